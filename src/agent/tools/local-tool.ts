@@ -1,0 +1,15 @@
+import type { ToolContext, ToolDefinition } from '../types'
+
+export type ToolInput = Record<string, unknown>
+
+/** A tool of the app: what the model reads of it, when it is offered, and what it does. */
+export interface LocalTool extends ToolDefinition {
+  /** One of the 24 tools every install knows; the others join the list after them. */
+  core?: boolean
+  /** Feature switches, platform, data present. Permissions are the list's own business. */
+  offered?(context: ToolContext): boolean
+  /** Listed although its permission is "deny". */
+  listedWhenDenied?: boolean
+  /** Answers a JSON-able value, or fails with the sentence that the model is shown. */
+  run(input: ToolInput, context: ToolContext): Promise<unknown>
+}

@@ -1,0 +1,232 @@
+import type { WalletTransfer } from '../role-phone/types'
+import type { ProviderConfig } from '../runtime/types'
+import type { CityCard } from '../town/types'
+import type { SongCard } from '../voice/types'
+
+/** One chat between the user and one role. */
+export interface Conversation {
+  id: string
+  characterId: string
+  characterName: string
+  characterAvatar: string
+  title: string
+  createdAt: number
+  updatedAt: number
+  /** Keyed by the anchor: the id of the message after which the versions differ, or "__root__". */
+  branchPoints?: Record<string, BranchPoint>
+  androidContextSummary?: unknown
+  androidContextCarry?: unknown
+  androidContextNotice?: string
+  androidSummaryDraft?: unknown
+  androidSummaryBaseline?: unknown
+  androidSummaryDeclined?: unknown
+  androidSummarySnooze?: unknown
+}
+
+export const ROOT_ANCHOR = '__root__'
+
+export interface BranchPoint {
+  versions: ChatMessage[][]
+  activeIndex: number
+  descendants: Record<string, BranchPoint>[]
+}
+
+export type AffectionateActionName = 'pat' | 'kiss' | 'touch'
+
+/** A message of any chat: one-to-one, group ("group") or between two roles ("ai-friend-chat"). */
+export interface ChatMessage {
+  id: string
+  conversationId: string
+  /** The role's id, or the marker of a group chat or of a chat between two roles. */
+  characterId: string
+  role: 'user' | 'assistant'
+  content: string
+  createdAt: number
+  /** A stored media path, a data URL, or empty. */
+  image?: string
+  transfer?: WalletTransfer | null
+  voiceNote?: VoiceNote
+  music?: SongCard
+  cityCard?: CityCard
+  journal?: JournalRef
+  /** Something that happened, shown as a line and not as a bubble. */
+  event?: boolean
+  embodied?: boolean
+  eventLabel?: string
+  interaction?: AffectionateActionName
+  thinking?: string
+  usage?: TokenUsage | null
+  voiceMessage?: VoiceMessage | null
+  voiceMessages?: VoiceMessage[]
+  voiceFollowup?: string
+  /** The text claims a finished action although no tool ran. */
+  unexecuted?: boolean
+  editedAt?: number
+  /** Written by the role without a turn of the user. */
+  proactive?: boolean
+  androidProactiveId?: string
+  offlineEventId?: string
+  serverPendingId?: string
+  senderId?: string
+  senderName?: string
+  impersonatedByUser?: boolean
+  lookChange?: { kind: 'bg' | 'avatar'; code: string; image: string }
+  selfLookDone?: boolean
+  homeDesignDone?: boolean
+}
+
+export interface TokenUsage {
+  tin: number
+  tout: number
+  cacheRead: number
+  cacheWrite: number
+  estimated: boolean
+  translationFallback?: boolean
+}
+
+export interface VoiceNote {
+  audioDataUrl: string
+  duration: number
+  tone: string
+  failed?: string
+}
+
+export interface VoiceMessage {
+  audioDataUrl: string
+  transcript: string
+  chineseTranslation: string
+  duration: number
+}
+
+export interface JournalRef {
+  date: string
+  entryId?: string
+  content?: string
+}
+
+export interface ChatActivity {
+  type: 'gomoku'
+  characterId?: string
+  moveCount: number
+  turn: 'assistant' | 'user'
+  result: 'user' | 'assistant' | 'draw' | ''
+  recentMoves?: { row: number; col: number; player: number }[]
+}
+
+export interface ChatSendPayload {
+  conversationId?: string
+  message?: string
+  image?: string
+  libraryImageId?: string
+  transfer?: { amount: number | string; note?: string }
+  voiceNote?: { audio: string; duration?: number; tone?: string; failed?: string }
+  interaction?: AffectionateActionName
+  music?: SongCard
+  journal?: { entryId?: string; date?: string }
+  cityCard?: { placeId: string; invitationId?: string }
+  mode?: 'voice' | 'text'
+  activity?: ChatActivity
+  localDate?: string
+}
+
+export interface ChatStreamCallbacks {
+  onConversation?(conversationId: string): void
+  onDelta?(delta: string, fullText: string): void
+  onThinking?(delta: string, fullText: string): void
+  signal?: AbortSignal
+  nativeSystemCall?: boolean
+}
+
+export interface ChatTurnResult {
+  conversationId: string
+  messageId?: string
+  reply: string
+  thinking: string
+  usage: TokenUsage | null
+  voiceMessage: VoiceMessage | null
+  voiceMessages: VoiceMessage[]
+  voiceFollowup: string
+  transfer: WalletTransfer | null
+}
+
+/** What a model call is given: chat messages, or texts made for the one call. */
+export type CallMessage = Pick<ChatMessage, 'role' | 'content'> & Partial<ChatMessage>
+
+export interface ModelCallOptions extends ChatStreamCallbacks {
+  /** The role the call acts for: its provider, its tools, its records. The active role when missing. */
+  roleId?: string
+  /** The user's own chat with the role: only there are some tools offered. */
+  ownChat?: boolean
+  /** The conversation that tools of this call belong to; the session key when missing. */
+  conversationId?: string
+  provider?: ProviderConfig
+  enabledToolNames?: string[]
+  disabledToolNames?: string[]
+  requiredToolName?: string
+  enforceExplicitTool?: boolean
+  /** No tools at all (one-shot calls only). */
+  tools?: false
+  /** Send through the web view's own HTTP client. */
+  browserTransport?: boolean
+  desireProfileId?: string
+}
+
+export interface ToolExecution {
+  name: string
+  output: unknown
+}
+
+export interface DesireTag {
+  delta: number
+  event: 'none' | 'edge' | 'release' | 'self'
+  note: string
+}
+
+export interface ModelReply {
+  text: string
+  thinking: string
+  usage: TokenUsage
+  toolExecutions: ToolExecution[]
+  unexecuted?: boolean
+  desireTag?: DesireTag | null
+}
+
+export type JsonSchema = Record<string, unknown>
+
+export interface ToolDefinition {
+  name: string
+  title: string
+  description: string
+  inputSchema: JsonSchema
+}
+
+/** An entry of the list that one call offers. */
+export interface ListedTool extends ToolDefinition {
+  source: 'local' | 'mcp'
+  serverId?: string
+  originalName?: string
+}
+
+export type ToolPermission = 'allow' | 'ask' | 'deny'
+
+/** Whom a tool acts for. It travels with the call; nothing reads a "current" role. */
+export interface ToolContext {
+  roleId: string
+  conversationId: string
+  ownChat?: boolean
+}
+
+export interface ToolFailure {
+  ok: false
+  error: string
+  tool: string
+  instruction: string
+}
+
+export interface McpServer {
+  id: string
+  name: string
+  url: string
+  token: string
+  enabled: boolean
+}

@@ -1,0 +1,34 @@
+import type { Phone } from '../platform/phone'
+import { createNewId } from '../runtime/ids'
+import type { Runtime } from '../runtime/runtime'
+import { createJoins } from './joins'
+
+type Services = Omit<Runtime, 'phone'>
+
+const factories: Partial<{ [Name in keyof Services]: (rt: Runtime) => Services[Name] }> = {
+  joins: createJoins,
+  newId: createNewId,
+}
+
+/**
+ * Makes every service. Until all are made, touching one throws: that keeps the order of this list free.
+ * Tests may hand in services of their own.
+ */
+export const createRuntime = (phone: Phone, replacements: Partial<Services> = {}): Runtime => {
+  const rt = { phone } as Runtime
+  const names = Object.keys({ ...factories, ...replacements }) as (keyof Services)[]
+  for (const name of names) {
+    Object.defineProperty(rt, name, {
+      configurable: true,
+      enumerable: true,
+      get: () => {
+        throw new Error(`"${name}" was touched while the runtime was being made`)
+      },
+    })
+  }
+  const made = names.map((name) => replacements[name] ?? factories[name]?.(rt))
+  names.forEach((name, at) => {
+    Object.defineProperty(rt, name, { value: made[at], enumerable: true })
+  })
+  return rt
+}

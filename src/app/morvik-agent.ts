@@ -1,0 +1,26 @@
+import type { Runtime } from '../runtime/runtime'
+
+type Joined<Members extends object> = {
+  all: Members
+  /** Adds a feature's members; a name that is already there does not compile. */
+  and<More extends object>(
+    more: More &
+      (keyof More & keyof Members extends never ? unknown : { 'already a member': keyof More & keyof Members }),
+  ): Joined<Members & More>
+}
+
+const members = <Members extends object>(all: Members): Joined<Members> => ({
+  all,
+  and: (more) => members({ ...all, ...more }),
+})
+
+/** The runtime as screens see it. */
+export const createMorvikAgent = (_rt: Runtime) => members({}).all
+
+export type MorvikAgent = ReturnType<typeof createMorvikAgent>
+
+declare global {
+  interface Window {
+    MorvikAgent: MorvikAgent
+  }
+}

@@ -1,0 +1,88 @@
+import type { PhonePlugins } from './plugins'
+
+export type PlatformName = 'android' | 'ios' | 'web'
+
+/** An HTTP client with the shape of the web view's own. */
+export type HttpFetch = (url: string, init?: RequestInit) => Promise<Response>
+
+export interface Clock {
+  /** Milliseconds since the epoch. */
+  now(): number
+  /** Runs the task once; the answer cancels it. */
+  after(ms: number, task: () => void): () => void
+}
+
+/** Small texts that survive the app: the phone's preferences, or a database of the page on the web. */
+export interface Preferences {
+  get(key: string): Promise<string | null>
+  set(key: string, value: string): Promise<void>
+  remove(key: string): Promise<void>
+  keys(): Promise<string[]>
+}
+
+export interface GeoFix {
+  latitude: number
+  longitude: number
+  /** In metres. */
+  accuracy: number
+  at: number
+}
+
+/** Events of the page's window. Features announce changes here; the names are part of the app's contract. */
+export interface PhoneEvents {
+  emit(name: string, detail?: unknown): void
+  on(name: string, listener: (detail: unknown) => void): () => void
+}
+
+/** The page as the runtime sees it: shown or hidden, on its way out, online or not. */
+export interface PageLife {
+  hidden(): boolean
+  online(): boolean
+  onHide(listener: () => void): void
+  onShow(listener: () => void): void
+  /** The page is being left for good. */
+  onLeave(listener: () => void): void
+  onOnline(listener: () => void): void
+  onOffline(listener: () => void): void
+}
+
+export interface Dialogs {
+  confirm(text: string): Promise<boolean>
+  alert(text: string): Promise<void>
+}
+
+export interface ImageSizeLimit {
+  /** The longest side after scaling, in pixels. */
+  maxSide: number
+  type?: 'image/jpeg' | 'image/png'
+  quality?: number
+  /** Painted under the picture; white when missing and the type knows no transparency. */
+  ground?: string
+}
+
+/** All that the runtime half takes from the phone and the page. `platform/page/` and `dev/phone/` carry it out. */
+export interface Phone {
+  readonly platform: PlatformName
+  readonly plugins: PhonePlugins
+  hasPlugin(name: keyof PhonePlugins): boolean
+  readonly clock: Clock
+  /** From 0 up to 1. */
+  random(): number
+  randomBytes(count: number): Uint8Array
+  timeZone(): string
+  readonly preferences: Preferences
+  /** Turns the address of an app file into one that the page may load. */
+  fileUrl(uri: string): string
+  /** In the phone apps the phone's own HTTP stack: no cross-origin rules, no streaming. */
+  readonly fetch: HttpFetch
+  /** The web view's own client: it streams, and keeps cross-origin rules. */
+  readonly pageFetch: HttpFetch
+  readonly events: PhoneEvents
+  readonly page: PageLife
+  readonly dialogs: Dialogs
+  /** Fails with an error that carries `code` 1 (refused), 2 (unavailable) or 3 (too late). */
+  position(options: { precise: boolean }): Promise<GeoFix>
+  /** Reads aloud with the system's voice; false when there is none. */
+  speak(text: string, language: string): boolean
+  scaleImage(dataUrl: string, limit: ImageSizeLimit): Promise<string>
+}

@@ -1,0 +1,211 @@
+export interface AffectionHistoryEntry {
+  id: string
+  score: number
+  delta: number
+  initial?: boolean
+  major?: boolean
+  reason: string
+  createdAt: number
+  source: 'ai' | 'ai-live' | 'ai-initial' | 'user'
+}
+
+/** A score with its last changes; the role's private score of the user is null until first rated. */
+export interface AffectionRecord {
+  score: number | null
+  history: AffectionHistoryEntry[]
+  initialized?: boolean
+  lastRatedAt?: number
+  lastAttemptAt?: number
+  initialRatingVersion?: number
+  lastError?: string
+}
+
+export interface CharacterAffectionEntry {
+  score: number
+  history: AffectionHistoryEntry[]
+}
+
+export type EmotionKey =
+  | 'longing'
+  | 'heartache'
+  | 'tenderness'
+  | 'curiosity'
+  | 'regret'
+  | 'desire'
+  | 'jealousy'
+  | 'gloom'
+  | 'anger'
+  | 'mania'
+  | 'loss_of_control'
+  | 'possessiveness'
+  | 'malice'
+  | 'corruption'
+
+export interface EmotionChange {
+  key: EmotionKey
+  label: string
+  from: number
+  to: number
+}
+
+export interface EmotionHistoryEntry {
+  id: string
+  changes: EmotionChange[]
+  trigger: string
+  reason: string
+  createdAt: number
+}
+
+export interface EmotionState {
+  values: Partial<Record<EmotionKey, number>>
+  reason: string
+  trigger: string
+  updatedAt: number
+  history: EmotionHistoryEntry[]
+}
+
+export type DriveKey = 'attachment' | 'curiosity' | 'reflection' | 'duty' | 'social' | 'fatigue' | 'libido' | 'stress'
+
+export type SenseKey = 'touch' | 'smell' | 'taste' | 'sound'
+
+/** Drives and senses of a role's body; values 0..1, times in milliseconds. */
+export interface EmbodiedState {
+  schemaVersion: 1
+  drives: Record<DriveKey, number>
+  driveAt: number
+  senses: Record<SenseKey, { value: number; label: string; at: number }>
+  arousal: {
+    value: number
+    at: number
+    refractoryUntil: number
+    reserve: number
+    reserveAt: number
+    lastQuality: string
+    lastOutput: string
+    processedEventIds: string[]
+    completedReleaseIds: string[]
+  }
+  lastIntimacyAt: number
+  solo: {
+    phase: 'idle' | 'warming' | 'completed'
+    startedAt: number
+    mode: 'recall' | 'fantasy' | 'mix' | ''
+    chord: string
+    pendingHandoff: string
+    metrics: { at: number; mode: string; chord: string }[]
+    lastInteractionAt: number
+  }
+}
+
+export interface DesireEvent {
+  at: number
+  type: 'release' | 'edge' | 'self' | 'change'
+  delta: number
+  before: number
+  after: number
+  note: string
+}
+
+export interface DesireState {
+  level: number
+  want: 'closeness' | 'attention' | 'touch' | 'intimacy' | ''
+  updatedAt: number
+  lastInteractionAt: number
+  refractoryUntil: number
+  lastReleaseAt: number
+  lastSelfAt: number
+  maxedSince: number
+  edgeCount: number
+  selfPendingMention: boolean
+  events: DesireEvent[]
+}
+
+/** One long-term memory line of a role. */
+export interface MemoryEntry {
+  id: string
+  characterId: string
+  content: string
+  source: 'user' | 'assistant' | 'import' | 'world_reflection'
+  createdAt: number
+  updatedAt?: number
+  citySceneId?: string
+}
+
+export interface StarMapCard {
+  id: string
+  characterId: string
+  source: 'user' | 'tool' | 'synced'
+  toolCallId?: string
+  title: string
+  body: string
+  cardDate: string
+  tags: string[]
+  createdAt: number
+  updatedAt: number
+  serverId?: string
+}
+
+export interface StarMapToolCall {
+  characterId: string
+  toolCallId: string
+  digest: string
+  cardId: string
+  day: string
+}
+
+export type ImprintKind = 'truth' | 'action'
+
+export interface RelationshipImprint {
+  id: string
+  characterId: string
+  kind: ImprintKind
+  actor: 'user' | 'assistant'
+  level: number
+  prompt: string
+  answer: string
+  status: 'completed' | 'skipped'
+  createdAt: number
+}
+
+export interface RelationshipQuestion {
+  id: string
+  characterId: string
+  kind: ImprintKind
+  level: number
+  text: string
+  source: 'user' | 'assistant'
+  createdAt: number
+}
+
+export interface GuessNumberGame {
+  id: string
+  characterId: string
+  type: 'guess_number'
+  secret: number
+  attempts: number
+  active: boolean
+  createdAt: number
+}
+
+export interface GomokuGame {
+  id: string
+  characterId: string
+  type: 'gomoku'
+  status: 'playing' | 'paused' | 'abandoned' | 'completed'
+  result: 'user' | 'assistant' | 'draw' | ''
+  moveCount: number
+  revision?: number
+  lastComment: string
+  recentMoves?: { player: number; row: number; col: number }[]
+  createdAt: number
+  updatedAt?: number
+}
+
+/** A named link of the user's relationship web. */
+export interface RelationshipLink {
+  id: string
+  left: string
+  type: string
+  right: string
+  background: string
+}

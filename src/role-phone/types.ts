@@ -1,0 +1,78 @@
+export interface WalletTransfer {
+  id: string
+  kind: 'wechat'
+  direction: 'toCharacter' | 'toUser'
+  amount: number
+  note: string
+  senderName: string
+  receiverName: string
+  status: 'pending' | 'received' | 'returned'
+  characterId: string
+  createdAt: number
+  settledAt?: number
+  settledBy?: 'user' | 'character'
+}
+
+export interface PhoneEntry {
+  id: string
+  content: string
+  createdAt: number
+}
+
+export interface BrowserHistoryEntry {
+  id: string
+  title: string
+  url: string
+  site: string
+  createdAt: number
+}
+
+export interface PhonePlace {
+  id: string
+  name: string
+  address: string
+}
+
+export interface HeartTraceMemo {
+  id: string
+  title: string
+  content: string
+  createdAt: number
+}
+
+export interface PeriodLog {
+  id: string
+  startDate: string
+  endDate: string
+}
+
+export interface PeriodTracker {
+  cycleLengthDays: number
+  periodLengthDays: number
+  shareWithAi: boolean
+  logs: PeriodLog[]
+}
+
+export interface ShopHistoryEntry {
+  id: string
+  at: number
+}
+
+export interface ShopProduct {
+  id: string
+  name: string
+  price: number
+  emoji: string
+  cat?: string
+  img?: string
+  bg?: string
+  listedBy?: string
+}
+
+/** A private link between two roles; its id is also the conversation id of their chat. */
+export interface AiFriendship {
+  id: string
+  memberIds: string[]
+  createdAt: number
+  lastChatAt: number
+}

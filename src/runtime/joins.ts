@@ -1,0 +1,35 @@
+import type { PromptRow } from '../agent/prompt/prompt-row'
+import type { LocalTool } from '../agent/tools/local-tool'
+
+/** Work that runs once, so long after the app is ready. A failure is logged under the tag. */
+export interface DelayedJob {
+  delay: number
+  tag: string
+  run(): unknown
+}
+
+/**
+ * Where features join in. `app/joins.ts` lists them in their fixed order, one line each;
+ * the core runs these lists and does not know who is on them.
+ */
+export interface Joins {
+  /** In the order in which a model is offered them. */
+  tools: LocalTool[]
+  /** The prompt's live section, row by row. */
+  liveRows: PromptRow[]
+  /** Over the live data, right before its text is made. */
+  beforeDataSave: (() => void)[]
+  /** After the data was written; a failure never fails the save. */
+  afterDataWrite: (() => Promise<void>)[]
+  /** After the settings were written. */
+  afterSettingsWrite: (() => Promise<void>)[]
+  /** Start-up steps between the loaded records and `morvik-ready`, not awaited. */
+  startSteps: (() => void)[]
+  delayedJobs: DelayedJob[]
+  /** Whenever the page comes back to the front, once the app is ready. */
+  pageShown: (() => void)[]
+  /** What still points at a deleted role goes here. */
+  roleDeleted: ((roleId: string) => void)[]
+  /** A role was made, or a role's model service changed; runs 1.2 s later. */
+  rosterGrew: (() => void)[]
+}

@@ -1,0 +1,47 @@
+import type { Conversations } from '../agent/conversations'
+import type { Mcp } from '../agent/mcp/mcp-client'
+import type { Models } from '../agent/model/model-calls'
+import type { Prompts } from '../agent/prompt/chat-prompt'
+import type { Summaries } from '../agent/summary/summaries'
+import type { ToolList } from '../agent/tools/tool-list'
+import type { ToolRunner } from '../agent/tools/tool-runner'
+import type { Turns } from '../agent/turn/turns'
+import type { Phone } from '../platform/phone'
+import type { ChatMedia } from './chat-media'
+import type { Controllers } from './controllers'
+import type { Joins } from './joins'
+import type { LargeStore } from './large-store'
+import type { NativeSync } from './native-sync'
+import type { Records } from './records'
+import type { Roles } from './roles'
+import type { SaveSettings } from './settings-save'
+import type { StartUp } from './start-up'
+
+/**
+ * Every service of the app. A factory takes this whole and touches a service only inside its
+ * operations, never while it is being made; so services may need one another in any direction.
+ */
+export interface Runtime {
+  phone: Phone
+  joins: Joins
+  /** The time in base 36 and six random characters. */
+  newId: () => string
+
+  records: Records
+  largeStore: LargeStore
+  chatMedia: ChatMedia
+  roles: Roles
+  saveSettings: SaveSettings
+  controllers: Controllers
+  nativeSync: NativeSync
+  startUp: StartUp
+
+  conversations: Conversations
+  models: Models
+  mcp: Mcp
+  prompts: Prompts
+  summaries: Summaries
+  turns: Turns
+  toolList: ToolList
+  toolRunner: ToolRunner
+}

@@ -1,0 +1,3 @@
+import type { Settings, SettingsPatch } from './types'
+
+export type SaveSettings = (patch: SettingsPatch) => Promise<Settings>

@@ -1,0 +1,301 @@
+import type { ChatMessage, Conversation, McpServer, ToolPermission } from '../agent/types'
+import type { BabySystem, WorldProfile, WorldSettings, WorldState } from '../life/types'
+import type {
+  AffectionRecord,
+  CharacterAffectionEntry,
+  DesireState,
+  EmbodiedState,
+  EmotionState,
+  GomokuGame,
+  GuessNumberGame,
+  MemoryEntry,
+  RelationshipImprint,
+  RelationshipLink,
+  RelationshipQuestion,
+  StarMapCard,
+  StarMapToolCall,
+} from '../relations/types'
+import type {
+  AiFriendship,
+  BrowserHistoryEntry,
+  HeartTraceMemo,
+  PeriodTracker,
+  PhoneEntry,
+  PhonePlace,
+  ShopHistoryEntry,
+  ShopProduct,
+} from '../role-phone/types'
+import type { GroupChat, Moment } from '../social/types'
+import type { MapPlace } from '../town/types'
+import type { FavoriteSong, RoleVoice } from '../voice/types'
+
+export type DialogueLanguage = 'auto' | 'zh' | 'en'
+
+/** A message the user pinned in a chat with a role. */
+export interface PinnedNote {
+  id: string
+  conversationId: string
+  conversationTitle: string
+  messageId: string
+  role: 'user' | 'assistant'
+  content: string
+  createdAt: number
+  pinnedAt: number
+}
+
+/** A role's persona and everything the role owns. */
+export interface Character {
+  name: string
+  userName: string
+  avatar: string
+  userAvatar: string
+  dialogueLanguage: DialogueLanguage
+  prompt: string
+  /** What the user calls the role. */
+  userRemark: string
+  /** What the role calls the user. */
+  assistantRemark: string
+  walletBalance: number
+  proactiveEnabled: boolean
+  momentsMuted: boolean
+  voice: RoleVoice
+  /** The role sleeps: it takes part in no automatic activity. */
+  dormant: boolean
+  phonePasscode: string
+  blockedIds: string[]
+  userBlocked: boolean
+  socialHistorySinceAt: number
+  aiAffection: AffectionRecord
+  emotionState: EmotionState
+  userAffection: AffectionRecord
+  characterAffection: Record<string, CharacterAffectionEntry>
+  characterAffectionLastAttemptAt: number
+  characterAffectionInitVersion: number
+  characterAffectionLastError: string
+  phoneDiary: PhoneEntry[]
+  phoneWishlist: PhoneEntry[]
+  browserHistory: BrowserHistoryEntry[]
+  pinnedNotes: PinnedNote[]
+  nextProactiveAt: number
+  shopCart: Record<string, number>
+  shopComments: Record<string, string>
+  shopHistory: ShopHistoryEntry[]
+  phoneWallpaper: string
+  savedStickers: string[]
+  embodiedEnabled: boolean
+  soloEnabled: boolean
+  embodiedState: EmbodiedState
+  worldProfile: WorldProfile
+
+  signature?: string
+  selfLookAllowed?: boolean
+  selfAvatar?: unknown
+  selfBg?: unknown
+  lookGallery?: unknown[]
+  libraryHiddenIds?: string[]
+  phoneMemos?: HeartTraceMemo[]
+  phonePlaces?: PhonePlace[]
+  heartTraceSettings?: unknown
+  heartTraceState?: unknown
+  heartTraceRevision?: unknown
+  desireState?: DesireState
+  androidWorldAutonomy?: boolean
+}
+
+export interface ProviderConfig {
+  /** A known service; any other value is a plain OpenAI-compatible one. */
+  type: string
+  baseUrl: string
+  apiKey: string
+  model: string
+  thinkingEnabled: boolean
+  /** In tokens; 0 means by model name. */
+  contextWindow: number
+}
+
+export interface RoleProfile {
+  id: string
+  character: Character
+  provider: ProviderConfig
+  createdAt: number
+  updatedAt: number
+}
+
+export interface UserProfile {
+  name: string
+  avatar: string
+  personality: string
+  background: string
+}
+
+export interface DailyCount {
+  date: string
+  count: number
+}
+
+export interface Settings {
+  onboardingSeen: boolean
+  activeProfileId: string
+  profiles: RoleProfile[]
+  /** A copy of the active role's character. */
+  character: Character
+  /** A copy of the active role's provider. */
+  provider: ProviderConfig
+  userProfile: UserProfile
+  relationships: RelationshipLink[]
+  sharedMemory: { enabled: boolean; content: string }
+
+  agentToolRounds: number
+  tools: Record<string, ToolPermission>
+  plannedTools: Record<string, ToolPermission>
+  mcpServers: McpServer[]
+  webSearchQuota: DailyCount
+  messageTimestamps: boolean
+  tokenSaverMode: boolean
+  androidSummaryMode: 'ask' | 'silent' | 'off'
+  androidSummarySensitivity: 'low' | 'medium' | 'high'
+  voiceEar: { geminiKey: string; geminiModel: string; openrouterModel: string }
+
+  proactive: { messageMinHours: number; messageMaxHours: number; momentsMode: string }
+  checkIn: {
+    enabled: boolean
+    idleMinutes: number
+    lastScheduledLine: string
+    lastScheduledCharacterId: string
+    lastScheduledAt: number
+  }
+  jealousy: { enabled: boolean; minutes: number }
+  elevatedGuard: { characterId: string; minutes: number; lastTriggeredAt: number }
+  possessSleep: { scheduleEnabled: boolean; start: string; end: string; napUntil: number }
+  morningCall: { enabled: boolean; time: string }
+  appLock: { aiLockEnabled: boolean }
+  usageMonitor: { aiEnabled: boolean }
+  messageAccess: { aiEnabled: boolean }
+  bleDevice: { deviceId: string; deviceName: string; maxIntensity: number; aiControlEnabled: boolean }
+  continuousRuntime: { enabled: boolean; url: string; token: string; runtimeId: string }
+  serverPush: { enabled: boolean; baseUrl: string; token: string; showPreview: boolean }
+  serverWake: { dailyLimit: number }
+  desireEnabled: boolean
+  desireExplicitness: 'subtle' | 'explicit'
+  desireAdultConfirmed: boolean
+
+  aiPhoneEnabled: boolean
+  aiFriendAutoChatEnabled: boolean
+  aiPhoneCooldownHours: number
+  phonePeekQuota: DailyCount
+  crossCharacterChatVisible: boolean
+  periodTracker: PeriodTracker
+  userWalletBalance: number
+  userShopCart: Record<string, number>
+  userShopHistory: ShopHistoryEntry[]
+  favoriteSongs: FavoriteSong[]
+  music: { aiEnabled: boolean }
+  voiceMessages: { enabled: boolean; mode: string; transcript: string }
+  continueChipEnabled: boolean
+  emotionCardEnabled: boolean
+  starMapEnabled: boolean
+  worldSystem: WorldSettings
+  settingsMigrationVersion: number
+
+  homeNotices?: unknown
+  homeNoticeSeen?: unknown
+  homeState?: unknown
+  offlinePush?: unknown
+  pushEndpoint?: string
+  pushToken?: string
+  imsgblackContactPhone?: string
+  imsgblackFontSize?: number
+  socialModelSyncConsent?: unknown
+}
+
+/** Top-level fields replace the stored ones whole; the role's and the user's are laid over them. */
+export type SettingsPatch = Partial<Omit<Settings, 'character' | 'provider' | 'userProfile'>> & {
+  character?: Partial<Character>
+  provider?: Partial<ProviderConfig>
+  userProfile?: Partial<UserProfile>
+}
+
+/** A note, or a page of the shared journal. */
+export interface Note {
+  id: string
+  kind: 'note' | 'diary'
+  date: string
+  title: string
+  content: string
+  author?: 'user' | 'character' | 'legacy'
+  authorName?: string
+  characterId?: string
+  replyTo?: string
+  createdAt: number
+  updatedAt?: number
+}
+
+export interface Mood {
+  id: string
+  date: string
+  emoji: string
+  note: string
+  createdAt: number
+  updatedAt?: number
+}
+
+export interface Anniversary {
+  id: string
+  characterId: string
+  title: string
+  date: string
+  repeat: boolean
+  note: string
+  createdAt: number
+}
+
+export interface Reminder {
+  id: string
+  title: string
+  at: string
+  createdAt: number
+}
+
+export interface CalendarEvent {
+  id: string
+  characterId: string
+  title: string
+  description: string
+  location: string
+  startAt: number
+  endAt: number
+  allDay: boolean
+  calendarName: string
+  source: 'local' | 'system'
+  createdAt: number
+}
+
+export interface AgentDb {
+  conversations: Conversation[]
+  /** One flat list for every kind of chat. */
+  messages: ChatMessage[]
+  /** The memory text of old versions; only the normaliser reads it. */
+  memory: string
+  memoriesByCharacter: Record<string, string>
+  memoryEntries: MemoryEntry[]
+  starMapCards: StarMapCard[]
+  starMapToolCalls: StarMapToolCall[]
+  groupChats: GroupChat[]
+  moments: Moment[]
+  moods: Mood[]
+  anniversaries: Anniversary[]
+  notes: Note[]
+  reminders: Reminder[]
+  calendarEvents: CalendarEvent[]
+  games: (GuessNumberGame | GomokuGame)[]
+  relationshipImprints: RelationshipImprint[]
+  relationshipQuestions: RelationshipQuestion[]
+  aiFriendships: AiFriendship[]
+  shopProducts: ShopProduct[]
+  shopImageOverrides: Record<string, string>
+  worldSystem: WorldState
+  mapPlaces: MapPlace[]
+  babySystem: BabySystem
+  iosCity?: unknown
+  iosSpaces?: unknown
+}
