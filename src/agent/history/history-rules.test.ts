@@ -1,0 +1,125 @@
+import { expect, test } from 'vitest'
+import type { CallMessage } from '../types'
+import { chatViewMessages, hasJournalIntent, historyWindow } from './history-window-rules'
+import { modelMessageText, renderAffectionMarkers, weekdayStamp } from './message-text-rules'
+import { CACHE_BREAK, systemMessage, toAnthropicMessage, toOpenAiMessage } from './wire-message-rules'
+
+const user = (content: string, more: Partial<CallMessage> = {}): CallMessage => ({ role: 'user', content, ...more })
+const role = (content: string, more: Partial<CallMessage> = {}): CallMessage => ({
+  role: 'assistant',
+  content,
+  ...more,
+})
+const phone = { phoneApp: true, timestamps: true }
+const web = { phoneApp: false, timestamps: false }
+const evening = new Date(2026, 9, 8, 21, 5).getTime()
+
+test('the window takes the newest messages that fit and begins with the user', () => {
+  const turns = Array.from({ length: 17 }, (_, at) => (at % 2 ? role(`${at}`) : user(`${at}`)))
+  const long = '长'.repeat(1000)
+  const cases: [string, CallMessage[], string[]][] = [
+    ['16 messages, less the reply they begin with', turns, turns.slice(2).map(({ content }) => content)],
+    ['one message beyond the limit alone', [user('a'), user('长'.repeat(4000))], ['长'.repeat(4000)]],
+    ['no more than 3,500 tokens', [user(long), user(long), user(long), user(long)], [long, long, long]],
+    [
+      'an older picture costs nothing',
+      [user(long), user(long), user(long, { image: 'x' }), user('b')],
+      [long, long, long, 'b'],
+    ],
+    ['the newest picture costs', [user(long), user(long), user(long, { image: 'x' })], [long, long]],
+    ['replies only: the newest', [role('a'), role('b')], ['b']],
+    ['nothing', [], []],
+  ]
+  for (const [name, messages, expected] of cases) {
+    expect(
+      historyWindow(messages, true).map(({ content }) => content),
+      name,
+    ).toEqual(expected)
+  }
+})
+
+test('a message reads as what happened', () => {
+  const page = { date: '2026-10-08', entryId: 'n1', content: '今天下雨' }
+  const cases: [CallMessage, typeof phone, string][] = [
+    [user('晚上好', { createdAt: evening }), phone, '[10月8日 周四 21:05] 晚上好'],
+    [user('晚上好', { createdAt: evening }), web, '晚上好'],
+    [user('晚上好'), phone, '晚上好'],
+    [role('好 [[Express_Affectionate_Action: kiss ]]', { createdAt: evening }), phone, '好 （亲了亲你）'],
+    [role('好 [[express_affectionate_action:kiss]]'), web, '好 [[express_affectionate_action:kiss]]'],
+    [
+      user('在吗', { voiceNote: { audioDataUrl: 'a', duration: 2, tone: ' 轻快 ' } }),
+      web,
+      '（这是一条语音消息，你听到了；TA 的语气：轻快）\n在吗',
+    ],
+    [
+      user('', { voiceNote: { audioDataUrl: 'a', duration: 2, tone: '', failed: '太吵' } }),
+      web,
+      '（这是一条语音消息，但没能听清内容：太吵）',
+    ],
+    [
+      user('看', { journal: page }),
+      phone,
+      '看\n[共同手账操作：请使用 notes_create，kind=diary，date=2026-10-08，replyTo=n1。给下方日记留一张独立署名便签，不覆盖原文。\n日记原文：今天下雨]',
+    ],
+    [
+      user('看', { journal: { date: '2026-10-08' } }),
+      phone,
+      '看\n[共同手账操作：请使用 notes_create，kind=diary，date=2026-10-08。保存你自己的独立署名日记，不编造未知经历。]',
+    ],
+    [user('看', { journal: page }), web, '看'],
+  ]
+  for (const [message, style, text] of cases) expect(modelMessageText(message, style)).toBe(text)
+  expect(weekdayStamp(Number.NaN)).toBe('')
+})
+
+test('a marker that is still being written never shows', () => {
+  const cases = [
+    ['抱抱[[', '抱抱'],
+    ['抱抱[[ express_aff', '抱抱'],
+    ['抱抱[[express_affectionate_action: pa', '抱抱'],
+    ['抱抱[[express_affectionate_action:pat]]', '抱抱（拍了拍你）'],
+    ['看[[笔记]]', '看[[笔记]]'],
+  ] as const
+  for (const [text, shown] of cases) expect(renderAffectionMarkers(text, { partial: true })).toBe(shown)
+})
+
+test('only the newest picture travels, in the shape of each service', () => {
+  const image = 'data:image/png;base64,AAAA'
+  const seen = user('看', { image })
+  const url = { type: 'image_url', image_url: { url: image } }
+  const block = { type: 'image', source: { type: 'base64', media_type: 'image/png', data: 'AAAA' } }
+  const text = { type: 'text', text: '看' }
+  expect(toOpenAiMessage(seen, true, web).content).toEqual([text, url])
+  expect(toOpenAiMessage(user('', { image }), true, web).content).toEqual([url])
+  expect(toOpenAiMessage(seen, false, web).content).toBe('看\n（此前发送过一张图片）')
+  expect(toAnthropicMessage(seen, true, web).content).toEqual([block, text])
+  expect(toAnthropicMessage(user('', { image: 'media/a.png' }), true, web).content).toBe('（此前发送过一张图片）')
+})
+
+test('the prompt is cut where it may be cached', () => {
+  const prompt = ` a ${CACHE_BREAK}${CACHE_BREAK} b `
+  const cached = { type: 'ephemeral' }
+  expect(systemMessage(prompt, false).content).toBe('a\n\nb')
+  expect(systemMessage(prompt, true).content).toEqual([
+    { type: 'text', text: 'a', cache_control: cached },
+    { type: 'text', text: 'b' },
+  ])
+  expect(systemMessage('a', true).content).toBe('a')
+})
+
+test('the chat shows neither journal pages nor markers', () => {
+  const plain = role('好')
+  const shown = chatViewMessages([
+    user('写', { journal: { date: '2026-10-08' } }),
+    plain,
+    role('[[express_affectionate_action:pat]]', { voiceFollowup: '[[express_affectionate_action:touch]]' }),
+  ])
+  expect(shown[0]).toBe(plain)
+  expect(shown[1]).toMatchObject({ content: '（拍了拍你）', voiceFollowup: '（轻轻摸了摸你）' })
+  expect(shown).toHaveLength(2)
+})
+
+test('talk of the shared journal is heard in the last two messages of the user', () => {
+  expect(hasJournalIntent([user('写今天的日记'), role('好'), user('嗯')])).toBe(true)
+  expect(hasJournalIntent([user('手帐'), user('嗯'), role('手账'), user('好')])).toBe(false)
+})

@@ -1,0 +1,47 @@
+import type { CallMessage } from '../types'
+import { journalInstruction, renderAffectionMarkers } from './message-text-rules'
+import { estimateTokens } from './token-rules'
+
+const MAX_MESSAGES = 16
+const MAX_TOKENS = 3500
+export const IMAGE_TOKENS = 1200
+
+const dropLeadingReplies = <Message extends CallMessage>(messages: Message[]): Message[] => {
+  const firstOfUser = messages.findIndex((message) => message.role === 'user')
+  return messages.slice(firstOfUser < 0 ? -1 : firstOfUser)
+}
+
+/** The newest messages that fit into a request; it begins with the user and always holds the newest one. */
+export const historyWindow = <Message extends CallMessage>(messages: Message[], phoneApp: boolean): Message[] => {
+  const window: Message[] = []
+  let total = 0
+  for (let at = messages.length - 1; at >= 0 && window.length < MAX_MESSAGES; at--) {
+    const message = messages[at] as Message
+    let cost = estimateTokens(message.content)
+    if (phoneApp && message.journal) cost += estimateTokens(journalInstruction(message.journal))
+    if (message.image && !window.length) cost += IMAGE_TOKENS
+    if (window.length && total + cost > MAX_TOKENS) break
+    window.unshift(message)
+    total += cost
+  }
+  return dropLeadingReplies(window)
+}
+
+/** The phone chat: journal pages live in the journal, hand-written markers read as words. Only what differs is copied. */
+export const chatViewMessages = <Message extends CallMessage>(messages: Message[]): Message[] =>
+  messages
+    .filter((message) => message.role !== 'user' || !message.journal)
+    .map((message) => {
+      if (message.role !== 'assistant') return message
+      const content = renderAffectionMarkers(message.content)
+      const voiceFollowup = message.voiceFollowup && renderAffectionMarkers(message.voiceFollowup)
+      const same = content === message.content && voiceFollowup === message.voiceFollowup
+      return same ? message : { ...message, content, voiceFollowup }
+    })
+
+/** One of the user's last two messages is about the shared journal. */
+export const hasJournalIntent = (messages: CallMessage[]): boolean =>
+  messages
+    .filter((message) => message.role === 'user')
+    .slice(-2)
+    .some((message) => message.journal || /手[帐账]|共同日记|写[\s\S]{0,8}日记/.test(message.content))

@@ -1,0 +1,66 @@
+import { voiceNoteModelText } from '../../voice/voice-note-rules'
+import type { AffectionateActionName, CallMessage, JournalRef } from '../types'
+
+/** How this install reads stored messages to a model. */
+export interface ReadingStyle {
+  /** Shared-journal pages and affectionate actions exist in the phone apps only. */
+  phoneApp: boolean
+  timestamps: boolean
+}
+
+const WEEKDAYS = '日一二三四五六'
+
+/** "10月8日" in local time; empty for a missing or impossible time. */
+export const monthDayText = (at?: number): string => {
+  const date = new Date(at || Number.NaN)
+  return Number.isNaN(date.getTime()) ? '' : `${date.getMonth() + 1}月${date.getDate()}日`
+}
+
+/** "[10月8日 周四 21:05]"; empty for a missing or impossible time. */
+export const weekdayStamp = (at?: number): string => {
+  const day = monthDayText(at)
+  if (!day) return ''
+  const date = new Date(at as number)
+  const [hours, minutes] = [date.getHours(), date.getMinutes()].map((part) => String(part).padStart(2, '0'))
+  return `[${day} 周${WEEKDAYS[date.getDay()]} ${hours}:${minutes}]`
+}
+
+const MARKER_START = '[[express_affectionate_action:'
+const MARKER = /\[\[\s*express_affectionate_action\s*:\s*(pat|kiss|touch)\s*\]\]/gi
+const ACTION_TEXTS: Record<AffectionateActionName, string> = {
+  pat: '（拍了拍你）',
+  kiss: '（亲了亲你）',
+  touch: '（轻轻摸了摸你）',
+}
+
+/** Markers that a role wrote by hand, as words. `partial`: also hides one that is still being streamed. */
+export const renderAffectionMarkers = (text = '', { partial = false } = {}): string => {
+  const shown = text.replace(
+    MARKER,
+    (_, action: string) => ACTION_TEXTS[action.toLowerCase() as AffectionateActionName],
+  )
+  const open = partial ? shown.lastIndexOf('[[') : -1
+  if (open < 0) return shown
+  const tail = shown.slice(open).replace(/\s/g, '').toLowerCase()
+  const unfinished = MARKER_START.startsWith(tail) || (tail.startsWith(MARKER_START) && !tail.includes(']]'))
+  return unfinished ? shown.slice(0, open) : shown
+}
+
+/** Asks the role to answer a page of the shared journal in the journal itself. */
+export const journalInstruction = (page?: JournalRef): string => {
+  if (!page) return ''
+  const request = page.entryId
+    ? `，replyTo=${page.entryId.slice(0, 100)}。给下方日记留一张独立署名便签，不覆盖原文。\n日记原文：${(page.content ?? '').slice(0, 10_000)}`
+    : '。保存你自己的独立署名日记，不编造未知经历。'
+  return `\n[共同手账操作：请使用 notes_create，kind=diary，date=${page.date.slice(0, 10)}${request}]`
+}
+
+/** One stored message as the model reads it. */
+export const modelMessageText = (message: CallMessage, style: ReadingStyle): string => {
+  const { content = '', journal, voiceNote } = message
+  if (message.role === 'assistant') return style.phoneApp ? renderAffectionMarkers(content) : content
+  const spoken = voiceNote ? voiceNoteModelText(voiceNote, content) : content
+  const body = style.phoneApp ? spoken + journalInstruction(journal) : spoken
+  const stamp = style.timestamps ? weekdayStamp(message.createdAt) : ''
+  return stamp ? `${stamp} ${body}`.trim() : body
+}

@@ -1,0 +1,74 @@
+import type { CallMessage } from '../types'
+import { modelMessageText, type ReadingStyle } from './message-text-rules'
+
+interface TextPart {
+  type: 'text'
+  text: string
+  /** Marks the end of a part of the prompt that the service may cache. */
+  cache_control?: { type: 'ephemeral' }
+}
+
+export interface OpenAiMessage {
+  role: 'system' | 'user' | 'assistant'
+  content: string | (TextPart | { type: 'image_url'; image_url: { url: string } })[]
+}
+
+export interface AnthropicMessage {
+  role: 'user' | 'assistant'
+  content: string | (TextPart | { type: 'image'; source: { type: 'base64'; media_type: string; data: string } })[]
+}
+
+export const IMAGE_PLACEHOLDER = '（此前发送过一张图片）'
+
+/** Stands between the sections of a system prompt, which are ordered by how rarely they change. */
+export const CACHE_BREAK = '<<<VEMO_CACHE_BREAK>>>'
+
+/** The prompt's sections, ready to be sent as cached parts. */
+export const cacheSections = (prompt: string): string[] =>
+  prompt
+    .split(CACHE_BREAK)
+    .map((section) => section.trim())
+    .filter(Boolean)
+
+/** The sections as text parts, with a cache mark on each but the last. */
+export const cachedTextParts = (sections: string[]): TextPart[] =>
+  sections.map((text, at) => ({
+    type: 'text',
+    text,
+    ...(at < sections.length - 1 && { cache_control: { type: 'ephemeral' } }),
+  }))
+
+export const systemMessage = (prompt: string, cacheParts: boolean): OpenAiMessage => {
+  const sections = cacheSections(prompt)
+  const content = cacheParts && sections.length > 1 ? cachedTextParts(sections) : sections.join('\n\n')
+  return { role: 'system', content }
+}
+
+/** A picture is sent with the newest message only; elsewhere a note stands for it. */
+const plainMessage = ({ role, image }: CallMessage, text: string) => ({
+  role,
+  content: image ? `${text}\n${IMAGE_PLACEHOLDER}`.trim() : text,
+})
+
+const textPart = (text: string): TextPart[] => (text ? [{ type: 'text', text }] : [])
+
+export const toOpenAiMessage = (message: CallMessage, newest: boolean, style: ReadingStyle): OpenAiMessage => {
+  const text = modelMessageText(message, style)
+  if (!message.image || !newest) return plainMessage(message, text)
+  return {
+    role: message.role,
+    content: [...textPart(text), { type: 'image_url', image_url: { url: message.image } }],
+  }
+}
+
+const DATA_IMAGE = /^data:(image\/[\w.+-]+);base64,(.+)$/
+
+export const toAnthropicMessage = (message: CallMessage, newest: boolean, style: ReadingStyle): AnthropicMessage => {
+  const text = modelMessageText(message, style)
+  const [, type, data] = (newest && message.image?.match(DATA_IMAGE)) || []
+  if (!type || !data) return plainMessage(message, text)
+  return {
+    role: message.role,
+    content: [{ type: 'image', source: { type: 'base64', media_type: type, data } }, ...textPart(text)],
+  }
+}
