@@ -1,3 +1,4 @@
+import type { Runtime } from '../runtime/runtime'
 import type { ChatMessage, Conversation } from './types'
 
 /** The chats in the data record. Messages come in list order, as live objects. */
@@ -9,7 +10,60 @@ export interface Conversations {
   requireOwnConversation(conversationId: string): Conversation
   /** Makes the conversation's role the active one. */
   enterConversationRole(conversationId: string): Promise<Conversation>
+  /** Right after that message; at the end of the list when there is none of that id. */
   insertAfterMessage(conversationId: string, messageId: string, message: ChatMessage): void
   /** The role's conversation with the newest `updatedAt`. */
   latestConversation(roleId: string): Conversation | undefined
+}
+
+export const createConversations = (rt: Runtime): Conversations => {
+  const findConversation = (conversationId: string) =>
+    rt.records.db().conversations.find((conversation) => conversation.id === conversationId)
+
+  const conversationMessages = (conversationId: string) =>
+    rt.records.db().messages.filter((message) => message.conversationId === conversationId)
+
+  return {
+    findConversation,
+    conversationMessages,
+
+    findMessageIndex(conversationId, messageId) {
+      const all = conversationMessages(conversationId)
+      return { all, index: all.findIndex((message) => message.id === messageId) }
+    },
+
+    requireOwnConversation(conversationId) {
+      const conversation = findConversation(conversationId)
+      if (!conversation) throw new Error('这段会话已经不存在')
+      if (conversation.characterId !== rt.roles.activeRoleId()) {
+        throw new Error('这段会话属于另一个角色，请返回会话列表重新打开')
+      }
+      return conversation
+    },
+
+    async enterConversationRole(conversationId) {
+      const conversation = findConversation(conversationId)
+      if (!conversation) throw new Error('会话不存在')
+      const roleId = conversation.characterId
+      if (!roleId) throw new Error('这段旧会话没有角色归属，请先修复所属角色')
+      if (!rt.roles.findRole(roleId)) throw new Error('这段会话所属的角色已经不存在')
+      if (roleId !== rt.roles.activeRoleId()) await rt.roles.switchProfile(roleId)
+      return conversation
+    },
+
+    insertAfterMessage(conversationId, messageId, message) {
+      const { messages } = rt.records.db()
+      const before = messages.findIndex((one) => one.id === messageId && one.conversationId === conversationId)
+      messages.splice(before < 0 ? messages.length : before + 1, 0, message)
+    },
+
+    latestConversation: (roleId) =>
+      rt.records
+        .db()
+        .conversations.filter((conversation) => conversation.characterId === roleId)
+        .reduce<Conversation | undefined>(
+          (latest, one) => (latest && (latest.updatedAt || 0) >= (one.updatedAt || 0) ? latest : one),
+          undefined,
+        ),
+  }
 }

@@ -169,6 +169,8 @@ export interface ModelCallOptions extends ChatStreamCallbacks {
   /** Send through the web view's own HTTP client. */
   browserTransport?: boolean
   desireProfileId?: string
+  /** Filled while tools run, so that the caller knows what they did even when the call fails. */
+  toolExecutions?: ToolExecution[]
 }
 
 export interface ToolExecution {

@@ -1,4 +1,6 @@
+import { createConversations } from '../agent/conversations'
 import type { Phone } from '../platform/phone'
+import { createWallet } from '../role-phone/wallet'
 import { createNewId } from '../runtime/ids'
 import type { Runtime } from '../runtime/runtime'
 import { createJoins } from './joins'
@@ -8,6 +10,8 @@ type Services = Omit<Runtime, 'phone'>
 const factories: Partial<{ [Name in keyof Services]: (rt: Runtime) => Services[Name] }> = {
   joins: createJoins,
   newId: createNewId,
+  conversations: createConversations,
+  wallet: createWallet,
 }
 
 /**

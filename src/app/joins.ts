@@ -5,6 +5,11 @@ import type { Runtime } from '../runtime/runtime'
 export const createJoins = (_rt: Runtime): Joins => ({
   tools: [],
   liveRows: [],
+  chatMessageAdded: [],
+  userMessageStored: [],
+  replyStored: [],
+  chatRewritten: [],
+  toolRan: [],
   beforeDataSave: [],
   afterDataWrite: [],
   afterSettingsWrite: [],

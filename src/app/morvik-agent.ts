@@ -1,3 +1,4 @@
+import { createRolePhoneMembers } from '../role-phone/members'
 import type { Runtime } from '../runtime/runtime'
 
 type Joined<Members extends object> = {
@@ -15,7 +16,7 @@ const members = <Members extends object>(all: Members): Joined<Members> => ({
 })
 
 /** The runtime as screens see it. */
-export const createMorvikAgent = (_rt: Runtime) => members({}).all
+export const createMorvikAgent = (rt: Runtime) => members(createRolePhoneMembers(rt)).all
 
 export type MorvikAgent = ReturnType<typeof createMorvikAgent>
 

@@ -13,6 +13,14 @@ export interface WalletTransfer {
   settledBy?: 'user' | 'character'
 }
 
+/** A transfer as seen from one wallet. */
+export type WalletTransaction = Omit<WalletTransfer, 'direction'> & { direction: 'in' | 'out'; messageId: string }
+
+export interface Wallets {
+  userBalance: number
+  characters: { id: string; name: string; balance: number }[]
+}
+
 export interface PhoneEntry {
   id: string
   content: string

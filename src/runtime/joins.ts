@@ -1,5 +1,6 @@
 import type { PromptRow } from '../agent/prompt/prompt-row'
 import type { LocalTool } from '../agent/tools/local-tool'
+import type { ChatMessage, ChatSendPayload, ListedTool } from '../agent/types'
 
 /** Work that runs once, so long after the app is ready. A failure is logged under the tag. */
 export interface DelayedJob {
@@ -17,6 +18,16 @@ export interface Joins {
   tools: LocalTool[]
   /** The prompt's live section, row by row. */
   liveRows: PromptRow[]
+  /** The user's message, a gesture or a reply has joined a chat; the data is saved right after. */
+  chatMessageAdded: ((message: ChatMessage) => void)[]
+  /** The user's message is saved, and the role is about to be asked. */
+  userMessageStored: ((message: ChatMessage, payload: ChatSendPayload) => void)[]
+  /** A reply is saved. Without a message of the user the role went on by itself. */
+  replyStored: ((reply: ChatMessage, userMessage?: ChatMessage) => void)[]
+  /** Messages of the role's chat were exchanged for others; both records are saved right after. */
+  chatRewritten: ((roleId: string) => void)[]
+  /** A tool answered or failed. A tool that reports its own failure has an outcome that is not ok. */
+  toolRan: ((tool: ListedTool, outcome: { ok: boolean; error?: string }) => void)[]
   /** Over the live data, right before its text is made. */
   beforeDataSave: (() => void)[]
   /** After the data was written; a failure never fails the save. */

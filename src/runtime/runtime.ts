@@ -7,6 +7,7 @@ import type { ToolList } from '../agent/tools/tool-list'
 import type { ToolRunner } from '../agent/tools/tool-runner'
 import type { Turns } from '../agent/turn/turns'
 import type { Phone } from '../platform/phone'
+import type { Wallet } from '../role-phone/wallet'
 import type { ChatMedia } from './chat-media'
 import type { Controllers } from './controllers'
 import type { Joins } from './joins'
@@ -44,4 +45,6 @@ export interface Runtime {
   turns: Turns
   toolList: ToolList
   toolRunner: ToolRunner
+
+  wallet: Wallet
 }

@@ -1,18 +1,39 @@
-import type { ChatSendPayload, ChatStreamCallbacks, ChatTurnResult, Conversation } from '../types'
+import type { ChatSendPayload, ChatStreamCallbacks, ChatTurnResult } from '../types'
+
+export interface ReplyRequest {
+  conversationId: string
+  /** Today on the screen, "YYYY-MM-DD". */
+  localDate?: string
+}
+
+export interface BranchRequest {
+  conversationId: string
+  /** The id of the message after which the versions differ; the chat's start when missing. */
+  anchorKey?: string
+}
+
+export interface BranchState {
+  conversationId: string
+  activeIndex: number
+  versionCount: number
+}
 
 /** What a person does with a chat. A turn belongs to its conversation's role from first to last. */
 export interface Turns {
   chatStream(payload: ChatSendPayload, callbacks?: ChatStreamCallbacks): Promise<ChatTurnResult>
-  regenerateReply(conversationId: string, messageId: string, callbacks?: ChatStreamCallbacks): Promise<ChatTurnResult>
-  editMessageAndResend(
-    conversationId: string,
-    messageId: string,
-    text: string,
+  regenerateReply(
+    request: ReplyRequest & { messageId: string },
     callbacks?: ChatStreamCallbacks,
   ): Promise<ChatTurnResult>
-  continueReply(conversationId: string, callbacks?: ChatStreamCallbacks): Promise<ChatTurnResult>
-  switchBranch(conversationId: string, anchorKey: string, index: number): Promise<Conversation>
-  deleteBranch(conversationId: string, anchorKey: string, index: number): Promise<Conversation>
-  /** One task after another for each conversation. */
+  editMessageAndResend(
+    request: ReplyRequest & { messageId: string; content: string },
+    callbacks?: ChatStreamCallbacks,
+  ): Promise<ChatTurnResult>
+  /** The role goes on without a word of the user. */
+  continueReply(request: ReplyRequest, callbacks?: ChatStreamCallbacks): Promise<ChatTurnResult>
+  switchBranch(request: BranchRequest & { direction: 'prev' | 'next' }): Promise<BranchState>
+  /** Removes the version that is shown. */
+  deleteBranch(request: BranchRequest): Promise<BranchState>
+  /** One task after another for each key. */
   runInConversationQueue<T>(key: string, task: () => Promise<T>): Promise<T>
 }

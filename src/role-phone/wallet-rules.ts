@@ -1,0 +1,42 @@
+import type { ChatMessage } from '../agent/types'
+import { cutText } from '../runtime/text-rules'
+import type { WalletTransfer } from './types'
+
+const MOST_PER_TRANSFER = 99_999_999.99
+
+export const toCents = (yuan: number): number => Math.round(yuan * 100) / 100
+
+export const transferAmount = (value: unknown): number => {
+  const amount = toCents(Number(value))
+  if (!Number.isFinite(amount) || amount <= 0) throw new Error('转账金额必须大于 0')
+  if (amount > MOST_PER_TRANSFER) throw new Error('单笔转账金额过大')
+  return amount
+}
+
+/** A stored balance as money moves count it. */
+export const balanceOf = (stored: unknown): number => toCents(Math.max(0, Number(stored) || 0))
+
+export const transferNote = (note: unknown): string => cutText(String(note ?? '').trim(), 40)
+
+export const yuanText = (amount: number): string => `¥${amount.toFixed(2)}`
+
+const statusText = { pending: '等待对方领取或退回', returned: '已退回', received: '已到账' }
+
+/** The transfer as the model reads it, in place of the user's text. */
+export const transferPromptText = (transfer: WalletTransfer, userName: string): string => {
+  const [sender, receiver] = transfer.direction === 'toUser' ? ['TA', userName] : [userName, 'TA']
+  const note = transferNote(transfer.note)
+  return `[微信转账] ${(transfer.senderName || sender).trim()}向${(transfer.receiverName || receiver).trim()}转账 ${yuanText(
+    transferAmount(transfer.amount),
+  )}${note && `，备注：${note}`}。${statusText[transfer.status]}。`
+}
+
+/** The message's transfer; old ones took their id and role from the message. */
+export const transferOf = (message: ChatMessage): WalletTransfer | undefined =>
+  message.transfer
+    ? {
+        ...message.transfer,
+        id: message.transfer.id || message.id,
+        characterId: message.transfer.characterId || message.characterId,
+      }
+    : undefined
