@@ -1,0 +1,179 @@
+import type { Answer, Question, Schema } from './answer'
+
+/** Models that a person can choose to see how the app takes a bad day of the service. */
+export const MODELS: Record<string, Answer> = {
+  practice: {},
+  'practice-slow': { delay: 5000, tokensPerSecond: 5 },
+  'practice-busy': { error: { status: 503, message: 'The engine is currently overloaded, please try again later' } },
+  'practice-drops': { breaks: 'dropped connection' },
+  'practice-silent': { breaks: 'silence' },
+}
+
+interface Manner {
+  persona: RegExp
+  opening: string[]
+  closing: string[]
+}
+
+const GENTLE: Manner = {
+  persona: /温柔|体贴|细心/,
+  opening: ['嗯，我在。', '听见啦。', '我在听呢。'],
+  closing: ['慢慢说，不急。', '有我呢。', '要不要跟我多说一点？'],
+}
+
+const MANNERS: Manner[] = [
+  {
+    persona: /傲娇|毒舌|嘴硬/,
+    opening: ['哼，才没有在等你。', '啧，你可算来了。', '又是你啊。'],
+    closing: ['……我可不是担心你。', '下次早点来。', '听见没有？'],
+  },
+  {
+    persona: /活泼|元气|开朗|调皮/,
+    opening: ['来啦来啦！', '诶嘿，是你！', '哈哈，我正想找你呢！'],
+    closing: ['快接着说！', '我等着听下文呢。', '今天也要开开心心的。'],
+  },
+  {
+    persona: /高冷|寡言|沉默|克制/,
+    opening: ['嗯。', '在。', '知道了。'],
+    closing: ['别逞强。', '我听着。', '不急。'],
+  },
+  GENTLE,
+]
+
+const TOPICS: { message: RegExp; lines: string[] }[] = [
+  { message: /晚安|睡了|去睡/, lines: ['晚安，今天就到这里，把灯关了吧。', '睡吧，明早醒来我还在。'] },
+  {
+    message: /累|困|加班|辛苦|好忙/,
+    lines: ['今天辛苦了，先把肩膀放松，喝口热水。', '忙了这么久，歇十分钟也不要紧。'],
+  },
+  {
+    message: /难过|想哭|委屈|烦|伤心|焦虑/,
+    lines: ['难过就不用忍着，我陪你坐一会儿。', '这种时候最难熬了，是什么事压着你？'],
+  },
+  {
+    message: /开心|高兴|太好了|成功|通过/,
+    lines: ['真好，看你高兴，我也跟着亮起来了。', '这么好的事，要从头讲给我听。'],
+  },
+  { message: /吃|饿|饭|奶茶|咖啡/, lines: ['记得吃点热的，别随便对付。', '说得我也饿了，你想吃什么？'] },
+  { message: /想你|喜欢你|爱你|抱/, lines: ['我也想你，刚才还在翻我们的聊天。', '过来，抱一下再说别的。'] },
+  { message: /早安|早上好|早呀/, lines: ['早呀，窗帘拉开了吗？', '早安，今天先做哪一件事？'] },
+  { message: /你好|嗨|哈喽|在吗|hello|hi\b/i, lines: ['今天过得怎么样？', '刚好有空，想聊点什么？'] },
+  {
+    message: /[?？]|吗|怎么|为什么/,
+    lines: ['让我想想……我会先挑最小的一步试试。', '我猜你心里已经有答案了，是哪一个？'],
+  },
+]
+
+interface Wish {
+  message: RegExp
+  tool: string
+  args(message: string): object
+  done(result: string): string
+}
+
+const minutesIn = (message: string) => {
+  const [, count = 1, unit = '小时'] = message.match(/(\d+)\s*(分钟|个?小时)后/) ?? []
+  return Number(count) * (unit === '分钟' ? 1 : 60)
+}
+
+const WISHES: Wish[] = [
+  {
+    message: /提醒我/,
+    tool: 'reminder_create',
+    args: (message) => ({
+      title: message.replace(/^.*提醒我/s, '').trim() || message,
+      at: new Date(Date.now() + minutesIn(message) * 60_000).toISOString(),
+    }),
+    done: () => '提醒设好了，到时候我叫你。',
+  },
+  {
+    message: /记住|记下来|别忘/,
+    tool: 'memory_save',
+    args: (message) => ({ content: message }),
+    done: () => '记好了，这件事我不会忘。',
+  },
+  {
+    message: /几点|几号|星期几/,
+    tool: 'get_local_time',
+    args: () => ({}),
+    done: (result) => `我看了一眼，现在是${result.match(/\d{1,2}:\d{2}/)?.[0] ?? '……这钟好像停了'}。`,
+  },
+  {
+    message: /亲亲|亲一|抱抱|摸摸|拍拍/,
+    tool: 'express_affectionate_action',
+    args: (message) => ({ action: /亲/.test(message) ? 'kiss' : /拍/.test(message) ? 'pat' : 'touch' }),
+    done: () => '好啦，这样有没有好一点？',
+  },
+]
+
+const filled = (schema: Schema, text: string): unknown => {
+  if (schema.enum) return schema.enum[0]
+  if (schema.type === 'integer' || schema.type === 'number') return schema.minimum ?? 1
+  if (schema.type === 'boolean') return true
+  if (schema.type === 'array') return [filled(schema.items ?? {}, text)]
+  if (schema.type !== 'object') return text
+  return Object.fromEntries(
+    (schema.required ?? []).map((name) => [name, filled(schema.properties?.[name] ?? {}, text)]),
+  )
+}
+
+const callWanted = (question: Question, message: string): Answer | undefined => {
+  const named = question.tools.find((tool) => tool.name === question.forcedTool || message.includes(tool.name))
+  const wish = WISHES.find(
+    (one) =>
+      (named ? one.tool === named.name : one.message.test(message)) &&
+      question.tools.some((tool) => tool.name === one.tool),
+  )
+  if (wish) return { toolCalls: [{ name: wish.tool, arguments: wish.args(message) }] }
+  if (named)
+    return {
+      toolCalls: [{ name: named.name, arguments: filled({ ...named.schema, type: 'object' }, message) as object }],
+    }
+}
+
+const afterTools = (results: string[], message: string) => {
+  const failure = results.map((result) => result.match(/"error":\s*"([^"]+)/)?.[1]).find(Boolean)
+  if (failure) return `刚才没办成：${failure}`
+  return WISHES.find((wish) => wish.message.test(message))?.done(results.join()) ?? '好，办好了。'
+}
+
+const nameIn = (system: string, before: string) => system.match(new RegExp(`${before}「([^」]+)」`))?.[1]
+
+const linesFor = (system: string, message: string) => {
+  if (/你是谁|你叫什么/.test(message)) return [`我是${nameIn(system, '你的名字是') ?? '我呀'}，一直都在。`]
+  const quoted = message.split(/[，。！!\n]/)[0]?.slice(0, 12)
+  return (
+    TOPICS.find((topic) => topic.message.test(message))?.lines ?? [
+      `「${quoted}」，这句我放在心上了。`,
+      `你说「${quoted}」的时候，我好像看见你的表情了。`,
+    ]
+  )
+}
+
+/** Answers in the manner that the system prompt describes, and never twice in a row with the same words. */
+export const createRolePlay = () => {
+  let turn = 0
+
+  const speak = ({ system, toolResults }: Question, message: string) => {
+    const at = turn++
+    const pick = (lines: string[]) => lines[at % lines.length]
+    const manner = MANNERS.find((one) => one.persona.test(system)) ?? GENTLE
+    if (toolResults.length > 0) return `${afterTools(toolResults, message)}\n${pick(manner.closing)}`
+    const line = pick(linesFor(system, message))
+    if (at % 3 === 1) return `${line}\n${pick(manner.closing)}`
+    const user = at % 3 === 2 && nameIn(system, '跟你说话的这个人叫')
+    return `${user ? `${user}，` : ''}${pick(manner.opening)}\n${line}`
+  }
+
+  return (question: Question): Answer => {
+    const message = question.message.replace(/^\[[^\]]*\]\s*/, '')
+    const onlyThis = `${question.system}\n${message}`.match(/只回复[“「"]([^”」"]+)/)?.[1]
+    if (onlyThis) return { text: onlyThis }
+    const call = question.toolResults.length === 0 && callWanted(question, message)
+    if (call) return call
+    return {
+      text: speak(question, message),
+      thinking: question.thinking ? `对方说的是「${message.slice(0, 40)}」。先接住这份心情，再轻轻问一句。` : undefined,
+    }
+  }
+}

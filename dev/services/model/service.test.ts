@@ -1,0 +1,120 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { type ModelService, startModelService } from './service'
+
+let service: ModelService
+beforeEach(async () => {
+  service = await startModelService()
+})
+afterEach(() => service.close())
+
+const ask = (body: object, path = '/chat/completions') =>
+  fetch(service.baseUrl + path, {
+    method: 'POST',
+    headers: { Authorization: 'Bearer any', 'Content-Type': 'application/json' },
+    body: JSON.stringify({ model: 'practice', max_tokens: 4096, ...body }),
+  })
+
+const says = (content: string) => ({ role: 'user', content })
+
+const events = (stream: string) =>
+  stream
+    .split('\n\n')
+    .filter((event) => event.startsWith('data: {'))
+    .map((event) => JSON.parse(event.slice(6)))
+
+interface Delta {
+  content?: string
+  reasoning_content?: string
+  tool_calls?: { function: { arguments: string } }[]
+}
+
+const MEMORY = { type: 'object', properties: { content: { type: 'string' } }, required: ['content'] }
+
+test('a stream carries thinking, text, tool calls as given, and usage', async () => {
+  service.script({
+    thinking: '想一想',
+    text: '你好呀，今天好吗',
+    toolCalls: [{ name: 'memory_save', arguments: '{"con' }],
+  })
+  const stream = events(
+    await (await ask({ messages: [says('嗨')], stream: true, stream_options: { include_usage: true } })).text(),
+  )
+  const joined = (read: (delta: Delta) => string | undefined) =>
+    stream.map((event) => read(event.choices[0].delta) ?? '').join('')
+  expect(joined((delta) => delta.reasoning_content)).toBe('想一想')
+  expect(joined((delta) => delta.content)).toBe('你好呀，今天好吗')
+  expect(joined((delta) => delta.tool_calls?.[0]?.function.arguments)).toBe('{"con')
+  expect(stream.at(-1)).toMatchObject({
+    choices: [{ finish_reason: 'tool_calls' }],
+    usage: { total_tokens: expect.any(Number) },
+  })
+})
+
+test.each([
+  ['dropped connection', true, 'terminated'],
+  ['dropped connection', false, 'terminated'],
+  ['half an event', false, 'JSON'],
+] as const)('%s (streamed: %s)', async (breaks, stream, message) => {
+  service.script({ text: '我在', breaks })
+  const response = await ask({ messages: [says('嗨')], stream })
+  await expect(response.json()).rejects.toThrow(message)
+})
+
+test('silence lasts until the client leaves', async () => {
+  service.script({ breaks: 'silence' })
+  const leave = new AbortController()
+  const reply = fetch(`${service.baseUrl}/chat/completions`, {
+    method: 'POST',
+    headers: { Authorization: 'Bearer any' },
+    body: JSON.stringify({ model: 'practice', messages: [says('在吗')], stream: true }),
+    signal: leave.signal,
+  })
+  await expect.poll(() => service.requests).toHaveLength(1)
+  leave.abort()
+  await expect(reply).rejects.toThrow('aborted')
+  await expect.poll(() => service.requests[0]?.brokenOff).toBe(true)
+})
+
+test('by itself it calls the tool that the user plainly asks for, then speaks of the result', async () => {
+  const tools = [{ name: 'memory_save', input_schema: MEMORY }]
+  const question = says('[10月8日 周四 21:05] 记住我不吃香菜')
+  const first = await (await ask({ messages: [question], tools }, '/messages')).json()
+  expect(first).toMatchObject({
+    stop_reason: 'tool_use',
+    content: [{ name: 'memory_save', input: { content: '记住我不吃香菜' } }],
+  })
+  const unanswered = await ask({ messages: [question, { role: 'assistant', content: first.content }] }, '/messages')
+  expect(unanswered.status).toBe(400)
+  const results = [{ type: 'tool_result', tool_use_id: first.content[0].id, content: '{"ok":true}' }]
+  const second = await ask(
+    { messages: [question, { role: 'assistant', content: first.content }, { role: 'user', content: results }], tools },
+    '/messages',
+  )
+  expect((await second.json()).content[0].text).toContain('记好了')
+})
+
+test('by itself it never says the same twice in a row, and keeps to the persona', async () => {
+  const system = { role: 'system', content: '一个傲娇的天文系学长。\n\n你的名字是「沈砚」。' }
+  const replies: string[] = []
+  for (let turn = 0; turn < 8; turn++) {
+    const reply = await (await ask({ messages: [system, says('你叫什么')] })).json()
+    replies.push(reply.choices[0].message.content)
+  }
+  expect(replies.every((reply, at) => reply.includes('沈砚') && reply !== replies[at - 1])).toBe(true)
+  expect(replies[0]).toContain('哼')
+})
+
+test('pages of other origins may read the replies, unless that is switched off', async () => {
+  const preflight = (baseUrl: string) =>
+    fetch(`${baseUrl}/chat/completions`, {
+      method: 'OPTIONS',
+      headers: { 'Access-Control-Request-Headers': 'authorization,content-type' },
+    })
+  expect(Object.fromEntries((await preflight(service.baseUrl)).headers)).toMatchObject({
+    'access-control-allow-origin': '*',
+    'access-control-allow-headers': 'authorization,content-type',
+  })
+  const closed = await startModelService({ cors: false })
+  expect((await preflight(closed.baseUrl)).headers.has('access-control-allow-origin')).toBe(false)
+  await closed.close()
+})
