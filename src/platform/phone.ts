@@ -1,6 +1,7 @@
 import type { PhonePlugins } from './plugins'
+import type { PhoneFacts, PlatformName } from './types'
 
-export type PlatformName = 'android' | 'ios' | 'web'
+export type { PlatformName }
 
 /** An HTTP client with the shape of the web view's own. */
 export type HttpFetch = (url: string, init?: RequestInit) => Promise<Response>
@@ -86,3 +87,9 @@ export interface Phone {
   speak(text: string, language: string): boolean
   scaleImage(dataUrl: string, limit: ImageSizeLimit): Promise<string>
 }
+
+export const phoneFacts = (phone: Phone): PhoneFacts => ({
+  platform: phone.platform,
+  now: phone.clock.now(),
+  timeZone: phone.timeZone(),
+})

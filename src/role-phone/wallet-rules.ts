@@ -1,5 +1,5 @@
 import type { ChatMessage } from '../agent/types'
-import { cutText } from '../runtime/text-rules'
+import { cutText } from '../runtime/basics/text-rules'
 import type { WalletTransfer } from './types'
 
 const MOST_PER_TRANSFER = 99_999_999.99

@@ -1,12 +1,13 @@
 import type { PromptRow } from '../agent/prompt/prompt-row'
 import type { LocalTool } from '../agent/tools/local-tool'
 import type { ChatMessage, ChatSendPayload, ListedTool } from '../agent/types'
+import type { LoadedRecords } from './records'
 
 /** Work that runs once, so long after the app is ready. A failure is logged under the tag. */
 export interface DelayedJob {
   delay: number
   tag: string
-  run(): unknown
+  run(loaded: LoadedRecords): unknown
 }
 
 /**

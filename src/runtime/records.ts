@@ -1,5 +1,10 @@
 import type { AgentDb, Settings } from './types'
 
+export interface LoadedRecords {
+  /** A settings text with roles in it was read. Otherwise the roster says nothing of which roles exist. */
+  rosterWasStored: boolean
+}
+
 /**
  * The two live records. Fetch them anew after every await: the settings become a new object
  * at each normalisation.
@@ -18,7 +23,7 @@ export interface Records {
   /** Writes what is pending at once; never rejects. */
   flush(): Promise<void>
   /** Reads both records; until then, and for good after a failure, nothing is written. */
-  load(): Promise<{ rosterWasStored: boolean }>
+  load(): Promise<LoadedRecords>
   /** No further write until the page is loaded anew: an import has replaced the stored texts. */
   suspend(): void
 }

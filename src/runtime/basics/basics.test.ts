@@ -1,0 +1,50 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { deepClone } from './clone-rules'
+import { daysBetween, localToday } from './date-rules'
+import { cutText } from './text-rules'
+import { numberOf, textOf } from './value-rules'
+
+afterEach(() => vi.unstubAllGlobals())
+
+test('a copy is deep, also in web views without a structured clone', () => {
+  const original = { list: [{ text: '早' }] }
+  for (const structuredClone of [globalThis.structuredClone, undefined]) {
+    vi.stubGlobal('structuredClone', structuredClone)
+    const copy = deepClone(original)
+    expect(copy).toEqual(original)
+    expect(copy.list[0]).not.toBe(original.list[0])
+    expect(deepClone(undefined)).toBeUndefined()
+  }
+  vi.unstubAllGlobals()
+  expect(deepClone({ kept: 1, run: () => {} })).toEqual({ kept: 1 })
+})
+
+test('days are counted on the calendar, across months and daylight saving', () => {
+  expect(localToday(new Date(2026, 0, 5, 23, 59).getTime())).toBe('2026-01-05')
+  expect(daysBetween('2026-03-28', '2026-03-30')).toBe(2)
+  expect(daysBetween('2024-02-28', '2024-03-01')).toBe(2)
+  expect(daysBetween('2026-01-02', '2026-01-01')).toBe(-1)
+})
+
+test.each([
+  ['晚安🌙', 3, '晚安'],
+  ['晚安🌙', 4, '晚安🌙'],
+  ['抱抱👍🏽！', 4, '抱抱'],
+  ['家👨‍👩‍👧', 7, '家'],
+  ['心❤️', 2, '心'],
+  ['🇨🇳🇫🇷', 6, '🇨🇳'],
+  ['🇨🇳🇫🇷🇩🇪', 8, '🇨🇳🇫🇷'],
+  ['plain', 3, 'pla'],
+])('%s cut to %i leaves no half of an emoji', (text, max, cut) => {
+  expect(cutText(text, max)).toBe(cut)
+})
+
+test('hostile values read as nothing and never throw', () => {
+  const hostile = JSON.parse('{"toString":1,"valueOf":1}')
+  for (const value of [hostile, [], null, undefined]) {
+    expect(numberOf(value, 7)).toBe(7)
+    expect(textOf(value)).toBe('')
+  }
+  expect(numberOf('', 7)).toBe(7)
+  expect(numberOf('12.5')).toBe(12.5)
+})

@@ -1,0 +1,16 @@
+export const DAY_MS = 86_400_000
+
+/** The day of a moment as "YYYY-MM-DD", in the phone's own time zone. */
+export const localToday = (now: number): string => {
+  const date = new Date(now)
+  const twoDigits = (value: number) => String(value).padStart(2, '0')
+  return `${String(date.getFullYear()).padStart(4, '0')}-${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`
+}
+
+/** Whole days from one "YYYY-MM-DD" to another. */
+export const daysBetween = (from: string, to: string): number =>
+  Math.round((Date.parse(to) - Date.parse(from)) / DAY_MS)
+
+/** Whether a value has the form "YYYY-MM-DD". */
+export const isDateText = (value: unknown): value is string =>
+  typeof value === 'string' && /^\d{4}-\d{2}-\d{2}$/.test(value)

@@ -1,0 +1,24 @@
+const FLAG_LETTERS = /^(?:\ud83c[\udde6-\uddff])+$/
+
+/** Whether a cut here would part a flag: its two letters stand side by side, after other flags perhaps. */
+const partsFlag = (text: string, at: number): boolean => {
+  let letters = 0
+  while (FLAG_LETTERS.test(text.slice(at - 2 * letters - 2, at - 2 * letters))) letters += 1
+  return letters % 2 === 1 && FLAG_LETTERS.test(text.slice(at, at + 2))
+}
+
+const partsEmoji = (text: string, at: number): boolean =>
+  /^(?:[\udc00-\udfff]|\u200d|\ufe0f|\u20e3|\ud83c[\udffb-\udfff])/.test(text.slice(at, at + 2)) ||
+  text[at - 1] === '\u200d' ||
+  partsFlag(text, at)
+
+/** At most so many characters from the start; an emoji at the edge goes whole, never in halves. */
+export const cutText = (text: string, max: number): string => {
+  if (text.length <= max) return text
+  let end = max
+  while (end > 0 && partsEmoji(text, end)) end -= 1
+  return text.slice(0, end)
+}
+
+/** White space runs become one blank. */
+export const oneLine = (text: string): string => text.replace(/\s+/g, ' ').trim()
