@@ -1,0 +1,192 @@
+import type { PermissionState } from '@capacitor/core'
+import type { Clock } from '../../../src/platform/phone'
+import type { Device } from './device'
+import { createFilesystem } from './filesystem'
+import { createNotificationTray, type NotificationTray } from './notification-tray'
+import { createPreferences } from './preferences'
+import {
+  createApp,
+  createBrowser,
+  createLocalNotifications,
+  createPushNotifications,
+  createShare,
+} from './standard-plugins'
+import type { NativeEvent, Shown, System } from './system'
+
+export interface NativeCall {
+  plugin: string
+  method: string
+  /** As the native side got them; long texts are cut. */
+  options: Record<string, unknown>
+  at: number
+}
+
+/** What goes wrong, once. */
+export interface Fault {
+  /** Any plugin or method when missing. */
+  plugin?: string
+  method?: string
+  /** The nth such call from now on; the next one when missing. */
+  nth?: number
+  /** The call fails; it never answers; or the phone loses its power, and the page with it. */
+  how: 'reject' | 'hang' | 'power-cut'
+  error?: { message: string; code?: string }
+  /**
+   * How much of the call still reaches the disk: nothing (0, also when missing), all but the answer (1),
+   * or a part of the data of a write. What is whole or not at all, such as a rename, then doesn't happen.
+   */
+  share?: number
+}
+
+type Methods = Record<string, (options: Record<string, unknown>, share: number) => unknown>
+
+/** The native half of the app while it runs. It ends with the app or with the power. */
+export interface Native {
+  readonly running: boolean
+  /** Settles when the app has ended or the power is gone. */
+  readonly ended: Promise<void>
+  readonly calls: NativeCall[]
+  readonly shown: Shown[]
+  readonly permissions: Record<string, PermissionState>
+  readonly tray: NotificationTray
+  readonly clock: Clock
+  methodsOf(plugin: string): string[]
+  plugins(): string[]
+  call(plugin: string, method: string, options: unknown): Promise<unknown>
+  onEvent(listener: (event: NativeEvent) => void): void
+  emit(plugin: string, name: string, data: unknown): void
+  setBackground(background: boolean): void
+  fail(fault: Fault): void
+  /** Answers a method's calls from now on, in place of the simulated plugin. */
+  answer(plugin: string, method: string, answer: (options: never) => unknown): void
+  end(): void
+}
+
+const writesInParts = ['writeFile', 'appendFile', 'copy']
+
+const forever = new Promise<never>(() => {})
+
+const throughBridge = (value: unknown) => (value === undefined ? undefined : JSON.parse(JSON.stringify(value)))
+
+const shorten = (_key: string, value: unknown) =>
+  typeof value === 'string' && value.length > 1000 ? `${value.slice(0, 1000)}…` : value
+
+const pluginsOf = (device: Device, system: System, tray: NotificationTray): Record<string, object> => ({
+  Preferences: createPreferences(device),
+  ...(device.platform !== 'web' && {
+    App: createApp(system),
+    Browser: createBrowser(system),
+    Filesystem: createFilesystem(device),
+    LocalNotifications: createLocalNotifications(system, tray),
+    Share: createShare(system),
+  }),
+  ...(device.platform === 'ios' && { PushNotifications: createPushNotifications(system) }),
+})
+
+export const startNative = (device: Device): Native => {
+  let running = true
+  let background = false
+  let reportEnd = () => {}
+  const ended = new Promise<void>((resolve) => {
+    reportEnd = resolve
+  })
+  const listeners: ((event: NativeEvent) => void)[] = []
+  const faults: Fault[] = []
+  const answers = new Map<string, (options: never) => unknown>()
+  const calls: NativeCall[] = []
+  const shown: Shown[] = []
+  const permissions: Record<string, PermissionState> = {}
+
+  const clock: Clock = {
+    now: device.clock.now,
+    after: (ms, task) => device.clock.after(ms, () => running && task()),
+  }
+  const end = () => {
+    running = false
+    reportEnd()
+  }
+  const emit = (plugin: string, name: string, data: unknown) => {
+    if (running) for (const listener of listeners) listener({ plugin, name, data: throughBridge(data) })
+  }
+  const setBackground = (next: boolean) => {
+    if (next === background) return
+    background = next
+    emit('App', 'appStateChange', { isActive: !background })
+    emit('App', background ? 'pause' : 'resume', null)
+  }
+  const system: System = {
+    platform: device.platform,
+    clock,
+    inBackground: () => background,
+    sendToBackground: () => setBackground(true),
+    closeApp: end,
+    show: (what, text) => shown.push({ what, text }),
+    permission: (name) => permissions[name] ?? 'prompt',
+    askPermission: (name) => {
+      if ((permissions[name] ?? 'prompt') === 'prompt') permissions[name] = 'granted'
+      return permissions[name] ?? 'granted'
+    },
+    emit,
+  }
+  const tray = createNotificationTray({ ...device, clock })
+  const plugins = pluginsOf(device, system, tray) as Record<string, Methods>
+
+  const nextFault = (plugin: string, method: string): Fault | undefined => {
+    const matching = faults.filter(
+      (fault) => (fault.plugin ?? plugin) === plugin && (fault.method ?? method) === method,
+    )
+    for (const fault of matching) fault.nth = (fault.nth ?? 1) - 1
+    const due = matching.find((fault) => fault.nth === 0)
+    if (due) faults.splice(faults.indexOf(due), 1)
+    return due
+  }
+
+  const run = async (plugin: string, method: string, options: Record<string, unknown>) => {
+    const carryOut = answers.get(`${plugin}.${method}`) ?? plugins[plugin]?.[method]
+    if (!carryOut) {
+      throw Object.assign(new Error(`"${plugin}.${method}()" is not implemented on ${device.platform}`), {
+        code: 'UNIMPLEMENTED',
+      })
+    }
+    const fault = nextFault(plugin, method)
+    if (fault?.how === 'reject') throw Object.assign(new Error(fault.error?.message ?? '模拟的失败'), fault.error)
+    if (fault?.how === 'hang') return forever
+    if (fault?.how === 'power-cut') {
+      const share = fault.share ?? 0
+      if (share === 1 || (share > 0 && writesInParts.includes(method))) carryOut(options as never, share)
+      end()
+      return forever
+    }
+    return throughBridge(await carryOut(options as never, 1))
+  }
+
+  return {
+    get running() {
+      return running
+    },
+    ended,
+    calls,
+    shown,
+    permissions,
+    tray,
+    clock,
+    plugins: () => Object.keys(plugins),
+    methodsOf: (plugin) => Object.keys(plugins[plugin] ?? {}),
+    call: (plugin, method, given) => {
+      if (!running) return forever
+      const options = throughBridge(given) ?? {}
+      calls.push({ plugin, method, options: JSON.parse(JSON.stringify(options, shorten)), at: clock.now() })
+      // What was still under way when the power went never answers.
+      return run(plugin, method, options).then(
+        (answer) => (running ? answer : forever),
+        (error) => (running ? Promise.reject(error) : forever),
+      )
+    },
+    onEvent: (listener) => listeners.push(listener),
+    emit,
+    setBackground,
+    fail: (fault) => faults.push({ ...fault }),
+    answer: (plugin, method, answer) => answers.set(`${plugin}.${method}`, answer),
+    end,
+  }
+}

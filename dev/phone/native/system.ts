@@ -1,0 +1,27 @@
+import type { PermissionState } from '@capacitor/core'
+import type { Clock, PlatformName } from '../../../src/platform/phone'
+
+export interface NativeEvent {
+  plugin: string
+  name: string
+  data: unknown
+}
+
+/** Something the phone showed outside the app. */
+export interface Shown {
+  what: string
+  text: string
+}
+
+/** The rest of the phone, as the plugins see it. */
+export interface System {
+  platform: PlatformName
+  clock: Clock
+  inBackground(): boolean
+  sendToBackground(): void
+  closeApp(): void
+  show(what: string, text: string): void
+  permission(name: string): PermissionState
+  askPermission(name: string): PermissionState
+  emit(plugin: string, name: string, data: unknown): void
+}
