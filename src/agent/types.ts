@@ -80,8 +80,7 @@ export interface TokenUsage {
   tout: number
   cacheRead: number
   cacheWrite: number
-  /** The service reported nothing; the counts are the app's own estimate. */
-  estimated?: boolean
+  estimated: boolean
   translationFallback?: boolean
 }
 

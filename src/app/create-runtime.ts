@@ -1,8 +1,11 @@
 import { createConversations } from '../agent/conversations'
 import type { Phone } from '../platform/phone'
 import { createWallet } from '../role-phone/wallet'
+import { createControllers } from '../runtime/controllers'
 import { createNewId } from '../runtime/ids'
+import { createNativeSync } from '../runtime/native-sync'
 import type { Runtime } from '../runtime/runtime'
+import { createLargeStore } from '../runtime/storage/large-store'
 import { createJoins } from './joins'
 
 type Services = Omit<Runtime, 'phone'>
@@ -10,6 +13,9 @@ type Services = Omit<Runtime, 'phone'>
 const factories: Partial<{ [Name in keyof Services]: (rt: Runtime) => Services[Name] }> = {
   joins: createJoins,
   newId: createNewId,
+  largeStore: createLargeStore,
+  controllers: createControllers,
+  nativeSync: createNativeSync,
   conversations: createConversations,
   wallet: createWallet,
 }

@@ -1,4 +1,5 @@
 import type { VoiceMessage } from '../agent/types'
+import type { Runtime } from './runtime'
 
 export interface DeviceController {
   isConnected(): boolean
@@ -37,4 +38,26 @@ export interface Controllers {
   registerDeviceController(controller?: DeviceController | null): void
   registerAppLockController(controller?: AppLockController | null): void
   registerVoiceMessageController(controller?: VoiceMessageController | null): void
+}
+
+export const createControllers = (rt: Runtime): Controllers => {
+  let device: DeviceController | null = null
+  let appLock: AppLockController | null = null
+  let voiceMessage: VoiceMessageController | null = null
+  return {
+    device: () => device,
+    appLock: () => appLock,
+    voiceMessage: () => voiceMessage,
+    registerDeviceController(controller = null) {
+      device = controller
+    },
+    registerAppLockController(controller = null) {
+      appLock = controller
+      void rt.nativeSync.syncAppLockRole()
+      void rt.nativeSync.syncAppLockSleep()
+    },
+    registerVoiceMessageController(controller = null) {
+      voiceMessage = controller
+    },
+  }
 }

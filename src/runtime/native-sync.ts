@@ -1,7 +1,75 @@
+import type { Runtime } from './runtime'
+
 /** Mirrors of runtime state in native plugins. None of these fails: a failure is logged. */
 export interface NativeSync {
   syncNotifyAvatar(): Promise<void>
   syncAppLockRole(): Promise<void>
   syncAppLockSleep(): Promise<void>
+  syncMessageAccess(): Promise<void>
   syncRuntimeNativeConfig(): Promise<void>
+}
+
+const minutesOfDay = (clockTime: string): number => {
+  const [hours, minutes] = clockTime.split(':')
+  return (Number.parseInt(hours ?? '', 10) || 0) * 60 + (Number.parseInt(minutes ?? '', 10) || 0)
+}
+
+export const createNativeSync = (rt: Runtime): NativeSync => {
+  let sentAvatar = ''
+  const plugins = () => rt.phone.plugins
+
+  const logged = async (tag: string, sync: () => unknown): Promise<void> => {
+    try {
+      await sync()
+    } catch (error) {
+      console.warn(tag, error)
+    }
+  }
+  const onAndroidLogged = async (tag: string, sync: () => unknown): Promise<void> => {
+    if (rt.phone.platform === 'android') await logged(tag, sync)
+  }
+
+  return {
+    syncNotifyAvatar: () =>
+      onAndroidLogged('[notify-avatar]', async () => {
+        const { name, avatar } = rt.records.settings().character
+        const key = `${name}|${avatar.length}|${avatar.slice(-24)}`
+        if (key === sentAvatar) return
+        await plugins().VemoNotify.setAvatar({ dataUrl: avatar, name })
+        sentAvatar = key
+      }),
+
+    syncAppLockRole: () =>
+      logged('[app-lock-character-sync]', () =>
+        rt.controllers.appLock()?.setForegroundCharacter?.(rt.roles.activeRoleId()),
+      ),
+
+    syncAppLockSleep: () =>
+      onAndroidLogged('[app-lock-quiet]', () => {
+        const { scheduleEnabled, start, end, napUntil } = rt.records.settings().possessSleep
+        return rt.controllers.appLock()?.setSleepConfig?.({
+          enabled: Boolean(scheduleEnabled),
+          startMin: minutesOfDay(start || '23:00'),
+          endMin: minutesOfDay(end || '08:00'),
+          napUntil: Number(napUntil) || 0,
+          actorDormant: rt.roles.isRoleDormant(rt.roles.activeRoleId()),
+        })
+      }),
+
+    syncMessageAccess: () =>
+      onAndroidLogged('[message-access-sync]', () =>
+        plugins().VemoMedia.setMessageAccess({ enabled: Boolean(rt.records.settings().messageAccess.aiEnabled) }),
+      ),
+
+    syncRuntimeNativeConfig: () =>
+      onAndroidLogged('[continuous-runtime-native-sync]', () => {
+        const { enabled, url, token, runtimeId } = rt.records.settings().continuousRuntime
+        return plugins().VemoContinuousRuntime.setConfig({
+          enabled: Boolean(enabled),
+          url: String(url ?? ''),
+          token: String(token ?? ''),
+          runtimeId: String(runtimeId || 'default'),
+        })
+      }),
+  }
 }

@@ -8,15 +8,15 @@ import type { ToolRunner } from '../agent/tools/tool-runner'
 import type { Turns } from '../agent/turn/turns'
 import type { Phone } from '../platform/phone'
 import type { Wallet } from '../role-phone/wallet'
-import type { ChatMedia } from './chat-media'
 import type { Controllers } from './controllers'
 import type { Joins } from './joins'
-import type { LargeStore } from './large-store'
 import type { NativeSync } from './native-sync'
 import type { Records } from './records'
 import type { Roles } from './roles'
 import type { SaveSettings } from './settings-save'
 import type { StartUp } from './start-up'
+import type { ChatMedia } from './storage/chat-media'
+import type { LargeStore } from './storage/large-store'
 
 /**
  * Every service of the app. A factory takes this whole and touches a service only inside its

@@ -1,4 +1,4 @@
-import type { CallMessage } from '../agent/types'
+import type { CallMessage } from '../../agent/types'
 
 /** Pictures and voices of messages: files in the phone apps, data URLs on the web. */
 export interface ChatMedia {

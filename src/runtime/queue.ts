@@ -1,0 +1,15 @@
+/** Runs the tasks of one key one after another, whatever becomes of each. */
+export type Queue = <Result>(key: string, task: () => Promise<Result>) => Promise<Result>
+
+export const createQueue = (): Queue => {
+  const last = new Map<string, Promise<unknown>>()
+  return (key, task) => {
+    const result = (last.get(key) ?? Promise.resolve()).then(task)
+    const settled = result.then(
+      () => {},
+      () => {},
+    )
+    last.set(key, settled)
+    return result
+  }
+}

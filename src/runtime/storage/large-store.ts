@@ -1,0 +1,217 @@
+import type { WriteFileResult } from '@capacitor/filesystem'
+import { createQueue } from '../queue'
+import type { Runtime } from '../runtime'
+import { storageError, withReadTimeout } from './read-timeout'
+import { createTextFiles, type FileToWrite } from './text-files'
+import { safeFileName, textFingerprint } from './text-rules'
+
+const FOLDER = 'vemo-store'
+const MANIFEST_KEY = 'vemo-large-store-v1'
+const PREFERENCE_TIMEOUT_MS = 8000
+/** What is moved into files can be long. */
+const LEGACY_TIMEOUT_MS = 60_000
+
+export interface StoredText {
+  text: string | null
+  /** What the text says, when the store had to parse it anyway. */
+  value?: unknown
+  /** "legacy" is the phone's preferences; "legacy-unmigrated" a text there that could not become a file. */
+  source: 'file' | 'bak' | 'legacy' | 'legacy-unmigrated' | 'none'
+}
+
+/** Texts of many megabytes: files in the Android app, preferences elsewhere. */
+export interface LargeStore {
+  readonly enabled: boolean
+  getText(key: string): Promise<StoredText>
+  setText(key: string, text: string): Promise<void>
+  /** Keeps a text that makes no sense under a key of its own, before something takes its place. */
+  keepAside(key: string, text: string): Promise<void>
+  /** Writes a file in pieces that the bridge can carry. */
+  writeLargeFile(file: FileToWrite): Promise<WriteFileResult>
+  /** Moves a preference into a file; false when there was nothing to move. */
+  moveLegacyKeyToFile(key: string): Promise<boolean>
+  pathOf(key: string): string
+}
+
+interface ManifestEntry {
+  /** When the key came to live in a file. */
+  migratedAt?: number
+  fingerprint?: string
+  chars?: number
+  legacyRemovedAt?: number
+}
+interface Manifest {
+  keys: Record<string, ManifestEntry>
+}
+
+export const createLargeStore = (rt: Runtime): LargeStore => {
+  const enabled = rt.phone.platform === 'android'
+  const files = createTextFiles(rt)
+  const inTurn = createQueue()
+  /** Keys whose main file could not be read, so that its backup had to answer. */
+  const unreadable = new Set<string>()
+  let manifest: Promise<Manifest> | undefined
+
+  const now = () => rt.phone.clock.now()
+  const pathOf = (key: string) => `${FOLDER}/${safeFileName(key)}.json`
+  const asideKey = (key: string) => `${key}-unreadable-${now()}`
+  const preference = (key: string) => {
+    const limit = enabled ? LEGACY_TIMEOUT_MS : PREFERENCE_TIMEOUT_MS
+    return withReadTimeout(rt.phone.clock, rt.phone.preferences.get(key), limit, key)
+  }
+
+  const readManifest = async (): Promise<Manifest> => {
+    try {
+      const stored = JSON.parse((await preference(MANIFEST_KEY)) || '{}')
+      return { ...stored, keys: typeof stored.keys === 'object' && stored.keys ? stored.keys : {} }
+    } catch (error) {
+      console.warn('[large-store] 标记读取失败，按未迁移处理', error)
+      return { keys: {} }
+    }
+  }
+  const knownKeys = () => {
+    manifest ??= readManifest()
+    return manifest
+  }
+  const entryOf = async (key: string): Promise<ManifestEntry> => (await knownKeys()).keys[key] ?? {}
+  const patchEntry = (key: string, patch: ManifestEntry): Promise<void> =>
+    inTurn(MANIFEST_KEY, async () => {
+      const known = await knownKeys()
+      const next = { ...known, keys: { ...known.keys, [key]: { ...known.keys[key], ...patch } } }
+      await rt.phone.preferences.set(MANIFEST_KEY, JSON.stringify(next))
+      manifest = Promise.resolve(next)
+    })
+
+  /** At every moment either the file or its backup holds a whole text. */
+  const replaceFile = async (key: string, text: string): Promise<void> => {
+    const path = pathOf(key)
+    await files.makeFolder(FOLDER)
+    await files.remove(`${path}.tmp`)
+    await files.write(`${path}.tmp`, text)
+    if ((await files.size(path)) !== null) {
+      if (unreadable.has(key)) {
+        // The backup is the only good text; what could not be read may still hold something newer.
+        await files.rename(path, pathOf(asideKey(key)))
+      } else {
+        await files.remove(`${path}.bak`)
+        await files.rename(path, `${path}.bak`)
+      }
+    }
+    unreadable.delete(key)
+    await files.rename(`${path}.tmp`, path)
+  }
+
+  const removeLegacyCopy = async (key: string): Promise<void> => {
+    try {
+      await rt.phone.preferences.remove(key)
+      await patchEntry(key, { legacyRemovedAt: now() })
+    } catch (error) {
+      console.warn('[large-store] 旧副本清理失败，下次再试', key, error)
+    }
+  }
+
+  /** Nothing when there is neither the file nor its backup. */
+  const readFiles = async (key: string): Promise<StoredText | undefined> => {
+    const errors: unknown[] = []
+    const candidates = [
+      { path: pathOf(key), source: 'file' },
+      { path: `${pathOf(key)}.bak`, source: 'bak' },
+    ] as const
+    for (const { path, source } of candidates) {
+      let text: string | null
+      try {
+        text = await files.read(path)
+        if (text === null) continue
+      } catch (error) {
+        console.error('[large-store] 文件读取失败', path, error)
+        errors.push(error)
+        continue
+      }
+      try {
+        const value = JSON.parse(text)
+        if (source === 'bak') {
+          if (errors.length) unreadable.add(key)
+          console.warn('[large-store] 主文件缺失或损坏，用上一版', key)
+        }
+        return { text, value, source }
+      } catch (error) {
+        console.error('[large-store] 文件不是有效 JSON', path, error)
+        errors.push(error)
+      }
+    }
+    if (!errors.length) return undefined
+    const reason = errors[0] instanceof Error ? errors[0].message : String(errors[0])
+    throw storageError('STORAGE_FILE_UNREADABLE', `读取本地存储失败（${key}）：${reason}`)
+  }
+
+  /** The preference stays until its file was read at a later start. */
+  const migrate = async (key: string, copy: string): Promise<StoredText> => {
+    let value: unknown
+    try {
+      value = JSON.parse(copy)
+    } catch {
+      return { text: copy, source: 'legacy-unmigrated' }
+    }
+    const path = pathOf(key)
+    try {
+      await replaceFile(key, copy)
+      if ((await files.read(path)) !== copy) throw new Error('迁移读回内容不一致')
+      await patchEntry(key, { migratedAt: now(), fingerprint: textFingerprint(copy), chars: copy.length })
+      return { text: copy, value, source: 'legacy' }
+    } catch (error) {
+      console.error('[large-store] 迁移到文件失败，继续使用 Preferences 旧值', key, error)
+      await files.remove(path)
+      await files.remove(`${path}.tmp`)
+      return { text: copy, value, source: 'legacy-unmigrated' }
+    }
+  }
+
+  const getStoredFile = async (key: string): Promise<StoredText> => {
+    const { migratedAt, legacyRemovedAt } = await entryOf(key)
+    const stored = await readFiles(key)
+    if (stored) {
+      if (migratedAt && !legacyRemovedAt) void removeLegacyCopy(key)
+      return stored
+    }
+    const copy = await preference(key)
+    if (migratedAt) {
+      if (!copy) {
+        throw storageError('STORAGE_FILE_MISSING', `本地存储文件丢失（${key}），为避免空数据覆盖已停止`)
+      }
+      console.error('[large-store] 已迁移但文件全部不可用，回退到尚未删除的旧副本', key)
+      return { text: copy, source: 'legacy' }
+    }
+    return copy ? migrate(key, copy) : { text: null, source: 'none' }
+  }
+
+  const setText = (key: string, text: string): Promise<void> => {
+    if (!enabled) return rt.phone.preferences.set(key, text)
+    return inTurn(key, async () => {
+      await replaceFile(key, text)
+      if (!(await entryOf(key)).migratedAt) await patchEntry(key, { migratedAt: now(), chars: text.length })
+    })
+  }
+
+  return {
+    enabled,
+    pathOf,
+    setText,
+    // In turn with the writes: a file that is exchanged while it is read in pieces would answer with a mixture.
+    getText(key) {
+      if (enabled) return inTurn(key, () => getStoredFile(key))
+      return preference(key).then((text) => ({ text, source: text === null ? 'none' : 'legacy' }))
+    },
+    keepAside: (key, text) => setText(asideKey(key), text),
+    writeLargeFile: files.writeInChunks,
+    async moveLegacyKeyToFile(key) {
+      const copy = enabled ? await preference(key) : null
+      if (!copy) return false
+      await inTurn(key, async () => {
+        await replaceFile(key, copy)
+        if ((await files.read(pathOf(key))) !== copy) throw new Error('搬家读回内容不一致')
+      })
+      await rt.phone.preferences.remove(key)
+      return true
+    },
+  }
+}

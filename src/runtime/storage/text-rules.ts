@@ -1,0 +1,46 @@
+/** Slices of at most `size` characters; a surrogate pair is never split. */
+export const splitUtf16Chunks = (text: string, size: number): string[] => {
+  if (size <= 1) throw new Error('chunk size must be > 1')
+  const chunks: string[] = []
+  for (let start = 0; start < text.length; ) {
+    let end = Math.min(start + size, text.length)
+    const last = text.charCodeAt(end - 1)
+    if (end < text.length && last >= 0xd800 && last <= 0xdbff) end -= 1
+    chunks.push(text.slice(start, end))
+    start = end
+  }
+  return chunks
+}
+
+/** Slices that are whole groups of four characters, so that each can be decoded alone. */
+export const splitBase64Chunks = (text: string, size: number): string[] => {
+  const step = Math.max(4, Math.floor(size / 4) * 4)
+  const chunks: string[] = []
+  for (let start = 0; start < text.length; start += step) chunks.push(text.slice(start, start + step))
+  return chunks
+}
+
+const encoder = new TextEncoder()
+
+export const utf8ByteLength = (text: string): number => encoder.encode(text).length
+
+/** The length and two hashes of the text. */
+export const textFingerprint = (text: string): string => {
+  let h1 = 0x811c9dc5
+  let h2 = 0x01000193
+  for (let at = 0; at < text.length; at += 1) {
+    const unit = text.charCodeAt(at)
+    h1 = Math.imul(h1 ^ unit, 0x01000193)
+    h2 = Math.imul(h2 + unit, 0x85ebca77) ^ (h2 >>> 13)
+  }
+  return `${text.length}:${(h1 >>> 0).toString(16)}:${(h2 >>> 0).toString(16)}`
+}
+
+export const safeFileName = (key: string): string => key.replace(/[^A-Za-z0-9._-]/g, '_')
+
+export const base64ToBytes = (base64: string): Uint8Array => {
+  const binary = atob(base64)
+  const bytes = new Uint8Array(binary.length)
+  for (let at = 0; at < binary.length; at += 1) bytes[at] = binary.charCodeAt(at)
+  return bytes
+}
