@@ -1,11 +1,16 @@
 import legacy from '@vitejs/plugin-legacy'
 import { defineConfig } from 'vite'
-import { joinMarkup } from './dev/build/join-markup'
+import { joinMarkup } from './dev/build/join-markup.ts'
+import { readableByOldWebViews } from './dev/build/old-web-views.ts'
 
 export default defineConfig({
   base: './',
   cacheDir: '.cache/vite',
   // One build for every web view: what old phones run is what the tests run.
-  plugins: [joinMarkup(), legacy({ targets: ['chrome >= 60', 'ios >= 12'], renderModernChunks: false })],
-  build: { chunkSizeWarningLimit: 2000 },
+  plugins: [
+    joinMarkup(),
+    legacy({ targets: ['chrome >= 58', 'ios >= 12'], renderModernChunks: false }),
+    readableByOldWebViews(),
+  ],
+  build: { cssTarget: ['chrome58', 'ios12'], chunkSizeWarningLimit: 2000 },
 })

@@ -4,7 +4,10 @@ import type { Plugin } from 'vite'
 
 const JOIN = /^([ \t]*)<!-- join (\S+) -->$/gm
 
-/** Puts the markup of every screen into the page: `<!-- join src/feature/screens/name.html -->`. */
+/**
+ * Puts the files of the screens into the page: `<!-- join src/feature/screens/name.html -->`.
+ * A script (`.js`) joins as a classic one, in its place.
+ */
 export const joinMarkup = (): Plugin => {
   const joined = new Set<string>()
   return {
@@ -15,9 +18,8 @@ export const joinMarkup = (): Plugin => {
         page.replace(JOIN, (_line, indent: string, path: string) => {
           const file = resolve(dirname(filename), path)
           joined.add(file)
-          return readFileSync(file, 'utf8')
-            .trimEnd()
-            .replace(/^(?=.)/gm, indent)
+          const text = readFileSync(file, 'utf8').trimEnd()
+          return (path.endsWith('.js') ? `<script>\n${text}\n</script>` : text).replace(/^(?=.)/gm, indent)
         }),
     },
     configureServer: (server) => {

@@ -80,7 +80,8 @@ export interface TokenUsage {
   tout: number
   cacheRead: number
   cacheWrite: number
-  estimated: boolean
+  /** The service reported nothing; the counts are the app's own estimate. */
+  estimated?: boolean
   translationFallback?: boolean
 }
 

@@ -4,7 +4,7 @@ import type { Runtime } from '../runtime/runtime'
 /** Each feature joins the rest here, one line at each place. The order is the order in which things happen. */
 export const createJoins = (_rt: Runtime): Joins => ({
   tools: [],
-  liveRows: [],
+  promptRows: {},
   chatMessageAdded: [],
   userMessageStored: [],
   replyStored: [],

@@ -16,7 +16,8 @@ const members = <Members extends object>(all: Members): Joined<Members> => ({
 })
 
 /** The runtime as screens see it. */
-export const createMorvikAgent = (rt: Runtime) => members(createRolePhoneMembers(rt)).all
+export const createMorvikAgent = (rt: Runtime) =>
+  members({ ready: Promise.resolve() }).and(createRolePhoneMembers(rt)).all
 
 export type MorvikAgent = ReturnType<typeof createMorvikAgent>
 

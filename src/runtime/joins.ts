@@ -1,4 +1,4 @@
-import type { PromptRow } from '../agent/prompt/prompt-row'
+import type { PromptRows } from '../agent/prompt/prompt-row'
 import type { LocalTool } from '../agent/tools/local-tool'
 import type { ChatMessage, ChatSendPayload, ListedTool } from '../agent/types'
 import type { LoadedRecords } from './records'
@@ -17,8 +17,8 @@ export interface DelayedJob {
 export interface Joins {
   /** In the order in which a model is offered them. */
   tools: LocalTool[]
-  /** The prompt's live section, row by row. */
-  liveRows: PromptRow[]
+  /** Rows of the system prompt. Their names give their places, so the order here does not matter. */
+  promptRows: PromptRows
   /** The user's message, a gesture or a reply has joined a chat; the data is saved right after. */
   chatMessageAdded: ((message: ChatMessage) => void)[]
   /** The user's message is saved, and the role is about to be asked. */

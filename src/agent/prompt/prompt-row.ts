@@ -1,9 +1,69 @@
+import type { RoleProfile } from '../../runtime/types'
+
+/**
+ * Every row of the system prompt, in the order in which a model reads it. The sections go from what hardly ever
+ * changes to what changes with every turn, so that services can cache the beginning.
+ */
+export const PROMPT_ORDER = {
+  stable: [
+    'persona',
+    'roleName',
+    'userName',
+    'locationRule',
+    'lookRules',
+    'homeDesignRules',
+    'affectionRule',
+    'emotionRule',
+    'starMapRule',
+    'ratingsRule',
+    'userScoresRule',
+    'memoryRule',
+    'languageRule',
+    'abilities',
+    'honestyRule',
+    'actionRule',
+    'timeRule',
+    'styleRule',
+  ],
+  semiStable: ['ownLife', 'nameForUser', 'nameForRole', 'lookImages', 'userContext', 'memory'],
+  live: [
+    'town',
+    'freePlans',
+    'homeState',
+    'affection',
+    'emotion',
+    'desire',
+    'desireTag',
+    'starMap',
+    'ratings',
+    'moods',
+    'chatSpark',
+    'anniversaries',
+    'appointments',
+    'imprints',
+    'games',
+    'groupChats',
+    'moments',
+    'phoneChats',
+    'heartTraces',
+    'phoneRecords',
+    'pinnedNotes',
+    'period',
+    'body',
+  ],
+} as const
+
+export type PromptRowName = (typeof PROMPT_ORDER)[keyof typeof PROMPT_ORDER][number]
+
 export interface PromptContext {
-  roleId: string
-  /** The names of the tools that the turn offers. */
-  toolNames: string[]
+  role: RoleProfile
   localDate: string
+  /** The names of the tools that the call offers; missing for a call without tools. */
+  toolNames?: string[]
+  desireTag: boolean
 }
 
-/** One row of the prompt's live section: its text, or an empty one when there is nothing to say. */
+/** One row of the prompt: its text, or an empty one when there is nothing to say. */
 export type PromptRow = (context: PromptContext) => string
+
+export type PromptRows = Partial<Record<PromptRowName, PromptRow>>

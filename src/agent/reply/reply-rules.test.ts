@@ -1,0 +1,61 @@
+import { expect, test } from 'vitest'
+import { dropRepeatedSentences, isDuplicateReply } from './repeated-sentence-rules'
+import { addTranslationUsage, cleanTranslation, looksEnglish, stripMisplacedTranslation } from './translation-rules'
+
+test.each([
+  ['明天下午有会议。明天下午有会议！', '明天下午有会议。'],
+  ['好的。明天下午有会议。啊好的。“明天下午有会议。”别忘了。', '好的。明天下午有会议。别忘了。'],
+  ['好的。好的。', '好的。好的。'],
+  ['我们明天去看海吧\n\n我们明天去看海吧\n\n好不好', '我们明天去看海吧\n\n好不好'],
+  [
+    '```\n明天下午有会议。\n```\n明天下午有会议。明天下午有会议。',
+    '```\n明天下午有会议。\n```\n明天下午有会议。明天下午有会议。',
+  ],
+  ['  两边的空白不动 ', '  两边的空白不动 '],
+])('keeps a longer sentence once: %j', (text, rest) => {
+  expect(dropRepeatedSentences(text)).toBe(rest)
+})
+
+test('an equal reply within ten minutes is a duplicate', () => {
+  const first = { role: 'assistant', content: '明天下午有会议。', createdAt: 0 } as const
+  const again = { ...first, content: '明天下午，有会议', createdAt: 9 * 60_000 }
+  expect(isDuplicateReply(first, again)).toBe(true)
+  expect(isDuplicateReply(first, { ...again, createdAt: 11 * 60_000 })).toBe(false)
+  expect(isDuplicateReply(first, { ...again, image: 'data:image/png;base64,' })).toBe(false)
+  expect(isDuplicateReply({ ...first, content: '好的' }, { ...again, content: '好的' })).toBe(false)
+  expect(isDuplicateReply(undefined, again)).toBe(false)
+})
+
+test.each([
+  ['Good night, my dear.', true],
+  ['Hi', true],
+  ['K', false],
+  ['晚安，my dear', false],
+  ['Good night, my dear 晚安', true],
+  ['Good night.\n中文：晚安。', false],
+  ['`const a = 1` https://example.org/page <b>', false],
+])('%j needs a translation: %s', (text, english) => {
+  expect(looksEnglish(text)).toBe(english)
+})
+
+test.each([
+  [stripMisplacedTranslation, '今天很开心。\n中文（直译）：今天非常开心。', '今天很开心。'],
+  [stripMisplacedTranslation, 'Good night.\n中文：晚安。', 'Good night.\n中文：晚安。'],
+  [cleanTranslation, '```markdown\n中文：“晚安。”\n```', '晚安。'],
+  [cleanTranslation, '他说的中文: 很好，这句话在后面才出现', '很好，这句话在后面才出现'],
+])('tidies a translation', (tidy, text, rest) => {
+  expect(tidy(text)).toBe(rest)
+})
+
+test('a translation adds its tokens to the reply', () => {
+  const usage = { tin: 10, tout: 2, cacheRead: 4, cacheWrite: 0 }
+  expect(addTranslationUsage(usage, null)).toBe(usage)
+  expect(addTranslationUsage(usage, { tin: 1, tout: 1, cacheRead: 0, cacheWrite: 0, estimated: true })).toEqual({
+    tin: 11,
+    tout: 3,
+    cacheRead: 4,
+    cacheWrite: 0,
+    estimated: true,
+    translationFallback: true,
+  })
+})

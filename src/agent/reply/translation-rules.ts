@@ -1,0 +1,64 @@
+import type { TokenUsage } from '../types'
+
+/** "中文：", "译文（意译）:" and the like. */
+const LABEL = /(?:中文(?:翻译|译文)?|译文|Chinese translation) *(?:[（(][^（()）\n]{0,12}[)）])? *[：:] */i
+
+/** What is neither English nor Chinese: code, addresses, tags, Markdown signs. */
+const NOT_LANGUAGE = /```[\s\S]*?```|`[^`\n]*`|https?:\/\/\S+|<[^<>\n]*>|[_*#>|~-]+/gi
+
+const countLetters = (text: string): { latin: number; chinese: number; latinFirst: boolean } => {
+  const letters = text.replace(NOT_LANGUAGE, ' ').replace(/[^A-Za-z\u3400-\u9fff]/g, '')
+  const latin = letters.replace(/[^A-Za-z]/g, '').length
+  return { latin, chinese: letters.length - latin, latinFirst: /^[A-Za-z]/.test(letters) }
+}
+
+/** The reply needs a Chinese translation. */
+export const looksEnglish = (text: string): boolean => {
+  if (LABEL.test(text)) return false
+  const { latin, chinese, latinFirst } = countLetters(text)
+  if (!chinese) return latin >= 2
+  return latinFirst && latin >= 8 && latin > 3 * chinese
+}
+
+const looksChinese = (text: string): boolean => {
+  const { latin, chinese } = countLetters(text)
+  return chinese >= 2 && chinese * 2 >= latin
+}
+
+/** A Chinese reply sometimes carries a "translation" that says it again in Chinese. */
+export const stripMisplacedTranslation = (reply: string): string => {
+  const text = reply.trim()
+  const label = LABEL.exec(text)
+  if (!label?.index) return text
+  const before = text.slice(0, label.index).trim()
+  const after = text.slice(label.index + label[0].length).trim()
+  return looksChinese(before) && looksChinese(after) ? before : text
+}
+
+/** The bare translation out of an answer that may be fenced, labelled or quoted. */
+export const cleanTranslation = (answer: string): string => {
+  const text = answer
+    .trim()
+    .replace(/^```(?:markdown|md|text)?\s*/i, '')
+    .replace(/\s*```$/, '')
+    .trim()
+  const label = LABEL.exec(text)
+  const bare = label && label.index < 12 ? text.slice(label.index + label[0].length) : text
+  return bare.replace(/^[“"]/, '').replace(/[”"]$/, '').trim()
+}
+
+export const hasChinese = (text: string): boolean => /[\u3400-\u9fff]/.test(text)
+
+const sum = (one?: number, other?: number): number => (one || 0) + (other || 0)
+
+export const addTranslationUsage = (usage: TokenUsage | null, translation: TokenUsage | null): TokenUsage | null => {
+  if (!translation) return usage
+  return {
+    tin: sum(usage?.tin, translation.tin),
+    tout: sum(usage?.tout, translation.tout),
+    cacheRead: sum(usage?.cacheRead, translation.cacheRead),
+    cacheWrite: sum(usage?.cacheWrite, translation.cacheWrite),
+    ...((usage?.estimated || translation.estimated) && { estimated: true }),
+    translationFallback: true,
+  }
+}

@@ -1,0 +1,96 @@
+/** Tool calls that DeepSeek services sometimes write into the text: <｜DSML｜invoke name="…">…</｜DSML｜invoke>. */
+export interface DsmlCall {
+  name: string
+  args: Record<string, string>
+}
+
+export interface DsmlParse {
+  text: string
+  calls: DsmlCall[]
+  changed: boolean
+}
+
+const MARKUP = /<[\s|｜]*DSML/i
+const MARKUP_BEGINNING = /<[\s|｜]*(?:D(?:SM?)?)?$/i
+const TAG = /<(\/?)[\s|｜]*DSML[\s|｜]*(function_calls|invoke|parameter|channel|calls)\b([^<>]*)>/gi
+const NAME = /\bname\s*=\s*(?:"([^"]*)"|'([^']*)')/i
+
+/** Lets text pass until markup begins; all that follows stays back for the end of the round. */
+export const createDsmlFilter = () => {
+  let held = ''
+  let inMarkup = false
+  return {
+    push(piece: string): string {
+      held += piece
+      if (inMarkup) return ''
+      const markup = MARKUP.exec(held)
+      inMarkup = markup !== null
+      const end = (markup ?? MARKUP_BEGINNING.exec(held))?.index ?? held.length
+      const released = held.slice(0, end)
+      held = held.slice(end)
+      return released
+    },
+    flush(): string {
+      const rest = held
+      held = ''
+      inMarkup = false
+      return rest
+    },
+  }
+}
+
+interface Tag {
+  kind: string
+  closes: boolean
+  name: string
+  start: number
+  end: number
+}
+
+const readTags = (text: string): Tag[] =>
+  [...text.matchAll(TAG)].map((match) => {
+    const name = NAME.exec(match[3] as string)
+    return {
+      kind: (match[2] as string).toLowerCase(),
+      closes: match[1] === '/',
+      name: name?.[1] ?? name?.[2] ?? '',
+      start: match.index,
+      end: match.index + match[0].length,
+    }
+  })
+
+/** Where the block that begins at this tag ends; -1 when the tag opens no block. */
+const blockEnd = (tags: Tag[], at: number): number => {
+  const { kind, closes } = tags[at] as Tag
+  if (closes || (kind !== 'invoke' && kind !== 'parameter')) return -1
+  return tags.findIndex((tag, other) => other > at && tag.closes && tag.kind === kind)
+}
+
+const readArguments = (text: string, tags: Tag[]): Record<string, string> =>
+  Object.fromEntries(
+    tags.flatMap((tag, at) => {
+      const end = tag.kind === 'parameter' && tag.name ? tags[blockEnd(tags, at)] : undefined
+      return end ? [[tag.name, text.slice(tag.end, end.start).trim()]] : []
+    }),
+  )
+
+export const parseDsmlCalls = (text: string): DsmlParse => {
+  const tags = text.includes('DSML') ? readTags(text) : []
+  if (!tags.length) return { text, calls: [], changed: false }
+  const calls: DsmlCall[] = []
+  let rest = ''
+  let from = 0
+  for (let at = 0; at < tags.length; at++) {
+    const tag = tags[at] as Tag
+    rest += text.slice(from, tag.start)
+    const end = blockEnd(tags, at)
+    if (end > 0) {
+      if (tag.kind === 'invoke' && tag.name) {
+        calls.push({ name: tag.name, args: readArguments(text, tags.slice(at + 1, end)) })
+      }
+      at = end
+    }
+    from = (tags[at] as Tag).end
+  }
+  return { text: (rest + text.slice(from)).trim(), calls, changed: true }
+}

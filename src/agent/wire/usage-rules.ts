@@ -1,0 +1,54 @@
+import type { TokenUsage } from '../types'
+
+/** What an OpenAI-compatible service says about its prompt cache, under any of its names. */
+export interface ReportedUsage {
+  prompt_tokens?: unknown
+  completion_tokens?: unknown
+  cached_tokens?: unknown
+  cache_write_tokens?: unknown
+  prompt_cache_hit_tokens?: unknown
+  prompt_cache_miss_tokens?: unknown
+  prompt_tokens_details?: { cached_tokens?: unknown; cache_write_tokens?: unknown } | null
+}
+
+export const toCount = (value: unknown): number => {
+  const count = Number(value)
+  return Number.isFinite(count) ? count : 0
+}
+
+export const cacheUsage = (usage: ReportedUsage): { read: number; write: number } => {
+  const details = usage.prompt_tokens_details ?? {}
+  return {
+    read: Math.max(
+      toCount(details.cached_tokens),
+      toCount(usage.cached_tokens),
+      toCount(usage.prompt_cache_hit_tokens),
+    ),
+    write: toCount(details.cache_write_tokens ?? usage.cache_write_tokens ?? usage.prompt_cache_miss_tokens),
+  }
+}
+
+const isWideCharacter = (unit: number): boolean =>
+  (unit >= 0x4e00 && unit <= 0x9fff) || (unit >= 0x3040 && unit <= 0x30ff) || (unit >= 0xac00 && unit <= 0xd7af)
+
+export const estimateUsageTokens = (text: string): number => {
+  let wide = 0
+  for (let at = 0; at < text.length; at++) if (isWideCharacter(text.charCodeAt(at))) wide++
+  const estimate = Math.round(wide / 1.6 + (text.length - wide) / 4)
+  return estimate || (text.trim() ? 1 : 0)
+}
+
+/** For services that report no usage. */
+export const estimatedUsage = (messages: { content?: unknown }[], reply: string): TokenUsage => {
+  const sent = messages.map(({ content }) => {
+    if (typeof content === 'string') return content
+    return content ? JSON.stringify(content) : ''
+  })
+  return {
+    tin: estimateUsageTokens(sent.join('\n')),
+    tout: estimateUsageTokens(reply),
+    cacheRead: 0,
+    cacheWrite: 0,
+    estimated: true,
+  }
+}

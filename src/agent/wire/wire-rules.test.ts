@@ -1,0 +1,86 @@
+import { expect, test } from 'vitest'
+import { createDsmlFilter, parseDsmlCalls } from './dsml-rules'
+import { createRepeatGuard } from './repeat-guard-rules'
+import { createThinkSplitter, splitThinkTags } from './think-rules'
+import { cacheUsage, estimatedUsage, estimateUsageTokens } from './usage-rules'
+
+test.each([
+  ['<think>a</think>b<think>c', { visible: 'b', reasoning: 'a\nc' }],
+  [' 没有 ', { visible: ' 没有 ', reasoning: '' }],
+  ['<Thinking>\n想 </THINKING>\n好', { visible: '好', reasoning: '想' }],
+])('splits %j', (text, split) => {
+  expect(splitThinkTags(text)).toEqual(split)
+})
+
+test('a streamed think block arrives without breaks, and no character is cut in two', () => {
+  const splitter = createThinkSplitter()
+  const text = '<thinking>慢慢想一想再说吧好不好</thinking>晚安😀😀😀😀😀😀好梦'
+  const pieces = text.split('').map((unit) => splitter.push(unit))
+  for (const piece of pieces) expect(piece).not.toMatch(/^[\uDC00-\uDFFF]|[\uD800-\uDBFF]$/)
+  const rest = splitter.flush()
+  expect(rest.reasoning).toBe('慢慢想一想再说吧好不好')
+  expect(pieces.join('') + rest.visible).toBe('晚安😀😀😀😀😀😀好梦')
+})
+
+test.each([
+  [['好<｜', 'DSML｜invoke name="a">', '尾'], '好', '<｜DSML｜invoke name="a">尾'],
+  [['<div>', 'a < b', '<|d', 'ay>'], '<div>a < b<|day>', ''],
+  [['1 < '], '1 ', '< '],
+])('holds back markup in %j', (pieces, shown, held) => {
+  const filter = createDsmlFilter()
+  expect(pieces.map((piece) => filter.push(piece)).join('')).toBe(shown)
+  expect(filter.flush()).toBe(held)
+})
+
+test('reads tool calls written as markup', () => {
+  const text = `我看看。
+<｜DSML｜function_calls>
+<｜DSML｜invoke name="notes_list"><｜DSML｜parameter name="a" string="true"> 1 </｜DSML｜parameter></｜DSML｜invoke>
+<| DSML | invoke name='b'></| DSML | invoke><｜DSML｜invoke>无名</｜DSML｜invoke>
+</｜DSML｜function_calls>好`
+  expect(parseDsmlCalls(text)).toEqual({
+    text: '我看看。\n\n\n\n好',
+    calls: [
+      { name: 'notes_list', args: { a: '1' } },
+      { name: 'b', args: {} },
+    ],
+    changed: true,
+  })
+  expect(parseDsmlCalls(' <b> ')).toEqual({ text: ' <b> ', calls: [], changed: false })
+  expect(parseDsmlCalls('<｜DSML｜invoke name="cut"><｜DSML｜parameter name="a">1').calls).toEqual([])
+})
+
+test.each([
+  ['你好呀', '你好 呀，今天', '，今天'],
+  ['你好', '你好', ''],
+  ['你好', '早上好', '早上好'],
+  ['我看看你的日程。', '我看到明天有会。', '我看到明天有会。'],
+  ['好的，我查一下。稍等', '好的，我查一下。明天有会', '明天有会'],
+  ['', '你好', '你好'],
+])('after %j, the round %j shows %j', (shown, round, fresh) => {
+  const guard = createRepeatGuard(shown)
+  expect(
+    round
+      .split('')
+      .map((piece) => guard.push(piece))
+      .join(''),
+  ).toBe(fresh)
+  expect(guard.text()).toBe(shown + fresh)
+  expect(createRepeatGuard(shown).push(round)).toBe(fresh)
+})
+
+test('counts tokens', () => {
+  expect(['', ' ', 'a', '你好吗朋友', 'abcdefgh'].map(estimateUsageTokens)).toEqual([0, 0, 1, 3, 2])
+  expect(estimatedUsage([{ content: '你好吗朋友' }, { content: [{ a: 1 }] }, { content: null }], 'a')).toEqual({
+    tin: 6,
+    tout: 1,
+    cacheRead: 0,
+    cacheWrite: 0,
+    estimated: true,
+  })
+  expect(cacheUsage({ prompt_tokens_details: { cached_tokens: 'x' }, prompt_cache_hit_tokens: 7 })).toEqual({
+    read: 7,
+    write: 0,
+  })
+  expect(cacheUsage({ prompt_cache_miss_tokens: 5, cache_write_tokens: 0 })).toEqual({ read: 0, write: 0 })
+})

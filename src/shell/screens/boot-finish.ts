@@ -1,0 +1,54 @@
+import { agent } from '../../ui/agent'
+import { nextFrame, selectElement } from '../../ui/elements'
+import { afterReady, setBootStatus } from '../../ui/ready'
+import { isAndroid } from '../../ui/web-view/platform'
+
+declare global {
+  interface Window {
+    /** True once the boot screen is over; its watchdog is silent from then on. */
+    __vemoBootDone?: boolean
+    /** Why the app could not start. */
+    __vemoBootError?: unknown
+    /** Shows an error on the boot screen. */
+    __vemoBootNotify?(error: unknown): void
+    __vemoBootWatchdog?: ReturnType<typeof setTimeout>
+  }
+}
+
+let finishing = false
+
+/** Takes the boot screen away, once. */
+export const finishVemoBoot = async (): Promise<void> => {
+  const screen = selectElement('#vemo-boot')
+  if (!screen || finishing) return
+  finishing = true
+  // On Android the watchdog keeps looking until the screen has really gone.
+  if (!isAndroid()) window.__vemoBootDone = true
+  clearTimeout(window.__vemoBootWatchdog)
+  window.__vemoBootWatchdog = undefined
+  await new Promise((resolve) => setTimeout(resolve, 120))
+  setBootStatus('欢迎回来。')
+  await nextFrame()
+  await nextFrame()
+  screen.classList.add('boot-leaving')
+  await nextFrame()
+  screen.remove()
+  window.__vemoBootDone = true
+}
+
+/** Starts last of all screens, so that the boot screen goes when they are whole. */
+export const startBootFinish = (): void => {
+  afterReady(() => {
+    setBootStatus('正在回到耳边…')
+    return finishVemoBoot()
+  })
+}
+
+/** A failed start stays on the boot screen: no screen is of use without the records. */
+export const startBootErrors = (): void => {
+  agent().ready.catch((error: unknown) => {
+    console.error('[vemo] 初始化失败', error)
+    window.__vemoBootError = error
+    window.__vemoBootNotify?.(error)
+  })
+}

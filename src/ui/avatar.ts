@@ -1,0 +1,11 @@
+import { html, nothing } from 'lit-html'
+
+/** The same name always has the same colour. */
+const hueOf = (name: string): number => [...name].reduce((hue, sign) => (hue * 31 + sign.codePointAt(0)!) % 360, 0)
+
+/** The round picture of a role in the lists of the home, or the first character of its name. */
+export const homeAvatarHtml = (source: string, name: string, alive = false) => html`
+  <span class="avatar home-avatar" style="--hue: ${hueOf(name)}"
+    >${source ? html`<img src=${source} alt=${name} />` : ([...name][0] ?? 'V')}${alive ? html`<i class="alive"></i>` : nothing}</span
+  >
+`

@@ -1,0 +1,30 @@
+/** The first element of the page that matches. */
+export const selectElement = <Found extends Element = HTMLElement>(selector: string): Found | null =>
+  document.querySelector<Found>(selector)
+
+export const nextFrame = (): Promise<number> => new Promise((resolve) => requestAnimationFrame(resolve))
+
+/*
+ * Several features watch the page for changes. What is written only when it differs
+ * keeps them from waking one another for ever.
+ */
+
+export const writeClass = (element: Element, name: string, on: boolean): void => {
+  if (element.classList.contains(name) !== on) element.classList.toggle(name, on)
+}
+
+/** Without a value the attribute goes. */
+export const writeAttribute = (element: Element, name: string, value: string | null): void => {
+  if (element.getAttribute(name) === value) return
+  if (value === null) element.removeAttribute(name)
+  else element.setAttribute(name, value)
+}
+
+/** Without a value the property goes. */
+export const writeStyle = (element: HTMLElement, name: string, value: string): void => {
+  if (element.style.getPropertyValue(name) !== value) element.style.setProperty(name, value)
+}
+
+export const writeText = (element: Element, text: string): void => {
+  if (element.textContent !== text) element.textContent = text
+}

@@ -1,0 +1,29 @@
+export type LocalStore = Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>
+
+const memoryStore = (): LocalStore => {
+  const texts = new Map<string, string>()
+  return {
+    getItem: (key) => texts.get(key) ?? null,
+    setItem: (key, value) => {
+      texts.set(key, String(value))
+    },
+    removeItem: (key) => {
+      texts.delete(key)
+    },
+  }
+}
+
+/** What `pageStorage` gives when it can be written, else a store that lasts until the page reloads. */
+export const chooseStore = (pageStorage: () => LocalStore): LocalStore => {
+  try {
+    const storage = pageStorage()
+    storage.setItem('__t', '1')
+    storage.removeItem('__t')
+    return storage
+  } catch {
+    return memoryStore()
+  }
+}
+
+/** Small preferences of the screens, under keys that begin with `vemo_`. */
+export const localStore = chooseStore(() => localStorage)

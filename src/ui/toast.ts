@@ -1,0 +1,13 @@
+import { selectElement, writeClass } from './elements'
+
+let hiding: ReturnType<typeof setTimeout> | undefined
+
+/** One line above the tab bar, for a moment. A second one takes its place. */
+export const showToast = (text: string): void => {
+  const toast = selectElement('#home-toast')
+  if (!toast) return
+  toast.textContent = text
+  writeClass(toast, 'show', true)
+  clearTimeout(hiding)
+  hiding = setTimeout(() => writeClass(toast, 'show', false), 2200)
+}
