@@ -2,5 +2,26 @@ import { defineConfig } from 'vitest/config'
 
 export default defineConfig({
   cacheDir: '.cache/vitest',
-  test: { include: ['src/**/*.test.ts', 'dev/**/*.test.ts'], env: { TZ: 'Asia/Shanghai' } },
+  test: {
+    projects: [
+      {
+        test: {
+          name: 'unit',
+          include: ['src/**/*.test.ts', 'dev/**/*.test.ts'],
+          env: { TZ: 'Asia/Shanghai' },
+        },
+      },
+      {
+        test: {
+          name: 'journeys',
+          include: ['e2e/**/*.test.ts'],
+          globalSetup: 'e2e/serve-page.ts',
+          testTimeout: 30_000,
+          // Each file has a browser of its own.
+          maxWorkers: 4,
+          sequence: { groupOrder: 1 },
+        },
+      },
+    ],
+  },
 })

@@ -1,0 +1,37 @@
+import { createServer, preview } from 'vite'
+import { startModelService } from '../services/model/service'
+import { run, stop } from './run'
+
+const portTaken = (port: number) => (error: { code?: string; message: string }) => {
+  if (error.code !== 'EADDRINUSE' && !error.message.includes('already in use')) throw error
+  return stop(
+    `Port ${port} is taken: end the program that uses it, or choose another, for example PORT=5000 npm start.`,
+  )
+}
+
+/** Serves the page, built or with live reload, and the practice model beside it. */
+export const serve = async (page: 'built' | 'live') => {
+  const port = Number(process.env.PORT ?? 4173)
+  const address = { host: '127.0.0.1', port, strictPort: true }
+  const model = await startModelService({ port: port + 1, tokensPerSecond: 30 }).catch(portTaken(port + 1))
+
+  if (page === 'built') {
+    if (!run('vite build --logLevel warn')) process.exit(1)
+    await preview({ preview: address }).catch(portTaken(port))
+  } else {
+    const server = await createServer({ server: address })
+    await server.listen().catch(portTaken(port))
+  }
+
+  const url = `http://127.0.0.1:${port}/`
+  console.log(`
+vemo is running:
+
+  web      ${url}
+  Android  ${url}?phone=android
+  iPhone   ${url}?phone=ios
+
+Practice model: ${model.baseUrl} (any key)
+Ctrl+C ends both.
+`)
+}

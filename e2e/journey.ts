@@ -1,0 +1,78 @@
+import { mkdirSync } from 'node:fs'
+import { type BrowserContext, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
+import { afterAll, expect, inject, test } from 'vitest'
+import { findBrowser } from '../dev/browser'
+import type { PlatformName } from '../src/platform/phone'
+
+const ANDROID =
+  'Mozilla/5.0 (Linux; Android 14; Pixel 8; wv) AppleWebKit/537.36 (KHTML, like Gecko) Version/4.0 Chrome/126.0.0.0 Mobile Safari/537.36'
+const IPHONE =
+  'Mozilla/5.0 (iPhone; CPU iPhone OS 17_5 like Mac OS X) AppleWebKit/605.1.15 (KHTML, like Gecko) Mobile/15E148'
+
+const PLATFORMS: Record<PlatformName, BrowserContextOptions & { query: string }> = {
+  web: { query: '' },
+  android: { query: '?phone=android', userAgent: ANDROID },
+  ios: { query: '?phone=ios', userAgent: IPHONE },
+}
+
+export interface Journey {
+  /** One person's browser; its pages share what they store. */
+  context: BrowserContext
+  /** Opens the app in a new tab and waits until the boot screen is gone. */
+  start(): Promise<Page>
+  /** Opens the app in a new tab, whatever comes of it. */
+  visit(): Promise<Page>
+  /** Uncaught errors of the pages. What is left here at the end fails the journey. */
+  errors: string[]
+}
+
+const browser = chromium.launch({ executablePath: findBrowser() })
+afterAll(async () => (await browser).close())
+
+const takePictures = async (context: BrowserContext, name: string) => {
+  mkdirSync('test-results', { recursive: true })
+  const files = context.pages().map((page, at) => ({ page, path: `test-results/${name}${at ? ` ${at + 1}` : ''}.png` }))
+  await Promise.all(files.map(({ page, path }) => page.screenshot({ path }).catch(() => {})))
+  return files.map(({ path }) => path).join(', ')
+}
+
+/** A test that uses the app as a person does, on one platform. */
+export const journey = (name: string, platform: PlatformName, steps: (journey: Journey) => Promise<void>) => {
+  test(`${name} (${platform})`, async () => {
+    const { query, ...device } = PLATFORMS[platform]
+    const context = await (await browser).newContext({
+      viewport: { width: 390, height: 844 },
+      isMobile: true,
+      hasTouch: true,
+      locale: 'zh-CN',
+      timezoneId: 'Asia/Shanghai',
+      ...device,
+    })
+    context.setDefaultTimeout(10_000)
+    const errors: string[] = []
+    context.on('weberror', (event) => errors.push(event.error().stack ?? event.error().message))
+
+    const visit = async () => {
+      const page = await context.newPage()
+      await page.goto(inject('pageUrl') + query)
+      return page
+    }
+    const start = async () => {
+      const page = await visit()
+      await page.locator('#vemo-boot').waitFor({ state: 'detached' })
+      return page
+    }
+
+    try {
+      await steps({ context, start, visit, errors })
+      expect(errors).toEqual([])
+    } catch (error) {
+      const pictures = await takePictures(context, `${name} (${platform})`)
+      if (error instanceof Error)
+        error.message += `\nPictures: ${pictures}\nErrors of the page: ${errors.join('\n') || 'none'}`
+      throw error
+    } finally {
+      await context.close()
+    }
+  })
+}
