@@ -1,4 +1,4 @@
-/** The native half of the continuous runtime's client, on Android. */
+/** Keeps the Android app's own connection to the continuous-runtime server. */
 export interface VemoContinuousRuntimePlugin {
   setConfig(options: { enabled: boolean; url: string; token: string; runtimeId: string }): Promise<void>
 }

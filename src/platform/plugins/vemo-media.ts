@@ -1,4 +1,16 @@
-/** Notifications, music and usage of the device, on Android. */
+export interface PhoneNotification {
+  app: string
+  title: string
+  text: string
+}
+
+/** Music and notifications of other apps, on Android. */
 export interface VemoMediaPlugin {
-  setMessageAccess(options: { enabled: boolean }): Promise<void>
+  /** Whether notifications of other apps are collected at all. */
+  setMessageAccess(options: { enabled: boolean }): Promise<{ ok: boolean }>
+  getNowPlaying(): Promise<Record<string, unknown>>
+  playFromSearch(options: { query: string; appName: string }): Promise<Record<string, unknown>>
+  getRecentMessages(options: { limit: number }): Promise<{ messages: PhoneNotification[] }>
+  isPermitted(): Promise<{ permitted: boolean }>
+  openNotificationSettings(): Promise<void>
 }
