@@ -31,6 +31,8 @@ export interface SimulatedPhone extends Phone {
   hide(): void
   show(): void
   setOnline(online: boolean): void
+  /** Whether the page lets its user leave at once, or asks to wait for a save. */
+  tryToLeave(): 'leaves' | 'asked to stay'
   /** Ends the app, if it still runs, and starts it anew on the same phone: files, preferences and time go on. */
   restart(): SimulatedPhone
 }
@@ -78,7 +80,7 @@ const startPhone = (device: Device, clock: TestClock, given: SimulatedPhoneOptio
   }
   const dialogTexts: string[] = []
   const spoken: string[] = []
-  const page = { hidden: false, online: true }
+  const page = { hidden: false, online: true, held: false }
 
   const listeners = new Map<string, Set<(detail: unknown) => void>>()
   const emit = (name: string, detail?: unknown) => {
@@ -146,6 +148,7 @@ const startPhone = (device: Device, clock: TestClock, given: SimulatedPhoneOptio
       url.startsWith(servedFiles) ? whileRunning(async () => readServedFile(url)) : http(url, init),
     events: { emit, on },
     page: {
+      alone: () => Promise.resolve(),
       hidden: () => page.hidden,
       online: () => page.online,
       onHide: onPage('hide'),
@@ -153,6 +156,14 @@ const startPhone = (device: Device, clock: TestClock, given: SimulatedPhoneOptio
       onLeave: onPage('leave'),
       onOnline: onPage('online'),
       onOffline: onPage('offline'),
+      guardLeaving: (busy, finish) => {
+        on('page before leaving', () => {
+          if (busy()) {
+            finish()
+            page.held = true
+          }
+        })
+      },
     },
     dialogs: {
       confirm: (text) =>
@@ -195,6 +206,11 @@ const startPhone = (device: Device, clock: TestClock, given: SimulatedPhoneOptio
     setOnline: (online) => {
       page.online = online
       emit(online ? 'page online' : 'page offline')
+    },
+    tryToLeave: () => {
+      page.held = false
+      emit('page before leaving')
+      return page.held ? 'asked to stay' : 'leaves'
     },
     restart: () => {
       native.end()

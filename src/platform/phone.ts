@@ -37,6 +37,8 @@ export interface PhoneEvents {
 
 /** The page as the runtime sees it: shown or hidden, on its way out, online or not. */
 export interface PageLife {
+  /** Settles when no other page of the app is open; stored records are read after that only. */
+  alone(): Promise<void>
   hidden(): boolean
   online(): boolean
   onHide(listener: () => void): void
@@ -45,6 +47,8 @@ export interface PageLife {
   onLeave(listener: () => void): void
   onOnline(listener: () => void): void
   onOffline(listener: () => void): void
+  /** While `busy` answers true, whoever leaves the page starts `finish` and is asked to stay. */
+  guardLeaving(busy: () => boolean, finish: () => unknown): void
 }
 
 export interface Dialogs {

@@ -1,0 +1,50 @@
+import { Capacitor } from '@capacitor/core'
+import type { PageLife } from '../phone'
+
+/** For how long a page that is just being left may still hold the lock. */
+const takeOverMs = 500
+
+/**
+ * Two pages over the same records would undo each other's saves: a page of the web build waits until
+ * it is the only one. Web views of the phone apps are alone, and old browsers know no locks.
+ */
+const becomeOnlyPage = (onWaiting: () => void): Promise<void> => {
+  if (Capacitor.isNativePlatform() || !navigator.locks) return Promise.resolve()
+  return new Promise((resolve) => {
+    const timer = setTimeout(onWaiting, takeOverMs)
+    void navigator.locks.request('vemo-page', () => {
+      clearTimeout(timer)
+      resolve()
+      return new Promise(() => {})
+    })
+  })
+}
+
+/** `onWaiting` runs when the app is open in another page, which has to be closed first. */
+export const createPageLife = (onWaiting: () => void): PageLife => {
+  const alone = becomeOnlyPage(onWaiting)
+  const onVisibility = (hidden: boolean) => (listener: () => void) =>
+    document.addEventListener('visibilitychange', () => {
+      if (document.hidden === hidden) listener()
+    })
+  return {
+    alone: () => alone,
+    hidden: () => document.hidden,
+    online: () => navigator.onLine,
+    onHide: onVisibility(true),
+    onShow: onVisibility(false),
+    onLeave: (listener) => window.addEventListener('pagehide', listener),
+    onOnline: (listener) => window.addEventListener('online', listener),
+    onOffline: (listener) => window.addEventListener('offline', listener),
+    guardLeaving: (busy, finish) => {
+      // The phone apps go on when their page is hidden; there the question would only be in the way.
+      if (Capacitor.isNativePlatform()) return
+      window.addEventListener('beforeunload', (event) => {
+        if (!busy()) return
+        finish()
+        event.preventDefault()
+        event.returnValue = true
+      })
+    },
+  }
+}
