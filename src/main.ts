@@ -1,12 +1,15 @@
 import { createRuntime } from './app/create-runtime'
 import { createMorvikAgent } from './app/morvik-agent'
-import type { Phone } from './platform/phone'
-import { startBootErrors, startBootFinish } from './shell/screens/boot-finish'
+import { createPagePhone } from './platform/page/page-phone'
+import { showOpenElsewhere, startBootErrors, startBootFinish } from './shell/screens/boot-finish'
+import { setPhone } from './ui/phone'
 import { setBootStatus } from './ui/ready'
 
-const rt = createRuntime({} as Phone)
+const phone = createPagePhone({ onWaiting: showOpenElsewhere })
+setPhone(phone)
+const rt = createRuntime(phone)
 window.MorvikAgent = createMorvikAgent(rt)
 startBootErrors()
-setBootStatus('正在整理记忆…')
+void phone.page.alone().then(() => setBootStatus('正在整理记忆…'))
 
 startBootFinish()

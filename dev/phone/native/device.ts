@@ -10,11 +10,16 @@ export interface Device {
   clock: Clock
 }
 
-/** A fresh device whose folder goes when the process ends. */
+let allTemporary: string | undefined
+
+/** A fresh folder that goes when the process ends. */
 export const temporaryFolder = (): string => {
-  const folder = mkdtempSync(join(tmpdir(), 'phone-'))
-  process.once('exit', () => rmSync(folder, { recursive: true, force: true }))
-  return folder
+  if (!allTemporary) {
+    const folder = mkdtempSync(join(tmpdir(), 'phones-'))
+    process.once('exit', () => rmSync(folder, { recursive: true, force: true }))
+    allTemporary = folder
+  }
+  return mkdtempSync(join(allTemporary, 'phone-'))
 }
 
 export const readOrNull = (file: string): string | null => {

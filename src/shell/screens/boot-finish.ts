@@ -52,3 +52,9 @@ export const startBootErrors = (): void => {
     window.__vemoBootNotify?.(error)
   })
 }
+
+/** The app runs in another page of this browser; this one goes on when that is closed. */
+export const showOpenElsewhere = (): void => {
+  clearTimeout(window.__vemoBootWatchdog)
+  setBootStatus('Vemo 已经在另一个页面里打开了。关掉那一页，这里会接着启动。')
+}
