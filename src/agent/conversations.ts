@@ -4,6 +4,8 @@ import type { ChatMessage, Conversation } from './types'
 /** The chats in the data record. Messages come in list order, as live objects. */
 export interface Conversations {
   findConversation(conversationId: string): Conversation | undefined
+  /** Fails when it is gone. */
+  requireConversation(conversationId: string): Conversation
   conversationMessages(conversationId: string): ChatMessage[]
   findMessageIndex(conversationId: string, messageId: string): { all: ChatMessage[]; index: number }
   /** Fails when it is gone, or belongs to another role than the active one. */
@@ -26,6 +28,12 @@ export const createConversations = (rt: Runtime): Conversations => {
   return {
     findConversation,
     conversationMessages,
+
+    requireConversation(conversationId) {
+      const conversation = findConversation(conversationId)
+      if (!conversation) throw new Error('这段会话已经不存在，请返回后重新选择')
+      return conversation
+    },
 
     findMessageIndex(conversationId, messageId) {
       const all = conversationMessages(conversationId)

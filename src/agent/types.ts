@@ -33,6 +33,15 @@ export interface BranchPoint {
 
 export type AffectionateActionName = 'pat' | 'kiss' | 'touch'
 
+/** A gesture between the user and a role. */
+export interface AffectionateAction {
+  action: AffectionateActionName
+  label: string
+  actor: 'user' | 'assistant'
+  eventLabel: string
+  content: string
+}
+
 /** A message of any chat: one-to-one, group ("group") or between two roles ("ai-friend-chat"). */
 export interface ChatMessage {
   id: string
@@ -217,6 +226,12 @@ export interface ToolContext {
   roleId: string
   conversationId: string
   ownChat?: boolean
+}
+
+/** A tool call that the app decided on, not the model. */
+export interface ToolRequest {
+  name: string
+  args: Record<string, unknown>
 }
 
 export interface ToolFailure {

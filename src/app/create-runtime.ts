@@ -1,4 +1,8 @@
 import { createConversations } from '../agent/conversations'
+import { createReplies } from '../agent/reply/replies'
+import { createHostLock } from '../agent/tools/host-lock'
+import { createToolRunner } from '../agent/tools/tool-runner'
+import { createTurns } from '../agent/turn/turns'
 import type { Phone } from '../platform/phone'
 import { createWallet } from '../role-phone/wallet'
 import { createControllers } from '../runtime/controllers'
@@ -17,6 +21,10 @@ const factories: Partial<{ [Name in keyof Services]: (rt: Runtime) => Services[N
   controllers: createControllers,
   nativeSync: createNativeSync,
   conversations: createConversations,
+  turns: createTurns,
+  replies: createReplies,
+  toolRunner: createToolRunner,
+  hostLock: createHostLock,
   wallet: createWallet,
 }
 

@@ -1,3 +1,4 @@
+import { createAgentMembers } from '../agent/members'
 import { createRolePhoneMembers } from '../role-phone/members'
 import type { Runtime } from '../runtime/runtime'
 
@@ -17,7 +18,7 @@ const members = <Members extends object>(all: Members): Joined<Members> => ({
 
 /** The runtime as screens see it. */
 export const createMorvikAgent = (rt: Runtime) =>
-  members({ ready: Promise.resolve() }).and(createRolePhoneMembers(rt)).all
+  members({ ready: Promise.resolve() }).and(createAgentMembers(rt)).and(createRolePhoneMembers(rt)).all
 
 export type MorvikAgent = ReturnType<typeof createMorvikAgent>
 

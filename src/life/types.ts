@@ -115,9 +115,7 @@ export interface RelationshipStreak {
   currentStreak: number
   longestStreak: number
   lastLitDate: string
-  lastEvaluatedDate: string
-  timezone: string
-  updatedAt: number
+  [field: string]: unknown
 }
 
 export interface WorldState {
@@ -160,17 +158,7 @@ export interface Baby {
 export interface BabyEvent {
   id: string
   babyId: string
-  type:
-    | 'BABY_CREATED'
-    | 'CARE_GIVEN'
-    | 'AUTO_CARE_GIVEN'
-    | 'MILESTONE_REACHED'
-    | 'OUTING_RECORDED'
-    | 'GIFT_RECEIVED'
-    | 'HEALTH_EPISODE_STARTED'
-    | 'HEALTH_EPISODE_RESOLVED'
-    | 'MEMORY_LEARNED'
-    | 'DAILY_SNAPSHOT_CREATED'
+  type: string
   actorType: 'user' | 'character' | 'system'
   actorId: string
   occurredAt: number

@@ -1,5 +1,6 @@
 import type { ChatMessage } from '../agent/types'
 import { cutText } from '../runtime/basics/text-rules'
+import { numberOf, textOf } from '../runtime/basics/value-rules'
 import type { WalletTransfer } from './types'
 
 const MOST_PER_TRANSFER = 99_999_999.99
@@ -7,16 +8,16 @@ const MOST_PER_TRANSFER = 99_999_999.99
 export const toCents = (yuan: number): number => Math.round(yuan * 100) / 100
 
 export const transferAmount = (value: unknown): number => {
-  const amount = toCents(Number(value))
-  if (!Number.isFinite(amount) || amount <= 0) throw new Error('转账金额必须大于 0')
+  const amount = toCents(numberOf(value))
+  if (amount <= 0) throw new Error('转账金额必须大于 0')
   if (amount > MOST_PER_TRANSFER) throw new Error('单笔转账金额过大')
   return amount
 }
 
 /** A stored balance as money moves count it. */
-export const balanceOf = (stored: unknown): number => toCents(Math.max(0, Number(stored) || 0))
+export const balanceOf = (stored: unknown): number => toCents(Math.max(0, numberOf(stored)))
 
-export const transferNote = (note: unknown): string => cutText(String(note ?? '').trim(), 40)
+export const transferNote = (note: unknown): string => cutText(textOf(note).trim(), 40)
 
 export const yuanText = (amount: number): string => `¥${amount.toFixed(2)}`
 

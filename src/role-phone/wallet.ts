@@ -1,5 +1,6 @@
 import { successfulOutputs } from '../agent/tools/execution-rules'
 import type { ToolExecution } from '../agent/types'
+import { numberOf } from '../runtime/basics/value-rules'
 import type { Runtime } from '../runtime/runtime'
 import type { Wallets, WalletTransaction, WalletTransfer } from './types'
 import { balanceOf, toCents, transferAmount, transferNote, transferOf, yuanText } from './wallet-rules'
@@ -51,10 +52,7 @@ export interface Wallet {
   }): Promise<Wallets>
 }
 
-const nonNegative = (value: unknown): number => {
-  const number = Number(value)
-  return Number.isFinite(number) ? Math.max(0, number) : 0
-}
+const nonNegative = (value: unknown): number => Math.max(0, numberOf(value))
 
 export const createWallet = (rt: Runtime): Wallet => {
   const roleBalance = (roleId: string) => balanceOf(rt.roles.findRole(roleId)?.character.walletBalance)
@@ -78,11 +76,11 @@ export const createWallet = (rt: Runtime): Wallet => {
   const getWallets = (): Wallets => {
     const settings = rt.records.settings()
     return {
-      userBalance: Number(settings.userWalletBalance) || 0,
+      userBalance: settings.userWalletBalance,
       characters: settings.profiles.map(({ id, character }) => ({
         id,
         name: rt.roles.profileName(id),
-        balance: Number(character.walletBalance) || 0,
+        balance: character.walletBalance,
       })),
     }
   }

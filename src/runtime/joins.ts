@@ -19,13 +19,13 @@ export interface Joins {
   tools: LocalTool[]
   /** Rows of the system prompt. Their names give their places, so the order here does not matter. */
   promptRows: PromptRows
-  /** The user's message, a gesture or a reply has joined a chat; the data is saved right after. */
+  /** A chat turn has put the user's message, a gesture or the reply into its chat; the data is saved right after. */
   chatMessageAdded: ((message: ChatMessage) => void)[]
   /** The user's message is saved, and the role is about to be asked. */
   userMessageStored: ((message: ChatMessage, payload: ChatSendPayload) => void)[]
   /** A reply is saved. Without a message of the user the role went on by itself. */
   replyStored: ((reply: ChatMessage, userMessage?: ChatMessage) => void)[]
-  /** Messages of the role's chat were exchanged for others; both records are saved right after. */
+  /** Messages of the role's chat were exchanged for others; the data is saved right after. */
   chatRewritten: ((roleId: string) => void)[]
   /** A tool answered or failed. A tool that reports its own failure has an outcome that is not ok. */
   toolRan: ((tool: ListedTool, outcome: { ok: boolean; error?: string }) => void)[]

@@ -2,7 +2,9 @@ import type { Conversations } from '../agent/conversations'
 import type { Mcp } from '../agent/mcp/mcp-client'
 import type { Models } from '../agent/model/model-calls'
 import type { Prompts } from '../agent/prompt/chat-prompt'
+import type { Replies } from '../agent/reply/replies'
 import type { Summaries } from '../agent/summary/summaries'
+import type { HostLock } from '../agent/tools/host-lock'
 import type { ToolList } from '../agent/tools/tool-list'
 import type { ToolRunner } from '../agent/tools/tool-runner'
 import type { Turns } from '../agent/turn/turns'
@@ -43,8 +45,10 @@ export interface Runtime {
   prompts: Prompts
   summaries: Summaries
   turns: Turns
+  replies: Replies
   toolList: ToolList
   toolRunner: ToolRunner
+  hostLock: HostLock
 
   wallet: Wallet
 }

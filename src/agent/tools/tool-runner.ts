@@ -1,7 +1,54 @@
+import type { Runtime } from '../../runtime/runtime'
+import { tellAll } from '../../runtime/tell-all'
 import type { ListedTool, ToolContext, ToolFailure } from '../types'
 
 export interface ToolRunner {
   /** Permission, events, the tool itself. A failure is thrown; the model client words it for the model. */
   runTool(tool: ListedTool, args: Record<string, unknown>, context: ToolContext): Promise<unknown>
   toolFailure(tool: { name: string } | undefined, error: unknown): ToolFailure
+}
+
+const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error ?? ''))
+
+export const createToolRunner = (rt: Runtime): ToolRunner => {
+  const runLocalTool = (tool: ListedTool, args: Record<string, unknown>, context: ToolContext) => {
+    const local = rt.joins.tools.find(({ name }) => name === tool.name)
+    if (!local) throw new Error(`尚未实现工具 ${tool.name}`)
+    return local.run(args, context)
+  }
+
+  const runMcpTool = (tool: ListedTool, args: Record<string, unknown>) => {
+    const server = rt.records.settings().mcpServers.find(({ id }) => id === tool.serverId)
+    if (!server) throw new Error('MCP 服务不存在')
+    return rt.mcp.callMcpTool(server, tool.originalName ?? tool.name, args)
+  }
+
+  return {
+    async runTool(tool, args, context) {
+      await rt.toolList.confirmToolUse(tool, args, context)
+      const { name, title } = tool
+      rt.phone.events.emit('morvik-tool-start', { name, title })
+      try {
+        const output = await (tool.source === 'mcp' ? runMcpTool(tool, args) : runLocalTool(tool, args, context))
+        const { ok, isError } = (output ?? {}) as { ok?: unknown; isError?: unknown }
+        tellAll(rt.joins.toolRan, tool, { ok: ok !== false && isError !== true })
+        return output
+      } catch (error) {
+        tellAll(rt.joins.toolRan, tool, { ok: false, error: messageOf(error) })
+        throw error
+      } finally {
+        rt.phone.events.emit('morvik-tool-end', { name, title })
+      }
+    },
+
+    toolFailure(tool, error) {
+      const message = messageOf(error) || '工具执行失败'
+      return {
+        ok: false,
+        error: message,
+        tool: tool?.name ?? 'unknown',
+        instruction: `这次现实操作没有完成。请明确告诉用户失败原因：“${message}”。不要声称已经创建、保存、写入或完成。`,
+      }
+    },
+  }
 }

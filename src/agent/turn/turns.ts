@@ -1,4 +1,8 @@
+import { createQueue } from '../../runtime/queue'
+import type { Runtime } from '../../runtime/runtime'
 import type { ChatSendPayload, ChatStreamCallbacks, ChatTurnResult } from '../types'
+import { runChatTurn } from './chat-turn'
+import { createVersionTurns } from './reply-versions'
 
 export interface ReplyRequest {
   conversationId: string
@@ -36,4 +40,13 @@ export interface Turns {
   deleteBranch(request: BranchRequest): Promise<BranchState>
   /** One task after another for each key. */
   runInConversationQueue<T>(key: string, task: () => Promise<T>): Promise<T>
+}
+
+export const createTurns = (rt: Runtime): Turns => {
+  const runInConversationQueue = createQueue()
+  return {
+    runInConversationQueue,
+    chatStream: (payload, callbacks = {}) => runChatTurn(rt, payload, callbacks),
+    ...createVersionTurns(rt, runInConversationQueue),
+  }
 }

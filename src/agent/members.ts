@@ -1,0 +1,10 @@
+import type { Runtime } from '../runtime/runtime'
+
+export const createAgentMembers = (rt: Runtime) => ({
+  chatStream: rt.turns.chatStream,
+  regenerateReply: rt.turns.regenerateReply,
+  editMessageAndResend: rt.turns.editMessageAndResend,
+  continueReply: rt.turns.continueReply,
+  switchBranch: rt.turns.switchBranch,
+  deleteBranch: rt.turns.deleteBranch,
+})

@@ -1,0 +1,74 @@
+import type { Runtime } from '../../runtime/runtime'
+import type { ReplyTurn } from '../reply/replies'
+import type { CallMessage, ModelReply, ToolContext, ToolRequest } from '../types'
+import {
+  appendLockFailure,
+  type HostAction,
+  LOCK_AUDITOR,
+  LOCK_TOOL_NAMES,
+  mayClaimLock,
+  readAuditedAction,
+} from './host-lock-rules'
+import { detectLockIntent } from './lock-intent-rules'
+
+/** Sees to it that locks on the user's apps and on the chat are real, whatever the model says. */
+export interface HostLock {
+  /** Carries out the lock or unlock that the user's last message asks for, before the role is asked. */
+  runExplicitLockRequest(history: CallMessage[], context: ToolContext): Promise<HostAction | null>
+  /** Carries out what the reply only announces, and answers the reply's text; a failure is told at its end. */
+  keepLockPromise(reply: ModelReply, turn: ReplyTurn): Promise<string>
+}
+
+export const createHostLock = (rt: Runtime): HostLock => {
+  const whyNotOffered = (): string => {
+    if (!rt.records.settings().appLock.aiLockEnabled) return '「允许 AI 锁定 App」开关尚未开启'
+    const controller = rt.controllers.appLock()
+    if (!controller?.isAvailable?.() && !controller?.isReady?.()) return 'App 锁定组件仍在初始化，请稍后再试'
+    return '锁定工具当前不可用'
+  }
+
+  const runHostToolRequest = async (request: ToolRequest, context: ToolContext): Promise<HostAction> => {
+    const tool = rt.toolList.listLocalTools(context).find(({ name }) => name === request.name)
+    try {
+      if (!tool) throw new Error(whyNotOffered())
+      return { request, output: await rt.toolRunner.runTool(tool, request.args, context) }
+    } catch (error) {
+      return { request, output: rt.toolRunner.toolFailure(request, error) }
+    }
+  }
+
+  const auditLockClaim = async (
+    reply: string,
+    { history, roleId, provider, signal }: ReplyTurn,
+  ): Promise<ToolRequest | null> => {
+    if (!mayClaimLock(reply)) return null
+    const asked = history.filter(({ role }) => role === 'user').pop()?.content ?? ''
+    const content = `用户刚才说：${asked.slice(0, 500)}\n角色刚才回复：${reply.trim().slice(0, 1000)}`
+    try {
+      const answer = await rt.models.askModel(
+        LOCK_AUDITOR,
+        [{ role: 'user', content }],
+        'vemo-autonomous-action-audit',
+        { tools: false, roleId, provider, signal },
+      )
+      return readAuditedAction(answer.text)
+    } catch (error) {
+      console.warn('[autonomous-action-audit]', error)
+      return null
+    }
+  }
+
+  return {
+    async runExplicitLockRequest(history, context) {
+      const request = detectLockIntent(history)
+      return request && runHostToolRequest(request, context)
+    },
+
+    async keepLockPromise(reply, turn) {
+      const acted = turn.lockHandled || reply.toolExecutions.some(({ name }) => LOCK_TOOL_NAMES.includes(name))
+      if (acted) return reply.text
+      const request = await auditLockClaim(reply.text, turn)
+      return appendLockFailure(reply.text, request && (await runHostToolRequest(request, turn)))
+    },
+  }
+}

@@ -1,0 +1,116 @@
+import { clamp } from '../../runtime/basics/value-rules'
+import type { CallMessage, ToolRequest } from '../types'
+
+const LOCK_VERB = '(?:解锁|解除锁定|取消锁定|停止锁定|锁定|锁上|锁住|锁一下|锁掉|锁起来|锁)'
+const UNLOCK = '(?:解锁|(?:解除|取消|停止).{0,6}锁定|解开|放开)'
+const MOVED_TO_ACT = '现在|马上|立刻|赶紧|直接|重新|再'
+
+const unlock = new RegExp(UNLOCK)
+const refusedUnlock = new RegExp(`(?:不要|别|不用|不必|禁止|不许|不准)(?:再|先|给我|帮我|替我|现在)?${UNLOCK}`, 'g')
+const refusedLock = /(?:不要|别|不用|不必|禁止).{0,8}锁/
+
+const requestWord = new RegExp(
+  `(?:请|麻烦|帮我|替我|给我|我要你|我命令你|${MOVED_TO_ACT}|能不能|能否|可以不可以|可不可以).{0,24}${LOCK_VERB}`,
+)
+const otherCues = [
+  new RegExp(`^(?:请|麻烦|${MOVED_TO_ACT})?${LOCK_VERB}`),
+  new RegExp(`^(?:请|麻烦)?[把将].{1,40}${LOCK_VERB}`),
+  /^你.{0,26}(?:锁一下|锁上|锁住|锁定一下|解锁|解除锁定|取消锁定)/,
+  new RegExp(`${LOCK_VERB}.{0,12}(?:一下|吧|好吗|行吗|可以吗|！|!)$`),
+]
+const questionOrStory = /^(?:为什么|怎么会|如何|怎么才能|怎么设置|解释|介绍|告诉我|我想知道|刚才|刚刚|之前|上次)/
+const aimsAtConversation =
+  /对话|聊天|这里|当前页面|这个页面|vemo|把我|锁我|困住我|(?:不准|不让|不能).{0,8}(?:离开|退出)/i
+
+const DIGITS: Record<string, number> = { 一: 1, 二: 2, 两: 2, 三: 3, 四: 4, 五: 5, 六: 6, 七: 7, 八: 8, 九: 9 }
+
+/** 二十五 is 25, 一百零五 is 105; anything that is no numeral is 0. */
+export const parseChineseNumber = (numeral: string): number => {
+  for (const [mark, worth] of [
+    ['百', 100],
+    ['十', 10],
+  ] as const) {
+    const [before, after] = numeral.split(mark)
+    if (after === undefined) continue
+    return (before ? (DIGITS[before] ?? 0) : 1) * worth + parseChineseNumber(after.replace(/^零/, ''))
+  }
+  return DIGITS[numeral] ?? 0
+}
+
+/** A lock lasts between one minute and two hours. */
+export const clampLockMinutes = (minutes: number): number => clamp(Math.round(minutes), 1, 120)
+
+/** How long the user wants the lock to last; 30 minutes when nothing is said. */
+export const lockMinutes = (text: string): number => {
+  const digits = text.match(/(\d+(?:\.\d+)?)\s*(个?小时|分)/)
+  const numeral = digits ?? text.match(/([零一二两三四五六七八九十百]+)\s*(个?小时|分)/)
+  if (!numeral) return 30
+  const [, written = '', unit = ''] = numeral
+  const count = digits ? Number(written) : parseChineseNumber(written)
+  return clampLockMinutes(unit === '分' ? count : count * 60)
+}
+
+const appNameKey = (name: string): string =>
+  name
+    .trim()
+    .replace(/[\s_-]/g, '')
+    .toLowerCase()
+
+/** System actions and screens: nothing that an app lock could lock. */
+const SYSTEM_LOCK_TARGETS = new Set(
+  (
+    '熄屏 锁屏 锁定屏幕 屏幕锁定 关闭屏幕 关屏 屏幕关闭 关机 重启 系统界面 通知栏 紧急呼叫 桌面 主屏 设置 系统设置 ' +
+    'screenoff screenlock lockscreen shutdown reboot systemui'
+  ).split(' '),
+)
+
+/** The apps that may be locked, each once, and what was asked for beyond them; at most 8 of each. */
+export const sanitizeAppNames = (names: unknown): { appNames: string[]; rejected: string[] } => {
+  const apps = new Map<string, string>()
+  const rejected: string[] = []
+  for (const entry of Array.isArray(names) ? names : []) {
+    const name = String(entry ?? '')
+      .replace(/[“”《》"']/g, '')
+      .trim()
+    const key = appNameKey(name)
+    if (SYSTEM_LOCK_TARGETS.has(key)) rejected.push(name)
+    else if (name && !apps.has(key)) apps.set(key, name)
+  }
+  return { appNames: [...apps.values()].slice(0, 8), rejected: rejected.slice(0, 8) }
+}
+
+const parseLockAppNames = (text: string): string[] => {
+  const named =
+    text.match(/[把将]\s*(.+?)\s*(?:给我)?\s*锁/) ??
+    text.match(/(?:锁定|锁上|锁住|锁一下|锁掉|锁起来|锁)\s*(.*?)(?:一下|吧|好吗|行吗|可以吗|[。！!？?])?$/)
+  const apps = (named?.[1] ?? '')
+    .replace(/^(?:请|麻烦|帮我|替我|给我|你|现在|马上|立刻|赶紧|直接|重新|再)+/, '')
+    .replace(/(?:这些|这几个|应用程序|应用|软件|apps?|给我)$/i, '')
+    .trim()
+  if (/^(?:全部|所有|一切)$/.test(apps)) return []
+  return sanitizeAppNames(apps.split(/[、，,和与]|以及|还有/)).appNames
+}
+
+/** The lock or unlock that the user's last message plainly asks for. */
+export const detectLockIntent = (messages: CallMessage[]): ToolRequest | null => {
+  const last = messages.filter((message) => message.role === 'user').pop()
+  const text = (last?.content ?? '').trim().replace(/\s+/g, ' ')
+  if (!text.includes('锁') || text.length > 300) return null
+
+  const unlocks = unlock.test(text.replace(refusedUnlock, ''))
+  if (!unlocks && refusedLock.test(text)) return null
+
+  const asked = requestWord.test(text)
+  if (!asked && (questionOrStory.test(text) || !otherCues.some((cue) => cue.test(text)))) return null
+
+  const conversation = aimsAtConversation.test(text)
+  if (unlocks) {
+    return conversation ? { name: 'unlock_conversation', args: {} } : { name: 'lock_apps', args: { appNames: [] } }
+  }
+  if (conversation) {
+    const args = { minutes: lockMinutes(text), reason: '用户明确要求锁定当前对话' }
+    return { name: 'lock_conversation', args }
+  }
+  const appNames = parseLockAppNames(text)
+  return appNames.length ? { name: 'lock_apps', args: { appNames } } : null
+}

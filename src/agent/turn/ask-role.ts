@@ -1,0 +1,76 @@
+import { localToday } from '../../runtime/basics/date-rules'
+import type { Runtime } from '../../runtime/runtime'
+import { historyWindow } from '../history/history-window-rules'
+import { estimateContextTokens } from '../history/token-rules'
+import type { FinishedReply } from '../reply/replies'
+import { hostActionNote, LOCK_TOOL_NAMES } from '../tools/host-lock-rules'
+import type { ChatMessage, ChatStreamCallbacks, ChatTurnResult, ToolContext, ToolExecution } from '../types'
+
+export interface Question extends ToolContext {
+  /** What the role is to answer, the newest message last. */
+  messages: ChatMessage[]
+  localDate?: string
+  callbacks: ChatStreamCallbacks
+  toolExecutions: ToolExecution[]
+  /** Goes behind the system prompt. */
+  extraPrompt?: string
+  withheldTool?: string
+  requiredToolName?: string
+}
+
+/** Asks the role of a chat for its next reply. Stores nothing. */
+export const askRole = async (rt: Runtime, question: Question): Promise<FinishedReply> => {
+  const { roleId, conversationId, messages, callbacks } = question
+  const context: ToolContext = { roleId, conversationId, ownChat: true }
+  const { signal } = callbacks
+  const onAndroid = rt.phone.platform === 'android'
+
+  const window = historyWindow(messages, rt.phone.platform !== 'web')
+  const offered = await rt.toolList.toolNamesForTurn(window, context)
+  const toolNames = offered.filter((name) => name !== question.withheldTool)
+  const hostAction = await rt.hostLock.runExplicitLockRequest(window, context)
+  const provider = { ...rt.roles.requireRole(roleId).provider }
+  const system =
+    rt.prompts.buildChatPrompt(roleId, question.localDate || localToday(rt.phone.clock.now()), {
+      toolNames,
+      desireTag: true,
+    }) +
+    (question.extraPrompt ?? '') +
+    hostActionNote(hostAction)
+  const { history, prompt } = onAndroid
+    ? await rt.summaries.compactAndroidHistory({
+        conversationId,
+        history: messages,
+        provider,
+        signal,
+        promptTokens: estimateContextTokens(system),
+      })
+    : { history: window, prompt: '' }
+
+  const reply = await rt.models.streamWithDesireTag(system + prompt, history, conversationId, {
+    ...callbacks,
+    ...context,
+    provider,
+    desireProfileId: roleId,
+    toolExecutions: question.toolExecutions,
+    enabledToolNames: toolNames,
+    disabledToolNames: hostAction ? LOCK_TOOL_NAMES : [],
+    requiredToolName: question.requiredToolName,
+    enforceExplicitTool: !hostAction,
+  })
+  const finished = await rt.replies.finishReply(reply, {
+    ...context,
+    history: window,
+    provider,
+    signal,
+    lockHandled: hostAction !== null,
+  })
+  if (signal?.aborted) throw new DOMException('已取消', 'AbortError')
+  return finished
+}
+
+export const turnResult = (conversationId: string, { content, ...parts }: FinishedReply['parts']): ChatTurnResult => ({
+  conversationId,
+  reply: content,
+  ...parts,
+})

@@ -1,0 +1,189 @@
+import { deepClone } from '../../runtime/basics/clone-rules'
+import type { Runtime } from '../../runtime/runtime'
+import { tellAll } from '../../runtime/tell-all'
+import {
+  type BranchPoint,
+  type ChatMessage,
+  type ChatStreamCallbacks,
+  type ChatTurnResult,
+  ROOT_ANCHOR,
+} from '../types'
+import { askRole, turnResult } from './ask-role'
+import { newMessage } from './new-message'
+import type { BranchRequest, BranchState, ReplyRequest, Turns } from './turns'
+import { keepSettledTransfers, liveVersion, parkLiveVersion, recordVersion, tailAfter } from './version-rules'
+
+const PRESSED_CONTINUE = {
+  eventLabel: '继续',
+  content:
+    '（这是一条系统事件，不是用户说的话：用户现在不方便打字或说话，按下了继续。请顺着眼前的情境自然地继续下去，不用等用户回答，也不要提到按钮或这条系统事件。）',
+}
+
+const SILENCE = {
+  eventLabel: '没有回复',
+  content:
+    '（这是一条系统事件，不是用户说的话：用户现在不想回复你的上一条消息。请结合上下文想想为什么，可以问问怎么不理你，也可以读懂这份沉默，自然地回应；不要把这当成用户说的话，也不要提到按钮或这条系统事件。）',
+}
+
+const idsOf = (messages: ChatMessage[]): Set<string> => new Set(messages.map(({ id }) => id))
+
+/** Which messages a new answer replaces. */
+interface Rewrite {
+  all: ChatMessage[]
+  /** The first message that belongs to the version. */
+  versionFrom: number
+  /** The first message that goes; the new reply takes its place. */
+  dropFrom: number
+  /** Changes the message before the new reply. */
+  edit?: Pick<ChatMessage, 'content' | 'editedAt'>
+}
+
+type VersionTurns = Pick<
+  Turns,
+  'regenerateReply' | 'editMessageAndResend' | 'continueReply' | 'switchBranch' | 'deleteBranch'
+>
+
+export const createVersionTurns = (rt: Runtime, inQueue: Turns['runInConversationQueue']): VersionTurns => {
+  /** Nothing stored changes before the new reply is there. */
+  const answerAnew = (
+    { conversationId, localDate }: ReplyRequest,
+    callbacks: ChatStreamCallbacks,
+    { all, versionFrom, dropFrom, edit }: Rewrite,
+  ): Promise<ChatTurnResult> =>
+    rt.replies.withToolResults(async (toolExecutions) => {
+      const roleId = rt.conversations.requireConversation(conversationId).characterId
+      const context = { roleId, conversationId }
+      const anchorKey = all[versionFrom - 1]?.id ?? ROOT_ANCHOR
+      const last = all[dropFrom - 1]
+      const versionIds = idsOf(all.slice(versionFrom))
+      const droppedIds = idsOf(all.slice(dropFrom))
+      const messages = all.slice(0, dropFrom)
+      if (last && edit) messages[dropFrom - 1] = { ...last, ...edit }
+      callbacks.onConversation?.(conversationId)
+
+      const { parts } = await askRole(rt, { ...context, messages, localDate, callbacks, toolExecutions })
+
+      const conversation = rt.conversations.requireConversation(conversationId)
+      const stored = () => rt.conversations.conversationMessages(conversationId)
+      const replaced = deepClone(stored().filter(({ id }) => versionIds.has(id)))
+      const reply = newMessage(rt, context, { role: 'assistant', ...parts })
+      rt.conversations.insertAfterMessage(conversationId, last?.id ?? '', reply)
+      const edited = edit && stored().find(({ id }) => id === last?.id)
+      if (edited) Object.assign(edited, edit)
+      const db = rt.records.db()
+      db.messages = db.messages.filter(({ id }) => !droppedIds.has(id))
+      recordVersion(conversation, anchorKey, replaced, tailAfter(stored(), anchorKey) ?? stored())
+      conversation.updatedAt = reply.createdAt
+      tellAll(rt.joins.chatRewritten, roleId)
+      await rt.records.persistDb()
+      return { ...turnResult(conversationId, parts), messageId: reply.id }
+    })
+
+  /** Shows the chosen version in place of the live one. `choose` fails with a sentence when there is none. */
+  const showVersion = async (
+    { conversationId, anchorKey = ROOT_ANCHOR }: BranchRequest,
+    choose: (point: BranchPoint | undefined) => number,
+    forgetLive: boolean,
+  ): Promise<BranchState> => {
+    const conversation = rt.conversations.requireOwnConversation(conversationId)
+    const points = conversation.branchPoints ?? {}
+    const target = choose(points[anchorKey])
+    const point = points[anchorKey] as BranchPoint
+    const live = tailAfter(rt.conversations.conversationMessages(conversationId), anchorKey)
+    if (!live) throw new Error('找不到对应的消息位置')
+    const version = point.versions[target]
+    if (!Array.isArray(version)) throw new Error('这个对话版本的快照已经损坏')
+
+    parkLiveVersion(conversation, anchorKey, live)
+    const parked = point.activeIndex
+    const liveIds = idsOf(live)
+    const db = rt.records.db()
+    db.messages = db.messages
+      .filter(({ id }) => !liveIds.has(id))
+      .concat(keepSettledTransfers(deepClone(version), live))
+    Object.assign(points, deepClone(point.descendants[target]))
+    point.activeIndex = target
+    if (forgetLive) {
+      point.versions.splice(parked, 1)
+      point.descendants.splice(parked, 1)
+      if (target > parked) point.activeIndex -= 1
+    }
+    conversation.updatedAt = rt.phone.clock.now()
+    const { activeIndex } = point
+    const state = { conversationId, activeIndex, versionCount: point.versions.length }
+    tellAll(rt.joins.chatRewritten, conversation.characterId)
+    await rt.records.persistDb()
+    return state
+  }
+
+  return {
+    regenerateReply: (request, callbacks = {}) =>
+      inQueue(request.conversationId, async () => {
+        rt.conversations.requireOwnConversation(request.conversationId)
+        const { all, index } = rt.conversations.findMessageIndex(request.conversationId, request.messageId)
+        if (index < 0) throw new Error('这条回复已经不存在了')
+        if (all[index]?.role !== 'assistant') throw new Error('只能重新生成 AI 的回复')
+        // The user's message and its answer are paged together.
+        const versionFrom = all[index - 1]?.role === 'user' ? index - 1 : index
+        return answerAnew(request, callbacks, { all, versionFrom, dropFrom: index })
+      }),
+
+    editMessageAndResend: (request, callbacks = {}) =>
+      inQueue(request.conversationId, async () => {
+        const content = request.content.trim()
+        if (!content) throw new Error('消息内容不能为空')
+        rt.conversations.requireOwnConversation(request.conversationId)
+        const { all, index } = rt.conversations.findMessageIndex(request.conversationId, request.messageId)
+        if (index < 0) throw new Error('这条消息已经不存在了')
+        if (all[index]?.role !== 'user') throw new Error('只能编辑你自己发出的消息')
+        const edit = { content, editedAt: rt.phone.clock.now() }
+        return answerAnew(request, callbacks, { all, versionFrom: index, dropFrom: index + 1, edit })
+      }),
+
+    async continueReply({ conversationId, localDate }, callbacks = {}) {
+      const { characterId: roleId } = rt.conversations.requireOwnConversation(conversationId)
+      const context = { roleId, conversationId }
+      const event = rt.controllers.device()?.isConnected() ? PRESSED_CONTINUE : SILENCE
+      rt.records.db().messages.push(newMessage(rt, context, { role: 'user', event: true, ...event }))
+      await rt.records.persistDb()
+      callbacks.onConversation?.(conversationId)
+
+      return rt.replies.withToolResults(async (toolExecutions) => {
+        const messages = rt.conversations.conversationMessages(conversationId)
+        const { parts } = await askRole(rt, { ...context, messages, localDate, callbacks, toolExecutions })
+        const conversation = rt.conversations.requireConversation(conversationId)
+        const reply = newMessage(rt, context, { role: 'assistant', ...parts })
+        rt.records.db().messages.push(reply)
+        conversation.updatedAt = reply.createdAt
+        await rt.records.persistDb()
+        tellAll(rt.joins.replyStored, reply)
+        return { ...turnResult(conversationId, parts), messageId: reply.id }
+      })
+    },
+
+    switchBranch: ({ direction, ...request }) =>
+      showVersion(
+        request,
+        (point) => {
+          if (!point?.versions?.length) throw new Error('这条消息没有其他版本')
+          const target = liveVersion(point) + (direction === 'prev' ? -1 : 1)
+          if (target < 0 || target >= point.versions.length) throw new Error('已经是这一侧最后一个版本了')
+          return target
+        },
+        false,
+      ),
+
+    deleteBranch: (request) =>
+      showVersion(
+        request,
+        (point) => {
+          if (!Array.isArray(point?.versions) || point.versions.length < 2) {
+            throw new Error('这条消息没有可单独删除的其他分支')
+          }
+          const live = liveVersion(point)
+          return live + 1 < point.versions.length ? live + 1 : live - 1
+        },
+        true,
+      ),
+  }
+}

@@ -1,0 +1,92 @@
+import { affectionateActionEvent } from '../../relations/affectionate-action-rules'
+import { transferPromptText } from '../../role-phone/wallet-rules'
+import { localToday } from '../../runtime/basics/date-rules'
+import { cutText } from '../../runtime/basics/text-rules'
+import { clamp, numberOf } from '../../runtime/basics/value-rules'
+import type { Runtime } from '../../runtime/runtime'
+import { tellAll } from '../../runtime/tell-all'
+import type { ChatMessage, ChatSendPayload, Conversation, JournalRef, VoiceNote } from '../types'
+import { newMessage } from './new-message'
+
+type Recording = NonNullable<ChatSendPayload['voiceNote']>
+
+const journalPage = (rt: Runtime, payload: ChatSendPayload, roleId: string): JournalRef | undefined => {
+  if (!payload.journal || rt.phone.platform === 'web') return undefined
+  const { entryId, date } = payload.journal
+  const page = rt.records
+    .db()
+    .notes.find((note) => note.kind === 'diary' && note.id === entryId && note.characterId === roleId)
+  if (entryId && !page) throw new Error('找不到这篇共同手账')
+  const day = (page?.date || date || localToday(rt.phone.clock.now())).slice(0, 10)
+  return page ? { date: day, entryId: page.id, content: page.content } : { date: day }
+}
+
+const storeVoiceNote = async (rt: Runtime, recording: Recording): Promise<VoiceNote> => ({
+  audioDataUrl: await rt.chatMedia.storeChatMedia(recording.audio),
+  duration: clamp(numberOf(recording.duration), 0, 600),
+  tone: cutText(recording.tone ?? '', 300),
+  ...(recording.failed && { failed: cutText(recording.failed, 120) }),
+})
+
+const openConversation = (rt: Runtime, roleId: string, title: string): Conversation => {
+  const now = rt.phone.clock.now()
+  const character = rt.roles.findRole(roleId)?.character
+  const conversation: Conversation = {
+    id: rt.newId(),
+    characterId: roleId,
+    characterName: character?.name ?? '',
+    characterAvatar: character?.avatar ?? '',
+    title,
+    createdAt: now,
+    updatedAt: now,
+  }
+  rt.records.db().conversations.push(conversation)
+  return conversation
+}
+
+/** Checks what the user sends and stores it. Of a message that is refused nothing remains. */
+export const storeUserMessage = async (rt: Runtime, payload: ChatSendPayload): Promise<ChatMessage> => {
+  const roleId = rt.roles.activeRoleId()
+  const role = rt.roles.findRole(roleId)
+  const names = { user: rt.roles.userNameFor(role), role: role?.character.name.trim() || 'TA' }
+  const journal = journalPage(rt, payload, roleId)
+  const recording = payload.voiceNote?.audio?.startsWith('data:audio/') ? payload.voiceNote : undefined
+  const gesture = payload.interaction && affectionateActionEvent(payload.interaction, 'user', names)
+
+  const wordless = payload.image || payload.transfer
+  const typed = (payload.message ?? '').trim()
+  const text = typed || (recording && '[语音]') || (!wordless && gesture?.content) || ''
+  if (!text && !wordless) throw new Error('消息不能为空')
+  if (payload.conversationId) {
+    rt.conversations.requireConversation(payload.conversationId)
+    rt.conversations.requireOwnConversation(payload.conversationId)
+  }
+  const image = await rt.chatMedia.storeChatMedia(payload.image ?? '')
+  const voiceNote = recording && (await storeVoiceNote(rt, recording))
+
+  // Nothing waits from here to the save: the money, the conversation and the message come together or not at all.
+  const known = payload.conversationId ? rt.conversations.requireConversation(payload.conversationId) : undefined
+  const transfer = payload.transfer ? rt.wallet.createUserTransfer(roleId, payload.transfer) : null
+  const content = transfer ? transferPromptText(transfer, rt.roles.userDisplayName()) : text
+  const title = journal ? '共同手账' : cutText(content, 24) || '[图片]'
+  const { id: conversationId } = known ?? openConversation(rt, roleId, title)
+  const message = newMessage(
+    rt,
+    { roleId, conversationId },
+    {
+      role: 'user',
+      content,
+      image,
+      transfer,
+      ...(voiceNote && { voiceNote }),
+      ...(journal && { journal }),
+      ...(gesture && { event: true, embodied: true, eventLabel: gesture.eventLabel, interaction: gesture.action }),
+    },
+  )
+  rt.records.db().messages.push(message)
+  tellAll(rt.joins.chatMessageAdded, message)
+
+  if (transfer) await rt.records.persistSettings()
+  await rt.records.persistDb()
+  return message
+}

@@ -1,0 +1,66 @@
+import { transferOf } from '../../role-phone/wallet-rules'
+import { deepClone } from '../../runtime/basics/clone-rules'
+import { clamp, numberOf } from '../../runtime/basics/value-rules'
+import { type BranchPoint, type ChatMessage, type Conversation, ROOT_ANCHOR } from '../types'
+
+/** The messages behind the anchor; nothing when the anchor is gone. */
+export const tailAfter = (messages: ChatMessage[], anchorKey: string): ChatMessage[] | undefined => {
+  if (anchorKey === ROOT_ANCHOR) return messages
+  const anchor = messages.findIndex(({ id }) => id === anchorKey)
+  return anchor < 0 ? undefined : messages.slice(anchor + 1)
+}
+
+export const liveVersion = (point: BranchPoint): number =>
+  clamp(Math.round(numberOf(point.activeIndex)), 0, Math.max(0, point.versions.length - 1))
+
+/** Branch points inside these messages leave with them. */
+const takeNestedPoints = (
+  conversation: Conversation,
+  messages: ChatMessage[],
+  anchorKey: string,
+): Record<string, BranchPoint> => {
+  const points = conversation.branchPoints ?? {}
+  const nested: Record<string, BranchPoint> = {}
+  for (const { id } of messages) {
+    const point = points[id]
+    if (!point || id === anchorKey) continue
+    nested[id] = point
+    delete points[id]
+  }
+  return nested
+}
+
+/** Keeps a copy of what is live behind the anchor, in its version. */
+export const parkLiveVersion = (conversation: Conversation, anchorKey: string, tail: ChatMessage[]): void => {
+  const point = conversation.branchPoints?.[anchorKey]
+  if (!point) return
+  point.activeIndex = liveVersion(point)
+  point.versions[point.activeIndex] = deepClone(tail)
+  if (!Array.isArray(point.descendants)) point.descendants = []
+  point.descendants[point.activeIndex] = takeNestedPoints(conversation, tail, anchorKey)
+}
+
+/** `replaced` stood behind the anchor until now; `live` is the new version. */
+export const recordVersion = (
+  conversation: Conversation,
+  anchorKey: string,
+  replaced: ChatMessage[],
+  live: ChatMessage[],
+): void => {
+  conversation.branchPoints ??= {}
+  const points = conversation.branchPoints
+  if (!points[anchorKey]?.versions?.length) points[anchorKey] = { versions: [], activeIndex: 0, descendants: [] }
+  const point = points[anchorKey]
+  parkLiveVersion(conversation, anchorKey, replaced)
+  point.activeIndex = point.versions.push(deepClone(live)) - 1
+  point.descendants[point.activeIndex] = {}
+}
+
+/** Money that was taken or returned in a later version stays so in the restored one: it moves only once. */
+export const keepSettledTransfers = (restored: ChatMessage[], live: ChatMessage[]): ChatMessage[] => {
+  const settled = new Map(live.map((message) => [transferOf(message)?.id, message.transfer]))
+  return restored.map((message) => {
+    const now = message.transfer && settled.get(transferOf(message)?.id)
+    return now && now.status !== 'pending' ? { ...message, transfer: { ...now } } : message
+  })
+}
