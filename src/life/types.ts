@@ -115,7 +115,9 @@ export interface RelationshipStreak {
   currentStreak: number
   longestStreak: number
   lastLitDate: string
-  [field: string]: unknown
+  lastEvaluatedDate: string
+  timezone: string
+  updatedAt: number
 }
 
 export interface WorldState {
@@ -158,7 +160,17 @@ export interface Baby {
 export interface BabyEvent {
   id: string
   babyId: string
-  type: string
+  type:
+    | 'BABY_CREATED'
+    | 'CARE_GIVEN'
+    | 'AUTO_CARE_GIVEN'
+    | 'MILESTONE_REACHED'
+    | 'OUTING_RECORDED'
+    | 'GIFT_RECEIVED'
+    | 'HEALTH_EPISODE_STARTED'
+    | 'HEALTH_EPISODE_RESOLVED'
+    | 'MEMORY_LEARNED'
+    | 'DAILY_SNAPSHOT_CREATED'
   actorType: 'user' | 'character' | 'system'
   actorId: string
   occurredAt: number

@@ -1,22 +1,15 @@
-import { afterEach, expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { deepClone } from './clone-rules'
 import { daysBetween, localToday } from './date-rules'
 import { cutText } from './text-rules'
 import { numberOf, textOf } from './value-rules'
 
-afterEach(() => vi.unstubAllGlobals())
-
-test('a copy is deep, also in web views without a structured clone', () => {
-  const original = { list: [{ text: '早' }] }
-  for (const structuredClone of [globalThis.structuredClone, undefined]) {
-    vi.stubGlobal('structuredClone', structuredClone)
-    const copy = deepClone(original)
-    expect(copy).toEqual(original)
-    expect(copy.list[0]).not.toBe(original.list[0])
-    expect(deepClone(undefined)).toBeUndefined()
-  }
-  vi.unstubAllGlobals()
-  expect(deepClone({ kept: 1, run: () => {} })).toEqual({ kept: 1 })
+test('a copy is deep and whole, whatever its keys are called', () => {
+  const original = JSON.parse('{"list":[{"text":"早"}],"none":null,"__proto__":{"kept":[1]}}')
+  const copy = deepClone(original)
+  expect(JSON.stringify(copy)).toBe(JSON.stringify(original))
+  copy.list[0].text = '晚'
+  expect(original.list[0].text).toBe('早')
 })
 
 test('days are counted on the calendar, across months and daylight saving', () => {

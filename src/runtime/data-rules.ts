@@ -1,0 +1,127 @@
+import type { ChatMessage, Conversation } from '../agent/types'
+import { normalizeBabySystem } from '../life/baby-rules'
+import { normalizeWorldState } from '../life/world-rules'
+import type { PhoneFacts } from '../platform/types'
+import type { MemoryEntry } from '../relations/types'
+import { isRecord, listOf, recordOf, textOf } from './basics/value-rules'
+import { DEFAULT_PROFILE_ID } from './role/role-rules'
+import type { AgentDb, Note, RoleProfile, Settings } from './types'
+
+export const defaultData = (): AgentDb => ({
+  conversations: [],
+  messages: [],
+  memory: '',
+  memoriesByCharacter: {},
+  memoryEntries: [],
+  starMapCards: [],
+  starMapToolCalls: [],
+  groupChats: [],
+  moments: [],
+  moods: [],
+  anniversaries: [],
+  notes: [],
+  reminders: [],
+  calendarEvents: [],
+  games: [],
+  relationshipImprints: [],
+  relationshipQuestions: [],
+  aiFriendships: [],
+  shopProducts: [],
+  shopImageOverrides: {},
+  worldSystem: normalizeWorldState({}),
+  mapPlaces: [],
+  babySystem: {
+    schemaVersion: 1,
+    babies: [],
+    events: [],
+    actionReceipts: [],
+    dailySnapshots: [],
+    notificationDeliveries: [],
+  },
+})
+
+/** A list and its elements are made anew only where something changes: a record may hold 100,000 messages. */
+const mapChanged = <T>(list: T[], needsChange: (item: T) => boolean, change: (item: T) => T): T[] =>
+  list.some(needsChange) ? list.map((item) => (needsChange(item) ? change(item) : item)) : list
+
+const rows = <T>(value: unknown): T[] => {
+  const list = listOf<T>(value)
+  return list.every(isRecord) ? list : list.filter(isRecord)
+}
+
+const hasNoOwner = (item: { characterId?: string }): boolean => !item.characterId
+
+/** A conversation of old versions belongs to the one role that has its name or picture. */
+const findOwner = (conversation: Conversation, roles: RoleProfile[]): string | undefined => {
+  const same = (stored: unknown, own: string) => textOf(stored).trim() !== '' && textOf(stored).trim() === own.trim()
+  const matches = roles.filter(
+    ({ character }) =>
+      same(conversation.characterName, character.name) || same(conversation.characterAvatar, character.avatar),
+  )
+  return matches.length === 1 ? matches[0]!.id : undefined
+}
+
+/** The memory texts of old versions become memory lines of roles that have none yet. */
+const moveMemoryTexts = (data: AgentDb, now: number, newId: () => string): void => {
+  const withLines = new Set(data.memoryEntries.map(({ characterId }) => characterId))
+  const moved: MemoryEntry[] = []
+  for (const [characterId, text] of Object.entries(data.memoriesByCharacter)) {
+    const content = textOf(text).trim()
+    if (!content || withLines.has(characterId)) continue
+    moved.push({ id: `mem_${newId()}`, characterId, content, source: 'user', createdAt: now })
+    data.memoriesByCharacter[characterId] = ''
+  }
+  if (moved.length) data.memoryEntries = [...data.memoryEntries, ...moved]
+}
+
+/**
+ * A complete data record out of whatever was stored. What needs no change is taken over, not copied:
+ * whoever hands in a record gives it away.
+ */
+export const normalizeData = (value: unknown, settings: Settings, facts: PhoneFacts, newId: () => string): AgentDb => {
+  const stored = recordOf(value)
+  const defaults = defaultData()
+  const data = { ...defaults, ...stored } as AgentDb
+  for (const field of Object.keys(defaults) as (keyof AgentDb)[]) {
+    if (Array.isArray(defaults[field])) Object.assign(data, { [field]: rows(stored[field]) })
+  }
+  data.worldSystem = normalizeWorldState(stored.worldSystem)
+  data.babySystem = normalizeBabySystem(stored.babySystem, facts)
+
+  const roles = settings.profiles
+  const firstRole = roles[0]?.id || settings.activeProfileId || DEFAULT_PROFILE_ID
+  const owned = <T extends { characterId?: string }>(list: T[], ownerOf: (item: T) => string = () => firstRole): T[] =>
+    mapChanged(list, hasNoOwner, (item) => ({ ...item, characterId: ownerOf(item) }))
+
+  data.anniversaries = owned(data.anniversaries)
+  data.games = owned(data.games)
+  data.relationshipImprints = owned(data.relationshipImprints)
+  data.relationshipQuestions = owned(data.relationshipQuestions)
+  if (facts.platform !== 'web') {
+    const isLostPage = (note: Note) => note.kind === 'diary' && hasNoOwner(note)
+    data.notes = mapChanged(data.notes, isLostPage, (note) => ({ ...note, characterId: firstRole }))
+  }
+
+  data.conversations = owned(data.conversations, (conversation) => findOwner(conversation, roles) ?? firstRole)
+  data.conversations = mapChanged(
+    data.conversations,
+    ({ characterName, characterAvatar }) => typeof characterName !== 'string' || typeof characterAvatar !== 'string',
+    (conversation) => {
+      const { name, avatar } = (roles.find(({ id }) => id === conversation.characterId) ?? roles[0])?.character ?? {}
+      return {
+        ...conversation,
+        characterName: textOf(conversation.characterName ?? name),
+        characterAvatar: textOf(conversation.characterAvatar ?? avatar),
+      }
+    },
+  )
+  const owners = new Map(data.conversations.map(({ id, characterId }) => [id, characterId]))
+  data.messages = owned<ChatMessage>(data.messages, ({ conversationId }) => owners.get(conversationId) ?? firstRole)
+
+  data.memoriesByCharacter = { ...recordOf(stored.memoriesByCharacter) } as Record<string, string>
+  if (!(firstRole in data.memoriesByCharacter) && textOf(stored.memory).trim()) {
+    data.memoriesByCharacter[firstRole] = textOf(stored.memory)
+  }
+  moveMemoryTexts(data, facts.now, newId)
+  return data
+}

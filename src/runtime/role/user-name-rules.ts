@@ -1,0 +1,24 @@
+import type { RoleProfile, Settings } from '../types'
+
+const NO_NAME = '你'
+
+const WORD = '(?:用户名称|用户名字|用户名|user(?:_?name)?)'
+const OPEN = '[\\[［【]'
+const CLOSE = '[\\]］】]'
+const PLACEHOLDER = new RegExp(`^${OPEN}?\\s*${WORD}\\s*${CLOSE}?$`, 'i')
+const MARKED_PLACEHOLDER = new RegExp(`${OPEN}\\s*${WORD}\\s*${CLOSE}|\\{\\{\\s*${WORD}\\s*\\}\\}`, 'gi')
+
+/** Personas from elsewhere carry words like "{{userName}}" where a name should stand. */
+export const isPlaceholderUserName = (name: string): boolean => !name.trim() || PLACEHOLDER.test(name.trim())
+
+export const fillUserName = (text: string, name: string): string =>
+  text.replace(MARKED_PLACEHOLDER, () => name.trim() || NO_NAME)
+
+export const userDisplayName = ({ userProfile, character }: Settings): string =>
+  (userProfile.name || character.userName || NO_NAME).trim() || NO_NAME
+
+/** The user's name as that role knows it. */
+export const userNameFor = ({ userProfile, character }: Settings, role: RoleProfile | undefined): string =>
+  [userProfile.name, character.userName, role?.character.userName]
+    .map((name) => name?.trim() ?? '')
+    .find((name) => !isPlaceholderUserName(name)) ?? NO_NAME

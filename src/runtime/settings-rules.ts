@@ -1,0 +1,197 @@
+import { defaultProvider } from '../agent/model/provider-rules'
+import { defaultToolPermissions } from '../agent/tools/permission-rules'
+import { newWorldSettings, normalizeWorldSettings } from '../life/world-rules'
+import type { PhoneFacts } from '../platform/types'
+import { deepClone } from './basics/clone-rules'
+import { listOf, numberOf, recordOf, textOf } from './basics/value-rules'
+import { DEFAULT_PROFILE_ID, newCharacter, normalizeProfile } from './role/role-rules'
+import type { RoleProfile, Settings, UserProfile } from './types'
+
+export const SETTINGS_MIGRATION_VERSION = 3
+
+/** The companion server that the build ships with; without one the user enters an address. */
+export const DEFAULT_SERVER_URL = ''
+
+const newPeriodTracker = (): Settings['periodTracker'] => ({
+  cycleLengthDays: 28,
+  periodLengthDays: 5,
+  shareWithAi: false,
+  logs: [],
+})
+
+export const defaultSettings = ({ platform, now }: Omit<PhoneFacts, 'timeZone'>): Settings => ({
+  onboardingSeen: false,
+  activeProfileId: '',
+  profiles: [],
+  character: newCharacter(now),
+  provider: defaultProvider(platform),
+  userProfile: { name: '你', avatar: '', personality: '', background: '' },
+  relationships: [],
+  sharedMemory: { enabled: true, content: '' },
+
+  agentToolRounds: 5,
+  tools: defaultToolPermissions(platform),
+  plannedTools: { image_library: 'ask' },
+  mcpServers: [],
+  webSearchQuota: { date: '', count: 0 },
+  messageTimestamps: true,
+  tokenSaverMode: true,
+  androidSummaryMode: 'ask',
+  androidSummarySensitivity: 'medium',
+  voiceEar: { geminiKey: '', geminiModel: '', openrouterModel: '' },
+
+  proactive: { messageMinHours: 4, messageMaxHours: 8, momentsMode: 'daily' },
+  checkIn: {
+    enabled: false,
+    idleMinutes: 120,
+    lastScheduledLine: '',
+    lastScheduledCharacterId: '',
+    lastScheduledAt: 0,
+  },
+  jealousy: { enabled: false, minutes: 60 },
+  elevatedGuard: { characterId: '', minutes: 180, lastTriggeredAt: 0 },
+  possessSleep: { scheduleEnabled: false, start: '23:00', end: '08:00', napUntil: 0 },
+  morningCall: { enabled: false, time: '07:30' },
+  appLock: { aiLockEnabled: false },
+  usageMonitor: { aiEnabled: false },
+  messageAccess: { aiEnabled: false },
+  bleDevice: { deviceId: '', deviceName: '', maxIntensity: 50, aiControlEnabled: false },
+  continuousRuntime: { enabled: false, url: '', token: '', runtimeId: 'default' },
+  serverPush: { enabled: false, baseUrl: DEFAULT_SERVER_URL, token: '', showPreview: false },
+  serverWake: { dailyLimit: 6 },
+  desireEnabled: true,
+  desireExplicitness: 'explicit',
+  desireAdultConfirmed: false,
+
+  aiPhoneEnabled: false,
+  aiFriendAutoChatEnabled: true,
+  aiPhoneCooldownHours: 6,
+  phonePeekQuota: { date: '', count: 0 },
+  crossCharacterChatVisible: false,
+  periodTracker: newPeriodTracker(),
+  userWalletBalance: 0,
+  userShopCart: {},
+  userShopHistory: [],
+  favoriteSongs: [],
+  music: { aiEnabled: false },
+  voiceMessages: { enabled: false, mode: 'sometimes', transcript: 'tap' },
+  continueChipEnabled: true,
+  emotionCardEnabled: true,
+  starMapEnabled: true,
+  worldSystem: newWorldSettings(),
+  settingsMigrationVersion: SETTINGS_MIGRATION_VERSION,
+})
+
+/** Stored fields of these are laid over the defaults one by one; any other field is taken whole. */
+const MERGED = [
+  'character',
+  'tools',
+  'plannedTools',
+  'bleDevice',
+  'appLock',
+  'usageMonitor',
+  'jealousy',
+  'checkIn',
+  'elevatedGuard',
+  'possessSleep',
+  'morningCall',
+  'music',
+  'messageAccess',
+  'sharedMemory',
+  'proactive',
+  'continuousRuntime',
+  'serverPush',
+  'serverWake',
+  'voiceMessages',
+  'periodTracker',
+] as const
+
+const SHOP_TOOLS = [
+  'shop_browse_products',
+  'shop_view_cart',
+  'shop_add_to_cart',
+  'shop_list_product',
+  'shop_unlist_product',
+]
+
+/** Brings settings of an older version up to date, in place. */
+export const migrateSettings = (settings: Settings, from: number): Settings => {
+  const { tools } = settings
+  if (from < 1) {
+    settings.tokenSaverMode = true
+    for (const name of [...SHOP_TOOLS, 'add_phone_wishlist_item', 'add_browser_history']) tools[name] = 'deny'
+  }
+  if (from < 2) tools.get_local_time = 'allow'
+  if (from < 3) {
+    for (const name of SHOP_TOOLS) if (tools[name] === 'deny') tools[name] = 'allow'
+  }
+  settings.settingsMigrationVersion = SETTINGS_MIGRATION_VERSION
+  return settings
+}
+
+const normalizeUser = (value: unknown, character: Record<string, unknown>): UserProfile => {
+  const stored = recordOf(value)
+  return {
+    name: textOf(stored.name) || textOf(character.userName) || '你',
+    avatar: textOf(stored.avatar) || textOf(character.userAvatar),
+    personality: textOf(stored.personality),
+    background: textOf(stored.background),
+  }
+}
+
+/** The first holder of an id keeps it, for its chats are found by it. */
+const repairDuplicateIds = (roles: RoleProfile[]): void => {
+  const taken = new Set(roles.map(({ id }) => id))
+  const held = new Set<string>()
+  for (const role of roles) {
+    if (held.has(role.id)) {
+      let count = 2
+      while (taken.has(`${role.id}__${count}`)) count += 1
+      const id = `${role.id}__${count}`
+      console.warn('[profile-integrity] 修复重复角色 ID', role.id, id)
+      role.id = id
+      taken.add(id)
+    }
+    held.add(role.id)
+  }
+}
+
+/** Complete settings out of whatever was stored. What needs no change is taken over, not copied. */
+export const normalizeSettings = (value: unknown, facts: PhoneFacts): Settings => {
+  const stored = recordOf(value)
+  const defaults = defaultSettings(facts)
+  const settings = { ...defaults, ...stored } as Settings
+  Object.assign(
+    settings,
+    Object.fromEntries(MERGED.map((field) => [field, { ...defaults[field], ...recordOf(stored[field]) }])),
+  )
+  settings.mcpServers = listOf(stored.mcpServers)
+  settings.relationships = listOf(stored.relationships)
+  settings.favoriteSongs = listOf(stored.favoriteSongs)
+  settings.periodTracker.logs = listOf(settings.periodTracker.logs)
+  settings.worldSystem = normalizeWorldSettings(stored.worldSystem, facts.timeZone)
+  settings.userProfile = normalizeUser(stored.userProfile, recordOf(stored.character))
+  migrateSettings(settings, numberOf(stored.settingsMigrationVersion))
+
+  const onlyRole = {
+    id: textOf(stored.activeProfileId) || DEFAULT_PROFILE_ID,
+    character: settings.character,
+    provider: stored.provider,
+  }
+  const roster = listOf(stored.profiles).length ? listOf(stored.profiles) : [onlyRole]
+  const profiles = roster.map((role, position) => normalizeProfile(role, position, facts))
+  repairDuplicateIds(profiles)
+  for (const { character } of profiles) {
+    character.userName = settings.userProfile.name
+    character.userAvatar = settings.userProfile.avatar || textOf(character.userAvatar)
+  }
+
+  const active = profiles.find(({ id }) => id === stored.activeProfileId) ?? profiles[0]!
+  return {
+    ...settings,
+    activeProfileId: active.id,
+    profiles,
+    character: deepClone(active.character),
+    provider: deepClone(active.provider),
+  }
+}
