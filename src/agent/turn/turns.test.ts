@@ -157,6 +157,24 @@ test('a turn stays with its role when another one is opened meanwhile', async ()
   expect(db.messages.map(({ characterId }) => characterId)).toEqual(['lin', 'lin'])
 })
 
+test('in a call the role speaks, and sees the game beside it', async () => {
+  const { rt, asked } = openChat('ios')
+  rt.toolList.toolNamesForTurn = async () => ['send_voice_message', 'get_local_time']
+  const game = { type: 'gomoku', moveCount: 2, turn: 'user', result: '' } as const
+  const recentMoves = [
+    { row: 7, col: 7, player: 1 },
+    { row: 20, col: 0, player: 2 },
+  ]
+  await rt.turns.chatStream({ message: '喂', mode: 'voice', activity: { ...game, recentMoves } })
+  await rt.turns.chatStream({ message: '喂', activity: { ...game, moveCount: 0 } })
+  expect(asked[0]?.options.enabledToolNames).toEqual(['get_local_time'])
+  expect(asked[0]?.system).toContain('再次强调：')
+  expect(asked[0]?.system).toContain(
+    '现在轮到用户落黑棋。最近几手是：用户用黑棋落在第8行第8列；你用白棋落在第15行第1列。',
+  )
+  expect(asked[1]?.system).not.toMatch(/电话|最近几手/)
+})
+
 test('a turn that is cancelled while its reply is being finished stores none', async () => {
   const { rt, db, says } = openChat()
   const controller = new AbortController()
