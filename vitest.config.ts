@@ -7,6 +7,7 @@ export default defineConfig({
       {
         test: {
           name: 'unit',
+          globalSetup: 'dev/build/test-folder.ts',
           include: ['src/**/*.test.ts', 'dev/**/*.test.ts'],
           env: { TZ: 'Asia/Shanghai' },
         },
