@@ -1,16 +1,17 @@
 import type { PhonePlugins } from '../../src/platform/plugins'
+import { createBluetoothHandle } from './bluetooth-handle'
 import type { Native } from './native/native'
 
 type Listener = (data: unknown) => void
 
-/** Plugins as the page holds them. An event that nobody hears yet waits for its first listener. */
+/** Plugins as the page holds them. */
 export const createPluginHandles = (native: Native): PhonePlugins => {
   const listeners = new Map<string, Listener[]>()
   const waiting = new Map<string, unknown[]>()
-  native.onEvent(({ plugin, name, data }) => {
+  native.onEvent(({ plugin, name, data, kept }) => {
     const key = `${plugin} ${name}`
     const heardBy = listeners.get(key) ?? []
-    if (heardBy.length === 0) waiting.set(key, [...(waiting.get(key) ?? []), data])
+    if (kept && heardBy.length === 0) waiting.set(key, [...(waiting.get(key) ?? []), data])
     for (const listener of heardBy) listener(data)
   })
 
@@ -42,5 +43,11 @@ export const createPluginHandles = (native: Native): PhonePlugins => {
         },
       },
     )
-  return new Proxy({} as PhonePlugins, { get: (_target, plugin: string) => handleOf(plugin) })
+  const bluetooth = createBluetoothHandle(
+    (method, options) => native.call('BluetoothLe', method, options),
+    addListener('BluetoothLe'),
+  )
+  return new Proxy({} as PhonePlugins, {
+    get: (_target, plugin: string) => (plugin === 'BluetoothLe' ? bluetooth : handleOf(plugin)),
+  })
 }

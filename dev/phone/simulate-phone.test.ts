@@ -51,3 +51,21 @@ describe('when the power goes', () => {
     expect(await phone.restart().plugins.Filesystem.readFile(file)).toEqual({ data: 'the old text' })
   })
 })
+
+test('notifications show in their time; a tap reaches the next start of the app', async () => {
+  const phone = simulatePhone({ platform: 'ios', now: '2026-03-02T10:00:00+08:00' })
+  const received = vi.fn()
+  await phone.plugins.LocalNotifications.addListener('localNotificationReceived', received)
+  const morning = { on: { hour: 7, minute: 30 }, title: '早', body: '', sound: 'ring.caf', extra: { kind: 'call' } }
+  await phone.plugins.VemoNotifyIOS.schedule({ id: 1, ...morning })
+  await phone.advance(22 * 3_600_000)
+  expect(received).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ id: 1, extra: { kind: 'call' } }))
+
+  const next = phone.restart()
+  await next.advance(24 * 3_600_000)
+  next.native.outside.tapNotification()
+  const tapped = vi.fn()
+  await next.plugins.LocalNotifications.addListener('localNotificationActionPerformed', tapped)
+  expect(tapped).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ actionId: 'tap' }))
+  await expect(next.plugins.VemoRender.repaint()).rejects.toMatchObject({ code: 'UNIMPLEMENTED' })
+})

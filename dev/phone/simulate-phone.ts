@@ -2,9 +2,9 @@ import { readFileSync } from 'node:fs'
 import type { GeoFix, HttpFetch, Phone, PlatformName } from '../../src/platform/phone'
 import type { PhonePlugins } from '../../src/platform/plugins'
 import { type Device, temporaryFolder } from './native/device'
-import { fileOnDevice } from './native/filesystem'
 import { type Native, startNative } from './native/native'
-import { createPreferences } from './native/preferences'
+import { fileOnDevice } from './native/plugins/filesystem'
+import { createPreferences } from './native/plugins/preferences'
 import { createPluginHandles } from './plugin-handles'
 import { createTestClock, settle, type TestClock } from './test-clock'
 
@@ -31,8 +31,8 @@ export interface SimulatedPhone extends Phone {
   hide(): void
   show(): void
   setOnline(online: boolean): void
-  /** Whether the page lets its user leave at once, or asks to wait for a save. */
-  tryToLeave(): 'leaves' | 'asked to stay'
+  /** Closes the page as its user does; false when the page asks to stay, for a save is not done. */
+  leave(): boolean
   /** Ends the app, if it still runs, and starts it anew on the same phone: files, preferences and time go on. */
   restart(): SimulatedPhone
 }
@@ -61,6 +61,17 @@ const seededRandom = (seed: number) => {
 const servedFiles = 'http://localhost/_capacitor_file_'
 
 const positionFailure = { refused: 1, unavailable: 2 }
+
+/** The phone's own stack hands over whole bodies, and a request that sends one cannot be stopped. */
+const wholeBodies =
+  (http: HttpFetch): HttpFetch =>
+  async (url, init = {}) => {
+    const { signal, ...unstoppable } = init
+    const response = await http(url, init.body ? unstoppable : init)
+    const { status, statusText, headers } = response
+    const body = [204, 205, 304].includes(status) ? null : await response.arrayBuffer()
+    return new Response(body, { status, statusText, headers })
+  }
 
 const startPhone = (device: Device, clock: TestClock, given: SimulatedPhoneOptions): SimulatedPhone => {
   const native = startNative(device)
@@ -98,6 +109,12 @@ const startPhone = (device: Device, clock: TestClock, given: SimulatedPhoneOptio
     on(`page ${change}`, listener)
   }
 
+  native.onEvent(({ name, data }) => {
+    if (name !== 'appStateChange') return
+    page.hidden = !(data as { isActive: boolean }).isActive
+    emit(page.hidden ? 'page hide' : 'page show')
+  })
+
   const http: HttpFetch = (url, init) =>
     whileRunning(async () => {
       if (!page.online) throw new TypeError('Failed to fetch')
@@ -134,16 +151,7 @@ const startPhone = (device: Device, clock: TestClock, given: SimulatedPhoneOptio
       keys: async () => (await callPreferences('keys', {})).keys,
     },
     fileUrl: (uri) => uri.replace(/^file:\/\//, servedFiles),
-    // The phone's own stack hands over whole bodies only.
-    fetch: async (url, init) => {
-      const response = await http(url, init)
-      const { status, statusText, headers } = response
-      return new Response([101, 204, 205, 304].includes(status) ? null : await response.arrayBuffer(), {
-        status,
-        statusText,
-        headers,
-      })
-    },
+    fetch: device.platform === 'web' ? http : wholeBodies(http),
     pageFetch: (url, init) =>
       url.startsWith(servedFiles) ? whileRunning(async () => readServedFile(url)) : http(url, init),
     events: { emit, on },
@@ -193,24 +201,17 @@ const startPhone = (device: Device, clock: TestClock, given: SimulatedPhoneOptio
     spoken,
     advance: clock.advance,
     settle,
-    hide: () => {
-      page.hidden = true
-      emit('page hide')
-      native.setBackground(true)
-    },
-    show: () => {
-      page.hidden = false
-      emit('page show')
-      native.setBackground(false)
-    },
+    hide: () => native.setBackground(true),
+    show: () => native.setBackground(false),
     setOnline: (online) => {
       page.online = online
       emit(online ? 'page online' : 'page offline')
     },
-    tryToLeave: () => {
+    leave: () => {
       page.held = false
       emit('page before leaving')
-      return page.held ? 'asked to stay' : 'leaves'
+      if (!page.held) emit('page leave')
+      return !page.held
     },
     restart: () => {
       native.end()

@@ -1,16 +1,9 @@
 import type { PermissionState } from '@capacitor/core'
 import type { Clock } from '../../../src/platform/phone'
-import type { Device } from './device'
-import { createFilesystem } from './filesystem'
+import { type Device, remembered } from './device'
 import { createNotificationTray, type NotificationTray } from './notification-tray'
-import { createPreferences } from './preferences'
-import {
-  createApp,
-  createBrowser,
-  createLocalNotifications,
-  createPushNotifications,
-  createShare,
-} from './standard-plugins'
+import { createOutside, type Outside } from './outside'
+import { createPlugins } from './plugins'
 import type { NativeEvent, Shown, System } from './system'
 
 export interface NativeCall {
@@ -47,8 +40,8 @@ export interface Native {
   readonly ended: Promise<void>
   readonly calls: NativeCall[]
   readonly shown: Shown[]
-  readonly permissions: Record<string, PermissionState>
   readonly tray: NotificationTray
+  readonly outside: Outside
   readonly clock: Clock
   methodsOf(plugin: string): string[]
   plugins(): string[]
@@ -56,11 +49,23 @@ export interface Native {
   onEvent(listener: (event: NativeEvent) => void): void
   emit(plugin: string, name: string, data: unknown): void
   setBackground(background: boolean): void
+  /** What the user answered, or will have answered, when asked for notifications, bluetooth, … */
+  setPermission(name: string, state: PermissionState): void
   fail(fault: Fault): void
   /** Answers a method's calls from now on, in place of the simulated plugin. */
   answer(plugin: string, method: string, answer: (options: never) => unknown): void
   end(): void
 }
+
+const keptEvents = [
+  'backButton',
+  'localNotificationActionPerformed',
+  'pushNotificationActionPerformed',
+  'pushTap',
+  'pushToken',
+  'registration',
+  'registrationError',
+]
 
 const writesInParts = ['writeFile', 'appendFile', 'copy']
 
@@ -70,18 +75,6 @@ const throughBridge = (value: unknown) => (value === undefined ? undefined : JSO
 
 const shorten = (_key: string, value: unknown) =>
   typeof value === 'string' && value.length > 1000 ? `${value.slice(0, 1000)}…` : value
-
-const pluginsOf = (device: Device, system: System, tray: NotificationTray): Record<string, object> => ({
-  Preferences: createPreferences(device),
-  ...(device.platform !== 'web' && {
-    App: createApp(system),
-    Browser: createBrowser(system),
-    Filesystem: createFilesystem(device),
-    LocalNotifications: createLocalNotifications(system, tray),
-    Share: createShare(system),
-  }),
-  ...(device.platform === 'ios' && { PushNotifications: createPushNotifications(system) }),
-})
 
 export const startNative = (device: Device): Native => {
   let running = true
@@ -95,7 +88,7 @@ export const startNative = (device: Device): Native => {
   const answers = new Map<string, (options: never) => unknown>()
   const calls: NativeCall[] = []
   const shown: Shown[] = []
-  const permissions: Record<string, PermissionState> = {}
+  const permissions = remembered<Record<string, PermissionState>>(device, 'permissions', {})
 
   const clock: Clock = {
     now: device.clock.now,
@@ -106,7 +99,8 @@ export const startNative = (device: Device): Native => {
     reportEnd()
   }
   const emit = (plugin: string, name: string, data: unknown) => {
-    if (running) for (const listener of listeners) listener({ plugin, name, data: throughBridge(data) })
+    const event = { plugin, name, data: throughBridge(data), kept: keptEvents.includes(name) }
+    if (running) for (const listener of listeners) listener(event)
   }
   const setBackground = (next: boolean) => {
     if (next === background) return
@@ -114,6 +108,8 @@ export const startNative = (device: Device): Native => {
     emit('App', 'appStateChange', { isActive: !background })
     emit('App', background ? 'pause' : 'resume', null)
   }
+  const setPermission = (name: string, state: PermissionState) =>
+    permissions.set({ ...permissions.get(), [name]: state })
   const system: System = {
     platform: device.platform,
     clock,
@@ -121,15 +117,18 @@ export const startNative = (device: Device): Native => {
     sendToBackground: () => setBackground(true),
     closeApp: end,
     show: (what, text) => shown.push({ what, text }),
-    permission: (name) => permissions[name] ?? 'prompt',
+    permission: (name) => permissions.get()[name] ?? 'prompt',
     askPermission: (name) => {
-      if ((permissions[name] ?? 'prompt') === 'prompt') permissions[name] = 'granted'
-      return permissions[name] ?? 'granted'
+      const state = permissions.get()[name] ?? 'prompt'
+      if (state !== 'prompt') return state
+      setPermission(name, 'granted')
+      return 'granted'
     },
     emit,
   }
   const tray = createNotificationTray({ ...device, clock })
-  const plugins = pluginsOf(device, system, tray) as Record<string, Methods>
+  const plugins = createPlugins(device, system, tray) as Record<string, Methods>
+  const outside = createOutside(device, system, tray, () => setBackground(false))
 
   const nextFault = (plugin: string, method: string): Fault | undefined => {
     const matching = faults.filter(
@@ -167,8 +166,8 @@ export const startNative = (device: Device): Native => {
     ended,
     calls,
     shown,
-    permissions,
     tray,
+    outside,
     clock,
     plugins: () => Object.keys(plugins),
     methodsOf: (plugin) => Object.keys(plugins[plugin] ?? {}),
@@ -185,6 +184,7 @@ export const startNative = (device: Device): Native => {
     onEvent: (listener) => listeners.push(listener),
     emit,
     setBackground,
+    setPermission,
     fail: (fault) => faults.push({ ...fault }),
     answer: (plugin, method, answer) => answers.set(`${plugin}.${method}`, answer),
     end,

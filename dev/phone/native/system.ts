@@ -5,6 +5,8 @@ export interface NativeEvent {
   plugin: string
   name: string
   data: unknown
+  /** It waits for a first listener, also across a start of the app. */
+  kept: boolean
 }
 
 /** Something the phone showed outside the app. */

@@ -1,8 +1,8 @@
 import { mkdirSync, readdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import type { PreferencesPlugin } from '@capacitor/preferences'
-import { type Device, readOrNull, replaceFile } from './device'
-import { type NativePlugin, refuse } from './plugin'
+import { type Device, readOrNull, replaceFile } from '../device'
+import { type NativePlugin, refuse } from '../plugin'
 
 /** One file for each key. A value is either the old one or the new one, never a part. */
 export const createPreferences = (device: Device): NativePlugin<PreferencesPlugin> => {

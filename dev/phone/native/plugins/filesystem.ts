@@ -17,8 +17,8 @@ import {
 } from 'node:fs'
 import { basename, dirname, join, normalize } from 'node:path'
 import type { FileInfo, FilesystemPlugin } from '@capacitor/filesystem'
-import type { Device } from './device'
-import { type NativePlugin, refuse } from './plugin'
+import type { Device } from '../device'
+import { type NativePlugin, refuse } from '../plugin'
 
 const androidHome = '/data/user/0/app.vemo'
 const iosHome = '/var/mobile/Containers/Data/Application/vemo'

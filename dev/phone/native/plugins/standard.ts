@@ -1,11 +1,12 @@
 import type { AppPlugin } from '@capacitor/app'
 import type { BrowserPlugin } from '@capacitor/browser'
+import type { SystemBars } from '@capacitor/core'
 import type { LocalNotificationSchema, LocalNotificationsPlugin } from '@capacitor/local-notifications'
 import type { PushNotificationsPlugin } from '@capacitor/push-notifications'
 import type { SharePlugin } from '@capacitor/share'
-import { type NotificationTray, nextDaily, type TrayEntry } from './notification-tray'
-import { type NativePlugin, refuse } from './plugin'
-import type { System } from './system'
+import { type NotificationTray, nextDaily, type TrayEntry } from '../notification-tray'
+import { type NativePlugin, refuse } from '../plugin'
+import type { System } from '../system'
 
 export const createApp = (system: System): NativePlugin<AppPlugin> => ({
   getInfo: () => ({ name: 'vemo', id: 'app.vemo', version: '3.12.0', build: '312' }),
@@ -45,7 +46,7 @@ const entryOf = (notification: LocalNotificationSchema, now: number): Omit<TrayE
   return { id, owner, at: schedule?.at ? new Date(schedule.at).getTime() : now, content }
 }
 
-const asNotification = ({ id, at, content }: TrayEntry): LocalNotificationSchema => ({
+export const asNotification = ({ id, at, content }: TrayEntry): LocalNotificationSchema => ({
   ...content,
   id,
   schedule: { at: new Date(at) },
@@ -89,4 +90,11 @@ export const createPushNotifications = (system: System): NativePlugin<PushNotifi
   register: () => system.emit('PushNotifications', 'registration', { value: 'a1b2c3d4'.repeat(8) }),
   unregister: () => {},
   removeAllDeliveredNotifications: () => {},
+})
+
+export const createSystemBars = (): NativePlugin<typeof SystemBars> => ({
+  setStyle: () => {},
+  setAnimation: () => {},
+  show: () => {},
+  hide: () => {},
 })

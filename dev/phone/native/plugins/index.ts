@@ -1,0 +1,65 @@
+import type { Device } from '../device'
+import type { NotificationTray } from '../notification-tray'
+import type { System } from '../system'
+import { createBluetooth } from './bluetooth'
+import { createFilesystem } from './filesystem'
+import { createNotify, createNotifyIos, createProactive, createPush } from './notices'
+import {
+  createAppLauncher,
+  createAppLock,
+  createCalendar,
+  createContinuousRuntime,
+  createGroupMemory,
+  createMedia,
+  createRender,
+  createUsage,
+} from './phone-features'
+import { createPreferences } from './preferences'
+import {
+  createApp,
+  createBrowser,
+  createLocalNotifications,
+  createPushNotifications,
+  createShare,
+  createSystemBars,
+} from './standard'
+import { createCall, createVoice } from './voice'
+
+/** The plugins that each platform's app is built with. A browser has none, only a place for preferences. */
+export const createPlugins = (device: Device, system: System, tray: NotificationTray): Record<string, object> => {
+  const Preferences = createPreferences(device)
+  if (device.platform === 'web') return { Preferences }
+  const both = {
+    Preferences,
+    App: createApp(system),
+    BluetoothLe: createBluetooth(system),
+    Browser: createBrowser(system),
+    Filesystem: createFilesystem(device),
+    LocalNotifications: createLocalNotifications(system, tray),
+    Share: createShare(system),
+    SystemBars: createSystemBars(),
+    VemoAppLauncher: createAppLauncher(system),
+    VemoCalendar: createCalendar(device),
+    VemoVoice: createVoice(device, system),
+  }
+  if (device.platform === 'ios') {
+    return {
+      ...both,
+      PushNotifications: createPushNotifications(system),
+      VemoCall: createCall(system),
+      VemoNotifyIOS: createNotifyIos(system, tray),
+    }
+  }
+  return {
+    ...both,
+    VemoAppLock: createAppLock(device, system),
+    VemoContinuousRuntime: createContinuousRuntime(),
+    VemoGroupMemory: createGroupMemory(device),
+    VemoMedia: createMedia(system),
+    VemoNotify: createNotify(device, system, tray),
+    VemoProactive: createProactive(device, system),
+    VemoPush: createPush(),
+    VemoRender: createRender(device),
+    VemoUsage: createUsage(system),
+  }
+}
