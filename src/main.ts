@@ -4,12 +4,15 @@ import { createPagePhone } from './platform/page/page-phone'
 import { showOpenElsewhere, startBootErrors, startBootFinish } from './shell/screens/boot-finish'
 import { setPhone } from './ui/phone'
 import { setBootStatus } from './ui/ready'
+import { startWebView } from './ui/web-view/start'
 
 const phone = createPagePhone({ onWaiting: showOpenElsewhere })
 setPhone(phone)
 const rt = createRuntime(phone)
 window.MorvikAgent = createMorvikAgent(rt)
+
 startBootErrors()
 void phone.page.alone().then(() => setBootStatus('正在整理记忆…'))
+startWebView()
 
 startBootFinish()

@@ -2,6 +2,7 @@ import { agent } from '../../ui/agent'
 import { nextFrame, selectElement } from '../../ui/elements'
 import { afterReady, setBootStatus } from '../../ui/ready'
 import { isAndroid } from '../../ui/web-view/platform'
+import { refreshAndroidView } from '../../ui/web-view/render'
 
 declare global {
   interface Window {
@@ -33,7 +34,10 @@ export const finishVemoBoot = async (): Promise<void> => {
   screen.classList.add('boot-leaving')
   await nextFrame()
   screen.remove()
+  if (!isAndroid()) return
+  void document.body.offsetHeight // lays the page out before it is painted anew
   window.__vemoBootDone = true
+  refreshAndroidView()
 }
 
 /** Starts last of all screens, so that the boot screen goes when they are whole. */
