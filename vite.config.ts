@@ -12,5 +12,9 @@ export default defineConfig({
     legacy({ targets: ['chrome >= 58', 'ios >= 12'], renderModernChunks: false }),
     readableByOldWebViews(),
   ],
-  build: { cssTarget: ['chrome58', 'ios12'], chunkSizeWarningLimit: 2000 },
+  build: {
+    cssTarget: ['chrome58', 'ios12'],
+    chunkSizeWarningLimit: 2000,
+    rolldownOptions: { checks: { pluginTimings: false } },
+  },
 })

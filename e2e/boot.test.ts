@@ -4,10 +4,12 @@ import { journey } from './journey'
 
 const RETRY = '。点这里重试；反复出现请截图这行字发给开发者。'
 
-journey('the boot screen gives way to the app', 'web', async ({ start }) => {
-  const page = await start()
-  expect(await page.evaluate(() => window.__vemoBootDone)).toBe(true)
-})
+for (const platform of ['web', 'android', 'ios'] as const) {
+  journey('the boot screen gives way to the app', platform, async ({ start }) => {
+    const page = await start()
+    await page.waitForFunction('window.__vemoBootDone')
+  })
+}
 
 /** The page with another main script. */
 const mainScript = (body: string) => (context: BrowserContext) =>
