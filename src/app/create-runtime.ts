@@ -1,4 +1,5 @@
 import { createConversations } from '../agent/conversations'
+import { createPrompts } from '../agent/prompt/chat-prompt'
 import { createReplies } from '../agent/reply/replies'
 import { createHostLock } from '../agent/tools/host-lock'
 import { createToolRunner } from '../agent/tools/tool-runner'
@@ -25,6 +26,7 @@ const factories: Partial<{ [Name in keyof Services]: (rt: Runtime) => Services[N
   replies: createReplies,
   toolRunner: createToolRunner,
   hostLock: createHostLock,
+  prompts: createPrompts,
   wallet: createWallet,
 }
 

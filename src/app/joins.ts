@@ -1,10 +1,14 @@
+import { createChatRows } from '../chat/prompt-rows'
+import { createJournalRows } from '../journal/prompt-rows'
+import { createRolePhoneRows } from '../role-phone/prompt-rows'
 import type { Joins } from '../runtime/joins'
 import type { Runtime } from '../runtime/runtime'
+import { createSocialRows } from '../social/prompt-rows'
 
 /** Each feature joins the rest here, one line at each place. The order is the order in which things happen. */
-export const createJoins = (_rt: Runtime): Joins => ({
+export const createJoins = (rt: Runtime): Joins => ({
   tools: [],
-  promptRows: {},
+  promptRows: { ...createChatRows(rt), ...createSocialRows(rt), ...createRolePhoneRows(rt), ...createJournalRows(rt) },
   chatMessageAdded: [],
   userMessageStored: [],
   replyStored: [],

@@ -1,4 +1,4 @@
-import type { PromptRows } from '../agent/prompt/prompt-row'
+import type { PromptRows } from '../agent/prompt/prompt-row-rules'
 import type { LocalTool } from '../agent/tools/local-tool'
 import type { ChatMessage, ChatSendPayload, ListedTool } from '../agent/types'
 import type { LoadedRecords } from './records'

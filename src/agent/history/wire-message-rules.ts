@@ -23,6 +23,10 @@ export const IMAGE_PLACEHOLDER = '（此前发送过一张图片）'
 /** Stands between the sections of a system prompt, which are ordered by how rarely they change. */
 export const CACHE_BREAK = '<<<VEMO_CACHE_BREAK>>>'
 
+/** Text from people and models must not open sections of its own; what is left may spell the mark again. */
+export const stripCacheBreak = (text: string): string =>
+  text.includes(CACHE_BREAK) ? stripCacheBreak(text.split(CACHE_BREAK).join('')) : text
+
 /** The prompt's sections, ready to be sent as cached parts. */
 export const cacheSections = (prompt: string): string[] =>
   prompt

@@ -1,3 +1,10 @@
+import { isPlaceholderUserName } from '../../runtime/role/user-name-rules'
+import type { Runtime } from '../../runtime/runtime'
+import { CACHE_BREAK, stripCacheBreak } from '../history/wire-message-rules'
+import { createCoreRows } from './core-rows'
+import { PROMPT_ORDER, type PromptContext, type PromptRow } from './prompt-row-rules'
+import { userContextText } from './user-context-rules'
+
 export interface PromptOptions {
   /** The names of the tools that the call offers. Left out for a call without tools, whose prompt says less. */
   toolNames?: string[]
@@ -11,3 +18,35 @@ export interface Prompts {
   /** Who the user is, and how everybody is related; for prompts outside the chat too. */
   userContextSection(): string
 }
+
+/** The word that stands for the user's name until there is one; a role would take it for itself. */
+const NO_NAME = '你'
+
+/** One feature's broken record must not silence the role. */
+const textOf = (name: string, row: PromptRow | undefined, context: PromptContext): string => {
+  try {
+    return stripCacheBreak(row?.(context) ?? '').trim()
+  } catch (error) {
+    console.warn(`[prompt] ${name}`, error)
+    return ''
+  }
+}
+
+export const createPrompts = (rt: Runtime): Prompts => ({
+  buildChatPrompt(roleId, localDate, { toolNames, desireTag = false } = {}) {
+    const role = rt.roles.requireRole(roleId)
+    const name = role.character.userName.trim()
+    const userName = name === NO_NAME || isPlaceholderUserName(name) ? '' : name
+    const context: PromptContext = { role, userName, localDate, toolNames, desireTag }
+    const rows = { ...createCoreRows(rt), ...rt.joins.promptRows }
+    const sections = Object.values(PROMPT_ORDER).map((names) =>
+      names
+        .map((row) => textOf(row, rows[row], context))
+        .filter(Boolean)
+        .join('\n\n'),
+    )
+    return sections.filter(Boolean).join(CACHE_BREAK)
+  },
+
+  userContextSection: () => userContextText(rt.records.settings()),
+})

@@ -1,3 +1,4 @@
+import { cutText, oneLine } from '../../runtime/basics/text-rules'
 import type { RoleProfile } from '../../runtime/types'
 
 /**
@@ -57,6 +58,8 @@ export type PromptRowName = (typeof PROMPT_ORDER)[keyof typeof PROMPT_ORDER][num
 
 export interface PromptContext {
   role: RoleProfile
+  /** Empty while the user has told no name. */
+  userName: string
   localDate: string
   /** The names of the tools that the call offers; missing for a call without tools. */
   toolNames?: string[]
@@ -67,3 +70,9 @@ export interface PromptContext {
 export type PromptRow = (context: PromptContext) => string
 
 export type PromptRows = Partial<Record<PromptRowName, PromptRow>>
+
+/** A text from elsewhere in one short line. */
+export const shortLine = (text: string | undefined, length: number): string => cutText(oneLine(text ?? ''), length)
+
+/** A line below a heading or an item. */
+export const itemLine = (text: string): string => `    · ${text}`

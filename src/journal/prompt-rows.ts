@@ -1,0 +1,44 @@
+import type { PromptRows } from '../agent/prompt/prompt-row-rules'
+import { localToday } from '../runtime/basics/date-rules'
+import type { Runtime } from '../runtime/runtime'
+import type { CalendarEvent, Mood } from '../runtime/types'
+import { decorateAnniversary } from './anniversary-rules'
+
+const moodLine = ({ date, emoji, note }: Mood): string => [date, emoji, note].filter(Boolean).join(' ')
+
+const isAhead = ({ startAt, endAt, allDay }: CalendarEvent, now: number): boolean =>
+  (endAt || startAt) >= now || (allDay && localToday(startAt) === localToday(now))
+
+const eventLine = ({ startAt, allDay, title, location }: CalendarEvent): string => {
+  const start = new Date(startAt)
+  const time = allDay ? start.toLocaleDateString('zh-CN') : start.toLocaleString('zh-CN', { hourCycle: 'h23' })
+  return `- ${[time, title, location].filter(Boolean).join('｜')}`
+}
+
+const AGREED = `【你们已经约好的事】
+这些是 TA 或你（经 TA 同意）写进共享日历的真实约定。别装作现在才知道；除非工具真的成功了，也别说自己取消或改了哪一项。`
+
+/** The user's moods and days in the prompt. */
+export const createJournalRows = (rt: Runtime): PromptRows => ({
+  moods() {
+    const latest = [...rt.records.db().moods].sort((a, b) => (a.date < b.date ? 1 : -1)).slice(0, 5)
+    return latest.length ? ['【最近心情】', ...latest.map(moodLine)].join('\n') : ''
+  },
+
+  anniversaries({ role, localDate }) {
+    const today = rt.records
+      .db()
+      .anniversaries.filter((one) => one.characterId === role.id && decorateAnniversary(one, localDate).isToday)
+    return today.length ? ['【今天的重要日子】', ...today.map(({ title }) => title)].join('\n') : ''
+  },
+
+  appointments({ role }) {
+    const now = rt.phone.clock.now()
+    const ahead = rt.records
+      .db()
+      .calendarEvents.filter((event) => [role.id, '', undefined].includes(event.characterId) && isAhead(event, now))
+      .sort((a, b) => a.startAt - b.startAt)
+      .slice(0, 8)
+    return ahead.length ? [AGREED, ...ahead.map(eventLine)].join('\n') : ''
+  },
+})

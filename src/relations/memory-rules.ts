@@ -1,0 +1,13 @@
+import type { AgentDb } from '../runtime/types'
+
+/** All that a role remembers for good: its free memory text, then one line for each entry. */
+export const memoryText = (
+  { memoriesByCharacter, memoryEntries }: Pick<AgentDb, 'memoriesByCharacter' | 'memoryEntries'>,
+  roleId: string,
+): string =>
+  [
+    memoriesByCharacter[roleId]?.trim(),
+    ...memoryEntries.filter((entry) => entry.characterId === roleId).map((entry) => `- ${entry.content}`),
+  ]
+    .filter(Boolean)
+    .join('\n')

@@ -1,0 +1,18 @@
+import { expect, test } from 'vitest'
+import { periodStatus } from './period-rules'
+
+const log = (startDate: string, endDate = '') => ({ id: startDate, startDate, endDate })
+
+test.each([
+  ['an open log, however old', [log('2026-08-29')], { inPeriod: true, cycleDay: 41, daysUntilNext: -12 }],
+  [
+    'the newest log, wherever it stands',
+    [log('2026-10-06', '2026-10-07'), log('2026-09-01', '2026-09-05')],
+    { inPeriod: true, cycleDay: 3, daysUntilNext: 26 },
+  ],
+  ['a closed one', [log('2026-10-01', '2026-10-05')], { inPeriod: false, cycleDay: 8, daysUntilNext: 21 }],
+  ['none', [], null],
+])('the cycle follows %s', (_, logs, expected) => {
+  const tracker = { cycleLengthDays: 28, periodLengthDays: 5, shareWithAi: true, logs }
+  expect(periodStatus(tracker, '2026-10-08')).toEqual(expected)
+})

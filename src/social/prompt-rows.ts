@@ -1,0 +1,68 @@
+import { itemLine, type PromptContext, type PromptRows, shortLine } from '../agent/prompt/prompt-row-rules'
+import type { Runtime } from '../runtime/runtime'
+import type { RoleProfile } from '../runtime/types'
+import { visibleGroupMessages } from './group-rules'
+import type { GroupChat, Moment } from './types'
+
+const GROUPS =
+  '【你在的群聊】这是你所在的群最近的动静。群里说过的话是你真实参与过的经历，和 TA 单独聊天时也会想起、可以聊起。'
+const MORE_OF_GROUPS =
+  '想看更完整的记录，用 read_group_chats；知道是哪个群就带上 groupTitle，没有需要就不要把所有群都翻一遍。'
+
+const MOMENTS =
+  '【朋友圈动态】这是最近的朋友圈和下面的评论，都是真实发生的。你可以聊起它们，包括谁在评论里说了什么、谁和谁拌了嘴。'
+
+export const createSocialRows = (rt: Runtime): PromptRows => {
+  /** What is older stays out of the prompt. */
+  const since = ({ createdAt, character }: RoleProfile): number =>
+    Math.max(rt.records.settings().tokenSaverMode ? createdAt : 0, character.socialHistorySinceAt || 0)
+
+  const groupText = (group: GroupChat, { role, userName }: PromptContext): string => {
+    const members = group.memberIds.map((id) => rt.roles.profileName(id)).join('、')
+    const lines = visibleGroupMessages(rt.conversations.conversationMessages(group.id), group, role)
+      .filter((message) => message.createdAt >= since(role))
+      .slice(-6)
+      .map((message) => {
+        const sender = message.role === 'user' ? userName || '用户' : message.senderName || '成员'
+        return `[${sender}] ${shortLine(message.content, 80)}`
+      })
+    return [`《${group.title}》（成员：${members}）`, ...(lines.length ? lines : ['（群里还没人说话）'])].join('\n')
+  }
+
+  const momentText = ({ authorId, authorName, content, comments }: Moment, userName: string): string => {
+    const role = rt.roles.findRole(authorId) ? rt.roles.profileName(authorId) : authorName || '未命名'
+    const author = authorId === 'user' ? userName || '用户' : role
+    const lines = comments.slice(-6).map((comment) => {
+      const mark = comment.authorId === 'user' ? '(用户本人)' : ''
+      return itemLine(`${comment.authorName}${mark}：${shortLine(comment.content, 60)}`)
+    })
+    return [`- ${author}：${shortLine(content, 100)}`, ...lines].join('\n')
+  }
+
+  return {
+    groupChats(context) {
+      const { role, toolNames } = context
+      if (!toolNames) return ''
+      const groups = rt.records
+        .db()
+        .groupChats.filter((group) => group.memberIds.includes(role.id))
+        .slice(0, 4)
+      if (!groups.length) return ''
+      const more = toolNames.includes('read_group_chats') ? MORE_OF_GROUPS : ''
+      return `${GROUPS}${more}\n${groups.map((group) => groupText(group, context)).join('\n\n')}`
+    },
+
+    moments({ role, toolNames, userName }) {
+      if (!toolNames) return ''
+      const moments = rt.records
+        .db()
+        .moments.filter((moment) => !moment.hiddenFromIds.includes(role.id) && moment.createdAt >= since(role))
+        .slice(-3)
+        .reverse()
+      if (!moments.length) return ''
+      const post = toolNames.includes('post_moment') ? '想发自己的，用 post_moment。' : ''
+      const read = toolNames.includes('read_moments') ? '想看更早的，用 read_moments。' : ''
+      return [`${MOMENTS}${post}${read}`, ...moments.map((moment) => momentText(moment, userName))].join('\n')
+    },
+  }
+}
