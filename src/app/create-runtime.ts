@@ -9,6 +9,7 @@ import { createWallet } from '../role-phone/wallet'
 import { createControllers } from '../runtime/controllers'
 import { createNewId } from '../runtime/ids'
 import { createNativeSync } from '../runtime/native-sync'
+import { createRoles } from '../runtime/role/roles'
 import type { Runtime } from '../runtime/runtime'
 import { createLargeStore } from '../runtime/storage/large-store'
 import { createJoins } from './joins'
@@ -21,6 +22,7 @@ const factories: Partial<{ [Name in keyof Services]: (rt: Runtime) => Services[N
   largeStore: createLargeStore,
   controllers: createControllers,
   nativeSync: createNativeSync,
+  roles: createRoles,
   conversations: createConversations,
   turns: createTurns,
   replies: createReplies,

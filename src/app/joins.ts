@@ -1,6 +1,7 @@
 import { createChatRows } from '../chat/prompt-rows'
 import { createJournalRows } from '../journal/prompt-rows'
 import { createRolePhoneRows } from '../role-phone/prompt-rows'
+import { forgetDeletedRole, pruneOrphanCharacterRefs } from '../role-phone/role-references'
 import type { Joins } from '../runtime/joins'
 import type { Runtime } from '../runtime/runtime'
 import { createSocialRows } from '../social/prompt-rows'
@@ -18,8 +19,8 @@ export const createJoins = (rt: Runtime): Joins => ({
   afterDataWrite: [],
   afterSettingsWrite: [],
   startSteps: [],
-  delayedJobs: [],
+  delayedJobs: [{ delay: 200, tag: '[orphan-character-refs]', run: (loaded) => pruneOrphanCharacterRefs(rt, loaded) }],
   pageShown: [],
-  roleDeleted: [],
+  roleDeleted: [(roleId) => forgetDeletedRole(rt, roleId)],
   rosterGrew: [],
 })

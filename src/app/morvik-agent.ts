@@ -1,5 +1,6 @@
 import { createAgentMembers } from '../agent/members'
 import { createRolePhoneMembers } from '../role-phone/members'
+import { createCoreMembers } from '../runtime/members'
 import type { Runtime } from '../runtime/runtime'
 
 type Joined<Members extends object> = {
@@ -24,6 +25,7 @@ const preferencesAnswer = async ({ phone }: Runtime) => {
 /** The runtime as screens see it. */
 export const createMorvikAgent = (rt: Runtime) =>
   members({ ready: preferencesAnswer(rt) })
+    .and(createCoreMembers(rt))
     .and(createAgentMembers(rt))
     .and(createRolePhoneMembers(rt)).all
 

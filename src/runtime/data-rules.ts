@@ -125,3 +125,12 @@ export const normalizeData = (value: unknown, settings: Settings, facts: PhoneFa
   moveMemoryTexts(data, facts.now, newId)
   return data
 }
+
+/** Takes out of the data, in place, what belongs to that role alone. Its dates stay in the calendar, as everybody's. */
+export const removeRoleData = (data: AgentDb, roleId: string): void => {
+  for (const event of data.calendarEvents) if (event.characterId === roleId) event.characterId = ''
+  for (const [field, list] of Object.entries(data)) {
+    if (Array.isArray(list)) Object.assign(data, { [field]: list.filter((item) => item?.characterId !== roleId) })
+  }
+  delete data.memoriesByCharacter[roleId]
+}

@@ -1,0 +1,125 @@
+import { phoneFacts } from '../../platform/phone'
+import { deepClone } from '../basics/clone-rules'
+import { removeRoleData } from '../data-rules'
+import { rosterGrew } from '../roster-grew'
+import type { Runtime } from '../runtime'
+import { normalizeSettings } from '../settings-rules'
+import { tellAll } from '../tell-all'
+import type { Character, ProviderConfig, RoleProfile, Settings } from '../types'
+import { canRoleAct, DEFAULT_PROFILE_ID, isDormant, normalizeProfile } from './role-rules'
+import { userDisplayName, userNameFor } from './user-name-rules'
+
+/** The roster. Operations take the role's id; nothing here knows a "current" role beside the active one. */
+export interface Roles {
+  activeRoleId(): string
+  activeRole(): RoleProfile | undefined
+  findRole(roleId: string): RoleProfile | undefined
+  /** The role of that id, the active one without an id; fails with "角色不存在". */
+  requireRole(roleId?: string): RoleProfile
+  getProfiles(): RoleProfile[]
+  /** The new role becomes the active one. */
+  createProfile(patch?: { character?: Partial<Character>; provider?: Partial<ProviderConfig> }): Promise<Settings>
+  switchProfile(roleId: string): Promise<Settings>
+  /** The role goes with its chats and all that belongs to it alone. */
+  deleteProfile(roleId: string): Promise<Settings>
+  /** Lays the patch over the role's character, and over its mirror when the role is active. Saves nothing. */
+  patchCharacter(roleId: string, patch: Partial<Character>): void
+  isRoleDormant(roleId: string): boolean
+  /** Whether the role may do anything by itself. */
+  canRoleAct(role: RoleProfile | undefined): boolean
+  usableProfiles(): RoleProfile[]
+  /** The role's trimmed name, "未命名" when empty or unknown. */
+  profileName(roleId: string): string
+  userDisplayName(): string
+  /** The user's name as that role knows it. */
+  userNameFor(role: RoleProfile | undefined): string
+}
+
+export const createRoles = (rt: Runtime): Roles => {
+  const profiles = () => rt.records.settings().profiles
+  const findRole = (roleId: string) => profiles().find(({ id }) => id === roleId)
+  const activeRole = () => findRole(rt.records.settings().activeProfileId) ?? profiles()[0]
+  const activeRoleId = () => activeRole()?.id ?? DEFAULT_PROFILE_ID
+
+  const requireRole = (roleId = activeRoleId()) => {
+    const role = findRole(roleId)
+    if (!role) throw new Error('角色不存在')
+    return role
+  }
+
+  const changeRoster = (roster: Partial<Pick<Settings, 'profiles' | 'activeProfileId'>>) =>
+    rt.records.replaceSettings(normalizeSettings({ ...rt.records.settings(), ...roster }, phoneFacts(rt.phone)))
+
+  const announce = (): Settings => {
+    const settings = rt.records.getSettings()
+    rt.phone.events.emit('morvik-profile-changed', settings)
+    return settings
+  }
+
+  return {
+    activeRoleId,
+    activeRole,
+    findRole,
+    requireRole,
+    getProfiles: () => deepClone(profiles()),
+
+    async createProfile({ character, provider } = {}) {
+      const facts = phoneFacts(rt.phone)
+      const id = `profile_${rt.newId()}`
+      const { userName } = rt.records.settings().character
+      const stored = {
+        id,
+        character: { userName, socialHistorySinceAt: facts.now, ...deepClone(character) },
+        provider,
+        createdAt: facts.now,
+      }
+      const role = normalizeProfile(stored, profiles().length, facts)
+      changeRoster({ profiles: [...profiles(), role], activeProfileId: id })
+      rt.records.db().memoriesByCharacter[id] = ''
+      await rt.records.persistDb()
+      await rt.records.persistSettings()
+      void rt.nativeSync.syncAppLockRole()
+      rosterGrew(rt)
+      return announce()
+    },
+
+    async switchProfile(roleId) {
+      requireRole(roleId)
+      if (roleId === activeRoleId()) return rt.records.getSettings()
+      changeRoster({ activeProfileId: roleId })
+      await rt.records.persistSettings()
+      void rt.nativeSync.syncAppLockRole()
+      return announce()
+    },
+
+    async deleteProfile(roleId) {
+      requireRole(roleId)
+      const remaining = profiles().filter(({ id }) => id !== roleId)
+      if (remaining.length === 0) throw new Error('至少要保留一个角色')
+      const wasActive = roleId === activeRoleId()
+      removeRoleData(rt.records.db(), roleId)
+      changeRoster({ profiles: remaining })
+      tellAll(rt.joins.roleDeleted, roleId)
+      await rt.records.persistDb()
+      await rt.records.persistSettings()
+      if (wasActive) void rt.nativeSync.syncAppLockRole()
+      return announce()
+    },
+
+    patchCharacter(roleId, patch) {
+      const role = findRole(roleId)
+      if (!role) return
+      Object.assign(role.character, patch)
+      role.updatedAt = rt.phone.clock.now()
+      const settings = rt.records.settings()
+      if (roleId === settings.activeProfileId) Object.assign(settings.character, patch)
+    },
+
+    isRoleDormant: (roleId) => isDormant(findRole(roleId)),
+    canRoleAct,
+    usableProfiles: () => profiles().filter(canRoleAct),
+    profileName: (roleId) => findRole(roleId)?.character.name.trim() || '未命名',
+    userDisplayName: () => userDisplayName(rt.records.settings()),
+    userNameFor: (role) => userNameFor(rt.records.settings(), role),
+  }
+}

@@ -1,0 +1,11 @@
+import { logFailure } from './log-failure'
+import type { Runtime } from './runtime'
+
+const SETTLE_MS = 1200
+
+/** Tells the features that a role came, or that one can now be reached, once its settings are stored. */
+export const rosterGrew = (rt: Runtime): void => {
+  rt.phone.clock.after(SETTLE_MS, () => {
+    for (const notice of rt.joins.rosterGrew) void logFailure('[roster-grew]', notice)
+  })
+}
