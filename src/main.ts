@@ -2,11 +2,13 @@ import { createRuntime } from './app/create-runtime'
 import { createMorvikAgent } from './app/morvik-agent'
 import { createPagePhone } from './platform/page/page-phone'
 import { showOpenElsewhere, startBootErrors, startBootFinish } from './shell/screens/boot-finish'
+import { dialogs } from './ui/dialog'
+import { startOverlays } from './ui/overlays'
 import { setPhone } from './ui/phone'
 import { setBootStatus } from './ui/ready'
 import { startWebView } from './ui/web-view/start'
 
-const phone = createPagePhone({ onWaiting: showOpenElsewhere })
+const phone = createPagePhone({ onWaiting: showOpenElsewhere, dialogs })
 setPhone(phone)
 const rt = createRuntime(phone)
 window.MorvikAgent = createMorvikAgent(rt)
@@ -15,4 +17,5 @@ startBootErrors()
 void phone.page.alone().then(() => setBootStatus('正在整理记忆…'))
 startWebView()
 
+startOverlays()
 startBootFinish()

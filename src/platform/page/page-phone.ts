@@ -1,5 +1,5 @@
 import { Capacitor } from '@capacitor/core'
-import type { Clock, GeoFix, HttpFetch, Phone, PhoneEvents, PlatformName } from '../phone'
+import type { Clock, Dialogs, GeoFix, HttpFetch, Phone, PhoneEvents, PlatformName } from '../phone'
 import { createPageLife } from './page-life'
 import { createPlugins } from './plugins'
 import { createWebPreferences, phonePreferences } from './preferences'
@@ -15,6 +15,7 @@ declare global {
 export interface PagePhoneOptions {
   /** The app is open in another page, which has to be closed before this one can go on. */
   onWaiting(): void
+  dialogs: Dialogs
 }
 
 const clock: Clock = {
@@ -59,7 +60,7 @@ const speak = (text: string, language: string): boolean => {
 }
 
 /** The phone as a web view or a browser gives it. */
-export const createPagePhone = ({ onWaiting }: PagePhoneOptions): Phone => ({
+export const createPagePhone = ({ onWaiting, dialogs }: PagePhoneOptions): Phone => ({
   platform: Capacitor.getPlatform() as PlatformName,
   plugins: createPlugins(),
   hasPlugin: (name) => Capacitor.isPluginAvailable(name),
@@ -73,10 +74,7 @@ export const createPagePhone = ({ onWaiting }: PagePhoneOptions): Phone => ({
   pageFetch,
   events,
   page: createPageLife(onWaiting),
-  dialogs: {
-    confirm: async (text) => window.confirm(text),
-    alert: async (text) => window.alert(text),
-  },
+  dialogs,
   position,
   speak,
   scaleImage,

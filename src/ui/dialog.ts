@@ -1,0 +1,61 @@
+import { html, nothing, render } from 'lit-html'
+import { hideOverlay, showOverlay } from './overlays'
+
+export interface Question {
+  title: string
+  note?: string
+  yes?: string
+  /** Without a second way out the dialog only tells something. */
+  no?: string
+  /** What cannot be undone is asked in another colour. */
+  danger?: boolean
+}
+
+let asked = 0
+
+/** Asks in the app's own dialog. Closing it in any other way means no. */
+export const ask = ({ title, note, yes = '好', no, danger }: Question): Promise<boolean> =>
+  new Promise((resolve) => {
+    const host = document.createElement('div')
+    const id = `ov-question-${++asked}`
+    let answer = false
+    const close = () => {
+      hideOverlay(id)
+      resolve(answer)
+      setTimeout(() => host.remove(), 400)
+    }
+    const agree = () => {
+      answer = true
+      close()
+    }
+    const dialog = html`
+      <div class="dialog" id=${id} role="alertdialog" aria-modal="true" aria-label=${title}>
+        <div class="panel">
+          <p class="title">${title}</p>
+          ${note ? html`<p class="note">${note}</p>` : nothing}
+          <div class="actions">
+            ${no ? html`<button class="button quiet" data-close @click=${close}>${no}</button>` : nothing}
+            <button class="button ${danger ? 'danger' : ''}" ?data-close=${!no} @click=${agree}>${yes}</button>
+          </div>
+        </div>
+      </div>
+    `
+    render(dialog, host)
+    document.body.append(host)
+    // The dialog has to be laid out once, or it would not move in.
+    void host.offsetHeight
+    showOverlay(id)
+  })
+
+/** Questions of the runtime come as one text. */
+export const dialogs = {
+  confirm: (text: string): Promise<boolean> => ask({ ...split(text), yes: '确定', no: '取消' }),
+  alert: async (text: string): Promise<void> => {
+    await ask({ ...split(text), yes: '知道了' })
+  },
+}
+
+const split = (text: string): Pick<Question, 'title' | 'note'> => {
+  const [title = '', ...rest] = text.trim().split('\n')
+  return { title, note: rest.join('\n').trim() }
+}
