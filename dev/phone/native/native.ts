@@ -67,14 +67,20 @@ const keptEvents = [
   'registrationError',
 ]
 
-const writesInParts = ['writeFile', 'appendFile', 'copy']
+/** A cut amid one of these leaves a part of its data; every other method happens whole or not at all. */
+export const writesInParts = ['writeFile', 'appendFile', 'copy']
 
 const forever = new Promise<never>(() => {})
 
 const throughBridge = (value: unknown) => (value === undefined ? undefined : JSON.parse(JSON.stringify(value)))
 
-const shorten = (_key: string, value: unknown) =>
-  typeof value === 'string' && value.length > 1000 ? `${value.slice(0, 1000)}…` : value
+const shorten = (options: Record<string, unknown>) =>
+  Object.fromEntries(
+    Object.entries(options).map(([name, value]) => [
+      name,
+      typeof value === 'string' && value.length > 1000 ? `${value.slice(0, 1000)}…` : value,
+    ]),
+  )
 
 export const startNative = (device: Device): Native => {
   let running = true
@@ -174,7 +180,7 @@ export const startNative = (device: Device): Native => {
     call: (plugin, method, given) => {
       if (!running) return forever
       const options = throughBridge(given) ?? {}
-      calls.push({ plugin, method, options: JSON.parse(JSON.stringify(options, shorten)), at: clock.now() })
+      calls.push({ plugin, method, options: shorten(options), at: clock.now() })
       // What was still under way when the power went never answers.
       return run(plugin, method, options).then(
         (answer) => (running ? answer : forever),
