@@ -8,7 +8,7 @@ import { recordOf, textOf } from '../runtime/basics/value-rules'
 
 const DIGIT = '零〇一二两三四五六七八九十百千万几'
 const UNDER_18 = [
-  '(?:1[0-7]|[1-9])(?!\\d)',
+  '(?:1[0-7]|[1-9])(?!\\d|,\\d{3})',
   // 十六, and the vague ones: 七八, 十六七, 十几
   `(?:[一二两三四五六七八九]{1,2}|十(?:[一二三四五六七][二三四五六七八]?|[几来多余])?)(?![${DIGIT}])`,
 ].join('|')
