@@ -7,4 +7,7 @@ export const createAgentMembers = (rt: Runtime) => ({
   continueReply: rt.turns.continueReply,
   switchBranch: rt.turns.switchBranch,
   deleteBranch: rt.turns.deleteBranch,
+  testProvider: rt.models.testProvider,
+  listModels: rt.models.listModels,
+  testMcp: rt.mcp.testMcp,
 })

@@ -1,4 +1,6 @@
 import { createConversations } from '../agent/conversations'
+import { createMcp } from '../agent/mcp/mcp-client'
+import { createModels } from '../agent/model/model-calls'
 import { createPrompts } from '../agent/prompt/chat-prompt'
 import { createReplies } from '../agent/reply/replies'
 import { createHostLock } from '../agent/tools/host-lock'
@@ -24,6 +26,8 @@ const factories: Partial<{ [Name in keyof Services]: (rt: Runtime) => Services[N
   nativeSync: createNativeSync,
   roles: createRoles,
   conversations: createConversations,
+  models: createModels,
+  mcp: createMcp,
   turns: createTurns,
   replies: createReplies,
   toolRunner: createToolRunner,

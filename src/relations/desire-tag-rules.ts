@@ -1,4 +1,6 @@
 import type { DesireTag } from '../agent/types'
+import { cutText, oneLine } from '../runtime/basics/text-rules'
+import { clamp, numberOf } from '../runtime/basics/value-rules'
 
 /** The hidden tag at the end of a reply: <desire delta="+3" event="none" note=""/>. */
 const WELL_QUOTED = /<\/?desire(?=[\s/>])(?:"[^"]*"|'[^']*'|[^'">])*>/gi
@@ -7,11 +9,6 @@ const ANY_TAG = new RegExp(`${WELL_QUOTED.source}|<\\/?desire(?=[\\s/>])[^>]*>`,
 const UNFINISHED = /<\/?(?:d(?:e(?:s(?:i(?:re?)?)?)?)?)?$|<\/?desire[\s/]/i
 const ATTRIBUTE = /\b(delta|event|note)\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s/>]*))/gi
 const EVENTS = ['edge', 'release', 'self'] as const
-
-const readDelta = (text = ''): number => {
-  const delta = Math.round(Number(text.trim().replace(/^\+/, '')))
-  return Math.min(25, Math.max(-40, delta || 0))
-}
 
 /** The last tag of the text. */
 export const parseDesireTag = (text: string): DesireTag | null => {
@@ -23,9 +20,9 @@ export const parseDesireTag = (text: string): DesireTag | null => {
     values[name.toLowerCase()] = double ?? single ?? bare ?? ''
   }
   return {
-    delta: readDelta(values.delta),
+    delta: clamp(Math.round(numberOf(values.delta)), -40, 25),
     event: EVENTS.find((event) => event === values.event?.trim().toLowerCase()) ?? 'none',
-    note: (values.note ?? '').replace(/\s+/g, ' ').trim().slice(0, 80),
+    note: cutText(oneLine(values.note ?? ''), 80),
   }
 }
 
@@ -44,6 +41,7 @@ export const stripPartialDesireTag = (text: string): string => {
 export const stripDesireTags = (text: string): string => {
   const shown = text.replace(ANY_TAG, '')
   const end = shown.endsWith('<') ? shown.length : unfinishedTag(shown)
+  if (end === text.length) return text
   return shown
     .slice(0, end)
     .replace(/[ \t]+$/gm, '')

@@ -1,5 +1,15 @@
+import { createDesireTagFilter, parseDesireTag, stripDesireTags } from '../../relations/desire-tag-rules'
+import { isRecord, listOf, recordOf, textOf } from '../../runtime/basics/value-rules'
+import type { Runtime } from '../../runtime/runtime'
 import type { ProviderConfig, RoleProfile } from '../../runtime/types'
-import type { CallMessage, ModelCallOptions, ModelReply } from '../types'
+import type { CallMessage, ListedTool, ModelCallOptions, ModelReply } from '../types'
+import { anthropicHeaders } from '../wire/anthropic-rules'
+import { endpoint } from '../wire/openai-request-rules'
+import { anthropicChat, startAnthropicCall } from './anthropic-client'
+import { isPageFailure, isPassingFailure, modelError, unreachable } from './model-error-rules'
+import { EMPTY_REPLY, type ModelRequest, orAborted, readAnswer, throwIfAborted } from './model-request'
+import { openAiChat, startOpenAiCall, streamOpenAiChat } from './openai-client'
+import { normalizeProvider } from './provider-rules'
 
 /** Every model call of the app goes through these. */
 export interface Models {
@@ -16,7 +26,7 @@ export interface Models {
     sessionKey?: string,
     options?: ModelCallOptions,
   ): Promise<ModelReply>
-  /** `streamModel`; on Android the reply's hidden desire tag is taken out and applied. */
+  /** `streamModel`; on Android the reply's hidden desire tag is taken out of its text. */
   streamWithDesireTag(
     system: string,
     messages: CallMessage[],
@@ -33,4 +43,191 @@ export interface Models {
   ): Promise<ModelReply>
   testProvider(fields?: Partial<ProviderConfig>): Promise<string>
   listModels(provider: Pick<ProviderConfig, 'type' | 'baseUrl' | 'apiKey'>): Promise<string[]>
+}
+
+/** Milliseconds before a busy service is asked again. */
+const RETRY_WAITS = [1500, 4000, 8000]
+
+const checkProvider = (provider: ProviderConfig, onAndroid: boolean): void => {
+  if (onAndroid && !provider.type) throw modelError('请先在「角色与接入」中选择接入服务')
+  if (!provider.apiKey) throw modelError('请先在「角色与模型」中填写 API Key')
+  if (!provider.model) throw modelError('请先填写模型名称')
+}
+
+/** An aborted call fails with the abort, whatever it came to before it noticed. */
+const untilAborted = async (signal: AbortSignal | undefined, call: () => Promise<ModelReply>): Promise<ModelReply> => {
+  try {
+    throwIfAborted(signal)
+    return await call()
+  } finally {
+    throwIfAborted(signal)
+  }
+}
+
+const announce = (reply: ModelReply, { onDelta, onThinking }: ModelCallOptions): ModelReply => {
+  onDelta?.(reply.text, reply.text)
+  if (reply.thinking) onThinking?.(reply.thinking, reply.thinking)
+  return reply
+}
+
+export const createModels = (rt: Runtime): Models => {
+  const onAndroid = () => rt.phone.platform === 'android'
+  const providerOf = (roleId: string): ProviderConfig => (rt.roles.findRole(roleId) ?? rt.records.settings()).provider
+
+  const prepare = async (
+    system: string,
+    messages: CallMessage[],
+    sessionKey: string,
+    options: ModelCallOptions,
+    toolsWanted: boolean,
+  ): Promise<ModelRequest> => {
+    const { enabledToolNames, disabledToolNames, requiredToolName = '' } = options
+    const roleId = options.roleId ?? rt.roles.activeRoleId()
+    const context = { roleId, conversationId: options.conversationId ?? sessionKey, ownChat: options.ownChat }
+    const provider = normalizeProvider(options.provider ?? providerOf(roleId), rt.phone.platform)
+    checkProvider(provider, onAndroid())
+
+    const isOffered = ({ name }: ListedTool) =>
+      (!enabledToolNames || enabledToolNames.includes(name)) && !disabledToolNames?.includes(name)
+    const tools = toolsWanted ? (await rt.toolList.listAllTools(context)).filter(isOffered) : []
+    const required = tools.some(({ name }) => name === requiredToolName) ? requiredToolName : ''
+    return {
+      provider,
+      system,
+      messages: await rt.chatMedia.inlineLastImage(messages),
+      tools,
+      forcedTool: required || (options.enforceExplicitTool ? rt.toolList.forcedToolChoice(messages, tools) : ''),
+      sessionKey,
+      context,
+      executions: options.toolExecutions ?? [],
+      http: options.browserTransport ? rt.phone.pageFetch : rt.phone.fetch,
+      signal: options.signal,
+    }
+  }
+
+  const startWhole = (request: ModelRequest) => {
+    if (request.provider.type === 'anthropic') {
+      const call = startAnthropicCall(rt, request)
+      return { call, goOn: () => anthropicChat(rt, call) }
+    }
+    const call = startOpenAiCall(rt, request)
+    return { call, goOn: () => openAiChat(rt, call) }
+  }
+
+  /** Begins anew after a passing failure; once a tool has run, only the failed request is repeated. */
+  const withRetries = async <Call>(
+    { executions, signal }: ModelRequest,
+    start: () => Call,
+    goOn: (call: Call) => Promise<ModelReply>,
+  ): Promise<ModelReply> => {
+    let call = start()
+    for (const wait of RETRY_WAITS) {
+      try {
+        return await goOn(call)
+      } catch (error) {
+        if (!isPassingFailure(error)) throw error
+      }
+      await orAborted(signal, new Promise<void>((resolve) => rt.phone.clock.after(wait, resolve)))
+      if (!executions.length) call = start()
+    }
+    return goOn(call)
+  }
+
+  const streamOpenAi = (request: ModelRequest, options: ModelCallOptions): Promise<ModelReply> => {
+    let pageFails = false
+    return withRetries(
+      request,
+      () => startOpenAiCall(rt, request),
+      async (call) => {
+        try {
+          if (!pageFails) return await streamOpenAiChat(rt, call, options)
+        } catch (error) {
+          if (rt.phone.platform === 'web' || !isPageFailure(error)) throw error
+          pageFails = true
+        }
+        return announce(await openAiChat(rt, call), options)
+      },
+    )
+  }
+
+  const models: Models = {
+    askModel: (system, messages, sessionKey = '', options = {}) =>
+      untilAborted(options.signal, async () => {
+        const request = await prepare(system, messages, sessionKey, options, options.tools !== false)
+        const { call, goOn } = startWhole(request)
+        try {
+          return await goOn()
+        } catch (error) {
+          if (!options.browserTransport || rt.phone.platform === 'web' || !isPageFailure(error)) throw error
+          call.http = rt.phone.fetch
+          return goOn()
+        }
+      }),
+
+    streamModel: (system, messages, sessionKey = '', options = {}) =>
+      untilAborted(options.signal, async () => {
+        if (options.nativeSystemCall && rt.phone.platform === 'ios') {
+          const provider = options.provider ?? providerOf(options.roleId ?? rt.roles.activeRoleId())
+          const silent = { ...options, provider: { ...provider, thinkingEnabled: false } }
+          return announce(await models.askModel(system, messages, sessionKey, silent), options)
+        }
+        const request = await prepare(system, messages, sessionKey, options, true)
+        if (request.provider.type !== 'anthropic') return streamOpenAi(request, options)
+        const reply = await withRetries(
+          request,
+          () => startWhole(request),
+          ({ goOn }) => goOn(),
+        )
+        return announce(reply, options)
+      }),
+
+    async streamWithDesireTag(system, messages, sessionKey, options = {}) {
+      if (!onAndroid()) return models.streamModel(system, messages, sessionKey, options)
+      const withoutTag = createDesireTagFilter()
+      const reply = await models.streamModel(system, messages, sessionKey, {
+        ...options,
+        onDelta(piece, fullText) {
+          const shown = withoutTag(piece, fullText)
+          if (shown.piece) options.onDelta?.(shown.piece, shown.fullText)
+        },
+      })
+      return {
+        ...reply,
+        text: stripDesireTags(reply.text) || EMPTY_REPLY,
+        desireTag: parseDesireTag(reply.text),
+      }
+    },
+
+    askAsCharacter: (role, system, text, sessionKey, { signal, image, allowedToolNames = [] } = {}) =>
+      models.askModel(system, [{ role: 'user', content: text, ...(image && { image }) }], sessionKey, {
+        roleId: role.id,
+        provider: role.provider,
+        signal,
+        ...(allowedToolNames.length ? { enabledToolNames: allowedToolNames } : { tools: false }),
+      }),
+
+    async testProvider(fields) {
+      const provider = { ...providerOf(rt.roles.activeRoleId()), ...fields }
+      const messages: CallMessage[] = [{ role: 'user', content: '测试连接' }]
+      const system = '请只回复“连接成功”。不要调用工具。'
+      return (await models.askModel(system, messages, 'vemo-provider-test', { provider, tools: false })).text
+    },
+
+    async listModels(provider) {
+      const headers: Record<string, string> =
+        provider.type === 'anthropic' ? anthropicHeaders(provider) : { Authorization: `Bearer ${provider.apiKey}` }
+      const response = await rt.phone.fetch(endpoint(provider, '/models'), { headers }).catch((error) => {
+        throw unreachable(error)
+      })
+      const { ok, status, body } = await readAnswer(response)
+      if (!ok) throw modelError(`HTTP ${status}`)
+      const { data, models: listed } = recordOf(body)
+      const names = listOf([data, listed, body].find(Array.isArray))
+        .map((model) => textOf(isRecord(model) ? model.id || model.name || model.model : model))
+        .filter(Boolean)
+      if (!names.length) throw modelError('没有解析到可用模型')
+      return names
+    },
+  }
+  return models
 }

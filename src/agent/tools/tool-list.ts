@@ -10,4 +10,6 @@ export interface ToolList {
   confirmToolUse(tool: ListedTool, args: Record<string, unknown>, context: ToolContext): Promise<void>
   /** The tools one turn offers, by name. */
   toolNamesForTurn(messages: { role: string; content: string }[], context: ToolContext): Promise<string[]>
+  /** The name of the tool that the user's last words plainly ask for; empty for none. */
+  forcedToolChoice(messages: { role: string; content: string }[], tools: ListedTool[]): string
 }

@@ -19,12 +19,12 @@ const afterLastBreak = (text: string): number => {
  * A round after a tool call often begins by saying again what an earlier round said.
  * This keeps back what repeats the text shown so far, and lets through all that is new.
  */
-export const createRepeatGuard = (shown: string) => {
+export const createRepeatGuard = (shown: string, active = true) => {
   const earlier = shown.replace(/\s+/g, '')
   let text = shown
   let pending = ''
   let matched = 0
-  let released = earlier === ''
+  let released = !active || earlier === ''
 
   const show = (piece: string): string => {
     released = true

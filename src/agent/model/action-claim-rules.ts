@@ -1,0 +1,29 @@
+const CLAIM = new RegExp(
+  [
+    '已经?(?:保存|存下|发送|发到|改好|改掉|记下|记录|设置|设定|锁定|解锁|删除|上传|传到|完成)',
+    '存好了|发出去了|发好了|改好了|记下来了|设置好了|锁好了|删好了|传好了|做到了',
+    '(?:帮你|给|替你)(?:保存|存好|发送|发出|改好|记下|设置|删除|上传|完成)了',
+    '改了|存了|发了',
+  ].join('|'),
+)
+const IDIOM = /改了主意|改了口|存了心|存了念想|发了脾气|发了火|发了疯|发了誓|发炎|发了一/
+const NEGATED =
+  /没[有能去敢]?(?:保存|存下|发送|发出|发到|改掉|记下|记录|设置|锁定|删除|上传|完成)|(?:无法|不能|不会)(?:保存|发送|改掉|设置|删除|上传|完成)/
+const HYPOTHETICAL =
+  /如果|要是|下次|以后|回头|哪天|等[你我他她它]|等有空|等到时候|打算|想要|准备|要不要|好不好|可以吗|行吗|么样|吗$/
+
+/** The first place where the reply says that something was saved, sent, changed and the like. */
+export const findActionClaim = (reply: string): { segment: string; claim: string } | null => {
+  for (const segment of reply.split(/[。！？!?；;，,\n]/).map((piece) => piece.trim())) {
+    const claim = CLAIM.exec(segment)
+    if (claim && !IDIOM.test(segment) && !NEGATED.test(segment) && !HYPOTHETICAL.test(segment)) {
+      return { segment, claim: claim[0] }
+    }
+  }
+  return null
+}
+
+/** What the model reads after such a claim when it has called no tool. */
+export const unexecutedClaimNudge =
+  '（系统提醒：你上一句说已经做了一件现实里的事，比如保存、发送、修改、设置，可是这一轮你没有调用任何工具，所以什么都没有发生。' +
+  '如果你真的想做，现在就调用对应的工具；否则就老实告诉用户这件事还没有做，不要说成已经完成。）'

@@ -1,0 +1,277 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createTestRuntime } from '../../../dev/phone/test-runtime'
+import { type ModelService, startModelService } from '../../../dev/services/model/service'
+import type { PlatformName } from '../../platform/types'
+import type { Runtime } from '../../runtime/runtime'
+import type { ProviderConfig, RoleProfile } from '../../runtime/types'
+import type { CallMessage, ListedTool, ModelCallOptions } from '../types'
+
+let service: ModelService
+beforeEach(async () => {
+  service = await startModelService()
+})
+afterEach(() => service.close())
+
+const tool = (name: string): ListedTool => ({
+  name,
+  title: name,
+  description: '',
+  inputSchema: { type: 'object' },
+  source: 'local',
+})
+
+const hello: CallMessage[] = [{ role: 'user', content: '你好' }]
+
+/** A runtime whose active role uses the practice service and has one tool. */
+const openModels = (platform: PlatformName, fields: Partial<ProviderConfig> = {}) => {
+  const provider = { type: 'deepseek', baseUrl: service.baseUrl, apiKey: 'any', model: 'practice', ...fields }
+  const lin = { id: 'lin', provider } as RoleProfile
+  const runTool = vi.fn(async (): Promise<unknown> => ({ ok: true }))
+  const services: unknown = {
+    records: { settings: () => ({ agentToolRounds: 5, messageTimestamps: false }) },
+    roles: { activeRoleId: () => 'lin', findRole: () => lin },
+    chatMedia: { inlineLastImage: async (messages: CallMessage[]) => messages },
+    toolList: { listAllTools: async () => [tool('memory_save'), tool('control_device')], forcedToolChoice: () => '' },
+    toolRunner: { runTool, toolFailure: (_tool: unknown, error: Error) => ({ ok: false, error: error.message }) },
+  }
+  const { rt, phone } = createTestRuntime({
+    platform,
+    answers: { http: fetch },
+    services: services as Partial<Runtime>,
+  })
+  const shown: string[] = []
+  const onDelta = (_piece: string, fullText: string) => {
+    shown.push(fullText)
+  }
+  const stream = (options: ModelCallOptions = {}) =>
+    rt.models.streamModel('你是林', hello, 'chat-1', { onDelta, ...options })
+  return { rt, phone, lin, runTool, shown, stream }
+}
+
+const call = (name = 'memory_save', args: object | string = { content: '猫' }) => ({ name, arguments: args })
+
+/** Moves the clock on until the work is done; what waits for the network gets its time. */
+const pass = async <T>(phone: { advance(ms: number): Promise<void> }, work: Promise<T>): Promise<T> => {
+  let done = false
+  work
+    .catch(() => {})
+    .finally(() => {
+      done = true
+    })
+  while (!done) {
+    await new Promise((resolve) => setTimeout(resolve, 20))
+    await phone.advance(5000)
+  }
+  return work
+}
+
+test.each([
+  ['deepseek', 'web'],
+  ['deepseek', 'android'],
+  ['anthropic', 'ios'],
+] as const)('%s on %s: a reply with a tool in its middle', async (type, platform) => {
+  const { runTool, shown, stream } = openModels(platform, { type, thinkingEnabled: true })
+  service.script(
+    { text: '我记一下。', thinking: '猫', toolCalls: [call(), call('unknown')] },
+    { text: '我记一下。记好了，你的猫叫阿橘。' },
+  )
+  const reply = await stream({ roleId: 'lin', conversationId: 'c1', ownChat: true })
+  const whole =
+    platform === 'android' ? '我记一下。记好了，你的猫叫阿橘。' : '我记一下。我记一下。记好了，你的猫叫阿橘。'
+  expect(reply).toMatchObject({
+    text: type === 'anthropic' ? '我记一下。记好了，你的猫叫阿橘。' : whole,
+    thinking: '猫',
+    toolExecutions: [
+      { name: 'memory_save', output: { ok: true } },
+      { name: 'unknown', output: { error: '工具不存在' } },
+    ],
+  })
+  expect(reply.usage.tin).toBeGreaterThan(0)
+  expect(reply.usage.estimated).toBeUndefined()
+  expect(shown.at(-1)).toBe(reply.text)
+  const context = { roleId: 'lin', conversationId: 'c1', ownChat: true }
+  expect(runTool.mock.calls).toEqual([[tool('memory_save'), { content: '猫' }, context]])
+})
+
+test.each([
+  ['dropped connection', 'deepseek', '模型的回复中途断开了，可以直接重试'],
+  ['half an event', 'deepseek', '模型的回复中途断开了，可以直接重试'],
+  ['dropped connection', 'anthropic', '模型的回复中途断开了'],
+  ['half an event', 'anthropic', '模型服务的回答不完整'],
+] as const)('%s from %s: a sentence says so, and the next call works', async (breaks, type, message) => {
+  const { stream } = openModels('web', { type })
+  service.script({ text: '我在这里一直等着你回来', breaks })
+  await expect(stream()).rejects.toThrow(message)
+  expect(await stream()).toMatchObject({ text: expect.stringMatching(/./) })
+  expect(service.requests).toHaveLength(2)
+})
+
+test.each([
+  ['before the reply', '', '模型等待超过 90 秒，已停止本次生成；可以直接重试'],
+  ['in its middle', '我在这里一直等着你回来', '模型超过 60 秒没有继续输出，已停止本次生成；可以直接重试'],
+])('silence %s ends', async (_when, text, message) => {
+  const { phone, stream } = openModels('web')
+  service.script({ text, breaks: 'silence' })
+  await expect(pass(phone, stream())).rejects.toThrow(message)
+  await expect.poll(() => service.requests[0]?.brokenOff).toBe(true)
+})
+
+test('an error inside a successful reply is no reply; a busy service is asked four times', async () => {
+  const { phone, stream } = openModels('web')
+  const error = { status: 200, message: 'Insufficient credits' }
+  service.script({ text: '我在', error })
+  await expect(stream()).rejects.toThrow('Insufficient credits')
+  expect(service.requests).toHaveLength(1)
+
+  const busy = { error: { status: 200, message: 'Provider returned error' } }
+  service.script(busy, busy, busy, busy)
+  const before = phone.clock.now()
+  await expect(pass(phone, stream())).rejects.toThrow('Provider returned error')
+  expect(service.requests).toHaveLength(5)
+  expect(phone.clock.now() - before).toBeGreaterThanOrEqual(13_500)
+})
+
+test.each(['deepseek', 'anthropic'])('%s: no tool runs twice when a later request fails', async (type) => {
+  const { phone, runTool, shown, stream } = openModels('android', { type })
+  service.script(
+    { text: '我记一下。', toolCalls: [call()] },
+    { text: '记', error: { status: 503, message: 'overloaded' } },
+    { text: '记好了。' },
+  )
+  const reply = await pass(phone, stream())
+  expect(reply.text).toBe(type === 'anthropic' ? '记好了。' : '我记一下。记好了。')
+  expect(shown.at(-1)).toBe(reply.text)
+  expect(runTool).toHaveBeenCalledTimes(1)
+  expect(service.requests).toHaveLength(3)
+})
+
+test('Kimi reports its usage after the reply; others are not waited for', async () => {
+  const kimi = openModels('web', { type: 'kimi' })
+  const late = { text: '我在', usage: { prompt_tokens: 120, cached_tokens: 100 }, usageAfter: 30 }
+  service.script(late, { ...late, usageAfter: 60_000 }, late)
+  expect((await kimi.stream()).usage).toEqual({ tin: 120, tout: 0, cacheRead: 100, cacheWrite: 0 })
+  expect(service.requests[0]?.body.prompt_cache_key).toBe('chat-1')
+  expect((await pass(kimi.phone, kimi.stream())).usage.estimated).toBe(true)
+  expect((await openModels('web').stream()).usage.estimated).toBe(true)
+})
+
+test('a piece of a long reply costs no more than one of a short reply', async () => {
+  const { stream } = openModels('android')
+  const sentences = Array.from({ length: 20_000 }, (_, at) => `这是第${at}句话，说给你听。`)
+  service.script({ text: '先查一下。', toolCalls: [call()] }, { text: sentences })
+  const start = performance.now()
+  const reply = await stream()
+  expect(reply.text).toHaveLength(sentences.join('').length + 5)
+  expect(performance.now() - start).toBeLessThan(8000)
+}, 20_000)
+
+test('malformed tool arguments reach the model as a failure, not the tool', async () => {
+  const { runTool, stream } = openModels('web')
+  service.script({ toolCalls: [call('memory_save', '{"content":"猫')] }, { text: '没记成。' })
+  expect((await stream()).toolExecutions).toMatchObject([
+    { output: { ok: false, error: expect.stringContaining('工具参数') } },
+  ])
+  expect(runTool).not.toHaveBeenCalled()
+})
+
+test('a service without tools is asked again without them; more rounds than allowed end the call', async () => {
+  const { phone, stream } = openModels('web')
+  const unsupported = vi.fn()
+  phone.events.on('morvik-ble-tool-unsupported', unsupported)
+  service.script({ error: { status: 404, message: 'No endpoints found that support tool use' } }, { text: '我在' })
+  expect((await stream()).text).toBe('我在')
+  expect(service.requests.map(({ body }) => body.tools?.length)).toEqual([2, undefined])
+  expect(unsupported).toHaveBeenCalledTimes(1)
+
+  service.script(...Array.from({ length: 6 }, () => ({ toolCalls: [call()] })))
+  await expect(stream()).rejects.toThrow('工具调用轮次过多，已安全停止')
+  expect(service.requests).toHaveLength(7)
+})
+
+test('in the phone apps a reply that the page may not read comes through the phone, and goes on where it was', async () => {
+  const { phone, runTool, shown, stream } = openModels('ios')
+  let blocked = false
+  Object.assign(phone, {
+    pageFetch: async (url: string, init: RequestInit) => {
+      if (blocked) throw new TypeError('Load failed')
+      blocked = true
+      return fetch(url, init)
+    },
+  })
+  service.script({ text: '我记一下。', toolCalls: [call()] }, { text: '记好了。', thinking: '好' })
+  expect((await stream()).text).toBe('我记一下。记好了。')
+  expect(shown.at(-1)).toBe('我记一下。记好了。')
+  expect(runTool).toHaveBeenCalledTimes(1)
+  expect(service.requests.map(({ body }) => body.stream)).toEqual([true, undefined])
+
+  const web = openModels('web')
+  Object.assign(web.phone, { pageFetch: () => Promise.reject(new TypeError('Failed to fetch')) })
+  await expect(web.stream()).rejects.toThrow('没有收到模型服务的回答')
+})
+
+test('a stopped call reads no further, runs no further tool and is rejected', async () => {
+  const { runTool, stream, rt } = openModels('web')
+  const stop = new AbortController()
+  service.script({ text: '我在这里一直等着你回来', breaks: 'silence' })
+  await expect(stream({ signal: stop.signal, onDelta: () => stop.abort() })).rejects.toThrow('aborted')
+  await expect.poll(() => service.requests[0]?.brokenOff).toBe(true)
+
+  const second = new AbortController()
+  runTool.mockImplementation(async () => second.abort())
+  service.script({ toolCalls: [call(), call()] })
+  const toolExecutions: ModelCallOptions['toolExecutions'] = []
+  await expect(rt.models.askModel('', hello, '', { signal: second.signal, toolExecutions })).rejects.toThrow('aborted')
+  expect(toolExecutions).toHaveLength(1)
+  expect(service.requests).toHaveLength(2)
+})
+
+test('on Android a claim without a tool is questioned once, and only where tools are offered', async () => {
+  const { rt } = openModels('android')
+  const claim = { text: '已经帮你保存好了' }
+  service.script(claim, { text: '对不起，其实还没有存。' })
+  expect(await rt.models.askModel('', hello)).toMatchObject({ text: '对不起，其实还没有存。' })
+  service.script(claim, claim)
+  expect(await rt.models.askModel('', hello)).toMatchObject({ ...claim, unexecuted: true })
+  service.script(claim)
+  expect(await rt.models.askModel('', hello, '', { tools: false })).toMatchObject(claim)
+  expect(service.requests).toHaveLength(5)
+})
+
+test('on Android the hidden tag is taken out of the reply', async () => {
+  const { rt } = openModels('android')
+  const shown: string[] = []
+  const onDelta = (piece: string) => shown.push(piece)
+  service.script({ text: '晚安。\n<desire delta="+3" event="none" note="想你"/>' })
+  const reply = await rt.models.streamWithDesireTag('', hello, 'c1', { onDelta })
+  expect(reply).toMatchObject({ text: '晚安。', desireTag: { delta: 3, event: 'none', note: '想你' } })
+  expect(shown.join('').trim()).toBe('晚安。')
+})
+
+test('a role is asked with its own service and only the tools named', async () => {
+  const { rt, lin } = openModels('web')
+  const su = { ...lin, id: 'su', provider: { ...lin.provider, model: 'practice-slow', thinkingEnabled: false } }
+  service.script({ text: '一' }, { text: '二' }, { text: '三' })
+  await rt.models.askAsCharacter(su, '', '嗨', 'k', { allowedToolNames: ['memory_save'] })
+  await rt.models.askAsCharacter(su, '', '嗨', 'k')
+  expect(await rt.models.testProvider({ model: 'other' })).toBe('三')
+  expect(service.requests.map(({ body }) => [body.model, body.tools?.length])).toEqual([
+    ['practice-slow', 1],
+    ['practice-slow', undefined],
+    ['other', undefined],
+  ])
+  await expect(rt.models.testProvider({ apiKey: ' ' })).rejects.toThrow('请先在「角色与模型」中填写 API Key')
+})
+
+test('lists models in every form that services know', async () => {
+  const { rt, phone } = openModels('web')
+  const ask = () => rt.models.listModels({ type: 'glm', baseUrl: `${service.baseUrl}/`, apiKey: 'any' })
+  expect(await ask()).toContain('practice')
+  for (const body of [['a'], { data: [{ id: 'a' }, {}] }, { models: [{ name: 'a' }] }]) {
+    phone.answers.http = async () => Response.json(body)
+    expect(await ask()).toEqual(['a'])
+  }
+  phone.answers.http = async () => Response.json({ data: [] })
+  await expect(ask()).rejects.toThrow('没有解析到可用模型')
+  phone.answers.http = async () => new Response('<html>', { status: 500 })
+  await expect(ask()).rejects.toThrow('HTTP 500')
+})

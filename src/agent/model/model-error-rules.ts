@@ -1,0 +1,49 @@
+import { isRecord, recordOf, textOf } from '../../runtime/basics/value-rules'
+
+export interface ModelError extends Error {
+  /** The HTTP status of the service's answer. */
+  status?: number
+  code?: string
+  /** What the HTTP client said, when the connection failed. */
+  clientText?: string
+}
+
+export const modelError = (message: string, facts: Omit<ModelError, keyof Error> = {}): ModelError =>
+  Object.assign(new Error(message), facts)
+
+/** HTTP clients word their failures each in their own way; a person reads one sentence. */
+const connectionError = (message: string) => (failure: unknown) =>
+  modelError(message, { clientText: textOf(recordOf(failure).message) || String(failure) })
+
+export const unreachable = connectionError('没有收到模型服务的回答，请检查网络和服务地址后重试')
+export const brokenOff = connectionError('模型的回复中途断开了，可以直接重试')
+
+/** The page's cross-origin rules or its network stood in the way; the phone's own HTTP stack may get through. */
+export const isPageFailure = (error: unknown): boolean =>
+  /failed to fetch|networkerror|load failed|cors/i.test((error as ModelError).clientText ?? '')
+
+const PASSING = /provider returned|overloaded|engine is currently|bad gateway|502|503|504|too many requests|rate limit/i
+
+/** The service is busy; the same request may work in a moment. */
+export const isPassingFailure = (error: unknown): boolean => PASSING.test((error as Error).message)
+
+export interface ServiceError {
+  message: string
+  code: string
+}
+
+/** The error that a service reports, with whatever status. */
+export const serviceError = (body: unknown): ServiceError | null => {
+  const { error } = recordOf(body)
+  if (!error) return null
+  const { message, code, type } = isRecord(error) ? error : { message: error, code: '', type: '' }
+  return { message: textOf(message), code: textOf(code || type) }
+}
+
+/** A relay service has no working channel for the key's group. */
+export const isNoChannelError = (text: string): boolean =>
+  /当前分组|暂无可用服务节点|无可用渠道|无可用服务节点|no available channel|no available account|under group/i.test(
+    text,
+  )
+
+export const mentionsTools = (text: string): boolean => /tool|function[ _-]?call/i.test(text)

@@ -1,0 +1,128 @@
+import type { Runtime } from '../../runtime/runtime'
+import { dropRepeatedSentences } from '../reply/repeated-sentence-rules'
+import type { ChatStreamCallbacks, TokenUsage } from '../types'
+import { createStreamedRound, type RoundReply, readWholeRound, type StreamEvent } from '../wire/openai-reply-rules'
+import { endpoint, openAiBody, openAiHeaders, promptCacheKey } from '../wire/openai-request-rules'
+import { createRepeatGuard } from '../wire/repeat-guard-rules'
+import { readSseStream, type Verdict } from '../wire/sse-stream'
+import { addUsage, type ReportedUsage, raiseUsage } from '../wire/usage-rules'
+import { isNoChannelError, modelError, serviceError } from './model-error-rules'
+import {
+  fetchWithWaitLimit,
+  type ModelRequest,
+  postJson,
+  readAnswer,
+  reportDeviceToolUnsupported,
+  type ServiceAnswer,
+} from './model-request'
+
+/**
+ * A call to an OpenAI-compatible service as far as it has come. After a failed request it can go on from here,
+ * so that what its tools have done is done once.
+ */
+export interface OpenAiCall extends ModelRequest {
+  /** The system message, the history, and what the rounds added. */
+  sent: { content?: unknown }[]
+  round: number
+  /** The visible text of the streamed rounds. */
+  text: string
+  thinking: string
+  usage: TokenUsage | null
+  nudged: boolean
+}
+
+/** One request and its reply; null when the service takes no tools and the call goes on without. */
+export type SendRound = (rt: Runtime, call: OpenAiCall) => Promise<RoundReply | null>
+
+const roundRequest = (rt: Runtime, call: OpenAiCall, streamed: boolean) => {
+  const request = { ...call, streamed, firstRound: call.round === 0, ios: rt.phone.platform === 'ios' }
+  return {
+    url: endpoint(call.provider, '/chat/completions'),
+    headers: openAiHeaders(request),
+    body: openAiBody(request),
+    signal: call.signal,
+  }
+}
+
+const throwIfError = (body: unknown): void => {
+  const error = serviceError(body)
+  if (error) throw modelError(error.message || '模型服务报告了一个错误', { code: error.code })
+}
+
+const refusedRound = (rt: Runtime, call: OpenAiCall, { status, body }: ServiceAnswer): null => {
+  const { message: said = '', code } = serviceError(body) ?? {}
+  if (rt.phone.platform === 'ios') {
+    throw modelError(`模型返回 ${status}：${said || '请求失败'}（本轮工具未被自动关闭）`, { status })
+  }
+  if (rt.phone.platform === 'android' && isNoChannelError(said)) {
+    throw modelError(said, { status, code: 'provider_group_exhausted' })
+  }
+  const message = said || `模型返回 ${status}`
+  reportDeviceToolUnsupported(rt, call, message)
+  if (call.round > 0 || !call.tools.length) throw modelError(message, { status, code })
+  call.tools = []
+  return null
+}
+
+const readWhole = (call: OpenAiCall, { body }: ServiceAnswer): RoundReply => {
+  throwIfError(body)
+  call.usage = addUsage(call.usage, (body as { usage?: ReportedUsage }).usage)
+  return readWholeRound(body, call.round)
+}
+
+export const wholeRound: SendRound = async (rt, call) => {
+  const answer = await postJson(call.http, roundRequest(rt, call, false))
+  return answer.ok ? readWhole(call, answer) : refusedRound(rt, call, answer)
+}
+
+/** Kimi sends the usage, and with it what its cache saved, in an event of its own after the reply. */
+const USAGE_GRACE_MS = 1200
+
+const readStream = async (
+  rt: Runtime,
+  call: OpenAiCall,
+  response: Response,
+  show: (piece: string) => void,
+  onThinking: ChatStreamCallbacks['onThinking'],
+): Promise<RoundReply> => {
+  const reply = createStreamedRound(call.round, {
+    onText: show,
+    onReasoning: (piece, all) => call.provider.thinkingEnabled && onThinking?.(piece, call.thinking + all),
+  })
+  const usageFollows = promptCacheKey(call.provider, call.sessionKey) !== ''
+  let finished = false
+  const onEvent = (event: StreamEvent): Verdict => {
+    throwIfError(event)
+    call.usage = raiseUsage(call.usage, event.usage)
+    const finish = reply.take(event)
+    if (finished && event.usage) return 'stop'
+    if (!finish) return 'more'
+    finished = true
+    return usageFollows && !event.usage ? 'finish' : 'stop'
+  }
+  await readSseStream(rt.phone.clock, response, onEvent, { graceMs: usageFollows ? USAGE_GRACE_MS : 0 })
+  return reply.end(rt.phone.platform === 'ios')
+}
+
+export const streamedRound =
+  ({ onDelta, onThinking }: ChatStreamCallbacks): SendRound =>
+  async (rt, call) => {
+    const response = await fetchWithWaitLimit(rt, roundRequest(rt, call, true))
+    if (!response.ok) return refusedRound(rt, call, await readAnswer(response))
+
+    const phoneApp = rt.phone.platform !== 'web'
+    const guard = createRepeatGuard(call.text, phoneApp)
+    const show = (piece: string) => {
+      const fresh = guard.push(piece)
+      if (fresh) onDelta?.(fresh, guard.text())
+    }
+    let reply: RoundReply
+    if (response.headers.get('Content-Type')?.includes('json')) {
+      reply = readWhole(call, await readAnswer(response))
+      show(reply.text)
+    } else {
+      reply = await readStream(rt, call, response, show, onThinking)
+    }
+    call.text = phoneApp ? dropRepeatedSentences(guard.text()) : guard.text()
+    return reply
+  }

@@ -1,0 +1,135 @@
+import { isRecord, listOf, recordOf, textOf } from '../../runtime/basics/value-rules'
+import { createDsmlFilter, type DsmlCall, parseDsmlCalls } from './dsml-rules'
+import type { WireToolCall } from './openai-request-rules'
+import { createThinkSplitter, splitThinkTags } from './think-rules'
+import type { ReportedUsage } from './usage-rules'
+
+/** What one request brought. */
+export interface RoundReply {
+  text: string
+  /** From the service's own field for it. */
+  reasoning: string
+  /** From think blocks in the text. */
+  thought: string
+  calls: WireToolCall[]
+  /** The assistant's message as the next round sends it back. */
+  message: object
+  finishReason: string
+}
+
+/** The text of a content, which some services send in parts. */
+export const flattenContent = (content: unknown): string => {
+  if (typeof content === 'string') return content
+  if (Array.isArray(content)) return content.map(flattenContent).join('')
+  return isRecord(content) ? textOf(content.text ?? content.content) : ''
+}
+
+const reasoningOf = (message: Record<string, unknown>): string => textOf(message.reasoning || message.reasoning_content)
+
+const writtenCalls = (calls: DsmlCall[], round: number): WireToolCall[] =>
+  calls.map(({ name, args }, at) => ({
+    id: `dsml_${round}_${at}`,
+    type: 'function',
+    function: { name, arguments: JSON.stringify(args) },
+  }))
+
+const assistantMessage = (text: string, calls: WireToolCall[]) => ({
+  role: 'assistant',
+  content: text || null,
+  tool_calls: calls,
+})
+
+export const readWholeRound = (body: unknown, round: number): RoundReply => {
+  const choice = recordOf(listOf(recordOf(body).choices)[0])
+  const message = recordOf(choice.message)
+  const split = splitThinkTags(flattenContent(message.content))
+  const { text, calls } = parseDsmlCalls(split.visible)
+  const nativeCalls = listOf<WireToolCall>(message.tool_calls)
+  const ownCalls = writtenCalls(calls, round)
+  return {
+    text,
+    reasoning: reasoningOf(message),
+    thought: split.reasoning,
+    calls: nativeCalls.length ? nativeCalls : ownCalls,
+    message: nativeCalls.length ? message : assistantMessage(text, ownCalls),
+    finishReason: textOf(choice.finish_reason),
+  }
+}
+
+interface ToolCallDelta {
+  index?: number
+  id?: string
+  type?: string
+  function?: { name?: string; arguments?: string }
+}
+
+export const mergeToolCallDelta = (calls: WireToolCall[], delta: ToolCallDelta): void => {
+  const at = delta.index ?? 0
+  calls[at] ??= { id: '', type: 'function', function: { name: '', arguments: '' } }
+  const call = calls[at]
+  if (delta.id) call.id = delta.id
+  if (delta.type) call.type = delta.type
+  call.function.name += delta.function?.name ?? ''
+  call.function.arguments += delta.function?.arguments ?? ''
+}
+
+export interface StreamEvent {
+  usage?: ReportedUsage | null
+  choices?: unknown
+}
+
+export interface StreamListener {
+  onText(piece: string): void
+  onReasoning(piece: string, all: string): void
+}
+
+/** Puts one streamed reply together. However long it grows, an event costs only what it brings. */
+export const createStreamedRound = (round: number, listener: StreamListener) => {
+  const splitter = createThinkSplitter()
+  const filter = createDsmlFilter()
+  const calls: WireToolCall[] = []
+  let text = ''
+  let reasoning = ''
+  let reasoningContent = ''
+  let finishReason = ''
+
+  const show = (piece: string) => {
+    text += piece
+    if (piece) listener.onText(piece)
+  }
+
+  return {
+    /** Answers the finish reason when the event carries one. */
+    take(event: StreamEvent): string {
+      const choice = recordOf(listOf(event.choices)[0])
+      const delta = recordOf(choice.delta)
+      show(filter.push(splitter.push(flattenContent(delta.content))))
+      reasoningContent += textOf(delta.reasoning_content)
+      const thinking = reasoningOf(delta)
+      reasoning += thinking
+      if (thinking) listener.onReasoning(thinking, reasoning)
+      for (const call of listOf<ToolCallDelta>(delta.tool_calls)) mergeToolCallDelta(calls, call)
+      const finish = textOf(choice.finish_reason)
+      finishReason = finish || finishReason
+      return finish
+    },
+    /** `echoReasoning`: the service wants its reasoning back with the tool results. */
+    end(echoReasoning: boolean): RoundReply {
+      const rest = splitter.flush()
+      show(filter.push(rest.visible))
+      const markup = parseDsmlCalls(filter.flush())
+      show(markup.text)
+      const nativeCalls = calls.filter(Boolean)
+      const all = nativeCalls.length ? nativeCalls : writtenCalls(markup.calls, round)
+      const message = assistantMessage(text, all)
+      return {
+        text,
+        reasoning,
+        thought: rest.reasoning,
+        calls: all,
+        message: echoReasoning && reasoningContent ? { ...message, reasoning_content: reasoningContent } : message,
+        finishReason,
+      }
+    },
+  }
+}

@@ -1,0 +1,10 @@
+import type { Clock } from '../../platform/phone'
+
+/** What the work comes to, or "late" when it takes longer. */
+export const within = <Value>(clock: Clock, ms: number, work: Promise<Value>): Promise<Value | 'late'> => {
+  let cancel = () => {}
+  const late = new Promise<'late'>((resolve) => {
+    cancel = clock.after(ms, () => resolve('late'))
+  })
+  return Promise.race([work, late]).finally(cancel)
+}
