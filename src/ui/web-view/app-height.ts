@@ -62,7 +62,7 @@ export const updateAppHeight = (force = false): void => {
   const visible = unscaled ? (view?.height ?? 0) : 0
   const height = Math.max(windowHeight(), visible)
   if (!editing && height > fullAppHeight * 0.82) {
-    fullAppHeight = isAndroid() ? height : Math.max(fullAppHeight, height)
+    fullAppHeight = isIos() ? Math.max(fullAppHeight, height) : height
   }
 
   const keyboardUp = editing && !force
