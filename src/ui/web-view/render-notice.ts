@@ -11,7 +11,7 @@ export const showRenderNotice = (): void => {
   const notice = document.createElement('div')
   notice.id = 'vemo-render-notice'
   notice.setAttribute('role', 'alert')
-  notice.dataset.theme = document.body.dataset.theme
+  notice.dataset.theme = document.body.dataset.theme ?? ''
 
   const draw = (text: string) =>
     render(
