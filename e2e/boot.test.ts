@@ -4,23 +4,11 @@ import { journey } from './journey'
 
 const RETRY = '。点这里重试；反复出现请截图这行字发给开发者。'
 
-for (const platform of ['web', 'android', 'ios'] as const) {
-  journey('the boot screen gives way to the app', platform, async ({ start }) => {
-    const page = await start()
-    await page.waitForFunction('window.__vemoBootDone')
-  })
-}
-
 /** The page with another main script. */
 const mainScript = (body: string) => (context: BrowserContext) =>
   context.route(/index-legacy/, (route) => route.fulfill({ contentType: 'text/javascript', body }))
 
 const problems: [what: string, cause: (context: BrowserContext) => Promise<unknown>, sentence: string][] = [
-  [
-    'a missing script',
-    (context) => context.route(/legacy.*\.js/, (route) => route.abort()),
-    `启动出错：资源加载失败，请检查网络后重试${RETRY}`,
-  ],
   ['a long error', mainScript(`throw new Error('长'.repeat(300))`), `启动出错：${'长'.repeat(120)}${RETRY}`],
   [
     'a start that takes too long',

@@ -7,9 +7,11 @@ const bootGone = (page: Page) => page.locator('#vemo-boot').waitFor({ state: 'de
 
 const RETRY = '。点这里重试；反复出现请截图这行字发给开发者。'
 
-journey('the app starts', 'web', async ({ start }) => {
-  await start()
-})
+for (const platform of ['web', 'android', 'ios'] as const) {
+  journey('the app starts', platform, async ({ start }) => {
+    await start()
+  })
+}
 
 journey('a missing script is named, and a tap tries again', 'web', async ({ context, visit, errors }) => {
   await context.route('**/index-*.js', (route) => route.abort())

@@ -1,4 +1,4 @@
-import { localToday } from '../runtime/basics/date-rules'
+import { localToday } from '../../runtime/basics/date-rules'
 
 /** The calendar date where the device is, as "YYYY-MM-DD". */
 export const toLocalDate = (date = new Date()): string => localToday(date.getTime())
