@@ -11,8 +11,12 @@ import { createWallet } from '../role-phone/wallet'
 import { createControllers } from '../runtime/controllers'
 import { createNewId } from '../runtime/ids'
 import { createNativeSync } from '../runtime/native-sync'
+import { createRecords } from '../runtime/records'
 import { createRoles } from '../runtime/role/roles'
 import type { Runtime } from '../runtime/runtime'
+import { createSaveSettings } from '../runtime/settings-save'
+import { createStartUp } from '../runtime/start-up'
+import { createChatMedia } from '../runtime/storage/chat-media'
 import { createLargeStore } from '../runtime/storage/large-store'
 import { createJoins } from './joins'
 
@@ -25,6 +29,10 @@ const factories: Partial<{ [Name in keyof Services]: (rt: Runtime) => Services[N
   controllers: createControllers,
   nativeSync: createNativeSync,
   roles: createRoles,
+  records: createRecords,
+  chatMedia: createChatMedia,
+  saveSettings: createSaveSettings,
+  startUp: createStartUp,
   conversations: createConversations,
   models: createModels,
   mcp: createMcp,

@@ -19,7 +19,11 @@ export const createJoins = (rt: Runtime): Joins => ({
   afterDataWrite: [],
   afterSettingsWrite: [],
   startSteps: [],
-  delayedJobs: [{ delay: 200, tag: '[orphan-character-refs]', run: (loaded) => pruneOrphanCharacterRefs(rt, loaded) }],
+  delayedJobs: [
+    { delay: 150, tag: '[storage] 内联媒体迁移失败，保持内联原样', run: () => rt.chatMedia.moveInlineMediaToFiles() },
+    { delay: 200, tag: '[orphan-character-refs]', run: (loaded) => pruneOrphanCharacterRefs(rt, loaded) },
+    { delay: 20_000, tag: '[storage] 应急快照搬家失败，下次再试', run: () => rt.chatMedia.moveEmergencySnapshot() },
+  ],
   pageShown: [],
   roleDeleted: [(roleId) => forgetDeletedRole(rt, roleId)],
   rosterGrew: [],

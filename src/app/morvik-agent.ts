@@ -17,17 +17,9 @@ const members = <Members extends object>(all: Members): Joined<Members> => ({
   and: (more) => members({ ...all, ...more }),
 })
 
-const preferencesAnswer = async ({ phone }: Runtime) => {
-  await phone.page.alone()
-  await phone.preferences.keys()
-}
-
 /** The runtime as screens see it. */
 export const createMorvikAgent = (rt: Runtime) =>
-  members({ ready: preferencesAnswer(rt) })
-    .and(createCoreMembers(rt))
-    .and(createAgentMembers(rt))
-    .and(createRolePhoneMembers(rt)).all
+  members(createCoreMembers(rt)).and(createAgentMembers(rt)).and(createRolePhoneMembers(rt)).all
 
 export type MorvikAgent = ReturnType<typeof createMorvikAgent>
 

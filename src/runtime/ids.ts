@@ -1,6 +1,6 @@
 import type { Runtime } from './runtime'
 
-const randomBase36 = (random: () => number): string =>
+export const randomBase36 = (random: () => number): string =>
   Math.floor(random() * 36 ** 6)
     .toString(36)
     .padStart(6, '0')

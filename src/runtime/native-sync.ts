@@ -1,3 +1,4 @@
+import { logFailure } from './log-failure'
 import type { Runtime } from './runtime'
 
 /** Mirrors of runtime state in native plugins. None of these fails: a failure is logged. */
@@ -18,20 +19,13 @@ export const createNativeSync = (rt: Runtime): NativeSync => {
   let sentAvatar = ''
   const plugins = () => rt.phone.plugins
 
-  const logged = async (tag: string, sync: () => unknown): Promise<void> => {
-    try {
-      await sync()
-    } catch (error) {
-      console.warn(tag, error)
-    }
-  }
-  const onAndroidLogged = async (tag: string, sync: () => unknown): Promise<void> => {
-    if (rt.phone.platform === 'android') await logged(tag, sync)
+  const onAndroid = async (tag: string, sync: () => unknown): Promise<void> => {
+    if (rt.phone.platform === 'android') await logFailure(tag, sync)
   }
 
   return {
     syncNotifyAvatar: () =>
-      onAndroidLogged('[notify-avatar]', async () => {
+      onAndroid('[notify-avatar]', async () => {
         const { name, avatar } = rt.records.settings().character
         const key = `${name}|${avatar.length}|${avatar.slice(-24)}`
         if (key === sentAvatar) return
@@ -40,12 +34,12 @@ export const createNativeSync = (rt: Runtime): NativeSync => {
       }),
 
     syncAppLockRole: () =>
-      logged('[app-lock-character-sync]', () =>
+      logFailure('[app-lock-character-sync]', () =>
         rt.controllers.appLock()?.setForegroundCharacter?.(rt.roles.activeRoleId()),
       ),
 
     syncAppLockSleep: () =>
-      onAndroidLogged('[app-lock-quiet]', () => {
+      onAndroid('[app-lock-quiet]', () => {
         const { scheduleEnabled, start, end, napUntil } = rt.records.settings().possessSleep
         return rt.controllers.appLock()?.setSleepConfig?.({
           enabled: Boolean(scheduleEnabled),
@@ -57,12 +51,12 @@ export const createNativeSync = (rt: Runtime): NativeSync => {
       }),
 
     syncMessageAccess: () =>
-      onAndroidLogged('[message-access-sync]', () =>
+      onAndroid('[message-access-sync]', () =>
         plugins().VemoMedia.setMessageAccess({ enabled: Boolean(rt.records.settings().messageAccess.aiEnabled) }),
       ),
 
     syncRuntimeNativeConfig: () =>
-      onAndroidLogged('[continuous-runtime-native-sync]', () => {
+      onAndroid('[continuous-runtime-native-sync]', () => {
         const { enabled, url, token, runtimeId } = rt.records.settings().continuousRuntime
         return plugins().VemoContinuousRuntime.setConfig({
           enabled: Boolean(enabled),

@@ -1,4 +1,16 @@
-import type { AgentDb, Settings } from './types'
+import { phoneFacts } from '../platform/phone'
+import { deepClone } from './basics/clone-rules'
+import { isRecord, listOf, numberOf } from './basics/value-rules'
+import { normalizeData } from './data-rules'
+import { logFailure } from './log-failure'
+import type { Runtime } from './runtime'
+import { normalizeSettings, SETTINGS_MIGRATION_VERSION } from './settings-rules'
+import { createSaver } from './storage/saver'
+import { tellAll } from './tell-all'
+import type { AgentDb, Note, Settings } from './types'
+
+export const SETTINGS_KEY = 'morvik-agent-settings-v1'
+export const DB_KEY = 'morvik-agent-db-v1'
 
 export interface LoadedRecords {
   /** A settings text with roles in it was read. Otherwise the roster says nothing of which roles exist. */
@@ -7,7 +19,7 @@ export interface LoadedRecords {
 
 /**
  * The two live records. Fetch them anew after every await: the settings become a new object
- * at each normalisation.
+ * at each normalisation. Nothing is written before both were read, nor after a failed start.
  */
 export interface Records {
   settings(): Settings
@@ -22,8 +34,136 @@ export interface Records {
   persistDb(): Promise<void>
   /** Writes what is pending at once; never rejects. */
   flush(): Promise<void>
-  /** Reads both records; until then, and for good after a failure, nothing is written. */
+  /** Something would be lost if the page went now. */
+  unsaved(): boolean
+  /** Reads both records, once. */
   load(): Promise<LoadedRecords>
-  /** No further write until the page is loaded anew: an import has replaced the stored texts. */
-  suspend(): void
+  /**
+   * Saves wait from now on, while an import puts other texts in place of the records. After it the page
+   * must be loaded anew; when it fails, the answer lets the saves go on.
+   */
+  suspend(): () => void
+}
+
+export const createRecords = (rt: Runtime): Records => {
+  let settings: Settings | undefined
+  let db: AgentDb | undefined
+  let snapshot: Settings | undefined
+  /** Stored texts that make no sense. Each is kept aside before its record is written. */
+  const unreadable = new Map<string, string>()
+  let loading: Promise<LoadedRecords> | undefined
+  let loaded = false
+  /** Set while an import replaces the stored texts. */
+  let resumed: Promise<void> | undefined
+
+  const liveSettings = (): Settings => {
+    settings ??= normalizeSettings({}, phoneFacts(rt.phone))
+    return settings
+  }
+  const liveDb = (): AgentDb => {
+    db ??= normalizeData({}, liveSettings(), phoneFacts(rt.phone), rt.newId)
+    return db
+  }
+  const getSettings = (): Settings => {
+    snapshot ??= deepClone(liveSettings())
+    return snapshot
+  }
+
+  const store = async (key: string, makeText: () => string): Promise<void> => {
+    const text = unreadable.get(key)
+    if (text !== undefined) await rt.largeStore.keepAside(key, text)
+    unreadable.delete(key)
+    await resumed
+    await rt.largeStore.setText(key, makeText())
+  }
+  const storeSettings = () => store(SETTINGS_KEY, () => JSON.stringify(liveSettings()))
+  const storeDb = () =>
+    store(DB_KEY, () => {
+      tellAll(rt.joins.beforeDataSave)
+      return JSON.stringify(liveDb())
+    })
+
+  /** Nothing when there is no text, or none that makes sense. */
+  const readRecord = async (key: string): Promise<Record<string, unknown> | undefined> => {
+    const { text, value } = await rt.largeStore.getText(key)
+    if (!text) return undefined
+    try {
+      const record = value ?? JSON.parse(text)
+      if (isRecord(record)) return record
+      throw new TypeError('not a record')
+    } catch (error) {
+      console.error(`[storage] ${key} 不是有效 JSON，回退默认数据`, error)
+      unreadable.set(key, text)
+      return undefined
+    }
+  }
+
+  const readBoth = async (): Promise<LoadedRecords> => {
+    const storedSettings = await readRecord(SETTINGS_KEY)
+    settings = normalizeSettings(storedSettings ?? {}, phoneFacts(rt.phone))
+    snapshot = undefined
+    const storedDb = await readRecord(DB_KEY)
+    const diaryLacksOwner =
+      rt.phone.platform !== 'web' &&
+      listOf<Partial<Note>>(storedDb?.notes).some((note) => note?.kind === 'diary' && !note.characterId)
+    db = normalizeData(storedDb ?? {}, settings, phoneFacts(rt.phone), rt.newId)
+
+    if (diaryLacksOwner) await storeDb()
+    const isOld = numberOf(storedSettings?.settingsMigrationVersion) < SETTINGS_MIGRATION_VERSION
+    if (isOld && Object.keys(storedSettings ?? {}).length > 0) await storeSettings()
+    loaded = true
+    return { rosterWasStored: listOf(storedSettings?.profiles).length > 0 }
+  }
+  const load = () => {
+    loading ??= readBoth()
+    return loading
+  }
+
+  const settingsSaver = createSaver(rt, async () => {
+    await load()
+    await storeSettings()
+  })
+  const dbSaver = createSaver(rt, async () => {
+    await load()
+    await storeDb()
+    tellAll(rt.joins.afterDataWrite)
+  })
+
+  return {
+    settings: liveSettings,
+    db: liveDb,
+    getSettings,
+    replaceSettings(next) {
+      settings = next
+      snapshot = undefined
+    },
+    dropSettingsSnapshot() {
+      snapshot = undefined
+    },
+    async persistSettings() {
+      snapshot = undefined
+      const saved = settingsSaver.save()
+      void rt.nativeSync.syncNotifyAvatar()
+      rt.phone.events.emit('morvik-settings-changed', getSettings())
+      await saved
+      for (const sync of rt.joins.afterSettingsWrite) await logFailure('[after-settings-write]', sync)
+      await rt.nativeSync.syncAppLockSleep()
+    },
+    persistDb: dbSaver.save,
+    async flush() {
+      await Promise.all([dbSaver.flush(), settingsSaver.flush()])
+    },
+    unsaved: () => loaded && !resumed && (dbSaver.pending() || settingsSaver.pending()),
+    load,
+    suspend() {
+      let resume = () => {}
+      resumed = new Promise((resolve) => {
+        resume = resolve
+      })
+      return () => {
+        resumed = undefined
+        resume()
+      }
+    },
+  }
 }

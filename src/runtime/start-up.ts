@@ -1,8 +1,46 @@
+import { logFailure } from './log-failure'
+import type { Runtime } from './runtime'
+import { tellAll } from './tell-all'
 import type { Settings } from './types'
 
 export interface StartUp {
-  /** Loads the records, once. */
-  init(): Promise<Settings>
-  /** The promise of that one start; whoever reads or saves records waits for it. */
+  /** Starts the app at the first call; whoever reads or saves records waits for its promise. */
   ready(): Promise<Settings>
+}
+
+export const createStartUp = (rt: Runtime): StartUp => {
+  let start: Promise<Settings> | undefined
+
+  const watchPage = () => {
+    const { page } = rt.phone
+    page.onHide(() => {
+      void rt.records.flush()
+      rt.records.dropSettingsSnapshot()
+    })
+    page.onLeave(rt.records.flush)
+    page.guardLeaving(rt.records.unsaved, rt.records.flush)
+  }
+
+  const init = async (): Promise<Settings> => {
+    watchPage()
+    await rt.phone.page.alone()
+    const loaded = await rt.records.load()
+    void rt.nativeSync.syncNotifyAvatar()
+    void rt.nativeSync.syncMessageAccess()
+    void rt.nativeSync.syncRuntimeNativeConfig()
+    tellAll(rt.joins.startSteps)
+    rt.phone.events.emit('morvik-ready', rt.records.getSettings())
+    for (const { delay, tag, run } of rt.joins.delayedJobs) {
+      rt.phone.clock.after(delay, () => logFailure(tag, () => run(loaded)))
+    }
+    rt.phone.page.onShow(() => tellAll(rt.joins.pageShown))
+    return rt.records.getSettings()
+  }
+
+  return {
+    ready() {
+      start ??= init()
+      return start
+    },
+  }
 }

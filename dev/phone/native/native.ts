@@ -158,8 +158,12 @@ export const startNative = (device: Device): Native => {
     if (fault?.how === 'hang') return forever
     if (fault?.how === 'power-cut') {
       const share = fault.share ?? 0
-      if (share === 1 || (share > 0 && writesInParts.includes(method))) carryOut(options as never, share)
-      end()
+      try {
+        if (share === 1 || (share > 0 && writesInParts.includes(method))) carryOut(options as never, share)
+      } finally {
+        // Nobody is left to hear of a failure.
+        end()
+      }
       return forever
     }
     return throughBridge(await carryOut(options as never, 1))

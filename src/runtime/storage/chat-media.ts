@@ -1,4 +1,13 @@
-import type { CallMessage } from '../../agent/types'
+import type { CallMessage, ChatMessage, VoiceMessage } from '../../agent/types'
+import { DATA_FOLDER } from '../../platform/folders'
+import { listOf } from '../basics/value-rules'
+import { randomBase36 } from '../ids'
+import type { Runtime } from '../runtime'
+
+const CHAT_MEDIA_DIR = 'vemo-chat-images'
+/** Longer pictures leave the records. */
+const INLINE_IMAGE_CHARS = 10_240
+const EMERGENCY_SNAPSHOT = 'vemo-backup-rollback-'
 
 /** Pictures and voices of messages: files in the phone apps, data URLs on the web. */
 export interface ChatMedia {
@@ -9,6 +18,116 @@ export interface ChatMedia {
   /** An address the page can show; empty when there is none. */
   resolveChatImageUrl(path: string): Promise<string>
   inlineLastImage<T extends CallMessage>(messages: T[]): Promise<T[]>
-  moveInlineMediaToFiles(): Promise<boolean>
-  moveEmergencySnapshot(): Promise<boolean>
+  /** Moves what old versions kept inside the records, and saves them then. */
+  moveInlineMediaToFiles(): Promise<void>
+  /** Moves one snapshot that an import left in the preferences. */
+  moveEmergencySnapshot(): Promise<void>
+}
+
+const isImageDataUrl = (value?: string): boolean => /^data:image\//.test(value ?? '')
+const isAudioDataUrl = (value?: string): boolean => /^data:audio\//.test(value ?? '')
+
+const EXTENSIONS: [kind: RegExp, extension: string][] = [
+  [/png/, 'png'],
+  [/webp/, 'webp'],
+  [/mpeg|mp3/, 'mp3'],
+  [/wav/, 'wav'],
+  [/aac/, 'aac'],
+  [/ogg/, 'ogg'],
+  [/audio\//, 'mp3'],
+]
+const mediaExtension = (header: string): string => EXTENSIONS.find(([kind]) => kind.test(header))?.[1] ?? 'jpg'
+
+/** Which field of which record carries a picture or a voice itself. */
+type InlineMedia = [holder: Record<string, unknown>, field: string]
+
+const inlineMediaOf = (message: ChatMessage): InlineMedia[] => {
+  const media: [holder: object, field: string][] = [
+    message.voiceMessage,
+    ...listOf<VoiceMessage>(message.voiceMessages),
+  ]
+    .filter((voice): voice is VoiceMessage => isAudioDataUrl(voice?.audioDataUrl))
+    .map((voice) => [voice, 'audioDataUrl'])
+  const { image = '' } = message
+  if (isImageDataUrl(image) && image.length > INLINE_IMAGE_CHARS) media.push([message, 'image'])
+  return media as InlineMedia[]
+}
+
+export const createChatMedia = (rt: Runtime): ChatMedia => {
+  const urls = new Map<string, string>()
+  const inPhoneApp = () => rt.phone.platform !== 'web'
+
+  const storeChatMedia = async (value: string): Promise<string> => {
+    const [start, header] = (inPhoneApp() && /^data:((?:image|audio)\/[^,]*);base64,/.exec(value)) || []
+    if (!start || !header) return value
+    const name = `media_${rt.phone.clock.now()}_${randomBase36(rt.phone.random)}.${mediaExtension(header)}`
+    const path = `${CHAT_MEDIA_DIR}/${name}`
+    try {
+      await rt.largeStore.writeLargeFile({ path, data: value.slice(start.length), directory: DATA_FOLDER })
+      return path
+    } catch (error) {
+      console.error('[storage] 聊天媒体转文件失败，退回 base64 内联', error)
+      return value
+    }
+  }
+
+  const loadChatMedia = async (path: string): Promise<string> => {
+    if (!path || isImageDataUrl(path)) return path
+    if (!inPhoneApp()) return ''
+    try {
+      const { data } = await rt.phone.plugins.Filesystem.readFile({ path, directory: DATA_FOLDER })
+      const type = path.endsWith('.png') ? 'png' : path.endsWith('.webp') ? 'webp' : 'jpeg'
+      return `data:image/${type};base64,${data}`
+    } catch (error) {
+      console.error('[storage] 读取聊天图片文件失败', path, error)
+      return ''
+    }
+  }
+
+  return {
+    storeChatMedia,
+    loadChatMedia,
+
+    async resolveChatImageUrl(path) {
+      if (!path || isImageDataUrl(path)) return path
+      const known = urls.get(path)
+      if (known) return known
+      try {
+        const { uri } = await rt.phone.plugins.Filesystem.getUri({ path, directory: DATA_FOLDER })
+        const url = rt.phone.fileUrl(uri)
+        urls.set(path, url)
+        return url
+      } catch (error) {
+        console.error('[storage] 解析聊天图片地址失败', path, error)
+        return ''
+      }
+    },
+
+    async inlineLastImage(messages) {
+      const last = messages[messages.length - 1]
+      if (!last?.image || last.image.startsWith('data:')) return messages
+      return [...messages.slice(0, -1), { ...last, image: await loadChatMedia(last.image) }]
+    },
+
+    async moveInlineMediaToFiles() {
+      if (!inPhoneApp()) return
+      let moved = false
+      for (const [holder, field] of rt.records.db().messages.flatMap(inlineMediaOf)) {
+        const inline = holder[field] as string
+        const path = await storeChatMedia(inline)
+        if (path === inline || holder[field] !== inline) continue
+        holder[field] = path
+        moved = true
+      }
+      if (!moved) return
+      console.info('[storage] 已把内联语音/图片迁移为文件')
+      await rt.records.persistDb()
+    },
+
+    async moveEmergencySnapshot() {
+      if (!rt.largeStore.enabled || rt.phone.page.hidden()) return
+      const key = (await rt.phone.preferences.keys()).find((name) => name.startsWith(EMERGENCY_SNAPSHOT))
+      if (key && (await rt.largeStore.moveLegacyKeyToFile(key))) console.info('[storage] 已把应急快照移到文件', key)
+    },
+  }
 }

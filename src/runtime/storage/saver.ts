@@ -1,4 +1,4 @@
-import type { Clock } from '../../platform/phone'
+import type { Runtime } from '../runtime'
 
 const SAVE_DEBOUNCE_MS = 50
 
@@ -15,7 +15,7 @@ export interface Saver {
  * Saves that come close together share one write, and writes never overlap. The text is made right
  * before it is written, so changes made during a slow write wait together for the next one.
  */
-export const createSaver = (clock: () => Clock, write: () => Promise<void>): Saver => {
+export const createSaver = (rt: Pick<Runtime, 'phone'>, write: () => Promise<void>): Saver => {
   let changed = false
   let writing = false
   let callers: { resolve: () => void; reject: (error: unknown) => void }[] = []
@@ -50,7 +50,7 @@ export const createSaver = (clock: () => Clock, write: () => Promise<void>): Sav
   return {
     save() {
       changed = true
-      cancelTimer ??= clock().after(SAVE_DEBOUNCE_MS, flush)
+      cancelTimer ??= rt.phone.clock.after(SAVE_DEBOUNCE_MS, flush)
       return new Promise((resolve, reject) => callers.push({ resolve, reject }))
     },
     flush,
