@@ -35,7 +35,13 @@ export interface OpenAiCall extends ModelRequest {
 export type SendRound = (rt: Runtime, call: OpenAiCall) => Promise<RoundReply | null>
 
 const roundRequest = (rt: Runtime, call: OpenAiCall, streamed: boolean) => {
-  const request = { ...call, streamed, firstRound: call.round === 0, ios: rt.phone.platform === 'ios' }
+  const request = {
+    ...call,
+    messages: call.sent,
+    streamed,
+    firstRound: call.round === 0,
+    ios: rt.phone.platform === 'ios',
+  }
   return {
     url: endpoint(call.provider, '/chat/completions'),
     headers: openAiHeaders(request),
