@@ -11,17 +11,9 @@ import {
 } from '../wire/anthropic-rules'
 import { endpoint } from '../wire/openai-request-rules'
 import { modelError, serviceError } from './model-error-rules'
-import {
-  EMPTY_REPLY,
-  type ModelRequest,
-  postJson,
-  readingStyle,
-  reportDeviceToolUnsupported,
-  runToolCall,
-  TOO_MANY_ROUNDS,
-  throwIfAborted,
-  toolRoundLimit,
-} from './model-request'
+import { postJson, throwIfAborted } from './model-http'
+import { EMPTY_REPLY, type ModelRequest, readingStyle } from './model-request'
+import { reportDeviceToolUnsupported, runToolCall, TOO_MANY_ROUNDS, toolRoundLimit } from './tool-calls'
 
 /** A call to Anthropic as far as it has come; after a failed request it can go on from here. */
 export interface AnthropicCall extends ModelRequest {

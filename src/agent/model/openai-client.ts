@@ -5,16 +5,10 @@ import type { RoundReply } from '../wire/openai-reply-rules'
 import { estimatedUsage } from '../wire/usage-rules'
 import { findActionClaim, unexecutedClaimNudge } from './action-claim-rules'
 import { modelError } from './model-error-rules'
-import {
-  EMPTY_REPLY,
-  type ModelRequest,
-  readingStyle,
-  runToolCall,
-  TOO_MANY_ROUNDS,
-  throwIfAborted,
-  toolRoundLimit,
-} from './model-request'
+import { throwIfAborted } from './model-http'
+import { EMPTY_REPLY, type ModelRequest, readingStyle } from './model-request'
 import { type OpenAiCall, type SendRound, streamedRound, wholeRound } from './openai-round'
+import { runToolCall, TOO_MANY_ROUNDS, toolRoundLimit } from './tool-calls'
 
 export const startOpenAiCall = (rt: Runtime, request: ModelRequest): OpenAiCall => {
   const { system, messages, provider } = request
@@ -52,7 +46,7 @@ const runTools = async (rt: Runtime, call: OpenAiCall, reply: RoundReply): Promi
   call.sent.push(reply.message)
   for (const { id, function: wanted } of reply.calls) {
     const output = await runToolCall(rt, call, wanted.name, wanted.arguments)
-    call.sent.push({ role: 'tool', tool_call_id: id, content: JSON.stringify(output) } as { content: string })
+    call.sent.push({ role: 'tool', tool_call_id: id, content: JSON.stringify(output) })
   }
 }
 
@@ -78,7 +72,7 @@ const runRounds = async (
       await runTools(rt, call, reply)
     } else if (call.tools.length && !call.nudged && claimsTooMuch(rt, call, reply.text)) {
       call.nudged = true
-      call.sent.push({ role: 'user', content: unexecutedClaimNudge } as { content: string })
+      call.sent.push({ role: 'user', content: unexecutedClaimNudge })
     } else if (reply.text || call.text || round > 0 || !repeatEmpty) {
       return reply.text
     }

@@ -2,19 +2,14 @@ import type { Runtime } from '../../runtime/runtime'
 import { dropRepeatedSentences } from '../reply/repeated-sentence-rules'
 import type { ChatStreamCallbacks, TokenUsage } from '../types'
 import { createStreamedRound, type RoundReply, readWholeRound, type StreamEvent } from '../wire/openai-reply-rules'
-import { endpoint, openAiBody, openAiHeaders, promptCacheKey } from '../wire/openai-request-rules'
+import { endpoint, openAiBody, openAiHeaders, promptCacheKey, type WireMessage } from '../wire/openai-request-rules'
 import { createRepeatGuard } from '../wire/repeat-guard-rules'
 import { readSseStream, type Verdict } from '../wire/sse-stream'
 import { addUsage, type ReportedUsage, raiseUsage } from '../wire/usage-rules'
 import { isNoChannelError, modelError, serviceError } from './model-error-rules'
-import {
-  fetchWithWaitLimit,
-  type ModelRequest,
-  postJson,
-  readAnswer,
-  reportDeviceToolUnsupported,
-  type ServiceAnswer,
-} from './model-request'
+import { fetchWithWaitLimit, postJson, readAnswer, type ServiceAnswer } from './model-http'
+import type { ModelRequest } from './model-request'
+import { reportDeviceToolUnsupported } from './tool-calls'
 
 /**
  * A call to an OpenAI-compatible service as far as it has come. After a failed request it can go on from here,
@@ -22,7 +17,7 @@ import {
  */
 export interface OpenAiCall extends ModelRequest {
   /** The system message, the history, and what the rounds added. */
-  sent: { content?: unknown }[]
+  sent: WireMessage[]
   round: number
   /** The visible text of the streamed rounds. */
   text: string
@@ -35,13 +30,7 @@ export interface OpenAiCall extends ModelRequest {
 export type SendRound = (rt: Runtime, call: OpenAiCall) => Promise<RoundReply | null>
 
 const roundRequest = (rt: Runtime, call: OpenAiCall, streamed: boolean) => {
-  const request = {
-    ...call,
-    messages: call.sent,
-    streamed,
-    firstRound: call.round === 0,
-    ios: rt.phone.platform === 'ios',
-  }
+  const request = { ...call, streamed, firstRound: call.round === 0, ios: rt.phone.platform === 'ios' }
   return {
     url: endpoint(call.provider, '/chat/completions'),
     headers: openAiHeaders(request),

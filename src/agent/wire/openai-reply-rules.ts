@@ -1,6 +1,6 @@
 import { isRecord, listOf, recordOf, textOf } from '../../runtime/basics/value-rules'
 import { createDsmlFilter, type DsmlCall, parseDsmlCalls } from './dsml-rules'
-import type { WireToolCall } from './openai-request-rules'
+import type { WireMessage, WireToolCall } from './openai-request-rules'
 import { createThinkSplitter, splitThinkTags } from './think-rules'
 import type { ReportedUsage } from './usage-rules'
 
@@ -13,7 +13,7 @@ export interface RoundReply {
   thought: string
   calls: WireToolCall[]
   /** The assistant's message as the next round sends it back. */
-  message: object
+  message: WireMessage
   finishReason: string
 }
 

@@ -8,12 +8,21 @@ export interface WireToolCall {
   function: { name: string; arguments: string }
 }
 
+/** A message as sent; what a service itself wrote goes back unchanged. */
+export interface WireMessage {
+  role?: unknown
+  content?: unknown
+  tool_calls?: unknown
+  tool_call_id?: unknown
+  reasoning_content?: unknown
+}
+
 /** One request of a call. */
 export interface RoundRequest {
   provider: ProviderConfig
   sessionKey: string
   /** The system message, the history, and what the earlier rounds added. */
-  messages: object[]
+  sent: WireMessage[]
   tools: ListedTool[]
   /** The tool that the call must begin with; empty for none. */
   forcedTool: string
@@ -60,7 +69,7 @@ const toolFields = ({ tools, forcedTool, firstRound }: RoundRequest) => ({
 })
 
 export const openAiBody = (request: RoundRequest) => {
-  const { provider, sessionKey, messages, streamed } = request
+  const { provider, sessionKey, sent, streamed } = request
   const cacheKey = promptCacheKey(provider, sessionKey)
   const openRouter = provider.type === 'openrouter'
   return {
@@ -68,7 +77,7 @@ export const openAiBody = (request: RoundRequest) => {
     ...(openRouter && sessionKey && { session_id: sessionKey }),
     ...(cacheKey && { prompt_cache_key: cacheKey }),
     ...(openRouter && provider.thinkingEnabled && { reasoning: { enabled: true } }),
-    messages,
+    messages: sent,
     max_tokens: 4096,
     ...kimiThinkingOptions(provider, request.ios, request.forcedTool),
     ...(streamed && { stream: true }),

@@ -9,7 +9,7 @@ const tool: ListedTool = { name: 'memory_save', title: '', description: '', inpu
 const request = (provider: Partial<ProviderConfig>, fields: Partial<RoundRequest> = {}): RoundRequest => ({
   provider: { type: 'glm', baseUrl: '', apiKey: '', model: 'm', thinkingEnabled: false, contextWindow: 0, ...provider },
   sessionKey: ' s ',
-  messages: [],
+  sent: [],
   tools: [],
   forcedTool: '',
   firstRound: true,

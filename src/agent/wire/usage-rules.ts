@@ -1,5 +1,6 @@
 import { numberOf } from '../../runtime/basics/value-rules'
 import type { TokenUsage } from '../types'
+import type { WireMessage } from './openai-request-rules'
 
 /** What an OpenAI-compatible service says about tokens and its prompt cache, under any of its names. */
 export interface ReportedUsage {
@@ -57,7 +58,7 @@ export const estimateUsageTokens = (text: string): number => {
 }
 
 /** For services that report no usage. */
-export const estimatedUsage = (messages: { content?: unknown }[], reply: string): TokenUsage => {
+export const estimatedUsage = (messages: WireMessage[], reply: string): TokenUsage => {
   const sent = messages.map(({ content }) => {
     if (typeof content === 'string') return content
     return content ? JSON.stringify(content) : ''

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { createDsmlFilter, parseDsmlCalls } from './dsml-rules'
+import { createStreamedRound } from './openai-reply-rules'
 import { createRepeatGuard } from './repeat-guard-rules'
 import { createThinkSplitter, splitThinkTags } from './think-rules'
 import { cacheUsage, estimatedUsage, estimateUsageTokens } from './usage-rules'
@@ -48,6 +49,18 @@ test('reads tool calls written as markup', () => {
   })
   expect(parseDsmlCalls(' <b> ')).toEqual({ text: ' <b> ', calls: [], changed: false })
   expect(parseDsmlCalls('<｜DSML｜invoke name="cut"><｜DSML｜parameter name="a">1').calls).toEqual([])
+})
+
+test('markup in a stream never shows, and its calls are found', () => {
+  const shown: string[] = []
+  const round = createStreamedRound(2, { onText: (piece) => shown.push(piece), onReasoning: () => {} })
+  const text = '我记一下。<｜DSML｜invoke name="memory_save"></｜DSML｜invoke>好了'
+  for (const content of text.split('')) round.take({ choices: [{ delta: { content } }] })
+  expect(round.end(false)).toMatchObject({
+    text: '我记一下。好了',
+    calls: [{ id: 'dsml_2_0', function: { name: 'memory_save', arguments: '{}' } }],
+  })
+  expect(shown.join('')).toBe('我记一下。好了')
 })
 
 test.each([
