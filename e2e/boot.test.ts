@@ -9,6 +9,21 @@ const mainScript = (body: string) => (context: BrowserContext) =>
   context.route(/index-legacy/, (route) => route.fulfill({ contentType: 'text/javascript', body }))
 
 const problems: [what: string, cause: (context: BrowserContext) => Promise<unknown>, sentence: string][] = [
+  [
+    'a missing script',
+    (context) => context.route(/index-legacy/, (route) => route.abort()),
+    `启动出错：资源加载失败，请检查网络后重试${RETRY}`,
+  ],
+  [
+    'storage that cannot be opened',
+    (context) =>
+      context.addInitScript(() => {
+        IDBFactory.prototype.open = () => {
+          throw new Error('磁盘坏了')
+        }
+      }),
+    `启动出错：磁盘坏了${RETRY}`,
+  ],
   ['a long error', mainScript(`throw new Error('长'.repeat(300))`), `启动出错：${'长'.repeat(120)}${RETRY}`],
   [
     'a start that takes too long',

@@ -36,6 +36,9 @@ const takePictures = async (context: BrowserContext, name: string) => {
   return files.map(({ path }) => path).join(', ')
 }
 
+/** The boot screen goes when the app has started. */
+export const waitForHome = (page: Page) => page.locator('#vemo-boot').waitFor({ state: 'detached' })
+
 /** A test that uses the app as a person does, on one platform. */
 export const journey = (name: string, platform: PlatformName, steps: (journey: Journey) => Promise<void>) => {
   test(`${name} (${platform})`, async () => {
@@ -59,7 +62,7 @@ export const journey = (name: string, platform: PlatformName, steps: (journey: J
     }
     const start = async () => {
       const page = await visit()
-      await page.locator('#vemo-boot').waitFor({ state: 'detached' })
+      await waitForHome(page)
       return page
     }
 

@@ -16,6 +16,7 @@ export const serve = async (page: 'built' | 'live') => {
   const model = await startModelService({ port: port + 1, tokensPerSecond: 30 }).catch(portTaken(port + 1))
 
   if (page === 'built') {
+    console.log('Building the page …')
     if (!run('vite build --logLevel warn')) process.exit(1)
     await preview({ preview: address }).catch(portTaken(port))
   } else {
