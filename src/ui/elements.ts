@@ -24,7 +24,3 @@ export const writeAttribute = (element: Element, name: string, value: string | n
 export const writeStyle = (element: HTMLElement, name: string, value: string): void => {
   if (element.style.getPropertyValue(name) !== value) element.style.setProperty(name, value)
 }
-
-export const writeText = (element: Element, text: string): void => {
-  if (element.textContent !== text) element.textContent = text
-}
