@@ -29,8 +29,13 @@ export const createNativeSync = (rt: Runtime): NativeSync => {
         const { name, avatar } = rt.records.settings().character
         const key = `${name}|${avatar.length}|${avatar.slice(-24)}`
         if (key === sentAvatar) return
-        await plugins().VemoNotify.setAvatar({ dataUrl: avatar, name })
         sentAvatar = key
+        await plugins()
+          .VemoNotify.setAvatar({ dataUrl: avatar, name })
+          .catch((error) => {
+            sentAvatar = ''
+            throw error
+          })
       }),
 
     syncAppLockRole: () =>

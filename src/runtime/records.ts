@@ -99,6 +99,7 @@ export const createRecords = (rt: Runtime): Records => {
   }
 
   const readBoth = async (): Promise<LoadedRecords> => {
+    await rt.phone.page.alone()
     const storedSettings = await readRecord(SETTINGS_KEY)
     settings = normalizeSettings(storedSettings ?? {}, phoneFacts(rt.phone))
     snapshot = undefined

@@ -42,10 +42,16 @@ const patchUser = (user: UserProfile, { userProfile, character = {} }: SettingsP
   }
 }
 
-const withUser = (role: RoleProfile, { name, avatar }: UserProfile): RoleProfile => ({
-  ...role,
-  character: { ...role.character, userName: name || NO_NAME, userAvatar: avatar },
-})
+/** Every copy of the user changes at once: an old one would bring a removed picture back. */
+const showUser = ({ character, profiles, ...settings }: Settings, userProfile: UserProfile): Settings => {
+  const userCopy = { userName: userProfile.name || NO_NAME, userAvatar: userProfile.avatar }
+  return {
+    ...settings,
+    userProfile,
+    character: { ...character, ...userCopy },
+    profiles: profiles.map((role) => ({ ...role, character: { ...role.character, ...userCopy } })),
+  }
+}
 
 const patchSettings = (current: Settings, patch: SettingsPatch, facts: PhoneFacts): Settings => {
   const { character: _character, provider: _provider, profiles, activeProfileId: _active, ...fields } = patch
@@ -53,15 +59,14 @@ const patchSettings = (current: Settings, patch: SettingsPatch, facts: PhoneFact
   if (!current.profiles.some(isActive)) throw new Error('当前角色配置不存在')
   if (profiles) checkRoster(current.profiles, profiles)
 
-  const roster = profiles ?? current.profiles.map((role) => (isActive(role) ? patchRole(role, patch, facts.now) : role))
-  const user = patchUser(current.userProfile, patch)
   const next = {
     ...current,
     ...fields,
-    userProfile: user ?? current.userProfile,
-    profiles: user ? roster.map((role) => withUser(role, user)) : roster,
+    userProfile: current.userProfile,
+    profiles: profiles ?? current.profiles.map((role) => (isActive(role) ? patchRole(role, patch, facts.now) : role)),
   }
-  return normalizeSettings(next, facts)
+  const user = patchUser(current.userProfile, patch)
+  return normalizeSettings(user ? showUser(next, user) : next, facts)
 }
 
 export const createSaveSettings =

@@ -23,7 +23,6 @@ export const createStartUp = (rt: Runtime): StartUp => {
 
   const init = async (): Promise<Settings> => {
     watchPage()
-    await rt.phone.page.alone()
     const loaded = await rt.records.load()
     void rt.nativeSync.syncNotifyAvatar()
     void rt.nativeSync.syncMessageAccess()

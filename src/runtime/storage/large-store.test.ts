@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { type SimulatedPhone, simulatePhone } from '../../../dev/phone/simulate-phone'
 import { createRuntime } from '../../app/create-runtime'
+import { DATA_FOLDER, UTF8 } from '../../platform/folders'
 import { splitBase64Chunks, splitUtf16Chunks, textFingerprint } from './text-rules'
 
 const KEY = 'morvik-agent-db-v1'
@@ -8,11 +9,11 @@ const FILE = `vemo-store/${KEY}.json`
 
 const storeOf = (phone: SimulatedPhone) => createRuntime(phone).largeStore
 const textOf = async (phone: SimulatedPhone, path: string) => {
-  const file = await phone.plugins.Filesystem.readFile({ path, directory: 'DATA', encoding: 'utf8' } as never)
+  const file = await phone.plugins.Filesystem.readFile({ path, directory: DATA_FOLDER, encoding: UTF8 })
   return file.data
 }
 const write = (phone: SimulatedPhone, path: string, data: string) =>
-  phone.plugins.Filesystem.writeFile({ path, data, directory: 'DATA', encoding: 'utf8', recursive: true } as never)
+  phone.plugins.Filesystem.writeFile({ path, data, directory: DATA_FOLDER, encoding: UTF8, recursive: true })
 
 beforeEach(() => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
@@ -98,7 +99,7 @@ describe('in the Android app', () => {
     await next.settle()
     expect(await next.preferences.get(KEY)).toBeNull()
 
-    await next.plugins.Filesystem.deleteFile({ path: FILE, directory: 'DATA' } as never)
+    await next.plugins.Filesystem.deleteFile({ path: FILE, directory: DATA_FOLDER })
     await expect(storeOf(next.restart()).getText(KEY)).rejects.toMatchObject({ code: 'STORAGE_FILE_MISSING' })
   })
 

@@ -44,6 +44,12 @@ interface Manifest {
   keys: Record<string, ManifestEntry>
 }
 
+const unreadableError = (key: string, error: unknown) =>
+  storageError(
+    'STORAGE_FILE_UNREADABLE',
+    `读取本地存储失败（${key}）：${error instanceof Error ? error.message : String(error)}`,
+  )
+
 export const createLargeStore = (rt: Runtime): LargeStore => {
   const enabled = rt.phone.platform === 'android'
   const files = createTextFiles(rt)
@@ -140,8 +146,7 @@ export const createLargeStore = (rt: Runtime): LargeStore => {
       }
     }
     if (!errors.length) return undefined
-    const reason = errors[0] instanceof Error ? errors[0].message : String(errors[0])
-    throw storageError('STORAGE_FILE_UNREADABLE', `读取本地存储失败（${key}）：${reason}`)
+    throw unreadableError(key, errors[0])
   }
 
   /** The preference stays until its file was read at a later start. */
@@ -196,10 +201,17 @@ export const createLargeStore = (rt: Runtime): LargeStore => {
     enabled,
     pathOf,
     setText,
-    // In turn with the writes: a file that is exchanged while it is read in pieces would answer with a mixture.
-    getText(key) {
-      if (enabled) return inTurn(key, () => getStoredFile(key))
-      return preference(key).then((text) => ({ text, source: text === null ? 'none' : 'legacy' }))
+    async getText(key) {
+      try {
+        // In turn with the writes: a file that is exchanged while it is read in pieces would answer with a mixture.
+        if (enabled) return await inTurn(key, () => getStoredFile(key))
+        const text = await preference(key)
+        return { text, source: text === null ? 'none' : 'legacy' }
+      } catch (error) {
+        throw (error as { code?: string } | undefined)?.code?.startsWith('STORAGE_')
+          ? error
+          : unreadableError(key, error)
+      }
     },
     keepAside: (key, text) => setText(asideKey(key), text),
     writeLargeFile: files.writeInChunks,
