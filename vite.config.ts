@@ -2,6 +2,7 @@ import legacy from '@vitejs/plugin-legacy'
 import { defineConfig } from 'vite'
 import { joinMarkup } from './dev/build/join-markup.ts'
 import { readableByOldWebViews } from './dev/build/old-web-views.ts'
+import { simulatedPhone } from './dev/build/simulated-phone.ts'
 
 export default defineConfig({
   base: './',
@@ -11,6 +12,7 @@ export default defineConfig({
     joinMarkup(),
     legacy({ targets: ['chrome >= 58', 'ios >= 12'], renderModernChunks: false }),
     readableByOldWebViews(),
+    simulatedPhone(),
   ],
   build: {
     cssTarget: ['chrome58', 'ios12'],

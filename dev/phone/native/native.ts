@@ -121,8 +121,14 @@ export const startNative = (device: Device): Native => {
     clock,
     inBackground: () => background,
     sendToBackground: () => setBackground(true),
-    closeApp: end,
-    show: (what, text) => shown.push({ what, text }),
+    closeApp: () => {
+      emit('Hand', 'closed', null)
+      end()
+    },
+    show: (what, text) => {
+      shown.push({ what, text })
+      emit('Hand', 'shown', { what, text })
+    },
     permission: (name) => permissions.get()[name] ?? 'prompt',
     askPermission: (name) => {
       const state = permissions.get()[name] ?? 'prompt'

@@ -20,6 +20,7 @@ export const createOutside = (
   comeToFront: () => void,
 ): Outside => {
   tray.onShown((entry) => {
+    system.emit('Hand', 'notified', entry)
     if (entry.owner === 'LocalNotifications' && !system.inBackground()) {
       system.emit('LocalNotifications', 'localNotificationReceived', asNotification(entry))
     }

@@ -1,0 +1,63 @@
+import { readFileSync } from 'node:fs'
+import { resolve } from 'node:path'
+import { build, type Connect, type Plugin, runnerImport } from 'vite'
+
+const platformOf = (url = ''): string | undefined => /^\/(?:index\.html)?\?(?:.*&)?phone=(android|ios)\b/.exec(url)?.[1]
+
+let bridge: Promise<string> | undefined
+
+/** One classic script: it has to run before anything else of the page. */
+const buildBridge = async (): Promise<string> => {
+  const output = await build({
+    configFile: false,
+    logLevel: 'warn',
+    build: { write: false, lib: { entry: resolve('dev/phone/browser/bridge.ts'), formats: ['iife'], name: 'bridge' } },
+  })
+  const [result] = output as { output: { code: string }[] }[]
+  return result?.output[0]?.code ?? ''
+}
+
+const bridgeScript = () => {
+  bridge ??= buildBridge()
+  return bridge
+}
+
+/** Every browser has phones of its own, by this cookie. */
+const giveCookie: Connect.NextHandleFunction = (request, response, next) => {
+  if (platformOf(request.url) && !request.headers.cookie?.includes('simulated-phone=')) {
+    const id = Math.random().toString(36).slice(2)
+    response.setHeader('set-cookie', `simulated-phone=${id}; Path=/; Max-Age=31536000; SameSite=Lax; HttpOnly`)
+  }
+  next()
+}
+
+const scriptFor = (platform: string) => `<script src="/_phone/${platform}/bridge.js"></script>`
+
+/** `/?phone=android` and `/?phone=ios` run the page in a simulated phone, on both servers. No build holds any of it. */
+export const simulatedPhone = (): Plugin => {
+  const usePhones = async (middlewares: Connect.Server) => {
+    // Only servers load it; a build reads this file too.
+    const { module } = await runnerImport<typeof import('../phone/browser/server')>('./dev/phone/browser/server.ts')
+    middlewares.use(giveCookie)
+    middlewares.use(module.createPhoneServer(bridgeScript))
+  }
+  return {
+    name: 'simulated-phone',
+    apply: (_config, { command, isPreview }) => command === 'serve' || Boolean(isPreview),
+    configureServer: ({ middlewares }) => usePhones(middlewares),
+    transformIndexHtml: (page, { originalUrl }) => {
+      const platform = platformOf(originalUrl)
+      return platform ? page.replace('<head>', `<head>${scriptFor(platform)}`) : page
+    },
+    configurePreviewServer: async ({ middlewares, config }) => {
+      await usePhones(middlewares)
+      middlewares.use((request, response, next) => {
+        const platform = platformOf(request.url)
+        if (!platform) return next()
+        const page = readFileSync(resolve(config.root, config.build.outDir, 'index.html'), 'utf8')
+        response.setHeader('content-type', 'text/html')
+        response.end(page.replace('<head>', `<head>${scriptFor(platform)}`))
+      })
+    },
+  }
+}

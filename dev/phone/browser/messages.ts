@@ -1,0 +1,50 @@
+import type { NativeCall } from '../native/native'
+import type { TrayEntry } from '../native/notification-tray'
+import type { NativeEvent } from '../native/system'
+
+/** All that the page's bridge has to know before the page starts. */
+export interface PhoneSetup {
+  platform: 'android' | 'ios'
+  /** Names of the methods of each plugin. */
+  plugins: Record<string, string[]>
+  reducedEffects: boolean
+}
+
+export interface PageMessage {
+  id: number
+  plugin: string
+  method: string
+  options?: unknown
+}
+
+export type PhoneMessage =
+  | { answerTo: number; answer?: unknown }
+  | { answerTo: number; error: { message: string; code?: string } }
+  | { event: NativeEvent }
+
+/**
+ * What a hand at the phone can do. The page reaches it as one more plugin, whose events tell what
+ * the phone has "shown" outside the app, that it "notified" the user, and that the app has "closed" itself.
+ */
+export interface Hand {
+  setBackground(options: { background: boolean }): void
+  tapNotification(options: { id?: number }): void
+  letRoleWrite(options: { text: string }): void
+  notifications(): TrayEntry[]
+  calls(): NativeCall[]
+  emit(options: { plugin: string; name: string; data: unknown }): void
+}
+
+/** The phone for whoever holds it: the panel, and journeys through `window.simulatedPhone`. */
+export interface PhoneInHand {
+  do<Action extends keyof Hand>(action: Action, ...options: Parameters<Hand[Action]>): Promise<ReturnType<Hand[Action]>>
+  setOnline(online: boolean): void
+  pressBack(): void
+  ring(characterId: string): void
+}
+
+declare global {
+  interface Window {
+    simulatedPhone?: PhoneInHand
+  }
+}

@@ -1,0 +1,161 @@
+import { createReadStream, statSync } from 'node:fs'
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import { join, resolve } from 'node:path'
+import { buffer, json } from 'node:stream/consumers'
+import type { Connect } from 'vite'
+import { type Device, remembered, temporaryFolder } from '../native/device'
+import { type Native, startNative } from '../native/native'
+import { fileOnDevice } from '../native/plugins/filesystem'
+import type { Hand, PageMessage, PhoneMessage, PhoneSetup } from './messages'
+
+type PlatformOfPhone = PhoneSetup['platform']
+
+interface Phone {
+  device: Device
+  native: Native
+  /** The open page; what is sent before it listens waits. */
+  page: { waiting: PhoneMessage[]; stream?: ServerResponse }
+}
+
+const clock: Device['clock'] = {
+  now: () => Date.now(),
+  after: (ms, task) => {
+    const timer = setTimeout(task, ms)
+    timer.unref()
+    return () => clearTimeout(timer)
+  },
+}
+
+const mimeTypes: Record<string, string> = {
+  json: 'application/json',
+  png: 'image/png',
+  jpg: 'image/jpeg',
+  webp: 'image/webp',
+  mp3: 'audio/mpeg',
+  wav: 'audio/wav',
+  aac: 'audio/aac',
+  ogg: 'audio/ogg',
+}
+
+const handOf = (native: Native): Hand => ({
+  setBackground: ({ background }) => native.setBackground(background),
+  tapNotification: ({ id }) => native.outside.tapNotification(id),
+  letRoleWrite: ({ text }) => native.outside.letRoleWrite(text),
+  notifications: native.tray.all,
+  calls: () => native.calls,
+  emit: ({ plugin, name, data }) => native.emit(plugin, name, data),
+})
+
+/**
+ * The native halves behind the pages, one for each browser and platform. They live here and not in the
+ * page, as on a phone: the page's thread is its own, and what it stored outlives it.
+ */
+export const createPhoneServer = (bridgeScript: () => Promise<string>) => {
+  // Tests begin with new phones; a person's phone keeps its chats from one start to the next.
+  const folder = process.env.VITEST ? temporaryFolder() : resolve('.cache/phones')
+  const phones = new Map<string, Phone>()
+
+  const start = (key: string, platform: PlatformOfPhone): Phone => {
+    const device: Device = { platform, clock, folder: join(folder, key) }
+    const phone: Phone = { device, native: startNative(device), page: { waiting: [] } }
+    phone.native.onEvent((event) => send(phone, { event }))
+    phone.native.ended.then(() => phones.delete(key))
+    return phone
+  }
+  const phoneOf = (request: IncomingMessage, platform: PlatformOfPhone): Phone => {
+    const key = `${/simulated-phone=([\w-]+)/.exec(request.headers.cookie ?? '')?.[1] ?? 'anybody'}-${platform}`
+    const phone = phones.get(key) ?? start(key, platform)
+    phones.set(key, phone)
+    return phone
+  }
+
+  const send = ({ page }: Phone, message: PhoneMessage) => {
+    if (page.stream) page.stream.write(`data: ${JSON.stringify(message)}\n\n`)
+    else page.waiting.push(message)
+  }
+  const carryOut = async (phone: Phone, { id, plugin, method, options }: PageMessage) => {
+    const { page, native } = phone
+    const answer = (message: PhoneMessage) => page === phone.page && send(phone, message)
+    try {
+      const hand = handOf(native)[method as keyof Hand] as (options: unknown) => unknown
+      answer({ answerTo: id, answer: await (plugin === 'Hand' ? hand(options) : native.call(plugin, method, options)) })
+    } catch (error) {
+      const { message, code } = error as Error & { code?: string }
+      answer({ answerTo: id, error: { message, code } })
+    }
+  }
+
+  const sendBridge = async (request: IncomingMessage, response: ServerResponse, platform: PlatformOfPhone) => {
+    const phone = phoneOf(request, platform)
+    const { native, device } = phone
+    phone.page.stream?.end()
+    native.setBackground(false)
+    // What waits for a listener outlives a page; answers belong to the one that asked.
+    phone.page = { waiting: phone.page.waiting.filter((message) => 'event' in message && message.event.kept) }
+    const setup: PhoneSetup = {
+      platform,
+      plugins: Object.fromEntries(native.plugins().map((name) => [name, native.methodsOf(name)])),
+      reducedEffects: remembered(device, 'reduced-effects', false).get(),
+    }
+    response.setHeader('content-type', 'text/javascript')
+    response.setHeader('cache-control', 'no-store')
+    response.end(`var simulatedPhoneSetup = ${JSON.stringify(setup)};\n${await bridgeScript()}`)
+  }
+
+  const listen = ({ page }: Phone, response: ServerResponse) => {
+    response.writeHead(200, { 'content-type': 'text/event-stream', 'cache-control': 'no-store' })
+    page.stream = response
+    response.on('close', () => {
+      if (page.stream === response) page.stream = undefined
+    })
+    for (const message of page.waiting.splice(0)) response.write(`data: ${JSON.stringify(message)}\n\n`)
+  }
+
+  const sendFile = (phone: Phone, path: string, response: ServerResponse) => {
+    const file = fileOnDevice(phone.device, decodeURIComponent(path))
+    const size = statSync(file, { throwIfNoEntry: false })?.size
+    if (size === undefined) return response.writeHead(404).end()
+    const type = mimeTypes[file.slice(file.lastIndexOf('.') + 1)] ?? 'application/octet-stream'
+    response.writeHead(200, { 'content-type': type, 'content-length': size })
+    return createReadStream(file).pipe(response)
+  }
+
+  /** The phone's own HTTP stack: it asks any server, and has the whole answer before the page gets it. */
+  const fetchForPage = async (request: IncomingMessage, response: ServerResponse) => {
+    const { url, method, headers } = JSON.parse(decodeURIComponent(`${request.headers['x-phone-request']}`))
+    const body = await buffer(request)
+    try {
+      const answer = await fetch(url, { method, headers, body: body.length ? body : undefined })
+      const bytes = Buffer.from(await answer.arrayBuffer())
+      // The bytes are unpacked already.
+      const unpacked = [...answer.headers].filter(
+        ([name]) => !/^(content-(encoding|length)|transfer-encoding)$/.test(name),
+      )
+      response.writeHead(answer.status, [...unpacked, ['x-phone-url', encodeURI(answer.url)]].flat())
+      response.end(bytes)
+    } catch (error) {
+      const { cause, message } = error as Error
+      response.writeHead(200, { 'x-phone-error': encodeURIComponent(cause instanceof Error ? cause.message : message) })
+      response.end()
+    }
+  }
+
+  /** Answers everything below `/_phone/`. */
+  const answer: Connect.NextHandleFunction = async (request, response, next) => {
+    const [, platform, what, path] =
+      /^\/_phone\/(android|ios)\/(\w+(?:\.js)?)(\/.*)?(?:\?.*)?$/.exec(request.url ?? '') ?? []
+    if (!platform) return next()
+    // Only the page itself may ask; other sites in the same browser could otherwise read the phone.
+    if (!['same-origin', 'none', undefined].includes(request.headers['sec-fetch-site'] as string)) {
+      return response.writeHead(403).end()
+    }
+    const phone = phoneOf(request, platform as PlatformOfPhone)
+    if (what === 'bridge.js') return sendBridge(request, response, platform as PlatformOfPhone)
+    if (what === 'messages' && request.method === 'GET') return listen(phone, response)
+    if (what === 'file') return sendFile(phone, path ?? '', response)
+    if (what === 'http') return fetchForPage(request, response)
+    for (const message of (await json(request)) as PageMessage[]) void carryOut(phone, message)
+    return response.writeHead(204).end()
+  }
+  return answer
+}
