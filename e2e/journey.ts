@@ -1,19 +1,10 @@
 import { mkdirSync } from 'node:fs'
-import { type BrowserContext, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
+import { type BrowserContext, chromium, type Page } from 'playwright-core'
 import { afterAll, expect, inject, test } from 'vitest'
 import { findBrowser } from '../dev/browser'
 import type { PlatformName } from '../src/platform/phone'
 
-const ANDROID =
-  'Mozilla/5.0 (Linux; Android 14; Pixel 8; wv) AppleWebKit/537.36 (KHTML, like Gecko) Version/4.0 Chrome/126.0.0.0 Mobile Safari/537.36'
-const IPHONE =
-  'Mozilla/5.0 (iPhone; CPU iPhone OS 17_5 like Mac OS X) AppleWebKit/605.1.15 (KHTML, like Gecko) Mobile/15E148'
-
-const PLATFORMS: Record<PlatformName, BrowserContextOptions & { query: string }> = {
-  web: { query: '' },
-  android: { query: '?phone=android', userAgent: ANDROID },
-  ios: { query: '?phone=ios', userAgent: IPHONE },
-}
+const QUERIES: Record<PlatformName, string> = { web: '', android: '?phone=android', ios: '?phone=ios' }
 
 export interface Journey {
   /** One person's browser; its pages share what they store. */
@@ -42,14 +33,12 @@ export const waitForHome = (page: Page) => page.locator('#vemo-boot').waitFor({ 
 /** A test that uses the app as a person does, on one platform. */
 export const journey = (name: string, platform: PlatformName, steps: (journey: Journey) => Promise<void>) => {
   test(`${name} (${platform})`, async () => {
-    const { query, ...device } = PLATFORMS[platform]
     const context = await (await browser).newContext({
       viewport: { width: 390, height: 844 },
       isMobile: true,
       hasTouch: true,
       locale: 'zh-CN',
       timezoneId: 'Asia/Shanghai',
-      ...device,
     })
     context.setDefaultTimeout(10_000)
     const errors: string[] = []
@@ -57,7 +46,7 @@ export const journey = (name: string, platform: PlatformName, steps: (journey: J
 
     const visit = async () => {
       const page = await context.newPage()
-      await page.goto(inject('pageUrl') + query)
+      await page.goto(inject('pageUrl') + QUERIES[platform])
       return page
     }
     const start = async () => {

@@ -1,0 +1,37 @@
+import type { CapacitorGlobal } from '@capacitor/core'
+import { expect } from 'vitest'
+import type { PhonePlugins } from '../src/platform/plugins'
+import { journey } from './journey'
+
+type NativeWindow = Window & { Capacitor: CapacitorGlobal & { Plugins: PhonePlugins } }
+
+const picture = 'R0lGODlhAQABAIAAAP///wAAACH5BAAAAAAALAAAAAABAAEAAAICRAEAOw=='
+const file = { path: 'pictures/夜 1.png', directory: 'DATA' as never }
+
+for (const platform of ['android', 'ios'] as const) {
+  journey('the page runs in the phone it finds, whose files outlive a reload', platform, async ({ start }) => {
+    const page = await start()
+    await page.evaluate((given) => (window as unknown as NativeWindow).Capacitor.Plugins.Filesystem.writeFile(given), {
+      ...file,
+      data: picture,
+      recursive: true,
+    })
+    await page.reload()
+    const seen = await page.evaluate(async (place) => {
+      const { Capacitor } = window as unknown as NativeWindow
+      const image = new Image()
+      image.src = Capacitor.convertFileSrc((await Capacitor.Plugins.Filesystem.getUri(place)).uri)
+      await image.decode()
+      return Capacitor.getPlatform()
+    }, file)
+    expect(seen).toBe(platform)
+  })
+}
+
+journey('a second page waits until the first is closed', 'web', async ({ start, visit }) => {
+  const first = await start()
+  const second = await visit()
+  await second.getByText('关掉那一页，这里会接着启动').waitFor()
+  await first.close()
+  await second.locator('#vemo-boot').waitFor({ state: 'detached' })
+})
