@@ -35,3 +35,18 @@ export const createTestClock = (start: number): TestClock => {
     },
   }
 }
+
+/** Moves the clock on until the work is done; what waits for the network gets its time in between. */
+export const passUntil = async <T>(clock: Pick<TestClock, 'advance'>, work: Promise<T>): Promise<T> => {
+  let done = false
+  work
+    .catch(() => {})
+    .finally(() => {
+      done = true
+    })
+  while (!done) {
+    await new Promise((resolve) => setTimeout(resolve, 20))
+    await clock.advance(5000)
+  }
+  return work
+}

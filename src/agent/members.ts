@@ -10,4 +10,6 @@ export const createAgentMembers = (rt: Runtime) => ({
   testProvider: rt.models.testProvider,
   listModels: rt.models.listModels,
   testMcp: rt.mcp.testMcp,
+  continueAndroidConversation: rt.summaries.continueAndroidConversation,
+  getAndroidContextNotice: rt.summaries.getAndroidContextNotice,
 })

@@ -14,13 +14,47 @@ export interface Conversation {
   updatedAt: number
   /** Keyed by the anchor: the id of the message after which the versions differ, or "__root__". */
   branchPoints?: Record<string, BranchPoint>
-  androidContextSummary?: unknown
-  androidContextCarry?: unknown
+  /** Stands for the conversation's first messages, as long as they are the same. */
+  androidContextSummary?: HistoryPoint & { text: string; updatedAt: number }
+  /** What an earlier conversation handed over to this one. */
+  androidContextCarry?: string
+  /** Why the last summary failed. */
   androidContextNotice?: string
-  androidSummaryDraft?: unknown
-  androidSummaryBaseline?: unknown
-  androidSummaryDeclined?: unknown
-  androidSummarySnooze?: unknown
+  androidSummaryDraft?: SummaryDraft
+  androidSummaryBaseline?: HistoryPoint & { updatedAt: number }
+  androidSummaryDeclined?: boolean
+  androidSummarySnooze?: HistoryPoint & { until: number }
+}
+
+/** A place in a conversation, valid while its first `count` messages have that fingerprint. */
+export interface HistoryPoint {
+  count: number
+  fingerprint: string
+}
+
+/** One accepted answer of the summary model. */
+export interface SummaryPiece {
+  system: string
+  material: string
+  text: string
+}
+
+/** What an unfinished summary has reached, with one model service. */
+export interface SummaryDraft {
+  provider: string
+  completed: SummaryPiece[]
+}
+
+/** The older messages become a summary now; ask later; never ask in this chat; go on without an answer. */
+export type SummaryChoice = 'organize' | 'snooze' | 'skip' | 'defer'
+
+/** The detail of `vemo-android-summary-choice`. A screen that takes the question sets `handled` at once. */
+export interface SummaryChoiceRequest {
+  conversationId: string
+  /** Of the turn that waits for the answer. */
+  signal?: AbortSignal
+  choose(choice: SummaryChoice): void
+  handled: boolean
 }
 
 export const ROOT_ANCHOR = '__root__'

@@ -3,6 +3,7 @@ import { createMcp } from '../agent/mcp/mcp-client'
 import { createModels } from '../agent/model/model-calls'
 import { createPrompts } from '../agent/prompt/chat-prompt'
 import { createReplies } from '../agent/reply/replies'
+import { createSummaries } from '../agent/summary/summaries'
 import { createHostLock } from '../agent/tools/host-lock'
 import { createToolRunner } from '../agent/tools/tool-runner'
 import { createTurns } from '../agent/turn/turns'
@@ -41,6 +42,7 @@ const factories: Partial<{ [Name in keyof Services]: (rt: Runtime) => Services[N
   toolRunner: createToolRunner,
   hostLock: createHostLock,
   prompts: createPrompts,
+  summaries: createSummaries,
   wallet: createWallet,
 }
 

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { passUntil } from '../../../dev/phone/test-clock'
 import { createTestRuntime } from '../../../dev/phone/test-runtime'
 import { type ModelService, startModelService } from '../../../dev/services/model/service'
 import type { PlatformName } from '../../platform/types'
@@ -50,21 +51,6 @@ const openModels = (platform: PlatformName, fields: Partial<ProviderConfig> = {}
 
 const call = (name = 'memory_save', args: object | string = { content: '猫' }) => ({ name, arguments: args })
 
-/** Moves the clock on until the work is done; what waits for the network gets its time. */
-const pass = async <T>(phone: { advance(ms: number): Promise<void> }, work: Promise<T>): Promise<T> => {
-  let done = false
-  work
-    .catch(() => {})
-    .finally(() => {
-      done = true
-    })
-  while (!done) {
-    await new Promise((resolve) => setTimeout(resolve, 20))
-    await phone.advance(5000)
-  }
-  return work
-}
-
 test.each([
   ['deepseek', 'web'],
   ['deepseek', 'android'],
@@ -114,7 +100,7 @@ test.each([
 ])('silence %s ends', async (_when, text, message) => {
   const { phone, stream } = openModels('web')
   service.script({ text, breaks: 'silence' })
-  await expect(pass(phone, stream())).rejects.toThrow(message)
+  await expect(passUntil(phone, stream())).rejects.toThrow(message)
   await expect.poll(() => service.requests[0]?.brokenOff).toBe(true)
 })
 
@@ -128,7 +114,7 @@ test('an error inside a successful reply is no reply; a busy service is asked fo
   const busy = { error: { status: 200, message: 'Provider returned error' } }
   service.script(busy, busy, busy, busy)
   const before = phone.clock.now()
-  await expect(pass(phone, stream())).rejects.toThrow('Provider returned error')
+  await expect(passUntil(phone, stream())).rejects.toThrow('Provider returned error')
   expect(service.requests).toHaveLength(5)
   expect(phone.clock.now() - before).toBeGreaterThanOrEqual(13_500)
 })
@@ -140,7 +126,7 @@ test.each(['deepseek', 'anthropic'])('%s: no tool runs twice when a later reques
     { text: '记', error: { status: 503, message: 'overloaded' } },
     { text: '记好了。' },
   )
-  const reply = await pass(phone, stream())
+  const reply = await passUntil(phone, stream())
   expect(reply.text).toBe(type === 'anthropic' ? '记好了。' : '我记一下。记好了。')
   expect(shown.at(-1)).toBe(reply.text)
   expect(runTool).toHaveBeenCalledTimes(1)
@@ -153,7 +139,7 @@ test('Kimi reports its usage after the reply; others are not waited for', async 
   service.script(late, { ...late, usageAfter: 60_000 }, late)
   expect((await kimi.stream()).usage).toEqual({ tin: 120, tout: 0, cacheRead: 100, cacheWrite: 0 })
   expect(service.requests[0]?.body.prompt_cache_key).toBe('chat-1')
-  expect((await pass(kimi.phone, kimi.stream())).usage.estimated).toBe(true)
+  expect((await passUntil(kimi.phone, kimi.stream())).usage.estimated).toBe(true)
   expect((await openModels('web').stream()).usage.estimated).toBe(true)
 })
 

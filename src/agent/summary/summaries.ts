@@ -1,25 +1,25 @@
-import type { ProviderConfig } from '../../runtime/types'
-import type { ChatMessage, Conversation } from '../types'
-
-export interface HistoryRequest {
-  conversationId: string
-  /** The messages that the reply answers, oldest first; an edited one may stand at the end with its new text. */
-  history: ChatMessage[]
-  provider: ProviderConfig
-  signal?: AbortSignal
-  /** What the system prompt costs already. */
-  promptTokens: number
-}
+import type { Runtime } from '../../runtime/runtime'
+import type { Conversation } from '../types'
+import { type CompactHistory, compactHistory, type HistoryRequest } from './compact-history'
+import { handOff } from './hand-off'
 
 /** Long conversations on Android: older messages become a summary, or a new conversation goes on from one. */
 export interface Summaries {
-  /**
-   * The messages to send, and a text for the end of the system prompt. Fails when the turn was cancelled, or the chat
-   * or its role changed meanwhile; a summary that fails only leaves a notice.
-   */
-  compactAndroidHistory(request: HistoryRequest): Promise<{ history: ChatMessage[]; prompt: string }>
+  /** Fails when the turn was cancelled, or the chat or its role changed meanwhile; never because of a summary. */
+  compactAndroidHistory(request: HistoryRequest): Promise<CompactHistory>
   /** Answers the new conversation; it may take minutes. */
   continueAndroidConversation(conversationId: string, signal?: AbortSignal): Promise<Conversation>
   /** Why the last summary failed; empty when all is well. */
   getAndroidContextNotice(conversationId: string): string
 }
+
+export const createSummaries = (rt: Runtime): Summaries => ({
+  compactAndroidHistory: (request) => compactHistory(rt, request),
+  continueAndroidConversation: (conversationId, signal) => handOff(rt, conversationId, signal),
+
+  getAndroidContextNotice(conversationId) {
+    if (rt.phone.platform !== 'android') return ''
+    const conversation = rt.conversations.findConversation(conversationId)
+    return (conversation?.characterId === rt.roles.activeRoleId() && conversation.androidContextNotice) || ''
+  },
+})

@@ -4,7 +4,7 @@ import type { PlatformName } from '../../platform/types'
 import { affectionateActionEvent } from '../../relations/affectionate-action-rules'
 import type { Runtime } from '../../runtime/runtime'
 import type { AgentDb, Settings } from '../../runtime/types'
-import type { HistoryRequest } from '../summary/summaries'
+import type { HistoryRequest } from '../summary/compact-history'
 import type { ChatMessage, ChatSendPayload, ModelCallOptions, ModelReply } from '../types'
 
 type Say = (options: ModelCallOptions) => Partial<ModelReply> | Promise<Partial<ModelReply>>

@@ -1,0 +1,158 @@
+import type { ProviderConfig, Settings } from '../../runtime/types'
+import { IMAGE_TOKENS } from '../history/history-window-rules'
+import { journalInstruction } from '../history/message-text-rules'
+import { estimateContextTokens } from '../history/token-rules'
+import { IMAGE_PLACEHOLDER } from '../history/wire-message-rules'
+import type { ChatMessage, Conversation, HistoryPoint } from '../types'
+
+const MIN_ROUNDS = 20
+const ROUNDS_AFTER_SUMMARY = 30
+const SNOOZE_ROUNDS = 20
+/** The share of the free context that the messages must fill before a summary is worth it. */
+const FULL_SHARE = { low: 0.8, medium: 0.75, high: 0.7 }
+const REPLY_RESERVE = 4096
+const DEFAULT_WINDOW = 32_000
+/** The newest messages stay as they are. */
+const TAIL_MESSAGES = 6
+const TAIL_TOKENS = 1700
+
+const MODEL_WINDOWS: [RegExp, number][] = [
+  [/gemini/i, 1_000_000],
+  [/kimi-k2|k2-thinking|moonshot-v1-(128|256)/i, 256_000],
+  [/kimi|moonshot/i, 128_000],
+  [/claude/i, 200_000],
+  [/gpt-4|gpt-5|o4-mini|o3/i, 128_000],
+  [/deepseek-reasoner|deepseek-r1/i, 128_000],
+  [/deepseek/i, 64_000],
+  [/qwen|千问|glm|doubao|豆包/i, 128_000],
+]
+
+export const contextWindowFor = ({ contextWindow, model }: Pick<ProviderConfig, 'contextWindow' | 'model'>): number =>
+  contextWindow || (MODEL_WINDOWS.find(([name]) => name.test(model))?.[1] ?? DEFAULT_WINDOW)
+
+const HASH_START = 2_166_136_261
+const HASH_FACTOR = 16_777_619
+
+const isLowSurrogate = (unit: number): boolean => unit >= 0xdc00 && unit <= 0xdfff
+
+const hashMessage = (start: number, { id, role, content, image, voiceNote, journal }: Partial<ChatMessage>): number => {
+  const text = JSON.stringify([id, role, content, image, voiceNote?.tone, ...(journal ? [journal] : [])])
+  let hash = start
+  for (let at = 0; at < text.length; at++) {
+    const unit = text.charCodeAt(at)
+    if (!isLowSurrogate(unit)) hash = Math.imul(hash ^ unit, HASH_FACTOR)
+  }
+  return hash
+}
+
+/** Answers the fingerprint of the list's first messages, as many as asked for. Each message is read once. */
+export const fingerprintsOf = (messages: Partial<ChatMessage>[]): ((count: number) => string) => {
+  const hashes = [HASH_START]
+  return (count) => {
+    for (let at = hashes.length; at <= count; at++) {
+      hashes.push(hashMessage(hashes[at - 1] as number, messages[at - 1] as ChatMessage))
+    }
+    return ((hashes[count] as number) >>> 0).toString(16)
+  }
+}
+
+export const messagesFingerprint = (messages: Partial<ChatMessage>[]): string =>
+  fingerprintsOf(messages)(messages.length)
+
+/** Exchanges: something the user said, and a reply to it. */
+export const countExchanges = (messages: Pick<ChatMessage, 'role'>[]): number => {
+  let open = false
+  let count = 0
+  for (const { role } of messages) {
+    if (role === 'assistant' && open) count++
+    open = role === 'user'
+  }
+  return count
+}
+
+export const messageTokens = ({ content, journal, image, voiceNote }: ChatMessage, newest: boolean): number => {
+  let cost = estimateContextTokens(content)
+  if (journal) cost += estimateContextTokens(journalInstruction(journal))
+  if (image) cost += newest ? IMAGE_TOKENS : estimateContextTokens(IMAGE_PLACEHOLDER)
+  if (voiceNote) cost += estimateContextTokens(voiceNote.tone)
+  return cost
+}
+
+const totalTokens = (messages: ChatMessage[]): number =>
+  messages.reduce((total, message, at) => total + messageTokens(message, at === messages.length - 1), 0)
+
+/** A conversation's history, and what its stored marks still say about it. */
+export interface MarkedHistory {
+  messages: ChatMessage[]
+  fingerprintOf(count: number): string
+}
+
+export const markedHistory = (messages: ChatMessage[]): MarkedHistory => ({
+  messages,
+  fingerprintOf: fingerprintsOf(messages),
+})
+
+const isValid = ({ messages, fingerprintOf }: MarkedHistory, point?: HistoryPoint): point is HistoryPoint =>
+  !!point && point.count >= 0 && point.count <= messages.length && fingerprintOf(point.count) === point.fingerprint
+
+/** The exchanges since that place; none when the messages before it have changed. */
+const roundsSince = (history: MarkedHistory, point?: HistoryPoint): number | undefined =>
+  isValid(history, point) ? countExchanges(history.messages.slice(point.count)) : undefined
+
+export const isSummarySnoozed = (
+  history: MarkedHistory,
+  snooze: Conversation['androidSummarySnooze'],
+  now: number,
+): boolean => !!snooze && now < snooze.until && (roundsSince(history, snooze) ?? SNOOZE_ROUNDS) < SNOOZE_ROUNDS
+
+/** What a turn tells about its request; a hand-off has none. */
+export interface RequestSize {
+  provider: Pick<ProviderConfig, 'contextWindow' | 'model'>
+  promptTokens: number
+  sensitivity: Settings['androidSummarySensitivity']
+}
+
+const isContextFull = (messages: ChatMessage[], before: string[], request: RequestSize): boolean => {
+  const free = contextWindowFor(request.provider) - request.promptTokens - REPLY_RESERVE
+  const used = before.reduce((total, text) => total + estimateContextTokens(text), totalTokens(messages))
+  return free > 0 && used >= (FULL_SHARE[request.sensitivity] ?? FULL_SHARE.medium) * free
+}
+
+const tailStart = (messages: ChatMessage[]): number => {
+  let start = messages.length
+  let total = 0
+  while (start > 0 && messages.length - start < TAIL_MESSAGES) {
+    const newest = start === messages.length
+    total += messageTokens(messages[start - 1] as ChatMessage, newest)
+    if (total > TAIL_TOKENS && !newest) break
+    start--
+  }
+  while (start < messages.length - 1 && messages[start]?.role !== 'user') start++
+  return start
+}
+
+export interface CompactionPlan {
+  /** The stored summary of the first `covered` messages. */
+  summary: string
+  covered: number
+  /** The messages to sum up now; none when a summary is not due. */
+  compress: ChatMessage[]
+  recent: ChatMessage[]
+}
+
+export const planCompaction = (
+  history: MarkedHistory,
+  conversation: Conversation,
+  request?: RequestSize,
+): CompactionPlan => {
+  const { androidContextSummary: stored, androidContextCarry: carry = '', androidSummaryBaseline } = conversation
+  const { text: summary, count: covered } = isValid(history, stored) ? stored : { text: '', count: 0 }
+  const open = history.messages.slice(covered)
+  const due =
+    countExchanges(open) >= MIN_ROUNDS &&
+    (!request ||
+      ((roundsSince(history, androidSummaryBaseline) ?? ROUNDS_AFTER_SUMMARY) >= ROUNDS_AFTER_SUMMARY &&
+        isContextFull(open, [summary, carry], request)))
+  const start = due ? tailStart(open) : 0
+  return { summary, covered, compress: open.slice(0, start), recent: open.slice(start) }
+}

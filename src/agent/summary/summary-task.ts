@@ -1,0 +1,84 @@
+import { within } from '../../runtime/basics/within'
+import type { Runtime } from '../../runtime/runtime'
+import type { ProviderConfig } from '../../runtime/types'
+import { isPageFailure } from '../model/model-error-rules'
+import { orAborted } from '../model/model-http'
+import type { ChatMessage, Conversation, ModelReply, SummaryPiece } from '../types'
+import { messagesFingerprint } from './compaction-rules'
+import { type SummaryTask, summarizeChunked } from './summarize'
+import { transcriptChunks } from './transcript-rules'
+
+/** A service that never answers must not hold up the chat for good. */
+const ANSWER_LIMIT_MS = 180_000
+
+/** The chat does not wait for it; the next save carries what this one could not. */
+export const saveInPassing = (rt: Runtime): void => {
+  rt.records.persistDb().catch((error) => console.warn('[android-summary]', error))
+}
+
+/** Remembers the messages' texts, and tells later whether a list still holds the same. */
+export const watchMessages = (messages: ChatMessage[]): ((now: ChatMessage[]) => boolean) => {
+  const texts = messages.map(({ content }) => content)
+  const isSame = (message: ChatMessage, at: number) =>
+    // An edited message is answered as a copy, before the stored one gets its new text.
+    message === messages[at] ? message.content === texts[at] : message.id === messages[at]?.id
+  return (now) => now.length === messages.length && now.every(isSame)
+}
+
+/** The pieces that an earlier attempt with the same model service has finished. */
+const finishedPieces = (conversation: Conversation, provider: ProviderConfig): SummaryPiece[] => {
+  const key = messagesFingerprint([{ content: JSON.stringify(provider) }])
+  if (conversation.androidSummaryDraft?.provider !== key) {
+    conversation.androidSummaryDraft = { provider: key, completed: [] }
+  }
+  return conversation.androidSummaryDraft.completed
+}
+
+export interface SummarySource {
+  sessionKey: string
+  provider: ProviderConfig
+  signal?: AbortSignal
+  /** The conversation as it is now. Fails when the request was cancelled, or the chat has changed. */
+  current(): Conversation
+}
+
+const createTask = (rt: Runtime, { sessionKey, provider, signal, current }: SummarySource): SummaryTask => {
+  const { characterId: roleId } = current()
+  const ask = async (system: string, material: string, browserTransport: boolean): Promise<ModelReply> => {
+    const options = { roleId, provider, tools: false as const, browserTransport, signal }
+    const call = rt.models.askModel(system, [{ role: 'user', content: material }], sessionKey, options)
+    const reply = await within(rt.phone.clock, ANSWER_LIMIT_MS, call)
+    if (reply === 'late') throw new Error('摘要请求超时')
+    return reply
+  }
+  return {
+    async ask(system, material) {
+      try {
+        return await ask(system, material, true)
+      } catch (error) {
+        if (!isPageFailure(error)) throw error
+        current()
+        return ask(system, material, false)
+      }
+    },
+    wait: (ms) => orAborted(signal, new Promise<void>((resolve) => rt.phone.clock.after(ms, () => resolve()))),
+    check: current,
+    completed: finishedPieces(current(), provider),
+    pieceDone: () => saveInPassing(rt),
+  }
+}
+
+/** Folds the messages into the summary so far, one part after the other. */
+export const sumUp = async (
+  rt: Runtime,
+  source: SummarySource,
+  system: string,
+  messages: ChatMessage[],
+  summary: string,
+  material: (summary: string, chunk: string) => string,
+): Promise<string> => {
+  const task = createTask(rt, source)
+  let text = summary
+  for (const chunk of transcriptChunks(messages)) text = await summarizeChunked(task, system, material(text, chunk))
+  return text
+}
