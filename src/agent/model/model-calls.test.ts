@@ -111,6 +111,10 @@ test('an error inside a successful reply is no reply; a busy service is asked fo
   await expect(stream()).rejects.toThrow('Insufficient credits')
   expect(service.requests).toHaveLength(1)
 
+  phone.answers.http = async () => Response.json({ error: 'No such key' })
+  await expect(stream()).rejects.toThrow('No such key')
+  phone.answers.http = fetch
+
   const busy = { error: { status: 200, message: 'Provider returned error' } }
   service.script(busy, busy, busy, busy)
   const before = phone.clock.now()
@@ -160,6 +164,7 @@ test('malformed tool arguments reach the model as a failure, not the tool', asyn
     { output: { ok: false, error: expect.stringContaining('工具参数') } },
   ])
   expect(runTool).not.toHaveBeenCalled()
+  expect(service.requests[1]?.body.messages.at(-2).tool_calls[0].function.arguments).toBe('{}')
 })
 
 test('a service without tools is asked again without them; more rounds than allowed end the call', async () => {

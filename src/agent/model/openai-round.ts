@@ -4,7 +4,7 @@ import type { ChatStreamCallbacks, TokenUsage } from '../types'
 import { createStreamedRound, type RoundReply, readWholeRound, type StreamEvent } from '../wire/openai-reply-rules'
 import { endpoint, openAiBody, openAiHeaders, promptCacheKey, type WireMessage } from '../wire/openai-request-rules'
 import { createRepeatGuard } from '../wire/repeat-guard-rules'
-import { readSseStream, type Verdict } from '../wire/sse-stream'
+import { nextFromService, readSseStream, type Verdict } from '../wire/sse-stream'
 import { addUsage, type ReportedUsage, raiseUsage } from '../wire/usage-rules'
 import { isNoChannelError, modelError, serviceError } from './model-error-rules'
 import { fetchWithWaitLimit, postJson, readAnswer, type ServiceAnswer } from './model-http'
@@ -95,7 +95,7 @@ const readStream = async (
     finished = true
     return usageFollows && !event.usage ? 'finish' : 'stop'
   }
-  await readSseStream(rt.phone.clock, response, onEvent, { graceMs: usageFollows ? USAGE_GRACE_MS : 0 })
+  await readSseStream(rt.phone.clock, response, onEvent, usageFollows ? USAGE_GRACE_MS : 0)
   return reply.end(rt.phone.platform === 'ios')
 }
 
@@ -103,7 +103,8 @@ export const streamedRound =
   ({ onDelta, onThinking }: ChatStreamCallbacks): SendRound =>
   async (rt, call) => {
     const response = await fetchWithWaitLimit(rt, roundRequest(rt, call, true))
-    if (!response.ok) return refusedRound(rt, call, await readAnswer(response))
+    const readBody = () => nextFromService(rt.phone.clock, readAnswer(response))
+    if (!response.ok) return refusedRound(rt, call, await readBody())
 
     const phoneApp = rt.phone.platform !== 'web'
     const guard = createRepeatGuard(call.text, phoneApp)
@@ -113,7 +114,7 @@ export const streamedRound =
     }
     let reply: RoundReply
     if (response.headers.get('Content-Type')?.includes('json')) {
-      reply = readWhole(call, await readAnswer(response))
+      reply = readWhole(call, await readBody())
       show(reply.text)
     } else {
       reply = await readStream(rt, call, response, show, onThinking)

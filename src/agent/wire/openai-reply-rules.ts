@@ -33,10 +33,25 @@ const writtenCalls = (calls: DsmlCall[], round: number): WireToolCall[] =>
     function: { name, arguments: JSON.stringify(args) },
   }))
 
-const assistantMessage = (text: string, calls: WireToolCall[]) => ({
+const isJson = (text: string): boolean => {
+  try {
+    JSON.parse(text)
+    return true
+  } catch {
+    return false
+  }
+}
+
+/** Services refuse a whole chat for one call whose arguments were cut off or left empty. */
+const readable = (call: WireToolCall): WireToolCall => {
+  const { name, arguments: given } = call.function
+  return typeof given !== 'string' || isJson(given) ? call : { ...call, function: { name, arguments: '{}' } }
+}
+
+const assistantMessage = (text: string, calls: WireToolCall[]): WireMessage => ({
   role: 'assistant',
   content: text || null,
-  tool_calls: calls,
+  tool_calls: calls.map(readable),
 })
 
 export const readWholeRound = (body: unknown, round: number): RoundReply => {
@@ -44,33 +59,34 @@ export const readWholeRound = (body: unknown, round: number): RoundReply => {
   const message = recordOf(choice.message)
   const split = splitThinkTags(flattenContent(message.content))
   const { text, calls } = parseDsmlCalls(split.visible)
-  const nativeCalls = listOf<WireToolCall>(message.tool_calls)
+  const nativeCalls = listOf<WireToolCall>(message.tool_calls).filter((call) => isRecord(call.function))
   const ownCalls = writtenCalls(calls, round)
   return {
     text,
     reasoning: reasoningOf(message),
     thought: split.reasoning,
     calls: nativeCalls.length ? nativeCalls : ownCalls,
-    message: nativeCalls.length ? message : assistantMessage(text, ownCalls),
+    message: nativeCalls.length
+      ? { ...message, tool_calls: nativeCalls.map(readable) }
+      : assistantMessage(text, ownCalls),
     finishReason: textOf(choice.finish_reason),
   }
 }
 
-interface ToolCallDelta {
+interface ToolCallDelta extends Record<string, unknown> {
   index?: number
-  id?: string
-  type?: string
   function?: { name?: string; arguments?: string }
 }
 
+/** What else a service says of a call, such as Gemini's signature, it wants back with the result. */
 export const mergeToolCallDelta = (calls: WireToolCall[], delta: ToolCallDelta): void => {
-  const at = delta.index ?? 0
+  const { index, function: piece, ...facts } = delta
+  const at = index ?? 0
   calls[at] ??= { id: '', type: 'function', function: { name: '', arguments: '' } }
   const call = calls[at]
-  if (delta.id) call.id = delta.id
-  if (delta.type) call.type = delta.type
-  call.function.name += delta.function?.name ?? ''
-  call.function.arguments += delta.function?.arguments ?? ''
+  Object.assign(call, Object.fromEntries(Object.entries(facts).filter(([, value]) => value)))
+  call.function.name += piece?.name ?? ''
+  call.function.arguments += piece?.arguments ?? ''
 }
 
 export interface StreamEvent {

@@ -34,9 +34,13 @@ const createEventCutter = () => {
   }
 }
 
-export interface SseLimits {
-  idleMs?: number
-  graceMs?: number
+const IDLE_LIMIT_MS = 60_000
+
+/** What the service sends next; fails when nothing comes. */
+export const nextFromService = async <Value>(clock: Clock, work: Promise<Value>): Promise<Value> => {
+  const value = await within(clock, IDLE_LIMIT_MS, work)
+  if (value === 'late') throw new Error('模型超过 60 秒没有继续输出，已停止本次生成；可以直接重试')
+  return value
 }
 
 /** Reads a reply event by event, until it ends, `onEvent` has enough, or nothing comes any more. */
@@ -44,7 +48,7 @@ export const readSseStream = async (
   clock: Clock,
   response: Response,
   onEvent: (event: object) => Verdict,
-  { idleMs = 60_000, graceMs = 0 }: SseLimits = {},
+  graceMs = 0,
 ): Promise<void> => {
   if (!response.body) throw new Error('当前 WebView 不支持流式响应')
   const reader = response.body.getReader()
@@ -68,14 +72,13 @@ export const readSseStream = async (
 
   try {
     for (;;) {
-      const wait = deadline ? Math.max(0, deadline - clock.now()) : idleMs
-      const chunk = await within(clock, wait, reader.read()).catch((error) => {
+      const reading = reader.read().catch((error) => {
         throw brokenOff(error)
       })
-      if (chunk === 'late') {
-        if (deadline) return
-        throw new Error('模型超过 60 秒没有继续输出，已停止本次生成；可以直接重试')
-      }
+      const chunk = deadline
+        ? await within(clock, Math.max(0, deadline - clock.now()), reading)
+        : await nextFromService(clock, reading)
+      if (chunk === 'late') return
       const verdicts = cutter.push(decoder.decode(chunk.value, { stream: !chunk.done })).map((event) => handle(event))
       if (chunk.done) handle(cutter.rest(), true)
       if (chunk.done || verdicts.includes('stop')) return

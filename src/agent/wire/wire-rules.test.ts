@@ -51,6 +51,22 @@ test('reads tool calls written as markup', () => {
   expect(parseDsmlCalls('<｜DSML｜invoke name="cut"><｜DSML｜parameter name="a">1').calls).toEqual([])
 })
 
+test('streamed tool calls are put together, with all that the service says of them', () => {
+  const round = createStreamedRound(0, { onText: () => {}, onReasoning: () => {} })
+  const take = (...tool_calls: object[]) => round.take({ choices: [{ delta: { tool_calls } }] })
+  take(
+    { index: 1, id: 'b', function: { name: 'notes_list' } },
+    { id: 'a', function: { name: 'memory_', arguments: '' } },
+  )
+  take({ id: '', extra_content: { signature: 's' }, function: { name: 'save', arguments: '{"a"' } })
+  take({ function: { arguments: ':1}' } })
+  const type = 'function'
+  expect(round.end(false).message.tool_calls).toEqual([
+    { id: 'a', type, function: { name: 'memory_save', arguments: '{"a":1}' }, extra_content: { signature: 's' } },
+    { id: 'b', type, function: { name: 'notes_list', arguments: '{}' } },
+  ])
+})
+
 test('markup in a stream never shows, and its calls are found', () => {
   const shown: string[] = []
   const round = createStreamedRound(2, { onText: (piece) => shown.push(piece), onReasoning: () => {} })
