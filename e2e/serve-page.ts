@@ -1,6 +1,6 @@
 import { preview } from 'vite'
 import type { TestProject } from 'vitest/node'
-import { run } from '../dev/commands/run'
+import { buildPage } from '../dev/commands/run'
 
 declare module 'vitest' {
   interface ProvidedContext {
@@ -10,7 +10,7 @@ declare module 'vitest' {
 
 /** Builds the page and serves it while the journeys run. */
 export default async function servePage(project: TestProject) {
-  if (!run('vite build --logLevel warn', { NODE_ENV: 'production' })) throw new Error('The page could not be built.')
+  if (!buildPage()) throw new Error('The page could not be built.')
   const server = await preview({ preview: { host: '127.0.0.1', port: 0 } })
   project.provide('pageUrl', server.resolvedUrls?.local[0] ?? '')
   return () => server.close()

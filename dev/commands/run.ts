@@ -18,3 +18,6 @@ export const run = (command: string, environment: NodeJS.ProcessEnv = {}) =>
       ...environment,
     },
   }).status === 0
+
+/** Whatever runs this command, the page is built as it ships. */
+export const buildPage = () => run('vite build --logLevel warn', { NODE_ENV: 'production' })

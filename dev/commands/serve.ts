@@ -1,6 +1,6 @@
 import { createServer, preview } from 'vite'
 import { startModelService } from '../services/model/service'
-import { run, stop } from './run'
+import { buildPage, stop } from './run'
 
 const portTaken = (port: number) => (error: { code?: string; message: string }) => {
   if (error.code !== 'EADDRINUSE' && !error.message.includes('already in use')) throw error
@@ -17,7 +17,7 @@ export const serve = async (page: 'built' | 'live') => {
 
   if (page === 'built') {
     console.log('Building the page …')
-    if (!run('vite build --logLevel warn')) process.exit(1)
+    if (!buildPage()) process.exit(1)
     await preview({ preview: address }).catch(portTaken(port))
   } else {
     const server = await createServer({ server: address })
