@@ -1,0 +1,60 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { passUntil } from '../../../dev/phone/test-clock'
+import { createTestRuntime } from '../../../dev/phone/test-runtime'
+import { type ModelService, startModelService } from '../../../dev/services/model/service'
+import type { PlatformName } from '../../platform/types'
+import type { Runtime } from '../../runtime/runtime'
+import type { ListedTool, ToolContext } from '../types'
+
+let service: ModelService
+beforeEach(async () => {
+  service = await startModelService()
+})
+afterEach(() => service.close())
+
+/** The whole app over a model service; its role has one tool. */
+const openChat = async (platform: PlatformName, type: string) => {
+  const tool: ListedTool = { name: 'memory_save', title: '', description: '', inputSchema: {}, source: 'local' }
+  const toolList: unknown = {
+    listLocalTools: () => [tool],
+    listAllTools: async () => [tool],
+    toolNamesForTurn: async () => [tool.name],
+    forcedToolChoice: () => '',
+    confirmToolUse: async () => {},
+  }
+  const { rt, phone } = createTestRuntime({
+    platform,
+    answers: { http: fetch },
+    services: { toolList } as Partial<Runtime>,
+  })
+  const calls: ToolContext[] = []
+  const run = async (_input: unknown, context: ToolContext) => calls.push(context)
+  rt.joins.tools = [{ ...tool, run }]
+  await passUntil(phone, rt.startUp.ready())
+  const provider = { type, baseUrl: service.baseUrl, apiKey: 'any', model: 'practice' }
+  await passUntil(phone, rt.saveSettings({ provider }))
+  const say = (message: string) =>
+    passUntil(phone, rt.turns.chatStream({ message, conversationId: rt.records.db().conversations[0]?.id }))
+  return { rt, calls, say, texts: () => rt.records.db().messages.map(({ content }) => content) }
+}
+
+test.each([
+  ['android', 'deepseek'],
+  ['ios', 'deepseek'],
+  ['web', 'anthropic'],
+] as const)('on a bad day of the service nothing is stored twice (%s, %s)', async (platform, type) => {
+  const { rt, calls, say, texts } = await openChat(platform, type)
+  const told = { toolCalls: [{ name: 'memory_save', arguments: { content: '猫' } }] }
+
+  service.script(told, { text: '我记住了，你的猫', breaks: 'dropped connection' })
+  await expect(say('我养了猫')).rejects.toThrow(/[\u4e00-\u9fff]{4}/)
+  service.script({ text: '好', error: { status: 200, message: '账户余额不足' } })
+  await expect(say('在吗')).rejects.toThrow('账户余额不足')
+  expect(texts()).toEqual(['我养了猫', '在吗'])
+
+  service.script({ error: { status: 503, message: 'overloaded' } }, { text: '在的。' })
+  await say('在吗？')
+  expect(texts()).toEqual(['我养了猫', '在吗', '在吗？', '在的。'])
+  expect(calls).toMatchObject([{ roleId: rt.roles.activeRoleId(), ownChat: true }])
+  expect(rt.records.db().conversations).toHaveLength(1)
+})
