@@ -6,7 +6,8 @@ const MAX_MESSAGES = 16
 const MAX_TOKENS = 3500
 export const IMAGE_TOKENS = 1200
 
-const dropLeadingReplies = <Message extends CallMessage>(messages: Message[]): Message[] => {
+/** Services expect the user to begin; what is left always holds the newest message. */
+export const dropLeadingReplies = <Message extends CallMessage>(messages: Message[]): Message[] => {
   const firstOfUser = messages.findIndex((message) => message.role === 'user')
   return messages.slice(firstOfUser < 0 ? -1 : firstOfUser)
 }

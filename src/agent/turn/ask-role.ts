@@ -1,10 +1,11 @@
 import { localToday } from '../../runtime/basics/date-rules'
 import type { Runtime } from '../../runtime/runtime'
-import { historyWindow } from '../history/history-window-rules'
+import { dropLeadingReplies, historyWindow } from '../history/history-window-rules'
 import { estimateContextTokens } from '../history/token-rules'
 import type { FinishedReply } from '../reply/replies'
+import { classifyModelError } from '../summary/summary-error-rules'
 import { hostActionNote, LOCK_TOOL_NAMES } from '../tools/host-lock-rules'
-import type { ChatMessage, ChatStreamCallbacks, ChatTurnResult, ToolContext, ToolExecution } from '../types'
+import type { ChatMessage, ChatStreamCallbacks, ChatTurnResult, ModelReply, ToolContext, ToolExecution } from '../types'
 
 export interface Question extends ToolContext {
   /** What the role is to answer, the newest message last. */
@@ -16,6 +17,21 @@ export interface Question extends ToolContext {
   extraPrompt?: string
   withheldTool?: string
   requiredToolName?: string
+}
+
+/** A chat that has outgrown its model goes on with its newer half, rather than not at all. */
+const askWithRoom = async (
+  history: ChatMessage[],
+  toolExecutions: ToolExecution[],
+  ask: (history: ChatMessage[]) => Promise<ModelReply>,
+): Promise<ModelReply> => {
+  try {
+    return await ask(history)
+  } catch (error) {
+    const tooLong = classifyModelError(error) === 'ANDROID_SUMMARY_CONTEXT'
+    if (!tooLong || history.length < 2 || toolExecutions.length) throw error
+    return askWithRoom(dropLeadingReplies(history.slice(Math.ceil(history.length / 2))), toolExecutions, ask)
+  }
 }
 
 /** Asks the role of a chat for its next reply. Stores nothing. */
@@ -47,17 +63,19 @@ export const askRole = async (rt: Runtime, question: Question): Promise<Finished
       })
     : { history: window, prompt: '' }
 
-  const reply = await rt.models.streamWithDesireTag(system + prompt, history, conversationId, {
-    ...callbacks,
-    ...context,
-    provider,
-    desireProfileId: roleId,
-    toolExecutions: question.toolExecutions,
-    enabledToolNames: toolNames,
-    disabledToolNames: hostAction ? LOCK_TOOL_NAMES : [],
-    requiredToolName: question.requiredToolName,
-    enforceExplicitTool: !hostAction,
-  })
+  const reply = await askWithRoom(history, question.toolExecutions, (sent) =>
+    rt.models.streamWithDesireTag(system + prompt, sent, conversationId, {
+      ...callbacks,
+      ...context,
+      provider,
+      desireProfileId: roleId,
+      toolExecutions: question.toolExecutions,
+      enabledToolNames: toolNames,
+      disabledToolNames: hostAction ? LOCK_TOOL_NAMES : [],
+      requiredToolName: question.requiredToolName,
+      enforceExplicitTool: !hostAction,
+    }),
+  )
   const finished = await rt.replies.finishReply(reply, {
     ...context,
     history: window,

@@ -86,6 +86,20 @@ test('a message is stored before the role is asked, and its reply after', async 
   expect(db.conversations).toHaveLength(1)
 })
 
+test('a chat that has outgrown its model goes on with its newer messages', async () => {
+  const { rt, db, asked, says } = openChat('android')
+  for (const message of ['一', '二', '三', '四']) {
+    await rt.turns.chatStream({ message, conversationId: db.conversations[0]?.id })
+  }
+  const refuse = () => {
+    throw new Error("This model's maximum context length is 1000 tokens")
+  }
+  says(refuse, refuse, '还在')
+  const { reply } = await rt.turns.chatStream({ message: '五', conversationId: db.conversations[0]?.id })
+  expect(reply).toBe('还在')
+  expect(asked.slice(-3).map(({ history }) => history.length)).toEqual([9, 3, 1])
+})
+
 test('of a refused message nothing remains', async () => {
   const { rt, db, settings } = openChat('android')
   await rt.turns.chatStream({ message: '你好' })
