@@ -150,7 +150,13 @@ const linesFor = (system: string, message: string) => {
   )
 }
 
-/** Answers in the manner that the system prompt describes, and never twice in a row with the same words. */
+/** What the user said last of a chat record. */
+const summaryOf = (record: string) => {
+  const said = [...record.matchAll(/user: (.{1,20})/g)].slice(-8).map(([, words]) => words)
+  return `两个人一直在聊天。用户说过：${said.join('；')}。`
+}
+
+/** Answers in the manner that the system prompt describes, and never twice in a row with the same words; sums up when asked to. */
 export const createRolePlay = () => {
   let turn = 0
 
@@ -169,6 +175,7 @@ export const createRolePlay = () => {
     const message = question.message.replace(/^\[[^\]]*\]\s*/, '')
     const onlyThis = `${question.system}\n${message}`.match(/只回复[“「"]([^”」"]+)/)?.[1]
     if (onlyThis) return { text: onlyThis }
+    if (/只输出.*摘要/.test(question.system)) return { text: summaryOf(question.message) }
     const call = question.toolResults.length === 0 && callWanted(question, message)
     if (call) return call
     return {

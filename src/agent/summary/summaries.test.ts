@@ -198,6 +198,11 @@ test('the user decides, and nobody asks twice', async () => {
   expect((await answer('organize')).prompt).toContain('小满怕黑')
 })
 
+test('the practice service sums up by itself', async () => {
+  const { prompt } = await openLongChat().turn()
+  expect(prompt).toMatch(/用户说过：.*m42话/)
+})
+
 test('an edited message is answered before it is stored', async () => {
   const { db, turn } = openLongChat()
   const edited = { ...db.messages[48]!, content: '换一句话' }
