@@ -1,7 +1,7 @@
 import legacy from '@vitejs/plugin-legacy'
 import { defineConfig } from 'vite'
 import { joinMarkup } from './dev/build/join-markup.ts'
-import { readableByOldWebViews } from './dev/build/old-web-views.ts'
+import { polyfills, readableByOldWebViews } from './dev/build/old-web-views.ts'
 import { simulatedPhone } from './dev/build/simulated-phone.ts'
 
 export default defineConfig({
@@ -10,7 +10,7 @@ export default defineConfig({
   // One build for every web view: what old phones run is what the tests run.
   plugins: [
     joinMarkup(),
-    legacy({ targets: ['chrome >= 58', 'ios >= 12'], renderModernChunks: false }),
+    legacy({ targets: ['chrome >= 58', 'ios >= 12'], polyfills, renderModernChunks: false }),
     readableByOldWebViews(),
     simulatedPhone(),
   ],

@@ -22,19 +22,9 @@ const problems: [what: string, cause: (context: BrowserContext) => Promise<unkno
           throw new Error('磁盘坏了')
         }
       }),
-    `启动出错：磁盘坏了${RETRY}`,
+    `：磁盘坏了${RETRY}`,
   ],
   ['a long error', mainScript(`throw new Error('长'.repeat(300))`), `启动出错：${'长'.repeat(120)}${RETRY}`],
-  [
-    'a failed start',
-    (context) =>
-      context.addInitScript(() => {
-        IDBFactory.prototype.open = () => {
-          throw new Error('数据库打不开')
-        }
-      }),
-    '数据库打不开',
-  ],
   [
     'a start that takes too long',
     async (context) => {

@@ -1,6 +1,33 @@
 import { type Options, parse } from 'acorn'
 import type { Plugin } from 'vite'
 
+/**
+ * What the language got after ES2017, as far as the compiler lets us use it. The plugin's own search for
+ * polyfills would also replace `JSON.stringify` on most phones by one that takes four times as long.
+ */
+export const polyfills = [
+  'es.array.at',
+  'es.array.flat',
+  'es.array.flat-map',
+  'es.error.cause',
+  'es.global-this',
+  'es.object.from-entries',
+  'es.object.has-own',
+  'es.promise.all-settled',
+  'es.promise.any',
+  'es.promise.finally',
+  'es.string.at-alternative',
+  'es.string.match-all',
+  'es.string.replace-all',
+  'es.string.trim-end',
+  'es.string.trim-start',
+  'es.symbol.async-iterator',
+  'es.symbol.description',
+  'es.typed-array.at',
+  'web.queue-microtask',
+  'web.structured-clone',
+]
+
 const check = (name: string, code: string, ecmaVersion: Options['ecmaVersion']): void => {
   try {
     parse(code, { ecmaVersion })

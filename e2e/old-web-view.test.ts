@@ -1,0 +1,31 @@
+import { journey } from './journey'
+
+/** What came after the oldest web view that the app runs in. */
+const LATER = {
+  'Array.prototype': 'at flat flatMap findLast findLastIndex toReversed toSorted toSpliced with group groupToMap',
+  'Blob.prototype': 'arrayBuffer bytes stream text',
+  'Element.prototype': 'replaceChildren toggleAttribute getAnimations checkVisibility setHTML',
+  'HTMLImageElement.prototype': 'decode',
+  'Promise.prototype': 'finally',
+  'String.prototype': 'at matchAll replaceAll trimStart trimEnd isWellFormed toWellFormed',
+  AbortSignal: 'any timeout',
+  'Crypto.prototype': 'randomUUID',
+  JSON: 'rawJSON isRawJSON',
+  Map: 'groupBy',
+  Object: 'fromEntries hasOwn groupBy',
+  Promise: 'allSettled any try withResolvers',
+  window:
+    'AbortController AggregateError BigInt ResizeObserver WeakRef globalThis queueMicrotask requestIdleCallback structuredClone visualViewport',
+}
+
+type Values = Record<string, unknown>
+
+journey('the app starts in an old web view', 'android', async ({ context, start }) => {
+  await context.addInitScript((later) => {
+    for (const [owner, names] of Object.entries(later)) {
+      const target = owner.split('.').reduce((at, part) => at[part] as Values, window as unknown as Values)
+      for (const name of names.split(' ')) delete target[name]
+    }
+  }, LATER)
+  await start()
+})
