@@ -2,6 +2,9 @@ import { mkdirSync } from 'node:fs'
 import { type BrowserContext, chromium, type Page } from 'playwright-core'
 import { afterAll, expect, inject, test } from 'vitest'
 import { findBrowser } from '../dev/browser'
+// What steps find on the page's window.
+import type {} from '../dev/phone/browser/messages'
+import type {} from '../src/app/morvik-agent'
 import type { PlatformName } from '../src/platform/phone'
 
 const QUERIES: Record<PlatformName, string> = { web: '', android: '?phone=android', ios: '?phone=ios' }

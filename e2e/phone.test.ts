@@ -35,3 +35,18 @@ journey('a second page waits until the first is closed', 'web', async ({ start, 
   await first.close()
   await second.locator('#vemo-boot').waitFor({ state: 'detached' })
 })
+
+journey('leaving in the middle of a save asks to stay, and loses nothing', 'web', async ({ start }) => {
+  const page = await start()
+  const asked = page.waitForEvent('dialog')
+  // Browsers only ask those who have touched the page.
+  await page.mouse.click(200, 200)
+  await page.evaluate(() => {
+    void window.MorvikAgent.saveSettings({ userProfile: { name: '小雨' } })
+  })
+  const reloaded = page.reload()
+  await (await asked).accept()
+  await reloaded
+  await page.locator('#vemo-boot').waitFor({ state: 'detached' })
+  expect(await page.evaluate(() => window.MorvikAgent.getSettings().userProfile.name)).toBe('小雨')
+})

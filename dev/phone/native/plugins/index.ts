@@ -25,19 +25,21 @@ import {
 } from './standard'
 import { createCall, createVoice } from './voice'
 
-/** The plugins that each platform's app is built with. A browser has none, only a place for preferences. */
+/** The plugins that each platform's app is built with; in a browser those that can do without a phone. */
 export const createPlugins = (device: Device, system: System, tray: NotificationTray): Record<string, object> => {
-  const Preferences = createPreferences(device)
-  if (device.platform === 'web') return { Preferences }
-  const both = {
-    Preferences,
+  const everywhere = {
+    Preferences: createPreferences(device),
     App: createApp(system),
-    BluetoothLe: createBluetooth(system),
     Browser: createBrowser(system),
     Filesystem: createFilesystem(device),
     LocalNotifications: createLocalNotifications(system, tray),
     Share: createShare(system),
     SystemBars: createSystemBars(),
+  }
+  if (device.platform === 'web') return everywhere
+  const both = {
+    ...everywhere,
+    BluetoothLe: createBluetooth(system),
     VemoAppLauncher: createAppLauncher(system),
     VemoCalendar: createCalendar(device),
     VemoVoice: createVoice(device, system),
