@@ -1,0 +1,41 @@
+import { selectElement, writeStyle } from '../../../ui/elements'
+import { isNativeApp } from '../../../ui/web-view/platform'
+
+/** What moves when the chat comes or goes, beside the home itself. */
+const CHAT_LAYERS = ['ios-theme-chat-bg', 'topbar', 'chat', 'composer', 'anniv-banner', 'imsgblack-contact-card']
+
+export const homeElement = (): HTMLElement | null => selectElement('#vemo-home')
+
+export const chatLayers = (): HTMLElement[] => CHAT_LAYERS.flatMap((id) => selectElement(`#${id}`) ?? [])
+
+/** Page-level layers of a transition, made when they are first needed. */
+const navLayer = (id: string): HTMLElement => {
+  const known = selectElement(`#${id}`)
+  if (known) return known
+  const layer = document.createElement('div')
+  layer.id = id
+  layer.setAttribute('aria-hidden', 'true')
+  document.body.append(layer)
+  return layer
+}
+
+/** An opaque sheet under the chat, so that the home never shows through it; in a browser also its shadow. */
+export const slidingLayers = (): HTMLElement[] => [
+  ...(isNativeApp() ? [] : [navLayer('vemo-nav-veil')]),
+  navLayer('vemo-nav-page'),
+  ...chatLayers(),
+]
+
+/** Darkens the home while the chat comes; the phone apps do without. */
+export const dimLayer = (): HTMLElement | null => (isNativeApp() ? null : navLayer('vemo-nav-dim'))
+
+/** Puts the chat where it is after so much of the way out, from 0 to 1; the home follows at its own pace. */
+export const placeLayers = (way: number): void => {
+  for (const layer of slidingLayers()) writeStyle(layer, 'transform', `translateX(${(way * 100).toFixed(2)}%)`)
+  const home = homeElement()
+  if (home) writeStyle(home, 'transform', `translateX(${(-28 * (1 - way)).toFixed(2)}%)`)
+}
+
+export const releaseLayers = (): void => {
+  for (const layer of [homeElement(), ...slidingLayers()]) layer?.style.removeProperty('transform')
+}
