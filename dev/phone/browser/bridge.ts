@@ -1,5 +1,5 @@
 import { createPluginEvents } from '../plugin-events'
-import type { PageMessage, PhoneInHand, PhoneMessage, PhoneSetup } from './messages'
+import type { PageMessage, PhoneAnswer, PhoneInHand, PhoneMessage, PhoneSetup } from './messages'
 import { createPageState } from './page-state'
 import { showPanel } from './panel'
 
@@ -8,14 +8,14 @@ declare const simulatedPhoneSetup: PhoneSetup
 // Runs before the page and gives it what the web view of a phone would: the native bridge that
 // Capacitor takes its platform from, the phone's HTTP stack in place of fetch, and addresses of files.
 
-const { platform, plugins, reducedEffects } = simulatedPhoneSetup
+const { platform, page, plugins, reducedEffects } = simulatedPhoneSetup
 const phone = `/_phone/${platform}`
 const webFetch = window.fetch.bind(window)
 
 const events = createPluginEvents()
 const callers = new Map<number, { resolve(answer: unknown): void; reject(error: Error): void }>()
 
-new EventSource(`${phone}/messages`).onmessage = ({ data }) => {
+new EventSource(`${phone}/messages?${page}`).onmessage = ({ data }) => {
   const message: PhoneMessage = JSON.parse(data)
   if ('event' in message) return events.deliver(message.event)
   const caller = callers.get(message.answerTo)
@@ -88,19 +88,17 @@ const phoneFetch = async (resource: RequestInfo | URL, init?: RequestInit): Prom
   const { url, method } = request
   const sends = !['GET', 'HEAD'].includes(method)
   const about = JSON.stringify({ url, method, headers: Object.fromEntries(request.headers) })
-  const answer = await webFetch(`${phone}/http`, {
+  const reply = await webFetch(`${phone}/http`, {
     method: 'POST',
     headers: { 'x-phone-request': encodeURIComponent(about) },
     body: sends ? await request.arrayBuffer() : undefined,
     // A request that sends something cannot be stopped.
     signal: sends ? undefined : request.signal,
   })
-  const failure = answer.headers.get('x-phone-error')
-  if (failure) throw new Error(decodeURIComponent(failure))
-  const { status, statusText, headers } = answer
-  const body = [204, 205, 304].includes(status) ? null : await answer.arrayBuffer()
-  const response = new Response(body, { status, statusText, headers })
-  return Object.defineProperty(response, 'url', { value: decodeURI(headers.get('x-phone-url') ?? url) })
+  const answer: PhoneAnswer = JSON.parse(decodeURIComponent(reply.headers.get('x-phone-answer') ?? ''))
+  if ('error' in answer) throw new Error(answer.error)
+  const body = [204, 205, 304].includes(answer.status) ? null : await reply.arrayBuffer()
+  return Object.defineProperty(new Response(body, answer), 'url', { value: answer.url })
 }
 
 const userAgents = {

@@ -5,6 +5,8 @@ import type { NativeEvent } from '../native/system'
 /** All that the page's bridge has to know before the page starts. */
 export interface PhoneSetup {
   platform: 'android' | 'ios'
+  /** Counts the pages that this phone has shown. */
+  page: number
   /** Names of the methods of each plugin. */
   plugins: Record<string, string[]>
   reducedEffects: boolean
@@ -21,6 +23,9 @@ export type PhoneMessage =
   | { answerTo: number; answer?: unknown }
   | { answerTo: number; error: { message: string; code?: string } }
   | { event: NativeEvent }
+
+/** What the phone's HTTP stack tells of an answer; its body follows. */
+export type PhoneAnswer = { url: string; status: number; headers: [string, string][] } | { error: string }
 
 /**
  * What a hand at the phone can do. The page reaches it as one more plugin, whose events tell what

@@ -6,7 +6,7 @@ import type { Connect } from 'vite'
 import { type Device, remembered, temporaryFolder } from '../native/device'
 import { type Native, startNative } from '../native/native'
 import { fileOnDevice } from '../native/plugins/filesystem'
-import type { Hand, PageMessage, PhoneMessage, PhoneSetup } from './messages'
+import type { Hand, PageMessage, PhoneAnswer, PhoneMessage, PhoneSetup } from './messages'
 
 type PlatformOfPhone = PhoneSetup['platform']
 
@@ -14,7 +14,7 @@ interface Phone {
   device: Device
   native: Native
   /** The open page; what is sent before it listens waits. */
-  page: { waiting: PhoneMessage[]; stream?: ServerResponse }
+  page: { number: number; waiting: PhoneMessage[]; stream?: ServerResponse }
 }
 
 const clock: Device['clock'] = {
@@ -57,7 +57,7 @@ export const createPhoneServer = (bridgeScript: () => Promise<string>) => {
 
   const start = (key: string, platform: PlatformOfPhone): Phone => {
     const device: Device = { platform, clock, folder: join(folder, key) }
-    const phone: Phone = { device, native: startNative(device), page: { waiting: [] } }
+    const phone: Phone = { device, native: startNative(device), page: { number: 0, waiting: [] } }
     phone.native.onEvent((event) => send(phone, { event }))
     phone.native.ended.then(() => phones.delete(key))
     return phone
@@ -88,12 +88,16 @@ export const createPhoneServer = (bridgeScript: () => Promise<string>) => {
   const sendBridge = async (request: IncomingMessage, response: ServerResponse, platform: PlatformOfPhone) => {
     const phone = phoneOf(request, platform)
     const { native, device } = phone
-    phone.page.stream?.end()
     native.setBackground(false)
-    // What waits for a listener outlives a page; answers belong to the one that asked.
-    phone.page = { waiting: phone.page.waiting.filter((message) => 'event' in message && message.event.kept) }
+    phone.page.stream?.end()
+    phone.page = {
+      number: phone.page.number + 1,
+      // What waits for a listener outlives a page; answers belong to the one that asked.
+      waiting: phone.page.waiting.filter((message) => 'event' in message && message.event.kept),
+    }
     const setup: PhoneSetup = {
       platform,
+      page: phone.page.number,
       plugins: Object.fromEntries(native.plugins().map((name) => [name, native.methodsOf(name)])),
       reducedEffects: remembered(device, 'reduced-effects', false).get(),
     }
@@ -102,13 +106,16 @@ export const createPhoneServer = (bridgeScript: () => Promise<string>) => {
     response.end(`var simulatedPhoneSetup = ${JSON.stringify(setup)};\n${await bridgeScript()}`)
   }
 
-  const listen = ({ page }: Phone, response: ServerResponse) => {
+  const listen = ({ page }: Phone, number: number, response: ServerResponse) => {
+    // A phone has one page. An older one, perhaps open in another tab, need not ask again.
+    if (number !== page.number) return response.writeHead(204).end()
     response.writeHead(200, { 'content-type': 'text/event-stream', 'cache-control': 'no-store' })
     page.stream = response
     response.on('close', () => {
       if (page.stream === response) page.stream = undefined
     })
     for (const message of page.waiting.splice(0)) response.write(`data: ${JSON.stringify(message)}\n\n`)
+    return response
   }
 
   const sendFile = (phone: Phone, path: string, response: ServerResponse) => {
@@ -124,38 +131,41 @@ export const createPhoneServer = (bridgeScript: () => Promise<string>) => {
   const fetchForPage = async (request: IncomingMessage, response: ServerResponse) => {
     const { url, method, headers } = JSON.parse(decodeURIComponent(`${request.headers['x-phone-request']}`))
     const body = await buffer(request)
+    // All in one header: those of the answer are for the page's eyes, not for its browser's.
+    const tell = (about: PhoneAnswer) => response.setHeader('x-phone-answer', encodeURIComponent(JSON.stringify(about)))
     try {
       const answer = await fetch(url, { method, headers, body: body.length ? body : undefined })
       const bytes = Buffer.from(await answer.arrayBuffer())
-      // The bytes are unpacked already.
-      const unpacked = [...answer.headers].filter(
-        ([name]) => !/^(content-(encoding|length)|transfer-encoding)$/.test(name),
-      )
-      response.writeHead(answer.status, [...unpacked, ['x-phone-url', encodeURI(answer.url)]].flat())
+      tell({ url: answer.url, status: answer.status, headers: [...answer.headers] })
       response.end(bytes)
     } catch (error) {
       const { cause, message } = error as Error
-      response.writeHead(200, { 'x-phone-error': encodeURIComponent(cause instanceof Error ? cause.message : message) })
+      tell({ error: cause instanceof Error ? cause.message : message })
       response.end()
     }
   }
 
-  /** Answers everything below `/_phone/`. */
-  const answer: Connect.NextHandleFunction = async (request, response, next) => {
-    const [, platform, what, path] =
-      /^\/_phone\/(android|ios)\/(\w+(?:\.js)?)(\/.*)?(?:\?.*)?$/.exec(request.url ?? '') ?? []
-    if (!platform) return next()
+  const respond = async (request: IncomingMessage, response: ServerResponse, url: RegExpExecArray) => {
+    const [, platform, what, path, number] = url
     // Only the page itself may ask; other sites in the same browser could otherwise read the phone.
     if (!['same-origin', 'none', undefined].includes(request.headers['sec-fetch-site'] as string)) {
       return response.writeHead(403).end()
     }
     const phone = phoneOf(request, platform as PlatformOfPhone)
     if (what === 'bridge.js') return sendBridge(request, response, platform as PlatformOfPhone)
-    if (what === 'messages' && request.method === 'GET') return listen(phone, response)
+    if (what === 'messages' && request.method === 'GET') return listen(phone, Number(number), response)
     if (what === 'file') return sendFile(phone, path ?? '', response)
     if (what === 'http') return fetchForPage(request, response)
     for (const message of (await json(request)) as PageMessage[]) void carryOut(phone, message)
     return response.writeHead(204).end()
+  }
+
+  /** Answers everything below `/_phone/`. */
+  const answer: Connect.NextHandleFunction = (request, response, next) => {
+    const url = /^\/_phone\/(android|ios)\/(\w+(?:\.js)?)(\/[^?]*)?(?:\?(\d+))?$/.exec(request.url ?? '')
+    if (!url) return next()
+    // A page that goes away in the middle of a request is nothing to end the server for.
+    respond(request, response, url).catch(() => response.destroy())
   }
   return answer
 }
