@@ -1,30 +1,27 @@
 import { expect, test, vi } from 'vitest'
+import { passUntil } from '../../dev/phone/test-clock'
 import { createTestRuntime } from '../../dev/phone/test-runtime'
 import type { ChatMessage } from '../agent/types'
-import type { Runtime } from '../runtime/runtime'
-import type { AgentDb, Settings } from '../runtime/types'
+import { SETTINGS_KEY } from '../runtime/records'
 import type { WalletTransfer } from './types'
 import { transferAmount } from './wallet-rules'
 
-const openWallets = (user: number, role: number) => {
-  const character = { name: ' 林 ', walletBalance: role }
-  const settings = { userWalletBalance: user, profiles: [{ id: 'lin', character }] } as unknown as Settings
-  const db = { messages: [] } as unknown as AgentDb
-  const findRole = (id: string) => settings.profiles.find((one) => one.id === id)
-  const services: unknown = {
-    records: { settings: () => settings, db: () => db, persistSettings: async () => {}, persistDb: async () => {} },
-    roles: {
-      findRole,
-      patchCharacter: (id: string, patch: object) => Object.assign(findRole(id)?.character ?? {}, patch),
-      profileName: (id: string) => findRole(id)?.character.name.trim(),
-      userDisplayName: () => '小满',
+const openWallets = async (user: number, role: number) => {
+  const lin = { id: 'lin', character: { name: ' 林 ', walletBalance: role } }
+  const settings = { userProfile: { name: '小满' }, profiles: [lin], userWalletBalance: user }
+  const { rt, phone } = createTestRuntime({ stored: { [SETTINGS_KEY]: settings } })
+  await passUntil(phone, rt.startUp.ready())
+  return {
+    wallet: rt.wallet,
+    phone,
+    /** Saves get their time. */
+    after: <T>(work: Promise<T>) => passUntil(phone, work),
+    put: (transfer: Partial<WalletTransfer> | null, createdAt = 1) => {
+      const { messages } = rt.records.db()
+      messages.push({ id: `m${messages.length}`, characterId: 'lin', createdAt, transfer } as ChatMessage)
     },
+    balances: () => [rt.records.settings().userWalletBalance, rt.roles.requireRole('lin').character.walletBalance],
   }
-  const { rt, phone } = createTestRuntime({ services: services as Partial<Runtime> })
-  const put = (transfer: Partial<WalletTransfer> | null, createdAt = 1) =>
-    db.messages.push({ id: `m${db.messages.length}`, characterId: 'lin', createdAt, transfer } as ChatMessage)
-  const balances = () => [settings.userWalletBalance, character.walletBalance]
-  return { wallet: rt.wallet, phone, put, balances }
 }
 
 test('an amount is a positive number of cents', () => {
@@ -50,18 +47,18 @@ test('money leaves its sender at once and reaches somebody once', async () => {
     ['toUser', 'user', 'return', [10, 15], 'returned'],
   ] as const
   for (const [direction, by, action, expected, status] of cases) {
-    const { wallet, phone, put, balances } = openWallets(10, direction === 'toUser' ? 15 : 5)
+    const { wallet, phone, after, put, balances } = await openWallets(10, direction === 'toUser' ? 15 : 5)
     const changed = vi.fn()
     phone.events.on('morvik-wallet-changed', changed)
-    if (direction === 'toCharacter') put(wallet.createUserTransfer('lin', { amount: 10, note: '长'.repeat(60) }))
+    if (direction === 'toCharacter') put(wallet.createUserTransfer('lin', { amount: 10 }))
     else {
-      const output = await wallet.createRoleTransfer('lin', { amount: 10 })
+      const output = await after(wallet.createRoleTransfer('lin', { amount: 10 }))
       put(wallet.transferFromToolCalls('lin', [{ name: 'transfer_to_user', output }]))
     }
     const { id } = wallet.getWalletTransactions()[0]!
     const other = by === 'user' ? 'character' : 'user'
     await expect(wallet.settleWalletTransfer(id, action, other)).rejects.toThrow(/^这笔转账/)
-    await wallet.settleWalletTransfer(id, action, by)
+    await after(wallet.settleWalletTransfer(id, action, by))
     await expect(wallet.settleWalletTransfer(id, action, by)).rejects.toThrow(
       status === 'received' ? '这笔转账已经领取' : '这笔转账已经退回',
     )
@@ -71,17 +68,18 @@ test('money leaves its sender at once and reaches somebody once', async () => {
 })
 
 test('nobody gives more than they have, and debts are forgiven', async () => {
-  const { wallet, put, balances } = openWallets(10, -3)
+  const { wallet, after, put, balances } = await openWallets(10, -3)
   expect(() => wallet.createUserTransfer('lin', { amount: 10.01 })).toThrow('我的余额不足')
   expect(() => wallet.createUserTransfer('gone', { amount: 1 })).toThrow('当前角色不存在')
+  expect(wallet.createUserTransfer('lin', { amount: 10, note: '长'.repeat(60) }).note).toHaveLength(40)
   await expect(wallet.createRoleTransfer('lin', { amount: 1 })).rejects.toThrow('你的支付宝余额不足')
   put({ id: 't', direction: 'toUser', status: 'pending', amount: 5 })
-  await wallet.settleWalletTransfer('t', 'return')
-  expect(balances()).toEqual([10, 5])
+  await after(wallet.settleWalletTransfer('t', 'return'))
+  expect(balances()).toEqual([0, 5])
 })
 
-test('each wallet shows its own side, also of transfers from before they had an id', () => {
-  const { wallet, put } = openWallets(0, 0)
+test('each wallet shows its own side, also of transfers from before they had an id', async () => {
+  const { wallet, put } = await openWallets(0, 0)
   put({ direction: 'toUser', status: 'received', amount: 5, characterId: 'su', createdAt: 9 })
   put(null)
   put({ direction: 'toCharacter', status: 'pending', amount: 3 })
@@ -97,12 +95,12 @@ test('each wallet shows its own side, also of transfers from before they had an 
 })
 
 test('balances can be set, and money moved without a card', async () => {
-  const { wallet } = openWallets(0, 0)
-  expect(await wallet.setUserWalletBalance('88.5')).toBe(88.5)
-  expect(await wallet.setCharacterWalletBalance('lin', -1)).toBe(0)
-  expect(await wallet.setCharacterWalletBalance('gone', 5)).toBe(0)
+  const { wallet, after } = await openWallets(0, 0)
+  expect(await after(wallet.setUserWalletBalance('88.5'))).toBe(88.5)
+  expect(await after(wallet.setCharacterWalletBalance('lin', -1))).toBe(0)
+  expect(await after(wallet.setCharacterWalletBalance('gone', 5))).toBe(0)
   const wallets = { userBalance: 80, characters: [{ id: 'lin', name: '林', balance: 8.5 }] }
-  expect(await wallet.simulateTransfer({ profileId: 'lin', amount: 8.5 })).toEqual(wallets)
+  expect(await after(wallet.simulateTransfer({ profileId: 'lin', amount: 8.5 }))).toEqual(wallets)
   const back = { profileId: 'lin', direction: 'toUser' } as const
   await expect(wallet.simulateTransfer({ ...back, amount: 9 })).rejects.toThrow('对方余额不足')
   await expect(wallet.simulateTransfer({ ...back, amount: 'x' })).rejects.toThrow('请填写有效的转账金额')

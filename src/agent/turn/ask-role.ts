@@ -2,6 +2,7 @@ import { localToday } from '../../runtime/basics/date-rules'
 import type { Runtime } from '../../runtime/runtime'
 import { dropLeadingReplies, historyWindow } from '../history/history-window-rules'
 import { estimateContextTokens } from '../history/token-rules'
+import { throwIfAborted } from '../model/model-http'
 import type { FinishedReply } from '../reply/replies'
 import { classifyModelError } from '../summary/summary-error-rules'
 import { hostActionNote, LOCK_TOOL_NAMES } from '../tools/host-lock-rules'
@@ -83,7 +84,7 @@ export const askRole = async (rt: Runtime, question: Question): Promise<Finished
     signal,
     lockHandled: hostAction !== null,
   })
-  if (signal?.aborted) throw new DOMException('已取消', 'AbortError')
+  throwIfAborted(signal)
   return finished
 }
 

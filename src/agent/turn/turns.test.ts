@@ -1,89 +1,110 @@
-import { expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { passUntil } from '../../../dev/phone/test-clock'
 import { createTestRuntime } from '../../../dev/phone/test-runtime'
+import type { Answer } from '../../../dev/services/model/answer'
+import { type ModelService, startModelService } from '../../../dev/services/model/service'
 import type { PlatformName } from '../../platform/types'
 import { affectionateActionEvent } from '../../relations/affectionate-action-rules'
+import { DB_KEY, SETTINGS_KEY } from '../../runtime/records'
 import type { Runtime } from '../../runtime/runtime'
-import type { AgentDb, Settings } from '../../runtime/types'
-import type { HistoryRequest } from '../summary/compact-history'
-import type { ChatMessage, ChatSendPayload, ModelCallOptions, ModelReply } from '../types'
+import type { ToolInput } from '../tools/local-tool'
+import type { ChatSendPayload, ChatStreamCallbacks, ToolContext } from '../types'
 
-type Say = (options: ModelCallOptions) => Partial<ModelReply> | Promise<Partial<ModelReply>>
+let service: ModelService
+beforeEach(async () => {
+  service = await startModelService()
+})
+afterEach(() => service.close())
 
-/** A chat with a role that says what the test tells it to. */
-const openChat = (platform: PlatformName = 'web') => {
+const says = (...texts: string[]) => service.script(...texts.map((text) => ({ text })))
+
+/** The app with two roles, over the practice service. */
+const openChat = async (platform: PlatformName = 'web') => {
+  const role = (id: string, name: string, walletBalance = 0) => ({
+    id,
+    character: { name, walletBalance, prompt: `我是${name}本人` },
+    provider: { type: 'deepseek', baseUrl: service.baseUrl, apiKey: 'any', model: `practice-${id}` },
+  })
   const settings = {
-    profiles: [
-      {
-        id: 'lin',
-        character: { name: '林', userName: '小满', avatar: '', walletBalance: 100 },
-        provider: { model: 'm' },
-      },
-      { id: 'su', character: { name: '苏', walletBalance: 0 }, provider: { model: 'other' } },
-    ],
+    profiles: [role('lin', '林', 100), role('su', '苏')],
     activeProfileId: 'lin',
+    userProfile: { name: '小满' },
     userWalletBalance: 50,
-    appLock: { aiLockEnabled: false },
-    mcpServers: [],
-  } as unknown as Settings
-  const db = { conversations: [], messages: [], notes: [] } as unknown as AgentDb
-  const saved: { settings: string; db: string }[] = []
-  const save = async () => {
-    saved.push({ settings: JSON.stringify(settings), db: JSON.stringify(db) })
+    messageTimestamps: false,
+    settingsMigrationVersion: 3,
   }
-  const findRole = (id: string) => settings.profiles.find((role) => role.id === id)
-  const asked: { system: string; history: ChatMessage[]; options: ModelCallOptions }[] = []
-  const replies: Say[] = []
+  const listed = () => rt.joins.tools.map((tool) => ({ ...tool, source: 'local' }))
   const services: unknown = {
-    records: { settings: () => settings, db: () => db, persistSettings: save, persistDb: save },
-    roles: {
-      activeRoleId: () => settings.activeProfileId,
-      findRole,
-      requireRole: findRole,
-      patchCharacter: (id: string, patch: object) => Object.assign(findRole(id)?.character ?? {}, patch),
-      userDisplayName: () => '小满',
-      userNameFor: () => '小满',
-    },
-    chatMedia: { storeChatMedia: async (value: string) => value },
-    summaries: { compactAndroidHistory: async ({ history }: HistoryRequest) => ({ history, prompt: '' }) },
-    toolList: { toolNamesForTurn: async () => ['transfer_to_user'], listLocalTools: () => [] },
-    prompts: { buildChatPrompt: (roleId: string) => `你是${roleId}` },
-    models: {
-      async streamWithDesireTag(system: string, history: ChatMessage[], _key: string, options: ModelCallOptions) {
-        asked.push({ system, history, options })
-        const reply = await replies.shift()?.(options)
-        return { text: '好', thinking: '', usage: null, toolExecutions: options.toolExecutions, ...reply }
-      },
+    toolList: {
+      listLocalTools: listed,
+      listAllTools: async () => listed(),
+      toolNamesForTurn: async () => listed().map(({ name }) => name),
+      forcedToolChoice: () => '',
+      confirmToolUse: async () => {},
     },
   }
-  const { rt } = createTestRuntime({ platform, services: services as Partial<Runtime> })
+  const { rt, phone } = createTestRuntime({
+    platform,
+    answers: { http: fetch },
+    stored: { [SETTINGS_KEY]: settings },
+    services: services as Partial<Runtime>,
+  })
+  await rt.startUp.ready()
+
+  const addTool = (name: string, run: (input: ToolInput, context: ToolContext) => unknown) =>
+    rt.joins.tools.push({
+      name,
+      title: name,
+      description: '',
+      inputSchema: { type: 'object' },
+      run: async (input, context) => run(input, context),
+    })
+  const latestId = () => rt.records.db().conversations.at(-1)?.id
   return {
     rt,
-    settings,
-    db,
-    saved,
-    asked,
-    says: (...next: (string | Say)[]) => {
-      replies.push(...next.map((one) => (typeof one === 'string' ? () => ({ text: one }) : one)))
+    phone,
+    addTool,
+    /** Everything that waits for the clock or the service gets its time. */
+    after: <T>(work: Promise<T>) => passUntil(phone, work),
+    speak: (message: string | ChatSendPayload, callbacks?: ChatStreamCallbacks) => {
+      const payload = typeof message === 'string' ? { message } : message
+      return passUntil(phone, rt.turns.chatStream({ conversationId: latestId(), ...payload }, callbacks))
     },
+    texts: () => rt.records.db().messages.map(({ content }) => content),
+    balances: () => [rt.records.settings().userWalletBalance, rt.roles.requireRole('lin').character.walletBalance],
   }
 }
 
-const texts = (db: AgentDb) => db.messages.map(({ content }) => content)
+const toolCall = (name: string, args: object = {}) => ({ name, arguments: args })
 
 test('a message is stored before the role is asked, and its reply after', async () => {
-  const { rt, db, saved, asked, says } = openChat()
-  const onConversation = vi.fn(() => expect(saved.at(-1)?.db).toContain('你好'))
-  says('在呢')
-  const first = await rt.turns.chatStream({ message: ' 你好 ' }, { onConversation })
-  expect(onConversation).toHaveBeenCalledWith(first.conversationId)
-  expect(first).toMatchObject({ reply: '在呢', transfer: null, voiceMessages: [] })
-  expect(db.conversations).toMatchObject([{ characterId: 'lin', characterName: '林', title: '你好' }])
-  expect(saved.at(-1)?.db).toContain('在呢')
+  const { rt, phone, speak, texts } = await openChat()
+  const stored = async () => JSON.parse((await phone.preferences.get(DB_KEY)) ?? '{}')
+  const shown: string[] = []
+  service.script(() => {
+    expect(texts()).toEqual(['你好'])
+    return { text: '在呢' }
+  })
+  const onConversation = vi.fn(async (id: string) => {
+    expect((await stored()).messages).toMatchObject([{ content: '你好', conversationId: id }])
+  })
+  const result = await speak(' 你好 ', { onConversation, onDelta: (_piece, text) => shown.push(text) })
+  await onConversation.mock.results[0]?.value
+  expect(result).toMatchObject({ reply: '在呢', transfer: null, voiceMessages: [], voiceFollowup: '' })
+  expect(shown.at(-1)).toBe('在呢')
+  expect(await stored()).toMatchObject({
+    conversations: [{ id: result.conversationId, characterId: 'lin', characterName: '林', title: '你好' }],
+    messages: [{ role: 'user' }, { role: 'assistant', content: '在呢', usage: { tout: 1 } }],
+  })
 
-  await rt.turns.chatStream({ conversationId: first.conversationId, interaction: 'kiss' })
-  expect(db.messages.at(-2)).toMatchObject({ event: true, interaction: 'kiss', content: '小满轻轻亲了亲林。' })
-  expect(asked.at(-1)?.history).toHaveLength(3)
-  expect(db.conversations).toHaveLength(1)
+  await speak({ interaction: 'kiss' })
+  expect(rt.records.db().messages.at(-2)).toMatchObject({ event: true, interaction: 'kiss' })
+  expect(
+    service.requests
+      .at(-1)
+      ?.body.messages.map(({ content }: { content: string }) => content)
+      .slice(1),
+  ).toEqual(['你好', '在呢', '小满轻轻亲了亲林。'])
 })
 
 test('a chat that has outgrown its model goes on with its newer messages', async () => {
@@ -101,11 +122,12 @@ test('a chat that has outgrown its model goes on with its newer messages', async
 })
 
 test('of a refused message nothing remains', async () => {
-  const { rt, db, settings } = openChat('android')
-  await rt.turns.chatStream({ message: '你好' })
-  const [conversation] = db.conversations
-  db.conversations.push({ ...conversation!, id: 'hers', characterId: 'su' })
-  const before = JSON.stringify([db, settings])
+  const { rt, speak } = await openChat('android')
+  await speak('你好')
+  const { conversations } = rt.records.db()
+  conversations.unshift({ ...conversations[0]!, id: 'hers', characterId: 'su' })
+  const records = () => JSON.stringify([rt.records.db(), rt.records.settings()])
+  const before = records()
   rt.chatMedia.storeChatMedia = async (value) => {
     if (value) throw new Error('磁盘满了')
     return value
@@ -116,164 +138,183 @@ test('of a refused message nothing remains', async () => {
     [{ message: '嗨', conversationId: 'gone' }, '这段会话已经不存在，请返回后重新选择'],
     [{ message: '嗨', conversationId: 'hers' }, '这段会话属于另一个角色，请返回会话列表重新打开'],
     [{ message: '看', journal: { entryId: 'n1' } }, '找不到这篇共同手账'],
-    [{ transfer: { amount: 50.01 } }, '我的余额不足'],
-    [{ transfer: { amount: 10 }, image: 'data:image/png;base64,AA' }, '磁盘满了'],
+    [{ transfer: { amount: 50.01 }, conversationId: '' }, '我的余额不足'],
+    [{ transfer: { amount: 10 }, image: 'data:image/png;base64,AA', conversationId: '' }, '磁盘满了'],
   ]
-  for (const [payload, message] of cases) await expect(rt.turns.chatStream(payload)).rejects.toThrow(message)
-  expect(JSON.stringify([db, settings])).toBe(before)
+  for (const [payload, message] of cases) await expect(speak(payload), message).rejects.toThrow(message)
+  expect(records()).toBe(before)
 })
 
-test('a turn that fails keeps what the user said, gives back what the role gave, and the next one works', async () => {
-  const { rt, db, settings, says } = openChat()
-  const give = async (options: ModelCallOptions, amount: number) =>
-    options.toolExecutions?.push({
-      name: 'transfer_to_user',
-      output: await rt.wallet.createRoleTransfer(options.roleId!, { amount }),
-    })
-  const linHas = () => settings.profiles[0]?.character.walletBalance
-  const speak = (message: string) => rt.turns.chatStream({ message, conversationId: db.conversations[0]?.id })
+test.each<[string, Answer]>([
+  ['a connection that drops in mid-word', { text: '我在', breaks: 'dropped connection' }],
+  ['half an event', { text: '我在', breaks: 'half an event' }],
+  ['silence', { text: '我在', breaks: 'silence' }],
+  ['an error inside a reply', { text: '我在', error: { status: 200, message: 'Insufficient credits' } }],
+  ['a refusal', { error: { status: 401, message: 'Invalid key' } }],
+])('after %s the user’s words are kept, no tool runs again, and the next message works', async (_what, broken) => {
+  const { speak, texts, addTool } = await openChat()
+  const save = vi.fn(() => ({ ok: true }))
+  addTool('memory_save', save)
+  service.script({ text: '我记一下。', toolCalls: [toolCall('memory_save')] }, broken)
+  await expect(speak('我的猫叫阿橘')).rejects.toThrow(/./)
+  says('在呢')
+  await speak('在吗')
+  expect(texts()).toEqual(['我的猫叫阿橘', '在吗', '在呢'])
+  expect(save).toHaveBeenCalledOnce()
+})
 
-  says(async (options) => {
-    await give(options, 30)
-    expect(linHas()).toBe(70)
-    throw new Error('网络断了')
+test('money that a role gives arrives on one message or goes back', async () => {
+  const { rt, speak, addTool, balances } = await openChat()
+  addTool('transfer_to_user', ({ amount }, { roleId }) => rt.wallet.createRoleTransfer(roleId, { amount }))
+  const give = (amount: number) => toolCall('transfer_to_user', { amount })
+
+  service.script({ toolCalls: [give(30)] }, () => {
+    expect(balances()).toEqual([50, 70])
+    return { error: { status: 400, message: '坏了' } }
   })
-  await expect(speak('零花钱呢')).rejects.toThrow('网络断了')
-  expect([texts(db), linHas()]).toEqual([['零花钱呢'], 100])
+  await expect(speak('零花钱呢')).rejects.toThrow('坏了')
+  expect(balances()).toEqual([50, 100])
 
-  says(async (options) => {
-    await give(options, 30)
-    await give(options, 20)
+  service.script({ toolCalls: [give(30), give(20)] }, { text: '拿去' })
+  const { transfer } = await speak('再给一次')
+  expect(transfer).toMatchObject({ amount: 20, direction: 'toUser', status: 'pending', senderName: '林' })
+  expect(balances()).toEqual([50, 80])
+
+  service.script({ toolCalls: [give(30)] }, () => {
+    rt.records.db().conversations.pop()
     return { text: '拿去' }
   })
-  const { transfer } = await speak('再给一次')
-  expect(transfer).toMatchObject({ amount: 20, direction: 'toUser', status: 'pending', characterId: 'lin' })
-  expect([texts(db), linHas()]).toEqual([['零花钱呢', '再给一次', '拿去'], 80])
-
-  says(async (options) => {
-    await give(options, 30)
-    db.conversations.pop()
-    return {}
-  })
-  await expect(speak('算了')).rejects.toThrow('这段会话已经不存在')
-  expect([db.messages.length, linHas()]).toEqual([4, 80])
+  await expect(speak('还有吗')).rejects.toThrow('这段会话已经不存在')
+  expect(rt.records.db().messages).toHaveLength(4)
+  expect(balances()).toEqual([50, 80])
 })
 
 test('a turn stays with its role when another one is opened meanwhile', async () => {
-  const { rt, db, settings, asked, says } = openChat()
-  rt.toolList.toolNamesForTurn = async () => {
-    settings.activeProfileId = 'su'
-    return []
-  }
-  says('还是我')
-  await rt.turns.chatStream({ message: '你是谁' })
-  expect(asked[0]).toMatchObject({ system: '你是lin', options: { roleId: 'lin', provider: { model: 'm' } } })
-  expect(db.messages.map(({ characterId }) => characterId)).toEqual(['lin', 'lin'])
+  const { rt, speak, addTool } = await openChat()
+  const contexts: ToolContext[] = []
+  addTool('memory_save', (_input, context) => contexts.push(context))
+  service.script(
+    () => {
+      void rt.roles.switchProfile('su')
+      return { toolCalls: [toolCall('memory_save')] }
+    },
+    { text: 'Still me, my dear.' },
+    { text: '还是我，亲爱的。' },
+  )
+  expect(await speak('你是谁')).toMatchObject({ reply: 'Still me, my dear.\n中文：还是我，亲爱的。' })
+  expect(rt.roles.activeRoleId()).toBe('su')
+  expect(contexts).toMatchObject([{ roleId: 'lin', ownChat: true }])
+  expect(service.requests.map(({ body }) => body.model)).toEqual(['practice-lin', 'practice-lin', 'practice-lin'])
+  expect(rt.records.db().messages.map(({ characterId }) => characterId)).toEqual(['lin', 'lin'])
+})
+
+test('a turn that is cancelled stores no reply, also when only its translation was missing', async () => {
+  vi.spyOn(console, 'warn').mockImplementationOnce(() => {})
+  const { speak, texts } = await openChat()
+  const controller = new AbortController()
+  service.script({ text: 'Too late, my dear.' }, () => {
+    controller.abort()
+    return { text: '太晚了' }
+  })
+  await expect(speak('算了', { signal: controller.signal })).rejects.toThrow()
+  expect(texts()).toEqual(['算了'])
 })
 
 test('in a call the role speaks, and sees the game beside it', async () => {
-  const { rt, asked } = openChat('ios')
-  rt.toolList.toolNamesForTurn = async () => ['send_voice_message', 'get_local_time']
+  const { speak, addTool } = await openChat('ios')
+  addTool('send_voice_message', () => {})
+  addTool('get_local_time', () => {})
   const game = { type: 'gomoku', moveCount: 2, turn: 'user', result: '' } as const
   const recentMoves = [
     { row: 7, col: 7, player: 1 },
     { row: 20, col: 0, player: 2 },
   ]
-  await rt.turns.chatStream({ message: '喂', mode: 'voice', activity: { ...game, recentMoves } })
-  await rt.turns.chatStream({ message: '喂', activity: { ...game, moveCount: 0 } })
-  expect(asked[0]?.options.enabledToolNames).toEqual(['get_local_time'])
-  expect(asked[0]?.system).toContain('再次强调：')
-  expect(asked[0]?.system).toContain(
-    '现在轮到用户落黑棋。最近几手是：用户用黑棋落在第8行第8列；你用白棋落在第15行第1列。',
-  )
-  expect(asked[1]?.system).not.toMatch(/电话|最近几手/)
-})
-
-test('a turn that is cancelled while its reply is being finished stores none', async () => {
-  const { rt, db, says } = openChat()
-  const controller = new AbortController()
-  says(() => {
-    controller.abort()
-    return { text: '来晚了' }
-  })
-  await expect(rt.turns.chatStream({ message: '算了' }, { signal: controller.signal })).rejects.toThrow()
-  expect(texts(db)).toEqual(['算了'])
+  await speak({ message: '喂', mode: 'voice', activity: { ...game, recentMoves } })
+  await speak({ message: '喂', activity: { ...game, moveCount: 0 } })
+  const [inCall, beside] = service.requests.map(({ body }) => JSON.stringify(body))
+  expect(inCall).toContain('"get_local_time"')
+  expect(inCall).not.toContain('"send_voice_message"')
+  expect(inCall).toContain('再次强调：')
+  expect(inCall).toContain('现在轮到用户落黑棋。最近几手是：用户用黑棋落在第8行第8列；你用白棋落在第15行第1列。')
+  expect(beside).toContain('现在轮到用户落黑棋。')
+  expect(beside).not.toMatch(/再次强调|最近几手/)
 })
 
 test('what tools leave behind becomes part of the reply', async () => {
-  const { rt, db, says } = openChat()
-  const gesture = (action: string) => ({
-    name: 'express_affectionate_action',
-    output: { ok: true, interaction: affectionateActionEvent(action, 'assistant', { user: '小满', role: '林' }) },
+  const { rt, speak, addTool, texts } = await openChat()
+  const voice = { audioDataUrl: 'data:audio/mp3;base64,AA', duration: 2 }
+  addTool('send_voice_message', ({ transcript, chineseTranslation }) => {
+    const said = { ...voice, transcript: String(transcript), chineseTranslation: String(chineseTranslation) }
+    return { ok: true, voiceMessageId: rt.replies.keepVoiceMessage(said) }
   })
-  says(() => {
-    const voice = { audioDataUrl: 'data:audio/mp3;base64,AA', duration: 2 }
-    const ids = [
-      rt.replies.keepVoiceMessage({ ...voice, transcript: '晚安', chineseTranslation: '' }),
-      rt.replies.keepVoiceMessage({ ...voice, transcript: 'Good night', chineseTranslation: '晚安' }),
-    ]
-    const voices = ids.map((voiceMessageId) => ({ name: 'send_voice_message', output: { ok: true, voiceMessageId } }))
-    return { text: '晚安', toolExecutions: [gesture('pat'), gesture('kiss'), gesture('touch'), ...voices] }
-  })
-  await rt.turns.chatStream({ message: '睡了' })
-  expect(texts(db)).toEqual(['睡了', '林轻轻亲了亲小满。', '林轻轻摸了摸小满。', '晚安\n\nGood night\n中文：晚安'])
-  expect(db.messages.at(-1)).toMatchObject({ voiceFollowup: '', voiceMessages: [{ duration: 2 }, { duration: 2 }] })
+  addTool('express_affectionate_action', ({ action }) => ({
+    ok: true,
+    interaction: affectionateActionEvent(String(action), 'assistant', { user: '小满', role: '林' }),
+  }))
+  const gestures = ['pat', 'kiss', 'touch'].map((action) => toolCall('express_affectionate_action', { action }))
+  const voices = [
+    toolCall('send_voice_message', { transcript: '晚安', chineseTranslation: '' }),
+    toolCall('send_voice_message', { transcript: 'Good night', chineseTranslation: '晚安' }),
+  ]
+  service.script({ toolCalls: [...gestures, ...voices] }, { text: '晚安' })
+  await speak('睡了')
+  expect(texts()).toEqual(['睡了', '林轻轻亲了亲小满。', '林轻轻摸了摸小满。', '晚安\n\nGood night\n中文：晚安'])
+  expect(rt.records.db().messages.at(-1)).toMatchObject({ voiceFollowup: '', voiceMessages: [voice, voice] })
 })
 
 test('answers given at one place are versions of it, whatever they contain', async () => {
-  const { rt, db, says } = openChat()
+  const { rt, speak, after, texts } = await openChat('android')
+  const { turns } = rt
   says('一', '二', '三', '四')
-  const { conversationId } = await rt.turns.chatStream({ message: '问' })
-  const [question, first] = db.messages
-  await rt.turns.chatStream({ conversationId, message: '再问' })
-  const followUp = db.messages[3]!
-  await rt.turns.regenerateReply({ conversationId, messageId: followUp.id })
-  expect(texts(db)).toEqual(['问', '一', '再问', '三'])
+  const { conversationId } = await speak('问')
+  await speak('再问')
+  const [question, first, , second] = rt.records.db().messages
+  await after(turns.regenerateReply({ conversationId, messageId: second!.id }))
+  expect(texts()).toEqual(['问', '一', '再问', '三'])
 
-  const anchor = { conversationId }
-  const edited = { conversationId, messageId: question!.id, content: '改问' }
-  await rt.turns.editMessageAndResend(edited)
-  expect(texts(db)).toEqual(['改问', '四'])
-  expect(db.messages[0]).toMatchObject({ id: question!.id, editedAt: expect.any(Number) })
+  const edit = { conversationId, messageId: question!.id, content: '改问' }
+  await after(turns.editMessageAndResend(edit))
+  expect(texts()).toEqual(['改问', '四'])
+  expect(rt.records.db().messages[0]).toMatchObject({ id: question!.id, editedAt: expect.any(Number) })
 
-  expect(await rt.turns.switchBranch({ ...anchor, direction: 'prev' })).toMatchObject({
-    activeIndex: 0,
-    versionCount: 2,
-  })
-  expect(texts(db)).toEqual(['问', '一', '再问', '三'])
-  await expect(rt.turns.switchBranch({ ...anchor, direction: 'prev' })).rejects.toThrow('已经是这一侧最后一个版本了')
+  const outer = { conversationId }
   const inner = { conversationId, anchorKey: first!.id }
-  await rt.turns.switchBranch({ ...inner, direction: 'prev' })
-  expect(texts(db)).toEqual(['问', '一', '再问', '二'])
+  const previous = { direction: 'prev' } as const
+  expect(await after(turns.switchBranch({ ...outer, ...previous }))).toMatchObject({ activeIndex: 0, versionCount: 2 })
+  expect(texts()).toEqual(['问', '一', '再问', '三'])
+  await expect(turns.switchBranch({ ...outer, ...previous })).rejects.toThrow('已经是这一侧最后一个版本了')
+  await after(turns.switchBranch({ ...inner, ...previous }))
+  expect(texts()).toEqual(['问', '一', '再问', '二'])
 
-  expect(await rt.turns.deleteBranch(inner)).toMatchObject({ activeIndex: 0, versionCount: 1 })
-  expect(texts(db)).toEqual(['问', '一', '再问', '三'])
-  await expect(rt.turns.deleteBranch(inner)).rejects.toThrow('这条消息没有可单独删除的其他分支')
+  expect(await after(turns.deleteBranch(inner))).toMatchObject({ activeIndex: 0, versionCount: 1 })
+  expect(texts()).toEqual(['问', '一', '再问', '三'])
+  await expect(turns.deleteBranch(inner)).rejects.toThrow('这条消息没有可单独删除的其他分支')
 
-  says(() => {
-    throw new Error('网络断了')
-  })
-  const before = JSON.stringify(db)
-  await expect(rt.turns.editMessageAndResend({ ...edited, content: '又改' })).rejects.toThrow('网络断了')
-  expect(JSON.stringify(db)).toBe(before)
+  service.script({ error: { status: 400, message: '坏了' } })
+  const before = JSON.stringify(rt.records.db())
+  await expect(after(turns.editMessageAndResend({ ...edit, content: '又改' }))).rejects.toThrow('坏了')
+  expect(JSON.stringify(rt.records.db())).toBe(before)
 })
 
 test('money that was taken in one version is not taken again in another', async () => {
-  const { rt, db, settings } = openChat()
-  const { conversationId } = await rt.turns.chatStream({ transfer: { amount: 20, note: '奶茶' } })
-  expect(texts(db)[0]).toBe('[微信转账] 小满向林转账 ¥20.00，备注：奶茶。等待对方领取或退回。')
-  await rt.turns.regenerateReply({ conversationId, messageId: db.messages[1]!.id })
-  const { id } = db.messages[0]!.transfer!
-  await rt.wallet.settleWalletTransfer(id, 'receive', 'character')
-  await rt.turns.switchBranch({ conversationId, direction: 'prev' })
+  const { rt, speak, after, texts, balances } = await openChat()
+  const { conversationId } = await speak({ transfer: { amount: 20, note: '奶茶' } })
+  expect(texts()[0]).toBe('[微信转账] 小满向林转账 ¥20.00，备注：奶茶。等待对方领取或退回。')
+  const [message, reply] = rt.records.db().messages
+  await after(rt.turns.regenerateReply({ conversationId, messageId: reply!.id }))
+  const { id } = message!.transfer!
+  await after(rt.wallet.settleWalletTransfer(id, 'receive', 'character'))
+  await after(rt.turns.switchBranch({ conversationId, direction: 'prev' }))
   await expect(rt.wallet.settleWalletTransfer(id, 'return', 'character')).rejects.toThrow('这笔转账已经领取')
-  expect([settings.userWalletBalance, settings.profiles[0]?.character.walletBalance]).toEqual([30, 120])
+  expect(balances()).toEqual([30, 120])
 })
 
 test('a role may go on without an answer', async () => {
-  const { rt, db, asked } = openChat()
-  const { conversationId } = await rt.turns.chatStream({ message: '嗯' })
-  await rt.turns.continueReply({ conversationId })
-  expect(asked.at(-1)?.history.at(-1)).toMatchObject({ role: 'user', event: true, eventLabel: '没有回复' })
-  expect(db.messages.map(({ role }) => role)).toEqual(['user', 'assistant', 'user', 'assistant'])
+  const { rt, speak, after } = await openChat()
+  const { conversationId } = await speak('嗯')
+  await after(rt.turns.continueReply({ conversationId }))
+  const { messages } = rt.records.db()
+  expect(messages.map(({ role }) => role)).toEqual(['user', 'assistant', 'user', 'assistant'])
+  expect(messages[2]).toMatchObject({ event: true, eventLabel: '没有回复' })
+  expect(service.requests.at(-1)?.body.messages.at(-1)).toMatchObject({ role: 'user', content: messages[2]?.content })
 })
