@@ -1,4 +1,6 @@
 import type { AffectionateAction, AffectionateActionName } from '../agent/types'
+import type { Character } from '../runtime/types'
+import { isMinorCharacter } from './minor-rules'
 
 const ACTIONS: Record<AffectionateActionName, { label: string; verb: string }> = {
   pat: { label: '拍一拍', verb: '轻轻拍了拍' },
@@ -6,15 +8,19 @@ const ACTIONS: Record<AffectionateActionName, { label: string; verb: string }> =
   touch: { label: '摸一摸', verb: '轻轻摸了摸' },
 }
 
-/** The gesture as the chat shows it and as the model reads it; null for anything that is no gesture. */
+/**
+ * The gesture as the chat shows it and as the model reads it; null for anything that is no gesture.
+ * With a minor only the pat is one, whoever makes it.
+ */
 export const affectionateActionEvent = (
   action: string,
   actor: 'user' | 'assistant',
-  names: { user: string; role: string },
+  { user, role }: { user: string; role: Character },
 ): AffectionateAction | null => {
   const name = action as AffectionateActionName
   const { label, verb } = ACTIONS[name] ?? {}
-  if (!verb) return null
-  const eventLabel = actor === 'user' ? names.user + verb + names.role : names.role + verb + names.user
+  if (!verb || (name !== 'pat' && isMinorCharacter(role))) return null
+  const roleName = role.name.trim() || 'TA'
+  const eventLabel = actor === 'user' ? user + verb + roleName : roleName + verb + user
   return { action: name, label, actor, eventLabel, content: `${eventLabel}。` }
 }

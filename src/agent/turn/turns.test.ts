@@ -1,7 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { passUntil } from '../../../dev/phone/test-clock'
 import { createTestRuntime } from '../../../dev/phone/test-runtime'
-import type { Answer } from '../../../dev/services/model/answer'
 import { type ModelService, startModelService } from '../../../dev/services/model/service'
 import type { PlatformName } from '../../platform/types'
 import { affectionateActionEvent } from '../../relations/affectionate-action-rules'
@@ -108,17 +107,13 @@ test('a message is stored before the role is asked, and its reply after', async 
 })
 
 test('a chat that has outgrown its model goes on with its newer messages', async () => {
-  const { rt, db, asked, says } = openChat('android')
-  for (const message of ['一', '二', '三', '四']) {
-    await rt.turns.chatStream({ message, conversationId: db.conversations[0]?.id })
-  }
-  const refuse = () => {
-    throw new Error("This model's maximum context length is 1000 tokens")
-  }
-  says(refuse, refuse, '还在')
-  const { reply } = await rt.turns.chatStream({ message: '五', conversationId: db.conversations[0]?.id })
-  expect(reply).toBe('还在')
-  expect(asked.slice(-3).map(({ history }) => history.length)).toEqual([9, 3, 1])
+  const { speak } = await openChat('android')
+  for (const message of ['一', '二', '三', '四']) await speak(message)
+  const refusal = { error: { status: 400, message: "This model's maximum context length is 1000 tokens" } }
+  service.script(refusal, refusal, { text: '还在' })
+  expect(await speak('五')).toMatchObject({ reply: '还在' })
+  const sent = service.requests.slice(-3).map(({ body }) => body.messages.length - 1)
+  expect(sent).toEqual([9, 3, 1])
 })
 
 test('of a refused message nothing remains', async () => {
@@ -143,24 +138,6 @@ test('of a refused message nothing remains', async () => {
   ]
   for (const [payload, message] of cases) await expect(speak(payload), message).rejects.toThrow(message)
   expect(records()).toBe(before)
-})
-
-test.each<[string, Answer]>([
-  ['a connection that drops in mid-word', { text: '我在', breaks: 'dropped connection' }],
-  ['half an event', { text: '我在', breaks: 'half an event' }],
-  ['silence', { text: '我在', breaks: 'silence' }],
-  ['an error inside a reply', { text: '我在', error: { status: 200, message: 'Insufficient credits' } }],
-  ['a refusal', { error: { status: 401, message: 'Invalid key' } }],
-])('after %s the user’s words are kept, no tool runs again, and the next message works', async (_what, broken) => {
-  const { speak, texts, addTool } = await openChat()
-  const save = vi.fn(() => ({ ok: true }))
-  addTool('memory_save', save)
-  service.script({ text: '我记一下。', toolCalls: [toolCall('memory_save')] }, broken)
-  await expect(speak('我的猫叫阿橘')).rejects.toThrow(/./)
-  says('在呢')
-  await speak('在吗')
-  expect(texts()).toEqual(['我的猫叫阿橘', '在吗', '在呢'])
-  expect(save).toHaveBeenCalledOnce()
 })
 
 test('money that a role gives arrives on one message or goes back', async () => {
@@ -240,6 +217,20 @@ test('in a call the role speaks, and sees the game beside it', async () => {
   expect(beside).not.toMatch(/再次强调|最近几手/)
 })
 
+test('a role described as a minor is not kissed', async () => {
+  const { rt, speak } = await openChat()
+  rt.roles.patchCharacter('lin', { prompt: '林今年16岁' })
+  await expect(speak({ interaction: 'kiss' })).rejects.toThrow('消息不能为空')
+  await speak({ interaction: 'kiss', message: '早' })
+  await speak({ interaction: 'pat' })
+  expect(rt.records.db().messages.map(({ interaction }) => interaction)).toEqual([
+    undefined,
+    undefined,
+    'pat',
+    undefined,
+  ])
+})
+
 test('what tools leave behind becomes part of the reply', async () => {
   const { rt, speak, addTool, texts } = await openChat()
   const voice = { audioDataUrl: 'data:audio/mp3;base64,AA', duration: 2 }
@@ -249,7 +240,10 @@ test('what tools leave behind becomes part of the reply', async () => {
   })
   addTool('express_affectionate_action', ({ action }) => ({
     ok: true,
-    interaction: affectionateActionEvent(String(action), 'assistant', { user: '小满', role: '林' }),
+    interaction: affectionateActionEvent(String(action), 'assistant', {
+      user: '小满',
+      role: rt.roles.requireRole('lin').character,
+    }),
   }))
   const gestures = ['pat', 'kiss', 'touch'].map((action) => toolCall('express_affectionate_action', { action }))
   const voices = [

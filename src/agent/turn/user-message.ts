@@ -30,12 +30,12 @@ const storeVoiceNote = async (rt: Runtime, recording: Recording): Promise<VoiceN
 
 const openConversation = (rt: Runtime, roleId: string, title: string): Conversation => {
   const now = rt.phone.clock.now()
-  const character = rt.roles.findRole(roleId)?.character
+  const { name, avatar } = rt.roles.requireRole(roleId).character
   const conversation: Conversation = {
     id: rt.newId(),
     characterId: roleId,
-    characterName: character?.name ?? '',
-    characterAvatar: character?.avatar ?? '',
+    characterName: name,
+    characterAvatar: avatar,
     title,
     createdAt: now,
     updatedAt: now,
@@ -47,11 +47,11 @@ const openConversation = (rt: Runtime, roleId: string, title: string): Conversat
 /** Checks what the user sends and stores it. Of a message that is refused nothing remains. */
 export const storeUserMessage = async (rt: Runtime, payload: ChatSendPayload): Promise<ChatMessage> => {
   const roleId = rt.roles.activeRoleId()
-  const role = rt.roles.findRole(roleId)
-  const names = { user: rt.roles.userNameFor(role), role: role?.character.name.trim() || 'TA' }
+  const role = rt.roles.requireRole(roleId)
+  const both = { user: rt.roles.userNameFor(role), role: role.character }
   const journal = journalPage(rt, payload, roleId)
   const recording = payload.voiceNote?.audio?.startsWith('data:audio/') ? payload.voiceNote : undefined
-  const gesture = payload.interaction && affectionateActionEvent(payload.interaction, 'user', names)
+  const gesture = payload.interaction && affectionateActionEvent(payload.interaction, 'user', both)
 
   const wordless = payload.image || payload.transfer
   const typed = (payload.message ?? '').trim()
