@@ -28,6 +28,8 @@ export interface SimulatedPhone extends Phone {
   advance(ms: number): Promise<void>
   /** Lets everything run that waits for no clock. */
   settle(): Promise<void>
+  /** Moves the clock until the work is done. */
+  finish<T>(work: Promise<T>): Promise<T>
   hide(): void
   show(): void
   setOnline(online: boolean): void
@@ -201,6 +203,15 @@ const startPhone = (device: Device, clock: TestClock, given: SimulatedPhoneOptio
     spoken,
     advance: clock.advance,
     settle,
+    finish: async (work) => {
+      let done = false
+      const end = () => {
+        done = true
+      }
+      work.then(end, end)
+      for (await settle(); !done; ) await clock.advance(10)
+      return work
+    },
     hide: () => native.setBackground(true),
     show: () => native.setBackground(false),
     setOnline: (online) => {

@@ -11,6 +11,7 @@ import type { Phone } from '../platform/phone'
 import { createWallet } from '../role-phone/wallet'
 import { createControllers } from '../runtime/controllers'
 import { createNewId } from '../runtime/ids'
+import { createLocalRouter } from '../runtime/local-router'
 import { createNativeSync } from '../runtime/native-sync'
 import { createRecords } from '../runtime/records'
 import { createRoles } from '../runtime/role/roles'
@@ -34,6 +35,7 @@ const factories: Partial<{ [Name in keyof Services]: (rt: Runtime) => Services[N
   chatMedia: createChatMedia,
   saveSettings: createSaveSettings,
   startUp: createStartUp,
+  request: createLocalRouter,
   conversations: createConversations,
   models: createModels,
   mcp: createMcp,

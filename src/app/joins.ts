@@ -1,5 +1,8 @@
+import { createChatRoutes } from '../agent/routes'
 import { createChatRows } from '../chat/prompt-rows'
 import { createJournalRows } from '../journal/prompt-rows'
+import { createJournalRoutes } from '../journal/routes'
+import { createMemoryRoutes } from '../relations/memory-routes'
 import { createRolePhoneRows } from '../role-phone/prompt-rows'
 import { forgetDeletedRole, pruneOrphanCharacterRefs } from '../role-phone/role-references'
 import type { Joins } from '../runtime/joins'
@@ -10,6 +13,7 @@ import { createSocialRows } from '../social/prompt-rows'
 export const createJoins = (rt: Runtime): Joins => ({
   tools: [],
   promptRows: { ...createChatRows(rt), ...createSocialRows(rt), ...createRolePhoneRows(rt), ...createJournalRows(rt) },
+  routes: { ...createChatRoutes(rt), ...createMemoryRoutes(rt), ...createJournalRoutes(rt) },
   chatMessageAdded: [],
   userMessageStored: [],
   replyStored: [],

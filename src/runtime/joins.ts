@@ -1,6 +1,7 @@
 import type { PromptRows } from '../agent/prompt/prompt-row-rules'
 import type { LocalTool } from '../agent/tools/local-tool'
 import type { ChatMessage, ChatSendPayload, ListedTool } from '../agent/types'
+import type { Routes } from './local-router'
 import type { LoadedRecords } from './records'
 
 /** Work that runs once, so long after the app is ready. A failure is logged under the tag. */
@@ -19,6 +20,8 @@ export interface Joins {
   tools: LocalTool[]
   /** Rows of the system prompt. Their names give their places, so the order here does not matter. */
   promptRows: PromptRows
+  /** What the local router serves. */
+  routes: Routes
   /** A chat turn has put the user's message, a gesture or the reply into its chat; the data is saved right after. */
   chatMessageAdded: ((message: ChatMessage) => void)[]
   /** The user's message is saved, and the role is about to be asked. */

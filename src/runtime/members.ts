@@ -4,6 +4,7 @@ import type { Runtime } from './runtime'
 export const createCoreMembers = (rt: Runtime) => ({
   init: rt.startUp.ready,
   ready: rt.startUp.ready(),
+  request: rt.request,
   getSettings: rt.records.getSettings,
   saveSettings: rt.saveSettings,
   resolveChatImageUrl: rt.chatMedia.resolveChatImageUrl,

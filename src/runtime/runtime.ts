@@ -12,6 +12,7 @@ import type { Phone } from '../platform/phone'
 import type { Wallet } from '../role-phone/wallet'
 import type { Controllers } from './controllers'
 import type { Joins } from './joins'
+import type { Request } from './local-router'
 import type { NativeSync } from './native-sync'
 import type { Records } from './records'
 import type { Roles } from './role/roles'
@@ -38,6 +39,7 @@ export interface Runtime {
   controllers: Controllers
   nativeSync: NativeSync
   startUp: StartUp
+  request: Request
 
   conversations: Conversations
   models: Models

@@ -1,0 +1,53 @@
+import { cutText } from '../runtime/basics/text-rules'
+import type { Routes } from '../runtime/local-router'
+import type { Runtime } from '../runtime/runtime'
+import { chatViewMessages } from './history/history-window-rules'
+import type { ChatSendPayload, Conversation } from './types'
+
+/** Reply versions hold whole chats; lists do without them. */
+const withoutVersions = ({ branchPoints: _, ...conversation }: Conversation): Conversation => conversation
+
+export const createChatRoutes = (rt: Runtime): Routes => {
+  const ownConversation = (id: string) => {
+    const conversation = rt.conversations.findConversation(id)
+    if (conversation?.characterId !== rt.roles.activeRoleId()) throw new Error('会话不存在')
+    return conversation
+  }
+
+  return {
+    'GET /conversations': () =>
+      rt.records
+        .db()
+        .conversations.filter(({ characterId }) => characterId === rt.roles.activeRoleId())
+        .map(withoutVersions)
+        .sort((one, other) => (other.updatedAt || 0) - (one.updatedAt || 0)),
+
+    /** The messages are the stored ones: a chat may hold very many. They are for reading only. */
+    'GET /conversations/<id>': async ({ id }) => {
+      const conversation = await rt.conversations.enterConversationRole(id)
+      const stored = rt.conversations.conversationMessages(id)
+      return { ...conversation, messages: rt.phone.platform === 'web' ? stored : chatViewMessages(stored) }
+    },
+
+    'DELETE /conversations/<id>': async ({ id }) => {
+      ownConversation(id)
+      const db = rt.records.db()
+      db.conversations = db.conversations.filter((conversation) => conversation.id !== id)
+      db.messages = db.messages.filter((message) => message.conversationId !== id)
+      await rt.records.persistDb()
+      return { ok: true }
+    },
+
+    'PATCH /conversations/<id>': async ({ id, body }) => {
+      const conversation = ownConversation(id)
+      if (typeof body.title === 'string') conversation.title = cutText(body.title, 60)
+      await rt.records.persistDb()
+      return withoutVersions(conversation)
+    },
+
+    'POST /chat': async ({ body }) => {
+      const { message, image, transfer, conversationId, localDate } = body as ChatSendPayload
+      return rt.turns.chatStream({ message, image, transfer, conversationId, localDate })
+    },
+  }
+}

@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest'
+import { createTestRuntime } from '../../dev/phone/test-runtime'
+import type { Runtime } from './runtime'
+
+const started = async (platform: 'android' | 'web' = 'web') => {
+  const { rt, phone } = createTestRuntime({ platform })
+  await phone.finish(rt.startUp.ready())
+  const request = <Answer>(...call: Parameters<Runtime['request']>) => phone.finish(rt.request<Answer>(...call))
+  return { rt, phone, request }
+}
+
+test('a list belongs to the active role; opening a chat makes its role the active one', async () => {
+  const { rt, phone, request } = await started()
+  const first = rt.roles.activeRoleId()
+  const conversation = { characterName: '', characterAvatar: '', title: '', createdAt: 1, updatedAt: 1 }
+  rt.records.db().conversations.push({ ...conversation, id: 'a', characterId: first })
+  await phone.finish(rt.roles.createProfile({ character: { name: '小满' } }))
+  const second = rt.roles.activeRoleId()
+  rt.records.db().conversations.push({ ...conversation, id: 'b', characterId: second })
+
+  expect(await request('/conversations')).toMatchObject([{ id: 'b' }])
+  await expect(request('/conversations/a', { method: 'DELETE' })).rejects.toThrow('会话不存在')
+  await request('/conversations/a')
+  expect(rt.roles.activeRoleId()).toBe(first)
+  await expect(request('/conversations', { method: 'POST' })).rejects.toThrow('本地 API 尚未实现：POST /conversations')
+})
+
+test('one mood a day, and no more at once than asked', async () => {
+  const { rt, request } = await started()
+  const moods = rt.records.db().moods
+  for (let day = 0; day < 210; day++)
+    moods.push({ id: `${day}`, date: `d${day + 100}`, emoji: '', note: '', createdAt: 0 })
+  await request('/moods', { method: 'post', body: { date: 'd309', emoji: '🌧', note: ' 冷 ' } })
+  expect(moods).toHaveLength(210)
+  expect(await request('/moods?limit=1')).toMatchObject([{ date: 'd309', emoji: '🌧', note: '冷' }])
+  const counts = await Promise.all(['', '?limit=500', '?limit=-3'].map((query) => request<unknown[]>(`/moods${query}`)))
+  expect(counts.map((list) => list.length)).toEqual([30, 200, 1])
+})
+
+test('in the phone apps the user edits only pages of their own, and a failed save leaves the old text', async () => {
+  const { rt, request } = await started('android')
+  const write = (body: Record<string, unknown>) =>
+    request<{ id: string; author: string }>('/notes', { method: 'POST', body: { kind: 'diary', ...body } })
+  const page = await write({ date: '2026-01-02', content: '下雨了' })
+  expect(page).toMatchObject({ author: 'user', title: '2026-01-02 的日记' })
+  const own = rt.records.db().notes[0]!
+  rt.records.db().notes.push({ ...own, id: 'hers', author: 'character' })
+  await expect(write({ id: 'hers', content: '改' })).rejects.toThrow('不能修改他的正文')
+  await expect(write({ date: '明天', content: '改' })).rejects.toThrow('日期格式不正确')
+
+  rt.records.persistDb = () => Promise.reject(new Error('磁盘已满'))
+  await expect(write({ id: page.id, content: '晴了' })).rejects.toThrow('磁盘已满')
+  await expect(write({ content: '新的' })).rejects.toThrow('磁盘已满')
+  expect(rt.records.db().notes.map((note) => note.content)).toEqual(['下雨了', '下雨了'])
+})
