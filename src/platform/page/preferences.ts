@@ -1,5 +1,5 @@
 import { Preferences as NativePreferences } from '@capacitor/preferences'
-import { createStore, del, get, keys, set } from 'idb-keyval'
+import { createStore, del, get, keys, promisifyRequest } from 'idb-keyval'
 import type { Preferences } from '../phone'
 
 export const phonePreferences: Preferences = {
@@ -16,7 +16,12 @@ export const createWebPreferences = (): Preferences => {
   return {
     get: async (key) => (await get<string>(key, store)) ?? null,
     set: async (key, value) => {
-      await set(key, value, store)
+      await store('readwrite', (texts) => {
+        texts.put(value, key)
+        // Once that is said, the text outlives a page that is closed this very moment.
+        texts.transaction.commit?.()
+        return promisifyRequest(texts.transaction)
+      })
       // Otherwise the browser may throw everything away when the disk gets full.
       if (!keptForGood) navigator.storage?.persist?.().catch(() => {})
       keptForGood = true
