@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { normalizeAffection, normalizeCharacterAffection } from './affection-rules'
-import { newEmbodiedState, normalizeEmbodiedState } from './embodied-rules'
-import { normalizeEmotionState } from './emotion-rules'
+import { normalizeAffection, normalizeCharacterAffection } from './affection/affection-rules'
+import { newEmbodiedState, normalizeEmbodiedState } from './body/embodied-rules'
+import { normalizeEmotionState } from './emotion/emotion-rules'
 
 const NOW = 1_700_000_000_000
 const entries = (count: number) => Array.from({ length: count }, (_, id) => ({ id: String(id) }))

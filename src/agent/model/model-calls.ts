@@ -1,4 +1,4 @@
-import { createDesireTagFilter, parseDesireTag, stripDesireTags } from '../../relations/desire-tag-rules'
+import { createDesireTagFilter, parseDesireTag, stripDesireTags } from '../../relations/desire/desire-tag-rules'
 import { isRecord, listOf, recordOf, textOf } from '../../runtime/basics/value-rules'
 import type { Runtime } from '../../runtime/runtime'
 import type { ProviderConfig, RoleProfile } from '../../runtime/types'

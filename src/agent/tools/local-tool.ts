@@ -8,6 +8,8 @@ export interface LocalTool extends ToolDefinition {
   core?: boolean
   /** Feature switches, platform, data present. Permissions are the list's own business. */
   offered?(context: ToolContext): boolean
+  /** What this role reads of the tool in place of the texts above: a role described as a minor reads less. */
+  textsFor?(context: ToolContext): Partial<Pick<ToolDefinition, 'description' | 'inputSchema'>>
   /** Listed although its permission is "deny". */
   listedWhenDenied?: boolean
   /** Answers a JSON-able value, or fails with the sentence that the model is shown. */

@@ -1,4 +1,4 @@
-import { affectionateActionEvent } from '../../relations/affectionate-action-rules'
+import { affectionateActionEvent } from '../../relations/body/affectionate-action-rules'
 import { transferPromptText } from '../../role-phone/wallet-rules'
 import { localToday } from '../../runtime/basics/date-rules'
 import { cutText } from '../../runtime/basics/text-rules'

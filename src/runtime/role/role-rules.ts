@@ -6,9 +6,9 @@ import {
   newAffection,
   normalizeAffection,
   normalizeCharacterAffection,
-} from '../../relations/affection-rules'
-import { newEmbodiedState, normalizeEmbodiedState, withoutDesire } from '../../relations/embodied-rules'
-import { newEmotionState } from '../../relations/emotion-rules'
+} from '../../relations/affection/affection-rules'
+import { newEmbodiedState, normalizeEmbodiedState, withoutDesire } from '../../relations/body/embodied-rules'
+import { newEmotionState } from '../../relations/emotion/emotion-rules'
 import { isMinorCharacter } from '../../relations/minor-rules'
 import { listOf, nonNegative, oneOf, recordOf, shortText, textOf } from '../basics/value-rules'
 import type { Character, RoleProfile } from '../types'

@@ -1,6 +1,6 @@
-import type { AffectionateAction, AffectionateActionName } from '../agent/types'
-import type { Character } from '../runtime/types'
-import { isMinorCharacter } from './minor-rules'
+import type { AffectionateAction, AffectionateActionName } from '../../agent/types'
+import type { Character } from '../../runtime/types'
+import { isMinorCharacter } from '../minor-rules'
 
 const ACTIONS: Record<AffectionateActionName, { label: string; verb: string }> = {
   pat: { label: '拍一拍', verb: '轻轻拍了拍' },

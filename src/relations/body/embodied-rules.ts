@@ -1,5 +1,14 @@
-import { clamp, listOf, nonNegative, numberOf, oneOf, recordOf, shortText, textOf } from '../runtime/basics/value-rules'
-import type { DriveKey, EmbodiedState, SenseKey } from './types'
+import {
+  clamp,
+  listOf,
+  nonNegative,
+  numberOf,
+  oneOf,
+  recordOf,
+  shortText,
+  textOf,
+} from '../../runtime/basics/value-rules'
+import type { DriveKey, EmbodiedState, SenseKey } from '../types'
 
 export const defaultDrives: Readonly<Record<DriveKey, number>> = {
   attachment: 0.08,

@@ -1,5 +1,5 @@
-import { clamp, isRecord, listOf, nonNegative, numberOf, recordOf, shortText } from '../runtime/basics/value-rules'
-import type { AffectionHistoryEntry, AffectionRecord, CharacterAffectionEntry } from './types'
+import { clamp, isRecord, listOf, nonNegative, numberOf, recordOf, shortText } from '../../runtime/basics/value-rules'
+import type { AffectionHistoryEntry, AffectionRecord, CharacterAffectionEntry } from '../types'
 
 /** "ai" is the role's private score of the user, "user" the user's score of the role. */
 export type AffectionKind = 'ai' | 'user'

@@ -1,5 +1,5 @@
-import { clamp, listOf, nonNegative, numberOf, recordOf, shortText } from '../runtime/basics/value-rules'
-import type { EmotionHistoryEntry, EmotionKey, EmotionState } from './types'
+import { clamp, listOf, nonNegative, numberOf, recordOf, shortText } from '../../runtime/basics/value-rules'
+import type { EmotionHistoryEntry, EmotionKey, EmotionState } from '../types'
 
 export const emotionDimensions: readonly { key: EmotionKey; label: string }[] = [
   { key: 'longing', label: '思念' },
