@@ -6,6 +6,7 @@ import { logFailure } from './log-failure'
 import type { Runtime } from './runtime'
 import { normalizeSettings, SETTINGS_MIGRATION_VERSION } from './settings-rules'
 import { createSaver } from './storage/saver'
+import { recordText } from './storage/text-rules'
 import { tellAll } from './tell-all'
 import type { AgentDb, Note, Settings } from './types'
 
@@ -76,11 +77,11 @@ export const createRecords = (rt: Runtime): Records => {
     await resumed
     await rt.largeStore.setText(key, makeText())
   }
-  const storeSettings = () => store(SETTINGS_KEY, () => JSON.stringify(liveSettings()))
+  const storeSettings = () => store(SETTINGS_KEY, () => recordText(liveSettings()))
   const storeDb = () =>
     store(DB_KEY, () => {
       tellAll(rt.joins.beforeDataSave)
-      return JSON.stringify(liveDb())
+      return recordText(liveDb())
     })
 
   /** Nothing when there is no text, or none that makes sense. */

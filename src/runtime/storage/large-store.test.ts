@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { type SimulatedPhone, simulatePhone } from '../../../dev/phone/simulate-phone'
 import { createRuntime } from '../../app/create-runtime'
 import { DATA_FOLDER, UTF8 } from '../../platform/folders'
-import { splitBase64Chunks, splitUtf16Chunks, textFingerprint } from './text-rules'
+import { recordText, splitBase64Chunks, splitUtf16Chunks, textFingerprint } from './text-rules'
 
 const KEY = 'morvik-agent-db-v1'
 const FILE = `vemo-store/${KEY}.json`
@@ -24,6 +24,18 @@ test('pieces part no pair of surrogates and no group of base64', () => {
   expect(splitUtf16Chunks('ab😀cd', 3)).toEqual(['ab', '😀c', 'd'])
   expect(splitBase64Chunks('aaaabbbbcc==', 7)).toEqual(['aaaa', 'bbbb', 'cc=='])
   expect(textFingerprint('abc')).toBe('3:1a47e90b:d39031e8')
+})
+
+test('half an emoji reaches the files as plain letters, also in old web views', () => {
+  const record = { title: '晚安🌙\ud83c', back: '\udf19' }
+  const text = JSON.stringify(record)
+  expect(recordText(record)).toBe(text)
+  // As they did before ES2019.
+  vi.spyOn(JSON, 'stringify').mockImplementation((value) =>
+    value === record ? text.replace('\\ud83c', '\ud83c').replace('\\udf19', '\udf19') : `"${value}"`,
+  )
+  expect(recordText(record)).toBe(text)
+  vi.restoreAllMocks()
 })
 
 test('outside the Android app texts are preferences', async () => {

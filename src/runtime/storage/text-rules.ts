@@ -36,6 +36,18 @@ export const textFingerprint = (text: string): string => {
   return `${text.length}:${(h1 >>> 0).toString(16)}:${(h2 >>> 0).toString(16)}`
 }
 
+/**
+ * The record as JSON text. Old web views leave halves of emoji bare in it; no file can hold those,
+ * so that nothing would ever be saved again.
+ */
+export const recordText = (record: object): string => {
+  const text = JSON.stringify(record)
+  if (JSON.stringify('\ud800').length > 3) return text
+  return text.replace(/[\ud800-\udbff][\udc00-\udfff]|[\ud800-\udfff]/g, (match) =>
+    match.length === 2 ? match : `\\u${match.charCodeAt(0).toString(16)}`,
+  )
+}
+
 export const safeFileName = (key: string): string => key.replace(/[^A-Za-z0-9._-]/g, '_')
 
 export const base64ToBytes = (base64: string): Uint8Array => {
