@@ -1,3 +1,4 @@
+import { expect } from 'vitest'
 import { journey } from './journey'
 
 /** What came after the oldest web view that the app runs in. */
@@ -27,5 +28,15 @@ journey('the app starts in an old web view', 'android', async ({ context, start 
       for (const name of names.split(' ')) delete target[name]
     }
   }, LATER)
-  await start()
+  const page = await start()
+  const heard = await page.evaluate(() => {
+    const control = new AbortController()
+    let reason: unknown
+    control.signal.addEventListener('abort', () => {
+      reason = control.signal.reason
+    })
+    control.abort('停')
+    return [reason, control.signal.aborted]
+  })
+  expect(heard).toEqual(['停', true])
 })

@@ -7,9 +7,9 @@ journey(
   async ({ start, errors }) => {
     const page = await start()
     await page.waitForFunction('window.__vemoBootDone')
-    await page.locator('body').click()
-    await page.locator('body').click()
     await page.evaluate(() => {
+      document.body.click()
+      document.body.click()
       for (const word of ['小满的秘密', '又一个'])
         setTimeout(() => {
           throw new TypeError(word)
@@ -24,6 +24,7 @@ journey(
     const told = calls.filter(({ method }) => method === 'recordEvent').map(({ options }) => options)
     const home = expect.stringMatching(/^home/)
     expect(told).toEqual([
+      { kind: 'ready', page: home, error: '' },
       { kind: 'interaction', page: home, error: '' },
       { kind: 'script_error', page: home, error: 'TypeError' },
     ])

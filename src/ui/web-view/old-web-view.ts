@@ -37,6 +37,24 @@ function scrollTo(this: Element, to: ScrollToOptions | number = {}, top = 0): vo
   this.scrollTop = y || 0
 }
 
+function toggleAttribute(this: Element, name: string, on = !this.hasAttribute(name)): boolean {
+  if (on) this.setAttribute(name, '')
+  else this.removeAttribute(name)
+  return on
+}
+
+/** Where it is missing, `fetch` takes no signal either; whoever waits for an answer still hears it. */
+function AbortController(this: { signal: Node; abort(reason?: unknown): void }): void {
+  const signal = Object.assign(document.createDocumentFragment(), { aborted: false, reason: undefined as unknown })
+  this.signal = signal
+  this.abort = (reason = new DOMException('已停止', 'AbortError')) => {
+    if (signal.aborted) return
+    signal.aborted = true
+    signal.reason = reason
+    signal.dispatchEvent(new Event('abort'))
+  }
+}
+
 const fragmentOf = (parts: (Node | string)[]): DocumentFragment => {
   const fragment = document.createDocumentFragment()
   for (const part of parts) fragment.appendChild(part instanceof Node ? part : document.createTextNode(String(part)))
@@ -116,7 +134,8 @@ const fill = (target: object, missing: object): void => {
 export const fillOldWebView = (): void => {
   fill(HTMLImageElement.prototype, { decode })
   fill(Crypto.prototype, { randomUUID })
-  fill(Element.prototype, { attachShadow, scrollTo, ...parentMethods, ...childMethods })
+  fill(Element.prototype, { attachShadow, scrollTo, toggleAttribute, ...parentMethods, ...childMethods })
+  fill(window, { AbortController })
   fill(DocumentFragment.prototype, parentMethods)
   fill(CharacterData.prototype, childMethods)
   if (!('PointerEvent' in window)) turnJournalTouchesIntoPointers()
