@@ -96,9 +96,7 @@ export const showPanel = (platform: PhoneSetup['platform'], phone: PhoneInHand, 
   })
 
   const host = document.createElement('simulated-phone')
-  host
-    .attachShadow({ mode: 'open' })
-    .append(make('style', { textContent: styles }), lockScreen, notes, actions, handle)
+  host.attachShadow({ mode: 'open' }).append(make('style', { textContent: styles }), lockScreen, notes, actions, handle)
   // Beside the body, which belongs to the page.
   document.documentElement.append(host)
 }
