@@ -2,12 +2,14 @@ import { createRuntime } from './app/create-runtime'
 import { createMorvikAgent } from './app/morvik-agent'
 import { createPagePhone } from './platform/page/page-phone'
 import { showOpenElsewhere, startBootErrors, startBootFinish } from './shell/screens/boot-finish'
-import { startHomeCells } from './shell/screens/home-cells'
-import { startHomeTabs } from './shell/screens/home-tabs'
+import { refreshConversationList } from './shell/screens/home/chat-list'
+import { refreshHomeParts, refreshUnreadBadges, refreshVemoHome, startHome } from './shell/screens/home/home'
+import { refreshSettingsHub } from './shell/screens/home/hub'
 import { installEdgeSwipeBack } from './shell/screens/navigation/edge-swipe'
 import { createNavigation } from './shell/screens/navigation/navigation'
 import { dialogs } from './ui/dialog'
 import { startOverlays } from './ui/overlays'
+import { fillPages } from './ui/pages'
 import { setPhone } from './ui/phone'
 import { setBootStatus } from './ui/ready'
 import { startWebView } from './ui/web-view/start'
@@ -22,8 +24,15 @@ void phone.page.alone().then(() => setBootStatus('正在整理记忆…'))
 startWebView()
 
 startOverlays()
-const navigation = createNavigation({ refreshHome: () => {} })
+const navigation = createNavigation({ refreshHome: refreshHomeParts })
+fillPages({
+  goHome: navigation.goHome,
+  goChat: navigation.goChat,
+  refreshVemoHome,
+  refreshConversationList,
+  refreshUnreadBadges,
+  refreshSettingsHub,
+})
 installEdgeSwipeBack(navigation)
-startHomeTabs(() => {})
-startHomeCells()
+startHome()
 startBootFinish()

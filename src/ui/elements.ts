@@ -24,3 +24,9 @@ export const writeAttribute = (element: Element, name: string, value: string | n
 export const writeStyle = (element: HTMLElement, name: string, value: string): void => {
   if (element.style.getPropertyValue(name) !== value) element.style.setProperty(name, value)
 }
+
+/** The text of the element of that id, where the page has one. */
+export const writeText = (id: string, text: string | number): void => {
+  const element = selectElement(`#${id}`)
+  if (element && element.textContent !== String(text)) element.textContent = String(text)
+}

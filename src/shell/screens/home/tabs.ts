@@ -1,7 +1,7 @@
-import { selectElement, writeAttribute, writeClass, writeStyle } from '../../ui/elements'
-import { reducedEffectsActive } from '../../ui/web-view/render'
-import { runAnimations } from '../../ui/web-view/run-animations'
-import { closeHomePanels } from './navigation/navigation'
+import { selectElement, writeAttribute, writeClass, writeStyle } from '../../../ui/elements'
+import { reducedEffectsActive } from '../../../ui/web-view/render'
+import { runAnimations } from '../../../ui/web-view/run-animations'
+import { closeHomePanels } from '../navigation/navigation'
 
 export type HomePage = 'home-ear' | 'home-touch' | 'home-settings' | 'home-roster'
 

@@ -1,6 +1,6 @@
-import { selectElement, writeAttribute } from '../../ui/elements'
-import { showToast } from '../../ui/toast'
-import { showHomePage } from './home-tabs'
+import { selectElement, writeAttribute } from '../../../ui/elements'
+import { showToast } from '../../../ui/toast'
+import { showHomePage } from './tabs'
 
 /** What each cell of the home opens. A cell without a line here stays hidden: none leads nowhere. */
 const HOME_CELLS: Record<string, () => unknown> = {
@@ -31,7 +31,7 @@ export const startHomeCells = (): void => {
     second.addEventListener('click', () => cell?.click())
   }
   for (const part of document.querySelectorAll('.home-part, .home-group')) {
-    const used = [...part.querySelectorAll('.home-cell, [data-presses]')].some(isShown)
-    writeAttribute(part, 'hidden', used ? null : '')
+    const cells = [...part.querySelectorAll('.home-cell, [data-presses]')]
+    if (cells.length) writeAttribute(part, 'hidden', cells.some(isShown) ? null : '')
   }
 }

@@ -1,0 +1,79 @@
+import { agent } from '../../../ui/agent'
+import { selectElement, writeClass, writeText } from '../../../ui/elements'
+import { pages } from '../../../ui/pages'
+import { readReadMarks } from '../../../ui/read-marks'
+import { afterReady } from '../../../ui/ready'
+import { closeHomePanels, homeIsShown } from '../navigation/navigation'
+import { refreshDiaryCard, refreshMoodCard, renderAtmosphereCard, renderTodayCards } from './cards'
+import { startHomeCells } from './cells'
+import { refreshConversationList, renderHomeChatList } from './chat-list'
+import { showUser } from './greeting'
+import { refreshSettingsHub, renderTokenStats } from './hub'
+import { renderRoleDetail, startRoleDetail } from './role-detail'
+import { createRoleAndConfigure, modelLine, renderRoster } from './roster'
+import { startHomeTabs } from './tabs'
+import { showUnread } from './unread-badges'
+
+export const refreshUnreadBadges = (): void => showUnread(agent().getUnreadSummary(readReadMarks()))
+
+/** All of the home that follows from the roles and from who the user is. */
+export const refreshVemoHome = (): void => {
+  const settings = agent().getSettings()
+  const active = settings.profiles.find(({ id }) => id === settings.activeProfileId) ?? settings.profiles[0]
+  if (!active) return
+  renderRoster(settings)
+  renderRoleDetail(settings, active, modelLine(active))
+  showUser()
+  writeText('home-provider-label', active.provider.apiKey ? active.provider.model || '尚未绑定模型' : '未配置')
+  writeText('home-relationships-count', `${settings.relationships.length} 条`)
+}
+
+/** The home as it stands now, part by part. */
+export const refreshHomeParts = (): void => {
+  refreshVemoHome()
+  void refreshMoodCard()
+  renderTodayCards()
+  renderAtmosphereCard()
+  void refreshDiaryCard()
+  void refreshConversationList()
+}
+
+const ATMOSPHERE_MS = 30_000
+
+const press = (id: string, run: () => unknown): void => selectElement(`#${id}`)?.addEventListener('click', run)
+
+export const startHome = (): void => {
+  startHomeTabs((page) => {
+    if (page === 'home-settings') void refreshSettingsHub()
+  })
+  startHomeCells()
+  startRoleDetail()
+  press('home-new-chat', () => pages.newChat())
+  press('home-roster-add', createRoleAndConfigure)
+  press('home-settings-gear', () => {
+    renderTokenStats()
+    const panel = selectElement('#home-settings-full')!
+    panel.scrollTop = 0
+    writeClass(panel, 'open', true)
+  })
+  press('home-settings-full-back', closeHomePanels)
+  press('home-detail-new', () => pages.newChat())
+  press('home-detail-chat', () => pages.continueChat())
+  selectElement('#home-token-stats')?.addEventListener('toggle', renderTokenStats)
+
+  window.addEventListener('morvik-settings-changed', () => {
+    if (!homeIsShown()) return
+    refreshVemoHome()
+    renderHomeChatList()
+  })
+  window.addEventListener('morvik-profile-changed', () => {
+    closeHomePanels()
+    refreshHomeParts()
+  })
+  afterReady(() => {
+    refreshHomeParts()
+    setInterval(() => {
+      if (!document.hidden && homeIsShown()) renderAtmosphereCard()
+    }, ATMOSPHERE_MS)
+  })
+}

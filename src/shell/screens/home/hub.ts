@@ -1,0 +1,62 @@
+import type { DatedAnniversary } from '../../../journal/anniversary-rules'
+import type { Note } from '../../../runtime/types'
+import { agent } from '../../../ui/agent'
+import { nextFrame, writeText } from '../../../ui/elements'
+import { callLocalApi } from '../../../ui/local-api'
+import { toLocalDate } from '../../../ui/text/dates'
+import { isIos } from '../../../ui/web-view/platform'
+import { shortCount } from './short-count-rules'
+import { activeHomePage } from './tabs'
+
+const DAY_MS = 86_400_000
+
+const money = (amount: number): string =>
+  isIos() ? amount.toLocaleString('en-US', { minimumFractionDigits: 2, maximumFractionDigits: 2 }) : amount.toFixed(2)
+
+const daysTogether = (createdAt: number[]): number => {
+  const first = Math.min(...createdAt.filter(Boolean), Date.now())
+  return Math.max(0, Math.floor((Date.now() - first) / DAY_MS))
+}
+
+let generation = 0
+
+/** What the user has gathered so far. Slow parts follow after the page has come; a newer refresh ends an older one. */
+export const refreshSettingsHub = async (): Promise<void> => {
+  const mine = ++generation
+  const isCurrent = () => mine === generation && activeHomePage() === 'home-settings'
+  const { profiles, relationships } = agent().getSettings()
+  writeText('home-wallet-balance', `¥${money(agent().getWallets().userBalance)} · 模拟钱包`)
+  writeText('settings-hub-roles', Math.max(1, profiles.length))
+  writeText('settings-hub-days', daysTogether(profiles.map(({ createdAt }) => createdAt)))
+  writeText('settings-hub-relationships-count', `${relationships.length} 条`)
+
+  await nextFrame()
+  if (!isCurrent()) return
+  const [imprints, anniversaries, diary] = await Promise.all([
+    callLocalApi<unknown[]>('/relationship-imprints').catch(() => null),
+    callLocalApi<DatedAnniversary[]>(`/anniversaries?localDate=${toLocalDate()}`).catch(() => null),
+    callLocalApi<Note[]>('/notes?kind=diary').catch(() => null),
+  ])
+  if (!isCurrent()) return
+  if (imprints) {
+    writeText('settings-hub-imprint-count', `${imprints.length} 次`)
+    const shared = isIos() ? relationships.length + (anniversaries?.length ?? 0) : 0
+    writeText('settings-hub-imprints', imprints.length + shared)
+  }
+  const next = anniversaries?.find(({ daysUntil }) => daysUntil >= 0)
+  if (next) {
+    writeText('settings-hub-anniv-label', next.title || '纪念日')
+    writeText('settings-hub-anniv-value', next.daysUntil ? `还有 ${next.daysUntil} 天` : '就是今天')
+  }
+  const page = diary?.[0]
+  if (page) {
+    writeText('settings-hub-diary-date', page.date)
+    writeText('settings-hub-diary-text', (page.title || page.content).slice(0, 40))
+  }
+}
+
+export const renderTokenStats = (): void => {
+  const { rounds, tin, cacheRead, uncached, tout, total } = agent().getTodayUsageStats()
+  const cells = { rounds, tin, hit: cacheRead, miss: uncached, tout, total }
+  for (const [name, count] of Object.entries(cells)) writeText(`tok-stat-${name}`, shortCount(count))
+}

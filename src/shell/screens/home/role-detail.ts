@@ -1,0 +1,66 @@
+import { render } from 'lit-html'
+import type { RoleProfile, Settings } from '../../../runtime/types'
+import { agent } from '../../../ui/agent'
+import { homeAvatarHtml } from '../../../ui/avatar'
+import { selectElement, writeClass, writeText } from '../../../ui/elements'
+import { showToast } from '../../../ui/toast'
+
+const PANEL = '#home-role-detail'
+
+export const openRoleDetail = (): void => {
+  const panel = selectElement(PANEL)
+  if (!panel) return
+  panel.scrollTop = 0
+  writeClass(panel, 'open', true)
+}
+
+const relationOf = ({ relationships }: Settings, name: string): string =>
+  relationships.find(({ left, right }) => left === name || right === name)?.type ?? '未设置'
+
+/** The panel always shows the active role. */
+export const renderRoleDetail = (settings: Settings, role: RoleProfile, model: string): void => {
+  const { character } = role
+  const name = character.name.trim() || '未命名'
+  const avatar = selectElement('#home-detail-avatar')
+  if (avatar) render(homeAvatarHtml(character.avatar, name, !character.dormant), avatar)
+  writeText('home-detail-name', name)
+  writeText('home-detail-model', model)
+  writeText('home-detail-relations-value', relationOf(settings, character.name))
+  writeText('home-detail-remarks-value', character.userRemark || character.assistantRemark || '未设置')
+  const proactive = selectElement<HTMLInputElement>('#home-detail-proactive')
+  const dormant = selectElement<HTMLInputElement>('#home-detail-dormant')
+  if (!proactive || !dormant) return
+  proactive.checked = character.proactiveEnabled !== false
+  proactive.disabled = character.dormant
+  proactive.parentElement!.title = character.dormant ? '休眠期间 TA 不会主动来找你' : ''
+  dormant.checked = character.dormant
+}
+
+/** A switch that could not be saved goes back to where it was. */
+const onSwitch = (id: string, save: (on: boolean) => Promise<unknown>, told: (on: boolean) => string): void => {
+  const control = selectElement<HTMLInputElement>(`#${id}`)
+  control?.addEventListener('change', async () => {
+    const on = control.checked
+    try {
+      await save(on)
+      showToast(told(on))
+    } catch (error) {
+      control.checked = !on
+      showToast((error as Error).message || '保存失败')
+    }
+  })
+}
+
+export const startRoleDetail = (): void => {
+  selectElement('#home-detail-back')?.addEventListener('click', () => writeClass(selectElement(PANEL)!, 'open', false))
+  onSwitch(
+    'home-detail-proactive',
+    (proactiveEnabled) => agent().saveSettings({ character: { proactiveEnabled } }),
+    (on) => (on ? '允许 TA 主动来找你' : '已关闭这个角色的主动消息'),
+  )
+  onSwitch(
+    'home-detail-dormant',
+    (dormant) => agent().saveSettings({ character: { dormant } }),
+    (on) => (on ? 'TA 睡下了，随时能点进来聊天' : 'TA 醒了'),
+  )
+}

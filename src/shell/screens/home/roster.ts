@@ -1,0 +1,143 @@
+import { html, nothing, render } from 'lit-html'
+import type { RoleProfile, Settings } from '../../../runtime/types'
+import { chooseAction } from '../../../ui/action-sheet'
+import { agent } from '../../../ui/agent'
+import { homeAvatarHtml } from '../../../ui/avatar'
+import { ask } from '../../../ui/dialog'
+import { selectElement } from '../../../ui/elements'
+import { icon } from '../../../ui/icons/icon'
+import { localStore } from '../../../ui/local-store'
+import { pages } from '../../../ui/pages'
+import { showToast } from '../../../ui/toast'
+import { openRoleDetail } from './role-detail'
+
+const DORMANT_OPEN = 'vemo_roster_dormant_open'
+
+export const roleName = ({ character }: Pick<RoleProfile, 'character'>): string => character.name.trim() || '未命名'
+
+export const modelLine = ({ provider }: Pick<RoleProfile, 'provider'>): string =>
+  provider.apiKey ? provider.model || '已连接' : '未配置模型'
+
+/** Tells a failure in its own words. */
+const attempt = async (work: () => Promise<unknown>, fallback: string): Promise<void> => {
+  try {
+    await work()
+  } catch (error) {
+    showToast((error as Error).message || fallback)
+  }
+}
+
+const enter = async (role: RoleProfile): Promise<void> => {
+  if (role.id !== agent().getSettings().activeProfileId) await agent().switchProfile(role.id)
+}
+
+const choose = (role: RoleProfile) =>
+  attempt(async () => {
+    const isActive = role.id === agent().getSettings().activeProfileId
+    await enter(role)
+    showToast(isActive ? `现在就在和 ${roleName(role)} 聊天` : `已经切换到 ${roleName(role)}`)
+  }, '角色切换失败')
+
+const setDormant = (role: RoleProfile, dormant: boolean) =>
+  attempt(async () => {
+    await enter(role)
+    await agent().saveSettings({ character: { dormant } })
+    const name = roleName(role)
+    showToast(
+      dormant
+        ? `已休眠「${name}」：不再参与任何自动活动，随时能点进来聊天`
+        : `已唤醒「${name}」：恢复参与朋友圈、打分、群聊等活动`,
+    )
+  }, '操作失败')
+
+const remove = (role: RoleProfile) =>
+  attempt(async () => {
+    const name = roleName(role)
+    const sure = await ask({
+      title: `删除角色「${name}」？`,
+      note: 'TA 名下的对话、消息和记忆会一起删除，无法恢复。',
+      yes: '删除',
+      no: '取消',
+      danger: true,
+    })
+    if (!sure) return
+    await agent().deleteProfile(role.id)
+    showToast(`已删除 ${name}`)
+  }, '删除失败')
+
+const manage = (role: RoleProfile) => {
+  const { dormant } = role.character
+  chooseAction(`管理「${roleName(role)}」`, [
+    {
+      label: dormant ? '唤醒 TA（恢复朋友圈/打分/群聊等自动活动）' : '休眠 TA（暂停自动活动，聊天记录保留）',
+      run: () => setDormant(role, !dormant),
+    },
+    { label: '资料设置', run: () => attempt(() => enter(role).then(openRoleDetail), '切换失败') },
+    { label: '删除角色', danger: true, run: () => remove(role) },
+  ])
+}
+
+const description = (dormant: boolean, active: boolean): string =>
+  dormant ? '已暂停参与自动活动' : active ? '当前角色 · 轻点进入对话' : '轻点切换到 TA'
+
+const rosterRowHtml = (role: RoleProfile, activeId: string) => {
+  const { dormant, avatar } = role.character
+  const active = role.id === activeId
+  const open = () => (active ? pages.continueChat() : choose(role))
+  return html`
+    <div class="home-role row ${active ? 'active' : ''} ${dormant ? 'dormant' : ''}" data-role-id=${role.id}>
+      <button class="home-role-open" @click=${open}>
+        ${homeAvatarHtml(avatar, roleName(role), active && !dormant)}
+        <span class="text">
+          <span class="home-role-name"
+            ><span class="cut">${roleName(role)}</span>${active ? html`<span class="tag">当前</span>` : nothing}${
+              dormant ? html`<span class="tag">休眠中</span>` : nothing
+            }</span
+          >
+          <span class="note">${description(dormant, active)}</span>
+          <span class="small cut">${modelLine(role)}</span>
+        </span>
+      </button>
+      <button class="icon-button" aria-label="管理角色" @click=${() => manage(role)}>${icon('more')}</button>
+    </div>
+  `
+}
+
+const rememberDormantOpen = (event: Event): void =>
+  localStore.setItem(DORMANT_OPEN, (event.target as HTMLDetailsElement).open ? '1' : '0')
+
+export const renderRoster = ({ profiles, activeProfileId }: Settings): void => {
+  const list = selectElement('#home-role-list')
+  if (!list) return
+  const rows = (dormant: boolean) =>
+    profiles
+      .filter(({ character }) => character.dormant === dormant)
+      .map((role) => rosterRowHtml(role, activeProfileId))
+  const sleeping = rows(true)
+  render(
+    html`
+      ${rows(false)}
+      ${
+        sleeping.length
+          ? html`<details
+              id="roster-dormant-acc"
+              ?open=${localStore.getItem(DORMANT_OPEN) === '1'}
+              @toggle=${rememberDormantOpen}
+            >
+              <summary class="section">休眠中的角色 · ${sleeping.length}</summary>
+              ${sleeping}
+            </details>`
+          : nothing
+      }
+    `,
+    list,
+  )
+}
+
+/** A new role becomes the active one; then its form opens. */
+export const createRoleAndConfigure = () =>
+  attempt(async () => {
+    await agent().createProfile()
+    showToast('新角色已经拥有独立的模型和记忆')
+    pages.openRoleConfig()
+  }, '暂时无法添加角色')
