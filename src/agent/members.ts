@@ -9,6 +9,7 @@ export const createAgentMembers = (rt: Runtime) => ({
   deleteBranch: rt.turns.deleteBranch,
   testProvider: rt.models.testProvider,
   listModels: rt.models.listModels,
+  listBuiltinTools: rt.toolList.listBuiltinTools,
   testMcp: rt.mcp.testMcp,
   continueAndroidConversation: rt.summaries.continueAndroidConversation,
   getAndroidContextNotice: rt.summaries.getAndroidContextNotice,

@@ -5,6 +5,7 @@ import { createPrompts } from '../agent/prompt/chat-prompt'
 import { createReplies } from '../agent/reply/replies'
 import { createSummaries } from '../agent/summary/summaries'
 import { createHostLock } from '../agent/tools/host-lock'
+import { createToolList } from '../agent/tools/tool-list'
 import { createToolRunner } from '../agent/tools/tool-runner'
 import { createTurns } from '../agent/turn/turns'
 import type { Phone } from '../platform/phone'
@@ -41,6 +42,7 @@ const factories: Partial<{ [Name in keyof Services]: (rt: Runtime) => Services[N
   mcp: createMcp,
   turns: createTurns,
   replies: createReplies,
+  toolList: createToolList,
   toolRunner: createToolRunner,
   hostLock: createHostLock,
   prompts: createPrompts,

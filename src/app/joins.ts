@@ -1,8 +1,10 @@
+import { createClockTool } from '../agent/abilities/clock-tool'
 import { createChatRoutes } from '../agent/routes'
 import { createChatRows } from '../chat/prompt-rows'
 import { createJournalRows } from '../journal/prompt-rows'
 import { createJournalRoutes } from '../journal/routes'
 import { createMemoryRoutes } from '../relations/memory-routes'
+import { createMemoryTool } from '../relations/memory-tool'
 import { createRolePhoneRows } from '../role-phone/prompt-rows'
 import { forgetDeletedRole, pruneOrphanCharacterRefs } from '../role-phone/role-references'
 import type { Joins } from '../runtime/joins'
@@ -11,7 +13,7 @@ import { createSocialRows } from '../social/prompt-rows'
 
 /** Each feature joins the rest here, one line at each place. The order is the order in which things happen. */
 export const createJoins = (rt: Runtime): Joins => ({
-  tools: [],
+  tools: [createMemoryTool(rt), createClockTool(rt)],
   promptRows: { ...createChatRows(rt), ...createSocialRows(rt), ...createRolePhoneRows(rt), ...createJournalRows(rt) },
   routes: { ...createChatRoutes(rt), ...createMemoryRoutes(rt), ...createJournalRoutes(rt) },
   chatMessageAdded: [],

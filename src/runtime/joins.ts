@@ -1,5 +1,5 @@
 import type { PromptRows } from '../agent/prompt/prompt-row-rules'
-import type { LocalTool } from '../agent/tools/local-tool'
+import type { LocalTool } from '../agent/tools/local-tool-rules'
 import type { ChatMessage, ChatSendPayload, ListedTool } from '../agent/types'
 import type { Routes } from './local-router'
 import type { LoadedRecords } from './records'

@@ -1,8 +1,28 @@
-import { isRecord } from '../../runtime/basics/value-rules'
+import { isRecord, listOf, recordOf } from '../../runtime/basics/value-rules'
+import type { JsonSchema } from '../types'
 
 /** The name under which a model is offered a server's tool. */
 export const mcpToolName = (serverId: string, toolName: string): string =>
   `mcp__${serverId}__${toolName}`.replace(/[^\w-]/g, '_').slice(0, 64)
+
+/** A tool's input as every model service accepts it. */
+export const normalizeToolSchema = (value: unknown, topLevel = true): JsonSchema => {
+  const schema: JsonSchema = { ...recordOf(value) }
+  const nested = (part: unknown) => normalizeToolSchema(part, false)
+  if (!schema.type && (topLevel || schema.properties)) schema.type = 'object'
+  if (schema.type === 'object') {
+    const properties = Object.entries(recordOf(schema.properties))
+    const names = new Set<unknown>(properties.map(([name]) => name))
+    schema.properties = Object.fromEntries(properties.map(([name, property]) => [name, nested(property)]))
+    schema.required = [...new Set(listOf(schema.required))].filter((name) => names.has(name))
+  }
+  if (schema.type === 'array' && schema.items) schema.items = nested(schema.items)
+  for (const choice of ['oneOf', 'anyOf', 'allOf']) {
+    const members = schema[choice]
+    if (Array.isArray(members)) schema[choice] = members.map(nested)
+  }
+  return schema
+}
 
 const readJson = (text: string): unknown => {
   try {

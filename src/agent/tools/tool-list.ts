@@ -1,4 +1,10 @@
-import type { ListedTool, ToolContext, ToolDefinition } from '../types'
+import { deepClone } from '../../runtime/basics/clone-rules'
+import { within } from '../../runtime/basics/within'
+import type { Runtime } from '../../runtime/runtime'
+import { mcpToolName, normalizeToolSchema } from '../mcp/mcp-rules'
+import type { CallMessage, ListedTool, McpServer, ToolContext, ToolDefinition, ToolPermission } from '../types'
+import type { LocalTool, ToolInput } from './local-tool-rules'
+import { detectLockIntent } from './lock-intent-rules'
 
 export interface ToolList {
   /** The built-in tools that the role may use now. */
@@ -7,9 +13,125 @@ export interface ToolList {
   listAllTools(context: ToolContext): Promise<ListedTool[]>
   listBuiltinTools(): ToolDefinition[]
   /** Returns when the call may run; fails with the sentence for the model when it may not. */
-  confirmToolUse(tool: ListedTool, args: Record<string, unknown>, context: ToolContext): Promise<void>
+  confirmToolUse(tool: ListedTool, input: ToolInput, context: ToolContext): Promise<void>
   /** The tools one turn offers, by name. */
-  toolNamesForTurn(messages: { role: string; content: string }[], context: ToolContext): Promise<string[]>
+  toolNamesForTurn(messages: CallMessage[], context: ToolContext): Promise<string[]>
   /** The name of the tool that the user's last words plainly ask for; empty for none. */
-  forcedToolChoice(messages: { role: string; content: string }[], tools: ListedTool[]): string
+  forcedToolChoice(messages: CallMessage[], tools: ListedTool[]): string
+}
+
+/** A server that takes longer costs its tools in this turn, not the turn. */
+const SERVER_LIMIT_MS = 15_000
+
+const definitionOf = ({ name, title, description, inputSchema }: LocalTool): ToolDefinition => ({
+  name,
+  title,
+  description,
+  inputSchema,
+})
+
+const wordsOfUser = (messages: CallMessage[], count: number): string =>
+  messages
+    .filter(({ role }) => role === 'user')
+    .slice(-count)
+    .map(({ content }) => content)
+    .join('\n')
+    .trim()
+
+const isNamed = ({ name, title }: ToolDefinition, words: string): boolean =>
+  words.toLowerCase().includes(name) || words.includes(title)
+
+/** Services refuse a request that holds one tool name twice. */
+const withoutClashes = (tools: ListedTool[]): ListedTool[] => {
+  const taken = new Set<string>()
+  return tools.map((tool) => {
+    let { name } = tool
+    for (let count = 2; taken.has(name); count += 1) name = `${tool.name.slice(0, 60)}_${count}`
+    taken.add(name)
+    return { ...tool, name }
+  })
+}
+
+export const createToolList = (rt: Runtime): ToolList => {
+  const findLocal = (name: string) => rt.joins.tools.find((tool) => tool.name === name)
+
+  const permissionOf = (name: string): ToolPermission => {
+    const stored = rt.records.settings().tools[name] ?? 'ask'
+    return findLocal(name)?.permission?.(stored) ?? stored
+  }
+
+  const localTools = (context: ToolContext): LocalTool[] =>
+    rt.joins.tools.filter(
+      (tool) =>
+        (tool.listedWhenDenied || permissionOf(tool.name) !== 'deny') && (!tool.offered || tool.offered(context)),
+    )
+
+  const listLocalTools = (context: ToolContext): ListedTool[] =>
+    localTools(context).map((tool) => ({ ...definitionOf(tool), ...tool.textsFor?.(context), source: 'local' }))
+
+  const toolsOfServer = async (server: McpServer): Promise<ListedTool[]> => {
+    try {
+      const tools = await within(rt.phone.clock, SERVER_LIMIT_MS, rt.mcp.mcpConnect(server))
+      if (tools === 'late') throw new Error(`MCP ${server.name || server.url} 连接超时`)
+      return tools.map(({ name, title, description, inputSchema }) => ({
+        name: mcpToolName(server.id, name),
+        originalName: name,
+        title: title || name,
+        description: description || `来自 ${server.name || server.url} 的工具`,
+        inputSchema: normalizeToolSchema(inputSchema),
+        source: 'mcp',
+        serverId: server.id,
+      }))
+    } catch (error) {
+      console.warn('[MCP]', error)
+      return []
+    }
+  }
+
+  const listMcpTools = async (): Promise<ListedTool[]> => {
+    const tools: ListedTool[] = []
+    for (const server of rt.records.settings().mcpServers) {
+      if (server.enabled && server.url) tools.push(...(await toolsOfServer(server)))
+    }
+    return withoutClashes(tools)
+  }
+
+  return {
+    listLocalTools,
+    listAllTools: async (context) => [...listLocalTools(context), ...(await listMcpTools())],
+    listBuiltinTools: () => deepClone(rt.joins.tools.filter(({ core }) => core).map(definitionOf)),
+
+    async confirmToolUse({ name, title, description, source }, input, context) {
+      const label = title || name
+      const permission = source === 'mcp' ? 'ask' : permissionOf(name)
+      if (permission === 'deny') throw new Error(`工具「${label}」未获授权`)
+      const question = findLocal(name)?.question?.(input, context)
+      if (permission === 'allow' && !question) return
+      const { text, refusal } = question ?? {
+        text: `允许 AI 使用「${label}」吗？\n\n${description}`,
+        refusal: '用户拒绝了本次工具调用',
+      }
+      if (!(await rt.phone.dialogs.confirm(text))) throw new Error(refusal)
+    },
+
+    async toolNamesForTurn(messages, context) {
+      const words = wordsOfUser(messages, 2).slice(-1200)
+      const comesAlong = (tool: LocalTool): boolean => {
+        const { inTurn } = tool
+        if (rt.phone.platform === 'android' || inTurn === 'always' || isNamed(tool, words)) return true
+        return typeof inTurn === 'function' ? inTurn(messages, context) : Boolean(inTurn?.test(words))
+      }
+      const tools = [...localTools(context).filter(comesAlong), ...(await listMcpTools())]
+      return tools.map(({ name }) => name)
+    },
+
+    forcedToolChoice(messages, tools) {
+      const offered = (name: string | undefined) => tools.find((tool) => tool.name === name)?.name ?? ''
+      const request = detectLockIntent(messages)
+      if (request) return offered(request.name)
+      const words = wordsOfUser(messages, 1)
+      if (words.length > 500) return ''
+      return offered(rt.joins.tools.find(({ demandedBy }) => demandedBy?.(words))?.name)
+    },
+  }
 }

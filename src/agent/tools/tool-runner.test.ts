@@ -3,7 +3,7 @@ import { createTestRuntime } from '../../../dev/phone/test-runtime'
 import type { Runtime } from '../../runtime/runtime'
 import type { Settings } from '../../runtime/types'
 import type { ListedTool, ModelReply, ToolContext } from '../types'
-import type { ToolInput } from './local-tool'
+import type { ToolInput } from './local-tool-rules'
 
 const context: ToolContext = { roleId: 'lin', conversationId: 'c1' }
 const tool = (name: string, more: Partial<ListedTool> = {}): ListedTool => ({

@@ -3,8 +3,7 @@ import { passUntil } from '../../../dev/phone/test-clock'
 import { createTestRuntime } from '../../../dev/phone/test-runtime'
 import { type ModelService, startModelService } from '../../../dev/services/model/service'
 import type { PlatformName } from '../../platform/types'
-import type { Runtime } from '../../runtime/runtime'
-import type { ListedTool, ToolContext } from '../types'
+import type { ToolContext } from '../types'
 
 let service: ModelService
 beforeEach(async () => {
@@ -14,22 +13,10 @@ afterEach(() => service.close())
 
 /** The whole app over a model service; its role has one tool. */
 const openChat = async (platform: PlatformName, type: string) => {
-  const tool: ListedTool = { name: 'memory_save', title: '', description: '', inputSchema: {}, source: 'local' }
-  const toolList: unknown = {
-    listLocalTools: () => [tool],
-    listAllTools: async () => [tool],
-    toolNamesForTurn: async () => [tool.name],
-    forcedToolChoice: () => '',
-    confirmToolUse: async () => {},
-  }
-  const { rt, phone } = createTestRuntime({
-    platform,
-    answers: { http: fetch },
-    services: { toolList } as Partial<Runtime>,
-  })
+  const { rt, phone } = createTestRuntime({ platform, answers: { http: fetch } })
   const calls: ToolContext[] = []
   const run = async (_input: unknown, context: ToolContext) => calls.push(context)
-  rt.joins.tools = [{ ...tool, run }]
+  rt.joins.tools = rt.joins.tools.filter(({ name }) => name === 'memory_save').map((tool) => ({ ...tool, run }))
   await passUntil(phone, rt.startUp.ready())
   const provider = { type, baseUrl: service.baseUrl, apiKey: 'any', model: 'practice' }
   await passUntil(phone, rt.saveSettings({ provider }))

@@ -5,8 +5,7 @@ import { type ModelService, startModelService } from '../../../dev/services/mode
 import type { PlatformName } from '../../platform/types'
 import { affectionateActionEvent } from '../../relations/body/affectionate-action-rules'
 import { DB_KEY, SETTINGS_KEY } from '../../runtime/records'
-import type { Runtime } from '../../runtime/runtime'
-import type { ToolInput } from '../tools/local-tool'
+import type { ToolInput } from '../tools/local-tool-rules'
 import type { ChatSendPayload, ChatStreamCallbacks, ToolContext } from '../types'
 
 let service: ModelService
@@ -32,22 +31,12 @@ const openChat = async (platform: PlatformName = 'web') => {
     messageTimestamps: false,
     settingsMigrationVersion: 3,
   }
-  const listed = () => rt.joins.tools.map((tool) => ({ ...tool, source: 'local' }))
-  const services: unknown = {
-    toolList: {
-      listLocalTools: listed,
-      listAllTools: async () => listed(),
-      toolNamesForTurn: async () => listed().map(({ name }) => name),
-      forcedToolChoice: () => '',
-      confirmToolUse: async () => {},
-    },
-  }
   const { rt, phone } = createTestRuntime({
     platform,
     answers: { http: fetch },
     stored: { [SETTINGS_KEY]: settings },
-    services: services as Partial<Runtime>,
   })
+  rt.joins.tools = []
   await rt.startUp.ready()
 
   const addTool = (name: string, run: (input: ToolInput, context: ToolContext) => unknown) =>
@@ -56,6 +45,8 @@ const openChat = async (platform: PlatformName = 'web') => {
       title: name,
       description: '',
       inputSchema: { type: 'object' },
+      inTurn: 'always',
+      permission: () => 'allow',
       run: async (input, context) => run(input, context),
     })
   const latestId = () => rt.records.db().conversations.at(-1)?.id

@@ -1,0 +1,56 @@
+import { clamp, numberOf } from '../../runtime/basics/value-rules'
+import type { CallMessage, JsonSchema, ToolContext, ToolDefinition, ToolPermission } from '../types'
+
+export type ToolInput = Record<string, unknown>
+
+/** A tool of the app: what the model reads of it, when it is offered, and what it does. */
+export interface LocalTool extends ToolDefinition {
+  /** One of the 24 tools every install knows. */
+  core?: boolean
+  /** Feature switches, platform, data present. Permissions are the list's own business. */
+  offered?(context: ToolContext): boolean
+  /** What this role reads of the tool in place of the texts above: a role described as a minor reads less. */
+  textsFor?(context: ToolContext): Partial<Pick<ToolDefinition, 'description' | 'inputSchema'>>
+  /** Listed although its permission is "deny". */
+  listedWhenDenied?: boolean
+  /** Decides in place of what the user has stored. */
+  permission?(stored: ToolPermission): ToolPermission
+  /** Asked on every call, whatever the permission. */
+  question?(input: ToolInput, context: ToolContext): { text: string; refusal: string }
+  /**
+   * Android offers every tool in every turn. Elsewhere this one comes along always, or when the user's last
+   * two messages say so. A tool that the user names comes along in any case.
+   */
+  inTurn?: 'always' | RegExp | ((messages: CallMessage[], context: ToolContext) => boolean)
+  /** The user's last message cannot be answered without it: the model has to call it first. */
+  demandedBy?(text: string): boolean
+  /** Answers a JSON-able value, or fails with the sentence that the model is shown. */
+  run(input: ToolInput, context: ToolContext): Promise<unknown>
+}
+
+export const inputSchema = (properties: Record<string, JsonSchema>, required: string[] = []): JsonSchema => ({
+  type: 'object',
+  properties,
+  required,
+  additionalProperties: false,
+})
+
+export const NO_INPUT = inputSchema({})
+
+/** How many the model wants, as a whole number from 1 on. */
+export const countOf = (value: unknown, usual: number, most: number): number =>
+  clamp(Math.round(numberOf(value) || usual), 1, most)
+
+/** "2026/3/2 08:05:00" in local time. */
+export const displayTime = (at: number): string => new Date(at).toLocaleString('zh-CN', { hourCycle: 'h23' })
+
+/** The entry of that name, else the first whose name contains it; letter case does not matter. */
+export const findNamed = <Entry>(
+  entries: Entry[],
+  nameOf: (entry: Entry) => string,
+  name: string,
+): Entry | undefined => {
+  const query = name.trim().toLowerCase()
+  const keyOf = (entry: Entry) => nameOf(entry).trim().toLowerCase()
+  return entries.find((entry) => keyOf(entry) === query) ?? entries.find((entry) => keyOf(entry).includes(query))
+}
