@@ -41,16 +41,16 @@ const mediaExtension = (header: string): string => EXTENSIONS.find(([kind]) => k
 /** Which field of which record carries a picture or a voice itself. */
 type InlineMedia = [holder: Record<string, unknown>, field: string]
 
-const inlineMediaOf = (message: ChatMessage): InlineMedia[] => {
-  const media: [holder: object, field: string][] = [
-    message.voiceMessage,
-    ...listOf<VoiceMessage>(message.voiceMessages),
-  ]
-    .filter((voice): voice is VoiceMessage => isAudioDataUrl(voice?.audioDataUrl))
-    .map((voice) => [voice, 'audioDataUrl'])
-  const { image = '' } = message
-  if (isImageDataUrl(image) && image.length > INLINE_IMAGE_CHARS) media.push([message, 'image'])
-  return media as InlineMedia[]
+const inlineMediaOf = (messages: ChatMessage[]): InlineMedia[] => {
+  const pictures = messages.filter(({ image }) => image && image.length > INLINE_IMAGE_CHARS && isImageDataUrl(image))
+  const voices = messages
+    .filter(({ voiceMessage, voiceMessages }) => voiceMessage || voiceMessages)
+    .flatMap(({ voiceMessage, voiceMessages }) => [voiceMessage, ...listOf<VoiceMessage>(voiceMessages)])
+    .filter((voice) => isAudioDataUrl(voice?.audioDataUrl))
+  return [
+    ...pictures.map((message) => [message, 'image']),
+    ...voices.map((voice) => [voice, 'audioDataUrl']),
+  ] as InlineMedia[]
 }
 
 export const createChatMedia = (rt: Runtime): ChatMedia => {
@@ -112,7 +112,7 @@ export const createChatMedia = (rt: Runtime): ChatMedia => {
     async moveInlineMediaToFiles() {
       if (!inPhoneApp()) return
       let moved = false
-      for (const [holder, field] of rt.records.db().messages.flatMap(inlineMediaOf)) {
+      for (const [holder, field] of inlineMediaOf(rt.records.db().messages)) {
         const inline = holder[field] as string
         const path = await storeChatMedia(inline)
         if (path === inline || holder[field] !== inline) continue
