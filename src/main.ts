@@ -1,6 +1,7 @@
 import { createRuntime } from './app/create-runtime'
 import { createMorvikAgent } from './app/morvik-agent'
 import { createPagePhone } from './platform/page/page-phone'
+import { startAndroidBack } from './shell/screens/android-back'
 import { showOpenElsewhere, startBootErrors, startBootFinish } from './shell/screens/boot-finish'
 import { refreshConversationList } from './shell/screens/home/chat-list'
 import { refreshHomeParts, refreshUnreadBadges, refreshVemoHome, startHome } from './shell/screens/home/home'
@@ -35,4 +36,5 @@ fillPages({
 })
 installEdgeSwipeBack(navigation)
 startHome()
+startAndroidBack()
 startBootFinish()

@@ -26,7 +26,7 @@ export const renderTodayCards = (): void => {
   const place = selectElement('#home-today')
   if (!place) return
   const now = new Date()
-  const leads = (id: string) => selectElement(`#${id}`)?.hidden === false && !(id === 'home-world-map' && isNativeApp())
+  const leads = (id: string) => selectElement(`#${id}`) !== null && !(id === 'home-world-map' && isNativeApp())
   const targets = todayTargets({ hour: now.getHours(), weekday: now.getDay() }, isIos() ? 3 : 2, leads)
   const title = selectElement('#home-today-title')
   if (title) writeAttribute(title, 'hidden', targets.length ? null : '')

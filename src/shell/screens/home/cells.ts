@@ -1,13 +1,13 @@
-import { selectElement, writeAttribute } from '../../../ui/elements'
+import { selectElement } from '../../../ui/elements'
+import { showOverlay } from '../../../ui/overlays'
 import { showToast } from '../../../ui/toast'
 import { showHomePage } from './tabs'
 
-/** What each cell of the home opens. A cell without a line here stays hidden: none leads nowhere. */
+/** What each cell of the home opens. A cell without a line here goes: none leads nowhere. */
 const HOME_CELLS: Record<string, () => unknown> = {
   'home-roster-entry': () => showHomePage('home-roster'),
+  'home-about-vemo': () => showOverlay('ov-about-vemo'),
 }
-
-const isShown = (cell: Element): boolean => !cell.hasAttribute('hidden')
 
 /** Runs what a tap asked for; a failure is told in its own words. */
 const press = async (open: () => unknown): Promise<void> => {
@@ -18,20 +18,20 @@ const press = async (open: () => unknown): Promise<void> => {
   }
 }
 
+const CELLS = '.home-moments-card, .home-quick, .home-more-tile, .home-cell[id^="home-"]'
+
 export const startHomeCells = (): void => {
-  for (const [id, open] of Object.entries(HOME_CELLS)) {
-    const cell = selectElement(`#${id}`)
-    if (!cell) continue
-    writeAttribute(cell, 'hidden', null)
-    cell.addEventListener('click', () => press(open))
+  for (const cell of document.querySelectorAll(CELLS)) {
+    const open = HOME_CELLS[cell.id]
+    if (open) cell.addEventListener('click', () => press(open))
+    else cell.remove()
   }
   for (const second of document.querySelectorAll<HTMLElement>('[data-presses]')) {
     const cell = selectElement(`#${second.dataset.presses}`)
-    writeAttribute(second, 'hidden', cell && isShown(cell) ? null : '')
-    second.addEventListener('click', () => cell?.click())
+    if (cell) second.addEventListener('click', () => cell.click())
+    else second.remove()
   }
-  for (const part of document.querySelectorAll('.home-part, .home-group')) {
-    const cells = [...part.querySelectorAll('.home-cell, [data-presses]')]
-    if (cells.length) writeAttribute(part, 'hidden', cells.some(isShown) ? null : '')
+  for (const part of document.querySelectorAll('.home-group, .home-part, #vemo-home .ledger')) {
+    if (!part.querySelector('button, input, dl')) part.remove()
   }
 }

@@ -3,6 +3,7 @@ import { selectElement, writeClass, writeText } from '../../../ui/elements'
 import { pages } from '../../../ui/pages'
 import { readReadMarks } from '../../../ui/read-marks'
 import { afterReady } from '../../../ui/ready'
+import { bindSwitch } from '../../../ui/switch'
 import { closeHomePanels, homeIsShown } from '../navigation/navigation'
 import { refreshDiaryCard, refreshMoodCard, renderAtmosphereCard, renderTodayCards } from './cards'
 import { startHomeCells } from './cells'
@@ -48,10 +49,16 @@ export const startHome = (): void => {
   })
   startHomeCells()
   startRoleDetail()
+  bindSwitch(
+    'token-saver-toggle',
+    (tokenSaverMode) => agent().saveSettings({ tokenSaverMode }),
+    (on) => (on ? '省 Token 模式已打开' : '省 Token 模式已关闭'),
+  )
   press('home-new-chat', () => pages.newChat())
   press('home-roster-add', createRoleAndConfigure)
   press('home-settings-gear', () => {
     renderTokenStats()
+    selectElement<HTMLInputElement>('#token-saver-toggle')!.checked = agent().getSettings().tokenSaverMode
     const panel = selectElement('#home-settings-full')!
     panel.scrollTop = 0
     writeClass(panel, 'open', true)

@@ -3,7 +3,7 @@ import type { RoleProfile, Settings } from '../../../runtime/types'
 import { agent } from '../../../ui/agent'
 import { homeAvatarHtml } from '../../../ui/avatar'
 import { selectElement, writeClass, writeText } from '../../../ui/elements'
-import { showToast } from '../../../ui/toast'
+import { bindSwitch } from '../../../ui/switch'
 
 const PANEL = '#home-role-detail'
 
@@ -36,29 +36,14 @@ export const renderRoleDetail = (settings: Settings, role: RoleProfile, model: s
   dormant.checked = character.dormant
 }
 
-/** A switch that could not be saved goes back to where it was. */
-const onSwitch = (id: string, save: (on: boolean) => Promise<unknown>, told: (on: boolean) => string): void => {
-  const control = selectElement<HTMLInputElement>(`#${id}`)
-  control?.addEventListener('change', async () => {
-    const on = control.checked
-    try {
-      await save(on)
-      showToast(told(on))
-    } catch (error) {
-      control.checked = !on
-      showToast((error as Error).message || '保存失败')
-    }
-  })
-}
-
 export const startRoleDetail = (): void => {
   selectElement('#home-detail-back')?.addEventListener('click', () => writeClass(selectElement(PANEL)!, 'open', false))
-  onSwitch(
+  bindSwitch(
     'home-detail-proactive',
     (proactiveEnabled) => agent().saveSettings({ character: { proactiveEnabled } }),
     (on) => (on ? '允许 TA 主动来找你' : '已关闭这个角色的主动消息'),
   )
-  onSwitch(
+  bindSwitch(
     'home-detail-dormant',
     (dormant) => agent().saveSettings({ character: { dormant } }),
     (on) => (on ? 'TA 睡下了，随时能点进来聊天' : 'TA 醒了'),
