@@ -9,6 +9,8 @@ import { createToolList } from '../agent/tools/tool-list'
 import { createToolRunner } from '../agent/tools/tool-runner'
 import { createTurns } from '../agent/turn/turns'
 import type { Phone } from '../platform/phone'
+import { createMemories } from '../relations/memory/memories'
+import { createMemoryImport } from '../relations/memory/memory-import'
 import { createWallet } from '../role-phone/wallet'
 import { createControllers } from '../runtime/controllers'
 import { createNewId } from '../runtime/ids'
@@ -47,6 +49,8 @@ const factories: Partial<{ [Name in keyof Services]: (rt: Runtime) => Services[N
   hostLock: createHostLock,
   prompts: createPrompts,
   summaries: createSummaries,
+  memories: createMemories,
+  organizeMemoryImport: createMemoryImport,
   wallet: createWallet,
 }
 

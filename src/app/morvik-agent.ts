@@ -1,5 +1,6 @@
 import { createAgentMembers } from '../agent/members'
 import { createChatMembers } from '../chat/members'
+import { createRelationsMembers } from '../relations/members'
 import { createRolePhoneMembers } from '../role-phone/members'
 import { createCoreMembers } from '../runtime/members'
 import type { Runtime } from '../runtime/runtime'
@@ -20,8 +21,11 @@ const members = <Members extends object>(all: Members): Joined<Members> => ({
 
 /** The runtime as screens see it. */
 export const createMorvikAgent = (rt: Runtime) =>
-  members(createCoreMembers(rt)).and(createAgentMembers(rt)).and(createChatMembers(rt)).and(createRolePhoneMembers(rt))
-    .all
+  members(createCoreMembers(rt))
+    .and(createAgentMembers(rt))
+    .and(createChatMembers(rt))
+    .and(createRelationsMembers(rt))
+    .and(createRolePhoneMembers(rt)).all
 
 export type MorvikAgent = ReturnType<typeof createMorvikAgent>
 

@@ -9,6 +9,8 @@ import type { ToolList } from '../agent/tools/tool-list'
 import type { ToolRunner } from '../agent/tools/tool-runner'
 import type { Turns } from '../agent/turn/turns'
 import type { Phone } from '../platform/phone'
+import type { Memories } from '../relations/memory/memories'
+import type { OrganizeMemoryImport } from '../relations/memory/memory-import'
 import type { Wallet } from '../role-phone/wallet'
 import type { Controllers } from './controllers'
 import type { Joins } from './joins'
@@ -51,6 +53,9 @@ export interface Runtime {
   toolList: ToolList
   toolRunner: ToolRunner
   hostLock: HostLock
+
+  memories: Memories
+  organizeMemoryImport: OrganizeMemoryImport
 
   wallet: Wallet
 }

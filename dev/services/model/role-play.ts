@@ -156,6 +156,14 @@ const summaryOf = (record: string) => {
   return `两个人一直在聊天。用户说过：${said.join('；')}。`
 }
 
+/** The longest sentences of a text, as many as were asked for. */
+const factsIn = (text: string, system: string) => {
+  const limit = Number(system.match(/最多\s*(\d+)\s*条/)?.[1] ?? 5)
+  const sentences = text.split(/[\n。！？!?"[\],]+/).map((sentence) => sentence.trim().slice(0, 60))
+  const longest = [...new Set(sentences)].sort((a, b) => b.length - a.length).slice(0, Math.min(limit, 12))
+  return sentences.filter((sentence, at) => longest.includes(sentence) && sentences.indexOf(sentence) === at)
+}
+
 /** Answers in the manner that the system prompt describes, and never twice in a row with the same words; sums up when asked to. */
 export const createRolePlay = () => {
   let turn = 0
@@ -176,6 +184,9 @@ export const createRolePlay = () => {
     const onlyThis = `${question.system}\n${message}`.match(/只回复[“「"]([^”」"]+)/)?.[1]
     if (onlyThis) return { text: onlyThis }
     if (/只输出.*摘要/.test(question.system)) return { text: summaryOf(question.message) }
+    if (/JSON 字符串数组/.test(question.system)) {
+      return { text: JSON.stringify(factsIn(question.message, question.system)) }
+    }
     const call = question.toolResults.length === 0 && callWanted(question, message)
     if (call) return call
     return {

@@ -1,4 +1,4 @@
-import { memoryText } from '../../relations/memory-rules'
+import { memoryText } from '../../relations/memory/memory-rules'
 import { fillUserName } from '../../runtime/role/user-name-rules'
 import type { Runtime } from '../../runtime/runtime'
 import type { DialogueLanguage } from '../../runtime/types'

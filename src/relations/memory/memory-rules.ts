@@ -1,4 +1,6 @@
-import type { AgentDb } from '../runtime/types'
+import type { AgentDb } from '../../runtime/types'
+
+export const LINE_LENGTH = 500
 
 /** All that a role remembers for good: its free memory text, then one line for each entry. */
 export const memoryText = (

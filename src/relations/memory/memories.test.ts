@@ -1,0 +1,60 @@
+import { expect, test } from 'vitest'
+import { passUntil } from '../../../dev/phone/test-clock'
+import { createTestRuntime } from '../../../dev/phone/test-runtime'
+import { SETTINGS_KEY } from '../../runtime/records'
+
+const openMemories = async () => {
+  const profiles = ['lin', 'su'].map((id) => ({ id, character: { name: id } }))
+  const { rt, phone } = createTestRuntime({ stored: { [SETTINGS_KEY]: { profiles } } })
+  await passUntil(phone, rt.startUp.ready())
+  const save = rt.joins.tools.find(({ name }) => name === 'memory_save')!
+  return {
+    rt,
+    memories: rt.memories,
+    after: <T>(work: Promise<T>) => passUntil(phone, work),
+    /** What the role writes down by itself. */
+    saveAs: (roleId: string, content: string) =>
+      passUntil(phone, save.run({ content }, { roleId, conversationId: 'c' })) as Promise<{ duplicated?: boolean }>,
+    texts: (roleId: string) => rt.memories.linesOf(roleId).map(({ content }) => content),
+  }
+}
+
+test('the user writes, changes and deletes lines of the active role only', async () => {
+  const { rt, memories, after, saveAs, texts } = await openMemories()
+  await saveAs('su', '怕黑')
+  const { id } = await after(memories.addMemoryEntry(`  ${'猫'.repeat(501)}`))
+  expect(memories.listMemoryEntries()).toMatchObject([
+    { content: '猫'.repeat(500), source: 'user', characterId: 'lin' },
+  ])
+  await expect(memories.addMemoryEntry(' \n')).rejects.toThrow('记忆内容不能为空')
+
+  const [hers] = memories.linesOf('su')
+  await expect(memories.updateMemoryEntry(hers!.id, '不怕黑')).rejects.toThrow('这条记忆不存在')
+  await after(memories.deleteMemoryEntry(hers!.id))
+  expect(texts('su')).toEqual(['怕黑'])
+
+  expect(await after(memories.updateMemoryEntry(id, ' 养了两只猫 '))).toMatchObject({ content: '养了两只猫' })
+  await after(memories.deleteMemoryEntry(id))
+  expect(rt.records.db().memoryEntries).toMatchObject([{ characterId: 'su', source: 'assistant' }])
+})
+
+test('a full memory takes what the user types, and nothing from the role', async () => {
+  const { memories, after, saveAs, texts } = await openMemories()
+  const lines = Array.from({ length: 199 }, (_, at) => `第 ${at} 件事`)
+  await after(memories.remember('lin', 'import', lines))
+  expect(await saveAs('lin', ' 第 5 件事 ')).toMatchObject({ duplicated: true })
+  await saveAs('lin', '最后一件')
+  await expect(saveAs('lin', '再来一件')).rejects.toThrow('记忆条目已达上限（200 条）')
+  await after(memories.addMemoryEntry('我喜欢被叫小崔'))
+  expect(texts('lin')).toHaveLength(201)
+  expect(memories.roomOf('lin')).toBe(0)
+})
+
+test('a line that could not be saved is not remembered', async () => {
+  const { rt, memories, texts } = await openMemories()
+  rt.records.persistDb = async () => {
+    throw new Error('存储空间不足')
+  }
+  await expect(memories.addMemoryEntry('我怕冷')).rejects.toThrow('存储空间不足')
+  expect(texts('lin')).toEqual([])
+})

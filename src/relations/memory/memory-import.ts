@@ -1,0 +1,58 @@
+import type { Runtime } from '../../runtime/runtime'
+import { readExcerpt } from './read-excerpt'
+import { CANCELLED, type FoundFacts, type ImportProgress, importMemoriesFromText } from './read-file'
+
+export interface MemoryImportResult extends Pick<FoundFacts, 'condensed' | 'truncated'> {
+  ok: true
+  /** Lines stored. */
+  added: number
+  /** Facts the model gave. */
+  extracted: number
+  /** New facts that the full memory could not take. */
+  noRoom: number
+}
+
+export interface MemoryImportOptions {
+  signal?: AbortSignal
+  /** Android only, where the whole text is read. */
+  onProgress?(progress: ImportProgress): void
+}
+
+export type OrganizeMemoryImport = (text: string, options?: MemoryImportOptions) => Promise<MemoryImportResult>
+
+/** Lets the active role read a text and keep what is worth it. Until all is read nothing is written. */
+export const createMemoryImport =
+  (rt: Runtime): OrganizeMemoryImport =>
+  async (text, { signal, onProgress } = {}) => {
+    const role = rt.roles.requireRole()
+    const { id: roleId } = role
+    const provider = { ...role.provider }
+    const capacity = rt.memories.roomOf(roleId)
+    const ask = async (system: string, content: string, sessionKey: string) => {
+      const options = { roleId, provider, signal, tools: false } as const
+      return (await rt.models.askModel(system, [{ role: 'user', content }], sessionKey, options)).text
+    }
+
+    const whole = rt.phone.platform === 'android'
+    const { items, ...how } = whole
+      ? await importMemoriesFromText(text, {
+          request: (system, chunk) => ask(system, chunk, `vemo-memory-import:${roleId}`),
+          capacity,
+          signal,
+          onProgress,
+        })
+      : await readExcerpt(text, {
+          request: (system, excerpt, tryName) => ask(system, excerpt, `vemo-memory-import${tryName}`),
+          capacity,
+        })
+
+    if (signal?.aborted) throw new Error(CANCELLED)
+    if (!rt.roles.findRole(roleId)) throw new Error('原角色已删除，未写入记忆')
+    const known = new Set(rt.memories.linesOf(roleId).map(({ content }) => content))
+    const fresh = items.filter((fact) => !known.has(fact))
+    const room = rt.memories.roomOf(roleId)
+    if (whole && fresh.length > room) throw new Error('导入期间记忆数量发生变化，空间不足，请清理后重试')
+    const added = fresh.slice(0, room)
+    await rt.memories.remember(roleId, 'import', added)
+    return { ok: true, added: added.length, extracted: items.length, noRoom: fresh.length - added.length, ...how }
+  }
