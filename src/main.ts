@@ -1,5 +1,13 @@
 import { createRuntime } from './app/create-runtime'
 import { createMorvikAgent } from './app/morvik-agent'
+import { closeDrawer, startChatPage } from './chat/screens/chat-page'
+import {
+  continueChat,
+  conversationDeleted,
+  newChat,
+  openConversation,
+  reloadOpenConversation,
+} from './chat/screens/conversation'
 import { createPagePhone } from './platform/page/page-phone'
 import { startAndroidBack } from './shell/screens/android-back'
 import { showOpenElsewhere, startBootErrors, startBootFinish } from './shell/screens/boot-finish'
@@ -25,7 +33,7 @@ void phone.page.alone().then(() => setBootStatus('正在整理记忆…'))
 startWebView()
 
 startOverlays()
-const navigation = createNavigation({ refreshHome: refreshHomeParts })
+const navigation = createNavigation({ refreshHome: refreshHomeParts, beforeHome: closeDrawer })
 fillPages({
   goHome: navigation.goHome,
   goChat: navigation.goChat,
@@ -33,8 +41,14 @@ fillPages({
   refreshConversationList,
   refreshUnreadBadges,
   refreshSettingsHub,
+  openConversation,
+  reloadOpenConversation,
+  newChat,
+  continueChat,
+  conversationDeleted,
 })
 installEdgeSwipeBack(navigation)
 startHome()
+startChatPage()
 startAndroidBack()
 startBootFinish()

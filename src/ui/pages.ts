@@ -10,11 +10,16 @@ export interface Pages {
   refreshUnreadBadges(): void
   refreshSettingsHub(): Promise<void>
 
-  openConversation(conversationId: string): Promise<void>
-  /** The chat page with no conversation yet. */
+  /** Shows a chat at its newest message, or at the one that is asked for. Never fails. */
+  openConversation(conversationId: string, options?: { messageId?: string }): Promise<void>
+  /** Brings the open chat up to date after something has changed it. Never fails. */
+  reloadOpenConversation(): Promise<void>
+  /** The chat page with no conversation yet; the first message makes it. */
   newChat(): void
   /** The chat page as it was left. */
   continueChat(): void
+  /** A conversation was deleted: the chat page lets go of it. */
+  conversationDeleted(conversationId: string): void
 
   openRoleConfig(): void
 }

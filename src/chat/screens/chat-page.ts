@@ -1,0 +1,24 @@
+import { selectElement, writeClass } from '../../ui/elements'
+import { pages } from '../../ui/pages'
+import { afterReady } from '../../ui/ready'
+import { startContactCard } from './contact-card'
+import { newChat, startConversation } from './conversation'
+import { refreshRoleHeader } from './role-header'
+import { startScrolling } from './scroll'
+
+export const closeDrawer = (): void => writeClass(document.body, 'drawer-open', false)
+
+export const startChatPage = (): void => {
+  startScrolling()
+  startConversation()
+  startContactCard()
+  selectElement('#btn-home')!.addEventListener('click', () => pages.goHome())
+  selectElement('#scrim')!.addEventListener('click', closeDrawer)
+  selectElement('#new-chat')!.addEventListener('click', () => {
+    closeDrawer()
+    newChat()
+  })
+  window.addEventListener('morvik-settings-changed', refreshRoleHeader)
+  window.addEventListener('morvik-profile-changed', refreshRoleHeader)
+  afterReady(refreshRoleHeader)
+}

@@ -1,0 +1,19 @@
+import { agent } from '../../ui/agent'
+import { selectElement, writeAttribute, writeText } from '../../ui/elements'
+
+const REFRESH_MS = 15_000
+const DEFAULT_NUMBER = '188xxxx8888'
+const DEFAULT_AVATAR = '/assets/vemo-icon.png'
+
+/** The contact above the chat in the black iMessage theme. */
+export const refreshIMsgBlackContactCard = (): void => {
+  const { character, imsgblackContactPhone = '' } = agent().getSettings()
+  writeAttribute(selectElement('#imsgblack-contact-avatar')!, 'src', character.avatar || DEFAULT_AVATAR)
+  writeText('imsgblack-contact-phone', imsgblackContactPhone.trim() || DEFAULT_NUMBER)
+}
+
+export const startContactCard = (): void => {
+  setInterval(() => {
+    if (document.body.dataset.theme === 'imsgblack') refreshIMsgBlackContactCard()
+  }, REFRESH_MS)
+}

@@ -1,0 +1,155 @@
+import type { BranchPoint, ChatMessage, Conversation } from '../../agent/types'
+import { agent } from '../../ui/agent'
+import { selectElement, writeClass, writeText } from '../../ui/elements'
+import { callLocalApi } from '../../ui/local-api'
+import { pages } from '../../ui/pages'
+import { markConversationRead } from '../../ui/read-marks'
+import { showToast } from '../../ui/toast'
+import type { History } from '../history-view-rules'
+import { chatState } from './chat-state'
+import { refreshIMsgBlackContactCard } from './contact-card'
+import { dropUnstoredRows, emptyList, showHistory, shownHistory } from './messages/message-list'
+import { refreshRoleHeader } from './role-header'
+import { jumpToMessage, keepPlace, scrollChatToEnd, stickToBottom } from './scroll'
+
+/** So many messages are drawn at first, and more with each step back. */
+const HISTORY_PAGE_SIZE = 60
+/** So many stand above a message that was asked for. */
+const ABOVE_ASKED = 20
+/** A chat that is there sooner comes onto the screen with its messages. */
+const SLOW_MS = 60
+
+type LoadedConversation = Conversation & { messages: ChatMessage[]; branchPoints?: Record<string, BranchPoint> }
+
+const historyOf = ({ messages, branchPoints = {} }: LoadedConversation): History => ({ messages, branchPoints })
+
+const tellEmpty = (text: string): void => writeText('agent-empty-sub', text)
+
+export const clearChatView = (): void => {
+  emptyList()
+  refreshIMsgBlackContactCard()
+}
+
+/** The page is free for something else: a new chat, another role. */
+export const leaveConversation = (): void => {
+  chatState.view += 1
+  chatState.openConversationId = null
+  clearChatView()
+}
+
+const newestPage = ({ messages }: History): number => Math.max(0, messages.length - HISTORY_PAGE_SIZE)
+
+/** Where the list has to begin so that the message is in it. */
+const revealMessageInWindow = ({ messages }: History, from: number, messageId: string): number => {
+  const at = messages.findIndex(({ id }) => id === messageId)
+  return at < 0 || at >= from ? from : Math.max(0, at - ABOVE_ASKED)
+}
+
+/** Openings that wait for their conversation. The change of role they may cause is their own. */
+let loading = 0
+
+const load = async (id: string): Promise<LoadedConversation> => {
+  loading += 1
+  try {
+    return await callLocalApi<LoadedConversation>(`/conversations/${id}`)
+  } finally {
+    loading -= 1
+  }
+}
+
+/** Shows a chat at its newest message, or at the one that was asked for. */
+export const openConversation = async (id: string, { messageId = '' } = {}): Promise<void> => {
+  chatState.view += 1
+  const { view } = chatState
+  const isSameView = chatState.openConversationId === id && selectElement('#messages')!.childElementCount > 0
+  chatState.openConversationId = id
+  if (!isSameView) {
+    clearChatView()
+    tellEmpty('正在打开这段对话…')
+  }
+  let entered = false
+  const enter = () => {
+    if (!entered) pages.goChat()
+    entered = true
+  }
+  const slow = setTimeout(enter, SLOW_MS)
+  try {
+    const conversation = await load(id)
+    if (view !== chatState.view) return
+    const { activeProfileId, character } = agent().getSettings()
+    if (conversation.characterId !== activeProfileId) return leaveConversation()
+    const name = character.name.trim()
+    tellEmpty(name ? `${name} 在这里` : '先为住在这里的 TA 起个名字')
+
+    const history = historyOf(conversation)
+    const from = revealMessageInWindow(history, newestPage(history), messageId)
+    dropUnstoredRows()
+    const changed = showHistory(history, from)
+    enter()
+    const found = !!messageId && jumpToMessage(messageId)
+    if (messageId && !found) showToast('这条记录已经不在当前对话版本里')
+    if (!found && (changed || messageId)) stickToBottom()
+    markConversationRead(id)
+    void pages.refreshConversationList()
+  } catch (error) {
+    if (view !== chatState.view) return
+    enter()
+    tellEmpty('这段对话暂时打不开')
+    showToast((error as Error).message || '这段会话暂时无法打开')
+  } finally {
+    clearTimeout(slow)
+  }
+}
+
+/** Brings the open chat up to date. Who reads further up is not disturbed. */
+export const reloadOpenConversation = async (): Promise<void> => {
+  const id = chatState.openConversationId
+  if (!id) return
+  try {
+    const history = historyOf(await load(id))
+    if (chatState.openConversationId !== id) return
+    const arriving = !dropUnstoredRows()
+    showHistory(history, Math.min(shownHistory().from, newestPage(history)), { arriving })
+    scrollChatToEnd()
+  } catch {
+    // The list stays as it was.
+  }
+}
+
+/** An empty chat page; the first message makes the conversation. */
+export const newChat = (): void => {
+  leaveConversation()
+  refreshRoleHeader()
+  pages.goChat()
+}
+
+/** Back to the chat that was open, or to an empty one. */
+export const continueChat = (): void => {
+  if (chatState.openConversationId) void openConversation(chatState.openConversationId)
+  else pages.goChat()
+}
+
+export const conversationDeleted = (id: string): void => {
+  if (id === chatState.openConversationId) leaveConversation()
+}
+
+const loadEarlier = (): void => {
+  const { history, from } = shownHistory()
+  keepPlace(() => showHistory(history, Math.max(0, from - HISTORY_PAGE_SIZE)))
+}
+
+/** A tap shows the time of a message and what can be done with it, until the next tap. */
+const touchMessage = ({ target }: Event): void => {
+  const touched = (target as Element).closest('button, a, img') ? null : (target as Element).closest('#messages > .msg')
+  if (!touched || !window.getSelection()?.isCollapsed) return
+  writeClass(touched, 'touched', !touched.classList.contains('touched'))
+  for (const row of document.querySelectorAll('#messages > .touched')) writeClass(row, 'touched', row === touched)
+}
+
+export const startConversation = (): void => {
+  selectElement('#messages')!.addEventListener('click', touchMessage)
+  selectElement('#chat-load-earlier')!.addEventListener('click', loadEarlier)
+  window.addEventListener('morvik-profile-changed', () => {
+    if (!loading) leaveConversation()
+  })
+}

@@ -1,0 +1,52 @@
+import { html, nothing } from 'lit-html'
+import type { TokenUsage } from '../../../agent/types'
+import { renderMarkdownLite } from '../../../ui/markdown-lite'
+import type { ChatLook } from '../../chat-look-rules'
+import { type BubblePiece, splitSentenceBubbles } from '../../sentence-rules'
+import type { ShownMessage } from '../../types'
+import { usageLine } from './meta'
+
+const fold = ({ currentTarget }: Event) => (currentTarget as Element).parentElement!.classList.toggle('collapsed')
+
+export const thinkingHtml = (thinking?: string) =>
+  thinking
+    ? html`<div class="think collapsed"><button class="think-label" @click=${fold}>思考过程</button><div class="tbody">${thinking}</div></div>`
+    : nothing
+
+export const usageHtml = (usage?: TokenUsage | null) =>
+  usage ? html`<div class="rstat ai tok">${usageLine(usage)}</div>` : nothing
+
+/** Three points: a reply is on its way. */
+export const TYPING_DOTS = html`<span class="dots"><i></i><i></i><i></i></span>`
+
+const bubble = (kind: string) => (piece: BubblePiece, at: number, pieces: BubblePiece[]) =>
+  html`<div class="bubble ${kind}${piece.code ? ' code' : ''}${at === pieces.length - 1 ? ' tail' : ''}">${renderMarkdownLite(piece.text)}</div>`
+
+/** The words of a message outside the iMessage themes: sentence by sentence, or all in one. */
+export const sentenceBubblesHtml = (text: string, look: ChatLook) => {
+  if (!text.trim()) return nothing
+  const whole = look.isFloralChat || !look.usesSentenceBubbles
+  return (whole ? [{ text }] : splitSentenceBubbles(text)).map(bubble(look.usesSentenceBubbles ? 'ibm' : ''))
+}
+
+/** A whole message in the iMessage themes. */
+export const bubbleHtml = ({ role, content, thinking, image, usage }: ShownMessage, look: ChatLook) => {
+  const mine = role === 'user'
+  const pieces = content.trim() ? splitSentenceBubbles(content, { joinShort: !look.isImsgBlack }) : []
+  return [
+    mine ? nothing : thinkingHtml(thinking),
+    pictureHtml(image, 'ibpic'),
+    pieces.map(bubble(`ib ${mine ? 'out' : 'in'}`)),
+    mine || look.isImsgBlack || !usage ? nothing : html`<div class="istat">${usageLine(usage)}</div>`,
+  ]
+}
+
+/** What the page can load as it stands; anything else is the path of a stored file. */
+const isAddress = (source: string): boolean => /^(?:data:|https?:|blob:|\/|capacitor:)/i.test(source)
+
+export const pictureHtml = (source?: string, kind = '') => {
+  if (!source) return nothing
+  return isAddress(source)
+    ? html`<img class="pic ${kind}" src=${source} alt="图片" />`
+    : html`<img class="pic ${kind}" data-stored=${source} alt="图片" />`
+}

@@ -1,0 +1,105 @@
+import { selectElement, writeClass } from '../../ui/elements'
+
+/** Who comes back so near to the end reads what comes next: the end stays in view from there. */
+const NEAR_PX = 60
+const HOLD_MS = 1500
+const JUMP_MS = 3200
+const JUMP_LEAST_MS = 420
+
+let atEnd = true
+let newestJob = 0
+
+const chatElement = (): HTMLElement => selectElement('#chat')!
+
+/** Keeps the end in view as the chat grows; who reads further up stays where they are. */
+export const scrollChatToEnd = (): void => {
+  const chat = chatElement()
+  if (atEnd) chat.scrollTop = chat.scrollHeight
+}
+
+/** Runs a task in every frame until it answers true, a newer job starts, or a finger takes the list. */
+const runScrollJob = (task: (elapsed: number) => boolean): Promise<void> =>
+  new Promise((resolve) => {
+    const chat = chatElement()
+    const job = ++newestJob
+    const start = performance.now()
+    const stop = () => {
+      newestJob += 1
+    }
+    const frame = () => {
+      if (job === newestJob && !task(performance.now() - start)) {
+        requestAnimationFrame(frame)
+        return
+      }
+      chat.removeEventListener('wheel', stop)
+      chat.removeEventListener('touchstart', stop)
+      resolve()
+    }
+    chat.addEventListener('wheel', stop, { passive: true })
+    chat.addEventListener('touchstart', stop, { passive: true })
+    frame()
+  })
+
+/** Goes to the end, and stays there until pictures and fonts have found their size. */
+export const stickToBottom = (): void => {
+  const chat = chatElement()
+  let height = -1
+  let quietFrames = 0
+  atEnd = true
+  void runScrollJob((elapsed) => {
+    chat.scrollTop = chat.scrollHeight
+    quietFrames = chat.scrollHeight === height ? quietFrames + 1 : 0
+    height = chat.scrollHeight
+    return quietFrames >= 5 || elapsed > HOLD_MS
+  })
+}
+
+/** Puts a message into the middle and marks it for a moment; false when it is not on the page. */
+export const jumpToMessage = (id: string): boolean => {
+  const chat = chatElement()
+  const row = [...document.querySelectorAll<HTMLElement>('#messages > [data-msg-id]')].find(
+    ({ dataset }) => dataset.msgId === id,
+  )
+  if (!row) return false
+  let height = -1
+  let steadyFrames = 0
+  atEnd = false
+  writeClass(row, 'search-hit', true)
+  void runScrollJob((elapsed) => {
+    const [place, view] = [row.getBoundingClientRect(), chat.getBoundingClientRect()]
+    const off = place.top + place.height / 2 - (view.top + view.height / 2)
+    const before = chat.scrollTop
+    if (Math.abs(off) > 0.75) chat.scrollTop += off
+    // The first and the last messages never reach the middle.
+    const steady = Math.abs(chat.scrollTop - before) <= 1.5 && chat.scrollHeight === height
+    steadyFrames = steady ? steadyFrames + 1 : 0
+    height = chat.scrollHeight
+    return (elapsed >= JUMP_LEAST_MS && steadyFrames >= 6) || elapsed > JUMP_MS || !row.isConnected
+  }).then(() => setTimeout(() => writeClass(row, 'search-hit', false), 2100))
+  return true
+}
+
+/** Adds rows above what is read without moving it. */
+export const keepPlace = (addAbove: () => void): void => {
+  const chat = chatElement()
+  const toEnd = chat.scrollHeight - chat.scrollTop
+  addAbove()
+  chat.scrollTop = Math.max(0, chat.scrollHeight - toEnd)
+}
+
+export const startScrolling = (): void => {
+  const chat = chatElement()
+  let top = 0
+  chat.addEventListener('scroll', () => {
+    const toEnd = chat.scrollHeight - chat.scrollTop - chat.clientHeight
+    // One step up by hand is enough to be left in peace.
+    atEnd = toEnd <= 2 || (chat.scrollTop >= top && toEnd <= NEAR_PX)
+    top = chat.scrollTop
+  })
+  // Pictures load and the keyboard comes while the end is in view.
+  selectElement('#messages')!.addEventListener('load', scrollChatToEnd, true)
+  if (!('ResizeObserver' in window)) return
+  const observer = new ResizeObserver(scrollChatToEnd)
+  observer.observe(chat)
+  observer.observe(selectElement('#messages')!)
+}
