@@ -1,5 +1,5 @@
 import type { Runtime } from '../runtime/runtime'
-import type { ChatMessage, Conversation } from './types'
+import type { ChatMessage, Conversation, ToolContext } from './types'
 
 /** The chats in the data record. Messages come in list order, as live objects. */
 export interface Conversations {
@@ -10,6 +10,8 @@ export interface Conversations {
   findMessageIndex(conversationId: string, messageId: string): { all: ChatMessage[]; index: number }
   /** Fails when it is gone, or belongs to another role than the active one. */
   requireOwnConversation(conversationId: string): Conversation
+  /** For tools that touch what one role keeps: fails in a chat with another one. */
+  requireSameRole(context: ToolContext): void
   /** Makes the conversation's role the active one. */
   enterConversationRole(conversationId: string): Promise<Conversation>
   /** Right after that message; at the end of the list when there is none of that id. */
@@ -47,6 +49,11 @@ export const createConversations = (rt: Runtime): Conversations => {
         throw new Error('这段会话属于另一个角色，请返回会话列表重新打开')
       }
       return conversation
+    },
+
+    requireSameRole({ roleId, conversationId }) {
+      const conversation = findConversation(conversationId)
+      if (conversation && conversation.characterId !== roleId) throw new Error('角色已切换，请回到原角色后重试')
     },
 
     async enterConversationRole(conversationId) {

@@ -9,6 +9,7 @@ import { createToolList } from '../agent/tools/tool-list'
 import { createToolRunner } from '../agent/tools/tool-runner'
 import { createTurns } from '../agent/turn/turns'
 import type { Phone } from '../platform/phone'
+import { createNotifications } from '../presence/notifications'
 import { createMemories } from '../relations/memory/memories'
 import { createMemoryImport } from '../relations/memory/memory-import'
 import { createWallet } from '../role-phone/wallet'
@@ -51,6 +52,8 @@ const factories: Partial<{ [Name in keyof Services]: (rt: Runtime) => Services[N
   summaries: createSummaries,
   memories: createMemories,
   organizeMemoryImport: createMemoryImport,
+  notifications: createNotifications,
+
   wallet: createWallet,
 }
 

@@ -1,21 +1,53 @@
 import { createClockTool } from '../agent/abilities/clock-tool'
+import { createLocationTool } from '../agent/abilities/location-tool'
+import { createOpenAppTool, createOpenLinkTool } from '../agent/abilities/open-tools'
+import { createWebSearchTool } from '../agent/abilities/web-search-tool'
 import { createChatRoutes } from '../agent/routes'
 import { createChatRows } from '../chat/prompt-rows'
+import { createPinnedNotesTool } from '../chat/tools/pinned-notes-tool'
+import { createSignatureTool } from '../chat/tools/signature-tool'
+import { createStickerTools } from '../chat/tools/sticker-tools'
+import { createCalendarTools } from '../journal/calendar/calendar-tools'
+import { createReminderTools, renewReminderNotices } from '../journal/calendar/reminder-tools'
+import { createNoteTools } from '../journal/note-tools'
 import { createJournalRows } from '../journal/prompt-rows'
 import { createJournalRoutes } from '../journal/routes'
+import { createGuessGameTools } from '../relations/games/guess-game'
 import { createMemoryRoutes } from '../relations/memory/memory-routes'
 import { createMemoryTool } from '../relations/memory/memory-tool'
 import { createRolePhoneRows } from '../role-phone/prompt-rows'
 import { forgetDeletedRole, pruneOrphanCharacterRefs } from '../role-phone/role-references'
+import { createWalletTools } from '../role-phone/wallet-tools'
 import type { Joins } from '../runtime/joins'
 import type { Runtime } from '../runtime/runtime'
 import { createSocialRows } from '../social/prompt-rows'
+import { createRosterTool, createUserChatTool } from '../social/roster-tools'
+import { createVoiceRoutes } from '../voice/routes'
+import { createSpeakTool } from '../voice/speak-tool'
 
 /** Each feature joins the rest here, one line at each place. The order is the order in which things happen. */
 export const createJoins = (rt: Runtime): Joins => ({
-  tools: [createMemoryTool(rt), createClockTool(rt)],
+  tools: [
+    createMemoryTool(rt),
+    ...createNoteTools(rt),
+    ...createReminderTools(rt),
+    ...createCalendarTools(rt),
+    createLocationTool(rt),
+    createSpeakTool(rt),
+    ...createGuessGameTools(rt),
+    createWebSearchTool(rt),
+    createOpenAppTool(rt),
+    createOpenLinkTool(rt),
+    createClockTool(rt),
+    createRosterTool(rt),
+    createPinnedNotesTool(rt),
+    createUserChatTool(rt),
+    ...createWalletTools(rt),
+    createSignatureTool(rt),
+    ...createStickerTools(rt),
+  ],
   promptRows: { ...createChatRows(rt), ...createSocialRows(rt), ...createRolePhoneRows(rt), ...createJournalRows(rt) },
-  routes: { ...createChatRoutes(rt), ...createMemoryRoutes(rt), ...createJournalRoutes(rt) },
+  routes: { ...createChatRoutes(rt), ...createMemoryRoutes(rt), ...createJournalRoutes(rt), ...createVoiceRoutes(rt) },
   chatMessageAdded: [],
   userMessageStored: [],
   replyStored: [],
@@ -26,6 +58,7 @@ export const createJoins = (rt: Runtime): Joins => ({
   afterSettingsWrite: [],
   startSteps: [],
   delayedJobs: [
+    { delay: 0, tag: '[notification]', run: () => renewReminderNotices(rt) },
     { delay: 150, tag: '[storage] 内联媒体迁移失败，保持内联原样', run: () => rt.chatMedia.moveInlineMediaToFiles() },
     { delay: 200, tag: '[orphan-character-refs]', run: (loaded) => pruneOrphanCharacterRefs(rt, loaded) },
     { delay: 20_000, tag: '[storage] 应急快照搬家失败，下次再试', run: () => rt.chatMedia.moveEmergencySnapshot() },

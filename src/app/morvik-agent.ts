@@ -1,5 +1,6 @@
 import { createAgentMembers } from '../agent/members'
 import { createChatMembers } from '../chat/members'
+import { createPresenceMembers } from '../presence/members'
 import { createRelationsMembers } from '../relations/members'
 import { createRolePhoneMembers } from '../role-phone/members'
 import { createCoreMembers } from '../runtime/members'
@@ -25,6 +26,7 @@ export const createMorvikAgent = (rt: Runtime) =>
     .and(createAgentMembers(rt))
     .and(createChatMembers(rt))
     .and(createRelationsMembers(rt))
+    .and(createPresenceMembers(rt))
     .and(createRolePhoneMembers(rt)).all
 
 export type MorvikAgent = ReturnType<typeof createMorvikAgent>

@@ -4,7 +4,9 @@ import type { Routes } from '../runtime/local-router'
 import type { Runtime } from '../runtime/runtime'
 import type { Anniversary, Mood, Note } from '../runtime/types'
 import { decorateAnniversary } from './anniversary-rules'
+import { listCalendarEvents, saveCalendarEvent } from './calendar/calendar'
 import { saveDiaryPage } from './diary-page'
+import { writeNote } from './notes'
 
 const newestDayFirst =
   <Entry>(dayOf: (entry: Entry) => string) =>
@@ -27,10 +29,8 @@ export const createJournalRoutes = (rt: Runtime): Routes => {
         .sort(newestDayFirst((note) => note.date || String(note.createdAt)))
     },
 
-    'POST /notes': ({ body }) => {
-      if (onPhone && body.kind === 'diary') return saveDiaryPage(rt, body)
-      throw new Error('本地 API 尚未实现：POST /notes')
-    },
+    'POST /notes': async ({ body }) =>
+      onPhone && body.kind === 'diary' ? saveDiaryPage(rt, body) : { ...(await writeNote(rt, body)).note },
 
     'DELETE /notes/<id>': async ({ id }) => {
       const db = rt.records.db()
@@ -39,6 +39,13 @@ export const createJournalRoutes = (rt: Runtime): Routes => {
       await rt.records.persistDb()
       return { ok: true }
     },
+
+    'GET /calendar-events': ({ query }) =>
+      listCalendarEvents(rt, { startAt: query.get('startAt'), endAt: query.get('endAt') }),
+
+    'POST /calendar-events': async ({ body }) => ({
+      ...(await saveCalendarEvent(rt, body, rt.roles.activeRoleId())).event,
+    }),
 
     'GET /moods': ({ query }) => {
       const limit = clamp(numberOf(query.get('limit'), 30), 1, 200)

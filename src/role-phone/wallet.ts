@@ -65,12 +65,6 @@ export const createWallet = (rt: Runtime): Wallet => {
     settings.userWalletBalance = toCents(balanceOf(settings.userWalletBalance) + amount)
   }
 
-  const requireCurrentRole = (roleId: string) => {
-    const role = rt.roles.findRole(roleId)
-    if (!role) throw new Error('当前角色不存在')
-    return role
-  }
-
   const newTransferId = () => `transfer_${rt.newId()}`
 
   const getWallets = (): Wallets => {
@@ -90,7 +84,7 @@ export const createWallet = (rt: Runtime): Wallet => {
 
     createUserTransfer(roleId, request) {
       const amount = transferAmount(request.amount)
-      const role = requireCurrentRole(roleId)
+      const role = rt.roles.requireActingRole(roleId)
       if (balanceOf(rt.records.settings().userWalletBalance) < amount) throw new Error('我的余额不足')
       addToUser(-amount)
       return {
@@ -109,7 +103,7 @@ export const createWallet = (rt: Runtime): Wallet => {
 
     async createRoleTransfer(roleId, request) {
       const amount = transferAmount(request.amount)
-      requireCurrentRole(roleId)
+      rt.roles.requireActingRole(roleId)
       if (roleBalance(roleId) < amount) throw new Error('你的支付宝余额不足')
       addToRole(roleId, -amount)
       const transfer: RoleTransfer = {

@@ -9,6 +9,7 @@ import type { ToolList } from '../agent/tools/tool-list'
 import type { ToolRunner } from '../agent/tools/tool-runner'
 import type { Turns } from '../agent/turn/turns'
 import type { Phone } from '../platform/phone'
+import type { Notifications } from '../presence/notifications'
 import type { Memories } from '../relations/memory/memories'
 import type { OrganizeMemoryImport } from '../relations/memory/memory-import'
 import type { Wallet } from '../role-phone/wallet'
@@ -56,6 +57,7 @@ export interface Runtime {
 
   memories: Memories
   organizeMemoryImport: OrganizeMemoryImport
+  notifications: Notifications
 
   wallet: Wallet
 }

@@ -1,4 +1,4 @@
-import { isPlaceholderUserName } from '../../runtime/role/user-name-rules'
+import { toldUserName } from '../../runtime/role/user-name-rules'
 import type { Runtime } from '../../runtime/runtime'
 import { CACHE_BREAK, stripCacheBreak } from '../history/wire-message-rules'
 import { createCoreRows } from './core-rows'
@@ -19,9 +19,6 @@ export interface Prompts {
   userContextSection(): string
 }
 
-/** The word that stands for the user's name until there is one; a role would take it for itself. */
-const NO_NAME = '你'
-
 /** One feature's broken record must not silence the role. */
 const textOf = (name: string, row: PromptRow | undefined, context: PromptContext): string => {
   try {
@@ -35,8 +32,7 @@ const textOf = (name: string, row: PromptRow | undefined, context: PromptContext
 export const createPrompts = (rt: Runtime): Prompts => ({
   buildChatPrompt(roleId, localDate, { toolNames, desireTag = false } = {}) {
     const role = rt.roles.requireRole(roleId)
-    const name = role.character.userName.trim()
-    const userName = name === NO_NAME || isPlaceholderUserName(name) ? '' : name
+    const userName = toldUserName(role.character.userName)
     const context: PromptContext = { role, userName, localDate, toolNames, desireTag }
     const rows = { ...createCoreRows(rt), ...rt.joins.promptRows }
     const sections = Object.values(PROMPT_ORDER).map((names) =>

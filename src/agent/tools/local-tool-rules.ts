@@ -21,7 +21,7 @@ export interface LocalTool extends ToolDefinition {
    * Android offers every tool in every turn. Elsewhere this one comes along always, or when the user's last
    * two messages say so. A tool that the user names comes along in any case.
    */
-  inTurn?: 'always' | RegExp | ((messages: CallMessage[], context: ToolContext) => boolean)
+  inTurn?: 'always' | RegExp | ((words: string, messages: CallMessage[], context: ToolContext) => boolean)
   /** The user's last message cannot be answered without it: the model has to call it first. */
   demandedBy?(text: string): boolean
   /** Answers a JSON-able value, or fails with the sentence that the model is shown. */

@@ -47,7 +47,7 @@ test('a turn offers what its words are about; on Android everything', async () =
     tool('core', { inTurn: 'always' }),
     tool('weather', { inTurn: /天气/ }),
     tool('named'),
-    tool('card', { inTurn: (messages) => messages.some(({ image }) => image) }),
+    tool('card', { inTurn: (_words, messages) => messages.some(({ image }) => image) }),
   ]
   const cases: [CallMessage[], string[]][] = [
     [says('你好'), ['core']],

@@ -41,6 +41,11 @@ const wordsOfUser = (messages: CallMessage[], count: number): string =>
 const isNamed = ({ name, title }: ToolDefinition, words: string): boolean =>
   words.toLowerCase().includes(name) || words.includes(title)
 
+const isDemanded = ({ demandedBy }: LocalTool, messages: CallMessage[]): boolean => {
+  const words = wordsOfUser(messages, 1)
+  return words.length <= 500 && Boolean(demandedBy?.(words))
+}
+
 /** Services refuse a request that holds one tool name twice. */
 const withoutClashes = (tools: ListedTool[]): ListedTool[] => {
   const taken = new Set<string>()
@@ -119,7 +124,8 @@ export const createToolList = (rt: Runtime): ToolList => {
       const comesAlong = (tool: LocalTool): boolean => {
         const { inTurn } = tool
         if (rt.phone.platform === 'android' || inTurn === 'always' || isNamed(tool, words)) return true
-        return typeof inTurn === 'function' ? inTurn(messages, context) : Boolean(inTurn?.test(words))
+        if (isDemanded(tool, messages)) return true
+        return typeof inTurn === 'function' ? inTurn(words, messages, context) : Boolean(inTurn?.test(words))
       }
       const tools = [...localTools(context).filter(comesAlong), ...(await listMcpTools())]
       return tools.map(({ name }) => name)
@@ -129,9 +135,7 @@ export const createToolList = (rt: Runtime): ToolList => {
       const offered = (name: string | undefined) => tools.find((tool) => tool.name === name)?.name ?? ''
       const request = detectLockIntent(messages)
       if (request) return offered(request.name)
-      const words = wordsOfUser(messages, 1)
-      if (words.length > 500) return ''
-      return offered(rt.joins.tools.find(({ demandedBy }) => demandedBy?.(words))?.name)
+      return offered(rt.joins.tools.find((tool) => isDemanded(tool, messages))?.name)
     },
   }
 }

@@ -16,6 +16,8 @@ export interface Roles {
   findRole(roleId: string): RoleProfile | undefined
   /** The role of that id, the active one without an id; fails with "角色不存在". */
   requireRole(roleId?: string): RoleProfile
+  /** The role that a tool acts for; it may have been deleted since. */
+  requireActingRole(roleId: string): RoleProfile
   getProfiles(): RoleProfile[]
   /** The new role becomes the active one. */
   createProfile(patch?: { character?: Partial<Character>; provider?: Partial<ProviderConfig> }): Promise<Settings>
@@ -47,6 +49,12 @@ export const createRoles = (rt: Runtime): Roles => {
     return role
   }
 
+  const requireActingRole = (roleId: string) => {
+    const role = findRole(roleId)
+    if (!role) throw new Error('当前角色不存在')
+    return role
+  }
+
   const changeRoster = (roster: Partial<Pick<Settings, 'profiles' | 'activeProfileId'>>) =>
     rt.records.replaceSettings(normalizeSettings({ ...rt.records.settings(), ...roster }, phoneFacts(rt.phone)))
 
@@ -61,6 +69,7 @@ export const createRoles = (rt: Runtime): Roles => {
     activeRole,
     findRole,
     requireRole,
+    requireActingRole,
     getProfiles: () => deepClone(profiles()),
 
     async createProfile({ character, provider } = {}) {

@@ -11,6 +11,10 @@ const MARKED_PLACEHOLDER = new RegExp(`${OPEN}\\s*${WORD}\\s*${CLOSE}|\\{\\{\\s*
 /** Personas from elsewhere carry words like "{{userName}}" where a name should stand. */
 export const isPlaceholderUserName = (name: string): boolean => !name.trim() || PLACEHOLDER.test(name.trim())
 
+/** The name that the user has told; empty for none. A role would take "你" for itself. */
+export const toldUserName = (name: string): string =>
+  name.trim() === NO_NAME || isPlaceholderUserName(name) ? '' : name.trim()
+
 export const fillUserName = (text: string, name: string): string =>
   text.replace(MARKED_PLACEHOLDER, () => name.trim() || NO_NAME)
 

@@ -1,0 +1,63 @@
+import { expect, test } from 'vitest'
+import { startWithTools } from '../../../dev/phone/test-tools'
+
+test('only a question about where the user is makes the model look there first', async () => {
+  const { rt } = await startWithTools()
+  const tools = rt.toolList.listLocalTools({ roleId: rt.roles.activeRoleId(), conversationId: '' })
+  const forces = (content: string) => rt.toolList.forcedToolChoice([{ role: 'user', content }], tools) !== ''
+  const asked = [
+    '我在哪',
+    '离我家多远',
+    '附近的药店',
+    '我这边今天下雨吗',
+    '帮我找家咖啡店',
+    '我们到家了没',
+    '这是在哪里',
+  ]
+  const told = ['你在哪', '你现在在哪里呀', '我想喝咖啡', '我昨天去了餐厅', '晚安', `我在哪${'。'.repeat(500)}`]
+  expect(asked.filter((text) => !forces(text))).toEqual([])
+  expect(told.filter(forces)).toEqual([])
+  const names = await rt.toolList.toolNamesForTurn([{ role: 'user', content: '我这边今天下雨吗' }], {
+    roleId: '',
+    conversationId: '',
+  })
+  expect(names).toContain('get_current_location')
+})
+
+test('a place comes as numbers and as a link, or with the reason why not', async () => {
+  const { phone, use } = await startWithTools({ platform: 'android' })
+  expect(await use('get_current_location')).toMatchObject({
+    ok: true,
+    accuracyMeters: 20,
+    capturedAt: expect.stringMatching(/^2026-03-02T/),
+    mapUrl: 'https://www.google.com/maps?q=31.2304,121.4737',
+  })
+  phone.answers.position = 'refused'
+  await expect(use('get_current_location')).rejects.toThrow('没有获得定位权限')
+})
+
+test.each(['android', 'ios'] as const)('a link is opened unless it is a script or a file (%s)', async (platform) => {
+  const { phone, use } = await startWithTools({ platform })
+  for (const url of [' JavaScript:alert(1)', 'java\nscript:alert(1)', 'file:///etc/hosts', 'DATA:text/html,x']) {
+    await expect(use('open_link', { url })).rejects.toThrow('这个链接系统打不开')
+  }
+  await use('open_link', { url: 'https://example.org' })
+  await use('open_link', { url: 'music://song/1' })
+  expect(phone.native.shown.map(({ text }) => text)).toEqual(['https://example.org', 'music://song/1'])
+})
+
+test('searches are counted by the day', async () => {
+  const { rt, phone, use } = await startWithTools()
+  const search = () => use('web_search', { query: '天气' }).catch(({ message }) => message)
+  await expect(use('web_search')).rejects.toThrow('缺少搜索关键词')
+  for (let count = 0; count < 20; count += 1) expect(await search()).toContain('还没配置好')
+  expect(await search()).toContain('今天的联网搜索次数已经用完了')
+  await phone.advance(24 * 3_600_000)
+  expect(await search()).toContain('还没配置好')
+  expect(rt.records.settings().webSearchQuota).toEqual({ date: '2026-03-03', count: 1 })
+})
+
+test('the clock tells the local time', async () => {
+  const { use } = await startWithTools({ now: '2026-03-01T08:05:00+08:00' })
+  expect(await use('get_local_time')).toMatchObject({ display: '2026年3月1日 周日 08:05', timezoneOffsetMinutes: 480 })
+})

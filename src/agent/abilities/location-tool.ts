@@ -1,0 +1,65 @@
+import type { GeoFix } from '../../platform/phone'
+import { isRecord } from '../../runtime/basics/value-rules'
+import type { Runtime } from '../../runtime/runtime'
+import { inputSchema, type LocalTool } from '../tools/local-tool-rules'
+
+const PLACE_WORDS =
+  /我(?:现在|此刻)?在哪|当前位置|定位|附近|周边|离我|离这|从这里|路线|怎么走|当地天气|到家(?:了没|了吗|没有)/
+
+const ROLE_ASKED = /你们?(?:现在|此刻|这会儿|人|正|到底)*在(?:哪|什么地方)/g
+const WHERE = /在(?:哪|什么地方)|当前位置|定位/
+const THINGS = '(?:天气|气温|下雨|好吃|餐厅|饭店|咖啡|医院|药店|商场|超市|景点|酒店|停车|充电|有什么|去哪)'
+const NEARBY = new RegExp(`(?:这儿|这里|当地|附近|周边).{0,12}${THINGS}`)
+const NEAR_ME = new RegExp(`我.{0,12}${THINGS}`)
+const QUESTION = /[?？吗哪找查]|什么|怎么|多少|有没有|推荐|呢$/
+const DISTANCE = /(?:离我|离这|从我这|从这里).{0,16}(?:多远|多久|距离|路线|怎么走)/
+const HOME = /我.{0,8}到家(?:了没|了吗|没)/
+
+/** The answer depends on where the user is. "你在哪" asks the role, and "我想喝咖啡" asks nothing. */
+const asksForPlace = (text: string): boolean => {
+  const asked = text.replace(ROLE_ASKED, '')
+  return (
+    [WHERE, NEARBY, DISTANCE, HOME].some((words) => words.test(asked)) || (NEAR_ME.test(asked) && QUESTION.test(asked))
+  )
+}
+
+const REFUSALS: Record<number, string> = {
+  1: '没有获得定位权限，请在系统设置中允许 Vemo 使用位置信息',
+  2: '暂时无法获取当前位置，请确认手机定位服务已开启',
+  3: '定位超时，请到开阔处再试一次',
+}
+
+const refusalOf = (error: unknown): string => {
+  const { code, message } =
+    isRecord(error) || error instanceof Error ? (error as { code?: number; message?: string }) : {}
+  return REFUSALS[code ?? 0] || message || '定位失败'
+}
+
+export const createLocationTool = (rt: Runtime): LocalTool => ({
+  name: 'get_current_location',
+  title: '查询当前定位',
+  core: true,
+  description:
+    '读取一次用户手机此刻的位置：经纬度、精度、时间和地图链接。聊到现在在哪、附近有什么、距离、路线、当地天气或回家时，主动调用它，不要猜。每次调用要不要确认，由用户的权限设置决定；每次只读取一次，不会在后台跟踪。',
+  inputSchema: inputSchema({
+    highAccuracy: { type: 'boolean', description: '是否优先高精度，默认 true，可能更慢、更耗电' },
+  }),
+  inTurn: PLACE_WORDS,
+  demandedBy: asksForPlace,
+  async run({ highAccuracy }) {
+    const fix: GeoFix = await rt.phone.position({ precise: highAccuracy !== false }).catch((error) => {
+      throw new Error(refusalOf(error))
+    })
+    const { latitude, longitude, at } = fix
+    const accuracyMeters = Math.round(fix.accuracy || 0)
+    return {
+      ok: true,
+      latitude,
+      longitude,
+      accuracyMeters,
+      capturedAt: new Date(at || rt.phone.clock.now()).toISOString(),
+      mapUrl: `https://www.google.com/maps?q=${latitude},${longitude}`,
+      message: `当前位置已获取，精度约 ${accuracyMeters} 米`,
+    }
+  },
+})

@@ -1,0 +1,27 @@
+import { inputSchema, type LocalTool } from '../../agent/tools/local-tool-rules'
+import { shortText } from '../../runtime/basics/value-rules'
+import type { Runtime } from '../../runtime/runtime'
+
+export const createSignatureTool = (rt: Runtime): LocalTool => ({
+  name: 'update_signature',
+  title: '修改你的个性签名',
+  description:
+    '修改聊天顶栏里、你名字下面的那句个性签名。心情或态度变了，或者用户让你改时用。立刻生效，回复里不用再说一遍“已修改”。用你自己的口吻写一句话。',
+  inputSchema: inputSchema(
+    {
+      signature: { type: 'string', description: '新的签名，建议 30 字以内；空字符串就是清空，恢复默认展示' },
+    },
+    ['signature'],
+  ),
+  inTurn: 'always',
+  async run(input, { roleId }) {
+    rt.roles.requireActingRole(roleId)
+    const signature = shortText(input.signature, 60)
+    rt.roles.patchCharacter(roleId, { signature })
+    await rt.records.persistSettings()
+    const message = signature
+      ? `签名已换成「${signature}」，用户马上能在聊天顶栏看到`
+      : '签名已清空，聊天顶栏恢复默认展示'
+    return { ok: true, signature, message }
+  },
+})

@@ -1,0 +1,75 @@
+import { inputSchema, type LocalTool, NO_INPUT } from '../../agent/tools/local-tool-rules'
+import type { ToolContext } from '../../agent/types'
+import { numberOf } from '../../runtime/basics/value-rules'
+import type { Runtime } from '../../runtime/runtime'
+
+const STICKER_WORDS = /表情包|贴纸|收藏这张|收藏图片|发一张图/
+const MOST_STICKERS = 30
+/** Stickers live in the settings, so they are kept small. */
+const STICKER_SIZE = { maxSide: 480, quality: 0.82 }
+
+const lastImageOfUser = (rt: Runtime, roleId: string): string => {
+  const { messages } = rt.records.db()
+  for (let at = messages.length - 1; at >= 0; at -= 1) {
+    const { characterId, role, image } = messages[at]!
+    if (image && role === 'user' && characterId === roleId) return image
+  }
+  throw new Error('最近没有收到可以收藏的图片')
+}
+
+const conversationOf = (rt: Runtime, { roleId, conversationId }: ToolContext) => {
+  const current = rt.conversations.findConversation(conversationId)
+  return current?.characterId === roleId ? current : rt.conversations.latestConversation(roleId)
+}
+
+export const createStickerTools = (rt: Runtime): LocalTool[] => [
+  {
+    name: 'save_last_user_sticker',
+    title: '收藏用户刚发的表情包',
+    description:
+      '把用户最近发来的一张图收进你的表情包。TA 发了可爱的表情、让你收着，或者你自己喜欢时用；以后可以用 send_saved_sticker 发回去。',
+    inputSchema: NO_INPUT,
+    inTurn: STICKER_WORDS,
+    async run(_input, { roleId }) {
+      rt.roles.requireActingRole(roleId)
+      const image = await rt.chatMedia.loadChatMedia(lastImageOfUser(rt, roleId))
+      if (!image) throw new Error('那张图片找不到了，没法收藏')
+      const small = await rt.phone.scaleImage(image, STICKER_SIZE)
+      const { savedStickers } = rt.roles.requireActingRole(roleId).character
+      const isKept = savedStickers.some((sticker) => sticker === image || sticker === small)
+      const kept = isKept ? savedStickers : [...savedStickers, small].slice(-MOST_STICKERS)
+      rt.roles.patchCharacter(roleId, { savedStickers: kept })
+      await rt.records.persistSettings()
+      return { ok: true, count: kept.length, message: '已经收藏进你的表情包了' }
+    },
+  },
+  {
+    name: 'send_saved_sticker',
+    title: '发送收藏的表情包',
+    description:
+      '把你收藏的一张表情包真正发到当前聊天里。可以说发第几张，不说就随机一张。成功后，这张图就真的在聊天记录里了。',
+    inputSchema: inputSchema({ index: { type: 'number', description: '第几张，从 1 数起' } }),
+    inTurn: STICKER_WORDS,
+    async run(input, context) {
+      const stickers = rt.roles.findRole(context.roleId)?.character.savedStickers ?? []
+      if (!stickers.length) throw new Error('你还没有收藏任何表情包')
+      const wanted = Math.round(numberOf(input.index))
+      const index = stickers[wanted - 1] ? wanted : 1 + Math.floor(rt.phone.random() * stickers.length)
+      const conversation = conversationOf(rt, context)
+      if (!conversation) throw new Error('当前没有可以发送表情包的聊天')
+      const createdAt = rt.phone.clock.now()
+      rt.records.db().messages.push({
+        id: rt.newId(),
+        conversationId: conversation.id,
+        characterId: context.roleId,
+        role: 'assistant',
+        content: '',
+        image: stickers[index - 1],
+        createdAt,
+      })
+      conversation.updatedAt = createdAt
+      await rt.records.persistDb()
+      return { ok: true, index, message: '表情包已经真实发送到当前聊天' }
+    },
+  },
+]

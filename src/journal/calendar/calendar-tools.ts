@@ -1,0 +1,44 @@
+import { inputSchema, type LocalTool } from '../../agent/tools/local-tool-rules'
+import type { Runtime } from '../../runtime/runtime'
+import { listCalendarEvents, saveCalendarEvent, systemCalendarName } from './calendar'
+import { TIME_WORDS } from './time-words-rules'
+
+const time = (description: string) => ({ type: 'string', description: `${description}，带时区的 ISO 8601` })
+
+export const createCalendarTools = (rt: Runtime): LocalTool[] => {
+  const calendar = rt.phone.platform === 'web' ? '日历' : systemCalendarName(rt)
+  return [
+    {
+      name: 'calendar_event_create',
+      title: '创建系统日程',
+      core: true,
+      description: `把约好的日子真正写进用户的${calendar}。必须先让用户看到并确认，才能调用。`,
+      inputSchema: inputSchema(
+        {
+          title: { type: 'string', description: '日程的名字' },
+          startAt: time('开始时间'),
+          endAt: time('结束时间，不填就是开始后一小时'),
+          allDay: { type: 'boolean', description: '是否全天' },
+          description: { type: 'string', description: '补充说明' },
+          location: { type: 'string', description: '地点' },
+          reminderMinutes: { type: 'integer', minimum: 0, maximum: 10080, description: '提前几分钟提醒，默认 15' },
+        },
+        ['title', 'startAt'],
+      ),
+      inTurn: TIME_WORDS,
+      run: (input, { roleId }) => saveCalendarEvent(rt, input, roleId),
+    },
+    {
+      name: 'calendar_events_list',
+      title: '查看系统日程',
+      core: true,
+      description: `读取用户的${calendar}里一段时间的日程。日历里可能有隐私，默认每次都会先问过用户。`,
+      inputSchema: inputSchema({
+        startAt: time('从什么时候查起，不填就是一天前'),
+        endAt: time('查到什么时候，不填就是 90 天后'),
+      }),
+      inTurn: TIME_WORDS,
+      run: (input, { roleId }) => listCalendarEvents(rt, input, roleId),
+    },
+  ]
+}

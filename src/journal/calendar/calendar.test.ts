@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest'
+import { startWithTools } from '../../../dev/phone/test-tools'
+
+const dinner = { title: ' 晚饭 ', startAt: '2026-03-05T19:00:00+08:00' }
+const titles = (events: { title: string }[]) => events.map(({ title }) => title)
+
+test('an appointment lasts an hour, is the role’s own, and is found in its window', async () => {
+  const { rt, use, phone } = await startWithTools()
+  const { event, source } = await use('calendar_event_create', dinner)
+  expect(event).toMatchObject({ title: '晚饭', endAt: event.startAt + 3_600_000, calendarName: 'Vemo 共同日历' })
+  expect(source).toBe('local')
+  await use('calendar_event_create', { ...dinner, title: '她的' }, { roleId: 'su' })
+  await use('calendar_event_create', { title: '早上', startAt: '2026-03-05T08:00:00+08:00' })
+  expect(titles(await use('calendar_events_list'))).toEqual(['早上', '晚饭'])
+  const window = '/calendar-events?startAt=2026-03-05T19:30:00%2B08:00&endAt=2026-03-06'
+  expect(titles(await phone.finish(rt.request(window)))).toEqual(['晚饭', '她的'])
+
+  const cases: [object, string][] = [
+    [{ ...dinner, title: ' ' }, '先写下约定的名字'],
+    [{ title: '晚饭' }, '开始时间格式无效'],
+    [{ ...dinner, startAt: '明天' }, '开始时间格式无效'],
+    [{ ...dinner, endAt: dinner.startAt }, '结束时间要晚于开始时间'],
+  ]
+  for (const [input, message] of cases) await expect(use('calendar_event_create', input)).rejects.toThrow(message)
+})
+
+test('the phone’s own calendar takes an appointment, or nothing is stored', async () => {
+  const { rt, use, phone } = await startWithTools({ platform: 'android' })
+  expect(await use('calendar_event_create', { ...dinner, reminderMinutes: 20_000 })).toMatchObject({
+    event: { id: 'system_1', source: 'system', calendarName: '我的日历' },
+    confirmation: '已由 Android 系统日历回查确认写入',
+  })
+  expect(phone.native.calls.find(({ method }) => method === 'createEvent')?.options.reminderMinutes).toBe(10_080)
+  expect(titles(await use('calendar_events_list'))).toEqual(['晚饭'])
+  phone.native.answer('VemoCalendar', 'createEvent', () => ({ id: '2' }))
+  await expect(use('calendar_event_create', dinner)).rejects.toThrow('系统日历没有返回可验证的写入结果')
+  expect(rt.records.db().calendarEvents).toHaveLength(1)
+})

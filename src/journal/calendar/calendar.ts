@@ -1,0 +1,93 @@
+import { DAY_MS } from '../../runtime/basics/date-rules'
+import { clamp, numberOf, shortText, textOf } from '../../runtime/basics/value-rules'
+import type { Runtime } from '../../runtime/runtime'
+import type { CalendarEvent } from '../../runtime/types'
+
+type Input = Record<string, unknown>
+
+export interface SavedEvent {
+  ok: true
+  verified: true
+  event: CalendarEvent
+  source: CalendarEvent['source']
+  confirmation: string
+}
+
+const HOUR_MS = 3_600_000
+const MOST_EVENTS = 300
+
+/** Milliseconds out of a date text or milliseconds. */
+const timeOf = (value: unknown, fallback: number, label: string): number => {
+  if (value === undefined || value === null || value === '') return fallback
+  const time = new Date(typeof value === 'number' ? value : textOf(value)).getTime()
+  if (Number.isNaN(time)) throw new Error(`${label}格式无效`)
+  return time
+}
+
+const toEvent = (rt: Runtime, record: Input, source: CalendarEvent['source']): CalendarEvent => ({
+  id: textOf(record.id) || rt.newId(),
+  characterId: textOf(record.characterId),
+  title: shortText(record.title, 120) || '未命名日程',
+  description: shortText(record.description, 2000),
+  location: shortText(record.location, 200),
+  startAt: numberOf(record.startAt),
+  endAt: numberOf(record.endAt),
+  allDay: Boolean(record.allDay),
+  calendarName: textOf(record.calendarName) || (source === 'system' ? '系统日历' : 'Vemo 共同日历'),
+  source,
+  createdAt: numberOf(record.createdAt),
+})
+
+/** Writes into the phone's own calendar; it counts only when that has read the event back. */
+const writeToSystem = async (rt: Runtime, event: CalendarEvent, reminderMinutes: number): Promise<CalendarEvent> => {
+  const { id, verified, calendarName } = await rt.phone.plugins.VemoCalendar.createEvent({ ...event, reminderMinutes })
+  if (!id || verified !== true) {
+    throw new Error('系统日历没有返回可验证的写入结果，因此没有把这次操作标记为成功')
+  }
+  return { ...event, id: `system_${id}`, source: 'system', calendarName: calendarName || '系统日历' }
+}
+
+export const systemCalendarName = (rt: Runtime): string =>
+  rt.phone.platform === 'android' ? 'Android 系统日历' : '系统日历'
+
+/** Saves an appointment made by or with the role. */
+export const saveCalendarEvent = async (rt: Runtime, input: Input, roleId: string): Promise<SavedEvent> => {
+  const title = shortText(input.title, 120)
+  if (!title) throw new Error('先写下约定的名字')
+  const startAt = timeOf(input.startAt, Number.NaN, '开始时间')
+  if (Number.isNaN(startAt)) throw new Error('开始时间格式无效')
+  const endAt = timeOf(input.endAt, startAt + HOUR_MS, '结束时间')
+  if (endAt <= startAt) throw new Error('结束时间要晚于开始时间')
+  const reminderMinutes = clamp(numberOf(input.reminderMinutes, 15), 0, 7 * 24 * 60)
+
+  const { description, location, allDay } = input
+  const planned = toEvent(rt, { title, description, location, startAt, endAt, allDay, characterId: roleId }, 'local')
+  const onPhone = rt.phone.hasPlugin('VemoCalendar')
+  const written = onPhone ? await writeToSystem(rt, planned, reminderMinutes) : planned
+  const event = { ...written, createdAt: rt.phone.clock.now() }
+  const db = rt.records.db()
+  db.calendarEvents = [...db.calendarEvents, event].slice(-MOST_EVENTS)
+  await rt.records.persistDb()
+  const confirmation = onPhone
+    ? `已由 ${systemCalendarName(rt)}回查确认写入`
+    : '已写入 Vemo 本地日历（当前版本未连接系统日历）'
+  return { ok: true, verified: true, event, source: event.source, confirmation }
+}
+
+/** The appointments of a time, from the phone's own calendar where there is one. With a role, of the local ones only its own. */
+export const listCalendarEvents = async (rt: Runtime, input: Input, roleId?: string): Promise<CalendarEvent[]> => {
+  const now = rt.phone.clock.now()
+  const startAt = timeOf(input.startAt, now - DAY_MS, '查询开始时间')
+  const endAt = timeOf(input.endAt, now + 90 * DAY_MS, '查询结束时间')
+  if (endAt <= startAt) throw new Error('查询结束时间要晚于开始时间')
+  if (rt.phone.hasPlugin('VemoCalendar')) {
+    const { events = [] } = await rt.phone.plugins.VemoCalendar.listEvents({ startAt, endAt })
+    return events.map((event) => toEvent(rt, { ...event }, 'system'))
+  }
+  return rt.records
+    .db()
+    .calendarEvents.filter((event) => !roleId || !event.characterId || event.characterId === roleId)
+    .filter((event) => event.endAt >= startAt && event.startAt <= endAt)
+    .sort((one, other) => one.startAt - other.startAt)
+    .map((event) => toEvent(rt, { ...event }, 'local'))
+}

@@ -1,0 +1,43 @@
+import { expect, test } from 'vitest'
+import { startWithTools } from '../../../dev/phone/test-tools'
+import { createRuntime } from '../../app/create-runtime'
+
+const tea = { title: '喝水', at: '2026-03-02T11:00:00+08:00' }
+
+test.each(['android', 'ios', 'web'] as const)('a reminder rings at its time (%s)', async (platform) => {
+  const { rt, phone, use } = await startWithTools({ platform })
+  await phone.finish(rt.saveSettings({ character: { name: '林' } }))
+  expect(await use('reminder_create', tea)).toMatchObject({ ok: true, notice: { ok: true } })
+  expect(await use('reminders_list')).toMatchObject([{ title: '喝水' }])
+  const rings = () => phone.native.tray.all().filter(({ shown }) => shown)
+  await phone.advance(59 * 60_000)
+  expect(rings()).toEqual([])
+  await phone.advance(60_000)
+  expect(rings()).toMatchObject([{ at: Date.parse(tea.at), content: { title: '林', body: '喝水' } }])
+  expect(await use('reminders_list')).toEqual([])
+})
+
+test('a reminder that cannot ring says why', async () => {
+  const { phone, use } = await startWithTools()
+  expect(await use('reminder_create', { ...tea, at: '2026-03-02T09:59:00+08:00' })).toMatchObject({
+    ok: true,
+    notice: { ok: false, reason: '时间已过期' },
+  })
+  phone.native.setPermission('notifications', 'denied')
+  expect(await use('reminder_create', tea)).toMatchObject({
+    ok: true,
+    notice: { ok: false, reason: '通知权限是 denied，去系统设置里允许 vemo 发通知' },
+  })
+  await expect(use('reminder_create', { ...tea, at: '明天' })).rejects.toThrow('提醒时间格式无效')
+  expect(phone.native.tray.all()).toEqual([])
+})
+
+test('a browser that was closed is told again of what is ahead', async () => {
+  const { phone, use } = await startWithTools()
+  await use('reminder_create', tea)
+  phone.native.tray.remove(() => true)
+  const reopened = phone.restart()
+  await reopened.finish(createRuntime(reopened).startUp.ready())
+  await reopened.advance(1000)
+  expect(reopened.native.tray.all()).toMatchObject([{ at: Date.parse(tea.at), shown: false }])
+})

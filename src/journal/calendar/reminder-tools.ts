@@ -1,0 +1,105 @@
+import { inputSchema, type LocalTool, NO_INPUT } from '../../agent/tools/local-tool-rules'
+import { noticeIdOf } from '../../presence/notice-rules'
+import { cutText } from '../../runtime/basics/text-rules'
+import { textOf } from '../../runtime/basics/value-rules'
+import { within } from '../../runtime/basics/within'
+import type { Runtime } from '../../runtime/runtime'
+import type { Reminder } from '../../runtime/types'
+import { TIME_WORDS } from './time-words-rules'
+
+type NoticeOutcome = { ok: true } | { ok: false; reason: string }
+
+/** A browser's question may stay unanswered for ever; the chat goes on. */
+const ANSWER_LIMIT_MS = 30_000
+
+const isAhead = (rt: Runtime, { at }: Reminder): boolean => Date.parse(at) > rt.phone.clock.now()
+
+const notify = (rt: Runtime, { id, title, at }: Reminder, characterId: string) =>
+  rt.notifications.scheduleLocalNotification({
+    id: noticeIdOf(id),
+    at: Date.parse(at),
+    title: rt.roles.findRole(characterId)?.character.name.trim() || 'vemo',
+    body: title,
+    characterId,
+    conversationId: rt.conversations.latestConversation(characterId)?.id,
+    kind: 'reminder',
+  })
+
+const askPermission = async (rt: Runtime): Promise<string> => {
+  const { LocalNotifications } = rt.phone.plugins
+  const { display } = await LocalNotifications.checkPermissions()
+  if (display === 'granted') return display
+  const answer = await within(rt.phone.clock, ANSWER_LIMIT_MS, LocalNotifications.requestPermissions())
+  return answer === 'late' ? display : answer.display
+}
+
+const scheduleReminderNotice = async (rt: Runtime, reminder: Reminder, roleId: string): Promise<NoticeOutcome> => {
+  if (!isAhead(rt, reminder)) return { ok: false, reason: '时间已过期' }
+  try {
+    const display = await askPermission(rt)
+    if (display !== 'granted') {
+      return { ok: false, reason: `通知权限是 ${display}，去系统设置里允许 vemo 发通知` }
+    }
+    await notify(rt, reminder, roleId)
+    return { ok: true }
+  } catch (error) {
+    console.warn('[notification]', error)
+    return { ok: false, reason: error instanceof Error ? error.message : String(error) }
+  }
+}
+
+/** A browser forgets with the page what it was to show. */
+export const renewReminderNotices = async (rt: Runtime): Promise<void> => {
+  if (rt.phone.platform !== 'web') return
+  const ahead = rt.records.db().reminders.filter((reminder) => isAhead(rt, reminder))
+  if (!ahead.length || (await rt.notifications.checkNotificationPermission()).display !== 'granted') return
+  for (const reminder of ahead) await notify(rt, reminder, rt.roles.activeRoleId())
+}
+
+export const createReminderTools = (rt: Runtime): LocalTool[] => [
+  {
+    name: 'reminder_create',
+    title: '创建提醒',
+    core: true,
+    description:
+      '创建一条本地提醒，到时间由用户的手机发出通知。时间写成带时区的 ISO 8601。结果里的 notice 说明通知有没有排上：没有排上时，要把原因如实告诉用户，不要保证到点会响。',
+    inputSchema: inputSchema(
+      {
+        title: { type: 'string', description: '提醒什么' },
+        at: {
+          type: 'string',
+          description:
+            '提醒时间，带时区的 ISO 8601，例如 2026-03-02T21:00:00+08:00；拿不准今天的日期或时区，先用 get_local_time 查',
+        },
+      },
+      ['title', 'at'],
+    ),
+    inTurn: TIME_WORDS,
+    async run(input, { roleId }) {
+      const at = new Date(textOf(input.at))
+      if (Number.isNaN(at.getTime())) throw new Error('提醒时间格式无效')
+      const reminder: Reminder = {
+        id: rt.newId(),
+        title: cutText(textOf(input.title), 200),
+        at: at.toISOString(),
+        createdAt: rt.phone.clock.now(),
+      }
+      rt.records.db().reminders.push(reminder)
+      await rt.records.persistDb()
+      return { ok: true, reminder, notice: await scheduleReminderNotice(rt, reminder, roleId) }
+    },
+  },
+  {
+    name: 'reminders_list',
+    title: '查看提醒',
+    core: true,
+    description: '查看设备上还没到时间的提醒。',
+    inputSchema: NO_INPUT,
+    inTurn: TIME_WORDS,
+    run: async () =>
+      rt.records
+        .db()
+        .reminders.filter((reminder) => Date.parse(reminder.at) >= rt.phone.clock.now())
+        .sort((one, other) => Date.parse(one.at) - Date.parse(other.at)),
+  },
+]

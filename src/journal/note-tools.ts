@@ -1,0 +1,77 @@
+import { hasJournalIntent } from '../agent/history/history-window-rules'
+import { inputSchema, type LocalTool } from '../agent/tools/local-tool-rules'
+import { textOf } from '../runtime/basics/value-rules'
+import type { Runtime } from '../runtime/runtime'
+import type { Note } from '../runtime/types'
+import { writeNote } from './notes'
+
+const NOTE_WORDS = /笔记|备忘|便签|记下来|记一笔|查(?:一下)?(?:我的)?日记|note/i
+
+const REPLY_TO = {
+  type: 'string',
+  description:
+    '在共同手账里给某篇日记留言时，填 notes_list 返回的那篇日记的 id；不填就另写一篇带你署名的日记，用户的原文不会改动',
+}
+
+export const createNoteTools = (rt: Runtime): LocalTool[] => {
+  const onPhone = rt.phone.platform !== 'web'
+  const inTurn: LocalTool['inTurn'] = (words, messages) =>
+    NOTE_WORDS.test(words) || (onPhone && hasJournalIntent(messages))
+  /** In the phone apps every role shares a journal of its own with the user. */
+  const isReadable = ({ kind, characterId }: Note, roleId: string) =>
+    !onPhone || kind !== 'diary' || characterId === roleId
+
+  return [
+    {
+      name: 'notes_create',
+      title: '创建笔记或日记',
+      core: true,
+      description: '在用户的本地空间新建一条普通笔记，或者写一篇带日期的日记。',
+      inputSchema: inputSchema(
+        {
+          title: { type: 'string', description: '标题' },
+          content: { type: 'string', description: '正文' },
+          kind: { type: 'string', enum: ['note', 'diary'], description: 'note 是普通笔记，diary 是日记' },
+          date: { type: 'string', description: '日记的日期，YYYY-MM-DD；普通笔记可以不填' },
+          ...(onPhone && { replyTo: REPLY_TO }),
+        },
+        ['content'],
+      ),
+      inTurn,
+      async run(input, context) {
+        if (onPhone) rt.conversations.requireSameRole(context)
+        const { roleId } = context
+        const replyTo = onPhone && input.kind === 'diary' ? textOf(input.replyTo) : ''
+        const isAnswered = ({ id, kind, characterId }: Note) =>
+          id === replyTo && kind === 'diary' && characterId === roleId
+        if (replyTo && !rt.records.db().notes.some(isAnswered)) throw new Error('找不到这篇共同手账')
+        const authorName = rt.roles.profileName(roleId)
+        const written = await writeNote(rt, input, { author: 'character', authorName, characterId: roleId, replyTo })
+        return { ok: true, ...written }
+      },
+    },
+    {
+      name: 'notes_list',
+      title: '查找笔记',
+      core: true,
+      description: '列出或搜索用户在这台设备上的笔记和日记。',
+      inputSchema: inputSchema({
+        query: { type: 'string', description: '搜索词' },
+        kind: { type: 'string', enum: ['note', 'diary'], description: '只看普通笔记或只看日记；不填就都看' },
+      }),
+      inTurn,
+      async run(input, context) {
+        if (onPhone) rt.conversations.requireSameRole(context)
+        const query = textOf(input.query).toLowerCase()
+        const isWanted = ({ kind = 'note', title, content }: Note) =>
+          (!['note', 'diary'].includes(textOf(input.kind)) || kind === input.kind) &&
+          `${title}\n${content}`.toLowerCase().includes(query)
+        return rt.records
+          .db()
+          .notes.filter((note) => isWanted(note) && isReadable(note, context.roleId))
+          .slice(-20)
+          .reverse()
+      },
+    },
+  ]
+}

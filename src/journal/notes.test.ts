@@ -1,0 +1,52 @@
+import { expect, test } from 'vitest'
+import { startWithTools } from '../../dev/phone/test-tools'
+
+const day = { kind: 'diary', date: '2026-03-01' }
+
+test.each(['web', 'android'] as const)('nobody writes over the words of another (%s)', async (platform) => {
+  const { rt, phone, use } = await startWithTools({ platform })
+  const asUser = (body: object) => phone.finish(rt.request('/notes', { method: 'POST', body: { ...body } }))
+  const { notes } = rt.records.db()
+  const texts = () => notes.map(({ content, author = 'user' }) => `${author}: ${content}`)
+
+  await asUser({ ...day, content: '我的一天' })
+  expect(await use('notes_create', { ...day, content: '他的一天' })).toMatchObject({ ok: true, updated: false })
+  expect(await use('notes_create', { ...day, title: '补记' })).toMatchObject({ updated: true })
+  await use('notes_create', { ...day, content: '她的一天' }, { roleId: 'other' })
+  await use('notes_create', { content: '买牛奶' })
+  await use('notes_create', { content: '买牛奶' })
+  expect(texts()).toEqual([
+    'user: 我的一天',
+    'character: 他的一天',
+    'character: 她的一天',
+    'user: 买牛奶',
+    'user: 买牛奶',
+  ])
+  expect(notes[1]).toMatchObject({ title: '补记', characterId: rt.roles.activeRoleId() })
+  await expect(use('notes_create', { kind: 'diary', date: '昨天', content: '…' })).rejects.toThrow('日期格式不正确')
+})
+
+test('on the web the user has one page a day', async () => {
+  const { rt, phone } = await startWithTools()
+  for (const content of ['早上', '晚上']) {
+    await phone.finish(rt.request('/notes', { method: 'POST', body: { ...day, content } }))
+  }
+  expect(rt.records.db().notes).toMatchObject([{ ...day, content: '晚上' }])
+})
+
+test('in the phone apps a role answers pages of its own journal, and reads no other', async () => {
+  const { rt, use } = await startWithTools({ platform: 'ios' })
+  const roleId = rt.roles.activeRoleId()
+  const page = { ...day, kind: 'diary' as const, title: '', content: '下雨', createdAt: 1 }
+  rt.records.db().notes.push({ ...page, id: 'ours', characterId: roleId }, { ...page, id: 'hers', characterId: 'su' })
+
+  await use('notes_create', { ...day, content: '记得带伞', replyTo: 'ours' })
+  await use('notes_create', { ...day, content: '我的一天' })
+  await expect(use('notes_create', { ...day, content: '…', replyTo: 'hers' })).rejects.toThrow('找不到这篇共同手账')
+  const found = await use('notes_list', { kind: 'diary' })
+  expect(found.map(({ content }: { content: string }) => content)).toEqual(['我的一天', '记得带伞', '下雨'])
+  expect(await use('notes_list', { query: '带伞' })).toHaveLength(1)
+
+  rt.records.db().conversations.push({ id: 'c', characterId: 'su' } as never)
+  await expect(use('notes_list', {}, { conversationId: 'c' })).rejects.toThrow('角色已切换，请回到原角色后重试')
+})

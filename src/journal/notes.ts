@@ -1,0 +1,58 @@
+import { isDateText, localToday } from '../runtime/basics/date-rules'
+import { cutText } from '../runtime/basics/text-rules'
+import { textOf } from '../runtime/basics/value-rules'
+import type { Runtime } from '../runtime/runtime'
+import type { Note } from '../runtime/types'
+
+/** Under a journal page that a role wrote. */
+export type RoleSignature = Required<Pick<Note, 'authorName' | 'characterId' | 'replyTo'>> & { author: 'character' }
+
+const dayOf = (given: unknown, now: number): string => {
+  const date = textOf(given).slice(0, 10) || localToday(now)
+  if (!isDateText(date)) throw new Error('日期格式不正确')
+  return date
+}
+
+/**
+ * Writes a note, or the writer's journal page of a day: the user has one, and every role has its own,
+ * one more for each page it answers. Nobody writes over another's words.
+ */
+export const writeNote = async (
+  rt: Runtime,
+  input: Record<string, unknown>,
+  signature?: RoleSignature,
+): Promise<{ note: Note; updated: boolean }> => {
+  const now = rt.phone.clock.now()
+  const kind = input.kind === 'diary' ? 'diary' : 'note'
+  const date = kind === 'diary' ? dayOf(input.date, now) : ''
+  const title = cutText(textOf(input.title), 80)
+  const content = cutText(textOf(input.content), 10_000)
+
+  const isByWriter = ({ author, characterId, replyTo = '' }: Note) =>
+    author === 'character'
+      ? characterId === signature?.characterId && replyTo === signature?.replyTo
+      : signature === undefined
+  const { notes } = rt.records.db()
+  const page = notes.find((note) => kind === 'diary' && note.kind === kind && note.date === date && isByWriter(note))
+  if (page) {
+    Object.assign(page, {
+      title: title || page.title || '今天',
+      content: content || page.content,
+      updatedAt: now,
+    })
+    await rt.records.persistDb()
+    return { note: page, updated: true }
+  }
+  const note: Note = {
+    id: rt.newId(),
+    title: title || '未命名笔记',
+    content,
+    kind,
+    date,
+    ...(kind === 'diary' && signature),
+    createdAt: now,
+  }
+  notes.push(note)
+  await rt.records.persistDb()
+  return { note, updated: false }
+}

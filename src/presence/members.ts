@@ -1,0 +1,8 @@
+import type { Runtime } from '../runtime/runtime'
+
+export const createPresenceMembers = (rt: Runtime) => ({
+  checkNotificationPermission: rt.notifications.checkNotificationPermission,
+  requestNotificationPermission: rt.notifications.requestNotificationPermission,
+  consumeNotificationTap: rt.notifications.consumeNotificationTap,
+  consumePendingCall: rt.notifications.consumePendingCall,
+})

@@ -1,0 +1,81 @@
+import type { PendingCall, PendingNotificationTap } from '../platform/plugins/notices/vemo-notify'
+import type { Runtime } from '../runtime/runtime'
+
+export interface NotificationRequest {
+  /** See `noticeIdOf` for one made of a record's id. */
+  id: number
+  /** Milliseconds since the epoch. */
+  at: number
+  title: string
+  body: string
+  characterId?: string
+  conversationId?: string
+  /** "message" when missing. */
+  kind?: 'message' | 'checkin' | 'call' | 'reminder'
+  /** A sound file of the app; by kind when missing. */
+  sound?: string
+}
+
+export interface NotificationPermission {
+  display: 'granted' | 'denied' | 'prompt' | 'prompt-with-rationale' | 'unknown'
+}
+
+/** Notifications that the phone shows by itself, also when the app is closed. */
+export interface Notifications {
+  /** Fails only when the last way fails. */
+  scheduleLocalNotification(request: NotificationRequest): Promise<true>
+  checkNotificationPermission(): Promise<NotificationPermission>
+  requestNotificationPermission(): Promise<NotificationPermission>
+  /** The last tap that nobody has handled yet (Android). */
+  consumeNotificationTap(): Promise<PendingNotificationTap>
+  /** The last morning call and what became of it (Android). */
+  consumePendingCall(): Promise<PendingCall>
+}
+
+export const createNotifications = (rt: Runtime): Notifications => {
+  const { platform, plugins } = rt.phone
+
+  /** The app's own notifier; false where there is none, or it fails. */
+  const showNatively = async (tag: string, schedule: () => Promise<void>): Promise<boolean> => {
+    try {
+      await schedule()
+      return true
+    } catch (error) {
+      console.warn(tag, error)
+      return false
+    }
+  }
+
+  const onAndroid = async <Answer extends { pending: boolean }>(
+    consume: () => Promise<Answer>,
+  ): Promise<Answer | { pending: false }> =>
+    platform === 'android' ? consume().catch(() => ({ pending: false })) : { pending: false }
+
+  const permission = (ask: () => Promise<NotificationPermission>): Promise<NotificationPermission> =>
+    ask().catch(() => ({ display: 'unknown' }))
+
+  return {
+    async scheduleLocalNotification(request) {
+      const { id, at, title, body, characterId = '', conversationId = '', kind = 'message' } = request
+      if (platform === 'android') {
+        await rt.nativeSync.syncNotifyAvatar()
+        const schedule = () => plugins.VemoNotify.scheduleNotification({ id, at, title, body, characterId })
+        if (await showNatively('[notify-native]', schedule)) return true
+      }
+      const sound = request.sound ?? (kind === 'call' ? 'vemo-call.caf' : 'vemo-ding.caf')
+      const extra = { conversationId, characterId, kind, scheduledAt: at }
+      if (platform === 'ios' && rt.phone.hasPlugin('VemoNotifyIOS')) {
+        const schedule = () => plugins.VemoNotifyIOS.schedule({ id, at, title, body, sound, extra })
+        if (await showNatively('[notify-ios-native]', schedule)) return true
+      }
+      const schedule = { at: new Date(at), allowWhileIdle: true }
+      await plugins.LocalNotifications.schedule({ notifications: [{ id, title, body, schedule, sound, extra }] })
+      return true
+    },
+
+    checkNotificationPermission: () => permission(() => plugins.LocalNotifications.checkPermissions()),
+    requestNotificationPermission: () => permission(() => plugins.LocalNotifications.requestPermissions()),
+    consumeNotificationTap: () => onAndroid(() => plugins.VemoNotify.consumePendingNotificationTap()),
+    consumePendingCall: () => onAndroid(() => plugins.VemoNotify.consumePendingCall()),
+  }
+}

@@ -1,0 +1,61 @@
+import { inputSchema, type LocalTool } from '../../agent/tools/local-tool-rules'
+import { numberOf } from '../../runtime/basics/value-rules'
+import type { Runtime } from '../../runtime/runtime'
+import type { GuessNumberGame } from '../types'
+
+const GAME_WORDS = /小游戏|猜数字|五子棋|玩(?:一局|游戏)|game/i
+
+const ANSWERS = { correct: '猜对了', higher: '答案更大', lower: '答案更小' }
+
+export const createGuessGameTools = (rt: Runtime): LocalTool[] => [
+  {
+    name: 'game_start',
+    title: '开始小游戏',
+    core: true,
+    description: '在聊天里开始一局小游戏，目前只有猜数字。',
+    inputSchema: inputSchema({ type: { type: 'string', enum: ['guess_number'], description: '猜数字' } }, ['type']),
+    inTurn: GAME_WORDS,
+    async run(_input, { roleId }) {
+      const game: GuessNumberGame = {
+        id: rt.newId(),
+        characterId: roleId,
+        type: 'guess_number',
+        secret: 1 + Math.floor(rt.phone.random() * 100),
+        attempts: 0,
+        active: true,
+        createdAt: rt.phone.clock.now(),
+      }
+      rt.records.db().games.push(game)
+      await rt.records.persistDb()
+      return {
+        ok: true,
+        gameId: game.id,
+        instructions: '已经想好 1 到 100 之间的整数，请让用户开始猜。不要透露答案。',
+      }
+    },
+  },
+  {
+    name: 'game_guess',
+    title: '小游戏操作',
+    core: true,
+    description: '替用户在猜数字游戏里提交一次猜测，结果会告诉你猜对了，还是答案更大或更小。',
+    inputSchema: inputSchema({ number: { type: 'integer', minimum: 1, maximum: 100, description: '猜的数字' } }, [
+      'number',
+    ]),
+    inTurn: GAME_WORDS,
+    async run(input, { roleId }) {
+      const game = rt.records
+        .db()
+        .games.filter((one): one is GuessNumberGame => one.type === 'guess_number' && one.active)
+        .filter(({ characterId }) => characterId === roleId)
+        .pop()
+      if (!game) throw new Error('当前没有进行中的猜数字游戏')
+      const guess = numberOf(input.number)
+      const result = guess === game.secret ? 'correct' : guess < game.secret ? 'higher' : 'lower'
+      game.attempts += 1
+      game.active = result !== 'correct'
+      await rt.records.persistDb()
+      return { result, attempts: game.attempts, message: ANSWERS[result] }
+    },
+  },
+]

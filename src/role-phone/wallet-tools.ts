@@ -1,0 +1,76 @@
+import { inputSchema, type LocalTool, NO_INPUT } from '../agent/tools/local-tool-rules'
+import { textOf } from '../runtime/basics/value-rules'
+import type { Runtime } from '../runtime/runtime'
+import { balanceOf, yuanText } from './wallet-rules'
+
+const MONEY_WORDS = /支付宝|余额|转账|转给我|给我钱|零花钱/
+
+const amountOf = (description: string, more: object) => ({ type: 'number', description, ...more })
+
+export const createWalletTools = (rt: Runtime): LocalTool[] => [
+  {
+    name: 'set_wallet_balance',
+    title: '设置自己的支付宝余额',
+    description: '修改你手机里支付宝显示的余额。用户说起你的余额、零花钱，或者让你设成某个数时用。',
+    inputSchema: inputSchema({ amount: amountOf('新的余额，单位元，不能小于 0', { minimum: 0 }) }, ['amount']),
+    inTurn: MONEY_WORDS,
+    async run(input, { roleId }) {
+      rt.roles.requireActingRole(roleId)
+      const balance = await rt.wallet.setCharacterWalletBalance(roleId, input.amount)
+      return { ok: true, balance, message: `支付宝余额已设为 ${yuanText(balance)}` }
+    },
+  },
+  {
+    name: 'view_user_alipay_balance',
+    title: '查看用户的支付宝余额',
+    description:
+      '查看用户在「我的支付宝」里给自己设的余额。TA 问自己还有多少钱、钱够不够，或者聊到你们两个人的钱包时用，也可以自己主动看。',
+    inputSchema: NO_INPUT,
+    inTurn: MONEY_WORDS,
+    async run() {
+      const balance = balanceOf(rt.records.settings().userWalletBalance)
+      return { ok: true, balance, message: `用户的支付宝余额是 ${yuanText(balance)}` }
+    },
+  },
+  {
+    name: 'transfer_to_user',
+    title: '给用户转账',
+    description:
+      '从你自己的钱包余额里转一笔钱给用户，聊天里会出现一张微信样式的转账卡片。钱立刻从你的余额里扣掉，TA 之后可以领取或退回。只有调用成功以后，才能说已经转了。',
+    inputSchema: inputSchema(
+      {
+        amount: amountOf('转账金额，单位元，必须大于 0', { minimum: 0.01 }),
+        note: { type: 'string', description: '转账备注' },
+      },
+      ['amount'],
+    ),
+    inTurn: MONEY_WORDS,
+    run: ({ amount, note }, { roleId }) => rt.wallet.createRoleTransfer(roleId, { amount, note }),
+  },
+  {
+    name: 'respond_to_transfer',
+    title: '领取或退回用户转账',
+    description:
+      '用户刚给你转来一笔还没处理的钱时，按你的人设和你们现在的关系，决定收下还是退回，再自然地回应。receive 会把钱真正收进你的钱包，return 把钱退给用户。不调用它就说自己收了或退了，是不允许的。每笔转账只能处理一次。',
+    inputSchema: inputSchema(
+      {
+        action: { type: 'string', enum: ['receive', 'return'], description: 'receive 收下，return 退回' },
+        transferId: { type: 'string', description: '哪一笔转账；不填就是最近一笔待处理的' },
+      },
+      ['action'],
+    ),
+    inTurn: MONEY_WORDS,
+    offered: ({ roleId }) => rt.wallet.findPendingTransferToCharacter(roleId) !== null,
+    async run(input, { roleId }) {
+      const pending = rt.wallet.findPendingTransferToCharacter(roleId, textOf(input.transferId))
+      if (!pending) throw new Error('当前聊天里没有需要你处理的待领取转账')
+      const action = (textOf(input.action) || 'receive') as 'receive' | 'return'
+      const { id, status, amount } = await rt.wallet.settleWalletTransfer(pending.id, action, 'character')
+      const returned = status === 'returned'
+      const message = returned
+        ? `已把 ${yuanText(amount)} 原路退回用户`
+        : `已领取 ${yuanText(amount)}，款项已进入你的支付宝`
+      return { ok: true, transferId: id, action: returned ? 'return' : 'receive', amount, message }
+    },
+  },
+]

@@ -1,0 +1,74 @@
+import { countOf, displayTime, findNamed, inputSchema, type LocalTool, NO_INPUT } from '../agent/tools/local-tool-rules'
+import { cutText, oneLine } from '../runtime/basics/text-rules'
+import { textOf } from '../runtime/basics/value-rules'
+import { toldUserName } from '../runtime/role/user-name-rules'
+import type { Runtime } from '../runtime/runtime'
+import { BLOCK_WORDS, GROUP_WORDS } from './group-rules'
+
+const hasCompany = (rt: Runtime): boolean => rt.records.settings().profiles.length > 1
+
+export const createRosterTool = (rt: Runtime): LocalTool => ({
+  name: 'list_characters',
+  title: '查看角色名册',
+  description:
+    '查看用户创建的所有 AI 角色：名字、人设摘要、是否配好了模型。想知道这部手机里还住着谁，或者准备拉角色进群时，先看一眼。',
+  inputSchema: NO_INPUT,
+  inTurn: (words) => GROUP_WORDS.test(words) || BLOCK_WORDS.test(words),
+  offered: () => hasCompany(rt),
+  run: async (_input, { roleId }) => ({
+    ok: true,
+    characters: rt.records.settings().profiles.map(({ id, character, provider }) => ({
+      name: rt.roles.profileName(id),
+      isMe: id === roleId,
+      persona: cutText(oneLine(character.prompt), 120),
+      ready: Boolean(provider.apiKey),
+    })),
+    note: 'ready 为 false 的角色还没配置模型，进群也说不了话',
+  }),
+})
+
+export const createUserChatTool = (rt: Runtime): LocalTool => ({
+  name: 'read_user_chat_with',
+  title: '查看用户和别的角色的聊天记录',
+  description:
+    '查看用户和名册里另一个角色真实的一对一聊天，用户已经明确允许。想知道他们聊了什么时就看，尤其是用户提到别的角色的名字时，自己主动去看，再自然地反应：吃醋、八卦、打趣都可以。默认只给最近一批；要看更早的，把 before 设成上次结果里最早那条消息的 id。',
+  inputSchema: inputSchema(
+    {
+      characterName: { type: 'string', description: '那个角色的名字，会在名册里模糊匹配' },
+      limit: { type: 'number', description: '看多少条，默认 20，最大 50' },
+      before: { type: 'string', description: '翻页用的消息 id：只看它之前的消息' },
+    },
+    ['characterName'],
+  ),
+  inTurn: /小手机|手机密码|解锁密码|私聊记录|和.+聊了什么|聊天记录/,
+  offered: () => hasCompany(rt) && rt.records.settings().crossCharacterChatVisible,
+  async run(input, { roleId }) {
+    const { profiles, character } = rt.records.settings()
+    const wanted = textOf(input.characterName)
+    if (!wanted.trim()) throw new Error('要看哪个角色的聊天记录？')
+    const other = findNamed(profiles, (role) => role.character.name, wanted)
+    if (!other) throw new Error(`名册里没找到叫「${wanted}」的角色`)
+    if (other.id === roleId) throw new Error('这是你自己，用不着查')
+
+    const otherName = rt.roles.profileName(other.id)
+    const conversation = rt.conversations.latestConversation(other.id)
+    if (!conversation) return { ok: true, messages: [], message: `用户还没和「${otherName}」聊过天` }
+    const all = rt.conversations.conversationMessages(conversation.id)
+    const before = all.findIndex(({ id }) => id === input.before)
+    const earlier = before > 0 ? all.slice(0, before) : all
+    const shown = earlier.slice(-countOf(input.limit, 20, 50))
+    const hasMore = earlier.length > shown.length
+    return {
+      ok: true,
+      withCharacter: otherName,
+      messages: shown.map(({ id, role, content, image, createdAt }) => ({
+        id,
+        from: role === 'user' ? toldUserName(character.userName) || '用户' : otherName,
+        text: content || (image ? '[图片]' : ''),
+        at: displayTime(createdAt),
+      })),
+      hasMore,
+      ...(hasMore && { message: `还有更早的记录，想接着看就把 before 设成 "${shown[0]?.id}"` }),
+    }
+  },
+})

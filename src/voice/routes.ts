@@ -1,0 +1,10 @@
+import type { Routes } from '../runtime/local-router'
+import type { Runtime } from '../runtime/runtime'
+import { speakAloud } from './speak-tool'
+
+export const createVoiceRoutes = (rt: Runtime): Routes => ({
+  'POST /tts': ({ body }) => {
+    speakAloud(rt, body.text)
+    return { ok: true }
+  },
+})

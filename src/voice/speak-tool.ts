@@ -1,0 +1,24 @@
+import { inputSchema, type LocalTool } from '../agent/tools/local-tool-rules'
+import { cutText } from '../runtime/basics/text-rules'
+import { textOf } from '../runtime/basics/value-rules'
+import type { Runtime } from '../runtime/runtime'
+
+/** Reads aloud with the phone's own voice; answers what it reads. */
+export const speakAloud = (rt: Runtime, given: unknown): string => {
+  const text = cutText(textOf(given), 300)
+  if (!text) throw new Error('没有可朗读文字')
+  if (!rt.phone.speak(text, 'zh-CN')) throw new Error('当前设备不支持朗读')
+  return text
+}
+
+export const createSpeakTool = (rt: Runtime): LocalTool => ({
+  name: 'voice_speak',
+  title: '朗读文字',
+  core: true,
+  description: '用设备自带的声音，把一小段文字读出来。',
+  inputSchema: inputSchema({ text: { type: 'string', maxLength: 300, description: '要读的文字，最多 300 字' } }, [
+    'text',
+  ]),
+  inTurn: /朗读|念给我听|读出来|语音说|发语音|voice/i,
+  run: async ({ text }) => ({ ok: true, spoken: speakAloud(rt, text) }),
+})
