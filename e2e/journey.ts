@@ -9,6 +9,9 @@ import type { PlatformName } from '../src/platform/phone'
 
 const QUERIES: Record<PlatformName, string> = { web: '', android: '?phone=android', ios: '?phone=ios' }
 
+/** The first words of the app stay away from journeys that begin later. */
+const WELCOMED = [{ name: 'vemo_onboarding_seen', value: '1' }]
+
 export interface Journey {
   /** One person's browser; its pages share what they store. */
   context: BrowserContext
@@ -42,6 +45,7 @@ export const journey = (name: string, platform: PlatformName, steps: (journey: J
       hasTouch: true,
       locale: 'zh-CN',
       timezoneId: 'Asia/Shanghai',
+      storageState: { cookies: [], origins: [{ origin: new URL(inject('pageUrl')).origin, localStorage: WELCOMED }] },
     })
     context.setDefaultTimeout(10_000)
     const errors: string[] = []

@@ -1,3 +1,4 @@
+import { startOnboarding } from './agent/screens/role/onboarding'
 import { createRuntime } from './app/create-runtime'
 import { createMorvikAgent } from './app/morvik-agent'
 import { closeDrawer, startChatPage } from './chat/screens/chat-page'
@@ -17,6 +18,7 @@ import { refreshSettingsHub } from './shell/screens/home/hub'
 import { installEdgeSwipeBack } from './shell/screens/navigation/edge-swipe'
 import { createNavigation } from './shell/screens/navigation/navigation'
 import { dialogs } from './ui/dialog'
+import { lateScreen } from './ui/late-screen'
 import { startOverlays } from './ui/overlays'
 import { fillPages } from './ui/pages'
 import { setPhone } from './ui/phone'
@@ -34,6 +36,7 @@ startWebView()
 
 startOverlays()
 const navigation = createNavigation({ refreshHome: refreshHomeParts, beforeHome: closeDrawer })
+const roleConfig = lateScreen(() => import('./agent/screens/role/role-config').then((m) => m.createRoleConfig()))
 fillPages({
   goHome: navigation.goHome,
   goChat: navigation.goChat,
@@ -46,7 +49,9 @@ fillPages({
   newChat,
   continueChat,
   conversationDeleted,
+  openRoleConfig: async () => (await roleConfig()).open(),
 })
+startOnboarding()
 installEdgeSwipeBack(navigation)
 startHome()
 startChatPage()

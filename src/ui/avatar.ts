@@ -1,5 +1,8 @@
 import { html, nothing } from 'lit-html'
 
+/** For a role without a picture, where no letter of its name can stand in. */
+export const DEFAULT_AVATAR = '/assets/vemo-icon.png'
+
 /** The same name always has the same colour. */
 const hueOf = (name: string): number => [...name].reduce((hue, sign) => (hue * 31 + sign.codePointAt(0)!) % 360, 0)
 

@@ -21,7 +21,8 @@ export interface Pages {
   /** A conversation was deleted: the chat page lets go of it. */
   conversationDeleted(conversationId: string): void
 
-  openRoleConfig(): void
+  /** The form of the active role. */
+  openRoleConfig(): Promise<void>
 }
 
 export const pages = {} as Pages

@@ -50,7 +50,7 @@ const sendRound = async (rt: Runtime, call: AnthropicCall): Promise<AnthropicRep
   if (!ok || error) {
     const message = error?.message || `Anthropic 返回 ${status}`
     reportDeviceToolUnsupported(rt, call, message)
-    throw modelError(message)
+    throw modelError(message, { status, code: error?.code })
   }
   call.usage = addAnthropicUsage(call.usage, body)
   return readAnthropicReply(body)

@@ -1,5 +1,6 @@
 import { createDesireTagFilter, parseDesireTag, stripDesireTags } from '../../relations/desire/desire-tag-rules'
 import { isRecord, listOf, recordOf, textOf } from '../../runtime/basics/value-rules'
+import { within } from '../../runtime/basics/within'
 import type { Runtime } from '../../runtime/runtime'
 import type { ProviderConfig, RoleProfile } from '../../runtime/types'
 import type { CallMessage, ListedTool, ModelCallOptions, ModelReply } from '../types'
@@ -48,6 +49,7 @@ export interface Models {
 
 /** Milliseconds before a busy service is asked again. */
 const RETRY_WAITS = [1500, 4000, 8000]
+const TRIAL_LIMIT_MS = 30_000
 
 const checkProvider = (provider: ProviderConfig, onAndroid: boolean): void => {
   if (onAndroid && !provider.type) throw modelError('请先在「角色与接入」中选择接入服务')
@@ -151,6 +153,13 @@ export const createModels = (rt: Runtime): Models => {
     )
   }
 
+  /** For questions that a person waits for before the service is in use. */
+  const soon = async <Answer>(work: Promise<Answer>): Promise<Answer> => {
+    const answer = await within(rt.phone.clock, TRIAL_LIMIT_MS, work)
+    if (answer === 'late') throw modelError('等了 30 秒还没有回答，请稍后再试，或者换一个模型')
+    return answer as Answer
+  }
+
   const models: Models = {
     askModel: (system, messages, sessionKey = '', options = {}) =>
       untilAborted(options.signal, async () => {
@@ -211,17 +220,18 @@ export const createModels = (rt: Runtime): Models => {
       const provider = { ...providerOf(rt.roles.activeRoleId()), ...fields }
       const messages: CallMessage[] = [{ role: 'user', content: '测试连接' }]
       const system = '请只回复“连接成功”。不要调用工具。'
-      return (await models.askModel(system, messages, 'vemo-provider-test', { provider, tools: false })).text
+      const options = { provider, tools: false as const }
+      return (await soon(models.askModel(system, messages, 'vemo-provider-test', options))).text
     },
 
     async listModels(provider) {
       const headers: Record<string, string> =
         provider.type === 'anthropic' ? anthropicHeaders(provider) : { Authorization: `Bearer ${provider.apiKey}` }
-      const response = await rt.phone.fetch(endpoint(provider, '/models'), { headers }).catch((error) => {
+      const answer = rt.phone.fetch(endpoint(provider, '/models'), { headers }).then(readAnswer, (error) => {
         throw unreachable(error)
       })
-      const { ok, status, body } = await readAnswer(response)
-      if (!ok) throw modelError(`HTTP ${status}`)
+      const { ok, status, body } = await soon(answer)
+      if (!ok) throw modelError(`HTTP ${status}`, { status })
       const { data, models: listed } = recordOf(body)
       const names = listOf([data, listed, body].find(Array.isArray))
         .map((model) => textOf(isRecord(model) ? model.id || model.name || model.model : model))

@@ -22,7 +22,9 @@ export const defaultProvider = (platform: PlatformName): ProviderConfig => {
 const cleanKey = (key: unknown): string => textOf(key).replace(/\s|\u200b|\u200c|\u200d|\u2060|\ufeff/g, '')
 
 /** A DeepSeek model needs DeepSeek's own address, whatever service was picked for it. */
-const withDeepSeek = (provider: ProviderConfig): ProviderConfig => {
+export const withDeepSeek = <Provider extends Pick<ProviderConfig, 'type' | 'baseUrl' | 'model'>>(
+  provider: Provider,
+): Provider => {
   const onOpenAi = OPENAI_BASE.test(provider.baseUrl.trim())
   const isDeepSeek = provider.type === 'deepseek' || (onOpenAi && /^deepseek(?:-|$)/i.test(provider.model.trim()))
   if (!isDeepSeek) return provider

@@ -10,6 +10,7 @@ export const showRenderNotice = (): void => {
   if (selectElement('#vemo-render-notice')) return
   const notice = document.createElement('div')
   notice.id = 'vemo-render-notice'
+  notice.className = 'notice'
   notice.setAttribute('role', 'alert')
   notice.dataset.theme = document.body.dataset.theme ?? ''
 

@@ -1,5 +1,6 @@
 import { selectElement } from '../../../ui/elements'
 import { showOverlay } from '../../../ui/overlays'
+import { pages } from '../../../ui/pages'
 import { showToast } from '../../../ui/toast'
 import { showHomePage } from './tabs'
 
@@ -7,6 +8,7 @@ import { showHomePage } from './tabs'
 const HOME_CELLS: Record<string, () => unknown> = {
   'home-roster-entry': () => showHomePage('home-roster'),
   'home-about-vemo': () => showOverlay('ov-about-vemo'),
+  'home-agent-config': () => pages.openRoleConfig(),
 }
 
 /** Runs what a tap asked for; a failure is told in its own words. */

@@ -139,5 +139,5 @@ export const createRoleAndConfigure = () =>
   attempt(async () => {
     await agent().createProfile()
     showToast('新角色已经拥有独立的模型和记忆')
-    pages.openRoleConfig()
+    await pages.openRoleConfig()
   }, '暂时无法添加角色')

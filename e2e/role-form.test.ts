@@ -1,0 +1,81 @@
+import { expect } from 'vitest'
+import { startModelService } from '../dev/services/model/service'
+import { journey } from './journey'
+
+/** 800 by 600, red outside of the middle square. */
+const PICTURE =
+  '<svg xmlns="http://www.w3.org/2000/svg" width="800" height="600"><path fill="red" d="M0 0h800v600H0z"/><path fill="blue" d="M100 0h600v600H100z"/></svg>'
+
+journey('a newcomer makes a role and connects its model', 'android', async ({ start }) => {
+  const service = await startModelService()
+  const page = await start()
+  await page.evaluate(() => localStorage.removeItem('vemo_onboarding_seen'))
+  await page.reload()
+  await page.getByText('开始创造').click()
+
+  await page.setInputFiles('#cfg-avatar-input', {
+    name: 'face.svg',
+    mimeType: 'image/svg+xml',
+    buffer: Buffer.from(PICTURE),
+  })
+  await page.getByText('头像已准备好').waitFor()
+  await page.getByLabel('TA 的名字').fill('沈砚')
+  await page.getByLabel('人设与相处方式').fill('修旧书的人，话不多。')
+
+  await page.getByLabel('类型').selectOption('其他（OpenAI 兼容接口）')
+  await page.getByLabel('API Key').fill('sk-1')
+  await page.getByLabel('Base URL').fill(service.baseUrl.replace('/v1', ''))
+  await page.getByText('测试连接').click()
+  await page.getByText('服务地址可能不对').waitFor()
+  await page.getByLabel('Base URL').fill(`${service.baseUrl}/chat/completions`)
+  await page.getByText('获取模型列表').click()
+  await page.getByLabel('模型列表').selectOption('practice')
+  await page.getByText('测试连接').click()
+  await page.getByText('✓ 连接成功').waitFor()
+  await service.close()
+
+  await page.getByText('保存当前角色').dblclick()
+  await page.locator('#ov-agent-config:not(.show)').waitFor({ state: 'attached' })
+  expect(await page.title()).toBe('沈砚 · vemo')
+  const saved = await page.evaluate(async () => {
+    const { character, provider, onboardingSeen } = window.MorvikAgent.getSettings()
+    const image = new Image()
+    image.src = character.avatar
+    await image.decode()
+    const canvas = document.createElement('canvas')
+    const context = canvas.getContext('2d')!
+    context.drawImage(image, 0, 0)
+    const [red = 0, , blue = 0] = context.getImageData(2, 2, 1, 1).data
+    return { provider, onboardingSeen, size: [image.width, image.height], blueCorner: blue > 200 && red < 50 }
+  })
+  expect(saved).toMatchObject({
+    provider: { type: 'openai-compatible', baseUrl: service.baseUrl, apiKey: 'sk-1', model: 'practice' },
+    onboardingSeen: true,
+    size: [512, 512],
+    blueCorner: true,
+  })
+})
+
+journey('what was typed for one role never lands in another', 'web', async ({ start }) => {
+  const page = await start()
+  const names = () => page.evaluate(() => window.MorvikAgent.getProfiles().map(({ character }) => character.name))
+  await page.evaluate(async () => {
+    await window.MorvikAgent.saveSettings({ character: { name: '沈砚' } })
+    document.getElementById('home-agent-config')!.click()
+  })
+  await page.getByLabel('TA 的名字').fill('沈大夫')
+  await page.evaluate(() => window.MorvikAgent.createProfile({ character: { name: '小满' } }))
+
+  await page.getByText('保存当前角色').click()
+  await page.getByText('当前角色已经换成「小满」').waitFor()
+  await page.getByText('继续编辑').click()
+  expect(await names()).toEqual(['沈砚', '小满'])
+
+  await page.getByRole('button', { name: '取消' }).click()
+  await page.getByText('刚才填写的内容会丢掉').waitFor()
+  await page.getByText('继续编辑').click()
+
+  await page.getByText('保存当前角色').click()
+  await page.getByText('切回并保存').click()
+  await expect.poll(names).toEqual(['沈大夫', '小满'])
+})

@@ -1,0 +1,27 @@
+import { agent } from '../../../ui/agent'
+import { selectElement } from '../../../ui/elements'
+import { localStore } from '../../../ui/local-store'
+import { hideOverlay, showOverlay } from '../../../ui/overlays'
+import { pages } from '../../../ui/pages'
+import { afterReady } from '../../../ui/ready'
+
+const SEEN = 'vemo_onboarding_seen'
+
+const remember = async (): Promise<void> => {
+  localStore.setItem(SEEN, '1')
+  await agent().saveSettings({ onboardingSeen: true })
+}
+
+/** The first words of the app, once. */
+export const startOnboarding = (): void => {
+  selectElement('#onboarding-skip')?.addEventListener('click', remember)
+  selectElement('#onboarding-start')?.addEventListener('click', async () => {
+    hideOverlay('onboarding')
+    await pages.openRoleConfig()
+    await remember()
+  })
+  afterReady(() => {
+    if (agent().getSettings().onboardingSeen || localStore.getItem(SEEN) === '1') return
+    setTimeout(() => showOverlay('onboarding'), 120)
+  })
+}

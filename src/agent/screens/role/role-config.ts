@@ -1,0 +1,127 @@
+import { isMinorCharacter } from '../../../relations/minor-rules'
+import type { Character, DialogueLanguage, SettingsPatch } from '../../../runtime/types'
+import { agent } from '../../../ui/agent'
+import { ask } from '../../../ui/dialog'
+import { selectElement, writeAttribute, writeText } from '../../../ui/elements'
+import { hideOverlay, showOverlay } from '../../../ui/overlays'
+import { createAvatarField } from './avatar-field'
+import { createProviderForm } from './provider-form'
+import { guardedRoleSave } from './role-save'
+
+const OVERLAY = 'ov-agent-config'
+
+/** Stands for a user who has not said their name. */
+const NO_NAME = '你'
+
+const called = ({ name }: Character): string => name.trim() || '这个未命名角色'
+
+export interface RoleConfig {
+  /** Shows the active role's form. */
+  open(): void
+}
+
+export const createRoleConfig = (): RoleConfig => {
+  const find = <Part extends HTMLElement = HTMLInputElement>(id: string) => selectElement<Part>(`#${id}`)!
+  const avatar = createAvatarField('cfg-avatar', '保存后恢复 vemo 默认头像')
+  const userAvatar = createAvatarField('cfg-user-avatar', '保存后聊天里显示你名字的首字，不用头像图片')
+  const provider = createProviderForm()
+  const name = find('cfg-agent-name')
+  const userName = find('cfg-user-name')
+  const language = find<HTMLSelectElement>('cfg-dialogue-language')
+  const prompt = find<HTMLTextAreaElement>('cfg-agent-prompt')
+  const embodied = find('cfg-embodied-toggle')
+  const solo = find('cfg-solo-toggle')
+  const saveButton = find<HTMLButtonElement>('agent-config-save')
+
+  /** The role that the form was filled from: another one may become active while it is open. */
+  let roleId = ''
+  let unchanged = ''
+
+  const read = (): SettingsPatch => ({
+    character: {
+      name: name.value.trim(),
+      userName: userName.value.trim() || NO_NAME,
+      avatar: avatar.value(),
+      userAvatar: userAvatar.value(),
+      dialogueLanguage: language.value as DialogueLanguage,
+      prompt: prompt.value.trim(),
+      embodiedEnabled: embodied.checked,
+      soloEnabled: solo.checked,
+    },
+    provider: provider.read(),
+  })
+
+  /** For minors there is no such thing to switch. */
+  const showInnerState = () => {
+    const { character } = agent().getSettings()
+    const minor = isMinorCharacter({ ...character, prompt: prompt.value })
+    writeAttribute(find('cfg-embodied'), 'hidden', minor ? '' : null)
+  }
+
+  const fill = () => {
+    const { activeProfileId, character, provider: service } = agent().getSettings()
+    roleId = activeProfileId
+    avatar.fill(character.avatar)
+    userAvatar.fill(character.userAvatar)
+    // Nobody wonders about a second role before the first one has a name.
+    writeAttribute(find('cfg-profile-scope'), 'hidden', character.name.trim() ? null : '')
+    writeText(
+      'cfg-profile-scope',
+      `正在单独编辑「${called(character)}」。修改名字或 API 不会新建角色；若要一个没有旧对话和旧记忆的新角色，请从“名册 → 添加角色”进入。`,
+    )
+    name.value = character.name
+    userName.value = character.userName === NO_NAME ? '' : character.userName
+    language.value = character.dialogueLanguage || 'auto'
+    prompt.value = character.prompt
+    embodied.checked = character.embodiedEnabled
+    solo.checked = character.soloEnabled
+    provider.fill(service)
+    showInnerState()
+    unchanged = JSON.stringify(read())
+  }
+
+  /** The form belongs to its role alone: when another one is active, that stays as it is. */
+  const returnToRole = async (): Promise<boolean> => {
+    const { activeProfileId, profiles, character } = agent().getSettings()
+    if (activeProfileId === roleId) return true
+    const role = profiles.find(({ id }) => id === roleId)
+    const now = `当前角色已经换成「${called(character)}」`
+    if (!role) {
+      await ask({ title: '没有保存', note: `${now}，正在填写的这个角色已经不在名册里了。`, yes: '知道了' })
+      return false
+    }
+    const note = `${now}，这里填写的是「${called(role.character)}」，所以还没有保存。`
+    if (!(await ask({ title: '角色换了', note, yes: '切回并保存', no: '继续编辑' }))) return false
+    await agent().switchProfile(roleId)
+    return true
+  }
+
+  saveButton.addEventListener('click', async () => {
+    if (!(await returnToRole())) return
+    await guardedRoleSave(saveButton, async () => {
+      await agent().saveSettings(read())
+      hideOverlay(OVERLAY)
+    })
+  })
+
+  find('agent-config-cancel').addEventListener('click', async (event) => {
+    if (JSON.stringify(read()) === unchanged) return
+    event.preventDefault()
+    const leave = await ask({
+      title: '不保存就离开？',
+      note: '刚才填写的内容会丢掉。',
+      yes: '离开',
+      no: '继续编辑',
+      danger: true,
+    })
+    if (leave) hideOverlay(OVERLAY)
+  })
+  prompt.addEventListener('change', showInnerState)
+
+  return {
+    open() {
+      fill()
+      showOverlay(OVERLAY)
+    },
+  }
+}
