@@ -1,7 +1,7 @@
 import type { TokenUsage } from '../types'
 
 /** "中文：", "译文（意译）:" and the like. */
-const LABEL = /(?:中文(?:翻译|译文)?|译文|Chinese translation) *(?:[（(][^（()）\n]{0,12}[)）])? *[：:] */i
+const LABEL = /(?:中文(?:翻译|译文)?|译文|Chinese translation) *(?:[（(][^（()）\n]{0,12}[)）] *)?[：:] */i
 
 /** What is neither English nor Chinese: code, addresses, tags, Markdown signs. */
 const NOT_LANGUAGE = /```[\s\S]*?```|`[^`\n]*`|https?:\/\/\S+|<[^<>\n]*>|[_*#>|~-]+/gi
@@ -23,6 +23,16 @@ export const looksEnglish = (text: string): boolean => {
 const looksChinese = (text: string): boolean => {
   const { latin, chinese } = countLetters(text)
   return chinese >= 2 && chinese * 2 >= latin
+}
+
+/** A reply and the Chinese translation below it; one that only says it again in Chinese is dropped. */
+export const splitTranslation = (reply: string): { primary: string; translation: string } => {
+  const text = reply.trim()
+  const label = LABEL.exec(text)
+  const after = label?.index ? text.slice(label.index + label[0].length).trim() : ''
+  if (countLetters(after).chinese < 2) return { primary: text, translation: '' }
+  const primary = text.slice(0, label!.index).trim()
+  return { primary, translation: looksChinese(primary) ? '' : after }
 }
 
 /** A Chinese reply sometimes carries a "translation" that says it again in Chinese. */

@@ -1,16 +1,18 @@
 import { html, nothing } from 'lit-html'
 import type { TokenUsage } from '../../../agent/types'
 import { renderMarkdownLite } from '../../../ui/markdown-lite'
+import { mediaSource } from '../../../ui/media-source'
 import type { ChatLook } from '../../chat-look-rules'
 import { type BubblePiece, splitSentenceBubbles } from '../../sentence-rules'
 import type { ShownMessage } from '../../types'
+import { foldButton } from '../cards/fold'
 import { usageLine } from './meta'
-
-const fold = ({ currentTarget }: Event) => (currentTarget as Element).parentElement!.classList.toggle('collapsed')
 
 export const thinkingHtml = (thinking?: string) =>
   thinking
-    ? html`<div class="think collapsed"><button class="think-label" @click=${fold}>思考过程</button><div class="tbody">${thinking}</div></div>`
+    ? html`<div class="think collapsed"
+        >${foldButton({ button: 'think-label', part: 'think', labels: ['思考过程', '思考过程'] })}<div class="tbody">${thinking}</div></div
+      >`
     : nothing
 
 export const usageHtml = (usage?: TokenUsage | null) =>
@@ -41,12 +43,5 @@ export const bubbleHtml = ({ role, content, thinking, image, usage }: ShownMessa
   ]
 }
 
-/** What the page can load as it stands; anything else is the path of a stored file. */
-const isAddress = (source: string): boolean => /^(?:data:|https?:|blob:|\/|capacitor:)/i.test(source)
-
-export const pictureHtml = (source?: string, kind = '') => {
-  if (!source) return nothing
-  return isAddress(source)
-    ? html`<img class="pic ${kind}" src=${source} alt="图片" />`
-    : html`<img class="pic ${kind}" data-stored=${source} alt="图片" />`
-}
+export const pictureHtml = (source?: string, kind = '') =>
+  source ? html`<img class="pic ${kind}" src=${mediaSource(source)} alt="图片" />` : nothing

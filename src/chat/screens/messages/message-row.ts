@@ -1,34 +1,22 @@
 import { html, nothing, render } from 'lit-html'
 import { dropRepeatedSentences } from '../../../agent/reply/repeated-sentence-rules'
+import { splitTranslation } from '../../../agent/reply/translation-rules'
 import { agent } from '../../../ui/agent'
 import { homeAvatarHtml } from '../../../ui/avatar'
-import { isNativeApp } from '../../../ui/web-view/platform'
+import { generatedAvatar } from '../../../ui/generated-avatar'
+import { renderMarkdownLite } from '../../../ui/markdown-lite'
+import { isIos, isNativeApp } from '../../../ui/web-view/platform'
+import { voiceItemsOf } from '../../card-rules'
 import type { ChatLook } from '../../chat-look-rules'
+import { stripLookMarkers } from '../../look-marker-rules'
 import type { MessageView, ShownMessage } from '../../types'
+import { cityCardHtml } from '../cards/city-card'
+import { songCardHtml } from '../cards/song-card'
+import { transferCardHtml, transferTipHtml } from '../cards/transfer-card'
+import { translationCardHtml } from '../cards/translation-card'
+import { voiceFollowupHtml, voiceMessageHtml } from '../cards/voice-message'
 import { bubbleHtml, pictureHtml, sentenceBubblesHtml, TYPING_DOTS, thinkingHtml, usageHtml } from './bubbles'
 import { messageMetaHtml } from './meta'
-
-/** The words that are shown of a message; what others are told by a reply stays hidden. */
-const shownText = ({ role, content }: ShownMessage): string =>
-  role === 'assistant' && isNativeApp() ? dropRepeatedSentences(content) : content
-
-const avatarHtml = ({ role }: ShownMessage) => {
-  const { character } = agent().getSettings()
-  return role === 'user'
-    ? homeAvatarHtml(character.userAvatar, character.userName || '你')
-    : homeAvatarHtml(character.avatar, character.name)
-}
-
-const bodyHtml = (view: MessageView, text: string, look: ChatLook) => {
-  const { message } = view
-  const ofRole = message.role === 'assistant'
-  const quiet = look.isWeChatTheme || look.isSilver || look.isChatBlue
-  return html`<div class="body"
-    >${ofRole && !look.isChatBlue ? thinkingHtml(message.thinking) : nothing}${pictureHtml(message.image)}${sentenceBubblesHtml(text, look)}${ofRole && !quiet ? usageHtml(message.usage) : nothing}${messageMetaHtml(view, text, look)}</div
-  >`
-}
-
-const hasPressMenu = (look: ChatLook): boolean => look.isWeChatTheme || look.isSilver || look.usesIosPressMenu
 
 /** Draws a template once. What comes out is plain DOM from then on. */
 const drawOnce = (template: unknown): HTMLElement => {
@@ -37,43 +25,113 @@ const drawOnce = (template: unknown): HTMLElement => {
   return fragment.firstElementChild as HTMLElement
 }
 
-/** The row of one message. */
-export const messageRow = (view: MessageView, look: ChatLook): HTMLElement => {
+const wordsOf = ({ role, content }: ShownMessage): { text: string; translation: string } => {
+  if (role === 'user') return { text: content, translation: '' }
+  const once = isNativeApp() ? dropRepeatedSentences(content) : content
+  const { primary, translation } = splitTranslation(isIos() ? stripLookMarkers(once) : once)
+  return { text: primary, translation }
+}
+
+const avatarHtml = ({ role }: ShownMessage) => {
+  const { character } = agent().getSettings()
+  if (role === 'assistant') return homeAvatarHtml(character.avatar, character.name)
+  return character.userAvatar
+    ? homeAvatarHtml(character.userAvatar, character.userName)
+    : html`<span class="avatar">${generatedAvatar(character.userName)}</span>`
+}
+
+/** A card with what was written beside it, or the voices with theirs; nothing for a message of words alone. */
+const cardsHtml = (message: ShownMessage, text: string) => {
+  const voices = voiceItemsOf(message)
+  const spoken = voices.length ? [voiceFollowupHtml(message.voiceFollowup), voices.map(voiceMessageHtml)] : undefined
+  const { transfer, role } = message
+  if (!transfer) return spoken
+  const written = text && !text.startsWith('[微信转账]') ? renderMarkdownLite(text) : undefined
+  const beside = role === 'assistant' && (spoken ?? written)
+  return [transferCardHtml(transfer), beside ? html`<div class="transfer-followup">${beside}</div>` : nothing]
+}
+
+const imsgContent = (view: MessageView, text: string, look: ChatLook) => {
+  const { message } = view
+  const cards = cardsHtml(message, text)
+  if (!cards) return bubbleHtml({ ...message, content: text }, look)
+  const side = message.role === 'user' ? 'out' : 'in tail'
+  return [
+    html`<div class="ib ${side} ${message.transfer ? 'transfer-shell' : 'voice-shell'}">${cards}</div>`,
+    message.role === 'assistant' && !look.isImsgBlack ? usageHtml(message.usage) : nothing,
+  ]
+}
+
+const hasPressMenu = (look: ChatLook): boolean => look.isWeChatTheme || look.isSilver || look.usesIosPressMenu
+
+const wordsRow = (view: MessageView, look: ChatLook): HTMLElement => {
   const { message } = view
   const side = message.role === 'user' ? 'me' : 'ai'
-  const text = shownText(message)
+  const { text, translation } = wordsOf(message)
+  const isVoice = voiceItemsOf(message).length > 0
+  const below = [
+    isVoice ? nothing : translationCardHtml(translation),
+    messageMetaHtml(view, text, look),
+    message.transfer ? transferTipHtml(message.transfer) : nothing,
+  ]
+  const menuText = message.id && text && !message.transfer && !isVoice && hasPressMenu(look) ? text : nothing
   const id = message.id || nothing
   if (look.isImsgFamily) {
     return drawOnce(
-      html`<div class="ig ${side}" data-msg-id=${id}>${bubbleHtml({ ...message, content: text }, look)}${messageMetaHtml(view, text, look)}</div>`,
+      html`<div class="ig ${side}" data-msg-id=${id} data-msg-content=${menuText}>${imsgContent(view, text, look)}${below}</div>`,
     )
   }
-  const menuText = message.id && text && hasPressMenu(look) ? text : nothing
+  const ofRole = message.role === 'assistant'
+  const counts = ofRole && !look.isWeChatTheme && !look.isSilver && !look.isChatBlue
+  const avatars = document.body.classList.contains('chat-avatars-on')
   return drawOnce(
     html`<div class="msg ${side}" data-msg-id=${id} data-msg-content=${menuText}
-      >${document.body.classList.contains('chat-avatars-on') ? html`<div class="who">${avatarHtml(message)}</div>` : nothing}${bodyHtml(view, text, look)}</div
+      >${avatars ? html`<div class="who">${avatarHtml(message)}</div>` : nothing}<div class="body ${message.transfer ? 'transfer-body' : ''}"
+        >${ofRole && !look.isChatBlue ? thinkingHtml(message.thinking) : nothing}${pictureHtml(message.image)}${cardsHtml(message, text) ?? sentenceBubblesHtml(text, look)}${below[0]}${counts ? usageHtml(message.usage) : nothing}${below.slice(1)}</div
+      ></div
     >`,
   )
 }
 
-/** A reply that is still to come. `contentOf` its row is drawn again with lit-html while it grows. */
-export const typingRow = (look: ChatLook): HTMLElement => {
-  const row = document.createElement('div')
-  row.className = look.isImsgFamily ? 'ig ai live-typing' : 'msg ai live-typing'
-  if (!look.isImsgFamily) row.append(document.createElement('div'))
-  row.firstElementChild?.classList.add('body')
-  render(typingHtml(look), contentOf(row))
-  return row
+/** The row of one message. */
+export const messageRow = (view: MessageView, look: ChatLook): HTMLElement => {
+  const { message } = view
+  const { id, content, cityCard, music, role } = message
+  if (cityCard && isNativeApp() && (cityCard.trackingRequestId || cityCard.placeId)) {
+    const words = content ? html`<p>${content}</p>` : nothing
+    const meta = cityCard.trackingRequestId ? nothing : messageMetaHtml(view, content, look)
+    return drawOnce(
+      html`<div class="city-chat-message ${role === 'user' ? 'me' : ''}" data-msg-id=${id || nothing}>${cityCardHtml(cityCard)}${words}${meta}</div>`,
+    )
+  }
+  if (music && music.kind !== 'chat' && role === 'user' && isIos()) {
+    return drawOnce(
+      html`<div class="listen-message me" data-msg-id=${id || nothing}>${songCardHtml(music, content)}${messageMetaHtml(view, content, look)}</div>`,
+    )
+  }
+  return wordsRow(view, look)
 }
-
-export const contentOf = (row: HTMLElement): HTMLElement => row.querySelector<HTMLElement>('.body') ?? row
 
 export const typingHtml = (look: ChatLook) =>
   look.isImsgFamily
-    ? html`<div class="bubble ib in typing">${TYPING_DOTS}</div>`
+    ? html`<div class="ib in typing">${TYPING_DOTS}</div>`
     : look.usesSentenceBubbles
       ? html`<div class="ibm typing">${TYPING_DOTS}</div>`
       : TYPING_DOTS
+
+/** Where the words of a growing reply are drawn, with lit-html. */
+export const contentOf = (row: HTMLElement): HTMLElement => row.querySelector<HTMLElement>('.body') ?? row
+
+/** A reply that is still to come. */
+export const typingRow = (look: ChatLook): HTMLElement => {
+  const row = drawOnce(
+    look.isImsgFamily
+      ? html`<div class="ig ai live-typing"></div>`
+      : html`<div class="msg ai live-typing"><div class="body"></div></div>`,
+  )
+  render(typingHtml(look), contentOf(row))
+  return row
+}
 
 /** Something that happened, as a line of its own. */
 export const eventLine = (text: string, id?: string): HTMLElement =>

@@ -1,0 +1,58 @@
+import { expect, test } from 'vitest'
+import { type MarkdownPart, parseMarkdown } from './markdown-rules'
+import { splitSentenceBubbles } from './sentence-rules'
+
+/** Bold as <text>, code as {text}, a block as [source], one that is a page as [[source]]. */
+const spell = (parts: MarkdownPart[]): string =>
+  parts
+    .map((part) => {
+      if ('block' in part) return part.block.page ? `[[${part.block.source}]]` : `[${part.block.source}]`
+      return part.runs
+        .map(({ text, bold, code }) => {
+          const words = code ? `{${text}}` : text
+          return bold ? `<${words}>` : words
+        })
+        .join('')
+    })
+    .join('')
+
+test.each([
+  ['**别急**，用 `fetch` 就好', '<别急>，用 {fetch} 就好'],
+  ['**用 `npm` 装**', '<用 ><{npm}>< 装>'],
+  ['2 ** 3 ** 4\n**没写完', '2 < 3 > 4\n**没写完'],
+  ['```js\nconst a = `b` ** 2 ** 3\n```\n好了', '[const a = `b` ** 2 ** 3\n]\n好了'],
+  ['```HTML\n<p>雨</p>\n```', '[[<p>雨</p>\n]]'],
+  ['```\n  <!doctype html>\n```', '[[  <!doctype html>\n]]'],
+  ['```css\np {}```尾巴', '[p {}]尾巴'],
+  ['还没写完```js\nlet a', '还没写完```js\nlet a'],
+])('%j reads %j', (text, read) => {
+  expect(spell(parseMarkdown(text))).toBe(read)
+})
+
+test.each([
+  ['你好。我在。嗯', ['你好。我在。嗯'], ['你好。', '我在。', '嗯']],
+  [
+    '站到棚子里面去。这种雨下不久！！',
+    ['站到棚子里面去。', '这种雨下不久！！'],
+    ['站到棚子里面去。', '这种雨下不久！！'],
+  ],
+  ['……好吧。', ['……好吧。'], ['……好吧。']],
+  ['……\n\n  第二行的话~  ', ['……', '第二行的话~'], ['……', '第二行的话~']],
+  [
+    '给你做了一个：\n```js\na。b。\n```\n嗯',
+    ['给你做了一个：', '```js\na。b。\n```', '嗯'],
+    ['给你做了一个：', '```js\na。b。\n```', '嗯'],
+  ],
+])('%j has a bubble for each sentence', (text, joined, single) => {
+  const texts = (joinShort: boolean) => splitSentenceBubbles(text, { joinShort }).map((piece) => piece.text)
+  expect(texts(true)).toEqual(joined)
+  expect(texts(false)).toEqual(single)
+})
+
+test.each(['```a', '`', '**', '…', '。a', '中文 ', '[[set_bg:'])('100,000 signs of %j take no time', (sign) => {
+  const text = sign + sign.slice(-1).repeat(50_000) + sign.repeat(50_000 / sign.length)
+  const start = performance.now()
+  parseMarkdown(text)
+  splitSentenceBubbles(text)
+  expect(performance.now() - start).toBeLessThan(500)
+})

@@ -1,0 +1,24 @@
+import { html } from 'lit-html'
+import { writeAttribute, writeClass } from '../../../ui/elements'
+import { icon } from '../../../ui/icons/icon'
+
+interface Fold {
+  /** The classes of the button and of what it folds; the second holds the first. */
+  button: string
+  part: string
+  /** What the button says while the part is closed, and while it is open. */
+  labels: [closed: string, open: string]
+  open?: boolean
+}
+
+/** Opens and closes a part of a message; while it is closed the part has the class "collapsed". */
+export const foldButton = ({ button, part, labels, open = false }: Fold) => {
+  const fold = ({ currentTarget }: Event) => {
+    const pressed = currentTarget as HTMLElement
+    const opens = pressed.getAttribute('aria-expanded') !== 'true'
+    writeClass(pressed.closest(`.${part}`)!, 'collapsed', !opens)
+    writeAttribute(pressed, 'aria-expanded', String(opens))
+    pressed.firstElementChild!.textContent = labels[opens ? 1 : 0]
+  }
+  return html`<button class="fold small ${button}" aria-expanded=${String(open)} @click=${fold}><span>${labels[open ? 1 : 0]}</span>${icon('down')}</button>`
+}

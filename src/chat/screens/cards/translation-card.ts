@@ -1,0 +1,14 @@
+import { html, nothing } from 'lit-html'
+import { renderMarkdownLite } from '../../../ui/markdown-lite'
+import { foldButton } from './fold'
+
+/** The Chinese below an English reply. */
+export const translationCardHtml = (text: string) =>
+  text
+    ? html`
+        <div class="translate-card">
+          ${foldButton({ button: 'translate-head', part: 'translate-card', labels: ['中文', '中文'], open: true })}
+          <div class="translate-body">${renderMarkdownLite(text)}</div>
+        </div>
+      `
+    : nothing
