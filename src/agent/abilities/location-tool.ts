@@ -1,5 +1,3 @@
-import type { GeoFix } from '../../platform/phone'
-import { isRecord } from '../../runtime/basics/value-rules'
 import type { Runtime } from '../../runtime/runtime'
 import { inputSchema, type LocalTool } from '../tools/local-tool-rules'
 
@@ -29,12 +27,6 @@ const REFUSALS: Record<number, string> = {
   3: '定位超时，请到开阔处再试一次',
 }
 
-const refusalOf = (error: unknown): string => {
-  const { code, message } =
-    isRecord(error) || error instanceof Error ? (error as { code?: number; message?: string }) : {}
-  return REFUSALS[code ?? 0] || message || '定位失败'
-}
-
 export const createLocationTool = (rt: Runtime): LocalTool => ({
   name: 'get_current_location',
   title: '查询当前定位',
@@ -47,8 +39,8 @@ export const createLocationTool = (rt: Runtime): LocalTool => ({
   inTurn: PLACE_WORDS,
   demandedBy: asksForPlace,
   async run({ highAccuracy }) {
-    const fix: GeoFix = await rt.phone.position({ precise: highAccuracy !== false }).catch((error) => {
-      throw new Error(refusalOf(error))
+    const fix = await rt.phone.position({ precise: highAccuracy !== false }).catch(({ code, message }) => {
+      throw new Error(REFUSALS[code] || message || '定位失败')
     })
     const { latitude, longitude, at } = fix
     const accuracyMeters = Math.round(fix.accuracy || 0)

@@ -1,10 +1,10 @@
 import { deepClone } from '../../runtime/basics/clone-rules'
 import { within } from '../../runtime/basics/within'
 import type { Runtime } from '../../runtime/runtime'
+import { detectLockIntent } from '../lock/lock-intent-rules'
 import { mcpToolName, normalizeToolSchema } from '../mcp/mcp-rules'
 import type { CallMessage, ListedTool, McpServer, ToolContext, ToolDefinition, ToolPermission } from '../types'
 import type { LocalTool, ToolInput } from './local-tool-rules'
-import { detectLockIntent } from './lock-intent-rules'
 
 export interface ToolList {
   /** The built-in tools that the role may use now. */

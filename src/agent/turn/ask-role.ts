@@ -2,10 +2,10 @@ import { localToday } from '../../runtime/basics/date-rules'
 import type { Runtime } from '../../runtime/runtime'
 import { dropLeadingReplies, historyWindow } from '../history/history-window-rules'
 import { estimateContextTokens } from '../history/token-rules'
+import { hostActionNote, LOCK_TOOL_NAMES } from '../lock/host-lock-rules'
 import { throwIfAborted } from '../model/model-http'
 import type { FinishedReply } from '../reply/replies'
 import { classifyModelError } from '../summary/summary-error-rules'
-import { hostActionNote, LOCK_TOOL_NAMES } from '../tools/host-lock-rules'
 import type { ChatMessage, ChatStreamCallbacks, ChatTurnResult, ModelReply, ToolContext, ToolExecution } from '../types'
 
 export interface Question extends ToolContext {

@@ -1,12 +1,12 @@
 import { inputSchema, type LocalTool } from '../../agent/tools/local-tool-rules'
 import type { Runtime } from '../../runtime/runtime'
-import { listCalendarEvents, saveCalendarEvent, systemCalendarName } from './calendar'
+import { listCalendarEvents, saveCalendarEvent } from './calendar'
 import { TIME_WORDS } from './time-words-rules'
 
 const time = (description: string) => ({ type: 'string', description: `${description}，带时区的 ISO 8601` })
 
 export const createCalendarTools = (rt: Runtime): LocalTool[] => {
-  const calendar = rt.phone.platform === 'web' ? '日历' : systemCalendarName(rt)
+  const calendar = rt.phone.platform === 'android' ? ' Android 系统日历' : '日历'
   return [
     {
       name: 'calendar_event_create',

@@ -47,9 +47,6 @@ const writeToSystem = async (rt: Runtime, event: CalendarEvent, reminderMinutes:
   return { ...event, id: `system_${id}`, source: 'system', calendarName: calendarName || '系统日历' }
 }
 
-export const systemCalendarName = (rt: Runtime): string =>
-  rt.phone.platform === 'android' ? 'Android 系统日历' : '系统日历'
-
 /** Saves an appointment made by or with the role. */
 export const saveCalendarEvent = async (rt: Runtime, input: Input, roleId: string): Promise<SavedEvent> => {
   const title = shortText(input.title, 120)
@@ -68,9 +65,9 @@ export const saveCalendarEvent = async (rt: Runtime, input: Input, roleId: strin
   const db = rt.records.db()
   db.calendarEvents = [...db.calendarEvents, event].slice(-MOST_EVENTS)
   await rt.records.persistDb()
-  const confirmation = onPhone
-    ? `已由 ${systemCalendarName(rt)}回查确认写入`
-    : '已写入 Vemo 本地日历（当前版本未连接系统日历）'
+  const phoneConfirms =
+    rt.phone.platform === 'android' ? '已由 Android 系统日历回查确认写入' : '已由系统日历回查确认写入'
+  const confirmation = onPhone ? phoneConfirms : '已写入 Vemo 本地日历（当前版本未连接系统日历）'
   return { ok: true, verified: true, event, source: event.source, confirmation }
 }
 

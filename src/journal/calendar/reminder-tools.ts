@@ -44,7 +44,7 @@ const scheduleReminderNotice = async (rt: Runtime, reminder: Reminder, roleId: s
     return { ok: true }
   } catch (error) {
     console.warn('[notification]', error)
-    return { ok: false, reason: error instanceof Error ? error.message : String(error) }
+    return { ok: false, reason: (error as Error).message }
   }
 }
 
@@ -61,8 +61,7 @@ export const createReminderTools = (rt: Runtime): LocalTool[] => [
     name: 'reminder_create',
     title: '创建提醒',
     core: true,
-    description:
-      '创建一条本地提醒，到时间由用户的手机发出通知。时间写成带时区的 ISO 8601。结果里的 notice 说明通知有没有排上：没有排上时，要把原因如实告诉用户，不要保证到点会响。',
+    description: '创建一条本地提醒，到时间由用户的手机发出通知。时间写成带时区的 ISO 8601。',
     inputSchema: inputSchema(
       {
         title: { type: 'string', description: '提醒什么' },
@@ -86,7 +85,10 @@ export const createReminderTools = (rt: Runtime): LocalTool[] => [
       }
       rt.records.db().reminders.push(reminder)
       await rt.records.persistDb()
-      return { ok: true, reminder, notice: await scheduleReminderNotice(rt, reminder, roleId) }
+      const notice = await scheduleReminderNotice(rt, reminder, roleId)
+      if (notice.ok) return { ok: true, reminder, notice }
+      const message = `提醒已经记下，但到时间不会响：${notice.reason}。请如实告诉用户。`
+      return { ok: true, reminder, notice, message }
     },
   },
   {
