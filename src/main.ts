@@ -37,6 +37,7 @@ startWebView()
 startOverlays()
 const navigation = createNavigation({ refreshHome: refreshHomeParts, beforeHome: closeDrawer })
 const roleConfig = lateScreen(() => import('./agent/screens/role/role-config').then((m) => m.createRoleConfig()))
+const people = lateScreen(() => import('./relations/screens/people/people').then((m) => m.createPeopleEditors()))
 fillPages({
   goHome: navigation.goHome,
   goChat: navigation.goChat,
@@ -50,6 +51,10 @@ fillPages({
   continueChat,
   conversationDeleted,
   openRoleConfig: async () => (await roleConfig()).open(),
+  openUserProfileEditor: async () => (await people()).openUserProfileEditor(),
+  openRelationships: async () => (await people()).openRelationships(),
+  openSharedMemory: async () => (await people()).openSharedMemory(),
+  openRemarks: async () => (await people()).openRemarks(),
 })
 startOnboarding()
 installEdgeSwipeBack(navigation)

@@ -23,6 +23,10 @@ export interface Pages {
 
   /** The form of the active role. */
   openRoleConfig(): Promise<void>
+  openUserProfileEditor(): Promise<void>
+  openRelationships(): Promise<void>
+  openSharedMemory(): Promise<void>
+  openRemarks(): Promise<void>
 }
 
 export const pages = {} as Pages

@@ -7,6 +7,11 @@ import { showHomePage } from './tabs'
 /** What each cell of the home opens. A cell without a line here goes: none leads nowhere. */
 const HOME_CELLS: Record<string, () => unknown> = {
   'home-roster-entry': () => showHomePage('home-roster'),
+  'home-user-profile': () => pages.openUserProfileEditor(),
+  'home-relationships': () => pages.openRelationships(),
+  'home-shared-memory': () => pages.openSharedMemory(),
+  'home-detail-remarks': () => pages.openRemarks(),
+  'home-detail-relations': () => pages.openRelationships(),
   'home-about-vemo': () => showOverlay('ov-about-vemo'),
   'home-agent-config': () => pages.openRoleConfig(),
 }
@@ -20,7 +25,7 @@ const press = async (open: () => unknown): Promise<void> => {
   }
 }
 
-const CELLS = '.home-moments-card, .home-quick, .home-more-tile, .home-cell[id^="home-"]'
+const CELLS = '#home-user-profile, .home-moments-card, .home-quick, .home-more-tile, .home-cell[id^="home-"]'
 
 export const startHomeCells = (): void => {
   for (const cell of document.querySelectorAll(CELLS)) {

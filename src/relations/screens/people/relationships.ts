@@ -1,0 +1,142 @@
+import { html, nothing, render } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
+import { agent } from '../../../ui/agent'
+import { homeAvatarHtml } from '../../../ui/avatar'
+import { ask } from '../../../ui/dialog'
+import { selectElement } from '../../../ui/elements'
+import { createFormOverlay } from '../../../ui/form-overlay'
+import { generatedAvatar } from '../../../ui/generated-avatar'
+import { pages } from '../../../ui/pages'
+import { showToast } from '../../../ui/toast'
+import type { RelationshipLink } from '../../types'
+
+const trimmed = (link: RelationshipLink): RelationshipLink => ({
+  ...link,
+  left: link.left.trim(),
+  type: link.type.trim(),
+  right: link.right.trim(),
+  background: link.background.trim(),
+})
+
+const isWhole = ({ left, type, right }: RelationshipLink): boolean => Boolean(left && type && right)
+const isEmpty = ({ left, type, right, background }: RelationshipLink): boolean => !(left || type || right || background)
+
+const dropUnfinished = (count: number): Promise<boolean> =>
+  ask({
+    title: `有 ${count} 条关系没写完`,
+    note: '两个人的名字和他们的关系都写上，才会保存下来。',
+    yes: '只保存写完的',
+    no: '继续编辑',
+  })
+
+const nobody = html`<span class="avatar people-nobody"></span>`
+
+export const createRelationshipEditor = () => {
+  const list = selectElement('#relationship-editor-list')!
+  let links: RelationshipLink[] = []
+
+  /** The people of the app, by the names that links may use. */
+  const people = () => {
+    const { userProfile, profiles } = agent().getSettings()
+    const user = { name: userProfile.name, avatar: userProfile.avatar, isUser: true }
+    return [user, ...profiles.map(({ character: { name, avatar } }) => ({ name: name.trim(), avatar, isUser: false }))]
+  }
+
+  const faceOf = (name: string) => {
+    const person = people().find((one) => one.name === name.trim())
+    if (!name.trim()) return nobody
+    if (person?.isUser && !person.avatar) return html`<span class="avatar">${generatedAvatar(person.name)}</span>`
+    return homeAvatarHtml(person?.avatar ?? '', name.trim())
+  }
+
+  const field = (link: RelationshipLink, part: keyof RelationshipLink, placeholder: string) => {
+    const write = ({ target }: Event) => {
+      link[part] = (target as HTMLInputElement).value
+      renderRelationshipEditor()
+    }
+    return html`<input
+      class="people-${part}"
+      aria-label=${placeholder}
+      placeholder=${placeholder}
+      list=${part === 'type' ? nothing : 'relationship-people'}
+      autocomplete="off"
+      .value=${link[part]}
+      @input=${write}
+    />`
+  }
+
+  const linkHtml = (link: RelationshipLink) => html`
+    <div class="people-link">
+      <div class="people-thread">
+        ${faceOf(link.left)}${field(link, 'type', '关系，如室友')}${faceOf(link.right)}
+      </div>
+      <div class="people-names">${field(link, 'left', '人物 A')}${field(link, 'right', '人物 B')}</div>
+      <textarea
+        class="people-words"
+        rows="3"
+        aria-label="背景"
+        placeholder="这段关系的背景、边界和相处方式"
+        .value=${link.background}
+        @input=${({ target }: Event) => {
+          link.background = (target as HTMLTextAreaElement).value
+        }}
+      ></textarea>
+      <button class="people-remove small reach" @click=${() => remove(link)}>删除这条关系</button>
+    </div>
+  `
+
+  const renderRelationshipEditor = (): void => {
+    render(
+      html`
+        <datalist id="relationship-people">${people().map(({ name }) => name && html`<option value=${name}></option>`)}</datalist>
+        ${
+          links.length
+            ? repeat(links, ({ id }) => id, linkHtml)
+            : html`<div class="people-none">
+                <div class="people-thread">${nobody}${nobody}</div>
+                <p class="voice">还没有关系。添加后，角色会在群聊和朋友圈按身份说话。</p>
+              </div>`
+        }
+      `,
+      list,
+    )
+  }
+
+  const remove = (link: RelationshipLink) => {
+    links = links.filter((other) => other !== link)
+    renderRelationshipEditor()
+  }
+
+  selectElement('#relationship-add')!.addEventListener('click', () => {
+    links.push({ id: `rel_${Date.now().toString(36)}`, left: '', type: '', right: '', background: '' })
+    renderRelationshipEditor()
+    const added = list.querySelector<HTMLElement>('.people-link:last-child')
+    added?.querySelector<HTMLElement>('.people-left')?.focus()
+    added?.scrollIntoView({ block: 'center', behavior: 'smooth' })
+  })
+
+  const form = createFormOverlay({
+    id: 'ov-relationships',
+    saveButton: 'relationship-save',
+    read: () => links,
+    async save() {
+      const written = links.map(trimmed).filter((link) => !isEmpty(link))
+      const relationships = written.filter(isWhole)
+      const unfinished = written.length - relationships.length
+      if (unfinished && !(await dropUnfinished(unfinished))) return false
+      await agent().saveSettings({ relationships })
+      pages.refreshVemoHome()
+      void pages.refreshSettingsHub()
+      showToast(`已保存 ${relationships.length} 条关系`)
+      return true
+    },
+  })
+
+  return () => {
+    links = agent()
+      .getSettings()
+      .relationships.map((link) => ({ ...link }))
+    renderRelationshipEditor()
+    form.open()
+  }
+}

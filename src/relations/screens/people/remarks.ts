@@ -1,0 +1,36 @@
+import { agent } from '../../../ui/agent'
+import { selectElement } from '../../../ui/elements'
+import { createFormOverlay } from '../../../ui/form-overlay'
+import { hideOverlay } from '../../../ui/overlays'
+import { pages } from '../../../ui/pages'
+import { showToast } from '../../../ui/toast'
+
+const OVERLAY = 'ov-remarks'
+
+/** What the user and a role call each other. */
+export const createRemarksEditor = () => {
+  const forRole = selectElement<HTMLInputElement>('#remark-user-to-ai')!
+  const forUser = selectElement<HTMLInputElement>('#remark-ai-to-user')!
+  let roleId = ''
+  const read = () => ({ userRemark: forRole.value.trim(), assistantRemark: forUser.value.trim() })
+
+  const form = createFormOverlay({
+    id: OVERLAY,
+    saveButton: 'remarks-save',
+    read,
+    async save() {
+      await agent().saveRemarks(roleId, read())
+      pages.refreshVemoHome()
+      showToast('双向备注已保存')
+    },
+  })
+  window.addEventListener('morvik-profile-changed', () => hideOverlay(OVERLAY))
+
+  return () => {
+    const { activeProfileId, character } = agent().getSettings()
+    roleId = activeProfileId
+    forRole.value = character.userRemark
+    forUser.value = character.assistantRemark
+    form.open()
+  }
+}

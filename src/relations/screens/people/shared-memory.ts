@@ -1,0 +1,27 @@
+import { agent } from '../../../ui/agent'
+import { selectElement } from '../../../ui/elements'
+import { createFormOverlay } from '../../../ui/form-overlay'
+import { showToast } from '../../../ui/toast'
+
+export const createSharedMemoryEditor = () => {
+  const enabled = selectElement<HTMLInputElement>('#shared-memory-enabled')!
+  const content = selectElement<HTMLTextAreaElement>('#shared-memory-content')!
+  const read = () => ({ enabled: enabled.checked, content: content.value.trim() })
+
+  const form = createFormOverlay({
+    id: 'ov-shared-memory',
+    saveButton: 'shared-memory-save',
+    read,
+    async save() {
+      await agent().saveSettings({ sharedMemory: read() })
+      showToast('共同记忆库已保存')
+    },
+  })
+
+  return () => {
+    const { sharedMemory } = agent().getSettings()
+    enabled.checked = sharedMemory.enabled
+    content.value = sharedMemory.content
+    form.open()
+  }
+}

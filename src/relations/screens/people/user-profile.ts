@@ -1,0 +1,72 @@
+import { html, render } from 'lit-html'
+import { agent } from '../../../ui/agent'
+import { selectElement } from '../../../ui/elements'
+import { imageToJpegDataUrl, onFileChosen } from '../../../ui/files'
+import { createFormOverlay } from '../../../ui/form-overlay'
+import { generatedAvatar } from '../../../ui/generated-avatar'
+import { pages } from '../../../ui/pages'
+import { showToast } from '../../../ui/toast'
+
+/** Stands for a user who has not said their name. */
+const NO_NAME = '你'
+
+export const createUserProfileEditor = () => {
+  const find = <Part extends HTMLElement = HTMLInputElement>(part: string) =>
+    selectElement<Part>(`#user-profile-${part}`)!
+  const name = find('name')
+  const personality = find<HTMLTextAreaElement>('personality')
+  const background = find<HTMLTextAreaElement>('background')
+  let avatar = ''
+  /** The picture that is being made smaller. */
+  let preparing: Promise<void> | undefined
+
+  const called = () => name.value.trim() || NO_NAME
+  const showFace = () =>
+    render(avatar ? html`<img src=${avatar} alt="" />` : generatedAvatar(called()), find('avatar-preview'))
+
+  const takePicture = async (file: File) => {
+    try {
+      avatar = await imageToJpegDataUrl(file)
+      showFace()
+    } catch (error) {
+      showToast((error as Error).message || '头像处理失败')
+    }
+  }
+
+  const read = () => ({
+    name: called(),
+    avatar,
+    personality: personality.value.trim(),
+    background: background.value.trim(),
+  })
+  const form = createFormOverlay({
+    id: 'ov-user-profile',
+    saveButton: 'user-profile-save',
+    read,
+    async save() {
+      await preparing
+      await agent().saveSettings({ userProfile: read() })
+      pages.refreshVemoHome()
+      showToast('User 设定已保存')
+    },
+  })
+
+  find('avatar-pick').addEventListener('click', () => find('avatar-file').click())
+  onFileChosen(find('avatar-file'), (file) => {
+    preparing = takePicture(file)
+  })
+  name.addEventListener('input', showFace)
+  name.addEventListener('focus', () => {
+    if (name.value === NO_NAME) name.select()
+  })
+
+  return () => {
+    const { userProfile } = agent().getSettings()
+    avatar = userProfile.avatar
+    name.value = userProfile.name || NO_NAME
+    personality.value = userProfile.personality
+    background.value = userProfile.background
+    showFace()
+    form.open()
+  }
+}

@@ -1,0 +1,33 @@
+import { phone } from './phone'
+
+/** Hands over what is chosen in a file field. The field is emptied, so that the same file can be chosen again. */
+export const onFileChosen = (field: HTMLInputElement, take: (file: File) => unknown): void => {
+  field.addEventListener('change', () => {
+    const [file] = field.files ?? []
+    field.value = ''
+    if (file) void take(file)
+  })
+}
+
+/** A picture small enough to be stored with a record; `maxSide` in pixels. */
+export const imageToJpegDataUrl = async (file: File, maxSide = 640): Promise<string> => {
+  if (!file.type.startsWith('image/')) throw new Error('请选择图片文件')
+  const url = URL.createObjectURL(file)
+  try {
+    return await phone().scaleImage(url, { maxSide, quality: 0.82 })
+  } catch {
+    throw new Error('图片读取失败')
+  } finally {
+    URL.revokeObjectURL(url)
+  }
+}
+
+/** Chinese text files that are not UTF-8 are in the older national encoding. */
+export const readTextFile = async (file: File): Promise<string> => {
+  const bytes = await new Response(file).arrayBuffer()
+  try {
+    return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
+  } catch {
+    return new TextDecoder('gb18030').decode(bytes)
+  }
+}

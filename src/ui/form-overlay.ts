@@ -1,0 +1,54 @@
+import { ask } from './dialog'
+import { selectElement } from './elements'
+import { hideOverlay, showOverlay } from './overlays'
+import { showToast } from './toast'
+
+interface FormOverlayOptions {
+  id: string
+  saveButton: string
+  /** What would be lost by leaving. */
+  read(): unknown
+  /** The form closes when this is done; it stays when the answer is false, and after a failure, which is told. */
+  save(): Promise<unknown>
+}
+
+export interface FormOverlay {
+  /** Shows the form as it is filled now. */
+  open(): void
+}
+
+/** An overlay whose words are stored together. Nobody leaves it without being asked once something has changed. */
+export const createFormOverlay = ({ id, saveButton, read, save }: FormOverlayOptions): FormOverlay => {
+  const button = selectElement<HTMLButtonElement>(`#${saveButton}`)!
+  let unchanged = ''
+
+  button.addEventListener('click', async () => {
+    button.disabled = true
+    try {
+      if ((await save()) !== false) hideOverlay(id)
+    } catch (error) {
+      showToast((error as Error).message || '保存失败')
+    }
+    button.disabled = false
+  })
+
+  selectElement(`#${id} [data-close]`)!.addEventListener('click', async (event) => {
+    if (JSON.stringify(read()) === unchanged) return
+    event.preventDefault()
+    const question = {
+      title: '不保存就离开？',
+      note: '刚才填写的内容会丢掉。',
+      yes: '离开',
+      no: '继续编辑',
+      danger: true,
+    }
+    if (await ask(question)) hideOverlay(id)
+  })
+
+  return {
+    open() {
+      unchanged = JSON.stringify(read())
+      showOverlay(id)
+    },
+  }
+}
