@@ -1,22 +1,8 @@
 import { startVitest } from 'vitest/node'
-import { findBrowser } from '../browser'
+import { requireBrowser } from '../browser'
 import { checkSources } from './quick-checks'
-import { run, stop } from './run'
 
-const installBrowser = () => {
-  if (process.getuid?.() === 0 && run('command -v apt-get >/dev/null')) {
-    console.log('Installing Chromium …')
-    run('apt-get update -qq && apt-get install -qq --no-install-recommends chromium fonts-noto-cjk', {
-      DEBIAN_FRONTEND: 'noninteractive',
-    })
-  }
-  if (!findBrowser())
-    stop(
-      'No browser was found: install Chromium or Chrome (on Debian: sudo apt install chromium), or name one in BROWSER_PATH. `npm run check` does without.',
-    )
-}
-
-if (!findBrowser()) installBrowser()
+requireBrowser()
 checkSources()
 
 const vitest = await startVitest('test', [], { run: true })
