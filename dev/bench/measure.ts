@@ -1,10 +1,10 @@
 import type { Page } from 'playwright-core'
 
 export interface Bench {
-  /** The app over the records of 100,000 messages, started. */
-  open(): Promise<Page>
-  /** A page beside the app, which reads the same storage. */
+  /** An empty page of the same origin, over the same storage. */
   beside(): Promise<Page>
+  /** Starts the app there, over the records of 100,000 messages. */
+  start(page: Page): Promise<void>
 }
 
 /** One file in `measures/` for each; `npm run bench` finds them. */

@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { chromium, type Page } from 'playwright-core'
+import { chromium } from 'playwright-core'
 import { findBrowser } from '../browser'
 import type { Bench } from './measure'
 import { makeRecords } from './records'
@@ -22,12 +22,12 @@ const storeTexts = async (address: string) => {
   opening.result.close()
 }
 
-/** Runs before the app: marks the moment at which the home is on the screen and only the boot screen's waits follow. */
-const markHome = () => {
-  Object.defineProperty(window, '__vemoBootDone', {
-    set: () => requestAnimationFrame(() => setTimeout(() => performance.mark('vemo-home'))),
+/** Runs in the page: Playwright's own way of waiting would keep it busier. */
+const bootScreenGone = () =>
+  new Promise<void>((resolve) => {
+    const look = () => (document.getElementById('vemo-boot') ? setTimeout(look, 20) : resolve())
+    look()
   })
-}
 
 /** A browser whose storage lies on the disk, as on a phone, and holds the records. */
 export const openBench = async (pageUrl: string): Promise<Bench & { close(): Promise<void> }> => {
@@ -36,26 +36,24 @@ export const openBench = async (pageUrl: string): Promise<Bench & { close(): Pro
     executablePath: findBrowser(),
     viewport: { width: 390, height: 844 },
   })
-  await context.addInitScript(markHome)
   await context.route('**/beside', (route) => route.fulfill({ contentType: 'text/html', body: '' }))
-  const visit = async (url: string): Promise<Page> => {
+  const beside = async () => {
     const page = await context.newPage()
-    await page.goto(url)
+    await page.goto(`${pageUrl}beside`)
     return page
   }
 
-  const seeding = await visit(`${pageUrl}beside`)
+  const seeding = await beside()
   const texts = JSON.stringify(makeRecords(100_000))
   await context.route('**/records.json', (route) => route.fulfill({ contentType: 'application/json', body: texts }))
   await seeding.evaluate(storeTexts, `${pageUrl}records.json`)
   await seeding.close()
 
   return {
-    beside: () => visit(`${pageUrl}beside`),
-    open: async () => {
-      const page = await visit(pageUrl)
-      await page.locator('#vemo-boot').waitFor({ state: 'detached', timeout: 60_000 })
-      return page
+    beside,
+    start: async (page) => {
+      await page.goto(pageUrl)
+      await page.evaluate(bootScreenGone)
     },
     close: async () => {
       await context.close()

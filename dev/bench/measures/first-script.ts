@@ -5,7 +5,8 @@ export const firstScript: Measure = {
   what: 'the scripts that the start loads, gzip',
   unit: 'KB',
   async run(bench) {
-    const page = await bench.open()
+    const page = await bench.beside()
+    await bench.start(page)
     const scripts = await page.evaluate(() =>
       Promise.all(
         performance

@@ -1,17 +1,16 @@
+import { busyTime, textCost } from '../main-thread'
 import type { Measure } from '../measure'
-import { timeStoredText } from '../stored-text'
 
 export const start: Measure = {
   what: 'from page load to the home drawn; limit: 1.5 × reading and parsing the same text',
   unit: 'ms',
   async run(bench) {
-    const beside = await bench.beside()
-    const { read, parse } = await timeStoredText(beside)
-    await beside.close()
-
-    const page = await bench.open()
-    const value = await page.evaluate(() => performance.getEntriesByName('vemo-home')[0]?.startTime ?? Number.NaN)
+    const { readAndParse } = await textCost(bench)
+    const page = await bench.beside()
+    // The first page of a process also pays for the browser's own start: fonts, graphics.
+    await bench.start(page)
+    const value = await busyTime(page, () => bench.start(page))
     await page.close()
-    return { value, limit: 1.5 * (read + parse) }
+    return { value, limit: 1.5 * readAndParse }
   },
 }

@@ -1,0 +1,38 @@
+import type { Page } from 'playwright-core'
+import type { Bench } from './measure'
+
+/** For how many milliseconds the task keeps the page's main thread busy. */
+export const busyTime = async (page: Page, task: () => Promise<unknown>): Promise<number> => {
+  const session = await page.context().newCDPSession(page)
+  // The thread's own time: what else runs on this computer does not count.
+  await session.send('Performance.enable', { timeDomain: 'threadTicks' })
+  const total = async () => {
+    const { metrics } = await session.send('Performance.getMetrics')
+    return (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? Number.NaN) * 1000
+  }
+  const before = await total()
+  await task()
+  const after = await total()
+  await session.detach()
+  return after - before
+}
+
+/** Runs in the page. */
+const readRecord = async () => {
+  const answer = (request: IDBRequest) =>
+    new Promise((resolve) => {
+      request.onsuccess = () => resolve(request.result)
+    })
+  const database = (await answer(indexedDB.open('vemo-preferences'))) as IDBDatabase
+  const text = await answer(database.transaction('texts').objectStore('texts').get('morvik-agent-db-v1'))
+  Object.assign(window, { record: JSON.parse(text as string) })
+}
+
+/** What the text of the records costs by itself, without an app around it. */
+export const textCost = async (bench: Bench) => {
+  const page = await bench.beside()
+  const readAndParse = await busyTime(page, () => page.evaluate(readRecord))
+  const make = await busyTime(page, () => page.evaluate('JSON.stringify(record).length'))
+  await page.close()
+  return { readAndParse, make }
+}
