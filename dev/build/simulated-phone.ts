@@ -31,7 +31,20 @@ const giveCookie: Connect.NextHandleFunction = (request, response, next) => {
   next()
 }
 
-const scriptFor = (platform: string) => `<script src="/_phone/${platform}/bridge.js"></script>`
+/** `npm start` names its practice model here. */
+const firstRole = (): string => {
+  const model = process.env.PRACTICE_MODEL
+  return model
+    ? `<script>${readFileSync('dev/build/first-role.js', 'utf8').replace('PRACTICE_MODEL', model)}</script>`
+    : ''
+}
+
+/** What the servers put before the page; a build has none of it. */
+const withScripts = (page: string, url?: string): string => {
+  const platform = platformOf(url)
+  const bridge = platform ? `<script src="/_phone/${platform}/bridge.js"></script>` : ''
+  return page.replace('<head>', () => `<head>${bridge}${firstRole()}`)
+}
 
 /** `/?phone=android` and `/?phone=ios` run the page in a simulated phone, on both servers. No build holds any of it. */
 export const simulatedPhone = (): Plugin => {
@@ -45,18 +58,14 @@ export const simulatedPhone = (): Plugin => {
     name: 'simulated-phone',
     apply: (_config, { command, isPreview }) => command === 'serve' || Boolean(isPreview),
     configureServer: ({ middlewares }) => usePhones(middlewares),
-    transformIndexHtml: (page, { originalUrl }) => {
-      const platform = platformOf(originalUrl)
-      return platform ? page.replace('<head>', `<head>${scriptFor(platform)}`) : page
-    },
+    transformIndexHtml: (page, { originalUrl }) => withScripts(page, originalUrl),
     configurePreviewServer: async ({ middlewares, config }) => {
       await usePhones(middlewares)
       middlewares.use((request, response, next) => {
-        const platform = platformOf(request.url)
-        if (!platform) return next()
+        if (!/^\/(?:index\.html)?(?:\?|$)/.test(request.url ?? '')) return next()
         const page = readFileSync(resolve(config.root, config.build.outDir, 'index.html'), 'utf8')
         response.setHeader('content-type', 'text/html')
-        response.end(page.replace('<head>', `<head>${scriptFor(platform)}`))
+        response.end(withScripts(page, request.url))
       })
     },
   }

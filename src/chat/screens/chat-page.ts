@@ -1,6 +1,7 @@
 import { selectElement, writeClass } from '../../ui/elements'
 import { pages } from '../../ui/pages'
 import { afterReady } from '../../ui/ready'
+import { startComposer } from './composer/composer'
 import { startContactCard } from './contact-card'
 import { newChat, startConversation } from './conversation'
 import { refreshRoleHeader } from './role-header'
@@ -11,6 +12,7 @@ export const closeDrawer = (): void => writeClass(document.body, 'drawer-open', 
 export const startChatPage = (): void => {
   startScrolling()
   startConversation()
+  startComposer()
   startContactCard()
   selectElement('#btn-home')!.addEventListener('click', () => pages.goHome())
   selectElement('#scrim')!.addEventListener('click', closeDrawer)

@@ -1,0 +1,23 @@
+// Before the page: someone who starts the app for the first time finds a role who can already answer.
+{
+  const seed = async (agent, settings) => {
+    const isFresh = settings.profiles.length === 1 && !settings.provider.apiKey && !settings.character.name
+    if (!isFresh) return settings
+    return agent.saveSettings({
+      onboardingSeen: true,
+      character: {
+        name: '沈砚',
+        prompt:
+          '三十四岁，在城南的老图书馆修旧书。话不多，记得住细节：你说过怕冷，他会先问袜子干没干。\n\n不讲道理，不催人。开玩笑的时候脸上没有表情。',
+      },
+      provider: { type: 'openai-compatible', baseUrl: 'PRACTICE_MODEL', apiKey: 'practice', model: 'practice' },
+    })
+  }
+  Object.defineProperty(window, 'MorvikAgent', {
+    configurable: true,
+    set: (agent) => {
+      agent.ready = agent.ready.then((settings) => seed(agent, settings))
+      Object.defineProperty(window, 'MorvikAgent', { value: agent, writable: true })
+    },
+  })
+}

@@ -1,0 +1,85 @@
+import type { AffectionateActionName, ChatSendPayload } from '../../../agent/types'
+import { affectionateActionEvent } from '../../../relations/body/affectionate-action-rules'
+import type { WalletTransfer } from '../../../role-phone/types'
+import { transferPromptText } from '../../../role-phone/wallet-rules'
+import { agent } from '../../../ui/agent'
+import { selectElement } from '../../../ui/elements'
+import { localStore } from '../../../ui/local-store'
+import { toLocalDate } from '../../../ui/text/dates'
+import { showToast } from '../../../ui/toast'
+import { closeChatKeyboard } from '../../../ui/web-view/app-height'
+import type { ShownMessage } from '../../types'
+import { chatState, replyInFlight } from '../chat-state'
+import { reloadOpenConversation } from '../conversation'
+import { appendEventLine, appendMessage } from '../messages/message-list'
+import { runReply } from '../reply-run'
+import { hasPendingImage, takePendingImage } from './pending-image'
+
+export interface SendOptions {
+  transfer?: WalletTransfer
+  interaction?: AffectionateActionName
+  voiceNote?: { audio: string; duration: number; transcript: string; tone?: string; failed?: string }
+}
+
+const inputElement = (): HTMLTextAreaElement => selectElement<HTMLTextAreaElement>('#input')!
+
+const userName = (): string => {
+  const { character, userProfile } = agent().getSettings()
+  return (userProfile.name || character.userName).trim() || '你'
+}
+
+const textOf = ({ transfer, interaction, voiceNote }: SendOptions): string => {
+  if (voiceNote) return voiceNote.transcript.trim() || '[语音]'
+  if (transfer) return transferPromptText(transfer, userName())
+  return interaction ? '' : inputElement().value.trim()
+}
+
+/** Sends what the composer holds, or the one thing that the options name. Never fails. */
+export const sendMessage = async (options: SendOptions = {}): Promise<void> => {
+  const { transfer, interaction, voiceNote } = options
+  const isPlain = !transfer && !interaction && !voiceNote
+  const text = textOf(options)
+  if (replyInFlight() || (!text && !interaction && !(isPlain && hasPendingImage()))) return
+  inputElement().blur()
+  closeChatKeyboard()
+  const image = isPlain ? takePendingImage() : ''
+  if (isPlain) {
+    inputElement().value = ''
+    inputElement().dispatchEvent(new Event('input'))
+  }
+
+  const role = agent().getSettings().character
+  const gesture = interaction && affectionateActionEvent(interaction, 'user', { user: userName(), role })
+  if (interaction && !gesture) return
+  const message: ShownMessage = {
+    role: 'user',
+    content: text,
+    image,
+    transfer,
+    createdAt: Date.now(),
+    ...(voiceNote && { voiceNote: { audioDataUrl: voiceNote.audio, duration: voiceNote.duration, tone: '' } }),
+  }
+  const row = gesture ? appendEventLine(gesture.eventLabel) : appendMessage(message)
+  localStore.setItem('vemo_last_seen', String(Date.now()))
+
+  const payload: ChatSendPayload = {
+    conversationId: chatState.openConversationId ?? undefined,
+    message: text,
+    localDate: toLocalDate(),
+    ...(image && { image }),
+    ...(interaction && { interaction }),
+    ...(transfer && { transfer: { amount: transfer.amount, note: transfer.note } }),
+    ...(voiceNote && { voiceNote }),
+  }
+  await runReply(
+    (callbacks) => agent().chatStream(payload, callbacks),
+    async (error) => {
+      if (gesture) row.remove()
+      if (!transfer) return false
+      // The money is on its way already; the stored chat says how it stands.
+      await reloadOpenConversation()
+      showToast(error || '转账已记录，但 TA 暂时没有回复')
+      return true
+    },
+  )
+}

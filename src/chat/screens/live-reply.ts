@@ -1,0 +1,90 @@
+import { html, nothing, render } from 'lit-html'
+import { renderAffectionMarkers } from '../../agent/history/message-text-rules'
+import { renderMarkdownLite } from '../../ui/markdown-lite'
+import { isNativeApp } from '../../ui/web-view/platform'
+import { settledEnd } from '../live-text-rules'
+import { bubbleHtml, sentenceBubblesHtml, thinkingHtml } from './messages/bubbles'
+import { chatLook } from './messages/chat-look'
+import { appendTyping } from './messages/message-list'
+import { contentOf } from './messages/message-row'
+import { scrollChatToEnd } from './scroll'
+
+export interface LiveReply {
+  row: HTMLElement
+  /** Draws the text so far, at the next frame. */
+  show(text: string, thinking?: string): void
+  /** The reply will not come; the words stand in its place. */
+  fail(message: string): void
+}
+
+const visible = (text: string): string => (isNativeApp() ? renderAffectionMarkers(text, { partial: true }) : text)
+
+/** A place in an element before which things can be put. */
+const mark = (parent: Element): Comment => parent.appendChild(document.createComment(''))
+
+/**
+ * The bubble of a reply that is being written. Lines that are over stay as they were drawn;
+ * only the last ones are drawn again, so that a long reply costs no more than a short one.
+ */
+export const startLiveReply = (): LiveReply => {
+  const row = appendTyping()
+  const look = chatLook()
+  const content = contentOf(row)
+  const inOneBubble = !look.isImsgFamily && !look.usesSentenceBubbles && !look.isFloralChat
+  let latest = { text: '', thinking: '' }
+  let frame = 0
+  let settled = ''
+  let places: { thinking: Comment; settled: Comment; growing: Comment } | undefined
+
+  const pieces = (text: string) => {
+    if (inOneBubble) return renderMarkdownLite(text)
+    return look.isImsgFamily ? bubbleHtml({ role: 'assistant', content: text }, look) : sentenceBubblesHtml(text, look)
+  }
+
+  const begin = () => {
+    render(nothing, content)
+    content.textContent = ''
+    settled = ''
+    const thinking = mark(content)
+    const bubble = inOneBubble ? content.appendChild(document.createElement('div')) : content
+    if (inOneBubble) bubble.className = 'bubble'
+    places = { thinking, settled: mark(bubble), growing: mark(bubble) }
+    return places
+  }
+
+  const settle = (text: string, before: Comment) => {
+    if (!text.trim()) return
+    const fragment = document.createDocumentFragment()
+    render(pieces(text), fragment)
+    before.before(fragment)
+  }
+
+  const draw = () => {
+    frame = 0
+    const { text, thinking } = latest
+    if (!text.trim() && !thinking) return
+    // A service that is asked again begins anew.
+    const at = places && text.startsWith(settled) ? places : begin()
+    const end = settledEnd(text, settled.length)
+    settle(visible(text.slice(settled.length, end)), at.settled)
+    settled = text.slice(0, end)
+    if (!look.isChatBlue) render(thinkingHtml(thinking), content, { renderBefore: at.thinking })
+    render(pieces(visible(text.slice(end))), at.growing.parentElement!, { renderBefore: at.growing })
+    scrollChatToEnd()
+  }
+
+  return {
+    row,
+    show(text, thinking = '') {
+      latest = { text, thinking }
+      frame ||= requestAnimationFrame(draw)
+    },
+    fail(message) {
+      cancelAnimationFrame(frame)
+      begin()
+      render(html`<div class="bubble ib in tail reply-failed">⚠ ${message}</div>`, content)
+      row.classList.remove('live-typing')
+      scrollChatToEnd()
+    },
+  }
+}
