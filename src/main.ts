@@ -9,6 +9,7 @@ import {
   openConversation,
   reloadOpenConversation,
 } from './chat/screens/conversation'
+import { startViewers } from './chat/screens/viewers/open-viewers'
 import { createPagePhone } from './platform/page/page-phone'
 import { startAndroidBack } from './shell/screens/android-back'
 import { showOpenElsewhere, startBootErrors, startBootFinish } from './shell/screens/boot-finish'
@@ -60,5 +61,9 @@ startOnboarding()
 installEdgeSwipeBack(navigation)
 startHome()
 startChatPage()
+startViewers(
+  lateScreen(() => import('./chat/screens/viewers/image-viewer').then((m) => m.createImageViewer())),
+  lateScreen(() => import('./chat/screens/viewers/page-preview').then((m) => m.createPagePreview())),
+)
 startAndroidBack()
 startBootFinish()

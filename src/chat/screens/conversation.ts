@@ -149,6 +149,7 @@ const touchMessage = ({ target }: Event): void => {
 export const startConversation = (): void => {
   selectElement('#messages')!.addEventListener('click', touchMessage)
   selectElement('#chat-load-earlier')!.addEventListener('click', loadEarlier)
+  window.addEventListener('morvik-wallet-changed', () => void reloadOpenConversation())
   window.addEventListener('morvik-profile-changed', () => {
     if (!loading) leaveConversation()
   })

@@ -1,0 +1,86 @@
+import { selectElement, writeClass, writeStyle } from '../../../ui/elements'
+import { hideOverlay, isOverlayShown, showOverlay } from '../../../ui/overlays'
+import { distance, toggleZoom, WHOLE, type Zoom, zoomTo } from '../../zoom-rules'
+
+const ID = 'img-viewer'
+const MOVED_PX = 6
+const DOUBLE_TAP_MS = 300
+
+/** Shows one picture large: two fingers, two taps and the wheel zoom it, one tap puts it away. */
+export const createImageViewer = () => {
+  const viewer = selectElement(`#${ID}`)!
+  const picture = viewer.querySelector('img')!
+  const fingers = new Map<number, { x: number; y: number }>()
+  let zoom: Zoom = WHOLE
+  let pinch = { distance: 0, scale: 1 }
+  let dragFrom = { x: 0, y: 0 }
+  let moved = false
+  let lastTap = 0
+
+  const show = (next: Zoom) => {
+    zoom = next
+    const { scale, x, y } = next
+    writeStyle(picture, 'transform', next === WHOLE ? '' : `translate(${x}px, ${y}px) scale(${scale})`)
+  }
+
+  const tap = (event: PointerEvent) => {
+    const now = performance.now()
+    const isSecond = now - lastTap < DOUBLE_TAP_MS
+    lastTap = isSecond ? 0 : now
+    if (isSecond) {
+      writeClass(viewer, 'free', false)
+      show(toggleZoom(zoom, event, { x: innerWidth / 2, y: innerHeight / 2 }))
+      return
+    }
+    setTimeout(() => {
+      if (lastTap === now && zoom === WHOLE && isOverlayShown(ID)) hideOverlay(ID)
+    }, DOUBLE_TAP_MS)
+  }
+
+  const lift = (event: PointerEvent) => {
+    if (!fingers.delete(event.pointerId) || fingers.size) return
+    if (event.type === 'pointerup' && !moved) tap(event)
+  }
+
+  viewer.addEventListener('pointerdown', (event) => {
+    if ((event.target as Element).closest('[data-close]')) return
+    fingers.set(event.pointerId, { x: event.clientX, y: event.clientY })
+    moved = false
+    const [one, two] = [...fingers.values()]
+    if (one && two) pinch = { distance: distance(one, two), scale: zoom.scale }
+    else dragFrom = { x: event.clientX - zoom.x, y: event.clientY - zoom.y }
+    writeClass(viewer, 'free', true)
+    event.preventDefault()
+  })
+  viewer.addEventListener('pointermove', (event) => {
+    const before = fingers.get(event.pointerId)
+    if (!before) return
+    const now = { x: event.clientX, y: event.clientY }
+    if (distance(before, now) > MOVED_PX) moved = true
+    fingers.set(event.pointerId, now)
+    const [one, two] = [...fingers.values()]
+    if (one && two) {
+      if (pinch.distance) show(zoomTo(zoom, (pinch.scale * distance(one, two)) / pinch.distance))
+    } else if (zoom.scale > 1) {
+      show({ ...zoom, x: now.x - dragFrom.x, y: now.y - dragFrom.y })
+    }
+  })
+  viewer.addEventListener('pointerup', lift)
+  viewer.addEventListener('pointercancel', lift)
+  viewer.addEventListener('wheel', (event) => {
+    event.preventDefault()
+    writeClass(viewer, 'free', true)
+    show(zoomTo(zoom, zoom.scale - event.deltaY * 0.002))
+  })
+
+  return {
+    open(source: string) {
+      picture.src = source
+      fingers.clear()
+      lastTap = 0
+      writeClass(viewer, 'free', false)
+      show(WHOLE)
+      showOverlay(ID)
+    },
+  }
+}

@@ -1,0 +1,22 @@
+import { showToast } from '../../../ui/toast'
+
+interface Viewer {
+  open(source: string): void
+}
+
+/** Any screen's pictures and pages open by a tap: the class `pic`, and the button behind a page's code. */
+export const startViewers = (imageViewer: () => Promise<Viewer>, pagePreview: () => Promise<Viewer>): void => {
+  const open = (viewer: () => Promise<Viewer>, source: string) => {
+    viewer().then(
+      (loaded) => loaded.open(source),
+      () => showToast('暂时打不开'),
+    )
+  }
+  document.addEventListener('click', ({ target }) => {
+    if (!(target instanceof Element)) return
+    const picture = target.closest<HTMLImageElement>('img.pic')
+    if (picture?.src) open(imageViewer, picture.src)
+    const source = target.closest('[data-html-run]')?.previousElementSibling?.textContent
+    if (source?.trim()) open(pagePreview, source)
+  })
+}
