@@ -9,6 +9,7 @@ import {
   openConversation,
   reloadOpenConversation,
 } from './chat/screens/conversation'
+import { restoreLastChat } from './chat/screens/last-chat'
 import { startViewers } from './chat/screens/viewers/open-viewers'
 import { createPagePhone } from './platform/page/page-phone'
 import { startAndroidBack } from './shell/screens/android-back'
@@ -66,4 +67,4 @@ startViewers(
   lateScreen(() => import('./chat/screens/viewers/page-preview').then((m) => m.createPagePreview())),
 )
 startAndroidBack()
-startBootFinish()
+startBootFinish(restoreLastChat)

@@ -162,7 +162,7 @@ export const createPhoneServer = (bridgeScript: () => Promise<string>) => {
 
   /** Answers everything below `/_phone/`. */
   const answer: Connect.NextHandleFunction = (request, response, next) => {
-    const url = /^\/_phone\/(android|ios)\/(\w+(?:\.js)?)(\/[^?]*)?(?:\?(\d+))?$/.exec(request.url ?? '')
+    const url = /^\/_phone\/(android|ios)\/(\w+(?:\.js)?)(\/[^?]*)?(?:\?(?:v=)?(\d+))?$/.exec(request.url ?? '')
     if (!url) return next()
     // A page that goes away in the middle of a request is nothing to end the server for.
     respond(request, response, url).catch(() => response.destroy())

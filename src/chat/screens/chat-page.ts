@@ -4,6 +4,7 @@ import { afterReady } from '../../ui/ready'
 import { startComposer } from './composer/composer'
 import { startContactCard } from './contact-card'
 import { newChat, startConversation } from './conversation'
+import { startLastChat } from './last-chat'
 import { refreshRoleHeader } from './role-header'
 import { startScrolling } from './scroll'
 
@@ -14,6 +15,7 @@ export const startChatPage = (): void => {
   startConversation()
   startComposer()
   startContactCard()
+  startLastChat()
   selectElement('#btn-home')!.addEventListener('click', () => pages.goHome())
   selectElement('#scrim')!.addEventListener('click', closeDrawer)
   selectElement('#new-chat')!.addEventListener('click', () => {

@@ -138,6 +138,17 @@ const loadEarlier = (): void => {
   keepPlace(() => showHistory(history, Math.max(0, from - HISTORY_PAGE_SIZE)))
 }
 
+interface NotificationTap {
+  conversationId?: string
+  kind?: string
+}
+
+/** A notification was tapped. Calls ring elsewhere. */
+const openNotified = (event: Event): void => {
+  const { conversationId, kind } = (event as CustomEvent<NotificationTap>).detail
+  if (conversationId && kind !== 'call') void openConversation(conversationId)
+}
+
 /** A tap shows the time of a message and what can be done with it, until the next tap. */
 const touchMessage = ({ target }: Event): void => {
   const touched = (target as Element).closest('button, a, img') ? null : (target as Element).closest('#messages > .msg')
@@ -149,6 +160,7 @@ const touchMessage = ({ target }: Event): void => {
 export const startConversation = (): void => {
   selectElement('#messages')!.addEventListener('click', touchMessage)
   selectElement('#chat-load-earlier')!.addEventListener('click', loadEarlier)
+  window.addEventListener('morvik-open-conversation', openNotified)
   window.addEventListener('morvik-wallet-changed', () => void reloadOpenConversation())
   window.addEventListener('morvik-profile-changed', () => {
     if (!loading) leaveConversation()

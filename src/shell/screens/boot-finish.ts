@@ -40,11 +40,12 @@ export const finishVemoBoot = async (): Promise<void> => {
   refreshAndroidView()
 }
 
-/** Starts last of all screens, so that the boot screen goes when they are whole. */
-export const startBootFinish = (): void => {
-  afterReady(() => {
+/** Starts last of all screens, so that the boot screen goes when they are whole and `goBack` has led to where one was. */
+export const startBootFinish = (goBack: () => Promise<void>): void => {
+  afterReady(async () => {
     setBootStatus('正在回到耳边…')
-    return finishVemoBoot()
+    await goBack().catch(() => {})
+    await finishVemoBoot()
   })
 }
 

@@ -1,0 +1,191 @@
+import type { Page } from 'playwright-core'
+import { expect } from 'vitest'
+import { journey } from './journey'
+import { type StoredChat, storeChats } from './stored-chats'
+
+const words = (count: number) => Array.from({ length: count }, (_, at) => ({ content: `第 ${at} 句话` }))
+
+const openFromHome = (page: Page) => page.locator('[data-conv-id="chat0"]').click()
+
+const openByNotification = (page: Page, conversationId: string) =>
+  page.evaluate((detail) => window.dispatchEvent(new CustomEvent('morvik-open-conversation', { detail })), {
+    conversationId,
+  })
+
+/** Waits until a row stands still, and tells where. */
+const placeOf = async (page: Page, text: string) => {
+  const row = page.getByText(text, { exact: true })
+  await row.waitFor()
+  await page.waitForTimeout(500)
+  return (await row.boundingBox())!.y
+}
+
+journey('a chat opens at its newest message; older ones load above without moving it', 'web', async ({ start }) => {
+  const page = await start()
+  await storeChats(page, [{ role: { name: '沈砚' }, messages: words(61) }])
+  await openFromHome(page)
+  expect(await placeOf(page, '第 60 句话')).toBeGreaterThan(500)
+  expect(await page.locator('#messages > .msg').count()).toBe(60)
+
+  await page.locator('#chat').evaluate((chat) => {
+    chat.scrollTop = 0
+  })
+  const before = await placeOf(page, '第 1 句话')
+  await page.getByText('加载更早的消息（还有 1 条）').click()
+  expect(Math.abs((await placeOf(page, '第 1 句话')) - before)).toBeLessThan(2)
+  expect(await page.locator('#messages > .msg').count()).toBe(61)
+  expect(await page.locator('#chat-load-earlier').isVisible()).toBe(false)
+})
+
+journey('who comes back soon is in the same chat', 'ios', async ({ start }) => {
+  const page = await start()
+  await storeChats(page, [{ role: { name: '沈砚' }, messages: words(4) }])
+  await openFromHome(page)
+  await page.getByText('第 3 句话').waitFor()
+  await page.reload()
+  await page.getByText('第 3 句话').waitFor()
+  expect(await page.locator('#vemo-home').isVisible()).toBe(false)
+})
+
+journey(
+  'a chat of another role makes that role the active one; the last one asked for stays',
+  'android',
+  async ({ start }) => {
+    const page = await start()
+    await storeChats(page, [
+      { role: { name: '沈砚' }, messages: [{ content: '砚台在哪' }] },
+      { role: { name: '小满' }, messages: [{ content: '小满在吗' }] },
+    ])
+    await openByNotification(page, 'chat1')
+    await page.getByText('小满在吗').waitFor()
+    expect(await page.locator('#agent-name-top').textContent()).toBe('小满')
+
+    await openByNotification(page, 'chat0')
+    await openByNotification(page, 'chat1')
+    await page.waitForTimeout(500)
+    expect(await page.locator('#messages').textContent()).toContain('小满在吗')
+    expect(await page.locator('#agent-name-top').textContent()).toBe('小满')
+  },
+)
+
+/** Anything that gets out of this as an element stands in the page. */
+const TRAP = `"'><img class="trap" src="x" onerror="trap()">&lt;b&gt;`
+const transfer = { id: `t${TRAP}`, kind: 'wechat', amount: 1, characterId: 'role0', createdAt: 1 } as const
+const song = {
+  trackId: TRAP,
+  title: TRAP,
+  artist: TRAP,
+  link: `javascript:trap()`,
+  cover: TRAP,
+  lyrics: TRAP,
+  seconds: null,
+  line: '',
+  surrounding: '',
+  kind: 'share',
+  playing: false,
+} as const
+
+const hostileChat: StoredChat = {
+  role: { name: TRAP, userName: TRAP, signature: TRAP, avatar: TRAP, userRemark: TRAP },
+  title: TRAP,
+  messages: [
+    { content: TRAP, id: `m${TRAP}` },
+    { content: `${TRAP}\n\`${TRAP}\` **${TRAP}**\n\`\`\`html\n${TRAP}\n\`\`\``, thinking: TRAP },
+    { content: TRAP, image: TRAP },
+    { content: `Good night.\n中文：晚安${TRAP}` },
+    {
+      content: TRAP,
+      transfer: {
+        ...transfer,
+        direction: 'toCharacter',
+        status: 'received',
+        note: TRAP,
+        senderName: TRAP,
+        receiverName: TRAP,
+      },
+    },
+    {
+      content: TRAP,
+      transfer: {
+        ...transfer,
+        direction: 'toUser',
+        status: 'pending',
+        note: TRAP,
+        senderName: TRAP,
+        receiverName: TRAP,
+      },
+    },
+    { content: TRAP, voiceNote: { audioDataUrl: TRAP, duration: 1, tone: TRAP } },
+    {
+      content: TRAP,
+      voiceMessages: [{ audioDataUrl: TRAP, transcript: TRAP, chineseTranslation: TRAP, duration: 1 }],
+      voiceFollowup: TRAP,
+    },
+    { content: TRAP, music: song },
+    { content: TRAP, event: true, eventLabel: TRAP },
+    { content: TRAP, cityCard: { placeId: TRAP, invitationId: TRAP } },
+    { content: '‮反过来 שלום مرحبا 👩‍👩‍👧‍👦🏳️‍🌈'.repeat(3000) },
+  ],
+}
+
+for (const [platform, theme] of [
+  ['web', 'minimal'],
+  ['ios', 'imsgblack'],
+  ['android', 'wxios'],
+] as const) {
+  journey(`whatever a chat holds is shown as text in ${theme}`, platform, async ({ start }) => {
+    const page = await start()
+    await storeChats(page, [hostileChat])
+    await page.evaluate((name) => {
+      document.body.dataset.theme = document.body.dataset.chatTheme = name
+      document.body.classList.add('chat-avatars-on')
+    }, theme)
+    await openFromHome(page)
+    await page.getByText('Good night.').waitFor()
+    expect(await page.locator('.trap, #messages b b').count()).toBe(0)
+    expect(await page.locator('#messages > [data-msg-id]').count()).toBe(hostileChat.messages.length)
+    // Nothing pushes the page wider than the screen.
+    expect(await page.locator('#chat').evaluate((chat) => chat.scrollWidth - chat.clientWidth)).toBe(0)
+  })
+}
+
+journey('a transfer that was taken says so at once', 'web', async ({ start }) => {
+  const page = await start()
+  const card = {
+    ...transfer,
+    direction: 'toUser',
+    status: 'pending',
+    note: '奶茶',
+    senderName: '',
+    receiverName: '',
+  } as const
+  await storeChats(page, [{ role: { name: '沈砚' }, messages: [{ content: '谢谢' }, { content: '', transfer: card }] }])
+  await openFromHome(page)
+  await page.getByRole('button', { name: '领取' }).click()
+  await page.getByText('微信转账 · 已到账').waitFor()
+  expect(await page.getByRole('button', { name: '领取' }).count()).toBe(0)
+})
+
+journey('pictures open large, and a page of the role runs by itself', 'web', async ({ start }) => {
+  const page = await start()
+  const picture = 'data:image/gif;base64,R0lGODlhAQABAIAAAP///wAAACH5BAAAAAAALAAAAAABAAEAAAICRAEAOw=='
+  // Line breaks, backquotes and double asterisks all matter to it.
+  const source = '<p id="sum"></p>\n<script>\n// 注释\nsum.textContent = `${' + '2 ** 3}` + self.origin\n</script>'
+  await storeChats(page, [
+    {
+      role: { name: '沈砚' },
+      messages: [{ content: '看', image: picture }, { content: `\`\`\`html\n${source}\n\`\`\`` }],
+    },
+  ])
+  await openFromHome(page)
+  await page.getByText('打开这个网页').click()
+  await page.frameLocator('#html-preview iframe').getByText('8null').waitFor()
+  await page.getByRole('button', { name: '关闭' }).click()
+
+  await page.locator('img.pic').click()
+  const viewer = page.locator('#img-viewer')
+  await viewer.and(page.locator('.show')).waitFor()
+  await page.waitForTimeout(400)
+  await page.touchscreen.tap(200, 400)
+  await viewer.and(page.locator('.show')).waitFor({ state: 'detached' })
+})

@@ -1,0 +1,73 @@
+import type { PreferencesPlugin } from '@capacitor/preferences'
+import type { Page } from 'playwright-core'
+import type { ChatMessage, Conversation } from '../src/agent/types'
+import type { Character } from '../src/runtime/types'
+import { waitForHome } from './journey'
+
+export interface StoredChat {
+  role: Partial<Character>
+  title?: string
+  messages: Partial<ChatMessage>[]
+}
+
+/** The texts of somebody who has these chats, each with a role of its own: `chat0`, `chat1` … The first role is active. */
+const textsOf = (chats: StoredChat[]): Record<string, string> => {
+  const now = Date.now()
+  const settings = {
+    onboardingSeen: true,
+    activeProfileId: 'role0',
+    profiles: chats.map(({ role }, at) => ({ id: `role${at}`, character: role })),
+  }
+  const conversations = chats.map(
+    ({ title = '' }, at): Partial<Conversation> => ({
+      id: `chat${at}`,
+      characterId: `role${at}`,
+      title,
+      createdAt: now,
+      updatedAt: now,
+    }),
+  )
+  const messages = chats.flatMap((chat, at) =>
+    chat.messages.map((message, index) => ({
+      id: `chat${at}-${index}`,
+      conversationId: `chat${at}`,
+      characterId: `role${at}`,
+      role: index % 2 ? 'assistant' : 'user',
+      createdAt: now - (chat.messages.length - index) * 60_000,
+      ...message,
+    })),
+  )
+  return {
+    'morvik-agent-settings-v1': JSON.stringify(settings),
+    'morvik-agent-db-v1': JSON.stringify({ conversations, messages }),
+  }
+}
+
+/** Runs in the page. */
+const storeTexts = async (texts: Record<string, string>) => {
+  const { Capacitor } = window as { Capacitor?: { Plugins: { Preferences?: PreferencesPlugin } } }
+  const preferences = window.simulatedPhone && Capacitor?.Plugins.Preferences
+  for (const [key, value] of Object.entries(texts)) {
+    if (preferences) {
+      await preferences.set({ key, value })
+      continue
+    }
+    const opening = indexedDB.open('vemo-preferences')
+    await new Promise((resolve) => {
+      opening.onsuccess = resolve
+    })
+    const change = opening.result.transaction('texts', 'readwrite')
+    change.objectStore('texts').put(value, key)
+    await new Promise((resolve) => {
+      change.oncomplete = resolve
+    })
+    opening.result.close()
+  }
+}
+
+/** Starts the app anew with these chats. */
+export const storeChats = async (page: Page, chats: StoredChat[]): Promise<void> => {
+  await page.evaluate(storeTexts, textsOf(chats))
+  await page.reload()
+  await waitForHome(page)
+}

@@ -1,0 +1,51 @@
+import type { Conversation } from '../../agent/types'
+import { writeClass } from '../../ui/elements'
+import { callLocalApi } from '../../ui/local-api'
+import { localStore } from '../../ui/local-store'
+import { isAndroid } from '../../ui/web-view/platform'
+import { chatState } from './chat-state'
+import { openConversation } from './conversation'
+
+const KEY = 'vemo_last_session'
+const FRESH_MS = 21_600_000
+
+interface LastChat {
+  conv: string
+  /** The chat was on the screen, not the home. */
+  inChat: boolean
+  at: number
+}
+
+const saveLastChatState = (): void => {
+  const inChat = !document.body.classList.contains('vemo-home')
+  const last: LastChat = { conv: chatState.openConversationId ?? '', inChat, at: Date.now() }
+  localStore.setItem(KEY, JSON.stringify(last))
+}
+
+/** Null when there is none, or when it was too long ago. */
+const readLastChatState = (): LastChat | null => {
+  try {
+    const last: LastChat | null = JSON.parse(localStore.getItem(KEY) ?? 'null')
+    return last && Date.now() - (last.at || 0) <= FRESH_MS ? last : null
+  } catch {
+    return null
+  }
+}
+
+/** Whoever comes back soon goes on where they were. On Android the app always begins at home. */
+export const restoreLastChat = async (): Promise<void> => {
+  const last = isAndroid() ? null : readLastChatState()
+  if (!last?.inChat || !last.conv) return
+  const conversations = await callLocalApi<Conversation[]>('/conversations')
+  if (!conversations.some(({ id }) => id === last.conv)) return
+  // The boot screen still covers the page, so the chat need not slide in.
+  writeClass(document.body, 'vemo-home', false)
+  await openConversation(last.conv)
+}
+
+export const startLastChat = (): void => {
+  document.addEventListener('visibilitychange', () => {
+    if (document.hidden) saveLastChatState()
+  })
+  window.addEventListener('pagehide', saveLastChatState)
+}
