@@ -40,6 +40,7 @@ startOverlays()
 const navigation = createNavigation({ refreshHome: refreshHomeParts, beforeHome: closeDrawer })
 const roleConfig = lateScreen(() => import('./agent/screens/role/role-config').then((m) => m.createRoleConfig()))
 const people = lateScreen(() => import('./relations/screens/people/people').then((m) => m.createPeopleEditors()))
+const toolConfig = lateScreen(() => import('./agent/screens/tools/tool-config').then((m) => m.createToolConfig()))
 fillPages({
   goHome: navigation.goHome,
   goChat: navigation.goChat,
@@ -57,6 +58,7 @@ fillPages({
   openRelationships: async () => (await people()).openRelationships(),
   openSharedMemory: async () => (await people()).openSharedMemory(),
   openRemarks: async () => (await people()).openRemarks(),
+  openToolConfig: async () => (await toolConfig()).open(),
 })
 startOnboarding()
 installEdgeSwipeBack(navigation)

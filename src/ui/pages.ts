@@ -27,6 +27,8 @@ export interface Pages {
   openRelationships(): Promise<void>
   openSharedMemory(): Promise<void>
   openRemarks(): Promise<void>
+  /** What roles may do, and the MCP servers. */
+  openToolConfig(): Promise<void>
 }
 
 export const pages = {} as Pages

@@ -104,7 +104,7 @@ export const createToolList = (rt: Runtime): ToolList => {
   return {
     listLocalTools,
     listAllTools: async (context) => [...listLocalTools(context), ...(await listMcpTools())],
-    listBuiltinTools: () => deepClone(rt.joins.tools.filter(({ core }) => core).map(definitionOf)),
+    listBuiltinTools: () => deepClone(rt.joins.tools.map(definitionOf)),
 
     async confirmToolUse({ name, title, description, source }, input, context) {
       const label = title || name

@@ -14,6 +14,7 @@ const HOME_CELLS: Record<string, () => unknown> = {
   'home-detail-relations': () => pages.openRelationships(),
   'home-about-vemo': () => showOverlay('ov-about-vemo'),
   'home-agent-config': () => pages.openRoleConfig(),
+  'home-tools': () => pages.openToolConfig(),
 }
 
 /** Runs what a tap asked for; a failure is told in its own words. */

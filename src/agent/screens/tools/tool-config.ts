@@ -1,0 +1,101 @@
+import { html, render } from 'lit-html'
+import { live } from 'lit-html/directives/live.js'
+import type { Settings } from '../../../runtime/types'
+import { agent } from '../../../ui/agent'
+import { selectElement, writeAttribute, writeClass } from '../../../ui/elements'
+import { hideOverlay, showOverlay } from '../../../ui/overlays'
+import { phone } from '../../../ui/phone'
+import { showToast } from '../../../ui/toast'
+import type { ToolPermission } from '../../types'
+import { createMcpServers } from './mcp-servers'
+import { plannedToolLabels, type ToolLabel, toolLabels } from './tool-labels'
+
+const OVERLAY = 'ov-tool-config'
+
+type Permissions = Record<string, ToolPermission>
+
+export interface ToolConfig {
+  open(): void
+}
+
+const rowHtml = ({ name, title, description }: ToolLabel, map: 'tools' | 'plannedTools', stored: Permissions) => html`
+  <label class="row">
+    <span class="text"><span>${title}</span><span class="small">${description}</span></span>
+    <select class="tool-choice" data-map=${map} name=${name} .value=${live(stored[name] ?? 'ask')}>
+      <option value="ask">每次询问</option>
+      <option value="allow">允许</option>
+      <option value="deny">禁止</option>
+    </select>
+  </label>
+`
+
+export const createToolConfig = (): ToolConfig => {
+  const { platform } = phone()
+  const rounds = selectElement<HTMLSelectElement>('#tool-round-limit')!
+  const list = selectElement('#tool-permissions')!
+
+  const renderToolPermissions = ({ tools, plannedTools }: Settings) => {
+    const built = agent().listBuiltinTools()
+    const labels = toolLabels(platform).filter(({ name }) => built.some((tool) => tool.name === name))
+    const planned = plannedToolLabels(platform)
+    render(
+      html`<div class="group">
+        ${labels.map((label) => rowHtml(label, 'tools', tools))}
+        ${planned.map((label) => rowHtml(label, 'plannedTools', plannedTools))}
+      </div>`,
+      list,
+    )
+  }
+
+  const chosen = (map: 'tools' | 'plannedTools'): Permissions =>
+    Object.fromEntries(
+      [...list.querySelectorAll<HTMLSelectElement>(`[data-map=${map}]`)].map(({ name, value }) => [
+        name,
+        value as ToolPermission,
+      ]),
+    )
+
+  const saveToolPermissions = (): Promise<Settings> => {
+    const { tools, plannedTools } = agent().getSettings()
+    return agent().saveSettings({
+      tools: { ...tools, ...chosen('tools') },
+      plannedTools: { ...plannedTools, ...chosen('plannedTools') },
+      ...(platform === 'android' && { agentToolRounds: Number(rounds.value) }),
+    })
+  }
+
+  const mcpServers = createMcpServers(saveToolPermissions)
+
+  const tabs = [...document.querySelectorAll(`#${OVERLAY} [role=tab]`)]
+  const showTab = (shown: Element | undefined) => {
+    for (const tab of tabs) {
+      writeClass(tab, 'on', tab === shown)
+      writeAttribute(tab, 'aria-selected', String(tab === shown))
+      const panel = selectElement(`#${tab.getAttribute('aria-controls')}`)!
+      writeAttribute(panel, 'hidden', tab === shown ? null : '')
+    }
+  }
+  for (const tab of tabs) tab.addEventListener('click', () => showTab(tab))
+
+  selectElement('#tool-config-done')!.addEventListener('click', async (event) => {
+    event.preventDefault()
+    try {
+      await saveToolPermissions()
+      hideOverlay(OVERLAY)
+    } catch (error) {
+      showToast(`没有保存：${(error as Error).message}`)
+    }
+  })
+
+  return {
+    open() {
+      const settings = agent().getSettings()
+      renderToolPermissions(settings)
+      mcpServers.render(settings)
+      writeAttribute(selectElement('#tool-rounds')!, 'hidden', platform === 'android' ? null : '')
+      rounds.value = String(settings.agentToolRounds || 5)
+      showTab(tabs[0])
+      showOverlay(OVERLAY)
+    },
+  }
+}
