@@ -5,16 +5,21 @@ import { type SimulatedPhone, type SimulatedPhoneOptions, simulatePhone } from '
 export interface TestRuntimeOptions extends SimulatedPhoneOptions {
   /** Services in place of the app's own. */
   services?: Partial<Omit<Runtime, 'phone'>>
+  /** Roles also ask their models by themselves. In other tests they would take the answers meant for the chat. */
+  lively?: boolean
 }
 
 /** A whole runtime over a simulated phone. Nothing is started yet. */
 export const createTestRuntime = ({
   services,
+  lively = false,
   ...options
 }: TestRuntimeOptions = {}): {
   rt: Runtime
   phone: SimulatedPhone
 } => {
   const phone = simulatePhone(options)
-  return { rt: createRuntime(phone, services), phone }
+  const rt = createRuntime(phone, services)
+  if (!lively) rt.ratings.runDueAffectionRatings = async () => ({ ok: true })
+  return { rt, phone }
 }

@@ -212,7 +212,6 @@ export interface ModelCallOptions extends ChatStreamCallbacks {
   tools?: false
   /** Send through the web view's own HTTP client, and through the phone's only if that fails. */
   browserTransport?: boolean
-  desireProfileId?: string
   /** Filled while tools run, so that the caller knows what they did even when the call fails. */
   toolExecutions?: ToolExecution[]
 }

@@ -10,6 +10,13 @@ import { createToolRunner } from '../agent/tools/tool-runner'
 import { createTurns } from '../agent/turn/turns'
 import type { Phone } from '../platform/phone'
 import { createNotifications } from '../presence/notifications'
+import { createCompanionServer } from '../presence/server/companion-server'
+import { createAffection } from '../relations/affection/affection'
+import { createRatings } from '../relations/affection/ratings'
+import { createBodies } from '../relations/body/bodies'
+import { createDesires } from '../relations/desire/desires'
+import { createEmotionSync } from '../relations/emotion/emotion-sync'
+import { createEmotions } from '../relations/emotion/emotions'
 import { createMemories } from '../relations/memory/memories'
 import { createMemoryImport } from '../relations/memory/memory-import'
 import { createWallet } from '../role-phone/wallet'
@@ -50,10 +57,16 @@ const factories: Partial<{ [Name in keyof Services]: (rt: Runtime) => Services[N
   hostLock: createHostLock,
   prompts: createPrompts,
   summaries: createSummaries,
+  affection: createAffection,
+  ratings: createRatings,
+  emotions: createEmotions,
+  emotionSync: createEmotionSync,
+  bodies: createBodies,
+  desires: createDesires,
   memories: createMemories,
   organizeMemoryImport: createMemoryImport,
   notifications: createNotifications,
-
+  companionServer: createCompanionServer,
   wallet: createWallet,
 }
 

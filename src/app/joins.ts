@@ -15,6 +15,8 @@ import { createJournalRoutes } from '../journal/routes'
 import { createGuessGameTools } from '../relations/games/guess-game'
 import { createMemoryRoutes } from '../relations/memory/memory-routes'
 import { createMemoryTool } from '../relations/memory/memory-tool'
+import { createRelationsRows } from '../relations/prompt-rows'
+import { createRelationsTools } from '../relations/tools'
 import { createRolePhoneRows } from '../role-phone/prompt-rows'
 import { forgetDeletedRole, pruneOrphanCharacterRefs } from '../role-phone/role-references'
 import { createWalletTools } from '../role-phone/wallet-tools'
@@ -29,6 +31,7 @@ import { createSpeakTool } from '../voice/speak-tool'
 export const createJoins = (rt: Runtime): Joins => ({
   tools: [
     createMemoryTool(rt),
+    ...createRelationsTools(rt),
     ...createNoteTools(rt),
     ...createReminderTools(rt),
     ...createCalendarTools(rt),
@@ -46,12 +49,18 @@ export const createJoins = (rt: Runtime): Joins => ({
     createSignatureTool(rt),
     ...createStickerTools(rt),
   ],
-  promptRows: { ...createChatRows(rt), ...createSocialRows(rt), ...createRolePhoneRows(rt), ...createJournalRows(rt) },
+  promptRows: {
+    ...createRelationsRows(rt),
+    ...createChatRows(rt),
+    ...createSocialRows(rt),
+    ...createRolePhoneRows(rt),
+    ...createJournalRows(rt),
+  },
   routes: { ...createChatRoutes(rt), ...createMemoryRoutes(rt), ...createJournalRoutes(rt), ...createVoiceRoutes(rt) },
-  chatMessageAdded: [],
-  userMessageStored: [],
-  replyStored: [],
-  chatRewritten: [],
+  chatMessageAdded: [(message) => rt.bodies.feedEmbodiedMessage(message)],
+  userMessageStored: [(message) => rt.emotionSync.beginEmotionTurn(message)],
+  replyStored: [(reply, userMessage) => userMessage && rt.emotionSync.endEmotionTurn(userMessage, reply)],
+  chatRewritten: [(roleId) => rt.bodies.rebuildEmbodiedState(roleId)],
   toolRan: [],
   beforeDataSave: [],
   afterDataWrite: [],
@@ -61,9 +70,10 @@ export const createJoins = (rt: Runtime): Joins => ({
     { delay: 0, tag: '[notification]', run: () => renewReminderNotices(rt) },
     { delay: 150, tag: '[storage] 内联媒体迁移失败，保持内联原样', run: () => rt.chatMedia.moveInlineMediaToFiles() },
     { delay: 200, tag: '[orphan-character-refs]', run: (loaded) => pruneOrphanCharacterRefs(rt, loaded) },
+    { delay: 1800, tag: '[affection]', run: () => rt.ratings.start() },
     { delay: 20_000, tag: '[storage] 应急快照搬家失败，下次再试', run: () => rt.chatMedia.moveEmergencySnapshot() },
   ],
-  pageShown: [],
+  pageShown: [() => rt.ratings.runDueAffectionRatings()],
   roleDeleted: [(roleId) => forgetDeletedRole(rt, roleId)],
-  rosterGrew: [],
+  rosterGrew: [() => rt.ratings.runDueAffectionRatings()],
 })

@@ -13,4 +13,15 @@ export const createRelationsMembers = (rt: Runtime) => ({
     rt.roles.patchCharacter(roleId, remarks)
     await rt.records.persistSettings()
   },
+  getAffectionOverview: rt.affection.getAffectionOverview,
+  setUserAffection: rt.affection.setUserAffection,
+  getBlockedCharacters: rt.affection.getBlockedCharacters,
+  runDueAffectionRatings: rt.ratings.runDueAffectionRatings,
+  forceInitialAffectionRatings: rt.ratings.forceInitialAffectionRatings,
+  getEmotionState: rt.emotions.getEmotionState,
+  deleteEmotionHistoryEntry: rt.emotions.deleteEmotionHistoryEntry,
+  getServerEmotionState: rt.emotionSync.getServerEmotionState,
+  refreshServerEmotionState: rt.emotionSync.refreshServerEmotionState,
+  getEmbodiedSnapshot: rt.bodies.getEmbodiedSnapshot,
+  getDesireState: rt.desires.getDesireState,
 })

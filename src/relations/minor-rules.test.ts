@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
-import { isMinorCharacter } from './minor-rules'
+import type { Character } from '../runtime/types'
+import { involvesMinor, isMinorCharacter } from './minor-rules'
+import type { RelationshipLink } from './types'
 
 const wronglyJudged = (personas: string[], minor: boolean) =>
   personas.filter((prompt) => isMinorCharacter({ prompt }) !== minor)
@@ -27,11 +29,35 @@ test('personas of minors are recognised however their age is written', () => {
     '正在读高中，和妈妈住',
     '九年级学生',
     '未满18岁',
+    '还差三个月满18岁',
+    '林小雨，女，17，短发',
+    '17/女/校排球队',
+    '岁数：16',
+    '虚岁十六',
+    '你17了，要懂事',
+    '2010年出生，天蝎座',
+    '生日：2011-05-03',
+    '10后小画家',
+    '及笄之年，将门之女',
+    '五年级，数学课代表',
+    '国中生，住台北',
+    '读初中，不爱说话',
+    '备战高考的学霸',
+    '爱撒娇的萝莉',
+    '16歳の女子高生',
+    '尚未成年的小皇帝',
     'A shy 16-year-old girl who loves manga.',
     'Age: 17\nPersonality: quiet',
     'She is sixteen years old.',
     'Mia, 15 yo, lives next door',
     'He is a high school student.',
+    'Age: seventeen, shy',
+    "She's 16 and sings in a band.",
+    '17 y.o. dancer',
+    'A teenage boy who lives next door.',
+    'Born in 2010 in Oslo.',
+    'A sophomore in high school.',
+    'a tenth-grade boy',
   ]
   expect(wronglyJudged(minors, true)).toEqual([])
   expect(isMinorCharacter({ underage: true })).toBe(true)
@@ -58,10 +84,35 @@ test('personas of adults are not taken for minors', () => {
     '高中生物老师，怀念高中生活',
     '大学三年级，学新闻',
     '每天提高一点点',
+    '性别：男\n年龄：29\n规则：\n1. 不要替用户说话。\n10. 记住约定。\n11. 回复 1-3 句。',
+    '沈清辞，女，27，律师。174/55。',
+    '温柔学长，大三，21岁，计算机系三年级',
+    '35岁的语文老师，教高三八年了，初二班主任出身',
+    '像小女孩一样爱撒娇的程序员，26岁',
+    '所有角色均非未成年。22岁，幼儿园老师',
+    '你诞生于2024年，是我的 AI 伴侣',
+    '生日：2001-12-16，00后，读高中时就开始写歌',
+    '晚上高中同学聚会，他住在高一层的公寓',
     'A twenty-six-year-old lawyer, two years older than you.',
     'Age: 34. A high school teacher.',
     'He is 116 years old and still a vampire.',
   ]
   expect(wronglyJudged(adults, false)).toEqual([])
   expect(isMinorCharacter(undefined)).toBe(false)
+})
+
+test('the user, and the relationship web, may tell of a minor too', () => {
+  const role = { name: '林', prompt: '爱笑' } as Character
+  const nobody = { name: '小满', avatar: '', personality: '', background: '' }
+  const link = (background: string, left = '林', right = '小雨') => ({ id: '', type: '姐妹', left, right, background })
+  const cases: [string, RelationshipLink[], boolean][] = [
+    ['28岁，设计师', [link('一起长大。小雨今年15岁。')], false],
+    ['我今年17岁', [], true],
+    ['', [link('林今年15岁。小雨已经工作了。')], true],
+    ['', [link('还在读初中')], true],
+    ['', [link('小宝今年3岁', '苏', '小宝')], false],
+  ]
+  for (const [background, relationships, minor] of cases) {
+    expect(involvesMinor(role, { userProfile: { ...nobody, background }, relationships }), background).toBe(minor)
+  }
 })

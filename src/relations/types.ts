@@ -1,3 +1,5 @@
+import type { Settings } from '../runtime/types'
+
 export interface AffectionHistoryEntry {
   id: string
   score: number
@@ -23,6 +25,34 @@ export interface AffectionRecord {
 export interface CharacterAffectionEntry {
   score: number
   history: AffectionHistoryEntry[]
+}
+
+/** One role in the panels of scores. */
+export interface AffectionOverviewItem {
+  profileId: string
+  name: string
+  avatar: string
+  aiAffection: AffectionRecord
+  userAffection: AffectionRecord
+  characterAffectionStatus: {
+    /** Roles that it has met and not rated yet. */
+    missingCount: number
+    lastAttemptAt: number
+    lastError: string
+  }
+  characterAffection: (CharacterAffectionEntry & {
+    targetProfileId: string
+    name: string
+    avatar: string
+    deleted: boolean
+  })[]
+}
+
+export interface BlockedCharacter {
+  id: string
+  name: string
+  avatar: string
+  deleted: boolean
 }
 
 export type EmotionKey =
@@ -64,6 +94,23 @@ export interface EmotionState {
   history: EmotionHistoryEntry[]
 }
 
+/** A role's emotions as their card shows them. */
+export interface EmotionCard extends Pick<EmotionState, 'reason' | 'trigger' | 'updatedAt' | 'history'> {
+  /** All of them, in the order of the table. */
+  dimensions: { key: EmotionKey; label: string; value: number; source?: 'desire' }[]
+  strongest: { key: EmotionKey; label: string; value: number } | null
+  enabled: boolean
+}
+
+/** What the companion server makes of a role's emotions. */
+export interface ServerEmotionState {
+  characterId: string
+  /** From 0 to 10: what the role shows, and what it feels. */
+  scores: Record<string, { surface: number; inner: number }>
+  revision: number
+  updatedAt: string
+}
+
 export type DriveKey = 'attachment' | 'curiosity' | 'reflection' | 'duty' | 'social' | 'fatigue' | 'libido' | 'stress'
 
 export type SenseKey = 'touch' | 'smell' | 'taste' | 'sound'
@@ -97,6 +144,18 @@ export interface EmbodiedState {
   }
 }
 
+export type EmbodiedIntent = 'rest' | 'solo_candidate' | 'comfort' | 'explore' | 'close' | 'tease' | 'steady'
+
+/** A body at one moment, as screens show it. */
+export interface EmbodiedSnapshot {
+  drives: Record<DriveKey, number>
+  senses: { key: SenseKey; label: string; value: number }[]
+  arousal: number
+  refractory: boolean
+  intent: EmbodiedIntent
+  solo: Pick<EmbodiedState['solo'], 'phase' | 'mode'>
+}
+
 export interface DesireEvent {
   at: number
   type: 'release' | 'edge' | 'self' | 'change'
@@ -106,9 +165,11 @@ export interface DesireEvent {
   note: string
 }
 
+export type DesireWant = 'closeness' | 'attention' | 'touch' | 'intimacy'
+
 export interface DesireState {
   level: number
-  want: 'closeness' | 'attention' | 'touch' | 'intimacy' | ''
+  want: DesireWant | ''
   updatedAt: number
   lastInteractionAt: number
   refractoryUntil: number
@@ -118,6 +179,17 @@ export interface DesireState {
   edgeCount: number
   selfPendingMention: boolean
   events: DesireEvent[]
+}
+
+/** The desire meter as its panel shows it. */
+export interface DesireView extends Pick<DesireState, 'level' | 'want' | 'refractoryUntil' | 'edgeCount'> {
+  label: string
+  line: string
+  /** In a word. */
+  state: string
+  explicitness: Settings['desireExplicitness']
+  /** Newest first, each with its line. */
+  events: (DesireEvent & { text: string })[]
 }
 
 /** One long-term memory line of a role. */

@@ -10,6 +10,13 @@ import type { ToolRunner } from '../agent/tools/tool-runner'
 import type { Turns } from '../agent/turn/turns'
 import type { Phone } from '../platform/phone'
 import type { Notifications } from '../presence/notifications'
+import type { CompanionServer } from '../presence/server/companion-server'
+import type { Affection } from '../relations/affection/affection'
+import type { Ratings } from '../relations/affection/ratings'
+import type { Bodies } from '../relations/body/bodies'
+import type { Desires } from '../relations/desire/desires'
+import type { EmotionSync } from '../relations/emotion/emotion-sync'
+import type { Emotions } from '../relations/emotion/emotions'
 import type { Memories } from '../relations/memory/memories'
 import type { OrganizeMemoryImport } from '../relations/memory/memory-import'
 import type { Wallet } from '../role-phone/wallet'
@@ -55,9 +62,17 @@ export interface Runtime {
   toolRunner: ToolRunner
   hostLock: HostLock
 
+  affection: Affection
+  ratings: Ratings
+  emotions: Emotions
+  emotionSync: EmotionSync
+  bodies: Bodies
+  desires: Desires
   memories: Memories
   organizeMemoryImport: OrganizeMemoryImport
+
   notifications: Notifications
+  companionServer: CompanionServer
 
   wallet: Wallet
 }

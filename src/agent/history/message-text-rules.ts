@@ -1,3 +1,4 @@
+import { clockText } from '../../runtime/basics/date-rules'
 import { voiceNoteModelText } from '../../voice/voice-note-rules'
 import type { AffectionateActionName, CallMessage, JournalRef } from '../types'
 
@@ -20,9 +21,7 @@ export const monthDayText = (at?: number): string => {
 export const weekdayStamp = (at?: number): string => {
   const day = monthDayText(at)
   if (!day) return ''
-  const date = new Date(at as number)
-  const [hours, minutes] = [date.getHours(), date.getMinutes()].map((part) => String(part).padStart(2, '0'))
-  return `[${day} 周${WEEKDAYS[date.getDay()]} ${hours}:${minutes}]`
+  return `[${day} 周${WEEKDAYS[new Date(at as number).getDay()]} ${clockText(at as number)}]`
 }
 
 const MARKER_START = '[[express_affectionate_action:'

@@ -92,7 +92,11 @@ test('a role learns what it lived through, and only what it may know', () => {
 
   const live = sectionsOf(rt.prompts.buildChatPrompt('lin', TODAY, { toolNames: ['read_moments'] }))[2]
   expect(live).toMatchInlineSnapshot(`
-    "【最近心情】
+    "【你的私人好感度·当前】目前还没有基础分；后台会让你自由做一次首次评分，不存在系统预设分。
+
+    【你对其他角色的私人评分·当前】你目前还没有与其他角色发生需要建立首次评分的真实接触。
+
+    【最近心情】
     2026-10-07 🙂 还行
     2026-10-01 🙂 还行
 
@@ -125,11 +129,20 @@ test('a role learns what it lived through, and only what it may know', () => {
     【被钉起来的重要话】这些是 TA 特意钉成便签的话，可见在 TA 心里有分量。你可以记着，在合适的时候呼应或提起，不必点明它们被钉过。
         · [用户说] 下雨也来接我
 
-    【生理期状态】小满主动把生理期记录分享给了你，方便你适时体贴地关心。小满现在正处于生理期第 2 天。如果合适可以自然地问候一句（比如提醒喝热水、别吃太辣、注意休息），但别每次都提、别追问细节，也别在不合适的场合突然说起，分寸感最重要。"
+    【生理期状态】小满主动把生理期记录分享给了你，方便你适时体贴地关心。小满现在正处于生理期第 2 天。如果合适可以自然地问候一句（比如提醒喝热水、别吃太辣、注意休息），但别每次都提、别追问细节，也别在不合适的场合突然说起，分寸感最重要。
+
+    【此刻身体状态】这是已持久化的内在状态，不是用户说的话，也不是需要汇报的数据。让它只无声影响节奏、措辞和动作；绝不复述数值、解析过程或系统名称。当前倾向：想回应。感官余韵：没有明显残留。身体节奏：节奏平稳。"
   `)
 
   const withoutTools = sectionsOf(rt.prompts.buildChatPrompt('lin', TODAY))[2] as string
-  expect(withoutTools.match(/【.*?】/g)).toEqual(['【最近心情】', '【今天的重要日子】', '【你们已经约好的事】'])
+  expect(withoutTools.match(/【.*?】/g)).toEqual([
+    '【你的私人好感度·当前】',
+    '【你对其他角色的私人评分·当前】',
+    '【最近心情】',
+    '【今天的重要日子】',
+    '【你们已经约好的事】',
+    '【此刻身体状态】',
+  ])
 })
 
 test('no text of others opens a section of its own', () => {

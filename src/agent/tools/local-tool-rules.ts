@@ -10,7 +10,7 @@ export interface LocalTool extends ToolDefinition {
   /** Feature switches, platform, data present. Permissions are the list's own business. */
   offered?(context: ToolContext): boolean
   /** What this role reads of the tool in place of the texts above: a role described as a minor reads less. */
-  textsFor?(context: ToolContext): Partial<Pick<ToolDefinition, 'description' | 'inputSchema'>>
+  textsFor?(context: ToolContext): Partial<Omit<ToolDefinition, 'name'>>
   /** Listed although its permission is "deny". */
   listedWhenDenied?: boolean
   /** Decides in place of what the user has stored. */

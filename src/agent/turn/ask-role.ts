@@ -69,7 +69,6 @@ export const askRole = async (rt: Runtime, question: Question): Promise<Finished
       ...callbacks,
       ...context,
       provider,
-      desireProfileId: roleId,
       toolExecutions: question.toolExecutions,
       enabledToolNames: toolNames,
       disabledToolNames: hostAction ? LOCK_TOOL_NAMES : [],
@@ -85,6 +84,7 @@ export const askRole = async (rt: Runtime, question: Question): Promise<Finished
     lockHandled: hostAction !== null,
   })
   throwIfAborted(signal)
+  if (reply.desireTag) rt.desires.applyDesireEventToRole(roleId, reply.desireTag)
   return finished
 }
 

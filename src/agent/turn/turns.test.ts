@@ -3,7 +3,6 @@ import { passUntil } from '../../../dev/phone/test-clock'
 import { createTestRuntime } from '../../../dev/phone/test-runtime'
 import { type ModelService, startModelService } from '../../../dev/services/model/service'
 import type { PlatformName } from '../../platform/types'
-import { affectionateActionEvent } from '../../relations/body/affectionate-action-rules'
 import { DB_KEY, SETTINGS_KEY } from '../../runtime/records'
 import type { ToolInput } from '../tools/local-tool-rules'
 import type { ChatSendPayload, ChatStreamCallbacks, ToolContext } from '../types'
@@ -229,12 +228,9 @@ test('what tools leave behind becomes part of the reply', async () => {
     const said = { ...voice, transcript: String(transcript), chineseTranslation: String(chineseTranslation) }
     return { ok: true, voiceMessageId: rt.replies.keepVoiceMessage(said) }
   })
-  addTool('express_affectionate_action', ({ action }) => ({
+  addTool('express_affectionate_action', ({ action }, { roleId }) => ({
     ok: true,
-    interaction: affectionateActionEvent(String(action), 'assistant', {
-      user: '小满',
-      role: rt.roles.requireRole('lin').character,
-    }),
+    interaction: rt.bodies.affectionateAction(roleId, action, 'assistant'),
   }))
   const gestures = ['pat', 'kiss', 'touch'].map((action) => toolCall('express_affectionate_action', { action }))
   const voices = [

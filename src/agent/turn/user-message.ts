@@ -1,4 +1,3 @@
-import { affectionateActionEvent } from '../../relations/body/affectionate-action-rules'
 import { transferPromptText } from '../../role-phone/wallet-rules'
 import { localToday } from '../../runtime/basics/date-rules'
 import { cutText } from '../../runtime/basics/text-rules'
@@ -47,11 +46,9 @@ const openConversation = (rt: Runtime, roleId: string, title: string): Conversat
 /** Checks what the user sends and stores it. Of a message that is refused nothing remains. */
 export const storeUserMessage = async (rt: Runtime, payload: ChatSendPayload): Promise<ChatMessage> => {
   const roleId = rt.roles.activeRoleId()
-  const role = rt.roles.requireRole(roleId)
-  const both = { user: rt.roles.userNameFor(role), role: role.character }
   const journal = journalPage(rt, payload, roleId)
   const recording = payload.voiceNote?.audio?.startsWith('data:audio/') ? payload.voiceNote : undefined
-  const gesture = payload.interaction && affectionateActionEvent(payload.interaction, 'user', both)
+  const gesture = rt.bodies.affectionateAction(roleId, payload.interaction, 'user')
 
   const wordless = payload.image || payload.transfer
   const typed = (payload.message ?? '').trim()

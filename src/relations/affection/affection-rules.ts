@@ -1,4 +1,14 @@
-import { clamp, isRecord, listOf, nonNegative, numberOf, recordOf, shortText } from '../../runtime/basics/value-rules'
+import { cutText, oneLine } from '../../runtime/basics/text-rules'
+import {
+  clamp,
+  isRecord,
+  listOf,
+  nonNegative,
+  numberOf,
+  recordOf,
+  shortText,
+  textOf,
+} from '../../runtime/basics/value-rules'
 import type { AffectionHistoryEntry, AffectionRecord, CharacterAffectionEntry } from '../types'
 
 /** "ai" is the role's private score of the user, "user" the user's score of the role. */
@@ -58,3 +68,25 @@ export const normalizeCharacterAffection = (value: unknown): Record<string, Char
         : [],
     ),
   )
+
+export const shortReason = (reason: unknown): string => cutText(oneLine(textOf(reason)), 180)
+
+/** An ordinary change of mind is 5 or 10, never more; 0 for no change at all. */
+export const affectionStep = (delta: number): number => Math.sign(delta) * (Math.abs(delta) < 7.5 ? 5 : 10)
+
+const bareText = (text: string): string => text.toLowerCase().replace(/[\s\p{P}\p{S}]/gu, '')
+
+/** The same kind word does not count twice. */
+export const isRepeatedRaiseReason = (history: AffectionHistoryEntry[], reason: string): boolean => {
+  const bare = bareText(reason)
+  return history
+    .slice(-24)
+    .map((entry) => bareText(entry.reason))
+    .some((old) => old !== '' && (old === bare || (bare.length >= 6 && (old.includes(bare) || bare.includes(old)))))
+}
+
+/** The record after a change, which its history remembers. */
+export const withChange = <Record extends { history: AffectionHistoryEntry[] }>(
+  record: Record,
+  entry: AffectionHistoryEntry,
+): Record => ({ ...record, score: entry.score, history: recentHistory([...record.history, entry]) })

@@ -24,8 +24,11 @@ export const defaultDrives: Readonly<Record<DriveKey, number>> = {
 export const EMBODIED_DRIVES = Object.keys(defaultDrives) as DriveKey[]
 export const EMBODIED_SENSES: readonly SenseKey[] = ['touch', 'smell', 'taste', 'sound']
 
-const KEPT_IDS = 180
-const KEPT_METRICS = 24
+export const KEPT_IDS = 180
+export const KEPT_METRICS = 24
+
+/** What a touch leaves that names no part of the body. */
+export const CLOSENESS = '贴近'
 
 export const newEmbodiedState = (at: number): EmbodiedState => {
   const sense = () => ({ value: 0, label: '', at })
@@ -61,7 +64,7 @@ export const newEmbodiedState = (at: number): EmbodiedState => {
 const share = (value: unknown, fallback: number): number => clamp(numberOf(value, fallback), 0, 1)
 const recentIds = (value: unknown): string[] => listOf(value).map(textOf).filter(Boolean).slice(-KEPT_IDS)
 
-const forEach = <K extends string, V>(keys: readonly K[], make: (key: K) => V): Record<K, V> =>
+export const fromKeys = <K extends string, V>(keys: readonly K[], make: (key: K) => V): Record<K, V> =>
   Object.fromEntries(keys.map((key) => [key, make(key)])) as Record<K, V>
 
 export const normalizeEmbodiedState = (value: unknown, now: number): EmbodiedState => {
@@ -73,9 +76,9 @@ export const normalizeEmbodiedState = (value: unknown, now: number): EmbodiedSta
   const fresh = newEmbodiedState(nonNegative(stored.driveAt, now))
   return {
     schemaVersion: 1,
-    drives: forEach(EMBODIED_DRIVES, (key) => share(drives[key], fresh.drives[key])),
+    drives: fromKeys(EMBODIED_DRIVES, (key) => share(drives[key], fresh.drives[key])),
     driveAt: fresh.driveAt,
-    senses: forEach(EMBODIED_SENSES, (key) => {
+    senses: fromKeys(EMBODIED_SENSES, (key) => {
       const sense = recordOf(senses[key])
       return {
         value: share(sense.value, 0),
@@ -114,9 +117,16 @@ export const normalizeEmbodiedState = (value: unknown, now: number): EmbodiedSta
   }
 }
 
-/** The body of a role that is described as a minor: it knows no desire. */
-export const withoutDesire = (state: EmbodiedState): EmbodiedState => ({
-  ...state,
-  drives: { ...state.drives, libido: 0 },
-  arousal: { ...state.arousal, value: 0 },
-})
+/** The same body for a minor: it knows no desire, and remembers none. */
+export const withoutDesire = (body: EmbodiedState): EmbodiedState => {
+  const { arousal, solo, lastIntimacyAt } = newEmbodiedState(body.driveAt)
+  const { touch } = body.senses
+  return {
+    ...body,
+    drives: { ...body.drives, libido: 0 },
+    senses: { ...body.senses, touch: { ...touch, label: touch.label && CLOSENESS } },
+    arousal: { ...arousal, processedEventIds: body.arousal.processedEventIds },
+    solo: { ...solo, lastInteractionAt: body.solo.lastInteractionAt },
+    lastIntimacyAt,
+  }
+}

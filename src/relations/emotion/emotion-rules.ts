@@ -1,5 +1,5 @@
 import { clamp, listOf, nonNegative, numberOf, recordOf, shortText } from '../../runtime/basics/value-rules'
-import type { EmotionHistoryEntry, EmotionKey, EmotionState } from '../types'
+import type { EmotionChange, EmotionHistoryEntry, EmotionKey, EmotionState } from '../types'
 
 export const emotionDimensions: readonly { key: EmotionKey; label: string }[] = [
   { key: 'longing', label: '思念' },
@@ -44,3 +44,43 @@ export const normalizeEmotionState = (value: unknown): EmotionState => {
     history: listOf<EmotionHistoryEntry>(stored.history).slice(-KEPT_HISTORY),
   }
 }
+
+/** The state that these changes lead to. What only older changes had set is not in it. */
+export const emotionStateFromHistory = (history: EmotionHistoryEntry[]): EmotionState => {
+  const values: Record<string, number> = {}
+  for (const { key, to } of history.flatMap(({ changes }) => changes)) values[key] = emotionValue(to, values[key])
+  const { trigger = '', reason = '', createdAt = 0 } = history[history.length - 1] ?? {}
+  return normalizeEmotionState({ values, trigger, reason, updatedAt: createdAt, history })
+}
+
+/** The same state for a role that may feel no desire; changes that tell of it are left out whole, with their words. */
+export const withoutDesireFeeling = (state: EmotionState): EmotionState => {
+  const innocent = state.history.filter(({ changes }) => !changes.some(({ key }) => key === 'desire'))
+  if (innocent.length === state.history.length) return { ...state, values: { ...state.values, desire: 0 } }
+  const { trigger, reason, updatedAt } = emotionStateFromHistory(innocent)
+  return { trigger, reason, updatedAt, history: innocent, values: { ...state.values, desire: 0 } }
+}
+
+export interface StrongestEmotion {
+  key: EmotionKey
+  label: string
+  value: number
+}
+
+export const strongestEmotion = ({ values }: Pick<EmotionState, 'values'>): StrongestEmotion | null =>
+  emotionDimensions
+    .map((dimension) => ({ ...dimension, value: values[dimension.key] ?? 0 }))
+    .reduce<StrongestEmotion | null>((best, one) => (one.value > (best?.value ?? 0) ? one : best), null)
+
+/** What the tool's input changes, in the order of the table. */
+export const emotionChanges = (
+  { values }: EmotionState,
+  input: Record<string, unknown>,
+  keys: readonly EmotionKey[],
+): EmotionChange[] =>
+  keys
+    .map((key) => {
+      const from = values[key] ?? 0
+      return { key, label: emotionLabels[key], from, to: emotionValue(input[key], from) }
+    })
+    .filter(({ from, to }) => from !== to)

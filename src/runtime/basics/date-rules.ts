@@ -1,9 +1,16 @@
 export const DAY_MS = 86_400_000
 
+const twoDigits = (value: number): string => String(value).padStart(2, '0')
+
+/** "09:05", in the phone's own time zone. */
+export const clockText = (at: number): string => {
+  const date = new Date(at)
+  return `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`
+}
+
 /** The day of a moment as "YYYY-MM-DD", in the phone's own time zone. */
 export const localToday = (now: number): string => {
   const date = new Date(now)
-  const twoDigits = (value: number) => String(value).padStart(2, '0')
   return `${String(date.getFullYear()).padStart(4, '0')}-${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`
 }
 

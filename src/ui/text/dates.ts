@@ -1,11 +1,7 @@
-import { localToday } from '../../runtime/basics/date-rules'
+import { clockText, localToday } from '../../runtime/basics/date-rules'
 
 /** The calendar date where the device is, as "YYYY-MM-DD". */
 export const toLocalDate = (date = new Date()): string => localToday(date.getTime())
 
 /** "09:05"; nothing for a time that is missing. */
-export const formatClock = (at?: number | null): string => {
-  if (!at) return ''
-  const date = new Date(at)
-  return [date.getHours(), date.getMinutes()].map((part) => String(part).padStart(2, '0')).join(':')
-}
+export const formatClock = (at?: number | null): string => (at ? clockText(at) : '')

@@ -1,0 +1,34 @@
+import { recordOf, shortText, textOf } from '../../runtime/basics/value-rules'
+import { DEFAULT_SERVER_URL } from '../../runtime/settings-rules'
+import type { Settings } from '../../runtime/types'
+
+/** How to reach the companion server, as the user set it up. */
+export interface ServerConnection {
+  /** Server push is on. Some features need only the connection. */
+  enabled: boolean
+  baseUrl: string
+  token: string
+}
+
+export const serverPushSettings = ({ serverPush }: Pick<Settings, 'serverPush'>): ServerConnection => ({
+  enabled: serverPush.enabled === true,
+  baseUrl: serverPush.baseUrl.trim().replace(/\/+$/, '') || DEFAULT_SERVER_URL,
+  token: serverPush.token.trim(),
+})
+
+/** Whether requests may go out: the user's token never leaves over an open line. */
+export const canConnect = ({ baseUrl, token }: ServerConnection): boolean =>
+  /^https:\/\//i.test(baseUrl) && token !== ''
+
+/** A refusal of the server, with what clients tell apart. */
+export interface ServerError extends Error {
+  status: number
+  code: string
+}
+
+export const serverResponseError = (status: number, body: unknown): ServerError => {
+  const { error, message } = recordOf(body)
+  const { code, message: reason } = recordOf(error)
+  const text = shortText(reason, 120) || shortText(message, 120)
+  return Object.assign(new Error(`服务端返回 ${status}${text && `：${text}`}`), { status, code: textOf(code) })
+}

@@ -1,0 +1,87 @@
+import type { AffectionateAction, ChatMessage } from '../../agent/types'
+import { DAY_MS } from '../../runtime/basics/date-rules'
+import type { Runtime } from '../../runtime/runtime'
+import type { RoleProfile } from '../../runtime/types'
+import { involvesMinor } from '../minor-rules'
+import type { EmbodiedSnapshot } from '../types'
+import { affectionateActionEvent } from './affectionate-action-rules'
+import { type BodyOptions, type EmbodiedEvent, embodiedPrompt, embodiedSnapshot, liveThrough } from './body-rules'
+import { newEmbodiedState } from './embodied-rules'
+
+/** The roles' bodies. They live on with every message of their chats. */
+export interface Bodies {
+  feedEmbodiedMessage(message: ChatMessage): Promise<void>
+  /** Lives through all of the role's chats again, after some of their messages were exchanged. */
+  rebuildEmbodiedState(roleId: string): Promise<void>
+  /** The active role's body as it is now. */
+  getEmbodiedSnapshot(): EmbodiedSnapshot
+  /** A pat, a kiss or a touch between the user and the role; null for anything else, and for what no minor gets. */
+  affectionateAction(roleId: string, action: unknown, actor: AffectionateAction['actor']): AffectionateAction | null
+  /** What the role feels of its body; empty when it has none. */
+  embodiedPromptText(role: RoleProfile): string
+}
+
+/** Gestures are felt, other events are not. */
+const isFelt = ({ event, embodied }: ChatMessage): boolean => !event || embodied === true
+
+const eventOf = ({ id, content, role, createdAt }: ChatMessage): EmbodiedEvent => ({
+  eventId: `message:${id}`,
+  text: content,
+  actor: role,
+  now: createdAt,
+})
+
+/** By then nothing is left of a feeling. */
+const FADED_AFTER = 7 * DAY_MS
+
+export const createBodies = (rt: Runtime): Bodies => {
+  const optionsFor = ({ character }: RoleProfile): BodyOptions => ({
+    soloEnabled: character.soloEnabled,
+    minor: involvesMinor(character, rt.records.settings()),
+  })
+
+  const embodiedRole = (roleId: string): RoleProfile | undefined => {
+    const role = rt.roles.findRole(roleId)
+    return role?.character.embodiedEnabled ? role : undefined
+  }
+
+  return {
+    async feedEmbodiedMessage(message) {
+      const role = embodiedRole(message.characterId)
+      if (!role || !isFelt(message)) return
+      const embodiedState = liveThrough(role.character.embodiedState, [eventOf(message)], optionsFor(role))
+      rt.roles.patchCharacter(role.id, { embodiedState })
+      await rt.records.persistSettings()
+    },
+
+    async rebuildEmbodiedState(roleId) {
+      const role = embodiedRole(roleId)
+      if (!role) return
+      const since = rt.phone.clock.now() - FADED_AFTER
+      const events = rt.records
+        .db()
+        .messages.filter((message) => message.characterId === roleId && message.createdAt >= since && isFelt(message))
+        .sort((a, b) => a.createdAt - b.createdAt)
+        .map(eventOf)
+      const embodiedState = liveThrough(newEmbodiedState(Math.max(role.createdAt, since)), events, optionsFor(role))
+      rt.roles.patchCharacter(roleId, { embodiedState })
+      await rt.records.persistSettings()
+    },
+
+    getEmbodiedSnapshot() {
+      const role = rt.roles.requireRole()
+      return embodiedSnapshot(role.character.embodiedState, rt.phone.clock.now(), optionsFor(role).minor)
+    },
+
+    affectionateAction(roleId, action, actor) {
+      const role = rt.roles.requireRole(roleId)
+      const names = { user: rt.roles.userNameFor(role), role: role.character.name.trim() || 'TA' }
+      return affectionateActionEvent(action, actor, names, optionsFor(role).minor)
+    },
+
+    embodiedPromptText: (role) =>
+      role.character.embodiedEnabled
+        ? embodiedPrompt(role.character.embodiedState, rt.phone.clock.now(), optionsFor(role))
+        : '',
+  }
+}

@@ -1,0 +1,81 @@
+import { deepClone } from '../../runtime/basics/clone-rules'
+import type { Runtime } from '../../runtime/runtime'
+import type { RoleProfile } from '../../runtime/types'
+import { advanceDesire } from '../desire/desire-rules'
+import { involvesMinor } from '../minor-rules'
+import type { EmotionCard, EmotionKey, EmotionState } from '../types'
+import {
+  emotionDimensions,
+  emotionKeys,
+  emotionStateFromHistory,
+  normalizeEmotionState,
+  strongestEmotion,
+  withoutDesireFeeling,
+} from './emotion-rules'
+
+/** What the roles feel at the moment. They change it themselves, through their tool. */
+export interface Emotions {
+  /** The feelings that this role can have. */
+  keysFor(role: RoleProfile): readonly EmotionKey[]
+  emotionStateOf(role: RoleProfile): EmotionState
+  /** The same with the desire meter in place of the desire, where the role has one. */
+  feltNow(role: RoleProfile): EmotionState
+  /** Of that role, or of the active one. */
+  getEmotionState(roleId: string): EmotionCard
+  deleteEmotionHistoryEntry(roleId: string, entryId: string): Promise<{ ok: true; state: EmotionState }>
+}
+
+const innocentKeys = emotionKeys.filter((key) => key !== 'desire')
+
+export const createEmotions = (rt: Runtime): Emotions => {
+  const mayDesire = ({ character }: RoleProfile) => !involvesMinor(character, rt.records.settings())
+
+  const emotions: Emotions = {
+    keysFor: (role) => (mayDesire(role) ? emotionKeys : innocentKeys),
+
+    emotionStateOf(role) {
+      const state = normalizeEmotionState(role.character.emotionState)
+      return mayDesire(role) ? state : withoutDesireFeeling(state)
+    },
+
+    feltNow(role) {
+      const state = emotions.emotionStateOf(role)
+      if (!rt.desires.isAllowed(role)) return state
+      const { level } = advanceDesire(role.character.desireState, rt.phone.clock.now())
+      return { ...state, values: { ...state.values, desire: level } }
+    },
+
+    getEmotionState(roleId) {
+      const role = rt.roles.findRole(roleId) ?? rt.roles.requireRole()
+      const state = emotions.feltNow(role)
+      const { reason, trigger, updatedAt, history } = state
+      const metered = rt.desires.isAllowed(role)
+      return {
+        dimensions: emotionDimensions.map(({ key, label }) => ({
+          key,
+          label,
+          value: state.values[key] ?? 0,
+          ...(metered && key === 'desire' && { source: 'desire' }),
+        })),
+        strongest: strongestEmotion(state),
+        reason,
+        trigger,
+        updatedAt,
+        history: deepClone(history).reverse(),
+        enabled: rt.records.settings().emotionCardEnabled !== false,
+      }
+    },
+
+    async deleteEmotionHistoryEntry(roleId, entryId) {
+      const { history } = normalizeEmotionState(rt.roles.requireRole(roleId).character.emotionState)
+      const kept = history.filter(({ id }) => id !== entryId)
+      if (kept.length === history.length) throw new Error('这条心绪变化已经不在了')
+      const emotionState = emotionStateFromHistory(kept)
+      rt.roles.patchCharacter(roleId, { emotionState })
+      await rt.records.persistSettings()
+      rt.phone.events.emit('morvik-emotion-changed', { profileId: roleId, changes: [], deletedEntryId: entryId })
+      return { ok: true, state: deepClone(emotionState) }
+    },
+  }
+  return emotions
+}

@@ -1,0 +1,16 @@
+import type { LocalTool } from '../agent/tools/local-tool-rules'
+import type { Runtime } from '../runtime/runtime'
+import { createBlockTools } from './affection/block-tools'
+import { createScoreTools } from './affection/score-tools'
+import { createGestureTool } from './body/gesture-tool'
+import { createEmotionTool } from './emotion/emotion-tool'
+import { createRemarkTool } from './remark-tool'
+
+/** The tools with which a role changes what it feels, and shows it. */
+export const createRelationsTools = (rt: Runtime): LocalTool[] => [
+  createRemarkTool(rt),
+  ...createScoreTools(rt),
+  createEmotionTool(rt),
+  createGestureTool(rt),
+  ...createBlockTools(rt),
+]

@@ -1,0 +1,21 @@
+const parse = (text: string): unknown => {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
+}
+
+const span = (text: string, open: string, close: string): string =>
+  text.slice(text.indexOf(open), text.lastIndexOf(close) + 1)
+
+/** The JSON in a model's answer, with a fence or a few words around it; null when there is none. */
+export const parseLooseJson = (answer: string): unknown => {
+  const text = answer
+    .trim()
+    .replace(/^```(?:json)?\s*/i, '')
+    .replace(/\s*```$/, '')
+  const found = [text, span(text, '[', ']'), span(text, '{', '}')].map(parse).find((value) => value !== undefined)
+  // JSON in a JSON text.
+  return typeof found === 'string' && found !== answer ? parseLooseJson(found) : (found ?? null)
+}
