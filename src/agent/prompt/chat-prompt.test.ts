@@ -18,18 +18,10 @@ const world = (platform: PlatformName, character: Partial<Character>) => {
     normalizeProfile({ id: 'lin', character, createdAt: NOW }, 0, facts),
     normalizeProfile({ id: 'su', character: { name: '苏' } }, 1, facts),
   ]
-  const findRole = (id: string) => settings.profiles.find((role) => role.id === id)
   const { rt } = createTestRuntime({
     platform,
     now: NOW,
-    services: {
-      records: { settings: () => settings, db: () => db },
-      roles: {
-        findRole,
-        requireRole: findRole,
-        profileName: (id: string) => findRole(id)?.character.name || '未命名',
-      },
-    } as unknown as Partial<Runtime>,
+    services: { records: { settings: () => settings, db: () => db } } as unknown as Partial<Runtime>,
   })
   return { rt, settings, db }
 }

@@ -2,7 +2,6 @@ import type { AffectionateAction, ChatMessage } from '../../agent/types'
 import { DAY_MS } from '../../runtime/basics/date-rules'
 import type { Runtime } from '../../runtime/runtime'
 import type { RoleProfile } from '../../runtime/types'
-import { involvesMinor } from '../minor-rules'
 import type { EmbodiedSnapshot } from '../types'
 import { affectionateActionEvent } from './affectionate-action-rules'
 import { type BodyOptions, type EmbodiedEvent, embodiedPrompt, embodiedSnapshot, liveThrough } from './body-rules'
@@ -35,9 +34,9 @@ const eventOf = ({ id, content, role, createdAt }: ChatMessage): EmbodiedEvent =
 const FADED_AFTER = 7 * DAY_MS
 
 export const createBodies = (rt: Runtime): Bodies => {
-  const optionsFor = ({ character }: RoleProfile): BodyOptions => ({
+  const optionsFor = ({ id, character }: RoleProfile): BodyOptions => ({
     soloEnabled: character.soloEnabled,
-    minor: involvesMinor(character, rt.records.settings()),
+    minor: rt.roles.isWithMinor(id),
   })
 
   const embodiedRole = (roleId: string): RoleProfile | undefined => {

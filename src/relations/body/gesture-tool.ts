@@ -1,7 +1,6 @@
 import { inputSchema, type LocalTool } from '../../agent/tools/local-tool-rules'
-import type { AffectionateActionName, ToolContext } from '../../agent/types'
+import type { AffectionateActionName } from '../../agent/types'
 import type { Runtime } from '../../runtime/runtime'
-import { involvesMinor } from '../minor-rules'
 import { affectionateActions, gesturesWith } from './affectionate-action-rules'
 
 const textsOf = (gestures: AffectionateActionName[]) => {
@@ -13,20 +12,18 @@ const textsOf = (gestures: AffectionateActionName[]) => {
 }
 
 export const createGestureTool = (rt: Runtime): LocalTool => {
-  const isWithMinor = ({ roleId }: ToolContext) =>
-    involvesMinor(rt.roles.requireRole(roleId).character, rt.records.settings())
   return {
     name: 'express_affectionate_action',
     title: '用一个亲密小动作回应 TA',
     core: true,
     ...textsOf(gesturesWith(false)),
     inTurn: 'always',
-    textsFor: (context) =>
-      isWithMinor(context) ? { title: '用一个小动作回应 TA', ...textsOf(gesturesWith(true)) } : {},
-    async run({ action }, context) {
-      const interaction = rt.bodies.affectionateAction(context.roleId, action, 'assistant')
+    textsFor: ({ roleId }) =>
+      rt.roles.isWithMinor(roleId) ? { title: '用一个小动作回应 TA', ...textsOf(gesturesWith(true)) } : {},
+    async run({ action }, { roleId }) {
+      const interaction = rt.bodies.affectionateAction(roleId, action, 'assistant')
       if (!interaction) {
-        throw new Error(isWithMinor(context) ? '动作只能是拍一拍' : '亲密动作只能是拍一拍、亲一亲或摸一摸')
+        throw new Error(rt.roles.isWithMinor(roleId) ? '动作只能是拍一拍' : '亲密动作只能是拍一拍、亲一亲或摸一摸')
       }
       const message = `已记录动作：${interaction.eventLabel}。接下来继续自然回复，不要把它解释成工具或系统。`
       return { ok: true, interaction, message }

@@ -33,7 +33,7 @@ export const createEmotionTool = (rt: Runtime): LocalTool => ({
   inputSchema: schemaFor(emotionKeys),
   inTurn: 'always',
   offered: () => rt.records.settings().emotionCardEnabled !== false,
-  textsFor: ({ roleId }) => ({ inputSchema: schemaFor(rt.emotions.keysFor(rt.roles.requireRole(roleId))) }),
+  textsFor: ({ roleId }) => ({ inputSchema: schemaFor(rt.emotions.keysFor(roleId)) }),
 
   async run(input, { roleId }) {
     const role = rt.roles.findRole(roleId)
@@ -43,7 +43,7 @@ export const createEmotionTool = (rt: Runtime): LocalTool => ({
     if (!trigger || !reason) throw new Error('每次更新内心状态都要说明触发点和原因')
 
     const before = rt.emotions.emotionStateOf(role)
-    const changes = emotionChanges(before, input, rt.emotions.keysFor(role))
+    const changes = emotionChanges(before, input, rt.emotions.keysFor(roleId))
     if (!changes.length) {
       return { ok: true, changed: false, message: '这次的数值跟当前状态一样，没有记录新的变化。' }
     }

@@ -2,7 +2,6 @@ import { deepClone } from '../../runtime/basics/clone-rules'
 import type { Runtime } from '../../runtime/runtime'
 import type { RoleProfile } from '../../runtime/types'
 import { advanceDesire } from '../desire/desire-rules'
-import { involvesMinor } from '../minor-rules'
 import type { EmotionCard, EmotionKey, EmotionState } from '../types'
 import {
   emotionDimensions,
@@ -16,7 +15,7 @@ import {
 /** What the roles feel at the moment. They change it themselves, through their tool. */
 export interface Emotions {
   /** The feelings that this role can have. */
-  keysFor(role: RoleProfile): readonly EmotionKey[]
+  keysFor(roleId: string): readonly EmotionKey[]
   emotionStateOf(role: RoleProfile): EmotionState
   /** The same with the desire meter in place of the desire, where the role has one. */
   feltNow(role: RoleProfile): EmotionState
@@ -28,14 +27,12 @@ export interface Emotions {
 const innocentKeys = emotionKeys.filter((key) => key !== 'desire')
 
 export const createEmotions = (rt: Runtime): Emotions => {
-  const mayDesire = ({ character }: RoleProfile) => !involvesMinor(character, rt.records.settings())
-
   const emotions: Emotions = {
-    keysFor: (role) => (mayDesire(role) ? emotionKeys : innocentKeys),
+    keysFor: (roleId) => (rt.roles.isWithMinor(roleId) ? innocentKeys : emotionKeys),
 
     emotionStateOf(role) {
       const state = normalizeEmotionState(role.character.emotionState)
-      return mayDesire(role) ? state : withoutDesireFeeling(state)
+      return rt.roles.isWithMinor(role.id) ? withoutDesireFeeling(state) : state
     },
 
     feltNow(role) {

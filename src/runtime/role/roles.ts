@@ -1,4 +1,5 @@
 import { phoneFacts } from '../../platform/phone'
+import { involvesMinor } from '../../relations/minor-rules'
 import { deepClone } from '../basics/clone-rules'
 import { removeRoleData } from '../data-rules'
 import { rosterGrew } from '../roster-grew'
@@ -27,6 +28,8 @@ export interface Roles {
   /** Lays the patch over the role's character, and over its mirror when the role is active. Saves nothing. */
   patchCharacter(roleId: string, patch: Partial<Character>): void
   isRoleDormant(roleId: string): boolean
+  /** The role or the user is described as a minor. Then nothing sexual may happen, anywhere. */
+  isWithMinor(roleId: string): boolean
   /** Whether the role may do anything by itself. */
   canRoleAct(role: RoleProfile | undefined): boolean
   usableProfiles(): RoleProfile[]
@@ -125,6 +128,10 @@ export const createRoles = (rt: Runtime): Roles => {
     },
 
     isRoleDormant: (roleId) => isDormant(findRole(roleId)),
+    isWithMinor(roleId) {
+      const role = findRole(roleId)
+      return !role || involvesMinor(role.character, rt.records.settings())
+    },
     canRoleAct,
     usableProfiles: () => profiles().filter(canRoleAct),
     profileName: (roleId) => findRole(roleId)?.character.name.trim() || '未命名',

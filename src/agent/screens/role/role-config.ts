@@ -1,4 +1,4 @@
-import { isMinorCharacter } from '../../../relations/minor-rules'
+import { involvesMinor } from '../../../relations/minor-rules'
 import type { Character, DialogueLanguage, SettingsPatch } from '../../../runtime/types'
 import { agent } from '../../../ui/agent'
 import { ask } from '../../../ui/dialog'
@@ -53,8 +53,8 @@ export const createRoleConfig = (): RoleConfig => {
 
   /** For minors there is no such thing to switch. */
   const showInnerState = () => {
-    const { character } = agent().getSettings()
-    const minor = isMinorCharacter({ ...character, prompt: prompt.value })
+    const settings = agent().getSettings()
+    const minor = involvesMinor({ ...settings.character, prompt: prompt.value }, settings)
     writeAttribute(find('cfg-embodied'), 'hidden', minor ? '' : null)
   }
 
