@@ -1,3 +1,4 @@
+import type { AffectionateActionName } from '../agent/types'
 import type { Runtime } from '../runtime/runtime'
 import type { Character } from '../runtime/types'
 
@@ -13,6 +14,7 @@ export const createRelationsMembers = (rt: Runtime) => ({
     rt.roles.patchCharacter(roleId, remarks)
     await rt.records.persistSettings()
   },
+
   getAffectionOverview: rt.affection.getAffectionOverview,
   setUserAffection: rt.affection.setUserAffection,
   getBlockedCharacters: rt.affection.getBlockedCharacters,
@@ -23,5 +25,8 @@ export const createRelationsMembers = (rt: Runtime) => ({
   getServerEmotionState: rt.emotionSync.getServerEmotionState,
   refreshServerEmotionState: rt.emotionSync.refreshServerEmotionState,
   getEmbodiedSnapshot: rt.bodies.getEmbodiedSnapshot,
+  /** The gesture of the user towards the active role; null for one that this role does not get. */
+  affectionateAction: (action: AffectionateActionName) =>
+    rt.bodies.affectionateAction(rt.roles.activeRoleId(), action, 'user'),
   getDesireState: rt.desires.getDesireState,
 })

@@ -1,5 +1,4 @@
 import type { AffectionateActionName, ChatSendPayload } from '../../../agent/types'
-import { affectionateActionEvent } from '../../../relations/body/affectionate-action-rules'
 import type { WalletTransfer } from '../../../role-phone/types'
 import { transferPromptText } from '../../../role-phone/wallet-rules'
 import { agent } from '../../../ui/agent'
@@ -48,8 +47,7 @@ export const sendMessage = async (options: SendOptions = {}): Promise<void> => {
     inputElement().dispatchEvent(new Event('input'))
   }
 
-  const role = agent().getSettings().character
-  const gesture = interaction && affectionateActionEvent(interaction, 'user', { user: userName(), role })
+  const gesture = interaction && agent().affectionateAction(interaction)
   if (interaction && !gesture) return
   const message: ShownMessage = {
     role: 'user',
