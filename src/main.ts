@@ -39,6 +39,7 @@ startWebView()
 startOverlays()
 const navigation = createNavigation({ refreshHome: refreshHomeParts, beforeHome: closeDrawer })
 const roleConfig = lateScreen(() => import('./agent/screens/role/role-config').then((m) => m.createRoleConfig()))
+const memoryList = lateScreen(() => import('./relations/screens/memory/memory-list').then((m) => m.createMemoryList()))
 const people = lateScreen(() => import('./relations/screens/people/people').then((m) => m.createPeopleEditors()))
 const toolConfig = lateScreen(() => import('./agent/screens/tools/tool-config').then((m) => m.createToolConfig()))
 fillPages({
@@ -54,6 +55,7 @@ fillPages({
   continueChat,
   conversationDeleted,
   openRoleConfig: async () => (await roleConfig()).open(),
+  openMemoryList: async () => (await memoryList())(),
   openUserProfileEditor: async () => (await people()).openUserProfileEditor(),
   openRelationships: async () => (await people()).openRelationships(),
   openSharedMemory: async () => (await people()).openSharedMemory(),

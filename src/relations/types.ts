@@ -203,6 +203,30 @@ export interface MemoryEntry {
   citySceneId?: string
 }
 
+/** How far a file is read. */
+export interface ImportProgress {
+  /** Counted from 1. */
+  chunk: number
+  total: number
+  /** Characters read before this chunk, and all of them. */
+  processed: number
+  length: number
+}
+
+export interface MemoryImportResult {
+  ok: true
+  /** Lines stored. */
+  added: number
+  /** Facts the model gave. */
+  extracted: number
+  /** New facts that the full memory could not take. */
+  noRoom: number
+  /** The facts were merged, for there were too many. */
+  condensed: boolean
+  /** Only the beginning of the text was read. */
+  truncated: boolean
+}
+
 export interface StarMapCard {
   id: string
   characterId: string

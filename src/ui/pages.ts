@@ -23,6 +23,8 @@ export interface Pages {
 
   /** The form of the active role. */
   openRoleConfig(): Promise<void>
+  /** What the active role remembers. */
+  openMemoryList(): Promise<void>
   openUserProfileEditor(): Promise<void>
   openRelationships(): Promise<void>
   openSharedMemory(): Promise<void>

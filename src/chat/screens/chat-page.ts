@@ -22,6 +22,10 @@ export const startChatPage = (): void => {
     closeDrawer()
     newChat()
   })
+  selectElement('#btn-memory')!.addEventListener('click', () => {
+    closeDrawer()
+    void pages.openMemoryList()
+  })
   window.addEventListener('morvik-settings-changed', refreshRoleHeader)
   window.addEventListener('morvik-profile-changed', refreshRoleHeader)
   afterReady(refreshRoleHeader)

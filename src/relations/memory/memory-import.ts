@@ -1,16 +1,7 @@
 import type { Runtime } from '../../runtime/runtime'
+import type { ImportProgress, MemoryImportResult } from '../types'
 import { readExcerpt } from './read-excerpt'
-import { CANCELLED, type FoundFacts, type ImportProgress, importMemoriesFromText } from './read-file'
-
-export interface MemoryImportResult extends Pick<FoundFacts, 'condensed' | 'truncated'> {
-  ok: true
-  /** Lines stored. */
-  added: number
-  /** Facts the model gave. */
-  extracted: number
-  /** New facts that the full memory could not take. */
-  noRoom: number
-}
+import { CANCELLED, importMemoriesFromText } from './read-file'
 
 export interface MemoryImportOptions {
   signal?: AbortSignal

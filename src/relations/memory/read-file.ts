@@ -1,3 +1,4 @@
+import type { ImportProgress } from '../types'
 import { parseMemoryList } from './memory-list-rules'
 
 export const CANCELLED = '已取消导入，未写入记忆'
@@ -16,15 +17,6 @@ const EXTRACT = `从资料提炼值得长期记住的事实（喜好、经历、
 const condense = (limit: number) =>
   `合并以下记忆，去重并保留关键事实、人物关系和约定，压缩至最多 ${limit} 条，每条不超过100字。不要编造。${ONLY_A_LIST}`
 const REMINDER = ' 上次格式错误，请严格遵守数组格式和条数上限。'
-
-export interface ImportProgress {
-  /** Counted from 1. */
-  chunk: number
-  total: number
-  /** Characters read before this chunk, and all of them. */
-  processed: number
-  length: number
-}
 
 export interface ReadOptions {
   /** Asks the model; a failure ends the reading. */

@@ -1,0 +1,140 @@
+import { html, render } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
+import { agent } from '../../../ui/agent'
+import { homeAvatarHtml } from '../../../ui/avatar'
+import { ask, dialogs } from '../../../ui/dialog'
+import { selectElement, writeText } from '../../../ui/elements'
+import { fitHeight } from '../../../ui/growing-field'
+import { isOverlayShown, showOverlay } from '../../../ui/overlays'
+import type { MemoryEntry } from '../../types'
+import { startMemoryImport } from './import-control'
+
+const OVERLAY = 'ov-memory'
+
+const notebook = html`
+  <svg class="drawing" viewBox="0 0 350 128" aria-hidden="true">
+    <path fill="var(--t-lamp)" opacity=".7" d="M214 31v34l6-5 6 5V32z" />
+    <g fill="none" stroke="currentColor" stroke-width="1.6" stroke-linecap="round" stroke-linejoin="round">
+      <path d="M1 116h348" />
+      <path d="M100 112V34c24-9 54-9 75 3 21-12 51-12 75-3v78c-24-8-54-7-75 4-21-11-51-12-75-4zM175 37v79" />
+      <path d="M115 52c15-4 31-4 46 1M115 68c15-4 31-4 46 1M115 84c9-2 18-3 27-2" />
+      <path d="m262 116 32-62 7 4-32 58M294 54l3-9 4 13" />
+    </g>
+  </svg>
+`
+
+const dateOf = ({ createdAt }: MemoryEntry): string => {
+  const date = new Date(createdAt)
+  return `${date.getMonth() + 1}/${date.getDate()}`
+}
+
+export const createMemoryList = () => {
+  const list = selectElement('#memory-list')!
+  const field = selectElement<HTMLTextAreaElement>('#memory-new')!
+  /** The line that is being changed, and its new text. */
+  let editing = ''
+  let draft = ''
+
+  const attempt = async (change: () => Promise<unknown>, otherwise: string) => {
+    try {
+      await change()
+      renderMemoryList()
+    } catch (error) {
+      await dialogs.alert((error as Error).message || otherwise)
+    }
+  }
+
+  const edit = ({ id, content }: MemoryEntry) => {
+    editing = id
+    draft = content
+    renderMemoryList()
+    const editor = list.querySelector('textarea')!
+    fitHeight(editor)
+    editor.focus()
+    editor.setSelectionRange(content.length, content.length)
+  }
+  const save = (id: string) =>
+    attempt(async () => {
+      await (draft.trim() ? agent().updateMemoryEntry(id, draft) : agent().deleteMemoryEntry(id))
+      editing = ''
+    }, '保存失败')
+  const cancel = () => {
+    editing = ''
+    renderMemoryList()
+  }
+  const remove = async (id: string) => {
+    if (!(await ask({ title: '删除这条记忆？', yes: '删除', no: '取消', danger: true }))) return
+    await attempt(() => agent().deleteMemoryEntry(id), '保存失败')
+  }
+
+  const editorHtml = ({ id, content }: MemoryEntry) => html`
+    <textarea
+      class="input voice"
+      maxlength="500"
+      aria-label="记忆"
+      .value=${content}
+      @input=${({ target }: Event) => {
+        draft = (target as HTMLTextAreaElement).value
+        fitHeight(target as HTMLTextAreaElement)
+      }}
+    ></textarea>
+    <div class="memory-actions">
+      <button class="reach" @click=${cancel}>取消</button>
+      <button class="reach memory-save" @click=${() => save(id)}>保存</button>
+    </div>
+  `
+
+  const lineHtml = (line: MemoryEntry) => html`
+    <article class="memory-line">
+      ${
+        line.id === editing
+          ? editorHtml(line)
+          : html`
+              <p class="voice">${line.content}</p>
+              <div class="memory-actions">
+                <span class="figures">${dateOf(line)}</span>
+                ${line.source === 'assistant' ? html`<b>TA 记的</b>` : html`<span>你写的</span>`}
+                <button class="reach" @click=${() => edit(line)}>编辑</button>
+                <button class="reach" @click=${() => remove(line.id)}>删除</button>
+              </div>
+            `
+      }
+    </article>
+  `
+
+  const renderMemoryList = (): void => {
+    const { character } = agent().getSettings()
+    const name = character.name.trim()
+    render(homeAvatarHtml(character.avatar, name), selectElement('#memory-face')!)
+    writeText('memory-say', `${name || 'TA'} 记得`)
+    const lines = agent().listMemoryEntries().reverse()
+    render(
+      lines.length
+        ? html`<div class="group">${repeat(lines, ({ id }) => id, lineHtml)}</div>`
+        : html`<div class="empty-state">${notebook}<p class="voice">还没有记忆。你可以在下面添加，TA 聊天时也会主动记。</p></div>`,
+      list,
+    )
+  }
+
+  selectElement('#memory-add')!.addEventListener('click', async () => {
+    const text = field.value.trim()
+    if (!text) return
+    await attempt(async () => {
+      await agent().addMemoryEntry(text)
+      field.value = ''
+      fitHeight(field)
+    }, '添加失败')
+    selectElement(`#${OVERLAY}`)!.scrollTop = 0
+  })
+  field.addEventListener('input', () => fitHeight(field))
+  window.addEventListener('morvik-profile-changed', () => {
+    editing = ''
+    if (isOverlayShown(OVERLAY)) renderMemoryList()
+  })
+  startMemoryImport(renderMemoryList)
+
+  return () => {
+    renderMemoryList()
+    showOverlay(OVERLAY)
+  }
+}
