@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { type SimulatedPhone, simulatePhone } from '../../../dev/phone/simulate-phone'
 import { createRuntime } from '../../app/create-runtime'
 import { DATA_FOLDER, UTF8 } from '../../platform/folders'
-import { recordText, splitBase64Chunks, splitUtf16Chunks, textFingerprint } from './text-rules'
+import { recordText, splitBase64Chunks, splitUtf16Chunks, textFingerprint, utf8ByteLength } from './text-rules'
 
 const KEY = 'morvik-agent-db-v1'
 const FILE = `vemo-store/${KEY}.json`
@@ -23,6 +23,8 @@ beforeEach(() => {
 test('pieces part no pair of surrogates and no group of base64', () => {
   expect(splitUtf16Chunks('ab😀cd', 3)).toEqual(['ab', '😀c', 'd'])
   expect(splitBase64Chunks('aaaabbbbcc==', 7)).toEqual(['aaaa', 'bbbb', 'cc=='])
+  const letters = 'aé长😀\ud83d-\ude00'
+  expect(utf8ByteLength(letters)).toBe(Buffer.byteLength(letters))
   expect(textFingerprint('abc')).toBe('3:1a47e90b:d39031e8')
 })
 

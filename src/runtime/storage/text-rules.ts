@@ -20,9 +20,20 @@ export const splitBase64Chunks = (text: string, size: number): string[] => {
   return chunks
 }
 
-const encoder = new TextEncoder()
-
-export const utf8ByteLength = (text: string): number => encoder.encode(text).length
+/** Counted by hand: in a web view that is much quicker than to encode the text. */
+export const utf8ByteLength = (text: string): number => {
+  let bytes = 0
+  for (let at = 0; at < text.length; at += 1) {
+    const unit = text.charCodeAt(at)
+    if (unit < 0x80) bytes += 1
+    else if (unit < 0x800) bytes += 2
+    else if (unit >= 0xd800 && unit <= 0xdbff && (text.charCodeAt(at + 1) & 0xfc00) === 0xdc00) {
+      bytes += 4
+      at += 1
+    } else bytes += 3
+  }
+  return bytes
+}
 
 /** The length and two hashes of the text. */
 export const textFingerprint = (text: string): string => {
