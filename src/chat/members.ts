@@ -1,7 +1,23 @@
 import type { Runtime } from '../runtime/runtime'
 import { type ReadMarks, unreadSummary, usageSince } from './message-count-rules'
+import { createPinnedNotes } from './pinned-notes'
 
 export const createChatMembers = (rt: Runtime) => ({
+  ...createPinnedNotes(rt),
+
+  /** Versions and pinned notes keep their copies. */
+  async deleteConversationMessage(conversationId: string, messageId: string): Promise<{ ok: true }> {
+    const conversation = rt.conversations.findConversation(conversationId)
+    if (conversation?.characterId !== rt.roles.activeRoleId()) throw new Error('这段对话不存在')
+    const db = rt.records.db()
+    const rest = db.messages.filter((one) => one.conversationId !== conversationId || one.id !== messageId)
+    if (rest.length === db.messages.length) throw new Error('这条消息已经不存在了')
+    db.messages = rest
+    conversation.updatedAt = rt.phone.clock.now()
+    await rt.records.persistDb()
+    return { ok: true }
+  },
+
   getUnreadSummary: (marks: ReadMarks) => unreadSummary(rt.records.db(), rt.roles.activeRoleId(), marks),
   getTodayUsageStats: () => usageSince(rt.records.db(), new Date(rt.phone.clock.now()).setHours(0, 0, 0, 0)),
 })

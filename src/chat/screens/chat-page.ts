@@ -1,12 +1,17 @@
 import { selectElement, writeClass } from '../../ui/elements'
 import { pages } from '../../ui/pages'
 import { afterReady } from '../../ui/ready'
+import { startEditMessage } from './actions/edit-message'
+import { startMessageActions } from './actions/message-actions'
+import { startPressMenu } from './actions/press-menu'
+import { continueFromChip } from './actions/reply-versions'
 import { startComposer } from './composer/composer'
 import { startContactCard } from './contact-card'
 import { newChat, startConversation } from './conversation'
 import { startLastChat } from './last-chat'
 import { refreshRoleHeader } from './role-header'
 import { startScrolling } from './scroll'
+import { startToolBadge } from './tool-badge'
 
 export const closeDrawer = (): void => writeClass(document.body, 'drawer-open', false)
 
@@ -14,9 +19,14 @@ export const startChatPage = (): void => {
   startScrolling()
   startConversation()
   startComposer()
+  startMessageActions()
+  startPressMenu()
+  startEditMessage()
+  startToolBadge()
   startContactCard()
   startLastChat()
   selectElement('#btn-home')!.addEventListener('click', () => pages.goHome())
+  selectElement('#continue-chip-btn')!.addEventListener('click', continueFromChip)
   selectElement('#scrim')!.addEventListener('click', closeDrawer)
   selectElement('#new-chat')!.addEventListener('click', () => {
     closeDrawer()

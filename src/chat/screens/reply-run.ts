@@ -19,7 +19,7 @@ const holdControls = (held: boolean): void => {
  */
 export const runReply = async (
   ask: (callbacks: ChatStreamCallbacks) => Promise<ChatTurnResult>,
-  failed: (message: string) => boolean | Promise<boolean> = () => false,
+  { failed = () => false }: { failed?(message: string): boolean | Promise<boolean> } = {},
 ): Promise<void> => {
   const live = startLiveReply()
   const reply: RunningReply = { view: chatState.view, conversationId: chatState.openConversationId, bubble: live.row }

@@ -69,15 +69,13 @@ export const sendMessage = async (options: SendOptions = {}): Promise<void> => {
     ...(transfer && { transfer: { amount: transfer.amount, note: transfer.note } }),
     ...(voiceNote && { voiceNote }),
   }
-  await runReply(
-    (callbacks) => agent().chatStream(payload, callbacks),
-    async (error) => {
-      if (gesture) row.remove()
-      if (!transfer) return false
-      // The money is on its way already; the stored chat says how it stands.
-      await reloadOpenConversation()
-      showToast(error || '转账已记录，但 TA 暂时没有回复')
-      return true
-    },
-  )
+  const failed = async (error: string) => {
+    if (gesture) row.remove()
+    if (!transfer) return false
+    // The money is on its way already; the stored chat says how it stands.
+    await reloadOpenConversation()
+    showToast(error || '转账已记录，但 TA 暂时没有回复')
+    return true
+  }
+  await runReply((callbacks) => agent().chatStream(payload, callbacks), { failed })
 }

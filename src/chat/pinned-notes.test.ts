@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest'
+import { createTestRuntime } from '../../dev/phone/test-runtime'
+import { createPinnedNotes } from './pinned-notes'
+
+test('a pinned message is a copy in its own role; a hundred are enough', async () => {
+  const { rt, phone } = createTestRuntime()
+  await phone.finish(rt.startUp.ready())
+  const first = rt.roles.activeRoleId()
+  const chat = { title: '雨', characterName: '', characterAvatar: '', createdAt: 1, updatedAt: 1 }
+  rt.records.db().conversations.push({ ...chat, id: 'c', characterId: first })
+  const message = { conversationId: 'c', characterId: first, role: 'user' as const, createdAt: 1 }
+  for (let at = 0; at <= 100; at++)
+    rt.records.db().messages.push({ ...message, id: `m${at}`, content: '雨'.repeat(2500) })
+  await phone.finish(rt.roles.createProfile())
+
+  const { togglePinMessage, getPinnedNotes } = createPinnedNotes(rt)
+  const toggle = (id: string) => phone.finish(togglePinMessage('c', id))
+  expect(await toggle('m0')).toEqual({ ok: true, pinned: true })
+  expect(getPinnedNotes(first)).toMatchObject([
+    { messageId: 'm0', conversationTitle: '雨', content: '雨'.repeat(2000) },
+  ])
+  expect(getPinnedNotes(rt.roles.activeRoleId())).toEqual([])
+  for (let at = 1; at < 100; at++) await toggle(`m${at}`)
+  await expect(toggle('m100')).rejects.toThrow('最多只能钉 100 条')
+  expect(await toggle('m0')).toEqual({ ok: true, pinned: false })
+  expect(await toggle('m100')).toEqual({ ok: true, pinned: true })
+  await expect(toggle('gone')).rejects.toThrow('这条消息不存在')
+})

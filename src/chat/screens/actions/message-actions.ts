@@ -1,0 +1,68 @@
+import { agent } from '../../../ui/agent'
+import { ask } from '../../../ui/dialog'
+import { selectElement, writeAttribute, writeClass } from '../../../ui/elements'
+import { pages } from '../../../ui/pages'
+import { showToast } from '../../../ui/toast'
+import { chatState } from '../chat-state'
+import { reloadOpenConversation } from '../conversation'
+import { copyText } from './copy-text'
+import { openEditOverlay } from './edit-message'
+import { deleteReplyVersion, regenerateFromChat, switchReplyVersion } from './reply-versions'
+
+const COPIED_MS = 1400
+
+export const confirmDeleteMessage = async (id: string): Promise<void> => {
+  const conversationId = chatState.openConversationId
+  if (!conversationId || !(await ask({ title: '只删除这一条消息？', yes: '删除', no: '取消', danger: true }))) return
+  try {
+    await agent().deleteConversationMessage(conversationId, id)
+    await reloadOpenConversation()
+    void pages.refreshConversationList()
+    showToast('这条消息已删除')
+  } catch (error) {
+    showToast((error as Error).message || '删除失败')
+  }
+}
+
+const togglePin = async (id: string): Promise<void> => {
+  if (!chatState.openConversationId) return
+  try {
+    const { pinned } = await agent().togglePinMessage(chatState.openConversationId, id)
+    for (const button of document.querySelectorAll<HTMLElement>('#messages [data-act="pin"]')) {
+      if (button.dataset.msgId !== id) continue
+      writeClass(button, 'pinned', pinned)
+      writeAttribute(button, 'aria-label', pinned ? '取消钉' : '钉这条消息')
+    }
+    showToast(pinned ? '已经钉成便签' : '已经取消钉')
+  } catch (error) {
+    showToast((error as Error).message || '操作失败')
+  }
+}
+
+/** What can be done with a message, from its buttons and from the menu of a long press alike. */
+export const runMessageAction = async (action: string, id: string, text: string): Promise<unknown> => {
+  if (action === 'copy') return copyText(text)
+  if (action === 'edit') return openEditOverlay(id, text)
+  if (action === 'regenerate') return regenerateFromChat(id)
+  if (action === 'pin') return togglePin(id)
+  if (action === 'delete') return confirmDeleteMessage(id)
+}
+
+const tellCopied = (button: HTMLElement): void => {
+  writeClass(button, 'copied', true)
+  setTimeout(() => writeClass(button, 'copied', false), COPIED_MS)
+}
+
+const onMessagesClick = async ({ target }: Event): Promise<void> => {
+  const button = (target as Element).closest<HTMLButtonElement>('.msg-act, [data-anchor-key]')
+  if (!button || button.disabled) return
+  const { act = '', msgId = '', msgContent = '', anchorKey = '' } = button.dataset
+  if (act === 'ver-prev' || act === 'ver-next')
+    return switchReplyVersion(anchorKey, act === 'ver-prev' ? 'prev' : 'next')
+  if (act === 'ver-delete') return deleteReplyVersion(anchorKey)
+  const done = msgId && (await runMessageAction(act, msgId, msgContent))
+  if (act === 'copy' && done) tellCopied(button)
+}
+
+export const startMessageActions = (): void =>
+  selectElement('#messages')!.addEventListener('click', (event) => void onMessagesClick(event))
