@@ -27,6 +27,7 @@ export const startChatPage = (): void => {
   startLastChat()
   selectElement('#btn-home')!.addEventListener('click', () => pages.goHome())
   selectElement('#continue-chip-btn')!.addEventListener('click', continueFromChip)
+  selectElement('#agent-empty-connect')!.addEventListener('click', () => pages.openRoleConfig())
   selectElement('#scrim')!.addEventListener('click', closeDrawer)
   selectElement('#new-chat')!.addEventListener('click', () => {
     closeDrawer()

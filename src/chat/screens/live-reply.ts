@@ -1,6 +1,8 @@
 import { html, nothing, render } from 'lit-html'
 import { renderAffectionMarkers } from '../../agent/history/message-text-rules'
+import { agent } from '../../ui/agent'
 import { renderMarkdownLite } from '../../ui/markdown-lite'
+import { pages } from '../../ui/pages'
 import { isNativeApp } from '../../ui/web-view/platform'
 import { settledEnd } from '../live-text-rules'
 import { bubbleHtml, sentenceBubblesHtml, thinkingHtml } from './messages/bubbles'
@@ -81,8 +83,16 @@ export const startLiveReply = (): LiveReply => {
     },
     fail(message) {
       cancelAnimationFrame(frame)
-      begin()
-      render(html`<div class="bubble ib in tail reply-failed">⚠ ${message}</div>`, content)
+      content.textContent = ''
+      const connect = html`<button class="button slim" @click=${() => pages.openRoleConfig()}>连接模型</button>`
+      render(
+        html`
+          <div class="bubble ib in tail reply-failed">⚠ ${message}</div>
+          ${agent().getSettings().provider.apiKey ? nothing : connect}
+        `,
+        content,
+        { renderBefore: mark(content) },
+      )
       row.classList.remove('live-typing')
       scrollChatToEnd()
     },

@@ -1,7 +1,7 @@
 import { render } from 'lit-html'
 import { agent } from '../../ui/agent'
 import { homeAvatarHtml } from '../../ui/avatar'
-import { selectElement, writeText } from '../../ui/elements'
+import { selectElement, writeAttribute, writeText } from '../../ui/elements'
 
 /** Who is here: in the chat's head, in an empty chat, and as the page's title. */
 export const refreshRoleHeader = (): void => {
@@ -10,6 +10,7 @@ export const refreshRoleHeader = (): void => {
   writeText('agent-name-top', name || 'vemo')
   writeText('agent-status-top', character.signature || (provider.apiKey ? '在这里' : '等待连接模型'))
   writeText('agent-empty-sub', name ? `${name} 在这里` : '还没有名字，但已经留好了位置')
+  writeAttribute(selectElement('#agent-empty-connect')!, 'hidden', provider.apiKey ? '' : null)
   writeText('wxios-topbar-title', character.userRemark.trim() || name || '微信')
   for (const id of ['agent-avatar-top', 'agent-avatar-empty']) {
     render(homeAvatarHtml(character.avatar, name || 'vemo'), selectElement(`#${id}`)!)
