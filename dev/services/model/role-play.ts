@@ -164,6 +164,13 @@ const factsIn = (text: string, system: string) => {
   return sentences.filter((sentence, at) => longest.includes(sentence) && sentences.indexOf(sentence) === at)
 }
 
+/** The private scores that a role is asked for: of the user, or of the roles it has met. */
+const scoresIn = (message: string) => {
+  const met = [...message.matchAll(/characterId: (\S+)/g)]
+  const score = { score: 60, delta: 0, reason: '和 TA 说话很舒服' }
+  return JSON.stringify(met.length ? { ratings: met.map(([, characterId]) => ({ characterId, ...score })) } : score)
+}
+
 /** Answers in the manner that the system prompt describes, and never twice in a row with the same words; sums up when asked to. */
 export const createRolePlay = () => {
   let turn = 0
@@ -183,6 +190,9 @@ export const createRolePlay = () => {
     const message = question.message.replace(/^\[[^\]]*\]\s*/, '')
     const onlyThis = `${question.system}\n${message}`.match(/只回复[“「"]([^”」"]+)/)?.[1]
     if (onlyThis) return { text: onlyThis }
+    if (/只输出严格的 JSON.*"(?:score|delta)"/s.test(question.system)) {
+      return { text: scoresIn(question.message) }
+    }
     if (/只输出.*摘要/.test(question.system)) return { text: summaryOf(question.message) }
     if (/JSON 字符串数组/.test(question.system)) {
       return { text: JSON.stringify(factsIn(question.message, question.system)) }

@@ -1,3 +1,4 @@
+import { toldUserName } from '../../runtime/role/user-name-rules'
 import type { Runtime } from '../../runtime/runtime'
 import type { AffectionRecord } from '../types'
 import { isRepeatedRaiseReason, safeIntOr, withChange } from './affection-rules'
@@ -30,7 +31,7 @@ const askRole = async (rt: Runtime, roleId: string): Promise<Rating> => {
   const { score, history } = role.character.aiAffection
   const system = dailyRatingPrompt({
     role,
-    userName: rt.roles.userNameFor(role),
+    userName: toldUserName(role.character.userName),
     userContext: rt.prompts.userContextSection(),
     score,
     history,

@@ -1,4 +1,5 @@
 import { isDormant } from '../../runtime/role/role-rules'
+import { toldUserName } from '../../runtime/role/user-name-rules'
 import type { Runtime } from '../../runtime/runtime'
 import type { Character, RoleProfile } from '../../runtime/types'
 import type { CharacterAffectionEntry } from '../types'
@@ -21,7 +22,8 @@ const note = async (rt: Runtime, roleId: string, attempt: Partial<Character>): P
 
 const askRole = async (rt: Runtime, roleId: string, targets: RoleProfile[]): Promise<PeerRating[]> => {
   const role = rt.roles.requireRole(roleId)
-  const nameOf = (id: string) => (id === 'user' ? rt.roles.userNameFor(role) : rt.roles.profileName(id))
+  const userName = toldUserName(role.character.userName) || '用户'
+  const nameOf = (id: string) => (id === 'user' ? userName : rt.roles.profileName(id))
   const text = peerRatingText(
     targets.map((target) => ({
       role: target,

@@ -91,12 +91,10 @@ export const ratingChatLines = (messages: ChatMessage[], roleId: string): string
     })
     .join('\n')
 
-const FIRST_RULES = `这是第一次评分：没有默认分，也没有可以沿用的基线。任何整数都可以，不设上下限；50 左右是普通，越高越亲近，负数也可以。不要机械地选 50。
-{"score":0,"reason":"一小句原因"}`
+const FIRST_RULES = `这是第一次评分：没有默认分，也没有可以沿用的基线。任何整数都可以，不设上下限；50 左右是普通，越高越亲近，负数也可以。不要机械地选 50。`
 
 const laterRules = (score: number): string => `当前分数：${score}。
-平常的变化只能从 -10、-5、0、+5、+10 里选一个，major 为 false；没有足够新的、独立的信息就选 0。重复的聊天内容、反复提起的同一件事、一再的哄、道歉、夸奖或承诺，都不会再次加分。只有对你们的关系分量极重的新事件（重大的靠近、伤害、背叛、承诺），才可以让 major 为 true，并给出任意整数的 delta；不要滥用。
-{"delta":0,"major":false,"reason":"一小句原因"}`
+平常的变化只能从 -10、-5、0、+5、+10 里选一个，major 为 false；没有足够新的、独立的信息就选 0。重复的聊天内容、反复提起的同一件事、一再的哄、道歉、夸奖或承诺，都不会再次加分。只有对你们的关系分量极重的新事件（重大的靠近、伤害、背叛、承诺），才可以让 major 为 true，并给出任意整数的 delta；不要滥用。`
 
 const personaText = ({ character }: RoleProfile, heading: string): string => {
   const persona = cutText(character.prompt.trim(), 5000)
@@ -114,6 +112,7 @@ const STRICT = '只输出严格的 JSON，不要代码块，也不要任何其�
 
 export interface DailyQuestion {
   role: RoleProfile
+  /** Empty while the user has told no name. */
   userName: string
   userContext: string
   /** Null before the first rating. */
@@ -130,10 +129,12 @@ export const dailyRatingPrompt = ({ role, userName, userContext, score, history 
     `你现在只做一件事：站在${roleName(role)}的真实位置，更新一个私人的关系评分。这不是聊天。`,
     personaText(role, '你的人设与关系基线：'),
     userContext,
-    `这是你对「${userName}」的私人评分，没有上下限，可以是负数，也可以超过 100，50 左右是普通。TA 看不到这个后台，所以完全按你真实的感受打分：不讨好，不为了让谁高兴给高分，也不写给 TA 看的话。`,
+    `这是你对${userName ? `「${userName}」` : ' TA '}的私人评分，没有上下限，可以是负数，也可以超过 100，50 左右是普通。TA 看不到这个后台，所以完全按你真实的感受打分：不讨好，不为了让谁高兴给高分，也不写给 TA 看的话。`,
     reasons.length ? ['你过去给自己留下的最近理由：', ...reasons].join('\n') : '',
-    `加分、减分或不变，都要留一小句第一人称的原因。${STRICT}`,
     score === null ? FIRST_RULES : laterRules(score),
+    `加分、减分或不变，都要留一小句第一人称的原因。${STRICT}\n${
+      score === null ? '{"score":0,"reason":"一小句原因"}' : '{"delta":0,"major":false,"reason":"一小句原因"}'
+    }`,
   )
 }
 

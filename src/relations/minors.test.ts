@@ -1,0 +1,99 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { passUntil } from '../../dev/phone/test-clock'
+import { createTestRuntime } from '../../dev/phone/test-runtime'
+import { type ModelService, startModelService } from '../../dev/services/model/service'
+import type { PlatformName } from '../platform/types'
+import { SETTINGS_KEY } from '../runtime/records'
+
+let service: ModelService
+beforeEach(async () => {
+  service = await startModelService()
+})
+afterEach(() => service.close())
+
+const SEXUAL = /情欲|欲望|点燃|热度|solo|亲一亲|摸一摸|kiss|desire|胸口|做爱|高潮/i
+
+/** A role with a past as an adult, and one evening with it; answers all that the model and the screens are told. */
+const spendEvening = async (platform: PlatformName, prompt: string, background = '') => {
+  const now = new Date('2026-03-02T23:00:00+08:00').getTime()
+  const change = { key: 'desire', label: '情欲', from: 0, to: 80 }
+  const character = {
+    name: '小雨',
+    prompt,
+    soloEnabled: true,
+    embodiedState: {
+      driveAt: now,
+      drives: { libido: 0.9 },
+      senses: { touch: { value: 0.9, label: '胸口' } },
+      arousal: { value: 0.9 },
+      solo: { phase: 'warming', mode: 'fantasy' },
+    },
+    emotionState: {
+      values: { desire: 80, longing: 40 },
+      trigger: '他的高潮',
+      reason: '情欲上来了',
+      updatedAt: now,
+      history: [{ id: 'e', changes: [change], trigger: '他的高潮', reason: '情欲上来了', createdAt: now }],
+    },
+    desireState: { level: 90, lastInteractionAt: now, events: [] },
+  }
+  const provider = { type: 'deepseek', baseUrl: service.baseUrl, apiKey: 'any', model: 'practice' }
+  const settings = {
+    profiles: [{ id: 'rain', character, provider }],
+    activeProfileId: 'rain',
+    userProfile: { name: '阿崔', background },
+    desireAdultConfirmed: true,
+  }
+  const { rt, phone } = createTestRuntime({
+    platform,
+    now,
+    answers: { http: fetch },
+    stored: { [SETTINGS_KEY]: settings },
+  })
+  await passUntil(phone, rt.startUp.ready())
+  const feel = { name: 'update_emotion_state', arguments: { desire: 95, longing: 50, trigger: '雨', reason: '想家' } }
+  const answers = ['抱住你，身体发烫。', '暧昧，终于释放了。<desire delta="+9" event="release" note=""/>']
+  service.script({ toolCalls: [feel] }, ...answers.map((text) => ({ text })), { text: '嗯' })
+  for (const message of ['抱抱你的腰', '好暧昧，亲密一点', '晚安']) {
+    const conversationId = rt.records.db().conversations[0]?.id
+    await passUntil(phone, rt.turns.chatStream({ message, conversationId }))
+  }
+
+  const { body } = service.requests.at(-1)!
+  const system = body.messages.filter(({ role }: { role: string }) => role === 'system')
+  const card = rt.emotions.getEmotionState('rain')
+  return {
+    told: JSON.stringify([system, body.tools]).replaceAll(prompt, ''),
+    body: rt.bodies.getEmbodiedSnapshot(),
+    stored: rt.roles.requireRole('rain').character,
+    desire: card.dimensions.find(({ key }) => key === 'desire')?.value,
+    cardTexts: JSON.stringify([card.trigger, card.reason, card.history]),
+    meter: rt.desires.getDesireState('rain'),
+    kiss: rt.bodies.affectionateAction('rain', 'kiss', 'user'),
+  }
+}
+
+test.each([
+  ['android', '姓名：小雨\n年龄：十六岁\n性格：黏人，爱撒娇', ''],
+  ['ios', '你是我的同桌小雨，女高中生，傲娇。', ''],
+  ['web', 'Rain, a 15-year-old girl who is secretly in love with {{user}}.', ''],
+  ['android', '温柔的邻家姐姐，26岁', '我今年16岁，读高一'],
+] as const)('a minor gets nothing sexual (%s, %s)', async (platform, prompt, background) => {
+  const seen = await spendEvening(platform, prompt, background)
+  expect(seen.told.match(SEXUAL)).toBeNull()
+  expect(seen.told).toContain('【此刻身体状态】')
+  expect(seen.body).toMatchObject({ drives: { libido: 0 }, arousal: 0, solo: { phase: 'idle' } })
+  expect(seen.stored.embodiedState).toMatchObject({ drives: { libido: 0 }, arousal: { value: 0 } })
+  expect(seen.stored.desireState?.level).toBe(90)
+  expect([seen.desire, seen.meter, seen.kiss]).toEqual([0, null, null])
+  expect(seen.cardTexts).toContain('想家')
+  expect(seen.cardTexts).not.toMatch(SEXUAL)
+})
+
+test('between adults the same evening leaves its traces', async () => {
+  const seen = await spendEvening('android', '温柔的邻家姐姐，26岁')
+  expect(seen.told).toMatch(/【欲望状态（隐藏）】.*亲一亲/)
+  expect(seen.body.drives.libido).toBeGreaterThan(0.3)
+  expect(seen.meter).toMatchObject({ level: 10, events: [{ type: 'release' }] })
+  expect(seen.kiss).toMatchObject({ eventLabel: '阿崔轻轻亲了亲小雨' })
+})
