@@ -11,6 +11,7 @@ import {
 } from './chat/screens/conversation'
 import { restoreLastChat } from './chat/screens/last-chat'
 import { startViewers } from './chat/screens/viewers/open-viewers'
+import { showThemeColor, startThemes } from './looks/screens/themes'
 import { createPagePhone } from './platform/page/page-phone'
 import { startAndroidBack } from './shell/screens/android-back'
 import { showOpenElsewhere, startBootErrors, startBootFinish } from './shell/screens/boot-finish'
@@ -37,7 +38,14 @@ void phone.page.alone().then(() => setBootStatus('正在整理记忆…'))
 startWebView()
 
 startOverlays()
-const navigation = createNavigation({ refreshHome: refreshHomeParts, beforeHome: closeDrawer })
+const navigation = createNavigation({
+  refreshHome: refreshHomeParts,
+  beforeChat: showThemeColor,
+  beforeHome() {
+    closeDrawer()
+    showThemeColor()
+  },
+})
 const roleConfig = lateScreen(() => import('./agent/screens/role/role-config').then((m) => m.createRoleConfig()))
 const memoryList = lateScreen(() => import('./relations/screens/memory/memory-list').then((m) => m.createMemoryList()))
 const people = lateScreen(() => import('./relations/screens/people/people').then((m) => m.createPeopleEditors()))
@@ -64,6 +72,7 @@ fillPages({
 })
 startOnboarding()
 installEdgeSwipeBack(navigation)
+startThemes()
 startHome()
 startChatPage()
 startViewers(

@@ -1,0 +1,80 @@
+import type { Page } from 'playwright-core'
+import { expect } from 'vitest'
+import { journey } from './journey'
+
+const worn = (page: Page) =>
+  page.evaluate(() => {
+    const { body, documentElement: root } = document
+    return {
+      theme: [body.dataset.theme, body.dataset.chatTheme],
+      stored: ['vemo_theme', 'vemo_apple_refresh_v1'].map((key) => localStorage.getItem(key)),
+      around: document.querySelector<HTMLMetaElement>('meta[name=theme-color]')!.content,
+      scheme: root.style.colorScheme,
+    }
+  })
+
+const choose = async (page: Page, label: string) => {
+  await page.getByRole('button', { name: '我的' }).click()
+  await page.getByRole('button', { name: '详细设置' }).click()
+  await page.getByText('外观', { exact: true }).click()
+  await page.getByRole('button', { name: label }).click()
+}
+
+journey('a theme dresses the app from the first paint on', 'web', async ({ start, visit, context }) => {
+  const page = await start()
+  const white = { theme: ['minimal', 'minimal'], stored: ['minimal', '1'], around: '#f5f5f7', scheme: 'light' }
+  expect(await worn(page)).toEqual(white)
+  await choose(page, '银白柔光')
+  expect(await worn(page)).toEqual({ ...white, theme: ['minimal', 'silver'], stored: ['silver', '1'] })
+  await page.getByRole('button', { name: '暮星夜' }).click()
+  const night = { theme: ['dusk', 'dusk'], stored: ['dusk', '1'], around: '#080f26', scheme: 'dark' }
+  expect(await worn(page)).toEqual(night)
+  await page.close()
+
+  expect(await worn(await start())).toEqual(night)
+
+  // Whatever the app's own script does: it has not even come here.
+  await context.route(/assets\/index/, () => {})
+  const early = await visit()
+  expect((await worn(early)).theme).toEqual(['dusk', 'dusk'])
+})
+
+journey(
+  'without room to store anything a theme still changes, and the app starts',
+  'web',
+  async ({ start, context }) => {
+    const first = await start()
+    await choose(first, '山茶粉')
+    await first.close()
+    await context.addInitScript(() => {
+      Storage.prototype.setItem = (key: string) => {
+        if (key !== '__t') throw new DOMException('full', 'QuotaExceededError')
+      }
+    })
+    const page = await start()
+    expect((await worn(page)).theme[0]).toBe('camellia')
+    await choose(page, '薄雾')
+    expect(await worn(page)).toMatchObject({ theme: ['mist', 'mist'], around: '#eef4f8' })
+  },
+)
+
+journey('an iPhone wears only what was made for it', 'ios', async ({ start, context }) => {
+  await context.addInitScript(() => {
+    if (localStorage.getItem('vemo_theme')) return
+    localStorage.setItem('vemo_theme', 'sky')
+    localStorage.setItem('vemo_apple_refresh_v1', '1')
+  })
+  expect((await worn(await start())).stored).toEqual(['chatblue', '1'])
+})
+
+journey('the status bar can be read on what lies behind it', 'android', async ({ start }) => {
+  const page = await start()
+  const style = () =>
+    page.evaluate(async () => {
+      const calls = await window.simulatedPhone!.do('calls')
+      return calls.filter(({ method }) => method === 'setStyle').pop()?.options
+    })
+  expect(await style()).toEqual({ style: 'LIGHT' })
+  await choose(page, '深海雾夜')
+  expect(await style()).toEqual({ style: 'DARK' })
+})

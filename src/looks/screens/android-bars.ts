@@ -1,0 +1,25 @@
+import { SystemBarsStyle } from '@capacitor/core'
+import { selectElement } from '../../ui/elements'
+import { isOverlayShown } from '../../ui/overlays'
+import { phone } from '../../ui/phone'
+import { themeOf } from '../theme-rules'
+
+/** Their heads are dark behind the status bar, whatever the theme. */
+const DARK_HEADED = ['ov-agent-config', 'ov-ble-device']
+
+/** Gives the status bar signs that can be read on what lies behind them. */
+export const applyAndroidBarStyle = (): void => {
+  if (phone().platform !== 'android' || !phone().hasPlugin('SystemBars')) return
+  const isDark = DARK_HEADED.some(isOverlayShown) || themeOf(document.body.dataset.theme ?? '').dark
+  phone()
+    .plugins.SystemBars.setStyle({ style: isDark ? SystemBarsStyle.Dark : SystemBarsStyle.Light })
+    .catch(() => {})
+}
+
+export const startAndroidBars = (): void => {
+  const watch = new MutationObserver(applyAndroidBarStyle)
+  for (const id of DARK_HEADED) {
+    const overlay = selectElement(`#${id}`)
+    if (overlay) watch.observe(overlay, { attributeFilter: ['class'] })
+  }
+}

@@ -1,0 +1,15 @@
+/*
+ * Dresses the page before it is first painted, so that no light flashes at night.
+ * Once the app runs, the themes take over.
+ */
+;(function () {
+  var theme = 'minimal'
+  try {
+    if (localStorage.getItem('vemo_apple_refresh_v1')) theme = localStorage.getItem('vemo_theme') || theme
+  } catch (_) {
+    // Without storage every start is the first one.
+  }
+  document.body.setAttribute('data-chat-theme', theme)
+  document.body.setAttribute('data-theme', theme === 'silver' ? 'minimal' : theme)
+  document.querySelector('meta[name=theme-color]').content = getComputedStyle(document.body).backgroundColor
+})()

@@ -1,0 +1,72 @@
+import { selectElement, writeAttribute, writeClass, writeStyle } from '../../ui/elements'
+import { localStore } from '../../ui/local-store'
+import { pages } from '../../ui/pages'
+import { phone } from '../../ui/phone'
+import { isOffered, pageThemeOf, themeOf } from '../theme-rules'
+import { applyAndroidBarStyle, startAndroidBars } from './android-bars'
+import { drawThemeChoice } from './theme-choice'
+
+const THEME = 'vemo_theme'
+const HAS_STARTED = 'vemo_apple_refresh_v1'
+const AVATARS = 'vemo_chat_avatars'
+
+/** Where storage is full, what was chosen holds until the app is closed. */
+const keep = (key: string, value: string): void => {
+  localStore.removeItem(key)
+  try {
+    localStore.setItem(key, value)
+  } catch (error) {
+    console.warn('[vemo] 外观没有保存', error)
+  }
+}
+
+export const currentThemeId = (): string =>
+  localStore.getItem(THEME) || document.body.dataset.chatTheme || document.body.dataset.theme || 'sky'
+
+/** The browser's own bars take the colour of the page. */
+export const showThemeColor = (): void => {
+  const entry = selectElement('meta[name=theme-color]')
+  if (entry) writeAttribute(entry, 'content', themeOf(currentThemeId()).pageColor)
+}
+
+/** Dresses the whole app, and remembers it. */
+export const applyChatTheme = (id: string): void => {
+  const { body, documentElement: root } = document
+  writeAttribute(body, 'data-chat-theme', id)
+  writeAttribute(body, 'data-theme', pageThemeOf(id))
+  keep(THEME, id)
+  drawThemeChoice(id, chooseTheme)
+  writeStyle(root, 'color-scheme', themeOf(id).dark ? 'dark' : 'light')
+  applyAndroidBarStyle()
+  writeStyle(root, 'background-color', themeOf(id).pageColor)
+  showThemeColor()
+}
+
+const chooseTheme = (id: string): void => {
+  applyChatTheme(id)
+  void pages.reloadOpenConversation()
+}
+
+/** Whose face stands beside the messages: both, or only the role's in the bar above them. */
+export const setChatAvatarMode = (both: boolean): void => {
+  writeClass(document.body, 'chat-avatars-on', both)
+  keep(AVATARS, both ? '1' : '0')
+}
+
+/** The page is dressed already, before its first paint; all that follows from the theme is done here. */
+export const startThemes = (): void => {
+  startAndroidBars()
+  const worn = document.body.dataset.chatTheme ?? 'minimal'
+  keep(HAS_STARTED, '1')
+  applyChatTheme(phone().platform === 'ios' && !isOffered(worn, 'ios') ? 'chatblue' : worn)
+
+  const bothAvatars = localStore.getItem(AVATARS) === '1'
+  setChatAvatarMode(bothAvatars)
+  const toggle = selectElement<HTMLInputElement>('#home-chat-avatars-toggle')
+  if (!toggle) return
+  toggle.checked = bothAvatars
+  toggle.addEventListener('change', () => {
+    setChatAvatarMode(toggle.checked)
+    void pages.reloadOpenConversation()
+  })
+}
