@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
-import { journey } from './journey'
+import { journey, waitForHome } from './journey'
 
 const worn = (page: Page) =>
   page.evaluate(() => {
@@ -20,7 +20,7 @@ const choose = async (page: Page, label: string) => {
   await page.getByRole('button', { name: label }).click()
 }
 
-journey('a theme dresses the app from the first paint on', 'web', async ({ start, visit, context }) => {
+journey('a theme dresses the app from the first paint on', 'web', async ({ start, context }) => {
   const page = await start()
   const white = { theme: ['minimal', 'minimal'], stored: ['minimal', '1'], around: '#f5f5f7', scheme: 'light' }
   expect(await worn(page)).toEqual(white)
@@ -31,12 +31,17 @@ journey('a theme dresses the app from the first paint on', 'web', async ({ start
   expect(await worn(page)).toEqual(night)
   await page.close()
 
-  expect(await worn(await start())).toEqual(night)
-
-  // Whatever the app's own script does: it has not even come here.
-  await context.route(/assets\/index/, () => {})
-  const early = await visit()
-  expect((await worn(early)).theme).toEqual(['dusk', 'dusk'])
+  await context.addInitScript(() => {
+    const watch = new MutationObserver(() => {
+      if (!document.querySelector('#vemo-boot')) return
+      document.documentElement.dataset.atFirst = document.body.dataset.theme
+      watch.disconnect()
+    })
+    watch.observe(document, { childList: true, subtree: true })
+  })
+  const next = await start()
+  expect(await worn(next)).toEqual(night)
+  expect(await next.evaluate(() => document.documentElement.dataset.atFirst)).toBe('dusk')
 })
 
 journey(
@@ -58,13 +63,12 @@ journey(
   },
 )
 
-journey('an iPhone wears only what was made for it', 'ios', async ({ start, context }) => {
-  await context.addInitScript(() => {
-    if (localStorage.getItem('vemo_theme')) return
-    localStorage.setItem('vemo_theme', 'sky')
-    localStorage.setItem('vemo_apple_refresh_v1', '1')
-  })
-  expect((await worn(await start())).stored).toEqual(['chatblue', '1'])
+journey('an iPhone wears only what was made for it', 'ios', async ({ start }) => {
+  const page = await start()
+  await page.evaluate(() => localStorage.setItem('vemo_theme', 'sky'))
+  await page.reload()
+  await waitForHome(page)
+  expect((await worn(page)).stored).toEqual(['chatblue', '1'])
 })
 
 journey('the status bar can be read on what lies behind it', 'android', async ({ start }) => {
@@ -74,6 +78,10 @@ journey('the status bar can be read on what lies behind it', 'android', async ({
       const calls = await window.simulatedPhone!.do('calls')
       return calls.filter(({ method }) => method === 'setStyle').pop()?.options
     })
+  expect(await style()).toEqual({ style: 'LIGHT' })
+  await page.evaluate(() => document.querySelector('#ov-agent-config')!.classList.add('show'))
+  expect(await style()).toEqual({ style: 'DARK' })
+  await page.evaluate(() => document.querySelector('#ov-agent-config')!.classList.remove('show'))
   expect(await style()).toEqual({ style: 'LIGHT' })
   await choose(page, '深海雾夜')
   expect(await style()).toEqual({ style: 'DARK' })
