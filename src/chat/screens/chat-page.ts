@@ -5,7 +5,12 @@ import { startEditMessage } from './actions/edit-message'
 import { startMessageActions } from './actions/message-actions'
 import { startPressMenu } from './actions/press-menu'
 import { continueFromChip } from './actions/reply-versions'
+import { startAttachFile } from './composer/attach-file'
 import { startComposer } from './composer/composer'
+import { startEmbodiedPanel } from './composer/embodied-panel'
+import { startPlusPanel } from './composer/plus-panel'
+import { startStickers } from './composer/stickers'
+import { startTransferSheet } from './composer/transfer-sheet'
 import { startContactCard } from './contact-card'
 import { newChat, startConversation } from './conversation'
 import { startLastChat } from './last-chat'
@@ -19,6 +24,11 @@ export const startChatPage = (): void => {
   startScrolling()
   startConversation()
   startComposer()
+  startPlusPanel()
+  startStickers()
+  startAttachFile()
+  startTransferSheet()
+  startEmbodiedPanel()
   startMessageActions()
   startPressMenu()
   startEditMessage()

@@ -1,0 +1,67 @@
+import { agent } from '../../../ui/agent'
+import { selectElement } from '../../../ui/elements'
+import { imageToJpegDataUrl, onFileChosen } from '../../../ui/files'
+import { showToast } from '../../../ui/toast'
+import { isAndroid } from '../../../ui/web-view/platform'
+import { chatState } from '../chat-state'
+import { autosizeInput } from './composer'
+import { showPendingImage } from './pending-image'
+
+const input = (): HTMLTextAreaElement => selectElement<HTMLTextAreaElement>('#input')!
+
+const write = (text: string): void => {
+  input().value = text
+  autosizeInput()
+}
+
+let reading = 0
+
+/** The text of a document goes into the message before it is sent, if nothing else has happened there meanwhile. */
+const attachText = async (file: File): Promise<void> => {
+  const mine = ++reading
+  const place = () => [mine, agent().getSettings().activeProfileId, chatState.openConversationId, input().value].join()
+  const before = place()
+  const typed = input().value
+  showToast(`正在读取「${file.name}」正文…`)
+  try {
+    const { readChatFile } = await import('../files/read-chat-file')
+    const text = await readChatFile(file)
+    if (mine !== reading || place() !== before) {
+      showToast('输入或对话已改变，请在目标对话重新选择文件。')
+      return
+    }
+    write(typed ? `${typed}\n\n${text}` : text)
+    showToast(`已读取「${file.name}」正文，点击发送后 TA 就能阅读。`)
+  } catch (error) {
+    showToast((error as Error).message || '文件读取失败，请检查格式。')
+  }
+}
+
+const attachFile = async (file: File): Promise<void> => {
+  if (file.type.startsWith('image/')) {
+    const image = await imageToJpegDataUrl(file, 1280).catch(() => '')
+    if (image) showPendingImage(image)
+    else showToast('图片读取失败')
+  } else if (isAndroid()) {
+    await attachText(file)
+  } else {
+    showToast(`已选择文件：${file.name}（当前会随消息作为文件提示发送）`)
+    write(`[文件] ${file.name}`)
+  }
+}
+
+const DOCUMENTS = '.txt,.md,.pdf,.doc,.docx'
+
+export const pickImage = (): void => pick('image/*')
+export const pickDocument = (): void => pick(isAndroid() ? `${DOCUMENTS},.csv,.json` : DOCUMENTS)
+
+const pick = (accept: string): void => {
+  const files = selectElement<HTMLInputElement>('#file-input')!
+  files.accept = accept
+  files.click()
+}
+
+export const startAttachFile = (): void => {
+  onFileChosen(selectElement<HTMLInputElement>('#file-input')!, attachFile)
+  selectElement('#att-rm')!.addEventListener('click', () => showPendingImage(''))
+}

@@ -1,0 +1,77 @@
+import { html, render } from 'lit-html'
+import { agent } from '../../../ui/agent'
+import { selectElement, writeAttribute } from '../../../ui/elements'
+import { imageToJpegDataUrl, onFileChosen } from '../../../ui/files'
+import { icon } from '../../../ui/icons/icon'
+import { showToast } from '../../../ui/toast'
+import { autosizeInput } from './composer'
+import { showPendingImage } from './pending-image'
+
+const MOST_STICKERS = 30
+
+const panel = (): HTMLElement => selectElement('#emoji-panel')!
+
+export const hideEmojiPanel = (): void => writeAttribute(panel(), 'hidden', '')
+
+const save = (savedStickers: string[]) => agent().saveSettings({ character: { savedStickers } })
+
+const choose = (sticker: string) => () => {
+  showPendingImage(sticker)
+  hideEmojiPanel()
+}
+
+/** The role may have changed the list meanwhile, or another role may be here: the picture itself is taken out. */
+const remove = (sticker: string, roleId: string) => async (event: Event) => {
+  event.stopPropagation()
+  const { activeProfileId, character } = agent().getSettings()
+  if (activeProfileId !== roleId) return
+  await save(character.savedStickers.filter((one) => one !== sticker))
+  renderSavedStickers()
+}
+
+export const renderSavedStickers = (): void => {
+  const { activeProfileId, character } = agent().getSettings()
+  render(
+    character.savedStickers.map(
+      (sticker) => html`
+        <span class="saved-sticker">
+          <button @click=${choose(sticker)}><img src=${sticker} alt="收藏表情" /></button>
+          <button class="remove" aria-label="移除表情" @click=${remove(sticker, activeProfileId)}>${icon('close')}</button>
+        </span>
+      `,
+    ),
+    selectElement('#saved-stickers')!,
+  )
+}
+
+export const openEmojiPanel = (): void => {
+  renderSavedStickers()
+  writeAttribute(panel(), 'hidden', null)
+}
+
+const addStickerFromFile = async (file: File): Promise<void> => {
+  try {
+    const sticker = await imageToJpegDataUrl(file, 480)
+    const { savedStickers } = agent().getSettings().character
+    if (!savedStickers.includes(sticker)) await save([...savedStickers, sticker].slice(-MOST_STICKERS))
+    renderSavedStickers()
+    showToast('表情包收藏好了，TA 也能记住并发送')
+  } catch (error) {
+    showToast((error as Error).message || '保存表情失败')
+  }
+}
+
+export const startStickers = (): void => {
+  const input = selectElement<HTMLTextAreaElement>('#input')!
+  const files = selectElement<HTMLInputElement>('#emoji-file')!
+  for (const emoji of panel().querySelectorAll('.emoji')) {
+    emoji.addEventListener('click', () => {
+      input.value += emoji.textContent
+      autosizeInput()
+      input.focus()
+    })
+  }
+  input.addEventListener('focus', hideEmojiPanel)
+  selectElement('#emoji-upload')!.addEventListener('click', () => files.click())
+  onFileChosen(files, addStickerFromFile)
+}
