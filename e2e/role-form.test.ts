@@ -86,3 +86,22 @@ journey('what was typed for one role never lands in another', 'web', async ({ st
   await page.getByText('切回并保存').click()
   await expect.poll(names).toEqual(['沈大夫', '小满'])
 })
+
+journey('a failed save keeps what was typed, and offers the way home', 'android', async ({ start }) => {
+  const page = await start()
+  await page.evaluate(() => {
+    window.MorvikAgent.saveSettings = () => Promise.reject(new TypeError('disk full'))
+    document.getElementById('home-new-chat')!.click()
+  })
+  await page.locator('#empty').getByText('连接模型').click()
+  const form = page.getByRole('dialog', { name: '角色与模型' })
+  await form.getByLabel('TA 的名字').fill('沈砚')
+  await form.getByText('保存当前角色').click()
+  await page.getByRole('alert').getByText('诊断：角色页面 / TypeError / Chrome').waitFor()
+  await page.getByText('返回编辑').click()
+  expect(await form.getByLabel('TA 的名字').inputValue()).toBe('沈砚')
+  await form.getByText('保存当前角色').click()
+  await page.getByText('返回首页').click()
+  await form.waitFor({ state: 'hidden' })
+  await page.getByText('还没有对话').waitFor()
+})

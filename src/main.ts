@@ -14,6 +14,7 @@ import { startViewers } from './chat/screens/viewers/open-viewers'
 import { showThemeColor, startThemes } from './looks/screens/themes'
 import { createPagePhone } from './platform/page/page-phone'
 import { startAndroidBack } from './shell/screens/android-back'
+import { startAndroidRecovery } from './shell/screens/android-recovery'
 import { showOpenElsewhere, startBootErrors, startBootFinish } from './shell/screens/boot-finish'
 import { refreshConversationList } from './shell/screens/home/chat-list'
 import { refreshHomeParts, refreshUnreadBadges, refreshVemoHome, startHome } from './shell/screens/home/home'
@@ -73,6 +74,7 @@ fillPages({
 startOnboarding()
 installEdgeSwipeBack(navigation)
 startThemes()
+startAndroidRecovery(navigation)
 startHome()
 startChatPage()
 startViewers(

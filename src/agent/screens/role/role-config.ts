@@ -1,10 +1,10 @@
-import { involvesMinor } from '../../../relations/minor-rules'
 import type { Character, DialogueLanguage, SettingsPatch } from '../../../runtime/types'
 import { agent } from '../../../ui/agent'
 import { ask } from '../../../ui/dialog'
 import { selectElement, writeAttribute, writeText } from '../../../ui/elements'
 import { hideOverlay, showOverlay } from '../../../ui/overlays'
 import { createAvatarField } from './avatar-field'
+import { createInnerState } from './inner-state'
 import { createProviderForm } from './provider-form'
 import { guardedRoleSave } from './role-save'
 
@@ -29,8 +29,7 @@ export const createRoleConfig = (): RoleConfig => {
   const userName = find('cfg-user-name')
   const language = find<HTMLSelectElement>('cfg-dialogue-language')
   const prompt = find<HTMLTextAreaElement>('cfg-agent-prompt')
-  const embodied = find('cfg-embodied-toggle')
-  const solo = find('cfg-solo-toggle')
+  const innerState = createInnerState()
   const saveButton = find<HTMLButtonElement>('agent-config-save')
 
   /** The role that the form was filled from: another one may become active while it is open. */
@@ -45,18 +44,12 @@ export const createRoleConfig = (): RoleConfig => {
       userAvatar: userAvatar.value(),
       dialogueLanguage: language.value as DialogueLanguage,
       prompt: prompt.value.trim(),
-      embodiedEnabled: embodied.checked,
-      soloEnabled: solo.checked,
+      ...innerState.read(),
     },
     provider: provider.read(),
   })
 
-  /** For minors there is no such thing to switch. */
-  const showInnerState = () => {
-    const settings = agent().getSettings()
-    const minor = involvesMinor({ ...settings.character, prompt: prompt.value }, settings)
-    writeAttribute(find('cfg-embodied'), 'hidden', minor ? '' : null)
-  }
+  const suitInnerState = () => innerState.suit({ name: name.value, prompt: prompt.value })
 
   const fill = () => {
     const { activeProfileId, character, provider: service } = agent().getSettings()
@@ -73,10 +66,9 @@ export const createRoleConfig = (): RoleConfig => {
     userName.value = character.userName === NO_NAME ? '' : character.userName
     language.value = character.dialogueLanguage || 'auto'
     prompt.value = character.prompt
-    embodied.checked = character.embodiedEnabled
-    solo.checked = character.soloEnabled
+    innerState.fill(character)
+    suitInnerState()
     provider.fill(service)
-    showInnerState()
     unchanged = JSON.stringify(read())
   }
 
@@ -116,7 +108,7 @@ export const createRoleConfig = (): RoleConfig => {
     })
     if (leave) hideOverlay(OVERLAY)
   })
-  prompt.addEventListener('change', showInnerState)
+  for (const field of [name, prompt]) field.addEventListener('change', suitInnerState)
 
   return {
     open() {

@@ -1,8 +1,8 @@
 import { html, render } from 'lit-html'
 import { selectElement } from '../../../ui/elements'
-import { hideOverlay } from '../../../ui/overlays'
 
-const webView = (): string => / ((?:Chrome|Version)\/[\d.]+)/.exec(navigator.userAgent)?.[1] ?? 'WebView未知'
+const webView = (): string =>
+  (/Chrome\/[\d.]+/.exec(navigator.userAgent) ?? /Version\/[\d.]+/.exec(navigator.userAgent))?.[0] ?? 'WebView未知'
 
 /** A way on when a role's page has failed. It names the error's kind, never what it says. */
 export const showRoleProblem = (message: string, error: Error): void => {
@@ -11,7 +11,6 @@ export const showRoleProblem = (message: string, error: Error): void => {
   panel.className = 'notice'
   panel.setAttribute('role', 'alert')
   const goHome = () => {
-    hideOverlay('ov-agent-config')
     window.dispatchEvent(new Event('vemo-android-role-recover'))
     panel.remove()
   }

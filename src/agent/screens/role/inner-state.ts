@@ -1,0 +1,49 @@
+import { involvesMinor } from '../../../relations/minor-rules'
+import type { EmbodiedIntent } from '../../../relations/types'
+import type { Character } from '../../../runtime/types'
+import { agent } from '../../../ui/agent'
+import { selectElement, writeAttribute, writeText } from '../../../ui/elements'
+
+const INTENTS: Record<EmbodiedIntent, string> = {
+  rest: '需要放慢一点',
+  comfort: '想被安抚',
+  explore: '有些好奇',
+  close: '想靠近',
+  tease: '有一点被点燃',
+  steady: '平稳',
+  solo_candidate: '独处倾向正在形成',
+}
+
+const summary = (): string => {
+  const { intent, senses } = agent().getEmbodiedSnapshot()
+  const traces = senses.length ? `；仍有${senses.map(({ label }) => label).join('、')}的余韵` : ''
+  return `当前只读状态：${INTENTS[intent]}${traces}。`
+}
+
+type Switches = Pick<Character, 'embodiedEnabled' | 'soloEnabled'>
+
+export interface InnerState {
+  fill(switches: Switches): void
+  read(): Switches
+  /** For minors there is nothing here to switch; the persona may still be at its writing. */
+  suit(persona: Pick<Character, 'name' | 'prompt'>): void
+}
+
+/** The part of the role's form about what the role feels by itself. */
+export const createInnerState = (): InnerState => {
+  const embodied = selectElement<HTMLInputElement>('#cfg-embodied-toggle')!
+  const solo = selectElement<HTMLInputElement>('#cfg-solo-toggle')!
+  return {
+    fill({ embodiedEnabled, soloEnabled }) {
+      embodied.checked = embodiedEnabled
+      solo.checked = soloEnabled
+      writeText('cfg-embodied-summary', summary())
+    },
+    read: () => ({ embodiedEnabled: embodied.checked, soloEnabled: solo.checked }),
+    suit(persona) {
+      const settings = agent().getSettings()
+      const minor = involvesMinor({ ...settings.character, ...persona }, settings)
+      writeAttribute(selectElement('#cfg-embodied')!, 'hidden', minor ? '' : null)
+    },
+  }
+}
