@@ -77,7 +77,7 @@ const MINOR = anyOf(
   '\\b(?:\\d+(?:st|nd|rd|th)|sixth|seventh|eighth|ninth|tenth|eleventh|twelfth)[ -]grade',
 )
 
-const describesMinor = (text: string): boolean =>
+export const describesMinor = (text: string): boolean =>
   text
     .normalize('NFKC')
     .toLowerCase()
@@ -89,22 +89,24 @@ const describesMinor = (text: string): boolean =>
     .replace(MISLEADING, ' ')
     .search(MINOR) >= 0
 
-/** Takes a role's character as stored, whatever it holds. */
-export const isMinorCharacter = (character: unknown): boolean => {
+const personaText = (character: unknown): string => {
   const { underage, isMinor, name, prompt, description, worldProfile } = recordOf(character)
-  if (underage === true || isMinor === true) return true
   const { identity, secondaryIdentity } = recordOf(worldProfile)
-  return describesMinor([name, prompt, description, identity, secondaryIdentity].map(textOf).join('\n'))
+  const flagged = underage === true || isMinor === true ? '未成年' : ''
+  return [flagged, name, prompt, description, identity, secondaryIdentity].map(textOf).join('\n')
 }
 
+/** Takes a role's character as stored, whatever it holds. */
+export const isMinorCharacter = (character: unknown): boolean => describesMinor(personaText(character))
+
 /**
- * Whether a minor takes part: the role, or the user as the settings describe them. A link of the relationship web
- * tells of both its ends; what names only the other end is left out. Then nothing sexual may happen, anywhere.
+ * What the settings say of the role and of the user. A link of the relationship web tells of both its ends;
+ * what names only the other end is left out.
  */
-export const involvesMinor = (
+export const describedPersons = (
   character: Character,
   { userProfile, relationships }: Pick<Settings, 'userProfile' | 'relationships'>,
-): boolean => {
+): string => {
   const name = character.name.trim()
   const told = relationships
     .filter(({ left, right }) => name && [left, right].includes(name))
@@ -113,7 +115,9 @@ export const involvesMinor = (
       const sentences = textOf(background).split(/[\n。；;!！]/)
       return [type, ...sentences.filter((sentence) => sentence.includes(name) || !sentence.includes(other))]
     })
-  return (
-    isMinorCharacter(character) || describesMinor([userProfile.personality, userProfile.background, ...told].join('\n'))
-  )
+  return [personaText(character), userProfile.personality, userProfile.background, ...told].join('\n')
 }
+
+/** Whether a minor takes part: the role, or the user. Then nothing sexual may happen, anywhere. */
+export const involvesMinor = (...persons: Parameters<typeof describedPersons>): boolean =>
+  describesMinor(describedPersons(...persons))

@@ -55,13 +55,13 @@ export const createRelationsRows = (rt: Runtime): PromptRows => ({
   },
 
   desire({ role }) {
-    if (!rt.desires.isAllowed(role)) return ''
+    if (!rt.desires.isAllowed(role.id)) return ''
     const { desireExplicitness } = rt.records.settings()
     return desireNowPrompt(role.character.desireState, rt.phone.clock.now(), desireExplicitness)
   },
 
   desireTag({ role, desireTag }) {
-    if (!desireTag || !rt.desires.isAllowed(role)) return ''
+    if (!desireTag || !rt.desires.isAllowed(role.id)) return ''
     const { desireExplicitness } = rt.records.settings()
     return desireStatePrompt(role.character.desireState, rt.phone.clock.now(), desireExplicitness)
   },

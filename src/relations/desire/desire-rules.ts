@@ -10,8 +10,6 @@ import {
   shortText,
   textOf,
 } from '../../runtime/basics/value-rules'
-import type { Character, Settings } from '../../runtime/types'
-import { involvesMinor } from '../minor-rules'
 import type { DesireEvent, DesireState } from '../types'
 
 /** The desire meter: 0 to 100, rising while the user is away, moved by every reply. For adults who asked for it. */
@@ -38,13 +36,6 @@ export const wantForLevel = (level: number): DesireState['want'] => {
   if (level >= 40) return 'attention'
   return level >= 20 ? 'closeness' : ''
 }
-
-/** The adult gate of all that follows. It opens in the Android app alone. */
-export const desireAllowed = (
-  character: Character,
-  settings: Pick<Settings, 'desireEnabled' | 'desireAdultConfirmed' | 'userProfile' | 'relationships'>,
-): boolean =>
-  settings.desireEnabled !== false && settings.desireAdultConfirmed === true && !involvesMinor(character, settings)
 
 const level = (value: unknown): number => clamp(Math.round(numberOf(value)), 0, 100)
 const count = (value: unknown): number => Math.round(nonNegative(value))

@@ -1,14 +1,14 @@
 import type { DesireTag } from '../../agent/types'
 import { logFailure } from '../../runtime/log-failure'
 import type { Runtime } from '../../runtime/runtime'
-import type { RoleProfile } from '../../runtime/types'
 import type { DesireView } from '../types'
-import { applyDesireTag, desireAllowed } from './desire-rules'
+import { applyDesireTag } from './desire-rules'
 import { desireView } from './desire-text-rules'
 
 /** The desire meters of the roles: in the Android app, between adults, for who wants it. */
 export interface Desires {
-  isAllowed(role: RoleProfile | undefined): role is RoleProfile
+  /** The adult gate: switched on, confirmed, and no minor about. */
+  isAllowed(roleId: string): boolean
   /** What a reply's hidden tag told. */
   applyDesireEventToRole(roleId: string, tag: DesireTag): void
   /** Null where the meter may not run. */
@@ -16,25 +16,28 @@ export interface Desires {
 }
 
 export const createDesires = (rt: Runtime): Desires => {
-  const isAllowed = (role: RoleProfile | undefined): role is RoleProfile =>
-    rt.phone.platform === 'android' && role !== undefined && desireAllowed(role.character, rt.records.settings())
+  const isAllowed = (roleId: string): boolean => {
+    const { desireEnabled, desireAdultConfirmed } = rt.records.settings()
+    const isWanted = rt.phone.platform === 'android' && desireEnabled !== false && desireAdultConfirmed === true
+    return isWanted && !rt.roles.isWithMinor(roleId)
+  }
 
   return {
     isAllowed,
 
     applyDesireEventToRole(roleId, tag) {
-      const role = rt.roles.findRole(roleId)
-      if (!isAllowed(role)) return
-      const desireState = applyDesireTag(role.character.desireState, tag, rt.phone.clock.now())
+      if (!isAllowed(roleId)) return
+      const { character } = rt.roles.requireRole(roleId)
+      const desireState = applyDesireTag(character.desireState, tag, rt.phone.clock.now())
       rt.roles.patchCharacter(roleId, { desireState })
       void logFailure('[desire]', rt.records.persistSettings)
     },
 
     getDesireState(roleId) {
-      const role = rt.roles.findRole(roleId)
-      if (!isAllowed(role)) return null
+      if (!isAllowed(roleId)) return null
+      const { character } = rt.roles.requireRole(roleId)
       const { desireExplicitness } = rt.records.settings()
-      return desireView(role.character.desireState, rt.phone.clock.now(), desireExplicitness)
+      return desireView(character.desireState, rt.phone.clock.now(), desireExplicitness)
     },
   }
 }

@@ -1,5 +1,5 @@
 import { phoneFacts } from '../../platform/phone'
-import { involvesMinor } from '../../relations/minor-rules'
+import { describedPersons, describesMinor } from '../../relations/minor-rules'
 import { deepClone } from '../basics/clone-rules'
 import { removeRoleData } from '../data-rules'
 import { rosterGrew } from '../roster-grew'
@@ -45,6 +45,9 @@ export const createRoles = (rt: Runtime): Roles => {
   const findRole = (roleId: string) => profiles().find(({ id }) => id === roleId)
   const activeRole = () => findRole(rt.records.settings().activeProfileId) ?? profiles()[0]
   const activeRoleId = () => activeRole()?.id ?? DEFAULT_PROFILE_ID
+
+  /** Long personas take a while to judge, and a turn asks a dozen times. */
+  const judged = new Map<string, { persons: string; minor: boolean }>()
 
   const requireRole = (roleId = activeRoleId()) => {
     const role = findRole(roleId)
@@ -130,7 +133,10 @@ export const createRoles = (rt: Runtime): Roles => {
     isRoleDormant: (roleId) => isDormant(findRole(roleId)),
     isWithMinor(roleId) {
       const role = findRole(roleId)
-      return !role || involvesMinor(role.character, rt.records.settings())
+      if (!role) return true
+      const persons = describedPersons(role.character, rt.records.settings())
+      if (judged.get(roleId)?.persons !== persons) judged.set(roleId, { persons, minor: describesMinor(persons) })
+      return judged.get(roleId)!.minor
     },
     canRoleAct,
     usableProfiles: () => profiles().filter(canRoleAct),
