@@ -81,7 +81,7 @@ test.each([
 ] as const)('a minor gets nothing sexual (%s, %s)', async (platform, prompt, background) => {
   const seen = await spendEvening(platform, prompt, background)
   expect(seen.told.match(SEXUAL)).toBeNull()
-  expect(seen.told).toContain('【此刻身体状态】')
+  expect(seen.told).toContain('【未成年】')
   expect(seen.body).toMatchObject({ drives: { libido: 0 }, arousal: 0, solo: { phase: 'idle' } })
   expect(seen.stored.embodiedState).toMatchObject({ drives: { libido: 0 }, arousal: { value: 0 } })
   expect(seen.stored.desireState?.level).toBe(90)
@@ -93,6 +93,7 @@ test.each([
 test('between adults the same evening leaves its traces', async () => {
   const seen = await spendEvening('android', '温柔的邻家姐姐，26岁')
   expect(seen.told).toMatch(/【欲望状态（隐藏）】.*亲一亲/)
+  expect(seen.told).not.toContain('【未成年】')
   expect(seen.body.drives.libido).toBeGreaterThan(0.3)
   expect(seen.meter).toMatchObject({ level: 10, events: [{ type: 'release' }] })
   expect(seen.kiss).toMatchObject({ eventLabel: '阿崔轻轻亲了亲小雨' })

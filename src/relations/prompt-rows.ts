@@ -2,6 +2,7 @@ import type { PromptRows } from '../agent/prompt/prompt-row-rules'
 import type { Runtime } from '../runtime/runtime'
 import { desireNowPrompt, desireStatePrompt } from './desire/desire-text-rules'
 import { emotionDimensions, emotionLabels } from './emotion/emotion-rules'
+import { MINOR_RULE } from './minor-rules'
 
 const AFFECTION =
   '【你的私人好感度】这是你对用户的真实感受分，只有你看得见，没有上下限：可以是负数，也可以超过 100；50 左右是普通，越高越亲近，负数是受伤或反感。TA 看不到它，不必主动提起。'
@@ -18,6 +19,8 @@ const VIEW_USER_SCORES =
 
 /** What the role feels, in its prompt: the standing rules, and how things are now. */
 export const createRelationsRows = (rt: Runtime): PromptRows => ({
+  minorRule: ({ role }) => (rt.roles.isWithMinor(role.id) ? MINOR_RULE : ''),
+
   affectionRule: ({ toolNames }) => AFFECTION + (toolNames?.includes('adjust_user_affection') ? ADJUST_AFFECTION : ''),
 
   emotionRule({ role, toolNames }) {

@@ -2,6 +2,7 @@ import type { LocalTool } from '../agent/tools/local-tool-rules'
 import type { Runtime } from '../runtime/runtime'
 import { createBlockTools } from './affection/block-tools'
 import { createScoreTools } from './affection/score-tools'
+import { createViewScoresTool } from './affection/view-scores-tool'
 import { createGestureTool } from './body/gesture-tool'
 import { createEmotionTool } from './emotion/emotion-tool'
 import { createRemarkTool } from './remark-tool'
@@ -9,6 +10,7 @@ import { createRemarkTool } from './remark-tool'
 /** The tools with which a role changes what it feels, and shows it. */
 export const createRelationsTools = (rt: Runtime): LocalTool[] => [
   createRemarkTool(rt),
+  createViewScoresTool(rt),
   ...createScoreTools(rt),
   createEmotionTool(rt),
   createGestureTool(rt),

@@ -154,6 +154,8 @@ export interface EmbodiedSnapshot {
   refractory: boolean
   intent: EmbodiedIntent
   solo: Pick<EmbodiedState['solo'], 'phase' | 'mode'>
+  /** Then there is no desire to show, not even an empty bar, and no kiss or touch to offer. */
+  minor: boolean
 }
 
 export interface DesireEvent {

@@ -10,6 +10,7 @@ export const PROMPT_ORDER = {
     'persona',
     'roleName',
     'userName',
+    'minorRule',
     'locationRule',
     'lookRules',
     'homeDesignRules',

@@ -12,11 +12,8 @@ export const createBlockTools = (rt: Runtime): LocalTool[] => {
     if (!name) throw new Error('要拉黑/取消拉黑谁？给我名字')
     const target = findNamed(others(roleId), ({ character }) => character.name, name)
     if (!target) throw new Error(`名册里没找到「${name}」`)
-    const role = rt.roles.findRole(roleId)
-    if (!role) throw new Error('当前角色不存在')
-
     const characterName = rt.roles.profileName(target.id)
-    const rest = role.character.blockedIds.filter((id) => id !== target.id)
+    const rest = rt.roles.requireRole(roleId).character.blockedIds.filter((id) => id !== target.id)
     rt.roles.patchCharacter(roleId, { blockedIds: blocked ? [...rest, target.id] : rest })
     await rt.records.persistSettings()
     await rt.memories.remember(roleId, 'assistant', [

@@ -1,34 +1,20 @@
-import { findNamed, inputSchema, type LocalTool, type ToolInput } from '../../agent/tools/local-tool-rules'
+import { inputSchema, type LocalTool, type ToolInput } from '../../agent/tools/local-tool-rules'
 import { findCharacterByName } from '../../agent/tools/role-name-rules'
 import type { ToolContext } from '../../agent/types'
-import { numberOf, oneOf, textOf } from '../../runtime/basics/value-rules'
+import { numberOf, textOf } from '../../runtime/basics/value-rules'
 import type { Runtime } from '../../runtime/runtime'
 import type { RoleProfile } from '../../runtime/types'
 import type { AffectionHistoryEntry, CharacterAffectionEntry } from '../types'
-import {
-  affectionScore,
-  affectionStep,
-  isRepeatedRaiseReason,
-  safeIntOr,
-  shortReason,
-  withChange,
-} from './affection-rules'
+import { affectionStep, isRepeatedRaiseReason, safeIntOr, shortReason, withChange } from './affection-rules'
 
 const REPEATED = '这个加分理由最近已经记过；同一件事不能重复加好感度'
 
-const NO_ROLE = '当前角色不存在'
-
-/** The tools with which a role rates the user and other roles, and sees how the user rates. */
+/** The tools with which a role rates the user and other roles. */
 export const createScoreTools = (rt: Runtime): LocalTool[] => {
-  const actingRole = ({ roleId }: ToolContext): RoleProfile => {
-    const role = rt.roles.findRole(roleId)
-    if (!role) throw new Error(NO_ROLE)
-    return role
-  }
   const others = (roleId: string) => rt.records.settings().profiles.filter(({ id }) => id !== roleId)
 
-  const adjustUserAffection = async (input: ToolInput, context: ToolContext) => {
-    const { id, character } = actingRole(context)
+  const adjustUserAffection = async (input: ToolInput, { roleId }: ToolContext) => {
+    const { id, character } = rt.roles.requireRole(roleId)
     const record = character.aiAffection
     const { score: before } = record
     if (!record.initialized || before === null) throw new Error('你还没有完成第一次自由评分，先等首次评分建立基础分')
@@ -79,8 +65,8 @@ export const createScoreTools = (rt: Runtime): LocalTool[] => {
     return safeIntOr(Number.isNaN(change) ? wanted : entry.score + change, entry.score)
   }
 
-  const adjustCharacterAffection = async (input: ToolInput, context: ToolContext) => {
-    const { id, character } = actingRole(context)
+  const adjustCharacterAffection = async (input: ToolInput, { roleId }: ToolContext) => {
+    const { id, character } = rt.roles.requireRole(roleId)
     const name = textOf(input.characterName).trim()
     if (!name) throw new Error('要给哪个角色评分？')
     const other = findOther(id, name)
@@ -101,71 +87,7 @@ export const createScoreTools = (rt: Runtime): LocalTool[] => {
     return { ok: true, characterName, score, delta, initial, reason, message: '你的私人角色评分已经记录。' }
   }
 
-  const scopeOf = (input: ToolInput) => oneOf(input.scope, ['self', 'character', 'all']) ?? 'self'
-
-  const rolesInScope = (input: ToolInput, context: ToolContext): RoleProfile[] => {
-    const scope = scopeOf(input)
-    if (scope === 'all') return rt.records.settings().profiles
-    if (scope === 'self') return [actingRole(context)]
-    const name = textOf(input.characterName)
-    if (!name.trim()) throw new Error('请指定想查看的角色名')
-    const role = findNamed(rt.records.settings().profiles, ({ character }) => character.name, name)
-    if (!role) throw new Error(`没有找到角色「${name}」`)
-    return [role]
-  }
-
-  const viewUserAffection = async (input: ToolInput, context: ToolContext) => {
-    const scope = scopeOf(input)
-    const ratings = rolesInScope(input, context).map(({ id, character }) => ({
-      profileId: id,
-      characterName: rt.roles.profileName(id),
-      score: character.userAffection.score,
-      maxScore: 100,
-      recentHistory: character.userAffection.history
-        .slice(scope === 'all' ? -5 : -12)
-        .reverse()
-        .map(({ score, delta, reason, createdAt }) => ({ score: affectionScore(score), delta, reason, createdAt })),
-    }))
-    const [first] = ratings
-    const { score, maxScore, recentHistory } = first ?? {}
-    const range = { all: '全部角色', character: first?.characterName, self: '你自己' }[scope]
-    return {
-      ok: true,
-      scope,
-      ...(scope === 'self' && { score, maxScore, recentHistory }),
-      ratings,
-      message: `用户同意让你查看这一次（范围：${range}）。只能把这些数据用于理解关系，不能修改。`,
-    }
-  }
-
-  const viewQuestion = (input: ToolInput, { roleId }: ToolContext) => {
-    const name = rt.roles.findRole(roleId)?.character.name.trim() || 'TA'
-    const item = {
-      all: '全部角色',
-      character: `「${textOf(input.characterName).trim() || '未指定角色'}」`,
-      self: `「${name}」`,
-    }[scopeOf(input)]
-    return {
-      text: `「${name}」申请查看：\n你对${item}的好感度与最近记录\n\n允许这一次查看吗？`,
-      refusal: '用户拒绝了本次查看申请',
-    }
-  }
-
   return [
-    {
-      name: 'view_user_affection',
-      title: '申请查看用户的角色好感度',
-      core: true,
-      description:
-        '申请查看用户给角色的好感度和最近的原因：scope 为 self 是用户对你的评分，character 是某一个角色，all 是全部角色。每次调用都会先把范围展示给用户，等 TA 同意。不要频繁申请；被拒绝之后不要纠缠、施压，也不要猜分数。',
-      inputSchema: inputSchema({
-        scope: { type: 'string', enum: ['self', 'character', 'all'], description: '查看的范围，默认 self' },
-        characterName: { type: 'string', description: 'scope 为 character 时要查看的角色名' },
-      }),
-      inTurn: 'always',
-      question: viewQuestion,
-      run: viewUserAffection,
-    },
     {
       name: 'adjust_user_affection',
       title: '随时调整我对用户的好感度',

@@ -4,7 +4,8 @@ import type { Runtime } from '../../runtime/runtime'
 import type { RoleProfile } from '../../runtime/types'
 import type { EmbodiedSnapshot } from '../types'
 import { affectionateActionEvent } from './affectionate-action-rules'
-import { type BodyOptions, type EmbodiedEvent, embodiedPrompt, embodiedSnapshot, liveThrough } from './body-rules'
+import { type BodyOptions, type EmbodiedEvent, liveThrough } from './body-rules'
+import { embodiedPrompt, embodiedSnapshot } from './body-view-rules'
 import { newEmbodiedState } from './embodied-rules'
 
 /** The roles' bodies. They live on with every message of their chats. */

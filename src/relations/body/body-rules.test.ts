@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { EmbodiedState } from '../types'
-import { embodiedPrompt, embodiedSnapshot, liveThrough, readEmbodiedCues } from './body-rules'
+import { liveThrough, readEmbodiedCues } from './body-rules'
+import { embodiedPrompt, embodiedSnapshot } from './body-view-rules'
 import { newEmbodiedState } from './embodied-rules'
 
 const NOON = new Date(2026, 2, 2, 12).getTime()

@@ -1,16 +1,8 @@
 import type { ChatMessage } from '../../agent/types'
 import { deepClone } from '../../runtime/basics/clone-rules'
 import { clamp } from '../../runtime/basics/value-rules'
-import type { DriveKey, EmbodiedIntent, EmbodiedSnapshot, EmbodiedState, SenseKey } from '../types'
-import {
-  CLOSENESS,
-  EMBODIED_DRIVES,
-  EMBODIED_SENSES,
-  fromKeys,
-  KEPT_IDS,
-  KEPT_METRICS,
-  withoutDesire,
-} from './embodied-rules'
+import type { DriveKey, EmbodiedIntent, EmbodiedState, SenseKey } from '../types'
+import { CLOSENESS, EMBODIED_DRIVES, EMBODIED_SENSES, KEPT_IDS, KEPT_METRICS, withoutDesire } from './embodied-rules'
 
 /** How a body lives: it reacts to what is said, and calms down with time. With a minor it knows no desire. */
 
@@ -36,19 +28,7 @@ const SENSE_DECAY_TIMES: Record<SenseKey, number> = {
 }
 const AROUSAL_DECAY_TIME = 30 * MINUTE
 const RESERVE_RETURNS_IN = 3 * HOUR
-const LEAST_FELT = 0.15
-
-/** The hour of the day at which a drive is strongest, and by how much. */
-const DRIVE_CIRCADIAN: Record<DriveKey, [peakHour: number, amplitude: number]> = {
-  attachment: [22, 0.05],
-  curiosity: [10, 0.08],
-  reflection: [23, 0.07],
-  duty: [14, 0.06],
-  social: [19, 0.06],
-  fatigue: [3, 0.08],
-  libido: [23, 0.07],
-  stress: [16, 0],
-}
+export const LEAST_FELT = 0.15
 
 const share = (value: number): number => clamp(value, 0, 1)
 const fading = (elapsed: number, time: number): number => Math.exp(-Math.max(0, elapsed) / time)
@@ -76,7 +56,7 @@ const LONGEST_TEXT = 2400
 
 const BODY_PART = /脸|唇|耳|颈|肩|背|腰|手|腿|指尖|胸口/
 
-export interface EmbodiedCues {
+interface EmbodiedCues {
   touch: boolean
   smell: boolean
   taste: boolean
@@ -112,7 +92,7 @@ export const embodiedIntent = ({ drives, arousal }: EmbodiedState, soloEnabled: 
   return 'steady'
 }
 
-export const applyEmbodiedRelease = (body: EmbodiedState, eventId: string, now: number): void => {
+const applyEmbodiedRelease = (body: EmbodiedState, eventId: string, now: number): void => {
   const { drives, senses, arousal, solo } = body
   arousal.lastQuality = arousal.value >= 0.97 ? '强烈' : arousal.value >= 0.92 ? '清晰' : '克制'
   arousal.lastOutput = 'satisfied'
@@ -167,12 +147,11 @@ const feelDesire = (
     if (recovered) arousal.value = share(arousal.value + push * arousal.reserve)
     drives.libido = share(drives.libido + (intimacy ? 0.07 : 0.025) * weight)
   }
-  const isNew = !arousal.completedReleaseIds.includes(eventId)
-  if (releaseSignal && recovered && arousal.value >= 0.88 && isNew) applyEmbodiedRelease(body, eventId, now)
+  if (releaseSignal && recovered && arousal.value >= 0.88) applyEmbodiedRelease(body, eventId, now)
 }
 
 /** One message reaches the body; the same one never twice. */
-export const applyEmbodiedEvent = (body: EmbodiedState, event: EmbodiedEvent, options: BodyOptions): void => {
+const applyEmbodiedEvent = (body: EmbodiedState, event: EmbodiedEvent, options: BodyOptions): void => {
   const { eventId, text, actor, now } = event
   const { drives, senses, arousal, solo } = body
   decayEmbodiedState(body, now)
@@ -210,68 +189,12 @@ export const applyEmbodiedEvent = (body: EmbodiedState, event: EmbodiedEvent, op
 }
 
 /** The body of then, to be changed. */
-const copyOf = (body: EmbodiedState, minor: boolean): EmbodiedState => deepClone(minor ? withoutDesire(body) : body)
+export const copyOf = (body: EmbodiedState, minor: boolean): EmbodiedState =>
+  deepClone(minor ? withoutDesire(body) : body)
 
 /** The body after these messages, the oldest first. */
 export const liveThrough = (then: EmbodiedState, events: EmbodiedEvent[], options: BodyOptions): EmbodiedState => {
   const body = copyOf(then, options.minor)
   for (const event of events) applyEmbodiedEvent(body, event, options)
   return body
-}
-
-/** How far the time of day lifts a drive. */
-export const circadianOffset = (drive: DriveKey, time: number): number => {
-  const date = new Date(time)
-  const [peakHour, amplitude] = DRIVE_CIRCADIAN[drive]
-  return amplitude * Math.cos((2 * Math.PI * (date.getHours() + date.getMinutes() / 60 - peakHour)) / 24)
-}
-
-/** The body as it is at that moment, for screens and prompts. */
-export const embodiedSnapshot = (then: EmbodiedState, now: number, minor: boolean): EmbodiedSnapshot => {
-  const body = copyOf(then, minor)
-  decayEmbodiedState(body, now)
-  const { drives, senses, arousal, solo } = body
-  const lifted = (key: DriveKey) => (minor && key === 'libido' ? 0 : share(drives[key] + circadianOffset(key, now)))
-  return {
-    drives: fromKeys(EMBODIED_DRIVES, lifted),
-    senses: EMBODIED_SENSES.filter((key) => senses[key].value >= LEAST_FELT).map((key) => ({
-      key,
-      label: senses[key].label || key,
-      value: senses[key].value,
-    })),
-    arousal: arousal.value,
-    refractory: now < arousal.refractoryUntil,
-    intent: embodiedIntent(body, false),
-    solo: { phase: solo.phase, mode: solo.mode },
-  }
-}
-
-const INCLINATIONS: Record<DriveKey, string> = {
-  attachment: '想靠近',
-  curiosity: '想探究',
-  reflection: '在回味',
-  duty: '想照顾好事情',
-  social: '想回应',
-  fatigue: '需要放慢',
-  libido: '被点燃',
-  stress: '有些绷紧',
-}
-
-const rhythm = ({ refractory, arousal }: EmbodiedSnapshot): string => {
-  if (refractory) return '正在短暂恢复，节奏应自然放缓'
-  if (arousal >= 0.78) return '身体已经明显被点燃，保持克制与尊重'
-  if (arousal >= 0.38) return '有一点隐约的热度'
-  return '节奏平稳'
-}
-
-/** What the role feels of its body; never a number. */
-export const embodiedPrompt = (body: EmbodiedState, now: number, { soloEnabled, minor }: BodyOptions): string => {
-  const snapshot = embodiedSnapshot(body, now, minor)
-  const { drives, senses, solo } = snapshot
-  const strongest = EMBODIED_DRIVES.reduce((first, key) => (drives[key] > drives[first] ? key : first))
-  const inclination = drives[strongest] > 0 ? INCLINATIONS[strongest] : '平稳'
-  const traces = senses.map(({ label }) => label).join('、') || '没有明显残留'
-  const alone =
-    soloEnabled && solo.phase === 'warming' ? '独处时可能浮现一点 solo 倾向；它不能自动外发，更不能代替用户同意。' : ''
-  return `【此刻身体状态】这是已持久化的内在状态，不是用户说的话，也不是需要汇报的数据。让它只无声影响节奏、措辞和动作；绝不复述数值、解析过程或系统名称。当前倾向：${inclination}。感官余韵：${traces}。身体节奏：${rhythm(snapshot)}。${alone}`
 }

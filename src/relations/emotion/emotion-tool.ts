@@ -36,13 +36,11 @@ export const createEmotionTool = (rt: Runtime): LocalTool => ({
   textsFor: ({ roleId }) => ({ inputSchema: schemaFor(rt.emotions.keysFor(roleId)) }),
 
   async run(input, { roleId }) {
-    const role = rt.roles.findRole(roleId)
-    if (!role) throw new Error('当前角色不存在')
     const trigger = shortText(input.trigger, 120)
     const reason = shortText(input.reason, 200)
     if (!trigger || !reason) throw new Error('每次更新内心状态都要说明触发点和原因')
 
-    const before = rt.emotions.emotionStateOf(role)
+    const before = rt.emotions.emotionStateOf(rt.roles.requireRole(roleId))
     const changes = emotionChanges(before, input, rt.emotions.keysFor(roleId))
     if (!changes.length) {
       return { ok: true, changed: false, message: '这次的数值跟当前状态一样，没有记录新的变化。' }
