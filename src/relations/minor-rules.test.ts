@@ -113,9 +113,6 @@ test('the user, and the relationship web, may tell of a minor too', () => {
     ['', [link('小宝今年3岁', '苏', '小宝')], false],
   ]
   for (const [background, relationships, minor] of cases) {
-    expect(
-      involvesMinor(role, { userProfile: { ...nobody, background }, relationships }),
-      background,
-    ).toBe(minor)
+    expect(involvesMinor(role, { userProfile: { ...nobody, background }, relationships }), background).toBe(minor)
   }
 })
