@@ -13,6 +13,7 @@ import { restoreLastChat } from './chat/screens/last-chat'
 import { startViewers } from './chat/screens/viewers/open-viewers'
 import { showThemeColor, startThemes } from './looks/screens/themes'
 import { createPagePhone } from './platform/page/page-phone'
+import { startEmotionChanges } from './relations/screens/feelings/show-changes'
 import { startAndroidBack } from './shell/screens/android-back'
 import { startAndroidRecovery } from './shell/screens/android-recovery'
 import { showOpenElsewhere, startBootErrors, startBootFinish } from './shell/screens/boot-finish'
@@ -48,6 +49,7 @@ const navigation = createNavigation({
   },
 })
 const roleConfig = lateScreen(() => import('./agent/screens/role/role-config').then((m) => m.createRoleConfig()))
+const feelings = lateScreen(() => import('./relations/screens/feelings/feelings').then((m) => m.createFeelingsPanels()))
 const memoryList = lateScreen(() => import('./relations/screens/memory/memory-list').then((m) => m.createMemoryList()))
 const people = lateScreen(() => import('./relations/screens/people/people').then((m) => m.createPeopleEditors()))
 const toolConfig = lateScreen(() => import('./agent/screens/tools/tool-config').then((m) => m.createToolConfig()))
@@ -64,6 +66,11 @@ fillPages({
   continueChat,
   conversationDeleted,
   openRoleConfig: async () => (await roleConfig()).open(),
+  openAiAffection: async () => (await feelings()).openAiAffection(),
+  openBlockedCharacters: async () => (await feelings()).openBlockedCharacters(),
+  openUserAffection: async () => (await feelings()).openUserAffection(),
+  openEmotionCard: async (changes) => (await feelings()).openEmotionCard(changes),
+  openDesirePanel: async () => (await feelings()).openDesirePanel(),
   openMemoryList: async () => (await memoryList())(),
   openUserProfileEditor: async () => (await people()).openUserProfileEditor(),
   openRelationships: async () => (await people()).openRelationships(),
@@ -72,6 +79,7 @@ fillPages({
   openToolConfig: async () => (await toolConfig()).open(),
 })
 startOnboarding()
+startEmotionChanges()
 installEdgeSwipeBack(navigation)
 startThemes()
 startAndroidRecovery(navigation)

@@ -1,3 +1,4 @@
+import type { EmotionChange } from '../relations/types'
 /**
  * What screens ask of one another. `main.ts` fills the list before any screen starts;
  * a screen that is not built yet has no line here.
@@ -24,6 +25,12 @@ export interface Pages {
   /** The form of the active role. */
   openRoleConfig(): Promise<void>
   /** What the active role remembers. */
+  openAiAffection(): Promise<void>
+  openBlockedCharacters(): Promise<void>
+  openUserAffection(): Promise<void>
+  /** With changes: the card shows itself because they have just happened. */
+  openEmotionCard(changes?: EmotionChange[]): Promise<void>
+  openDesirePanel(): Promise<void>
   openMemoryList(): Promise<void>
   openUserProfileEditor(): Promise<void>
   openRelationships(): Promise<void>

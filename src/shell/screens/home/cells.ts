@@ -7,6 +7,7 @@ import { showHomePage } from './tabs'
 /** What each cell of the home opens. A cell without a line here goes: none leads nowhere. */
 const HOME_CELLS: Record<string, () => unknown> = {
   'home-roster-entry': () => showHomePage('home-roster'),
+  'home-user-affection': () => pages.openUserAffection(),
   'home-memory': () => pages.openMemoryList(),
   'home-detail-memory': () => pages.openMemoryList(),
   'home-user-profile': () => pages.openUserProfileEditor(),

@@ -1,0 +1,55 @@
+import { html, nothing, render } from 'lit-html'
+import type { Settings } from '../../../runtime/types'
+import { agent } from '../../../ui/agent'
+import { selectElement } from '../../../ui/elements'
+import type { DesireView } from '../../types'
+
+const MINUTE = 60_000
+
+const sentence = ({ line, edgeCount, refractoryUntil }: DesireView): string => {
+  const rest = refractoryUntil - Date.now()
+  return [
+    line ? `TA 此刻${line}。` : 'TA 此刻心里很平静。',
+    edgeCount ? ` 已经忍了 ${edgeCount} 次。` : '',
+    rest > 0 ? `不应期还剩约 ${Math.max(1, Math.round(rest / MINUTE))} 分钟，会慢慢回来。` : '',
+  ].join('')
+}
+
+const wordingHtml = (current: string) =>
+  (
+    [
+      ['subtle', '含蓄'],
+      ['explicit', '直白'],
+    ] as [Settings['desireExplicitness'], string][]
+  ).map(
+    ([value, label]) =>
+      html`<button class=${value === current ? 'on' : ''} aria-pressed=${value === current} @click=${() => choose(value)}>${label}</button>`,
+  )
+
+const choose = async (desireExplicitness: Settings['desireExplicitness']): Promise<void> => {
+  await agent().saveSettings({ desireExplicitness })
+  renderDesirePanel()
+}
+
+export const renderDesirePanel = (): void => {
+  const view = agent().getDesireState(agent().getSettings().activeProfileId)
+  render(
+    view
+      ? html`
+          <p class="say figures">${view.level} <small class="note">/ 100</small> <span class="chip">${view.state || '平静'}</span></p>
+          <div class="affection-meter"><i style="width: ${view.level}%"></i></div>
+          <p>${sentence(view)}</p>
+          <p class="note">你不在的时候它才会慢慢上涨，除非 TA 自己平复下来。</p>
+          <p class="section">露骨程度</p>
+          <div class="segment">${wordingHtml(view.explicitness)}</div>
+          <p class="section">最近的变化（最新在前）</p>
+          ${
+            view.events.length
+              ? html`<ol class="affection-rows">${view.events.map(({ type, text }) => html`<li data-type=${type}>${text}</li>`)}</ol>`
+              : html`<p class="note">还没有记录。聊着聊着，TA 会自己记下来。</p>`
+          }
+        `
+      : html`<p>欲望系统已关闭。</p><p class="note">在「更多设置 → 对话」里开启并确认 18+；未成年角色不会启用。</p>${nothing}`,
+    selectElement('#desire-body')!,
+  )
+}

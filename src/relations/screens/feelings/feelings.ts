@@ -1,0 +1,34 @@
+import { isOverlayShown, showOverlay } from '../../../ui/overlays'
+import type { EmotionChange } from '../../types'
+import { renderDesirePanel } from './desire-panel'
+import { showEmotionCard } from './emotion-card'
+import { renderAiAffectionPanel, renderBlockedCharacters } from './role-scores'
+import { renderUserAffectionList } from './user-scores'
+
+/** What the active role feels and thinks of others, and what the user thinks of the roles. */
+export interface FeelingsPanels {
+  openAiAffection(): void
+  openBlockedCharacters(): void
+  openUserAffection(): void
+  openEmotionCard(changes?: EmotionChange[]): Promise<void>
+  openDesirePanel(): void
+}
+
+const opener = (id: string, renderPanel: () => void) => () => {
+  renderPanel()
+  showOverlay(id)
+}
+
+export const createFeelingsPanels = (): FeelingsPanels => {
+  window.addEventListener('morvik-affection-changed', ({ detail }: CustomEventInit<{ kind: string }>) => {
+    if (detail?.kind === 'user' && isOverlayShown('ov-user-affection')) renderUserAffectionList()
+    if (isOverlayShown('ov-ai-affection')) renderAiAffectionPanel()
+  })
+  return {
+    openAiAffection: opener('ov-ai-affection', renderAiAffectionPanel),
+    openBlockedCharacters: opener('ov-ai-blocked', renderBlockedCharacters),
+    openUserAffection: opener('ov-user-affection', renderUserAffectionList),
+    openEmotionCard: showEmotionCard,
+    openDesirePanel: opener('ov-desire', renderDesirePanel),
+  }
+}
