@@ -62,6 +62,22 @@ const imsgContent = (view: MessageView, text: string, look: ChatLook) => {
   ]
 }
 
+/** Two themes keep the time close: beside the last bubble, and on the iPhone in it. */
+const placeTime = (row: HTMLElement, look: ChatLook): HTMLElement => {
+  const last = [...row.querySelectorAll('.body > .ibm')].pop()
+  const time = row.querySelector('.chatblue-time, .sg-time')
+  if (!last || !time) return row
+  if (look.isChatBlue) {
+    const line = document.createElement('div')
+    line.className = 'chatblue-last-row'
+    last.replaceWith(line)
+    line.append(last, time)
+  } else if (isIos()) {
+    last.append(time)
+  }
+  return row
+}
+
 const hasPressMenu = (look: ChatLook): boolean => look.isWeChatTheme || look.isSilver || look.usesIosPressMenu
 
 const wordsRow = (view: MessageView, look: ChatLook): HTMLElement => {
@@ -84,13 +100,14 @@ const wordsRow = (view: MessageView, look: ChatLook): HTMLElement => {
   const ofRole = message.role === 'assistant'
   const counts = ofRole && !look.isWeChatTheme && !look.isSilver && !look.isChatBlue
   const avatars = document.body.classList.contains('chat-avatars-on')
-  return drawOnce(
+  const row = drawOnce(
     html`<div class="msg ${side}" data-msg-id=${id} data-msg-content=${menuText}
       >${avatars ? html`<div class="who">${avatarHtml(message)}</div>` : nothing}<div class="body ${message.transfer ? 'transfer-body' : ''}"
         >${ofRole && !look.isChatBlue ? thinkingHtml(message.thinking) : nothing}${pictureHtml(message.image)}${cardsHtml(message, text) ?? sentenceBubblesHtml(text, look)}${below[0]}${counts ? usageHtml(message.usage) : nothing}${below.slice(1)}</div
       ></div
     >`,
   )
+  return placeTime(row, look)
 }
 
 /** The row of one message. */
