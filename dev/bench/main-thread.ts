@@ -36,3 +36,34 @@ export const textCost = async (bench: Bench) => {
   await page.close()
   return { readAndParse, make }
 }
+
+interface TraceEvent {
+  name: string
+  pid: number
+  tid: number
+  /** The thread's own time, in microseconds. */
+  tdur?: number
+  args: { name?: string }
+}
+
+/** The longest of the tasks that the page's main thread had to do meanwhile, in milliseconds. */
+export const longestTask = async (page: Page, task: () => Promise<unknown>): Promise<number> => {
+  const session = await page.context().newCDPSession(page)
+  const events: TraceEvent[] = []
+  session.on('Tracing.dataCollected', ({ value }) => events.push(...(value as unknown as TraceEvent[])))
+  const complete = new Promise((resolve) => session.once('Tracing.tracingComplete', resolve))
+  await session.send('Tracing.start', {
+    traceConfig: { includedCategories: ['disabled-by-default-devtools.timeline'], excludedCategories: ['*'] },
+  })
+  await task()
+  await session.send('Tracing.end')
+  await complete
+  await session.detach()
+  const threads = events.filter(({ name, args }) => name === 'thread_name' && args.name === 'CrRendererMain')
+  const lengths = threads.map(({ pid, tid }) =>
+    Math.max(
+      ...events.flatMap((one) => (one.pid === pid && one.tid === tid && one.name === 'RunTask' && one.tdur) || []),
+    ),
+  )
+  return Math.max(...lengths) / 1000
+}

@@ -48,15 +48,20 @@ const labelOf = (
   return beforeShown && sameDay(beforeShown, createdAt) ? undefined : dayLabel(createdAt, now)
 }
 
-/** What is shown of a chat from one message on. */
-export const viewHistory = (history: History, from: number, context: HistoryContext): MessageView[] => {
+/** What is shown of a chat, from one message up to another. */
+export const viewHistory = (
+  history: History,
+  from: number,
+  context: HistoryContext,
+  to = history.messages.length,
+): MessageView[] => {
   const { messages } = history
   let lastReply = messages.length - 1
   while (lastReply >= 0 && messages[lastReply]!.role !== 'assistant') lastReply -= 1
 
   const views: MessageView[] = []
   let shownAt: number | undefined
-  for (let at = from; at < messages.length; at += 1) {
+  for (let at = from; at < to; at += 1) {
     const message = messages[at]!
     if (message.event) {
       views.push({ message })

@@ -8,7 +8,7 @@ import { showToast } from '../../ui/toast'
 import type { History } from '../history-view-rules'
 import { chatState } from './chat-state'
 import { refreshIMsgBlackContactCard } from './contact-card'
-import { dropUnstoredRows, emptyList, showHistory, shownHistory } from './messages/message-list'
+import { dropUnstoredRows, emptyList, showEarlier, showHistory, shownHistory } from './messages/message-list'
 import { refreshRoleHeader } from './role-header'
 import { jumpToMessage, keepPlace, scrollChatToEnd, stickToBottom } from './scroll'
 
@@ -133,10 +133,7 @@ export const conversationDeleted = (id: string): void => {
   if (id === chatState.openConversationId) leaveConversation()
 }
 
-const loadEarlier = (): void => {
-  const { history, from } = shownHistory()
-  keepPlace(() => showHistory(history, Math.max(0, from - HISTORY_PAGE_SIZE)))
-}
+const loadEarlier = (): void => keepPlace(() => showEarlier(HISTORY_PAGE_SIZE))
 
 interface NotificationTap {
   conversationId?: string

@@ -54,37 +54,55 @@ const factsOf = ({ message, label, readStatus, version, pinned }: MessageView): 
 const equal = (one: unknown[], other: unknown[]): boolean =>
   one.length === other.length && one.every((value, at) => value === other[at])
 
-const draw = (view: MessageView, look: ChatLook): HTMLElement[] => {
+const rowsOf = (view: MessageView, look: ChatLook): HTMLElement[] => {
   const { message, label } = view
   if (message.event) return [eventLine(eventText(message.eventLabel), message.id)]
   const row = messageRow(view, look)
   return label ? [timeDivider(look.isImsgBlack ? 'idate' : 'wx-time', label), row] : [row]
 }
 
+const drawMessage = (view: MessageView, look: ChatLook, { rises = false } = {}): DrawnMessage => {
+  const elements = rowsOf(view, look)
+  if (!rises) for (const element of elements) element.classList.add('no-rise')
+  return { id: view.message.id ?? '', facts: factsOf(view), elements }
+}
+
 /** A second row of the same side stands closer to the first. */
-const markContinued = (row: Element): void => {
-  if (!row.classList.contains('msg')) return
+const markContinued = (row: Element | null): void => {
+  if (!row?.classList.contains('msg')) return
   const before = row.previousElementSibling?.classList
   writeClass(row, 'cont', !!before?.contains('msg') && before.contains('me') === row.classList.contains('me'))
 }
 
 /** The newest message of each side shows its time. */
 const markNewest = (): void => {
-  const rows = [...listElement().children].reverse()
+  const list = listElement()
   for (const side of ['me', 'ai']) {
-    const newest = rows.find(({ classList }) => classList.contains('msg') && classList.contains(side))
-    for (const row of listElement().querySelectorAll(`.newest.${side}`)) writeClass(row, 'newest', row === newest)
+    let newest = list.lastElementChild
+    while (newest && !newest.matches(`.msg.${side}`)) newest = newest.previousElementSibling
+    for (const row of list.querySelectorAll(`.newest.${side}`)) writeClass(row, 'newest', row === newest)
     if (newest) writeClass(newest, 'newest', true)
   }
 }
 
 /** Puts the rows in their order; those that stand right already are not touched. */
-const place = (rows: HTMLElement[]): void => {
+const place = (drawn: DrawnMessage[]): void => {
   const list = listElement()
+  const placed: Element[] = []
   let next = list.firstElementChild
-  for (const row of rows) {
-    if (row === next) next = next.nextElementSibling
-    else list.insertBefore(row, next)
+  for (const { elements } of drawn) {
+    for (const row of elements) {
+      if (row === next) {
+        next = next.nextElementSibling
+        continue
+      }
+      list.insertBefore(row, next)
+      placed.push(row)
+    }
+  }
+  for (const row of placed) {
+    markContinued(row)
+    markContinued(row.nextElementSibling)
   }
 }
 
@@ -108,51 +126,75 @@ export const dropUnstoredRows = (): boolean => {
   return rows.length > 0
 }
 
+const takeAway = (drawn: DrawnMessage[]): void => {
+  for (const { elements } of drawn) {
+    for (const element of elements) {
+      const next = element.nextElementSibling
+      element.remove()
+      markContinued(next)
+    }
+  }
+}
+
+const tellEarlier = (): void => {
+  const button = selectElement('#chat-load-earlier')!
+  button.textContent = `加载更早的消息（还有 ${shown.from} 条）`
+  writeAttribute(button, 'hidden', shown.from > 0 ? null : '')
+}
+
+/** What is not in the look of the theme, and yet on every row. */
+const faces = (): string[] => {
+  const { character } = agent().getSettings()
+  return document.body.classList.contains('chat-avatars-on') ? [character.avatar, character.userAvatar] : []
+}
+
 /**
- * Shows the stored chat from that message on; the answer tells whether anything had to be drawn.
- * `arriving`: what is new at the end rises into its place.
+ * Shows the stored chat from that message on. Only rows that would look different are drawn;
+ * the answer tells whether there were any. `arriving`: what is new at the end rises into its place.
  */
 export const showHistory = (history: History, from: number, { arriving = false } = {}): boolean => {
-  const { character } = agent().getSettings()
   const here = context()
-  const avatars = document.body.classList.contains('chat-avatars-on') ? [character.avatar, character.userAvatar] : []
-  const look = [here.look.key, ...avatars].join('\n')
+  const look = [here.look.key, ...faces()].join('\n')
   const known = new Map((look === shown.look ? shown.drawn : []).map((one) => [one.id, one]))
 
   let changed = false
-  let animate = false
+  let atEnd = false
   const drawn = viewHistory(history, from, here).map((view): DrawnMessage => {
     const { id = '' } = view.message
     const facts = factsOf(view)
     const before = known.get(id)
     if (before && equal(before.facts, facts)) {
       known.delete(id)
-      animate = arriving
+      atEnd = arriving
       return before
     }
     changed = true
-    const elements = draw(view, here.look)
-    if (!animate || before) for (const element of elements) element.classList.add('no-rise')
-    return { id, facts, elements }
+    return drawMessage(view, here.look, { rises: atEnd && !before })
   })
 
   const kept = new Set(drawn)
-  for (const old of shown.drawn) {
-    if (kept.has(old)) continue
-    changed = true
-    for (const element of old.elements) element.remove()
-  }
-  const rows = drawn.flatMap(({ elements }) => elements)
-  place(rows)
-  rows.forEach(markContinued)
+  const gone = shown.drawn.filter((one) => !kept.has(one))
+  takeAway(gone)
+  place(drawn)
   shown = { history, from, look, drawn }
   markNewest()
-
-  const earlier = selectElement('#chat-load-earlier')!
-  earlier.textContent = `加载更早的消息（还有 ${from} 条）`
-  writeAttribute(earlier, 'hidden', from > 0 ? null : '')
+  tellEarlier()
   refreshEmptyState()
-  return changed
+  return changed || gone.length > 0
+}
+
+/** Draws so many messages more, above those that are shown. */
+export const showEarlier = (count: number): void => {
+  const { history, look, drawn } = shown
+  const from = Math.max(0, shown.from - count)
+  const here = context()
+  // The first message that was shown may lose its time, now that it has one before it.
+  const above = viewHistory(history, from, here, shown.from + 1).map((view) => drawMessage(view, here.look))
+  const again = above[above.length - 1]?.id === drawn[0]?.id ? 1 : 0
+  takeAway(drawn.slice(0, again))
+  shown = { history, from, look, drawn: [...above, ...drawn.slice(again)] }
+  place(shown.drawn)
+  tellEarlier()
 }
 
 export const emptyList = (): void => {
@@ -177,7 +219,7 @@ export const appendMessage = (message: ShownMessage): HTMLElement => {
     { id: '', conversationId: '', characterId: '', createdAt: 0, ...message },
   ]
   const [view] = viewHistory({ messages, branchPoints: {} }, 0, here).slice(-1)
-  const rows = draw({ ...view!, version: undefined }, here.look)
+  const rows = rowsOf({ ...view!, version: undefined }, here.look)
   append(rows)
   markNewest()
   stickToBottom()
