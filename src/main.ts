@@ -50,6 +50,7 @@ const navigation = createNavigation({
 })
 const roleConfig = lateScreen(() => import('./agent/screens/role/role-config').then((m) => m.createRoleConfig()))
 const feelings = lateScreen(() => import('./relations/screens/feelings/feelings').then((m) => m.createFeelingsPanels()))
+const starMap = lateScreen(() => import('./relations/screens/star-map/star-map').then((m) => m.createStarMap()))
 const memoryList = lateScreen(() => import('./relations/screens/memory/memory-list').then((m) => m.createMemoryList()))
 const people = lateScreen(() => import('./relations/screens/people/people').then((m) => m.createPeopleEditors()))
 const toolConfig = lateScreen(() => import('./agent/screens/tools/tool-config').then((m) => m.createToolConfig()))
@@ -71,6 +72,7 @@ fillPages({
   openUserAffection: async () => (await feelings()).openUserAffection(),
   openEmotionCard: async (changes) => (await feelings()).openEmotionCard(changes),
   openDesirePanel: async () => (await feelings()).openDesirePanel(),
+  openStarMap: async () => (await starMap()).openStarMap(),
   openMemoryList: async () => (await memoryList())(),
   openUserProfileEditor: async () => (await people()).openUserProfileEditor(),
   openRelationships: async () => (await people()).openRelationships(),
@@ -78,6 +80,7 @@ fillPages({
   openRemarks: async () => (await people()).openRemarks(),
   openToolConfig: async () => (await toolConfig()).open(),
 })
+window.__vemoDevStarMapSample = async (cards) => (await starMap()).showSample(cards)
 startOnboarding()
 startEmotionChanges()
 installEdgeSwipeBack(navigation)

@@ -19,6 +19,8 @@ import { createEmotionSync } from '../relations/emotion/emotion-sync'
 import { createEmotions } from '../relations/emotion/emotions'
 import { createMemories } from '../relations/memory/memories'
 import { createMemoryImport } from '../relations/memory/memory-import'
+import { createStarMap } from '../relations/star-map/star-map'
+import { createStarMapStore } from '../relations/star-map/star-map-store'
 import { createWallet } from '../role-phone/wallet'
 import { createControllers } from '../runtime/controllers'
 import { createNewId } from '../runtime/ids'
@@ -65,6 +67,8 @@ const factories: Partial<{ [Name in keyof Services]: (rt: Runtime) => Services[N
   desires: createDesires,
   memories: createMemories,
   organizeMemoryImport: createMemoryImport,
+  starMapStore: createStarMapStore,
+  starMap: createStarMap,
   notifications: createNotifications,
   companionServer: createCompanionServer,
   wallet: createWallet,

@@ -9,6 +9,12 @@ export const createRelationsMembers = (rt: Runtime) => ({
   deleteMemoryEntry: rt.memories.deleteMemoryEntry,
   organizeMemoryImport: rt.organizeMemoryImport,
 
+  starMapList: rt.starMap.starMapList,
+  starMapCreate: rt.starMap.starMapCreate,
+  starMapUpdate: rt.starMap.starMapUpdate,
+  starMapDelete: rt.starMap.starMapDelete,
+  starMapPull: rt.starMap.starMapPull,
+
   /** What the user and that role call each other. */
   async saveRemarks(roleId: string, remarks: Pick<Character, 'userRemark' | 'assistantRemark'>): Promise<void> {
     rt.roles.patchCharacter(roleId, remarks)

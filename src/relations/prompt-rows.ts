@@ -9,6 +9,9 @@ const AFFECTION =
 const ADJUST_AFFECTION =
   '只有新的、独立的、真的改变了你感受的经历，才用 adjust_user_affection 调整；同一件事、重复的话、一再的哄、道歉、夸奖或承诺只算一次。没有变化就什么都不做。'
 
+const STAR_MAP =
+  '【你们的星图】你和 TA 有一片共同的星空，每颗星是一张回忆卡片。发生了真正值得两个人一起记住的时刻、约定或心情，可以用 create_star_card 写下来：一个标题，一段话，一两个关键词标签和日期。它不是长期记忆，不必每轮都写，也没有定时；平常的聊天、反复的哄和问候都不要写。每天最多 5 张，写了也不用在回复里宣布。'
+
 const RATINGS =
   '【你对其他角色的私人评分】真正接触后才会有一次基础分；之后没有新互动或评价变化就保持不动。评分仅你可见，重复的理由或同一件事绝不重复加分。'
 
@@ -28,6 +31,8 @@ export const createRelationsRows = (rt: Runtime): PromptRows => ({
     const labels = rt.emotions.keysFor(role.id).map((key) => emotionLabels[key])
     return `【你此刻的内心状态】你有一份只属于自己的内心状态，共 ${labels.length} 个维度：${labels.join('、')}，每个 0 到 100。好感度是长久而缓慢的，它是此刻的心情。它不是每轮都更新，也没有定时；只有这一轮真的触动了你，才调用 update_emotion_state，只传变化的维度，其余保持原值。不要为了好看而调数字，也绝不在回复里报出来。TA 改不了它，所以再阴暗、再失控、再想占有，也如实记下。`
   },
+
+  starMapRule: ({ toolNames }) => (toolNames?.includes('create_star_card') ? STAR_MAP : ''),
 
   ratingsRule: () => RATINGS,
   userScoresRule: ({ toolNames }) => USER_SCORES + (toolNames?.includes('view_user_affection') ? VIEW_USER_SCORES : ''),
@@ -67,6 +72,15 @@ export const createRelationsRows = (rt: Runtime): PromptRows => ({
     if (!desireTag || !rt.desires.isAllowed(role.id)) return ''
     const { desireExplicitness } = rt.records.settings()
     return desireStatePrompt(role.character.desireState, rt.phone.clock.now(), desireExplicitness)
+  },
+
+  starMap({ role, toolNames }) {
+    if (!toolNames?.includes('create_star_card')) return ''
+    const count = rt.starMapStore.list(role.id).length
+    const more = count
+      ? '上面有你们共同记住的时刻，聊到相关的事可以自然想起。'
+      : '还是一片空白——等到真正想一起记住的瞬间再写下第一张。'
+    return `【你们的星图·当前】现在上面有 ${count} 颗星星（回忆卡片）。${more}`
   },
 
   ratings({ role }) {

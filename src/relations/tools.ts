@@ -6,6 +6,7 @@ import { createViewScoresTool } from './affection/view-scores-tool'
 import { createGestureTool } from './body/gesture-tool'
 import { createEmotionTool } from './emotion/emotion-tool'
 import { createRemarkTool } from './remark-tool'
+import { createStarCardTool } from './star-map/star-card-tool'
 
 /** The tools with which a role changes what it feels, and shows it. */
 export const createRelationsTools = (rt: Runtime): LocalTool[] => [
@@ -13,6 +14,7 @@ export const createRelationsTools = (rt: Runtime): LocalTool[] => [
   createViewScoresTool(rt),
   ...createScoreTools(rt),
   createEmotionTool(rt),
+  createStarCardTool(rt),
   createGestureTool(rt),
   ...createBlockTools(rt),
 ]

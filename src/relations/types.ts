@@ -229,18 +229,34 @@ export interface MemoryImportResult {
   truncated: boolean
 }
 
-export interface StarMapCard {
+/** What a person or a role writes on a star. */
+export interface StarCardFields {
+  title: string
+  body: string
+  /** "YYYY-MM-DD" */
+  cardDate: string
+  tags: string[]
+}
+
+/** A moment that the user and a role keep together. */
+export interface StarMapCard extends StarCardFields {
   id: string
   characterId: string
   source: 'user' | 'tool' | 'synced'
   toolCallId?: string
-  title: string
-  body: string
-  cardDate: string
-  tags: string[]
   createdAt: number
   updatedAt: number
+  /** Once the companion server has the card. */
   serverId?: string
+  /** The server is still to get this version. */
+  unsent?: boolean
+}
+
+/** A card that is gone here and may still be on the server. */
+export interface StarMapDeletion {
+  characterId: string
+  serverId: string
+  requestId: string
 }
 
 export interface StarMapToolCall {

@@ -15,6 +15,7 @@ export const defaultData = (): AgentDb => ({
   memoryEntries: [],
   starMapCards: [],
   starMapToolCalls: [],
+  starMapDeletions: [],
   groupChats: [],
   moments: [],
   moods: [],

@@ -19,6 +19,8 @@ import type { EmotionSync } from '../relations/emotion/emotion-sync'
 import type { Emotions } from '../relations/emotion/emotions'
 import type { Memories } from '../relations/memory/memories'
 import type { OrganizeMemoryImport } from '../relations/memory/memory-import'
+import type { StarMap } from '../relations/star-map/star-map'
+import type { StarMapStore } from '../relations/star-map/star-map-store'
 import type { Wallet } from '../role-phone/wallet'
 import type { Controllers } from './controllers'
 import type { Joins } from './joins'
@@ -70,6 +72,8 @@ export interface Runtime {
   desires: Desires
   memories: Memories
   organizeMemoryImport: OrganizeMemoryImport
+  starMapStore: StarMapStore
+  starMap: StarMap
 
   notifications: Notifications
   companionServer: CompanionServer

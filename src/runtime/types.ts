@@ -13,6 +13,7 @@ import type {
   RelationshipLink,
   RelationshipQuestion,
   StarMapCard,
+  StarMapDeletion,
   StarMapToolCall,
 } from '../relations/types'
 import type {
@@ -280,6 +281,7 @@ export interface AgentDb {
   memoryEntries: MemoryEntry[]
   starMapCards: StarMapCard[]
   starMapToolCalls: StarMapToolCall[]
+  starMapDeletions: StarMapDeletion[]
   groupChats: GroupChat[]
   moments: Moment[]
   moods: Mood[]

@@ -1,7 +1,6 @@
-import { ask } from './dialog'
+import { ask, dialogs } from './dialog'
 import { selectElement } from './elements'
 import { hideOverlay, showOverlay } from './overlays'
-import { showToast } from './toast'
 
 interface FormOverlayOptions {
   id: string
@@ -27,7 +26,7 @@ export const createFormOverlay = ({ id, saveButton, read, save }: FormOverlayOpt
     try {
       if ((await save()) !== false) hideOverlay(id)
     } catch (error) {
-      showToast((error as Error).message || '保存失败')
+      await dialogs.alert((error as Error).message || '保存失败')
     }
     button.disabled = false
   })

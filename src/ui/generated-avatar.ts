@@ -1,4 +1,5 @@
 import { html } from 'lit-html'
+import { textHash } from '../runtime/basics/text-rules'
 
 const GRADIENTS = [
   ['#5b8def', '#7a5bff'],
@@ -10,10 +11,8 @@ const GRADIENTS = [
 ] as const
 
 /** The same name always gives the same two colours. */
-export const avatarColours = (name: string): readonly [string, string] => {
-  const hash = [...(name || '你')].reduce((sum, sign) => (Math.imul(sum, 31) + sign.codePointAt(0)!) >>> 0, 0)
-  return GRADIENTS[hash % GRADIENTS.length]!
-}
+export const avatarColours = (name: string): readonly [string, string] =>
+  GRADIENTS[textHash(name || '你') % GRADIENTS.length]!
 
 let drawn = 0
 

@@ -24,6 +24,8 @@ export interface Pages {
 
   /** The form of the active role. */
   openRoleConfig(): Promise<void>
+  /** The night sky of the active role and the user; on Android. */
+  openStarMap(): Promise<void>
   /** What the active role remembers. */
   openAiAffection(): Promise<void>
   openBlockedCharacters(): Promise<void>

@@ -1,5 +1,7 @@
 export interface RouteRequest {
   query: URLSearchParams
+  /** What stands in the path where the route says ":id". */
+  ids: string[]
   // biome-ignore lint/suspicious/noExplicitAny: each route reads what its clients send.
   body: any
 }

@@ -5,6 +5,7 @@ import { text } from 'node:stream/consumers'
 import type { HttpFetch } from '../../../src/platform/phone'
 import { createEmotionRoutes } from './emotion'
 import { type RouteRequest, type Routes, refusal } from './routes'
+import { createStarMapRoutes } from './star-map'
 
 export interface PracticeCompanionServer {
   /** Whoever reaches for the server's public address lands here; any other address is nowhere. */
@@ -22,9 +23,17 @@ const answer = (response: ServerResponse, status: number, body: object) => {
   response.writeHead(status, { 'content-type': 'application/json' }).end(JSON.stringify(body))
 }
 
+const findRoute = (routes: Routes, route: string): [Routes[string], string[]] => {
+  for (const [pattern, run] of Object.entries(routes)) {
+    const match = new RegExp(`^${pattern.replace(/:id/g, '([^/]+)')}$`).exec(route)
+    if (match) return [run, match.slice(1).map(decodeURIComponent)]
+  }
+  throw refusal(404, 'NOT_FOUND', `没有 ${route}`)
+}
+
 /** The companion server as far as it has been needed. A feature adds its routes in a file of its own. */
 export const startCompanionServer = async ({ port = 0 } = {}): Promise<PracticeCompanionServer> => {
-  const routes: Routes = { ...createEmotionRoutes() }
+  const routes: Routes = { ...createEmotionRoutes(), ...createStarMapRoutes() }
   const requests: PracticeCompanionServer['requests'] = []
 
   const handle = async (request: IncomingMessage): Promise<object> => {
@@ -32,10 +41,9 @@ export const startCompanionServer = async ({ port = 0 } = {}): Promise<PracticeC
     const body = await text(request)
     if (request.headers.authorization !== `Bearer ${COMPANION_TOKEN}`) throw refusal(401, 'UNAUTHORIZED', '令牌无效')
     const route = `${request.method} ${pathname}`
-    const received = { route, query, body: body ? JSON.parse(body) : undefined }
+    const [run, ids] = findRoute(routes, route)
+    const received = { route, query, ids, body: body ? JSON.parse(body) : undefined }
     requests.push(received)
-    const run = routes[route]
-    if (!run) throw refusal(404, 'NOT_FOUND', `没有 ${route}`)
     return run(received)
   }
 

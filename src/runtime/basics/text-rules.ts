@@ -22,3 +22,7 @@ export const cutText = (text: string, max: number): string => {
 
 /** White space runs become one blank. */
 export const oneLine = (text: string): string => text.replace(/\s+/g, ' ').trim()
+
+/** A number that is always the same for a text: for colours and the like. */
+export const textHash = (text: string): number =>
+  [...text].reduce((hash, sign) => (Math.imul(hash, 31) + sign.codePointAt(0)!) >>> 0, 0)

@@ -2,6 +2,7 @@ import { selectElement } from '../../../ui/elements'
 import { showOverlay } from '../../../ui/overlays'
 import { pages } from '../../../ui/pages'
 import { showToast } from '../../../ui/toast'
+import { isAndroid } from '../../../ui/web-view/platform'
 import { showHomePage } from './tabs'
 
 /** What each cell of the home opens. A cell without a line here goes: none leads nowhere. */
@@ -20,6 +21,11 @@ const HOME_CELLS: Record<string, () => unknown> = {
   'home-tools': () => pages.openToolConfig(),
 }
 
+const ANDROID_CELLS: typeof HOME_CELLS = {
+  'home-star-map': () => pages.openStarMap(),
+  'home-star-map-touch': () => pages.openStarMap(),
+}
+
 /** Runs what a tap asked for; a failure is told in its own words. */
 const press = async (open: () => unknown): Promise<void> => {
   try {
@@ -32,8 +38,9 @@ const press = async (open: () => unknown): Promise<void> => {
 const CELLS = '#home-user-profile, .home-moments-card, .home-quick, .home-more-tile, .home-cell[id^="home-"]'
 
 export const startHomeCells = (): void => {
+  const cells = isAndroid() ? { ...HOME_CELLS, ...ANDROID_CELLS } : HOME_CELLS
   for (const cell of document.querySelectorAll(CELLS)) {
-    const open = HOME_CELLS[cell.id]
+    const open = cells[cell.id]
     if (open) cell.addEventListener('click', () => press(open))
     else cell.remove()
   }

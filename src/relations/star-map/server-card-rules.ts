@@ -1,0 +1,30 @@
+import { listOf, recordOf, textOf } from '../../runtime/basics/value-rules'
+import type { StarCardFields } from '../types'
+
+export interface ServerStarCard extends StarCardFields {
+  serverId: string
+  characterId: string
+  /** 0 when the server's time says nothing. */
+  createdAt: number
+  updatedAt: number
+}
+
+const timeOf = (value: unknown): number => Date.parse(textOf(value)) || 0
+
+/** The cards of a server's answer that can be shown. */
+export const readServerCards = (value: unknown): ServerStarCard[] =>
+  listOf(value).flatMap((given) => {
+    const { id, characterId, title, body, cardDate, tags, createdAt, updatedAt } = recordOf(given)
+    const texts = [title, body, cardDate]
+    if (!textOf(id) || texts.some((text) => typeof text !== 'string')) return []
+    return {
+      serverId: textOf(id),
+      characterId: textOf(characterId),
+      title: textOf(title),
+      body: textOf(body),
+      cardDate: textOf(cardDate),
+      tags: listOf(tags).filter((tag): tag is string => typeof tag === 'string'),
+      createdAt: timeOf(createdAt),
+      updatedAt: timeOf(updatedAt),
+    }
+  })

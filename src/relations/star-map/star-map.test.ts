@@ -1,0 +1,191 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { passUntil } from '../../../dev/phone/test-clock'
+import { createTestRuntime } from '../../../dev/phone/test-runtime'
+import {
+  COMPANION_ADDRESS,
+  COMPANION_TOKEN,
+  type PracticeCompanionServer,
+  startCompanionServer,
+} from '../../../dev/services/companion/server'
+import type { HttpFetch } from '../../platform/phone'
+import { SETTINGS_KEY } from '../../runtime/records'
+import { validateStarCard } from './star-card-rules'
+
+let server: PracticeCompanionServer
+beforeEach(async () => {
+  server = await startCompanionServer()
+})
+afterEach(() => server.close())
+
+const moment = { title: '第一场雪', body: '在车站等了四十分钟。', cardDate: '2026-01-20', tags: ['冬天'] }
+
+const openMap = async (serverPush: object = { baseUrl: `${COMPANION_ADDRESS}/`, token: COMPANION_TOKEN }) => {
+  const profiles = ['lin', 'su'].map((id) => ({ id, character: { name: id } }))
+  const { rt, phone } = createTestRuntime({
+    platform: 'android',
+    answers: { http: server.http },
+    stored: { [SETTINGS_KEY]: { profiles, serverPush } },
+  })
+  const after = <T>(work: Promise<T>) => passUntil(phone, work)
+  await after(rt.startUp.ready())
+  return {
+    rt,
+    phone,
+    map: rt.starMap,
+    after,
+    /** What nobody waits for gets its time. */
+    rest: () => after(new Promise((resolve) => setTimeout(resolve, 100))),
+    light: (args: object) =>
+      after(
+        rt.joins.tools
+          .find(({ name }) => name === 'create_star_card')!
+          .run(args as Record<string, unknown>, { roleId: 'lin', conversationId: 'c' }),
+      ),
+    onServer: async () => {
+      const { cards } = await after(rt.companionServer.request('/v1/star-map?characterId=lin'))
+      return (cards as { title: string }[]).map(({ title }) => title)
+    },
+  }
+}
+
+/** The server answers, but its answers come when the test says so. */
+const holdBack = (http: HttpFetch) => {
+  const waiting: (() => void)[] = []
+  return {
+    http: async (url: string, init?: RequestInit) => {
+      const response = await http(url, init)
+      await new Promise<void>((resolve) => waiting.push(resolve))
+      return response
+    },
+    letThrough: () => {
+      for (const go of waiting.splice(0)) go()
+    },
+  }
+}
+
+test('a card has a title, a text, a day that exists, and a few short tags', () => {
+  const errorsOf = (fields: object) => validateStarCard({ ...moment, ...fields }).errors
+  const tag = '十六个字的标签可以再多一个字就不行'
+  const cases: [object, RegExp | null][] = [
+    [{ cardDate: '2024-02-29', tags: undefined }, null],
+    [{ cardDate: '2025-02-29' }, /YYYY-MM-DD/],
+    [{ cardDate: '2025-13-01' }, /YYYY-MM-DD/],
+    [{ cardDate: '2025-1-1' }, /YYYY-MM-DD/],
+    [{ title: ' ' }, /^标题不能为空$/],
+    [{ title: '字'.repeat(61) }, /标题最长 60 字/],
+    [{ body: '字'.repeat(1001) }, /正文最长 1000 字/],
+    [{ tags: '冬天' }, /标签最多 8 个/],
+    [{ tags: Array(9).fill('冬') }, /标签最多 8 个/],
+    [{ tags: [tag.slice(0, 16)] }, null],
+    [{ tags: [tag.padEnd(17, '字')] }, /标签最多 8 个/],
+  ]
+  for (const [fields, message] of cases) {
+    if (message) expect(errorsOf(fields).join()).toMatch(message)
+    else expect(errorsOf(fields)).toEqual([])
+  }
+})
+
+test("a role lights five stars a day at most, by China's clock, also when some are deleted", async () => {
+  const { map, phone, after, light } = await openMap({})
+  await phone.advance(new Date('2026-03-02T23:30:00+08:00').getTime() - phone.clock.now())
+  for (const title of ['一', '二', '三', '四', '五']) await light({ title, text: '记下', tags: ['约定'] })
+  expect(map.starMapList()[0]).toMatchObject({ cardDate: '2026-03-02', source: 'tool', characterId: 'lin' })
+  await after(map.starMapDelete(map.starMapList()[0]!.id))
+  await expect(light({ title: '六', text: '记下' })).rejects.toThrow('今天的星图已经记下 5 张卡片了')
+  await phone.advance(3_600_000)
+  await light({ title: '六', text: '记下', date: '' })
+  await expect(light({ title: '', text: '记下' })).rejects.toThrow('星图卡片没有记下来：标题不能为空。')
+})
+
+test('the same call of a role makes one card', async () => {
+  const { rt, after } = await openMap({})
+  const star = { characterId: 'lin', toolCallId: 'call', args: { title: '约定', text: '去看海' } }
+  const { card } = await after(rt.starMapStore.applyTool(star))
+  expect(await rt.starMapStore.applyTool(star)).toEqual({ card, created: false })
+  const other = { ...star, args: { ...star.args, text: '去看山' } }
+  await expect(rt.starMapStore.applyTool(other)).rejects.toMatchObject({ code: 'CONFLICT' })
+})
+
+test('the map is the active role’s, newest day first', async () => {
+  const { rt, map, after } = await openMap({})
+  for (const [title, cardDate] of [
+    ['旧', '2025-05-01'],
+    ['新', '2026-01-01'],
+    ['同日', '2025-05-01'],
+  ] as const) {
+    await after(map.starMapCreate({ ...moment, title, cardDate }))
+  }
+  expect(map.starMapList().map(({ title }) => title)).toEqual(['新', '同日', '旧'])
+  const { id } = map.starMapList()[0]!
+  await after(rt.roles.switchProfile('su'))
+  expect(map.starMapList()).toEqual([])
+  await expect(map.starMapUpdate(id, { title: '她的' })).rejects.toThrow('这张星图卡片不存在')
+  await expect(map.starMapDelete(id)).rejects.toThrow('这张星图卡片不存在')
+  expect(await map.starMapPull()).toEqual({ ok: false, skipped: true })
+})
+
+test('the server has what the map has, whatever happens while an answer is on its way', async () => {
+  const { rt, map, phone, after, rest, light, onServer } = await openMap()
+  const slow = holdBack(server.http)
+  phone.answers.http = slow.http
+  const kept = await after(map.starMapCreate(moment))
+  const dropped = await after(map.starMapCreate({ ...moment, title: '吵架' }))
+  await rest()
+  await after(map.starMapUpdate(kept.id, { title: '第一场雪，他没带伞' }))
+  await after(map.starMapDelete(dropped.id))
+  phone.answers.http = server.http
+  slow.letThrough()
+  await rest()
+  await light({ title: '约定', text: '去看海' })
+  await rest()
+  expect(await onServer()).toEqual(['第一场雪，他没带伞', '约定'])
+  expect(rt.records.db().starMapDeletions).toEqual([])
+})
+
+test('without a network nothing is lost: not an edit, and not a farewell', async () => {
+  const { map, phone, after, rest, onServer } = await openMap()
+  const kept = await after(map.starMapCreate(moment))
+  const dropped = await after(map.starMapCreate({ ...moment, title: '吵架' }))
+  await rest()
+  phone.setOnline(false)
+  vi.spyOn(console, 'warn').mockReturnValue()
+  // The phone's clock is late: to the server its old text looks newer than the edit.
+  await after(map.starMapUpdate(kept.id, { title: '雪停了' }))
+  await after(map.starMapDelete(dropped.id))
+  await after(map.starMapCreate({ ...moment, title: '和好' }))
+  expect(await after(map.starMapPull())).toMatchObject({ ok: false })
+  phone.setOnline(true)
+  expect(await after(map.starMapPull())).toEqual({ ok: true })
+  expect(map.starMapList().map(({ title }) => title)).toEqual(['和好', '雪停了'])
+  await rest()
+  expect(await onServer()).toEqual(['雪停了', '和好'])
+})
+
+test('a pull brings what another phone has written, and nothing that cannot be shown', async () => {
+  const first = await openMap()
+  const { id } = await first.after(first.map.starMapCreate(moment))
+  await first.rest()
+  const odd = { requestId: 'odd', characterId: 'lin', title: 5, body: null, cardDate: '2026-01-01' }
+  await first.after(first.rt.companionServer.request('/v1/star-map', { method: 'POST', body: odd }))
+
+  const second = await openMap()
+  const third = await openMap({})
+  const twin = await third.after(third.map.starMapCreate(moment))
+  await third.after(third.rt.saveSettings({ serverPush: first.rt.records.getSettings().serverPush }))
+  for (const { map, after } of [second, third]) await after(map.starMapPull())
+  expect(second.map.starMapList()).toMatchObject([{ ...moment, source: 'synced', serverId: 'sc_1' }])
+  expect(third.map.starMapList()).toMatchObject([{ id: twin.id, source: 'user', serverId: 'sc_1' }])
+
+  await second.after(second.map.starMapUpdate(second.map.starMapList()[0]!.id, { title: '雪' }))
+  await second.rest()
+  await first.after(first.map.starMapPull())
+  expect(first.map.starMapList()).toMatchObject([{ id, title: '雪' }])
+})
+
+test('the token goes out over https only', async () => {
+  const { map, after, rest } = await openMap({ baseUrl: 'http://companion.test', token: COMPANION_TOKEN })
+  await after(map.starMapCreate(moment))
+  expect(await map.starMapPull()).toEqual({ ok: false, skipped: true })
+  await rest()
+  expect(server.requests).toEqual([])
+})

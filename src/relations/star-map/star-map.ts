@@ -1,0 +1,148 @@
+import type { ServerError } from '../../presence/server/server-rules'
+import { deepClone } from '../../runtime/basics/clone-rules'
+import { recordOf, textOf } from '../../runtime/basics/value-rules'
+import { logFailure } from '../../runtime/log-failure'
+import type { Runtime } from '../../runtime/runtime'
+import type { StarCardFields, StarMapCard } from '../types'
+import { readServerCards } from './server-card-rules'
+import { requestIdOf, type ToolStar } from './star-map-store'
+
+/** The night sky that each role shares with the user. The companion server keeps a copy, as far as it can be reached. */
+export interface StarMap {
+  /** A card that the role makes itself. */
+  light(star: ToolStar): Promise<StarMapCard>
+
+  /* What the user sees and does, on the map of the active role. A card that is open may belong to another by now. */
+  starMapList(): StarMapCard[]
+  starMapCreate(fields: StarCardFields, roleId?: string): Promise<StarMapCard>
+  starMapUpdate(cardId: string, patch: Partial<StarCardFields>, roleId?: string): Promise<StarMapCard>
+  starMapDelete(cardId: string, roleId?: string): Promise<{ ok: true }>
+  /** Brings what the server has, and sends it what it lacks. */
+  starMapPull(): Promise<{ ok: boolean; skipped?: true; error?: string }>
+}
+
+const PATH = '/v1/star-map'
+
+const fieldsOf = ({ title, body, cardDate, tags }: StarCardFields): StarCardFields => ({ title, body, cardDate, tags })
+
+const newCardRequest = (card: StarMapCard): { path: string; body: object } => {
+  const { characterId, source, toolCallId, title, body, cardDate, tags } = card
+  const requestId = requestIdOf(card)
+  if (source !== 'tool' || !toolCallId) {
+    return { path: PATH, body: { requestId, characterId, ...fieldsOf(card) } }
+  }
+  const args = { title, text: body, date: cardDate, ...(tags.length && { tags }) }
+  return { path: `${PATH}/tool`, body: { requestId, characterId, toolCallId, args } }
+}
+
+export const createStarMap = (rt: Runtime): StarMap => {
+  /** The cards that are on their way to the server. */
+  const sending = new Set<string>()
+  /** Ids of cards that the server has deleted; a list that it made before that may still come in. */
+  const gone = new Set<string>()
+
+  const announce = (characterId: string) => rt.phone.events.emit('morvik-star-map-changed', { characterId })
+  const findCard = (cardId: string) => rt.records.db().starMapCards.find(({ id }) => id === cardId)
+
+  const ask: Runtime['companionServer']['request'] = async (path, request) => {
+    const answer = await rt.companionServer.request(path, request)
+    if (answer.ok === false) throw new Error(textOf(recordOf(answer.error).code) || 'http_200')
+    return answer
+  }
+  const pathOf = (serverId: string) => `${PATH}/${encodeURIComponent(serverId)}`
+
+  /** Answers the card's id on the server. */
+  const sendVersion = async (card: StarMapCard): Promise<string> => {
+    const { serverId } = card
+    if (serverId) {
+      await ask(pathOf(serverId), { method: 'PATCH', body: { requestId: requestIdOf(card), ...fieldsOf(card) } })
+      return serverId
+    }
+    const { path, body } = newCardRequest(card)
+    const newServerId = textOf(recordOf((await ask(path, { method: 'POST', body })).card).id)
+    if (!newServerId) throw new Error('no_card')
+    return newServerId
+  }
+
+  const sendDeletions = async () => {
+    for (const deletion of [...rt.records.db().starMapDeletions]) {
+      const { serverId, requestId } = deletion
+      try {
+        await ask(pathOf(serverId), { method: 'DELETE', body: { requestId } })
+      } catch (error) {
+        if ((error as Partial<ServerError>).status !== 404) throw error
+      }
+      gone.add(serverId)
+      const db = rt.records.db()
+      db.starMapDeletions = db.starMapDeletions.filter((other) => other !== deletion)
+      await rt.records.persistDb()
+    }
+  }
+
+  /** Until the server has the card as it stands now; whoever changes it meanwhile needs not send it. */
+  const sendCard = async (cardId: string) => {
+    if (sending.has(cardId)) return
+    sending.add(cardId)
+    try {
+      for (let card = findCard(cardId); card?.unsent; card = findCard(cardId)) {
+        const sent = { ...card }
+        const serverId = await sendVersion(sent)
+        const now = findCard(cardId)
+        if (now) Object.assign(now, { serverId, unsent: now.updatedAt !== sent.updatedAt })
+        else if (!sent.serverId) {
+          const { characterId } = sent
+          rt.records.db().starMapDeletions.push({ characterId, serverId, requestId: requestIdOf(sent) })
+        }
+        await rt.records.persistDb()
+      }
+    } finally {
+      sending.delete(cardId)
+    }
+  }
+
+  /** Nobody waits for the server. What does not reach it is sent again when the map is next opened. */
+  const send = async (...cardIds: string[]) => {
+    if (!rt.companionServer.connection()) return
+    for (const cardId of cardIds) await logFailure('[star-map]', () => sendCard(cardId))
+    await logFailure('[star-map]', sendDeletions)
+  }
+
+  const changed = (card: StarMapCard): StarMapCard => {
+    void send(card.id)
+    announce(card.characterId)
+    return deepClone(card)
+  }
+
+  return {
+    light: async (star) => changed((await rt.starMapStore.applyTool(star)).card),
+
+    starMapList: () => deepClone(rt.starMapStore.list(rt.roles.activeRoleId())),
+    starMapCreate: async (fields, roleId = rt.roles.activeRoleId()) =>
+      changed(await rt.starMapStore.create({ ...fields, characterId: roleId })),
+    starMapUpdate: async (cardId, patch, roleId = rt.roles.activeRoleId()) =>
+      changed(await rt.starMapStore.update(roleId, cardId, patch)),
+
+    async starMapDelete(cardId, roleId = rt.roles.activeRoleId()) {
+      await rt.starMapStore.remove(roleId, cardId)
+      void send()
+      announce(roleId)
+      return { ok: true }
+    },
+
+    async starMapPull() {
+      const roleId = rt.roles.activeRoleId()
+      if (!rt.companionServer.connection()) return { ok: false, skipped: true }
+      try {
+        const { cards } = await ask(`${PATH}?characterId=${encodeURIComponent(roleId)}&limit=100`)
+        if (!rt.roles.findRole(roleId)) return { ok: true }
+        const remote = readServerCards(cards).filter(({ serverId }) => !gone.has(serverId))
+        if (await rt.starMapStore.mergeRemote(roleId, remote)) announce(roleId)
+      } catch (error) {
+        const { code, message } = error as ServerError
+        return { ok: false, error: code || message }
+      }
+      void send(...rt.starMapStore.list(roleId).map(({ id }) => id))
+      return { ok: true }
+    },
+  }
+}
