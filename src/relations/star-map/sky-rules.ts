@@ -56,7 +56,7 @@ export const constellationLines = (cards: StarMapCard[]): [string, string][] => 
 
 const countTags = (cards: StarMapCard[]): Map<string, number> => {
   const counts = new Map<string, number>()
-  for (const tag of cards.flatMap(({ tags }) => tags)) counts.set(tag, (counts.get(tag) ?? 0) + 1)
+  for (const tag of cards.flatMap(({ tags }) => [...new Set(tags)])) counts.set(tag, (counts.get(tag) ?? 0) + 1)
   return counts
 }
 
