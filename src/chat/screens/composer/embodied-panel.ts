@@ -41,6 +41,10 @@ export const renderEmbodiedPanel = (): void => {
   meter('attachment', snapshot.drives.attachment)
   meter('libido', snapshot.drives.libido)
   meter('arousal', snapshot.arousal)
+  // With a minor not even an empty bar.
+  for (const part of document.querySelectorAll('#embodied-status [data-desire]')) {
+    writeAttribute(part, 'hidden', snapshot.minor ? '' : null)
+  }
   for (const chip of document.querySelectorAll<HTMLElement>('#interaction-chips [data-interaction]')) {
     const gesture = agent().affectionateAction(chip.dataset.interaction as AffectionateActionName)
     writeAttribute(chip, 'hidden', gesture ? null : '')
