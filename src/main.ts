@@ -51,6 +51,7 @@ const navigation = createNavigation({
 const roleConfig = lateScreen(() => import('./agent/screens/role/role-config').then((m) => m.createRoleConfig()))
 const feelings = lateScreen(() => import('./relations/screens/feelings/feelings').then((m) => m.createFeelingsPanels()))
 const starMap = lateScreen(() => import('./relations/screens/star-map/star-map').then((m) => m.createStarMap()))
+const gomoku = lateScreen(() => import('./relations/screens/gomoku/gomoku').then((m) => m.createGomokuPage()))
 const memoryList = lateScreen(() => import('./relations/screens/memory/memory-list').then((m) => m.createMemoryList()))
 const people = lateScreen(() => import('./relations/screens/people/people').then((m) => m.createPeopleEditors()))
 const toolConfig = lateScreen(() => import('./agent/screens/tools/tool-config').then((m) => m.createToolConfig()))
@@ -73,6 +74,7 @@ fillPages({
   openEmotionCard: async (changes) => (await feelings()).openEmotionCard(changes),
   openDesirePanel: async () => (await feelings()).openDesirePanel(),
   openStarMap: async () => (await starMap()).openStarMap(),
+  openGomoku: async () => (await gomoku()).openGomoku(),
   openMemoryList: async () => (await memoryList())(),
   openUserProfileEditor: async () => (await people()).openUserProfileEditor(),
   openRelationships: async () => (await people()).openRelationships(),

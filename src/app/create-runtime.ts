@@ -17,6 +17,7 @@ import { createBodies } from '../relations/body/bodies'
 import { createDesires } from '../relations/desire/desires'
 import { createEmotionSync } from '../relations/emotion/emotion-sync'
 import { createEmotions } from '../relations/emotion/emotions'
+import { createGomoku } from '../relations/games/gomoku'
 import { createMemories } from '../relations/memory/memories'
 import { createMemoryImport } from '../relations/memory/memory-import'
 import { createStarMap } from '../relations/star-map/star-map'
@@ -66,6 +67,7 @@ const factories: Partial<{ [Name in keyof Services]: (rt: Runtime) => Services[N
   bodies: createBodies,
   desires: createDesires,
   memories: createMemories,
+  gomoku: createGomoku,
   organizeMemoryImport: createMemoryImport,
   starMapStore: createStarMapStore,
   starMap: createStarMap,

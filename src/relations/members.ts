@@ -35,4 +35,7 @@ export const createRelationsMembers = (rt: Runtime) => ({
   affectionateAction: (action: AffectionateActionName) =>
     rt.bodies.affectionateAction(rt.roles.activeRoleId(), action, 'user'),
   getDesireState: rt.desires.getDesireState,
+
+  gomokuMove: rt.gomoku.gomokuMove,
+  saveGomokuGame: rt.gomoku.saveGomokuGame,
 })

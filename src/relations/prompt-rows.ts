@@ -2,6 +2,7 @@ import type { PromptRows } from '../agent/prompt/prompt-row-rules'
 import type { Runtime } from '../runtime/runtime'
 import { desireNowPrompt, desireStatePrompt } from './desire/desire-text-rules'
 import { emotionDimensions, emotionLabels } from './emotion/emotion-rules'
+import { createGamesRow } from './games/gomoku-row'
 import { MINOR_RULE } from './minor-rules'
 
 const AFFECTION =
@@ -22,6 +23,8 @@ const VIEW_USER_SCORES =
 
 /** What the role feels, in its prompt: the standing rules, and how things are now. */
 export const createRelationsRows = (rt: Runtime): PromptRows => ({
+  games: createGamesRow(rt),
+
   minorRule: ({ role }) => (rt.roles.isWithMinor(role.id) ? MINOR_RULE : ''),
 
   affectionRule: ({ toolNames }) => AFFECTION + (toolNames?.includes('adjust_user_affection') ? ADJUST_AFFECTION : ''),

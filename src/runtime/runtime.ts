@@ -17,6 +17,7 @@ import type { Bodies } from '../relations/body/bodies'
 import type { Desires } from '../relations/desire/desires'
 import type { EmotionSync } from '../relations/emotion/emotion-sync'
 import type { Emotions } from '../relations/emotion/emotions'
+import type { Gomoku } from '../relations/games/gomoku'
 import type { Memories } from '../relations/memory/memories'
 import type { OrganizeMemoryImport } from '../relations/memory/memory-import'
 import type { StarMap } from '../relations/star-map/star-map'
@@ -71,6 +72,7 @@ export interface Runtime {
   bodies: Bodies
   desires: Desires
   memories: Memories
+  gomoku: Gomoku
   organizeMemoryImport: OrganizeMemoryImport
   starMapStore: StarMapStore
   starMap: StarMap

@@ -33,6 +33,7 @@ export interface Pages {
   /** With changes: the card shows itself because they have just happened. */
   openEmotionCard(changes?: EmotionChange[]): Promise<void>
   openDesirePanel(): Promise<void>
+  openGomoku(): Promise<void>
   openMemoryList(): Promise<void>
   openUserProfileEditor(): Promise<void>
   openRelationships(): Promise<void>

@@ -9,6 +9,7 @@ import { showHomePage } from './tabs'
 const HOME_CELLS: Record<string, () => unknown> = {
   'home-roster-entry': () => showHomePage('home-roster'),
   'home-user-affection': () => pages.openUserAffection(),
+  'home-gomoku': () => pages.openGomoku(),
   'home-memory': () => pages.openMemoryList(),
   'home-detail-memory': () => pages.openMemoryList(),
   'home-user-profile': () => pages.openUserProfileEditor(),
