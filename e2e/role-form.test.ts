@@ -85,6 +85,15 @@ journey('what was typed for one role never lands in another', 'web', async ({ st
   await form.getByText('保存当前角色').click()
   await page.getByText('切回并保存').click()
   await expect.poll(names).toEqual(['沈大夫', '小满'])
+
+  // A second role need not look for a key again.
+  await page.evaluate(async () => {
+    await window.MorvikAgent.saveSettings({ provider: { apiKey: 'sk-1', model: 'practice' } })
+    await window.MorvikAgent.createProfile()
+    document.getElementById('home-agent-config')!.click()
+  })
+  await form.getByText('沿用「沈大夫」的模型服务').click()
+  expect(await form.getByLabel('API Key').inputValue()).toBe('sk-1')
 })
 
 journey('a failed save keeps what was typed, and offers the way home', 'android', async ({ start }) => {

@@ -157,11 +157,25 @@ export const createProviderForm = (): ProviderForm => {
     writeText('provider-status', '')
   })
 
+  /** Services show a key only once, so another role's is not to be fetched again. */
+  const connectedRole = () =>
+    agent()
+      .getProfiles()
+      .find(({ provider }) => provider.apiKey)
+  find('cfg-provider-borrow').addEventListener('click', () => {
+    fill(connectedRole()!.provider)
+    forgetAnswers()
+    show('cfg-provider-borrow', false)
+  })
+
   return {
     fill(provider) {
       fill(provider)
       forgetAnswers()
-      show('cfg-provider-intro', !provider.apiKey)
+      const other = provider.apiKey ? undefined : connectedRole()
+      show('cfg-provider-intro', !provider.apiKey && !other)
+      show('cfg-provider-borrow', Boolean(other))
+      writeText('cfg-provider-borrow', `沿用「${other?.character.name.trim() || '未命名'}」的模型服务`)
     },
     read,
   }
