@@ -8,7 +8,7 @@ const heightBecomes = (page: Page, height: string) =>
 
 const openKeyboard = (page: Page, view: { innerHeight: number; visible: number }) =>
   page.evaluate(({ innerHeight, visible }) => {
-    document.body.append(Object.assign(document.createElement('textarea'), { id: 'input' }))
+    document.getElementById('home-new-chat')!.click()
     document.getElementById('input')!.focus()
     Object.defineProperty(window, 'innerHeight', { value: innerHeight, configurable: true })
     Object.defineProperty(visualViewport, 'height', { value: visible, configurable: true })

@@ -25,7 +25,6 @@ export const createNoteTools = (rt: Runtime): LocalTool[] => {
     {
       name: 'notes_create',
       title: '创建笔记或日记',
-      core: true,
       description: '在用户的本地空间新建一条普通笔记，或者写一篇带日期的日记。',
       inputSchema: inputSchema(
         {
@@ -53,7 +52,6 @@ export const createNoteTools = (rt: Runtime): LocalTool[] => {
     {
       name: 'notes_list',
       title: '查找笔记',
-      core: true,
       description: '列出或搜索用户在这台设备上的笔记和日记。',
       inputSchema: inputSchema({
         query: { type: 'string', description: '搜索词' },

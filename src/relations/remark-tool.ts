@@ -5,7 +5,6 @@ import type { Runtime } from '../runtime/runtime'
 export const createRemarkTool = (rt: Runtime): LocalTool => ({
   name: 'set_user_remark',
   title: '给 TA 起专属称呼',
-  core: true,
   description:
     '给正在和你说话的人起一个只有你会用的专属称呼或备注，像亲近的人之间才有的昵称。用户自己的名字不受影响，称呼随时可以换。关系变亲近了、聊到称呼了、或者你想到更好的，都可以主动调用。用户会在「双向备注」页看到，也可以修改或清除。',
   inputSchema: inputSchema(

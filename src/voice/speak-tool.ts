@@ -14,7 +14,6 @@ export const speakAloud = (rt: Runtime, given: unknown): string => {
 export const createSpeakTool = (rt: Runtime): LocalTool => ({
   name: 'voice_speak',
   title: '朗读文字',
-  core: true,
   description: '用设备自带的声音，把一小段文字读出来。',
   inputSchema: inputSchema({ text: { type: 'string', maxLength: 300, description: '要读的文字，最多 300 字' } }, [
     'text',

@@ -30,7 +30,6 @@ const REFUSALS: Record<number, string> = {
 export const createLocationTool = (rt: Runtime): LocalTool => ({
   name: 'get_current_location',
   title: '查询当前定位',
-  core: true,
   description:
     '读取一次用户手机此刻的位置：经纬度、精度、时间和地图链接。聊到现在在哪、附近有什么、距离、路线、当地天气或回家时，主动调用它，不要猜。每次调用要不要确认，由用户的权限设置决定；每次只读取一次，不会在后台跟踪。',
   inputSchema: inputSchema({

@@ -12,7 +12,6 @@ const CANNOT_OPEN = '这个链接系统打不开，请让用户手动复制到�
 export const createOpenAppTool = (rt: Runtime): LocalTool => ({
   name: 'open_app',
   title: '打开/切换 App',
-  core: true,
   description:
     '打开或切换到用户手机上的某个 App，就像用户自己在桌面上点开它一样。它只能启动 App，不能锁定、拦截或监视。只有安卓版有这个能力，网页版没有。',
   inputSchema: inputSchema(

@@ -19,7 +19,6 @@ const takeWebSearchUse = async (rt: Runtime): Promise<void> => {
 export const createWebSearchTool = (rt: Runtime): LocalTool => ({
   name: 'web_search',
   title: '联网搜索',
-  core: true,
   description:
     '搜索公开网页，获取最新信息（新闻、实时数据、你不知道的事实）。只有真的需要外部信息、上下文又答不上来时才用，不要为了显得什么都懂而搜。每天有次数上限；用完时结果会说明，那就直接告诉用户今天的搜索次数用完了，绝不编造结果。',
   inputSchema: inputSchema({ query: { type: 'string', description: '要查什么，用自然的话写' } }, ['query']),

@@ -5,8 +5,6 @@ export type ToolInput = Record<string, unknown>
 
 /** A tool of the app: what the model reads of it, when it is offered, and what it does. */
 export interface LocalTool extends ToolDefinition {
-  /** One of the 24 tools every install knows. */
-  core?: boolean
   /** Feature switches, platform, data present. Permissions are the list's own business. */
   offered?(context: ToolContext): boolean
   /** What this role reads of the tool in place of the texts above: a role described as a minor reads less. */

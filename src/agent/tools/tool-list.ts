@@ -11,6 +11,7 @@ export interface ToolList {
   listLocalTools(context: ToolContext): ListedTool[]
   /** Those, and the tools of the user's MCP servers. */
   listAllTools(context: ToolContext): Promise<ListedTool[]>
+  /** Every tool of the app, offered or not. */
   listBuiltinTools(): ToolDefinition[]
   /** Returns when the call may run; fails with the sentence for the model when it may not. */
   confirmToolUse(tool: ListedTool, input: ToolInput, context: ToolContext): Promise<void>

@@ -11,7 +11,6 @@ export const createCalendarTools = (rt: Runtime): LocalTool[] => {
     {
       name: 'calendar_event_create',
       title: '创建系统日程',
-      core: true,
       description: `把约好的日子真正写进用户的${calendar}。必须先让用户看到并确认，才能调用。`,
       inputSchema: inputSchema(
         {
@@ -31,7 +30,6 @@ export const createCalendarTools = (rt: Runtime): LocalTool[] => {
     {
       name: 'calendar_events_list',
       title: '查看系统日程',
-      core: true,
       description: `读取用户的${calendar}里一段时间的日程。日历里可能有隐私，默认每次都会先问过用户。`,
       inputSchema: inputSchema({
         startAt: time('从什么时候查起，不填就是一天前'),

@@ -60,7 +60,6 @@ export const createReminderTools = (rt: Runtime): LocalTool[] => [
   {
     name: 'reminder_create',
     title: '创建提醒',
-    core: true,
     description: '创建一条本地提醒，到时间由用户的手机发出通知。时间写成带时区的 ISO 8601。',
     inputSchema: inputSchema(
       {
@@ -94,7 +93,6 @@ export const createReminderTools = (rt: Runtime): LocalTool[] => [
   {
     name: 'reminders_list',
     title: '查看提醒',
-    core: true,
     description: '查看设备上还没到时间的提醒。',
     inputSchema: NO_INPUT,
     inTurn: TIME_WORDS,

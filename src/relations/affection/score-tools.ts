@@ -91,7 +91,6 @@ export const createScoreTools = (rt: Runtime): LocalTool[] => {
     {
       name: 'adjust_user_affection',
       title: '随时调整我对用户的好感度',
-      core: true,
       description:
         '刚才的交流真的改变了你对用户的感受时，立刻调整你的私人好感度，不用等每日评分。平常的变化是加减 5 或 10；只有你认为是重大的关系事件，才把 major 设为 true，并给出任意非零的变化。总分没有上下限，可以低于 0 或超过 100；真的失望、受伤就如实减，不必停在 0。每次变化都要一小句真实的第一人称原因；没有变化就不调用。用户看不到这个评分，所以照真实感受打，不用讨好谁。',
       inputSchema: inputSchema(

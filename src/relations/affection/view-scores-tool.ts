@@ -60,7 +60,6 @@ export const createViewScoresTool = (rt: Runtime): LocalTool => {
   return {
     name: 'view_user_affection',
     title: '申请查看用户的角色好感度',
-    core: true,
     description:
       '申请查看用户给角色的好感度和最近的原因：scope 为 self 是用户对你的评分，character 是某一个角色，all 是全部角色。每次调用都会先把范围展示给用户，等 TA 同意。不要频繁申请；被拒绝之后不要纠缠、施压，也不要猜分数。',
     inputSchema: inputSchema({

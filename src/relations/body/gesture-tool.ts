@@ -15,7 +15,6 @@ export const createGestureTool = (rt: Runtime): LocalTool => {
   return {
     name: 'express_affectionate_action',
     title: '用一个亲密小动作回应 TA',
-    core: true,
     ...textsOf(gesturesWith(false)),
     inTurn: 'always',
     textsFor: ({ roleId }) =>

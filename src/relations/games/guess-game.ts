@@ -11,7 +11,6 @@ export const createGuessGameTools = (rt: Runtime): LocalTool[] => [
   {
     name: 'game_start',
     title: '开始小游戏',
-    core: true,
     description: '在聊天里开始一局小游戏，目前只有猜数字。',
     inputSchema: inputSchema({ type: { type: 'string', enum: ['guess_number'], description: '猜数字' } }, ['type']),
     inTurn: GAME_WORDS,
@@ -37,7 +36,6 @@ export const createGuessGameTools = (rt: Runtime): LocalTool[] => [
   {
     name: 'game_guess',
     title: '小游戏操作',
-    core: true,
     description: '替用户在猜数字游戏里提交一次猜测，结果会告诉你猜对了，还是答案更大或更小。',
     inputSchema: inputSchema({ number: { type: 'integer', minimum: 1, maximum: 100, description: '猜的数字' } }, [
       'number',

@@ -21,7 +21,6 @@ const forRole = (error: unknown): unknown => {
 export const createStarCardTool = (rt: Runtime): LocalTool => ({
   name: 'create_star_card',
   title: '在星图上记下这一刻',
-  core: true,
   description:
     '在你和 TA 共同的星图上留下一张回忆卡片，只为真正重要的时刻、约定或心情。不是每轮都写，也从不定时写；刚刚发生了两个人以后都会想回头看的事（一个约定、一个第一次、一段认真的话）才用。每天最多 5 次。不填日期就是今天，标签是一两个可有可无的关键词。',
   inputSchema: inputSchema(
