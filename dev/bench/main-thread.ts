@@ -17,6 +17,16 @@ export const busyTime = async (page: Page, task: () => Promise<unknown>): Promis
   return after - before
 }
 
+/** The page's tasks of more than 50 ms while it does this, the longest first, in milliseconds. */
+export const longTasks = (page: Page, expression: string): Promise<number[]> =>
+  page.evaluate(`(async () => {
+    const observer = new PerformanceObserver(() => {})
+    observer.observe({ type: 'longtask' })
+    await ${expression}
+    await new Promise((resolve) => setTimeout(resolve, 100))
+    return observer.takeRecords().map((task) => task.duration).sort((a, b) => b - a)
+  })()`)
+
 /** Runs in the page. */
 const readRecord = async () => {
   const answer = (request: IDBRequest) =>

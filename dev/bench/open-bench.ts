@@ -6,9 +6,11 @@ import { findBrowser } from '../browser'
 import type { Bench } from './measure'
 import { makeRecords } from './records'
 
+type Texts = Record<string, string>
+
 /** Runs in the page. */
-const storeTexts = async (address: string) => {
-  const texts: Record<string, string> = await (await fetch(address)).json()
+const storeOnWeb = async (address: string) => {
+  const texts: Texts = await (await fetch(address)).json()
   const opening = indexedDB.open('vemo-preferences')
   await new Promise((resolve) => {
     opening.onupgradeneeded = () => opening.result.createObjectStore('texts')
@@ -22,12 +24,21 @@ const storeTexts = async (address: string) => {
   opening.result.close()
 }
 
+/** Runs in the page. The app itself moves what it finds in the phone's preferences into files. */
+const storeOnPhone = async (address: string) => {
+  const texts: Texts = await (await fetch(address)).json()
+  const { nativePromise } = (window as unknown as { Capacitor: { nativePromise(...call: unknown[]): Promise<void> } })
+    .Capacitor
+  for (const [key, value] of Object.entries(texts)) await nativePromise('Preferences', 'set', { key, value })
+}
+
 /** Runs in the page: Playwright's own way of waiting would keep it busier. */
-const bootScreenGone = () =>
-  new Promise<void>((resolve) => {
-    const look = () => (document.getElementById('vemo-boot') ? setTimeout(look, 20) : resolve())
-    look()
-  })
+const bootScreenGone = async () => {
+  for (let tries = 0; document.getElementById('vemo-boot'); tries++) {
+    if (tries > 3000) throw new Error(`The app did not start: ${document.getElementById('boot-status')?.textContent}`)
+    await new Promise((resolve) => setTimeout(resolve, 20))
+  }
+}
 
 /** A browser whose storage lies on the disk, as on a phone, and holds the records. */
 export const openBench = async (pageUrl: string): Promise<Bench & { close(): Promise<void> }> => {
@@ -46,13 +57,16 @@ export const openBench = async (pageUrl: string): Promise<Bench & { close(): Pro
   const seeding = await beside()
   const texts = JSON.stringify(makeRecords(100_000))
   await context.route('**/records.json', (route) => route.fulfill({ contentType: 'application/json', body: texts }))
-  await seeding.evaluate(storeTexts, `${pageUrl}records.json`)
+  await seeding.evaluate(storeOnWeb, `${pageUrl}records.json`)
+  await context.addCookies([{ name: 'simulated-phone', value: 'bench', url: pageUrl }])
+  await seeding.addScriptTag({ url: '/_phone/android/bridge.js' })
+  await seeding.evaluate(storeOnPhone, `${pageUrl}records.json`)
   await seeding.close()
 
   return {
     beside,
-    start: async (page) => {
-      await page.goto(pageUrl)
+    start: async (page, platform = 'web') => {
+      await page.goto(platform === 'web' ? pageUrl : `${pageUrl}?phone=${platform}`)
       await page.evaluate(bootScreenGone)
     },
     close: async () => {

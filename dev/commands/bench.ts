@@ -2,14 +2,14 @@ import { preview } from 'vite'
 import type { Measure } from '../bench/measure'
 import { openBench } from '../bench/open-bench'
 import { requireBrowser } from '../browser'
-import { run } from './run'
+import { buildPage } from './run'
 
 const RUNS = 5
 
 const median = (values: number[]) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)] ?? Number.NaN
 
 requireBrowser()
-if (!run('vite build --logLevel warn')) process.exit(1)
+if (!buildPage()) process.exit(1)
 const server = await preview({ preview: { host: '127.0.0.1', port: 0 } })
 const bench = await openBench(server.resolvedUrls?.local[0] ?? '')
 

@@ -14,7 +14,7 @@ export const serve = async (page: 'built' | 'live') => {
   const port = Number(process.env.PORT ?? 4173)
   const address = { host: '127.0.0.1', port, strictPort: true }
   const model = await startModelService({ port: port + 1, tokensPerSecond: 30 }).catch(portTaken(port + 1))
-  process.env.PRACTICE_MODEL = model.baseUrl
+  Object.assign(process.env, { PRACTICE_MODEL: model.baseUrl, KEEP_PHONES: 'yes' })
 
   if (page === 'built') {
     console.log('Building the page …')

@@ -1,5 +1,7 @@
-import { busyTime, textCost } from '../main-thread'
+import { busyTime, longTasks, textCost } from '../main-thread'
 import type { Measure } from '../measure'
+
+const SAVE = 'MorvikAgent.createProfile().then(() => {})'
 
 export const save: Measure = {
   what: 'one save; limit: 2 × making the text once',
@@ -8,8 +10,20 @@ export const save: Measure = {
     const { make } = await textCost(bench)
     const page = await bench.beside()
     await bench.start(page)
-    const value = await busyTime(page, () => page.evaluate('MorvikAgent.createProfile().then(() => {})'))
+    const value = await busyTime(page, () => page.evaluate(SAVE))
     await page.close()
     return { value, limit: 2 * make }
+  },
+}
+
+export const saveOnAndroid: Measure = {
+  what: 'the longest task of a save on Android, besides making the text',
+  unit: 'ms',
+  async run(bench) {
+    const page = await bench.beside()
+    await bench.start(page, 'android')
+    const [, next = 0] = await longTasks(page, SAVE)
+    await page.close()
+    return { value: next, limit: 50 }
   },
 }

@@ -52,7 +52,7 @@ const handOf = (native: Native): Hand => ({
  */
 export const createPhoneServer = (bridgeScript: () => Promise<string>) => {
   // Tests begin with new phones; a person's phone keeps its chats from one start to the next.
-  const folder = process.env.VITEST ? temporaryFolder() : resolve('.cache/phones')
+  const folder = process.env.KEEP_PHONES ? resolve('.cache/phones') : temporaryFolder()
   const phones = new Map<string, Phone>()
 
   const start = (key: string, platform: PlatformOfPhone): Phone => {
