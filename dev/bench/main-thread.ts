@@ -20,11 +20,12 @@ export const busyTime = async (page: Page, task: () => Promise<unknown>): Promis
 /** The page's tasks of more than 50 ms while it does this, the longest first, in milliseconds. */
 export const longTasks = (page: Page, expression: string): Promise<number[]> =>
   page.evaluate(`(async () => {
-    const observer = new PerformanceObserver(() => {})
+    const tasks = []
+    const observer = new PerformanceObserver((list) => tasks.push(...list.getEntries()))
     observer.observe({ type: 'longtask' })
     await ${expression}
     await new Promise((resolve) => setTimeout(resolve, 100))
-    return observer.takeRecords().map((task) => task.duration).sort((a, b) => b - a)
+    return tasks.map((task) => task.duration).sort((a, b) => b - a)
   })()`)
 
 /** Runs in the page. */
