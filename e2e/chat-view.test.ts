@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
+import { startModelService } from '../dev/services/model/service'
 import { journey } from './journey'
 import { type StoredChat, storeChats } from './stored-chats'
 
@@ -35,6 +36,51 @@ journey('a chat opens at its newest message; older ones load above without movin
   expect(Math.abs((await placeOf(page, '第 1 句话')) - before)).toBeLessThan(2)
   expect(await page.locator('#messages > .msg').count()).toBe(61)
   expect(await page.locator('#chat-load-earlier').isVisible()).toBe(false)
+})
+
+/** Runs in the page: notes for every frame how far the end of the chat is, and where that message stands. */
+const watchPlaces = (id: string) => {
+  const places: { toEnd: number; top: number }[] = []
+  const note = () => {
+    const chat = document.querySelector('#chat')!
+    const row = document.querySelector(`#messages > [data-msg-id="${id}"]`)!
+    places.push({ toEnd: chat.scrollHeight - chat.scrollTop - chat.clientHeight, top: row.getBoundingClientRect().top })
+    requestAnimationFrame(note)
+  }
+  note()
+  Object.assign(window, { places })
+}
+
+const talk = async (page: Page, text: string, meanwhile = async () => {}) => {
+  await page.locator('#input').fill(text)
+  await page.locator('#send').click()
+  await meanwhile()
+  await page.evaluate(watchPlaces, 'chat0-20')
+  await page.locator('#send:enabled').waitFor()
+  await page.waitForTimeout(300)
+  const places = (await page.evaluate('places')) as { toEnd: number; top: number }[]
+  const tops = places.map(({ top }) => top)
+  return { farthest: Math.max(...places.map(({ toEnd }) => toEnd)), moved: Math.max(...tops) - Math.min(...tops) }
+}
+
+journey('a growing reply stays in view, but never moves who reads further up', 'web', async ({ start }) => {
+  const model = await startModelService({ tokensPerSecond: 60 })
+  const page = await start()
+  await storeChats(page, [{ role: { name: '沈砚' }, messages: words(30) }])
+  await page.evaluate(async (baseUrl) => {
+    await window.MorvikAgent.saveSettings({ provider: { baseUrl, apiKey: 'x', model: 'practice' } })
+  }, model.baseUrl)
+  await openFromHome(page)
+  model.script({ text: '雨停了，叶子还在滴水。\n'.repeat(12) }, { text: '灯还亮着，你慢慢走。\n'.repeat(12) })
+
+  expect((await talk(page, '讲个故事')).farthest).toBeLessThan(2)
+  const scrollUp = async () => {
+    await page.mouse.move(200, 400)
+    await page.mouse.wheel(0, -400)
+    await page.waitForTimeout(300)
+  }
+  expect((await talk(page, '再讲一个', scrollUp)).moved).toBeLessThan(2)
+  await model.close()
 })
 
 journey('who comes back soon is in the same chat', 'ios', async ({ start }) => {

@@ -207,6 +207,7 @@ export const emptyList = (): void => {
 const append = (rows: HTMLElement[]): void => {
   listElement().append(...rows)
   rows.forEach(markContinued)
+  markNewest()
   refreshEmptyState()
 }
 
@@ -221,7 +222,6 @@ export const appendMessage = (message: ShownMessage): HTMLElement => {
   const [view] = viewHistory({ messages, branchPoints: {} }, 0, here).slice(-1)
   const rows = rowsOf({ ...view!, version: undefined }, here.look)
   append(rows)
-  markNewest()
   stickToBottom()
   return rows[rows.length - 1]!
 }
