@@ -28,13 +28,20 @@ test('pieces part no pair of surrogates and no group of base64', () => {
   expect(textFingerprint('abc')).toBe('3:1a47e90b:d39031e8')
 })
 
+test('the text of a record is what JSON makes of it', () => {
+  const messages = Array.from({ length: 1001 }, (_, id) => ({ id, text: '"晚安"\n🌙' }))
+  const record = { messages, empty: [], holes: [undefined, null], unset: undefined, nested: { list: [{}] }, '"': 1 }
+  expect(recordText(record)).toBe(JSON.stringify(record))
+  expect(recordText({})).toBe('{}')
+})
+
 test('half an emoji reaches the files as plain letters, also in old web views', () => {
   const record = { title: '晚安🌙\ud83c', back: '\udf19' }
   const text = JSON.stringify(record)
-  expect(recordText(record)).toBe(text)
+  const stringify = JSON.stringify
   // As they did before ES2019.
   vi.spyOn(JSON, 'stringify').mockImplementation((value) =>
-    value === record ? text.replace('\\ud83c', '\ud83c').replace('\\udf19', '\udf19') : `"${value}"`,
+    stringify(value).replace(/\\u(d[89a-f]..)/g, (_, code) => String.fromCharCode(Number.parseInt(code, 16))),
   )
   expect(recordText(record)).toBe(text)
   vi.restoreAllMocks()

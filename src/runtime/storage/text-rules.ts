@@ -47,16 +47,33 @@ export const textFingerprint = (text: string): string => {
   return `${text.length}:${(h1 >>> 0).toString(16)}:${(h2 >>> 0).toString(16)}`
 }
 
-/**
- * The record as JSON text. Old web views leave halves of emoji bare in it; no file can hold those,
- * so that nothing would ever be saved again.
- */
+const LIST_PIECE = 500
+
+/** In pieces: one odd element among 100,000 would otherwise make the browser take thrice as long for them all. */
+const listText = (list: unknown[]): string => {
+  const pieces: string[] = []
+  for (let at = 0; at < list.length; at += LIST_PIECE) {
+    pieces.push(JSON.stringify(list.slice(at, at + LIST_PIECE)).slice(1, -1))
+  }
+  return `[${pieces.join(',')}]`
+}
+
+/** Old web views leave halves of emoji bare in JSON. No file can hold those, so nothing would ever be saved again. */
+const withoutHalves = (text: string): string =>
+  JSON.stringify('\ud800').length > 3
+    ? text
+    : text.replace(/[\ud800-\udbff][\udc00-\udfff]|[\ud800-\udfff]/g, (match) =>
+        match.length === 2 ? match : `\\u${match.charCodeAt(0).toString(16)}`,
+      )
+
+/** The record's JSON text, letter for letter, in less time than the browser needs for the whole at once. */
 export const recordText = (record: object): string => {
-  const text = JSON.stringify(record)
-  if (JSON.stringify('\ud800').length > 3) return text
-  return text.replace(/[\ud800-\udbff][\udc00-\udfff]|[\ud800-\udfff]/g, (match) =>
-    match.length === 2 ? match : `\\u${match.charCodeAt(0).toString(16)}`,
-  )
+  const fields: string[] = []
+  for (const [key, value] of Object.entries(record)) {
+    const text = Array.isArray(value) ? listText(value) : JSON.stringify(value)
+    if (text !== undefined) fields.push(`${JSON.stringify(key)}:${text}`)
+  }
+  return withoutHalves(`{${fields.join(',')}}`)
 }
 
 export const safeFileName = (key: string): string => key.replace(/[^A-Za-z0-9._-]/g, '_')
