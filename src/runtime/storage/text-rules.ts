@@ -49,13 +49,20 @@ export const textFingerprint = (text: string): string => {
 
 const LIST_PIECE = 500
 
-/** In pieces: one odd element among 100,000 would otherwise make the browser take thrice as long for them all. */
-const listText = (list: unknown[]): string => {
+/** The elements' texts. One odd element among 100,000 would make the browser take thrice as long for them all. */
+const listPieces = (list: unknown[]): string[] => {
   const pieces: string[] = []
   for (let at = 0; at < list.length; at += LIST_PIECE) {
     pieces.push(JSON.stringify(list.slice(at, at + LIST_PIECE)).slice(1, -1))
   }
-  return `[${pieces.join(',')}]`
+  return pieces
+}
+
+const enclose = (start: string, pieces: string[], end: string): string[] => {
+  if (!pieces.length) return [start + end]
+  pieces[0] = start + pieces[0]
+  pieces[pieces.length - 1] += end
+  return pieces
 }
 
 /** Old web views leave halves of emoji bare in JSON. No file can hold those, so nothing would ever be saved again. */
@@ -66,14 +73,15 @@ const withoutHalves = (text: string): string =>
         match.length === 2 ? match : `\\u${match.charCodeAt(0).toString(16)}`,
       )
 
-/** The record's JSON text, letter for letter, in less time than the browser needs for the whole at once. */
+/** The record's JSON text, letter for letter. Joining it once spares copies of many megabytes. */
 export const recordText = (record: object): string => {
-  const fields: string[] = []
-  for (const [key, value] of Object.entries(record)) {
-    const text = Array.isArray(value) ? listText(value) : JSON.stringify(value)
-    if (text !== undefined) fields.push(`${JSON.stringify(key)}:${text}`)
-  }
-  return withoutHalves(`{${fields.join(',')}}`)
+  const fields = Object.entries(record).flatMap(([key, value]) => {
+    const name = `${JSON.stringify(key)}:`
+    if (Array.isArray(value)) return enclose(`${name}[`, listPieces(value), ']')
+    const text = JSON.stringify(value)
+    return text === undefined ? [] : [name + text]
+  })
+  return withoutHalves(enclose('{', fields, '}').join(','))
 }
 
 export const safeFileName = (key: string): string => key.replace(/[^A-Za-z0-9._-]/g, '_')
