@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { resolve } from 'node:path'
 import { build, type Connect, type Plugin, runnerImport } from 'vite'
+import { portrait } from '../portraits/portrait.ts'
 
 const platformOf = (url = ''): string | undefined => /^\/(?:index\.html)?\?(?:.*&)?phone=(android|ios)\b/.exec(url)?.[1]
 
@@ -34,9 +35,9 @@ const giveCookie: Connect.NextHandleFunction = (request, response, next) => {
 /** `npm start` names its practice model here. */
 const firstRole = (): string => {
   const model = process.env.PRACTICE_MODEL
-  return model
-    ? `<script>${readFileSync('dev/build/first-role.js', 'utf8').replace('PRACTICE_MODEL', model)}</script>`
-    : ''
+  if (!model) return ''
+  const script = readFileSync('dev/build/first-role.js', 'utf8')
+  return `<script>${script.replace('PRACTICE_MODEL', model).replace('PORTRAIT', portrait('shenyan'))}</script>`
 }
 
 /** What the servers put before the page; a build has none of it. */
