@@ -86,3 +86,16 @@ journey('the status bar can be read on what lies behind it', 'android', async ({
   await choose(page, '深海雾夜')
   expect(await style()).toEqual({ style: 'DARK' })
 })
+
+journey('the contact card of a theme keeps its number, the words their size', 'web', async ({ start }) => {
+  const page = await start()
+  await choose(page, 'iMessage 黑')
+  await page.getByLabel('展示号码').fill(' 139 0000 1111 ')
+  await page.getByLabel('气泡字体').fill('20')
+  await page.getByText('iMessage 黑气泡字体：20px').waitFor()
+  await page.reload()
+  await waitForHome(page)
+  await page.getByRole('button', { name: '新对话' }).click()
+  await page.locator('#imsgblack-contact-card').getByText('139 0000 1111', { exact: true }).waitFor()
+  expect(await page.evaluate(() => document.body.style.getPropertyValue('--imsgblack-bubble-size'))).toBe('20px')
+})

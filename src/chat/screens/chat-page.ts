@@ -5,6 +5,7 @@ import { startEditMessage } from './actions/edit-message'
 import { startMessageActions } from './actions/message-actions'
 import { startPressMenu } from './actions/press-menu'
 import { continueFromChip } from './actions/reply-versions'
+import { startBlackThemeSettings } from './black-theme'
 import { startAttachFile } from './composer/attach-file'
 import { startComposer } from './composer/composer'
 import { startEmbodiedPanel } from './composer/embodied-panel'
@@ -34,6 +35,7 @@ export const startChatPage = (): void => {
   startEditMessage()
   startToolBadge()
   startContactCard()
+  startBlackThemeSettings()
   startLastChat()
   selectElement('#btn-home')!.addEventListener('click', () => pages.goHome())
   selectElement('#continue-chip-btn')!.addEventListener('click', continueFromChip)
