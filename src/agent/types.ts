@@ -227,6 +227,9 @@ export interface DesireTag {
   note: string
 }
 
+/** Stands for a reply without any text. */
+export const EMPTY_REPLY = '(空回复)'
+
 export interface ModelReply {
   text: string
   thinking: string

@@ -18,6 +18,7 @@ import { createDesires } from '../relations/desire/desires'
 import { createEmotionSync } from '../relations/emotion/emotion-sync'
 import { createEmotions } from '../relations/emotion/emotions'
 import { createGomoku } from '../relations/games/gomoku'
+import { createImprints } from '../relations/games/imprints'
 import { createMemories } from '../relations/memory/memories'
 import { createMemoryImport } from '../relations/memory/memory-import'
 import { createStarMap } from '../relations/star-map/star-map'
@@ -68,6 +69,7 @@ const factories: Partial<{ [Name in keyof Services]: (rt: Runtime) => Services[N
   desires: createDesires,
   memories: createMemories,
   gomoku: createGomoku,
+  imprints: createImprints,
   organizeMemoryImport: createMemoryImport,
   starMapStore: createStarMapStore,
   starMap: createStarMap,

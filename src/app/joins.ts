@@ -13,6 +13,7 @@ import { createNoteTools } from '../journal/note-tools'
 import { createJournalRows } from '../journal/prompt-rows'
 import { createJournalRoutes } from '../journal/routes'
 import { createGuessGameTools } from '../relations/games/guess-game'
+import { createImprintRoutes } from '../relations/games/imprint-routes'
 import { createMemoryRoutes } from '../relations/memory/memory-routes'
 import { createMemoryTool } from '../relations/memory/memory-tool'
 import { createRelationsRows } from '../relations/prompt-rows'
@@ -56,7 +57,13 @@ export const createJoins = (rt: Runtime): Joins => ({
     ...createRolePhoneRows(rt),
     ...createJournalRows(rt),
   },
-  routes: { ...createChatRoutes(rt), ...createMemoryRoutes(rt), ...createJournalRoutes(rt), ...createVoiceRoutes(rt) },
+  routes: {
+    ...createChatRoutes(rt),
+    ...createMemoryRoutes(rt),
+    ...createImprintRoutes(rt),
+    ...createJournalRoutes(rt),
+    ...createVoiceRoutes(rt),
+  },
   chatMessageAdded: [(message) => rt.bodies.feedEmbodiedMessage(message)],
   userMessageStored: [(message) => rt.emotionSync.beginEmotionTurn(message)],
   replyStored: [(reply, userMessage) => userMessage && rt.emotionSync.endEmotionTurn(userMessage, reply)],

@@ -38,4 +38,6 @@ export const createRelationsMembers = (rt: Runtime) => ({
 
   gomokuMove: rt.gomoku.gomokuMove,
   saveGomokuGame: rt.gomoku.saveGomokuGame,
+  relationshipGameReply: rt.imprints.relationshipGameReply,
+  relationshipQuestionSuggestions: rt.imprints.relationshipQuestionSuggestions,
 })

@@ -3,6 +3,7 @@ import type { Runtime } from '../runtime/runtime'
 import { desireNowPrompt, desireStatePrompt } from './desire/desire-text-rules'
 import { emotionDimensions, emotionLabels } from './emotion/emotion-rules'
 import { createGamesRow } from './games/gomoku-row'
+import { createImprintsRow } from './games/imprint-row'
 import { MINOR_RULE } from './minor-rules'
 
 const AFFECTION =
@@ -23,6 +24,7 @@ const VIEW_USER_SCORES =
 
 /** What the role feels, in its prompt: the standing rules, and how things are now. */
 export const createRelationsRows = (rt: Runtime): PromptRows => ({
+  imprints: createImprintsRow(rt),
   games: createGamesRow(rt),
 
   minorRule: ({ role }) => (rt.roles.isWithMinor(role.id) ? MINOR_RULE : ''),

@@ -18,6 +18,7 @@ import type { Desires } from '../relations/desire/desires'
 import type { EmotionSync } from '../relations/emotion/emotion-sync'
 import type { Emotions } from '../relations/emotion/emotions'
 import type { Gomoku } from '../relations/games/gomoku'
+import type { Imprints } from '../relations/games/imprints'
 import type { Memories } from '../relations/memory/memories'
 import type { OrganizeMemoryImport } from '../relations/memory/memory-import'
 import type { StarMap } from '../relations/star-map/star-map'
@@ -73,6 +74,7 @@ export interface Runtime {
   desires: Desires
   memories: Memories
   gomoku: Gomoku
+  imprints: Imprints
   organizeMemoryImport: OrganizeMemoryImport
   starMapStore: StarMapStore
   starMap: StarMap

@@ -1,7 +1,7 @@
 import { isRecord } from '../../runtime/basics/value-rules'
 import type { Runtime } from '../../runtime/runtime'
 import { toAnthropicMessage } from '../history/wire-message-rules'
-import type { ModelReply, TokenUsage } from '../types'
+import { EMPTY_REPLY, type ModelReply, type TokenUsage } from '../types'
 import {
   type AnthropicReply,
   addAnthropicUsage,
@@ -12,7 +12,7 @@ import {
 import { endpoint } from '../wire/openai-request-rules'
 import { modelError, serviceError } from './model-error-rules'
 import { postJson, throwIfAborted } from './model-http'
-import { EMPTY_REPLY, type ModelRequest, readingStyle } from './model-request'
+import { type ModelRequest, readingStyle } from './model-request'
 import { reportDeviceToolUnsupported, runToolCall, TOO_MANY_ROUNDS, toolRoundLimit } from './tool-calls'
 
 /** A call to Anthropic as far as it has come; after a failed request it can go on from here. */

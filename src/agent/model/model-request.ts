@@ -26,6 +26,3 @@ export const readingStyle = (rt: Runtime): ReadingStyle => ({
   phoneApp: rt.phone.platform !== 'web',
   timestamps: rt.records.settings().messageTimestamps,
 })
-
-/** Stands for a reply without any text. */
-export const EMPTY_REPLY = '(空回复)'

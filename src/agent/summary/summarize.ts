@@ -1,5 +1,4 @@
-import { EMPTY_REPLY } from '../model/model-request'
-import type { ModelReply, SummaryPiece } from '../types'
+import { EMPTY_REPLY, type ModelReply, type SummaryPiece } from '../types'
 import { splitThinkTags } from '../wire/think-rules'
 import { classifyModelError, summaryError, summaryErrorCode } from './summary-error-rules'
 import { splitInHalf } from './transcript-rules'
