@@ -16,6 +16,10 @@ export interface FormOverlay {
   open(): void
 }
 
+/** Whether to give up what was typed and not saved. */
+export const askToLeave = (): Promise<boolean> =>
+  ask({ title: '不保存就离开？', note: '刚才填写的内容会丢掉。', yes: '离开', no: '继续编辑', danger: true })
+
 /** An overlay whose words are stored together. Nobody leaves it without being asked once something has changed. */
 export const createFormOverlay = ({ id, saveButton, read, save }: FormOverlayOptions): FormOverlay => {
   const button = selectElement<HTMLButtonElement>(`#${saveButton}`)!
@@ -34,14 +38,7 @@ export const createFormOverlay = ({ id, saveButton, read, save }: FormOverlayOpt
   selectElement(`#${id} [data-close]`)!.addEventListener('click', async (event) => {
     if (JSON.stringify(read()) === unchanged) return
     event.preventDefault()
-    const question = {
-      title: '不保存就离开？',
-      note: '刚才填写的内容会丢掉。',
-      yes: '离开',
-      no: '继续编辑',
-      danger: true,
-    }
-    if (await ask(question)) hideOverlay(id)
+    if (await askToLeave()) hideOverlay(id)
   })
 
   return {

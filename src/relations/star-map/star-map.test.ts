@@ -86,7 +86,7 @@ test('a card has a title, a text, a day that exists, and a few short tags', () =
 })
 
 test("a role lights five stars a day at most, by China's clock, also when some are deleted", async () => {
-  const { map, phone, after, light } = await openMap({})
+  const { rt, map, phone, after, light } = await openMap({})
   await phone.advance(new Date('2026-03-02T23:30:00+08:00').getTime() - phone.clock.now())
   for (const title of ['一', '二', '三', '四', '五']) await light({ title, text: '记下', tags: ['约定'] })
   expect(map.starMapList()[0]).toMatchObject({ cardDate: '2026-03-02', source: 'tool', characterId: 'lin' })
@@ -94,6 +94,8 @@ test("a role lights five stars a day at most, by China's clock, also when some a
   await expect(light({ title: '六', text: '记下' })).rejects.toThrow('今天的星图已经记下 5 张卡片了')
   await phone.advance(3_600_000)
   await light({ title: '六', text: '记下', date: '' })
+  const prompt = rt.prompts.buildChatPrompt('lin', '2026-03-03', { toolNames: ['create_star_card'] })
+  expect(prompt).toContain('现在上面有 5 颗星星')
   await expect(light({ title: '', text: '记下' })).rejects.toThrow('星图卡片没有记下来：标题不能为空。')
 })
 

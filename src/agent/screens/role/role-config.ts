@@ -2,6 +2,7 @@ import type { Character, DialogueLanguage, SettingsPatch } from '../../../runtim
 import { agent } from '../../../ui/agent'
 import { ask } from '../../../ui/dialog'
 import { selectElement, writeAttribute, writeText } from '../../../ui/elements'
+import { askToLeave } from '../../../ui/form-overlay'
 import { hideOverlay, showOverlay } from '../../../ui/overlays'
 import { createAvatarField } from './avatar-field'
 import { createInnerState } from './inner-state'
@@ -99,14 +100,7 @@ export const createRoleConfig = (): RoleConfig => {
   find('agent-config-cancel').addEventListener('click', async (event) => {
     if (JSON.stringify(read()) === unchanged) return
     event.preventDefault()
-    const leave = await ask({
-      title: '不保存就离开？',
-      note: '刚才填写的内容会丢掉。',
-      yes: '离开',
-      no: '继续编辑',
-      danger: true,
-    })
-    if (leave) hideOverlay(OVERLAY)
+    if (await askToLeave()) hideOverlay(OVERLAY)
   })
   for (const field of [name, prompt]) field.addEventListener('change', suitInnerState)
 
