@@ -3,6 +3,8 @@ import { defineConfig } from 'vitest/config'
 export default defineConfig({
   cacheDir: '.cache/vitest',
   test: {
+    silent: 'passed-only',
+    slowTestThreshold: 3000,
     projects: [
       {
         test: {
