@@ -23,6 +23,7 @@ const HOME_CELLS: Record<string, () => unknown> = {
 }
 
 const ANDROID_CELLS: typeof HOME_CELLS = {
+  'home-guide': () => showOverlay('ov-guide'),
   'home-star-map': () => pages.openStarMap(),
   'home-star-map-touch': () => pages.openStarMap(),
 }
