@@ -21,22 +21,37 @@ const placeOf = async (page: Page, text: string) => {
   return (await row.boundingBox())!.y
 }
 
-journey('a chat opens at its newest message; older ones load above without moving it', 'web', async ({ start }) => {
-  const page = await start()
-  await storeChats(page, [{ role: { name: '沈砚' }, messages: words(61) }])
-  await openFromHome(page)
-  expect(await placeOf(page, '第 60 句话')).toBeGreaterThan(500)
-  expect(await page.locator('#messages > .msg').count()).toBe(60)
+const PICTURE = 'data:image/gif;base64,R0lGODlhAQABAIAAAP///wAAACH5BAAAAAAALAAAAAABAAEAAAICRAEAOw=='
 
-  await page.locator('#chat').evaluate((chat) => {
-    chat.scrollTop = 0
+/** Runs in the page: iPhones let the words slip when pictures above them are loaded. */
+const forgetAnchors = () => {
+  const supports = CSS.supports.bind(CSS)
+  CSS.supports = (property: string, value?: string) => property !== 'overflow-anchor' && supports(property, value!)
+  addEventListener('DOMContentLoaded', () =>
+    document.getElementById('chat')?.style.setProperty('overflow-anchor', 'none'),
+  )
+}
+
+for (const platform of ['web', 'ios'] as const) {
+  journey('a chat opens at its newest message; older ones load above without moving it', platform, async (journey) => {
+    if (platform === 'ios') await journey.context.addInitScript(forgetAnchors)
+    const page = await journey.start()
+    const pictures = Array.from({ length: 5 }, (_, at) => ({ content: `看 ${at}`, image: PICTURE }))
+    await storeChats(page, [{ role: { name: '沈砚' }, messages: [...pictures, ...words(60)] }])
+    await openFromHome(page)
+    expect(await placeOf(page, '第 59 句话')).toBeGreaterThan(500)
+    expect(await page.locator('#messages > .msg').count()).toBe(60)
+
+    await page.locator('#chat').evaluate((chat) => {
+      chat.scrollTop = 0
+    })
+    const before = await placeOf(page, '第 1 句话')
+    await page.getByText('加载更早的消息（还有 5 条）').click()
+    expect(Math.abs((await placeOf(page, '第 1 句话')) - before)).toBeLessThan(2)
+    expect(await page.locator('#messages > .msg').count()).toBe(65)
+    expect(await page.locator('#chat-load-earlier').isVisible()).toBe(false)
   })
-  const before = await placeOf(page, '第 1 句话')
-  await page.getByText('加载更早的消息（还有 1 条）').click()
-  expect(Math.abs((await placeOf(page, '第 1 句话')) - before)).toBeLessThan(2)
-  expect(await page.locator('#messages > .msg').count()).toBe(61)
-  expect(await page.locator('#chat-load-earlier').isVisible()).toBe(false)
-})
+}
 
 /** Runs in the page: notes for every frame how far the end of the chat is, and where that message stands. */
 const watchPlaces = (id: string) => {
@@ -113,6 +128,24 @@ journey(
     expect(await page.locator('#agent-name-top').textContent()).toBe('小满')
   },
 )
+
+journey('a change of role is not undone by the chat that is still open', 'web', async ({ start }) => {
+  const page = await start()
+  await storeChats(page, [
+    { role: { name: '沈砚' }, messages: words(2) },
+    { role: { name: '小满' }, messages: words(2) },
+  ])
+  await openFromHome(page)
+  await page.getByText('第 1 句话').waitFor()
+  const active = await page.evaluate(async () => {
+    const switched = window.MorvikAgent.switchProfile('role1')
+    window.dispatchEvent(new Event('morvik-wallet-changed'))
+    await switched
+    return window.MorvikAgent.getSettings().activeProfileId
+  })
+  expect(active).toBe('role1')
+  await page.getByText('小满 在这里', { exact: true }).waitFor()
+})
 
 /** Anything that gets out of this as an element stands in the page. */
 const TRAP = `"'><img class="trap" src="x" onerror="trap()">&lt;b&gt;`
@@ -214,13 +247,12 @@ journey('a transfer that was taken says so at once', 'web', async ({ start }) =>
 
 journey('pictures open large, and a page of the role runs by itself', 'web', async ({ start }) => {
   const page = await start()
-  const picture = 'data:image/gif;base64,R0lGODlhAQABAIAAAP///wAAACH5BAAAAAAALAAAAAABAAEAAAICRAEAOw=='
   // Line breaks, backquotes and double asterisks all matter to it.
   const source = '<p id="sum"></p>\n<script>\n// 注释\nsum.textContent = `${' + '2 ** 3}` + self.origin\n</script>'
   await storeChats(page, [
     {
       role: { name: '沈砚' },
-      messages: [{ content: '看', image: picture }, { content: `\`\`\`html\n${source}\n\`\`\`` }],
+      messages: [{ content: '看', image: PICTURE }, { content: `\`\`\`html\n${source}\n\`\`\`` }],
     },
   ])
   await openFromHome(page)

@@ -8,7 +8,7 @@ import { showToast } from '../../ui/toast'
 import type { History } from '../history-view-rules'
 import { chatState } from './chat-state'
 import { refreshIMsgBlackContactCard } from './contact-card'
-import { dropUnstoredRows, emptyList, showEarlier, showHistory, shownHistory } from './messages/message-list'
+import { drawEarlier, dropUnstoredRows, emptyList, showHistory, shownHistory } from './messages/message-list'
 import { refreshRoleHeader } from './role-header'
 import { jumpToMessage, keepPlace, scrollChatToEnd, stickToBottom } from './scroll'
 
@@ -18,6 +18,7 @@ const HISTORY_PAGE_SIZE = 60
 const ABOVE_ASKED = 20
 /** A chat that is there sooner comes onto the screen with its messages. */
 const SLOW_MS = 60
+const SLOW_PICTURES_MS = 400
 
 type LoadedConversation = Conversation & { messages: ChatMessage[]; branchPoints?: Record<string, BranchPoint> }
 
@@ -106,6 +107,9 @@ export const reloadOpenConversation = async (): Promise<void> => {
   const id = chatState.openConversationId
   if (!id) return
   try {
+    // Asking for the chat of a role that is about to leave the page would call that role back.
+    const ofActiveRole = await callLocalApi<Conversation[]>('/conversations')
+    if (!ofActiveRole.some((conversation) => conversation.id === id)) return
     const history = historyOf(await load(id))
     if (chatState.openConversationId !== id) return
     const arriving = !dropUnstoredRows()
@@ -133,7 +137,22 @@ export const conversationDeleted = (id: string): void => {
   if (id === chatState.openConversationId) leaveConversation()
 }
 
-const loadEarlier = (): void => keepPlace(() => showEarlier(HISTORY_PAGE_SIZE))
+const pictureLoaded = (picture: HTMLImageElement): Promise<unknown> | undefined => {
+  if (picture.src && picture.complete) return undefined
+  return new Promise((resolve) => {
+    picture.onload = picture.onerror = resolve
+  })
+}
+
+/** Pictures know their size before they come above what is read, or it would slip when they find it. */
+const loadEarlier = async (): Promise<void> => {
+  const { rows, show } = drawEarlier(HISTORY_PAGE_SIZE)
+  const pictures = rows.flatMap((row) => [...row.querySelectorAll('img')])
+  const waiting = pictures.map(pictureLoaded).filter(Boolean)
+  if (waiting.length)
+    await Promise.race([Promise.all(waiting), new Promise((resolve) => setTimeout(resolve, SLOW_PICTURES_MS))])
+  keepPlace(show)
+}
 
 interface NotificationTap {
   conversationId?: string
@@ -156,7 +175,7 @@ const touchMessage = ({ target }: Event): void => {
 
 export const startConversation = (): void => {
   selectElement('#messages')!.addEventListener('click', touchMessage)
-  selectElement('#chat-load-earlier')!.addEventListener('click', loadEarlier)
+  selectElement('#chat-load-earlier')!.addEventListener('click', () => void loadEarlier())
   window.addEventListener('morvik-open-conversation', openNotified)
   window.addEventListener('morvik-wallet-changed', () => void reloadOpenConversation())
   window.addEventListener('morvik-profile-changed', () => {

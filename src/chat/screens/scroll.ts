@@ -89,17 +89,20 @@ export const keepPlace = (addAbove: () => void): void => {
 
 export const startScrolling = (): void => {
   const chat = chatElement()
+  const messages = selectElement('#messages')!
   let top = 0
   chat.addEventListener('scroll', () => {
     const toEnd = chat.scrollHeight - chat.scrollTop - chat.clientHeight
     // One step up by hand is enough to be left in peace.
     atEnd = toEnd <= 2 || (chat.scrollTop >= top && toEnd <= NEAR_PX)
     top = chat.scrollTop
+    writeClass(selectElement('#chat-to-end')!, 'show', toEnd > chat.clientHeight)
   })
+  selectElement('#chat-to-end')!.addEventListener('click', stickToBottom)
   // Pictures load and the keyboard comes while the end is in view.
-  selectElement('#messages')!.addEventListener('load', scrollChatToEnd, true)
+  messages.addEventListener('load', scrollChatToEnd, true)
   if (!('ResizeObserver' in window)) return
   const observer = new ResizeObserver(scrollChatToEnd)
   observer.observe(chat)
-  observer.observe(selectElement('#messages')!)
+  observer.observe(messages)
 }

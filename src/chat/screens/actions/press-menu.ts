@@ -32,7 +32,7 @@ export const closeLongPressMenu = (): void => {
 
 export const openLongPressMenu = (x: number, y: number, row: HTMLElement): void => {
   const { msgId, msgContent = '' } = row.dataset
-  const isCard = !row.classList.contains('me') && row.querySelector('.transfer-card, .voice-message, .voice-card')
+  const isCard = !row.classList.contains('me') && row.querySelector('.chat-transfer-card, .voice-message')
   if (!msgId || (!msgContent && !isCard)) return
   closeLongPressMenu()
   const run = (action: string) => (event: Event) => {

@@ -56,7 +56,7 @@ const equal = (one: unknown[], other: unknown[]): boolean =>
 
 const rowsOf = (view: MessageView, look: ChatLook): HTMLElement[] => {
   const { message, label } = view
-  if (message.event) return [eventLine(eventText(message.eventLabel), message.id)]
+  if (message.event) return [eventLine(eventText(message.eventLabel), message)]
   const row = messageRow(view, look)
   return label ? [timeDivider(look.isImsgBlack ? 'idate' : 'wx-time', label), row] : [row]
 }
@@ -183,18 +183,24 @@ export const showHistory = (history: History, from: number, { arriving = false }
   return changed || gone.length > 0
 }
 
-/** Draws so many messages more, above those that are shown. */
-export const showEarlier = (count: number): void => {
-  const { history, look, drawn } = shown
-  const from = Math.max(0, shown.from - count)
+/** Draws so many messages more; the answer puts them above those that are shown. */
+export const drawEarlier = (count: number): { rows: HTMLElement[]; show(): void } => {
+  const { history, from: shownFrom, look } = shown
+  const from = Math.max(0, shownFrom - count)
   const here = context()
   // The first message that was shown may lose its time, now that it has one before it.
-  const above = viewHistory(history, from, here, shown.from + 1).map((view) => drawMessage(view, here.look))
-  const again = above[above.length - 1]?.id === drawn[0]?.id ? 1 : 0
-  takeAway(drawn.slice(0, again))
-  shown = { history, from, look, drawn: [...above, ...drawn.slice(again)] }
-  place(shown.drawn)
-  tellEarlier()
+  const above = viewHistory(history, from, here, shownFrom + 1).map((view) => drawMessage(view, here.look))
+  return {
+    rows: above.flatMap(({ elements }) => elements),
+    show() {
+      if (shown.from !== shownFrom || shown.look !== look) return
+      const again = above[above.length - 1]?.id === shown.drawn[0]?.id ? 1 : 0
+      takeAway(shown.drawn.slice(0, again))
+      shown = { ...shown, from, drawn: [...above, ...shown.drawn.slice(again)] }
+      place(shown.drawn)
+      tellEarlier()
+    },
+  }
 }
 
 export const emptyList = (): void => {

@@ -99,9 +99,11 @@ const wordsRow = (view: MessageView, look: ChatLook): HTMLElement => {
   }
   const ofRole = message.role === 'assistant'
   const counts = ofRole && !look.isWeChatTheme && !look.isSilver && !look.isChatBlue
+  // There the theme puts together what was said within some minutes.
+  const time = (isIos() && look.isGlassNight && message.createdAt) || nothing
   const avatars = document.body.classList.contains('chat-avatars-on')
   const row = drawOnce(
-    html`<div class="msg ${side}" data-msg-id=${id} data-msg-content=${menuText}
+    html`<div class="msg ${side}" data-msg-id=${id} data-msg-content=${menuText} data-ts=${time}
       >${avatars ? html`<div class="who">${avatarHtml(message)}</div>` : nothing}<div class="body ${message.transfer ? 'transfer-body' : ''}"
         >${ofRole && !look.isChatBlue ? thinkingHtml(message.thinking) : nothing}${pictureHtml(message.image)}${cardsHtml(message, text) ?? sentenceBubblesHtml(text, look)}${below[0]}${counts ? usageHtml(message.usage) : nothing}${below.slice(1)}</div
       ></div
@@ -150,9 +152,13 @@ export const typingRow = (look: ChatLook): HTMLElement => {
   return row
 }
 
-/** Something that happened, as a line of its own. */
-export const eventLine = (text: string, id?: string): HTMLElement =>
-  drawOnce(html`<p class="msg-event" data-msg-id=${id || nothing}>${text}</p>`)
+/** Something that happened, as a line of its own. A picture that the role has chosen can be looked at from there. */
+export const eventLine = (text: string, { id, lookChange }: Partial<ShownMessage> = {}): HTMLElement =>
+  drawOnce(
+    isIos() && lookChange?.image
+      ? html`<p class="msg-event ios-look-event" role="button" tabindex="0" data-msg-id=${id || nothing} data-look-image=${lookChange.image} data-look-kind=${lookChange.kind ?? ''}>${text}</p>`
+      : html`<p class="msg-event" data-msg-id=${id || nothing}>${text}</p>`,
+  )
 
 export const timeDivider = (kind: 'wx-time' | 'idate', text: string): HTMLElement =>
   drawOnce(html`<p class=${kind}>${text}</p>`)
