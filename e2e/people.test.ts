@@ -65,3 +65,20 @@ journey('what is between people is kept, and nothing half written is lost unaske
   ])
   expect(await page.locator('#home-relationships-count').textContent()).toBe('1 条')
 })
+
+journey('what two call each other belongs to the two', 'ios', async ({ start }) => {
+  const page = await start()
+  const open = () => page.locator('#home-detail-remarks').evaluate((cell: HTMLElement) => cell.click())
+  await open()
+  await page.locator('#remark-user-to-ai').fill(' 阿砚 ')
+  await page.locator('#remark-ai-to-user').fill('  ')
+  await page.locator('#remarks-save').click()
+  await page.getByText('双向备注已保存').waitFor()
+  const { userRemark, assistantRemark } = await page.evaluate(() => window.MorvikAgent.getSettings().character)
+  expect([userRemark, assistantRemark]).toEqual(['阿砚', ''])
+
+  await open()
+  await page.locator('#ov-remarks.show').waitFor()
+  await page.evaluate(() => window.MorvikAgent.createProfile())
+  await page.locator('#ov-remarks:not(.show)').waitFor({ state: 'attached' })
+})
