@@ -1,7 +1,8 @@
 import { busyTime, longTasks, textCost } from '../main-thread'
 import type { Measure } from '../measure'
 
-const SAVE = 'MorvikAgent.createProfile().then(() => {})'
+/** Saves the data; hardly anything else happens. */
+const SAVE = "MorvikAgent.request('/moods', { method: 'POST', body: { emoji: '🙂' } })"
 
 export const save: Measure = {
   what: 'one save; limit: 2 × making the text once',
