@@ -39,7 +39,7 @@ import { createJoins } from './joins'
 
 type Services = Omit<Runtime, 'phone'>
 
-const factories: Partial<{ [Name in keyof Services]: (rt: Runtime) => Services[Name] }> = {
+const factories: { [Name in keyof Services]: (rt: Runtime) => Services[Name] } = {
   joins: createJoins,
   newId: createNewId,
   largeStore: createLargeStore,
@@ -84,7 +84,7 @@ const factories: Partial<{ [Name in keyof Services]: (rt: Runtime) => Services[N
  */
 export const createRuntime = (phone: Phone, replacements: Partial<Services> = {}): Runtime => {
   const rt = { phone } as Runtime
-  const names = Object.keys({ ...factories, ...replacements }) as (keyof Services)[]
+  const names = Object.keys(factories) as (keyof Services)[]
   for (const name of names) {
     Object.defineProperty(rt, name, {
       configurable: true,
@@ -94,7 +94,7 @@ export const createRuntime = (phone: Phone, replacements: Partial<Services> = {}
       },
     })
   }
-  const made = names.map((name) => replacements[name] ?? factories[name]?.(rt))
+  const made = names.map((name) => replacements[name] ?? factories[name](rt))
   names.forEach((name, at) => {
     Object.defineProperty(rt, name, { value: made[at], enumerable: true })
   })

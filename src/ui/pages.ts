@@ -45,6 +45,6 @@ export interface Pages {
 
 export const pages = {} as Pages
 
-export const fillPages = (screens: Partial<Pages>): void => {
+export const fillPages = (screens: Pages): void => {
   Object.assign(pages, screens)
 }
