@@ -6,6 +6,16 @@ const MAX_MESSAGES = 16
 const MAX_TOKENS = 3500
 export const IMAGE_TOKENS = 1200
 
+/** Stands for the user where a service expects a word of theirs. */
+export const CHAT_GOES_ON: CallMessage = {
+  role: 'user',
+  content: '（这是一条系统事件，不是用户说的话：对话从这里继续。）',
+}
+
+/** After its own last message a role would only finish that one, and many services refuse. */
+export const endWithUser = (messages: CallMessage[]): CallMessage[] =>
+  messages.at(-1)?.role === 'user' ? messages : [...messages, CHAT_GOES_ON]
+
 /** Services expect the user to begin; what is left always holds the newest message. */
 export const dropLeadingReplies = <Message extends CallMessage>(messages: Message[]): Message[] => {
   const firstOfUser = messages.findIndex((message) => message.role === 'user')

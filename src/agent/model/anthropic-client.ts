@@ -1,5 +1,6 @@
 import { isRecord } from '../../runtime/basics/value-rules'
 import type { Runtime } from '../../runtime/runtime'
+import { CHAT_GOES_ON } from '../history/history-window-rules'
 import { toAnthropicMessage } from '../history/wire-message-rules'
 import { EMPTY_REPLY, type ModelReply, type TokenUsage } from '../types'
 import {
@@ -23,15 +24,13 @@ export interface AnthropicCall extends ModelRequest {
   usage: TokenUsage
 }
 
-/** The service takes no chat that the assistant begins, as one opened by the role's own message. */
-const CHAT_GOES_ON = { role: 'user', content: '（这是一条系统事件，不是用户说的话：对话从这里继续。）' }
-
 export const startAnthropicCall = (rt: Runtime, request: ModelRequest): AnthropicCall => {
   const { messages } = request
   const style = readingStyle(rt)
   const history = messages.map((message, at) => toAnthropicMessage(message, at === messages.length - 1, style))
   return {
     ...request,
+    // The service takes no chat that the assistant begins, as one opened by the role's own message.
     sent: history[0]?.role === 'user' ? history : [CHAT_GOES_ON, ...history],
     round: 0,
     thinking: [],
@@ -40,7 +39,7 @@ export const startAnthropicCall = (rt: Runtime, request: ModelRequest): Anthropi
 }
 
 const sendRound = async (rt: Runtime, call: AnthropicCall): Promise<AnthropicReply> => {
-  const { ok, status, body } = await postJson(call.http, {
+  const { ok, status, body } = await postJson(rt, call.http, {
     url: endpoint(call.provider, '/messages'),
     headers: anthropicHeaders(call.provider),
     body: anthropicBody(call),

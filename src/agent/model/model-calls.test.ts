@@ -95,13 +95,14 @@ test.each([
 })
 
 test.each([
-  ['before the reply', '', '模型等待超过 90 秒，已停止本次生成；可以直接重试'],
-  ['in its middle', '我在这里一直等着你回来', '模型超过 60 秒没有继续输出，已停止本次生成；可以直接重试'],
-])('silence %s ends', async (_when, text, message) => {
-  const { phone, stream } = openModels('web')
+  ['before the reply', 'deepseek', '', '模型等待超过 90 秒，已停止本次生成；可以直接重试'],
+  ['in its middle', 'deepseek', '我在这里等你', '模型超过 60 秒没有继续输出，已停止本次生成；可以直接重试'],
+  ['in place of a whole reply', 'anthropic', '', '模型等待超过 5 分钟，已停止本次生成；可以直接重试'],
+])('silence %s ends', async (_when, type, text, message) => {
+  const { phone, stream } = openModels('web', { type })
   service.script({ text, breaks: 'silence' })
   await expect(passUntil(phone, stream())).rejects.toThrow(message)
-  await expect.poll(() => service.requests[0]?.brokenOff).toBe(true)
+  if (type !== 'anthropic') await expect.poll(() => service.requests[0]?.brokenOff).toBe(true)
 })
 
 test('an error inside a successful reply is no reply; a busy service is asked four times', async () => {
@@ -113,6 +114,8 @@ test('an error inside a successful reply is no reply; a busy service is asked fo
 
   phone.answers.http = async () => Response.json({ error: 'No such key' })
   await expect(stream()).rejects.toThrow('No such key')
+  phone.answers.http = async () => new Response('<html>', { headers: { 'Content-Type': 'text/html' } })
+  await expect(stream()).rejects.toThrow('检查服务地址')
   phone.answers.http = fetch
 
   const busy = { error: { status: 200, message: 'Provider returned error' } }

@@ -1,4 +1,5 @@
 import type { HttpFetch } from '../../platform/phone'
+import { within } from '../../runtime/basics/within'
 import type { Runtime } from '../../runtime/runtime'
 import { brokenOff, modelError, unreachable } from './model-error-rules'
 
@@ -53,11 +54,16 @@ const requestInit = ({ headers, body, signal }: JsonPost): RequestInit => ({
   signal,
 })
 
-export const postJson = async (http: HttpFetch, post: JsonPost): Promise<ServiceAnswer> => {
-  const answer = http(post.url, requestInit(post)).then(readAnswer, (error) => {
+/** A whole reply comes only when its last word is written. */
+const WHOLE_LIMIT_MS = 300_000
+
+export const postJson = async (rt: Runtime, http: HttpFetch, post: JsonPost): Promise<ServiceAnswer> => {
+  const request = http(post.url, requestInit(post)).then(readAnswer, (error) => {
     throw unreachable(error)
   })
-  return orAborted(post.signal, answer)
+  const answer = await within(rt.phone.clock, WHOLE_LIMIT_MS, orAborted(post.signal, request))
+  if (answer === 'late') throw modelError('模型等待超过 5 分钟，已停止本次生成；可以直接重试')
+  return answer
 }
 
 const WAIT_LIMIT_MS = 90_000

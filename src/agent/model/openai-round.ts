@@ -66,7 +66,7 @@ const readWhole = (call: OpenAiCall, { body }: ServiceAnswer): RoundReply => {
 }
 
 export const wholeRound: SendRound = async (rt, call) => {
-  const answer = await postJson(call.http, roundRequest(rt, call, false))
+  const answer = await postJson(rt, call.http, roundRequest(rt, call, false))
   return answer.ok ? readWhole(call, answer) : refusedRound(rt, call, answer)
 }
 
@@ -96,7 +96,7 @@ const readStream = async (
     return usageFollows && !event.usage ? 'finish' : 'stop'
   }
   await readSseStream(rt.phone.clock, response, onEvent, usageFollows ? USAGE_GRACE_MS : 0)
-  return reply.end(rt.phone.platform === 'ios')
+  return reply.end()
 }
 
 export const streamedRound =
@@ -113,7 +113,8 @@ export const streamedRound =
       if (fresh) onDelta?.(fresh, guard.text())
     }
     let reply: RoundReply
-    if (response.headers.get('Content-Type')?.includes('json')) {
+    // Some services don't stream, and a wrong address often leads to a web page.
+    if (/json|html/.test(response.headers.get('Content-Type') ?? '')) {
       reply = readWhole(call, await readBody())
       show(reply.text)
     } else {

@@ -1,9 +1,8 @@
 import { within } from '../../runtime/basics/within'
 import type { Runtime } from '../../runtime/runtime'
 import type { ProviderConfig } from '../../runtime/types'
-import { isPageFailure } from '../model/model-error-rules'
 import { orAborted } from '../model/model-http'
-import type { ChatMessage, Conversation, ModelReply, SummaryPiece } from '../types'
+import type { ChatMessage, Conversation, SummaryPiece } from '../types'
 import { messagesFingerprint } from './compaction-rules'
 import { type SummaryTask, summarizeChunked } from './summarize'
 import { transcriptChunks } from './transcript-rules'
@@ -44,22 +43,13 @@ export interface SummarySource {
 
 const createTask = (rt: Runtime, { sessionKey, provider, signal, current }: SummarySource): SummaryTask => {
   const { characterId: roleId } = current()
-  const ask = async (system: string, material: string, browserTransport: boolean): Promise<ModelReply> => {
-    const options = { roleId, provider, tools: false as const, browserTransport, signal }
-    const call = rt.models.askModel(system, [{ role: 'user', content: material }], sessionKey, options)
-    const reply = await within(rt.phone.clock, ANSWER_LIMIT_MS, call)
-    if (reply === 'late') throw new Error('摘要请求超时')
-    return reply
-  }
   return {
     async ask(system, material) {
-      try {
-        return await ask(system, material, true)
-      } catch (error) {
-        if (!isPageFailure(error)) throw error
-        current()
-        return ask(system, material, false)
-      }
+      const options = { roleId, provider, tools: false as const, browserTransport: true, signal }
+      const call = rt.models.askModel(system, [{ role: 'user', content: material }], sessionKey, options)
+      const reply = await within(rt.phone.clock, ANSWER_LIMIT_MS, call)
+      if (reply === 'late') throw new Error('摘要请求超时')
+      return reply
     },
     wait: (ms) => orAborted(signal, new Promise<void>((resolve) => rt.phone.clock.after(ms, () => resolve()))),
     check: current,

@@ -1,6 +1,6 @@
 import { localToday } from '../../runtime/basics/date-rules'
 import type { Runtime } from '../../runtime/runtime'
-import { dropLeadingReplies, historyWindow } from '../history/history-window-rules'
+import { dropLeadingReplies, endWithUser, historyWindow } from '../history/history-window-rules'
 import { estimateContextTokens } from '../history/token-rules'
 import { hostActionNote, LOCK_TOOL_NAMES } from '../lock/host-lock-rules'
 import { throwIfAborted } from '../model/model-http'
@@ -65,7 +65,7 @@ export const askRole = async (rt: Runtime, question: Question): Promise<Finished
     : { history: window, prompt: '' }
 
   const reply = await askWithRoom(history, question.toolExecutions, (sent) =>
-    rt.models.streamWithDesireTag(system + prompt, sent, conversationId, {
+    rt.models.streamWithDesireTag(system + prompt, endWithUser(sent), conversationId, {
       ...callbacks,
       ...context,
       provider,

@@ -222,7 +222,7 @@ test('a role described as a minor is not kissed', async () => {
 })
 
 test('what tools leave behind becomes part of the reply', async () => {
-  const { rt, speak, addTool, texts } = await openChat()
+  const { rt, speak, after, addTool, texts } = await openChat()
   const voice = { audioDataUrl: 'data:audio/mp3;base64,AA', duration: 2 }
   addTool('send_voice_message', ({ transcript, chineseTranslation }) => {
     const said = { ...voice, transcript: String(transcript), chineseTranslation: String(chineseTranslation) }
@@ -240,7 +240,13 @@ test('what tools leave behind becomes part of the reply', async () => {
   service.script({ toolCalls: [...gestures, ...voices] }, { text: '晚安' })
   await speak('睡了')
   expect(texts()).toEqual(['睡了', '林轻轻亲了亲小满。', '林轻轻摸了摸小满。', '晚安\n\nGood night\n中文：晚安'])
-  expect(rt.records.db().messages.at(-1)).toMatchObject({ voiceFollowup: '', voiceMessages: [voice, voice] })
+  const reply = rt.records.db().messages.at(-1)!
+  expect(reply).toMatchObject({ voiceFollowup: '', voiceMessages: [voice, voice] })
+
+  service.script({ toolCalls: voices.slice(0, 1) }, { text: '' })
+  await after(rt.turns.regenerateReply({ conversationId: reply.conversationId, messageId: reply.id }))
+  expect(texts().slice(2)).toEqual(['林轻轻摸了摸小满。', '晚安'])
+  expect(service.requests.at(-2)?.body.messages.at(-1).role, 'nobody answers their own gesture').toBe('user')
 })
 
 test('answers given at one place are versions of it, whatever they contain', async () => {

@@ -124,13 +124,12 @@ export const createStreamedRound = (round: number, listener: StreamListener) => 
       const thinking = reasoningOf(delta)
       reasoning += thinking
       if (thinking) listener.onReasoning(thinking, reasoning)
-      for (const call of listOf<ToolCallDelta>(delta.tool_calls)) mergeToolCallDelta(calls, call)
+      for (const call of listOf<ToolCallDelta>(delta.tool_calls).filter(isRecord)) mergeToolCallDelta(calls, call)
       const finish = textOf(choice.finish_reason)
       finishReason = finish || finishReason
       return finish
     },
-    /** `echoReasoning`: the service wants its reasoning back with the tool results. */
-    end(echoReasoning: boolean): RoundReply {
+    end(): RoundReply {
       const rest = splitter.flush()
       show(filter.push(rest.visible))
       const markup = parseDsmlCalls(filter.flush())
@@ -143,7 +142,8 @@ export const createStreamedRound = (round: number, listener: StreamListener) => 
         reasoning,
         thought: rest.reasoning,
         calls: all,
-        message: echoReasoning && reasoningContent ? { ...message, reasoning_content: reasoningContent } : message,
+        // A service that thinks in this field wants its thoughts back with the tool results.
+        message: reasoningContent ? { ...message, reasoning_content: reasoningContent } : message,
         finishReason,
       }
     },

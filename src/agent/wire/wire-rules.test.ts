@@ -61,7 +61,7 @@ test('streamed tool calls are put together, with all that the service says of th
   take({ id: '', extra_content: { signature: 's' }, function: { name: 'save', arguments: '{"a"' } })
   take({ function: { arguments: ':1}' } })
   const type = 'function'
-  expect(round.end(false).message.tool_calls).toEqual([
+  expect(round.end().message.tool_calls).toEqual([
     { id: 'a', type, function: { name: 'memory_save', arguments: '{"a":1}' }, extra_content: { signature: 's' } },
     { id: 'b', type, function: { name: 'notes_list', arguments: '{}' } },
   ])
@@ -72,7 +72,7 @@ test('markup in a stream never shows, and its calls are found', () => {
   const round = createStreamedRound(2, { onText: (piece) => shown.push(piece), onReasoning: () => {} })
   const text = '我记一下。<｜DSML｜invoke name="memory_save"></｜DSML｜invoke>好了'
   for (const content of text.split('')) round.take({ choices: [{ delta: { content } }] })
-  expect(round.end(false)).toMatchObject({
+  expect(round.end()).toMatchObject({
     text: '我记一下。好了',
     calls: [{ id: 'dsml_2_0', function: { name: 'memory_save', arguments: '{}' } }],
   })
