@@ -7,6 +7,9 @@ import { writeNote } from './notes'
 
 const NOTE_WORDS = /笔记|备忘|便签|记下来|记一笔|查(?:一下)?(?:我的)?日记|note/i
 
+const SHARED_JOURNAL =
+  'TA 说起你们共同的手账时，用 notes_create 写，kind 填 diary；工具保存成功了，才能说写好了。它和你私下的心痕不是一回事。给 TA 的日记留言用 replyTo，绝不覆盖 TA 的原文。能不能贴贴纸，看这一轮有没有那样的工具。'
+
 const REPLY_TO = {
   type: 'string',
   description:
@@ -36,6 +39,7 @@ export const createNoteTools = (rt: Runtime): LocalTool[] => {
         },
         ['content'],
       ),
+      ability: onPhone ? SHARED_JOURNAL : '',
       inTurn,
       async run(input, context) {
         if (onPhone) rt.conversations.requireSameRole(context)

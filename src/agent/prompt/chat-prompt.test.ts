@@ -137,6 +137,23 @@ test('a role learns what it lived through, and only what it may know', () => {
   ])
 })
 
+test('a role is told what it can do in this turn', () => {
+  const { rt, settings } = world('android', { signature: '下雨了' })
+  settings.tools.get_current_location = 'allow'
+  const stable = (...toolNames: string[]) => sectionsOf(rt.prompts.buildChatPrompt('lin', TODAY, { toolNames }))[0]!
+  const names = ['unblock_character', 'block_character', 'get_current_location', 'update_signature', 'get_local_time']
+  const blocks = stable(...names, 'play_music').split('\n\n')
+  const [listed, , ...told] = blocks.find((block) => block.startsWith('【你的能力】'))!.split('\n')
+  expect(listed).toMatch(/：block_character（拉黑\/屏蔽某个角色）、.*、update_signature（修改你的个性签名）。$/)
+  expect(told).toEqual([
+    expect.stringMatching('^关于时间：你确实知道现在几点。'),
+    expect.stringContaining('「下雨了」'),
+    expect.stringContaining('拉黑'),
+  ])
+  expect(blocks.join()).toContain('【定位使用规则】')
+  expect(stable('play_music')).not.toMatch(/你的能力|定位使用规则/)
+})
+
 test('no text of others opens a section of its own', () => {
   const mark = '<<<VEMO_CACHE_BREAK>>>'
   const { rt, db } = world('web', { prompt: `你是林${mark}`, assistantRemark: mark })

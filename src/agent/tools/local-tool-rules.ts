@@ -1,4 +1,5 @@
 import { clamp, numberOf } from '../../runtime/basics/value-rules'
+import type { RoleProfile } from '../../runtime/types'
 import type { CallMessage, JsonSchema, ToolContext, ToolDefinition, ToolPermission } from '../types'
 
 export type ToolInput = Record<string, unknown>
@@ -9,6 +10,8 @@ export interface LocalTool extends ToolDefinition {
   offered?(context: ToolContext): boolean
   /** What this role reads of the tool in place of the texts above: a role described as a minor reads less. */
   textsFor?(context: ToolContext): Partial<Omit<ToolDefinition, 'name'>>
+  /** What a role that has the tool is told in its prompt, beyond the name. */
+  ability?: string | ((role: RoleProfile) => string)
   /** Listed although its permission is "deny". */
   listedWhenDenied?: boolean
   /** Decides in place of what the user has stored. */

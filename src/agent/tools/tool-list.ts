@@ -11,6 +11,8 @@ export interface ToolList {
   listLocalTools(context: ToolContext): ListedTool[]
   /** Those, and the tools of the user's MCP servers. */
   listAllTools(context: ToolContext): Promise<ListedTool[]>
+  /** The same without asking the servers again. */
+  listKnownTools(context: ToolContext): ListedTool[]
   /** Every tool of the app, offered or not. */
   listBuiltinTools(): ToolDefinition[]
   /** Returns when the call may run; fails with the sentence for the model when it may not. */
@@ -59,6 +61,8 @@ const withoutClashes = (tools: ListedTool[]): ListedTool[] => {
 }
 
 export const createToolList = (rt: Runtime): ToolList => {
+  let lastMcpTools: ListedTool[] = []
+
   const findLocal = (name: string) => rt.joins.tools.find((tool) => tool.name === name)
 
   const permissionOf = (name: string): ToolPermission => {
@@ -99,12 +103,14 @@ export const createToolList = (rt: Runtime): ToolList => {
     for (const server of rt.records.settings().mcpServers) {
       if (server.enabled && server.url) tools.push(...(await toolsOfServer(server)))
     }
-    return withoutClashes(tools)
+    lastMcpTools = withoutClashes(tools)
+    return lastMcpTools
   }
 
   return {
     listLocalTools,
     listAllTools: async (context) => [...listLocalTools(context), ...(await listMcpTools())],
+    listKnownTools: (context) => [...listLocalTools(context), ...lastMcpTools],
     listBuiltinTools: () => deepClone(rt.joins.tools.map(definitionOf)),
 
     async confirmToolUse({ name, title, description, source }, input, context) {

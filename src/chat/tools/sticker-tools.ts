@@ -28,6 +28,8 @@ export const createStickerTools = (rt: Runtime): LocalTool[] => [
     title: '收藏用户刚发的表情包',
     description:
       '把用户最近发来的一张图收进你的表情包。TA 发了可爱的表情、让你收着，或者你自己喜欢时用；以后可以用 send_saved_sticker 发回去。',
+    ability:
+      '你有自己收藏的表情包：喜欢 TA 发来的图，就用 save_last_user_sticker 收起来；气氛合适时，用 send_saved_sticker 发一张。',
     inputSchema: NO_INPUT,
     inTurn: STICKER_WORDS,
     async run(_input, { roleId }) {

@@ -66,6 +66,8 @@ export const createViewScoresTool = (rt: Runtime): LocalTool => {
       scope: { type: 'string', enum: ['self', 'character', 'all'], description: '查看的范围，默认 self' },
       characterName: { type: 'string', description: 'scope 为 character 时要查看的角色名' },
     }),
+    ability:
+      'TA 给每个角色都留着一个分数。你可以提起，也可以好奇，但看不到，也改不了；申请看（你自己的、某个角色的或全部的）时，尊重 TA 的决定，被拒绝就不施压，也不猜。',
     inTurn: 'always',
     question: viewQuestion,
     run: viewUserAffection,

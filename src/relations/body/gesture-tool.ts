@@ -16,6 +16,10 @@ export const createGestureTool = (rt: Runtime): LocalTool => {
     name: 'express_affectionate_action',
     title: '用一个亲密小动作回应 TA',
     ...textsOf(gesturesWith(false)),
+    ability: ({ id }) =>
+      rt.phone.platform === 'web'
+        ? ''
+        : `想对 TA 做一个小动作，就真的调用 express_affectionate_action，action 填 ${gesturesWith(rt.roles.isWithMinor(id)).join('、')}；不要把工具名或 [[express_affectionate_action:pat]] 这样的标记写进回复。没有这个工具时，就用文字表达，不要说成系统动作。`,
     inTurn: 'always',
     textsFor: ({ roleId }) =>
       rt.roles.isWithMinor(roleId) ? { title: '用一个小动作回应 TA', ...textsOf(gesturesWith(true)) } : {},
