@@ -55,6 +55,9 @@ const gomoku = lateScreen(() => import('./relations/screens/gomoku/gomoku').then
 const memoryList = lateScreen(() => import('./relations/screens/memory/memory-list').then((m) => m.createMemoryList()))
 const people = lateScreen(() => import('./relations/screens/people/people').then((m) => m.createPeopleEditors()))
 const toolConfig = lateScreen(() => import('./agent/screens/tools/tool-config').then((m) => m.createToolConfig()))
+const chatInfo = lateScreen(() => import('./chat/screens/info/chat-info').then((m) => m.createChatInfo()))
+const messageSearch = lateScreen(() => import('./chat/screens/search/search').then((m) => m.createMessageSearch()))
+const pinnedNotes = lateScreen(() => import('./chat/screens/pinned/pinned-notes').then((m) => m.createPinnedNotes()))
 fillPages({
   goHome: navigation.goHome,
   goChat: navigation.goChat,
@@ -67,6 +70,9 @@ fillPages({
   newChat,
   continueChat,
   conversationDeleted,
+  openChatInfo: async () => (await chatInfo())(),
+  openMessageSearch: async () => (await messageSearch())(),
+  openPinnedNotes: async () => (await pinnedNotes())(),
   openRoleConfig: async () => (await roleConfig()).open(),
   openAiAffection: async () => (await feelings()).openAiAffection(),
   openBlockedCharacters: async () => (await feelings()).openBlockedCharacters(),

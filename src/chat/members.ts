@@ -1,9 +1,12 @@
 import type { Runtime } from '../runtime/runtime'
+import { getConversationPreview } from './conversation-preview'
 import { type ReadMarks, unreadSummary, usageSince } from './message-count-rules'
 import { createPinnedNotes } from './pinned-notes'
+import { createMessageSearch } from './search/message-search'
 
 export const createChatMembers = (rt: Runtime) => ({
   ...createPinnedNotes(rt),
+  ...createMessageSearch(rt),
 
   /** Versions and pinned notes keep their copies. */
   async deleteConversationMessage(conversationId: string, messageId: string): Promise<{ ok: true }> {
@@ -18,6 +21,7 @@ export const createChatMembers = (rt: Runtime) => ({
     return { ok: true }
   },
 
+  getConversationPreview: (conversationId: string) => getConversationPreview(rt, conversationId),
   getUnreadSummary: (marks: ReadMarks) => unreadSummary(rt.records.db(), rt.roles.activeRoleId(), marks),
   getTodayUsageStats: () => usageSince(rt.records.db(), new Date(rt.phone.clock.now()).setHours(0, 0, 0, 0)),
 })

@@ -22,6 +22,13 @@ export interface Pages {
   /** A conversation was deleted: the chat page lets go of it. */
   conversationDeleted(conversationId: string): void
 
+  /** Who is in the open chat, and what can be set for it. */
+  openChatInfo(): Promise<void>
+  /** Finds words in the chats with the active role. */
+  openMessageSearch(): Promise<void>
+  /** The messages that the user has pinned, role by role. */
+  openPinnedNotes(): Promise<void>
+
   /** The form of the active role. */
   openRoleConfig(): Promise<void>
   /** The night sky of the active role and the user; on Android. */

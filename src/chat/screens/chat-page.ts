@@ -4,10 +4,10 @@ import { afterReady } from '../../ui/ready'
 import { startEditMessage } from './actions/edit-message'
 import { startMessageActions } from './actions/message-actions'
 import { startPressMenu } from './actions/press-menu'
-import { continueFromChip } from './actions/reply-versions'
 import { startBlackThemeSettings } from './black-theme'
 import { startAttachFile } from './composer/attach-file'
 import { startComposer } from './composer/composer'
+import { startContinueChip } from './composer/continue-chip'
 import { startEmbodiedPanel } from './composer/embodied-panel'
 import { startPlusPanel } from './composer/plus-panel'
 import { startStickers } from './composer/stickers'
@@ -30,6 +30,7 @@ export const startChatPage = (): void => {
   startAttachFile()
   startTransferSheet()
   startEmbodiedPanel()
+  startContinueChip()
   startMessageActions()
   startPressMenu()
   startEditMessage()
@@ -38,7 +39,7 @@ export const startChatPage = (): void => {
   startBlackThemeSettings()
   startLastChat()
   selectElement('#btn-home')!.addEventListener('click', () => pages.goHome())
-  selectElement('#continue-chip-btn')!.addEventListener('click', continueFromChip)
+  selectElement('#btn-menu')!.addEventListener('click', () => pages.openChatInfo())
   selectElement('#agent-empty-connect')!.addEventListener('click', () => pages.openRoleConfig())
   selectElement('#scrim')!.addEventListener('click', closeDrawer)
   selectElement('#new-chat')!.addEventListener('click', () => {
@@ -48,6 +49,10 @@ export const startChatPage = (): void => {
   selectElement('#btn-memory')!.addEventListener('click', () => {
     closeDrawer()
     void pages.openMemoryList()
+  })
+  selectElement('#btn-chat-search')!.addEventListener('click', () => {
+    closeDrawer()
+    void pages.openMessageSearch()
   })
   window.addEventListener('morvik-settings-changed', refreshRoleHeader)
   window.addEventListener('morvik-profile-changed', refreshRoleHeader)

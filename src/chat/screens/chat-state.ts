@@ -17,6 +17,9 @@ export const chatState = {
   view: 0,
 }
 
+/** The chat is on the screen, not the home. */
+export const isChatShown = (): boolean => !document.body.classList.contains('vemo-home')
+
 export const replyInFlight = (): boolean => chatState.reply !== null
 
 /** Whether the page shows the chat of that reply, still or again. Otherwise its end leaves the page alone. */

@@ -3,7 +3,7 @@ import { writeClass } from '../../ui/elements'
 import { callLocalApi } from '../../ui/local-api'
 import { localStore } from '../../ui/local-store'
 import { isAndroid } from '../../ui/web-view/platform'
-import { chatState } from './chat-state'
+import { chatState, isChatShown } from './chat-state'
 import { openConversation } from './conversation'
 
 const KEY = 'vemo_last_session'
@@ -17,8 +17,7 @@ interface LastChat {
 }
 
 const saveLastChatState = (): void => {
-  const inChat = !document.body.classList.contains('vemo-home')
-  const last: LastChat = { conv: chatState.openConversationId ?? '', inChat, at: Date.now() }
+  const last: LastChat = { conv: chatState.openConversationId ?? '', inChat: isChatShown(), at: Date.now() }
   localStore.setItem(KEY, JSON.stringify(last))
 }
 

@@ -2,7 +2,7 @@ import type { ChatStreamCallbacks, ChatTurnResult } from '../../agent/types'
 import { pages } from '../../ui/pages'
 import { markConversationRead } from '../../ui/read-marks'
 import { showToast } from '../../ui/toast'
-import { chatState, isReplyShown, type RunningReply } from './chat-state'
+import { chatState, isChatShown, isReplyShown, type RunningReply } from './chat-state'
 import { reloadOpenConversation } from './conversation'
 import { startLiveReply } from './live-reply'
 
@@ -48,7 +48,7 @@ export const runReply = async (
     void pages.refreshConversationList()
     if (!isReplyShown(reply)) return
     await reloadOpenConversation()
-    if (!document.hidden && !document.body.classList.contains('vemo-home')) markConversationRead(result.conversationId)
+    if (!document.hidden && isChatShown()) markConversationRead(result.conversationId)
   } catch (error) {
     chatState.reply = null
     const message = (error as Error).message || 'TA 暂时没有回复'

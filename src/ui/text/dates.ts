@@ -6,10 +6,10 @@ export const toLocalDate = (date = new Date()): string => localToday(date.getTim
 /** "09:05"; nothing for a time that is missing. */
 export const formatClock = (at?: number | null): string => (at ? clockText(at) : '')
 
-/** "03月02日 09:05" where the device is. */
+/** "03月02日 09:05" where the device is, with its year when that is another one. */
 export const formatDateTime = (at?: number | null): string => {
   if (!at) return '尚未评分'
-  const date = new Date(at)
-  const [month, day] = [date.getMonth() + 1, date.getDate()].map((part) => String(part).padStart(2, '0'))
-  return `${month}月${day}日 ${clockText(at)}`
+  const [year, month, day] = localToday(at).split('-')
+  const otherYear = Number(year) === new Date().getFullYear() ? '' : `${year}年`
+  return `${otherYear}${month}月${day}日 ${clockText(at)}`
 }

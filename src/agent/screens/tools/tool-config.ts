@@ -21,7 +21,7 @@ export interface ToolConfig {
 const rowHtml = ({ name, title, description }: ToolLabel, map: 'tools' | 'plannedTools', stored: Permissions) => html`
   <label class="row">
     <span class="text"><span>${title}</span><span class="small">${description}</span></span>
-    <select class="tool-choice" data-map=${map} name=${name} .value=${live(stored[name] ?? 'ask')}>
+    <select class="pick" data-map=${map} name=${name} .value=${live(stored[name] ?? 'ask')}>
       <option value="ask">每次询问</option>
       <option value="allow">允许</option>
       <option value="deny">禁止</option>

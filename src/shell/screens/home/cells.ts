@@ -1,7 +1,7 @@
+import { attempt } from '../../../ui/attempt'
 import { selectElement } from '../../../ui/elements'
 import { showOverlay } from '../../../ui/overlays'
 import { pages } from '../../../ui/pages'
-import { showToast } from '../../../ui/toast'
 import { isAndroid } from '../../../ui/web-view/platform'
 import { showHomePage } from './tabs'
 
@@ -20,6 +20,7 @@ const HOME_CELLS: Record<string, () => unknown> = {
   'home-about-vemo': () => showOverlay('ov-about-vemo'),
   'home-agent-config': () => pages.openRoleConfig(),
   'home-tools': () => pages.openToolConfig(),
+  'home-pinned-notes': () => pages.openPinnedNotes(),
 }
 
 const ANDROID_CELLS: typeof HOME_CELLS = {
@@ -28,22 +29,13 @@ const ANDROID_CELLS: typeof HOME_CELLS = {
   'home-star-map-touch': () => pages.openStarMap(),
 }
 
-/** Runs what a tap asked for; a failure is told in its own words. */
-const press = async (open: () => unknown): Promise<void> => {
-  try {
-    await open()
-  } catch (error) {
-    showToast((error as Error).message || '暂时打不开')
-  }
-}
-
 const CELLS = '#home-user-profile, .home-moments-card, .home-quick, .home-more-tile, .home-cell[id^="home-"]'
 
 export const startHomeCells = (): void => {
   const cells = isAndroid() ? { ...HOME_CELLS, ...ANDROID_CELLS } : HOME_CELLS
   for (const cell of document.querySelectorAll(CELLS)) {
     const open = cells[cell.id]
-    if (open) cell.addEventListener('click', () => press(open))
+    if (open) cell.addEventListener('click', () => attempt(open, '暂时打不开'))
     else cell.remove()
   }
   for (const second of document.querySelectorAll<HTMLElement>('[data-presses]')) {

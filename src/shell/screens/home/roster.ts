@@ -2,6 +2,7 @@ import { html, nothing, render } from 'lit-html'
 import type { RoleProfile, Settings } from '../../../runtime/types'
 import { chooseAction } from '../../../ui/action-sheet'
 import { agent } from '../../../ui/agent'
+import { attempt } from '../../../ui/attempt'
 import { homeAvatarHtml } from '../../../ui/avatar'
 import { ask } from '../../../ui/dialog'
 import { selectElement } from '../../../ui/elements'
@@ -17,15 +18,6 @@ export const roleName = ({ character }: Pick<RoleProfile, 'character'>): string 
 
 export const modelLine = ({ provider }: Pick<RoleProfile, 'provider'>): string =>
   provider.apiKey ? provider.model || '已连接' : '未配置模型'
-
-/** Tells a failure in its own words. */
-const attempt = async (work: () => Promise<unknown>, fallback: string): Promise<void> => {
-  try {
-    await work()
-  } catch (error) {
-    showToast((error as Error).message || fallback)
-  }
-}
 
 const enter = async (role: RoleProfile): Promise<void> => {
   if (role.id !== agent().getSettings().activeProfileId) await agent().switchProfile(role.id)

@@ -1,0 +1,13 @@
+import { agent } from '../../../ui/agent'
+import { selectElement, writeAttribute } from '../../../ui/elements'
+import { continueFromChip } from '../actions/reply-versions'
+
+export const setContinueChipVisible = (visible: boolean): void =>
+  writeAttribute(selectElement('#continue-chip')!, 'hidden', visible ? null : '')
+
+export const startContinueChip = (): void => {
+  selectElement('#continue-chip-btn')!.addEventListener('click', continueFromChip)
+  window.addEventListener('morvik-profile-changed', () =>
+    setContinueChipVisible(agent().getSettings().continueChipEnabled),
+  )
+}

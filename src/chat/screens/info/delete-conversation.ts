@@ -1,0 +1,35 @@
+import { agent } from '../../../ui/agent'
+import { attempt } from '../../../ui/attempt'
+import { ask } from '../../../ui/dialog'
+import { callLocalApi } from '../../../ui/local-api'
+import { hideOverlay } from '../../../ui/overlays'
+import { pages } from '../../../ui/pages'
+import { showToast } from '../../../ui/toast'
+import { chatState } from '../chat-state'
+import { CHAT_INFO } from './rows'
+
+export const deleteOpenConversation = async (): Promise<void> => {
+  const id = chatState.openConversationId
+  if (!id) {
+    showToast('这段对话还没有内容，不用删')
+    return
+  }
+  const name = agent().getSettings().character.name.trim() || 'TA'
+  const sure = await ask({
+    title: `删除跟 ${name} 的这段对话？`,
+    note: `这一段的聊天记录会被永久删除，无法恢复。${name} 本身、TA 对你的好感度和长期记忆都会保留。`,
+    yes: '删除',
+    no: '取消',
+    danger: true,
+  })
+  if (!sure) return
+  await attempt(async () => {
+    await callLocalApi(`/conversations/${id}`, { method: 'DELETE' })
+    const wasShown = id === chatState.openConversationId
+    pages.conversationDeleted(id)
+    hideOverlay(CHAT_INFO)
+    if (wasShown) pages.goHome()
+    void pages.refreshConversationList()
+    showToast('这段对话已经删除')
+  }, '删除失败，这段对话还在')
+}

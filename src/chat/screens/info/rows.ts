@@ -1,0 +1,59 @@
+import { html, nothing } from 'lit-html'
+import { live } from 'lit-html/directives/live.js'
+import type { SettingsPatch } from '../../../runtime/types'
+import { agent } from '../../../ui/agent'
+import { attempt } from '../../../ui/attempt'
+import { icon } from '../../../ui/icons/icon'
+import type { IconName } from '../../../ui/icons/names'
+import { hideOverlay } from '../../../ui/overlays'
+import { showToast } from '../../../ui/toast'
+import type { ChatInfoCell } from './cells'
+
+export const CHAT_INFO = 'ov-chat-more'
+
+export const saveAndTell = (patch: SettingsPatch, told: string): Promise<void> =>
+  attempt(async () => {
+    await agent().saveSettings(patch)
+    showToast(told)
+  }, '保存失败')
+
+/** A row that leads to another screen, in place of the panel. */
+export const cellRow = ({ id, icon: name, label, value, open }: ChatInfoCell) => {
+  const leave = () => {
+    hideOverlay(CHAT_INFO)
+    return attempt(open, '暂时打不开')
+  }
+  return html`
+    <button class="row opens" id=${id} @click=${leave}>
+      ${icon(name)}<span class="text">${label}</span>
+      ${value === undefined ? nothing : html`<span class="value cut" id="${id}-value">${value}</span>`}
+    </button>
+  `
+}
+
+interface Choice<Value extends string> {
+  id: string
+  icon: IconName
+  label: string
+  options: Record<Value, string>
+  value: Value
+  choose(value: Value): unknown
+}
+
+export const choiceRow = <Value extends string>({
+  id,
+  icon: name,
+  label,
+  options,
+  value,
+  choose,
+}: Choice<Value>) => html`
+  <label class="row">
+    ${icon(name)}<span class="text">${label}</span>
+    <select class="pick" id=${id} @change=${({ target }: Event) => choose((target as HTMLSelectElement).value as Value)}>
+      ${Object.entries(options).map(
+        ([one, text]) => html`<option value=${one} .selected=${live(one === value)}>${text}</option>`,
+      )}
+    </select>
+  </label>
+`

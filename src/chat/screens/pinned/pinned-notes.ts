@@ -1,0 +1,133 @@
+import { html, render } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
+import type { PinnedNote, RoleProfile } from '../../../runtime/types'
+import { agent } from '../../../ui/agent'
+import { attempt } from '../../../ui/attempt'
+import { homeAvatarHtml } from '../../../ui/avatar'
+import { selectElement, writeText } from '../../../ui/elements'
+import { hideOverlay, showOverlay } from '../../../ui/overlays'
+import { pages } from '../../../ui/pages'
+import { formatDateTime } from '../../../ui/text/dates'
+
+const ROSTER = 'ov-pinned-roster'
+const DETAIL = 'ov-pinned-detail'
+
+const nameOf = ({ character }: RoleProfile): string => character.name.trim() || '未命名'
+
+const pinboard = html`
+  <svg class="drawing" viewBox="0 0 350 128" aria-hidden="true">
+    <path fill="var(--t-lamp)" opacity=".7" d="M140 34h70v62l-12 12h-58z" />
+    <g fill="none" stroke="currentColor" stroke-width="1.6" stroke-linecap="round" stroke-linejoin="round">
+      <path d="M1 122h348M62 122V12h226v110M74 24h202v86H74z" />
+      <path d="M210 96h-12v12M152 54h44M152 66h44M152 78h26" />
+      <path d="M175 34v8M175 34a5 5 0 1 0-.1 0z" />
+      <path d="M92 46h30v34H92zM107 46v-3M232 52h26v40h-26zM245 52v-3" />
+    </g>
+  </svg>
+`
+
+/** The note itself goes: its message may be gone, and a second tap must not pin it again. */
+const unpin = (roleId: string, noteId: string) =>
+  agent().saveSettings({
+    profiles: agent()
+      .getProfiles()
+      .map((role) => {
+        const pinnedNotes = role.character.pinnedNotes.filter(({ id }) => id !== noteId)
+        return role.id === roleId ? { ...role, character: { ...role.character, pinnedNotes } } : role
+      }),
+  })
+
+export const createPinnedNotes = () => {
+  const close = () => {
+    hideOverlay(DETAIL)
+    hideOverlay(ROSTER)
+  }
+
+  const jumpToPinnedMessage = ({ conversationId, messageId }: PinnedNote) => {
+    close()
+    void pages.openConversation(conversationId, { messageId })
+  }
+
+  const noteHtml = (role: RoleProfile) => (note: PinnedNote) => {
+    const remove = async ({ currentTarget }: Event) => {
+      const button = currentTarget as HTMLButtonElement
+      button.disabled = true
+      await attempt(() => unpin(role.id, note.id), '取消失败')
+      button.disabled = false
+      renderPinnedDetail(role.id)
+      void pages.reloadOpenConversation()
+    }
+    return html`
+      <article class="pinned-note">
+        <p class="voice">${note.content}</p>
+        <div class="pinned-foot">
+          <span>${note.role === 'user' ? '你说的' : 'TA 说的'}</span>
+          <time class="figures">${formatDateTime(note.pinnedAt)}</time>
+          <button class="reach" @click=${remove}>取消钉</button>
+          <button class="reach pinned-jump" @click=${() => jumpToPinnedMessage(note)}>跳转到对话</button>
+        </div>
+      </article>
+    `
+  }
+
+  const renderPinnedDetail = (roleId: string) => {
+    const role = agent()
+      .getProfiles()
+      .find(({ id }) => id === roleId)
+    if (!role) return close()
+    const notes = agent().getPinnedNotes(roleId)
+    render(homeAvatarHtml(role.character.avatar, nameOf(role)), selectElement('#pinned-detail-avatar')!)
+    writeText('pinned-detail-title', `${nameOf(role)} 的便签`)
+    render(
+      notes.length
+        ? html`<div class="group">${repeat(notes, ({ id }) => id, noteHtml(role))}</div>`
+        : html`<div class="empty-state">${pinboard}<p class="voice">这个角色还没有被钉过的便签</p></div>`,
+      selectElement('#pinned-detail-list')!,
+    )
+  }
+
+  const openPinnedDetail = (roleId: string) => {
+    renderPinnedDetail(roleId)
+    showOverlay(DETAIL)
+  }
+
+  const roleRow = ({ role, notes }: { role: RoleProfile; notes: PinnedNote[] }) => html`
+    <button class="row opens" @click=${() => openPinnedDetail(role.id)}>
+      ${homeAvatarHtml(role.character.avatar, nameOf(role))}
+      <span class="text"><span class="cut">${nameOf(role)}</span><span class="note">${notes.length} 条便签</span></span>
+    </button>
+  `
+
+  const renderPinnedRoster = () => {
+    const pinned = agent()
+      .getProfiles()
+      .map((role) => ({ role, notes: agent().getPinnedNotes(role.id) }))
+      .filter(({ notes }) => notes.length > 0)
+      .sort((one, other) => other.notes[0]!.pinnedAt - one.notes[0]!.pinnedAt)
+    render(
+      pinned.length
+        ? html`
+            <p class="help">长按聊天里想留住的一条消息，选择"钉一下"就会收进这里；每个角色的便签互相不通用。</p>
+            <div class="pinned-roles">${pinned.map(roleRow)}</div>
+          `
+        : html`
+            <div class="empty-state">
+              ${pinboard}
+              <p class="voice">还没有钉过任何消息。长按聊天里的一条消息，选择"钉一下"就能收进这里。</p>
+            </div>
+          `,
+      selectElement('#pinned-roster-list')!,
+    )
+  }
+
+  selectElement('#pinned-detail-close')!.addEventListener('click', close)
+  selectElement('#pinned-detail-back')!.addEventListener('click', () => {
+    renderPinnedRoster()
+    hideOverlay(DETAIL)
+  })
+
+  return () => {
+    renderPinnedRoster()
+    showOverlay(ROSTER)
+  }
+}

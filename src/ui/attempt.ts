@@ -1,0 +1,10 @@
+import { showToast } from './toast'
+
+/** Tells a failure in its own words. */
+export const attempt = async (work: () => unknown, fallback: string): Promise<void> => {
+  try {
+    await work()
+  } catch (error) {
+    showToast((error as Error).message || fallback)
+  }
+}
