@@ -36,7 +36,7 @@ const send = async () => {
     const body = JSON.stringify(unsent)
     unsent = []
     // A page that is being left still gets short messages through.
-    await webFetch(`${phone}/messages`, { method: 'POST', body, keepalive: body.length < 60_000 })
+    await webFetch(`${phone}/messages`, { method: 'POST', body, keepalive: body.length < 20_000 })
   }
   sending = false
 }

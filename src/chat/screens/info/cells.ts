@@ -1,27 +1,38 @@
+import { involvesMinor } from '../../../relations/minor-rules'
 import type { Settings } from '../../../runtime/types'
+import { agent } from '../../../ui/agent'
 import type { IconName } from '../../../ui/icons/names'
 import { pages } from '../../../ui/pages'
+import { isAndroid } from '../../../ui/web-view/platform'
+import { affectionLine, desireLine, emotionLine } from './feeling-lines'
 
 /** Says something about the active role, and leads to where there is more of it. */
-export interface ChatInfoCell {
-  /** Of the row; its value has the same with "-value" behind it. */
-  id: string
-  icon: IconName
-  label: string
-  value?: string
-  open(): unknown
-}
+export type ChatInfoCell = [id: string, label: string, value: string, open: () => unknown]
 
-/** The groups of the panel. Features join with a line; what changes by the day stands first. */
-export const chatInfoCells = ({ character }: Settings): ChatInfoCell[][] => [
-  [
-    {
-      id: 'chat-more-remark',
-      icon: 'pen',
-      label: '备注',
-      value: character.userRemark || '未设置',
-      open: () => pages.openRemarks(),
-    },
-    { id: 'chat-more-history', icon: 'search', label: '聊天记录', open: () => pages.openMessageSearch() },
-  ],
-]
+/** What changes by the day, large; below it what else there is. Features join with a line. */
+export const chatInfoCells = (settings: Settings): { today: ChatInfoCell[]; more: [IconName, ...ChatInfoCell][] } => {
+  const { activeProfileId: roleId, character } = settings
+  const blocked = agent().getBlockedCharacters(roleId).length
+  const desire: ChatInfoCell[] =
+    isAndroid() && !involvesMinor(character, settings)
+      ? [['chat-more-desire', 'TA 的欲望', desireLine(roleId), () => pages.openDesirePanel()]]
+      : []
+  return {
+    today: [
+      ['chat-more-emotion', 'TA 此刻的内心状态', emotionLine(roleId), () => pages.openEmotionCard()],
+      ['chat-more-ai-affection', 'TA 的关系评分', affectionLine(roleId), () => pages.openAiAffection()],
+      ...desire,
+    ],
+    more: [
+      ['search', 'chat-more-history', '聊天记录', '', () => pages.openMessageSearch()],
+      ['pen', 'chat-more-remark', '备注', character.userRemark || '未设置', () => pages.openRemarks()],
+      [
+        'eye',
+        'chat-more-ai-blocked',
+        'TA 拉黑的角色',
+        blocked ? `${blocked} 个` : '无',
+        () => pages.openBlockedCharacters(),
+      ],
+    ],
+  }
+}

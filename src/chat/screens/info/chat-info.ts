@@ -10,7 +10,7 @@ import { isAndroid } from '../../../ui/web-view/platform'
 import { setContinueChipVisible } from '../composer/continue-chip'
 import { chatInfoCells } from './cells'
 import { deleteOpenConversation } from './delete-conversation'
-import { CHAT_INFO, cellRow, choiceRow, saveAndTell } from './rows'
+import { CHAT_INFO, cellRow, choiceRow, saveAndTell, todayCell } from './rows'
 import { createSummaryRows } from './summary-rows'
 
 const LANGUAGES: Record<DialogueLanguage, string> = { auto: '自动跟随', zh: '中文', en: 'English' }
@@ -35,12 +35,14 @@ export const createChatInfo = () => {
   const draw = (): void => {
     const settings = agent().getSettings()
     const { character, continueChipEnabled } = settings
+    const cells = chatInfoCells(settings)
     const name = character.name.trim() || '未命名'
     render(homeAvatarHtml(character.avatar, name), selectElement('#chat-more-avatar')!)
     writeText('chat-more-title', name)
     render(
       html`
-        ${chatInfoCells(settings).map((group) => html`<div class="home-group group">${group.map(cellRow)}</div>`)}
+        <div class="home-group ledger">${cells.today.map(todayCell)}</div>
+        <div class="home-group group">${cells.more.map(cellRow)}</div>
         ${isAndroid() ? summaryRows.html(settings) : nothing}
         <div class="home-group group">
           ${choiceRow({
@@ -52,7 +54,7 @@ export const createChatInfo = () => {
             choose: chooseLanguage,
           })}
           <label class="row">
-            ${icon('next')}
+            ${icon('play')}
             <span class="text">
               <span>显示「继续」按钮</span>
               <span class="small">不用打字，点一下就让 TA 接着往下说</span>

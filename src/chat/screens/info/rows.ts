@@ -17,19 +17,24 @@ export const saveAndTell = (patch: SettingsPatch, told: string): Promise<void> =
     showToast(told)
   }, '保存失败')
 
-/** A row that leads to another screen, in place of the panel. */
-export const cellRow = ({ id, icon: name, label, value, open }: ChatInfoCell) => {
-  const leave = () => {
-    hideOverlay(CHAT_INFO)
-    return attempt(open, '暂时打不开')
-  }
-  return html`
-    <button class="row opens" id=${id} @click=${leave}>
-      ${icon(name)}<span class="text">${label}</span>
-      ${value === undefined ? nothing : html`<span class="value cut" id="${id}-value">${value}</span>`}
-    </button>
-  `
+/** The panel makes room for what was asked for. */
+const leaveFor = (open: () => unknown) => () => {
+  hideOverlay(CHAT_INFO)
+  return attempt(open, '暂时打不开')
 }
+
+export const todayCell = ([id, label, value, open]: ChatInfoCell) => html`
+  <button id=${id} @click=${leaveFor(open)}>
+    <span class="note">${label}</span><b class="voice" id="${id}-value">${value}</b>
+  </button>
+`
+
+export const cellRow = ([name, id, label, value, open]: [IconName, ...ChatInfoCell]) => html`
+  <button class="row opens" id=${id} @click=${leaveFor(open)}>
+    ${icon(name)}<span class="text">${label}</span>
+    ${value ? html`<span class="value cut" id="${id}-value">${value}</span>` : nothing}
+  </button>
+`
 
 interface Choice<Value extends string> {
   id: string

@@ -32,7 +32,8 @@ const wordsOf = ({ role, content }: ShownMessage): { text: string; translation: 
   return { text: primary, translation }
 }
 
-const avatarHtml = ({ role }: ShownMessage) => {
+/** The face of who said it. */
+export const speakerFace = (role: ShownMessage['role']) => {
   const { character } = agent().getSettings()
   if (role === 'assistant') return homeAvatarHtml(character.avatar, character.name)
   return character.userAvatar
@@ -104,7 +105,7 @@ const wordsRow = (view: MessageView, look: ChatLook): HTMLElement => {
   const avatars = document.body.classList.contains('chat-avatars-on')
   const row = drawOnce(
     html`<div class="msg ${side}" data-msg-id=${id} data-msg-content=${menuText} data-ts=${time}
-      >${avatars ? html`<div class="who">${avatarHtml(message)}</div>` : nothing}<div class="body ${message.transfer ? 'transfer-body' : ''}"
+      >${avatars ? html`<div class="who">${speakerFace(message.role)}</div>` : nothing}<div class="body ${message.transfer ? 'transfer-body' : ''}"
         >${ofRole && !look.isChatBlue ? thinkingHtml(message.thinking) : nothing}${pictureHtml(message.image)}${cardsHtml(message, text) ?? sentenceBubblesHtml(text, look)}${below[0]}${counts ? usageHtml(message.usage) : nothing}${below.slice(1)}</div
       ></div
     >`,

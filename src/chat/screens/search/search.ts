@@ -5,6 +5,7 @@ import { hideOverlay, showOverlay } from '../../../ui/overlays'
 import { pages } from '../../../ui/pages'
 import { formatDateTime } from '../../../ui/text/dates'
 import { type MessageSearchHit, searchSnippet } from '../../search/search-rules'
+import { speakerFace } from '../messages/message-row'
 
 const OVERLAY = 'ov-chat-search'
 const TYPING_MS = 200
@@ -13,6 +14,21 @@ const openSearchHit = ({ conversationId, id }: MessageSearchHit) => {
   hideOverlay(OVERLAY)
   void pages.openConversation(conversationId, { messageId: id })
 }
+
+const nothingFound = html`
+  <div class="chat-search-empty empty-state" role="status">
+    <svg class="drawing" viewBox="0 0 350 128" aria-hidden="true">
+      <circle cx="206" cy="58" r="26" fill="var(--t-lamp)" opacity=".6" />
+      <g fill="none" stroke="currentColor" stroke-width="1.6" stroke-linecap="round" stroke-linejoin="round">
+        <path d="M1 118h348M96 118V22h96M96 22l-8 8v88" />
+        <path d="M112 42h52M112 56h44M112 70h48M112 84h58M112 98h36" />
+        <circle cx="206" cy="58" r="26" />
+        <path d="m225 77 29 30a5 5 0 0 1-7 7l-29-30" />
+      </g>
+    </svg>
+    <p class="voice">没找到相关记录</p>
+  </div>
+`
 
 const hitHtml = (query: string) => (hit: MessageSearchHit) => {
   const { before, match, after } = searchSnippet(hit.content, query)
@@ -23,6 +39,7 @@ const hitHtml = (query: string) => (hit: MessageSearchHit) => {
       data-search-msg=${hit.id}
       @click=${() => openSearchHit(hit)}
     >
+      ${speakerFace(hit.role)}
       <span class="text">
         <span class="chat-search-where small"
           ><span class="cut">${hit.conversationTitle || '未命名对话'}</span
@@ -45,7 +62,7 @@ export const createMessageSearch = () => {
     const query = field.value.trim()
     const hits = await agent().searchMessages(query)
     if (mine !== newest) return
-    const none = query ? html`<p class="chat-search-empty voice">没找到相关记录</p>` : nothing
+    const none = query ? nothingFound : nothing
     render(hits.length ? hits.map(hitHtml(query)) : none, list)
   }
 
