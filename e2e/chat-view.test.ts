@@ -40,6 +40,7 @@ for (const platform of ['web', 'ios'] as const) {
     await storeChats(page, [{ role: { name: '沈砚' }, messages: [...pictures, ...words(60)] }])
     await openFromHome(page)
     expect(await placeOf(page, '第 59 句话')).toBeGreaterThan(500)
+    expect((await page.locator('#send').boundingBox())!.y, 'sliding in leaves the page its height').toBeLessThan(844)
     expect(await page.locator('#messages > .msg').count()).toBe(60)
 
     await page.locator('#chat').evaluate((chat) => {
