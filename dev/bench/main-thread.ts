@@ -17,17 +17,6 @@ export const busyTime = async (page: Page, task: () => Promise<unknown>): Promis
   return after - before
 }
 
-/** The page's tasks of more than 50 ms while it does this, the longest first, in milliseconds. */
-export const longTasks = (page: Page, expression: string): Promise<number[]> =>
-  page.evaluate(`(async () => {
-    const tasks = []
-    const observer = new PerformanceObserver((list) => tasks.push(...list.getEntries()))
-    observer.observe({ type: 'longtask' })
-    await ${expression}
-    await new Promise((resolve) => setTimeout(resolve, 100))
-    return tasks.map((task) => task.duration).sort((a, b) => b - a)
-  })()`)
-
 /** Runs in the page. */
 const readRecord = async () => {
   const answer = (request: IDBRequest) =>
@@ -57,8 +46,8 @@ interface TraceEvent {
   args: { name?: string }
 }
 
-/** The longest of the tasks that the page's main thread had to do meanwhile, in milliseconds. */
-export const longestTask = async (page: Page, task: () => Promise<unknown>): Promise<number> => {
+/** How long the tasks of the page's main thread took meanwhile, the longest first, in milliseconds. */
+export const taskTimes = async (page: Page, task: () => Promise<unknown>): Promise<number[]> => {
   const session = await page.context().newCDPSession(page)
   const events: TraceEvent[] = []
   session.on('Tracing.dataCollected', ({ value }) => events.push(...(value as unknown as TraceEvent[])))
@@ -71,10 +60,8 @@ export const longestTask = async (page: Page, task: () => Promise<unknown>): Pro
   await complete
   await session.detach()
   const threads = events.filter(({ name, args }) => name === 'thread_name' && args.name === 'CrRendererMain')
-  const lengths = threads.map(({ pid, tid }) =>
-    Math.max(
-      ...events.flatMap((one) => (one.pid === pid && one.tid === tid && one.name === 'RunTask' && one.tdur) || []),
-    ),
-  )
-  return Math.max(...lengths) / 1000
+  const isOnMain = ({ pid, tid }: TraceEvent) => threads.some((thread) => thread.pid === pid && thread.tid === tid)
+  return events
+    .flatMap((event) => (event.name === 'RunTask' && isOnMain(event) && event.tdur ? event.tdur / 1000 : []))
+    .sort((a, b) => b - a)
 }

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { startModelService } from '../../services/model/service'
-import { busyTime, longestTask } from '../main-thread'
+import { busyTime, taskTimes } from '../main-thread'
 import type { Bench, Measure } from '../measure'
 
 /** Runs in the page: presses something, and waits until its effect is on the screen. */
@@ -75,7 +75,7 @@ export const streamedReply: Measure = {
     await page.evaluate(talkTo, model.baseUrl)
     await page.evaluate(press, '#home-new-chat')
     await page.locator('#input').fill('讲个长故事')
-    const value = await longestTask(page, async () => {
+    const [value = 0] = await taskTimes(page, async () => {
       await page.evaluate(press, '#send')
       await page.waitForFunction('!document.querySelector("#send").disabled', undefined, { timeout: 60_000 })
     })

@@ -1,4 +1,4 @@
-import { busyTime, longTasks, textCost } from '../main-thread'
+import { busyTime, taskTimes, textCost } from '../main-thread'
 import type { Measure } from '../measure'
 
 /** Saves the data; hardly anything else happens. */
@@ -23,7 +23,7 @@ export const saveOnAndroid: Measure = {
   async run(bench) {
     const page = await bench.beside()
     await bench.start(page, 'android')
-    const [, next = 0] = await longTasks(page, SAVE)
+    const [, next = 0] = await taskTimes(page, () => page.evaluate(SAVE))
     await page.close()
     return { value: next, limit: 50 }
   },
