@@ -30,7 +30,7 @@ const openModels = (platform: PlatformName, fields: Partial<ProviderConfig> = {}
   const runTool = vi.fn(async (): Promise<unknown> => ({ ok: true }))
   const services: unknown = {
     records: { settings: () => ({ agentToolRounds: 5, messageTimestamps: false }) },
-    roles: { activeRoleId: () => 'lin', findRole: () => lin },
+    roles: { activeRoleId: () => 'lin', findRole: () => lin, isWithMinor: (id: string) => id === 'su' },
     chatMedia: { inlineLastImage: async (messages: CallMessage[]) => messages },
     toolList: { listAllTools: async () => [tool('memory_save'), tool('control_device')], forcedToolChoice: () => '' },
     toolRunner: { runTool, toolFailure: (_tool: unknown, error: Error) => ({ ok: false, error: error.message }) },
@@ -243,12 +243,13 @@ test('on Android the hidden tag is taken out of the reply', async () => {
   expect(shown.join('').trim()).toBe('晚安。')
 })
 
-test('a role is asked with its own service and only the tools named', async () => {
+test('a role is asked with its own service, only the tools named, and what a minor must not meet', async () => {
   const { rt, lin } = openModels('web')
   const su = { ...lin, id: 'su', provider: { ...lin.provider, model: 'practice-slow', thinkingEnabled: false } }
   service.script({ text: '一' }, { text: '二' }, { text: '三' })
   await rt.models.askAsCharacter(su, '', '嗨', 'k', { allowedToolNames: ['memory_save'] })
-  await rt.models.askAsCharacter(su, '', '嗨', 'k')
+  await rt.models.askAsCharacter(su, '评分', '嗨', 'k')
+  expect(service.requests[1]?.body.messages[0].content).toMatch(/^评分\n\n【未成年】/)
   expect(await rt.models.testProvider({ model: 'other' })).toBe('三')
   expect(service.requests.map(({ body }) => [body.model, body.tools?.length])).toEqual([
     ['practice-slow', 1],

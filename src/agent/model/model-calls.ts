@@ -1,4 +1,5 @@
 import { createDesireTagFilter, parseDesireTag, stripDesireTags } from '../../relations/desire/desire-tag-rules'
+import { MINOR_RULE } from '../../relations/minor-rules'
 import { isRecord, listOf, recordOf, textOf } from '../../runtime/basics/value-rules'
 import { within } from '../../runtime/basics/within'
 import type { Runtime } from '../../runtime/runtime'
@@ -208,13 +209,15 @@ export const createModels = (rt: Runtime): Models => {
       }
     },
 
-    askAsCharacter: (role, system, text, sessionKey, { signal, image, allowedToolNames = [] } = {}) =>
-      models.askModel(system, [{ role: 'user', content: text, ...(image && { image }) }], sessionKey, {
+    askAsCharacter(role, task, text, sessionKey, { signal, image, allowedToolNames = [] } = {}) {
+      const system = rt.roles.isWithMinor(role.id) ? `${task}\n\n${MINOR_RULE}` : task
+      return models.askModel(system, [{ role: 'user', content: text, ...(image && { image }) }], sessionKey, {
         roleId: role.id,
         provider: role.provider,
         signal,
         ...(allowedToolNames.length ? { enabledToolNames: allowedToolNames } : { tools: false }),
-      }),
+      })
+    },
 
     async testProvider(fields) {
       const provider = { ...providerOf(rt.roles.activeRoleId()), ...fields }

@@ -1,4 +1,4 @@
-import { isRecord, numberOf, shortText, textOf } from '../../runtime/basics/value-rules'
+import { clamp, isRecord, numberOf, recordOf, shortText, textOf } from '../../runtime/basics/value-rules'
 import type { EmotionHistoryEntry, EmotionKey, ServerEmotionState } from '../types'
 
 /** The companion server knows fewer emotions, each with a surface and an inner layer from 0 to 10. */
@@ -28,11 +28,22 @@ export const toServerEmotionUpdates = ({ changes, trigger, reason }: EmotionHist
     return [{ emotionId, delta: { surface: 0, inner }, reasonKind: 'explained', reason: told, coax: false }]
   })
 
+const layersOf = (score: unknown) => {
+  const { surface, inner } = recordOf(score)
+  return { surface: clamp(numberOf(surface), 0, 10), inner: clamp(numberOf(inner), 0, 10) }
+}
+
 /** A state as the server sends it; null for anything else. Without a revision of its own it keeps the known one. */
-export const readServerEmotionState = (value: unknown, knownRevision = 0): ServerEmotionState | null =>
-  isRecord(value) && textOf(value.characterId) && isRecord(value.scores)
-    ? ({ ...value, revision: numberOf(value.revision, knownRevision) } as ServerEmotionState)
-    : null
+export const readServerEmotionState = (value: unknown, knownRevision = 0): ServerEmotionState | null => {
+  const { characterId, scores, revision, updatedAt } = recordOf(value)
+  if (!textOf(characterId) || !isRecord(scores)) return null
+  return {
+    characterId: textOf(characterId),
+    scores: Object.fromEntries(Object.entries(scores).map(([key, score]) => [key, layersOf(score)])),
+    revision: numberOf(revision, knownRevision),
+    updatedAt: textOf(updatedAt),
+  }
+}
 
 /** "2026-03-02T10:00:00+08:00", in the phone's own time zone. */
 export const localIsoTime = (at: number): string => {

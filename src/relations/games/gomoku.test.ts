@@ -23,7 +23,7 @@ test('the player on the device wins first, then blocks, then keeps to the middle
 })
 
 const started = async (platform: PlatformName, answer = '') => {
-  const models = { askModel: async () => ({ text: answer }) } as unknown as Models
+  const models = { askAsCharacter: async () => ({ text: answer }) } as unknown as Models
   const { rt, phone } = createTestRuntime({ platform, services: { models } })
   await phone.finish(rt.startUp.ready())
   return { rt, phone }
@@ -31,6 +31,7 @@ const started = async (platform: PlatformName, answer = '') => {
 
 test.each([
   ['{"row":8,"col":8,"comment":"到你了"}', { row: 7, col: 7, comment: '到你了' }],
+  ['最后一手是 [8,7]。\n{"row":8,"col":8,"comment":"到你了"}', { row: 7, col: 7, comment: '到你了' }],
   ['```json\n{"row":15,"col":1}\n```', { row: 14, col: 0, comment: '这一手，我想落在这里。' }],
 ])('reads the move out of %s', async (answer, move) => {
   const { rt } = await started('web', answer)

@@ -53,13 +53,13 @@ export const createGomoku = (rt: Runtime): Gomoku => {
       if (!board) throw new Error('棋盘还没准备好')
       if (!board.includes(0)) throw new Error('棋盘已经没有空位')
       const name = role.character.name.trim() || 'TA'
-      const { text } = await rt.models.askModel(
+      const { text } = await rt.models.askAsCharacter(
+        role,
         instructions(role, rt.roles.userNameFor(role), name),
-        [{ role: 'user', content: position(board, moves) }],
+        position(board, moves),
         onAndroid ? `vemo-gomoku:${role.id}` : 'vemo-gomoku',
-        { roleId: role.id, tools: false },
       )
-      const answer = parseLooseJson(text)
+      const answer = parseLooseJson(text.slice(text.indexOf('{'), text.lastIndexOf('}') + 1))
       if (!answer) throw new Error(`${name}这一手犹豫了`)
       const { row, col, comment } = recordOf(answer)
       const [r, c] = [Number(row) - 1, Number(col) - 1]

@@ -108,7 +108,7 @@ const serverCardHtml = ({ scores }: ServerEmotionState) => {
     .filter(({ surface, inner }) => surface > 0 || inner > 0)
     .sort((one, other) => other.inner - one.inner || other.surface - one.surface)
   const bar = (key: string, value: number, title: string) =>
-    html`<span class="emotion-bar" title="${title} ${value}/10"><i style=${barStyle(key, Math.min(10, Math.max(0, value)) * 10)}></i></span>`
+    html`<span class="emotion-bar" title="${title} ${value}/10"><i style=${barStyle(key, value * 10)}></i></span>`
   return html`
     <p class="note"><b>双层视图</b> 每行上条是表层（TA 表现出来的），下条是内层（TA 心里真正的），数字是内层</p>
     ${

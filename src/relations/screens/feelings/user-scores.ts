@@ -13,7 +13,8 @@ const save = (profileId: string) => async (event: Event) => {
   const form = event.currentTarget as HTMLFormElement
   const [score, reason] = [...form.querySelectorAll('input')] as [HTMLInputElement, HTMLInputElement]
   try {
-    await agent().setUserAffection({ profileId, score: score.value, reason: reason.value })
+    const stored = await agent().setUserAffection({ profileId, score: score.value, reason: reason.value })
+    score.value = String(stored.score)
     reason.value = ''
     showToast('我的好感度已保存')
   } catch (error) {
@@ -31,7 +32,7 @@ const cardHtml = ({ profileId, name, avatar, userAffection: { score, history } }
       history,
       bounded: true,
     })
-  return html`<form class="affection-card" @submit=${save(profileId)}>
+  return html`<form class="affection-card" novalidate @submit=${save(profileId)}>
     <div class="row">
       ${homeAvatarHtml(avatar, name)}
       <div class="text"><p>${name}</p><p class="small figures">当前 ${score} / 100</p></div>
