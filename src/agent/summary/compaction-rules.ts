@@ -46,7 +46,7 @@ const hashMessage = (start: number, { id, role, content, image, voiceNote, journ
 }
 
 /** Answers the fingerprint of the list's first messages, as many as asked for. Each message is read once. */
-export const fingerprintsOf = (messages: Partial<ChatMessage>[]): ((count: number) => string) => {
+const fingerprintsOf = (messages: Partial<ChatMessage>[]): ((count: number) => string) => {
   const hashes = [HASH_START]
   return (count) => {
     for (let at = hashes.length; at <= count; at++) {
@@ -70,7 +70,7 @@ export const countExchanges = (messages: Pick<ChatMessage, 'role'>[]): number =>
   return count
 }
 
-export const messageTokens = ({ content, journal, image, voiceNote }: ChatMessage, newest: boolean): number => {
+const messageTokens = ({ content, journal, image, voiceNote }: ChatMessage, newest: boolean): number => {
   let cost = estimateContextTokens(content)
   if (journal) cost += estimateContextTokens(journalInstruction(journal))
   if (image) cost += newest ? IMAGE_TOKENS : estimateContextTokens(IMAGE_PLACEHOLDER)

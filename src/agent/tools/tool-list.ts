@@ -99,11 +99,9 @@ export const createToolList = (rt: Runtime): ToolList => {
   }
 
   const listMcpTools = async (): Promise<ListedTool[]> => {
-    const tools: ListedTool[] = []
-    for (const server of rt.records.settings().mcpServers) {
-      if (server.enabled && server.url) tools.push(...(await toolsOfServer(server)))
-    }
-    lastMcpTools = withoutClashes(tools)
+    const servers = rt.records.settings().mcpServers.filter(({ enabled, url }) => enabled && url)
+    const tools = await Promise.all(servers.map(toolsOfServer))
+    lastMcpTools = withoutClashes(tools.flat())
     return lastMcpTools
   }
 

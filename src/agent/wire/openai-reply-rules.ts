@@ -18,7 +18,7 @@ export interface RoundReply {
 }
 
 /** The text of a content, which some services send in parts. */
-export const flattenContent = (content: unknown): string => {
+const flattenContent = (content: unknown): string => {
   if (typeof content === 'string') return content
   if (Array.isArray(content)) return content.map(flattenContent).join('')
   return isRecord(content) ? textOf(content.text ?? content.content) : ''
@@ -79,7 +79,7 @@ interface ToolCallDelta extends Record<string, unknown> {
 }
 
 /** What else a service says of a call, such as Gemini's signature, it wants back with the result. */
-export const mergeToolCallDelta = (calls: WireToolCall[], delta: ToolCallDelta): void => {
+const mergeToolCallDelta = (calls: WireToolCall[], delta: ToolCallDelta): void => {
   const { index, function: piece, ...facts } = delta
   const at = index ?? 0
   calls[at] ??= { id: '', type: 'function', function: { name: '', arguments: '' } }

@@ -51,7 +51,7 @@ export const promptCacheKey = (provider: ProviderConfig, sessionKey: string): st
   provider.type === 'kimi' ? sessionKey.trim() : ''
 
 /** Kimi K2.6 thinks unless told otherwise, and can't be made to call a tool while it does. */
-export const kimiThinkingOptions = (provider: ProviderConfig, ios: boolean, forcedTool: string) => {
+const kimiThinkingOptions = (provider: ProviderConfig, ios: boolean, forcedTool: string) => {
   const host = /^https?:\/\/([^/:]+)/i.exec(provider.baseUrl)?.[1]?.toLowerCase() ?? ''
   const official = provider.type === 'kimi' || KIMI_HOSTS.includes(host)
   if (!ios || !official || !/^kimi-k2\.6(?:$|[-:])/i.test(provider.model)) return null
