@@ -10,8 +10,8 @@ export interface DsmlParse {
   changed: boolean
 }
 
-const MARKUP = /<[\s|｜]*DSML/i
-const MARKUP_BEGINNING = /<[\s|｜]*(?:D(?:SM?)?)?$/i
+const MARKUP = /<\/?[\s|｜]*DSML/i
+const MARKUP_BEGINNING = /<\/?[\s|｜]*(?:D(?:SM?)?)?$/i
 const TAG = /<(\/?)[\s|｜]*DSML[\s|｜]*(function_calls|invoke|parameter|channel|calls)\b([^<>]*)>/gi
 const NAME = /\bname\s*=\s*(?:"([^"]*)"|'([^']*)')/i
 

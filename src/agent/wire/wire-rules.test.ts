@@ -27,6 +27,7 @@ test.each([
   [['好<｜', 'DSML｜invoke name="a">', '尾'], '好', '<｜DSML｜invoke name="a">尾'],
   [['<div>', 'a < b', '<|d', 'ay>'], '<div>a < b<|day>', ''],
   [['1 < '], '1 ', '< '],
+  [['</b>好</', '｜DSML｜calls>'], '</b>好', '</｜DSML｜calls>'],
 ])('holds back markup in %j', (pieces, shown, held) => {
   const filter = createDsmlFilter()
   expect(pieces.map((piece) => filter.push(piece)).join('')).toBe(shown)
