@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
-import { startModelService } from '../dev/services/model/service'
+import type { Answer } from '../dev/services/model/answer'
+import { type ModelService, type ScriptedAnswer, startModelService } from '../dev/services/model/service'
 import { journey } from './journey'
 import { type StoredChat, storeChats } from './stored-chats'
 
@@ -54,6 +55,18 @@ for (const platform of ['web', 'ios'] as const) {
   })
 }
 
+const connect = (page: Page, { baseUrl }: ModelService) =>
+  page.evaluate(async (address) => {
+    const provider = { type: 'openai-compatible', baseUrl: address, apiKey: 'x', model: 'practice' }
+    await window.MorvikAgent.saveSettings({ provider })
+  }, baseUrl)
+
+/** Roles also ask the service by themselves; this answers only what was said in the chat. */
+const to =
+  (words: string, answer: Answer): ScriptedAnswer =>
+  ({ message }) =>
+    message.includes(words) ? answer : undefined
+
 /** Runs in the page: notes for every frame how far the end of the chat is, and where that message stands. */
 const watchPlaces = (id: string) => {
   const places: { toEnd: number; top: number }[] = []
@@ -83,11 +96,9 @@ journey('a growing reply stays in view, but never moves who reads further up', '
   const model = await startModelService({ tokensPerSecond: 60 })
   const page = await start()
   await storeChats(page, [{ role: { name: '沈砚' }, messages: words(30) }])
-  await page.evaluate(async (baseUrl) => {
-    await window.MorvikAgent.saveSettings({ provider: { baseUrl, apiKey: 'x', model: 'practice' } })
-  }, model.baseUrl)
+  await connect(page, model)
   await openFromHome(page)
-  model.script({ text: '雨停了，叶子还在滴水。\n'.repeat(12) }, { text: '灯还亮着，你慢慢走。\n'.repeat(12) })
+  model.script(to('讲个故事', { text: '雨停了，叶子还在滴水。\n'.repeat(12) }))
 
   expect((await talk(page, '讲个故事')).farthest).toBeLessThan(2)
   const scrollUp = async () => {
@@ -95,7 +106,29 @@ journey('a growing reply stays in view, but never moves who reads further up', '
     await page.mouse.wheel(0, -400)
     await page.waitForTimeout(300)
   }
+  model.script(to('再讲一个', { text: '灯还亮着，你慢慢走。\n'.repeat(12) }))
   expect((await talk(page, '再讲一个', scrollUp)).moved).toBeLessThan(2)
+  await model.close()
+})
+
+journey('a reply that is being written waits for who leaves the chat and comes back', 'android', async ({ start }) => {
+  const model = await startModelService({ tokensPerSecond: 20 })
+  const page = await start()
+  await storeChats(page, [{ role: { name: '沈砚' }, messages: words(4) }])
+  await connect(page, model)
+  model.script(to('在吗', { delay: 2500, text: '我一直在写。' }))
+  await openFromHome(page)
+  await page.locator('#input').fill('在吗')
+  await page.locator('#send').click()
+  await page.locator('.live-typing').waitFor()
+  await page.locator('#btn-home').click()
+  await page.waitForTimeout(500)
+  await openFromHome(page)
+  await page.locator('#messages > .live-typing:last-child').waitFor()
+  await page.getByText('我一直在写。').waitFor()
+  await page.locator('#send:enabled').waitFor()
+  expect(await page.getByText('在吗', { exact: true }).count()).toBe(1)
+  expect(await page.getByText('我一直在写。').count()).toBe(1)
   await model.close()
 })
 

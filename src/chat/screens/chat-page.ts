@@ -1,3 +1,4 @@
+import { agent } from '../../ui/agent'
 import { selectElement, writeClass } from '../../ui/elements'
 import { pages } from '../../ui/pages'
 import { afterReady } from '../../ui/ready'
@@ -20,6 +21,12 @@ import { startScrolling } from './scroll'
 import { startToolBadge } from './tool-badge'
 
 export const closeDrawer = (): void => writeClass(document.body, 'drawer-open', false)
+
+/** Roles may write while the app is closed; the phone asks once whether they may be heard then. */
+const askForNotifications = async (): Promise<void> => {
+  const { display } = await agent().checkNotificationPermission()
+  if (display === 'prompt') await agent().requestNotificationPermission()
+}
 
 export const startChatPage = (): void => {
   startScrolling()
@@ -57,4 +64,5 @@ export const startChatPage = (): void => {
   window.addEventListener('morvik-settings-changed', refreshRoleHeader)
   window.addEventListener('morvik-profile-changed', refreshRoleHeader)
   afterReady(refreshRoleHeader)
+  afterReady(askForNotifications)
 }
