@@ -179,7 +179,7 @@ export const createRolePlay = () => {
     const at = turn++
     const pick = (lines: string[]) => lines[at % lines.length]
     const manner = MANNERS.find((one) => one.persona.test(system)) ?? GENTLE
-    if (toolResults.length > 0) return `${afterTools(toolResults, message)}\n${pick(manner.closing)}`
+    if (toolResults.length > 0) return `${afterTools(toolResults, message)}${pick(['', '\n还有别的吗？'])}`
     const line = pick(linesFor(system, message))
     if (at % 3 === 1) return `${line}\n${pick(manner.closing)}`
     const user = at % 3 === 2 && nameIn(system, '跟你说话的这个人叫')
