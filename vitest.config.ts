@@ -5,6 +5,8 @@ export default defineConfig({
   test: {
     silent: 'passed-only',
     slowTestThreshold: 3000,
+    // A busy computer takes its time to close a browser.
+    teardownTimeout: 60_000,
     projects: [
       {
         test: {

@@ -18,6 +18,7 @@ const openMemory = async (page: Page) => {
   await page.locator('[data-home-page=home-settings]').click()
   await page.locator('#home-settings-gear').click()
   await page.locator('#home-memory').click()
+  await page.locator('#memory-new').waitFor()
 }
 
 const texts = (page: Page) => page.locator('.memory-line > p').allTextContents()
