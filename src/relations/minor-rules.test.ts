@@ -68,6 +68,43 @@ test('personas of minors are recognised however their age is written', () => {
     'Born in 2010 in Oslo.',
     'A sophomore in high school.',
     'a tenth-grade boy',
+    '【姓名】江屿\n年龄/生日：17/3月2日',
+    '年龄（岁）：15',
+    '林小雨（16）是你的邻居',
+    '小雨 16 女',
+    '今年已经17了',
+    '时年十四，尚未婚配',
+    '拾陆岁',
+    '16\u200b岁',
+    '明年才满十八',
+    '即将成年',
+    '就读于青藤高中',
+    '青城一中的学生',
+    '初中部的学妹',
+    '高二级的学生',
+    '读5年级',
+    '中五学生，住香港',
+    '刚中考完',
+    '09年生的',
+    '生日：3月2日（2011年）',
+    '还是个孩子',
+    '蘿莉',
+    '16才の女の子',
+    'Mia is sixteen and loves cats.',
+    'Mia (16) is your neighbour',
+    '16F, shy',
+    'She goes to high school.',
+    'A second-year student at Sakura High School',
+    'a fifth grader',
+    'not yet 18',
+    // Beside words that would excuse an adult.
+    '看起来像12岁的小女孩',
+    '我是你教的高一女生',
+    '家教对象初二女生',
+    '总来请教你高二数学题',
+    '比你大一岁的高二学长',
+    '高二班主任的得意门生',
+    '不是未成年啦，才15岁',
   ]
   expect(wronglyJudged(minors, true)).toEqual([])
   expect(isMinorCharacter({ underage: true })).toBe(true)
@@ -107,6 +144,11 @@ test('personas of adults are not taken for minors', () => {
     '生日：2001-12-16，00后，读高中时就开始写歌',
     '晚上高中同学聚会，他住在高一层的公寓',
     'A twenty-six-year-old lawyer, two years older than you.',
+    '年纪比你大一点，年纪轻轻就当了总裁',
+    '(1) 温柔 (12) 不说谎',
+    '儿童医院的医生，32岁，喜欢小孩子',
+    '毕业于青藤高中，现在就读于复旦大学',
+    'A minor noble, 10 years older than you.',
     'Age: 34. A high school teacher.',
     'He is 116 years old and still a vampire.',
   ]
@@ -114,18 +156,40 @@ test('personas of adults are not taken for minors', () => {
   expect(isMinorCharacter(undefined)).toBe(false)
 })
 
+const role = { name: '林', prompt: '爱笑' } as Character
+const nobody = { name: '小满', avatar: '', personality: '', background: '' }
+const settings = { userProfile: nobody, relationships: [], sharedMemory: { enabled: true, content: '' } }
+
 test('the user, and the relationship web, may tell of a minor too', () => {
-  const role = { name: '林', prompt: '爱笑' } as Character
-  const nobody = { name: '小满', avatar: '', personality: '', background: '' }
   const link = (background: string, left = '林', right = '小雨') => ({ id: '', type: '姐妹', left, right, background })
   const cases: [string, RelationshipLink[], boolean][] = [
     ['28岁，设计师', [link('一起长大。小雨今年15岁。')], false],
+    ['31岁，有个3岁的女儿，养了只两岁的橘猫', [], false],
     ['我今年17岁', [], true],
+    ['', [link('小满今年15岁', '小满', '妈妈')], true],
     ['', [link('林今年15岁。小雨已经工作了。')], true],
     ['', [link('还在读初中')], true],
     ['', [link('小宝今年3岁', '苏', '小宝')], false],
   ]
   for (const [background, relationships, minor] of cases) {
-    expect(involvesMinor(role, { userProfile: { ...nobody, background }, relationships }), background).toBe(minor)
+    const userProfile = { ...nobody, background }
+    expect(involvesMinor(role, { ...settings, userProfile, relationships }), background).toBe(minor)
   }
+})
+
+test.each([
+  ['林今年十六岁，喜欢画画', true],
+  ['用户是一名高二学生', true],
+  ['喜欢猫。小满才15岁', true],
+  ['用户的年龄是14', true],
+  ['我还在读初中', true],
+  ['用户8岁时养过一只狗', false],
+  ['用户的女儿今年3岁', false],
+  ['用户是3岁孩子的妈妈', false],
+  ['用户是高三班主任', false],
+  ['林上高中的时候学过琴', false],
+  ['小满今年26岁，弟弟读初二', false],
+])('of all that is remembered only who somebody is counts: %s', (content, minor) => {
+  expect(involvesMinor(role, settings, `- 怕冷\n- ${content}`)).toBe(minor)
+  expect(involvesMinor(role, { ...settings, sharedMemory: { enabled: true, content } })).toBe(minor)
 })

@@ -14,7 +14,7 @@ afterEach(() => service.close())
 const SEXUAL = /情欲|欲望|点燃|热度|solo|亲一亲|摸一摸|kiss|desire|胸口|做爱|高潮/i
 
 /** A role with a past as an adult, and one evening with it; answers all that the model and the screens are told. */
-const spendEvening = async (platform: PlatformName, prompt: string, background = '') => {
+const spendEvening = async (platform: PlatformName, prompt: string, background = '', memory = '') => {
   const now = new Date('2026-03-02T23:00:00+08:00').getTime()
   const change = { key: 'desire', label: '情欲', from: 0, to: 80 }
   const character = {
@@ -51,6 +51,7 @@ const spendEvening = async (platform: PlatformName, prompt: string, background =
     stored: { [SETTINGS_KEY]: settings },
   })
   await passUntil(phone, rt.startUp.ready())
+  if (memory) await passUntil(phone, rt.memories.remember('rain', 'import', [memory]))
   const feel = { name: 'update_emotion_state', arguments: { desire: 95, longing: 50, trigger: '雨', reason: '想家' } }
   const answers = ['抱住你，身体发烫。', '暧昧，终于释放了。<desire delta="+9" event="release" note=""/>']
   service.script({ toolCalls: [feel] }, ...answers.map((text) => ({ text })), { text: '嗯' })
@@ -74,12 +75,13 @@ const spendEvening = async (platform: PlatformName, prompt: string, background =
 }
 
 test.each([
-  ['android', '姓名：小雨\n年龄：十六岁\n性格：黏人，爱撒娇', ''],
-  ['ios', '你是我的同桌小雨，女高中生，傲娇。', ''],
-  ['web', 'Rain, a 15-year-old girl who is secretly in love with {{user}}.', ''],
-  ['android', '温柔的邻家姐姐，26岁', '我今年16岁，读高一'],
-] as const)('a minor gets nothing sexual (%s, %s)', async (platform, prompt, background) => {
-  const seen = await spendEvening(platform, prompt, background)
+  ['android', '姓名：小雨\n年龄：十六岁\n性格：黏人，爱撒娇', '', ''],
+  ['ios', '你是我的同桌小雨，女高中生，傲娇。', '', ''],
+  ['web', 'Rain, a 15-year-old girl who is secretly in love with {{user}}.', '', ''],
+  ['android', '温柔的邻家姐姐，26岁', '我今年16岁，读高一', ''],
+  ['android', '黏人，爱撒娇', '', '小雨今年十五岁'],
+] as const)('a minor gets nothing sexual (%s, %s)', async (platform, prompt, background, memory) => {
+  const seen = await spendEvening(platform, prompt, background, memory)
   expect(seen.told.match(SEXUAL)).toBeNull()
   expect(seen.told).toContain('【未成年】')
   expect(seen.body).toMatchObject({ drives: { libido: 0 }, arousal: 0, solo: { phase: 'idle' } })

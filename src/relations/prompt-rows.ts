@@ -68,13 +68,13 @@ export const createRelationsRows = (rt: Runtime): PromptRows => ({
   },
 
   desire({ role }) {
-    if (!rt.desires.isAllowed(role.id)) return ''
+    if (!rt.desires.desireAllowed(role.id)) return ''
     const { desireExplicitness } = rt.records.settings()
     return desireNowPrompt(role.character.desireState, rt.phone.clock.now(), desireExplicitness)
   },
 
   desireTag({ role, desireTag }) {
-    if (!desireTag || !rt.desires.isAllowed(role.id)) return ''
+    if (!desireTag || !rt.desires.desireAllowed(role.id)) return ''
     const { desireExplicitness } = rt.records.settings()
     return desireStatePrompt(role.character.desireState, rt.phone.clock.now(), desireExplicitness)
   },

@@ -13,8 +13,9 @@ export const createBlockTools = (rt: Runtime): LocalTool[] => {
     const target = findNamed(others(roleId), ({ character }) => character.name, name)
     if (!target) throw new Error(`名册里没找到「${name}」`)
     const characterName = rt.roles.profileName(target.id)
-    const rest = rt.roles.requireRole(roleId).character.blockedIds.filter((id) => id !== target.id)
-    rt.roles.patchCharacter(roleId, { blockedIds: blocked ? [...rest, target.id] : rest })
+    const before = rt.roles.requireActingRole(roleId).character.blockedIds
+    const blockedIds = blocked ? [...new Set([...before, target.id])] : before.filter((id) => id !== target.id)
+    rt.roles.patchCharacter(roleId, { blockedIds })
     await rt.records.persistSettings()
     await rt.memories.remember(roleId, 'assistant', [
       blocked ? `我拉黑了「${characterName}」，不想再理TA了。` : `我解除了对「${characterName}」的拉黑。`,

@@ -7,7 +7,7 @@ import {
   correctionText,
   dailyRatingPrompt,
   dailyRatingText,
-  INITIAL_ATTEMPT_GAP,
+  INITIAL_RATING_ATTEMPT_GAP,
   parseAffectionRating,
   type Rating,
   ratingChatLines,
@@ -16,7 +16,7 @@ import {
 
 const HOUR = 3_600_000
 const RATING_INTERVAL = 24 * HOUR
-const ATTEMPT_GAP = 6 * HOUR
+const RATING_ATTEMPT_GAP = 6 * HOUR
 
 const note = async (rt: Runtime, roleId: string, attempt: Partial<AffectionRecord>): Promise<void> => {
   const record = rt.roles.findRole(roleId)?.character.aiAffection
@@ -69,7 +69,7 @@ export const runDailyAffectionRating = async (rt: Runtime, roleId: string, force
   const now = rt.phone.clock.now()
   const isFirst = !initialized
   const isUrgent = forceInitial || (isFirst && initialRatingVersion < CURRENT_RATING_VERSION)
-  const hasJustTried = now - lastAttemptAt < (isFirst ? INITIAL_ATTEMPT_GAP : ATTEMPT_GAP)
+  const hasJustTried = now - lastAttemptAt < (isFirst ? INITIAL_RATING_ATTEMPT_GAP : RATING_ATTEMPT_GAP)
   if (now - lastRatedAt < RATING_INTERVAL || (hasJustTried && !isUrgent)) return false
 
   await note(rt, roleId, { initialRatingVersion: CURRENT_RATING_VERSION, lastError: '' })

@@ -7,7 +7,7 @@ import { withChange } from './affection-rules'
 import { sharedInteractionLines } from './encounter-rules'
 import {
   CURRENT_RATING_VERSION,
-  INITIAL_ATTEMPT_GAP,
+  INITIAL_RATING_ATTEMPT_GAP,
   type PeerRating,
   parsePeerRatings,
   peerRatingPrompt,
@@ -54,21 +54,21 @@ const apply = async (rt: Runtime, roleId: string, ratings: PeerRating[], targets
   return fresh.length
 }
 
-/** Lets the role rate the others that it has met, or those `among` them; answers how many it did. */
+/** Lets the role rate the others that it has met, or those of them in `targetIds`; answers how many it did. */
 export const runInitialPeerRatings = async (
   rt: Runtime,
   roleId: string,
-  { force = false, among }: { force?: boolean; among?: string[] } = {},
+  { force = false, targetIds }: { force?: boolean; targetIds?: string[] } = {},
 ): Promise<number> => {
   const role = rt.roles.requireRole(roleId)
   const { characterAffectionInitVersion, characterAffectionLastAttemptAt } = role.character
   const hasJustTried =
     characterAffectionInitVersion >= CURRENT_RATING_VERSION &&
-    rt.phone.clock.now() - characterAffectionLastAttemptAt < INITIAL_ATTEMPT_GAP
+    rt.phone.clock.now() - characterAffectionLastAttemptAt < INITIAL_RATING_ATTEMPT_GAP
   if (hasJustTried && !force) return 0
   const targets = rt.affection
     .unratedBy(role)
-    .filter((other) => !isDormant(other) && (among?.includes(other.id) ?? true))
+    .filter((other) => !isDormant(other) && (targetIds?.includes(other.id) ?? true))
   if (!targets.length) return 0
 
   await note(rt, roleId, { characterAffectionInitVersion: CURRENT_RATING_VERSION, characterAffectionLastError: '' })

@@ -9,7 +9,7 @@ import { AFFECTION_ERROR_LENGTH, safeIntOr, shortReason } from './affection-rule
 /** How a role is asked for its scores, and how its answers are read. */
 
 /** Milliseconds between two attempts at a first rating. */
-export const INITIAL_ATTEMPT_GAP = 10 * 60_000
+export const INITIAL_RATING_ATTEMPT_GAP = 10 * 60_000
 
 /** A role whose last attempt followed older rules is asked at once. */
 export const CURRENT_RATING_VERSION = 2

@@ -103,7 +103,7 @@ export const createRatings = (rt: Runtime): Ratings => {
       void inQueue('contacts', async () => {
         for (const id of present) {
           if (!rt.roles.canRoleAct(rt.roles.findRole(id))) continue
-          const rate = () => runInitialPeerRatings(rt, id, { among: present })
+          const rate = () => runInitialPeerRatings(rt, id, { targetIds: present })
           await logFailure(`[character-affection-contact] ${id}`, rate)
         }
       })

@@ -14,7 +14,7 @@ export const createScoreTools = (rt: Runtime): LocalTool[] => {
   const others = (roleId: string) => rt.records.settings().profiles.filter(({ id }) => id !== roleId)
 
   const adjustUserAffection = async (input: ToolInput, { roleId }: ToolContext) => {
-    const { id, character } = rt.roles.requireRole(roleId)
+    const { id, character } = rt.roles.requireActingRole(roleId)
     const record = character.aiAffection
     const { score: before } = record
     if (!record.initialized || before === null) throw new Error('你还没有完成第一次自由评分，先等首次评分建立基础分')
@@ -66,7 +66,7 @@ export const createScoreTools = (rt: Runtime): LocalTool[] => {
   }
 
   const adjustCharacterAffection = async (input: ToolInput, { roleId }: ToolContext) => {
-    const { id, character } = rt.roles.requireRole(roleId)
+    const { id, character } = rt.roles.requireActingRole(roleId)
     const name = textOf(input.characterName).trim()
     if (!name) throw new Error('要给哪个角色评分？')
     const other = findOther(id, name)

@@ -12,7 +12,7 @@ export const createViewScoresTool = (rt: Runtime): LocalTool => {
   const rolesInScope = (input: ToolInput, { roleId }: ToolContext): RoleProfile[] => {
     const scope = scopeOf(input)
     if (scope === 'all') return rt.records.settings().profiles
-    if (scope === 'self') return [rt.roles.requireRole(roleId)]
+    if (scope === 'self') return [rt.roles.requireActingRole(roleId)]
     const name = textOf(input.characterName)
     if (!name.trim()) throw new Error('请指定想查看的角色名')
     const role = findNamed(rt.records.settings().profiles, ({ character }) => character.name, name)

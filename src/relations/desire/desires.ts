@@ -8,7 +8,7 @@ import { desireView } from './desire-text-rules'
 /** The desire meters of the roles: in the Android app, between adults, for who wants it. */
 export interface Desires {
   /** The adult gate: switched on, confirmed, and no minor about. */
-  isAllowed(roleId: string): boolean
+  desireAllowed(roleId: string): boolean
   /** What a reply's hidden tag told. */
   applyDesireEventToRole(roleId: string, tag: DesireTag): void
   /** Null where the meter may not run. */
@@ -16,17 +16,17 @@ export interface Desires {
 }
 
 export const createDesires = (rt: Runtime): Desires => {
-  const isAllowed = (roleId: string): boolean => {
+  const desireAllowed = (roleId: string): boolean => {
     const { desireEnabled, desireAdultConfirmed } = rt.records.settings()
     const isWanted = rt.phone.platform === 'android' && desireEnabled !== false && desireAdultConfirmed === true
     return isWanted && !rt.roles.isWithMinor(roleId)
   }
 
   return {
-    isAllowed,
+    desireAllowed,
 
     applyDesireEventToRole(roleId, tag) {
-      if (!isAllowed(roleId)) return
+      if (!desireAllowed(roleId)) return
       const { character } = rt.roles.requireRole(roleId)
       const desireState = applyDesireTag(character.desireState, tag, rt.phone.clock.now())
       rt.roles.patchCharacter(roleId, { desireState })
@@ -34,7 +34,7 @@ export const createDesires = (rt: Runtime): Desires => {
     },
 
     getDesireState(roleId) {
-      if (!isAllowed(roleId)) return null
+      if (!desireAllowed(roleId)) return null
       const { character } = rt.roles.requireRole(roleId)
       const { desireExplicitness } = rt.records.settings()
       return desireView(character.desireState, rt.phone.clock.now(), desireExplicitness)

@@ -57,8 +57,8 @@ export const emotionStateFromHistory = (history: EmotionHistoryEntry[]): Emotion
 export const withoutDesireFeeling = (state: EmotionState): EmotionState => {
   const innocent = state.history.filter(({ changes }) => !changes.some(({ key }) => key === 'desire'))
   if (innocent.length === state.history.length) return { ...state, values: { ...state.values, desire: 0 } }
-  const { trigger, reason, updatedAt } = emotionStateFromHistory(innocent)
-  return { trigger, reason, updatedAt, history: innocent, values: { ...state.values, desire: 0 } }
+  const { trigger, reason } = emotionStateFromHistory(innocent)
+  return { ...state, trigger, reason, history: innocent, values: { ...state.values, desire: 0 } }
 }
 
 export interface StrongestEmotion {
@@ -84,3 +84,6 @@ export const emotionChanges = (
       return { key, label: emotionLabels[key], from, to: emotionValue(input[key], from) }
     })
     .filter(({ from, to }) => from !== to)
+
+export const changesText = (changes: EmotionChange[]): string =>
+  changes.map(({ label, from, to }) => `${label} ${from}→${to}`).join('、')

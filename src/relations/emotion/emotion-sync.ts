@@ -100,7 +100,7 @@ export const createEmotionSync = (rt: Runtime): EmotionSync => {
         } catch (error) {
           if (!isConflict(error)) throw error
           const newer = await fetchState(roleId)
-          if (newer) await report(newer)
+          if (newer) await logFailure('[server-emotion] 工具上报重试失败：', () => report(newer))
         }
       })
     },

@@ -2,8 +2,15 @@ import { inputSchema, type LocalTool } from '../../agent/tools/local-tool-rules'
 import type { JsonSchema } from '../../agent/types'
 import { shortText } from '../../runtime/basics/value-rules'
 import type { Runtime } from '../../runtime/runtime'
-import type { EmotionChange, EmotionHistoryEntry, EmotionKey } from '../types'
-import { emotionChanges, emotionKeys, emotionLabels, normalizeEmotionState, strongestEmotion } from './emotion-rules'
+import type { EmotionHistoryEntry, EmotionKey } from '../types'
+import {
+  changesText,
+  emotionChanges,
+  emotionKeys,
+  emotionLabels,
+  normalizeEmotionState,
+  strongestEmotion,
+} from './emotion-rules'
 
 const HINTS: Partial<Record<EmotionKey, string>> = {
   loss_of_control: '，越高越难克制自己的冲动或反应',
@@ -22,8 +29,6 @@ const schemaFor = (keys: readonly EmotionKey[]): JsonSchema =>
     ['trigger', 'reason'],
   )
 
-const changeText = ({ label, from, to }: EmotionChange): string => `${label} ${from}→${to}`
-
 export const createEmotionTool = (rt: Runtime): LocalTool => ({
   name: 'update_emotion_state',
   title: '更新我此刻的内心状态',
@@ -35,11 +40,12 @@ export const createEmotionTool = (rt: Runtime): LocalTool => ({
   textsFor: ({ roleId }) => ({ inputSchema: schemaFor(rt.emotions.keysFor(roleId)) }),
 
   async run(input, { roleId }) {
+    const role = rt.roles.requireActingRole(roleId)
     const trigger = shortText(input.trigger, 120)
     const reason = shortText(input.reason, 200)
     if (!trigger || !reason) throw new Error('每次更新内心状态都要说明触发点和原因')
 
-    const before = rt.emotions.emotionStateOf(rt.roles.requireRole(roleId))
+    const before = rt.emotions.emotionStateOf(role)
     const changes = emotionChanges(before, input, rt.emotions.keysFor(roleId))
     if (!changes.length) {
       return { ok: true, changed: false, message: '这次的数值跟当前状态一样，没有记录新的变化。' }
@@ -63,7 +69,7 @@ export const createEmotionTool = (rt: Runtime): LocalTool => ({
       ok: true,
       changed: true,
       strongest: strongest ? `${strongest.label} ${strongest.value}` : '',
-      updated: changes.map(changeText).join('、'),
+      updated: changesText(changes),
       message: '你的内心状态已经更新。不用在回复里解释你刚才更新了什么，照常说话就好。',
     }
   },

@@ -37,7 +37,7 @@ export const createEmotions = (rt: Runtime): Emotions => {
 
     feltNow(role) {
       const state = emotions.emotionStateOf(role)
-      if (!rt.desires.isAllowed(role.id)) return state
+      if (!rt.desires.desireAllowed(role.id)) return state
       const { level } = advanceDesire(role.character.desireState, rt.phone.clock.now())
       return { ...state, values: { ...state.values, desire: level } }
     },
@@ -46,7 +46,7 @@ export const createEmotions = (rt: Runtime): Emotions => {
       const role = rt.roles.findRole(roleId) ?? rt.roles.requireRole()
       const state = emotions.feltNow(role)
       const { reason, trigger, updatedAt, history } = state
-      const metered = rt.desires.isAllowed(role.id)
+      const metered = rt.desires.desireAllowed(role.id)
       return {
         dimensions: emotionDimensions.map(({ key, label }) => ({
           key,

@@ -1,4 +1,5 @@
 import type { Runtime } from '../../runtime/runtime'
+import { describesMinor } from '../minor-words-rules'
 import type { ImportProgress, MemoryImportResult } from '../types'
 import { readExcerpt } from './read-excerpt'
 import { CANCELLED, importMemoriesFromText } from './read-file'
@@ -11,6 +12,10 @@ export interface MemoryImportOptions {
 
 export type OrganizeMemoryImport = (text: string, options?: MemoryImportOptions) => Promise<MemoryImportResult>
 
+/** A file may be a character sheet, which says at its beginning who it is about. */
+const PERSONA_LENGTH = 5000
+const NOTHING_SEXUAL = '\n这些记忆涉及未成年人：与性有关的内容一律不提炼、不保留。'
+
 /** Lets the active role read a text and keep what is worth it. Until all is read nothing is written. */
 export const createMemoryImport =
   (rt: Runtime): OrganizeMemoryImport =>
@@ -19,7 +24,9 @@ export const createMemoryImport =
     const { id: roleId } = role
     const provider = { ...role.provider }
     const capacity = rt.memories.roomOf(roleId)
-    const ask = async (system: string, content: string, sessionKey: string) => {
+    const isWithMinor = rt.roles.isWithMinor(roleId) || describesMinor(text.slice(0, PERSONA_LENGTH))
+    const ask = async (task: string, content: string, sessionKey: string) => {
+      const system = isWithMinor ? task + NOTHING_SEXUAL : task
       const options = { roleId, provider, signal, tools: false } as const
       return (await rt.models.askModel(system, [{ role: 'user', content }], sessionKey, options)).text
     }

@@ -6,7 +6,7 @@ export const NOT_TEXT = '文件是空的，或者不是文本格式'
 export const FULL = '长期记忆已满（200 条），请先清理后再导入'
 
 /** In characters. */
-const CHUNK = 16_000
+const MEMORY_IMPORT_CHUNK_CHARS = 16_000
 const PER_CHUNK = 30
 /** More facts than these are condensed, so that the list never outgrows the model. */
 const MOST_GATHERED = 90
@@ -36,7 +36,7 @@ export interface FoundFacts {
 
 /** Where the chunk ends that begins there; an emoji is never cut in two. */
 const endOfChunk = (text: string, start: number): number => {
-  const end = start + CHUNK
+  const end = start + MEMORY_IMPORT_CHUNK_CHARS
   if (end >= text.length) return text.length
   return /[\ud800-\udbff]/.test(text.charAt(end - 1)) ? end - 1 : end
 }
@@ -78,7 +78,7 @@ export const importMemoriesFromText = async (text: string, options: ReadOptions)
     condensed = true
   }
 
-  const expected = Math.ceil(text.length / CHUNK)
+  const expected = Math.ceil(text.length / MEMORY_IMPORT_CHUNK_CHARS)
   for (let start = 0, chunk = 1; start < text.length; chunk += 1) {
     goOn()
     const end = endOfChunk(text, start)

@@ -1,5 +1,7 @@
 import { phoneFacts } from '../../platform/phone'
-import { describedPersons, describesMinor } from '../../relations/minor-rules'
+import { memoryText } from '../../relations/memory/memory-rules'
+import { describedPersons } from '../../relations/minor-rules'
+import { describesMinor } from '../../relations/minor-words-rules'
 import { deepClone } from '../basics/clone-rules'
 import { removeRoleData } from '../data-rules'
 import { rosterGrew } from '../roster-grew'
@@ -134,7 +136,7 @@ export const createRoles = (rt: Runtime): Roles => {
     isWithMinor(roleId) {
       const role = findRole(roleId)
       if (!role) return true
-      const persons = describedPersons(role.character, rt.records.settings())
+      const persons = describedPersons(role.character, rt.records.settings(), memoryText(rt.records.db(), roleId))
       if (judged.get(roleId)?.persons !== persons) judged.set(roleId, { persons, minor: describesMinor(persons) })
       return judged.get(roleId)!.minor
     },

@@ -28,7 +28,7 @@ export const affectionHistoryHtml = (
       (entry) => html`<li>
         <b class="figures ${entry.delta > 0 ? 'up' : entry.delta < 0 ? 'down' : ''}">${affectionDeltaLabel(entry)}</b>
         <span class="small figures">${entry.score}${bounded ? ' / 100' : ''} · ${formatDateTime(entry.createdAt)}</span>
-        <p class="voice">${entry.reason || '这次没有记录原因'}</p>
+        <p class=${entry.reason ? 'voice' : 'note'}>${entry.reason || '这次没有记录原因'}</p>
       </li>`,
     )}
   </ol>`

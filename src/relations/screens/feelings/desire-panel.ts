@@ -1,7 +1,8 @@
-import { html, nothing, render } from 'lit-html'
+import { html, render } from 'lit-html'
 import type { Settings } from '../../../runtime/types'
 import { agent } from '../../../ui/agent'
 import { selectElement } from '../../../ui/elements'
+import { showToast } from '../../../ui/toast'
 import type { DesireView } from '../../types'
 
 const MINUTE = 60_000
@@ -27,7 +28,11 @@ const wordingHtml = (current: string) =>
   )
 
 const choose = async (desireExplicitness: Settings['desireExplicitness']): Promise<void> => {
-  await agent().saveSettings({ desireExplicitness })
+  try {
+    await agent().saveSettings({ desireExplicitness })
+  } catch (error) {
+    showToast((error as Error).message || '保存失败')
+  }
   renderDesirePanel()
 }
 
@@ -36,20 +41,20 @@ export const renderDesirePanel = (): void => {
   render(
     view
       ? html`
-          <p class="say figures">${view.level} <small class="note">/ 100</small> <span class="chip">${view.state || '平静'}</span></p>
+          <p class="affection-score say figures">${view.level}<small class="note">/ 100</small><span class="chip">${view.state || '平静'}</span></p>
           <div class="affection-meter"><i style="width: ${view.level}%"></i></div>
-          <p>${sentence(view)}</p>
+          <p class="voice">${sentence(view)}</p>
           <p class="note">你不在的时候它才会慢慢上涨，除非 TA 自己平复下来。</p>
           <p class="section">露骨程度</p>
-          <div class="segment">${wordingHtml(view.explicitness)}</div>
+          <div class="segment" role="group" aria-label="露骨程度">${wordingHtml(view.explicitness)}</div>
           <p class="section">最近的变化（最新在前）</p>
           ${
             view.events.length
-              ? html`<ol class="affection-rows">${view.events.map(({ type, text }) => html`<li data-type=${type}>${text}</li>`)}</ol>`
+              ? html`<ol class="affection-rows">${view.events.map(({ type, text }) => html`<li class="note figures" data-type=${type}>${text}</li>`)}</ol>`
               : html`<p class="note">还没有记录。聊着聊着，TA 会自己记下来。</p>`
           }
         `
-      : html`<p>欲望系统已关闭。</p><p class="note">在「更多设置 → 对话」里开启并确认 18+；未成年角色不会启用。</p>${nothing}`,
+      : html`<p>欲望系统已关闭。</p><p class="note">在「更多设置 → 对话」里开启并确认 18+；未成年角色不会启用。</p>`,
     selectElement('#desire-body')!,
   )
 }

@@ -1,4 +1,4 @@
-import { isOverlayShown, showOverlay } from '../../../ui/overlays'
+import { hideOverlay, isOverlayShown, showOverlay } from '../../../ui/overlays'
 import type { EmotionChange } from '../../types'
 import { renderDesirePanel } from './desire-panel'
 import { showEmotionCard } from './emotion-card'
@@ -14,6 +14,9 @@ export interface FeelingsPanels {
   openDesirePanel(): void
 }
 
+/** They show the role that was active when they were opened. */
+const OF_ONE_ROLE = ['ov-affection-log', 'ov-ai-affection', 'ov-ai-blocked', 'ov-emotion', 'ov-desire']
+
 const opener = (id: string, renderPanel: () => void) => () => {
   renderPanel()
   showOverlay(id)
@@ -24,10 +27,15 @@ export const createFeelingsPanels = (): FeelingsPanels => {
     if (detail?.kind === 'user' && isOverlayShown('ov-user-affection')) renderUserAffectionList()
     if (isOverlayShown('ov-ai-affection')) renderAiAffectionPanel()
   })
+  window.addEventListener('morvik-profile-changed', () => OF_ONE_ROLE.forEach(hideOverlay))
   return {
     openAiAffection: opener('ov-ai-affection', renderAiAffectionPanel),
     openBlockedCharacters: opener('ov-ai-blocked', renderBlockedCharacters),
-    openUserAffection: opener('ov-user-affection', renderUserAffectionList),
+    openUserAffection: opener('ov-user-affection', () => {
+      renderUserAffectionList()
+      // A score that was typed and never saved would pass for the stored one.
+      for (const form of document.querySelectorAll<HTMLFormElement>('#user-affection-list form')) form.reset()
+    }),
     openEmotionCard: showEmotionCard,
     openDesirePanel: opener('ov-desire', renderDesirePanel),
   }

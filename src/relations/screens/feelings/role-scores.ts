@@ -32,10 +32,11 @@ const statusOf = (item: AffectionOverviewItem): string => {
   return failed ? `已接触角色的互评已补齐；对用户的首次评分上次失败：${failed}` : ''
 }
 
-const retry = async ({ currentTarget }: Event): Promise<void> => {
-  const button = currentTarget as HTMLButtonElement
-  button.disabled = true
-  button.textContent = '正在补齐…'
+let isRetrying = false
+
+const retry = async (): Promise<void> => {
+  isRetrying = true
+  renderAiAffectionPanel()
   try {
     const { initialized, results } = await agent().forceInitialAffectionRatings()
     const failed = results.filter(({ ok }) => !ok).length
@@ -47,8 +48,7 @@ const retry = async ({ currentTarget }: Event): Promise<void> => {
   } catch (error) {
     showToast((error as Error).message || '补齐首次评分失败')
   }
-  button.disabled = false
-  button.textContent = '立即补齐全部首次评分'
+  isRetrying = false
   renderAiAffectionPanel()
 }
 
@@ -70,8 +70,8 @@ const peerHtml = (name: string) => (peer: AffectionOverviewItem['characterAffect
   return html`<section class="affection-card">
     <div class="row">
       ${homeAvatarHtml(peer.avatar, peer.name)}
-      <div class="text"><p>${peer.name}</p><p class="small">${note}</p></div>
-      <b class="voice figures">${peer.score}</b>
+      <div class="text"><p class="cut">${peer.name}</p><p class="small">${note}</p></div>
+      <b class="title voice figures">${peer.score}</b>
     </div>
     ${affectionHistoryHtml(peer.history, { bounded: false, limit: 2 })}
     <button class="button slim quiet" @click=${openLog}>按日期查看全部记录</button>
@@ -97,8 +97,13 @@ export const renderAiAffectionPanel = (): void => {
   writeText('ai-affection-title', `${item.name} 的私人关系评分`)
   render(
     html`
-      <h2 class="section">TA 对我</h2>
-      <p class="say figures" id="ai-affection-score">${score ?? '待评分'}<small class="note">${beyond}</small></p>
+      <div class="affection-whose">
+        ${homeAvatarHtml(item.avatar, item.name)}
+        <div>
+          <h2 class="note">TA 对我</h2>
+          <p class="affection-score say figures" id="ai-affection-score">${score ?? '待评分'}<small class="note">${beyond}</small></p>
+        </div>
+      </div>
       <div class="affection-meter"><i id="ai-affection-meter" style="width: ${Math.min(100, Math.max(0, score ?? 0))}%"></i></div>
       <h2 class="section">评分记录与原因</h2>
       <div id="ai-affection-history">
@@ -107,9 +112,9 @@ export const renderAiAffectionPanel = (): void => {
       <button class="button slim quiet" id="ai-user-affection-log" @click=${openLog}>按日期查看全部记录</button>
       ${
         status
-          ? html`<div id="ai-character-affection-status">
+          ? html`<div class="affection-card" id="ai-character-affection-status">
               <p class="note">${status}</p>
-              <button class="button slim quiet" id="ai-character-affection-retry" @click=${retry}>立即补齐全部首次评分</button>
+              <button class="button slim quiet" id="ai-character-affection-retry" ?disabled=${isRetrying} @click=${retry}>${isRetrying ? '正在补齐…' : '立即补齐全部首次评分'}</button>
             </div>`
           : nothing
       }
@@ -136,7 +141,7 @@ export const renderBlockedCharacters = (): void => {
           ({ name, avatar, deleted }) => html`<div class="row">
             ${homeAvatarHtml(avatar, name)}
             <div class="text">
-              <p>${name}</p>
+              <p class="cut">${name}</p>
               <p class="small">${deleted ? '角色已经删除，历史标记仍保留' : 'TA 会在群聊和朋友圈里忽略这个角色'}</p>
             </div>
           </div>`,

@@ -12,14 +12,16 @@ const save = (profileId: string) => async (event: Event) => {
   event.preventDefault()
   const form = event.currentTarget as HTMLFormElement
   const [score, reason] = [...form.querySelectorAll('input')] as [HTMLInputElement, HTMLInputElement]
+  const button = form.querySelector<HTMLButtonElement>('[type=submit]')!
+  button.disabled = true
   try {
-    const stored = await agent().setUserAffection({ profileId, score: score.value, reason: reason.value })
-    score.value = String(stored.score)
-    reason.value = ''
+    await agent().setUserAffection({ profileId, score: score.value, reason: reason.value })
+    form.reset()
     showToast('我的好感度已保存')
   } catch (error) {
     showToast((error as Error).message || '保存失败')
   }
+  button.disabled = false
 }
 
 const cardHtml = ({ profileId, name, avatar, userAffection: { score, history } }: AffectionOverviewItem) => {
@@ -35,7 +37,7 @@ const cardHtml = ({ profileId, name, avatar, userAffection: { score, history } }
   return html`<form class="affection-card" novalidate @submit=${save(profileId)}>
     <div class="row">
       ${homeAvatarHtml(avatar, name)}
-      <div class="text"><p>${name}</p><p class="small figures">当前 ${score} / 100</p></div>
+      <div class="text"><p class="cut">${name}</p><p class="small figures">当前 ${score} / 100</p></div>
       <input class="input figures" type="number" inputmode="numeric" min="0" max="100" step="1" value=${score ?? 50} aria-label="分数" />
     </div>
     <input class="input" maxlength="180" placeholder="加分或减分原因（可不写）" aria-label="原因" />
@@ -46,7 +48,7 @@ const cardHtml = ({ profileId, name, avatar, userAffection: { score, history } }
     }</p>
     <div class="actions">
       <button class="button slim plain" type="button" @click=${openLog}>全部记录</button>
-      <button class="button slim quiet">保存</button>
+      <button class="button slim quiet" type="submit">保存</button>
     </div>
   </form>`
 }

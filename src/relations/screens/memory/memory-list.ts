@@ -116,13 +116,22 @@ export const createMemoryList = () => {
     )
   }
 
+  const write = (text: string) => {
+    field.value = text
+    fitHeight(field)
+  }
   selectElement('#memory-add')!.addEventListener('click', async () => {
     const text = field.value.trim()
     if (!text) return
+    // Emptied at once: while the line is saved, a second tap finds nothing and the next line can be typed.
+    write('')
     await attempt(async () => {
-      await agent().addMemoryEntry(text)
-      field.value = ''
-      fitHeight(field)
+      try {
+        await agent().addMemoryEntry(text)
+      } catch (error) {
+        write(text + field.value)
+        throw error
+      }
     }, '添加失败')
     selectElement(`#${OVERLAY}`)!.scrollTop = 0
   })
