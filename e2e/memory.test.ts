@@ -28,7 +28,7 @@ journey('memories are written, changed and deleted', 'web', async ({ start }) =>
   await openMemory(page)
   for (const text of ['我怕冷', '<i>我养了猫</i>']) {
     await page.locator('#memory-new').fill(text)
-    await page.locator('#memory-add').click()
+    await page.locator('#memory-add').dblclick()
     await page.locator('.memory-line > p').getByText(text).waitFor()
   }
   expect(await texts(page)).toEqual(['<i>我养了猫</i>', '我怕冷'])

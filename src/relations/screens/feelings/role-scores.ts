@@ -4,10 +4,13 @@ import { homeAvatarHtml } from '../../../ui/avatar'
 import { selectElement, writeText } from '../../../ui/elements'
 import { formatDateTime } from '../../../ui/text/dates'
 import { showToast } from '../../../ui/toast'
-import type { AffectionOverviewItem } from '../../types'
+import type { AffectionOverviewItem, BlockedCharacter } from '../../types'
 import { affectionHistoryHtml, openAffectionLog } from './affection-log'
 
 const NOT_RATED = 'TA 还没有完成第一次自由评分'
+
+const faceHtml = ({ name, avatar, deleted }: Omit<BlockedCharacter, 'id'>) =>
+  homeAvatarHtml(avatar, deleted ? '?' : name)
 
 const activeItem = () => {
   const { activeProfileId } = agent().getSettings()
@@ -69,7 +72,7 @@ const peerHtml = (name: string) => (peer: AffectionOverviewItem['characterAffect
     })
   return html`<section class="affection-card">
     <div class="row">
-      ${homeAvatarHtml(peer.avatar, peer.name)}
+      ${faceHtml(peer)}
       <div class="text"><p class="cut">${peer.name}</p><p class="small">${note}</p></div>
       <b class="title voice figures">${peer.score}</b>
     </div>
@@ -139,7 +142,7 @@ export const renderBlockedCharacters = (): void => {
     blocked.length
       ? blocked.map(
           ({ name, avatar, deleted }) => html`<div class="row">
-            ${homeAvatarHtml(avatar, name)}
+            ${faceHtml({ name, avatar, deleted })}
             <div class="text">
               <p class="cut">${name}</p>
               <p class="small">${deleted ? '角色已经删除，历史标记仍保留' : 'TA 会在群聊和朋友圈里忽略这个角色'}</p>

@@ -1,5 +1,6 @@
 import { html, nothing, render } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
+import { textOf } from '../../../runtime/basics/value-rules'
 import { agent } from '../../../ui/agent'
 import { homeAvatarHtml } from '../../../ui/avatar'
 import { ask } from '../../../ui/dialog'
@@ -15,7 +16,7 @@ const trimmed = (link: RelationshipLink): RelationshipLink => ({
   left: link.left.trim(),
   type: link.type.trim(),
   right: link.right.trim(),
-  background: link.background.trim(),
+  background: textOf(link.background).trim(),
 })
 
 const isWhole = ({ left, type, right }: RelationshipLink): boolean => Boolean(left && type && right)
@@ -133,9 +134,12 @@ export const createRelationshipEditor = () => {
   })
 
   return () => {
-    links = agent()
-      .getSettings()
-      .relationships.map((link) => ({ ...link }))
+    try {
+      links = agent().getSettings().relationships.map(trimmed)
+    } catch {
+      // An empty editor would save its emptiness over the web.
+      return showToast('关系网读取失败')
+    }
     renderRelationshipEditor()
     form.open()
   }
