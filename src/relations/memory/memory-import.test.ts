@@ -122,3 +122,13 @@ test('elsewhere the beginning is read at once, and what finds no room is counted
   service.script({ text: '不行' }, { text: '还是\n不行' })
   await expect(empty.read('一份笔记')).rejects.toThrow('（模型回复开头：还是 不行）')
 })
+
+test.each(['android', 'web'] as const)('of a minor nothing sexual is to be remembered (%s)', async (platform) => {
+  const { read } = await openImport(platform)
+  for (const text of ['沈砚，34岁', '小雨，高二', '她喜欢猫']) {
+    service.script(says(text === '小雨，高二' ? ['我今年十六岁'] : ['怕冷']))
+    await read(text)
+  }
+  const warned = service.requests.map(({ body }) => JSON.stringify(body.messages[0]).includes('涉及未成年人'))
+  expect(warned).toEqual([false, true, true])
+})

@@ -1,4 +1,3 @@
-import { involvesMinor } from '../../../relations/minor-rules'
 import type { Settings } from '../../../runtime/types'
 import { agent } from '../../../ui/agent'
 import type { IconName } from '../../../ui/icons/names'
@@ -14,7 +13,7 @@ export const chatInfoCells = (settings: Settings): { today: ChatInfoCell[]; more
   const { activeProfileId: roleId, character } = settings
   const blocked = agent().getBlockedCharacters(roleId).length
   const desire: ChatInfoCell[] =
-    isAndroid() && !involvesMinor(character, settings)
+    isAndroid() && !agent().getEmbodiedSnapshot().minor
       ? [['chat-more-desire', 'TA 的欲望', desireLine(roleId), () => pages.openDesirePanel()]]
       : []
   return {
