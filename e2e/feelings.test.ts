@@ -111,6 +111,7 @@ journey('the card shows both layers while there is a server, and no longer', 'an
       enabled,
       baseUrl: COMPANION_ADDRESS,
       token: COMPANION_TOKEN,
+      showPreview: false,
     })
   await meet(page, '三十四岁，修旧书')
   await connect(page)
