@@ -2,8 +2,8 @@ import type { CallMessage } from '../types'
 import { journalInstruction, renderAffectionMarkers } from './message-text-rules'
 import { estimateTokens } from './token-rules'
 
-const MAX_MESSAGES = 16
-const MAX_TOKENS = 3500
+const HISTORY_MAX_MESSAGES = 16
+const HISTORY_MAX_TOKENS = 3500
 export const IMAGE_TOKENS = 1200
 
 /** Stands for the user where a service expects a word of theirs. */
@@ -26,12 +26,12 @@ export const dropLeadingReplies = <Message extends CallMessage>(messages: Messag
 export const historyWindow = <Message extends CallMessage>(messages: Message[], phoneApp: boolean): Message[] => {
   const window: Message[] = []
   let total = 0
-  for (let at = messages.length - 1; at >= 0 && window.length < MAX_MESSAGES; at--) {
+  for (let at = messages.length - 1; at >= 0 && window.length < HISTORY_MAX_MESSAGES; at--) {
     const message = messages[at] as Message
     let cost = estimateTokens(message.content)
     if (phoneApp && message.journal) cost += estimateTokens(journalInstruction(message.journal))
     if (message.image && !window.length) cost += IMAGE_TOKENS
-    if (window.length && total + cost > MAX_TOKENS) break
+    if (window.length && total + cost > HISTORY_MAX_TOKENS) break
     window.unshift(message)
     total += cost
   }

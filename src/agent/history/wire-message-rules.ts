@@ -18,7 +18,7 @@ export interface AnthropicMessage {
   content: string | (TextPart | { type: 'image'; source: { type: 'base64'; media_type: string; data: string } })[]
 }
 
-export const IMAGE_PLACEHOLDER = '（此前发送过一张图片）'
+export const IMAGE_PLACEHOLDER_TEXT = '（此前发送过一张图片）'
 
 /** Stands between the sections of a system prompt, which are ordered by how rarely they change. */
 export const CACHE_BREAK = '<<<VEMO_CACHE_BREAK>>>'
@@ -51,7 +51,7 @@ export const systemMessage = (prompt: string, cacheParts: boolean): OpenAiMessag
 /** A picture is sent with the newest message only; elsewhere a note stands for it. */
 const plainMessage = ({ role, image }: CallMessage, text: string) => ({
   role,
-  content: image ? `${text}\n${IMAGE_PLACEHOLDER}`.trim() : text,
+  content: image ? `${text}\n${IMAGE_PLACEHOLDER_TEXT}`.trim() : text,
 })
 
 const textPart = (text: string): TextPart[] => (text ? [{ type: 'text', text }] : [])

@@ -22,7 +22,7 @@ export interface Mcp {
 
 interface McpSession {
   /** Empty for servers that keep no sessions. */
-  id: string
+  sessionId: string
   tools: McpTool[]
 }
 
@@ -40,7 +40,7 @@ const TOOL_LIMIT_MS = 120_000
 const REST_MS = 60_000
 
 export const createMcp = (rt: Runtime): Mcp => {
-  const sessions = new Map<string, Promise<McpSession>>()
+  const mcpSessions = new Map<string, Promise<McpSession>>()
 
   const nameOf = ({ name, url }: McpServer) => name || url
 
@@ -51,7 +51,7 @@ export const createMcp = (rt: Runtime): Mcp => {
         'Content-Type': 'application/json',
         Accept: 'application/json, text/event-stream',
         'MCP-Protocol-Version': PROTOCOL,
-        ...(session.id && { 'Mcp-Session-Id': session.id }),
+        ...(session.sessionId && { 'Mcp-Session-Id': session.sessionId }),
         ...(server.token && { Authorization: `Bearer ${server.token}` }),
       },
       body: JSON.stringify({ jsonrpc: '2.0', ...message }),
@@ -61,10 +61,10 @@ export const createMcp = (rt: Runtime): Mcp => {
     })
     if (!response.ok) {
       // A server that was started anew no longer knows the session; the next use opens another one.
-      if (response.status === 400 || response.status === 404) sessions.delete(server.id)
+      if (response.status === 400 || response.status === 404) mcpSessions.delete(server.id)
       throw new Error(`MCP ${nameOf(server)} 返回 ${response.status}`)
     }
-    session.id = response.headers.get('Mcp-Session-Id') ?? session.id
+    session.sessionId = response.headers.get('Mcp-Session-Id') ?? session.sessionId
     return response.status === 202 ? null : parseMcpResponse(await response.text())
   }
 
@@ -82,7 +82,7 @@ export const createMcp = (rt: Runtime): Mcp => {
   }
 
   const openSession = async (server: McpServer): Promise<McpSession> => {
-    const session: McpSession = { id: '', tools: [] }
+    const session: McpSession = { sessionId: '', tools: [] }
     await request(server, session, {
       method: 'initialize',
       params: { protocolVersion: PROTOCOL, capabilities: {}, clientInfo: { name: 'vemo', version: '0.1.0' } },
@@ -101,13 +101,13 @@ export const createMcp = (rt: Runtime): Mcp => {
   }
 
   const connect = (server: McpServer): Promise<McpSession> => {
-    const open = sessions.get(server.id)
+    const open = mcpSessions.get(server.id)
     if (open) return open
     const session = openSession(server)
-    sessions.set(server.id, session)
+    mcpSessions.set(server.id, session)
     session.catch(({ late }) => {
       const forget = () => {
-        if (sessions.get(server.id) === session) sessions.delete(server.id)
+        if (mcpSessions.get(server.id) === session) mcpSessions.delete(server.id)
       }
       // Every chat turn asks for the tools of every server; one that is silent must not hold them all up.
       if (late) rt.phone.clock.after(REST_MS, forget)
@@ -119,7 +119,7 @@ export const createMcp = (rt: Runtime): Mcp => {
   const mcp: Mcp = {
     mcpConnect: async (server) => (await connect(server)).tools,
     async testMcp(server) {
-      sessions.delete(server.id)
+      mcpSessions.delete(server.id)
       return [...(await mcp.mcpConnect(server))]
     },
     callMcpTool: async (server, name, args) =>

@@ -71,12 +71,12 @@ export const createReplies = (rt: Runtime): Replies => {
       return voice ?? []
     })
 
-  const storeAudio = async (voice: VoiceMessage): Promise<VoiceMessage> => ({
+  const storeVoiceMessageAudio = async (voice: VoiceMessage): Promise<VoiceMessage> => ({
     ...voice,
     audioDataUrl: await rt.chatMedia.storeChatMedia(voice.audioDataUrl),
   })
 
-  const gesturesOf = (executions: ToolExecution[]): AffectionateAction[] =>
+  const affectionateEvents = (executions: ToolExecution[]): AffectionateAction[] =>
     successfulOutputs(executions, 'express_affectionate_action')
       .map(({ interaction }) => interaction as AffectionateAction | undefined)
       .filter((gesture) => gesture?.actor === 'assistant' && gesture.content && gesture.eventLabel)
@@ -109,7 +109,7 @@ export const createReplies = (rt: Runtime): Replies => {
     async finishReply(reply, turn) {
       const { toolExecutions } = reply
       const text = await rt.hostLock.keepLockPromise(reply, turn)
-      const voiceMessages = await Promise.all(takeVoiceMessages(toolExecutions).map(storeAudio))
+      const voiceMessages = await Promise.all(takeVoiceMessages(toolExecutions).map(storeVoiceMessageAudio))
       const spoken = voiceMessages.length > 0
       const voiceFollowup = spoken ? voiceFollowupText(voiceMessages, text) : ''
       const written = spoken
@@ -125,7 +125,7 @@ export const createReplies = (rt: Runtime): Replies => {
           voiceFollowup,
           transfer: rt.wallet.transferFromToolCalls(turn.roleId, toolExecutions),
         },
-        gestures: gesturesOf(toolExecutions),
+        gestures: affectionateEvents(toolExecutions),
         unexecuted: reply.unexecuted === true,
       }
     },

@@ -28,7 +28,7 @@ const SYSTEM = `你在压缩一段聊天记录。${ABOUT_MATERIAL}
 只输出一份连续的摘要，不超过900字。保留身份、关系、重要的事实、用户的偏好、约定、未完成的事和情绪的变化；否定和不确定的说法照原样保留，不编造。
 把旧摘要并进来，重复的细节只留一次。`
 
-const askUser = (rt: Runtime, { conversationId, signal }: HistoryRequest): Promise<SummaryChoice> =>
+const askSummaryChoice = (rt: Runtime, { conversationId, signal }: HistoryRequest): Promise<SummaryChoice> =>
   new Promise((choose) => {
     const question: SummaryChoiceRequest = { conversationId, signal, choose, handled: false }
     rt.phone.events.emit('vemo-android-summary-choice', question)
@@ -58,7 +58,7 @@ const summaryBlock = ({ androidContextCarry = '' }: Conversation, summary: strin
  * What a turn on Android sends of its conversation: every message that no summary covers. When they grow too many for
  * the model, the older ones are summed up first, if the user agrees. A summary that fails only leaves a notice.
  */
-export const compactHistory = async (rt: Runtime, request: HistoryRequest): Promise<CompactHistory> => {
+export const compactAndroidHistory = async (rt: Runtime, request: HistoryRequest): Promise<CompactHistory> => {
   const { conversationId, history, provider, signal, promptTokens } = request
   const marked = markedHistory(history)
   const current = watch(rt, request)
@@ -116,7 +116,7 @@ export const compactHistory = async (rt: Runtime, request: HistoryRequest): Prom
   if (mode === 'off' || conversation.androidSummaryDeclined) return asItIs
   if (isSummarySnoozed(marked, conversation.androidSummarySnooze, rt.phone.clock.now())) return asItIs
 
-  const choice = mode === 'silent' ? 'organize' : await askUser(rt, request)
+  const choice = mode === 'silent' ? 'organize' : await askSummaryChoice(rt, request)
   if (choice === 'organize') {
     try {
       return await organize(plan)

@@ -2,21 +2,21 @@ import type { ProviderConfig, Settings } from '../../runtime/types'
 import { IMAGE_TOKENS } from '../history/history-window-rules'
 import { journalInstruction } from '../history/message-text-rules'
 import { estimateContextTokens } from '../history/token-rules'
-import { IMAGE_PLACEHOLDER } from '../history/wire-message-rules'
+import { IMAGE_PLACEHOLDER_TEXT } from '../history/wire-message-rules'
 import type { ChatMessage, Conversation, HistoryPoint } from '../types'
 
-const MIN_ROUNDS = 20
-const ROUNDS_AFTER_SUMMARY = 30
-const SNOOZE_ROUNDS = 20
+const COMPACTION_MIN_ROUNDS = 20
+const COMPACTION_BASELINE_ROUNDS = 30
+const SUMMARY_SNOOZE_ROUNDS = 20
 /** The share of the free context that the messages must fill before a summary is worth it. */
-const FULL_SHARE = { low: 0.8, medium: 0.75, high: 0.7 }
-const REPLY_RESERVE = 4096
-const DEFAULT_WINDOW = 32_000
+const COMPACTION_SENSITIVITY_RATIOS = { low: 0.8, medium: 0.75, high: 0.7 }
+const SUMMARY_OUTPUT_RESERVE = 4096
+const DEFAULT_CONTEXT_WINDOW = 32_000
 /** The newest messages stay as they are. */
 const TAIL_MESSAGES = 6
 const TAIL_TOKENS = 1700
 
-const MODEL_WINDOWS: [RegExp, number][] = [
+const MODEL_CONTEXT_WINDOWS: [RegExp, number][] = [
   [/gemini/i, 1_000_000],
   [/kimi-k2|k2-thinking|moonshot-v1-(128|256)/i, 256_000],
   [/kimi|moonshot/i, 128_000],
@@ -28,7 +28,7 @@ const MODEL_WINDOWS: [RegExp, number][] = [
 ]
 
 export const contextWindowFor = ({ contextWindow, model }: Pick<ProviderConfig, 'contextWindow' | 'model'>): number =>
-  contextWindow || (MODEL_WINDOWS.find(([name]) => name.test(model))?.[1] ?? DEFAULT_WINDOW)
+  contextWindow || (MODEL_CONTEXT_WINDOWS.find(([name]) => name.test(model))?.[1] ?? DEFAULT_CONTEXT_WINDOW)
 
 const HASH_START = 2_166_136_261
 const HASH_FACTOR = 16_777_619
@@ -73,7 +73,7 @@ export const countExchanges = (messages: Pick<ChatMessage, 'role'>[]): number =>
 const messageTokens = ({ content, journal, image, voiceNote }: ChatMessage, newest: boolean): number => {
   let cost = estimateContextTokens(content)
   if (journal) cost += estimateContextTokens(journalInstruction(journal))
-  if (image) cost += newest ? IMAGE_TOKENS : estimateContextTokens(IMAGE_PLACEHOLDER)
+  if (image) cost += newest ? IMAGE_TOKENS : estimateContextTokens(IMAGE_PLACEHOLDER_TEXT)
   if (voiceNote) cost += estimateContextTokens(voiceNote.tone)
   return cost
 }
@@ -96,14 +96,17 @@ const isValid = ({ messages, fingerprintOf }: MarkedHistory, point?: HistoryPoin
   !!point && point.count >= 0 && point.count <= messages.length && fingerprintOf(point.count) === point.fingerprint
 
 /** The exchanges since that place; none when the messages before it have changed. */
-const roundsSince = (history: MarkedHistory, point?: HistoryPoint): number | undefined =>
+const roundsSinceBaseline = (history: MarkedHistory, point?: HistoryPoint): number | undefined =>
   isValid(history, point) ? countExchanges(history.messages.slice(point.count)) : undefined
 
 export const isSummarySnoozed = (
   history: MarkedHistory,
   snooze: Conversation['androidSummarySnooze'],
   now: number,
-): boolean => !!snooze && now < snooze.until && (roundsSince(history, snooze) ?? SNOOZE_ROUNDS) < SNOOZE_ROUNDS
+): boolean =>
+  !!snooze &&
+  now < snooze.until &&
+  (roundsSinceBaseline(history, snooze) ?? SUMMARY_SNOOZE_ROUNDS) < SUMMARY_SNOOZE_ROUNDS
 
 /** What a turn tells about its request; a hand-off has none. */
 export interface RequestSize {
@@ -113,9 +116,12 @@ export interface RequestSize {
 }
 
 const isContextFull = (messages: ChatMessage[], before: string[], request: RequestSize): boolean => {
-  const free = contextWindowFor(request.provider) - request.promptTokens - REPLY_RESERVE
+  const free = contextWindowFor(request.provider) - request.promptTokens - SUMMARY_OUTPUT_RESERVE
   const used = before.reduce((total, text) => total + estimateContextTokens(text), totalTokens(messages))
-  return free > 0 && used >= (FULL_SHARE[request.sensitivity] ?? FULL_SHARE.medium) * free
+  return (
+    free > 0 &&
+    used >= (COMPACTION_SENSITIVITY_RATIOS[request.sensitivity] ?? COMPACTION_SENSITIVITY_RATIOS.medium) * free
+  )
 }
 
 const tailStart = (messages: ChatMessage[]): number => {
@@ -149,9 +155,10 @@ export const planCompaction = (
   const { text: summary, count: covered } = isValid(history, stored) ? stored : { text: '', count: 0 }
   const open = history.messages.slice(covered)
   const due =
-    countExchanges(open) >= MIN_ROUNDS &&
+    countExchanges(open) >= COMPACTION_MIN_ROUNDS &&
     (!request ||
-      ((roundsSince(history, androidSummaryBaseline) ?? ROUNDS_AFTER_SUMMARY) >= ROUNDS_AFTER_SUMMARY &&
+      ((roundsSinceBaseline(history, androidSummaryBaseline) ?? COMPACTION_BASELINE_ROUNDS) >=
+        COMPACTION_BASELINE_ROUNDS &&
         isContextFull(open, [summary, carry], request)))
   const start = due ? tailStart(open) : 0
   return { summary, covered, compress: open.slice(0, start), recent: open.slice(start) }

@@ -10,7 +10,11 @@ const SYSTEM = `你在为一段聊天写交接摘要，新的对话会从它继�
 材料若是分段摘要而无法合并，就保留各段，不要丢掉内容。`
 
 /** Sums up a whole conversation, and begins a new one of the same role that carries the summary. */
-export const handOff = async (rt: Runtime, conversationId: string, signal?: AbortSignal): Promise<Conversation> => {
+export const continueAndroidConversation = async (
+  rt: Runtime,
+  conversationId: string,
+  signal?: AbortSignal,
+): Promise<Conversation> => {
   if (rt.phone.platform !== 'android') throw new Error('仅安卓可用')
   const old = rt.conversations.findConversation(conversationId)
   if (old?.characterId !== rt.roles.activeRoleId()) throw new Error('请先回到对应角色的对话')

@@ -1,7 +1,7 @@
 import type { Runtime } from '../../runtime/runtime'
 import type { Conversation } from '../types'
-import { type CompactHistory, compactHistory, type HistoryRequest } from './compact-history'
-import { handOff } from './hand-off'
+import { type CompactHistory, compactAndroidHistory, type HistoryRequest } from './compact-history'
+import { continueAndroidConversation } from './hand-off'
 
 /** Long conversations on Android: older messages become a summary, or a new conversation goes on from one. */
 export interface Summaries {
@@ -14,8 +14,8 @@ export interface Summaries {
 }
 
 export const createSummaries = (rt: Runtime): Summaries => ({
-  compactAndroidHistory: (request) => compactHistory(rt, request),
-  continueAndroidConversation: (conversationId, signal) => handOff(rt, conversationId, signal),
+  compactAndroidHistory: (request) => compactAndroidHistory(rt, request),
+  continueAndroidConversation: (conversationId, signal) => continueAndroidConversation(rt, conversationId, signal),
 
   getAndroidContextNotice(conversationId) {
     if (rt.phone.platform !== 'android') return ''

@@ -25,7 +25,7 @@ export const watchMessages = (messages: ChatMessage[]): ((now: ChatMessage[]) =>
 }
 
 /** The pieces that an earlier attempt with the same model service has finished. */
-const finishedPieces = (conversation: Conversation, provider: ProviderConfig): SummaryPiece[] => {
+const summaryDraftProgress = (conversation: Conversation, provider: ProviderConfig): SummaryPiece[] => {
   const key = messagesFingerprint([{ content: JSON.stringify(provider) }])
   if (conversation.androidSummaryDraft?.provider !== key) {
     conversation.androidSummaryDraft = { provider: key, completed: [] }
@@ -53,7 +53,7 @@ const createTask = (rt: Runtime, { sessionKey, provider, signal, current }: Summ
     },
     wait: (ms) => orAborted(signal, new Promise<void>((resolve) => rt.phone.clock.after(ms, () => resolve()))),
     check: current,
-    completed: finishedPieces(current(), provider),
+    completed: summaryDraftProgress(current(), provider),
     pieceDone: () => saveInPassing(rt),
   }
 }

@@ -11,7 +11,7 @@ import {
 import { askRole, turnResult } from './ask-role'
 import { newMessage } from './new-message'
 import type { BranchRequest, BranchState, ReplyRequest, Turns } from './turns'
-import { keepSettledTransfers, liveVersion, parkLiveVersion, recordVersion, tailAfter } from './version-rules'
+import { keepSettledTransfers, liveVersion, parkLiveVersion, recordBranchVersion, tailAfter } from './version-rules'
 
 const PRESSED_CONTINUE = {
   eventLabel: '继续',
@@ -72,7 +72,7 @@ export const createVersionTurns = (rt: Runtime, inQueue: Turns['runInConversatio
       if (edited) Object.assign(edited, edit)
       const db = rt.records.db()
       db.messages = db.messages.filter(({ id }) => !droppedIds.has(id))
-      recordVersion(conversation, anchorKey, replaced, tailAfter(stored(), anchorKey) ?? stored())
+      recordBranchVersion(conversation, anchorKey, replaced, tailAfter(stored(), anchorKey) ?? stored())
       conversation.updatedAt = reply.createdAt
       tellAll(rt.joins.chatRewritten, roleId)
       await rt.records.persistDb()

@@ -14,7 +14,7 @@ export const liveVersion = (point: BranchPoint): number =>
   clamp(Math.round(numberOf(point.activeIndex)), 0, Math.max(0, point.versions.length - 1))
 
 /** Branch points inside these messages leave with them. */
-const takeNestedPoints = (
+const collectNestedBranchPoints = (
   conversation: Conversation,
   messages: ChatMessage[],
   anchorKey: string,
@@ -37,11 +37,11 @@ export const parkLiveVersion = (conversation: Conversation, anchorKey: string, t
   point.activeIndex = liveVersion(point)
   point.versions[point.activeIndex] = deepClone(tail)
   if (!Array.isArray(point.descendants)) point.descendants = []
-  point.descendants[point.activeIndex] = takeNestedPoints(conversation, tail, anchorKey)
+  point.descendants[point.activeIndex] = collectNestedBranchPoints(conversation, tail, anchorKey)
 }
 
 /** `replaced` stood behind the anchor until now; `live` is the new version. */
-export const recordVersion = (
+export const recordBranchVersion = (
   conversation: Conversation,
   anchorKey: string,
   replaced: ChatMessage[],
