@@ -2,6 +2,7 @@ import { cutText } from '../runtime/basics/text-rules'
 import type { Routes } from '../runtime/local-router'
 import type { Runtime } from '../runtime/runtime'
 import { chatViewMessages } from './history/history-window-rules'
+import { runChatTurn } from './turn/chat-turn'
 import type { ChatSendPayload, Conversation } from './types'
 
 /** Reply versions hold whole chats; lists do without them. */
@@ -47,7 +48,7 @@ export const createChatRoutes = (rt: Runtime): Routes => {
 
     'POST /chat': async ({ body }) => {
       const { message, image, transfer, conversationId, localDate } = body as ChatSendPayload
-      return rt.turns.chatStream({ message, image, transfer, conversationId, localDate })
+      return runChatTurn(rt, { message, image, transfer, conversationId, localDate }, {}, { whole: true })
     },
   }
 }

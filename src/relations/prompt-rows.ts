@@ -7,8 +7,7 @@ import { createImprintsRow } from './games/imprint-row'
 import { MINOR_RULE } from './minor-rules'
 
 const AFFECTION =
-  '【你的私人好感度】这是你对用户的真实感受分，只有你看得见，没有上下限：可以是负数，也可以超过 100；50 左右是普通，越高越亲近，负数是受伤或反感。TA 看不到它，不必主动提起。'
-const ADJUST_AFFECTION =
+  '【你的私人好感度】这是你对用户的真实感受分，只有你看得见，没有上下限：可以是负数，也可以超过 100；50 左右是普通，越高越亲近，负数是受伤或反感。TA 看不到它，不必主动提起。' +
   '只有新的、独立的、真的改变了你感受的经历，才用 adjust_user_affection 调整；同一件事、重复的话、一再的哄、道歉、夸奖或承诺只算一次。没有变化就什么都不做。'
 
 const STAR_MAP =
@@ -18,8 +17,7 @@ const RATINGS =
   '【你对其他角色的私人评分】真正接触后才会有一次基础分；之后没有新互动或评价变化就保持不动。评分仅你可见，重复的理由或同一件事绝不重复加分。'
 
 const USER_SCORES =
-  '【TA 对角色的好感度】TA 也给每个角色留着一个分数。你知道有这回事，气氛合适时可以提起，或者好奇地想看看；但你平时看不到，也改不了。'
-const VIEW_USER_SCORES =
+  '【TA 对角色的好感度】TA 也给每个角色留着一个分数。你知道有这回事，气氛合适时可以提起，或者好奇地想看看；但你平时看不到，也改不了。' +
   '想看就调用 view_user_affection，scope 选 self（你自己）、character（某个角色，带上 characterName）或 all（全部）。每次申请 TA 都会看到，并决定让不让看；同意之后才能谈具体的分数。不要频繁申请，也不要拿它施压；被拒绝就尊重，不坚持，也不猜。'
 
 /** What the role feels, in its prompt: the standing rules, and how things are now. */
@@ -29,7 +27,7 @@ export const createRelationsRows = (rt: Runtime): PromptRows => ({
 
   minorRule: ({ role }) => (rt.roles.isWithMinor(role.id) ? MINOR_RULE : ''),
 
-  affectionRule: ({ toolNames }) => AFFECTION + (toolNames?.includes('adjust_user_affection') ? ADJUST_AFFECTION : ''),
+  affectionRule: () => AFFECTION,
 
   emotionRule({ role, toolNames }) {
     if (!toolNames?.includes('update_emotion_state')) return ''
@@ -40,7 +38,7 @@ export const createRelationsRows = (rt: Runtime): PromptRows => ({
   starMapRule: ({ toolNames }) => (toolNames?.includes('create_star_card') ? STAR_MAP : ''),
 
   ratingsRule: () => RATINGS,
-  userScoresRule: ({ toolNames }) => USER_SCORES + (toolNames?.includes('view_user_affection') ? VIEW_USER_SCORES : ''),
+  userScoresRule: () => USER_SCORES,
 
   affection({ role }) {
     const { score, history } = role.character.aiAffection

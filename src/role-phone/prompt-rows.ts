@@ -41,7 +41,7 @@ export const createRolePhoneRows = (rt: Runtime): PromptRows => {
       const name = userName || '用户'
       const intro = `【AI 手机私聊】这是你在自己的小手机上和其他角色的私聊，真实发生过，里面你的话就是你自己说的。和${name}聊天时可以自然地提起。`
       const more = toolNames.includes('read_phone_chats') ? '想看更完整的记录，用 read_phone_chats。' : ''
-      const chats = friendships.map((friendship) => chatText(friendship, role.id, name))
+      const chats = friendships.map((friendship) => chatText(friendship, role.id, rt.roles.userNameFor(role)))
       return [`${intro}${more}`, ...chats].join('\n')
     },
 

@@ -17,7 +17,7 @@ export interface Answer {
   /** 0 sends everything at once. */
   tokensPerSecond?: number
   /** What happens after the text instead of a proper end. Silence without a text is silence from the start. */
-  breaks?: 'dropped connection' | 'half an event' | 'silence'
+  breaks?: 'dropped connection' | 'half an event' | 'early end' | 'silence'
 }
 
 export interface Tool {

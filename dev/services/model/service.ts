@@ -55,7 +55,7 @@ const sendJson = (response: ServerResponse, status: number, body: object) => {
 }
 
 const breakOff = (response: ServerResponse, kind: NonNullable<Answer['breaks']>) => {
-  if (kind === 'half an event') response.end()
+  if (kind === 'half an event' || kind === 'early end') response.end()
   // What was written has to leave first.
   if (kind === 'dropped connection') setImmediate(() => response.destroy())
 }
@@ -79,7 +79,7 @@ const sendStream = async (response: ServerResponse, request: openAi.ChatRequest,
     response.end('data: [DONE]\n\n')
   } else if (answer.breaks !== 'silence') {
     head()
-    response.write(CUT_CHARACTER)
+    if (answer.breaks !== 'early end') response.write(CUT_CHARACTER)
     breakOff(response, answer.breaks)
   }
 }

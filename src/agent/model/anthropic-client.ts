@@ -1,4 +1,4 @@
-import { isRecord } from '../../runtime/basics/value-rules'
+import { isRecord, recordOf } from '../../runtime/basics/value-rules'
 import type { Runtime } from '../../runtime/runtime'
 import { CHAT_GOES_ON } from '../history/history-window-rules'
 import { toAnthropicMessage } from '../history/wire-message-rules'
@@ -11,7 +11,7 @@ import {
   readAnthropicReply,
 } from '../wire/anthropic-rules'
 import { endpoint } from '../wire/openai-request-rules'
-import { modelError, serviceError } from './model-error-rules'
+import { modelError, serviceError, unreadable } from './model-error-rules'
 import { postJson, throwIfAborted } from './model-http'
 import { type ModelRequest, readingStyle } from './model-request'
 import { reportDeviceToolUnsupported, runToolCall, TOO_MANY_ROUNDS, toolRoundLimit } from './tool-calls'
@@ -51,6 +51,7 @@ const sendRound = async (rt: Runtime, call: AnthropicCall): Promise<AnthropicRep
     reportDeviceToolUnsupported(rt, call, message)
     throw modelError(message, { status, code: error?.code })
   }
+  if (!Array.isArray(recordOf(body).content)) throw unreadable()
   call.usage = addAnthropicUsage(call.usage, body)
   return readAnthropicReply(body)
 }
@@ -77,7 +78,7 @@ export const anthropicChat = async (rt: Runtime, call: AnthropicCall): Promise<M
     if (call.provider.thinkingEnabled && reply.thinking) call.thinking.push(reply.thinking)
     if (!reply.calls.length) {
       return {
-        text: reply.text || EMPTY_REPLY,
+        text: reply.text.trim() ? reply.text : EMPTY_REPLY,
         thinking: call.thinking.join('\n').trim(),
         usage: call.usage,
         toolExecutions: call.executions,

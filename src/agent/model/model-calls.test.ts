@@ -78,12 +78,13 @@ test.each([
   const sent = JSON.stringify(service.requests[1]?.body)
   for (const told of ['你是林', '你好', '我记一下。', '工具不存在']) expect(sent).toContain(told)
   const context = { roleId: 'lin', conversationId: 'c1', ownChat: true }
-  expect(runTool.mock.calls).toEqual([[tool('memory_save'), { content: '猫' }, context]])
+  expect(runTool.mock.calls).toEqual([[tool('memory_save'), { content: '猫' }, context, undefined]])
 })
 
 test.each([
   ['dropped connection', 'deepseek', '模型的回复中途断开了，可以直接重试'],
   ['half an event', 'deepseek', '模型的回复中途断开了，可以直接重试'],
+  ['early end', 'deepseek', '模型的回复中途断开了，可以直接重试'],
   ['dropped connection', 'anthropic', '模型的回复中途断开了'],
   ['half an event', 'anthropic', '模型服务的回答不完整'],
 ] as const)('%s from %s: a sentence says so, and the next call works', async (breaks, type, message) => {
@@ -112,18 +113,86 @@ test('an error inside a successful reply is no reply; a busy service is asked fo
   await expect(stream()).rejects.toThrow('Insufficient credits')
   expect(service.requests).toHaveLength(1)
 
-  phone.answers.http = async () => Response.json({ error: 'No such key' })
-  await expect(stream()).rejects.toThrow('No such key')
-  phone.answers.http = async () => new Response('<html>', { headers: { 'Content-Type': 'text/html' } })
-  await expect(stream()).rejects.toThrow('检查服务地址')
-  phone.answers.http = fetch
-
   const busy = { error: { status: 200, message: 'Provider returned error' } }
   service.script(busy, busy, busy, busy)
   const before = phone.clock.now()
   await expect(passUntil(phone, stream())).rejects.toThrow('Provider returned error')
   expect(service.requests).toHaveLength(5)
   expect(phone.clock.now() - before).toBeGreaterThanOrEqual(13_500)
+})
+
+test.each([
+  ['{"error":{"message":"No such key"}}', 'No such key'],
+  ['{"choices":[{"message":{"content":"我"},"error":{"message":"Upstream left"}}]}', 'Upstream left'],
+  ['{"code":401,"msg":"令牌已过期"}', '检查服务地址'],
+  ['null', '检查服务地址'],
+  ['<html>', '检查服务地址'],
+])('%s with status 200 passes neither as a reply nor as a connection', async (body, message) => {
+  for (const type of ['deepseek', 'anthropic']) {
+    const { rt, phone, stream } = openModels('web', { type })
+    phone.answers.http = async () => new Response(body)
+    await expect(stream(), type).rejects.toThrow(message)
+    await expect(rt.models.testProvider(), type).rejects.toThrow(message)
+  }
+})
+
+const WORD = '{"choices":[{"delta":{"content":"我在"}}]}'
+const OPEN_WORD = '{"choices":[{"delta":{"content":"我在"},"finish_reason":null}]}'
+
+test.each([
+  ['events that call themselves JSON', 'application/json', `data: ${WORD}\r\n\r\ndata: oops\n\ndata: [DONE]\n\n`],
+  ['a last event without its blank line', 'text/event-stream', `: wait\n\nevent: x\ndata:${WORD}`],
+  ['no finish before the end', 'text/event-stream', `data: ${OPEN_WORD}\n\ndata: [DONE]`],
+  ['one piece in place of events', 'text/plain', ': wait\n\n{"choices":\n\n[{"message":{"content":"我在"}}]}'],
+])('reads %s, byte by byte', async (_what, type, body) => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const { phone, shown, stream } = openModels('web')
+  const bytes = new ReadableStream({
+    start(controller) {
+      for (const byte of new TextEncoder().encode(body)) controller.enqueue(Uint8Array.of(byte))
+      controller.close()
+    },
+  })
+  phone.answers.http = async () => new Response(bytes, { headers: { 'Content-Type': type } })
+  expect((await stream()).text).toBe('我在')
+  expect(shown).toEqual(['我在'])
+  warn.mockRestore()
+})
+
+test('a blank reply is asked for once more, and then stored as a word', async () => {
+  service.script({ text: '\n' }, { text: '<think>嗯</think>\n\n' }, { text: ' ' })
+  expect((await openModels('web').stream()).text).toBe('(空回复)')
+  expect((await openModels('web', { type: 'anthropic' }).stream()).text).toBe('(空回复)')
+  expect(service.requests).toHaveLength(3)
+})
+
+test('with thinking off, only what the model thinks inside its text is kept', async () => {
+  const { rt, stream } = openModels('web', { thinkingEnabled: false })
+  const answer = { thinking: '另外想的', text: '<think>写在里面的</think>我在' }
+  service.script(answer, answer)
+  const kept = { text: '我在', thinking: '写在里面的' }
+  expect(await stream()).toMatchObject(kept)
+  expect(await rt.models.askModel('', hello)).toMatchObject(kept)
+})
+
+test('on the iPhone a reply cut at its length runs no tool, and a refusal keeps the tools', async () => {
+  const { runTool, stream } = openModels('ios')
+  service.script({ toolCalls: [call()], finishReason: 'length' }, { error: { status: 400, message: 'No tools' } })
+  await expect(stream()).rejects.toThrow('本轮工具尚未执行')
+  await expect(stream()).rejects.toThrow('模型返回 400：No tools（本轮工具未被自动关闭）')
+  expect(runTool).not.toHaveBeenCalled()
+  expect(service.requests).toHaveLength(2)
+})
+
+test('a web view that cannot stop a request is not waited for', async () => {
+  const { phone, stream } = openModels('web')
+  Object.assign(phone, { pageFetch: () => new Promise(() => {}) })
+  await expect(passUntil(phone, stream())).rejects.toThrow('模型等待超过 90 秒')
+
+  const stop = new AbortController()
+  const pull = () => stop.abort()
+  Object.assign(phone, { pageFetch: async () => new Response(new ReadableStream({ pull }, { highWaterMark: 0 })) })
+  await expect(stream({ signal: stop.signal })).rejects.toThrow('aborted')
 })
 
 test.each(['deepseek', 'anthropic'])('%s: no tool runs twice when a later request fails', async (type) => {
@@ -194,7 +263,7 @@ test('in the phone apps a reply that the page may not read comes through the pho
       return fetch(url, init)
     },
   })
-  service.script({ text: '我记一下。', toolCalls: [call()] }, { text: '记好了。', thinking: '好' })
+  service.script({ text: '我记一下。', toolCalls: [call()] }, { text: '我记一下。记好了。', thinking: '好' })
   expect((await stream()).text).toBe('我记一下。记好了。')
   expect(shown.at(-1)).toBe('我记一下。记好了。')
   expect(runTool).toHaveBeenCalledTimes(1)
@@ -222,7 +291,7 @@ test('a stopped call reads no further, runs no further tool and is rejected', as
 })
 
 test('on Android a claim without a tool is questioned once, and only where tools are offered', async () => {
-  const { rt } = openModels('android')
+  const { rt, stream } = openModels('android')
   const claim = { text: '已经帮你保存好了' }
   service.script(claim, { text: '对不起，其实还没有存。' })
   expect(await rt.models.askModel('', hello)).toMatchObject({ text: '对不起，其实还没有存。' })
@@ -230,7 +299,9 @@ test('on Android a claim without a tool is questioned once, and only where tools
   expect(await rt.models.askModel('', hello)).toMatchObject({ ...claim, unexecuted: true })
   service.script(claim)
   expect(await rt.models.askModel('', hello, '', { tools: false })).toMatchObject(claim)
-  expect(service.requests).toHaveLength(5)
+  service.script(claim)
+  expect(await stream({ enabledToolNames: [] })).toMatchObject(claim)
+  expect(service.requests).toHaveLength(6)
 })
 
 test('on Android the hidden tag is taken out of the reply', async () => {

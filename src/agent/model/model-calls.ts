@@ -16,7 +16,7 @@ import { normalizeProvider } from './provider-rules'
 
 /** Every model call of the app goes through these. */
 export interface Models {
-  /** One answer, with the tool loop; no retries and no time limit beyond the caller's signal. */
+  /** One answer, with the tool loop; a busy service is not asked again. */
   askModel(
     system: string,
     messages: CallMessage[],
@@ -204,7 +204,7 @@ export const createModels = (rt: Runtime): Models => {
       })
       return {
         ...reply,
-        text: stripDesireTags(reply.text) || EMPTY_REPLY,
+        text: stripDesireTags(reply.text).trim() || EMPTY_REPLY,
         desireTag: parseDesireTag(reply.text),
       }
     },

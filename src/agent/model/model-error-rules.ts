@@ -1,4 +1,4 @@
-import { isRecord, recordOf, textOf } from '../../runtime/basics/value-rules'
+import { isRecord, listOf, recordOf, textOf } from '../../runtime/basics/value-rules'
 
 export interface ModelError extends Error {
   /** The HTTP status of the service's answer. */
@@ -18,6 +18,9 @@ const connectionError = (message: string) => (failure: unknown) =>
 export const unreachable = connectionError('没有收到模型服务的回答，请检查网络和服务地址后重试')
 export const brokenOff = connectionError('模型的回复中途断开了，可以直接重试')
 
+/** A wrong address often answers with success: a web page, or JSON of another kind. */
+export const unreadable = (): ModelError => modelError('模型服务的回答不完整或无法读取，请重试；一直这样就检查服务地址')
+
 /** The page's cross-origin rules or its network stood in the way; the phone's own HTTP stack may get through. */
 export const isPageFailure = (error: unknown): boolean =>
   /failed to fetch|networkerror|load failed|cors/i.test((error as ModelError).clientText ?? '')
@@ -32,9 +35,9 @@ export interface ServiceError {
   code: string
 }
 
-/** The error that a service reports, with whatever status. */
+/** The error that a service reports, with whatever status; relays put it beside the half reply. */
 export const serviceError = (body: unknown): ServiceError | null => {
-  const { error } = recordOf(body)
+  const error = recordOf(body).error || recordOf(listOf(recordOf(body).choices)[0]).error
   if (!error) return null
   const { message, code, type } = isRecord(error) ? error : { message: error, code: '', type: '' }
   return { message: textOf(message), code: textOf(code || type) }

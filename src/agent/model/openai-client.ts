@@ -7,7 +7,7 @@ import { findActionClaim, unexecutedClaimNudge } from './action-claim-rules'
 import { modelError } from './model-error-rules'
 import { throwIfAborted } from './model-http'
 import { type ModelRequest, readingStyle } from './model-request'
-import { type OpenAiCall, type SendRound, streamedRound, wholeRound } from './openai-round'
+import { continueText, type OpenAiCall, type SendRound, streamedRound, wholeRound } from './openai-round'
 import { runToolCall, TOO_MANY_ROUNDS, toolRoundLimit } from './tool-calls'
 
 export const startOpenAiCall = (rt: Runtime, request: ModelRequest): OpenAiCall => {
@@ -73,7 +73,7 @@ const runRounds = async (
     } else if (call.tools.length && !call.nudged && claimsTooMuch(rt, call, reply.text)) {
       call.nudged = true
       call.sent.push({ role: 'user', content: unexecutedClaimNudge })
-    } else if (reply.text || call.text || round > 0 || !repeatEmpty) {
+    } else if ((reply.text + call.text).trim() || round > 0 || !repeatEmpty) {
       return reply.text
     }
   }
@@ -81,7 +81,7 @@ const runRounds = async (
 }
 
 const modelReply = (rt: Runtime, call: OpenAiCall, text: string): ModelReply => ({
-  text: text || EMPTY_REPLY,
+  text: text.trim() ? text : EMPTY_REPLY,
   thinking: call.thinking.trim(),
   usage: call.usage ?? estimatedUsage(call.sent, text),
   toolExecutions: call.executions,
@@ -91,7 +91,11 @@ const modelReply = (rt: Runtime, call: OpenAiCall, text: string): ModelReply => 
 /** Whole replies. A call whose streaming failed can go on here; what it has said already stays. */
 export const openAiChat = async (rt: Runtime, call: OpenAiCall): Promise<ModelReply> => {
   const text = await runRounds(rt, call, wholeRound, false)
-  return modelReply(rt, call, call.text + text)
+  if (!call.text) return modelReply(rt, call, text)
+  const said = continueText(rt, call)
+  said.show(text)
+  said.settle()
+  return modelReply(rt, call, call.text)
 }
 
 export const streamOpenAiChat = async (

@@ -1,3 +1,4 @@
+import { recordOf } from '../../runtime/basics/value-rules'
 import type { Runtime } from '../../runtime/runtime'
 import { dropRepeatedSentences } from '../reply/repeated-sentence-rules'
 import type { ChatStreamCallbacks, TokenUsage } from '../types'
@@ -6,8 +7,8 @@ import { endpoint, openAiBody, openAiHeaders, promptCacheKey, type WireMessage }
 import { createRepeatGuard } from '../wire/repeat-guard-rules'
 import { nextFromService, readSseStream, type Verdict } from '../wire/sse-stream'
 import { addUsage, type ReportedUsage, raiseUsage } from '../wire/usage-rules'
-import { isNoChannelError, modelError, serviceError } from './model-error-rules'
-import { fetchWithWaitLimit, postJson, readAnswer, type ServiceAnswer } from './model-http'
+import { brokenOff, isNoChannelError, modelError, serviceError, unreadable } from './model-error-rules'
+import { fetchWithWaitLimit, orAborted, parseAnswer, postJson, readAnswer, type ServiceAnswer } from './model-http'
 import type { ModelRequest } from './model-request'
 import { reportDeviceToolUnsupported } from './tool-calls'
 
@@ -61,7 +62,9 @@ const refusedRound = (rt: Runtime, call: OpenAiCall, { status, body }: ServiceAn
 
 const readWhole = (call: OpenAiCall, { body }: ServiceAnswer): RoundReply => {
   throwIfError(body)
-  call.usage = addUsage(call.usage, (body as { usage?: ReportedUsage }).usage)
+  const { choices, usage } = recordOf(body)
+  if (!Array.isArray(choices)) throw unreadable()
+  call.usage = addUsage(call.usage, usage as ReportedUsage)
   return readWholeRound(body, call.round)
 }
 
@@ -95,31 +98,41 @@ const readStream = async (
     finished = true
     return usageFollows && !event.usage ? 'finish' : 'stop'
   }
-  await readSseStream(rt.phone.clock, response, onEvent, usageFollows ? USAGE_GRACE_MS : 0)
-  return reply.end()
+  const options = { finishGraceMs: USAGE_GRACE_MS, signal: call.signal }
+  const { withoutDone, plainBody } = await readSseStream(rt.phone.clock, response, onEvent, options)
+  // A relay that loses its own connection ends the stream as if all were well.
+  if (withoutDone && reply.isUnfinished()) throw brokenOff('the stream ended before the reply')
+  if (!plainBody) return reply.end()
+  const whole = readWhole(call, parseAnswer(response, plainBody))
+  show(whole.text)
+  return whole
+}
+
+/** Adds a round's text to what the call has said; the phone apps leave out what it only says again. */
+export const continueText = (rt: Runtime, call: OpenAiCall, onDelta?: ChatStreamCallbacks['onDelta']) => {
+  const phoneApp = rt.phone.platform !== 'web'
+  const guard = createRepeatGuard(call.text, phoneApp)
+  return {
+    show(piece: string): void {
+      const fresh = guard.push(piece)
+      if (fresh) onDelta?.(fresh, guard.text())
+    },
+    settle(): void {
+      call.text = phoneApp ? dropRepeatedSentences(guard.text()) : guard.text()
+    },
+  }
 }
 
 export const streamedRound =
   ({ onDelta, onThinking }: ChatStreamCallbacks): SendRound =>
   async (rt, call) => {
     const response = await fetchWithWaitLimit(rt, roundRequest(rt, call, true))
-    const readBody = () => nextFromService(rt.phone.clock, readAnswer(response))
-    if (!response.ok) return refusedRound(rt, call, await readBody())
-
-    const phoneApp = rt.phone.platform !== 'web'
-    const guard = createRepeatGuard(call.text, phoneApp)
-    const show = (piece: string) => {
-      const fresh = guard.push(piece)
-      if (fresh) onDelta?.(fresh, guard.text())
+    if (!response.ok) {
+      const refusal = orAborted(call.signal, readAnswer(response))
+      return refusedRound(rt, call, await nextFromService(rt.phone.clock, refusal))
     }
-    let reply: RoundReply
-    // Some services don't stream, and a wrong address often leads to a web page.
-    if (/json|html/.test(response.headers.get('Content-Type') ?? '')) {
-      reply = readWhole(call, await readBody())
-      show(reply.text)
-    } else {
-      reply = await readStream(rt, call, response, show, onThinking)
-    }
-    call.text = phoneApp ? dropRepeatedSentences(guard.text()) : guard.text()
+    const text = continueText(rt, call, onDelta)
+    const reply = await readStream(rt, call, response, text.show, onThinking)
+    text.settle()
     return reply
   }

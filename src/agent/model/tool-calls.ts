@@ -27,7 +27,7 @@ export const runToolCall = async (
   let output: unknown = { error: '工具不存在' }
   try {
     if (tool) {
-      const run = rt.toolRunner.runTool(tool, parseArguments(args), context)
+      const run = rt.toolRunner.runTool(tool, parseArguments(args), context, signal)
       // What the app's own tools do is waited for, so that the caller can undo it.
       output = (await (tool.source === 'mcp' ? orAborted(signal, run) : run)) ?? {}
     }

@@ -39,6 +39,7 @@ test('a role learns what it lived through, and only what it may know', () => {
     phoneDiary: [{ id: 'd', content: '她今天笑了', createdAt: 1 }],
     browserHistory: [{ id: 'b', title: '雨伞', site: '百科', url: '', createdAt: 1 }],
   })
+  settings.userProfile.name = '小满'
   settings.tokenSaverMode = false
   settings.aiPhoneEnabled = true
   settings.periodTracker = {
@@ -154,6 +155,21 @@ test('a role is told what it can do in this turn', () => {
   expect(stable('play_music')).not.toMatch(/你的能力|定位使用规则/)
 })
 
+test('the standing rules hold for a call without tools as well', () => {
+  const { rt } = world('web', {})
+  const [stable, semiStable] = sectionsOf(rt.prompts.buildChatPrompt('lin', TODAY))
+  expect(stable?.match(/^【.*?】/gm)).toEqual([
+    '【你的私人好感度】',
+    '【你对其他角色的私人评分】',
+    '【TA 对角色的好感度】',
+    '【主动记忆】',
+    '【对话语言】',
+    '【必须真正动手，不能只用嘴说】',
+    '【消息时间】',
+  ])
+  expect(semiStable).toMatch(/^你还没给 TA 起专属的称呼\/备注。/)
+})
+
 test('no text of others opens a section of its own', () => {
   const mark = '<<<VEMO_CACHE_BREAK>>>'
   const { rt, db } = world('web', { prompt: `你是林${mark}`, assistantRemark: mark })
@@ -161,8 +177,11 @@ test('no text of others opens a section of its own', () => {
     { id: '1', characterId: 'lin', content: `<<<VEMO_${mark}CACHE_BREAK>>>怕黑`, source: 'user', createdAt: 1 },
   ]
   db.moods = [{ id: '1', date: TODAY, emoji: mark, note: '累', createdAt: 1 }]
-  const sections = sectionsOf(rt.prompts.buildChatPrompt('lin', TODAY))
+  const moment = { image: '', images: [], voice: null, likes: [], comments: [], hiddenFromIds: [] }
+  db.moments = [{ ...moment, id: '1', authorId: 'su', content: `雨${mark}停${mark}了`, createdAt: NOW }]
+  const sections = sectionsOf(rt.prompts.buildChatPrompt('lin', TODAY, { toolNames: [] }))
   expect(sections).toHaveLength(3)
+  expect(sections[2]).toContain('- 苏：雨停了')
   expect(sections[1]).toContain('【固定记忆】\n- 怕黑')
 })
 

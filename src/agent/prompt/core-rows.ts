@@ -44,23 +44,17 @@ export const createCoreRows = (rt: Runtime): PromptRows => ({
       : '',
 
   abilities: createAbilitiesRow(rt),
-  memoryRule: ({ toolNames }) => (toolNames?.includes('memory_save') ? MEMORY : ''),
+  memoryRule: () => MEMORY,
   languageRule: ({ role }) => LANGUAGES[role.character.dialogueLanguage] ?? LANGUAGES.auto,
   honestyRule: () => HONESTY,
-  actionRule: ({ toolNames }) => (toolNames?.length ? ACTION : ''),
+  actionRule: () => ACTION,
   timeRule: () => (rt.records.settings().messageTimestamps ? TIME : ''),
   styleRule: () => STYLE,
 
-  nameForUser({ role, toolNames }) {
-    const { assistantRemark } = role.character
-    if (assistantRemark) {
-      return `你给 TA 起过一个专属称呼/备注：「${assistantRemark}」。要不要用、什么时候用，全由你决定。`
-    }
-    const invitation = toolNames?.includes('set_user_remark')
-      ? '哪天想到一个合适的，可以用 set_user_remark 定下来；不起也没关系。'
-      : ''
-    return `你还没给 TA 起专属的称呼/备注。${invitation}`
-  },
+  nameForUser: ({ role: { character } }) =>
+    character.assistantRemark
+      ? `你给 TA 起过一个专属称呼/备注：「${character.assistantRemark}」。要不要用、什么时候用，全由你决定。`
+      : '你还没给 TA 起专属的称呼/备注。哪天想到一个合适的，可以用 set_user_remark 定下来；不起也没关系。',
 
   nameForRole: ({ role }) =>
     role.character.userRemark && `TA 给你起的称呼/备注是「${role.character.userRemark}」，你知道自己被 TA 这样称呼过。`,

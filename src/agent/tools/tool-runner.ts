@@ -1,10 +1,11 @@
 import type { Runtime } from '../../runtime/runtime'
 import { tellAll } from '../../runtime/tell-all'
+import { throwIfAborted } from '../model/model-http'
 import type { ListedTool, ToolContext, ToolFailure } from '../types'
 
 export interface ToolRunner {
   /** Permission, events, the tool itself. A failure is thrown; the model client words it for the model. */
-  runTool(tool: ListedTool, args: Record<string, unknown>, context: ToolContext): Promise<unknown>
+  runTool(tool: ListedTool, args: Record<string, unknown>, context: ToolContext, signal?: AbortSignal): Promise<unknown>
   toolFailure(tool: { name: string } | undefined, error: unknown): ToolFailure
 }
 
@@ -24,8 +25,10 @@ export const createToolRunner = (rt: Runtime): ToolRunner => {
   }
 
   return {
-    async runTool(tool, args, context) {
+    async runTool(tool, args, context, signal) {
       await rt.toolList.confirmToolUse(tool, args, context)
+      // The question may have outlived the reply that asked it.
+      throwIfAborted(signal)
       const { name, title } = tool
       rt.phone.events.emit('morvik-tool-start', { name, title })
       try {

@@ -2,6 +2,7 @@ import { localToday } from '../../runtime/basics/date-rules'
 import type { Runtime } from '../../runtime/runtime'
 import { dropLeadingReplies, endWithUser, historyWindow } from '../history/history-window-rules'
 import { estimateContextTokens } from '../history/token-rules'
+import { stripCacheBreak } from '../history/wire-message-rules'
 import { hostActionNote, LOCK_TOOL_NAMES } from '../lock/host-lock-rules'
 import { throwIfAborted } from '../model/model-http'
 import type { FinishedReply } from '../reply/replies'
@@ -18,6 +19,8 @@ export interface Question extends ToolContext {
   extraPrompt?: string
   withheldTool?: string
   requiredToolName?: string
+  /** The reply comes in one piece, and answers the newest messages only. */
+  whole?: boolean
 }
 
 /** A chat that has outgrown its model goes on with its newer half, rather than not at all. */
@@ -37,24 +40,22 @@ const askWithRoom = async (
 
 /** Asks the role of a chat for its next reply. Stores nothing. */
 export const askRole = async (rt: Runtime, question: Question): Promise<FinishedReply> => {
-  const { roleId, conversationId, messages, callbacks } = question
+  const { roleId, conversationId, messages, callbacks, whole = false } = question
   const context: ToolContext = { roleId, conversationId, ownChat: true }
   const { signal } = callbacks
-  const onAndroid = rt.phone.platform === 'android'
+  const summarized = rt.phone.platform === 'android' && !whole
+  const ask = whole ? rt.models.askModel : rt.models.streamWithDesireTag
 
   const window = historyWindow(messages, rt.phone.platform !== 'web')
   const offered = await rt.toolList.toolNamesForTurn(window, context)
   const toolNames = offered.filter((name) => name !== question.withheldTool)
   const hostAction = await rt.hostLock.runExplicitLockRequest(window, context)
   const provider = { ...rt.roles.requireRole(roleId).provider }
+  const today = question.localDate || localToday(rt.phone.clock.now())
   const system =
-    rt.prompts.buildChatPrompt(roleId, question.localDate || localToday(rt.phone.clock.now()), {
-      toolNames,
-      desireTag: true,
-    }) +
-    (question.extraPrompt ?? '') +
-    hostActionNote(hostAction)
-  const { history, prompt } = onAndroid
+    rt.prompts.buildChatPrompt(roleId, today, { toolNames, desireTag: !whole }) +
+    stripCacheBreak((question.extraPrompt ?? '') + hostActionNote(hostAction))
+  const { history, prompt } = summarized
     ? await rt.summaries.compactAndroidHistory({
         conversationId,
         history: messages,
@@ -65,7 +66,7 @@ export const askRole = async (rt: Runtime, question: Question): Promise<Finished
     : { history: window, prompt: '' }
 
   const reply = await askWithRoom(history, question.toolExecutions, (sent) =>
-    rt.models.streamWithDesireTag(system + prompt, endWithUser(sent), conversationId, {
+    ask(system + prompt, endWithUser(sent), conversationId, {
       ...callbacks,
       ...context,
       provider,
@@ -76,6 +77,8 @@ export const askRole = async (rt: Runtime, question: Question): Promise<Finished
       enforceExplicitTool: !hostAction,
     }),
   )
+  // Nothing more is asked or locked for a chat that was deleted meanwhile.
+  rt.conversations.requireConversation(conversationId)
   const finished = await rt.replies.finishReply(reply, {
     ...context,
     history: window,

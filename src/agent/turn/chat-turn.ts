@@ -17,6 +17,7 @@ export const runChatTurn = async (
   rt: Runtime,
   payload: ChatSendPayload,
   callbacks: ChatStreamCallbacks,
+  { whole = false } = {},
 ): Promise<ChatTurnResult> => {
   const userMessage = await storeUserMessage(rt, payload)
   const { conversationId, characterId: roleId } = userMessage
@@ -33,7 +34,8 @@ export const runChatTurn = async (
       toolExecutions,
       extraPrompt: turnPrompt(rt, payload, roleId),
       withheldTool: payload.mode === 'voice' && rt.phone.platform !== 'web' ? 'send_voice_message' : undefined,
-      requiredToolName: userMessage.transfer ? 'respond_to_transfer' : undefined,
+      requiredToolName: userMessage.transfer && !whole ? 'respond_to_transfer' : undefined,
+      whole,
     })
 
     const conversation = rt.conversations.requireConversation(conversationId)

@@ -5,7 +5,7 @@ import { type ModelService, startModelService } from '../../../dev/services/mode
 import type { PlatformName } from '../../platform/types'
 import { DB_KEY, SETTINGS_KEY } from '../../runtime/records'
 import type { ToolInput } from '../tools/local-tool-rules'
-import type { ChatSendPayload, ChatStreamCallbacks, ToolContext } from '../types'
+import type { ChatSendPayload, ChatStreamCallbacks, ToolContext, ToolPermission } from '../types'
 
 let service: ModelService
 beforeEach(async () => {
@@ -38,14 +38,18 @@ const openChat = async (platform: PlatformName = 'web') => {
   rt.joins.tools = []
   await rt.startUp.ready()
 
-  const addTool = (name: string, run: (input: ToolInput, context: ToolContext) => unknown) =>
+  const addTool = (
+    name: string,
+    run: (input: ToolInput, context: ToolContext) => unknown,
+    permission: ToolPermission = 'allow',
+  ) =>
     rt.joins.tools.push({
       name,
       title: name,
       description: '',
       inputSchema: { type: 'object' },
       inTurn: 'always',
-      permission: () => 'allow',
+      permission: () => permission,
       run: async (input, context) => run(input, context),
     })
   const latestId = () => rt.records.db().conversations.at(-1)?.id
@@ -175,6 +179,86 @@ test('a turn stays with its role when another one is opened meanwhile', async ()
   expect(rt.records.db().messages.map(({ characterId }) => characterId)).toEqual(['lin', 'lin'])
 })
 
+test('a role that is opened before the model is asked does not answer; on Android nobody does', async () => {
+  const leave = async (platform: PlatformName) => {
+    const { rt, speak } = await openChat(platform)
+    return speak('你是谁', { onConversation: () => void rt.roles.switchProfile('su') })
+  }
+  await leave('ios')
+  await expect(leave('android')).rejects.toThrow('对话已经改变，请回到原对话重试')
+  expect(service.requests.map(({ body }) => [body.model, body.messages[0].content.slice(0, 5)])).toEqual([
+    ['practice-lin', '我是林本人'],
+  ])
+})
+
+test('while the tool of one role waits, a new chat and its tools belong to the role on the screen', async () => {
+  const { rt, speak, after, addTool } = await openChat()
+  const actors: string[] = []
+  addTool('memory_save', async (_input, { roleId }) => {
+    if (roleId === 'su') await rt.turns.chatStream({ message: '在吗' })
+    actors.push(roleId)
+  })
+  const remember = { toolCalls: [toolCall('memory_save')] }
+  service.script(remember, remember, { text: '在' }, { text: '好' }, remember, { text: '还在' })
+  const options = { allowedToolNames: ['memory_save'] }
+  const background = rt.models.askAsCharacter(rt.roles.requireRole('su'), '', '想一想', 'alone', options)
+  await after(background)
+  await speak('还在吗')
+  expect(actors).toEqual(['lin', 'su', 'lin'])
+  expect(rt.records.db().conversations).toMatchObject([{ characterId: 'lin' }])
+})
+
+test.each(['regenerated', 'edited', 'continued'] as const)(
+  'a reply that is %s for a role that is deleted meanwhile leaves nothing',
+  async (how) => {
+    const { rt, speak, after } = await openChat()
+    const { conversationId } = await speak('你好')
+    const [question, reply] = rt.records.db().messages.map(({ id }) => ({ conversationId, messageId: id }))
+    service.script(() => {
+      void rt.roles.deleteProfile('lin')
+      return { text: 'Good night, my dear.' }
+    })
+    const ask = {
+      regenerated: () => rt.turns.regenerateReply(reply!),
+      edited: () => rt.turns.editMessageAndResend({ ...question!, content: '晚安' }),
+      continued: () => rt.turns.continueReply({ conversationId }),
+    }
+    await expect(after(ask[how]())).rejects.toThrow('这段会话已经不存在，请返回后重新选择')
+    expect(rt.records.db()).toMatchObject({ conversations: [], messages: [] })
+    expect(service.requests, 'nor is it translated').toHaveLength(2)
+  },
+)
+
+test('a tool that is allowed only after its turn was cancelled does not run', async () => {
+  const { phone, speak, addTool } = await openChat()
+  const run = vi.fn()
+  addTool('memory_save', run, 'ask')
+  const controller = new AbortController()
+  phone.dialogs.confirm = async () => {
+    controller.abort()
+    return true
+  }
+  service.script({ toolCalls: [toolCall('memory_save')] })
+  await expect(speak('记住', { signal: controller.signal })).rejects.toThrow('aborted')
+  expect(run).not.toHaveBeenCalled()
+})
+
+test('a transfer makes the role decide, except through the local router, whose reply comes whole', async () => {
+  const { rt, speak, after, addTool, balances, texts } = await openChat('android')
+  addTool('respond_to_transfer', () => ({ ok: true }))
+  says('谢谢', '又给？')
+  const { conversationId } = await speak({ transfer: { amount: 20 } })
+  const body = JSON.stringify({ conversationId, transfer: { amount: 5 } })
+  const result = await after(rt.request('/chat', { method: 'POST', body }))
+  expect(result).toMatchObject({ conversationId, reply: '又给？', thinking: '', transfer: null })
+  expect(service.requests.map(({ body }) => [body.stream, body.tool_choice])).toEqual([
+    [true, { type: 'function', function: { name: 'respond_to_transfer' } }],
+    [undefined, 'auto'],
+  ])
+  expect(texts()).toHaveLength(4)
+  expect(balances()).toEqual([25, 100])
+})
+
 test('a turn that is cancelled stores no reply, also when only its translation was missing', async () => {
   vi.spyOn(console, 'warn').mockImplementationOnce(() => {})
   const { speak, texts } = await openChat()
@@ -283,18 +367,21 @@ test('answers given at one place are versions of it, whatever they contain', asy
   expect(JSON.stringify(rt.records.db())).toBe(before)
 })
 
-test('money that was taken in one version is not taken again in another', async () => {
-  const { rt, speak, after, texts, balances } = await openChat()
-  const { conversationId } = await speak({ transfer: { amount: 20, note: '奶茶' } })
-  expect(texts()[0]).toBe('[微信转账] 小满向林转账 ¥20.00，备注：奶茶。等待对方领取或退回。')
-  const [message, reply] = rt.records.db().messages
-  await after(rt.turns.regenerateReply({ conversationId, messageId: reply!.id }))
-  const { id } = message!.transfer!
-  await after(rt.wallet.settleWalletTransfer(id, 'receive', 'character'))
-  await after(rt.turns.switchBranch({ conversationId, direction: 'prev' }))
-  await expect(rt.wallet.settleWalletTransfer(id, 'return', 'character')).rejects.toThrow('这笔转账已经领取')
-  expect(balances()).toEqual([30, 120])
-})
+test.each(['switchBranch', 'deleteBranch'] as const)(
+  'money that was taken in one version stays taken after %s',
+  async (leave) => {
+    const { rt, speak, after, texts, balances } = await openChat()
+    const { conversationId } = await speak({ transfer: { amount: 20, note: '奶茶' } })
+    expect(texts()[0]).toBe('[微信转账] 小满向林转账 ¥20.00，备注：奶茶。等待对方领取或退回。')
+    const [message, reply] = rt.records.db().messages
+    await after(rt.turns.regenerateReply({ conversationId, messageId: reply!.id }))
+    const { id } = message!.transfer!
+    await after(rt.wallet.settleWalletTransfer(id, 'receive', 'character'))
+    await after(rt.turns[leave]({ conversationId, direction: 'prev' }))
+    await expect(rt.wallet.settleWalletTransfer(id, 'return', 'character')).rejects.toThrow('这笔转账已经领取')
+    expect(balances()).toEqual([30, 120])
+  },
+)
 
 test('a role may go on without an answer', async () => {
   const { rt, speak, after } = await openChat()

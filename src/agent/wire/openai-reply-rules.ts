@@ -108,6 +108,7 @@ export const createStreamedRound = (round: number, listener: StreamListener) => 
   let reasoning = ''
   let reasoningContent = ''
   let finishReason = ''
+  let promisesFinish = false
 
   const show = (piece: string) => {
     text += piece
@@ -127,8 +128,11 @@ export const createStreamedRound = (round: number, listener: StreamListener) => 
       for (const call of listOf<ToolCallDelta>(delta.tool_calls).filter(isRecord)) mergeToolCallDelta(calls, call)
       const finish = textOf(choice.finish_reason)
       finishReason = finish || finishReason
+      promisesFinish ||= choice.finish_reason === null
       return finish
     },
+    /** The service is one that says when it has finished, and has not said so. */
+    isUnfinished: (): boolean => promisesFinish && !finishReason,
     end(): RoundReply {
       const rest = splitter.flush()
       show(filter.push(rest.visible))

@@ -31,6 +31,7 @@ test.each([
   [kimi, {}, { ...kimiPlain, thinking: { type: 'enabled' }, max_tokens: 16384 }],
   [kimi, { ios: false }, kimiPlain],
   [kimi, { forcedTool: 'memory_save' }, { ...kimiPlain, thinking: { type: 'disabled' } }],
+  [kimi, { forcedTool: 'memory_save', firstRound: false }, { ...kimiPlain, thinking: { type: 'disabled' } }],
   [{ ...kimi, type: '', baseUrl: 'https://api.moonshot.cn/v1' }, {}, { thinking: { type: 'enabled' } }],
   [{ ...kimi, type: '', baseUrl: 'https://example.org/v1' }, {}, { ...plain, model: kimi.model }],
   [{}, { tools: [tool], forcedTool: 'memory_save' }, { tool_choice: forced }],

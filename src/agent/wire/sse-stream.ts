@@ -2,9 +2,14 @@ import type { Clock } from '../../platform/phone'
 import { isRecord } from '../../runtime/basics/value-rules'
 import { within } from '../../runtime/basics/within'
 import { brokenOff } from '../model/model-error-rules'
+import { orAborted, throwIfAborted } from '../model/model-http'
 
 /** "finish": what matters has arrived, but a last event may follow within the grace. */
 export type Verdict = 'more' | 'stop' | 'finish'
+
+const DONE = '[DONE]'
+/** Lines that only keep the connection open. */
+const COMMENTS = /^:.*$/gm
 
 const eventData = (event: string): string =>
   event
@@ -43,22 +48,33 @@ export const nextFromService = async <Value>(clock: Clock, work: Promise<Value>)
   return value
 }
 
+export interface StreamEnd {
+  /** The body ended by itself, without the service's "[DONE]". */
+  withoutDone: boolean
+  /** A body without any event: some services don't stream, whatever they are asked for. */
+  plainBody: string
+}
+
 /** Reads a reply event by event, until it ends, `onEvent` has enough, or nothing comes any more. */
 export const readSseStream = async (
   clock: Clock,
   response: Response,
   onEvent: (event: object) => Verdict,
-  graceMs = 0,
-): Promise<void> => {
+  { finishGraceMs = 0, signal }: { finishGraceMs?: number; signal?: AbortSignal } = {},
+): Promise<StreamEnd> => {
   if (!response.body) throw new Error('当前 WebView 不支持流式响应')
   const reader = response.body.getReader()
   const decoder = new TextDecoder()
   const cutter = createEventCutter()
   let deadline = 0
+  let lastData = ''
+  let beforeEvents = ''
 
   const handle = (event: string, cutOff = false): Verdict => {
+    throwIfAborted(signal)
     const data = eventData(event)
-    if (!data || data === '[DONE]') return 'more'
+    lastData = data || lastData
+    if (!data || data.trim() === DONE) return 'more'
     let json: unknown
     try {
       json = JSON.parse(data)
@@ -72,18 +88,26 @@ export const readSseStream = async (
 
   try {
     for (;;) {
-      const reading = reader.read().catch((error) => {
+      const next = reader.read().catch((error) => {
         throw brokenOff(error)
       })
+      const reading = orAborted(signal, next)
       const chunk = deadline
         ? await within(clock, Math.max(0, deadline - clock.now()), reading)
         : await nextFromService(clock, reading)
-      if (chunk === 'late') return
-      const verdicts = cutter.push(decoder.decode(chunk.value, { stream: !chunk.done })).map((event) => handle(event))
-      if (chunk.done) handle(cutter.rest(), true)
-      if (chunk.done || verdicts.includes('stop')) return
-      if (verdicts.includes('finish')) deadline = clock.now() + graceMs
+      if (chunk === 'late') break
+      const text = decoder.decode(chunk.value, { stream: !chunk.done })
+      if (!lastData) beforeEvents += text
+      const verdicts = cutter.push(text).map((event) => handle(event))
+      if (verdicts.includes('stop')) break
+      if (verdicts.includes('finish')) deadline = clock.now() + finishGraceMs
+      if (chunk.done) {
+        handle(cutter.rest(), true)
+        const plainBody = lastData ? '' : beforeEvents.replace(COMMENTS, '').trim()
+        return { withoutDone: lastData.trim() !== DONE, plainBody }
+      }
     }
+    return { withoutDone: false, plainBody: '' }
   } finally {
     reader.cancel().catch(() => {})
   }
