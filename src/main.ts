@@ -52,6 +52,7 @@ const roleConfig = lateScreen(() => import('./agent/screens/role/role-config').t
 const feelings = lateScreen(() => import('./relations/screens/feelings/feelings').then((m) => m.createFeelingsPanels()))
 const starMap = lateScreen(() => import('./relations/screens/star-map/star-map').then((m) => m.createStarMap()))
 const gomoku = lateScreen(() => import('./relations/screens/gomoku/gomoku').then((m) => m.createGomokuPage()))
+const imprint = lateScreen(() => import('./relations/screens/imprint/imprint').then((m) => m.createImprintPage()))
 const memoryList = lateScreen(() => import('./relations/screens/memory/memory-list').then((m) => m.createMemoryList()))
 const people = lateScreen(() => import('./relations/screens/people/people').then((m) => m.createPeopleEditors()))
 const toolConfig = lateScreen(() => import('./agent/screens/tools/tool-config').then((m) => m.createToolConfig()))
@@ -81,6 +82,7 @@ fillPages({
   openDesirePanel: async () => (await feelings()).openDesirePanel(),
   openStarMap: async () => (await starMap()).openStarMap(),
   openGomoku: async () => (await gomoku()).openGomoku(),
+  openImprint: async () => (await imprint()).openImprint(),
   openMemoryList: async () => (await memoryList())(),
   openUserProfileEditor: async () => (await people()).openUserProfileEditor(),
   openRelationships: async () => (await people()).openRelationships(),

@@ -41,6 +41,7 @@ export interface Pages {
   openEmotionCard(changes?: EmotionChange[]): Promise<void>
   openDesirePanel(): Promise<void>
   openGomoku(): Promise<void>
+  openImprint(): Promise<void>
   openMemoryList(): Promise<void>
   openUserProfileEditor(): Promise<void>
   openRelationships(): Promise<void>

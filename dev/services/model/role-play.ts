@@ -1,4 +1,5 @@
 import type { Answer, Question, Schema } from './answer'
+import { createGamePlay } from './game-play'
 
 /** Models that a person can choose to see how the app takes a bad day of the service. */
 export const MODELS: Record<string, Answer> = {
@@ -85,6 +86,12 @@ const WISHES: Wish[] = [
       at: new Date(Date.now() + minutesIn(message) * 60_000).toISOString(),
     }),
     done: () => '提醒设好了，到时候我叫你。',
+  },
+  {
+    message: /星图|点亮.*星/,
+    tool: 'create_star_card',
+    args: (message) => ({ title: message.split(/[，。！!\n]/)[0]?.slice(0, 16), text: message, tags: ['想记住的'] }),
+    done: () => '今晚的天上，多了一点亮。',
   },
   {
     message: /记住|记下来|别忘/,
@@ -174,6 +181,7 @@ const scoresIn = (message: string) => {
 /** Answers in the manner that the system prompt describes, and never twice in a row with the same words; sums up when asked to. */
 export const createRolePlay = () => {
   let turn = 0
+  const playGame = createGamePlay()
 
   const speak = ({ system, toolResults }: Question, message: string) => {
     const at = turn++
@@ -190,6 +198,8 @@ export const createRolePlay = () => {
     const message = question.message.replace(/^\[[^\]]*\]\s*/, '')
     const onlyThis = `${question.system}\n${message}`.match(/只回复[“「"]([^”」"]+)/)?.[1]
     if (onlyThis) return { text: onlyThis }
+    const move = playGame(question)
+    if (move) return move
     if (/只输出严格的 JSON.*"(?:score|delta)"/s.test(question.system)) {
       return { text: scoresIn(question.message) }
     }

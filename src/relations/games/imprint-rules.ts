@@ -1,6 +1,8 @@
 import { clamp, numberOf } from '../../runtime/basics/value-rules'
-import type { ImprintKind } from '../types'
+import type { ImprintKind, RelationshipQuestion } from '../types'
 import type { ImprintCard } from './imprint-deck-rules'
+
+export type ImprintSuggestion = Pick<RelationshipQuestion, 'kind' | 'level' | 'text'>
 
 export const imprintKindLabels: Record<ImprintKind, string> = { truth: '坦白', action: '行动' }
 
@@ -13,8 +15,8 @@ export const readImprintKind = (value: unknown): ImprintKind => (value === 'acti
 export const readImprintLevel = (value: unknown, fallback = 1): number =>
   clamp(Math.round(numberOf(value, fallback)), 1, 3)
 
-export const fillImprintNames = (text: string, names: { role: string; user: string }): string =>
-  text.replace(/\{\{(name|user)\}\}/g, (_, who) => (who === 'name' ? names.role : names.user))
+export const fillImprintNames = (text: string, names: { assistant: string; user: string }): string =>
+  text.replace(/\{\{(name|user)\}\}/g, (_, who) => (who === 'name' ? names.assistant : names.user))
 
 export interface ImprintWish {
   /** Lighter cards come too. */

@@ -7,10 +7,11 @@ import { toldUserName } from '../../runtime/role/user-name-rules'
 import type { Runtime } from '../../runtime/runtime'
 import type { RoleProfile } from '../../runtime/types'
 import { MINOR_RULE } from '../minor-rules'
-import type { ImprintKind, RelationshipQuestion } from '../types'
-import { imprintKindLabels, readImprintKind, readImprintLevel } from './imprint-rules'
+import type { ImprintKind } from '../types'
+import { type ImprintSuggestion, imprintKindLabels, readImprintKind, readImprintLevel } from './imprint-rules'
 
 export interface ImprintQuestion {
+  characterId?: string
   prompt: string
   kind: ImprintKind
   /** Lines of what was played before. */
@@ -19,6 +20,7 @@ export interface ImprintQuestion {
 }
 
 export interface ImprintRequest {
+  characterId?: string
   level: number
   kind: ImprintKind | 'mixed'
   /** Texts that need not come again. */
@@ -26,9 +28,7 @@ export interface ImprintRequest {
   localDate?: string
 }
 
-export type ImprintSuggestion = Pick<RelationshipQuestion, 'kind' | 'level' | 'text'>
-
-/** The active role at the card game. */
+/** A role at the card game: the one that is named, else the active one. */
 export interface Imprints {
   /** The role faces a card. A reply without words has an empty text. */
   relationshipGameReply(question: ImprintQuestion): Promise<ModelReply>
@@ -65,10 +65,10 @@ export const createImprints = (rt: Runtime): Imprints => {
   }
 
   return {
-    async relationshipGameReply({ prompt, kind, history, localDate }) {
+    async relationshipGameReply({ characterId, prompt, kind, history, localDate }) {
       const card = prompt.trim()
       if (!card) throw new Error('这一枚印记还没有内容')
-      const role = rt.roles.requireRole()
+      const role = rt.roles.requireRole(characterId)
       const name = role.character.name.trim() || '角色'
       const user = toldUserName(role.character.userName) || '用户'
       const game = [
@@ -82,7 +82,7 @@ export const createImprints = (rt: Runtime): Imprints => {
       return reply.text === EMPTY_REPLY ? { ...reply, text: '' } : reply
     },
 
-    async relationshipQuestionSuggestions({ level: wanted, kind, existing, localDate }) {
+    async relationshipQuestionSuggestions({ characterId, level: wanted, kind, existing, localDate }) {
       const level = readImprintLevel(wanted)
       const kinds = kind === 'mixed' ? '坦白或行动' : imprintKindLabels[kind]
       const known = existing.slice(-50).map((text) => `- ${cutText(text, 180)}`)
@@ -96,7 +96,8 @@ export const createImprints = (rt: Runtime): Imprints => {
         .filter(Boolean)
         .join('\n\n')
       const message = '写三枚新的，只把候选交给我确认。'
-      const { text } = await ask(rt.roles.requireRole(), localDate, game, message, 'vemo-relationship-question-maker')
+      const role = rt.roles.requireRole(characterId)
+      const { text } = await ask(role, localDate, game, message, 'vemo-relationship-question-maker')
       return readSuggestions(text, level)
     },
   }

@@ -10,6 +10,8 @@ const HOME_CELLS: Record<string, () => unknown> = {
   'home-roster-entry': () => showHomePage('home-roster'),
   'home-user-affection': () => pages.openUserAffection(),
   'home-gomoku': () => pages.openGomoku(),
+  'home-imprint': () => pages.openImprint(),
+  'home-detail-imprint': () => pages.openImprint(),
   'home-memory': () => pages.openMemoryList(),
   'home-detail-memory': () => pages.openMemoryList(),
   'home-user-profile': () => pages.openUserProfileEditor(),

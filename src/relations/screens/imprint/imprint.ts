@@ -1,0 +1,125 @@
+import { html, render } from 'lit-html'
+import { agent } from '../../../ui/agent'
+import { selectElement, writeAttribute, writeClass } from '../../../ui/elements'
+import { hideOverlay, showOverlay } from '../../../ui/overlays'
+import { pages } from '../../../ui/pages'
+import { type ImprintWish, imprintLevelLabel } from '../../games/imprint-rules'
+import { playerFaceHtml } from '../players'
+import { createBuilder } from './builder'
+import { fingerprintHtml } from './fingerprint'
+import { createStage } from './stage'
+import { newTable } from './table'
+import { loadImprintHistory } from './traces'
+
+const PAGE = 'imprint-page'
+const READING_MS = 760
+
+/** Each section, and the control that the phone's back button presses in it. */
+const WAYS_BACK = { intro: 'close', stage: 'close', builder: 'builder-back', past: 'past-back' } as const
+type Section = keyof typeof WAYS_BACK
+
+const KINDS: [ImprintWish['kind'], string][] = [
+  ['truth', '坦白'],
+  ['action', '去做'],
+  ['mixed', '交给触碰'],
+]
+
+const find = (name: string): HTMLElement => selectElement(`#imprint-${name}`)!
+
+export const createImprintPage = (): { openImprint(): void } => {
+  const wish: ImprintWish = { level: 1, kind: 'mixed' }
+  let table = newTable('')
+  let reading: ReturnType<typeof setTimeout> | undefined
+
+  const builder = createBuilder(() => table)
+  const stage = createStage({
+    table: () => table,
+    wish,
+    drawn: () => show('stage'),
+    recorded() {
+      void loadImprintHistory()
+      void pages.refreshSettingsHub()
+    },
+  })
+
+  const stopReading = (): void => {
+    clearTimeout(reading)
+    reading = undefined
+    writeClass(find('touch'), 'reading', false)
+  }
+
+  const show = (section: Section): void => {
+    stopReading()
+    stage.stopImprintTimer()
+    for (const [name, wayBack] of Object.entries(WAYS_BACK)) {
+      writeAttribute(find(name), 'hidden', name === section ? null : '')
+      writeAttribute(find(wayBack), 'data-close', wayBack === WAYS_BACK[section] ? '' : null)
+    }
+    find('page').scrollTop = 0
+  }
+
+  const chipHtml = (label: string, isChosen: boolean, choice: Partial<ImprintWish>) => {
+    const choose = () => {
+      Object.assign(wish, choice)
+      drawIntro()
+    }
+    return html`<button class=${isChosen ? 'on' : ''} aria-pressed=${isChosen} @click=${choose}>${label}</button>`
+  }
+
+  const drawIntro = (): void => {
+    render(playerFaceHtml('assistant'), find('role-face'))
+    render(playerFaceHtml('user'), find('user-face'))
+    render(fingerprintHtml(table.roleId), find('touch-print'))
+    render(
+      [1, 2, 3].map((level) => chipHtml(imprintLevelLabel(level), level === wish.level, { level })),
+      find('levels'),
+    )
+    render(
+      KINDS.map(([kind, label]) => chipHtml(label, kind === wish.kind, { kind })),
+      find('kinds'),
+    )
+  }
+
+  const touch = (): void => {
+    writeClass(find('touch'), 'reading', true)
+    reading ??= setTimeout(stage.drawImprintCard, READING_MS)
+  }
+
+  const closeImprint = (): void => {
+    stopReading()
+    stage.stopImprintTimer()
+    hideOverlay(PAGE)
+  }
+
+  /** No role learns what was said at another one's table. */
+  const followActiveRole = (): void => {
+    const { activeProfileId } = agent().getSettings()
+    if (activeProfileId === table.roleId) return
+    table = newTable(activeProfileId)
+    closeImprint()
+  }
+
+  const onTap = (name: string, act: () => void): void =>
+    find(name).addEventListener('click', (event) => {
+      event.preventDefault()
+      act()
+    })
+  onTap('close', closeImprint)
+  onTap('touch', touch)
+  onTap('history', () => show('past'))
+  onTap('past-back', () => show(table.card ? 'stage' : 'intro'))
+  onTap('builder-open', () => show('builder'))
+  onTap('builder-back', () => show('intro'))
+  window.addEventListener('morvik-profile-changed', followActiveRole)
+
+  return {
+    openImprint() {
+      followActiveRole()
+      drawIntro()
+      show(stage.isInTheMiddle() ? 'stage' : 'intro')
+      showOverlay(PAGE)
+      void builder.loadImprintQuestions()
+      void loadImprintHistory()
+    },
+  }
+}

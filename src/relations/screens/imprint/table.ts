@@ -1,0 +1,79 @@
+import { listOf, textOf } from '../../../runtime/basics/value-rules'
+import { localStore } from '../../../ui/local-store'
+import type { ImprintSuggestion } from '../../games/imprint-rules'
+import type { ImprintKind, RelationshipQuestion } from '../../types'
+import type { Player } from '../players'
+
+export interface DrawnCard {
+  kind: ImprintKind
+  level: number
+  /** With the names filled in. */
+  prompt: string
+  actor: Player
+  round: number
+  state: 'open' | 'submitting' | 'completed' | 'skipped'
+  /** What the user has typed so far, or what the role has said. */
+  answer: string
+  failure: string
+}
+
+/**
+ * All that lies between the user and one role. Another role gets another table, so that what a slow model
+ * brings later is put down where it was asked for.
+ */
+export interface Table {
+  roleId: string
+  card?: DrawnCard
+  /** What was just played, for the role. */
+  sessionLines: string[]
+  library: RelationshipQuestion[]
+  suggestions: ImprintSuggestion[]
+  proposing: boolean
+}
+
+export const newTable = (roleId: string): Table => ({
+  roleId,
+  sessionLines: [],
+  library: [],
+  suggestions: [],
+  proposing: false,
+})
+
+const RECENT = 'vemo_imprint_recent_v1'
+const TURN = 'vemo_imprint_turn_v1'
+const MOST_RECENT = 18
+
+const readRecent = (): string[] => {
+  try {
+    return listOf(JSON.parse(localStore.getItem(RECENT) ?? '[]')).map(textOf)
+  } catch {
+    return []
+  }
+}
+
+/** A full device does not stop the game. */
+const keep = (key: string, text: string): void => {
+  try {
+    localStore.setItem(key, text)
+  } catch (error) {
+    console.warn('[imprint]', error)
+  }
+}
+
+/** Whose turn it is and which cards came lately; both outlast a restart. */
+export const createRotation = () => {
+  let turn: Player = localStore.getItem(TURN) === 'assistant' ? 'assistant' : 'user'
+  let recent = readRecent()
+  return {
+    turn: () => turn,
+    recent: () => recent,
+    passTurn(): void {
+      turn = turn === 'user' ? 'assistant' : 'user'
+      keep(TURN, turn)
+    },
+    rememberImprintCard(id: string): void {
+      recent = [...recent.filter((other) => other !== id), id].slice(-MOST_RECENT)
+      keep(RECENT, JSON.stringify(recent))
+    },
+  }
+}

@@ -1,0 +1,17 @@
+import { toldUserName } from '../../runtime/role/user-name-rules'
+import { agent } from '../../ui/agent'
+import { homeAvatarHtml } from '../../ui/avatar'
+
+export type Player = 'user' | 'assistant'
+
+/** What the two at a game are called. */
+export const playerNames = (): Record<Player, string> => {
+  const { character } = agent().getSettings()
+  return { user: toldUserName(character.userName) || '你', assistant: character.name.trim() || 'TA' }
+}
+
+/** The lamp is with whoever has the turn. */
+export const playerFaceHtml = (player: Player, hasTurn = false) => {
+  const { avatar, userAvatar } = agent().getSettings().character
+  return homeAvatarHtml(player === 'user' ? userAvatar : avatar, playerNames()[player], hasTurn)
+}
