@@ -57,6 +57,10 @@ export const startChatPage = (): void => {
     closeDrawer()
     void pages.openMemoryList()
   })
+  selectElement('#btn-imprint')!.addEventListener('click', () => {
+    closeDrawer()
+    void pages.openImprint()
+  })
   selectElement('#btn-chat-search')!.addEventListener('click', () => {
     closeDrawer()
     void pages.openMessageSearch()

@@ -98,11 +98,19 @@ export const createStage = ({ table, wish, drawn, recorded }: StageOptions) => {
     }
   }
 
+  /** On a small screen the role's words would lie under the buttons. */
+  const showAnswer = (card: DrawnCard): void => {
+    draw()
+    if (card === table().card)
+      selectElement('#imprint-ai-answer')!.scrollIntoView({ behavior: 'smooth', block: 'nearest' })
+  }
+
   /** What the role has said stays with the card, so that a failed save does not ask it again. */
   const askRole = async (card: DrawnCard, { roleId, sessionLines }: Table): Promise<string> => {
     const question = { characterId: roleId, prompt: card.prompt, kind: card.kind, history: sessionLines }
+    showAnswer(card)
     card.answer ||= (await agent().relationshipGameReply(question)).text.trim() || '……'
-    draw()
+    showAnswer(card)
     return card.answer
   }
 
@@ -111,7 +119,7 @@ export const createStage = ({ table, wish, drawn, recorded }: StageOptions) => {
       card.actor === 'assistant' ? askRole(card, at) : card.answer.trim() || WORDS[card.kind].unwritten,
     ).catch((error: Error) => {
       card.failure = `⚠ ${error.message || '这一枚暂时没有留下'}`
-      draw()
+      showAnswer(card)
     })
 
   const skipImprint = (): Promise<void> =>
@@ -182,7 +190,7 @@ export const createStage = ({ table, wish, drawn, recorded }: StageOptions) => {
       <article class="imprint-card ${state}">
         ${fingerprintHtml(prompt)}
         <p class="note" id="imprint-kind">${imprintKindLabels[kind]}印记</p>
-        <p class="say ${prompt.length > LONG_PROMPT ? 'long' : 'imprint-clauses'}" id="imprint-prompt">${prompt}</p>
+        <p class="say ${prompt.length > LONG_PROMPT ? 'long' : ''}" id="imprint-prompt">${prompt}</p>
         <p class="small imprint-clauses" id="imprint-card-sub">${WORDS[kind].sub}</p>
       </article>
       ${userAnswerHtml(card)} ${roleAnswerHtml(card)}
