@@ -28,16 +28,21 @@ const DIRECTIONS = [
   [1, -1],
 ] as const
 
-/** Five or more through that cell, as if the player's stone lay on it. */
-export const isFiveInRow = (board: Board, index: number, player: 1 | 2): boolean => {
+/** The cells of a line of five or more through that cell, as if the player's stone lay on it; else none. */
+export const winningLine = (board: Board, index: number, player: 1 | 2): number[] => {
   const { row, col } = moveAt(player, index)
-  const run = (dr: number, dc: number): number => {
-    let length = 0
-    for (let r = row + dr, c = col + dc; onBoard(r, c) && board[r * SIZE + c] === player; r += dr, c += dc) length += 1
-    return length
+  const run = (dr: number, dc: number): number[] => {
+    const cells: number[] = []
+    for (let r = row + dr, c = col + dc; onBoard(r, c) && board[r * SIZE + c] === player; r += dr, c += dc) {
+      cells.push(r * SIZE + c)
+    }
+    return cells
   }
-  return DIRECTIONS.some(([dr, dc]) => 1 + run(dr, dc) + run(-dr, -dc) >= 5)
+  return DIRECTIONS.map(([dr, dc]) => [index, ...run(dr, dc), ...run(-dr, -dc)]).find(({ length }) => length >= 5) ?? []
 }
+
+export const isFiveInRow = (board: Board, index: number, player: 1 | 2): boolean =>
+  winningLine(board, index, player).length > 0
 
 const emptyCells = (board: Board): number[] => board.flatMap((stone, index) => (stone ? [] : [index]))
 

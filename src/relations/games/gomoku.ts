@@ -1,6 +1,7 @@
 import { parseLooseJson } from '../../runtime/basics/loose-json-rules'
 import { cutText } from '../../runtime/basics/text-rules'
 import { recordOf, shortText } from '../../runtime/basics/value-rules'
+import { toldUserName } from '../../runtime/role/user-name-rules'
 import type { Runtime } from '../../runtime/runtime'
 import type { DialogueLanguage, RoleProfile } from '../../runtime/types'
 import type { GomokuGame } from '../types'
@@ -55,7 +56,7 @@ export const createGomoku = (rt: Runtime): Gomoku => {
       const name = role.character.name.trim() || 'TA'
       const { text } = await rt.models.askAsCharacter(
         role,
-        instructions(role, rt.roles.userNameFor(role), name),
+        instructions(role, toldUserName(role.character.userName) || '用户', name),
         position(board, moves),
         onAndroid ? `vemo-gomoku:${role.id}` : 'vemo-gomoku',
       )
@@ -80,7 +81,7 @@ export const createGomoku = (rt: Runtime): Gomoku => {
       }
       const game = mergeGomokuGame(
         existing as GomokuGame | undefined,
-        { ...report, id, characterId },
+        { ...report, id, characterId, result: onAndroid ? report.result : report.result || 'draw' },
         rt.phone.clock.now(),
       )
       if (!game) return null

@@ -22,7 +22,7 @@ export interface GomokuState {
 }
 
 /** On Android every role has a board of its own. */
-const keyFor = (roleId: string): string =>
+const gomokuStateKeyFor = (roleId: string): string =>
   isAndroid() ? `vemo_gomoku_state_v2:${encodeURIComponent(roleId)}` : 'vemo_gomoku_state_v1'
 
 export const newGomokuState = (characterId: string): GomokuState => ({
@@ -42,9 +42,9 @@ export const newGomokuState = (characterId: string): GomokuState => ({
 export const loadGomokuState = (roleId: string): GomokuState => {
   const fresh = newGomokuState(roleId)
   try {
-    const stored = recordOf(JSON.parse(localStore.getItem(keyFor(roleId)) ?? 'null')) as Partial<GomokuState>
+    const stored = recordOf(JSON.parse(localStore.getItem(gomokuStateKeyFor(roleId)) ?? 'null')) as Partial<GomokuState>
     const board = readBoard(stored.board)
-    if (!board || (isAndroid() && stored.characterId !== roleId)) return fresh
+    if (!board || stored.board?.length !== CELLS || (isAndroid() && stored.characterId !== roleId)) return fresh
     return { ...fresh, ...stored, characterId: roleId, board, busy: false }
   } catch {
     return fresh
@@ -53,4 +53,4 @@ export const loadGomokuState = (roleId: string): GomokuState => {
 
 /** Fails when the device has no room. */
 export const storeGomokuState = (state: GomokuState): void =>
-  localStore.setItem(keyFor(state.characterId), JSON.stringify({ ...state, busy: false }))
+  localStore.setItem(gomokuStateKeyFor(state.characterId), JSON.stringify({ ...state, busy: false }))
