@@ -5,7 +5,7 @@ import { phone } from '../../ui/phone'
 import { themeOf } from '../theme-rules'
 
 /** Their heads are dark behind the status bar, whatever the theme. */
-const DARK_HEADED = ['ov-agent-config', 'ov-ble-device']
+const DARK_HEADED = ['ov-agent-config', 'ov-ble-device', 'ov-star-map']
 
 /** Gives the status bar signs that can be read on what lies behind them. */
 export const applyAndroidBarStyle = (): void => {

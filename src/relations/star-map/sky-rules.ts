@@ -98,17 +98,32 @@ export interface Dust {
   opacity: number
 }
 
-/** The far stars that belong to nobody; always the same. */
-export const skyDust = (): Dust[] => {
-  let seed = 7
-  const draw = () => {
+const chanceFrom = (first: number) => {
+  let seed = first
+  return () => {
     seed = (seed * 16_807) % 2_147_483_647
     return seed / 2_147_483_647
   }
+}
+
+/** The far stars that belong to nobody; always the same. */
+export const skyDust = (): Dust[] => {
+  const draw = chanceFrom(7)
   return Array.from({ length: 70 }, () => ({
     x: round(draw() * SKY.width, 1),
     y: round(draw() * SKY.height, 1),
     r: round(0.25 + draw() * 0.7, 2),
     opacity: round(0.15 + draw() * 0.5, 2),
   }))
+}
+
+/** Points along the band of light, in parts of the sky's sides; three layers, the faintest first. */
+export const skyGrain = (): { x: number; y: number }[][] => {
+  const draw = chanceFrom(11)
+  return [420, 160, 50].map((length) =>
+    Array.from({ length }, () => {
+      const y = draw() * 1.15 - 0.15
+      return { x: 0.88 - 0.76 * y + (draw() + draw() + draw() - 1.5) * 0.42, y }
+    }),
+  )
 }

@@ -136,8 +136,10 @@ test('the server has what the map has, whatever happens while an answer is on it
   await after(map.starMapUpdate(kept.id, { title: '第一场雪，他没带伞' }))
   await after(map.starMapDelete(dropped.id))
   phone.answers.http = server.http
+  await after(map.starMapPull())
   slow.letThrough()
   await rest()
+  expect(map.starMapList().map(({ title }) => title)).toEqual(['第一场雪，他没带伞'])
   await light({ title: '约定', text: '去看海' })
   await rest()
   expect(await onServer()).toEqual(['第一场雪，他没带伞', '约定'])

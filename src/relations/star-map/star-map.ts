@@ -41,7 +41,7 @@ export const createStarMap = (rt: Runtime): StarMap => {
   /** Ids of cards that the server has deleted; a list that it made before that may still come in. */
   const gone = new Set<string>()
 
-  const announce = (characterId: string) => rt.phone.events.emit('morvik-star-map-changed', { characterId })
+  const notifyStarMapChanged = (characterId: string) => rt.phone.events.emit('morvik-star-map-changed', { characterId })
   const findCard = (cardId: string) => rt.records.db().starMapCards.find(({ id }) => id === cardId)
 
   const ask: Runtime['companionServer']['request'] = async (path, request) => {
@@ -79,6 +79,17 @@ export const createStarMap = (rt: Runtime): StarMap => {
     }
   }
 
+  /** A pull that overtook the answer has taken the card's first text for one from elsewhere. */
+  const dropPulledTwin = ({ id, characterId }: StarMapCard, serverId: string) => {
+    const { starMapCards } = rt.records.db()
+    const at = starMapCards.findIndex(
+      (card) => card.serverId === serverId && card.id !== id && card.source === 'synced',
+    )
+    if (at < 0) return
+    starMapCards.splice(at, 1)
+    notifyStarMapChanged(characterId)
+  }
+
   /** Until the server has the card as it stands now; whoever changes it meanwhile needs not send it. */
   const sendCard = async (cardId: string) => {
     if (sending.has(cardId)) return
@@ -87,6 +98,7 @@ export const createStarMap = (rt: Runtime): StarMap => {
       for (let card = findCard(cardId); card?.unsent; card = findCard(cardId)) {
         const sent = { ...card }
         const serverId = await sendVersion(sent)
+        if (!sent.serverId) dropPulledTwin(sent, serverId)
         const now = findCard(cardId)
         if (now) Object.assign(now, { serverId, unsent: now.updatedAt !== sent.updatedAt })
         else if (!sent.serverId) {
@@ -109,7 +121,7 @@ export const createStarMap = (rt: Runtime): StarMap => {
 
   const changed = (card: StarMapCard): StarMapCard => {
     void send(card.id)
-    announce(card.characterId)
+    notifyStarMapChanged(card.characterId)
     return deepClone(card)
   }
 
@@ -125,7 +137,7 @@ export const createStarMap = (rt: Runtime): StarMap => {
     async starMapDelete(cardId, roleId = rt.roles.activeRoleId()) {
       await rt.starMapStore.remove(roleId, cardId)
       void send()
-      announce(roleId)
+      notifyStarMapChanged(roleId)
       return { ok: true }
     },
 
@@ -136,7 +148,7 @@ export const createStarMap = (rt: Runtime): StarMap => {
         const { cards } = await ask(`${PATH}?characterId=${encodeURIComponent(roleId)}&limit=100`)
         if (!rt.roles.findRole(roleId)) return { ok: true }
         const remote = readServerCards(cards).filter(({ serverId }) => !gone.has(serverId))
-        if (await rt.starMapStore.mergeRemote(roleId, remote)) announce(roleId)
+        if (await rt.starMapStore.mergeRemote(roleId, remote)) notifyStarMapChanged(roleId)
       } catch (error) {
         const { code, message } = error as ServerError
         return { ok: false, error: code || message }

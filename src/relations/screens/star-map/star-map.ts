@@ -9,11 +9,13 @@ import {
   SKY,
   type StarSize,
   skyDust,
+  skyGrain,
   starColor,
   starSizes,
 } from '../../star-map/sky-rules'
 import { type Place, placeTitles } from '../../star-map/title-rules'
 import type { StarMapCard } from '../../types'
+import { playerFaceHtml, playerNames } from '../players'
 import { createStarCardEditor } from './star-card'
 
 declare global {
@@ -55,6 +57,7 @@ interface DrawnStar {
 export const createStarMap = () => {
   const sky = selectElement(`#star-map-sky`)!
   const dust = skyDust()
+  const grain = skyGrain()
   let selected = ''
   let newest = ''
   /** Cards to look at, in place of the role's own. */
@@ -81,18 +84,28 @@ export const createStarMap = () => {
     })
   }
 
+  /** The band of light is made of stars too small to count. */
+  const grainHtml = () =>
+    grain.map((points, layer) => {
+      const dots = points.map(
+        ({ x, y }) => `M${(x * sky.clientWidth).toFixed(1)} ${(y * sky.clientHeight).toFixed(1)}h.01`,
+      )
+      return svg`<path class="grain" stroke-width=${0.7 + layer * 0.25} opacity=${0.3 + layer * 0.1} d=${dots.join('')} />`
+    })
+
   const linesHtml = (cards: StarMapCard[]) => {
     const places = new Map(stars.map((star) => [star.id, star]))
     const lines = constellationLines(cards)
     /** Many threads together are as light as a few. */
-    const opacity = Math.min(0.4, 4 / lines.length)
+    const opacity = Math.min(0.5, 6 / lines.length)
     return svg`
       <g style="--thread: ${opacity.toFixed(3)}">
         ${lines.map(([from, to]) => {
           const a = places.get(from)!
           const b = places.get(to)!
           const lit = from === selected || to === selected
-          return svg`<line class=${lit ? 'lit' : ''} x1=${a.x} y1=${a.y} x2=${b.x} y2=${b.y} />`
+          const tint = starColor(a.card.tags.find((tag) => b.card.tags.includes(tag)))
+          return svg`<line class=${lit ? 'lit' : ''} color=${tint} x1=${a.x} y1=${a.y} x2=${b.x} y2=${b.y} />`
         })}
       </g>
     `
@@ -117,7 +130,7 @@ export const createStarMap = () => {
     return html`
       <button
         class="star-label ${below ? 'below' : ''}"
-        style="left: ${left}%; top: ${below ? y + size / 2 : y - size / 2}px"
+        style="--at: ${left}%; top: ${below ? y + size / 2 : y - size / 2}px"
       >
         <b class="voice">${card.title}</b><span class="small">${details}</span>
       </button>
@@ -132,7 +145,9 @@ export const createStarMap = () => {
   `
 
   /** The sky gets what room these leave. */
-  const drawWords = (cards: StarMapCard[], name: string) => {
+  const drawWords = (cards: StarMapCard[]) => {
+    const name = playerNames().assistant
+    render([playerFaceHtml('assistant'), playerFaceHtml('user')], selectElement('#star-map-faces')!)
     const days = cards.map(({ cardDate }) => cardDate).sort()
     const span = [...new Set([days[0], days[days.length - 1]])].map((day) => dateText(day ?? '')).join(' — ')
     writeText('star-map-count', cards.length ? `${cards.length} 颗星星` : '')
@@ -147,10 +162,9 @@ export const createStarMap = () => {
   }
 
   const draw = () => {
-    const { activeProfileId, character } = agent().getSettings()
     const cards = sample ?? agent().starMapList()
-    drawWords(cards, character.name.trim() || 'TA')
-    stars = placeStars(cards, activeProfileId)
+    drawWords(cards)
+    stars = placeStars(cards, agent().getSettings().activeProfileId)
     const chosen = stars.find(({ id }) => id === selected)
     const titled = stars.filter((star) => star.kind === 'big' && star !== chosen).reverse()
     const titles = placeTitles(titled, stars, { width: sky.clientWidth, height: sky.clientHeight }, TITLE_SIZE)
@@ -164,7 +178,7 @@ export const createStarMap = () => {
             ({ x, y, r, opacity }) =>
               svg`<circle cx="${(x / SKY.width) * 100}%" cy="${(y / SKY.height) * 100}%" r=${r} opacity=${opacity} />`,
           )}
-          ${linesHtml(cards)}
+          ${grainHtml()} ${linesHtml(cards)}
         </svg>
         ${stars.map(starHtml)} ${titled.map((star) => titleHtml(star, titles.get(star.id)))}
         ${chosen ? labelHtml(chosen) : nothing} ${cards.length ? nothing : emptyHtml}
