@@ -27,14 +27,20 @@ const openMap = async (serverPush: object = { baseUrl: `${COMPANION_ADDRESS}/`, 
     stored: { [SETTINGS_KEY]: { profiles, serverPush } },
   })
   const after = <T>(work: Promise<T>) => passUntil(phone, work)
+  const eventually = (check: () => unknown) => after(vi.waitFor(check, 4000))
   await after(rt.startUp.ready())
   return {
     rt,
     phone,
     map: rt.starMap,
     after,
-    /** What nobody waits for gets its time. */
-    rest: () => after(new Promise((resolve) => setTimeout(resolve, 100))),
+    /** Until the server has been told everything. */
+    rest: () =>
+      eventually(() => {
+        const { starMapCards, starMapDeletions } = rt.records.db()
+        expect([...starMapCards.filter(({ unsent }) => unsent), ...starMapDeletions]).toEqual([])
+      }),
+    eventually,
     light: (args: object) =>
       after(
         rt.joins.tools
@@ -57,6 +63,7 @@ const holdBack = (http: HttpFetch) => {
       await new Promise<void>((resolve) => waiting.push(resolve))
       return response
     },
+    waiting,
     letThrough: () => {
       for (const go of waiting.splice(0)) go()
     },
@@ -127,12 +134,12 @@ test('the map is the active role’s, newest day first', async () => {
 })
 
 test('the server has what the map has, whatever happens while an answer is on its way', async () => {
-  const { rt, map, phone, after, rest, light, onServer } = await openMap()
+  const { rt, map, phone, after, rest, eventually, light, onServer } = await openMap()
   const slow = holdBack(server.http)
   phone.answers.http = slow.http
   const kept = await after(map.starMapCreate(moment))
   const dropped = await after(map.starMapCreate({ ...moment, title: '吵架' }))
-  await rest()
+  await eventually(() => expect(slow.waiting).toHaveLength(2))
   await after(map.starMapUpdate(kept.id, { title: '第一场雪，他没带伞' }))
   await after(map.starMapDelete(dropped.id))
   phone.answers.http = server.http

@@ -23,7 +23,7 @@ const linesHtml = () => html`
 export const createGomokuPage = (): { openGomoku(): void } => {
   let state: GomokuState
   /** Raised by everything after which a late answer has no place. */
-  let generation = 0
+  let gomokuGeneration = 0
 
   const activeRoleId = () => agent().getSettings().activeProfileId
   const lastMove = () => state.moves[state.moves.length - 1]
@@ -126,7 +126,7 @@ export const createGomokuPage = (): { openGomoku(): void } => {
 
   const playRoleGomokuTurn = async (): Promise<void> => {
     if (!isRolesTurn()) return
-    const mine = generation
+    const mine = gomokuGeneration
     const { board, moves, characterId } = state
     state.busy = true
     showGomokuComment(`${playerNames().assistant}没有立刻落子。\n他在看你刚才那一手。`, true)
@@ -134,7 +134,7 @@ export const createGomokuPage = (): { openGomoku(): void } => {
     const { row, col, comment } = await agent()
       .gomokuMove({ characterId, board: [...board], moves: [...moves] })
       .catch(() => ({ row: -1, col: -1, comment: '这一手先落在这里。别急着猜我在想什么。' }))
-    if (mine !== generation) return
+    if (mine !== gomokuGeneration) return
     const chosen = row * SIZE + col
     state.lastComment = comment
     showGomokuComment(comment)
@@ -148,17 +148,17 @@ export const createGomokuPage = (): { openGomoku(): void } => {
   }
 
   const restartGomoku = async (): Promise<void> => {
-    const mine = generation
+    const mine = gomokuGeneration
     const isUnfinished = () => state.active && state.moves.length > 0
     const question = { title: '现在这局还没下完，真的要重新开一局吗？', yes: '重新开局', no: '接着下' }
     if (isUnfinished() && !(await ask(question))) return
     // Another role may have come while the question stood; its board is not the one that was meant.
-    if (mine !== generation) return
+    if (mine !== gomokuGeneration) return
     if (isUnfinished()) {
       state.status = 'abandoned'
       persistGomokuState()
     }
-    generation += 1
+    gomokuGeneration += 1
     state = newGomokuState(state.characterId)
     showGomokuComment(opening())
     persistGomokuState()
@@ -167,7 +167,7 @@ export const createGomokuPage = (): { openGomoku(): void } => {
 
   /** A move that the role is still thinking about is dropped; it thinks again when the board is opened. */
   const closeGomoku = (): void => {
-    generation += 1
+    gomokuGeneration += 1
     state.busy = false
     if (state.active) state.status = 'paused'
     persistGomokuState()
@@ -182,7 +182,7 @@ export const createGomokuPage = (): { openGomoku(): void } => {
 
   return {
     openGomoku() {
-      generation += 1
+      gomokuGeneration += 1
       state = loadGomokuState(activeRoleId())
       if (state.active) state.status = 'playing'
       tell('')

@@ -99,6 +99,9 @@ export const createImprintPage = (): { openImprint(): void } => {
     closeImprint()
   }
 
+  const showImprintHistory = () => show('past')
+  const openImprintBuilder = () => show('builder')
+
   const onTap = (name: string, act: () => void): void =>
     find(name).addEventListener('click', (event) => {
       event.preventDefault()
@@ -106,9 +109,9 @@ export const createImprintPage = (): { openImprint(): void } => {
     })
   onTap('close', closeImprint)
   onTap('touch', touch)
-  onTap('history', () => show('past'))
+  onTap('history', showImprintHistory)
   onTap('past-back', () => show(table.card ? 'stage' : 'intro'))
-  onTap('builder-open', () => show('builder'))
+  onTap('builder-open', openImprintBuilder)
   onTap('builder-back', () => show('intro'))
   window.addEventListener('morvik-profile-changed', followActiveRole)
 
