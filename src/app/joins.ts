@@ -17,7 +17,7 @@ import { createImprintRoutes } from '../relations/games/imprint-routes'
 import { createMemoryRoutes } from '../relations/memory/memory-routes'
 import { createMemoryTool } from '../relations/memory/memory-tool'
 import { createRelationsRows } from '../relations/prompt-rows'
-import { createRelationsTools } from '../relations/tools'
+import { createPeerTools, createRelationsTools } from '../relations/tools'
 import { createRolePhoneRows } from '../role-phone/prompt-rows'
 import { forgetDeletedRole, pruneOrphanCharacterRefs } from '../role-phone/role-references'
 import { createWalletTools } from '../role-phone/wallet-tools'
@@ -44,6 +44,7 @@ export const createJoins = (rt: Runtime): Joins => ({
     createOpenLinkTool(rt),
     createClockTool(rt),
     createRosterTool(rt),
+    ...createPeerTools(rt),
     createPinnedNotesTool(rt),
     createUserChatTool(rt),
     ...createWalletTools(rt),
@@ -72,7 +73,7 @@ export const createJoins = (rt: Runtime): Joins => ({
   beforeDataSave: [],
   afterDataWrite: [],
   afterSettingsWrite: [],
-  startSteps: [],
+  startSteps: [() => rt.notifications.listenForTaps()],
   delayedJobs: [
     { delay: 0, tag: '[notification]', run: () => renewReminderNotices(rt) },
     { delay: 150, tag: '[storage] 内联媒体迁移失败，保持内联原样', run: () => rt.chatMedia.moveInlineMediaToFiles() },

@@ -1,4 +1,5 @@
 import type { PendingCall, PendingNotificationTap } from '../platform/plugins/notices/vemo-notify'
+import { numberOf, recordOf, textOf } from '../runtime/basics/value-rules'
 import type { Runtime } from '../runtime/runtime'
 
 export interface NotificationRequest {
@@ -24,6 +25,8 @@ export interface NotificationPermission {
 export interface Notifications {
   /** Fails only when the last way fails. */
   scheduleLocalNotification(request: NotificationRequest): Promise<true>
+  /** From now on a tap on a notification asks for its chat. Android's own notifier keeps its taps instead. */
+  listenForTaps(): void
   checkNotificationPermission(): Promise<NotificationPermission>
   requestNotificationPermission(): Promise<NotificationPermission>
   /** The last tap that nobody has handled yet (Android). */
@@ -54,6 +57,16 @@ export const createNotifications = (rt: Runtime): Notifications => {
   const permission = (ask: () => Promise<NotificationPermission>): Promise<NotificationPermission> =>
     ask().catch(() => ({ display: 'unknown' }))
 
+  const onLocalNotificationTap = ({ notification }: { notification: { extra?: unknown; data?: unknown } }) => {
+    const { conversationId, kind, characterId, scheduledAt } = recordOf(notification.extra ?? notification.data)
+    rt.phone.events.emit('morvik-open-conversation', {
+      conversationId: textOf(conversationId),
+      kind: textOf(kind) || 'message',
+      characterId: textOf(characterId),
+      scheduledAt: numberOf(scheduledAt),
+    })
+  }
+
   return {
     async scheduleLocalNotification(request) {
       const { id, at, title, body, characterId = '', conversationId = '', kind = 'message' } = request
@@ -71,6 +84,12 @@ export const createNotifications = (rt: Runtime): Notifications => {
       const schedule = { at: new Date(at), allowWhileIdle: true }
       await plugins.LocalNotifications.schedule({ notifications: [{ id, title, body, schedule, sound, extra }] })
       return true
+    },
+
+    listenForTaps() {
+      plugins.LocalNotifications.addListener('localNotificationActionPerformed', onLocalNotificationTap).catch(
+        (error) => console.warn('[notify-tap-listener]', error),
+      )
     },
 
     checkNotificationPermission: () => permission(() => plugins.LocalNotifications.checkPermissions()),

@@ -12,9 +12,11 @@ import { createStarCardTool } from './star-map/star-card-tool'
 export const createRelationsTools = (rt: Runtime): LocalTool[] => [
   createRemarkTool(rt),
   createViewScoresTool(rt),
-  ...createScoreTools(rt),
+  createScoreTools(rt).user,
   createEmotionTool(rt),
   createStarCardTool(rt),
   createGestureTool(rt),
-  ...createBlockTools(rt),
 ]
+
+/** The same towards other roles. */
+export const createPeerTools = (rt: Runtime): LocalTool[] => [...createBlockTools(rt), createScoreTools(rt).peer]

@@ -38,4 +38,7 @@ test('a role pages through the user’s chat with another one, once the user let
   const earlier = await read({ characterName: '苏', before: 'm10' })
   expect(earlier.messages.map(({ text }: { text: string }) => text)).toEqual([...'0123456789'])
   expect(earlier.hasMore).toBe(false)
+
+  rt.roles.patchCharacter(roleId, { prompt: '十四岁的初中生' })
+  await expect(read({ characterName: '苏' })).rejects.toThrow('not offered')
 })

@@ -43,7 +43,9 @@ export const createUserChatTool = (rt: Runtime): LocalTool => ({
   ability:
     '你可以用 read_user_chat_with 看 TA 和名册里别的角色真实的聊天。尤其是 TA 提到别的角色的名字时，自己主动去看，再自然地反应：吃醋、八卦、打趣都可以。',
   inTurn: /小手机|手机密码|解锁密码|私聊记录|和.+聊了什么|聊天记录/,
-  offered: () => hasCompany(rt) && rt.records.settings().crossCharacterChatVisible,
+  // What grown-ups say to each other may be nothing for a minor.
+  offered: ({ roleId }) =>
+    hasCompany(rt) && rt.records.settings().crossCharacterChatVisible && !rt.roles.isWithMinor(roleId),
   async run(input, { roleId }) {
     const { profiles, character } = rt.records.settings()
     const wanted = textOf(input.characterName)

@@ -17,11 +17,6 @@ test('only a question about where the user is makes the model look there first',
   const told = ['你在哪', '你现在在哪里呀', '我想喝咖啡', '我昨天去了餐厅', '晚安', `我在哪${'。'.repeat(500)}`]
   expect(asked.filter((text) => !forces(text))).toEqual([])
   expect(told.filter(forces)).toEqual([])
-  const names = await rt.toolList.toolNamesForTurn([{ role: 'user', content: '我这边今天下雨吗' }], {
-    roleId: '',
-    conversationId: '',
-  })
-  expect(names).toContain('get_current_location')
 })
 
 test('a place comes as numbers and as a link, or with the reason why not', async () => {

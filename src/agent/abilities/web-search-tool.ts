@@ -3,17 +3,24 @@ import { shortText } from '../../runtime/basics/value-rules'
 import type { Runtime } from '../../runtime/runtime'
 import { inputSchema, type LocalTool } from '../tools/local-tool-rules'
 
-const DAILY_LIMIT = 20
+const WEB_SEARCH_DAILY_LIMIT = 20
 
 const takeWebSearchUse = async (rt: Runtime): Promise<void> => {
   const settings = rt.records.settings()
   const date = localToday(rt.phone.clock.now())
   const { count } = settings.webSearchQuota.date === date ? settings.webSearchQuota : { count: 0 }
-  if (count >= DAILY_LIMIT) {
-    throw new Error(`今天的联网搜索次数已经用完了（每天最多 ${DAILY_LIMIT} 次），明天会自动恢复，现在没法再搜。`)
+  if (count >= WEB_SEARCH_DAILY_LIMIT) {
+    throw new Error(
+      `今天的联网搜索次数已经用完了（每天最多 ${WEB_SEARCH_DAILY_LIMIT} 次），明天会自动恢复，现在没法再搜。`,
+    )
   }
   settings.webSearchQuota = { date, count: count + 1 }
   await rt.records.persistSettings()
+}
+
+/** No search service is connected yet. */
+const runWebSearch = (): never => {
+  throw new Error('联网搜索还没配置好（缺少 Key），请联系开发者')
 }
 
 export const createWebSearchTool = (rt: Runtime): LocalTool => ({
@@ -26,7 +33,6 @@ export const createWebSearchTool = (rt: Runtime): LocalTool => ({
   async run(input) {
     if (!shortText(input.query, 200)) throw new Error('缺少搜索关键词')
     await takeWebSearchUse(rt)
-    // No search service is connected yet.
-    throw new Error('联网搜索还没配置好（缺少 Key），请联系开发者')
+    return runWebSearch()
   },
 })

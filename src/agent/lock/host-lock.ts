@@ -1,3 +1,4 @@
+import { cutText } from '../../runtime/basics/text-rules'
 import type { Runtime } from '../../runtime/runtime'
 import type { ReplyTurn } from '../reply/replies'
 import type { CallMessage, ModelReply, ToolContext, ToolRequest } from '../types'
@@ -43,7 +44,7 @@ export const createHostLock = (rt: Runtime): HostLock => {
   ): Promise<ToolRequest | null> => {
     if (!mayClaimLock(reply)) return null
     const asked = history.filter(({ role }) => role === 'user').pop()?.content ?? ''
-    const content = `用户刚才说：${asked.slice(0, 500)}\n角色刚才回复：${reply.trim().slice(0, 1000)}`
+    const content = `用户刚才说：${cutText(asked, 500)}\n角色刚才回复：${cutText(reply.trim(), 1000)}`
     try {
       const answer = await rt.models.askModel(
         LOCK_AUDITOR,

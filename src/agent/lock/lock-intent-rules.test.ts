@@ -24,6 +24,8 @@ test('only a plain request locks or unlocks', () => {
     ['不要锁我', null],
     ['把抖音锁起来，今晚都别解锁', null],
     ['现在不要解锁微信', null],
+    ['现在不许解锁微信', null],
+    ['把抖音锁起来，不准解锁', ['lock_apps', ['抖音']]],
     ['求你了，别再解锁抖音了吧', null],
     ['为什么你会锁定我？', null],
     ['我把钥匙锁在家里了', null],

@@ -1,3 +1,4 @@
+import { oneLine } from '../../runtime/basics/text-rules'
 import { clamp } from '../../runtime/basics/value-rules'
 import type { CallMessage, ToolRequest } from '../types'
 
@@ -25,7 +26,7 @@ const aimsAtConversation =
 const DIGITS: Record<string, number> = { 一: 1, 二: 2, 两: 2, 三: 3, 四: 4, 五: 5, 六: 6, 七: 7, 八: 8, 九: 9 }
 
 /** 二十五 is 25, 一百零五 is 105; anything that is no numeral is 0. */
-export const parseChineseNumber = (numeral: string): number => {
+const parseChineseNumber = (numeral: string): number => {
   for (const [mark, worth] of [
     ['百', 100],
     ['十', 10],
@@ -91,14 +92,18 @@ const parseLockAppNames = (text: string): string[] => {
   return sanitizeAppNames(apps.split(/[、，,和与]|以及|还有/)).appNames
 }
 
+export const lastUserText = (messages: CallMessage[]): string =>
+  oneLine(messages.filter(({ role }) => role === 'user').pop()?.content ?? '')
+
 /** The lock or unlock that the user's last message plainly asks for. */
 export const detectLockIntent = (messages: CallMessage[]): ToolRequest | null => {
-  const last = messages.filter((message) => message.role === 'user').pop()
-  const text = (last?.content ?? '').trim().replace(/\s+/g, ' ')
-  if (!text.includes('锁') || text.length > 300) return null
+  const said = lastUserText(messages)
+  if (!said.includes('锁') || said.length > 300) return null
 
-  const unlocks = unlock.test(text.replace(refusedUnlock, ''))
-  if (!unlocks && refusedLock.test(text)) return null
+  // "不许解锁" asks for nothing: neither for an unlock nor, with its "锁", for a lock.
+  const text = said.replace(refusedUnlock, '')
+  const unlocks = unlock.test(text)
+  if (!unlocks && refusedLock.test(said)) return null
 
   const asked = requestWord.test(text)
   if (!asked && (questionOrStory.test(text) || !otherCues.some((cue) => cue.test(text)))) return null

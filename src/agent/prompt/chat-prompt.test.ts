@@ -145,7 +145,7 @@ test('a role is told what it can do in this turn', () => {
   const names = ['unblock_character', 'block_character', 'get_current_location', 'update_signature', 'get_local_time']
   const blocks = stable(...names, 'play_music').split('\n\n')
   const [listed, , ...told] = blocks.find((block) => block.startsWith('【你的能力】'))!.split('\n')
-  expect(listed).toMatch(/：block_character（拉黑\/屏蔽某个角色）、.*、update_signature（修改你的个性签名）。$/)
+  expect(listed).toMatch(/：get_current_location（查询当前定位）、.*、update_signature（修改你的个性签名）。$/)
   expect(told).toEqual([
     expect.stringMatching('^关于时间：你确实知道现在几点。'),
     expect.stringContaining('「下雨了」'),

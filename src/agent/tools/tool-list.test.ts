@@ -37,9 +37,10 @@ test('a role is offered what its permission and its feature allow', () => {
   ])
   for (const name of ['denied', 'switched', 'free']) stored[name] = 'deny'
   expect(rt.toolList.listLocalTools(context).map(({ name }) => name)).toEqual(['memory_save', 'switched', 'free'])
-  const all = rt.toolList.listBuiltinTools()
-  expect(all).toHaveLength(5)
-  expect(all[0]).toEqual({ name: 'memory_save', title: '标题memory_save', description: '说明', inputSchema: {} })
+  expect(rt.toolList.listToolNames()).toHaveLength(5)
+  expect(rt.toolList.listBuiltinTools()).toEqual([
+    { name: 'memory_save', title: '标题memory_save', description: '说明', inputSchema: {} },
+  ])
 })
 
 test('a turn offers what its words are about; on Android everything', async () => {

@@ -4,7 +4,9 @@ import type { Runtime } from '../../runtime/runtime'
 import { detectLockIntent } from '../lock/lock-intent-rules'
 import { mcpToolName, normalizeToolSchema } from '../mcp/mcp-rules'
 import type { CallMessage, ListedTool, McpServer, ToolContext, ToolDefinition, ToolPermission } from '../types'
+import { CORE_TOOL_NAMES } from './core-tool-rules'
 import type { LocalTool, ToolInput } from './local-tool-rules'
+import { demandedTool, selectTools } from './turn-choice-rules'
 
 export interface ToolList {
   /** The built-in tools that the role may use now. */
@@ -13,8 +15,10 @@ export interface ToolList {
   listAllTools(context: ToolContext): Promise<ListedTool[]>
   /** The same without asking the servers again. */
   listKnownTools(context: ToolContext): ListedTool[]
-  /** Every tool of the app, offered or not. */
+  /** The core tools, offered or not. */
   listBuiltinTools(): ToolDefinition[]
+  /** Every tool of the app, offered or not. */
+  listToolNames(): string[]
   /** Returns when the call may run; fails with the sentence for the model when it may not. */
   confirmToolUse(tool: ListedTool, input: ToolInput, context: ToolContext): Promise<void>
   /** The tools one turn offers, by name. */
@@ -32,22 +36,6 @@ const definitionOf = ({ name, title, description, inputSchema }: LocalTool): Too
   description,
   inputSchema,
 })
-
-const wordsOfUser = (messages: CallMessage[], count: number): string =>
-  messages
-    .filter(({ role }) => role === 'user')
-    .slice(-count)
-    .map(({ content }) => content)
-    .join('\n')
-    .trim()
-
-const isNamed = ({ name, title }: ToolDefinition, words: string): boolean =>
-  words.toLowerCase().includes(name) || words.includes(title)
-
-const isDemanded = ({ demandedBy }: LocalTool, messages: CallMessage[]): boolean => {
-  const words = wordsOfUser(messages, 1)
-  return words.length <= 500 && Boolean(demandedBy?.(words))
-}
 
 /** Services refuse a request that holds one tool name twice. */
 const withoutClashes = (tools: ListedTool[]): ListedTool[] => {
@@ -100,8 +88,9 @@ export const createToolList = (rt: Runtime): ToolList => {
 
   const listMcpTools = async (): Promise<ListedTool[]> => {
     const servers = rt.records.settings().mcpServers.filter(({ enabled, url }) => enabled && url)
-    const tools = await Promise.all(servers.map(toolsOfServer))
-    lastMcpTools = withoutClashes(tools.flat())
+    const tools: ListedTool[] = []
+    for (const server of servers) tools.push(...(await toolsOfServer(server)))
+    lastMcpTools = withoutClashes(tools)
     return lastMcpTools
   }
 
@@ -109,7 +98,8 @@ export const createToolList = (rt: Runtime): ToolList => {
     listLocalTools,
     listAllTools: async (context) => [...listLocalTools(context), ...(await listMcpTools())],
     listKnownTools: (context) => [...listLocalTools(context), ...lastMcpTools],
-    listBuiltinTools: () => deepClone(rt.joins.tools.map(definitionOf)),
+    listBuiltinTools: () => deepClone(rt.joins.tools.filter(({ name }) => CORE_TOOL_NAMES.has(name)).map(definitionOf)),
+    listToolNames: () => rt.joins.tools.map(({ name }) => name),
 
     async confirmToolUse({ name, title, description, source }, input, context) {
       const label = title || name
@@ -125,22 +115,15 @@ export const createToolList = (rt: Runtime): ToolList => {
     },
 
     async toolNamesForTurn(messages, context) {
-      const words = wordsOfUser(messages, 2).slice(-1200)
-      const comesAlong = (tool: LocalTool): boolean => {
-        const { inTurn } = tool
-        if (rt.phone.platform === 'android' || inTurn === 'always' || isNamed(tool, words)) return true
-        if (isDemanded(tool, messages)) return true
-        return typeof inTurn === 'function' ? inTurn(words, messages, context) : Boolean(inTurn?.test(words))
-      }
-      const tools = [...localTools(context).filter(comesAlong), ...(await listMcpTools())]
+      const listed = localTools(context)
+      const chosen = rt.phone.platform === 'android' ? listed : selectTools(messages, listed, context)
+      const tools = [...chosen, ...(await listMcpTools())]
       return tools.map(({ name }) => name)
     },
 
     forcedToolChoice(messages, tools) {
-      const offered = (name: string | undefined) => tools.find((tool) => tool.name === name)?.name ?? ''
-      const request = detectLockIntent(messages)
-      if (request) return offered(request.name)
-      return offered(rt.joins.tools.find((tool) => isDemanded(tool, messages))?.name)
+      const wanted = detectLockIntent(messages) ?? demandedTool(messages, rt.joins.tools)
+      return tools.find(({ name }) => name === wanted?.name)?.name ?? ''
     },
   }
 }

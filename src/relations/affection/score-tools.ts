@@ -10,7 +10,7 @@ import { affectionStep, isRepeatedRaiseReason, safeIntOr, shortReason, withChang
 const REPEATED = '这个加分理由最近已经记过；同一件事不能重复加好感度'
 
 /** The tools with which a role rates the user and other roles. */
-export const createScoreTools = (rt: Runtime): LocalTool[] => {
+export const createScoreTools = (rt: Runtime): Record<'user' | 'peer', LocalTool> => {
   const others = (roleId: string) => rt.records.settings().profiles.filter(({ id }) => id !== roleId)
 
   const adjustUserAffection = async (input: ToolInput, { roleId }: ToolContext) => {
@@ -87,8 +87,8 @@ export const createScoreTools = (rt: Runtime): LocalTool[] => {
     return { ok: true, characterName, score, delta, initial, reason, message: '你的私人角色评分已经记录。' }
   }
 
-  return [
-    {
+  return {
+    user: {
       name: 'adjust_user_affection',
       title: '随时调整我对用户的好感度',
       description:
@@ -104,7 +104,7 @@ export const createScoreTools = (rt: Runtime): LocalTool[] => {
       inTurn: 'always',
       run: adjustUserAffection,
     },
-    {
+    peer: {
       name: 'adjust_character_affection',
       title: '记录或调整我对其他角色的评分',
       description:
@@ -122,5 +122,5 @@ export const createScoreTools = (rt: Runtime): LocalTool[] => {
       inTurn: 'always',
       run: adjustCharacterAffection,
     },
-  ]
+  }
 }

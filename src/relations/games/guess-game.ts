@@ -7,6 +7,15 @@ const GAME_WORDS = /小游戏|猜数字|五子棋|玩(?:一局|游戏)|game/i
 
 const ANSWERS = { correct: '猜对了', higher: '答案更大', lower: '答案更小' }
 
+const NUMBER = /[\d０-９一二两三四五六七八九十百]/
+
+const runningGame = (rt: Runtime, roleId: string): GuessNumberGame | undefined =>
+  rt.records
+    .db()
+    .games.filter((one): one is GuessNumberGame => one.type === 'guess_number' && one.active)
+    .filter(({ characterId }) => characterId === roleId)
+    .pop()
+
 export const createGuessGameTools = (rt: Runtime): LocalTool[] => [
   {
     name: 'game_start',
@@ -40,15 +49,14 @@ export const createGuessGameTools = (rt: Runtime): LocalTool[] => [
     inputSchema: inputSchema({ number: { type: 'integer', minimum: 1, maximum: 100, description: '猜的数字' } }, [
       'number',
     ]),
-    inTurn: GAME_WORDS,
+    // In the middle of a game people send nothing but numbers.
+    inTurn: (words, _messages, { roleId }) =>
+      GAME_WORDS.test(words) || (NUMBER.test(words) && !!runningGame(rt, roleId)),
     async run(input, { roleId }) {
-      const game = rt.records
-        .db()
-        .games.filter((one): one is GuessNumberGame => one.type === 'guess_number' && one.active)
-        .filter(({ characterId }) => characterId === roleId)
-        .pop()
+      const game = runningGame(rt, roleId)
       if (!game) throw new Error('当前没有进行中的猜数字游戏')
-      const guess = numberOf(input.number)
+      const guess = numberOf(input.number, Number.NaN)
+      if (Number.isNaN(guess)) throw new Error('要猜哪个数字？')
       const result = guess === game.secret ? 'correct' : guess < game.secret ? 'higher' : 'lower'
       game.attempts += 1
       game.active = result !== 'correct'

@@ -1,6 +1,8 @@
 import { html, nothing, render } from 'lit-html'
+import { live } from 'lit-html/directives/live.js'
 import type { Settings } from '../../../runtime/types'
 import { agent } from '../../../ui/agent'
+import { attempt } from '../../../ui/attempt'
 import { ask } from '../../../ui/dialog'
 import { selectElement, writeText } from '../../../ui/elements'
 import { completeAddress } from '../../address-rules'
@@ -9,7 +11,7 @@ import type { McpServer } from '../../types'
 const nameOf = ({ name }: McpServer): string => name || '未命名 MCP'
 
 export interface McpServers {
-  render(settings: Settings): void
+  renderMcpServers(settings: Settings): void
 }
 
 /** `savePermissions` keeps what was chosen on the same screen before anything else is saved. */
@@ -25,6 +27,8 @@ export const createMcpServers = (savePermissions: () => Promise<Settings>): McpS
 
   const save = async (change: (servers: McpServer[]) => McpServer[]) =>
     draw(await agent().saveSettings({ mcpServers: change(agent().getSettings().mcpServers) }))
+
+  const change = (how: (servers: McpServer[]) => McpServer[]) => attempt(() => save(how), '没有保存')
 
   const tell = (id: string, text: string) => {
     told[id] = text
@@ -45,12 +49,12 @@ export const createMcpServers = (savePermissions: () => Promise<Settings>): McpS
   const remove = async (server: McpServer) => {
     const note = '地址和令牌会一起删掉。'
     if (!(await ask({ title: `移除「${nameOf(server)}」？`, note, yes: '移除', no: '取消', danger: true }))) return
-    await save((servers) => servers.filter(({ id }) => id !== server.id))
+    await change((servers) => servers.filter(({ id }) => id !== server.id))
   }
 
   const enable = (server: McpServer, { target }: Event) => {
     const enabled = (target as HTMLInputElement).checked
-    return save((servers) => servers.map((one) => (one.id === server.id ? { ...one, enabled } : one)))
+    return change((servers) => servers.map((one) => (one.id === server.id ? { ...one, enabled } : one)))
   }
 
   const serverHtml = (server: McpServer) => html`
@@ -62,7 +66,7 @@ export const createMcpServers = (savePermissions: () => Promise<Settings>): McpS
           class="switch"
           role="switch"
           aria-label="启用"
-          .checked=${server.enabled}
+          .checked=${live(server.enabled)}
           @change=${(event: Event) => enable(server, event)}
         />
       </label>
@@ -74,7 +78,7 @@ export const createMcpServers = (savePermissions: () => Promise<Settings>): McpS
     </div>
   `
 
-  field('mcp-add').addEventListener('click', async () => {
+  const add = async () => {
     const url = completeAddress(field('mcp-url').value)
     if (!url) return writeText('mcp-status', '请先填写 MCP 地址。')
     const server: McpServer = {
@@ -88,10 +92,17 @@ export const createMcpServers = (savePermissions: () => Promise<Settings>): McpS
     await save((servers) => [...servers, server])
     for (const id of ['mcp-name', 'mcp-url', 'mcp-token']) field(id).value = ''
     writeText('mcp-status', '已添加。建议现在测试连接。')
+  }
+
+  const addButton = field('mcp-add')
+  addButton.addEventListener('click', async () => {
+    addButton.disabled = true
+    await attempt(add, '没有保存')
+    addButton.disabled = false
   })
 
   return {
-    render(settings) {
+    renderMcpServers(settings) {
       told = {}
       writeText('mcp-status', '')
       draw(settings)

@@ -35,8 +35,8 @@ export const createToolConfig = (): ToolConfig => {
   const list = selectElement('#tool-permissions')!
 
   const renderToolPermissions = ({ tools, plannedTools }: Settings) => {
-    const built = agent().listBuiltinTools()
-    const labels = toolLabels(platform).filter(({ name }) => built.some((tool) => tool.name === name))
+    const built = agent().listToolNames()
+    const labels = toolLabels(platform).filter(({ name }) => built.includes(name))
     const planned = plannedToolLabels(platform)
     render(
       html`<div class="group">
@@ -81,17 +81,18 @@ export const createToolConfig = (): ToolConfig => {
     event.preventDefault()
     try {
       await saveToolPermissions()
-      hideOverlay(OVERLAY)
     } catch (error) {
       showToast(`没有保存：${(error as Error).message}`)
     }
+    // This is the only way out, also when nothing can be saved.
+    hideOverlay(OVERLAY)
   })
 
   return {
     open() {
       const settings = agent().getSettings()
       renderToolPermissions(settings)
-      mcpServers.render(settings)
+      mcpServers.renderMcpServers(settings)
       writeAttribute(selectElement('#tool-rounds')!, 'hidden', platform === 'android' ? null : '')
       rounds.value = String(settings.agentToolRounds || 5)
       showTab(tabs[0])

@@ -1,0 +1,56 @@
+import { expect, test } from 'vitest'
+import { startWithTools } from '../../dev/phone/test-tools'
+import type { PlatformName } from '../platform/types'
+
+const names = (text: string) => text.trim().split(/\s+/)
+
+const openTurns = async (platform: PlatformName) => {
+  const { rt, phone, use } = await startWithTools({ platform })
+  const context = { roleId: rt.roles.activeRoleId(), conversationId: '', ownChat: true }
+  const offeredFor = (content: string) => rt.toolList.toolNamesForTurn([{ role: 'user', content }], context)
+  return { rt, phone, use, context, offeredFor }
+}
+
+test('a role that may do everything is offered its tools in their order', async () => {
+  const { rt, phone, context, offeredFor } = await openTurns('android')
+  await phone.finish(rt.roles.createProfile({ character: { name: '苏苏' } }))
+  rt.records.settings().crossCharacterChatVisible = true
+  rt.roles.patchCharacter(context.roleId, { pinnedNotes: [{ content: '怕冷' } as never] })
+  const core = names(`
+    memory_save set_user_remark view_user_affection adjust_user_affection update_emotion_state create_star_card
+    express_affectionate_action notes_create notes_list reminder_create reminders_list calendar_event_create
+    calendar_events_list get_current_location voice_speak game_start game_guess web_search open_app`)
+  const added = names(`
+    open_link get_local_time list_characters block_character unblock_character adjust_character_affection
+    read_pinned_notes read_user_chat_with set_wallet_balance view_user_alipay_balance transfer_to_user
+    update_signature save_last_user_sticker send_saved_sticker`)
+  expect(await offeredFor('你好')).toEqual([...core, ...added])
+  expect(rt.toolList.listBuiltinTools().map(({ name }) => name)).toEqual(core)
+})
+
+test.each([
+  ['ios', '你好', ''],
+  ['ios', '这部电影在哪能看', ''],
+  ['ios', '附近有药店吗', 'get_current_location'],
+  ['ios', '给我看看那个网页', 'open_link'],
+  ['web', '给我看看那个网页', ''],
+  ['ios', '一起写手账', 'notes_create notes_list'],
+  ['web', '一起写手账', ''],
+  ['web', '别忘了', 'reminder_create reminders_list calendar_event_create calendar_events_list'],
+  ['web', '给点零花钱', 'set_wallet_balance view_user_alipay_balance transfer_to_user'],
+  ['web', '试试朗读文字，再 WEB_SEARCH', 'voice_speak web_search'],
+] as const)('on %s, %s brings along: %s', async (platform, content, along) => {
+  const { offeredFor } = await openTurns(platform)
+  const always = names(`
+    memory_save view_user_affection adjust_user_affection update_emotion_state express_affectionate_action
+    get_local_time update_signature`)
+  expect((await offeredFor(content)).sort()).toEqual([...always, ...(along ? names(along) : [])].sort())
+})
+
+test('a running game takes a bare number as a guess', async () => {
+  const { use, offeredFor } = await openTurns('web')
+  expect(await offeredFor('50')).not.toContain('game_guess')
+  await use('game_start')
+  expect(await offeredFor('50')).toContain('game_guess')
+  await expect(use('game_guess')).rejects.toThrow('要猜哪个数字？')
+})
