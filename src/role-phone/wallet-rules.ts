@@ -1,6 +1,5 @@
 import type { ChatMessage } from '../agent/types'
-import { cutText } from '../runtime/basics/text-rules'
-import { numberOf, textOf } from '../runtime/basics/value-rules'
+import { nonNegative, numberOf, shortText } from '../runtime/basics/value-rules'
 import type { WalletTransfer } from './types'
 
 const MOST_PER_TRANSFER = 99_999_999.99
@@ -15,9 +14,9 @@ export const transferAmount = (value: unknown): number => {
 }
 
 /** A stored balance as money moves count it. */
-export const balanceOf = (stored: unknown): number => toCents(Math.max(0, numberOf(stored)))
+export const balanceOf = (stored: unknown): number => toCents(nonNegative(stored))
 
-export const transferNote = (note: unknown): string => cutText(textOf(note).trim(), 40)
+export const transferNote = (note: unknown): string => shortText(note, 40)
 
 export const yuanText = (amount: number): string => `¥${amount.toFixed(2)}`
 

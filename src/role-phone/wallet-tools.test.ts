@@ -29,3 +29,11 @@ test('a role settles a transfer of the user once, and pays out of its own wallet
   expect(await use('view_user_alipay_balance')).toMatchObject({ message: '用户的支付宝余额是 ¥30.00' })
   expect(await use('set_wallet_balance', { amount: -3 })).toMatchObject({ message: '支付宝余额已设为 ¥0.00' })
 })
+
+test('a transfer that cannot be saved costs the role nothing', async () => {
+  const { rt, use } = await startWithTools()
+  await use('set_wallet_balance', { amount: 20 })
+  rt.records.persistSettings = () => Promise.reject(new Error('存储已满'))
+  await expect(use('transfer_to_user', { amount: 5 })).rejects.toThrow('存储已满')
+  expect(rt.wallet.getWallets().characters).toMatchObject([{ balance: 20 }])
+})

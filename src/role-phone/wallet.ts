@@ -1,6 +1,6 @@
 import { successfulOutputs } from '../agent/tools/execution-rules'
 import type { ToolExecution } from '../agent/types'
-import { numberOf } from '../runtime/basics/value-rules'
+import { nonNegative } from '../runtime/basics/value-rules'
 import type { Runtime } from '../runtime/runtime'
 import type { Wallets, WalletTransaction, WalletTransfer } from './types'
 import { balanceOf, toCents, transferAmount, transferNote, transferOf, yuanText } from './wallet-rules'
@@ -51,8 +51,6 @@ export interface Wallet {
     direction?: 'toCharacter' | 'toUser'
   }): Promise<Wallets>
 }
-
-const nonNegative = (value: unknown): number => Math.max(0, numberOf(value))
 
 export const createWallet = (rt: Runtime): Wallet => {
   const roleBalance = (roleId: string) => balanceOf(rt.roles.findRole(roleId)?.character.walletBalance)
@@ -115,7 +113,11 @@ export const createWallet = (rt: Runtime): Wallet => {
         characterId: roleId,
         message: `已向用户发起转账 ${yuanText(amount)}，等待用户领取或退回`,
       }
-      await rt.records.persistSettings()
+      await rt.records.persistSettings().catch((error) => {
+        // The tool fails, so no card will carry the money.
+        addToRole(roleId, amount)
+        throw error
+      })
       return transfer
     },
 

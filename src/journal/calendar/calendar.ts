@@ -16,15 +16,15 @@ export interface SavedEvent {
 const HOUR_MS = 3_600_000
 const MOST_EVENTS = 300
 
-/** Milliseconds out of a date text or milliseconds. */
-const timeOf = (value: unknown, fallback: number, label: string): number => {
-  if (value === undefined || value === null || value === '') return fallback
+/** Milliseconds out of a date text or milliseconds. Without a fallback a time has to be given. */
+export const parseTimeArg = (value: unknown, fallback: number | null, label: string): number => {
+  if (fallback !== null && (value ?? '') === '') return fallback
   const time = new Date(typeof value === 'number' ? value : textOf(value)).getTime()
   if (Number.isNaN(time)) throw new Error(`${label}格式无效`)
   return time
 }
 
-const toEvent = (rt: Runtime, record: Input, source: CalendarEvent['source']): CalendarEvent => ({
+const normalizeCalendarEvent = (rt: Runtime, record: Input, source: CalendarEvent['source']): CalendarEvent => ({
   id: textOf(record.id) || rt.newId(),
   characterId: textOf(record.characterId),
   title: shortText(record.title, 120) || '未命名日程',
@@ -51,14 +51,17 @@ const writeToSystem = async (rt: Runtime, event: CalendarEvent, reminderMinutes:
 export const saveCalendarEvent = async (rt: Runtime, input: Input, roleId: string): Promise<SavedEvent> => {
   const title = shortText(input.title, 120)
   if (!title) throw new Error('先写下约定的名字')
-  const startAt = timeOf(input.startAt, Number.NaN, '开始时间')
-  if (Number.isNaN(startAt)) throw new Error('开始时间格式无效')
-  const endAt = timeOf(input.endAt, startAt + HOUR_MS, '结束时间')
+  const startAt = parseTimeArg(input.startAt, null, '开始时间')
+  const endAt = parseTimeArg(input.endAt, startAt + HOUR_MS, '结束时间')
   if (endAt <= startAt) throw new Error('结束时间要晚于开始时间')
   const reminderMinutes = clamp(numberOf(input.reminderMinutes, 15), 0, 7 * 24 * 60)
 
   const { description, location, allDay } = input
-  const planned = toEvent(rt, { title, description, location, startAt, endAt, allDay, characterId: roleId }, 'local')
+  const planned = normalizeCalendarEvent(
+    rt,
+    { title, description, location, startAt, endAt, allDay, characterId: roleId },
+    'local',
+  )
   const onPhone = rt.phone.hasPlugin('VemoCalendar')
   const written = onPhone ? await writeToSystem(rt, planned, reminderMinutes) : planned
   const event = { ...written, createdAt: rt.phone.clock.now() }
@@ -74,17 +77,17 @@ export const saveCalendarEvent = async (rt: Runtime, input: Input, roleId: strin
 /** The appointments of a time, from the phone's own calendar where there is one. With a role, of the local ones only its own. */
 export const listCalendarEvents = async (rt: Runtime, input: Input, roleId?: string): Promise<CalendarEvent[]> => {
   const now = rt.phone.clock.now()
-  const startAt = timeOf(input.startAt, now - DAY_MS, '查询开始时间')
-  const endAt = timeOf(input.endAt, now + 90 * DAY_MS, '查询结束时间')
+  const startAt = parseTimeArg(input.startAt, now - DAY_MS, '查询开始时间')
+  const endAt = parseTimeArg(input.endAt, now + 90 * DAY_MS, '查询结束时间')
   if (endAt <= startAt) throw new Error('查询结束时间要晚于开始时间')
   if (rt.phone.hasPlugin('VemoCalendar')) {
     const { events = [] } = await rt.phone.plugins.VemoCalendar.listEvents({ startAt, endAt })
-    return events.map((event) => toEvent(rt, { ...event }, 'system'))
+    return events.map((event) => normalizeCalendarEvent(rt, { ...event }, 'system'))
   }
   return rt.records
     .db()
     .calendarEvents.filter((event) => !roleId || !event.characterId || event.characterId === roleId)
     .filter((event) => event.endAt >= startAt && event.startAt <= endAt)
     .sort((one, other) => one.startAt - other.startAt)
-    .map((event) => toEvent(rt, { ...event }, 'local'))
+    .map((event) => normalizeCalendarEvent(rt, { ...event }, 'local'))
 }

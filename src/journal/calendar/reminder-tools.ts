@@ -5,6 +5,7 @@ import { textOf } from '../../runtime/basics/value-rules'
 import { within } from '../../runtime/basics/within'
 import type { Runtime } from '../../runtime/runtime'
 import type { Reminder } from '../../runtime/types'
+import { parseTimeArg } from './calendar'
 import { TIME_WORDS } from './time-words-rules'
 
 type NoticeOutcome = { ok: true } | { ok: false; reason: string }
@@ -48,6 +49,12 @@ const scheduleReminderNotice = async (rt: Runtime, reminder: Reminder, roleId: s
   }
 }
 
+/** What the role has to add, so that nobody waits for a reminder that will not ring. */
+const caveatOf = (rt: Runtime, notice: NoticeOutcome): string => {
+  if (!notice.ok) return `提醒已经记下，但到时间不会响：${notice.reason}。请如实告诉用户。`
+  return rt.phone.platform === 'web' ? '提醒已经记下；在浏览器里，到时间这个页面要开着才会响。请告诉用户。' : ''
+}
+
 /** A browser forgets with the page what it was to show. */
 export const renewReminderNotices = async (rt: Runtime): Promise<void> => {
   if (rt.phone.platform !== 'web') return
@@ -74,8 +81,7 @@ export const createReminderTools = (rt: Runtime): LocalTool[] => [
     ),
     inTurn: TIME_WORDS,
     async run(input, { roleId }) {
-      const at = new Date(textOf(input.at))
-      if (Number.isNaN(at.getTime())) throw new Error('提醒时间格式无效')
+      const at = new Date(parseTimeArg(input.at, null, '提醒时间'))
       const reminder: Reminder = {
         id: rt.newId(),
         title: cutText(textOf(input.title), 200),
@@ -85,9 +91,8 @@ export const createReminderTools = (rt: Runtime): LocalTool[] => [
       rt.records.db().reminders.push(reminder)
       await rt.records.persistDb()
       const notice = await scheduleReminderNotice(rt, reminder, roleId)
-      if (notice.ok) return { ok: true, reminder, notice }
-      const message = `提醒已经记下，但到时间不会响：${notice.reason}。请如实告诉用户。`
-      return { ok: true, reminder, notice, message }
+      const message = caveatOf(rt, notice)
+      return { ok: true, reminder, notice, ...(message && { message }) }
     },
   },
   {
