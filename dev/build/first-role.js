@@ -5,9 +5,11 @@
     if (!isFresh) return settings
     return agent.saveSettings({
       onboardingSeen: true,
+      userWalletBalance: 520,
       character: {
         name: '沈砚',
         avatar: 'PORTRAIT',
+        walletBalance: 1314,
         prompt:
           '三十四岁，在城南的老图书馆修旧书。话不多，记得住细节：你说过怕冷，他会先问袜子干没干。\n\n不讲道理，不催人。开玩笑的时候脸上没有表情。',
       },

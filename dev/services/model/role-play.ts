@@ -94,6 +94,12 @@ const WISHES: Wish[] = [
     done: () => '今晚的天上，多了一点亮。',
   },
   {
+    message: /转给我|给我钱|零花钱/,
+    tool: 'transfer_to_user',
+    args: (message) => ({ amount: Number(message.match(/\d+(?:\.\d+)?/)?.[0] ?? 52), note: '去买点喜欢的' }),
+    done: () => '转过去了，记得收。',
+  },
+  {
     message: /记住|记下来|别忘/,
     tool: 'memory_save',
     args: (message) => ({ content: message }),
