@@ -36,7 +36,8 @@ export const restoreLastChat = async (): Promise<void> => {
   const last = isAndroid() ? null : readLastChatState()
   if (!last?.inChat || !last.conv) return
   const conversations = await callLocalApi<Conversation[]>('/conversations')
-  if (!conversations.some(({ id }) => id === last.conv)) return
+  // A notification that started the app has opened its own chat.
+  if (chatState.openConversationId || !conversations.some(({ id }) => id === last.conv)) return
   // The boot screen still covers the page, so the chat need not slide in.
   writeClass(document.body, 'vemo-home', false)
   await openConversation(last.conv)
