@@ -20,6 +20,7 @@ test('a list belongs to the active role; opening a chat makes its role the activ
 
   expect(await request('/conversations')).toMatchObject([{ id: 'b' }])
   await expect(request('/conversations/a', { method: 'DELETE' })).rejects.toThrow('会话不存在')
+  await expect(request('/conversations/b/messages', { method: 'DELETE' })).rejects.toThrow('会话不存在')
   await request('/conversations/a')
   expect(rt.roles.activeRoleId()).toBe(first)
   await expect(request('/conversations', { method: 'POST' })).rejects.toThrow('本地 API 尚未实现：POST /conversations')

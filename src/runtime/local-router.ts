@@ -24,7 +24,8 @@ export const createLocalRouter =
   (rt: Runtime): Request =>
   async <Answer>(path: string, { method = 'GET', body }: Parameters<Request>[1] = {}) => {
     const [place = '', search] = path.split('?')
-    const [, list, id] = place.split('/')
+    const [, list, ...rest] = place.split('/')
+    const id = rest.pop()
     const name = `${method.toUpperCase()} /${list}${id === undefined ? '' : '/<id>'}`
     const route = rt.joins.routes[name]
     if (!route) throw new Error(`本地 API 尚未实现：${method.toUpperCase()} ${place}`)

@@ -14,5 +14,6 @@ export const createCoreMembers = (rt: Runtime) => ({
   deleteProfile: rt.roles.deleteProfile,
   registerDeviceController: rt.controllers.registerDeviceController,
   registerAppLockController: rt.controllers.registerAppLockController,
+  getAppLockController: rt.controllers.appLock,
   registerVoiceMessageController: rt.controllers.registerVoiceMessageController,
 })
