@@ -1,7 +1,10 @@
 import { startOnboarding } from './agent/screens/role/onboarding'
+import { startRoleRefresh } from './agent/screens/role/role-refresh'
 import { createRuntime } from './app/create-runtime'
 import { createMorvikAgent } from './app/morvik-agent'
+import { closeLongPressMenu } from './chat/screens/actions/press-menu'
 import { closeDrawer, startChatPage } from './chat/screens/chat-page'
+import { refreshIMsgBlackContactCard } from './chat/screens/contact-card'
 import {
   continueChat,
   conversationDeleted,
@@ -10,6 +13,8 @@ import {
   reloadOpenConversation,
 } from './chat/screens/conversation'
 import { restoreLastChat } from './chat/screens/last-chat'
+import { refreshRoleHeader } from './chat/screens/role-header'
+import { scrollChatToEnd } from './chat/screens/scroll'
 import { startViewers } from './chat/screens/viewers/open-viewers'
 import { showThemeColor, startThemes } from './looks/screens/themes'
 import { createPagePhone } from './platform/page/page-phone'
@@ -41,10 +46,15 @@ startWebView()
 
 startOverlays()
 const navigation = createNavigation({
-  refreshHome: refreshHomeParts,
+  refreshHomeParts,
   beforeChat: showThemeColor,
+  chatShown() {
+    refreshIMsgBlackContactCard()
+    scrollChatToEnd()
+  },
   beforeHome() {
     closeDrawer()
+    closeLongPressMenu()
     showThemeColor()
   },
 })
@@ -62,6 +72,7 @@ const pinnedNotes = lateScreen(() => import('./chat/screens/pinned/pinned-notes'
 fillPages({
   goHome: navigation.goHome,
   goChat: navigation.goChat,
+  refreshRoleHeader,
   refreshVemoHome,
   refreshConversationList,
   refreshUnreadBadges,
@@ -91,6 +102,7 @@ fillPages({
   openToolConfig: async () => (await toolConfig()).open(),
 })
 window.__vemoDevStarMapSample = async (cards) => (await starMap()).showSample(cards)
+startRoleRefresh()
 startOnboarding()
 startEmotionChanges()
 installEdgeSwipeBack(navigation)

@@ -1,7 +1,7 @@
 import { html } from 'lit-html'
 import { textHash } from '../runtime/basics/text-rules'
 
-const GRADIENTS = [
+const AVATAR_GRADIENTS = [
   ['#5b8def', '#7a5bff'],
   ['#007aff', '#5ac8fa'],
   ['#ff6f9f', '#ff9f6f'],
@@ -12,7 +12,7 @@ const GRADIENTS = [
 
 /** The same name always gives the same two colours. */
 export const avatarColours = (name: string): readonly [string, string] =>
-  GRADIENTS[textHash(name || '你') % GRADIENTS.length]!
+  AVATAR_GRADIENTS[textHash(name || '你') % AVATAR_GRADIENTS.length]!
 
 let drawn = 0
 

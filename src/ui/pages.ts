@@ -6,6 +6,7 @@ import type { EmotionChange } from '../relations/types'
 export interface Pages {
   goHome(): void
   goChat(): void
+  refreshRoleHeader(): void
   refreshVemoHome(): void
   refreshConversationList(): Promise<void>
   refreshUnreadBadges(): void

@@ -16,7 +16,6 @@ import { startTransferSheet } from './composer/transfer-sheet'
 import { startContactCard } from './contact-card'
 import { newChat, startConversation } from './conversation'
 import { startLastChat } from './last-chat'
-import { refreshRoleHeader } from './role-header'
 import { startScrolling } from './scroll'
 import { startToolBadge } from './tool-badge'
 
@@ -65,8 +64,5 @@ export const startChatPage = (): void => {
     closeDrawer()
     void pages.openMessageSearch()
   })
-  window.addEventListener('morvik-settings-changed', refreshRoleHeader)
-  window.addEventListener('morvik-profile-changed', refreshRoleHeader)
-  afterReady(refreshRoleHeader)
   afterReady(askForNotifications)
 }

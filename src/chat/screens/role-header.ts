@@ -1,6 +1,6 @@
 import { render } from 'lit-html'
 import { agent } from '../../ui/agent'
-import { homeAvatarHtml } from '../../ui/avatar'
+import { DEFAULT_AVATAR, homeAvatarHtml } from '../../ui/avatar'
 import { selectElement, writeAttribute, writeText } from '../../ui/elements'
 
 /** Who is here: in the chat's head, in an empty chat, and as the page's title. */
@@ -13,7 +13,7 @@ export const refreshRoleHeader = (): void => {
   writeAttribute(selectElement('#agent-empty-connect')!, 'hidden', provider.apiKey ? '' : null)
   writeText('wxios-topbar-title', character.userRemark.trim() || name || '微信')
   for (const id of ['agent-avatar-top', 'agent-avatar-empty']) {
-    render(homeAvatarHtml(character.avatar, name || 'vemo'), selectElement(`#${id}`)!)
+    render(homeAvatarHtml(character.avatar || DEFAULT_AVATAR, name || 'vemo'), selectElement(`#${id}`)!)
   }
   document.title = name ? `${name} · vemo` : 'vemo'
 }

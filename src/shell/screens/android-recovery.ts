@@ -2,23 +2,23 @@ import { hideOverlay } from '../../ui/overlays'
 import { closeChatKeyboard } from '../../ui/web-view/app-height'
 import { isAndroid } from '../../ui/web-view/platform'
 import { refreshAndroidView } from '../../ui/web-view/render'
-import { showHomePage } from './home/tabs'
+import { switchHomeTab } from './home/tabs'
 import type { Navigation } from './navigation/navigation'
 
 /** A home that can be used, whatever has become of the page. */
-const recover = (navigation: Navigation): void => {
-  navigation.abortNavigation()
-  for (const { id } of document.querySelectorAll('.sheet.show, .dialog.show, .overlay.show')) hideOverlay(id)
-  closeChatKeyboard()
-  showHomePage('home-ear')
-  navigation.goHome()
+const recoverAndroidPage = (navigation: Navigation): void => {
+  // Somebody may be waiting for the answer to a question: it is no.
+  for (const no of document.querySelectorAll<HTMLElement>('.dialog.show [data-close]')) no.click()
+  for (const { id } of document.querySelectorAll('.sheet.show, .overlay.show')) hideOverlay(id)
+  switchHomeTab('home-ear')
+  navigation.resetToHome()
   refreshAndroidView()
 }
 
 /** Answers the notices that offer a way back after an error. */
 export const startAndroidRecovery = (navigation: Navigation): void => {
   for (const event of ['vemo-android-page-recover', 'vemo-android-role-recover']) {
-    window.addEventListener(event, () => recover(navigation))
+    window.addEventListener(event, () => recoverAndroidPage(navigation))
   }
   if (!isAndroid()) return
   window.addEventListener('vemo-android-role-saved', () => {

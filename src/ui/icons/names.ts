@@ -5,6 +5,8 @@ export const iconNames = [
   'gear',
   'plus',
   'moments',
+  'zap',
+  'chart',
   'moon',
   'book',
   'calendar',

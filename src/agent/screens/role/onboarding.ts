@@ -1,4 +1,5 @@
 import { agent } from '../../../ui/agent'
+import { attempt } from '../../../ui/attempt'
 import { selectElement } from '../../../ui/elements'
 import { localStore } from '../../../ui/local-store'
 import { hideOverlay, showOverlay } from '../../../ui/overlays'
@@ -16,8 +17,8 @@ const remember = async (): Promise<void> => {
 export const startOnboarding = (): void => {
   selectElement('#onboarding-skip')?.addEventListener('click', remember)
   selectElement('#onboarding-start')?.addEventListener('click', async () => {
+    await attempt(pages.openRoleConfig, '暂时打不开')
     hideOverlay('onboarding')
-    await pages.openRoleConfig()
     await remember()
   })
   afterReady(() => {

@@ -71,7 +71,7 @@ export const createProviderForm = (): ProviderForm => {
     showHelp()
   }
 
-  const read = () => {
+  const readProviderForm = () => {
     const fields = withDeepSeek({
       type: type.value,
       baseUrl: serviceAddress(baseUrl.value),
@@ -112,10 +112,11 @@ export const createProviderForm = (): ProviderForm => {
   })
   for (const field of [type, baseUrl, apiKey]) field.addEventListener('input', forgetAnswers)
   model.addEventListener('input', () => writeText('provider-status', ''))
-  baseUrl.addEventListener('change', read)
+  baseUrl.addEventListener('change', readProviderForm)
   model.addEventListener('change', () => {
     const before = baseUrl.value
-    if (read().baseUrl !== before) writeText('provider-status', '已识别为 DeepSeek，并自动改用官方 API 地址。')
+    if (readProviderForm().baseUrl !== before)
+      writeText('provider-status', '已识别为 DeepSeek，并自动改用官方 API 地址。')
   })
   find('cfg-address-change').addEventListener('click', () => {
     showHelp(true)
@@ -123,7 +124,7 @@ export const createProviderForm = (): ProviderForm => {
   })
 
   find('provider-test').addEventListener('click', () => {
-    const fields = read()
+    const fields = readProviderForm()
     tell('provider-status', '正在测试连接…')
     whenAnswered(
       agent().testProvider(fields),
@@ -133,9 +134,12 @@ export const createProviderForm = (): ProviderForm => {
   })
 
   find('cfg-fetch-models').addEventListener('click', () => {
-    const fields = read()
+    const fields = readProviderForm()
     offerModels([])
-    if (!fields.baseUrl) return tell('cfg-models-status', '先填 Base URL')
+    if (!fields.baseUrl) {
+      showHelp(true)
+      return tell('cfg-models-status', '先填 Base URL')
+    }
     if (!fields.apiKey) return tell('cfg-models-status', '先填 API Key')
     tell('cfg-models-status', '正在获取…')
     whenAnswered(
@@ -177,6 +181,6 @@ export const createProviderForm = (): ProviderForm => {
       show('cfg-provider-borrow', Boolean(other))
       writeText('cfg-provider-borrow', `沿用「${other?.character.name.trim() || '未命名'}」的模型服务`)
     },
-    read,
+    read: readProviderForm,
   }
 }

@@ -1,4 +1,4 @@
-import type { Character, DialogueLanguage, SettingsPatch } from '../../../runtime/types'
+import type { Character, DialogueLanguage, Settings, SettingsPatch } from '../../../runtime/types'
 import { agent } from '../../../ui/agent'
 import { ask } from '../../../ui/dialog'
 import { selectElement, writeAttribute, writeText } from '../../../ui/elements'
@@ -7,7 +7,9 @@ import { hideOverlay, showOverlay } from '../../../ui/overlays'
 import { createAvatarField } from './avatar-field'
 import { createInnerState } from './inner-state'
 import { createProviderForm } from './provider-form'
+import { refreshRole } from './role-refresh'
 import { guardedRoleSave } from './role-save'
+import { createServerForm } from './server-form'
 
 const OVERLAY = 'ov-agent-config'
 
@@ -26,6 +28,7 @@ export const createRoleConfig = (): RoleConfig => {
   const avatar = createAvatarField('cfg-avatar', '保存后恢复 vemo 默认头像')
   const userAvatar = createAvatarField('cfg-user-avatar', '保存后聊天里显示你名字的首字，不用头像图片')
   const provider = createProviderForm()
+  const servers = createServerForm()
   const name = find('cfg-agent-name')
   const userName = find('cfg-user-name')
   const language = find<HTMLSelectElement>('cfg-dialogue-language')
@@ -48,12 +51,13 @@ export const createRoleConfig = (): RoleConfig => {
       ...innerState.read(),
     },
     provider: provider.read(),
+    ...servers.read(),
   })
 
   const suitInnerState = () => innerState.suit({ name: name.value, prompt: prompt.value })
 
-  const fill = () => {
-    const { activeProfileId, character, provider: service } = agent().getSettings()
+  const fillRoleConfig = (settings: Settings) => {
+    const { activeProfileId, character } = settings
     roleId = activeProfileId
     avatar.fill(character.avatar)
     userAvatar.fill(character.userAvatar)
@@ -69,7 +73,8 @@ export const createRoleConfig = (): RoleConfig => {
     prompt.value = character.prompt
     innerState.fill(character)
     suitInnerState()
-    provider.fill(service)
+    provider.fill(settings.provider)
+    servers.fill(settings)
     unchanged = JSON.stringify(read())
   }
 
@@ -90,10 +95,12 @@ export const createRoleConfig = (): RoleConfig => {
   }
 
   saveButton.addEventListener('click', async () => {
-    if (!(await returnToRole())) return
-    await guardedRoleSave(saveButton, async () => {
-      await agent().saveSettings(read())
-      hideOverlay(OVERLAY)
+    if (!servers.check() || !(await returnToRole())) return
+    await guardedRoleSave({
+      button: saveButton,
+      save: () => agent().saveSettings(read()),
+      refresh: refreshRole,
+      close: () => hideOverlay(OVERLAY),
     })
   })
 
@@ -106,7 +113,7 @@ export const createRoleConfig = (): RoleConfig => {
 
   return {
     open() {
-      fill()
+      fillRoleConfig(agent().getSettings())
       showOverlay(OVERLAY)
     },
   }

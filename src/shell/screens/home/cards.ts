@@ -10,7 +10,7 @@ import { toLocalDate } from '../../../ui/text/dates'
 import { isIos, isNativeApp } from '../../../ui/web-view/platform'
 import { todayTargets } from './today-rules'
 
-const CARDS: Record<string, { icon: IconName; title: string; copy: string }> = {
+const TODAY_CARDS: Record<string, { icon: IconName; title: string; copy: string }> = {
   'home-world': { icon: 'clock', title: '角色生活', copy: '看看 TA 今天在忙什么' },
   'home-baby': { icon: 'baby', title: '看看宝宝', copy: '小家伙又长大了一点' },
   'home-diary': { icon: 'book', title: '写日记', copy: '把今天留给明天的你' },
@@ -32,14 +32,14 @@ export const renderTodayCards = (): void => {
   if (title) writeAttribute(title, 'hidden', targets.length ? null : '')
   render(
     targets.map((id, at) => {
-      const card = CARDS[id]!
+      const card = TODAY_CARDS[id]!
       return html`
         <button
           class="home-today-card ${at ? '' : 'lead'}"
           data-today-target=${id}
           @click=${() => selectElement(`#${id}`)?.click()}
         >
-          <span class="ic">${icon(card.icon)}</span><b>${card.title}</b><span class="note cut">${card.copy}</span
+          <span class="ic">${icon(card.icon)}</span><b>${card.title}</b><span class="note">${card.copy}</span
           ><span class="next">›</span>
         </button>
       `
@@ -62,7 +62,9 @@ export const renderAtmosphereCard = (): void => {
   const name = character.name.trim() || 'TA'
   const avatar = selectElement('#home-atmos-avatar')
   if (!avatar) return
-  render(homeAvatarHtml(character.avatar, name), avatar)
+  // A lone "T" would tell nobody anything.
+  const faceless = !character.avatar && name === 'TA'
+  render(faceless ? html`<span class="avatar">TA</span>` : homeAvatarHtml(character.avatar, name), avatar)
   writeText('home-atmos-doing', doingAt(new Date().getHours(), name))
   writeText('home-atmos-copy', '聊聊天，或者一起做点什么。')
 }

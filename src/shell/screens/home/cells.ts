@@ -3,11 +3,19 @@ import { selectElement } from '../../../ui/elements'
 import { showOverlay } from '../../../ui/overlays'
 import { pages } from '../../../ui/pages'
 import { isAndroid } from '../../../ui/web-view/platform'
-import { showHomePage } from './tabs'
+import { closeHomePanels } from '../navigation/navigation'
+import { openRosterPage } from './tabs'
+
+const openRelationships = () => attempt(pages.openRelationships, '关系网打开失败')
+
+const openGuide = () => {
+  closeHomePanels()
+  showOverlay('ov-guide')
+}
 
 /** What each cell of the home opens. A cell without a line here goes: none leads nowhere. */
 const HOME_CELLS: Record<string, () => unknown> = {
-  'home-roster-entry': () => showHomePage('home-roster'),
+  'home-roster-entry': openRosterPage,
   'home-user-affection': () => pages.openUserAffection(),
   'home-gomoku': () => pages.openGomoku(),
   'home-imprint': () => pages.openImprint(),
@@ -15,10 +23,10 @@ const HOME_CELLS: Record<string, () => unknown> = {
   'home-memory': () => pages.openMemoryList(),
   'home-detail-memory': () => pages.openMemoryList(),
   'home-user-profile': () => pages.openUserProfileEditor(),
-  'home-relationships': () => pages.openRelationships(),
+  'home-relationships': openRelationships,
   'home-shared-memory': () => pages.openSharedMemory(),
   'home-detail-remarks': () => pages.openRemarks(),
-  'home-detail-relations': () => pages.openRelationships(),
+  'home-detail-relations': openRelationships,
   'home-about-vemo': () => showOverlay('ov-about-vemo'),
   'home-agent-config': () => pages.openRoleConfig(),
   'home-tools': () => pages.openToolConfig(),
@@ -26,7 +34,8 @@ const HOME_CELLS: Record<string, () => unknown> = {
 }
 
 const ANDROID_CELLS: typeof HOME_CELLS = {
-  'home-guide': () => showOverlay('ov-guide'),
+  'home-guide': openGuide,
+  'home-guide-settings': openGuide,
   'home-star-map': () => pages.openStarMap(),
   'home-star-map-touch': () => pages.openStarMap(),
 }

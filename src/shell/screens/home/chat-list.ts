@@ -1,7 +1,7 @@
 import { html, render } from 'lit-html'
 import type { Conversation } from '../../../agent/types'
 import { agent } from '../../../ui/agent'
-import { homeAvatarHtml } from '../../../ui/avatar'
+import { DEFAULT_AVATAR, homeAvatarHtml } from '../../../ui/avatar'
 import { selectElement } from '../../../ui/elements'
 import { callLocalApi } from '../../../ui/local-api'
 import { pages } from '../../../ui/pages'
@@ -40,29 +40,22 @@ const chatRow = (conversation: Conversation) => {
   const settings = agent().getSettings()
   const role = settings.profiles.find(({ id }) => id === conversation.characterId)?.character
   const name = (role?.name || conversation.characterName || settings.character.name).trim() || 'vemo'
-  const picture = role ? role.avatar : conversation.characterAvatar
+  const picture = (role ? role.avatar : conversation.characterAvatar) || DEFAULT_AVATAR
   return html`
     <button class="home-chat-item row" data-conv-id=${conversation.id} @click=${() => pages.openConversation(conversation.id)}>
       ${homeAvatarHtml(picture, name, true)}
       <span class="text">
-        <span class="home-chat-name"
-          ><span class="cut">${name}</span><span class="tag">在这里</span
-          ><span class="badge" data-unread-badge="conv:${conversation.id}" hidden></span
-        ></span>
+        <span class="home-chat-name"><span class="cut">${name}</span><span class="tag">在这里</span></span>
         <span class="home-chat-last note cut">${conversation.title || '未命名对话'}</span>
       </span>
+      <span class="badge" data-unread-badge="conv:${conversation.id}" hidden></span>
       <time class="home-chat-time small figures">${formatClock(conversation.updatedAt || conversation.createdAt || Date.now())}</time>
     </button>
   `
 }
 
-let conversations: Conversation[] = []
-
-export const renderHomeChatList = (given: Conversation[] = conversations): void => {
-  conversations = given
-  const list = selectElement('#home-chat-list')
-  if (!list) return
-  render(given.length ? given.map(chatRow) : firstChat, list)
+const renderHomeChatList = (conversations: Conversation[]): void => {
+  render(conversations.length ? conversations.map(chatRow) : firstChat, selectElement('#home-chat-list')!)
   pages.refreshUnreadBadges()
 }
 

@@ -3,7 +3,7 @@ import { agent } from '../../../ui/agent'
 import { selectElement, writeText } from '../../../ui/elements'
 import { generatedAvatar } from '../../../ui/generated-avatar'
 
-export const greetingOf = (hour: number): string =>
+const greetingOf = (hour: number): string =>
   hour < 6 ? '夜深了' : hour < 12 ? '早上好' : hour < 18 ? '下午好' : '晚上好'
 
 /** The user's own face and name, wherever the home shows them. */

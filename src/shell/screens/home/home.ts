@@ -1,13 +1,13 @@
 import { agent } from '../../../ui/agent'
-import { selectElement, writeClass, writeText } from '../../../ui/elements'
+import { selectElement, writeText } from '../../../ui/elements'
 import { pages } from '../../../ui/pages'
 import { readReadMarks } from '../../../ui/read-marks'
 import { afterReady } from '../../../ui/ready'
 import { bindSwitch } from '../../../ui/switch'
-import { closeHomePanels, homeIsShown } from '../navigation/navigation'
+import { closeHomePanels, homeIsShown, openHomePanel } from '../navigation/navigation'
 import { refreshDiaryCard, refreshMoodCard, renderAtmosphereCard, renderTodayCards } from './cards'
 import { startHomeCells } from './cells'
-import { refreshConversationList, renderHomeChatList } from './chat-list'
+import { refreshConversationList } from './chat-list'
 import { showUser } from './greeting'
 import { refreshSettingsHub, renderTokenStats } from './hub'
 import { renderRoleDetail, startRoleDetail } from './role-detail'
@@ -25,8 +25,11 @@ export const refreshVemoHome = (): void => {
   renderRoster(settings)
   renderRoleDetail(settings, active, modelLine(active))
   showUser()
+  renderAtmosphereCard()
   writeText('home-provider-label', active.provider.apiKey ? active.provider.model || '尚未绑定模型' : '未配置')
   writeText('home-relationships-count', `${settings.relationships.length} 条`)
+  void refreshConversationList()
+  void refreshSettingsHub()
 }
 
 /** The home as it stands now, part by part. */
@@ -34,9 +37,24 @@ export const refreshHomeParts = (): void => {
   refreshVemoHome()
   void refreshMoodCard()
   renderTodayCards()
-  renderAtmosphereCard()
   void refreshDiaryCard()
-  void refreshConversationList()
+}
+
+/** A home that was left in the evening does not say good evening the next morning. */
+const followTheHour = (): void => {
+  if (document.hidden || !homeIsShown()) return
+  showUser()
+  renderTodayCards()
+  renderAtmosphereCard()
+}
+
+const recoverAfterProfileChange = (): void => {
+  closeHomePanels()
+  try {
+    refreshHomeParts()
+  } catch (error) {
+    console.warn('[profile-change-recovery]', error)
+  }
 }
 
 const ATMOSPHERE_MS = 30_000
@@ -44,9 +62,7 @@ const ATMOSPHERE_MS = 30_000
 const press = (id: string, run: () => unknown): void => selectElement(`#${id}`)?.addEventListener('click', run)
 
 export const startHome = (): void => {
-  startHomeTabs((page) => {
-    if (page === 'home-settings') void refreshSettingsHub()
-  })
+  startHomeTabs(refreshSettingsHub)
   startHomeCells()
   startRoleDetail()
   bindSwitch(
@@ -59,28 +75,18 @@ export const startHome = (): void => {
   press('home-settings-gear', () => {
     renderTokenStats()
     selectElement<HTMLInputElement>('#token-saver-toggle')!.checked = agent().getSettings().tokenSaverMode
-    const panel = selectElement('#home-settings-full')!
-    panel.scrollTop = 0
-    writeClass(panel, 'open', true)
+    openHomePanel('home-settings-full')
   })
   press('home-settings-full-back', closeHomePanels)
+  press('home-detail-back', closeHomePanels)
   press('home-detail-new', () => pages.newChat())
   press('home-detail-chat', () => pages.continueChat())
   selectElement('#home-token-stats')?.addEventListener('toggle', renderTokenStats)
 
-  window.addEventListener('morvik-settings-changed', () => {
-    if (!homeIsShown()) return
-    refreshVemoHome()
-    renderHomeChatList()
-  })
-  window.addEventListener('morvik-profile-changed', () => {
-    closeHomePanels()
-    refreshHomeParts()
-  })
+  window.addEventListener('morvik-profile-changed', recoverAfterProfileChange)
   afterReady(() => {
     refreshHomeParts()
-    setInterval(() => {
-      if (!document.hidden && homeIsShown()) renderAtmosphereCard()
-    }, ATMOSPHERE_MS)
+    setInterval(followTheHour, ATMOSPHERE_MS)
+    document.addEventListener('visibilitychange', followTheHour)
   })
 }

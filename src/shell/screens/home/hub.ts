@@ -18,12 +18,13 @@ const daysTogether = (createdAt: number[]): number => {
   return Math.max(0, Math.floor((Date.now() - first) / DAY_MS))
 }
 
-let generation = 0
+let hubRefreshGeneration = 0
 
 /** What the user has gathered so far. Slow parts follow after the page has come; a newer refresh ends an older one. */
 export const refreshSettingsHub = async (): Promise<void> => {
-  const mine = ++generation
-  const isCurrent = () => mine === generation && activeHomePage() === 'home-settings'
+  const mine = ++hubRefreshGeneration
+  const isCurrent = () => mine === hubRefreshGeneration && activeHomePage() === 'home-settings'
+  if (!isCurrent()) return
   const { profiles, relationships } = agent().getSettings()
   writeText('home-wallet-balance', `¥${money(agent().getWallets().userBalance)} · 模拟钱包`)
   writeText('settings-hub-roles', Math.max(1, profiles.length))

@@ -1,18 +1,9 @@
 import { render } from 'lit-html'
 import type { RoleProfile, Settings } from '../../../runtime/types'
 import { agent } from '../../../ui/agent'
-import { homeAvatarHtml } from '../../../ui/avatar'
+import { DEFAULT_AVATAR, homeAvatarHtml } from '../../../ui/avatar'
 import { selectElement, writeClass, writeText } from '../../../ui/elements'
 import { bindSwitch } from '../../../ui/switch'
-
-const PANEL = '#home-role-detail'
-
-export const openRoleDetail = (): void => {
-  const panel = selectElement(PANEL)
-  if (!panel) return
-  panel.scrollTop = 0
-  writeClass(panel, 'open', true)
-}
 
 const relationOf = ({ relationships }: Settings, name: string): string =>
   relationships.find(({ left, right }) => left === name || right === name)?.type ?? '未设置'
@@ -22,7 +13,7 @@ export const renderRoleDetail = (settings: Settings, role: RoleProfile, model: s
   const { character } = role
   const name = character.name.trim() || '未命名'
   const avatar = selectElement('#home-detail-avatar')
-  if (avatar) render(homeAvatarHtml(character.avatar, name, !character.dormant), avatar)
+  if (avatar) render(homeAvatarHtml(character.avatar || DEFAULT_AVATAR, name, !character.dormant), avatar)
   writeText('home-detail-name', name)
   writeText('home-detail-model', model)
   writeText('home-detail-relations-value', relationOf(settings, character.name))
@@ -32,12 +23,12 @@ export const renderRoleDetail = (settings: Settings, role: RoleProfile, model: s
   if (!proactive || !dormant) return
   proactive.checked = character.proactiveEnabled !== false
   proactive.disabled = character.dormant
+  writeClass(proactive.parentElement!, 'resting', character.dormant)
   proactive.parentElement!.title = character.dormant ? '休眠期间 TA 不会主动来找你' : ''
   dormant.checked = character.dormant
 }
 
 export const startRoleDetail = (): void => {
-  selectElement('#home-detail-back')?.addEventListener('click', () => writeClass(selectElement(PANEL)!, 'open', false))
   bindSwitch(
     'home-detail-proactive',
     (proactiveEnabled) => agent().saveSettings({ character: { proactiveEnabled } }),
@@ -46,6 +37,7 @@ export const startRoleDetail = (): void => {
   bindSwitch(
     'home-detail-dormant',
     (dormant) => agent().saveSettings({ character: { dormant } }),
-    (on) => (on ? 'TA 睡下了，随时能点进来聊天' : 'TA 醒了'),
+    (on) =>
+      on ? '已休眠：TA 不再参与任何自动活动，你随时能点进来聊天' : '已唤醒：TA 恢复参与朋友圈、打分、群聊等活动',
   )
 }

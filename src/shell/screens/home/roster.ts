@@ -1,20 +1,22 @@
 import { html, nothing, render } from 'lit-html'
+import type { Conversation } from '../../../agent/types'
 import type { RoleProfile, Settings } from '../../../runtime/types'
 import { chooseAction } from '../../../ui/action-sheet'
 import { agent } from '../../../ui/agent'
 import { attempt } from '../../../ui/attempt'
-import { homeAvatarHtml } from '../../../ui/avatar'
+import { DEFAULT_AVATAR, homeAvatarHtml } from '../../../ui/avatar'
 import { ask } from '../../../ui/dialog'
 import { selectElement } from '../../../ui/elements'
 import { icon } from '../../../ui/icons/icon'
+import { callLocalApi } from '../../../ui/local-api'
 import { localStore } from '../../../ui/local-store'
 import { pages } from '../../../ui/pages'
 import { showToast } from '../../../ui/toast'
-import { openRoleDetail } from './role-detail'
+import { openHomePanel } from '../navigation/navigation'
 
 const DORMANT_OPEN = 'vemo_roster_dormant_open'
 
-export const roleName = ({ character }: Pick<RoleProfile, 'character'>): string => character.name.trim() || '未命名'
+const roleName = ({ character }: Pick<RoleProfile, 'character'>): string => character.name.trim() || '未命名'
 
 export const modelLine = ({ provider }: Pick<RoleProfile, 'provider'>): string =>
   provider.apiKey ? provider.model || '已连接' : '未配置模型'
@@ -23,11 +25,16 @@ const enter = async (role: RoleProfile): Promise<void> => {
   if (role.id !== agent().getSettings().activeProfileId) await agent().switchProfile(role.id)
 }
 
+/** The row of the active role leads into its chat; any other makes its role the active one. */
 const choose = (role: RoleProfile) =>
   attempt(async () => {
-    const isActive = role.id === agent().getSettings().activeProfileId
-    await enter(role)
-    showToast(isActive ? `现在就在和 ${roleName(role)} 聊天` : `已经切换到 ${roleName(role)}`)
+    if (role.id !== agent().getSettings().activeProfileId) {
+      await agent().switchProfile(role.id)
+      return showToast(`已经切换到 ${roleName(role)}`)
+    }
+    showToast(`现在就在和 ${roleName(role)} 聊天`)
+    const [newest] = await callLocalApi<Conversation[]>('/conversations')
+    return newest ? pages.openConversation(newest.id) : pages.newChat()
   }, '角色切换失败')
 
 const setDormant = (role: RoleProfile, dormant: boolean) =>
@@ -57,15 +64,22 @@ const remove = (role: RoleProfile) =>
     showToast(`已删除 ${name}`)
   }, '删除失败')
 
-const manage = (role: RoleProfile) => {
+const showDetail = (role: RoleProfile) =>
+  attempt(async () => {
+    await enter(role)
+    openHomePanel('home-role-detail')
+  }, '切换失败')
+
+const openRosterManageSheet = (role: RoleProfile) => {
   const { dormant } = role.character
   chooseAction(`管理「${roleName(role)}」`, [
     {
+      icon: dormant ? 'bell' : 'moon',
       label: dormant ? '唤醒 TA（恢复朋友圈/打分/群聊等自动活动）' : '休眠 TA（暂停自动活动，聊天记录保留）',
       run: () => setDormant(role, !dormant),
     },
-    { label: '资料设置', run: () => attempt(() => enter(role).then(openRoleDetail), '切换失败') },
-    { label: '删除角色', danger: true, run: () => remove(role) },
+    { icon: 'person', label: '资料设置', run: () => showDetail(role) },
+    { icon: 'bin', label: '删除角色', danger: true, run: () => remove(role) },
   ])
 }
 
@@ -75,11 +89,10 @@ const description = (dormant: boolean, active: boolean): string =>
 const rosterRowHtml = (role: RoleProfile, activeId: string) => {
   const { dormant, avatar } = role.character
   const active = role.id === activeId
-  const open = () => (active ? pages.continueChat() : choose(role))
   return html`
     <div class="home-role row ${active ? 'active' : ''} ${dormant ? 'dormant' : ''}" data-role-id=${role.id}>
-      <button class="home-role-open" @click=${open}>
-        ${homeAvatarHtml(avatar, roleName(role), active && !dormant)}
+      <button class="home-role-open" @click=${() => choose(role)}>
+        ${homeAvatarHtml(avatar || DEFAULT_AVATAR, roleName(role), active && !dormant)}
         <span class="text">
           <span class="home-role-name"
             ><span class="cut">${roleName(role)}</span>${active ? html`<span class="tag">当前</span>` : nothing}${
@@ -90,7 +103,7 @@ const rosterRowHtml = (role: RoleProfile, activeId: string) => {
           <span class="small cut">${modelLine(role)}</span>
         </span>
       </button>
-      <button class="icon-button" aria-label="管理角色" @click=${() => manage(role)}>${icon('more')}</button>
+      <button class="icon-button" aria-label="管理角色" @click=${() => openRosterManageSheet(role)}>${icon('more')}</button>
     </div>
   `
 }
@@ -116,7 +129,7 @@ export const renderRoster = ({ profiles, activeProfileId }: Settings): void => {
               ?open=${localStore.getItem(DORMANT_OPEN) === '1'}
               @toggle=${rememberDormantOpen}
             >
-              <summary class="section">休眠中的角色 · ${sleeping.length}</summary>
+              <summary class="section"><span><span class="sign">😴 ${icon('moon')}</span>休眠中的角色 · ${sleeping.length}</span></summary>
               ${sleeping}
             </details>`
           : nothing

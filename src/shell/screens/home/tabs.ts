@@ -1,73 +1,89 @@
 import { selectElement, writeAttribute, writeClass, writeStyle } from '../../../ui/elements'
-import { reducedEffectsActive } from '../../../ui/web-view/render'
+import { isIos } from '../../../ui/web-view/platform'
 import { runAnimations } from '../../../ui/web-view/run-animations'
-import { closeHomePanels } from '../navigation/navigation'
+import { closeHomePanels, navAnimationsOn } from '../navigation/navigation'
 
-export type HomePage = 'home-ear' | 'home-touch' | 'home-settings' | 'home-roster'
+type HomePage = 'home-ear' | 'home-touch' | 'home-settings' | 'home-roster'
 
 const tabs = (): HTMLElement[] => [...document.querySelectorAll<HTMLElement>('.home-tab')]
 
-/** The roster belongs to the touch page and has no tab of its own. */
-const tabOf = (page: HomePage): number =>
-  tabs().findIndex(({ dataset }) => dataset.homePage === (page === 'home-roster' ? 'home-touch' : page))
+const activeTab = (): number => tabs().findIndex(({ classList }) => classList.contains('active'))
 
-let slide: ReturnType<typeof runAnimations> | undefined
+export const activeHomePage = (): string | undefined => selectElement('.home-page.active')?.id
 
 /** Puts the highlight of the tab bar under the active tab. */
-export const placeTabIndicator = (): void => {
-  const tab = tabs().find(({ classList }) => classList.contains('active'))
+const placeTabIndicator = (): void => {
+  const tab = tabs()[activeTab()]
   if (!tab?.parentElement || !tab.offsetWidth) return
   writeStyle(tab.parentElement, '--glass-tab-left', `${tab.offsetLeft}px`)
   writeStyle(tab.parentElement, '--glass-tab-width', `${tab.offsetWidth}px`)
 }
 
-const slideIn = (page: HTMLElement, direction: 1 | -1): void => {
-  slide?.cancel()
-  const reduced = reducedEffectsActive() || window.matchMedia('(prefers-reduced-motion: reduce)').matches
-  slide = runAnimations(
-    [
-      [
-        page,
-        [
-          { transform: `translateX(${direction * 36}px)`, opacity: 0.35 },
-          { transform: 'none', opacity: 1 },
-        ],
-        { duration: 380, easing: 'cubic-bezier(.22,.8,.22,1)' },
-      ],
-    ],
-    { reduced },
-  )
+let slide: { page: HTMLElement; cancel(): void } | undefined
+
+const clearTabSlide = (): void => {
+  if (!slide) return
+  slide.cancel()
+  writeClass(slide.page, 'glass-page-enter', false)
+  slide = undefined
 }
 
-export const activeHomePage = (): string | undefined => document.querySelector('.home-page.active')?.id
+const slidePageIn = async (page: HTMLElement, direction: number): Promise<void> => {
+  clearTabSlide()
+  if (!navAnimationsOn()) return
+  writeStyle(page, '--glass-slide-direction', String(direction))
+  writeClass(page, 'glass-page-enter', true)
+  const frames = [
+    { transform: `translateX(${direction * 36}px)`, opacity: isIos() ? 1 : 0.35 },
+    { transform: 'translateX(0)', opacity: 1 },
+  ]
+  const { finished, cancel } = runAnimations([[page, frames, { duration: 380, easing: 'cubic-bezier(.22,.8,.22,1)' }]])
+  const mine = { page, cancel }
+  slide = mine
+  await finished
+  if (slide === mine) clearTabSlide()
+}
 
-/** Shows one page of the home; it comes from the side on which its tab lies. */
-export const showHomePage = (page: HomePage): void => {
-  const before = tabs().findIndex(({ classList }) => classList.contains('active'))
-  const now = tabOf(page)
-  closeHomePanels()
-  writeClass(document.body, 'vemo-roster-open', page === 'home-roster')
-  for (const [at, tab] of tabs().entries()) {
-    writeClass(tab, 'active', at === now)
-    writeAttribute(tab, 'aria-current', at === now ? 'page' : null)
+/** Marks the tab; its page comes from the side on which the tab lies. */
+const slideTabIndicator = (page: HomePage): void => {
+  const before = activeTab()
+  for (const tab of tabs()) {
+    const active = tab.dataset.homePage === page
+    writeClass(tab, 'active', active)
+    writeAttribute(tab, 'aria-current', active ? 'page' : null)
   }
-  for (const element of document.querySelectorAll('.home-page')) writeClass(element, 'active', element.id === page)
   placeTabIndicator()
-  const shown = selectElement(`#${page}`)
-  if (shown && before !== now) slideIn(shown, now > before ? 1 : -1)
+  const direction = Math.sign(activeTab() - before)
+  if (direction) void slidePageIn(selectElement(`#${page}`)!, direction)
 }
 
-/** `shown` hears of every page that a tab has opened. */
-export const startHomeTabs = (shown: (page: HomePage) => void): void => {
+export const switchHomeTab = (page: HomePage): void => {
+  const isRoster = page === 'home-roster'
+  closeHomePanels()
+  writeClass(document.body, 'vemo-roster-open', isRoster)
+  for (const element of document.querySelectorAll('.home-page')) writeClass(element, 'active', element.id === page)
+  // The roster belongs to the touch page and has no tab of its own.
+  slideTabIndicator(isRoster ? 'home-touch' : page)
+}
+
+export const openRosterPage = (): void => switchHomeTab('home-roster')
+
+/** `switched` hears of every tap on a tab. */
+export const startHomeTabs = (switched: () => void): void => {
   for (const tab of tabs()) {
     tab.addEventListener('click', () => {
-      const page = tab.dataset.homePage as HomePage
-      showHomePage(page)
-      shown(page)
+      switchHomeTab(tab.dataset.homePage as HomePage)
+      switched()
     })
   }
-  selectElement('#home-roster-back')?.addEventListener('click', () => showHomePage('home-touch'))
+  selectElement('#home-roster-back')!.addEventListener('click', () => switchHomeTab('home-touch'))
   window.addEventListener('resize', placeTabIndicator)
+  window.addEventListener('vemo-android-effects-changed', clearTabSlide)
+  document.addEventListener('visibilitychange', clearTabSlide)
+  new MutationObserver(() => {
+    clearTabSlide()
+    requestAnimationFrame(placeTabIndicator)
+  }).observe(document.body, { attributeFilter: ['data-theme'] })
   document.fonts?.ready.then(placeTabIndicator)
   placeTabIndicator()
 }

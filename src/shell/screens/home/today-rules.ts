@@ -1,5 +1,5 @@
 /** What suits an hour: from, until, and the cells that open it. The night goes on after midnight. */
-const BUCKETS: [from: number, until: number, targets: string[]][] = [
+const TODAY_BUCKETS: [from: number, until: number, targets: string[]][] = [
   [5, 11, ['home-world', 'home-baby', 'home-diary']],
   [11, 14, ['home-gomoku', 'home-world', 'home-message-center']],
   [14, 18, ['home-gomoku', 'home-world-map', 'home-baby']],
@@ -19,7 +19,7 @@ export const todayTargets = (
   leads: (id: string) => boolean,
 ): string[] => {
   const clock = hour < 5 ? hour + 24 : hour
-  const [first, ...others] = BUCKETS.find(([from, until]) => clock >= from && clock < until)![2].filter(leads)
+  const [first, ...others] = TODAY_BUCKETS.find(([from, until]) => clock >= from && clock < until)![2].filter(leads)
   const turn = others.length ? weekday % others.length : 0
   const own = first ? [first, ...others.slice(turn), ...others.slice(0, turn)] : []
   const more = FILLERS.filter((id) => leads(id) && !own.includes(id))

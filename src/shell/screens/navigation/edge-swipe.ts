@@ -1,8 +1,7 @@
 import { isEditingField } from '../../../ui/web-view/app-height'
-import { isAndroid } from '../../../ui/web-view/platform'
 import { completesBack, firstStep } from './edge-swipe-rules'
 import { placeLayers } from './nav-layers'
-import { homeIsShown, NAV_EASING, type Navigation, navAnimationsOn } from './navigation'
+import { homeIsShown, type Navigation, navAnimationsOn } from './navigation'
 
 const EDGE = 36
 
@@ -13,53 +12,39 @@ interface Drag {
   lastAt: number
   /** Pixels in a millisecond, smoothed. */
   velocity: number
-  /** From 0 in the chat to 1 at home; null until the finger has chosen its way. */
-  progress: number | null
-  isCurrent(): boolean
+  /** From 0 in the chat to 1 at home. */
+  progress: number
+  /** Missing until the finger has chosen its way. */
+  holdsChat?: () => boolean
 }
 
 /** A finger that starts at the left edge of the chat takes it away. */
 export const installEdgeSwipeBack = (navigation: Navigation): void => {
   let drag: Drag | null = null
 
-  const start = (event: TouchEvent) => {
-    const touch = event.touches[0]
-    const closed =
-      drag ||
-      navigation.busy() ||
-      homeIsShown() ||
-      !navAnimationsOn() ||
-      isEditingField() ||
-      document.body.classList.contains('drawer-open') ||
-      document.querySelector('.sheet.show, .dialog.show, .overlay.show')
-    if (closed || !touch || touch.clientX > EDGE) return
-    drag = {
-      startX: touch.clientX,
-      startY: touch.clientY,
-      lastX: touch.clientX,
-      lastAt: event.timeStamp,
-      velocity: 0,
-      progress: null,
-      isCurrent: () => true,
-    }
-  }
+  const chatIsFree = () =>
+    !navigation.navBusy() &&
+    !homeIsShown() &&
+    navAnimationsOn() &&
+    !isEditingField() &&
+    !document.body.classList.contains('drawer-open') &&
+    !document.querySelector('.sheet.show, .dialog.show, .overlay.show')
 
   const move = (event: TouchEvent) => {
     const touch = event.touches[0]
     if (!drag || !touch) return
-    // Something else has taken over the page, such as a notification that opens a chat.
-    if (!drag.isCurrent()) {
+    const dx = touch.clientX - drag.startX
+    if (!drag.holdsChat) {
+      const step = firstStep(dx, touch.clientY - drag.startY)
+      if (step === 'wait') return
+      if (step === 'engage' && chatIsFree()) drag.holdsChat = navigation.beginGesture()
+    }
+    // The finger wants something else, or a notification has opened another chat under it.
+    if (!drag.holdsChat?.()) {
       drag = null
       return
     }
-    const dx = touch.clientX - drag.startX
-    if (drag.progress === null) {
-      const step = firstStep(dx, touch.clientY - drag.startY)
-      if (step === 'refuse') drag = null
-      if (step !== 'engage' || !drag) return
-      drag.isCurrent = navigation.begin('gest')
-    }
-    event.preventDefault()
+    if (event.cancelable) event.preventDefault()
     const dt = event.timeStamp - drag.lastAt
     if (dt > 0) drag.velocity = 0.8 * drag.velocity + (0.2 * (touch.clientX - drag.lastX)) / dt
     drag.lastX = touch.clientX
@@ -69,16 +54,35 @@ export const installEdgeSwipeBack = (navigation: Navigation): void => {
   }
 
   const end = () => {
-    const ended = drag
+    if (drag?.holdsChat?.()) void navigation.finishGesture(drag.progress, completesBack(drag.progress, drag.velocity))
     drag = null
-    if (!ended || ended.progress === null || !ended.isCurrent()) return
-    const back = completesBack(ended.progress, ended.velocity)
-    const easing = back && !isAndroid() ? 'cubic-bezier(0.2,0.7,0.3,1)' : NAV_EASING
-    void navigation.settleGesture(ended.progress, back ? 1 : 0, back ? 200 : 170, easing)
+  }
+
+  const listen = (target: EventTarget, how: 'addEventListener' | 'removeEventListener' = 'addEventListener') => {
+    target[how]('touchmove', move as EventListener, { passive: false })
+    target[how]('touchend', end)
+    target[how]('touchcancel', end)
+  }
+
+  /**
+   * A touch stays with the element on which it began. When a growing reply replaces that element,
+   * the document hears no more of the finger.
+   */
+  let touched: EventTarget | null = null
+  const follow = (target: EventTarget | null) => {
+    if (touched) listen(touched, 'removeEventListener')
+    touched = target
+    if (touched) listen(touched)
+  }
+
+  const start = ({ touches, target, timeStamp }: TouchEvent) => {
+    const touch = touches[0]
+    if (drag || !touch || touch.clientX > EDGE || !chatIsFree()) return
+    const { clientX, clientY } = touch
+    drag = { startX: clientX, startY: clientY, lastX: clientX, lastAt: timeStamp, velocity: 0, progress: 0 }
+    follow(target)
   }
 
   document.addEventListener('touchstart', start, { passive: true })
-  document.addEventListener('touchmove', move, { passive: false })
-  document.addEventListener('touchend', end)
-  document.addEventListener('touchcancel', end)
+  listen(document)
 }

@@ -4,7 +4,10 @@ import { isNativeApp } from '../../../ui/web-view/platform'
 /** What moves when the chat comes or goes, beside the home itself. */
 const CHAT_LAYERS = ['ios-theme-chat-bg', 'topbar', 'chat', 'composer', 'anniv-banner', 'imsgblack-contact-card']
 
-export const homeElement = (): HTMLElement | null => selectElement('#vemo-home')
+/** By so many percent of its width the home steps aside for the chat. */
+export const HOME_SHIFT = -28
+
+export const homeElement = (): HTMLElement => selectElement('#vemo-home')!
 
 export const chatLayers = (): HTMLElement[] => CHAT_LAYERS.flatMap((id) => selectElement(`#${id}`) ?? [])
 
@@ -32,10 +35,9 @@ export const dimLayer = (): HTMLElement | null => (isNativeApp() ? null : navLay
 /** Puts the chat where it is after so much of the way out, from 0 to 1; the home follows at its own pace. */
 export const placeLayers = (way: number): void => {
   for (const layer of slidingLayers()) writeStyle(layer, 'transform', `translateX(${(way * 100).toFixed(2)}%)`)
-  const home = homeElement()
-  if (home) writeStyle(home, 'transform', `translateX(${(-28 * (1 - way)).toFixed(2)}%)`)
+  writeStyle(homeElement(), 'transform', `translateX(${(HOME_SHIFT * (1 - way)).toFixed(2)}%)`)
 }
 
-export const releaseLayers = (): void => {
-  for (const layer of [homeElement(), ...slidingLayers()]) layer?.style.removeProperty('transform')
+export const resetNavLayers = (): void => {
+  for (const layer of [homeElement(), ...slidingLayers()]) layer.style.removeProperty('transform')
 }

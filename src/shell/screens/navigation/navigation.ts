@@ -1,17 +1,17 @@
-import { writeClass } from '../../../ui/elements'
+import { selectElement, writeClass } from '../../../ui/elements'
 import { closeChatKeyboard } from '../../../ui/web-view/app-height'
 import { isAndroid } from '../../../ui/web-view/platform'
 import { reducedEffectsActive, repaintWebView } from '../../../ui/web-view/render'
 import { recordRenderEvent } from '../../../ui/web-view/render-events'
 import { runAnimations } from '../../../ui/web-view/run-animations'
-import { chatLayers, dimLayer, homeElement, releaseLayers, slidingLayers } from './nav-layers'
+import { chatLayers, dimLayer, HOME_SHIFT, homeElement, resetNavLayers, slidingLayers } from './nav-layers'
 
 const PUSH_MS = 380
 const POP_MS = 320
-export const NAV_EASING = 'cubic-bezier(0.32,0.72,0,1)'
+const NAV_EASING = 'cubic-bezier(0.32,0.72,0,1)'
 const COOL_DOWN_MS = 400
 
-export type Transition = 'push' | 'pop' | 'gest'
+type Transition = 'push' | 'pop' | 'gest'
 
 const TRANSITION_CLASSES = ['vemo-nav-push', 'vemo-nav-pop', 'vemo-nav-gest', 'vemo-nav-anim']
 
@@ -19,6 +19,13 @@ export const navAnimationsOn = (): boolean =>
   !reducedEffectsActive() && !window.matchMedia('(prefers-reduced-motion: reduce)').matches
 
 export const homeIsShown = (): boolean => document.body.classList.contains('vemo-home')
+
+/** A panel comes over the pages of the home. */
+export const openHomePanel = (id: 'home-settings-full' | 'home-role-detail'): void => {
+  const panel = selectElement(`#${id}`)!
+  panel.scrollTop = 0
+  writeClass(panel, 'open', true)
+}
 
 export const closeHomePanels = (): void => {
   for (const panel of document.querySelectorAll('.home-panel.open')) writeClass(panel, 'open', false)
@@ -29,152 +36,161 @@ export interface Navigation {
   goChat(): void
   /** Ends a running transition at once: a way back at home, a way forward in the chat. */
   abortNavigation(): void
-  /** Starts a transition by hand; the answer tells whether it is still the newest one. */
-  begin(kind: Transition): () => boolean
-  /** Lets the layers go from where they are to the home (1) or back to the chat (0). */
-  settleGesture(from: number, to: 0 | 1, milliseconds: number, easing: string): Promise<void>
-  busy(): boolean
+  /** The home at once, whatever state the page was in. */
+  resetToHome(): void
+  navBusy(): boolean
+  /** Hands the layers to a finger; the answer tells whether it still holds them. */
+  beginGesture(): () => boolean
+  /** Lets the layers go from where the finger left them, to the home or back to the chat. */
+  finishGesture(progress: number, complete: boolean): Promise<void>
 }
 
 export interface NavigationHooks {
-  /** Draws the home anew, in the order in which its parts stand. */
-  refreshHome(): void
+  refreshHomeParts(): void
   /** The chat is about to be shown. */
-  beforeChat?(): void
+  beforeChat(): void
   /** The chat is shown and laid out. */
-  chatShown?(): void
+  chatShown(): void
   /** The home is about to be shown. */
-  beforeHome?(): void
+  beforeHome(): void
 }
 
-const slide = (from: string, to: string): Keyframe[] => [{ transform: from }, { transform: to }]
+type Moves = Parameters<typeof runAnimations>[0]
+
+/** From and to which percentage of its width a layer moves. */
+type Way = [from: number, to: number]
+
+const slideLayers = (chat: Way, home: Way, timing: KeyframeAnimationOptions): Moves => {
+  const frames = (way: Way) => way.map((percent) => ({ transform: `translateX(${percent}%)` }))
+  return [
+    [homeElement(), frames(home), timing],
+    ...slidingLayers().map((layer): Moves[number] => [layer, frames(chat), timing]),
+  ]
+}
+
+const showHome = (shown: boolean): void => writeClass(document.body, 'vemo-home', shown)
 
 export const createNavigation = (hooks: NavigationHooks): Navigation => {
-  let busy = false
-  let generation = 0
-  let coolDownUntil = 0
-  let refreshPending = false
-  let running: ReturnType<typeof runAnimations> | undefined
+  let navBusy = false
+  let navGeneration = 0
+  let navCooldownUntil = 0
+  let homeRefreshPending = false
+  let navAnimations: ReturnType<typeof runAnimations> | undefined
 
-  const clearTransition = () => {
-    running?.cancel()
-    running = undefined
+  /** Whatever was under way does nothing more. */
+  const endTransition = () => {
+    navGeneration++
+    navAnimations?.cancel()
+    navAnimations = undefined
     for (const name of TRANSITION_CLASSES) writeClass(document.body, name, false)
-    releaseLayers()
-    busy = false
+    resetNavLayers()
+    navBusy = false
   }
 
   const refreshIfPending = () => {
-    if (!refreshPending) return
-    refreshPending = false
-    hooks.refreshHome()
+    if (!homeRefreshPending) return
+    homeRefreshPending = false
+    hooks.refreshHomeParts()
   }
 
   const abortNavigation = () => {
-    if (!busy) return
-    generation++
+    if (!navBusy) return
     const wasGoingBack = ['vemo-nav-pop', 'vemo-nav-gest'].some((name) => document.body.classList.contains(name))
-    clearTransition()
-    if (wasGoingBack) writeClass(document.body, 'vemo-home', true)
-    refreshIfPending()
+    endTransition()
+    if (!wasGoingBack) return
+    showHome(true)
+    homeRefreshPending = false
+    hooks.refreshHomeParts()
   }
 
   const begin = (kind: Transition) => {
-    const mine = ++generation
-    busy = true
+    const mine = ++navGeneration
+    navBusy = true
     writeClass(document.body, `vemo-nav-${kind}`, true)
     writeClass(document.body, 'vemo-nav-anim', true)
-    return () => mine === generation
+    return () => mine === navGeneration
   }
 
-  const run = async (moves: Parameters<typeof runAnimations>[0]) => {
-    running = runAnimations(moves)
-    const end = await running.finished
+  /** `done` runs at the end, unless something newer has taken over the page. */
+  const runNavAnimation = async (moves: Moves, done: () => void) => {
+    const mine = navGeneration
+    navAnimations = runAnimations(moves)
+    const end = await navAnimations.finished
+    if (mine !== navGeneration) return
     if (end === 'timeout' || end === 'unavailable') recordRenderEvent(`navigation_${end}`)
+    done()
     repaintWebView()
   }
 
-  const canSlide = (toHome: boolean): boolean => {
-    if (!navAnimationsOn() || homeIsShown() === toHome || !homeElement()) return false
-    if (!toHome) return chatLayers().length > 0
-    return Date.now() >= coolDownUntil && chatLayers().some((layer) => layer.getClientRects().length > 0)
-  }
-
-  /** Starts to slide the chat in or out; false when the switch has to be made without motion. */
-  const animate = (kind: 'push' | 'pop', done: () => void): boolean => {
+  const animatePushToChat = () => {
     abortNavigation()
-    if (!canSlide(kind === 'pop')) return false
-    const isCurrent = begin(kind)
-    const timing = {
-      duration: kind === 'push' ? PUSH_MS : POP_MS,
-      easing: NAV_EASING,
-      fill: 'both',
-    } as const
-    const [chat, home] =
-      kind === 'push'
-        ? [slide('translateX(100%)', 'none'), slide('none', 'translateX(-28%)')]
-        : [slide('none', 'translateX(100%)'), slide('translateX(-28%)', 'none')]
-    const dim = kind === 'push' && dimLayer()
-    recordRenderEvent(kind)
-    run([
-      [homeElement()!, home, timing],
-      ...slidingLayers().map((layer): [Element, Keyframe[], KeyframeAnimationOptions] => [layer, chat, timing]),
-      ...(dim ? [[dim, [{ opacity: 0 }, { opacity: 0.38 }], timing] as [Element, Keyframe[], typeof timing]] : []),
-    ]).then(() => {
-      if (isCurrent()) done()
-    })
-    return true
+    if (!navAnimationsOn() || !homeIsShown()) return
+    begin('push')
+    recordRenderEvent('push')
+    const timing = { duration: PUSH_MS, easing: NAV_EASING, fill: 'both' } as const
+    const moves = slideLayers([100, 0], [0, HOME_SHIFT], timing)
+    const dim = dimLayer()
+    if (dim) moves.push([dim, [{ opacity: 0 }, { opacity: 0.38 }], timing])
+    void runNavAnimation(moves, endTransition)
   }
 
   const finishPop = () => {
-    writeClass(document.body, 'vemo-home', true)
-    clearTransition()
-    if (refreshPending) requestAnimationFrame(refreshIfPending)
+    showHome(true)
+    endTransition()
+    requestAnimationFrame(refreshIfPending)
+  }
+
+  /** False when the home has to come without motion. */
+  const animatePopToHome = (): boolean => {
+    abortNavigation()
+    if (!navAnimationsOn() || homeIsShown() || Date.now() < navCooldownUntil) return false
+    if (!chatLayers().some((layer) => layer.getClientRects().length > 0)) return false
+    begin('pop')
+    recordRenderEvent('pop')
+    const timing = { duration: POP_MS, easing: NAV_EASING, fill: 'both' } as const
+    void runNavAnimation(slideLayers([0, 100], [HOME_SHIFT, 0], timing), finishPop)
+    return true
+  }
+
+  const goHome = () => {
+    hooks.beforeHome()
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+    closeChatKeyboard()
+    homeRefreshPending = animatePopToHome()
+    closeHomePanels()
+    if (homeRefreshPending) return
+    showHome(true)
+    hooks.refreshHomeParts()
+  }
+
+  const resetToHome = () => {
+    endTransition()
+    navCooldownUntil = Date.now() + COOL_DOWN_MS
+    goHome()
   }
 
   return {
+    goHome,
     abortNavigation,
-    begin,
-    busy: () => busy,
+    resetToHome,
+    navBusy: () => navBusy,
+    beginGesture: () => begin('gest'),
 
     goChat() {
-      hooks.beforeChat?.()
-      animate('push', clearTransition)
-      writeClass(document.body, 'vemo-home', false)
+      hooks.beforeChat()
+      animatePushToChat()
+      showHome(false)
       closeHomePanels()
-      requestAnimationFrame(() => hooks.chatShown?.())
+      requestAnimationFrame(hooks.chatShown)
     },
 
-    goHome() {
-      hooks.beforeHome?.()
-      if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
-      closeChatKeyboard()
-      const started = animate('pop', finishPop)
-      closeHomePanels()
-      if (started) {
-        refreshPending = true
-      } else {
-        writeClass(document.body, 'vemo-home', true)
-        hooks.refreshHome()
-      }
-    },
-
-    async settleGesture(from, to, duration, easing) {
-      const isCurrent = begin('gest')
+    finishGesture(progress, complete) {
       if (!isAndroid()) writeClass(document.body, 'vemo-nav-anim', false)
       recordRenderEvent('gesture')
-      const timing = { duration, easing, fill: 'both' } as const
-      const chat = slide(`translateX(${from * 100}%)`, `translateX(${to * 100}%)`)
-      const home = slide(`translateX(${-28 * (1 - from)}%)`, 'none')
-      await run([
-        [homeElement()!, home, timing],
-        ...slidingLayers().map((layer): [Element, Keyframe[], KeyframeAnimationOptions] => [layer, chat, timing]),
-      ])
-      if (!isCurrent()) return
-      clearTransition()
-      if (!to) return
-      coolDownUntil = Date.now() + COOL_DOWN_MS
-      this.goHome()
+      const easing = complete && !isAndroid() ? 'cubic-bezier(0.2,0.7,0.3,1)' : NAV_EASING
+      const timing = { duration: complete ? 200 : 170, easing, fill: 'both' } as const
+      const moves = slideLayers([progress * 100, complete ? 100 : 0], [HOME_SHIFT * (1 - progress), 0], timing)
+      return runNavAnimation(moves, complete ? resetToHome : endTransition)
     },
   }
 }

@@ -1,0 +1,22 @@
+import { pages } from '../../../ui/pages'
+import { afterReady } from '../../../ui/ready'
+import { isAndroid } from '../../../ui/web-view/platform'
+import { showRoleProblem } from './role-problem'
+
+/** Wherever the active role shows itself. A hidden home is drawn when it comes back. */
+export const refreshRole = (): void => {
+  pages.refreshRoleHeader()
+  if (document.body.classList.contains('vemo-home')) pages.refreshVemoHome()
+}
+
+export const startRoleRefresh = (): void => {
+  afterReady(pages.refreshRoleHeader)
+  window.addEventListener('morvik-settings-changed', () => {
+    try {
+      refreshRole()
+    } catch (error) {
+      if (!isAndroid()) throw error
+      showRoleProblem('角色界面暂时未能刷新。请返回首页重试，现有数据不会被清除。', error as Error)
+    }
+  })
+}

@@ -1,0 +1,79 @@
+import { DEFAULT_SERVER_URL } from '../../../runtime/settings-rules'
+import type { Settings } from '../../../runtime/types'
+import { agent } from '../../../ui/agent'
+import { selectElement, writeAttribute, writeText } from '../../../ui/elements'
+import { isIos, isNativeApp } from '../../../ui/web-view/platform'
+
+type Servers = Pick<Settings, 'continuousRuntime' | 'serverPush'>
+
+export interface ServerForm {
+  fill(servers: Servers): void
+  read(): Servers
+  /** False when a server is switched on that cannot be used; its section then says why. */
+  check(): boolean
+}
+
+const input = (id: string) => selectElement<HTMLInputElement>(`#cfg-${id}`)!
+const section = (id: string) => selectElement<HTMLDetailsElement>(`#cfg-${id}`)!
+const text = (id: string): string => input(id).value.trim()
+const address = (id: string): string => text(id).replace(/\/+$/, '')
+
+/** A token never travels over an open line. */
+const isUsable = (url: string, token: string): boolean => /^https:\/\//i.test(url) && token !== ''
+
+const refuse = (id: string, why: string): false => {
+  section(id).open = true
+  writeText(`cfg-${id}-status`, why)
+  selectElement(`#cfg-${id}-status`)!.scrollIntoView({ block: 'nearest' })
+  return false
+}
+
+/** The part of the role's form about servers of one's own. They belong to this device, not to the role. */
+export const createServerForm = (): ServerForm => {
+  const hasRuntime = !isNativeApp()
+  const hasPush = !isIos()
+  writeAttribute(section('continuous'), 'hidden', hasRuntime ? null : '')
+  writeAttribute(section('server-push'), 'hidden', hasPush ? null : '')
+
+  const read = (): Servers => ({
+    continuousRuntime: {
+      enabled: input('continuous-enabled').checked,
+      url: address('continuous-url'),
+      runtimeId: text('continuous-runtime-id') || 'default',
+      token: text('continuous-token'),
+    },
+    serverPush: {
+      ...agent().getSettings().serverPush,
+      enabled: input('server-push-enabled').checked,
+      baseUrl: address('server-push-url') || DEFAULT_SERVER_URL,
+      token: text('server-push-token'),
+    },
+  })
+
+  return {
+    read,
+
+    fill({ continuousRuntime: runtime, serverPush: push }) {
+      section('continuous').open = input('continuous-enabled').checked = runtime.enabled
+      input('continuous-url').value = runtime.url
+      input('continuous-runtime-id').value = runtime.runtimeId
+      input('continuous-token').value = runtime.token
+      writeText('cfg-continuous-status', runtime.enabled ? '已启用：凭证仅保存在此设备。' : '')
+      section('server-push').open = input('server-push-enabled').checked = push.enabled
+      input('server-push-url').value = push.baseUrl
+      input('server-push-token').value = push.token
+      writeText('cfg-server-push-status', '')
+    },
+
+    // What a platform does not show cannot be put right there, so it stops no save.
+    check() {
+      const { continuousRuntime: runtime, serverPush: push } = read()
+      for (const id of ['continuous', 'server-push']) writeText(`cfg-${id}-status`, '')
+      if (hasRuntime && runtime.enabled && !isUsable(runtime.url, runtime.token))
+        return refuse('continuous', '启用前请填写 HTTPS 运行时地址和设备令牌。')
+      if (hasPush && push.enabled && !isUsable(push.baseUrl, push.token))
+        return refuse('server-push', '启用前请填写 HTTPS 服务地址和用户令牌。')
+      return true
+    },
+  }
+}
