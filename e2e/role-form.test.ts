@@ -114,3 +114,31 @@ journey('a failed save keeps what was typed, and offers the way home', 'android'
   await form.waitFor({ state: 'hidden' })
   await page.getByText('还没有对话').waitFor()
 })
+
+journey('a server gets no token over an open line', 'web', async ({ start }) => {
+  const page = await start()
+  await page.evaluate(() => document.getElementById('home-agent-config')!.click())
+  const form = page.getByRole('dialog', { name: '角色与模型' })
+  const save = () => form.getByText('保存当前角色').click()
+  const settings = () => page.evaluate(() => window.MorvikAgent.getSettings())
+  await form.getByLabel('TA 的名字').fill('沈砚')
+  for (const section of await form.locator('summary').all()) await section.click()
+  for (const label of ['启用连续主体运行', '启用服务端推送']) await form.getByLabel(label).check()
+  await form.getByLabel('运行时地址').fill('https://runtime.example/')
+  await form.getByLabel('服务地址', { exact: true }).fill('http://server.example')
+  await form.getByLabel('用户令牌').fill(' user ')
+  await save()
+  await form.getByText('启用前请填写 HTTPS 运行时地址和设备令牌。').waitFor()
+  await form.getByLabel('设备令牌').fill('device')
+  await save()
+  await form.getByText('启用前请填写 HTTPS 服务地址和用户令牌。').waitFor()
+  expect((await settings()).character.name).toBe('')
+
+  await form.getByLabel('服务地址', { exact: true }).fill('https://server.example')
+  await save()
+  await form.waitFor({ state: 'hidden' })
+  expect(await settings()).toMatchObject({
+    continuousRuntime: { enabled: true, url: 'https://runtime.example', runtimeId: 'default', token: 'device' },
+    serverPush: { enabled: true, baseUrl: 'https://server.example', token: 'user' },
+  })
+})
