@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium } from 'playwright-core'
+import { type Plugin, preview } from 'vite'
 import { findBrowser } from '../browser'
 import type { Bench } from './measure'
 import { makeRecords } from './records'
@@ -40,14 +41,24 @@ const bootScreenGone = async () => {
   }
 }
 
-/** A browser whose storage lies on the disk, as on a phone, and holds the records. */
-export const openBench = async (pageUrl: string): Promise<Bench & { close(): Promise<void> }> => {
+/** Served, not routed: with a route, every request of the app would take a slow way through Playwright. */
+const benchPages: Plugin = {
+  name: 'bench-pages',
+  configurePreviewServer({ middlewares }) {
+    middlewares.use('/beside', (_request, response) => response.setHeader('content-type', 'text/html').end())
+    middlewares.use('/records.json', (_request, response) => response.end(JSON.stringify(makeRecords(100_000))))
+  },
+}
+
+/** The built page in a browser whose storage lies on the disk, as on a phone, and holds the records. */
+export const openBench = async (): Promise<Bench & { close(): Promise<void> }> => {
+  const server = await preview({ plugins: [benchPages], preview: { host: '127.0.0.1', port: 0 } })
+  const pageUrl = server.resolvedUrls?.local[0] ?? ''
   const folder = mkdtempSync(join(tmpdir(), 'vemo-bench-'))
   const context = await chromium.launchPersistentContext(folder, {
     executablePath: findBrowser(),
     viewport: { width: 390, height: 844 },
   })
-  await context.route('**/beside', (route) => route.fulfill({ contentType: 'text/html', body: '' }))
   const beside = async () => {
     const page = await context.newPage()
     await page.goto(`${pageUrl}beside`)
@@ -55,8 +66,6 @@ export const openBench = async (pageUrl: string): Promise<Bench & { close(): Pro
   }
 
   const seeding = await beside()
-  const texts = JSON.stringify(makeRecords(100_000))
-  await context.route('**/records.json', (route) => route.fulfill({ contentType: 'application/json', body: texts }))
   await seeding.evaluate(storeOnWeb, `${pageUrl}records.json`)
   await context.addCookies([{ name: 'simulated-phone', value: 'bench', url: pageUrl }])
   await seeding.addScriptTag({ url: '/_phone/android/bridge.js' })
@@ -71,6 +80,7 @@ export const openBench = async (pageUrl: string): Promise<Bench & { close(): Pro
     },
     close: async () => {
       await context.close()
+      await server.close()
       rmSync(folder, { recursive: true, force: true })
     },
   }

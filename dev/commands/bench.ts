@@ -1,20 +1,25 @@
-import { preview } from 'vite'
 import type { Measure } from '../bench/measure'
 import { openBench } from '../bench/open-bench'
 import { requireBrowser } from '../browser'
-import { buildPage } from './run'
+import { buildPage, stop } from './run'
 
 const RUNS = 5
 
 const median = (values: number[]) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)] ?? Number.NaN
 
+// `npm run bench -- save` takes only the measures that have this word in their line.
+const word = process.argv[3] ?? ''
+const files = import.meta.glob<Record<string, Measure>>('../bench/measures/*.ts', { eager: true })
+const measures = Object.values(files)
+  .flatMap((file) => Object.values(file))
+  .filter(({ what }) => what.includes(word))
+if (measures.length === 0) stop(`No measure has "${word}" in its line.`)
+
 requireBrowser()
 if (!buildPage()) process.exit(1)
-const server = await preview({ preview: { host: '127.0.0.1', port: 0 } })
-const bench = await openBench(server.resolvedUrls?.local[0] ?? '')
+const bench = await openBench()
 
-const files = import.meta.glob<Record<string, Measure>>('../bench/measures/*.ts', { eager: true })
-for (const { what, unit, run: measure } of Object.values(files).flatMap((file) => Object.values(file))) {
+for (const { what, unit, run: measure } of measures) {
   const results = []
   for (let count = 0; count < RUNS; count++) results.push(await measure(bench))
   const value = median(results.map((result) => result.value))
@@ -24,5 +29,4 @@ for (const { what, unit, run: measure } of Object.values(files).flatMap((file) =
 }
 
 await bench.close()
-await server.close()
 process.exit()

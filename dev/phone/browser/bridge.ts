@@ -15,13 +15,21 @@ const webFetch = window.fetch.bind(window)
 const events = createPluginEvents()
 const callers = new Map<number, { resolve(answer: unknown): void; reject(error: Error): void }>()
 
-new EventSource(`${phone}/messages?${page}`).onmessage = ({ data }) => {
+const address = `${phone}/messages?${page}`
+const fromPhone = new EventSource(address)
+fromPhone.onmessage = ({ data }) => {
   const message: PhoneMessage = JSON.parse(data)
   if ('event' in message) return events.deliver(message.event)
   const caller = callers.get(message.answerTo)
   callers.delete(message.answerTo)
   if ('error' in message) caller?.reject(Object.assign(new Error(message.error.message), message.error))
   else caller?.resolve(message.answer)
+}
+
+// The app was opened in another tab, or the server has ended. What this page still knows must overwrite nothing.
+fromPhone.onerror = () => {
+  fromPhone.close()
+  events.deliver({ plugin: 'Hand', name: 'closed', data: null, kept: false })
 }
 
 let lastId = 0
@@ -32,11 +40,13 @@ let sending = false
 const send = async () => {
   if (sending) return
   sending = true
-  while (unsent.length > 0) {
-    const body = JSON.stringify(unsent)
+  while (unsent.length > 0 && fromPhone.readyState !== EventSource.CLOSED) {
+    const text = JSON.stringify(unsent)
     unsent = []
-    // A page that is being left still gets short messages through.
-    await webFetch(`${phone}/messages`, { method: 'POST', body, keepalive: body.length < 20_000 })
+    // A page that is being left still gets short messages through. Of a long text the developer tools would
+    // make copies on the page's thread, which no phone does; a blob they leave alone.
+    const request = text.length < 20_000 ? { body: text, keepalive: true } : { body: new Blob([text]) }
+    await webFetch(address, { method: 'POST', ...request })
   }
   sending = false
 }

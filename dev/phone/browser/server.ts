@@ -73,9 +73,10 @@ export const createPhoneServer = (bridgeScript: () => Promise<string>) => {
     if (page.stream) page.stream.write(`data: ${JSON.stringify(message)}\n\n`)
     else page.waiting.push(message)
   }
-  const carryOut = async (phone: Phone, { id, plugin, method, options }: PageMessage) => {
-    const { page, native } = phone
-    const answer = (message: PhoneMessage) => page === phone.page && send(phone, message)
+  const carryOut = async (phone: Phone, pageNumber: number, { id, plugin, method, options }: PageMessage) => {
+    const { native } = phone
+    // The last words of a page may arrive after the next one has started, which counts its calls anew.
+    const answer = (message: PhoneMessage) => pageNumber === phone.page.number && send(phone, message)
     try {
       const hand = handOf(native)[method as keyof Hand] as (options: unknown) => unknown
       answer({ answerTo: id, answer: await (plugin === 'Hand' ? hand(options) : native.call(plugin, method, options)) })
@@ -114,6 +115,7 @@ export const createPhoneServer = (bridgeScript: () => Promise<string>) => {
     response.on('close', () => {
       if (page.stream === response) page.stream = undefined
     })
+    response.flushHeaders()
     for (const message of page.waiting.splice(0)) response.write(`data: ${JSON.stringify(message)}\n\n`)
     return response
   }
@@ -156,7 +158,7 @@ export const createPhoneServer = (bridgeScript: () => Promise<string>) => {
     if (what === 'messages' && request.method === 'GET') return listen(phone, Number(number), response)
     if (what === 'file') return sendFile(phone, path ?? '', response)
     if (what === 'http') return fetchForPage(request, response)
-    for (const message of (await json(request)) as PageMessage[]) void carryOut(phone, message)
+    for (const message of (await json(request)) as PageMessage[]) void carryOut(phone, Number(number), message)
     return response.writeHead(204).end()
   }
 
