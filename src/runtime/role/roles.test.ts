@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { createTestRuntime } from '../../../dev/phone/test-runtime'
+import { createRuntime } from '../../app/create-runtime'
 import { DB_KEY, SETTINGS_KEY } from '../records'
 import type { AgentDb, Settings } from '../types'
 
@@ -53,6 +54,13 @@ test('a new role becomes the active one, knows the user, and is announced once i
   expect(grew).not.toHaveBeenCalled()
   await phone.advance(1200)
   expect(grew).toHaveBeenCalledOnce()
+})
+
+test('a new role is kept although the data could not be written', async () => {
+  const { rt, phone, stored } = await openApp(threeRoles)
+  phone.native.fail({ method: 'set', how: 'reject', error: { message: '空间不足' } })
+  await expect(phone.finish(rt.roles.createProfile({ character: { name: '新' } }))).rejects.toThrow('空间不足')
+  expect((await stored(SETTINGS_KEY)).character.name).toBe('新')
 })
 
 test('switching saves and announces, unless the role is active already', async () => {
@@ -119,6 +127,24 @@ test.each([
   })
   await phone.advance(300)
   expect((await stored(DB_KEY)).messages).toHaveLength(kept)
+})
+
+test('roles that went with a damaged roster keep their friends and groups, also once another roster is stored', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const { rt, phone, saved } = await openApp('{"profiles":[{"id":"a', {
+    conversations: [{ id: 'ca', characterId: 'a' }],
+    memoriesByCharacter: { b: '' },
+    aiFriendships: [{ id: 'ab', memberIds: ['a', 'b'] }],
+    groupChats: [{ id: 'g', memberIds: ['a', 'b', 'deleted'] }],
+    messages: [{ id: '1', conversationId: 'ab', characterId: 'ai-friend-chat' }],
+  })
+  await saved(rt.saveSettings({ onboardingSeen: true }))
+
+  const later = phone.restart()
+  const next = createRuntime(later)
+  await next.startUp.ready()
+  await later.advance(300)
+  expect(next.records.db()).toMatchObject({ messages: [{ id: '1' }], groupChats: [{ memberIds: ['a', 'b'] }] })
 })
 
 test('a change of a role reaches its mirror only while the role is active', async () => {

@@ -93,8 +93,12 @@ export const createRoles = (rt: Runtime): Roles => {
       const role = normalizeProfile(stored, profiles().length, facts)
       changeRoster({ profiles: [...profiles(), role], activeProfileId: id })
       rt.records.db().memoriesByCharacter[id] = ''
-      await rt.records.persistDb()
-      await rt.records.persistSettings()
+      try {
+        await rt.records.persistDb()
+      } finally {
+        // The role lives on from here. Unsaved, it would be gone at the next start, and its chats with it.
+        await rt.records.persistSettings()
+      }
       void rt.nativeSync.syncAppLockRole()
       rosterGrew(rt)
       return announce()
