@@ -5,7 +5,7 @@ import { normalizeData } from './data-rules'
 import { logFailure } from './log-failure'
 import type { Runtime } from './runtime'
 import { normalizeSettings, SETTINGS_MIGRATION_VERSION } from './settings-rules'
-import { createSaver } from './storage/saver'
+import { createDebouncedSaver } from './storage/saver'
 import { recordText } from './storage/text-rules'
 import { tellAll } from './tell-all'
 import type { AgentDb, Note, Settings } from './types'
@@ -85,7 +85,7 @@ export const createRecords = (rt: Runtime): Records => {
     })
 
   /** Nothing when there is no text, or none that makes sense. */
-  const readRecord = async (key: string): Promise<Record<string, unknown> | undefined> => {
+  const readStoredJson = async (key: string): Promise<Record<string, unknown> | undefined> => {
     const { text, value } = await rt.largeStore.getText(key)
     if (!text) return undefined
     try {
@@ -101,10 +101,10 @@ export const createRecords = (rt: Runtime): Records => {
 
   const readBoth = async (): Promise<LoadedRecords> => {
     await rt.phone.page.alone()
-    const storedSettings = await readRecord(SETTINGS_KEY)
+    const storedSettings = await readStoredJson(SETTINGS_KEY)
     settings = normalizeSettings(storedSettings ?? {}, phoneFacts(rt.phone))
     snapshot = undefined
-    const storedDb = await readRecord(DB_KEY)
+    const storedDb = await readStoredJson(DB_KEY)
     const diaryLacksOwner =
       rt.phone.platform !== 'web' &&
       listOf<Partial<Note>>(storedDb?.notes).some((note) => note?.kind === 'diary' && !note.characterId)
@@ -121,11 +121,11 @@ export const createRecords = (rt: Runtime): Records => {
     return loading
   }
 
-  const settingsSaver = createSaver(rt, async () => {
+  const settingsSaver = createDebouncedSaver(rt, async () => {
     await load()
     await storeSettings()
   })
-  const dbSaver = createSaver(rt, async () => {
+  const dbSaver = createDebouncedSaver(rt, async () => {
     await load()
     await storeDb()
     tellAll(rt.joins.afterDataWrite)

@@ -25,7 +25,7 @@ export const createStartUp = (rt: Runtime): StartUp => {
     watchPage()
     const loaded = await rt.records.load()
     void rt.nativeSync.syncNotifyAvatar()
-    void rt.nativeSync.syncMessageAccess()
+    await rt.nativeSync.syncMessageAccess()
     void rt.nativeSync.syncRuntimeNativeConfig()
     tellAll(rt.joins.startSteps)
     rt.phone.events.emit('morvik-ready', rt.records.getSettings())

@@ -7,7 +7,7 @@ import { safeFileName, textFingerprint } from './text-rules'
 
 const FOLDER = 'vemo-store'
 const MANIFEST_KEY = 'vemo-large-store-v1'
-const PREFERENCE_TIMEOUT_MS = 8000
+const STORAGE_READ_TIMEOUT_MS = 8000
 /** What is moved into files can be long. */
 const LEGACY_TIMEOUT_MS = 60_000
 
@@ -40,7 +40,7 @@ interface ManifestEntry {
   chars?: number
   legacyRemovedAt?: number
 }
-interface Manifest {
+interface LargeStoreManifest {
   keys: Record<string, ManifestEntry>
 }
 
@@ -53,20 +53,20 @@ const unreadableError = (key: string, error: unknown) =>
 export const createLargeStore = (rt: Runtime): LargeStore => {
   const enabled = rt.phone.platform === 'android'
   const files = createTextFiles(rt)
-  const inTurn = createQueue()
+  const runSerial = createQueue()
   /** Keys whose main file could not be read, so that its backup had to answer. */
   const unreadable = new Set<string>()
-  let manifest: Promise<Manifest> | undefined
+  let manifest: Promise<LargeStoreManifest> | undefined
 
   const now = () => rt.phone.clock.now()
   const pathOf = (key: string) => `${FOLDER}/${safeFileName(key)}.json`
   const asideKey = (key: string) => `${key}-unreadable-${now()}`
   const preference = (key: string) => {
-    const limit = enabled ? LEGACY_TIMEOUT_MS : PREFERENCE_TIMEOUT_MS
+    const limit = enabled ? LEGACY_TIMEOUT_MS : STORAGE_READ_TIMEOUT_MS
     return withReadTimeout(rt.phone.clock, rt.phone.preferences.get(key), limit, key)
   }
 
-  const readManifest = async (): Promise<Manifest> => {
+  const readManifest = async (): Promise<LargeStoreManifest> => {
     try {
       const stored = JSON.parse((await preference(MANIFEST_KEY)) || '{}')
       return { ...stored, keys: typeof stored.keys === 'object' && stored.keys ? stored.keys : {} }
@@ -81,7 +81,7 @@ export const createLargeStore = (rt: Runtime): LargeStore => {
   }
   const entryOf = async (key: string): Promise<ManifestEntry> => (await knownKeys()).keys[key] ?? {}
   const patchEntry = (key: string, patch: ManifestEntry): Promise<void> =>
-    inTurn(MANIFEST_KEY, async () => {
+    runSerial(MANIFEST_KEY, async () => {
       const known = await knownKeys()
       const next = { ...known, keys: { ...known.keys, [key]: { ...known.keys[key], ...patch } } }
       await rt.phone.preferences.set(MANIFEST_KEY, JSON.stringify(next))
@@ -89,12 +89,12 @@ export const createLargeStore = (rt: Runtime): LargeStore => {
     })
 
   /** At every moment either the file or its backup holds a whole text. */
-  const replaceFile = async (key: string, text: string): Promise<void> => {
+  const writeAtomic = async (key: string, text: string): Promise<void> => {
     const path = pathOf(key)
     await files.makeFolder(FOLDER)
     await files.remove(`${path}.tmp`)
-    await files.write(`${path}.tmp`, text)
-    if ((await files.size(path)) !== null) {
+    await files.writeVerified(`${path}.tmp`, text)
+    if ((await files.statSize(path)) !== null) {
       if (unreadable.has(key)) {
         // The backup is the only good text; what could not be read may still hold something newer.
         await files.rename(path, pathOf(asideKey(key)))
@@ -126,7 +126,7 @@ export const createLargeStore = (rt: Runtime): LargeStore => {
     for (const { path, source } of candidates) {
       let text: string | null
       try {
-        text = await files.read(path)
+        text = await files.readFileText(path)
         if (text === null) continue
       } catch (error) {
         console.error('[large-store] 文件读取失败', path, error)
@@ -159,8 +159,8 @@ export const createLargeStore = (rt: Runtime): LargeStore => {
     }
     const path = pathOf(key)
     try {
-      await replaceFile(key, copy)
-      if ((await files.read(path)) !== copy) throw new Error('迁移读回内容不一致')
+      await writeAtomic(key, copy)
+      if ((await files.readFileText(path)) !== copy) throw new Error('迁移读回内容不一致')
       await patchEntry(key, { migratedAt: now(), fingerprint: textFingerprint(copy), chars: copy.length })
       return { text: copy, value, source: 'legacy' }
     } catch (error) {
@@ -191,8 +191,8 @@ export const createLargeStore = (rt: Runtime): LargeStore => {
 
   const setText = (key: string, text: string): Promise<void> => {
     if (!enabled) return rt.phone.preferences.set(key, text)
-    return inTurn(key, async () => {
-      await replaceFile(key, text)
+    return runSerial(key, async () => {
+      await writeAtomic(key, text)
       if (!(await entryOf(key)).migratedAt) await patchEntry(key, { migratedAt: now(), chars: text.length })
     })
   }
@@ -204,7 +204,7 @@ export const createLargeStore = (rt: Runtime): LargeStore => {
     async getText(key) {
       try {
         // In turn with the writes: a file that is exchanged while it is read in pieces would answer with a mixture.
-        if (enabled) return await inTurn(key, () => getStoredFile(key))
+        if (enabled) return await runSerial(key, () => getStoredFile(key))
         const text = await preference(key)
         return { text, source: text === null ? 'none' : 'legacy' }
       } catch (error) {
@@ -214,13 +214,13 @@ export const createLargeStore = (rt: Runtime): LargeStore => {
       }
     },
     keepAside: (key, text) => setText(asideKey(key), text),
-    writeLargeFile: files.writeInChunks,
+    writeLargeFile: files.writeChunks,
     async moveLegacyKeyToFile(key) {
       const copy = enabled ? await preference(key) : null
       if (!copy) return false
-      await inTurn(key, async () => {
-        await replaceFile(key, copy)
-        if ((await files.read(pathOf(key))) !== copy) throw new Error('搬家读回内容不一致')
+      await runSerial(key, async () => {
+        await writeAtomic(key, copy)
+        if ((await files.readFileText(pathOf(key))) !== copy) throw new Error('搬家读回内容不一致')
       })
       await rt.phone.preferences.remove(key)
       return true

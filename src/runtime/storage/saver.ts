@@ -15,7 +15,7 @@ export interface Saver {
  * Saves that come close together share one write, and writes never overlap. The text is made right
  * before it is written, so changes made during a slow write wait together for the next one.
  */
-export const createSaver = (rt: Pick<Runtime, 'phone'>, write: () => Promise<void>): Saver => {
+export const createDebouncedSaver = (rt: Pick<Runtime, 'phone'>, write: () => Promise<void>): Saver => {
   let changed = false
   let writing = false
   let callers: { resolve: () => void; reject: (error: unknown) => void }[] = []

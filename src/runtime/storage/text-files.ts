@@ -30,7 +30,7 @@ export const createTextFiles = (rt: Pick<Runtime, 'phone'>) => {
   const file = (path: string) => ({ path, directory: DATA_FOLDER })
 
   /** Null when there is no such file. */
-  const size = async (path: string): Promise<number | null> => {
+  const statSize = async (path: string): Promise<number | null> => {
     try {
       return (await plugin().stat(file(path))).size
     } catch (error) {
@@ -62,8 +62,8 @@ export const createTextFiles = (rt: Pick<Runtime, 'phone'>) => {
   }
 
   /** Null when there is no such file. */
-  const read = async (path: string): Promise<string | null> => {
-    const bytes = await withReadTimeout(rt.phone.clock, size(path), FETCH_TIMEOUT_MS, path)
+  const readFileText = async (path: string): Promise<string | null> => {
+    const bytes = await withReadTimeout(rt.phone.clock, statSize(path), FETCH_TIMEOUT_MS, path)
     if (bytes === null) return null
     try {
       const text = await withReadTimeout(rt.phone.clock, fetchText(path), FETCH_TIMEOUT_MS, path)
@@ -81,7 +81,7 @@ export const createTextFiles = (rt: Pick<Runtime, 'phone'>) => {
   }
 
   /** Answers with the file's address. `sent` sees every piece. */
-  const writeInChunks = async (
+  const writeChunks = async (
     { path, data, directory, encoding, recursive = true }: FileToWrite,
     sent: (chunk: string) => void = () => {},
   ): Promise<WriteFileResult> => {
@@ -101,15 +101,15 @@ export const createTextFiles = (rt: Pick<Runtime, 'phone'>) => {
   }
 
   /** Writes a text and makes sure that the file holds it. */
-  const write = async (path: string, text: string): Promise<void> => {
+  const writeVerified = async (path: string, text: string): Promise<void> => {
     let expected = 0
     // Counted piece by piece: the whole text would hold up the page.
-    await writeInChunks({ ...file(path), data: text, encoding: UTF8 }, (chunk) => {
+    await writeChunks({ ...file(path), data: text, encoding: UTF8 }, (chunk) => {
       expected += utf8ByteLength(chunk)
     })
-    const actual = await size(path)
+    const actual = await statSize(path)
     if (sizeCheckTrusted && actual === expected) return
-    if ((await read(path)) !== text) {
+    if ((await readFileText(path)) !== text) {
       throw new Error(`本地存储写入校验失败（${path}：期望 ${expected} 字节，实际 ${actual}）`)
     }
     if (actual === expected) return
@@ -118,10 +118,10 @@ export const createTextFiles = (rt: Pick<Runtime, 'phone'>) => {
   }
 
   return {
-    size,
-    read,
-    write,
-    writeInChunks,
+    statSize,
+    readFileText,
+    writeVerified,
+    writeChunks,
     remove,
     async makeFolder(path: string): Promise<void> {
       await plugin()
