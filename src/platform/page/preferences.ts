@@ -16,11 +16,14 @@ export const createWebPreferences = (): Preferences => {
   return {
     get: async (key) => (await get<string>(key, store)) ?? null,
     set: async (key, value) => {
-      await store('readwrite', (texts) => {
-        texts.put(value, key)
+      await store('readonly', ({ name, transaction: opened }) => {
+        opened.commit?.()
+        // Browsers otherwise call a write done that a power cut would still undo.
+        const change = opened.db.transaction(name, 'readwrite', { durability: 'strict' })
+        change.objectStore(name).put(value, key)
         // Once that is said, the text outlives a page that is closed this very moment.
-        texts.transaction.commit?.()
-        return promisifyRequest(texts.transaction)
+        change.commit?.()
+        return promisifyRequest(change)
       })
       // Otherwise the browser may throw everything away when the disk gets full.
       if (!keptForGood) navigator.storage?.persist?.().catch(() => {})
