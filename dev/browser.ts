@@ -11,7 +11,8 @@ const ON_A_MAC = ['Google Chrome', 'Chromium', 'Microsoft Edge'].map(
 export const findBrowser = (): string | undefined => {
   const folders = (process.env.PATH ?? '').split(delimiter)
   const places = NAMES.flatMap((name) => folders.map((folder) => join(folder, name)))
-  return process.env.BROWSER_PATH || [...places, ...ON_A_MAC].find((place) => existsSync(place))
+  const { BROWSER_PATH } = process.env
+  return (BROWSER_PATH ? [BROWSER_PATH] : [...places, ...ON_A_MAC]).find((place) => existsSync(place))
 }
 
 const installBrowser = () => {
@@ -24,7 +25,9 @@ const installBrowser = () => {
 
 /** Installs a browser when there is none and Debian's packages may be installed; else says what is missing. */
 export const requireBrowser = () => {
-  if (!findBrowser()) installBrowser()
+  if (findBrowser()) return
+  if (process.env.BROWSER_PATH) stop(`BROWSER_PATH names ${process.env.BROWSER_PATH}, but there is no such file.`)
+  installBrowser()
   if (!findBrowser())
     stop(
       'No browser was found: install Chromium or Chrome (on Debian: sudo apt install chromium), or name one in BROWSER_PATH.',
