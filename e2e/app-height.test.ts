@@ -38,15 +38,18 @@ journey('a page laid out too high while it starts comes back to the screen', 'an
   })
   const page = await start()
   await heightBecomes(page, '846px')
-  await page.evaluate(() => {
-    Object.defineProperty(window, 'innerHeight', { value: 844 })
-    dispatchEvent(new Event('resize'))
-  })
+  // The web view comes to its senses without a word.
+  await page.evaluate(() => void Object.defineProperty(window, 'innerHeight', { value: 844 }))
   await heightBecomes(page, '844px')
 })
 
-journey('the page follows the window of a browser', 'web', async ({ start }) => {
+journey('the page follows the window of a browser, also when zoomed out', 'web', async ({ start }) => {
   const page = await start()
   await page.setViewportSize({ width: 390, height: 500 })
   await heightBecomes(page, '500px')
+  await page.evaluate(() => {
+    Object.defineProperty(window, 'innerHeight', { value: 1000 })
+    dispatchEvent(new Event('resize'))
+  })
+  await heightBecomes(page, '1000px')
 })

@@ -24,6 +24,18 @@ const problems: [what: string, cause: (context: BrowserContext) => Promise<unkno
       }),
     `：磁盘坏了${RETRY}`,
   ],
+  [
+    'a screen that cannot start',
+    (context) =>
+      context.addInitScript(() => {
+        Object.defineProperty(window, 'visualViewport', {
+          get: () => {
+            throw new Error('屏幕坏了')
+          },
+        })
+      }),
+    `启动出错：屏幕坏了${RETRY}`,
+  ],
   ['a long error', mainScript(`throw new Error('长'.repeat(300))`), `启动出错：${'长'.repeat(120)}${RETRY}`],
   [
     'a start that takes too long',

@@ -1,7 +1,7 @@
 import type { CapacitorGlobal } from '@capacitor/core'
 import { expect } from 'vitest'
 import type { PhonePlugins } from '../src/platform/plugins'
-import { journey } from './journey'
+import { journey, waitForHome } from './journey'
 
 type NativeWindow = Window & { Capacitor: CapacitorGlobal & { Plugins: PhonePlugins } }
 
@@ -28,12 +28,28 @@ for (const platform of ['android', 'ios'] as const) {
   })
 }
 
-journey('a second page waits until the first is closed', 'web', async ({ start, visit }) => {
-  const first = await start()
-  const second = await visit()
-  await second.getByText('关掉那一页，这里会接着启动').waitFor()
-  await first.close()
-  await second.locator('#vemo-boot').waitFor({ state: 'detached' })
+journey('a phone has one page: an older tab overwrites nothing', 'ios', async ({ start }) => {
+  const older = await start()
+  const page = await start()
+  await page.evaluate(() => window.MorvikAgent.saveSettings({ userProfile: { name: '小雨' } }))
+  await older.evaluate(async () => {
+    void window.MorvikAgent.saveSettings({ onboardingSeen: true })
+    await new Promise((resolve) => setTimeout(resolve, 300))
+  })
+  await page.reload()
+  await waitForHome(page)
+  expect(await page.evaluate(() => window.MorvikAgent.getSettings().userProfile.name)).toBe('小雨')
+})
+
+journey('a store file that has gone stops the start', 'android', async ({ start }) => {
+  const page = await start()
+  await page.evaluate(async () => {
+    await window.MorvikAgent.saveSettings({ onboardingSeen: true })
+    const { Filesystem } = (window as unknown as NativeWindow).Capacitor.Plugins
+    await Filesystem.rmdir({ path: 'vemo-store', directory: 'DATA' as never, recursive: true })
+  })
+  await page.reload()
+  await page.getByText('启动出错：本地存储文件丢失（morvik-agent-settings-v1），为避免空数据覆盖已停止。').waitFor()
 })
 
 journey('leaving in the middle of a save asks to stay, and loses nothing', 'web', async ({ start }) => {

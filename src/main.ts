@@ -21,7 +21,7 @@ import { createPagePhone } from './platform/page/page-phone'
 import { startEmotionChanges } from './relations/screens/feelings/show-changes'
 import { startAndroidBack } from './shell/screens/android-back'
 import { startAndroidRecovery } from './shell/screens/android-recovery'
-import { showOpenElsewhere, startBootErrors, startBootFinish } from './shell/screens/boot-finish'
+import { showOpenElsewhere, startBootFinish, startBootStatus } from './shell/screens/boot-finish'
 import { refreshConversationList } from './shell/screens/home/chat-list'
 import { refreshHomeParts, refreshUnreadBadges, refreshVemoHome, startHome } from './shell/screens/home/home'
 import { refreshSettingsHub } from './shell/screens/home/hub'
@@ -32,7 +32,6 @@ import { lateScreen } from './ui/late-screen'
 import { startOverlays } from './ui/overlays'
 import { fillPages } from './ui/pages'
 import { setPhone } from './ui/phone'
-import { setBootStatus } from './ui/ready'
 import { startWebView } from './ui/web-view/start'
 
 const phone = createPagePhone({ onWaiting: showOpenElsewhere, dialogs })
@@ -40,8 +39,7 @@ setPhone(phone)
 const rt = createRuntime(phone)
 window.MorvikAgent = createMorvikAgent(rt)
 
-startBootErrors()
-void phone.page.alone().then(() => setBootStatus('正在整理记忆…'))
+startBootStatus()
 startWebView()
 
 startOverlays()

@@ -17,8 +17,14 @@ interface LastChat {
 }
 
 const saveLastChatState = (): void => {
+  // Behind the boot screen no chat is open yet; leaving from there must not forget the last one.
+  if (!window.__vemoBootDone) return
   const last: LastChat = { conv: chatState.openConversationId ?? '', inChat: isChatShown(), at: Date.now() }
-  localStore.setItem(KEY, JSON.stringify(last))
+  try {
+    localStore.setItem(KEY, JSON.stringify(last))
+  } catch {
+    // With a full storage the next start begins at home.
+  }
 }
 
 /** Null when there is none, or when it was too long ago. */

@@ -1,5 +1,7 @@
 import { agent } from '../../ui/agent'
 import { nextFrame, selectElement } from '../../ui/elements'
+import { pages } from '../../ui/pages'
+import { phone } from '../../ui/phone'
 import { afterReady, setBootStatus } from '../../ui/ready'
 import { isAndroid } from '../../ui/web-view/platform'
 import { refreshAndroidView } from '../../ui/web-view/render'
@@ -15,6 +17,8 @@ declare global {
     __vemoBootWatchdog?: ReturnType<typeof setTimeout>
   }
 }
+
+const LOADING = '正在整理记忆…'
 
 let finishing = false
 
@@ -44,13 +48,13 @@ export const finishVemoBoot = async (): Promise<void> => {
 export const startBootFinish = (goBack: () => Promise<void>): void => {
   afterReady(async () => {
     setBootStatus('正在回到耳边…')
-    await goBack().catch(() => {})
-    await finishVemoBoot()
+    await goBack().catch(pages.goHome).finally(finishVemoBoot)
   })
 }
 
 /** A failed start stays on the boot screen: no screen is of use without the records. */
-export const startBootErrors = (): void => {
+export const startBootStatus = (): void => {
+  setBootStatus(LOADING)
   agent().ready.catch((error: unknown) => {
     console.error('[vemo] 初始化失败', error)
     window.__vemoBootError = error
@@ -62,4 +66,7 @@ export const startBootErrors = (): void => {
 export const showOpenElsewhere = (): void => {
   clearTimeout(window.__vemoBootWatchdog)
   setBootStatus('Vemo 已经在另一个页面里打开了。关掉那一页，这里会接着启动。')
+  void phone()
+    .page.alone()
+    .then(() => setBootStatus(LOADING))
 }

@@ -47,8 +47,13 @@ export const detectKeyboardResize = (): void => {
   writeStyle(document.documentElement, '--vemo-app-height', '')
 }
 
-/** The highest the page can be. iOS tells too little for a while after the keyboard has gone. */
-const heightLimit = (): number => (isIos() ? Number.POSITIVE_INFINITY : Math.min(windowHeight(), screen.height + 2))
+/** The highest the page can be. */
+const heightLimit = (): number => {
+  // iOS tells too little for a while after the keyboard has gone.
+  if (isIos()) return Number.POSITIVE_INFINITY
+  // A browser that is zoomed out shows more than its screen is high.
+  return isAndroid() ? Math.min(windowHeight(), screen.height + 2) : windowHeight()
+}
 
 /** `force` measures the whole height even while a field has the focus. */
 export const updateAppHeight = (force = false): void => {
@@ -67,14 +72,15 @@ export const updateAppHeight = (force = false): void => {
 
   const keyboardUp = editing && !force
   const tooHigh = !keyboardUp && fullAppHeight > heightLimit() + 2
-  if (tooHigh) fullAppHeight = heightLimit()
+  if (tooHigh) {
+    fullAppHeight = heightLimit()
+    clearTimeout(remeasuring)
+    remeasuring = setTimeout(updateAppHeight, 350)
+  }
   const target = Math.round((keyboardUp && visible) || fullAppHeight)
   if (target === appHeightPx || target <= 0) return
   appHeightPx = target
   writeStyle(document.documentElement, '--vemo-app-height', `${target}px`)
-  if (!tooHigh) return
-  clearTimeout(remeasuring)
-  remeasuring = setTimeout(updateAppHeight, 350)
 }
 
 export const closeChatKeyboard = (): void => {
