@@ -2,7 +2,9 @@ import { createServer, preview } from 'vite'
 import { startModelService } from '../services/model/service'
 import { buildPage, stop } from './run'
 
-const portTaken = (port: number) => (error: { code?: string; message: string }) => {
+const explainPort = (port: number) => (error: { code?: string; message: string }) => {
+  if (error.code === 'EACCES' || error.code === 'ERR_SOCKET_BAD_PORT')
+    return stop('PORT must be a number from 1024 to 65534, for example PORT=5000 npm start.')
   if (error.code !== 'EADDRINUSE' && !error.message.includes('already in use')) throw error
   return stop(
     `Port ${port} is taken: end the program that uses it, or choose another, for example PORT=5000 npm start.`,
@@ -11,18 +13,18 @@ const portTaken = (port: number) => (error: { code?: string; message: string }) 
 
 /** Serves the page, built or with live reload, and the practice model beside it. */
 export const serve = async (page: 'built' | 'live') => {
-  const port = Number(process.env.PORT ?? 4173)
+  const port = Number(process.env.PORT || 4173)
   const address = { host: '127.0.0.1', port, strictPort: true }
-  const model = await startModelService({ port: port + 1, tokensPerSecond: 30 }).catch(portTaken(port + 1))
+  const model = await startModelService({ port: port + 1, tokensPerSecond: 30 }).catch(explainPort(port + 1))
   Object.assign(process.env, { PRACTICE_MODEL: model.baseUrl, KEEP_PHONES: 'yes' })
 
   if (page === 'built') {
     console.log('Building the page …')
     if (!buildPage()) process.exit(1)
-    await preview({ preview: address }).catch(portTaken(port))
+    await preview({ preview: address }).catch(explainPort(port))
   } else {
     const server = await createServer({ server: address })
-    await server.listen().catch(portTaken(port))
+    await server.listen().catch(explainPort(port))
   }
 
   const url = `http://127.0.0.1:${port}/`

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { atEveryPowerCut } from '../../../dev/phone/power-cuts'
-import type { SimulatedPhone } from '../../../dev/phone/simulate-phone'
+import { type SimulatedPhone, simulatePhone } from '../../../dev/phone/simulate-phone'
 import { createRuntime } from '../../app/create-runtime'
 
 const KEY = 'morvik-agent-db-v1'
@@ -23,6 +23,31 @@ test.each(['file', 'preference'])(
       },
       after: async (phone) => expect([before, changed]).toContain((await storeOf(phone).getText(KEY)).text),
     })
+  },
+  60_000,
+)
+
+test.each(['file', 'preference'])(
+  'a text in a %s outlives the refusal of any call, and a write that answers has happened',
+  async (place) => {
+    vi.spyOn(console, 'warn').mockImplementation(() => {})
+    vi.spyOn(console, 'error').mockImplementation(() => {})
+    for (let nth = 1, calls = 1; nth <= calls; nth += 1) {
+      const earlier = simulatePhone({ platform: 'android' })
+      await (place === 'file' ? storeOf(earlier).setText(KEY, before!) : earlier.preferences.set(KEY, before!))
+      const phone = earlier.restart()
+      phone.native.fail({ nth, how: 'reject', error: { message: 'ENOSPC' } })
+      const store = storeOf(phone)
+      const stored = await store
+        .getText(KEY)
+        .then(() => store.setText(KEY, changed!))
+        .then(
+          () => [changed],
+          () => [before, changed],
+        )
+      calls = Math.max(calls, phone.native.calls.length)
+      expect(stored, `call ${nth}`).toContain((await storeOf(phone.restart()).getText(KEY)).text)
+    }
   },
   60_000,
 )
