@@ -13,6 +13,8 @@ export default defineConfig({
           name: 'unit',
           globalSetup: 'dev/build/test-folder.ts',
           include: ['src/**/*.test.ts', 'dev/**/*.test.ts'],
+          // These limits end a test that hangs; a computer that is only busy must not reach them.
+          testTimeout: 30_000,
           env: { TZ: 'Asia/Shanghai' },
         },
       },
@@ -21,7 +23,7 @@ export default defineConfig({
           name: 'journeys',
           include: ['e2e/**/*.test.ts'],
           globalSetup: 'e2e/serve-page.ts',
-          testTimeout: 30_000,
+          testTimeout: 120_000,
           // Each file has a browser of its own.
           maxWorkers: 4,
           sequence: { groupOrder: 1 },

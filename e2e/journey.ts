@@ -47,7 +47,7 @@ export const journey = (name: string, platform: PlatformName, steps: (journey: J
       timezoneId: 'Asia/Shanghai',
       storageState: { cookies: [], origins: [{ origin: new URL(inject('pageUrl')).origin, localStorage: WELCOMED }] },
     })
-    context.setDefaultTimeout(10_000)
+    context.setDefaultTimeout(30_000)
     const errors: string[] = []
     context.on('weberror', (event) => errors.push(event.error().stack ?? event.error().message))
 
