@@ -109,8 +109,8 @@ startAndroidRecovery(navigation)
 startHome()
 startChatPage()
 startViewers(
-  lateScreen(() => import('./chat/screens/viewers/image-viewer').then((m) => m.createImageViewer())),
-  lateScreen(() => import('./chat/screens/viewers/page-preview').then((m) => m.createPagePreview())),
+  lateScreen(() => import('./chat/screens/viewers/image-viewer').then((m) => m.installImageViewer())),
+  lateScreen(() => import('./chat/screens/viewers/page-preview').then((m) => m.installPagePreview())),
 )
 startAndroidBack()
 startBootFinish(restoreLastChat)

@@ -67,7 +67,7 @@ export const listLookImages = ({
   return [...fromChat, ...fromGallery]
 }
 
-const MARKER = /\[\[ *set_(bg|avatar) *[:：] *([a-z]) *(\d+) *\]\]/gi
+const LOOK_MARKER_RE = /\[\[ *set_(bg|avatar) *[:：] *([a-z]) *(\d+) *\]\]/gi
 
 export interface LookMarker {
   kind: 'bg' | 'avatar'
@@ -76,7 +76,7 @@ export interface LookMarker {
 
 /** What a role wrote to change its look, in order. */
 export const parseLookMarkers = (text: string): LookMarker[] =>
-  [...text.matchAll(MARKER)].map(([, kind, letter, number]) => ({
+  [...text.matchAll(LOOK_MARKER_RE)].map(([, kind, letter, number]) => ({
     kind: kind!.toLowerCase() as LookMarker['kind'],
     code: `${letter}${number}`.toUpperCase(),
   }))
@@ -98,7 +98,7 @@ const dropUnfinished = (text: string): string => {
 /** The text without markers. `partial`: also hides one that is still being streamed. */
 export const stripLookMarkers = (text: string, { partial = false } = {}): string => {
   if (!text.includes('[')) return text
-  const without = text.replace(MARKER, ' ')
+  const without = text.replace(LOOK_MARKER_RE, ' ')
   return (partial ? dropUnfinished(without) : without)
     .split('\n')
     .map((line) => line.trimEnd().replace(/^[ \t]+/, ''))

@@ -7,7 +7,7 @@ export interface Zoom {
   y: number
 }
 
-interface Point {
+export interface Point {
   x: number
   y: number
 }

@@ -22,9 +22,12 @@ export const imageToJpegDataUrl = async (file: File, maxSide = 640): Promise<str
   }
 }
 
+/** Old web views have no `arrayBuffer` on a file. */
+export const readFileBytes = (file: File): Promise<ArrayBuffer> => new Response(file).arrayBuffer()
+
 /** Chinese text files that are not UTF-8 are in the older national encoding. */
 export const readTextFile = async (file: File): Promise<string> => {
-  const bytes = await new Response(file).arrayBuffer()
+  const bytes = await readFileBytes(file)
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
   } catch {

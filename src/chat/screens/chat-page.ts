@@ -15,6 +15,8 @@ import { startStickers } from './composer/stickers'
 import { startTransferSheet } from './composer/transfer-sheet'
 import { startContactCard } from './contact-card'
 import { newChat, startConversation } from './conversation'
+import { startContextNotice } from './info/context-notice'
+import { startSummaryChoice } from './info/summary-choice'
 import { startLastChat } from './last-chat'
 import { startScrolling } from './scroll'
 import { startToolBadge } from './tool-badge'
@@ -37,6 +39,8 @@ export const startChatPage = (): void => {
   startTransferSheet()
   startEmbodiedPanel()
   startContinueChip()
+  startSummaryChoice()
+  startContextNotice()
   startMessageActions()
   startPressMenu()
   startEditMessage()

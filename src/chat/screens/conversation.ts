@@ -8,6 +8,7 @@ import { showToast } from '../../ui/toast'
 import type { History } from '../history-view-rules'
 import { chatState } from './chat-state'
 import { refreshIMsgBlackContactCard } from './contact-card'
+import { hideContextNotice, refreshContextNotice } from './info/context-notice'
 import { drawEarlier, dropUnstoredRows, emptyList, showHistory, shownHistory } from './messages/message-list'
 import { refreshRoleHeader } from './role-header'
 import { jumpToMessage, keepPlace, scrollChatToEnd, stickToBottom } from './scroll'
@@ -28,6 +29,7 @@ const tellEmpty = (text: string): void => writeText('agent-empty-sub', text)
 
 export const clearChatView = (): void => {
   emptyList()
+  hideContextNotice()
   refreshIMsgBlackContactCard()
 }
 
@@ -91,6 +93,7 @@ export const openConversation = async (id: string, { messageId = '' } = {}): Pro
     if (messageId && !found) showToast('这条记录已经不在当前对话版本里')
     if (!found && (changed || messageId)) stickToBottom()
     markConversationRead(id)
+    hideContextNotice()
     void pages.refreshConversationList()
   } catch (error) {
     if (view !== chatState.view) return
@@ -115,6 +118,7 @@ export const reloadOpenConversation = async (): Promise<void> => {
     const arriving = !dropUnstoredRows()
     showHistory(history, Math.min(shownHistory().from, newestPage(history)), { arriving })
     scrollChatToEnd()
+    refreshContextNotice()
   } catch {
     // The list stays as it was.
   }

@@ -5,7 +5,7 @@ import { showToast } from '../../../ui/toast'
 import { isAndroid } from '../../../ui/web-view/platform'
 import { chatState } from '../chat-state'
 import { autosizeInput } from './composer'
-import { showPendingImage } from './pending-image'
+import { clearPendingImage, showPendingImage } from './pending-image'
 
 const input = (): HTMLTextAreaElement => selectElement<HTMLTextAreaElement>('#input')!
 
@@ -14,19 +14,20 @@ const write = (text: string): void => {
   autosizeInput()
 }
 
-let reading = 0
+let fileReadGeneration = 0
 
 /** The text of a document goes into the message before it is sent, if nothing else has happened there meanwhile. */
 const attachText = async (file: File): Promise<void> => {
-  const mine = ++reading
-  const place = () => [mine, agent().getSettings().activeProfileId, chatState.openConversationId, input().value].join()
+  fileReadGeneration += 1
+  const place = () =>
+    [fileReadGeneration, agent().getSettings().activeProfileId, chatState.openConversationId, input().value].join()
   const before = place()
   const typed = input().value
   showToast(`正在读取「${file.name}」正文…`)
   try {
     const { readChatFile } = await import('../files/read-chat-file')
     const text = await readChatFile(file)
-    if (mine !== reading || place() !== before) {
+    if (place() !== before) {
       showToast('输入或对话已改变，请在目标对话重新选择文件。')
       return
     }
@@ -50,10 +51,9 @@ const attachFile = async (file: File): Promise<void> => {
   }
 }
 
-const DOCUMENTS = '.txt,.md,.pdf,.doc,.docx'
-
 export const pickImage = (): void => pick('image/*')
-export const pickDocument = (): void => pick(isAndroid() ? `${DOCUMENTS},.csv,.json` : DOCUMENTS)
+export const pickDocument = (): void =>
+  pick(isAndroid() ? '.txt,.md,.csv,.json,.pdf,.doc,.docx' : '.txt,.md,.pdf,.doc,.docx')
 
 const pick = (accept: string): void => {
   const files = selectElement<HTMLInputElement>('#file-input')!
@@ -63,5 +63,5 @@ const pick = (accept: string): void => {
 
 export const startAttachFile = (): void => {
   onFileChosen(selectElement<HTMLInputElement>('#file-input')!, attachFile)
-  selectElement('#att-rm')!.addEventListener('click', () => showPendingImage(''))
+  selectElement('#att-rm')!.addEventListener('click', clearPendingImage)
 }

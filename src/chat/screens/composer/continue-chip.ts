@@ -5,9 +5,9 @@ import { continueFromChip } from '../actions/reply-versions'
 export const setContinueChipVisible = (visible: boolean): void =>
   writeAttribute(selectElement('#continue-chip')!, 'hidden', visible ? null : '')
 
+const syncContinueChip = (): void => setContinueChipVisible(agent().getSettings().continueChipEnabled)
+
 export const startContinueChip = (): void => {
   selectElement('#continue-chip-btn')!.addEventListener('click', continueFromChip)
-  window.addEventListener('morvik-profile-changed', () =>
-    setContinueChipVisible(agent().getSettings().continueChipEnabled),
-  )
+  window.addEventListener('morvik-profile-changed', syncContinueChip)
 }

@@ -1,20 +1,22 @@
 import { selectElement, writeClass } from '../../../ui/elements'
 
 /** The picture that goes with the next message. */
-let pending = ''
+let pendingImage = ''
 
 export const showPendingImage = (image: string): void => {
-  pending = image
+  pendingImage = image
   const preview = selectElement<HTMLImageElement>('#att-img')!
   if (image) preview.src = image
   else preview.removeAttribute('src')
   writeClass(selectElement('#att-prev')!, 'show', !!image)
 }
 
-export const hasPendingImage = (): boolean => !!pending
+export const clearPendingImage = (): void => showPendingImage('')
+
+export const hasPendingImage = (): boolean => !!pendingImage
 
 export const takePendingImage = (): string => {
-  const image = pending
-  showPendingImage('')
+  const image = pendingImage
+  clearPendingImage()
   return image
 }

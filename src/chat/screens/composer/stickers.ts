@@ -1,5 +1,6 @@
 import { html, render } from 'lit-html'
 import { agent } from '../../../ui/agent'
+import { attempt } from '../../../ui/attempt'
 import { selectElement, writeAttribute } from '../../../ui/elements'
 import { imageToJpegDataUrl, onFileChosen } from '../../../ui/files'
 import { icon } from '../../../ui/icons/icon'
@@ -21,15 +22,14 @@ const choose = (sticker: string) => () => {
 }
 
 /** The role may have changed the list meanwhile, or another role may be here: the picture itself is taken out. */
-const remove = (sticker: string, roleId: string) => async (event: Event) => {
-  event.stopPropagation()
+const remove = (sticker: string, roleId: string) => async () => {
   const { activeProfileId, character } = agent().getSettings()
   if (activeProfileId !== roleId) return
-  await save(character.savedStickers.filter((one) => one !== sticker))
+  await attempt(() => save(character.savedStickers.filter((one) => one !== sticker)), '保存表情失败')
   renderSavedStickers()
 }
 
-export const renderSavedStickers = (): void => {
+const renderSavedStickers = (): void => {
   const { activeProfileId, character } = agent().getSettings()
   render(
     character.savedStickers.map(
@@ -49,17 +49,14 @@ export const openEmojiPanel = (): void => {
   writeAttribute(panel(), 'hidden', null)
 }
 
-const addStickerFromFile = async (file: File): Promise<void> => {
-  try {
+const addStickerFromFile = (file: File): Promise<void> =>
+  attempt(async () => {
     const sticker = await imageToJpegDataUrl(file, 480)
     const { savedStickers } = agent().getSettings().character
     if (!savedStickers.includes(sticker)) await save([...savedStickers, sticker].slice(-MOST_STICKERS))
     renderSavedStickers()
     showToast('表情包收藏好了，TA 也能记住并发送')
-  } catch (error) {
-    showToast((error as Error).message || '保存表情失败')
-  }
-}
+  }, '保存表情失败')
 
 export const startStickers = (): void => {
   const input = selectElement<HTMLTextAreaElement>('#input')!
@@ -69,9 +66,11 @@ export const startStickers = (): void => {
       input.value += emoji.textContent
       autosizeInput()
       input.focus()
+      hideEmojiPanel()
     })
   }
   input.addEventListener('focus', hideEmojiPanel)
+  window.addEventListener('morvik-profile-changed', hideEmojiPanel)
   selectElement('#emoji-upload')!.addEventListener('click', () => files.click())
   onFileChosen(files, addStickerFromFile)
 }

@@ -7,6 +7,7 @@ import { showToast } from '../../../ui/toast'
 import { replyInFlight } from '../chat-state'
 import { sendMessage } from './send-message'
 
+const SHEET = 'ov-chat-transfer'
 const MOST = 99_999_999.99
 
 const field = (name: string): HTMLInputElement => selectElement<HTMLInputElement>(`#transfer-compose-${name}`)!
@@ -19,7 +20,7 @@ export const openTransferSheet = (): void => {
   writeText('transfer-compose-balance', `我的余额 ¥${agent().getWallets().userBalance.toFixed(2)}`)
   field('amount').value = ''
   field('note').value = ''
-  showOverlay('ov-chat-transfer')
+  showOverlay(SHEET)
   setTimeout(() => field('amount').focus(), 80)
 }
 
@@ -38,7 +39,7 @@ const sendTransfer = (): void => {
     return
   }
   const { activeProfileId, character, userProfile } = agent().getSettings()
-  hideOverlay('ov-chat-transfer')
+  hideOverlay(SHEET)
   void sendMessage({
     transfer: {
       id: '',
@@ -57,4 +58,6 @@ const sendTransfer = (): void => {
 
 export const startTransferSheet = (): void => {
   selectElement('#transfer-compose-send')!.addEventListener('click', sendTransfer)
+  // The money would go to another role than the one that the sheet names.
+  window.addEventListener('morvik-profile-changed', () => hideOverlay(SHEET))
 }

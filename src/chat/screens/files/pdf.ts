@@ -6,23 +6,44 @@ export interface PdfText {
   pageCount: number
   /** What stands on a page, counted from 1. */
   pageText(number: number): Promise<string>
-  close(): void
 }
 
-export const openPdf = async (data: ArrayBuffer): Promise<PdfText> => {
-  const loading = getDocument({ data, isEvalSupported: false, useSystemFonts: true })
-  const document = await loading.promise
-  return {
-    pageCount: document.numPages,
-    async pageText(number) {
-      const page = await document.getPage(number)
-      const { items } = await page.getTextContent()
-      page.cleanup()
-      return items
-        .map((item) => ('str' in item ? item.str + (item.hasEOL ? '\n' : ' ') : ''))
-        .join('')
-        .trim()
-    },
-    close: () => void loading.destroy(),
+/**
+ * Many Chinese documents name a standard font and leave it out. Without the table of its encoding their
+ * characters are dropped without a word. Each table is a script of its own, loaded when a document asks for it.
+ */
+const TABLES = import.meta.glob<string>(
+  '/node_modules/pdfjs-dist/cmaps/{Adobe-{GB1,CNS1}-UCS2,Uni{GB,CNS}-{UCS2,UTF16}-?,{GB,GBK,GBKp,GBpc}-EUC-?,GBK2K-?,{ETen,ETenms}-B5-?}.bcmap',
+  { query: '?url&inline', import: 'default', exhaustive: true },
+)
+
+class CMapReaderFactory {
+  async fetch({ name }: { name: string }) {
+    const load = TABLES[`/node_modules/pdfjs-dist/cmaps/${name}.bcmap`]
+    if (!load) throw new Error(`No table for ${name}`)
+    const [, base64 = ''] = (await load()).split(',')
+    return { cMapData: Uint8Array.from(atob(base64), (sign) => sign.charCodeAt(0)), isCompressed: true }
+  }
+}
+
+/** Lends the document to `read`, and lets go of it whatever happens. */
+export const withPdf = async (data: ArrayBuffer, read: (pdf: PdfText) => Promise<string>): Promise<string> => {
+  const loading = getDocument({ data, isEvalSupported: false, useSystemFonts: true, CMapReaderFactory })
+  try {
+    const document = await loading.promise
+    return await read({
+      pageCount: document.numPages,
+      async pageText(number) {
+        const page = await document.getPage(number)
+        const { items } = await page.getTextContent()
+        page.cleanup()
+        return items
+          .map((item) => ('str' in item ? item.str + (item.hasEOL ? '\n' : ' ') : ''))
+          .join('')
+          .trim()
+      },
+    })
+  } finally {
+    void loading.destroy()
   }
 }

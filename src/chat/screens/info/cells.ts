@@ -8,30 +8,23 @@ import { affectionLine, desireLine, emotionLine } from './feeling-lines'
 /** Says something about the active role, and leads to where there is more of it. */
 export type ChatInfoCell = [id: string, label: string, value: string, open: () => unknown]
 
-/** What changes by the day, large; below it what else there is. Features join with a line. */
-export const chatInfoCells = (settings: Settings): { today: ChatInfoCell[]; more: [IconName, ...ChatInfoCell][] } => {
-  const { activeProfileId: roleId, character } = settings
+/** What belongs to the chat. Features join with a line. */
+export const chatCells = ({ character }: Settings): [IconName, ...ChatInfoCell][] => [
+  ['pen', 'chat-more-remark', '备注', character.userRemark || '未设置', pages.openRemarks],
+  ['search', 'chat-more-history', '聊天记录', '', pages.openMessageSearch],
+]
+
+/** What the role feels today. */
+export const feelingCells = ({ activeProfileId: roleId }: Settings): ChatInfoCell[] => {
   const blocked = agent().getBlockedCharacters(roleId).length
   const desire: ChatInfoCell[] =
     isAndroid() && !agent().getEmbodiedSnapshot().minor
-      ? [['chat-more-desire', 'TA 的欲望', desireLine(roleId), () => pages.openDesirePanel()]]
+      ? [['chat-more-desire', 'TA 的欲望', desireLine(roleId), pages.openDesirePanel]]
       : []
-  return {
-    today: [
-      ['chat-more-emotion', 'TA 此刻的内心状态', emotionLine(roleId), () => pages.openEmotionCard()],
-      ['chat-more-ai-affection', 'TA 的关系评分', affectionLine(roleId), () => pages.openAiAffection()],
-      ...desire,
-    ],
-    more: [
-      ['search', 'chat-more-history', '聊天记录', '', () => pages.openMessageSearch()],
-      ['pen', 'chat-more-remark', '备注', character.userRemark || '未设置', () => pages.openRemarks()],
-      [
-        'eye',
-        'chat-more-ai-blocked',
-        'TA 拉黑的角色',
-        blocked ? `${blocked} 个` : '无',
-        () => pages.openBlockedCharacters(),
-      ],
-    ],
-  }
+  return [
+    ['chat-more-ai-affection', 'TA 的关系评分', affectionLine(roleId), pages.openAiAffection],
+    ['chat-more-emotion', 'TA 此刻的内心状态', emotionLine(roleId), pages.openEmotionCard],
+    ...desire,
+    ['chat-more-ai-blocked', 'TA 拉黑的角色', blocked ? `${blocked} 个` : '无', pages.openBlockedCharacters],
+  ]
 }

@@ -8,9 +8,9 @@ import { icon } from '../../../ui/icons/icon'
 import { hideOverlay, isOverlayShown, showOverlay } from '../../../ui/overlays'
 import { isAndroid } from '../../../ui/web-view/platform'
 import { setContinueChipVisible } from '../composer/continue-chip'
-import { chatInfoCells } from './cells'
+import { chatCells, feelingCells } from './cells'
 import { deleteOpenConversation } from './delete-conversation'
-import { CHAT_INFO, cellRow, choiceRow, saveAndTell, todayCell } from './rows'
+import { CHAT_INFO, cellRow, choiceRow, feelingCell, saveAndTell } from './rows'
 import { createSummaryRows } from './summary-rows'
 
 const LANGUAGES: Record<DialogueLanguage, string> = { auto: '自动跟随', zh: '中文', en: 'English' }
@@ -35,15 +35,11 @@ export const createChatInfo = () => {
   const draw = (): void => {
     const settings = agent().getSettings()
     const { character, continueChipEnabled } = settings
-    const cells = chatInfoCells(settings)
     const name = character.name.trim() || '未命名'
     render(homeAvatarHtml(character.avatar, name), selectElement('#chat-more-avatar')!)
     writeText('chat-more-title', name)
     render(
       html`
-        <div class="home-group ledger">${cells.today.map(todayCell)}</div>
-        <div class="home-group group">${cells.more.map(cellRow)}</div>
-        ${isAndroid() ? summaryRows.html(settings) : nothing}
         <div class="home-group group">
           ${choiceRow({
             id: 'chat-more-language',
@@ -68,7 +64,10 @@ export const createChatInfo = () => {
               @change=${showContinueChip}
             />
           </label>
+          ${chatCells(settings).map(cellRow)}
+          ${isAndroid() ? summaryRows.html(settings) : nothing}
         </div>
+        <div class="home-group ledger">${feelingCells(settings).map(feelingCell)}</div>
         <div class="home-group group">
           <button class="row chat-more-danger" id="chat-more-delete-conv" @click=${deleteOpenConversation}>
             ${icon('bin')}<span class="text">删除这段对话</span>

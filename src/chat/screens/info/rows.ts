@@ -23,7 +23,7 @@ const leaveFor = (open: () => unknown) => () => {
   return attempt(open, '暂时打不开')
 }
 
-export const todayCell = ([id, label, value, open]: ChatInfoCell) => html`
+export const feelingCell = ([id, label, value, open]: ChatInfoCell) => html`
   <button id=${id} @click=${leaveFor(open)}>
     <span class="note">${label}</span><b class="voice" id="${id}-value">${value}</b>
   </button>

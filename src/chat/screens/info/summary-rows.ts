@@ -74,7 +74,6 @@ export const createSummaryRows = (redraw: () => void) => {
     },
 
     html: ({ androidSummaryMode, androidSummarySensitivity }: Settings) => html`
-      <div class="home-group group">
         ${choiceRow({
           id: 'chat-more-summary-mode',
           icon: 'spark',
@@ -106,7 +105,6 @@ export const createSummaryRows = (redraw: () => void) => {
           ${icon('pen')}<span class="text">${running ? '正在整理摘要…' : '带摘要新建'}</span>
         </button>
         <p class="told" id="android-summary-status" role="status">${status}</p>
-      </div>
     `,
   }
 }

@@ -8,6 +8,7 @@ import { selectElement, writeText } from '../../../ui/elements'
 import { hideOverlay, showOverlay } from '../../../ui/overlays'
 import { pages } from '../../../ui/pages'
 import { formatDateTime } from '../../../ui/text/dates'
+import { showToast } from '../../../ui/toast'
 
 const ROSTER = 'ov-pinned-roster'
 const DETAIL = 'ov-pinned-detail'
@@ -44,6 +45,8 @@ export const createPinnedNotes = () => {
   }
 
   const jumpToPinnedMessage = ({ conversationId, messageId }: PinnedNote) => {
+    // A note outlives its chat; the page of a chat that is gone would lead nowhere.
+    if (!agent().getConversationPreview(conversationId)) return showToast('这条消息不存在，可能已经被删除了')
     close()
     void pages.openConversation(conversationId, { messageId })
   }

@@ -1,16 +1,17 @@
 import { selectElement, writeClass, writeStyle } from '../../../ui/elements'
 import { hideOverlay, isOverlayShown, showOverlay } from '../../../ui/overlays'
-import { distance, toggleZoom, WHOLE, type Zoom, zoomTo } from '../../zoom-rules'
+import { distance, type Point, toggleZoom, WHOLE, type Zoom, zoomTo } from '../../zoom-rules'
 
 const ID = 'img-viewer'
 const MOVED_PX = 6
 const DOUBLE_TAP_MS = 300
+const FADE_MS = 300
 
 /** Shows one picture large: two fingers, two taps and the wheel zoom it, one tap puts it away. */
-export const createImageViewer = () => {
+export const installImageViewer = () => {
   const viewer = selectElement(`#${ID}`)!
   const picture = viewer.querySelector('img')!
-  const fingers = new Map<number, { x: number; y: number }>()
+  const fingers = new Map<number, Point>()
   let zoom: Zoom = WHOLE
   let pinch = { distance: 0, scale: 1 }
   let dragFrom = { x: 0, y: 0 }
@@ -23,6 +24,27 @@ export const createImageViewer = () => {
     writeStyle(picture, 'transform', next === WHOLE ? '' : `translate(${x}px, ${y}px) scale(${scale})`)
   }
 
+  const reset = () => {
+    fingers.clear()
+    lastTap = 0
+    writeClass(viewer, 'free', false)
+    show(WHOLE)
+  }
+
+  const close = () => {
+    writeClass(viewer, 'free', false)
+    hideOverlay(ID)
+    setTimeout(() => {
+      if (isOverlayShown(ID)) return
+      picture.removeAttribute('src')
+      reset()
+    }, FADE_MS)
+  }
+
+  const holdAt = (finger: Point) => {
+    dragFrom = { x: finger.x - zoom.x, y: finger.y - zoom.y }
+  }
+
   const tap = (event: PointerEvent) => {
     const now = performance.now()
     const isSecond = now - lastTap < DOUBLE_TAP_MS
@@ -33,13 +55,16 @@ export const createImageViewer = () => {
       return
     }
     setTimeout(() => {
-      if (lastTap === now && zoom === WHOLE && isOverlayShown(ID)) hideOverlay(ID)
+      if (lastTap === now && zoom === WHOLE) close()
     }, DOUBLE_TAP_MS)
   }
 
   const lift = (event: PointerEvent) => {
-    if (!fingers.delete(event.pointerId) || fingers.size) return
-    if (event.type === 'pointerup' && !moved) tap(event)
+    if (!fingers.delete(event.pointerId)) return
+    const [left] = [...fingers.values()]
+    // The finger that stays after a pinch takes the picture where it is.
+    if (left) holdAt(left)
+    else if (event.type === 'pointerup' && !moved) tap(event)
   }
 
   viewer.addEventListener('pointerdown', (event) => {
@@ -48,7 +73,7 @@ export const createImageViewer = () => {
     moved = false
     const [one, two] = [...fingers.values()]
     if (one && two) pinch = { distance: distance(one, two), scale: zoom.scale }
-    else dragFrom = { x: event.clientX - zoom.x, y: event.clientY - zoom.y }
+    else holdAt(one!)
     writeClass(viewer, 'free', true)
     event.preventDefault()
   })
@@ -65,6 +90,7 @@ export const createImageViewer = () => {
       show({ ...zoom, x: now.x - dragFrom.x, y: now.y - dragFrom.y })
     }
   })
+  viewer.querySelector('[data-close]')!.addEventListener('click', close)
   viewer.addEventListener('pointerup', lift)
   viewer.addEventListener('pointercancel', lift)
   viewer.addEventListener('wheel', (event) => {
@@ -76,10 +102,7 @@ export const createImageViewer = () => {
   return {
     open(source: string) {
       picture.src = source
-      fingers.clear()
-      lastTap = 0
-      writeClass(viewer, 'free', false)
-      show(WHOLE)
+      reset()
       showOverlay(ID)
     },
   }

@@ -2,7 +2,7 @@ import { selectElement } from '../../../ui/elements'
 import { showOverlay } from '../../../ui/overlays'
 
 /** Runs a page that a role has written, in a frame that reaches nothing of the app. */
-export const createPagePreview = () => {
+export const installPagePreview = () => {
   const frame = selectElement<HTMLIFrameElement>('#html-preview iframe')!
   selectElement('#html-preview [data-close]')!.addEventListener('click', () => frame.removeAttribute('srcdoc'))
 
