@@ -3,7 +3,6 @@ import { selectElement, writeStyle, writeText } from '../../ui/elements'
 import { afterReady } from '../../ui/ready'
 import { setSlider } from '../../ui/slider'
 import { showToast } from '../../ui/toast'
-import { refreshIMsgBlackContactCard } from './contact-card'
 
 const field = (id: string): HTMLInputElement => selectElement<HTMLInputElement>(`#${id}`)!
 
@@ -19,7 +18,6 @@ const applyBubbleFontSize = (value: unknown): number => {
 const save = async (settings: Parameters<ReturnType<typeof agent>['saveSettings']>[0], told: string): Promise<void> => {
   try {
     await agent().saveSettings(settings)
-    refreshIMsgBlackContactCard()
     showToast(told)
   } catch (error) {
     showToast((error as Error).message || '保存失败')

@@ -13,6 +13,7 @@ export const refreshIMsgBlackContactCard = (): void => {
 }
 
 export const startContactCard = (): void => {
+  window.addEventListener('morvik-settings-changed', refreshIMsgBlackContactCard)
   setInterval(() => {
     if (document.body.dataset.theme === 'imsgblack') refreshIMsgBlackContactCard()
   }, REFRESH_MS)

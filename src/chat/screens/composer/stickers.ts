@@ -40,7 +40,8 @@ const renderSavedStickers = (): void => {
         </span>
       `,
     ),
-    selectElement('#saved-stickers')!,
+    panel(),
+    { renderBefore: selectElement('#emoji-upload') },
   )
 }
 

@@ -66,8 +66,10 @@ export const createPinnedNotes = () => {
         <div class="pinned-foot">
           <span>${note.role === 'user' ? '你说的' : 'TA 说的'}</span>
           <time class="figures">${formatDateTime(note.pinnedAt)}</time>
-          <button class="reach" @click=${remove}>取消钉</button>
-          <button class="reach pinned-jump" @click=${() => jumpToPinnedMessage(note)}>跳转到对话</button>
+          <span class="pinned-actions">
+            <button class="reach pinned-jump" @click=${() => jumpToPinnedMessage(note)}>跳转到对话</button>
+            <button class="reach" @click=${remove}>取消钉</button>
+          </span>
         </div>
       </article>
     `
