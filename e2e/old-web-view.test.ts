@@ -21,13 +21,16 @@ const LATER = {
 
 type Values = Record<string, unknown>
 
+/** Runs in the page. */
+const forget = (later: typeof LATER) => {
+  for (const [owner, names] of Object.entries(later)) {
+    const target = owner.split('.').reduce((at, part) => at[part] as Values, window as unknown as Values)
+    for (const name of names.split(' ')) delete target[name]
+  }
+}
+
 journey('the app starts in an old web view', 'android', async ({ context, start }) => {
-  await context.addInitScript((later) => {
-    for (const [owner, names] of Object.entries(later)) {
-      const target = owner.split('.').reduce((at, part) => at[part] as Values, window as unknown as Values)
-      for (const name of names.split(' ')) delete target[name]
-    }
-  }, LATER)
+  await context.addInitScript(forget, LATER)
   const page = await start()
   const heard = await page.evaluate(() => {
     const control = new AbortController()
@@ -39,4 +42,15 @@ journey('the app starts in an old web view', 'android', async ({ context, start 
     return [reason, control.signal.aborted]
   })
   expect(heard).toEqual(['停', true])
+})
+
+journey('documents are read in an old web view', 'android', async ({ context, start }) => {
+  await context.addInitScript(forget, LATER)
+  const page = await start()
+  await page.locator('#home-new-chat').click()
+  for (const [name, text] of Object.entries({ 'plan.docx': /先去海边。/, 'font-left-out.pdf': /押金 *3000/ })) {
+    await page.locator('#file-input').setInputFiles(`e2e/files/${name}`)
+    await page.getByText(`已读取「${name}」正文`).waitFor()
+    expect(await page.locator('#input').inputValue()).toMatch(text)
+  }
 })
