@@ -1,22 +1,27 @@
 import { expect, test } from 'vitest'
-import { checkedFileText, MAX_FILE_CHARS, readChatFile } from './read-chat-file'
+import { checkedFileText, MAX_FILE_BYTES, MAX_FILE_CHARS, readChatFile } from './read-chat-file'
 
-const pdf = (text: string): string => {
-  const stream = `BT /F1 12 Tf 20 100 Td (${text}) Tj ET`
+const pdf = (...pages: string[]): string => {
   const objects = [
     '<</Type/Catalog/Pages 2 0 R>>',
-    '<</Type/Pages/Kids[3 0 R]/Count 1>>',
-    '<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Contents 4 0 R/Resources<</Font<</F1 5 0 R>>>>>>',
-    `<</Length ${stream.length}>>stream\n${stream}\nendstream`,
+    `<</Type/Pages/Kids[${pages.map((_, at) => `${4 + 2 * at} 0 R`).join(' ')}]/Count ${pages.length}>>`,
     '<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>',
+    ...pages.flatMap((text, at) => {
+      const stream = `BT /F1 12 Tf 20 100 Td (${text}) Tj ET`
+      return [
+        `<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Contents ${5 + 2 * at} 0 R/Resources<</Font<</F1 3 0 R>>>>>>`,
+        `<</Length ${stream.length}>>stream\n${stream}\nendstream`,
+      ]
+    }),
   ]
-  return `%PDF-1.4\n${objects.map((object, at) => `${at + 1} 0 obj${object}endobj`).join('\n')}\ntrailer<</Root 1 0 R>>`
+  return `%PDF-1.4\n${objects.map((object, at) => `${at + 1} 0 obj${object}\nendobj`).join('\n')}\ntrailer<</Root 1 0 R>>`
 }
 
 test.each([
   ['a.TXT', '\0 雨停了 ', '雨停了'],
   ['gbk.txt', new Uint8Array([0xd3, 0xea]), '雨'],
-  ['a.pdf', pdf('rain'), '【第 1 页】\nrain'],
+  ['a.pdf', pdf('rain', 'sun'), '【第 1 页】\nrain\n\n【第 2 页】\nsun'],
+  ['largest.txt', '.'.padEnd(MAX_FILE_BYTES), '.'],
 ])('%s', async (name, content, text) => {
   expect(await readChatFile(new File([content], name))).toBe(
     `[文件：${name}]\n以下是文件正文：\n${text}\n[文件正文结束]`,
@@ -25,8 +30,10 @@ test.each([
 
 test.each([
   ['a.doc', 'x', '另存为 .docx'],
-  ['a.exe', 'x', '支持 TXT'],
-  ['scan.pdf', pdf(''), 'PDF 第 1 页没有可读取文字'],
+  ['a.constructor', 'x', '支持 TXT'],
+  ['scan.pdf', pdf('rain', 'sun', ''), 'PDF 第 3 页没有可读取文字'],
+  ['book.pdf', pdf(...Array(201).fill('rain')), '超过 200 页'],
+  ['large.txt', '.'.padEnd(MAX_FILE_BYTES + 1), '10MB 以内'],
   ['a.txt', ' \0 ', '没有读到文字'],
   ['long.txt', 'a'.repeat(MAX_FILE_CHARS + 1), '超过 8 万字'],
 ])('%s is refused', async (name, content, reason) => {
