@@ -20,7 +20,10 @@ test('a pinned message is a copy in its own role; a hundred are enough', async (
     { messageId: 'm0', conversationTitle: '雨', content: '雨'.repeat(2000) },
   ])
   expect(getPinnedNotes(rt.roles.activeRoleId())).toEqual([])
-  for (let at = 1; at < 100; at++) await toggle(`m${at}`)
+  const [note] = getPinnedNotes(first)
+  const pinnedNotes = Array.from({ length: 99 }, (_, at) => ({ ...note!, id: `n${at}`, messageId: `m${at}` }))
+  rt.roles.patchCharacter(first, { pinnedNotes })
+  await toggle('m99')
   await expect(toggle('m100')).rejects.toThrow('最多只能钉 100 条')
   expect(await toggle('m0')).toEqual({ ok: true, pinned: false })
   expect(await toggle('m100')).toEqual({ ok: true, pinned: true })
