@@ -12,6 +12,7 @@ export const createChatMembers = (rt: Runtime) => ({
   async deleteConversationMessage(conversationId: string, messageId: string): Promise<{ ok: true }> {
     const conversation = rt.conversations.findConversation(conversationId)
     if (conversation?.characterId !== rt.roles.activeRoleId()) throw new Error('这段对话不存在')
+    if (!messageId) throw new Error('缺少消息')
     const db = rt.records.db()
     const rest = db.messages.filter((one) => one.conversationId !== conversationId || one.id !== messageId)
     if (rest.length === db.messages.length) throw new Error('这条消息已经不存在了')

@@ -7,6 +7,7 @@ import { startMessageActions } from './actions/message-actions'
 import { startPressMenu } from './actions/press-menu'
 import { startBlackThemeSettings } from './black-theme'
 import { startAttachFile } from './composer/attach-file'
+import { startChatPosting } from './composer/chat-posting'
 import { startComposer } from './composer/composer'
 import { startContinueChip } from './composer/continue-chip'
 import { startEmbodiedPanel } from './composer/embodied-panel'
@@ -23,6 +24,15 @@ import { startToolBadge } from './tool-badge'
 
 export const closeDrawer = (): void => writeClass(document.body, 'drawer-open', false)
 
+const DRAWER: Record<string, () => unknown> = {
+  'new-chat': newChat,
+  'btn-agent-config': () => pages.openRoleConfig(),
+  'btn-tool-config': () => pages.openToolConfig(),
+  'btn-chat-search': () => pages.openMessageSearch(),
+  'btn-memory': () => pages.openMemoryList(),
+  'btn-imprint': () => pages.openImprint(),
+}
+
 /** Roles may write while the app is closed; the phone asks once whether they may be heard then. */
 const askForNotifications = async (): Promise<void> => {
   const { display } = await agent().checkNotificationPermission()
@@ -33,6 +43,7 @@ export const startChatPage = (): void => {
   startScrolling()
   startConversation()
   startComposer()
+  startChatPosting()
   startPlusPanel()
   startStickers()
   startAttachFile()
@@ -52,21 +63,11 @@ export const startChatPage = (): void => {
   selectElement('#btn-menu')!.addEventListener('click', () => pages.openChatInfo())
   selectElement('#agent-empty-connect')!.addEventListener('click', () => pages.openRoleConfig())
   selectElement('#scrim')!.addEventListener('click', closeDrawer)
-  selectElement('#new-chat')!.addEventListener('click', () => {
-    closeDrawer()
-    newChat()
-  })
-  selectElement('#btn-memory')!.addEventListener('click', () => {
-    closeDrawer()
-    void pages.openMemoryList()
-  })
-  selectElement('#btn-imprint')!.addEventListener('click', () => {
-    closeDrawer()
-    void pages.openImprint()
-  })
-  selectElement('#btn-chat-search')!.addEventListener('click', () => {
-    closeDrawer()
-    void pages.openMessageSearch()
-  })
+  for (const [id, open] of Object.entries(DRAWER)) {
+    selectElement(`#${id}`)!.addEventListener('click', () => {
+      closeDrawer()
+      void open()
+    })
+  }
   afterReady(askForNotifications)
 }

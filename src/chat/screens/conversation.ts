@@ -1,6 +1,6 @@
 import type { BranchPoint, ChatMessage, Conversation } from '../../agent/types'
 import { agent } from '../../ui/agent'
-import { selectElement, writeClass, writeText } from '../../ui/elements'
+import { selectElement, writeText } from '../../ui/elements'
 import { callLocalApi } from '../../ui/local-api'
 import { pages } from '../../ui/pages'
 import { markConversationRead } from '../../ui/read-marks'
@@ -11,7 +11,7 @@ import { refreshIMsgBlackContactCard } from './contact-card'
 import { hideContextNotice, refreshContextNotice } from './info/context-notice'
 import { drawEarlier, dropUnstoredRows, emptyList, showHistory, shownHistory } from './messages/message-list'
 import { refreshRoleHeader } from './role-header'
-import { jumpToMessage, keepPlace, scrollChatToEnd, stickToBottom } from './scroll'
+import { isAtEnd, jumpToMessage, keepPlace, scrollChatToEnd, stickToBottom } from './scroll'
 
 /** So many messages are drawn at first, and more with each step back. */
 const HISTORY_PAGE_SIZE = 60
@@ -34,13 +34,19 @@ export const clearChatView = (): void => {
 }
 
 /** The page is free for something else: a new chat, another role. */
-export const leaveConversation = (): void => {
+const leaveConversation = (): void => {
   chatState.view += 1
   chatState.openConversationId = null
   clearChatView()
 }
 
 const newestPage = ({ messages }: History): number => Math.max(0, messages.length - HISTORY_PAGE_SIZE)
+
+/** What is drawn stays drawn; a list that is still empty begins with the newest page. */
+const keptWindow = (history: History): number => {
+  const shown = shownHistory()
+  return Math.min(shown.history.messages.length ? shown.from : Number.POSITIVE_INFINITY, newestPage(history))
+}
 
 /** Where the list has to begin so that the message is in it. */
 const revealMessageInWindow = ({ messages }: History, from: number, messageId: string): number => {
@@ -85,7 +91,9 @@ export const openConversation = async (id: string, { messageId = '' } = {}): Pro
     tellEmpty(name ? `${name} 在这里` : '先为住在这里的 TA 起个名字')
 
     const history = historyOf(conversation)
-    const from = revealMessageInWindow(history, newestPage(history), messageId)
+    // Who left while reading further up finds that place again.
+    const reading = isSameView && !messageId && !isAtEnd()
+    const from = revealMessageInWindow(history, reading ? keptWindow(history) : newestPage(history), messageId)
     dropUnstoredRows()
     const changed = showHistory(history, from)
     enter()
@@ -116,7 +124,7 @@ export const reloadOpenConversation = async (): Promise<void> => {
     const history = historyOf(await load(id))
     if (chatState.openConversationId !== id) return
     const arriving = !dropUnstoredRows()
-    showHistory(history, Math.min(shownHistory().from, newestPage(history)), { arriving })
+    showHistory(history, keptWindow(history), { arriving })
     scrollChatToEnd()
     refreshContextNotice()
   } catch {
@@ -169,16 +177,7 @@ const openNotified = (event: Event): void => {
   if (conversationId && kind !== 'call') void openConversation(conversationId)
 }
 
-/** A tap shows the time of a message and what can be done with it, until the next tap. */
-const touchMessage = ({ target }: Event): void => {
-  const touched = (target as Element).closest('button, a, img') ? null : (target as Element).closest('#messages > .msg')
-  if (!touched || !window.getSelection()?.isCollapsed) return
-  writeClass(touched, 'touched', !touched.classList.contains('touched'))
-  for (const row of document.querySelectorAll('#messages > .touched')) writeClass(row, 'touched', row === touched)
-}
-
 export const startConversation = (): void => {
-  selectElement('#messages')!.addEventListener('click', touchMessage)
   selectElement('#chat-load-earlier')!.addEventListener('click', () => void loadEarlier())
   window.addEventListener('morvik-open-conversation', openNotified)
   window.addEventListener('morvik-wallet-changed', () => void reloadOpenConversation())

@@ -1,25 +1,22 @@
 import { html, nothing, render } from 'lit-html'
-import { renderAffectionMarkers } from '../../agent/history/message-text-rules'
 import { agent } from '../../ui/agent'
 import { renderMarkdownLite } from '../../ui/markdown-lite'
 import { pages } from '../../ui/pages'
-import { isNativeApp } from '../../ui/web-view/platform'
-import { settledEnd } from '../live-text-rules'
+import { phone } from '../../ui/phone'
+import { settledEnd, shownReplyText } from '../reply-text-rules'
 import { bubbleHtml, sentenceBubblesHtml, thinkingHtml } from './messages/bubbles'
 import { chatLook } from './messages/chat-look'
 import { appendTyping } from './messages/message-list'
-import { contentOf } from './messages/message-row'
+import { contentOf, typingHtml } from './messages/message-row'
 import { scrollChatToEnd } from './scroll'
 
 export interface LiveReply {
   row: HTMLElement
-  /** Draws the text so far, at the next frame. */
-  show(text: string, thinking?: string): void
+  /** Draws what there is so far, at the next frame. */
+  show(soFar: { text?: string; thinking?: string }): void
   /** The reply will not come; the words stand in its place. */
   fail(message: string): void
 }
-
-const visible = (text: string): string => (isNativeApp() ? renderAffectionMarkers(text, { partial: true }) : text)
 
 /** A place in an element before which things can be put. */
 const mark = (parent: Element): Comment => parent.appendChild(document.createComment(''))
@@ -44,12 +41,14 @@ export const startLiveReply = (): LiveReply => {
   }
 
   const begin = () => {
-    render(nothing, content)
+    // The tool that the role has used stays named above its words.
+    const badge = content.querySelector('.tool-badge')
     content.textContent = ''
+    if (badge) content.append(badge)
     settled = ''
     const thinking = mark(content)
     const bubble = inOneBubble ? content.appendChild(document.createElement('div')) : content
-    if (inOneBubble) bubble.className = 'bubble'
+    if (inOneBubble) bubble.className = 'bubble tail'
     places = { thinking, settled: mark(bubble), growing: mark(bubble) }
     return places
   }
@@ -58,27 +57,30 @@ export const startLiveReply = (): LiveReply => {
     if (!text.trim()) return
     const fragment = document.createDocumentFragment()
     render(pieces(text), fragment)
+    fragment.querySelector('.tail')?.classList.remove('tail')
     before.before(fragment)
   }
 
   const draw = () => {
     frame = 0
-    const { text, thinking } = latest
-    if (!text.trim() && !thinking) return
+    const text = shownReplyText(latest.text, phone().platform, { partial: true })
+    const thinking = look.isChatBlue ? '' : latest.thinking
+    if (!places && !text.trim() && !thinking) return
     // A service that is asked again begins anew.
     const at = places && text.startsWith(settled) ? places : begin()
     const end = settledEnd(text, settled.length)
-    settle(visible(text.slice(settled.length, end)), at.settled)
+    settle(text.slice(settled.length, end), at.settled)
     settled = text.slice(0, end)
-    if (!look.isChatBlue) render(thinkingHtml(thinking), content, { renderBefore: at.thinking })
-    render(pieces(visible(text.slice(end))), at.growing.parentElement!, { renderBefore: at.growing })
+    render(thinkingHtml(thinking), content, { renderBefore: at.thinking })
+    const growing = text.trim() ? pieces(text.slice(end)) : typingHtml(look)
+    render(growing, at.growing.parentElement!, { renderBefore: at.growing })
     scrollChatToEnd()
   }
 
   return {
     row,
-    show(text, thinking = '') {
-      latest = { text, thinking }
+    show(soFar) {
+      latest = { ...latest, ...soFar }
       frame ||= requestAnimationFrame(draw)
     },
     fail(message) {

@@ -6,57 +6,66 @@ import { chatState, isChatShown, isReplyShown, type RunningReply } from './chat-
 import { reloadOpenConversation } from './conversation'
 import { startLiveReply } from './live-reply'
 
-/** While one reply is written nothing may start another. */
+const STARTERS = '#send, #continue-chip-btn, #interaction-chips button'
+
 const holdControls = (held: boolean): void => {
-  for (const control of document.querySelectorAll<HTMLButtonElement>('#send, #interaction-chips button')) {
-    control.disabled = held
-  }
+  for (const control of document.querySelectorAll<HTMLButtonElement>(STARTERS)) control.disabled = held
+}
+
+/** While one reply is written nothing may start another. */
+export const beginReply = (bubble: HTMLElement | null): RunningReply => {
+  holdControls(true)
+  chatState.reply = { view: chatState.view, conversationId: chatState.openConversationId, bubble }
+  return chatState.reply
+}
+
+export const endReply = (): void => {
+  chatState.reply = null
+  holdControls(false)
+  void pages.refreshConversationList()
+}
+
+/** The reply has its conversation; a chat that was new becomes that one. */
+export const enterConversation = (reply: RunningReply, conversationId: string): void => {
+  reply.conversationId = conversationId
+  if (isReplyShown(reply)) chatState.openConversationId = conversationId
+}
+
+/** Shows what the reply has left behind, unless the page has gone on to something else. */
+export const showStored = async (reply: RunningReply): Promise<void> => {
+  if (!isReplyShown(reply)) return
+  await reloadOpenConversation()
+  if (!document.hidden && isChatShown()) markConversationRead(reply.conversationId ?? '')
 }
 
 /**
- * Asks the role for a reply and shows it as it comes. When the page has gone on to something else
- * meanwhile, the end of the reply leaves it alone. `failed` answers whether it has told the error.
+ * Asks the role for a reply and shows it as it comes; true when it came. An error takes the reply's
+ * place. With `toast`, the words for an error that has none, it is a toast over the stored chat instead.
  */
 export const runReply = async (
   ask: (callbacks: ChatStreamCallbacks) => Promise<ChatTurnResult>,
-  { failed = () => false }: { failed?(message: string): boolean | Promise<boolean> } = {},
-): Promise<void> => {
+  { toast = '' } = {},
+): Promise<boolean> => {
   const live = startLiveReply()
-  const reply: RunningReply = { view: chatState.view, conversationId: chatState.openConversationId, bubble: live.row }
-  let text = ''
-  let thinking = ''
-  const enter = (conversationId: string) => {
-    reply.conversationId = conversationId
-    if (isReplyShown(reply)) chatState.openConversationId = conversationId
-  }
-  chatState.reply = reply
-  holdControls(true)
+  const reply = beginReply(live.row)
   try {
-    const result = await ask({
-      onConversation: enter,
-      onDelta: (_, full) => {
-        text = full
-        live.show(text, thinking)
-      },
-      onThinking: (_, full) => {
-        thinking = full
-        live.show(text, thinking)
-      },
-    })
-    enter(result.conversationId)
-    chatState.reply = null
-    void pages.refreshConversationList()
-    if (!isReplyShown(reply)) return
-    await reloadOpenConversation()
-    if (!document.hidden && isChatShown()) markConversationRead(result.conversationId)
+    const { conversationId } = await ask({
+      onConversation: (id) => enterConversation(reply, id),
+      onDelta: (_, text) => live.show({ text }),
+      onThinking: (_, thinking) => live.show({ thinking }),
+    }).finally(endReply)
+    enterConversation(reply, conversationId)
+    await showStored(reply)
+    return true
   } catch (error) {
-    chatState.reply = null
-    const message = (error as Error).message || 'TA 暂时没有回复'
-    if (await failed(message)) return
-    if (live.row.isConnected) live.fail(message)
-    else showToast(message)
-  } finally {
-    chatState.reply = null
-    holdControls(false)
+    const message = (error as Error).message || toast || 'TA 暂时没有回复'
+    if (toast) {
+      live.row.remove()
+      await showStored(reply)
+    } else {
+      live.fail(message)
+    }
+    if (!live.row.isConnected || !isChatShown()) showToast(message)
+    return false
   }
 }

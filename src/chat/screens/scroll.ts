@@ -11,6 +11,8 @@ let newestJob = 0
 
 const chatElement = (): HTMLElement => selectElement('#chat')!
 
+export const isAtEnd = (): boolean => atEnd
+
 /** Keeps the end in view as the chat grows; who reads further up stays where they are. */
 export const scrollChatToEnd = (): void => {
   const chat = chatElement()
@@ -92,6 +94,7 @@ export const startScrolling = (): void => {
   const messages = selectElement('#messages')!
   let top = 0
   chat.addEventListener('scroll', () => {
+    if (!chat.clientHeight) return
     const toEnd = chat.scrollHeight - chat.scrollTop - chat.clientHeight
     // One step up by hand is enough to be left in peace.
     atEnd = toEnd <= 2 || (chat.scrollTop >= top && toEnd <= NEAR_PX)

@@ -17,6 +17,7 @@ const AFTER = 40
 /** The words as they stand in the text, with a little of what is around them. */
 export const searchSnippet = (content: string, query: string) => {
   const at = content.toLowerCase().indexOf(query.toLowerCase())
+  if (at < 0) return { before: cutText(content, 80), match: '', after: '' }
   const end = at + query.length
   const start = cutText(content.slice(0, at), Math.max(0, at - BEFORE)).length
   const after = cutText(content.slice(end), AFTER)

@@ -1,17 +1,18 @@
 import { agent } from '../../../ui/agent'
 import { ask } from '../../../ui/dialog'
-import { selectElement, writeAttribute, writeClass } from '../../../ui/elements'
+import { selectElement, writeClass } from '../../../ui/elements'
 import { pages } from '../../../ui/pages'
 import { showToast } from '../../../ui/toast'
 import { chatState } from '../chat-state'
 import { reloadOpenConversation } from '../conversation'
+import { touchRow } from '../messages/message-list'
 import { copyText } from './copy-text'
 import { openEditOverlay } from './edit-message'
 import { deleteReplyVersion, regenerateFromChat, switchReplyVersion } from './reply-versions'
 
 const COPIED_MS = 1400
 
-export const confirmDeleteMessage = async (id: string): Promise<void> => {
+const confirmDeleteMessage = async (id: string): Promise<void> => {
   const conversationId = chatState.openConversationId
   if (!conversationId || !(await ask({ title: '只删除这一条消息？', yes: '删除', no: '取消', danger: true }))) return
   try {
@@ -28,11 +29,7 @@ const togglePin = async (id: string): Promise<void> => {
   if (!chatState.openConversationId) return
   try {
     const { pinned } = await agent().togglePinMessage(chatState.openConversationId, id)
-    for (const button of document.querySelectorAll<HTMLElement>('#messages [data-act="pin"]')) {
-      if (button.dataset.msgId !== id) continue
-      writeClass(button, 'pinned', pinned)
-      writeAttribute(button, 'aria-label', pinned ? '取消钉' : '钉这条消息')
-    }
+    await reloadOpenConversation()
     showToast(pinned ? '已经钉成便签' : '已经取消钉')
   } catch (error) {
     showToast((error as Error).message || '操作失败')
@@ -49,13 +46,26 @@ export const runMessageAction = async (action: string, id: string, text: string)
 }
 
 const tellCopied = (button: HTMLElement): void => {
+  if (button.classList.contains('copied')) return
+  const told = button.appendChild(document.createTextNode('✓ 已复制'))
   writeClass(button, 'copied', true)
-  setTimeout(() => writeClass(button, 'copied', false), COPIED_MS)
+  setTimeout(() => {
+    told.remove()
+    writeClass(button, 'copied', false)
+  }, COPIED_MS)
+}
+
+/** A tap beside what answers by itself, and not the end of a selection. */
+const touchMessage = (target: Element): void => {
+  const row = target.closest('#messages > *')
+  const answers = target.closest('button, a, img')
+  if (row?.querySelector('.msg-meta, .rstat') && !answers && window.getSelection()?.isCollapsed !== false) touchRow(row)
 }
 
 const onMessagesClick = async ({ target }: Event): Promise<void> => {
-  const button = (target as Element).closest<HTMLButtonElement>('.msg-act, [data-anchor-key]')
-  if (!button || button.disabled) return
+  const button = (target as Element).closest<HTMLButtonElement>('.msg-act')
+  if (!button) return touchMessage(target as Element)
+  if (button.disabled) return
   const { act = '', msgId = '', msgContent = '', anchorKey = '' } = button.dataset
   if (act === 'ver-prev' || act === 'ver-next')
     return switchReplyVersion(anchorKey, act === 'ver-prev' ? 'prev' : 'next')

@@ -25,12 +25,12 @@ const itemsFor = (row: HTMLElement): [action: string, label: string][] => [
 
 let menu: HTMLElement | undefined
 
-export const closeLongPressMenu = (): void => {
+const closeLongPressMenu = (): void => {
   menu?.remove()
   menu = undefined
 }
 
-export const openLongPressMenu = (x: number, y: number, row: HTMLElement): void => {
+const openLongPressMenu = (x: number, y: number, row: HTMLElement): void => {
   const { msgId, msgContent = '' } = row.dataset
   const isCard = !row.classList.contains('me') && row.querySelector('.chat-transfer-card, .voice-message')
   if (!msgId || (!msgContent && !isCard)) return

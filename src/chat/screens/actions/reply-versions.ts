@@ -9,17 +9,11 @@ import { runReply } from '../reply-run'
 type Member = 'regenerateReply' | 'editMessageAndResend' | 'continueReply'
 
 /** Asks for a reply whose place is known only once the stored chat is shown again. */
-const replyAnew = (member: Member, request: { messageId?: string; content?: string }, failure: string) => {
+const replyAnew = async (member: Member, request: { messageId?: string; content?: string }, toast: string) => {
   const conversationId = chatState.openConversationId
-  if (replyInFlight() || !conversationId) return
+  if (replyInFlight() || !conversationId) return false
   const whole = { conversationId, messageId: '', content: '', ...request, localDate: toLocalDate() }
-  return runReply(({ onConversation }) => agent()[member](whole, { onConversation }), {
-    failed: async (message) => {
-      showToast(message || failure)
-      await reloadOpenConversation()
-      return true
-    },
-  })
+  return runReply(({ onConversation }) => agent()[member](whole, { onConversation }), { toast })
 }
 
 export const regenerateFromChat = (messageId: string) => replyAnew('regenerateReply', { messageId }, '重新生成失败')
@@ -49,6 +43,7 @@ export const switchReplyVersion = (anchorKey: string, direction: 'prev' | 'next'
   changeVersions(anchorKey, (request) => agent().switchBranch({ ...request, direction }), { failure: '切换版本失败' })
 
 export const deleteReplyVersion = async (anchorKey: string): Promise<void> => {
+  if (replyInFlight()) return
   const sure = await ask({
     title: '永久删除当前这个分支？',
     note: '删除后不会再进入后续对话上下文。',

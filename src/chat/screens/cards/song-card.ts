@@ -2,12 +2,12 @@ import { html, nothing } from 'lit-html'
 import { icon } from '../../../ui/icons/icon'
 import type { SongCard } from '../../../voice/types'
 
-const playTime = (seconds: number): string =>
+const formatPlayTime = (seconds: number): string =>
   `${Math.floor(seconds / 60)}:${String(Math.floor(seconds) % 60).padStart(2, '0')}`
 
 /** A song that the user shared, or one moment of it. */
 export const songCardHtml = (song: SongCard, caption: string) => {
-  const moment = song.seconds === null ? '一句歌词' : playTime(song.seconds)
+  const moment = typeof song.seconds === 'number' ? formatPlayTime(song.seconds) : '一句歌词'
   const kind = song.kind === 'mark' ? `标记 ${moment}` : '一起听 · 歌曲分享'
   const told = caption && !caption.startsWith('分享歌曲《')
   return html`

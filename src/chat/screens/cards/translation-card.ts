@@ -7,7 +7,7 @@ export const translationCardHtml = (text: string) =>
   text
     ? html`
         <div class="translate-card">
-          ${foldButton({ button: 'translate-head', part: 'translate-card', labels: ['中文', '中文'], open: true })}
+          ${foldButton({ button: 'translate-head', part: 'translate-card', labels: ['中文', '中文'], open: true, name: '展开或收起中文翻译' })}
           <div class="translate-body">${renderMarkdownLite(text)}</div>
         </div>
       `

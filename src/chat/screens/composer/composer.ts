@@ -29,9 +29,13 @@ export const startComposer = (): void => {
   const input = selectElement<HTMLTextAreaElement>('#input')!
   input.addEventListener('input', autosizeInput)
   input.addEventListener('keydown', (event) => {
-    if (event.key !== 'Enter' || event.shiftKey || event.isComposing || isNativeApp()) return
+    // Safari ends a composition before it tells of the Enter that has ended it.
+    const composing = event.isComposing || event.keyCode === 229
+    if (event.key !== 'Enter' || event.shiftKey || composing || isNativeApp()) return
     event.preventDefault()
     void sendMessage()
+    // Sending puts a phone's keyboard away; at a desk one goes on typing.
+    if (matchMedia('(pointer: fine)').matches) input.focus()
   })
   selectElement('#send')!.addEventListener('click', () => sendMessage())
   window.addEventListener('resize', scheduleComposerClearance)

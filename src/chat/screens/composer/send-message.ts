@@ -5,11 +5,9 @@ import { agent } from '../../../ui/agent'
 import { selectElement } from '../../../ui/elements'
 import { localStore } from '../../../ui/local-store'
 import { toLocalDate } from '../../../ui/text/dates'
-import { showToast } from '../../../ui/toast'
 import { closeChatKeyboard } from '../../../ui/web-view/app-height'
 import type { ShownMessage } from '../../types'
 import { chatState, replyInFlight } from '../chat-state'
-import { reloadOpenConversation } from '../conversation'
 import { appendEventLine, appendMessage } from '../messages/message-list'
 import { runReply } from '../reply-run'
 import { hasPendingImage, takePendingImage } from './pending-image'
@@ -69,13 +67,8 @@ export const sendMessage = async (options: SendOptions = {}): Promise<void> => {
     ...(transfer && { transfer: { amount: transfer.amount, note: transfer.note } }),
     ...(voiceNote && { voiceNote }),
   }
-  const failed = async (error: string) => {
-    if (gesture) row.remove()
-    if (!transfer) return false
-    // The money is on its way already; the stored chat says how it stands.
-    await reloadOpenConversation()
-    showToast(error || '转账已记录，但 TA 暂时没有回复')
-    return true
-  }
-  await runReply((callbacks) => agent().chatStream(payload, callbacks), { failed })
+  // The money of a transfer is on its way already; the stored chat says how it stands.
+  const toast = transfer ? '转账已记录，但 TA 暂时没有回复' : ''
+  const answered = await runReply((callbacks) => agent().chatStream(payload, callbacks), { toast })
+  if (gesture && !answered) row.remove()
 }

@@ -21,8 +21,11 @@ export const usageHtml = (usage?: TokenUsage | null) =>
 /** Three points: a reply is on its way. */
 export const TYPING_DOTS = html`<span class="dots"><i></i><i></i><i></i></span>`
 
+/** Most bubbles hold plain words; hundreds of them are drawn at once. */
+const wordsHtml = (text: string) => (/[`*]/.test(text) ? renderMarkdownLite(text) : text)
+
 const bubble = (kind: string) => (piece: BubblePiece, at: number, pieces: BubblePiece[]) =>
-  html`<div class="bubble ${kind}${piece.code ? ' code' : ''}${at === pieces.length - 1 ? ' tail' : ''}">${renderMarkdownLite(piece.text)}</div>`
+  html`<div class="bubble ${kind}${piece.code ? ' code' : ''}${at === pieces.length - 1 ? ' tail' : ''}">${wordsHtml(piece.text)}</div>`
 
 /** The words of a message outside the iMessage themes: sentence by sentence, or all in one. */
 export const sentenceBubblesHtml = (text: string, look: ChatLook) => {

@@ -5,12 +5,13 @@ import type { ChatLook } from '../../chat-look-rules'
 import { eventText, type History, viewHistory } from '../../history-view-rules'
 import type { MessageView, ShownMessage } from '../../types'
 import { chatState, isReplyShown } from '../chat-state'
-import { scrollChatToEnd, stickToBottom } from '../scroll'
+import { stickToBottom } from '../scroll'
 import { chatLook } from './chat-look'
-import { eventLine, messageRow, timeDivider, typingRow } from './message-row'
+import { drawActions, eventLine, messageRow, timeDivider, typingRow } from './message-row'
 
 interface DrawnMessage {
   id: string
+  view: MessageView
   /** All that the drawing was made from. */
   facts: unknown[]
   /** The row, and the time above it when there is one. */
@@ -61,10 +62,30 @@ const rowsOf = (view: MessageView, look: ChatLook): HTMLElement[] => {
   return label ? [timeDivider(look.isImsgBlack ? 'idate' : 'wx-time', label), row] : [row]
 }
 
+const rowOf = ({ elements }: Pick<DrawnMessage, 'elements'>): HTMLElement => elements[elements.length - 1]!
+
 const drawMessage = (view: MessageView, look: ChatLook, { rises = false } = {}): DrawnMessage => {
   const elements = rowsOf(view, look)
   if (!rises) for (const element of elements) element.classList.add('no-rise')
-  return { id: view.message.id ?? '', facts: factsOf(view), elements }
+  if (view.version && view.message.role === 'assistant') rowOf({ elements }).classList.add('paged')
+  return { id: view.message.id ?? '', view, facts: factsOf(view), elements }
+}
+
+/** The one row that shows its time and what can be done with it. */
+let touched: DrawnMessage | undefined
+
+const touch = (message?: DrawnMessage): void => {
+  if (touched) writeClass(rowOf(touched), 'touched', false)
+  touched = message
+  if (!message) return
+  drawActions(rowOf(message), message.view)
+  writeClass(rowOf(message), 'touched', true)
+}
+
+/** A tap on a message opens it, the next one closes it. */
+export const touchRow = (row: Element): void => {
+  const message = shown.drawn.find((one) => rowOf(one) === row)
+  touch(message === touched ? undefined : message)
 }
 
 /** A second row of the same side stands closer to the first. */
@@ -79,7 +100,7 @@ const markNewest = (): void => {
   const list = listElement()
   for (const side of ['me', 'ai']) {
     let newest = list.lastElementChild
-    while (newest && !newest.matches(`.msg.${side}`)) newest = newest.previousElementSibling
+    while (newest && !newest.classList.contains(side)) newest = newest.previousElementSibling
     for (const row of list.querySelectorAll(`.newest.${side}`)) writeClass(row, 'newest', row === newest)
     if (newest) writeClass(newest, 'newest', true)
   }
@@ -177,6 +198,7 @@ export const showHistory = (history: History, from: number, { arriving = false }
   takeAway(gone)
   place(drawn)
   shown = { history, from, look, drawn }
+  if (touched && !kept.has(touched)) touch(drawn.find(({ id }) => id === touched?.id))
   markNewest()
   tellEarlier()
   refreshEmptyState()
@@ -188,16 +210,20 @@ export const drawEarlier = (count: number): { rows: HTMLElement[]; show(): void 
   const { history, from: shownFrom, look } = shown
   const from = Math.max(0, shownFrom - count)
   const here = context()
-  // The first message that was shown may lose its time, now that it has one before it.
-  const above = viewHistory(history, from, here, shownFrom + 1).map((view) => drawMessage(view, here.look))
+  const above = viewHistory(history, from, here, shownFrom).map((view) => drawMessage(view, here.look))
   return {
     rows: above.flatMap(({ elements }) => elements),
     show() {
       if (shown.from !== shownFrom || shown.look !== look) return
-      const again = above[above.length - 1]?.id === shown.drawn[0]?.id ? 1 : 0
-      takeAway(shown.drawn.slice(0, again))
-      shown = { ...shown, from, drawn: [...above, ...shown.drawn.slice(again)] }
-      place(shown.drawn)
+      // The first message that was shown may lose its time, now that it has one before it.
+      const [first] = shown.drawn
+      const [view] = viewHistory(history, from, here, shownFrom + 1).slice(above.length)
+      if (first?.view.label && view?.message.id === first.id && !view.label) {
+        first.elements.shift()!.remove()
+        Object.assign(first, { view, facts: factsOf(view) })
+      }
+      place(above)
+      shown = { ...shown, from, drawn: [...above, ...shown.drawn] }
       tellEarlier()
     },
   }
@@ -205,19 +231,22 @@ export const drawEarlier = (count: number): { rows: HTMLElement[]; show(): void 
 
 export const emptyList = (): void => {
   shown = { history: EMPTY, from: 0, look: '', drawn: [] }
+  touch()
   listElement().textContent = ''
   writeAttribute(selectElement('#chat-load-earlier')!, 'hidden', '')
   refreshEmptyState()
 }
 
+/** What is added here was asked for by the user, so the chat goes to it. */
 const append = (rows: HTMLElement[]): void => {
   listElement().append(...rows)
   rows.forEach(markContinued)
   markNewest()
   refreshEmptyState()
+  stickToBottom()
 }
 
-/** Shows a message of the user before it is stored, and goes to it. */
+/** Shows a message of the user before it is stored. */
 export const appendMessage = (message: ShownMessage): HTMLElement => {
   const here = context()
   // The newest stored messages decide whether a time stands above it.
@@ -228,7 +257,6 @@ export const appendMessage = (message: ShownMessage): HTMLElement => {
   const [view] = viewHistory({ messages, branchPoints: {} }, 0, here).slice(-1)
   const rows = rowsOf({ ...view!, version: undefined }, here.look)
   append(rows)
-  stickToBottom()
   return rows[rows.length - 1]!
 }
 
@@ -236,7 +264,6 @@ export const appendMessage = (message: ShownMessage): HTMLElement => {
 export const appendTyping = (): HTMLElement => {
   const row = typingRow(chatLook())
   append([row])
-  scrollChatToEnd()
   return row
 }
 
@@ -244,6 +271,5 @@ export const appendTyping = (): HTMLElement => {
 export const appendEventLine = (text: string): HTMLElement => {
   const line = eventLine(text)
   append([line])
-  scrollChatToEnd()
   return line
 }

@@ -1,14 +1,14 @@
 import { html, nothing, render } from 'lit-html'
-import { dropRepeatedSentences } from '../../../agent/reply/repeated-sentence-rules'
 import { splitTranslation } from '../../../agent/reply/translation-rules'
 import { agent } from '../../../ui/agent'
 import { homeAvatarHtml } from '../../../ui/avatar'
 import { generatedAvatar } from '../../../ui/generated-avatar'
 import { renderMarkdownLite } from '../../../ui/markdown-lite'
+import { phone } from '../../../ui/phone'
 import { isIos, isNativeApp } from '../../../ui/web-view/platform'
 import { voiceItemsOf } from '../../card-rules'
 import type { ChatLook } from '../../chat-look-rules'
-import { stripLookMarkers } from '../../look-marker-rules'
+import { shownReplyText } from '../../reply-text-rules'
 import type { MessageView, ShownMessage } from '../../types'
 import { cityCardHtml } from '../cards/city-card'
 import { songCardHtml } from '../cards/song-card'
@@ -16,7 +16,7 @@ import { transferCardHtml, transferTipHtml } from '../cards/transfer-card'
 import { translationCardHtml } from '../cards/translation-card'
 import { voiceFollowupHtml, voiceMessageHtml } from '../cards/voice-message'
 import { bubbleHtml, pictureHtml, sentenceBubblesHtml, TYPING_DOTS, thinkingHtml, usageHtml } from './bubbles'
-import { messageMetaHtml } from './meta'
+import { actionButtonsHtml, messageMetaHtml } from './meta'
 
 /** Draws a template once. What comes out is plain DOM from then on. */
 const drawOnce = (template: unknown): HTMLElement => {
@@ -27,8 +27,7 @@ const drawOnce = (template: unknown): HTMLElement => {
 
 const wordsOf = ({ role, content }: ShownMessage): { text: string; translation: string } => {
   if (role === 'user') return { text: content, translation: '' }
-  const once = isNativeApp() ? dropRepeatedSentences(content) : content
-  const { primary, translation } = splitTranslation(isIos() ? stripLookMarkers(once) : once)
+  const { primary, translation } = splitTranslation(shownReplyText(content, phone().platform))
   return { text: primary, translation }
 }
 
@@ -40,6 +39,9 @@ export const speakerFace = (role: ShownMessage['role']) => {
     ? homeAvatarHtml(character.userAvatar, character.userName)
     : html`<span class="avatar">${generatedAvatar(character.userName)}</span>`
 }
+
+const whoHtml = (role: ShownMessage['role']) =>
+  document.body.classList.contains('chat-avatars-on') ? html`<div class="who">${speakerFace(role)}</div>` : nothing
 
 /** A card with what was written beside it, or the voices with theirs; nothing for a message of words alone. */
 const cardsHtml = (message: ShownMessage, text: string) => {
@@ -65,6 +67,7 @@ const imsgContent = (view: MessageView, text: string, look: ChatLook) => {
 
 /** Two themes keep the time close: beside the last bubble, and on the iPhone in it. */
 const placeTime = (row: HTMLElement, look: ChatLook): HTMLElement => {
+  if (!look.isChatBlue && !(look.isSilver && isIos())) return row
   const last = [...row.querySelectorAll('.body > .ibm')].pop()
   const time = row.querySelector('.chatblue-time, .sg-time')
   if (!last || !time) return row
@@ -73,7 +76,7 @@ const placeTime = (row: HTMLElement, look: ChatLook): HTMLElement => {
     line.className = 'chatblue-last-row'
     last.replaceWith(line)
     line.append(last, time)
-  } else if (isIos()) {
+  } else {
     last.append(time)
   }
   return row
@@ -88,7 +91,7 @@ const wordsRow = (view: MessageView, look: ChatLook): HTMLElement => {
   const isVoice = voiceItemsOf(message).length > 0
   const below = [
     isVoice ? nothing : translationCardHtml(translation),
-    messageMetaHtml(view, text, look),
+    messageMetaHtml(view, look),
     message.transfer ? transferTipHtml(message.transfer) : nothing,
   ]
   const menuText = message.id && text && !message.transfer && !isVoice && hasPressMenu(look) ? text : nothing
@@ -102,10 +105,9 @@ const wordsRow = (view: MessageView, look: ChatLook): HTMLElement => {
   const counts = ofRole && !look.isWeChatTheme && !look.isSilver && !look.isChatBlue
   // There the theme puts together what was said within some minutes.
   const time = (isIos() && look.isGlassNight && message.createdAt) || nothing
-  const avatars = document.body.classList.contains('chat-avatars-on')
   const row = drawOnce(
     html`<div class="msg ${side}" data-msg-id=${id} data-msg-content=${menuText} data-ts=${time}
-      >${avatars ? html`<div class="who">${speakerFace(message.role)}</div>` : nothing}<div class="body ${message.transfer ? 'transfer-body' : ''}"
+      >${whoHtml(message.role)}<div class="body ${message.transfer ? 'transfer-body' : ''}"
         >${ofRole && !look.isChatBlue ? thinkingHtml(message.thinking) : nothing}${pictureHtml(message.image)}${cardsHtml(message, text) ?? sentenceBubblesHtml(text, look)}${below[0]}${counts ? usageHtml(message.usage) : nothing}${below.slice(1)}</div
       ></div
     >`,
@@ -119,24 +121,30 @@ export const messageRow = (view: MessageView, look: ChatLook): HTMLElement => {
   const { id, content, cityCard, music, role } = message
   if (cityCard && isNativeApp() && (cityCard.trackingRequestId || cityCard.placeId)) {
     const words = content ? html`<p>${content}</p>` : nothing
-    const meta = cityCard.trackingRequestId ? nothing : messageMetaHtml(view, content, look)
+    const meta = cityCard.trackingRequestId ? nothing : messageMetaHtml(view, look)
     return drawOnce(
       html`<div class="city-chat-message ${role === 'user' ? 'me' : ''}" data-msg-id=${id || nothing}>${cityCardHtml(cityCard)}${words}${meta}</div>`,
     )
   }
   if (music && music.kind !== 'chat' && role === 'user' && isIos()) {
     return drawOnce(
-      html`<div class="listen-message me" data-msg-id=${id || nothing}>${songCardHtml(music, content)}${messageMetaHtml(view, content, look)}</div>`,
+      html`<div class="listen-message me" data-msg-id=${id || nothing}>${songCardHtml(music, content)}${messageMetaHtml(view, look)}</div>`,
     )
   }
   return wordsRow(view, look)
 }
 
+/** Gives a row its buttons, where its theme has any. */
+export const drawActions = (row: Element, view: MessageView): void => {
+  const group = row.querySelector<HTMLElement>('.msg-actions')
+  if (group) render(actionButtonsHtml(view, wordsOf(view.message).text), group)
+}
+
 export const typingHtml = (look: ChatLook) =>
   look.isImsgFamily
-    ? html`<div class="ib in typing">${TYPING_DOTS}</div>`
+    ? html`<div class="bubble ib in typing">${TYPING_DOTS}</div>`
     : look.usesSentenceBubbles
-      ? html`<div class="ibm typing">${TYPING_DOTS}</div>`
+      ? html`<div class="bubble ibm typing">${TYPING_DOTS}</div>`
       : TYPING_DOTS
 
 /** Where the words of a growing reply are drawn, with lit-html. */
@@ -147,7 +155,7 @@ export const typingRow = (look: ChatLook): HTMLElement => {
   const row = drawOnce(
     look.isImsgFamily
       ? html`<div class="ig ai live-typing"></div>`
-      : html`<div class="msg ai live-typing"><div class="body"></div></div>`,
+      : html`<div class="msg ai live-typing">${whoHtml('assistant')}<div class="body"></div></div>`,
   )
   render(typingHtml(look), contentOf(row))
   return row

@@ -21,6 +21,7 @@ export const usageLine = (usage?: TokenUsage | null): string => {
     .join(' · ')
 }
 
+const DOT = html`<span class="msg-meta-dot">·</span>`
 const RECEIPTS = { read: '已读', delivered: '送达' }
 
 const receipt = ({ readStatus }: MessageView) =>
@@ -32,8 +33,8 @@ const unexecutedTag = ({ message }: MessageView) =>
     : nothing
 
 /** Pages through the versions of a reply. */
-export const versionSwitcherHtml = (version?: ReplyVersion) => {
-  if (!version || version.count < 2) return nothing
+const versionSwitcherHtml = (version?: ReplyVersion) => {
+  if (!version) return nothing
   const { anchorKey, index, count } = version
   const button = (act: string, label: string, sign: unknown, disabled = false) =>
     html`<button class="msg-act msg-ver-btn" data-act=${act} data-anchor-key=${anchorKey} aria-label=${label} ?disabled=${disabled}>${sign}</button>`
@@ -43,15 +44,13 @@ export const versionSwitcherHtml = (version?: ReplyVersion) => {
   >`
 }
 
-const actions = (view: MessageView, shown: string) => {
-  const { message, pinned } = view
-  if (!message.id) return []
+/** What can be done with a stored message. `shown` is the text of its bubble. */
+export const actionButtonsHtml = ({ message, pinned }: MessageView, shown: string) => {
   const button = (act: string, name: IconName, label: string, text?: string, kind = '') =>
     html`<button class="msg-act ${kind}" data-act=${act} data-msg-id=${message.id!} data-msg-content=${text ?? nothing} aria-label=${label}>${icon(name)}</button>`
   const pin = button('pin', 'pin', pinned ? '取消钉' : '钉这条消息', undefined, pinned ? 'pinned' : '')
-  if (message.transfer) return [pin]
+  if (message.transfer) return pin
   return [
-    ...(view.version && view.version.count > 1 ? [versionSwitcherHtml(view.version)] : []),
     button('copy', 'copy', '复制消息', shown),
     pin,
     message.role === 'user' ? button('edit', 'pen', '编辑', shown) : button('regenerate', 'redo', '重新生成'),
@@ -59,8 +58,11 @@ const actions = (view: MessageView, shown: string) => {
   ]
 }
 
-/** Time, receipt and what can be done with a message, as the theme wants them. `shown` is the text of its bubble. */
-export const messageMetaHtml = (view: MessageView, shown: string, look: ChatLook) => {
+/**
+ * Time, receipt and the place for the actions, as the theme wants them. The buttons come with
+ * the first touch: they cost more than all the rest of a row, and few rows are ever touched.
+ */
+export const messageMetaHtml = (view: MessageView, look: ChatLook) => {
   const { message } = view
   const time = formatClock(message.createdAt)
   const mine = message.role === 'user'
@@ -76,17 +78,9 @@ export const messageMetaHtml = (view: MessageView, shown: string, look: ChatLook
     if (!time && !(mine && view.readStatus)) return nothing
     return html`<div class="imeta"><span class="imeta-t">${time}</span>${mine ? receipt(view) : nothing}</div>`
   }
-  const buttons = actions(view, shown)
-  const group = buttons.length ? [html`<span class="msg-actions">${buttons}</span>`] : []
-  const clock = time ? [html`<time>${time}</time>`] : []
-  const dot = (kind = '') => html`<span class="msg-meta-dot ${kind}">·</span>`
-  const parts = mine
-    ? [...(group.length ? [group, dot('of-actions')] : []), ...clock, status]
-    : [
-        ...clock,
-        ...(clock.length && message.unexecuted ? [dot()] : []),
-        status,
-        ...(group.length ? [dot('of-actions'), group] : []),
-      ]
-  return parts.some((part) => part !== nothing) ? html`<div class="msg-meta">${parts}</div>` : nothing
+  if (!message.id) return html`<div class="msg-meta"><time>${time}</time>${status}</div>`
+  const pager = message.transfer ? nothing : versionSwitcherHtml(view.version)
+  return mine
+    ? html`<div class="msg-meta"><span class="msg-actions">${pager}</span><span class="msg-meta-dot of-actions">·</span><time>${time}</time>${status}</div>`
+    : html`<div class="msg-meta"><time>${time}</time>${message.unexecuted ? [DOT, status] : nothing}<span class="msg-meta-dot of-actions">·</span><span class="msg-actions">${pager}</span></div>`
 }
