@@ -1,18 +1,9 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
-import type { Answer } from '../dev/services/model/answer'
-import { type ModelService, type ScriptedAnswer, startModelService } from '../dev/services/model/service'
+import { startModelService } from '../dev/services/model/service'
+import { connect, goHome, openByNotification, openFromHome, say, to, words } from './chatting'
 import { journey } from './journey'
 import { type StoredChat, storeChats } from './stored-chats'
-
-const words = (count: number) => Array.from({ length: count }, (_, at) => ({ content: `第 ${at} 句话` }))
-
-const openFromHome = (page: Page) => page.locator('[data-conv-id="chat0"]').click()
-
-const openByNotification = (page: Page, conversationId: string) =>
-  page.evaluate((detail) => window.dispatchEvent(new CustomEvent('morvik-open-conversation', { detail })), {
-    conversationId,
-  })
 
 /** Waits until a row stands still, and tells where. */
 const placeOf = async (page: Page, text: string) => {
@@ -52,20 +43,12 @@ for (const platform of ['web', 'ios'] as const) {
     expect(Math.abs((await placeOf(page, '第 1 句话')) - before)).toBeLessThan(2)
     expect(await page.locator('#messages > .msg').count()).toBe(65)
     expect(await page.locator('#chat-load-earlier').isVisible()).toBe(false)
+
+    await goHome(page)
+    await openFromHome(page)
+    expect(Math.abs((await placeOf(page, '第 1 句话')) - before), 'the place outlasts a walk home').toBeLessThan(2)
   })
 }
-
-const connect = (page: Page, { baseUrl }: ModelService) =>
-  page.evaluate(async (address) => {
-    const provider = { type: 'openai-compatible', baseUrl: address, apiKey: 'x', model: 'practice' }
-    await window.MorvikAgent.saveSettings({ provider })
-  }, baseUrl)
-
-/** Roles also ask the service by themselves; this answers only what was said in the chat. */
-const to =
-  (words: string, answer: Answer): ScriptedAnswer =>
-  ({ message }) =>
-    message.includes(words) ? answer : undefined
 
 /** Runs in the page: notes for every frame how far the end of the chat is, and where that message stands. */
 const watchPlaces = (id: string) => {
@@ -81,8 +64,7 @@ const watchPlaces = (id: string) => {
 }
 
 const talk = async (page: Page, text: string, meanwhile = async () => {}) => {
-  await page.locator('#input').fill(text)
-  await page.locator('#send').click()
+  await say(page, text)
   await meanwhile()
   await page.evaluate(watchPlaces, 'chat0-20')
   await page.locator('#send:enabled').waitFor()
@@ -118,11 +100,9 @@ journey('a reply that is being written waits for who leaves the chat and comes b
   await connect(page, model)
   model.script(to('在吗', { delay: 2500, text: '我一直在写。' }))
   await openFromHome(page)
-  await page.locator('#input').fill('在吗')
-  await page.locator('#send').click()
+  await say(page, '在吗')
   await page.locator('.live-typing').waitFor()
-  await page.locator('#btn-home').click()
-  await page.waitForTimeout(500)
+  await goHome(page)
   await openFromHome(page)
   await page.locator('#messages > .live-typing:last-child').waitFor()
   await page.getByText('我一直在写。').waitFor()

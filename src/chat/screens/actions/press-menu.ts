@@ -49,7 +49,7 @@ const openLongPressMenu = (x: number, y: number, row: HTMLElement): void => {
     ),
     menu,
   )
-  const { width, height } = menu.getBoundingClientRect()
+  const { offsetWidth: width, offsetHeight: height } = menu
   menu.style.left = `${Math.max(8, Math.min(x, window.innerWidth - width - 8))}px`
   menu.style.top = `${Math.max(8, Math.min(y + 10, window.innerHeight - height - 8))}px`
 }

@@ -67,7 +67,7 @@ const rowOf = ({ elements }: Pick<DrawnMessage, 'elements'>): HTMLElement => ele
 const drawMessage = (view: MessageView, look: ChatLook, { rises = false } = {}): DrawnMessage => {
   const elements = rowsOf(view, look)
   if (!rises) for (const element of elements) element.classList.add('no-rise')
-  if (view.version && view.message.role === 'assistant') rowOf({ elements }).classList.add('paged')
+  if (view.version) rowOf({ elements }).classList.add('paged')
   return { id: view.message.id ?? '', view, facts: factsOf(view), elements }
 }
 
@@ -239,6 +239,7 @@ export const emptyList = (): void => {
 
 /** What is added here was asked for by the user, so the chat goes to it. */
 const append = (rows: HTMLElement[]): void => {
+  touch()
   listElement().append(...rows)
   rows.forEach(markContinued)
   markNewest()
