@@ -5,6 +5,7 @@ import { connect, goHome, openByNotification, openFromHome, say, to, words } fro
 import { type Journey, journey } from './journey'
 import { type StoredChat, storeChats } from './stored-chats'
 
+const BROKEN = { text: '从前有一座山', breaks: 'dropped connection' } as const
 const OTHER_CHAT = { role: { name: '小满' }, messages: [{ content: '小满在吗' }] }
 
 /** In the chat with a role that can answer; there is a second role with a chat of its own. */
@@ -45,7 +46,7 @@ for (const theme of ['minimal', 'imsg']) {
   journey(`a reply is written anew, and the old one stays within reach in ${theme}`, 'web', async (steps) => {
     // The role wrote the last one by itself.
     const { page, model } = await inChat(steps, [...words(2), { role: 'assistant', content: '睡了吗' }], theme)
-    model.script(({ tools }) => (tools.length ? { text: '还醒着吗' } : undefined))
+    model.script(to('', { text: '还醒着吗' }))
     await act(page, '睡了吗', '重新生成')
     await expectChat(page, ['第 0 句话', '第 1 句话', '还醒着吗'])
     expect(await button(page, '下一版本').isDisabled()).toBe(true)
@@ -71,9 +72,9 @@ journey('edited words are lost neither to a running reply nor to a failure', 'we
   release()
   await page.locator('#send:enabled').waitFor()
 
-  model.script(to('换个说法', { error: { status: 401, message: '今天不行' } }))
+  model.script(to('换个说法', BROKEN))
   await button(page, '保存').tap()
-  await toast(page, '今天不行')
+  await toast(page, '中途断开')
   await expectChat(page, ['第 0 句话', '第 1 句话', '在吗', '我在这里'])
 
   model.script(to('换个说法', { text: '这样也好' }))
@@ -105,18 +106,18 @@ journey('a message is copied, pinned and deleted, by its buttons and by a long p
 
 journey('a reply that breaks off says so, wherever one is by then', 'web', async (steps) => {
   const { page, model } = await inChat(steps, words(2))
-  model.script(to('讲个故事', { text: '从前有一座山', breaks: 'dropped connection' }))
+  model.script(to('讲个故事', BROKEN))
   await say(page, '讲个故事')
   await page.locator('.reply-failed').waitFor()
   await page.evaluate(() => new Promise(requestAnimationFrame))
   await expectChat(page, ['第 0 句话', '第 1 句话', '讲个故事', expect.stringMatching(/^⚠ .*断开/)])
 
   const release = await holdModel(page)
-  model.script(to('再讲', { error: { status: 401, message: '今天不行' } }))
+  model.script(to('再讲', BROKEN))
   await say(page, '再讲')
   await goHome(page)
   release()
-  await toast(page, '今天不行')
+  await toast(page, '中途断开')
 })
 
 journey('a reply that ends elsewhere leaves the page alone, and only that one is unread', 'web', async (steps) => {

@@ -20,8 +20,8 @@ export const connect = (page: Page, { baseUrl }: ModelService) =>
 /** Roles also ask the service by themselves; this answers only what was said in the chat. */
 export const to =
   (words: string, answer: Answer): ScriptedAnswer =>
-  ({ message }) =>
-    message.includes(words) ? answer : undefined
+  ({ message, tools }) =>
+    tools.length && message.includes(words) ? answer : undefined
 
 export const say = async (page: Page, text: string) => {
   await page.locator('#input').fill(text)
