@@ -3,8 +3,8 @@ import { agent } from '../../ui/agent'
 import { renderMarkdownLite } from '../../ui/markdown-lite'
 import { pages } from '../../ui/pages'
 import { phone } from '../../ui/phone'
-import { settledEnd, shownReplyText } from '../reply-text-rules'
-import { bubbleHtml, sentenceBubblesHtml, thinkingHtml } from './messages/bubbles'
+import { settledEnd, shownReplyText, withoutOpening } from '../reply-text-rules'
+import { bubbleHtml, sentenceBubblesHtml, TYPING_DOTS, thinkingHtml } from './messages/bubbles'
 import { chatLook } from './messages/chat-look'
 import { appendTyping } from './messages/message-list'
 import { contentOf, typingHtml } from './messages/message-row'
@@ -29,7 +29,7 @@ export const startLiveReply = (): LiveReply => {
   const row = appendTyping()
   const look = chatLook()
   const content = contentOf(row)
-  const inOneBubble = !look.isImsgFamily && !look.usesSentenceBubbles && !look.isFloralChat
+  const inOneBubble = !look.isImsgFamily && !look.usesSentenceBubbles
   let latest = { text: '', thinking: '' }
   let frame = 0
   let settled = ''
@@ -39,6 +39,9 @@ export const startLiveReply = (): LiveReply => {
     if (inOneBubble) return renderMarkdownLite(text)
     return look.isImsgFamily ? bubbleHtml({ role: 'assistant', content: text }, look) : sentenceBubblesHtml(text, look)
   }
+
+  const growing = (text: string) => pieces(inOneBubble ? text : withoutOpening(text))
+  const dots = inOneBubble ? TYPING_DOTS : typingHtml(look)
 
   const begin = () => {
     // The tool that the role has used stays named above its words.
@@ -72,8 +75,7 @@ export const startLiveReply = (): LiveReply => {
     settle(text.slice(settled.length, end), at.settled)
     settled = text.slice(0, end)
     render(thinkingHtml(thinking), content, { renderBefore: at.thinking })
-    const growing = text.trim() ? pieces(text.slice(end)) : typingHtml(look)
-    render(growing, at.growing.parentElement!, { renderBefore: at.growing })
+    render(text.trim() ? growing(text.slice(end)) : dots, at.growing.parentElement!, { renderBefore: at.growing })
     scrollChatToEnd()
   }
 

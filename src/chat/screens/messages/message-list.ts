@@ -67,8 +67,13 @@ const rowOf = ({ elements }: Pick<DrawnMessage, 'elements'>): HTMLElement => ele
 const drawMessage = (view: MessageView, look: ChatLook, { rises = false } = {}): DrawnMessage => {
   const elements = rowsOf(view, look)
   if (!rises) for (const element of elements) element.classList.add('no-rise')
-  if (view.version) rowOf({ elements }).classList.add('paged')
-  return { id: view.message.id ?? '', view, facts: factsOf(view), elements }
+  const { message, version } = view
+  const row = rowOf({ elements })
+  if (version) row.classList.add('paged')
+  if (message.role === 'assistant' && (version || message.unexecuted) && row.querySelector('.msg-meta')) {
+    row.classList.add('noted')
+  }
+  return { id: message.id ?? '', view, facts: factsOf(view), elements }
 }
 
 /** The one row that shows its time and what can be done with it. */

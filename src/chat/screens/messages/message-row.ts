@@ -141,11 +141,7 @@ export const drawActions = (row: Element, view: MessageView): void => {
 }
 
 export const typingHtml = (look: ChatLook) =>
-  look.isImsgFamily
-    ? html`<div class="bubble ib in typing">${TYPING_DOTS}</div>`
-    : look.usesSentenceBubbles
-      ? html`<div class="bubble ibm typing">${TYPING_DOTS}</div>`
-      : TYPING_DOTS
+  html`<div class="bubble typing ${look.isImsgFamily ? 'ib in' : look.usesSentenceBubbles ? 'ibm' : ''}">${TYPING_DOTS}</div>`
 
 /** Where the words of a growing reply are drawn, with lit-html. */
 export const contentOf = (row: HTMLElement): HTMLElement => row.querySelector<HTMLElement>('.body') ?? row
