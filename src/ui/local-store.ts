@@ -27,3 +27,12 @@ export const chooseStore = (pageStorage: () => LocalStore): LocalStore => {
 
 /** Small preferences of the screens, under keys that begin with `vemo_`. */
 export const localStore = chooseStore(() => localStorage)
+
+/** For a note that nothing depends on: a full storage must not stop what the user is doing. */
+export const storeIfRoom = (key: string, value: string): void => {
+  try {
+    localStore.setItem(key, value)
+  } catch (error) {
+    console.warn('[vemo] 本地存储已满', error)
+  }
+}

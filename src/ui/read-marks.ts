@@ -1,5 +1,5 @@
 import type { ReadMarks } from '../chat/message-count-rules'
-import { localStore } from './local-store'
+import { localStore, storeIfRoom } from './local-store'
 import { pages } from './pages'
 
 const KEY = 'vemo_unread_reads'
@@ -13,7 +13,7 @@ export const readReadMarks = (): ReadMarks => {
 }
 
 const mark = (change: (marks: ReadMarks) => ReadMarks): void => {
-  localStore.setItem(KEY, JSON.stringify(change(readReadMarks())))
+  storeIfRoom(KEY, JSON.stringify(change(readReadMarks())))
   pages.refreshUnreadBadges()
 }
 

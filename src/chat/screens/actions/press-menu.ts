@@ -25,7 +25,7 @@ const itemsFor = (row: HTMLElement): [action: string, label: string][] => [
 
 let menu: HTMLElement | undefined
 
-const closeLongPressMenu = (): void => {
+export const closeLongPressMenu = (): void => {
   menu?.remove()
   menu = undefined
 }
