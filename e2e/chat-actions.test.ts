@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished } from 'vitest'
 import { startModelService } from '../dev/services/model/service'
+import type {} from '../src/chat/screens/composer/chat-posting'
 import { connect, goHome, openByNotification, openFromHome, say, to, words } from './chatting'
 import { type Journey, journey } from './journey'
 import { type StoredChat, storeChats } from './stored-chats'
@@ -164,7 +165,12 @@ journey('another screen says something in the newest chat, one thing at a time',
 const silence = () => {
   const head = 'UklGRiRTBwBXQVZFZm10IBAAAAABAAEAQB8AAEAfAAABAAgAZGF0YQBTBwA='
   const sound = Buffer.concat([Buffer.from(head, 'base64'), Buffer.alloc(480_000, 128)])
-  return { audioDataUrl: `data:audio/wav;base64,${sound.toString('base64')}`, transcript: '晚安', duration: 60 }
+  return {
+    audioDataUrl: `data:audio/wav;base64,${sound.toString('base64')}`,
+    transcript: '晚安',
+    chineseTranslation: '',
+    duration: 60,
+  }
 }
 
 journey('one voice plays at a time, and only that one looks so', 'web', async (steps) => {
