@@ -1,5 +1,6 @@
 import { html, nothing, render } from 'lit-html'
 import { agent } from '../../ui/agent'
+import { writeClass } from '../../ui/elements'
 import { renderMarkdownLite } from '../../ui/markdown-lite'
 import { pages } from '../../ui/pages'
 import { phone } from '../../ui/phone'
@@ -51,7 +52,7 @@ export const startLiveReply = (): LiveReply => {
     settled = ''
     const thinking = mark(content)
     const bubble = inOneBubble ? content.appendChild(document.createElement('div')) : content
-    if (inOneBubble) bubble.className = 'bubble tail'
+    if (inOneBubble) bubble.className = 'bubble'
     places = { thinking, settled: mark(bubble), growing: mark(bubble) }
     return places
   }
@@ -76,6 +77,7 @@ export const startLiveReply = (): LiveReply => {
     settled = text.slice(0, end)
     render(thinkingHtml(thinking), content, { renderBefore: at.thinking })
     render(text.trim() ? growing(text.slice(end)) : dots, at.growing.parentElement!, { renderBefore: at.growing })
+    if (inOneBubble) writeClass(at.growing.parentElement!, 'tail', !!text.trim())
     scrollChatToEnd()
   }
 
