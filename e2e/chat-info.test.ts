@@ -20,8 +20,9 @@ const connect = async (page: Page) => {
     /** Answers the next request whose instructions hold these words. */
     answer: (asked: string, answer: Answer) =>
       model.script(({ system }) => (system.includes(asked) ? answer : undefined)),
+    /** Ratings quote the chat as well; only its own requests offer tools. */
     sentWith: (text: string) =>
-      model.requests.map(({ body }) => JSON.stringify(body)).find((one) => one.includes(text)),
+      model.requests.map(({ body }) => (body.tools ? JSON.stringify(body) : '')).find((one) => one.includes(text)),
   }
 }
 
