@@ -1,6 +1,6 @@
 import type { ChatMessage, Conversation } from '../../src/agent/types'
 import { normalizeData } from '../../src/runtime/data-rules'
-import { DB_KEY, SETTINGS_KEY } from '../../src/runtime/records'
+import { DB_STORE_KEY, SETTINGS_STORE_KEY } from '../../src/runtime/records'
 import { normalizeSettings } from '../../src/runtime/settings-rules'
 
 const NAMES = ['沈砚', '阿宁', '小满', '顾言', '林溪', '周也', '许知', '江眠']
@@ -53,5 +53,5 @@ export const makeRecords = (messageCount: number): Record<string, string> => {
       : { ...message, role: 'assistant', usage: { tin: 3200, tout: 80, cacheRead: 2048, cacheWrite: 0 } }
   })
   const db = normalizeData({ conversations, messages }, settings, facts, () => 'bench')
-  return { [SETTINGS_KEY]: JSON.stringify(settings), [DB_KEY]: JSON.stringify(db) }
+  return { [SETTINGS_STORE_KEY]: JSON.stringify(settings), [DB_STORE_KEY]: JSON.stringify(db) }
 }

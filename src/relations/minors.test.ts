@@ -3,7 +3,7 @@ import { passUntil } from '../../dev/phone/test-clock'
 import { createTestRuntime } from '../../dev/phone/test-runtime'
 import { type ModelService, startModelService } from '../../dev/services/model/service'
 import type { PlatformName } from '../platform/types'
-import { SETTINGS_KEY } from '../runtime/records'
+import { SETTINGS_STORE_KEY } from '../runtime/records'
 
 let service: ModelService
 beforeEach(async () => {
@@ -48,7 +48,7 @@ const spendEvening = async (platform: PlatformName, prompt: string, background =
     platform,
     now,
     answers: { http: fetch },
-    stored: { [SETTINGS_KEY]: settings },
+    stored: { [SETTINGS_STORE_KEY]: settings },
   })
   await passUntil(phone, rt.startUp.ready())
   if (memory) await passUntil(phone, rt.memories.remember('rain', 'import', [memory]))

@@ -2,14 +2,14 @@ import { expect, test, vi } from 'vitest'
 import { passUntil } from '../../dev/phone/test-clock'
 import { createTestRuntime } from '../../dev/phone/test-runtime'
 import type { ChatMessage } from '../agent/types'
-import { SETTINGS_KEY } from '../runtime/records'
+import { SETTINGS_STORE_KEY } from '../runtime/records'
 import type { WalletTransfer } from './types'
 import { transferAmount } from './wallet-rules'
 
 const openWallets = async (user: number, role: number) => {
   const lin = { id: 'lin', character: { name: ' 林 ', walletBalance: role } }
   const settings = { userProfile: { name: '小满' }, profiles: [lin], userWalletBalance: user }
-  const { rt, phone } = createTestRuntime({ stored: { [SETTINGS_KEY]: settings } })
+  const { rt, phone } = createTestRuntime({ stored: { [SETTINGS_STORE_KEY]: settings } })
   await passUntil(phone, rt.startUp.ready())
   return {
     wallet: rt.wallet,

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { createTestRuntime } from '../../dev/phone/test-runtime'
 import type { AppLockController } from './controllers'
-import { SETTINGS_KEY } from './records'
+import { SETTINGS_STORE_KEY } from './records'
 
 const start = async () => {
   const profiles = [
@@ -11,7 +11,7 @@ const start = async () => {
   const possessSleep = { scheduleEnabled: true, start: '22:30', end: '7:05' }
   const { rt, phone } = createTestRuntime({
     platform: 'android',
-    stored: { [SETTINGS_KEY]: { profiles, possessSleep, settingsMigrationVersion: 3 } },
+    stored: { [SETTINGS_STORE_KEY]: { profiles, possessSleep, settingsMigrationVersion: 3 } },
   })
   await rt.startUp.ready()
   const finish = async (work: Promise<unknown>) => {

@@ -2,20 +2,20 @@ import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { type SimulatedPhone, type SimulatedPhoneOptions, simulatePhone } from '../../dev/phone/simulate-phone'
 import { createRuntime } from '../app/create-runtime'
 import { DATA_FOLDER, UTF8 } from '../platform/folders'
-import { DB_KEY, SETTINGS_KEY } from './records'
+import { DB_STORE_KEY, SETTINGS_STORE_KEY } from './records'
 import type { Note } from './types'
 
 const settings = { profiles: [{ id: 'lin', character: { name: '林' } }], settingsMigrationVersion: 3 }
 const db = { notes: [{ id: 'umbrella', kind: 'note' }] }
 
 const open = (options: SimulatedPhoneOptions = {}) => {
-  const phone = simulatePhone({ stored: { [SETTINGS_KEY]: settings, [DB_KEY]: db }, ...options })
+  const phone = simulatePhone({ stored: { [SETTINGS_STORE_KEY]: settings, [DB_STORE_KEY]: db }, ...options })
   return { phone, rt: createRuntime(phone) }
 }
 const writtenKeys = (phone: SimulatedPhone) =>
   phone.native.calls.filter(({ method }) => method === 'set').map(({ options }) => options.key)
 const storedNotes = async (phone: SimulatedPhone) =>
-  JSON.parse((await phone.preferences.get(DB_KEY)) ?? '{}').notes.map(({ id }: Note) => id)
+  JSON.parse((await phone.preferences.get(DB_STORE_KEY)) ?? '{}').notes.map(({ id }: Note) => id)
 const note = (id: string) => ({ id }) as Note
 
 const errors = vi.fn()
@@ -37,9 +37,9 @@ describe('the start', () => {
   test.each([
     {
       fault: { nth: 1, how: 'reject', error: { message: '磁盘错误' } },
-      says: `读取本地存储失败（${SETTINGS_KEY}）：磁盘错误`,
+      says: `读取本地存储失败（${SETTINGS_STORE_KEY}）：磁盘错误`,
     },
-    { fault: { nth: 2, how: 'hang' }, says: `读取本地存储超时（${DB_KEY}）` },
+    { fault: { nth: 2, how: 'hang' }, says: `读取本地存储超时（${DB_STORE_KEY}）` },
   ] as const)('that fails writes nothing, then or later: $says', async ({ fault, says }) => {
     const { phone, rt } = open({ platform: 'ios' })
     phone.native.fail({ method: 'get', ...fault })
@@ -59,7 +59,10 @@ describe('the start', () => {
     { platform: 'ios', text: 'null' },
     { platform: 'android', text: '{"notes":[{"id":"umbr' },
   ] as const)('keeps a text that makes no sense before anything takes its place ($platform)', async (given) => {
-    const { phone, rt } = open({ platform: given.platform, stored: { [SETTINGS_KEY]: settings, [DB_KEY]: given.text } })
+    const { phone, rt } = open({
+      platform: given.platform,
+      stored: { [SETTINGS_STORE_KEY]: settings, [DB_STORE_KEY]: given.text },
+    })
     await rt.startUp.ready()
     expect(rt.records.settings().character.name).toBe('林')
     expect(rt.records.db().notes).toEqual([])
@@ -70,12 +73,12 @@ describe('the start', () => {
     const refused = expect(rt.records.persistDb()).rejects.toThrow('空间不足')
     await phone.advance(50)
     await refused
-    expect(await phone.preferences.get(DB_KEY)).toBe(given.text)
+    expect(await phone.preferences.get(DB_STORE_KEY)).toBe(given.text)
 
     const saved = rt.records.persistDb()
     await phone.advance(50)
     await saved
-    const aside = `${DB_KEY}-unreadable-${phone.clock.now()}`
+    const aside = `${DB_STORE_KEY}-unreadable-${phone.clock.now()}`
     const file = { path: rt.largeStore.pathOf(aside), directory: DATA_FOLDER, encoding: UTF8 }
     const kept =
       given.platform === 'android'
@@ -86,13 +89,17 @@ describe('the start', () => {
 
   test.each([
     { what: 'nothing', stored: {}, writes: [] },
-    { what: 'empty texts', stored: { [SETTINGS_KEY]: '', [DB_KEY]: '' }, writes: [] },
-    { what: 'settings of today', stored: { [SETTINGS_KEY]: settings }, writes: [] },
-    { what: 'older settings', stored: { [SETTINGS_KEY]: { onboardingSeen: true } }, writes: [SETTINGS_KEY] },
+    { what: 'empty texts', stored: { [SETTINGS_STORE_KEY]: '', [DB_STORE_KEY]: '' }, writes: [] },
+    { what: 'settings of today', stored: { [SETTINGS_STORE_KEY]: settings }, writes: [] },
+    {
+      what: 'older settings',
+      stored: { [SETTINGS_STORE_KEY]: { onboardingSeen: true } },
+      writes: [SETTINGS_STORE_KEY],
+    },
     {
       what: 'a diary page without owner',
-      stored: { [DB_KEY]: { notes: [{ id: '1', kind: 'diary' }] } },
-      writes: [DB_KEY],
+      stored: { [DB_STORE_KEY]: { notes: [{ id: '1', kind: 'diary' }] } },
+      writes: [DB_STORE_KEY],
     },
   ])('with $what stored writes $writes', async ({ stored, writes }) => {
     const { phone, rt } = open({ platform: 'ios', stored })
@@ -123,7 +130,7 @@ describe('saving', () => {
     const late = add('c')
     await phone.advance(10)
     await Promise.all([saved, late])
-    expect(writtenKeys(phone)).toEqual([DB_KEY])
+    expect(writtenKeys(phone)).toEqual([DB_STORE_KEY])
     expect(await storedNotes(phone)).toEqual(['umbrella', 'a', 'b', 'c'])
   })
 

@@ -10,8 +10,8 @@ import { recordText } from './storage/text-rules'
 import { tellAll } from './tell-all'
 import type { AgentDb, Note, Settings } from './types'
 
-export const SETTINGS_KEY = 'morvik-agent-settings-v1'
-export const DB_KEY = 'morvik-agent-db-v1'
+export const SETTINGS_STORE_KEY = 'morvik-agent-settings-v1'
+export const DB_STORE_KEY = 'morvik-agent-db-v1'
 
 export interface LoadedRecords {
   /** A settings text with roles in it was read. Otherwise the roster says nothing of which roles exist. */
@@ -77,9 +77,9 @@ export const createRecords = (rt: Runtime): Records => {
     await resumed
     await rt.largeStore.setText(key, makeText())
   }
-  const storeSettings = () => store(SETTINGS_KEY, () => recordText(liveSettings()))
+  const storeSettings = () => store(SETTINGS_STORE_KEY, () => recordText(liveSettings()))
   const storeDb = () =>
-    store(DB_KEY, () => {
+    store(DB_STORE_KEY, () => {
       tellAll(rt.joins.beforeDataSave)
       return recordText(liveDb())
     })
@@ -101,10 +101,10 @@ export const createRecords = (rt: Runtime): Records => {
 
   const readBoth = async (): Promise<LoadedRecords> => {
     await rt.phone.page.alone()
-    const storedSettings = await readStoredJson(SETTINGS_KEY)
+    const storedSettings = await readStoredJson(SETTINGS_STORE_KEY)
     settings = normalizeSettings(storedSettings ?? {}, phoneFacts(rt.phone))
     snapshot = undefined
-    const storedDb = await readStoredJson(DB_KEY)
+    const storedDb = await readStoredJson(DB_STORE_KEY)
     const diaryLacksOwner =
       rt.phone.platform !== 'web' &&
       listOf<Partial<Note>>(storedDb?.notes).some((note) => note?.kind === 'diary' && !note.characterId)

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { createTestRuntime } from '../../dev/phone/test-runtime'
-import { SETTINGS_KEY } from './records'
+import { SETTINGS_STORE_KEY } from './records'
 import type { Character, SettingsPatch } from './types'
 
 const role = (id: string, character: Partial<Character>) => ({ id, character, updatedAt: 1 })
@@ -9,7 +9,7 @@ const start = async () => {
   const profiles = [role('lin', { name: '林', avatar: 'old', selfAvatar: 'own' }), role('qiao', { name: '乔' })]
   const checkIn = { enabled: true, idleMinutes: 30 }
   const stored = { profiles, checkIn, activeProfileId: 'lin', settingsMigrationVersion: 3 }
-  const { rt, phone } = createTestRuntime({ stored: { [SETTINGS_KEY]: stored } })
+  const { rt, phone } = createTestRuntime({ stored: { [SETTINGS_STORE_KEY]: stored } })
   await rt.startUp.ready()
   const save = async (patch: SettingsPatch) => {
     const saved = rt.saveSettings(patch)
@@ -26,7 +26,7 @@ test('what is said of the role goes to the active one', async () => {
   expect(settings.profiles.map(({ updatedAt }) => updatedAt)).toEqual([phone.clock.now() - 50, 1])
   expect(settings.character).toMatchObject({ name: '林深', selfAvatar: 'own' })
   expect(settings.provider.apiKey).toBe('key')
-  expect(JSON.parse((await phone.preferences.get(SETTINGS_KEY)) ?? '')).toEqual(rt.records.settings())
+  expect(JSON.parse((await phone.preferences.get(SETTINGS_STORE_KEY)) ?? '')).toEqual(rt.records.settings())
 })
 
 test.each([

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { createTestRuntime } from '../../dev/phone/test-runtime'
-import { SETTINGS_KEY } from './records'
+import { SETTINGS_STORE_KEY } from './records'
 
 beforeEach(() => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
@@ -27,8 +27,8 @@ const withFeatures = (stored: Record<string, unknown>) => {
 }
 
 test.each([
-  { stored: { [SETTINGS_KEY]: { profiles: [{ id: 'lin' }] } }, roster: true },
-  { stored: { [SETTINGS_KEY]: '{"profiles":[{"id":"li' }, roster: false },
+  { stored: { [SETTINGS_STORE_KEY]: { profiles: [{ id: 'lin' }] } }, roster: true },
+  { stored: { [SETTINGS_STORE_KEY]: '{"profiles":[{"id":"li' }, roster: false },
   { stored: {}, roster: false },
 ])('features join the start in its order; a roster that fell back is told ($roster)', async ({ stored, roster }) => {
   const { rt, phone, happened } = withFeatures(stored)

@@ -3,7 +3,7 @@ import { passUntil } from '../../../dev/phone/test-clock'
 import { createTestRuntime } from '../../../dev/phone/test-runtime'
 import { type ModelService, startModelService } from '../../../dev/services/model/service'
 import type { PlatformName } from '../../platform/types'
-import { DB_KEY, SETTINGS_KEY } from '../../runtime/records'
+import { DB_STORE_KEY, SETTINGS_STORE_KEY } from '../../runtime/records'
 import type { ToolInput } from '../tools/local-tool-rules'
 import type { ChatSendPayload, ChatStreamCallbacks, ToolContext, ToolPermission } from '../types'
 
@@ -33,7 +33,7 @@ const openChat = async (platform: PlatformName = 'web') => {
   const { rt, phone } = createTestRuntime({
     platform,
     answers: { http: fetch },
-    stored: { [SETTINGS_KEY]: settings },
+    stored: { [SETTINGS_STORE_KEY]: settings },
   })
   rt.joins.tools = []
   await rt.startUp.ready()
@@ -72,7 +72,7 @@ const toolCall = (name: string, args: object = {}) => ({ name, arguments: args }
 
 test('a message is stored before the role is asked, and its reply after', async () => {
   const { rt, phone, speak, texts } = await openChat()
-  const stored = async () => JSON.parse((await phone.preferences.get(DB_KEY)) ?? '{}')
+  const stored = async () => JSON.parse((await phone.preferences.get(DB_STORE_KEY)) ?? '{}')
   const shown: string[] = []
   service.script(() => {
     expect(texts()).toEqual(['你好'])

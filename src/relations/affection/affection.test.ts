@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { startWithTools } from '../../../dev/phone/test-tools'
-import { SETTINGS_KEY } from '../../runtime/records'
+import { SETTINGS_STORE_KEY } from '../../runtime/records'
 
 const scored = (score: number, ...reasons: string[]) => ({
   initialized: true,
@@ -14,7 +14,7 @@ const openRoster = async (lin: object = {}) => {
     { id: 'su', character: { name: '苏' } },
     { id: 'he', character: { name: '何' } },
   ]
-  const started = await startWithTools({ stored: { [SETTINGS_KEY]: { profiles } } })
+  const started = await startWithTools({ stored: { [SETTINGS_STORE_KEY]: { profiles } } })
   const told: unknown[] = []
   started.phone.events.on('morvik-affection-changed', (detail) => told.push(detail))
   return { ...started, told }

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { createTestRuntime } from '../../../dev/phone/test-runtime'
 import type { ChatMessage } from '../../agent/types'
 import { parseLooseJson } from '../../runtime/basics/loose-json-rules'
-import { SETTINGS_KEY } from '../../runtime/records'
+import { SETTINGS_STORE_KEY } from '../../runtime/records'
 import type { Runtime } from '../../runtime/runtime'
 import type { Character, RoleProfile } from '../../runtime/types'
 import type { GroupChat, Moment } from '../../social/types'
@@ -64,7 +64,7 @@ const openRoles = async (answer: Ask, lin: Partial<Character> = {}) => {
   }
   const asked: { id: string; system: string; text: string }[] = []
   const { rt, phone } = createTestRuntime({
-    stored: { [SETTINGS_KEY]: { profiles, activeProfileId: 'lin' } },
+    stored: { [SETTINGS_STORE_KEY]: { profiles, activeProfileId: 'lin' } },
     services: { models } as Partial<Runtime>,
     lively: true,
   })

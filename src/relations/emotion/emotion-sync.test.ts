@@ -8,7 +8,7 @@ import {
 } from '../../../dev/services/companion/server'
 import type { ChatMessage } from '../../agent/types'
 import type { PlatformName } from '../../platform/types'
-import { SETTINGS_KEY } from '../../runtime/records'
+import { SETTINGS_STORE_KEY } from '../../runtime/records'
 
 const serverPush = { enabled: true, baseUrl: `${COMPANION_ADDRESS}/`, token: COMPANION_TOKEN, showPreview: false }
 
@@ -20,7 +20,7 @@ afterEach(() => server.close())
 
 const open = async (platform: PlatformName = 'android', push: object = serverPush) => {
   const profiles = [{ id: 'lin', character: { name: '林' } }]
-  const stored = { [SETTINGS_KEY]: { profiles, serverPush: push } }
+  const stored = { [SETTINGS_STORE_KEY]: { profiles, serverPush: push } }
   const { rt, phone, use } = await startWithTools({ platform, stored, answers: { http: server.http } })
   return {
     rt,

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
 import { passUntil } from '../../../dev/phone/test-clock'
 import { createTestRuntime } from '../../../dev/phone/test-runtime'
-import { SETTINGS_KEY } from '../../runtime/records'
+import { SETTINGS_STORE_KEY } from '../../runtime/records'
 
 const openMemories = async () => {
   const profiles = ['lin', 'su'].map((id) => ({ id, character: { name: id } }))
-  const { rt, phone } = createTestRuntime({ stored: { [SETTINGS_KEY]: { profiles } } })
+  const { rt, phone } = createTestRuntime({ stored: { [SETTINGS_STORE_KEY]: { profiles } } })
   await passUntil(phone, rt.startUp.ready())
   const save = rt.joins.tools.find(({ name }) => name === 'memory_save')!
   return {

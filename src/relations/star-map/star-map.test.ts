@@ -8,7 +8,7 @@ import {
   startCompanionServer,
 } from '../../../dev/services/companion/server'
 import type { HttpFetch } from '../../platform/phone'
-import { SETTINGS_KEY } from '../../runtime/records'
+import { SETTINGS_STORE_KEY } from '../../runtime/records'
 import { validateStarCard } from './star-card-rules'
 
 let server: PracticeCompanionServer
@@ -24,7 +24,7 @@ const openMap = async (serverPush: object = { baseUrl: `${COMPANION_ADDRESS}/`, 
   const { rt, phone } = createTestRuntime({
     platform: 'android',
     answers: { http: server.http },
-    stored: { [SETTINGS_KEY]: { profiles, serverPush } },
+    stored: { [SETTINGS_STORE_KEY]: { profiles, serverPush } },
   })
   const after = <T>(work: Promise<T>) => passUntil(phone, work)
   const eventually = (check: () => unknown) => after(vi.waitFor(check, 4000))

@@ -1,11 +1,11 @@
 import { expect, test, vi } from 'vitest'
 import { createTestRuntime } from '../../../dev/phone/test-runtime'
 import { createRuntime } from '../../app/create-runtime'
-import { DB_KEY, SETTINGS_KEY } from '../records'
+import { DB_STORE_KEY, SETTINGS_STORE_KEY } from '../records'
 import type { AgentDb, Settings } from '../types'
 
 const openApp = async (settings: object | string, data: object = {}) => {
-  const { rt, phone } = createTestRuntime({ stored: { [SETTINGS_KEY]: settings, [DB_KEY]: data } })
+  const { rt, phone } = createTestRuntime({ stored: { [SETTINGS_STORE_KEY]: settings, [DB_STORE_KEY]: data } })
   await rt.startUp.ready()
   const announced: string[] = []
   phone.events.on('morvik-profile-changed', (detail) => announced.push((detail as Settings).activeProfileId))
@@ -50,7 +50,7 @@ test('a new role becomes the active one, knows the user, and is announced once i
   })
   expect(character).toEqual(rt.roles.activeRole()?.character)
   expect([announced, told]).toEqual([[activeProfileId], [activeProfileId]])
-  expect((await stored(SETTINGS_KEY)).profiles).toHaveLength(4)
+  expect((await stored(SETTINGS_STORE_KEY)).profiles).toHaveLength(4)
   expect(grew).not.toHaveBeenCalled()
   await phone.advance(1200)
   expect(grew).toHaveBeenCalledOnce()
@@ -60,7 +60,7 @@ test('a new role is kept although the data could not be written', async () => {
   const { rt, phone, stored } = await openApp(threeRoles)
   phone.native.fail({ method: 'set', how: 'reject', error: { message: '空间不足' } })
   await expect(phone.finish(rt.roles.createProfile({ character: { name: '新' } }))).rejects.toThrow('空间不足')
-  expect((await stored(SETTINGS_KEY)).character.name).toBe('新')
+  expect((await stored(SETTINGS_STORE_KEY)).character.name).toBe('新')
 })
 
 test('switching saves and announces, unless the role is active already', async () => {
@@ -70,7 +70,7 @@ test('switching saves and announces, unless the role is active already', async (
   const settings = await saved(rt.roles.switchProfile('a'))
   expect(settings.character.name).toBe(' 阿澈 ')
   expect(announced).toEqual(['a'])
-  expect((await stored(SETTINGS_KEY)).activeProfileId).toBe('a')
+  expect((await stored(SETTINGS_STORE_KEY)).activeProfileId).toBe('a')
   await expect(rt.roles.switchProfile('x')).rejects.toThrow('角色不存在')
 })
 
@@ -98,8 +98,8 @@ test('a deleted role goes with all that is its own, and nothing else goes', asyn
   })
   await saved(rt.roles.deleteProfile('b'))
 
-  const data: AgentDb = await stored(DB_KEY)
-  expect((await stored(SETTINGS_KEY)).activeProfileId).toBe('a')
+  const data: AgentDb = await stored(DB_STORE_KEY)
+  expect((await stored(SETTINGS_STORE_KEY)).activeProfileId).toBe('a')
   expect([announced, told]).toEqual([['a'], ['a']])
   expect(data.conversations.map(({ id }) => id)).toEqual(['ca'])
   expect(data.messages.map(({ id }) => id)).toEqual(['2', '3', '5'])
@@ -126,7 +126,7 @@ test.each([
     messages: [{ id: '1', conversationId: 'ab', characterId: 'ai-friend-chat' }],
   })
   await phone.advance(300)
-  expect((await stored(DB_KEY)).messages).toHaveLength(kept)
+  expect((await stored(DB_STORE_KEY)).messages).toHaveLength(kept)
 })
 
 test('roles that went with a damaged roster keep their friends and groups, also once another roster is stored', async () => {

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { createTestRuntime } from '../../../dev/phone/test-runtime'
-import { DB_KEY } from '../records'
+import { DB_STORE_KEY } from '../records'
 
 const payload = Buffer.from('好看的照片'.repeat(20_000)).toString('base64')
 const ofLength = (type: string, length: number) => `data:${type};base64,`.padEnd(length, 'AAAA')
@@ -44,10 +44,10 @@ test('what old versions left in the records moves out after the start', async ()
     { id: '2', image: ofLength('image/png', 10_244) },
     { id: '3', voiceMessages: [{ audioDataUrl: ofLength('audio/wav', 400), duration: 2 }] },
   ]
-  const { rt, phone } = createTestRuntime({ platform: 'ios', stored: { [DB_KEY]: { messages } } })
+  const { rt, phone } = createTestRuntime({ platform: 'ios', stored: { [DB_STORE_KEY]: { messages } } })
   await rt.startUp.ready()
   await phone.advance(200)
-  const stored = JSON.parse((await phone.preferences.get(DB_KEY)) ?? '').messages
+  const stored = JSON.parse((await phone.preferences.get(DB_STORE_KEY)) ?? '').messages
   expect(stored).toEqual([
     expect.objectContaining({ image: messages[0]?.image }),
     expect.objectContaining({ image: expect.stringMatching(/^vemo-chat-images\/.*png$/) }),
