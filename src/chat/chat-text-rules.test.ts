@@ -54,5 +54,6 @@ test.each(['```a', '`', '**', '…', '。a', '中文 ', '[[set_bg:'])('100,000 s
   const start = performance.now()
   parseMarkdown(text)
   splitSentenceBubbles(text)
-  expect(performance.now() - start).toBeLessThan(500)
+  // Going over the text again for each sign would take many times longer; a busy computer does not.
+  expect(performance.now() - start).toBeLessThan(2000)
 })

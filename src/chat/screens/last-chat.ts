@@ -1,7 +1,7 @@
 import type { Conversation } from '../../agent/types'
 import { writeClass } from '../../ui/elements'
 import { callLocalApi } from '../../ui/local-api'
-import { localStore } from '../../ui/local-store'
+import { localStore, storeIfRoom } from '../../ui/local-store'
 import { isAndroid } from '../../ui/web-view/platform'
 import { chatState, isChatShown } from './chat-state'
 import { openConversation } from './conversation'
@@ -20,11 +20,7 @@ const saveLastChatState = (): void => {
   // Behind the boot screen no chat is open yet; leaving from there must not forget the last one.
   if (!window.__vemoBootDone) return
   const last: LastChat = { conv: chatState.openConversationId ?? '', inChat: isChatShown(), at: Date.now() }
-  try {
-    localStore.setItem(KEY, JSON.stringify(last))
-  } catch {
-    // With a full storage the next start begins at home.
-  }
+  storeIfRoom(KEY, JSON.stringify(last))
 }
 
 /** Null when there is none, or when it was too long ago. */

@@ -1,5 +1,5 @@
 import { selectElement, writeAttribute, writeClass, writeStyle } from '../../ui/elements'
-import { localStore } from '../../ui/local-store'
+import { localStore, storeIfRoom } from '../../ui/local-store'
 import { pages } from '../../ui/pages'
 import { phone } from '../../ui/phone'
 import { isOffered, pageThemeOf, themeOf } from '../theme-rules'
@@ -13,11 +13,7 @@ const AVATARS = 'vemo_chat_avatars'
 /** Where storage is full, what was chosen holds until the app is closed. */
 const keep = (key: string, value: string): void => {
   localStore.removeItem(key)
-  try {
-    localStore.setItem(key, value)
-  } catch (error) {
-    console.warn('[vemo] 外观没有保存', error)
-  }
+  storeIfRoom(key, value)
 }
 
 export const currentThemeId = (): string =>

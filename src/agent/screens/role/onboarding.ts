@@ -1,7 +1,7 @@
 import { agent } from '../../../ui/agent'
 import { attempt } from '../../../ui/attempt'
 import { selectElement } from '../../../ui/elements'
-import { localStore } from '../../../ui/local-store'
+import { localStore, storeIfRoom } from '../../../ui/local-store'
 import { hideOverlay, showOverlay } from '../../../ui/overlays'
 import { pages } from '../../../ui/pages'
 import { afterReady } from '../../../ui/ready'
@@ -9,7 +9,7 @@ import { afterReady } from '../../../ui/ready'
 const SEEN = 'vemo_onboarding_seen'
 
 const remember = async (): Promise<void> => {
-  localStore.setItem(SEEN, '1')
+  storeIfRoom(SEEN, '1')
   await agent().saveSettings({ onboardingSeen: true })
 }
 

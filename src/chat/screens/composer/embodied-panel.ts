@@ -1,7 +1,7 @@
 import type { AffectionateActionName } from '../../../agent/types'
 import { agent } from '../../../ui/agent'
 import { selectElement, writeAttribute, writeStyle, writeText } from '../../../ui/elements'
-import { localStore } from '../../../ui/local-store'
+import { localStore, storeIfRoom } from '../../../ui/local-store'
 import { afterReady } from '../../../ui/ready'
 import { scheduleComposerClearance } from './composer'
 import { sendMessage } from './send-message'
@@ -53,7 +53,7 @@ export const renderEmbodiedPanel = (): void => {
 }
 
 export const setEmbodiedCollapsed = (collapsed: boolean): void => {
-  localStore.setItem(COLLAPSED, collapsed ? '1' : '0')
+  storeIfRoom(COLLAPSED, collapsed ? '1' : '0')
   renderEmbodiedPanel()
 }
 

@@ -1,5 +1,5 @@
 import { listOf, textOf } from '../../../runtime/basics/value-rules'
-import { localStore } from '../../../ui/local-store'
+import { localStore, storeIfRoom } from '../../../ui/local-store'
 import type { ImprintSuggestion } from '../../games/imprint-rules'
 import type { ImprintKind, RelationshipQuestion } from '../../types'
 import type { Player } from '../players'
@@ -51,15 +51,6 @@ const readRecent = (): string[] => {
   }
 }
 
-/** A full device does not stop the game. */
-const keep = (key: string, text: string): void => {
-  try {
-    localStore.setItem(key, text)
-  } catch (error) {
-    console.warn('[imprint]', error)
-  }
-}
-
 /** Whose turn it is and which cards came lately; both outlast a restart. */
 export const createRotation = () => {
   let turn: Player = localStore.getItem(TURN) === 'assistant' ? 'assistant' : 'user'
@@ -69,11 +60,11 @@ export const createRotation = () => {
     recent: () => recent,
     passTurn(): void {
       turn = turn === 'user' ? 'assistant' : 'user'
-      keep(TURN, turn)
+      storeIfRoom(TURN, turn)
     },
     rememberImprintCard(id: string): void {
       recent = [...recent.filter((other) => other !== id), id].slice(-MOST_RECENT)
-      keep(RECENT, JSON.stringify(recent))
+      storeIfRoom(RECENT, JSON.stringify(recent))
     },
   }
 }

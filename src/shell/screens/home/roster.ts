@@ -9,7 +9,7 @@ import { ask } from '../../../ui/dialog'
 import { selectElement } from '../../../ui/elements'
 import { icon } from '../../../ui/icons/icon'
 import { callLocalApi } from '../../../ui/local-api'
-import { localStore } from '../../../ui/local-store'
+import { localStore, storeIfRoom } from '../../../ui/local-store'
 import { pages } from '../../../ui/pages'
 import { showToast } from '../../../ui/toast'
 import { openHomePanel } from '../navigation/navigation'
@@ -109,7 +109,7 @@ const rosterRowHtml = (role: RoleProfile, activeId: string) => {
 }
 
 const rememberDormantOpen = (event: Event): void =>
-  localStore.setItem(DORMANT_OPEN, (event.target as HTMLDetailsElement).open ? '1' : '0')
+  storeIfRoom(DORMANT_OPEN, (event.target as HTMLDetailsElement).open ? '1' : '0')
 
 export const renderRoster = ({ profiles, activeProfileId }: Settings): void => {
   const list = selectElement('#home-role-list')
