@@ -28,6 +28,8 @@ const problems: [what: string, cause: (context: BrowserContext) => Promise<unkno
     'a screen that cannot start',
     (context) =>
       context.addInitScript(() => {
+        // A browser that is slow to hand out the lock must not cover the error with talk of another page.
+        LockManager.prototype.request = () => new Promise<never>(() => {})
         Object.defineProperty(window, 'visualViewport', {
           get: () => {
             throw new Error('屏幕坏了')
@@ -55,6 +57,8 @@ for (const [what, cause, sentence] of problems) {
     await cause(context)
     const page = await visit()
     const status = page.locator('#boot-status.boot-problem')
+    await status.waitFor()
+    await page.waitForTimeout(700)
     expect(await status.textContent()).toContain(sentence)
     await Promise.all([page.waitForEvent('framenavigated'), status.click()])
     errors.length = 0

@@ -68,6 +68,7 @@ journey('edited words are lost neither to a running reply nor to a failure', 'we
   model.script(to('在吗', { text: '我在这里' }))
   await say(page, '在吗')
   await act(page, '第 0 句话', '编辑')
+  await page.locator('#edit-message-input:focus').waitFor()
   await field.fill('换个说法')
   await button(page, '保存').tap()
   release()

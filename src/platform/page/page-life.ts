@@ -1,6 +1,7 @@
 import { Capacitor } from '@capacitor/core'
 import type { PageLife } from '../phone'
 
+const LOCK = 'vemo-page'
 /** For how long a page that is just being left may still hold the lock. */
 const takeOverMs = 500
 
@@ -11,11 +12,17 @@ const takeOverMs = 500
 const becomeOnlyPage = (onWaiting: () => void): Promise<void> => {
   if (Capacitor.isNativePlatform() || !navigator.locks) return Promise.resolve()
   return new Promise((resolve) => {
-    const timer = setTimeout(onWaiting, takeOverMs)
-    void navigator.locks.request('vemo-page', () => {
+    let timer: ReturnType<typeof setTimeout> | undefined
+    const hold = () => {
       clearTimeout(timer)
       resolve()
       return new Promise(() => {})
+    }
+    // Asked first whether it is free: a slow answer alone does not mean that another page has it.
+    void navigator.locks.request(LOCK, { ifAvailable: true }, (lock) => {
+      if (lock) return hold()
+      timer = setTimeout(onWaiting, takeOverMs)
+      return navigator.locks.request(LOCK, hold)
     })
   })
 }
