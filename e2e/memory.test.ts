@@ -55,7 +55,9 @@ journey('a long file is read with patience, or not at all', 'android', async ({ 
   const file = (name: string, buffer: Buffer) => ({ name, mimeType: 'text/plain', buffer })
   const status = page.locator('#memory-import-status')
 
-  service.script({ text: '["猫"]' }, { text: '["狗"]', delay: 60_000 })
+  // The role's first rating asks the same service meanwhile.
+  for (const answer of [{ text: '["猫"]' }, { text: '["狗"]', delay: 60_000 }])
+    service.script(({ message }) => (message.includes('字字字') ? answer : undefined))
   await page.locator('#memory-import-file').setInputFiles(file('日记.txt', Buffer.from('字'.repeat(40_000))))
   await status.getByText('第 2/3 段（40%）').waitFor()
   await page.locator('#memory-import-file').setInputFiles(file('信.txt', Buffer.from('信')))
