@@ -1,21 +1,31 @@
 import { selectElement } from './elements'
 import { showToast } from './toast'
 
-/** A switch that could not be saved goes back to where it was. */
-export const bindSwitch = (
-  id: string,
-  save: (on: boolean) => Promise<unknown>,
-  told: (on: boolean) => string,
-): void => {
-  const control = selectElement<HTMLInputElement>(`#${id}`)
-  control?.addEventListener('change', async () => {
+export interface SwitchSetting {
+  /** What the app goes by now, stored or not. */
+  isOn(): boolean
+  save(on: boolean): Promise<unknown>
+  /** The toast after it was saved. */
+  told?(on: boolean): string
+}
+
+/**
+ * The listener for a switch's `change`. A change that could not be written mostly stays in force and
+ * is stored with the next save, so after a failure the switch asks what holds instead of jumping back.
+ */
+export const saveSwitch =
+  ({ isOn, save, told }: SwitchSetting) =>
+  async ({ target }: Event): Promise<void> => {
+    const control = target as HTMLInputElement
     const on = control.checked
     try {
       await save(on)
-      showToast(told(on))
+      if (told) showToast(told(on))
     } catch (error) {
-      control.checked = !on
+      control.checked = isOn()
       showToast((error as Error).message || '保存失败')
     }
-  })
-}
+  }
+
+export const bindSwitch = (id: string, setting: SwitchSetting): void =>
+  selectElement(`#${id}`)?.addEventListener('change', saveSwitch(setting))

@@ -35,7 +35,7 @@ export const renderTodayCards = (): void => {
       const card = TODAY_CARDS[id]!
       return html`
         <button
-          class="home-today-card ${at ? '' : 'lead'}"
+          class="home-today-card ${at || isIos() ? '' : 'lead'}"
           data-today-target=${id}
           @click=${() => selectElement(`#${id}`)?.click()}
         >

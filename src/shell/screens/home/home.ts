@@ -65,11 +65,11 @@ export const startHome = (): void => {
   startHomeTabs(refreshSettingsHub)
   startHomeCells()
   startRoleDetail()
-  bindSwitch(
-    'token-saver-toggle',
-    (tokenSaverMode) => agent().saveSettings({ tokenSaverMode }),
-    (on) => (on ? '省 Token 模式已打开' : '省 Token 模式已关闭'),
-  )
+  bindSwitch('token-saver-toggle', {
+    isOn: () => agent().getSettings().tokenSaverMode,
+    save: (tokenSaverMode) => agent().saveSettings({ tokenSaverMode }),
+    told: (on) => (on ? '省 Token 模式已打开' : '省 Token 模式已关闭'),
+  })
   press('home-new-chat', () => pages.newChat())
   press('home-roster-add', createRoleAndConfigure)
   press('home-settings-gear', () => {

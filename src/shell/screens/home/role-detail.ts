@@ -29,15 +29,15 @@ export const renderRoleDetail = (settings: Settings, role: RoleProfile, model: s
 }
 
 export const startRoleDetail = (): void => {
-  bindSwitch(
-    'home-detail-proactive',
-    (proactiveEnabled) => agent().saveSettings({ character: { proactiveEnabled } }),
-    (on) => (on ? '允许 TA 主动来找你' : '已关闭这个角色的主动消息'),
-  )
-  bindSwitch(
-    'home-detail-dormant',
-    (dormant) => agent().saveSettings({ character: { dormant } }),
-    (on) =>
+  bindSwitch('home-detail-proactive', {
+    isOn: () => agent().getSettings().character.proactiveEnabled,
+    save: (proactiveEnabled) => agent().saveSettings({ character: { proactiveEnabled } }),
+    told: (on) => (on ? '允许 TA 主动来找你' : '已关闭这个角色的主动消息'),
+  })
+  bindSwitch('home-detail-dormant', {
+    isOn: () => agent().getSettings().character.dormant,
+    save: (dormant) => agent().saveSettings({ character: { dormant } }),
+    told: (on) =>
       on ? '已休眠：TA 不再参与任何自动活动，你随时能点进来聊天' : '已唤醒：TA 恢复参与朋友圈、打分、群聊等活动',
-  )
+  })
 }
