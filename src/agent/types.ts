@@ -210,6 +210,10 @@ export interface ModelCallOptions extends ChatStreamCallbacks {
   enforceExplicitTool?: boolean
   /** No tools at all (one-shot calls only). */
   tools?: false
+  /** One-shot calls only: stops the call, tool rounds included, and fails with the code "model_timeout". */
+  timeLimitMs?: number
+  /** The other roles of this device that take part. A minor among them, or an unknown id, brings the rule for minors. */
+  participantIds?: string[]
   /** Send through the web view's own HTTP client, and through the phone's only if that fails. */
   browserTransport?: boolean
   /** Filled while tools run, so that the caller knows what they did even when the call fails. */

@@ -6,7 +6,7 @@ import { describesMinor, NUMERAL, plainWriting, SCHOOL } from './minor-words-rul
 
 /** For every prompt in which a minor takes part. */
 export const MINOR_RULE =
-  '【未成年】按设定，你或 TA 还没有成年。你们之间没有任何与性有关的内容，也没有身体上的暧昧或挑逗：话语、动作、语音、图片里都没有，不管谁提起、用什么理由。话题往那边走，就自然而坚定地带开。'
+  '【未成年】按设定，你、TA 或其他参与的角色里，有人还没有成年。你们之间没有任何与性有关的内容，也没有身体上的暧昧或挑逗：话语、动作、语音、图片里都没有，不管谁提起、用什么理由。话题往那边走，就自然而坚定地带开。'
 
 const personaText = (character: unknown): string => {
   const { underage, isMinor, name, prompt, description, userRemark, worldProfile } = recordOf(character)

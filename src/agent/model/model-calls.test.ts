@@ -2,7 +2,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { passUntil } from '../../../dev/phone/test-clock'
 import { createTestRuntime } from '../../../dev/phone/test-runtime'
 import { type ModelService, startModelService } from '../../../dev/services/model/service'
+import type { HttpFetch } from '../../platform/phone'
 import type { PlatformName } from '../../platform/types'
+import { MINOR_RULE } from '../../relations/minor-rules'
 import type { Runtime } from '../../runtime/runtime'
 import type { ProviderConfig, RoleProfile } from '../../runtime/types'
 import type { CallMessage, ListedTool, ModelCallOptions } from '../types'
@@ -328,6 +330,36 @@ test('a role is asked with its own service, only the tools named, and what a min
     ['other', undefined],
   ])
   await expect(rt.models.testProvider({ apiKey: ' ' })).rejects.toThrow('请先在「角色与模型」中填写 API Key')
+})
+
+test('every call tells once of a minor who takes part', async () => {
+  const { rt, lin, stream } = openModels('web')
+  await rt.models.askModel('任务', hello)
+  await rt.models.askModel('任务', hello, '', { roleId: 'su' })
+  await rt.models.askModel(`${MINOR_RULE}任务`, hello, '', { roleId: 'su', participantIds: ['su'] })
+  await rt.models.askAsCharacter(lin, '任务', '嗨', 'k', { participantIds: ['lin', 'su'] })
+  await stream({ participantIds: ['su'] })
+  const told = service.requests.map(({ body }) => body.messages[0].content.split(MINOR_RULE).length - 1)
+  expect(told).toEqual([0, 1, 1, 1, 1])
+})
+
+test('a call ends at its time limit, also when the HTTP stack ignores the signal', async () => {
+  const { rt, phone, lin, runTool } = openModels('android')
+  const requests: { signal?: AbortSignal | null; answer(response: Response): void }[] = []
+  const http: HttpFetch = (_url, init) => new Promise((answer) => requests.push({ signal: init?.signal, answer }))
+  Object.assign(phone, { fetch: http })
+  const failures: unknown[] = []
+  rt.models.askModel('', hello, '', { timeLimitMs: 20_000 }).catch((error) => failures.push(error))
+  await phone.advance(0)
+  rt.models.askAsCharacter(lin, '', '嗨', 'k').catch((error) => failures.push(error))
+  await phone.advance(90_000)
+  expect(failures).toMatchObject([{ code: 'model_timeout', message: expect.stringContaining('20 秒') }])
+  expect(requests.map(({ signal }) => signal?.aborted)).toEqual([true, false])
+  const tool_calls = [{ id: 'a', function: { name: 'memory_save', arguments: '{}' } }]
+  requests[0]?.answer(Response.json({ choices: [{ message: { tool_calls } }] }))
+  await phone.advance(90_000)
+  expect(failures).toHaveLength(2)
+  expect(runTool).not.toHaveBeenCalled()
 })
 
 test('lists models in every form that services know', async () => {

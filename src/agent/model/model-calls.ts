@@ -1,7 +1,6 @@
 import { createDesireTagFilter, parseDesireTag, stripDesireTags } from '../../relations/desire/desire-tag-rules'
 import { MINOR_RULE } from '../../relations/minor-rules'
 import { isRecord, listOf, recordOf, textOf } from '../../runtime/basics/value-rules'
-import { within } from '../../runtime/basics/within'
 import type { Runtime } from '../../runtime/runtime'
 import type { ProviderConfig, RoleProfile } from '../../runtime/types'
 import { type CallMessage, EMPTY_REPLY, type ListedTool, type ModelCallOptions, type ModelReply } from '../types'
@@ -9,12 +8,17 @@ import { anthropicHeaders } from '../wire/anthropic-rules'
 import { endpoint } from '../wire/openai-request-rules'
 import { anthropicChat, startAnthropicCall } from './anthropic-client'
 import { isPageFailure, isPassingFailure, modelError, unreachable } from './model-error-rules'
-import { orAborted, readAnswer, throwIfAborted } from './model-http'
+import { ANSWER_LIMIT_MS, orAborted, readAnswer, throwIfAborted, withTimeLimit } from './model-http'
 import type { ModelRequest } from './model-request'
 import { openAiChat, startOpenAiCall, streamOpenAiChat } from './openai-client'
 import { normalizeProvider } from './provider-rules'
 
-/** Every model call of the app goes through these. */
+export interface CharacterCallOptions extends Pick<ModelCallOptions, 'signal' | 'timeLimitMs' | 'participantIds'> {
+  image?: string
+  allowedToolNames?: string[]
+}
+
+/** Every model call of the app goes through these. They add the rule for minors; no caller has to. */
 export interface Models {
   /** One answer, with the tool loop; a busy service is not asked again. */
   askModel(
@@ -36,13 +40,13 @@ export interface Models {
     sessionKey?: string,
     options?: ModelCallOptions,
   ): Promise<ModelReply>
-  /** One user text sent as that role, with its own model service and, if named, its tools. */
+  /** One user text sent as that role, with its own model service and, if named, its tools. Waits three minutes by default. */
   askAsCharacter(
     role: RoleProfile,
     system: string,
     text: string,
     sessionKey: string,
-    options?: { signal?: AbortSignal; image?: string; allowedToolNames?: string[] },
+    options?: CharacterCallOptions,
   ): Promise<ModelReply>
   testProvider(fields?: Partial<ProviderConfig>): Promise<string>
   listModels(provider: Pick<ProviderConfig, 'type' | 'baseUrl' | 'apiKey'>): Promise<string[]>
@@ -50,7 +54,7 @@ export interface Models {
 
 /** Milliseconds before a busy service is asked again. */
 const RETRY_WAITS = [1500, 4000, 8000]
-const TRIAL_LIMIT_MS = 30_000
+const LIST_LIMIT_MS = 30_000
 
 const checkProvider = (provider: ProviderConfig, onAndroid: boolean): void => {
   if (onAndroid && !provider.type) throw modelError('请先在「角色与接入」中选择接入服务')
@@ -78,6 +82,12 @@ export const createModels = (rt: Runtime): Models => {
   const onAndroid = () => rt.phone.platform === 'android'
   const providerOf = (roleId: string): ProviderConfig => (rt.roles.findRole(roleId) ?? rt.records.settings()).provider
 
+  /** The chat prompt has the rule already, in the part that services cache. */
+  const withMinorRule = (system: string, roleIds: string[]): string =>
+    !system.includes(MINOR_RULE) && roleIds.some((id) => rt.roles.isWithMinor(id))
+      ? `${system}\n\n${MINOR_RULE}`
+      : system
+
   const prepare = async (
     system: string,
     messages: CallMessage[],
@@ -97,7 +107,7 @@ export const createModels = (rt: Runtime): Models => {
     const required = tools.some(({ name }) => name === requiredToolName) ? requiredToolName : ''
     return {
       provider,
-      system,
+      system: withMinorRule(system, [roleId, ...(options.participantIds ?? [])]),
       messages: await rt.chatMedia.inlineLastImage(messages),
       tools,
       forcedTool: required || (options.enforceExplicitTool ? rt.toolList.forcedToolChoice(messages, tools) : ''),
@@ -154,26 +164,28 @@ export const createModels = (rt: Runtime): Models => {
     )
   }
 
-  /** For questions that a person waits for before the service is in use. */
-  const soon = async <Answer>(work: Promise<Answer>): Promise<Answer> => {
-    const answer = await within(rt.phone.clock, TRIAL_LIMIT_MS, work)
-    if (answer === 'late') throw modelError('等了 30 秒还没有回答，请稍后再试，或者换一个模型')
-    return answer as Answer
-  }
+  const askWhole: Models['askModel'] = (system, messages, sessionKey = '', options = {}) =>
+    untilAborted(options.signal, async () => {
+      const request = await prepare(system, messages, sessionKey, options, options.tools !== false)
+      const { call, goOn } = startWhole(request)
+      try {
+        return await goOn()
+      } catch (error) {
+        if (!options.browserTransport || rt.phone.platform === 'web' || !isPageFailure(error)) throw error
+        call.http = rt.phone.fetch
+        return goOn()
+      }
+    })
 
   const models: Models = {
-    askModel: (system, messages, sessionKey = '', options = {}) =>
-      untilAborted(options.signal, async () => {
-        const request = await prepare(system, messages, sessionKey, options, options.tools !== false)
-        const { call, goOn } = startWhole(request)
-        try {
-          return await goOn()
-        } catch (error) {
-          if (!options.browserTransport || rt.phone.platform === 'web' || !isPageFailure(error)) throw error
-          call.http = rt.phone.fetch
-          return goOn()
-        }
-      }),
+    async askModel(system, messages, sessionKey, options = {}) {
+      const { timeLimitMs: ms, signal } = options
+      if (!ms) return askWhole(system, messages, sessionKey, options)
+      throwIfAborted(signal)
+      return withTimeLimit(rt.phone.clock, { ms, signal }, (own) =>
+        askWhole(system, messages, sessionKey, { ...options, signal: own }),
+      )
+    },
 
     streamModel: (system, messages, sessionKey = '', options = {}) =>
       untilAborted(options.signal, async () => {
@@ -209,12 +221,14 @@ export const createModels = (rt: Runtime): Models => {
       }
     },
 
-    askAsCharacter(role, task, text, sessionKey, { signal, image, allowedToolNames = [] } = {}) {
-      const system = rt.roles.isWithMinor(role.id) ? `${task}\n\n${MINOR_RULE}` : task
+    askAsCharacter(role, system, text, sessionKey, options = {}) {
+      const { signal, image, allowedToolNames = [], timeLimitMs = ANSWER_LIMIT_MS, participantIds } = options
       return models.askModel(system, [{ role: 'user', content: text, ...(image && { image }) }], sessionKey, {
         roleId: role.id,
         provider: role.provider,
         signal,
+        timeLimitMs,
+        participantIds,
         ...(allowedToolNames.length ? { enabledToolNames: allowedToolNames } : { tools: false }),
       })
     },
@@ -224,16 +238,18 @@ export const createModels = (rt: Runtime): Models => {
       const messages: CallMessage[] = [{ role: 'user', content: '测试连接' }]
       const system = '请只回复“连接成功”。不要调用工具。'
       const options = { provider, tools: false as const }
-      return (await soon(models.askModel(system, messages, 'vemo-provider-test', options))).text
+      return (await models.askModel(system, messages, 'vemo-provider-test', options)).text
     },
 
     async listModels(provider) {
       const headers: Record<string, string> =
         provider.type === 'anthropic' ? anthropicHeaders(provider) : { Authorization: `Bearer ${provider.apiKey}` }
-      const answer = rt.phone.fetch(endpoint(provider, '/models'), { headers }).then(readAnswer, (error) => {
-        throw unreachable(error)
-      })
-      const { ok, status, body } = await soon(answer)
+      const late = () => modelError('等了 30 秒还没有回答，请稍后再试')
+      const { ok, status, body } = await withTimeLimit(rt.phone.clock, { ms: LIST_LIMIT_MS, late }, (signal) =>
+        rt.phone.fetch(endpoint(provider, '/models'), { headers, signal }).then(readAnswer, (error) => {
+          throw unreachable(error)
+        }),
+      )
       if (!ok) throw modelError(`HTTP ${status}`, { status })
       const { data, models: listed } = recordOf(body)
       const names = listOf([data, listed, body].find(Array.isArray))

@@ -18,6 +18,9 @@ const connectionError = (message: string) => (failure: unknown) =>
 export const unreachable = connectionError('没有收到模型服务的回答，请检查网络和服务地址后重试')
 export const brokenOff = connectionError('模型的回复中途断开了，可以直接重试')
 
+export const timedOut = (ms: number): ModelError =>
+  modelError(`模型回答超时（等了 ${Math.round(ms / 1000)} 秒），请稍后再试，或者换一个模型`, { code: 'model_timeout' })
+
 /** A wrong address often answers with success: a web page, or JSON of another kind. */
 export const unreadable = (): ModelError => modelError('模型服务的回答不完整或无法读取，请重试；一直这样就检查服务地址')
 

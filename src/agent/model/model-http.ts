@@ -1,7 +1,7 @@
-import type { HttpFetch } from '../../platform/phone'
+import type { Clock, HttpFetch } from '../../platform/phone'
 import { within } from '../../runtime/basics/within'
 import type { Runtime } from '../../runtime/runtime'
-import { brokenOff, modelError, unreachable, unreadable } from './model-error-rules'
+import { brokenOff, modelError, timedOut, unreachable, unreadable } from './model-error-rules'
 
 const abortReason = (signal: AbortSignal): unknown => signal.reason ?? new DOMException('已停止', 'AbortError')
 
@@ -18,6 +18,26 @@ export const orAborted = <T>(signal: AbortSignal | undefined, work: Promise<T>):
     signal.addEventListener('abort', stop)
     work.then(resolve, reject).finally(() => signal.removeEventListener('abort', stop))
   })
+}
+
+/** Long enough for a model that thinks; a service that never answers must not hold up what waits for it. */
+export const ANSWER_LIMIT_MS = 180_000
+
+/** Gives the work a signal that stops it when the caller does, or when its time is over. */
+export const withTimeLimit = async <Answer>(
+  clock: Clock,
+  { ms, signal, late = timedOut }: { ms: number; signal?: AbortSignal; late?: (ms: number) => Error },
+  work: (signal: AbortSignal) => Promise<Answer>,
+): Promise<Answer> => {
+  const own = new AbortController()
+  try {
+    const answer = await within(clock, ms, orAborted(signal, work(own.signal)))
+    if (answer !== 'late') return answer as Answer
+    throw late(ms)
+  } catch (error) {
+    own.abort()
+    throw error
+  }
 }
 
 export interface ServiceAnswer {
@@ -51,26 +71,19 @@ export interface JsonPost {
 }
 
 /** Fails when `read` has not come to its end in time. */
-const postWithin = async <Answer>(
+const postWithin = <Answer>(
   rt: Runtime,
   http: HttpFetch,
   { url, headers, body, signal }: JsonPost,
   limit: { ms: number; words: string },
   read: (response: Response) => Answer | Promise<Answer>,
 ): Promise<Answer> => {
-  const own = new AbortController()
-  const request = http(url, { method: 'POST', headers, body: JSON.stringify(body), signal: own.signal })
-  const reading = request.then(read, (error) => {
-    throw unreachable(error)
-  })
-  try {
-    const answer = await within(rt.phone.clock, limit.ms, orAborted(signal, reading))
-    if (answer !== 'late') return answer as Answer
-    throw modelError(`模型等待超过 ${limit.words}，已停止本次生成；可以直接重试`)
-  } catch (error) {
-    own.abort()
-    throw error
-  }
+  const late = () => modelError(`模型等待超过 ${limit.words}，已停止本次生成；可以直接重试`, { code: 'model_timeout' })
+  return withTimeLimit(rt.phone.clock, { ms: limit.ms, signal, late }, (own) =>
+    http(url, { method: 'POST', headers, body: JSON.stringify(body), signal: own }).then(read, (error) => {
+      throw unreachable(error)
+    }),
+  )
 }
 
 /** A whole reply comes only when its last word is written. */

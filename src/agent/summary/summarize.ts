@@ -1,4 +1,5 @@
-import { EMPTY_REPLY, type ModelReply, type SummaryPiece } from '../types'
+import { spokenText } from '../model/silence-rules'
+import type { ModelReply, SummaryPiece } from '../types'
 import { splitThinkTags } from '../wire/think-rules'
 import { classifyModelError, summaryError, summaryErrorCode } from './summary-error-rules'
 import { splitInHalf } from './transcript-rules'
@@ -37,8 +38,8 @@ const REFUSAL =
   /^(很|非常)?(抱歉|对不起)[^。\n]*(无法|不能|不便|没办法)|^(我|作为)[^。\n]{0,12}(无法|不能)(协助|提供|处理|满足|完成|总结)|^(I.{1,3})?(sorry|apologi[sz]e)\b.*\b(can|unable)|^I (can.?t|cannot|am unable|.m unable) /i
 
 const replyText = ({ text }: ModelReply): string => {
-  const summary = splitThinkTags(text).visible.trim()
-  return summary === EMPTY_REPLY || REFUSAL.test(summary) ? '' : summary
+  const summary = spokenText(splitThinkTags(text).visible)
+  return REFUSAL.test(summary) ? '' : summary
 }
 
 const summarizeOnce = async (task: SummaryTask, system: string, material: string): Promise<string> => {

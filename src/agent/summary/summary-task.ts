@@ -1,14 +1,10 @@
-import { within } from '../../runtime/basics/within'
 import type { Runtime } from '../../runtime/runtime'
 import type { ProviderConfig } from '../../runtime/types'
-import { orAborted } from '../model/model-http'
+import { ANSWER_LIMIT_MS, orAborted } from '../model/model-http'
 import type { ChatMessage, Conversation, SummaryPiece } from '../types'
 import { messagesFingerprint } from './compaction-rules'
 import { type SummaryTask, summarizeChunked } from './summarize'
 import { transcriptChunks } from './transcript-rules'
-
-/** A service that never answers must not hold up the chat for good. */
-const ANSWER_LIMIT_MS = 180_000
 
 /** The chat does not wait for it; the next save carries what this one could not. */
 export const saveInPassing = (rt: Runtime): void => {
@@ -44,12 +40,12 @@ export interface SummarySource {
 const createTask = (rt: Runtime, { sessionKey, provider, signal, current }: SummarySource): SummaryTask => {
   const { characterId: roleId } = current()
   return {
-    async ask(system, material) {
+    ask(system, material) {
       const options = { roleId, provider, tools: false as const, browserTransport: true, signal }
-      const call = rt.models.askModel(system, [{ role: 'user', content: material }], sessionKey, options)
-      const reply = await within(rt.phone.clock, ANSWER_LIMIT_MS, call)
-      if (reply === 'late') throw new Error('摘要请求超时')
-      return reply
+      return rt.models.askModel(system, [{ role: 'user', content: material }], sessionKey, {
+        ...options,
+        timeLimitMs: ANSWER_LIMIT_MS,
+      })
     },
     wait: (ms) => orAborted(signal, new Promise<void>((resolve) => rt.phone.clock.after(ms, () => resolve()))),
     check: current,

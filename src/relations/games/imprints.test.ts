@@ -103,12 +103,12 @@ test.each([
   else expect((await propose(rt)).map(({ kind, level, text }) => [kind, level, text])).toEqual(expected)
 })
 
-test('whoever is a minor is told last what has no place in the game; others are not', async () => {
+test('whoever is a minor is told what has no place in the game; others are not', async () => {
   const play = async (prompt: string) => {
     const { rt, asked } = await started('[{"text":"说一件小事"}]', { name: '小满', prompt })
     await rt.imprints.relationshipGameReply({ prompt: '你怕什么？', kind: 'truth', history: [] })
     await propose(rt)
-    return asked.map((system) => system.endsWith(MINOR_RULE))
+    return asked.map((system) => system.includes(MINOR_RULE))
   }
   expect(await play('高二，爱画画。')).toEqual([true, true])
   expect(await play('三十四岁，修旧书。')).toEqual([false, false])

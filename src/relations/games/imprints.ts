@@ -1,4 +1,5 @@
-import { EMPTY_REPLY, type ModelReply } from '../../agent/types'
+import { spokenText } from '../../agent/model/silence-rules'
+import type { ModelReply } from '../../agent/types'
 import { localToday } from '../../runtime/basics/date-rules'
 import { parseLooseJson } from '../../runtime/basics/loose-json-rules'
 import { cutText } from '../../runtime/basics/text-rules'
@@ -6,7 +7,6 @@ import { listOf, recordOf, shortText } from '../../runtime/basics/value-rules'
 import { toldUserName } from '../../runtime/role/user-name-rules'
 import type { Runtime } from '../../runtime/runtime'
 import type { RoleProfile } from '../../runtime/types'
-import { MINOR_RULE } from '../minor-rules'
 import type { ImprintKind } from '../types'
 import { type ImprintSuggestion, imprintKindLabels, readImprintKind, readImprintLevel } from './imprint-rules'
 
@@ -56,10 +56,10 @@ const readSuggestions = (answer: string, level: number): ImprintSuggestion[] => 
 }
 
 export const createImprints = (rt: Runtime): Imprints => {
-  /** The whole role, as it is in its chat, then the game. What a minor must not meet is said last once more. */
+  /** The whole role, as it is in its chat, then the game. */
   const ask = (role: RoleProfile, localDate: string | undefined, game: string, message: string, sessionKey: string) => {
     const chat = rt.prompts.buildChatPrompt(role.id, localDate || localToday(rt.phone.clock.now()))
-    const system = [chat, game, rt.roles.isWithMinor(role.id) && MINOR_RULE].filter(Boolean).join('\n\n')
+    const system = `${chat}\n\n${game}`
     const options = { roleId: role.id, tools: false } as const
     return rt.models.askModel(system, [{ role: 'user', content: message }], sessionKey, options)
   }
@@ -79,7 +79,7 @@ export const createImprints = (rt: Runtime): Imprints => {
         ...(history.length ? ['你们刚才留下的痕迹：', ...history.slice(-6).map((line) => `- ${line}`)] : []),
       ].join('\n')
       const reply = await ask(role, localDate, game, '轮到你了。别回避，看着我回答。', 'vemo-relationship-imprint')
-      return reply.text === EMPTY_REPLY ? { ...reply, text: '' } : reply
+      return { ...reply, text: spokenText(reply.text) }
     },
 
     async relationshipQuestionSuggestions({ characterId, level: wanted, kind, existing, localDate }) {
