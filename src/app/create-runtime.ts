@@ -35,6 +35,7 @@ import { createSaveSettings } from '../runtime/settings-save'
 import { createStartUp } from '../runtime/start-up'
 import { createChatMedia } from '../runtime/storage/chat-media'
 import { createLargeStore } from '../runtime/storage/large-store'
+import { createSocialApi } from '../social/server/social-api'
 import { createJoins } from './joins'
 
 type Services = Omit<Runtime, 'phone'>
@@ -75,6 +76,7 @@ const factories: { [Name in keyof Services]: (rt: Runtime) => Services[Name] } =
   starMap: createStarMap,
   notifications: createNotifications,
   companionServer: createCompanionServer,
+  socialApi: createSocialApi,
   wallet: createWallet,
 }
 

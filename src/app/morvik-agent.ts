@@ -5,6 +5,7 @@ import { createRelationsMembers } from '../relations/members'
 import { createRolePhoneMembers } from '../role-phone/members'
 import { createCoreMembers } from '../runtime/members'
 import type { Runtime } from '../runtime/runtime'
+import { createSocialMembers } from '../social/members'
 
 type Joined<Members extends object> = {
   all: Members
@@ -27,6 +28,7 @@ export const createMorvikAgent = (rt: Runtime) =>
     .and(createChatMembers(rt))
     .and(createRelationsMembers(rt))
     .and(createPresenceMembers(rt))
+    .and(createSocialMembers(rt))
     .and(createRolePhoneMembers(rt)).all
 
 export type MorvikAgent = ReturnType<typeof createMorvikAgent>

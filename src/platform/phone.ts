@@ -63,6 +63,8 @@ export interface ImageSizeLimit {
   quality?: number
   /** Painted under the picture; white when missing and the type knows no transparency. */
   ground?: string
+  /** Only this square is kept, in the picture's own pixels, and comes out exactly `maxSide` wide. */
+  square?: 'middle' | { x: number; y: number; side: number }
 }
 
 /** All that the runtime half takes from the phone and the page. `platform/page/` and `dev/phone/` carry it out. */

@@ -24,6 +24,7 @@ import type { OrganizeMemoryImport } from '../relations/memory/memory-import'
 import type { StarMap } from '../relations/star-map/star-map'
 import type { StarMapStore } from '../relations/star-map/star-map-store'
 import type { Wallet } from '../role-phone/wallet'
+import type { SocialApi } from '../social/server/social-api'
 import type { Controllers } from './controllers'
 import type { Joins } from './joins'
 import type { Request } from './local-router'
@@ -81,6 +82,8 @@ export interface Runtime {
 
   notifications: Notifications
   companionServer: CompanionServer
+
+  socialApi: SocialApi
 
   wallet: Wallet
 }

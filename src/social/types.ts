@@ -55,3 +55,72 @@ export interface Moment {
   hiddenFromIds: string[]
   server?: MomentServerInfo
 }
+
+/** Someone on the companion server. */
+export interface ServerFriend {
+  userId: string
+  /** The public id. */
+  handle: string
+  displayName: string
+  /** A data: or https: address, or empty. */
+  avatar: string
+}
+
+/** The user's own account. */
+export interface ServerUser extends ServerFriend {
+  inviteCode: string
+  serverScope: string
+}
+
+export interface FriendRequest {
+  id: string
+  /** "pending", "accepted", "rejected" or "cancelled"; a newer server may know more. */
+  status: string
+  from: ServerFriend
+  to: ServerFriend
+}
+
+export interface ServerGroupName {
+  id: string
+  name: string
+}
+
+export interface ServerGroupCharacter {
+  characterId: string
+  /** The owner. */
+  userId: string
+  name: string
+  membershipEpoch?: number
+}
+
+export interface ServerGroup extends ServerGroupName {
+  members: ServerFriend[]
+  characters: ServerGroupCharacter[]
+}
+
+export interface ServerMessage {
+  id: string
+  /** A decimal text that grows within a thread; order by `compareSeq`. */
+  seq: string
+  body: string
+  /** ISO time. */
+  at: string
+  /** Who wrote it, or who owns the character that did. */
+  from: ServerFriend
+  /** Both are empty when a person wrote it. */
+  characterId: string
+  characterName: string
+}
+
+/** Another user's character; the names beside `name` are the owner's. */
+export interface CharacterFriend extends ServerFriend {
+  characterId: string
+  name: string
+}
+
+/** All that the server learns of a role. */
+export interface ServerCharacterPayload {
+  name: string
+  avatar: string | null
+  persona: string
+}

@@ -8,15 +8,24 @@ const load = (url: string): Promise<HTMLImageElement> =>
     image.src = url
   })
 
+const partOf = ({ naturalWidth: width, naturalHeight: height }: HTMLImageElement, square: ImageSizeLimit['square']) => {
+  if (!square) return { x: 0, y: 0, width, height }
+  const most = Math.min(width, height)
+  const { x, y, side } = square === 'middle' ? { x: (width - most) / 2, y: (height - most) / 2, side: most } : square
+  return { x, y, width: side, height: side }
+}
+
 export const scaleImage = async (
   dataUrl: string,
-  { maxSide, type = 'image/jpeg', quality, ground }: ImageSizeLimit,
+  { maxSide, type = 'image/jpeg', quality, ground, square }: ImageSizeLimit,
 ): Promise<string> => {
   const image = await load(dataUrl)
-  const scale = Math.min(1, maxSide / Math.max(image.naturalWidth, image.naturalHeight))
+  const { x, y, width, height } = partOf(image, square)
+  const fitting = maxSide / Math.max(width, height)
+  const scale = square ? fitting : Math.min(1, fitting)
   const canvas = document.createElement('canvas')
-  canvas.width = Math.max(1, Math.round(image.naturalWidth * scale))
-  canvas.height = Math.max(1, Math.round(image.naturalHeight * scale))
+  canvas.width = Math.max(1, Math.round(width * scale))
+  canvas.height = Math.max(1, Math.round(height * scale))
   const context = canvas.getContext('2d')
   if (!context) throw new Error('图片无法处理')
   const fill = ground ?? (type === 'image/jpeg' ? '#fff' : null)
@@ -24,6 +33,6 @@ export const scaleImage = async (
     context.fillStyle = fill
     context.fillRect(0, 0, canvas.width, canvas.height)
   }
-  context.drawImage(image, 0, 0, canvas.width, canvas.height)
+  context.drawImage(image, x, y, width, height, 0, 0, canvas.width, canvas.height)
   return canvas.toDataURL(type, quality)
 }

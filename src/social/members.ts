@@ -1,0 +1,11 @@
+import type { Runtime } from '../runtime/runtime'
+import { shrinkServerAvatar } from './server/server-character'
+
+/** The companion server's social side exists on Android only. */
+const createAndroidMembers = (rt: Runtime) => ({
+  shrinkServerAvatar: (image: string) => shrinkServerAvatar(rt, image),
+})
+
+export const createSocialMembers = (rt: Runtime) => ({
+  ...(rt.phone.platform === 'android' ? createAndroidMembers(rt) : undefined),
+})

@@ -1,0 +1,29 @@
+import { MINOR_RULE } from '../../relations/minor-rules'
+import { shortText } from '../../runtime/basics/value-rules'
+import type { Runtime } from '../../runtime/runtime'
+import type { ServerCharacterPayload } from '../types'
+import { MAX_AVATAR_CHARS } from './reply-rules'
+
+const MAX_PERSONA_CHARS = 8000
+
+export const shrinkServerAvatar = (rt: Runtime, image: string): Promise<string> =>
+  rt.phone.scaleImage(image, { maxSide: 40, square: 'middle', quality: 0.65 }).catch(() => {
+    throw new Error('无法读取角色头像')
+  })
+
+export const fitServerAvatar = async (rt: Runtime, avatar: string): Promise<string> =>
+  avatar.length > MAX_AVATAR_CHARS ? shrinkServerAvatar(rt, avatar) : avatar
+
+export const prepareServerCharacter = async (rt: Runtime, roleId: string): Promise<ServerCharacterPayload> => {
+  const character = rt.roles.findRole(roleId)?.character
+  if (!character) throw new Error('未找到本地角色')
+  // The server lets the role speak from this text alone, without any prompt of ours.
+  const rule = rt.roles.isWithMinor(roleId) ? `\n\n${MINOR_RULE}` : ''
+  const avatar = await fitServerAvatar(rt, character.avatar)
+  if (avatar.length > MAX_AVATAR_CHARS) throw new Error('角色头像过大，请重新选择头像')
+  return {
+    name: shortText(character.name, 80) || '未命名角色',
+    avatar: avatar || null,
+    persona: shortText(character.prompt, MAX_PERSONA_CHARS - rule.length) + rule,
+  }
+}
