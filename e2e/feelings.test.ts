@@ -96,15 +96,8 @@ journey('desire is between adults: once the persona tells of a minor, nothing of
   await page.locator('#ov-emotion').waitFor({ state: 'hidden' })
 })
 
-journey('the card shows both layers while there is a server, and no longer', 'android', async ({ start, context }) => {
-  const server = await startCompanionServer()
-  await context.route('**/http', async (route) => {
-    const { url, ...init } = JSON.parse(decodeURIComponent(route.request().headers()['x-phone-request']!))
-    if (!url.startsWith(COMPANION_ADDRESS)) return route.continue()
-    const answer = await server.http(url, { ...init, body: route.request().postData() || undefined })
-    const about = encodeURIComponent(JSON.stringify({ status: answer.status, headers: {} }))
-    await route.fulfill({ headers: { 'x-phone-answer': about }, body: await answer.text() })
-  })
+journey('the card shows both layers while there is a server, and no longer', 'android', async ({ start, reach }) => {
+  const server = await reach(await startCompanionServer())
   const page = await start()
   const push = (enabled: boolean) =>
     page.evaluate((serverPush) => window.MorvikAgent.saveSettings({ serverPush }), {
@@ -127,7 +120,6 @@ journey('the card shows both layers while there is a server, and no longer', 'an
   await push(false)
   await openFromInfo(page, 'emotion')
   await page.locator('#emotion-body').getByText('思念 80', { exact: true }).first().waitFor()
-  await server.close()
 })
 
 journey('a first rating that is missing is made up for', 'ios', async ({ start }) => {

@@ -4,6 +4,8 @@ import { afterAll, expect, inject, test } from 'vitest'
 import { findBrowser } from '../dev/browser'
 // What steps find on the page's window.
 import type {} from '../dev/phone/browser/messages'
+import { addressCookie } from '../dev/services/addresses'
+import type { PracticeService } from '../dev/services/practice-service'
 import type {} from '../src/app/morvik-agent'
 import type { PlatformName } from '../src/platform/phone'
 
@@ -19,6 +21,8 @@ export interface Journey {
   start(): Promise<Page>
   /** Opens the app in a new tab, whatever comes of it. */
   visit(): Promise<Page>
+  /** From now on page and phone find the service under its https address. It ends with the journey. */
+  reach<Service extends PracticeService>(service: Service): Promise<Service>
   /** Uncaught errors of the pages. What is left here at the end fails the journey. */
   errors: string[]
 }
@@ -62,8 +66,15 @@ export const journey = (name: string, platform: PlatformName, steps: (journey: J
       return page
     }
 
+    const services: PracticeService[] = []
+    const reach: Journey['reach'] = async (service) => {
+      services.push(service)
+      await context.addCookies([{ ...addressCookie(service), url: inject('pageUrl') }])
+      return service
+    }
+
     try {
-      await steps({ context, start, visit, errors })
+      await steps({ context, start, visit, reach, errors })
       expect(errors).toEqual([])
     } catch (error) {
       const pictures = await takePictures(context, `${name} (${platform})`)
@@ -72,6 +83,7 @@ export const journey = (name: string, platform: PlatformName, steps: (journey: J
       throw error
     } finally {
       await context.close()
+      await Promise.all(services.map((service) => service.close()))
     }
   })
 }

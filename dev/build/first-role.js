@@ -13,6 +13,7 @@
         prompt:
           '三十四岁，在城南的老图书馆修旧书。话不多，记得住细节：你说过怕冷，他会先问袜子干没干。\n\n不讲道理，不催人。开玩笑的时候脸上没有表情。',
       },
+      serverPush: { ...settings.serverPush, baseUrl: 'https://companion.test' },
       provider: { type: 'openai-compatible', baseUrl: 'PRACTICE_MODEL', apiKey: 'practice', model: 'practice' },
     })
   }

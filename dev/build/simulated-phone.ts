@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs'
 import { resolve } from 'node:path'
 import { build, type Connect, type Plugin, runnerImport } from 'vite'
 import { portrait } from '../portraits/portrait.ts'
+import { giveAddresses, practiceAddressesScript } from './practice-addresses.ts'
 
 const platformOf = (url = ''): string | undefined => /^\/(?:index\.html)?\?(?:.*&)?phone=(android|ios)\b/.exec(url)?.[1]
 
@@ -44,7 +45,7 @@ const firstRole = (): string => {
 const withScripts = (page: string, url?: string): string => {
   const platform = platformOf(url)
   const bridge = platform ? `<script src="/_phone/${platform}/bridge.js"></script>` : ''
-  return page.replace('<head>', () => `<head>${bridge}${firstRole()}`)
+  return page.replace('<head>', () => `<head>${practiceAddressesScript}${bridge}${firstRole()}`)
 }
 
 /** `/?phone=android` and `/?phone=ios` run the page in a simulated phone, on both servers. No build holds any of it. */
@@ -53,6 +54,7 @@ export const simulatedPhone = (): Plugin => {
     // Only servers load it; a build reads this file too.
     const { module } = await runnerImport<typeof import('../phone/browser/server')>('./dev/phone/browser/server.ts')
     middlewares.use(giveCookie)
+    middlewares.use(giveAddresses)
     middlewares.use(module.createPhoneServer(bridgeScript))
   }
   return {

@@ -1,4 +1,6 @@
 import { createServer, preview } from 'vite'
+import { addressCookie } from '../services/addresses'
+import { PRACTICE_SERVICES } from '../services/all'
 import { startModelService } from '../services/model/service'
 import { buildPage, stop } from './run'
 
@@ -11,12 +13,17 @@ const explainPort = (port: number) => (error: { code?: string; message: string }
   )
 }
 
-/** Serves the page, built or with live reload, and the practice model beside it. */
+/** Serves the page, built or with live reload, and the practice services beside it. */
 export const serve = async (page: 'built' | 'live') => {
   const port = Number(process.env.PORT || 4173)
   const address = { host: '127.0.0.1', port, strictPort: true }
   const model = await startModelService({ port: port + 1, tokensPerSecond: 30 }).catch(explainPort(port + 1))
-  Object.assign(process.env, { PRACTICE_MODEL: model.baseUrl, KEEP_PHONES: 'yes' })
+  const services = await Promise.all(PRACTICE_SERVICES.map(async ({ start, use }) => ({ ...(await start()), use })))
+  Object.assign(process.env, {
+    PRACTICE_MODEL: model.baseUrl,
+    PRACTICE_ADDRESSES: JSON.stringify(services.map(addressCookie)),
+    KEEP_PHONES: 'yes',
+  })
 
   if (page === 'built') {
     console.log('Building the page …')
@@ -36,6 +43,10 @@ vemo is running:
   iPhone   ${url}?phone=ios
 
 Practice model: ${model.baseUrl} (any key)
-Ctrl+C ends both.
+Practice servers, which only these pages reach and which forget everything when they end:
+
+${services.map(({ address, use }) => `  ${address.padEnd(24)} ${use}`).join('\n')}
+
+Ctrl+C ends them all.
 `)
 }

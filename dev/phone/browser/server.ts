@@ -3,6 +3,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 import { join, resolve } from 'node:path'
 import { buffer, json } from 'node:stream/consumers'
 import type { Connect } from 'vite'
+import { localAddress } from '../../services/addresses'
 import { type Device, remembered, temporaryFolder } from '../native/device'
 import { type Native, startNative } from '../native/native'
 import { fileOnDevice } from '../native/plugins/filesystem'
@@ -136,9 +137,10 @@ export const createPhoneServer = (bridgeScript: () => Promise<string>) => {
     // All in one header: those of the answer are for the page's eyes, not for its browser's.
     const tell = (about: PhoneAnswer) => response.setHeader('x-phone-answer', encodeURIComponent(JSON.stringify(about)))
     try {
-      const answer = await fetch(url, { method, headers, body: body.length ? body : undefined })
+      const local = localAddress(url, request.headers.cookie)
+      const answer = await fetch(local, { method, headers, body: body.length ? body : undefined })
       const bytes = Buffer.from(await answer.arrayBuffer())
-      tell({ url: answer.url, status: answer.status, headers: [...answer.headers] })
+      tell({ url: local === url ? answer.url : url, status: answer.status, headers: [...answer.headers] })
       response.end(bytes)
     } catch (error) {
       const { cause, message } = error as Error

@@ -1,14 +1,25 @@
-export interface RouteRequest {
-  query: URLSearchParams
-  /** What stands in the path where the route says ":id". */
-  ids: string[]
-  // biome-ignore lint/suspicious/noExplicitAny: each route reads what its clients send.
-  body: any
+import type { ServiceRequest, ServiceRoutes } from '../practice-service'
+
+export { refusal } from '../practice-service'
+
+/** Someone who has logged in. */
+export interface Account {
+  id: string
+  token: string
 }
 
-/** By method and path: "GET /v1/emotion". A refusal is thrown. */
-export type Routes = Record<string, (request: RouteRequest) => object>
+export type RouteRequest = ServiceRequest<Account>
 
-/** A refusal as the server words it. */
-export const refusal = (status: number, code: string, message: string): Error =>
-  Object.assign(new Error(message), { status, code })
+/** By method and path: "GET /v1/emotion". */
+export type Routes = ServiceRoutes<Account>
+
+/** Every account gets routes of its own, and with them all that they remember. */
+export const perAccount = (create: () => Routes): Routes => {
+  const all = new Map<Account, Routes>()
+  const run = (route: string) => (request: RouteRequest) => {
+    const own = all.get(request.caller) ?? create()
+    all.set(request.caller, own)
+    return own[route]!(request)
+  }
+  return Object.fromEntries(Object.keys(create()).map((route) => [route, run(route)]))
+}

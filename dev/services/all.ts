@@ -1,0 +1,7 @@
+import { COMPANION_TOKEN, startCompanionServer } from './companion/server'
+import type { PracticeService } from './practice-service'
+
+/** What `npm start` runs beside the page, and what it says of each. */
+export const PRACTICE_SERVICES: { start(): Promise<PracticeService<unknown>>; use: string }[] = [
+  { start: startCompanionServer, use: `push, friends, groups: "一键获取令牌" in a role's form, or ${COMPANION_TOKEN}` },
+]

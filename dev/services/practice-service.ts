@@ -1,0 +1,159 @@
+import { once } from 'node:events'
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { text } from 'node:stream/consumers'
+import type { HttpFetch } from '../../src/platform/phone'
+
+export interface ServiceRequest<Caller> {
+  /** Method and path: "GET /v1/emotion". */
+  route: string
+  query: URLSearchParams
+  /** What stands in the path where the route says ":id". */
+  ids: string[]
+  // biome-ignore lint/suspicious/noExplicitAny: each route reads what its clients send.
+  body: any
+  caller: Caller
+  /** Aborts when the client has gone or the service ends; a route that waits heeds it. */
+  gone: AbortSignal
+}
+
+/** An object is the JSON of a 200; any other success is a `Response`. A refusal is thrown. */
+export type ServiceRoutes<Caller> = Record<string, (request: ServiceRequest<Caller>) => object | Promise<object>>
+
+/** A refusal as the services word it. `more` joins the reply's `error`. */
+export const refusal = (status: number, code: string, message: string, more: object = {}): Error =>
+  Object.assign(new Error(message), { status, code, more })
+
+export interface ServiceFault {
+  /** Such as "POST /v1/ack"; any request when missing. */
+  route?: string
+  /**
+   * "refuse": an error status. "hang": no answer ever. "garbage": a 200 that is no JSON. None of these does the work.
+   * "drop the answer": the work is done, then the connection breaks.
+   */
+  how: 'refuse' | 'hang' | 'garbage' | 'drop the answer'
+  /** Of a refusal; 503 when missing. */
+  status?: number
+  /** So many requests in a row, also `Infinity`; one when missing. */
+  times?: number
+}
+
+export interface PracticeService<Caller = unknown> {
+  /** What the app's settings name; the app speaks to nothing but https. */
+  address: string
+  /** Where it really listens, on loopback. */
+  port: number
+  /** Whoever reaches for the address lands here; any other address is nowhere. */
+  http: HttpFetch
+  /** Every request that reached a route, oldest first. */
+  requests: ServiceRequest<Caller>[]
+  fail(fault: ServiceFault): void
+  /** Forgets the faults that are still to come. */
+  recover(): void
+  close(): Promise<void>
+}
+
+interface ServiceOptions<Caller> {
+  /** `https://<name>.test` */
+  address: string
+  /** Who holds this Bearer token; nobody is refused with 401. */
+  identify(token: string): Caller | undefined
+  routes: ServiceRoutes<Caller>
+  /** Those that need no token. */
+  openRoutes?: ServiceRoutes<undefined>
+}
+
+const findRoute = <Caller>(routes: ServiceRoutes<Caller>, route: string) => {
+  for (const [pattern, run] of Object.entries(routes)) {
+    const match = new RegExp(`^${pattern.replace(/:id/g, '([^/]+)')}$`).exec(route)
+    if (match) return { run, ids: match.slice(1).map(decodeURIComponent) }
+  }
+}
+
+const readBody = (body: string): unknown => {
+  try {
+    return body ? JSON.parse(body) : undefined
+  } catch {
+    throw refusal(400, 'BAD_REQUEST', '请求不是 JSON')
+  }
+}
+
+/** A JSON service behind an https address that exists on this computer only. */
+export const startPracticeService = async <Caller>({
+  address,
+  identify,
+  routes,
+  openRoutes = {},
+}: ServiceOptions<Caller>): Promise<PracticeService<Caller>> => {
+  const requests: ServiceRequest<Caller>[] = []
+  let faults: (ServiceFault & { times: number })[] = []
+
+  const takeFault = (route: string) => {
+    const fault = faults.find((one) => (one.route ?? route) === route && one.times > 0)
+    if (fault) fault.times -= 1
+    return fault
+  }
+
+  const respond = async (request: IncomingMessage, response: ServerResponse, gone: AbortSignal) => {
+    const { pathname, searchParams: query } = new URL(request.url ?? '', address)
+    const route = `${request.method} ${pathname}`
+    const body = readBody(await text(request))
+    const fault = takeFault(route)
+    if (fault?.how === 'hang') return
+    if (fault?.how === 'garbage') return response.writeHead(200).end('<html>Welcome to the hotel network')
+    if (fault?.how === 'refuse') throw refusal(fault.status ?? 503, 'ON_COMMAND', '练习服务器奉命拒绝')
+
+    const open = findRoute(openRoutes as ServiceRoutes<Caller | undefined>, route)
+    const token = /^Bearer (.+)$/.exec(request.headers.authorization ?? '')?.[1]
+    const caller = (token && identify(token)) as Caller
+    if (!open && !caller) throw refusal(401, 'UNAUTHORIZED', '令牌无效')
+    const found = open ?? findRoute(routes, route)
+    if (!found) throw refusal(404, 'NOT_FOUND', `没有 ${route}`)
+
+    const received = { route, query, ids: found.ids, body, caller, gone }
+    requests.push(received)
+    const answer = await found.run(received)
+    if (fault) return response.destroy()
+    const whole = answer instanceof Response ? answer : Response.json(answer)
+    const bytes = Buffer.from(await whole.arrayBuffer())
+    return response.writeHead(whole.status, Object.fromEntries(whole.headers)).end(bytes)
+  }
+
+  const server = createServer((request, response) => {
+    response.setHeader('access-control-allow-origin', '*')
+    if (request.method === 'OPTIONS') {
+      response.setHeader('access-control-allow-headers', request.headers['access-control-request-headers'] ?? '')
+      return response.writeHead(204, { 'access-control-allow-methods': '*' }).end()
+    }
+    const gone = new AbortController()
+    response.on('close', () => gone.abort())
+    return respond(request, response, gone.signal).catch(({ status = 500, code, message, more }) => {
+      response.writeHead(status, { 'content-type': 'application/json' })
+      response.end(JSON.stringify({ ok: false, error: { code, message, ...more } }))
+    })
+  })
+  server.listen(0, '127.0.0.1')
+  await once(server, 'listening')
+  const { port } = server.address() as AddressInfo
+
+  return {
+    address,
+    port,
+    http: async (url, init) => {
+      if (!url.startsWith(`${address}/`)) throw new TypeError('Failed to fetch')
+      return fetch(`http://127.0.0.1:${port}${url.slice(address.length)}`, init)
+    },
+    requests,
+    fail: (fault) => {
+      faults.push({ times: 1, ...fault })
+    },
+    recover: () => {
+      faults = []
+    },
+    close: () =>
+      new Promise((resolve) => {
+        server.close(() => resolve())
+        server.closeAllConnections()
+      }),
+  }
+}
