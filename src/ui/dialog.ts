@@ -1,5 +1,5 @@
-import { html, nothing, render } from 'lit-html'
-import { hideOverlay, showOverlay } from './overlays'
+import { html, nothing } from 'lit-html'
+import { showPassingOverlay } from './passing-overlay'
 
 export interface Question {
   title: string
@@ -11,40 +11,27 @@ export interface Question {
   danger?: boolean
 }
 
-let asked = 0
-
 /** Asks in the app's own dialog. Closing it in any other way means no. */
 export const ask = ({ title, note, yes = '好', no, danger }: Question): Promise<boolean> =>
   new Promise((resolve) => {
-    const host = document.createElement('div')
-    const id = `ov-question-${++asked}`
     let answer = false
-    const close = () => {
-      hideOverlay(id)
-      resolve(answer)
-      setTimeout(() => host.remove(), 400)
-    }
     const agree = () => {
       answer = true
       close()
     }
     const dialog = html`
-      <div class="dialog" id=${id} role="alertdialog" aria-modal="true" aria-label=${title}>
+      <div class="dialog" role="alertdialog" aria-modal="true" aria-label=${title}>
         <div class="panel">
           <p class="title">${title}</p>
           ${note ? html`<p class="note">${note}</p>` : nothing}
           <div class="actions">
-            ${no ? html`<button class="button quiet" data-close @click=${close}>${no}</button>` : nothing}
+            ${no ? html`<button class="button quiet" data-close>${no}</button>` : nothing}
             <button class="button ${danger ? 'danger' : ''}" ?data-close=${!no} @click=${agree}>${yes}</button>
           </div>
         </div>
       </div>
     `
-    render(dialog, host)
-    document.body.append(host)
-    // The dialog has to be laid out once, or it would not move in.
-    void host.offsetHeight
-    showOverlay(id)
+    const close = showPassingOverlay(dialog, () => resolve(answer))
   })
 
 /** Questions of the runtime come as one text. */

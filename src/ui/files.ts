@@ -1,3 +1,4 @@
+import type { ImageSizeLimit } from '../platform/phone'
 import { phone } from './phone'
 
 /** Hands over what is chosen in a file field. The field is emptied, so that the same file can be chosen again. */
@@ -9,18 +10,22 @@ export const onFileChosen = (field: HTMLInputElement, take: (file: File) => unkn
   })
 }
 
-/** A picture small enough to be stored with a record; `maxSide` in pixels. */
-export const imageToJpegDataUrl = async (file: File, maxSide = 640): Promise<string> => {
+/** A chosen picture as a data URL within that limit. */
+export const readPicture = async (file: Blob, limit: ImageSizeLimit, unreadable = '图片读取失败'): Promise<string> => {
   if (!file.type.startsWith('image/')) throw new Error('请选择图片文件')
   const url = URL.createObjectURL(file)
   try {
-    return await phone().scaleImage(url, { maxSide, quality: 0.82 })
+    return await phone().scaleImage(url, limit)
   } catch {
-    throw new Error('图片读取失败')
+    throw new Error(unreadable)
   } finally {
     URL.revokeObjectURL(url)
   }
 }
+
+/** A picture small enough to be stored with a record; `maxSide` in pixels. */
+export const imageToJpegDataUrl = (file: File, maxSide = 640): Promise<string> =>
+  readPicture(file, { maxSide, quality: 0.82 })
 
 /** Old web views have no `arrayBuffer` on a file. */
 export const readFileBytes = (file: File): Promise<ArrayBuffer> => new Response(file).arrayBuffer()

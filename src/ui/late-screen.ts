@@ -9,3 +9,9 @@ export const lateScreen = <Screen>(load: () => Promise<Screen>): (() => Promise<
     return screen
   }
 }
+
+/** Puts a late screen's own `name.html?raw` into the page. Never give it a text from anywhere else. */
+export const addMarkup = (markup: string): void => {
+  // biome-ignore lint/plugin: the one place where the app's own markup files come in.
+  document.body.insertAdjacentHTML('beforeend', markup)
+}

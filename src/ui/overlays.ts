@@ -1,61 +1,100 @@
+import { layOnTop } from './back'
 import { selectElement, writeAttribute, writeClass, writeStyle } from './elements'
+import { keepFocusInside } from './keys'
 
 /**
- * Sheets, dialogs and full overlays lie above the page while they carry the class "show". Each one's
- * markup stands in the page, and its way out is the control marked `data-close`.
+ * Sheets, dialogs and full overlays lie above the page while they carry the class "show".
+ * The way out of each is its control marked `data-close`.
  */
-const ABOVE = '.sheet.show, .dialog.show, .overlay.show'
+const KINDS = '.sheet, .dialog, .overlay'
 
-/** In the order in which they were opened; what each gave the focus back to when it closes. */
-const open: { overlay: HTMLElement; opener: Element | null }[] = []
+export interface OverlayOptions {
+  /** Takes a step back inside the screen (a thread, a mode, a panel); false when the next step leads out of it. */
+  back?(): boolean
+  /** It has gone, by whoever's hand. */
+  hidden?(): void
+  /** A place rather than a form: it makes way, with all above it, when the app goes to a chat or another tab. */
+  isPlace?: boolean
+}
+
+interface Shown extends OverlayOptions {
+  overlay: HTMLElement
+  level: number
+  /** Gets the focus back. */
+  opener: Element | null
+  leaveTop(): void
+}
+
+/** In the order in which they were opened. */
+const shown: Shown[] = []
+const listeners: (() => void)[] = []
 
 const find = (id: string): HTMLElement | null => selectElement(`#${id}`)
 
-export const isOverlayShown = (id: string): boolean => find(id)?.classList.contains('show') ?? false
+export const isOverlayShown = (id: string): boolean => shown.some(({ overlay }) => overlay.id === id)
 
-export const showOverlay = (id: string): void => {
+export const onOverlaysChanged = (listener: () => void): void => void listeners.push(listener)
+
+const pressWayOut = (overlay: HTMLElement): void => {
+  const controls = [...overlay.querySelectorAll<HTMLElement>('[data-close]')]
+  const wayOut = controls.find((control) => control.closest(KINDS) === overlay)
+  if (wayOut) wayOut.click()
+  else hideOverlay(overlay.id)
+}
+
+export const showOverlay = (id: string, options: OverlayOptions = {}): void => {
   const overlay = find(id)
-  if (!overlay || overlay.classList.contains('show')) return
-  open.push({ overlay, opener: document.activeElement })
-  writeStyle(overlay, 'z-index', String(60 + open.length))
+  if (!overlay || isOverlayShown(id)) return
+  const level = (shown[shown.length - 1]?.level ?? 60) + 1
+  const leaveTop = layOnTop(() => options.back?.() || pressWayOut(overlay))
+  shown.push({ ...options, overlay, level, opener: document.activeElement, leaveTop })
+  writeStyle(overlay, 'z-index', String(level))
   writeAttribute(overlay, 'tabindex', '-1')
+  // This also lays out one that has just come into the page; it would not move in otherwise.
   overlay.scrollTop = 0
   writeClass(overlay, 'show', true)
   overlay.focus({ preventScroll: true })
+  for (const listener of listeners) listener()
 }
 
 export const hideOverlay = (id: string): void => {
-  const overlay = find(id)
-  if (!overlay) return
-  writeClass(overlay, 'show', false)
-  const at = open.findIndex((one) => one.overlay === overlay)
-  if (at < 0) return
-  const [{ opener }] = open.splice(at, 1) as [(typeof open)[number]]
-  if (opener instanceof HTMLElement && opener !== document.body) opener.focus({ preventScroll: true })
+  const one = shown.find(({ overlay }) => overlay.id === id)
+  if (!one) return
+  const wasOnTop = one === shown[shown.length - 1]
+  shown.splice(shown.indexOf(one), 1)
+  one.leaveTop()
+  writeClass(one.overlay, 'show', false)
+  if (wasOnTop && one.opener instanceof HTMLElement && one.opener !== document.body) {
+    one.opener.focus({ preventScroll: true })
+  }
+  one.hidden?.()
+  for (const listener of listeners) listener()
 }
 
-/** Closes what lies on top as its own cancel control does; false when nothing lies above the page. */
-export const closeTopOverlay = (): boolean => {
-  const top = open[open.length - 1]?.overlay ?? [...document.querySelectorAll<HTMLElement>(ABOVE)].pop()
-  if (!top) return false
-  const close = top.querySelector<HTMLElement>('[data-close]')
-  if (close) close.click()
-  else hideOverlay(top.id)
-  return true
+const hideFrom = (at: number): void => {
+  for (const { overlay } of shown.slice(at).reverse()) hideOverlay(overlay.id)
+}
+
+export const hideAllOverlays = (): void => hideFrom(0)
+
+export const hidePlaces = (): void => {
+  const lowest = shown.findIndex(({ isPlace }) => isPlace)
+  if (lowest >= 0) hideFrom(lowest)
 }
 
 /**
- * A tap beside a sheet or a dialog, and Escape, press its `data-close`; that closes it,
- * unless the control's own listener has prevented the default.
+ * A control marked `data-close` closes its overlay, unless its own listener has prevented the default;
+ * a tap beside a sheet or a dialog presses that control.
  */
 export const startOverlays = (): void => {
   document.addEventListener('click', ({ target, defaultPrevented }) => {
     if (defaultPrevented || !(target instanceof Element)) return
-    if (target.matches('.sheet.show, .dialog.show')) closeTopOverlay()
-    const overlay = target.closest('[data-close]')?.closest(ABOVE)
+    if (target.matches('.sheet.show, .dialog.show')) pressWayOut(target as HTMLElement)
+    const overlay = target.closest('[data-close]')?.closest(KINDS)
     if (overlay) hideOverlay(overlay.id)
   })
   document.addEventListener('keydown', (event) => {
-    if (event.key === 'Escape' && !event.isComposing && closeTopOverlay()) event.preventDefault()
+    const top = shown[shown.length - 1]
+    if (top && event.key === 'Tab' && !event.defaultPrevented) keepFocusInside(top.overlay, event)
   })
 }

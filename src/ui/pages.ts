@@ -1,17 +1,23 @@
 import type { EmotionChange } from '../relations/types'
+
 /**
- * What screens ask of one another. `main.ts` fills the list before any screen starts;
- * a screen that is not built yet has no line here.
+ * What screens ask of one another, feature by feature. Each feature fills its own lines before any
+ * screen starts; a screen that is not built yet has no line here.
  */
 export interface Pages {
+  // The shell
   goHome(): void
   goChat(): void
-  refreshRoleHeader(): void
   refreshVemoHome(): void
   refreshConversationList(): Promise<void>
   refreshUnreadBadges(): void
   refreshSettingsHub(): Promise<void>
 
+  // Looks
+  /** The browser's own bars take the colour of the page. */
+  showThemeColor(): void
+
+  // The chat
   /** Shows a chat at its newest message, or at the one that is asked for. Never fails. */
   openConversation(conversationId: string, options?: { messageId?: string }): Promise<void>
   /** Brings the open chat up to date after something has changed it. Never fails. */
@@ -22,7 +28,13 @@ export interface Pages {
   continueChat(): void
   /** A conversation was deleted: the chat page lets go of it. */
   conversationDeleted(conversationId: string): void
-
+  /** At the start: goes back to the chat that was open, or to the home. */
+  restoreLastChat(): Promise<void>
+  refreshRoleHeader(): void
+  /** The chat page has come and is laid out. */
+  chatShown(): void
+  /** The home is about to come. */
+  chatLeft(): void
   /** Who is in the open chat, and what can be set for it. */
   openChatInfo(): Promise<void>
   /** Finds words in the chats with the active role. */
@@ -30,11 +42,15 @@ export interface Pages {
   /** The messages that the user has pinned, role by role. */
   openPinnedNotes(): Promise<void>
 
+  // The agent
   /** The form of the active role. */
   openRoleConfig(): Promise<void>
+  /** What roles may do, and the MCP servers. */
+  openToolConfig(): Promise<void>
+
+  // Relations
   /** The night sky of the active role and the user; on Android. */
   openStarMap(): Promise<void>
-  /** What the active role remembers. */
   openAiAffection(): Promise<void>
   openBlockedCharacters(): Promise<void>
   openUserAffection(): Promise<void>
@@ -43,17 +59,12 @@ export interface Pages {
   openDesirePanel(): Promise<void>
   openGomoku(): Promise<void>
   openImprint(): Promise<void>
+  /** What the active role remembers. */
   openMemoryList(): Promise<void>
   openUserProfileEditor(): Promise<void>
   openRelationships(): Promise<void>
   openSharedMemory(): Promise<void>
   openRemarks(): Promise<void>
-  /** What roles may do, and the MCP servers. */
-  openToolConfig(): Promise<void>
 }
 
 export const pages = {} as Pages
-
-export const fillPages = (screens: Pages): void => {
-  Object.assign(pages, screens)
-}

@@ -1,6 +1,5 @@
 import { SystemBarsStyle } from '@capacitor/core'
-import { selectElement } from '../../ui/elements'
-import { isOverlayShown } from '../../ui/overlays'
+import { isOverlayShown, onOverlaysChanged } from '../../ui/overlays'
 import { phone } from '../../ui/phone'
 import { themeOf } from '../theme-rules'
 
@@ -17,9 +16,10 @@ export const applyAndroidBarStyle = (): void => {
 }
 
 export const startAndroidBars = (): void => {
-  const watch = new MutationObserver(applyAndroidBarStyle)
-  for (const id of DARK_HEADED) {
-    const overlay = selectElement(`#${id}`)
-    if (overlay) watch.observe(overlay, { attributeFilter: ['class'] })
-  }
+  let darkHeaded = false
+  onOverlaysChanged(() => {
+    if (darkHeaded === DARK_HEADED.some(isOverlayShown)) return
+    darkHeaded = !darkHeaded
+    applyAndroidBarStyle()
+  })
 }

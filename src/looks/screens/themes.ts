@@ -19,7 +19,6 @@ const keep = (key: string, value: string): void => {
 export const currentThemeId = (): string =>
   localStore.getItem(THEME) || document.body.dataset.chatTheme || document.body.dataset.theme || 'sky'
 
-/** The browser's own bars take the colour of the page. */
 export const showThemeColor = (): void => {
   const entry = selectElement('meta[name=theme-color]')
   if (entry) writeAttribute(entry, 'content', themeOf(currentThemeId()).pageColor)

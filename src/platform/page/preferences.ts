@@ -1,5 +1,5 @@
 import { Preferences as NativePreferences } from '@capacitor/preferences'
-import { createStore, del, get, keys, promisifyRequest } from 'idb-keyval'
+import { createDatabase } from '../database'
 import type { Preferences } from '../phone'
 
 export const phonePreferences: Preferences = {
@@ -11,25 +11,24 @@ export const phonePreferences: Preferences = {
 
 /** The records hold pictures on the web, far more than local storage takes. */
 export const createWebPreferences = (): Preferences => {
-  const store = createStore('vemo-preferences', 'texts')
+  const database = createDatabase('vemo-preferences', { texts: {} })
   let keptForGood = false
   return {
-    get: async (key) => (await get<string>(key, store)) ?? null,
+    get: async (key) => (await database((db) => db.get('texts', key))) ?? null,
     set: async (key, value) => {
-      await store('readonly', ({ name, transaction: opened }) => {
-        opened.commit?.()
+      await database((db) => {
         // Browsers otherwise call a write done that a power cut would still undo.
-        const change = opened.db.transaction(name, 'readwrite', { durability: 'strict' })
-        change.objectStore(name).put(value, key)
+        const change = db.transaction('texts', 'readwrite', { durability: 'strict' })
+        const written = change.store.put(value, key)
         // Once that is said, the text outlives a page that is closed this very moment.
         change.commit?.()
-        return promisifyRequest(change)
+        return Promise.all([written, change.done])
       })
       // Otherwise the browser may throw everything away when the disk gets full.
       if (!keptForGood) navigator.storage?.persist?.().catch(() => {})
       keptForGood = true
     },
-    remove: (key) => del(key, store),
-    keys: () => keys<string>(store),
+    remove: (key) => database((db) => db.delete('texts', key)),
+    keys: async () => (await database((db) => db.getAllKeys('texts'))).map(String),
   }
 }

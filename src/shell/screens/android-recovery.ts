@@ -1,4 +1,4 @@
-import { hideOverlay } from '../../ui/overlays'
+import { hideAllOverlays } from '../../ui/overlays'
 import { closeChatKeyboard } from '../../ui/web-view/app-height'
 import { isAndroid } from '../../ui/web-view/platform'
 import { refreshAndroidView } from '../../ui/web-view/render'
@@ -7,9 +7,7 @@ import type { Navigation } from './navigation/navigation'
 
 /** A home that can be used, whatever has become of the page. */
 const recoverAndroidPage = (navigation: Navigation): void => {
-  // Somebody may be waiting for the answer to a question: it is no.
-  for (const no of document.querySelectorAll<HTMLElement>('.dialog.show [data-close]')) no.click()
-  for (const { id } of document.querySelectorAll('.sheet.show, .overlay.show')) hideOverlay(id)
+  hideAllOverlays()
   switchHomeTab('home-ear')
   navigation.resetToHome()
   refreshAndroidView()

@@ -44,11 +44,11 @@ export const finishVemoBoot = async (): Promise<void> => {
   refreshAndroidView()
 }
 
-/** Starts last of all screens, so that the boot screen goes when they are whole and `goBack` has led to where one was. */
-export const startBootFinish = (goBack: () => Promise<void>): void => {
+/** Starts last of all screens, so that the boot screen goes when they are whole and one is where one was. */
+export const startBootFinish = (): void => {
   afterReady(async () => {
     setBootStatus('正在回到耳边…')
-    await goBack().catch(pages.goHome).finally(finishVemoBoot)
+    await pages.restoreLastChat().catch(pages.goHome).finally(finishVemoBoot)
   })
 }
 

@@ -1,6 +1,9 @@
 import { DEFAULT_AVATAR } from '../../../ui/avatar'
 import { selectElement, writeAttribute, writeText } from '../../../ui/elements'
-import { cropAvatarSquare } from './avatar-crop'
+import { readPicture } from '../../../ui/files'
+
+const cropAvatarSquare = (file: File): Promise<string> =>
+  readPicture(file, { maxSide: 512, quality: 0.84, square: 'middle' }, '这张图片无法读取')
 
 /** A face to choose. What it holds is stored with the rest of the form. */
 export interface AvatarField {

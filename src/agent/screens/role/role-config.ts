@@ -3,13 +3,16 @@ import { agent } from '../../../ui/agent'
 import { ask } from '../../../ui/dialog'
 import { selectElement, writeAttribute, writeText } from '../../../ui/elements'
 import { askToLeave } from '../../../ui/form-overlay'
+import { addMarkup } from '../../../ui/late-screen'
 import { hideOverlay, showOverlay } from '../../../ui/overlays'
 import { createAvatarField } from './avatar-field'
 import { createInnerState } from './inner-state'
 import { createProviderForm } from './provider-form'
+import markup from './role-config.html?raw'
 import { refreshRole } from './role-refresh'
 import { guardedRoleSave } from './role-save'
 import { createServerForm } from './server-form'
+import './role-config.css'
 
 const OVERLAY = 'ov-agent-config'
 
@@ -24,6 +27,7 @@ export interface RoleConfig {
 }
 
 export const createRoleConfig = (): RoleConfig => {
+  addMarkup(markup)
   const find = <Part extends HTMLElement = HTMLInputElement>(id: string) => selectElement<Part>(`#${id}`)!
   const avatar = createAvatarField('cfg-avatar', '保存后恢复 vemo 默认头像')
   const userAvatar = createAvatarField('cfg-user-avatar', '保存后聊天里显示你名字的首字，不用头像图片')

@@ -3,12 +3,15 @@ import { live } from 'lit-html/directives/live.js'
 import type { Settings } from '../../../runtime/types'
 import { agent } from '../../../ui/agent'
 import { selectElement, writeAttribute, writeClass } from '../../../ui/elements'
+import { addMarkup } from '../../../ui/late-screen'
 import { hideOverlay, showOverlay } from '../../../ui/overlays'
 import { phone } from '../../../ui/phone'
 import { showToast } from '../../../ui/toast'
 import type { ToolPermission } from '../../types'
 import { createMcpServers } from './mcp-servers'
+import markup from './tool-config.html?raw'
 import { plannedToolLabels, type ToolLabel, toolLabels } from './tool-labels'
+import './tool-config.css'
 
 const OVERLAY = 'ov-tool-config'
 
@@ -30,6 +33,7 @@ const rowHtml = ({ name, title, description }: ToolLabel, map: 'tools' | 'planne
 `
 
 export const createToolConfig = (): ToolConfig => {
+  addMarkup(markup)
   const { platform } = phone()
   const rounds = selectElement<HTMLSelectElement>('#tool-round-limit')!
   const list = selectElement('#tool-permissions')!

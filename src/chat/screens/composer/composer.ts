@@ -1,4 +1,5 @@
 import { selectElement, writeClass, writeStyle } from '../../../ui/elements'
+import { isEnter } from '../../../ui/keys'
 import { isNativeApp } from '../../../ui/web-view/platform'
 import { sendMessage } from './send-message'
 
@@ -29,9 +30,7 @@ export const startComposer = (): void => {
   const input = selectElement<HTMLTextAreaElement>('#input')!
   input.addEventListener('input', autosizeInput)
   input.addEventListener('keydown', (event) => {
-    // Safari ends a composition before it tells of the Enter that has ended it.
-    const composing = event.isComposing || event.keyCode === 229
-    if (event.key !== 'Enter' || event.shiftKey || composing || isNativeApp()) return
+    if (!isEnter(event) || isNativeApp()) return
     event.preventDefault()
     void sendMessage()
     // Sending puts a phone's keyboard away; at a desk one goes on typing.

@@ -5,13 +5,16 @@ import { agent } from '../../../ui/agent'
 import { homeAvatarHtml } from '../../../ui/avatar'
 import { selectElement, writeText } from '../../../ui/elements'
 import { icon } from '../../../ui/icons/icon'
+import { addMarkup } from '../../../ui/late-screen'
 import { hideOverlay, isOverlayShown, showOverlay } from '../../../ui/overlays'
 import { isAndroid } from '../../../ui/web-view/platform'
 import { setContinueChipVisible } from '../composer/continue-chip'
 import { chatCells, feelingCells } from './cells'
+import markup from './chat-info.html?raw'
 import { deleteOpenConversation } from './delete-conversation'
 import { CHAT_INFO, cellRow, choiceRow, feelingCell, saveAndTell } from './rows'
 import { createSummaryRows } from './summary-rows'
+import './chat-info.css'
 
 const LANGUAGES: Record<DialogueLanguage, string> = { auto: '自动跟随', zh: '中文', en: 'English' }
 const LANGUAGE_TOLD: Record<DialogueLanguage, string> = {
@@ -32,6 +35,7 @@ const showContinueChip = ({ target }: Event) => {
 
 /** Who is in this chat, what is between you, and how the two of you talk. */
 export const createChatInfo = () => {
+  addMarkup(markup)
   const draw = (): void => {
     const settings = agent().getSettings()
     const { character, continueChipEnabled } = settings

@@ -1,18 +1,10 @@
-import { html, render } from 'lit-html'
+import { html } from 'lit-html'
 import type { SummaryChoice, SummaryChoiceRequest } from '../../../agent/types'
-import { hideOverlay, isOverlayShown, showOverlay } from '../../../ui/overlays'
+import { selectElement } from '../../../ui/elements'
+import { showPassingOverlay } from '../../../ui/passing-overlay'
 import { chatState } from '../chat-state'
 
-const ID = 'ov-summary-choice'
 const CHECK_MS = 200
-
-/** Tab stays among the dialog's own buttons. */
-const focusNext = (event: KeyboardEvent): void => {
-  if (event.key !== 'Tab') return
-  event.preventDefault()
-  const buttons = [...document.querySelectorAll<HTMLElement>(`#${ID} button`)]
-  buttons[(buttons.indexOf(document.activeElement as HTMLElement) + 1) % buttons.length]?.focus()
-}
 
 /** A reply waits for the answer, so the question never outlasts the sight of its chat. */
 const showSummaryChoice = (request: SummaryChoiceRequest): void => {
@@ -21,26 +13,18 @@ const showSummaryChoice = (request: SummaryChoiceRequest): void => {
   if (isAway() || signal?.aborted) return
   request.handled = true
 
-  const host = document.createElement('div')
-  const close = (choice: SummaryChoice) => {
-    clearInterval(check)
-    signal?.removeEventListener('abort', defer)
-    document.removeEventListener('keydown', focusNext)
-    hideOverlay(ID)
-    host.remove()
-    request.choose(choice)
+  let choice: SummaryChoice = 'snooze'
+  const close = (chosen: SummaryChoice) => {
+    choice = chosen
+    hide()
   }
   const defer = () => close('defer')
-  const check = setInterval(() => {
-    if (isAway()) defer()
-    else if (!isOverlayShown(ID)) close('snooze')
-  }, CHECK_MS)
+  const check = setInterval(() => isAway() && defer(), CHECK_MS)
   signal?.addEventListener('abort', defer)
-  document.addEventListener('keydown', focusNext)
 
-  render(
+  const hide = showPassingOverlay(
     html`
-      <div class="dialog" id=${ID} role="dialog" aria-modal="true" aria-labelledby="summary-choice-title">
+      <div class="dialog summary-choice" id="ov-summary-choice" role="dialog" aria-modal="true" aria-labelledby="summary-choice-title">
         <div class="panel">
           <p class="title" id="summary-choice-title">整理一下聊天记录？</p>
           <p class="note">这段对话已经接近模型能记住的上限了。可以整理较早的内容，让后续聊天更轻松，原始记录仍会保留。</p>
@@ -49,18 +33,19 @@ const showSummaryChoice = (request: SummaryChoiceRequest): void => {
           </p>
           <button class="button wide" @click=${() => close('organize')}>整理</button>
           <div class="actions">
-            <button class="button quiet" data-close @click=${() => close('snooze')}>稍后提醒</button>
+            <button class="button quiet" data-close>稍后提醒</button>
             <button class="button quiet" @click=${() => close('skip')}>不再提醒</button>
           </div>
         </div>
       </div>
     `,
-    host,
+    () => {
+      clearInterval(check)
+      signal?.removeEventListener('abort', defer)
+      request.choose(choice)
+    },
   )
-  document.body.append(host)
-  void host.offsetHeight // laid out once, so that it moves in
-  showOverlay(ID)
-  host.querySelector('button')!.focus()
+  selectElement('#ov-summary-choice button')!.focus()
 }
 
 export const startSummaryChoice = (): void =>

@@ -5,10 +5,13 @@ import { agent } from '../../../ui/agent'
 import { attempt } from '../../../ui/attempt'
 import { homeAvatarHtml } from '../../../ui/avatar'
 import { selectElement, writeText } from '../../../ui/elements'
+import { addMarkup } from '../../../ui/late-screen'
 import { hideOverlay, showOverlay } from '../../../ui/overlays'
 import { pages } from '../../../ui/pages'
 import { formatDateTime } from '../../../ui/text/dates'
 import { showToast } from '../../../ui/toast'
+import markup from './pinned-notes.html?raw'
+import './pinned-notes.css'
 
 const ROSTER = 'ov-pinned-roster'
 const DETAIL = 'ov-pinned-detail'
@@ -39,6 +42,7 @@ const unpin = (roleId: string, noteId: string) =>
   })
 
 export const createPinnedNotes = () => {
+  addMarkup(markup)
   const close = () => {
     hideOverlay(DETAIL)
     hideOverlay(ROSTER)

@@ -1,11 +1,15 @@
 import { html, nothing, render } from 'lit-html'
 import { agent } from '../../../ui/agent'
 import { selectElement } from '../../../ui/elements'
+import { isEnter } from '../../../ui/keys'
+import { addMarkup } from '../../../ui/late-screen'
 import { hideOverlay, showOverlay } from '../../../ui/overlays'
 import { pages } from '../../../ui/pages'
 import { formatDateTime } from '../../../ui/text/dates'
 import { type MessageSearchHit, searchSnippet } from '../../search/search-rules'
 import { speakerFace } from '../messages/message-row'
+import markup from './search.html?raw'
+import './search.css'
 
 const OVERLAY = 'ov-chat-search'
 const TYPING_MS = 200
@@ -52,6 +56,7 @@ const hitHtml = (query: string) => (hit: MessageSearchHit) => {
 }
 
 export const createMessageSearch = () => {
+  addMarkup(markup)
   const field = selectElement<HTMLInputElement>('#chat-search-input')!
   const list = selectElement('#chat-search-list')!
   let typing: ReturnType<typeof setTimeout> | undefined
@@ -71,7 +76,7 @@ export const createMessageSearch = () => {
     typing = setTimeout(runChatSearch, TYPING_MS)
   })
   field.addEventListener('keydown', (event) => {
-    if (event.key === 'Enter' && !event.isComposing) field.blur()
+    if (isEnter(event)) field.blur()
   })
 
   return () => {

@@ -1,6 +1,9 @@
 import { selectElement, writeClass, writeStyle } from '../../../ui/elements'
+import { addMarkup } from '../../../ui/late-screen'
 import { hideOverlay, isOverlayShown, showOverlay } from '../../../ui/overlays'
 import { distance, type Point, toggleZoom, WHOLE, type Zoom, zoomTo } from '../../zoom-rules'
+import markup from './image-viewer.html?raw'
+import './image-viewer.css'
 
 const ID = 'img-viewer'
 const MOVED_PX = 6
@@ -9,6 +12,7 @@ const FADE_MS = 300
 
 /** Shows one picture large: two fingers, two taps and the wheel zoom it, one tap puts it away. */
 export const installImageViewer = () => {
+  addMarkup(markup)
   const viewer = selectElement(`#${ID}`)!
   const picture = viewer.querySelector('img')!
   const fingers = new Map<number, Point>()
@@ -31,9 +35,8 @@ export const installImageViewer = () => {
     show(WHOLE)
   }
 
-  const close = () => {
+  const hidden = () => {
     writeClass(viewer, 'free', false)
-    hideOverlay(ID)
     setTimeout(() => {
       if (isOverlayShown(ID)) return
       picture.removeAttribute('src')
@@ -55,7 +58,7 @@ export const installImageViewer = () => {
       return
     }
     setTimeout(() => {
-      if (lastTap === now && zoom === WHOLE) close()
+      if (lastTap === now && zoom === WHOLE) hideOverlay(ID)
     }, DOUBLE_TAP_MS)
   }
 
@@ -90,7 +93,6 @@ export const installImageViewer = () => {
       show({ ...zoom, x: now.x - dragFrom.x, y: now.y - dragFrom.y })
     }
   })
-  viewer.querySelector('[data-close]')!.addEventListener('click', close)
   viewer.addEventListener('pointerup', lift)
   viewer.addEventListener('pointercancel', lift)
   viewer.addEventListener('wheel', (event) => {
@@ -103,7 +105,7 @@ export const installImageViewer = () => {
     open(source: string) {
       picture.src = source
       reset()
-      showOverlay(ID)
+      showOverlay(ID, { hidden })
     },
   }
 }

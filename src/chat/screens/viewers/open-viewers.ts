@@ -1,3 +1,4 @@
+import { lateScreen } from '../../../ui/late-screen'
 import { showToast } from '../../../ui/toast'
 
 interface Viewer {
@@ -5,7 +6,9 @@ interface Viewer {
 }
 
 /** Any screen's pictures and pages open by a tap: the class `pic`, and the button behind a page's code. */
-export const startViewers = (imageViewer: () => Promise<Viewer>, pagePreview: () => Promise<Viewer>): void => {
+export const startViewers = (): void => {
+  const imageViewer = lateScreen(() => import('./image-viewer').then((m) => m.installImageViewer()))
+  const pagePreview = lateScreen(() => import('./page-preview').then((m) => m.installPagePreview()))
   const open = (viewer: () => Promise<Viewer>, source: string) => {
     viewer().then(
       (loaded) => loaded.open(source),

@@ -1,15 +1,18 @@
 import { selectElement } from '../../../ui/elements'
+import { addMarkup } from '../../../ui/late-screen'
 import { showOverlay } from '../../../ui/overlays'
+import markup from './page-preview.html?raw'
+import './page-preview.css'
 
 /** Runs a page that a role has written, in a frame that reaches nothing of the app. */
 export const installPagePreview = () => {
+  addMarkup(markup)
   const frame = selectElement<HTMLIFrameElement>('#html-preview iframe')!
-  selectElement('#html-preview [data-close]')!.addEventListener('click', () => frame.removeAttribute('srcdoc'))
 
   return {
     open(source: string) {
       frame.srcdoc = source
-      showOverlay('html-preview')
+      showOverlay('html-preview', { hidden: () => frame.removeAttribute('srcdoc') })
     },
   }
 }

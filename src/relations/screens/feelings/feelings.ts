@@ -1,9 +1,12 @@
+import { addMarkup } from '../../../ui/late-screen'
 import { hideOverlay, isOverlayShown, showOverlay } from '../../../ui/overlays'
 import type { EmotionChange } from '../../types'
 import { renderDesirePanel } from './desire-panel'
 import { showEmotionCard } from './emotion-card'
+import markup from './feelings.html?raw'
 import { renderAiAffectionPanel, renderBlockedCharacters } from './role-scores'
 import { renderUserAffectionList } from './user-scores'
+import './feelings.css'
 
 /** What the active role feels and thinks of others, and what the user thinks of the roles. */
 export interface FeelingsPanels {
@@ -23,6 +26,7 @@ const opener = (id: string, renderPanel: () => void) => () => {
 }
 
 export const createFeelingsPanels = (): FeelingsPanels => {
+  addMarkup(markup)
   window.addEventListener('morvik-affection-changed', ({ detail }: CustomEventInit<{ kind: string }>) => {
     if (detail?.kind === 'user' && isOverlayShown('ov-user-affection')) renderUserAffectionList()
     if (isOverlayShown('ov-ai-affection')) renderAiAffectionPanel()

@@ -2,11 +2,14 @@ import { html, render } from 'lit-html'
 import { agent } from '../../../ui/agent'
 import { ask } from '../../../ui/dialog'
 import { selectElement, writeClass, writeText } from '../../../ui/elements'
+import { addMarkup } from '../../../ui/late-screen'
 import { hideOverlay, isOverlayShown, showOverlay } from '../../../ui/overlays'
 import { isAndroid } from '../../../ui/web-view/platform'
 import { fallbackGomokuMove, isFiveInRow, moveAt, SIZE, winningLine } from '../../games/gomoku-rules'
 import { playerFaceHtml, playerNames } from '../players'
 import { type GomokuState, loadGomokuState, newGomokuState, storeGomokuState } from './board-store'
+import markup from './gomoku.html?raw'
+import './gomoku.css'
 
 const PAGE = 'gomoku-page'
 const NOT_STORED = '本机棋盘保存失败，请检查存储空间。'
@@ -21,6 +24,7 @@ const linesHtml = () => html`
 `
 
 export const createGomokuPage = (): { openGomoku(): void } => {
+  addMarkup(markup)
   let state: GomokuState
   /** Raised by everything after which a late answer has no place. */
   let gomokuGeneration = 0

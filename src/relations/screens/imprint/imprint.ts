@@ -1,22 +1,24 @@
 import { html, render } from 'lit-html'
 import { agent } from '../../../ui/agent'
 import { selectElement, writeAttribute, writeClass } from '../../../ui/elements'
+import { addMarkup } from '../../../ui/late-screen'
 import { hideOverlay, showOverlay } from '../../../ui/overlays'
 import { pages } from '../../../ui/pages'
 import { type ImprintWish, imprintLevelLabel } from '../../games/imprint-rules'
 import { playerFaceHtml } from '../players'
 import { createBuilder } from './builder'
 import { fingerprintHtml } from './fingerprint'
+import markup from './imprint.html?raw'
 import { createStage } from './stage'
 import { newTable } from './table'
 import { loadImprintHistory } from './traces'
+import './imprint.css'
 
 const PAGE = 'imprint-page'
 const READING_MS = 760
 
-/** Each section, and the control that the phone's back button presses in it. */
-const WAYS_BACK = { intro: 'close', stage: 'close', builder: 'builder-back', past: 'past-back' } as const
-type Section = keyof typeof WAYS_BACK
+const SECTIONS = ['intro', 'stage', 'builder', 'past'] as const
+type Section = (typeof SECTIONS)[number]
 
 const KINDS: [ImprintWish['kind'], string][] = [
   ['truth', '坦白'],
@@ -27,8 +29,10 @@ const KINDS: [ImprintWish['kind'], string][] = [
 const find = (name: string): HTMLElement => selectElement(`#imprint-${name}`)!
 
 export const createImprintPage = (): { openImprint(): void } => {
+  addMarkup(markup)
   const wish: ImprintWish = { level: 1, kind: 'mixed' }
   let table = newTable('')
+  let shown: Section = 'intro'
   let reading: ReturnType<typeof setTimeout> | undefined
 
   const builder = createBuilder(() => table)
@@ -48,13 +52,15 @@ export const createImprintPage = (): { openImprint(): void } => {
     writeClass(find('touch'), 'reading', false)
   }
 
-  const show = (section: Section): void => {
+  const rest = (): void => {
     stopReading()
     stage.stopImprintTimer()
-    for (const [name, wayBack] of Object.entries(WAYS_BACK)) {
-      writeAttribute(find(name), 'hidden', name === section ? null : '')
-      writeAttribute(find(wayBack), 'data-close', wayBack === WAYS_BACK[section] ? '' : null)
-    }
+  }
+
+  const show = (section: Section): void => {
+    rest()
+    shown = section
+    for (const name of SECTIONS) writeAttribute(find(name), 'hidden', name === section ? null : '')
     find('page').scrollTop = 0
   }
 
@@ -85,11 +91,13 @@ export const createImprintPage = (): { openImprint(): void } => {
     reading ??= setTimeout(stage.drawImprintCard, READING_MS)
   }
 
-  const closeImprint = (): void => {
-    stopReading()
-    stage.stopImprintTimer()
-    hideOverlay(PAGE)
+  const back = (): boolean => {
+    if (shown === 'intro' || shown === 'stage') return false
+    show(shown === 'past' && table.card ? 'stage' : 'intro')
+    return true
   }
+
+  const closeImprint = (): void => hideOverlay(PAGE)
 
   /** No role learns what was said at another one's table. */
   const followActiveRole = (): void => {
@@ -110,9 +118,9 @@ export const createImprintPage = (): { openImprint(): void } => {
   onTap('close', closeImprint)
   onTap('touch', touch)
   onTap('history', showImprintHistory)
-  onTap('past-back', () => show(table.card ? 'stage' : 'intro'))
+  onTap('past-back', back)
   onTap('builder-open', openImprintBuilder)
-  onTap('builder-back', () => show('intro'))
+  onTap('builder-back', back)
   window.addEventListener('morvik-profile-changed', followActiveRole)
 
   return {
@@ -120,7 +128,7 @@ export const createImprintPage = (): { openImprint(): void } => {
       followActiveRole()
       drawIntro()
       show(stage.isInTheMiddle() ? 'stage' : 'intro')
-      showOverlay(PAGE)
+      showOverlay(PAGE, { back, hidden: rest })
       void builder.loadImprintQuestions()
       void loadImprintHistory()
     },

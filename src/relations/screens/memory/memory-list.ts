@@ -5,9 +5,12 @@ import { homeAvatarHtml } from '../../../ui/avatar'
 import { ask, dialogs } from '../../../ui/dialog'
 import { selectElement, writeText } from '../../../ui/elements'
 import { fitHeight } from '../../../ui/growing-field'
+import { addMarkup } from '../../../ui/late-screen'
 import { isOverlayShown, showOverlay } from '../../../ui/overlays'
 import type { MemoryEntry } from '../../types'
 import { startMemoryImport } from './import-control'
+import markup from './memory-list.html?raw'
+import './memory-list.css'
 
 const OVERLAY = 'ov-memory'
 
@@ -29,6 +32,7 @@ const dateOf = ({ createdAt }: MemoryEntry): string => {
 }
 
 export const createMemoryList = () => {
+  addMarkup(markup)
   const list = selectElement('#memory-list')!
   const field = selectElement<HTMLTextAreaElement>('#memory-new')!
   /** The line that is being changed, and its new text. */

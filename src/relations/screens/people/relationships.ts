@@ -7,9 +7,11 @@ import { ask } from '../../../ui/dialog'
 import { selectElement } from '../../../ui/elements'
 import { createFormOverlay } from '../../../ui/form-overlay'
 import { generatedAvatar } from '../../../ui/generated-avatar'
+import { addMarkup } from '../../../ui/late-screen'
 import { pages } from '../../../ui/pages'
 import { showToast } from '../../../ui/toast'
 import type { RelationshipLink } from '../../types'
+import markup from './relationships.html?raw'
 
 const trimmed = (link: RelationshipLink): RelationshipLink => ({
   ...link,
@@ -33,6 +35,7 @@ const dropUnfinished = (count: number): Promise<boolean> =>
 const nobody = html`<span class="avatar people-nobody"></span>`
 
 export const createRelationshipEditor = () => {
+  addMarkup(markup)
   const list = selectElement('#relationship-editor-list')!
   let links: RelationshipLink[] = []
 

@@ -1,14 +1,17 @@
 import { agent } from '../../../ui/agent'
 import { selectElement } from '../../../ui/elements'
 import { createFormOverlay } from '../../../ui/form-overlay'
+import { addMarkup } from '../../../ui/late-screen'
 import { hideOverlay } from '../../../ui/overlays'
 import { pages } from '../../../ui/pages'
 import { showToast } from '../../../ui/toast'
+import markup from './remarks.html?raw'
 
 const OVERLAY = 'ov-remarks'
 
 /** What the user and a role call each other. */
 export const createRemarksEditor = () => {
+  addMarkup(markup)
   const forRole = selectElement<HTMLInputElement>('#remark-user-to-ai')!
   const forUser = selectElement<HTMLInputElement>('#remark-ai-to-user')!
   let roleId = ''

@@ -1,9 +1,12 @@
 import { agent } from '../../../ui/agent'
 import { selectElement } from '../../../ui/elements'
 import { createFormOverlay } from '../../../ui/form-overlay'
+import { addMarkup } from '../../../ui/late-screen'
 import { showToast } from '../../../ui/toast'
+import markup from './shared-memory.html?raw'
 
 export const createSharedMemoryEditor = () => {
+  addMarkup(markup)
   const enabled = selectElement<HTMLInputElement>('#shared-memory-enabled')!
   const content = selectElement<HTMLTextAreaElement>('#shared-memory-content')!
   const read = () => ({ enabled: enabled.checked, content: content.value.trim() })

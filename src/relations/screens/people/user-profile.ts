@@ -4,13 +4,16 @@ import { selectElement } from '../../../ui/elements'
 import { imageToJpegDataUrl, onFileChosen } from '../../../ui/files'
 import { createFormOverlay } from '../../../ui/form-overlay'
 import { generatedAvatar } from '../../../ui/generated-avatar'
+import { addMarkup } from '../../../ui/late-screen'
 import { pages } from '../../../ui/pages'
 import { showToast } from '../../../ui/toast'
+import markup from './user-profile.html?raw'
 
 /** Stands for a user who has not said their name. */
 const NO_NAME = '你'
 
 export const createUserProfileEditor = () => {
+  addMarkup(markup)
   const find = <Part extends HTMLElement = HTMLInputElement>(part: string) =>
     selectElement<Part>(`#user-profile-${part}`)!
   const name = find('name')

@@ -1,6 +1,7 @@
 import { html, nothing, render, svg } from 'lit-html'
 import { agent } from '../../../ui/agent'
 import { selectElement, writeStyle, writeText } from '../../../ui/elements'
+import { addMarkup } from '../../../ui/late-screen'
 import { isOverlayShown, showOverlay } from '../../../ui/overlays'
 import {
   constellationLines,
@@ -17,6 +18,8 @@ import { type Place, placeTitles } from '../../star-map/title-rules'
 import type { StarMapCard } from '../../types'
 import { playerFaceHtml, playerNames } from '../players'
 import { createStarCardEditor } from './star-card'
+import markup from './star-map.html?raw'
+import './star-map.css'
 
 declare global {
   interface Window {
@@ -55,6 +58,7 @@ interface DrawnStar {
 }
 
 export const createStarMap = () => {
+  addMarkup(markup)
   const sky = selectElement(`#star-map-sky`)!
   const dust = skyDust()
   const grain = skyGrain()

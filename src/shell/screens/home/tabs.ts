@@ -1,4 +1,5 @@
 import { selectElement, writeAttribute, writeClass, writeStyle } from '../../../ui/elements'
+import { hidePlaces } from '../../../ui/overlays'
 import { isIos } from '../../../ui/web-view/platform'
 import { runAnimations } from '../../../ui/web-view/run-animations'
 import { closeHomePanels, navAnimationsOn } from '../navigation/navigation'
@@ -59,6 +60,7 @@ const slideTabIndicator = (page: HomePage): void => {
 
 export const switchHomeTab = (page: HomePage): void => {
   const isRoster = page === 'home-roster'
+  hidePlaces()
   closeHomePanels()
   writeClass(document.body, 'vemo-roster-open', isRoster)
   for (const element of document.querySelectorAll('.home-page')) writeClass(element, 'active', element.id === page)

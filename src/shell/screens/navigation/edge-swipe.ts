@@ -1,4 +1,6 @@
+import { somethingLiesOnTop } from '../../../ui/back'
 import { isEditingField } from '../../../ui/web-view/app-height'
+import { goBack } from './back'
 import { completesBack, firstStep } from './edge-swipe-rules'
 import { placeLayers } from './nav-layers'
 import { homeIsShown, type Navigation, navAnimationsOn } from './navigation'
@@ -14,33 +16,45 @@ interface Drag {
   velocity: number
   /** From 0 in the chat to 1 at home. */
   progress: number
+  /** The chat goes with the finger; anything else stays until the finger lifts, and then takes its step back. */
+  ofChat: boolean
   /** Missing until the finger has chosen its way. */
-  holdsChat?: () => boolean
+  holds?: () => boolean
 }
 
-/** A finger that starts at the left edge of the chat takes it away. */
+/** Sliders, boards and rows that scroll sideways have their own use for the finger. */
+const takesTheFinger = (element: Element | null): boolean =>
+  element !== null &&
+  (element.matches('input[type=range]') ||
+    element.scrollLeft > 0 ||
+    getComputedStyle(element).touchAction === 'none' ||
+    takesTheFinger(element.parentElement))
+
+/** A finger that starts at the left edge leads back. */
 export const installEdgeSwipeBack = (navigation: Navigation): void => {
   let drag: Drag | null = null
 
-  const chatIsFree = () =>
+  const chatIsOnTop = () => !homeIsShown() && !somethingLiesOnTop()
+
+  const isFree = (ofChat: boolean) =>
     !navigation.navBusy() &&
-    !homeIsShown() &&
-    navAnimationsOn() &&
     !isEditingField() &&
-    !document.body.classList.contains('drawer-open') &&
-    !document.querySelector('.sheet.show, .dialog.show, .overlay.show')
+    ofChat === chatIsOnTop() &&
+    (!ofChat || (navAnimationsOn() && !document.body.classList.contains('drawer-open')))
 
   const move = (event: TouchEvent) => {
     const touch = event.touches[0]
     if (!drag || !touch) return
     const dx = touch.clientX - drag.startX
-    if (!drag.holdsChat) {
+    if (!drag.holds) {
       const step = firstStep(dx, touch.clientY - drag.startY)
       if (step === 'wait') return
-      if (step === 'engage' && chatIsFree()) drag.holdsChat = navigation.beginGesture()
+      if (step === 'engage' && isFree(drag.ofChat)) {
+        drag.holds = drag.ofChat ? navigation.beginGesture() : () => !chatIsOnTop()
+      }
     }
     // The finger wants something else, or a notification has opened another chat under it.
-    if (!drag.holdsChat?.()) {
+    if (!drag.holds?.()) {
       drag = null
       return
     }
@@ -50,11 +64,15 @@ export const installEdgeSwipeBack = (navigation: Navigation): void => {
     drag.lastX = touch.clientX
     drag.lastAt = event.timeStamp
     drag.progress = Math.min(1, Math.max(0, dx / (window.innerWidth || 390)))
-    placeLayers(drag.progress)
+    if (drag.ofChat) placeLayers(drag.progress)
   }
 
-  const end = () => {
-    if (drag?.holdsChat?.()) void navigation.finishGesture(drag.progress, completesBack(drag.progress, drag.velocity))
+  const end = ({ type }: Event) => {
+    if (drag?.holds?.()) {
+      const complete = completesBack(drag.progress, drag.velocity)
+      if (drag.ofChat) void navigation.finishGesture(drag.progress, complete)
+      else if (complete && type === 'touchend') goBack()
+    }
     drag = null
   }
 
@@ -77,9 +95,11 @@ export const installEdgeSwipeBack = (navigation: Navigation): void => {
 
   const start = ({ touches, target, timeStamp }: TouchEvent) => {
     const touch = touches[0]
-    if (drag || !touch || touch.clientX > EDGE || !chatIsFree()) return
+    if (drag || !touch || touch.clientX > EDGE) return
+    const ofChat = chatIsOnTop()
+    if (!isFree(ofChat) || (!ofChat && takesTheFinger(target as Element))) return
     const { clientX, clientY } = touch
-    drag = { startX: clientX, startY: clientY, lastX: clientX, lastAt: timeStamp, velocity: 0, progress: 0 }
+    drag = { startX: clientX, startY: clientY, lastX: clientX, lastAt: timeStamp, velocity: 0, progress: 0, ofChat }
     follow(target)
   }
 

@@ -1,4 +1,6 @@
 import { selectElement, writeClass } from '../../../ui/elements'
+import { hidePlaces } from '../../../ui/overlays'
+import { pages } from '../../../ui/pages'
 import { closeChatKeyboard } from '../../../ui/web-view/app-height'
 import { isAndroid } from '../../../ui/web-view/platform'
 import { reducedEffectsActive, repaintWebView } from '../../../ui/web-view/render'
@@ -27,6 +29,8 @@ export const openHomePanel = (id: 'home-settings-full' | 'home-role-detail'): vo
   writeClass(panel, 'open', true)
 }
 
+export const homePanelIsOpen = (): boolean => selectElement('.home-panel.open') !== null
+
 export const closeHomePanels = (): void => {
   for (const panel of document.querySelectorAll('.home-panel.open')) writeClass(panel, 'open', false)
 }
@@ -45,16 +49,6 @@ export interface Navigation {
   finishGesture(progress: number, complete: boolean): Promise<void>
 }
 
-export interface NavigationHooks {
-  refreshHomeParts(): void
-  /** The chat is about to be shown. */
-  beforeChat(): void
-  /** The chat is shown and laid out. */
-  chatShown(): void
-  /** The home is about to be shown. */
-  beforeHome(): void
-}
-
 type Moves = Parameters<typeof runAnimations>[0]
 
 /** From and to which percentage of its width a layer moves. */
@@ -70,7 +64,7 @@ const slideLayers = (chat: Way, home: Way, timing: KeyframeAnimationOptions): Mo
 
 const showHome = (shown: boolean): void => writeClass(document.body, 'vemo-home', shown)
 
-export const createNavigation = (hooks: NavigationHooks): Navigation => {
+export const createNavigation = (refreshHomeParts: () => void): Navigation => {
   let navBusy = false
   let navGeneration = 0
   let navCooldownUntil = 0
@@ -90,7 +84,7 @@ export const createNavigation = (hooks: NavigationHooks): Navigation => {
   const refreshIfPending = () => {
     if (!homeRefreshPending) return
     homeRefreshPending = false
-    hooks.refreshHomeParts()
+    refreshHomeParts()
   }
 
   const abortNavigation = () => {
@@ -100,7 +94,7 @@ export const createNavigation = (hooks: NavigationHooks): Navigation => {
     if (!wasGoingBack) return
     showHome(true)
     homeRefreshPending = false
-    hooks.refreshHomeParts()
+    refreshHomeParts()
   }
 
   const begin = (kind: Transition) => {
@@ -153,14 +147,16 @@ export const createNavigation = (hooks: NavigationHooks): Navigation => {
   }
 
   const goHome = () => {
-    hooks.beforeHome()
+    pages.chatLeft()
+    pages.showThemeColor()
+    if (isAndroid()) hidePlaces()
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
     closeChatKeyboard()
     homeRefreshPending = animatePopToHome()
     closeHomePanels()
     if (homeRefreshPending) return
     showHome(true)
-    hooks.refreshHomeParts()
+    refreshHomeParts()
   }
 
   const resetToHome = () => {
@@ -177,11 +173,12 @@ export const createNavigation = (hooks: NavigationHooks): Navigation => {
     beginGesture: () => begin('gest'),
 
     goChat() {
-      hooks.beforeChat()
+      pages.showThemeColor()
+      hidePlaces()
       animatePushToChat()
       showHome(false)
       closeHomePanels()
-      requestAnimationFrame(hooks.chatShown)
+      requestAnimationFrame(pages.chatShown)
     },
 
     finishGesture(progress, complete) {

@@ -1,0 +1,33 @@
+import { agent } from '../../ui/agent'
+import { attempt } from '../../ui/attempt'
+import type { FeatureScreens } from '../../ui/feature-screens'
+import { lateScreen } from '../../ui/late-screen'
+import { localStore } from '../../ui/local-store'
+import { pages } from '../../ui/pages'
+import { afterReady } from '../../ui/ready'
+import { startRoleRefresh } from './role/role-refresh'
+
+const welcomeOnce = async (): Promise<void> => {
+  if (agent().getSettings().onboardingSeen || localStore.getItem('vemo_onboarding_seen') === '1') return
+  const { showOnboarding } = await import('./role/onboarding')
+  setTimeout(showOnboarding, 120)
+}
+
+export const createAgentScreens = () => {
+  const roleConfig = lateScreen(() => import('./role/role-config').then((m) => m.createRoleConfig()))
+  const toolConfig = lateScreen(() => import('./tools/tool-config').then((m) => m.createToolConfig()))
+  return {
+    pages: {
+      openRoleConfig: async () => (await roleConfig()).open(),
+      openToolConfig: async () => (await toolConfig()).open(),
+    },
+    cells: {
+      'home-agent-config': () => pages.openRoleConfig(),
+      'home-tools': () => pages.openToolConfig(),
+    },
+    start() {
+      startRoleRefresh()
+      afterReady(() => attempt(welcomeOnce, '暂时打不开'))
+    },
+  } satisfies FeatureScreens
+}

@@ -1,0 +1,44 @@
+import type { FeatureScreens } from '../../ui/feature-screens'
+import { lateScreen } from '../../ui/late-screen'
+import { pages } from '../../ui/pages'
+import { closeLongPressMenu } from './actions/press-menu'
+import { closeDrawer, startChatPage } from './chat-page'
+import { refreshIMsgBlackContactCard } from './contact-card'
+import { continueChat, conversationDeleted, newChat, openConversation, reloadOpenConversation } from './conversation'
+import { restoreLastChat } from './last-chat'
+import { refreshRoleHeader } from './role-header'
+import { scrollChatToEnd } from './scroll'
+import { startViewers } from './viewers/open-viewers'
+
+export const createChatScreens = () => {
+  const chatInfo = lateScreen(() => import('./info/chat-info').then((m) => m.createChatInfo()))
+  const messageSearch = lateScreen(() => import('./search/search').then((m) => m.createMessageSearch()))
+  const pinnedNotes = lateScreen(() => import('./pinned/pinned-notes').then((m) => m.createPinnedNotes()))
+  return {
+    pages: {
+      openConversation,
+      reloadOpenConversation,
+      newChat,
+      continueChat,
+      conversationDeleted,
+      restoreLastChat,
+      refreshRoleHeader,
+      chatShown() {
+        refreshIMsgBlackContactCard()
+        scrollChatToEnd()
+      },
+      chatLeft() {
+        closeDrawer()
+        closeLongPressMenu()
+      },
+      openChatInfo: async () => (await chatInfo())(),
+      openMessageSearch: async () => (await messageSearch())(),
+      openPinnedNotes: async () => (await pinnedNotes())(),
+    },
+    cells: { 'home-pinned-notes': () => pages.openPinnedNotes() },
+    start() {
+      startChatPage()
+      startViewers()
+    },
+  } satisfies FeatureScreens
+}

@@ -1,0 +1,58 @@
+import { agent } from '../../../ui/agent'
+import { somethingLiesOnTop, stepBackOnTop } from '../../../ui/back'
+import { isComposing } from '../../../ui/keys'
+import { pages } from '../../../ui/pages'
+import { phone } from '../../../ui/phone'
+import { isAndroid } from '../../../ui/web-view/platform'
+import { activeHomePage, switchHomeTab } from '../home/tabs'
+import { closeHomePanels, homeIsShown, homePanelIsOpen } from './navigation'
+
+declare global {
+  interface Window {
+    /** For the Android shell: whether the screens can be used, and the step back in whatever lies on top. */
+    VemoAndroidParity?: { ready: boolean; back(): boolean; error?: string }
+  }
+}
+
+/** The topmost first. */
+const BACK_STEPS: [applies: () => boolean, step: () => unknown][] = [
+  [somethingLiesOnTop, stepBackOnTop],
+  [homePanelIsOpen, closeHomePanels],
+  [() => !homeIsShown(), () => pages.goHome()],
+  [() => activeHomePage() === 'home-roster', () => switchHomeTab('home-touch')],
+]
+
+/** One step back from wherever one is; false on the bare home. */
+export const goBack = (): boolean => {
+  const next = BACK_STEPS.find(([applies]) => applies())
+  next?.[1]()
+  return next !== undefined
+}
+
+const handleAndroidBack = (): void => {
+  if (!goBack()) void phone().plugins.App.exitApp()
+}
+
+/** Every screen is loaded by its opener, so all of them can be used as soon as the records can. */
+const loadAndroidParity = async (): Promise<void> => {
+  try {
+    await agent().ready
+    window.VemoAndroidParity = { ready: true, back: stepBackOnTop }
+    window.dispatchEvent(new Event('vemo-android-parity-ready'))
+  } catch (error) {
+    window.VemoAndroidParity = { ready: false, error: (error as Error)?.message || String(error), back: stepBackOnTop }
+    console.error('[android-parity]', error)
+  }
+}
+
+export const startBack = (): void => {
+  document.addEventListener('keydown', (event) => {
+    if (event.key !== 'Escape' || event.repeat || event.defaultPrevented || isComposing(event)) return
+    if (goBack()) event.preventDefault()
+  })
+  if (!isAndroid()) return
+  void loadAndroidParity()
+  phone()
+    .plugins.App.addListener('backButton', handleAndroidBack)
+    .catch((error) => console.error('[backButton] 注册失败', error))
+}

@@ -1,0 +1,38 @@
+import type { FeatureScreens } from '../../ui/feature-screens'
+import { lateScreen } from '../../ui/late-screen'
+import { isAndroid } from '../../ui/web-view/platform'
+import { startAndroidRecovery } from './android-recovery'
+import { refreshConversationList } from './home/chat-list'
+import { refreshHomeParts, refreshUnreadBadges, refreshVemoHome, startHome } from './home/home'
+import { refreshSettingsHub } from './home/hub'
+import { openRosterPage } from './home/tabs'
+import { startBack } from './navigation/back'
+import { installEdgeSwipeBack } from './navigation/edge-swipe'
+import { createNavigation } from './navigation/navigation'
+
+export const createShellScreens = () => {
+  const navigation = createNavigation(refreshHomeParts)
+  const help = lateScreen(() => import('./help/help').then((m) => m.createHelp()))
+  const openGuide = async () => (await help()).openGuide()
+  return {
+    pages: {
+      goHome: navigation.goHome,
+      goChat: navigation.goChat,
+      refreshVemoHome,
+      refreshConversationList,
+      refreshUnreadBadges,
+      refreshSettingsHub,
+    },
+    cells: {
+      'home-roster-entry': openRosterPage,
+      'home-about-vemo': async () => (await help()).openAbout(),
+      ...(isAndroid() && { 'home-guide': openGuide, 'home-guide-settings': openGuide }),
+    },
+    start() {
+      installEdgeSwipeBack(navigation)
+      startAndroidRecovery(navigation)
+      startHome()
+      startBack()
+    },
+  } satisfies FeatureScreens
+}
