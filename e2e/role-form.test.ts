@@ -34,7 +34,12 @@ journey('a newcomer makes a role and connects its model', 'android', async ({ st
   await form.getByText('测试连接').click()
   await form.getByText('服务地址可能不对').waitFor()
   await form.getByLabel('Base URL').fill(`${service.baseUrl}/chat/completions`)
-  await form.getByText('获取模型列表').click()
+  await form.getByText('正在单独编辑「这个未命名角色」').waitFor()
+  // The list does not depend on a model name typed while it is on its way.
+  await page.evaluate(() => {
+    document.getElementById('cfg-fetch-models')!.click()
+    document.querySelector<HTMLInputElement>('#cfg-model')!.value = 'prac'
+  })
   await form.getByLabel('模型列表').selectOption('practice')
   await form.getByText('测试连接').click()
   await form.getByText('✓ 连接成功').waitFor()

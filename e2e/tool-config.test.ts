@@ -38,4 +38,13 @@ journey('the user decides what roles may do, and connects an MCP server', 'andro
     agentToolRounds: 10,
     mcpServers: [{ name: '<img src=x>', url: server.url, enabled: false }],
   })
+
+  // A limit that the list does not offer stays as it is.
+  await page.evaluate(async () => {
+    await window.MorvikAgent.saveSettings({ agentToolRounds: 12 })
+    document.getElementById('home-tools')!.click()
+  })
+  await screen.getByText('完成').click()
+  await screen.waitFor({ state: 'hidden' })
+  expect((await settings()).agentToolRounds).toBe(12)
 })

@@ -216,6 +216,8 @@ export interface ModelCallOptions extends ChatStreamCallbacks {
   participantIds?: string[]
   /** Send through the web view's own HTTP client, and through the phone's only if that fails. */
   browserTransport?: boolean
+  /** The app itself has just run a tool for this turn, so the reply may say that it is done. */
+  actedBefore?: boolean
   /** Filled while tools run, so that the caller knows what they did even when the call fails. */
   toolExecutions?: ToolExecution[]
 }

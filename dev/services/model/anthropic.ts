@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { type Answer, countTokens, type Question, refuse, type Schema, wholeText } from './answer'
+import { MESSAGES_REFUSALS, refuseAsModel } from './habits'
 
 type Block =
   | { type: 'text'; text: string }
@@ -60,6 +61,7 @@ const check = (request: MessagesRequest) => {
 
 export const readQuestion = (request: MessagesRequest): Question => {
   check(request)
+  refuseAsModel(MESSAGES_REFUSALS, request)
   const { system = '' } = request
   return {
     model: request.model,
@@ -68,7 +70,7 @@ export const readQuestion = (request: MessagesRequest): Question => {
     toolResults: resultsOf(request.messages.at(-1)).map((result) => result.content),
     tools: (request.tools ?? []).map((tool) => ({ name: tool.name, schema: tool.input_schema })),
     forcedTool: request.tool_choice?.name,
-    thinking: request.thinking?.type === 'enabled',
+    thinking: ['enabled', 'adaptive'].includes(request.thinking?.type ?? ''),
   }
 }
 

@@ -1,11 +1,13 @@
 import { randomUUID } from 'node:crypto'
 import { type Answer, countTokens, type Question, refuse, type Schema, tokens, wholeText } from './answer'
+import { CHAT_REFUSALS, isGemini, refuseAsModel, SIGNATURE, SIGNING_MODEL } from './habits'
 
 interface Message {
   role: string
   content?: string | null | { type: string; text?: string }[]
   tool_calls?: { id: string }[]
   tool_call_id?: string
+  reasoning_details?: { data?: string }[]
 }
 
 export interface ChatRequest {
@@ -37,6 +39,7 @@ export const readQuestion = (request: ChatRequest): Question => {
   if (!request.model) refuse('you must provide a model parameter')
   if (!request.messages?.length) refuse("[] is too short - 'messages'")
   checkToolResults(request.messages)
+  refuseAsModel(CHAT_REFUSALS, request)
   const lastAsked = request.messages.findLastIndex((message) => message.role !== 'tool')
   return {
     model: request.model,
@@ -81,6 +84,9 @@ const finishOf = (answer: Answer) => answer.finishReason ?? (answer.toolCalls ? 
 /** OpenRouter takes a `reasoning` field and answers with one; the others call it `reasoning_content`. */
 const reasoningField = (request: ChatRequest) => (request.reasoning ? 'reasoning' : 'reasoning_content')
 
+const signatureOf = (request: ChatRequest, answer: Answer) =>
+  answer.toolCalls && SIGNING_MODEL.test(request.model) ? { reasoning_details: [SIGNATURE] } : undefined
+
 export const wholeReply = (request: ChatRequest, answer: Answer) =>
   answer.error
     ? { error: errorOf(answer) }
@@ -96,6 +102,7 @@ export const wholeReply = (request: ChatRequest, answer: Answer) =>
               content: wholeText(answer) || null,
               [reasoningField(request)]: answer.thinking,
               tool_calls: toolCallsOf(answer),
+              ...signatureOf(request, answer),
             },
             finish_reason: finishOf(answer),
           },
@@ -118,7 +125,13 @@ export function* streamedReply(request: ChatRequest, answer: Answer): Generator<
     yield { ...event({ content: '' }, 'error'), error: errorOf(answer) }
     return
   }
+  const signature = signatureOf(request, answer)
+  if (signature) yield event(signature)
   for (const [index, call] of toolCallsOf(answer)?.entries() ?? []) {
+    if (isGemini(request.model)) {
+      yield event({ tool_calls: [call] })
+      continue
+    }
     yield event({ tool_calls: [{ index, ...call, function: { name: call.function.name, arguments: '' } }] })
     for (const piece of tokens(call.function.arguments))
       yield event({ tool_calls: [{ index, function: { arguments: piece } }] })

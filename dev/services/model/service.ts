@@ -5,6 +5,7 @@ import { json } from 'node:stream/consumers'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Answer, Question } from './answer'
 import * as anthropic from './anthropic'
+import { isGemini } from './habits'
 import * as openAi from './openai'
 import { createRolePlay, MODELS } from './role-play'
 
@@ -131,6 +132,7 @@ export const startModelService = async (options: ServiceOptions = {}): Promise<M
     if (answer.delay) await wait(answer.delay, undefined, { signal: gone.signal })
     if (answer.error && answer.error.status !== 200) {
       const { status, message, code } = answer.error
+      if (isGemini(question.model)) return sendJson(response, status, [{ error: { code: status, message } }])
       throw Object.assign(new Error(message), { status, code })
     }
     if (toAnthropic) sendWhole(response, anthropic.wholeReply(body as anthropic.MessagesRequest, answer), answer)

@@ -1,4 +1,5 @@
 import { cutText } from '../../runtime/basics/text-rules'
+import { recordOf } from '../../runtime/basics/value-rules'
 import type { ToolRequest } from '../types'
 import { clampLockMinutes } from './lock-intent-rules'
 
@@ -9,6 +10,8 @@ export interface HostAction {
   request: ToolRequest
   output: unknown
 }
+
+export const wasCarriedOut = (action: HostAction | null): boolean => recordOf(action?.output).ok === true
 
 /** Ends the system prompt, so that the role speaks of what really happened. */
 export const hostActionNote = (action: HostAction | null): string =>

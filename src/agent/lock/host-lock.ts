@@ -9,6 +9,7 @@ import {
   LOCK_TOOL_NAMES,
   mayClaimLock,
   readAuditedAction,
+  wasCarriedOut,
 } from './host-lock-rules'
 import { detectLockIntent } from './lock-intent-rules'
 
@@ -17,7 +18,7 @@ export interface HostLock {
   /** Carries out the lock or unlock that the user's last message asks for, before the role is asked. */
   runExplicitLockRequest(history: CallMessage[], context: ToolContext): Promise<HostAction | null>
   /** Carries out what the reply only announces, and answers the reply's text; a failure is told at its end. */
-  keepLockPromise(reply: ModelReply, turn: ReplyTurn): Promise<string>
+  keepLockPromise(reply: ModelReply, turn: ReplyTurn): Promise<{ text: string; carriedOut: boolean }>
 }
 
 export const createHostLock = (rt: Runtime): HostLock => {
@@ -67,9 +68,10 @@ export const createHostLock = (rt: Runtime): HostLock => {
 
     async keepLockPromise(reply, turn) {
       const acted = turn.lockHandled || reply.toolExecutions.some(({ name }) => LOCK_TOOL_NAMES.includes(name))
-      if (acted) return reply.text
+      if (acted) return { text: reply.text, carriedOut: false }
       const request = await auditLockClaim(reply.text, turn)
-      return appendLockFailure(reply.text, request && (await runHostToolRequest(request, turn)))
+      const action = request && (await runHostToolRequest(request, turn))
+      return { text: appendLockFailure(reply.text, action), carriedOut: wasCarriedOut(action) }
     },
   }
 }

@@ -3,19 +3,32 @@ const CLAIM = new RegExp(
     '已经?(?:保存|存下|发送|发到|改好|改掉|记下|记录|设置|设定|锁定|解锁|删除|上传|传到|完成)',
     '存好了|发出去了|发好了|改好了|记下来了|设置好了|锁好了|删好了|传好了|做到了',
     '(?:帮你|给|替你)(?:保存|存好|发送|发出|改好|记下|设置|删除|上传|完成)了',
-    '改了|存了|发了',
   ].join('|'),
 )
+/** Everyday words too: 发了好久的呆, 存了点钱. */
+const SHORT_CLAIM = /改了|存了|发了/
+const FOR_THE_USER = /[帮给替为]你/
+const WHAT_TOOLS_HANDLE =
+  /消息|短信|语音|朋友圈|动态|评论|备忘|提醒|闹钟|日程|日历|纪念日|笔记|日记|便签|记忆|照片|图片|表情|文件|转账|红包|备注|昵称|头像|壁纸|背景|主题|设置/
+/** 帮你, 把她, 你的: these are not who does it. */
+const NOT_THE_DOER = /[帮给替为把][你他她]|[你他她]的/g
+const DONE_BY_OTHERS = /[你他她][^我]*$|[帮给替]我/
 const IDIOM = /改了主意|改了口|存了心|存了念想|发了脾气|发了火|发了疯|发了誓|发炎|发了一/
 const NEGATED =
   /没[有能去敢]?(?:保存|存下|发送|发出|发到|改掉|记下|记录|设置|锁定|删除|上传|完成)|(?:无法|不能|不会)(?:保存|发送|改掉|设置|删除|上传|完成)/
 const HYPOTHETICAL =
   /如果|要是|下次|以后|回头|哪天|等[你我他她它]|等有空|等到时候|打算|想要|准备|要不要|好不好|可以吗|行吗|么样|吗$/
 
+const shortClaim = (segment: string): RegExpExecArray | null => {
+  const claim = SHORT_CLAIM.exec(segment)
+  if (!claim || DONE_BY_OTHERS.test(segment.slice(0, claim.index).replace(NOT_THE_DOER, ''))) return null
+  return FOR_THE_USER.test(segment) || WHAT_TOOLS_HANDLE.test(segment) ? claim : null
+}
+
 /** The first place where the reply says that something was saved, sent, changed and the like. */
 export const findActionClaim = (reply: string): { segment: string; claim: string } | null => {
   for (const segment of reply.split(/[。！？!?；;，,\n]/).map((piece) => piece.trim())) {
-    const claim = CLAIM.exec(segment)
+    const claim = CLAIM.exec(segment) ?? shortClaim(segment)
     if (claim && !IDIOM.test(segment) && !NEGATED.test(segment) && !HYPOTHETICAL.test(segment)) {
       return { segment, claim: claim[0] }
     }

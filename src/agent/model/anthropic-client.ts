@@ -12,7 +12,7 @@ import {
 } from '../wire/anthropic-rules'
 import { endpoint } from '../wire/openai-request-rules'
 import { modelError, serviceError, unreadable } from './model-error-rules'
-import { postJson, throwIfAborted } from './model-http'
+import { postJson, sendAsTaken, throwIfAborted } from './model-http'
 import { type ModelRequest, readingStyle } from './model-request'
 import { reportDeviceToolUnsupported, runToolCall, TOO_MANY_ROUNDS, toolRoundLimit } from './tool-calls'
 
@@ -39,12 +39,13 @@ export const startAnthropicCall = (rt: Runtime, request: ModelRequest): Anthropi
 }
 
 const sendRound = async (rt: Runtime, call: AnthropicCall): Promise<AnthropicReply> => {
-  const { ok, status, body } = await postJson(rt, call.http, {
+  const request = {
     url: endpoint(call.provider, '/messages'),
     headers: anthropicHeaders(call.provider),
     body: anthropicBody(call),
     signal: call.signal,
-  })
+  }
+  const { ok, status, body } = await sendAsTaken(call.refusals, request, (post) => postJson(rt, call.http, post))
   const error = serviceError(body)
   if (!ok || error) {
     const message = error?.message || `Anthropic 返回 ${status}`

@@ -13,6 +13,6 @@ const ADVICE: [sign: RegExp, advice: string][] = [
 
 /** What to do about an error that a model service has answered with; nothing when that is unclear. */
 export const adviceFor = ({ status, code, message }: ModelError): string => {
-  if (!status && !code) return ''
+  if ((!status && !code) || code === 'model_timeout') return ''
   return ADVICE.find(([sign]) => sign.test(`${status} ${code} ${message}`))?.[1] ?? ''
 }

@@ -76,7 +76,7 @@ test.each([
   })
   expect(reply.usage.tin).toBeGreaterThan(0)
   expect(reply.usage.estimated).toBeUndefined()
-  expect(shown.at(-1)).toBe(reply.text)
+  expect(shown.at(-1)).toBe(platform === 'web' ? reply.text.slice(0, -10) : reply.text)
   const sent = JSON.stringify(service.requests[1]?.body)
   for (const told of ['你是林', '你好', '我记一下。', '工具不存在']) expect(sent).toContain(told)
   const context = { roleId: 'lin', conversationId: 'c1', ownChat: true }
@@ -148,7 +148,7 @@ test.each([
   ['one piece in place of events', 'text/plain', ': wait\n\n{"choices":\n\n[{"message":{"content":"我在"}}]}'],
 ])('reads %s, byte by byte', async (_what, type, body) => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
-  const { phone, shown, stream } = openModels('web')
+  const { phone, shown, stream } = openModels('android')
   const bytes = new ReadableStream({
     start(controller) {
       for (const byte of new TextEncoder().encode(body)) controller.enqueue(Uint8Array.of(byte))
@@ -211,14 +211,87 @@ test.each(['deepseek', 'anthropic'])('%s: no tool runs twice when a later reques
   expect(service.requests).toHaveLength(3)
 })
 
-test('Kimi reports its usage after the reply; others are not waited for', async () => {
+test('usage that follows the reply is waited for a moment, where it was asked for', async () => {
   const kimi = openModels('web', { type: 'kimi' })
   const late = { text: '我在', usage: { prompt_tokens: 120, cached_tokens: 100 }, usageAfter: 30 }
-  service.script(late, { ...late, usageAfter: 60_000 }, late)
+  service.script(late, { ...late, usageAfter: 60_000 }, late, late)
   expect((await kimi.stream()).usage).toEqual({ tin: 120, tout: 0, cacheRead: 100, cacheWrite: 0 })
   expect(service.requests[0]?.body.prompt_cache_key).toBe('chat-1')
   expect((await passUntil(kimi.phone, kimi.stream())).usage.estimated).toBe(true)
-  expect((await openModels('web').stream()).usage.estimated).toBe(true)
+  expect((await openModels('web', { type: 'openrouter' }).stream()).usage.cacheRead).toBe(100)
+  expect((await openModels('web', { type: 'gemini' }).stream()).usage.estimated).toBe(true)
+})
+
+test('after the finish an error still counts, a lost connection does not', async () => {
+  const finishedThen = (next: (controller: ReadableStreamDefaultController) => void) => {
+    const { phone, stream } = openModels('web', { type: 'openrouter' })
+    const start = (controller: ReadableStreamDefaultController) =>
+      controller.enqueue(event({ choices: [{ delta: { content: '我在' }, finish_reason: 'stop' }] }))
+    Object.assign(phone, {
+      pageFetch: async () => new Response(new ReadableStream({ start, pull: next }, { highWaterMark: 0 })),
+    })
+    return stream()
+  }
+  const event = (data: object) => new TextEncoder().encode(`data: ${JSON.stringify(data)}\n\n`)
+  expect((await finishedThen((body) => body.error(new TypeError('terminated')))).text).toBe('我在')
+  await expect(finishedThen((body) => body.enqueue(event({ error: { message: 'Cut' } })))).rejects.toThrow('Cut')
+})
+
+test.each([
+  ['deepseek', 'deepseek-v4-flash', 'ios', 'memory_save', { tool_choice: 'auto' }],
+  ['kimi', 'kimi-k2.6', 'android', 'memory_save', { tool_choice: 'auto' }],
+  [
+    'openai-compatible',
+    'gpt-5.4',
+    'web',
+    'memory_save',
+    { max_completion_tokens: 4096, tool_choice: { type: 'function' } },
+  ],
+  ['anthropic', 'claude-opus-4-7', 'ios', '', { thinking: { type: 'adaptive' } }],
+] as const)(
+  '%s, %s on %s: refused once, then asked in the form it takes',
+  async (type, model, platform, requiredToolName, form) => {
+    const streamed = openModels(platform, { type, model, thinkingEnabled: true })
+    const { rt, lin } = openModels(platform, { type, model, thinkingEnabled: true })
+    const ask = (options: ModelCallOptions = {}) => rt.models.askModel('', hello, '', { requiredToolName, ...options })
+    service.script(...Array.from({ length: 5 }, () => ({ text: '我在' })))
+    expect((await streamed.stream({ requiredToolName })).text).toBe('我在')
+    await Promise.all([ask(), ask()])
+    expect(service.requests).toHaveLength(6)
+    await ask()
+    await ask({ provider: { ...lin.provider, model: 'practice' } })
+    const [usual, second, , , , , remembered, otherModel] = service.requests.map(({ body }) => body)
+    for (const body of [second, remembered]) expect(body).toMatchObject({ ...form, tools: usual.tools })
+    for (const body of [usual, otherModel]) expect(body).not.toMatchObject(form)
+  },
+)
+
+test('a refusal that rewording does not end is told', async () => {
+  const refusal = { error: { status: 400, message: 'Neither max_tokens nor max_completion_tokens' } }
+  service.script(refusal, refusal)
+  await expect(openModels('ios').stream()).rejects.toThrow('Neither')
+  expect(service.requests).toHaveLength(2)
+})
+
+test.each([
+  ['gemini', 'gemini-3.5-flash'],
+  ['openrouter', 'google/gemini-3-pro'],
+])('%s, %s: two tools in one reply both run, and their results are taken', async (type, model) => {
+  const { runTool, stream } = openModels('web', { type, model })
+  service.script({ toolCalls: [call(), call('control_device', { level: 1 })] }, { text: '好了' })
+  expect((await stream()).text).toBe('好了')
+  expect(runTool.mock.calls.map((args: unknown[]) => args[1])).toEqual([{ content: '猫' }, { level: 1 }])
+})
+
+test('a connection test tells what Gemini says of a wrong key, and waits for a slow service', async () => {
+  const { rt, phone } = openModels('web', { type: 'gemini', model: 'gemini-3.5-flash' })
+  service.script({ error: { status: 400, message: 'API key not valid' } })
+  await expect(rt.models.testProvider()).rejects.toThrow('API key not valid')
+  phone.answers.http = async () => {
+    await new Promise<void>((resolve) => phone.clock.after(89_000, resolve))
+    return Response.json({ choices: [{ message: { content: '连接成功' } }] })
+  }
+  expect(await passUntil(phone, rt.models.testProvider())).toBe('连接成功')
 })
 
 test('a piece of a long reply costs no more than one of a short reply', async () => {
@@ -303,7 +376,9 @@ test('on Android a claim without a tool is questioned once, and only where tools
   expect(await rt.models.askModel('', hello, '', { tools: false })).toMatchObject(claim)
   service.script(claim)
   expect(await stream({ enabledToolNames: [] })).toMatchObject(claim)
-  expect(service.requests).toHaveLength(6)
+  service.script(claim)
+  expect(await stream({ actedBefore: true })).not.toHaveProperty('unexecuted')
+  expect(service.requests).toHaveLength(7)
 })
 
 test('on Android the hidden tag is taken out of the reply', async () => {

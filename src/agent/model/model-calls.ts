@@ -6,6 +6,7 @@ import type { ProviderConfig, RoleProfile } from '../../runtime/types'
 import { type CallMessage, EMPTY_REPLY, type ListedTool, type ModelCallOptions, type ModelReply } from '../types'
 import { anthropicHeaders } from '../wire/anthropic-rules'
 import { endpoint } from '../wire/openai-request-rules'
+import type { Refusal } from '../wire/refusal-rules'
 import { anthropicChat, startAnthropicCall } from './anthropic-client'
 import { isPageFailure, isPassingFailure, modelError, unreachable } from './model-error-rules'
 import { ANSWER_LIMIT_MS, orAborted, readAnswer, throwIfAborted, withTimeLimit } from './model-http'
@@ -82,6 +83,13 @@ export const createModels = (rt: Runtime): Models => {
   const onAndroid = () => rt.phone.platform === 'android'
   const providerOf = (roleId: string): ProviderConfig => (rt.roles.findRole(roleId) ?? rt.records.settings()).provider
 
+  const refusals = new Map<string, Set<Refusal>>()
+  const refusalsOf = (provider: ProviderConfig): Set<Refusal> => {
+    const key = `${provider.baseUrl} ${provider.model}`
+    if (!refusals.has(key)) refusals.set(key, new Set())
+    return refusals.get(key)!
+  }
+
   /** The chat prompt has the rule already, in the part that services cache. */
   const withMinorRule = (system: string, roleIds: string[]): string =>
     !system.includes(MINOR_RULE) && roleIds.some((id) => rt.roles.isWithMinor(id))
@@ -114,6 +122,8 @@ export const createModels = (rt: Runtime): Models => {
       sessionKey,
       context,
       executions: options.toolExecutions ?? [],
+      refusals: refusalsOf(provider),
+      actedBefore: options.actedBefore === true,
       http: options.browserTransport ? rt.phone.pageFetch : rt.phone.fetch,
       signal: options.signal,
     }

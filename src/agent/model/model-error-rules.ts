@@ -38,8 +38,9 @@ export interface ServiceError {
   code: string
 }
 
-/** The error that a service reports, with whatever status; relays put it beside the half reply. */
-export const serviceError = (body: unknown): ServiceError | null => {
+/** The error that a service reports, with whatever status; relays put it beside the half reply, Gemini in a list. */
+export const serviceError = (answer: unknown): ServiceError | null => {
+  const body = Array.isArray(answer) ? answer[0] : answer
   const error = recordOf(body).error || recordOf(listOf(recordOf(body).choices)[0]).error
   if (!error) return null
   const { message, code, type } = isRecord(error) ? error : { message: error, code: '', type: '' }

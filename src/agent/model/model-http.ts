@@ -1,7 +1,8 @@
 import type { Clock, HttpFetch } from '../../platform/phone'
 import { within } from '../../runtime/basics/within'
 import type { Runtime } from '../../runtime/runtime'
-import { brokenOff, modelError, timedOut, unreachable, unreadable } from './model-error-rules'
+import { findRefusal, type Refusal, type RequestBody, reworded } from '../wire/refusal-rules'
+import { brokenOff, modelError, serviceError, timedOut, unreachable, unreadable } from './model-error-rules'
 
 const abortReason = (signal: AbortSignal): unknown => signal.reason ?? new DOMException('已停止', 'AbortError')
 
@@ -66,8 +67,20 @@ export const readAnswer = async (response: Response): Promise<ServiceAnswer> => 
 export interface JsonPost {
   url: string
   headers: Record<string, string>
-  body: object
+  body: RequestBody
   signal?: AbortSignal
+}
+
+/** Sends the request in the form that the model is known to take; after a refusal of its form, once more reworded. */
+export const sendAsTaken = async <Answer extends ServiceAnswer>(
+  known: Set<Refusal>,
+  post: JsonPost,
+  send: (post: JsonPost) => Promise<Answer>,
+): Promise<Answer> => {
+  const body = reworded(post.body, known)
+  const answer = await send({ ...post, body })
+  const refusal = !answer.ok && findRefusal(body, serviceError(answer.body)?.message ?? '')
+  return refusal ? sendAsTaken(known.add(refusal), post, send) : answer
 }
 
 /** Fails when `read` has not come to its end in time. */

@@ -3,6 +3,7 @@ import type { Runtime } from '../../runtime/runtime'
 import type { ProviderConfig } from '../../runtime/types'
 import type { ReadingStyle } from '../history/message-text-rules'
 import type { CallMessage, ListedTool, ToolContext, ToolExecution } from '../types'
+import type { Refusal } from '../wire/refusal-rules'
 
 /** One model call, ready to be sent to either kind of service. */
 export interface ModelRequest {
@@ -16,6 +17,10 @@ export interface ModelRequest {
   context: ToolContext
   /** What the call's tools have done so far. */
   executions: ToolExecution[]
+  /** What this model of this service has refused so far; shared by all its calls. */
+  refusals: Set<Refusal>
+  /** A tool has run for this turn before the call began. */
+  actedBefore: boolean
   /** For whole replies. */
   http: HttpFetch
   signal?: AbortSignal

@@ -52,7 +52,7 @@ const runTools = async (rt: Runtime, call: OpenAiCall, reply: RoundReply): Promi
 
 /** A finished action is claimed, though no tool has run. Only Android's roles are held to that. */
 const claimsTooMuch = (rt: Runtime, call: OpenAiCall, text: string): boolean =>
-  rt.phone.platform === 'android' && !call.executions.length && findActionClaim(text) !== null
+  rt.phone.platform === 'android' && !call.actedBefore && !call.executions.length && findActionClaim(text) !== null
 
 /** Goes on round by round until the model calls no more tools; answers the text of the last round. */
 const runRounds = async (

@@ -3,12 +3,27 @@ import type { Runtime } from '../../runtime/runtime'
 import { dropRepeatedSentences } from '../reply/repeated-sentence-rules'
 import type { ChatStreamCallbacks, TokenUsage } from '../types'
 import { createStreamedRound, type RoundReply, readWholeRound, type StreamEvent } from '../wire/openai-reply-rules'
-import { endpoint, openAiBody, openAiHeaders, promptCacheKey, type WireMessage } from '../wire/openai-request-rules'
+import {
+  endpoint,
+  openAiBody,
+  openAiHeaders,
+  reportsStreamedUsage,
+  type WireMessage,
+} from '../wire/openai-request-rules'
 import { createRepeatGuard } from '../wire/repeat-guard-rules'
 import { nextFromService, readSseStream, type Verdict } from '../wire/sse-stream'
 import { addUsage, type ReportedUsage, raiseUsage } from '../wire/usage-rules'
 import { brokenOff, isNoChannelError, modelError, serviceError, unreadable } from './model-error-rules'
-import { fetchWithWaitLimit, orAborted, parseAnswer, postJson, readAnswer, type ServiceAnswer } from './model-http'
+import {
+  fetchWithWaitLimit,
+  type JsonPost,
+  orAborted,
+  parseAnswer,
+  postJson,
+  readAnswer,
+  type ServiceAnswer,
+  sendAsTaken,
+} from './model-http'
 import type { ModelRequest } from './model-request'
 import { reportDeviceToolUnsupported } from './tool-calls'
 
@@ -69,25 +84,28 @@ const readWhole = (call: OpenAiCall, { body }: ServiceAnswer): RoundReply => {
 }
 
 export const wholeRound: SendRound = async (rt, call) => {
-  const answer = await postJson(rt, call.http, roundRequest(rt, call, false))
+  const answer = await sendAsTaken(call.refusals, roundRequest(rt, call, false), (post) =>
+    postJson(rt, call.http, post),
+  )
   return answer.ok ? readWhole(call, answer) : refusedRound(rt, call, answer)
 }
 
-/** Kimi sends the usage, and with it what its cache saved, in an event of its own after the reply. */
+/** Most services send the usage, and with it what their cache saved, in an event of its own after the reply. */
 const USAGE_GRACE_MS = 1200
 
 const readStream = async (
   rt: Runtime,
   call: OpenAiCall,
   response: Response,
-  show: (piece: string) => void,
+  { show, showRest }: ReturnType<typeof continueText>,
   onThinking: ChatStreamCallbacks['onThinking'],
 ): Promise<RoundReply> => {
   const reply = createStreamedRound(call.round, {
     onText: show,
+    onRest: showRest,
     onReasoning: (piece, all) => call.provider.thinkingEnabled && onThinking?.(piece, call.thinking + all),
   })
-  const usageFollows = promptCacheKey(call.provider, call.sessionKey) !== ''
+  const usageFollows = reportsStreamedUsage(call.provider)
   let finished = false
   const onEvent = (event: StreamEvent): Verdict => {
     throwIfError(event)
@@ -112,10 +130,16 @@ const readStream = async (
 export const continueText = (rt: Runtime, call: OpenAiCall, onDelta?: ChatStreamCallbacks['onDelta']) => {
   const phoneApp = rt.phone.platform !== 'web'
   const guard = createRepeatGuard(call.text, phoneApp)
+  const show = (piece: string): void => {
+    const fresh = guard.push(piece)
+    if (fresh) onDelta?.(fresh, guard.text())
+  }
   return {
-    show(piece: string): void {
-      const fresh = guard.push(piece)
-      if (fresh) onDelta?.(fresh, guard.text())
+    show,
+    /** On the web, what was held back to the round's end is added without being announced. */
+    showRest(piece: string): void {
+      if (phoneApp) show(piece)
+      else guard.push(piece)
     },
     settle(): void {
       call.text = phoneApp ? dropRepeatedSentences(guard.text()) : guard.text()
@@ -123,16 +147,20 @@ export const continueText = (rt: Runtime, call: OpenAiCall, onDelta?: ChatStream
   }
 }
 
+/** The answer with its stream still unread; a refusal is read whole. */
+const openStream = async (rt: Runtime, post: JsonPost): Promise<ServiceAnswer & { stream?: Response }> => {
+  const response = await fetchWithWaitLimit(rt, post)
+  if (response.ok) return { ok: true, status: response.status, body: undefined, stream: response }
+  return nextFromService(rt.phone.clock, orAborted(post.signal, readAnswer(response)))
+}
+
 export const streamedRound =
   ({ onDelta, onThinking }: ChatStreamCallbacks): SendRound =>
   async (rt, call) => {
-    const response = await fetchWithWaitLimit(rt, roundRequest(rt, call, true))
-    if (!response.ok) {
-      const refusal = orAborted(call.signal, readAnswer(response))
-      return refusedRound(rt, call, await nextFromService(rt.phone.clock, refusal))
-    }
+    const answer = await sendAsTaken(call.refusals, roundRequest(rt, call, true), (post) => openStream(rt, post))
+    if (!answer.stream) return refusedRound(rt, call, answer)
     const text = continueText(rt, call, onDelta)
-    const reply = await readStream(rt, call, response, text.show, onThinking)
+    const reply = await readStream(rt, call, answer.stream, text, onThinking)
     text.settle()
     return reply
   }

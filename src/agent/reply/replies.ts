@@ -108,7 +108,7 @@ export const createReplies = (rt: Runtime): Replies => {
   return {
     async finishReply(reply, turn) {
       const { toolExecutions } = reply
-      const text = await rt.hostLock.keepLockPromise(reply, turn)
+      const { text, carriedOut } = await rt.hostLock.keepLockPromise(reply, turn)
       const voiceMessages = await Promise.all(takeVoiceMessages(toolExecutions).map(storeVoiceMessageAudio))
       const spoken = voiceMessages.length > 0
       const voiceFollowup = spoken ? voiceFollowupText(voiceMessages, text) : ''
@@ -126,7 +126,7 @@ export const createReplies = (rt: Runtime): Replies => {
           transfer: rt.wallet.transferFromToolCalls(turn.roleId, toolExecutions),
         },
         gestures: affectionateEvents(toolExecutions),
-        unexecuted: reply.unexecuted === true,
+        unexecuted: reply.unexecuted === true && !carriedOut,
       }
     },
 

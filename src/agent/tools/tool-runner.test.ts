@@ -104,7 +104,7 @@ test('a lock that a role only announces is carried out, and a failure is told', 
     ],
   ]
   for (const [text, answer, kept, calls] of cases) {
-    expect(await says(text, answer)).toBe(kept)
+    expect(await says(text, answer)).toEqual({ text: kept, carriedOut: text === '不许你离开' })
     expect(ran.splice(0)).toEqual(calls)
   }
   await says('锁了', '{"action":"unlock_apps"}', [{ name: 'lock_apps', output: {} }])

@@ -3,7 +3,7 @@ import type { Runtime } from '../../runtime/runtime'
 import { dropLeadingReplies, endWithUser, historyWindow } from '../history/history-window-rules'
 import { estimateContextTokens } from '../history/token-rules'
 import { stripCacheBreak } from '../history/wire-message-rules'
-import { hostActionNote, LOCK_TOOL_NAMES } from '../lock/host-lock-rules'
+import { hostActionNote, LOCK_TOOL_NAMES, wasCarriedOut } from '../lock/host-lock-rules'
 import { throwIfAborted } from '../model/model-http'
 import type { FinishedReply } from '../reply/replies'
 import { classifyModelError } from '../summary/summary-error-rules'
@@ -75,6 +75,7 @@ export const askRole = async (rt: Runtime, question: Question): Promise<Finished
       disabledToolNames: hostAction ? LOCK_TOOL_NAMES : [],
       requiredToolName: question.requiredToolName,
       enforceExplicitTool: !hostAction,
+      actedBefore: wasCarriedOut(hostAction),
     }),
   )
   // Nothing more is asked or locked for a chat that was deleted meanwhile.

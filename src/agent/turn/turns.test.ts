@@ -76,18 +76,23 @@ test('a message is stored before the role is asked, and its reply after', async 
   const shown: string[] = []
   service.script(() => {
     expect(texts()).toEqual(['你好'])
-    return { text: '在呢' }
+    return { text: '好呀，周末我们一起去那家旧书店吧。' }
   })
   const onConversation = vi.fn(async (id: string) => {
     expect((await stored()).messages).toMatchObject([{ content: '你好', conversationId: id }])
   })
   const result = await speak(' 你好 ', { onConversation, onDelta: (_piece, text) => shown.push(text) })
   await onConversation.mock.results[0]?.value
-  expect(result).toMatchObject({ reply: '在呢', transfer: null, voiceMessages: [], voiceFollowup: '' })
-  expect(shown.at(-1)).toBe('在呢')
+  expect(result).toMatchObject({
+    reply: '好呀，周末我们一起去那家旧书店吧。',
+    transfer: null,
+    voiceMessages: [],
+    voiceFollowup: '',
+  })
+  expect(shown.at(-1)).toBe('好呀，周末我们')
   expect(await stored()).toMatchObject({
     conversations: [{ id: result.conversationId, characterId: 'lin', characterName: '林', title: '你好' }],
-    messages: [{ role: 'user' }, { role: 'assistant', content: '在呢', usage: { tout: 1 } }],
+    messages: [{ role: 'user' }, { role: 'assistant', content: result.reply, usage: { tout: 10 } }],
   })
 
   await speak({ interaction: 'kiss' })
@@ -97,7 +102,7 @@ test('a message is stored before the role is asked, and its reply after', async 
       .at(-1)
       ?.body.messages.map(({ content }: { content: string }) => content)
       .slice(1),
-  ).toEqual(['你好', '在呢', '小满轻轻亲了亲林。'])
+  ).toEqual(['你好', result.reply, '小满轻轻亲了亲林。'])
 })
 
 test('a chat that has outgrown its model goes on with its newer messages', async () => {

@@ -12,7 +12,7 @@ export interface DsmlParse {
 
 const MARKUP = /<\/?[\s|｜]*DSML/i
 const MARKUP_BEGINNING = /<\/?[\s|｜]*(?:D(?:SM?)?)?$/i
-const TAG = /<(\/?)[\s|｜]*DSML[\s|｜]*(function_calls|invoke|parameter|channel|calls)\b([^<>]*)>/gi
+const TAG = /<(\/?)[\s|｜]*DSML[\s|｜]*(\w*)([^<>]*)>/gi
 const NAME = /\bname\s*=\s*(?:"([^"]*)"|'([^']*)')/i
 
 /** Lets text pass until markup begins; all that follows stays back for the end of the round. */
@@ -75,7 +75,7 @@ const readArguments = (text: string, tags: Tag[]): Record<string, string> =>
   )
 
 export const parseDsmlCalls = (text: string): DsmlParse => {
-  const tags = text.includes('DSML') ? readTags(text) : []
+  const tags = readTags(text)
   if (!tags.length) return { text, calls: [], changed: false }
   const calls: DsmlCall[] = []
   let rest = ''

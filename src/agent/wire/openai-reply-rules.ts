@@ -73,18 +73,43 @@ export const readWholeRound = (body: unknown, round: number): RoundReply => {
   }
 }
 
+const filled = (facts: object) => Object.fromEntries(Object.entries(facts).filter(([, value]) => value))
+
+const DETAIL_TEXTS: Record<string, string> = { 'reasoning.text': 'text', 'reasoning.summary': 'summary' }
+
+/** OpenRouter streams a block of thought in pieces, its signature last; the signature holds for the whole block only. */
+const mergeReasoningDetail = (details: Record<string, unknown>[], piece: Record<string, unknown>): void => {
+  const open = details[details.length - 1]
+  const field = DETAIL_TEXTS[textOf(piece.type)]
+  if (field && open && !open.signature && open.type === piece.type && open.index === piece.index) {
+    Object.assign(open, filled(piece), { [field]: textOf(open[field]) + textOf(piece[field]) })
+  } else {
+    details.push({ ...piece })
+  }
+}
+
 interface ToolCallDelta extends Record<string, unknown> {
   index?: number
   function?: { name?: string; arguments?: string }
 }
 
+/** Gemini numbers no calls: there a new id with a name begins the next one under the same index. */
+const callOfDelta = (slot: WireToolCall[], { id, function: piece }: ToolCallDelta): WireToolCall => {
+  const open = slot.find((call) => id && call.id === id) ?? slot[slot.length - 1]
+  const isNext = id && open?.id && id !== open.id && piece?.name
+  if (open && !isNext) return open
+  const call = { id: '', type: 'function', function: { name: '', arguments: '' } }
+  slot.push(call)
+  return call
+}
+
 /** What else a service says of a call, such as Gemini's signature, it wants back with the result. */
-const mergeToolCallDelta = (calls: WireToolCall[], delta: ToolCallDelta): void => {
+const mergeToolCallDelta = (slots: WireToolCall[][], delta: ToolCallDelta): void => {
   const { index, function: piece, ...facts } = delta
   const at = index ?? 0
-  calls[at] ??= { id: '', type: 'function', function: { name: '', arguments: '' } }
-  const call = calls[at]
-  Object.assign(call, Object.fromEntries(Object.entries(facts).filter(([, value]) => value)))
+  slots[at] ??= []
+  const call = callOfDelta(slots[at], delta)
+  Object.assign(call, filled(facts))
   call.function.name += piece?.name ?? ''
   call.function.arguments += piece?.arguments ?? ''
 }
@@ -96,6 +121,8 @@ export interface StreamEvent {
 
 export interface StreamListener {
   onText(piece: string): void
+  /** What was held back until the round's end. */
+  onRest(piece: string): void
   onReasoning(piece: string, all: string): void
 }
 
@@ -103,24 +130,23 @@ export interface StreamListener {
 export const createStreamedRound = (round: number, listener: StreamListener) => {
   const splitter = createThinkSplitter()
   const filter = createDsmlFilter()
-  const calls: WireToolCall[] = []
+  const calls: WireToolCall[][] = []
+  const details: Record<string, unknown>[] = []
   let text = ''
   let reasoning = ''
   let reasoningContent = ''
   let finishReason = ''
   let promisesFinish = false
 
-  const show = (piece: string) => {
-    text += piece
-    if (piece) listener.onText(piece)
-  }
-
   return {
     /** Answers the finish reason when the event carries one. */
     take(event: StreamEvent): string {
       const choice = recordOf(listOf(event.choices)[0])
       const delta = recordOf(choice.delta)
-      show(filter.push(splitter.push(flattenContent(delta.content))))
+      const piece = filter.push(splitter.push(flattenContent(delta.content)))
+      text += piece
+      if (piece) listener.onText(piece)
+      for (const detail of listOf(delta.reasoning_details).filter(isRecord)) mergeReasoningDetail(details, detail)
       reasoningContent += textOf(delta.reasoning_content)
       const thinking = reasoningOf(delta)
       reasoning += thinking
@@ -135,19 +161,24 @@ export const createStreamedRound = (round: number, listener: StreamListener) => 
     isUnfinished: (): boolean => promisesFinish && !finishReason,
     end(): RoundReply {
       const rest = splitter.flush()
-      show(filter.push(rest.visible))
+      const released = filter.push(rest.visible)
       const markup = parseDsmlCalls(filter.flush())
-      show(markup.text)
-      const nativeCalls = calls.filter(Boolean)
+      const last = released + markup.text
+      text += last
+      if (last) listener.onRest(last)
+      const nativeCalls = calls.flat()
       const all = nativeCalls.length ? nativeCalls : writtenCalls(markup.calls, round)
-      const message = assistantMessage(text, all)
       return {
         text,
         reasoning,
         thought: rest.reasoning,
         calls: all,
-        // A service that thinks in this field wants its thoughts back with the tool results.
-        message: reasoningContent ? { ...message, reasoning_content: reasoningContent } : message,
+        // A service that thinks in these fields wants its thoughts back with the tool results.
+        message: {
+          ...assistantMessage(text, all),
+          ...(reasoningContent && { reasoning_content: reasoningContent }),
+          ...(details.length > 0 && { reasoning_details: details }),
+        },
         finishReason,
       }
     },

@@ -15,6 +15,7 @@ export interface WireMessage {
   tool_calls?: unknown
   tool_call_id?: unknown
   reasoning_content?: unknown
+  reasoning_details?: unknown
 }
 
 /** One request of a call. */
@@ -35,7 +36,9 @@ export interface RoundRequest {
 const ATTRIBUTION = 'https://localhost/vemo'
 
 const KIMI_HOSTS = ['api.moonshot.cn', 'api.moonshot.ai', 'api.kimi.com', 'api.kimi.ai']
-const REPORTS_STREAMED_USAGE = ['openrouter', 'deepseek', 'glm', 'qwen', 'kimi', 'siliconflow']
+
+export const reportsStreamedUsage = ({ type }: ProviderConfig): boolean =>
+  ['openrouter', 'deepseek', 'glm', 'qwen', 'kimi', 'siliconflow'].includes(type)
 
 export const endpoint = (provider: Pick<ProviderConfig, 'baseUrl'>, path: string): string =>
   provider.baseUrl.replace(/\/$/, '') + path
@@ -47,7 +50,7 @@ export const openAiHeaders = ({ provider, streamed }: Pick<RoundRequest, 'provid
   ...(provider.type === 'openrouter' && { 'HTTP-Referer': ATTRIBUTION, 'X-Title': 'vemo' }),
 })
 
-export const promptCacheKey = (provider: ProviderConfig, sessionKey: string): string =>
+const promptCacheKey = (provider: ProviderConfig, sessionKey: string): string =>
   provider.type === 'kimi' ? sessionKey.trim() : ''
 
 /** Kimi K2.6 thinks unless told otherwise, and can't be made to call a tool while it does. */
@@ -81,7 +84,7 @@ export const openAiBody = (request: RoundRequest) => {
     max_tokens: 4096,
     ...kimiThinkingOptions(provider, request.ios, request.forcedTool),
     ...(streamed && { stream: true }),
-    ...(streamed && REPORTS_STREAMED_USAGE.includes(provider.type) && { stream_options: { include_usage: true } }),
+    ...(streamed && reportsStreamedUsage(provider) && { stream_options: { include_usage: true } }),
     ...(request.tools.length > 0 && toolFields(request)),
   }
 }

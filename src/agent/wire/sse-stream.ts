@@ -89,6 +89,8 @@ export const readSseStream = async (
   try {
     for (;;) {
       const next = reader.read().catch((error) => {
+        // A finished reply does not fail for the sake of its last event.
+        if (deadline) return 'late' as const
         throw brokenOff(error)
       })
       const reading = orAborted(signal, next)
@@ -101,6 +103,7 @@ export const readSseStream = async (
       const verdicts = cutter.push(text).map((event) => handle(event))
       if (verdicts.includes('stop')) break
       if (verdicts.includes('finish')) deadline = clock.now() + finishGraceMs
+      if (deadline && lastData.trim() === DONE) break
       if (chunk.done) {
         handle(cutter.rest(), true)
         const plainBody = lastData ? '' : beforeEvents.replace(COMMENTS, '').trim()

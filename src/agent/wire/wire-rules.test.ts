@@ -5,6 +5,8 @@ import { createRepeatGuard } from './repeat-guard-rules'
 import { createThinkSplitter, splitThinkTags } from './think-rules'
 import { cacheUsage, estimatedUsage, estimateUsageTokens } from './usage-rules'
 
+const deaf = { onText: () => {}, onRest: () => {}, onReasoning: () => {} }
+
 test.each([
   ['<think>a</think>b<think>c', { visible: 'b', reasoning: 'a\nc' }],
   [' 没有 ', { visible: ' 没有 ', reasoning: '' }],
@@ -53,7 +55,7 @@ test('reads tool calls written as markup', () => {
 })
 
 test('streamed tool calls are put together, with all that the service says of them', () => {
-  const round = createStreamedRound(0, { onText: () => {}, onReasoning: () => {} })
+  const round = createStreamedRound(0, deaf)
   const take = (...tool_calls: object[]) => round.take({ choices: [{ delta: { tool_calls } }] })
   take(
     { index: 1, id: 'b', function: { name: 'notes_list' } },
@@ -68,10 +70,25 @@ test('streamed tool calls are put together, with all that the service says of th
   ])
 })
 
+test('streamed details of thought go back as the blocks that were signed', () => {
+  const round = createStreamedRound(0, deaf)
+  const thought = { type: 'reasoning.text', index: 0 }
+  const sealed = { type: 'reasoning.encrypted', index: 0, data: 'x' }
+  const pieces = [
+    { ...thought, text: '先', signature: '' },
+    { ...thought, text: '查' },
+    { ...thought, signature: 's' },
+  ]
+  for (const piece of [...pieces, sealed, sealed]) round.take({ choices: [{ delta: { reasoning_details: [piece] } }] })
+  expect(round.end().message.reasoning_details).toEqual([{ ...thought, text: '先查', signature: 's' }, sealed, sealed])
+})
+
 test('markup in a stream never shows, and its calls are found', () => {
   const shown: string[] = []
-  const round = createStreamedRound(2, { onText: (piece) => shown.push(piece), onReasoning: () => {} })
-  const text = '我记一下。<｜DSML｜invoke name="memory_save"></｜DSML｜invoke>好了'
+  const show = (piece: string) => shown.push(piece)
+  const round = createStreamedRound(2, { ...deaf, onText: show, onRest: show })
+  const text =
+    '我记一下。<｜DSML｜tool_calls><｜DSML｜invoke name="memory_save"></｜DSML｜invoke></｜DSML｜tool_calls>好了'
   for (const content of text.split('')) round.take({ choices: [{ delta: { content } }] })
   expect(round.end()).toMatchObject({
     text: '我记一下。好了',

@@ -33,7 +33,7 @@ export const createProviderForm = (): ProviderForm => {
   const thinking = find<HTMLInputElement>('cfg-thinking-toggle')
   const modelList = find<HTMLSelectElement>('cfg-model-list')
 
-  const typed = () => JSON.stringify([type, baseUrl, apiKey, model].map(({ value }) => value))
+  const service = [type, baseUrl, apiKey]
   const show = (id: string, shown: boolean) => writeAttribute(find(id), 'hidden', shown ? null : '')
 
   /** Whoever picks a known service needs neither its address nor a search for its keys. */
@@ -89,12 +89,14 @@ export const createProviderForm = (): ProviderForm => {
     find(id).scrollIntoView({ block: 'nearest', behavior: 'smooth' })
   }
 
-  /** Shows what came of a question to the service, unless the form has changed since. */
+  /** Shows what came of a question to the service, unless a field that it depends on has changed since. */
   const whenAnswered = <Answer>(
     question: Promise<Answer>,
+    fields: { value: string }[],
     done: (answer: Answer) => void,
     failed: (error: Error) => void,
   ) => {
+    const typed = () => JSON.stringify(fields.map(({ value }) => value))
     const asked = typed()
     const ifUnchanged =
       <Value>(show: (value: Value) => void) =>
@@ -110,13 +112,14 @@ export const createProviderForm = (): ProviderForm => {
     model.value = preset.model
     showHelp()
   })
-  for (const field of [type, baseUrl, apiKey]) field.addEventListener('input', forgetAnswers)
+  for (const field of service) field.addEventListener('input', forgetAnswers)
   model.addEventListener('input', () => writeText('provider-status', ''))
   baseUrl.addEventListener('change', readProviderForm)
   model.addEventListener('change', () => {
     const before = baseUrl.value
-    if (readProviderForm().baseUrl !== before)
-      writeText('provider-status', '已识别为 DeepSeek，并自动改用官方 API 地址。')
+    if (readProviderForm().baseUrl === before) return
+    forgetAnswers()
+    writeText('provider-status', '已识别为 DeepSeek，并自动改用官方 API 地址。')
   })
   find('cfg-address-change').addEventListener('click', () => {
     showHelp(true)
@@ -128,6 +131,7 @@ export const createProviderForm = (): ProviderForm => {
     tell('provider-status', '正在测试连接…')
     whenAnswered(
       agent().testProvider(fields),
+      [...service, model],
       (reply) => tell('provider-status', `✓ ${reply}${RETIRING.test(fields.model) ? RETIRING_NOTE : ''}`),
       (error) => tell('provider-status', `连接失败：${error.message}\n${adviceFor(error)}`),
     )
@@ -144,6 +148,7 @@ export const createProviderForm = (): ProviderForm => {
     tell('cfg-models-status', '正在获取…')
     whenAnswered(
       agent().listModels(fields),
+      service,
       (names) => {
         offerModels(names)
         tell('cfg-models-status', `拿到 ${names.length} 个模型，选一个自动填进模型名称（也可以继续手动填）`)

@@ -1,7 +1,7 @@
 import type { Character, DialogueLanguage, Settings, SettingsPatch } from '../../../runtime/types'
 import { agent } from '../../../ui/agent'
 import { ask } from '../../../ui/dialog'
-import { selectElement, writeAttribute, writeText } from '../../../ui/elements'
+import { selectElement, writeText } from '../../../ui/elements'
 import { askToLeave } from '../../../ui/form-overlay'
 import { addMarkup } from '../../../ui/late-screen'
 import { hideOverlay, showOverlay } from '../../../ui/overlays'
@@ -65,8 +65,6 @@ export const createRoleConfig = (): RoleConfig => {
     roleId = activeProfileId
     avatar.fill(character.avatar)
     userAvatar.fill(character.userAvatar)
-    // Nobody wonders about a second role before the first one has a name.
-    writeAttribute(find('cfg-profile-scope'), 'hidden', character.name.trim() ? null : '')
     writeText(
       'cfg-profile-scope',
       `正在单独编辑「${called(character)}」。修改名字或 API 不会新建角色；若要一个没有旧对话和旧记忆的新角色，请从“名册 → 添加角色”进入。`,

@@ -64,7 +64,7 @@ export const createToolConfig = (): ToolConfig => {
     return agent().saveSettings({
       tools: { ...tools, ...chosen('tools') },
       plannedTools: { ...plannedTools, ...chosen('plannedTools') },
-      ...(platform === 'android' && { agentToolRounds: Number(rounds.value) }),
+      ...(platform === 'android' && rounds.value && { agentToolRounds: Number(rounds.value) }),
     })
   }
 

@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest'
+import { findActionClaim } from './action-claim-rules'
+
+test.each([
+  ['已经帮你保存好了', true],
+  ['锁好了。', true],
+  ['我帮你改了', true],
+  ['好，提醒我改了', true],
+  ['我刚发了朋友圈', true],
+  ['你要的照片我发了', true],
+  ['把你的生日存了备忘', true],
+  ['如果需要我可以帮你保存', false],
+  ['我改了主意', false],
+  ['我今天发了好久的呆。', false],
+  ['我存了点钱，也改了作息', false],
+  ['我看到你发了朋友圈', false],
+  ['妈妈给我发了消息', false],
+  ['她给你发了消息', false],
+])('%s claims a deed: %s', (reply, claims) => {
+  expect(findActionClaim(reply) !== null).toBe(claims)
+})
