@@ -21,5 +21,6 @@ export const createTestRuntime = ({
   const phone = simulatePhone(options)
   const rt = createRuntime(phone, services)
   if (!lively) rt.ratings.runDueAffectionRatings = async () => ({ ok: true })
+  if (!lively) rt.groupReplyWorker.followAccount = () => {}
   return { rt, phone }
 }

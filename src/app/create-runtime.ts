@@ -35,6 +35,8 @@ import { createSaveSettings } from '../runtime/settings-save'
 import { createStartUp } from '../runtime/start-up'
 import { createChatMedia } from '../runtime/storage/chat-media'
 import { createLargeStore } from '../runtime/storage/large-store'
+import { createGroupMemoryStore } from '../social/group-memory/memory-store'
+import { createGroupReplyWorker } from '../social/group-memory/reply-worker'
 import { createSocialApi } from '../social/server/social-api'
 import { createJoins } from './joins'
 
@@ -77,6 +79,8 @@ const factories: { [Name in keyof Services]: (rt: Runtime) => Services[Name] } =
   notifications: createNotifications,
   companionServer: createCompanionServer,
   socialApi: createSocialApi,
+  groupMemoryStore: createGroupMemoryStore,
+  groupReplyWorker: createGroupReplyWorker,
   wallet: createWallet,
 }
 

@@ -76,12 +76,13 @@ export const createJoins = (rt: Runtime): Joins => ({
   startSteps: [() => rt.notifications.listenForTaps()],
   delayedJobs: [
     { delay: 0, tag: '[notification]', run: () => renewReminderNotices(rt) },
+    { delay: 0, tag: '[group-memory]', run: () => rt.groupReplyWorker.followAccount() },
     { delay: 150, tag: '[storage] 内联媒体迁移失败，保持内联原样', run: () => rt.chatMedia.moveInlineMediaToFiles() },
     { delay: 200, tag: '[orphan-character-refs]', run: (loaded) => pruneOrphanCharacterRefs(rt, loaded) },
     { delay: 1800, tag: '[affection]', run: () => rt.ratings.start() },
     { delay: 20_000, tag: '[storage] 应急快照搬家失败，下次再试', run: () => rt.chatMedia.moveEmergencySnapshot() },
   ],
   pageShown: [() => rt.ratings.runDueAffectionRatings()],
-  roleDeleted: [(roleId) => forgetDeletedRole(rt, roleId)],
+  roleDeleted: [(roleId) => forgetDeletedRole(rt, roleId), (roleId) => rt.groupMemoryStore.forgetRole(roleId)],
   rosterGrew: [() => rt.ratings.runDueAffectionRatings()],
 })

@@ -24,6 +24,8 @@ import type { OrganizeMemoryImport } from '../relations/memory/memory-import'
 import type { StarMap } from '../relations/star-map/star-map'
 import type { StarMapStore } from '../relations/star-map/star-map-store'
 import type { Wallet } from '../role-phone/wallet'
+import type { GroupMemoryStore } from '../social/group-memory/memory-store'
+import type { GroupReplyWorker } from '../social/group-memory/reply-worker'
 import type { SocialApi } from '../social/server/social-api'
 import type { Controllers } from './controllers'
 import type { Joins } from './joins'
@@ -84,6 +86,8 @@ export interface Runtime {
   companionServer: CompanionServer
 
   socialApi: SocialApi
+  groupMemoryStore: GroupMemoryStore
+  groupReplyWorker: GroupReplyWorker
 
   wallet: Wallet
 }

@@ -1,8 +1,10 @@
 import type { Runtime } from '../runtime/runtime'
+import { createGroupMemoryMembers } from './group-memory/group-memory'
 import { shrinkServerAvatar } from './server/server-character'
 
 /** The companion server's social side exists on Android only. */
 const createAndroidMembers = (rt: Runtime) => ({
+  ...createGroupMemoryMembers(rt),
   shrinkServerAvatar: (image: string) => shrinkServerAvatar(rt, image),
 })
 

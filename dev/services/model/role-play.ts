@@ -1,5 +1,6 @@
 import type { Answer, Question, Schema } from './answer'
 import { createGamePlay } from './game-play'
+import { playServerGroup } from './server-groups'
 
 /** Models that a person can choose to see how the app takes a bad day of the service. */
 export const MODELS: Record<string, Answer> = {
@@ -201,6 +202,8 @@ export const createRolePlay = () => {
   }
 
   return (question: Question): Answer => {
+    const inServerGroup = playServerGroup(question)
+    if (inServerGroup) return { text: inServerGroup }
     const message = question.message.replace(/^\[[^\]]*\]\s*/, '')
     const onlyThis = `${question.system}\n${message}`.match(/只回复[“「"]([^”」"]+)/)?.[1]
     if (onlyThis) return { text: onlyThis }

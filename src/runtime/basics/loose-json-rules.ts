@@ -19,3 +19,7 @@ export const parseLooseJson = (answer: string): unknown => {
   // JSON in a JSON text.
   return typeof found === 'string' && found !== answer ? parseLooseJson(found) : (found ?? null)
 }
+
+/** The object from the first brace of an answer to its last; null when that is none. */
+export const extractJsonObject = (answer: string): Record<string, unknown> | null =>
+  (parse(span(answer, '{', '}')) as Record<string, unknown> | undefined) ?? null

@@ -26,3 +26,8 @@ export const oneLine = (text: string): string => text.replace(/\s+/g, ' ').trim(
 /** A number that is always the same for a text: for colours and the like. */
 export const textHash = (text: string): number =>
   [...text].reduce((hash, sign) => (Math.imul(hash, 31) + sign.codePointAt(0)!) >>> 0, 0)
+
+const SIGNS: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' }
+
+/** For the content of an element and for attributes, and for values of any kind. */
+export const escapeMarkup = (value: unknown): string => String(value ?? '').replace(/[&<>"']/g, (sign) => SIGNS[sign]!)

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { escapeAttribute, escapeHtml, escapeMarkup } from './escape'
+import { escapeMarkup } from '../../runtime/basics/text-rules'
+import { escapeAttribute, escapeHtml } from './escape'
 
 test.each([
   [escapeHtml, '<b>"a" & \'b\' &amp;</b>', '&lt;b&gt;"a" &amp; \'b\' &amp;amp;&lt;/b&gt;'],

@@ -7,8 +7,3 @@ export const escapeAttribute = (value: unknown): string =>
   escapeHtml(String(value || ''))
     .replace(/"/g, '&quot;')
     .replace(/\n/g, '&#10;')
-
-const SIGNS: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' }
-
-/** For both, and for values of any kind. */
-export const escapeMarkup = (value: unknown): string => String(value ?? '').replace(/[&<>"']/g, (sign) => SIGNS[sign]!)

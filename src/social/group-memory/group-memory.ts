@@ -1,0 +1,194 @@
+import { listOf, textOf } from '../../runtime/basics/value-rules'
+import type { Runtime } from '../../runtime/runtime'
+import { findServerGroup } from '../group-rules'
+import { readList, readMessage } from '../server/reply-rules'
+import type { ServerMessage } from '../types'
+import { currentAccount, fetchGroups } from './group-voice'
+import { ingestGroupMessages, toRawMessage } from './ingest-rules'
+import type { PrivateRecallAnnotation } from './privacy-rules'
+import {
+  clearGroupScope,
+  deleteGroupEntry,
+  type GroupAccount,
+  type GroupMemoryBinding,
+  type GroupMemoryScope,
+  groupScopeKey,
+  isOfAccount,
+  keptEntries,
+  POLICY_SWITCHES,
+  type PolicySwitches,
+  pinGroupEntry,
+  type ScopeIdentity,
+} from './scope-rules'
+import { type GroupTurnSettings, normalizeTurnSettings, type TurnRefusal } from './turn-rules'
+
+const REFUSALS: Record<TurnRefusal, string> = {
+  group_ai_limit: '这个群今天 AI 已经连续回复很多了，先等真人说句话吧。',
+  role_consecutive_limit: '你在这个话题里已经说过了，先听听别人怎么说。',
+  chain_depth_limit: 'AI 接龙已到上限，等真人再来开启新话题吧。',
+  min_interval: '你说得太快啦，歇一会儿再说。',
+  hourly_limit: '这个小时你在群里说的话够多了，休息一下吧。',
+}
+
+const bindingsOf = async (rt: Runtime, account: GroupAccount) =>
+  (await rt.groupMemoryStore.loadGroupMemoryMeta()).bindings.filter((binding) => isOfAccount(binding, account))
+
+/**
+ * A role's own wish to speak in a server group, through the turn limits and the privacy gate. Null when this phone
+ * does not speak for the role there. Every failure is thrown: null would let the text go out unchecked.
+ */
+export const serverGroupSpeak = async (
+  rt: Runtime,
+  roleId: string,
+  { groupName, message }: { groupName: string; message: string },
+): Promise<{ checked: true; passed?: true } | null> => {
+  const account = await currentAccount(rt)
+  const binding = account && (await bindingsOf(rt, account)).find((one) => one.serverCharacterId === roleId)
+  if (!binding) return null
+  const group = findServerGroup(await fetchGroups(rt), groupName)
+  if (!group) return null
+  const identity = { ...binding, groupId: group.id, groupName: group.name }
+  const outcome = await rt.groupReplyWorker.speakInGroupChecked(identity, message)
+  if (!outcome) return null
+  if (outcome.is !== 'blocked') return outcome.is === 'passed' ? { checked: true, passed: true } : { checked: true }
+  throw new Error(
+    REFUSALS[outcome.reason as TurnRefusal] ??
+      `这条发言没有通过发布前检查（${outcome.reason}），主人可以在「群聊记忆与隐私」里查看原因。`,
+  )
+}
+
+/** What screens may do with the group memory, on Android. */
+export const createGroupMemoryMembers = (rt: Runtime) => {
+  const { clock } = rt.phone
+  const store = rt.groupMemoryStore
+
+  const othersThan = (bindings: GroupMemoryBinding[], account: GroupAccount, serverCharacterId: string) =>
+    bindings.filter((one) => !isOfAccount(one, account) || one.serverCharacterId !== serverCharacterId)
+
+  /** With a minor the filter is on, whatever is stored. */
+  const policyOf = ({ policy, localProfileId }: GroupMemoryScope) => {
+    const intimacyFilterLocked = rt.roles.isWithMinor(localProfileId)
+    return {
+      ...policy,
+      intimacyFilterEnabled: policy.intimacyFilterEnabled || intimacyFilterLocked,
+      intimacyFilterLocked,
+    }
+  }
+
+  return {
+    groupMemoryStoreKind: store.kind,
+    groupMemoryIdentity: () => currentAccount(rt),
+    listServerGroups: () => fetchGroups(rt),
+    listGroupMemoryBindings: async () => (await store.loadGroupMemoryMeta()).bindings,
+
+    async bindGroupMemoryCharacter({
+      serverScope,
+      ownerUserId,
+      localProfileId,
+      serverCharacterId,
+    }: GroupMemoryBinding) {
+      const binding = { serverScope, ownerUserId, localProfileId, serverCharacterId }
+      const changed = await store.changeGroupMemoryMeta((meta) => {
+        if (!rt.roles.findRole(localProfileId)) throw new Error('角色绑定需要唯一匹配的本地角色')
+        meta.bindings = [...othersThan(meta.bindings, binding, serverCharacterId), binding]
+      })
+      return changed.bindings
+    },
+
+    async unbindGroupMemoryCharacter(serverScope: string, ownerUserId: string, serverCharacterId: string) {
+      const changed = await store.changeGroupMemoryMeta((meta) => {
+        meta.bindings = othersThan(meta.bindings, { serverScope, ownerUserId }, serverCharacterId)
+      })
+      return changed.bindings
+    },
+
+    async openGroupMemoryScope(identity: ScopeIdentity) {
+      const scope = await store.loadGroupScope(identity)
+      return {
+        scopeKey: groupScopeKey(scope),
+        groupId: scope.groupId,
+        groupName: scope.groupName,
+        membershipEpoch: scope.membershipEpoch,
+        policy: policyOf(scope),
+        entryCount: keptEntries(scope).length,
+        summary: scope.rollingSummary.text,
+        rawCount: scope.ingest.raw.length,
+        pendingRanges: scope.ingest.pendingRanges,
+        compactedThroughSeq: scope.compaction.throughSeq,
+        clearedThroughSeq: scope.clearedThroughSeq,
+        tombstones: scope.tombstones.length,
+      }
+    },
+
+    listGroupMemoryEntries: async (identity: ScopeIdentity) =>
+      keptEntries(await store.loadGroupScope(identity)).map((entry) => {
+        const { id, kind, content, status, pinned, importance, strength, recallCount } = entry
+        const { sourceFromSeq, sourceThroughSeq, updatedAt } = entry
+        return {
+          id,
+          kind,
+          content,
+          status,
+          pinned,
+          importance,
+          strength,
+          recallCount,
+          sourceFromSeq,
+          sourceThroughSeq,
+          updatedAt,
+        }
+      }),
+
+    setGroupMemoryPolicy: (identity: ScopeIdentity, patch: Partial<PolicySwitches>) =>
+      store.changeGroupScope(identity, (scope) => {
+        const { policy } = scope
+        for (const name of POLICY_SWITCHES) if (typeof patch[name] === 'boolean') policy[name] = patch[name]
+        policy.intimacyFilterEnabled = policyOf(scope).intimacyFilterEnabled
+        policy.revision += 1
+        policy.updatedAt = clock.now()
+        return policyOf(scope)
+      }),
+
+    getGroupTurnSettings: async (scopeKey: string) =>
+      normalizeTurnSettings((await store.loadGroupMemoryMeta()).turnSettings[scopeKey]),
+
+    async setGroupTurnSettings(scopeKey: string, patch: Partial<GroupTurnSettings>) {
+      const changed = await store.changeGroupMemoryMeta(({ turnSettings }) => {
+        turnSettings[scopeKey] = normalizeTurnSettings({ ...turnSettings[scopeKey], ...patch })
+      })
+      return changed.turnSettings[scopeKey]!
+    },
+
+    deleteGroupMemoryEntry: (identity: ScopeIdentity, entryId: string) =>
+      store.changeGroupScope(identity, (scope) => deleteGroupEntry(scope, entryId, clock.now())),
+
+    pinGroupMemoryEntry: (identity: ScopeIdentity, entryId: string, pinned = true) =>
+      store.changeGroupScope(identity, (scope) => pinGroupEntry(scope, entryId, pinned, clock.now())),
+
+    clearGroupMemoryScope: (identity: ScopeIdentity) =>
+      store.changeGroupScope(identity, (scope) => clearGroupScope(scope, clock.now())),
+
+    listPrivateRecallAnnotations: async (roleId: string) =>
+      listOf<PrivateRecallAnnotation>((await store.loadGroupMemoryMeta()).annotations[roleId]),
+
+    async savePrivateRecallAnnotation(roleId: string, annotation: PrivateRecallAnnotation) {
+      const changed = await store.changeGroupMemoryMeta(({ annotations }) => {
+        const others = listOf<PrivateRecallAnnotation>(annotations[roleId]).filter(
+          ({ memoryEntryId }) => textOf(memoryEntryId) !== textOf(annotation.memoryEntryId),
+        )
+        annotations[roleId] = [...others, { ...annotation }]
+      })
+      return changed.annotations[roleId]!
+    },
+
+    /** What a screen has loaded of a group goes to every bound role of the account. */
+    async ingestServerGroupMessages(groupId: string, messages: ServerMessage[]): Promise<void> {
+      const raw = readList(messages, readMessage).map((message) => toRawMessage(message, clock.now()))
+      const account = raw.length ? await currentAccount(rt).catch(() => null) : null
+      for (const binding of account ? await bindingsOf(rt, account) : []) {
+        if (!rt.roles.findRole(binding.localProfileId)) continue
+        await store.changeGroupScope({ ...binding, groupId }, (scope) => ingestGroupMessages(scope, raw))
+      }
+    },
+  }
+}
