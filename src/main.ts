@@ -7,6 +7,7 @@ import { createPagePhone } from './platform/page/page-phone'
 import { createRelationsScreens } from './relations/screens/relations-screens'
 import { showOpenElsewhere, startBootFinish, startBootStatus } from './shell/screens/boot-finish'
 import { createShellScreens } from './shell/screens/shell-screens'
+import { createSocialScreens } from './social/screens/social-screens'
 import { dialogs } from './ui/dialog'
 import { startScreens } from './ui/feature-screens'
 import { startOverlays } from './ui/overlays'
@@ -26,5 +27,6 @@ startScreens([
   createLooksScreens(),
   createShellScreens(),
   createChatScreens(),
+  createSocialScreens(),
 ])
 startBootFinish()
