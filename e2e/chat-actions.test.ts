@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, onTestFinished } from 'vitest'
 import { startModelService } from '../dev/services/model/service'
 import type {} from '../src/chat/screens/composer/chat-posting'
-import { connect, goHome, openByNotification, openFromHome, say, to, words } from './chatting'
+import { connect, goHome, openByNotification, openFromHome, PICTURE, say, to, words } from './chatting'
 import { type Journey, journey } from './journey'
 import { type StoredChat, storeChats } from './stored-chats'
 
@@ -104,6 +104,50 @@ journey('a message is copied, pinned and deleted, by its buttons and by a long p
   await menu.getByText('删除').tap()
   await page.getByRole('alertdialog').getByText('删除', { exact: true }).tap()
   await expectChat(page, ['第 0 句话', '第 1 句话'])
+})
+
+journey('a picture without words reaches its buttons and its menu', 'android', async (steps) => {
+  const { page } = await inChat(steps, [{ content: '', image: PICTURE }, ...words(2)])
+  const picture = page.locator('#messages .pic')
+  await page.locator('#messages').tap({ position: { x: 30, y: 80 } })
+  await button(page, '钉这条消息').tap()
+  await button(page, '取消钉').waitFor()
+
+  await picture.dispatchEvent('touchstart', { touches: [{ identifier: 0, clientX: 300, clientY: 200 }] })
+  await page.locator('.wx-menu').waitFor()
+  expect(await page.locator('.wx-menu button').allTextContents()).toEqual(['钉便签', '删除'])
+  await page.locator('.wx-menu').getByText('删除').tap()
+  await page.getByRole('alertdialog').getByText('删除', { exact: true }).tap()
+  await picture.waitFor({ state: 'detached' })
+})
+
+for (const [theme, keys] of [
+  ['minimal', ['Tab', 'Tab', 'Enter']],
+  ['chatblue', ['Enter', 'Tab', 'Tab', 'Enter']],
+] as const) {
+  journey(`a message is pinned with the keyboard alone in ${theme}`, 'web', async (steps) => {
+    const { page } = await inChat(steps, words(2), theme)
+    await page.locator('#continue-chip').waitFor()
+    const row = page.locator('#messages > [data-msg-id="chat0-1"]')
+    await row.click({ trial: true })
+    await row.focus()
+    for (const key of keys) await page.keyboard.press(key)
+    await toast(page, '已经钉成便签')
+    expect(await row.evaluate((one) => one === document.activeElement), 'the focus stays with it').toBe(true)
+  })
+}
+
+journey('a long version that one pages back to is drawn from its newest page', 'web', async (steps) => {
+  const { page, model } = await inChat(steps, words(200))
+  model.script(to('', { text: '从头再来' }))
+  await page.evaluate(() =>
+    window.MorvikAgent.editMessageAndResend({ conversationId: 'chat0', messageId: 'chat0-0', content: '换个开头' }, {}),
+  )
+  await openByNotification(page, 'chat0')
+  await expectChat(page, ['换个开头', '从头再来'])
+  await button(page, '上一版本').last().tap()
+  await page.getByText('加载更早的消息（还有 140 条）').waitFor()
+  expect(await page.locator('#messages > *').count()).toBe(60)
 })
 
 journey('a reply that breaks off says so, wherever one is by then', 'web', async (steps) => {

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { startModelService } from '../dev/services/model/service'
-import { connect, goHome, openByNotification, openFromHome, say, to, words } from './chatting'
+import { connect, goHome, openByNotification, openFromHome, PICTURE, say, to, words } from './chatting'
 import { journey } from './journey'
 import { type StoredChat, storeChats } from './stored-chats'
 
@@ -12,8 +12,6 @@ const placeOf = async (page: Page, text: string) => {
   await page.waitForTimeout(500)
   return (await row.boundingBox())!.y
 }
-
-const PICTURE = 'data:image/gif;base64,R0lGODlhAQABAIAAAP///wAAACH5BAAAAAAALAAAAAABAAEAAAICRAEAOw=='
 
 /** Runs in the page: iPhones let the words slip when pictures above them are loaded. */
 const forgetAnchors = () => {

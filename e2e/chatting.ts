@@ -4,6 +4,8 @@ import type { ModelService, ScriptedAnswer } from '../dev/services/model/service
 
 export const words = (count: number) => Array.from({ length: count }, (_, at) => ({ content: `第 ${at} 句话` }))
 
+export const PICTURE = 'data:image/gif;base64,R0lGODlhAQABAIAAAP///wAAACH5BAAAAAAALAAAAAABAAEAAAICRAEAOw=='
+
 export const openFromHome = (page: Page) => page.locator('[data-conv-id="chat0"]').click()
 
 export const openByNotification = (page: Page, conversationId: string) =>

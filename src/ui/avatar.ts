@@ -1,4 +1,6 @@
 import { html, nothing } from 'lit-html'
+import { agent } from './agent'
+import { generatedAvatar } from './generated-avatar'
 
 /** For a role without a picture, where no letter of its name can stand in. */
 export const DEFAULT_AVATAR = '/assets/vemo-icon.png'
@@ -12,3 +14,12 @@ export const homeAvatarHtml = (source: string, name: string, alive = false) => h
     >${source ? html`<img src=${source} alt=${name} />` : ([...name][0] ?? 'V')}${alive ? html`<i class="alive"></i>` : nothing}</span
   >
 `
+
+/** What fills the user's round face: their picture, or the one that is made from their name. */
+export const userPictureHtml = (
+  { avatar, name }: { avatar: string; name: string } = agent().getSettings().userProfile,
+) => (avatar ? html`<img src=${avatar} alt=${name} />` : generatedAvatar(name.trim()))
+
+/** The user, who has the same face on every screen. */
+export const userFaceHtml = (alive = false) =>
+  html`<span class="avatar home-avatar">${userPictureHtml()}${alive ? html`<i class="alive"></i>` : nothing}</span>`

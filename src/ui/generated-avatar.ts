@@ -16,7 +16,7 @@ export const avatarColours = (name: string): readonly [string, string] =>
 
 let drawn = 0
 
-/** The picture of a user who has none. */
+/** The picture of a user who has none. Call it for each place: a gradient that is shared with a hidden page is not painted. */
 export const generatedAvatar = (name = '你') => {
   const [from, to] = avatarColours(name)
   const id = `uav-g${++drawn}`

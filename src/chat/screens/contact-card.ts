@@ -1,9 +1,16 @@
 import { agent } from '../../ui/agent'
+import { DEFAULT_AVATAR } from '../../ui/avatar'
 import { selectElement, writeAttribute, writeText } from '../../ui/elements'
+
+declare global {
+  interface Window {
+    /** For other screens, after they have changed the role or the theme. */
+    refreshIMsgBlackContactCard?(): void
+  }
+}
 
 const REFRESH_MS = 15_000
 const DEFAULT_NUMBER = '188xxxx8888'
-const DEFAULT_AVATAR = '/assets/vemo-icon.png'
 
 /** The contact above the chat in the black iMessage theme. */
 export const refreshIMsgBlackContactCard = (): void => {
@@ -13,6 +20,7 @@ export const refreshIMsgBlackContactCard = (): void => {
 }
 
 export const startContactCard = (): void => {
+  window.refreshIMsgBlackContactCard = refreshIMsgBlackContactCard
   window.addEventListener('morvik-settings-changed', refreshIMsgBlackContactCard)
   setInterval(() => {
     if (document.body.dataset.theme === 'imsgblack') refreshIMsgBlackContactCard()

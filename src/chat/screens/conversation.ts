@@ -9,7 +9,14 @@ import type { History } from '../history-view-rules'
 import { chatState } from './chat-state'
 import { refreshIMsgBlackContactCard } from './contact-card'
 import { hideContextNotice, refreshContextNotice } from './info/context-notice'
-import { drawEarlier, dropUnstoredRows, emptyList, showHistory, shownHistory } from './messages/message-list'
+import {
+  continuesShown,
+  drawEarlier,
+  dropUnstoredRows,
+  emptyList,
+  showHistory,
+  shownHistory,
+} from './messages/message-list'
 import { refreshRoleHeader } from './role-header'
 import { isAtEnd, jumpToMessage, keepPlace, scrollChatToEnd, stickToBottom } from './scroll'
 
@@ -29,6 +36,7 @@ const tellEmpty = (text: string): void => writeText('agent-empty-sub', text)
 
 export const clearChatView = (): void => {
   emptyList()
+  historyWindowSize = HISTORY_PAGE_SIZE
   hideContextNotice()
   refreshIMsgBlackContactCard()
 }
@@ -40,12 +48,21 @@ const leaveConversation = (): void => {
   clearChatView()
 }
 
-const newestPage = ({ messages }: History): number => Math.max(0, messages.length - HISTORY_PAGE_SIZE)
+/** How many of the newest messages are drawn. What is added below them meanwhile does not count. */
+let historyWindowSize = HISTORY_PAGE_SIZE
 
-/** What is drawn stays drawn; a list that is still empty begins with the newest page. */
+const newestWindow = ({ messages }: History): number => Math.max(0, messages.length - historyWindowSize)
+
+/** While a chat only grows by a few messages, what is drawn stays drawn. */
 const keptWindow = (history: History): number => {
   const shown = shownHistory()
-  return Math.min(shown.history.messages.length ? shown.from : Number.POSITIVE_INFINITY, newestPage(history))
+  const added = history.messages.length - shown.history.messages.length
+  return added <= HISTORY_PAGE_SIZE && continuesShown(history) ? shown.from : newestWindow(history)
+}
+
+const keepShownAsWindow = (): void => {
+  const { history, from } = shownHistory()
+  historyWindowSize = Math.max(HISTORY_PAGE_SIZE, history.messages.length - from)
 }
 
 /** Where the list has to begin so that the message is in it. */
@@ -93,9 +110,11 @@ export const openConversation = async (id: string, { messageId = '' } = {}): Pro
     const history = historyOf(conversation)
     // Who left while reading further up finds that place again.
     const reading = isSameView && !messageId && !isAtEnd()
-    const from = revealMessageInWindow(history, reading ? keptWindow(history) : newestPage(history), messageId)
+    if (!reading) historyWindowSize = HISTORY_PAGE_SIZE
+    const from = revealMessageInWindow(history, reading ? keptWindow(history) : newestWindow(history), messageId)
     dropUnstoredRows()
     const changed = showHistory(history, from)
+    keepShownAsWindow()
     enter()
     const found = !!messageId && jumpToMessage(messageId)
     if (messageId && !found) showToast('这条记录已经不在当前对话版本里')
@@ -164,6 +183,7 @@ const loadEarlier = async (): Promise<void> => {
   if (waiting.length)
     await Promise.race([Promise.all(waiting), new Promise((resolve) => setTimeout(resolve, SLOW_PICTURES_MS))])
   keepPlace(show)
+  keepShownAsWindow()
 }
 
 interface NotificationTap {

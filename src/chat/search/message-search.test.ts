@@ -15,7 +15,7 @@ const open = async (options: TestRuntimeOptions, messages: (Partial<ChatMessage>
   for (const [at, message] of messages.entries()) {
     stored.push({ id: `m${at}`, conversationId: 'own', characterId: '', role: 'user', createdAt: at + 1, ...message })
   }
-  const search = (query: string, limit?: number) => phone.finish(createMessageSearch(rt).searchMessages(query, limit))
+  const search = createMessageSearch(rt).searchMessages
   return { rt, search }
 }
 
@@ -28,7 +28,7 @@ test('a search finds the newest of the own chats, whatever the case of their let
     { content: 'Good night, moon', role: 'assistant', event: true },
     { content: 'morning' },
   ])
-  const found = await search('  good night ')
+  const found = search('  good night ')
   expect(found.map(({ id }) => id)).toEqual(['m3', 'm4', 'm0'])
   expect(found[1]).toEqual({
     id: 'm4',
@@ -38,8 +38,8 @@ test('a search finds the newest of the own chats, whatever the case of their let
     content: 'Good night, moon',
     createdAt: 5,
   })
-  expect((await search('good', 2)).map(({ id }) => id)).toEqual(['m3', 'm4'])
-  expect(await search(' ')).toEqual([])
+  expect(search('good', 2).map(({ id }) => id)).toEqual(['m3', 'm4'])
+  expect(search(' ')).toEqual([])
 })
 
 test('search and preview read what the phone chat shows', async () => {
@@ -47,7 +47,7 @@ test('search and preview read what the phone chat shows', async () => {
     { content: '[[express_affectionate_action:pat]]', role: 'assistant' },
     { content: '拍了拍今天的日记', journal: { date: '2025-11-12' } },
   ])
-  expect((await search('拍了拍')).map(({ content }) => content)).toEqual(['（拍了拍你）'])
+  expect(search('拍了拍').map(({ content }) => content)).toEqual(['（拍了拍你）'])
   expect(getConversationPreview(rt, 'own')).toEqual({ role: 'assistant', content: '（拍了拍你）', createdAt: 1 })
 })
 

@@ -3,33 +3,25 @@ import type { Runtime } from '../../runtime/runtime'
 import type { MessageSearchHit } from './search-rules'
 
 const MOST_HITS = 200
-/** So long it searches before it lets others work. */
-const SLICE_MS = 8
 
 /** Finds words in everything that was said with the active role. Somebody may have written very much. */
 export const createMessageSearch = (rt: Runtime) => ({
   /** The newest first. */
-  async searchMessages(query: string, limit = 60): Promise<MessageSearchHit[]> {
+  searchMessages(query: string, limit = 60): MessageSearchHit[] {
     const words = query.trim().toLowerCase()
     if (!words) return []
     const most = Math.min(MOST_HITS, Math.max(1, Math.round(limit) || 60))
-    const { clock } = rt.phone
     const { conversations, messages } = rt.records.db()
     const roleId = rt.roles.activeRoleId()
     const titles = new Map(
       conversations.filter(({ characterId }) => characterId === roleId).map(({ id, title }) => [id, title]),
     )
     const hits: MessageSearchHit[] = []
-    let begin = clock.now()
     for (const message of [...messages].reverse()) {
       const { id, conversationId, role, createdAt } = message
       const conversationTitle = titles.get(conversationId)
       const oldest = hits[most - 1]
       if (conversationTitle === undefined || (oldest && createdAt <= oldest.createdAt)) continue
-      if (clock.now() - begin > SLICE_MS) {
-        await new Promise<void>((resolve) => clock.after(0, resolve))
-        begin = clock.now()
-      }
       const [shown] = rt.phone.platform === 'web' ? [message] : chatViewMessages([message])
       if (!shown?.content.toLowerCase().includes(words)) continue
       const newer = hits.findIndex((hit) => hit.createdAt < createdAt)

@@ -1,6 +1,6 @@
 import { toldUserName } from '../../runtime/role/user-name-rules'
 import { agent } from '../../ui/agent'
-import { homeAvatarHtml } from '../../ui/avatar'
+import { homeAvatarHtml, userFaceHtml } from '../../ui/avatar'
 
 export type Player = 'user' | 'assistant'
 
@@ -11,7 +11,7 @@ export const playerNames = (): Record<Player, string> => {
 }
 
 /** The lamp is with whoever has the turn. */
-export const playerFaceHtml = (player: Player, hasTurn = false) => {
-  const { avatar, userAvatar } = agent().getSettings().character
-  return homeAvatarHtml(player === 'user' ? userAvatar : avatar, playerNames()[player], hasTurn)
-}
+export const playerFaceHtml = (player: Player, hasTurn = false) =>
+  player === 'user'
+    ? userFaceHtml(hasTurn)
+    : homeAvatarHtml(agent().getSettings().character.avatar, playerNames().assistant, hasTurn)

@@ -1,4 +1,4 @@
-import { DEFAULT_AVATAR } from '../../../ui/avatar'
+import { render } from 'lit-html'
 import { selectElement, writeAttribute, writeText } from '../../../ui/elements'
 import { readPicture } from '../../../ui/files'
 
@@ -12,17 +12,18 @@ export interface AvatarField {
   value(): string
 }
 
-/** `removed` tells what saving does once the picture is gone. */
-export const createAvatarField = (id: string, removed: string): AvatarField => {
+/** `removed` tells what saving does once the picture is gone; `face` draws a picture, or what stands for none. */
+export const createAvatarField = (id: string, removed: string, face: (avatar: string) => unknown): AvatarField => {
   const find = <Part extends HTMLElement>(part: string) => selectElement<Part>(`#${id}-${part}`)!
   const input = find<HTMLInputElement>('input')
+  const camera = find('pick').querySelector('.camera')
   let avatar = ''
   /** A picture that was chosen before the form was filled anew belongs to nobody. */
   let filled = 0
 
   const show = (picture: string, status: string) => {
     avatar = picture
-    writeAttribute(find('preview'), 'src', avatar || DEFAULT_AVATAR)
+    render(face(avatar), find('pick'), { renderBefore: camera })
     writeAttribute(find('choose'), 'hidden', avatar ? '' : null)
     writeAttribute(find('reset'), 'hidden', avatar ? null : '')
     writeText(`${id}-status`, status)

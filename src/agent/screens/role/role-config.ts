@@ -1,5 +1,7 @@
+import { html } from 'lit-html'
 import type { Character, DialogueLanguage, Settings, SettingsPatch } from '../../../runtime/types'
 import { agent } from '../../../ui/agent'
+import { DEFAULT_AVATAR, userPictureHtml } from '../../../ui/avatar'
 import { ask } from '../../../ui/dialog'
 import { selectElement, writeText } from '../../../ui/elements'
 import { askToLeave } from '../../../ui/form-overlay'
@@ -29,8 +31,14 @@ export interface RoleConfig {
 export const createRoleConfig = (): RoleConfig => {
   addMarkup(markup)
   const find = <Part extends HTMLElement = HTMLInputElement>(id: string) => selectElement<Part>(`#${id}`)!
-  const avatar = createAvatarField('cfg-avatar', '保存后恢复 vemo 默认头像')
-  const userAvatar = createAvatarField('cfg-user-avatar', '保存后聊天里显示你名字的首字，不用头像图片')
+  const avatar = createAvatarField(
+    'cfg-avatar',
+    '保存后恢复 vemo 默认头像',
+    (picture) => html`<img src=${picture || DEFAULT_AVATAR} alt="" />`,
+  )
+  const userAvatar = createAvatarField('cfg-user-avatar', '保存后聊天里显示你名字的首字，不用头像图片', (avatar) =>
+    userPictureHtml({ ...agent().getSettings().userProfile, avatar }),
+  )
   const provider = createProviderForm()
   const servers = createServerForm()
   const name = find('cfg-agent-name')

@@ -5,7 +5,7 @@ import { pages } from '../../../ui/pages'
 import { showToast } from '../../../ui/toast'
 import { chatState } from '../chat-state'
 import { reloadOpenConversation } from '../conversation'
-import { touchRow } from '../messages/message-list'
+import { openRow, touchRow } from '../messages/message-list'
 import { copyText } from './copy-text'
 import { openEditOverlay } from './edit-message'
 import { deleteReplyVersion, regenerateFromChat, switchReplyVersion } from './reply-versions'
@@ -55,16 +55,27 @@ const tellCopied = (button: HTMLElement): void => {
   }, COPIED_MS)
 }
 
+const hasMeta = (row?: Element | null): row is Element => !!row?.querySelector('.msg-meta, .rstat')
+
+/** A tap on a picture opens the viewer, so the free space beside it stands for its row. */
+const pictureRowAt = (y: number): Element | undefined =>
+  [...document.querySelectorAll('#messages .pic')]
+    .map((picture) => picture.closest('#messages > *')!)
+    .find((row) => {
+      const { top, bottom } = row.getBoundingClientRect()
+      return top <= y && y <= bottom
+    })
+
 /** A tap beside what answers by itself, and not the end of a selection. */
-const touchMessage = (target: Element): void => {
-  const row = target.closest('#messages > *')
+const touchMessage = (target: Element, y: number): void => {
+  const row = target.closest('#messages > *') ?? pictureRowAt(y)
   const answers = target.closest('button, a, img')
-  if (row?.querySelector('.msg-meta, .rstat') && !answers && window.getSelection()?.isCollapsed !== false) touchRow(row)
+  if (hasMeta(row) && !answers && window.getSelection()?.isCollapsed !== false) touchRow(row)
 }
 
-const onMessagesClick = async ({ target }: Event): Promise<void> => {
+const onMessagesClick = async ({ target, clientY }: MouseEvent): Promise<void> => {
   const button = (target as Element).closest<HTMLButtonElement>('.msg-act')
-  if (!button) return touchMessage(target as Element)
+  if (!button) return touchMessage(target as Element, clientY)
   if (button.disabled) return
   const { act = '', msgId = '', msgContent = '', anchorKey = '' } = button.dataset
   if (act === 'ver-prev' || act === 'ver-next')
@@ -74,5 +85,19 @@ const onMessagesClick = async ({ target }: Event): Promise<void> => {
   if (act === 'copy' && done) tellCopied(button)
 }
 
-export const startMessageActions = (): void =>
-  selectElement('#messages')!.addEventListener('click', (event) => void onMessagesClick(event))
+export const startMessageActions = (): void => {
+  const messages = selectElement('#messages')!
+  messages.addEventListener('click', (event) => void onMessagesClick(event))
+  // A tap gives its row the focus too, and would close again what the focus has just opened.
+  let byPointer = false
+  messages.addEventListener('mousedown', () => {
+    byPointer = true
+    setTimeout(() => {
+      byPointer = false
+    })
+  })
+  messages.addEventListener('focusin', ({ target }) => {
+    const row = target as Element
+    if (!byPointer && row.parentElement === messages && hasMeta(row)) openRow(row)
+  })
+}

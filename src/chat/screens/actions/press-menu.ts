@@ -2,26 +2,31 @@ import { html, render } from 'lit-html'
 import { selectElement } from '../../../ui/elements'
 import { chatState } from '../chat-state'
 import { chatLook } from '../messages/chat-look'
+import { hasPressMenu } from '../messages/message-row'
 import { runMessageAction } from './message-actions'
 
 const HOLD_MS = 500
 
-const opensOn = (target: EventTarget | null): HTMLElement | null => {
-  const look = chatLook()
-  const rows = look.usesIosPressMenu ? '.msg, .ig' : look.isWeChatTheme || look.isSilver ? '.msg' : ''
-  return rows && target instanceof Element ? target.closest<HTMLElement>(rows) : null
-}
+/** A picture has the menu in every theme: a tap on it belongs to the viewer. */
+const opensOn = (target: EventTarget | null): HTMLElement | null =>
+  target instanceof Element && (hasPressMenu(chatLook()) || target.matches('.pic'))
+    ? target.closest<HTMLElement>('#messages > [data-msg-id]:not(.msg-event)')
+    : null
 
-const itemsFor = (row: HTMLElement): [action: string, label: string][] => [
-  ['copy', '复制'],
-  row.classList.contains('me') ? ['edit', '编辑'] : ['regenerate', '重新生成'],
-  ...(chatState.openConversationId
-    ? ([
-        ['pin', '钉便签'],
-        ['delete', '删除'],
-      ] as [string, string][])
-    : []),
-]
+/** A row that has words to copy or to edit carries them; the user's transfer can only be pinned. */
+const itemsFor = (row: HTMLElement): [action: string, label: string][] => {
+  const mine = row.classList.contains('me')
+  const hasWords = !!row.dataset.msgContent
+  const isOpen = !!chatState.openConversationId
+  const items: [action: string, label: string, offered: boolean][] = [
+    ['copy', '复制', hasWords || (!mine && !!row.querySelector('.chat-transfer-card, .voice-message'))],
+    ['edit', '编辑', mine && hasWords],
+    ['regenerate', '重新生成', !mine],
+    ['pin', '钉便签', isOpen],
+    ['delete', '删除', isOpen && !(mine && row.querySelector('.chat-transfer-card'))],
+  ]
+  return items.filter(([, , offered]) => offered).map(([action, label]) => [action, label])
+}
 
 let menu: HTMLElement | undefined
 
@@ -31,17 +36,22 @@ export const closeLongPressMenu = (): void => {
 }
 
 const openLongPressMenu = (x: number, y: number, row: HTMLElement): void => {
-  const { msgId, msgContent = '' } = row.dataset
-  const isCard = !row.classList.contains('me') && row.querySelector('.chat-transfer-card, .voice-message')
-  if (!msgId || (!msgContent && !isCard)) return
+  const { msgId = '', msgContent = '' } = row.dataset
   closeLongPressMenu()
   const run = (action: string) => (event: Event) => {
     event.stopPropagation()
+    if (menu?.contains(document.activeElement)) row.focus({ preventScroll: true })
     closeLongPressMenu()
     void runMessageAction(action, msgId, msgContent)
   }
   menu = document.body.appendChild(document.createElement('div'))
   menu.className = 'wx-menu'
+  menu.addEventListener('keydown', (event) => {
+    if (event.key !== 'Escape') return
+    event.stopPropagation()
+    row.focus({ preventScroll: true })
+    closeLongPressMenu()
+  })
   render(
     itemsFor(row).map(
       ([action, label], at) =>
@@ -75,7 +85,20 @@ export const startPressMenu = (): void => {
     },
     { passive: true },
   )
-  for (const end of ['touchmove', 'touchend', 'touchcancel']) messages.addEventListener(end, letGo, { passive: true })
+  messages.addEventListener('touchend', (event) => {
+    letGo()
+    // The finger that opened the menu does not tap what lies under it.
+    if (menu && event.cancelable) event.preventDefault()
+  })
+  messages.addEventListener('keydown', (event) => {
+    const row = event.key === 'Enter' && opensOn(event.target)
+    if (!row || row !== event.target || row.querySelector('.msg-actions')) return
+    event.preventDefault()
+    const { left, bottom } = row.getBoundingClientRect()
+    openLongPressMenu(left, bottom, row)
+    menu?.querySelector('button')?.focus()
+  })
+  for (const end of ['touchmove', 'touchcancel']) messages.addEventListener(end, letGo, { passive: true })
   selectElement('#chat')!.addEventListener('scroll', () => {
     letGo()
     closeLongPressMenu()

@@ -1,5 +1,6 @@
 import { agent } from '../../../ui/agent'
 import { selectElement, writeAttribute } from '../../../ui/elements'
+import { afterReady } from '../../../ui/ready'
 import { continueFromChip } from '../actions/reply-versions'
 
 export const setContinueChipVisible = (visible: boolean): void =>
@@ -10,4 +11,5 @@ const syncContinueChip = (): void => setContinueChipVisible(agent().getSettings(
 export const startContinueChip = (): void => {
   selectElement('#continue-chip-btn')!.addEventListener('click', continueFromChip)
   window.addEventListener('morvik-profile-changed', syncContinueChip)
+  afterReady(syncContinueChip)
 }

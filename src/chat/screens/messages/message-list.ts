@@ -69,6 +69,7 @@ const drawMessage = (view: MessageView, look: ChatLook, { rises = false } = {}):
   if (!rises) for (const element of elements) element.classList.add('no-rise')
   const { message, version } = view
   const row = rowOf({ elements })
+  if (!message.event) row.tabIndex = 0
   if (version) row.classList.add('paged')
   if (message.role === 'assistant' && (version || message.unexecuted) && row.querySelector('.msg-meta')) {
     row.classList.add('noted')
@@ -87,10 +88,18 @@ const touch = (message?: DrawnMessage): void => {
   writeClass(rowOf(message), 'touched', true)
 }
 
+const drawnAs = (row: Element): DrawnMessage | undefined => shown.drawn.find((one) => rowOf(one) === row)
+
 /** A tap on a message opens it, the next one closes it. */
 export const touchRow = (row: Element): void => {
-  const message = shown.drawn.find((one) => rowOf(one) === row)
+  const message = drawnAs(row)
   touch(message === touched ? undefined : message)
+}
+
+/** The focus only opens: it also comes back from the row's own buttons. */
+export const openRow = (row: Element): void => {
+  const message = drawnAs(row)
+  if (message !== touched) touch(message)
 }
 
 /** A second row of the same side stands closer to the first. */
@@ -171,8 +180,17 @@ const tellEarlier = (): void => {
 /** What is not in the look of the theme, and yet on every row. */
 const faces = (): string[] => {
   const { character } = agent().getSettings()
-  return document.body.classList.contains('chat-avatars-on') ? [character.avatar, character.userAvatar] : []
+  return document.body.classList.contains('chat-avatars-on')
+    ? [character.avatar, character.userAvatar, character.userName]
+    : []
 }
+
+const lookKey = (): string => [chatLook().key, ...faces()].join('\n')
+
+/** Whether the messages that are drawn still stand where they stood, and would look the same. */
+export const continuesShown = ({ messages }: History): boolean =>
+  shown.look === lookKey() &&
+  shown.history.messages.slice(shown.from).every(({ id }, at) => messages[shown.from + at]?.id === id)
 
 /**
  * Shows the stored chat from that message on. Only rows that would look different are drawn;
@@ -180,7 +198,7 @@ const faces = (): string[] => {
  */
 export const showHistory = (history: History, from: number, { arriving = false } = {}): boolean => {
   const here = context()
-  const look = [here.look.key, ...faces()].join('\n')
+  const look = lookKey()
   const known = new Map((look === shown.look ? shown.drawn : []).map((one) => [one.id, one]))
 
   let changed = false
@@ -200,10 +218,13 @@ export const showHistory = (history: History, from: number, { arriving = false }
 
   const kept = new Set(drawn)
   const gone = shown.drawn.filter((one) => !kept.has(one))
+  const focused = gone.find((one) => rowOf(one).contains(document.activeElement))
   takeAway(gone)
   place(drawn)
   shown = { history, from, look, drawn }
   if (touched && !kept.has(touched)) touch(drawn.find(({ id }) => id === touched?.id))
+  const redrawn = focused && drawn.find(({ id }) => id === focused.id)
+  if (redrawn) rowOf(redrawn).focus({ preventScroll: true })
   markNewest()
   tellEarlier()
   refreshEmptyState()

@@ -1,8 +1,7 @@
 import { html, nothing, render } from 'lit-html'
 import { splitTranslation } from '../../../agent/reply/translation-rules'
 import { agent } from '../../../ui/agent'
-import { homeAvatarHtml } from '../../../ui/avatar'
-import { generatedAvatar } from '../../../ui/generated-avatar'
+import { homeAvatarHtml, userFaceHtml } from '../../../ui/avatar'
 import { renderMarkdownLite } from '../../../ui/markdown-lite'
 import { phone } from '../../../ui/phone'
 import { isIos, isNativeApp } from '../../../ui/web-view/platform'
@@ -34,10 +33,7 @@ const wordsOf = ({ role, content }: ShownMessage): { text: string; translation: 
 /** The face of who said it. */
 export const speakerFace = (role: ShownMessage['role']) => {
   const { character } = agent().getSettings()
-  if (role === 'assistant') return homeAvatarHtml(character.avatar, character.name)
-  return character.userAvatar
-    ? homeAvatarHtml(character.userAvatar, character.userName)
-    : html`<span class="avatar">${generatedAvatar(character.userName)}</span>`
+  return role === 'assistant' ? homeAvatarHtml(character.avatar, character.name) : userFaceHtml()
 }
 
 const whoHtml = (role: ShownMessage['role']) =>
@@ -82,7 +78,9 @@ const placeTime = (row: HTMLElement, look: ChatLook): HTMLElement => {
   return row
 }
 
-const hasPressMenu = (look: ChatLook): boolean => look.isWeChatTheme || look.isSilver || look.usesIosPressMenu
+/** The iPhone's way, and that of every theme that draws no buttons. */
+export const hasPressMenu = (look: ChatLook): boolean =>
+  look.usesIosPressMenu || look.isWeChatTheme || look.isSilver || look.isChatBlue || look.isImsgBlack
 
 const wordsRow = (view: MessageView, look: ChatLook): HTMLElement => {
   const { message } = view

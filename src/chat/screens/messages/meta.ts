@@ -60,7 +60,7 @@ export const actionButtonsHtml = ({ message, pinned }: MessageView, shown: strin
 
 /**
  * Time, receipt and the place for the actions, as the theme wants them. The buttons come with
- * the first touch: they cost more than all the rest of a row, and few rows are ever touched.
+ * the first touch or the focus: they cost more than all the rest of a row, and few rows are ever touched.
  */
 export const messageMetaHtml = (view: MessageView, look: ChatLook) => {
   const { message } = view

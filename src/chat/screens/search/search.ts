@@ -60,13 +60,10 @@ export const createMessageSearch = () => {
   const field = selectElement<HTMLInputElement>('#chat-search-input')!
   const list = selectElement('#chat-search-list')!
   let typing: ReturnType<typeof setTimeout> | undefined
-  let newest = 0
 
-  const runChatSearch = async () => {
-    const mine = ++newest
+  const runChatSearch = () => {
     const query = field.value.trim()
-    const hits = await agent().searchMessages(query)
-    if (mine !== newest) return
+    const hits = agent().searchMessages(query)
     const none = query ? nothingFound : nothing
     render(hits.length ? hits.map(hitHtml(query)) : none, list)
   }
@@ -81,7 +78,7 @@ export const createMessageSearch = () => {
 
   return () => {
     field.value = ''
-    void runChatSearch()
+    runChatSearch()
     showOverlay(OVERLAY)
     setTimeout(() => field.focus(), 80)
   }

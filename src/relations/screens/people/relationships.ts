@@ -2,11 +2,10 @@ import { html, nothing, render } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { textOf } from '../../../runtime/basics/value-rules'
 import { agent } from '../../../ui/agent'
-import { homeAvatarHtml } from '../../../ui/avatar'
+import { homeAvatarHtml, userFaceHtml } from '../../../ui/avatar'
 import { ask } from '../../../ui/dialog'
 import { selectElement } from '../../../ui/elements'
 import { createFormOverlay } from '../../../ui/form-overlay'
-import { generatedAvatar } from '../../../ui/generated-avatar'
 import { addMarkup } from '../../../ui/late-screen'
 import { pages } from '../../../ui/pages'
 import { showToast } from '../../../ui/toast'
@@ -49,7 +48,7 @@ export const createRelationshipEditor = () => {
   const faceOf = (name: string) => {
     const person = people().find((one) => one.name === name.trim())
     if (!name.trim()) return nobody
-    if (person?.isUser && !person.avatar) return html`<span class="avatar">${generatedAvatar(person.name)}</span>`
+    if (person?.isUser) return userFaceHtml()
     return homeAvatarHtml(person?.avatar ?? '', name.trim())
   }
 

@@ -1,9 +1,9 @@
-import { html, render } from 'lit-html'
+import { render } from 'lit-html'
 import { agent } from '../../../ui/agent'
+import { userPictureHtml } from '../../../ui/avatar'
 import { selectElement } from '../../../ui/elements'
 import { imageToJpegDataUrl, onFileChosen } from '../../../ui/files'
 import { createFormOverlay } from '../../../ui/form-overlay'
-import { generatedAvatar } from '../../../ui/generated-avatar'
 import { addMarkup } from '../../../ui/late-screen'
 import { pages } from '../../../ui/pages'
 import { showToast } from '../../../ui/toast'
@@ -24,8 +24,7 @@ export const createUserProfileEditor = () => {
   let preparing: Promise<void> | undefined
 
   const called = () => name.value.trim() || NO_NAME
-  const showFace = () =>
-    render(avatar ? html`<img src=${avatar} alt="" />` : generatedAvatar(called()), find('avatar-preview'))
+  const showFace = () => render(userPictureHtml({ avatar, name: called() }), find('avatar-preview'))
 
   const takePicture = async (file: File) => {
     try {

@@ -1,7 +1,7 @@
-import { html, render } from 'lit-html'
+import { render } from 'lit-html'
 import { agent } from '../../../ui/agent'
+import { userPictureHtml } from '../../../ui/avatar'
 import { selectElement, writeText } from '../../../ui/elements'
-import { generatedAvatar } from '../../../ui/generated-avatar'
 
 const greetingOf = (hour: number): string =>
   hour < 6 ? '夜深了' : hour < 12 ? '早上好' : hour < 18 ? '下午好' : '晚上好'
@@ -10,10 +10,9 @@ const greetingOf = (hour: number): string =>
 export const showUser = (): void => {
   const { userProfile } = agent().getSettings()
   const name = userProfile.name.trim() || '你'
-  const picture = userProfile.avatar ? html`<img src=${userProfile.avatar} alt=${name} />` : generatedAvatar(name)
   for (const id of ['home-ear-user-avatar', 'home-user-entry-avatar']) {
     const place = selectElement(`#${id}`)
-    if (place) render(picture, place)
+    if (place) render(userPictureHtml(), place)
   }
   writeText('home-ear-greeting', `${greetingOf(new Date().getHours())}，${name}`)
   writeText('home-user-entry-name', name)
