@@ -11,7 +11,7 @@ export interface StoredChat {
 }
 
 /** The texts of somebody who has these chats, each with a role of its own: `chat0`, `chat1` … The first role is active. */
-const textsOf = (chats: StoredChat[]): Record<string, string> => {
+export const textsOf = (chats: StoredChat[]): Record<string, string> => {
   const now = Date.now()
   const settings = {
     onboardingSeen: true,
@@ -44,7 +44,7 @@ const textsOf = (chats: StoredChat[]): Record<string, string> => {
 }
 
 /** Runs in the page. */
-const storeTexts = async (texts: Record<string, string>) => {
+export const storeTexts = async (texts: Record<string, string>) => {
   const { Capacitor } = window as { Capacitor?: { Plugins: { Preferences?: PreferencesPlugin } } }
   const preferences = window.simulatedPhone && Capacitor?.Plugins.Preferences
   for (const [key, value] of Object.entries(texts)) {

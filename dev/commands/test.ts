@@ -1,8 +1,9 @@
 import { startVitest } from 'vitest/node'
-import { requireBrowser } from '../browser'
+import { requireBrowser, wishForWebKit } from '../browser'
 import { checkSources } from './quick-checks'
 
 requireBrowser()
+wishForWebKit()
 checkSources()
 
 const vitest = await startVitest('test', [], { run: true })

@@ -144,6 +144,7 @@ document.documentElement.style.setProperty('--safe-bottom', bottom)
 const hand: PhoneInHand = {
   do: (method, ...options) => call('Hand', method, options[0]) as never,
   setOnline: state.setOnline,
+  pageErrors: [],
   pressBack: () =>
     events.deliver({ plugin: 'App', name: 'backButton', data: { canGoBack: history.length > 1 }, kept: true }),
   ring: (characterId) => {
@@ -153,5 +154,7 @@ const hand: PhoneInHand = {
   },
 }
 window.simulatedPhone = hand
+addEventListener('error', ({ message, filename, lineno }) => hand.pageErrors.push(`${message} (${filename}:${lineno})`))
+addEventListener('unhandledrejection', ({ reason }) => hand.pageErrors.push(`${reason}\n${reason?.stack ?? ''}`))
 // Tests look at the page alone.
 if (!navigator.webdriver) showPanel(platform, hand, events)

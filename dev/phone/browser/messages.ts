@@ -46,6 +46,8 @@ export interface PhoneInHand {
   setOnline(online: boolean): void
   pressBack(): void
   ring(characterId: string): void
+  /** What the page has thrown and nobody caught, for drivers that cannot hear it themselves. */
+  pageErrors: string[]
 }
 
 declare global {
