@@ -140,6 +140,9 @@ const talk = async (page: WebKit) => {
   await eventually(() => page.evaluate(() => document.querySelector<HTMLElement>('[data-conv-id="chat0"]')!.click()))
   await expectReply()
   await press('#btn-home')
+  await press('#home-new-chat')
+  await expectSound('a new chat')
+  await press('#btn-home')
 }
 
 const openEveryCell = async (page: WebKit) => {
