@@ -1,4 +1,5 @@
 import { html, render } from 'lit-html'
+import { layOnTop } from '../../../ui/back'
 import { selectElement } from '../../../ui/elements'
 import { chatState } from '../chat-state'
 import { chatLook } from '../messages/chat-look'
@@ -29,8 +30,10 @@ const itemsFor = (row: HTMLElement): [action: string, label: string][] => {
 }
 
 let menu: HTMLElement | undefined
+let takeOffTop: (() => void) | undefined
 
 export const closeLongPressMenu = (): void => {
+  takeOffTop?.()
   menu?.remove()
   menu = undefined
 }
@@ -38,20 +41,18 @@ export const closeLongPressMenu = (): void => {
 const openLongPressMenu = (x: number, y: number, row: HTMLElement): void => {
   const { msgId = '', msgContent = '' } = row.dataset
   closeLongPressMenu()
-  const run = (action: string) => (event: Event) => {
-    event.stopPropagation()
+  const leave = () => {
     if (menu?.contains(document.activeElement)) row.focus({ preventScroll: true })
     closeLongPressMenu()
+  }
+  const run = (action: string) => (event: Event) => {
+    event.stopPropagation()
+    leave()
     void runMessageAction(action, msgId, msgContent)
   }
   menu = document.body.appendChild(document.createElement('div'))
   menu.className = 'wx-menu'
-  menu.addEventListener('keydown', (event) => {
-    if (event.key !== 'Escape') return
-    event.stopPropagation()
-    row.focus({ preventScroll: true })
-    closeLongPressMenu()
-  })
+  takeOffTop = layOnTop(leave)
   render(
     itemsFor(row).map(
       ([action, label], at) =>
