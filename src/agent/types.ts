@@ -110,6 +110,7 @@ export interface ChatMessage {
   androidProactiveId?: string
   offlineEventId?: string
   serverPendingId?: string
+  runtimeActionId?: string
   senderId?: string
   senderName?: string
   impersonatedByUser?: boolean

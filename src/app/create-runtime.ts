@@ -11,6 +11,7 @@ import { createTurns } from '../agent/turn/turns'
 import type { Phone } from '../platform/phone'
 import { createNotifications } from '../presence/notifications'
 import { createCompanionServer } from '../presence/server/companion-server'
+import { createUnprompted } from '../presence/unprompted/unprompted'
 import { createAffection } from '../relations/affection/affection'
 import { createRatings } from '../relations/affection/ratings'
 import { createBodies } from '../relations/body/bodies'
@@ -76,6 +77,7 @@ const factories: { [Name in keyof Services]: (rt: Runtime) => Services[Name] } =
   organizeMemoryImport: createMemoryImport,
   starMapStore: createStarMapStore,
   starMap: createStarMap,
+  unprompted: createUnprompted,
   notifications: createNotifications,
   companionServer: createCompanionServer,
   socialApi: createSocialApi,

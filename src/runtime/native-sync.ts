@@ -1,3 +1,4 @@
+import { appLockSleepConfig } from '../presence/sleep-rules'
 import { logFailure } from './log-failure'
 import type { Runtime } from './runtime'
 
@@ -8,11 +9,6 @@ export interface NativeSync {
   syncAppLockSleep(): Promise<void>
   syncMessageAccess(): Promise<void>
   syncRuntimeNativeConfig(): Promise<void>
-}
-
-const minutesOfDay = (clockTime: string): number => {
-  const [hours, minutes] = clockTime.split(':')
-  return (Number.parseInt(hours ?? '', 10) || 0) * 60 + (Number.parseInt(minutes ?? '', 10) || 0)
 }
 
 export const createNativeSync = (rt: Runtime): NativeSync => {
@@ -45,14 +41,8 @@ export const createNativeSync = (rt: Runtime): NativeSync => {
 
     syncAppLockSleep: () =>
       onAndroid('[app-lock-quiet]', () => {
-        const { scheduleEnabled, start, end, napUntil } = rt.records.settings().possessSleep
-        return rt.controllers.appLock()?.setSleepConfig?.({
-          enabled: Boolean(scheduleEnabled),
-          startMin: minutesOfDay(start || '23:00'),
-          endMin: minutesOfDay(end || '08:00'),
-          napUntil: Number(napUntil) || 0,
-          actorDormant: rt.roles.isRoleDormant(rt.roles.activeRoleId()),
-        })
+        const dormant = rt.roles.isRoleDormant(rt.roles.activeRoleId())
+        return rt.controllers.appLock()?.setSleepConfig?.(appLockSleepConfig(rt.records.settings(), dormant))
       }),
 
     syncMessageAccess: () =>

@@ -11,6 +11,7 @@ import type { Turns } from '../agent/turn/turns'
 import type { Phone } from '../platform/phone'
 import type { Notifications } from '../presence/notifications'
 import type { CompanionServer } from '../presence/server/companion-server'
+import type { Unprompted } from '../presence/unprompted/unprompted'
 import type { Affection } from '../relations/affection/affection'
 import type { Ratings } from '../relations/affection/ratings'
 import type { Bodies } from '../relations/body/bodies'
@@ -82,6 +83,7 @@ export interface Runtime {
   starMapStore: StarMapStore
   starMap: StarMap
 
+  unprompted: Unprompted
   notifications: Notifications
   companionServer: CompanionServer
 

@@ -1,4 +1,5 @@
 import { phoneFacts } from '../../platform/phone'
+import { isPossessAsleep } from '../../presence/sleep-rules'
 import { memoryText } from '../../relations/memory/memory-rules'
 import { describedPersons } from '../../relations/minor-rules'
 import { describesMinor } from '../../relations/minor-words-rules'
@@ -34,6 +35,10 @@ export interface Roles {
   isWithMinor(roleId: string): boolean
   /** Whether the role may do anything by itself. */
   canRoleAct(role: RoleProfile | undefined): boolean
+  /** The user sleeps or naps now. */
+  isPossessAsleep(): boolean
+  /** On Android, why the role may not lock apps or speak up now; empty when it may, and on other platforms. */
+  autonomyBlockedReason(roleId: string): string
   usableProfiles(): RoleProfile[]
   /** The role's trimmed name, "未命名" when empty or unknown. */
   profileName(roleId: string): string
@@ -47,6 +52,8 @@ export const createRoles = (rt: Runtime): Roles => {
   const findRole = (roleId: string) => profiles().find(({ id }) => id === roleId)
   const activeRole = () => findRole(rt.records.settings().activeProfileId) ?? profiles()[0]
   const activeRoleId = () => activeRole()?.id ?? DEFAULT_PROFILE_ID
+
+  const isAsleep = () => isPossessAsleep(rt.records.settings(), rt.phone.clock.now())
 
   /** Long personas take a while to judge, and a turn asks a dozen times. */
   const judged = new Map<string, { persons: string; minor: boolean }>()
@@ -145,6 +152,12 @@ export const createRoles = (rt: Runtime): Roles => {
       return judged.get(roleId)!.minor
     },
     canRoleAct,
+    isPossessAsleep: isAsleep,
+    autonomyBlockedReason(roleId) {
+      if (rt.phone.platform !== 'android') return ''
+      if (isDormant(findRole(roleId))) return '这个角色正在休眠，不会锁应用、吃醋或自动进群。'
+      return isAsleep() ? '现在是睡觉/休眠时段，不会发消息或锁应用。' : ''
+    },
     usableProfiles: () => profiles().filter(canRoleAct),
     profileName: (roleId) => findRole(roleId)?.character.name.trim() || '未命名',
     userDisplayName: () => userDisplayName(rt.records.settings()),

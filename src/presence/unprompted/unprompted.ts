@@ -1,0 +1,106 @@
+import type { ChatMessage, Conversation } from '../../agent/types'
+import type { Runtime } from '../../runtime/runtime'
+
+/** The id under which a sender knows a text. Senders repeat themselves until they are acknowledged. */
+export interface Origin {
+  field: 'androidProactiveId' | 'serverPendingId' | 'offlineEventId' | 'runtimeActionId'
+  id: string
+}
+
+/** A text that a role wrote without a turn of the user. */
+export interface UnpromptedText {
+  roleId: string
+  content: string
+  /** Now when missing. */
+  at?: number
+  origin?: Origin
+  /** The role's newest conversation when missing; a new one when the role has none of this id. */
+  conversationId?: string
+  /** What happened, for the model and as a line in the chat. It stands at `at`, the text a millisecond later. */
+  occasion?: { content: string; eventLabel: string }
+  /** Further fields of the message. */
+  fields?: Partial<Pick<ChatMessage, 'id' | 'event' | 'eventLabel'>>
+}
+
+export interface Arrival {
+  message: ChatMessage
+  /** False when the message of that origin was there already. */
+  isNew: boolean
+}
+
+/** The one way by which such texts get into the chats. Who may write, and when, is the caller's to decide. */
+export interface Unprompted {
+  /** The role's newest conversation, or a new one. Saves nothing. */
+  conversationFor(roleId: string): Conversation
+  findByOrigin(origin: Origin): ChatMessage | undefined
+  /** Adds the text unless its origin is stored. Saves nothing; fails for a role that does not exist. */
+  add(text: UnpromptedText): Arrival
+  /**
+   * Adds the texts and saves, also when all were there: their first save may have failed. Once this has
+   * resolved, and no sooner, the sender may be acknowledged.
+   */
+  deliver(texts: UnpromptedText[]): Promise<Arrival[]>
+}
+
+export const createUnprompted = (rt: Runtime): Unprompted => {
+  const newConversation = (roleId: string, at: number): Conversation => {
+    const { name, avatar } = rt.roles.requireRole(roleId).character
+    const conversation = {
+      id: rt.newId(),
+      characterId: roleId,
+      characterName: name,
+      characterAvatar: avatar,
+      title: '主动消息',
+      createdAt: at,
+      updatedAt: at,
+    }
+    rt.records.db().conversations.push(conversation)
+    return conversation
+  }
+
+  const chooseConversation = (roleId: string, at: number, conversationId?: string): Conversation => {
+    const found =
+      conversationId === undefined
+        ? rt.conversations.latestConversation(roleId)
+        : rt.conversations.findConversation(conversationId)
+    return found?.characterId === roleId ? found : newConversation(roleId, at)
+  }
+
+  const findByOrigin = ({ field, id }: Origin) => rt.records.db().messages.find((message) => message[field] === id)
+
+  const add = ({ roleId, content, origin, occasion, fields, ...text }: UnpromptedText): Arrival => {
+    const stored = origin && findByOrigin(origin)
+    if (stored) return { message: stored, isNew: false }
+
+    rt.roles.requireRole(roleId)
+    const at = text.at || rt.phone.clock.now()
+    const conversation = chooseConversation(roleId, at, text.conversationId)
+    const place = { conversationId: conversation.id, characterId: roleId }
+    const message: ChatMessage = {
+      id: rt.newId(),
+      ...place,
+      role: 'assistant',
+      proactive: true,
+      content,
+      createdAt: occasion ? at + 1 : at,
+      ...(origin && { [origin.field]: origin.id }),
+      ...fields,
+    }
+    const { messages } = rt.records.db()
+    if (occasion) messages.push({ id: rt.newId(), ...place, role: 'user', event: true, ...occasion, createdAt: at })
+    messages.push(message)
+    conversation.updatedAt = Math.max(conversation.updatedAt || 0, message.createdAt)
+    return { message, isNew: true }
+  }
+
+  return {
+    conversationFor: (roleId) => chooseConversation(roleId, rt.phone.clock.now()),
+    findByOrigin,
+    add,
+    async deliver(texts) {
+      const arrivals = texts.map(add)
+      if (arrivals.length > 0) await rt.records.persistDb()
+      return arrivals
+    },
+  }
+}
