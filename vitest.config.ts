@@ -13,6 +13,8 @@ export default defineConfig({
           name: 'unit',
           globalSetup: 'dev/build/test-folder.ts',
           include: ['src/**/*.test.ts', 'dev/**/*.test.ts'],
+          // No module keeps state, so the files may share what they import: that is most of a run's time.
+          isolate: false,
           // These limits end a test that hangs; a computer that is only busy must not reach them.
           testTimeout: 30_000,
           env: { TZ: 'Asia/Shanghai' },
