@@ -87,8 +87,11 @@ journey('desire is between adults: once the persona tells of a minor, nothing of
   await page.evaluate(() => window.MorvikAgent.saveSettings({ character: { prompt: '沈砚（16），就读于青藤高中' } }))
   await page.locator('#btn-menu').click()
   await page.locator('#chat-more-emotion').waitFor()
-  expect(await page.locator('#chat-more-desire').isVisible()).toBe(false)
-  await page.locator('#chat-more-emotion').click()
+  await page.locator('#chat-more-desire').getByText('已关闭').click()
+  await page.locator('#desire-body').getByText('未成年角色不会启用').waitFor()
+  expect(await page.locator('#desire-body').textContent()).not.toContain('被想念')
+  await page.locator('#desire-close').click()
+  await openFromInfo(page, 'emotion')
   await page.locator('#ov-emotion.show').waitFor()
   expect(await page.locator('#ov-emotion').textContent()).toMatch(/^(?!.*情欲).*思念 50/s)
 

@@ -15,7 +15,7 @@ const traces = async (page: Page) => {
 
 journey('two people face cards in turns, and find them again', 'web', async ({ start }) => {
   const page = await start()
-  const { answer, lastQuestion } = await seatPlayers(page)
+  const { answer, lastQuestion, holdBack } = await seatPlayers(page)
   await openGame(page, 'home-imprint')
   await page.getByRole('button', { name: '坦白', exact: true }).click()
   const first = await drawFirst(page)
@@ -51,6 +51,16 @@ journey('two people face cards in turns, and find them again', 'web', async ({ s
     ['沈砚 · 坦白 · 留下', second, '……'],
     ['阿宁 · 坦白 · 留下', first, '<b>怕黑</b>'],
   ])
+
+  // A card that is put aside while the role thinks is answered all the same, and passes the turn.
+  await page.getByText('继续触碰').click()
+  const letGo = holdBack()
+  answer({ text: '想了很久的话' })
+  await page.getByText('让 沈砚 回应').click()
+  await page.getByText('换一枚').click()
+  letGo()
+  await page.locator('#imprint-ai-answer').getByText('想了很久的话').waitFor()
+  await page.getByText('轮到 阿宁').waitFor()
 })
 
 journey('a slow answer stays with its card and its role, and no other role hears of it', 'ios', async ({ start }) => {
@@ -72,12 +82,15 @@ journey('a slow answer stays with its card and its role, and no other role hears
   await switchTo('man')
   await page.locator('#imprint-page').waitFor({ state: 'hidden' })
   letGo()
-  await expect.poll(lastQuestion).toContain(asked)
+  await expect.poll(() => page.evaluate(() => localStorage.getItem('vemo_imprint_turn_v1'))).toBe('user')
+  expect(lastQuestion()).toContain(asked)
   await openGame(page, 'home-imprint')
   await page.locator('#imprint-history').click()
   await page.getByText('还没有留下痕迹。').waitFor()
   await page.getByText('继续触碰').click()
   await drawFirst(page)
+  await page.locator('#imprint-skip').click()
+  await page.getByText('下一枚').click()
   await page.getByText('让 小满 回应').click()
   await page.getByText('这一枚已经留下。').waitFor()
   expect(lastQuestion()).not.toMatch(/只告诉沈砚的事|想了很久的话/)

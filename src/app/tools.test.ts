@@ -54,3 +54,16 @@ test('a running game takes a bare number as a guess', async () => {
   expect(await offeredFor('50')).toContain('game_guess')
   await expect(use('game_guess')).rejects.toThrow('要猜哪个数字？')
 })
+
+test('no tool works for a role that was deleted while its reply was coming', async () => {
+  const { rt, phone, context } = await openTurns('android')
+  const tools = rt.toolList.listLocalTools(context)
+  await phone.finish(rt.roles.createProfile())
+  await phone.finish(rt.roles.deleteProfile(context.roleId))
+  const before = JSON.stringify(rt.records.db())
+  for (const tool of tools) {
+    const run = rt.toolRunner.runTool(tool, { title: '雨', content: '下雨了' }, context)
+    await expect(phone.finish(run), tool.name).rejects.toThrow('当前角色不存在')
+  }
+  expect(JSON.stringify(rt.records.db())).toBe(before)
+})

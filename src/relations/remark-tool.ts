@@ -14,7 +14,7 @@ export const createRemarkTool = (rt: Runtime): LocalTool => ({
   inTurn: /备注|昵称|称呼|叫我|以后叫/,
   async run(input, { roleId }) {
     const remark = shortText(input.remark, 30)
-    rt.roles.patchCharacter(rt.roles.requireActingRole(roleId).id, { assistantRemark: remark })
+    rt.roles.patchCharacter(roleId, { assistantRemark: remark })
     await rt.records.persistSettings()
     return { ok: true, remark }
   },

@@ -15,7 +15,6 @@ export const createWalletTools = (rt: Runtime): LocalTool[] => [
     inputSchema: inputSchema({ amount: amountOf('新的余额，单位元，不能小于 0', { minimum: 0 }) }, ['amount']),
     inTurn: MONEY_WORDS,
     async run(input, { roleId }) {
-      rt.roles.requireActingRole(roleId)
       const balance = await rt.wallet.setCharacterWalletBalance(roleId, input.amount)
       return { ok: true, balance, message: `支付宝余额已设为 ${yuanText(balance)}` }
     },

@@ -252,6 +252,8 @@ export interface Anniversary {
 
 export interface Reminder {
   id: string
+  /** Who made it. Not `characterId`: a reminder is everybody's, and outlives that role. */
+  madeBy?: string
   title: string
   at: string
   createdAt: number

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { startWithTools } from '../../../dev/phone/test-tools'
 
 test('only a question about where the user is makes the model look there first', async () => {
-  const { rt } = await startWithTools()
+  const { rt } = await startWithTools({ platform: 'android' })
   const tools = rt.toolList.listLocalTools({ roleId: rt.roles.activeRoleId(), conversationId: '' })
   const forces = (content: string) => rt.toolList.forcedToolChoice([{ role: 'user', content }], tools) !== ''
   const asked = [
@@ -13,10 +13,25 @@ test('only a question about where the user is makes the model look there first',
     '帮我找家咖啡店',
     '我们到家了没',
     '这是在哪里',
+    '你知道我现在在哪儿吗',
+    '附近有什么好吃的',
+    '看看我的定位',
   ]
   const told = ['你在哪', '你现在在哪里呀', '我想喝咖啡', '我昨天去了餐厅', '晚安', `我在哪${'。'.repeat(500)}`]
+  const askedOtherwise = [
+    '这部电影在哪能看',
+    '你家在哪',
+    '你住在哪里',
+    '你觉得我错在哪',
+    '问题出在哪',
+    '我在哪里见过你',
+    '我的职业定位',
+    '我今天心情不好，有什么办法吗',
+    '这里有什么问题',
+    '我刚从医院回来，你在干什么',
+  ]
   expect(asked.filter((text) => !forces(text))).toEqual([])
-  expect(told.filter(forces)).toEqual([])
+  expect([...told, ...askedOtherwise].filter(forces)).toEqual([])
 })
 
 test('a place comes as numbers and as a link, or with the reason why not', async () => {

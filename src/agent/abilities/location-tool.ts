@@ -4,22 +4,23 @@ import { inputSchema, type LocalTool } from '../tools/local-tool-rules'
 const PLACE_WORDS =
   /我(?:现在|此刻)?在哪|当前位置|定位|附近|周边|离我|离这|从这里|路线|怎么走|当地天气|到家(?:了没|了吗|没有)/
 
-const ROLE_ASKED = /你们?(?:现在|此刻|这会儿|人|正|到底)*在(?:哪|什么地方)/g
-const WHERE = /在(?:哪|什么地方)|当前位置|定位/
-const THINGS = '(?:天气|气温|下雨|好吃|餐厅|饭店|咖啡|医院|药店|商场|超市|景点|酒店|停车|充电|有什么|去哪)'
-const NEARBY = new RegExp(`(?:这儿|这里|当地|附近|周边).{0,12}${THINGS}`)
-const NEAR_ME = new RegExp(`我.{0,12}${THINGS}`)
+/** "我在哪里见过你" goes on, and asks something else. */
+const WHERE_AM_I =
+  /(?:我们?|咱们?|这[里儿]?)(?:现在|此刻|目前|这会儿|这|人|正|到底|是)*在(?:哪[里儿]?|什么地方)(?:$|[^\u4e00-\u9fa5]|[啊呀呢吗嘛了吧])/
+const POSITION = /当前位置|(?:我|我的|现在的|当前|获取|[查看]一?下?)定位|定位(?:一下|我)|^定位$/
+const THINGS = '天气|气温|下雨|好吃|餐厅|饭店|咖啡|医院|药店|商场|超市|景点|酒店|停车|充电|去哪[里儿]?[吃玩逛]'
+const NEARBY = new RegExp(
+  `(?:这儿|这里|我这边|当地|附近|周边).{0,12}(?:${THINGS}|好玩)|(?:当地|附近|周边).{0,12}(?:有什么|去哪)`,
+)
+const NEAR_ME = new RegExp(`我.{0,12}(?:${THINGS})`)
 const QUESTION = /[?？吗哪找查]|什么|怎么|多少|有没有|推荐|呢$/
 const DISTANCE = /(?:离我|离这|从我这|从这里).{0,16}(?:多远|多久|距离|路线|怎么走)/
 const HOME = /我.{0,8}到家(?:了没|了吗|没)/
 
-/** The answer depends on where the user is. "你在哪" asks the role, and "我想喝咖啡" asks nothing. */
-const asksForPlace = (text: string): boolean => {
-  const asked = text.replace(ROLE_ASKED, '')
-  return (
-    [WHERE, NEARBY, DISTANCE, HOME].some((words) => words.test(asked)) || (NEAR_ME.test(asked) && QUESTION.test(asked))
-  )
-}
+/** The answer depends on where the user is. "你家在哪" asks about another place, and "我想喝咖啡" asks nothing. */
+const asksForPlace = (text: string): boolean =>
+  [WHERE_AM_I, POSITION, NEARBY, DISTANCE, HOME].some((words) => words.test(text)) ||
+  text.split(/[，,。！!；;]/).some((clause) => NEAR_ME.test(clause) && QUESTION.test(clause))
 
 const REFUSALS: Record<number, string> = {
   1: '没有获得定位权限，请在系统设置中允许 Vemo 使用位置信息',

@@ -20,6 +20,7 @@ const openTools = (run: (name: string, input: ToolInput, context: ToolContext) =
   const listed = [tool('lock_apps'), tool('lock_conversation'), tool('unlock_conversation')]
   const answers: string[] = []
   const services: unknown = {
+    roles: { requireActingRole: () => ({}) },
     records: { settings: () => settings },
     toolList: {
       listLocalTools: () => (settings.appLock.aiLockEnabled ? listed : []),

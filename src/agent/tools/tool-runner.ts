@@ -15,6 +15,8 @@ export const createToolRunner = (rt: Runtime): ToolRunner => {
   const runLocalTool = (tool: ListedTool, args: Record<string, unknown>, context: ToolContext) => {
     const local = rt.joins.tools.find(({ name }) => name === tool.name)
     if (!local) throw new Error(`尚未实现工具 ${tool.name}`)
+    // A reply may outlive its role; nothing is done or stored in the name of one that is gone.
+    rt.roles.requireActingRole(context.roleId)
     return local.run(args, context)
   }
 

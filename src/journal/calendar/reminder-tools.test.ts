@@ -32,12 +32,15 @@ test('a reminder that cannot ring says why', async () => {
   expect(phone.native.tray.all()).toEqual([])
 })
 
-test('a browser that was closed is told again of what is ahead', async () => {
-  const { phone, use } = await startWithTools()
+test('a browser that was closed is told again of what is ahead, and by whom', async () => {
+  const { rt, phone, use } = await startWithTools()
+  await phone.finish(rt.saveSettings({ character: { name: '阿澄' } }))
   await use('reminder_create', tea)
+  const { content } = phone.native.tray.all()[0]!
+  await phone.finish(rt.roles.createProfile({ character: { name: '李明' } }))
   phone.native.tray.remove(() => true)
   const reopened = phone.restart()
   await reopened.finish(createRuntime(reopened).startUp.ready())
   await reopened.advance(1000)
-  expect(reopened.native.tray.all()).toMatchObject([{ at: Date.parse(tea.at), shown: false }])
+  expect(reopened.native.tray.all()).toMatchObject([{ at: Date.parse(tea.at), shown: false, content }])
 })

@@ -60,7 +60,9 @@ export const renewReminderNotices = async (rt: Runtime): Promise<void> => {
   if (rt.phone.platform !== 'web') return
   const ahead = rt.records.db().reminders.filter((reminder) => isAhead(rt, reminder))
   if (!ahead.length || (await rt.notifications.checkNotificationPermission()).display !== 'granted') return
-  for (const reminder of ahead) await notify(rt, reminder, rt.roles.activeRoleId())
+  for (const reminder of ahead) {
+    await notify(rt, reminder, rt.roles.findRole(reminder.madeBy ?? '')?.id ?? rt.roles.activeRoleId())
+  }
 }
 
 export const createReminderTools = (rt: Runtime): LocalTool[] => [
@@ -84,6 +86,7 @@ export const createReminderTools = (rt: Runtime): LocalTool[] => [
       const at = new Date(parseTimeArg(input.at, null, '提醒时间'))
       const reminder: Reminder = {
         id: rt.newId(),
+        madeBy: roleId,
         title: cutText(textOf(input.title), 200),
         at: at.toISOString(),
         createdAt: rt.phone.clock.now(),

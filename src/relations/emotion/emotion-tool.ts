@@ -45,7 +45,8 @@ export const createEmotionTool = (rt: Runtime): LocalTool => ({
     const reason = shortText(input.reason, 200)
     if (!trigger || !reason) throw new Error('每次更新内心状态都要说明触发点和原因')
 
-    const before = rt.emotions.emotionStateOf(role)
+    // As stored: what is hidden while a minor takes part must not be lost by that.
+    const before = normalizeEmotionState(role.character.emotionState)
     const changes = emotionChanges(before, input, rt.emotions.keysFor(roleId))
     if (!changes.length) {
       return { ok: true, changed: false, message: '这次的数值跟当前状态一样，没有记录新的变化。' }
@@ -64,7 +65,7 @@ export const createEmotionTool = (rt: Runtime): LocalTool => ({
     rt.phone.events.emit('morvik-emotion-changed', { profileId: roleId, changes, trigger, reason, updatedAt: now })
     void rt.emotionSync.reportToolEmotion(roleId, entry)
 
-    const strongest = strongestEmotion(emotionState)
+    const strongest = strongestEmotion(rt.emotions.emotionStateOf(rt.roles.findRole(roleId) ?? role))
     return {
       ok: true,
       changed: true,

@@ -33,3 +33,15 @@ test('a role records what moves it, and the user may take a change back', async 
   await phone.finish(rt.emotions.deleteEmotionHistoryEntry(roleId, first!.id))
   expect(card()).toMatchObject({ strongest: null, updatedAt: 0, trigger: '', reason: '' })
 })
+
+test('what is hidden while somebody is taken for a minor is there again afterwards', async () => {
+  const { rt, phone, use } = await startWithTools()
+  const card = () => rt.emotions.getEmotionState(rt.roles.activeRoleId())
+  const describeUser = (background: string) => phone.finish(rt.saveSettings({ userProfile: { background } }))
+  await use('update_emotion_state', { desire: 80, longing: 40, ...why })
+  await describeUser('31岁，养了一只2岁的金毛。')
+  expect(await use('update_emotion_state', { desire: 99, gloom: 10, ...why })).toMatchObject({ strongest: '思念 40' })
+  expect(card().history).toHaveLength(1)
+  await describeUser('31岁')
+  expect(card()).toMatchObject({ strongest: { key: 'desire', value: 80 }, history: [{}, {}] })
+})

@@ -121,6 +121,8 @@ test('elsewhere the beginning is read at once, and what finds no room is counted
   await expect(empty.read('一份笔记')).rejects.toThrow('文件里没有找到值得记住的内容')
   service.script({ text: '不行' }, { text: '还是\n不行' })
   await expect(empty.read('一份笔记')).rejects.toThrow('（模型回复开头：还是 不行）')
+  service.script({ text: '' }, { text: '' })
+  await expect(empty.read('一份笔记')).rejects.toThrow('（模型回复开头：空）')
 })
 
 test.each(['android', 'web'] as const)('of a minor nothing sexual is to be remembered (%s)', async (platform) => {

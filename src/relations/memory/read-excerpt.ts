@@ -1,3 +1,4 @@
+import { EMPTY_REPLY } from '../../agent/types'
 import { oneLine } from '../../runtime/basics/text-rules'
 import { parseMemoryList } from './memory-list-rules'
 import { type FoundFacts, FULL, NOT_TEXT } from './read-file'
@@ -38,7 +39,7 @@ export const readExcerpt = async (text: string, { request, capacity }: ExcerptOp
     facts = factsOf(reply)
   }
   if (!facts) {
-    const opening = oneLine(reply).slice(0, 80)
+    const opening = oneLine(reply.replace(EMPTY_REPLY, '')).slice(0, 80) || '空'
     throw new Error(`没能从这个文件整理出记忆条目（模型回复开头：${opening}）。可以再试一次，或换个更小的纯文本文件`)
   }
   if (!facts.length) throw new Error('文件里没有找到值得记住的内容')

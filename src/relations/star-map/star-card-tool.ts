@@ -26,14 +26,14 @@ export const createStarCardTool = (rt: Runtime): LocalTool => ({
   inputSchema: inputSchema(
     {
       title: { type: 'string', minLength: 1, maxLength: maxTitleLength, description: '这一刻的名字' },
-      text: { type: 'string', minLength: 1, maxLength: maxBodyLength, description: '以后想读到的一段话' },
+      text: { type: 'string', minLength: 1, maxLength: maxBodyLength, description: '发生了什么，你为什么想记住它' },
       tags: {
         type: 'array',
         minItems: 1,
         maxItems: maxTags,
         items: { type: 'string', minLength: 1, maxLength: maxTagLength },
       },
-      date: { type: 'string', description: 'YYYY-MM-DD' },
+      date: { type: 'string', pattern: '^[0-9]{4}-[0-9]{2}-[0-9]{2}$', description: 'YYYY-MM-DD' },
     },
     ['title', 'text'],
   ),
@@ -42,7 +42,6 @@ export const createStarCardTool = (rt: Runtime): LocalTool => ({
 
   async run({ title, text, tags, date }, { roleId }) {
     if (rt.phone.platform !== 'android') throw new Error('星图目前只在安卓版开放')
-    if (!rt.roles.findRole(roleId)) throw new Error('当前角色不存在')
     const star = { characterId: roleId, toolCallId: rt.newId(), args: { title, text, tags, date } }
     const card = await rt.starMap.light(star).catch((error) => {
       throw forRole(error)

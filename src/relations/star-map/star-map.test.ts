@@ -172,6 +172,21 @@ test('without a network nothing is lost: not an edit, and not a farewell', async
   expect(await onServer()).toEqual(['雪停了', '和好'])
 })
 
+test('a deletion that the server refuses holds back no other', async () => {
+  const { http } = server
+  let refused: string | undefined
+  server.http = async (url, init) => {
+    if (init?.method === 'DELETE') refused ??= url
+    return url === refused ? new Response('{}', { status: 500 }) : http(url, init)
+  }
+  const { map, after, rest, eventually, onServer } = await openMap()
+  vi.spyOn(console, 'warn').mockReturnValue()
+  const cards = [await after(map.starMapCreate(moment)), await after(map.starMapCreate({ ...moment, title: '吵架' }))]
+  await rest()
+  for (const { id } of cards) await after(map.starMapDelete(id))
+  await eventually(async () => expect(await onServer()).toEqual(['第一场雪']))
+})
+
 test('a pull brings what another phone has written, and nothing that cannot be shown', async () => {
   const first = await openMap()
   const { id } = await first.after(first.map.starMapCreate(moment))

@@ -3,6 +3,7 @@ import { deepClone } from '../../runtime/basics/clone-rules'
 import { recordOf, textOf } from '../../runtime/basics/value-rules'
 import { logFailure } from '../../runtime/log-failure'
 import type { Runtime } from '../../runtime/runtime'
+import type { AgentDb } from '../../runtime/types'
 import type { StarCardFields, StarMapCard } from '../types'
 import { readServerCards } from './server-card-rules'
 import { requestIdOf, type ToolStar } from './star-map-store'
@@ -64,19 +65,16 @@ export const createStarMap = (rt: Runtime): StarMap => {
     return newServerId
   }
 
-  const sendDeletions = async () => {
-    for (const deletion of [...rt.records.db().starMapDeletions]) {
-      const { serverId, requestId } = deletion
-      try {
-        await ask(pathOf(serverId), { method: 'DELETE', body: { requestId } })
-      } catch (error) {
-        if ((error as Partial<ServerError>).status !== 404) throw error
-      }
-      gone.add(serverId)
-      const db = rt.records.db()
-      db.starMapDeletions = db.starMapDeletions.filter((other) => other !== deletion)
-      await rt.records.persistDb()
+  const sendDeletion = async ({ serverId, requestId }: AgentDb['starMapDeletions'][number]) => {
+    try {
+      await ask(pathOf(serverId), { method: 'DELETE', body: { requestId } })
+    } catch (error) {
+      if ((error as Partial<ServerError>).status !== 404) throw error
     }
+    gone.add(serverId)
+    const db = rt.records.db()
+    db.starMapDeletions = db.starMapDeletions.filter((other) => other.serverId !== serverId)
+    await rt.records.persistDb()
   }
 
   /** A pull that overtook the answer has taken the card's first text for one from elsewhere. */
@@ -116,7 +114,9 @@ export const createStarMap = (rt: Runtime): StarMap => {
   const send = async (...cardIds: string[]) => {
     if (!rt.companionServer.connection()) return
     for (const cardId of cardIds) await logFailure('[star-map]', () => sendCard(cardId))
-    await logFailure('[star-map]', sendDeletions)
+    for (const deletion of [...rt.records.db().starMapDeletions]) {
+      await logFailure('[star-map]', () => sendDeletion(deletion))
+    }
   }
 
   const changed = (card: StarMapCard): StarMapCard => {

@@ -44,6 +44,7 @@ export const createInnerState = (): InnerState => {
       const settings = agent().getSettings()
       const minor = involvesMinor({ ...settings.character, ...persona }, settings)
       writeAttribute(selectElement('#cfg-embodied')!, 'hidden', minor ? '' : null)
+      writeAttribute(selectElement('#cfg-embodied-closed')!, 'hidden', minor ? null : '')
     },
   }
 }

@@ -17,10 +17,9 @@ export const chatCells = ({ character }: Settings): [IconName, ...ChatInfoCell][
 /** What the role feels today. */
 export const feelingCells = ({ activeProfileId: roleId }: Settings): ChatInfoCell[] => {
   const blocked = agent().getBlockedCharacters(roleId).length
-  const desire: ChatInfoCell[] =
-    isAndroid() && !agent().getEmbodiedSnapshot().minor
-      ? [['chat-more-desire', 'TA 的欲望', desireLine(roleId), pages.openDesirePanel]]
-      : []
+  const desire: ChatInfoCell[] = isAndroid()
+    ? [['chat-more-desire', 'TA 的欲望', desireLine(roleId), pages.openDesirePanel]]
+    : []
   return [
     ['chat-more-ai-affection', 'TA 的关系评分', affectionLine(roleId), pages.openAiAffection],
     ['chat-more-emotion', 'TA 此刻的内心状态', emotionLine(roleId), pages.openEmotionCard],

@@ -74,6 +74,13 @@ export const createStage = ({ table, wish, drawn, recorded }: StageOptions) => {
     drawn()
   }
 
+  /** A card that was drawn while the role still thought, and that nobody has begun, goes with the turn. */
+  const passTurn = (played: DrawnCard, at: Table): void => {
+    rotation.passTurn(played.actor)
+    for (const { card } of [at, table()]) if (card?.state === 'open' && !card.answer) card.actor = rotation.turn()
+    if (at.card && at.card !== played) at.card.lateAnswer = played.answer
+  }
+
   /** The card is busy until `answer` has come and is stored; after a failure it is open again. */
   const recordImprint = async (status: 'completed' | 'skipped', answer: (at: Table) => Promise<string> | string) => {
     const at = table()
@@ -88,7 +95,7 @@ export const createStage = ({ table, wish, drawn, recorded }: StageOptions) => {
       await callLocalApi('/relationship-imprints', { method: 'POST', body })
       at.sessionLines = [...at.sessionLines, `${name}面对“${prompt}”：${body.answer}`].slice(-6)
       card.state = status
-      if (card === table().card) rotation.passTurn()
+      passTurn(card, at)
       recorded()
     } catch (error) {
       card.state = 'open'
@@ -148,11 +155,12 @@ export const createStage = ({ table, wish, drawn, recorded }: StageOptions) => {
   `
 
   const roleAnswerHtml = (card: DrawnCard) => {
-    const { actor, answer, failure } = card
+    const { actor, answer, failure, lateAnswer } = card
     const said = actor === 'assistant' && answer
     const thinking = isThinking(card)
     return html`
-      <div id="imprint-ai-answer" class=${thinking ? 'thinking' : ''} aria-live="polite" ?hidden=${!said && !thinking && !failure}>
+      <div id="imprint-ai-answer" class=${thinking ? 'thinking' : ''} aria-live="polite" ?hidden=${!said && !thinking && !failure && !lateAnswer}>
+        ${lateAnswer ? html`<p class="note">${playerNames().assistant}答了换下的那一枚</p><p class="voice">${lateAnswer}</p>` : nothing}
         ${thinking ? html`<span class="dots"><i></i><i></i><i></i></span>${playerNames().assistant}在想……` : nothing}
         ${said ? html`<p class="voice">${said}</p>` : nothing}
         ${failure ? html`<p class="note">${failure}</p>` : nothing}

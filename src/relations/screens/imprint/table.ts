@@ -15,6 +15,8 @@ export interface DrawnCard {
   /** What the user has typed so far, or what the role has said. */
   answer: string
   failure: string
+  /** What the role said to a card that was put aside for this one. */
+  lateAnswer?: string
 }
 
 /**
@@ -58,8 +60,8 @@ export const createRotation = () => {
   return {
     turn: () => turn,
     recent: () => recent,
-    passTurn(): void {
-      turn = turn === 'user' ? 'assistant' : 'user'
+    passTurn(from: Player): void {
+      turn = from === 'user' ? 'assistant' : 'user'
       storeIfRoom(TURN, turn)
     },
     rememberImprintCard(id: string): void {

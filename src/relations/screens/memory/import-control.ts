@@ -8,10 +8,10 @@ const MEMORY_IMPORT_MAX_BYTES = 50 * 1024 * 1024
 /** Where only the beginning of a file is read. */
 const SMALL_FILE_BYTES = 512 * 1024
 
-const reportOf = ({ added, extracted, noRoom, condensed, truncated }: MemoryImportResult): string =>
+const reportOf = ({ added, extracted, noRoom, condensed, truncated }: MemoryImportResult, roleLeft: boolean): string =>
   [
     `整理完成：提炼出 ${extracted} 条，新增 ${added} 条（重复的自动跳过），`,
-    isAndroid() ? '已固定存进原角色的长期记忆。' : '已固定存进这一页的长期记忆。',
+    isAndroid() || roleLeft ? '已固定存进原角色的长期记忆。' : '已固定存进这一页的长期记忆。',
     noRoom && `还有 ${noRoom} 条没有存下：长期记忆最多 200 条，清理之后可以再导入一次。`,
     condensed && '全文已读完，提炼结果已自动合并压缩。',
     truncated && '（文件超过 2 万字，只读取了前 2 万字；其余内容没有参与整理）',
@@ -38,7 +38,9 @@ export const startMemoryImport = (imported: () => void): void => {
       tell(
         `正在整理「${file.name}」第 ${chunk}/${total} 段（${Math.floor((processed / length) * 100)}%）。全文分段读取，会消耗模型 Token；可取消。`,
       )
-    return reportOf(await agent().organizeMemoryImport(text, { signal, onProgress }))
+    const { activeProfileId } = agent().getSettings()
+    const result = await agent().organizeMemoryImport(text, { signal, onProgress })
+    return reportOf(result, agent().getSettings().activeProfileId !== activeProfileId)
   }
 
   const onMemoryImportFile = async (file: File) => {
