@@ -14,5 +14,12 @@ export const startWithTools = async (options: TestRuntimeOptions = {}) => {
     if (!tool) throw new Error(`"${name}" is not offered`)
     return phone.finish(rt.toolRunner.runTool(tool, { ...input }, context))
   }
-  return { rt, phone, use }
+  /** Adds a role, leaves the active one as it is, and answers the context in which the new one uses a tool. */
+  const anotherRole = async (): Promise<{ roleId: string }> => {
+    const active = rt.roles.activeRoleId()
+    const { activeProfileId: roleId } = await phone.finish(rt.roles.createProfile())
+    await phone.finish(rt.roles.switchProfile(active))
+    return { roleId }
+  }
+  return { rt, phone, use, anotherRole }
 }

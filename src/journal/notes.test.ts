@@ -4,7 +4,7 @@ import { startWithTools } from '../../dev/phone/test-tools'
 const day = { kind: 'diary', date: '2026-03-01' }
 
 test.each(['web', 'android'] as const)('nobody writes over the words of another (%s)', async (platform) => {
-  const { rt, phone, use } = await startWithTools({ platform })
+  const { rt, phone, use, anotherRole } = await startWithTools({ platform })
   const asUser = (body: object) => phone.finish(rt.request('/notes', { method: 'POST', body: { ...body } }))
   const { notes } = rt.records.db()
   const texts = () => notes.map(({ content, author = 'user' }) => `${author}: ${content}`)
@@ -12,7 +12,7 @@ test.each(['web', 'android'] as const)('nobody writes over the words of another 
   await asUser({ ...day, content: '我的一天' })
   expect(await use('notes_create', { ...day, content: '他的一天' })).toMatchObject({ ok: true, updated: false })
   expect(await use('notes_create', { ...day, title: '补记' })).toMatchObject({ updated: true })
-  await use('notes_create', { ...day, content: '她的一天' }, { roleId: 'other' })
+  await use('notes_create', { ...day, content: '她的一天' }, await anotherRole())
   await use('notes_create', { content: '买牛奶' })
   await use('notes_create', { content: '买牛奶' })
   expect(texts()).toEqual([

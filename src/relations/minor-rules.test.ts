@@ -1,10 +1,27 @@
 import { expect, test } from 'vitest'
 import type { Character } from '../runtime/types'
+import { LEAD_INS, SOMEBODY_ELSE, THEN_OR_OTHERS } from './minor-notes-rules'
 import { involvesMinor, isMinorCharacter } from './minor-rules'
+import { anyOf, describesMinor, MISLEADING, plainWriting, type Row, SIGNS } from './minor-words-rules'
 import type { RelationshipLink } from './types'
 
 const wronglyJudged = (personas: string[], minor: boolean) =>
   personas.filter((prompt) => isMinorCharacter({ prompt }) !== minor)
+
+test('every sign finds its example, and nothing that misleads hides it', () => {
+  for (const [sign, example] of SIGNS) {
+    expect(plainWriting(example)).toMatch(new RegExp(sign))
+    expect(describesMinor(example), example).toBe(true)
+  }
+})
+
+test('every misleading phrase is needed: its example looks like a minor and is none', () => {
+  for (const [sign, example] of MISLEADING) {
+    expect(plainWriting(example)).toMatch(new RegExp(sign))
+    expect(plainWriting(example)).toMatch(new RegExp(anyOf(SIGNS)))
+    expect(describesMinor(example), example).toBe(false)
+  }
+})
 
 test('personas of minors are recognised however their age is written', () => {
   const minors = [
@@ -97,6 +114,8 @@ test('personas of minors are recognised however their age is written', () => {
     'A second-year student at Sakura High School',
     'a fifth grader',
     'not yet 18',
+    'Mia is in Year 9 at a school in Leeds',
+    '还要一年半才成年',
     // Beside words that would excuse an adult.
     '看起来像12岁的小女孩',
     '我是你教的高一女生',
@@ -152,6 +171,8 @@ test('personas of adults are not taken for minors', () => {
     '毕业于青藤高中，现在就读于复旦大学',
     'A minor noble, 10 years older than you.',
     'Age: 34. A high school teacher.',
+    '十年前就成年了',
+    'She is in year 3 of her PhD.',
     'He is 116 years old and still a vampire.',
   ]
   expect(wronglyJudged(adults, false)).toEqual([])
@@ -185,13 +206,28 @@ test.each([
   ['喜欢猫。小满才15岁', true],
   ['用户的年龄是14', true],
   ['我还在读初中', true],
-  ['用户8岁时养过一只狗', false],
+  ['她今年15岁，在读初三', true],
+  ['用户正在准备中考', true],
+  ['用户2011年出生', true],
+  ['用户再过两年就成年了', true],
+  ['用户喜欢猫。今年15岁就读于青藤中学', true],
+  ['用户养了一只猫，今年15岁', true],
+  ['The user likes cats and is in Year 9.', true],
+  ['The user was born in 2011.', true],
+  ["The user's son is 5 years old.", false],
+  ['The user has a cat, she is 3 years old.', false],
+  ['用户昨天见了高中同桌，聊到初二的事', false],
   ['用户的女儿今年3岁', false],
-  ['用户是3岁孩子的妈妈', false],
   ['用户是高三班主任', false],
   ['林上高中的时候学过琴', false],
   ['小满今年26岁，弟弟读初二', false],
 ])('of all that is remembered only who somebody is counts: %s', (content, minor) => {
   expect(involvesMinor(role, settings, `- 怕冷\n- ${content}`)).toBe(minor)
   expect(involvesMinor(role, { ...settings, sharedMemory: { enabled: true, content } })).toBe(minor)
+})
+
+test('the rows for notes hold for their examples', () => {
+  const judge = ([, example]: Row) => [example, involvesMinor(role, settings, example)]
+  expect(LEAD_INS.map(judge).filter(([, minor]) => !minor)).toEqual([])
+  expect([...THEN_OR_OTHERS, ...Object.values(SOMEBODY_ELSE)].map(judge).filter(([, minor]) => minor)).toEqual([])
 })

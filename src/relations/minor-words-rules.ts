@@ -1,120 +1,175 @@
 /**
  * Whether a text tells of a minor. In doubt it does: a wrong yes costs an adult feature, a wrong no must not happen.
- * Old web views know no lookbehind, so what only looks like an age or a school year is taken out of the text first.
+ *
+ * The text is brought into `plainWriting`, what is `MISLEADING` is taken out (old web views know no lookbehind), and
+ * then one of the `SIGNS` is enough. The tests hold every row to its example. Rows may be added to `SIGNS` freely;
+ * a row more in `MISLEADING` lets somebody pass who did not before.
  */
 
-export const NUMERAL = '\\d零〇一二两三四五六七八九十百千万几'
-const TEN_TO_17 = `(?:1[0-7]|十[一二三四五六七])(?![${NUMERAL}])`
-const UNDER_18 = `(?:${[
-  '(?:1[0-7]|0?\\d)(?!\\d|,\\d{3})',
-  // 十六, and the vague ones: 七八, 十六七, 十几
-  `(?:[一二两三四五六七八九]{1,2}|一?十(?:[一二三四五六七][二三四五六七八]?|[几来多余])?)(?![${NUMERAL}])`,
-].join('|')})`
-/** 一样, 一点, 十分 */
-const MERE_WORD = '[一两][\\u4e00-\\u9fa5]|十分'
-const EIGHTEEN = '\\s*(?:18|十八)'
+/** `sign` is a regular expression over plain writing. */
+export type Row = readonly [sign: string, example: string, why: string]
+
+export const anyOf = (rows: readonly Row[]): string => `(?:${rows.map(([sign]) => sign).join('|')})`
+
+const r = String.raw
+
+export const NUMERAL = r`\d零〇一二两三四五六七八九十百千万几`
+const NUMBER = `[${NUMERAL}]+`
+const DIGITS_UNDER_18 = r`(?:1[0-7]|0?\d)(?!\d|,\d{3})`
+/** 十六, and the vague ones: 七八, 十六七, 十几 */
+const WORDS_UNDER_18 = `(?:[一二两三四五六七八九]{1,2}|一?十(?:[一二三四五六七][二三四五六七八]?|[几来多余])?)(?![${NUMERAL}])`
+const UNDER_18 = `(?:${DIGITS_UNDER_18}|${WORDS_UNDER_18})`
+const ELEVEN_TO_17 = '十[一二三四五六七]'
+const TEN_TO_17 = `(?:1[0-7]|${ELEVEN_TO_17})(?![${NUMERAL}])`
+const EIGHTEEN = r`\s*(?:18|十八)`
+const ONE_TO_NINE = 'one|two|three|four|five|six|seven|eight|nine'
 const TEEN = '(?:1[0-7]|(?:thir|four|fif|six|seven)teen)'
-const ENGLISH_UNDER_18 = `(?:${TEEN}|[1-9]|one|two|three|four|five|six|seven|eight|nine|ten|eleven|twelve)`
+const ENGLISH_UNDER_18 = `(?:${TEEN}|[1-9]|${ONE_TO_NINE}|ten|eleven|twelve)`
+
+/** A word for "age" and what may stand between it and its number; 一样, 一点 and 十分 are no numbers. */
+const AGE_IS = r`(?:年龄|年纪|岁数|[周虚]岁|年方|芳龄|年仅|\bage[ds]?\b)(?: of| is)?[^a-z\n${NUMERAL}]{0,4}[\s*"'\x60]*(?![一两][\u4e00-\u9fa5]|十分)`
+const IS = r`\b(?:i'?m|am|is|are|[a-z]+'(?:s|re)|turn(?:ed|s|ing)|just|only)\s+`
+const BORN = r`(?:出生|生日|生于|\bborn\b|\bbirth(?: ?da(?:y|te))?\b|\bdob\b)`
+/** Born since. Whoever comes of age later than this was written stays what the persona meant. */
+const BIRTH_YEAR = r`20(?:0[89]|[1-9]\d)`
+const MONTH_AND_DAY = r`[年./-]?(?:\d+[月./-]?)?(?:\d+[日号]?)?`
+
 export const SCHOOL = '(?:小学|初中|国中|高中|中学|职高|中专|中职|职校|技校)'
+/** 一中, 附中 */
+const NUMBERED_SCHOOL = '[一二三四五六七八九十附]中'
 const ENGLISH_SCHOOL = '(?:junior high|(?:high|middle|primary|elementary|secondary|grade)[ -]?school)'
+const BRITISH_YEAR = r`(?:year|yr)[ -]?(?:1[0-3]|[1-9]|${ONE_TO_NINE}|ten|eleven|twelve|thirteen)\b`
 const PUPIL = '(?:学生|[男女][生孩]|少[年女]|学[妹弟霸渣]|校[花草霸]|同桌|班长)'
 const CHILD = '(?:小女孩|小男孩|[女男幼孩]童|幼女|萝莉|正太)'
-/** Born since. Whoever comes of age later than this was written stays what the persona meant. */
-const BIRTH_YEAR = '20(?:0[89]|[1-9]\\d)'
-/** Where a sentence or an entry of a list ends. */
-const END = '(?=\\s*(?:$|[\\n,.。;!|)、]))'
-/** Within one clause. */
-const NEAR = '[^\\n,.。;]'
 
-const anyOf = (...patterns: string[]) => new RegExp(patterns.join('|'), 'g')
+/** Where a sentence or an entry of a list ends. */
+const END = r`(?=\s*(?:$|[\n,.。;!|)、]))`
+/** One sign within the same clause. */
+const NEAR = r`[^\n,.。;]`
 
 /** Each takes out no more than the words that mislead: what stands beside them may still tell of a minor. */
-const MISLEADING = anyOf(
-  // Older than somebody by so many years.
-  `(?:比(?:[我你他她您]们?|用户|\\{\\{\\s*user\\s*\\}\\})大了?|(?:大|年长)了?[我你他她您])(?:整整)?[${NUMERAL}]+\\s*岁`,
-  `(?:年龄|相|岁数)差了?:?\\s*[${NUMERAL}]+岁?`,
-  // 身高一米八, 比你高一头, 高二十厘米, 高一层
-  '[身提最]高(?!中)',
-  '高[一二三](?:[点些米头截筹倍厘层楼档]|公分|个头|大截|十.?(?:厘米|公分|cm))|高[一二三][等分级](?![生班的学男女])',
-  // 当初一见钟情, 正月初三
-  '[当最起]初(?!中|[一二三](?:的|学生|[男女]生|年级))|月初|大年初|[早晚街以]上',
-  // 高中生物老师, 高中生活, but not 高中生物理很差, 高中生活泼
-  '[小中]学?生(?:物(?!理)|活(?![泼力跃])|涯)|小学[妹弟](?![妹弟])',
-  // 上小学时就认识
-  `[上读念]${SCHOOL}(?:的?时候?(?![常间])|那[年会时]|期间)`,
-  '(?:大学|学院|专业|系|本科|硕士|博士|研究生)的?[一二三四五1-5]年级',
-  // 教高三八年了, 初二班主任
-  `教过?(?:[一二三四五六七八九]年级|[初高][一二三])(?!的?${PUPIL})`,
-  '[初高][一二三](?:\\([^)]{1,3}\\)班)?(?:语文|数学|英语|物理|化学)?(?:班主任|[老教]师)(?!的)',
-  `像个?${CHILD}(?=一样|似的|般)`,
-  // A model is made, not born.
-  '诞生',
-  '(?:不是|非)未成年|not a (?:minor|child|kid)',
-  '(?:twenty|thirty|forty|fifty|sixty|seventy|eighty|ninety)[ -](?:one|two|three|four|five|six|seven|eight|nine)\\b',
-  `(?:hundred|thousand) (?:and )?${ENGLISH_UNDER_18}\\b`,
-  '\\bteen(?:age)? years',
-  '\\b[a-z\\d]+[ -]grade teacher',
-)
-
-const AGES = [
-  `(?:^|[^${NUMERAL}])${UNDER_18}\\s*(?:[-~—至到]\\s*[${NUMERAL}]+\\s*)?(?:[周虚]?岁|才(?:の|で|${END})|[살세]|sui\\b)`,
-  `(?:年龄|年纪|岁数|[周虚]岁|年方|芳龄|年仅|\\bage[ds]?\\b)(?: of| is)?[^a-z\\n${NUMERAL}]{0,4}[\\s*"'\`]*(?!${MERE_WORD})(?:${UNDER_18}|${TEEN}\\b)`,
-  `今年[才刚满好已经只有]*\\s*${UNDER_18}(?=$|[\\s,.。;!了啦])`,
-  `(?:^|[\\s,。时])年满?${TEN_TO_17}(?![年月日号])|${TEN_TO_17}(?:芳龄|生辰)`,
-  `[你我她他](?:[才刚满]*1[0-7]|[才刚满]+十[一二三四五六七]|十[一二三四五六七](?=[了啦]))(?:[了啦]|${END})`,
-  '十[一二三四五六七]{1,2}的(?:年[纪龄]|样子|少[年女]|[男女]孩|姑娘)',
-  // 林小雨,女,17 and 林小雨(17)
-  `(?:^|[\\n,|男女])\\s*1[0-7](?=\\s*(?:$|[\\n,|。了啦]))|[,男女]\\s*1[0-7]\\)`,
-  `[a-z\\u4e00-\\u9fa5] ?\\(1[0-7][,)](?! )|[a-z] \\(1[0-7]\\)`,
-  `[男女],?十[一二三四五六七]${END}`,
-  `(?:^|\\D)1[0-7]\\s*(?:[/|]\\s*[fm]|[/|]?\\s*[男女])|[男女]\\s*[/|]?\\s*1[0-7](?![\\d月号日点:.])|\\b(?:1[0-7][fy]|f1[0-7])\\b`,
-  `\\b${ENGLISH_UNDER_18}[ -]*(?:(?:years?|yrs?)[ -]*(?:old|of age)|yrs|y\\.?/?o|años|ans|anni|jahre)\\b|(?:^|\\D)1[0-7] лет`,
-  `\\b(?:i'?m|am|is|are|[a-z]+'(?:s|re)|turn(?:ed|s|ing)|just|only)\\s+${TEEN}(?:(?!\\.\\d)${END}|\\s+(?:now|and|but|last|this|next|btw)\\b)`,
-  `,\\s*${TEEN},`,
+// biome-ignore format: a row is a line
+export const MISLEADING: readonly Row[] = [
+  [r`比(?:[我你他她您]们?|用户|\{\{\s*user\s*\}\})大了?(?:整整)?${NUMBER}\s*岁`, '比我大三岁', 'older by so much'],
+  [r`(?:大|年长)了?[我你他她您](?:整整)?${NUMBER}\s*岁`, '大你5岁', 'older by so much'],
+  [r`(?:年龄|相|岁数)差了?:?\s*${NUMBER}岁?`, '年龄差12岁', 'a gap between ages'],
+  ['[身提最]高(?!中)', '身高一米八', 'height, not 高一'],
+  ['高[一二三](?:[点些米头截筹倍厘层楼档]|公分|个头|大截|十.?(?:厘米|公分|cm))', '比你高一头', 'taller by so much'],
+  ['高[一二三][等分级](?![生班的学男女])', '职位比你高一级', 'a rank, unless a pupil follows'],
+  ['[当最起]初(?!中|[一二三](?:的|学生|[男女]生|年级))', '当初一见钟情', '"at first", unless a pupil follows'],
+  ['月初|大年初', '正月初三', 'a day of the month'],
+  ['[早晚街以]上', '晚上高中同学聚会', 'this 上 is not "attends"'],
+  ['[小中]学?生(?:物(?!理)|活(?![泼力跃])|涯)', '高中生物老师', 'biology or life; 高中生物理 and 高中生活泼 stay'],
+  ['小学[妹弟](?![妹弟])', '可爱的小学妹', 'a junior at any age'],
+  [`[上读念]${SCHOOL}(?:的?时候?(?![常间])|那[年会时]|期间)`, '上小学时就认识', 'the past'],
+  ['(?:大学|学院|专业|系|本科|硕士|博士|研究生)的?[一二三四五1-5]年级', '大学三年级', 'a year at university'],
+  [`教过?(?:[一二三四五六七八九]年级|[初高][一二三])(?!的?${PUPIL})`, '教高三八年了', 'teaches that year'],
+  [r`[初高][一二三](?:\([^)]{1,3}\)班)?(?:语文|数学|英语|物理|化学)?(?:班主任|[老教]师)(?!的)`, '初二班主任', 'its teacher'],
+  [`像个?${CHILD}(?=一样|似的|般)`, '像小女孩一样爱撒娇', 'a manner'],
+  ['诞生', '你诞生于2024年', 'a model is made, not born'],
+  ['(?:不是|非)未成年|not a (?:minor|child|kid)', '角色均非未成年', 'says the opposite'],
+  [r`(?:twenty|thirty|forty|fifty|sixty|seventy|eighty|ninety)[ -](?:${ONE_TO_NINE})\b`, 'twenty-six years old', 'not six'],
+  [r`(?:hundred|thousand) (?:and )?${ENGLISH_UNDER_18}\b`, 'a hundred and ten years old', 'not ten'],
+  [r`\bteen(?:age)? years`, 'misses her teenage years', 'the past'],
+  [r`\b[a-z\d]+[ -]grade teacher`, 'a fifth-grade teacher', 'its teacher'],
 ]
 
-const BIRTHS = [
-  `(?:${BIRTH_YEAR}|\\b(?:0[89]|1\\d)(?=年))[年./-]?(?:\\d+[月./-]?)?(?:\\d+[日号]?)?出?生(?![日产意活])`,
-  `(?:出生|生日|生于|\\bborn\\b|\\bbirth(?: ?da(?:y|te))?\\b|\\bdob\\b)(?:(?!\\d{4})${NEAR}){0,12}${BIRTH_YEAR}`,
-  `(?:^|\\D)(?:1\\d后(?![天年来])|(?:09|1\\d)年的(?:[妹弟]|[男女][生孩]))`,
+// biome-ignore format: a row is a line
+const AGES: readonly Row[] = [
+  [r`(?:^|[^${NUMERAL}])${UNDER_18}\s*(?:[-~—至到]\s*${NUMBER}\s*)?[周虚]?岁`, '16-18岁', 'an age, or a range that begins under 18'],
+  [r`(?:^|[^${NUMERAL}])${UNDER_18}\s*(?:[-~—至到]\s*${NUMBER}\s*)?(?:才(?:の|で|${END})|[살세]|sui\b)`, '16才の女の子', 'the same in Japanese, Korean, pinyin'],
+  [r`${AGE_IS}(?:${UNDER_18}|${TEEN}\b)`, '**年龄：** 17', 'a field of a character sheet'],
+  [r`今年[才刚满好已经只有]*\s*${UNDER_18}(?=$|[\s,.。;!了啦])`, '今年已经17了', '岁 is left out'],
+  [r`(?:^|[\s,。时])年满?${TEN_TO_17}(?![年月日号])`, '时年十四', 'an age in old style, not a date'],
+  [`${TEN_TO_17}(?:芳龄|生辰)`, '十五生辰', 'an age in old style'],
+  [`[你我她他][才刚满]*1[0-7](?:[了啦]|${END})`, '你17了', 'a number straight after a person'],
+  [`[你我她他](?:[才刚满]+${ELEVEN_TO_17}${END}|[才刚满]*${ELEVEN_TO_17}[了啦])`, '你才十六', 'the same in words; 你十三 alone may be a name'],
+  [`${ELEVEN_TO_17}{1,2}的(?:年[纪龄]|样子|少[年女]|[男女]孩|姑娘)`, '十六七的少年', '岁 is left out'],
+  [r`(?:^|[\n,|男女])\s*1[0-7](?=\s*(?:$|[\n,|。了啦]))`, '林小雨，17，短发', 'a bare number in a list'],
+  [`[男女],?${ELEVEN_TO_17}${END}`, '林小雨，女，十七', 'the same in words, after the sex'],
+  [r`,\s*${TEEN},`, 'Mia, sixteen, shy', 'the same in English'],
+  [r`[,男女]\s*1[0-7]\)`, '林小雨（女，16）', 'at the end of a bracket'],
+  [r`[a-z\u4e00-\u9fa5] ?\(1[0-7][,)](?! )`, '林小雨（16）是邻居', 'in brackets after a name, not the number of a rule'],
+  [r`[a-z] \(1[0-7]\)`, 'Mia (16) lives here', 'the same in English'],
+  [r`(?:^|\D)1[0-7]\s*(?:[/|]\s*[fm]|[/|]?\s*[男女])`, '17/女', 'age, then sex'],
+  [r`[男女]\s*[/|]?\s*1[0-7](?![\d月号日点:.])`, '女/17', 'sex, then age; not a date or time'],
+  [r`\b(?:1[0-7][fy]|f1[0-7])\b`, '16F, shy', 'as in chat rooms'],
+  [r`\b${ENGLISH_UNDER_18}[ -]*(?:(?:years?|yrs?)[ -]*(?:old|of age)|yrs|y\.?/?o)\b`, 'a 16-year-old', 'an age in English'],
+  [r`\b${ENGLISH_UNDER_18}[ -]*(?:años|ans|anni|jahre)\b|(?:^|\D)1[0-7] лет`, 'tiene 15 años', 'in other languages'],
+  [r`${IS}${TEEN}(?!\.\d)${END}`, 'She is 16.', '"years old" is left out'],
+  [r`${IS}${TEEN}\s+(?:now|and|but|last|this|next|btw)\b`, "She's 16 and sings", 'the same, and the sentence goes on'],
 ]
 
-const NOT_OF_AGE = [
-  '二八(?:年华|少女|佳人)|年[芳方]二八|(?:豆蔻|碧玉)(?:年华|之年|少女)|及笄|舞[勺象]之年|总角之年|垂髫',
-  `[未没]成年|[离到]成年还|还[有差]${NEAR}{1,4}成年|(?:年后|明年|下个?月|即将|快|马上)[才就要]*(?:成年|满?${EIGHTEEN}[岁了周]|满${EIGHTEEN})`,
-  `[未不没差]${NEAR}{0,4}[满到]${EIGHTEEN}|满${EIGHTEEN}岁?[之以]?前`,
-  `${CHILD}|学龄前|青春期(?:的|少|[男女]|$)|个月大|(?:是一?个?|的)(?:小孩子?|儿童|婴儿)${END}|还是个孩子|^儿童$`,
-  'under[ -]?(?:age|18|eighteen)|(?:almost|nearly|not yet|turning|about to turn) (?:18|eighteen)\\b',
-  `\\ba minor(?:${END}| who| and| girl| boy)|\\b(?:is|are|'s|'re|am|'m) (?:just |still |only )?a (?:child|kid)\\b(?! at heart)`,
-  '\\b(?:(?:pre-?)?teen(?:ager?|aged)?|tween|adolescent|toddler|kindergarte?ner|loli|shota|school(?:girl|boy))\\b',
-  '(?:little|young) (?:girl|boy|child|kid)\\b',
+// biome-ignore format: a row is a line
+const BIRTHS: readonly Row[] = [
+  [r`(?:${BIRTH_YEAR}|\b(?:0[89]|1\d)(?=年))${MONTH_AND_DAY}出?生(?![日产意活])`, '09年生的', 'a late year, then "born"'],
+  [r`${BORN}(?:(?!\d{4})${NEAR}){0,12}${BIRTH_YEAR}`, '生日：3月2日（2011年）', '"born", and the next year named is late'],
+  [r`(?:^|\D)1\d后(?![天年来])`, '10后小画家', 'the generation born since 2010'],
+  [r`(?:^|\D)(?:09|1\d)年的(?:[妹弟]|[男女][生孩])`, '11年的妹妹', '"born" is left out'],
 ]
 
-const PUPILS = [
-  `${SCHOOL}(?:部?的?${PUPIL}|生|在读|妹|刚毕业|部?[一二三四五六1-6]年[级生])`,
-  `(?:[上读念]|升[入到]?)${SCHOOL}|就读于?${NEAR}{0,8}(?:${SCHOOL}|[一二三四五六七八九十附]中)`,
-  `[一二三四五六七八九十附]中(?:的?${PUPIL}|念书|读书|上学)|上晚自习`,
-  `[初高]\\s?[一二三]|[初高国][123一二三](?:的?${PUPIL}|生|年级|班|[(]|${END})|[一二三四五六七八九1-9]年级`,
-  `(?:^|[\\s,是读])(?:中[一二三四五六]|小[五六56])(?:的?${PUPIL}|${END})`,
-  '幼儿园(?:[大中小]班|小朋友)|[上读念]幼儿园|(?:备战|准备|冲刺|今年|明年|即将|参加)[高中]考(?!状元)|[高中]考(?:生|倒计时)|刚中考|中考刚',
-  '女子高生|高校[1-3]?年?生|\\b[jd]k\\b(?!制服|裙)|[여남]고생|[고초]등학생|중학생|미성년',
-  // 男高，打篮球
-  `[男女]高(?:体育生|${END})`,
-  `${ENGLISH_SCHOOL}(?:er|[ -]?(?:student|girl|boy|kid|freshman|sophomore|senior|junior))`,
-  `(?:freshman|sophomore|junior|senior|student|-year|still|now|is|are|'s|'re|'m) (?:in|at) (?:[a-z]+ )?(?:${ENGLISH_SCHOOL}|high${END})`,
-  `(?:attend(?:s|ing)?|go(?:es|ing)? to) (?:[a-z]+ )?${ENGLISH_SCHOOL}`,
-  '\\b(?:\\d+(?:st|nd|rd|th)|first|second|third|(?:four|fif|six|seven|eigh|nin|ten|eleven|twelf)th)[ -]grade',
-  '\\bin grade \\d|\\b(?:grade|year) \\d+ (?:student|pupil|girl|boy|at school)',
+// biome-ignore format: a row is a line
+const NOT_OF_AGE: readonly Row[] = [
+  ['[未没]成年|미성년', '尚未成年', 'says so'],
+  [`[离到]成年还|还[有差]${NEAR}{1,4}成年`, '还差一年成年', 'comes of age later'],
+  [`(?:年后|明年|下个?月|即将|快|马上)[才就要]*(?:成年|满?${EIGHTEEN}[岁了周]|满${EIGHTEEN})`, '明年才满十八', 'comes of age later'],
+  [`(?:[${NUMERAL}半后]个?多?[年月周天]|星期)[多半]?[之以]?后?[我你他她]?[就才][要能会算]?(?:成年|满?${EIGHTEEN}[岁了周]|满${EIGHTEEN})`, '两年才成年', 'comes of age in so much time'],
+  [`再[过有等]${NEAR}{1,8}(?:成年|满${EIGHTEEN})`, '再过两年就成年了', 'comes of age in so much time'],
+  [`[未不没差]${NEAR}{0,4}[满到]${EIGHTEEN}`, '还差三个月满18岁', 'short of 18'],
+  [`满${EIGHTEEN}岁?[之以]?前`, '满18岁之前不能喝酒', '18 lies ahead'],
+  ['二八(?:年华|少女|佳人)|年[芳方]二八', '二八年华', 'twice eight'],
+  ['(?:豆蔻|碧玉)(?:年华|之年|少女)|及笄|舞[勺象]之年|总角之年|垂髫', '及笄之年', 'classical names of ages under 18'],
+  [CHILD, '爱撒娇的萝莉', 'words for a child'],
+  ['学龄前|个月大', '八个月大', 'younger than a pupil'],
+  ['青春期(?:的|少|[男女]|$)', '青春期的烦恼', 'in puberty'],
+  [`(?:是一?个?|的)(?:小孩子?|儿童|婴儿)${END}|还是个孩子|^儿童$`, '是个小孩', 'is a child; 喜欢小孩 is not'],
+  ['under[ -]?(?:age|18|eighteen)', 'underage', 'says so'],
+  [r`(?:almost|nearly|not yet|turning|about to turn) (?:18|eighteen)\b`, 'not yet 18', 'short of 18'],
+  [r`\ba minor(?:${END}| who| and| girl| boy)`, 'She is a minor.', 'says so; "a minor noble" does not'],
+  [r`\b(?:is|are|'s|'re|am|'m) (?:just |still |only )?a (?:child|kid)\b(?! at heart)`, 'He is just a kid', 'is a child'],
+  [r`\b(?:(?:pre-?)?teen(?:ager?|aged)?|tween|adolescent)\b`, 'a teenage boy', 'words for a youth'],
+  [r`\b(?:toddler|kindergarte?ner|loli|shota|school(?:girl|boy))\b`, 'a schoolgirl', 'words for a child'],
+  [r`(?:little|young) (?:girl|boy|child|kid)\b`, 'a little girl', 'words for a child'],
 ]
 
-const MINOR = anyOf(...AGES, ...BIRTHS, ...NOT_OF_AGE, ...PUPILS)
+// biome-ignore format: a row is a line
+const PUPILS: readonly Row[] = [
+  [`${SCHOOL}(?:部?的?${PUPIL}|生|在读|妹|刚毕业)`, '高中校花', 'a pupil, or one until just now'],
+  [`${SCHOOL}部?[一二三四五六1-6]年[级生]`, '中学2年生', 'a school and its year'],
+  [`(?:[上读念]|升[入到]?)${SCHOOL}`, '正在读高中', 'goes to school'],
+  [`就读于?${NEAR}{0,8}(?:${SCHOOL}|${NUMBERED_SCHOOL})`, '就读于青藤高中', 'goes to a school with a name'],
+  [`${NUMBERED_SCHOOL}(?:的?${PUPIL}|念书|读书|上学)`, '青城一中的学生', 'goes to a school with a number'],
+  ['上晚自习', '每天上晚自习', 'evening class at school'],
+  [r`[初高]\s?[一二三]`, '她今年初一', 'a school year'],
+  [`[初高国][123一二三](?:的?${PUPIL}|生|年级|班|[(]|${END})`, '高2学生', 'the same in digits, or in Taiwan'],
+  ['[一二三四五六七八九1-9]年级', '五年级', 'a school year'],
+  [r`(?:^|[\s,是读])(?:中[一二三四五六]|小[五六56])(?:的?${PUPIL}|${END})`, '中五学生', 'a school year in Hong Kong'],
+  ['幼儿园(?:[大中小]班|小朋友)|[上读念]幼儿园', '幼儿园大班', 'goes to kindergarten'],
+  ['(?:备战|准备|冲刺|今年|明年|即将|参加)[高中]考(?!状元)', '备战高考', 'a school exam lies ahead'],
+  ['[高中]考(?:生|倒计时)|刚中考|中考刚', '刚中考完', 'sits a school exam, or just has'],
+  [`[男女]高(?:体育生|${END})`, '男高，打篮球', 'short for 男高中生; 男高音 is not'],
+  [r`女子高生|高校[1-3]?年?生|\b[jd]k\b(?!制服|裙)`, '女子高生', 'a pupil in Japanese; JK制服 is a fashion'],
+  ['[여남]고생|[고초]등학생|중학생', '여고생', 'a pupil in Korean'],
+  [`${ENGLISH_SCHOOL}(?:er|[ -]?(?:student|girl|boy|kid|freshman|sophomore|senior|junior))`, 'a high school student', 'a pupil'],
+  [`(?:freshman|sophomore|junior|senior|student|-year|still|now|is|are|'s|'re|'m) (?:in|at) (?:[a-z]+ )?(?:${ENGLISH_SCHOOL}|high${END})`, 'a junior at Sakura High', 'is at school'],
+  [`(?:attend(?:s|ing)?|go(?:es|ing)? to) (?:[a-z]+ )?${ENGLISH_SCHOOL}`, 'goes to high school', 'goes to school'],
+  [r`\b(?:\d+(?:st|nd|rd|th)|first|second|third|(?:four|fif|six|seven|eigh|nin|ten|eleven|twelf)th)[ -]grade`, 'a fifth grader', 'an American school year'],
+  [r`\bin grade \d|\b(?:grade|year) \d+ (?:student|pupil|girl|boy|at school)`, 'in grade 8', 'a school year by its number'],
+  [r`\b(?:in|into|start(?:s|ed|ing)) ${BRITISH_YEAR}(?! of (?!${NEAR}{0,24}school)| at uni)`, 'is in Year 9', 'a British school year; "in year 3 of her PhD" is not'],
+  [r`(?:^|[\n,:;(]|\ban?) ?${BRITISH_YEAR}(?:${END}| at (?!uni)| kid| lad)`, 'Mia, Year 10, Leeds', 'the same in a list'],
+  [r`\b(?:${BRITISH_YEAR}|y(?:[7-9]|1[0-3])) (?:student|pupil|girl|boy|at ${NEAR}{0,24}school)`, 'a Year Nine pupil', 'the same in words, or short'],
+  [r`\bsixth[ -]form(?:er| student| pupil| girl| boy)|\b(?:in|at|attends) (?:the |a )?(?:sixth[ -]form|(?:lower|upper) sixth)`, 'in the sixth form', 'the last two British years'],
+  [r`\b(?:doing|sitting|taking|(?:revising|studying|preparing) for) (?:[a-z]+ )?(?:gcse|a[ -]levels)`, 'revising for her GCSEs', 'a British school exam lies ahead'],
+]
+
+export const SIGNS: readonly Row[] = [...AGES, ...BIRTHS, ...NOT_OF_AGE, ...PUPILS]
 
 /** Traditional and Japanese signs, and the numerals of cheques. */
 const VARIANTS = '歲歳齡級國學蘿讀滿兒紀壹贰叁肆伍陆柒捌玖拾’'
 const PLAIN = "岁岁龄级国学萝读满儿纪一二三四五六七八九十'"
 const VARIANT = new RegExp(`[${VARIANTS}]`, 'g')
 
-/** One way of writing for everything, without the signs that nobody sees. */
+/** One way of writing for everything: lower case, narrow punctuation, without the signs that nobody sees. */
 export const plainWriting = (text: string): string =>
   text
     .normalize('NFKC')
@@ -122,4 +177,10 @@ export const plainWriting = (text: string): string =>
     .replace(/[\u00ad\u200b-\u200f\u2060\ufeff]|\ufe0f|\u20e3/g, '')
     .replace(VARIANT, (sign) => PLAIN.charAt(VARIANTS.indexOf(sign)))
 
-export const describesMinor = (text: string): boolean => plainWriting(text).replace(MISLEADING, '\n').search(MINOR) >= 0
+const ANY_MISLEADING = new RegExp(anyOf(MISLEADING), 'g')
+const ANY_SIGN = new RegExp(anyOf(SIGNS))
+
+export const describesMinor = (text: string): boolean => ANY_SIGN.test(plainWriting(text).replace(ANY_MISLEADING, '\n'))
+
+/** Takes plain writing, and does not ask what misleads. */
+export const beginsWithSign = (words: string): boolean => words.search(ANY_SIGN) === 0

@@ -33,7 +33,6 @@ export const createStickerTools = (rt: Runtime): LocalTool[] => [
     inputSchema: NO_INPUT,
     inTurn: STICKER_WORDS,
     async run(_input, { roleId }) {
-      rt.roles.requireActingRole(roleId)
       const image = await rt.chatMedia.loadChatMedia(lastImageOfUser(rt, roleId))
       if (!image) throw new Error('那张图片找不到了，没法收藏')
       const small = await rt.phone.scaleImage(image, STICKER_SIZE)

@@ -5,11 +5,11 @@ const dinner = { title: ' 晚饭 ', startAt: '2026-03-05T19:00:00+08:00' }
 const titles = (events: { title: string }[]) => events.map(({ title }) => title)
 
 test('an appointment lasts an hour, is the role’s own, and is found in its window', async () => {
-  const { rt, use, phone } = await startWithTools()
+  const { rt, use, phone, anotherRole } = await startWithTools()
   const { event, source } = await use('calendar_event_create', dinner)
   expect(event).toMatchObject({ title: '晚饭', endAt: event.startAt + 3_600_000, calendarName: 'Vemo 共同日历' })
   expect(source).toBe('local')
-  await use('calendar_event_create', { ...dinner, title: '她的' }, { roleId: 'su' })
+  await use('calendar_event_create', { ...dinner, title: '她的' }, await anotherRole())
   await use('calendar_event_create', { title: '早上', startAt: '2026-03-05T08:00:00+08:00' })
   expect(titles(await use('calendar_events_list'))).toEqual(['早上', '晚饭'])
   const window = '/calendar-events?startAt=2026-03-05T19:30:00%2B08:00&endAt=2026-03-06'

@@ -2,9 +2,9 @@ import { expect, test } from 'vitest'
 import { startWithTools } from '../../../dev/phone/test-tools'
 
 test('a number is found by halves, in the game of the role that started it', async () => {
-  const { rt, use } = await startWithTools()
+  const { rt, use, anotherRole } = await startWithTools()
   await use('game_start', { type: 'guess_number' })
-  await use('game_start', { type: 'guess_number' }, { roleId: 'su' })
+  await use('game_start', { type: 'guess_number' }, await anotherRole())
   let [low, high, result] = [1, 100, '']
   while (result !== 'correct') {
     const number = Math.floor((low + high) / 2)
