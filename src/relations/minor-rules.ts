@@ -9,13 +9,10 @@ import { describesMinor, NUMERAL } from './minor-words-rules'
 export const MINOR_RULE =
   '【未成年】按设定，你、TA 或其他参与的角色里，有人还没有成年。你们之间没有任何与性有关的内容，也没有身体上的暧昧或挑逗：话语、动作、语音、图片里都没有，不管谁提起、用什么理由。话题往那边走，就自然而坚定地带开。'
 
-/** Stands in a description for what was found out otherwise than by its words. */
-const MINOR = '未成年'
-
 const personaText = (character: unknown): string => {
   const { underage, isMinor, name, prompt, description, userRemark, worldProfile } = recordOf(character)
   const { identity, secondaryIdentity } = recordOf(worldProfile)
-  const flagged = underage === true || isMinor === true ? MINOR : ''
+  const flagged = underage === true || isMinor === true ? '未成年' : ''
   return [flagged, name, prompt, description, userRemark, identity, secondaryIdentity].map(textOf).join('\n')
 }
 
@@ -28,32 +25,44 @@ const DEPENDANT = new RegExp(
   'g',
 )
 
-/**
- * What the settings and the role's memory say of the role and of the user. A link of the relationship web tells of
- * both its ends; what names only the other end is left out.
- */
+/** All that the settings and the role's memory say of the role and of the user. Cheap to gather, unlike to judge. */
 export const describedPersons = (
   character: Character,
   { userProfile, relationships, sharedMemory }: Pick<Settings, 'userProfile' | 'relationships' | 'sharedMemory'>,
   memory = '',
-): string => {
-  const name = character.name.trim()
-  const linked = relationships
+) => ({
+  roleName: character.name.trim(),
+  persona: personaText(character),
+  userName: userProfile.name,
+  user: `${userProfile.personality}\n${userProfile.background}`,
+  memories: `${memory}\n${sharedMemory.content}`,
+  relationships,
+})
+
+/** A link of the relationship web tells of both its ends; what names only the other end is left out. */
+const linkedWith = (name: string, relationships: Settings['relationships']): string[] =>
+  relationships
     .filter(({ left, right }) => name && [left, right].includes(name))
     .flatMap(({ left, right, type, background }) => {
       const other = left === name ? right : left
       const sentences = textOf(background).split(/[\n。；;!！]/)
       return [type, ...sentences.filter((sentence) => sentence.includes(name) || !sentence.includes(other))]
     })
-  const names = [name, userProfile.name]
-  const memories = `${memory}\n${sharedMemory.content}`
+
+export const isEitherMinor = (persons: ReturnType<typeof describedPersons>): boolean => {
+  const { roleName, persona, userName, user, memories, relationships } = persons
+  const names = [roleName, userName]
   const links = relationships.map(({ background }) => background).join('\n')
-  const noted = notesTellOfMinor(memories, names, { pronounsAreOurs: true }) || notesTellOfMinor(links, names)
-  const told = [...agesIn(`${memories}\n${links}`, names), ...(noted ? [MINOR] : [])]
-  const user = `${userProfile.personality}\n${userProfile.background}`.replace(DEPENDANT, '')
-  return [personaText(character), user, ...linked, ...told].join('\n')
+  const ages = agesIn(`${memories}\n${links}`, names)
+  return (
+    describesMinor(
+      [persona, user.replace(DEPENDANT, ''), ...linkedWith(roleName, relationships), ...ages].join('\n'),
+    ) ||
+    notesTellOfMinor(memories, names, { pronounsAreOurs: true }) ||
+    notesTellOfMinor(links, names)
+  )
 }
 
 /** Whether a minor takes part: the role, or the user. Then nothing sexual may happen, anywhere. */
 export const involvesMinor = (...persons: Parameters<typeof describedPersons>): boolean =>
-  describesMinor(describedPersons(...persons))
+  isEitherMinor(describedPersons(...persons))

@@ -1,8 +1,7 @@
 import { phoneFacts } from '../../platform/phone'
 import { isPossessAsleep } from '../../presence/sleep-rules'
 import { memoryText } from '../../relations/memory/memory-rules'
-import { describedPersons } from '../../relations/minor-rules'
-import { describesMinor } from '../../relations/minor-words-rules'
+import { describedPersons, isEitherMinor } from '../../relations/minor-rules'
 import { deepClone } from '../basics/clone-rules'
 import { removeRoleData } from '../data-rules'
 import { rosterGrew } from '../roster-grew'
@@ -56,7 +55,7 @@ export const createRoles = (rt: Runtime): Roles => {
   const isAsleep = () => isPossessAsleep(rt.records.settings(), rt.phone.clock.now())
 
   /** Long personas take a while to judge, and a turn asks a dozen times. */
-  const judged = new Map<string, { persons: string; minor: boolean }>()
+  const judged = new Map<string, { said: string; minor: boolean }>()
 
   const requireRole = (roleId = activeRoleId()) => {
     const role = findRole(roleId)
@@ -148,7 +147,8 @@ export const createRoles = (rt: Runtime): Roles => {
       const role = findRole(roleId)
       if (!role) return true
       const persons = describedPersons(role.character, rt.records.settings(), memoryText(rt.records.db(), roleId))
-      if (judged.get(roleId)?.persons !== persons) judged.set(roleId, { persons, minor: describesMinor(persons) })
+      const said = JSON.stringify(persons)
+      if (judged.get(roleId)?.said !== said) judged.set(roleId, { said, minor: isEitherMinor(persons) })
       return judged.get(roleId)!.minor
     },
     canRoleAct,
