@@ -7,6 +7,7 @@ import { simulatedPhone } from './dev/build/simulated-phone.ts'
 export default defineConfig({
   base: './',
   cacheDir: '.cache/vite',
+  define: { DEPLOYED_SERVER_URL: JSON.stringify(process.env.VEMO_SERVER_URL ?? '') },
   // One build for every web view: what old phones run is what the tests run.
   plugins: [
     joinMarkup(),

@@ -76,7 +76,7 @@ const wholeBodies =
   }
 
 const startPhone = (device: Device, clock: TestClock, given: SimulatedPhoneOptions): SimulatedPhone => {
-  const native = startNative(device)
+  const native = startNative(device, (url, init) => http(url, init))
   const random = seededRandom(given.seed ?? 1)
   const forever = new Promise<never>(() => {})
   const whileRunning = <Value>(work: () => Promise<Value>): Promise<Value> =>

@@ -22,5 +22,6 @@ export const createTestRuntime = ({
   const rt = createRuntime(phone, services)
   if (!lively) rt.ratings.runDueAffectionRatings = async () => ({ ok: true })
   if (!lively) rt.groupReplyWorker.followAccount = () => {}
+  if (!lively) rt.androidDelivery.start = async () => {}
   return { rt, phone }
 }

@@ -9,8 +9,12 @@ import { createToolList } from '../agent/tools/tool-list'
 import { createToolRunner } from '../agent/tools/tool-runner'
 import { createTurns } from '../agent/turn/turns'
 import type { Phone } from '../platform/phone'
+import { createAndroidDelivery } from '../presence/android/android-delivery'
+import { createProactiveBridge } from '../presence/android/proactive-bridge'
+import { createServerPush } from '../presence/android/server-push'
 import { createNotifications } from '../presence/notifications'
 import { createCompanionServer } from '../presence/server/companion-server'
+import { createWakeSettings } from '../presence/server/wake-settings'
 import { createUnprompted } from '../presence/unprompted/unprompted'
 import { createAffection } from '../relations/affection/affection'
 import { createRatings } from '../relations/affection/ratings'
@@ -80,6 +84,10 @@ const factories: { [Name in keyof Services]: (rt: Runtime) => Services[Name] } =
   unprompted: createUnprompted,
   notifications: createNotifications,
   companionServer: createCompanionServer,
+  wakeSettings: createWakeSettings,
+  serverPush: createServerPush,
+  proactiveBridge: createProactiveBridge,
+  androidDelivery: createAndroidDelivery,
   socialApi: createSocialApi,
   groupMemoryStore: createGroupMemoryStore,
   groupReplyWorker: createGroupReplyWorker,

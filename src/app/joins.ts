@@ -71,10 +71,11 @@ export const createJoins = (rt: Runtime): Joins => ({
   chatRewritten: [(roleId) => rt.bodies.rebuildEmbodiedState(roleId)],
   toolRan: [],
   beforeDataSave: [],
-  afterDataWrite: [],
-  afterSettingsWrite: [],
+  afterDataWrite: [() => rt.androidDelivery.recordsWritten()],
+  afterSettingsWrite: [() => rt.androidDelivery.recordsWritten()],
   startSteps: [() => rt.notifications.listenForTaps()],
   delayedJobs: [
+    { delay: 0, tag: '[android-proactive]', run: () => rt.androidDelivery.start() },
     { delay: 0, tag: '[notification]', run: () => renewReminderNotices(rt) },
     { delay: 0, tag: '[group-memory]', run: () => rt.groupReplyWorker.followAccount() },
     { delay: 150, tag: '[storage] 内联媒体迁移失败，保持内联原样', run: () => rt.chatMedia.moveInlineMediaToFiles() },

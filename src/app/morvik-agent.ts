@@ -1,5 +1,6 @@
 import { createAgentMembers } from '../agent/members'
 import { createChatMembers } from '../chat/members'
+import { createAndroidDeliveryMembers } from '../presence/android/members'
 import { createPresenceMembers } from '../presence/members'
 import { createRelationsMembers } from '../relations/members'
 import { createRolePhoneMembers } from '../role-phone/members'
@@ -28,6 +29,7 @@ export const createMorvikAgent = (rt: Runtime) =>
     .and(createChatMembers(rt))
     .and(createRelationsMembers(rt))
     .and(createPresenceMembers(rt))
+    .and(createAndroidDeliveryMembers(rt))
     .and(createSocialMembers(rt))
     .and(createRolePhoneMembers(rt)).all
 

@@ -9,8 +9,12 @@ import type { ToolList } from '../agent/tools/tool-list'
 import type { ToolRunner } from '../agent/tools/tool-runner'
 import type { Turns } from '../agent/turn/turns'
 import type { Phone } from '../platform/phone'
+import type { AndroidDelivery } from '../presence/android/android-delivery'
+import type { ProactiveBridge } from '../presence/android/proactive-bridge'
+import type { ServerPush } from '../presence/android/server-push'
 import type { Notifications } from '../presence/notifications'
 import type { CompanionServer } from '../presence/server/companion-server'
+import type { WakeSettings } from '../presence/server/wake-settings'
 import type { Unprompted } from '../presence/unprompted/unprompted'
 import type { Affection } from '../relations/affection/affection'
 import type { Ratings } from '../relations/affection/ratings'
@@ -86,6 +90,10 @@ export interface Runtime {
   unprompted: Unprompted
   notifications: Notifications
   companionServer: CompanionServer
+  wakeSettings: WakeSettings
+  serverPush: ServerPush
+  proactiveBridge: ProactiveBridge
+  androidDelivery: AndroidDelivery
 
   socialApi: SocialApi
   groupMemoryStore: GroupMemoryStore

@@ -9,8 +9,11 @@ import type { RoleProfile, Settings, UserProfile } from './types'
 
 export const SETTINGS_MIGRATION_VERSION = 3
 
+/** `VEMO_SERVER_URL` of the environment in which the page was built. */
+declare const DEPLOYED_SERVER_URL: string | undefined
+
 /** The companion server that the build ships with; without one the user enters an address. */
-export const DEFAULT_SERVER_URL = ''
+export const DEFAULT_SERVER_URL = typeof DEPLOYED_SERVER_URL === 'string' ? DEPLOYED_SERVER_URL : ''
 
 const newPeriodTracker = (): Settings['periodTracker'] => ({
   cycleLengthDays: 28,

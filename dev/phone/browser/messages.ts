@@ -34,7 +34,8 @@ export type PhoneAnswer = { url: string; status: number; headers: [string, strin
 export interface Hand {
   setBackground(options: { background: boolean }): void
   tapNotification(options: { id?: number }): void
-  letRoleWrite(options: { text: string }): void
+  letRoleWrite(options: { text?: string }): void
+  letServerPush(options: { roleId: string; text?: string }): void
   notifications(): TrayEntry[]
   calls(): NativeCall[]
   emit(options: { plugin: string; name: string; data: unknown }): void

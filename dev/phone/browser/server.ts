@@ -14,6 +14,8 @@ type PlatformOfPhone = PhoneSetup['platform']
 interface Phone {
   device: Device
   native: Native
+  /** Of its browser's last request: they tell where the practice services are. */
+  cookies?: string
   /** The open page; what is sent before it listens waits. */
   page: { number: number; waiting: PhoneMessage[]; stream?: ServerResponse }
 }
@@ -42,6 +44,7 @@ const handOf = (native: Native): Hand => ({
   setBackground: ({ background }) => native.setBackground(background),
   tapNotification: ({ id }) => native.outside.tapNotification(id),
   letRoleWrite: ({ text }) => native.outside.letRoleWrite(text),
+  letServerPush: ({ roleId, text }) => native.outside.letServerPush(roleId, text),
   notifications: native.tray.all,
   calls: () => native.calls,
   emit: ({ plugin, name, data }) => native.emit(plugin, name, data),
@@ -58,7 +61,8 @@ export const createPhoneServer = (bridgeScript: () => Promise<string>) => {
 
   const start = (key: string, platform: PlatformOfPhone): Phone => {
     const device: Device = { platform, clock, folder: join(folder, key) }
-    const phone: Phone = { device, native: startNative(device), page: { number: 0, waiting: [] } }
+    const native = startNative(device, (url, init) => fetch(localAddress(url, phone.cookies), init))
+    const phone: Phone = { device, native, page: { number: 0, waiting: [] } }
     phone.native.onEvent((event) => send(phone, { event }))
     phone.native.ended.then(() => phones.delete(key))
     return phone
@@ -67,6 +71,7 @@ export const createPhoneServer = (bridgeScript: () => Promise<string>) => {
     const key = `${/simulated-phone=([\w-]+)/.exec(request.headers.cookie ?? '')?.[1] ?? 'anybody'}-${platform}`
     const phone = phones.get(key) ?? start(key, platform)
     phones.set(key, phone)
+    phone.cookies = request.headers.cookie
     return phone
   }
 

@@ -1,9 +1,10 @@
 import type { PermissionState } from '@capacitor/core'
-import type { Clock } from '../../../src/platform/phone'
+import type { Clock, HttpFetch } from '../../../src/platform/phone'
 import { type Device, remembered } from './device'
 import { createNotificationTray, type NotificationTray } from './notification-tray'
 import { createOutside, type Outside } from './outside'
 import { createPlugins } from './plugins'
+import { createScheduler } from './plugins/scheduler'
 import type { NativeEvent, Shown, System } from './system'
 
 export interface NativeCall {
@@ -82,7 +83,7 @@ const shorten = (options: Record<string, unknown>) =>
     ]),
   )
 
-export const startNative = (device: Device): Native => {
+export const startNative = (device: Device, http: HttpFetch): Native => {
   let running = true
   let background = false
   let reportEnd = () => {}
@@ -119,6 +120,7 @@ export const startNative = (device: Device): Native => {
   const system: System = {
     platform: device.platform,
     clock,
+    http,
     inBackground: () => background,
     sendToBackground: () => setBackground(true),
     closeApp: () => {
@@ -139,8 +141,9 @@ export const startNative = (device: Device): Native => {
     emit,
   }
   const tray = createNotificationTray({ ...device, clock })
-  const plugins = createPlugins(device, system, tray) as Record<string, Methods>
-  const outside = createOutside(device, system, tray, () => setBackground(false))
+  const scheduler = createScheduler(device, system, tray)
+  const plugins = createPlugins(device, system, tray, scheduler) as Record<string, Methods>
+  const outside = createOutside(device, system, tray, scheduler, () => setBackground(false))
 
   const nextFault = (plugin: string, method: string): Fault | undefined => {
     const matching = faults.filter(

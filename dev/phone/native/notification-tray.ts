@@ -17,6 +17,8 @@ export interface TrayEntry {
 export interface NotificationTray {
   all(): TrayEntry[]
   schedule(entry: Omit<TrayEntry, 'shown'>): void
+  /** At once, under an id of its own. */
+  show(owner: string, content: TrayEntry['content']): void
   remove(matches: (entry: TrayEntry) => boolean): void
   onShown(listener: (entry: TrayEntry) => void): void
 }
@@ -60,6 +62,11 @@ export const createNotificationTray = (device: Device): NotificationTray => {
       const others = entries.get().filter(({ id, owner }) => id !== entry.id || owner !== entry.owner)
       entries.set([...others, { ...entry, shown: false }])
       waitForNext()
+    },
+    show: (owner, content) => {
+      const id = Math.max(10_000, ...entries.get().map((entry) => entry.id)) + 1
+      entries.set([...entries.get(), { id, owner, at: device.clock.now(), content, shown: false }])
+      showDue()
     },
     remove: (matches) => {
       entries.set(entries.get().filter((entry) => !matches(entry)))

@@ -1,6 +1,8 @@
 import type { Device } from './device'
 import type { NotificationTray, TrayEntry } from './notification-tray'
-import { answerNotify, writeProactively } from './plugins/notices'
+import { answerNotify } from './plugins/notices'
+import { receivePush } from './plugins/push'
+import type { Scheduler } from './plugins/scheduler'
 import { asNotification } from './plugins/standard'
 import type { System } from './system'
 
@@ -9,14 +11,16 @@ export interface Outside {
   /** The newest notification when no id is given. Tapping one brings the app to the front. */
   tapNotification(id?: number): void
   dismissNotification(id?: number): void
-  /** The scheduler of the Android app lets a role write; the first that may when none is named. */
-  letRoleWrite(text: string, roleId?: string): void
+  letRoleWrite: Scheduler['letRoleWrite']
+  /** The companion server lets the role write and pushes a notification; it finds words itself when given none. */
+  letServerPush(roleId: string, text?: string): Promise<void>
 }
 
 export const createOutside = (
   device: Device,
   system: System,
   tray: NotificationTray,
+  scheduler: Scheduler,
   comeToFront: () => void,
 ): Outside => {
   tray.onShown((entry) => {
@@ -35,6 +39,7 @@ export const createOutside = (
       const entry = take(id)
       if (!entry) return
       if (entry.owner === 'VemoNotify') answerNotify(device, entry, true)
+      else if (entry.owner === 'VemoPush') system.emit('VemoPush', 'pushTap', entry.content.extra)
       else {
         const notification = asNotification(entry)
         system.emit('LocalNotifications', 'localNotificationActionPerformed', { actionId: 'tap', notification })
@@ -45,6 +50,7 @@ export const createOutside = (
       const entry = take(id)
       if (entry?.owner === 'VemoNotify') answerNotify(device, entry, false)
     },
-    letRoleWrite: (text, roleId) => writeProactively(device, tray, text, roleId),
+    letRoleWrite: scheduler.letRoleWrite,
+    letServerPush: (characterId, text) => receivePush(device, system, tray, { characterId, text }),
   }
 }

@@ -1,5 +1,5 @@
 import type { PermissionState } from '@capacitor/core'
-import type { Clock, PlatformName } from '../../../src/platform/phone'
+import type { Clock, HttpFetch, PlatformName } from '../../../src/platform/phone'
 
 export interface NativeEvent {
   plugin: string
@@ -19,6 +19,8 @@ export interface Shown {
 export interface System {
   platform: PlatformName
   clock: Clock
+  /** For what the native half asks of servers by itself. */
+  http: HttpFetch
   inBackground(): boolean
   sendToBackground(): void
   closeApp(): void

@@ -1,5 +1,6 @@
 import { type PracticeService, startPracticeService } from '../practice-service'
 import { createEmotionRoutes } from './emotion'
+import { createPushRoutes } from './push'
 import { type Account, perAccount, refusal } from './routes'
 import { createStarMapRoutes } from './star-map'
 
@@ -20,17 +21,20 @@ export const startCompanionServer = async (): Promise<PracticeCompanionServer> =
     return accounts.get(token)!
   }
   account(COMPANION_TOKEN)
+  const push = createPushRoutes()
 
   const service = await startPracticeService({
     address: COMPANION_ADDRESS,
     identify: (token) => accounts.get(token),
     openRoutes: {
+      ...push.openRoutes,
       'POST /v1/register': ({ body }) => {
         if (!/^[\w-]{43}$/.test(body?.credential)) throw refusal(422, 'INVALID', '凭证格式不对')
         return Response.json({ ok: true, userId: account(body.credential).id }, { status: 201 })
       },
     },
     routes: {
+      ...push.routes,
       ...perAccount(createEmotionRoutes),
       ...perAccount(createStarMapRoutes),
     },

@@ -10,15 +10,29 @@ export interface ServerConnection {
   token: string
 }
 
+export const PUSH_TIME_LIMIT_MS = 15_000
+
+export const SERVER_PUSHES = '已启用：TA 的主动消息由服务器推送。'
+
+export const serverAddress = (typed: string): string => typed.trim().replace(/\/+$/, '') || DEFAULT_SERVER_URL
+
+export const isHttps = (address: string): boolean => /^https:\/\//i.test(address)
+
+/** 32 random bytes as base64url. Once it is registered, it is the user's token. */
+export const makeDeviceCredential = (source: { randomBytes(count: number): Uint8Array }): string =>
+  btoa(String.fromCharCode(...source.randomBytes(32)))
+    .replace(/\+/g, '-')
+    .replace(/\//g, '_')
+    .replace(/=+$/, '')
+
 export const serverPushSettings = ({ serverPush }: Pick<Settings, 'serverPush'>): ServerConnection => ({
   enabled: serverPush.enabled === true,
-  baseUrl: serverPush.baseUrl.trim().replace(/\/+$/, '') || DEFAULT_SERVER_URL,
+  baseUrl: serverAddress(serverPush.baseUrl),
   token: serverPush.token.trim(),
 })
 
 /** Whether requests may go out: the user's token never leaves over an open line. */
-export const canConnect = ({ baseUrl, token }: ServerConnection): boolean =>
-  /^https:\/\//i.test(baseUrl) && token !== ''
+export const canConnect = ({ baseUrl, token }: ServerConnection): boolean => isHttps(baseUrl) && token !== ''
 
 /** A refusal of the server, with what clients tell apart. */
 export interface ServerError extends Error {

@@ -3,7 +3,7 @@ import type { NotificationTray } from '../notification-tray'
 import type { System } from '../system'
 import { createBluetooth } from './bluetooth'
 import { createFilesystem } from './filesystem'
-import { createNotify, createNotifyIos, createProactive, createPush } from './notices'
+import { createNotify, createNotifyIos } from './notices'
 import {
   createAppLauncher,
   createAppLock,
@@ -15,6 +15,8 @@ import {
   createUsage,
 } from './phone-features'
 import { createPreferences } from './preferences'
+import { createPush } from './push'
+import type { Scheduler } from './scheduler'
 import {
   createApp,
   createBrowser,
@@ -26,7 +28,12 @@ import {
 import { createCall, createVoice } from './voice'
 
 /** The plugins that each platform's app is built with; in a browser those that can do without a phone. */
-export const createPlugins = (device: Device, system: System, tray: NotificationTray): Record<string, object> => {
+export const createPlugins = (
+  device: Device,
+  system: System,
+  tray: NotificationTray,
+  scheduler: Scheduler,
+): Record<string, object> => {
   const everywhere = {
     Preferences: createPreferences(device),
     App: createApp(system),
@@ -59,8 +66,8 @@ export const createPlugins = (device: Device, system: System, tray: Notification
     VemoGroupMemory: createGroupMemory(device),
     VemoMedia: createMedia(system),
     VemoNotify: createNotify(device, system, tray),
-    VemoProactive: createProactive(device, system),
-    VemoPush: createPush(),
+    VemoProactive: scheduler.plugin,
+    VemoPush: createPush(device),
     VemoRender: createRender(device),
     VemoUsage: createUsage(system),
   }

@@ -1,7 +1,5 @@
 import type { VemoNotifyPlugin } from '../../../../src/platform/plugins/notices/vemo-notify'
 import type { VemoNotifyIOSPlugin } from '../../../../src/platform/plugins/notices/vemo-notify-ios'
-import type { NativeProactiveEvent, VemoProactivePlugin } from '../../../../src/platform/plugins/notices/vemo-proactive'
-import type { VemoPushPlugin } from '../../../../src/platform/plugins/notices/vemo-push'
 import { type Device, remembered } from '../device'
 import { type NotificationTray, nextDaily, type TrayEntry } from '../notification-tray'
 import type { NativePlugin } from '../plugin'
@@ -80,61 +78,3 @@ export const createNotifyIos = (
     }
   },
 })
-
-interface ScheduledRole {
-  id: string
-  name: string
-  enabled: boolean
-  conversationId: string
-}
-
-const scheduler = (device: Device) =>
-  remembered<{ roles: ScheduledRole[]; messages: NativeProactiveEvent[] }>(device, 'proactive', {
-    roles: [],
-    messages: [],
-  })
-
-/** Lets a role of the scheduler write, as it does by itself while the app is closed. */
-export const writeProactively = (device: Device, tray: NotificationTray, text: string, roleId?: string) => {
-  const { roles, messages } = scheduler(device).get()
-  const role = roles.find(({ id, enabled }) => (roleId ? id === roleId : enabled))
-  if (!role) return
-  const at = device.clock.now()
-  const message = { id: `event_${at}`, characterId: role.id, conversationId: role.conversationId, text, at }
-  scheduler(device).set({ roles, messages: [...messages, message] })
-  const content = { title: role.name, body: text, extra: { characterId: role.id } }
-  tray.schedule({ id: at % 2 ** 31, owner: 'VemoNotify', at, content })
-}
-
-export const createProactive = (device: Device, { permission }: System): NativePlugin<VemoProactivePlugin> => {
-  const kept = scheduler(device)
-  return {
-    sync: ({ profiles }) => kept.set({ ...kept.get(), roles: profiles as ScheduledRole[] }),
-    pending: () => ({ events: kept.get().messages }),
-    ack: ({ ids }) => kept.set({ ...kept.get(), messages: kept.get().messages.filter(({ id }) => !ids.includes(id)) }),
-    tick: () => {},
-    status: () => {
-      const { roles, messages } = kept.get()
-      return {
-        running: false,
-        lastError: '',
-        scheduled: roles.some(({ enabled }) => enabled),
-        notificationsEnabled: permission('notifications') === 'granted',
-        backgroundRestricted: false,
-        profiles: roles.map(({ id, enabled }) => ({
-          id,
-          enabled,
-          pending: messages.some(({ characterId }) => characterId === id),
-          retryAt: 0,
-          nextAt: 0,
-          error: '',
-        })),
-      }
-    },
-  }
-}
-
-export const createPush = (): NativePlugin<VemoPushPlugin> => {
-  const target = { clientId: 'simulated-phone', vendorChannel: '' }
-  return { register: () => target, getToken: () => target }
-}

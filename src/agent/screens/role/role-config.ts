@@ -108,7 +108,11 @@ export const createRoleConfig = (): RoleConfig => {
     if (!servers.check() || !(await returnToRole())) return
     await guardedRoleSave({
       button: saveButton,
-      save: () => agent().saveSettings(read()),
+      async save() {
+        await agent().saveSettings(read())
+        // The role is saved; a slow server need not keep its form open.
+        servers.apply().catch((error) => console.warn('[server-push]', error))
+      },
       refresh: refreshRole,
       close: () => hideOverlay(OVERLAY),
     })

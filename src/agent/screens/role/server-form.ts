@@ -1,16 +1,17 @@
-import { DEFAULT_SERVER_URL } from '../../../runtime/settings-rules'
+import { isHttps } from '../../../presence/server/server-rules'
 import type { Settings } from '../../../runtime/types'
-import { agent } from '../../../ui/agent'
 import { selectElement, writeAttribute, writeText } from '../../../ui/elements'
 import { isIos, isNativeApp } from '../../../ui/web-view/platform'
+import { createServerPushForm, type ServerPushForm } from './server-push-form'
 
-type Servers = Pick<Settings, 'continuousRuntime' | 'serverPush'>
+type Servers = Pick<Settings, 'continuousRuntime'> & ReturnType<ServerPushForm['read']>
 
 export interface ServerForm {
-  fill(servers: Servers): void
+  fill(settings: Settings): void
   read(): Servers
   /** False when a server is switched on that cannot be used; its section then says why. */
   check(): boolean
+  apply: ServerPushForm['apply']
 }
 
 const input = (id: string) => selectElement<HTMLInputElement>(`#cfg-${id}`)!
@@ -19,7 +20,7 @@ const text = (id: string): string => input(id).value.trim()
 const address = (id: string): string => text(id).replace(/\/+$/, '')
 
 /** A token never travels over an open line. */
-const isUsable = (url: string, token: string): boolean => /^https:\/\//i.test(url) && token !== ''
+const isUsable = (url: string, token: string): boolean => isHttps(url) && token !== ''
 
 const refuse = (id: string, why: string): false => {
   section(id).open = true
@@ -32,6 +33,7 @@ const refuse = (id: string, why: string): false => {
 export const createServerForm = (): ServerForm => {
   const hasRuntime = !isNativeApp()
   const hasPush = !isIos()
+  const pushForm = createServerPushForm()
   writeAttribute(section('continuous'), 'hidden', hasRuntime ? null : '')
   writeAttribute(section('server-push'), 'hidden', hasPush ? null : '')
 
@@ -42,27 +44,22 @@ export const createServerForm = (): ServerForm => {
       runtimeId: text('continuous-runtime-id') || 'default',
       token: text('continuous-token'),
     },
-    serverPush: {
-      ...agent().getSettings().serverPush,
-      enabled: input('server-push-enabled').checked,
-      baseUrl: address('server-push-url') || DEFAULT_SERVER_URL,
-      token: text('server-push-token'),
-    },
+    ...pushForm.read(),
   })
 
   return {
     read,
+    apply: pushForm.apply,
 
-    fill({ continuousRuntime: runtime, serverPush: push }) {
+    fill(settings) {
+      const { continuousRuntime: runtime, serverPush } = settings
       section('continuous').open = input('continuous-enabled').checked = runtime.enabled
       input('continuous-url').value = runtime.url
       input('continuous-runtime-id').value = runtime.runtimeId
       input('continuous-token').value = runtime.token
       writeText('cfg-continuous-status', runtime.enabled ? '已启用：凭证仅保存在此设备。' : '')
-      section('server-push').open = input('server-push-enabled').checked = push.enabled
-      input('server-push-url').value = push.baseUrl
-      input('server-push-token').value = push.token
-      writeText('cfg-server-push-status', '')
+      section('server-push').open = serverPush.enabled
+      pushForm.fill(settings)
     },
 
     // What a platform does not show cannot be put right there, so it stops no save.

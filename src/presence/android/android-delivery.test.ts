@@ -1,0 +1,368 @@
+import { afterEach, beforeEach, describe, expect, test } from 'vitest'
+import { atEveryPowerCut } from '../../../dev/phone/power-cuts'
+import { type SimulatedPhone, type SimulatedPhoneOptions, simulatePhone } from '../../../dev/phone/simulate-phone'
+import {
+  COMPANION_ADDRESS,
+  COMPANION_TOKEN,
+  type PracticeCompanionServer,
+  startCompanionServer,
+} from '../../../dev/services/companion/server'
+import { type ModelService, startModelService } from '../../../dev/services/model/service'
+import type { ServiceFault } from '../../../dev/services/practice-service'
+import { createRuntime } from '../../app/create-runtime'
+import { createMorvikAgent } from '../../app/morvik-agent'
+import type { HttpFetch } from '../../platform/phone'
+import type { ProactiveProfile } from '../../platform/plugins/notices/vemo-proactive'
+import { MINOR_RULE } from '../../relations/minor-rules'
+import { DB_STORE_KEY, SETTINGS_STORE_KEY } from '../../runtime/records'
+import { PUSH_TIME_LIMIT_MS } from '../server/server-rules'
+import { buildProactiveProfiles } from './proactive-profiles'
+
+const HOUR = 3_600_000
+const PUSH_ON = { enabled: true, baseUrl: COMPANION_ADDRESS, token: COMPANION_TOKEN, showPreview: false }
+
+let server: PracticeCompanionServer
+let model: ModelService
+let underWay: Set<Promise<unknown>>
+/** Requests for this path get no answer until they are let go. */
+let held: { path: string; until: Promise<unknown> } | undefined
+beforeEach(async () => {
+  ;[server, model] = await Promise.all([startCompanionServer(), startModelService()])
+  underWay = new Set()
+  held = undefined
+})
+afterEach(() => Promise.all([server.close(), model.close()]))
+
+const hold = (path: string) => {
+  let letGo = () => {}
+  held = { path, until: new Promise<void>((resolve) => (letGo = resolve)) }
+  return letGo
+}
+
+const http: HttpFetch = async (url, init) => {
+  if (held && url.includes(held.path)) await held.until
+  const whole = (url.startsWith(model.baseUrl) ? fetch : server.http)(url, init).then(
+    async (response) => new Response(await response.arrayBuffer(), response),
+  )
+  underWay.add(whole)
+  return whole.finally(() => underWay.delete(whole))
+}
+
+/** Time stands still while a server is answering, or every time limit would strike. */
+const pass = async (phone: SimulatedPhone, ms = 500) => {
+  for (let step = 0; step < 10; step++) {
+    for (await phone.settle(); underWay.size; await phone.settle()) await Promise.allSettled(underWay)
+    await phone.advance(ms / 10)
+  }
+}
+
+const androidWith = (settings: object = {}, lin: object = {}, db: object = {}): SimulatedPhoneOptions => {
+  const provider = { type: 'openai-compatible', baseUrl: model.baseUrl, apiKey: 'key', model: 'practice' }
+  const profiles = [
+    { id: 'lin', character: { name: '林', prompt: '三十岁，修旧书。', ...lin }, provider },
+    { id: 'su', character: { name: '苏' } },
+  ]
+  return {
+    platform: 'android',
+    answers: { http },
+    stored: { [SETTINGS_STORE_KEY]: { profiles, ...settings }, [DB_STORE_KEY]: db },
+  }
+}
+
+const startOn = async (phone: SimulatedPhone) => {
+  const rt = createRuntime(phone)
+  rt.ratings.runDueAffectionRatings = async () => ({ ok: true })
+  const agent = createMorvikAgent(rt)
+  const opened: unknown[] = []
+  phone.events.on('morvik-open-conversation', (detail) => opened.push(detail))
+  await pass(phone)
+  const done = async <Value>(work: Promise<Value>) => (await Promise.all([work, pass(phone)]))[0]
+  return {
+    rt,
+    phone,
+    agent,
+    opened,
+    done,
+    outside: phone.native.outside,
+    texts: () => rt.records.db().messages.map(({ content }) => content),
+    /** The roles that the phone's scheduler holds. */
+    scheduled: async () => (await phone.plugins.VemoProactive.status()).profiles.map(({ id }) => id),
+    async savePush(changes: object) {
+      await done(rt.saveSettings({ serverPush: { ...PUSH_ON, ...changes } }))
+      return done(agent.applyServerPushToggle())
+    },
+  }
+}
+const open = (...records: Parameters<typeof androidWith>) => startOn(simulatePhone(androidWith(...records)))
+
+const asked = (route: string) => server.requests.filter((request) => request.route === route)
+const waitingAtServer = async () => {
+  const headers = { authorization: `Bearer ${COMPANION_TOKEN}` }
+  return (await (await server.http(`${COMPANION_ADDRESS}/v1/pending?limit=100`, { headers })).json()).events
+}
+
+describe('the scheduler of the phone', () => {
+  test('asks the model while the app is away, and the message is there on coming back', async () => {
+    const { phone, rt, texts, agent, done } = await open()
+    const statusOfLin = async () => (await done(agent.getAndroidProactiveStatus()))?.profiles[0]?.text
+    expect(await statusOfLin()).toMatch(/^预计触发：03\/02 1[4-8]:\d\d$/)
+    model.script({ error: { status: 503, message: 'busy' } }, { text: '吃饭了吗？' })
+    phone.hide()
+    while (model.requests.length === 0) await pass(phone, HOUR / 60).then(() => phone.advance(HOUR / 5))
+    await pass(phone)
+    expect(await statusOfLin()).toMatch(/^模型服务暂时不可用，03\/02 \d\d:\d\d 后重试$/)
+    await pass(phone, HOUR)
+    expect(phone.native.tray.all()).toMatchObject([{ shown: true, content: { title: '林', body: '吃饭了吗？' } }])
+    expect(texts()).toEqual([])
+
+    phone.show()
+    await pass(phone)
+    expect(texts()).toEqual(['吃饭了吗？'])
+    expect(rt.records.db().conversations).toMatchObject([{ characterId: 'lin', title: '主动消息' }])
+  })
+
+  test('gets the end of the newest chat, and desire only between adults who show previews', async () => {
+    const desireState = { level: 65, updatedAt: Date.parse('2026-03-02T10:00:00+08:00') }
+    const place = { conversationId: 'c', characterId: 'lin', createdAt: Date.parse('2026-03-01T09:05:00+08:00') }
+    const messages = Array.from({ length: 25 }, (_, at) => ({ id: `m${at}`, role: 'user', content: `${at}`, ...place }))
+    const db = {
+      conversations: [{ id: 'c', characterId: 'lin' }],
+      messages: [...messages, { id: 'e', role: 'user', event: true, content: '事件', ...place }],
+    }
+    const profileWith = async (showPreview: boolean, prompt: string) => {
+      const settings = { desireAdultConfirmed: true, serverPush: { showPreview } }
+      return buildProactiveProfiles((await open(settings, { desireState, prompt }, db)).rt)[0] as ProactiveProfile
+    }
+    const adult = await profileWith(true, '三十岁。')
+    expect(adult).toMatchObject({ enabled: true, conversationId: 'c', minH: 2, maxH: 4.5 })
+    expect(adult.history.map(({ content }) => content)).toEqual(
+      messages.slice(5).map((m) => `[3/1 09:05] ${m.content}`),
+    )
+    expect(adult.system).toMatch(/^你是林。三十岁。\n对方的称呼是用户。\n【你此刻的惦念】/)
+    expect((await profileWith(false, '三十岁。')).system).not.toContain('惦念')
+    const minor = await profileWith(true, '十五岁。')
+    expect(minor).toMatchObject({ minH: 4, maxH: 8, system: `你是林。十五岁。\n对方的称呼是用户。\n${MINOR_RULE}` })
+  })
+
+  test('keeps a message through the quiet hours, and drops one of a blocked role', async () => {
+    const { phone, rt, outside, texts, done, agent } = await open()
+    const napUntil = phone.clock.now() + HOUR
+    await done(rt.saveSettings({ possessSleep: { ...rt.records.settings().possessSleep, napUntil } }))
+    await outside.letRoleWrite('醒了吗')
+    expect(await done(agent.drainAndroidProactive())).toBe(0)
+    await phone.advance(HOUR + 61_000)
+    expect(texts()).toEqual(['醒了吗'])
+
+    await outside.letRoleWrite('别不理我')
+    await done(rt.saveSettings({ character: { userBlocked: true } }))
+    await done(agent.drainAndroidProactive())
+    expect([texts(), (await phone.plugins.VemoProactive.pending()).events]).toEqual([['醒了吗'], []])
+  })
+
+  test.each([{ method: 'pending' }, { method: 'ack' }, { method: 'writeFile' }, { method: 'tick' }])(
+    'a message is stored once although $method fails',
+    async (call) => {
+      const { phone, outside, texts } = await open()
+      await outside.letRoleWrite('在吗')
+      phone.native.fail({ ...call, how: 'reject' })
+      await phone.advance(125_000)
+      expect([texts(), (await phone.plugins.VemoProactive.pending()).events]).toEqual([['在吗'], []])
+      expect((await startOn(phone.restart())).texts()).toEqual(['在吗'])
+    },
+  )
+
+  test('a message is stored once wherever the power goes', () =>
+    atEveryPowerCut({
+      ...androidWith(),
+      before: async (phone) => (await startOn(phone)).outside.letRoleWrite('在吗'),
+      story: (phone) => phone.advance(61_000),
+      after: async (phone) => expect((await startOn(phone)).texts()).toEqual(['在吗']),
+    }))
+
+  test('an hour with nothing due writes no record and asks no model', async () => {
+    const { phone } = await open()
+    await phone.advance(30_000)
+    const before = phone.native.calls.length
+    await phone.advance(HOUR)
+    const writes = phone.native.calls.slice(before).filter(({ method }) => /^(set|writeFile|appendFile)$/.test(method))
+    expect([writes, model.requests]).toEqual([[], []])
+  })
+})
+
+describe('server push', () => {
+  test('takes over from the scheduler, which no save refills, and hands back when switched off', async () => {
+    const { rt, phone, outside, scheduled, savePush, done, texts } = await open()
+    await outside.letRoleWrite('切换之前写的')
+    expect(await savePush({})).toEqual({ ok: true, active: true })
+    await done(rt.saveSettings({ character: { name: '林林' } }))
+    await phone.advance(61_000)
+    phone.hide()
+    expect([await scheduled(), texts()]).toEqual([[], ['切换之前写的']])
+    expect(await savePush({ enabled: false })).toEqual({ ok: true, active: false })
+    expect(await scheduled()).toEqual(['lin', 'su'])
+  })
+
+  test('a tap fetches the messages and opens their chat, also when it starts the app', async () => {
+    const first = await open({ serverPush: PUSH_ON })
+    for (const text of ['一', '二']) await first.outside.letServerPush('lin', text)
+    const phone = first.phone.restart()
+    phone.native.outside.tapNotification()
+    const { rt, texts, opened } = await startOn(phone)
+    const conversationId = rt.records.db().conversations[0]?.id
+    expect([texts(), await waitingAtServer()]).toEqual([['一', '二'], []])
+    expect(opened).toEqual([{ characterId: 'lin', conversationId, kind: 'message' }])
+  })
+
+  test('what a dormant or unknown role wrote is acknowledged and never stored', async () => {
+    const { phone, outside, texts } = await open({ serverPush: PUSH_ON }, { dormant: true })
+    phone.hide()
+    for (const roleId of ['lin', 'nobody']) await outside.letServerPush(roleId)
+    outside.tapNotification()
+    await pass(phone)
+    expect([texts(), await waitingAtServer()]).toEqual([[], []])
+  })
+
+  const hows = ['refuse', 'garbage', 'drop the answer'] as const
+  test.each(['GET /v1/pending', 'POST /v1/ack'].flatMap((route) => hows.map((how): ServiceFault => ({ route, how }))))(
+    'a message is stored once after $route: $how, and a restart',
+    async (fault) => {
+      const { phone, outside, opened } = await open({ serverPush: PUSH_ON })
+      await outside.letServerPush('lin', '在吗')
+      server.fail(fault)
+      outside.tapNotification()
+      await pass(phone)
+      expect(opened).toHaveLength(1)
+      expect([(await startOn(phone.restart())).texts(), await waitingAtServer()]).toEqual([['在吗'], []])
+    },
+  )
+
+  test('a message is stored once wherever the power goes', () =>
+    atEveryPowerCut({
+      ...androidWith({ serverPush: PUSH_ON }),
+      async before(phone) {
+        await server.close()
+        server = await startCompanionServer()
+        await (await startOn(phone)).outside.letServerPush('lin', '在吗')
+      },
+      story: async (phone) => {
+        phone.native.outside.tapNotification()
+        await pass(phone)
+      },
+      after: async (phone) => expect([(await startOn(phone)).texts(), await waitingAtServer()]).toEqual([['在吗'], []]),
+    }))
+
+  test('a slow server keeps no chat shut: the message follows', async () => {
+    const { phone, outside, opened, texts } = await open({ serverPush: PUSH_ON })
+    await outside.letServerPush('lin', '在吗')
+    const letGo = hold('/v1/pending')
+    outside.tapNotification()
+    await pass(phone, 3000)
+    expect([opened.length, texts()]).toEqual([1, []])
+    letGo()
+    await pass(phone)
+    expect(texts()).toEqual(['在吗'])
+  })
+
+  test.each(['refuse', 'garbage', 'hang'] as const)(
+    'a registration that meets %s leaves the scheduler in charge',
+    async (how) => {
+      if (how === 'hang') hold('/v1/push/register')
+      else server.fail({ route: 'POST /v1/push/register', how })
+      const { phone, agent, scheduled } = await open({ serverPush: PUSH_ON })
+      await phone.advance(PUSH_TIME_LIMIT_MS)
+      expect([agent.serverPushStatus().active, await scheduled()]).toEqual([false, ['lin', 'su']])
+      held = undefined
+      phone.setOnline(true)
+      await pass(phone)
+      expect([agent.serverPushStatus().active, await scheduled()]).toEqual([true, []])
+    },
+  )
+
+  test('a new token is registered at once, and one that is refused ends push', async () => {
+    const { savePush, scheduled, phone } = await open({ serverPush: PUSH_ON })
+    server.account('other')
+    await savePush({})
+    expect(await savePush({ token: 'other' })).toEqual({ ok: true, active: true })
+    expect(asked('POST /v1/push/register').map(({ caller }) => caller.token)).toEqual([COMPANION_TOKEN, 'other'])
+    expect(await savePush({ token: 'wrong' })).toMatchObject({ ok: false, reason: '注册失败，已退回本地主动消息' })
+    phone.hide()
+    await pass(phone)
+    expect(await scheduled()).toEqual(['lin', 'su'])
+  })
+
+  test('a push target that comes late ends the scheduler too', async () => {
+    const phone = simulatePhone(androidWith({ serverPush: PUSH_ON }))
+    for (const method of ['register', 'getToken']) phone.native.answer('VemoPush', method, () => ({ clientId: '' }))
+    const { scheduled } = await startOn(phone)
+    expect(await scheduled()).toEqual(['lin', 'su'])
+    for (const data of [{ token: '' }, { value: 'late' }, { token: 'late' }]) {
+      phone.native.emit('VemoPush', 'pushToken', data)
+      await pass(phone)
+    }
+    expect([await scheduled(), asked('POST /v1/push/register').map(({ body }) => body.token)]).toEqual([[], ['late']])
+  })
+
+  test('switched off while it starts, it leaves the scheduler alone', async () => {
+    const letGo = hold('/v1/push/register')
+    const { phone, savePush, agent, scheduled } = await open({ serverPush: PUSH_ON })
+    await savePush({ enabled: false })
+    letGo()
+    await pass(phone)
+    expect([agent.serverPushStatus().active, await scheduled()]).toEqual([false, ['lin', 'su']])
+  })
+})
+
+describe('wake settings', () => {
+  const sent = () => asked('PUT /v1/wake-settings').at(-1)?.body.settings
+
+  test('are written over the revision of another device, and their line says what failed', async () => {
+    const odd = { serverWake: { dailyLimit: 25 }, possessSleep: { start: '7:30', end: '8.00' } }
+    const { agent, done } = await open({ serverPush: PUSH_ON, ...odd })
+    expect(sent()).toMatchObject({ dailyLimit: 20, quietHours: { start: '7:30', end: '08:00' } })
+    await startOn(simulatePhone({ ...androidWith({ serverPush: PUSH_ON }), seed: 2 }))
+    expect(await done(agent.syncServerWakeSettings())).toEqual({ ok: true, revision: 3, retried: true })
+    const lines = [agent.serverWakeStatus().line]
+    for (const fault of [{ status: 401 }, { status: 409, times: 2 }]) {
+      server.fail({ route: 'PUT /v1/wake-settings', how: 'refuse', ...fault })
+      await done(agent.syncServerWakeSettings())
+      lines.push(agent.serverWakeStatus().line)
+    }
+    expect(lines).toEqual([
+      '唤醒设置已同步到服务器',
+      '服务器拒绝了令牌，请检查用户令牌',
+      '服务器暂未连接，设置已保存在本机',
+    ])
+  })
+
+  test('allow desire only after the adult confirmation, and take it back as soon as a minor is about', async () => {
+    const { rt, agent, done } = await open({ serverPush: PUSH_ON })
+    expect(sent().types).toMatchObject({ desire: false, greeting: true })
+    await done(rt.saveSettings({ desireAdultConfirmed: true }))
+    await done(agent.syncServerWakeSettings())
+    expect(sent().types.desire).toBe(true)
+    await done(rt.saveSettings({ character: { prompt: '十五岁，初三。' } }))
+    expect(sent().types.desire).toBe(false)
+  })
+})
+
+test('the login makes a token that the server takes, and words every failure', async () => {
+  const { agent, done, savePush } = await open()
+  const login = (baseUrl: string) => done(agent.registerServerCredential({ baseUrl }))
+  for (const status of [429, 500]) server.fail({ how: 'refuse', status })
+  for (const [baseUrl, message] of [
+    ['http://companion.test', '服务地址需要以 https:// 开头'],
+    ['https://nowhere.test', '连不上服务器，请检查网络或服务地址'],
+    [COMPANION_ADDRESS, '尝试太频繁，请 10 分钟后再试'],
+    [COMPANION_ADDRESS, '获取失败（500）'],
+  ] as const)
+    expect(await login(baseUrl)).toEqual({ ok: false, message })
+  const { token } = (await login(` ${COMPANION_ADDRESS}///`)) as { token: string }
+  expect(await savePush({ token })).toEqual({ ok: true, active: true })
+})
+
+test.each(['web', 'ios'] as const)('on %s nothing of it runs', async (platform) => {
+  const { agent } = await startOn(simulatePhone({ ...androidWith({ serverPush: PUSH_ON }), platform }))
+  expect([agent.androidProactiveConfigured(), await agent.getAndroidProactiveStatus()]).toEqual([false, null])
+  expect(await agent.applyServerPushToggle()).toEqual({ ok: false, reason: '仅安卓' })
+  expect([agent.serverWakeStatus(), server.requests]).toEqual([{ line: '' }, []])
+})

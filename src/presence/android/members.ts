@@ -1,0 +1,27 @@
+import type { Runtime } from '../../runtime/runtime'
+
+const ANDROID_ONLY = { ok: false, reason: '仅安卓' } as const
+
+/** They exist on every platform, and do something on Android. */
+export const createAndroidDeliveryMembers = (rt: Runtime) => {
+  const whenReady =
+    <Answer, Neutral>(applies: () => boolean, work: () => Promise<Answer>, neutral: Neutral) =>
+    async (): Promise<Answer | Neutral> => {
+      if (!applies()) return neutral
+      await rt.startUp.ready()
+      return work()
+    }
+  const onAndroid = () => rt.phone.platform === 'android'
+  const { configured, refresh, drain, status } = rt.proactiveBridge
+  return {
+    androidProactiveConfigured: configured,
+    refreshAndroidProactive: whenReady(configured, refresh, undefined),
+    drainAndroidProactive: whenReady(configured, drain, undefined),
+    getAndroidProactiveStatus: whenReady(configured, status, null),
+    applyServerPushToggle: whenReady(onAndroid, rt.serverPush.applyServerPushToggle, ANDROID_ONLY),
+    serverPushStatus: rt.serverPush.serverPushStatus,
+    syncServerWakeSettings: whenReady(onAndroid, rt.wakeSettings.pushWakeSettings, ANDROID_ONLY),
+    serverWakeStatus: rt.wakeSettings.serverWakeStatus,
+    registerServerCredential: rt.companionServer.registerServerCredential,
+  }
+}

@@ -1,0 +1,76 @@
+import { listOf, numberOf, recordOf, textOf } from '../../runtime/basics/value-rules'
+import type { Runtime } from '../../runtime/runtime'
+import { SERVER_PUSHES } from '../server/server-rules'
+import { inQuietHours } from '../sleep-rules'
+import { buildProactiveProfiles } from './proactive-profiles'
+import { mayReachUser } from './scheduler-rules'
+import { type ProactiveStatusView, proactiveStatusText } from './scheduler-status'
+import { storeDelivered } from './store-delivered'
+
+/** The page's side of the Android app's own scheduler, which lets roles write while the app is closed. */
+export interface ProactiveBridge {
+  configured(): boolean
+  /** Hands the scheduler the roles as they are now. Nothing while the server pushes: each role would write twice. */
+  sync(): Promise<void>
+  /** Fetches what the scheduler wrote; answers how many messages are new. */
+  drain(): Promise<number>
+  /** Drains, syncs, lets the scheduler check what is due, and drains again. One at a time. */
+  refresh(): Promise<void>
+  status(): Promise<ProactiveStatusView>
+}
+
+export const createProactiveBridge = (rt: Runtime): ProactiveBridge => {
+  const native = () => rt.phone.plugins.VemoProactive
+  let refreshing: Promise<void> | undefined
+
+  const sync = async () => {
+    if (!rt.serverPush.serverPushActive()) await native().sync({ profiles: buildProactiveProfiles(rt) })
+  }
+
+  const drain = async () => {
+    const { events } = await native().pending()
+    const quiet = inQuietHours(rt.records.settings(), rt.phone.clock.now())
+    const texts = listOf(events)
+      .map(recordOf)
+      .map(({ id, characterId, conversationId, text, at }) => ({
+        origin: { field: 'androidProactiveId' as const, id: textOf(id) },
+        roleId: textOf(characterId),
+        conversationId: textOf(conversationId),
+        content: textOf(text),
+        at: numberOf(at),
+      }))
+      .filter(({ origin, roleId, content }) => origin.id && roleId && content.trim())
+      // While the user sleeps the scheduler keeps what is still to be shown.
+      .filter(({ roleId }) => !quiet || !mayReachUser(rt.roles.findRole(roleId)))
+    if (texts.length === 0) return 0
+    const stored = await storeDelivered(rt, texts)
+    await native().ack({ ids: texts.map(({ origin }) => origin.id) })
+    return stored
+  }
+
+  const refresh = async () => {
+    try {
+      await drain()
+      await sync()
+      await native().tick()
+    } finally {
+      await drain()
+    }
+  }
+
+  return {
+    configured: () => rt.phone.platform === 'android' && rt.phone.hasPlugin('VemoProactive'),
+    sync,
+    drain,
+    refresh() {
+      refreshing ??= refresh().finally(() => {
+        refreshing = undefined
+      })
+      return refreshing
+    },
+    async status() {
+      const view = proactiveStatusText(await native().status(), rt.records.settings(), rt.phone.clock.now())
+      return rt.serverPush.serverPushActive() ? { ...view, summary: SERVER_PUSHES } : view
+    },
+  }
+}

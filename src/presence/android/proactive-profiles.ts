@@ -1,0 +1,89 @@
+import type { ChatMessage, Conversation } from '../../agent/types'
+import type { ProactiveProfile } from '../../platform/plugins/notices/vemo-proactive'
+import { desireMissingPrompt, desirePaceFactor } from '../../relations/desire/desire-text-rules'
+import { MINOR_RULE } from '../../relations/minor-rules'
+import { cutText } from '../../runtime/basics/text-rules'
+import { fillUserName, toldUserName } from '../../runtime/role/user-name-rules'
+import type { Runtime } from '../../runtime/runtime'
+import type { RoleProfile } from '../../runtime/types'
+import { bracketTimeStamp, mayReachUser, proactiveInterval } from './scheduler-rules'
+
+const HISTORY_LENGTH = 20
+
+/** The last messages of each conversation, found in one walk from the end: this runs after every save. */
+const lastMessages = (all: readonly ChatMessage[], conversations: Conversation[]): Map<string, ChatMessage[]> => {
+  const owners = new Map(conversations.map(({ id, characterId }) => [id, characterId]))
+  const found = new Map(conversations.map(({ id }) => [id, [] as ChatMessage[]]))
+  for (let at = all.length - 1; at >= 0 && owners.size > 0; at--) {
+    const message = all[at]!
+    const { conversationId, characterId, event, role } = message
+    const owner = owners.get(conversationId)
+    if (!owner || owner !== characterId || event || (role !== 'user' && role !== 'assistant')) continue
+    if (found.get(conversationId)!.unshift(message) === HISTORY_LENGTH) owners.delete(conversationId)
+  }
+  return found
+}
+
+const historyLine = ({ role, content, createdAt }: ChatMessage) => ({
+  role,
+  content: `${role === 'user' && createdAt ? `${bracketTimeStamp(createdAt)} ` : ''}${cutText(content, 1600)}`,
+})
+
+const nameOf = ({ character }: RoleProfile): string => character.name.trim() || 'TA'
+
+const section = (title: string, text: string): string => text && `\n${title}\n${text}`
+
+const systemText = (rt: Runtime, role: RoleProfile, conversation?: Conversation): string => {
+  const { character } = role
+  const { userProfile, sharedMemory, serverPush, desireExplicitness } = rt.records.settings()
+  const user = toldUserName(character.userName) || toldUserName(userProfile.name) || '用户'
+  const memories = rt.memories.linesOf(role.id).slice(-12)
+  const showsDesire = serverPush.showPreview && rt.desires.desireAllowed(role.id)
+  return [
+    `你是${nameOf(role)}。${fillUserName(character.prompt, user)}`,
+    `\n对方的称呼是${user}。${[userProfile.personality, userProfile.background].filter(Boolean).join('；')}`,
+    section('【你的记忆】', memories.map(({ content }) => cutText(content, 500)).join('\n')),
+    section('【此前对话摘要】', cutText(conversation?.androidContextSummary?.text ?? '', 6000)),
+    section('【共同记忆】', sharedMemory.enabled ? cutText(sharedMemory.content, 6000) : ''),
+    showsDesire ? desireMissingPrompt(character.desireState, rt.phone.clock.now(), desireExplicitness) : '',
+    // The scheduler asks the model by itself, past the place where the app's own calls get this rule.
+    rt.roles.isWithMinor(role.id) ? `\n${MINOR_RULE}` : '',
+  ].join('')
+}
+
+/** All that the phone's scheduler needs to let each role write while the app is closed. */
+export const buildProactiveProfiles = (rt: Runtime): ProactiveProfile[] => {
+  const { profiles, proactive, possessSleep } = rt.records.settings()
+  const conversations = profiles.flatMap(({ id }) => rt.conversations.latestConversation(id) ?? [])
+  const histories = lastMessages(rt.records.db().messages, conversations)
+
+  return profiles.map((role) => {
+    const { id, character } = role
+    const conversation = conversations.find(({ characterId }) => characterId === id)
+    const history = (conversation && histories.get(conversation.id)) ?? []
+    const provider = {
+      type: role.provider.type.trim(),
+      baseUrl: role.provider.baseUrl.trim(),
+      model: role.provider.model.trim(),
+      apiKey: role.provider.apiKey.trim(),
+    }
+    const proactiveAllowed = character.proactiveEnabled !== false
+    const configured = Boolean(provider.apiKey && provider.model) && /^https?:\/\//i.test(provider.baseUrl)
+    const pace = rt.desires.desireAllowed(id) ? desirePaceFactor(character.desireState, rt.phone.clock.now()) : 1
+    const context = {
+      id,
+      name: nameOf(role),
+      conversationId: conversation?.id ?? '',
+      proactiveAllowed,
+      configured,
+      enabled: proactiveAllowed && configured && mayReachUser(role),
+      ...proactiveInterval(proactive, pace),
+      lastMessageAt: Math.max(0, ...history.map(({ createdAt }) => createdAt || 0)),
+      sleep: possessSleep,
+      provider,
+      system: systemText(rt, role, conversation),
+      history: history.map(historyLine),
+    }
+    return { ...context, contextKey: JSON.stringify(context), legacyNextAt: character.nextProactiveAt || 0 }
+  })
+}

@@ -1,0 +1,16 @@
+import type { Runtime } from '../../runtime/runtime'
+import type { UnpromptedText } from '../unprompted/unprompted'
+import { mayReachUser } from './scheduler-rules'
+
+/**
+ * Stores what scheduler or server has written, and tells the screens; answers how many messages are new.
+ * Texts of roles that may not reach the user are dropped. Afterwards all of them may be acknowledged.
+ */
+export const storeDelivered = async (rt: Runtime, texts: UnpromptedText[]): Promise<number> => {
+  const arrivals = await rt.unprompted.deliver(
+    texts.filter(({ roleId, content }) => content.trim() && mayReachUser(rt.roles.findRole(roleId))),
+  )
+  const conversationIds = [...new Set(arrivals.map(({ message }) => message.conversationId))]
+  if (conversationIds.length > 0) rt.phone.events.emit('vemo-android-proactive-delivered', { conversationIds })
+  return arrivals.filter(({ isNew }) => isNew).length
+}

@@ -1,0 +1,76 @@
+import { numberOf } from '../../runtime/basics/value-rules'
+import type { Runtime } from '../../runtime/runtime'
+import type { ServerError } from './server-rules'
+import { type WakeSyncResult, wakeSettingsPayload, wakeStatusLine } from './wake-rules'
+
+const PATH = '/v1/wake-settings'
+
+/** Tells the companion server when it may wake the user. Nothing here fails; the settings stay on the phone. */
+export interface WakeSettings {
+  pushWakeSettings(): Promise<WakeSyncResult>
+  /** Pushes them when the server may still hold a leave to speak of desire that has ended since. */
+  withdrawDesire(): void
+  /** Of the last push. */
+  serverWakeStatus(): Partial<WakeSyncResult> & { line: string }
+}
+
+const statusOf = (error: unknown) => (error as Partial<ServerError>).status
+
+export const createWakeSettings = (rt: Runtime): WakeSettings => {
+  let revision: number | undefined
+  let last: WakeSyncResult | undefined
+  let serverMayDesire = false
+  let underWay = 0
+
+  /** The server has one setting for all roles, so a single minor closes it. */
+  const mayDesire = () => rt.records.settings().profiles.every(({ id }) => rt.desires.desireAllowed(id))
+
+  const pull = async () => numberOf((await rt.companionServer.serverPushRequest(PATH)).revision)
+
+  const put = async (expectedRevision: number): Promise<number> => {
+    const desire = mayDesire()
+    const settings = wakeSettingsPayload(rt.records.settings(), { timezone: rt.phone.timeZone(), desire })
+    const body = { requestId: `req_wake_${rt.newId()}`, expectedRevision, settings }
+    // A request may arrive although its answer does not.
+    serverMayDesire ||= desire
+    const reply = await rt.companionServer.serverPushRequest(PATH, { method: 'PUT', body })
+    serverMayDesire = desire
+    revision = numberOf(reply.revision, expectedRevision + 1)
+    return revision
+  }
+
+  const push = async (): Promise<WakeSyncResult> => {
+    if (!rt.companionServer.pushConfigured()) return { ok: false, reason: 'disabled' }
+    let failure = '拉取唤醒设置失败：'
+    try {
+      revision ??= await pull()
+      failure = '同步唤醒设置失败：'
+      try {
+        return { ok: true, revision: await put(revision) }
+      } catch (error) {
+        if (statusOf(error) !== 409) throw error
+      }
+      failure = '同步重试失败：'
+      return { ok: true, revision: await put(await pull()), retried: true }
+    } catch (error) {
+      if (statusOf(error) === 401) return { ok: false, reason: 'unauthorized' }
+      console.warn(`[server-wake] ${failure}`, error)
+      return { ok: false, reason: 'offline' }
+    }
+  }
+
+  const pushWakeSettings = async () => {
+    underWay += 1
+    last = await push()
+    underWay -= 1
+    return last
+  }
+
+  return {
+    pushWakeSettings,
+    withdrawDesire() {
+      if (serverMayDesire && underWay === 0 && !mayDesire()) void pushWakeSettings()
+    },
+    serverWakeStatus: () => ({ ...last, line: wakeStatusLine(last) }),
+  }
+}
