@@ -252,7 +252,8 @@ describe('server push', () => {
     }))
 
   test('a slow server keeps no chat shut: the message follows', async () => {
-    const { phone, outside, opened, texts } = await open({ serverPush: PUSH_ON })
+    const db = { conversations: [{ id: 'c', characterId: 'lin' }] }
+    const { phone, outside, opened, texts } = await open({ serverPush: PUSH_ON }, {}, db)
     await outside.letServerPush('lin', '在吗')
     const letGo = hold('/v1/pending')
     outside.tapNotification()

@@ -75,7 +75,8 @@ export const createServerPush = (rt: Runtime): ServerPush => {
   const openFromPushTap = async ({ kind, characterId }: Partial<PushTap>) => {
     const roleId = textOf(characterId)
     if (!roleId) return
-    await within(rt.phone.clock, TAP_WAIT_MS, collect(roleId))
+    const hasChat = rt.conversations.latestConversation(roleId) !== undefined
+    await (hasChat ? within(rt.phone.clock, TAP_WAIT_MS, collect(roleId)) : collect(roleId))
     if ((kind || 'tap') !== 'tap' || !rt.roles.findRole(roleId)) return
     const conversationId = rt.conversations.latestConversation(roleId)?.id ?? ''
     rt.phone.events.emit('morvik-open-conversation', { characterId: roleId, conversationId, kind: 'message' })
