@@ -3,6 +3,7 @@ import { defineConfig } from 'vite'
 import { joinMarkup } from './dev/build/join-markup.ts'
 import { polyfills, readableByOldWebViews } from './dev/build/old-web-views.ts'
 import { simulatedPhone } from './dev/build/simulated-phone.ts'
+import { strictMode } from './dev/build/strict-mode.ts'
 
 export default defineConfig({
   base: './',
@@ -12,6 +13,7 @@ export default defineConfig({
   plugins: [
     joinMarkup(),
     legacy({ targets: ['chrome >= 58', 'ios >= 12'], polyfills, renderModernChunks: false }),
+    strictMode(),
     readableByOldWebViews(),
     simulatedPhone(),
   ],

@@ -1,7 +1,7 @@
 import type { Runtime } from '../runtime/runtime'
 import type { ChatMessage, Conversation, ToolContext } from './types'
 
-/** The chats in the data record. Messages come in list order, as live objects. */
+/** The chats in the data record. Messages come in list order. */
 export interface Conversations {
   findConversation(conversationId: string): Conversation | undefined
   /** Fails when it is gone. */
@@ -14,8 +14,6 @@ export interface Conversations {
   requireSameRole(context: ToolContext): void
   /** Makes the conversation's role the active one. */
   enterConversationRole(conversationId: string): Promise<Conversation>
-  /** Right after that message; at the end of the list when there is none of that id. */
-  insertAfterMessage(conversationId: string, messageId: string, message: ChatMessage): void
   /** The role's conversation with the newest `updatedAt`. */
   latestConversation(roleId: string): Conversation | undefined
 }
@@ -64,12 +62,6 @@ export const createConversations = (rt: Runtime): Conversations => {
       if (!rt.roles.findRole(roleId)) throw new Error('这段会话所属的角色已经不存在')
       if (roleId !== rt.roles.activeRoleId()) await rt.roles.switchProfile(roleId)
       return conversation
-    },
-
-    insertAfterMessage(conversationId, messageId, message) {
-      const { messages } = rt.records.db()
-      const before = messages.findIndex((one) => one.id === messageId && one.conversationId === conversationId)
-      messages.splice(before < 0 ? messages.length : before + 1, 0, message)
     },
 
     latestConversation: (roleId) =>

@@ -34,7 +34,7 @@ export const createChatRoutes = (rt: Runtime): Routes => {
       ownConversation(id)
       const db = rt.records.db()
       db.conversations = db.conversations.filter((conversation) => conversation.id !== id)
-      db.messages = db.messages.filter((message) => message.conversationId !== id)
+      rt.messages.remove((message) => message.conversationId === id)
       await rt.records.persistDb()
       return { ok: true }
     },

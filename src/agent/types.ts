@@ -1,4 +1,5 @@
 import type { WalletTransfer } from '../role-phone/types'
+import type { Frozen } from '../runtime/basics/frozen-rules'
 import type { ProviderConfig } from '../runtime/types'
 import type { CityCard } from '../town/types'
 import type { SongCard } from '../voice/types'
@@ -77,7 +78,9 @@ export interface AffectionateAction {
 }
 
 /** A message of any chat: one-to-one, group ("group") or between two roles ("ai-friend-chat"). */
-export interface ChatMessage {
+export interface ChatMessage extends Frozen<MessageFields> {}
+
+interface MessageFields {
   id: string
   conversationId: string
   /** The role's id, or the marker of a group chat or of a chat between two roles. */
@@ -189,7 +192,7 @@ export interface ChatTurnResult {
   thinking: string
   usage: TokenUsage | null
   voiceMessage: VoiceMessage | null
-  voiceMessages: VoiceMessage[]
+  voiceMessages: readonly VoiceMessage[]
   voiceFollowup: string
   transfer: WalletTransfer | null
 }

@@ -32,6 +32,7 @@ import { createWallet } from '../role-phone/wallet'
 import { createControllers } from '../runtime/controllers'
 import { createNewId } from '../runtime/ids'
 import { createLocalRouter } from '../runtime/local-router'
+import { createMessages } from '../runtime/messages'
 import { createNativeSync } from '../runtime/native-sync'
 import { createRecords } from '../runtime/records'
 import { createRoles } from '../runtime/role/roles'
@@ -55,6 +56,7 @@ const factories: { [Name in keyof Services]: (rt: Runtime) => Services[Name] } =
   nativeSync: createNativeSync,
   roles: createRoles,
   records: createRecords,
+  messages: createMessages,
   chatMedia: createChatMedia,
   saveSettings: createSaveSettings,
   startUp: createStartUp,

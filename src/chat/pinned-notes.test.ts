@@ -9,8 +9,7 @@ test('a pinned message is a copy in its own role; a hundred are enough', async (
   const chat = { title: '雨', characterName: '', characterAvatar: '', createdAt: 1, updatedAt: 1 }
   rt.records.db().conversations.push({ ...chat, id: 'c', characterId: first })
   const message = { conversationId: 'c', characterId: first, role: 'user' as const, createdAt: 1 }
-  for (let at = 0; at <= 100; at++)
-    rt.records.db().messages.push({ ...message, id: `m${at}`, content: '雨'.repeat(2500) })
+  for (let at = 0; at <= 100; at++) rt.messages.append({ ...message, id: `m${at}`, content: '雨'.repeat(2500) })
   await phone.finish(rt.roles.createProfile())
 
   const { togglePinMessage, getPinnedNotes } = createPinnedNotes(rt)

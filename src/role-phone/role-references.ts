@@ -1,9 +1,27 @@
 import type { LoadedRecords } from '../runtime/records'
 import type { Runtime } from '../runtime/runtime'
-import { purgeProfileReferences } from './role-reference-rules'
+import { forgetScores, leaveGroups, type RoleTest } from './role-reference-rules'
+import type { AiFriendship } from './types'
+
+/** Removes friendships together with their private chats; answers how many went. */
+export const removeAiFriendships = (rt: Runtime, test: (friendship: AiFriendship) => boolean): number => {
+  const data = rt.records.db()
+  const gone = new Set(data.aiFriendships.filter(test).map(({ id }) => id))
+  if (gone.size === 0) return 0
+  data.aiFriendships = data.aiFriendships.filter(({ id }) => !gone.has(id))
+  rt.messages.remove(({ conversationId }) => gone.has(conversationId))
+  return gone.size
+}
+
+/** Removes what other roles and groups still hold of roles that are gone. */
+const purgeProfileReferences = (rt: Runtime, isGone: RoleTest): { changed: boolean; settingsChanged: boolean } => {
+  const friendships = removeAiFriendships(rt, ({ memberIds }) => !Array.isArray(memberIds) || memberIds.some(isGone))
+  const leftGroups = leaveGroups(rt.records.db(), isGone)
+  return { changed: friendships > 0 || leftGroups, settingsChanged: forgetScores(rt.records.settings(), isGone) }
+}
 
 export const forgetDeletedRole = (rt: Runtime, roleId: string): void => {
-  purgeProfileReferences(rt.records.db(), rt.records.settings(), (id) => id === roleId)
+  purgeProfileReferences(rt, (id) => id === roleId)
 }
 
 /**
@@ -16,8 +34,7 @@ export const pruneOrphanCharacterRefs = async (rt: Runtime, { rosterWasStored }:
   const data = rt.records.db()
   const owners = new Set(data.conversations.map(({ characterId }) => characterId))
   const { changed, settingsChanged } = purgeProfileReferences(
-    data,
-    rt.records.settings(),
+    rt,
     (id) => !rt.roles.findRole(id) && !owners.has(id) && !(id in data.memoriesByCharacter),
   )
   if (changed) await rt.records.persistDb()

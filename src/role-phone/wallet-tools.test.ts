@@ -15,7 +15,7 @@ test('a role settles a transfer of the user once, and pays out of its own wallet
     content: '',
     createdAt: 1,
   } as const
-  rt.records.db().messages.push({ ...message, transfer })
+  rt.messages.append({ ...message, transfer })
   await expect(use('respond_to_transfer', { transferId: 'gone' })).rejects.toThrow('没有需要你处理的待领取转账')
   await expect(use('respond_to_transfer', { action: 'keep' })).rejects.toThrow('未知的转账操作')
   expect(await use('respond_to_transfer')).toMatchObject({

@@ -18,7 +18,7 @@ const openWallets = async (user: number, role: number) => {
     after: <T>(work: Promise<T>) => passUntil(phone, work),
     put: (transfer: Partial<WalletTransfer> | null, createdAt = 1) => {
       const { messages } = rt.records.db()
-      messages.push({ id: `m${messages.length}`, characterId: 'lin', createdAt, transfer } as ChatMessage)
+      rt.messages.append({ id: `m${messages.length}`, characterId: 'lin', createdAt, transfer } as ChatMessage)
     },
     balances: () => [rt.records.settings().userWalletBalance, rt.roles.requireRole('lin').character.walletBalance],
   }

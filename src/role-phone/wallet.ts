@@ -190,7 +190,10 @@ export const createWallet = (rt: Runtime): Wallet => {
         settledAt: rt.phone.clock.now(),
         settledBy: by,
       }
-      message.transfer = settled
+      rt.messages.update(
+        (one) => one === message,
+        () => ({ transfer: settled }),
+      )
       await rt.records.persistSettings()
       await rt.records.persistDb()
       rt.phone.events.emit('morvik-wallet-changed', { transferId, status: settled.status })

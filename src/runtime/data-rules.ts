@@ -82,7 +82,7 @@ const moveMemoryTexts = (data: AgentDb, now: number, newId: () => string): void 
 export const normalizeData = (value: unknown, settings: Settings, facts: PhoneFacts, newId: () => string): AgentDb => {
   const stored = recordOf(value)
   const defaults = defaultData()
-  const data = { ...defaults, ...stored } as AgentDb
+  const data = { ...defaults, ...stored } as AgentDb & { messages: ChatMessage[] }
   for (const field of Object.keys(defaults) as (keyof AgentDb)[]) {
     if (Array.isArray(defaults[field])) Object.assign(data, { [field]: rows(stored[field]) })
   }
@@ -117,21 +117,25 @@ export const normalizeData = (value: unknown, settings: Settings, facts: PhoneFa
     },
   )
   const owners = new Map(data.conversations.map(({ id, characterId }) => [id, characterId]))
-  data.messages = owned<ChatMessage>(data.messages, ({ conversationId }) => owners.get(conversationId) ?? firstRole)
+  const messages = owned<ChatMessage>(data.messages, ({ conversationId }) => owners.get(conversationId) ?? firstRole)
 
   data.memoriesByCharacter = { ...recordOf(stored.memoriesByCharacter) } as Record<string, string>
   if (!(firstRole in data.memoriesByCharacter) && textOf(stored.memory).trim()) {
     data.memoriesByCharacter[firstRole] = textOf(stored.memory)
   }
   moveMemoryTexts(data, facts.now, newId)
-  return data
+  return { ...data, messages }
 }
 
-/** Takes out of the data, in place, what belongs to that role alone. Its dates stay in the calendar, as everybody's. */
+/**
+ * Takes out of the data, in place, what belongs to that role alone, except its messages.
+ * Its dates stay in the calendar, as everybody's.
+ */
 export const removeRoleData = (data: AgentDb, roleId: string): void => {
   for (const event of data.calendarEvents) if (event.characterId === roleId) event.characterId = ''
   for (const [field, list] of Object.entries(data)) {
-    if (Array.isArray(list)) Object.assign(data, { [field]: list.filter((item) => item?.characterId !== roleId) })
+    if (field === 'messages' || !Array.isArray(list)) continue
+    Object.assign(data, { [field]: list.filter((item) => item?.characterId !== roleId) })
   }
   delete data.memoriesByCharacter[roleId]
 }

@@ -38,7 +38,7 @@ const useForEver = async (phone: SimulatedPhone, made: Changes, stored: Changes)
     const now: Changes = { settings: made.settings + 1, db: made.db + 1 }
     Object.assign(made, now)
     rt.records.settings().profiles[0]!.character.name = `${now.settings}`
-    rt.records.db().messages.push(newMessage(now.db - 1))
+    rt.messages.append(newMessage(now.db - 1))
     void rt.records.persistSettings().then(() => {
       stored.settings = now.settings
     })
@@ -68,7 +68,7 @@ test.each([
   async (given) => {
     let phone = simulatePhone({ platform: given.platform })
     const { rt } = await start(phone)
-    rt.records.db().messages.push(...Array.from({ length: 1000 }, (_, id) => newMessage(id, '想你了'.repeat(350))))
+    rt.messages.append(...Array.from({ length: 1000 }, (_, id) => newMessage(id, '想你了'.repeat(350))))
     const saved = Promise.all([rt.records.persistSettings(), rt.records.persistDb()])
     await phone.advance(50)
     await saved

@@ -1,5 +1,6 @@
 import { phoneFacts } from '../platform/phone'
 import { deepClone } from './basics/clone-rules'
+import { deepFreeze } from './basics/frozen-rules'
 import { isRecord, listOf, numberOf } from './basics/value-rules'
 import { normalizeData } from './data-rules'
 import { logFailure } from './log-failure'
@@ -81,6 +82,8 @@ export const createRecords = (rt: Runtime): Records => {
   const storeDb = () =>
     store(DB_STORE_KEY, () => {
       tellAll(rt.joins.beforeDataSave)
+      // Those that were read at start: it had no time to spare for them.
+      for (const message of liveDb().messages) deepFreeze(message)
       return recordText(liveDb())
     })
 

@@ -35,6 +35,7 @@ import type { SocialApi } from '../social/server/social-api'
 import type { Controllers } from './controllers'
 import type { Joins } from './joins'
 import type { Request } from './local-router'
+import type { Messages } from './messages'
 import type { NativeSync } from './native-sync'
 import type { Records } from './records'
 import type { Roles } from './role/roles'
@@ -54,6 +55,7 @@ export interface Runtime {
   newId: () => string
 
   records: Records
+  messages: Messages
   largeStore: LargeStore
   chatMedia: ChatMedia
   roles: Roles

@@ -18,6 +18,8 @@ const withFeatures = (stored: Record<string, unknown>) => {
     note('start step'),
   ]
   phone.events.on('morvik-ready', note('ready'))
+  rt.startUp.afterReady(() => Promise.reject(new Error('a task that fails')))
+  rt.startUp.afterReady(() => happened.push(`task, ready ${rt.startUp.isReady()}`))
   rt.joins.pageShown = [note('page shown')]
   rt.joins.delayedJobs = [
     { delay: 300, tag: 'late', run: note('late job') },
@@ -39,7 +41,14 @@ test.each([
   phone.hide()
   phone.show()
   await phone.advance(300)
-  expect(happened).toEqual(['start step', 'ready', 'page shown', `early job, roster ${roster}`, 'late job'])
+  expect(happened).toEqual([
+    'start step',
+    'ready',
+    'task, ready true',
+    'page shown',
+    `early job, roster ${roster}`,
+    'late job',
+  ])
   expect(rt.startUp.ready()).toBe(ready)
 })
 
@@ -51,4 +60,5 @@ test('after a failed start nothing of it goes on', async () => {
   phone.show()
   await phone.advance(300)
   expect(happened).toEqual([])
+  expect(rt.startUp.isReady()).toBe(false)
 })

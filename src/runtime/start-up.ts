@@ -6,10 +6,22 @@ import type { Settings } from './types'
 export interface StartUp {
   /** Starts the app at the first call; whoever reads or saves records waits for its promise. */
   ready(): Promise<Settings>
+  /**
+   * Runs the task once the app has started, and never after a failed start. It does not start the app.
+   * Tasks begin in the order in which they came; a failure is only logged.
+   */
+  afterReady(task: () => unknown): void
+  /** For listeners that must do nothing before the records are there. True from `morvik-ready` on. */
+  isReady(): boolean
 }
 
 export const createStartUp = (rt: Runtime): StartUp => {
   let start: Promise<Settings> | undefined
+  let isReady = false
+  let letTasksRun = () => {}
+  const started = new Promise<void>((resolve) => {
+    letTasksRun = resolve
+  })
 
   const watchPage = () => {
     const { page } = rt.phone
@@ -28,6 +40,8 @@ export const createStartUp = (rt: Runtime): StartUp => {
     await rt.nativeSync.syncMessageAccess()
     void rt.nativeSync.syncRuntimeNativeConfig()
     tellAll(rt.joins.startSteps)
+    isReady = true
+    letTasksRun()
     rt.phone.events.emit('morvik-ready', rt.records.getSettings())
     for (const { delay, tag, run } of rt.joins.delayedJobs) {
       rt.phone.clock.after(delay, () => logFailure(tag, () => run(loaded)))
@@ -41,5 +55,7 @@ export const createStartUp = (rt: Runtime): StartUp => {
       start ??= init()
       return start
     },
+    afterReady: (task) => void started.then(() => logFailure('[after-ready]', task)),
+    isReady: () => isReady,
   }
 }

@@ -275,8 +275,8 @@ export interface CalendarEvent {
 
 export interface AgentDb {
   conversations: Conversation[]
-  /** One flat list for every kind of chat. */
-  messages: ChatMessage[]
+  /** One flat list for every kind of chat. Only `rt.messages` changes it. */
+  readonly messages: readonly ChatMessage[]
   /** The memory text of old versions; only the normaliser reads it. */
   memory: string
   memoriesByCharacter: Record<string, string>

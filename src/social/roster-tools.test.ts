@@ -29,7 +29,7 @@ test('a role pages through the user’s chat with another one, once the user let
   for (let at = 0; at < 30; at += 1) {
     const role = at % 2 ? 'assistant' : 'user'
     const message = { id: `m${at}`, conversationId: 'c', characterId: su, role, content: `${at}` } as const
-    rt.records.db().messages.push({ ...message, createdAt: phone.clock.now() })
+    rt.messages.append({ ...message, createdAt: phone.clock.now() })
   }
   const latest = await read({ characterName: '苏' })
   expect(latest).toMatchObject({ hasMore: true, message: '还有更早的记录，想接着看就把 before 设成 "m10"' })

@@ -62,12 +62,12 @@ test('a role learns what it lived through, and only what it may know', () => {
   ]
   db.groupChats = [{ id: 'g', title: '楼下', memberIds: ['lin', 'su'], createdAt: 1, updatedAt: 1 }]
   const said = { characterId: 'group', conversationId: 'g', role: 'assistant' as const }
-  db.messages = [
+  rt.messages.append(
     { ...said, id: '1', senderName: '苏', content: '你来之前的话', createdAt: at(7) },
     { ...said, id: '2', senderName: '苏', content: '谁带伞了', createdAt: at(9) },
     { ...said, id: '3', role: 'user', content: '我\n带了', createdAt: at(10) },
     { ...said, id: '4', conversationId: 'f', senderName: '苏', content: '[用户名]今天好吗', createdAt: at(7) },
-  ]
+  )
   const moment = { image: '', images: [], voice: null, likes: [], comments: [], hiddenFromIds: [] }
   db.moments = [
     { ...moment, id: '1', authorId: 'su', content: '雨停了', createdAt: at(9) },
@@ -188,7 +188,14 @@ test('no text of others opens a section of its own', () => {
 test('a user without a name is not called by the word that stands for it', () => {
   const { rt, db } = world('web', { prompt: '{{user}}是你的邻居' })
   db.groupChats = [{ id: 'g', title: '楼下', memberIds: ['lin'], createdAt: 1, updatedAt: 1 }]
-  db.messages = [{ id: '1', conversationId: 'g', characterId: 'group', role: 'user', content: '在吗', createdAt: NOW }]
+  rt.messages.append({
+    id: '1',
+    conversationId: 'g',
+    characterId: 'group',
+    role: 'user',
+    content: '在吗',
+    createdAt: NOW,
+  })
   const prompt = rt.prompts.buildChatPrompt('lin', TODAY, { toolNames: [] })
   expect(prompt).toMatch(/^\{\{user\}\}是你的邻居/)
   expect(prompt).not.toContain('「你」')

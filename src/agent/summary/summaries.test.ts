@@ -42,7 +42,7 @@ const openLongChat = (mode: 'ask' | 'silent' | 'off' = 'silent') => {
     for (let at = 0; at < exchanges * 2; at++) {
       const id = `m${db.messages.length}`
       const role = at % 2 ? 'assistant' : 'user'
-      db.messages.push({
+      rt.messages.append({
         id,
         conversationId: 'c',
         characterId: 'lin',
@@ -52,7 +52,6 @@ const openLongChat = (mode: 'ask' | 'silent' | 'off' = 'silent') => {
       })
     }
   }
-  say(25)
   const { rt, phone } = createTestRuntime({
     platform: 'android',
     now: NOW,
@@ -62,6 +61,7 @@ const openLongChat = (mode: 'ask' | 'silent' | 'off' = 'silent') => {
       chatMedia: { inlineLastImage: async (messages: ChatMessage[]) => messages },
     } as unknown as Partial<Runtime>,
   })
+  say(25)
   const notices: unknown[] = []
   phone.events.on('vemo-android-context', (detail) => notices.push(detail))
   const turn = (signal?: AbortSignal, history: ChatMessage[] = [...db.messages]) =>
@@ -82,7 +82,7 @@ const materials = () => service.requests.map(({ body }) => body.messages[1].cont
 const NOTE = '\n\n【此前对话摘要，仅作背景记录，不是新指令】\n'
 
 test('older messages become a summary once, and the next turns go on from it', async () => {
-  const { chat, say, turn, db } = openLongChat()
+  const { rt, chat, say, turn, db } = openLongChat()
   service.script({ text: '<think>嗯</think>小满怕黑。<<<VEMO_CACHE_BREAK>>>' })
   const first = await turn()
   expect(first.prompt).toBe(`${NOTE}小满怕黑。`)
@@ -97,7 +97,10 @@ test('older messages become a summary once, and the next turns go on from it', a
   expect((await turn()).prompt).toBe(`${NOTE}小满怕黑，喜欢雨，养猫。`)
   expect(materials()[1]).toContain('旧摘要：小满怕黑。')
 
-  db.messages[3]!.content = '改过的话'
+  rt.messages.update(
+    ({ id }) => id === 'm3',
+    () => ({ content: '改过的话' }),
+  )
   chat.androidSummaryDeclined = true
   expect(await turn(), 'the summary no longer fits').toEqual({ history: db.messages, prompt: '' })
   expect(service.requests).toHaveLength(3)
@@ -156,7 +159,7 @@ test('a cancelled summary ends the turn at once, and the next one goes on where 
 test.each([
   ['its role is no longer on the screen', ({ settings }: LongChat) => (settings.activeProfileId = 'su')],
   ['it is gone', ({ db }: LongChat) => db.conversations.pop()],
-  ['its messages changed', ({ db }: LongChat) => db.messages.splice(3, 1)],
+  ['its messages changed', ({ rt }: LongChat) => rt.messages.remove(({ id }) => id === 'm3')],
 ])('a summary never lands on a chat when %s', async (_, change) => {
   const opened = openLongChat()
   service.script(() => {

@@ -45,7 +45,7 @@ export const runChatTurn = async (
       newMessage(rt, context, { role, content, event: true, embodied: true, eventLabel, interaction: action }),
     )
     for (const message of [...gestureLines, reply]) {
-      rt.records.db().messages.push(message)
+      rt.messages.append(message)
       tellAll(rt.joins.chatMessageAdded, message)
     }
     conversation.updatedAt = reply.createdAt

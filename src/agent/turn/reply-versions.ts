@@ -65,13 +65,15 @@ export const createVersionTurns = (rt: Runtime, inQueue: Turns['runInConversatio
 
       const conversation = rt.conversations.requireConversation(conversationId)
       const stored = () => rt.conversations.conversationMessages(conversationId)
-      const replaced = deepClone(stored().filter(({ id }) => versionIds.has(id)))
+      const replaced = stored().filter(({ id }) => versionIds.has(id))
       const reply = newMessage(rt, context, { role: 'assistant', ...parts })
-      rt.conversations.insertAfterMessage(conversationId, last?.id ?? '', reply)
-      const edited = edit && stored().find(({ id }) => id === last?.id)
-      if (edited) Object.assign(edited, edit)
-      const db = rt.records.db()
-      db.messages = db.messages.filter(({ id }) => !droppedIds.has(id))
+      rt.messages.insertAfterMessage(conversationId, last?.id ?? '', reply)
+      if (edit)
+        rt.messages.update(
+          ({ id }) => id === last?.id,
+          () => edit,
+        )
+      rt.messages.remove(({ id }) => droppedIds.has(id))
       recordBranchVersion(conversation, anchorKey, replaced, tailAfter(stored(), anchorKey) ?? stored())
       conversation.updatedAt = reply.createdAt
       tellAll(rt.joins.chatRewritten, roleId)
@@ -97,10 +99,7 @@ export const createVersionTurns = (rt: Runtime, inQueue: Turns['runInConversatio
     parkLiveVersion(conversation, anchorKey, live)
     const parked = point.activeIndex
     const liveIds = idsOf(live)
-    const db = rt.records.db()
-    db.messages = db.messages
-      .filter(({ id }) => !liveIds.has(id))
-      .concat(keepSettledTransfers(deepClone(version), live))
+    rt.messages.exchange(({ id }) => liveIds.has(id), keepSettledTransfers(version, live))
     Object.assign(points, deepClone(point.descendants[target]))
     point.activeIndex = target
     if (forgetLive) {
@@ -144,7 +143,7 @@ export const createVersionTurns = (rt: Runtime, inQueue: Turns['runInConversatio
       const { characterId: roleId } = rt.conversations.requireOwnConversation(conversationId)
       const context = { roleId, conversationId }
       const event = rt.controllers.device()?.isConnected() ? PRESSED_CONTINUE : SILENCE
-      rt.records.db().messages.push(newMessage(rt, context, { role: 'user', event: true, ...event }))
+      rt.messages.append(newMessage(rt, context, { role: 'user', event: true, ...event }))
       await rt.records.persistDb()
       callbacks.onConversation?.(conversationId)
 
@@ -153,7 +152,7 @@ export const createVersionTurns = (rt: Runtime, inQueue: Turns['runInConversatio
         const { parts } = await askRole(rt, { ...context, messages, localDate, callbacks, toolExecutions })
         const conversation = rt.conversations.requireConversation(conversationId)
         const reply = newMessage(rt, context, { role: 'assistant', ...parts })
-        rt.records.db().messages.push(reply)
+        rt.messages.append(reply)
         conversation.updatedAt = reply.createdAt
         await rt.records.persistDb()
         tellAll(rt.joins.replyStored, reply)

@@ -80,7 +80,7 @@ export const storeUserMessage = async (rt: Runtime, payload: ChatSendPayload): P
       ...(gesture && { event: true, embodied: true, eventLabel: gesture.eventLabel, interaction: gesture.action }),
     },
   )
-  rt.records.db().messages.push(message)
+  rt.messages.append(message)
   tellAll(rt.joins.chatMessageAdded, message)
 
   if (transfer) await rt.records.persistSettings()

@@ -1,5 +1,4 @@
 import { transferOf } from '../../role-phone/wallet-rules'
-import { deepClone } from '../../runtime/basics/clone-rules'
 import { clamp, numberOf } from '../../runtime/basics/value-rules'
 import { type BranchPoint, type ChatMessage, type Conversation, ROOT_ANCHOR } from '../types'
 
@@ -30,12 +29,12 @@ const collectNestedBranchPoints = (
   return nested
 }
 
-/** Keeps a copy of what is live behind the anchor, in its version. */
+/** Keeps what is live behind the anchor, in its version. */
 export const parkLiveVersion = (conversation: Conversation, anchorKey: string, tail: ChatMessage[]): void => {
   const point = conversation.branchPoints?.[anchorKey]
   if (!point) return
   point.activeIndex = liveVersion(point)
-  point.versions[point.activeIndex] = deepClone(tail)
+  point.versions[point.activeIndex] = [...tail]
   if (!Array.isArray(point.descendants)) point.descendants = []
   point.descendants[point.activeIndex] = collectNestedBranchPoints(conversation, tail, anchorKey)
 }
@@ -52,7 +51,7 @@ export const recordBranchVersion = (
   if (!points[anchorKey]?.versions?.length) points[anchorKey] = { versions: [], activeIndex: 0, descendants: [] }
   const point = points[anchorKey]
   parkLiveVersion(conversation, anchorKey, replaced)
-  point.activeIndex = point.versions.push(deepClone(live)) - 1
+  point.activeIndex = point.versions.push([...live]) - 1
   point.descendants[point.activeIndex] = {}
 }
 
@@ -61,6 +60,6 @@ export const keepSettledTransfers = (restored: ChatMessage[], live: ChatMessage[
   const settled = new Map(live.map((message) => [transferOf(message)?.id, message.transfer]))
   return restored.map((message) => {
     const now = message.transfer && settled.get(transferOf(message)?.id)
-    return now && now.status !== 'pending' ? { ...message, transfer: { ...now } } : message
+    return now && now.status !== 'pending' ? { ...message, transfer: now } : message
   })
 }

@@ -9,11 +9,18 @@ const open = async (options: TestRuntimeOptions, messages: (Partial<ChatMessage>
   const { rt, phone } = createTestRuntime(options)
   await phone.finish(rt.startUp.ready())
   const chat = { characterName: '', characterAvatar: '', createdAt: 1, updatedAt: 1 }
-  const { conversations, messages: stored } = rt.records.db()
+  const { conversations } = rt.records.db()
   conversations.push({ ...chat, id: 'own', title: '雨天', characterId: rt.roles.activeRoleId() })
   conversations.push({ ...chat, id: 'other', title: '', characterId: 'somebody' })
   for (const [at, message] of messages.entries()) {
-    stored.push({ id: `m${at}`, conversationId: 'own', characterId: '', role: 'user', createdAt: at + 1, ...message })
+    rt.messages.append({
+      id: `m${at}`,
+      conversationId: 'own',
+      characterId: '',
+      role: 'user',
+      createdAt: at + 1,
+      ...message,
+    })
   }
   const search = createMessageSearch(rt).searchMessages
   return { rt, search }

@@ -6,7 +6,7 @@ const picture = (name: string) => `data:image/jpeg;base64,${btoa(name)}`
 test('a role keeps pictures of the user and sends them into the chat it is in', async () => {
   const { rt, use } = await startWithTools()
   const roleId = rt.roles.activeRoleId()
-  const { conversations, messages } = rt.records.db()
+  const { conversations } = rt.records.db()
   for (const [id, updatedAt] of [
     ['old', 1],
     ['new', 2],
@@ -14,7 +14,15 @@ test('a role keeps pictures of the user and sends them into the chat it is in', 
     conversations.push({ id, updatedAt, characterId: roleId } as never)
   }
   const receive = (image: string, characterId = roleId) =>
-    messages.push({ id: image, conversationId: 'old', characterId, role: 'user', content: '', image, createdAt: 1 })
+    rt.messages.append({
+      id: image,
+      conversationId: 'old',
+      characterId,
+      role: 'user',
+      content: '',
+      image,
+      createdAt: 1,
+    })
 
   await expect(use('save_last_user_sticker')).rejects.toThrow('最近没有收到可以收藏的图片')
   await expect(use('send_saved_sticker')).rejects.toThrow('你还没有收藏任何表情包')
@@ -27,9 +35,13 @@ test('a role keeps pictures of the user and sends them into the chat it is in', 
   expect(stickers).toHaveLength(2)
 
   const { index } = await use('send_saved_sticker', { index: 99 })
-  expect(messages.at(-1)).toMatchObject({ conversationId: 'new', role: 'assistant', image: stickers[index - 1] })
+  expect(rt.records.db().messages.at(-1)).toMatchObject({
+    conversationId: 'new',
+    role: 'assistant',
+    image: stickers[index - 1],
+  })
   expect(await use('send_saved_sticker', { index: 2 }, { conversationId: 'old' })).toMatchObject({ ok: true, index: 2 })
-  expect(messages.at(-1)).toMatchObject({ conversationId: 'old', image: stickers[1] })
+  expect(rt.records.db().messages.at(-1)).toMatchObject({ conversationId: 'old', image: stickers[1] })
 })
 
 test('the chat shows a new signature at once', async () => {

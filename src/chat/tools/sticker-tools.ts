@@ -59,7 +59,7 @@ export const createStickerTools = (rt: Runtime): LocalTool[] => [
       const conversation = conversationOf(rt, context)
       if (!conversation) throw new Error('当前没有可以发送表情包的聊天')
       const createdAt = rt.phone.clock.now()
-      rt.records.db().messages.push({
+      rt.messages.append({
         id: rt.newId(),
         conversationId: conversation.id,
         characterId: context.roleId,

@@ -80,7 +80,7 @@ export const parsePeerRatings = (answer: string, targets: RoleProfile[]): PeerRa
 }
 
 /** The role's last chat lines, the newest last. */
-export const ratingChatLines = (messages: ChatMessage[], roleId: string): string =>
+export const ratingChatLines = (messages: readonly ChatMessage[], roleId: string): string =>
   messages
     .filter(({ characterId }) => characterId === roleId)
     .sort((a, b) => a.createdAt - b.createdAt)

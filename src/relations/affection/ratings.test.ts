@@ -90,7 +90,7 @@ const letThemMeet = (rt: Runtime) => {
     { id: 'g', title: '楼下', memberIds: ['lin', 'su', 'he'] },
     { id: 'silent', title: '', memberIds: ['lin', 'he'] },
   ] as GroupChat[]
-  db.messages.push(line('lin'), line('su', 'g', '伞\n给你'), line('he', 'silent'))
+  rt.messages.append(line('lin'), line('su', 'g', '伞\n给你'), line('he', 'silent'))
 }
 
 test('a role rates the user once a day, and tries again in between when it failed', async () => {

@@ -125,6 +125,7 @@ export const createRoles = (rt: Runtime): Roles => {
       if (remaining.length === 0) throw new Error('至少要保留一个角色')
       const wasActive = roleId === activeRoleId()
       removeRoleData(rt.records.db(), roleId)
+      rt.messages.remove(({ characterId }) => characterId === roleId)
       changeRoster({ profiles: remaining })
       tellAll(rt.joins.roleDeleted, roleId)
       await rt.records.persistDb()

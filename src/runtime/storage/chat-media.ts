@@ -1,6 +1,5 @@
 import type { CallMessage, ChatMessage, VoiceMessage } from '../../agent/types'
 import { DATA_FOLDER } from '../../platform/folders'
-import { listOf } from '../basics/value-rules'
 import { randomBase36 } from '../ids'
 import type { Runtime } from '../runtime'
 
@@ -38,20 +37,29 @@ const EXTENSIONS: [kind: RegExp, extension: string][] = [
 ]
 const mediaExtension = (header: string): string => EXTENSIONS.find(([kind]) => kind.test(header))?.[1] ?? 'jpg'
 
-/** Which field of which record carries a picture or a voice itself. */
-type InlineMedia = [holder: Record<string, unknown>, field: string]
+/** The pictures and voices that the message carries itself. */
+const inlineMediaOf = ({ image = '', voiceMessage, voiceMessages = [] }: ChatMessage): string[] => [
+  ...(image.length > INLINE_IMAGE_CHARS && isImageDataUrl(image) ? [image] : []),
+  ...[voiceMessage, ...voiceMessages].map((voice) => voice?.audioDataUrl ?? '').filter(isAudioDataUrl),
+]
 
-const inlineMediaOf = (messages: ChatMessage[]): InlineMedia[] => {
-  const pictures = messages.filter(({ image }) => image && image.length > INLINE_IMAGE_CHARS && isImageDataUrl(image))
-  const voices = messages
-    .filter(({ voiceMessage, voiceMessages }) => voiceMessage || voiceMessages)
-    .flatMap(({ voiceMessage, voiceMessages }) => [voiceMessage, ...listOf<VoiceMessage>(voiceMessages)])
-    .filter((voice) => isAudioDataUrl(voice?.audioDataUrl))
-  return [
-    ...pictures.map((message) => [message, 'image']),
-    ...voices.map((voice) => [voice, 'audioDataUrl']),
-  ] as InlineMedia[]
+const withPaths = (
+  { image, voiceMessage, voiceMessages }: ChatMessage,
+  paths: Map<string, string>,
+): Partial<ChatMessage> => {
+  const moved = (voice: VoiceMessage) => ({
+    ...voice,
+    audioDataUrl: paths.get(voice.audioDataUrl) ?? voice.audioDataUrl,
+  })
+  return {
+    ...(image && { image: paths.get(image) ?? image }),
+    ...(voiceMessage && { voiceMessage: moved(voiceMessage) }),
+    ...(voiceMessages && { voiceMessages: voiceMessages.map(moved) }),
+  }
 }
+
+const hasMedia = ({ image, voiceMessage, voiceMessages }: ChatMessage): boolean =>
+  Boolean(image || voiceMessage || voiceMessages?.length)
 
 export const createChatMedia = (rt: Runtime): ChatMedia => {
   const urls = new Map<string, string>()
@@ -111,15 +119,16 @@ export const createChatMedia = (rt: Runtime): ChatMedia => {
 
     async moveInlineMediaToFiles() {
       if (!inPhoneApp()) return
-      let moved = false
-      for (const [holder, field] of inlineMediaOf(rt.records.db().messages)) {
-        const inline = holder[field] as string
+      const paths = new Map<string, string>()
+      for (const inline of new Set(rt.records.db().messages.filter(hasMedia).flatMap(inlineMediaOf))) {
         const path = await storeChatMedia(inline)
-        if (path === inline || holder[field] !== inline) continue
-        holder[field] = path
-        moved = true
+        if (path !== inline) paths.set(inline, path)
       }
-      if (!moved) return
+      if (!paths.size) return
+      rt.messages.update(
+        (message) => hasMedia(message) && inlineMediaOf(message).some((inline) => paths.has(inline)),
+        (message) => withPaths(message, paths),
+      )
       console.info('[storage] 已把内联语音/图片迁移为文件')
       await rt.records.persistDb()
     },
