@@ -69,7 +69,7 @@ export const createConversations = (rt: Runtime): Conversations => {
         .db()
         .conversations.filter((conversation) => conversation.characterId === roleId)
         .reduce<Conversation | undefined>(
-          (latest, one) => (latest && (latest.updatedAt || 0) >= (one.updatedAt || 0) ? latest : one),
+          (latest, one) => (latest && latest.updatedAt >= one.updatedAt ? latest : one),
           undefined,
         ),
   }

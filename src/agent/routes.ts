@@ -21,7 +21,7 @@ export const createChatRoutes = (rt: Runtime): Routes => {
         .db()
         .conversations.filter(({ characterId }) => characterId === rt.roles.activeRoleId())
         .map(withoutVersions)
-        .sort((one, other) => (other.updatedAt || 0) - (one.updatedAt || 0)),
+        .sort((one, other) => other.updatedAt - one.updatedAt),
 
     /** The messages are the stored ones: a chat may hold very many. They are for reading only. */
     'GET /conversations/<id>': async ({ id }) => {
@@ -32,10 +32,11 @@ export const createChatRoutes = (rt: Runtime): Routes => {
 
     'DELETE /conversations/<id>': async ({ id }) => {
       ownConversation(id)
-      const db = rt.records.db()
-      db.conversations = db.conversations.filter((conversation) => conversation.id !== id)
-      rt.messages.remove((message) => message.conversationId === id)
-      await rt.records.persistDb()
+      await rt.wallet.deleteReturningTransfers(id, () => {
+        const db = rt.records.db()
+        db.conversations = db.conversations.filter((conversation) => conversation.id !== id)
+        rt.messages.remove((message) => message.conversationId === id)
+      })
       return { ok: true }
     },
 

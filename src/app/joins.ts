@@ -84,6 +84,7 @@ export const createJoins = (rt: Runtime): Joins => ({
     { delay: 20_000, tag: '[storage] 应急快照搬家失败，下次再试', run: () => rt.chatMedia.moveEmergencySnapshot() },
   ],
   pageShown: [() => rt.ratings.runDueAffectionRatings()],
+  beforeRoleDeleted: [(roleId) => rt.wallet.returnTransfersOfRole(roleId)],
   roleDeleted: [(roleId) => forgetDeletedRole(rt, roleId), (roleId) => rt.groupMemoryStore.forgetRole(roleId)],
   rosterGrew: [() => rt.ratings.runDueAffectionRatings()],
 })

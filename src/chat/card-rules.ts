@@ -35,7 +35,7 @@ export const voiceItemsOf = ({
   voiceNote,
 }: ShownMessage): Partial<VoiceMessage>[] => {
   if (role === 'assistant') {
-    if (Array.isArray(voiceMessages) && voiceMessages.length) return voiceMessages
+    if (voiceMessages?.length) return [...voiceMessages]
     return voiceMessage ? [voiceMessage] : []
   }
   if (!voiceNote?.audioDataUrl) return []

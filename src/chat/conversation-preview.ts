@@ -15,7 +15,7 @@ export const getConversationPreview = (rt: Runtime, conversationId: string): Con
     if (message.conversationId !== conversationId) continue
     const [shown] = rt.phone.platform === 'web' ? [message] : chatViewMessages([message])
     const content = shown?.content.trim() || (shown?.image ? '[图片]' : '')
-    if (content) return { role: message.role, content, createdAt: message.createdAt || 0 }
+    if (content) return { role: message.role, content, createdAt: message.createdAt }
   }
   return null
 }

@@ -25,7 +25,7 @@ const versionOf = ({ messages, branchPoints }: History, at: number): ReplyVersio
   const isAnswer = messages[at]!.role === 'assistant' && messages[at - 1]?.role === 'user'
   const anchorKey = messages[isAnswer ? at - 2 : at - 1]?.id || ROOT_ANCHOR
   const point = branchPoints[anchorKey]
-  if (!point || !Array.isArray(point.versions) || point.versions.length < 2) return undefined
+  if (!point || point.versions.length < 2) return undefined
   return { anchorKey, index: point.activeIndex, count: point.versions.length }
 }
 

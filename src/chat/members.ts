@@ -13,10 +13,11 @@ export const createChatMembers = (rt: Runtime) => ({
     const conversation = rt.conversations.findConversation(conversationId)
     if (conversation?.characterId !== rt.roles.activeRoleId()) throw new Error('这段对话不存在')
     if (!messageId) throw new Error('缺少消息')
-    const gone = rt.messages.remove((one) => one.conversationId === conversationId && one.id === messageId)
-    if (!gone.length) throw new Error('这条消息已经不存在了')
-    conversation.updatedAt = rt.phone.clock.now()
-    await rt.records.persistDb()
+    await rt.wallet.deleteReturningTransfers(conversationId, () => {
+      const gone = rt.messages.remove((one) => one.conversationId === conversationId && one.id === messageId)
+      if (!gone.length) throw new Error('这条消息已经不存在了')
+      conversation.updatedAt = rt.phone.clock.now()
+    })
     return { ok: true }
   },
 

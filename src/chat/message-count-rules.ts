@@ -34,7 +34,7 @@ export const unreadSummary = (db: AgentDb, roleId: string, marks: ReadMarks): Un
     momentsUnread: db.moments
       .filter(({ authorId }) => authorId === 'user')
       .flatMap(({ comments }) => comments)
-      .filter(({ authorId, createdAt }) => authorId !== 'user' && (createdAt || 0) > (marks.momentsAt ?? 0)).length,
+      .filter(({ authorId, createdAt }) => authorId !== 'user' && createdAt > (marks.momentsAt ?? 0)).length,
   }
 }
 
@@ -54,7 +54,7 @@ export const usageSince = ({ messages }: Pick<AgentDb, 'messages'>, since: numbe
   for (const { role, usage, createdAt } of messages) {
     if (role !== 'assistant' || !usage || createdAt < since) continue
     sums.rounds += 1
-    for (const kind of ['tin', 'tout', 'cacheRead', 'cacheWrite'] as const) sums[kind] += Number(usage[kind]) || 0
+    for (const kind of ['tin', 'tout', 'cacheRead', 'cacheWrite'] as const) sums[kind] += usage[kind]
   }
   return { ...sums, uncached: Math.max(0, sums.tin - sums.cacheRead), total: sums.tin + sums.tout }
 }

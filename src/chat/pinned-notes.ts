@@ -9,7 +9,7 @@ const PINNED_NOTES_MAX = 100
 export const createPinnedNotes = (rt: Runtime) => ({
   getPinnedNotes: (roleId: string): PinnedNote[] =>
     deepClone(rt.roles.findRole(roleId)?.character.pinnedNotes ?? []).sort(
-      (one, other) => (other.pinnedAt || 0) - (one.pinnedAt || 0),
+      (one, other) => other.pinnedAt - one.pinnedAt,
     ),
 
   async togglePinMessage(conversationId: string, messageId: string): Promise<{ ok: true; pinned: boolean }> {

@@ -22,7 +22,6 @@ export const saveDiaryPage = async (rt: Runtime, body: Record<string, unknown>):
   const date = textOf(body.date) || localToday(now)
   if (!isDateText(date)) throw new Error('日期格式不正确')
   const old = pageToEdit(rt, textOf(body.id))
-  const before = old && { ...old }
   const signed = old
     ? { author: old.author ?? 'legacy', authorName: old.authorName ?? '以前的日记' }
     : { author: 'user' as const, authorName: rt.records.settings().character.userName || '我' }
@@ -39,15 +38,14 @@ export const saveDiaryPage = async (rt: Runtime, body: Record<string, unknown>):
     updatedAt: now,
   }
   const { notes } = rt.records.db()
-  if (old) Object.assign(old, page)
+  if (old) notes[notes.indexOf(old)] = page
   else notes.push(page)
   try {
     await rt.records.persistDb()
   } catch (error) {
     // The page on the screen keeps the text, so that the user can save it again.
-    const stored = rt.records.db().notes.find((note) => note.id === page.id)
-    if (stored && before && stored.updatedAt === now) Object.assign(stored, before)
-    if (stored && !before) rt.records.db().notes = rt.records.db().notes.filter((note) => note !== stored)
+    const db = rt.records.db()
+    db.notes = db.notes.flatMap((note) => (note !== page ? note : (old ?? [])))
     throw error
   }
   return { ...page }

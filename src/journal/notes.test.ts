@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { startWithTools } from '../../dev/phone/test-tools'
+import { saveDiaryPage } from './diary-page'
 
 const day = { kind: 'diary', date: '2026-03-01' }
 
@@ -49,4 +50,13 @@ test('in the phone apps a role answers pages of its own journal, and reads no ot
 
   rt.records.db().conversations.push({ id: 'c', characterId: 'su' } as never)
   await expect(use('notes_list', {}, { conversationId: 'c' })).rejects.toThrow('角色已切换，请回到原角色后重试')
+})
+
+test('an old page whose edit could not be saved comes back as it was', async () => {
+  const { rt, phone } = await startWithTools({ platform: 'ios' })
+  const old = { ...day, kind: 'diary' as const, id: 'old', title: '', content: '下雨', createdAt: 1 }
+  rt.records.db().notes.push({ ...old })
+  rt.records.persistDb = () => Promise.reject(new Error('空间不足'))
+  await expect(phone.finish(saveDiaryPage(rt, { id: 'old', content: '晴' }))).rejects.toThrow('空间不足')
+  expect(rt.records.db().notes).toEqual([old])
 })

@@ -52,7 +52,7 @@ export const createNotifications = (rt: Runtime): Notifications => {
   const onAndroid = async <Answer extends { pending: boolean }>(
     consume: () => Promise<Answer>,
   ): Promise<Answer | { pending: false }> =>
-    platform === 'android' ? consume().catch(() => ({ pending: false })) : { pending: false }
+    (platform === 'android' && (await consume().catch(() => null))) || { pending: false }
 
   const permission = (ask: () => Promise<NotificationPermission>): Promise<NotificationPermission> =>
     ask().catch(() => ({ display: 'unknown' }))

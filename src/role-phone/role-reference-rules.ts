@@ -1,11 +1,10 @@
-import { listOf } from '../runtime/basics/value-rules'
 import type { AgentDb, Settings } from '../runtime/types'
 
 export type RoleTest = (roleId: string) => boolean
 
 /** In place; answers whether a group lost a member. */
 export const leaveGroups = (data: AgentDb, isGone: RoleTest): boolean => {
-  const groups = data.groupChats.filter(({ memberIds }) => listOf<string>(memberIds).some(isGone))
+  const groups = data.groupChats.filter(({ memberIds }) => memberIds.some(isGone))
   for (const group of groups) {
     for (const roleId of group.memberIds.filter(isGone)) delete group.memberJoinedAt?.[roleId]
     group.memberIds = group.memberIds.filter((roleId) => !isGone(roleId))

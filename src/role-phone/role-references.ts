@@ -15,7 +15,7 @@ export const removeAiFriendships = (rt: Runtime, test: (friendship: AiFriendship
 
 /** Removes what other roles and groups still hold of roles that are gone. */
 const purgeProfileReferences = (rt: Runtime, isGone: RoleTest): { changed: boolean; settingsChanged: boolean } => {
-  const friendships = removeAiFriendships(rt, ({ memberIds }) => !Array.isArray(memberIds) || memberIds.some(isGone))
+  const friendships = removeAiFriendships(rt, ({ memberIds }) => !memberIds.length || memberIds.some(isGone))
   const leftGroups = leaveGroups(rt.records.db(), isGone)
   return { changed: friendships > 0 || leftGroups, settingsChanged: forgetScores(rt.records.settings(), isGone) }
 }

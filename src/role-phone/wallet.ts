@@ -2,6 +2,7 @@ import { successfulOutputs } from '../agent/tools/execution-rules'
 import type { ToolExecution } from '../agent/types'
 import { nonNegative } from '../runtime/basics/value-rules'
 import type { Runtime } from '../runtime/runtime'
+import { settleCopies, transfersIn } from './transfer-copy-rules'
 import type { Wallets, WalletTransaction, WalletTransfer } from './types'
 import { balanceOf, toCents, transferAmount, transferNote, transferOf, yuanText } from './wallet-rules'
 
@@ -31,6 +32,13 @@ export interface Wallet {
   transferFromToolCalls(roleId: string, executions: ToolExecution[]): WalletTransfer | null
   /** Gives the role back what it sent in a reply, unless a stored message carries it. */
   returnUnsentTransfers(executions: ToolExecution[]): Promise<void>
+  /**
+   * Carries out the deletion of messages, versions or the whole conversation, and saves. A pending transfer
+   * whose last card goes with it is returned to its sender.
+   */
+  deleteReturningTransfers(conversationId: string, deletion: () => void): Promise<void>
+  /** Returns all that is pending in the chats of a role that is being deleted; the caller saves. */
+  returnTransfersOfRole(roleId: string): void
   findPendingTransferToCharacter(
     roleId: string,
     transferId?: string,
@@ -62,6 +70,14 @@ export const createWallet = (rt: Runtime): Wallet => {
     const settings = rt.records.settings()
     settings.userWalletBalance = toCents(balanceOf(settings.userWalletBalance) + amount)
   }
+
+  const versionsOf = (conversationId: string) => rt.conversations.findConversation(conversationId)?.branchPoints
+
+  const transfersOfChat = (conversationId: string) =>
+    transfersIn(rt.conversations.conversationMessages(conversationId), versionsOf(conversationId))
+
+  const payBack = ({ direction, characterId, amount }: WalletTransfer) =>
+    direction === 'toUser' ? addToRole(characterId, balanceOf(amount)) : addToUser(balanceOf(amount))
 
   const newTransferId = () => `transfer_${rt.newId()}`
 
@@ -150,6 +166,30 @@ export const createWallet = (rt: Runtime): Wallet => {
       await rt.records.persistSettings()
     },
 
+    async deleteReturningTransfers(conversationId, deletion) {
+      const before = transfersOfChat(conversationId)
+      deletion()
+      const after = transfersOfChat(conversationId)
+      let returned = false
+      for (const transfer of before.values()) {
+        // Older versions of the app settled the live card only, and that may be the one that went.
+        if (transfer.status !== 'pending') settleCopies(versionsOf(conversationId), transfer)
+        else if (!after.has(transfer.id)) {
+          payBack(transfer)
+          settleCopies(versionsOf(conversationId), { ...transfer, status: 'returned', settledAt: rt.phone.clock.now() })
+          returned = true
+        }
+      }
+      await Promise.all([rt.records.persistDb(), returned && rt.records.persistSettings()])
+    },
+
+    returnTransfersOfRole(roleId) {
+      for (const { id, characterId } of rt.records.db().conversations) {
+        if (characterId !== roleId) continue
+        for (const transfer of transfersOfChat(id).values()) if (transfer.status === 'pending') payBack(transfer)
+      }
+    },
+
     findPendingTransferToCharacter(roleId, transferId) {
       const { messages } = rt.records.db()
       for (let at = messages.length - 1; at >= 0; at -= 1) {
@@ -194,8 +234,8 @@ export const createWallet = (rt: Runtime): Wallet => {
         (one) => one === message,
         () => ({ transfer: settled }),
       )
-      await rt.records.persistSettings()
-      await rt.records.persistDb()
+      settleCopies(versionsOf(message.conversationId), settled)
+      await Promise.all([rt.records.persistSettings(), rt.records.persistDb()])
       rt.phone.events.emit('morvik-wallet-changed', { transferId, status: settled.status })
       return { ...settled }
     },
@@ -210,7 +250,7 @@ export const createWallet = (rt: Runtime): Wallet => {
           ...transfer,
           direction: transfer.direction === incoming ? 'in' : 'out',
           messageId: message.id,
-          createdAt: transfer.createdAt || message.createdAt || 0,
+          createdAt: transfer.createdAt || message.createdAt,
         })
       }
       return rows.sort((a, b) => b.createdAt - a.createdAt)

@@ -62,11 +62,11 @@ test('memory texts of old versions become lines of roles without any', () => {
 
 test('diary pages without an owner are repaired in the phone apps only', () => {
   const stored = { notes: [{ kind: 'diary' }, { kind: 'note' }] }
-  expect(normalize(stored).notes).toEqual([{ kind: 'diary', characterId: 'first' }, { kind: 'note' }])
-  expect(normalize(stored, 'web').notes).toEqual(stored.notes)
+  expect(normalize(stored).notes.map(({ characterId }) => characterId)).toEqual(['first', undefined])
+  expect(normalize(stored, 'web').notes.map(({ characterId }) => characterId)).toEqual([undefined, undefined])
 })
 
 test('a sound record is taken over without copying its messages', () => {
-  const messages = [{ id: 'a', conversationId: 'c', characterId: 'che' }]
+  const messages = [{ id: 'a', conversationId: 'c', characterId: 'che', role: 'user', content: '早', createdAt: 1 }]
   expect(normalize({ messages }).messages).toBe(messages)
 })

@@ -3,8 +3,10 @@ import { normalizeBabySystem } from '../life/baby-rules'
 import { normalizeWorldState } from '../life/world-rules'
 import type { PhoneFacts } from '../platform/types'
 import type { MemoryEntry } from '../relations/types'
-import { isRecord, listOf, recordOf, textOf } from './basics/value-rules'
+import { recordOf, textOf } from './basics/value-rules'
 import { DEFAULT_PROFILE_ID } from './role/role-rules'
+import { dataShape } from './shapes/data-shape-rules'
+import { makeSound } from './shapes/shape-rules'
 import type { AgentDb, Note, RoleProfile, Settings } from './types'
 
 export const defaultData = (): AgentDb => ({
@@ -42,13 +44,8 @@ export const defaultData = (): AgentDb => ({
 })
 
 /** A list and its elements are made anew only where something changes: a record may hold 100,000 messages. */
-const mapChanged = <T>(list: T[], needsChange: (item: T) => boolean, change: (item: T) => T): T[] =>
-  list.some(needsChange) ? list.map((item) => (needsChange(item) ? change(item) : item)) : list
-
-const rows = <T>(value: unknown): T[] => {
-  const list = listOf<T>(value)
-  return list.every(isRecord) ? list : list.filter(isRecord)
-}
+const mapChanged = <T>(list: readonly T[], needsChange: (item: T) => boolean, change: (item: T) => T): T[] =>
+  list.some(needsChange) ? list.map((item) => (needsChange(item) ? change(item) : item)) : (list as T[])
 
 const hasNoOwner = (item: { characterId?: string }): boolean => !item.characterId
 
@@ -67,7 +64,7 @@ const moveMemoryTexts = (data: AgentDb, now: number, newId: () => string): void 
   const withLines = new Set(data.memoryEntries.map(({ characterId }) => characterId))
   const moved: MemoryEntry[] = []
   for (const [characterId, text] of Object.entries(data.memoriesByCharacter)) {
-    const content = textOf(text).trim()
+    const content = text.trim()
     if (!content || withLines.has(characterId)) continue
     moved.push({ id: `mem_${newId()}`, characterId, content, source: 'user', createdAt: now })
     data.memoriesByCharacter[characterId] = ''
@@ -81,18 +78,16 @@ const moveMemoryTexts = (data: AgentDb, now: number, newId: () => string): void 
  */
 export const normalizeData = (value: unknown, settings: Settings, facts: PhoneFacts, newId: () => string): AgentDb => {
   const stored = recordOf(value)
-  const defaults = defaultData()
-  const data = { ...defaults, ...stored } as AgentDb & { messages: ChatMessage[] }
-  for (const field of Object.keys(defaults) as (keyof AgentDb)[]) {
-    if (Array.isArray(defaults[field])) Object.assign(data, { [field]: rows(stored[field]) })
-  }
+  const data = { ...defaultData(), ...makeSound(dataShape, stored) }
   data.worldSystem = normalizeWorldState(stored.worldSystem)
   data.babySystem = normalizeBabySystem(stored.babySystem, facts)
 
   const roles = settings.profiles
   const firstRole = roles[0]?.id || settings.activeProfileId || DEFAULT_PROFILE_ID
-  const owned = <T extends { characterId?: string }>(list: T[], ownerOf: (item: T) => string = () => firstRole): T[] =>
-    mapChanged(list, hasNoOwner, (item) => ({ ...item, characterId: ownerOf(item) }))
+  const owned = <T extends { characterId?: string }>(
+    list: readonly T[],
+    ownerOf: (item: T) => string = () => firstRole,
+  ): T[] => mapChanged(list, hasNoOwner, (item) => ({ ...item, characterId: ownerOf(item) }))
 
   data.anniversaries = owned(data.anniversaries)
   data.games = owned(data.games)
@@ -119,9 +114,9 @@ export const normalizeData = (value: unknown, settings: Settings, facts: PhoneFa
   const owners = new Map(data.conversations.map(({ id, characterId }) => [id, characterId]))
   const messages = owned<ChatMessage>(data.messages, ({ conversationId }) => owners.get(conversationId) ?? firstRole)
 
-  data.memoriesByCharacter = { ...recordOf(stored.memoriesByCharacter) } as Record<string, string>
-  if (!(firstRole in data.memoriesByCharacter) && textOf(stored.memory).trim()) {
-    data.memoriesByCharacter[firstRole] = textOf(stored.memory)
+  data.memoriesByCharacter = { ...data.memoriesByCharacter }
+  if (!(firstRole in data.memoriesByCharacter) && data.memory.trim()) {
+    data.memoriesByCharacter[firstRole] = data.memory
   }
   moveMemoryTexts(data, facts.now, newId)
   return { ...data, messages }

@@ -43,6 +43,8 @@ export interface Joins {
   delayedJobs: DelayedJob[]
   /** Whenever the page comes back to the front, once the app is ready. */
   pageShown: (() => void)[]
+  /** The role's chats and records are still there, and go right after; both records are saved then. */
+  beforeRoleDeleted: ((roleId: string) => void)[]
   /** What still points at a deleted role goes here. */
   roleDeleted: ((roleId: string) => void)[]
   /** A role was made, or a role's model service changed; runs 1.2 s later. */

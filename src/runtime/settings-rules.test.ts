@@ -68,7 +68,7 @@ test('the user has one name and picture in every role', () => {
     expect(character).toMatchObject({ userName: '小满', userAvatar: 'new' })
 })
 
-test('sub-records are completed field by field, quotas are taken whole', () => {
+test('sub-records are completed field by field', () => {
   const settings = normalize({
     settingsMigrationVersion: 3,
     checkIn: { enabled: true },
@@ -78,7 +78,7 @@ test('sub-records are completed field by field, quotas are taken whole', () => {
     relationships: {},
   })
   expect(settings.checkIn).toMatchObject({ enabled: true, idleMinutes: 120 })
-  expect(settings.webSearchQuota).toEqual({ count: 3 })
+  expect(settings.webSearchQuota).toEqual({ date: '', count: 3 })
   expect(settings.tools).toEqual({ ...defaultToolPermissions('web'), memory_save: 'deny' })
   expect(settings.periodTracker).toMatchObject({ logs: [], cycleLengthDays: 30, periodLengthDays: 5 })
   expect(settings.relationships).toEqual([])

@@ -5,6 +5,8 @@ import type { PhoneFacts } from '../platform/types'
 import { deepClone } from './basics/clone-rules'
 import { listOf, numberOf, recordOf, textOf } from './basics/value-rules'
 import { DEFAULT_PROFILE_ID, newCharacter, normalizeProfile } from './role/role-rules'
+import { settingsShape } from './shapes/settings-shape-rules'
+import { makeSound } from './shapes/shape-rules'
 import type { RoleProfile, Settings, UserProfile } from './types'
 
 export const SETTINGS_MIGRATION_VERSION = 3
@@ -85,30 +87,6 @@ export const defaultSettings = ({ platform, now }: Omit<PhoneFacts, 'timeZone'>)
   settingsMigrationVersion: SETTINGS_MIGRATION_VERSION,
 })
 
-/** Stored fields of these are laid over the defaults one by one; any other field is taken whole. */
-const MERGED = [
-  'character',
-  'tools',
-  'plannedTools',
-  'bleDevice',
-  'appLock',
-  'usageMonitor',
-  'jealousy',
-  'checkIn',
-  'elevatedGuard',
-  'possessSleep',
-  'morningCall',
-  'music',
-  'messageAccess',
-  'sharedMemory',
-  'proactive',
-  'continuousRuntime',
-  'serverPush',
-  'serverWake',
-  'voiceMessages',
-  'periodTracker',
-] as const
-
 const SHOP_TOOLS = [
   'shop_browse_products',
   'shop_view_cart',
@@ -132,15 +110,13 @@ export const migrateSettings = (settings: Settings, from: number): Settings => {
   return settings
 }
 
-const normalizeUser = (value: unknown, character: Record<string, unknown>): UserProfile => {
-  const stored = recordOf(value)
-  return {
-    name: textOf(stored.name) || textOf(character.userName) || '你',
-    avatar: textOf(stored.avatar) || textOf(character.userAvatar),
-    personality: textOf(stored.personality),
-    background: textOf(stored.background),
-  }
-}
+/** Old versions kept the user's name and picture with the role. */
+const normalizeUser = (user: UserProfile, character: Record<string, unknown>): UserProfile => ({
+  name: user.name || textOf(character.userName) || '你',
+  avatar: user.avatar || textOf(character.userAvatar),
+  personality: user.personality,
+  background: user.background,
+})
 
 /** The first holder of an id keeps it, for its chats are found by it. */
 const repairDuplicateIds = (roles: RoleProfile[]): void => {
@@ -163,22 +139,16 @@ const repairDuplicateIds = (roles: RoleProfile[]): void => {
 export const normalizeSettings = (value: unknown, facts: PhoneFacts): Settings => {
   const stored = recordOf(value)
   const defaults = defaultSettings(facts)
-  const settings = { ...defaults, ...stored } as Settings
-  Object.assign(
-    settings,
-    Object.fromEntries(MERGED.map((field) => [field, { ...defaults[field], ...recordOf(stored[field]) }])),
-  )
-  settings.mcpServers = listOf(stored.mcpServers)
-  settings.relationships = listOf(stored.relationships)
-  settings.favoriteSongs = listOf(stored.favoriteSongs)
-  settings.periodTracker.logs = listOf(settings.periodTracker.logs)
+  const settings = { ...defaults, ...makeSound(settingsShape(defaults), stored) }
+  settings.tools = { ...defaults.tools, ...settings.tools }
+  settings.plannedTools = { ...defaults.plannedTools, ...settings.plannedTools }
   settings.worldSystem = normalizeWorldSettings(stored.worldSystem, facts.timeZone)
-  settings.userProfile = normalizeUser(stored.userProfile, recordOf(stored.character))
+  settings.userProfile = normalizeUser(settings.userProfile, recordOf(stored.character))
   migrateSettings(settings, numberOf(stored.settingsMigrationVersion))
 
   const onlyRole = {
-    id: textOf(stored.activeProfileId) || DEFAULT_PROFILE_ID,
-    character: settings.character,
+    id: settings.activeProfileId || DEFAULT_PROFILE_ID,
+    character: stored.character,
     provider: stored.provider,
   }
   const roster = listOf(stored.profiles).length ? listOf(stored.profiles) : [onlyRole]
@@ -186,10 +156,10 @@ export const normalizeSettings = (value: unknown, facts: PhoneFacts): Settings =
   repairDuplicateIds(profiles)
   for (const { character } of profiles) {
     character.userName = settings.userProfile.name
-    character.userAvatar = settings.userProfile.avatar || textOf(character.userAvatar)
+    character.userAvatar = settings.userProfile.avatar || character.userAvatar
   }
 
-  const active = profiles.find(({ id }) => id === stored.activeProfileId) ?? profiles[0]!
+  const active = profiles.find(({ id }) => id === settings.activeProfileId) ?? profiles[0]!
   return {
     ...settings,
     activeProfileId: active.id,

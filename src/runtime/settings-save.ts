@@ -77,5 +77,5 @@ export const createSaveSettings =
     await records.persistSettings()
     if (patch.continuousRuntime) await rt.nativeSync.syncRuntimeNativeConfig()
     if (patch.provider && records.settings().profiles.length > 1) rosterGrew(rt)
-    return records.getSettings()
+    return deepClone(records.settings())
   }

@@ -1,3 +1,4 @@
+import { deepClone } from './basics/clone-rules'
 import { logFailure } from './log-failure'
 import type { Runtime } from './runtime'
 import { tellAll } from './tell-all'
@@ -47,7 +48,7 @@ export const createStartUp = (rt: Runtime): StartUp => {
       rt.phone.clock.after(delay, () => logFailure(tag, () => run(loaded)))
     }
     rt.phone.page.onShow(() => tellAll(rt.joins.pageShown))
-    return rt.records.getSettings()
+    return deepClone(rt.records.settings())
   }
 
   return {

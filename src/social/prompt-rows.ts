@@ -15,7 +15,7 @@ const MOMENTS =
 export const createSocialRows = (rt: Runtime): PromptRows => {
   /** What is older stays out of the prompt. */
   const since = ({ createdAt, character }: RoleProfile): number =>
-    Math.max(rt.records.settings().tokenSaverMode ? createdAt : 0, character.socialHistorySinceAt || 0)
+    Math.max(rt.records.settings().tokenSaverMode ? createdAt : 0, character.socialHistorySinceAt)
 
   const groupText = (group: GroupChat, { role, userName }: PromptContext): string => {
     const members = group.memberIds.map((id) => rt.roles.profileName(id)).join('、')

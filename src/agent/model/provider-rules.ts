@@ -44,6 +44,7 @@ export const normalizeProvider = (stored: unknown, platform: PlatformName): Prov
     baseUrl: textOf(given.baseUrl),
     apiKey: cleanKey(given.apiKey),
     model: textOf(given.model),
+    thinkingEnabled: given.thinkingEnabled === true,
     contextWindow: Math.floor(clamp(numberOf(given.contextWindow), 0, MOST_CONTEXT)),
   }
   // What another platform presets and nobody touched is no configuration on Android.

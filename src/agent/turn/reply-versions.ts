@@ -94,25 +94,29 @@ export const createVersionTurns = (rt: Runtime, inQueue: Turns['runInConversatio
     const live = tailAfter(rt.conversations.conversationMessages(conversationId), anchorKey)
     if (!live) throw new Error('找不到对应的消息位置')
     const version = point.versions[target]
-    if (!Array.isArray(version)) throw new Error('这个对话版本的快照已经损坏')
+    if (!version?.length) throw new Error('这个对话版本的快照已经损坏')
 
-    parkLiveVersion(conversation, anchorKey, live)
-    const parked = point.activeIndex
-    const liveIds = idsOf(live)
-    rt.messages.exchange(({ id }) => liveIds.has(id), keepSettledTransfers(version, live))
-    Object.assign(points, deepClone(point.descendants[target]))
-    point.activeIndex = target
-    if (forgetLive) {
-      point.versions.splice(parked, 1)
-      point.descendants.splice(parked, 1)
-      if (target > parked) point.activeIndex -= 1
+    const show = () => {
+      parkLiveVersion(conversation, anchorKey, live)
+      const parked = point.activeIndex
+      const liveIds = idsOf(live)
+      rt.messages.exchange(({ id }) => liveIds.has(id), keepSettledTransfers(version, live))
+      Object.assign(points, deepClone(point.descendants[target]))
+      point.activeIndex = target
+      if (forgetLive) {
+        point.versions.splice(parked, 1)
+        point.descendants.splice(parked, 1)
+        if (target > parked) point.activeIndex -= 1
+      }
+      conversation.updatedAt = rt.phone.clock.now()
+      tellAll(rt.joins.chatRewritten, conversation.characterId)
     }
-    conversation.updatedAt = rt.phone.clock.now()
-    const { activeIndex } = point
-    const state = { conversationId, activeIndex, versionCount: point.versions.length }
-    tellAll(rt.joins.chatRewritten, conversation.characterId)
-    await rt.records.persistDb()
-    return state
+    if (forgetLive) await rt.wallet.deleteReturningTransfers(conversationId, show)
+    else {
+      show()
+      await rt.records.persistDb()
+    }
+    return { conversationId, activeIndex: point.activeIndex, versionCount: point.versions.length }
   }
 
   return {
@@ -164,7 +168,7 @@ export const createVersionTurns = (rt: Runtime, inQueue: Turns['runInConversatio
       showVersion(
         request,
         (point) => {
-          if (!point?.versions?.length) throw new Error('这条消息没有其他版本')
+          if (!point?.versions.length) throw new Error('这条消息没有其他版本')
           const target = liveVersion(point) + (direction === 'prev' ? -1 : 1)
           if (target < 0 || target >= point.versions.length) throw new Error('已经是这一侧最后一个版本了')
           return target
@@ -176,7 +180,7 @@ export const createVersionTurns = (rt: Runtime, inQueue: Turns['runInConversatio
       showVersion(
         request,
         (point) => {
-          if (!Array.isArray(point?.versions) || point.versions.length < 2) {
+          if (!point || point.versions.length < 2) {
             throw new Error('这条消息没有可单独删除的其他分支')
           }
           const live = liveVersion(point)

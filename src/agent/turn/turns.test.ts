@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { passUntil } from '../../../dev/phone/test-clock'
 import { createTestRuntime } from '../../../dev/phone/test-runtime'
 import { type ModelService, startModelService } from '../../../dev/services/model/service'
+import { createChatMembers } from '../../chat/members'
 import type { PlatformName } from '../../platform/types'
 import { DB_STORE_KEY, SETTINGS_STORE_KEY } from '../../runtime/records'
 import type { ToolInput } from '../tools/local-tool-rules'
@@ -246,6 +247,49 @@ test('a tool that is allowed only after its turn was cancelled does not run', as
   service.script({ toolCalls: [toolCall('memory_save')] })
   await expect(speak('记住', { signal: controller.signal })).rejects.toThrow('aborted')
   expect(run).not.toHaveBeenCalled()
+})
+
+test('money that waits goes back to its sender with its last card, and only once', async () => {
+  const { rt, speak, after, addTool, balances } = await openChat()
+  addTool('transfer_to_user', ({ amount }, { roleId }) => rt.wallet.createRoleTransfer(roleId, { amount }))
+  const gives = (amount: number) =>
+    service.script({ toolCalls: [toolCall('transfer_to_user', { amount })] }, { text: '给你' })
+  const live = () => rt.records.db().messages
+  const deleteMessage = (at: number) =>
+    after(createChatMembers(rt).deleteConversationMessage(conversationId, live()[at]!.id))
+  const regenerate = () => after(rt.turns.regenerateReply({ conversationId, messageId: live().at(-1)!.id }))
+
+  // Three versions, each with a card of the user's 20.
+  gives(7)
+  const { conversationId } = await after(
+    rt.request('/chat', { method: 'POST', body: { transfer: { amount: 20 } } }) as Promise<{ conversationId: string }>,
+  )
+  gives(3)
+  await regenerate()
+  gives(1)
+  await regenerate()
+  expect(balances()).toEqual([30, 89])
+  await after(rt.turns.deleteBranch({ conversationId }))
+  expect(balances()).toEqual([30, 90])
+  await deleteMessage(1)
+  expect(balances()).toEqual([30, 93])
+
+  // Taken in one version, whose card then goes: the card in the other one pays nothing.
+  const { id } = live()[0]!.transfer!
+  await after(rt.wallet.settleWalletTransfer(id, 'receive', 'character'))
+  await deleteMessage(0)
+  await after(rt.turns.switchBranch({ conversationId, direction: 'prev' }))
+  await expect(rt.wallet.settleWalletTransfer(id, 'return', 'character')).rejects.toThrow('这笔转账已经领取')
+
+  says('嗯', '嗯')
+  await speak({ transfer: { amount: 5 } })
+  expect(balances()).toEqual([25, 113])
+  await after(rt.request(`/conversations/${conversationId}`, { method: 'DELETE' }))
+  expect(balances()).toEqual([30, 120])
+
+  await speak({ transfer: { amount: 5 } })
+  await after(rt.roles.deleteProfile('lin'))
+  expect(rt.records.settings().userWalletBalance).toBe(30)
 })
 
 test('a transfer makes the role decide, except through the local router, whose reply comes whole', async () => {

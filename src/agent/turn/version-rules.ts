@@ -1,5 +1,5 @@
 import { transferOf } from '../../role-phone/wallet-rules'
-import { clamp, numberOf } from '../../runtime/basics/value-rules'
+import { clamp } from '../../runtime/basics/value-rules'
 import { type BranchPoint, type ChatMessage, type Conversation, ROOT_ANCHOR } from '../types'
 
 /** The messages behind the anchor; nothing when the anchor is gone. */
@@ -10,7 +10,7 @@ export const tailAfter = (messages: ChatMessage[], anchorKey: string): ChatMessa
 }
 
 export const liveVersion = (point: BranchPoint): number =>
-  clamp(Math.round(numberOf(point.activeIndex)), 0, Math.max(0, point.versions.length - 1))
+  clamp(Math.round(point.activeIndex), 0, Math.max(0, point.versions.length - 1))
 
 /** Branch points inside these messages leave with them. */
 const collectNestedBranchPoints = (
@@ -35,7 +35,6 @@ export const parkLiveVersion = (conversation: Conversation, anchorKey: string, t
   if (!point) return
   point.activeIndex = liveVersion(point)
   point.versions[point.activeIndex] = [...tail]
-  if (!Array.isArray(point.descendants)) point.descendants = []
   point.descendants[point.activeIndex] = collectNestedBranchPoints(conversation, tail, anchorKey)
 }
 
@@ -48,7 +47,7 @@ export const recordBranchVersion = (
 ): void => {
   conversation.branchPoints ??= {}
   const points = conversation.branchPoints
-  if (!points[anchorKey]?.versions?.length) points[anchorKey] = { versions: [], activeIndex: 0, descendants: [] }
+  if (!points[anchorKey]?.versions.length) points[anchorKey] = { versions: [], activeIndex: 0, descendants: [] }
   const point = points[anchorKey]
   parkLiveVersion(conversation, anchorKey, replaced)
   point.activeIndex = point.versions.push([...live]) - 1

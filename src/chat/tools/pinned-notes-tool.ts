@@ -11,7 +11,7 @@ export const createPinnedNotesTool = (rt: Runtime): LocalTool => {
     inputSchema: NO_INPUT,
     offered: ({ roleId }) => notesOf(roleId).length > 0,
     async run(_input, { roleId }) {
-      const notes = [...notesOf(roleId)].sort((one, other) => (other.pinnedAt || 0) - (one.pinnedAt || 0))
+      const notes = [...notesOf(roleId)].sort((one, other) => other.pinnedAt - one.pinnedAt)
       if (!notes.length) return { ok: true, notes: [], message: '现在还没有被钉起来的便签' }
       return {
         ok: true,

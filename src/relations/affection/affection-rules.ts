@@ -1,14 +1,7 @@
 import { cutText, oneLine } from '../../runtime/basics/text-rules'
-import {
-  clamp,
-  isRecord,
-  listOf,
-  nonNegative,
-  numberOf,
-  recordOf,
-  shortText,
-  textOf,
-} from '../../runtime/basics/value-rules'
+import { clamp, isRecord, nonNegative, numberOf, recordOf, shortText, textOf } from '../../runtime/basics/value-rules'
+import { affectionHistoryShape } from '../../runtime/shapes/role-shape-rules'
+import { makeSound } from '../../runtime/shapes/shape-rules'
 import type { AffectionHistoryEntry, AffectionRecord, CharacterAffectionEntry } from '../types'
 
 /** "ai" is the role's private score of the user, "user" the user's score of the role. */
@@ -39,7 +32,7 @@ export const safeIntOr = (value: unknown, fallback: number): number =>
   clamp(Math.round(numberOf(value, fallback)), Number.MIN_SAFE_INTEGER, Number.MAX_SAFE_INTEGER)
 
 const recentHistory = (history: unknown): AffectionHistoryEntry[] =>
-  listOf<AffectionHistoryEntry>(history).slice(-KEPT_HISTORY)
+  makeSound(affectionHistoryShape, history).slice(-KEPT_HISTORY)
 
 export const normalizeAffection = (value: unknown, kind: AffectionKind): AffectionRecord => {
   const stored = recordOf(value)

@@ -1,9 +1,8 @@
 import { shortLine } from '../../agent/prompt/prompt-row-rules'
 import type { ChatMessage } from '../../agent/types'
-import { listOf } from '../../runtime/basics/value-rules'
 import type { AgentDb, RoleProfile } from '../../runtime/types'
 import { memberHistorySince } from '../../social/group-rules'
-import type { Moment, MomentComment } from '../../social/types'
+import type { Moment } from '../../social/types'
 
 /** Where roles met: groups in which both spoke, moments on which both left a trace. */
 
@@ -18,12 +17,12 @@ const speakersOf = ({ groupChats, messages }: AgentDb): Encounters => {
 
 const talkersOf = ({ authorId, comments }: Moment): string[] => [
   authorId,
-  ...listOf<MomentComment>(comments).map((comment) => comment.authorId),
+  ...comments.map((comment) => comment.authorId),
 ]
 
 export const encountersIn = (db: AgentDb): Encounters => [
   ...speakersOf(db),
-  ...db.moments.map((moment) => new Set([...talkersOf(moment), ...listOf<string>(moment.likes)])),
+  ...db.moments.map((moment) => new Set([...talkersOf(moment), ...moment.likes])),
 ]
 
 export const haveInteracted = (encounters: Encounters, oneId: string, otherId: string): boolean =>

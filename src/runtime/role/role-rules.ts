@@ -10,7 +10,9 @@ import {
 import { newEmbodiedState, normalizeEmbodiedState, withoutDesire } from '../../relations/body/embodied-rules'
 import { newEmotionState } from '../../relations/emotion/emotion-rules'
 import { isMinorCharacter } from '../../relations/minor-rules'
-import { listOf, nonNegative, oneOf, recordOf, shortText, textOf } from '../basics/value-rules'
+import { nonNegative, oneOf, recordOf, shortText, textOf } from '../basics/value-rules'
+import { characterShape } from '../shapes/role-shape-rules'
+import { makeSound } from '../shapes/shape-rules'
 import type { Character, RoleProfile } from '../types'
 
 export const DEFAULT_PROFILE_ID = 'profile_default'
@@ -60,14 +62,14 @@ const normalizeCharacter = (value: unknown, now: number): Character => {
   const stored = recordOf(value)
   const voice = recordOf(stored.voice)
   const body = normalizeEmbodiedState(stored.embodiedState, now)
+  const defaults = newCharacter(now)
+  const character = { ...defaults, ...makeSound(characterShape(defaults), stored) }
   return {
-    ...newCharacter(now),
-    ...stored,
-    embodiedEnabled: stored.embodiedEnabled !== false,
+    ...character,
     soloEnabled: Boolean(stored.soloEnabled),
     userBlocked: Boolean(stored.userBlocked),
     dormant: Boolean(stored.dormant),
-    embodiedState: isMinorCharacter(stored) ? withoutDesire(body) : body,
+    embodiedState: isMinorCharacter(character) ? withoutDesire(body) : body,
     aiAffection: normalizeAffection(stored.aiAffection, 'ai'),
     userAffection: normalizeAffection(stored.userAffection, 'user'),
     characterAffection: normalizeCharacterAffection(stored.characterAffection),
@@ -75,7 +77,6 @@ const normalizeCharacter = (value: unknown, now: number): Character => {
     characterAffectionInitVersion: nonNegative(stored.characterAffectionInitVersion),
     characterAffectionLastError: shortText(stored.characterAffectionLastError, AFFECTION_ERROR_LENGTH),
     socialHistorySinceAt: nonNegative(stored.socialHistorySinceAt),
-    blockedIds: listOf(stored.blockedIds),
     worldProfile: normalizeWorldProfile(stored.worldProfile),
     voice: {
       source: oneOf(voice.source, ['system', 'elevenlabs', 'minimax']) ?? '',

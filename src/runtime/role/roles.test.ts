@@ -63,6 +63,37 @@ test('a new role is kept although the data could not be written', async () => {
   expect((await stored(SETTINGS_STORE_KEY)).character.name).toBe('新')
 })
 
+test('a role that is deleted while the data cannot be written stays deleted; without an id nothing is', async () => {
+  const { rt, phone, announced, stored } = await openApp(threeRoles, { moods: [{ emoji: '🙂' }] })
+  await expect(rt.roles.deleteProfile(undefined as never)).rejects.toThrow('角色不存在')
+  expect(rt.records.db().moods).toHaveLength(1)
+
+  phone.native.fail({ method: 'set', how: 'reject', error: { message: '空间不足' } })
+  await expect(phone.finish(rt.roles.deleteProfile('b'))).rejects.toThrow('空间不足')
+  expect(announced).toEqual(['a'])
+  expect((await stored(SETTINGS_STORE_KEY)).profiles).toHaveLength(2)
+})
+
+test('whoever changes the settings it was answered changes nothing for others', async () => {
+  const { rt, phone } = await openApp(threeRoles)
+  const { roles } = rt
+  for (const ask of [
+    rt.startUp.ready,
+    () => rt.saveSettings({}),
+    () => roles.switchProfile('b'),
+    () => roles.switchProfile('a'),
+    () => roles.createProfile(),
+    () => roles.deleteProfile('c'),
+  ]) {
+    const answer = await phone.finish(ask())
+    answer.userProfile.name = '别人'
+    expect([rt.records.getSettings(), rt.records.settings()].map(({ userProfile }) => userProfile.name)).toEqual([
+      '小满',
+      '小满',
+    ])
+  }
+})
+
 test('switching saves and announces, unless the role is active already', async () => {
   const { rt, announced, saved, stored } = await openApp(threeRoles)
   await rt.roles.switchProfile('b')
@@ -105,7 +136,7 @@ test('a deleted role goes with all that is its own, and nothing else goes', asyn
   expect(data.messages.map(({ id }) => id)).toEqual(['2', '3', '5'])
   expect(data.memoryEntries).toEqual([])
   expect(data.memoriesByCharacter).toEqual({ a: '' })
-  expect(data.calendarEvents).toEqual([{ id: 'e', characterId: '' }])
+  expect(data.calendarEvents).toMatchObject([{ id: 'e', characterId: '' }])
   expect(data.aiFriendships.map(({ id }) => id)).toEqual(['ac'])
   expect(data.groupChats).toEqual([{ id: 'g', memberIds: ['a', 'c'], memberJoinedAt: { a: 1 } }])
   expect(Object.keys(rt.roles.requireRole('a').character.characterAffection)).toEqual(['c'])

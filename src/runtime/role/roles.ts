@@ -72,10 +72,16 @@ export const createRoles = (rt: Runtime): Roles => {
   const changeRoster = (roster: Partial<Pick<Settings, 'profiles' | 'activeProfileId'>>) =>
     rt.records.replaceSettings(normalizeSettings({ ...rt.records.settings(), ...roster }, phoneFacts(rt.phone)))
 
-  const announce = (): Settings => {
-    const settings = rt.records.getSettings()
-    rt.phone.events.emit('morvik-profile-changed', settings)
-    return settings
+  const announce = () => rt.phone.events.emit('morvik-profile-changed', rt.records.getSettings())
+  const copyOfSettings = () => deepClone(rt.records.settings())
+
+  /** The roster is saved even when the data is not: a later save of the data would leave the two at odds. */
+  const persistBoth = async () => {
+    try {
+      await rt.records.persistDb()
+    } finally {
+      await rt.records.persistSettings()
+    }
   }
 
   return {
@@ -99,39 +105,42 @@ export const createRoles = (rt: Runtime): Roles => {
       const role = normalizeProfile(stored, profiles().length, facts)
       changeRoster({ profiles: [...profiles(), role], activeProfileId: id })
       rt.records.db().memoriesByCharacter[id] = ''
-      try {
-        await rt.records.persistDb()
-      } finally {
-        // The role lives on from here. Unsaved, it would be gone at the next start, and its chats with it.
-        await rt.records.persistSettings()
-      }
+      await persistBoth()
       void rt.nativeSync.syncAppLockRole()
       rosterGrew(rt)
-      return announce()
+      announce()
+      return copyOfSettings()
     },
 
     async switchProfile(roleId) {
-      requireRole(roleId)
-      if (roleId === activeRoleId()) return rt.records.getSettings()
+      if (!findRole(roleId)) throw new Error('角色不存在')
+      if (roleId === activeRoleId()) return copyOfSettings()
       changeRoster({ activeProfileId: roleId })
       await rt.records.persistSettings()
       void rt.nativeSync.syncAppLockRole()
-      return announce()
+      announce()
+      return copyOfSettings()
     },
 
     async deleteProfile(roleId) {
-      requireRole(roleId)
+      // Not `requireRole`: a missing id must never mean the active role here.
+      if (!findRole(roleId)) throw new Error('角色不存在')
       const remaining = profiles().filter(({ id }) => id !== roleId)
       if (remaining.length === 0) throw new Error('至少要保留一个角色')
       const wasActive = roleId === activeRoleId()
+      tellAll(rt.joins.beforeRoleDeleted, roleId)
       removeRoleData(rt.records.db(), roleId)
       rt.messages.remove(({ characterId }) => characterId === roleId)
       changeRoster({ profiles: remaining })
       tellAll(rt.joins.roleDeleted, roleId)
-      await rt.records.persistDb()
-      await rt.records.persistSettings()
-      if (wasActive) void rt.nativeSync.syncAppLockRole()
-      return announce()
+      try {
+        await persistBoth()
+      } finally {
+        // Saved or not, the role is gone from here on.
+        if (wasActive) void rt.nativeSync.syncAppLockRole()
+        announce()
+      }
+      return copyOfSettings()
     },
 
     patchCharacter(roleId, patch) {

@@ -1,6 +1,5 @@
 import { html, nothing, render } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
-import { textOf } from '../../../runtime/basics/value-rules'
 import { agent } from '../../../ui/agent'
 import { homeAvatarHtml, userFaceHtml } from '../../../ui/avatar'
 import { ask } from '../../../ui/dialog'
@@ -17,7 +16,7 @@ const trimmed = (link: RelationshipLink): RelationshipLink => ({
   left: link.left.trim(),
   type: link.type.trim(),
   right: link.right.trim(),
-  background: textOf(link.background).trim(),
+  background: link.background.trim(),
 })
 
 const isWhole = ({ left, type, right }: RelationshipLink): boolean => Boolean(left && type && right)

@@ -1,0 +1,108 @@
+import type { AffectionHistoryEntry, EmotionChange, EmotionHistoryEntry, EmotionState } from '../../relations/types'
+import type {
+  BrowserHistoryEntry,
+  HeartTraceMemo,
+  PhoneEntry,
+  PhonePlace,
+  ShopHistoryEntry,
+} from '../../role-phone/types'
+import type { Character, PinnedNote } from '../types'
+import {
+  elsewhere,
+  flag,
+  kind,
+  likeDefaults,
+  list,
+  map,
+  number,
+  optional,
+  record,
+  rows,
+  text,
+  texts,
+  time,
+  usually,
+  words,
+} from './shape-rules'
+
+export const affectionHistoryShape = list(
+  record<AffectionHistoryEntry>({
+    id: text,
+    score: number,
+    delta: number,
+    initial: optional(flag),
+    major: optional(flag),
+    reason: words,
+    createdAt: time,
+    source: kind('ai'),
+  }),
+)
+
+const emotionChange = record<EmotionChange>({ key: kind('curiosity'), label: text, from: number, to: number })
+
+const emotionState = record<EmotionState>({
+  values: map(number),
+  reason: words,
+  trigger: words,
+  updatedAt: time,
+  history: list(
+    record<EmotionHistoryEntry>({
+      id: text,
+      changes: list(emotionChange),
+      trigger: words,
+      reason: words,
+      createdAt: time,
+    }),
+  ),
+})
+
+const pinnedNote = record<PinnedNote>({
+  id: text,
+  conversationId: text,
+  conversationTitle: text,
+  messageId: text,
+  role: kind('assistant'),
+  content: words,
+  createdAt: time,
+  pinnedAt: time,
+})
+
+const phoneEntries = rows(record<PhoneEntry>({ id: text, content: words, createdAt: time }))
+
+export const shopHistoryShape = list(record<ShopHistoryEntry>({ id: text, at: time }))
+
+export const characterShape = (defaults: Character) =>
+  likeDefaults(defaults, {
+    prompt: usually(defaults.prompt, words),
+    blockedIds: texts,
+    aiAffection: elsewhere,
+    emotionState,
+    userAffection: elsewhere,
+    characterAffection: elsewhere,
+    phoneDiary: phoneEntries,
+    phoneWishlist: phoneEntries,
+    browserHistory: rows(
+      record<BrowserHistoryEntry>({ id: text, title: text, url: text, site: text, createdAt: time }),
+    ),
+    pinnedNotes: rows(pinnedNote),
+    shopCart: map(number),
+    shopComments: map(words),
+    shopHistory: shopHistoryShape,
+    savedStickers: texts,
+    embodiedState: elsewhere,
+    worldProfile: elsewhere,
+
+    signature: optional(words),
+    selfLookAllowed: optional(flag),
+    selfAvatar: optional(elsewhere),
+    selfBg: optional(elsewhere),
+    lookGallery: optional(list(record({}))),
+    libraryHiddenIds: optional(texts),
+    phoneMemos: optional(rows(record<HeartTraceMemo>({ id: text, title: words, content: words, createdAt: time }))),
+    phonePlaces: optional(rows(record<PhonePlace>({ id: text, name: words, address: words }))),
+    heartTraceSettings: optional(elsewhere),
+    heartTraceState: optional(elsewhere),
+    heartTraceRevision: optional(elsewhere),
+    desireState: optional(elsewhere),
+    androidWorldAutonomy: optional(flag),
+  })

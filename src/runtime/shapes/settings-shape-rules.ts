@@ -1,0 +1,54 @@
+import type { McpServer } from '../../agent/types'
+import type { RelationshipLink } from '../../relations/types'
+import type { PeriodLog } from '../../role-phone/types'
+import type { FavoriteSong } from '../../voice/types'
+import type { Settings, UserProfile } from '../types'
+import { shopHistoryShape } from './role-shape-rules'
+import {
+  elsewhere,
+  flag,
+  kind,
+  likeDefaults,
+  map,
+  number,
+  optional,
+  record,
+  rows,
+  text,
+  time,
+  words,
+} from './shape-rules'
+
+export const settingsShape = (defaults: Settings) =>
+  likeDefaults(defaults, {
+    profiles: elsewhere,
+    character: elsewhere,
+    provider: elsewhere,
+    userProfile: record<UserProfile>({ name: text, avatar: text, personality: words, background: words }),
+    relationships: rows(
+      record<RelationshipLink>({ id: text, left: words, type: words, right: words, background: words }),
+    ),
+    sharedMemory: likeDefaults(defaults.sharedMemory, { content: words }),
+
+    tools: map(kind('ask')),
+    plannedTools: map(kind('ask')),
+    mcpServers: rows(record<McpServer>({ id: text, name: text, url: text, token: text, enabled: flag })),
+
+    periodTracker: likeDefaults(defaults.periodTracker, {
+      logs: rows(record<PeriodLog>({ id: text, startDate: text, endDate: text })),
+    }),
+    userShopCart: map(number),
+    userShopHistory: shopHistoryShape,
+    favoriteSongs: rows(record<FavoriteSong>({ id: text, title: text, artist: text, createdAt: time })),
+    worldSystem: elsewhere,
+
+    homeNotices: optional(elsewhere),
+    homeNoticeSeen: optional(elsewhere),
+    homeState: optional(elsewhere),
+    offlinePush: optional(elsewhere),
+    pushEndpoint: optional(text),
+    pushToken: optional(text),
+    imsgblackContactPhone: optional(text),
+    imsgblackFontSize: optional(number),
+    socialModelSyncConsent: optional(elsewhere),
+  })
