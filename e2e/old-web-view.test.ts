@@ -54,3 +54,40 @@ journey('documents are read in an old web view', 'android', async ({ context, st
     expect(await page.locator('#input').inputValue()).toMatch(text)
   }
 })
+
+/** Runs in the page: notes of each script whether it is strict. Only then does asking for a caller throw. */
+const watchModes = () => {
+  const strict: boolean[] = []
+  let loader: { register(needs: string[], declare: () => unknown): unknown }
+  Object.defineProperty(window, 'System', {
+    get: () => loader,
+    set(made: typeof loader) {
+      loader = made
+      made.register = (needs, declare) => {
+        try {
+          void declare.caller
+          strict.push(false)
+        } catch {
+          strict.push(true)
+        }
+        return Object.getPrototypeOf(made).register.call(made, needs, declare)
+      }
+    },
+  })
+  Object.assign(window, { strict })
+}
+
+journey(
+  'the first script and late ones are strict, so a write to a stored message fails aloud',
+  'web',
+  async ({ context, start }) => {
+    await context.addInitScript(watchModes)
+    const page = await start()
+    await page.locator('#home-new-chat').click()
+    await page.locator('#file-input').setInputFiles('e2e/files/plan.docx')
+    await page.getByText('已读取「plan.docx」正文').waitFor()
+    const strict = await page.evaluate<boolean[]>('strict')
+    expect(strict.length).toBeGreaterThan(2)
+    expect(strict).not.toContain(false)
+  },
+)

@@ -30,3 +30,9 @@ test.each([
     warned.mockRestore()
   },
 )
+
+test('an empty answer of the notifier means that no tap waits', async () => {
+  const { rt, phone } = await startWithTools({ platform: 'android' })
+  phone.plugins.VemoNotify = { ...phone.plugins.VemoNotify, consumePendingNotificationTap: async () => null as never }
+  expect(await rt.notifications.consumeNotificationTap()).toEqual({ pending: false })
+})
