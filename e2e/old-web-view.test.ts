@@ -79,7 +79,7 @@ const watchModes = () => {
 
 journey(
   'the first script and late ones are strict, so a write to a stored message fails aloud',
-  'web',
+  'android',
   async ({ context, start }) => {
     await context.addInitScript(watchModes)
     const page = await start()

@@ -172,8 +172,8 @@ test.each([
 
 test('the user decides, and nobody asks twice', async () => {
   const { phone, chat, db, turn, say } = openLongChat('ask')
-  const asItIs = { history: db.messages, prompt: '' }
-  expect(await turn(), 'nobody there to ask').toEqual(asItIs)
+  const asItIs = () => ({ history: db.messages, prompt: '' })
+  expect(await turn(), 'nobody there to ask').toEqual(asItIs())
 
   const questions: SummaryChoiceRequest[] = []
   phone.events.on('vemo-android-summary-choice', (detail) => {
@@ -186,12 +186,12 @@ test('the user decides, and nobody asks twice', async () => {
     questions.at(-1)?.choose(choice)
     return result
   }
-  expect(await answer('snooze')).toEqual(asItIs)
+  expect(await answer('snooze')).toEqual(asItIs())
   say(19)
   await turn()
   expect(questions).toHaveLength(1)
   say(1)
-  expect(await answer('skip')).toEqual(asItIs)
+  expect(await answer('skip')).toEqual(asItIs())
   await phone.advance(2 * DAY_MS)
   await turn()
   expect(questions).toHaveLength(2)

@@ -86,10 +86,10 @@ export const createUnprompted = (rt: Runtime): Unprompted => {
       ...(origin && { [origin.field]: origin.id }),
       ...fields,
     }
-    const { messages } = rt.records.db()
-    if (occasion) messages.push({ id: rt.newId(), ...place, role: 'user', event: true, ...occasion, createdAt: at })
-    messages.push(message)
-    conversation.updatedAt = Math.max(conversation.updatedAt || 0, message.createdAt)
+    if (occasion)
+      rt.messages.append({ id: rt.newId(), ...place, role: 'user', event: true, ...occasion, createdAt: at })
+    rt.messages.append(message)
+    conversation.updatedAt = Math.max(conversation.updatedAt, message.createdAt)
     return { message, isNew: true }
   }
 

@@ -168,7 +168,9 @@ test('roles that met rate each other once', async () => {
 
 test('likers of one moment have met too', async () => {
   const { rt } = await openRoles(() => '')
-  rt.records.db().moments = [{ id: 'm', authorId: 'user', content: '', likes: ['lin', 'he'] } as unknown as Moment]
+  rt.records.db().moments = [
+    { id: 'm', authorId: 'user', content: '', comments: [], likes: ['lin', 'he'] } as unknown as Moment,
+  ]
   expect(rt.affection.unratedBy(rt.roles.requireRole('lin')).map(({ id }) => id)).toEqual(['he'])
 })
 

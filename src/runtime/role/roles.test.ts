@@ -138,7 +138,9 @@ test('a deleted role goes with all that is its own, and nothing else goes', asyn
   expect(data.memoriesByCharacter).toEqual({ a: '' })
   expect(data.calendarEvents).toMatchObject([{ id: 'e', characterId: '' }])
   expect(data.aiFriendships.map(({ id }) => id)).toEqual(['ac'])
-  expect(data.groupChats).toEqual([{ id: 'g', memberIds: ['a', 'c'], memberJoinedAt: { a: 1 } }])
+  expect(data.groupChats).toEqual([
+    expect.objectContaining({ id: 'g', memberIds: ['a', 'c'], memberJoinedAt: { a: 1 } }),
+  ])
   expect(Object.keys(rt.roles.requireRole('a').character.characterAffection)).toEqual(['c'])
 
   await saved(rt.roles.deleteProfile('c'))

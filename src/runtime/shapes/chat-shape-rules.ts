@@ -96,6 +96,7 @@ export const messageShape = record<ChatMessage>({
   androidProactiveId: optional(text),
   offlineEventId: optional(text),
   serverPendingId: optional(text),
+  runtimeActionId: optional(text),
   senderId: optional(text),
   senderName: optional(text),
   impersonatedByUser: optional(flag),

@@ -198,7 +198,7 @@ export const dataShape = record<AgentDb>({
   moods: rows(record<Mood>({ ...made, date: text, emoji: text, note: words, updatedAt: optional(time) })),
   anniversaries: rows(record<Anniversary>({ ...owned, title: words, date: text, repeat: flag, note: words })),
   notes: rows(note),
-  reminders: rows(record<Reminder>({ ...made, title: words, at: text })),
+  reminders: rows(record<Reminder>({ ...made, madeBy: optional(text), title: words, at: text })),
   calendarEvents: rows(calendarEvent),
   games: rows(game),
   relationshipImprints: rows(imprint),

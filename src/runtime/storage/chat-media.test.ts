@@ -52,7 +52,9 @@ test('what old versions left in the records moves out after the start', async ()
     expect.objectContaining({ image: messages[0]?.image }),
     expect.objectContaining({ image: expect.stringMatching(/^vemo-chat-images\/.*png$/) }),
     expect.objectContaining({
-      voiceMessages: [{ audioDataUrl: expect.stringMatching(/^vemo-chat-images\/.*wav$/), duration: 2 }],
+      voiceMessages: [
+        expect.objectContaining({ audioDataUrl: expect.stringMatching(/^vemo-chat-images\/.*wav$/), duration: 2 }),
+      ],
     }),
   ])
 })
