@@ -4,6 +4,7 @@ import { createMorvikAgent } from './app/morvik-agent'
 import { createChatScreens } from './chat/screens/chat-screens'
 import { createLooksScreens } from './looks/screens/looks-screens'
 import { createPagePhone } from './platform/page/page-phone'
+import { createPresenceScreens } from './presence/screens/presence-screens'
 import { createRelationsScreens } from './relations/screens/relations-screens'
 import { showOpenElsewhere, startBootFinish, startBootStatus } from './shell/screens/boot-finish'
 import { createShellScreens } from './shell/screens/shell-screens'
@@ -27,6 +28,7 @@ startScreens([
   createLooksScreens(),
   createShellScreens(),
   createChatScreens(),
+  createPresenceScreens(),
   createSocialScreens(),
 ])
 startBootFinish()

@@ -12,9 +12,12 @@ import type { Phone } from '../platform/phone'
 import { createAndroidDelivery } from '../presence/android/android-delivery'
 import { createProactiveBridge } from '../presence/android/proactive-bridge'
 import { createServerPush } from '../presence/android/server-push'
+import { createElevatedGuard } from '../presence/guard/elevated-guard'
 import { createNotifications } from '../presence/notifications'
 import { createCompanionServer } from '../presence/server/companion-server'
 import { createWakeSettings } from '../presence/server/wake-settings'
+import { createCheckIn } from '../presence/unprompted/check-in'
+import { createProactive } from '../presence/unprompted/proactive'
 import { createUnprompted } from '../presence/unprompted/unprompted'
 import { createAffection } from '../relations/affection/affection'
 import { createRatings } from '../relations/affection/ratings'
@@ -84,6 +87,9 @@ const factories: { [Name in keyof Services]: (rt: Runtime) => Services[Name] } =
   starMapStore: createStarMapStore,
   starMap: createStarMap,
   unprompted: createUnprompted,
+  proactive: createProactive,
+  checkIn: createCheckIn,
+  elevatedGuard: createElevatedGuard,
   notifications: createNotifications,
   companionServer: createCompanionServer,
   wakeSettings: createWakeSettings,

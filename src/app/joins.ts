@@ -85,6 +85,10 @@ export const createJoins = (rt: Runtime): Joins => ({
   ],
   pageShown: [() => rt.ratings.runDueAffectionRatings()],
   beforeRoleDeleted: [(roleId) => rt.wallet.returnTransfersOfRole(roleId)],
-  roleDeleted: [(roleId) => forgetDeletedRole(rt, roleId), (roleId) => rt.groupMemoryStore.forgetRole(roleId)],
+  roleDeleted: [
+    (roleId) => forgetDeletedRole(rt, roleId),
+    (roleId) => rt.groupMemoryStore.forgetRole(roleId),
+    (roleId) => rt.checkIn.forgetRole(roleId),
+  ],
   rosterGrew: [() => rt.ratings.runDueAffectionRatings()],
 })

@@ -2,6 +2,11 @@ import type { Runtime } from '../runtime/runtime'
 
 export const createPresenceMembers = (rt: Runtime) => ({
   isPossessAsleep: rt.roles.isPossessAsleep,
+  proactiveReply: rt.proactive.proactiveReply,
+  rescheduleCheckIn: rt.checkIn.rescheduleCheckIn,
+  deliverScheduledCheckIn: rt.checkIn.deliverScheduledCheckIn,
+  generatePossessLines: rt.checkIn.generatePossessLines,
+  ...rt.elevatedGuard,
   checkNotificationPermission: rt.notifications.checkNotificationPermission,
   requestNotificationPermission: rt.notifications.requestNotificationPermission,
   consumeNotificationTap: rt.notifications.consumeNotificationTap,

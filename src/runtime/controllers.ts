@@ -1,4 +1,5 @@
 import type { VoiceMessage } from '../agent/types'
+import type { JealousyEvent, LockdownPullbackEvent } from '../platform/plugins/vemo-app-lock'
 import type { Runtime } from './runtime'
 
 export interface DeviceController {
@@ -19,8 +20,8 @@ export interface AppLockController {
   unlockConversation(): Promise<unknown>
   getConversationLock?(): Promise<ConversationLock>
   setForegroundCharacter?(roleId: string): Promise<unknown>
-  consumeLockdownPullbackEvent?(): Promise<unknown>
-  consumeJealousyEvent?(): Promise<unknown>
+  consumeLockdownPullbackEvent?(): Promise<LockdownPullbackEvent>
+  consumeJealousyEvent?(): Promise<JealousyEvent>
   setJealousyConfig?(config: Record<string, unknown>): Promise<unknown>
   setSleepConfig?(config: Record<string, unknown>): Promise<unknown>
 }

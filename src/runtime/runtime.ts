@@ -12,9 +12,12 @@ import type { Phone } from '../platform/phone'
 import type { AndroidDelivery } from '../presence/android/android-delivery'
 import type { ProactiveBridge } from '../presence/android/proactive-bridge'
 import type { ServerPush } from '../presence/android/server-push'
+import type { ElevatedGuard } from '../presence/guard/elevated-guard'
 import type { Notifications } from '../presence/notifications'
 import type { CompanionServer } from '../presence/server/companion-server'
 import type { WakeSettings } from '../presence/server/wake-settings'
+import type { CheckIn } from '../presence/unprompted/check-in'
+import type { Proactive } from '../presence/unprompted/proactive'
 import type { Unprompted } from '../presence/unprompted/unprompted'
 import type { Affection } from '../relations/affection/affection'
 import type { Ratings } from '../relations/affection/ratings'
@@ -90,6 +93,9 @@ export interface Runtime {
   starMap: StarMap
 
   unprompted: Unprompted
+  proactive: Proactive
+  checkIn: CheckIn
+  elevatedGuard: ElevatedGuard
   notifications: Notifications
   companionServer: CompanionServer
   wakeSettings: WakeSettings

@@ -161,6 +161,8 @@ export interface Settings {
   checkIn: {
     enabled: boolean
     idleMinutes: number
+    /** Written by the role; without any, the app's own serve. */
+    lines?: string[]
     lastScheduledLine: string
     lastScheduledCharacterId: string
     lastScheduledAt: number

@@ -1,3 +1,4 @@
+import type { ProactiveResult } from '../presence/types'
 import type { EmotionChange } from '../relations/types'
 
 /**
@@ -28,6 +29,10 @@ export interface Pages {
   continueChat(): void
   /** A conversation was deleted: the chat page lets go of it. */
   conversationDeleted(conversationId: string): void
+  /** Messages have come into these chats by themselves: the list and the open chat show them. Never fails. */
+  showArrivals(conversationIds: string[]): Promise<void>
+  /** A reply that the chat page has asked for is being written. */
+  replyInFlight(): boolean
   /** At the start: goes back to the chat that was open, or to the home. */
   restoreLastChat(): Promise<void>
   refreshRoleHeader(): void
@@ -47,6 +52,10 @@ export interface Pages {
   openRoleConfig(): Promise<void>
   /** What roles may do, and the MCP servers. */
   openToolConfig(): Promise<void>
+
+  /** Lets a role, else the active one, speak first. Null when that fails, or while another such reply is written. */
+  runProactiveReply(instruction: string, label?: string, roleId?: string): Promise<ProactiveResult | null>
+  showGuardToast(name: string, avatar: string, sub: string, text: string): Promise<void>
 
   // Relations
   /** The night sky of the active role and the user; on Android. */

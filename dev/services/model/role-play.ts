@@ -1,4 +1,5 @@
 import type { Answer, Question, Schema } from './answer'
+import { createFirstWords } from './first-words'
 import { createGamePlay } from './game-play'
 import { playServerGroup } from './server-groups'
 
@@ -189,6 +190,7 @@ const scoresIn = (message: string) => {
 export const createRolePlay = () => {
   let turn = 0
   const playGame = createGamePlay()
+  const writeFirst = createFirstWords()
 
   const speak = ({ system, toolResults }: Question, message: string) => {
     const at = turn++
@@ -216,6 +218,8 @@ export const createRolePlay = () => {
     if (/JSON 字符串数组/.test(question.system)) {
       return { text: JSON.stringify(factsIn(question.message, question.system)) }
     }
+    const firstWords = writeFirst(question)
+    if (firstWords) return firstWords
     const call = question.toolResults.length === 0 && callWanted(question, message)
     if (call) return call
     return {

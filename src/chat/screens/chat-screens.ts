@@ -3,8 +3,16 @@ import { lateScreen } from '../../ui/late-screen'
 import { pages } from '../../ui/pages'
 import { closeLongPressMenu } from './actions/press-menu'
 import { closeDrawer, startChatPage } from './chat-page'
+import { replyInFlight } from './chat-state'
 import { refreshIMsgBlackContactCard } from './contact-card'
-import { continueChat, conversationDeleted, newChat, openConversation, reloadOpenConversation } from './conversation'
+import {
+  continueChat,
+  conversationDeleted,
+  newChat,
+  openConversation,
+  reloadOpenConversation,
+  showArrivals,
+} from './conversation'
 import { restoreLastChat } from './last-chat'
 import { refreshRoleHeader } from './role-header'
 import { scrollChatToEnd } from './scroll'
@@ -21,6 +29,8 @@ export const createChatScreens = () => {
       newChat,
       continueChat,
       conversationDeleted,
+      showArrivals,
+      replyInFlight,
       restoreLastChat,
       refreshRoleHeader,
       chatShown() {

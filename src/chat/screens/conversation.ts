@@ -6,7 +6,7 @@ import { pages } from '../../ui/pages'
 import { markConversationRead } from '../../ui/read-marks'
 import { showToast } from '../../ui/toast'
 import type { History } from '../history-view-rules'
-import { chatState } from './chat-state'
+import { chatState, isChatShown } from './chat-state'
 import { refreshIMsgBlackContactCard } from './contact-card'
 import { hideContextNotice, refreshContextNotice } from './info/context-notice'
 import {
@@ -149,6 +149,16 @@ export const reloadOpenConversation = async (): Promise<void> => {
   } catch {
     // The list stays as it was.
   }
+}
+
+/** What arrives counts as read only before the user's eyes. */
+export const showArrivals = async (conversationIds: string[]): Promise<void> => {
+  const id = chatState.openConversationId
+  if (id && conversationIds.includes(id)) {
+    await reloadOpenConversation()
+    if (!document.hidden && isChatShown()) markConversationRead(id)
+  }
+  await pages.refreshConversationList()
 }
 
 /** An empty chat page; the first message makes the conversation. */

@@ -1,5 +1,6 @@
-import type { ChatMessage, Conversation } from '../../agent/types'
+import type { ChatMessage, Conversation, ToolContext } from '../../agent/types'
 import type { Runtime } from '../../runtime/runtime'
+import type { Occasion } from './occasion-rules'
 
 /** The id under which a sender knows a text. Senders repeat themselves until they are acknowledged. */
 export interface Origin {
@@ -16,10 +17,10 @@ export interface UnpromptedText {
   origin?: Origin
   /** The role's newest conversation when missing; a new one when the role has none of this id. */
   conversationId?: string
-  /** What happened, for the model and as a line in the chat. It stands at `at`, the text a millisecond later. */
-  occasion?: { content: string; eventLabel: string }
+  /** It stands at `at`, the text a millisecond later. */
+  occasion?: Occasion
   /** Further fields of the message. */
-  fields?: Partial<Pick<ChatMessage, 'id' | 'event' | 'eventLabel'>>
+  fields?: Partial<ChatMessage>
 }
 
 export interface Arrival {
@@ -33,6 +34,8 @@ export interface Unprompted {
   /** The role's newest conversation, or a new one. Saves nothing. */
   conversationFor(roleId: string): Conversation
   findByOrigin(origin: Origin): ChatMessage | undefined
+  /** The line alone, for a text that is still to be written. Saves nothing. */
+  addOccasion(place: ToolContext, occasion: Occasion, at?: number): void
   /** Adds the text unless its origin is stored. Saves nothing; fails for a role that does not exist. */
   add(text: UnpromptedText): Arrival
   /**
@@ -68,6 +71,11 @@ export const createUnprompted = (rt: Runtime): Unprompted => {
 
   const findByOrigin = ({ field, id }: Origin) => rt.records.db().messages.find((message) => message[field] === id)
 
+  const addOccasion: Unprompted['addOccasion'] = ({ roleId, conversationId }, occasion, at = rt.phone.clock.now()) => {
+    const place = { conversationId, characterId: roleId }
+    rt.messages.append({ id: rt.newId(), ...place, role: 'user', event: true, ...occasion, createdAt: at })
+  }
+
   const add = ({ roleId, content, origin, occasion, fields, ...text }: UnpromptedText): Arrival => {
     const stored = origin && findByOrigin(origin)
     if (stored) return { message: stored, isNew: false }
@@ -75,10 +83,11 @@ export const createUnprompted = (rt: Runtime): Unprompted => {
     rt.roles.requireRole(roleId)
     const at = text.at || rt.phone.clock.now()
     const conversation = chooseConversation(roleId, at, text.conversationId)
-    const place = { conversationId: conversation.id, characterId: roleId }
+    if (occasion) addOccasion({ roleId, conversationId: conversation.id }, occasion, at)
     const message: ChatMessage = {
       id: rt.newId(),
-      ...place,
+      conversationId: conversation.id,
+      characterId: roleId,
       role: 'assistant',
       proactive: true,
       content,
@@ -86,8 +95,6 @@ export const createUnprompted = (rt: Runtime): Unprompted => {
       ...(origin && { [origin.field]: origin.id }),
       ...fields,
     }
-    if (occasion)
-      rt.messages.append({ id: rt.newId(), ...place, role: 'user', event: true, ...occasion, createdAt: at })
     rt.messages.append(message)
     conversation.updatedAt = Math.max(conversation.updatedAt, message.createdAt)
     return { message, isNew: true }
@@ -96,6 +103,7 @@ export const createUnprompted = (rt: Runtime): Unprompted => {
   return {
     conversationFor: (roleId) => chooseConversation(roleId, rt.phone.clock.now()),
     findByOrigin,
+    addOccasion,
     add,
     async deliver(texts) {
       const arrivals = texts.map(add)

@@ -1,3 +1,5 @@
+export const MINUTE_MS = 60_000
+export const HOUR_MS = 3_600_000
 export const DAY_MS = 86_400_000
 
 const twoDigits = (value: number): string => String(value).padStart(2, '0')

@@ -15,6 +15,7 @@ import {
   record,
   rows,
   text,
+  texts,
   time,
   words,
 } from './shape-rules'
@@ -33,6 +34,8 @@ export const settingsShape = (defaults: Settings) =>
     tools: map(kind('ask')),
     plannedTools: map(kind('ask')),
     mcpServers: rows(record<McpServer>({ id: text, name: text, url: text, token: text, enabled: flag })),
+
+    checkIn: likeDefaults(defaults.checkIn, { lines: optional(texts) }),
 
     periodTracker: likeDefaults(defaults.periodTracker, {
       logs: rows(record<PeriodLog>({ id: text, startDate: text, endDate: text })),

@@ -3,7 +3,7 @@ import type { WalletTransfer } from '../../../role-phone/types'
 import { transferPromptText } from '../../../role-phone/wallet-rules'
 import { agent } from '../../../ui/agent'
 import { selectElement } from '../../../ui/elements'
-import { storeIfRoom } from '../../../ui/local-store'
+import { markSeen } from '../../../ui/last-seen'
 import { toLocalDate } from '../../../ui/text/dates'
 import { closeChatKeyboard } from '../../../ui/web-view/app-height'
 import type { ShownMessage } from '../../types'
@@ -56,7 +56,8 @@ export const sendMessage = async (options: SendOptions = {}): Promise<void> => {
     ...(voiceNote && { voiceNote: { audioDataUrl: voiceNote.audio, duration: voiceNote.duration, tone: '' } }),
   }
   const row = gesture ? appendEventLine(gesture.eventLabel) : appendMessage(message)
-  storeIfRoom('vemo_last_seen', String(Date.now()))
+  markSeen()
+  void agent().rescheduleCheckIn()
 
   const payload: ChatSendPayload = {
     conversationId: chatState.openConversationId ?? undefined,

@@ -36,7 +36,10 @@ export const startRoleDetail = (): void => {
   })
   bindSwitch('home-detail-dormant', {
     isOn: () => agent().getSettings().character.dormant,
-    save: (dormant) => agent().saveSettings({ character: { dormant } }),
+    async save(dormant) {
+      await agent().saveSettings({ character: { dormant } })
+      void agent().rescheduleCheckIn()
+    },
     told: (on) =>
       on ? '已休眠：TA 不再参与任何自动活动，你随时能点进来聊天' : '已唤醒：TA 恢复参与朋友圈、打分、群聊等活动',
   })

@@ -41,6 +41,7 @@ const setDormant = (role: RoleProfile, dormant: boolean) =>
   attempt(async () => {
     await enter(role)
     await agent().saveSettings({ character: { dormant } })
+    void agent().rescheduleCheckIn()
     const name = roleName(role)
     showToast(
       dormant

@@ -1,0 +1,79 @@
+import type { ChatMessage } from '../../src/agent/types'
+import { DB_STORE_KEY, SETTINGS_STORE_KEY } from '../../src/runtime/records'
+import type { Character } from '../../src/runtime/types'
+import type { Answer, Question } from '../services/model/answer'
+import { type ChatRequest, readQuestion, streamedReply, wholeReply } from '../services/model/openai'
+import { createTestRuntime, type TestRuntimeOptions } from './test-runtime'
+
+export interface RolesOptions extends TestRuntimeOptions {
+  settings?: object
+  lin?: Partial<Character>
+  su?: Partial<Character>
+}
+
+const START = new Date(2026, 2, 3, 12).getTime()
+
+/** The app at noon, not yet started, with 林 (active) and 苏, and a model that answers without a network. */
+export const createWithRoles = ({ settings, lin, su, ...options }: RolesOptions = {}) => {
+  const role = (id: string, name: string, more?: Partial<Character>) => ({
+    id,
+    createdAt: START,
+    character: { name, prompt: `我是${name}本人`, ...more },
+    provider: { type: 'deepseek', baseUrl: 'https://model.test/v1', apiKey: 'any', model: id },
+  })
+  const model = {
+    /** For the next requests; without one it says "在想你". */
+    answers: [] as (Answer | Promise<Answer>)[],
+    asked: [] as Question[],
+  }
+  const http = async (_url: string, init?: { body?: unknown }) => {
+    const request: ChatRequest = JSON.parse(String(init?.body))
+    model.asked.push(readQuestion(request))
+    const answer = (await model.answers.shift()) ?? { text: '在想你' }
+    if (answer.error) return Response.json({ error: answer.error }, { status: answer.error.status })
+    if (!request.stream) return Response.json(wholeReply(request, answer))
+    const events = [...streamedReply(request, answer)].map((event) => `data: ${JSON.stringify(event)}\n\n`)
+    return new Response(`${events.join('')}data: [DONE]\n\n`, { headers: { 'Content-Type': 'text/event-stream' } })
+  }
+  const stored = {
+    [SETTINGS_STORE_KEY]: {
+      profiles: [role('lin', '林', lin), role('su', '苏', su)],
+      activeProfileId: 'lin',
+      userProfile: { name: '小满' },
+      messageTimestamps: false,
+      settingsMigrationVersion: 3,
+      ...settings,
+    },
+  }
+  const { rt, phone } = createTestRuntime({ now: START, answers: { http }, stored, ...options })
+
+  return {
+    rt,
+    phone,
+    model,
+    /** Lets the model wait with its next answer until the test gives it. */
+    holdAnswer() {
+      let give = (_answer: Answer) => {}
+      model.answers.push(new Promise((resolve) => (give = resolve)))
+      return (answer: Answer) => give(answer)
+    },
+    /** The user says that to the role, in its newest chat, and is answered. */
+    async chat(roleId: string, message = '在吗') {
+      await phone.finish(rt.roles.switchProfile(roleId))
+      const conversationId = rt.conversations.latestConversation(roleId)?.id
+      await phone.finish(rt.turns.chatStream({ conversationId, message }))
+    },
+    /** What has reached the phone's storage of the role's chats: labels of events, words of the rest. */
+    async storedLines(roleId: string) {
+      const { text } = await rt.largeStore.getText(DB_STORE_KEY)
+      const messages: ChatMessage[] = text ? JSON.parse(text).messages : []
+      return messages.filter(({ characterId }) => characterId === roleId).map((one) => one.eventLabel ?? one.content)
+    },
+  }
+}
+
+export const startWithRoles = async (options?: RolesOptions) => {
+  const app = createWithRoles(options)
+  await app.phone.finish(app.rt.startUp.ready())
+  return app
+}

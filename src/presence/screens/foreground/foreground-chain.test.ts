@@ -1,0 +1,149 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { createWithRoles, type RolesOptions } from '../../../../dev/phone/test-roles'
+import { createMorvikAgent } from '../../../app/morvik-agent'
+import type { JealousyEvent, LockdownPullbackEvent } from '../../../platform/plugins/vemo-app-lock'
+import { HOUR_MS } from '../../../runtime/basics/date-rules'
+import type { AppLockController } from '../../../runtime/controllers'
+import { localStore } from '../../../ui/local-store'
+import { pages } from '../../../ui/pages'
+import { setPhone } from '../../../ui/phone'
+import { startForegroundChain } from './foreground-chain'
+import { runProactiveReply } from './run-proactive-reply'
+
+afterEach(() => vi.unstubAllGlobals())
+
+/** The chain over a whole runtime, with screens that only note what they are asked. */
+const openApp = async (options?: RolesOptions, before = (_app: ReturnType<typeof createWithRoles>) => {}) => {
+  const app = createWithRoles(options)
+  const { rt, phone } = app
+  before(app)
+  const screens = {
+    runProactiveReply,
+    replyInFlight: vi.fn(() => false),
+    showArrivals: vi.fn(async () => {}),
+    showGuardToast: vi.fn(async () => {}),
+    openConversation: vi.fn(async () => {}),
+    newChat: vi.fn(),
+  }
+  Object.assign(pages, screens)
+  localStore.removeItem('vemo_last_seen')
+  setPhone(phone)
+  vi.stubGlobal('window', { MorvikAgent: createMorvikAgent(rt) })
+  const lockEvents = { jealousy: [] as JealousyEvent[], pullback: [] as LockdownPullbackEvent[] }
+  rt.controllers.registerAppLockController({
+    consumeJealousyEvent: async () => lockEvents.jealousy.shift() ?? { pending: false },
+    consumeLockdownPullbackEvent: async () => lockEvents.pullback.shift() ?? { pending: false },
+  } as AppLockController)
+  startForegroundChain()
+  await phone.advance(3000)
+  const stayAway = async (ms: number) => {
+    phone.hide()
+    await phone.advance(ms)
+    phone.show()
+    await phone.advance(1000)
+  }
+  return { ...app, screens, lockEvents, stayAway }
+}
+
+const checkIn = { enabled: true, lines: ['人呢'] }
+
+test('the first start only draws a time; when it has come the role writes once, whoever is active by then', async () => {
+  const { rt, phone, stayAway, holdAnswer, storedLines, screens } = await openApp()
+  const hoursLeft = (id: string) => (rt.roles.requireRole(id).character.nextProactiveAt - phone.clock.now()) / HOUR_MS
+  expect(Math.abs(hoursLeft('lin') - 6)).toBeLessThanOrEqual(2)
+  await stayAway(HOUR_MS)
+  expect(await storedLines('lin')).toEqual([])
+
+  const answer = holdAnswer()
+  await stayAway(8 * HOUR_MS)
+  await stayAway(1000)
+  await phone.finish(rt.roles.switchProfile('su'))
+  answer({ text: '想你了' })
+  await phone.advance(1000)
+  expect(await storedLines('lin')).toEqual(['主动消息', '想你了'])
+  expect(screens.showArrivals).toHaveBeenCalledOnce()
+  expect(hoursLeft('lin')).toBeGreaterThan(3.9)
+  expect(rt.roles.requireRole('su').character.nextProactiveAt).toBe(0)
+})
+
+test.each<[string, RolesOptions]>([
+  ['it may not', { lin: { nextProactiveAt: 1, proactiveEnabled: false } }],
+  ['it sleeps', { lin: { nextProactiveAt: 1, dormant: true }, settings: { checkIn } }],
+  ['it is blocked', { lin: { nextProactiveAt: 1, userBlocked: true }, settings: { checkIn } }],
+  ['the user naps', { lin: { nextProactiveAt: 1 }, settings: { checkIn, possessSleep: { napUntil: 9e12 } } }],
+  ["the phone's scheduler writes", { platform: 'android', lin: { nextProactiveAt: 1 } }],
+  ['a relay writes', { platform: 'ios', lin: { nextProactiveAt: 1 }, settings: { pushEndpoint: 'https://r.test' } }],
+])('the role keeps quiet when %s', async (_, options) => {
+  const { stayAway, storedLines } = await openApp(options)
+  await stayAway(9 * HOUR_MS)
+  expect(await storedLines('lin')).toEqual([])
+})
+
+test("the line of the notification is in the chat on returning, with the notification's time, and nothing else", async () => {
+  const { rt, stayAway, storedLines, model } = await openApp({ platform: 'ios', settings: { checkIn } })
+  await stayAway(HOUR_MS)
+  const { lastScheduledAt } = rt.records.settings().checkIn
+  await stayAway(9 * HOUR_MS)
+  expect(await storedLines('lin')).toEqual(['TA 来查岗了', '人呢'])
+  expect(rt.records.db().messages.map(({ createdAt }) => createdAt - lastScheduledAt)).toEqual([0, 1])
+  expect(model.asked).toEqual([])
+})
+
+test('the guard waits for a reply that is being written, then takes the page', async () => {
+  const settings = { elevatedGuard: { characterId: 'su', minutes: 60 } }
+  const { rt, phone, chat, screens } = await openApp({ settings })
+  await chat('lin')
+  screens.replyInFlight.mockReturnValue(true)
+  await phone.advance(2 * HOUR_MS)
+  expect(screens.showGuardToast).not.toHaveBeenCalled()
+  screens.replyInFlight.mockReturnValue(false)
+  await phone.advance(31_000)
+  expect(screens.showGuardToast.mock.calls).toEqual([['苏', '', '· 发现你在跟「林」聊天', '在想你']])
+  expect(screens.openConversation).toHaveBeenCalledWith(rt.conversations.latestConversation('su')?.id)
+  expect(rt.roles.activeRoleId()).toBe('su')
+})
+
+test('one return brings one thing: the pull-back, then jealousy, the guard, the check-in', async () => {
+  const settings = { checkIn, elevatedGuard: { characterId: 'su', minutes: 60 } }
+  const { chat, stayAway, storedLines, lockEvents, model } = await openApp({ settings })
+  const lines = async () => [(await storedLines('lin')).slice(2), await storedLines('su')]
+  await chat('lin')
+  await stayAway(0)
+  lockEvents.jealousy.push({ pending: true, appName: '抖音', minutes: 61 })
+  lockEvents.pullback.push({ pending: true, ownerProfileId: 'su', observerProfileId: 'lin' })
+  await stayAway(3 * HOUR_MS)
+  expect(await lines()).toEqual([['⚡ TA 被另一位角色拉走了', '在想你'], []])
+  expect(model.asked.at(-1)?.message).toContain('刚才「苏」把用户强行拉回')
+  await stayAway(3 * HOUR_MS)
+  expect(model.asked.at(-1)?.message).toContain('在「抖音」上连续待了 61 分钟')
+  await stayAway(3 * HOUR_MS)
+  expect(await lines()).toEqual([['⚡ TA 被另一位角色拉走了', '在想你', '⚡ TA 吃醋了', '在想你'], ['在想你']])
+})
+
+test('on Android a tap opens its role, and a declined morning call is answered even during a nap', async () => {
+  const { rt, phone, stayAway, storedLines, screens } = await openApp({
+    platform: 'android',
+    settings: { possessSleep: { napUntil: 9e12 } },
+  })
+  const { VemoNotify } = phone.plugins
+  await VemoNotify.scheduleNotification({ id: 1, at: phone.clock.now(), title: '苏', body: '喂', characterId: 'su' })
+  phone.hide()
+  await phone.advance(1000)
+  phone.native.outside.tapNotification(1)
+  await phone.advance(1000)
+  expect([rt.roles.activeRoleId(), screens.newChat.mock.calls.length]).toEqual(['su', 1])
+
+  await VemoNotify.testMorningCall()
+  await phone.advance(60_000)
+  phone.native.outside.dismissNotification()
+  await stayAway(0)
+  expect(await storedLines('su')).toEqual(['⚡ 你挂断了 TA 的早安电话', '在想你'])
+})
+
+test('nothing happens after a start that failed', async () => {
+  const { rt, stayAway } = await openApp({}, (app) => {
+    vi.spyOn(app.rt.largeStore, 'getText').mockRejectedValue(new Error('unreadable'))
+  })
+  await stayAway(HOUR_MS)
+  expect([localStore.getItem('vemo_last_seen'), rt.records.settings().character.nextProactiveAt]).toEqual([null, 0])
+})

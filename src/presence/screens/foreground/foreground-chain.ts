@@ -1,0 +1,82 @@
+import { agent } from '../../../ui/agent'
+import { markSeen, readLastSeen } from '../../../ui/last-seen'
+import { pages } from '../../../ui/pages'
+import { phone } from '../../../ui/phone'
+import { afterReady } from '../../../ui/ready'
+import {
+  type Absence,
+  deliverCheckIn,
+  followMorningCall,
+  letGuardIn,
+  letSleep,
+  openTappedRole,
+  reactToJealousy,
+  reactToPullback,
+  type Step,
+  writeOutOfTheBlue,
+} from './foreground-steps'
+
+const FIRST_RESUME_MS = 2000
+const RECHECK_MS = 30_000
+
+/** Runs the steps until one of them has acted, and tells whether one has. A failure is logged under the step's tag. */
+const untilOneActs = async (steps: [step: Step, tag: string][]): Promise<boolean> => {
+  for (const [step, tag] of steps) {
+    if (await step().catch((error) => console.warn(tag, error))) return true
+  }
+  return false
+}
+
+/** Acts on what happened while the user was away. Never fails. */
+export const onForegroundResume = async (): Promise<void> => {
+  // Read before the next check-in takes the place of this one.
+  const absence: Absence = {
+    lastSeen: readLastSeen(),
+    returnedAt: phone().clock.now(),
+    checkIn: agent().getSettings().checkIn,
+  }
+  markSeen()
+  void agent().rescheduleCheckIn()
+
+  const ended = await untilOneActs([
+    [openTappedRole, '[possess] 通知跳转失败'],
+    [followMorningCall, '[possess] 早安电话'],
+    [letSleep, '[possess] 睡觉时段'],
+    [reactToPullback, '[possess] 拉回关系事件处理失败'],
+    [reactToJealousy, '[possess] 吃醋'],
+  ])
+  if (ended) return
+
+  await untilOneActs([
+    [letGuardIn, '[possess] 跨角色查岗失败'],
+    [() => deliverCheckIn(absence), '[possess] 查岗'],
+    [writeOutOfTheBlue, '[possess] 主动消息失败'],
+  ])
+}
+
+/** Acts on what has come due while the app is open. Never fails. */
+export const foregroundRecheck = async (): Promise<void> => {
+  if (phone().page.hidden() || agent().isPossessAsleep()) return
+  await untilOneActs([[reactToPullback, '[possess] 拉回关系事件处理失败（前台定时）']])
+  await untilOneActs([
+    [reactToJealousy, '[possess] 吃醋'],
+    [letGuardIn, '[possess] 跨角色查岗失败（前台定时重检）'],
+  ])
+}
+
+/** All of it waits for the records: a message added sooner would be saved in place of every stored chat. */
+export const startForegroundChain = (): void =>
+  afterReady(() => {
+    const { clock, page, events } = phone()
+    const recheckLater = () =>
+      clock.after(RECHECK_MS, () => {
+        recheckLater()
+        void foregroundRecheck()
+      })
+    clock.after(FIRST_RESUME_MS, () => void onForegroundResume())
+    recheckLater()
+    page.onShow(() => void onForegroundResume())
+    events.on('vemo-android-proactive-delivered', (detail) => {
+      void pages.showArrivals((detail as { conversationIds: string[] }).conversationIds)
+    })
+  })

@@ -1,0 +1,119 @@
+import type { Conversation } from '../../../agent/types'
+import type { Settings } from '../../../runtime/types'
+import { agent } from '../../../ui/agent'
+import { callLocalApi } from '../../../ui/local-api'
+import { pages } from '../../../ui/pages'
+import { phone } from '../../../ui/phone'
+import { isCheckInDue } from '../../unprompted/check-in-rules'
+import { drawProactiveTime, mayReachOut } from '../../unprompted/proactive-rules'
+
+/** Something that may have happened while the user was elsewhere. True: it was acted on, and no later step runs. */
+export type Step = () => Promise<boolean>
+
+const characterOf = (roleId?: string) =>
+  agent()
+    .getSettings()
+    .profiles.find(({ id }) => id === roleId)?.character
+
+const openChatWith = async (roleId: string): Promise<void> => {
+  await agent().switchProfile(roleId)
+  const [newest] = await callLocalApi<Conversation[]>('/conversations')
+  if (newest) await pages.openConversation(newest.id)
+  else pages.newChat()
+}
+
+export const openTappedRole: Step = async () => {
+  const { pending, characterId } = await agent().consumeNotificationTap()
+  if (!pending || !characterId) return false
+  await agent()
+    .drainAndroidProactive()
+    .catch((error) => console.warn('[android-proactive] 通知消息稍后重试领取', error))
+  await openChatWith(characterId)
+  return false
+}
+
+export const followMorningCall: Step = async () => {
+  const { pending, status } = await agent().consumePendingCall()
+  if (pending && status !== 'accepted') {
+    await pages.runProactiveReply(
+      '你早上打电话叫用户起床，结果用户直接挂断了你的电话。按你的人设反应：可以委屈、可以生气、可以担心TA是不是还想睡，发一两句消息',
+      '⚡ 你挂断了 TA 的早安电话',
+    )
+  }
+  return pending
+}
+
+export const letSleep: Step = async () => agent().isPossessAsleep()
+
+/** One role has pulled the user back into the app, away from another, who has something to say about it. */
+export const reactToPullback: Step = async () => {
+  const event = await agent().getAppLockController()?.consumeLockdownPullbackEvent?.()
+  if (!event?.pending || event.observerProfileId === event.ownerProfileId) return false
+  const observer = characterOf(event.observerProfileId)
+  if (!observer || observer.dormant) return false
+  const owner = characterOf(event.ownerProfileId)?.name.trim() || '另一位角色'
+  await pages.runProactiveReply(
+    `刚才「${owner}」把用户强行拉回 Vemo。你当时正和用户待在一起，也清楚地看见这件事。按你自己的人设主动表达真实反应：可以吃醋、不服、委屈、调侃或争取用户，但不要伪装成用户说的话，也不要声称执行了现实操作。`,
+    '⚡ TA 被另一位角色拉走了',
+    event.observerProfileId,
+  )
+  return true
+}
+
+export const reactToJealousy: Step = async () => {
+  const event = await agent().getAppLockController()?.consumeJealousyEvent?.()
+  if (!event?.pending || (phone().platform === 'android' && agent().getSettings().character.dormant)) return false
+  await pages.runProactiveReply(
+    `用户刚才在「${event.appName ?? ''}」上连续待了 ${event.minutes ?? 0} 分钟，你吃醋了，已经把那个 App 锁上并把用户拉了回来。现在按你的人设主动开口：质问或撒娇都行，问 TA 在干嘛、为什么冷落你`,
+    '⚡ TA 吃醋了',
+  )
+  return true
+}
+
+/** The guard takes the page for its own chat, so it waits for a reply that is being written. It stays due. */
+export const letGuardIn: Step = async () => {
+  if (pages.replyInFlight()) return false
+  const event = await agent().consumeElevatedGuardEvent()
+  if (!event.pending) return false
+  const { characterId, conversationId, rivalName, reply } = event
+  // The user may have sent a message while the guard was writing.
+  const show = pages.replyInFlight() ? pages.showArrivals([conversationId]) : openChatWith(characterId)
+  await show.catch((error) => console.warn('[possess] 查岗拉回失败', error))
+  const { name = '', avatar = '' } = characterOf(characterId) ?? {}
+  await pages.showGuardToast(name.trim() || '未命名', avatar, `· 发现你在跟「${rivalName}」聊天`, reply)
+  return true
+}
+
+/** How things stood when the user came back. */
+export interface Absence {
+  lastSeen: number
+  returnedAt: number
+  checkIn: Settings['checkIn']
+}
+
+export const deliverCheckIn = async ({ lastSeen, returnedAt, checkIn }: Absence): Promise<boolean> => {
+  if (!isCheckInDue(checkIn, lastSeen, returnedAt)) return false
+  const delivery = await agent().deliverScheduledCheckIn(checkIn.lastScheduledLine, checkIn.lastScheduledAt)
+  if ('conversationId' in delivery) await pages.showArrivals([delivery.conversationId])
+  return true
+}
+
+const anotherSchedulerWrites = ({ pushEndpoint }: Settings): boolean =>
+  agent().androidProactiveConfigured() || (phone().platform === 'ios' && Boolean(pushEndpoint?.trim()))
+
+export const writeOutOfTheBlue: Step = async () => {
+  const settings = agent().getSettings()
+  const { character, provider, activeProfileId } = settings
+  const now = phone().clock.now()
+  if (!character.proactiveEnabled || !mayReachOut(character) || anotherSchedulerWrites(settings)) return false
+  if (character.nextProactiveAt > now) return false
+  // Drawn before the model is asked: by the time it has answered, another role may be the active one.
+  await agent().saveSettings({ character: { nextProactiveAt: drawProactiveTime(settings, now, phone().random()) } })
+  if (!character.nextProactiveAt || !provider.apiKey) return false
+  await pages.runProactiveReply(
+    '你突然想起用户，主动开口说点什么——可以是刚想到的一件小事、一句关心，也可以就是单纯想聊聊，符合你的人设、口语化、一两句就好，不用铺垫太多',
+    '主动消息',
+    activeProfileId,
+  )
+  return true
+}

@@ -1,0 +1,3 @@
+import type { ChatTurnResult } from '../agent/types'
+
+export type ProactiveResult = Pick<ChatTurnResult, 'conversationId' | 'reply' | 'thinking' | 'usage'>

@@ -1,0 +1,113 @@
+import { localToday, MINUTE_MS } from '../../runtime/basics/date-rules'
+import { logFailure } from '../../runtime/log-failure'
+import { createQueue } from '../../runtime/queue'
+import type { Runtime } from '../../runtime/runtime'
+import { pastSleepWindow } from '../sleep-rules'
+import {
+  checkInDeliveryTime,
+  idleMinutesOf,
+  type PossessMode,
+  pickCheckInLine,
+  possessLinesRequest,
+  readPossessLines,
+} from './check-in-rules'
+import { CHECK_IN_OCCASION } from './occasion-rules'
+import { mayReachOut } from './proactive-rules'
+
+export type CheckInDelivery =
+  { conversationId: string; reply: string; deliveredAt: number } | { skipped: true; reason: 'dormant' | 'blocked' }
+
+/** A user who stays away is called back by a notification, and finds its line in the chat on returning. */
+export interface CheckIn {
+  /** Replaces the one notification by one that counts from now; in the phone apps. Never fails. */
+  rescheduleCheckIn(): Promise<void>
+  /** Puts the notification's line into the active role's chat. */
+  deliverScheduledCheckIn(line?: string, scheduledAt?: number): Promise<CheckInDelivery>
+  /** One to five notification lines in the active role's own words. */
+  generatePossessLines(mode?: PossessMode): Promise<string[]>
+  /** A deleted role calls nobody back. */
+  forgetRole(roleId: string): void
+}
+
+const checkInNotificationId = 9001
+
+export const createCheckIn = (rt: Runtime): CheckIn => {
+  const { platform, plugins, clock } = rt.phone
+  /** An earlier call must not schedule what a later one has cancelled. */
+  const inOrder = createQueue()
+
+  const cancel = async () => {
+    const id = checkInNotificationId
+    await plugins.LocalNotifications.cancel({ notifications: [{ id }] }).catch(() => {})
+    if (platform === 'android') await plugins.VemoNotify.cancelNotification({ id }).catch(() => {})
+  }
+
+  const isWanted = () => rt.records.settings().checkIn.enabled && mayReachOut(rt.roles.requireRole().character)
+
+  const schedule = async () => {
+    if (!isWanted()) return
+    await rt.notifications.requestNotificationPermission()
+    // The user may have taken a while over that question.
+    if (!isWanted()) return
+
+    const settings = rt.records.settings()
+    const { id: roleId, character } = rt.roles.requireRole()
+    const at = pastSleepWindow(settings, clock.now() + idleMinutesOf(settings.checkIn) * MINUTE_MS)
+    const line = pickCheckInLine(settings.checkIn, rt.phone.random())
+    settings.checkIn = {
+      ...settings.checkIn,
+      lastScheduledLine: line,
+      lastScheduledCharacterId: roleId,
+      lastScheduledAt: at,
+    }
+    await rt.records.persistSettings()
+    await rt.notifications.scheduleLocalNotification({
+      id: checkInNotificationId,
+      at,
+      kind: 'checkin',
+      title: character.name.trim() || 'vemo',
+      body: line,
+      characterId: roleId,
+      conversationId: rt.conversations.latestConversation(roleId)?.id,
+    })
+  }
+
+  const rescheduleCheckIn = async () => {
+    if (platform === 'web') return
+    await logFailure('[runtime] 查岗提醒排期失败', () => inOrder('', () => cancel().then(schedule)))
+  }
+
+  const newestMessageAt = (roleId: string): number => {
+    const conversation = rt.conversations.latestConversation(roleId)
+    const messages = conversation ? rt.conversations.conversationMessages(conversation.id) : []
+    return messages.reduce((newest, { createdAt }) => Math.max(newest, createdAt), 0)
+  }
+
+  return {
+    rescheduleCheckIn,
+
+    async deliverScheduledCheckIn(line = '', scheduledAt = 0) {
+      const role = rt.roles.activeRole()
+      if (!role || role.character.dormant) return { skipped: true, reason: 'dormant' }
+      if (role.character.userBlocked) return { skipped: true, reason: 'blocked' }
+      const content = line.trim() || pickCheckInLine(rt.records.settings().checkIn, rt.phone.random())
+      const at = checkInDeliveryTime(scheduledAt, newestMessageAt(role.id), clock.now())
+      const { message } = rt.unprompted.add({ roleId: role.id, content, at, occasion: CHECK_IN_OCCASION })
+      await rt.records.persistDb()
+      return { conversationId: message.conversationId, reply: content, deliveredAt: at }
+    },
+
+    async generatePossessLines(mode = 'jealousy') {
+      const context = { roleId: rt.roles.activeRoleId(), conversationId: '', ownChat: true }
+      const toolNames = rt.toolList.listKnownTools(context).map(({ name }) => name)
+      const system = rt.prompts.buildChatPrompt(context.roleId, localToday(clock.now()), { toolNames })
+      const content = possessLinesRequest(mode)
+      const { text } = await rt.models.askModel(system, [{ role: 'user', content }], 'vemo-possess-lines', context)
+      return readPossessLines(text)
+    },
+
+    forgetRole(roleId) {
+      if (rt.records.settings().checkIn.lastScheduledCharacterId === roleId) void rescheduleCheckIn()
+    },
+  }
+}

@@ -1,0 +1,22 @@
+import { cutText } from '../../runtime/basics/text-rules'
+
+/** What happened before a role wrote: the model reads `content`, the chat shows `eventLabel` as a line. */
+export interface Occasion {
+  content: string
+  eventLabel: string
+}
+
+export const instructedOccasion = (instruction: string, label = ''): Occasion => ({
+  content: `（这是一条系统事件，不是用户说的话：${instruction}。请你据此主动开口，像平时发消息一样自然地说，不要复述或提及这行括号里的内容，也不要说"系统提示"。）`,
+  eventLabel: cutText(label, 120) || '系统事件',
+})
+
+export const CHECK_IN_OCCASION: Occasion = {
+  content: '（这是一条系统事件，不是用户说的话：用户冷落了你太久，你查岗时说了这句话。这条不需要你回应。）',
+  eventLabel: 'TA 来查岗了',
+}
+
+export const RUNTIME_OCCASION: Occasion = {
+  content: '（这是一条连续运行时事件，不是用户说的话：你决定主动发出下一条消息。这条不需要你回应。）',
+  eventLabel: '连续运行时唤醒',
+}

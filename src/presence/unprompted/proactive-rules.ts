@@ -1,0 +1,41 @@
+import type { PlatformName } from '../../platform/types'
+import { HOUR_MS } from '../../runtime/basics/date-rules'
+import { fillUserName, toldUserName } from '../../runtime/role/user-name-rules'
+import type { Character, Settings } from '../../runtime/types'
+
+/** A role that sleeps, or that the user has blocked, writes nothing by itself. */
+export const mayReachOut = ({ dormant, userBlocked }: Character): boolean => !dormant && !userBlocked
+
+/** When the role next writes out of the blue; `chance` lies between 0 and 1. */
+export const drawProactiveTime = ({ proactive }: Pick<Settings, 'proactive'>, now: number, chance: number): number => {
+  const min = Math.max(1, proactive.messageMinHours || 4)
+  const max = Math.max(min, proactive.messageMaxHours || 8)
+  return now + Math.round((min + chance * (max - min)) * HOUR_MS)
+}
+
+/** What a role calls the user in a prompt. */
+export const promptUserName = ({ userName }: Character, { userProfile }: Pick<Settings, 'userProfile'>): string =>
+  toldUserName(userName) || toldUserName(userProfile.name) || '用户'
+
+/** The opening of the short prompts outside the chat. */
+export const personaParts = ({ prompt, name }: Character, userName: string): string[] => [
+  fillUserName(prompt, userName).trim(),
+  `你的名字是「${name.trim() || '未命名'}」。`,
+]
+
+/** For a role that is not the active one: who it is, and the last things it has remembered. */
+export const shortPersonaPrompt = (character: Character, userName: string, memories: string[]): string =>
+  [
+    ...personaParts(character, userName),
+    `跟你说话的人叫「${userName}」。`,
+    memories
+      .slice(-12)
+      .map((memory) => `- ${memory}`)
+      .join('\n'),
+  ]
+    .filter(Boolean)
+    .join('\n\n')
+
+export const voiceCallReminder = (platform: PlatformName): string =>
+  '\n\n注意：此刻是一通正在进行的双向电话，不是文字聊天。你的回复会被实时朗读给用户听，每一句话都直接说出口就好；不要调用 send_voice_message 或任何发送消息、语音条、图片、表情的工具，也不要说“我给你发了条语音/消息”。' +
+  (platform === 'ios' ? '只输出实际说出口的台词，不写动作、神态、括号旁白。' : '')

@@ -1,0 +1,97 @@
+import { expect, test, vi } from 'vitest'
+import { startWithRoles } from '../../../dev/phone/test-roles'
+
+const request = { instruction: ' 你想起了她 ', eventLabel: '想起你' }
+
+test('a role without chats writes into a new one, after the line that tells why', async () => {
+  const { rt, phone, model, storedLines } = await startWithRoles()
+  await expect(rt.proactive.proactiveReply({ instruction: ' ' })).rejects.toThrow('缺少主动开口的情境说明')
+  await expect(rt.proactive.proactiveReply({ ...request, characterId: 'x' })).rejects.toThrow('角色已经不存在')
+  expect(rt.records.db().conversations).toEqual([])
+
+  const { conversationId, reply } = await phone.finish(rt.proactive.proactiveReply(request))
+  expect(reply).toBe('在想你')
+  expect(rt.records.db().conversations).toMatchObject([{ id: conversationId, title: '主动消息', characterName: '林' }])
+  expect(await storedLines('lin')).toEqual(['想起你', '在想你'])
+  expect(rt.records.db().messages).toMatchObject([{ role: 'user', event: true }, { proactive: true }])
+  expect(model.asked[0]?.message).toContain('不是用户说的话：你想起了她。')
+  expect(model.asked[0]?.tools).not.toEqual([])
+})
+
+test('another role than the active one has its own model, no tools and its last twelve memories', async () => {
+  const { rt, phone, model } = await startWithRoles()
+  for (let count = 1; count <= 13; count++) {
+    const entry = { id: `m${count}`, content: `第${count}件事`, createdAt: count, updatedAt: count }
+    rt.records.db().memoryEntries.push({ ...entry, characterId: 'su', source: 'user' })
+  }
+  await phone.finish(rt.proactive.proactiveReply({ ...request, characterId: 'su' }))
+  expect(model.asked).toMatchObject([{ model: 'su', tools: [] }])
+  expect(model.asked[0]?.system).toMatch(/^我是苏本人\n\n你的名字是「苏」。\n\n跟你说话的人叫「小满」。\n\n- 第2件事\n/)
+  expect(rt.roles.activeRoleId()).toBe('lin')
+})
+
+test('money that the role sends stands on its message, or goes back when no message comes', async () => {
+  const { rt, phone, model } = await startWithRoles({ platform: 'android', lin: { walletBalance: 100 } })
+  const transfer = { toolCalls: [{ name: 'transfer_to_user', arguments: { amount: 30 } }] }
+  const balance = () => rt.roles.requireRole('lin').character.walletBalance
+  model.answers.push(transfer, { error: { status: 400, message: 'no' } })
+  await expect(phone.finish(rt.proactive.proactiveReply(request))).rejects.toThrow()
+  expect(balance()).toBe(100)
+
+  model.answers.push(transfer, { text: '拿去喝奶茶' })
+  await phone.finish(rt.proactive.proactiveReply(request))
+  expect([balance(), rt.records.db().messages.at(-1)?.transfer?.amount]).toEqual([70, 30])
+})
+
+test("on the iPhone's own call screen the words come at once, and hanging up leaves only the line", async () => {
+  const { rt, phone, model, holdAnswer, storedLines } = await startWithRoles({ platform: 'ios' })
+  const call = { ...request, voiceCall: true, nativeSystemCall: true }
+  const onDelta = vi.fn()
+  await phone.finish(rt.proactive.proactiveReply(call, { onDelta }))
+  expect(onDelta.mock.calls).toEqual([['在想你', '在想你']])
+  expect(model.asked).toMatchObject([{ tools: [], thinking: false }])
+  expect(model.asked[0]?.system).toMatch(/双向电话.*括号旁白。$/)
+
+  holdAnswer()
+  const hangUp = new AbortController()
+  const ended = expect(rt.proactive.proactiveReply(call, { signal: hangUp.signal })).rejects.toThrow('Call ended')
+  await phone.advance(1000)
+  hangUp.abort()
+  await ended
+  expect(await storedLines('lin')).toEqual(['想起你', '在想你', '想起你'])
+})
+
+test('a chat that is deleted while the role writes does not come back', async () => {
+  const { rt, phone, holdAnswer } = await startWithRoles()
+  const answer = holdAnswer()
+  const failed = expect(rt.proactive.proactiveReply(request)).rejects.toThrow('主动消息所属会话已经不存在')
+  await phone.advance(1000)
+  await phone.finish(rt.request(`/conversations/${rt.records.db().conversations[0]?.id}`, { method: 'DELETE' }))
+  answer({ text: '晚了' })
+  await phone.finish(failed)
+  expect([rt.records.db().conversations, rt.records.db().messages]).toEqual([[], []])
+})
+
+test("a server's action is stored once, and only for a role that is there and awake", async () => {
+  const { rt, phone, storedLines } = await startWithRoles({ su: { dormant: true } })
+  const deliver = (payload: object, id: string) => phone.finish(rt.proactive.deliverRuntimeMessage(payload, id))
+  for (const payload of [{ text: ' ' }, { text: '喂', character_id: 'gone' }]) {
+    await expect(deliver(payload, 'a0')).rejects.toThrow('连续运行时动作缺少可投递的角色或文本')
+  }
+  expect(await deliver({ text: '喂', character_id: 'su' }, 'a0')).toEqual({ skipped: true, reason: 'dormant' })
+  expect(rt.records.db().conversations).toEqual([])
+
+  const first = await deliver({ text: '长'.repeat(2500) }, 'a1')
+  await phone.finish(rt.roles.switchProfile('su'))
+  expect(await deliver({ text: '长'.repeat(2500) }, 'a1')).toEqual(first)
+  expect(await storedLines('lin')).toEqual(['连续运行时唤醒', '长'.repeat(2000)])
+})
+
+test('a text whose first save failed is saved when its sender repeats it', async () => {
+  const { rt, phone, storedLines } = await startWithRoles()
+  const text = { roleId: 'lin', content: '早', origin: { field: 'serverPendingId', id: 'p1' } } as const
+  vi.spyOn(rt.largeStore, 'setText').mockRejectedValueOnce(new Error('full'))
+  await expect(phone.finish(rt.unprompted.deliver([text, text]))).rejects.toThrow('full')
+  expect(await phone.finish(rt.unprompted.deliver([text]))).toMatchObject([{ isNew: false }])
+  expect(await storedLines('lin')).toEqual(['早'])
+})

@@ -1,0 +1,143 @@
+import { historyWindow } from '../../agent/history/history-window-rules'
+import type { ChatMessage, ChatStreamCallbacks, ToolContext, ToolExecution } from '../../agent/types'
+import { localToday } from '../../runtime/basics/date-rules'
+import { shortText, textOf } from '../../runtime/basics/value-rules'
+import type { Runtime } from '../../runtime/runtime'
+import type { RoleProfile } from '../../runtime/types'
+import type { ProactiveResult } from '../types'
+import { instructedOccasion, RUNTIME_OCCASION } from './occasion-rules'
+import { promptUserName, shortPersonaPrompt, voiceCallReminder } from './proactive-rules'
+
+export interface ProactiveRequest {
+  /** What has happened, told to the role. */
+  instruction: string
+  /** The same for the user, as a line in the chat. */
+  eventLabel?: string
+  /** The active role when missing. */
+  characterId?: string
+  /** The words are spoken in a call of the phone apps. */
+  voiceCall?: boolean
+  /** That call runs on the iPhone's own call screen: one quick answer, without tools and thinking. */
+  nativeSystemCall?: boolean
+}
+
+export type Delivery = { conversationId: string; reply: string } | { skipped: true; reason: 'dormant' }
+
+export interface Proactive {
+  /** The role speaks first, in its newest conversation. When the model fails, the event's line stays unanswered. */
+  proactiveReply(request: ProactiveRequest, callbacks?: ChatStreamCallbacks): Promise<ProactiveResult>
+  /** Stores a text of the continuous-runtime server. An action that was delivered before gets the same answer again. */
+  deliverRuntimeMessage(payload: { text?: unknown; character_id?: unknown }, actionId?: string): Promise<Delivery>
+}
+
+const endIfHungUp = (signal?: AbortSignal): void => {
+  if (signal?.aborted) throw Object.assign(new Error('Call ended'), { name: 'AbortError' })
+}
+
+export const createProactive = (rt: Runtime): Proactive => {
+  const requireWriter = (roleId: string): RoleProfile => {
+    const role = rt.roles.findRole(roleId)
+    if (!role) throw new Error('主动消息所属角色已经不存在')
+    return role
+  }
+
+  const requirePlace = ({ roleId, conversationId }: ToolContext): void => {
+    requireWriter(roleId)
+    if (rt.conversations.findConversation(conversationId)?.characterId !== roleId) {
+      throw new Error('主动消息所属会话已经不存在')
+    }
+  }
+
+  /** The active role has its whole prompt and its tools; another one only knows who it is. */
+  const briefing = async (context: ToolContext, history: ChatMessage[], spoken: boolean, oneShot: boolean) => {
+    const { roleId } = context
+    if (!context.ownChat) {
+      const { character } = requireWriter(roleId)
+      const memories = rt.records.db().memoryEntries.filter(({ characterId }) => characterId === roleId)
+      const userName = promptUserName(character, rt.records.settings())
+      const contents = memories.map(({ content }) => content)
+      return { system: shortPersonaPrompt(character, userName, contents), toolNames: [] }
+    }
+    const offered = oneShot ? [] : await rt.toolList.toolNamesForTurn(history, context)
+    const toolNames = offered.filter((name) => !spoken || name !== 'send_voice_message')
+    const system = rt.prompts.buildChatPrompt(roleId, localToday(rt.phone.clock.now()), { toolNames })
+    return { system: system + (spoken ? voiceCallReminder(rt.phone.platform) : ''), toolNames }
+  }
+
+  const ask = async (
+    place: ToolContext,
+    { voiceCall = false, nativeSystemCall = false }: ProactiveRequest,
+    { onDelta, onThinking, signal }: ChatStreamCallbacks,
+    toolExecutions: ToolExecution[],
+  ) => {
+    const { platform } = rt.phone
+    const { roleId, conversationId } = place
+    const context = { ...place, ownChat: roleId === rt.roles.activeRoleId() }
+    const spoken = voiceCall && platform !== 'web'
+    const oneShot = spoken && platform === 'ios' && nativeSystemCall
+    const history = historyWindow(rt.conversations.conversationMessages(conversationId), platform !== 'web')
+    const { system, toolNames } = await briefing(context, history, spoken, oneShot)
+    const provider = { ...requireWriter(roleId).provider }
+
+    const reply = await rt.models.streamWithDesireTag(system, history, conversationId, {
+      ...context,
+      provider,
+      onDelta,
+      onThinking,
+      signal,
+      toolExecutions,
+      enabledToolNames: toolNames,
+      ...(oneShot && { nativeSystemCall, tools: false }),
+    })
+    // Nothing more is asked or locked for a chat that was deleted meanwhile.
+    requirePlace(place)
+    return rt.replies.finishReply(reply, { ...context, history, provider, signal, lockHandled: false })
+  }
+
+  const generateProactiveReply = async (
+    place: ToolContext,
+    request: ProactiveRequest,
+    callbacks: ChatStreamCallbacks,
+  ): Promise<ProactiveResult> => {
+    const { conversationId } = place
+    requirePlace(place)
+    callbacks.onConversation?.(conversationId)
+    rt.unprompted.addOccasion(place, instructedOccasion(request.instruction, request.eventLabel))
+    await rt.records.persistDb()
+
+    return rt.replies.withToolResults(async (toolExecutions) => {
+      const { parts } = await ask(place, request, callbacks, toolExecutions).finally(() =>
+        endIfHungUp(callbacks.signal),
+      )
+      requirePlace(place)
+      const { content, ...fields } = parts
+      await rt.unprompted.deliver([{ ...place, content, fields }])
+      return { conversationId, reply: content, thinking: parts.thinking, usage: parts.usage }
+    })
+  }
+
+  return {
+    async proactiveReply(request, callbacks = {}) {
+      const instruction = textOf(request.instruction).trim()
+      if (!instruction) throw new Error('缺少主动开口的情境说明')
+      const roleId = requireWriter(request.characterId || rt.roles.activeRoleId()).id
+      const conversationId = rt.unprompted.conversationFor(roleId).id
+      return rt.turns.runInConversationQueue(conversationId, () =>
+        generateProactiveReply({ roleId, conversationId }, { ...request, instruction }, callbacks),
+      )
+    },
+
+    async deliverRuntimeMessage({ text, character_id }, actionId) {
+      const origin = actionId ? ({ field: 'runtimeActionId', id: actionId } as const) : undefined
+      const roleId = textOf(character_id) || rt.roles.activeRoleId()
+      const content = shortText(text, 2000)
+      if (!origin || !rt.unprompted.findByOrigin(origin)) {
+        if (!content || !rt.roles.findRole(roleId)) throw new Error('连续运行时动作缺少可投递的角色或文本')
+        if (rt.roles.isRoleDormant(roleId)) return { skipped: true, reason: 'dormant' }
+      }
+      const { message } = rt.unprompted.add({ roleId, content, origin, occasion: RUNTIME_OCCASION })
+      await rt.records.persistDb()
+      return { conversationId: message.conversationId, reply: message.content }
+    },
+  }
+}

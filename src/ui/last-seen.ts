@@ -1,0 +1,9 @@
+import { localStore, storeIfRoom } from './local-store'
+import { phone } from './phone'
+
+const KEY = 'vemo_last_seen'
+
+/** When the user last came back to the app or sent a message; 0 for never. */
+export const readLastSeen = (): number => Number(localStore.getItem(KEY)) || 0
+
+export const markSeen = (): void => storeIfRoom(KEY, String(phone().clock.now()))
