@@ -19,6 +19,8 @@ export interface Journey {
   context: BrowserContext
   /** Opens the app in a new tab and waits until the boot screen is gone. */
   start(): Promise<Page>
+  /** Opens the app for another person, on a phone of their own; it finds the services reached so far. */
+  startAnother(): Promise<Page>
   /** Opens the app in a new tab, whatever comes of it. */
   visit(): Promise<Page>
   /** From now on page and phone find the service under its https address. It ends with the journey. */
@@ -43,25 +45,29 @@ export const waitForHome = (page: Page) => page.locator('#vemo-boot').waitFor({ 
 /** A test that uses the app as a person does, on one platform. */
 export const journey = (name: string, platform: PlatformName, steps: (journey: Journey) => Promise<void>) => {
   test(`${name} (${platform})`, async () => {
-    const context = await (await browser).newContext({
-      viewport: { width: 390, height: 844 },
-      isMobile: true,
-      hasTouch: true,
-      locale: 'zh-CN',
-      timezoneId: 'Asia/Shanghai',
-      storageState: { cookies: [], origins: [{ origin: new URL(inject('pageUrl')).origin, localStorage: WELCOMED }] },
-    })
-    context.setDefaultTimeout(30_000)
     const errors: string[] = []
-    context.on('weberror', (event) => errors.push(event.error().stack ?? event.error().message))
+    const newPerson = async () => {
+      const context = await (await browser).newContext({
+        viewport: { width: 390, height: 844 },
+        isMobile: true,
+        hasTouch: true,
+        locale: 'zh-CN',
+        timezoneId: 'Asia/Shanghai',
+        storageState: { cookies: [], origins: [{ origin: new URL(inject('pageUrl')).origin, localStorage: WELCOMED }] },
+      })
+      context.setDefaultTimeout(30_000)
+      context.on('weberror', (event) => errors.push(event.error().stack ?? event.error().message))
+      return context
+    }
+    const context = await newPerson()
 
-    const visit = async () => {
-      const page = await context.newPage()
+    const visit = async (of = context) => {
+      const page = await of.newPage()
       await page.goto(inject('pageUrl') + QUERIES[platform])
       return page
     }
-    const start = async () => {
-      const page = await visit()
+    const start = async (of = context) => {
+      const page = await visit(of)
       await waitForHome(page)
       return page
     }
@@ -73,8 +79,16 @@ export const journey = (name: string, platform: PlatformName, steps: (journey: J
       return service
     }
 
+    const others: BrowserContext[] = []
+    const startAnother = async () => {
+      const other = await newPerson()
+      others.push(other)
+      await other.addCookies(services.map((service) => ({ ...addressCookie(service), url: inject('pageUrl') })))
+      return start(other)
+    }
+
     try {
-      await steps({ context, start, visit, reach, errors })
+      await steps({ context, start, startAnother, visit, reach, errors })
       expect(errors).toEqual([])
     } catch (error) {
       const pictures = await takePictures(context, `${name} (${platform})`)
@@ -82,7 +96,7 @@ export const journey = (name: string, platform: PlatformName, steps: (journey: J
         error.message += `\nPictures: ${pictures}\nErrors of the page: ${errors.join('\n') || 'none'}`
       throw error
     } finally {
-      await context.close()
+      await Promise.all([context, ...others].map((one) => one.close()))
       await Promise.all(services.map((service) => service.close()))
     }
   })

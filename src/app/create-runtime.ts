@@ -47,6 +47,7 @@ import { createLargeStore } from '../runtime/storage/large-store'
 import { createGroupMemoryStore } from '../social/group-memory/memory-store'
 import { createGroupReplyWorker } from '../social/group-memory/reply-worker'
 import { createSocialApi } from '../social/server/social-api'
+import { createSocialCharacters } from '../social/server/social-characters'
 import { createJoins } from './joins'
 
 type Services = Omit<Runtime, 'phone'>
@@ -97,6 +98,7 @@ const factories: { [Name in keyof Services]: (rt: Runtime) => Services[Name] } =
   proactiveBridge: createProactiveBridge,
   androidDelivery: createAndroidDelivery,
   socialApi: createSocialApi,
+  socialCharacters: createSocialCharacters,
   groupMemoryStore: createGroupMemoryStore,
   groupReplyWorker: createGroupReplyWorker,
   wallet: createWallet,

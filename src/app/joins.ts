@@ -23,6 +23,7 @@ import { forgetDeletedRole, pruneOrphanCharacterRefs } from '../role-phone/role-
 import { createWalletTools } from '../role-phone/wallet-tools'
 import type { Joins } from '../runtime/joins'
 import type { Runtime } from '../runtime/runtime'
+import { createFriendTools } from '../social/friends/friend-tools'
 import { createSocialRows } from '../social/prompt-rows'
 import { createRosterTool, createUserChatTool } from '../social/roster-tools'
 import { createVoiceRoutes } from '../voice/routes'
@@ -45,6 +46,7 @@ export const createJoins = (rt: Runtime): Joins => ({
     createClockTool(rt),
     createRosterTool(rt),
     ...createPeerTools(rt),
+    ...createFriendTools(rt),
     createPinnedNotesTool(rt),
     createUserChatTool(rt),
     ...createWalletTools(rt),

@@ -35,6 +35,7 @@ import type { Wallet } from '../role-phone/wallet'
 import type { GroupMemoryStore } from '../social/group-memory/memory-store'
 import type { GroupReplyWorker } from '../social/group-memory/reply-worker'
 import type { SocialApi } from '../social/server/social-api'
+import type { SocialCharacters } from '../social/server/social-characters'
 import type { Controllers } from './controllers'
 import type { Joins } from './joins'
 import type { Request } from './local-router'
@@ -104,6 +105,7 @@ export interface Runtime {
   androidDelivery: AndroidDelivery
 
   socialApi: SocialApi
+  socialCharacters: SocialCharacters
   groupMemoryStore: GroupMemoryStore
   groupReplyWorker: GroupReplyWorker
 

@@ -208,6 +208,8 @@ export interface Settings {
   pushToken?: string
   imsgblackContactPhone?: string
   imsgblackFontSize?: number
+  socialBackground?: string
+  socialGlassTone?: string
   socialModelSyncConsent?: unknown
 }
 

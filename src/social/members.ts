@@ -1,11 +1,11 @@
 import type { Runtime } from '../runtime/runtime'
+import { createSocialClient, type SocialClientOptions } from './friends/social-client'
 import { createGroupMemoryMembers } from './group-memory/group-memory'
-import { shrinkServerAvatar } from './server/server-character'
 
 /** The companion server's social side exists on Android only. */
 const createAndroidMembers = (rt: Runtime) => ({
   ...createGroupMemoryMembers(rt),
-  shrinkServerAvatar: (image: string) => shrinkServerAvatar(rt, image),
+  createSocialClient: (options: SocialClientOptions) => createSocialClient(rt, options),
 })
 
 export const createSocialMembers = (rt: Runtime) => ({

@@ -124,3 +124,49 @@ export interface ServerCharacterPayload {
   avatar: string | null
   persona: string
 }
+
+export type SocialThread = { id: string; name: string } & (
+  | { kind: 'group' | 'dm' }
+  /** Two characters talk and their owners watch. */
+  | { kind: 'character'; characterId: string; peerUserId: string; peerCharacterId: string }
+)
+
+export interface ModelSyncStatus {
+  status: 'unsupported' | 'synced' | 'pending' | 'declined' | 'error'
+  /** A sentence for the user, or empty. */
+  reason: string
+}
+
+/** What was last handed to the server, and for which account. */
+export interface ModelSyncRecord {
+  account: string
+  hash: string
+  revision: number
+}
+
+/** What the friends screen draws. */
+export interface SocialState {
+  open: boolean
+  /** The last refresh succeeded. */
+  connected: boolean
+  /** The first load after opening, or that of a thread. */
+  loading: boolean
+  /** A change is under way. */
+  busy: boolean
+  notice: string
+  me: ServerUser | null
+  friends: ServerFriend[]
+  incoming: FriendRequest[]
+  outgoing: FriendRequest[]
+  groups: ServerGroupName[]
+  /** The role whose friends are shown. */
+  characterId: string | null
+  characterFriends: CharacterFriend[]
+  thread: SocialThread | null
+  group: ServerGroup | null
+  /** Oldest first. */
+  messages: ServerMessage[]
+  hasMore: boolean
+  paging: boolean
+  modelSync: ModelSyncStatus | null
+}

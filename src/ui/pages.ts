@@ -74,6 +74,10 @@ export interface Pages {
   openRelationships(): Promise<void>
   openSharedMemory(): Promise<void>
   openRemarks(): Promise<void>
+
+  // Company
+  /** The user's name, picture and public id on the companion server; on Android. */
+  openSocialProfile(): Promise<void>
 }
 
 export const pages = {} as Pages

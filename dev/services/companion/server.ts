@@ -2,11 +2,14 @@ import { type PracticeService, startPracticeService } from '../practice-service'
 import { createEmotionRoutes } from './emotion'
 import { createPushRoutes } from './push'
 import { type Account, perAccount, refusal } from './routes'
+import { keepCompany } from './social/company'
+import { createSocial, type Social } from './social/social'
 import { createStarMapRoutes } from './star-map'
 
 export interface PracticeCompanionServer extends PracticeService<Account> {
   /** The account of this token; one is made, as by a login, when there is none. */
   account(token: string): Account
+  social: Social
 }
 
 export const COMPANION_ADDRESS = 'https://companion.test'
@@ -14,7 +17,7 @@ export const COMPANION_ADDRESS = 'https://companion.test'
 export const COMPANION_TOKEN = 'practice-token'
 
 /** The companion server as far as it has been needed. A feature adds its routes in a file of its own. */
-export const startCompanionServer = async (): Promise<PracticeCompanionServer> => {
+export const startCompanionServer = async ({ withCompany = false } = {}): Promise<PracticeCompanionServer> => {
   const accounts = new Map<string, Account>()
   const account = (token: string): Account => {
     if (!accounts.has(token)) accounts.set(token, { id: `user_${accounts.size + 1}`, token })
@@ -22,6 +25,8 @@ export const startCompanionServer = async (): Promise<PracticeCompanionServer> =
   }
   account(COMPANION_TOKEN)
   const push = createPushRoutes()
+  const social = createSocial()
+  if (withCompany) keepCompany(social)
 
   const service = await startPracticeService({
     address: COMPANION_ADDRESS,
@@ -37,7 +42,8 @@ export const startCompanionServer = async (): Promise<PracticeCompanionServer> =
       ...push.routes,
       ...perAccount(createEmotionRoutes),
       ...perAccount(createStarMapRoutes),
+      ...social.routes,
     },
   })
-  return { ...service, account }
+  return { ...service, account, social }
 }

@@ -53,5 +53,7 @@ export const settingsShape = (defaults: Settings) =>
     pushToken: optional(text),
     imsgblackContactPhone: optional(text),
     imsgblackFontSize: optional(number),
+    socialBackground: optional(text),
+    socialGlassTone: optional(text),
     socialModelSyncConsent: optional(elsewhere),
   })

@@ -9,8 +9,14 @@ export const createSocialScreens = () => {
     import('./group-memory/group-memory-panel').then((m) => m.createGroupMemoryPanel()),
   )
   const openGroupMemory = async (selection?: PanelSelection) => (await groupMemory()).open(selection)
+  const friends = lateScreen(() => import('./friends/friends-screen').then((m) => m.createSocialScreen()))
+  const openFriends = async () => (await friends()).open()
   return {
+    pages: {
+      openSocialProfile: async () => (await friends()).openProfile(),
+    },
     cells: {
+      ...(isAndroid() && { 'home-android-social': openFriends, 'home-android-social-touch': openFriends }),
       ...(isAndroid() && { 'home-group-memory': () => openGroupMemory() }),
     },
     start() {

@@ -6,7 +6,7 @@ import { MAX_AVATAR_CHARS } from './reply-rules'
 
 const MAX_PERSONA_CHARS = 8000
 
-export const shrinkServerAvatar = (rt: Runtime, image: string): Promise<string> =>
+const shrinkServerAvatar = (rt: Runtime, image: string): Promise<string> =>
   rt.phone.scaleImage(image, { maxSide: 40, square: 'middle', quality: 0.65 }).catch(() => {
     throw new Error('无法读取角色头像')
   })

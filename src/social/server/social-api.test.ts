@@ -1,0 +1,99 @@
+import { expect, test } from 'vitest'
+import { startSocialPhone, startSocialServer } from '../../../dev/phone/test-social'
+import { startWithTools } from '../../../dev/phone/test-tools'
+import { MINOR_RULE } from '../../relations/minor-rules'
+import { SETTINGS_STORE_KEY } from '../../runtime/records'
+import { socialPath } from './social-wire'
+
+const start = async (character = {}) => {
+  const server = await startSocialServer()
+  const phone = await startSocialPhone(server, 'anna', character)
+  return { ...phone, server, api: phone.rt.socialApi }
+}
+
+test.each([
+  ['android', 'http://companion.test', 'token'],
+  ['android', 'https://me@companion.test', 'token'],
+  ['android', 'https://companion.test?', 'token'],
+  ['android', 'https://companion.test/#a', 'token'],
+  ['android', 'https://companion.test', ' '],
+  ['ios', 'https://companion.test', 'token'],
+  ['web', 'https://companion.test', 'token'],
+] as const)('nothing is sent on %s to %s with the token "%s"', async (platform, baseUrl, token) => {
+  const { rt } = await startWithTools({
+    platform,
+    stored: { [SETTINGS_STORE_KEY]: { serverPush: { baseUrl, token } } },
+  })
+  expect(rt.socialApi.configured()).toBe(false)
+  await expect(rt.socialApi.me()).rejects.toThrow('请先设置服务地址和用户令牌')
+})
+
+test.each([
+  [{ how: 'drop the answer' }, /fetch/, 'same'],
+  [{ how: 'garbage' }, '服务器返回无效结果', 'same'],
+  [{ how: 'refuse', status: 429 }, '服务器暂未连接，请稍后重试', 'same'],
+  [{ how: 'refuse', status: 503 }, '服务器暂未连接，请稍后重试', 'same'],
+  [{ how: 'refuse', status: 422 }, '请检查内容和可见范围', 'new'],
+] as const)('a change that failed with %o is tried again and done once', async (fault, message, id) => {
+  const { api, server, phone } = await start()
+  const ids: string[] = []
+  phone.answers.http = (url, init) => {
+    ids.push(JSON.parse(String(init?.body)).requestId)
+    return server.http(url, init)
+  }
+  const create = () => api.request('/v1/social/groups', 'POST', { name: '周六' })
+  server.fail(fault)
+  await expect(create()).rejects.toThrow(message)
+  await create()
+  expect([ids[0] === ids[1] ? 'same' : 'new', server.social.world.groups.size]).toEqual([id, 1])
+  await create()
+  expect(server.social.world.groups.size).toBe(2)
+})
+
+test('twelve seconds end a request that the phone cannot stop', async () => {
+  const { api, phone } = await start()
+  phone.answers.http = () => new Promise(() => {})
+  const failed = expect(api.request('/v1/social/groups', 'POST', { name: '周六' })).rejects.toThrow('暂未连接')
+  await phone.advance(12_000)
+  await failed
+})
+
+test('the account is forgotten with its token, and an answer for the old one counts for nothing', async () => {
+  const { api, server, phone, connect, person } = await start()
+  expect(api.scope()).toBe('')
+  await api.me()
+  expect(api.scope()).toBe(`https://companion.test|${person.userId}`)
+
+  phone.answers.http = async (url, init) => {
+    await connect({ token: server.account('ben').token })
+    return server.http(url, init)
+  }
+  await expect(api.request('/v1/social/friends')).rejects.toThrow('账号已切换，请重试')
+  phone.answers.http = server.http
+  expect((await api.me()).userId).toBe(server.account('ben').id)
+
+  server.fail({ how: 'refuse', status: 401 })
+  await expect(api.request('/v1/social/friends')).rejects.toMatchObject({ status: 401 })
+  expect(api.scope()).toBe('')
+})
+
+test.each(['..', '../../me', 'a?b#c'])('the id "%s" leads to no other endpoint', async (id) => {
+  const { api } = await start()
+  await expect(api.request(socialPath`/v1/social/groups/${id}/friends`)).rejects.toMatchObject({ status: 404 })
+})
+
+test('a role goes to the server with a small picture, and a minor with the rule for minors', async () => {
+  const avatar = `data:image/png;base64,${'A'.repeat(5000)}`
+  const { api, phone, person } = await start({ avatar, prompt: `十五岁的初中生。${'爱'.repeat(9000)}` })
+  await expect(api.syncCharacter('r1')).rejects.toThrow('角色头像过大，请重新选择头像')
+  await expect(api.syncCharacter('nobody')).rejects.toThrow('未找到本地角色')
+
+  phone.scaleImage = async (_image, { maxSide }) => `data:image/jpeg;base64,${maxSide}`
+  await api.syncCharacter('r1')
+  const sent = person.characters.get('r1')!
+  expect([sent.avatar, sent.persona.length, sent.persona.endsWith(MINOR_RULE)]).toEqual([
+    'data:image/jpeg;base64,40',
+    8000,
+    true,
+  ])
+})

@@ -1,0 +1,63 @@
+import { cutText } from '../../runtime/basics/text-rules'
+import type { Runtime } from '../../runtime/runtime'
+import { findServerGroup } from '../group-rules'
+import {
+  displayNameOf,
+  MAX_MESSAGE_CHARS,
+  readCharacterFriend,
+  readGroup,
+  readGroupName,
+  readList,
+} from './reply-rules'
+import { socialPath } from './social-wire'
+
+/** What a role does on the server in its own name. */
+export interface SocialCharacters {
+  listFriends(roleId: string): Promise<{ owner: string; peerUserId: string; peerCharacterId: string; name: string }[]>
+  addFriend(roleId: string, peerUserId: string, peerCharacterId: string): Promise<void>
+  sendDm(roleId: string, peerUserId: string, peerCharacterId: string, text: string): Promise<void>
+  /** Answers the group's name; without one it is the latest group. Nothing checks the words on this way. */
+  speakInGroup(speech: { characterId: string; userId: string; groupName: string; message: string }): Promise<string>
+}
+
+export const createSocialCharacters = (rt: Runtime): SocialCharacters => ({
+  async listFriends(roleId) {
+    const { friends } = await rt.socialApi.request(socialPath`/v1/social/characters/${roleId}/friends`)
+    return readList(friends, readCharacterFriend).map((friend) => ({
+      owner: displayNameOf(friend),
+      peerUserId: friend.userId,
+      peerCharacterId: friend.characterId,
+      name: friend.name,
+    }))
+  },
+
+  async addFriend(roleId, peerUserId, peerCharacterId) {
+    await rt.socialApi.syncCharacter(roleId)
+    const path = socialPath`/v1/social/characters/${roleId}/friends/${peerUserId}/${peerCharacterId}`
+    await rt.socialApi.request(path, 'PUT')
+  },
+
+  async sendDm(roleId, peerUserId, peerCharacterId, text) {
+    await rt.socialApi.syncCharacter(roleId)
+    const path = socialPath`/v1/social/characters/${roleId}/dm/${peerUserId}/${peerCharacterId}`
+    await rt.socialApi.request(path, 'POST', { body: cutText(text, MAX_MESSAGE_CHARS) })
+  },
+
+  async speakInGroup({ characterId, userId, groupName, message }) {
+    const { request, syncCharacter } = rt.socialApi
+    const groups = readList((await request('/v1/social/groups')).groups, readGroupName)
+    if (groups.length === 0) throw new Error('服务器上还没有群聊，让主人先在「好友与群聊」里创建。')
+    const group = findServerGroup(groups, groupName)
+    if (!group) {
+      throw new Error(`服务器群聊里没有「${groupName}」。现有的群：${groups.map(({ name }) => name).join('、')}`)
+    }
+    const { characters } = readGroup((await request(socialPath`/v1/social/groups/${group.id}`)).group)
+    if (!characters.some((one) => one.userId === userId && one.characterId === characterId)) {
+      throw new Error(`你还没被带进「${group.name}」，让主人在「好友与群聊」的群成员里把你加进去。`)
+    }
+    await syncCharacter(characterId)
+    const body = cutText(message, MAX_MESSAGE_CHARS)
+    await request(socialPath`/v1/social/groups/${group.id}/messages`, 'POST', { body, characterId })
+    return group.name
+  },
+})
