@@ -23,7 +23,7 @@ const statusText = (): string => {
   const { enabled, active } = agent().serverPushStatus()
   if (!enabled) return ''
   if (!isAndroid()) return '已启用；推送只在安卓应用里送达。'
-  return [active ? SERVER_PUSHES : `${NOT_REGISTERED}。`, agent().serverWakeStatus().line].join('')
+  return [active ? SERVER_PUSHES : `${NOT_REGISTERED}。`, agent().serverWakeStatus().line].join('\n').trim()
 }
 
 const obtainServerToken = async () => {
