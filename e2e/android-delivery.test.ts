@@ -26,7 +26,7 @@ const standsInChatWith = async (page: Page, text: string) => {
 
 journey('a role writes while the app is away, and its notification leads to the message', 'android', async (trip) => {
   const model = await startModelService()
-  model.script(({ message }) => (message.includes('主动给对方') ? { text: '书修好了，想给你看看。' } : undefined))
+  model.script(({ message }) => (message.includes('对方有一阵没来了') ? { text: '书修好了，想给你看看。' } : undefined))
   const page = await trip.start()
   await connect(page, model)
   await meet(page)

@@ -15,7 +15,7 @@ const HOUR = 3_600_000
 /** How often the system lets a background job run, and how long the scheduler waits after a failure. */
 const JOB_EVERY = HOUR / 4
 
-const INSTRUCTION = '（对方现在没有在和你聊天。请主动给对方发一条简短的消息，只写消息本身。）'
+const INSTRUCTION = '（这是一条系统事件，不是用户说的话：对方有一阵没来了。请主动开口，发一条简短的消息。）'
 
 interface ScheduledRole {
   profile: ProactiveProfile
