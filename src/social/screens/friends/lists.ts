@@ -168,7 +168,7 @@ export const charactersTab = (view: View) => {
   const { characterId } = view.client.state
   return html`
     <h2 class="section">选择我的角色</h2>
-    <p class="note">选中后会把角色的名字、头像和人设同步到服务器。</p>
+    <p class="note">选中后，名字、头像和人设会同步到服务器。</p>
     <div class="social-roles">
       ${view.settings().profiles.map(
         ({ id, character }) => html`
