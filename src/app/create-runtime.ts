@@ -13,7 +13,9 @@ import { createAndroidDelivery } from '../presence/android/android-delivery'
 import { createProactiveBridge } from '../presence/android/proactive-bridge'
 import { createServerPush } from '../presence/android/server-push'
 import { createElevatedGuard } from '../presence/guard/elevated-guard'
-import { createNotifications } from '../presence/notifications'
+import { createMorningCall } from '../presence/notices/morning-call'
+import { createNotifications } from '../presence/notices/notifications'
+import { createSystemPush } from '../presence/notices/system-push'
 import { createCompanionServer } from '../presence/server/companion-server'
 import { createWakeSettings } from '../presence/server/wake-settings'
 import { createCheckIn } from '../presence/unprompted/check-in'
@@ -92,6 +94,8 @@ const factories: { [Name in keyof Services]: (rt: Runtime) => Services[Name] } =
   checkIn: createCheckIn,
   elevatedGuard: createElevatedGuard,
   notifications: createNotifications,
+  morningCall: createMorningCall,
+  systemPush: createSystemPush,
   companionServer: createCompanionServer,
   wakeSettings: createWakeSettings,
   serverPush: createServerPush,

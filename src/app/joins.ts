@@ -75,10 +75,11 @@ export const createJoins = (rt: Runtime): Joins => ({
   beforeDataSave: [],
   afterDataWrite: [() => rt.androidDelivery.recordsWritten()],
   afterSettingsWrite: [() => rt.androidDelivery.recordsWritten()],
-  startSteps: [() => rt.notifications.listenForTaps()],
+  startSteps: [() => rt.notifications.listenForTaps(), () => void rt.nativeSync.syncAppLockSleep()],
   delayedJobs: [
     { delay: 0, tag: '[android-proactive]', run: () => rt.androidDelivery.start() },
     { delay: 0, tag: '[notification]', run: () => renewReminderNotices(rt) },
+    { delay: 0, tag: '[morning-call]', run: () => rt.morningCall.renewInBrowser() },
     { delay: 0, tag: '[group-memory]', run: () => rt.groupReplyWorker.followAccount() },
     { delay: 150, tag: '[storage] 内联媒体迁移失败，保持内联原样', run: () => rt.chatMedia.moveInlineMediaToFiles() },
     { delay: 200, tag: '[orphan-character-refs]', run: (loaded) => pruneOrphanCharacterRefs(rt, loaded) },
@@ -86,6 +87,7 @@ export const createJoins = (rt: Runtime): Joins => ({
     { delay: 20_000, tag: '[storage] 应急快照搬家失败，下次再试', run: () => rt.chatMedia.moveEmergencySnapshot() },
   ],
   pageShown: [() => rt.ratings.runDueAffectionRatings()],
+  pushTokenStored: [],
   beforeRoleDeleted: [(roleId) => rt.wallet.returnTransfersOfRole(roleId)],
   roleDeleted: [
     (roleId) => forgetDeletedRole(rt, roleId),

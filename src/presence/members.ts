@@ -1,4 +1,5 @@
 import type { Runtime } from '../runtime/runtime'
+import { setMessageAccess } from './notices/message-access'
 
 export const createPresenceMembers = (rt: Runtime) => ({
   isPossessAsleep: rt.roles.isPossessAsleep,
@@ -11,4 +12,9 @@ export const createPresenceMembers = (rt: Runtime) => ({
   requestNotificationPermission: rt.notifications.requestNotificationPermission,
   consumeNotificationTap: rt.notifications.consumeNotificationTap,
   consumePendingCall: rt.notifications.consumePendingCall,
+  testNotification: rt.notifications.testNotification,
+  setMorningCall: rt.morningCall.setMorningCall,
+  testMorningCall: rt.morningCall.testMorningCall,
+  registerPushNotifications: rt.systemPush.registerPushNotifications,
+  setMessageAccess: (on: boolean) => setMessageAccess(rt, on),
 })

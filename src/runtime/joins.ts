@@ -43,6 +43,8 @@ export interface Joins {
   delayedJobs: DelayedJob[]
   /** Whenever the page comes back to the front, once the app is ready. */
   pageShown: (() => void)[]
+  /** Apple has given the token for pushes to this phone; the registration waits for these, one after another. */
+  pushTokenStored: { tag: string; run(token: string): unknown }[]
   /** The role's chats and records are still there, and go right after; both records are saved then. */
   beforeRoleDeleted: ((roleId: string) => void)[]
   /** What still points at a deleted role goes here. */

@@ -13,7 +13,9 @@ import type { AndroidDelivery } from '../presence/android/android-delivery'
 import type { ProactiveBridge } from '../presence/android/proactive-bridge'
 import type { ServerPush } from '../presence/android/server-push'
 import type { ElevatedGuard } from '../presence/guard/elevated-guard'
-import type { Notifications } from '../presence/notifications'
+import type { MorningCall } from '../presence/notices/morning-call'
+import type { Notifications } from '../presence/notices/notifications'
+import type { SystemPush } from '../presence/notices/system-push'
 import type { CompanionServer } from '../presence/server/companion-server'
 import type { WakeSettings } from '../presence/server/wake-settings'
 import type { CheckIn } from '../presence/unprompted/check-in'
@@ -98,6 +100,8 @@ export interface Runtime {
   checkIn: CheckIn
   elevatedGuard: ElevatedGuard
   notifications: Notifications
+  morningCall: MorningCall
+  systemPush: SystemPush
   companionServer: CompanionServer
   wakeSettings: WakeSettings
   serverPush: ServerPush

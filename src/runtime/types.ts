@@ -170,7 +170,7 @@ export interface Settings {
   jealousy: { enabled: boolean; minutes: number }
   elevatedGuard: { characterId: string; minutes: number; lastTriggeredAt: number }
   possessSleep: { scheduleEnabled: boolean; start: string; end: string; napUntil: number }
-  morningCall: { enabled: boolean; time: string }
+  morningCall: { enabled: boolean; time: string; characterId?: string }
   appLock: { aiLockEnabled: boolean }
   usageMonitor: { aiEnabled: boolean }
   messageAccess: { aiEnabled: boolean }

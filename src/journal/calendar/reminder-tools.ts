@@ -1,5 +1,5 @@
 import { inputSchema, type LocalTool, NO_INPUT } from '../../agent/tools/local-tool-rules'
-import { noticeIdOf } from '../../presence/notice-rules'
+import { noticeIdOf } from '../../presence/notices/notice-rules'
 import { cutText } from '../../runtime/basics/text-rules'
 import { textOf } from '../../runtime/basics/value-rules'
 import { within } from '../../runtime/basics/within'

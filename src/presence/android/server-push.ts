@@ -77,9 +77,7 @@ export const createServerPush = (rt: Runtime): ServerPush => {
     if (!roleId) return
     const hasChat = rt.conversations.latestConversation(roleId) !== undefined
     await (hasChat ? within(rt.phone.clock, TAP_WAIT_MS, collect(roleId)) : collect(roleId))
-    if ((kind || 'tap') !== 'tap' || !rt.roles.findRole(roleId)) return
-    const conversationId = rt.conversations.latestConversation(roleId)?.id ?? ''
-    rt.phone.events.emit('morvik-open-conversation', { characterId: roleId, conversationId, kind: 'message' })
+    if ((kind || 'tap') === 'tap') rt.notifications.openChatOf(roleId)
   }
 
   return {

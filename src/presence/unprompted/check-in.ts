@@ -2,6 +2,7 @@ import { localToday, MINUTE_MS } from '../../runtime/basics/date-rules'
 import { logFailure } from '../../runtime/log-failure'
 import { createQueue } from '../../runtime/queue'
 import type { Runtime } from '../../runtime/runtime'
+import { CHECK_IN_NOTICE_ID, noticeTitle } from '../notices/notice-rules'
 import { pastSleepWindow } from '../sleep-rules'
 import {
   checkInDeliveryTime,
@@ -29,15 +30,13 @@ export interface CheckIn {
   forgetRole(roleId: string): void
 }
 
-const checkInNotificationId = 9001
-
 export const createCheckIn = (rt: Runtime): CheckIn => {
   const { platform, plugins, clock } = rt.phone
   /** An earlier call must not schedule what a later one has cancelled. */
   const inOrder = createQueue()
 
   const cancel = async () => {
-    const id = checkInNotificationId
+    const id = CHECK_IN_NOTICE_ID
     await plugins.LocalNotifications.cancel({ notifications: [{ id }] }).catch(() => {})
     if (platform === 'android') await plugins.VemoNotify.cancelNotification({ id }).catch(() => {})
   }
@@ -62,10 +61,10 @@ export const createCheckIn = (rt: Runtime): CheckIn => {
     }
     await rt.records.persistSettings()
     await rt.notifications.scheduleLocalNotification({
-      id: checkInNotificationId,
+      id: CHECK_IN_NOTICE_ID,
       at,
       kind: 'checkin',
-      title: character.name.trim() || 'vemo',
+      title: noticeTitle(character),
       body: line,
       characterId: roleId,
       conversationId: rt.conversations.latestConversation(roleId)?.id,

@@ -37,6 +37,7 @@ export const settingsShape = (defaults: Settings) =>
 
     checkIn: likeDefaults(defaults.checkIn, { lines: optional(texts) }),
 
+    morningCall: likeDefaults(defaults.morningCall, { characterId: optional(text) }),
     periodTracker: likeDefaults(defaults.periodTracker, {
       logs: rows(record<PeriodLog>({ id: text, startDate: text, endDate: text })),
     }),

@@ -1,6 +1,9 @@
-import type { PendingCall, PendingNotificationTap } from '../platform/plugins/notices/vemo-notify'
-import { numberOf, recordOf, textOf } from '../runtime/basics/value-rules'
-import type { Runtime } from '../runtime/runtime'
+import type { PendingCall, PendingNotificationTap } from '../../platform/plugins/notices/vemo-notify'
+import type { NotificationDiagnostics } from '../../platform/plugins/notices/vemo-notify-ios'
+import { numberOf, recordOf, textOf } from '../../runtime/basics/value-rules'
+import type { Runtime } from '../../runtime/runtime'
+import { diagnosisText } from './ios-diagnosis'
+import { noticeTitle, TEST_NOTICE_ID } from './notice-rules'
 
 export interface NotificationRequest {
   /** See `noticeIdOf` for one made of a record's id. */
@@ -15,6 +18,8 @@ export interface NotificationRequest {
   kind?: 'message' | 'checkin' | 'call' | 'reminder'
   /** A sound file of the app; by kind when missing. */
   sound?: string
+  /** On an iPhone it comes again every day at that time. A browser knows no repeats and shows it once. */
+  daily?: { hour: number; minute: number }
 }
 
 export interface NotificationPermission {
@@ -25,8 +30,15 @@ export interface NotificationPermission {
 export interface Notifications {
   /** Fails only when the last way fails. */
   scheduleLocalNotification(request: NotificationRequest): Promise<true>
-  /** From now on a tap on a notification asks for its chat. Android's own notifier keeps its taps instead. */
+  /**
+   * From now on a tap on a notification asks for its chat; the phone has kept the one that started the app.
+   * Android's own notifier keeps its taps for `consumeNotificationTap` instead.
+   */
   listenForTaps(): void
+  /** Asks the page for the role's newest chat, if the role still exists. */
+  openChatOf(roleId: string): void
+  /** Schedules one whatever the permission says, and tells what stands in its way where the phone knows. */
+  testNotification(): Promise<{ ok: true; message: string; diagnostics?: NotificationDiagnostics }>
   checkNotificationPermission(): Promise<NotificationPermission>
   requestNotificationPermission(): Promise<NotificationPermission>
   /** The last tap that nobody has handled yet (Android). */
@@ -37,6 +49,8 @@ export interface Notifications {
 
 export const createNotifications = (rt: Runtime): Notifications => {
   const { platform, plugins } = rt.phone
+
+  const hasIosNotifier = () => platform === 'ios' && rt.phone.hasPlugin('VemoNotifyIOS')
 
   /** The app's own notifier; false where there is none, or it fails. */
   const showNatively = async (tag: string, schedule: () => Promise<void>): Promise<boolean> => {
@@ -58,6 +72,7 @@ export const createNotifications = (rt: Runtime): Notifications => {
     ask().catch(() => ({ display: 'unknown' }))
 
   const onLocalNotificationTap = ({ notification }: { notification: { extra?: unknown; data?: unknown } }) => {
+    console.info('[notify-tap] 打开通知对应的对话')
     const { conversationId, kind, characterId, scheduledAt } = recordOf(notification.extra ?? notification.data)
     rt.phone.events.emit('morvik-open-conversation', {
       conversationId: textOf(conversationId),
@@ -69,7 +84,7 @@ export const createNotifications = (rt: Runtime): Notifications => {
 
   return {
     async scheduleLocalNotification(request) {
-      const { id, at, title, body, characterId = '', conversationId = '', kind = 'message' } = request
+      const { id, at, daily, title, body, characterId = '', conversationId = '', kind = 'message' } = request
       if (platform === 'android') {
         await rt.nativeSync.syncNotifyAvatar()
         const schedule = () => plugins.VemoNotify.scheduleNotification({ id, at, title, body, characterId })
@@ -77,11 +92,12 @@ export const createNotifications = (rt: Runtime): Notifications => {
       }
       const sound = request.sound ?? (kind === 'call' ? 'vemo-call.caf' : 'vemo-ding.caf')
       const extra = { conversationId, characterId, kind, scheduledAt: at }
-      if (platform === 'ios' && rt.phone.hasPlugin('VemoNotifyIOS')) {
-        const schedule = () => plugins.VemoNotifyIOS.schedule({ id, at, title, body, sound, extra })
+      const repeat = daily && platform !== 'web' ? { on: daily } : undefined
+      if (hasIosNotifier()) {
+        const schedule = () => plugins.VemoNotifyIOS.schedule({ id, ...(repeat ?? { at }), title, body, sound, extra })
         if (await showNatively('[notify-ios-native]', schedule)) return true
       }
-      const schedule = { at: new Date(at), allowWhileIdle: true }
+      const schedule = { ...(repeat ?? { at: new Date(at) }), allowWhileIdle: true }
       await plugins.LocalNotifications.schedule({ notifications: [{ id, title, body, schedule, sound, extra }] })
       return true
     },
@@ -90,6 +106,28 @@ export const createNotifications = (rt: Runtime): Notifications => {
       plugins.LocalNotifications.addListener('localNotificationActionPerformed', onLocalNotificationTap).catch(
         (error) => console.warn('[notify-tap-listener]', error),
       )
+    },
+
+    openChatOf(characterId) {
+      if (!rt.roles.findRole(characterId)) return
+      const conversationId = rt.conversations.latestConversation(characterId)?.id ?? ''
+      rt.phone.events.emit('morvik-open-conversation', { characterId, conversationId, kind: 'message' })
+    },
+
+    async testNotification() {
+      await rt.notifications.requestNotificationPermission()
+      await rt.notifications.scheduleLocalNotification({
+        id: TEST_NOTICE_ID,
+        at: rt.phone.clock.now() + 3000,
+        title: noticeTitle(rt.records.settings().character),
+        body: '测试通知：能看到我，说明通知一切正常',
+      })
+      const diagnostics =
+        hasIosNotifier() &&
+        (await plugins.VemoNotifyIOS.diagnostics().catch((error) => console.warn('[notify-diagnostics]', error)))
+      return diagnostics
+        ? { ok: true, diagnostics, message: diagnosisText(diagnostics) }
+        : { ok: true, message: '3 秒后应该弹出，可以先退到桌面看看' }
     },
 
     checkNotificationPermission: () => permission(() => plugins.LocalNotifications.checkPermissions()),

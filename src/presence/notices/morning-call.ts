@@ -1,0 +1,115 @@
+import { createQueue } from '../../runtime/queue'
+import type { Runtime } from '../../runtime/runtime'
+import { MORNING_CALL_NOTICE_ID, noticeTitle, TEST_CALL_NOTICE_ID } from './notice-rules'
+
+export interface CallAnswer {
+  ok: boolean
+  message: string
+}
+
+/** The active role rings every morning: by Android's own notifier, elsewhere by a notification that sounds like a call. */
+export interface MorningCall {
+  /** A call that could not be ordered is stored as off. */
+  setMorningCall(wish: { enabled: boolean; time?: string }): Promise<CallAnswer>
+  /** Rings once, in ten seconds. */
+  testMorningCall(): Promise<CallAnswer & { scheduledAt?: number }>
+  /** A browser forgets what was scheduled when the page closes. */
+  renewInBrowser(): Promise<void>
+}
+
+const TEST_CALL_MS = 10_000
+/** A page that slept through the moment leaves the ringing to the notification. */
+const TOO_LATE_MS = 5000
+
+const soundTime = (time = ''): string => (/^([01]?\d|2[0-3]):[0-5]\d$/.test(time) ? time : '07:30')
+
+const hourAndMinute = (time: string) => {
+  const [hour = 0, minute = 0] = time.split(':').map(Number)
+  return { hour, minute }
+}
+
+export const createMorningCall = (rt: Runtime): MorningCall => {
+  const { platform, plugins, clock } = rt.phone
+  /** An order that waits for the user's permission must not undo a later one. */
+  const inOrder = createQueue()
+  let cancelTestRing = () => {}
+
+  const cancel = (id: number) => plugins.LocalNotifications.cancel({ notifications: [{ id }] }).catch(() => {})
+  const mayNotify = async () => (await rt.notifications.requestNotificationPermission()).display === 'granted'
+
+  const callFrom = (characterId = '') => {
+    const { id, character } = rt.roles.findRole(characterId) ?? rt.roles.requireRole()
+    return { kind: 'call', title: noticeTitle(character), characterId: id } as const
+  }
+
+  const scheduleDaily = () => {
+    const { time, characterId } = rt.records.settings().morningCall
+    const daily = hourAndMinute(soundTime(time))
+    const first = new Date(clock.now())
+    first.setHours(daily.hour, daily.minute, 0, 0)
+    if (first.getTime() <= clock.now()) first.setDate(first.getDate() + 1)
+    return rt.notifications.scheduleLocalNotification({
+      ...callFrom(characterId),
+      id: MORNING_CALL_NOTICE_ID,
+      at: first.getTime(),
+      daily,
+      body: '📞 TA 打来的早安电话……接一下？',
+    })
+  }
+
+  const order = async (enabled: boolean, time: string): Promise<CallAnswer> => {
+    if (platform === 'android') {
+      await mayNotify()
+      await rt.nativeSync.syncNotifyAvatar()
+      return plugins.VemoNotify.setMorningCall({ enabled, ...hourAndMinute(time) })
+    }
+    await cancel(MORNING_CALL_NOTICE_ID)
+    if (!enabled) return { ok: true, message: '早安来电已关闭' }
+    if (!(await mayNotify())) return { ok: false, message: '没有通知权限：去系统设置 → 通知 → vemo 里允许' }
+    await scheduleDaily()
+    return { ok: true, message: `每天 ${time} TA 会打电话叫你（iPhone 响铃通知版）` }
+  }
+
+  const ringInApp = (scheduledAt: number, characterId: string) => {
+    cancelTestRing()
+    cancelTestRing = clock.after(scheduledAt - clock.now(), () => {
+      const firedAt = clock.now()
+      if (firedAt - scheduledAt > TOO_LATE_MS) return
+      rt.phone.events.emit('morvik-call-incoming', { kind: 'call', firedAt, characterId, scheduledAt })
+    })
+  }
+
+  return {
+    setMorningCall: ({ enabled, time }) =>
+      inOrder('', async () => {
+        const morningCall = { enabled, time: soundTime(time), characterId: rt.roles.activeRoleId() }
+        let answer: CallAnswer | undefined
+        try {
+          await rt.saveSettings({ morningCall })
+          answer = await order(enabled, morningCall.time)
+          return answer
+        } finally {
+          if (enabled && !answer?.ok) await rt.saveSettings({ morningCall: { ...morningCall, enabled: false } })
+        }
+      }),
+
+    async testMorningCall() {
+      if (platform === 'android') {
+        await rt.nativeSync.syncNotifyAvatar()
+        return plugins.VemoNotify.testMorningCall()
+      }
+      await cancel(TEST_CALL_NOTICE_ID)
+      if (!(await mayNotify())) return { ok: false, message: '没有通知权限，先去设置里允许通知' }
+      const at = clock.now() + TEST_CALL_MS
+      const call = { ...callFrom(), id: TEST_CALL_NOTICE_ID, at, body: '📞 TA 想和你通话（试打，10 秒后响）' }
+      await rt.notifications.scheduleLocalNotification(call)
+      if (platform === 'ios') ringInApp(at, call.characterId)
+      return { ok: true, scheduledAt: at, message: '10 秒后来电；留在 App 内会直接弹出，锁屏或后台会收到响铃通知' }
+    },
+
+    async renewInBrowser() {
+      if (platform !== 'web' || !rt.records.settings().morningCall.enabled) return
+      if ((await rt.notifications.checkNotificationPermission()).display === 'granted') await scheduleDaily()
+    },
+  }
+}

@@ -1,0 +1,142 @@
+import { expect, test, vi } from 'vitest'
+import { createWithRoles, startWithRoles } from '../../../dev/phone/test-roles'
+import { startWithTools } from '../../../dev/phone/test-tools'
+import { setMessageAccess } from './message-access'
+
+const request = { id: 7, title: '林', body: '喝水', characterId: 'lin', conversationId: 'c1' }
+
+test.each([
+  ['android', 'VemoNotify'],
+  ['ios', 'VemoNotifyIOS'],
+] as const)(
+  'when the own notifier fails, the standard one rings, and a tap asks for the chat (%s)',
+  async (platform, plugin) => {
+    const { rt, phone } = await startWithTools({ platform })
+    const warned = vi.spyOn(console, 'warn').mockReturnValue()
+    const opened = vi.fn()
+    phone.events.on('morvik-open-conversation', opened)
+    const at = phone.clock.now() + 1000
+    const schedule = () => {
+      phone.native.fail({ plugin, method: platform === 'ios' ? 'schedule' : 'scheduleNotification', how: 'reject' })
+      return phone.finish(rt.notifications.scheduleLocalNotification({ ...request, at, kind: 'call' }))
+    }
+    await schedule()
+    await phone.advance(1000)
+    expect(phone.native.tray.all()).toMatchObject([{ shown: true, content: { sound: 'vemo-call.caf' } }])
+    phone.native.outside.tapNotification()
+    await phone.advance(0)
+    expect(opened.mock.calls).toEqual([[{ conversationId: 'c1', characterId: 'lin', kind: 'call', scheduledAt: at }]])
+
+    phone.native.fail({ plugin: 'LocalNotifications', method: 'schedule', how: 'reject' })
+    await expect(schedule()).rejects.toThrow()
+    warned.mockRestore()
+  },
+)
+
+test('an empty answer of the notifier means that no tap waits', async () => {
+  const { rt, phone } = await startWithTools({ platform: 'android' })
+  phone.plugins.VemoNotify = { ...phone.plugins.VemoNotify, consumePendingNotificationTap: async () => null as never }
+  expect(await rt.notifications.consumeNotificationTap()).toEqual({ pending: false })
+})
+
+test('a test notification on an iPhone tells what the settings will keep from showing', async () => {
+  const { rt, phone } = await startWithRoles({ platform: 'ios' })
+  const told = async () => (await phone.finish(rt.notifications.testNotification())).message
+  expect(await told()).toContain('系统通知设置正常（已排 1 条待送达）')
+  expect(phone.native.tray.all()).toMatchObject([{ id: 9999, content: { title: '林' } }])
+
+  phone.native.setPermission('notifications', 'denied')
+  expect(await told()).toBe('通知已排上，但系统设置有问题：通知权限被拒绝：去 设置 → 通知 → vemo 打开「允许通知」')
+  phone.native.answer('VemoNotifyIOS', 'diagnostics', () => ({ alert: 'enabled', lockScreen: 'enabled' }))
+  expect(await told()).toMatch(/问题：通知中心被关：[^；]+；声音被关：[^；]+$/)
+})
+
+test.each(['android', 'ios', 'web'] as const)(
+  'the morning call comes at its next time, until it is off (%s)',
+  async (platform) => {
+    const { rt, phone } = await startWithRoles({ platform })
+    const set = (enabled: boolean, time: string) => phone.finish(rt.morningCall.setMorningCall({ enabled, time }))
+    const ahead = () => phone.native.tray.all().map(({ at, daily }) => [new Date(at), daily !== undefined])
+    const repeats = platform !== 'web'
+
+    await set(true, '7:05')
+    expect(ahead()).toEqual([[new Date(2026, 2, 4, 7, 5), repeats]])
+    await set(true, '13:00')
+    expect(ahead()).toEqual([[new Date(2026, 2, 3, 13), repeats]])
+    await set(true, '7.05')
+    expect(rt.records.settings().morningCall).toEqual({ enabled: true, time: '07:30', characterId: 'lin' })
+
+    void rt.morningCall.setMorningCall({ enabled: true })
+    await set(false, '')
+    expect(ahead()).toEqual([])
+  },
+)
+
+test('a morning call that the phone refuses is stored as off', async () => {
+  const iphone = await startWithRoles({ platform: 'ios' })
+  iphone.phone.native.setPermission('notifications', 'denied')
+  const refused = await iphone.phone.finish(iphone.rt.morningCall.setMorningCall({ enabled: true, time: '06:00' }))
+  expect(refused.ok).toBe(false)
+  expect(iphone.rt.records.settings().morningCall).toMatchObject({ enabled: false, time: '06:00' })
+
+  const { rt, phone } = await startWithRoles({ platform: 'android' })
+  phone.native.fail({ plugin: 'VemoNotify', method: 'setMorningCall', how: 'reject' })
+  await expect(phone.finish(rt.morningCall.setMorningCall({ enabled: true }))).rejects.toThrow()
+  expect(rt.records.settings().morningCall.enabled).toBe(false)
+})
+
+test('of two test calls on an iPhone only the newer rings in the app', async () => {
+  const { rt, phone } = await startWithRoles({ platform: 'ios' })
+  const rang = vi.fn()
+  phone.events.on('morvik-call-incoming', rang)
+  await phone.finish(rt.morningCall.testMorningCall())
+  await phone.advance(4000)
+  const { scheduledAt } = await phone.finish(rt.morningCall.testMorningCall())
+  await phone.advance(20_000)
+  expect(rang.mock.calls).toEqual([[{ kind: 'call', firedAt: scheduledAt, characterId: 'lin', scheduledAt }]])
+  expect(phone.native.tray.all()).toMatchObject([{ id: 9003, shown: true, content: { sound: 'vemo-call.caf' } }])
+})
+
+test('a push token is stored and handed on; one that comes too late is not', async () => {
+  const { rt, phone } = await startWithRoles({ platform: 'ios' })
+  const run = vi.fn()
+  rt.joins.pushTokenStored = [{ tag: '', run }]
+  const register = () => phone.finish(rt.systemPush.registerPushNotifications())
+  const token = 'a1b2c3d4'.repeat(8)
+  expect(await register()).toEqual({ ok: true, token: 'a1b2c3d4a1b2…' })
+
+  phone.native.fail({ plugin: 'PushNotifications', method: 'register', how: 'hang' })
+  expect(await register()).toEqual({ ok: false, reason: '注册超时（Apple 服务器没回）' })
+  phone.native.emit('PushNotifications', 'registration', { value: 'late' })
+  await phone.advance(0)
+  expect([rt.records.settings().pushToken, run.mock.calls]).toEqual([token, [[token]]])
+
+  phone.native.setPermission('notifications', 'denied')
+  expect(await register()).toEqual({ ok: false, reason: '推送权限没有授予' })
+})
+
+test('the push that started the app is followed once the records are there', async () => {
+  const { rt, phone } = createWithRoles({ platform: 'ios' })
+  const opened = vi.fn()
+  phone.events.on('morvik-open-conversation', opened)
+  for (const characterId of ['su', 'gone']) {
+    phone.native.emit('PushNotifications', 'pushNotificationActionPerformed', {
+      notification: { data: { characterId } },
+    })
+  }
+  const drain = () => rt.unprompted.deliver([{ roleId: 'su', content: '醒了吗' }])
+  rt.joins.startSteps.unshift(() => rt.systemPush.listenForPushTaps({ configured: () => true, drain }))
+  await phone.finish(rt.startUp.ready())
+  await phone.advance(2000)
+  const conversationId = rt.conversations.latestConversation('su')!.id
+  expect(opened.mock.calls).toEqual([[{ characterId: 'su', conversationId, kind: 'message' }]])
+})
+
+test('message access that the phone refuses is not stored as given', async () => {
+  const { rt, phone } = await startWithRoles({ platform: 'android' })
+  phone.native.fail({ plugin: 'VemoMedia', method: 'setMessageAccess', how: 'reject' })
+  for (const ok of [false, true]) {
+    expect(await phone.finish(setMessageAccess(rt, true))).toEqual({ ok })
+    expect(rt.records.settings().messageAccess.aiEnabled).toBe(ok)
+  }
+})
