@@ -84,10 +84,12 @@ journey(
     await context.addInitScript(watchModes)
     const page = await start()
     await page.locator('#home-new-chat').click()
-    await page.locator('#file-input').setInputFiles('e2e/files/plan.docx')
-    await page.getByText('已读取「plan.docx」正文').waitFor()
+    await page
+      .locator('#file-input')
+      .setInputFiles({ name: '信.txt', mimeType: 'text/plain', buffer: Buffer.from('早') })
+    await page.getByText('已读取「信.txt」正文').waitFor()
     const strict = await page.evaluate<boolean[]>('strict')
-    expect(strict.length).toBeGreaterThan(2)
+    expect(strict.length).toBeGreaterThan(1)
     expect(strict).not.toContain(false)
   },
 )

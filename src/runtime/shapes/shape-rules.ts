@@ -95,12 +95,12 @@ export const always = <T>(shape: Shape<T>): Always<T> => ({
 })
 
 /** Elements that are past mending go. */
-export const list = <T>({ read }: Shape<T>): Always<T[]> => ({
+export const list = <T>({ read }: { read(value: unknown, at: number): T | undefined }): Always<T[]> => ({
   read(value) {
     if (!Array.isArray(value)) return undefined
     let mended: T[] | undefined
     for (let at = 0; at < value.length; at += 1) {
-      const item = read(value[at])
+      const item = read(value[at], at)
       if (item === undefined || item !== value[at]) mended ??= value.slice(0, at)
       if (item !== undefined) mended?.push(item)
     }
@@ -118,18 +118,15 @@ export const texts: Always<string[]> = {
 }
 
 /** Records that are told apart by their ids. One without gets an id that is the same at every reading. */
-export const rows = <T extends { id: string }>(shape: Shape<T>): Always<T[]> => {
-  const { read, fallback } = list(shape)
-  const withId = (row: T, at: number): T =>
-    row.id ? row : { ...row, id: `row_${at}_${textFingerprint(JSON.stringify(row)).replace(/:/g, '')}` }
-  return {
-    read(value) {
-      const sound = read(value)
-      return sound?.some(({ id }) => !id) ? sound.map(withId) : sound
+export const rows = <T extends { id: string }>({ read }: Shape<T>): Always<T[]> =>
+  list({
+    read(value, at) {
+      const row = read(value)
+      return !row || row.id
+        ? row
+        : { ...row, id: `row_${at}_${textFingerprint(JSON.stringify(row)).replace(/:/g, '')}` }
     },
-    fallback,
-  }
-}
+  })
 
 /** Entries that are past mending go. */
 export const map = <T>({ read }: Shape<T>): Always<Record<string, T>> => ({
