@@ -9,7 +9,7 @@ import { icon } from '../../../ui/icons/icon'
 import { addMarkup } from '../../../ui/late-screen'
 import { showOverlay } from '../../../ui/overlays'
 import markup from './group-memory-panel.html?raw'
-import { androidAgent, loadPanelContent, type PanelContent, type PanelSelection } from './panel-content'
+import { androidAgent, askServer, loadPanelContent, type PanelContent, type PanelSelection } from './panel-content'
 import './group-memory-panel.css'
 
 type Memory = NonNullable<PanelContent['memory']>
@@ -34,12 +34,13 @@ export const createGroupMemoryPanel = () => {
   const api = androidAgent()
   const body = selectElement('#gm-body')!
   let selection: Partial<PanelSelection> = {}
+  let server: ReturnType<typeof askServer>
   /** Only the latest loading is drawn. */
   let loadings = 0
 
   const refresh = async (): Promise<void> => {
     const loading = ++loadings
-    const content = await loadPanelContent(selection).catch(() => null)
+    const content = await loadPanelContent(selection, server).catch(() => null)
     if (loading !== loadings) return
     // What is shown stays chosen, also when the server next lists the groups in another order.
     if (content?.group) selection = { ...selection, groupId: content.group.id, groupName: content.group.name }
@@ -180,6 +181,7 @@ export const createGroupMemoryPanel = () => {
     open(chosen: Partial<PanelSelection> = {}): Promise<void> {
       render(html`<p class="note gm-waiting">加载中…</p>`, body)
       showOverlay('gm-panel')
+      server = askServer({ ...selection, ...chosen })
       return choose(chosen)
     },
   }

@@ -12,15 +12,22 @@ export type PanelContent = Awaited<ReturnType<typeof loadPanelContent>>
 /** The panel exists on Android only, where all these members do. */
 export const androidAgent = () => agent() as Required<ReturnType<typeof agent>>
 
-/** Everything the panel shows, as it is stored now. What is not chosen, or no longer there, gives way to the first. */
-export const loadPanelContent = async (wanted: Partial<PanelSelection>) => {
-  const api = androidAgent()
-  const chosen = wanted.groupId ? [{ id: wanted.groupId, name: wanted.groupName ?? '' }] : []
-  const [allBindings, account, groups] = await Promise.all([
-    api.listGroupMemoryBindings(),
-    api.groupMemoryIdentity().catch(() => null),
-    api.listServerGroups().catch(() => chosen),
+/** Asked once for each opening, so that no switch has to wait for the network. */
+export const askServer = ({ groupId, groupName = '' }: Partial<PanelSelection>) =>
+  Promise.all([
+    androidAgent()
+      .groupMemoryIdentity()
+      .catch(() => null),
+    androidAgent()
+      .listServerGroups()
+      .catch(() => (groupId ? [{ id: groupId, name: groupName }] : [])),
   ])
+
+/** Everything the panel shows, as it is stored now. What is not chosen, or no longer there, gives way to the first. */
+export const loadPanelContent = async (wanted: Partial<PanelSelection>, server: ReturnType<typeof askServer>) => {
+  const api = androidAgent()
+  const [account, groups] = await server
+  const allBindings = await api.listGroupMemoryBindings()
   const roles = api.getProfiles()
   const role = roles.find(({ id }) => id === wanted.localProfileId) ?? roles[0]
   const group = groups.find(({ id }) => id === wanted.groupId) ?? groups[0]
