@@ -139,6 +139,26 @@ for (const platform of ['android', 'ios'] as const) {
   })
 }
 
+journey('a finger at the edge leads back one step at a time', 'ios', async ({ start }) => {
+  const page = await start()
+  const finger = await fingerOn(page)
+  const swipe = async (to: number) => {
+    await finger.drag(10, to)
+    await finger.lift()
+  }
+  await tab(page, '触点')
+  await page.locator('#home-roster-entry').click()
+  await page.locator('#home-imprint').dispatchEvent('click')
+  await page.locator('#imprint-history').click()
+  await swipe(60)
+  expect(await page.locator('#imprint-past').isVisible()).toBe(true)
+  for (const layer of ['#imprint-past', '#imprint-page', '#home-roster']) {
+    expect(await page.locator(layer).isVisible()).toBe(true)
+    await swipe(250)
+    await page.locator(layer).waitFor({ state: 'hidden' })
+  }
+})
+
 journey('the back button closes one thing at a time, and the app last', 'android', async ({ start }) => {
   const page = await start()
   await storeChats(page, [{ role: { name: '沈砚' }, messages: TALK }])

@@ -1,10 +1,10 @@
-/** A screen that is loaded and made when it is first asked for. One that could not be loaded is tried again. */
+/** A screen that is loaded and made when it is first asked for. A page never fetches a failed script again. */
 export const lateScreen = <Screen>(load: () => Promise<Screen>): (() => Promise<Screen>) => {
   let screen: Promise<Screen> | undefined
   return () => {
     screen ??= load().catch((error) => {
-      screen = undefined
-      throw error
+      console.error('[late-screen]', error)
+      throw new Error('暂时打不开，重新打开应用后再试')
     })
     return screen
   }
