@@ -48,6 +48,8 @@ import { createChatMedia } from '../runtime/storage/chat-media'
 import { createLargeStore } from '../runtime/storage/large-store'
 import { createGroupMemoryStore } from '../social/group-memory/memory-store'
 import { createGroupReplyWorker } from '../social/group-memory/reply-worker'
+import { createMoments } from '../social/moments/moments'
+import { createServerMoments } from '../social/moments/server-moments'
 import { createSocialApi } from '../social/server/social-api'
 import { createSocialCharacters } from '../social/server/social-characters'
 import { createJoins } from './joins'
@@ -101,6 +103,8 @@ const factories: { [Name in keyof Services]: (rt: Runtime) => Services[Name] } =
   serverPush: createServerPush,
   proactiveBridge: createProactiveBridge,
   androidDelivery: createAndroidDelivery,
+  moments: createMoments,
+  serverMoments: createServerMoments,
   socialApi: createSocialApi,
   socialCharacters: createSocialCharacters,
   groupMemoryStore: createGroupMemoryStore,

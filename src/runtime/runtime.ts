@@ -36,6 +36,8 @@ import type { StarMapStore } from '../relations/star-map/star-map-store'
 import type { Wallet } from '../role-phone/wallet'
 import type { GroupMemoryStore } from '../social/group-memory/memory-store'
 import type { GroupReplyWorker } from '../social/group-memory/reply-worker'
+import type { Moments } from '../social/moments/moments'
+import type { ServerMoments } from '../social/moments/server-moments'
 import type { SocialApi } from '../social/server/social-api'
 import type { SocialCharacters } from '../social/server/social-characters'
 import type { Controllers } from './controllers'
@@ -108,6 +110,8 @@ export interface Runtime {
   proactiveBridge: ProactiveBridge
   androidDelivery: AndroidDelivery
 
+  moments: Moments
+  serverMoments: ServerMoments
   socialApi: SocialApi
   socialCharacters: SocialCharacters
   groupMemoryStore: GroupMemoryStore

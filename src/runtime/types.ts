@@ -26,7 +26,7 @@ import type {
   ShopHistoryEntry,
   ShopProduct,
 } from '../role-phone/types'
-import type { GroupChat, Moment } from '../social/types'
+import type { GroupChat, HiddenServerMoment, Moment, MomentBrowseCursor } from '../social/types'
 import type { MapPlace } from '../town/types'
 import type { FavoriteSong, RoleVoice } from '../voice/types'
 
@@ -290,6 +290,11 @@ export interface AgentDb {
   starMapDeletions: StarMapDeletion[]
   groupChats: GroupChat[]
   moments: Moment[]
+  /** For each account, the server users whose moments it does not want to see. */
+  momentBlocks?: Record<string, string[]>
+  /** For each account and role. */
+  momentBrowse?: Record<string, Record<string, MomentBrowseCursor>>
+  hiddenServerMoments?: HiddenServerMoment[]
   moods: Mood[]
   anniversaries: Anniversary[]
   notes: Note[]

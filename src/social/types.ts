@@ -56,6 +56,30 @@ export interface Moment {
   server?: MomentServerInfo
 }
 
+/** Who may see a post on the companion server; friends when nothing is said. */
+export interface MomentVisibility {
+  visibility?: MomentServerInfo['visibility']
+  groupId?: string
+  /** User ids, for "specific". */
+  audience?: string[]
+}
+
+/** How far a role has read the server's feed, and how many moments it read on that day. */
+export interface MomentBrowseCursor {
+  day: string
+  count: number
+  since: string
+}
+
+/** A post of ours on the server that some roles must not see. Mirrors come and go; this stays. */
+export interface HiddenServerMoment {
+  baseUrl: string
+  /** Empty while the server has not answered; until then the post is known by its text. */
+  id: string
+  textHash: number
+  roleIds: string[]
+}
+
 /** Someone on the companion server. */
 export interface ServerFriend {
   userId: string

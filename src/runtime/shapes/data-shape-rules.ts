@@ -9,7 +9,14 @@ import type {
   StarMapToolCall,
 } from '../../relations/types'
 import type { AiFriendship, ShopProduct } from '../../role-phone/types'
-import type { GroupChat, Moment, MomentComment, MomentServerInfo } from '../../social/types'
+import type {
+  GroupChat,
+  HiddenServerMoment,
+  Moment,
+  MomentBrowseCursor,
+  MomentComment,
+  MomentServerInfo,
+} from '../../social/types'
 import type { MapPlace } from '../../town/types'
 import { recordOf } from '../basics/value-rules'
 import type { AgentDb, Anniversary, CalendarEvent, Mood, Note, Reminder } from '../types'
@@ -195,6 +202,11 @@ export const dataShape = record<AgentDb>({
   starMapDeletions: list(record<StarMapDeletion>({ characterId: text, serverId: text, requestId: text })),
   groupChats: rows(groupChat),
   moments: rows(moment),
+  momentBlocks: optional(map(texts)),
+  momentBrowse: optional(map(map(record<MomentBrowseCursor>({ day: text, count: number, since: text })))),
+  hiddenServerMoments: optional(
+    list(record<HiddenServerMoment>({ baseUrl: text, id: text, textHash: number, roleIds: texts })),
+  ),
   moods: rows(record<Mood>({ ...made, date: text, emoji: text, note: words, updatedAt: optional(time) })),
   anniversaries: rows(record<Anniversary>({ ...owned, title: words, date: text, repeat: flag, note: words })),
   notes: rows(note),

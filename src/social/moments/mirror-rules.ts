@@ -1,0 +1,119 @@
+import { cutText, oneLine } from '../../runtime/basics/text-rules'
+import { listOf, numberOf, oneOf, recordOf, textOf } from '../../runtime/basics/value-rules'
+import { displayNameOf, readList } from '../server/reply-rules'
+import { compareSeq } from '../server/seq-rules'
+import type { Moment, MomentBrowseCursor, MomentComment, MomentServerInfo } from '../types'
+
+/** Moments of the companion server in the shape of local ones. */
+
+export type Mirror = Moment & { authorName: string; server: MomentServerInfo }
+
+/** The account that fetches. */
+export interface Viewer {
+  userId: string
+  scope: string
+}
+
+export const DAILY_BROWSE_CAP = 10
+
+const VISIBILITIES = ['friends', 'public', 'group', 'specific'] as const
+
+const timeOf = (value: unknown): number => Date.parse(textOf(value)) || 0
+
+const readAuthor = (value: unknown, viewer: Viewer) => {
+  const author = recordOf(value)
+  const userId = textOf(author.userId)
+  const characterId = textOf(author.characterId)
+  const actor = characterId || 'user'
+  return {
+    userId,
+    characterId,
+    id: userId === viewer.userId ? actor : `server:${userId}:${actor}`,
+    name: (characterId && textOf(author.characterName).trim()) || displayNameOf(author, '朋友'),
+  }
+}
+
+const eachOnce = <Entry extends { id: string }>(entries: Entry[]): Entry[] => [
+  ...new Map(entries.map((entry) => [entry.id, entry])).values(),
+]
+
+const readComments = (list: unknown, viewer: Viewer): MomentComment[] => {
+  const comments = readList(list, recordOf).map((comment) => {
+    const author = readAuthor(comment.author, viewer)
+    return {
+      id: textOf(comment.id),
+      authorId: author.id,
+      authorName: author.name,
+      content: textOf(comment.body),
+      createdAt: timeOf(comment.createdAt),
+      replyToId: textOf(comment.replyToId),
+    }
+  })
+  return eachOnce(comments).map(({ replyToId, ...comment }) => {
+    const replyToName = comments.find(({ id }) => id === replyToId)?.authorName
+    return { ...comment, ...(replyToId && { replyToId, ...(replyToName && { replyToName }) }) }
+  })
+}
+
+/** Null for an answer without a moment in it. */
+export const readMirror = (detail: Record<string, unknown>, viewer: Viewer): Mirror | null => {
+  const moment = recordOf(detail.moment)
+  const id = textOf(moment.id)
+  if (!id) return null
+  const author = readAuthor(moment.author, viewer)
+  const likers = eachOnce(readList(detail.likes, (liker) => readAuthor(liker, viewer)))
+  return {
+    id: `server_${id}`,
+    authorId: author.id,
+    authorName: author.name,
+    content: textOf(moment.body),
+    image: '',
+    images: [],
+    voice: null,
+    createdAt: timeOf(moment.createdAt),
+    likes: likers.map((liker) => liker.id),
+    likeNames: likers.map((liker) => liker.name),
+    comments: readComments(detail.comments, viewer),
+    hiddenFromIds: [],
+    server: {
+      id,
+      scope: viewer.scope,
+      userId: author.userId,
+      characterId: author.characterId,
+      seq: textOf(moment.seq),
+      visibility: oneOf(moment.visibility, VISIBILITIES) ?? 'friends',
+      own: author.userId === viewer.userId,
+      likeCount: numberOf(moment.likeCount),
+      commentCount: numberOf(moment.commentCount),
+    },
+  }
+}
+
+/** A page of the feed, each moment once, without comments and likes. */
+export const readPage = (moments: unknown, viewer: Viewer): Mirror[] =>
+  eachOnce(listOf(moments).flatMap((moment) => readMirror({ moment }, viewer) ?? []))
+
+/** What the role has not read yet, the oldest first, as far as the day's quota goes. Moves its cursor. */
+export const takeBrowseBatch = <Item extends { seq: string }>(
+  cursors: Record<string, MomentBrowseCursor>,
+  roleId: string,
+  items: Item[],
+  { day, cap = DAILY_BROWSE_CAP }: { day: string; cap?: number },
+): Item[] => {
+  const cursor = cursors[roleId] ?? { since: '0', day, count: 0 }
+  const used = cursor.day === day ? cursor.count : 0
+  const batch = items
+    .filter(({ seq }) => compareSeq(seq, cursor.since) > 0)
+    .sort((a, b) => compareSeq(a.seq, b.seq))
+    .slice(0, Math.max(0, cap - used))
+  cursors[roleId] = { day, count: used + batch.length, since: batch[batch.length - 1]?.seq ?? cursor.since }
+  return batch
+}
+
+export const momentExcerpt = (text: string, limit = 600): string => {
+  const whole = oneLine(text)
+  if (whole.length <= limit) return whole
+  const start = cutText(whole, limit - 30)
+  const sentenceEnd = Math.max(start.lastIndexOf('。'), start.lastIndexOf('. '))
+  return `${sentenceEnd >= limit / 2 ? start.slice(0, sentenceEnd + 1) : start}…（长文节选摘要）`
+}

@@ -1,0 +1,54 @@
+import { cutText } from '../../runtime/basics/text-rules'
+import { listOf, numberOf, recordOf, shortText, textOf } from '../../runtime/basics/value-rules'
+import type { RoleProfile } from '../../runtime/types'
+import type { Moment, MomentComment, MomentVoice } from '../types'
+
+export const MOMENT_IMAGE_LIMIT = 9
+export const MAX_MOMENT_CHARS = 500
+export const MAX_COMMENT_CHARS = 300
+
+export const distinctTexts = (list: unknown): string[] => [...new Set(listOf(list).map(textOf).filter(Boolean))]
+
+export const normalizeMomentImages = (images: unknown): string[] =>
+  (Array.isArray(images) ? images : [images])
+    .map((image) => textOf(image).trim())
+    .filter(Boolean)
+    .slice(0, MOMENT_IMAGE_LIMIT)
+
+/** Null unless it holds audio. */
+export const normalizeClip = (voice: unknown): NonNullable<MomentComment['voice']> | null => {
+  const { dataUrl, duration } = recordOf(voice)
+  const audio = textOf(dataUrl).trim()
+  if (!audio.startsWith('data:audio/')) return null
+  return { dataUrl: audio, duration: Math.max(1, Math.round(numberOf(duration, 1))) }
+}
+
+export const normalizeMomentVoice = (voice: unknown): MomentVoice | null => {
+  const clip = normalizeClip(voice)
+  return clip && { ...clip, text: shortText(recordOf(voice).text, MAX_MOMENT_CHARS) }
+}
+
+/** Old versions kept one picture, in `image`. */
+export const picturesOf = ({ image, images }: Moment): string[] => (images.length ? images : image ? [image] : [])
+
+/** What is hidden from a role, or older than its time, does not exist for it. */
+export const existsFor = (moment: Moment, { id, character }: RoleProfile): boolean =>
+  !moment.hiddenFromIds.includes(id) && moment.createdAt >= (character.socialHistorySinceAt || 0)
+
+export const commentText = (text: string): string => cutText(text.trim(), MAX_COMMENT_CHARS)
+
+/** Answers to the removed comment stay, as plain comments. */
+export const removeComment = (
+  comments: MomentComment[],
+  commentId: string,
+): { removed: MomentComment | null; comments: MomentComment[] } => {
+  const removed = comments.find(({ id }) => id === commentId) ?? null
+  if (!removed) return { removed, comments: [...comments] }
+  const unlinked = ({ replyToId: _id, replyToName: _name, ...comment }: MomentComment) => comment
+  return {
+    removed,
+    comments: comments
+      .filter((comment) => comment !== removed)
+      .map((comment) => (comment.replyToId === commentId ? unlinked(comment) : comment)),
+  }
+}

@@ -1,0 +1,107 @@
+import { deepClone } from '../../runtime/basics/clone-rules'
+import { recordOf, textOf } from '../../runtime/basics/value-rules'
+import type { Runtime } from '../../runtime/runtime'
+import type { Moment, MomentVisibility, MomentVoice, ServerFriend, ServerGroupName } from '../types'
+import { commentText, removeComment } from './moment-rules'
+
+type Refreshed = { ok: true; count: number; hasMore: boolean } | { ok: false; message?: string }
+
+export const createMomentsMembers = (rt: Runtime) => {
+  /** A mirror may have been replaced during a wait, or dropped. */
+  const copyOf = (moment: Moment): Moment => deepClone(rt.moments.findMoment(moment.id) ?? moment)
+
+  return {
+    /** The newest first. */
+    listMoments: (): Moment[] =>
+      deepClone(rt.moments.shownMoments())
+        .reverse()
+        .sort((a, b) => b.createdAt - a.createdAt),
+
+    listMomentParticipants: () =>
+      rt.records.settings().profiles.map(({ id, character, provider }) => ({
+        id,
+        name: rt.roles.profileName(id),
+        muted: Boolean(character.momentsMuted),
+        hasModel: Boolean(provider.apiKey),
+      })),
+
+    async setMomentsMuted(roleId: string, muted: boolean) {
+      rt.roles.patchCharacter(rt.roles.requireRole(roleId).id, { momentsMuted: muted })
+      await rt.records.persistSettings()
+      return { ok: true, muted }
+    },
+
+    async postUserMoment(
+      text: string,
+      images?: string | string[],
+      hiddenFromIds?: string[],
+      voice?: MomentVoice | null,
+      audience?: MomentVisibility | null,
+    ): Promise<Moment> {
+      const moment = await rt.moments.postMoment({ authorId: 'user', text, images, hiddenFromIds, voice, audience })
+      return copyOf(moment)
+    },
+
+    async addMomentComment(momentId: string, text: string, replyTo?: { id: string; name?: string } | null) {
+      const moment = rt.moments.requireMoment(momentId)
+      const content = commentText(text)
+      if (!content) throw new Error('评论不能为空')
+      await rt.moments.addComment(momentId, {
+        authorId: 'user',
+        authorName: rt.moments.userName(),
+        content,
+        ...(replyTo?.id && { replyToId: replyTo.id, replyToName: replyTo.name ?? '' }),
+      })
+      return copyOf(moment)
+    },
+
+    async deleteMomentComment(momentId: string, commentId: string) {
+      const moment = rt.moments.requireMoment(momentId)
+      if (!rt.serverMoments.visible(moment)) throw new Error('请刷新当前账号的朋友圈')
+      if (moment.server) throw new Error('服务器上的评论暂时不能删除')
+      const { removed, comments } = removeComment(moment.comments, commentId)
+      if (!removed) throw new Error('这条评论已经不存在了')
+      moment.comments = comments
+      await rt.moments.saveMoments()
+      return copyOf(moment)
+    },
+
+    async toggleMomentLike(momentId: string) {
+      const moment = rt.moments.requireMoment(momentId)
+      await rt.moments.setLike(momentId, 'user', !moment.likes.includes('user'))
+      return copyOf(moment)
+    },
+
+    async deleteMoment(momentId: string) {
+      await rt.moments.deleteMoment(momentId)
+      return { ok: true }
+    },
+
+    serverMomentsEnabled: () => rt.socialApi.configured(),
+
+    /** Never fails. */
+    async refreshServerMoments(options?: { source?: 'feed' | 'square' }): Promise<Refreshed> {
+      if (!rt.socialApi.configured()) return { ok: false }
+      try {
+        const { moments, hasMore } = await rt.serverMoments.refresh(options)
+        return { ok: true, count: moments.length, hasMore }
+      } catch (error) {
+        return { ok: false, message: textOf(recordOf(error).message) || '服务器暂未连接' }
+      }
+    },
+
+    /** Empty lists when the server does not answer. */
+    serverMomentTargets: (): Promise<{ groups: ServerGroupName[]; friends: ServerFriend[] }> =>
+      Promise.all([rt.serverMoments.groups(), rt.serverMoments.friends()]).then(
+        ([groups, friends]) => ({ groups, friends }),
+        () => ({ groups: [], friends: [] }),
+      ),
+
+    async blockMomentUser(userId: string, blocked = true) {
+      await rt.serverMoments.block(userId, blocked)
+      return { ok: true, blocked }
+    },
+
+    listBlockedMomentUsers: () => rt.serverMoments.blocked(),
+  }
+}

@@ -1,0 +1,226 @@
+import { localToday } from '../../runtime/basics/date-rules'
+import { textHash } from '../../runtime/basics/text-rules'
+import { recordOf, textOf } from '../../runtime/basics/value-rules'
+import { createQueue } from '../../runtime/queue'
+import type { Runtime } from '../../runtime/runtime'
+import { readFriend, readGroupName, readList } from '../server/reply-rules'
+import { compareSeq } from '../server/seq-rules'
+import { isRefusedForGood, type SocialMethod, socialPath, statusOf } from '../server/social-wire'
+import type { HiddenServerMoment, Moment, MomentVisibility, ServerFriend, ServerGroupName } from '../types'
+import {
+  DAILY_BROWSE_CAP,
+  type Mirror,
+  momentExcerpt,
+  readMirror,
+  readPage,
+  takeBrowseBatch,
+  type Viewer,
+} from './mirror-rules'
+
+export interface BrowsedMoment {
+  id: string
+  author: string
+  userId: string
+  characterId: string
+  content: string
+  /** ISO time. */
+  at: string
+}
+
+/** The moments of the companion server, mirrored among the local ones. An author is "user" or a role's id. */
+export interface ServerMoments {
+  /** A mirror is visible only to the account that fetched it. */
+  visible(moment: Moment): boolean
+  /** Replaces all mirrors. Of refreshes that overlap only the newest writes; the others bring nothing. */
+  refresh(options?: { source?: 'feed' | 'square' }): Promise<{ hasMore: boolean; moments: Moment[] }>
+  /** The server never learns which roles the post is hidden from. */
+  post(authorId: string, text: string, audience?: MomentVisibility, hiddenFromIds?: string[]): Promise<Moment>
+  /** These three change nothing in the mirror. The comment's id is empty when the server names none. */
+  comment(moment: Moment, authorId: string, text: string, replyToId?: string): Promise<{ id: string }>
+  like(moment: Moment, authorId: string, on: boolean): Promise<void>
+  remove(moment: Moment): Promise<void>
+  block(userId: string, blocked?: boolean): Promise<void>
+  blocked(): string[]
+  groups(): Promise<ServerGroupName[]>
+  friends(): Promise<ServerFriend[]>
+  /** The role's next few of the feed, or the latest of one user. */
+  browse(roleId: string, ofUserId?: string): Promise<BrowsedMoment[]>
+}
+
+const MOMENTS = '/v1/social/moments'
+
+export const createServerMoments = (rt: Runtime): ServerMoments => {
+  const inTurn = createQueue()
+  let refreshes = 0
+  let writes = 0
+
+  const db = () => rt.records.db()
+  const visible = ({ server }: Moment) => !server || server.scope === rt.socialApi.scope()
+
+  const signIn = async (): Promise<Viewer> => {
+    const { userId } = await rt.socialApi.me()
+    return { userId, scope: rt.socialApi.scope() }
+  }
+
+  const write = async (path: string, method: SocialMethod, body: object = {}, authorId = 'user') => {
+    const asRole = authorId !== 'user'
+    if (asRole) await rt.socialApi.syncCharacter(authorId)
+    try {
+      return await rt.socialApi.request(path, method, { ...body, ...(asRole && { characterId: authorId }) })
+    } finally {
+      writes += 1
+    }
+  }
+
+  const pathOf = (moment: Moment): string => {
+    if (!moment.server || !visible(moment)) throw new Error('请刷新当前账号的朋友圈')
+    return MOMENTS + socialPath`/${moment.server.id}`
+  }
+
+  const replaceMirrors = (mirrors: Moment[]) => {
+    db().moments = [...db().moments.filter(({ server }) => !server), ...mirrors]
+    return rt.moments.saveMoments()
+  }
+
+  const hiddenPosts = () => db().hiddenServerMoments ?? []
+
+  const hiddenFrom = ({ server, content }: Mirror): string[] => {
+    const isThis = (hidden: HiddenServerMoment) =>
+      hidden.id ? hidden.id === server.id : server.own && hidden.textHash === textHash(content.trim())
+    const notes = hiddenPosts().filter((hidden) => hidden.baseUrl === rt.socialApi.baseUrl() && isThis(hidden))
+    return [...new Set(notes.flatMap(({ roleIds }) => roleIds))]
+  }
+
+  const withHidden = (mirror: Mirror): Mirror => ({ ...mirror, hiddenFromIds: hiddenFrom(mirror) })
+
+  /** The note is saved first: the server may take the post although its answer never comes. */
+  const postHidden = async (text: string, roleIds: string[], send: () => Promise<Mirror>): Promise<Mirror> => {
+    const note = { baseUrl: rt.socialApi.baseUrl(), id: '', textHash: textHash(text.trim()), roleIds }
+    db().hiddenServerMoments = [...hiddenPosts(), note]
+    await rt.records.persistDb()
+    try {
+      const mirror = await send()
+      note.id = mirror.server.id
+      return mirror
+    } catch (error) {
+      if (isRefusedForGood(error)) db().hiddenServerMoments = hiddenPosts().filter((other) => other !== note)
+      throw error
+    }
+  }
+
+  const fetchDetail = async ({ server }: Mirror, viewer: Viewer): Promise<Mirror[]> => {
+    try {
+      const mirror = readMirror(await rt.socialApi.request(MOMENTS + socialPath`/${server.id}`), viewer)
+      return mirror?.server.id === server.id ? [mirror] : []
+    } catch (error) {
+      if (statusOf(error) === 403 || statusOf(error) === 404) return []
+      throw error
+    }
+  }
+
+  const refresh: ServerMoments['refresh'] = async ({ source } = {}) => {
+    const nothing = { hasMore: false, moments: [] }
+    if (!rt.socialApi.configured()) return nothing
+    const own = ++refreshes
+    const writesBefore = writes
+    const viewer = await signIn()
+    const page = await rt.socialApi.request(`${MOMENTS}/${source === 'square' ? 'square' : 'feed'}?limit=20`)
+    const details = await Promise.all(readPage(page.moments, viewer).map((listed) => fetchDetail(listed, viewer)))
+    if (own !== refreshes) return nothing
+    // These answers may be older than what was written meanwhile.
+    if (writes !== writesBefore) return refresh({ source })
+    const moments = details
+      .flat()
+      .map(withHidden)
+      .sort((a, b) => compareSeq(a.server.seq, b.server.seq))
+    await replaceMirrors(moments)
+    return { hasMore: page.hasMore === true, moments }
+  }
+
+  const nextOfFeed = async (roleId: string, viewer: Viewer): Promise<Mirror[]> => {
+    const day = localToday(rt.phone.clock.now())
+    const cursors = { ...db().momentBrowse?.[viewer.scope] }
+    const cursor = cursors[roleId]
+    if (cursor?.day === day && cursor.count >= DAILY_BROWSE_CAP) return []
+    const page = await rt.socialApi.request(MOMENTS + socialPath`/feed?limit=10&since=${cursor?.since ?? '0'}`)
+    const items = readPage(page.moments, viewer).map((mirror) => ({ mirror, seq: mirror.server.seq }))
+    const batch = takeBrowseBatch(cursors, roleId, items, { day })
+    db().momentBrowse = { ...db().momentBrowse, [viewer.scope]: cursors }
+    await rt.records.persistDb()
+    return batch.map(({ mirror }) => mirror)
+  }
+
+  const latestOfUser = async (userId: string, viewer: Viewer): Promise<Mirror[]> =>
+    readPage((await rt.socialApi.request(MOMENTS + socialPath`/users/${userId}?limit=10`)).moments, viewer)
+
+  const listed = async <Entry>(name: 'groups' | 'friends', read: (value: unknown) => Entry): Promise<Entry[]> =>
+    rt.socialApi.configured() ? readList((await rt.socialApi.request(`/v1/social/${name}`))[name], read) : []
+
+  return {
+    visible,
+    refresh,
+
+    async post(authorId, text, { visibility = 'friends', groupId, audience } = {}, hiddenFromIds = []) {
+      const viewer = await signIn()
+      const body = {
+        body: text,
+        visibility,
+        ...(visibility === 'group' && { groupId }),
+        ...(visibility === 'specific' && { audience }),
+      }
+      const send = async () => {
+        const mirror = readMirror(await write(MOMENTS, 'POST', body, authorId), viewer)
+        if (!mirror) throw new Error('服务器返回无效结果')
+        return mirror
+      }
+      const moment = withHidden(await (hiddenFromIds.length ? postHidden(text, hiddenFromIds, send) : send()))
+      db().moments = [...db().moments.filter(({ id }) => id !== moment.id), moment]
+      await rt.moments.saveMoments()
+      return moment
+    },
+
+    async comment(moment, authorId, text, replyToId) {
+      const body = { body: text, ...(replyToId && { replyToId }) }
+      const { comment } = await write(`${pathOf(moment)}/comments`, 'POST', body, authorId)
+      return { id: textOf(recordOf(comment).id) }
+    },
+
+    async like(moment, authorId, on) {
+      await write(`${pathOf(moment)}/like`, on ? 'PUT' : 'DELETE', {}, authorId)
+    },
+
+    async remove(moment) {
+      await write(pathOf(moment), 'DELETE')
+    },
+
+    async block(userId, blocked = true) {
+      const { scope } = await signIn()
+      await write(socialPath`/v1/social/moment-blocks/${userId}`, blocked ? 'PUT' : 'DELETE')
+      const others = (db().momentBlocks?.[scope] ?? []).filter((id) => id !== userId)
+      db().momentBlocks = { ...db().momentBlocks, [scope]: blocked ? [...others, userId] : others }
+      await replaceMirrors([])
+    },
+
+    blocked: () => [...(db().momentBlocks?.[rt.socialApi.scope()] ?? [])],
+    groups: () => listed('groups', readGroupName),
+    friends: () => listed('friends', readFriend),
+
+    browse: (roleId, ofUserId) =>
+      inTurn('browse', async () => {
+        const character = rt.roles.findRole(roleId)?.character
+        if (!rt.socialApi.configured() || !character || character.dormant || character.momentsMuted) return []
+        const viewer = await signIn()
+        const mirrors = await (ofUserId ? latestOfUser(ofUserId, viewer) : nextOfFeed(roleId, viewer))
+        return mirrors
+          .filter((mirror) => !hiddenFrom(mirror).includes(roleId))
+          .map(({ server, authorName, content, createdAt }) => ({
+            id: server.id,
+            author: authorName,
+            userId: server.userId,
+            characterId: server.characterId,
+            content: momentExcerpt(content),
+            at: new Date(createdAt).toISOString(),
+          }))
+      }),
+  }
+}
