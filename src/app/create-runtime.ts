@@ -48,6 +48,8 @@ import { createChatMedia } from '../runtime/storage/chat-media'
 import { createLargeStore } from '../runtime/storage/large-store'
 import { createGroupMemoryStore } from '../social/group-memory/memory-store'
 import { createGroupReplyWorker } from '../social/group-memory/reply-worker'
+import { createGroupChats } from '../social/groups/group-chats'
+import { createGroupTurns } from '../social/groups/group-turns'
 import { createMoments } from '../social/moments/moments'
 import { createServerMoments } from '../social/moments/server-moments'
 import { createSocialApi } from '../social/server/social-api'
@@ -105,6 +107,8 @@ const factories: { [Name in keyof Services]: (rt: Runtime) => Services[Name] } =
   androidDelivery: createAndroidDelivery,
   moments: createMoments,
   serverMoments: createServerMoments,
+  groupChats: createGroupChats,
+  groupTurns: createGroupTurns,
   socialApi: createSocialApi,
   socialCharacters: createSocialCharacters,
   groupMemoryStore: createGroupMemoryStore,

@@ -24,6 +24,7 @@ import { createWalletTools } from '../role-phone/wallet-tools'
 import type { Joins } from '../runtime/joins'
 import type { Runtime } from '../runtime/runtime'
 import { createFriendTools } from '../social/friends/friend-tools'
+import { createGatheringTools, createGroupTools } from '../social/groups/group-tools'
 import { createSocialRows } from '../social/prompt-rows'
 import { createRosterTool, createUserChatTool } from '../social/roster-tools'
 import { createVoiceRoutes } from '../voice/routes'
@@ -44,7 +45,9 @@ export const createJoins = (rt: Runtime): Joins => ({
     createOpenAppTool(rt),
     createOpenLinkTool(rt),
     createClockTool(rt),
+    ...createGroupTools(rt),
     createRosterTool(rt),
+    ...createGatheringTools(rt),
     ...createPeerTools(rt),
     ...createFriendTools(rt),
     createPinnedNotesTool(rt),

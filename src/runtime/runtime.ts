@@ -36,6 +36,8 @@ import type { StarMapStore } from '../relations/star-map/star-map-store'
 import type { Wallet } from '../role-phone/wallet'
 import type { GroupMemoryStore } from '../social/group-memory/memory-store'
 import type { GroupReplyWorker } from '../social/group-memory/reply-worker'
+import type { GroupChats } from '../social/groups/group-chats'
+import type { GroupTurns } from '../social/groups/group-turns'
 import type { Moments } from '../social/moments/moments'
 import type { ServerMoments } from '../social/moments/server-moments'
 import type { SocialApi } from '../social/server/social-api'
@@ -112,6 +114,8 @@ export interface Runtime {
 
   moments: Moments
   serverMoments: ServerMoments
+  groupChats: GroupChats
+  groupTurns: GroupTurns
   socialApi: SocialApi
   socialCharacters: SocialCharacters
   groupMemoryStore: GroupMemoryStore

@@ -2,6 +2,14 @@ import type { ChatMessage } from '../agent/types'
 import type { RoleProfile } from '../runtime/types'
 import type { GroupChat } from './types'
 
+export const GROUP_TITLE_LENGTH = 24
+
+export const newestFirst = (groups: GroupChat[]): GroupChat[] => [...groups].sort((a, b) => b.updatedAt - a.updatedAt)
+
+/** Who wrote a line, as a model is told. */
+export const speakerName = ({ role, senderName }: ChatMessage, userName: string): string =>
+  role === 'user' ? userName || '用户' : senderName || '成员'
+
 /** From when on a member knows what was said: not before it joined, nor before the role was there at all. */
 export const memberHistorySince = (group: GroupChat, member: RoleProfile): number =>
   Math.max(member.character.socialHistorySinceAt, group.memberJoinedAt?.[member.id] || 0)

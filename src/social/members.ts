@@ -11,5 +11,11 @@ const createAndroidMembers = (rt: Runtime) => ({
 
 export const createSocialMembers = (rt: Runtime) => ({
   ...createMomentsMembers(rt),
+  createGroupChat: rt.groupChats.createGroupChat,
+  updateGroupChat: rt.groupChats.updateGroupChat,
+  deleteGroupChat: rt.groupChats.deleteGroupChat,
+  listGroupChats: rt.groupChats.listGroupChats,
+  getGroupMessages: rt.groupChats.getGroupMessages,
+  groupChatSend: rt.groupTurns.groupChatSend,
   ...(rt.phone.platform === 'android' ? createAndroidMembers(rt) : undefined),
 })

@@ -1,7 +1,7 @@
 import { itemLine, type PromptContext, type PromptRows, shortLine } from '../agent/prompt/prompt-row-rules'
 import type { Runtime } from '../runtime/runtime'
 import type { RoleProfile } from '../runtime/types'
-import { visibleGroupMessages } from './group-rules'
+import { speakerName, visibleGroupMessages } from './group-rules'
 import type { GroupChat, Moment } from './types'
 
 const GROUPS =
@@ -22,10 +22,7 @@ export const createSocialRows = (rt: Runtime): PromptRows => {
     const lines = visibleGroupMessages(rt.conversations.conversationMessages(group.id), group, role)
       .filter((message) => message.createdAt >= since(role))
       .slice(-6)
-      .map((message) => {
-        const sender = message.role === 'user' ? userName || '用户' : message.senderName || '成员'
-        return `[${sender}] ${shortLine(message.content, 80)}`
-      })
+      .map((message) => `[${speakerName(message, userName)}] ${shortLine(message.content, 80)}`)
     return [`《${group.title}》（成员：${members}）`, ...(lines.length ? lines : ['（群里还没人说话）'])].join('\n')
   }
 

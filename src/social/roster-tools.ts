@@ -5,7 +5,7 @@ import { toldUserName } from '../runtime/role/user-name-rules'
 import type { Runtime } from '../runtime/runtime'
 import { BLOCK_WORDS, GROUP_WORDS } from './group-rules'
 
-const hasCompany = (rt: Runtime): boolean => rt.records.settings().profiles.length > 1
+export const hasCompany = (rt: Runtime): boolean => rt.records.settings().profiles.length > 1
 
 export const createRosterTool = (rt: Runtime): LocalTool => ({
   name: 'list_characters',

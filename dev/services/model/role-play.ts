@@ -1,6 +1,7 @@
 import type { Answer, Question, Schema } from './answer'
 import { createFirstWords } from './first-words'
 import { createGamePlay } from './game-play'
+import { playLocalGroup } from './local-groups'
 import { playServerGroup } from './server-groups'
 
 /** Models that a person can choose to see how the app takes a bad day of the service. */
@@ -100,6 +101,14 @@ const WISHES: Wish[] = [
     tool: 'transfer_to_user',
     args: (message) => ({ amount: Number(message.match(/\d+(?:\.\d+)?/)?.[0] ?? 52), note: '去买点喜欢的' }),
     done: () => '转过去了，记得收。',
+  },
+  {
+    message: /群里(?:说|发)/,
+    tool: 'send_group_message',
+    args: (message) => ({
+      message: message.replace(/^.*群里(?:说|发)(?:一[句声下])?[：:，,]?/s, '') || '大家都在吗？',
+    }),
+    done: () => '发到群里了，看看谁先接话。',
   },
   {
     message: /记住|记下来|别忘/,
@@ -204,6 +213,8 @@ export const createRolePlay = () => {
   }
 
   return (question: Question): Answer => {
+    const inLocalGroup = playLocalGroup(question)
+    if (inLocalGroup) return { text: inLocalGroup }
     const inServerGroup = playServerGroup(question)
     if (inServerGroup) return { text: inServerGroup }
     const message = question.message.replace(/^\[[^\]]*\]\s*/, '')

@@ -9,7 +9,7 @@ const TOPICS: [RegExp, string][] = [
   [/[?？]|吗|怎么/, '我觉得可以先试试看，不行再换嘛。'],
 ]
 
-const linesIn = (text: string) =>
+export const linesIn = (text: string) =>
   [...text.matchAll(/^\[(.+?)\]: (.+)$/gm)].map(([, name = '', body = '']) => ({ name, body }))
 
 const reply = (message: string) => {

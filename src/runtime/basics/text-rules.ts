@@ -31,3 +31,6 @@ const SIGNS: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', 
 
 /** For the content of an element and for attributes, and for values of any kind. */
 export const escapeMarkup = (value: unknown): string => String(value ?? '').replace(/[&<>"']/g, (sign) => SIGNS[sign]!)
+
+/** A pattern that matches exactly this text. */
+export const escapeRegExp = (text: string): string => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')

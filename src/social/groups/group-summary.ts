@@ -1,0 +1,35 @@
+import { spokenText } from '../../agent/model/silence-rules'
+import { cutText } from '../../runtime/basics/text-rules'
+import { toldUserName } from '../../runtime/role/user-name-rules'
+import type { Runtime } from '../../runtime/runtime'
+import { memberHistorySince } from '../group-rules'
+import type { GroupChat } from '../types'
+import { SUMMARY_SYSTEM, summaryPrompt, transcriptOf } from './group-prompt-rules'
+
+const LINES = 16
+const ENTRY_LENGTH = 300
+
+/** One member sums up what all of them saw; if it is worth keeping, all of them remember it. */
+export const summarizeGroupToMemory = async (rt: Runtime, group: GroupChat): Promise<void> => {
+  const { profiles, character } = rt.records.settings()
+  const members = profiles.filter(({ id }) => group.memberIds.includes(id))
+  const memberIds = members.map(({ id }) => id)
+  const summariser = members.find(({ provider }) => provider.apiKey)
+  const since = Math.max(...members.map((member) => memberHistorySince(group, member)))
+  const lines = rt.groupChats.getGroupMessages(group.id).filter(({ createdAt }) => createdAt >= since)
+  if (!summariser || !lines.length) return
+
+  const question = summaryPrompt(group.title, transcriptOf(lines.slice(-LINES), toldUserName(character.userName)))
+  const reply = await rt.models.askAsCharacter(summariser, SUMMARY_SYSTEM, question, `group-memory-${group.id}`, {
+    participantIds: memberIds,
+  })
+  const sentence = spokenText(reply.text)
+  if (/^(?:none[.。!！]?)?$/i.test(sentence) || !rt.groupChats.findGroupChat(group.id)) return
+
+  const entry = cutText(`【群聊「${group.title}」】${sentence}`, ENTRY_LENGTH)
+  const takesIt = (id: string) =>
+    rt.roles.findRole(id) &&
+    rt.memories.roomOf(id) > 0 &&
+    !rt.memories.linesOf(id).some((line) => line.content === entry)
+  await Promise.all(memberIds.filter(takesIt).map((id) => rt.memories.remember(id, 'assistant', [entry])))
+}

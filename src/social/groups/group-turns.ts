@@ -1,0 +1,164 @@
+import type { ModelError } from '../../agent/model/model-error-rules'
+import type { ChatMessage } from '../../agent/types'
+import { shuffled } from '../../runtime/basics/list-rules'
+import { logFailure } from '../../runtime/log-failure'
+import { toldUserName } from '../../runtime/role/user-name-rules'
+import type { Runtime } from '../../runtime/runtime'
+import type { RoleProfile } from '../../runtime/types'
+import { visibleGroupMessages } from '../group-rules'
+import type { GroupChat } from '../types'
+import { buildGroupSystemPrompt, CUES, transcriptOf, turnPrompt } from './group-prompt-rules'
+import { summarizeGroupToMemory } from './group-summary'
+import {
+  cleanReply,
+  GROUP_MEMBER_TIMEOUT_MS,
+  groupMemberErrorPolicy,
+  groupTurnTools,
+  mentions,
+  providerAccessKey,
+} from './member-rules'
+
+export interface GroupSendOptions {
+  signal?: AbortSignal
+  /** A member's line, once it is saved. */
+  onGroupMessage?(message: ChatMessage): void
+  onMemberError?(failure: { memberId: string; name: string; message: string }): void
+}
+
+/** Who speaks when. Nothing guards a group: several rounds may run in it, and in others, at the same time. */
+export interface GroupTurns {
+  /** Fails only while the user's line is not stored; no member's failure ends it. */
+  groupChatSend(
+    send: { groupId: string; message: string },
+    options?: GroupSendOptions,
+  ): Promise<{ ok: true; replies: number; interrupted: boolean }>
+  /** The others may answer a role that spoke up by itself. Never fails, and reports no member's failure. */
+  runGroupFollowUp(
+    groupId: string,
+    options: { starterProfileId: string; maxMessages?: number; rounds?: number },
+  ): Promise<{ ok: true; replies: number } | { ok: false }>
+}
+
+interface Round extends GroupSendOptions {
+  groupId: string
+  passes: number
+  maxMessages: number
+  /** Who of the shuffled members gets a turn, in which order. */
+  lineUp(memberIds: string[]): string[]
+  cue(memberId: string, pass: number): string
+}
+
+const TRANSCRIPT_LINES = 40
+
+export const createGroupTurns = (rt: Runtime): GroupTurns => {
+  const onAndroid = () => rt.phone.platform === 'android'
+  const userName = () => toldUserName(rt.records.settings().character.userName)
+
+  /** What the member says; empty when it keeps quiet. */
+  const askGroupMember = async (group: GroupChat, member: RoleProfile, cue: string, signal?: AbortSignal) => {
+    const name = rt.roles.profileName(member.id)
+    const participantIds = rt.groupChats.participantsOf(group)
+    const system = buildGroupSystemPrompt({
+      member,
+      members: participantIds.map((id) => rt.roles.requireRole(id)),
+      userName: userName(),
+      memories: rt.memories.linesOf(member.id).map(({ content }) => content),
+      userContext: rt.prompts.userContextSection(),
+    })
+    const seen = visibleGroupMessages(rt.groupChats.getGroupMessages(group.id), group, member)
+    const prompt = turnPrompt(transcriptOf(seen.slice(-TRANSCRIPT_LINES), userName()), cue, name)
+    const amongAdults = !rt.groupChats.hasMinor(group)
+    const reply = await rt.models.askAsCharacter(member, system, prompt, group.id, {
+      signal,
+      participantIds,
+      allowedToolNames: groupTurnTools,
+      timeLimitMs: onAndroid() ? GROUP_MEMBER_TIMEOUT_MS : undefined,
+    })
+    // A minor who came in meanwhile must not read what was written without the rule for minors.
+    return amongAdults && rt.groupChats.hasMinor(group) ? '' : cleanReply(reply.text, name)
+  }
+
+  const afterRound = (group: GroupChat) => {
+    void logFailure('[group-memory]', () => summarizeGroupToMemory(rt, group))
+    rt.ratings.queueContactRatings(rt.groupChats.getGroupMessages(group.id).flatMap(({ senderId }) => senderId ?? []))
+  }
+
+  /** Answers how many lines the members wrote. */
+  const runRound = async (round: Round): Promise<number> => {
+    const { groupId, signal } = round
+    /** On Android: the members that failed, and the accounts that are exhausted. */
+    const givenUp = new Set<string>()
+    let replies = 0
+    /** The group as it is now, while the round goes on. */
+    const goesOn = () =>
+      signal?.aborted || replies >= round.maxMessages ? undefined : rt.groupChats.findGroupChat(groupId)
+
+    const report = ({ id }: RoleProfile, message: string) =>
+      round.onMemberError?.({ memberId: id, name: rt.roles.profileName(id), message })
+
+    const runPass = async (pass: number, memberIds: string[]) => {
+      for (const id of memberIds) {
+        const group = goesOn()
+        const member = rt.roles.findRole(id)
+        if (!group) return
+        if (!member || !group.memberIds.includes(id) || !rt.roles.canRoleAct(member)) continue
+        const account = providerAccessKey(member.provider)
+        if (givenUp.has(id) || givenUp.has(account)) continue
+        try {
+          const text = await askGroupMember(group, member, round.cue(id, pass), signal)
+          if (!text || !goesOn() || !rt.roles.findRole(id)) continue
+          const message = await rt.groupChats.storeMessage(groupId, text, id)
+          replies += 1
+          round.onGroupMessage?.(message)
+        } catch (failure) {
+          const error = failure as ModelError
+          if (signal?.aborted) return
+          if (onAndroid()) {
+            const { exhausted, message } = groupMemberErrorPolicy(error)
+            givenUp.add(exhausted ? account : id)
+            report(member, message)
+          } else if (/abort/i.test(`${error.name} ${error.message}`)) return
+          else report(member, error.message || '请求失败')
+        }
+      }
+    }
+
+    for (let pass = 0; pass < round.passes; pass += 1) {
+      const before = replies
+      await runPass(pass, round.lineUp(shuffled(goesOn()?.memberIds ?? [], rt.phone.random)))
+      if (replies === before) break
+    }
+    const group = rt.groupChats.findGroupChat(groupId)
+    if (group && replies) afterRound(group)
+    return replies
+  }
+
+  return {
+    async groupChatSend({ groupId, message }, options = {}) {
+      const { content } = await rt.groupChats.storeMessage(groupId, message)
+      const isMentioned = (id: string) => mentions(content, rt.roles.profileName(id))
+      const replies = await runRound({
+        ...options,
+        groupId,
+        passes: 3,
+        maxMessages: 6,
+        lineUp: (ids) => [...ids.filter(isMentioned), ...ids.filter((id) => !isMentioned(id))],
+        cue: (id, pass) => (pass ? CUES.members : CUES[isMentioned(id) ? 'mentioned' : 'user'](userName() || '用户')),
+      })
+      return { ok: true, replies, interrupted: options.signal?.aborted === true }
+    },
+
+    async runGroupFollowUp(groupId, { starterProfileId, maxMessages = 3, rounds = 2 }) {
+      if (!rt.groupChats.findGroupChat(groupId)) return { ok: false }
+      const replies = await runRound({
+        groupId,
+        passes: rounds,
+        maxMessages,
+        lineUp: (ids) => ids.filter((id) => id !== starterProfileId),
+        cue: () => CUES.starter(rt.roles.profileName(starterProfileId)),
+        onGroupMessage: (message) => rt.phone.events.emit('morvik-group-message', { groupId, message }),
+      })
+      return { ok: true, replies }
+    },
+  }
+}

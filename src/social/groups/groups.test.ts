@@ -1,0 +1,251 @@
+import { expect, test, vi } from 'vitest'
+import { type RolesOptions, startWithRoles } from '../../../dev/phone/test-roles'
+import type { Answer, Question } from '../../../dev/services/model/answer'
+import { readQuestion } from '../../../dev/services/model/openai'
+import { createRolePlay } from '../../../dev/services/model/role-play'
+import { MINOR_RULE } from '../../relations/minor-rules'
+import type { Character } from '../../runtime/types'
+import type { GroupSendOptions } from './group-turns'
+import { cleanReply, GROUP_EXHAUSTED_TEXT, mentions } from './member-rules'
+
+type Voice = (question: Question) => Answer | Promise<Answer>
+
+const isTurn = ({ system }: Question) => system.includes('【群聊规则】')
+const never = new Promise<Answer>(() => {})
+
+/** 林 and 苏 in the group 茶话会. A question's `model` tells whose turn it is. */
+const openGroup = async (options?: RolesOptions) => {
+  const app = await startWithRoles(options)
+  const { rt, phone, model } = app
+  const voices: { member: Voice; summary: Voice } = {
+    member: () => ({ text: 'PASS' }),
+    summary: () => ({ text: 'NONE' }),
+  }
+  const { http } = phone.answers
+  phone.answers.http = (url, init) => {
+    const question = readQuestion(JSON.parse(String(init?.body)))
+    model.answers.push(voices[isTurn(question) ? 'member' : 'summary'](question))
+    return http(url, init)
+  }
+  const rate = vi.spyOn(rt.ratings, 'queueContactRatings').mockImplementation(() => {})
+  const create = (title: string, memberIds = ['lin', 'su']) =>
+    phone.finish(rt.groupChats.createGroupChat({ memberIds, title }))
+  const { id } = await create('茶话会')
+  return {
+    ...app,
+    id,
+    voices,
+    rate,
+    create,
+    group: () => rt.groupChats.findGroupChat(id)!,
+    turns: () => model.asked.filter(isTurn),
+    lines: (groupId = id) => rt.groupChats.getGroupMessages(groupId).map(({ content }) => content),
+    async send(message: string, more?: GroupSendOptions) {
+      const result = await phone.finish(rt.groupTurns.groupChatSend({ groupId: id, message }, more))
+      await phone.advance(200)
+      return result
+    },
+    async addRole(name: string, character?: Partial<Character>, apiKey = 'other') {
+      const provider = { ...rt.roles.requireRole('lin').provider, model: name, apiKey }
+      await phone.finish(rt.roles.createProfile({ character: { name, ...character }, provider }))
+      const roleId = rt.roles.activeRoleId()
+      await phone.finish(rt.roles.switchProfile('lin'))
+      return roleId
+    },
+    use(name: string, input: object, roleId = 'lin') {
+      const tool = rt.joins.tools.find((one) => one.name === name)!
+      return phone.finish(tool.run({ ...input }, { roleId, conversationId: '' }))
+    },
+  }
+}
+
+test('mentions and replies are read with names as plain text', () => {
+  for (const text of ['@A.(b)', '喂 @A.(b)，在吗', '@A.(b) 你呢']) expect(mentions(text, 'A.(b)')).toBe(true)
+  for (const text of ['喂@A.(b) ', '@A.(b)c', '@Ax(b)']) expect(mentions(text, 'A.(b)')).toBe(false)
+  for (const text of ['[A.(b)]: 好', ' A.(b)：好']) expect(cleanReply(text, 'A.(b)')).toBe('好')
+  for (const text of ['pass。', 'A.(b): PASS', '(空回复)', ' ']) expect(cleanReply(text, 'A.(b)')).toBe('')
+})
+
+test('the mentioned member speaks first, each hears the one before, and six lines end a send', async () => {
+  const { rt, voices, send, turns, lines, addRole, group, rate } = await openGroup({
+    su: { blockedIds: ['lin'], signature: '慢慢来', characterAffection: { lin: { score: -7, history: [] } } },
+  })
+  expect(await send('都不说话')).toEqual({ ok: true, replies: 0, interrupted: false })
+  expect(turns()).toHaveLength(2)
+  expect(rate).not.toHaveBeenCalled()
+
+  const late = [await addRole('南屿'), await addRole('沈砚')]
+  for (const id of [...late, await addRole('睡着的', { dormant: true }), await addRole('没钥匙', {}, '')]) {
+    rt.groupChats.addGroupMember(group(), id)
+  }
+  voices.member = ({ model }) => ({ text: `${model}的话` })
+  const shown: string[] = []
+  expect(await send('@苏 你呢', { onGroupMessage: ({ content }) => shown.push(content) })).toMatchObject({ replies: 6 })
+  const [first, second, ...rest] = turns().slice(2)
+  expect(rest).toHaveLength(4)
+  expect(shown).toEqual(lines().slice(2))
+  expect(new Set(shown)).toEqual(new Set(['su的话', 'lin的话', '南屿的话', '沈砚的话']))
+  expect(first).toMatchObject({ model: 'su', message: expect.stringContaining('特意 @ 了你') })
+  expect(first?.system).toMatch(/^我是苏本人.*你自己（苏）：「慢慢来」.*你已经拉黑了：林。.*私人评分】林：-7/s)
+  expect(first?.tools.map(({ name }) => name)).toHaveLength(5)
+  expect(second?.message).toContain('[小满]: @苏 你呢\n[苏]: su的话')
+  expect(turns().find(({ model }) => model === '南屿')?.message).not.toContain('都不说话')
+  expect(new Set(rate.mock.calls[0]?.[0])).toEqual(new Set(['lin', 'su', ...late]))
+})
+
+test('what all members saw is remembered once, by all who have room', async () => {
+  const { rt, phone, model, voices, send, addRole, group } = await openGroup()
+  await send('只有你们俩知道')
+  const nan = await addRole('南屿')
+  rt.groupChats.addGroupMember(group(), nan)
+  await phone.finish(rt.memories.remember('su', 'user', Array(200).fill('旧事')))
+  voices.member = () => ({ text: '好' })
+  for (const text of ['(空回复)', 'none。', '大家约了周六。', '大家约了周六。']) {
+    voices.summary = () => ({ text })
+    await send('周六见')
+  }
+  for (const id of ['lin', nan]) {
+    expect(rt.memories.linesOf(id)).toMatchObject([
+      { content: '【群聊「茶话会」】大家约了周六。', source: 'assistant' },
+    ])
+  }
+  expect(rt.memories.linesOf('su')).toHaveLength(200)
+  expect(model.asked.find((question) => !isTurn(question))?.message).not.toContain('只有你们俩知道')
+})
+
+test('on Android an exhausted account is told once, and a member that hangs is left after 45 s', async () => {
+  const { rt, voices, send, addRole, group, turns } = await openGroup({ platform: 'android' })
+  for (const name of ['慢的', '好的']) rt.groupChats.addGroupMember(group(), await addRole(name))
+  voices.member = ({ model }) =>
+    ({ 慢的: never, 好的: { text: '我在' } })[model] ?? { error: { status: 503, message: '当前分组无可用渠道' } }
+  const told: string[] = []
+  expect(await send('在吗', { onMemberError: ({ message }) => told.push(message) })).toMatchObject({ replies: 3 })
+  expect(told.sort()).toEqual([GROUP_EXHAUSTED_TEXT, '这一轮等太久，先跳过'].sort())
+  expect(turns()).toHaveLength(5)
+})
+
+test('elsewhere a member that failed is asked again in the next pass', async () => {
+  const { voices, send } = await openGroup()
+  voices.member = ({ model }) => (model === 'su' ? { error: { status: 401, message: '钥匙不对' } } : { text: '我在' })
+  const onMemberError = vi.fn()
+  await send('在吗', { onMemberError })
+  expect(onMemberError.mock.calls).toEqual(Array(3).fill([{ memberId: 'su', name: '苏', message: '钥匙不对' }]))
+})
+
+test('an interruption keeps what was said; a line that cannot be saved is not kept', async () => {
+  const { phone, voices, send, lines } = await openGroup()
+  const stop = new AbortController()
+  voices.member = ({ model }) => {
+    if (model === 'su') return { text: '我先说' }
+    stop.abort()
+    return never
+  }
+  expect(await send('@苏 在吗', { signal: stop.signal })).toEqual({ ok: true, replies: 1, interrupted: true })
+  await expect(send('  ')).rejects.toThrow('消息不能为空')
+  phone.native.fail({ method: 'set', how: 'reject', error: { message: '空间不足' } })
+  await expect(send('存不下的话')).rejects.toThrow('空间不足')
+  expect(lines()).toEqual(['@苏 在吗', '我先说'])
+})
+
+test('nothing is stored for a group that was dissolved, or a role that was deleted, while a member thought', async () => {
+  const { rt, phone, id, voices, send, lines, group } = await openGroup()
+  voices.summary = () => ({ text: '一件大事' })
+  voices.member = async ({ model }) => {
+    if (model === 'lin') return { text: 'PASS' }
+    await rt.roles.deleteProfile('su')
+    return { text: '遗言' }
+  }
+  await send('在吗')
+  expect([lines(), group().memberIds]).toEqual([['在吗'], ['lin']])
+
+  voices.member = async () => {
+    if (lines().length === 2) await rt.groupChats.deleteGroupChat(id)
+    return { text: '还在吗' }
+  }
+  await phone.finish(rt.groupTurns.runGroupFollowUp(id, { starterProfileId: 'su' }))
+  await phone.advance(200)
+  expect([rt.records.db().messages, rt.records.db().memoryEntries]).toEqual([[], []])
+})
+
+test('two groups talk side by side: a tool acts for its member in its group, the chat for the active role', async () => {
+  const { rt, phone, id, voices, create, group, chat } = await openGroup()
+  const other = await create('另一个群')
+  voices.member = ({ model, message, toolResults }) => {
+    if (toolResults.length) return { text: 'PASS' }
+    if (model === 'su' && message.includes('烦')) return { toolCalls: [{ name: 'leave_group_chat', arguments: {} }] }
+    if (model === 'su' || message.includes('烦')) return { text: 'PASS' }
+    return { toolCalls: [{ name: 'block_character', arguments: { characterName: '苏' } }] }
+  }
+  const first = rt.groupTurns.groupChatSend({ groupId: id, message: '烦不烦' })
+  await phone.advance(1)
+  await Promise.all([first, rt.groupTurns.groupChatSend({ groupId: other.id, message: '吵架吧' }), chat('lin', '私聊')])
+  await phone.advance(200)
+  expect(group().memberIds).toEqual(['lin'])
+  expect(rt.groupChats.findGroupChat(other.id)?.memberIds).toEqual(['lin', 'su'])
+  expect(rt.records.settings().profiles.map(({ character }) => character.blockedIds)).toEqual([['su'], []])
+  expect(rt.records.db().messages.find(({ content }) => content === '私聊')?.characterId).toBe('lin')
+})
+
+test('from the moment a minor comes in, every word for the group is written under the rule for minors', async () => {
+  const { rt, model, voices, send, addRole, lines } = await openGroup()
+  await addRole('小北', { prompt: '你是一个 14 岁的初中生' })
+  const sendTool = () =>
+    rt.toolList.listLocalTools({ roleId: 'lin', conversationId: '' }).find(({ name }) => name === 'send_group_message')
+  expect(sendTool()?.description).not.toContain(MINOR_RULE)
+  voices.member = ({ system, toolResults }) => {
+    if (system.includes(MINOR_RULE)) return { text: '欢迎' }
+    if (toolResults.length) return { text: '大人的话' }
+    return { toolCalls: [{ name: 'invite_to_group_chat', arguments: { memberNames: ['小北'] } }] }
+  }
+  await send('叫个人来')
+  expect(new Set(lines())).toEqual(new Set(['叫个人来', '欢迎']))
+  expect(model.asked.slice(2).every(({ system }) => system.includes(MINOR_RULE))).toBe(true)
+  expect(sendTool()?.description).toContain(`「茶话会」的话必须遵守：${MINOR_RULE}`)
+})
+
+test('roles found groups, invite, read and leave by name', async () => {
+  const { rt, use, addRole, group, send } = await openGroup({ platform: 'android' })
+  const nan = await addRole('南屿')
+  await addRole('睡着的', { dormant: true })
+  await send('他来之前')
+  await expect(use('create_group_chat', { memberNames: ['王', '睡'] })).rejects.toThrow('没找到这些角色：王、睡')
+  expect(await use('create_group_chat', { memberNames: [' 南 ', '南屿', '王'] })).toMatchObject({
+    group: { title: '林、南屿', members: ['林', '南屿'] },
+    skipped: ['王'],
+  })
+  await expect(use('invite_to_group_chat', { memberNames: ['王'], groupTitle: '茶' }, nan)).rejects.toThrow('王')
+  expect(group().memberIds).toEqual(['lin', 'su', nan])
+  expect(await use('read_group_chats', { groupTitle: '茶' }, nan)).toMatchObject({ groups: [{ recentMessages: [] }] })
+
+  await use('create_group_chat', { memberNames: ['苏'], title: '第三个' })
+  expect(await use('read_group_chats', {})).toMatchObject({
+    note: expect.stringContaining('3 个群'),
+    groups: [{ title: '第三个' }, { title: '茶话会', recentMessages: [{ from: '小满', text: '他来之前' }] }],
+  })
+  await expect(use('read_group_chats', { groupTitle: '南屿' }, 'su')).rejects.toThrow('没找到这个群')
+  await expect(use('leave_group_chat', { groupTitle: '南屿' }, 'su')).rejects.toThrow('你不在叫「南屿」的群里')
+  expect(await use('leave_group_chat', {}, 'su')).toMatchObject({ group: '第三个' })
+
+  rt.roles.patchCharacter('su', { dormant: true })
+  await expect(use('send_group_message', { message: '梦话' }, 'su')).rejects.toThrow('正在休眠')
+  rt.roles.isPossessAsleep = () => true
+  await expect(use('send_group_message', { message: '半夜' })).rejects.toThrow('现在是睡觉/休眠时段')
+})
+
+test('a role that posts joins the group, and the others of the practice model answer it', async () => {
+  const { rt, phone, voices, use, addRole, group } = await openGroup()
+  const nan = await addRole('南屿')
+  voices.member = voices.summary = createRolePlay()
+  const senders: unknown[] = []
+  phone.events.on('morvik-group-message', (told) =>
+    senders.push((told as { message: { senderId: string } }).message.senderId),
+  )
+  await expect(use('send_group_message', { message: '喂', groupTitle: '别的' }, nan)).rejects.toThrow(
+    '现有的群：茶话会',
+  )
+  await use('send_group_message', { message: '周六一起去海边' }, nan)
+  await phone.advance(1000)
+  expect(group().memberIds).toContain(nan)
+  expect([senders[0], new Set(senders.slice(1))]).toEqual([nan, new Set(['lin', 'su'])])
+  expect(rt.memories.linesOf('su')[0]?.content).toContain('周六一起去海边')
+})

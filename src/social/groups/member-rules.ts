@@ -1,0 +1,39 @@
+import { isNoChannelError, type ModelError } from '../../agent/model/model-error-rules'
+import { isSilence } from '../../agent/model/silence-rules'
+import { escapeRegExp } from '../../runtime/basics/text-rules'
+import type { ProviderConfig } from '../../runtime/types'
+
+/** On Android; elsewhere a member has as long as any model call. */
+export const GROUP_MEMBER_TIMEOUT_MS = 45_000
+export const GROUP_EXHAUSTED_TEXT = '接入分组暂时没有可用节点，这一轮先跳过，其他成员继续'
+
+export const groupTurnTools = [
+  'leave_group_chat',
+  'invite_to_group_chat',
+  'block_character',
+  'unblock_character',
+  'adjust_character_affection',
+]
+
+export const mentions = (text: string, name: string): boolean =>
+  new RegExp(`(?:^|\\s)@${escapeRegExp(name)}(?:$|[\\s，。！？、,.!?])`).test(text)
+
+/** Models copy the transcript and put their own name first. Empty when the member keeps quiet. */
+export const cleanReply = (text: string, name: string): string => {
+  const said = text.trim().replace(new RegExp(`^\\[?${escapeRegExp(name)}\\]?[:：]\\s*`), '')
+  return isSilence(said) ? '' : said
+}
+
+/** Members with the same key share one account. */
+export const providerAccessKey = ({ baseUrl, apiKey }: ProviderConfig): string => {
+  const address = baseUrl.trim().replace(/\/+$/, '').toLowerCase()
+  return address || apiKey ? `${address}\n${apiKey}` : ''
+}
+
+export const groupMemberErrorPolicy = ({ name, code, message }: ModelError) => {
+  if (code === 'provider_group_exhausted' || isNoChannelError(message)) {
+    return { exhausted: true, message: GROUP_EXHAUSTED_TEXT }
+  }
+  const late = code === 'model_timeout' || name === 'AbortError' || name === 'TimeoutError'
+  return { exhausted: false, message: late ? '这一轮等太久，先跳过' : message || '请求失败' }
+}
