@@ -14,6 +14,11 @@ const QUERIES: Record<PlatformName, string> = { web: '', android: '?phone=androi
 /** The first words of the app stay away from journeys that begin later. */
 const WELCOMED = [{ name: 'vemo_onboarding_seen', value: '1' }]
 
+/** So does the question that the first chat on Android asks. Runs in the page. */
+const putOffAdultQuestion = () => {
+  if (location.protocol === 'http:') sessionStorage.setItem('vemo_adult_asked', '1')
+}
+
 export interface Journey {
   /** One person's browser; its pages share what they store. */
   context: BrowserContext
@@ -56,6 +61,7 @@ export const journey = (name: string, platform: PlatformName, steps: (journey: J
         storageState: { cookies: [], origins: [{ origin: new URL(inject('pageUrl')).origin, localStorage: WELCOMED }] },
       })
       context.setDefaultTimeout(30_000)
+      await context.addInitScript(putOffAdultQuestion)
       context.on('weberror', (event) => errors.push(event.error().stack ?? event.error().message))
       return context
     }

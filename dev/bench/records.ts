@@ -25,7 +25,10 @@ const contentOf = (at: number) =>
 export const makeRecords = (messageCount: number): Record<string, string> => {
   const facts = { platform: 'web', now: FIRST_DAY + messageCount * MINUTE, timeZone: 'Asia/Shanghai' } as const
   const profiles = NAMES.map((name, at) => ({ id: `profile_${at}`, character: { name }, createdAt: FIRST_DAY }))
-  const settings = normalizeSettings({ profiles, activeProfileId: 'profile_0', onboardingSeen: true }, facts)
+  const settings = normalizeSettings(
+    { profiles, activeProfileId: 'profile_0', onboardingSeen: true, desireEnabled: false },
+    facts,
+  )
 
   const conversations: Conversation[] = NAMES.flatMap((name, role) =>
     [0, 1, 2].map((part) => ({

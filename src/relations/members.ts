@@ -34,6 +34,7 @@ export const createRelationsMembers = (rt: Runtime) => ({
   /** The gesture of the user towards the active role; null for one that this role does not get. */
   affectionateAction: (action: AffectionateActionName) =>
     rt.bodies.affectionateAction(rt.roles.activeRoleId(), action, 'user'),
+  isWithMinor: rt.roles.isWithMinor,
   getDesireState: rt.desires.getDesireState,
 
   gomokuMove: rt.gomoku.gomokuMove,

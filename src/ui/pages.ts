@@ -56,6 +56,8 @@ export interface Pages {
   /** Lets a role, else the active one, speak first. Null when that fails, or while another such reply is written. */
   runProactiveReply(instruction: string, label?: string, roleId?: string): Promise<ProactiveResult | null>
   showGuardToast(name: string, avatar: string, sub: string, text: string): Promise<void>
+  /** A chat has opened: on Android the first one asks whether the user is an adult, unless that is settled. */
+  askAdultOnce(): void
 
   // Relations
   /** The night sky of the active role and the user; on Android. */

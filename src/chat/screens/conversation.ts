@@ -121,6 +121,7 @@ export const openConversation = async (id: string, { messageId = '' } = {}): Pro
     if (!found && (changed || messageId)) stickToBottom()
     markConversationRead(id)
     hideContextNotice()
+    pages.askAdultOnce()
     void pages.refreshConversationList()
   } catch (error) {
     if (view !== chatState.view) return

@@ -108,4 +108,5 @@ export const startScrolling = (): void => {
   const observer = new ResizeObserver(scrollChatToEnd)
   observer.observe(chat)
   observer.observe(messages)
+  observer.observe(selectElement('#lockdown-banner')!)
 }

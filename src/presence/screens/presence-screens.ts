@@ -1,16 +1,35 @@
 import type { FeatureScreens } from '../../ui/feature-screens'
 import { lateScreen } from '../../ui/late-screen'
+import { afterReady } from '../../ui/ready'
+import { isIos } from '../../ui/web-view/platform'
 import { startForegroundChain } from './foreground/foreground-chain'
 import { runProactiveReply } from './foreground/run-proactive-reply'
+import { listenForCalls } from './incoming-call'
+import { askAdultOnce } from './switches/adult-confirmation'
+import { startLockdownBanner } from './switches/lockdown-banner'
+import { fillCompanionSwitches } from './switches/settings-switches'
 
 export const createPresenceScreens = () => {
   const guardToast = lateScreen(() => import('./foreground/guard-toast').then((m) => m.createGuardToast()))
+  const companionPanel = lateScreen(() => import('./switches/companion-panel').then((m) => m.createCompanionPanel()))
+  const frequency = lateScreen(() => import('./switches/proactive-frequency').then((m) => m.createProactiveFrequency()))
+  const messageCenter = lateScreen(() => import('./switches/message-center').then((m) => m.createMessageCenter()))
+  const openMessageCenter = async () => (await messageCenter())()
   return {
     pages: {
       runProactiveReply,
+      askAdultOnce,
       showGuardToast: async (...content) => (await guardToast())(...content),
     },
+    cells: {
+      'home-possess-settings': async () => (await companionPanel())(),
+      'home-proactive-settings': async () => (await frequency())(),
+      ...(!isIos() && { 'home-message-center': openMessageCenter, 'home-message-center-touch': openMessageCenter }),
+    },
     start() {
+      listenForCalls()
+      afterReady(fillCompanionSwitches)
+      afterReady(startLockdownBanner)
       startForegroundChain()
     },
   } satisfies FeatureScreens

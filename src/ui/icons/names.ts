@@ -22,6 +22,7 @@ export const iconNames = [
   'pen',
   'music',
   'phone',
+  'mobile',
   'spark',
   'cube',
   'arrow',

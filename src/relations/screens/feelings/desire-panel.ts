@@ -54,7 +54,7 @@ export const renderDesirePanel = (): void => {
               : html`<p class="note">还没有记录。聊着聊着，TA 会自己记下来。</p>`
           }
         `
-      : html`<p>欲望系统已关闭。</p><p class="note">在「更多设置 → 对话」里开启并确认 18+；未成年角色不会启用。</p>`,
+      : html`<p>欲望系统已关闭。</p><p class="note">在「详细设置 → 对话」里开启并确认 18+；未成年角色不会启用。</p>`,
     selectElement('#desire-body')!,
   )
 }

@@ -116,7 +116,7 @@ const ownView = (card: EmotionCard, changes: EmotionChange[]): View => {
     body: html`<p class="title voice">${first}</p><p class="note">${second}</p>`,
   })
   if (!card.enabled) {
-    const how = '在「设置 → 聊天与互动 → 情绪卡」里打开之后，TA 被触动时会记录并弹出这张卡。'
+    const how = '在「详细设置 → 对话 → 情绪卡」里打开之后，TA 被触动时会记录并弹出这张卡。'
     return bud('这个功能当前是关闭的', '情绪卡已关闭。', how)
   }
   if (!card.updatedAt) {

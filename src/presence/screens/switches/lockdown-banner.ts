@@ -1,0 +1,23 @@
+import { agent } from '../../../ui/agent'
+import { selectElement, writeAttribute, writeText } from '../../../ui/elements'
+import { phone } from '../../../ui/phone'
+import { lockdownText } from './switch-rules'
+
+const REFRESH_MS = 15_000
+
+const refreshLockdownBanner = async (): Promise<void> => {
+  const lock = await agent()
+    .getAppLockController()
+    ?.getConversationLock?.()
+    .catch(() => undefined)
+  if (lock?.active) writeText('lockdown-text', lockdownText(lock.reason, lock.remainingSeconds))
+  writeAttribute(selectElement('#lockdown-banner')!, 'hidden', lock?.active ? null : '')
+}
+
+/** While a role keeps the user in the chat, a line under its head says why and for how long. */
+export const startLockdownBanner = (): void => {
+  phone().events.on('morvik-lockdown-changed', refreshLockdownBanner)
+  phone().page.onShow(refreshLockdownBanner)
+  if (phone().hasPlugin('VemoAppLock')) setInterval(refreshLockdownBanner, REFRESH_MS)
+  void refreshLockdownBanner()
+}

@@ -1,0 +1,39 @@
+import { agent } from '../../../ui/agent'
+import { attempt } from '../../../ui/attempt'
+import { selectElement } from '../../../ui/elements'
+import { addMarkup } from '../../../ui/late-screen'
+import { hideOverlay, showOverlay } from '../../../ui/overlays'
+import { showToast } from '../../../ui/toast'
+import { showAndroidProactiveStatus } from '../android-proactive-status'
+import markup from './proactive-frequency.html?raw'
+import { frequencyIn } from './switch-rules'
+
+const OVERLAY = 'ov-proactive-settings'
+
+/** How often roles write first and post moments. */
+export const createProactiveFrequency = (): (() => void) => {
+  addMarkup(markup)
+  const shortest = selectElement<HTMLInputElement>('#proactive-min-hours')!
+  const longest = selectElement<HTMLInputElement>('#proactive-max-hours')!
+  const moments = selectElement<HTMLSelectElement>('#proactive-moments-mode')!
+
+  const save = async () => {
+    await agent().saveSettings({
+      proactive: { ...frequencyIn(shortest.value, longest.value), momentsMode: moments.value || 'daily' },
+      // The next return to the app draws a time that suits the new hours.
+      character: { nextProactiveAt: 0 },
+    })
+    hideOverlay(OVERLAY)
+    showToast('主动频率已保存')
+  }
+  selectElement('#proactive-save')!.addEventListener('click', () => attempt(save, '保存失败'))
+
+  return () => {
+    const { messageMinHours, messageMaxHours, momentsMode } = agent().getSettings().proactive
+    shortest.value = String(messageMinHours || 4)
+    longest.value = String(messageMaxHours || 8)
+    moments.value = momentsMode || 'daily'
+    void showAndroidProactiveStatus(selectElement('#proactive-android')!)
+    showOverlay(OVERLAY)
+  }
+}

@@ -1,0 +1,59 @@
+import { html, nothing } from 'lit-html'
+import { live } from 'lit-html/directives/live.js'
+import type { PhonePlugins } from '../../../platform/plugins'
+import type { Settings } from '../../../runtime/types'
+import { agent } from '../../../ui/agent'
+import { attempt } from '../../../ui/attempt'
+import { icon } from '../../../ui/icons/icon'
+import type { IconName } from '../../../ui/icons/names'
+import { phone } from '../../../ui/phone'
+import { type SwitchSetting, saveSwitch } from '../../../ui/switch'
+
+export const UNSUPPORTED = '当前设备不支持'
+
+export const settings = (): Settings => agent().getSettings()
+
+export interface SwitchRow extends SwitchSetting {
+  id: string
+  label: string
+  /** One line that explains it. */
+  note: string
+  icon?: IconName
+  /** Where this plugin is missing the switch says so; the iPhone app, which never has it, leaves the row out. */
+  needs?: keyof PhonePlugins
+}
+
+export const switchRow = (row: SwitchRow) => {
+  const works = !row.needs || phone().hasPlugin(row.needs)
+  if (!works && phone().platform === 'ios') return nothing
+  return html`
+    <label class="row">
+      ${row.icon ? icon(row.icon) : nothing}
+      <span class="text">
+        <span>${row.label}${works ? nothing : html` <span class="tag">${UNSUPPORTED}</span>`}</span>
+        <span class="small">${row.note}</span>
+      </span>
+      <input type="checkbox" class="switch" role="switch" id=${row.id} ?disabled=${!works}
+        .checked=${live(works && row.isOn())} @change=${saveSwitch(row)} />
+    </label>
+  `
+}
+
+/** What a field or a select holds. */
+export interface FieldSetting {
+  value(): string | number
+  save(entered: string): Promise<unknown>
+}
+
+/** The listener for `change`. Afterwards the field shows what was made of the entry, unless typing has gone on. */
+export const saveField =
+  ({ value, save }: FieldSetting) =>
+  async ({ target }: Event): Promise<void> => {
+    const field = target as HTMLInputElement | HTMLSelectElement
+    const entered = field.value
+    await attempt(() => save(entered), '保存失败')
+    if (field.value === entered && entered !== String(value())) field.value = String(value())
+  }
+
+export const optionsHtml = (options: [value: string, label: string][], chosen: string) =>
+  options.map(([value, label]) => html`<option value=${value} .selected=${live(value === chosen)}>${label}</option>`)
