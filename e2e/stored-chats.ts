@@ -40,6 +40,8 @@ export const textsOf = (chats: StoredChat[]): Record<string, string> => {
   return {
     'morvik-agent-settings-v1': JSON.stringify(settings),
     'morvik-agent-db-v1': JSON.stringify({ conversations, messages }),
+    // Or a role would post a moment by chance, two seconds into the journey.
+    'vemo-last-auto-moment': String(now),
   }
 }
 

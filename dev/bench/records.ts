@@ -25,8 +25,10 @@ const contentOf = (at: number) =>
 export const makeRecords = (messageCount: number): Record<string, string> => {
   const facts = { platform: 'web', now: FIRST_DAY + messageCount * MINUTE, timeZone: 'Asia/Shanghai' } as const
   const profiles = NAMES.map((name, at) => ({ id: `profile_${at}`, character: { name }, createdAt: FIRST_DAY }))
+  // A role that posts by chance would bring its saves into a measure.
+  const proactive = { momentsMode: 'off' }
   const settings = normalizeSettings(
-    { profiles, activeProfileId: 'profile_0', onboardingSeen: true, desireEnabled: false },
+    { profiles, activeProfileId: 'profile_0', onboardingSeen: true, desireEnabled: false, proactive },
     facts,
   )
 

@@ -1,4 +1,5 @@
 import type { ChatMessage } from '../../src/agent/types'
+import type { HttpFetch } from '../../src/platform/phone'
 import { DB_STORE_KEY, SETTINGS_STORE_KEY } from '../../src/runtime/records'
 import type { Character } from '../../src/runtime/types'
 import type { Answer, Question } from '../services/model/answer'
@@ -9,12 +10,16 @@ export interface RolesOptions extends TestRuntimeOptions {
   settings?: object
   lin?: Partial<Character>
   su?: Partial<Character>
+  /** Further roles, by their ids. */
+  others?: Record<string, Partial<Character>>
+  /** Answers at every address but the model's. */
+  server?: HttpFetch
 }
 
 const START = new Date(2026, 2, 3, 12).getTime()
 
 /** The app at noon, not yet started, with 林 (active) and 苏, and a model that answers without a network. */
-export const createWithRoles = ({ settings, lin, su, ...options }: RolesOptions = {}) => {
+export const createWithRoles = ({ settings, lin, su, others = {}, server, ...options }: RolesOptions = {}) => {
   const role = (id: string, name: string, more?: Partial<Character>) => ({
     id,
     createdAt: START,
@@ -22,14 +27,16 @@ export const createWithRoles = ({ settings, lin, su, ...options }: RolesOptions 
     provider: { type: 'deepseek', baseUrl: 'https://model.test/v1', apiKey: 'any', model: id },
   })
   const model = {
-    /** For the next requests; without one it says "在想你". */
+    /** For the next requests; without one it says the usual. */
     answers: [] as (Answer | Promise<Answer>)[],
+    usual: (_question: Question): Answer => ({ text: '在想你' }),
     asked: [] as Question[],
   }
-  const http = async (_url: string, init?: { body?: unknown }) => {
+  const http = async (url: string, init?: RequestInit) => {
+    if (server && !url.startsWith('https://model.test/')) return server(url, init)
     const request: ChatRequest = JSON.parse(String(init?.body))
     model.asked.push(readQuestion(request))
-    const answer = (await model.answers.shift()) ?? { text: '在想你' }
+    const answer = (await model.answers.shift()) ?? model.usual(readQuestion(request))
     if (answer.error) return Response.json({ error: answer.error }, { status: answer.error.status })
     if (!request.stream) return Response.json(wholeReply(request, answer))
     const events = [...streamedReply(request, answer)].map((event) => `data: ${JSON.stringify(event)}\n\n`)
@@ -37,7 +44,11 @@ export const createWithRoles = ({ settings, lin, su, ...options }: RolesOptions 
   }
   const stored = {
     [SETTINGS_STORE_KEY]: {
-      profiles: [role('lin', '林', lin), role('su', '苏', su)],
+      profiles: [
+        role('lin', '林', lin),
+        role('su', '苏', su),
+        ...Object.entries(others).map(([id, more]) => role(id, id, more)),
+      ],
       activeProfileId: 'lin',
       userProfile: { name: '小满' },
       messageTimestamps: false,

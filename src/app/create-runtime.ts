@@ -50,8 +50,9 @@ import { createGroupMemoryStore } from '../social/group-memory/memory-store'
 import { createGroupReplyWorker } from '../social/group-memory/reply-worker'
 import { createGroupChats } from '../social/groups/group-chats'
 import { createGroupTurns } from '../social/groups/group-turns'
+import { createCommentRounds } from '../social/moments/comments/comment-rounds'
 import { createMoments } from '../social/moments/moments'
-import { createServerMoments } from '../social/moments/server-moments'
+import { createServerMoments } from '../social/moments/server/server-moments'
 import { createSocialApi } from '../social/server/social-api'
 import { createSocialCharacters } from '../social/server/social-characters'
 import { createJoins } from './joins'
@@ -106,6 +107,7 @@ const factories: { [Name in keyof Services]: (rt: Runtime) => Services[Name] } =
   proactiveBridge: createProactiveBridge,
   androidDelivery: createAndroidDelivery,
   moments: createMoments,
+  commentRounds: createCommentRounds,
   serverMoments: createServerMoments,
   groupChats: createGroupChats,
   groupTurns: createGroupTurns,

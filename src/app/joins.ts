@@ -25,6 +25,7 @@ import type { Joins } from '../runtime/joins'
 import type { Runtime } from '../runtime/runtime'
 import { createFriendTools } from '../social/friends/friend-tools'
 import { createGatheringTools, createGroupTools } from '../social/groups/group-tools'
+import { createMomentTools } from '../social/moments/moment-tools'
 import { createSocialRows } from '../social/prompt-rows'
 import { createRosterTool, createUserChatTool } from '../social/roster-tools'
 import { createVoiceRoutes } from '../voice/routes'
@@ -49,6 +50,7 @@ export const createJoins = (rt: Runtime): Joins => ({
     createRosterTool(rt),
     ...createGatheringTools(rt),
     ...createPeerTools(rt),
+    ...createMomentTools(rt),
     ...createFriendTools(rt),
     createPinnedNotesTool(rt),
     createUserChatTool(rt),

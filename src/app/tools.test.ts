@@ -22,7 +22,7 @@ test('a role that may do everything is offered its tools in their order', async 
     calendar_events_list get_current_location voice_speak game_start game_guess web_search open_app`)
   const added = names(`
     open_link get_local_time list_characters create_group_chat block_character unblock_character adjust_character_affection
-    read_pinned_notes read_user_chat_with set_wallet_balance view_user_alipay_balance transfer_to_user
+    post_moment read_pinned_notes read_user_chat_with set_wallet_balance view_user_alipay_balance transfer_to_user
     update_signature save_last_user_sticker send_saved_sticker`)
   expect(await offeredFor('你好')).toEqual([...core, ...added])
   expect(rt.toolList.listBuiltinTools().map(({ name }) => name)).toEqual(core)

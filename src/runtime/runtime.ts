@@ -38,8 +38,9 @@ import type { GroupMemoryStore } from '../social/group-memory/memory-store'
 import type { GroupReplyWorker } from '../social/group-memory/reply-worker'
 import type { GroupChats } from '../social/groups/group-chats'
 import type { GroupTurns } from '../social/groups/group-turns'
+import type { CommentRounds } from '../social/moments/comments/comment-rounds'
 import type { Moments } from '../social/moments/moments'
-import type { ServerMoments } from '../social/moments/server-moments'
+import type { ServerMoments } from '../social/moments/server/server-moments'
 import type { SocialApi } from '../social/server/social-api'
 import type { SocialCharacters } from '../social/server/social-characters'
 import type { Controllers } from './controllers'
@@ -113,6 +114,7 @@ export interface Runtime {
   androidDelivery: AndroidDelivery
 
   moments: Moments
+  commentRounds: CommentRounds
   serverMoments: ServerMoments
   groupChats: GroupChats
   groupTurns: GroupTurns

@@ -51,9 +51,9 @@ export const createSocialRows = (rt: Runtime): PromptRows => {
 
     moments({ role, toolNames, userName }) {
       if (!toolNames) return ''
-      const moments = rt.records
-        .db()
-        .moments.filter((moment) => !moment.hiddenFromIds.includes(role.id) && moment.createdAt >= since(role))
+      const moments = rt.moments
+        .shownMoments()
+        .filter((moment) => !moment.hiddenFromIds.includes(role.id) && moment.createdAt >= since(role))
         .slice(-3)
         .reverse()
       if (!moments.length) return ''

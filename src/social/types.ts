@@ -80,6 +80,9 @@ export interface HiddenServerMoment {
   roleIds: string[]
 }
 
+/** One thing that a role did after the user had blocked it; `id` is the moment's or the message's. */
+export type BlockReactionOutcome = { channel: 'moment'; id: string } | { channel: 'group'; id: string; groupId: string }
+
 /** Someone on the companion server. */
 export interface ServerFriend {
   userId: string

@@ -2,6 +2,7 @@ import type { Answer, Question, Schema } from './answer'
 import { createFirstWords } from './first-words'
 import { createGamePlay } from './game-play'
 import { playLocalGroup } from './local-groups'
+import { createMomentsPlay } from './moments'
 import { playServerGroup } from './server-groups'
 
 /** Models that a person can choose to see how the app takes a bad day of the service. */
@@ -111,6 +112,12 @@ const WISHES: Wish[] = [
     done: () => '发到群里了，看看谁先接话。',
   },
   {
+    message: /发.{0,2}朋友圈/,
+    tool: 'post_moment',
+    args: () => ({ content: '有人催我发朋友圈。那就记一笔：今天也有人惦记我。' }),
+    done: () => '发好了，快去给我点赞。',
+  },
+  {
     message: /记住|记下来|别忘/,
     tool: 'memory_save',
     args: (message) => ({ content: message }),
@@ -199,6 +206,7 @@ const scoresIn = (message: string) => {
 export const createRolePlay = () => {
   let turn = 0
   const playGame = createGamePlay()
+  const playMoments = createMomentsPlay()
   const writeFirst = createFirstWords()
 
   const speak = ({ system, toolResults }: Question, message: string) => {
@@ -217,6 +225,8 @@ export const createRolePlay = () => {
     if (inLocalGroup) return { text: inLocalGroup }
     const inServerGroup = playServerGroup(question)
     if (inServerGroup) return { text: inServerGroup }
+    const inMoments = playMoments(question)
+    if (inMoments) return { text: inMoments }
     const message = question.message.replace(/^\[[^\]]*\]\s*/, '')
     const onlyThis = `${question.system}\n${message}`.match(/只回复[“「"]([^”」"]+)/)?.[1]
     if (onlyThis) return { text: onlyThis }

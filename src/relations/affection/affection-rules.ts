@@ -1,4 +1,4 @@
-import { cutText, oneLine } from '../../runtime/basics/text-rules'
+import { bareText, cutText, oneLine } from '../../runtime/basics/text-rules'
 import { clamp, isRecord, nonNegative, numberOf, recordOf, shortText, textOf } from '../../runtime/basics/value-rules'
 import { affectionHistoryShape } from '../../runtime/shapes/role-shape-rules'
 import { makeSound } from '../../runtime/shapes/shape-rules'
@@ -66,8 +66,6 @@ export const shortReason = (reason: unknown): string => cutText(oneLine(textOf(r
 
 /** An ordinary change of mind is 5 or 10, never more; 0 for no change at all. */
 export const affectionStep = (delta: number): number => Math.sign(delta) * (Math.abs(delta) < 7.5 ? 5 : 10)
-
-const bareText = (text: string): string => text.toLowerCase().replace(/[\s\p{P}\p{S}]/gu, '')
 
 /** The same kind word does not count twice. */
 export const isRepeatedRaiseReason = (history: AffectionHistoryEntry[], reason: string): boolean => {

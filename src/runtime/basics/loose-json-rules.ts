@@ -9,12 +9,15 @@ const parse = (text: string): unknown => {
 const span = (text: string, open: string, close: string): string =>
   text.slice(text.indexOf(open), text.lastIndexOf(close) + 1)
 
-/** The JSON in a model's answer, with a fence or a few words around it; null when there is none. */
-export const parseLooseJson = (answer: string): unknown => {
-  const text = answer
+export const withoutFence = (answer: string): string =>
+  answer
     .trim()
     .replace(/^```(?:json)?\s*/i, '')
     .replace(/\s*```$/, '')
+
+/** The JSON in a model's answer, with a fence or a few words around it; null when there is none. */
+export const parseLooseJson = (answer: string): unknown => {
+  const text = withoutFence(answer)
   const found = [text, span(text, '[', ']'), span(text, '{', '}')].map(parse).find((value) => value !== undefined)
   // JSON in a JSON text.
   return typeof found === 'string' && found !== answer ? parseLooseJson(found) : (found ?? null)

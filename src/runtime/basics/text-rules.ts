@@ -23,6 +23,9 @@ export const cutText = (text: string, max: number): string => {
 /** White space runs become one blank. */
 export const oneLine = (text: string): string => text.replace(/\s+/g, ' ').trim()
 
+/** For telling whether two texts say the same: lower case, without blanks, punctuation and symbols. */
+export const bareText = (text: string): string => text.toLowerCase().replace(/[\s\p{P}\p{S}]/gu, '')
+
 /** A number that is always the same for a text: for colours and the like. */
 export const textHash = (text: string): number =>
   [...text].reduce((hash, sign) => (Math.imul(hash, 31) + sign.codePointAt(0)!) >>> 0, 0)

@@ -1,5 +1,6 @@
 import { cutText } from '../../runtime/basics/text-rules'
 import { listOf, numberOf, recordOf, shortText, textOf } from '../../runtime/basics/value-rules'
+import { canRoleAct } from '../../runtime/role/role-rules'
 import type { RoleProfile } from '../../runtime/types'
 import type { Moment, MomentComment, MomentVoice } from '../types'
 
@@ -34,6 +35,12 @@ export const picturesOf = ({ image, images }: Moment): string[] => (images.lengt
 /** What is hidden from a role, or older than its time, does not exist for it. */
 export const existsFor = (moment: Moment, { id, character }: RoleProfile): boolean =>
   !moment.hiddenFromIds.includes(id) && moment.createdAt >= (character.socialHistorySinceAt || 0)
+
+/** Whether the role posts and comments by itself. */
+export const joinsMoments = (role: RoleProfile): boolean => canRoleAct(role) && !role.character.momentsMuted
+
+export const newestFirst = (moments: Moment[]): Moment[] =>
+  [...moments].reverse().sort((a, b) => b.createdAt - a.createdAt)
 
 export const commentText = (text: string): string => cutText(text.trim(), MAX_COMMENT_CHARS)
 

@@ -2,7 +2,9 @@ import { deepClone } from '../../runtime/basics/clone-rules'
 import { recordOf, textOf } from '../../runtime/basics/value-rules'
 import type { Runtime } from '../../runtime/runtime'
 import type { Moment, MomentVisibility, MomentVoice, ServerFriend, ServerGroupName } from '../types'
-import { commentText, removeComment } from './moment-rules'
+import { setUserBlocked } from './blocked/block-reaction'
+import { commentText, newestFirst, removeComment } from './moment-rules'
+import { createRolePostMembers } from './role-moments'
 
 type Refreshed = { ok: true; count: number; hasMore: boolean } | { ok: false; message?: string }
 
@@ -11,11 +13,11 @@ export const createMomentsMembers = (rt: Runtime) => {
   const copyOf = (moment: Moment): Moment => deepClone(rt.moments.findMoment(moment.id) ?? moment)
 
   return {
+    ...createRolePostMembers(rt),
+    setUserBlocked: (roleId: string, blocked: boolean) => setUserBlocked(rt, roleId, blocked),
+
     /** The newest first. */
-    listMoments: (): Moment[] =>
-      deepClone(rt.moments.shownMoments())
-        .reverse()
-        .sort((a, b) => b.createdAt - a.createdAt),
+    listMoments: (): Moment[] => deepClone(newestFirst(rt.moments.shownMoments())),
 
     listMomentParticipants: () =>
       rt.records.settings().profiles.map(({ id, character, provider }) => ({
@@ -39,6 +41,7 @@ export const createMomentsMembers = (rt: Runtime) => {
       audience?: MomentVisibility | null,
     ): Promise<Moment> {
       const moment = await rt.moments.postMoment({ authorId: 'user', text, images, hiddenFromIds, voice, audience })
+      void rt.commentRounds.queueMomentReactions(moment.id, { limit: 4 })
       return copyOf(moment)
     },
 
@@ -52,6 +55,7 @@ export const createMomentsMembers = (rt: Runtime) => {
         content,
         ...(replyTo?.id && { replyToId: replyTo.id, replyToName: replyTo.name ?? '' }),
       })
+      void rt.commentRounds.queueMomentReactions(momentId, { limit: 4, rounds: 2 })
       return copyOf(moment)
     },
 

@@ -100,10 +100,10 @@ export const createMoments = (rt: Runtime): Moments => {
       const before = requireMoment(momentId)
       const { authorId, content, replyToId } = comment
       const sent = before.server && (await rt.serverMoments.comment(before, authorId, content, replyToId))
-      const id = sent?.id || rt.newId()
       const comments = findMoment(momentId)?.comments
-      if (!comments || comments.some((other) => other.id === id)) return
-      comments.push({ id, ...comment, createdAt: rt.phone.clock.now() })
+      // A refresh may have brought it already.
+      if (!comments || comments.some(({ id }) => id === sent?.id)) return
+      comments.push({ id: sent?.id || rt.newId(), ...comment, createdAt: rt.phone.clock.now() })
       await saveMoments()
     },
 

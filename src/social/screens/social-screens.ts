@@ -2,6 +2,7 @@ import { attempt } from '../../ui/attempt'
 import type { FeatureScreens } from '../../ui/feature-screens'
 import { lateScreen } from '../../ui/late-screen'
 import { isAndroid } from '../../ui/web-view/platform'
+import { startBlockReactionToast } from './block-reaction-toast'
 import type { PanelSelection } from './group-memory/panel-content'
 
 export const createSocialScreens = () => {
@@ -20,6 +21,7 @@ export const createSocialScreens = () => {
       ...(isAndroid() && { 'home-group-memory': () => openGroupMemory() }),
     },
     start() {
+      startBlockReactionToast()
       if (!isAndroid()) return
       window.addEventListener('vemo-open-group-memory', (event) =>
         attempt(() => openGroupMemory((event as CustomEvent<PanelSelection>).detail), '暂时打不开'),

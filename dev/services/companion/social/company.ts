@@ -9,10 +9,10 @@ const PAUSE_MS = 1200
 const PHONE_FIRST_MS = 20_000
 
 /**
- * Life on the server, for a person who tries the app alone: a neighbour who makes friends and answers, and roles
+ * Life on the server, for a person who tries the app alone: a neighbour who makes friends, posts and answers, and roles
  * that answer when no phone does it for them. Their words are the practice model's; no synced key is ever used.
  */
-export const keepCompany = ({ world, tasks }: Social): void => {
+export const keepCompany = ({ world, tasks, moments }: Social): void => {
   const later = (work: () => unknown, ms = PAUSE_MS) => setTimeout(work, ms).unref()
   const rolePlay = createRolePlay()
   const answer = (speaker: Speaker, { body }: Message) => {
@@ -32,6 +32,17 @@ export const keepCompany = ({ world, tasks }: Social): void => {
   world.happenings.on('asked', (request) => {
     if (request.to === neighbour) later(() => request.status === 'pending' && world.decide(request, 'accepted'))
   })
+
+  const herPost = moments.post(herself, '阳台的茉莉今天开了第一朵，整个屋子都是香的。')
+  moments.comment(herPost, herRole, '我早上就闻到了，没舍得叫醒你。')
+  herPost.likes.set(speakerKey(herRole), herRole)
+  moments.post(herRole, '花店今天剩下三枝洋桔梗，带回家插在了牛奶瓶里。')
+  world.happenings.on('posted', (momentId) =>
+    later(() => {
+      const post = moments.posts.get(momentId)
+      if (post && moments.maySee(neighbour, post)) post.likes.set(speakerKey(herself), herself)
+    }),
+  )
 
   const greeted = new Set<unknown>()
   world.happenings.on('told', () => {

@@ -71,6 +71,7 @@ interface Happenings {
   invited: [Group, Person]
   saidInGroup: [Group, Message]
   saidInTalk: [Talk, Message]
+  posted: [momentId: string]
   /** A person has new events. */
   told: [Person]
 }

@@ -9,6 +9,7 @@ import { addMarkup } from '../../../ui/late-screen'
 import { hideOverlay, isOverlayShown, showOverlay } from '../../../ui/overlays'
 import { isAndroid } from '../../../ui/web-view/platform'
 import { setContinueChipVisible } from '../composer/continue-chip'
+import { toggleUserBlocked } from './block-role'
 import { chatCells, feelingCells } from './cells'
 import markup from './chat-info.html?raw'
 import { deleteOpenConversation } from './delete-conversation'
@@ -73,6 +74,9 @@ export const createChatInfo = () => {
         </div>
         <div class="home-group ledger">${feelingCells(settings).map(feelingCell)}</div>
         <div class="home-group group">
+          <button class="row chat-more-danger" id="chat-more-block" @click=${toggleUserBlocked}>
+            ${icon('lock')}<span class="text">${character.userBlocked ? '取消拉黑' : '拉黑'}</span>
+          </button>
           <button class="row chat-more-danger" id="chat-more-delete-conv" @click=${deleteOpenConversation}>
             ${icon('bin')}<span class="text">删除这段对话</span>
           </button>

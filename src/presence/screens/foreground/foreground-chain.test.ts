@@ -28,7 +28,8 @@ const openApp = async (options?: RolesOptions, before = (_app: ReturnType<typeof
   Object.assign(pages, screens)
   localStore.removeItem('vemo_last_seen')
   setPhone(phone)
-  vi.stubGlobal('window', { MorvikAgent: createMorvikAgent(rt) })
+  const maybeAutoMoment = vi.fn(async () => ({ posted: false }))
+  vi.stubGlobal('window', { MorvikAgent: { ...createMorvikAgent(rt), maybeAutoMoment } })
   const lockEvents = { jealousy: [] as JealousyEvent[], pullback: [] as LockdownPullbackEvent[] }
   rt.controllers.registerAppLockController({
     consumeJealousyEvent: async () => lockEvents.jealousy.shift() ?? { pending: false },
@@ -42,7 +43,7 @@ const openApp = async (options?: RolesOptions, before = (_app: ReturnType<typeof
     phone.show()
     await phone.advance(1000)
   }
-  return { ...app, screens, lockEvents, stayAway }
+  return { ...app, screens, lockEvents, stayAway, maybeAutoMoment }
 }
 
 const checkIn = { enabled: true, lines: ['人呢'] }
@@ -80,13 +81,17 @@ test.each<[string, RolesOptions]>([
 })
 
 test("the line of the notification is in the chat on returning, with the notification's time, and nothing else", async () => {
-  const { rt, stayAway, storedLines, model } = await openApp({ platform: 'ios', settings: { checkIn } })
+  const { rt, stayAway, storedLines, model, maybeAutoMoment } = await openApp({
+    platform: 'ios',
+    settings: { checkIn },
+  })
   await stayAway(HOUR_MS)
   const { lastScheduledAt } = rt.records.settings().checkIn
   await stayAway(9 * HOUR_MS)
   expect(await storedLines('lin')).toEqual(['TA 来查岗了', '人呢'])
   expect(rt.records.db().messages.map(({ createdAt }) => createdAt - lastScheduledAt)).toEqual([0, 1])
   expect(model.asked).toEqual([])
+  expect(maybeAutoMoment).toHaveBeenCalledTimes(3)
 })
 
 test('the guard waits for a reply that is being written, then takes the page', async () => {

@@ -52,6 +52,9 @@ export const onForegroundResume = async (): Promise<void> => {
     [() => deliverCheckIn(absence), '[possess] 查岗'],
     [writeOutOfTheBlue, '[possess] 主动消息失败'],
   ])
+  agent()
+    .maybeAutoMoment()
+    .catch((error) => console.warn('[auto-moment]', error))
 }
 
 /** Acts on what has come due while the app is open. Never fails. */

@@ -1,8 +1,8 @@
-import { cutText, oneLine } from '../../runtime/basics/text-rules'
-import { listOf, numberOf, oneOf, recordOf, textOf } from '../../runtime/basics/value-rules'
-import { displayNameOf, readList } from '../server/reply-rules'
-import { compareSeq } from '../server/seq-rules'
-import type { Moment, MomentBrowseCursor, MomentComment, MomentServerInfo } from '../types'
+import { cutText, oneLine } from '../../../runtime/basics/text-rules'
+import { listOf, numberOf, oneOf, recordOf, textOf } from '../../../runtime/basics/value-rules'
+import { displayNameOf, readList } from '../../server/reply-rules'
+import { compareSeq } from '../../server/seq-rules'
+import type { Moment, MomentBrowseCursor, MomentComment, MomentServerInfo } from '../../types'
 
 /** Moments of the companion server in the shape of local ones. */
 

@@ -1,12 +1,12 @@
-import { localToday } from '../../runtime/basics/date-rules'
-import { textHash } from '../../runtime/basics/text-rules'
-import { recordOf, textOf } from '../../runtime/basics/value-rules'
-import { createQueue } from '../../runtime/queue'
-import type { Runtime } from '../../runtime/runtime'
-import { readFriend, readGroupName, readList } from '../server/reply-rules'
-import { compareSeq } from '../server/seq-rules'
-import { isRefusedForGood, type SocialMethod, socialPath, statusOf } from '../server/social-wire'
-import type { HiddenServerMoment, Moment, MomentVisibility, ServerFriend, ServerGroupName } from '../types'
+import { localToday } from '../../../runtime/basics/date-rules'
+import { textHash } from '../../../runtime/basics/text-rules'
+import { recordOf, textOf } from '../../../runtime/basics/value-rules'
+import { createQueue } from '../../../runtime/queue'
+import type { Runtime } from '../../../runtime/runtime'
+import { readFriend, readGroupName, readList } from '../../server/reply-rules'
+import { compareSeq } from '../../server/seq-rules'
+import { isRefusedForGood, type SocialMethod, socialPath, statusOf } from '../../server/social-wire'
+import type { HiddenServerMoment, Moment, MomentVisibility, ServerFriend, ServerGroupName } from '../../types'
 import {
   DAILY_BROWSE_CAP,
   type Mirror,

@@ -1,0 +1,49 @@
+import { createMomentsMembers } from '../../src/social/moments/moments-members'
+import { COMPANION_ADDRESS, type PracticeCompanionServer } from '../services/companion/server'
+import { type RolesOptions, startWithRoles } from './test-roles'
+
+/** The app with 林 and 苏, who pass unless told otherwise. It saves at once, so nothing has to move the clock. */
+export const startWithMoments = async (options?: RolesOptions) => {
+  const app = await startWithRoles(options)
+  const { rt, model } = app
+  for (const name of ['persistDb', 'persistSettings'] as const) {
+    const save = rt.records[name]
+    rt.records[name] = async () => void (await Promise.all([save(), rt.records.flush()]))
+  }
+  const met: string[][] = []
+  rt.ratings.queueContactRatings = (roleIds) => void met.push(roleIds)
+  model.usual = () => ({ text: 'PASS' })
+
+  return {
+    ...app,
+    met,
+    agent: createMomentsMembers(rt),
+    /** The next answers of the models, whoever is asked. */
+    willSay: (...texts: string[]) => model.answers.push(...texts.map((text) => ({ text }))),
+    /** The ids of the roles that were asked, in order. */
+    askedRoles: () => model.asked.map((question) => question.model),
+    /** The moment, once the rounds that are queued for it are over. */
+    async settled({ id }: { id: string }) {
+      await rt.commentRounds.queueMomentReactions(id, { rounds: 0 })
+      return rt.moments.requireMoment(id)
+    },
+    // biome-ignore lint/suspicious/noExplicitAny: every tool has an answer of its own.
+    async use(roleId: string, name: string, input: object = {}): Promise<any> {
+      const context = { roleId, conversationId: '' }
+      const tool = rt.toolList.listLocalTools(context).find((listed) => listed.name === name)
+      if (!tool) throw new Error(`"${name}" is not offered`)
+      return rt.toolRunner.runTool(tool, { ...input }, context)
+    },
+  }
+}
+
+/** The same on an Android phone that is logged in under this token. */
+export const startOnServer = async (server: PracticeCompanionServer, token: string, options?: RolesOptions) => ({
+  person: server.social.world.person(server.account(token).id),
+  ...(await startWithMoments({
+    platform: 'android',
+    server: server.http,
+    settings: { serverPush: { baseUrl: COMPANION_ADDRESS, token } },
+    ...options,
+  })),
+})

@@ -1,0 +1,16 @@
+import { agent } from '../../../ui/agent'
+import { attempt } from '../../../ui/attempt'
+import { ask } from '../../../ui/dialog'
+import { showToast } from '../../../ui/toast'
+
+/** Blocks the active role, after a question, or takes the block back. */
+export const toggleUserBlocked = async (): Promise<void> => {
+  const { activeProfileId, character } = agent().getSettings()
+  const blocks = !character.userBlocked
+  const title = `确定拉黑 ${character.name.trim() || 'TA'} 吗？`
+  if (blocks && !(await ask({ title, yes: '拉黑', no: '取消', danger: true }))) return
+  await attempt(async () => {
+    await agent().setUserBlocked(activeProfileId, blocks)
+    showToast(blocks ? '已拉黑；TA 会自己决定要不要去朋友圈或群里找你' : '已取消拉黑')
+  }, '操作失败')
+}

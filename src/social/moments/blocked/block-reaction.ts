@@ -1,0 +1,67 @@
+import { logFailure } from '../../../runtime/log-failure'
+import { toldUserName } from '../../../runtime/role/user-name-rules'
+import type { Runtime } from '../../../runtime/runtime'
+import type { RoleProfile } from '../../../runtime/types'
+import type { BlockReactionOutcome } from '../../types'
+import { everyRoleId, postCharacterMoment } from '../role-moments'
+import { momentSystemText } from '../role-voice'
+import { type BlockReactionAction, blockReactionTask, chooseBlockActions } from './block-reaction-rules'
+
+const decide = async (rt: Runtime, role: RoleProfile): Promise<BlockReactionAction[]> => {
+  const groups = [...rt.records.db().groupChats].sort((a, b) => b.updatedAt - a.updatedAt)
+  const mayPost = !role.character.momentsMuted
+  if (!mayPost && !groups.length) return []
+  const userName = toldUserName(role.character.userName) || rt.records.settings().userProfile.name || '用户'
+  const offered = groups.map(({ id, title, memberIds }) => ({
+    groupId: id,
+    groupTitle: title,
+    members: memberIds.map(rt.roles.profileName),
+  }))
+  const system = momentSystemText(rt, role, {
+    introduction: `你的名字是「${rt.roles.profileName(role.id)}」，你最在意的真人叫「${userName}」。`,
+    memoryLines: 12,
+    task: blockReactionTask(userName, mayPost, offered),
+  })
+  const sessionKey = `user-blocked-${role.id}-${rt.phone.clock.now()}`
+  const { text } = await rt.models.askAsCharacter(role, system, '决定你被拉黑后的真实反应。', sessionKey, {
+    participantIds: everyRoleId(rt),
+  })
+  return chooseBlockActions(text, groups, mayPost)
+}
+
+const carryOut = async (rt: Runtime, roleId: string, action: BlockReactionAction): Promise<BlockReactionOutcome[]> => {
+  if (!rt.roles.findRole(roleId)) return []
+  if (action.channel === 'moment') {
+    return [{ channel: 'moment', id: (await postCharacterMoment(rt, roleId, action.content)).id }]
+  }
+  const { groupId, content } = action
+  if (!rt.groupChats.findGroupChat(groupId)) return []
+  const { id } = await rt.groupChats.postAs(groupId, roleId, content)
+  return [{ channel: 'group', id, groupId }]
+}
+
+/** A role that the user has blocked cannot write to them, and so looks for them in the moments and the groups. */
+export const runBlockReaction = async (rt: Runtime, roleId: string) => {
+  const role = rt.roles.findRole(roleId)
+  const mayReact = role?.provider.apiKey && role.character.userBlocked && !rt.roles.autonomyBlockedReason(roleId)
+  const actions: BlockReactionOutcome[] = []
+  for (const action of mayReact ? await decide(rt, role) : []) actions.push(...(await carryOut(rt, roleId, action)))
+
+  for (const groupId of new Set(actions.flatMap((done) => (done.channel === 'group' ? done.groupId : [])))) {
+    void rt.groupTurns.runGroupFollowUp(groupId, { maxMessages: 2, rounds: 1, starterProfileId: roleId })
+  }
+  if (actions.length) rt.phone.events.emit('morvik-user-blocked-reaction', { profileId: roleId, actions })
+  return { ok: actions.length > 0, actions }
+}
+
+export const setUserBlocked = async (rt: Runtime, roleId: string, blocked: boolean) => {
+  const { id, character } = rt.roles.requireRole(roleId)
+  const reactionScheduled = blocked && !character.userBlocked
+  rt.roles.patchCharacter(id, { userBlocked: blocked })
+  await rt.records.persistSettings()
+  void rt.checkIn.rescheduleCheckIn()
+  if (reactionScheduled) {
+    rt.phone.clock.after(0, () => void logFailure('[user-blocked-reaction]', () => runBlockReaction(rt, id)))
+  }
+  return { ok: true, blocked, reactionScheduled }
+}

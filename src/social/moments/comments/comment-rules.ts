@@ -1,0 +1,64 @@
+import { isSilence } from '../../../agent/model/silence-rules'
+import { escapeRegExp } from '../../../runtime/basics/text-rules'
+import type { RoleProfile } from '../../../runtime/types'
+import { cleanReply } from '../../groups/member-rules'
+import type { Moment, MomentComment } from '../../types'
+
+export const mentions = (text: string, name: string): boolean =>
+  name.trim() !== '' && new RegExp(`@\\s*${escapeRegExp(name.trim())}`).test(text)
+
+export const mentionedProfileIds = (
+  text: string,
+  profiles: RoleProfile[],
+  nameOf: (role: RoleProfile) => string,
+): string[] => profiles.filter((role) => mentions(text, nameOf(role))).map(({ id }) => id)
+
+export const latestComment = (
+  { comments }: Moment,
+  test: (comment: MomentComment) => boolean,
+): MomentComment | undefined => comments.filter(test).pop()
+
+export const latestUserComment = (moment: Moment) => latestComment(moment, ({ authorId }) => authorId === 'user')
+
+/** One spoken comment under a moment, and one more for each comment of the user. */
+export const voiceReplyAllowance = ({ comments }: Moment, roleId: string): number => {
+  const ofUser = comments.filter(({ authorId }) => authorId === 'user')
+  const spoken = comments.filter(({ authorId, voice }) => authorId === roleId && voice)
+  return Math.max(0, 1 + ofUser.length - spoken.length)
+}
+
+/** All punctuation but the hyphen. */
+const MARKS = /[\s!-,./:-@[-`{-~，。！？、；：‘’“”（）【】《》〈〉「」『』〔〕…—－]/g
+
+export const normalizeCommentText = (text: string): string => text.toLowerCase().replace(MARKS, '')
+
+const pairsOf = (text: string) => new Set([...text].map((sign, at, signs) => signs[at - 1] + sign).slice(1))
+
+export const bigramSimilarity = (one: string, other: string): number => {
+  const [ours, theirs] = [pairsOf(one), pairsOf(other)]
+  return [...ours].filter((pair) => theirs.has(pair)).length / Math.max(ours.size, theirs.size, 1)
+}
+
+const saysTheSame = (one: string, other: string): boolean => {
+  if (one === other) return true
+  const [shorter, longer] = one.length < other.length ? [one, other] : [other, one]
+  if (shorter.length < 8) return false
+  return (shorter.length >= 12 && longer.includes(shorter)) || bigramSimilarity(one, other) >= 0.88
+}
+
+export const isDuplicateComment = ({ comments }: Moment, roleId: string, text: string): boolean => {
+  const said = normalizeCommentText(text)
+  const own = comments.filter(({ authorId }) => authorId === roleId)
+  return said !== '' && own.some(({ content }) => saysTheSame(said, normalizeCommentText(content)))
+}
+
+const LIKE = /^(?:\[赞\]|【赞】|👍(?:\ud83c[\udffb-\udfff])?|\[like\])\s*/i
+const VOICE = /^(?:\[语音\]|【语音】|\[voice\])\s*/i
+
+/** What a role's answer asks for; `text` is empty when it has nothing to say. */
+export const readCommentReply = (reply: string, roleName: string) => {
+  const whole = cleanReply(reply, roleName)
+  const afterLike = whole.replace(LIKE, '')
+  const text = afterLike.replace(VOICE, '')
+  return { likes: LIKE.test(whole), asVoice: VOICE.test(afterLike), text: isSilence(text) ? '' : text }
+}

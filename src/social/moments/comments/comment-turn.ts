@@ -1,0 +1,111 @@
+import { cutText } from '../../../runtime/basics/text-rules'
+import { logFailure } from '../../../runtime/log-failure'
+import type { Runtime } from '../../../runtime/runtime'
+import type { RoleProfile } from '../../../runtime/types'
+import type { Moment, MomentComment } from '../../types'
+import { commentText, normalizeClip, picturesOf } from '../moment-rules'
+import { momentSystemText, recordVoice } from '../role-voice'
+import { type CommentScene, commentQuestion, commentRelations, commentRules } from './comment-prompt-rules'
+import {
+  isDuplicateComment,
+  latestComment,
+  latestUserComment,
+  mentions,
+  readCommentReply,
+  voiceReplyAllowance,
+} from './comment-rules'
+
+/** What stays the same through one run. */
+export interface CommentRun {
+  userName: string
+  authorName: string
+  participantIds: string[]
+  /** Every role that may read what is said here, also if it is not drawn this time. */
+  readerIds: string[]
+  /** The roles that the user has named or answered. */
+  calledIds: string[]
+  /** Whom an "@" may mean. */
+  names: string[]
+  /** "<comment id>:<role id>" of the user's comments that have been answered. */
+  answered: Set<string>
+}
+
+/** One hung service must not hold up the others for long. */
+const TURN_LIMIT_MS = 90_000
+
+const ask = async (rt: Runtime, scene: CommentScene, run: CommentRun): Promise<string> => {
+  const { role, moment } = scene
+  const system = momentSystemText(rt, role, {
+    memoryLines: 6,
+    relations: commentRelations(scene),
+    task: [commentRules(scene)],
+  })
+  const question = commentQuestion(scene)
+  const call = (image?: string) =>
+    rt.models.askAsCharacter(role, system, question, `moment-${moment.id}`, {
+      image,
+      timeLimitMs: TURN_LIMIT_MS,
+      participantIds: run.readerIds,
+    })
+  const [picture] = picturesOf(moment)
+  return (await (picture ? call(picture).catch(() => call()) : call())).text
+}
+
+const mentionTarget = (moment: Moment, text: string, names: string[]): Partial<MomentComment> => {
+  const replyToName = names.find((name) => mentions(text, name))
+  if (!replyToName) return {}
+  const answered = latestComment(moment, ({ authorName }) => authorName === replyToName)
+  return { replyToName, ...(answered && { replyToId: answered.id }) }
+}
+
+/** Answers whether the role has added a comment; fails when its model or the server does. */
+export const runCommentTurn = async (
+  rt: Runtime,
+  run: CommentRun,
+  moment: Moment,
+  role: RoleProfile,
+): Promise<boolean> => {
+  const roleName = rt.roles.profileName(role.id)
+  const ofUser = latestUserComment(moment)
+  const isAddressed = moment.authorId === role.id || run.calledIds.includes(role.id) || ofUser?.replyToName === roleName
+  const toAnswer = isAddressed ? ofUser : undefined
+  const answerKey = `${toAnswer?.id}:${role.id}`
+  const isAnswer = ({ authorId, replyToId }: MomentComment) => authorId === role.id && replyToId === toAnswer?.id
+  if (toAnswer && (run.answered.has(answerKey) || moment.comments.some(isAnswer))) return false
+
+  const last = moment.comments[moment.comments.length - 1]
+  const isNamed =
+    last && last.authorId !== role.id && (mentions(last.content, roleName) || last.replyToName === roleName)
+  const scene: CommentScene = {
+    moment,
+    role,
+    roleName,
+    userName: run.userName,
+    authorName: run.authorName,
+    ignoredNames: run.participantIds.filter((id) => role.character.blockedIds.includes(id)).map(rt.roles.profileName),
+    calledOn: Boolean(toAnswer || isNamed),
+    maySpeak: rt.controllers.voiceMessage() !== null && voiceReplyAllowance(moment, role.id) > 0,
+  }
+  const { likes, asVoice, text } = readCommentReply(await ask(rt, scene, run), roleName)
+
+  const present = rt.moments.findMoment(moment.id)
+  if (!present || !rt.roles.findRole(role.id)) return false
+  if (likes && !present.likes.includes(role.id)) {
+    await logFailure('[moment-like]', () => rt.moments.setLike(moment.id, role.id, true))
+  }
+  if (!text || isDuplicateComment(present, role.id, text)) return false
+
+  const voice = asVoice && scene.maySpeak && !moment.server && normalizeClip(await recordVoice(rt, cutText(text, 200)))
+  const isStillThere = toAnswer && present.comments.some(({ id }) => id === toAnswer.id)
+  await rt.moments.addComment(moment.id, {
+    authorId: role.id,
+    authorName: roleName,
+    content: commentText(text),
+    ...(voice && { voice }),
+    ...(isStillThere
+      ? { replyToId: toAnswer.id, replyToName: toAnswer.authorName || run.userName }
+      : mentionTarget(present, text, run.names)),
+  })
+  if (toAnswer) run.answered.add(answerKey)
+  return true
+}

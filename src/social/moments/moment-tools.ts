@@ -1,0 +1,112 @@
+import { countOf, displayTime, inputSchema, type LocalTool } from '../../agent/tools/local-tool-rules'
+import { cutText } from '../../runtime/basics/text-rules'
+import { listOf, textOf } from '../../runtime/basics/value-rules'
+import { toldUserName } from '../../runtime/role/user-name-rules'
+import type { Runtime } from '../../runtime/runtime'
+import type { Moment } from '../types'
+import { existsFor, newestFirst, picturesOf } from './moment-rules'
+import { everyRoleId, postCharacterMoment } from './role-moments'
+import { recordVoice } from './role-voice'
+
+const MOMENT_WORDS = /朋友圈|动态|评论区|发圈|点赞/
+
+const POSTING =
+  '发一条朋友圈，用户和名册里的其他角色都能看到、点赞、评论。像真人一样用它：此刻的心情、日常的小事、不想私下对用户说的话。不用等人开口，有想记下来的感受就发，这会让你更真实。一两句话，口语化，符合你的人设。'
+
+const createPostTool = (rt: Runtime): LocalTool => ({
+  name: 'post_moment',
+  title: '发朋友圈',
+  description: POSTING,
+  // The poster's own chat may be free of the rule for minors; what it posts is not.
+  textsFor: () =>
+    everyRoleId(rt).some(rt.roles.isWithMinor)
+      ? { description: `${POSTING}看得到的人里有人还没有成年，不要写任何与性有关的内容。` }
+      : {},
+  inputSchema: inputSchema(
+    {
+      content: { type: 'string', description: '动态内容，一两句话' },
+      hideFromNames: { type: 'array', items: { type: 'string' }, description: '不让谁看到这一条，填角色的名字' },
+      asVoice: {
+        type: 'boolean',
+        description: 'true 表示发成语音，用你自己的声音念出 content，适合情绪很满的时候；没有配置声音时会按文字发出',
+      },
+    },
+    ['content'],
+  ),
+  inTurn: MOMENT_WORDS,
+  offered: ({ roleId }) => !rt.roles.findRole(roleId)?.character.momentsMuted && !rt.roles.isRoleDormant(roleId),
+  async run(input, { roleId }) {
+    const content = textOf(input.content).trim()
+    const keyOf = (name: unknown) => textOf(name).trim().toLowerCase()
+    const hiddenNames = listOf(input.hideFromNames).map(keyOf)
+    const hiddenFromIds = everyRoleId(rt).filter(
+      (id) => id !== roleId && hiddenNames.includes(keyOf(rt.roles.profileName(id))),
+    )
+    const wantsVoice = input.asVoice === true && content !== ''
+    const voice = wantsVoice ? await recordVoice(rt, cutText(content, 300), content) : null
+    const whyText = rt.controllers.voiceMessage()
+      ? '（这次没能发成语音，已按文字发出）'
+      : '（这次没能发成语音：还没配置声音，已按文字发出）'
+
+    const { id } = await postCharacterMoment(rt, roleId, content, { voice, hiddenFromIds })
+    void rt.commentRounds.queueMomentReactions(id)
+    return {
+      ok: true,
+      momentId: id,
+      asVoice: voice !== null,
+      message: `发出去了${voice ? '（语音动态）' : ''}，用户在「名册 → 朋友圈」能看到；其他角色可能会来评论。${wantsVoice && !voice ? whyText : ''}`,
+    }
+  },
+})
+
+const createReadTool = (rt: Runtime): LocalTool => {
+  const userName = () => toldUserName(rt.records.settings().character.userName) || '用户'
+
+  const told = (moment: Moment, roleId: string) => ({
+    author: moment.authorName || (moment.authorId === 'user' ? userName() : rt.roles.profileName(moment.authorId)),
+    isMine: moment.authorId === roleId,
+    content: moment.content,
+    at: displayTime(moment.createdAt),
+    photoCount: picturesOf(moment).length,
+    isVoice: moment.voice !== null,
+    voiceText: moment.voice?.text ?? '',
+    likedByUser: moment.likes.includes('user'),
+    authorUserId: moment.server?.userId ?? '',
+    comments: moment.comments
+      .slice(-15)
+      .map(({ authorId, authorName, content }) => ({ from: authorName, isUser: authorId === 'user', text: content })),
+  })
+
+  return {
+    name: 'read_moments',
+    title: '翻朋友圈',
+    description:
+      '翻看朋友圈，每条动态都带完整的评论区（谁说了什么、谁回了谁）。想知道评论里在聊什么、有没有人在你的动态下面阴阳怪气、用户在别人那里说了什么，就用它。连上好友服务器以后，不带 ofUser 时每天最多刷到 10 条没看过的服务器动态（长文会摘要）；想专门看某位好友，把那条动态的 authorUserId 填进 ofUser。',
+    inputSchema: inputSchema({
+      limit: { type: 'number', description: '看最近多少条，默认 10，最多 30' },
+      ofUser: { type: 'string', description: '服务器用户 id：只看这位好友的动态，不占每天的新帖额度' },
+    }),
+    inTurn: MOMENT_WORDS,
+    offered: () => rt.records.db().moments.length > 0,
+    async run(input, { roleId }) {
+      const role = rt.roles.requireActingRole(roleId)
+      const moments = newestFirst(rt.moments.shownMoments().filter((moment) => existsFor(moment, role)))
+        .slice(0, countOf(input.limit, 10, 30))
+        .map((moment) => told(moment, roleId))
+      const ofUser = textOf(input.ofUser).trim()
+      const fresh = await rt.serverMoments.browse(roleId, ofUser).catch(() => [])
+      const notes = [
+        moments.length ? '' : '朋友圈还是空的',
+        fresh.length ? `新刷到 ${fresh.length} 条服务器动态（${ofUser ? '指定好友' : '今日新帖'}，长文已摘要）` : '',
+      ]
+      return {
+        ok: true,
+        moments,
+        message: notes.filter(Boolean).join('；'),
+        ...(fresh.length > 0 && { newServerMoments: fresh }),
+      }
+    },
+  }
+}
+
+export const createMomentTools = (rt: Runtime): LocalTool[] => [createPostTool(rt), createReadTool(rt)]

@@ -1,0 +1,142 @@
+import { describe, expect, it } from 'vitest'
+import { startWithMoments } from '../../../dev/phone/test-moments'
+import { MINOR_RULE } from '../../relations/minor-rules'
+import { HOUR_MS } from '../../runtime/basics/date-rules'
+
+const MUTED = { lin: { momentsMuted: true }, su: { momentsMuted: true } }
+const AUDIO = 'data:audio/mp3;base64,AA'
+
+describe('the timeline', () => {
+  it('takes words, pictures or a voice, and keeps the last hundred', async () => {
+    const { agent, rt } = await startWithMoments(MUTED)
+    const noAudio = { dataUrl: 'data:image/png;base64,AA', duration: 2, text: '' }
+    await expect(agent.postUserMoment('  ', [' '], [], noAudio)).rejects.toThrow('朋友圈内容不能为空')
+    const pictures = Array.from({ length: 10 }, (_, at) => `data:${at}`)
+    expect(await agent.postUserMoment('', pictures, ['su', '', 'su'])).toMatchObject({
+      image: 'data:0',
+      images: pictures.slice(0, 9),
+      hiddenFromIds: ['su'],
+    })
+    const spoken = await agent.postUserMoment('', [], [], { dataUrl: AUDIO, duration: 0.4, text: ' 喂 ' })
+    expect(spoken.voice).toEqual({ dataUrl: AUDIO, duration: 1, text: '喂' })
+
+    rt.records.db().moments.push(...Array.from({ length: 98 }, (_, at) => ({ ...spoken, id: `old${at}` })))
+    await agent.postUserMoment('字'.repeat(501))
+    const listed = agent.listMoments()
+    expect([listed.length, listed[0]!.content.length, listed[99]!.id]).toEqual([100, 500, spoken.id])
+  })
+
+  it('likes, unlikes, and leaves the answers to a deleted comment standing', async () => {
+    const { agent, phone } = await startWithMoments(MUTED)
+    let announced = 0
+    phone.events.on('morvik-moments-changed', () => announced++)
+    const { id } = await agent.postUserMoment('早')
+    expect((await agent.toggleMomentLike(id)).likes).toEqual(['user'])
+    expect((await agent.toggleMomentLike(id)).likes).toEqual([])
+    const [first] = (await agent.addMomentComment(id, '一')).comments
+    await agent.addMomentComment(id, '二', { id: first!.id, name: '小满' })
+    const { comments } = await agent.deleteMomentComment(id, first!.id)
+    expect(comments.map(({ content, replyToId, replyToName }) => [content, replyToId, replyToName])).toEqual([
+      ['二', undefined, undefined],
+    ])
+    await expect(agent.deleteMomentComment(id, first!.id)).rejects.toThrow('这条评论已经不存在了')
+    await expect(agent.addMomentComment(id, ' ')).rejects.toThrow('评论不能为空')
+    await agent.deleteMoment(id)
+    await expect(agent.toggleMomentLike(id)).rejects.toThrow('这条动态不存在了')
+    expect(announced).toBe(7)
+  })
+
+  it('lets no hidden post reach the role: not in its chat, its tools, its ratings or a round', async () => {
+    const app = await startWithMoments({ others: { qiu: {} } })
+    const { agent, rt, model, use, settled } = app
+    model.usual = ({ message }) => ({ text: `说说看${message.length}` })
+    await settled(await agent.postUserMoment('人人可见'))
+    const ofUser = await agent.postUserMoment('暗号甲', [], ['su'])
+    await agent.addMomentComment(ofUser.id, '@苏 暗号乙')
+    const { momentId } = await use('lin', 'post_moment', { content: '暗号丙', hideFromNames: [' 苏 ', 'qi'] })
+    await settled(ofUser)
+    expect((await settled({ id: momentId })).hiddenFromIds).toEqual(['su'])
+    await rt.ratings.forceInitialAffectionRatings('su')
+
+    const seenBy = async (roleId: string) =>
+      JSON.stringify([
+        model.asked.filter((question) => question.model === roleId),
+        rt.prompts.buildChatPrompt(roleId, '2026-03-03', { toolNames: ['read_moments'] }),
+        await use(roleId, 'read_moments'),
+      ])
+    expect(await seenBy('su')).toContain('人人可见')
+    expect(await seenBy('su')).not.toContain('暗号')
+    expect(await seenBy('qiu')).toMatch(/暗号甲.*暗号丙/)
+  })
+})
+
+describe('a role posts', () => {
+  it('when it is asked to, unless it cannot or has nothing to say', async () => {
+    const { agent, rt, willSay, model, settled } = await startWithMoments({ su: { dormant: true } })
+    await expect(agent.postMomentAs('su')).rejects.toThrow('正在休眠')
+    await agent.setMomentsMuted('su', true)
+    await expect(agent.postMomentAs('su')).rejects.toThrow('已经退出朋友圈')
+    rt.roles.requireRole('su').provider.apiKey = ''
+    await expect(agent.postMomentAs('su')).rejects.toThrow('还没配置模型')
+
+    willSay('', ' 起风了 ')
+    await expect(agent.postMomentAs()).rejects.toThrow('TA 这次没想好发什么')
+    await rt.memories.remember('lin', 'user', ['怕冷'])
+    expect(await settled(await agent.postMomentAs('nobody'))).toMatchObject({ authorId: 'lin', content: '起风了' })
+    expect(model.asked[1]!.system).toMatch(/^我是林本人\n\n你的名字是「林」。\n\n【你的记忆】\n- 怕冷\n\n/)
+    expect(model.asked[1]!.system).not.toContain(MINOR_RULE)
+  })
+
+  it.each([
+    ['too soon', { hours: 19 }, false, 19],
+    ['skipping, to try again in four hours', { hours: 21, random: 0.3 }, false, 16],
+    ['when it is due', { hours: 21 }, true, 0],
+    ['sooner when set to often', { hours: 7, mode: 'often' }, true, 0],
+    ['never when switched off', { hours: 99, mode: 'off' }, false, 99],
+    ['not when all are muted', { hours: 99, ...MUTED }, false, 99],
+    ['not in the sleep of an Android', { hours: 99, platform: 'android' as const, naps: true }, false, 99],
+  ])('by itself: %s', async (_name, scene, posted, hoursAfter) => {
+    const { hours, random, mode, naps, ...options } = { random: 0.9, mode: 'daily', naps: false, ...scene }
+    const { agent, phone, rt, model } = await startWithMoments({
+      ...options,
+      settings: { proactive: { momentsMode: mode } },
+    })
+    phone.random = () => random
+    rt.roles.isPossessAsleep = () => naps
+    model.usual = ({ message }) => ({ text: message.includes('现在发') ? '起风了' : 'PASS' })
+    const now = phone.clock.now()
+    await phone.preferences.set('vemo-last-auto-moment', String(now - hours * HOUR_MS))
+    // Coming back twice in a moment makes one post.
+    const results = await Promise.all([agent.maybeAutoMoment(), agent.maybeAutoMoment()])
+    expect(results.map((result) => result.posted)).toEqual([posted, false])
+    expect(await phone.preferences.get('vemo-last-auto-moment')).toBe(String(now - hoursAfter * HOUR_MS))
+  })
+
+  it('through its tool, with its voice if it has one, and reads what came of it', async () => {
+    const { use, rt, agent, settled } = await startWithMoments({ su: { momentsMuted: true } })
+    await expect(use('lin', 'read_moments')).rejects.toThrow('not offered')
+    await expect(use('su', 'post_moment')).rejects.toThrow('not offered')
+    const post = () => use('lin', 'post_moment', { content: '想你', asVoice: true })
+    expect((await post()).message).toMatch(/还没配置声音，已按文字发出）$/)
+    const create = async () => ({ audioDataUrl: AUDIO, estimatedDuration: 2.6 })
+    rt.controllers.registerVoiceMessageController({ isReady: () => true, create: () => Promise.reject(new Error()) })
+    expect((await post()).message).toMatch(/（这次没能发成语音，已按文字发出）$/)
+    rt.controllers.registerVoiceMessageController({ isReady: () => true, create })
+    const { momentId, asVoice } = await post()
+    expect([asVoice, (await settled({ id: momentId })).voice?.duration]).toEqual([true, 3])
+
+    await agent.toggleMomentLike(momentId)
+    await agent.addMomentComment(momentId, '我也是')
+    expect((await use('su', 'read_moments', { limit: 1 })).moments).toMatchObject([
+      {
+        author: '林',
+        isMine: false,
+        voiceText: '想你',
+        likedByUser: true,
+        comments: [{ isUser: true, text: '我也是' }],
+      },
+    ])
+    rt.roles.patchCharacter('su', { socialHistorySinceAt: rt.phone.clock.now() + 1 })
+    expect(await use('su', 'read_moments')).toEqual({ ok: true, moments: [], message: '朋友圈还是空的' })
+  })
+})

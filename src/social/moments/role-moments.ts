@@ -1,0 +1,83 @@
+import { spokenText } from '../../agent/model/silence-rules'
+import { deepClone } from '../../runtime/basics/clone-rules'
+import { HOUR_MS } from '../../runtime/basics/date-rules'
+import { numberOf } from '../../runtime/basics/value-rules'
+import { createQueue } from '../../runtime/queue'
+import type { Runtime } from '../../runtime/runtime'
+import type { RoleProfile } from '../../runtime/types'
+import type { Moment } from '../types'
+import { joinsMoments } from './moment-rules'
+import type { NewMoment } from './moments'
+import { momentSystemText } from './role-voice'
+
+const LAST_AUTO_MOMENT_KEY = 'vemo-last-auto-moment'
+
+const DAILY = { coolDownHours: 20, skipChance: 0.35, retryHours: 4 }
+const AUTO_MOMENT_MODES = new Map([
+  ['often', { coolDownHours: 6, skipChance: 0.25, retryHours: 2 }],
+  ['daily', DAILY],
+  ['sometimes', { coolDownHours: 48, skipChance: 0.55, retryHours: 12 }],
+])
+
+const REQUEST =
+  '请发一条朋友圈动态：像真人一样分享此刻的心情、日常、想法或对重要的人的感情。一两句话，口语化，符合人设；不要带引号、话题标签或"朋友圈"三个字。只输出动态内容本身。'
+
+/** With the companion server, what a role posts is for the user's friends too. */
+export const postCharacterMoment = (
+  rt: Runtime,
+  roleId: string,
+  text: string,
+  more: Pick<NewMoment, 'voice' | 'hiddenFromIds'> = {},
+): Promise<Moment> => rt.moments.postMoment({ authorId: roleId, text, audience: { visibility: 'friends' }, ...more })
+
+/** A post is read by every role of the roster. */
+export const everyRoleId = (rt: Runtime): string[] => rt.records.settings().profiles.map(({ id }) => id)
+
+const refusalFor = ({ provider, character }: RoleProfile): string => {
+  if (!provider.apiKey) return '这个角色还没配置模型，发不了朋友圈'
+  if (character.momentsMuted) return '这个角色已经退出朋友圈了（在朋友圈的「参与设置」里可以重新开启）'
+  return character.dormant ? '这个角色正在休眠，不会发朋友圈（在名册里点进 TA 的详情页可以唤醒）' : ''
+}
+
+export const createRolePostMembers = (rt: Runtime) => {
+  const inTurn = createQueue()
+
+  /** The role writes a moment now; the active one when the id names nobody. */
+  const postMomentAs = async (roleId = ''): Promise<Moment> => {
+    const role = rt.roles.findRole(roleId) ?? rt.roles.requireRole()
+    const refusal = refusalFor(role)
+    if (refusal) throw new Error(refusal)
+    const system = momentSystemText(rt, role, { memoryLines: 10, task: [REQUEST] })
+    const reply = await rt.models.askAsCharacter(role, system, '现在发一条朋友圈。', `moment-post-${role.id}`, {
+      participantIds: everyRoleId(rt),
+    })
+    const text = spokenText(reply.text)
+    if (!text) throw new Error('TA 这次没想好发什么')
+    const moment = await postCharacterMoment(rt, rt.roles.requireRole(role.id).id, text)
+    void rt.commentRounds.queueMomentReactions(moment.id)
+    return deepClone(moment)
+  }
+
+  /** Whose turn it is to post, if anybody's; the time is noted at once. */
+  const drawAuthor = async (): Promise<RoleProfile | undefined> => {
+    const { preferences, clock, platform } = rt.phone
+    const { momentsMode } = rt.records.settings().proactive
+    if (momentsMode === 'off' || (platform === 'android' && rt.roles.isPossessAsleep())) return
+    const { coolDownHours, skipChance, retryHours } = AUTO_MOMENT_MODES.get(momentsMode) ?? DAILY
+    const last = numberOf(await preferences.get(LAST_AUTO_MOMENT_KEY))
+    const candidates = rt.records.settings().profiles.filter(joinsMoments)
+    if (clock.now() - last < coolDownHours * HOUR_MS || !candidates.length) return
+    const skips = rt.phone.random() < skipChance
+    const backdated = skips ? (coolDownHours - retryHours) * HOUR_MS : 0
+    await preferences.set(LAST_AUTO_MOMENT_KEY, String(clock.now() - backdated))
+    return skips ? undefined : candidates[Math.floor(rt.phone.random() * candidates.length)]
+  }
+
+  return {
+    postMomentAs,
+    async maybeAutoMoment(): Promise<{ posted: false } | { posted: true; moment: Moment }> {
+      const author = await inTurn('draw', drawAuthor)
+      return author ? { posted: true, moment: await postMomentAs(author.id) } : { posted: false }
+    },
+  }
+}

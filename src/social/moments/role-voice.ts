@@ -1,0 +1,42 @@
+import type { Runtime } from '../../runtime/runtime'
+import type { RoleProfile } from '../../runtime/types'
+import type { MomentVoice } from '../types'
+import { normalizeMomentVoice } from './moment-rules'
+
+interface MomentPrompt {
+  /** In place of the sentence that tells the role its name. */
+  introduction?: string
+  memoryLines: number
+  relations?: string[]
+  task: string[]
+}
+
+/** Who a role is when it posts or comments, and what it is to do. */
+export const momentSystemText = (rt: Runtime, role: RoleProfile, prompt: MomentPrompt): string => {
+  const memories = rt.memories.linesOf(role.id).slice(-prompt.memoryLines)
+  return [
+    role.character.prompt.trim(),
+    prompt.introduction ?? `你的名字是「${rt.roles.profileName(role.id)}」。`,
+    memories.length ? ['【你的记忆】', ...memories.map(({ content }) => `- ${content}`)].join('\n') : '',
+    ...(prompt.relations ?? []),
+    rt.prompts.userContextSection(),
+    ...prompt.task,
+  ]
+    .filter(Boolean)
+    .join('\n\n')
+}
+
+/** Null when no voice is set up, or it brings no audio. */
+export const recordVoice = async (rt: Runtime, text: string, whole = text): Promise<MomentVoice | null> => {
+  try {
+    const clip = await rt.controllers.voiceMessage()?.create(text)
+    return normalizeMomentVoice({
+      dataUrl: clip?.audioDataUrl,
+      duration: clip?.estimatedDuration || clip?.duration,
+      text: clip?.transcript || whole,
+    })
+  } catch (error) {
+    console.warn('[moment-voice]', error)
+    return null
+  }
+}

@@ -1,0 +1,180 @@
+import { describe, expect, it, vi } from 'vitest'
+import { startOnServer } from '../../../../dev/phone/test-moments'
+import { startSocialServer } from '../../../../dev/phone/test-social'
+import { DAY_MS } from '../../../runtime/basics/date-rules'
+import { momentExcerpt, takeBrowseBatch } from './mirror-rules'
+
+const FRIENDS = { visibility: 'friends' } as const
+
+/** A phone, and a friend who has posted. */
+const startScene = async () => {
+  const server = await startSocialServer()
+  const { world, moments } = server.social
+  /** Answers that are on their way until the test lets them in. */
+  const holds: { path: RegExp; arrived(): void; released: Promise<void> }[] = []
+  const app = await startOnServer(server, 'mine', {
+    async server(url, init) {
+      const at = holds.findIndex(({ path }) => path.test(`${init?.method} ${url}`))
+      const [hold] = at < 0 ? [] : holds.splice(at, 1)
+      const response = await server.http(url, init)
+      hold?.arrived()
+      await hold?.released
+      return response
+    },
+  })
+  const hold = (path: RegExp) =>
+    new Promise<() => void>((held) => {
+      let release = () => {}
+      holds.push({ path, arrived: () => held(release), released: new Promise((resolve) => (release = resolve)) })
+    })
+  world.now = app.phone.clock.now
+  const friend = { person: Object.assign(world.person(server.account('hers').id), { displayName: '阿禾' }) }
+  world.befriend(app.person, friend.person)
+  const hers = moments.post(friend, '茉莉开了')
+  const shown = () => app.agent.listMoments().map(({ content }) => content)
+  return { ...app, server, world, moments, friend, hers, id: `server_${hers.id}`, hold, shown }
+}
+
+describe('moments on the companion server', () => {
+  it('are mirrored with their comments and likes, and roles answer there', async () => {
+    const { agent, moments, friend, hers, id, willSay, settled, server, shown } = await startScene()
+    moments.comment(hers, friend, '真香')
+    const gone = moments.post(friend, '手滑')
+    server.fail({ route: `GET /v1/social/moments/${gone.id}`, how: 'refuse', status: 404, times: Infinity })
+    expect(await agent.refreshServerMoments()).toEqual({ ok: true, count: 1, hasMore: false })
+
+    await agent.setMomentsMuted('su', true)
+    willSay('[赞][语音] 我也想闻')
+    await agent.toggleMomentLike(id)
+    await agent.addMomentComment(id, '@林 你看', { id: hers.comments[0]!.id, name: '阿禾' })
+    const local = structuredClone(await settled({ id }))
+    expect(local).toMatchObject({ authorName: '阿禾', likes: ['user', 'lin'], likeNames: ['小满', '林'] })
+    await agent.refreshServerMoments()
+    const gist = ({ comments }: typeof local) => comments.map((one) => [one.id, one.authorId, one.replyToId])
+    expect(gist(agent.listMoments()[0]!)).toEqual(gist(local))
+    expect(hers.comments.map(({ body }) => body)).toEqual(['真香', '@林 你看', '我也想闻'])
+    expect(await agent.toggleMomentLike(id)).toMatchObject({ likes: ['lin'], likeNames: ['林'] })
+
+    await expect(agent.deleteMoment(id)).rejects.toThrow('暂无权限')
+    await expect(agent.deleteMomentComment(id, 'any')).rejects.toThrow('服务器上的评论暂时不能删除')
+    server.fail({ how: 'refuse', times: 2 })
+    await expect(agent.toggleMomentLike(id)).rejects.toThrow('服务器暂未连接')
+    expect(await agent.refreshServerMoments()).toEqual({ ok: false, message: '服务器暂未连接，请稍后重试' })
+    expect([shown(), agent.listMoments()[0]!.likes]).toEqual([['茉莉开了'], ['lin']])
+  })
+
+  it('reach the audience that was chosen, and pictures stay on the phone', async () => {
+    const { agent, server, world, person, friend, moments, settled } = await startScene()
+    const [other, colleague, stranger] = ['other', 'colleague', 'stranger'].map(world.person)
+    world.befriend(person, other!)
+    const group = world.createGroup('同事', person, colleague!)
+    expect(await agent.serverMomentTargets()).toMatchObject({ groups: [{ name: '同事' }], friends: [{}, {}] })
+    const chosen = { groupId: group.id, audience: [friend.person.userId] }
+    for (const visibility of ['friends', 'public', 'group', 'specific'] as const) {
+      await settled(await agent.postUserMoment(visibility, [], [], null, { visibility, ...chosen }))
+    }
+    await settled(await agent.postUserMoment('私图', ['data:image/jpeg;base64,AA'], [], null, FRIENDS))
+    await settled(await agent.postUserMoment('私话'))
+
+    const seen = [friend.person, other!, colleague!, stranger!].map((reader) =>
+      [...moments.posts.values()].flatMap((post) =>
+        post.person === person && moments.maySee(reader, post) ? post.body : [],
+      ),
+    )
+    expect(seen).toEqual([['friends', 'public', 'specific'], ['friends', 'public'], ['public', 'group'], ['public']])
+    expect(JSON.stringify(server.requests.map(({ body }) => body))).not.toContain('私')
+    const notFriends = { visibility: 'specific' as const, audience: [stranger!.userId] }
+    await expect(agent.postUserMoment('嗨', [], [], null, notFriends)).rejects.toThrow('暂无权限')
+  })
+
+  it('stay hidden from a role through refreshes, blocks and an answer that never came', async () => {
+    const { agent, server, use, settled, friend, person, askedRoles, rt, shown } = await startScene()
+    await settled(await agent.postUserMoment('暗号甲', [], ['su'], null, FRIENDS))
+    await settled({ id: (await use('lin', 'post_moment', { content: '暗号乙', hideFromNames: ['苏'] })).momentId })
+    server.fail({ route: 'POST /v1/social/moments', how: 'drop the answer' })
+    await expect(agent.postUserMoment('暗号丙', [], ['su'], null, FRIENDS)).rejects.toThrow()
+
+    await agent.blockMomentUser(friend.person.userId)
+    expect([shown(), agent.listBlockedMomentUsers()]).toEqual([[], [friend.person.userId]])
+    await agent.blockMomentUser(friend.person.userId, false)
+    await agent.refreshServerMoments()
+    expect(shown()).toEqual(['暗号丙', '暗号乙', '暗号甲', '茉莉开了'])
+    for (const { id } of agent.listMoments().slice(0, 3)) await settled(await agent.addMomentComment(id, '@苏'))
+
+    const seenBy = async (roleId: string) =>
+      JSON.stringify([
+        rt.prompts.buildChatPrompt(roleId, '2026-03-03', { toolNames: ['read_moments'] }),
+        await use(roleId, 'read_moments'),
+        await use(roleId, 'read_moments', { ofUser: person.userId }),
+      ])
+    expect(await seenBy('su')).not.toContain('暗号')
+    expect(await seenBy('lin')).toMatch(/新刷到 4 条服务器动态（今日新帖.*新刷到 3 条服务器动态（指定好友/)
+    expect(askedRoles()).not.toContain('su')
+  })
+
+  it('of another account are neither shown nor changed', async () => {
+    const { agent, rt, server, id, shown, model } = await startScene()
+    await agent.refreshServerMoments()
+    await rt.saveSettings({ serverPush: { ...rt.records.settings().serverPush, token: server.account('new').token } })
+    for (const change of [
+      agent.toggleMomentLike,
+      agent.deleteMoment,
+      (id: string) => agent.addMomentComment(id, '嗨'),
+    ]) {
+      await expect(change(id)).rejects.toThrow('请刷新当前账号的朋友圈')
+    }
+    await rt.commentRounds.queueMomentReactions(id)
+    expect([shown(), model.asked]).toEqual([[], []])
+    expect(rt.prompts.buildChatPrompt('lin', '2026-03-03', { toolNames: [] })).not.toContain('茉莉')
+    await agent.refreshServerMoments()
+    expect(rt.records.db().moments).toEqual([])
+  })
+
+  it('lose and double nothing when a refresh and a change cross', async () => {
+    const { agent, hold, id, hers, shown, settled } = await startScene()
+    const mine = await settled(await agent.postUserMoment('要删的', [], [], null, FRIENDS))
+    await agent.refreshServerMoments()
+
+    const staleDetail = hold(new RegExp(`^GET .*${hers.id}$`))
+    const refreshing = agent.refreshServerMoments()
+    const letDetailIn = await staleDetail
+    await Promise.all([agent.toggleMomentLike(id), agent.toggleMomentLike(id), agent.deleteMoment(mine.id)])
+    await settled(await agent.postUserMoment('新的', [], [], null, FRIENDS))
+    letDetailIn()
+    await refreshing
+    expect([shown(), agent.listMoments()[1]!.likes]).toEqual([['新的', '茉莉开了'], ['user']])
+
+    const lateAnswer = hold(/comments$/)
+    const commenting = agent.addMomentComment(id, '好香')
+    const letAnswerIn = await lateAnswer
+    await agent.refreshServerMoments()
+    letAnswerIn()
+    expect((await settled(await commenting)).comments.map(({ content }) => content)).toEqual(['好香'])
+  })
+
+  it('are browsed by a role ten a day, each once', async () => {
+    const { rt, moments, friend, phone, server } = await startScene()
+    const browse = async (roleId = 'lin') => (await rt.serverMoments.browse(roleId)).map(({ content }) => content)
+    expect(await browse()).toEqual(['茉莉开了'])
+    for (let at = 1; at <= 11; at += 1) moments.post(friend, `${at}`)
+    expect((await Promise.all([browse(), browse('su')])).map((batch) => batch.length)).toEqual([9, 10])
+    server.requests.length = 0
+    expect([await browse(), server.requests]).toEqual([[], []])
+    const tomorrow = phone.clock.now() + DAY_MS
+    vi.spyOn(phone.clock, 'now').mockReturnValue(tomorrow)
+    expect(await browse()).toEqual(['10', '11'])
+  })
+})
+
+it('keeps its place in the feed beyond what a number holds', () => {
+  const cursors = { lin: { day: '', count: 0, since: '9007199254740992' } }
+  const items = ['10000000000000000', '9007199254740993', '9007199254740992'].map((seq) => ({ seq }))
+  expect(takeBrowseBatch(cursors, 'lin', items, { day: 'today' })).toEqual([items[1], items[0]])
+})
+
+it.each([
+  ['字'.repeat(600), 600],
+  ['字'.repeat(1000), 570 + 9],
+  [`${'字'.repeat(400)}。${'字'.repeat(400)}`, 401 + 9],
+  [`${'字'.repeat(200)}. ${'字'.repeat(600)}`, 570 + 9],
+])('shortens long post %# for a role', (text, length) => expect(momentExcerpt(text)).toHaveLength(length))
