@@ -227,3 +227,23 @@ journey('one voice plays at a time, and only that one looks so', 'web', async (s
   await button(page, '播放或暂停语音').last().tap()
   await expect.poll(playing, { timeout: 10_000 }).toEqual([false, true])
 })
+
+journey("a step back closes the composer's panel first; a new chat has nothing to go on from", 'web', async (steps) => {
+  const { page } = await inChat(steps, words(2))
+  await page.locator('#btn-attach').tap()
+  await page.locator('#plus-emoji').tap()
+  await page.locator('#emoji-panel').waitFor()
+  await page.keyboard.press('Escape')
+  await page.locator('#emoji-panel').waitFor({ state: 'hidden' })
+  await page.locator('#btn-attach').tap()
+  await page.keyboard.press('Escape')
+  await page.locator('#plus-panel').waitFor({ state: 'hidden' })
+  await page.locator('#btn-attach').tap()
+  await goHome(page)
+
+  await page.locator('#home-new-chat').dispatchEvent('click')
+  await page.locator('#empty').waitFor()
+  expect(await page.locator('#plus-panel:visible, #continue-chip:visible').count()).toBe(0)
+  await say(page, '在吗')
+  await page.locator('#continue-chip').waitFor()
+})

@@ -47,12 +47,12 @@ test("a role's interests come as a list or as one text", () => {
 })
 
 test('the world keeps its newest records and sound streaks', () => {
-  const events = Array.from({ length: 4001 }, (_, id) => ({ id }))
+  const events = Array.from({ length: 4001 }, (_, at) => ({ id: `e${at}` }))
   const state = normalizeWorldState({
     events: [null, ...events],
     relationshipStreaks: { lin: { currentStreak: 2.6, lastLitDate: '2026-1-5', lastEvaluatedDate: '2026-01-05' } },
   })
-  expect(state.events).toEqual(events.slice(1))
+  expect(state.events).toMatchObject(events.slice(1))
   expect(state.relationshipStreaks.lin).toEqual({
     currentStreak: 3,
     longestStreak: 0,

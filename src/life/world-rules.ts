@@ -1,15 +1,12 @@
 import { isDateText } from '../runtime/basics/date-rules'
+import { clamp, listOf, nonNegative, numberOf, oneOf, recordOf, shortText, textOf } from '../runtime/basics/value-rules'
+import { list, makeSound, type Shape } from '../runtime/shapes/shape-rules'
 import {
-  clamp,
-  isRecord,
-  listOf,
-  nonNegative,
-  numberOf,
-  oneOf,
-  recordOf,
-  shortText,
-  textOf,
-} from '../runtime/basics/value-rules'
+  dailyActivityShape,
+  timelineShape,
+  worldDeliveryShape,
+  worldEventShape,
+} from '../runtime/shapes/world-shape-rules'
 import type { RelationshipStreak, WorldProfile, WorldSettings, WorldState } from './types'
 import { validTimeZone } from './zone-rules'
 
@@ -79,16 +76,16 @@ const normalizeStreak = (value: unknown): RelationshipStreak => {
   }
 }
 
-const newest = <T>(value: unknown, count: number): T[] => listOf<T>(value).filter(isRecord).slice(-count) as T[]
+const newest = <T>(shape: Shape<T>, value: unknown, count: number): T[] => makeSound(list(shape), value).slice(-count)
 
 export const normalizeWorldState = (value: unknown): WorldState => {
   const stored = recordOf(value)
   return {
     schemaVersion: 3,
-    events: newest(stored.events, 4000),
-    timelines: newest(stored.timelines, 730),
-    notificationDeliveries: newest(stored.notificationDeliveries, 730),
-    relationshipDailyActivities: newest(stored.relationshipDailyActivities, 1460),
+    events: newest(worldEventShape, stored.events, 4000),
+    timelines: newest(timelineShape, stored.timelines, 730),
+    notificationDeliveries: newest(worldDeliveryShape, stored.notificationDeliveries, 730),
+    relationshipDailyActivities: newest(dailyActivityShape, stored.relationshipDailyActivities, 1460),
     relationshipStreaks: Object.fromEntries(
       Object.entries(recordOf(stored.relationshipStreaks)).map(([roleId, streak]) => [roleId, normalizeStreak(streak)]),
     ),

@@ -37,10 +37,24 @@ export const agesIn = (notes: string, names: string[]): string[] => {
     .filter((told) => told && !IS_THEN_OR_OTHERS.test(told))
 }
 
-/** What may stand between the subject and a sign. They are passed one by one, the first that fits. */
+const WHEN = '[今昨前明][天晚]|[上下这本]个?(?:周|月|星期|学期)'
+
+/** What may stand before the subject. */
+// biome-ignore format: a row is a line
+export const OPENERS: readonly Row[] = [
+  [r`[\[【]?\d{4}[年./-][\d月日号./: -]*[\]】]?`, '[2026-01-02] 用户今年15岁', 'the date of the note'],
+  [`${WHEN}|刚刚|刚才|最近|today|yesterday`, '今天用户告诉我她15岁', 'when it was told'],
+  ['原来|其实|得知|才?知道了?|发现|听说|记住|注意|重要|备注|note|remember', '原来用户才15岁', 'how it came to be noted'],
+  ['对方', '对方今年15岁', 'the other of the two, before a bare age'],
+]
+const OPENING = new RegExp(r`^(?:${anyOf(OPENERS)}|[\s:*•-])+`)
+
+/** What may stand between the subject and a sign, in any order and number. */
 // biome-ignore format: a row is a line
 export const LEAD_INS: readonly Row[] = [
   ['说过?|提到过?|告诉[我你他她]|表示|透露|承认|自称|坦白|自己|本人|[我她他]', '用户说自己今年15岁', 'told by the person'],
+  ['[跟和对][我你他她]', '用户跟我说她15岁', 'told to somebody'],
+  [`${WHEN}|过[了完]|参加|[升了]`, '用户上周过了15岁生日', 'what has just happened, or is about to'],
   ['(?:名字)?叫.{1,6}?(?=今年|现在|[0-9])', '用户叫小崔今年15岁', 'the name comes first'],
   ['在.{1,12}?(?=[上读念])', '用户在北京读初三', 'where the person goes to school'],
   ['是[^的]{1,16}的(?!妈|爸)', '用户是个爱画画的高中生', 'what the person is like'],
@@ -48,11 +62,11 @@ export const LEAD_INS: readonly Row[] = [
   ['但是?|不过|而且|并且|因为|虽然|[也都就要]|即将|马上|最近|刚刚|真实|的', '用户很懂事，但才15岁', 'joins or colours the clause'],
   [IS_NOW, '用户叫小崔，今年15岁', 'what the person is now'],
   ['[上读念]', '用户叫小崔，上五年级', 'goes to school'],
-  [r`(?:says|said|mentioned|told me|admitted|that|s?he|they|i)\b`, 'User said she is 15.', 'told by the person'],
+  [r`(?:says|said|mentioned|told me|admitted|being|turned|that|s?he|they|i)\b`, 'User said she is 15.', 'told by the person'],
   [r`(?:is|am|are|was(?= born)|but|just|only|still|now|currently|actually)\b|'(?:s|m|re)\b`, 'The user is 15 years old.', 'what the person is now'],
   [r`an?\b|(?:shy|quiet|young|[a-z]+(?:ful|ish|ese|an|ous))\b`, 'The user is a shy 15-year-old', 'what the person is like'],
 ]
-const LEAD_IN = new RegExp(`^${anyOf(LEAD_INS)}`)
+const EACH_LEAD_IN = LEAD_INS.map(([sign]) => new RegExp(`^(?:${sign})`))
 
 const DEPENDANT = r`(?:儿子|女儿|孩子|宝宝|[猫狗](?![娘耳系])|(?:son|daughter|baby|cat|dog)\b)`
 const YOUNGER = r`(?:${DEPENDANT}|[弟妹侄甥孙]|学生|朋友|(?:brother|sister|niece|nephew|friend)\b)`
@@ -72,13 +86,30 @@ const UNDER_TEN = new RegExp(`(?:^|[^${NUMERAL}])[1-9一二两三四五六七八
 const CLAUSE_END = /[,。;!?(]|\. | and /
 const PRONOUN = /^(?:[她他]|s?he\b)/
 const ENGLISH_SELF = /^(?:(?:the )?user|i|you|my(?= (?:name|age|birthday)))\b/
+/** A memory that begins with an age and names nobody is about one of the two. */
+const BARE_AGE = new RegExp(`^(?:年[龄纪]|age:|今年.{0,2}[${NUMERAL}]+岁|[${NUMERAL}]+岁(?:$|,))`)
 const THIS_YEAR = /今年|现在|目前/
 
 /** Whether the words after a subject come to a sign of a minor with nothing but lead-ins before it. */
 const leadsToSign = (words: string): boolean => {
-  if (beginsWithSign(words) && !OTHER_OBJECT.test(words) && describesMinor(words)) return true
-  const lead = LEAD_IN.exec(words)
-  return lead !== null && leadsToSign(words.slice(lead[0].length))
+  // Every way is tried: one lead-in may pass over the very sign that another stops at.
+  const rests = new Set([words])
+  for (const rest of rests) {
+    if (beginsWithSign(rest) && !OTHER_OBJECT.test(rest) && describesMinor(rest)) return true
+    for (const leadIn of EACH_LEAD_IN) rests.add(rest.replace(leadIn, ''))
+  }
+  return false
+}
+
+const nameAtStart = (clause: string, subjects: string[]): string | undefined =>
+  subjects.find((name) => clause.startsWith(name)) ?? ENGLISH_SELF.exec(clause)?.[0]
+
+/** The clause without its opening, where the role or the user is the subject behind that. */
+const fromSubject = (clause: string, subjects: string[]): string => {
+  if (nameAtStart(clause, subjects)) return clause
+  const rest = clause.replace(OPENING, '')
+  const name = nameAtStart(rest, subjects)
+  return (name ? !OTHER_SUBJECT.test(rest.slice(name.length)) : BARE_AGE.test(rest)) ? rest : clause
 }
 
 /** No clause takes longer than this to come to the point. */
@@ -86,10 +117,11 @@ const CLAUSE_LENGTH = 200
 
 const lineTellsOfMinor = (line: string, subjects: string[], pronounsAreOurs: boolean): boolean => {
   let about: 'us' | 'another' | undefined
+  if (pronounsAreOurs && BARE_AGE.test(line.replace(OPENING, ''))) about = 'us'
   let hasDependant = false
   return line.split(CLAUSE_END).some((part) => {
-    const clause = part.replace(/^[\s*•-]+/, '').slice(0, CLAUSE_LENGTH)
-    const named = subjects.find((name) => clause.startsWith(name)) ?? ENGLISH_SELF.exec(clause)?.[0]
+    const clause = fromSubject(part.replace(/^[\s*•-]+/, '').slice(0, CLAUSE_LENGTH), subjects)
+    const named = nameAtStart(clause, subjects)
     const subject = named ?? (pronounsAreOurs && about !== 'another' ? PRONOUN.exec(clause)?.[0] : undefined)
     const words = clause.slice(subject?.length)
     if (subject) about = OTHER_SUBJECT.test(words) ? 'another' : 'us'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Character } from '../runtime/types'
-import { LEAD_INS, SOMEBODY_ELSE, THEN_OR_OTHERS } from './minor-notes-rules'
+import { LEAD_INS, OPENERS, SOMEBODY_ELSE, THEN_OR_OTHERS } from './minor-notes-rules'
 import { involvesMinor, isMinorCharacter } from './minor-rules'
 import { anyOf, describesMinor, MISLEADING, plainWriting, type Row, SIGNS } from './minor-words-rules'
 import type { RelationshipLink } from './types'
@@ -214,6 +214,11 @@ test.each([
   ['用户养了一只猫，今年15岁', true],
   ['The user likes cats and is in Year 9.', true],
   ['The user was born in 2011.', true],
+  ['用户叫小崔，是个15岁的女孩', true],
+  ['15岁，喜欢画画', true],
+  ['Today the user mentioned being 15 years old', true],
+  ['今天用户的弟弟满15岁', false],
+  ['5岁的女儿叫朵朵', false],
   ["The user's son is 5 years old.", false],
   ['The user has a cat, she is 3 years old.', false],
   ['用户昨天见了高中同桌，聊到初二的事', false],
@@ -228,6 +233,6 @@ test.each([
 
 test('the rows for notes hold for their examples', () => {
   const judge = ([, example]: Row) => [example, involvesMinor(role, settings, example)]
-  expect(LEAD_INS.map(judge).filter(([, minor]) => !minor)).toEqual([])
+  expect([...OPENERS, ...LEAD_INS].map(judge).filter(([, minor]) => !minor)).toEqual([])
   expect([...THEN_OR_OTHERS, ...Object.values(SOMEBODY_ELSE)].map(judge).filter(([, minor]) => minor)).toEqual([])
 })

@@ -1,7 +1,8 @@
 /** The card of a message that points at a place of the town or at an invitation there. */
 export interface CityCard {
   kind?: string
-  placeId: string
+  /** A request to see the user's way names no place. */
+  placeId?: string
   invitationId?: string
   [field: string]: unknown
 }

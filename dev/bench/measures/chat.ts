@@ -45,6 +45,17 @@ export const loadEarlier: Measure = {
   },
 }
 
+export const search: Measure = {
+  what: 'searching all messages for words that none holds',
+  unit: 'ms',
+  async run(bench) {
+    const page = await startedPage(bench)
+    const value = await busyTime(page, () => page.evaluate(() => window.MorvikAgent.searchMessages('从没说过的话')))
+    await page.close()
+    return { value, limit: 50 }
+  },
+}
+
 const SENTENCES = [
   '雨下得好大，伞都翻过去了。',
   '周末要不要去河边走走？',

@@ -13,7 +13,7 @@ const WHAT_TOOLS_HANDLE =
 /** 帮你, 把她, 你的: these are not who does it. */
 const NOT_THE_DOER = /[帮给替为把][你他她]|[你他她]的/g
 const DONE_BY_OTHERS = /[你他她][^我]*$|[帮给替]我/
-const IDIOM = /改了主意|改了口|存了心|存了念想|发了脾气|发了火|发了疯|发了誓|发炎|发了一/
+const IDIOM = /改了主意|改了口|存了心|存了念想|发了脾气|发了火|发了疯|发了誓|发了.{0,5}呆|发炎|发了一/
 const NEGATED =
   /没[有能去敢]?(?:保存|存下|发送|发出|发到|改掉|记下|记录|设置|锁定|删除|上传|完成)|(?:无法|不能|不会)(?:保存|发送|改掉|设置|删除|上传|完成)/
 const HYPOTHETICAL =

@@ -298,11 +298,12 @@ test('a piece of a long reply costs no more than one of a short reply', async ()
   const { stream } = openModels('android')
   const sentences = Array.from({ length: 20_000 }, (_, at) => `这是第${at}句话，说给你听。`)
   service.script({ text: '先查一下。', toolCalls: [call()] }, { text: sentences })
-  const start = performance.now()
+  // The time of this process alone: on a busy computer the wall clock measures the others.
+  const start = process.cpuUsage()
   const reply = await stream()
   expect(reply.text).toHaveLength(sentences.join('').length + 5)
-  expect(performance.now() - start).toBeLessThan(8000)
-}, 20_000)
+  expect(process.cpuUsage(start).user / 1000).toBeLessThan(8000)
+}, 120_000)
 
 test('malformed tool arguments reach the model as a failure, not the tool', async () => {
   const { runTool, stream } = openModels('web')

@@ -13,6 +13,9 @@ export interface DsmlParse {
 const MARKUP = /<\/?[\s|｜]*DSML/i
 const MARKUP_BEGINNING = /<\/?[\s|｜]*(?:D(?:SM?)?)?$/i
 const TAG = /<(\/?)[\s|｜]*DSML[\s|｜]*(\w*)([^<>]*)>/gi
+/** A reply that reaches its limit may end anywhere in a tag, even in the word DSML. */
+const CUT_TAG =
+  /<\/?(?:[\s|｜]*DSML[\s|｜]*\w*(?:\s+\w+=(?:"[^"<>]*"?|'[^'<>]*'?)?)*(?:\s+\w*$)?|[|｜]+(?:D(?:SM?)?)?$)/gi
 const NAME = /\bname\s*=\s*(?:"([^"]*)"|'([^']*)')/i
 
 /** Lets text pass until markup begins; all that follows stays back for the end of the round. */
@@ -76,7 +79,6 @@ const readArguments = (text: string, tags: Tag[]): Record<string, string> =>
 
 export const parseDsmlCalls = (text: string): DsmlParse => {
   const tags = readTags(text)
-  if (!tags.length) return { text, calls: [], changed: false }
   const calls: DsmlCall[] = []
   let rest = ''
   let from = 0
@@ -92,5 +94,10 @@ export const parseDsmlCalls = (text: string): DsmlParse => {
     }
     from = (tags[at] as Tag).end
   }
-  return { text: (rest + text.slice(from)).trim(), calls, changed: true }
+  // What follows a parameter that was never closed is meant for the tool, not for the user.
+  const last = tags[tags.length - 1]
+  if (last?.kind !== 'parameter' || last.closes) rest += text.slice(from)
+  rest = rest.replace(CUT_TAG, '')
+  if (last) rest = rest.replace(MARKUP_BEGINNING, '')
+  return rest === text ? { text, calls, changed: false } : { text: rest.trim(), calls, changed: true }
 }

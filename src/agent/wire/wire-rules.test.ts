@@ -51,7 +51,16 @@ test('reads tool calls written as markup', () => {
     changed: true,
   })
   expect(parseDsmlCalls(' <b> ')).toEqual({ text: ' <b> ', calls: [], changed: false })
-  expect(parseDsmlCalls('<｜DSML｜invoke name="cut"><｜DSML｜parameter name="a">1').calls).toEqual([])
+})
+
+test('wherever markup is cut off, nothing of it is shown and no half call is made', () => {
+  const markup =
+    '<｜DSML｜tool_calls><｜DSML｜invoke name="write_phone_diary"><｜DSML｜parameter name="content" string="true">不告诉她</｜DSML｜parameter></｜DSML｜invoke>'
+  for (let length = 2; length < markup.length; length++) {
+    const cut = markup.slice(0, length)
+    expect(parseDsmlCalls(`好呀。${cut}`), cut).toEqual({ text: '好呀。', calls: [], changed: true })
+  }
+  expect(parseDsmlCalls('<｜DSML｜tool_calls 好呀。').text).toBe('好呀。')
 })
 
 test('streamed tool calls are put together, with all that the service says of them', () => {

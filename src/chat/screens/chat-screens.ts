@@ -4,6 +4,7 @@ import { pages } from '../../ui/pages'
 import { closeLongPressMenu } from './actions/press-menu'
 import { closeDrawer, startChatPage } from './chat-page'
 import { replyInFlight } from './chat-state'
+import { closePanel } from './composer/panels'
 import { refreshIMsgBlackContactCard } from './contact-card'
 import {
   continueChat,
@@ -39,6 +40,7 @@ export const createChatScreens = () => {
       },
       chatLeft() {
         closeDrawer()
+        closePanel()
         closeLongPressMenu()
       },
       openChatInfo: async () => (await chatInfo())(),

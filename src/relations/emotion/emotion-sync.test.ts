@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { eventually } from '../../../dev/phone/eventually'
 import { startWithTools } from '../../../dev/phone/test-tools'
 import {
   COMPANION_ADDRESS,
@@ -35,7 +36,7 @@ const open = async (platform: PlatformName = 'android', push: object = serverPus
       createdAt: phone.clock.now(),
     }),
     /** The server answers in its own time. */
-    sent: (count: number) => vi.waitFor(() => expect(server.requests).toHaveLength(count)),
+    sent: (count: number) => eventually(() => expect(server.requests).toHaveLength(count)),
     known: () => rt.emotionSync.getServerEmotionState('lin'),
   }
 }
@@ -55,7 +56,7 @@ test('a turn that moved the role is told to the server, with the newest revision
       args: { updates: [{ emotionId: 'missing', delta: { surface: 0, inner: 3 }, reason: '晚归：担心你' }] },
     },
   })
-  await vi.waitFor(() => expect(known()).toMatchObject({ revision: 1, scores: { missing: { inner: 3 } } }))
+  await eventually(() => expect(known()).toMatchObject({ revision: 1, scores: { missing: { inner: 3 } } }))
 
   // Another phone was faster.
   await server.http(`${COMPANION_ADDRESS}/v1/emotion/tool`, {
@@ -64,7 +65,7 @@ test('a turn that moved the role is told to the server, with the newest revision
     body: JSON.stringify({ characterId: 'lin', expectedRevision: 1, args: { updates: [] } }),
   })
   await feel({ longing: 5 })
-  await vi.waitFor(() => expect(known()).toMatchObject({ revision: 3, scores: { missing: { inner: 1 } } }))
+  await eventually(() => expect(known()).toMatchObject({ revision: 3, scores: { missing: { inner: 1 } } }))
 
   await rt.emotionSync.endEmotionTurn(question, message('答', 'assistant'))
   const { body } = server.requests.at(-1)!
@@ -87,7 +88,8 @@ test('a turn that moved the role is told to the server, with the newest revision
 
 test('what another account told is forgotten, and without one nothing is asked', async () => {
   const { rt, phone, known } = await open()
-  expect(await phone.finish(rt.emotionSync.refreshServerEmotionState('lin'))).toMatchObject({ characterId: 'lin' })
+  // Not through `finish`: that runs the clock on, and the request's time would be up before a busy server answers.
+  expect(await rt.emotionSync.refreshServerEmotionState('lin')).toMatchObject({ characterId: 'lin' })
   const save = (push: object) => phone.finish(rt.saveSettings({ serverPush: { ...serverPush, ...push } }))
   await save({ enabled: false })
   expect(known()).toBeNull()
@@ -113,7 +115,7 @@ test('a server that refuses costs nothing but a line in the log', async () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
   const { feel, sent } = await open('android', { ...serverPush, token: 'wrong' })
   expect(await feel({ longing: 50 })).toMatchObject({ changed: true })
-  await vi.waitFor(() => expect(warn).toHaveBeenCalledWith('[server-emotion] 拉取状态失败：', expect.any(Error)))
+  await eventually(() => expect(warn).toHaveBeenCalledWith('[server-emotion] 拉取状态失败：', expect.any(Error)))
   expect(String(warn.mock.calls[0]?.[1])).toContain('服务端返回 401：令牌无效')
   await sent(0)
   warn.mockRestore()

@@ -43,6 +43,12 @@ const outline = {
     moments: [{ authorId: 'user', likes: ['lin'], comments: [{ ...said, authorId: 'lin' }], server: {} }],
     games: [{ type: 'gomoku', recentMoves: [{}] }],
     aiFriendships: [{ memberIds: ['lin'] }],
+    worldSystem: {
+      events: [{}],
+      timelines: [{ entries: [{ title: '散步' }], reflection: { text: '想你' } }],
+      notificationDeliveries: [{}],
+      relationshipDailyActivities: [{}],
+    },
     ...Object.fromEntries(
       `memoryEntries starMapCards starMapToolCalls starMapDeletions moods anniversaries notes reminders calendarEvents
       relationshipImprints relationshipQuestions shopProducts mapPlaces`

@@ -36,7 +36,7 @@ export const createRoleConfig = (): RoleConfig => {
     '保存后恢复 vemo 默认头像',
     (picture) => html`<img src=${picture || DEFAULT_AVATAR} alt="" />`,
   )
-  const userAvatar = createAvatarField('cfg-user-avatar', '保存后聊天里显示你名字的首字，不用头像图片', (avatar) =>
+  const userAvatar = createAvatarField('cfg-user-avatar', '保存后聊天里显示默认头像，不用头像图片', (avatar) =>
     userPictureHtml({ ...agent().getSettings().userProfile, avatar }),
   )
   const provider = createProviderForm()

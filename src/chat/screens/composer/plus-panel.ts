@@ -1,7 +1,8 @@
-import { selectElement, writeAttribute } from '../../../ui/elements'
+import { selectElement } from '../../../ui/elements'
 import { pickDocument, pickImage } from './attach-file'
 import { setEmbodiedCollapsed } from './embodied-panel'
-import { hideEmojiPanel, openEmojiPanel } from './stickers'
+import { closePanel, isPanelOpen, openPanel } from './panels'
+import { openEmojiPanel } from './stickers'
 import { openTransferSheet } from './transfer-sheet'
 
 const ACTIONS: Record<string, () => void> = {
@@ -14,14 +15,13 @@ const ACTIONS: Record<string, () => void> = {
 
 /** What can go into a message beside words. */
 export const startPlusPanel = (): void => {
-  const panel = selectElement('#plus-panel')!
   selectElement('#btn-attach')!.addEventListener('click', () => {
-    hideEmojiPanel()
-    writeAttribute(panel, 'hidden', panel.hidden ? null : '')
+    if (isPanelOpen('plus-panel')) closePanel()
+    else openPanel('plus-panel')
   })
   for (const [id, run] of Object.entries(ACTIONS)) {
     selectElement(`#${id}`)!.addEventListener('click', () => {
-      writeAttribute(panel, 'hidden', '')
+      closePanel()
       run()
     })
   }

@@ -1,18 +1,21 @@
 import { html, render } from 'lit-html'
 import { agent } from '../../../ui/agent'
 import { attempt } from '../../../ui/attempt'
-import { selectElement, writeAttribute } from '../../../ui/elements'
+import { selectElement } from '../../../ui/elements'
 import { imageToJpegDataUrl, onFileChosen } from '../../../ui/files'
 import { icon } from '../../../ui/icons/icon'
 import { showToast } from '../../../ui/toast'
 import { autosizeInput } from './composer'
+import { closePanel, isPanelOpen, openPanel } from './panels'
 import { showPendingImage } from './pending-image'
 
 const MOST_STICKERS = 30
 
 const panel = (): HTMLElement => selectElement('#emoji-panel')!
 
-export const hideEmojiPanel = (): void => writeAttribute(panel(), 'hidden', '')
+const hideEmojiPanel = (): void => {
+  if (isPanelOpen('emoji-panel')) closePanel()
+}
 
 const save = (savedStickers: string[]) => agent().saveSettings({ character: { savedStickers } })
 
@@ -47,7 +50,7 @@ const renderSavedStickers = (): void => {
 
 export const openEmojiPanel = (): void => {
   renderSavedStickers()
-  writeAttribute(panel(), 'hidden', null)
+  openPanel('emoji-panel')
 }
 
 const addStickerFromFile = (file: File): Promise<void> =>

@@ -141,8 +141,11 @@ const place = (drawn: DrawnMessage[]): void => {
   }
 }
 
-const refreshEmptyState = (): void =>
-  writeAttribute(selectElement('#empty')!, 'hidden', listElement().firstElementChild ? '' : null)
+const refreshEmptyState = (): void => {
+  const hasRows = !!listElement().firstElementChild
+  writeAttribute(selectElement('#empty')!, 'hidden', hasRows ? '' : null)
+  writeClass(selectElement('#composer')!, 'new-chat', !hasRows && !chatState.openConversationId)
+}
 
 const unstoredRows = (): Element[] => {
   const stored = new Set<Element>(shown.drawn.flatMap(({ elements }) => elements))

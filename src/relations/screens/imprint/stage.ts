@@ -160,7 +160,7 @@ export const createStage = ({ table, wish, drawn, recorded }: StageOptions) => {
     const thinking = isThinking(card)
     return html`
       <div id="imprint-ai-answer" class=${thinking ? 'thinking' : ''} aria-live="polite" ?hidden=${!said && !thinking && !failure && !lateAnswer}>
-        ${lateAnswer ? html`<p class="note">${playerNames().assistant}答了换下的那一枚</p><p class="voice">${lateAnswer}</p>` : nothing}
+        ${lateAnswer ? html`<div class="imprint-late"><p class="note">${playerNames().assistant}答了换下的那一枚</p><p class="voice">${lateAnswer}</p></div>` : nothing}
         ${thinking ? html`<span class="dots"><i></i><i></i><i></i></span>${playerNames().assistant}在想……` : nothing}
         ${said ? html`<p class="voice">${said}</p>` : nothing}
         ${failure ? html`<p class="note">${failure}</p>` : nothing}
