@@ -31,8 +31,8 @@ export interface Pages {
   conversationDeleted(conversationId: string): void
   /** Messages have come into these chats by themselves: the list and the open chat show them. Never fails. */
   showArrivals(conversationIds: string[]): Promise<void>
-  /** A reply that the chat page has asked for is being written. */
-  replyInFlight(): boolean
+  /** The user or a role is in the middle of a message: nothing may take the chat page by itself. */
+  chatIsBusy(): boolean
   /** At the start: goes back to the chat that was open, or to the home. */
   restoreLastChat(): Promise<void>
   refreshRoleHeader(): void

@@ -31,13 +31,41 @@ const countWork = () => {
   Object.assign(window, { done })
 }
 
-/** The page's clock jumps from timer to timer, and stands still afterwards. */
-const passMinutes = async (page: Page, minutes: number) => {
-  const session = await page.context().newCDPSession(page)
-  const passed = new Promise((resolve) => session.once('Emulation.virtualTimeBudgetExpired', resolve))
-  const budget = minutes * 60_000
-  await session.send('Emulation.setVirtualTimePolicy', { policy: 'pauseIfNetworkFetchesPending', budget })
-  await passed
+/**
+ * Runs in the page before the app: `passMinutes` moves its clock on and runs the long timers that come due.
+ * Playwright's own clock would stay with the pages of all later measures.
+ */
+const installFastClock = () => {
+  const real = { now: Date.now, later: window.setTimeout.bind(window), clear: window.clearTimeout.bind(window) }
+  const timers = new Map<number, { task(): void; at: number; every?: number }>()
+  let ahead = 0
+  let lastId = 1e9
+  const now = () => real.now() + ahead
+  const add = (task: () => void, ms: number, every?: number) => {
+    timers.set(++lastId, { task, at: now() + ms, every })
+    return lastId
+  }
+  const clear = (id: number) => timers.delete(id) || real.clear(id)
+  Date.now = now
+  Object.assign(window, {
+    setTimeout: (task: () => void, ms = 0) => (ms < 1000 ? real.later(task, ms) : add(task, ms)),
+    setInterval: (task: () => void, ms = 0) => add(task, ms, ms),
+    clearTimeout: clear,
+    clearInterval: clear,
+    async passMinutes(minutes: number) {
+      for (let second = 0; second < minutes * 60; second += 5) {
+        ahead += 5000
+        for (const [id, timer] of [...timers].filter(([, { at }]) => at <= now())) {
+          if (timer.every) timer.at = now() + timer.every
+          else timers.delete(id)
+          timer.task()
+        }
+        await new Promise((resolve) => real.later(resolve))
+      }
+      // A save that was asked for last has its time to begin.
+      await new Promise((resolve) => real.later(resolve, 500))
+    },
+  })
 }
 
 const setBackground = (page: Page, background: boolean) =>
@@ -49,17 +77,18 @@ export const quietHour: Measure = {
   async run(bench) {
     const service = await startModelService()
     const page = await bench.beside()
+    await page.addInitScript(installFastClock)
     await bench.start(page)
     await page.evaluate(switchOn, service.baseUrl)
     // What is due, the day's ratings for one, gets done first.
     await page.evaluate('MorvikAgent.runDueAffectionRatings()')
-    await passMinutes(page, 6)
+    await page.evaluate('passMinutes(6)')
     const before = service.requests.length
     await page.evaluate(countWork)
-    await passMinutes(page, 60)
+    await page.evaluate('passMinutes(60)')
     const questions = service.requests.length - before
     const writes: number = await page.evaluate('done.count')
-    await Promise.all([page.evaluate(switchOff), passMinutes(page, 1)])
+    await page.evaluate(switchOff)
     await page.close()
     await service.close()
     return { value: writes + questions, limit: 0 }

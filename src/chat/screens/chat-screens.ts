@@ -3,7 +3,7 @@ import { lateScreen } from '../../ui/late-screen'
 import { pages } from '../../ui/pages'
 import { closeLongPressMenu } from './actions/press-menu'
 import { closeDrawer, startChatPage } from './chat-page'
-import { replyInFlight } from './chat-state'
+import { chatIsBusy } from './chat-state'
 import { closePanel } from './composer/panels'
 import { refreshIMsgBlackContactCard } from './contact-card'
 import {
@@ -31,7 +31,7 @@ export const createChatScreens = () => {
       continueChat,
       conversationDeleted,
       showArrivals,
-      replyInFlight,
+      chatIsBusy,
       restoreLastChat,
       refreshRoleHeader,
       chatShown() {

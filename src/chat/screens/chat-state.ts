@@ -1,3 +1,5 @@
+import { selectElement } from '../../ui/elements'
+
 export interface RunningReply {
   /** The view in which it began. */
   view: number
@@ -21,6 +23,10 @@ export const chatState = {
 export const isChatShown = (): boolean => !document.body.classList.contains('vemo-home')
 
 export const replyInFlight = (): boolean => chatState.reply !== null
+
+/** Words begun for one role must not be sent to another that has taken the page meanwhile. */
+export const chatIsBusy = (): boolean =>
+  replyInFlight() || (isChatShown() && selectElement<HTMLTextAreaElement>('#input')!.value.trim() !== '')
 
 /** Whether the page shows the chat of that reply, still or again. Otherwise its end leaves the page alone. */
 export const isReplyShown = ({ view, conversationId }: RunningReply): boolean =>

@@ -10,13 +10,12 @@ import {
   elevatedGuardPrompt,
   GUARD_QUESTION,
   GUARD_REASONS,
+  type GuardVisit,
   guardDueText,
   guardMinutes,
   rivalSnippet,
   wroteOnlyByItself,
 } from './guard-rules'
-
-export type GuardVisit = ElevatedGuardEvent & { pending: true; reply: string; conversationId: string }
 
 /** One chosen role notices when the user leaves it alone and chats with another. */
 export interface ElevatedGuard {

@@ -12,6 +12,9 @@ export interface ElevatedGuardEvent {
   rivalCharacterId: string
 }
 
+/** The guard has written. */
+export type GuardVisit = ElevatedGuardEvent & { pending: true; reply: string; conversationId: string }
+
 export const guardMinutes = (minutes: unknown): number => clamp(Math.round(numberOf(minutes) || 180), 1, 2880)
 
 /** The user's own words, or an answer to them; not what a role wrote by itself. */

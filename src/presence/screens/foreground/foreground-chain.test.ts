@@ -19,7 +19,7 @@ const openApp = async (options?: RolesOptions, before = (_app: ReturnType<typeof
   before(app)
   const screens = {
     runProactiveReply,
-    replyInFlight: vi.fn(() => false),
+    chatIsBusy: vi.fn(() => false),
     showArrivals: vi.fn(async () => {}),
     showGuardToast: vi.fn(async () => {}),
     openConversation: vi.fn(async () => {}),
@@ -94,14 +94,14 @@ test("the line of the notification is in the chat on returning, with the notific
   expect(maybeAutoMoment).toHaveBeenCalledTimes(3)
 })
 
-test('the guard waits for a reply that is being written, then takes the page', async () => {
+test('the guard waits while a message is being written, then takes the page', async () => {
   const settings = { elevatedGuard: { characterId: 'su', minutes: 60 } }
   const { rt, phone, chat, screens } = await openApp({ settings })
   await chat('lin')
-  screens.replyInFlight.mockReturnValue(true)
+  screens.chatIsBusy.mockReturnValue(true)
   await phone.advance(2 * HOUR_MS)
   expect(screens.showGuardToast).not.toHaveBeenCalled()
-  screens.replyInFlight.mockReturnValue(false)
+  screens.chatIsBusy.mockReturnValue(false)
   await phone.advance(31_000)
   expect(screens.showGuardToast.mock.calls).toEqual([['苏', '', '· 发现你在跟「林」聊天', '在想你']])
   expect(screens.openConversation).toHaveBeenCalledWith(rt.conversations.latestConversation('su')?.id)

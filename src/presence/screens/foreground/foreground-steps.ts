@@ -4,6 +4,7 @@ import { agent } from '../../../ui/agent'
 import { callLocalApi } from '../../../ui/local-api'
 import { pages } from '../../../ui/pages'
 import { phone } from '../../../ui/phone'
+import type { GuardVisit } from '../../guard/guard-rules'
 import { isCheckInDue } from '../../unprompted/check-in-rules'
 import { drawProactiveTime, mayReachOut } from '../../unprompted/proactive-rules'
 
@@ -70,18 +71,20 @@ export const reactToJealousy: Step = async () => {
   return true
 }
 
-/** The guard takes the page for its own chat, so it waits for a reply that is being written. It stays due. */
-export const letGuardIn: Step = async () => {
-  if (pages.replyInFlight()) return false
-  const event = await agent().consumeElevatedGuardEvent()
-  if (!event.pending) return false
-  const { characterId, conversationId, rivalName, reply } = event
-  // The user may have sent a message while the guard was writing.
-  const show = pages.replyInFlight() ? pages.showArrivals([conversationId]) : openChatWith(characterId)
+const handleGuardEvent = async ({ characterId, conversationId, rivalName, reply }: GuardVisit): Promise<void> => {
+  // The user may have begun a message while the guard was writing.
+  const show = pages.chatIsBusy() ? pages.showArrivals([conversationId]) : openChatWith(characterId)
   await show.catch((error) => console.warn('[possess] 查岗拉回失败', error))
   const { name = '', avatar = '' } = characterOf(characterId) ?? {}
   await pages.showGuardToast(name.trim() || '未命名', avatar, `· 发现你在跟「${rivalName}」聊天`, reply)
-  return true
+}
+
+/** The guard takes the page for its own chat, so it waits while that is busy. It stays due. */
+export const letGuardIn: Step = async () => {
+  if (pages.chatIsBusy()) return false
+  const event = await agent().consumeElevatedGuardEvent()
+  if (event.pending) await handleGuardEvent(event).catch((error) => console.warn('[possess] 查岗横幅', error))
+  return event.pending
 }
 
 /** How things stood when the user came back. */
