@@ -59,6 +59,8 @@ export interface Dialogs {
 export interface ImageSizeLimit {
   /** The longest side after scaling, in pixels. */
   maxSide: number
+  /** With it `maxSide` limits the width alone. */
+  maxHeight?: number
   type?: 'image/jpeg' | 'image/png'
   quality?: number
   /** Painted under the picture; white when missing and the type knows no transparency. */

@@ -9,6 +9,8 @@ export interface Pages {
   // The shell
   goHome(): void
   goChat(): void
+  /** The first tab of the home, at once and from wherever the person is. */
+  goToEar(): void
   refreshVemoHome(): void
   refreshConversationList(): Promise<void>
   refreshUnreadBadges(): void
@@ -80,6 +82,8 @@ export interface Pages {
   // Company
   /** The user's name, picture and public id on the companion server; on Android. */
   openSocialProfile(): Promise<void>
+  /** The moments of that role; without one, everyone's. */
+  openMomentsPage(roleId?: string): Promise<void>
 }
 
 export const pages = {} as Pages

@@ -17,11 +17,11 @@ const partOf = ({ naturalWidth: width, naturalHeight: height }: HTMLImageElement
 
 export const scaleImage = async (
   dataUrl: string,
-  { maxSide, type = 'image/jpeg', quality, ground, square }: ImageSizeLimit,
+  { maxSide, maxHeight = maxSide, type = 'image/jpeg', quality, ground, square }: ImageSizeLimit,
 ): Promise<string> => {
   const image = await load(dataUrl)
   const { x, y, width, height } = partOf(image, square)
-  const fitting = maxSide / Math.max(width, height)
+  const fitting = Math.min(maxSide / width, maxHeight / height)
   const scale = square ? fitting : Math.min(1, fitting)
   const canvas = document.createElement('canvas')
   canvas.width = Math.max(1, Math.round(width * scale))

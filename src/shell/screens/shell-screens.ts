@@ -5,10 +5,10 @@ import { startAndroidRecovery } from './android-recovery'
 import { refreshConversationList } from './home/chat-list'
 import { refreshHomeParts, refreshUnreadBadges, refreshVemoHome, startHome } from './home/home'
 import { refreshSettingsHub } from './home/hub'
-import { openRosterPage } from './home/tabs'
+import { openRosterPage, switchHomeTab } from './home/tabs'
 import { startBack } from './navigation/back'
 import { installEdgeSwipeBack } from './navigation/edge-swipe'
-import { createNavigation } from './navigation/navigation'
+import { createNavigation, homeIsShown } from './navigation/navigation'
 
 export const createShellScreens = () => {
   const navigation = createNavigation(refreshHomeParts)
@@ -18,6 +18,10 @@ export const createShellScreens = () => {
     pages: {
       goHome: navigation.goHome,
       goChat: navigation.goChat,
+      goToEar() {
+        if (!homeIsShown()) navigation.resetToHome()
+        switchHomeTab('home-ear')
+      },
       refreshVemoHome,
       refreshConversationList,
       refreshUnreadBadges,

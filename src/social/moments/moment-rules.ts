@@ -8,6 +8,9 @@ export const MOMENT_IMAGE_LIMIT = 9
 export const MAX_MOMENT_CHARS = 500
 export const MAX_COMMENT_CHARS = 300
 
+/** Where the local store keeps the cover of that role's feed; without a role, of everyone's. */
+export const momentsCoverKey = (roleId: string): string => `vemo_moments_cover${roleId && `_${roleId}`}`
+
 export const distinctTexts = (list: unknown): string[] => [...new Set(listOf(list).map(textOf).filter(Boolean))]
 
 export const normalizeMomentImages = (images: unknown): string[] =>

@@ -1,6 +1,8 @@
+import { agent } from '../../ui/agent'
 import { attempt } from '../../ui/attempt'
 import type { FeatureScreens } from '../../ui/feature-screens'
 import { lateScreen } from '../../ui/late-screen'
+import { pages } from '../../ui/pages'
 import { isAndroid } from '../../ui/web-view/platform'
 import { startBlockReactionToast } from './block-reaction-toast'
 import type { PanelSelection } from './group-memory/panel-content'
@@ -12,16 +14,21 @@ export const createSocialScreens = () => {
   const openGroupMemory = async (selection?: PanelSelection) => (await groupMemory()).open(selection)
   const friends = lateScreen(() => import('./friends/friends-screen').then((m) => m.createSocialScreen()))
   const openFriends = async () => (await friends()).open()
+  const moments = lateScreen(() => import('./moments/moments-page').then((m) => m.createMomentsPage()))
   return {
     pages: {
       openSocialProfile: async () => (await friends()).openProfile(),
+      openMomentsPage: async (roleId?: string) => (await moments()).openMomentsPage(roleId),
     },
     cells: {
+      'home-moments-entry': () => pages.openMomentsPage(),
+      'home-detail-moments': () => pages.openMomentsPage(agent().getSettings().activeProfileId),
       ...(isAndroid() && { 'home-android-social': openFriends, 'home-android-social-touch': openFriends }),
       ...(isAndroid() && { 'home-group-memory': () => openGroupMemory() }),
     },
     start() {
       startBlockReactionToast()
+      window.addEventListener('morvik-moments-changed', () => pages.refreshUnreadBadges())
       if (!isAndroid()) return
       window.addEventListener('vemo-open-group-memory', (event) =>
         attempt(() => openGroupMemory((event as CustomEvent<PanelSelection>).detail), '暂时打不开'),

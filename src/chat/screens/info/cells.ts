@@ -9,8 +9,9 @@ import { affectionLine, desireLine, emotionLine } from './feeling-lines'
 export type ChatInfoCell = [id: string, label: string, value: string, open: () => unknown]
 
 /** What belongs to the chat. Features join with a line. */
-export const chatCells = ({ character }: Settings): [IconName, ...ChatInfoCell][] => [
+export const chatCells = ({ character, activeProfileId }: Settings): [IconName, ...ChatInfoCell][] => [
   ['pen', 'chat-more-remark', '备注', character.userRemark || '未设置', pages.openRemarks],
+  ['moments', 'chat-more-moments', '朋友圈', '', () => pages.openMomentsPage(activeProfileId)],
   ['search', 'chat-more-history', '聊天记录', '', pages.openMessageSearch],
 ]
 

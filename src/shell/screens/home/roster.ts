@@ -1,6 +1,7 @@
 import { html, nothing, render } from 'lit-html'
 import type { Conversation } from '../../../agent/types'
 import type { RoleProfile, Settings } from '../../../runtime/types'
+import { momentsCoverKey } from '../../../social/moments/moment-rules'
 import { chooseAction } from '../../../ui/action-sheet'
 import { agent } from '../../../ui/agent'
 import { attempt } from '../../../ui/attempt'
@@ -62,6 +63,7 @@ const remove = (role: RoleProfile) =>
     })
     if (!sure) return
     await agent().deleteProfile(role.id)
+    localStore.removeItem(momentsCoverKey(role.id))
     showToast(`已删除 ${name}`)
   }, '删除失败')
 

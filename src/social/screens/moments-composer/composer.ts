@@ -1,0 +1,145 @@
+import { html, nothing } from 'lit-html'
+import { agent } from '../../../ui/agent'
+import { attempt } from '../../../ui/attempt'
+import { selectElement } from '../../../ui/elements'
+import { fitHeight } from '../../../ui/growing-field'
+import { icon } from '../../../ui/icons/icon'
+import { isEnter } from '../../../ui/keys'
+import { MAX_MOMENT_CHARS } from '../../moments/moment-rules'
+import type { People } from '../moments/people'
+import { focusAtEnd, openMentionPicker } from '../moments/sheets'
+import { createAudience } from './audience'
+import { createPictures } from './pictures'
+import './composer.css'
+
+const HIDE_NOTE = '勾选的角色看不到你即将发的这一条动态，也不会被叫来评论；只影响这一条，不影响以后发的。'
+
+const field = () => selectElement<HTMLTextAreaElement>('#mp-post-input')!
+
+/** The panel is only ever hidden, so what was written waits in it until it is posted. */
+export const createComposer = (draw: () => void, hideParticipants: () => void) => {
+  const pictures = createPictures(draw)
+  const audience = createAudience(draw)
+  const composerHiddenIds = new Set<string>()
+  let isOpen = false
+  let showsHidePanel = false
+  let isPosting = false
+
+  const close = () => {
+    isOpen = false
+    showsHidePanel = false
+  }
+
+  const postMomentFromComposer = async () => {
+    if (isPosting) return
+    isPosting = true
+    draw()
+    await attempt(async () => {
+      const images = await pictures.chosen()
+      const text = field().value.trim()
+      if (!text && !images.length) return
+      await agent().postUserMoment(text, images, [...composerHiddenIds], null, audience.composerAudience())
+      field().value = ''
+      composerHiddenIds.clear()
+      close()
+      pictures.clear()
+    }, '发布失败')
+    isPosting = false
+    draw()
+  }
+
+  const postOnEnter = (event: KeyboardEvent) => {
+    if (!isEnter(event)) return
+    event.preventDefault()
+    void postMomentFromComposer()
+  }
+
+  const toggleHidePanel = () => {
+    showsHidePanel = !showsHidePanel
+    hideParticipants()
+    draw()
+  }
+
+  const toggleHidden = (roleId: string) => {
+    if (!composerHiddenIds.delete(roleId)) composerHiddenIds.add(roleId)
+    draw()
+  }
+
+  const putAway = () => {
+    close()
+    draw()
+  }
+
+  const hidePanelHtml = (people: People) => {
+    const rows = agent()
+      .listMomentParticipants()
+      .map(
+        ({ id, name }) => html`
+          <label class="row mp-person">
+            ${people.momentAvatarHtml(id, name)}<span class="text cut">${name}</span>
+            <span class="small">TA看不到这条</span>
+            <input
+              type="checkbox"
+              class="switch"
+              .checked=${composerHiddenIds.has(id)}
+              ?disabled=${isPosting}
+              @change=${() => toggleHidden(id)}
+            />
+          </label>
+        `,
+      )
+    return html`
+      <div id="mp-hide-panel">
+        ${rows.length ? rows : html`<p class="note">还没有别的角色</p>`}
+        <p class="small">${HIDE_NOTE}</p>
+      </div>
+    `
+  }
+
+  return {
+    close,
+    isOpen: () => isOpen,
+
+    openComposer(withPicker: boolean) {
+      isOpen = true
+      draw()
+      audience.loadTargets()
+      fitHeight(field())
+      // Within the tap, or an iPhone brings no keyboard.
+      focusAtEnd(field())
+      if (withPicker) pictures.pick()
+    },
+
+    html: (people: People) => html`
+      <section class="mp-panel" id="mp-compose-panel" ?hidden=${!isOpen} aria-busy=${isPosting}>
+        <textarea
+          id="mp-post-input"
+          aria-label="这一刻的想法"
+          placeholder="这一刻的想法…"
+          enterkeyhint="send"
+          maxlength=${MAX_MOMENT_CHARS}
+          ?readonly=${isPosting}
+          @input=${() => fitHeight(field())}
+          @keydown=${postOnEnter}
+        ></textarea>
+        ${pictures.html()}
+        <div class="mp-tools">
+          <button class="chip" ?disabled=${isPosting} @click=${() => openMentionPicker(field())}>@ 提及</button>
+          <button class="chip" ?disabled=${isPosting} @click=${pictures.pick}>${icon('image')}图片</button>
+          <button
+            class="chip ${composerHiddenIds.size ? 'on' : ''}"
+            id="mp-post-hide"
+            title="选择这条动态谁看不到"
+            aria-expanded=${showsHidePanel}
+            @click=${toggleHidePanel}
+          >${icon('eye')}谁可以看</button>
+        </div>
+        ${showsHidePanel ? hidePanelHtml(people) : nothing} ${audience.html()}
+        <div class="mp-compose-end">
+          <button class="button slim plain" @click=${putAway}>收起</button>
+          <button class="button slim" id="mp-post-btn" ?disabled=${isPosting} @click=${postMomentFromComposer}>发布</button>
+        </div>
+      </section>
+    `,
+  }
+}

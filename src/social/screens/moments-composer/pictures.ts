@@ -1,0 +1,66 @@
+import { html, nothing } from 'lit-html'
+import { selectElement } from '../../../ui/elements'
+import { readPicture } from '../../../ui/files'
+import { icon } from '../../../ui/icons/icon'
+import { showToast } from '../../../ui/toast'
+import { MOMENT_IMAGE_LIMIT } from '../../moments/moment-rules'
+
+/** The pictures of the next post. */
+export const createPictures = (draw: () => void) => {
+  const field = selectElement<HTMLInputElement>('#mp-img-file')!
+  let composerImages: string[] = []
+  let reading: Promise<void> = Promise.resolve()
+
+  const keep = (images: string[]) => {
+    composerImages = images
+    draw()
+  }
+
+  const add = async (files: File[]) => {
+    const room = MOMENT_IMAGE_LIMIT - composerImages.length
+    if (room <= 0) return showToast(`一条动态最多 ${MOMENT_IMAGE_LIMIT} 张图片`)
+    if (files.length > room) showToast(`一条动态最多 ${MOMENT_IMAGE_LIMIT} 张，已选前 ${room} 张`)
+    for (const file of files.slice(0, room)) {
+      const picture = await readPicture(file, { maxSide: 1080, quality: 0.82 }).catch(() => '')
+      if (picture) keep([...composerImages, picture])
+    }
+  }
+
+  field.addEventListener('change', () => {
+    const files = [...(field.files ?? [])]
+    field.value = ''
+    if (files.length) reading = reading.then(() => add(files))
+  })
+
+  const pictureHtml = (source: string, at: number) => html`
+    <span>
+      <img src=${source} alt="待发图片 ${at + 1}" />
+      <button
+        class="sign"
+        aria-label="移除第 ${at + 1} 张"
+        @click=${() => keep(composerImages.filter((_, other) => other !== at))}
+      >×${icon('close')}</button>
+    </span>
+  `
+
+  return {
+    pick: () => field.click(),
+    clear: () => keep([]),
+
+    /** Waits for those that are still being read. */
+    async chosen() {
+      await reading
+      return composerImages
+    },
+
+    html: () =>
+      composerImages.length
+        ? html`
+            <div id="mp-img-prev">
+              <div class="mp-chosen">${composerImages.map(pictureHtml)}</div>
+              <button class="note reach" @click=${() => keep([])}>全部移除</button>
+            </div>
+          `
+        : nothing,
+  }
+}

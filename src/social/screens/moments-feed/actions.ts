@@ -1,0 +1,33 @@
+import { agent } from '../../../ui/agent'
+import { attempt } from '../../../ui/attempt'
+import { ask } from '../../../ui/dialog'
+import { showToast } from '../../../ui/toast'
+
+const agrees = (title: string, note: string, yes: string) => ask({ title, note, yes, no: '取消', danger: true })
+
+/** After a failure the card is as it was, which says enough. */
+const quietly = (work: Promise<unknown>) => work.catch(() => {})
+
+export const toggleLike = (momentId: string) => quietly(agent().toggleMomentLike(momentId))
+
+export const deleteMoment = async (momentId: string) => {
+  if (await agrees('删除这条动态？', '评论也会一起删掉。', '删除')) await quietly(agent().deleteMoment(momentId))
+}
+
+export const deleteComment = async (momentId: string, commentId: string) => {
+  if (!(await agrees('删除这条评论？', '引用它的“回复”标记也会一并清掉。', '删除'))) return
+  await attempt(() => agent().deleteMomentComment(momentId, commentId), '删除评论失败')
+}
+
+export const setBlocked = async (userId: string, blocked: boolean) => {
+  if (blocked && !(await agrees('不再看 TA 的朋友圈？', 'TA 也看不到你的。可以随时恢复。', '不看'))) return
+  await attempt(async () => {
+    await agent().blockMomentUser(userId, blocked)
+    showToast(blocked ? '已屏蔽 TA 的朋友圈' : '已恢复 TA 的朋友圈')
+  }, '操作失败')
+}
+
+export const refreshFromServer = async () => {
+  const answer = await agent().refreshServerMoments()
+  if (!answer.ok && answer.message) showToast(answer.message)
+}

@@ -1,0 +1,116 @@
+import { html } from 'lit-html'
+import { live } from 'lit-html/directives/live.js'
+import { agent } from '../../../ui/agent'
+import { attempt } from '../../../ui/attempt'
+import { selectElement } from '../../../ui/elements'
+import { isEnter } from '../../../ui/keys'
+import { showToast } from '../../../ui/toast'
+import { isAndroid } from '../../../ui/web-view/platform'
+import { MAX_COMMENT_CHARS } from '../../moments/moment-rules'
+import { focusAtEnd, openMentionPicker } from '../moments/sheets'
+
+interface ReplyTarget {
+  id: string
+  name: string
+}
+
+const field = () => selectElement<HTMLInputElement>('.mp-reply input')
+
+/** The one open field for a comment. What was typed under a moment waits there until it is sent or cancelled. */
+export const createCommentField = (draw: () => void) => {
+  const drafts = new Map<string, string>()
+  const sending = new Set<string>()
+  let open: { momentId: string; replyTo?: ReplyTarget } | undefined
+  let isComposing = false
+
+  const close = () => {
+    field()?.blur()
+    open = undefined
+    isComposing = false
+  }
+
+  const show = (momentId: string, replyTo?: ReplyTarget) => {
+    close()
+    open = { momentId, replyTo }
+    draw()
+    const input = field()
+    if (input) focusAtEnd(input)
+  }
+
+  const discard = (momentId: string) => {
+    drafts.delete(momentId)
+    if (open?.momentId === momentId) close()
+    draw()
+  }
+
+  const send = async (momentId: string) => {
+    if (isAndroid() && isComposing) return showToast('请先确认输入法候选字，再发送')
+    const text = drafts.get(momentId)?.trim()
+    if (!text || sending.has(momentId)) return
+    const replyTo = open?.replyTo
+    sending.add(momentId)
+    draw()
+    await attempt(async () => {
+      await agent().addMomentComment(momentId, text, replyTo)
+      discard(momentId)
+    }, '评论失败')
+    sending.delete(momentId)
+    draw()
+  }
+
+  const composing = (on: boolean) => () => {
+    isComposing = on
+  }
+
+  /** Android would take the keyboard away between press and release, and the button would move from under the finger. */
+  const keepFocus = (event: Event) => {
+    if (isAndroid()) event.preventDefault()
+  }
+
+  return {
+    close,
+    openUnder: () => open?.momentId,
+
+    toggle(momentId: string) {
+      if (open?.momentId !== momentId) return show(momentId)
+      close()
+      draw()
+    },
+
+    answer(momentId: string, replyTo: ReplyTarget) {
+      const draft = drafts.get(momentId) ?? ''
+      const addressed = open?.momentId === momentId ? open.replyTo : undefined
+      const before = `@${(addressed ?? replyTo).name} `
+      drafts.set(momentId, `@${replyTo.name} ${draft.startsWith(before) ? draft.slice(before.length) : draft}`)
+      show(momentId, replyTo)
+    },
+
+    html(momentId: string, authorName: string) {
+      const hint = open?.replyTo ? `回复 ${open.replyTo.name}` : `评论 ${authorName}`
+      return html`
+        <div class="mp-reply">
+          <span class="mp-hint small cut">${hint}</span>
+          <button class="mp-at" ?disabled=${sending.has(momentId)} @click=${() => openMentionPicker(field()!)}>@</button>
+          <input
+            class="input"
+            aria-label=${hint}
+            placeholder="说点什么…"
+            enterkeyhint="send"
+            maxlength=${MAX_COMMENT_CHARS}
+            ?readonly=${sending.has(momentId)}
+            .value=${live(drafts.get(momentId) ?? '')}
+            @input=${({ target }: Event) => drafts.set(momentId, (target as HTMLInputElement).value)}
+            @keydown=${(event: KeyboardEvent) => isEnter(event) && !isComposing && send(momentId)}
+            @compositionstart=${composing(true)}
+            @compositionend=${composing(false)}
+            @blur=${composing(false)}
+          />
+          <button class="button slim" ?disabled=${sending.has(momentId)} @mousedown=${keepFocus} @click=${() => send(momentId)}>发送</button>
+          <button class="mp-cancel" @click=${() => discard(momentId)}>取消</button>
+        </div>
+      `
+    },
+  }
+}
+
+export type CommentField = ReturnType<typeof createCommentField>
