@@ -1,28 +1,9 @@
-import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { COMPANION_ADDRESS, startCompanionServer } from '../dev/services/companion/server'
 import { startModelService } from '../dev/services/model/service'
 import { connect } from './chatting'
-import { journey, waitForHome } from './journey'
-
-/** 沈砚 is the role who writes; another one is active when the app is left. */
-const meet = async (page: Page) => {
-  const { activeProfileId } = await page.evaluate(async () => {
-    const settings = await window.MorvikAgent.saveSettings({ character: { name: '沈砚' } })
-    await window.MorvikAgent.createProfile({ character: { name: '阿宁' } })
-    return settings
-  })
-  return activeProfileId
-}
-
-const leave = (page: Page) => page.evaluate(() => window.simulatedPhone!.do('setBackground', { background: true }))
-const tap = (page: Page) => page.evaluate(() => window.simulatedPhone!.do('tapNotification', {}))
-
-const standsInChatWith = async (page: Page, text: string) => {
-  await page.locator('#messages').getByText(text).waitFor()
-  await page.locator('#agent-name-top').getByText('沈砚').waitFor()
-  expect(await page.locator('#messages').getByText(text).count()).toBe(1)
-}
+import { journey } from './journey'
+import { leave, meet, standsInChatWith, startByTap, tap } from './notified'
 
 journey('a role writes while the app is away, and its notification leads to the message', 'android', async (trip) => {
   const model = await startModelService()
@@ -62,14 +43,8 @@ journey('with one token from the server, its push leads to the message', 'androi
   await tap(page)
   await standsInChatWith(page, '下雨了，带伞了吗？')
 
-  // The tap comes when no page listens, and starts the app.
   await push('到家了说一声。')
-  const { href } = new URL(page.url())
-  await page.goto('about:blank')
-  const handAtPhone = [{ id: 0, plugin: 'Hand', method: 'tapNotification', options: {} }]
-  await page.request.post(new URL('/_phone/android/messages?0', href).href, { data: handAtPhone })
-  await page.goto(href)
-  await waitForHome(page)
+  await startByTap(page, 'android')
   await standsInChatWith(page, '到家了说一声。')
   await standsInChatWith(page, '下雨了，带伞了吗？')
 })

@@ -1,5 +1,8 @@
 import { COMPANION_TOKEN, startCompanionServer } from './companion/server'
 import { NEIGHBOUR_HANDLE } from './companion/social/company'
+import { RUNTIME_TOKEN, startContinuousRuntime } from './continuous-runtime'
+import { startPushBackend } from './ios/backend'
+import { RELAY_ADDRESS, startPushRelay } from './ios/relay'
 import type { PracticeService } from './practice-service'
 
 /** What `npm start` runs beside the page, and what it says of each. */
@@ -7,5 +10,17 @@ export const PRACTICE_SERVICES: { start(): Promise<PracticeService<unknown>>; us
   {
     start: () => startCompanionServer({ withCompany: true }),
     use: `push, friends, groups: "一键获取令牌" in a role's form, or ${COMPANION_TOKEN}; ${NEIGHBOUR_HANDLE} would like to be your friend`,
+  },
+  {
+    start: () => startContinuousRuntime({ talkative: true }),
+    use: `continuous runtime (web): in a role's form, with the token ${RUNTIME_TOKEN}; chat, and the role writes again within a minute`,
+  },
+  {
+    start: startPushBackend,
+    use: 'private backend (iPhone): "后台消息推送" in the settings, with the code practice-1, then practice-2, …',
+  },
+  {
+    start: startPushRelay,
+    use: `older relay (iPhone), in the console: MorvikAgent.saveSettings({ pushEndpoint: '${RELAY_ADDRESS}' }).then(MorvikAgent.registerPushNotifications)`,
   },
 ]

@@ -24,6 +24,10 @@ export type ServiceRoutes<Caller> = Record<string, (request: ServiceRequest<Call
 export const refusal = (status: number, code: string, message: string, more: object = {}): Error =>
   Object.assign(new Error(message), { status, code, more })
 
+export const need = (holds: unknown, what: string): void => {
+  if (!holds) throw refusal(422, 'INVALID', `${what} 不对`)
+}
+
 export interface ServiceFault {
   /** Such as "POST /v1/ack"; any request when missing. */
   route?: string
@@ -61,6 +65,8 @@ interface ServiceOptions<Caller> {
   routes: ServiceRoutes<Caller>
   /** Those that need no token. */
   openRoutes?: ServiceRoutes<undefined>
+  /** The body of a refusal, for a service that words them its own way. */
+  wordRefusal?(message: string): object
 }
 
 const findRoute = <Caller>(routes: ServiceRoutes<Caller>, route: string) => {
@@ -84,6 +90,7 @@ export const startPracticeService = async <Caller>({
   identify,
   routes,
   openRoutes = {},
+  wordRefusal,
 }: ServiceOptions<Caller>): Promise<PracticeService<Caller>> => {
   const requests: ServiceRequest<Caller>[] = []
   let faults: (ServiceFault & { times: number })[] = []
@@ -129,7 +136,7 @@ export const startPracticeService = async <Caller>({
     response.on('close', () => gone.abort())
     return respond(request, response, gone.signal).catch(({ status = 500, code, message, more }) => {
       response.writeHead(status, { 'content-type': 'application/json' })
-      response.end(JSON.stringify({ ok: false, error: { code, message, ...more } }))
+      response.end(JSON.stringify(wordRefusal?.(message) ?? { ok: false, error: { code, message, ...more } }))
     })
   })
   server.listen(0, '127.0.0.1')

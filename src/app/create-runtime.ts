@@ -12,7 +12,11 @@ import type { Phone } from '../platform/phone'
 import { createAndroidDelivery } from '../presence/android/android-delivery'
 import { createProactiveBridge } from '../presence/android/proactive-bridge'
 import { createServerPush } from '../presence/android/server-push'
+import { createContinuousRuntime } from '../presence/continuous/continuous-runtime'
+import { createRuntimeClient } from '../presence/continuous/runtime-client'
 import { createElevatedGuard } from '../presence/guard/elevated-guard'
+import { createOfflinePushClient } from '../presence/ios/offline-push'
+import { createPushRelay } from '../presence/ios/push-relay'
 import { createMorningCall } from '../presence/notices/morning-call'
 import { createNotifications } from '../presence/notices/notifications'
 import { createSystemPush } from '../presence/notices/system-push'
@@ -106,6 +110,10 @@ const factories: { [Name in keyof Services]: (rt: Runtime) => Services[Name] } =
   serverPush: createServerPush,
   proactiveBridge: createProactiveBridge,
   androidDelivery: createAndroidDelivery,
+  offlinePush: createOfflinePushClient,
+  pushRelay: createPushRelay,
+  runtimeClient: createRuntimeClient,
+  continuousRuntime: createContinuousRuntime,
   moments: createMoments,
   commentRounds: createCommentRounds,
   serverMoments: createServerMoments,

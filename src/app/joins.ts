@@ -73,14 +73,25 @@ export const createJoins = (rt: Runtime): Joins => ({
     ...createVoiceRoutes(rt),
   },
   chatMessageAdded: [(message) => rt.bodies.feedEmbodiedMessage(message)],
-  userMessageStored: [(message) => rt.emotionSync.beginEmotionTurn(message)],
-  replyStored: [(reply, userMessage) => userMessage && rt.emotionSync.endEmotionTurn(userMessage, reply)],
+  userMessageStored: [
+    (message) => rt.emotionSync.beginEmotionTurn(message),
+    (message, payload) => rt.continuousRuntime.userMessageStored(message, payload),
+  ],
+  replyStored: [
+    (reply, userMessage) => userMessage && rt.continuousRuntime.replyStored(reply),
+    (reply, userMessage) => userMessage && rt.emotionSync.endEmotionTurn(userMessage, reply),
+  ],
   chatRewritten: [(roleId) => rt.bodies.rebuildEmbodiedState(roleId)],
-  toolRan: [],
+  toolRan: [(tool, outcome) => rt.continuousRuntime.toolRan(tool, outcome)],
   beforeDataSave: [],
   afterDataWrite: [() => rt.androidDelivery.recordsWritten()],
   afterSettingsWrite: [() => rt.androidDelivery.recordsWritten()],
-  startSteps: [() => rt.notifications.listenForTaps(), () => void rt.nativeSync.syncAppLockSleep()],
+  startSteps: [
+    () => rt.continuousRuntime.start(),
+    () => rt.notifications.listenForTaps(),
+    () => rt.systemPush.listenForPushTaps(rt.offlinePush),
+    () => void rt.nativeSync.syncAppLockSleep(),
+  ],
   delayedJobs: [
     { delay: 0, tag: '[android-proactive]', run: () => rt.androidDelivery.start() },
     { delay: 0, tag: '[notification]', run: () => renewReminderNotices(rt) },
@@ -92,7 +103,10 @@ export const createJoins = (rt: Runtime): Joins => ({
     { delay: 20_000, tag: '[storage] 应急快照搬家失败，下次再试', run: () => rt.chatMedia.moveEmergencySnapshot() },
   ],
   pageShown: [() => rt.ratings.runDueAffectionRatings()],
-  pushTokenStored: [],
+  pushTokenStored: [
+    { tag: '[push-report]', run: (token) => rt.pushRelay.registerPushToken(token) },
+    { tag: '[push-state-sync]', run: () => rt.pushRelay.syncProactivePushState() },
+  ],
   beforeRoleDeleted: [(roleId) => rt.wallet.returnTransfersOfRole(roleId)],
   roleDeleted: [
     (roleId) => forgetDeletedRole(rt, roleId),

@@ -46,6 +46,30 @@ export interface HeartTraceMemo {
   title: string
   content: string
   createdAt: number
+  /** What made the role write it. */
+  trigger?: string
+  /** Under this id the iPhone's private backend knows it. */
+  offlineEventId?: string
+}
+
+export interface HeartTraceSettings {
+  daily: boolean
+  /** Of the daily memo: "22:00". */
+  time: string
+  /** Memos after an unprompted message, and after the user has gone silent. */
+  emotion: boolean
+  idleMinutes: number
+  cooldownMinutes: number
+}
+
+/** What has been written about already. */
+export interface HeartTraceState {
+  /** The last day that got its memo. */
+  dailyDay?: string
+  /** The cooldown counts from here. */
+  emotionAt?: number
+  /** The time of the user's message after which the silence began. */
+  idleUserAt?: number
 }
 
 export interface PeriodLog {

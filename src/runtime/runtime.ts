@@ -12,7 +12,11 @@ import type { Phone } from '../platform/phone'
 import type { AndroidDelivery } from '../presence/android/android-delivery'
 import type { ProactiveBridge } from '../presence/android/proactive-bridge'
 import type { ServerPush } from '../presence/android/server-push'
+import type { ContinuousRuntime } from '../presence/continuous/continuous-runtime'
+import type { RuntimeClient } from '../presence/continuous/runtime-client'
 import type { ElevatedGuard } from '../presence/guard/elevated-guard'
+import type { OfflinePushClient } from '../presence/ios/offline-push'
+import type { PushRelay } from '../presence/ios/push-relay'
 import type { MorningCall } from '../presence/notices/morning-call'
 import type { Notifications } from '../presence/notices/notifications'
 import type { SystemPush } from '../presence/notices/system-push'
@@ -112,6 +116,10 @@ export interface Runtime {
   serverPush: ServerPush
   proactiveBridge: ProactiveBridge
   androidDelivery: AndroidDelivery
+  offlinePush: OfflinePushClient
+  pushRelay: PushRelay
+  runtimeClient: RuntimeClient
+  continuousRuntime: ContinuousRuntime
 
   moments: Moments
   commentRounds: CommentRounds

@@ -1,5 +1,6 @@
 import type { ChatMessage, Conversation, McpServer, ToolPermission } from '../agent/types'
 import type { BabySystem, WorldProfile, WorldSettings, WorldState } from '../life/types'
+import type { OfflinePushSettings } from '../presence/types'
 import type {
   AffectionRecord,
   CharacterAffectionEntry,
@@ -20,6 +21,7 @@ import type {
   AiFriendship,
   BrowserHistoryEntry,
   HeartTraceMemo,
+  HeartTraceState,
   PeriodTracker,
   PhoneEntry,
   PhonePlace,
@@ -97,7 +99,7 @@ export interface Character {
   phoneMemos?: HeartTraceMemo[]
   phonePlaces?: PhonePlace[]
   heartTraceSettings?: unknown
-  heartTraceState?: unknown
+  heartTraceState?: HeartTraceState
   heartTraceRevision?: unknown
   desireState?: DesireState
   androidWorldAutonomy?: boolean
@@ -203,7 +205,7 @@ export interface Settings {
   homeNotices?: unknown
   homeNoticeSeen?: unknown
   homeState?: unknown
-  offlinePush?: unknown
+  offlinePush?: OfflinePushSettings
   pushEndpoint?: string
   pushToken?: string
   imsgblackContactPhone?: string

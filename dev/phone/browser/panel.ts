@@ -87,11 +87,9 @@ export const showPanel = (platform: PhoneSetup['platform'], phone: PhoneInHand, 
   action('切到后台', () => phone.do('setBackground', { background: true }))
   if (platform === 'android') action('返回键', phone.pressBack)
   action('来电', () => phone.ring(activeRole()))
-  if (platform === 'android') {
-    const explain = ({ message }: Error) => pop(note('模拟手机', message, () => {}))
-    action('TA 主动写来', () => phone.do('letRoleWrite', {}).catch(explain))
-    action('服务器推送', () => phone.do('letServerPush', { roleId: activeRole() }).catch(explain))
-  }
+  const explain = ({ message }: Error) => pop(note('模拟手机', message, () => {}))
+  if (platform === 'android') action('TA 主动写来', () => phone.do('letRoleWrite', {}).catch(explain))
+  action('服务器推送', () => phone.do('letServerPush', { roleId: activeRole() }).catch(explain))
   let online = true
   action('断网', (button) => {
     online = !online

@@ -4,6 +4,7 @@ import { join, resolve } from 'node:path'
 import { buffer, json } from 'node:stream/consumers'
 import type { Connect } from 'vite'
 import { localAddress } from '../../services/addresses'
+import { BACKEND_ADDRESS } from '../../services/ios/backend'
 import { type Device, remembered, temporaryFolder } from '../native/device'
 import { type Native, startNative } from '../native/native'
 import { fileOnDevice } from '../native/plugins/filesystem'
@@ -50,6 +51,13 @@ const handOf = (native: Native): Hand => ({
   emit: ({ plugin, name, data }) => native.emit(plugin, name, data),
 })
 
+/** Only where a practice backend runs: no other address is ever asked. */
+const listenForPushes = (phone: Phone) => {
+  const hasBackend = () => !localAddress(`${BACKEND_ADDRESS}/`, phone.cookies).startsWith(BACKEND_ADDRESS)
+  const timer = setInterval(() => hasBackend() && phone.native.outside.fetchPushes().catch(() => {}), 2000).unref()
+  phone.native.ended.then(() => clearInterval(timer))
+}
+
 /**
  * The native halves behind the pages, one for each browser and platform. They live here and not in the
  * page, as on a phone: the page's thread is its own, and what it stored outlives it.
@@ -65,6 +73,7 @@ export const createPhoneServer = (bridgeScript: () => Promise<string>) => {
     const phone: Phone = { device, native, page: { number: 0, waiting: [] } }
     phone.native.onEvent((event) => send(phone, { event }))
     phone.native.ended.then(() => phones.delete(key))
+    if (platform === 'ios') listenForPushes(phone)
     return phone
   }
   const phoneOf = (request: IncomingMessage, platform: PlatformOfPhone): Phone => {

@@ -1,5 +1,6 @@
 import type { Device } from './device'
 import type { NotificationTray, TrayEntry } from './notification-tray'
+import { createApplePush } from './plugins/apple-push'
 import { answerNotify } from './plugins/notices'
 import { receivePush } from './plugins/push'
 import type { Scheduler } from './plugins/scheduler'
@@ -12,8 +13,10 @@ export interface Outside {
   tapNotification(id?: number): void
   dismissNotification(id?: number): void
   letRoleWrite: Scheduler['letRoleWrite']
-  /** The companion server lets the role write and pushes a notification; it finds words itself when given none. */
+  /** The platform's server lets the role write and pushes a notification; it finds words itself when given none. */
   letServerPush(roleId: string, text?: string): Promise<void>
+  /** Shows what the iPhone's backend has pushed by itself since the last time. */
+  fetchPushes(): Promise<void>
 }
 
 export const createOutside = (
@@ -29,6 +32,7 @@ export const createOutside = (
       system.emit('LocalNotifications', 'localNotificationReceived', asNotification(entry))
     }
   })
+  const applePush = createApplePush(system, tray)
   const take = (id?: number): TrayEntry | undefined => {
     const entry = tray.all().findLast((one) => one.shown && (id === undefined || one.id === id))
     if (entry) tray.remove((one) => one.shown && one.id === entry.id && one.owner === entry.owner)
@@ -40,7 +44,10 @@ export const createOutside = (
       if (!entry) return
       if (entry.owner === 'VemoNotify') answerNotify(device, entry, true)
       else if (entry.owner === 'VemoPush') system.emit('VemoPush', 'pushTap', entry.content.extra)
-      else {
+      else if (entry.owner === 'PushNotifications') {
+        const notification = { id: `${entry.id}`, data: entry.content.extra }
+        system.emit(entry.owner, 'pushNotificationActionPerformed', { actionId: 'tap', notification })
+      } else {
         const notification = asNotification(entry)
         system.emit('LocalNotifications', 'localNotificationActionPerformed', { actionId: 'tap', notification })
       }
@@ -51,6 +58,10 @@ export const createOutside = (
       if (entry?.owner === 'VemoNotify') answerNotify(device, entry, false)
     },
     letRoleWrite: scheduler.letRoleWrite,
-    letServerPush: (characterId, text) => receivePush(device, system, tray, { characterId, text }),
+    letServerPush: (characterId, text) =>
+      device.platform === 'ios'
+        ? applePush.letServerPush(characterId, text)
+        : receivePush(device, system, tray, { characterId, text }),
+    fetchPushes: applePush.fetchPushes,
   }
 }

@@ -1,4 +1,4 @@
-import type { ServiceRoutes } from '../practice-service'
+import { need, type ServiceRoutes } from '../practice-service'
 import { type Account, type Routes, refusal } from './routes'
 
 interface Mailbox {
@@ -7,10 +7,6 @@ interface Mailbox {
 }
 
 const LINES = ['刚才路过一家花店，想起你说过的那种花。', '今天过得怎么样？我留了点时间给你。', '没什么事，就是想你了。']
-
-const need = (holds: unknown, what: string) => {
-  if (!holds) throw refusal(422, 'INVALID', `${what} 不对`)
-}
 
 /** Push targets, the messages that wait to be fetched, and the wake settings. */
 export const createPushRoutes = (): { routes: Routes; openRoutes: ServiceRoutes<undefined> } => {

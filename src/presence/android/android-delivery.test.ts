@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
 import { atEveryPowerCut } from '../../../dev/phone/power-cuts'
 import { type SimulatedPhone, type SimulatedPhoneOptions, simulatePhone } from '../../../dev/phone/simulate-phone'
+import { createTestNetwork, type TestNetwork } from '../../../dev/phone/test-network'
 import {
   COMPANION_ADDRESS,
   COMPANION_TOKEN,
@@ -11,7 +12,6 @@ import { type ModelService, startModelService } from '../../../dev/services/mode
 import type { ServiceFault } from '../../../dev/services/practice-service'
 import { createRuntime } from '../../app/create-runtime'
 import { createMorvikAgent } from '../../app/morvik-agent'
-import type { HttpFetch } from '../../platform/phone'
 import type { ProactiveProfile } from '../../platform/plugins/notices/vemo-proactive'
 import { MINOR_RULE } from '../../relations/minor-rules'
 import { DB_STORE_KEY, SETTINGS_STORE_KEY } from '../../runtime/records'
@@ -23,38 +23,16 @@ const PUSH_ON = { enabled: true, baseUrl: COMPANION_ADDRESS, token: COMPANION_TO
 
 let server: PracticeCompanionServer
 let model: ModelService
-let underWay: Set<Promise<unknown>>
-/** Requests for this path get no answer until they are let go. */
-let held: { path: string; until: Promise<unknown> } | undefined
+let http: TestNetwork['http']
+let pass: TestNetwork['pass']
+let hold: TestNetwork['hold']
 beforeEach(async () => {
   ;[server, model] = await Promise.all([startCompanionServer(), startModelService()])
-  underWay = new Set()
-  held = undefined
+  ;({ http, pass, hold } = createTestNetwork((url, init) =>
+    (url.startsWith(model.baseUrl) ? fetch : server.http)(url, init),
+  ))
 })
 afterEach(() => Promise.all([server.close(), model.close()]))
-
-const hold = (path: string) => {
-  let letGo = () => {}
-  held = { path, until: new Promise<void>((resolve) => (letGo = resolve)) }
-  return letGo
-}
-
-const http: HttpFetch = async (url, init) => {
-  if (held && url.includes(held.path)) await held.until
-  const whole = (url.startsWith(model.baseUrl) ? fetch : server.http)(url, init).then(
-    async (response) => new Response(await response.arrayBuffer(), response),
-  )
-  underWay.add(whole)
-  return whole.finally(() => underWay.delete(whole))
-}
-
-/** Time stands still while a server is answering, or every time limit would strike. */
-const pass = async (phone: SimulatedPhone, ms = 500) => {
-  for (let step = 0; step < 10; step++) {
-    for (await phone.settle(); underWay.size; await phone.settle()) await Promise.allSettled(underWay)
-    await phone.advance(ms / 10)
-  }
-}
 
 const androidWith = (settings: object = {}, lin: object = {}, db: object = {}): SimulatedPhoneOptions => {
   const provider = { type: 'openai-compatible', baseUrl: model.baseUrl, apiKey: 'key', model: 'practice' }
@@ -267,12 +245,12 @@ describe('server push', () => {
   test.each(['refuse', 'garbage', 'hang'] as const)(
     'a registration that meets %s leaves the scheduler in charge',
     async (how) => {
-      if (how === 'hang') hold('/v1/push/register')
-      else server.fail({ route: 'POST /v1/push/register', how })
+      const letGo = how === 'hang' ? hold('/v1/push/register') : undefined
+      if (how !== 'hang') server.fail({ route: 'POST /v1/push/register', how })
       const { phone, agent, scheduled } = await open({ serverPush: PUSH_ON })
       await phone.advance(PUSH_TIME_LIMIT_MS)
       expect([agent.serverPushStatus().active, await scheduled()]).toEqual([false, ['lin', 'su']])
-      held = undefined
+      letGo?.()
       phone.setOnline(true)
       await pass(phone)
       expect([agent.serverPushStatus().active, await scheduled()]).toEqual([true, []])

@@ -74,7 +74,8 @@ export const createSystemPush = (rt: Runtime): SystemPush => {
       if (platform !== 'ios') return
       const onPushNotificationTap = async (data: unknown) => {
         if (!backend.configured()) return
-        await backend.drain()
+        // The message may be there although this fails, and the user asked for the chat either way.
+        await logFailure('[offline-open]', backend.drain)
         rt.notifications.openChatOf(textOf(recordOf(data).characterId))
       }
       plugins.PushNotifications.addListener('pushNotificationActionPerformed', ({ notification }) =>

@@ -5,6 +5,7 @@ import { isIos } from '../../ui/web-view/platform'
 import { startForegroundChain } from './foreground/foreground-chain'
 import { runProactiveReply } from './foreground/run-proactive-reply'
 import { listenForCalls } from './incoming-call'
+import { startIosPushFold } from './ios-push/ios-push-fold'
 import { askAdultOnce } from './switches/adult-confirmation'
 import { startLockdownBanner } from './switches/lockdown-banner'
 import { fillCompanionSwitches } from './switches/settings-switches'
@@ -31,6 +32,7 @@ export const createPresenceScreens = () => {
       afterReady(fillCompanionSwitches)
       afterReady(startLockdownBanner)
       startForegroundChain()
+      startIosPushFold()
     },
   } satisfies FeatureScreens
 }

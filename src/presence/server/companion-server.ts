@@ -1,6 +1,6 @@
 import { recordOf } from '../../runtime/basics/value-rules'
-import { within } from '../../runtime/basics/within'
 import type { Runtime } from '../../runtime/runtime'
+import { inTime, type JsonRequest, NO_CONNECTION, sendJson, UNREADABLE_ANSWER } from './json-request'
 import {
   canConnect,
   isHttps,
@@ -12,10 +12,7 @@ import {
   serverResponseError,
 } from './server-rules'
 
-export interface ServerRequest {
-  method?: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
-  body?: object
-}
+export type ServerRequest = Partial<Omit<JsonRequest, 'token'>>
 
 export type LoginResult = { ok: true; token: string } | { ok: false; message: string }
 
@@ -33,16 +30,6 @@ export interface CompanionServer {
   registerServerCredential(server: { baseUrl?: string }): Promise<LoginResult>
 }
 
-const JSON_BODY = { 'content-type': 'application/json' }
-
-const parse = (text: string): unknown => {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
-  }
-}
-
 export const createCompanionServer = (rt: Runtime): CompanionServer => {
   const connection = () => {
     const stored = serverPushSettings(rt.records.settings())
@@ -52,43 +39,32 @@ export const createCompanionServer = (rt: Runtime): CompanionServer => {
   const request: CompanionServer['request'] = async (path, { method = 'GET', body } = {}) => {
     const server = connection()
     if (!server) throw new Error('还没有连接服务器')
-    const response = await rt.phone.fetch(server.baseUrl + path, {
-      method,
-      headers: { ...JSON_BODY, authorization: `Bearer ${server.token}` },
-      ...(body && { body: JSON.stringify(body) }),
-    })
-    const text = await response.text()
-    const answer = parse(text)
-    if (!response.ok) throw serverResponseError(response.status, answer)
-    // The login page of a hotel's network also comes with a 200.
-    if (answer === undefined && text.trim()) throw new Error('服务端的回答无法识别')
+    const { token, baseUrl } = server
+    const { ok, status, answer } = await sendJson(rt.phone, baseUrl + path, { method, token, body })
+    if (!ok) throw serverResponseError(status, answer)
+    if (answer === undefined) throw new Error(UNREADABLE_ANSWER)
     return recordOf(answer)
   }
 
-  /** The phone's HTTP stack cannot stop a request that sends something, so nobody tries to. */
-  const inTime = async <Value>(work: Promise<Value>): Promise<Value> => {
-    const outcome = await within(rt.phone.clock, PUSH_TIME_LIMIT_MS, work)
-    if (outcome === 'late') throw new Error('服务端没有及时回答')
-    return outcome
-  }
+  const soon = <Value>(work: Promise<Value>) => inTime(rt.phone.clock, PUSH_TIME_LIMIT_MS, work)
 
   return {
     connection,
     pushConfigured: () => connection()?.enabled === true,
     request,
-    serverPushRequest: (path, options) => inTime(request(path, options)),
+    serverPushRequest: (path, options) => soon(request(path, options)),
 
     async registerServerCredential({ baseUrl = '' }) {
       const address = serverAddress(baseUrl)
       if (!isHttps(address)) return { ok: false, message: '服务地址需要以 https:// 开头' }
       const credential = makeDeviceCredential(rt.phone)
       try {
-        const login = { method: 'POST', headers: JSON_BODY, body: JSON.stringify({ credential }) }
-        const { ok, status } = await inTime(rt.phone.fetch(`${address}/v1/register`, login))
+        const login = sendJson(rt.phone, `${address}/v1/register`, { method: 'POST', body: { credential } })
+        const { ok, status } = await soon(login)
         if (ok) return { ok, token: credential }
         return { ok, message: status === 429 ? '尝试太频繁，请 10 分钟后再试' : `获取失败（${status}）` }
       } catch {
-        return { ok: false, message: '连不上服务器，请检查网络或服务地址' }
+        return { ok: false, message: NO_CONNECTION }
       }
     },
   }

@@ -13,13 +13,27 @@ export interface ScoreChange {
   score: number | null
 }
 
+/** Who changes scores, and what the continuous runtime hears of it. */
+const WRITERS = {
+  daily: { summary: 'Vemo 每日关系评分已更新', salience: 0.35 },
+  initial: { summary: 'Vemo 首次角色关系评分已更新', salience: 0.35 },
+  ai: { summary: 'Vemo 关系评分变化', salience: 0.55 },
+  character: { summary: 'Vemo 角色关系评分变化', salience: 0.55 },
+  user: { summary: '用户关系评分已更新', salience: 0.25 },
+}
+
 /** What the roles think of the user and of one another, and what the user thinks of them. */
 export interface Affection {
   setUserAffection(edit: { profileId: string; score: unknown; reason?: string }): Promise<AffectionRecord>
   getAffectionOverview(): AffectionOverviewItem[]
   getBlockedCharacters(roleId: string): BlockedCharacter[]
   /** Stores new scores of a role, and tells of each change. */
-  saveScores(roleId: string, scores: Partial<Character>, changes: ScoreChange[]): Promise<void>
+  saveScores(
+    roleId: string,
+    writer: keyof typeof WRITERS,
+    scores: Partial<Character>,
+    changes: ScoreChange[],
+  ): Promise<void>
   /** The other roles that this one has met and has no score for. */
   unratedBy(role: RoleProfile): RoleProfile[]
 }
@@ -54,7 +68,7 @@ export const createAffection = (rt: Runtime): Affection => {
         createdAt: rt.phone.clock.now(),
         source: 'user',
       })
-      await affection.saveScores(profileId, { userAffection: changed }, [{ kind: 'user', score: after }])
+      await affection.saveScores(profileId, 'user', { userAffection: changed }, [{ kind: 'user', score: after }])
       return deepClone(changed)
     },
 
@@ -85,9 +99,16 @@ export const createAffection = (rt: Runtime): Affection => {
     getBlockedCharacters: (roleId) =>
       (rt.roles.findRole(roleId)?.character.blockedIds ?? []).map((id) => ({ id, ...face(id) })),
 
-    async saveScores(profileId, scores, changes) {
+    async saveScores(profileId, writer, scores, changes) {
       rt.roles.patchCharacter(profileId, scores)
       await rt.records.persistSettings()
+      if (changes.length === 0) return
+      const occasion = scores.userAffection?.history.slice(-1)[0]?.id ?? rt.phone.clock.now()
+      rt.emotions.postStateSnapshot(profileId, {
+        type: 'vemo.emotion_scores.changed',
+        ...WRITERS[writer],
+        deduplicationKey: `vemo-score:${writer}:${profileId}:${occasion}`,
+      })
       for (const change of changes) rt.phone.events.emit('morvik-affection-changed', { profileId, ...change })
     },
 

@@ -59,7 +59,7 @@ const apply = async (rt: Runtime, roleId: string, { value, major, reason }: Rati
   const entry = { id: rt.newId(), score, delta, initial: isFirst, major, reason, createdAt: now, source: 'ai' as const }
   const rated = counts ? withChange(record, entry) : record
   const aiAffection = { ...rated, initialized: true, lastRatedAt: now, lastAttemptAt: now, lastError: '' }
-  await rt.affection.saveScores(roleId, { aiAffection }, [{ kind: 'ai', score: rated.score }])
+  await rt.affection.saveScores(roleId, 'daily', { aiAffection }, [{ kind: 'ai', score: rated.score }])
 }
 
 /** Lets the role rate the user, at most once a day; false when it is not due. */

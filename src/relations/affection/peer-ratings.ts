@@ -50,7 +50,7 @@ const apply = async (rt: Runtime, roleId: string, ratings: PeerRating[], targets
   const isComplete = targets.every(({ id }) => scores[id])
   const patch = { characterAffection: scores, characterAffectionLastAttemptAt: isComplete ? 0 : now }
   const changes = fresh.map(({ targetId, score }) => ({ kind: 'character' as const, targetProfileId: targetId, score }))
-  await rt.affection.saveScores(roleId, patch, changes)
+  await rt.affection.saveScores(roleId, 'initial', patch, changes)
   return fresh.length
 }
 

@@ -38,7 +38,7 @@ export const createScoreTools = (rt: Runtime): Record<'user' | 'peer', LocalTool
       createdAt: rt.phone.clock.now(),
       source: 'ai-live',
     }
-    await rt.affection.saveScores(id, { aiAffection: withChange(record, entry) }, [{ kind: 'ai', score }])
+    await rt.affection.saveScores(id, 'ai', { aiAffection: withChange(record, entry) }, [{ kind: 'ai', score }])
     return { ok: true, score, delta, major, reason, message: '你的私人好感度已经更新；每日固定评分时间不受影响。' }
   }
 
@@ -82,7 +82,9 @@ export const createScoreTools = (rt: Runtime): Record<'user' | 'peer', LocalTool
     const change = { id: rt.newId(), score, delta, initial, reason, createdAt: rt.phone.clock.now() }
     const changed = withChange(entry ?? { score, history: [] }, { ...change, source: 'ai' })
     const characterAffection = { ...character.characterAffection, [other.id]: changed }
-    await rt.affection.saveScores(id, { characterAffection }, [{ kind: 'character', targetProfileId: other.id, score }])
+    await rt.affection.saveScores(id, 'character', { characterAffection }, [
+      { kind: 'character', targetProfileId: other.id, score },
+    ])
     const characterName = rt.roles.profileName(other.id)
     return { ok: true, characterName, score, delta, initial, reason, message: '你的私人角色评分已经记录。' }
   }

@@ -64,6 +64,12 @@ export const createEmotionTool = (rt: Runtime): LocalTool => ({
     await rt.records.persistSettings()
     rt.phone.events.emit('morvik-emotion-changed', { profileId: roleId, changes, trigger, reason, updatedAt: now })
     void rt.emotionSync.reportToolEmotion(roleId, entry)
+    rt.emotions.postStateSnapshot(roleId, {
+      type: 'vemo.emotion_panel.changed',
+      summary: `Vemo 情绪状态面板变化：${trigger}`,
+      salience: 0.7,
+      deduplicationKey: `vemo-panel:${roleId}:${now}`,
+    })
 
     const strongest = strongestEmotion(rt.emotions.emotionStateOf(rt.roles.findRole(roleId) ?? role))
     return {

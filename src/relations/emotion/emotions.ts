@@ -1,8 +1,9 @@
 import { deepClone } from '../../runtime/basics/clone-rules'
 import type { Runtime } from '../../runtime/runtime'
-import type { RoleProfile } from '../../runtime/types'
+import type { Character, RoleProfile } from '../../runtime/types'
+import { withoutDesire } from '../body/embodied-rules'
 import { advanceDesire } from '../desire/desire-rules'
-import type { EmotionCard, EmotionKey, EmotionState } from '../types'
+import type { EmbodiedState, EmotionCard, EmotionKey, EmotionState } from '../types'
 import {
   emotionDimensions,
   emotionKeys,
@@ -11,6 +12,21 @@ import {
   strongestEmotion,
   withoutDesireFeeling,
 } from './emotion-rules'
+
+/** How a role stands with everybody and how it feels, as the continuous runtime is told. */
+export interface EmotionSnapshot {
+  profile_id: string
+  emotion_scores: Pick<Character, 'aiAffection' | 'userAffection' | 'characterAffection'>
+  emotion_panel_state: EmotionState
+  mood_state: EmbodiedState
+}
+
+export interface SnapshotOccasion {
+  type?: string
+  summary?: string
+  salience?: number
+  deduplicationKey?: string
+}
 
 /** What the roles feel at the moment. They change it themselves, through their tool. */
 export interface Emotions {
@@ -22,6 +38,9 @@ export interface Emotions {
   /** Of that role, or of the active one. */
   getEmotionState(roleId: string): EmotionCard
   deleteEmotionHistoryEntry(roleId: string, entryId: string): Promise<{ ok: true; state: EmotionState }>
+  emotionSnapshot(role: RoleProfile): EmotionSnapshot
+  /** Tells the continuous runtime, where there is one. Nobody waits for it. */
+  postStateSnapshot(roleId: string, occasion?: SnapshotOccasion): void
 }
 
 const innocentKeys = emotionKeys.filter((key) => key !== 'desire')
@@ -71,7 +90,31 @@ export const createEmotions = (rt: Runtime): Emotions => {
       rt.roles.patchCharacter(roleId, { emotionState })
       await rt.records.persistSettings()
       rt.phone.events.emit('morvik-emotion-changed', { profileId: roleId, changes: [], deletedEntryId: entryId })
+      emotions.postStateSnapshot(roleId, {
+        type: 'vemo.emotion_panel.changed',
+        summary: '用户删除了一条情绪状态变化记录',
+        deduplicationKey: `vemo-panel-delete:${roleId}:${entryId}`,
+      })
       return { ok: true, state: deepClone(emotionState) }
+    },
+
+    emotionSnapshot(role) {
+      const { aiAffection, userAffection, characterAffection, embodiedState } = role.character
+      return deepClone({
+        profile_id: role.id,
+        emotion_scores: { aiAffection, userAffection, characterAffection },
+        emotion_panel_state: emotions.emotionStateOf(role),
+        mood_state: rt.roles.isWithMinor(role.id) ? withoutDesire(embodiedState) : embodiedState,
+      })
+    },
+
+    postStateSnapshot(roleId, occasion = {}) {
+      const role = rt.roles.findRole(roleId)
+      if (!role || !rt.runtimeClient.configured()) return
+      const { type = 'vemo.state.snapshot', summary = 'Vemo 状态快照已更新', salience = 0.2 } = occasion
+      const deduplication_key = occasion.deduplicationKey || `vemo-state:${roleId}:${rt.phone.clock.now()}`
+      const payload = emotions.emotionSnapshot(role)
+      void rt.runtimeClient.sendRuntimeEvent({ type, payload, summary, salience, deduplication_key })
     },
   }
   return emotions

@@ -2,6 +2,7 @@ import type { AffectionHistoryEntry, EmotionChange, EmotionHistoryEntry, Emotion
 import type {
   BrowserHistoryEntry,
   HeartTraceMemo,
+  HeartTraceState,
   PhoneEntry,
   PhonePlace,
   ShopHistoryEntry,
@@ -98,10 +99,23 @@ export const characterShape = (defaults: Character) =>
     selfBg: optional(elsewhere),
     lookGallery: optional(list(record({}))),
     libraryHiddenIds: optional(texts),
-    phoneMemos: optional(rows(record<HeartTraceMemo>({ id: text, title: words, content: words, createdAt: time }))),
+    phoneMemos: optional(
+      rows(
+        record<HeartTraceMemo>({
+          id: text,
+          title: words,
+          content: words,
+          createdAt: time,
+          trigger: optional(text),
+          offlineEventId: optional(text),
+        }),
+      ),
+    ),
     phonePlaces: optional(rows(record<PhonePlace>({ id: text, name: words, address: words }))),
     heartTraceSettings: optional(elsewhere),
-    heartTraceState: optional(elsewhere),
+    heartTraceState: optional(
+      record<HeartTraceState>({ dailyDay: optional(text), emotionAt: optional(time), idleUserAt: optional(time) }),
+    ),
     heartTraceRevision: optional(elsewhere),
     desireState: optional(elsewhere),
     androidWorldAutonomy: optional(flag),

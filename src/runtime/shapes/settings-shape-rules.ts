@@ -1,4 +1,5 @@
 import type { McpServer } from '../../agent/types'
+import type { OfflinePushSettings } from '../../presence/types'
 import type { RelationshipLink } from '../../relations/types'
 import type { PeriodLog } from '../../role-phone/types'
 import type { FavoriteSong } from '../../voice/types'
@@ -19,6 +20,21 @@ import {
   time,
   words,
 } from './shape-rules'
+
+const offlinePushShape = record<OfflinePushSettings>({
+  enabled: optional(flag),
+  endpoint: optional(text),
+  accessKey: optional(text),
+  installId: optional(text),
+  credentialVersion: optional(number),
+  migrationKey: optional(text),
+  pendingCredential: optional(text),
+  pendingEndpoint: optional(text),
+  calls: optional(flag),
+  voipToken: optional(text),
+  environment: optional(text),
+  callStates: optional(map(record<{ answeredAt?: number }>({ answeredAt: optional(time) }))),
+})
 
 export const settingsShape = (defaults: Settings) =>
   likeDefaults(defaults, {
@@ -49,7 +65,7 @@ export const settingsShape = (defaults: Settings) =>
     homeNotices: optional(elsewhere),
     homeNoticeSeen: optional(elsewhere),
     homeState: optional(elsewhere),
-    offlinePush: optional(elsewhere),
+    offlinePush: optional(offlinePushShape),
     pushEndpoint: optional(text),
     pushToken: optional(text),
     imsgblackContactPhone: optional(text),

@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto'
-import type { HttpFetch } from '../../../../src/platform/phone'
 import type {
   NativeProactiveEvent,
   ProactiveProfile,
   VemoProactivePlugin,
 } from '../../../../src/platform/plugins/notices/vemo-proactive'
 import { inQuietHours } from '../../../../src/presence/sleep-rules'
+import { askForUnpromptedText } from '../../../services/model/unprompted-text'
 import { type Device, remembered } from '../device'
 import type { NotificationTray } from '../notification-tray'
 import type { NativePlugin } from '../plugin'
@@ -15,38 +15,11 @@ const HOUR = 3_600_000
 /** How often the system lets a background job run, and how long the scheduler waits after a failure. */
 const JOB_EVERY = HOUR / 4
 
-const INSTRUCTION = '（这是一条系统事件，不是用户说的话：对方有一阵没来了。请主动开口，发一条简短的消息。）'
-
 interface ScheduledRole {
   profile: ProactiveProfile
   nextAt: number
   retryAt: number
   error: string
-}
-
-/** Fails with the scheduler's error code as its message. */
-const askModel = async (http: HttpFetch, { provider, system, history }: ProactiveProfile): Promise<string> => {
-  const { type, baseUrl, model, apiKey } = provider
-  const messages = [...history, { role: 'user', content: INSTRUCTION }]
-  const [path, key, body] =
-    type === 'anthropic'
-      ? ['messages', { 'x-api-key': apiKey, 'anthropic-version': '2023-06-01' }, { system, messages, max_tokens: 500 }]
-      : [
-          'chat/completions',
-          { authorization: `Bearer ${apiKey}` },
-          { messages: [{ role: 'system', content: system }, ...messages] },
-        ]
-  const response = await http(`${baseUrl.replace(/\/+$/, '')}/${path}`, {
-    method: 'POST',
-    headers: { 'content-type': 'application/json', ...(key as object) },
-    body: JSON.stringify({ model, ...body }),
-    signal: AbortSignal.timeout(60_000),
-  }).catch((error) => Promise.reject(new Error(error.name === 'TimeoutError' ? 'timeout' : 'network')))
-  if (!response.ok) throw new Error(`http_${response.status}`)
-  const reply = await response.json().catch(() => Promise.reject(new Error('invalid_output')))
-  const text = `${reply.choices?.[0]?.message?.content ?? reply.content?.at(-1)?.text ?? ''}`.trim()
-  if (!text) throw new Error('empty_output')
-  return text
 }
 
 export interface Scheduler {
@@ -72,7 +45,7 @@ export const createScheduler = (device: Device, system: System, tray: Notificati
   const write = async (profile: ProactiveProfile, given?: string) => {
     const { id: characterId, name, conversationId } = profile
     try {
-      const text = given ?? (await askModel(system.http, profile))
+      const text = given ?? (await askForUnpromptedText(system.http, profile))
       events.set([...events.get(), { id: randomUUID(), characterId, conversationId, text, at: clock.now() }])
       change(characterId, { nextAt: drawTime(profile), retryAt: 0, error: '' })
       tray.show('VemoNotify', { title: name, body: text, extra: { characterId } })

@@ -7,6 +7,7 @@ import type { SharePlugin } from '@capacitor/share'
 import { type NotificationTray, nextDaily, type TrayEntry } from '../notification-tray'
 import { type NativePlugin, refuse } from '../plugin'
 import type { System } from '../system'
+import { APPLE_PUSH_TOKEN } from './apple-push'
 
 export const createApp = (system: System): NativePlugin<AppPlugin> => ({
   getInfo: () => ({ name: 'vemo', id: 'app.vemo', version: '3.12.0', build: '312' }),
@@ -87,7 +88,7 @@ export const createLocalNotifications = (
 export const createPushNotifications = (system: System): NativePlugin<PushNotificationsPlugin> => ({
   checkPermissions: () => ({ receive: system.permission('notifications') }),
   requestPermissions: () => ({ receive: system.askPermission('notifications') }),
-  register: () => system.emit('PushNotifications', 'registration', { value: 'a1b2c3d4'.repeat(8) }),
+  register: () => system.emit('PushNotifications', 'registration', { value: APPLE_PUSH_TOKEN }),
   unregister: () => {},
   removeAllDeliveredNotifications: () => {},
 })

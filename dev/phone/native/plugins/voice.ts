@@ -3,6 +3,7 @@ import type { GeneratedVoiceMessage, VemoVoicePlugin } from '../../../../src/pla
 import { type Device, remembered } from '../device'
 import { type NativePlugin, refuse } from '../plugin'
 import type { System } from '../system'
+import { APPLE_PUSH_TOKEN } from './apple-push'
 
 /** Silence of some seconds, as a file that every page can play. */
 const silentWav = (seconds: number): string => {
@@ -126,14 +127,14 @@ export const createVoice = (device: Device, system: System): NativePlugin<VemoVo
 }
 
 export const createCall = (system: System): NativePlugin<VemoCallPlugin> => {
-  let state: NativeCallState = {}
+  let state: NativeCallState = { token: 'call-token', pushToken: APPLE_PUSH_TOKEN, environment: 'sandbox' }
   const change = (next: NativeCallState) => {
     state = { ...state, ...next }
     system.emit('VemoCall', 'callState', state)
   }
   return {
     getState: () => state,
-    register: () => change({ token: 'call-token', pushToken: 'push-token', environment: 'sandbox' }),
+    register: () => change({}),
     answer: () => change({ state: 'answered', answeredAt: system.clock.now(), audioActive: true }),
     connected: () => change({ state: 'connected', connectedAt: system.clock.now() }),
     end: () => change({ state: 'ended', audioActive: false }),

@@ -1,5 +1,6 @@
 import { isHttps } from '../../../presence/server/server-rules'
 import type { Settings } from '../../../runtime/types'
+import { agent } from '../../../ui/agent'
 import { selectElement, writeAttribute, writeText } from '../../../ui/elements'
 import { isIos, isNativeApp } from '../../../ui/web-view/platform'
 import { createServerPushForm, type ServerPushForm } from './server-push-form'
@@ -27,6 +28,11 @@ const refuse = (id: string, why: string): false => {
   writeText(`cfg-${id}-status`, why)
   selectElement(`#cfg-${id}-status`)!.scrollIntoView({ block: 'nearest' })
   return false
+}
+
+const runtimeStatus = (): string => {
+  const failure = agent().continuousRuntimeFailure()
+  return `已启用：凭证仅保存在此设备。${failure && `\n上次连接未完成：${failure}。事件留在本机，稍后重试。`}`
 }
 
 /** The part of the role's form about servers of one's own. They belong to this device, not to the role. */
@@ -57,7 +63,7 @@ export const createServerForm = (): ServerForm => {
       input('continuous-url').value = runtime.url
       input('continuous-runtime-id').value = runtime.runtimeId
       input('continuous-token').value = runtime.token
-      writeText('cfg-continuous-status', runtime.enabled ? '已启用：凭证仅保存在此设备。' : '')
+      writeText('cfg-continuous-status', runtime.enabled ? runtimeStatus() : '')
       section('server-push').open = serverPush.enabled
       pushForm.fill(settings)
     },

@@ -3,6 +3,7 @@ import { markSeen, readLastSeen } from '../../../ui/last-seen'
 import { pages } from '../../../ui/pages'
 import { phone } from '../../../ui/phone'
 import { afterReady } from '../../../ui/ready'
+import { MESSAGES_ARRIVED } from '../../arrival-rules'
 import {
   type Absence,
   deliverCheckIn,
@@ -15,6 +16,7 @@ import {
   type Step,
   writeOutOfTheBlue,
 } from './foreground-steps'
+import { collectPushed, startPushSync } from './ios-push-sync'
 
 const FIRST_RESUME_MS = 2000
 const RECHECK_MS = 30_000
@@ -44,6 +46,7 @@ export const onForegroundResume = async (): Promise<void> => {
     [letSleep, '[possess] 睡觉时段'],
     [reactToPullback, '[possess] 拉回关系事件处理失败'],
     [reactToJealousy, '[possess] 吃醋'],
+    [collectPushed, '[push-drain]'],
   ])
   if (ended) return
 
@@ -76,10 +79,15 @@ export const startForegroundChain = (): void =>
         recheckLater()
         void foregroundRecheck()
       })
-    clock.after(FIRST_RESUME_MS, () => void onForegroundResume())
+    let resumed = Promise.resolve()
+    const resume = () => {
+      resumed = onForegroundResume()
+    }
+    clock.after(FIRST_RESUME_MS, resume)
     recheckLater()
-    page.onShow(() => void onForegroundResume())
-    events.on('vemo-android-proactive-delivered', (detail) => {
-      void pages.showArrivals((detail as { conversationIds: string[] }).conversationIds)
-    })
+    page.onShow(resume)
+    startPushSync(() => resumed)
+    for (const name of ['vemo-android-proactive-delivered', MESSAGES_ARRIVED]) {
+      events.on(name, (detail) => void pages.showArrivals((detail as { conversationIds: string[] }).conversationIds))
+    }
   })

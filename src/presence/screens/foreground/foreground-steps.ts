@@ -102,7 +102,9 @@ export const deliverCheckIn = async ({ lastSeen, returnedAt, checkIn }: Absence)
 }
 
 const anotherSchedulerWrites = ({ pushEndpoint }: Settings): boolean =>
-  agent().androidProactiveConfigured() || (phone().platform === 'ios' && Boolean(pushEndpoint?.trim()))
+  agent().androidProactiveConfigured() ||
+  agent().offlinePushConfigured() ||
+  (phone().platform === 'ios' && Boolean(pushEndpoint?.trim()))
 
 export const writeOutOfTheBlue: Step = async () => {
   const settings = agent().getSettings()

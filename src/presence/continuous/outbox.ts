@@ -1,0 +1,48 @@
+import type { Preferences } from '../../platform/phone'
+import { isRecord, listOf } from '../../runtime/basics/value-rules'
+import { createQueue } from '../../runtime/queue'
+import type { RuntimeEvent } from './event-rules'
+
+export const RUNTIME_OUTBOX_KEY = 'morvik-agent-continuous-runtime-outbox-v1'
+const KEPT_EVENTS = 300
+
+/** The events that the runtime has not confirmed. When the phone's storage fails, so do these, and nothing is lost. */
+export interface Outbox {
+  add(event: RuntimeEvent): Promise<unknown>
+  read(): Promise<RuntimeEvent[]>
+  /** By ids or deduplication keys. */
+  remove(keys: unknown[]): Promise<unknown>
+}
+
+const parse = (text: string | null): RuntimeEvent[] => {
+  try {
+    return listOf<RuntimeEvent>(JSON.parse(text ?? '')).filter((event) => isRecord(event))
+  } catch {
+    return []
+  }
+}
+
+export const createOutbox = (preferences: Preferences): Outbox => {
+  const queue = createQueue()
+  /** They go in with the next write that succeeds. */
+  let unwritten: RuntimeEvent[] = []
+
+  const read = async () => parse(await preferences.get(RUNTIME_OUTBOX_KEY))
+  const change = (changed: (events: RuntimeEvent[]) => RuntimeEvent[]) =>
+    queue('', async () => {
+      const events = changed(await read()).slice(-KEPT_EVENTS)
+      await preferences.set(RUNTIME_OUTBOX_KEY, JSON.stringify(events))
+    })
+
+  return {
+    async add(event) {
+      const waiting = [...unwritten, event].slice(-KEPT_EVENTS)
+      unwritten = waiting
+      await change((stored) => [...new Map([...stored, ...waiting].map((one) => [one.id, one])).values()])
+      unwritten = unwritten.filter((one) => !waiting.includes(one))
+    },
+    read: () => queue('', read),
+    remove: (keys) =>
+      change((stored) => stored.filter((one) => !keys.includes(one.id) && !keys.includes(one.deduplication_key))),
+  }
+}

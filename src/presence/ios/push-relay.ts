@@ -1,0 +1,90 @@
+import { listOf, nonNegative, recordOf, textOf } from '../../runtime/basics/value-rules'
+import type { Runtime } from '../../runtime/runtime'
+import { MESSAGES_ARRIVED } from '../arrival-rules'
+import { inTime, sendJson, UNREADABLE_ANSWER } from '../server/json-request'
+import { isHttps, PUSH_TIME_LIMIT_MS } from '../server/server-rules'
+import { bareAddress } from './backend-rules'
+import { buildPushRelayState } from './role-briefs'
+
+export interface Drained {
+  drained: number
+  conversationId?: string
+  reason?: string
+}
+
+/** The iPhone's unprompted messages: from the private backend when that is on, else from the older relay. */
+export interface PushRelay {
+  proactivePushConfigured(): boolean
+  registerPushToken(token: string): Promise<void>
+  /** These two fail only with the backend; the relay's failures come as a `reason`. */
+  syncProactivePushState(): Promise<{ ok?: unknown; reason?: unknown }>
+  drainProactivePushMessages(): Promise<Drained>
+}
+
+export const createPushRelay = (rt: Runtime): PushRelay => {
+  const onIos = rt.phone.platform === 'ios'
+  const address = () => bareAddress(rt.records.settings().pushEndpoint)
+  const pushToken = () => rt.records.settings().pushToken?.trim() ?? ''
+  const soon = <Value>(work: Promise<Value>) => inTime(rt.phone.clock, PUSH_TIME_LIMIT_MS, work)
+
+  const post = async (path: string, body: object): Promise<unknown> => {
+    const { ok, status, answer } = await sendJson(rt.phone, address() + path, { method: 'POST', body })
+    if (!ok) throw new Error(`服务端返回 ${status}`)
+    return answer
+  }
+
+  const reasonOf = (tag: string, { message }: Error): string => {
+    console.warn(tag, message)
+    return message
+  }
+
+  /** The relay forgets what it hands out, so this runs to its end also when nobody waits for it any more. */
+  const collect = async (askedFor: string): Promise<Drained> => {
+    const answer = await post('/pending', { token: pushToken(), clear: true })
+    if (answer === undefined) throw new Error(UNREADABLE_ANSWER)
+    const roleId = rt.roles.findRole(askedFor) ? askedFor : rt.roles.activeRoleId()
+    const texts = listOf(recordOf(answer).messages)
+      .map(recordOf)
+      .map(({ text, at }) => ({ roleId, content: textOf(text).trim(), at: nonNegative(at) }))
+      .filter(({ content }) => content)
+    const [first] = await rt.unprompted.deliver(texts)
+    const conversationId = first?.message.conversationId ?? rt.conversations.latestConversation(roleId)?.id ?? ''
+    if (first) rt.phone.events.emit(MESSAGES_ARRIVED, { conversationIds: [conversationId] })
+    return { drained: texts.length, conversationId }
+  }
+
+  return {
+    proactivePushConfigured: () => onIos && (rt.offlinePush.configured() || Boolean(address() && pushToken())),
+
+    async registerPushToken(token) {
+      if (rt.offlinePush.configured()) return void (await rt.offlinePush.sync())
+      if (!address()) return console.info('[push] 未配置推送服务端地址（settings.pushEndpoint），token 暂存本机')
+      const { id, character } = rt.roles.requireRole()
+      await soon(post('/register', { token, characterId: id, characterName: character.name }))
+    },
+
+    async syncProactivePushState() {
+      if (!onIos) return { ok: false, reason: '仅 iOS 走服务端推送' }
+      await rt.startUp.ready()
+      if (rt.offlinePush.configured()) return rt.offlinePush.sync()
+      if (!address()) return { ok: false, reason: '未配置推送服务端地址' }
+      if (!pushToken()) return { ok: false, reason: '还没有 device token，先注册推送' }
+      // The state holds the model's key and the end of the chat.
+      if (!isHttps(address())) return { ok: false, reason: '推送服务端地址必须使用 HTTPS' }
+      return soon(post('/state', buildPushRelayState(rt, pushToken()))).then(
+        () => ({ ok: true }),
+        (error) => ({ ok: false, reason: reasonOf('[push-state-sync]', error) }),
+      )
+    },
+
+    async drainProactivePushMessages() {
+      if (!onIos) return { drained: 0, reason: '仅 iOS' }
+      await rt.startUp.ready()
+      if (rt.offlinePush.configured()) return rt.offlinePush.drain()
+      if (!address() || !pushToken()) return { drained: 0 }
+      const roleId = rt.roles.activeRoleId()
+      if (rt.roles.isRoleDormant(roleId)) return { drained: 0, reason: 'dormant' }
+      return soon(collect(roleId)).catch((error) => ({ drained: 0, reason: reasonOf('[push-drain]', error) }))
+    },
+  }
+}
