@@ -17,13 +17,17 @@ export const createMessageSearch = (rt: Runtime) => ({
       conversations.filter(({ characterId }) => characterId === roleId).map(({ id, title }) => [id, title]),
     )
     const hits: MessageSearchHit[] = []
-    for (const message of [...messages].reverse()) {
+    // Chinese words have no case, and making every text small is most of the work.
+    const hasCase = words !== words.toUpperCase()
+    for (let index = messages.length - 1; index >= 0; index -= 1) {
+      const message = messages[index]!
+      const conversationTitle = titles.get(message.conversationId)
+      if (conversationTitle === undefined) continue
       const { id, conversationId, role, createdAt } = message
-      const conversationTitle = titles.get(conversationId)
       const oldest = hits[most - 1]
-      if (conversationTitle === undefined || (oldest && createdAt <= oldest.createdAt)) continue
+      if (oldest && createdAt <= oldest.createdAt) continue
       const [shown] = rt.phone.platform === 'web' ? [message] : chatViewMessages([message])
-      if (!shown?.content.toLowerCase().includes(words)) continue
+      if (!shown || !(hasCase ? shown.content.toLowerCase() : shown.content).includes(words)) continue
       const newer = hits.findIndex((hit) => hit.createdAt < createdAt)
       const at = newer < 0 ? hits.length : newer
       hits.splice(at, 0, { id, conversationId, conversationTitle, role, content: shown.content, createdAt })

@@ -74,6 +74,13 @@ test('a role that is deleted while the data cannot be written stays deleted; wit
   expect((await stored(SETTINGS_STORE_KEY)).profiles).toHaveLength(2)
 })
 
+test('a switch of role that could not be written holds, so the screens hear of it', async () => {
+  const { rt, phone, announced } = await openApp(threeRoles)
+  phone.native.fail({ method: 'set', how: 'reject', error: { message: '空间不足' } })
+  await expect(phone.finish(rt.roles.switchProfile('c'))).rejects.toThrow('空间不足')
+  expect([rt.roles.activeRoleId(), announced]).toEqual(['c', ['c']])
+})
+
 test('whoever changes the settings it was answered changes nothing for others', async () => {
   const { rt, phone } = await openApp(threeRoles)
   const { roles } = rt

@@ -72,8 +72,17 @@ export const createRoles = (rt: Runtime): Roles => {
   const changeRoster = (roster: Partial<Pick<Settings, 'profiles' | 'activeProfileId'>>) =>
     rt.records.replaceSettings(normalizeSettings({ ...rt.records.settings(), ...roster }, phoneFacts(rt.phone)))
 
-  const announce = () => rt.phone.events.emit('morvik-profile-changed', rt.records.getSettings())
   const copyOfSettings = () => deepClone(rt.records.settings())
+
+  /** Saved or not, the changed roster holds from here on: the screens must not go on showing the old one. */
+  const announceAfter = async (save: Promise<unknown>, { activeChanged = true } = {}) => {
+    try {
+      await save
+    } finally {
+      if (activeChanged) void rt.nativeSync.syncAppLockRole()
+      rt.phone.events.emit('morvik-profile-changed', rt.records.getSettings())
+    }
+  }
 
   /** The roster is saved even when the data is not: a later save of the data would leave the two at odds. */
   const persistBoth = async () => {
@@ -105,10 +114,8 @@ export const createRoles = (rt: Runtime): Roles => {
       const role = normalizeProfile(stored, profiles().length, facts)
       changeRoster({ profiles: [...profiles(), role], activeProfileId: id })
       rt.records.db().memoriesByCharacter[id] = ''
-      await persistBoth()
-      void rt.nativeSync.syncAppLockRole()
+      await announceAfter(persistBoth())
       rosterGrew(rt)
-      announce()
       return copyOfSettings()
     },
 
@@ -116,9 +123,7 @@ export const createRoles = (rt: Runtime): Roles => {
       if (!findRole(roleId)) throw new Error('角色不存在')
       if (roleId === activeRoleId()) return copyOfSettings()
       changeRoster({ activeProfileId: roleId })
-      await rt.records.persistSettings()
-      void rt.nativeSync.syncAppLockRole()
-      announce()
+      await announceAfter(rt.records.persistSettings())
       return copyOfSettings()
     },
 
@@ -133,13 +138,7 @@ export const createRoles = (rt: Runtime): Roles => {
       rt.messages.remove(({ characterId }) => characterId === roleId)
       changeRoster({ profiles: remaining })
       tellAll(rt.joins.roleDeleted, roleId)
-      try {
-        await persistBoth()
-      } finally {
-        // Saved or not, the role is gone from here on.
-        if (wasActive) void rt.nativeSync.syncAppLockRole()
-        announce()
-      }
+      await announceAfter(persistBoth(), { activeChanged: wasActive })
       return copyOfSettings()
     },
 
