@@ -36,7 +36,10 @@ journey(
       me.characters.set(roleId, { name: '沈砚', avatar: null, persona: '', friends: new Set() })
       world.bring(group, { person: me, characterId: roleId })
 
-      await page.locator('#home-group-memory').dispatchEvent('click')
+      await page.locator('[data-home-page="home-settings"]').click()
+      await page.locator('#home-settings-gear').click()
+      await page.locator('#home-talk summary').click()
+      await page.locator('#home-group-memory').click()
       await page.locator('#gm-enable').click()
       await page.locator('#gm-private').uncheck()
       await page.locator('#gm-turn-minIntervalSec').fill('5')

@@ -82,6 +82,8 @@ export interface Pages {
   // Company
   /** The user's name, picture and public id on the companion server; on Android. */
   openSocialProfile(): Promise<void>
+  /** Android only. */
+  openGroupMemory(): Promise<void>
   /** The moments of that role; without one, everyone's. */
   openMomentsPage(roleId?: string): Promise<void>
 }

@@ -1,7 +1,7 @@
 import { inputSchema, type LocalTool, NO_INPUT, type ToolInput } from '../../agent/tools/local-tool-rules'
 import { shortText, textOf } from '../../runtime/basics/value-rules'
 import type { Runtime } from '../../runtime/runtime'
-import { serverGroupSpeak } from '../group-memory/group-memory'
+import { serverGroupSpeak } from '../group-replies/group-speak'
 import { MAX_MESSAGE_CHARS } from '../server/reply-rules'
 
 const PEER = {

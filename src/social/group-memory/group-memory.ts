@@ -1,11 +1,11 @@
 import { listOf, textOf } from '../../runtime/basics/value-rules'
 import type { Runtime } from '../../runtime/runtime'
-import { findServerGroup } from '../group-rules'
+import type { PrivateRecallAnnotation } from '../group-replies/privacy-rules'
+import { type GroupTurnSettings, normalizeTurnSettings } from '../group-replies/turn-rules'
 import { readList, readMessage } from '../server/reply-rules'
 import type { ServerMessage } from '../types'
-import { currentAccount, fetchGroups } from './group-voice'
+import { bindingsOf, currentAccount } from './account'
 import { ingestGroupMessages, toRawMessage } from './ingest-rules'
-import type { PrivateRecallAnnotation } from './privacy-rules'
 import {
   clearGroupScope,
   deleteGroupEntry,
@@ -20,42 +20,6 @@ import {
   pinGroupEntry,
   type ScopeIdentity,
 } from './scope-rules'
-import { type GroupTurnSettings, normalizeTurnSettings, type TurnRefusal } from './turn-rules'
-
-const REFUSALS: Record<TurnRefusal, string> = {
-  group_ai_limit: '这个群今天 AI 已经连续回复很多了，先等真人说句话吧。',
-  role_consecutive_limit: '你在这个话题里已经说过了，先听听别人怎么说。',
-  chain_depth_limit: 'AI 接龙已到上限，等真人再来开启新话题吧。',
-  min_interval: '你说得太快啦，歇一会儿再说。',
-  hourly_limit: '这个小时你在群里说的话够多了，休息一下吧。',
-}
-
-const bindingsOf = async (rt: Runtime, account: GroupAccount) =>
-  (await rt.groupMemoryStore.loadGroupMemoryMeta()).bindings.filter((binding) => isOfAccount(binding, account))
-
-/**
- * A role's own wish to speak in a server group, through the turn limits and the privacy gate. Null when this phone
- * does not speak for the role there. Every failure is thrown: null would let the text go out unchecked.
- */
-export const serverGroupSpeak = async (
-  rt: Runtime,
-  roleId: string,
-  { groupName, message }: { groupName: string; message: string },
-): Promise<{ checked: true; passed?: true } | null> => {
-  const account = await currentAccount(rt)
-  const binding = account && (await bindingsOf(rt, account)).find((one) => one.serverCharacterId === roleId)
-  if (!binding) return null
-  const group = findServerGroup(await fetchGroups(rt), groupName)
-  if (!group) return null
-  const identity = { ...binding, groupId: group.id, groupName: group.name }
-  const outcome = await rt.groupReplyWorker.speakInGroupChecked(identity, message)
-  if (!outcome) return null
-  if (outcome.is !== 'blocked') return outcome.is === 'passed' ? { checked: true, passed: true } : { checked: true }
-  throw new Error(
-    REFUSALS[outcome.reason as TurnRefusal] ??
-      `这条发言没有通过发布前检查（${outcome.reason}），主人可以在「群聊记忆与隐私」里查看原因。`,
-  )
-}
 
 /** What screens may do with the group memory, on Android. */
 export const createGroupMemoryMembers = (rt: Runtime) => {
@@ -78,7 +42,6 @@ export const createGroupMemoryMembers = (rt: Runtime) => {
   return {
     groupMemoryStoreKind: store.kind,
     groupMemoryIdentity: () => currentAccount(rt),
-    listServerGroups: () => fetchGroups(rt),
     listGroupMemoryBindings: async () => (await store.loadGroupMemoryMeta()).bindings,
 
     async bindGroupMemoryCharacter({

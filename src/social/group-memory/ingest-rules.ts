@@ -1,4 +1,5 @@
 import { estimateContextTokens } from '../../agent/history/token-rules'
+import { oneLine } from '../../runtime/basics/text-rules'
 import { displayNameOf } from '../server/reply-rules'
 import { compareSeq, nextSeq } from '../server/seq-rules'
 import type { ServerMessage } from '../types'
@@ -14,7 +15,9 @@ import {
 
 export const weightedTokens = (text: string): number => Math.ceil(estimateContextTokens(text) * 1.2)
 
-export const groupLine = ({ name, body }: Pick<GroupRawMessage, 'name' | 'body'>): string => `[${name}]: ${body}`
+/** Always one line: with line breaks a member could forge the owner's words, or the draft that a check is to judge. */
+export const groupLine = ({ name, body }: Pick<GroupRawMessage, 'name' | 'body'>): string =>
+  oneLine(`[${name}]: ${body}`)
 
 export const bySeq = (one: { seq: string }, other: { seq: string }): number => compareSeq(one.seq, other.seq)
 

@@ -1,19 +1,16 @@
 import { describe, expect, test } from 'vitest'
 import { DAY_MS } from '../../runtime/basics/date-rules'
+import { buildGroupReplyContext, groupReplyContextCap } from '../group-replies/reply-context-rules'
 import { applyCompaction, buildCompactionJob, compactionTrigger, parseCompactionResult } from './compaction-rules'
 import { decayedStrength, recallGroupEntries, strengthenRecalled } from './entry-rules'
 import { contiguousRanges, ingestGroupMessages, rawWindow } from './ingest-rules'
-import { classifyPrivacyRisk, selectPrivateRecalls } from './privacy-rules'
-import { buildGroupReplyContext, groupReplyContextCap } from './reply-context-rules'
 import {
   changeMembershipEpoch,
   clearGroupScope,
   deleteGroupEntry,
-  djb2Hex,
   type GroupMemoryScope,
   newGroupScope,
 } from './scope-rules'
-import { createTurnTracker, evaluateGroupTurn, normalizeTurnSettings } from './turn-rules'
 
 const NOW = 1_800_000_000_000
 
@@ -202,71 +199,5 @@ describe('the prompt', () => {
     for (let length = 2040; length < 2640; length += 5) {
       expect(build(scopeWith([line(1, '长'.repeat(length))]))).toMatchObject({ dropped: [] })
     }
-  })
-})
-
-describe('turn limits', () => {
-  const turn = (speakers: string, state = {}, settings = {}) =>
-    evaluateGroupTurn({
-      recentMessages: [...speakers]
-        .map((who, at) => ({ seq: `${at + 8}`, userId: 'u', characterId: who === '.' ? null : who }))
-        .reverse(),
-      characterKey: 'c:u:C',
-      nowMs: NOW,
-      settings,
-      state,
-    })
-
-  test.each([
-    ['C.AB', undefined],
-    ['.ABD', 'group_ai_limit'],
-    ['.CA', 'role_consecutive_limit'],
-  ])('after %s: %s', (speakers, reason) => {
-    expect(turn(speakers)).toEqual({ allow: !reason, reason })
-  })
-
-  test('the pace holds, and quick questions do not lift the limit of the hour', () => {
-    expect(turn('.AB', {}, { maxChainDepth: 1 })).toMatchObject({ reason: 'chain_depth_limit' })
-    const tracker = createTurnTracker()
-    const afterSending = (at: number) => {
-      tracker.record('g', 'C', at)
-      return turn('.', tracker.state('g', 'C'), { maxPerHour: 2 })
-    }
-    afterSending(NOW - 3_700_000)
-    expect(afterSending(NOW - 10_000)).toMatchObject({ reason: 'min_interval', waitMs: 10_000 })
-    expect(afterSending(NOW - 5000)).toMatchObject({ reason: 'hourly_limit' })
-    expect(
-      Object.values(
-        normalizeTurnSettings({ maxGroupAiReplies: '', minIntervalSec: 5, maxPerHour: 99.6, maxChainDepth: 'x' }),
-      ),
-    ).toEqual([1, 1, 2, 20, 30])
-  })
-})
-
-describe('privacy', () => {
-  test.each([
-    ['我住 · 在海边', 'high'],
-    ['打13812345678', 'high'],
-    ['写给 lin@example.com', 'high'],
-    ['单号12812345678', 'low'],
-    ['宝贝', 'medium'],
-    ['枕头促销', 'low'],
-  ])('%s is of %s risk', (text, risk) => {
-    expect(classifyPrivacyRisk(text).risk).toBe(risk)
-  })
-
-  test.each([
-    ['爱喝乌龙', undefined, undefined],
-    ['爱喝乌龙', { contentDigest: djb2Hex('爱喝乌龙') }, '爱喝乌龙'],
-    ['爱喝乌龙', { contentDigest: djb2Hex('爱喝红茶') }, undefined],
-    ['爱喝乌龙', { manuallyNeverShare: true }, undefined],
-    ['爱喝乌龙', { reviewedAs: 'never_share' as const }, undefined],
-    ['爱喝乌龙', { sourceKind: 'legacy_unknown' }, undefined],
-    ['叫我宝贝', {}, undefined],
-    ['叫我宝贝', { publicSafeProjection: '我们很熟' }, '我们很熟'],
-    ['在吃药', { publicSafeProjection: '还好' }, undefined],
-  ])('the line %s, reviewed as %j, is recalled as %s', (content, review, text) => {
-    const annotations = review ? [{ memoryEntryId: 'a', ...review }] : []
-    expect(selectPrivateRecalls([{ id: 'a', content }], annotations)[0]?.text).toBe(text)
   })
 })

@@ -4,7 +4,8 @@ import { deepClone } from '../../runtime/basics/clone-rules'
 import { listOf, recordOf } from '../../runtime/basics/value-rules'
 import { createQueue } from '../../runtime/queue'
 import type { Runtime } from '../../runtime/runtime'
-import type { PrivateRecallAnnotation } from './privacy-rules'
+import type { PrivateRecallAnnotation } from '../group-replies/privacy-rules'
+import type { GroupTurnSettings } from '../group-replies/turn-rules'
 import {
   type GroupMemoryBinding,
   type GroupMemoryScope,
@@ -14,7 +15,6 @@ import {
   normalizeGroupScope,
   type ScopeIdentity,
 } from './scope-rules'
-import type { GroupTurnSettings } from './turn-rules'
 
 export interface GroupMemoryMeta {
   bindings: GroupMemoryBinding[]

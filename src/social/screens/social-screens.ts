@@ -17,6 +17,7 @@ export const createSocialScreens = () => {
   const moments = lateScreen(() => import('./moments/moments-page').then((m) => m.createMomentsPage()))
   return {
     pages: {
+      openGroupMemory,
       openSocialProfile: async () => (await friends()).openProfile(),
       openMomentsPage: async (roleId?: string) => (await moments()).openMomentsPage(roleId),
     },
@@ -24,7 +25,6 @@ export const createSocialScreens = () => {
       'home-moments-entry': () => pages.openMomentsPage(),
       'home-detail-moments': () => pages.openMomentsPage(agent().getSettings().activeProfileId),
       ...(isAndroid() && { 'home-android-social': openFriends, 'home-android-social-touch': openFriends }),
-      ...(isAndroid() && { 'home-group-memory': () => openGroupMemory() }),
     },
     start() {
       startBlockReactionToast()

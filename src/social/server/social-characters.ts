@@ -1,6 +1,7 @@
 import { cutText } from '../../runtime/basics/text-rules'
 import type { Runtime } from '../../runtime/runtime'
 import { findServerGroup } from '../group-rules'
+import type { ServerGroupName } from '../types'
 import {
   displayNameOf,
   MAX_MESSAGE_CHARS,
@@ -11,13 +12,22 @@ import {
 } from './reply-rules'
 import { socialPath } from './social-wire'
 
+interface Seat {
+  characterId: string
+  userId: string
+  /** Or a part of it; without one it is the latest group. */
+  groupName: string
+}
+
 /** What a role does on the server in its own name. */
 export interface SocialCharacters {
   listFriends(roleId: string): Promise<{ owner: string; peerUserId: string; peerCharacterId: string; name: string }[]>
   addFriend(roleId: string, peerUserId: string, peerCharacterId: string): Promise<void>
   sendDm(roleId: string, peerUserId: string, peerCharacterId: string, text: string): Promise<void>
-  /** Answers the group's name; without one it is the latest group. Nothing checks the words on this way. */
-  speakInGroup(speech: { characterId: string; userId: string; groupName: string; message: string }): Promise<string>
+  /** Fails, in words for the role, when there is no such group or the role was not brought into it. */
+  requireGroup(seat: Seat): Promise<ServerGroupName>
+  /** Answers the group's name. Nothing checks the words on this way. */
+  speakInGroup(speech: Seat & { message: string }): Promise<string>
 }
 
 export const createSocialCharacters = (rt: Runtime): SocialCharacters => ({
@@ -43,8 +53,8 @@ export const createSocialCharacters = (rt: Runtime): SocialCharacters => ({
     await rt.socialApi.request(path, 'POST', { body: cutText(text, MAX_MESSAGE_CHARS) })
   },
 
-  async speakInGroup({ characterId, userId, groupName, message }) {
-    const { request, syncCharacter } = rt.socialApi
+  async requireGroup({ characterId, userId, groupName }) {
+    const { request } = rt.socialApi
     const groups = readList((await request('/v1/social/groups')).groups, readGroupName)
     if (groups.length === 0) throw new Error('服务器上还没有群聊，让主人先在「好友与群聊」里创建。')
     const group = findServerGroup(groups, groupName)
@@ -55,6 +65,13 @@ export const createSocialCharacters = (rt: Runtime): SocialCharacters => ({
     if (!characters.some((one) => one.userId === userId && one.characterId === characterId)) {
       throw new Error(`你还没被带进「${group.name}」，让主人在「好友与群聊」的群成员里把你加进去。`)
     }
+    return group
+  },
+
+  async speakInGroup(speech) {
+    const { request, syncCharacter } = rt.socialApi
+    const { characterId, message } = speech
+    const group = await rt.socialCharacters.requireGroup(speech)
     await syncCharacter(characterId)
     const body = cutText(message, MAX_MESSAGE_CHARS)
     await request(socialPath`/v1/social/groups/${group.id}/messages`, 'POST', { body, characterId })

@@ -1,4 +1,4 @@
-import { html, render, type TemplateResult } from 'lit-html'
+import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { agent } from '../../../ui/agent'
 import { attempt } from '../../../ui/attempt'
 import { selectElement } from '../../../ui/elements'
@@ -133,6 +133,12 @@ const fold = (id: string, drawing: IconName, title: string, rows: TemplateResult
   </details>
 `
 
+const groupMemoryCell = () => html`
+  <button class="home-cell row opens" id="home-group-memory" @click=${() => attempt(() => pages.openGroupMemory(), '暂时打不开')}>
+    ${icon('users')}<span class="text"><span>群聊记忆与隐私</span><span class="small cut">默认过滤亲密话题</span></span>
+  </button>
+`
+
 const talkHtml = () => html`
   ${fold(
     'home-talk',
@@ -146,6 +152,7 @@ const talkHtml = () => html`
           ${optionsHtml(WORDINGS, String(wording.value()))}
         </select>
       </label>
+      ${isAndroid() ? groupMemoryCell() : nothing}
     `,
   )}
   ${[crossChat, aiPhone].map(switchRow)}

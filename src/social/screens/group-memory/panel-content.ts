@@ -19,8 +19,9 @@ export const askServer = ({ groupId, groupName = '' }: Partial<PanelSelection>) 
       .groupMemoryIdentity()
       .catch(() => null),
     androidAgent()
-      .listServerGroups()
-      .catch(() => (groupId ? [{ id: groupId, name: groupName }] : [])),
+      .serverMomentTargets()
+      // A server that cannot be reached lists none; the memory of the chosen group is on the phone all the same.
+      .then(({ groups }) => (groups.length || !groupId ? groups : [{ id: groupId, name: groupName }])),
   ])
 
 /** Everything the panel shows, as it is stored now. What is not chosen, or no longer there, gives way to the first. */

@@ -1,9 +1,9 @@
+import { splitThinkTags } from '../../agent/wire/think-rules'
 import { cutText } from '../../runtime/basics/text-rules'
 import { listOf, recordOf } from '../../runtime/basics/value-rules'
 import { randomBase36 } from '../../runtime/ids'
 import type { Runtime } from '../../runtime/runtime'
-import { readGroup, readGroupName, readList } from '../server/reply-rules'
-import { socialPath } from '../server/social-wire'
+import { currentAccount } from '../group-memory/account'
 import {
   applyCompaction,
   buildCompactionJob,
@@ -11,12 +11,14 @@ import {
   codedError,
   compactionTrigger,
   parseCompactionResult,
-} from './compaction-rules'
-import { groupLine, rawWindow } from './ingest-rules'
+} from '../group-memory/compaction-rules'
+import { groupLine, rawWindow } from '../group-memory/ingest-rules'
+import { type GroupAccount, type GroupMemoryScope, isOfAccount } from '../group-memory/scope-rules'
+import { readGroup } from '../server/reply-rules'
+import { socialPath } from '../server/social-wire'
 import { checkedPublish, type GateHooks, type GateInput, type GateOutcome, type Prompt } from './privacy-gate'
 import { filterPublicPersona, selectPrivateRecalls } from './privacy-rules'
 import { buildGroupReplyContext, type GroupReplyInput } from './reply-context-rules'
-import { type GroupAccount, type GroupMemoryScope, isOfAccount } from './scope-rules'
 import { isAiMessage, turnKey } from './turn-rules'
 
 /** A task asks five times at most, which must stay within its lease. */
@@ -28,12 +30,6 @@ const MINOR_CHECK = '群里有未成年人：草稿含任何性、身体暧昧�
 
 export const logGroupMemory = (event: string, detail: unknown = ''): void =>
   console.warn(`[group-memory] ${event}`, detail)
-
-export const currentAccount = async ({ socialApi }: Runtime): Promise<GroupAccount | null> =>
-  socialApi.configured() ? { ownerUserId: (await socialApi.me()).userId, serverScope: socialApi.baseUrl() } : null
-
-export const fetchGroups = async (rt: Runtime) =>
-  readList((await rt.socialApi.request('/v1/social/groups')).groups, readGroupName)
 
 /** The roles that this account has brought into a group. */
 export const fetchOwnCharacters = async (rt: Runtime, { ownerUserId }: GroupAccount, groupId: string) => {
@@ -63,6 +59,22 @@ const gatherReplyInputs = async (
     trigger: { kind: triggerKind, text: [`${occasion}最近一条：`, ...newest].join('\n') },
   }
 }
+
+/** Thinking quotes the persona and the memories freely. Some services send it in the text, some without its opening tag. */
+const withoutThinking = (answer: string): string =>
+  splitThinkTags(answer)
+    .visible.replace(/^[\s\S]*<\/think(?:ing)?>/i, '')
+    .trim()
+
+/**
+ * What a role in its own chat knows, and the model that checks its words does not. Never for an answer to others:
+ * by having the role repeat their guesses they would learn from its silence what it knows.
+ */
+export const privateLinesOf = (rt: Runtime, roleId: string): { text: string }[] =>
+  [
+    ...filterPublicPersona(rt.roles.requireRole(roleId).character.prompt).droppedLines,
+    ...rt.memories.linesOf(roleId).map(({ content }) => content),
+  ].map((text) => ({ text }))
 
 type Said = Pick<GateInput, 'draft'> & Partial<Pick<GateInput, 'privateFragments' | 'allowedMemoryIds'>>
 
@@ -109,14 +121,14 @@ export const openGroupVoice = async (rt: Runtime, opened: GroupMemoryScope) => {
       const context = buildGroupReplyContext(scope, input, { nowMs: clock.now() })
       if (!context.ok) return null
       const answer = await ask({ system: context.system, user: `${context.user}\n\n${DRAFT_WISH}` })
-      const draft = cutText(answer.trim().replace(/^「|」$/g, ''), DRAFT_LENGTH)
+      const draft = cutText(withoutThinking(answer).replace(/^「|」$/g, ''), DRAFT_LENGTH)
       return { draft, privateFragments: input.privateRecalls, allowedMemoryIds: context.recalledEntryIds }
     },
 
     async speak(scope: GroupMemoryScope, said: Said, publish: GateHooks['publish']): Promise<GateOutcome> {
       const hooks: GateHooks = {
         selfCheck: ({ system, user }) => ask({ system: withMinor ? `${system}\n${MINOR_CHECK}` : system, user }),
-        rewrite: (draft) => ask({ system: REWRITE_TASK, user: draft }),
+        rewrite: (draft) => ask({ system: REWRITE_TASK, user: draft }).then(withoutThinking),
         policyRevision: async () => (await store.loadGroupScope(scope)).policy.revision,
         async publish(body) {
           const account = await currentAccount(rt)

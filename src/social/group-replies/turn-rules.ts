@@ -1,7 +1,8 @@
+import { HOUR_MS } from '../../runtime/basics/date-rules'
 import { clamp, numberOf, recordOf } from '../../runtime/basics/value-rules'
 import type { RoleProfile } from '../../runtime/types'
-import { bySeq, rawWindow } from './ingest-rules'
-import type { GroupMemoryScope } from './scope-rules'
+import { bySeq, rawWindow } from '../group-memory/ingest-rules'
+import type { GroupMemoryScope } from '../group-memory/scope-rules'
 
 /** When a role may speak in a server group, and when it has something to say. */
 
@@ -25,8 +26,6 @@ export const GROUP_TURN_LIMITS: Record<keyof GroupTurnSettings, [min: number, ma
   minIntervalSec: [20, 3600],
   maxPerHour: [1, 30],
 }
-
-const HOUR_MS = 3_600_000
 
 export const normalizeTurnSettings = (given: unknown): GroupTurnSettings => {
   const settings = { ...DEFAULT_GROUP_TURN_SETTINGS }

@@ -1,12 +1,8 @@
 import { listOf, numberOf, recordOf, textOf } from '../../runtime/basics/value-rules'
 import type { Runtime } from '../../runtime/runtime'
-import { readList, readMessage } from '../server/reply-rules'
-import { compareSeq } from '../server/seq-rules'
-import { socialPath, statusOf } from '../server/social-wire'
-import { strengthenRecalled } from './entry-rules'
-import { currentAccount, fetchGroups, fetchOwnCharacters, logGroupMemory, openGroupVoice } from './group-voice'
-import { ingestGroupMessages, rawWindow, toRawMessage } from './ingest-rules'
-import type { GateOutcome } from './privacy-gate'
+import { bindingsOf, currentAccount } from '../group-memory/account'
+import { strengthenRecalled } from '../group-memory/entry-rules'
+import { ingestGroupMessages, rawWindow, toRawMessage } from '../group-memory/ingest-rules'
 import {
   changeMembershipEpoch,
   type GroupAccount,
@@ -14,9 +10,13 @@ import {
   type GroupMemoryScope,
   type GroupRawMessage,
   groupScopeKey,
-  isOfAccount,
   type ScopeIdentity,
-} from './scope-rules'
+} from '../group-memory/scope-rules'
+import { readGroupName, readList, readMessage } from '../server/reply-rules'
+import { compareSeq } from '../server/seq-rules'
+import { socialPath, statusOf } from '../server/social-wire'
+import { fetchOwnCharacters, logGroupMemory, openGroupVoice, privateLinesOf } from './group-voice'
+import type { GateOutcome } from './privacy-gate'
 import { createTurnTracker, evaluateGroupTurn, topicRelevant, turnKey } from './turn-rules'
 
 /** Answers for the user's roles in server groups, from this phone, so that what they know stays here. */
@@ -72,10 +72,7 @@ export const createGroupReplyWorker = (rt: Runtime): GroupReplyWorker => {
   const tell = (path: string, body: Record<string, unknown>) => post(path, body).catch(() => {})
 
   const findBinding = async (account: GroupAccount, characterId: string): Promise<GroupMemoryBinding | undefined> => {
-    const { bindings } = await rt.groupMemoryStore.loadGroupMemoryMeta()
-    const [binding, second] = bindings.filter(
-      (one) => isOfAccount(one, account) && one.serverCharacterId === characterId,
-    )
+    const [binding, second] = (await bindingsOf(rt, account)).filter((one) => one.serverCharacterId === characterId)
     return binding && !second && rt.roles.findRole(binding.localProfileId) ? binding : undefined
   }
 
@@ -159,7 +156,8 @@ export const createGroupReplyWorker = (rt: Runtime): GroupReplyWorker => {
   }
 
   const syncBoundGroups = async (account: GroupAccount) => {
-    for (const { id: groupId, name: groupName } of await fetchGroups(rt)) {
+    const { groups } = await rt.socialApi.request('/v1/social/groups')
+    for (const { id: groupId, name: groupName } of readList(groups, readGroupName)) {
       for (const character of await fetchOwnCharacters(rt, account, groupId).catch(() => [])) {
         const binding = await findBinding(account, character.characterId)
         if (!binding) continue
@@ -243,7 +241,8 @@ export const createGroupReplyWorker = (rt: Runtime): GroupReplyWorker => {
       }
       const { groupId, serverCharacterId: characterId, policy } = scope
       const voice = await openGroupVoice(rt, scope)
-      const outcome = await voice.speak(scope, { draft }, (body) =>
+      const said = { draft, privateFragments: privateLinesOf(rt, scope.localProfileId) }
+      const outcome = await voice.speak(scope, said, (body) =>
         post(`${TASKS_PATH}/publish`, { groupId, characterId, body, policyRevision: policy.revision }),
       )
       if (outcome.is === 'published') tracker.record(groupId, speakerKey(scope), clock.now())

@@ -1,9 +1,9 @@
-import { cutText, escapeMarkup } from '../../runtime/basics/text-rules'
+import { cutText, escapeMarkup, oneLine } from '../../runtime/basics/text-rules'
 import { clamp } from '../../runtime/basics/value-rules'
-import { shrinkSummary } from './compaction-rules'
-import { recallGroupEntries } from './entry-rules'
-import { groupLine, rawWindow, weightedTokens } from './ingest-rules'
-import type { GroupMemoryScope, GroupRawMessage } from './scope-rules'
+import { shrinkSummary } from '../group-memory/compaction-rules'
+import { recallGroupEntries } from '../group-memory/entry-rules'
+import { groupLine, rawWindow, weightedTokens } from '../group-memory/ingest-rules'
+import type { GroupMemoryScope, GroupRawMessage } from '../group-memory/scope-rules'
 
 /** The prompt with which a role answers in a server group. All sizes are weighted tokens. */
 
@@ -46,6 +46,9 @@ export const groupReplyContextCap = (contextWindow = 0): number | null => {
   return cap < SMALLEST_CAP ? null : cap
 }
 
+/** Other people choose their names, and these stand in the system text: none may leave its brackets. */
+const quotedName = (name: string) => `「${escapeMarkup(oneLine(name).replace(/[「」]/g, ''))}」`
+
 const identityBlock = ({ memberName, personaPublic, publicMembers }: GroupReplyInput): string => {
   const rules = [
     `你是群聊成员「${escapeMarkup(memberName)}」，一个 AI 角色。你的主人是把你带入群的主人；除此之外你没有特权信息。`,
@@ -54,7 +57,7 @@ const identityBlock = ({ memberName, personaPublic, publicMembers }: GroupReplyI
   ]
   const persona = personaPublic.trim()
   const members = publicMembers
-    .map(({ name, isCharacter }) => `「${escapeMarkup(name)}」${isCharacter ? '（AI 角色）' : ''}`)
+    .map(({ name, isCharacter }) => `${quotedName(name)}${isCharacter ? '（AI 角色）' : ''}`)
     .join('、')
   return [rules.join('\n'), persona && `【你的公开人设】\n${persona}`, members && `本群公开成员：${members}。`]
     .filter(Boolean)
@@ -103,7 +106,7 @@ export const buildGroupReplyContext = (
   const queryText = [trigger, ...messages.slice(-8).map(({ body }) => body)].join('\n')
   const entryLines = recallGroupEntries(scope, { queryText, nowMs }).map(({ entry, strength }) => ({
     id: entry.id,
-    line: `- ${entry.content}${strength < 0.2 ? '（不确定，可能已过时）' : ''}`,
+    line: `- ${oneLine(entry.content)}${strength < 0.2 ? '（不确定，可能已过时）' : ''}`,
   }))
   const recallLines = input.privateRecalls.map(({ id, text }) => ({ id, line: `- ${text}` }))
   const summaryCost = (text: string) => (text ? weightedTokens(`${SUMMARY_HEADING}\n${text}`) : 0)
