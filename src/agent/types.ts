@@ -272,6 +272,8 @@ export interface ToolContext {
   roleId: string
   conversationId: string
   ownChat?: boolean
+  /** The other roles that take part. */
+  participantIds?: string[]
 }
 
 /** A tool call that the app decided on, not the model. */

@@ -12,6 +12,7 @@ import type { Phone } from '../platform/phone'
 import { createAndroidDelivery } from '../presence/android/android-delivery'
 import { createProactiveBridge } from '../presence/android/proactive-bridge'
 import { createServerPush } from '../presence/android/server-push'
+import { createAppLock } from '../presence/app-lock/app-lock'
 import { createContinuousRuntime } from '../presence/continuous/continuous-runtime'
 import { createRuntimeClient } from '../presence/continuous/runtime-client'
 import { createElevatedGuard } from '../presence/guard/elevated-guard'
@@ -22,6 +23,7 @@ import { createNotifications } from '../presence/notices/notifications'
 import { createSystemPush } from '../presence/notices/system-push'
 import { createCompanionServer } from '../presence/server/companion-server'
 import { createWakeSettings } from '../presence/server/wake-settings'
+import { createToyController } from '../presence/toy/toy-controller'
 import { createCheckIn } from '../presence/unprompted/check-in'
 import { createProactive } from '../presence/unprompted/proactive'
 import { createUnprompted } from '../presence/unprompted/unprompted'
@@ -101,6 +103,8 @@ const factories: { [Name in keyof Services]: (rt: Runtime) => Services[Name] } =
   unprompted: createUnprompted,
   proactive: createProactive,
   checkIn: createCheckIn,
+  appLock: createAppLock,
+  toy: createToyController,
   elevatedGuard: createElevatedGuard,
   notifications: createNotifications,
   morningCall: createMorningCall,

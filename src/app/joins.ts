@@ -12,6 +12,9 @@ import { createReminderTools, renewReminderNotices } from '../journal/calendar/r
 import { createNoteTools } from '../journal/note-tools'
 import { createJournalRows } from '../journal/prompt-rows'
 import { createJournalRoutes } from '../journal/routes'
+import { createLockTools } from '../presence/app-lock/lock-tools'
+import { createPhoneTools } from '../presence/phone-tools'
+import { createToyTool } from '../presence/toy/toy-tool'
 import { createGuessGameTools } from '../relations/games/guess-game'
 import { createImprintRoutes } from '../relations/games/imprint-routes'
 import { createMemoryRoutes } from '../relations/memory/memory-routes'
@@ -44,6 +47,9 @@ export const createJoins = (rt: Runtime): Joins => ({
     ...createGuessGameTools(rt),
     createWebSearchTool(rt),
     createOpenAppTool(rt),
+    createToyTool(rt),
+    ...createLockTools(rt),
+    ...createPhoneTools(rt),
     createOpenLinkTool(rt),
     createClockTool(rt),
     ...createGroupTools(rt),
@@ -90,7 +96,8 @@ export const createJoins = (rt: Runtime): Joins => ({
     () => rt.continuousRuntime.start(),
     () => rt.notifications.listenForTaps(),
     () => rt.systemPush.listenForPushTaps(rt.offlinePush),
-    () => void rt.nativeSync.syncAppLockSleep(),
+    () => rt.appLock.start(),
+    () => rt.toy.start(),
   ],
   delayedJobs: [
     { delay: 0, tag: '[android-proactive]', run: () => rt.androidDelivery.start() },

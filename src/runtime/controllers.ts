@@ -1,5 +1,10 @@
 import type { VoiceMessage } from '../agent/types'
-import type { JealousyEvent, LockdownPullbackEvent } from '../platform/plugins/vemo-app-lock'
+import type {
+  JealousyEvent,
+  LockdownPullbackEvent,
+  NativeConversationLock,
+  VemoAppLockPlugin,
+} from '../platform/plugins/vemo-app-lock'
 import type { Runtime } from './runtime'
 
 export interface DeviceController {
@@ -7,23 +12,23 @@ export interface DeviceController {
   aiSetIntensity(intensity: number, seconds?: number): Promise<unknown>
 }
 
-export interface ConversationLock {
-  locked?: boolean
-  [field: string]: unknown
-}
+type Answer = Promise<Record<string, unknown>>
 
+/** Without the plugin the three lock operations fail, and the others answer that there is nothing. */
 export interface AppLockController {
-  isReady?(): boolean
-  isAvailable?(): boolean
-  setLockedApps(names: string[]): Promise<unknown>
-  lockConversation(minutes: number, reason: string, roleId: string): Promise<unknown>
-  unlockConversation(): Promise<unknown>
-  getConversationLock?(): Promise<ConversationLock>
-  setForegroundCharacter?(roleId: string): Promise<unknown>
-  consumeLockdownPullbackEvent?(): Promise<LockdownPullbackEvent>
-  consumeJealousyEvent?(): Promise<JealousyEvent>
-  setJealousyConfig?(config: Record<string, unknown>): Promise<unknown>
-  setSleepConfig?(config: Record<string, unknown>): Promise<unknown>
+  isAvailable(): boolean
+  /** The user had allowed the service when the status was last read. */
+  isReady(): boolean
+  /** An empty list unlocks every app. */
+  setLockedApps(names: string[]): Answer
+  lockConversation(minutes: number, reason: string, roleId?: string): Answer
+  unlockConversation(): Answer
+  getConversationLock(): Promise<NativeConversationLock>
+  setForegroundCharacter(roleId: string): Answer
+  consumeLockdownPullbackEvent(): Promise<LockdownPullbackEvent>
+  consumeJealousyEvent(): Promise<JealousyEvent>
+  setJealousyConfig: VemoAppLockPlugin['setJealousyConfig']
+  setSleepConfig: VemoAppLockPlugin['setSleepConfig']
 }
 
 export interface VoiceMessageController {
@@ -31,7 +36,7 @@ export interface VoiceMessageController {
   create(text: string): Promise<Partial<VoiceMessage> & { estimatedDuration?: number }>
 }
 
-/** Features of screens that tools may use; each slot holds at most one. */
+/** What features lend to tools; each slot holds at most one. */
 export interface Controllers {
   device(): DeviceController | null
   appLock(): AppLockController | null

@@ -36,13 +36,13 @@ export const createNativeSync = (rt: Runtime): NativeSync => {
 
     syncAppLockRole: () =>
       logFailure('[app-lock-character-sync]', () =>
-        rt.controllers.appLock()?.setForegroundCharacter?.(rt.roles.activeRoleId()),
+        rt.controllers.appLock()?.setForegroundCharacter(rt.roles.activeRoleId()),
       ),
 
     syncAppLockSleep: () =>
       onAndroid('[app-lock-quiet]', () => {
         const dormant = rt.roles.isRoleDormant(rt.roles.activeRoleId())
-        return rt.controllers.appLock()?.setSleepConfig?.(appLockSleepConfig(rt.records.settings(), dormant))
+        return rt.controllers.appLock()?.setSleepConfig(appLockSleepConfig(rt.records.settings(), dormant))
       }),
 
     syncMessageAccess: () =>

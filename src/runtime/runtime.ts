@@ -12,6 +12,7 @@ import type { Phone } from '../platform/phone'
 import type { AndroidDelivery } from '../presence/android/android-delivery'
 import type { ProactiveBridge } from '../presence/android/proactive-bridge'
 import type { ServerPush } from '../presence/android/server-push'
+import type { AppLock } from '../presence/app-lock/app-lock'
 import type { ContinuousRuntime } from '../presence/continuous/continuous-runtime'
 import type { RuntimeClient } from '../presence/continuous/runtime-client'
 import type { ElevatedGuard } from '../presence/guard/elevated-guard'
@@ -22,6 +23,7 @@ import type { Notifications } from '../presence/notices/notifications'
 import type { SystemPush } from '../presence/notices/system-push'
 import type { CompanionServer } from '../presence/server/companion-server'
 import type { WakeSettings } from '../presence/server/wake-settings'
+import type { ToyController } from '../presence/toy/toy-controller'
 import type { CheckIn } from '../presence/unprompted/check-in'
 import type { Proactive } from '../presence/unprompted/proactive'
 import type { Unprompted } from '../presence/unprompted/unprompted'
@@ -107,6 +109,8 @@ export interface Runtime {
   unprompted: Unprompted
   proactive: Proactive
   checkIn: CheckIn
+  appLock: AppLock
+  toy: ToyController
   elevatedGuard: ElevatedGuard
   notifications: Notifications
   morningCall: MorningCall

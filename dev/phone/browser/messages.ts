@@ -1,5 +1,8 @@
+import type { PhoneNotification } from '../../../src/platform/plugins/vemo-media'
 import type { NativeCall } from '../native/native'
 import type { TrayEntry } from '../native/notification-tray'
+import type { AppLockTrouble } from '../native/plugins/app-lock'
+import type { ToyTrouble } from '../native/plugins/bluetooth'
 import type { NativeEvent } from '../native/system'
 
 /** All that the page's bridge has to know before the page starts. */
@@ -36,6 +39,12 @@ export interface Hand {
   tapNotification(options: { id?: number }): void
   letRoleWrite(options: { text?: string }): void
   letServerPush(options: { roleId: string; text?: string }): void
+  openApp(options: { appName: string }): void
+  lingerInApp(options: { appName: string }): void
+  troubleAppLock(options: { trouble: AppLockTrouble }): void
+  troubleToy(options: { trouble: ToyTrouble }): void
+  toyLevel(): number
+  receiveMessage(message: PhoneNotification): void
   notifications(): TrayEntry[]
   calls(): NativeCall[]
   emit(options: { plugin: string; name: string; data: unknown }): void

@@ -18,9 +18,12 @@ const places: Record<string, string> = {
   app: '打开应用',
   browser: '在浏览器打开',
   download: '下载',
+  lock: 'App 锁定',
+  message: '消息',
   music: '播放',
   settings: '系统设置',
   share: '分享',
+  toy: '玩具',
 }
 
 /** What one does with a phone in the hand, and what it shows beside the app. The page cannot see any of it. */
@@ -67,6 +70,8 @@ export const showPanel = (platform: PhoneSetup['platform'], phone: PhoneInHand, 
   })
   events.listen('Hand', 'shown', (data) => {
     const { what, text } = data as Shown
+    // The toy tells every level that a slider passes; only its last word is of interest.
+    if (what === 'toy') notes.replaceChildren()
     pop(note(places[what] ?? what, text, () => /^https?:/.test(text) && window.open(text, '_blank', 'noopener')))
   })
   events.listen('Hand', 'closed', () => {
@@ -76,13 +81,19 @@ export const showPanel = (platform: PhoneSetup['platform'], phone: PhoneInHand, 
     lockScreen.hidden = false
   })
 
-  const action = (label: string, onclick: (button: HTMLButtonElement) => void) => {
+  const action = (label: string, onclick: (button: HTMLButtonElement) => void, within: HTMLElement = actions) => {
     const button = make('button', { textContent: label })
     button.onclick = () => {
       actions.hidden = true
       onclick(button)
     }
-    actions.append(button)
+    within.append(button)
+  }
+  const fold = (label: string, entries: Record<string, () => unknown>) => {
+    const details = make('details', {}, make('summary', { textContent: label }))
+    details.setAttribute('name', 'fold')
+    for (const [text, onclick] of Object.entries(entries)) action(text, onclick, details)
+    actions.append(details)
   }
   action('切到后台', () => phone.do('setBackground', { background: true }))
   if (platform === 'android') action('返回键', phone.pressBack)
@@ -96,6 +107,20 @@ export const showPanel = (platform: PhoneSetup['platform'], phone: PhoneInHand, 
     phone.setOnline(online)
     button.textContent = online ? '断网' : '联网'
   })
+  if (platform === 'android') {
+    fold('别的 App', {
+      打开抖音: () => phone.do('openApp', { appName: '抖音' }),
+      在抖音里待很久: () => phone.do('lingerInApp', { appName: '抖音' }),
+      收到一条微信: () => phone.do('receiveMessage', { app: '微信', title: '小周', text: '今晚一起吃饭吗？' }),
+      锁定服务被杀掉: () => phone.do('troubleAppLock', { trouble: 'dies' }),
+      锁定页弹不出来: () => phone.do('troubleAppLock', { trouble: 'blocked' }),
+    })
+    fold('玩具', {
+      '关机 / 走远': () => phone.do('troubleToy', { trouble: 'drops' }),
+      '开机 / 回来': () => phone.do('troubleToy', { trouble: 'appears' }),
+      下一次写入失败: () => phone.do('troubleToy', { trouble: 'fails a write' }),
+    })
+  }
 
   const host = document.createElement('simulated-phone')
   host.attachShadow({ mode: 'open' }).append(make('style', { textContent: styles }), lockScreen, notes, actions, handle)

@@ -42,10 +42,17 @@ const mimeTypes: Record<string, string> = {
 }
 
 const handOf = (native: Native): Hand => ({
-  setBackground: ({ background }) => native.setBackground(background),
+  setBackground: ({ background }) =>
+    background ? native.surroundings.appLock.leaveApp() : native.setBackground(false),
   tapNotification: ({ id }) => native.outside.tapNotification(id),
   letRoleWrite: ({ text }) => native.outside.letRoleWrite(text),
   letServerPush: ({ roleId, text }) => native.outside.letServerPush(roleId, text),
+  openApp: ({ appName }) => native.surroundings.appLock.leaveApp(appName),
+  lingerInApp: ({ appName }) => native.surroundings.appLock.lingerIn(appName),
+  troubleAppLock: ({ trouble }) => native.surroundings.appLock.trouble(trouble),
+  troubleToy: ({ trouble }) => native.surroundings.bluetooth.trouble(trouble),
+  toyLevel: native.surroundings.bluetooth.level,
+  receiveMessage: native.surroundings.media.receive,
   notifications: native.tray.all,
   calls: () => native.calls,
   emit: ({ plugin, name, data }) => native.emit(plugin, name, data),

@@ -5,6 +5,7 @@ import { createNotificationTray, type NotificationTray } from './notification-tr
 import { createOutside, type Outside } from './outside'
 import { createPlugins } from './plugins'
 import { createScheduler } from './plugins/scheduler'
+import { createSurroundings, type Surroundings } from './surroundings'
 import type { NativeEvent, Shown, System } from './system'
 
 export interface NativeCall {
@@ -43,6 +44,7 @@ export interface Native {
   readonly shown: Shown[]
   readonly tray: NotificationTray
   readonly outside: Outside
+  readonly surroundings: Surroundings
   readonly clock: Clock
   methodsOf(plugin: string): string[]
   plugins(): string[]
@@ -142,7 +144,8 @@ export const startNative = (device: Device, http: HttpFetch): Native => {
   }
   const tray = createNotificationTray({ ...device, clock })
   const scheduler = createScheduler(device, system, tray)
-  const plugins = createPlugins(device, system, tray, scheduler) as Record<string, Methods>
+  const surroundings = createSurroundings(device, system, () => setBackground(false))
+  const plugins = createPlugins(device, system, tray, scheduler, surroundings) as Record<string, Methods>
   const outside = createOutside(device, system, tray, scheduler, () => setBackground(false))
 
   const nextFault = (plugin: string, method: string): Fault | undefined => {
@@ -187,6 +190,7 @@ export const startNative = (device: Device, http: HttpFetch): Native => {
     shown,
     tray,
     outside,
+    surroundings,
     clock,
     plugins: () => Object.keys(plugins),
     methodsOf: (plugin) => Object.keys(plugins[plugin] ?? {}),

@@ -29,3 +29,9 @@ export interface System {
   askPermission(name: string): PermissionState
   emit(plugin: string, name: string, data: unknown): void
 }
+
+/** Opening a system page stands for allowing there what the app asked for. */
+export const openSettings = (system: System, permission: string) => (): void => {
+  system.show('settings', permission)
+  system.askPermission(permission)
+}

@@ -3,6 +3,7 @@ import { createFirstWords } from './first-words'
 import { createGamePlay } from './game-play'
 import { playLocalGroup } from './local-groups'
 import { createMomentsPlay } from './moments'
+import { PHONE_WISHES, type Wish } from './phone-wishes'
 import { playServerGroup } from './server-groups'
 
 /** Models that a person can choose to see how the app takes a bad day of the service. */
@@ -69,19 +70,13 @@ const TOPICS: { message: RegExp; lines: string[] }[] = [
   },
 ]
 
-interface Wish {
-  message: RegExp
-  tool: string
-  args(message: string): object
-  done(result: string): string
-}
-
 const minutesIn = (message: string) => {
   const [, count = 1, unit = '小时'] = message.match(/(\d+)\s*(分钟|个?小时)后/) ?? []
   return Number(count) * (unit === '分钟' ? 1 : 60)
 }
 
 const WISHES: Wish[] = [
+  ...PHONE_WISHES,
   {
     message: /提醒我/,
     tool: 'reminder_create',

@@ -25,7 +25,7 @@ export const createHostLock = (rt: Runtime): HostLock => {
   const whyNotOffered = (): string => {
     if (!rt.records.settings().appLock.aiLockEnabled) return '「允许 AI 锁定 App」开关尚未开启'
     const controller = rt.controllers.appLock()
-    if (!controller?.isAvailable?.() && !controller?.isReady?.()) return 'App 锁定组件仍在初始化，请稍后再试'
+    if (!controller?.isAvailable() && !controller?.isReady()) return 'App 锁定组件仍在初始化，请稍后再试'
     return '锁定工具当前不可用'
   }
 

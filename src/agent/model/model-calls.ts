@@ -103,9 +103,9 @@ export const createModels = (rt: Runtime): Models => {
     options: ModelCallOptions,
     toolsWanted: boolean,
   ): Promise<ModelRequest> => {
-    const { enabledToolNames, disabledToolNames, requiredToolName = '' } = options
+    const { enabledToolNames, disabledToolNames, requiredToolName = '', ownChat, participantIds } = options
     const roleId = options.roleId ?? rt.roles.activeRoleId()
-    const context = { roleId, conversationId: options.conversationId ?? sessionKey, ownChat: options.ownChat }
+    const context = { roleId, conversationId: options.conversationId ?? sessionKey, ownChat, participantIds }
     const provider = normalizeProvider(options.provider ?? providerOf(roleId), rt.phone.platform)
     checkProvider(provider, onAndroid())
 
@@ -115,7 +115,7 @@ export const createModels = (rt: Runtime): Models => {
     const required = tools.some(({ name }) => name === requiredToolName) ? requiredToolName : ''
     return {
       provider,
-      system: withMinorRule(system, [roleId, ...(options.participantIds ?? [])]),
+      system: withMinorRule(system, [roleId, ...(participantIds ?? [])]),
       messages: await rt.chatMedia.inlineLastImage(messages),
       tools,
       forcedTool: required || (options.enforceExplicitTool ? rt.toolList.forcedToolChoice(messages, tools) : ''),

@@ -1,3 +1,4 @@
+import { messageOf } from '../../runtime/basics/value-rules'
 import type { Runtime } from '../../runtime/runtime'
 import { tellAll } from '../../runtime/tell-all'
 import { throwIfAborted } from '../model/model-http'
@@ -8,8 +9,6 @@ export interface ToolRunner {
   runTool(tool: ListedTool, args: Record<string, unknown>, context: ToolContext, signal?: AbortSignal): Promise<unknown>
   toolFailure(tool: { name: string } | undefined, error: unknown): ToolFailure
 }
-
-const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error ?? ''))
 
 export const createToolRunner = (rt: Runtime): ToolRunner => {
   const runLocalTool = (tool: ListedTool, args: Record<string, unknown>, context: ToolContext) => {

@@ -146,7 +146,8 @@ export const createVersionTurns = (rt: Runtime, inQueue: Turns['runInConversatio
     async continueReply({ conversationId, localDate }, callbacks = {}) {
       const { characterId: roleId } = rt.conversations.requireOwnConversation(conversationId)
       const context = { roleId, conversationId }
-      const event = rt.controllers.device()?.isConnected() ? PRESSED_CONTINUE : SILENCE
+      const withToy = rt.controllers.device()?.isConnected() && !rt.roles.isWithMinor(roleId)
+      const event = withToy ? PRESSED_CONTINUE : SILENCE
       rt.messages.append(newMessage(rt, context, { role: 'user', event: true, ...event }))
       await rt.records.persistDb()
       callbacks.onConversation?.(conversationId)

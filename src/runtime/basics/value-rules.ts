@@ -28,3 +28,6 @@ export const numberOf = (value: unknown, fallback = 0): number => {
 export const nonNegative = (value: unknown, fallback = 0): number => Math.max(0, numberOf(value, fallback))
 
 export const clamp = (value: number, min: number, max: number): number => Math.min(max, Math.max(min, value))
+
+/** The words of whatever was thrown. */
+export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error ?? ''))

@@ -8,3 +8,5 @@ export const within = <Value>(clock: Clock, ms: number, work: Promise<Value>): P
   })
   return Promise.race([work, late]).finally(cancel)
 }
+
+export const pause = (clock: Clock, ms: number): Promise<void> => new Promise((resolve) => clock.after(ms, resolve))

@@ -1,18 +1,15 @@
 import type { Device } from '../device'
 import type { NotificationTray } from '../notification-tray'
+import type { Surroundings } from '../surroundings'
 import type { System } from '../system'
-import { createBluetooth } from './bluetooth'
 import { createFilesystem } from './filesystem'
 import { createNotify, createNotifyIos } from './notices'
 import {
   createAppLauncher,
-  createAppLock,
   createCalendar,
   createContinuousRuntime,
   createGroupMemory,
-  createMedia,
   createRender,
-  createUsage,
 } from './phone-features'
 import { createPreferences } from './preferences'
 import { createPush } from './push'
@@ -25,6 +22,7 @@ import {
   createShare,
   createSystemBars,
 } from './standard'
+import { createUsage } from './usage'
 import { createCall, createVoice } from './voice'
 
 /** The plugins that each platform's app is built with; in a browser those that can do without a phone. */
@@ -33,6 +31,7 @@ export const createPlugins = (
   system: System,
   tray: NotificationTray,
   scheduler: Scheduler,
+  { bluetooth, appLock, media }: Surroundings,
 ): Record<string, object> => {
   const everywhere = {
     Preferences: createPreferences(device),
@@ -46,7 +45,7 @@ export const createPlugins = (
   if (device.platform === 'web') return everywhere
   const both = {
     ...everywhere,
-    BluetoothLe: createBluetooth(system),
+    BluetoothLe: bluetooth.plugin,
     VemoAppLauncher: createAppLauncher(system),
     VemoCalendar: createCalendar(device),
     VemoVoice: createVoice(device, system),
@@ -61,10 +60,10 @@ export const createPlugins = (
   }
   return {
     ...both,
-    VemoAppLock: createAppLock(device, system),
+    VemoAppLock: appLock.plugin,
     VemoContinuousRuntime: createContinuousRuntime(),
     VemoGroupMemory: createGroupMemory(device),
-    VemoMedia: createMedia(system),
+    VemoMedia: media.plugin,
     VemoNotify: createNotify(device, system, tray),
     VemoProactive: scheduler.plugin,
     VemoPush: createPush(device),

@@ -48,7 +48,7 @@ export const letSleep: Step = async () => agent().isPossessAsleep()
 
 /** One role has pulled the user back into the app, away from another, who has something to say about it. */
 export const reactToPullback: Step = async () => {
-  const event = await agent().getAppLockController()?.consumeLockdownPullbackEvent?.()
+  const event = await agent().getAppLockController()?.consumeLockdownPullbackEvent()
   if (!event?.pending || event.observerProfileId === event.ownerProfileId) return false
   const observer = characterOf(event.observerProfileId)
   if (!observer || observer.dormant) return false
@@ -62,7 +62,7 @@ export const reactToPullback: Step = async () => {
 }
 
 export const reactToJealousy: Step = async () => {
-  const event = await agent().getAppLockController()?.consumeJealousyEvent?.()
+  const event = await agent().getAppLockController()?.consumeJealousyEvent()
   if (!event?.pending || (phone().platform === 'android' && agent().getSettings().character.dormant)) return false
   await pages.runProactiveReply(
     `用户刚才在「${event.appName ?? ''}」上连续待了 ${event.minutes ?? 0} 分钟，你吃醋了，已经把那个 App 锁上并把用户拉了回来。现在按你的人设主动开口：质问或撒娇都行，问 TA 在干嘛、为什么冷落你`,

@@ -1,0 +1,104 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { type RolesOptions, startWithRoles } from '../../../dev/phone/test-roles'
+import { appLockCellText } from './app-lock-rules'
+
+afterEach(() => void vi.restoreAllMocks())
+
+const start = async (options: RolesOptions = {}) => {
+  const settings = { appLock: { aiLockEnabled: true }, ...options.settings }
+  const app = await startWithRoles({ platform: 'android', ...options, settings })
+  const { rt, phone } = app
+  phone.native.setPermission('accessibility', 'granted')
+  return {
+    ...app,
+    controller: rt.controllers.appLock()!,
+    cell: () => appLockCellText(rt.appLock.getAppLockStatus()),
+    use: (name: string, input = {}, roleId = 'lin') =>
+      rt.joins.tools.find((tool) => tool.name === name)!.run(input, { roleId, conversationId: '' }),
+    sent: (method: string) => phone.native.calls.filter((call) => call.method === method).map(({ options }) => options),
+  }
+}
+
+test('without the plugin nothing is asked, offered or pending', async () => {
+  const { rt, phone, controller, cell } = await start({ platform: 'web' })
+  await phone.advance(60_000)
+  expect(cell()).toBe('不可用')
+  expect(await controller.getConversationLock()).toEqual({ active: false })
+  expect(await controller.consumeJealousyEvent()).toEqual({ pending: false })
+  expect(await controller.setJealousyConfig({ enabled: true, minutes: 5 })).toEqual({ ok: false })
+  expect(phone.native.calls.filter(({ plugin }) => plugin === 'VemoAppLock')).toEqual([])
+  expect(rt.toolList.listLocalTools({ roleId: 'lin', conversationId: '' }).map(({ name }) => name)).not.toContain(
+    'lock_apps',
+  )
+})
+
+test('the status follows the phone: every 20 seconds, on a return, and after a change', async () => {
+  const { phone, controller, cell, sent } = await start()
+  const { appLock } = phone.native.surroundings
+  expect(sent('setForegroundCharacter')).toEqual([{ profileId: 'lin' }])
+  expect(cell()).toBe('未授权')
+  await phone.advance(20_000)
+  expect(cell()).toBe('已授权')
+  await controller.setLockedApps(['抖音', '微博'])
+  expect(cell()).toBe('已锁定 2 个')
+  appLock.trouble('blocked')
+  phone.hide()
+  phone.show()
+  await phone.settle()
+  expect(cell()).toBe('后台弹窗受限')
+  expect(await controller.setLockedApps([])).toEqual({ ok: true, locked: [] })
+  expect(cell()).toBe('已授权')
+  appLock.trouble('dies')
+  await phone.advance(20_000)
+  expect(cell()).toBe('服务无响应')
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  phone.native.fail({ method: 'getStatus', how: 'reject' })
+  await phone.advance(20_000)
+  expect(cell()).toBe('未授权')
+})
+
+test("the user's plain words reach the plugin, and a refused unlock does not", async () => {
+  const { chat, sent, storedLines, model } = await start()
+  model.answers.push({ text: '锁好了' })
+  await chat('lin', '帮我把抖音锁起来')
+  expect(await storedLines('lin')).toContain('锁好了')
+  await chat('lin', '不许解锁')
+  await chat('lin', '把我锁在对话里1.5小时')
+  expect(sent('lockApps')).toEqual([{ appNames: ['抖音'] }])
+  expect(sent('unlockApps')).toEqual([])
+  expect(sent('lockConversation')).toMatchObject([{ minutes: 90, ownerProfileId: 'lin' }])
+})
+
+test('the tools lock apps only, for two hours at most, and never for a role that sleeps', async () => {
+  const { rt, phone, use, sent } = await start({ su: { dormant: true } })
+  await expect(use('lock_apps', { appNames: ['锁屏', '桌面'] })).rejects.toThrow('“锁屏、桌面”是系统动作')
+  expect(await use('lock_apps', { appNames: ['《抖音》', '关机'] })).toEqual({
+    ok: true,
+    locked: ['抖音'],
+    skipped: ['关机（系统动作，不是 App）'],
+  })
+  expect(await use('lock_apps', { appNames: '微博' })).toMatchObject({ locked: ['抖音', '微博'] })
+  for (const minutes of [500, 0]) await use('lock_conversation', { minutes })
+  expect(sent('lockConversation').map(({ minutes }) => minutes)).toEqual([120, 30])
+
+  await expect(use('lock_apps', { appNames: ['微信'] }, 'su')).rejects.toThrow('这个角色正在休眠')
+  await phone.finish(rt.saveSettings({ appLock: { aiLockEnabled: false } }))
+  await expect(use('lock_conversation')).rejects.toThrow('开关尚未开启')
+  expect(await use('lock_apps', { appNames: [] }, 'su')).toMatchObject({ locked: [] })
+  expect(await use('unlock_conversation', {}, 'su')).toEqual({ ok: true })
+})
+
+test('the user lifts both locks; where one will not go, the other does', async () => {
+  const { rt, phone, controller, cell } = await start()
+  await controller.setLockedApps(['抖音'])
+  await controller.lockConversation(30, '陪我', 'su')
+  phone.native.surroundings.appLock.leaveApp('微信')
+  expect(phone.page.hidden()).toBe(false)
+  expect(await controller.consumeLockdownPullbackEvent()).toMatchObject({ ownerProfileId: 'su', pending: true })
+
+  phone.native.fail({ method: 'unlockApps', how: 'reject' })
+  await expect(rt.appLock.liftAllLocks()).rejects.toThrow()
+  expect(await controller.getConversationLock()).toEqual({ active: false })
+  await rt.appLock.liftAllLocks()
+  expect(cell()).toBe('已授权')
+})
