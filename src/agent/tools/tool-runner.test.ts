@@ -34,7 +34,7 @@ const openTools = (run: (name: string, input: ToolInput, context: ToolContext) =
   const { rt, phone } = createTestRuntime({ services: services as Partial<Runtime> })
   const log: string[] = []
   for (const name of [...listed.map((one) => one.name), 'works', 'refuses', 'throws']) {
-    rt.joins.tools.push({ ...tool(name), run: async (input, to) => run(name, input, to) })
+    rt.joins.tools.unshift({ ...tool(name), run: async (input, to) => run(name, input, to) })
   }
   rt.joins.toolRan.push(({ name }, { ok, error }) => log.push(`${name} ${ok}${error ? ` ${error}` : ''}`))
   for (const event of ['start', 'end']) phone.events.on(`morvik-tool-${event}`, () => log.push(event))

@@ -2,6 +2,7 @@ import type { FeatureScreens } from '../../ui/feature-screens'
 import { lateScreen } from '../../ui/late-screen'
 import { afterReady } from '../../ui/ready'
 import { isIos } from '../../ui/web-view/platform'
+import { startAppLockStatus } from './app-lock/app-lock-status'
 import { startForegroundChain } from './foreground/foreground-chain'
 import { runProactiveReply } from './foreground/run-proactive-reply'
 import { listenForCalls } from './incoming-call'
@@ -9,12 +10,15 @@ import { startIosPushFold } from './ios-push/ios-push-fold'
 import { askAdultOnce } from './switches/adult-confirmation'
 import { startLockdownBanner } from './switches/lockdown-banner'
 import { fillCompanionSwitches } from './switches/settings-switches'
+import { startToyStatus } from './toy/toy-status'
 
 export const createPresenceScreens = () => {
   const guardToast = lateScreen(() => import('./foreground/guard-toast').then((m) => m.createGuardToast()))
   const companionPanel = lateScreen(() => import('./switches/companion-panel').then((m) => m.createCompanionPanel()))
   const frequency = lateScreen(() => import('./switches/proactive-frequency').then((m) => m.createProactiveFrequency()))
   const messageCenter = lateScreen(() => import('./switches/message-center').then((m) => m.createMessageCenter()))
+  const toyScreen = lateScreen(() => import('./toy/toy-screen').then((m) => m.createToyScreen()))
+  const appLockScreen = lateScreen(() => import('./app-lock/app-lock-screen').then((m) => m.createAppLockScreen()))
   const openMessageCenter = async () => (await messageCenter())()
   return {
     pages: {
@@ -26,11 +30,17 @@ export const createPresenceScreens = () => {
       'home-possess-settings': async () => (await companionPanel())(),
       'home-proactive-settings': async () => (await frequency())(),
       ...(!isIos() && { 'home-message-center': openMessageCenter, 'home-message-center-touch': openMessageCenter }),
+      ...(!isIos() && {
+        'home-ble': async () => (await toyScreen()).openToyScreen(),
+        'home-applock': async () => (await appLockScreen())(),
+      }),
     },
     start() {
       listenForCalls()
       afterReady(fillCompanionSwitches)
       afterReady(startLockdownBanner)
+      afterReady(startAppLockStatus)
+      startToyStatus(toyScreen)
       startForegroundChain()
       startIosPushFold()
     },

@@ -30,11 +30,6 @@ const openApp = async (options?: RolesOptions, before = (_app: ReturnType<typeof
   setPhone(phone)
   const maybeAutoMoment = vi.fn(async () => ({ posted: false }))
   vi.stubGlobal('window', { MorvikAgent: { ...createMorvikAgent(rt), maybeAutoMoment } })
-  const lockEvents = { jealousy: [] as JealousyEvent[], pullback: [] as LockdownPullbackEvent[] }
-  rt.controllers.registerAppLockController({
-    consumeJealousyEvent: async () => lockEvents.jealousy.shift() ?? { pending: false },
-    consumeLockdownPullbackEvent: async () => lockEvents.pullback.shift() ?? { pending: false },
-  } as AppLockController)
   startForegroundChain()
   await phone.advance(3000)
   const stayAway = async (ms: number) => {
@@ -43,7 +38,7 @@ const openApp = async (options?: RolesOptions, before = (_app: ReturnType<typeof
     phone.show()
     await phone.advance(1000)
   }
-  return { ...app, screens, lockEvents, stayAway, maybeAutoMoment }
+  return { ...app, screens, stayAway, maybeAutoMoment }
 }
 
 const checkIn = { enabled: true, lines: ['人呢'] }
@@ -110,7 +105,12 @@ test('the guard waits while a message is being written, then takes the page', as
 
 test('one return brings one thing: the pull-back, then jealousy, the guard, the check-in', async () => {
   const settings = { checkIn, elevatedGuard: { characterId: 'su', minutes: 60 } }
-  const { chat, stayAway, storedLines, lockEvents, model } = await openApp({ settings })
+  const { rt, chat, stayAway, storedLines, model } = await openApp({ settings })
+  const lockEvents = { jealousy: [] as JealousyEvent[], pullback: [] as LockdownPullbackEvent[] }
+  rt.controllers.registerAppLockController({
+    consumeJealousyEvent: async () => lockEvents.jealousy.shift() ?? { pending: false },
+    consumeLockdownPullbackEvent: async () => lockEvents.pullback.shift() ?? { pending: false },
+  } as AppLockController)
   const lines = async () => [(await storedLines('lin')).slice(2), await storedLines('su')]
   await chat('lin')
   await stayAway(0)
@@ -123,6 +123,17 @@ test('one return brings one thing: the pull-back, then jealousy, the guard, the 
   expect(model.asked.at(-1)?.message).toContain('在「抖音」上连续待了 61 分钟')
   await stayAway(3 * HOUR_MS)
   expect(await lines()).toEqual([['⚡ TA 被另一位角色拉走了', '在想你', '⚡ TA 吃醋了', '在想你'], ['在想你']])
+})
+
+test('on Android a jealous role locks the app that the user lingers in, and speaks of it', async () => {
+  const { rt, phone, storedLines, model } = await openApp({ platform: 'android' })
+  phone.native.setPermission('accessibility', 'granted')
+  await rt.controllers.appLock()!.setJealousyConfig({ enabled: true, minutes: 45 })
+  phone.native.surroundings.appLock.lingerIn('抖音')
+  await phone.advance(3000)
+  expect(await storedLines('lin')).toEqual(['⚡ TA 吃醋了', '在想你'])
+  expect(model.asked[0]?.message).toContain('「抖音」上连续待了 45 分钟')
+  expect(rt.appLock.getAppLockStatus().lockedApps).toEqual(['抖音'])
 })
 
 test('on Android a tap opens its role, and a declined morning call is answered even during a nap', async () => {

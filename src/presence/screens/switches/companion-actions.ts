@@ -15,7 +15,7 @@ const tellJealousy = async (more: { lines?: string[] } = {}): Promise<void> => {
   const { enabled, minutes } = settings().jealousy
   await agent()
     .getAppLockController()
-    ?.setJealousyConfig?.({ enabled, minutes, ...more })
+    ?.setJealousyConfig({ enabled, minutes, ...more })
 }
 
 const writeJealousyLines = async (): Promise<void> => {

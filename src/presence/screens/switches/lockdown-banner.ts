@@ -8,7 +8,7 @@ const REFRESH_MS = 15_000
 const refreshLockdownBanner = async (): Promise<void> => {
   const lock = await agent()
     .getAppLockController()
-    ?.getConversationLock?.()
+    ?.getConversationLock()
     .catch(() => undefined)
   if (lock?.active) writeText('lockdown-text', lockdownText(lock.reason, lock.remainingSeconds))
   writeAttribute(selectElement('#lockdown-banner')!, 'hidden', lock?.active ? null : '')
