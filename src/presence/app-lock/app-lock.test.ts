@@ -78,6 +78,8 @@ test('the tools lock apps only, for two hours at most, and never for a role that
     skipped: ['关机（系统动作，不是 App）'],
   })
   expect(await use('lock_apps', { appNames: '微博' })).toMatchObject({ locked: ['抖音', '微博'] })
+  await expect(use('lock_apps', { appNames: [' '] })).rejects.toThrow()
+  expect(sent('unlockApps')).toEqual([])
   for (const minutes of [500, 0]) await use('lock_conversation', { minutes })
   expect(sent('lockConversation').map(({ minutes }) => minutes)).toEqual([120, 30])
 

@@ -50,7 +50,7 @@ export const createLockTools = (rt: Runtime): LocalTool[] => {
         // A model that sends one bare name wants it locked, not everything unlocked.
         const asked = typeof input.appNames === 'string' ? [input.appNames] : input.appNames
         const { appNames, rejected } = sanitizeAppNames(asked)
-        if (rejected.length && !appNames.length) {
+        if (listOf(asked).length && !appNames.length) {
           throw new Error(`“${rejected.join('、')}”是系统动作，不是可锁定的 App`)
         }
         if (appNames.length) requireRightToLock(roleId)

@@ -47,7 +47,7 @@ export const createToyScreen = () => {
 
   const showToyStatus = (next: ToyStatus) => {
     const isHeld = document.activeElement === slider('ble-intensity') && !next.reason && !next.controlSource
-    if (!isHeld || next.status !== 'connected') level = next.intensity
+    level = isHeld && next.status === 'connected' ? Math.min(level, next.maxIntensity) : next.intensity
     status = next
     say(statusLine(next))
   }
