@@ -115,14 +115,16 @@ journey('what was typed outlasts news, a failed send and a time away', 'android'
   await bubble(page, '第 1 句').waitFor()
   expect(Math.abs((await placeOf('第 22 句')) - before)).toBeLessThan(3)
 
+  const route = `POST /v1/social/groups/${group.id}/messages`
   await field(page, '消息').fill('我来收钱')
-  server.fail({ route: `POST /v1/social/groups/${group.id}/messages`, how: 'drop the answer' })
+  server.fail({ route, how: 'refuse', status: 503 })
   await press(page, '发送')
-  await bubble(page, '我来收钱').waitFor()
+  await screenOf(page).getByText('你写的话还留着').waitFor()
   for (const background of [true, false]) {
     await page.evaluate((background) => window.simulatedPhone!.do('setBackground', { background }), background)
     await page.waitForFunction((hidden) => document.hidden === hidden, background)
   }
+  server.fail({ route, how: 'drop the answer' })
   await press(page, '发送')
   await expect.poll(() => field(page, '消息').inputValue(), { timeout: 30_000 }).toBe('')
   expect(group.messages.filter(({ body }) => body === '我来收钱')).toHaveLength(1)

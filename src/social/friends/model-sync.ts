@@ -1,4 +1,4 @@
-import { numberOf, recordOf, shortText } from '../../runtime/basics/value-rules'
+import { numberOf, recordOf, shortText, textOf } from '../../runtime/basics/value-rules'
 import { randomUuid } from '../../runtime/ids'
 import type { Runtime } from '../../runtime/runtime'
 import { statusOf } from '../server/social-wire'
@@ -6,8 +6,8 @@ import type { ModelSyncRecord, ModelSyncStatus } from '../types'
 import type { Session } from './session'
 
 export interface ModelSyncOptions {
-  /** Whether the user lets the server have the model's key. */
-  modelSyncConsent(): Promise<boolean>
+  /** Whether the user lets the server have the model's key. A yes that was given to another server does not count. */
+  modelSyncConsent(wasForAnotherServer: boolean): Promise<boolean>
   modelSyncStore: { load(): unknown; save(record: ModelSyncRecord): void }
 }
 
@@ -50,7 +50,8 @@ export const createModelSync = (rt: Runtime, session: Session, options: ModelSyn
     if (last.hash === hash) return report('synced')
 
     report('pending')
-    if (!(await options.modelSyncConsent().catch(() => false))) {
+    const wasForAnotherServer = !!stored.account && !textOf(stored.account).startsWith(`${connection.baseUrl}|`)
+    if (!(await options.modelSyncConsent(wasForAnotherServer).catch(() => false))) {
       return report('declined', '你选择不同步模型接口，群里的角色不会自动回复')
     }
     try {

@@ -13,7 +13,7 @@ const start = async () => {
   world.befriend(anna.person, ben)
   const group = world.createGroup('周六', anna.person, ben)
 
-  const consent = vi.fn(async () => true)
+  const consent = vi.fn(async (_wasForAnotherServer: boolean) => true)
   const heard: string[] = []
   let record: unknown
   const client = createSocialClient(anna.rt, {
@@ -57,7 +57,7 @@ test('friends are found by public id or invite code, and requests are decided', 
   expect(client.state.friends.map(({ userId }) => userId)).toEqual(['ben', 'emil'])
 })
 
-test('a message whose answer was lost is sent again after the app was away, and stands once', async () => {
+test('a message whose answer was lost stands once when it is sent again', async () => {
   const { client, server, openGroup, bodies, heard } = await start()
   await openGroup()
   server.fail({ how: 'drop the answer' })
@@ -66,11 +66,56 @@ test('a message whose answer was lost is sent again after the app was away, and 
   expect(client.state).toMatchObject({ connected: false, notice: OFFLINE, busy: false })
   expect(onSent).not.toHaveBeenCalled()
 
+  expect([await client.send('在吗'), await client.send('长'.repeat(2001))]).toEqual([true, false])
+  expect([bodies(), heard.includes('在吗')]).toEqual([['在吗'], true])
+})
+
+test('a message that shows in its thread counts as sent, and the same words later are a new message', async () => {
+  const { client, server, openGroup, bodies } = await start()
+  await openGroup()
+  await client.send('晚安')
+  const onSent = vi.fn()
+  server.fail({ how: 'refuse', status: 503 })
+  await client.send('晚安', onSent)
+  await client.refresh()
+  expect(onSent).not.toHaveBeenCalled()
+
+  server.fail({ how: 'drop the answer' })
+  await client.send('晚安', onSent)
   client.close()
   await client.open()
   await openGroup()
-  expect([await client.send('在吗'), await client.send('长'.repeat(2001))]).toEqual([true, false])
-  expect([bodies(), heard.includes('在吗')]).toEqual([['在吗'], true])
+  expect(onSent).toHaveBeenCalledOnce()
+  await client.send('晚安')
+  expect(bodies()).toEqual(['晚安', '晚安', '晚安'])
+})
+
+test('a first page that comes after a newer one leaves no gap', async () => {
+  const { client, phone, server, group, openGroup, benSays, bodies } = await start()
+  benSays(3)
+  phone.answers.http = async (url, init) => {
+    const answer = await server.http(url, init)
+    if (!url.includes('/messages')) return answer
+    phone.answers.http = server.http
+    benSays(70)
+    await client.refresh()
+    return answer
+  }
+  await openGroup()
+  await client.loadOlder()
+  expect(bodies()).toEqual(group.messages.map(({ body }) => body))
+})
+
+test('the first message of a thread does not hide what was said while the server was away', async () => {
+  const { client, phone, server, group, openGroup, benSays, bodies } = await start()
+  await openGroup()
+  await client.send('有人吗', () => {
+    phone.answers.http = () => Promise.reject(new TypeError('Failed to fetch'))
+  })
+  benSays(70)
+  phone.answers.http = server.http
+  await client.refresh()
+  expect(bodies()).toEqual(group.messages.map(({ body }) => body))
 })
 
 test('no message is missed, also when the user writes into a long gap, and older ones come page by page', async () => {
@@ -141,7 +186,7 @@ test('after a change of token nothing is done in the old name', async () => {
 })
 
 test("the model's key goes to the server only with consent, once for each account", async () => {
-  const { client, server, world, person, group, consent, connect, sent } = await start()
+  const { client, phone, server, world, person, group, consent, connect, sent } = await start()
   consent.mockResolvedValueOnce(false)
   expect([await client.bringCharacter(group.id, 'r1'), client.state.modelSync?.status]).toEqual([true, 'declined'])
   expect(JSON.stringify(server.requests.map(({ body }) => body))).not.toContain('sk-secret')
@@ -159,6 +204,13 @@ test("the model's key goes to the server only with consent, once for each accoun
     model: 'm',
     apiKey: 'sk-secret',
   })
+  expect(consent).toHaveBeenLastCalledWith(false)
+
+  phone.answers.http = (url, init) => server.http(url.replace('https://other.test', server.address), init)
+  await connect({ baseUrl: 'https://other.test' })
+  await client.refresh()
+  await client.syncModelConfig()
+  expect(consent).toHaveBeenLastCalledWith(true)
 })
 
 test('a new nickname keeps the picture; a public id must be well formed and free', async () => {
@@ -171,6 +223,18 @@ test('a new nickname keeps the picture; a public id must be well formed and free
   expect([await client.setHandle('安娜'), client.state.notice]).toEqual([false, expect.stringContaining('3-24 位')])
   expect([await client.setHandle(ben.handle), client.state.notice]).toEqual([false, '这个 ID 已被占用，换一个试试'])
   expect([await client.setHandle('anna_1'), client.state.me?.handle]).toEqual([true, 'anna_1'])
+})
+
+test("another's name cannot turn round the words beside it", async () => {
+  const { client, world, ben, group, openGroup } = await start()
+  ben.displayName = '\u202e阿本'
+  ben.characters.set('b1', { name: '\u2067阿宁', avatar: null, persona: '', friends: new Set() })
+  world.bring(group, { person: ben, characterId: 'b1' })
+  world.sayInGroup(group, { person: ben, characterId: 'b1' }, '你好')
+  await openGroup()
+  await client.refresh()
+  expect(client.state.messages).toMatchObject([{ characterName: '阿宁', from: { displayName: '阿本' } }])
+  expect(JSON.stringify(client.state)).not.toMatch(/[\u202e\u2067]/)
 })
 
 test('owners watch their characters talk, and cannot write there', async () => {

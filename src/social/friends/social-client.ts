@@ -23,6 +23,7 @@ import { keepFresh } from './keep-fresh'
 import { createModelSync, type ModelSyncOptions } from './model-sync'
 import { closedState, type Session, startSession } from './session'
 import { createThreads, type Threads, threadPath } from './threads'
+import { createUnanswered } from './unanswered'
 
 export interface SocialClientOptions extends ModelSyncOptions {
   onChange(state: SocialState): void
@@ -42,7 +43,7 @@ interface Change {
   path: string
   method?: SocialMethod
   body?: object
-  before?(): Promise<unknown>
+  before?(): unknown
   onOk?(reply: SocialReply): void
   notices?: Record<number, string>
 }
@@ -67,16 +68,27 @@ const alone = async ({ session, state }: Opening, work: () => Promise<unknown>, 
 export const createSocialClient = (rt: Runtime, options: SocialClientOptions) => {
   /** They outlive an opening: a message whose answer was lost may be sent again after the app was away. */
   const requestIds = createRequestIds(rt)
+  const unanswered = createUnanswered()
   let idsOf: SocialServerConfig | null = null
   let opening: Opening | undefined
 
   const open = async (): Promise<boolean> => {
     opening?.session.end()
     const session = startSession(rt, options.onChange)
-    if (!sameConnection(session.connection, idsOf)) requestIds.clear()
+    if (!sameConnection(session.connection, idsOf)) {
+      requestIds.clear()
+      unanswered.clear()
+    }
     idsOf = session.connection
     const syncModel = createModelSync(rt, session, options)
-    const threads = createThreads(session, { onGroupMessages: options.onGroupMessages, onOwnRoleInGroup: syncModel })
+    const threads = createThreads(session, {
+      onMessages(thread, messages) {
+        const own = messages.filter(({ from, characterId }) => !characterId && from.userId === session.state.me?.userId)
+        unanswered.findAmong(threadPath(thread), own)
+        if (thread.kind === 'group') options.onGroupMessages(thread.id, messages)
+      },
+      onOwnRoleInGroup: syncModel,
+    })
     const fresh = keepFresh(session, threads, open)
     opening = { session, state: session.state, threads, fresh, syncModel }
     options.onChange(session.state)
@@ -133,17 +145,27 @@ export const createSocialClient = (rt: Runtime, options: SocialClientOptions) =>
     back: () => opening?.threads.leave(),
     loadOlder: () => withServer(({ threads }) => threads.loadOlder()),
 
-    /** `onSent` runs as soon as the server has the message, before the refresh that follows. */
+    /** `onSent` runs as soon as the server is known to have the message: that may be long after a failure. */
     send: (text: string, onSent?: () => void) =>
       withServer((now) => {
         const { thread } = now.state
         const body = text.trim()
         if (!body || body.length > MAX_MESSAGE_CHARS || !thread || thread.kind === 'character') return false
+        const path = threadPath(thread)
+        const arrived = () => {
+          requestIds.forget([path, 'POST', { body }])
+          onSent?.()
+        }
         return socialMutate(now, {
-          path: threadPath(thread),
+          path,
           body: { body },
+          before: () => {
+            const after = now.threads.newestSeq()
+            if (after) unanswered.add({ path, body, after, arrived })
+          },
           onOk: (reply) => {
             const message = readMessage(reply.message)
+            unanswered.remove(path, body)
             onSent?.()
             if (message.id) now.threads.take(thread, [message])
           },

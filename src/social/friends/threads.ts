@@ -12,6 +12,8 @@ export interface Threads {
   refresh(): Promise<void>
   loadOlder(): Promise<boolean>
   take(thread: SocialThread, messages: ServerMessage[]): void
+  /** Undefined until the thread's first page has come. */
+  newestSeq(): string | undefined
 }
 
 export const threadPath = (thread: SocialThread): string => {
@@ -26,7 +28,8 @@ export const threadPath = (thread: SocialThread): string => {
 const NO_THREAD = { thread: null, group: null, messages: [], hasMore: false, paging: false, loading: false, notice: '' }
 
 interface ThreadListeners {
-  onGroupMessages(groupId: string, messages: ServerMessage[]): void
+  /** Before they are shown. */
+  onMessages(thread: SocialThread, messages: ServerMessage[]): void
   /** A group was opened in which one of the user's roles sits. */
   onOwnRoleInGroup(): void
 }
@@ -45,8 +48,8 @@ export const createThreads = (session: Session, listeners: ThreadListeners): Thr
 
   const take: Threads['take'] = (thread, messages) => {
     if (!isOpen(thread)) return
+    listeners.onMessages(thread, messages)
     session.set({ messages: mergeBySeq(state.messages, messages) })
-    if (thread.kind === 'group') listeners.onGroupMessages(thread.id, messages)
   }
 
   const fetchPage = async (thread: SocialThread, before?: string) => {
@@ -60,7 +63,7 @@ export const createThreads = (session: Session, listeners: ThreadListeners): Thr
     if (isOpen(thread)) session.set({ group: readGroup(group) })
   }
 
-  const loadNewer = async (thread: SocialThread) => {
+  const loadNewer = async (thread: SocialThread): Promise<void> => {
     if (!isOpen(thread)) return
     const known = loadedThrough
     let page = await fetchPage(thread)
@@ -72,9 +75,11 @@ export const createThreads = (session: Session, listeners: ThreadListeners): Thr
       fetched = [...page.messages, ...fetched]
     }
     if (!isOpen(thread)) return
-    if (!loadedThrough) state.hasMore = page.hasMore
-    const newest = fetched[fetched.length - 1]?.seq
-    if (compareSeq(newest, loadedThrough) > 0) loadedThrough = newest
+    // Two first pages were under way at once, and there may be a gap between them.
+    if (!known && loadedThrough) return loadNewer(thread)
+    if (!known) state.hasMore = page.hasMore
+    const newest = fetched[fetched.length - 1]?.seq || '0'
+    if (compareSeq(newest, loadedThrough) >= 0) loadedThrough = newest
     take(thread, fetched)
   }
 
@@ -83,6 +88,7 @@ export const createThreads = (session: Session, listeners: ThreadListeners): Thr
   return {
     leave,
     take,
+    newestSeq: () => loadedThrough && (state.messages[state.messages.length - 1]?.seq ?? loadedThrough),
 
     async select(wanted) {
       const thread = { ...wanted, name: wanted.kind === 'dm' ? friendName(wanted) : wanted.name }

@@ -14,8 +14,11 @@ import type {
 export const MAX_MESSAGE_CHARS = 2000
 export const MAX_AVATAR_CHARS = 4096
 
+/** Without the marks that set the direction of writing: they would turn round the words beside a name. */
+const nameOf = (value: unknown): string => textOf(value).replace(/[\u202a-\u202e\u2066-\u2069]/g, '')
+
 export const displayNameOf = (ref?: { displayName?: unknown; handle?: unknown } | null, fallback = '用户'): string =>
-  textOf(ref?.displayName).trim() || textOf(ref?.handle).trim() || fallback
+  nameOf(ref?.displayName).trim() || nameOf(ref?.handle).trim() || fallback
 
 export const isServerAvatar = (avatar: string): boolean =>
   avatar.length <= MAX_AVATAR_CHARS && /^(data|https):/i.test(avatar)
@@ -28,7 +31,7 @@ export const readFriend = (value: unknown): ServerFriend => {
   return {
     userId: textOf(userId),
     handle: textOf(handle),
-    displayName: textOf(displayName),
+    displayName: nameOf(displayName),
     avatar: isServerAvatar(textOf(avatar)) ? textOf(avatar) : '',
   }
 }
@@ -47,7 +50,7 @@ export const readFriendRequest = (value: unknown): FriendRequest => {
 
 export const readGroupName = (value: unknown): ServerGroupName => {
   const { id, name } = recordOf(value)
-  return { id: textOf(id), name: textOf(name) }
+  return { id: textOf(id), name: nameOf(name) }
 }
 
 export const readGroup = (value: unknown): ServerGroup => ({
@@ -58,7 +61,7 @@ export const readGroup = (value: unknown): ServerGroup => ({
     return {
       characterId: textOf(characterId),
       userId: textOf(userId),
-      name: textOf(name),
+      name: nameOf(name),
       ...(membershipEpoch != null && { membershipEpoch: numberOf(membershipEpoch) }),
     }
   }),
@@ -73,11 +76,11 @@ export const readMessage = (value: unknown): ServerMessage => {
     at: textOf(at),
     from: readFriend(from),
     characterId: textOf(characterId) || textOf(recordOf(from).characterId),
-    characterName: textOf(characterName) || textOf(recordOf(from).characterName),
+    characterName: nameOf(characterName) || nameOf(recordOf(from).characterName),
   }
 }
 
 export const readCharacterFriend = (value: unknown): CharacterFriend => {
   const { characterId, name } = recordOf(value)
-  return { ...readFriend(value), characterId: textOf(characterId), name: textOf(name) }
+  return { ...readFriend(value), characterId: textOf(characterId), name: nameOf(name) }
 }

@@ -49,12 +49,15 @@ export const isRefusedForGood = (error: unknown): boolean => {
   return status > 0 && status < 500 && status !== 429
 }
 
+type SocialChange = [path: string, SocialMethod, body: object]
+
 /** A change that is tried again keeps its id, so that the server carries it out once. */
 export const createRequestIds = (rt: Runtime) => {
   const ids = new Map<string, string>()
   return {
     clear: () => ids.clear(),
-    async send<Reply>(request: [path: string, SocialMethod, body: object], run: (body: object) => Promise<Reply>) {
+    forget: (request: SocialChange) => void ids.delete(JSON.stringify(request)),
+    async send<Reply>(request: SocialChange, run: (body: object) => Promise<Reply>) {
       const key = JSON.stringify(request)
       const requestId = ids.get(key) ?? randomUuid(rt.phone)
       const forget = () => ids.get(key) === requestId && ids.delete(key)

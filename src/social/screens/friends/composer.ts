@@ -81,6 +81,7 @@ export const createComposer = (view: View) => {
 
   return {
     dismissMenu: () => offer([]),
+    hasDraft: () => !!typed.get(draftKey())?.trim(),
 
     /** After drawing. Measuring lays the page out, so only when the text has changed. */
     fit() {

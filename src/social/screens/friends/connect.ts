@@ -1,5 +1,5 @@
 import { agent } from '../../../ui/agent'
-import { dialogs } from '../../../ui/dialog'
+import { ask } from '../../../ui/dialog'
 import { localStore, storeIfRoom } from '../../../ui/local-store'
 import { phone } from '../../../ui/phone'
 import type { SocialThread } from '../../types'
@@ -7,11 +7,27 @@ import type { SocialClient } from './view'
 
 const MODEL_SYNC_KEY = 'vemo_social_model_sync'
 
-const modelSyncConsent = async () => {
-  if (agent().getSettings().socialModelSyncConsent === true) return true
-  const agreed = await dialogs.confirm('群聊里的角色需要在服务器上使用你的模型接口来回复，是否同步（加密保存）？')
+const askForModelSync = async () => {
+  const agreed = await ask({
+    title: '群聊里的角色需要在服务器上使用你的模型接口来回复，是否同步（加密保存）？',
+    note: '当前角色的接口地址、模型名和密钥会交给服务器，以后换了也会跟着同步。',
+    yes: '同步',
+    no: '取消',
+  })
   if (agreed) await agent().saveSettings({ socialModelSyncConsent: true }).catch(console.warn)
   return agreed
+}
+
+const createModelSyncConsent = () => {
+  /** The question may still stand when the app comes back and the group opens anew. */
+  let asking: Promise<boolean> | undefined
+  return async (wasForAnotherServer: boolean) => {
+    if (agent().getSettings().socialModelSyncConsent === true && !wasForAnotherServer) return true
+    asking ??= askForModelSync().finally(() => {
+      asking = undefined
+    })
+    return asking
+  }
 }
 
 const loadModelSync = (): unknown => {
@@ -26,7 +42,7 @@ export const connectClient = (onChange: () => void): SocialClient =>
   agent().createSocialClient!({
     onChange,
     onGroupMessages: (groupId, messages) => agent().ingestServerGroupMessages?.(groupId, messages).catch(console.warn),
-    modelSyncConsent,
+    modelSyncConsent: createModelSyncConsent(),
     modelSyncStore: { load: loadModelSync, save: (record) => storeIfRoom(MODEL_SYNC_KEY, JSON.stringify(record)) },
   })
 

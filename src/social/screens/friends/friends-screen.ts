@@ -40,15 +40,16 @@ const openServerSettings = async () => {
   setTimeout(() => {
     const section = selectElement<HTMLDetailsElement>('#cfg-server-push')!
     section.open = true
-    section.scrollIntoView({ block: 'center' })
+    section.scrollIntoView({ block: 'start' })
     section.querySelector<HTMLElement>('.input')?.focus({ preventScroll: true })
   }, 350)
 }
 
-const offline = html`
+const offline = (hasDraft: boolean) => html`
   <div class="empty-state">
     ${drawing('windows')}
     <p class="title voice">${SOCIAL_OFFLINE_NOTICE}</p>
+    ${hasDraft ? html`<p>你写的话还留着，连上就能接着发。</p>` : nothing}
     <p class="note">需要先在「服务端推送与主动唤醒」里填好服务地址和用户令牌（可以点「一键获取令牌」）。</p>
     <button class="button" @click=${openServerSettings}>去设置服务地址 / 令牌</button>
   </div>
@@ -87,6 +88,7 @@ export const createSocialScreen = () => {
     showTab(next) {
       tab = next
       told = ''
+      profile.forgetNote()
       if (client.state.connected) client.back()
       else draw()
     },
@@ -98,13 +100,14 @@ export const createSocialScreen = () => {
     },
   }
   const composer = createComposer(view)
+  const profile = createProfilePage(view, root)
   const tabs: Record<SocialTab, (view: View) => unknown> = {
     friends: friendsTab,
     characters: charactersTab,
     requests: requestsTab,
     groups: groupsTab,
     me: createIdPage(view, root, () => look),
-    profile: createProfilePage(view, root),
+    profile: profile.template,
   }
 
   /** False when the next step leads out of the screen. */
@@ -144,7 +147,7 @@ export const createSocialScreen = () => {
 
   const content = ({ connected, loading, thread }: SocialState) => {
     if (connected && thread) return html`<div class="social-history">${history(view)}</div>`
-    const page = connected ? tabs[tab](view) : loading ? waiting('正在连接好友与群聊…') : offline
+    const page = connected ? tabs[tab](view) : loading ? waiting('正在连接好友与群聊…') : offline(composer.hasDraft())
     return html`<div class="social-page">${page}</div>`
   }
 
@@ -182,6 +185,7 @@ export const createSocialScreen = () => {
     client.close()
     composer.dismissMenu()
     view.typed.clear()
+    profile.forgetNote()
     told = ''
   }
 

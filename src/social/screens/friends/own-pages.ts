@@ -9,6 +9,7 @@ import { onSubmit, ownAvatar, ownName, textField } from './parts'
 import type { View } from './view'
 
 const PROFILE_NOTE = '昵称和头像保存在本机，也显示在你的朋友圈封面和消息上；公开 ID 是好友找到你的方式。'
+const SHARED_NOTE = '保存后，昵称和头像会同步到服务器，别的用户也能看到。'
 
 const messageOf = (error: unknown, fallback: string) => (error as Error).message || fallback
 
@@ -51,7 +52,7 @@ export const createProfilePage = (view: View, root: HTMLElement) => {
     if ((await client.setHandle(handle)) && synced) say('资料已保存，公开 ID 已更新')
   }
 
-  return () => {
+  const template = () => {
     const { me, busy } = client.state
     const handleLabel = '公开 ID（3-24 位字母、数字或下划线）'
     const nickname = me?.displayName || view.settings().userProfile.name
@@ -72,10 +73,19 @@ export const createProfilePage = (view: View, root: HTMLElement) => {
           <span class="label">${handleLabel}</span>
           ${textField(view, { name: 'handle', label: handleLabel, max: 24, value: me?.handle })}
         </label>
+        <p class="help">${SHARED_NOTE}</p>
         <button class="button wide" ?disabled=${busy}>保存资料</button>
         <p class=${note ? 'told' : 'help'} role="status">${note || PROFILE_NOTE}</p>
       </form>
     `
+  }
+
+  return {
+    template,
+    /** A chosen picture waits for its save, and so does the word about it. */
+    forgetNote() {
+      if (!chosenAvatar) note = ''
+    },
   }
 }
 
