@@ -53,10 +53,16 @@ export const makeRecords = (messageCount: number): Record<string, string> => {
       content: contentOf(at),
       createdAt: FIRST_DAY + at * MINUTE,
     }
+    // The first tenth was said in a group.
+    if (at < messageCount / 10) {
+      const sender = { senderId: `profile_${at % 3}`, senderName: NAMES[at % 3] }
+      return { ...message, ...sender, conversationId: 'group_0', characterId: 'group', role: 'assistant' }
+    }
     return at % 2 === 0
       ? { ...message, role: 'user' }
       : { ...message, role: 'assistant', usage: { tin: 3200, tout: 80, cacheRead: 2048, cacheWrite: 0 } }
   })
-  const db = normalizeData({ conversations, messages }, settings, facts, () => 'bench')
+  const groupChats = [{ id: 'group_0', title: '茶话会', memberIds: ['profile_0', 'profile_1', 'profile_2'] }]
+  const db = normalizeData({ conversations, groupChats, messages }, settings, facts, () => 'bench')
   return { [SETTINGS_STORE_KEY]: JSON.stringify(settings), [DB_STORE_KEY]: JSON.stringify(db) }
 }

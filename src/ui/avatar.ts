@@ -15,6 +15,10 @@ export const homeAvatarHtml = (source: string, name: string, alive = false) => h
   >
 `
 
+/** A group's picture, or a character on a wash of the accent. */
+export const groupAvatarHtml = (source: string | undefined, sign = '群') =>
+  html`<span class="avatar home-avatar of-group">${source ? html`<img src=${source} alt="" />` : sign}</span>`
+
 /** What fills the user's round face: their picture, or the one that is made from their name. */
 export const userPictureHtml = (
   { avatar, name }: { avatar: string; name: string } = agent().getSettings().userProfile,

@@ -80,6 +80,10 @@ export interface Pages {
   openRemarks(): Promise<void>
 
   // Company
+  /** The groups in the roster. */
+  refreshGroupList(): void
+  openGroupCreate(): Promise<void>
+  openGroupChat(groupId: string): Promise<void>
   /** The user's name, picture and public id on the companion server; on Android. */
   openSocialProfile(): Promise<void>
   /** Android only. */

@@ -12,8 +12,12 @@ export const readReadMarks = (): ReadMarks => {
   }
 }
 
-const mark = (change: (marks: ReadMarks) => ReadMarks): void => {
-  storeIfRoom(KEY, JSON.stringify(change(readReadMarks())))
+type Change = (marks: ReadMarks) => ReadMarks
+
+const store = (change: Change): void => storeIfRoom(KEY, JSON.stringify(change(readReadMarks())))
+
+const mark = (change: Change): void => {
+  store(change)
   pages.refreshUnreadBadges()
 }
 
@@ -21,8 +25,9 @@ export const markConversationRead = (id: string): void => {
   if (id) mark((marks) => ({ ...marks, conversations: { ...marks.conversations, [id]: Date.now() } }))
 }
 
+/** Counts nothing anew: the badges lie beneath the group's page, which refreshes them when it goes. */
 export const markGroupRead = (id: string): void => {
-  if (id) mark((marks) => ({ ...marks, groups: { ...marks.groups, [id]: Date.now() } }))
+  if (id) store((marks) => ({ ...marks, groups: { ...marks.groups, [id]: Date.now() } }))
 }
 
 export const markMomentsRead = (): void => mark((marks) => ({ ...marks, momentsAt: Date.now() }))

@@ -1,24 +1,10 @@
-import type { Page } from 'playwright-core'
 import { startModelService } from '../../services/model/service'
 import { busyTime, taskTimes } from '../main-thread'
-import type { Bench, Measure } from '../measure'
-
-/** Runs in the page: presses something, and waits until its effect is on the screen. */
-const press = (selector: string) =>
-  new Promise<void>((resolve) => {
-    document.querySelector<HTMLElement>(selector)!.click()
-    requestAnimationFrame(() => requestAnimationFrame(() => setTimeout(resolve)))
-  })
+import type { Measure } from '../measure'
+import { press, startedPage } from '../steps'
 
 const FIRST_CHAT = '.home-chat-item'
 const EARLIER = '#chat-load-earlier'
-
-const startedPage = async (bench: Bench): Promise<Page> => {
-  const page = await bench.beside()
-  await bench.start(page)
-  await page.waitForTimeout(500)
-  return page
-}
 
 export const openChat: Measure = {
   what: 'opening a chat',

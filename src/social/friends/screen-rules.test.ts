@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
+import { mentionQuery } from '../group-rules'
 import { readGroup } from '../server/reply-rules'
-import { mentionCandidates, mentionQuery, socialLook } from './screen-rules'
+import { mentionCandidates, socialLook } from './screen-rules'
 
 test.each([
   ['a picture', 'data:image/webp;base64,AA==', 'dark'],

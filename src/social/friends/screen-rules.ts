@@ -15,9 +15,6 @@ export const socialLook = (settings: Pick<Settings, 'socialBackground' | 'social
 export const ownerNote = ({ members }: ServerGroup, character: ServerGroupCharacter): string =>
   `${displayNameOf(members.find(({ userId }) => userId === character.userId))} 的角色`
 
-/** The "@" word that ends at the caret, without its "@"; undefined when there is none. */
-export const mentionQuery = (beforeCaret: string): string | undefined => /(?:^|\s)@([^\s@]*)$/.exec(beforeCaret)?.[1]
-
 export const mentionCandidates = (group: ServerGroup, query: string) =>
   [
     ...group.characters.map((character) => ({

@@ -6,6 +6,7 @@ import { pages } from '../../ui/pages'
 import { isAndroid } from '../../ui/web-view/platform'
 import { startBlockReactionToast } from './block-reaction-toast'
 import type { PanelSelection } from './group-memory/panel-content'
+import { refreshGroupList, startGroupList } from './groups/group-list'
 
 export const createSocialScreens = () => {
   const groupMemory = lateScreen(() =>
@@ -15,9 +16,14 @@ export const createSocialScreens = () => {
   const friends = lateScreen(() => import('./friends/friends-screen').then((m) => m.createSocialScreen()))
   const openFriends = async () => (await friends()).open()
   const moments = lateScreen(() => import('./moments/moments-page').then((m) => m.createMomentsPage()))
+  const groupPage = lateScreen(() => import('./groups/group-page').then((m) => m.createGroupPage()))
   return {
     pages: {
       openGroupMemory,
+      refreshGroupList,
+      openGroupCreate: () =>
+        attempt(async () => (await import('./groups/group-create')).openGroupCreate(), '暂时打不开'),
+      openGroupChat: (groupId) => attempt(async () => (await groupPage())(groupId), '暂时打不开'),
       openSocialProfile: async () => (await friends()).openProfile(),
       openMomentsPage: async (roleId?: string) => (await moments()).openMomentsPage(roleId),
     },
@@ -29,6 +35,7 @@ export const createSocialScreens = () => {
     start() {
       startBlockReactionToast()
       window.addEventListener('morvik-moments-changed', () => pages.refreshUnreadBadges())
+      startGroupList()
       if (!isAndroid()) return
       window.addEventListener('vemo-open-group-memory', (event) =>
         attempt(() => openGroupMemory((event as CustomEvent<PanelSelection>).detail), '暂时打不开'),

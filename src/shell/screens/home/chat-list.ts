@@ -1,10 +1,14 @@
-import { html, render } from 'lit-html'
+import { html, nothing, render } from 'lit-html'
 import type { Conversation } from '../../../agent/types'
+import { cutText } from '../../../runtime/basics/text-rules'
+import type { GroupChat } from '../../../social/types'
 import { agent } from '../../../ui/agent'
-import { DEFAULT_AVATAR, homeAvatarHtml } from '../../../ui/avatar'
+import { DEFAULT_AVATAR, groupAvatarHtml, homeAvatarHtml } from '../../../ui/avatar'
 import { selectElement } from '../../../ui/elements'
+import { icon } from '../../../ui/icons/icon'
 import { callLocalApi } from '../../../ui/local-api'
 import { pages } from '../../../ui/pages'
+import { pinnedGroupId } from '../../../ui/pinned-group'
 import { formatClock } from '../../../ui/text/dates'
 
 const lamp = html`
@@ -54,8 +58,32 @@ const chatRow = (conversation: Conversation) => {
   `
 }
 
+const lastLineOf = ({ id, memberIds }: GroupChat): string => {
+  const [last] = agent().getGroupMessages(id).slice(-1)
+  if (!last) return `${memberIds.length} 名成员`
+  return last.role === 'user' ? last.content : `${last.senderName || '成员'}：${last.content}`
+}
+
+const pinnedGroupRow = (group: GroupChat) => html`
+  <button class="home-chat-item row" data-group-id=${group.id} @click=${() => pages.openGroupChat(group.id)}>
+    ${groupAvatarHtml(group.avatar)}
+    <span class="text">
+      <span class="home-chat-name"
+        ><span class="cut">${group.title}</span><span class="sign"> 📌${icon('pin')}</span><span class="tag">群聊</span></span
+      >
+      <span class="home-chat-last note cut">${cutText(lastLineOf(group), 30)}</span>
+    </span>
+    <span class="badge" data-unread-badge="group:${group.id}" hidden></span>
+    <time class="home-chat-time small figures">${formatClock(group.updatedAt)}</time>
+  </button>
+`
+
 const renderHomeChatList = (conversations: Conversation[]): void => {
-  render(conversations.length ? conversations.map(chatRow) : firstChat, selectElement('#home-chat-list')!)
+  const pinned = agent()
+    .listGroupChats()
+    .find(({ id }) => id === pinnedGroupId())
+  const rows = [pinned ? pinnedGroupRow(pinned) : nothing, conversations.map(chatRow)]
+  render(pinned || conversations.length ? rows : firstChat, selectElement('#home-chat-list')!)
   pages.refreshUnreadBadges()
 }
 

@@ -11,7 +11,7 @@ import { refreshConversationList } from './chat-list'
 import { showUser } from './greeting'
 import { refreshSettingsHub, renderTokenStats } from './hub'
 import { renderRoleDetail, startRoleDetail } from './role-detail'
-import { createRoleAndConfigure, modelLine, renderRoster } from './roster'
+import { modelLine, renderRoster, startRoster } from './roster'
 import { startHomeTabs } from './tabs'
 import { showUnread } from './unread-badges'
 
@@ -64,6 +64,7 @@ const press = (id: string, run: () => unknown): void => selectElement(`#${id}`)?
 export const startHome = (): void => {
   startHomeTabs(refreshSettingsHub)
   startHomeCells()
+  startRoster()
   startRoleDetail()
   bindSwitch('token-saver-toggle', {
     isOn: () => agent().getSettings().tokenSaverMode,
@@ -71,7 +72,6 @@ export const startHome = (): void => {
     told: (on) => (on ? '省 Token 模式已打开' : '省 Token 模式已关闭'),
   })
   press('home-new-chat', () => pages.newChat())
-  press('home-roster-add', createRoleAndConfigure)
   press('home-settings-gear', () => {
     renderTokenStats()
     selectElement<HTMLInputElement>('#token-saver-toggle')!.checked = agent().getSettings().tokenSaverMode

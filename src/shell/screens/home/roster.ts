@@ -7,7 +7,7 @@ import { agent } from '../../../ui/agent'
 import { attempt } from '../../../ui/attempt'
 import { DEFAULT_AVATAR, homeAvatarHtml } from '../../../ui/avatar'
 import { ask } from '../../../ui/dialog'
-import { selectElement } from '../../../ui/elements'
+import { selectElement, writeAttribute, writeClass } from '../../../ui/elements'
 import { icon } from '../../../ui/icons/icon'
 import { callLocalApi } from '../../../ui/local-api'
 import { localStore, storeIfRoom } from '../../../ui/local-store'
@@ -143,9 +143,29 @@ export const renderRoster = ({ profiles, activeProfileId }: Settings): void => {
 }
 
 /** A new role becomes the active one; then its form opens. */
-export const createRoleAndConfigure = () =>
+const createRoleAndConfigure = () =>
   attempt(async () => {
     await agent().createProfile()
     showToast('新角色已经拥有独立的模型和记忆')
     await pages.openRoleConfig()
   }, '暂时无法添加角色')
+
+/** The roster shows the roles or the groups, and its ＋ adds one of what is shown. */
+export const startRoster = (): void => {
+  const buttons = [...document.querySelectorAll<HTMLElement>('[data-roster-view]')]
+  const groupList = selectElement('#home-group-list')!
+  const show = (chosen: HTMLElement) => {
+    const groups = chosen.dataset.rosterView === 'groups'
+    for (const button of buttons) {
+      writeClass(button, 'on', button === chosen)
+      writeAttribute(button, 'aria-pressed', String(button === chosen))
+    }
+    selectElement('#home-role-list')!.hidden = groups
+    groupList.hidden = !groups
+    if (groups) pages.refreshGroupList()
+  }
+  for (const button of buttons) button.addEventListener('click', () => show(button))
+  selectElement('#home-roster-add')!.addEventListener('click', () =>
+    groupList.hidden ? createRoleAndConfigure() : pages.openGroupCreate(),
+  )
+}

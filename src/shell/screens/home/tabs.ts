@@ -1,5 +1,6 @@
 import { selectElement, writeAttribute, writeClass, writeStyle } from '../../../ui/elements'
 import { hidePlaces } from '../../../ui/overlays'
+import { pages } from '../../../ui/pages'
 import { isIos } from '../../../ui/web-view/platform'
 import { runAnimations } from '../../../ui/web-view/run-animations'
 import { closeHomePanels, navAnimationsOn } from '../navigation/navigation'
@@ -68,7 +69,10 @@ export const switchHomeTab = (page: HomePage): void => {
   slideTabIndicator(isRoster ? 'home-touch' : page)
 }
 
-export const openRosterPage = (): void => switchHomeTab('home-roster')
+export const openRosterPage = (): void => {
+  switchHomeTab('home-roster')
+  pages.refreshGroupList()
+}
 
 /** `switched` hears of every tap on a tab. */
 export const startHomeTabs = (switched: () => void): void => {

@@ -1,5 +1,6 @@
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '../../../runtime/basics/date-rules'
 import { clamp, numberOf, oneOf } from '../../../runtime/basics/value-rules'
+import { MODES } from '../../mode-rules'
 
 export const momentRelativeTime = (at: number, now: number): string => {
   const age = now - at
@@ -18,9 +19,6 @@ export const pictureColumns = (count: number): number => (count < 2 ? 1 : count 
 
 /** An imported record could name any address, and showing it would tell that address who is looking. */
 export const isOwnPicture = (source: string): boolean => source.startsWith('data:image/')
-
-export const MODES = ['auto', 'light', 'dark'] as const
-export type Mode = (typeof MODES)[number]
 
 export const MIN_CARD_ALPHA = 40
 

@@ -5,8 +5,9 @@ import { onFileChosen, readPicture } from '../../../ui/files'
 import { localStore } from '../../../ui/local-store'
 import { showToast } from '../../../ui/toast'
 import { isIos } from '../../../ui/web-view/platform'
+import { MODE_THEMES, MODES, type Mode } from '../../mode-rules'
 import { momentsCoverKey } from '../../moments/moment-rules'
-import { isOwnPicture, MIN_CARD_ALPHA, MODES, type Mode, readLook } from './feed-rules'
+import { isOwnPicture, MIN_CARD_ALPHA, readLook } from './feed-rules'
 
 const BACKGROUND = 'vemo_mp_page_bg'
 const ALPHA = 'vemo_mp_card_alpha'
@@ -15,7 +16,6 @@ const DEFAULT_COVER = '/pictures/harbour.jpg'
 const HOLD_MS = 600
 
 const MODE_LABELS: Record<Mode, string> = { auto: '跟随主题', light: '浅色', dark: '深色' }
-const MODE_THEMES: Record<Mode, string | null> = { auto: null, light: 'minimal', dark: 'imsgblack' }
 
 const storedLook = () =>
   readLook(

@@ -1,0 +1,142 @@
+import { html, render } from 'lit-html'
+import type { ChatMessage } from '../../../agent/types'
+import { agent } from '../../../ui/agent'
+import { groupAvatarHtml } from '../../../ui/avatar'
+import { selectElement } from '../../../ui/elements'
+import { fitHeight } from '../../../ui/growing-field'
+import { icon } from '../../../ui/icons/icon'
+import { isEnter } from '../../../ui/keys'
+import { addMarkup } from '../../../ui/late-screen'
+import { hideOverlay, showOverlay } from '../../../ui/overlays'
+import { markGroupRead } from '../../../ui/read-marks'
+import type { GroupChat } from '../../types'
+import { applyGroupBackground, readGroupBackground } from './background'
+import { showGroupChanges } from './group-list'
+import markup from './group-page.html?raw'
+import { createGroupSettings } from './group-settings'
+import { createMentionMenu } from './mention-menu'
+import { findGroup, findRole, membersOf, nameOf } from './people'
+import { createThread } from './thread'
+import './groups.css'
+
+export const createGroupPage = () => {
+  addMarkup(markup)
+  const page = selectElement('#group-page')!
+  const field = selectElement<HTMLTextAreaElement>('#gc-input')!
+  const typing = selectElement('#gc-typing')!
+  let openGroupId: string | null = null
+  /** Stops the newest send. */
+  let groupSendAbort: AbortController | undefined
+  /** What was typed in a group and not sent, while its page is closed. */
+  const drafts = new Map<string, string>()
+
+  const thread = createThread()
+  const mentionMenu = createMentionMenu(field, () => membersOf(findGroup(openGroupId)))
+  const openGroupSettings = createGroupSettings(page)
+
+  const drawHead = ({ id, avatar, title, memberIds }: GroupChat) =>
+    render(
+      html`
+        <button class="gc-back" data-close><span class="sign">‹${icon('back')}</span> 退出</button>
+        ${groupAvatarHtml(avatar)}
+        <div class="gc-title">
+          <h1 class="cut">${title}</h1>
+          <p class="small cut">${memberIds.map((member) => nameOf(findRole(member))).join('、')}</p>
+        </div>
+        <button @click=${() => openGroupSettings(id)}>设置</button>
+      `,
+      selectElement('#gc-head')!,
+    )
+
+  const setText = (text: string) => {
+    field.value = text
+    fitHeight(field)
+  }
+
+  const showArrival = (message: ChatMessage) => {
+    if (message.conversationId !== openGroupId) return
+    thread.addLine(message)
+    markGroupRead(openGroupId)
+  }
+
+  /** The line was not stored: its row goes, and its words return to the field. */
+  const giveBack = (groupId: string, text: string) => {
+    const before = (typedSince = '') => [text, typedSince].filter(Boolean).join('\n')
+    if (groupId !== openGroupId) return void drafts.set(groupId, before(drafts.get(groupId)))
+    thread.show(agent().getGroupMessages(groupId))
+    setText(before(field.value))
+  }
+
+  const abortGroupSend = () => groupSendAbort?.abort()
+
+  const sendGroupChatInput = async () => {
+    const groupId = openGroupId
+    const message = field.value.trim()
+    if (!groupId || !message) return
+    const tell = (text: string) => groupId === openGroupId && thread.addEvent(text)
+    abortGroupSend()
+    const own = new AbortController()
+    groupSendAbort = own
+    mentionMenu.close()
+    setText('')
+    typing.hidden = false
+    thread.addLine({ role: 'user', content: message })
+    try {
+      const { replies, interrupted } = await agent().groupChatSend(
+        { groupId, message },
+        {
+          signal: own.signal,
+          onGroupMessage: showArrival,
+          onMemberError: (failure) => tell(`${failure.name} 没接上话（${failure.message}）`),
+        },
+      )
+      if (interrupted) tell('（你打断了他们）')
+      else if (!replies) tell('这次没有人接话…')
+    } catch (error) {
+      giveBack(groupId, message)
+      tell((error as Error).message || '发送失败')
+    }
+    if (groupSendAbort === own) typing.hidden = true
+    showGroupChanges()
+  }
+
+  const left = () => {
+    abortGroupSend()
+    mentionMenu.close()
+    typing.hidden = true
+    if (openGroupId) drafts.set(openGroupId, field.value)
+    openGroupId = null
+    showGroupChanges()
+  }
+
+  selectElement('#gc-send')!.addEventListener('click', sendGroupChatInput)
+  selectElement('#gc-stop')!.addEventListener('click', abortGroupSend)
+  // The keyboard stays up while something beside the field is pressed.
+  selectElement('#gc-foot')!.addEventListener('mousedown', (event) => event.target !== field && event.preventDefault())
+  field.addEventListener('input', () => fitHeight(field))
+  field.addEventListener('keydown', (event) => {
+    if (!isEnter(event)) return
+    event.preventDefault()
+    if (!mentionMenu.takeFirst()) void sendGroupChatInput()
+  })
+  window.addEventListener('morvik-group-message', (event) =>
+    showArrival((event as CustomEvent<{ message: ChatMessage }>).detail.message),
+  )
+  window.addEventListener('morvik-groups-changed', () => {
+    const group = findGroup(openGroupId)
+    if (group) drawHead(group)
+  })
+
+  return (groupId: string): void => {
+    const group = findGroup(groupId)
+    if (!group || groupId === openGroupId) return
+    hideOverlay(page.id)
+    openGroupId = groupId
+    drawHead(group)
+    applyGroupBackground(page, readGroupBackground(groupId))
+    thread.show(agent().getGroupMessages(groupId))
+    setText(drafts.get(groupId) ?? '')
+    showOverlay(page.id, { back: mentionMenu.close, hidden: left, isPlace: true })
+    markGroupRead(groupId)
+  }
+}

@@ -1,0 +1,33 @@
+import { html, nothing } from 'lit-html'
+import type { RoleProfile } from '../../../runtime/types'
+import { agent } from '../../../ui/agent'
+import { homeAvatarHtml } from '../../../ui/avatar'
+import type { GroupChat } from '../../types'
+
+export const findRole = (roleId: string | undefined): RoleProfile | undefined =>
+  agent()
+    .getSettings()
+    .profiles.find(({ id }) => id === roleId)
+
+export const findGroup = (groupId: string | null): GroupChat | undefined =>
+  agent()
+    .listGroupChats()
+    .find(({ id }) => id === groupId)
+
+/** Without those that were deleted. */
+export const membersOf = (group: GroupChat | undefined): RoleProfile[] =>
+  group?.memberIds.flatMap((id) => findRole(id) ?? []) ?? []
+
+export const nameOf = (role: RoleProfile | undefined): string => role?.character.name.trim() || '未命名'
+
+export const faceOf = (role: RoleProfile) => homeAvatarHtml(role.character.avatar, nameOf(role))
+
+/** Face, name and signature, for a `.row`. */
+export const memberHtml = (role: RoleProfile, remark = '') => html`
+  ${faceOf(role)}
+  <span class="text">
+    <span class="cut">${nameOf(role)}</span>
+    <span class="note cut">${role.character.signature || '还没有个性签名'}</span>
+    ${remark ? html`<span class="small">${remark}</span>` : nothing}
+  </span>
+`
