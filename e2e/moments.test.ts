@@ -69,7 +69,7 @@ journey('the feed is read to its end, and a new comment draws only itself', 'web
   await field.dispatchEvent('keydown', { key: 'Enter', isComposing: true })
   await page.waitForFunction(() => {
     const { scrollHeight, scrollTop, clientHeight } = document.querySelector('.mp-scroll')!
-    return scrollHeight - scrollTop >= 1.5 * clientHeight
+    return scrollHeight - scrollTop - clientHeight >= (scrollTop ? clientHeight : 40)
   })
   const changes = await page.evaluate(async () => {
     const seen: string[] = []
@@ -138,7 +138,10 @@ journey('a post with pictures is hidden from a role, and the page keeps its look
   await page.locator('#mp-compose-panel').waitFor({ state: 'hidden' })
   const [posted] = await listMoments(page)
   expect(posted).toMatchObject({ content: '给@沈砚', hiddenFromIds: ['role1'], images: { length: 9 } })
-  expect(await sizeOf(page, '.mp-cols-3 [alt="图片 1"]')).toEqual([1080, 810])
+  await page.getByAltText('图片 1', { exact: true }).click()
+  await page.locator('#img-viewer.show').waitFor()
+  expect(await sizeOf(page, '#img-viewer > img')).toEqual([1080, 810])
+  await page.keyboard.press('Escape')
 
   await page.locator('#mp-cover-file').setInputFiles(await pictureFile(page, 1000, 1500))
   await toast(page, '朋友圈背景已经换好')

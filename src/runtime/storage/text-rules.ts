@@ -86,7 +86,9 @@ export const recordText = (record: object): string => {
 
 export const safeFileName = (key: string): string => key.replace(/[^A-Za-z0-9._-]/g, '_')
 
-export const base64ToBytes = (base64: string): Uint8Array => {
+export const base64ToBytes = (base64: string): Uint8Array<ArrayBuffer> => {
+  const { fromBase64 } = Uint8Array as { fromBase64?(text: string): Uint8Array<ArrayBuffer> }
+  if (fromBase64) return fromBase64(base64)
   const binary = atob(base64)
   const bytes = new Uint8Array(binary.length)
   for (let at = 0; at < binary.length; at += 1) bytes[at] = binary.charCodeAt(at)

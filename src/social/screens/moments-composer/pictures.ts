@@ -4,6 +4,7 @@ import { readPicture } from '../../../ui/files'
 import { icon } from '../../../ui/icons/icon'
 import { showToast } from '../../../ui/toast'
 import { MOMENT_IMAGE_LIMIT } from '../../moments/moment-rules'
+import { pictureSource } from '../moments/picture-source'
 
 /** The pictures of the next post. */
 export const createPictures = (draw: () => void) => {
@@ -34,7 +35,7 @@ export const createPictures = (draw: () => void) => {
 
   const pictureHtml = (source: string, at: number) => html`
     <span>
-      <img src=${source} alt="待发图片 ${at + 1}" />
+      <img src=${pictureSource(source)} alt="待发图片 ${at + 1}" />
       <button
         class="sign"
         aria-label="移除第 ${at + 1} 张"

@@ -6,6 +6,7 @@ import { picturesOf } from '../../moments/moment-rules'
 import type { Moment, MomentComment } from '../../types'
 import { isOwnPicture, momentRelativeTime, pictureColumns, splitAtMentions } from '../moments/feed-rules'
 import type { People } from '../moments/people'
+import { pictureSource } from '../moments/picture-source'
 import { deleteComment, deleteMoment, setBlocked, toggleLike } from './actions'
 import type { Clips } from './clips'
 import type { CommentField } from './comment-field'
@@ -57,7 +58,7 @@ const picturesHtml = (moment: Moment) => {
   const pictures = picturesOf(moment).filter(isOwnPicture)
   if (!pictures.length) return nothing
   const pictureHtml = (source: string, at: number) =>
-    html`<span><img class="pic" decoding="async" src=${source} alt="图片 ${at + 1}" /></span>`
+    html`<span><img class="pic" loading="lazy" decoding="async" src=${pictureSource(source)} alt="图片 ${at + 1}" /></span>`
   return html`<div class="mp-pictures mp-cols-${pictureColumns(pictures.length)}">${pictures.map(pictureHtml)}</div>`
 }
 

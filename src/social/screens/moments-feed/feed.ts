@@ -8,8 +8,6 @@ import { createClips } from './clips'
 import { createCommentField } from './comment-field'
 import './feed.css'
 
-const CARDS_AT_ONCE = 2
-
 const EMPTY = html`
   <div class="empty-state mp-empty">
     <svg class="drawing" viewBox="0 0 350 120" aria-hidden="true">
@@ -26,12 +24,12 @@ const EMPTY = html`
 
 const holds = ({ id, comments }: Moment, clipId: string) => id === clipId || comments.some(({ id }) => id === clipId)
 
-/** The cards. Pictures are heavy, so cards come a few at a time as the reader nears the end; those drawn stay. */
+/** The cards. Pictures are heavy, so cards come one at a time as the reader nears the end; those drawn stay. */
 export const createFeed = (draw: () => void) => {
   const clips = createClips(draw)
   const commentField = createCommentField(draw)
   let drawnIds = new Set<string>()
-  let wanted = CARDS_AT_ONCE
+  let wanted = 1
   let hasMore = false
   let menuOf = ''
 
@@ -60,7 +58,7 @@ export const createFeed = (draw: () => void) => {
 
     showMore() {
       if (!hasMore) return
-      wanted = drawnIds.size + CARDS_AT_ONCE
+      wanted = drawnIds.size + 1
       draw()
     },
 
@@ -68,7 +66,7 @@ export const createFeed = (draw: () => void) => {
       clips.stop()
       commentField.close()
       drawnIds = new Set()
-      wanted = CARDS_AT_ONCE
+      wanted = 1
       menuOf = ''
     },
 

@@ -8,6 +8,7 @@ import { isIos } from '../../../ui/web-view/platform'
 import { MODE_THEMES, MODES, type Mode } from '../../mode-rules'
 import { momentsCoverKey } from '../../moments/moment-rules'
 import { isOwnPicture, MIN_CARD_ALPHA, readLook } from './feed-rules'
+import { pictureSource } from './picture-source'
 
 const BACKGROUND = 'vemo_mp_page_bg'
 const ALPHA = 'vemo_mp_card_alpha'
@@ -119,7 +120,7 @@ export const createLook = (page: HTMLElement, feedOf: () => string, draw: () => 
 
     backdropHtml() {
       const background = storedPicture(BACKGROUND)
-      return background ? html`<div class="mp-backdrop"><img src=${background} alt="" /></div>` : nothing
+      return background ? html`<div class="mp-backdrop"><img src=${pictureSource(background)} alt="" /></div>` : nothing
     },
 
     coverHtml: () => html`
@@ -131,7 +132,7 @@ export const createLook = (page: HTMLElement, feedOf: () => string, draw: () => 
         @pointercancel=${press.cancel}
         @contextmenu=${(event: Event) => event.preventDefault()}
       >
-        <img src=${storedPicture(coverKey()) || DEFAULT_COVER} alt="" />
+        <img src=${pictureSource(storedPicture(coverKey()) || DEFAULT_COVER)} alt="" />
       </div>
     `,
 

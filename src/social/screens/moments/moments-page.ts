@@ -19,6 +19,7 @@ import { type People, readPeople } from './people'
 
 const PAGE = 'moments-page'
 const COVER_GONE_PX = 150
+const ROOM_TO_SCROLL_PX = 40
 
 /** Everyone's moments, or one role's. The page is one template, so a redraw touches only what has changed. */
 export const createMomentsPage = () => {
@@ -35,11 +36,11 @@ export const createMomentsPage = () => {
     requestAnimationFrame(followScroll)
   }
 
-  /** Past the cover the head gets paper behind it, and half a screen of cards always waits below. */
+  /** Past the cover the head gets paper behind it, and below a reader who has set off a screenful of cards waits. */
   const followScroll = () => {
     const { scrollHeight, scrollTop, clientHeight } = scroller()
     writeClass(page, 'mp-past-cover', scrollTop > COVER_GONE_PX)
-    if (scrollHeight - scrollTop < 1.5 * clientHeight) feed.showMore()
+    if (scrollHeight - scrollTop - clientHeight < (scrollTop > 0 ? clientHeight : ROOM_TO_SCROLL_PX)) feed.showMore()
   }
 
   const scrollToTop = () => {
