@@ -45,7 +45,9 @@ const bootScreenGone = async () => {
 const benchPages: Plugin = {
   name: 'bench-pages',
   configurePreviewServer({ middlewares }) {
-    middlewares.use('/beside', (_request, response) => response.setHeader('content-type', 'text/html').end())
+    middlewares.use('/beside', (_request, response) =>
+      response.setHeader('content-type', 'text/html; charset=utf-8').end(),
+    )
     middlewares.use('/records.json', (_request, response) => response.end(JSON.stringify(makeRecords(100_000))))
   },
 }
