@@ -8,7 +8,10 @@ import { strictMode } from './dev/build/strict-mode.ts'
 export default defineConfig({
   base: './',
   cacheDir: '.cache/vite',
-  define: { DEPLOYED_SERVER_URL: JSON.stringify(process.env.VEMO_SERVER_URL ?? '') },
+  define: {
+    DEPLOYED_SERVER_URL: JSON.stringify(process.env.VEMO_SERVER_URL ?? ''),
+    DEPLOYED_BACKEND_URL: JSON.stringify(process.env.VEMO_PUSH_BACKEND_URL ?? ''),
+  },
   // One build for every web view: what old phones run is what the tests run.
   plugins: [
     joinMarkup(),

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
 import { atEveryPowerCut } from '../../../dev/phone/power-cuts'
 import { type SimulatedPhone, type SimulatedPhoneOptions, simulatePhone } from '../../../dev/phone/simulate-phone'
+import { recordsWithWriter, startReachable } from '../../../dev/phone/test-delivery'
 import { createTestNetwork, type TestNetwork } from '../../../dev/phone/test-network'
 import {
   COMPANION_ADDRESS,
@@ -10,12 +11,9 @@ import {
 } from '../../../dev/services/companion/server'
 import { type ModelService, startModelService } from '../../../dev/services/model/service'
 import type { ServiceFault } from '../../../dev/services/practice-service'
-import { createRuntime } from '../../app/create-runtime'
-import { createMorvikAgent } from '../../app/morvik-agent'
 import type { ProactiveProfile } from '../../platform/plugins/notices/vemo-proactive'
 import { MINOR_RULE } from '../../relations/minor-rules'
-import { DB_STORE_KEY, SETTINGS_STORE_KEY } from '../../runtime/records'
-import { PUSH_TIME_LIMIT_MS } from '../server/server-rules'
+import { SERVER_TIME_LIMIT_MS } from '../server/server-rules'
 import { buildProactiveProfiles } from './proactive-profiles'
 
 const HOUR = 3_600_000
@@ -34,35 +32,20 @@ beforeEach(async () => {
 })
 afterEach(() => Promise.all([server.close(), model.close()]))
 
-const androidWith = (settings: object = {}, lin: object = {}, db: object = {}): SimulatedPhoneOptions => {
-  const provider = { type: 'openai-compatible', baseUrl: model.baseUrl, apiKey: 'key', model: 'practice' }
-  const profiles = [
-    { id: 'lin', character: { name: '林', prompt: '三十岁，修旧书。', ...lin }, provider },
-    { id: 'su', character: { name: '苏' } },
-  ]
-  return {
-    platform: 'android',
-    answers: { http },
-    stored: { [SETTINGS_STORE_KEY]: { profiles, ...settings }, [DB_STORE_KEY]: db },
-  }
-}
+const androidWith = (settings: object = {}, lin: object = {}, db: object = {}): SimulatedPhoneOptions => ({
+  platform: 'android',
+  answers: { http },
+  stored: recordsWithWriter(model.baseUrl, settings, lin, db),
+})
 
 const startOn = async (phone: SimulatedPhone) => {
-  const rt = createRuntime(phone)
-  rt.ratings.runDueAffectionRatings = async () => ({ ok: true })
-  const agent = createMorvikAgent(rt)
-  const opened: unknown[] = []
-  phone.events.on('morvik-open-conversation', (detail) => opened.push(detail))
-  await pass(phone)
+  const app = await startReachable(phone, { pass })
+  const { rt, agent } = app
   const done = async <Value>(work: Promise<Value>) => (await Promise.all([work, pass(phone)]))[0]
   return {
-    rt,
-    phone,
-    agent,
-    opened,
+    ...app,
     done,
     outside: phone.native.outside,
-    texts: () => rt.records.db().messages.map(({ content }) => content),
     /** The roles that the phone's scheduler holds. */
     scheduled: async () => (await phone.plugins.VemoProactive.status()).profiles.map(({ id }) => id),
     async savePush(changes: object) {
@@ -248,7 +231,7 @@ describe('server push', () => {
       const letGo = how === 'hang' ? hold('/v1/push/register') : undefined
       if (how !== 'hang') server.fail({ route: 'POST /v1/push/register', how })
       const { phone, agent, scheduled } = await open({ serverPush: PUSH_ON })
-      await phone.advance(PUSH_TIME_LIMIT_MS)
+      await phone.advance(SERVER_TIME_LIMIT_MS)
       expect([agent.serverPushStatus().active, await scheduled()]).toEqual([false, ['lin', 'su']])
       letGo?.()
       phone.setOnline(true)
@@ -267,6 +250,25 @@ describe('server push', () => {
     phone.hide()
     await pass(phone)
     expect(await scheduled()).toEqual(['lin', 'su'])
+  })
+
+  test('while the registration hangs, the phone hands over its message, and a corrected login is taken', async () => {
+    const first = await open()
+    await first.outside.letRoleWrite('在吗')
+    await first.done(first.rt.saveSettings({ serverPush: { ...PUSH_ON, baseUrl: 'https://mistyped.test' } }))
+    hold('mistyped')
+    const { rt, phone, agent, texts, done } = await startOn(first.phone.restart())
+    expect(texts()).toEqual(['在吗'])
+    await done(rt.saveSettings({ serverPush: PUSH_ON }))
+    const toggled = agent.applyServerPushToggle()
+    await pass(phone, 2 * SERVER_TIME_LIMIT_MS)
+    expect(await toggled).toEqual({ ok: true, active: true })
+  })
+
+  test('a refusal that quotes the token is passed on without it', async () => {
+    const { rt, phone, done } = await open({ serverPush: PUSH_ON })
+    phone.answers.http = async () => Response.json({ error: { message: `bad ${COMPANION_TOKEN}` } }, { status: 403 })
+    await expect(done(rt.companionServer.serverPushRequest('/v1/pending'))).rejects.toThrow('服务端返回 403：bad ***')
   })
 
   test('a push target that comes late ends the scheduler too', async () => {
@@ -321,6 +323,18 @@ describe('wake settings', () => {
     expect(sent().types.desire).toBe(true)
     await done(rt.saveSettings({ character: { prompt: '十五岁，初三。' } }))
     expect(sent().types.desire).toBe(false)
+  })
+
+  test('take desire back from a server that still pushes: after switching off, a restart and a failure', async () => {
+    const first = await open({ serverPush: PUSH_ON, desireAdultConfirmed: true })
+    await first.savePush({ enabled: false })
+    const { rt, phone, done } = await startOn(first.phone.restart())
+    expect(asked('PUT /v1/wake-settings').map(({ body }) => body.settings.types.desire)).toEqual([true])
+    server.fail({ how: 'refuse', times: Infinity })
+    await done(rt.saveSettings({ character: { prompt: '十五岁，初三。' } }))
+    server.recover()
+    for (const ms of [60_000, 500, 120_000]) await pass(phone, ms)
+    expect(asked('PUT /v1/wake-settings').map(({ body }) => body.settings.types.desire)).toEqual([true, false])
   })
 })
 

@@ -1,7 +1,7 @@
+import { every } from '../../platform/every'
+import { MINUTE_MS } from '../../runtime/basics/date-rules'
 import { logFailure } from '../../runtime/log-failure'
 import type { Runtime } from '../../runtime/runtime'
-
-const REFRESH_EVERY_MS = 60_000
 
 /** On Android roles reach the closed app in one of two ways: by the server's push, else by the phone's scheduler. */
 export interface AndroidDelivery {
@@ -16,19 +16,13 @@ export const createAndroidDelivery = (rt: Runtime): AndroidDelivery => {
 
   const sync = (tag: string) => logFailure(`[android-proactive] ${tag}`, rt.proactiveBridge.sync)
 
-  /** What the scheduler wrote before the server took over must still arrive. */
+  const fetchWith = (work: () => unknown) => logFailure('[android-proactive] 排期或领取失败，下次重试', work)
+
   const refresh = () => {
-    const { drain, refresh } = rt.proactiveBridge
-    return logFailure(
-      '[android-proactive] 排期或领取失败，下次重试',
-      rt.serverPush.serverPushActive() ? drain : refresh,
-    )
+    void rt.wakeSettings.withdrawDesire()
+    // What the scheduler wrote before the server took over must still arrive.
+    return fetchWith(rt.serverPush.serverPushActive() ? rt.proactiveBridge.drain : rt.proactiveBridge.refresh)
   }
-  const keepRefreshing = () =>
-    rt.phone.clock.after(REFRESH_EVERY_MS, () => {
-      if (!rt.phone.page.hidden()) void refresh()
-      keepRefreshing()
-    })
 
   /** Not every pushed notification is tapped, and the fetch after a tap may have failed. */
   const catchUp = () => {
@@ -39,13 +33,15 @@ export const createAndroidDelivery = (rt: Runtime): AndroidDelivery => {
   return {
     async start() {
       if (!rt.proactiveBridge.configured()) return
-      const { page } = rt.phone
+      const { page, clock } = rt.phone
       rt.serverPush.listen()
       page.onOnline(rt.serverPush.startServerPush)
+      // What is on the phone already does not wait for a slow server.
+      if (rt.companionServer.pushConfigured()) void fetchWith(rt.proactiveBridge.drain)
       await rt.serverPush.startServerPush()
       started = true
       catchUp()
-      keepRefreshing()
+      every(clock, MINUTE_MS, () => page.hidden() || refresh())
       page.onShow(catchUp)
       page.onHide(() => sync('后台快照保存失败'))
       page.onLeave(() => sync('后台快照保存失败'))
@@ -54,7 +50,7 @@ export const createAndroidDelivery = (rt: Runtime): AndroidDelivery => {
     async recordsWritten() {
       if (!started) return
       void sync('排期保存失败，下次重试')
-      rt.wakeSettings.withdrawDesire()
+      void rt.wakeSettings.withdrawDesire()
     },
   }
 }

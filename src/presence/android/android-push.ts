@@ -14,6 +14,8 @@ export interface AndroidPush {
   start(): Promise<void>
   /** Costs no request when this target is registered under the present login. */
   registerToken(target: PushTarget): Promise<void>
+  /** Server and token as the settings name them now; only for comparing. */
+  login(): string
   /** The last registration was made at the server, and with the token, that the settings name now. */
   isRegistered(): boolean
   /** Fetches, stores and acknowledges what waits at the server: of one role, or of all. */
@@ -61,6 +63,7 @@ export const createAndroidPush = (rt: Runtime): AndroidPush => {
 
   return {
     registerToken,
+    login,
     isRegistered,
     ids: () => ({ clientId, registrationId: registered?.registrationId ?? '' }),
 

@@ -3,26 +3,14 @@ import type { ProactiveProfile } from '../../platform/plugins/notices/vemo-proac
 import { desireMissingPrompt, desirePaceFactor } from '../../relations/desire/desire-text-rules'
 import { MINOR_RULE } from '../../relations/minor-rules'
 import { cutText } from '../../runtime/basics/text-rules'
-import { fillUserName, toldUserName } from '../../runtime/role/user-name-rules'
+import { fillUserName } from '../../runtime/role/user-name-rules'
 import type { Runtime } from '../../runtime/runtime'
 import type { RoleProfile } from '../../runtime/types'
+import { lastWords } from '../briefing-rules'
+import { promptUserName } from '../unprompted/proactive-rules'
 import { bracketTimeStamp, mayReachUser, proactiveInterval } from './scheduler-rules'
 
 const HISTORY_LENGTH = 20
-
-/** The last messages of each conversation, found in one walk from the end: this runs after every save. */
-const lastMessages = (all: readonly ChatMessage[], conversations: Conversation[]): Map<string, ChatMessage[]> => {
-  const owners = new Map(conversations.map(({ id, characterId }) => [id, characterId]))
-  const found = new Map(conversations.map(({ id }) => [id, [] as ChatMessage[]]))
-  for (let at = all.length - 1; at >= 0 && owners.size > 0; at--) {
-    const message = all[at]!
-    const { conversationId, characterId, event, role } = message
-    const owner = owners.get(conversationId)
-    if (!owner || owner !== characterId || event || (role !== 'user' && role !== 'assistant')) continue
-    if (found.get(conversationId)!.unshift(message) === HISTORY_LENGTH) owners.delete(conversationId)
-  }
-  return found
-}
 
 const historyLine = ({ role, content, createdAt }: ChatMessage) => ({
   role,
@@ -36,7 +24,7 @@ const section = (title: string, text: string): string => text && `\n${title}\n${
 const systemText = (rt: Runtime, role: RoleProfile, conversation?: Conversation): string => {
   const { character } = role
   const { userProfile, sharedMemory, serverPush, desireExplicitness } = rt.records.settings()
-  const user = toldUserName(character.userName) || toldUserName(userProfile.name) || '用户'
+  const user = promptUserName(character, { userProfile })
   const memories = rt.memories.linesOf(role.id).slice(-12)
   const showsDesire = serverPush.showPreview && rt.desires.desireAllowed(role.id)
   return [
@@ -54,13 +42,16 @@ const systemText = (rt: Runtime, role: RoleProfile, conversation?: Conversation)
 /** All that the phone's scheduler needs to let each role write while the app is closed. */
 export const buildProactiveProfiles = (rt: Runtime): ProactiveProfile[] => {
   const { profiles, proactive, possessSleep } = rt.records.settings()
-  const conversations = profiles.flatMap(({ id }) => rt.conversations.latestConversation(id) ?? [])
-  const histories = lastMessages(rt.records.db().messages, conversations)
+  const newest = new Map(profiles.map(({ id }) => [id, rt.conversations.latestConversation(id)]))
+  const talkedTo = profiles.filter(({ id }) => newest.get(id)).map(({ id }) => id)
+  const histories = lastWords(rt.records.db().messages, HISTORY_LENGTH, talkedTo, ({ characterId, conversationId }) =>
+    newest.get(characterId)?.id === conversationId ? characterId : undefined,
+  )
 
   return profiles.map((role) => {
     const { id, character } = role
-    const conversation = conversations.find(({ characterId }) => characterId === id)
-    const history = (conversation && histories.get(conversation.id)) ?? []
+    const conversation = newest.get(id)
+    const history = histories.get(id) ?? []
     const provider = {
       type: role.provider.type.trim(),
       baseUrl: role.provider.baseUrl.trim(),

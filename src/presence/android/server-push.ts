@@ -3,11 +3,8 @@ import { textOf } from '../../runtime/basics/value-rules'
 import { within } from '../../runtime/basics/within'
 import { logFailure } from '../../runtime/log-failure'
 import type { Runtime } from '../../runtime/runtime'
-import { PUSH_TIME_LIMIT_MS, serverPushSettings } from '../server/server-rules'
+import { SERVER_TIME_LIMIT_MS, serverPushSettings } from '../server/server-rules'
 import { createAndroidPush } from './android-push'
-
-/** After a tap the chat opens without its message when the server takes longer; the message then follows. */
-const TAP_WAIT_MS = 2000
 
 export type PushToggleResult = { ok: true; active: boolean } | { ok: false; active?: false; reason: string }
 
@@ -38,18 +35,21 @@ export const createServerPush = (rt: Runtime): ServerPush => {
   const collect = (roleId?: string) =>
     logFailure('[server-push] 领取待投递消息失败：', () => client.syncPending(roleId))
 
-  const start = async (): Promise<boolean> => {
+  const register = async (): Promise<boolean> => {
+    const login = client.login()
     try {
-      // The user may save another token meanwhile, or switch push off.
-      do {
-        if ((await within(rt.phone.clock, 2 * PUSH_TIME_LIMIT_MS, client.start())) === 'late')
-          throw new Error('注册失败')
-      } while (isOn() && !client.isRegistered())
-      active = isOn()
+      const outcome = await within(rt.phone.clock, 2 * SERVER_TIME_LIMIT_MS, client.start())
+      if (outcome === 'late') throw new Error('注册失败')
     } catch (error) {
       console.warn('[server-push] 注册失败，退回本地主动消息：', error)
-      active = false
+      if (client.login() === login) return false
     }
+    // The user may have switched push off meanwhile, or saved another address or token.
+    return isOn() && (client.isRegistered() || register())
+  }
+
+  const start = async (): Promise<boolean> => {
+    active = await register()
     if (!active) return false
     await rt.phone.plugins.VemoProactive.sync({ profiles: [] }).catch(() => {})
     void rt.wakeSettings.pushWakeSettings()
@@ -75,9 +75,8 @@ export const createServerPush = (rt: Runtime): ServerPush => {
   const openFromPushTap = async ({ kind, characterId }: Partial<PushTap>) => {
     const roleId = textOf(characterId)
     if (!roleId) return
-    const hasChat = rt.conversations.latestConversation(roleId) !== undefined
-    await (hasChat ? within(rt.phone.clock, TAP_WAIT_MS, collect(roleId)) : collect(roleId))
-    if ((kind || 'tap') === 'tap') rt.notifications.openChatOf(roleId)
+    const fetching = collect(roleId)
+    if ((kind || 'tap') === 'tap') await rt.notifications.openChatOf(roleId, fetching)
   }
 
   return {

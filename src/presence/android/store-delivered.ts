@@ -1,4 +1,5 @@
 import type { Runtime } from '../../runtime/runtime'
+import { conversationsOf } from '../arrival-rules'
 import type { UnpromptedText } from '../unprompted/unprompted'
 import { mayReachUser } from './scheduler-rules'
 
@@ -10,7 +11,7 @@ export const storeDelivered = async (rt: Runtime, texts: UnpromptedText[]): Prom
   const arrivals = await rt.unprompted.deliver(
     texts.filter(({ roleId, content }) => content.trim() && mayReachUser(rt.roles.findRole(roleId))),
   )
-  const conversationIds = [...new Set(arrivals.map(({ message }) => message.conversationId))]
+  const conversationIds = conversationsOf(arrivals)
   if (conversationIds.length > 0) rt.phone.events.emit('vemo-android-proactive-delivered', { conversationIds })
   return arrivals.filter(({ isNew }) => isNew).length
 }

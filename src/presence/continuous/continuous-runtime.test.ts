@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, test } from 'vitest'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { atEveryPowerCut } from '../../../dev/phone/power-cuts'
 import type { SimulatedPhone } from '../../../dev/phone/simulate-phone'
 import { createTestNetwork, type TestNetwork } from '../../../dev/phone/test-network'
@@ -10,12 +10,14 @@ import {
   startContinuousRuntime,
 } from '../../../dev/services/continuous-runtime'
 import { createRuntime } from '../../app/create-runtime'
+import { runDailyAffectionRating } from '../../relations/affection/daily-rating'
+import { runInitialPeerRatings } from '../../relations/affection/peer-ratings'
 import type { EmotionSnapshot } from '../../relations/emotion/emotions'
 import { MINUTE_MS } from '../../runtime/basics/date-rules'
 import { SETTINGS_STORE_KEY } from '../../runtime/records'
 import type { Runtime } from '../../runtime/runtime'
+import { SERVER_TIME_LIMIT_MS } from '../server/server-rules'
 import { RUNTIME_OUTBOX_KEY } from './outbox'
-import { RUNTIME_TIME_LIMIT_MS } from './runtime-client'
 
 const continuousRuntime = { enabled: true, url: `${RUNTIME_ADDRESS}/`, token: RUNTIME_TOKEN, runtimeId: '' }
 
@@ -105,6 +107,23 @@ describe('events', () => {
     expect(await outbox()).toEqual([])
   })
 
+  test('tell of the ratings that roles give by themselves', async () => {
+    const { rt, model, chat, done } = await open()
+    await chat('lin')
+    rt.affection.unratedBy = () => [rt.roles.requireRole('su')]
+    model.answers.push(
+      { text: '{"score":60,"reason":"聊得来"}' },
+      { text: '{"ratings":[{"id":"su","name":"苏","score":40,"reason":"客气"}]}' },
+    )
+    await done(runDailyAffectionRating(rt, 'lin', true))
+    await done(runInitialPeerRatings(rt, 'lin', { force: true }))
+    const scores = heard().filter(({ type }) => type === 'vemo.emotion_scores.changed')
+    expect(scores.map((one) => `${one.summary} ${one.salience} ${one.deduplication_key.slice(0, -14)}`)).toEqual([
+      'Vemo 每日关系评分已更新 0.35 vemo-score:daily:lin',
+      'Vemo 首次角色关系评分已更新 0.35 vemo-score:initial:lin',
+    ])
+  })
+
   test.each([
     ['三十岁', true],
     ['十五岁的初中生', false],
@@ -136,7 +155,7 @@ describe('events', () => {
     const { rt, phone, done } = await open()
     server.fail({ how })
     expect(await done(rt.runtimeClient.sendRuntimeEvent({ id: 'a' }))).toEqual({ queued: true, error })
-    expect(rt.runtimeClient.lastFailure()).toBe(error)
+    expect(rt.runtimeClient.lastFailure()).toBe(error.replace('runtime', '服务端返回'))
     const next = phone.restart()
     await restart(next)
     expect(heard()).toMatchObject([{ id: 'a', type: 'vemo.unknown', salience: 0.5 }])
@@ -150,7 +169,7 @@ describe('events', () => {
     expect(texts(rt)).toEqual(['在吗', '在想你'])
     await phone.settle()
     expect(await outbox()).toHaveLength(3)
-    await phone.advance(RUNTIME_TIME_LIMIT_MS)
+    await phone.advance(SERVER_TIME_LIMIT_MS)
     expect(rt.runtimeClient.lastFailure()).toBe('服务端没有及时回答')
   })
 
@@ -203,6 +222,14 @@ describe('actions', () => {
     await restart(second)
     expect(texts(await restart(second.restart()))).toEqual(DELIVERED)
     expect(action.outcome?.ok).toBe(true)
+  })
+
+  test('stay with the server while they cannot be saved', async () => {
+    const { rt, phone, done } = await open()
+    const action = server.offer(payload)
+    vi.spyOn(rt.largeStore, 'setText').mockRejectedValue(new Error('存储已满'))
+    await expect(done(rt.continuousRuntime.runNextRuntimeAction())).rejects.toThrow('存储已满')
+    expect([texts(await restart(phone.restart())), action.outcome?.ok]).toEqual([DELIVERED, true])
   })
 
   test('arrive once wherever the power goes', { timeout: 120_000 }, async () => {

@@ -1,9 +1,11 @@
 import type { ChatMessage, ChatSendPayload, ListedTool } from '../../agent/types'
+import { every } from '../../platform/every'
 import { MINUTE_MS } from '../../runtime/basics/date-rules'
 import type { Runtime } from '../../runtime/runtime'
 import { MESSAGES_ARRIVED } from '../arrival-rules'
+import { withoutSecrets } from '../server/secret-rules'
 import type { Delivery } from '../unprompted/proactive'
-import { networkEvent, toolErrorEvent, toolResultEvent, userMessageEvent, withoutSecrets } from './event-rules'
+import { networkEvent, toolErrorEvent, toolResultEvent, userMessageEvent } from './event-rules'
 import type { RuntimeAction } from './runtime-client'
 
 /** What the app tells the continuous runtime, and what it does for it. Nobody waits for any of it. */
@@ -34,7 +36,9 @@ export const createContinuousRuntime = (rt: Runtime): ContinuousRuntime => {
     if (!action) return { skipped: true }
 
     const result = await carryOut(action).catch(async (error: Error) => {
-      await ackRuntimeAction(action.id, { ok: false, error: error.message }).catch(() => {})
+      // When only the save has failed, the server must keep the message and offer it again.
+      const isUnsaved = rt.unprompted.findByOrigin({ field: 'runtimeActionId', id: action.id })
+      if (!isUnsaved) await ackRuntimeAction(action.id, { ok: false, error: error.message }).catch(() => {})
       throw error
     })
     // When only this fails, the server offers the action again, and hears then that it was delivered.
@@ -43,11 +47,6 @@ export const createContinuousRuntime = (rt: Runtime): ContinuousRuntime => {
   }
 
   const pull = () => void runNextRuntimeAction().catch(() => {})
-  const keepPulling = () =>
-    clock.after(MINUTE_MS, () => {
-      if (!page.hidden()) pull()
-      keepPulling()
-    })
 
   return {
     runNextRuntimeAction,
@@ -56,7 +55,7 @@ export const createContinuousRuntime = (rt: Runtime): ContinuousRuntime => {
       const { sendRuntimeEvent, flushRuntimeOutbox } = rt.runtimeClient
       void flushRuntimeOutbox()
       pull()
-      keepPulling()
+      every(clock, MINUTE_MS, () => page.hidden() || pull())
       page.onOnline(() => {
         void sendRuntimeEvent(networkEvent('online', clock.now()))
         void flushRuntimeOutbox()

@@ -3,10 +3,9 @@ import { randomBase36 } from '../../runtime/ids'
 import { createQueue } from '../../runtime/queue'
 import type { Runtime } from '../../runtime/runtime'
 import { inTime, sendJson, UNREADABLE_ANSWER } from '../server/json-request'
+import { bareAddress } from '../server/server-rules'
 import { type EventDraft, flushEvent, makeRuntimeEvent, wireText } from './event-rules'
 import { createOutbox } from './outbox'
-
-export const RUNTIME_TIME_LIMIT_MS = 15_000
 
 export interface RuntimeAction {
   id: string
@@ -25,18 +24,21 @@ export interface RuntimeClient {
   flushRuntimeOutbox(): Promise<SendResult>
   fetchNextRuntimeAction(): Promise<RuntimeAction | null>
   ackRuntimeAction(actionId: string, result: object): Promise<unknown>
-  /** Why the last request failed; empty when it did not. */
+  /** Why the last request failed, in the user's words; empty when it did not, or went to another login. */
   lastFailure(): string
 }
 
 const NOT_CONFIGURED = { skipped: 'not_configured' } as const
+
+const inWords = (failure: string): string =>
+  failure.replace(/^runtime 40[13]$/, '运行时拒绝了设备令牌').replace(/^runtime /, '服务端返回 ')
 
 export const createRuntimeClient = (rt: Runtime): RuntimeClient => {
   const { clock, preferences, random } = rt.phone
   // Apart from the posts: an event is safe on the phone at once, also while the server keeps an earlier one waiting.
   const outbox = createOutbox(preferences)
   const runtimeChain = createQueue()
-  let lastFailure = ''
+  let last = { url: '', token: '', failure: '' }
 
   const config = () => rt.records.settings().continuousRuntime
   const configured = () => config().enabled && config().url !== ''
@@ -45,19 +47,19 @@ export const createRuntimeClient = (rt: Runtime): RuntimeClient => {
   const request = async (path: string, body?: object): Promise<Record<string, unknown>> => {
     if (!configured()) throw new Error('连续运行时已经关闭')
     const { url, token } = config()
-    const sent = sendJson(rt.phone, url.replace(/\/$/, '') + path, {
+    const sent = sendJson(rt, bareAddress(url) + path, {
       method: body ? 'POST' : 'GET',
       token,
       body: body && { runtime_id: runtimeId(), ...body },
     })
     try {
-      const { ok, status, answer } = await inTime(clock, RUNTIME_TIME_LIMIT_MS, sent)
+      const { ok, status, answer } = await inTime(clock, sent)
       if (!ok) throw new Error(`runtime ${status}`)
       if (!isRecord(answer)) throw new Error(UNREADABLE_ANSWER)
-      lastFailure = ''
+      last = { url, token, failure: '' }
       return answer
     } catch (error) {
-      lastFailure = (error as Error).message
+      last = { url, token, failure: inWords((error as Error).message) }
       throw error
     }
   }
@@ -99,6 +101,6 @@ export const createRuntimeClient = (rt: Runtime): RuntimeClient => {
     },
 
     ackRuntimeAction: (actionId, result) => request(`/v1/actions/${encodeURIComponent(actionId)}/ack`, result),
-    lastFailure: () => lastFailure,
+    lastFailure: () => (last.url === config().url && last.token === config().token ? last.failure : ''),
   }
 }

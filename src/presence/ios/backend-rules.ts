@@ -1,11 +1,16 @@
 import type { HeartTraceState } from '../../role-phone/types'
 import { isRecord, listOf, nonNegative, numberOf, textOf } from '../../runtime/basics/value-rules'
+import { arrivalTime } from '../arrival-rules'
 import type { OfflinePushSettings } from '../types'
+
+/** `VEMO_PUSH_BACKEND_URL` of the environment in which the page was built. */
+declare const DEPLOYED_BACKEND_URL: string | undefined
+
+/** Only offered in the form: nothing goes there before the user has paired with it. */
+export const DEFAULT_BACKEND_URL = typeof DEPLOYED_BACKEND_URL === 'string' ? DEPLOYED_BACKEND_URL : ''
 
 export const BACKEND_TIME_LIMIT_MS = 70_000
 export const CREDENTIAL_VERSION = 3
-
-export const bareAddress = (address = ''): string => address.trim().replace(/\/+$/, '')
 
 export const isPaired = ({ endpoint, accessKey, installId }: OfflinePushSettings = {}): boolean =>
   Boolean(endpoint && accessKey && installId)
@@ -35,7 +40,7 @@ export const readEvents = (list: unknown, now: number): OfflinePushEvent[] =>
       kind: textOf(event.kind),
       title: textOf(event.title),
       text: textOf(event.text),
-      at: nonNegative(event.at) || now,
+      at: arrivalTime(numberOf(event.at), now),
       triggerKey: textOf(event.triggerKey),
       callState: textOf(event.callState),
       answeredAt: nonNegative(event.answeredAt),

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { APPLE_PUSH_TOKEN } from '../../../dev/phone/native/plugins/apple-push'
 import { atEveryPowerCut } from '../../../dev/phone/power-cuts'
 import { type SimulatedPhone, type SimulatedPhoneOptions, simulatePhone } from '../../../dev/phone/simulate-phone'
+import { recordsWithWriter, startReachable } from '../../../dev/phone/test-delivery'
 import { createTestNetwork, type TestNetwork } from '../../../dev/phone/test-network'
 import {
   BACKEND_ADDRESS,
@@ -11,10 +12,8 @@ import {
 } from '../../../dev/services/ios/backend'
 import { type PracticeRelay, RELAY_ADDRESS, startPushRelay } from '../../../dev/services/ios/relay'
 import { createRuntime } from '../../app/create-runtime'
-import { createMorvikAgent } from '../../app/morvik-agent'
 import { MINOR_RULE } from '../../relations/minor-rules'
-import { DB_STORE_KEY, SETTINGS_STORE_KEY } from '../../runtime/records'
-import { PUSH_TIME_LIMIT_MS } from '../server/server-rules'
+import { SERVER_TIME_LIMIT_MS } from '../server/server-rules'
 import { BACKEND_TIME_LIMIT_MS } from './backend-rules'
 
 const KEY = 'ab'.repeat(32)
@@ -41,36 +40,21 @@ const paired = (more = {}) => ({
   },
 })
 
-const iphoneWith = (settings: object = paired(), lin: object = {}, db: object = {}): SimulatedPhoneOptions => {
-  const provider = { type: 'deepseek', baseUrl: 'https://model.test/v1', apiKey: 'key', model: 'm' }
-  const profiles = [
-    { id: 'lin', character: { name: '林', prompt: '三十岁，修旧书。', ...lin }, provider },
-    { id: 'su', character: { name: '苏' } },
-  ]
-  return {
-    platform: 'ios',
-    answers: { http: network.http },
-    stored: { [SETTINGS_STORE_KEY]: { profiles, ...settings }, [DB_STORE_KEY]: db },
-  }
-}
+const iphoneWith = (settings: object = paired(), lin: object = {}, db: object = {}): SimulatedPhoneOptions => ({
+  platform: 'ios',
+  answers: { http: network.http },
+  stored: recordsWithWriter('https://model.test/v1', settings, lin, db),
+})
 
 const startOn = async (phone: SimulatedPhone) => {
-  const rt = createRuntime(phone)
-  rt.ratings.runDueAffectionRatings = async () => ({ ok: true })
-  const agent = createMorvikAgent(rt)
-  const opened: unknown[] = []
-  phone.events.on('morvik-open-conversation', (detail) => opened.push(detail))
-  await network.pass(phone)
+  const app = await startReachable(phone, network)
+  const { rt, agent } = app
   const done = <Value>(work: Promise<Value>, ms = 2000) => network.done(phone, work, ms)
   return {
-    rt,
-    phone,
-    agent,
-    opened,
+    ...app,
     done,
     drain: () => done(agent.drainProactivePushMessages()),
     sync: () => done(agent.syncProactivePushState()),
-    texts: () => rt.records.db().messages.map(({ content }) => content),
     lin: () => rt.roles.requireRole('lin').character,
   }
 }
@@ -145,9 +129,9 @@ describe('the backend', () => {
     expect(profile!.trace).toMatchObject({ enabled: true, time: '22:00' })
     expect([profile!.recent.length, profile!.recent[0]!.content]).toEqual([20, '5'])
 
-    rt.roles.patchCharacter('lin', { prompt: '十五岁的初中生' })
+    rt.roles.patchCharacter('lin', { prompt: '十五岁的初中生，{{user}}的同学' })
     await sync()
-    expect(install.synced!.profiles[0]!.system).toContain(MINOR_RULE)
+    expect(install.synced!.profiles[0]!.system).toBe(`十五岁的初中生，用户的同学\n\n${MINOR_RULE}`)
     phone.native.answer('VemoCall', 'getState', () => ({}))
     await expect(sync()).rejects.toThrow('无法确认推送环境')
     expect(asked('POST /sync')).toHaveLength(2)
@@ -259,6 +243,26 @@ describe('the backend', () => {
     const [message] = rt.records.db().messages
     expect([message?.content, opened]).toMatchObject(['下雨了', [{ conversationId: message?.conversationId }]])
   })
+
+  test('keeps no chat shut when it is slow: the message follows', async () => {
+    const { phone, sync, done, opened, texts } = await open(paired(), {}, { conversations: longChat.conversations })
+    await sync()
+    await done(phone.native.outside.letServerPush('lin', '下雨了'))
+    const letGo = network.hold('/pending')
+    phone.native.outside.tapNotification()
+    await network.pass(phone, 3000)
+    expect([opened.length, texts()]).toEqual([1, []])
+    letGo()
+    await network.pass(phone)
+    expect(texts()).toEqual(['下雨了'])
+  })
+
+  test('cannot date a message into the future', async () => {
+    const { rt, phone, drain } = await open()
+    install.pending = [event('far', 'message', { at: 1e18 })]
+    await drain()
+    expect(rt.records.db().conversations[0]?.updatedAt).toBeLessThanOrEqual(phone.clock.now())
+  })
 })
 
 describe('the relay', () => {
@@ -266,7 +270,8 @@ describe('the relay', () => {
 
   test('gets the token and the active role, whose rule for minors no long persona pushes out', async () => {
     const prompt = `十五岁的初中生。${'好'.repeat(7000)}`
-    const { agent, done } = await open({ pushEndpoint: RELAY_ADDRESS }, { prompt }, longChat)
+    const { rt, agent, done } = await open({ pushEndpoint: RELAY_ADDRESS }, { prompt }, longChat)
+    rt.roles.requireRole('lin').provider.type = 'deepseek'
     await done(agent.registerPushNotifications())
     const { system, recent, model } = relay.mailbox(APPLE_PUSH_TOKEN).state!
     expect([system.endsWith(MINOR_RULE), recent.length, model.type]).toEqual([true, 11, 'openai-compatible'])
@@ -282,13 +287,32 @@ describe('the relay', () => {
     expect(await drain()).toEqual({ drained: 0, reason: '服务端返回 503' })
     expect(await drain()).toEqual({ drained: 0, reason: '服务端的回答无法识别' })
     const letGo = network.hold('/pending')
-    expect(await done(agent.drainProactivePushMessages(), 2 * PUSH_TIME_LIMIT_MS)).toMatchObject({ drained: 0 })
+    expect(await done(agent.drainProactivePushMessages(), 2 * SERVER_TIME_LIMIT_MS)).toMatchObject({ drained: 0 })
     letGo()
     await network.pass(phone)
     const next = await startOn(phone.restart())
     await next.drain()
     expect(next.texts()).toEqual(['喂', '喂'])
   })
+
+  test.each(['a minute', 'a restart'])(
+    'loses nothing to a save that fails: it is made up for after %s',
+    async (wait) => {
+      const { rt, phone, drain, texts } = await open(withRelay)
+      relay.mailbox(APPLE_PUSH_TOKEN).messages.push({ text: '喂' })
+      const full = vi.spyOn(rt.largeStore, 'setText').mockRejectedValue(new Error('存储已满'))
+      expect([await drain(), texts()]).toMatchObject([{ drained: 1 }, ['喂']])
+      if (wait === 'a minute') {
+        full.mockRestore()
+        await network.pass(phone, 70_000)
+      }
+      const next = await startOn(phone.restart())
+      expect(next.texts()).toEqual(wait === 'a minute' ? ['喂'] : [])
+      await next.drain()
+      const last = await startOn(next.phone.restart())
+      expect([last.texts(), await last.phone.preferences.get('vemo-relay-unsaved')]).toEqual([['喂'], null])
+    },
+  )
 
   test('is left alone for a sleeping role, beside the backend, on Android, and with the key on an open line', async () => {
     expect(await (await open(withRelay, { dormant: true })).drain()).toEqual({ drained: 0, reason: 'dormant' })

@@ -3,9 +3,9 @@ import { hexOf } from '../../runtime/ids'
 import { createQueue } from '../../runtime/queue'
 import type { Runtime } from '../../runtime/runtime'
 import { inTime, sendJson, UNREADABLE_ANSWER } from '../server/json-request'
-import { isHttps } from '../server/server-rules'
+import { bareAddress, isHttps } from '../server/server-rules'
 import type { OfflinePushSettings } from '../types'
-import { BACKEND_TIME_LIMIT_MS, bareAddress, CREDENTIAL_VERSION, isPaired, readEvents } from './backend-rules'
+import { BACKEND_TIME_LIMIT_MS, CREDENTIAL_VERSION, isPaired, readEvents } from './backend-rules'
 import { buildOfflinePushProfiles } from './role-briefs'
 import { storeEvents } from './store-events'
 
@@ -47,8 +47,8 @@ export const createOfflinePushClient = (rt: Runtime): OfflinePushClient => {
     body: object,
   ): Promise<Reply> => {
     if (!isHttps(endpoint)) throw new Error('后台服务地址必须使用 HTTPS')
-    const sent = sendJson(rt.phone, bareAddress(endpoint) + path, { method: 'POST', token: accessKey, body })
-    const { ok, status, answer } = await inTime(clock, BACKEND_TIME_LIMIT_MS, sent)
+    const sent = sendJson(rt, bareAddress(endpoint) + path, { method: 'POST', token: accessKey, body })
+    const { ok, status, answer } = await inTime(clock, sent, BACKEND_TIME_LIMIT_MS)
     if (!ok) {
       throw Object.assign(new Error(shortText(recordOf(answer).error, 200) || `后台服务返回 ${status}`), { status })
     }

@@ -1,9 +1,8 @@
-import { listOf, nonNegative, recordOf, textOf } from '../../runtime/basics/value-rules'
+import { listOf, numberOf, recordOf, textOf } from '../../runtime/basics/value-rules'
 import type { Runtime } from '../../runtime/runtime'
-import { MESSAGES_ARRIVED } from '../arrival-rules'
 import { inTime, sendJson, UNREADABLE_ANSWER } from '../server/json-request'
-import { isHttps, PUSH_TIME_LIMIT_MS } from '../server/server-rules'
-import { bareAddress } from './backend-rules'
+import { bareAddress, isHttps } from '../server/server-rules'
+import { createRelayInbox } from './relay-inbox'
 import { buildPushRelayState } from './role-briefs'
 
 export interface Drained {
@@ -22,13 +21,14 @@ export interface PushRelay {
 }
 
 export const createPushRelay = (rt: Runtime): PushRelay => {
-  const onIos = rt.phone.platform === 'ios'
+  const { platform, clock } = rt.phone
+  const onIos = platform === 'ios'
+  const inbox = createRelayInbox(rt)
   const address = () => bareAddress(rt.records.settings().pushEndpoint)
   const pushToken = () => rt.records.settings().pushToken?.trim() ?? ''
-  const soon = <Value>(work: Promise<Value>) => inTime(rt.phone.clock, PUSH_TIME_LIMIT_MS, work)
 
   const post = async (path: string, body: object): Promise<unknown> => {
-    const { ok, status, answer } = await sendJson(rt.phone, address() + path, { method: 'POST', body })
+    const { ok, status, answer } = await sendJson(rt, address() + path, { method: 'POST', body })
     if (!ok) throw new Error(`服务端返回 ${status}`)
     return answer
   }
@@ -45,12 +45,10 @@ export const createPushRelay = (rt: Runtime): PushRelay => {
     const roleId = rt.roles.findRole(askedFor) ? askedFor : rt.roles.activeRoleId()
     const texts = listOf(recordOf(answer).messages)
       .map(recordOf)
-      .map(({ text, at }) => ({ roleId, content: textOf(text).trim(), at: nonNegative(at) }))
+      .map(({ text, at }) => ({ id: rt.newId(), roleId, content: textOf(text).trim(), at: numberOf(at) }))
       .filter(({ content }) => content)
-    const [first] = await rt.unprompted.deliver(texts)
-    const conversationId = first?.message.conversationId ?? rt.conversations.latestConversation(roleId)?.id ?? ''
-    if (first) rt.phone.events.emit(MESSAGES_ARRIVED, { conversationIds: [conversationId] })
-    return { drained: texts.length, conversationId }
+    await inbox.take(texts)
+    return { drained: texts.length, conversationId: rt.conversations.latestConversation(roleId)?.id ?? '' }
   }
 
   return {
@@ -60,7 +58,7 @@ export const createPushRelay = (rt: Runtime): PushRelay => {
       if (rt.offlinePush.configured()) return void (await rt.offlinePush.sync())
       if (!address()) return console.info('[push] 未配置推送服务端地址（settings.pushEndpoint），token 暂存本机')
       const { id, character } = rt.roles.requireRole()
-      await soon(post('/register', { token, characterId: id, characterName: character.name }))
+      await inTime(clock, post('/register', { token, characterId: id, characterName: character.name }))
     },
 
     async syncProactivePushState() {
@@ -71,7 +69,7 @@ export const createPushRelay = (rt: Runtime): PushRelay => {
       if (!pushToken()) return { ok: false, reason: '还没有 device token，先注册推送' }
       // The state holds the model's key and the end of the chat.
       if (!isHttps(address())) return { ok: false, reason: '推送服务端地址必须使用 HTTPS' }
-      return soon(post('/state', buildPushRelayState(rt, pushToken()))).then(
+      return inTime(clock, post('/state', buildPushRelayState(rt, pushToken()))).then(
         () => ({ ok: true }),
         (error) => ({ ok: false, reason: reasonOf('[push-state-sync]', error) }),
       )
@@ -80,11 +78,12 @@ export const createPushRelay = (rt: Runtime): PushRelay => {
     async drainProactivePushMessages() {
       if (!onIos) return { drained: 0, reason: '仅 iOS' }
       await rt.startUp.ready()
+      if (address()) await inbox.restore()
       if (rt.offlinePush.configured()) return rt.offlinePush.drain()
       if (!address() || !pushToken()) return { drained: 0 }
       const roleId = rt.roles.activeRoleId()
       if (rt.roles.isRoleDormant(roleId)) return { drained: 0, reason: 'dormant' }
-      return soon(collect(roleId)).catch((error) => ({ drained: 0, reason: reasonOf('[push-drain]', error) }))
+      return inTime(clock, collect(roleId)).catch((error) => ({ drained: 0, reason: reasonOf('[push-drain]', error) }))
     },
   }
 }

@@ -1,44 +1,33 @@
-import type { ChatMessage } from '../../agent/types'
 import { MINOR_RULE } from '../../relations/minor-rules'
 import { MAX_MEMOS, normalizeHeartTraceSettings } from '../../role-phone/heart-trace-rules'
 import { cutText } from '../../runtime/basics/text-rules'
 import { isDormant } from '../../runtime/role/role-rules'
+import { fillUserName } from '../../runtime/role/user-name-rules'
 import type { Runtime } from '../../runtime/runtime'
 import type { RoleProfile } from '../../runtime/types'
+import { hoursBetweenMessages, lastWords } from '../briefing-rules'
+import { promptUserName } from '../unprompted/proactive-rules'
 
 // What backend and relay must know to let a role write while the app is closed.
 
 /** They ask the model by themselves, past the place where the app's own calls get the rule for minors. */
 const persona = (rt: Runtime, { id, character }: RoleProfile, max = Infinity): string => {
   const rule = rt.roles.isWithMinor(id) ? `\n\n${MINOR_RULE}` : ''
-  return cutText(character.prompt, max - rule.length) + rule
-}
-
-/** Found from the end: this runs every minute. */
-const lastWords = (rt: Runtime, count: number, belongs: (message: ChatMessage) => boolean): ChatMessage[] => {
-  const { messages } = rt.records.db()
-  const found: ChatMessage[] = []
-  for (let at = messages.length - 1; at >= 0 && found.length < count; at--) {
-    const message = messages[at]!
-    if (belongs(message) && !message.event && ['user', 'assistant'].includes(message.role)) found.unshift(message)
-  }
-  return found
-}
-
-const interval = (rt: Runtime) => {
-  const { messageMinHours, messageMaxHours } = rt.records.settings().proactive
-  return { minH: messageMinHours || 4, maxH: messageMaxHours || 8 }
+  const prompt = fillUserName(character.prompt, promptUserName(character, rt.records.settings()))
+  return cutText(prompt, max - rule.length) + rule
 }
 
 const minutesEastOfUtc = (rt: Runtime): number => -new Date(rt.phone.clock.now()).getTimezoneOffset()
 
 export const buildOfflinePushProfiles = (rt: Runtime) => {
-  const { profiles, offlinePush, aiPhoneEnabled, tools } = rt.records.settings()
+  const { profiles, offlinePush, aiPhoneEnabled, tools, proactive } = rt.records.settings()
+  const roleIds = profiles.map(({ id }) => id)
+  const words = lastWords(rt.records.db().messages, 20, roleIds, ({ characterId }) => characterId)
   return profiles
     .filter(({ provider }) => provider.apiKey && provider.model)
     .map((role) => {
       const { id, character, provider } = role
-      const recent = lastWords(rt, 20, ({ characterId }) => characterId === id)
+      const recent = words.get(id) ?? []
       const hasRoom = (character.phoneMemos?.length ?? 0) < MAX_MEMOS
       return {
         id,
@@ -54,7 +43,7 @@ export const buildOfflinePushProfiles = (rt: Runtime) => {
           content: message.content,
           createdAt: message.createdAt,
         })),
-        ...interval(rt),
+        ...hoursBetweenMessages(proactive),
         offset: minutesEastOfUtc(rt),
         trace: {
           ...normalizeHeartTraceSettings(character.heartTraceSettings),
@@ -70,8 +59,9 @@ export type OfflinePushProfile = ReturnType<typeof buildOfflinePushProfiles>[num
 export const buildPushRelayState = (rt: Runtime, token: string) => {
   const role = rt.roles.requireRole()
   const { type, baseUrl, apiKey, model } = role.provider
-  const newest = rt.conversations.latestConversation(role.id)
-  const recent = newest ? lastWords(rt, 12, ({ conversationId }) => conversationId === newest.id) : []
+  const newest = rt.conversations.latestConversation(role.id)?.id ?? ''
+  const recent =
+    lastWords(rt.records.db().messages, 12, [newest], ({ conversationId }) => conversationId).get(newest) ?? []
   return {
     token,
     characterId: role.id,
@@ -86,7 +76,7 @@ export const buildPushRelayState = (rt: Runtime, token: string) => {
       apiKey,
       model,
     },
-    interval: interval(rt),
+    interval: hoursBetweenMessages(rt.records.settings().proactive),
     tzOffset: minutesEastOfUtc(rt),
   }
 }

@@ -1,7 +1,9 @@
 import type { PendingCall, PendingNotificationTap } from '../../platform/plugins/notices/vemo-notify'
 import type { NotificationDiagnostics } from '../../platform/plugins/notices/vemo-notify-ios'
 import { numberOf, recordOf, textOf } from '../../runtime/basics/value-rules'
+import { within } from '../../runtime/basics/within'
 import type { Runtime } from '../../runtime/runtime'
+import { SERVER_TIME_LIMIT_MS } from '../server/server-rules'
 import { diagnosisText } from './ios-diagnosis'
 import { noticeTitle, TEST_NOTICE_ID } from './notice-rules'
 
@@ -35,8 +37,11 @@ export interface Notifications {
    * Android's own notifier keeps its taps for `consumeNotificationTap` instead.
    */
   listenForTaps(): void
-  /** Asks the page for the role's newest chat, if the role still exists. */
-  openChatOf(roleId: string): void
+  /**
+   * After a tap on a push: asks the page for the role's newest chat, if the role still exists.
+   * It waits a moment for the message that is being fetched; one that takes longer follows.
+   */
+  openChatOf(roleId: string, fetching: Promise<void>): Promise<void>
   /** Schedules one whatever the permission says, and tells what stands in its way where the phone knows. */
   testNotification(): Promise<{ ok: true; message: string; diagnostics?: NotificationDiagnostics }>
   checkNotificationPermission(): Promise<NotificationPermission>
@@ -46,6 +51,8 @@ export interface Notifications {
   /** The last morning call and what became of it (Android). */
   consumePendingCall(): Promise<PendingCall>
 }
+
+const TAP_WAIT_MS = 2000
 
 export const createNotifications = (rt: Runtime): Notifications => {
   const { platform, plugins } = rt.phone
@@ -108,7 +115,10 @@ export const createNotifications = (rt: Runtime): Notifications => {
       )
     },
 
-    openChatOf(characterId) {
+    async openChatOf(characterId, fetching) {
+      // A first message brings its chat along.
+      const wait = rt.conversations.latestConversation(characterId) ? TAP_WAIT_MS : SERVER_TIME_LIMIT_MS
+      await within(rt.phone.clock, wait, fetching)
       if (!rt.roles.findRole(characterId)) return
       const conversationId = rt.conversations.latestConversation(characterId)?.id ?? ''
       rt.phone.events.emit('morvik-open-conversation', { characterId, conversationId, kind: 'message' })

@@ -75,8 +75,8 @@ export const createSystemPush = (rt: Runtime): SystemPush => {
       const onPushNotificationTap = async (data: unknown) => {
         if (!backend.configured()) return
         // The message may be there although this fails, and the user asked for the chat either way.
-        await logFailure('[offline-open]', backend.drain)
-        rt.notifications.openChatOf(textOf(recordOf(data).characterId))
+        const fetching = logFailure('[offline-open]', backend.drain)
+        await rt.notifications.openChatOf(textOf(recordOf(data).characterId), fetching)
       }
       plugins.PushNotifications.addListener('pushNotificationActionPerformed', ({ notification }) =>
         logFailure('[offline-open]', () => onPushNotificationTap(notification.data)),

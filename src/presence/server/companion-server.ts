@@ -5,7 +5,6 @@ import {
   canConnect,
   isHttps,
   makeDeviceCredential,
-  PUSH_TIME_LIMIT_MS,
   type ServerConnection,
   serverAddress,
   serverPushSettings,
@@ -40,27 +39,25 @@ export const createCompanionServer = (rt: Runtime): CompanionServer => {
     const server = connection()
     if (!server) throw new Error('还没有连接服务器')
     const { token, baseUrl } = server
-    const { ok, status, answer } = await sendJson(rt.phone, baseUrl + path, { method, token, body })
+    const { ok, status, answer } = await sendJson(rt, baseUrl + path, { method, token, body })
     if (!ok) throw serverResponseError(status, answer)
     if (answer === undefined) throw new Error(UNREADABLE_ANSWER)
     return recordOf(answer)
   }
 
-  const soon = <Value>(work: Promise<Value>) => inTime(rt.phone.clock, PUSH_TIME_LIMIT_MS, work)
-
   return {
     connection,
     pushConfigured: () => connection()?.enabled === true,
     request,
-    serverPushRequest: (path, options) => soon(request(path, options)),
+    serverPushRequest: (path, options) => inTime(rt.phone.clock, request(path, options)),
 
     async registerServerCredential({ baseUrl = '' }) {
       const address = serverAddress(baseUrl)
       if (!isHttps(address)) return { ok: false, message: '服务地址需要以 https:// 开头' }
       const credential = makeDeviceCredential(rt.phone)
       try {
-        const login = sendJson(rt.phone, `${address}/v1/register`, { method: 'POST', body: { credential } })
-        const { ok, status } = await soon(login)
+        const login = sendJson(rt, `${address}/v1/register`, { method: 'POST', body: { credential } })
+        const { ok, status } = await inTime(rt.phone.clock, login)
         if (ok) return { ok, token: credential }
         return { ok, message: status === 429 ? '尝试太频繁，请 10 分钟后再试' : `获取失败（${status}）` }
       } catch {

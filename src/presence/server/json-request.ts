@@ -1,5 +1,8 @@
-import type { Clock, Phone } from '../../platform/phone'
+import type { Clock } from '../../platform/phone'
 import { within } from '../../runtime/basics/within'
+import type { Runtime } from '../../runtime/runtime'
+import { withoutSecrets } from './secret-rules'
+import { SERVER_TIME_LIMIT_MS } from './server-rules'
 
 export interface JsonRequest {
   method: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
@@ -20,23 +23,29 @@ export const UNREADABLE_ANSWER = '服务端的回答无法识别'
 
 export const NO_CONNECTION = '连不上服务器，请检查网络或服务地址'
 
-const parse = (text: string): unknown => {
+const parse = (text: string, revive?: (name: string, value: unknown) => unknown): unknown => {
   try {
-    return text.trim() ? JSON.parse(text) : null
+    return text.trim() ? JSON.parse(text, revive) : null
   } catch {
     return undefined
   }
 }
 
 /** Fails only when no whole reply comes. */
-export const sendJson = async (phone: Phone, url: string, { method, token, body }: JsonRequest): Promise<JsonReply> => {
+export const sendJson = async (rt: Runtime, url: string, { method, token, body }: JsonRequest): Promise<JsonReply> => {
+  // The words of a refusal go on into logs and status lines.
+  const hideSecrets = (name: string, value: unknown) =>
+    typeof value === 'string' && ['message', 'error'].includes(name)
+      ? withoutSecrets(value, { token, settings: rt.records.settings() })
+      : value
   try {
-    const response = await phone.fetch(url, {
+    const response = await rt.phone.fetch(url, {
       method,
       headers: { 'content-type': 'application/json', ...(token && { authorization: `Bearer ${token}` }) },
       ...(body && { body: JSON.stringify(body) }),
     })
-    return { ok: response.ok, status: response.status, answer: parse(await response.text()) }
+    const { ok, status } = response
+    return { ok, status, answer: parse(await response.text(), ok ? undefined : hideSecrets) }
   } catch {
     // The client's own words are English, and may quote the token.
     throw new Error(NO_CONNECTION)
@@ -44,7 +53,7 @@ export const sendJson = async (phone: Phone, url: string, { method, token, body 
 }
 
 /** The phone's HTTP stack cannot stop a request that sends something, so nobody tries to. */
-export const inTime = async <Value>(clock: Clock, ms: number, work: Promise<Value>): Promise<Value> => {
+export const inTime = async <Value>(clock: Clock, work: Promise<Value>, ms = SERVER_TIME_LIMIT_MS): Promise<Value> => {
   const outcome = await within(clock, ms, work)
   if (outcome === 'late') throw new Error('服务端没有及时回答')
   return outcome

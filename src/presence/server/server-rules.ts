@@ -10,11 +10,13 @@ export interface ServerConnection {
   token: string
 }
 
-export const PUSH_TIME_LIMIT_MS = 15_000
+export const SERVER_TIME_LIMIT_MS = 15_000
 
 export const SERVER_PUSHES = '已启用：TA 的主动消息由服务器推送。'
 
-export const serverAddress = (typed: string): string => typed.trim().replace(/\/+$/, '') || DEFAULT_SERVER_URL
+export const bareAddress = (typed = ''): string => typed.trim().replace(/\/+$/, '')
+
+export const serverAddress = (typed: string): string => bareAddress(typed) || bareAddress(DEFAULT_SERVER_URL)
 
 export const isHttps = (address: string): boolean => /^https:\/\//i.test(address)
 

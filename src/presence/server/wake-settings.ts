@@ -1,15 +1,20 @@
 import { numberOf } from '../../runtime/basics/value-rules'
+import { logFailure } from '../../runtime/log-failure'
 import type { Runtime } from '../../runtime/runtime'
 import type { ServerError } from './server-rules'
 import { type WakeSyncResult, wakeSettingsPayload, wakeStatusLine } from './wake-rules'
 
 const PATH = '/v1/wake-settings'
+const LEAVE_KEY = 'vemo-server-may-desire'
 
 /** Tells the companion server when it may wake the user. Nothing here fails; the settings stay on the phone. */
 export interface WakeSettings {
   pushWakeSettings(): Promise<WakeSyncResult>
-  /** Pushes them when the server may still hold a leave to speak of desire that has ended since. */
-  withdrawDesire(): void
+  /**
+   * Pushes them when the server may still hold a leave to speak of desire that has ended since.
+   * Also with push switched off: the server is not told of that, and goes on.
+   */
+  withdrawDesire(): Promise<void>
   /** Of the last push. */
   serverWakeStatus(): Partial<WakeSyncResult> & { line: string }
 }
@@ -19,8 +24,18 @@ const statusOf = (error: unknown) => (error as Partial<ServerError>).status
 export const createWakeSettings = (rt: Runtime): WakeSettings => {
   let revision: number | undefined
   let last: WakeSyncResult | undefined
-  let serverMayDesire = false
-  let underWay = 0
+  let leave: Promise<boolean> | undefined
+  let withdrawing = false
+
+  const serverMayDesire = () => {
+    leave ??= rt.phone.preferences.get(LEAVE_KEY).then(Boolean, () => true)
+    return leave
+  }
+  const noteLeave = (given: boolean) => {
+    const { preferences } = rt.phone
+    leave = Promise.resolve(given)
+    return logFailure('[server-wake]', () => (given ? preferences.set(LEAVE_KEY, '1') : preferences.remove(LEAVE_KEY)))
+  }
 
   /** The server has one setting for all roles, so a single minor closes it. */
   const mayDesire = () => rt.records.settings().profiles.every(({ id }) => rt.desires.desireAllowed(id))
@@ -32,15 +47,14 @@ export const createWakeSettings = (rt: Runtime): WakeSettings => {
     const settings = wakeSettingsPayload(rt.records.settings(), { timezone: rt.phone.timeZone(), desire })
     const body = { requestId: `req_wake_${rt.newId()}`, expectedRevision, settings }
     // A request may arrive although its answer does not.
-    serverMayDesire ||= desire
+    if (desire) await noteLeave(true)
     const reply = await rt.companionServer.serverPushRequest(PATH, { method: 'PUT', body })
-    serverMayDesire = desire
+    await noteLeave(desire)
     revision = numberOf(reply.revision, expectedRevision + 1)
     return revision
   }
 
   const push = async (): Promise<WakeSyncResult> => {
-    if (!rt.companionServer.pushConfigured()) return { ok: false, reason: 'disabled' }
     let failure = '拉取唤醒设置失败：'
     try {
       revision ??= await pull()
@@ -59,17 +73,16 @@ export const createWakeSettings = (rt: Runtime): WakeSettings => {
     }
   }
 
-  const pushWakeSettings = async () => {
-    underWay += 1
-    last = await push()
-    underWay -= 1
-    return last
-  }
-
   return {
-    pushWakeSettings,
-    withdrawDesire() {
-      if (serverMayDesire && underWay === 0 && !mayDesire()) void pushWakeSettings()
+    async pushWakeSettings() {
+      last = rt.companionServer.pushConfigured() ? await push() : { ok: false, reason: 'disabled' }
+      return last
+    },
+    async withdrawDesire() {
+      if (withdrawing || !rt.companionServer.connection()) return
+      withdrawing = true
+      if ((await serverMayDesire()) && !mayDesire()) last = await push()
+      withdrawing = false
     },
     serverWakeStatus: () => ({ ...last, line: wakeStatusLine(last) }),
   }

@@ -1,10 +1,11 @@
 import type { ChatMessage, Conversation, ToolContext } from '../../agent/types'
 import type { Runtime } from '../../runtime/runtime'
+import { arrivalTime } from '../arrival-rules'
 import type { Occasion } from './occasion-rules'
 
 /** The id under which a sender knows a text. Senders repeat themselves until they are acknowledged. */
 export interface Origin {
-  field: 'androidProactiveId' | 'serverPendingId' | 'offlineEventId' | 'runtimeActionId'
+  field: 'androidProactiveId' | 'serverPendingId' | 'offlineEventId' | 'runtimeActionId' | 'id'
   id: string
 }
 
@@ -12,7 +13,7 @@ export interface Origin {
 export interface UnpromptedText {
   roleId: string
   content: string
-  /** Now when missing. */
+  /** Now when missing, or still to come. */
   at?: number
   origin?: Origin
   /** The role's newest conversation when missing; a new one when the role has none of this id. */
@@ -81,7 +82,7 @@ export const createUnprompted = (rt: Runtime): Unprompted => {
     if (stored) return { message: stored, isNew: false }
 
     rt.roles.requireRole(roleId)
-    const at = text.at || rt.phone.clock.now()
+    const at = arrivalTime(text.at, rt.phone.clock.now())
     const conversation = chooseConversation(roleId, at, text.conversationId)
     if (occasion) addOccasion({ roleId, conversationId: conversation.id }, occasion, at)
     const message: ChatMessage = {

@@ -1,4 +1,4 @@
-import { isHttps } from '../../../presence/server/server-rules'
+import { bareAddress, isHttps } from '../../../presence/server/server-rules'
 import type { Settings } from '../../../runtime/types'
 import { agent } from '../../../ui/agent'
 import { selectElement, writeAttribute, writeText } from '../../../ui/elements'
@@ -18,7 +18,6 @@ export interface ServerForm {
 const input = (id: string) => selectElement<HTMLInputElement>(`#cfg-${id}`)!
 const section = (id: string) => selectElement<HTMLDetailsElement>(`#cfg-${id}`)!
 const text = (id: string): string => input(id).value.trim()
-const address = (id: string): string => text(id).replace(/\/+$/, '')
 
 /** A token never travels over an open line. */
 const isUsable = (url: string, token: string): boolean => isHttps(url) && token !== ''
@@ -46,7 +45,7 @@ export const createServerForm = (): ServerForm => {
   const read = (): Servers => ({
     continuousRuntime: {
       enabled: input('continuous-enabled').checked,
-      url: address('continuous-url'),
+      url: bareAddress(text('continuous-url')),
       runtimeId: text('continuous-runtime-id') || 'default',
       token: text('continuous-token'),
     },

@@ -15,6 +15,7 @@ export interface ServerPushForm {
 }
 
 const STATUS = 'cfg-server-push-status'
+const CONNECTING = '正在连接服务器…'
 const NOT_REGISTERED = '服务端推送注册失败，已退回本机主动消息'
 
 const field = (name: string) => selectElement<HTMLInputElement>(`#cfg-server-push-${name}`)!
@@ -32,7 +33,7 @@ const obtainServerToken = async () => {
   if (field('token').value.trim() && !(await ask({ ...again, note }))) return
   const baseUrl = serverAddress(field('url').value)
   field('obtain').disabled = true
-  writeText('cfg-server-push-obtain-status', '正在连接服务器…')
+  writeText('cfg-server-push-obtain-status', CONNECTING)
   const login = await agent().registerServerCredential({ baseUrl })
   field('obtain').disabled = false
   writeText(
@@ -45,11 +46,21 @@ const obtainServerToken = async () => {
   field('enabled').checked = true
 }
 
+const applyPush = async (isSwitched: boolean) => {
+  const push = await agent().applyServerPushToggle()
+  if (!push.ok) showToast(push.reason || NOT_REGISTERED)
+  else if (isSwitched) showToast(push.active ? '服务端推送已启用' : '已关闭服务端推送，本机主动消息恢复')
+  const wake = await agent().syncServerWakeSettings()
+  if (push.ok && !wake.ok && wake.reason !== 'disabled') showToast(agent().serverWakeStatus().line)
+}
+
 /** The companion server's section of the role's form. Push, and all that concerns it, is Android's. */
 export const createServerPushForm = (): ServerPushForm => {
   for (const part of ['login', 'wake']) writeAttribute(field(part), 'hidden', isAndroid() ? null : '')
   field('obtain').addEventListener('click', obtainServerToken)
   let wasEnabled = false
+  let applying = 0
+  const showStatus = () => writeText(STATUS, applying > 0 ? CONNECTING : statusText())
 
   return {
     fill({ serverPush, serverWake, possessSleep }) {
@@ -62,7 +73,7 @@ export const createServerPushForm = (): ServerPushForm => {
       field('quiet-start').value = (possessSleep.start || '23:00').padStart(5, '0')
       field('quiet-end').value = (possessSleep.end || '08:00').padStart(5, '0')
       writeText('cfg-server-push-obtain-status', '')
-      writeText(STATUS, statusText())
+      showStatus()
     },
 
     read() {
@@ -84,13 +95,11 @@ export const createServerPushForm = (): ServerPushForm => {
 
     async apply() {
       if (!isAndroid()) return
-      const isSwitched = wasEnabled !== agent().serverPushStatus().enabled
-      const push = await agent().applyServerPushToggle()
-      if (!push.ok) showToast(push.reason || NOT_REGISTERED)
-      else if (isSwitched) showToast(push.active ? '服务端推送已启用' : '已关闭服务端推送，本机主动消息恢复')
-      const wake = await agent().syncServerWakeSettings()
-      if (push.ok && !wake.ok && wake.reason !== 'disabled') showToast(agent().serverWakeStatus().line)
-      writeText(STATUS, statusText())
+      applying += 1
+      await applyPush(wasEnabled !== agent().serverPushStatus().enabled).finally(() => {
+        applying -= 1
+        showStatus()
+      })
     },
   }
 }

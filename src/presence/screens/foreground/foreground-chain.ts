@@ -1,3 +1,4 @@
+import { every } from '../../../platform/every'
 import { agent } from '../../../ui/agent'
 import { markSeen, readLastSeen } from '../../../ui/last-seen'
 import { pages } from '../../../ui/pages'
@@ -74,17 +75,12 @@ export const foregroundRecheck = async (): Promise<void> => {
 export const startForegroundChain = (): void =>
   afterReady(() => {
     const { clock, page, events } = phone()
-    const recheckLater = () =>
-      clock.after(RECHECK_MS, () => {
-        recheckLater()
-        void foregroundRecheck()
-      })
     let resumed = Promise.resolve()
     const resume = () => {
       resumed = onForegroundResume()
     }
     clock.after(FIRST_RESUME_MS, resume)
-    recheckLater()
+    every(clock, RECHECK_MS, foregroundRecheck)
     page.onShow(resume)
     startPushSync(() => resumed)
     for (const name of ['vemo-android-proactive-delivered', MESSAGES_ARRIVED]) {

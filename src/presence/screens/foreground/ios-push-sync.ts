@@ -1,3 +1,4 @@
+import { every } from '../../../platform/every'
 import { HOUR_MS, MINUTE_MS } from '../../../runtime/basics/date-rules'
 import { agent } from '../../../ui/agent'
 import { phone } from '../../../ui/phone'
@@ -34,14 +35,9 @@ export const startPushSync = (chainEnded: () => Promise<void>): void => {
     await logged(agent().syncProactivePushState())
     underWay = false
   }
-  const stepLater = () =>
-    clock.after(MINUTE_MS, () => {
-      stepLater()
-      void step()
-    })
 
   clock.after(FIRST_SYNC_MS, step)
-  stepLater()
+  every(clock, MINUTE_MS, step)
   page.onShow(step)
   page.onHide(() => agent().proactivePushConfigured() && logged(agent().syncProactivePushState()))
 }

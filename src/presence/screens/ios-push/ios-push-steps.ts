@@ -1,6 +1,5 @@
 import { agent } from '../../../ui/agent'
-import { bareAddress } from '../../ios/backend-rules'
-import { isHttps } from '../../server/server-rules'
+import { bareAddress, isHttps } from '../../server/server-rules'
 
 // What the buttons of the section do. Each answers the words for its status line, and none fails.
 

@@ -2,7 +2,7 @@ import { html, render } from 'lit-html'
 import { agent } from '../../../ui/agent'
 import { selectElement } from '../../../ui/elements'
 import { saveSwitch } from '../../../ui/switch'
-import { isPaired } from '../../ios/backend-rules'
+import { DEFAULT_BACKEND_URL, isPaired } from '../../ios/backend-rules'
 import './ios-push.css'
 import { checkBackend, disableBackend, enableBackend, storedBackend, testBackend } from './ios-push-steps'
 
@@ -70,7 +70,8 @@ export const createIosPushSection = (): (() => void) => {
     if (busy) return
     draw('')
     const { endpoint, calls } = storedBackend()
-    input('endpoint').value = endpoint || agent().getSettings().pushEndpoint || input('endpoint').value
+    input('endpoint').value =
+      endpoint || agent().getSettings().pushEndpoint || input('endpoint').value || DEFAULT_BACKEND_URL
     input('calls').checked = calls === true
     if (agent().offlinePushConfigured()) void checkBackend().then((status) => busy || draw(status))
   }
