@@ -61,8 +61,19 @@ journey('the guard takes the user to its chat, under a banner that unfolds and g
   await page.locator('#send:enabled').waitFor()
   await page.evaluate(() => window.MorvikAgent.setElevatedGuard({ characterId: 'role0' }))
 
+  // It waits while words stand in a form. The check-in comes after it, and so tells that it has been asked.
+  await page.evaluate(async () => {
+    const { checkIn } = window.MorvikAgent.getSettings()
+    await window.MorvikAgent.saveSettings({ checkIn: { ...checkIn, enabled: true } })
+  })
+  await page.locator('#messages').getByText('你好', { exact: true }).tap()
+  await page.locator('#messages').getByRole('button', { name: '编辑' }).tap()
+  await page.locator('#edit-message-input').fill('改到一半')
   await page.clock.setSystemTime(Date.now() + 4 * HOUR)
   await page.evaluate(holdBanner)
+  await comeBack(page)
+  await page.locator('#messages').getByText('TA 来查岗了').waitFor()
+  await page.keyboard.press('Escape')
   await comeBack(page)
   const banner = page.locator('#guard-toast.show')
   await banner.waitFor({ state: 'attached' })

@@ -119,6 +119,7 @@ export const createJoins = (rt: Runtime): Joins => ({
     (roleId) => forgetDeletedRole(rt, roleId),
     (roleId) => rt.groupMemoryStore.forgetRole(roleId),
     (roleId) => rt.checkIn.forgetRole(roleId),
+    (roleId) => rt.morningCall.forgetRole(roleId),
   ],
   rosterGrew: [() => rt.ratings.runDueAffectionRatings()],
 })

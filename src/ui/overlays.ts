@@ -33,6 +33,18 @@ const find = (id: string): HTMLElement | null => selectElement(`#${id}`)
 
 export const isOverlayShown = (id: string): boolean => shown.some(({ overlay }) => overlay.id === id)
 
+const WORD_FIELDS = 'textarea, input:not([type]), input[type="text"], input[type="password"]'
+
+/** A question is open, or words stand in a field: they would be lost if the app went elsewhere by itself. */
+export const overlayAwaitsUser = (): boolean =>
+  shown.some(
+    ({ overlay }) =>
+      overlay.matches('.dialog') ||
+      [...overlay.querySelectorAll<HTMLInputElement>(WORD_FIELDS)].some(
+        ({ value, offsetParent }) => value && offsetParent,
+      ),
+  )
+
 export const onOverlaysChanged = (listener: () => void): void => void listeners.push(listener)
 
 const pressWayOut = (overlay: HTMLElement): void => {

@@ -51,7 +51,8 @@ export const createOutside = (
         const notification = asNotification(entry)
         system.emit('LocalNotifications', 'localNotificationActionPerformed', { actionId: 'tap', notification })
       }
-      comeToFront()
+      if (system.inBackground()) comeToFront()
+      else if (device.platform === 'android') for (const name of ['pause', 'resume']) system.emit('App', name, null)
     },
     dismissNotification: (id) => {
       const entry = take(id)

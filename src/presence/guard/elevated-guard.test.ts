@@ -47,6 +47,26 @@ test('the guard reads no other chat unless allowed, stays due when it says nothi
   expect(model.asked.at(-1)?.system).toContain(MINOR_RULE)
 })
 
+test("a guard who is a minor is shown nothing of the other's chat", async () => {
+  const { model, chat, consume } = await neglectLin({
+    lin: { prompt: '我是一个14岁的初中生' },
+    settings: { crossCharacterChatVisible: true },
+  })
+  await chat('su', '悄悄话')
+  expect(await consume()).toMatchObject({ pending: true })
+  expect(model.asked.at(-1)?.system).not.toContain('悄悄话')
+})
+
+test('a guard that is switched off while it writes stays away', async () => {
+  const { rt, phone, chat, holdAnswer } = await neglectLin()
+  await chat('su')
+  const answer = holdAnswer()
+  const visit = rt.elevatedGuard.consumeElevatedGuardEvent()
+  await phone.finish(rt.elevatedGuard.setElevatedGuard({ characterId: '' }))
+  answer({ text: '哼' })
+  expect(await phone.finish(visit)).toEqual({ pending: false })
+})
+
 test('what another role writes by itself makes no rival', async () => {
   const { rt, phone, consume, reason } = await neglectLin()
   await phone.finish(rt.proactive.proactiveReply({ instruction: '想她了', characterId: 'su' }))

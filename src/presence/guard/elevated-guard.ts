@@ -89,7 +89,9 @@ export const createElevatedGuard = (rt: Runtime): ElevatedGuard => {
     const guard = rt.roles.requireRole(roleId)
     const settings = rt.records.settings()
     const userName = promptUserName(settings.character, settings)
-    const rivalChat = settings.crossCharacterChatVisible && rt.conversations.latestConversation(rivalCharacterId)
+    // What grown-ups say to each other may be nothing for a minor.
+    const mayLook = settings.crossCharacterChatVisible && !rt.roles.isWithMinor(roleId)
+    const rivalChat = mayLook && rt.conversations.latestConversation(rivalCharacterId)
     const seen = rivalChat ? rt.conversations.conversationMessages(rivalChat.id) : []
     const system = elevatedGuardPrompt(guard.character, userName, event, rivalSnippet(seen, userName, rivalName))
     const sessionKey = `elevated-guard-${roleId}-${rt.phone.clock.now()}`
@@ -98,7 +100,7 @@ export const createElevatedGuard = (rt: Runtime): ElevatedGuard => {
     })
 
     const content = cutText(spokenText(answer.text), 300)
-    const writer = rt.roles.findRole(roleId)
+    const writer = guardSettings().characterId === roleId && rt.roles.findRole(roleId)
     if (!content || !writer || !mayReachOut(writer.character)) return null
     const { message } = rt.unprompted.add({ roleId, content })
     await rt.records.persistDb()

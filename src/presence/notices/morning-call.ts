@@ -1,6 +1,8 @@
+import { MINUTE_MS } from '../../runtime/basics/date-rules'
+import { logFailure } from '../../runtime/log-failure'
 import { createQueue } from '../../runtime/queue'
 import type { Runtime } from '../../runtime/runtime'
-import { MORNING_CALL_NOTICE_ID, noticeTitle, TEST_CALL_NOTICE_ID } from './notice-rules'
+import { MORNING_CALL_NOTICE_ID, NO_PERMISSION, noticeTitle, TEST_CALL_NOTICE_ID } from './notice-rules'
 
 export interface CallAnswer {
   ok: boolean
@@ -13,8 +15,10 @@ export interface MorningCall {
   setMorningCall(wish: { enabled: boolean; time?: string }): Promise<CallAnswer>
   /** Rings once, in ten seconds. */
   testMorningCall(): Promise<CallAnswer & { scheduledAt?: number }>
-  /** A browser forgets what was scheduled when the page closes. */
+  /** A browser forgets what was scheduled when the page closes, and knows no repeats. */
   renewInBrowser(): Promise<void>
+  /** The active role takes over from a deleted one, whose name would go on ringing. */
+  forgetRole(roleId: string): void
 }
 
 const TEST_CALL_MS = 10_000
@@ -33,6 +37,7 @@ export const createMorningCall = (rt: Runtime): MorningCall => {
   /** An order that waits for the user's permission must not undo a later one. */
   const inOrder = createQueue()
   let cancelTestRing = () => {}
+  let cancelRenewal = () => {}
 
   const cancel = (id: number) => plugins.LocalNotifications.cancel({ notifications: [{ id }] }).catch(() => {})
   const mayNotify = async () => (await rt.notifications.requestNotificationPermission()).display === 'granted'
@@ -42,12 +47,20 @@ export const createMorningCall = (rt: Runtime): MorningCall => {
     return { kind: 'call', title: noticeTitle(character), characterId: id } as const
   }
 
+  const renewAfter = (ring: number) => {
+    cancelRenewal()
+    cancelRenewal = clock.after(ring + MINUTE_MS - clock.now(), () =>
+      logFailure('[morning-call]', rt.morningCall.renewInBrowser),
+    )
+  }
+
   const scheduleDaily = () => {
     const { time, characterId } = rt.records.settings().morningCall
     const daily = hourAndMinute(soundTime(time))
     const first = new Date(clock.now())
     first.setHours(daily.hour, daily.minute, 0, 0)
     if (first.getTime() <= clock.now()) first.setDate(first.getDate() + 1)
+    if (platform === 'web') renewAfter(first.getTime())
     return rt.notifications.scheduleLocalNotification({
       ...callFrom(characterId),
       id: MORNING_CALL_NOTICE_ID,
@@ -59,7 +72,7 @@ export const createMorningCall = (rt: Runtime): MorningCall => {
 
   const order = async (enabled: boolean, time: string): Promise<CallAnswer> => {
     if (platform === 'android') {
-      await mayNotify()
+      if (enabled) await mayNotify()
       await rt.nativeSync.syncNotifyAvatar()
       return plugins.VemoNotify.setMorningCall({ enabled, ...hourAndMinute(time) })
     }
@@ -89,6 +102,8 @@ export const createMorningCall = (rt: Runtime): MorningCall => {
           answer = await order(enabled, morningCall.time)
           return answer
         } finally {
+          // The switch will read off, so the call that was ordered before must not go on ringing.
+          if (!answer?.ok) await logFailure('[morning-call]', () => order(false, morningCall.time))
           if (enabled && !answer?.ok) await rt.saveSettings({ morningCall: { ...morningCall, enabled: false } })
         }
       }),
@@ -99,7 +114,7 @@ export const createMorningCall = (rt: Runtime): MorningCall => {
         return plugins.VemoNotify.testMorningCall()
       }
       await cancel(TEST_CALL_NOTICE_ID)
-      if (!(await mayNotify())) return { ok: false, message: '没有通知权限，先去设置里允许通知' }
+      if (!(await mayNotify())) return { ok: false, message: NO_PERMISSION }
       const at = clock.now() + TEST_CALL_MS
       const call = { ...callFrom(), id: TEST_CALL_NOTICE_ID, at, body: '📞 TA 想和你通话（试打，10 秒后响）' }
       await rt.notifications.scheduleLocalNotification(call)
@@ -110,6 +125,12 @@ export const createMorningCall = (rt: Runtime): MorningCall => {
     async renewInBrowser() {
       if (platform !== 'web' || !rt.records.settings().morningCall.enabled) return
       if ((await rt.notifications.checkNotificationPermission()).display === 'granted') await scheduleDaily()
+    },
+
+    forgetRole(roleId) {
+      const { characterId, ...wish } = rt.records.settings().morningCall
+      if (!wish.enabled || characterId !== roleId) return
+      void logFailure('[morning-call]', () => rt.morningCall.setMorningCall(wish))
     },
   }
 }

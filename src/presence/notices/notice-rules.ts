@@ -5,6 +5,8 @@ export const MORNING_CALL_NOTICE_ID = 9002
 export const TEST_CALL_NOTICE_ID = 9003
 export const TEST_NOTICE_ID = 9999
 
+export const NO_PERMISSION = '没有通知权限，先去设置里允许通知'
+
 /** A notification's id out of a record's: always the same one, and one that every phone accepts. */
 export const noticeIdOf = (key: string): number => {
   let hash = 0

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { createWithRoles, startWithRoles } from '../../../dev/phone/test-roles'
 import { startWithTools } from '../../../dev/phone/test-tools'
+import { DAY_MS } from '../../runtime/basics/date-rules'
 import { setMessageAccess } from './message-access'
 
 const request = { id: 7, title: '林', body: '喝水', characterId: 'lin', conversationId: 'c1' }
@@ -83,6 +84,36 @@ test('a morning call that the phone refuses is stored as off', async () => {
   phone.native.fail({ plugin: 'VemoNotify', method: 'setMorningCall', how: 'reject' })
   await expect(phone.finish(rt.morningCall.setMorningCall({ enabled: true }))).rejects.toThrow()
   expect(rt.records.settings().morningCall.enabled).toBe(false)
+})
+
+test('the morning call comes again in a browser, and never in the name of a deleted role', async () => {
+  const { rt, phone } = await startWithRoles()
+  await phone.finish(rt.morningCall.setMorningCall({ enabled: true }))
+  await phone.finish(rt.roles.deleteProfile('lin'))
+  await phone.advance(1000)
+  const ahead = () => phone.native.tray.all().flatMap(({ at, shown, content }) => (shown ? [] : [at, content.title]))
+  expect(ahead()).toEqual([new Date(2026, 2, 4, 7, 30).getTime(), '苏'])
+  await phone.advance(DAY_MS)
+  expect(ahead()).toEqual([new Date(2026, 2, 5, 7, 30).getTime(), '苏'])
+})
+
+test('what is switched off stops on the phone, also when that cannot be saved', async () => {
+  const { rt, phone } = await startWithRoles({ platform: 'android' })
+  await phone.finish(rt.morningCall.setMorningCall({ enabled: true }))
+  await phone.finish(setMessageAccess(rt, true))
+  const told = vi.fn(() => ({ ok: true }))
+  phone.native.answer('VemoMedia', 'setMessageAccess', told)
+  vi.spyOn(rt.records, 'persistSettings').mockRejectedValue(new Error('full'))
+  await expect(phone.finish(rt.morningCall.setMorningCall({ enabled: false }))).rejects.toThrow('full')
+  await expect(phone.finish(setMessageAccess(rt, false))).rejects.toThrow('full')
+  expect(phone.native.tray.all()).toEqual([])
+  expect(told).toHaveBeenCalledWith({ enabled: false }, 1)
+})
+
+test('a test notification that may not show is not promised', async () => {
+  const { rt, phone } = await startWithRoles()
+  phone.native.setPermission('notifications', 'denied')
+  expect((await phone.finish(rt.notifications.testNotification())).message).toContain('没有通知权限')
 })
 
 test('of two test calls on an iPhone only the newer rings in the app', async () => {

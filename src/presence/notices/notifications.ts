@@ -5,7 +5,7 @@ import { within } from '../../runtime/basics/within'
 import type { Runtime } from '../../runtime/runtime'
 import { SERVER_TIME_LIMIT_MS } from '../server/server-rules'
 import { diagnosisText } from './ios-diagnosis'
-import { noticeTitle, TEST_NOTICE_ID } from './notice-rules'
+import { NO_PERMISSION, noticeTitle, TEST_NOTICE_ID } from './notice-rules'
 
 export interface NotificationRequest {
   /** See `noticeIdOf` for one made of a record's id. */
@@ -125,7 +125,8 @@ export const createNotifications = (rt: Runtime): Notifications => {
     },
 
     async testNotification() {
-      await rt.notifications.requestNotificationPermission()
+      const { display } = await rt.notifications.requestNotificationPermission()
+      if (platform === 'web' && display === 'unknown') throw new Error('这个浏览器不支持通知')
       await rt.notifications.scheduleLocalNotification({
         id: TEST_NOTICE_ID,
         at: rt.phone.clock.now() + 3000,
@@ -135,9 +136,9 @@ export const createNotifications = (rt: Runtime): Notifications => {
       const diagnostics =
         hasIosNotifier() &&
         (await plugins.VemoNotifyIOS.diagnostics().catch((error) => console.warn('[notify-diagnostics]', error)))
-      return diagnostics
-        ? { ok: true, diagnostics, message: diagnosisText(diagnostics) }
-        : { ok: true, message: '3 秒后应该弹出，可以先退到桌面看看' }
+      if (diagnostics) return { ok: true, diagnostics, message: diagnosisText(diagnostics) }
+      const mayShow = display === 'granted' || display === 'unknown'
+      return { ok: true, message: mayShow ? '3 秒后应该弹出，可以先退到桌面看看' : NO_PERMISSION }
     },
 
     checkNotificationPermission: () => permission(() => plugins.LocalNotifications.checkPermissions()),

@@ -59,3 +59,10 @@ test('the role writes its own lines, and whatever it says round them is dropped'
   expect(model.asked[0]?.message).toContain('「查岗」')
   for (const reply of ['不写', '[" "]']) expect(() => readPossessLines(reply)).toThrow('没有生成出可用的文案')
 })
+
+test('money that a role sends while it writes its lines goes back to it', async () => {
+  const { rt, phone, model } = await startWithRoles({ platform: 'android', lin: { walletBalance: 100 } })
+  model.answers.push({ toolCalls: [{ name: 'transfer_to_user', arguments: { amount: 30 } }] }, { text: '["回来"]' })
+  await phone.finish(rt.checkIn.generatePossessLines('checkin'))
+  expect(rt.roles.requireRole('lin').character.walletBalance).toBe(100)
+})

@@ -100,8 +100,11 @@ export const createCheckIn = (rt: Runtime): CheckIn => {
       const context = { roleId: rt.roles.activeRoleId(), conversationId: '', ownChat: true }
       const toolNames = rt.toolList.listKnownTools(context).map(({ name }) => name)
       const system = rt.prompts.buildChatPrompt(context.roleId, localToday(clock.now()), { toolNames })
-      const content = possessLinesRequest(mode)
-      const { text } = await rt.models.askModel(system, [{ role: 'user', content }], 'vemo-possess-lines', context)
+      const messages = [{ role: 'user' as const, content: possessLinesRequest(mode) }]
+      // The role is asked to leave its tools alone, but may not listen.
+      const { text } = await rt.replies.withToolResults((toolExecutions) =>
+        rt.models.askModel(system, messages, 'vemo-possess-lines', { ...context, toolExecutions }),
+      )
       return readPossessLines(text)
     },
 

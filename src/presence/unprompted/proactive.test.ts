@@ -18,6 +18,13 @@ test('a role without chats writes into a new one, after the line that tells why'
   expect(model.asked[0]?.tools).not.toEqual([])
 })
 
+test('a role that finds no words writes nothing', async () => {
+  const { rt, phone, model, storedLines } = await startWithRoles()
+  model.usual = () => ({ text: '' })
+  expect(await phone.finish(rt.proactive.proactiveReply(request))).toMatchObject({ reply: '' })
+  expect(await storedLines('lin')).toEqual(['想起你'])
+})
+
 test('another role than the active one has its own model, no tools and its last twelve memories', async () => {
   const { rt, phone, model } = await startWithRoles()
   for (let count = 1; count <= 13; count++) {

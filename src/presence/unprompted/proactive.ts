@@ -1,4 +1,5 @@
 import { historyWindow } from '../../agent/history/history-window-rules'
+import { spokenText } from '../../agent/model/silence-rules'
 import type { ChatMessage, ChatStreamCallbacks, ToolContext, ToolExecution } from '../../agent/types'
 import { localToday } from '../../runtime/basics/date-rules'
 import { shortText, textOf } from '../../runtime/basics/value-rules'
@@ -24,7 +25,10 @@ export interface ProactiveRequest {
 export type Delivery = { conversationId: string; reply: string } | { skipped: true; reason: 'dormant' }
 
 export interface Proactive {
-  /** The role speaks first, in its newest conversation. When the model fails, the event's line stays unanswered. */
+  /**
+   * The role speaks first, in its newest conversation. When the model fails, the event's line stays
+   * unanswered; so it does when the model has no words, and `reply` is empty then.
+   */
   proactiveReply(request: ProactiveRequest, callbacks?: ChatStreamCallbacks): Promise<ProactiveResult>
   /** Stores a text of the continuous-runtime server. An action that was delivered before gets the same answer again. */
   deliverRuntimeMessage(payload: { text?: unknown; character_id?: unknown }, actionId?: string): Promise<Delivery>
@@ -110,8 +114,9 @@ export const createProactive = (rt: Runtime): Proactive => {
         endIfHungUp(callbacks.signal),
       )
       requirePlace(place)
-      const { content, ...fields } = parts
-      await rt.unprompted.deliver([{ ...place, content, fields }])
+      const { content: written, ...fields } = parts
+      const content = spokenText(written) || fields.transfer ? written : ''
+      if (content) await rt.unprompted.deliver([{ ...place, content, fields }])
       return { conversationId, reply: content, thinking: parts.thinking, usage: parts.usage }
     })
   }

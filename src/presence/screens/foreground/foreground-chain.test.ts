@@ -156,6 +156,55 @@ test('on Android a tap opens its role, and a declined morning call is answered e
   expect(await storedLines('su')).toEqual(['⚡ 你挂断了 TA 的早安电话', '在想你'])
 })
 
+test('who takes the morning call stands in the chat and is greeted, and no check-in follows', async () => {
+  const { phone, storedLines, screens } = await openApp({ platform: 'android', settings: { checkIn } })
+  phone.hide()
+  await phone.advance(8 * HOUR_MS)
+  await phone.plugins.VemoNotify.testMorningCall()
+  await phone.advance(60_000)
+  phone.native.outside.tapNotification(phone.native.tray.all().at(-1)?.id)
+  await phone.advance(1000)
+  expect(await storedLines('lin')).toEqual(['⚡ 早安电话接通了', '在想你'])
+  expect(screens.newChat).toHaveBeenCalledOnce()
+})
+
+test('a tap over the open app is followed too', async () => {
+  const { rt, phone } = await openApp({ platform: 'android' })
+  const notice = { id: 1, at: phone.clock.now(), title: '苏', body: '喝水', characterId: 'su' }
+  await phone.plugins.VemoNotify.scheduleNotification(notice)
+  await phone.advance(1000)
+  phone.native.outside.tapNotification(1)
+  await phone.advance(1000)
+  expect(rt.roles.activeRoleId()).toBe('su')
+})
+
+test('the tap that started the app is followed at once', async () => {
+  let openedAfter = Number.NaN
+  await openApp({ platform: 'android' }, ({ rt, phone }) => {
+    const started = phone.clock.now()
+    const taps = [{ pending: true, characterId: 'su' }]
+    phone.native.answer('VemoNotify', 'consumePendingNotificationTap', () => taps.pop() ?? { pending: false })
+    phone.events.on('morvik-profile-changed', () => {
+      if (rt.roles.activeRoleId() === 'su') openedAfter = phone.clock.now() - started
+    })
+  })
+  expect(openedAfter).toBeLessThan(1000)
+})
+
+test("at a start too, what waits at the iPhone's backend is announced and ends the chain", async () => {
+  vi.stubGlobal('document', { querySelector: () => null })
+  const { storedLines, maybeAutoMoment } = await openApp({ platform: 'ios' }, ({ rt }) => {
+    const waiting = [{ roleId: 'lin', content: '醒了吗' }]
+    rt.offlinePush.configured = () => true
+    rt.pushRelay.syncProactivePushState = vi.fn(async () => ({ ok: true }))
+    rt.pushRelay.drainProactivePushMessages = async () => ({
+      drained: (await rt.unprompted.deliver(waiting.splice(0))).length,
+    })
+  })
+  expect(await storedLines('lin')).toEqual(['醒了吗'])
+  expect(maybeAutoMoment).not.toHaveBeenCalled()
+})
+
 test('nothing happens after a start that failed', async () => {
   const { rt, stayAway } = await openApp({}, (app) => {
     vi.spyOn(app.rt.largeStore, 'getText').mockRejectedValue(new Error('unreadable'))

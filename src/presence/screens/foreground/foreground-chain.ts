@@ -21,9 +21,16 @@ import { collectPushed, startPushSync } from './ios-push-sync'
 
 const FIRST_RESUME_MS = 2000
 const RECHECK_MS = 30_000
+/** By then a real return to the app has taken what waited. */
+const AFTER_RETURN_MS = 400
+
+type TaggedStep = [step: Step, tag: string]
+
+const TAP: TaggedStep = [openTappedRole, '[possess] 通知跳转失败']
+const CALL: TaggedStep = [followMorningCall, '[possess] 早安电话']
 
 /** Runs the steps until one of them has acted, and tells whether one has. A failure is logged under the step's tag. */
-const untilOneActs = async (steps: [step: Step, tag: string][]): Promise<boolean> => {
+const untilOneActs = async (steps: TaggedStep[]): Promise<boolean> => {
   for (const [step, tag] of steps) {
     if (await step().catch((error) => console.warn(tag, error))) return true
   }
@@ -42,8 +49,8 @@ export const onForegroundResume = async (): Promise<void> => {
   void agent().rescheduleCheckIn()
 
   const ended = await untilOneActs([
-    [openTappedRole, '[possess] 通知跳转失败'],
-    [followMorningCall, '[possess] 早安电话'],
+    TAP,
+    CALL,
     [letSleep, '[possess] 睡觉时段'],
     [reactToPullback, '[possess] 拉回关系事件处理失败'],
     [reactToJealousy, '[possess] 吃醋'],
@@ -71,17 +78,27 @@ export const foregroundRecheck = async (): Promise<void> => {
   ])
 }
 
+/** A notification tapped over the open app never hides the page: Android only pauses and resumes it. */
+const listenForTapsInFront = (): void => {
+  const { platform, plugins, clock } = phone()
+  if (platform !== 'android') return
+  plugins.App.addListener('resume', () => clock.after(AFTER_RETURN_MS, () => untilOneActs([TAP, CALL]))).catch(
+    (error) => console.warn('[notify-tap-listener]', error),
+  )
+}
+
 /** All of it waits for the records: a message added sooner would be saved in place of every stored chat. */
 export const startForegroundChain = (): void =>
   afterReady(() => {
     const { clock, page, events } = phone()
-    let resumed = Promise.resolve()
-    const resume = () => {
+    // The notification that started the app does not wait for the rest.
+    void untilOneActs([TAP])
+    listenForTapsInFront()
+    let resumed = new Promise<void>((resolve) => clock.after(FIRST_RESUME_MS, resolve)).then(onForegroundResume)
+    page.onShow(() => {
       resumed = onForegroundResume()
-    }
-    clock.after(FIRST_RESUME_MS, resume)
+    })
     every(clock, RECHECK_MS, foregroundRecheck)
-    page.onShow(resume)
     startPushSync(() => resumed)
     for (const name of ['vemo-android-proactive-delivered', MESSAGES_ARRIVED]) {
       events.on(name, (detail) => void pages.showArrivals((detail as { conversationIds: string[] }).conversationIds))

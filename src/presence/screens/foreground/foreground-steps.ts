@@ -2,6 +2,7 @@ import type { Conversation } from '../../../agent/types'
 import type { Settings } from '../../../runtime/types'
 import { agent } from '../../../ui/agent'
 import { callLocalApi } from '../../../ui/local-api'
+import { overlayAwaitsUser } from '../../../ui/overlays'
 import { pages } from '../../../ui/pages'
 import { phone } from '../../../ui/phone'
 import type { GuardVisit } from '../../guard/guard-rules'
@@ -16,7 +17,7 @@ const characterOf = (roleId?: string) =>
     .getSettings()
     .profiles.find(({ id }) => id === roleId)?.character
 
-const openChatWith = async (roleId: string): Promise<void> => {
+export const openChatWith = async (roleId: string): Promise<void> => {
   await agent().switchProfile(roleId)
   const [newest] = await callLocalApi<Conversation[]>('/conversations')
   if (newest) await pages.openConversation(newest.id)
@@ -35,13 +36,20 @@ export const openTappedRole: Step = async () => {
 
 export const followMorningCall: Step = async () => {
   const { pending, status } = await agent().consumePendingCall()
-  if (pending && status !== 'accepted') {
+  if (!pending) return false
+  if (status === 'accepted') {
+    await openChatWith(agent().getSettings().activeProfileId)
+    await pages.runProactiveReply(
+      '你打电话叫用户起床，用户刚刚接起了电话，正在听你说话。现在是语音通话中：像打电话一样自然开口说早安、叫TA起床，口语化、一两句就好，符合你的人设',
+      '⚡ 早安电话接通了',
+    )
+  } else {
     await pages.runProactiveReply(
       '你早上打电话叫用户起床，结果用户直接挂断了你的电话。按你的人设反应：可以委屈、可以生气、可以担心TA是不是还想睡，发一两句消息',
       '⚡ 你挂断了 TA 的早安电话',
     )
   }
-  return pending
+  return true
 }
 
 export const letSleep: Step = async () => agent().isPossessAsleep()
@@ -71,17 +79,20 @@ export const reactToJealousy: Step = async () => {
   return true
 }
 
+/** A change of role closes forms, and would send to one role what was written for another. */
+const userIsBusy = (): boolean => pages.chatIsBusy() || overlayAwaitsUser()
+
 const handleGuardEvent = async ({ characterId, conversationId, rivalName, reply }: GuardVisit): Promise<void> => {
   // The user may have begun a message while the guard was writing.
-  const show = pages.chatIsBusy() ? pages.showArrivals([conversationId]) : openChatWith(characterId)
+  const show = userIsBusy() ? pages.showArrivals([conversationId]) : openChatWith(characterId)
   await show.catch((error) => console.warn('[possess] 查岗拉回失败', error))
   const { name = '', avatar = '' } = characterOf(characterId) ?? {}
   await pages.showGuardToast(name.trim() || '未命名', avatar, `· 发现你在跟「${rivalName}」聊天`, reply)
 }
 
-/** The guard takes the page for its own chat, so it waits while that is busy. It stays due. */
+/** The guard takes the page for its own chat, so it waits while the user is busy. It stays due. */
 export const letGuardIn: Step = async () => {
-  if (pages.chatIsBusy()) return false
+  if (userIsBusy()) return false
   const event = await agent().consumeElevatedGuardEvent()
   if (event.pending) await handleGuardEvent(event).catch((error) => console.warn('[possess] 查岗横幅', error))
   return event.pending

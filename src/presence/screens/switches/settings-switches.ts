@@ -76,7 +76,7 @@ const talkSwitches = (): SwitchRow[] => [
   {
     id: 'desire-toggle',
     label: 'TA 的欲望（18+）',
-    note: onAndroid('未成年角色不会启用'),
+    note: onAndroid(settings().desireAdultConfirmed ? '未成年角色不会启用' : '确认年满 18 岁后才会生效'),
     isOn: () => settings().desireEnabled,
     async save(desireEnabled) {
       if (desireEnabled && !(await confirmDesireAdult())) return
