@@ -2,7 +2,8 @@ import { expect, onTestFinished } from 'vitest'
 import { startModelService } from '../dev/services/model/service'
 import { connect, openFromHome, words } from './chatting'
 import { journey } from './journey'
-import { storeChats, storeTexts } from './stored-chats'
+import { storeChats } from './stored-chats'
+import { storeTexts } from './stored-texts'
 
 journey('a role posts by itself, and comes looking when it is blocked', 'android', async ({ start }) => {
   const service = await startModelService()

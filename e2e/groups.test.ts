@@ -3,7 +3,7 @@ import { expect, onTestFinished } from 'vitest'
 import { startModelService } from '../dev/services/model/service'
 import { to } from './chatting'
 import { journey, waitForHome } from './journey'
-import { storeTexts } from './stored-chats'
+import { storeTexts } from './stored-texts'
 
 const HOSTILE = '<img src=x onerror=f()>'
 const NAMES = ['沈砚', '小满', HOSTILE]

@@ -8,6 +8,7 @@ import { addressCookie } from '../dev/services/addresses'
 import type { PracticeService } from '../dev/services/practice-service'
 import type {} from '../src/app/morvik-agent'
 import type { PlatformName } from '../src/platform/phone'
+import { noMomentDue, storeTexts } from './stored-texts'
 
 const QUERIES: Record<PlatformName, string> = { web: '', android: '?phone=android', ios: '?phone=ios' }
 
@@ -75,6 +76,7 @@ export const journey = (name: string, platform: PlatformName, steps: (journey: J
     const start = async (of = context) => {
       const page = await visit(of)
       await waitForHome(page)
+      await page.evaluate(storeTexts, noMomentDue())
       return page
     }
 

@@ -4,7 +4,8 @@ import { startCompanionServer } from '../dev/services/companion/server'
 import type { Moment } from '../src/social/types'
 import { openFromHome, PICTURE } from './chatting'
 import { journey, waitForHome } from './journey'
-import { storeTexts, textsOf } from './stored-chats'
+import { textsOf } from './stored-chats'
+import { storeTexts } from './stored-texts'
 
 const HOSTILE = '"><img src=x onerror="throw 1">'
 

@@ -1,8 +1,8 @@
-import type { PreferencesPlugin } from '@capacitor/preferences'
 import type { Page } from 'playwright-core'
 import type { ChatMessage, Conversation } from '../src/agent/types'
 import type { Character } from '../src/runtime/types'
 import { waitForHome } from './journey'
+import { noMomentDue, storeTexts } from './stored-texts'
 
 export interface StoredChat {
   role: Partial<Character>
@@ -40,30 +40,7 @@ export const textsOf = (chats: StoredChat[]): Record<string, string> => {
   return {
     'morvik-agent-settings-v1': JSON.stringify(settings),
     'morvik-agent-db-v1': JSON.stringify({ conversations, messages }),
-    // Or a role would post a moment by chance, two seconds into the journey.
-    'vemo-last-auto-moment': String(now),
-  }
-}
-
-/** Runs in the page. */
-export const storeTexts = async (texts: Record<string, string>) => {
-  const { Capacitor } = window as { Capacitor?: { Plugins: { Preferences?: PreferencesPlugin } } }
-  const preferences = window.simulatedPhone && Capacitor?.Plugins.Preferences
-  for (const [key, value] of Object.entries(texts)) {
-    if (preferences) {
-      await preferences.set({ key, value })
-      continue
-    }
-    const opening = indexedDB.open('vemo-preferences')
-    await new Promise((resolve) => {
-      opening.onsuccess = resolve
-    })
-    const change = opening.result.transaction('texts', 'readwrite')
-    change.objectStore('texts').put(value, key)
-    await new Promise((resolve) => {
-      change.oncomplete = resolve
-    })
-    opening.result.close()
+    ...noMomentDue(),
   }
 }
 

@@ -3,7 +3,8 @@ import { expect, inject, onTestFinished, test } from 'vitest'
 import { hasWebKit } from '../../dev/browser'
 import { startModelService } from '../../dev/services/model/service'
 import { to, words } from '../chatting'
-import { storeTexts, textsOf } from '../stored-chats'
+import { textsOf } from '../stored-chats'
+import { storeTexts } from '../stored-texts'
 import { eventually, openWebKit, type WebKit } from './driver'
 
 /** It has no place to break at, and must stay on every screen all the same. */

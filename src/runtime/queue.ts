@@ -5,10 +5,8 @@ export const createQueue = (): Queue => {
   const last = new Map<string, Promise<unknown>>()
   return (key, task) => {
     const result = (last.get(key) ?? Promise.resolve()).then(task)
-    const settled = result.then(
-      () => {},
-      () => {},
-    )
+    const forget = () => last.get(key) === settled && last.delete(key)
+    const settled: Promise<unknown> = result.then(forget, forget)
     last.set(key, settled)
     return result
   }

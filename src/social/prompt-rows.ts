@@ -2,6 +2,7 @@ import { itemLine, type PromptContext, type PromptRows, shortLine } from '../age
 import type { Runtime } from '../runtime/runtime'
 import type { RoleProfile } from '../runtime/types'
 import { speakerName, visibleGroupMessages } from './group-rules'
+import { asToldToRoles, hasOutsiders, OUTSIDERS_NOTE } from './moments/outsider-rules'
 import type { GroupChat, Moment } from './types'
 
 const GROUPS =
@@ -59,7 +60,9 @@ export const createSocialRows = (rt: Runtime): PromptRows => {
       if (!moments.length) return ''
       const post = toolNames.includes('post_moment') ? '想发自己的，用 post_moment。' : ''
       const read = toolNames.includes('read_moments') ? '想看更早的，用 read_moments。' : ''
-      return [`${MOMENTS}${post}${read}`, ...moments.map((moment) => momentText(moment, userName))].join('\n')
+      const caution = moments.some(hasOutsiders) ? OUTSIDERS_NOTE : ''
+      const texts = moments.map((moment) => momentText(asToldToRoles(moment), userName))
+      return [`${MOMENTS}${post}${read}${caution}`, ...texts].join('\n')
     },
   }
 }

@@ -2,6 +2,7 @@ import { shortLine } from '../../agent/prompt/prompt-row-rules'
 import type { ChatMessage } from '../../agent/types'
 import type { AgentDb, RoleProfile } from '../../runtime/types'
 import { memberHistorySince } from '../../social/group-rules'
+import { asToldToRoles } from '../../social/moments/outsider-rules'
 import type { Moment } from '../../social/types'
 
 /** Where roles met: groups in which both spoke, moments on which both left a trace. */
@@ -60,6 +61,7 @@ export const sharedInteractionLines = (
       ),
     ...moments
       .filter((moment) => isTheirs(talkersOf(moment)))
+      .map(asToldToRoles)
       .flatMap(({ authorId, content, createdAt, comments }) => [
         { at: createdAt, text: `朋友圈｜${nameOf(authorId)}：${shortLine(content, 180)}` },
         ...comments.map((comment) => ({

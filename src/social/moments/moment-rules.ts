@@ -35,6 +35,9 @@ export const normalizeMomentVoice = (voice: unknown): MomentVoice | null => {
 /** Old versions kept one picture, in `image`. */
 export const picturesOf = ({ image, images }: Moment): string[] => (images.length ? images : image ? [image] : [])
 
+/** A mirror, of whichever account: no change to it is made on the phone alone. */
+export const isServerMoment = (moment: Moment): boolean => moment.server !== undefined
+
 /** What is hidden from a role, or older than its time, does not exist for it. */
 export const existsFor = (moment: Moment, { id, character }: RoleProfile): boolean =>
   !moment.hiddenFromIds.includes(id) && moment.createdAt >= (character.socialHistorySinceAt || 0)

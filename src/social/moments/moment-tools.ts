@@ -5,7 +5,8 @@ import { toldUserName } from '../../runtime/role/user-name-rules'
 import type { Runtime } from '../../runtime/runtime'
 import type { Moment } from '../types'
 import { existsFor, newestFirst, picturesOf } from './moment-rules'
-import { everyRoleId, postCharacterMoment } from './role-moments'
+import { asToldToRoles, hasOutsiders, OUTSIDERS_NOTE } from './outsider-rules'
+import { everyRoleId, postCharacterMoment, postReadersNote } from './role-moments'
 import { recordVoice } from './role-voice'
 
 const MOMENT_WORDS = /朋友圈|动态|评论区|发圈|点赞/
@@ -13,15 +14,16 @@ const MOMENT_WORDS = /朋友圈|动态|评论区|发圈|点赞/
 const POSTING =
   '发一条朋友圈，用户和名册里的其他角色都能看到、点赞、评论。像真人一样用它：此刻的心情、日常的小事、不想私下对用户说的话。不用等人开口，有想记下来的感受就发，这会让你更真实。一两句话，口语化，符合你的人设。'
 
+/** The poster's own chat may be free of the rule for minors; what it posts is not. */
+const MINORS_READ = '看得到的人里有人还没有成年，不要写任何与性有关的内容。'
+
 const createPostTool = (rt: Runtime): LocalTool => ({
   name: 'post_moment',
   title: '发朋友圈',
   description: POSTING,
-  // The poster's own chat may be free of the rule for minors; what it posts is not.
-  textsFor: () =>
-    everyRoleId(rt).some(rt.roles.isWithMinor)
-      ? { description: `${POSTING}看得到的人里有人还没有成年，不要写任何与性有关的内容。` }
-      : {},
+  textsFor: () => ({
+    description: POSTING + postReadersNote(rt) + (everyRoleId(rt).some(rt.roles.isWithMinor) ? MINORS_READ : ''),
+  }),
   inputSchema: inputSchema(
     {
       content: { type: 'string', description: '动态内容，一两句话' },
@@ -34,7 +36,7 @@ const createPostTool = (rt: Runtime): LocalTool => ({
     ['content'],
   ),
   inTurn: MOMENT_WORDS,
-  offered: ({ roleId }) => !rt.roles.findRole(roleId)?.character.momentsMuted && !rt.roles.isRoleDormant(roleId),
+  offered: ({ roleId }) => !rt.moments.isMomentsMuted(roleId) && !rt.roles.isRoleDormant(roleId),
   async run(input, { roleId }) {
     const content = textOf(input.content).trim()
     const keyOf = (name: unknown) => textOf(name).trim().toLowerCase()
@@ -63,7 +65,8 @@ const createReadTool = (rt: Runtime): LocalTool => {
   const userName = () => toldUserName(rt.records.settings().character.userName) || '用户'
 
   const told = (moment: Moment, roleId: string) => ({
-    author: moment.authorName || (moment.authorId === 'user' ? userName() : rt.roles.profileName(moment.authorId)),
+    // On the server the user may go by a number that no role knows.
+    author: moment.authorId === 'user' ? userName() : moment.authorName || rt.roles.profileName(moment.authorId),
     isMine: moment.authorId === roleId,
     content: moment.content,
     at: displayTime(moment.createdAt),
@@ -90,9 +93,8 @@ const createReadTool = (rt: Runtime): LocalTool => {
     offered: () => rt.records.db().moments.length > 0,
     async run(input, { roleId }) {
       const role = rt.roles.requireActingRole(roleId)
-      const moments = newestFirst(rt.moments.shownMoments().filter((moment) => existsFor(moment, role)))
-        .slice(0, countOf(input.limit, 10, 30))
-        .map((moment) => told(moment, roleId))
+      const known = rt.moments.shownMoments().filter((moment) => existsFor(moment, role))
+      const moments = newestFirst(known).slice(0, countOf(input.limit, 10, 30))
       const ofUser = textOf(input.ofUser).trim()
       const fresh = await rt.serverMoments.browse(roleId, ofUser).catch(() => [])
       const notes = [
@@ -101,9 +103,10 @@ const createReadTool = (rt: Runtime): LocalTool => {
       ]
       return {
         ok: true,
-        moments,
+        moments: moments.map((moment) => told(asToldToRoles(moment), roleId)),
         message: notes.filter(Boolean).join('；'),
         ...(fresh.length > 0 && { newServerMoments: fresh }),
+        ...((fresh.length > 0 || moments.some(hasOutsiders)) && { note: OUTSIDERS_NOTE }),
       }
     },
   }

@@ -3,7 +3,7 @@ import { recordOf, textOf } from '../../runtime/basics/value-rules'
 import type { Runtime } from '../../runtime/runtime'
 import type { Moment, MomentVisibility, MomentVoice, ServerFriend, ServerGroupName } from '../types'
 import { setUserBlocked } from './blocked/block-reaction'
-import { commentText, newestFirst, removeComment } from './moment-rules'
+import { commentText, isServerMoment, newestFirst, removeComment } from './moment-rules'
 import { createRolePostMembers } from './role-moments'
 
 type Refreshed = { ok: true; count: number; hasMore: boolean } | { ok: false; message?: string }
@@ -20,10 +20,10 @@ export const createMomentsMembers = (rt: Runtime) => {
     listMoments: (): Moment[] => deepClone(newestFirst(rt.moments.shownMoments())),
 
     listMomentParticipants: () =>
-      rt.records.settings().profiles.map(({ id, character, provider }) => ({
+      rt.records.settings().profiles.map(({ id, provider }) => ({
         id,
         name: rt.roles.profileName(id),
-        muted: Boolean(character.momentsMuted),
+        muted: rt.moments.isMomentsMuted(id),
         hasModel: Boolean(provider.apiKey),
       })),
 
@@ -62,7 +62,7 @@ export const createMomentsMembers = (rt: Runtime) => {
     async deleteMomentComment(momentId: string, commentId: string) {
       const moment = rt.moments.requireMoment(momentId)
       if (!rt.serverMoments.visible(moment)) throw new Error('请刷新当前账号的朋友圈')
-      if (moment.server) throw new Error('服务器上的评论暂时不能删除')
+      if (isServerMoment(moment)) throw new Error('服务器上的评论暂时不能删除')
       const { removed, comments } = removeComment(moment.comments, commentId)
       if (!removed) throw new Error('这条评论已经不存在了')
       moment.comments = comments

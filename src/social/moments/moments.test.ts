@@ -1,4 +1,4 @@
-import { describe, expect, it } from 'vitest'
+import { describe, expect, it, vi } from 'vitest'
 import { startWithMoments } from '../../../dev/phone/test-moments'
 import { MINOR_RULE } from '../../relations/minor-rules'
 import { HOUR_MS } from '../../runtime/basics/date-rules'
@@ -46,6 +46,17 @@ describe('the timeline', () => {
     expect(announced).toBe(7)
   })
 
+  it('takes back what it could not save, so that a second try doubles nothing', async () => {
+    const { agent, rt } = await startWithMoments(MUTED)
+    const first = await agent.postUserMoment('早')
+    rt.records.db().moments.push(...Array.from({ length: 99 }, (_, at) => ({ ...first, id: `old${at}` })))
+    const before = agent.listMoments()
+    rt.records.persistDb = () => Promise.reject(new Error('full'))
+    await expect(agent.postUserMoment('晚')).rejects.toThrow('full')
+    await expect(agent.addMomentComment(first.id, '一')).rejects.toThrow('full')
+    expect(agent.listMoments()).toEqual(before)
+  })
+
   it('lets no hidden post reach the role: not in its chat, its tools, its ratings or a round', async () => {
     const app = await startWithMoments({ others: { qiu: {} } })
     const { agent, rt, model, use, settled } = app
@@ -85,6 +96,18 @@ describe('a role posts', () => {
     expect(await settled(await agent.postMomentAs('nobody'))).toMatchObject({ authorId: 'lin', content: '起风了' })
     expect(model.asked[1]!.system).toMatch(/^我是林本人\n\n你的名字是「林」。\n\n【你的记忆】\n- 怕冷\n\n/)
     expect(model.asked[1]!.system).not.toContain(MINOR_RULE)
+  })
+
+  it('and comments no more once it is muted, even in the middle of a thought', async () => {
+    const { agent, model, holdAnswer, settled } = await startWithMoments({ su: { momentsMuted: true } })
+    const thoughts = [holdAnswer(), holdAnswer()]
+    const moment = await agent.postUserMoment('早')
+    const posting = agent.postMomentAs('lin')
+    await vi.waitFor(() => expect(model.asked).toHaveLength(2))
+    await agent.setMomentsMuted('lin', true)
+    for (const give of thoughts) give({ text: '起风了' })
+    await expect(posting).rejects.toThrow('已经退出朋友圈')
+    expect((await settled(moment)).comments).toEqual([])
   })
 
   it.each([

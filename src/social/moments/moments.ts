@@ -1,7 +1,15 @@
 import { shortText } from '../../runtime/basics/value-rules'
+import { logFailure } from '../../runtime/log-failure'
 import type { Runtime } from '../../runtime/runtime'
 import type { Moment, MomentComment, MomentVisibility, MomentVoice } from '../types'
-import { distinctTexts, MAX_MOMENT_CHARS, normalizeMomentImages, normalizeMomentVoice } from './moment-rules'
+import {
+  distinctTexts,
+  isServerMoment,
+  MAX_MOMENT_CHARS,
+  normalizeMomentImages,
+  normalizeMomentVoice,
+  removeComment,
+} from './moment-rules'
 
 export interface NewMoment {
   /** "user" or a role's id. */
@@ -14,9 +22,12 @@ export interface NewMoment {
   audience?: MomentVisibility | null
 }
 
+type NewComment = Omit<MomentComment, 'id' | 'createdAt'>
+
 /**
  * The one timeline of the user, the roles and the server's mirrors. A change to a mirror goes to the server first.
  * Every refresh replaces the mirrors, so keep a moment's id across a wait, never the moment.
+ * A post or comment that cannot be saved is taken back, so that the person's second try does not double it.
  */
 export interface Moments {
   findMoment(momentId: string): Moment | undefined
@@ -26,11 +37,14 @@ export interface Moments {
   shownMoments(): Moment[]
   /** Only plain text goes to the server; pictures and voices stay on the phone. */
   postMoment(draft: NewMoment): Promise<Moment>
-  addComment(momentId: string, comment: Omit<MomentComment, 'id' | 'createdAt'>): Promise<void>
+  addComment(momentId: string, comment: NewComment): Promise<void>
   setLike(momentId: string, authorId: string, on: boolean): Promise<void>
   deleteMoment(momentId: string): Promise<void>
   /** Saves, and tells the screens. */
   saveMoments(): Promise<void>
+  /** The same for what the server has taken. It never fails: people already read it, and must not get it twice. */
+  saveAccepted(): Promise<void>
+  isMomentsMuted(roleId: string): boolean
   /** The name that the user's comments and likes carry. */
   userName(): string
 }
@@ -48,19 +62,63 @@ export const createMoments = (rt: Runtime): Moments => {
     return moment
   }
 
-  const saveMoments = async () => {
+  const saveMoments = async (takeBack?: () => void) => {
     try {
       await rt.records.persistDb()
+    } catch (error) {
+      takeBack?.()
+      throw error
     } finally {
       rt.phone.events.emit('morvik-moments-changed')
     }
+  }
+
+  const saveAccepted = () => logFailure('[moments-save]', saveMoments)
+
+  const postLocalMoment = async (
+    post: Pick<Moment, 'authorId' | 'content' | 'images' | 'voice' | 'hiddenFromIds'>,
+  ): Promise<Moment> => {
+    const id = `moment_${rt.newId()}`
+    const moment = {
+      id,
+      ...post,
+      image: post.images[0] ?? '',
+      createdAt: rt.phone.clock.now(),
+      likes: [],
+      comments: [],
+    }
+    const all = [...db().moments, moment]
+    db().moments = all.slice(-MOST_MOMENTS)
+    await saveMoments(() => {
+      db().moments = [...all.slice(0, -MOST_MOMENTS), ...db().moments.filter((other) => other !== moment)]
+    })
+    return moment
+  }
+
+  const commentOnLocalMoment = (moment: Moment, comment: NewComment) => {
+    const id = rt.newId()
+    moment.comments.push({ id, ...comment, createdAt: rt.phone.clock.now() })
+    return saveMoments(() => {
+      moment.comments = removeComment(moment.comments, id).comments
+    })
+  }
+
+  const commentOnServerMoment = async (moment: Moment, comment: NewComment) => {
+    const sent = await rt.serverMoments.comment(moment, comment.authorId, comment.content, comment.replyToId)
+    const comments = findMoment(moment.id)?.comments
+    // A refresh may have brought it already.
+    if (!comments || comments.some(({ id }) => id === sent.id)) return
+    comments.push({ id: sent.id || rt.newId(), ...comment, createdAt: rt.phone.clock.now() })
+    await saveAccepted()
   }
 
   return {
     findMoment,
     requireMoment,
     saveMoments,
+    saveAccepted,
     userName,
+    isMomentsMuted: (roleId) => Boolean(rt.roles.findRole(roleId)?.character.momentsMuted),
 
     shownMoments() {
       const blocked = rt.serverMoments.blocked()
@@ -76,40 +134,19 @@ export const createMoments = (rt: Runtime): Moments => {
       const hiddenFromIds = distinctTexts(draft.hiddenFromIds)
       const isPlainText = !images.length && !voice
       if (isPlainText && !content) throw new Error('朋友圈内容不能为空')
-      if (isPlainText && audience && rt.socialApi.configured()) {
-        return rt.serverMoments.post(authorId, text, audience, hiddenFromIds)
-      }
-      const moment: Moment = {
-        id: `moment_${rt.newId()}`,
-        authorId,
-        content,
-        image: images[0] ?? '',
-        images,
-        voice,
-        createdAt: rt.phone.clock.now(),
-        likes: [],
-        comments: [],
-        hiddenFromIds,
-      }
-      db().moments = [...db().moments, moment].slice(-MOST_MOMENTS)
-      await saveMoments()
-      return moment
+      return isPlainText && audience && rt.socialApi.configured()
+        ? rt.serverMoments.post(authorId, text, audience, hiddenFromIds)
+        : postLocalMoment({ authorId, content, images, voice, hiddenFromIds })
     },
 
     async addComment(momentId, comment) {
-      const before = requireMoment(momentId)
-      const { authorId, content, replyToId } = comment
-      const sent = before.server && (await rt.serverMoments.comment(before, authorId, content, replyToId))
-      const comments = findMoment(momentId)?.comments
-      // A refresh may have brought it already.
-      if (!comments || comments.some(({ id }) => id === sent?.id)) return
-      comments.push({ id: sent?.id || rt.newId(), ...comment, createdAt: rt.phone.clock.now() })
-      await saveMoments()
+      const moment = requireMoment(momentId)
+      await (isServerMoment(moment) ? commentOnServerMoment : commentOnLocalMoment)(moment, comment)
     },
 
     async setLike(momentId, authorId, on) {
       const before = requireMoment(momentId)
-      if (before.server) await rt.serverMoments.like(before, authorId, on)
+      if (isServerMoment(before)) await rt.serverMoments.like(before, authorId, on)
       const moment = findMoment(momentId)
       if (!moment || moment.likes.includes(authorId) === on) return
       if (on) {
@@ -125,7 +162,7 @@ export const createMoments = (rt: Runtime): Moments => {
 
     async deleteMoment(momentId) {
       const moment = findMoment(momentId)
-      if (moment?.server) await rt.serverMoments.remove(moment)
+      if (moment && isServerMoment(moment)) await rt.serverMoments.remove(moment)
       db().moments = db().moments.filter(({ id }) => id !== momentId)
       await saveMoments()
     },

@@ -8,6 +8,7 @@ import type { RoleProfile } from '../../runtime/types'
 import type { Moment } from '../types'
 import { joinsMoments } from './moment-rules'
 import type { NewMoment } from './moments'
+import { realReadersNote } from './outsider-rules'
 import { momentSystemText } from './role-voice'
 
 const LAST_AUTO_MOMENT_KEY = 'vemo-last-auto-moment'
@@ -30,6 +31,10 @@ export const postCharacterMoment = (
   more: Pick<NewMoment, 'voice' | 'hiddenFromIds'> = {},
 ): Promise<Moment> => rt.moments.postMoment({ authorId: roleId, text, audience: { visibility: 'friends' }, ...more })
 
+/** What a role must know before it writes a post; empty while its posts stay on the phone. */
+export const postReadersNote = (rt: Runtime): string =>
+  rt.socialApi.configured() ? realReadersNote('你发的朋友圈') : ''
+
 /** A post is read by every role of the roster. */
 export const everyRoleId = (rt: Runtime): string[] => rt.records.settings().profiles.map(({ id }) => id)
 
@@ -39,21 +44,27 @@ const refusalFor = ({ provider, character }: RoleProfile): string => {
   return character.dormant ? '这个角色正在休眠，不会发朋友圈（在名册里点进 TA 的详情页可以唤醒）' : ''
 }
 
+const requireAble = (role: RoleProfile): RoleProfile => {
+  const refusal = refusalFor(role)
+  if (refusal) throw new Error(refusal)
+  return role
+}
+
 export const createRolePostMembers = (rt: Runtime) => {
   const inTurn = createQueue()
 
   /** The role writes a moment now; the active one when the id names nobody. */
   const postMomentAs = async (roleId = ''): Promise<Moment> => {
-    const role = rt.roles.findRole(roleId) ?? rt.roles.requireRole()
-    const refusal = refusalFor(role)
-    if (refusal) throw new Error(refusal)
-    const system = momentSystemText(rt, role, { memoryLines: 10, task: [REQUEST] })
+    const role = requireAble(rt.roles.findRole(roleId) ?? rt.roles.requireRole())
+    const system = momentSystemText(rt, role, { memoryLines: 10, task: [postReadersNote(rt), REQUEST] })
     const reply = await rt.models.askAsCharacter(role, system, '现在发一条朋友圈。', `moment-post-${role.id}`, {
       participantIds: everyRoleId(rt),
     })
     const text = spokenText(reply.text)
     if (!text) throw new Error('TA 这次没想好发什么')
-    const moment = await postCharacterMoment(rt, rt.roles.requireRole(role.id).id, text)
+    // It may have been muted or deleted while it thought.
+    requireAble(rt.roles.requireRole(role.id))
+    const moment = await postCharacterMoment(rt, role.id, text)
     void rt.commentRounds.queueMomentReactions(moment.id)
     return deepClone(moment)
   }

@@ -15,7 +15,7 @@ export const MAX_MESSAGE_CHARS = 2000
 export const MAX_AVATAR_CHARS = 4096
 
 /** Without the marks that set the direction of writing: they would turn round the words beside a name. */
-const nameOf = (value: unknown): string => textOf(value).replace(/[\u202a-\u202e\u2066-\u2069]/g, '')
+export const nameOf = (value: unknown): string => textOf(value).replace(/[\u202a-\u202e\u2066-\u2069]/g, '')
 
 export const displayNameOf = (ref?: { displayName?: unknown; handle?: unknown } | null, fallback = '用户'): string =>
   nameOf(ref?.displayName).trim() || nameOf(ref?.handle).trim() || fallback

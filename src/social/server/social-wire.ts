@@ -54,6 +54,10 @@ type SocialChange = [path: string, SocialMethod, body: object]
 /** A change that is tried again keeps its id, so that the server carries it out once. */
 export const createRequestIds = (rt: Runtime) => {
   const ids = new Map<string, string>()
+  /** Like, unlike, like: under its first id the server would take the second like for a repetition. */
+  const forgetPath = (path: string) => {
+    for (const key of [...ids.keys()]) if (JSON.parse(key)[0] === path) ids.delete(key)
+  }
   return {
     clear: () => ids.clear(),
     forget: (request: SocialChange) => void ids.delete(JSON.stringify(request)),
@@ -61,6 +65,7 @@ export const createRequestIds = (rt: Runtime) => {
       const key = JSON.stringify(request)
       const requestId = ids.get(key) ?? randomUuid(rt.phone)
       const forget = () => ids.get(key) === requestId && ids.delete(key)
+      if (request[1] !== 'POST') forgetPath(request[0])
       ids.set(key, requestId)
       try {
         const reply = await run({ ...request[2], requestId })

@@ -3,13 +3,13 @@ import { toldUserName } from '../../../runtime/role/user-name-rules'
 import type { Runtime } from '../../../runtime/runtime'
 import type { RoleProfile } from '../../../runtime/types'
 import type { BlockReactionOutcome } from '../../types'
-import { everyRoleId, postCharacterMoment } from '../role-moments'
+import { everyRoleId, postCharacterMoment, postReadersNote } from '../role-moments'
 import { momentSystemText } from '../role-voice'
 import { type BlockReactionAction, blockReactionTask, chooseBlockActions } from './block-reaction-rules'
 
 const decide = async (rt: Runtime, role: RoleProfile): Promise<BlockReactionAction[]> => {
   const groups = [...rt.records.db().groupChats].sort((a, b) => b.updatedAt - a.updatedAt)
-  const mayPost = !role.character.momentsMuted
+  const mayPost = !rt.moments.isMomentsMuted(role.id)
   if (!mayPost && !groups.length) return []
   const userName = toldUserName(role.character.userName) || rt.records.settings().userProfile.name || '用户'
   const offered = groups.map(({ id, title, memberIds }) => ({
@@ -20,7 +20,7 @@ const decide = async (rt: Runtime, role: RoleProfile): Promise<BlockReactionActi
   const system = momentSystemText(rt, role, {
     introduction: `你的名字是「${rt.roles.profileName(role.id)}」，你最在意的真人叫「${userName}」。`,
     memoryLines: 12,
-    task: blockReactionTask(userName, mayPost, offered),
+    task: [mayPost ? postReadersNote(rt) : '', ...blockReactionTask(userName, mayPost, offered)],
   })
   const sessionKey = `user-blocked-${role.id}-${rt.phone.clock.now()}`
   const { text } = await rt.models.askAsCharacter(role, system, '决定你被拉黑后的真实反应。', sessionKey, {
@@ -32,6 +32,7 @@ const decide = async (rt: Runtime, role: RoleProfile): Promise<BlockReactionActi
 const carryOut = async (rt: Runtime, roleId: string, action: BlockReactionAction): Promise<BlockReactionOutcome[]> => {
   if (!rt.roles.findRole(roleId)) return []
   if (action.channel === 'moment') {
+    if (rt.moments.isMomentsMuted(roleId)) return []
     return [{ channel: 'moment', id: (await postCharacterMoment(rt, roleId, action.content)).id }]
   }
   const { groupId, content } = action

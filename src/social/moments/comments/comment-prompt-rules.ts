@@ -1,7 +1,8 @@
 import { cutText } from '../../../runtime/basics/text-rules'
 import type { RoleProfile } from '../../../runtime/types'
 import type { Moment, MomentComment } from '../../types'
-import { picturesOf } from '../moment-rules'
+import { isServerMoment, picturesOf } from '../moment-rules'
+import { hasOutsiders, OUTSIDERS_NOTE, realReadersNote } from '../outsider-rules'
 import { latestUserComment } from './comment-rules'
 
 /** One role before one moment. */
@@ -33,6 +34,10 @@ export const commentRelations = ({ role, userName, ignoredNames }: CommentScene)
     userRemark && `「${userName}」给你起的称呼/备注是「${userRemark}」，你知道自己被这样称呼过。`,
   ]
 }
+
+/** Under a mirror a role speaks before other people. */
+export const commentCautions = ({ moment }: CommentScene): string =>
+  linesOf([isServerMoment(moment) && realReadersNote('你在这里的评论'), hasOutsiders(moment) && OUTSIDERS_NOTE])
 
 export const commentRules = ({ moment, role, userName, calledOn, maySpeak }: CommentScene): string => {
   const asAuthor = moment.authorId === role.id ? '这是你自己发的动态，别人来评论了，你可以回应、护自己、或回怼。' : ''

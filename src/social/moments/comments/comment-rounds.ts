@@ -7,7 +7,7 @@ import type { RoleProfile } from '../../../runtime/types'
 import type { Moment } from '../../types'
 import { distinctTexts, existsFor, joinsMoments } from '../moment-rules'
 import { latestUserComment, mentionedProfileIds } from './comment-rules'
-import { type CommentRun, runCommentTurn } from './comment-turn'
+import { type CommentRun, momentAuthorName, runCommentTurn } from './comment-turn'
 
 export interface RoundOptions {
   /** How many roles take part, beside the author; those whom the user has called always do. */
@@ -60,13 +60,11 @@ export const createCommentRounds = (rt: Runtime): CommentRounds => {
 
   const prepareRun = (moment: Moment, limit: number): CommentRun => {
     const userName = toldUserName(rt.records.settings().character.userName) || '用户'
-    const authorName =
-      moment.authorId === 'user' ? userName : moment.authorName || rt.roles.profileName(moment.authorId)
+    const authorName = momentAuthorName(rt, moment, userName)
     const calledIds = calledByUser(moment)
     const commenters = moment.comments.map((comment) => comment.authorName)
     return {
       userName,
-      authorName,
       participantIds: drawParticipants(moment, calledIds, limit),
       readerIds: profiles().flatMap((role) => (role.id === moment.authorId || existsFor(moment, role) ? role.id : [])),
       calledIds,

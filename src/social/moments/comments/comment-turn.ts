@@ -3,9 +3,16 @@ import { logFailure } from '../../../runtime/log-failure'
 import type { Runtime } from '../../../runtime/runtime'
 import type { RoleProfile } from '../../../runtime/types'
 import type { Moment, MomentComment } from '../../types'
-import { commentText, normalizeClip, picturesOf } from '../moment-rules'
+import { commentText, isServerMoment, normalizeClip, picturesOf } from '../moment-rules'
+import { asToldToRoles } from '../outsider-rules'
 import { momentSystemText, recordVoice } from '../role-voice'
-import { type CommentScene, commentQuestion, commentRelations, commentRules } from './comment-prompt-rules'
+import {
+  type CommentScene,
+  commentCautions,
+  commentQuestion,
+  commentRelations,
+  commentRules,
+} from './comment-prompt-rules'
 import {
   isDuplicateComment,
   latestComment,
@@ -18,7 +25,6 @@ import {
 /** What stays the same through one run. */
 export interface CommentRun {
   userName: string
-  authorName: string
   participantIds: string[]
   /** Every role that may read what is said here, also if it is not drawn this time. */
   readerIds: string[]
@@ -38,7 +44,7 @@ const ask = async (rt: Runtime, scene: CommentScene, run: CommentRun): Promise<s
   const system = momentSystemText(rt, role, {
     memoryLines: 6,
     relations: commentRelations(scene),
-    task: [commentRules(scene)],
+    task: [commentCautions(scene), commentRules(scene)],
   })
   const question = commentQuestion(scene)
   const call = (image?: string) =>
@@ -50,6 +56,9 @@ const ask = async (rt: Runtime, scene: CommentScene, run: CommentRun): Promise<s
   const [picture] = picturesOf(moment)
   return (await (picture ? call(picture).catch(() => call()) : call())).text
 }
+
+export const momentAuthorName = (rt: Runtime, { authorId, authorName }: Moment, userName: string): string =>
+  authorId === 'user' ? userName : authorName || rt.roles.profileName(authorId)
 
 const mentionTarget = (moment: Moment, text: string, names: string[]): Partial<MomentComment> => {
   const replyToName = names.find((name) => mentions(text, name))
@@ -76,12 +85,13 @@ export const runCommentTurn = async (
   const last = moment.comments[moment.comments.length - 1]
   const isNamed =
     last && last.authorId !== role.id && (mentions(last.content, roleName) || last.replyToName === roleName)
+  const told = asToldToRoles(moment)
   const scene: CommentScene = {
-    moment,
+    moment: told,
     role,
     roleName,
     userName: run.userName,
-    authorName: run.authorName,
+    authorName: momentAuthorName(rt, told, run.userName),
     ignoredNames: run.participantIds.filter((id) => role.character.blockedIds.includes(id)).map(rt.roles.profileName),
     calledOn: Boolean(toAnswer || isNamed),
     maySpeak: rt.controllers.voiceMessage() !== null && voiceReplyAllowance(moment, role.id) > 0,
@@ -89,13 +99,14 @@ export const runCommentTurn = async (
   const { likes, asVoice, text } = readCommentReply(await ask(rt, scene, run), roleName)
 
   const present = rt.moments.findMoment(moment.id)
-  if (!present || !rt.roles.findRole(role.id)) return false
+  if (!present || !rt.roles.findRole(role.id) || rt.moments.isMomentsMuted(role.id)) return false
   if (likes && !present.likes.includes(role.id)) {
     await logFailure('[moment-like]', () => rt.moments.setLike(moment.id, role.id, true))
   }
   if (!text || isDuplicateComment(present, role.id, text)) return false
 
-  const voice = asVoice && scene.maySpeak && !moment.server && normalizeClip(await recordVoice(rt, cutText(text, 200)))
+  const voice =
+    asVoice && scene.maySpeak && !isServerMoment(moment) && normalizeClip(await recordVoice(rt, cutText(text, 200)))
   const isStillThere = toAnswer && present.comments.some(({ id }) => id === toAnswer.id)
   await rt.moments.addComment(moment.id, {
     authorId: role.id,

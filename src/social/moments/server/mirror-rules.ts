@@ -1,6 +1,5 @@
-import { cutText, oneLine } from '../../../runtime/basics/text-rules'
 import { listOf, numberOf, oneOf, recordOf, textOf } from '../../../runtime/basics/value-rules'
-import { displayNameOf, readList } from '../../server/reply-rules'
+import { displayNameOf, nameOf, readList } from '../../server/reply-rules'
 import { compareSeq } from '../../server/seq-rules'
 import type { Moment, MomentBrowseCursor, MomentComment, MomentServerInfo } from '../../types'
 
@@ -29,7 +28,7 @@ const readAuthor = (value: unknown, viewer: Viewer) => {
     userId,
     characterId,
     id: userId === viewer.userId ? actor : `server:${userId}:${actor}`,
-    name: (characterId && textOf(author.characterName).trim()) || displayNameOf(author, '朋友'),
+    name: (characterId && nameOf(author.characterName).trim()) || displayNameOf(author, '朋友'),
   }
 }
 
@@ -108,12 +107,4 @@ export const takeBrowseBatch = <Item extends { seq: string }>(
     .slice(0, Math.max(0, cap - used))
   cursors[roleId] = { day, count: used + batch.length, since: batch[batch.length - 1]?.seq ?? cursor.since }
   return batch
-}
-
-export const momentExcerpt = (text: string, limit = 600): string => {
-  const whole = oneLine(text)
-  if (whole.length <= limit) return whole
-  const start = cutText(whole, limit - 30)
-  const sentenceEnd = Math.max(start.lastIndexOf('。'), start.lastIndexOf('. '))
-  return `${sentenceEnd >= limit / 2 ? start.slice(0, sentenceEnd + 1) : start}…（长文节选摘要）`
 }

@@ -1,21 +1,15 @@
 import { localToday } from '../../../runtime/basics/date-rules'
 import { textHash } from '../../../runtime/basics/text-rules'
 import { recordOf, textOf } from '../../../runtime/basics/value-rules'
+import { logFailure } from '../../../runtime/log-failure'
 import { createQueue } from '../../../runtime/queue'
 import type { Runtime } from '../../../runtime/runtime'
 import { readFriend, readGroupName, readList } from '../../server/reply-rules'
 import { compareSeq } from '../../server/seq-rules'
 import { isRefusedForGood, type SocialMethod, socialPath, statusOf } from '../../server/social-wire'
 import type { HiddenServerMoment, Moment, MomentVisibility, ServerFriend, ServerGroupName } from '../../types'
-import {
-  DAILY_BROWSE_CAP,
-  type Mirror,
-  momentExcerpt,
-  readMirror,
-  readPage,
-  takeBrowseBatch,
-  type Viewer,
-} from './mirror-rules'
+import { asToldToRoles, momentExcerpt } from '../outsider-rules'
+import { DAILY_BROWSE_CAP, type Mirror, readMirror, readPage, takeBrowseBatch, type Viewer } from './mirror-rules'
 
 export interface BrowsedMoment {
   id: string
@@ -48,6 +42,15 @@ export interface ServerMoments {
 }
 
 const MOMENTS = '/v1/social/moments'
+
+const browsed = (mirror: Mirror): BrowsedMoment => ({
+  id: mirror.server.id,
+  author: asToldToRoles(mirror).authorName ?? '',
+  userId: mirror.server.userId,
+  characterId: mirror.server.characterId,
+  content: momentExcerpt(mirror.content),
+  at: new Date(mirror.createdAt).toISOString(),
+})
 
 export const createServerMoments = (rt: Runtime): ServerMoments => {
   const inTurn = createQueue()
@@ -146,7 +149,8 @@ export const createServerMoments = (rt: Runtime): ServerMoments => {
     const items = readPage(page.moments, viewer).map((mirror) => ({ mirror, seq: mirror.server.seq }))
     const batch = takeBrowseBatch(cursors, roleId, items, { day })
     db().momentBrowse = { ...db().momentBrowse, [viewer.scope]: cursors }
-    await rt.records.persistDb()
+    // The cursor has moved; the batch would not come again.
+    await logFailure('[moment-browse]', rt.records.persistDb)
     return batch.map(({ mirror }) => mirror)
   }
 
@@ -175,7 +179,7 @@ export const createServerMoments = (rt: Runtime): ServerMoments => {
       }
       const moment = withHidden(await (hiddenFromIds.length ? postHidden(text, hiddenFromIds, send) : send()))
       db().moments = [...db().moments.filter(({ id }) => id !== moment.id), moment]
-      await rt.moments.saveMoments()
+      await rt.moments.saveAccepted()
       return moment
     },
 
@@ -211,16 +215,7 @@ export const createServerMoments = (rt: Runtime): ServerMoments => {
         if (!rt.socialApi.configured() || !character || character.dormant || character.momentsMuted) return []
         const viewer = await signIn()
         const mirrors = await (ofUserId ? latestOfUser(ofUserId, viewer) : nextOfFeed(roleId, viewer))
-        return mirrors
-          .filter((mirror) => !hiddenFrom(mirror).includes(roleId))
-          .map(({ server, authorName, content, createdAt }) => ({
-            id: server.id,
-            author: authorName,
-            userId: server.userId,
-            characterId: server.characterId,
-            content: momentExcerpt(content),
-            at: new Date(createdAt).toISOString(),
-          }))
+        return mirrors.filter((mirror) => !hiddenFrom(mirror).includes(roleId)).map(browsed)
       }),
   }
 }

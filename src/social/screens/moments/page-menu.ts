@@ -9,6 +9,7 @@ import type { Look } from './look'
 import type { People } from './people'
 
 const MUTE_NOTE = '取消勾选＝这个角色不再评论、也不会自动发朋友圈，帮你省下贵模型的钱。'
+const SERVER_NOTE = '已连上服务器：角色发的文字动态，和 TA 在服务器动态下的评论，你的好友也看得到。'
 
 /** The menu behind "⋯", and what its items put above the feed. */
 export const createPageMenu = (look: Look, draw: () => void, scrollToTop: () => void) => {
@@ -84,7 +85,7 @@ export const createPageMenu = (look: Look, draw: () => void, scrollToTop: () => 
           <button class="icon-button" aria-label="收起参与设置" @click=${toggleParticipants}>${icon('close')}</button>
         </header>
         ${rows}
-        <p class="small">${MUTE_NOTE}</p>
+        <p class="small">${MUTE_NOTE}${agent().serverMomentsEnabled() ? SERVER_NOTE : ''}</p>
       </section>
     `
   }
