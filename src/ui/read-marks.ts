@@ -30,4 +30,5 @@ export const markGroupRead = (id: string): void => {
   if (id) store((marks) => ({ ...marks, groups: { ...marks.groups, [id]: Date.now() } }))
 }
 
-export const markMomentsRead = (): void => mark((marks) => ({ ...marks, momentsAt: Date.now() }))
+/** As for a group: the page refreshes the badges when it goes. */
+export const markMomentsRead = (): void => store((marks) => ({ ...marks, momentsAt: Date.now() }))

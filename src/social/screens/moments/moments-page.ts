@@ -116,6 +116,7 @@ export const createMomentsPage = () => {
   const hidden = () => {
     // What came while the person was reading is no news.
     if (!momentsAuthorFilter) markMomentsRead()
+    pages.refreshUnreadBadges()
     feed.reset()
     menu.reset()
     composer.close()
