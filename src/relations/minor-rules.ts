@@ -25,6 +25,9 @@ const DEPENDANT = new RegExp(
   'g',
 )
 
+/** A memory of a group begins with the group's title. What follows is read as a line of its own. */
+const GROUP_HEADING = /【群聊「.*?」】/g
+
 /** All that the settings and the role's memory say of the role and of the user. Cheap to gather, unlike to judge. */
 export const describedPersons = (
   character: Character,
@@ -35,7 +38,7 @@ export const describedPersons = (
   persona: personaText(character),
   userName: userProfile.name,
   user: `${userProfile.personality}\n${userProfile.background}`,
-  memories: `${memory}\n${sharedMemory.content}`,
+  memories: `${memory.replace(GROUP_HEADING, '$&\n')}\n${sharedMemory.content}`,
   relationships,
 })
 

@@ -30,8 +30,8 @@ export const createToolRunner = (rt: Runtime): ToolRunner => {
       await rt.toolList.confirmToolUse(tool, args, context)
       // The question may have outlived the reply that asked it.
       throwIfAborted(signal)
-      const { name, title } = tool
-      rt.phone.events.emit('morvik-tool-start', { name, title })
+      const told = { name: tool.name, title: tool.title, ...(!context.ownChat && { elsewhere: true }) }
+      rt.phone.events.emit('morvik-tool-start', told)
       try {
         const output = await (tool.source === 'mcp' ? runMcpTool(tool, args) : runLocalTool(tool, args, context))
         const { ok, isError } = (output ?? {}) as { ok?: unknown; isError?: unknown }
@@ -41,7 +41,7 @@ export const createToolRunner = (rt: Runtime): ToolRunner => {
         tellAll(rt.joins.toolRan, tool, { ok: false, error: messageOf(error) })
         throw error
       } finally {
-        rt.phone.events.emit('morvik-tool-end', { name, title })
+        rt.phone.events.emit('morvik-tool-end', told)
       }
     },
 

@@ -2,12 +2,19 @@ import { writeClass } from '../../ui/elements'
 import { chatState } from './chat-state'
 import { contentOf } from './messages/message-row'
 
+interface ToolUse {
+  title?: string
+  name?: string
+  /** Outside the user's own chat: in a group, say, while a reply is written here. */
+  elsewhere?: boolean
+}
+
 /** Says in the reply that is being written which tool the role is using. */
 const showBadge = (text: (tool: string) => string, done: boolean) => (event: Event) => {
   const bubble = chatState.reply?.bubble
-  if (!bubble) return
+  const { title, name, elsewhere } = (event as CustomEvent<ToolUse>).detail ?? {}
+  if (!bubble || elsewhere) return
   const content = contentOf(bubble)
-  const { title, name } = (event as CustomEvent<{ title?: string; name?: string }>).detail ?? {}
   let badge = content.querySelector<HTMLElement>('.tool-badge')
   if (!badge) {
     if (done) return

@@ -5,12 +5,15 @@ import type { Runtime } from '../../runtime/runtime'
 import { GROUP_TITLE_LENGTH, newestFirst } from '../group-rules'
 import type { GroupChat } from '../types'
 
+export const GROUP_ID_PREFIX = 'group_'
 export const MEMBER_TEXT_LENGTH = 2000
 
 /** The rooms on this phone in which the user talks with several roles, and what was said there. */
 export interface GroupChats {
   /** The live record. */
   findGroupChat(groupId: string): GroupChat | undefined
+  /** Fails when it is gone. */
+  requireGroup(groupId: string): GroupChat
   /** The members that still exist: what a model call about the group takes as `participantIds`. */
   participantsOf(group: GroupChat): string[]
   /** Then everything said there is held to the rule for minors. */
@@ -57,6 +60,7 @@ export const createGroupChats = (rt: Runtime): GroupChats => {
 
   const groups: GroupChats = {
     findGroupChat,
+    requireGroup,
     participantsOf: ({ memberIds }) => memberIds.filter((id) => rt.roles.findRole(id)),
     hasMinor: (group) => groups.participantsOf(group).some((id) => rt.roles.isWithMinor(id)),
 
@@ -106,7 +110,7 @@ export const createGroupChats = (rt: Runtime): GroupChats => {
       const now = rt.phone.clock.now()
       const names = memberIds.map((id) => rt.roles.profileName(id)).join('、')
       const group: GroupChat = {
-        id: `group_${rt.newId()}`,
+        id: GROUP_ID_PREFIX + rt.newId(),
         title: shortText(title, GROUP_TITLE_LENGTH) || shortText(names, GROUP_TITLE_LENGTH),
         memberIds,
         memberJoinedAt: Object.fromEntries(memberIds.map((id) => [id, now])),

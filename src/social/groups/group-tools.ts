@@ -15,7 +15,7 @@ import type { Runtime } from '../../runtime/runtime'
 import { GROUP_WORDS, newestFirst, speakerName, visibleGroupMessages } from '../group-rules'
 import { hasCompany } from '../roster-tools'
 import type { GroupChat } from '../types'
-import { MEMBER_TEXT_LENGTH } from './group-chats'
+import { GROUP_ID_PREFIX, MEMBER_TEXT_LENGTH } from './group-chats'
 
 const GROUP_TITLE = { type: 'string', description: '群名；不填就是你最近活跃的那个群' }
 const MEMBER_NAMES = {
@@ -32,7 +32,9 @@ const byTitle = (groups: GroupChat[], title: string) => findNamed(groups, (group
 
 /** Without a title a role means the group in which it has its turn, else the last active one of its own, or of all. */
 const usualGroup = (rt: Runtime, { roleId, conversationId }: ToolContext): GroupChat | undefined =>
-  rt.groupChats.findGroupChat(conversationId) ?? newestFirst(groupsOf(rt, roleId))[0] ?? newestFirst(allGroups(rt))[0]
+  conversationId.startsWith(GROUP_ID_PREFIX)
+    ? rt.groupChats.requireGroup(conversationId)
+    : (newestFirst(groupsOf(rt, roleId))[0] ?? newestFirst(allGroups(rt))[0])
 
 const isResting = (rt: Runtime, roleId: string) => rt.phone.platform === 'android' && rt.roles.isRoleDormant(roleId)
 
@@ -112,10 +114,15 @@ const createSendTool = (rt: Runtime): LocalTool => ({
   ]),
   inTurn: GROUP_WORDS,
   offered: () => allGroups(rt).length > 0,
-  // The words are written in a chat that may be between adults, and read in the group.
+  // The words are written in a chat that may be between adults, and read in a group: perhaps in one that a minor
+  // is brought into later in the same reply, when this text is not made again.
   textsFor() {
+    const minors = rt.records.settings().profiles.filter(({ id }) => rt.roles.isWithMinor(id))
+    if (!minors.length) return {}
+    const names = minors.map(({ id }) => rt.roles.profileName(id)).join('、')
     const titles = allGroups(rt).flatMap((group) => (rt.groupChats.hasMinor(group) ? `「${group.title}」` : []))
-    return titles.length ? { description: `${SEND}\n发到${titles.join('、')}的话必须遵守：${MINOR_RULE}` } : {}
+    const places = [...titles, '刚建的或刚把 TA 拉进去的群'].join('、')
+    return { description: `${SEND}\n发到有${names}在的群（${places}）的话必须遵守：${MINOR_RULE}` }
   },
   async run(input, context) {
     const { roleId } = context

@@ -188,10 +188,12 @@ test('two groups talk side by side: a tool acts for its member in its group, the
 
 test('from the moment a minor comes in, every word for the group is written under the rule for minors', async () => {
   const { rt, model, voices, send, addRole, lines } = await openGroup()
-  await addRole('小北', { prompt: '你是一个 14 岁的初中生' })
   const sendTool = () =>
     rt.toolList.listLocalTools({ roleId: 'lin', conversationId: '' }).find(({ name }) => name === 'send_group_message')
   expect(sendTool()?.description).not.toContain(MINOR_RULE)
+  await addRole('小北', { prompt: '你是一个 14 岁的初中生' })
+  // In no group yet: one reply may bring the minor in and then post.
+  expect(sendTool()?.description).toMatch(/有小北在的群（刚建的.*【未成年】/)
   voices.member = ({ system, toolResults }) => {
     if (system.includes(MINOR_RULE)) return { text: '欢迎' }
     if (toolResults.length) return { text: '大人的话' }
@@ -200,7 +202,49 @@ test('from the moment a minor comes in, every word for the group is written unde
   await send('叫个人来')
   expect(new Set(lines())).toEqual(new Set(['叫个人来', '欢迎']))
   expect(model.asked.slice(2).every(({ system }) => system.includes(MINOR_RULE))).toBe(true)
-  expect(sendTool()?.description).toContain(`「茶话会」的话必须遵守：${MINOR_RULE}`)
+  expect(sendTool()?.description).toMatch(/「茶话会」.*【未成年】/)
+})
+
+test('an age told in a group holds in private chats too', async () => {
+  const { rt, phone, id, voices, send } = await openGroup()
+  await phone.finish(rt.groupChats.updateGroupChat(id, { title: '吃，喝！玩(乐)' }))
+  voices.member = () => ({ text: '好' })
+  voices.summary = () => ({ text: '小满今年29岁，有个5岁的女儿。' })
+  await send('说说我自己')
+  expect(rt.roles.isWithMinor('su')).toBe(false)
+  voices.summary = () => ({ text: '小满说自己其实才15岁。' })
+  await send('其实我才15岁')
+  expect(rt.roles.isWithMinor('su')).toBe(true)
+})
+
+test('whoever leaves a group that was dissolved meanwhile stays in the others', async () => {
+  const { rt, phone, id, voices, create } = await openGroup()
+  const other = await create('另一个群')
+  voices.member = async ({ toolResults }) => {
+    if (toolResults.length) return { text: 'PASS' }
+    await rt.groupChats.deleteGroupChat(id)
+    return { toolCalls: [{ name: 'leave_group_chat', arguments: {} }] }
+  }
+  await phone.finish(rt.groupTurns.runGroupFollowUp(id, { starterProfileId: 'lin' }))
+  expect(rt.groupChats.findGroupChat(other.id)?.memberIds).toEqual(['lin', 'su'])
+})
+
+test("a member's tool is not announced as that of the chat which set the group talking", async () => {
+  const { phone, voices, chat } = await openGroup()
+  const told: unknown[] = []
+  phone.events.on('morvik-tool-start', (detail) => told.push(detail))
+  const uses =
+    (name: string, input: Record<string, unknown>): Voice =>
+    ({ toolResults }) =>
+      toolResults.length ? { text: 'PASS' } : { toolCalls: [{ name, arguments: input }] }
+  voices.summary = uses('send_group_message', { message: '喂' })
+  voices.member = uses('block_character', { characterName: '林' })
+  await chat('lin', '去群里说一声')
+  await phone.advance(1000)
+  expect(told).toEqual([
+    { name: 'send_group_message', title: '往群里发消息' },
+    expect.objectContaining({ name: 'block_character', elsewhere: true }),
+  ])
 })
 
 test('roles found groups, invite, read and leave by name', async () => {
