@@ -62,6 +62,7 @@ journey('a group is made, talks, is interrupted, pinned and dissolved', 'android
   await asked('再等等')
   const interruptions = page.getByText('（你打断了他们）')
   expect([await interruptions.count(), await page.locator('#gc-typing').isVisible()]).toEqual([1, true])
+  expect(await page.locator('#gc-rows').innerText()).toMatch(/（你打断了他们）\s*再等等\s*$/)
   await press(page, '打断')
   await interruptions.nth(1).waitFor()
 
@@ -71,10 +72,17 @@ journey('a group is made, talks, is interrupted, pinned and dissolved', 'android
   await page.locator('#gs-avatar-file').setInputFiles('dev/portraits/aning.jpg')
   await press(page, '就这个')
   await page.waitForFunction(() => document.querySelector<HTMLImageElement>('#gc-head img')?.naturalWidth === 320)
+  await press(page, '深色')
   await page.locator('#gs-title').fill('夜宵局')
   await page.locator('#gs-save').click()
   await page.locator('#ov-group-settings').waitFor({ state: 'hidden' })
+  const statusBar = async () => {
+    const calls = await page.evaluate(() => window.simulatedPhone!.do('calls'))
+    return calls.filter(({ method }) => method === 'setStyle').pop()?.options
+  }
+  await expect.poll(statusBar).toEqual({ style: 'DARK' })
   await page.keyboard.press('Escape')
+  await expect.poll(statusBar).toEqual({ style: 'LIGHT' })
 
   await press(page, '管理群聊')
   await press(page, '置顶到耳边')
@@ -127,4 +135,12 @@ journey('a long group opens at its end, and words that could not be saved come b
     '别弄丢',
     0,
   ])
+
+  // The save fails when the page is left already.
+  await page.evaluate(() => {
+    for (const control of ['#gc-send', '.gc-back']) document.querySelector<HTMLElement>(control)!.click()
+  })
+  await page.getByText('刚才那句没发到群里：空间不足').waitFor()
+  await page.locator('#home-group-list .home-role-open').click()
+  await expect.poll(() => page.locator('#gc-input').inputValue()).toBe('别弄丢')
 })

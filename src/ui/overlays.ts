@@ -45,6 +45,10 @@ export const overlayAwaitsUser = (): boolean =>
       ),
   )
 
+/** The uppermost of those that cover the whole screen. */
+export const topFullOverlay = (): HTMLElement | undefined =>
+  shown.filter(({ overlay }) => overlay.matches('.overlay')).pop()?.overlay
+
 export const onOverlaysChanged = (listener: () => void): void => void listeners.push(listener)
 
 const pressWayOut = (overlay: HTMLElement): void => {

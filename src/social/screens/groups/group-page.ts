@@ -9,6 +9,7 @@ import { isEnter } from '../../../ui/keys'
 import { addMarkup } from '../../../ui/late-screen'
 import { hideOverlay, showOverlay } from '../../../ui/overlays'
 import { markGroupRead } from '../../../ui/read-marks'
+import { showToast } from '../../../ui/toast'
 import type { GroupChat } from '../../types'
 import { applyGroupBackground, readGroupBackground } from './background'
 import { showGroupChanges } from './group-list'
@@ -25,7 +26,7 @@ export const createGroupPage = () => {
   const field = selectElement<HTMLTextAreaElement>('#gc-input')!
   const typing = selectElement('#gc-typing')!
   let openGroupId: string | null = null
-  /** Stops the newest send. */
+  /** Stops the send that is running. */
   let groupSendAbort: AbortController | undefined
   /** What was typed in a group and not sent, while its page is closed. */
   const drafts = new Map<string, string>()
@@ -60,14 +61,29 @@ export const createGroupPage = () => {
   }
 
   /** The line was not stored: its row goes, and its words return to the field. */
-  const giveBack = (groupId: string, text: string) => {
+  const giveBack = (groupId: string, text: string, why: string) => {
     const before = (typedSince = '') => [text, typedSince].filter(Boolean).join('\n')
-    if (groupId !== openGroupId) return void drafts.set(groupId, before(drafts.get(groupId)))
+    if (groupId !== openGroupId) {
+      drafts.set(groupId, before(drafts.get(groupId)))
+      return showToast(`刚才那句没发到群里：${why}`)
+    }
     thread.show(agent().getGroupMessages(groupId))
+    thread.addEvent(why)
     setText(before(field.value))
   }
 
-  const abortGroupSend = () => groupSendAbort?.abort()
+  const endSend = () => {
+    groupSendAbort = undefined
+    typing.hidden = true
+  }
+
+  /** Told at once, so that the note stands before the line with which the user cut in. */
+  const abortGroupSend = () => {
+    if (!groupSendAbort) return
+    groupSendAbort.abort()
+    endSend()
+    thread.addEvent('（你打断了他们）')
+  }
 
   const sendGroupChatInput = async () => {
     const groupId = openGroupId
@@ -90,20 +106,17 @@ export const createGroupPage = () => {
           onMemberError: (failure) => tell(`${failure.name} 没接上话（${failure.message}）`),
         },
       )
-      if (interrupted) tell('（你打断了他们）')
-      else if (!replies) tell('这次没有人接话…')
+      if (!replies && !interrupted) tell('这次没有人接话…')
     } catch (error) {
-      giveBack(groupId, message)
-      tell((error as Error).message || '发送失败')
+      giveBack(groupId, message, (error as Error).message || '发送失败')
     }
-    if (groupSendAbort === own) typing.hidden = true
+    if (groupSendAbort === own) endSend()
     showGroupChanges()
   }
 
   const left = () => {
     abortGroupSend()
     mentionMenu.close()
-    typing.hidden = true
     if (openGroupId) drafts.set(openGroupId, field.value)
     openGroupId = null
     showGroupChanges()
