@@ -20,6 +20,7 @@ journey('the toy obeys the slider and the role, and the stop button outlasts a f
   const page = await trip.start()
   await connect(page, model)
   await openCell(page, 'home-ble')
+  await page.locator('.dialog.show').getByRole('button', { name: '确定' }).click()
   await page.locator('#ble-scan').click()
   await page.locator('.toy-device button').click()
   await reads(page, '#ble-status', '已连接：MONSTERPUB')
@@ -28,7 +29,6 @@ journey('the toy obeys the slider and the role, and the stop button outlasts a f
   await page.locator('#ble-cap').fill('30')
   await toyRunsAt(page, 30)
   await page.locator('#ble-ai-toggle').click()
-  await page.locator('.dialog.show').getByRole('button', { name: '确定' }).click()
   await page.waitForFunction(() => window.MorvikAgent.getSettings().bleDevice.aiControlEnabled)
   await page.evaluate(() => window.MorvikAgent.chatStream({ message: '震动调到 25，60 秒' }))
   await reads(page, '#ble-ai-badge', 'AI 控制中 · 强度 25')
@@ -40,7 +40,26 @@ journey('the toy obeys the slider and the role, and the stop button outlasts a f
   await page.locator('#ble-stop').click()
   await page.locator('#ble-disconnect').click()
   await reads(page, '#ble-status', '未连接')
+
+  await done(page)
+  await page.evaluate(() => window.MorvikAgent.saveSettings({ userProfile: { background: '我今年 16 岁' } }))
+  await page.locator('#home-ble').click()
+  await reads(page, '.dialog.show', '身体层只给成年人')
+  expect(await page.locator('#ov-ble-device.show').count()).toBe(0)
   await model.close()
+})
+
+journey('the back button closes the app only after the toy has stopped', 'android', async (trip) => {
+  const page = await trip.start()
+  await page.evaluate(async () => {
+    const toy = window.MorvikAgent.getToyController()
+    await toy.connect('5A:3E:00:00:90:00')
+    await toy.setIntensity(30)
+  })
+  const sent: string[] = []
+  page.on('request', (request) => sent.push(...(request.postData()?.match(/a098020000|exitApp/) ?? [])))
+  await page.evaluate(() => window.simulatedPhone!.pressBack())
+  await expect.poll(() => sent, { timeout: 30_000 }).toEqual(['a098020000', 'exitApp'])
 })
 
 journey('what a role has locked, the user unlocks; a dead service is told above the chat', 'android', async (trip) => {

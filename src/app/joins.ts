@@ -90,8 +90,8 @@ export const createJoins = (rt: Runtime): Joins => ({
   chatRewritten: [(roleId) => rt.bodies.rebuildEmbodiedState(roleId)],
   toolRan: [(tool, outcome) => rt.continuousRuntime.toolRan(tool, outcome)],
   beforeDataSave: [],
-  afterDataWrite: [() => rt.androidDelivery.recordsWritten()],
-  afterSettingsWrite: [() => rt.androidDelivery.recordsWritten()],
+  afterDataWrite: [async () => rt.toy.heedRecords(), () => rt.androidDelivery.recordsWritten()],
+  afterSettingsWrite: [async () => rt.toy.heedRecords(), () => rt.androidDelivery.recordsWritten()],
   startSteps: [
     () => rt.continuousRuntime.start(),
     () => rt.notifications.listenForTaps(),

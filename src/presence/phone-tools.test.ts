@@ -20,6 +20,11 @@ test("a role sees of the phone what the user's switches and Android allow", asyn
   await expect(use('play_music', { query: ' ' })).rejects.toThrow('没有指定要点的歌')
   await use('play_music', { query: ' 晚风 ' })
   expect(await use('get_now_playing')).toMatchObject({ playing: true, title: '晚风' })
+
+  // A reply that began before the switch went off still holds the tool.
+  await phone.finish(rt.saveSettings({ usageMonitor: { aiEnabled: false } }))
+  const held = rt.joins.tools.find(({ name }) => name === 'get_usage_stats')!
+  await expect(held.run({}, { roleId: '', conversationId: '' })).rejects.toThrow('已经关闭')
 })
 
 test('an iPhone offers none of it, whatever an imported backup says', async () => {

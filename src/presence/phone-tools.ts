@@ -5,15 +5,19 @@ import type { Runtime } from '../runtime/runtime'
 const MUSIC_WORDS = /放(?:一?首)?歌|播放音乐|一起听|正在听|什么歌|换首歌|音乐/
 const USAGE_WORDS = /使用时长|屏幕时间|用了多久|电量|耗电|消息通知|微信消息|qq消息/i
 
+type PhoneSwitch = 'usageMonitor' | 'music' | 'messageAccess'
+
 /** What a role may see and do on the user's Android phone, each behind a switch of the user's. */
 export const createPhoneTools = (rt: Runtime): LocalTool[] => {
-  const behind = (setting: 'usageMonitor' | 'music' | 'messageAccess') => ({
+  const behind = (setting: PhoneSwitch) => ({
     listedWhenDenied: true,
     offered: () => rt.phone.platform === 'android' && rt.records.settings()[setting].aiEnabled,
   })
 
-  const onAndroid = (refusal = '此功能当前设备不支持') => {
-    if (rt.phone.platform !== 'android') throw new Error(refusal)
+  /** Asked again at the call: the switch may have moved since the reply began. */
+  const pluginsBehind = (setting: PhoneSwitch, offAndroid = '此功能当前设备不支持') => {
+    if (rt.phone.platform !== 'android') throw new Error(offAndroid)
+    if (!rt.records.settings()[setting].aiEnabled) throw new Error('用户已经关闭了这项权限')
     return rt.phone.plugins
   }
 
@@ -27,7 +31,9 @@ export const createPhoneTools = (rt: Runtime): LocalTool[] => {
       inputSchema: inputSchema({ hours: { type: 'number', description: '最近多少小时，默认 24，最多 168（7 天）' } }),
       inTurn: USAGE_WORDS,
       run: async ({ hours }) =>
-        onAndroid('使用情况此设备不支持').VemoUsage.getUsageSummary({ hours: countOf(hours, 24, 168) }),
+        pluginsBehind('usageMonitor', '使用情况此设备不支持').VemoUsage.getUsageSummary({
+          hours: countOf(hours, 24, 168),
+        }),
     },
     {
       ...behind('music'),
@@ -37,7 +43,7 @@ export const createPhoneTools = (rt: Runtime): LocalTool[] => {
         '看看用户的手机此刻在放什么歌：歌名、歌手、哪个音乐 App、是否正在播放。用户已经允许你感知这些，关心 TA、聊音乐或一起听歌时用。',
       inputSchema: NO_INPUT,
       inTurn: MUSIC_WORDS,
-      run: async () => onAndroid().VemoMedia.getNowPlaying(),
+      run: async () => pluginsBehind('music').VemoMedia.getNowPlaying(),
     },
     {
       ...behind('music'),
@@ -54,7 +60,7 @@ export const createPhoneTools = (rt: Runtime): LocalTool[] => {
       ),
       inTurn: MUSIC_WORDS,
       async run(input) {
-        const { VemoMedia } = onAndroid()
+        const { VemoMedia } = pluginsBehind('music')
         const query = textOf(input.query).trim()
         if (!query) throw new Error('没有指定要点的歌')
         return VemoMedia.playFromSearch({ query, appName: textOf(input.appName).trim() })
@@ -70,7 +76,8 @@ export const createPhoneTools = (rt: Runtime): LocalTool[] => {
       ability:
         '你真的能看到 TA 手机上最近的消息通知：想知道谁在找 TA，或者 TA 问起时，就调用 read_messages。如果工具回答“通知使用权未授权”，就请 TA 去设置里授权，绝不要编造通知。',
       inTurn: 'always',
-      run: async ({ limit }) => onAndroid().VemoMedia.getRecentMessages({ limit: countOf(limit, 20, 40) }),
+      run: async ({ limit }) =>
+        pluginsBehind('messageAccess').VemoMedia.getRecentMessages({ limit: countOf(limit, 20, 40) }),
     },
   ]
 }

@@ -60,7 +60,7 @@ export const defaultSettings = ({ platform, now }: Omit<PhoneFacts, 'timeZone'>)
   appLock: { aiLockEnabled: false },
   usageMonitor: { aiEnabled: false },
   messageAccess: { aiEnabled: false },
-  bleDevice: { deviceId: '', deviceName: '', maxIntensity: 50, aiControlEnabled: false },
+  bleDevice: { deviceId: '', deviceName: '', maxIntensity: 50, aiControlEnabled: false, adultConfirmed: false },
   continuousRuntime: { enabled: false, url: '', token: '', runtimeId: 'default' },
   serverPush: { enabled: false, baseUrl: DEFAULT_SERVER_URL, token: '', showPreview: false },
   serverWake: { dailyLimit: 6 },

@@ -176,7 +176,13 @@ export interface Settings {
   appLock: { aiLockEnabled: boolean }
   usageMonitor: { aiEnabled: boolean }
   messageAccess: { aiEnabled: boolean }
-  bleDevice: { deviceId: string; deviceName: string; maxIntensity: number; aiControlEnabled: boolean }
+  bleDevice: {
+    deviceId: string
+    deviceName: string
+    maxIntensity: number
+    aiControlEnabled: boolean
+    adultConfirmed: boolean
+  }
   continuousRuntime: { enabled: boolean; url: string; token: string; runtimeId: string }
   serverPush: { enabled: boolean; baseUrl: string; token: string; showPreview: boolean }
   serverWake: { dailyLimit: number }

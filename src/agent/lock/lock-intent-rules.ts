@@ -65,6 +65,9 @@ const SYSTEM_LOCK_TARGETS = new Set(
   ).split(' '),
 )
 
+/** Where locks are lifted. With this app locked, and the phone's settings too, the user would have no way out. */
+const WAYS_OUT = /^(?:app\.)?vemo|^(?:com\.android\.)?settings$|^(?:手机设置|无障碍)/
+
 /** The apps that may be locked, each once, and what was asked for beyond them; at most 8 of each. */
 export const sanitizeAppNames = (names: unknown): { appNames: string[]; rejected: string[] } => {
   const apps = new Map<string, string>()
@@ -74,7 +77,7 @@ export const sanitizeAppNames = (names: unknown): { appNames: string[]; rejected
       .replace(/[“”《》"']/g, '')
       .trim()
     const key = appNameKey(name)
-    if (SYSTEM_LOCK_TARGETS.has(key)) rejected.push(name)
+    if (SYSTEM_LOCK_TARGETS.has(key) || WAYS_OUT.test(key)) rejected.push(name)
     else if (name && !apps.has(key)) apps.set(key, name)
   }
   return { appNames: [...apps.values()].slice(0, 8), rejected: rejected.slice(0, 8) }

@@ -72,6 +72,7 @@ test("the user's plain words reach the plugin, and a refused unlock does not", a
 test('the tools lock apps only, for two hours at most, and never for a role that sleeps', async () => {
   const { rt, phone, use, sent } = await start({ su: { dormant: true } })
   await expect(use('lock_apps', { appNames: ['锁屏', '桌面'] })).rejects.toThrow('“锁屏、桌面”是系统动作')
+  await expect(use('lock_apps', { appNames: ['Vemo', 'app.vemo', 'Settings'] })).rejects.toThrow('不是可锁定的 App')
   expect(await use('lock_apps', { appNames: ['《抖音》', '关机'] })).toEqual({
     ok: true,
     locked: ['抖音'],
@@ -88,6 +89,15 @@ test('the tools lock apps only, for two hours at most, and never for a role that
   await expect(use('lock_conversation')).rejects.toThrow('开关尚未开启')
   expect(await use('lock_apps', { appNames: [] }, 'su')).toMatchObject({ locked: [] })
   expect(await use('unlock_conversation', {}, 'su')).toEqual({ ok: true })
+})
+
+test('who wants to be asked before every lock is asked before the chat is locked, too', async () => {
+  const { rt, phone, chat, sent } = await start()
+  const confirm = vi.spyOn(phone.dialogs, 'confirm').mockResolvedValue(false)
+  await phone.finish(rt.saveSettings({ tools: { lock_apps: 'ask' } }))
+  await chat('lin', '把我锁在对话里')
+  expect(confirm).toHaveBeenCalledOnce()
+  expect(sent('lockConversation')).toEqual([])
 })
 
 test('the user lifts both locks; where one will not go, the other does', async () => {

@@ -1,3 +1,4 @@
+import { every } from '../../platform/every'
 import type { AppLockStatus } from '../../platform/plugins/vemo-app-lock'
 import type { AppLockController } from '../../runtime/controllers'
 import type { Runtime } from '../../runtime/runtime'
@@ -75,16 +76,12 @@ export const createAppLock = (rt: Runtime): AppLock => {
     setSleepConfig: async (config) => (isAvailable() ? plugin().setSleepConfig(config) : { ok: false }),
   }
 
-  const poll = () => {
-    void refreshAppLockStatus()
-    rt.phone.clock.after(POLL_MS, poll)
-  }
-
   return {
     start() {
       rt.controllers.registerAppLockController(controller)
       if (!isAvailable()) return
-      poll()
+      void refreshAppLockStatus()
+      every(rt.phone.clock, POLL_MS, refreshAppLockStatus)
       rt.phone.page.onShow(refreshAppLockStatus)
     },
     getAppLockStatus,

@@ -22,6 +22,8 @@ export const createLockTools = (rt: Runtime): LocalTool[] => {
   const together = {
     inTurn: 'always',
     listedWhenDenied: true,
+    // "每次锁定/解锁前都问我一下" is stored as the permission of `lock_apps`, and speaks for every lock.
+    permission: (stored) => (stored === 'allow' && rt.records.settings().tools.lock_apps === 'ask' ? 'ask' : stored),
     offered() {
       const controller = rt.controllers.appLock()
       return isSwitchedOn() && Boolean(controller?.isAvailable() || controller?.isReady())

@@ -119,6 +119,7 @@ test.each<[keyof typeof STARTS, string, (app: App) => unknown]>([
   ['bytes', 'auto-stop-timeout', ({ phone }) => phone.advance(600_000)],
   ['bytes', 'background-auto-stop', ({ phone }) => phone.hide()],
   ['role', 'background-auto-stop', ({ phone }) => phone.hide()],
+  ['slider', 'background-auto-stop', ({ phone }) => phone.leave()],
   ['role', 'ai-duration-elapsed', ({ phone }) => phone.advance(60_000)],
 ])('started by %s, the toy stops with %s, also when the first two stops fail', async (starter, reason, happen) => {
   const app = await connected()
@@ -188,6 +189,7 @@ test('a lost device ends the tries; disconnecting stops first and is no loss', a
   await phone.advance(700_000)
   expect(levels()).toEqual([0, 30, 0])
   expect(last()).toMatchObject({ status: 'disconnected', reason: 'device-lost', intensity: 0, deviceId: '' })
+  expect(last()?.leftRunning).toBe(true)
 
   bluetooth.trouble('appears')
   await phone.finish(toy.connect(TOY))
@@ -197,6 +199,36 @@ test('a lost device ends the tries; disconnecting stops first and is no loss', a
   expect(bluetooth.level()).toBe(0)
   expect(last()).toEqual(expect.not.objectContaining({ reason: 'device-lost' }))
   expect(last()?.status).toBe('idle')
+})
+
+test.each([
+  [2, 0, false],
+  [3, 30, true],
+])('with %i failed stops a disconnected toy is left at %i, and that is told', async (failures, level, leftRunning) => {
+  const { toy, phone, bluetooth, last, failWrite } = await connected()
+  await toy.setIntensity(30)
+  for (let nth = 1; nth <= failures; nth += 1) failWrite(nth)
+  await phone.finish(toy.disconnect())
+  expect(bluetooth.level()).toBe(level)
+  expect(last()).toMatchObject({ status: 'idle', leftRunning })
+})
+
+test('nobody starts a toy that is being disconnected', async () => {
+  const app = await connected()
+  const ended = app.toy.disconnect()
+  await Promise.allSettled([ended, ...Object.values(STARTS).map((begin) => begin(app))])
+  await app.phone.advance(1000)
+  expect(app.levels()).toEqual([0, 0])
+})
+
+test.each(['A0 98 03 01', 'A0 98 02 00 1E'])('%s may start the toy too, so the usual stops follow', async (bytes) => {
+  const { toy, phone, frames } = await connected()
+  for (const happen of [() => phone.advance(600_000), () => phone.hide()]) {
+    await toy.sendRawHex(bytes)
+    await happen()
+    await phone.settle()
+    expect(frames().pop()).toBe('a098020000')
+  }
 })
 
 test('only whole bytes are sent', () => {
@@ -229,7 +261,27 @@ test.each<[string, RolesOptions]>([
   expect(JSON.stringify([model.asked[0]?.system, model.asked[0]?.tools])).not.toMatch(/control_device|配对的设备/)
   const tool = rt.joins.tools.find(({ name }) => name === 'control_device')!
   await expect(tool.run({ intensity: 30 }, { roleId: 'lin', conversationId: '' })).rejects.toThrow('设备控制未就绪')
-  expect(levels()).toEqual([0])
+  expect(levels().filter(Boolean)).toEqual([])
+})
+
+test.each<[string, (app: App) => Promise<unknown>]>([
+  ['the user turns to a minor', ({ rt }) => rt.roles.switchProfile('su')],
+  ['the role is rewritten as a minor', ({ rt }) => rt.saveSettings({ character: { prompt: '今年 14 岁' } })],
+  ['the user says to be one', ({ rt }) => rt.saveSettings({ userProfile: { background: '我今年 16 岁' } })],
+  [
+    'the switch goes off',
+    ({ rt }) => rt.saveSettings({ bleDevice: { ...rt.records.settings().bleDevice, aiControlEnabled: false } }),
+  ],
+])('when %s, the toy stops and the reply under way cannot start it', async (_, change) => {
+  const app = await connected({ su: { prompt: '我是 15 岁的初中生' } })
+  const tool = app.rt.joins.tools.find(({ name }) => name === 'control_device')!
+  const call = () => tool.run({ intensity: 30 }, { roleId: 'lin', conversationId: '' })
+  await call()
+  const changed = change(app)
+  await expect(call()).rejects.toThrow('设备控制未就绪')
+  await app.phone.finish(changed)
+  await app.phone.settle()
+  expect(app.bluetooth.level()).toBe(0)
 })
 
 test('nor where a minor takes part', async () => {

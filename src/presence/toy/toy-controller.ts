@@ -12,7 +12,6 @@ import {
   intensityResult,
   roleSeconds,
   type ScannedDevice,
-  type ToyConnection,
   type ToyIntensityResult,
   type ToyReason,
   type ToyStatus,
@@ -23,6 +22,8 @@ import { parseHex, spellHex } from './wire-rules'
 export interface ToyController {
   /** Takes the stored cap, and lends the driver to the roles' tool. */
   start(): void
+  /** Lets go of the device when a minor has come to take part, and ends a role's level when the switch is off. */
+  heedRecords(): void
   status(): ToyStatus
   onStatusChange(listener: (status: ToyStatus) => void): () => void
   scan(onDeviceFound: (device: ScannedDevice) => void): Promise<ScannedDevice[]>
@@ -44,7 +45,7 @@ const LOCK_OUT_MS = 15_000
 export const createToyController = (rt: Runtime): ToyController => {
   const radio = createToyRadio(rt.phone)
   const listeners = new Set<(status: ToyStatus) => void>()
-  let state: { status: ToyConnection; error?: string; deviceId?: string; deviceName?: string } = { status: 'idle' }
+  let state: Pick<ToyStatus, 'status'> & Partial<ToyStatus> = { status: 'idle' }
   let device: { link: ToyLink; motor: ToyMotor } | undefined
   let scanning: { end(): void; done: Promise<unknown> } | undefined
   let connecting = false
@@ -88,13 +89,19 @@ export const createToyController = (rt: Runtime): ToyController => {
 
   const stop = async (reason?: ToyReason) => device?.motor.stop(reason)
 
+  const stopOnLeaving = () => {
+    if (device?.motor.mayRun()) void logFailure(TOY_TAG, () => stop('background-auto-stop'))
+  }
+
   /** An incoming call makes the app inactive too, though its page may stay visible. */
   const watchApp = async () => {
     if (watchesApp) return
     await rt.phone.plugins.App.addListener('appStateChange', ({ isActive }) => {
       inFront = isActive
-      if (!isActive && device?.motor.wanted()) void logFailure(TOY_TAG, () => stop('background-auto-stop'))
+      if (!isActive) stopOnLeaving()
     })
+    // The phone keeps the connection when the page is loaded anew; the timers are gone then.
+    rt.phone.page.onLeave(stopOnLeaving)
     watchesApp = true
   }
 
@@ -119,12 +126,12 @@ export const createToyController = (rt: Runtime): ToyController => {
 
   const disconnect = async () => {
     const held = device
-    await stop().catch(() => {})
+    await held?.motor.windDown()
     // Forgotten first: the phone reports this end like the loss of a device.
     if (device === held) forgetDevice()
     await held?.link.close()
     if (held) lockedOutUntil = 0
-    if (!device) become({ status: 'idle' })
+    if (!device) become({ status: 'idle', leftRunning: held?.motor.mayRun() })
   }
 
   const openLink = async (link: ToyLink) => {
@@ -136,8 +143,9 @@ export const createToyController = (rt: Runtime): ToyController => {
       await link.open(() => {
         gone = true
         if (device?.link !== link) return
+        const { motor } = device
         forgetDevice()
-        become({ status: 'disconnected', deviceName }, 'device-lost')
+        become({ status: 'disconnected', deviceName, leftRunning: motor.mayRun() }, 'device-lost')
       })
       if (gone) throw new Error('设备已断开连接')
     } catch (error) {
@@ -173,6 +181,13 @@ export const createToyController = (rt: Runtime): ToyController => {
       setMaxIntensity(rt.records.settings().bleDevice.maxIntensity || DEFAULT_CAP)
       const isConnected = () => state.status === 'connected' && Boolean(device)
       rt.controllers.registerDeviceController({ isConnected, aiSetIntensity })
+    },
+    heedRecords() {
+      if (!device) return
+      if (rt.roles.isWithMinor(rt.roles.activeRoleId())) void disconnect()
+      else if (device.motor.isDrivenByRole() && !rt.records.settings().bleDevice.aiControlEnabled) {
+        void logFailure(TOY_TAG, stop)
+      }
     },
     status,
     onStatusChange(listener) {

@@ -1,9 +1,10 @@
 import type { Clock } from '../../platform/phone'
 import { MINUTE_MS } from '../../runtime/basics/date-rules'
 import { messageOf } from '../../runtime/basics/value-rules'
+import { pause } from '../../runtime/basics/within'
 import type { ToyLink } from './toy-link'
 import type { ToyReason } from './toy-rules'
-import { levelOfFrame } from './wire-rules'
+import { isStopFrame, levelOfFrame } from './wire-rules'
 
 /**
  * The level of one connected device. It keeps one promise: while the device may be running, a stop is on its way,
@@ -15,6 +16,8 @@ export interface ToyMotor {
   isDrivenByRole(): boolean
   /** The level that the device has, or is about to get. */
   wanted(): number
+  /** Something that can start the device was sent, or is about to be, and no stop has arrived since. */
+  mayRun(): boolean
   /** The user's slider: at most one write in 100 ms, and the last level wins. */
   slide(level: number): Promise<void>
   driveByRole(level: number, seconds: number): Promise<void>
@@ -23,6 +26,8 @@ export interface ToyMotor {
   stop(reason?: ToyReason): Promise<void>
   /** At once and as they are. */
   sendBytes(bytes: number[]): Promise<void>
+  /** Before a disconnection: nothing starts the device any more, and a stop gets its last tries. Never fails. */
+  windDown(): Promise<void>
   /** The device is gone: nothing more is written or told. */
   release(): void
 }
@@ -42,6 +47,8 @@ interface Order {
 const SLIDER_GAP_MS = 100
 const AUTO_STOP_MS = 10 * MINUTE_MS
 const STOP_AGAIN_MS = 1000
+const LAST_TRIES = 3
+const LAST_TRY_GAP_MS = 300
 
 export const createToyMotor = (clock: Clock, link: ToyLink, listener: MotorListener): ToyMotor => {
   let written: Order = { level: 0 }
@@ -49,6 +56,10 @@ export const createToyMotor = (clock: Clock, link: ToyLink, listener: MotorListe
   let writtenAt = Number.NEGATIVE_INFINITY
   let chain: Promise<unknown> = Promise.resolve()
   let released = false
+  let windsDown = false
+  /** Counted, for raw bytes may start the device while a stop is being written. */
+  let starts = 0
+  let startsStopped = 0
   let cancelStop = () => {}
   let cancelSlide = () => {}
 
@@ -78,6 +89,8 @@ export const createToyMotor = (clock: Clock, link: ToyLink, listener: MotorListe
       return
     }
     writtenAt = clock.now()
+    if (order.level > 0) starts += 1
+    const startsSoFar = starts
     try {
       await link.writeLevel(order.level)
     } catch (error) {
@@ -90,6 +103,7 @@ export const createToyMotor = (clock: Clock, link: ToyLink, listener: MotorListe
     }
     writtenAt = clock.now()
     written = order
+    if (order.level === 0) startsStopped = startsSoFar
     if (!released) listener.changed(order.reason)
   }
 
@@ -100,7 +114,12 @@ export const createToyMotor = (clock: Clock, link: ToyLink, listener: MotorListe
     return done
   }
 
+  const requireInUse = () => {
+    if (windsDown) throw new Error('设备未连接')
+  }
+
   const slide = async (level: number) => {
+    requireInUse()
     const order = { level }
     const wait = writtenAt + SLIDER_GAP_MS - clock.now()
     written = { level: written.level }
@@ -113,25 +132,48 @@ export const createToyMotor = (clock: Clock, link: ToyLink, listener: MotorListe
     level: () => written.level,
     isDrivenByRole: () => written.level > 0 && Boolean(written.roleUntil),
     wanted: () => newest.level,
+    mayRun: () => newest.level > 0 || starts > startsStopped,
     slide,
-    driveByRole: (level, seconds) => send({ level, roleUntil: clock.now() + seconds * 1000 }),
+    async driveByRole(level, seconds) {
+      requireInUse()
+      return send({ level, roleUntil: clock.now() + seconds * 1000 })
+    },
     lowerTo: (level) => (newest.roleUntil ? send({ level, roleUntil: newest.roleUntil }) : slide(level)),
     stop: (reason) => send({ level: 0, reason }),
 
     async sendBytes(bytes) {
+      requireInUse()
       const before = newest
+      if (!isStopFrame(bytes)) starts += 1
+      const startsSoFar = starts
       try {
         await link.writeBytes(bytes)
       } catch (error) {
-        if (!released && newest.level > 0) sendUnasked({ level: 0 })
+        if (!released) sendUnasked({ level: 0 })
         throw new Error(`发送原始指令失败：${messageOf(error)}`)
       }
-      const level = levelOfFrame(bytes)
       // An order given meanwhile reaches the device after these bytes.
-      if (level === undefined || released || newest !== before) return
-      written = { level }
-      plan(written)
-      listener.changed()
+      if (released || newest !== before) return
+      const level = levelOfFrame(bytes)
+      if (level !== undefined) {
+        written = { level }
+        plan(written)
+        listener.changed()
+      }
+      if (isStopFrame(bytes)) startsStopped = startsSoFar
+      // Bytes that we cannot read may have started it all the same.
+      else if (newest.level === 0) stopAfter(AUTO_STOP_MS, 'auto-stop-timeout')
+    },
+
+    async windDown() {
+      windsDown = true
+      for (let tries = 0; tries < LAST_TRIES && !released; tries += 1) {
+        try {
+          return await send({ level: 0 })
+        } catch {
+          await pause(clock, LAST_TRY_GAP_MS)
+        }
+      }
     },
 
     release() {

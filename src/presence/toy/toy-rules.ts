@@ -14,6 +14,8 @@ export interface ToyStatus {
   intensity: number
   maxIntensity: number
   controlSource: 'ai' | null
+  /** The connection has ended before a stop arrived: only the device's own button can stop it now. */
+  leftRunning?: boolean
   reason?: ToyReason
   error?: string
 }

@@ -5,10 +5,10 @@ import type { Runtime } from '../../runtime/runtime'
 import { clampLevel } from './toy-rules'
 
 export const createToyTool = (rt: Runtime): LocalTool => {
-  /** Among adults only, and only while the user wants it. */
+  /** Only while the user wants it, and among adults: a reply may go on after the user has turned to another role. */
   const isAllowed = ({ roleId, participantIds = [] }: ToolContext) =>
     rt.records.settings().bleDevice.aiControlEnabled &&
-    ![roleId, ...participantIds].some((id) => rt.roles.isWithMinor(id))
+    ![roleId, rt.roles.activeRoleId(), ...participantIds].some((id) => rt.roles.isWithMinor(id))
 
   return {
     name: 'control_device',

@@ -30,6 +30,8 @@ export const intensityFrame = (level: number): number[] => [...FRAME_HEAD, level
 export const levelOfFrame = (bytes: number[]): number | undefined =>
   bytes.length === 5 && FRAME_HEAD.every((byte, at) => bytes[at] === byte) ? bytes[3] : undefined
 
+export const isStopFrame = (bytes: number[]): boolean => String(bytes) === String(intensityFrame(0))
+
 export const parseHex = (text: string): number[] => {
   const digits = text.replace(/\s/g, '').replace(/0x/gi, '')
   if (!/^[\da-f]+$/i.test(digits)) throw new Error('无效的十六进制格式，请使用 0-9、A-F 字符')

@@ -9,7 +9,7 @@ import { setSlider } from '../../../ui/slider'
 import { DEFAULT_CAP, type ScannedDevice, type ToyStatus } from '../../toy/toy-rules'
 import { settings, switchRow } from '../switches/rows'
 import { createRawFrames } from './raw-frames'
-import { allowRoleControl, saveToySettings } from './toy-settings'
+import { admitToToy, allowRoleControl, saveToySettings } from './toy-settings'
 import { noDevicesLine, scanEndLine, statusLine } from './toy-texts'
 import './toy-screen.css'
 
@@ -169,7 +169,7 @@ export const createToyScreen = () => {
         label: '允许 AI 控制设备',
         note: '默认关闭；一关掉，TA 立刻不再知道这个能力',
         isOn: () => settings().bleDevice.aiControlEnabled,
-        save: (on) => allowRoleControl(on).finally(draw),
+        save: allowRoleControl,
       })}
     </div>
     <p class="help">打开后，由当前角色自己决定何时使用，不会很频繁，也绝不超过上限；单次最长持续 60 秒后自动归零。你按下“停止”后的 15 秒内，TA 无法再启动设备。</p>
@@ -204,7 +204,8 @@ export const createToyScreen = () => {
   toy.onStatusChange(showToyStatus)
 
   return {
-    openToyScreen() {
+    async openToyScreen() {
+      if (!(await admitToToy())) return
       cap = settings().bleDevice.maxIntensity || DEFAULT_CAP
       // The driver answers with its status, which draws the screen.
       toy.setMaxIntensity(cap)

@@ -8,16 +8,35 @@ export const saveToySettings = (patch: Partial<Settings['bleDevice']>): Promise<
     .saveSettings({ bleDevice: { ...settings().bleDevice, ...patch } })
     .catch((error) => console.warn('[ble-ui] 保存全局设备配置失败', error))
 
+const NOT_WITH_MINORS = {
+  title: '身体层只给成年人',
+  note: '按现在的资料、设定或记忆，你或当前角色还没有成年，所以不能连接设备。',
+  yes: '知道了',
+}
+
 const ADULTS_ONLY = {
-  title: '这是成人向功能（18+）',
-  note: '你或角色被描述为未成年时，TA 不会得到这个能力。\n\n点击"确定"表示你已年满 18 岁。',
+  title: '「身体层」是成人向功能（18+）',
+  note: '这里连接和控制蓝牙情趣玩具。点击"确定"表示你已年满 18 岁。',
   yes: '确定',
   no: '取消',
 }
 
 /** A yes is not stored as the confirmation of the desire meter: that would switch the meter on as well. */
+export const admitToToy = async (): Promise<boolean> => {
+  const { activeProfileId, desireAdultConfirmed, bleDevice } = settings()
+  if (agent().isWithMinor(activeProfileId)) {
+    // Nothing may run behind a screen that does not open.
+    agent().getToyController().heedRecords()
+    await ask(NOT_WITH_MINORS)
+    return false
+  }
+  if (desireAdultConfirmed || bleDevice.adultConfirmed) return true
+  if (!(await ask(ADULTS_ONLY))) return false
+  void saveToySettings({ adultConfirmed: true })
+  return true
+}
+
 export const allowRoleControl = async (on: boolean): Promise<void> => {
-  if (on && !settings().desireAdultConfirmed && !(await ask(ADULTS_ONLY))) return
   const toy = agent().getToyController()
   // A stop that fails shows in the status, and is tried again.
   if (!on && toy.status().controlSource === 'ai') toy.stop().catch(() => {})

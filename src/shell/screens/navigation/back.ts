@@ -29,8 +29,15 @@ export const goBack = (): boolean => {
   return next !== undefined
 }
 
+/** A closed app could not stop the toy any more. Where it would not stop, the app stays to say so. */
+const exitApp = async (): Promise<void> => {
+  const toy = agent().getToyController()
+  await toy.disconnect()
+  if (!toy.status().leftRunning) await phone().plugins.App.exitApp()
+}
+
 const handleAndroidBack = (): void => {
-  if (!goBack()) void phone().plugins.App.exitApp()
+  if (!goBack()) void exitApp()
 }
 
 /** Every screen is loaded by its opener, so all of them can be used as soon as the records can. */
