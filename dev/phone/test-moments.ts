@@ -1,6 +1,7 @@
 import { createMomentsMembers } from '../../src/social/moments/moments-members'
 import { COMPANION_ADDRESS, type PracticeCompanionServer } from '../services/companion/server'
 import { type RolesOptions, startWithRoles } from './test-roles'
+import { runOfferedTool } from './test-tools'
 
 /** The app with 林 and 苏, who pass unless told otherwise. It saves at once, so nothing has to move the clock. */
 export const startWithMoments = async (options?: RolesOptions) => {
@@ -27,13 +28,8 @@ export const startWithMoments = async (options?: RolesOptions) => {
       await rt.commentRounds.queueMomentReactions(id, { rounds: 0 })
       return rt.moments.requireMoment(id)
     },
-    // biome-ignore lint/suspicious/noExplicitAny: every tool has an answer of its own.
-    async use(roleId: string, name: string, input: object = {}): Promise<any> {
-      const context = { roleId, conversationId: '' }
-      const tool = rt.toolList.listLocalTools(context).find((listed) => listed.name === name)
-      if (!tool) throw new Error(`"${name}" is not offered`)
-      return rt.toolRunner.runTool(tool, { ...input }, context)
-    },
+    use: (roleId: string, name: string, input: object = {}) =>
+      runOfferedTool(rt, name, input, { roleId, conversationId: '' }),
   }
 }
 

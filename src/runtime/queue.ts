@@ -11,3 +11,17 @@ export const createQueue = (): Queue => {
     return result
   }
 }
+
+/** Work that never runs twice at once: whoever asks meanwhile gets the outcome of the run that is under way. */
+export const createSharedRun = <Result>(work: () => Promise<Result>) => {
+  let running: Promise<Result> | undefined
+  return {
+    run(): Promise<Result> {
+      running ??= work().finally(() => {
+        running = undefined
+      })
+      return running
+    },
+    underWay: () => running,
+  }
+}

@@ -11,7 +11,7 @@ const AVATAR_GRADIENTS = [
 ] as const
 
 /** The same name always gives the same two colours. */
-export const avatarColours = (name: string): readonly [string, string] =>
+const avatarColours = (name: string): readonly [string, string] =>
   AVATAR_GRADIENTS[textHash(name || '你') % AVATAR_GRADIENTS.length]!
 
 let drawn = 0

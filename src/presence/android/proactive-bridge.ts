@@ -1,4 +1,5 @@
 import { listOf, numberOf, recordOf, textOf } from '../../runtime/basics/value-rules'
+import { createSharedRun } from '../../runtime/queue'
 import type { Runtime } from '../../runtime/runtime'
 import { SERVER_PUSHES } from '../server/server-rules'
 import { inQuietHours } from '../sleep-rules'
@@ -21,7 +22,6 @@ export interface ProactiveBridge {
 
 export const createProactiveBridge = (rt: Runtime): ProactiveBridge => {
   const native = () => rt.phone.plugins.VemoProactive
-  let refreshing: Promise<void> | undefined
 
   const sync = async () => {
     if (!rt.serverPush.serverPushActive()) await native().sync({ profiles: buildProactiveProfiles(rt) })
@@ -62,12 +62,7 @@ export const createProactiveBridge = (rt: Runtime): ProactiveBridge => {
     configured: () => rt.phone.platform === 'android' && rt.phone.hasPlugin('VemoProactive'),
     sync,
     drain,
-    refresh() {
-      refreshing ??= refresh().finally(() => {
-        refreshing = undefined
-      })
-      return refreshing
-    },
+    refresh: createSharedRun(refresh).run,
     async status() {
       const view = proactiveStatusText(await native().status(), rt.records.settings(), rt.phone.clock.now())
       return rt.serverPush.serverPushActive() ? { ...view, summary: SERVER_PUSHES } : view

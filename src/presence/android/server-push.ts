@@ -2,6 +2,7 @@ import type { PushTap } from '../../platform/plugins/notices/vemo-push'
 import { textOf } from '../../runtime/basics/value-rules'
 import { within } from '../../runtime/basics/within'
 import { logFailure } from '../../runtime/log-failure'
+import { createSharedRun } from '../../runtime/queue'
 import type { Runtime } from '../../runtime/runtime'
 import { SERVER_TIME_LIMIT_MS, serverPushSettings } from '../server/server-rules'
 import { createAndroidPush } from './android-push'
@@ -24,7 +25,6 @@ export interface ServerPush {
 export const createServerPush = (rt: Runtime): ServerPush => {
   const client = createAndroidPush(rt)
   let active = false
-  let starting: Promise<boolean> | undefined
 
   const isOn = () => serverPushSettings(rt.records.settings()).enabled
   const isAvailable = () => rt.proactiveBridge.configured() && rt.phone.hasPlugin('VemoPush')
@@ -48,27 +48,24 @@ export const createServerPush = (rt: Runtime): ServerPush => {
     return isOn() && (client.isRegistered() || register())
   }
 
-  const start = async (): Promise<boolean> => {
+  const starting = createSharedRun(async (): Promise<boolean> => {
     active = await register()
     if (!active) return false
     await rt.phone.plugins.VemoProactive.sync({ profiles: [] }).catch(() => {})
     void rt.wakeSettings.pushWakeSettings()
     return true
-  }
+  })
 
   const startServerPush = async (): Promise<boolean> => {
     if (serverPushActive() && client.isRegistered()) return true
     if (!isOn() || !isAvailable()) return false
-    starting ??= start().finally(() => {
-      starting = undefined
-    })
-    return starting
+    return starting.run()
   }
 
   const onToken = async (clientId: string, vendorChannel?: string) => {
     await client.registerToken({ clientId, vendorChannel })
     // A start that is under way has perhaps found no target yet.
-    await starting
+    await starting.underWay()
     await startServerPush()
   }
 

@@ -1,4 +1,6 @@
 import type { Preferences } from '../../platform/phone'
+import { eachOnce } from '../../runtime/basics/list-rules'
+import { parseJson } from '../../runtime/basics/loose-json-rules'
 import { isRecord, listOf } from '../../runtime/basics/value-rules'
 import { createQueue } from '../../runtime/queue'
 import type { RuntimeEvent } from './event-rules'
@@ -14,20 +16,15 @@ export interface Outbox {
   remove(keys: unknown[]): Promise<unknown>
 }
 
-const parse = (text: string | null): RuntimeEvent[] => {
-  try {
-    return listOf<RuntimeEvent>(JSON.parse(text ?? '')).filter((event) => isRecord(event))
-  } catch {
-    return []
-  }
-}
-
 export const createOutbox = (preferences: Preferences): Outbox => {
   const queue = createQueue()
   /** They go in with the next write that succeeds. */
   let unwritten: RuntimeEvent[] = []
 
-  const read = async () => parse(await preferences.get(RUNTIME_OUTBOX_KEY))
+  const read = async () =>
+    listOf<RuntimeEvent>(parseJson((await preferences.get(RUNTIME_OUTBOX_KEY)) ?? '')).filter((event) =>
+      isRecord(event),
+    )
   const change = (changed: (events: RuntimeEvent[]) => RuntimeEvent[]) =>
     queue('', async () => {
       const events = changed(await read()).slice(-KEPT_EVENTS)
@@ -38,7 +35,7 @@ export const createOutbox = (preferences: Preferences): Outbox => {
     async add(event) {
       const waiting = [...unwritten, event].slice(-KEPT_EVENTS)
       unwritten = waiting
-      await change((stored) => [...new Map([...stored, ...waiting].map((one) => [one.id, one])).values()])
+      await change((stored) => eachOnce([...stored, ...waiting]))
       unwritten = unwritten.filter((one) => !waiting.includes(one))
     },
     read: () => queue('', read),

@@ -1,9 +1,9 @@
+import { bareAddress } from '../../runtime/basics/text-rules'
 import { isRecord, listOf, recordOf, textOf } from '../../runtime/basics/value-rules'
 import { randomBase36 } from '../../runtime/ids'
 import { createQueue } from '../../runtime/queue'
 import type { Runtime } from '../../runtime/runtime'
 import { inTime, sendJson, UNREADABLE_ANSWER } from '../server/json-request'
-import { bareAddress } from '../server/server-rules'
 import { type EventDraft, flushEvent, makeRuntimeEvent, wireText } from './event-rules'
 import { createOutbox } from './outbox'
 

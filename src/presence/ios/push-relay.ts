@@ -1,7 +1,8 @@
+import { bareAddress } from '../../runtime/basics/text-rules'
 import { listOf, numberOf, recordOf, textOf } from '../../runtime/basics/value-rules'
 import type { Runtime } from '../../runtime/runtime'
 import { inTime, sendJson, UNREADABLE_ANSWER } from '../server/json-request'
-import { bareAddress, isHttps } from '../server/server-rules'
+import { isHttps } from '../server/server-rules'
 import { createRelayInbox } from './relay-inbox'
 import { buildPushRelayState } from './role-briefs'
 

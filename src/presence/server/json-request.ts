@@ -1,4 +1,5 @@
 import type { Clock } from '../../platform/phone'
+import { parseJson } from '../../runtime/basics/loose-json-rules'
 import { within } from '../../runtime/basics/within'
 import type { Runtime } from '../../runtime/runtime'
 import { withoutSecrets } from './secret-rules'
@@ -23,14 +24,6 @@ export const UNREADABLE_ANSWER = '服务端的回答无法识别'
 
 export const NO_CONNECTION = '连不上服务器，请检查网络或服务地址'
 
-const parse = (text: string, revive?: (name: string, value: unknown) => unknown): unknown => {
-  try {
-    return text.trim() ? JSON.parse(text, revive) : null
-  } catch {
-    return undefined
-  }
-}
-
 /** Fails only when no whole reply comes. */
 export const sendJson = async (rt: Runtime, url: string, { method, token, body }: JsonRequest): Promise<JsonReply> => {
   // The words of a refusal go on into logs and status lines.
@@ -45,7 +38,8 @@ export const sendJson = async (rt: Runtime, url: string, { method, token, body }
       ...(body && { body: JSON.stringify(body) }),
     })
     const { ok, status } = response
-    return { ok, status, answer: parse(await response.text(), ok ? undefined : hideSecrets) }
+    const text = await response.text()
+    return { ok, status, answer: text.trim() ? parseJson(text, ok ? undefined : hideSecrets) : null }
   } catch {
     // The client's own words are English, and may quote the token.
     throw new Error(NO_CONNECTION)

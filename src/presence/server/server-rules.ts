@@ -1,3 +1,4 @@
+import { bareAddress } from '../../runtime/basics/text-rules'
 import { recordOf, shortText, textOf } from '../../runtime/basics/value-rules'
 import { DEFAULT_SERVER_URL } from '../../runtime/settings-rules'
 import type { Settings } from '../../runtime/types'
@@ -13,8 +14,6 @@ export interface ServerConnection {
 export const SERVER_TIME_LIMIT_MS = 15_000
 
 export const SERVER_PUSHES = '已启用：TA 的主动消息由服务器推送。'
-
-export const bareAddress = (typed = ''): string => typed.trim().replace(/\/+$/, '')
 
 export const serverAddress = (typed: string): string => bareAddress(typed) || bareAddress(DEFAULT_SERVER_URL)
 

@@ -2,14 +2,16 @@ import type { PlatformName } from '../../platform/types'
 import { HOUR_MS } from '../../runtime/basics/date-rules'
 import { fillUserName, toldUserName } from '../../runtime/role/user-name-rules'
 import type { Character, Settings } from '../../runtime/types'
+import { hoursBetweenMessages } from '../briefing-rules'
 
 /** A role that sleeps, or that the user has blocked, writes nothing by itself. */
 export const mayReachOut = ({ dormant, userBlocked }: Character): boolean => !dormant && !userBlocked
 
 /** When the role next writes out of the blue; `chance` lies between 0 and 1. */
 export const drawProactiveTime = ({ proactive }: Pick<Settings, 'proactive'>, now: number, chance: number): number => {
-  const min = Math.max(1, proactive.messageMinHours || 4)
-  const max = Math.max(min, proactive.messageMaxHours || 8)
+  const { minH, maxH } = hoursBetweenMessages(proactive)
+  const min = Math.max(1, minH)
+  const max = Math.max(min, maxH)
   return now + Math.round((min + chance * (max - min)) * HOUR_MS)
 }
 

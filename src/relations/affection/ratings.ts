@@ -1,5 +1,5 @@
 import { logFailure } from '../../runtime/log-failure'
-import { createQueue } from '../../runtime/queue'
+import { createQueue, createSharedRun } from '../../runtime/queue'
 import { isDormant } from '../../runtime/role/role-rules'
 import type { Runtime } from '../../runtime/runtime'
 import type { RoleProfile } from '../../runtime/types'
@@ -33,7 +33,6 @@ const canBeAsked = ({ provider }: RoleProfile): boolean => Boolean(provider.apiK
 
 export const createRatings = (rt: Runtime): Ratings => {
   const inQueue = createQueue()
-  let run: Promise<{ ok: true }> | undefined
 
   const profiles = () => rt.records.settings().profiles
   const isAwake = (roleId: string): boolean => {
@@ -76,12 +75,7 @@ export const createRatings = (rt: Runtime): Ratings => {
       rt.phone.clock.after(LOOK_EVERY, ratings.start)
     },
 
-    runDueAffectionRatings() {
-      run ??= rateAll().finally(() => {
-        run = undefined
-      })
-      return run
-    },
+    runDueAffectionRatings: createSharedRun(rateAll).run,
 
     async forceInitialAffectionRatings(roleId) {
       const ids = profiles()

@@ -3,3 +3,8 @@ export const shuffled = <Item>(items: readonly Item[], random: () => number): It
   const left = [...items]
   return items.flatMap(() => left.splice(Math.floor(random() * left.length), 1))
 }
+
+/** Every id once: where it first stood, in its latest form. */
+export const eachOnce = <Item extends { id: string }>(items: readonly Item[]): Item[] => [
+  ...new Map(items.map((item) => [item.id, item])).values(),
+]

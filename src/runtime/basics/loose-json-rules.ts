@@ -1,6 +1,7 @@
-const parse = (text: string): unknown => {
+/** Undefined for what is no JSON. */
+export const parseJson = (text: string, revive?: (name: string, value: unknown) => unknown): unknown => {
   try {
-    return JSON.parse(text)
+    return JSON.parse(text, revive)
   } catch {
     return undefined
   }
@@ -18,11 +19,13 @@ export const withoutFence = (answer: string): string =>
 /** The JSON in a model's answer, with a fence or a few words around it; null when there is none. */
 export const parseLooseJson = (answer: string): unknown => {
   const text = withoutFence(answer)
-  const found = [text, span(text, '[', ']'), span(text, '{', '}')].map(parse).find((value) => value !== undefined)
+  const found = [text, span(text, '[', ']'), span(text, '{', '}')]
+    .map((part) => parseJson(part))
+    .find((value) => value !== undefined)
   // JSON in a JSON text.
   return typeof found === 'string' && found !== answer ? parseLooseJson(found) : (found ?? null)
 }
 
 /** The object from the first brace of an answer to its last; null when that is none. */
 export const extractJsonObject = (answer: string): Record<string, unknown> | null =>
-  (parse(span(answer, '{', '}')) as Record<string, unknown> | undefined) ?? null
+  (parseJson(span(answer, '{', '}')) as Record<string, unknown> | undefined) ?? null

@@ -23,12 +23,22 @@ export const cutText = (text: string, max: number): string => {
 /** White space runs become one blank. */
 export const oneLine = (text: string): string => text.replace(/\s+/g, ' ').trim()
 
+/** A typed address, ready for a path to be added. */
+export const bareAddress = (typed = ''): string => typed.trim().replace(/\/+$/, '')
+
 /** For telling whether two texts say the same: lower case, without blanks, punctuation and symbols. */
 export const bareText = (text: string): string => text.toLowerCase().replace(/[\s\p{P}\p{S}]/gu, '')
 
 /** A number that is always the same for a text: for colours and the like. */
 export const textHash = (text: string): number =>
   [...text].reduce((hash, sign) => (Math.imul(hash, 31) + sign.codePointAt(0)!) >>> 0, 0)
+
+/** Only tells changes apart. What it answers is stored, so it must stay as it is. */
+export const djb2 = (text: string): number => {
+  let hash = 5381
+  for (let at = 0; at < text.length; at++) hash = (hash * 33 + text.charCodeAt(at)) >>> 0
+  return hash
+}
 
 const SIGNS: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' }
 

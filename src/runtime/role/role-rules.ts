@@ -107,3 +107,6 @@ export const isDormant = (role: RoleProfile | undefined): boolean => Boolean(rol
 
 /** Whether the role may do anything by itself. */
 export const canRoleAct = (role: RoleProfile | undefined): boolean => Boolean(role?.provider.apiKey) && !isDormant(role)
+
+export const roleName = (role: Pick<RoleProfile, 'character'> | undefined): string =>
+  role?.character.name.trim() || '未命名'

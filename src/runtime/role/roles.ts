@@ -9,7 +9,7 @@ import type { Runtime } from '../runtime'
 import { normalizeSettings } from '../settings-rules'
 import { tellAll } from '../tell-all'
 import type { Character, ProviderConfig, RoleProfile, Settings } from '../types'
-import { canRoleAct, DEFAULT_PROFILE_ID, isDormant, normalizeProfile } from './role-rules'
+import { canRoleAct, DEFAULT_PROFILE_ID, isDormant, normalizeProfile, roleName } from './role-rules'
 import { userDisplayName, userNameFor } from './user-name-rules'
 
 /** The roster. Operations take the role's id; nothing here knows a "current" role beside the active one. */
@@ -168,7 +168,7 @@ export const createRoles = (rt: Runtime): Roles => {
       return isAsleep() ? '现在是睡觉/休眠时段，不会发消息或锁应用。' : ''
     },
     usableProfiles: () => profiles().filter(canRoleAct),
-    profileName: (roleId) => findRole(roleId)?.character.name.trim() || '未命名',
+    profileName: (roleId) => roleName(findRole(roleId)),
     userDisplayName: () => userDisplayName(rt.records.settings()),
     userNameFor: (role) => userNameFor(rt.records.settings(), role),
   }

@@ -1,4 +1,5 @@
 import { textOf } from '../../runtime/basics/value-rules'
+import { createSharedRun } from '../../runtime/queue'
 import { readCharacterFriend, readFriend, readFriendRequest, readGroupName, readUser } from '../server/reply-rules'
 import { socialPath } from '../server/social-wire'
 import { SOCIAL_OFFLINE_NOTICE } from './notice-rules'
@@ -11,7 +12,6 @@ const LAST_BACK_OFF_MS = 60_000
 /** Fetches what the screen shows, and again whenever the server says that something has happened. */
 export const keepFresh = (session: Session, threads: Threads, reopen: () => unknown) => {
   const { state, request } = session
-  let running: Promise<boolean> | undefined
   let cursor = '0'
   let backOff = FIRST_BACK_OFF_MS
 
@@ -44,19 +44,11 @@ export const keepFresh = (session: Session, threads: Threads, reopen: () => unkn
     return session.isCurrent()
   }
 
-  /** A second call joins the one that runs. */
-  const refresh = (): Promise<boolean> => {
-    running ??= fetchAll()
-      .catch((error) => session.showSocialError(error))
-      .finally(() => {
-        running = undefined
-      })
-    return running
-  }
+  const { run: refresh, underWay } = createSharedRun(() => fetchAll().catch((error) => session.showSocialError(error)))
 
   /** A refresh that is already under way may have been answered before what has just happened. */
   const refreshAnew = async () => {
-    await running
+    await underWay()
     return refresh()
   }
 
@@ -85,7 +77,7 @@ export const keepFresh = (session: Session, threads: Threads, reopen: () => unkn
     refresh,
     refreshAnew,
     loadCharacterFriends,
-    idle: async () => void (await running),
+    idle: async () => void (await underWay()),
     async start() {
       const fresh = await refresh()
       if (!state.thread) session.set({ loading: false })

@@ -1,5 +1,7 @@
+import { bareAddress, djb2 } from '../../runtime/basics/text-rules'
 import { numberOf, recordOf, shortText, textOf } from '../../runtime/basics/value-rules'
 import { randomUuid } from '../../runtime/ids'
+import { createSharedRun } from '../../runtime/queue'
 import type { Runtime } from '../../runtime/runtime'
 import { statusOf } from '../server/social-wire'
 import type { ModelSyncRecord, ModelSyncStatus } from '../types'
@@ -11,15 +13,10 @@ export interface ModelSyncOptions {
   modelSyncStore: { load(): unknown; save(record: ModelSyncRecord): void }
 }
 
-const djb2 = (text: string): number =>
-  text.split('').reduce((hash, unit) => (hash * 33 + unit.charCodeAt(0)) >>> 0, 5381)
-
 const refusalOf = (error: unknown) => recordOf(recordOf(recordOf(error).details).error)
 
 /** Hands the active role's model service to the server, which then answers for the user's roles in groups. */
 export const createModelSync = (rt: Runtime, session: Session, options: ModelSyncOptions) => {
-  let running: Promise<boolean> | undefined
-
   const report = (status: ModelSyncStatus['status'], reason = '') => {
     session.set({ modelSync: { status, reason } })
     return status === 'synced'
@@ -35,7 +32,7 @@ export const createModelSync = (rt: Runtime, session: Session, options: ModelSyn
     if (!connection || !state.me || !session.isCurrent()) return false
 
     const { type, model, apiKey, ...provider } = rt.roles.activeRole()?.provider ?? rt.records.settings().provider
-    const baseUrl = provider.baseUrl.trim().replace(/\/+$/, '')
+    const baseUrl = bareAddress(provider.baseUrl)
     if (type === 'anthropic') {
       return report('unsupported', '当前角色用的是 Anthropic 原生接口，群聊代回复只支持 OpenAI 兼容接口')
     }
@@ -69,10 +66,5 @@ export const createModelSync = (rt: Runtime, session: Session, options: ModelSyn
     }
   }
 
-  return (): Promise<boolean> => {
-    running ??= sync().finally(() => {
-      running = undefined
-    })
-    return running
-  }
+  return createSharedRun(sync).run
 }

@@ -1,4 +1,5 @@
 import { estimateContextTokens } from '../../agent/history/token-rules'
+import { MINUTE_MS } from '../../runtime/basics/date-rules'
 import { extractJsonObject } from '../../runtime/basics/loose-json-rules'
 import { cutText } from '../../runtime/basics/text-rules'
 import { clamp, listOf, numberOf, oneOf, recordOf, textOf } from '../../runtime/basics/value-rules'
@@ -28,7 +29,7 @@ export interface CompactionResult {
 }
 
 const ALGORITHM_VERSION = 'gm-compact-1'
-const SHORTEST_IDLE_MS = 5 * 60_000
+const SHORTEST_IDLE_MS = 5 * MINUTE_MS
 const SUMMARY_TOKENS = 600
 const ENTRY_LENGTH = 500
 /** From this overlap on, a new entry is an old one in other words. */
@@ -36,7 +37,7 @@ const SAME_ENTRY = 0.6
 
 export const codedError = (message: string, code: string): Error => Object.assign(new Error(message), { code })
 
-export const messagesToCompact = (scope: GroupMemoryScope): GroupRawMessage[] => {
+const messagesToCompact = (scope: GroupMemoryScope): GroupRawMessage[] => {
   const { raw, lastContiguousSeq } = scope.ingest
   const older = raw.slice(0, raw.length - rawWindow(scope).length)
   return older.filter(({ seq }) => compareSeq(seq, lastContiguousSeq) <= 0)

@@ -11,7 +11,7 @@ import {
 
 /** How what a role remembers of a group fades, falls asleep and comes to mind. */
 
-export const GROUP_ENTRY_HALF_LIFE_DAYS: Record<GroupEntryKind, number> = {
+const GROUP_ENTRY_HALF_LIFE_DAYS: Record<GroupEntryKind, number> = {
   fact: 30,
   agreement: 90,
   relationship: 90,
@@ -19,8 +19,7 @@ export const GROUP_ENTRY_HALF_LIFE_DAYS: Record<GroupEntryKind, number> = {
   emotion: 7,
 }
 
-export const memoryTerms = (text: string): Set<string> =>
-  new Set(text.toLowerCase().match(/[\u3400-\u9fff]|[a-z0-9_]+/g))
+const memoryTerms = (text: string): Set<string> => new Set(text.toLowerCase().match(/[\u3400-\u9fff]|[a-z0-9_]+/g))
 
 const sharedTerms = (terms: Set<string>, others: Set<string>) => [...terms].filter((term) => others.has(term)).length
 

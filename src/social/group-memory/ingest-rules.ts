@@ -1,7 +1,7 @@
 import { estimateContextTokens } from '../../agent/history/token-rules'
 import { oneLine } from '../../runtime/basics/text-rules'
 import { displayNameOf } from '../server/reply-rules'
-import { compareSeq, nextSeq } from '../server/seq-rules'
+import { bySeq, compareSeq, nextSeq } from '../server/seq-rules'
 import type { ServerMessage } from '../types'
 import {
   GROUP_MEMORY_LIMITS,
@@ -18,8 +18,6 @@ export const weightedTokens = (text: string): number => Math.ceil(estimateContex
 /** Always one line: with line breaks a member could forge the owner's words, or the draft that a check is to judge. */
 export const groupLine = ({ name, body }: Pick<GroupRawMessage, 'name' | 'body'>): string =>
   oneLine(`[${name}]: ${body}`)
-
-export const bySeq = (one: { seq: string }, other: { seq: string }): number => compareSeq(one.seq, other.seq)
 
 export const toRawMessage = (message: ServerMessage, now: number): GroupRawMessage => ({
   id: message.id,
@@ -44,8 +42,7 @@ export const contiguousRanges = (raw: GroupRawMessage[], base: string) => {
   return { contiguousThrough: through, pendingRanges }
 }
 
-export const scopeWatermark = (scope: GroupMemoryScope): string =>
-  laterSeq(scope.visibleFromSeq, scope.compaction.throughSeq)
+const scopeWatermark = (scope: GroupMemoryScope): string => laterSeq(scope.visibleFromSeq, scope.compaction.throughSeq)
 
 export const countContiguity = (scope: GroupMemoryScope, base = scopeWatermark(scope)): void => {
   const { contiguousThrough, pendingRanges } = contiguousRanges(scope.ingest.raw, base)

@@ -1,3 +1,4 @@
+import { djb2 } from '../../runtime/basics/text-rules'
 import { listOf, numberOf, recordOf, textOf } from '../../runtime/basics/value-rules'
 import { compareSeq } from '../server/seq-rules'
 
@@ -228,10 +229,5 @@ export const pinGroupEntry = (scope: GroupMemoryScope, entryId: string, pinned: 
   return Boolean(entry)
 }
 
-/** Only tells changes apart. */
-export const djb2Hex = (value: unknown): string => {
-  const text = typeof value === 'string' ? value : JSON.stringify(value)
-  let hash = 5381
-  for (let at = 0; at < text.length; at++) hash = (hash * 33 + text.charCodeAt(at)) >>> 0
-  return hash.toString(16)
-}
+export const djb2Hex = (value: unknown): string =>
+  djb2(typeof value === 'string' ? value : JSON.stringify(value)).toString(16)

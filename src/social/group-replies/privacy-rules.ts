@@ -33,7 +33,7 @@ interface PrivacyCategory {
   unless?: string[]
 }
 
-export const PRIVACY_CATEGORIES: PrivacyCategory[] = [
+const PRIVACY_CATEGORIES: PrivacyCategory[] = [
   {
     id: 'pet_name_origin',
     category: '私密称呼来历',
@@ -87,7 +87,7 @@ export const PRIVACY_CATEGORIES: PrivacyCategory[] = [
 ]
 
 /** Without the blanks and marks by which a word could slip through. */
-export const normalizePrivacyText = (text: string): string =>
+const normalizePrivacyText = (text: string): string =>
   text
     .normalize('NFKC')
     .toLowerCase()

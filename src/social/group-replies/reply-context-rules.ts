@@ -7,7 +7,7 @@ import type { GroupMemoryScope, GroupRawMessage } from '../group-memory/scope-ru
 
 /** The prompt with which a role answers in a server group. All sizes are weighted tokens. */
 
-export const GROUP_REPLY_BUDGETS = { raw: 2500, summary: 700, groupEntries: 700, privateRecall: 600 }
+const GROUP_REPLY_BUDGETS = { raw: 2500, summary: 700, groupEntries: 700, privateRecall: 600 }
 const LEAST_BUDGETS = { raw: 300, summary: 120, groupEntries: 120, privateRecall: 100 }
 const LARGEST_CAP = 6400
 const SMALLEST_CAP = 1200

@@ -1,3 +1,4 @@
+import { every } from '../../platform/every'
 import { listOf, numberOf, recordOf, textOf } from '../../runtime/basics/value-rules'
 import type { Runtime } from '../../runtime/runtime'
 import { bindingsOf, currentAccount } from '../group-memory/account'
@@ -224,9 +225,9 @@ export const createGroupReplyWorker = (rt: Runtime): GroupReplyWorker => {
         if (account !== known || !rt.socialApi.configured()) stop()
         known = account
         if (rt.socialApi.configured()) start()
-        clock.after(ACCOUNT_CHECK_MS, check)
       }
       check()
+      every(clock, ACCOUNT_CHECK_MS, check)
       page.onShow(tick)
       page.onOnline(tick)
     },

@@ -1,12 +1,13 @@
 import { HOUR_MS } from '../../runtime/basics/date-rules'
 import { clamp, numberOf, recordOf } from '../../runtime/basics/value-rules'
 import type { RoleProfile } from '../../runtime/types'
-import { bySeq, rawWindow } from '../group-memory/ingest-rules'
+import { rawWindow } from '../group-memory/ingest-rules'
 import type { GroupMemoryScope } from '../group-memory/scope-rules'
+import { bySeq } from '../server/seq-rules'
 
 /** When a role may speak in a server group, and when it has something to say. */
 
-export const DEFAULT_GROUP_TURN_SETTINGS = {
+const DEFAULT_GROUP_TURN_SETTINGS = {
   /** Messages of roles in a row after which none may speak. */
   maxGroupAiReplies: 3,
   /** Messages of this role among those. */
@@ -19,7 +20,7 @@ export const DEFAULT_GROUP_TURN_SETTINGS = {
 
 export type GroupTurnSettings = typeof DEFAULT_GROUP_TURN_SETTINGS
 
-export const GROUP_TURN_LIMITS: Record<keyof GroupTurnSettings, [min: number, max: number]> = {
+const GROUP_TURN_LIMITS: Record<keyof GroupTurnSettings, [min: number, max: number]> = {
   maxGroupAiReplies: [1, 3],
   maxRoleConsecutive: [1, 1],
   maxChainDepth: [1, 2],
@@ -99,7 +100,7 @@ export const evaluateGroupTurn = (turn: {
   return { allow: true }
 }
 
-export const characterKeywords = ({ character }: RoleProfile): string[] => {
+const characterKeywords = ({ character }: RoleProfile): string[] => {
   const persona = character.prompt.toLowerCase()
   const signs = persona.match(/[\u3400-\u9fff]/g) ?? []
   const pairs = signs.slice(1).map((sign, at) => signs[at] + sign)

@@ -1,7 +1,7 @@
 import { clamp } from '../../runtime/basics/value-rules'
 
 /** The side of the square on which a picture is moved. */
-export const STAGE = 240
+const STAGE = 240
 
 /** A picture of that size lies on the stage so: enlarged by `scale`, its corner at `x` and `y`. */
 export interface Crop {

@@ -1,4 +1,5 @@
 import type { ChatMessage } from '../../agent/types'
+import { roleName } from '../../runtime/role/role-rules'
 import { fillUserName } from '../../runtime/role/user-name-rules'
 import type { RoleProfile } from '../../runtime/types'
 import { speakerName } from '../group-rules'
@@ -13,8 +14,7 @@ export interface GroupScene {
   userContext: string
 }
 
-const nameOf = ({ character }: RoleProfile): string => character.name.trim() || '未命名'
-const namesOf = (roles: RoleProfile[]): string => roles.map(nameOf).join('、')
+const namesOf = (roles: RoleProfile[]): string => roles.map(roleName).join('、')
 const section = (heading: string, lines: string[]): string => (lines.length ? [heading, ...lines].join('\n') : '')
 
 export const transcriptOf = (messages: ChatMessage[], userName: string): string =>
@@ -26,7 +26,8 @@ const signatures = (member: RoleProfile, others: RoleProfile[]): string =>
     [...others, member]
       .filter(({ character }) => character.signature)
       .map(
-        (role) => `${role === member ? `你自己（${nameOf(role)}）` : nameOf(role)}：「${role.character.signature}」`,
+        (role) =>
+          `${role === member ? `你自己（${roleName(role)}）` : roleName(role)}：「${role.character.signature}」`,
       ),
   )
 
@@ -41,7 +42,7 @@ const blocks = ({ character }: RoleProfile, others: RoleProfile[]): string => {
 const scores = ({ character }: RoleProfile, others: RoleProfile[]): string => {
   const rated = others.flatMap((other) => {
     const score = character.characterAffection[other.id]?.score
-    return typeof score === 'number' ? [`${nameOf(other)}：${score}`] : []
+    return typeof score === 'number' ? [`${roleName(other)}：${score}`] : []
   })
   return rated.length ? `【你当前对群成员的私人评分】${rated.join('、')}` : ''
 }
@@ -65,7 +66,7 @@ export const buildGroupSystemPrompt = (scene: GroupScene): string => {
   const others = members.filter(({ id }) => id !== member.id)
   return [
     userName ? fillUserName(prompt, userName) : prompt,
-    `你的名字是「${nameOf(member)}」。`,
+    `你的名字是「${roleName(member)}」。`,
     section(
       '【你的固定记忆】',
       memories.map((line) => `- ${line}`),

@@ -1,6 +1,6 @@
 import { isNoChannelError, type ModelError } from '../../agent/model/model-error-rules'
 import { isSilence } from '../../agent/model/silence-rules'
-import { escapeRegExp } from '../../runtime/basics/text-rules'
+import { bareAddress, escapeRegExp } from '../../runtime/basics/text-rules'
 import type { ProviderConfig } from '../../runtime/types'
 
 /** On Android; elsewhere a member has as long as any model call. */
@@ -26,7 +26,7 @@ export const cleanReply = (text: string, name: string): string => {
 
 /** Members with the same key share one account. */
 export const providerAccessKey = ({ baseUrl, apiKey }: ProviderConfig): string => {
-  const address = baseUrl.trim().replace(/\/+$/, '').toLowerCase()
+  const address = bareAddress(baseUrl).toLowerCase()
   return address || apiKey ? `${address}\n${apiKey}` : ''
 }
 

@@ -7,7 +7,7 @@ import type { Moment } from '../types'
 import { existsFor, newestFirst, picturesOf } from './moment-rules'
 import { asToldToRoles, hasOutsiders, OUTSIDERS_NOTE } from './outsider-rules'
 import { everyRoleId, postCharacterMoment, postReadersNote } from './role-moments'
-import { recordVoice } from './role-voice'
+import { momentAuthorName, recordVoice } from './role-voice'
 
 const MOMENT_WORDS = /朋友圈|动态|评论区|发圈|点赞/
 
@@ -65,8 +65,7 @@ const createReadTool = (rt: Runtime): LocalTool => {
   const userName = () => toldUserName(rt.records.settings().character.userName) || '用户'
 
   const told = (moment: Moment, roleId: string) => ({
-    // On the server the user may go by a number that no role knows.
-    author: moment.authorId === 'user' ? userName() : moment.authorName || rt.roles.profileName(moment.authorId),
+    author: momentAuthorName(rt, moment, userName()),
     isMine: moment.authorId === roleId,
     content: moment.content,
     at: displayTime(moment.createdAt),

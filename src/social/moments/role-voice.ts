@@ -1,6 +1,6 @@
 import type { Runtime } from '../../runtime/runtime'
 import type { RoleProfile } from '../../runtime/types'
-import type { MomentVoice } from '../types'
+import type { Moment, MomentVoice } from '../types'
 import { normalizeMomentVoice } from './moment-rules'
 
 interface MomentPrompt {
@@ -40,3 +40,7 @@ export const recordVoice = async (rt: Runtime, text: string, whole = text): Prom
     return null
   }
 }
+
+/** On the server the user may go by a number that no role knows. */
+export const momentAuthorName = (rt: Runtime, { authorId, authorName }: Moment, userName: string): string =>
+  authorId === 'user' ? userName : authorName || rt.roles.profileName(authorId)

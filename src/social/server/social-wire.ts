@@ -1,3 +1,4 @@
+import { bareAddress } from '../../runtime/basics/text-rules'
 import { numberOf, recordOf } from '../../runtime/basics/value-rules'
 import { within } from '../../runtime/basics/within'
 import { randomUuid } from '../../runtime/ids'
@@ -28,7 +29,7 @@ const isPlainHttps = (address: string): boolean => {
 export const socialConnection = (rt: Runtime): SocialServerConfig | null => {
   if (rt.phone.platform !== 'android') return null
   const { serverPush } = rt.records.settings()
-  const baseUrl = serverPush.baseUrl.trim().replace(/\/+$/, '')
+  const baseUrl = bareAddress(serverPush.baseUrl)
   const token = serverPush.token.trim()
   return token && isPlainHttps(baseUrl) ? { baseUrl, token } : null
 }

@@ -1,4 +1,5 @@
-import { bareAddress, isHttps } from '../../../presence/server/server-rules'
+import { isHttps } from '../../../presence/server/server-rules'
+import { bareAddress } from '../../../runtime/basics/text-rules'
 import type { Settings } from '../../../runtime/types'
 import { agent } from '../../../ui/agent'
 import { selectElement, writeAttribute, writeText } from '../../../ui/elements'

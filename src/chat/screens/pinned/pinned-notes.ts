@@ -1,5 +1,6 @@
 import { html, render } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
+import { roleName } from '../../../runtime/role/role-rules'
 import type { PinnedNote, RoleProfile } from '../../../runtime/types'
 import { agent } from '../../../ui/agent'
 import { attempt } from '../../../ui/attempt'
@@ -15,8 +16,6 @@ import './pinned-notes.css'
 
 const ROSTER = 'ov-pinned-roster'
 const DETAIL = 'ov-pinned-detail'
-
-const nameOf = ({ character }: RoleProfile): string => character.name.trim() || '未命名'
 
 const pinboard = html`
   <svg class="drawing" viewBox="0 0 350 128" aria-hidden="true">
@@ -85,8 +84,8 @@ export const createPinnedNotes = () => {
       .find(({ id }) => id === roleId)
     if (!role) return close()
     const notes = agent().getPinnedNotes(roleId)
-    render(homeAvatarHtml(role.character.avatar, nameOf(role)), selectElement('#pinned-detail-avatar')!)
-    writeText('pinned-detail-title', `${nameOf(role)} 的便签`)
+    render(homeAvatarHtml(role.character.avatar, roleName(role)), selectElement('#pinned-detail-avatar')!)
+    writeText('pinned-detail-title', `${roleName(role)} 的便签`)
     render(
       notes.length
         ? html`<div class="group">${repeat(notes, ({ id }) => id, noteHtml(role))}</div>`
@@ -102,8 +101,8 @@ export const createPinnedNotes = () => {
 
   const roleRow = ({ role, notes }: { role: RoleProfile; notes: PinnedNote[] }) => html`
     <button class="row opens" @click=${() => openPinnedDetail(role.id)}>
-      ${homeAvatarHtml(role.character.avatar, nameOf(role))}
-      <span class="text"><span class="cut">${nameOf(role)}</span><span class="note">${notes.length} 条便签</span></span>
+      ${homeAvatarHtml(role.character.avatar, roleName(role))}
+      <span class="text"><span class="cut">${roleName(role)}</span><span class="note">${notes.length} 条便签</span></span>
     </button>
   `
 

@@ -38,7 +38,7 @@ const untilOneActs = async (steps: TaggedStep[]): Promise<boolean> => {
 }
 
 /** Acts on what happened while the user was away. Never fails. */
-export const onForegroundResume = async (): Promise<void> => {
+const onForegroundResume = async (): Promise<void> => {
   // Read before the next check-in takes the place of this one.
   const absence: Absence = {
     lastSeen: readLastSeen(),
@@ -69,7 +69,7 @@ export const onForegroundResume = async (): Promise<void> => {
 }
 
 /** Acts on what has come due while the app is open. Never fails. */
-export const foregroundRecheck = async (): Promise<void> => {
+const foregroundRecheck = async (): Promise<void> => {
   if (phone().page.hidden() || agent().isPossessAsleep()) return
   await untilOneActs([[reactToPullback, '[possess] 拉回关系事件处理失败（前台定时）']])
   await untilOneActs([

@@ -1,5 +1,6 @@
+import { bareAddress } from '../../../runtime/basics/text-rules'
 import { agent } from '../../../ui/agent'
-import { bareAddress, isHttps } from '../../server/server-rules'
+import { isHttps } from '../../server/server-rules'
 
 // What the buttons of the section do. Each answers the words for its status line, and none fails.
 

@@ -1,4 +1,5 @@
 import { html, nothing, render } from 'lit-html'
+import { roleName } from '../../../runtime/role/role-rules'
 import { agent } from '../../../ui/agent'
 import { attempt } from '../../../ui/attempt'
 import { DEFAULT_AVATAR, homeAvatarHtml } from '../../../ui/avatar'
@@ -149,10 +150,7 @@ const diagnoseGuard = (): Diagnosis => {
 }
 
 const guardHtml = (diagnosis: Diagnosis | undefined, showGuardDiagnosis: () => void) => {
-  const roles = settings().profiles.map(({ id, character }): [string, string] => [
-    id,
-    character.name.trim() || '未命名',
-  ])
+  const roles = settings().profiles.map((role): [string, string] => [role.id, roleName(role)])
   const guard = {
     value: () => roles.find(([id]) => id === agent().getElevatedGuard().characterId)?.[0] ?? '',
     save: (characterId: string) => agent().setElevatedGuard({ characterId }),

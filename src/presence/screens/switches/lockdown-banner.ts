@@ -1,3 +1,4 @@
+import { every } from '../../../platform/every'
 import { agent } from '../../../ui/agent'
 import { selectElement, writeAttribute, writeText } from '../../../ui/elements'
 import { phone } from '../../../ui/phone'
@@ -18,6 +19,6 @@ const refreshLockdownBanner = async (): Promise<void> => {
 export const startLockdownBanner = (): void => {
   phone().events.on('morvik-lockdown-changed', refreshLockdownBanner)
   phone().page.onShow(refreshLockdownBanner)
-  if (phone().hasPlugin('VemoAppLock')) setInterval(refreshLockdownBanner, REFRESH_MS)
+  if (phone().hasPlugin('VemoAppLock')) every(phone().clock, REFRESH_MS, refreshLockdownBanner)
   void refreshLockdownBanner()
 }

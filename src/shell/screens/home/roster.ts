@@ -1,5 +1,6 @@
 import { html, nothing, render } from 'lit-html'
 import type { Conversation } from '../../../agent/types'
+import { roleName } from '../../../runtime/role/role-rules'
 import type { RoleProfile, Settings } from '../../../runtime/types'
 import { momentsCoverKey } from '../../../social/moments/moment-rules'
 import { chooseAction } from '../../../ui/action-sheet'
@@ -16,8 +17,6 @@ import { showToast } from '../../../ui/toast'
 import { openHomePanel } from '../navigation/navigation'
 
 const DORMANT_OPEN = 'vemo_roster_dormant_open'
-
-const roleName = ({ character }: Pick<RoleProfile, 'character'>): string => character.name.trim() || '未命名'
 
 export const modelLine = ({ provider }: Pick<RoleProfile, 'provider'>): string =>
   provider.apiKey ? provider.model || '已连接' : '未配置模型'

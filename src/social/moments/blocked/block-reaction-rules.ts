@@ -43,7 +43,7 @@ const readAction = (item: Record<string, unknown>, groups: NamedGroup[]): BlockR
 }
 
 /** Texts that differ only in their punctuation count once. */
-export const parseBlockReaction = (reply: string, groups: NamedGroup[]): BlockReactionAction[] => {
+const parseBlockReaction = (reply: string, groups: NamedGroup[]): BlockReactionAction[] => {
   const value = parseLooseJson(reply)
   const actions = new Map<string, BlockReactionAction>()
   for (const item of listOf(Array.isArray(value) ? value : recordOf(value).actions)) {

@@ -2,13 +2,14 @@ import { logFailure } from '../../../runtime/log-failure'
 import { toldUserName } from '../../../runtime/role/user-name-rules'
 import type { Runtime } from '../../../runtime/runtime'
 import type { RoleProfile } from '../../../runtime/types'
+import { newestFirst } from '../../group-rules'
 import type { BlockReactionOutcome } from '../../types'
 import { everyRoleId, postCharacterMoment, postReadersNote } from '../role-moments'
 import { momentSystemText } from '../role-voice'
 import { type BlockReactionAction, blockReactionTask, chooseBlockActions } from './block-reaction-rules'
 
 const decide = async (rt: Runtime, role: RoleProfile): Promise<BlockReactionAction[]> => {
-  const groups = [...rt.records.db().groupChats].sort((a, b) => b.updatedAt - a.updatedAt)
+  const groups = newestFirst(rt.records.db().groupChats)
   const mayPost = !rt.moments.isMomentsMuted(role.id)
   if (!mayPost && !groups.length) return []
   const userName = toldUserName(role.character.userName) || rt.records.settings().userProfile.name || '用户'

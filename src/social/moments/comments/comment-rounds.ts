@@ -6,8 +6,9 @@ import type { Runtime } from '../../../runtime/runtime'
 import type { RoleProfile } from '../../../runtime/types'
 import type { Moment } from '../../types'
 import { distinctTexts, existsFor, joinsMoments } from '../moment-rules'
+import { momentAuthorName } from '../role-voice'
 import { latestUserComment, mentionedProfileIds } from './comment-rules'
-import { type CommentRun, momentAuthorName, runCommentTurn } from './comment-turn'
+import { type CommentRun, runCommentTurn } from './comment-turn'
 
 export interface RoundOptions {
   /** How many roles take part, beside the author; those whom the user has called always do. */

@@ -30,11 +30,11 @@ export const voiceReplyAllowance = ({ comments }: Moment, roleId: string): numbe
 /** All punctuation but the hyphen. */
 const MARKS = /[\s!-,./:-@[-`{-~，。！？、；：‘’“”（）【】《》〈〉「」『』〔〕…—－]/g
 
-export const normalizeCommentText = (text: string): string => text.toLowerCase().replace(MARKS, '')
+const normalizeCommentText = (text: string): string => text.toLowerCase().replace(MARKS, '')
 
 const pairsOf = (text: string) => new Set([...text].map((sign, at, signs) => signs[at - 1] + sign).slice(1))
 
-export const bigramSimilarity = (one: string, other: string): number => {
+const bigramSimilarity = (one: string, other: string): number => {
   const [ours, theirs] = [pairsOf(one), pairsOf(other)]
   return [...ours].filter((pair) => theirs.has(pair)).length / Math.max(ours.size, theirs.size, 1)
 }

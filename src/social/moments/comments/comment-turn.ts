@@ -5,7 +5,7 @@ import type { RoleProfile } from '../../../runtime/types'
 import type { Moment, MomentComment } from '../../types'
 import { commentText, isServerMoment, normalizeClip, picturesOf } from '../moment-rules'
 import { asToldToRoles } from '../outsider-rules'
-import { momentSystemText, recordVoice } from '../role-voice'
+import { momentAuthorName, momentSystemText, recordVoice } from '../role-voice'
 import {
   type CommentScene,
   commentCautions,
@@ -56,9 +56,6 @@ const ask = async (rt: Runtime, scene: CommentScene, run: CommentRun): Promise<s
   const [picture] = picturesOf(moment)
   return (await (picture ? call(picture).catch(() => call()) : call())).text
 }
-
-export const momentAuthorName = (rt: Runtime, { authorId, authorName }: Moment, userName: string): string =>
-  authorId === 'user' ? userName : authorName || rt.roles.profileName(authorId)
 
 const mentionTarget = (moment: Moment, text: string, names: string[]): Partial<MomentComment> => {
   const replyToName = names.find((name) => mentions(text, name))

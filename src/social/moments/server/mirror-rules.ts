@@ -1,6 +1,7 @@
+import { eachOnce } from '../../../runtime/basics/list-rules'
 import { listOf, numberOf, oneOf, recordOf, textOf } from '../../../runtime/basics/value-rules'
 import { displayNameOf, nameOf, readList } from '../../server/reply-rules'
-import { compareSeq } from '../../server/seq-rules'
+import { bySeq, compareSeq } from '../../server/seq-rules'
 import type { Moment, MomentBrowseCursor, MomentComment, MomentServerInfo } from '../../types'
 
 /** Moments of the companion server in the shape of local ones. */
@@ -31,10 +32,6 @@ const readAuthor = (value: unknown, viewer: Viewer) => {
     name: (characterId && nameOf(author.characterName).trim()) || displayNameOf(author, '朋友'),
   }
 }
-
-const eachOnce = <Entry extends { id: string }>(entries: Entry[]): Entry[] => [
-  ...new Map(entries.map((entry) => [entry.id, entry])).values(),
-]
 
 const readComments = (list: unknown, viewer: Viewer): MomentComment[] => {
   const comments = readList(list, recordOf).map((comment) => {
@@ -103,7 +100,7 @@ export const takeBrowseBatch = <Item extends { seq: string }>(
   const used = cursor.day === day ? cursor.count : 0
   const batch = items
     .filter(({ seq }) => compareSeq(seq, cursor.since) > 0)
-    .sort((a, b) => compareSeq(a.seq, b.seq))
+    .sort(bySeq)
     .slice(0, Math.max(0, cap - used))
   cursors[roleId] = { day, count: used + batch.length, since: batch[batch.length - 1]?.seq ?? cursor.since }
   return batch

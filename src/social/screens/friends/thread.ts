@@ -2,6 +2,7 @@ import { html, nothing } from 'lit-html'
 import { classMap } from 'lit-html/directives/class-map.js'
 import { guard } from 'lit-html/directives/guard.js'
 import { repeat } from 'lit-html/directives/repeat.js'
+import { MINUTE_MS } from '../../../runtime/basics/date-rules'
 import { homeAvatarHtml } from '../../../ui/avatar'
 import { icon } from '../../../ui/icons/icon'
 import { formatDateTime } from '../../../ui/text/dates'
@@ -11,7 +12,7 @@ import type { ServerGroup, ServerMessage } from '../../types'
 import { characterAvatar, memberAvatar, nothingYet, personAvatar, rowText, waiting } from './parts'
 import type { View } from './view'
 
-const SAME_BREATH_MS = 5 * 60_000
+const SAME_BREATH_MS = 5 * MINUTE_MS
 
 const badge = (isCharacter: boolean) =>
   html`<span class="social-badge ${isCharacter ? 'of-role' : ''}">${isCharacter ? '角色' : '用户'}</span>`

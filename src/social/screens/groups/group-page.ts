@@ -1,5 +1,6 @@
 import { html, render } from 'lit-html'
 import type { ChatMessage } from '../../../agent/types'
+import { roleName } from '../../../runtime/role/role-rules'
 import { agent } from '../../../ui/agent'
 import { groupAvatarHtml } from '../../../ui/avatar'
 import { selectElement } from '../../../ui/elements'
@@ -16,7 +17,7 @@ import { showGroupChanges } from './group-list'
 import markup from './group-page.html?raw'
 import { createGroupSettings } from './group-settings'
 import { createMentionMenu } from './mention-menu'
-import { findGroup, findRole, membersOf, nameOf } from './people'
+import { findGroup, findRole, membersOf } from './people'
 import { createThread } from './thread'
 import './groups.css'
 
@@ -42,7 +43,7 @@ export const createGroupPage = () => {
         ${groupAvatarHtml(avatar)}
         <div class="gc-title">
           <h1 class="cut">${title}</h1>
-          <p class="small cut">${memberIds.map((member) => nameOf(findRole(member))).join('、')}</p>
+          <p class="small cut">${memberIds.map((member) => roleName(findRole(member))).join('、')}</p>
         </div>
         <button @click=${() => openGroupSettings(id)}>设置</button>
       `,

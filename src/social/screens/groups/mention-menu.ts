@@ -1,9 +1,10 @@
 import { html, render } from 'lit-html'
+import { roleName } from '../../../runtime/role/role-rules'
 import type { RoleProfile } from '../../../runtime/types'
 import { selectElement } from '../../../ui/elements'
 import { fitHeight } from '../../../ui/growing-field'
 import { mentionQuery } from '../../group-rules'
-import { faceOf, nameOf } from './people'
+import { faceOf } from './people'
 
 const MOST_OPTIONS = 8
 const BLUR_MS = 120
@@ -19,7 +20,7 @@ export const createMentionMenu = (field: HTMLTextAreaElement, members: () => Rol
     offered = roles
     menu.hidden = !roles.length
     const option = (role: RoleProfile) =>
-      html`<button @click=${() => insertGroupMention(role)}>${faceOf(role)}<span class="cut">@${nameOf(role)}</span></button>`
+      html`<button @click=${() => insertGroupMention(role)}>${faceOf(role)}<span class="cut">@${roleName(role)}</span></button>`
     render(roles.map(option), menu)
   }
 
@@ -35,7 +36,7 @@ export const createMentionMenu = (field: HTMLTextAreaElement, members: () => Rol
     const query = queryAtCaret()
     close()
     if (query === undefined) return false
-    field.setRangeText(`@${nameOf(role)} `, field.selectionStart - query.length - 1, field.selectionStart, 'end')
+    field.setRangeText(`@${roleName(role)} `, field.selectionStart - query.length - 1, field.selectionStart, 'end')
     field.focus()
     fitHeight(field)
     return true
@@ -44,7 +45,7 @@ export const createMentionMenu = (field: HTMLTextAreaElement, members: () => Rol
   const updateGroupMentionMenu = () => {
     const query = queryAtCaret()?.toLocaleLowerCase()
     const fitting =
-      query === undefined ? [] : members().filter((role) => nameOf(role).toLocaleLowerCase().includes(query))
+      query === undefined ? [] : members().filter((role) => roleName(role).toLocaleLowerCase().includes(query))
     offer(fitting.slice(0, MOST_OPTIONS))
   }
 

@@ -1,4 +1,5 @@
 import { html, nothing } from 'lit-html'
+import { roleName } from '../../../runtime/role/role-rules'
 import type { RoleProfile } from '../../../runtime/types'
 import { agent } from '../../../ui/agent'
 import { homeAvatarHtml } from '../../../ui/avatar'
@@ -18,15 +19,13 @@ export const findGroup = (groupId: string | null): GroupChat | undefined =>
 export const membersOf = (group: GroupChat | undefined): RoleProfile[] =>
   group?.memberIds.flatMap((id) => findRole(id) ?? []) ?? []
 
-export const nameOf = (role: RoleProfile | undefined): string => role?.character.name.trim() || '未命名'
-
-export const faceOf = (role: RoleProfile) => homeAvatarHtml(role.character.avatar, nameOf(role))
+export const faceOf = (role: RoleProfile) => homeAvatarHtml(role.character.avatar, roleName(role))
 
 /** Face, name and signature, for a `.row`. */
 export const memberHtml = (role: RoleProfile, remark = '') => html`
   ${faceOf(role)}
   <span class="text">
-    <span class="cut">${nameOf(role)}</span>
+    <span class="cut">${roleName(role)}</span>
     <span class="note cut">${role.character.signature || '还没有个性签名'}</span>
     ${remark ? html`<span class="small">${remark}</span>` : nothing}
   </span>
