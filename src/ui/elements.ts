@@ -1,3 +1,5 @@
+import { render } from 'lit-html'
+
 /** The first element of the page that matches. */
 export const selectElement = <Found extends Element = HTMLElement>(selector: string): Found | null =>
   document.querySelector<Found>(selector)
@@ -29,4 +31,11 @@ export const writeStyle = (element: HTMLElement, name: string, value: string): v
 export const writeText = (id: string, text: string | number): void => {
   const element = selectElement(`#${id}`)
   if (element && element.textContent !== String(text)) element.textContent = String(text)
+}
+
+/** Draws a template once. What comes out is plain DOM from then on. */
+export const drawOnce = (template: unknown): DocumentFragment => {
+  const fragment = document.createDocumentFragment()
+  render(template, fragment)
+  return fragment
 }

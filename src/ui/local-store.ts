@@ -1,3 +1,5 @@
+import { parseJson } from '../runtime/basics/loose-json-rules'
+
 export type LocalStore = Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>
 
 const memoryStore = (): LocalStore => {
@@ -36,3 +38,6 @@ export const storeIfRoom = (key: string, value: string): void => {
     console.warn('[vemo] 本地存储已满', error)
   }
 }
+
+/** Undefined when nothing is stored, or no JSON. */
+export const readStoredJson = (key: string): unknown => parseJson(localStore.getItem(key) ?? '')

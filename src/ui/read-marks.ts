@@ -1,16 +1,10 @@
 import type { ReadMarks } from '../chat/message-count-rules'
-import { localStore, storeIfRoom } from './local-store'
+import { readStoredJson, storeIfRoom } from './local-store'
 import { pages } from './pages'
 
 const KEY = 'vemo_unread_reads'
 
-export const readReadMarks = (): ReadMarks => {
-  try {
-    return JSON.parse(localStore.getItem(KEY) ?? '{}') ?? {}
-  } catch {
-    return {}
-  }
-}
+export const readReadMarks = (): ReadMarks => (readStoredJson(KEY) ?? {}) as ReadMarks
 
 type Change = (marks: ReadMarks) => ReadMarks
 

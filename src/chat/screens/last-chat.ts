@@ -1,7 +1,7 @@
 import type { Conversation } from '../../agent/types'
 import { writeClass } from '../../ui/elements'
 import { callLocalApi } from '../../ui/local-api'
-import { localStore, storeIfRoom } from '../../ui/local-store'
+import { readStoredJson, storeIfRoom } from '../../ui/local-store'
 import { isAndroid } from '../../ui/web-view/platform'
 import { chatState, isChatShown } from './chat-state'
 import { openConversation } from './conversation'
@@ -25,12 +25,8 @@ const saveLastChatState = (): void => {
 
 /** Null when there is none, or when it was too long ago. */
 const readLastChatState = (): LastChat | null => {
-  try {
-    const last: LastChat | null = JSON.parse(localStore.getItem(KEY) ?? 'null')
-    return last && Date.now() - (last.at || 0) <= FRESH_MS ? last : null
-  } catch {
-    return null
-  }
+  const last = readStoredJson(KEY) as LastChat | undefined
+  return last && Date.now() - (last.at || 0) <= FRESH_MS ? last : null
 }
 
 /** Whoever comes back soon goes on where they were. On Android the app always begins at home. */

@@ -1,6 +1,6 @@
 import { html, nothing, render } from 'lit-html'
 import { agent } from '../../ui/agent'
-import { writeClass } from '../../ui/elements'
+import { drawOnce, writeClass } from '../../ui/elements'
 import { renderMarkdownLite } from '../../ui/markdown-lite'
 import { pages } from '../../ui/pages'
 import { phone } from '../../ui/phone'
@@ -59,8 +59,7 @@ export const startLiveReply = (): LiveReply => {
 
   const settle = (text: string, before: Comment) => {
     if (!text.trim()) return
-    const fragment = document.createDocumentFragment()
-    render(pieces(text), fragment)
+    const fragment = drawOnce(pieces(text))
     fragment.querySelector('.tail')?.classList.remove('tail')
     before.before(fragment)
   }

@@ -2,6 +2,7 @@ import { html, nothing, render } from 'lit-html'
 import { splitTranslation } from '../../../agent/reply/translation-rules'
 import { agent } from '../../../ui/agent'
 import { homeAvatarHtml, userFaceHtml } from '../../../ui/avatar'
+import { drawOnce } from '../../../ui/elements'
 import { renderMarkdownLite } from '../../../ui/markdown-lite'
 import { phone } from '../../../ui/phone'
 import { isIos, isNativeApp } from '../../../ui/web-view/platform'
@@ -17,12 +18,7 @@ import { voiceFollowupHtml, voiceMessageHtml } from '../cards/voice-message'
 import { bubbleHtml, pictureHtml, sentenceBubblesHtml, TYPING_DOTS, thinkingHtml, usageHtml } from './bubbles'
 import { actionButtonsHtml, messageMetaHtml } from './meta'
 
-/** Draws a template once. What comes out is plain DOM from then on. */
-const drawOnce = (template: unknown): HTMLElement => {
-  const fragment = document.createDocumentFragment()
-  render(template, fragment)
-  return fragment.firstElementChild as HTMLElement
-}
+const drawElement = (template: unknown) => drawOnce(template).firstElementChild as HTMLElement
 
 const wordsOf = ({ role, content }: ShownMessage): { text: string; translation: string } => {
   if (role === 'user') return { text: content, translation: '' }
@@ -95,7 +91,7 @@ const wordsRow = (view: MessageView, look: ChatLook): HTMLElement => {
   const menuText = message.id && text && !message.transfer && !isVoice && hasPressMenu(look) ? text : nothing
   const id = message.id || nothing
   if (look.isImsgFamily) {
-    return drawOnce(
+    return drawElement(
       html`<div class="ig ${side}" data-msg-id=${id} data-msg-content=${menuText}>${imsgContent(view, text, look)}${below}</div>`,
     )
   }
@@ -103,7 +99,7 @@ const wordsRow = (view: MessageView, look: ChatLook): HTMLElement => {
   const counts = ofRole && !look.isWeChatTheme && !look.isSilver && !look.isChatBlue
   // There the theme puts together what was said within some minutes.
   const time = (isIos() && look.isGlassNight && message.createdAt) || nothing
-  const row = drawOnce(
+  const row = drawElement(
     html`<div class="msg ${side}" data-msg-id=${id} data-msg-content=${menuText} data-ts=${time}
       >${whoHtml(message.role)}<div class="body ${message.transfer ? 'transfer-body' : ''}"
         >${ofRole && !look.isChatBlue ? thinkingHtml(message.thinking) : nothing}${pictureHtml(message.image)}${cardsHtml(message, text) ?? sentenceBubblesHtml(text, look)}${below[0]}${counts ? usageHtml(message.usage) : nothing}${below.slice(1)}</div
@@ -120,12 +116,12 @@ export const messageRow = (view: MessageView, look: ChatLook): HTMLElement => {
   if (cityCard && isNativeApp() && (cityCard.trackingRequestId || cityCard.placeId)) {
     const words = content ? html`<p>${content}</p>` : nothing
     const meta = cityCard.trackingRequestId ? nothing : messageMetaHtml(view, look)
-    return drawOnce(
+    return drawElement(
       html`<div class="city-chat-message ${role === 'user' ? 'me' : ''}" data-msg-id=${id || nothing}>${cityCardHtml(cityCard)}${words}${meta}</div>`,
     )
   }
   if (music && music.kind !== 'chat' && role === 'user' && isIos()) {
-    return drawOnce(
+    return drawElement(
       html`<div class="listen-message me" data-msg-id=${id || nothing}>${songCardHtml(music, content)}${messageMetaHtml(view, look)}</div>`,
     )
   }
@@ -146,7 +142,7 @@ export const contentOf = (row: HTMLElement): HTMLElement => row.querySelector<HT
 
 /** A reply that is still to come. */
 export const typingRow = (look: ChatLook): HTMLElement => {
-  const row = drawOnce(
+  const row = drawElement(
     look.isImsgFamily
       ? html`<div class="ig ai live-typing"></div>`
       : html`<div class="msg ai live-typing">${whoHtml('assistant')}<div class="body"></div></div>`,
@@ -157,11 +153,11 @@ export const typingRow = (look: ChatLook): HTMLElement => {
 
 /** Something that happened, as a line of its own. A picture that the role has chosen can be looked at from there. */
 export const eventLine = (text: string, { id, lookChange }: Partial<ShownMessage> = {}): HTMLElement =>
-  drawOnce(
+  drawElement(
     isIos() && lookChange?.image
       ? html`<p class="msg-event ios-look-event" role="button" tabindex="0" data-msg-id=${id || nothing} data-look-image=${lookChange.image} data-look-kind=${lookChange.kind ?? ''}>${text}</p>`
       : html`<p class="msg-event" data-msg-id=${id || nothing}>${text}</p>`,
   )
 
 export const timeDivider = (kind: 'wx-time' | 'idate', text: string): HTMLElement =>
-  drawOnce(html`<p class=${kind}>${text}</p>`)
+  drawElement(html`<p class=${kind}>${text}</p>`)

@@ -1,10 +1,11 @@
-import { html, render } from 'lit-html'
+import { html, render, svg } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { roleName } from '../../../runtime/role/role-rules'
 import type { PinnedNote, RoleProfile } from '../../../runtime/types'
 import { agent } from '../../../ui/agent'
 import { attempt } from '../../../ui/attempt'
 import { homeAvatarHtml } from '../../../ui/avatar'
+import { drawingHtml } from '../../../ui/drawing'
 import { selectElement, writeText } from '../../../ui/elements'
 import { addMarkup } from '../../../ui/late-screen'
 import { hideOverlay, showOverlay } from '../../../ui/overlays'
@@ -17,17 +18,16 @@ import './pinned-notes.css'
 const ROSTER = 'ov-pinned-roster'
 const DETAIL = 'ov-pinned-detail'
 
-const pinboard = html`
-  <svg class="drawing" viewBox="0 0 350 128" aria-hidden="true">
-    <path fill="var(--t-lamp)" opacity=".7" d="M140 34h70v62l-12 12h-58z" />
-    <g fill="none" stroke="currentColor" stroke-width="1.6" stroke-linecap="round" stroke-linejoin="round">
-      <path d="M1 122h348M62 122V12h226v110M74 24h202v86H74z" />
-      <path d="M210 96h-12v12M152 54h44M152 66h44M152 78h26" />
-      <path d="M175 34v8M175 34a5 5 0 1 0-.1 0z" />
-      <path d="M92 46h30v34H92zM107 46v-3M232 52h26v40h-26zM245 52v-3" />
-    </g>
-  </svg>
-`
+const pinboard = drawingHtml(
+  128,
+  svg`<path fill="var(--t-lamp)" opacity=".7" d="M140 34h70v62l-12 12h-58z" />`,
+  svg`
+    <path d="M1 122h348M62 122V12h226v110M74 24h202v86H74z" />
+    <path d="M210 96h-12v12M152 54h44M152 66h44M152 78h26" />
+    <path d="M175 34v8M175 34a5 5 0 1 0-.1 0z" />
+    <path d="M92 46h30v34H92zM107 46v-3M232 52h26v40h-26zM245 52v-3" />
+  `,
+)
 
 /** The note itself goes: its message may be gone, and a second tap must not pin it again. */
 const unpin = (roleId: string, noteId: string) =>

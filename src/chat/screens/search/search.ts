@@ -1,5 +1,6 @@
-import { html, nothing, render } from 'lit-html'
+import { html, nothing, render, svg } from 'lit-html'
 import { agent } from '../../../ui/agent'
+import { drawingHtml } from '../../../ui/drawing'
 import { selectElement } from '../../../ui/elements'
 import { isEnter } from '../../../ui/keys'
 import { addMarkup } from '../../../ui/late-screen'
@@ -19,17 +20,20 @@ const openSearchHit = ({ conversationId, id }: MessageSearchHit) => {
   void pages.openConversation(conversationId, { messageId: id })
 }
 
+const magnifier = drawingHtml(
+  128,
+  svg`<circle cx="206" cy="58" r="26" fill="var(--t-lamp)" opacity=".6" />`,
+  svg`
+    <path d="M1 118h348M96 118V22h96M96 22l-8 8v88" />
+    <path d="M112 42h52M112 56h44M112 70h48M112 84h58M112 98h36" />
+    <circle cx="206" cy="58" r="26" />
+    <path d="m225 77 29 30a5 5 0 0 1-7 7l-29-30" />
+  `,
+)
+
 const nothingFound = html`
   <div class="chat-search-empty empty-state" role="status">
-    <svg class="drawing" viewBox="0 0 350 128" aria-hidden="true">
-      <circle cx="206" cy="58" r="26" fill="var(--t-lamp)" opacity=".6" />
-      <g fill="none" stroke="currentColor" stroke-width="1.6" stroke-linecap="round" stroke-linejoin="round">
-        <path d="M1 118h348M96 118V22h96M96 22l-8 8v88" />
-        <path d="M112 42h52M112 56h44M112 70h48M112 84h58M112 98h36" />
-        <circle cx="206" cy="58" r="26" />
-        <path d="m225 77 29 30a5 5 0 0 1-7 7l-29-30" />
-      </g>
-    </svg>
+    ${magnifier}
     <p class="voice">没找到相关记录</p>
   </div>
 `

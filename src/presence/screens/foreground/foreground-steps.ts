@@ -1,6 +1,6 @@
 import type { Conversation } from '../../../agent/types'
 import type { Settings } from '../../../runtime/types'
-import { agent } from '../../../ui/agent'
+import { agent, findRole } from '../../../ui/agent'
 import { callLocalApi } from '../../../ui/local-api'
 import { overlayAwaitsUser } from '../../../ui/overlays'
 import { pages } from '../../../ui/pages'
@@ -12,10 +12,7 @@ import { drawProactiveTime, mayReachOut } from '../../unprompted/proactive-rules
 /** Something that may have happened while the user was elsewhere. True: it was acted on, and no later step runs. */
 export type Step = () => Promise<boolean>
 
-const characterOf = (roleId?: string) =>
-  agent()
-    .getSettings()
-    .profiles.find(({ id }) => id === roleId)?.character
+const characterOf = (roleId?: string) => findRole(roleId)?.character
 
 export const openChatWith = async (roleId: string): Promise<void> => {
   await agent().switchProfile(roleId)

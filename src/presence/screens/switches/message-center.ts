@@ -1,8 +1,9 @@
-import { html, nothing, render } from 'lit-html'
+import { html, nothing, render, svg } from 'lit-html'
 import type { PhoneNotification } from '../../../platform/plugins/vemo-media'
 import { listOf, recordOf, textOf } from '../../../runtime/basics/value-rules'
 import { attempt } from '../../../ui/attempt'
 import { homeAvatarHtml } from '../../../ui/avatar'
+import { drawingHtml } from '../../../ui/drawing'
 import { icon } from '../../../ui/icons/icon'
 import { showOverlay } from '../../../ui/overlays'
 import { phone } from '../../../ui/phone'
@@ -13,15 +14,14 @@ const ALL = '全部'
 const TABS = [ALL, '微信', 'QQ', '抖音']
 const NO_ACCESS = '请先在设置中授予通知使用权'
 
-const letterbox = html`
-  <svg class="drawing" viewBox="0 0 350 120" aria-hidden="true">
-    <path fill="var(--t-lamp)" opacity=".75" d="M196 14h20v13h-20z" />
-    <g fill="none" stroke="currentColor" stroke-width="1.6" stroke-linecap="round" stroke-linejoin="round">
-      <path d="M1 116h348M171 116V76M179 116V76M128 76V52a16 16 0 0 1 32 0v24zM144 36h62a16 16 0 0 1 16 16v24h-62" />
-      <path d="M196 56V14h20v13h-20M138 58h12M192 116c1-8 4-12 9-15M158 116c-1-6-3-9-7-11" />
-    </g>
-  </svg>
-`
+const letterbox = drawingHtml(
+  120,
+  svg`<path fill="var(--t-lamp)" opacity=".75" d="M196 14h20v13h-20z" />`,
+  svg`
+    <path d="M1 116h348M171 116V76M179 116V76M128 76V52a16 16 0 0 1 32 0v24zM144 36h62a16 16 0 0 1 16 16v24h-62" />
+    <path d="M196 56V14h20v13h-20M138 58h12M192 116c1-8 4-12 9-15M158 116c-1-6-3-9-7-11" />
+  `,
+)
 
 /** The notifications, or why there are none. */
 const readNotifications = async (): Promise<PhoneNotification[] | string> => {

@@ -1,5 +1,5 @@
 import { listOf, textOf } from '../../../runtime/basics/value-rules'
-import { localStore, storeIfRoom } from '../../../ui/local-store'
+import { localStore, readStoredJson, storeIfRoom } from '../../../ui/local-store'
 import type { ImprintSuggestion } from '../../games/imprint-rules'
 import type { ImprintKind, RelationshipQuestion } from '../../types'
 import type { Player } from '../players'
@@ -45,13 +45,7 @@ const RECENT = 'vemo_imprint_recent_v1'
 const TURN = 'vemo_imprint_turn_v1'
 const MOST_RECENT = 18
 
-const readRecent = (): string[] => {
-  try {
-    return listOf(JSON.parse(localStore.getItem(RECENT) ?? '[]')).map(textOf)
-  } catch {
-    return []
-  }
-}
+const readRecent = (): string[] => listOf(readStoredJson(RECENT)).map(textOf)
 
 /** Whose turn it is and which cards came lately; both outlast a restart. */
 export const createRotation = () => {

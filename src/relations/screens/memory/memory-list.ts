@@ -1,8 +1,9 @@
-import { html, render } from 'lit-html'
+import { html, render, svg } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { agent } from '../../../ui/agent'
 import { homeAvatarHtml } from '../../../ui/avatar'
 import { ask, dialogs } from '../../../ui/dialog'
+import { drawingHtml } from '../../../ui/drawing'
 import { selectElement, writeText } from '../../../ui/elements'
 import { fitHeight } from '../../../ui/growing-field'
 import { addMarkup } from '../../../ui/late-screen'
@@ -14,17 +15,16 @@ import './memory-list.css'
 
 const OVERLAY = 'ov-memory'
 
-const notebook = html`
-  <svg class="drawing" viewBox="0 0 350 128" aria-hidden="true">
-    <path fill="var(--t-lamp)" opacity=".7" d="M214 31v34l6-5 6 5V32z" />
-    <g fill="none" stroke="currentColor" stroke-width="1.6" stroke-linecap="round" stroke-linejoin="round">
-      <path d="M1 116h348" />
-      <path d="M100 112V34c24-9 54-9 75 3 21-12 51-12 75-3v78c-24-8-54-7-75 4-21-11-51-12-75-4zM175 37v79" />
-      <path d="M115 52c15-4 31-4 46 1M115 68c15-4 31-4 46 1M115 84c9-2 18-3 27-2" />
-      <path d="m262 116 32-62 7 4-32 58M294 54l3-9 4 13" />
-    </g>
-  </svg>
-`
+const notebook = drawingHtml(
+  128,
+  svg`<path fill="var(--t-lamp)" opacity=".7" d="M214 31v34l6-5 6 5V32z" />`,
+  svg`
+    <path d="M1 116h348" />
+    <path d="M100 112V34c24-9 54-9 75 3 21-12 51-12 75-3v78c-24-8-54-7-75 4-21-11-51-12-75-4zM175 37v79" />
+    <path d="M115 52c15-4 31-4 46 1M115 68c15-4 31-4 46 1M115 84c9-2 18-3 27-2" />
+    <path d="m262 116 32-62 7 4-32 58M294 54l3-9 4 13" />
+  `,
+)
 
 const dateOf = ({ createdAt }: MemoryEntry): string => {
   const date = new Date(createdAt)

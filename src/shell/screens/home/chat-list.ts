@@ -1,9 +1,10 @@
-import { html, nothing, render } from 'lit-html'
+import { html, nothing, render, svg } from 'lit-html'
 import type { Conversation } from '../../../agent/types'
 import { cutText } from '../../../runtime/basics/text-rules'
 import type { GroupChat } from '../../../social/types'
 import { agent } from '../../../ui/agent'
 import { DEFAULT_AVATAR, groupAvatarHtml, homeAvatarHtml } from '../../../ui/avatar'
+import { drawingHtml } from '../../../ui/drawing'
 import { selectElement } from '../../../ui/elements'
 import { icon } from '../../../ui/icons/icon'
 import { callLocalApi } from '../../../ui/local-api'
@@ -11,8 +12,9 @@ import { pages } from '../../../ui/pages'
 import { pinnedGroupId } from '../../../ui/pinned-group'
 import { formatClock } from '../../../ui/text/dates'
 
-const lamp = html`
-  <svg class="drawing" viewBox="0 0 350 150" aria-hidden="true">
+const lamp = drawingHtml(
+  150,
+  svg`
     <defs>
       <linearGradient id="first-chat-light" x1="0" y1="0" x2="0" y2="1">
         <stop stop-color="var(--t-lamp)" stop-opacity=".5" />
@@ -20,17 +22,17 @@ const lamp = html`
       </linearGradient>
     </defs>
     <path fill="url(#first-chat-light)" d="M231 47 134 133h150L259 70z" />
-    <g fill="none" stroke="currentColor" stroke-width="1.6" stroke-linecap="round" stroke-linejoin="round">
-      <path d="M1 133h348" />
-      <path d="M296 133v-3a4 4 0 0 1 4-4h22a4 4 0 0 1 4 4v3M311 126V70L274 41" />
-      <path d="M227 49c-1-1-1-2 0-3l22-21c9-4 25 9 24 21l-9 26c-1 1-2 1-3 0z" />
-      <path d="M156 104h30v17a12 12 0 0 1-12 12h-6a12 12 0 0 1-12-12zM186 109h4a6 6 0 0 1 0 12h-4" />
-      <path d="M203 104h30v17a12 12 0 0 1-12 12h-6a12 12 0 0 1-12-12zM203 109h-4" />
-      <path d="M166 95c-3-4 3-7 0-11M175 95c-3-4 3-7 0-11" />
-      <path d="M52 133v-6h56v6M57 127v-7h48v7M62 120v-6h40v6" />
-    </g>
-  </svg>
-`
+  `,
+  svg`
+    <path d="M1 133h348" />
+    <path d="M296 133v-3a4 4 0 0 1 4-4h22a4 4 0 0 1 4 4v3M311 126V70L274 41" />
+    <path d="M227 49c-1-1-1-2 0-3l22-21c9-4 25 9 24 21l-9 26c-1 1-2 1-3 0z" />
+    <path d="M156 104h30v17a12 12 0 0 1-12 12h-6a12 12 0 0 1-12-12zM186 109h4a6 6 0 0 1 0 12h-4" />
+    <path d="M203 104h30v17a12 12 0 0 1-12 12h-6a12 12 0 0 1-12-12zM203 109h-4" />
+    <path d="M166 95c-3-4 3-7 0-11M175 95c-3-4 3-7 0-11" />
+    <path d="M52 133v-6h56v6M57 127v-7h48v7M62 120v-6h40v6" />
+  `,
+)
 
 const firstChat = html`
   <button class="home-first-chat empty-state" id="home-first-chat" @click=${() => pages.newChat()}>

@@ -1,6 +1,6 @@
 import { agent } from '../../../ui/agent'
 import { ask } from '../../../ui/dialog'
-import { localStore, storeIfRoom } from '../../../ui/local-store'
+import { readStoredJson, storeIfRoom } from '../../../ui/local-store'
 import { phone } from '../../../ui/phone'
 import type { SocialThread } from '../../types'
 import type { SocialClient } from './view'
@@ -30,20 +30,15 @@ const createModelSyncConsent = () => {
   }
 }
 
-const loadModelSync = (): unknown => {
-  try {
-    return JSON.parse(localStore.getItem(MODEL_SYNC_KEY) ?? '')
-  } catch {
-    return null
-  }
-}
-
 export const connectClient = (onChange: () => void): SocialClient =>
   agent().createSocialClient!({
     onChange,
     onGroupMessages: (groupId, messages) => agent().ingestServerGroupMessages?.(groupId, messages).catch(console.warn),
     modelSyncConsent: createModelSyncConsent(),
-    modelSyncStore: { load: loadModelSync, save: (record) => storeIfRoom(MODEL_SYNC_KEY, JSON.stringify(record)) },
+    modelSyncStore: {
+      load: () => readStoredJson(MODEL_SYNC_KEY),
+      save: (record) => storeIfRoom(MODEL_SYNC_KEY, JSON.stringify(record)),
+    },
   })
 
 /** Nothing is asked of the server while the app is away; afterwards the same thread is open again. */

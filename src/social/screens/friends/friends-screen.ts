@@ -13,7 +13,7 @@ import { connectClient, restWhileHidden } from './connect'
 import markup from './friends.html?raw'
 import { charactersTab, friendsTab, groupsTab, requestsTab } from './lists'
 import { createIdPage, createProfilePage } from './own-pages'
-import { drawing, waiting } from './parts'
+import { DRAWINGS, waiting } from './parts'
 import { groupPanel, history } from './thread'
 import type { SocialTab, View } from './view'
 import './friends.css'
@@ -47,7 +47,7 @@ const openServerSettings = async () => {
 
 const offline = (hasDraft: boolean) => html`
   <div class="empty-state">
-    ${drawing('windows')}
+    ${DRAWINGS.windows}
     <p class="title voice">${SOCIAL_OFFLINE_NOTICE}</p>
     ${hasDraft ? html`<p>你写的话还留着，连上就能接着发。</p>` : nothing}
     <p class="note">需要先在「服务端推送与主动唤醒」里填好服务地址和用户令牌（可以点「一键获取令牌」）。</p>
@@ -136,7 +136,7 @@ export const createSocialScreen = () => {
   `
 
   const head = (state: SocialState) => html`
-    <header class="social-head">
+    <header class="social-head head-line">
       <button @click=${() => back() || hideOverlay(OVERLAY)}><span class="sign">‹${icon('back')}</span> 返回</button>
       <h1 class="cut">${state.thread?.name ?? (tab === 'profile' ? '我的资料' : '好友与群聊')}</h1>
       <button @click=${client.refresh}>刷新</button>

@@ -1,6 +1,7 @@
 import { html, nothing, svg } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { homeAvatarHtml, userPictureHtml } from '../../../ui/avatar'
+import { drawingHtml } from '../../../ui/drawing'
 import { displayNameOf } from '../../server/reply-rules'
 import type { ServerFriend, ServerGroupCharacter } from '../../types'
 import type { View } from './view'
@@ -60,34 +61,34 @@ export const onSubmit = (view: View, submit: (value: (name: string) => string) =
   if (!view.client.state.busy) void submit((name) => String(form.get(name) ?? '').trim())
 }
 
-const DRAWINGS = {
-  windows: svg`
-    <path fill="var(--t-lamp)" stroke="none" opacity=".75" d="M92 66h26v26H92z" />
-    <path d="M1 116h348M70 116V54l35-28 35 28v62M62 60l43-34 43 34M92 66h26v26H92zM105 66v26M92 79h26" />
-    <path d="M216 116V66l30-24 30 24v50M209 72l37-30 37 30M235 76h22v22h-22zM246 76v22M235 87h22M304 116V98" />
-    <path d="M304 98c-13 0-15-14-8-20 1-13 15-13 16 0 7 6 5 20-8 20z" />
-    <path stroke-dasharray="1 7" d="M148 74c20-20 42-18 58-2" />
-  `,
-  table: svg`
-    <path fill="var(--t-lamp)" stroke="none" opacity=".22" d="M162 34h26l38 48H124z" />
-    <path fill="var(--t-lamp)" stroke="none" opacity=".75" d="M168 34a7 7 0 0 0 14 0z" />
-    <path d="M1 116h348M175 2v16M158 34a17 16 0 0 1 34 0zM116 82h118M132 82l-6 34M218 82l6 34" />
-    <path d="M78 58l4 36h26v22M82 94l-2 22M272 58l-4 36h-26v22M268 94l2 22" />
-    <path d="M146 71h13v5a6 6 0 0 1-13 0zM191 71h13v5a6 6 0 0 1-13 0z" />
-  `,
+export const DRAWINGS = {
+  windows: drawingHtml(
+    120,
+    svg`<path fill="var(--t-lamp)" opacity=".75" d="M92 66h26v26H92z" />`,
+    svg`
+      <path d="M1 116h348M70 116V54l35-28 35 28v62M62 60l43-34 43 34M92 66h26v26H92zM105 66v26M92 79h26" />
+      <path d="M216 116V66l30-24 30 24v50M209 72l37-30 37 30M235 76h22v22h-22zM246 76v22M235 87h22M304 116V98" />
+      <path d="M304 98c-13 0-15-14-8-20 1-13 15-13 16 0 7 6 5 20-8 20z" />
+      <path stroke-dasharray="1 7" d="M148 74c20-20 42-18 58-2" />
+    `,
+  ),
+  table: drawingHtml(
+    120,
+    svg`
+      <path fill="var(--t-lamp)" opacity=".22" d="M162 34h26l38 48H124z" />
+      <path fill="var(--t-lamp)" opacity=".75" d="M168 34a7 7 0 0 0 14 0z" />
+    `,
+    svg`
+      <path d="M1 116h348M175 2v16M158 34a17 16 0 0 1 34 0zM116 82h118M132 82l-6 34M218 82l6 34" />
+      <path d="M78 58l4 36h26v22M82 94l-2 22M272 58l-4 36h-26v22M268 94l2 22" />
+      <path d="M146 71h13v5a6 6 0 0 1-13 0zM191 71h13v5a6 6 0 0 1-13 0z" />
+    `,
+  ),
 }
-
-export const drawing = (name: keyof typeof DRAWINGS) => html`
-  <svg class="drawing" viewBox="0 0 350 120" aria-hidden="true">
-    <g fill="none" stroke="currentColor" stroke-width="1.6" stroke-linecap="round" stroke-linejoin="round">
-      ${DRAWINGS[name]}
-    </g>
-  </svg>
-`
 
 export const nothingYet = (text: string, picture?: keyof typeof DRAWINGS) =>
   picture
-    ? html`<div class="empty-state">${drawing(picture)}<p class="voice">${text}</p></div>`
+    ? html`<div class="empty-state">${DRAWINGS[picture]}<p class="voice">${text}</p></div>`
     : html`<p class="note social-none">${text}</p>`
 
 export const waiting = (text: string) =>

@@ -1,6 +1,6 @@
 import { clamp, numberOf, oneOf, recordOf } from '../../../runtime/basics/value-rules'
 import { writeAttribute, writeClass, writeStyle } from '../../../ui/elements'
-import { localStore } from '../../../ui/local-store'
+import { localStore, readStoredJson } from '../../../ui/local-store'
 import { isIos } from '../../../ui/web-view/platform'
 import { MODE_THEMES, MODES, type Mode } from '../../mode-rules'
 
@@ -17,15 +17,11 @@ export const USUAL_DIM = 30
 const keyOf = (groupId: string) => `vemo_group_bg_${groupId}`
 
 export const readGroupBackground = (groupId: string): GroupBackground => {
-  try {
-    const { img, dim, mode } = recordOf(JSON.parse(localStore.getItem(keyOf(groupId)) ?? '{}'))
-    return {
-      img: typeof img === 'string' && img.startsWith('data:image/') ? img : undefined,
-      dim: dim === undefined ? undefined : clamp(numberOf(dim, USUAL_DIM), 0, 80),
-      mode: oneOf(mode, MODES),
-    }
-  } catch {
-    return {}
+  const { img, dim, mode } = recordOf(readStoredJson(keyOf(groupId)))
+  return {
+    img: typeof img === 'string' && img.startsWith('data:image/') ? img : undefined,
+    dim: dim === undefined ? undefined : clamp(numberOf(dim, USUAL_DIM), 0, 80),
+    mode: oneOf(mode, MODES),
   }
 }
 

@@ -1,9 +1,10 @@
-import { html, nothing, render } from 'lit-html'
+import { html, nothing, render, svg } from 'lit-html'
 import { chooseAction } from '../../../ui/action-sheet'
 import { agent } from '../../../ui/agent'
 import { attempt } from '../../../ui/attempt'
 import { groupAvatarHtml } from '../../../ui/avatar'
 import { ask } from '../../../ui/dialog'
+import { drawingHtml } from '../../../ui/drawing'
 import { selectElement } from '../../../ui/elements'
 import { icon } from '../../../ui/icons/icon'
 import { isOverlayShown } from '../../../ui/overlays'
@@ -54,17 +55,20 @@ const groupRow = (group: GroupChat) => html`
   </div>
 `
 
+const threeCups = drawingHtml(
+  150,
+  svg`<path fill="var(--t-lamp)" fill-opacity=".22" d="M154 50 96 133h158l-58-83z" />`,
+  svg`
+    <path d="M1 133h348M175 1v27M152 50a23 22 0 0 1 46 0z" />
+    <path d="M116 109h25v14a10 10 0 0 1-10 10h-5a10 10 0 0 1-10-10zM116 113h-3a5 5 0 0 0 0 10h3" />
+    <path d="M162 104h26v18a11 11 0 0 1-11 11h-4a11 11 0 0 1-11-11zM171 96c-3-4 3-7 0-11M179 96c-3-4 3-7 0-11" />
+    <path d="M209 109h25v14a10 10 0 0 1-10 10h-5a10 10 0 0 1-10-10zM234 113h3a5 5 0 0 1 0 10h-3" />
+  `,
+)
+
 const noGroups = html`
   <button class="home-first-chat empty-state" @click=${() => pages.openGroupCreate()}>
-    <svg class="drawing" viewBox="0 0 350 150" aria-hidden="true">
-      <path fill="var(--t-lamp)" fill-opacity=".22" d="M154 50 96 133h158l-58-83z" />
-      <g fill="none" stroke="currentColor" stroke-width="1.6" stroke-linecap="round" stroke-linejoin="round">
-        <path d="M1 133h348M175 1v27M152 50a23 22 0 0 1 46 0z" />
-        <path d="M116 109h25v14a10 10 0 0 1-10 10h-5a10 10 0 0 1-10-10zM116 113h-3a5 5 0 0 0 0 10h3" />
-        <path d="M162 104h26v18a11 11 0 0 1-11 11h-4a11 11 0 0 1-11-11zM171 96c-3-4 3-7 0-11M179 96c-3-4 3-7 0-11" />
-        <path d="M209 109h25v14a10 10 0 0 1-10 10h-5a10 10 0 0 1-10-10zM234 113h3a5 5 0 0 1 0 10h-3" />
-      </g>
-    </svg>
+    ${threeCups}
     <span class="title voice">还没有群，拉一个试试</span>
     <span class="go">拉个群 ›</span>
   </button>

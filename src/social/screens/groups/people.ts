@@ -1,14 +1,9 @@
 import { html, nothing } from 'lit-html'
 import { roleName } from '../../../runtime/role/role-rules'
 import type { RoleProfile } from '../../../runtime/types'
-import { agent } from '../../../ui/agent'
+import { agent, findRole } from '../../../ui/agent'
 import { homeAvatarHtml } from '../../../ui/avatar'
 import type { GroupChat } from '../../types'
-
-export const findRole = (roleId: string | undefined): RoleProfile | undefined =>
-  agent()
-    .getSettings()
-    .profiles.find(({ id }) => id === roleId)
 
 export const findGroup = (groupId: string | null): GroupChat | undefined =>
   agent()

@@ -1,9 +1,9 @@
-import { html, nothing, render, type TemplateResult } from 'lit-html'
+import { html, nothing, type TemplateResult } from 'lit-html'
 import type { ChatMessage } from '../../../agent/types'
+import { findRole } from '../../../ui/agent'
 import { homeAvatarHtml, userFaceHtml } from '../../../ui/avatar'
-import { selectElement } from '../../../ui/elements'
+import { drawOnce, selectElement } from '../../../ui/elements'
 import { renderMarkdownLite } from '../../../ui/markdown-lite'
-import { findRole } from './people'
 
 /** What a row shows. The user's line is drawn before it is stored. */
 type Line = Pick<ChatMessage, 'role' | 'content' | 'senderId' | 'senderName'>
@@ -23,12 +23,6 @@ const rowHtml = (line: Line, before: Line | undefined) => {
   </div>`
 }
 
-const drawnOnce = (rows: TemplateResult[]): Element[] => {
-  const fragment = document.createDocumentFragment()
-  render(rows, fragment)
-  return [...fragment.children]
-}
-
 /** The rows of the open group: the newest at first, earlier ones when they are asked for. */
 export const createThread = () => {
   const scroller = selectElement('#gc-messages')!
@@ -42,7 +36,7 @@ export const createThread = () => {
   const drawEarlier = () => {
     const lines = stored.slice(Math.max(0, from - PAGE_LINES), from)
     from -= lines.length
-    rows.prepend(...drawnOnce(lines.map((line, at) => rowHtml(line, lines[at - 1]))))
+    rows.prepend(...drawOnce(lines.map((line, at) => rowHtml(line, lines[at - 1]))).children)
     earlierButton.hidden = from === 0
     earlierButton.textContent = `加载更早的消息（还有 ${from} 条）`
   }
@@ -53,7 +47,7 @@ export const createThread = () => {
   }
 
   const append = (row: TemplateResult, line?: Line) => {
-    rows.append(...drawnOnce([row]))
+    rows.append(...drawOnce(row).children)
     last = line
     scrollToEnd()
   }
