@@ -7,7 +7,7 @@ import type { Answer, Question } from './answer'
 import * as anthropic from './anthropic'
 import { isGemini } from './habits'
 import * as openAi from './openai'
-import { createRolePlay, MODELS } from './role-play'
+import { createRolePlay, MODELS } from './play/role-play'
 
 /** An answer, or a function that looks at the question first and leaves it to others by answering nothing. */
 export type ScriptedAnswer = Answer | ((question: Question) => Answer | undefined)

@@ -15,8 +15,10 @@ import { startToyStatus } from './toy/toy-status'
 export const createPresenceScreens = () => {
   const guardToast = lateScreen(() => import('./foreground/guard-toast').then((m) => m.createGuardToast()))
   const companionPanel = lateScreen(() => import('./switches/companion-panel').then((m) => m.createCompanionPanel()))
-  const frequency = lateScreen(() => import('./switches/proactive-frequency').then((m) => m.createProactiveFrequency()))
-  const messageCenter = lateScreen(() => import('./switches/message-center').then((m) => m.createMessageCenter()))
+  const frequency = lateScreen(() =>
+    import('./frequency/proactive-frequency').then((m) => m.createProactiveFrequency()),
+  )
+  const messageCenter = lateScreen(() => import('./message-center/message-center').then((m) => m.createMessageCenter()))
   const toyScreen = lateScreen(() => import('./toy/toy-screen').then((m) => m.createToyScreen()))
   const appLockScreen = lateScreen(() => import('./app-lock/app-lock-screen').then((m) => m.createAppLockScreen()))
   const openMessageCenter = async () => (await messageCenter())()

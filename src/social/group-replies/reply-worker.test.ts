@@ -6,7 +6,7 @@ import {
   startCompanionServer,
 } from '../../../dev/services/companion/server'
 import type { Question } from '../../../dev/services/model/answer'
-import { playServerGroup } from '../../../dev/services/model/server-groups'
+import { playServerGroup } from '../../../dev/services/model/play/server-groups'
 import { createMorvikAgent } from '../../app/morvik-agent'
 import type { HttpFetch } from '../../platform/phone'
 import { MINOR_RULE } from '../../relations/minor-rules'

@@ -5,7 +5,7 @@ import type {
   VemoProactivePlugin,
 } from '../../../../src/platform/plugins/notices/vemo-proactive'
 import { inQuietHours } from '../../../../src/presence/sleep-rules'
-import { askForUnpromptedText } from '../../../services/model/unprompted-text'
+import { askForUnpromptedText } from '../../../services/model/play/unprompted-text'
 import { type Device, remembered } from '../device'
 import type { NotificationTray } from '../notification-tray'
 import type { NativePlugin } from '../plugin'

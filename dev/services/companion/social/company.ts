@@ -1,4 +1,4 @@
-import { createRolePlay } from '../../model/role-play'
+import { createRolePlay } from '../../model/play/role-play'
 import type { Social } from './social'
 import { characterOf, type Message, type Speaker, speakerKey } from './world'
 

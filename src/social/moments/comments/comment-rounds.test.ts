@@ -1,6 +1,6 @@
 import { describe, expect, it, vi } from 'vitest'
 import { startWithMoments } from '../../../../dev/phone/test-moments'
-import { createRolePlay } from '../../../../dev/services/model/role-play'
+import { createRolePlay } from '../../../../dev/services/model/play/role-play'
 import { MINOR_RULE } from '../../../relations/minor-rules'
 import type { Moment } from '../../types'
 import { isDuplicateComment, readCommentReply } from './comment-rules'

@@ -1,4 +1,4 @@
-import type { Answer, Question } from './answer'
+import type { Answer, Question } from '../answer'
 
 /** Long enough to be seen thinking. */
 const PONDERING_MS = 700

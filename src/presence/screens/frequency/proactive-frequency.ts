@@ -4,9 +4,9 @@ import { selectElement } from '../../../ui/elements'
 import { addMarkup } from '../../../ui/late-screen'
 import { hideOverlay, showOverlay } from '../../../ui/overlays'
 import { showToast } from '../../../ui/toast'
-import { showAndroidProactiveStatus } from '../android-proactive-status'
+import { frequencyIn } from '../switches/switch-rules'
+import { showAndroidProactiveStatus } from './android-proactive-status'
 import markup from './proactive-frequency.html?raw'
-import { frequencyIn } from './switch-rules'
 
 const OVERLAY = 'ov-proactive-settings'
 

@@ -1,4 +1,4 @@
-import type { Answer, Question } from './answer'
+import type { Answer, Question } from '../answer'
 
 const NOTICES = {
   查岗: [

@@ -1,4 +1,4 @@
-import type { Answer, Question, Schema } from './answer'
+import type { Answer, Question, Schema } from '../answer'
 import { createFirstWords } from './first-words'
 import { createGamePlay } from './game-play'
 import { playLocalGroup } from './local-groups'

@@ -1,4 +1,4 @@
-import type { Question } from './answer'
+import type { Question } from '../answer'
 import { linesIn } from './server-groups'
 
 const TOPICS: [RegExp, string[]][] = [

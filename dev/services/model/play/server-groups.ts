@@ -1,4 +1,4 @@
-import type { Question } from './answer'
+import type { Question } from '../answer'
 
 const PRIVATE = /住在|小区|门牌|密码|工资|存款|病历|体检|吃药|怀孕|秘密|保密|私下|昨晚|接吻|1[3-9]\d{9}/
 

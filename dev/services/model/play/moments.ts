@@ -1,4 +1,4 @@
-import type { Question } from './answer'
+import type { Question } from '../answer'
 
 const POSTS = [
   '傍晚的云像刚出炉的面包，站在路口看了好一会儿。',
