@@ -135,7 +135,7 @@ const fold = (id: string, drawing: IconName, title: string, rows: TemplateResult
 
 const groupMemoryCell = () => html`
   <button class="home-cell row opens" id="home-group-memory" @click=${() => attempt(() => pages.openGroupMemory(), '暂时打不开')}>
-    ${icon('users')}<span class="text"><span>群聊记忆与隐私</span><span class="small cut">默认过滤亲密话题</span></span>
+    <span class="text"><span>群聊记忆与隐私</span><span class="small cut">默认过滤亲密话题</span></span>
   </button>
 `
 
