@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, onTestFinished } from 'vitest'
 import { startModelService } from '../dev/services/model/service'
 import { to } from './chatting'
-import { journey, waitForHome } from './journey'
+import { journey, statusBarOf, waitForHome } from './journey'
 import { storeTexts } from './stored-texts'
 
 const HOSTILE = '<img src=x onerror=f()>'
@@ -76,10 +76,7 @@ journey('a group is made, talks, is interrupted, pinned and dissolved', 'android
   await page.locator('#gs-title').fill('夜宵局')
   await page.locator('#gs-save').click()
   await page.locator('#ov-group-settings').waitFor({ state: 'hidden' })
-  const statusBar = async () => {
-    const calls = await page.evaluate(() => window.simulatedPhone!.do('calls'))
-    return calls.filter(({ method }) => method === 'setStyle').pop()?.options
-  }
+  const statusBar = () => statusBarOf(page)
   await expect.poll(statusBar).toEqual({ style: 'DARK' })
   await page.keyboard.press('Escape')
   await expect.poll(statusBar).toEqual({ style: 'LIGHT' })

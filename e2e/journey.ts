@@ -48,6 +48,12 @@ const takePictures = async (context: BrowserContext, name: string) => {
 /** The boot screen goes when the app has started. */
 export const waitForHome = (page: Page) => page.locator('#vemo-boot').waitFor({ state: 'detached' })
 
+/** What the simulated Android's status bar was last told. */
+export const statusBarOf = async (page: Page) => {
+  const calls = await page.evaluate(() => window.simulatedPhone!.do('calls'))
+  return calls.filter(({ method }) => method === 'setStyle').pop()?.options
+}
+
 /** A test that uses the app as a person does, on one platform. */
 export const journey = (name: string, platform: PlatformName, steps: (journey: Journey) => Promise<void>) => {
   test(`${name} (${platform})`, async () => {

@@ -3,7 +3,7 @@ import { expect } from 'vitest'
 import { startCompanionServer } from '../dev/services/companion/server'
 import type { Moment } from '../src/social/types'
 import { openFromHome, PICTURE } from './chatting'
-import { journey, waitForHome } from './journey'
+import { journey, statusBarOf, waitForHome } from './journey'
 import { textsOf } from './stored-chats'
 import { storeTexts } from './stored-texts'
 
@@ -191,10 +191,23 @@ journey('words outlast a server that refuses, and reach only those chosen', 'and
   const [, secret, ...more] = moments.posts.values()
   expect([moments.maySee(ben!, secret!), moments.maySee(cleo!, secret!), more]).toEqual([false, true, []])
 
+  server.fail({ route: `DELETE /v1/social/moments/${secret!.id}`, how: 'refuse', status: 422, times: 1 })
+  await card(page, '只告诉你').getByLabel('这条动态的更多操作').click()
+  await button(page, '删除这条动态').click()
+  await button(page, '删除').click()
+  await toast(page, '请检查内容和可见范围')
+
   await card(page, '周六出摊').getByLabel('这条动态的更多操作').click()
   await button(page, '不看 TA 的朋友圈').click()
   await button(page, '不看').click()
   await card(page, '周六出摊').waitFor({ state: 'detached' })
+  await card(page, '只告诉你').waitFor()
+  await page.locator('#mp-more-btn').click()
+  await page.getByRole('radio', { name: '深色' }).click()
+  await expect.poll(() => statusBarOf(page)).toEqual({ style: 'DARK' })
+  await button(page, '不看的人').click()
+  await page.getByRole('button', { name: `${ben!.handle} 恢复 TA 的朋友圈` }).click()
+  await card(page, '周六出摊').waitFor()
   await button(page, '我的资料').click()
   await page.getByRole('textbox', { name: '昵称' }).waitFor()
 })

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
-import { journey, waitForHome } from './journey'
+import { journey, statusBarOf, waitForHome } from './journey'
 
 const worn = (page: Page) =>
   page.evaluate(() => {
@@ -73,11 +73,7 @@ journey('an iPhone wears only what was made for it', 'ios', async ({ start }) =>
 
 journey('the status bar can be read on what lies behind it', 'android', async ({ start }) => {
   const page = await start()
-  const style = () =>
-    page.evaluate(async () => {
-      const calls = await window.simulatedPhone!.do('calls')
-      return calls.filter(({ method }) => method === 'setStyle').pop()?.options
-    })
+  const style = () => statusBarOf(page)
   expect(await style()).toEqual({ style: 'LIGHT' })
   await page.locator('#home-agent-config').dispatchEvent('click')
   await expect.poll(style).toEqual({ style: 'DARK' })

@@ -51,6 +51,13 @@ export const topFullOverlay = (): HTMLElement | undefined =>
 
 export const onOverlaysChanged = (listener: () => void): void => void listeners.push(listener)
 
+/** Gives a page a theme of its own; with null it follows the app's. */
+export const setOverlayTheme = (overlay: HTMLElement, theme: string | null): void => {
+  if (overlay.getAttribute('data-theme') === theme) return
+  writeAttribute(overlay, 'data-theme', theme)
+  for (const listener of listeners) listener()
+}
+
 const pressWayOut = (overlay: HTMLElement): void => {
   const controls = [...overlay.querySelectorAll<HTMLElement>('[data-close]')]
   const wayOut = controls.find((control) => control.closest(KINDS) === overlay)

@@ -5,13 +5,15 @@ import { showToast } from '../../../ui/toast'
 
 const agrees = (title: string, note: string, yes: string) => ask({ title, note, yes, no: '取消', danger: true })
 
-/** After a failure the card is as it was, which says enough. */
-const quietly = (work: Promise<unknown>) => work.catch(() => {})
-
-export const toggleLike = (momentId: string) => quietly(agent().toggleMomentLike(momentId))
+/** After a failure the heart is as it was, which says enough. */
+export const toggleLike = (momentId: string) =>
+  agent()
+    .toggleMomentLike(momentId)
+    .catch(() => {})
 
 export const deleteMoment = async (momentId: string) => {
-  if (await agrees('删除这条动态？', '评论也会一起删掉。', '删除')) await quietly(agent().deleteMoment(momentId))
+  if (!(await agrees('删除这条动态？', '评论也会一起删掉。', '删除'))) return
+  await attempt(() => agent().deleteMoment(momentId), '删除动态失败')
 }
 
 export const deleteComment = async (momentId: string, commentId: string) => {
@@ -24,6 +26,8 @@ export const setBlocked = async (userId: string, blocked: boolean) => {
   await attempt(async () => {
     await agent().blockMomentUser(userId, blocked)
     showToast(blocked ? '已屏蔽 TA 的朋友圈' : '已恢复 TA 的朋友圈')
+    // Either way all posts of the server were dropped, everybody else's too.
+    await refreshFromServer()
   }, '操作失败')
 }
 

@@ -1,6 +1,5 @@
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
-import { agent } from '../../../ui/agent'
 import { icon } from '../../../ui/icons/icon'
 import { picturesOf } from '../../moments/moment-rules'
 import type { Moment, MomentComment } from '../../types'
@@ -34,12 +33,10 @@ const seconds = (duration: number) => `${Math.max(1, Math.round(duration))}″`
 
 const playSign = (isPlaying: boolean) => html`<span class="mp-play sign">◗${icon(isPlaying ? 'waves' : 'play')}</span>`
 
-const menuHtml = ({ id, server }: Moment, { act }: CardContext) => {
-  if (!server || server.own) return html`<button @click=${act(() => deleteMoment(id))}>删除这条动态</button>`
-  const isBlocked = agent().listBlockedMomentUsers().includes(server.userId)
-  const label = isBlocked ? '恢复 TA 的朋友圈' : '不看 TA 的朋友圈'
-  return html`<button @click=${act(() => setBlocked(server.userId, !isBlocked))}>${label}</button>`
-}
+const menuHtml = ({ id, server }: Moment, { act }: CardContext) =>
+  !server || server.own
+    ? html`<button @click=${act(() => deleteMoment(id))}>删除这条动态</button>`
+    : html`<button @click=${act(() => setBlocked(server.userId, true))}>不看 TA 的朋友圈</button>`
 
 const voiceHtml = ({ id, voice }: Moment, { clips }: CardContext) => {
   if (!voice) return nothing

@@ -1,8 +1,9 @@
 import { html, nothing } from 'lit-html'
 import { attempt } from '../../../ui/attempt'
-import { selectElement, writeAttribute, writeClass, writeStyle } from '../../../ui/elements'
+import { selectElement, writeClass, writeStyle } from '../../../ui/elements'
 import { onFileChosen, readPicture } from '../../../ui/files'
 import { localStore } from '../../../ui/local-store'
+import { setOverlayTheme } from '../../../ui/overlays'
 import { showToast } from '../../../ui/toast'
 import { isIos } from '../../../ui/web-view/platform'
 import { MODE_THEMES, MODES, type Mode } from '../../mode-rules'
@@ -115,7 +116,7 @@ export const createLook = (page: HTMLElement, feedOf: () => string, draw: () => 
       writeStyle(page, '--mp-card-alpha', String((triedAlpha ?? alpha) / 100))
       writeStyle(page, '--dim', String(dim / 100))
       writeClass(page, 'mp-has-bg', hasBackground())
-      writeAttribute(page, 'data-theme', momentsTheme())
+      setOverlayTheme(page, momentsTheme())
     },
 
     backdropHtml() {

@@ -7,6 +7,7 @@ import type { IconName } from '../../../ui/icons/names'
 import { refreshFromServer } from '../moments-feed/actions'
 import type { Look } from './look'
 import type { People } from './people'
+import { openBlockedPeople } from './sheets'
 
 const MUTE_NOTE = '取消勾选＝这个角色不再评论、也不会自动发朋友圈，帮你省下贵模型的钱。'
 const SERVER_NOTE = '已连上服务器：角色发的文字动态，和 TA 在服务器动态下的评论，你的好友也看得到。'
@@ -62,6 +63,7 @@ export const createPageMenu = (look: Look, draw: () => void, scrollToTop: () => 
     ${item('users', '参与设置', toggleParticipants)}
     ${item('bell', nudgedId ? 'TA 在想…' : '催一条', nudge, Boolean(nudgedId))}
     ${agent().serverMomentsEnabled() ? item('redo', '刷新好友动态', refresh, isRefreshing) : nothing}
+    ${agent().listBlockedMomentUsers().length ? item('eye', '不看的人', openBlockedPeople) : nothing}
     <hr />
   `
 

@@ -2,7 +2,10 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { agent } from '../../../ui/agent'
 import { homeAvatarHtml, userFaceHtml } from '../../../ui/avatar'
 import { icon } from '../../../ui/icons/icon'
+import { isOverlayShown } from '../../../ui/overlays'
 import { showPassingOverlay } from '../../../ui/passing-overlay'
+import { displayNameOf } from '../../server/reply-rules'
+import { setBlocked } from '../moments-feed/actions'
 import { withMention } from './feed-rules'
 import { momentsTheme } from './look'
 
@@ -18,6 +21,11 @@ const showSheet = (id: string, title: string, rows: TemplateResult[], wayOut: un
       </div>
     </div>
   `)
+
+const CANCEL = html`<button class="button wide quiet" data-close>取消</button>`
+
+/** What waited for the server must not come up over another screen. */
+const pageIsLeft = () => !isOverlayShown('moments-page')
 
 export const focusAtEnd = (field: Field): void => {
   field.focus()
@@ -49,8 +57,26 @@ export const openMentionPicker = (field: Field): void => {
       </button>
     `,
   )
-  const cancel = html`<button class="button wide quiet" data-close>取消</button>`
-  const close = showSheet('ov-moment-mention', '选择要 @ 的人', rows, cancel)
+  const close = showSheet('ov-moment-mention', '选择要 @ 的人', rows, CANCEL)
+}
+
+/** A blocked person has no card left in the feed, so the way back is here. */
+export const openBlockedPeople = async (): Promise<void> => {
+  const { friends } = await agent().serverMomentTargets()
+  if (pageIsLeft()) return
+  const rowHtml = (userId: string) => {
+    const name = displayNameOf(friends.find((friend) => friend.userId === userId))
+    const restore = () => {
+      close()
+      return setBlocked(userId, false)
+    }
+    return html`
+      <button class="row mp-person" @click=${restore}>
+        ${homeAvatarHtml('', name)}<b class="text cut">${name}</b><span class="small mp-mention">恢复 TA 的朋友圈</span>
+      </button>
+    `
+  }
+  const close = showSheet('mp-blocked-sheet', '不看的人', agent().listBlockedMomentUsers().map(rowHtml), CANCEL)
 }
 
 export interface SheetItem {
@@ -69,6 +95,7 @@ interface MomentSheet {
 }
 
 export const openMomentSheet = ({ title, multi, items, onDone }: MomentSheet): void => {
+  if (pageIsLeft()) return
   const ticked = new Set(items.filter((item) => item.ticked).map(({ id }) => id))
   const choose = (id: string, row: Element) => {
     if (!multi) {
