@@ -59,6 +59,7 @@ import { createGroupTurns } from '../social/groups/group-turns'
 import { createCommentRounds } from '../social/moments/comments/comment-rounds'
 import { createMoments } from '../social/moments/moments'
 import { createServerMoments } from '../social/moments/server/server-moments'
+import { createAdultPersonas } from '../social/server/adult-personas'
 import { createSocialApi } from '../social/server/social-api'
 import { createSocialCharacters } from '../social/server/social-characters'
 import { createJoins } from './joins'
@@ -124,6 +125,7 @@ const factories: { [Name in keyof Services]: (rt: Runtime) => Services[Name] } =
   groupChats: createGroupChats,
   groupTurns: createGroupTurns,
   socialApi: createSocialApi,
+  adultPersonas: createAdultPersonas,
   socialCharacters: createSocialCharacters,
   groupMemoryStore: createGroupMemoryStore,
   groupReplyWorker: createGroupReplyWorker,

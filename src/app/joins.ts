@@ -90,8 +90,16 @@ export const createJoins = (rt: Runtime): Joins => ({
   chatRewritten: [(roleId) => rt.bodies.rebuildEmbodiedState(roleId)],
   toolRan: [(tool, outcome) => rt.continuousRuntime.toolRan(tool, outcome)],
   beforeDataSave: [],
-  afterDataWrite: [async () => rt.toy.heedRecords(), () => rt.androidDelivery.recordsWritten()],
-  afterSettingsWrite: [async () => rt.toy.heedRecords(), () => rt.androidDelivery.recordsWritten()],
+  afterDataWrite: [
+    async () => rt.toy.heedRecords(),
+    () => rt.androidDelivery.recordsWritten(),
+    () => rt.adultPersonas.heedRecords(),
+  ],
+  afterSettingsWrite: [
+    async () => rt.toy.heedRecords(),
+    () => rt.androidDelivery.recordsWritten(),
+    () => rt.adultPersonas.heedRecords(),
+  ],
   startSteps: [
     () => rt.continuousRuntime.start(),
     () => rt.notifications.listenForTaps(),
@@ -120,6 +128,7 @@ export const createJoins = (rt: Runtime): Joins => ({
     (roleId) => rt.groupMemoryStore.forgetRole(roleId),
     (roleId) => rt.checkIn.forgetRole(roleId),
     (roleId) => rt.morningCall.forgetRole(roleId),
+    (roleId) => rt.appLock.forgetRole(roleId),
   ],
   rosterGrew: [() => rt.ratings.runDueAffectionRatings()],
 })

@@ -47,6 +47,7 @@ import type { GroupTurns } from '../social/groups/group-turns'
 import type { CommentRounds } from '../social/moments/comments/comment-rounds'
 import type { Moments } from '../social/moments/moments'
 import type { ServerMoments } from '../social/moments/server/server-moments'
+import type { AdultPersonas } from '../social/server/adult-personas'
 import type { SocialApi } from '../social/server/social-api'
 import type { SocialCharacters } from '../social/server/social-characters'
 import type { Controllers } from './controllers'
@@ -131,6 +132,7 @@ export interface Runtime {
   groupChats: GroupChats
   groupTurns: GroupTurns
   socialApi: SocialApi
+  adultPersonas: AdultPersonas
   socialCharacters: SocialCharacters
   groupMemoryStore: GroupMemoryStore
   groupReplyWorker: GroupReplyWorker

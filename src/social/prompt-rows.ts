@@ -2,6 +2,7 @@ import { itemLine, type PromptContext, type PromptRows, shortLine } from '../age
 import type { Runtime } from '../runtime/runtime'
 import type { RoleProfile } from '../runtime/types'
 import { speakerName, visibleGroupMessages } from './group-rules'
+import { minorsNote } from './minors-note'
 import { asToldToRoles, hasOutsiders, OUTSIDERS_NOTE } from './moments/outsider-rules'
 import type { GroupChat, Moment } from './types'
 
@@ -47,7 +48,9 @@ export const createSocialRows = (rt: Runtime): PromptRows => {
         .slice(0, 4)
       if (!groups.length) return ''
       const more = toolNames.includes('read_group_chats') ? MORE_OF_GROUPS : ''
-      return `${GROUPS}${more}\n${groups.map((group) => groupText(group, context)).join('\n\n')}`
+      const everyone = groups.flatMap(({ memberIds }) => memberIds)
+      const minors = minorsNote(rt, role.id, everyone)
+      return `${GROUPS}${more}${minors}\n${groups.map((group) => groupText(group, context)).join('\n\n')}`
     },
 
     moments({ role, toolNames, userName }) {
@@ -62,7 +65,8 @@ export const createSocialRows = (rt: Runtime): PromptRows => {
       const read = toolNames.includes('read_moments') ? '想看更早的，用 read_moments。' : ''
       const caution = moments.some(hasOutsiders) ? OUTSIDERS_NOTE : ''
       const texts = moments.map((moment) => momentText(asToldToRoles(moment), userName))
-      return [`${MOMENTS}${post}${read}${caution}`, ...texts].join('\n')
+      const writers = moments.flatMap((moment) => [moment, ...moment.comments]).map(({ authorId }) => authorId)
+      return [`${MOMENTS}${post}${read}${caution}${minorsNote(rt, role.id, writers)}`, ...texts].join('\n')
     },
   }
 }

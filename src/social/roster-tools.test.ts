@@ -39,6 +39,8 @@ test('a role pages through the user’s chat with another one, once the user let
   expect(earlier.messages.map(({ text }: { text: string }) => text)).toEqual([...'0123456789'])
   expect(earlier.hasMore).toBe(false)
 
+  rt.roles.patchCharacter(su, { prompt: '十四岁的初中生' })
+  expect((await read({ characterName: '苏' })).note).toContain('苏苏还没有成年')
   rt.roles.patchCharacter(roleId, { prompt: '十四岁的初中生' })
   await expect(read({ characterName: '苏' })).rejects.toThrow('not offered')
 })

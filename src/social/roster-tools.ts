@@ -4,6 +4,7 @@ import { textOf } from '../runtime/basics/value-rules'
 import { toldUserName } from '../runtime/role/user-name-rules'
 import type { Runtime } from '../runtime/runtime'
 import { BLOCK_WORDS, GROUP_WORDS } from './group-rules'
+import { minorsNote } from './minors-note'
 
 export const hasCompany = (rt: Runtime): boolean => rt.records.settings().profiles.length > 1
 
@@ -62,6 +63,7 @@ export const createUserChatTool = (rt: Runtime): LocalTool => ({
     const earlier = before > 0 ? all.slice(0, before) : all
     const shown = earlier.slice(-countOf(input.limit, 20, 50))
     const hasMore = earlier.length > shown.length
+    const note = minorsNote(rt, roleId, [other.id])
     return {
       ok: true,
       withCharacter: otherName,
@@ -72,6 +74,7 @@ export const createUserChatTool = (rt: Runtime): LocalTool => ({
         at: displayTime(createdAt),
       })),
       hasMore,
+      ...(note && { note }),
       ...(hasMore && { message: `还有更早的记录，想接着看就把 before 设成 "${shown[0]?.id}"` }),
     }
   },

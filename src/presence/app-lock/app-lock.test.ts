@@ -114,3 +114,12 @@ test('the user lifts both locks; where one will not go, the other does', async (
   await rt.appLock.liftAllLocks()
   expect(cell()).toBe('已授权')
 })
+
+test('the chat is free again when the role that locked it is deleted', async () => {
+  const { rt, phone, controller, use } = await start({ others: { yu: {} } })
+  await use('lock_conversation', { minutes: 60 })
+  await phone.finish(rt.roles.deleteProfile('su'))
+  expect(await controller.getConversationLock()).toMatchObject({ active: true })
+  await phone.finish(rt.roles.deleteProfile('lin'))
+  expect(await controller.getConversationLock()).toMatchObject({ active: false })
+})

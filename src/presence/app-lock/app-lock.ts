@@ -1,6 +1,7 @@
 import { every } from '../../platform/every'
 import type { AppLockStatus } from '../../platform/plugins/vemo-app-lock'
 import type { AppLockController } from '../../runtime/controllers'
+import { logFailure } from '../../runtime/log-failure'
 import type { Runtime } from '../../runtime/runtime'
 import { APP_LOCK_STATUS_EVENT, type AppLockHealth, type AppLockState } from './app-lock-rules'
 
@@ -14,6 +15,8 @@ export interface AppLock {
   refreshAppLockStatus(): Promise<void>
   /** The user's own way out of every lock, whatever the switches say. */
   liftAllLocks(): Promise<void>
+  /** A deleted role keeps nobody in its chat. */
+  forgetRole(roleId: string): void
 }
 
 const POLL_MS = 20_000
@@ -31,6 +34,8 @@ const readAppLockStatus = (status: AppLockStatus): AppLockState => ({
 
 export const createAppLock = (rt: Runtime): AppLock => {
   let lastRead: AppLockState | undefined
+  /** Who has locked the chat last; the plugin does not say. */
+  let lockedBy = ''
   const plugin = () => rt.phone.plugins.VemoAppLock
   const isAvailable = () => rt.phone.hasPlugin('VemoAppLock')
   const unknown = (): AppLockState => ({ health: isAvailable() ? 'unauthorised' : 'absent', lockedApps: [] })
@@ -63,8 +68,11 @@ export const createAppLock = (rt: Runtime): AppLock => {
       await refreshAppLockStatus()
       return answer
     },
-    lockConversation: (minutes, reason, ownerProfileId = '') =>
-      announced(plugin().lockConversation({ minutes, reason, ownerProfileId })),
+    async lockConversation(minutes, reason, ownerProfileId = '') {
+      const answer = await announced(plugin().lockConversation({ minutes, reason, ownerProfileId }))
+      if (answer?.ok !== false) lockedBy = ownerProfileId
+      return answer
+    },
     unlockConversation: () => announced(plugin().unlockConversation()),
     getConversationLock: async () => (isAvailable() ? plugin().getConversationLock() : { active: false }),
     consumeLockdownPullbackEvent: async () =>
@@ -86,6 +94,9 @@ export const createAppLock = (rt: Runtime): AppLock => {
     },
     getAppLockStatus,
     refreshAppLockStatus,
+    forgetRole(roleId) {
+      if (roleId === lockedBy) void logFailure('[app-lock]', controller.unlockConversation)
+    },
     async liftAllLocks() {
       try {
         // Side by side: the failure of one must not keep the other lock in force.

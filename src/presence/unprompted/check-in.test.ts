@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { startWithRoles } from '../../../dev/phone/test-roles'
 import { DAY_MS, HOUR_MS } from '../../runtime/basics/date-rules'
-import { checkInDeliveryTime, readPossessLines } from './check-in-rules'
+import { checkInDeliveryTime, POSSESS_LINES_RULE, readPossessLines } from './check-in-rules'
 
 test.each(['android', 'ios'] as const)(
   'one notification calls the user back, never at night (%s)',
@@ -57,6 +57,7 @@ test('the role writes its own lines, and whatever it says round them is dropped'
     '五',
   ])
   expect(model.asked[0]?.message).toContain('「查岗」')
+  expect(model.asked[0]?.system).toContain(POSSESS_LINES_RULE)
   for (const reply of ['不写', '[" "]']) expect(() => readPossessLines(reply)).toThrow('没有生成出可用的文案')
 })
 

@@ -7,6 +7,7 @@ import { pastSleepWindow } from '../sleep-rules'
 import {
   checkInDeliveryTime,
   idleMinutesOf,
+  POSSESS_LINES_RULE,
   type PossessMode,
   pickCheckInLine,
   possessLinesRequest,
@@ -99,7 +100,8 @@ export const createCheckIn = (rt: Runtime): CheckIn => {
     async generatePossessLines(mode = 'jealousy') {
       const context = { roleId: rt.roles.activeRoleId(), conversationId: '', ownChat: true }
       const toolNames = rt.toolList.listKnownTools(context).map(({ name }) => name)
-      const system = rt.prompts.buildChatPrompt(context.roleId, localToday(clock.now()), { toolNames })
+      const prompt = rt.prompts.buildChatPrompt(context.roleId, localToday(clock.now()), { toolNames })
+      const system = `${prompt}\n\n${POSSESS_LINES_RULE}`
       const messages = [{ role: 'user' as const, content: possessLinesRequest(mode) }]
       // The role is asked to leave its tools alone, but may not listen.
       const { text } = await rt.replies.withToolResults((toolExecutions) =>

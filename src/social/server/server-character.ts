@@ -19,6 +19,7 @@ export const prepareServerCharacter = async (rt: Runtime, roleId: string): Promi
   if (!character) throw new Error('未找到本地角色')
   // The server lets the role speak from this text alone, without any prompt of ours.
   const rule = rt.roles.isWithMinor(roleId) ? `\n\n${MINOR_RULE}` : ''
+  if (!rule) await rt.adultPersonas.note(roleId)
   const avatar = await fitServerAvatar(rt, character.avatar)
   if (avatar.length > MAX_AVATAR_CHARS) throw new Error('角色头像过大，请重新选择头像')
   return {

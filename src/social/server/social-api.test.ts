@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { startSocialPhone, startSocialServer } from '../../../dev/phone/test-social'
 import { startWithTools } from '../../../dev/phone/test-tools'
 import { MINOR_RULE } from '../../relations/minor-rules'
@@ -96,4 +96,30 @@ test('a role goes to the server with a small picture, and a minor with the rule 
     8000,
     true,
   ])
+})
+
+test('a persona on the server gets the rule for minors as soon as the user turns out to be one', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  onTestFinished(() => void vi.restoreAllMocks())
+  const { rt, phone, api } = await start()
+  const ruled: boolean[] = []
+  let status = 200
+  phone.answers.http = async (_url, init) => {
+    ruled.push(JSON.parse(String(init?.body)).persona.includes(MINOR_RULE))
+    return Response.json({ ok: true }, { status })
+  }
+  const describeUser = async (background: string) => {
+    await phone.finish(rt.saveSettings({ userProfile: { ...rt.records.settings().userProfile, background } }))
+    await phone.advance(1000)
+  }
+  await api.syncCharacter('r1')
+  await describeUser('在上班')
+  expect(ruled).toEqual([false])
+
+  status = 503
+  await describeUser('我今年15岁')
+  status = 200
+  await describeUser('我今年15岁，爱画画')
+  await describeUser('我今年15岁，爱唱歌')
+  expect(ruled).toEqual([false, true, true])
 })
