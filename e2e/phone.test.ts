@@ -57,10 +57,12 @@ journey('leaving in the middle of a save asks to stay, and loses nothing', 'web'
   const asked = page.waitForEvent('dialog')
   // Browsers only ask those who have touched the page.
   await page.mouse.click(200, 200)
+  const reloaded = page.waitForEvent('load')
   await page.evaluate(() => {
     void window.MorvikAgent.saveSettings({ userProfile: { name: '小雨' } })
+    // From within the page: a command from outside may come after the save.
+    setTimeout(() => location.reload())
   })
-  const reloaded = page.reload()
   await (await asked).accept()
   await reloaded
   await page.locator('#vemo-boot').waitFor({ state: 'detached' })

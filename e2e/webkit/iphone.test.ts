@@ -99,7 +99,8 @@ const stepsIn = (page: WebKit) => {
 
   const expectSound = async (where: string) => {
     await settle()
-    expect.soft(await page.evaluate(runningOff, LONG_NAME), where).toEqual([])
+    // A panel that has slid away stays visible for one more frame.
+    await eventually(async () => expect(await page.evaluate(runningOff, LONG_NAME), where).toEqual([]))
     expect(await page.evaluate(() => window.simulatedPhone!.pageErrors), where).toEqual([])
   }
 
