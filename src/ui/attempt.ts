@@ -1,4 +1,4 @@
-import { showToast } from './toast'
+import { showToast } from './overlays/toast'
 
 /** Tells a failure in its own words. */
 export const attempt = async (work: () => unknown, fallback: string): Promise<void> => {

@@ -2,9 +2,9 @@ import { agent } from '../../ui/agent'
 import { attempt } from '../../ui/attempt'
 import type { FeatureScreens } from '../../ui/feature-screens'
 import { lateScreen } from '../../ui/late-screen'
-import { localStore } from '../../ui/local-store'
 import { pages } from '../../ui/pages'
 import { afterReady } from '../../ui/ready'
+import { localStore } from '../../ui/stored/local-store'
 import { startRoleRefresh } from './role/role-refresh'
 
 const welcomeOnce = async (): Promise<void> => {

@@ -1,8 +1,8 @@
 import { agent } from '../../ui/agent'
+import { setSlider } from '../../ui/controls/slider'
 import { selectElement, writeStyle, writeText } from '../../ui/elements'
+import { showToast } from '../../ui/overlays/toast'
 import { afterReady } from '../../ui/ready'
-import { setSlider } from '../../ui/slider'
-import { showToast } from '../../ui/toast'
 
 const field = (id: string): HTMLInputElement => selectElement<HTMLInputElement>(`#${id}`)!
 

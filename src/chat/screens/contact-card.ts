@@ -1,6 +1,6 @@
 import { agent } from '../../ui/agent'
-import { DEFAULT_AVATAR } from '../../ui/avatar'
 import { selectElement, writeAttribute, writeText } from '../../ui/elements'
+import { DEFAULT_AVATAR } from '../../ui/pictures/avatar'
 
 declare global {
   interface Window {

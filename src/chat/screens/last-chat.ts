@@ -1,7 +1,7 @@
 import type { Conversation } from '../../agent/types'
 import { writeClass } from '../../ui/elements'
 import { callLocalApi } from '../../ui/local-api'
-import { readStoredJson, storeIfRoom } from '../../ui/local-store'
+import { readStoredJson, storeIfRoom } from '../../ui/stored/local-store'
 import { isAndroid } from '../../ui/web-view/platform'
 import { chatState, isChatShown } from './chat-state'
 import { openConversation } from './conversation'

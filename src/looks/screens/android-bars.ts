@@ -1,5 +1,5 @@
 import { SystemBarsStyle } from '@capacitor/core'
-import { isOverlayShown, onOverlaysChanged, topFullOverlay } from '../../ui/overlays'
+import { isOverlayShown, onOverlaysChanged, topFullOverlay } from '../../ui/overlays/overlays'
 import { phone } from '../../ui/phone'
 import { themeOf } from '../theme-rules'
 

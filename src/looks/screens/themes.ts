@@ -1,7 +1,7 @@
 import { selectElement, writeAttribute, writeClass, writeStyle } from '../../ui/elements'
-import { localStore, storeIfRoom } from '../../ui/local-store'
 import { pages } from '../../ui/pages'
 import { phone } from '../../ui/phone'
+import { localStore, storeIfRoom } from '../../ui/stored/local-store'
 import { isOffered, pageThemeOf, themeOf } from '../theme-rules'
 import { applyAndroidBarStyle, startAndroidBars } from './android-bars'
 import { drawThemeChoice } from './theme-choice'

@@ -1,6 +1,6 @@
 import { numberOf, recordOf, textOf } from '../../runtime/basics/value-rules'
-import { storeIfRoom } from '../../ui/local-store'
 import { phone } from '../../ui/phone'
+import { storeIfRoom } from '../../ui/stored/local-store'
 import { openChatWith } from './foreground/foreground-steps'
 
 /** A call's notification that comes while the app is in front rings in the app. */

@@ -1,6 +1,6 @@
 import { toldUserName } from '../../runtime/role/user-name-rules'
 import { agent } from '../../ui/agent'
-import { homeAvatarHtml, userFaceHtml } from '../../ui/avatar'
+import { homeAvatarHtml, userFaceHtml } from '../../ui/pictures/avatar'
 
 export type Player = 'user' | 'assistant'
 

@@ -1,4 +1,4 @@
-import { hideAllOverlays } from '../../ui/overlays'
+import { hideAllOverlays } from '../../ui/overlays/overlays'
 import { closeChatKeyboard } from '../../ui/web-view/app-height'
 import { isAndroid } from '../../ui/web-view/platform'
 import { refreshAndroidView } from '../../ui/web-view/render'

@@ -2,9 +2,9 @@ import { SERVER_PUSHES, serverAddress } from '../../../presence/server/server-ru
 import { wakeDailyLimit } from '../../../presence/server/wake-rules'
 import type { Settings, SettingsPatch } from '../../../runtime/types'
 import { agent } from '../../../ui/agent'
-import { ask } from '../../../ui/dialog'
 import { selectElement, writeAttribute, writeText } from '../../../ui/elements'
-import { showToast } from '../../../ui/toast'
+import { ask } from '../../../ui/overlays/dialog'
+import { showToast } from '../../../ui/overlays/toast'
 import { isAndroid } from '../../../ui/web-view/platform'
 
 export interface ServerPushForm {

@@ -1,5 +1,5 @@
-import { copyToClipboard } from '../../../ui/clipboard'
-import { showToast } from '../../../ui/toast'
+import { copyToClipboard } from '../../../ui/controls/clipboard'
+import { showToast } from '../../../ui/overlays/toast'
 
 /** True when the text is on the clipboard; otherwise the user was told. */
 export const copyText = async (text: string): Promise<boolean> => {

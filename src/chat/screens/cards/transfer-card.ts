@@ -1,8 +1,8 @@
 import { html, nothing } from 'lit-html'
 import type { WalletTransfer } from '../../../role-phone/types'
 import { agent } from '../../../ui/agent'
+import { showToast } from '../../../ui/overlays/toast'
 import { pages } from '../../../ui/pages'
-import { showToast } from '../../../ui/toast'
 import { isAndroid } from '../../../ui/web-view/platform'
 import { transferCardText } from '../../card-rules'
 

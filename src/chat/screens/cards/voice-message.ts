@@ -2,8 +2,8 @@ import { html, nothing } from 'lit-html'
 import type { VoiceMessage } from '../../../agent/types'
 import { writeClass } from '../../../ui/elements'
 import { icon } from '../../../ui/icons/icon'
-import { renderMarkdownLite } from '../../../ui/markdown-lite'
-import { mediaSource } from '../../../ui/media-source'
+import { mediaSource } from '../../../ui/pictures/media-source'
+import { renderMarkdownLite } from '../../../ui/text/markdown-lite'
 import { foldButton } from './fold'
 
 const durationText = (seconds = 0): string => (Math.round(seconds) > 0 ? `${Math.round(seconds)}″` : '···')

@@ -1,5 +1,5 @@
+import { isEnter } from '../../../ui/controls/keys'
 import { selectElement, writeClass, writeStyle } from '../../../ui/elements'
-import { isEnter } from '../../../ui/keys'
 import { isNativeApp } from '../../../ui/web-view/platform'
 import { sendMessage } from './send-message'
 

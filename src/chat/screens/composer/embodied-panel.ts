@@ -1,8 +1,8 @@
 import type { AffectionateActionName } from '../../../agent/types'
 import { agent } from '../../../ui/agent'
 import { selectElement, writeAttribute, writeStyle, writeText } from '../../../ui/elements'
-import { localStore, storeIfRoom } from '../../../ui/local-store'
 import { afterReady } from '../../../ui/ready'
+import { localStore, storeIfRoom } from '../../../ui/stored/local-store'
 import { scheduleComposerClearance } from './composer'
 import { sendMessage } from './send-message'
 

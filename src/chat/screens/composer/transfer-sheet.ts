@@ -1,9 +1,9 @@
 import { render } from 'lit-html'
 import { agent } from '../../../ui/agent'
-import { homeAvatarHtml } from '../../../ui/avatar'
 import { selectElement, writeText } from '../../../ui/elements'
-import { hideOverlay, showOverlay } from '../../../ui/overlays'
-import { showToast } from '../../../ui/toast'
+import { hideOverlay, showOverlay } from '../../../ui/overlays/overlays'
+import { showToast } from '../../../ui/overlays/toast'
+import { homeAvatarHtml } from '../../../ui/pictures/avatar'
 import { replyInFlight } from '../chat-state'
 import { sendMessage } from './send-message'
 

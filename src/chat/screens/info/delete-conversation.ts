@@ -1,10 +1,10 @@
 import { agent } from '../../../ui/agent'
 import { attempt } from '../../../ui/attempt'
-import { ask } from '../../../ui/dialog'
 import { callLocalApi } from '../../../ui/local-api'
-import { hideOverlay } from '../../../ui/overlays'
+import { ask } from '../../../ui/overlays/dialog'
+import { hideOverlay } from '../../../ui/overlays/overlays'
+import { showToast } from '../../../ui/overlays/toast'
 import { pages } from '../../../ui/pages'
-import { showToast } from '../../../ui/toast'
 import { chatState } from '../chat-state'
 import { CHAT_INFO } from './rows'
 

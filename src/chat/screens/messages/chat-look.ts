@@ -1,5 +1,5 @@
-import { isFloralHomeOn } from '../../../ui/floral-home'
 import { phone } from '../../../ui/phone'
+import { isFloralHomeOn } from '../../../ui/stored/floral-home'
 import { type ChatLook, chatLookOf } from '../../chat-look-rules'
 
 /** As the page wears it now. */

@@ -1,6 +1,6 @@
 import { selectElement, writeClass, writeStyle } from '../../../ui/elements'
 import { addMarkup } from '../../../ui/late-screen'
-import { hideOverlay, isOverlayShown, showOverlay } from '../../../ui/overlays'
+import { hideOverlay, isOverlayShown, showOverlay } from '../../../ui/overlays/overlays'
 import { distance, type Point, toggleZoom, WHOLE, type Zoom, zoomTo } from '../../zoom-rules'
 import markup from './image-viewer.html?raw'
 import './image-viewer.css'

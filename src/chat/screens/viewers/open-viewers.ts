@@ -1,5 +1,5 @@
 import { lateScreen } from '../../../ui/late-screen'
-import { showToast } from '../../../ui/toast'
+import { showToast } from '../../../ui/overlays/toast'
 
 interface Viewer {
   open(source: string): void

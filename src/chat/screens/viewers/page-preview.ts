@@ -1,6 +1,6 @@
 import { selectElement } from '../../../ui/elements'
 import { addMarkup } from '../../../ui/late-screen'
-import { showOverlay } from '../../../ui/overlays'
+import { showOverlay } from '../../../ui/overlays/overlays'
 import markup from './page-preview.html?raw'
 import './page-preview.css'
 

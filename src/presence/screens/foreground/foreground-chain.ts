@@ -1,9 +1,9 @@
 import { every } from '../../../platform/every'
 import { agent } from '../../../ui/agent'
-import { markSeen, readLastSeen } from '../../../ui/last-seen'
 import { pages } from '../../../ui/pages'
 import { phone } from '../../../ui/phone'
 import { afterReady } from '../../../ui/ready'
+import { markSeen, readLastSeen } from '../../../ui/stored/last-seen'
 import { MESSAGES_ARRIVED } from '../../arrival-rules'
 import {
   type Absence,

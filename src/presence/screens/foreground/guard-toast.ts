@@ -1,9 +1,9 @@
 import { render } from 'lit-html'
-import { homeAvatarHtml } from '../../../ui/avatar'
 import { selectElement, writeAttribute, writeClass, writeText } from '../../../ui/elements'
 import { addMarkup } from '../../../ui/late-screen'
+import { wireToastGestures } from '../../../ui/overlays/toast-gestures'
+import { homeAvatarHtml } from '../../../ui/pictures/avatar'
 import { formatClock } from '../../../ui/text/dates'
-import { wireToastGestures } from '../../../ui/toast-gestures'
 import './guard-toast.css'
 import markup from './guard-toast.html?raw'
 

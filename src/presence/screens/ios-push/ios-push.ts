@@ -1,7 +1,7 @@
 import { html, render } from 'lit-html'
 import { agent } from '../../../ui/agent'
+import { saveSwitch } from '../../../ui/controls/switch'
 import { selectElement } from '../../../ui/elements'
-import { saveSwitch } from '../../../ui/switch'
 import { DEFAULT_BACKEND_URL, isPaired } from '../../ios/backend-rules'
 import './ios-push.css'
 import { checkBackend, disableBackend, enableBackend, storedBackend, testBackend } from './ios-push-steps'

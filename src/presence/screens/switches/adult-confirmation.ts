@@ -1,8 +1,8 @@
 import { agent } from '../../../ui/agent'
 import { attempt } from '../../../ui/attempt'
-import { ask } from '../../../ui/dialog'
-import { chooseStore } from '../../../ui/local-store'
-import { showToast } from '../../../ui/toast'
+import { ask } from '../../../ui/overlays/dialog'
+import { showToast } from '../../../ui/overlays/toast'
+import { chooseStore } from '../../../ui/stored/local-store'
 import { isAndroid } from '../../../ui/web-view/platform'
 
 const QUESTION = {

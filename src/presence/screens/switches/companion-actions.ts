@@ -1,8 +1,8 @@
 import { HOUR_MS } from '../../../runtime/basics/date-rules'
 import type { Settings } from '../../../runtime/types'
 import { agent } from '../../../ui/agent'
+import { showToast } from '../../../ui/overlays/toast'
 import { phone } from '../../../ui/phone'
-import { showToast } from '../../../ui/toast'
 import { settings } from './rows'
 
 /*

@@ -4,10 +4,10 @@ import type { PhonePlugins } from '../../../platform/plugins'
 import type { Settings } from '../../../runtime/types'
 import { agent } from '../../../ui/agent'
 import { attempt } from '../../../ui/attempt'
+import { type SwitchSetting, saveSwitch } from '../../../ui/controls/switch'
 import { icon } from '../../../ui/icons/icon'
 import type { IconName } from '../../../ui/icons/names'
 import { phone } from '../../../ui/phone'
-import { type SwitchSetting, saveSwitch } from '../../../ui/switch'
 
 export const UNSUPPORTED = '当前设备不支持'
 

@@ -1,6 +1,6 @@
 import { agent } from '../../../ui/agent'
-import { ask } from '../../../ui/dialog'
 import { writeText } from '../../../ui/elements'
+import { ask } from '../../../ui/overlays/dialog'
 import { phone } from '../../../ui/phone'
 import { toyCellText } from '../../toy/toy-rules'
 

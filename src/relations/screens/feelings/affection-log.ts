@@ -1,6 +1,6 @@
 import { html, render } from 'lit-html'
 import { selectElement, writeText } from '../../../ui/elements'
-import { showOverlay } from '../../../ui/overlays'
+import { showOverlay } from '../../../ui/overlays/overlays'
 import { formatDateTime } from '../../../ui/text/dates'
 import type { AffectionHistoryEntry } from '../../types'
 

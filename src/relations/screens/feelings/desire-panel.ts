@@ -2,7 +2,7 @@ import { html, render } from 'lit-html'
 import type { Settings } from '../../../runtime/types'
 import { agent } from '../../../ui/agent'
 import { selectElement } from '../../../ui/elements'
-import { showToast } from '../../../ui/toast'
+import { showToast } from '../../../ui/overlays/toast'
 import type { DesireView } from '../../types'
 
 const MINUTE = 60_000

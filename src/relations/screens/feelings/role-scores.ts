@@ -1,9 +1,9 @@
 import { html, nothing, render } from 'lit-html'
 import { agent } from '../../../ui/agent'
-import { homeAvatarHtml } from '../../../ui/avatar'
 import { selectElement, writeText } from '../../../ui/elements'
+import { showToast } from '../../../ui/overlays/toast'
+import { homeAvatarHtml } from '../../../ui/pictures/avatar'
 import { formatDateTime } from '../../../ui/text/dates'
-import { showToast } from '../../../ui/toast'
 import type { AffectionOverviewItem, BlockedCharacter } from '../../types'
 import { affectionHistoryHtml, openAffectionLog } from './affection-log'
 

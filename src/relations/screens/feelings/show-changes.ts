@@ -1,5 +1,5 @@
 import { agent } from '../../../ui/agent'
-import { isOverlayShown } from '../../../ui/overlays'
+import { isOverlayShown } from '../../../ui/overlays/overlays'
 import { pages } from '../../../ui/pages'
 import type { EmotionChange } from '../../types'
 

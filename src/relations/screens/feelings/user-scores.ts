@@ -1,10 +1,10 @@
 import { html, render } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { agent } from '../../../ui/agent'
-import { homeAvatarHtml } from '../../../ui/avatar'
 import { selectElement } from '../../../ui/elements'
+import { showToast } from '../../../ui/overlays/toast'
+import { homeAvatarHtml } from '../../../ui/pictures/avatar'
 import { formatDateTime } from '../../../ui/text/dates'
-import { showToast } from '../../../ui/toast'
 import type { AffectionOverviewItem } from '../../types'
 import { affectionDeltaLabel, openAffectionLog } from './affection-log'
 

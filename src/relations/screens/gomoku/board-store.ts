@@ -1,5 +1,5 @@
 import { recordOf } from '../../../runtime/basics/value-rules'
-import { localStore } from '../../../ui/local-store'
+import { localStore } from '../../../ui/stored/local-store'
 import { isAndroid } from '../../../ui/web-view/platform'
 import { type Board, CELLS, type GomokuMove, readBoard } from '../../games/gomoku-rules'
 import type { GomokuGame } from '../../types'

@@ -1,10 +1,10 @@
 import { html, nothing, render } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { agent } from '../../../ui/agent'
-import { dialogs } from '../../../ui/dialog'
+import { fitHeight } from '../../../ui/controls/growing-field'
 import { selectElement, writeAttribute } from '../../../ui/elements'
-import { fitHeight } from '../../../ui/growing-field'
 import { callLocalApi } from '../../../ui/local-api'
+import { dialogs } from '../../../ui/overlays/dialog'
 import { IMPRINT_DECK } from '../../games/imprint-deck-rules'
 import {
   fillImprintNames,

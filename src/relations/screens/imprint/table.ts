@@ -1,5 +1,5 @@
 import { listOf, textOf } from '../../../runtime/basics/value-rules'
-import { localStore, readStoredJson, storeIfRoom } from '../../../ui/local-store'
+import { localStore, readStoredJson, storeIfRoom } from '../../../ui/stored/local-store'
 import type { ImprintSuggestion } from '../../games/imprint-rules'
 import type { ImprintKind, RelationshipQuestion } from '../../types'
 import type { Player } from '../players'

@@ -1,6 +1,6 @@
 import { agent } from '../../../ui/agent'
+import { onFileChosen, readTextFile } from '../../../ui/controls/files'
 import { selectElement, writeAttribute, writeText } from '../../../ui/elements'
-import { onFileChosen, readTextFile } from '../../../ui/files'
 import { isAndroid } from '../../../ui/web-view/platform'
 import type { ImportProgress, MemoryImportResult } from '../../types'
 

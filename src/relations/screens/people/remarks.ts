@@ -1,10 +1,10 @@
 import { agent } from '../../../ui/agent'
 import { selectElement } from '../../../ui/elements'
-import { createFormOverlay } from '../../../ui/form-overlay'
 import { addMarkup } from '../../../ui/late-screen'
-import { hideOverlay } from '../../../ui/overlays'
+import { createFormOverlay } from '../../../ui/overlays/form-overlay'
+import { hideOverlay } from '../../../ui/overlays/overlays'
+import { showToast } from '../../../ui/overlays/toast'
 import { pages } from '../../../ui/pages'
-import { showToast } from '../../../ui/toast'
 import markup from './remarks.html?raw'
 
 const OVERLAY = 'ov-remarks'

@@ -1,8 +1,8 @@
 import { agent } from '../../../ui/agent'
 import { selectElement } from '../../../ui/elements'
-import { createFormOverlay } from '../../../ui/form-overlay'
 import { addMarkup } from '../../../ui/late-screen'
-import { showToast } from '../../../ui/toast'
+import { createFormOverlay } from '../../../ui/overlays/form-overlay'
+import { showToast } from '../../../ui/overlays/toast'
 import markup from './shared-memory.html?raw'
 
 export const createSharedMemoryEditor = () => {

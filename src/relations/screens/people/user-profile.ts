@@ -1,12 +1,12 @@
 import { render } from 'lit-html'
 import { agent } from '../../../ui/agent'
-import { userPictureHtml } from '../../../ui/avatar'
+import { imageToJpegDataUrl, onFileChosen } from '../../../ui/controls/files'
 import { selectElement } from '../../../ui/elements'
-import { imageToJpegDataUrl, onFileChosen } from '../../../ui/files'
-import { createFormOverlay } from '../../../ui/form-overlay'
 import { addMarkup } from '../../../ui/late-screen'
+import { createFormOverlay } from '../../../ui/overlays/form-overlay'
+import { showToast } from '../../../ui/overlays/toast'
 import { pages } from '../../../ui/pages'
-import { showToast } from '../../../ui/toast'
+import { userPictureHtml } from '../../../ui/pictures/avatar'
 import markup from './user-profile.html?raw'
 
 /** Stands for a user who has not said their name. */

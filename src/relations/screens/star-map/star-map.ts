@@ -2,7 +2,7 @@ import { html, nothing, render, svg } from 'lit-html'
 import { agent } from '../../../ui/agent'
 import { selectElement, writeStyle, writeText } from '../../../ui/elements'
 import { addMarkup } from '../../../ui/late-screen'
-import { isOverlayShown, showOverlay } from '../../../ui/overlays'
+import { isOverlayShown, showOverlay } from '../../../ui/overlays/overlays'
 import {
   constellationLines,
   layoutStarMap,

@@ -1,5 +1,5 @@
 import { selectElement, writeAttribute, writeClass, writeStyle } from '../../../ui/elements'
-import { hidePlaces } from '../../../ui/overlays'
+import { hidePlaces } from '../../../ui/overlays/overlays'
 import { pages } from '../../../ui/pages'
 import { isIos } from '../../../ui/web-view/platform'
 import { runAnimations } from '../../../ui/web-view/run-animations'

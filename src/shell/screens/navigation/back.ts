@@ -1,6 +1,6 @@
 import { agent } from '../../../ui/agent'
 import { somethingLiesOnTop, stepBackOnTop } from '../../../ui/back'
-import { isComposing } from '../../../ui/keys'
+import { isComposing } from '../../../ui/controls/keys'
 import { pages } from '../../../ui/pages'
 import { phone } from '../../../ui/phone'
 import { isAndroid } from '../../../ui/web-view/platform'

@@ -1,5 +1,5 @@
 import { selectElement, writeClass } from '../../../ui/elements'
-import { hidePlaces } from '../../../ui/overlays'
+import { hidePlaces } from '../../../ui/overlays/overlays'
 import { pages } from '../../../ui/pages'
 import { closeChatKeyboard } from '../../../ui/web-view/app-height'
 import { isAndroid } from '../../../ui/web-view/platform'

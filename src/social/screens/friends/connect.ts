@@ -1,7 +1,7 @@
 import { agent } from '../../../ui/agent'
-import { ask } from '../../../ui/dialog'
-import { readStoredJson, storeIfRoom } from '../../../ui/local-store'
+import { ask } from '../../../ui/overlays/dialog'
 import { phone } from '../../../ui/phone'
+import { readStoredJson, storeIfRoom } from '../../../ui/stored/local-store'
 import type { SocialThread } from '../../types'
 import type { SocialClient } from './view'
 

@@ -1,6 +1,6 @@
 import { clamp, numberOf, oneOf, recordOf } from '../../../runtime/basics/value-rules'
 import { writeAttribute, writeClass, writeStyle } from '../../../ui/elements'
-import { localStore, readStoredJson } from '../../../ui/local-store'
+import { localStore, readStoredJson } from '../../../ui/stored/local-store'
 import { isIos } from '../../../ui/web-view/platform'
 import { MODE_THEMES, MODES, type Mode } from '../../mode-rules'
 

@@ -1,12 +1,12 @@
 import { html, render } from 'lit-html'
 import { agent } from '../../../ui/agent'
 import { attempt } from '../../../ui/attempt'
-import { groupAvatarHtml } from '../../../ui/avatar'
+import { onFileChosen, readPicture } from '../../../ui/controls/files'
+import { setSlider } from '../../../ui/controls/slider'
 import { selectElement, writeAttribute, writeClass, writeText } from '../../../ui/elements'
-import { onFileChosen, readPicture } from '../../../ui/files'
-import { createFormOverlay } from '../../../ui/form-overlay'
-import { setSlider } from '../../../ui/slider'
-import { showToast } from '../../../ui/toast'
+import { createFormOverlay } from '../../../ui/overlays/form-overlay'
+import { showToast } from '../../../ui/overlays/toast'
+import { groupAvatarHtml } from '../../../ui/pictures/avatar'
 import { openAvatarCrop } from './avatar-crop'
 import {
   applyGroupBackground,

@@ -2,7 +2,7 @@ import { html, nothing } from 'lit-html'
 import { roleName } from '../../../runtime/role/role-rules'
 import type { RoleProfile } from '../../../runtime/types'
 import { agent, findRole } from '../../../ui/agent'
-import { homeAvatarHtml } from '../../../ui/avatar'
+import { homeAvatarHtml } from '../../../ui/pictures/avatar'
 import type { GroupChat } from '../../types'
 
 export const findGroup = (groupId: string | null): GroupChat | undefined =>

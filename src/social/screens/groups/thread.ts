@@ -1,9 +1,9 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { ChatMessage } from '../../../agent/types'
 import { findRole } from '../../../ui/agent'
-import { homeAvatarHtml, userFaceHtml } from '../../../ui/avatar'
 import { drawOnce, selectElement } from '../../../ui/elements'
-import { renderMarkdownLite } from '../../../ui/markdown-lite'
+import { homeAvatarHtml, userFaceHtml } from '../../../ui/pictures/avatar'
+import { renderMarkdownLite } from '../../../ui/text/markdown-lite'
 
 /** What a row shows. The user's line is drawn before it is stored. */
 type Line = Pick<ChatMessage, 'role' | 'content' | 'senderId' | 'senderName'>

@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html'
 import { agent } from '../../../ui/agent'
 import { icon } from '../../../ui/icons/icon'
-import { showToast } from '../../../ui/toast'
+import { showToast } from '../../../ui/overlays/toast'
 import type { MomentServerInfo, MomentVisibility, ServerFriend, ServerGroupName } from '../../types'
 import { openMomentSheet } from '../moments/sheets'
 

@@ -1,8 +1,8 @@
 import { html, nothing } from 'lit-html'
+import { readPicture } from '../../../ui/controls/files'
 import { selectElement } from '../../../ui/elements'
-import { readPicture } from '../../../ui/files'
 import { icon } from '../../../ui/icons/icon'
-import { showToast } from '../../../ui/toast'
+import { showToast } from '../../../ui/overlays/toast'
 import { MOMENT_IMAGE_LIMIT } from '../../moments/moment-rules'
 import { pictureSource } from '../moments/picture-source'
 

@@ -1,4 +1,4 @@
-import { showToast } from '../../../ui/toast'
+import { showToast } from '../../../ui/overlays/toast'
 
 /** One voice at a time, known by the id of its moment or comment. */
 export const createClips = (draw: () => void) => {

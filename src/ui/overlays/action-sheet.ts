@@ -1,6 +1,6 @@
 import { html } from 'lit-html'
-import { icon } from './icons/icon'
-import type { IconName } from './icons/names'
+import { icon } from '../icons/icon'
+import type { IconName } from '../icons/names'
 import { showPassingOverlay } from './passing-overlay'
 
 export interface SheetAction {

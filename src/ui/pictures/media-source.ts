@@ -1,6 +1,6 @@
 import { nothing } from 'lit-html'
 import { until } from 'lit-html/directives/until.js'
-import { agent } from './agent'
+import { agent } from '../agent'
 
 const ADDRESS = /^(?:data:|https?:|blob:|capacitor:|\/)/i
 

@@ -1,4 +1,4 @@
-import { writeStyle } from './elements'
+import { writeStyle } from '../elements'
 
 /** Moves the slider there and fills its track up to the thumb. */
 export const setSlider = (slider: HTMLInputElement, value: number): void => {

@@ -1,5 +1,5 @@
-import type { ImageSizeLimit } from '../platform/phone'
-import { phone } from './phone'
+import type { ImageSizeLimit } from '../../platform/phone'
+import { phone } from '../phone'
 
 /** Hands over what is chosen in a file field. The field is emptied, so that the same file can be chosen again. */
 export const onFileChosen = (field: HTMLInputElement, take: (file: File) => unknown): void => {

@@ -1,6 +1,6 @@
-import type { ReadMarks } from '../chat/message-count-rules'
+import type { ReadMarks } from '../../chat/message-count-rules'
+import { pages } from '../pages'
 import { readStoredJson, storeIfRoom } from './local-store'
-import { pages } from './pages'
 
 const KEY = 'vemo_unread_reads'
 

@@ -1,5 +1,5 @@
-import { selectElement } from './elements'
-import { showToast } from './toast'
+import { selectElement } from '../elements'
+import { showToast } from '../overlays/toast'
 
 export interface SwitchSetting {
   /** What the app goes by now, stored or not. */

@@ -1,4 +1,4 @@
-import { selectElement, writeClass } from './elements'
+import { selectElement, writeClass } from '../elements'
 
 let hiding: ReturnType<typeof setTimeout> | undefined
 

@@ -1,5 +1,5 @@
+import { phone } from '../phone'
 import { localStore } from './local-store'
-import { phone } from './phone'
 
 /** The fixed paper home of the phone apps is on. It dresses the chat as well. */
 export const isFloralHomeOn = (): boolean => {

@@ -1,5 +1,5 @@
+import { phone } from '../phone'
 import { localStore, storeIfRoom } from './local-store'
-import { phone } from './phone'
 
 const KEY = 'vemo_last_seen'
 

@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit-html'
-import { agent } from './agent'
+import { agent } from '../agent'
 import { generatedAvatar } from './generated-avatar'
 
 /** For a role without a picture, where no letter of its name can stand in. */

@@ -1,6 +1,6 @@
-import { layOnTop } from './back'
-import { selectElement, writeAttribute, writeClass, writeStyle } from './elements'
-import { keepFocusInside } from './keys'
+import { layOnTop } from '../back'
+import { keepFocusInside } from '../controls/keys'
+import { selectElement, writeAttribute, writeClass, writeStyle } from '../elements'
 
 /**
  * Sheets, dialogs and full overlays lie above the page while they carry the class "show".

@@ -1,4 +1,4 @@
-import { writeStyle } from './elements'
+import { writeStyle } from '../elements'
 
 /** Makes the field as high as its text; its style says where that ends. */
 export const fitHeight = (field: HTMLTextAreaElement): void => {

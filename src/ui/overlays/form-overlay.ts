@@ -1,5 +1,5 @@
+import { selectElement } from '../elements'
 import { ask, dialogs } from './dialog'
-import { selectElement } from './elements'
 import { hideOverlay, showOverlay } from './overlays'
 
 interface FormOverlayOptions {

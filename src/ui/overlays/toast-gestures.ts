@@ -1,4 +1,4 @@
-import { writeAttribute, writeStyle } from './elements'
+import { writeAttribute, writeStyle } from '../elements'
 
 const DISMISS_PX = 60
 
