@@ -1,6 +1,7 @@
-import { html } from 'lit-html'
+import { html, svg } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { agent } from '../../../ui/agent'
+import { drawingHtml } from '../../../ui/pictures/drawing'
 import type { Moment } from '../../types'
 import type { People } from '../moments/people'
 import { type CardContext, cardHtml } from './card'
@@ -8,16 +9,19 @@ import { createClips } from './clips'
 import { createCommentField } from './comment-field'
 import './feed.css'
 
+const DRAWING = drawingHtml(
+  120,
+  svg`<circle cx="187" cy="62" r="9" fill="var(--t-lamp)" />`,
+  svg`
+    <path d="M1 12q174 44 348 0" />
+    <path d="m62 32 58 7-8 66-58-7zM92 24l-2 16M146 40h60v70h-60zM153 47h46v44h-46zM153 84l14-14 16 15 6-5 10 8M176 30v14" />
+    <path d="m232 39 58-8 9 66-58 8zM260 24l2 16" />
+  `,
+)
+
 const EMPTY = html`
   <div class="empty-state mp-empty">
-    <svg class="drawing" viewBox="0 0 350 120" aria-hidden="true">
-      <circle cx="187" cy="62" r="9" fill="var(--t-lamp)" />
-      <g fill="none" stroke="currentColor" stroke-width="1.6" stroke-linecap="round" stroke-linejoin="round">
-        <path d="M1 12q174 44 348 0" />
-        <path d="m62 32 58 7-8 66-58-7zM92 24l-2 16M146 40h60v70h-60zM153 47h46v44h-46zM153 84l14-14 16 15 6-5 10 8M176 30v14" />
-        <path d="m232 39 58-8 9 66-58 8zM260 24l2 16" />
-      </g>
-    </svg>
+    ${DRAWING}
     <p class="note">还没有动态。点右上角「⋯ → 催一条」让 TA 发一条，平时 TA 也会自己想发。</p>
   </div>
 `
