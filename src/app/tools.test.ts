@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { startWithTools } from '../../dev/phone/test-tools'
+import { startWithTools } from '../../dev/phone/apps/test-tools'
 import type { PlatformName } from '../platform/types'
 
 const names = (text: string) => text.trim().split(/\s+/)

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { createTestRuntime } from '../../dev/phone/apps/test-runtime'
 import { passUntil } from '../../dev/phone/test-clock'
-import { createTestRuntime } from '../../dev/phone/test-runtime'
 import { type ModelService, startModelService } from '../../dev/services/model/service'
 import type { PlatformName } from '../platform/types'
 import { SETTINGS_STORE_KEY } from '../runtime/records'

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
+import { createTestRuntime } from '../../dev/phone/apps/test-runtime'
 import { passUntil } from '../../dev/phone/test-clock'
-import { createTestRuntime } from '../../dev/phone/test-runtime'
 import type { ChatMessage } from '../agent/types'
 import { SETTINGS_STORE_KEY } from '../runtime/records'
 import type { WalletTransfer } from './types'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { createTestRuntime } from '../../dev/phone/test-runtime'
+import { createTestRuntime } from '../../dev/phone/apps/test-runtime'
 import type { ChatMessage } from '../agent/types'
 import { DB_STORE_KEY } from './records'
 

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { createTestRuntime } from '../../../dev/phone/test-runtime'
+import { createTestRuntime } from '../../../dev/phone/apps/test-runtime'
 import type { PhoneFacts, PlatformName } from '../../platform/types'
 import { defaultData } from '../../runtime/data-rules'
 import { normalizeProfile } from '../../runtime/role/role-rules'

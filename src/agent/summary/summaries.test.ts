@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { createTestRuntime } from '../../../dev/phone/apps/test-runtime'
 import { passUntil } from '../../../dev/phone/test-clock'
-import { createTestRuntime } from '../../../dev/phone/test-runtime'
 import type { Answer } from '../../../dev/services/model/answer'
 import { type ModelService, startModelService } from '../../../dev/services/model/service'
 import type { PhoneFacts } from '../../platform/types'

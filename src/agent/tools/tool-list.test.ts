@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { createTestRuntime } from '../../../dev/phone/test-runtime'
+import { createTestRuntime } from '../../../dev/phone/apps/test-runtime'
 import type { PlatformName } from '../../platform/types'
 import { normalizeToolSchema } from '../mcp/mcp-rules'
 import type { CallMessage, McpServer, ToolContext } from '../types'

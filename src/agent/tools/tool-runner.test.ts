@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { createTestRuntime } from '../../../dev/phone/test-runtime'
+import { createTestRuntime } from '../../../dev/phone/apps/test-runtime'
 import type { Runtime } from '../../runtime/runtime'
 import type { Settings } from '../../runtime/types'
 import type { ListedTool, ModelReply, ToolContext } from '../types'

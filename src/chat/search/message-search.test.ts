@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { createTestRuntime, type TestRuntimeOptions } from '../../../dev/phone/test-runtime'
+import { createTestRuntime, type TestRuntimeOptions } from '../../../dev/phone/apps/test-runtime'
 import type { ChatMessage } from '../../agent/types'
 import { getConversationPreview } from '../conversation-preview'
 import { createMessageSearch } from './message-search'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { startWithTools } from '../../../dev/phone/test-tools'
+import { startWithTools } from '../../../dev/phone/apps/test-tools'
 import { createRuntime } from '../../app/create-runtime'
 
 const tea = { title: '喝水', at: '2026-03-02T11:00:00+08:00' }

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
+import { recordsWithWriter, startReachable } from '../../../dev/phone/apps/test-delivery'
 import { atEveryPowerCut } from '../../../dev/phone/power-cuts'
 import { type SimulatedPhone, type SimulatedPhoneOptions, simulatePhone } from '../../../dev/phone/simulate-phone'
-import { recordsWithWriter, startReachable } from '../../../dev/phone/test-delivery'
 import { createTestNetwork, type TestNetwork } from '../../../dev/phone/test-network'
 import {
   COMPANION_ADDRESS,

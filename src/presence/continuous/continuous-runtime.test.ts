@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { createWithRoles, type RolesOptions } from '../../../dev/phone/apps/test-roles'
 import { atEveryPowerCut } from '../../../dev/phone/power-cuts'
 import type { SimulatedPhone } from '../../../dev/phone/simulate-phone'
 import { createTestNetwork, type TestNetwork } from '../../../dev/phone/test-network'
-import { createWithRoles, type RolesOptions } from '../../../dev/phone/test-roles'
 import {
   type PracticeRuntime,
   RUNTIME_ADDRESS,

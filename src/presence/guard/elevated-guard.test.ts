@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { type RolesOptions, startWithRoles } from '../../../dev/phone/test-roles'
+import { type RolesOptions, startWithRoles } from '../../../dev/phone/apps/test-roles'
 import { MINOR_RULE } from '../../relations/minor-rules'
 import { MINUTE_MS } from '../../runtime/basics/date-rules'
 

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { recordsWithWriter, startReachable } from '../../../dev/phone/apps/test-delivery'
 import { APPLE_PUSH_TOKEN } from '../../../dev/phone/native/plugins/apple-push'
 import { atEveryPowerCut } from '../../../dev/phone/power-cuts'
 import { type SimulatedPhone, type SimulatedPhoneOptions, simulatePhone } from '../../../dev/phone/simulate-phone'
-import { recordsWithWriter, startReachable } from '../../../dev/phone/test-delivery'
 import { createTestNetwork, type TestNetwork } from '../../../dev/phone/test-network'
 import {
   BACKEND_ADDRESS,

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
-import { createWithRoles, startWithRoles } from '../../../dev/phone/test-roles'
-import { startWithTools } from '../../../dev/phone/test-tools'
+import { createWithRoles, startWithRoles } from '../../../dev/phone/apps/test-roles'
+import { startWithTools } from '../../../dev/phone/apps/test-tools'
 import { DAY_MS } from '../../runtime/basics/date-rules'
 import { setMessageAccess } from './message-access'
 

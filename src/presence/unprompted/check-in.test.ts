@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { startWithRoles } from '../../../dev/phone/test-roles'
+import { startWithRoles } from '../../../dev/phone/apps/test-roles'
 import { DAY_MS, HOUR_MS } from '../../runtime/basics/date-rules'
 import { checkInDeliveryTime, POSSESS_LINES_RULE, readPossessLines } from './check-in-rules'
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { startWithTools } from '../../../dev/phone/test-tools'
+import { startWithTools } from '../../../dev/phone/apps/test-tools'
 import { SETTINGS_STORE_KEY } from '../../runtime/records'
 
 const scored = (score: number, ...reasons: string[]) => ({

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { createTestRuntime } from '../../../dev/phone/test-runtime'
+import { createTestRuntime } from '../../../dev/phone/apps/test-runtime'
 import type { ChatMessage } from '../../agent/types'
 import { parseLooseJson } from '../../runtime/basics/loose-json-rules'
 import { SETTINGS_STORE_KEY } from '../../runtime/records'

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { startWithTools } from '../../../dev/phone/apps/test-tools'
 import { eventually } from '../../../dev/phone/eventually'
-import { startWithTools } from '../../../dev/phone/test-tools'
 import {
   COMPANION_ADDRESS,
   COMPANION_TOKEN,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { createTestRuntime } from '../../../dev/phone/test-runtime'
+import { createTestRuntime } from '../../../dev/phone/apps/test-runtime'
 import type { Models } from '../../agent/model/model-calls'
 import type { PlatformName } from '../../platform/types'
 import { gomokuMemorySection } from './gomoku-record-rules'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
+import { createTestRuntime } from '../../../dev/phone/apps/test-runtime'
 import { passUntil } from '../../../dev/phone/test-clock'
-import { createTestRuntime } from '../../../dev/phone/test-runtime'
 import { SETTINGS_STORE_KEY } from '../../runtime/records'
 
 const openMemories = async () => {

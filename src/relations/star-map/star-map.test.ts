@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createTestRuntime } from '../../../dev/phone/apps/test-runtime'
 import { passUntil } from '../../../dev/phone/test-clock'
-import { createTestRuntime } from '../../../dev/phone/test-runtime'
 import {
   COMPANION_ADDRESS,
   COMPANION_TOKEN,

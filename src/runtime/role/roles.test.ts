@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { createTestRuntime } from '../../../dev/phone/test-runtime'
+import { createTestRuntime } from '../../../dev/phone/apps/test-runtime'
 import { createRuntime } from '../../app/create-runtime'
 import { DB_STORE_KEY, SETTINGS_STORE_KEY } from '../records'
 import type { AgentDb, Settings } from '../types'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { createTestRuntime } from '../../../dev/phone/test-runtime'
+import { createTestRuntime } from '../../../dev/phone/apps/test-runtime'
 import { createChatMembers } from '../../chat/members'
 import { deepClone } from '../basics/clone-rules'
 import { DB_STORE_KEY, SETTINGS_STORE_KEY } from '../records'

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { startSocialPhone, startSocialServer } from '../../../dev/phone/test-social'
+import { startSocialPhone, startSocialServer } from '../../../dev/phone/apps/test-social'
 import { createSocialClient } from './social-client'
 
 const OFFLINE = '服务器暂未连接'

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import { createTestRuntime } from '../../../dev/phone/test-runtime'
+import { createTestRuntime } from '../../../dev/phone/apps/test-runtime'
 import {
   COMPANION_TOKEN,
   type PracticeCompanionServer,

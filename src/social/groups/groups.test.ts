@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { type RolesOptions, startWithRoles } from '../../../dev/phone/test-roles'
+import { type RolesOptions, startWithRoles } from '../../../dev/phone/apps/test-roles'
 import type { Answer, Question } from '../../../dev/services/model/answer'
 import { readQuestion } from '../../../dev/services/model/openai'
 import { createRolePlay } from '../../../dev/services/model/play/role-play'

@@ -1,5 +1,5 @@
 import { describe, expect, it, vi } from 'vitest'
-import { startWithMoments } from '../../../dev/phone/test-moments'
+import { startWithMoments } from '../../../dev/phone/apps/test-moments'
 import { MINOR_RULE } from '../../relations/minor-rules'
 import { HOUR_MS } from '../../runtime/basics/date-rules'
 

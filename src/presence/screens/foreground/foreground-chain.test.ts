@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { createWithRoles, type RolesOptions } from '../../../../dev/phone/test-roles'
+import { createWithRoles, type RolesOptions } from '../../../../dev/phone/apps/test-roles'
 import { createMorvikAgent } from '../../../app/morvik-agent'
 import type { JealousyEvent, LockdownPullbackEvent } from '../../../platform/plugins/vemo-app-lock'
 import { HOUR_MS } from '../../../runtime/basics/date-rules'

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { type RolesOptions, startWithRoles } from '../../../../dev/phone/test-roles'
+import { type RolesOptions, startWithRoles } from '../../../../dev/phone/apps/test-roles'
 import { createMorvikAgent } from '../../../app/morvik-agent'
 import type { AppLockController } from '../../../runtime/controllers'
 import { setPhone } from '../../../ui/phone'

@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { startWithMoments } from '../../../../dev/phone/test-moments'
+import { startWithMoments } from '../../../../dev/phone/apps/test-moments'
 import { runBlockReaction } from './block-reaction'
 import { chooseBlockActions } from './block-reaction-rules'
 

@@ -1,5 +1,5 @@
 import { describe, expect, it, vi } from 'vitest'
-import { startWithMoments } from '../../../../dev/phone/test-moments'
+import { startWithMoments } from '../../../../dev/phone/apps/test-moments'
 import { createRolePlay } from '../../../../dev/services/model/play/role-play'
 import { MINOR_RULE } from '../../../relations/minor-rules'
 import type { Moment } from '../../types'

@@ -1,6 +1,6 @@
 import { describe, expect, it, vi } from 'vitest'
-import { startOnServer } from '../../../../dev/phone/test-moments'
-import { startSocialServer } from '../../../../dev/phone/test-social'
+import { startOnServer } from '../../../../dev/phone/apps/test-moments'
+import { startSocialServer } from '../../../../dev/phone/apps/test-social'
 import { DAY_MS } from '../../../runtime/basics/date-rules'
 import { runBlockReaction } from '../blocked/block-reaction'
 import { momentExcerpt } from '../outsider-rules'

@@ -1,6 +1,6 @@
-import { createRuntime } from '../../src/app/create-runtime'
-import type { Runtime } from '../../src/runtime/runtime'
-import { type SimulatedPhone, type SimulatedPhoneOptions, simulatePhone } from './simulate-phone'
+import { createRuntime } from '../../../src/app/create-runtime'
+import type { Runtime } from '../../../src/runtime/runtime'
+import { type SimulatedPhone, type SimulatedPhoneOptions, simulatePhone } from '../simulate-phone'
 
 export interface TestRuntimeOptions extends SimulatedPhoneOptions {
   /** Services in place of the app's own. */

@@ -1,8 +1,8 @@
-import { createRuntime } from '../../src/app/create-runtime'
-import { createMorvikAgent } from '../../src/app/morvik-agent'
-import { DB_STORE_KEY, SETTINGS_STORE_KEY } from '../../src/runtime/records'
-import type { SimulatedPhone } from './simulate-phone'
-import type { TestNetwork } from './test-network'
+import { createRuntime } from '../../../src/app/create-runtime'
+import { createMorvikAgent } from '../../../src/app/morvik-agent'
+import { DB_STORE_KEY, SETTINGS_STORE_KEY } from '../../../src/runtime/records'
+import type { SimulatedPhone } from '../simulate-phone'
+import type { TestNetwork } from '../test-network'
 
 /** Stored records with 林, who has a model at that address, and 苏, who has none. */
 export const recordsWithWriter = (baseUrl: string, settings: object, lin: object, db: object) => {
