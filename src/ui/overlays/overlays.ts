@@ -73,7 +73,8 @@ export const showOverlay = (id: string, options: OverlayOptions = {}): void => {
   shown.push({ ...options, overlay, level, opener: document.activeElement, leaveTop })
   writeStyle(overlay, 'z-index', String(level))
   writeAttribute(overlay, 'tabindex', '-1')
-  // This also lays out one that has just come into the page; it would not move in otherwise.
+  // One that has just come into the page has to be laid out once, or it would not move in.
+  void overlay.offsetHeight
   overlay.scrollTop = 0
   writeClass(overlay, 'show', true)
   overlay.focus({ preventScroll: true })
