@@ -42,13 +42,17 @@ const isInReach = (selector: string) => {
   return element.contains(document.elementFromPoint(left + width / 2, top + height / 2))
 }
 
-/** Runs in the page. Something has come over the cell, or a toast has answered it. */
-const hasAnswered = (selector: string) => {
-  const cell = document.querySelector(selector)!
-  const { left, top, width, height } = cell.getBoundingClientRect()
-  const hit = document.elementFromPoint(left + width / 2, top + height / 2)
-  return !cell.contains(hit) || document.querySelector('#home-toast')!.textContent !== ''
-}
+/** Runs in the page. The classes count too: on a busy computer a screen is shown long before it has moved in. */
+const isAtHome = () =>
+  !document.querySelector('.sheet.show, .dialog.show, .overlay.show') &&
+  !!document.elementFromPoint(innerWidth / 2, innerHeight - 60)?.closest('#vemo-home')
+
+/** Runs in the page. A screen has opened, the cell's page has gone, or a toast has answered. */
+const hasAnswered = (selector: string) =>
+  !!document.querySelector('.sheet.show, .dialog.show, .overlay.show') ||
+  !document.querySelector<HTMLElement>(selector)!.offsetParent ||
+  !document.body.classList.contains('vemo-home') ||
+  document.querySelector('#home-toast')!.textContent !== ''
 
 /** Runs in the page. The texts in which the name leaves the screen without being cut. */
 const runningOff = (name: string) => {
@@ -83,9 +87,7 @@ const stepsIn = (page: WebKit) => {
 
   const goBackHome = () =>
     eventually(async () => {
-      const atHome = await page.evaluate(
-        () => !!document.elementFromPoint(innerWidth / 2, innerHeight - 60)?.closest('#vemo-home'),
-      )
+      const atHome = await page.evaluate(isAtHome)
       if (!atHome) await page.pressEscape()
       expect(atHome, 'Escape leads back to the home').toBe(true)
     })
