@@ -1,8 +1,44 @@
+import type { PlatformName } from '../../platform/types'
 import { phone } from '../phone'
-import { localStore } from './local-store'
+
+/** The floral home went on or off. Its detail is `{ active, epoch }`. */
+export const FLORAL_HOME_CHANGED = 'vemo-fixed-home-changed'
+
+export const floralHomeKey = (): string => `vemo_${phone().platform}_fixed_home_v1`
 
 /** The fixed paper home of the phone apps is on. It dresses the chat as well. */
 export const isFloralHomeOn = (): boolean => {
-  const { platform } = phone()
-  return platform !== 'web' && localStore.getItem(`vemo_${platform}_fixed_home_v1`) === 'floral'
+  try {
+    // Not `localStore`: that forgets everything when the storage is full, and the first paint reads this key too.
+    return phone().platform !== 'web' && localStorage.getItem(floralHomeKey()) === 'floral'
+  } catch {
+    return false
+  }
 }
+
+export const isIosFloralHome = (): boolean => phone().platform === 'ios' && isFloralHomeOn()
+export const isAndroidFloralHome = (): boolean => phone().platform === 'android' && isFloralHomeOn()
+
+let switches = 0
+
+/** Take it when a change to the iPhone's home begins, before the first `await` or when the file chooser opens. */
+export const floralHomeEpoch = (): number => (phone().platform === 'ios' ? switches : 0)
+
+/** Call it before every write of such a change: it throws while the floral home is on, or was switched since. */
+export const assertHomeEditable = (epoch = floralHomeEpoch()): void => {
+  if (isIosFloralHome() || epoch !== floralHomeEpoch()) throw new Error('花间来信是固定主题，本次首页修改已取消')
+}
+
+/** False on another platform. When the storage refuses, it throws and nothing has changed. */
+const setterFor =
+  (platform: PlatformName) =>
+  (active: boolean): boolean => {
+    if (phone().platform !== platform) return false
+    if (active) localStorage.setItem(floralHomeKey(), 'floral')
+    else localStorage.removeItem(floralHomeKey())
+    window.dispatchEvent(new CustomEvent(FLORAL_HOME_CHANGED, { detail: { active, epoch: ++switches } }))
+    return true
+  }
+
+export const setIosFloralHome = setterFor('ios')
+export const setAndroidFloralHome = setterFor('android')
