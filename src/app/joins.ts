@@ -129,6 +129,8 @@ export const createJoins = (rt: Runtime): Joins => ({
     (roleId) => rt.checkIn.forgetRole(roleId),
     (roleId) => rt.morningCall.forgetRole(roleId),
     (roleId) => rt.appLock.forgetRole(roleId),
+    // For what screens keep of a role themselves.
+    (roleId) => rt.phone.events.emit('vemo-role-deleted', { roleId }),
   ],
   rosterGrew: [() => rt.ratings.runDueAffectionRatings()],
 })

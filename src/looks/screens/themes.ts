@@ -1,12 +1,12 @@
 import { selectElement, writeAttribute, writeClass, writeStyle } from '../../ui/elements'
 import { pages } from '../../ui/pages'
 import { phone } from '../../ui/phone'
+import { currentThemeId, THEME_KEY } from '../../ui/stored/custom-look'
 import { localStore, storeIfRoom } from '../../ui/stored/local-store'
 import { isOffered, pageThemeOf, themeOf } from '../theme-rules'
 import { applyAndroidBarStyle, startAndroidBars } from './android-bars'
 import { drawThemeChoice } from './theme-choice'
 
-const THEME = 'vemo_theme'
 const HAS_STARTED = 'vemo_apple_refresh_v1'
 const AVATARS = 'vemo_chat_avatars'
 
@@ -15,9 +15,6 @@ const keep = (key: string, value: string): void => {
   localStore.removeItem(key)
   storeIfRoom(key, value)
 }
-
-export const currentThemeId = (): string =>
-  localStore.getItem(THEME) || document.body.dataset.chatTheme || document.body.dataset.theme || 'sky'
 
 export const showThemeColor = (): void => {
   const entry = selectElement('meta[name=theme-color]')
@@ -29,7 +26,7 @@ export const applyChatTheme = (id: string): void => {
   const { body, documentElement: root } = document
   writeAttribute(body, 'data-chat-theme', id)
   writeAttribute(body, 'data-theme', pageThemeOf(id))
-  keep(THEME, id)
+  keep(THEME_KEY, id)
   drawThemeChoice(id, chooseTheme)
   writeStyle(root, 'color-scheme', themeOf(id).dark ? 'dark' : 'light')
   applyAndroidBarStyle()

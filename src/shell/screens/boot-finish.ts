@@ -2,7 +2,7 @@ import { agent } from '../../ui/agent'
 import { nextFrame, selectElement } from '../../ui/elements'
 import { pages } from '../../ui/pages'
 import { phone } from '../../ui/phone'
-import { afterReady, setBootStatus } from '../../ui/ready'
+import { afterReady, setBootStatus, whenDressed } from '../../ui/ready'
 import { isAndroid } from '../../ui/web-view/platform'
 import { refreshAndroidView } from '../../ui/web-view/render'
 
@@ -31,7 +31,7 @@ export const finishVemoBoot = async (): Promise<void> => {
   if (!isAndroid()) window.__vemoBootDone = true
   clearTimeout(window.__vemoBootWatchdog)
   window.__vemoBootWatchdog = undefined
-  await new Promise((resolve) => setTimeout(resolve, 120))
+  await Promise.all([whenDressed(), new Promise((resolve) => setTimeout(resolve, 120))])
   setBootStatus('欢迎回来。')
   await nextFrame()
   await nextFrame()

@@ -1,0 +1,43 @@
+import { gridOfPixels, SAMPLE_GRID_WIDTH, type SampledGrid } from '../../looks/grid-rules'
+
+/** Each cell is looked at in so many points across and down. */
+const POINTS = 4
+
+/** A picture like a thread must not become a grid of a million cells. */
+const MOST_ROWS = 256
+
+const load = (url: string): Promise<HTMLImageElement> =>
+  new Promise((resolve, reject) => {
+    const image = new Image()
+    // Decoded beside the main thread, where the web view can.
+    image.onload = () =>
+      void Promise.resolve(image.decode?.()).then(
+        () => resolve(image),
+        () => resolve(image),
+      )
+    image.onerror = () => reject(new Error('图片无法读取'))
+    image.src = url
+  })
+
+/** A small copy of a picture, or of the one at that address. Fails when it cannot be decoded. */
+export const sampleImageGrid = async (picture: Blob | string): Promise<SampledGrid> => {
+  if (typeof picture !== 'string') {
+    const url = URL.createObjectURL(picture)
+    try {
+      return await sampleImageGrid(url)
+    } finally {
+      URL.revokeObjectURL(url)
+    }
+  }
+  const image = await load(picture)
+  const { naturalWidth: iw, naturalHeight: ih } = image
+  const w = SAMPLE_GRID_WIDTH
+  const h = Math.min(MOST_ROWS, Math.max(1, Math.round((ih * w) / iw)))
+  const canvas = Object.assign(document.createElement('canvas'), { width: w * POINTS, height: h * POINTS })
+  const context = canvas.getContext('2d', { willReadFrequently: true })
+  if (!context) throw new Error('图片无法处理')
+  // Smoothing would turn fine black and white into grey.
+  context.imageSmoothingEnabled = false
+  context.drawImage(image, 0, 0, canvas.width, canvas.height)
+  return gridOfPixels(context.getImageData(0, 0, canvas.width, canvas.height).data, { w, h, iw, ih }, POINTS)
+}
