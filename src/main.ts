@@ -6,6 +6,7 @@ import { createLooksScreens } from './looks/screens/looks-screens'
 import { createPagePhone } from './platform/page/page-phone'
 import { createPresenceScreens } from './presence/screens/presence-screens'
 import { createRelationsScreens } from './relations/screens/relations-screens'
+import { createRolePhoneScreens } from './role-phone/screens/role-phone-screens'
 import { showOpenElsewhere, startBootFinish, startBootStatus } from './shell/screens/boot-finish'
 import { createShellScreens } from './shell/screens/shell-screens'
 import { createSocialScreens } from './social/screens/social-screens'
@@ -30,5 +31,6 @@ startScreens([
   createChatScreens(),
   createPresenceScreens(),
   createSocialScreens(),
+  createRolePhoneScreens(),
 ])
 startBootFinish()

@@ -39,6 +39,8 @@ import { createMemories } from '../relations/memory/memories'
 import { createMemoryImport } from '../relations/memory/memory-import'
 import { createStarMap } from '../relations/star-map/star-map'
 import { createStarMapStore } from '../relations/star-map/star-map-store'
+import { createPeriods } from '../role-phone/records/period-tracker'
+import { createPhoneRecords } from '../role-phone/records/phone-records'
 import { createWallet } from '../role-phone/wallet'
 import { createControllers } from '../runtime/controllers'
 import { createNewId } from '../runtime/ids'
@@ -129,6 +131,8 @@ const factories: { [Name in keyof Services]: (rt: Runtime) => Services[Name] } =
   socialCharacters: createSocialCharacters,
   groupMemoryStore: createGroupMemoryStore,
   groupReplyWorker: createGroupReplyWorker,
+  phoneRecords: createPhoneRecords,
+  periods: createPeriods,
   wallet: createWallet,
 }
 

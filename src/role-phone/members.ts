@@ -1,6 +1,8 @@
 import type { Runtime } from '../runtime/runtime'
+import { createPhoneRecordMembers } from './records/members'
 
 export const createRolePhoneMembers = (rt: Runtime) => ({
+  ...createPhoneRecordMembers(rt),
   getWallets: rt.wallet.getWallets,
   getWalletTransactions: rt.wallet.getWalletTransactions,
   settleWalletTransfer: rt.wallet.settleWalletTransfer,

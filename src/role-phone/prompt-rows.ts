@@ -10,8 +10,10 @@ const RECORDS =
 
 const periodSentence = ({ inPeriod, cycleDay, daysUntilNext }: PeriodStatus, name: string): string => {
   if (inPeriod) return `${name}现在正处于生理期第 ${cycleDay} 天。`
-  if (daysUntilNext < 0) return `${name}的月经比预计的日子晚了几天还没来（周期本来就会波动，不一定有问题）。`
-  if (daysUntilNext <= 3) return `${name}距下次月经大约还有 ${daysUntilNext} 天，可能快到经前期了。`
+  if (daysUntilNext !== null && daysUntilNext < 0)
+    return `${name}的月经比预计的日子晚了几天还没来（周期本来就会波动，不一定有问题）。`
+  if (daysUntilNext !== null && daysUntilNext <= 3)
+    return `${name}距下次月经大约还有 ${daysUntilNext} 天，可能快到经前期了。`
   return `${name}目前不在经期，也还没到预计的下次时间。`
 }
 
@@ -74,9 +76,9 @@ export const createRolePhoneRows = (rt: Runtime): PromptRows => {
 
     period({ toolNames, userName }) {
       const { periodTracker } = rt.records.settings()
-      const status =
-        toolNames && periodTracker.shareWithAi && periodStatus(periodTracker, localToday(rt.phone.clock.now()))
-      if (!status) return ''
+      if (!toolNames || !periodTracker.shareWithAi) return ''
+      const status = periodStatus(periodTracker, localToday(rt.phone.clock.now()))
+      if (!status.hasData) return ''
       const name = userName || '用户'
       return `【生理期状态】${name}主动把生理期记录分享给了你，方便你适时体贴地关心。${periodSentence(status, name)}如果合适可以自然地问候一句（比如提醒喝热水、别吃太辣、注意休息），但别每次都提、别追问细节，也别在不合适的场合突然说起，分寸感最重要。`
     },

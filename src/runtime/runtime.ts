@@ -39,6 +39,8 @@ import type { Memories } from '../relations/memory/memories'
 import type { OrganizeMemoryImport } from '../relations/memory/memory-import'
 import type { StarMap } from '../relations/star-map/star-map'
 import type { StarMapStore } from '../relations/star-map/star-map-store'
+import type { Periods } from '../role-phone/records/period-tracker'
+import type { PhoneRecords } from '../role-phone/records/phone-records'
 import type { Wallet } from '../role-phone/wallet'
 import type { GroupMemoryStore } from '../social/group-memory/memory-store'
 import type { GroupReplyWorker } from '../social/group-replies/reply-worker'
@@ -137,5 +139,7 @@ export interface Runtime {
   groupMemoryStore: GroupMemoryStore
   groupReplyWorker: GroupReplyWorker
 
+  phoneRecords: PhoneRecords
+  periods: Periods
   wallet: Wallet
 }

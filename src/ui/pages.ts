@@ -90,6 +90,10 @@ export interface Pages {
   openGroupMemory(): Promise<void>
   /** The moments of that role; without one, everyone's. */
   openMomentsPage(roleId?: string): Promise<void>
+
+  // A role's phone
+  /** At its lock, unless that is skipped. Never fails. */
+  openRolePhone(roleId: string, options?: { skipLock?: boolean }): Promise<void>
 }
 
 export const pages = {} as Pages

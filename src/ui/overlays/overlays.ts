@@ -101,6 +101,11 @@ const hideFrom = (at: number): void => {
 
 export const hideAllOverlays = (): void => hideFrom(0)
 
+export const hideOverlaysAbove = (id: string): void => {
+  const at = shown.findIndex(({ overlay }) => overlay.id === id)
+  if (at >= 0) hideFrom(at + 1)
+}
+
 export const hidePlaces = (): void => {
   const lowest = shown.findIndex(({ isPlace }) => isPlace)
   if (lowest >= 0) hideFrom(lowest)

@@ -88,7 +88,11 @@ const openRosterManageSheet = (role: RoleProfile) => {
 const description = (dormant: boolean, active: boolean): string =>
   dormant ? '已暂停参与自动活动' : active ? '当前角色 · 轻点进入对话' : '轻点切换到 TA'
 
-const rosterRowHtml = (role: RoleProfile, activeId: string) => {
+const phoneButtonsHtml = ({ id }: RoleProfile) => html`
+  <button class="icon-button" aria-label="TA 的手机" @click=${() => pages.openRolePhone(id)}><span class="sign">📱${icon('mobile')}</span></button>
+`
+
+const rosterRowHtml = (role: RoleProfile, activeId: string, hasPhone: boolean) => {
   const { dormant, avatar } = role.character
   const active = role.id === activeId
   return html`
@@ -105,6 +109,7 @@ const rosterRowHtml = (role: RoleProfile, activeId: string) => {
           <span class="small cut">${modelLine(role)}</span>
         </span>
       </button>
+      ${hasPhone ? phoneButtonsHtml(role) : nothing}
       <button class="icon-button" aria-label="管理角色" @click=${() => openRosterManageSheet(role)}>${icon('more')}</button>
     </div>
   `
@@ -113,13 +118,13 @@ const rosterRowHtml = (role: RoleProfile, activeId: string) => {
 const rememberDormantOpen = (event: Event): void =>
   storeIfRoom(DORMANT_OPEN, (event.target as HTMLDetailsElement).open ? '1' : '0')
 
-export const renderRoster = ({ profiles, activeProfileId }: Settings): void => {
+export const renderRoster = ({ profiles, activeProfileId, aiPhoneEnabled }: Settings): void => {
   const list = selectElement('#home-role-list')
   if (!list) return
   const rows = (dormant: boolean) =>
     profiles
       .filter(({ character }) => character.dormant === dormant)
-      .map((role) => rosterRowHtml(role, activeProfileId))
+      .map((role) => rosterRowHtml(role, activeProfileId, aiPhoneEnabled))
   const sleeping = rows(true)
   render(
     html`
