@@ -1,6 +1,7 @@
 import type { ChatSendPayload, ChatStreamCallbacks, ChatTurnResult, Conversation } from '../../../agent/types'
 import { agent } from '../../../ui/agent'
 import { callLocalApi } from '../../../ui/local-api'
+import { voiceIsBusy } from '../../../ui/talk-state'
 import { toLocalDate } from '../../../ui/text/dates'
 import { isNativeApp } from '../../../ui/web-view/platform'
 import { replyInFlight } from '../chat-state'
@@ -21,7 +22,7 @@ declare global {
 }
 
 const send = async ({ signal, onDelta, onSaved, ...posted }: Posting): Promise<ChatTurnResult> => {
-  if (replyInFlight()) throw new Error('等 TA 回完这句话或结束通话，再一起听。')
+  if (replyInFlight() || voiceIsBusy()) throw new Error('等 TA 回完这句话或结束通话，再一起听。')
   const roleId = agent().getSettings().activeProfileId
   const isWanted = () => !signal?.aborted && agent().getSettings().activeProfileId === roleId
   const reply = beginReply(null)

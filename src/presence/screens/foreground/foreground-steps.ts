@@ -5,6 +5,7 @@ import { callLocalApi } from '../../../ui/local-api'
 import { overlayAwaitsUser } from '../../../ui/overlays/overlays'
 import { pages } from '../../../ui/pages'
 import { phone } from '../../../ui/phone'
+import { userIsOnThePhone } from '../../../ui/talk-state'
 import type { GuardVisit } from '../../guard/guard-rules'
 import { isCheckInDue } from '../../unprompted/check-in-rules'
 import { drawProactiveTime, mayReachOut } from '../../unprompted/proactive-rules'
@@ -76,8 +77,8 @@ export const reactToJealousy: Step = async () => {
   return true
 }
 
-/** A change of role closes forms, and would send to one role what was written for another. */
-const userIsBusy = (): boolean => pages.chatIsBusy() || overlayAwaitsUser()
+/** A change of role closes forms, ends a call, and would send to one role what was written for another. */
+const userIsBusy = (): boolean => pages.chatIsBusy() || overlayAwaitsUser() || userIsOnThePhone()
 
 const handleGuardEvent = async ({ characterId, conversationId, rivalName, reply }: GuardVisit): Promise<void> => {
   // The user may have begun a message while the guard was writing.

@@ -1,0 +1,39 @@
+import type { GameInCall, GameVoice } from '../voice/call/talk-rules'
+
+/** The voice loop comes with the first call; until then nobody talks. */
+let talk: GameVoice | undefined
+let game: GameInCall | undefined
+const listeners: (() => void)[] = []
+
+export const currentTalk = (): GameVoice | undefined => talk
+
+export const talkChanged = (current: GameVoice): void => {
+  talk = current
+  for (const listener of listeners) listener()
+}
+
+export const onTalkChanged = (listener: () => void): void => void listeners.push(listener)
+
+/** The loop listens by itself, or waits for the role's answer: nothing else may speak or write in the chat. */
+export const voiceIsBusy = (): boolean => Boolean(talk?.state.liveMode || talk?.state.voiceBusy)
+
+/** A call is being connected, or runs. */
+export const isCallActive = (): boolean => ['connecting', 'incall'].includes(talk?.state.activeCall?.state ?? '')
+
+/** The user is on the phone, or it rings. */
+export const userIsOnThePhone = (): boolean =>
+  voiceIsBusy() || isCallActive() || talk?.state.activeCall?.state === 'incoming'
+
+/** The game that is open beside the talk. */
+export const gameInCall = (): GameInCall | undefined => game
+
+/** Until the answer is called, the voice loop asks this game. */
+export const playInCall = (played: GameInCall): (() => void) => {
+  game = played
+  if (talk) talkChanged(talk)
+  return () => {
+    if (game !== played) return
+    game = undefined
+    if (talk) talkChanged(talk)
+  }
+}
