@@ -15,6 +15,7 @@ import { dialogs } from './ui/overlays/dialog'
 import { startOverlays } from './ui/overlays/overlays'
 import { setPhone } from './ui/phone'
 import { startWebView } from './ui/web-view/start'
+import { createVoiceScreens } from './voice/screens/voice-screens'
 
 const phone = createPagePhone({ onWaiting: showOpenElsewhere, dialogs })
 setPhone(phone)
@@ -29,6 +30,7 @@ startScreens([
   createLooksScreens(),
   createShellScreens(),
   createChatScreens(),
+  createVoiceScreens(),
   createPresenceScreens(),
   createSocialScreens(),
   createRolePhoneScreens(),

@@ -7,6 +7,7 @@ import { createRolePhoneMembers } from '../role-phone/members'
 import { createCoreMembers } from '../runtime/members'
 import type { Runtime } from '../runtime/runtime'
 import { createSocialMembers } from '../social/members'
+import { createVoiceMembers } from '../voice/members'
 
 type Joined<Members extends object> = {
   all: Members
@@ -28,6 +29,7 @@ export const createMorvikAgent = (rt: Runtime) =>
     .and(createAgentMembers(rt))
     .and(createChatMembers(rt))
     .and(createRelationsMembers(rt))
+    .and(createVoiceMembers(rt))
     .and(createPresenceMembers(rt))
     .and(createAndroidDeliveryMembers(rt))
     .and(createSocialMembers(rt))

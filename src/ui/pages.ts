@@ -61,6 +61,10 @@ export interface Pages {
   /** A chat has opened: on Android the first one asks whether the user is an adult, unless that is settled. */
   askAdultOnce(): void
 
+  // Voice
+  /** Another role is the active one: its voice speaks from now on. Never fails. */
+  reloadVoiceSource(): Promise<void>
+
   // Relations
   /** The night sky of the active role and the user; on Android. */
   openStarMap(): Promise<void>

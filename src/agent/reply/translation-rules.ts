@@ -1,7 +1,8 @@
 import type { TokenUsage } from '../types'
 
 /** "中文：", "译文（意译）:" and the like. */
-const LABEL = /(?:中文(?:翻译|译文)?|译文|Chinese translation) *(?:[（(][^（()）\n]{0,12}[)）] *)?[：:] */i
+export const TRANSLATION_LABEL =
+  /(?:中文(?:翻译|译文)?|译文|Chinese translation) *(?:[（(][^（()）\n]{0,12}[)）] *)?[：:] */i
 
 /** What is neither English nor Chinese: code, addresses, tags, Markdown signs. */
 const NOT_LANGUAGE = /```[\s\S]*?```|`[^`\n]*`|https?:\/\/\S+|<[^<>\n]*>|[_*#>|~-]+/gi
@@ -14,7 +15,7 @@ const countLetters = (text: string): { latin: number; chinese: number; latinFirs
 
 /** The reply needs a Chinese translation. */
 export const looksEnglish = (text: string): boolean => {
-  if (LABEL.test(text)) return false
+  if (TRANSLATION_LABEL.test(text)) return false
   const { latin, chinese, latinFirst } = countLetters(text)
   if (!chinese) return latin >= 2
   return latinFirst && latin >= 8 && latin > 3 * chinese
@@ -28,7 +29,7 @@ const looksChinese = (text: string): boolean => {
 /** A reply and the Chinese translation below it; one that only says it again in Chinese is dropped. */
 export const splitTranslation = (reply: string): { primary: string; translation: string } => {
   const text = reply.trim()
-  const label = LABEL.exec(text)
+  const label = TRANSLATION_LABEL.exec(text)
   const after = label?.index ? text.slice(label.index + label[0].length).trim() : ''
   if (countLetters(after).chinese < 2) return { primary: text, translation: '' }
   const primary = text.slice(0, label!.index).trim()
@@ -38,7 +39,7 @@ export const splitTranslation = (reply: string): { primary: string; translation:
 /** A Chinese reply sometimes carries a "translation" that says it again in Chinese. */
 export const stripMisplacedTranslation = (reply: string): string => {
   const text = reply.trim()
-  const label = LABEL.exec(text)
+  const label = TRANSLATION_LABEL.exec(text)
   if (!label?.index) return text
   const before = text.slice(0, label.index).trim()
   const after = text.slice(label.index + label[0].length).trim()
@@ -52,7 +53,7 @@ export const cleanTranslation = (answer: string): string => {
     .replace(/^```(?:markdown|md|text)?\s*/i, '')
     .replace(/\s*```$/, '')
     .trim()
-  const label = LABEL.exec(text)
+  const label = TRANSLATION_LABEL.exec(text)
   const bare = label && label.index < 12 ? text.slice(label.index + label[0].length) : text
   return bare.replace(/^[“"]/, '').replace(/[”"]$/, '').trim()
 }

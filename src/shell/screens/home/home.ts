@@ -50,6 +50,7 @@ const followTheHour = (): void => {
 
 const recoverAfterProfileChange = (): void => {
   closeHomePanels()
+  void pages.reloadVoiceSource()
   try {
     refreshHomeParts()
   } catch (error) {

@@ -1,0 +1,10 @@
+import type { Runtime } from '../runtime/runtime'
+import { pickListenEngine } from './speech/listen-engine-rules'
+
+export const createVoiceMembers = (rt: Runtime) => ({
+  /** Somebody can listen to the user's voice notes. */
+  voiceEarReady(): boolean {
+    const { voiceEar, provider } = rt.records.settings()
+    return pickListenEngine(voiceEar, provider) !== null
+  },
+})
