@@ -2,6 +2,7 @@ import { createAgentScreens } from './agent/screens/agent-screens'
 import { createRuntime } from './app/create-runtime'
 import { createMorvikAgent } from './app/morvik-agent'
 import { createChatScreens } from './chat/screens/chat-screens'
+import { createJournalScreens } from './journal/screens/journal-screens'
 import { createLooksScreens } from './looks/screens/looks-screens'
 import { createPagePhone } from './platform/page/page-phone'
 import { createPresenceScreens } from './presence/screens/presence-screens'
@@ -31,6 +32,7 @@ startScreens([
   createShellScreens(),
   createChatScreens(),
   createVoiceScreens(),
+  createJournalScreens(),
   createPresenceScreens(),
   createSocialScreens(),
   createRolePhoneScreens(),

@@ -7,6 +7,7 @@ import { fileOnDevice } from './native/plugins/filesystem'
 import { createPreferences } from './native/plugins/preferences'
 import { createPluginHandles } from './plugin-handles'
 import { createTestClock, settle, type TestClock } from './test-clock'
+import { shelfOn } from './test-shelf'
 
 /** What people, servers and the phone's senses answer. Change a field whenever the test needs another answer. */
 export interface Answers {
@@ -152,6 +153,7 @@ const startPhone = (device: Device, clock: TestClock, given: SimulatedPhoneOptio
       },
       keys: async () => (await callPreferences('keys', {})).keys,
     },
+    shelf: (database, store) => shelfOn(device, `${database}/${store}`),
     fileUrl: (uri) => uri.replace(/^file:\/\//, servedFiles),
     fetch: device.platform === 'web' ? http : wholeBodies(http),
     pageFetch: (url, init) =>

@@ -8,6 +8,7 @@ import { createSummaries } from '../agent/summary/summaries'
 import { createToolList } from '../agent/tools/tool-list'
 import { createToolRunner } from '../agent/tools/tool-runner'
 import { createTurns } from '../agent/turn/turns'
+import { createJournalArtStore } from '../journal/art/art-store'
 import type { Phone } from '../platform/phone'
 import { createAndroidDelivery } from '../presence/android/android-delivery'
 import { createProactiveBridge } from '../presence/android/proactive-bridge'
@@ -133,6 +134,7 @@ const factories: { [Name in keyof Services]: (rt: Runtime) => Services[Name] } =
   groupReplyWorker: createGroupReplyWorker,
   phoneRecords: createPhoneRecords,
   periods: createPeriods,
+  journalArt: createJournalArtStore,
   wallet: createWallet,
 }
 

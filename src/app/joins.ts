@@ -126,6 +126,7 @@ export const createJoins = (rt: Runtime): Joins => ({
   roleDeleted: [
     (roleId) => forgetDeletedRole(rt, roleId),
     (roleId) => rt.groupMemoryStore.forgetRole(roleId),
+    (roleId) => rt.journalArt.forgetRole(roleId),
     (roleId) => rt.checkIn.forgetRole(roleId),
     (roleId) => rt.morningCall.forgetRole(roleId),
     (roleId) => rt.appLock.forgetRole(roleId),

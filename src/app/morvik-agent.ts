@@ -1,5 +1,6 @@
 import { createAgentMembers } from '../agent/members'
 import { createChatMembers } from '../chat/members'
+import { createJournalMembers } from '../journal/members'
 import { createAndroidDeliveryMembers } from '../presence/android/members'
 import { createPresenceMembers } from '../presence/members'
 import { createRelationsMembers } from '../relations/members'
@@ -32,6 +33,7 @@ export const createMorvikAgent = (rt: Runtime) =>
     .and(createVoiceMembers(rt))
     .and(createPresenceMembers(rt))
     .and(createAndroidDeliveryMembers(rt))
+    .and(createJournalMembers(rt))
     .and(createSocialMembers(rt))
     .and(createRolePhoneMembers(rt)).all
 

@@ -21,6 +21,14 @@ export interface Preferences {
   keys(): Promise<string[]>
 }
 
+/** Large records by their keys, in a database of the page. They are no part of the two records or their backup. */
+export interface Shelf<Value> {
+  read(key: string): Promise<Value | undefined>
+  /** Reads and writes in one step, and answers what was written. `change` may be asked twice; a throw writes nothing. */
+  update(key: string, change: (stored: Value | undefined) => Value): Promise<Value>
+  remove(key: string): Promise<void>
+}
+
 export interface GeoFix {
   latitude: number
   longitude: number
@@ -80,6 +88,8 @@ export interface Phone {
   randomBytes(count: number): Uint8Array
   timeZone(): string
   readonly preferences: Preferences
+  /** The database is opened at its first use. */
+  shelf<Value>(database: string, store: string): Shelf<Value>
   /** Turns the address of an app file into one that the page may load. */
   fileUrl(uri: string): string
   /** In the phone apps the phone's own HTTP stack: no cross-origin rules, no streaming. */

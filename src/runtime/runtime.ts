@@ -8,6 +8,7 @@ import type { Summaries } from '../agent/summary/summaries'
 import type { ToolList } from '../agent/tools/tool-list'
 import type { ToolRunner } from '../agent/tools/tool-runner'
 import type { Turns } from '../agent/turn/turns'
+import type { JournalArtStore } from '../journal/art/art-store'
 import type { Phone } from '../platform/phone'
 import type { AndroidDelivery } from '../presence/android/android-delivery'
 import type { ProactiveBridge } from '../presence/android/proactive-bridge'
@@ -141,5 +142,7 @@ export interface Runtime {
 
   phoneRecords: PhoneRecords
   periods: Periods
+  journalArt: JournalArtStore
+
   wallet: Wallet
 }

@@ -4,6 +4,7 @@ import { createPageLife } from './page-life'
 import { createPlugins } from './plugins'
 import { createWebPreferences, phonePreferences } from './preferences'
 import { scaleImage } from './scale-image'
+import { createShelf } from './shelf'
 
 declare global {
   interface Window {
@@ -69,6 +70,7 @@ export const createPagePhone = ({ onWaiting, dialogs }: PagePhoneOptions): Phone
   randomBytes: (count) => crypto.getRandomValues(new Uint8Array(count)),
   timeZone: () => Intl.DateTimeFormat().resolvedOptions().timeZone,
   preferences: Capacitor.isNativePlatform() ? phonePreferences : createWebPreferences(),
+  shelf: createShelf,
   fileUrl: (uri) => Capacitor.convertFileSrc(uri),
   fetch: (url, init) => window.fetch(url, init),
   pageFetch,
