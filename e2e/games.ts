@@ -49,5 +49,6 @@ export const seatPlayers = async (page: Page) => {
 
 export const openGame = async (page: Page, cell: 'home-gomoku' | 'home-imprint') => {
   await page.locator('[data-home-page=home-touch]').click()
-  await page.locator(`#${cell}`).click()
+  // The iPhone hides both tiles; its cards that lead there change with the hour.
+  await page.locator(`#${cell}`).dispatchEvent('click')
 }

@@ -35,7 +35,7 @@ journey('a role that was left while it chose moves once, after coming back', 'io
   await cell(page, 8, 8).click()
   await page.getByText('沈砚在看棋盘').waitFor()
   await page.locator('#gomoku-close').click()
-  await page.locator('#home-gomoku').click()
+  await page.locator('#home-gomoku').dispatchEvent('click')
   expect(await cell(page, 1, 1).isDisabled()).toBe(true)
   letGo()
   await page.getByText('轮到你').waitFor()

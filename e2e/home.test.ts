@@ -70,7 +70,7 @@ journey('roles are made, changed, put to sleep and deleted in the roster', 'ios'
   await page.getByText('至少要保留一个角色').waitFor()
   await page.locator('#home-roster-back').click()
   await tab(page, '耳边')
-  await page.getByText('还没有对话。').waitFor()
+  await page.locator('#ios-recent-card.empty').waitFor()
 })
 
 journey('the chat list shows what is unread in every row, and names as text', 'web', async ({ start }) => {
@@ -199,4 +199,14 @@ journey('the back button closes one thing at a time, and the app last', 'android
   expect(exits).toBe(0)
   await back()
   await expect.poll(() => exits).toBe(1)
+})
+
+journey('the newest chat has a card, and all chats a page of their own', 'ios', async ({ start }) => {
+  const page = await start()
+  await storeChats(page, [{ role: { name: '沈砚' }, title: '旧地图册', messages: [{ content: HOSTILE }] }])
+  await page.locator('#ios-recent-card').getByText(`你：${HOSTILE}`).waitFor()
+  await page.locator('#ios-recent-all').click()
+  await page.locator('#ios-recent-page.open #home-chat-list').getByText('旧地图册').click()
+  await page.locator('#messages').getByText(HOSTILE).waitFor()
+  expect(await page.locator('#ios-recent-page.open').count()).toBe(0)
 })

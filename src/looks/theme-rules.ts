@@ -28,6 +28,8 @@ export const CHAT_THEMES = {
 
 export type ChatThemeId = keyof typeof CHAT_THEMES
 
+export const FLORAL_THEME: ChatTheme = { label: '花间来信 · 固定主题', pageColor: '#faf5ec' }
+
 const IOS_THEMES = ['chatblue', 'minimal', 'imsgblack', 'silver', 'glassnight', 'camellia', 'wxdark']
 
 /** An id that is not among the themes wears the colours of the sky. */

@@ -49,7 +49,7 @@ const contrast = (one: Color, other: Color): number => {
   return (light + 0.05) / (dark + 0.05)
 }
 
-test.each(Object.keys(CHAT_THEMES))('every text of %s can be read on every ground', (id) => {
+test.each([...Object.keys(CHAT_THEMES), 'floral'])('every text of %s can be read on every ground', (id) => {
   const page = tokensOf(`[data-theme="${pageThemeOf(id)}"]`)
   expect(page).toHaveProperty('bg')
   const tokens = { ...tokensOf(':root'), ...page, ...tokensOf(`[data-chat-theme="${id}"]`) }

@@ -1,5 +1,8 @@
 import type { ProactiveResult } from '../presence/types'
 import type { EmotionChange } from '../relations/types'
+import type { HomeChat } from '../shell/home-chat-rules'
+
+export type HomePage = 'home-ear' | 'home-touch' | 'home-settings' | 'home-roster'
 
 /**
  * What screens ask of one another, feature by feature. Each feature fills its own lines before any
@@ -11,6 +14,14 @@ export interface Pages {
   goChat(): void
   /** The first tab of the home, at once and from wherever the person is. */
   goToEar(): void
+  switchHomeTab(page: HomePage): void
+  activeHomePage(): string | undefined
+  openFullSettings(unfolded?: 'appearance'): void
+  /** The chats that the home lists, as of its last refresh: the pinned group first. */
+  homeChats(): HomeChat[]
+  openHomeChat(chat: HomeChat): Promise<void>
+  /** The page of all those chats; on the iPhone. */
+  openRecentChats(): void
   refreshVemoHome(): void
   refreshConversationList(): Promise<void>
   refreshUnreadBadges(): void
@@ -19,6 +30,8 @@ export interface Pages {
   // Looks
   /** The browser's own bars take the colour of the page. */
   showThemeColor(): void
+  /** The home's chats or its tab have changed. Does nothing while the floral home is off. */
+  refreshFloralHome(): void
 
   // The chat
   /** Shows a chat at its newest message, or at the one that is asked for. Never fails. */
@@ -40,6 +53,8 @@ export interface Pages {
   refreshRoleHeader(): void
   /** The chat page has come and is laid out. */
   chatShown(): void
+  /** Scrolls gently to the newest message. */
+  glideChatToEnd(): void
   /** The home is about to come. */
   chatLeft(): void
   /** Who is in the open chat, and what can be set for it. */

@@ -16,7 +16,7 @@ import {
 } from './conversation'
 import { restoreLastChat } from './last-chat'
 import { refreshRoleHeader } from './role-header'
-import { scrollChatToEnd } from './scroll'
+import { glideChatToEnd, scrollChatToEnd } from './scroll'
 import { startViewers } from './viewers/open-viewers'
 
 export const createChatScreens = () => {
@@ -34,6 +34,7 @@ export const createChatScreens = () => {
       chatIsBusy,
       restoreLastChat,
       refreshRoleHeader,
+      glideChatToEnd,
       chatShown() {
         refreshIMsgBlackContactCard()
         scrollChatToEnd()

@@ -56,6 +56,12 @@ export const stickToBottom = (): void => {
   })
 }
 
+export const glideChatToEnd = (): void => {
+  const chat = chatElement()
+  if (!chat.scrollTo || window.matchMedia('(prefers-reduced-motion: reduce)').matches) stickToBottom()
+  else chat.scrollTo({ top: chat.scrollHeight, behavior: 'smooth' })
+}
+
 /** Puts a message into the middle and marks it for a moment; false when it is not on the page. */
 export const jumpToMessage = (id: string): boolean => {
   const chat = chatElement()

@@ -1,14 +1,15 @@
 import { SystemBarsStyle } from '@capacitor/core'
 import { isOverlayShown, onOverlaysChanged, topFullOverlay } from '../../ui/overlays/overlays'
 import { phone } from '../../ui/phone'
+import { isFloralHomeOn } from '../../ui/stored/floral-home'
 import { themeOf } from '../theme-rules'
 
-/** Their heads are dark behind the status bar, whatever the theme. */
+/** Their heads are dark behind the status bar, whatever the theme; on the floral home's paper they are not. */
 const DARK_HEADED = ['ov-agent-config', 'ov-ble-device', 'ov-star-map']
 
 /** A page may wear a theme of its own. */
 const isDarkBehind = (): boolean =>
-  DARK_HEADED.some(isOverlayShown) ||
+  (!isFloralHomeOn() && DARK_HEADED.some(isOverlayShown)) ||
   themeOf(topFullOverlay()?.dataset.theme ?? document.body.dataset.theme ?? '').dark === true
 
 let toldDark = false

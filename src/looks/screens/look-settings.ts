@@ -7,5 +7,5 @@ export const onLookSettingsShown = (draw: () => unknown): void => {
     if (fold?.open) draw()
   }
   fold?.addEventListener('toggle', drawIfOpen)
-  selectElement('#home-settings-gear')?.addEventListener('click', drawIfOpen)
+  window.addEventListener('vemo-full-settings-opened', drawIfOpen)
 }

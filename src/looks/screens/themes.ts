@@ -2,9 +2,11 @@ import { selectElement, writeAttribute, writeClass, writeStyle } from '../../ui/
 import { pages } from '../../ui/pages'
 import { phone } from '../../ui/phone'
 import { currentThemeId, THEME_KEY } from '../../ui/stored/custom-look'
+import { isFloralHomeOn } from '../../ui/stored/floral-home'
 import { localStore, storeIfRoom } from '../../ui/stored/local-store'
-import { isOffered, pageThemeOf, themeOf } from '../theme-rules'
+import { FLORAL_THEME, isOffered, pageThemeOf, themeOf } from '../theme-rules'
 import { applyAndroidBarStyle, startAndroidBars } from './android-bars'
+import { setFloralHome, startFloralSwitch } from './floral/floral-switch'
 import { drawThemeChoice } from './theme-choice'
 
 const HAS_STARTED = 'vemo_apple_refresh_v1'
@@ -16,38 +18,51 @@ const keep = (key: string, value: string): void => {
   storeIfRoom(key, value)
 }
 
+/** The floral home is worn over the chosen theme, which waits beneath it. */
+const shownTheme = (id: string) => (isFloralHomeOn() ? FLORAL_THEME : themeOf(id))
+
 export const showThemeColor = (): void => {
   const entry = selectElement('meta[name=theme-color]')
-  if (entry) writeAttribute(entry, 'content', themeOf(currentThemeId()).pageColor)
+  if (entry) writeAttribute(entry, 'content', shownTheme(currentThemeId()).pageColor)
 }
 
 /** Dresses the whole app, and remembers it. */
 export const applyChatTheme = (id: string): void => {
   const { body, documentElement: root } = document
   writeAttribute(body, 'data-chat-theme', id)
-  writeAttribute(body, 'data-theme', pageThemeOf(id))
+  writeAttribute(body, 'data-theme', isFloralHomeOn() ? 'floral' : pageThemeOf(id))
+  writeAttribute(body, 'data-fixed-home', isFloralHomeOn() ? 'floral' : null)
   keep(THEME_KEY, id)
   drawThemeChoice(id, chooseTheme)
-  writeStyle(root, 'color-scheme', themeOf(id).dark ? 'dark' : 'light')
+  writeStyle(root, 'color-scheme', shownTheme(id).dark ? 'dark' : 'light')
   applyAndroidBarStyle()
-  writeStyle(root, 'background-color', themeOf(id).pageColor)
+  writeStyle(root, 'background-color', shownTheme(id).pageColor)
   showThemeColor()
 }
 
 const chooseTheme = (id: string): void => {
+  if (isFloralHomeOn()) setFloralHome(false)
   applyChatTheme(id)
   void pages.reloadOpenConversation()
 }
 
-/** Whose face stands beside the messages: both, or only the role's in the bar above them. */
+/** Whose face stands beside the messages: both, or only the role's in the bar above them. On paper it is always both. */
 export const setChatAvatarMode = (both: boolean): void => {
-  writeClass(document.body, 'chat-avatars-on', both)
+  writeClass(document.body, 'chat-avatars-on', both || isFloralHomeOn())
   keep(AVATARS, both ? '1' : '0')
+}
+
+const followFloralSwitch = (): void => {
+  applyChatTheme(currentThemeId())
+  setChatAvatarMode(localStore.getItem(AVATARS) === '1')
+  // The chat is drawn again when all who listen have changed their dress.
+  void Promise.resolve().then(() => pages.reloadOpenConversation())
 }
 
 /** The page is dressed already, before its first paint; all that follows from the theme is done here. */
 export const startThemes = (): void => {
   startAndroidBars()
+  startFloralSwitch(followFloralSwitch)
   const worn = document.body.dataset.chatTheme ?? 'minimal'
   keep(HAS_STARTED, '1')
   applyChatTheme(phone().platform === 'ios' && !isOffered(worn, 'ios') ? 'chatblue' : worn)

@@ -2,10 +2,10 @@ import type { FeatureScreens } from '../../ui/feature-screens'
 import { lateScreen } from '../../ui/late-screen'
 import { isAndroid } from '../../ui/web-view/platform'
 import { startAndroidRecovery } from './android-recovery'
-import { refreshConversationList } from './home/chat-list'
-import { refreshHomeParts, refreshUnreadBadges, refreshVemoHome, startHome } from './home/home'
+import { homeChats, openHomeChat, openRecentChats, refreshConversationList } from './home/chat-list'
+import { openFullSettings, refreshHomeParts, refreshUnreadBadges, refreshVemoHome, startHome } from './home/home'
 import { refreshSettingsHub } from './home/hub'
-import { openRosterPage, switchHomeTab } from './home/tabs'
+import { activeHomePage, openRosterPage, switchHomeTab } from './home/tabs'
 import { startBack } from './navigation/back'
 import { installEdgeSwipeBack } from './navigation/edge-swipe'
 import { createNavigation, homeIsShown } from './navigation/navigation'
@@ -22,6 +22,12 @@ export const createShellScreens = () => {
         if (!homeIsShown()) navigation.resetToHome()
         switchHomeTab('home-ear')
       },
+      switchHomeTab,
+      activeHomePage,
+      openFullSettings,
+      homeChats,
+      openHomeChat,
+      openRecentChats,
       refreshVemoHome,
       refreshConversationList,
       refreshUnreadBadges,

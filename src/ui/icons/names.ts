@@ -1,6 +1,11 @@
 /** The drawings of icons.svg. */
 export const iconNames = [
   'ear',
+  'flower',
+  'leaf',
+  'mail',
+  'gift',
+  'archive',
   'touch',
   'gear',
   'plus',

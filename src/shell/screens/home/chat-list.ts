@@ -11,6 +11,9 @@ import { DEFAULT_AVATAR, groupAvatarHtml, homeAvatarHtml } from '../../../ui/pic
 import { drawingHtml } from '../../../ui/pictures/drawing'
 import { pinnedGroupId } from '../../../ui/stored/pinned-group'
 import { formatClock } from '../../../ui/text/dates'
+import { isIos } from '../../../ui/web-view/platform'
+import { chatTimeLabel, groupLine, type HomeChat, newestChat, type RecentChat } from '../../home-chat-rules'
+import { openHomePanel } from '../navigation/navigation'
 
 const lamp = drawingHtml(
   150,
@@ -42,55 +45,96 @@ const firstChat = html`
   </button>
 `
 
-const chatRow = (conversation: Conversation) => {
+const conversationChat = (conversation: Conversation): HomeChat => {
   const settings = agent().getSettings()
   const role = settings.profiles.find(({ id }) => id === conversation.characterId)?.character
-  const name = (role?.name || conversation.characterName || settings.character.name).trim() || 'vemo'
-  const picture = (role ? role.avatar : conversation.characterAvatar) || DEFAULT_AVATAR
+  return {
+    kind: 'conv',
+    id: conversation.id,
+    name: (role?.name || conversation.characterName || settings.character.name).trim() || 'vemo',
+    avatar: (role ? role.avatar : conversation.characterAvatar) || DEFAULT_AVATAR,
+    line: conversation.title || '未命名对话',
+    updatedAt: conversation.updatedAt || conversation.createdAt,
+  }
+}
+
+const groupChat = ({ id, title, avatar = '', memberIds, updatedAt }: GroupChat): HomeChat => {
+  const [last] = agent().getGroupMessages(id).slice(-1)
+  const line = last ? cutText(groupLine(last), 30) : `${memberIds.length} 名成员`
+  return { kind: 'group', id, name: title, avatar, line, updatedAt }
+}
+
+export const openHomeChat = ({ kind, id }: HomeChat): Promise<void> =>
+  kind === 'group' ? pages.openGroupChat(id) : pages.openConversation(id)
+
+const MARKS = {
+  conv: html`<span class="tag">在这里</span>`,
+  group: html`<span class="sign"> 📌${icon('pin')}</span><span class="tag">群聊</span>`,
+}
+
+/** With `recent` it is the iPhone's card of the newest chat. */
+const chatRow = (chat: HomeChat, recent?: RecentChat) => {
+  const { kind, id, name, avatar } = chat
+  const time = recent ? chatTimeLabel(recent.at, Date.now()) : formatClock(chat.updatedAt || Date.now())
   return html`
-    <button class="home-chat-item row" data-conv-id=${conversation.id} @click=${() => pages.openConversation(conversation.id)}>
-      ${homeAvatarHtml(picture, name, true)}
+    <button
+      class="home-chat-item row ${recent ? 'ios-recent-card card' : ''}"
+      id=${recent ? 'ios-recent-card' : nothing}
+      data-conv-id=${kind === 'conv' ? id : nothing}
+      data-group-id=${kind === 'group' ? id : nothing}
+      @click=${() => openHomeChat(chat)}
+    >
+      ${kind === 'group' ? groupAvatarHtml(avatar) : homeAvatarHtml(avatar, name, true)}
       <span class="text">
-        <span class="home-chat-name"><span class="cut">${name}</span><span class="tag">在这里</span></span>
-        <span class="home-chat-last note cut">${conversation.title || '未命名对话'}</span>
+        <span class="home-chat-name"><span class="cut">${name}</span>${recent ? nothing : MARKS[kind]}</span>
+        <span class="home-chat-last note cut">${recent ? cutText(recent.message, 120) : chat.line}</span>
       </span>
-      <span class="badge" data-unread-badge="conv:${conversation.id}" hidden></span>
-      <time class="home-chat-time small figures">${formatClock(conversation.updatedAt || conversation.createdAt || Date.now())}</time>
+      <span class="badge" data-unread-badge="${kind}:${id}" hidden></span>
+      <time class="home-chat-time small figures">${time}</time>
     </button>
   `
 }
 
-const lastLineOf = ({ id, memberIds }: GroupChat): string => {
-  const [last] = agent().getGroupMessages(id).slice(-1)
-  if (!last) return `${memberIds.length} 名成员`
-  return last.role === 'user' ? last.content : `${last.senderName || '成员'}：${last.content}`
-}
-
-const pinnedGroupRow = (group: GroupChat) => html`
-  <button class="home-chat-item row" data-group-id=${group.id} @click=${() => pages.openGroupChat(group.id)}>
-    ${groupAvatarHtml(group.avatar)}
-    <span class="text">
-      <span class="home-chat-name"
-        ><span class="cut">${group.title}</span><span class="sign"> 📌${icon('pin')}</span><span class="tag">群聊</span></span
-      >
-      <span class="home-chat-last note cut">${cutText(lastLineOf(group), 30)}</span>
-    </span>
-    <span class="badge" data-unread-badge="group:${group.id}" hidden></span>
-    <time class="home-chat-time small figures">${formatClock(group.updatedAt)}</time>
+const noRecentChat = html`
+  <button class="ios-recent-card card row empty" id="ios-recent-card" @click=${() => pages.newChat()}>
+    <span class="text"><span class="title voice">还没有对话</span><span class="note">开始第一段对话 ›</span></span>
   </button>
 `
 
-const renderHomeChatList = (conversations: Conversation[]): void => {
-  const pinned = agent()
-    .listGroupChats()
-    .find(({ id }) => id === pinnedGroupId())
-  const rows = [pinned ? pinnedGroupRow(pinned) : nothing, conversations.map(chatRow)]
-  render(pinned || conversations.length ? rows : firstChat, selectElement('#home-chat-list')!)
+let chats: HomeChat[] = []
+/** On the iPhone the list has a page of its own, and costs nothing until somebody asks for that. */
+let listWasOpened = false
+
+export const homeChats = (): HomeChat[] => chats
+
+const renderHomeChats = (): void => {
+  if (isIos()) {
+    const recent = newestChat(chats, agent())
+    render(recent ? chatRow(recent.chat, recent) : noRecentChat, selectElement('#ios-recent-place')!)
+  }
+  if (!isIos() || listWasOpened) {
+    render(
+      html`<div id="home-chat-list">${chats.length ? chats.map((chat) => chatRow(chat)) : firstChat}</div>`,
+      selectElement(isIos() ? '#ios-chats-place' : '#home-chats-place')!,
+    )
+  }
+  pages.refreshFloralHome()
   pages.refreshUnreadBadges()
+}
+
+export const openRecentChats = (): void => {
+  listWasOpened = true
+  renderHomeChats()
+  openHomePanel('ios-recent-page')
 }
 
 /** What cannot be read leaves the list as it is. */
 export const refreshConversationList = async (): Promise<void> => {
-  const list = await callLocalApi<Conversation[]>('/conversations').catch(() => null)
-  if (list) renderHomeChatList(list)
+  const conversations = await callLocalApi<Conversation[]>('/conversations').catch(() => null)
+  if (!conversations) return
+  const pinned = agent()
+    .listGroupChats()
+    .filter(({ id }) => id === pinnedGroupId())
+  chats = [...pinned.map(groupChat), ...conversations.map(conversationChat)]
+  renderHomeChats()
 }

@@ -2,8 +2,9 @@ import { agent } from '../../../ui/agent'
 import { bindSwitch } from '../../../ui/controls/switch'
 import { selectElement, writeText } from '../../../ui/elements'
 import { pages } from '../../../ui/pages'
-import { afterReady } from '../../../ui/ready'
+import { afterReady, dressBeforeShown } from '../../../ui/ready'
 import { readReadMarks } from '../../../ui/stored/read-marks'
+import { isIos } from '../../../ui/web-view/platform'
 import { closeHomePanels, homeIsShown, openHomePanel } from '../navigation/navigation'
 import { refreshDiaryCard, refreshMoodCard, renderAtmosphereCard, renderTodayCards } from './cards'
 import { startHomeCells } from './cells'
@@ -62,7 +63,25 @@ const ATMOSPHERE_MS = 30_000
 
 const press = (id: string, run: () => unknown): void => selectElement(`#${id}`)?.addEventListener('click', run)
 
+export const openFullSettings = (unfolded?: 'appearance'): void => {
+  renderTokenStats()
+  selectElement<HTMLInputElement>('#token-saver-toggle')!.checked = agent().getSettings().tokenSaverMode
+  openHomePanel('home-settings-full')
+  window.dispatchEvent(new Event('vemo-full-settings-opened'))
+  if (!unfolded) return
+  const [panel, fold] = [selectElement('#home-settings-full')!, selectElement<HTMLDetailsElement>('#home-appearance')!]
+  fold.open = true
+  // Not `scrollIntoView`: the panel is still beside the screen, and the whole page would go after it.
+  panel.scrollTop = fold.getBoundingClientRect().top - panel.querySelector('.bar')!.getBoundingClientRect().bottom - 16
+}
+
 export const startHome = (): void => {
+  if (isIos())
+    dressBeforeShown(
+      import('./ios-home').then((m) => m.startIosHome()),
+      '[ios-ui-refactor]',
+    )
+  else for (const part of document.querySelectorAll('#vemo-home [data-ios-only]')) part.remove()
   startHomeTabs(refreshSettingsHub)
   startHomeCells()
   startRoster()
@@ -73,11 +92,7 @@ export const startHome = (): void => {
     told: (on) => (on ? '省 Token 模式已打开' : '省 Token 模式已关闭'),
   })
   press('home-new-chat', () => pages.newChat())
-  press('home-settings-gear', () => {
-    renderTokenStats()
-    selectElement<HTMLInputElement>('#token-saver-toggle')!.checked = agent().getSettings().tokenSaverMode
-    openHomePanel('home-settings-full')
-  })
+  press('home-settings-gear', () => openFullSettings())
   press('home-settings-full-back', closeHomePanels)
   press('home-detail-back', closeHomePanels)
   press('home-detail-new', () => pages.newChat())

@@ -1,11 +1,13 @@
 import { selectElement, writeAttribute, writeClass, writeStyle } from '../../../ui/elements'
 import { hidePlaces } from '../../../ui/overlays/overlays'
-import { pages } from '../../../ui/pages'
+import { type HomePage, pages } from '../../../ui/pages'
 import { isIos } from '../../../ui/web-view/platform'
 import { runAnimations } from '../../../ui/web-view/run-animations'
+import { homeElement } from '../navigation/nav-layers'
 import { closeHomePanels, navAnimationsOn } from '../navigation/navigation'
 
-type HomePage = 'home-ear' | 'home-touch' | 'home-settings' | 'home-roster'
+/** How far the tab bar floats above the safe area. */
+const TAB_BAR_LIFT = 14
 
 const tabs = (): HTMLElement[] => [...document.querySelectorAll<HTMLElement>('.home-tab')]
 
@@ -19,6 +21,17 @@ const placeTabIndicator = (): void => {
   if (!tab?.parentElement || !tab.offsetWidth) return
   writeStyle(tab.parentElement, '--glass-tab-left', `${tab.offsetLeft}px`)
   writeStyle(tab.parentElement, '--glass-tab-width', `${tab.offsetWidth}px`)
+  if (isIos()) writeStyle(homeElement(), '--ios-tabbar-h', `${tab.parentElement.offsetHeight + TAB_BAR_LIFT}px`)
+}
+
+const SCROLL_MASK_THRESHOLD = 20
+
+export const isScrolled = (page: Element | null): boolean => (page?.scrollTop ?? 0) > SCROLL_MASK_THRESHOLD
+
+/** Frosts the iPhone's status bar once the page has moved under it. */
+export const refreshTopMask = (): void => {
+  const mask = selectElement('#ios-top-mask')
+  if (mask) writeClass(mask, 'show', isScrolled(selectElement('.home-page.active')))
 }
 
 let slide: { page: HTMLElement; cancel(): void } | undefined
@@ -67,6 +80,8 @@ export const switchHomeTab = (page: HomePage): void => {
   for (const element of document.querySelectorAll('.home-page')) writeClass(element, 'active', element.id === page)
   // The roster belongs to the touch page and has no tab of its own.
   slideTabIndicator(isRoster ? 'home-touch' : page)
+  refreshTopMask()
+  pages.refreshFloralHome()
 }
 
 export const openRosterPage = (): void => {

@@ -23,7 +23,7 @@ export const navAnimationsOn = (): boolean =>
 export const homeIsShown = (): boolean => document.body.classList.contains('vemo-home')
 
 /** A panel comes over the pages of the home. */
-export const openHomePanel = (id: 'home-settings-full' | 'home-role-detail'): void => {
+export const openHomePanel = (id: 'home-settings-full' | 'home-role-detail' | 'ios-recent-page'): void => {
   const panel = selectElement(`#${id}`)!
   panel.scrollTop = 0
   writeClass(panel, 'open', true)

@@ -1,0 +1,65 @@
+import { attempt } from '../../../ui/attempt'
+import { lateScreen } from '../../../ui/late-screen'
+import { afterReady, dressBeforeShown } from '../../../ui/ready'
+import {
+  FLORAL_HOME_CHANGED,
+  floralHomeKey,
+  isFloralHomeOn,
+  setAndroidFloralHome,
+  setIosFloralHome,
+} from '../../../ui/stored/floral-home'
+import { isNativeApp } from '../../../ui/web-view/platform'
+import type { FloralHome } from './floral-home'
+
+declare global {
+  interface Window {
+    /** Null in a browser, which has no floral home. */
+    VemoFloralHome?: { activate(): boolean; deactivate(): boolean; active(): boolean } | null
+  }
+}
+
+export const setFloralHome = (on: boolean): boolean => setIosFloralHome(on) || setAndroidFloralHome(on)
+
+const screen = lateScreen(() => import('./floral-home'))
+
+let shown: FloralHome | undefined
+
+/** Puts the pages on or takes them off, as the switch stands when their script is there. */
+const syncFloralHome = async (): Promise<void> => {
+  if (isFloralHomeOn() && !shown) {
+    const [{ showFloralHome }] = await Promise.all([screen(), new Promise<void>((resolve) => afterReady(resolve))])
+    if (isFloralHomeOn()) shown ??= showFloralHome()
+  } else if (!isFloralHomeOn()) {
+    shown?.remove()
+    shown = undefined
+  }
+}
+
+export const refreshFloralHome = (): void => shown?.draw()
+
+const forgetPhotos = (event: Event): void => {
+  const { roleId } = (event as CustomEvent<{ roleId: string }>).detail
+  import('./photo-store')
+    .then(({ forgetFloralPhotos }) => forgetFloralPhotos(roleId))
+    .catch((error) => console.warn('[floral-photos]', error))
+}
+
+/** `switched` hears of a switch before all other screens do. */
+export const startFloralSwitch = (switched: () => void): void => {
+  window.VemoFloralHome = null
+  if (!isNativeApp()) return
+  window.VemoFloralHome = {
+    activate: () => setFloralHome(true),
+    deactivate: () => setFloralHome(false),
+    active: isFloralHomeOn,
+  }
+  const dress = () => attempt(syncFloralHome, '暂时打不开')
+  const follow = () => {
+    switched()
+    void dress()
+  }
+  window.addEventListener(FLORAL_HOME_CHANGED, follow)
+  window.addEventListener('storage', ({ key }) => key === floralHomeKey() && follow())
+  window.addEventListener('vemo-role-deleted', forgetPhotos)
+  dressBeforeShown(dress(), '[floral-home]')
+}

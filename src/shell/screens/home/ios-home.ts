@@ -1,0 +1,42 @@
+import { attempt } from '../../../ui/attempt'
+import { selectElement, writeClass, writeText } from '../../../ui/elements'
+import { pages } from '../../../ui/pages'
+import { localStore, storeIfRoom } from '../../../ui/stored/local-store'
+import { closeHomePanels } from '../navigation/navigation'
+import { isScrolled, refreshTopMask } from './tabs'
+import './ios-home.css'
+
+const TOP_MASK = 'vemo_ios_top_mask_v1'
+
+const startTopMask = (): void => {
+  const toggle = selectElement<HTMLInputElement>('#ios-top-mask-toggle')!
+  toggle.checked = localStore.getItem(TOP_MASK) === '1'
+  writeClass(document.body, 'ios-top-mask-on', toggle.checked)
+  toggle.addEventListener('change', () => {
+    storeIfRoom(TOP_MASK, toggle.checked ? '1' : '0')
+    writeClass(document.body, 'ios-top-mask-on', toggle.checked)
+  })
+}
+
+const followScrolling = ({ target }: Event): void => {
+  const page = target as Element
+  if (page.matches('.home-panel')) writeClass(page, 'ios-scrolled', isScrolled(page))
+  else if (page.matches('.home-page')) refreshTopMask()
+}
+
+const ATMOS_HANDLERS: Record<string, () => unknown> = {
+  chat: () => pages.continueChat(),
+  touch: () => pages.openImprint(),
+}
+
+/** What only the iPhone's home has. */
+export const startIosHome = (): void => {
+  startTopMask()
+  selectElement('#vemo-home')!.addEventListener('scroll', followScrolling, { capture: true, passive: true })
+  selectElement('#ios-recent-all')!.addEventListener('click', () => pages.openRecentChats())
+  selectElement('#ios-recent-back')!.addEventListener('click', closeHomePanels)
+  for (const button of document.querySelectorAll<HTMLElement>('[data-atmos-action]')) {
+    button.addEventListener('click', () => attempt(ATMOS_HANDLERS[button.dataset.atmosAction!]!, '暂时打不开'))
+  }
+  if (selectElement('#home-calendar-copy')?.textContent === '暂无约定') writeText('home-calendar-copy', '还没有约定')
+}
