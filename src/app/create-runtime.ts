@@ -40,8 +40,10 @@ import { createMemories } from '../relations/memory/memories'
 import { createMemoryImport } from '../relations/memory/memory-import'
 import { createStarMap } from '../relations/star-map/star-map'
 import { createStarMapStore } from '../relations/star-map/star-map-store'
+import { createAiFriends } from '../role-phone/friends/ai-friends'
 import { createPeriods } from '../role-phone/records/period-tracker'
 import { createPhoneRecords } from '../role-phone/records/phone-records'
+import { createHeartTraces } from '../role-phone/traces/heart-traces'
 import { createWallet } from '../role-phone/wallet'
 import { createControllers } from '../runtime/controllers'
 import { createNewId } from '../runtime/ids'
@@ -135,6 +137,8 @@ const factories: { [Name in keyof Services]: (rt: Runtime) => Services[Name] } =
   phoneRecords: createPhoneRecords,
   periods: createPeriods,
   journalArt: createJournalArtStore,
+  heartTraces: createHeartTraces,
+  aiFriends: createAiFriends,
   wallet: createWallet,
 }
 

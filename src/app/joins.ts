@@ -21,8 +21,10 @@ import { createMemoryRoutes } from '../relations/memory/memory-routes'
 import { createMemoryTool } from '../relations/memory/memory-tool'
 import { createRelationsRows } from '../relations/prompt-rows'
 import { createPeerTools, createRelationsTools } from '../relations/tools'
+import { createPhoneChatsTool } from '../role-phone/friends/chats-tool'
 import { createRolePhoneRows } from '../role-phone/prompt-rows'
 import { forgetDeletedRole, pruneOrphanCharacterRefs } from '../role-phone/role-references'
+import { createMemoTool } from '../role-phone/traces/memo-tool'
 import { createWalletTools } from '../role-phone/wallet-tools'
 import type { Joins } from '../runtime/joins'
 import type { Runtime } from '../runtime/runtime'
@@ -58,11 +60,13 @@ export const createJoins = (rt: Runtime): Joins => ({
     ...createPeerTools(rt),
     ...createMomentTools(rt),
     ...createFriendTools(rt),
+    createPhoneChatsTool(rt),
     createPinnedNotesTool(rt),
     createUserChatTool(rt),
     ...createWalletTools(rt),
     createSignatureTool(rt),
     ...createStickerTools(rt),
+    createMemoTool(rt),
   ],
   promptRows: {
     ...createRelationsRows(rt),
@@ -86,6 +90,8 @@ export const createJoins = (rt: Runtime): Joins => ({
   replyStored: [
     (reply, userMessage) => userMessage && rt.continuousRuntime.replyStored(reply),
     (reply, userMessage) => userMessage && rt.emotionSync.endEmotionTurn(userMessage, reply),
+    (reply, userMessage) =>
+      userMessage && rt.aiFriends.triggerMentionChats(reply.characterId, `${userMessage.content}\n${reply.content}`),
   ],
   chatRewritten: [(roleId) => rt.bodies.rebuildEmbodiedState(roleId)],
   toolRan: [(tool, outcome) => rt.continuousRuntime.toolRan(tool, outcome)],
@@ -115,9 +121,10 @@ export const createJoins = (rt: Runtime): Joins => ({
     { delay: 150, tag: '[storage] 内联媒体迁移失败，保持内联原样', run: () => rt.chatMedia.moveInlineMediaToFiles() },
     { delay: 200, tag: '[orphan-character-refs]', run: (loaded) => pruneOrphanCharacterRefs(rt, loaded) },
     { delay: 1800, tag: '[affection]', run: () => rt.ratings.start() },
+    { delay: 5000, tag: '[heart-trace]', run: () => rt.heartTraces.start() },
     { delay: 20_000, tag: '[storage] 应急快照搬家失败，下次再试', run: () => rt.chatMedia.moveEmergencySnapshot() },
   ],
-  pageShown: [() => rt.ratings.runDueAffectionRatings()],
+  pageShown: [() => rt.ratings.runDueAffectionRatings(), () => rt.heartTraces.runDueHeartTraces()],
   pushTokenStored: [
     { tag: '[push-report]', run: (token) => rt.pushRelay.registerPushToken(token) },
     { tag: '[push-state-sync]', run: () => rt.pushRelay.syncProactivePushState() },

@@ -9,4 +9,12 @@ export const createRolePhoneMembers = (rt: Runtime) => ({
   setUserWalletBalance: rt.wallet.setUserWalletBalance,
   setCharacterWalletBalance: rt.wallet.setCharacterWalletBalance,
   simulateTransfer: rt.wallet.simulateTransfer,
+  getHeartTraceSettings: rt.heartTraces.getHeartTraceSettings,
+  saveHeartTraceSettings: rt.heartTraces.saveHeartTraceSettings,
+  runDueHeartTraces: rt.heartTraces.runDueHeartTraces,
+  listAiFriends: rt.aiFriends.listAiFriends,
+  getAiPrivateChatMessages: rt.aiFriends.getAiPrivateChatMessages,
+  sendAsAiFriend: rt.aiFriends.sendAsAiFriend,
+  deleteAiPrivateChatMessages: rt.aiFriends.deleteAiPrivateChatMessages,
+  removeAiFriendship: rt.aiFriends.removeAiFriendship,
 })

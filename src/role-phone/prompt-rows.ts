@@ -1,8 +1,11 @@
 import { itemLine, type PromptRows, shortLine } from '../agent/prompt/prompt-row-rules'
 import { localToday } from '../runtime/basics/date-rules'
+import { minorsNote } from '../runtime/role/minors-note'
 import { fillUserName } from '../runtime/role/user-name-rules'
 import type { Runtime } from '../runtime/runtime'
+import { aiFriendshipsOf, otherMember } from './friends/friendship-rules'
 import { type PeriodStatus, periodStatus } from './period-rules'
+import { createHeartTraceRow } from './traces/memo-tool'
 import type { AiFriendship } from './types'
 
 const RECORDS =
@@ -19,10 +22,10 @@ const periodSentence = ({ inPeriod, cycleDay, daysUntilNext }: PeriodStatus, nam
 
 /** What the role's own phone and the user's shared records tell the prompt. */
 export const createRolePhoneRows = (rt: Runtime): PromptRows => {
-  const chatText = ({ id, memberIds }: AiFriendship, roleId: string, userName: string): string => {
-    const other = rt.roles.profileName(memberIds.find((member) => member !== roleId) ?? '')
+  const chatText = (friendship: AiFriendship, roleId: string, userName: string): string => {
+    const other = rt.roles.profileName(otherMember(friendship, roleId))
     const lines = rt.conversations
-      .conversationMessages(id)
+      .conversationMessages(friendship.id)
       .slice(-4)
       .map(({ senderName, content }) =>
         itemLine(`${senderName || '?'}：${shortLine(fillUserName(content, userName), 60)}`),
@@ -34,9 +37,7 @@ export const createRolePhoneRows = (rt: Runtime): PromptRows => {
   return {
     phoneChats({ role, toolNames, userName }) {
       if (!toolNames || !rt.records.settings().aiPhoneEnabled) return ''
-      const friendships = rt.records
-        .db()
-        .aiFriendships.filter(({ memberIds }) => memberIds.includes(role.id))
+      const friendships = aiFriendshipsOf(rt.records.db(), role.id)
         .sort((a, b) => b.lastChatAt - a.lastChatAt)
         .slice(0, 4)
       if (!friendships.length) return ''
@@ -44,8 +45,15 @@ export const createRolePhoneRows = (rt: Runtime): PromptRows => {
       const intro = `【AI 手机私聊】这是你在自己的小手机上和其他角色的私聊，真实发生过，里面你的话就是你自己说的。和${name}聊天时可以自然地提起。`
       const more = toolNames.includes('read_phone_chats') ? '想看更完整的记录，用 read_phone_chats。' : ''
       const chats = friendships.map((friendship) => chatText(friendship, role.id, rt.roles.userNameFor(role)))
-      return [`${intro}${more}`, ...chats].join('\n')
+      const note = minorsNote(
+        rt,
+        role.id,
+        friendships.flatMap(({ memberIds }) => memberIds),
+      )
+      return [`${intro}${more}${note}`, ...chats].join('\n')
     },
+
+    heartTraces: createHeartTraceRow(rt),
 
     phoneRecords({ role, toolNames }) {
       const { aiPhoneEnabled, tools } = rt.records.settings()

@@ -48,6 +48,10 @@ export interface HeartTraceMemo {
   createdAt: number
   /** What made the role write it. */
   trigger?: string
+  /** The day that a daily memo belongs to. */
+  traceDay?: string
+  /** It was written after that day had ended. */
+  catchUp?: boolean
   /** Under this id the iPhone's private backend knows it. */
   offlineEventId?: string
 }
@@ -62,14 +66,37 @@ export interface HeartTraceSettings {
   cooldownMinutes: number
 }
 
+export interface TraceLine {
+  role: 'user' | 'assistant'
+  content: string
+  createdAt: number
+}
+
+/** A day's memo, and the lines that it is written from. */
+export interface DailySlot {
+  /** The day. */
+  key: string
+  scheduledAt: number
+  endAt: number
+  messages: TraceLine[]
+}
+
 /** What has been written about already. */
 export interface HeartTraceState {
+  /** Nothing older is written about. */
+  startedAt?: number
+  /** Begun, and not yet written. */
+  pendingDaily?: DailySlot | null
   /** The last day that got its memo. */
   dailyDay?: string
   /** The cooldown counts from here. */
   emotionAt?: number
   /** The time of the user's message after which the silence began. */
   idleUserAt?: number
+  /** The time of the unprompted message that was last written about. */
+  proactiveAt?: number
+  retryAfter?: number
+  lastError?: { code: string; at: number } | null
 }
 
 export interface PeriodLog {
@@ -107,4 +134,24 @@ export interface AiFriendship {
   memberIds: string[]
   createdAt: number
   lastChatAt: number
+}
+
+export interface AiFriendRow {
+  friendshipId: string
+  otherId: string
+  otherName: string
+  otherAvatar: string
+  lastMessage: string
+  lastAt: number
+  isUser: boolean
+}
+
+/** A message as a role's phone shows it. */
+export interface PrivateLine {
+  id: string
+  senderId?: string
+  senderName?: string
+  content: string
+  createdAt: number
+  impersonatedByUser?: boolean
 }

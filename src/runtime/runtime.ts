@@ -40,8 +40,10 @@ import type { Memories } from '../relations/memory/memories'
 import type { OrganizeMemoryImport } from '../relations/memory/memory-import'
 import type { StarMap } from '../relations/star-map/star-map'
 import type { StarMapStore } from '../relations/star-map/star-map-store'
+import type { AiFriends } from '../role-phone/friends/ai-friends'
 import type { Periods } from '../role-phone/records/period-tracker'
 import type { PhoneRecords } from '../role-phone/records/phone-records'
+import type { HeartTraces } from '../role-phone/traces/heart-traces'
 import type { Wallet } from '../role-phone/wallet'
 import type { GroupMemoryStore } from '../social/group-memory/memory-store'
 import type { GroupReplyWorker } from '../social/group-replies/reply-worker'
@@ -144,5 +146,7 @@ export interface Runtime {
   periods: Periods
   journalArt: JournalArtStore
 
+  heartTraces: HeartTraces
+  aiFriends: AiFriends
   wallet: Wallet
 }

@@ -100,7 +100,7 @@ export interface Character {
   phonePlaces?: PhonePlace[]
   heartTraceSettings?: unknown
   heartTraceState?: HeartTraceState
-  heartTraceRevision?: unknown
+  heartTraceRevision?: number
   desireState?: DesireState
   androidWorldAutonomy?: boolean
 }

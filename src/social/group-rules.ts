@@ -32,3 +32,5 @@ export const findServerGroup = <Group extends { name: string }>(groups: Group[],
   const named = groups.filter((group) => group.name.toLowerCase().includes(wanted))
   return (wanted && named.find((group) => group.name.toLowerCase() === wanted)) || named[0]
 }
+
+export const PHONE_CHAT_WORDS = /小手机|手机密码|解锁密码|私聊记录|和.+聊了什么|聊天记录/

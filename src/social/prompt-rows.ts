@@ -1,8 +1,8 @@
 import { itemLine, type PromptContext, type PromptRows, shortLine } from '../agent/prompt/prompt-row-rules'
+import { minorsNote } from '../runtime/role/minors-note'
 import type { Runtime } from '../runtime/runtime'
 import type { RoleProfile } from '../runtime/types'
 import { speakerName, visibleGroupMessages } from './group-rules'
-import { minorsNote } from './minors-note'
 import { asToldToRoles, hasOutsiders, OUTSIDERS_NOTE } from './moments/outsider-rules'
 import type { GroupChat, Moment } from './types'
 

@@ -1,10 +1,10 @@
 import { countOf, displayTime, findNamed, inputSchema, type LocalTool, NO_INPUT } from '../agent/tools/local-tool-rules'
 import { cutText, oneLine } from '../runtime/basics/text-rules'
 import { textOf } from '../runtime/basics/value-rules'
+import { minorsNote } from '../runtime/role/minors-note'
 import { toldUserName } from '../runtime/role/user-name-rules'
 import type { Runtime } from '../runtime/runtime'
-import { BLOCK_WORDS, GROUP_WORDS } from './group-rules'
-import { minorsNote } from './minors-note'
+import { BLOCK_WORDS, GROUP_WORDS, PHONE_CHAT_WORDS } from './group-rules'
 
 export const hasCompany = (rt: Runtime): boolean => rt.records.settings().profiles.length > 1
 
@@ -43,7 +43,7 @@ export const createUserChatTool = (rt: Runtime): LocalTool => ({
   ),
   ability:
     '你可以用 read_user_chat_with 看 TA 和名册里别的角色真实的聊天。尤其是 TA 提到别的角色的名字时，自己主动去看，再自然地反应：吃醋、八卦、打趣都可以。',
-  inTurn: /小手机|手机密码|解锁密码|私聊记录|和.+聊了什么|聊天记录/,
+  inTurn: PHONE_CHAT_WORDS,
   // What grown-ups say to each other may be nothing for a minor.
   offered: ({ roleId }) =>
     hasCompany(rt) && rt.records.settings().crossCharacterChatVisible && !rt.roles.isWithMinor(roleId),

@@ -1,5 +1,5 @@
 import { MINOR_RULE } from '../../relations/minor-rules'
-import { MAX_MEMOS, normalizeHeartTraceSettings } from '../../role-phone/heart-trace-rules'
+import { MAX_MEMOS, mayWriteMemos, normalizeHeartTraceSettings } from '../../role-phone/traces/heart-trace-rules'
 import { cutText } from '../../runtime/basics/text-rules'
 import { isDormant } from '../../runtime/role/role-rules'
 import { fillUserName } from '../../runtime/role/user-name-rules'
@@ -20,7 +20,7 @@ const persona = (rt: Runtime, { id, character }: RoleProfile, max = Infinity): s
 const minutesEastOfUtc = (rt: Runtime): number => -new Date(rt.phone.clock.now()).getTimezoneOffset()
 
 export const buildOfflinePushProfiles = (rt: Runtime) => {
-  const { profiles, offlinePush, aiPhoneEnabled, tools, proactive } = rt.records.settings()
+  const { profiles, offlinePush, proactive } = rt.records.settings()
   const roleIds = profiles.map(({ id }) => id)
   const words = lastWords(rt.records.db().messages, 20, roleIds, ({ characterId }) => characterId)
   return profiles
@@ -47,7 +47,7 @@ export const buildOfflinePushProfiles = (rt: Runtime) => {
         offset: minutesEastOfUtc(rt),
         trace: {
           ...normalizeHeartTraceSettings(character.heartTraceSettings),
-          enabled: aiPhoneEnabled && tools.write_phone_memo !== 'deny' && hasRoom,
+          enabled: mayWriteMemos(rt.records.settings()) && hasRoom,
         },
       }
     })

@@ -1,4 +1,4 @@
-import { MAX_MEMO_CHARS, MAX_MEMOS, makeHeartTraceMemo } from '../../role-phone/heart-trace-rules'
+import { MAX_MEMO_CHARS, MAX_MEMOS, MEMOS_CHANGED, makeHeartTraceMemo } from '../../role-phone/traces/heart-trace-rules'
 import { shortText } from '../../runtime/basics/value-rules'
 import type { Runtime } from '../../runtime/runtime'
 import { callStatusText } from '../../voice/call-record-rules'
@@ -76,6 +76,6 @@ export const storeEvents = async (
     await rt.records.persistDb()
     rt.phone.events.emit(MESSAGES_ARRIVED, { conversationIds })
   }
-  for (const owner of owners) rt.phone.events.emit('vemo-phone-memos-changed', { owner })
+  for (const owner of owners) rt.phone.events.emit(MEMOS_CHANGED, { owner })
   return { ids: taken.map(({ id }) => id), drained: taken.filter(({ isNew }) => isNew).length }
 }

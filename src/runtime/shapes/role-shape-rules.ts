@@ -1,11 +1,13 @@
 import type { AffectionHistoryEntry, EmotionChange, EmotionHistoryEntry, EmotionState } from '../../relations/types'
 import type {
   BrowserHistoryEntry,
+  DailySlot,
   HeartTraceMemo,
   HeartTraceState,
   PhoneEntry,
   PhonePlace,
   ShopHistoryEntry,
+  TraceLine,
 } from '../../role-phone/types'
 import type { Character, PinnedNote } from '../types'
 import {
@@ -17,6 +19,7 @@ import {
   map,
   number,
   optional,
+  orNull,
   record,
   rows,
   text,
@@ -72,6 +75,26 @@ const phoneEntries = rows(record<PhoneEntry>({ id: text, content: words, created
 
 export const shopHistoryShape = list(record<ShopHistoryEntry>({ id: text, at: time }))
 
+const heartTraceState = record<HeartTraceState>({
+  startedAt: optional(time),
+  pendingDaily: optional(
+    orNull(
+      record<DailySlot>({
+        key: text,
+        scheduledAt: time,
+        endAt: time,
+        messages: list(record<TraceLine>({ role: kind('assistant'), content: words, createdAt: time })),
+      }),
+    ),
+  ),
+  dailyDay: optional(text),
+  emotionAt: optional(time),
+  idleUserAt: optional(time),
+  proactiveAt: optional(time),
+  retryAfter: optional(time),
+  lastError: optional(orNull(record({ code: text, at: time }))),
+})
+
 export const characterShape = (defaults: Character) =>
   likeDefaults(defaults, {
     prompt: usually(defaults.prompt, words),
@@ -107,16 +130,16 @@ export const characterShape = (defaults: Character) =>
           content: words,
           createdAt: time,
           trigger: optional(text),
+          traceDay: optional(text),
+          catchUp: optional(flag),
           offlineEventId: optional(text),
         }),
       ),
     ),
     phonePlaces: optional(rows(record<PhonePlace>({ id: text, name: words, address: words }))),
     heartTraceSettings: optional(elsewhere),
-    heartTraceState: optional(
-      record<HeartTraceState>({ dailyDay: optional(text), emotionAt: optional(time), idleUserAt: optional(time) }),
-    ),
-    heartTraceRevision: optional(elsewhere),
+    heartTraceState: optional(heartTraceState),
+    heartTraceRevision: optional(number),
     desireState: optional(elsewhere),
     androidWorldAutonomy: optional(flag),
   })

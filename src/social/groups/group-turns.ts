@@ -41,6 +41,8 @@ export interface GroupTurns {
 
 interface Round extends GroupSendOptions {
   groupId: string
+  /** The role that spoke up by itself, and is being answered. */
+  starterId?: string
   passes: number
   maxMessages: number
   /** Who of the shuffled members gets a turn, in which order. */
@@ -78,8 +80,9 @@ export const createGroupTurns = (rt: Runtime): GroupTurns => {
     return amongAdults && rt.groupChats.hasMinor(group) ? '' : cleanReply(reply.text, name)
   }
 
-  const afterRound = (group: GroupChat) => {
+  const afterRound = (group: GroupChat, speakerIds: string[]) => {
     void logFailure('[group-memory]', () => summarizeGroupToMemory(rt, group))
+    rt.aiFriends.triggerPairChats(speakerIds)
     rt.ratings.queueContactRatings(rt.groupChats.getGroupMessages(group.id).flatMap(({ senderId }) => senderId ?? []))
   }
 
@@ -88,6 +91,7 @@ export const createGroupTurns = (rt: Runtime): GroupTurns => {
     const { groupId, signal } = round
     /** On Android: the members that failed, and the accounts that are exhausted. */
     const givenUp = new Set<string>()
+    const speakerIds = round.starterId ? [round.starterId] : []
     let replies = 0
     /** The group as it is now, while the round goes on. */
     const goesOn = () =>
@@ -109,6 +113,7 @@ export const createGroupTurns = (rt: Runtime): GroupTurns => {
           if (!text || !goesOn() || !rt.roles.findRole(id)) continue
           const message = await rt.groupChats.storeMessage(groupId, text, id)
           replies += 1
+          speakerIds.push(id)
           round.onGroupMessage?.(message)
         } catch (failure) {
           const error = failure as ModelError
@@ -129,7 +134,7 @@ export const createGroupTurns = (rt: Runtime): GroupTurns => {
       if (replies === before) break
     }
     const group = rt.groupChats.findGroupChat(groupId)
-    if (group && replies) afterRound(group)
+    if (group && replies) afterRound(group, speakerIds)
     return replies
   }
 
@@ -152,6 +157,7 @@ export const createGroupTurns = (rt: Runtime): GroupTurns => {
       if (!rt.groupChats.findGroupChat(groupId)) return { ok: false }
       const replies = await runRound({
         groupId,
+        starterId: starterProfileId,
         passes: rounds,
         maxMessages,
         lineUp: (ids) => ids.filter((id) => id !== starterProfileId),

@@ -4,6 +4,7 @@ import { createGamePlay } from './game-play'
 import { playLocalGroup } from './local-groups'
 import { createMomentsPlay } from './moments'
 import { PHONE_WISHES, type Wish } from './phone-wishes'
+import { createPrivateLife, MEMO_WISH } from './private-life'
 import { playServerGroup } from './server-groups'
 
 /** Models that a person can choose to see how the app takes a bad day of the service. */
@@ -77,6 +78,7 @@ const minutesIn = (message: string) => {
 
 const WISHES: Wish[] = [
   ...PHONE_WISHES,
+  MEMO_WISH,
   {
     message: /提醒我/,
     tool: 'reminder_create',
@@ -202,6 +204,7 @@ export const createRolePlay = () => {
   let turn = 0
   const playGame = createGamePlay()
   const playMoments = createMomentsPlay()
+  const playPrivateLife = createPrivateLife()
   const writeFirst = createFirstWords()
 
   const speak = ({ system, toolResults }: Question, message: string) => {
@@ -218,6 +221,8 @@ export const createRolePlay = () => {
   return (question: Question): Answer => {
     const inLocalGroup = playLocalGroup(question)
     if (inLocalGroup) return { text: inLocalGroup }
+    const inPrivate = playPrivateLife(question)
+    if (inPrivate) return { text: inPrivate }
     const inServerGroup = playServerGroup(question)
     if (inServerGroup) return { text: inServerGroup }
     const inMoments = playMoments(question)

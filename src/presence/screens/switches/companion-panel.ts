@@ -16,7 +16,7 @@ import {
   saveSleepSchedule,
   startNap,
 } from './companion-actions'
-import { type FieldSetting, optionsHtml, saveField, settings, switchRow, UNSUPPORTED } from './rows'
+import { type FieldSetting, numberRow, optionsHtml, saveField, settings, switchRow, UNSUPPORTED } from './rows'
 import { minutesIn, napStatusText } from './switch-rules'
 import './companion-panel.css'
 
@@ -79,14 +79,8 @@ const permissionHtml = (permission: Permission, status = '') => html`
   </div>
 `
 
-const minutesRow = (id: string, label: string, max: number, setting: FieldSetting) => html`
-  <label class="row">
-    <span class="text note">${label}</span>
-    <input class="possess-field figures" type="number" inputmode="numeric" id=${id} min="1" max=${max}
-      .value=${String(setting.value())} @change=${saveField(setting)} />
-    <span class="note">分钟</span>
-  </label>
-`
+const minutesRow = (id: string, label: string, max: number, setting: FieldSetting) =>
+  numberRow({ id, label, max, unit: '分钟' }, setting)
 
 const timeRow = (id: string, label: string, setting: FieldSetting, mark: unknown = nothing) => html`
   <label class="row">

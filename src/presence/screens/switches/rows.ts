@@ -55,5 +55,14 @@ export const saveField =
     if (field.value === entered && entered !== String(value())) field.value = String(value())
   }
 
+export const numberRow = (row: { id: string; label: string; max: number; unit: string }, setting: FieldSetting) => html`
+  <label class="row">
+    <span class="text note">${row.label}</span>
+    <input class="possess-field figures" type="number" inputmode="numeric" id=${row.id} min="1" max=${row.max}
+      .value=${String(setting.value())} @change=${saveField(setting)} />
+    <span class="note">${row.unit}</span>
+  </label>
+`
+
 export const optionsHtml = (options: [value: string, label: string][], chosen: string) =>
   options.map(([value, label]) => html`<option value=${value} .selected=${live(value === chosen)}>${label}</option>`)

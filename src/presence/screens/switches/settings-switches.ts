@@ -1,4 +1,5 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html'
+import { clamp, numberOf } from '../../../runtime/basics/value-rules'
 import { agent } from '../../../ui/agent'
 import { attempt } from '../../../ui/attempt'
 import { selectElement } from '../../../ui/elements'
@@ -9,12 +10,17 @@ import { pages } from '../../../ui/pages'
 import { phone } from '../../../ui/phone'
 import { isAndroid, isNativeApp } from '../../../ui/web-view/platform'
 import { confirmDesireAdult } from './adult-confirmation'
-import { type FieldSetting, optionsHtml, type SwitchRow, saveField, settings, switchRow } from './rows'
+import { type FieldSetting, numberRow, optionsHtml, type SwitchRow, saveField, settings, switchRow } from './rows'
 
 const ASK_PERMISSION_MS = 4000
 
 type Flag =
-  'crossCharacterChatVisible' | 'messageTimestamps' | 'emotionCardEnabled' | 'starMapEnabled' | 'aiPhoneEnabled'
+  | 'crossCharacterChatVisible'
+  | 'messageTimestamps'
+  | 'emotionCardEnabled'
+  | 'starMapEnabled'
+  | 'aiPhoneEnabled'
+  | 'aiFriendAutoChatEnabled'
 
 /** A switch that is one field of the settings. */
 const flag = (name: Flag, toldOn: string, toldOff: string) => ({
@@ -33,13 +39,33 @@ const crossChat: SwitchRow = {
   ...flag('crossCharacterChatVisible', '已允许 AI 查看跨角色聊天记录', '已关闭跨角色聊天可见'),
 }
 
+const phoneFlag = flag('aiPhoneEnabled', 'AI 小手机已打开', 'AI 小手机已关闭')
+
 const aiPhone: SwitchRow = {
   id: 'ai-phone-toggle',
-  icon: 'mobile',
-  label: 'AI 小手机',
+  label: '启用 AI 小手机',
   note: '每个角色有一部自己的手机',
-  ...flag('aiPhoneEnabled', 'AI 小手机已打开', 'AI 小手机已关闭'),
+  ...phoneFlag,
   save: (aiPhoneEnabled) => agent().saveSettings({ aiPhoneEnabled }).then(pages.refreshVemoHome),
+}
+
+const aiFriendChats: SwitchRow = {
+  id: 'ai-friend-auto-chat-toggle',
+  label: '允许 AI 自动加好友、私下聊天',
+  note: '在群聊或朋友圈里认识之后',
+  ...flag(
+    'aiFriendAutoChatEnabled',
+    'AI 现在可以自动加好友、私下聊天',
+    '已停止 AI 自动加好友和私下聊天；小手机仍可正常使用',
+  ),
+}
+
+const chatCooldown: FieldSetting = {
+  value: () => settings().aiPhoneCooldownHours,
+  async save(entered) {
+    await agent().saveSettings({ aiPhoneCooldownHours: clamp(numberOf(entered) || 6, 1, 168) })
+    showToast(phoneFlag.told(phoneFlag.isOn()))
+  },
 }
 
 const talkSwitches = (): SwitchRow[] => [
@@ -155,7 +181,16 @@ const talkHtml = () => html`
       ${isAndroid() ? groupMemoryCell() : nothing}
     `,
   )}
-  ${[crossChat, aiPhone].map(switchRow)}
+  ${switchRow(crossChat)}
+  ${fold(
+    'home-ai-phone',
+    'mobile',
+    'AI 小手机',
+    html`
+      ${[aiPhone, aiFriendChats].map(switchRow)}
+      ${numberRow({ id: 'ai-phone-cooldown', label: '两次私聊至少间隔', max: 168, unit: '小时' }, chatCooldown)}
+    `,
+  )}
 `
 
 const noticesHtml = (permission: string, askPermission: () => unknown) => html`

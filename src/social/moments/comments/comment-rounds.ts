@@ -108,7 +108,9 @@ export const createCommentRounds = (rt: Runtime): CommentRounds => {
     }
 
     const { authorId, likes, comments } = rt.moments.findMoment(momentId) ?? moment
-    rt.ratings.queueContactRatings([authorId, ...likes, ...comments.map((comment) => comment.authorId)])
+    const present = [authorId, ...likes, ...comments.map((comment) => comment.authorId)]
+    rt.aiFriends.triggerPairChats(present)
+    rt.ratings.queueContactRatings(present)
     return { ok: true, comments: comments.length }
   }
 

@@ -1,4 +1,4 @@
-import type { Runtime } from '../runtime/runtime'
+import type { Runtime } from '../runtime'
 
 /** A chat between adults is free of the rule for minors. Whatever brings other roles into it names the minors among them. */
 export const minorsNote = (rt: Runtime, readerId: string, otherIds: string[]): string => {

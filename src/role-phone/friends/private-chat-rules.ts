@@ -1,0 +1,46 @@
+import { roleName } from '../../runtime/role/role-rules'
+import { fillUserName } from '../../runtime/role/user-name-rules'
+import type { RoleProfile } from '../../runtime/types'
+import type { PrivateLine } from '../types'
+
+export interface PrivateScene {
+  speaker: RoleProfile
+  partner: RoleProfile
+  /** As the speaker knows it. */
+  userName: string
+  memories: string[]
+}
+
+export const buildAiPrivateChatPrompt = ({ speaker, partner, userName, memories }: PrivateScene): string => {
+  const other = roleName(partner)
+  const remembered = memories.slice(-6).map((content) => `- ${fillUserName(content, userName)}`)
+  const score = speaker.character.characterAffection[partner.id]?.score
+  const standing =
+    typeof score === 'number' ? `当前是 ${score}` : '你们刚刚才真正认识，系统会在后台安排一次自由基础评分'
+  return [
+    speaker.character.prompt.trim(),
+    `你的名字是「${roleName(speaker)}」。`,
+    `你和「${other}」共同认识的真人叫「${userName}」。如果提到 TA，就用这个名字或自然的昵称；绝不能输出「[用户名称]」、「用户名称」、{{userName}} 等模板占位符。`,
+    remembered.length ? ['【你的记忆】', ...remembered].join('\n') : '',
+    `【你对 ${other} 的私人评分】${standing}。这套分数没有上下限、不按天更新。评分系统仅由你可见，所以可以自由操作。完成首次评分后，如果这段私聊没有特殊情况就保持不动，只有真实评价发生变化时才调用工具修改。每次改变都必须留一小句原因。`,
+    [
+      `你正在用自己手机上的聊天软件，跟你认识的另一个角色「${other}」私聊——TA 是你在群聊或朋友圈评论区认识的朋友，不是刚才跟你说话的那个真人用户。这是你自己的私人空间，${userName} 不知道手机密码就看不到这段对话。`,
+      '- 像朋友之间真实私聊那样说话：简短、口语化、带点情绪，保持你自己的人设和语气。',
+      `- 可以聊你们共同认识的「${userName}」，也可以纯粹聊别的、吐槽、分享心情，不强制话题。`,
+      '- 直接说这句话的内容本身，不要加自己名字的前缀，不要替对方说话，不要写旁白或动作描述。',
+    ].join('\n'),
+  ]
+    .filter(Boolean)
+    .join('\n\n')
+}
+
+/** What asks the speaker for the next line. */
+export const nextLineText = (lines: Pick<PrivateLine, 'senderName' | 'content'>[], scene: PrivateScene): string => {
+  const history = lines
+    .slice(-30)
+    .map(({ senderName, content }) => `[${senderName || '?'}]: ${fillUserName(content, scene.userName)}`)
+    .join('\n')
+  return history
+    ? `到目前为止你们的私聊记录：\n${history}\n\n继续这段对话，接着说下一句。`
+    : `你正要主动找「${roleName(scene.partner)}」发第一条私聊消息，开个头。`
+}

@@ -1,0 +1,106 @@
+import { spokenText } from '../../agent/model/silence-rules'
+import { shuffled } from '../../runtime/basics/list-rules'
+import { shortText } from '../../runtime/basics/value-rules'
+import { logFailure } from '../../runtime/log-failure'
+import { fillUserName } from '../../runtime/role/user-name-rules'
+import type { Runtime } from '../../runtime/runtime'
+import { MAX_WRITTEN_CHARS, otherMember } from './friendship-rules'
+import { buildAiPrivateChatPrompt, nextLineText, type PrivateScene } from './private-chat-rules'
+
+const aiChatTurnLimit = 4
+
+const hasKey = (rt: Runtime, roleId: string): boolean => Boolean(rt.roles.findRole(roleId)?.provider.apiKey)
+
+/** The friendship may be deleted at any moment, by the user or with one of its roles; then its chat takes no more lines. */
+const chatOf = (rt: Runtime, friendshipId: string) => {
+  const friendship = () => rt.records.db().aiFriendships.find(({ id }) => id === friendshipId)
+
+  const addLine = (senderId: string, content: string, more?: { impersonatedByUser: true }): string => {
+    const id = rt.newId()
+    rt.messages.append({
+      id,
+      conversationId: friendshipId,
+      characterId: 'ai-friend-chat',
+      role: 'assistant',
+      senderId,
+      senderName: rt.roles.profileName(senderId),
+      content,
+      createdAt: rt.phone.clock.now(),
+      ...more,
+    })
+    return id
+  }
+
+  /** Answers whether the speaker added a line. */
+  const letSpeak = async (speakerId: string, partnerId: string, cue: (scene: PrivateScene) => string) => {
+    const speaker = rt.roles.requireRole(speakerId)
+    const scene = {
+      speaker,
+      partner: rt.roles.requireRole(partnerId),
+      userName: rt.roles.userNameFor(speaker),
+      memories: rt.memories.linesOf(speakerId).map(({ content }) => content),
+    }
+    const hasMinor = () => [speakerId, partnerId].some(rt.roles.isWithMinor)
+    const amongAdults = !hasMinor()
+    const { text } = await rt.models.askAsCharacter(
+      speaker,
+      buildAiPrivateChatPrompt(scene),
+      cue(scene),
+      friendshipId,
+      {
+        participantIds: [partnerId],
+        allowedToolNames: ['adjust_character_affection'],
+      },
+    )
+    const line = fillUserName(spokenText(text), scene.userName)
+    // What was written without the rule for minors is nothing for a chat that has one by now.
+    if (!line || !friendship() || (amongAdults && hasMinor())) return false
+    addLine(speakerId, line)
+    return true
+  }
+
+  /** The cool-down begins. */
+  const save = async () => {
+    const live = friendship()
+    if (!live) return
+    live.lastChatAt = rt.phone.clock.now()
+    await rt.records.persistDb()
+  }
+
+  return { friendship, addLine, letSpeak, save }
+}
+
+/** The two take turns for a few lines. Without a key for each nothing happens, and the next trigger tries again. */
+export const runAiPrivateChat = async (rt: Runtime, friendshipId: string): Promise<void> => {
+  const chat = chatOf(rt, friendshipId)
+  const [first = '', second = ''] = shuffled(chat.friendship()?.memberIds ?? [], rt.phone.random)
+  if (!hasKey(rt, first) || !hasKey(rt, second)) return
+  const cue = (scene: PrivateScene) => nextLineText(rt.conversations.conversationMessages(friendshipId), scene)
+  await logFailure('[ai-private-chat]', async () => {
+    for (let turn = 0; turn < aiChatTurnLimit && chat.friendship(); turn += 1) {
+      await (turn % 2 ? chat.letSpeak(second, first, cue) : chat.letSpeak(first, second, cue))
+    }
+  })
+  await chat.save()
+}
+
+export const sendAsAiFriend = async (rt: Runtime, roleId: string, friendshipId: string, text: string) => {
+  const chat = chatOf(rt, friendshipId)
+  const friendship = chat.friendship()
+  if (!friendship?.memberIds.includes(roleId)) throw new Error('没找到这段好友关系')
+  if (!rt.roles.findRole(roleId)) throw new Error('这个角色不存在')
+  const content = shortText(text, MAX_WRITTEN_CHARS)
+  if (!content) throw new Error('要说点什么？')
+
+  const lineId = chat.addLine(roleId, content, { impersonatedByUser: true })
+  // The user keeps the text of a line that could not be saved, and will send it again.
+  await chat.save().catch((error) => {
+    rt.messages.remove(({ id }) => id === lineId)
+    throw error
+  })
+
+  const friendId = otherMember(friendship, roleId)
+  await logFailure('[send-as-ai-friend]', async () => {
+    if (hasKey(rt, friendId) && (await chat.letSpeak(friendId, roleId, () => content))) await chat.save()
+  })
+}

@@ -1,0 +1,97 @@
+import { endWithUser } from '../../agent/history/history-window-rules'
+import { IMAGE_PLACEHOLDER_TEXT } from '../../agent/history/wire-message-rules'
+import { MINUTE_MS } from '../../runtime/basics/date-rules'
+import { cutText } from '../../runtime/basics/text-rules'
+import type { Runtime } from '../../runtime/runtime'
+import type { Character } from '../../runtime/types'
+import type { HeartTraceState, TraceLine } from '../types'
+import { heartTracePersona, MAX_MEMOS, MEMOS_CHANGED, makeHeartTraceMemo, mayWriteMemos } from './heart-trace-rules'
+import {
+  advanceHeartTraceState,
+  CONTEXT_LINES,
+  chooseTraceTrigger,
+  type HeartTraceTrigger,
+  heartTraceError,
+} from './schedule-rules'
+
+const RETRY_MS = 15 * MINUTE_MS
+const TIME_LIMIT_MS = 3 * MINUTE_MS
+
+const systemText = ({ name, prompt }: Character, { reason }: HeartTraceTrigger, withMinor: boolean): string =>
+  [
+    `你正在以「${name || 'TA'}」的身份写私人心痕。${prompt}`,
+    heartTracePersona(withMinor),
+    `这次原因：${reason}。只根据你自己的对话记录写，不编造对方行踪。只输出一个JSON对象，包含title（30字内）和content（3000字内），可用~~删除线~~，不向对方发送消息。`,
+  ].join('\n')
+
+const lastLines = (lines: TraceLine[]): TraceLine[] =>
+  lines
+    .slice(-CONTEXT_LINES)
+    .map(({ role, content, createdAt }) => ({ role, content: cutText(content, 1600), createdAt }))
+
+/** Services refuse an empty message, and a picture alone has no words. */
+const asSent = ({ role, content }: TraceLine) => ({ role, content: content.trim() ? content : IMAGE_PLACEHOLDER_TEXT })
+
+const objectIn = (answer: string): object => {
+  const json = /\{[\s\S]*\}/.exec(answer)
+  if (!json) throw new Error('格式未完成')
+  return JSON.parse(json[0])
+}
+
+const requireRoom = ({ phoneMemos = [] }: Character): void => {
+  if (phoneMemos.length >= MAX_MEMOS) throw new Error('心痕已满')
+}
+
+/** Writes the role's memo, if one is due. A failure is noted in its state, and the role pauses. */
+export const writeDueTrace = async (rt: Runtime, roleId: string, now: number): Promise<void> => {
+  const character = () => rt.roles.requireRole(roleId).character
+  const state = () => character().heartTraceState ?? {}
+  const saveState = (changes: HeartTraceState) => {
+    rt.roles.patchCharacter(roleId, { heartTraceState: { ...state(), ...changes } })
+    return rt.records.persistSettings()
+  }
+
+  const write = async () => {
+    if (!character().heartTraceState) await saveState({ startedAt: now })
+    const messages = rt.records.db().messages.filter(({ characterId, event }) => characterId === roleId && !event)
+    const trigger = chooseTraceTrigger({ options: character().heartTraceSettings, state: state(), messages, now })
+    if (!trigger) return
+
+    const revision = character().heartTraceRevision
+    const context = lastLines(trigger.kind === 'daily' ? trigger.messages : messages)
+    if (trigger.kind === 'daily') {
+      const { key, scheduledAt, endAt } = trigger
+      await saveState({ pendingDaily: { key, scheduledAt, endAt, messages: context } })
+    }
+    requireRoom(character())
+
+    const withMinor = rt.roles.isWithMinor(roleId)
+    const { text } = await rt.models.askModel(
+      systemText(character(), trigger, withMinor),
+      endWithUser(context.map(asSent)),
+      `heart-trace:${roleId}`,
+      { roleId, tools: false, timeLimitMs: TIME_LIMIT_MS },
+    )
+    if (character().heartTraceRevision !== revision || !mayWriteMemos(rt.records.settings())) return
+    // It was written without the rule for minors, which holds by now.
+    if (!withMinor && rt.roles.isWithMinor(roleId)) return
+
+    const storedAt = rt.phone.clock.now()
+    const memo = {
+      ...makeHeartTraceMemo(objectIn(text), rt.newId(), storedAt),
+      trigger: trigger.kind,
+      ...(trigger.kind === 'daily' && { traceDay: trigger.key, catchUp: storedAt >= trigger.endAt }),
+    }
+    requireRoom(character())
+    rt.roles.patchCharacter(roleId, { phoneMemos: [...(character().phoneMemos ?? []), memo] })
+    await saveState(advanceHeartTraceState(state(), trigger, now))
+    rt.phone.events.emit(MEMOS_CHANGED, { owner: roleId })
+  }
+
+  try {
+    await write()
+  } catch (error) {
+    if (rt.roles.findRole(roleId))
+      await saveState({ lastError: heartTraceError(error, now), retryAfter: now + RETRY_MS })
+  }
+}
