@@ -6,6 +6,12 @@ export const practiceAddressesScript = `<script>{
   const localAddress = ${localAddress}
   const webFetch = window.fetch.bind(window)
   window.fetch = (url, init) => webFetch(typeof url === 'string' ? localAddress(url, document.cookie) : url, init)
+  window.WebSocket = class extends WebSocket {
+    constructor(url, protocols) {
+      const local = localAddress(String(url).replace('wss://api.elevenlabs.io', 'https://speech.test'), document.cookie)
+      super(local.startsWith('http://') ? local.replace('http', 'ws') : url, protocols)
+    }
+  }
 }</script>`
 
 /** `npm start` names its services here; a journey gives its browser the cookies itself. */

@@ -4,6 +4,7 @@ import { RUNTIME_TOKEN, startContinuousRuntime } from './continuous-runtime'
 import { startPushBackend } from './ios/backend'
 import { RELAY_ADDRESS, startPushRelay } from './ios/relay'
 import type { PracticeService } from './practice-service'
+import { startSpeechService } from './speech'
 
 /** What `npm start` runs beside the page, and what it says of each. */
 export const PRACTICE_SERVICES: { start(): Promise<PracticeService<unknown>>; use: string }[] = [
@@ -18,6 +19,10 @@ export const PRACTICE_SERVICES: { start(): Promise<PracticeService<unknown>>; us
   {
     start: startPushBackend,
     use: 'private backend (iPhone): "后台消息推送" in the settings, with the code practice-1, then practice-2, …',
+  },
+  {
+    start: startSpeechService,
+    use: 'streamed speech (calls on the iPhone): choose ElevenLabs in "声音与朗读", with any key but "wrong" and any voice',
   },
   {
     start: startPushRelay,

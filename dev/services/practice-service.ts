@@ -1,6 +1,7 @@
 import { once } from 'node:events'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import type { Duplex } from 'node:stream'
 import { text } from 'node:stream/consumers'
 import type { HttpFetch } from '../../src/platform/phone'
 
@@ -67,6 +68,8 @@ interface ServiceOptions<Caller> {
   openRoutes?: ServiceRoutes<undefined>
   /** The body of a refusal, for a service that words them its own way. */
   wordRefusal?(message: string): object
+  /** Takes the requests for a WebSocket. */
+  upgrade?(request: IncomingMessage, socket: Duplex, head: Buffer): void
 }
 
 const findRoute = <Caller>(routes: ServiceRoutes<Caller>, route: string) => {
@@ -91,6 +94,7 @@ export const startPracticeService = async <Caller>({
   routes,
   openRoutes = {},
   wordRefusal,
+  upgrade,
 }: ServiceOptions<Caller>): Promise<PracticeService<Caller>> => {
   const requests: ServiceRequest<Caller>[] = []
   let faults: (ServiceFault & { times: number })[] = []
@@ -139,6 +143,7 @@ export const startPracticeService = async <Caller>({
       response.end(JSON.stringify(wordRefusal?.(message) ?? { ok: false, error: { code, message, ...more } }))
     })
   })
+  if (upgrade) server.on('upgrade', upgrade)
   server.listen(0, '127.0.0.1')
   await once(server, 'listening')
   const { port } = server.address() as AddressInfo

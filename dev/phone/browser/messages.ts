@@ -1,8 +1,10 @@
 import type { PhoneNotification } from '../../../src/platform/plugins/vemo-media'
-import type { NativeCall } from '../native/native'
+import type { Fault, NativeCall } from '../native/native'
 import type { TrayEntry } from '../native/notification-tray'
 import type { AppLockTrouble } from '../native/plugins/app-lock'
 import type { ToyTrouble } from '../native/plugins/bluetooth'
+import type { MicrophoneUse } from '../native/plugins/voice/microphone'
+import type { Speech } from '../native/plugins/voice/speaker'
 import type { NativeEvent } from '../native/system'
 
 /** All that the page's bridge has to know before the page starts. */
@@ -45,6 +47,14 @@ export interface Hand {
   troubleToy(options: { trouble: ToyTrouble }): void
   toyLevel(): number
   receiveMessage(message: PhoneNotification): void
+  say(options: { text: string }): void
+  hear(options: { text: string }): void
+  sayNothing(): void
+  failRecognition(options: { message?: string }): void
+  microphone(): MicrophoneUse
+  speaking(): Speech | null
+  followSpeech(options: { id: number; ended: boolean }): void
+  fail(fault: Fault): void
   notifications(): TrayEntry[]
   calls(): NativeCall[]
   emit(options: { plugin: string; name: string; data: unknown }): void

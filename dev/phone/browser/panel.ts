@@ -1,18 +1,10 @@
 import type { TrayEntry } from '../native/notification-tray'
 import type { Shown } from '../native/system'
 import type { PluginEvents } from '../plugin-events'
+import { make } from './make'
 import type { PhoneInHand, PhoneSetup } from './messages'
 import styles from './panel.css?inline'
-
-const make = <Tag extends keyof HTMLElementTagNameMap>(
-  tag: Tag,
-  properties: Partial<HTMLElementTagNameMap[Tag]>,
-  ...children: (Node | string)[]
-) => {
-  const element = Object.assign(document.createElement(tag), properties)
-  element.append(...children)
-  return element
-}
+import { createVoiceBar } from './voice-bar'
 
 const places: Record<string, string> = {
   app: '打开应用',
@@ -123,7 +115,9 @@ export const showPanel = (platform: PhoneSetup['platform'], phone: PhoneInHand, 
   }
 
   const host = document.createElement('simulated-phone')
-  host.attachShadow({ mode: 'open' }).append(make('style', { textContent: styles }), lockScreen, notes, actions, handle)
+  host
+    .attachShadow({ mode: 'open' })
+    .append(make('style', { textContent: styles }), createVoiceBar(phone, events), lockScreen, notes, actions, handle)
   // Beside the body, which belongs to the page.
   document.documentElement.append(host)
 }

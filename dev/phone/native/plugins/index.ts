@@ -23,7 +23,7 @@ import {
   createSystemBars,
 } from './standard'
 import { createUsage } from './usage'
-import { createCall, createVoice } from './voice'
+import { createCall } from './voice'
 
 /** The plugins that each platform's app is built with; in a browser those that can do without a phone. */
 export const createPlugins = (
@@ -31,7 +31,7 @@ export const createPlugins = (
   system: System,
   tray: NotificationTray,
   scheduler: Scheduler,
-  { bluetooth, appLock, media }: Surroundings,
+  { bluetooth, appLock, media, voice }: Surroundings,
 ): Record<string, object> => {
   const everywhere = {
     Preferences: createPreferences(device),
@@ -48,7 +48,7 @@ export const createPlugins = (
     BluetoothLe: bluetooth.plugin,
     VemoAppLauncher: createAppLauncher(system),
     VemoCalendar: createCalendar(device),
-    VemoVoice: createVoice(device, system),
+    VemoVoice: voice.plugin,
   }
   if (device.platform === 'ios') {
     return {

@@ -95,8 +95,9 @@ export interface VemoVoicePlugin {
     },
   ): Promise<{ voiceId?: string; previewUrl?: string }>
 
-  generateMinimaxVoiceMessage(options: SpokenText): Promise<GeneratedVoiceMessage>
-  generateElevenLabsVoiceMessage(options: SpokenText): Promise<GeneratedVoiceMessage>
+  /** Without a voice the stored one speaks. */
+  generateMinimaxVoiceMessage(options: SpokenText & { voiceId?: string }): Promise<GeneratedVoiceMessage>
+  generateElevenLabsVoiceMessage(options: SpokenText & { voiceId?: string }): Promise<GeneratedVoiceMessage>
 
   requestMicrophonePermission(): Promise<unknown>
   startRecognition(options: { language: string; autoStop: boolean }): Promise<void>
