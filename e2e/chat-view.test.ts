@@ -114,9 +114,9 @@ journey('who comes back soon is in the same chat', 'ios', async ({ start }) => {
   const page = await start()
   await storeChats(page, [{ role: { name: '沈砚' }, messages: words(4) }])
   await openFromHome(page)
-  await page.getByText('第 3 句话').waitFor()
+  await page.locator('#messages').getByText('第 3 句话').waitFor()
   await page.reload()
-  await page.getByText('第 3 句话').waitFor()
+  await page.locator('#messages').getByText('第 3 句话').waitFor()
   expect(await page.locator('#vemo-home').isVisible()).toBe(false)
 })
 

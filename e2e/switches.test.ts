@@ -129,7 +129,7 @@ journey('the notification that starts the app wins over the chat that was open',
   ])
   expect(await page.locator('#home-message-center, #msg-access-toggle').count()).toBe(0)
   await openFromHome(page)
-  await page.getByText('第 1 句话').waitFor()
+  await page.locator('#messages').getByText('第 1 句话').waitFor()
   await context.addInitScript(() =>
     document.addEventListener('readystatechange', () => {
       if (document.readyState !== 'interactive') return
