@@ -2,14 +2,23 @@ import { html, render } from 'lit-html'
 import { roleName } from '../../../runtime/role/role-rules'
 import { findRole } from '../../../ui/agent'
 import { attempt } from '../../../ui/attempt'
-import { selectElement, writeAttribute } from '../../../ui/elements'
+import { nextFrame, selectElement, writeAttribute, writeStyle } from '../../../ui/elements'
 import { addMarkup } from '../../../ui/late-screen'
 import { hideOverlay, hideOverlaysAbove, showOverlay } from '../../../ui/overlays/overlays'
 import { homeAvatarHtml } from '../../../ui/pictures/avatar'
+import { isNativeApp } from '../../../ui/web-view/platform'
+import { appRowHtml } from '../home/app-row'
+import { desktopHtml } from '../home/desktop'
+import '../home/home.css'
+import { showAppearance, storedCardAlpha } from './appearance'
 import { showLock } from './lock'
-import { type OpenPhone, phoneApps } from './phone-apps'
+import { keepTicking } from './parts'
+import { createPeek } from './peek'
+import { phoneApps } from './phone-apps'
 import './phone-page.css'
 import markup from './phone-page.html?raw'
+import type { OpenPhone } from './phone-view'
+import { createWallpaper } from './wallpaper'
 
 const PAGE = 'phone-page'
 
@@ -18,11 +27,14 @@ export const createPhonePage = () => {
   addMarkup(markup)
   const page = selectElement(`#${PAGE}`)!
   const home = selectElement('#ph-home')!
-  let phoneOwnerId: string | undefined
+  const wallpaper = createWallpaper(page, home)
+  /** Nothing while the phone is closed. */
+  let held: OpenPhone | undefined
   /** Of what is shown now: a new list for everything that is shown. */
   let leaveTasks: (() => void)[] = []
 
   const showPhoneView = (name: string) => writeAttribute(page, 'data-ph-view', name)
+  const setPhoneCardAlpha = (percent: number) => writeStyle(home, '--ph-card-alpha', (percent / 100).toFixed(2))
 
   /** Leaves what is shown. The answer tells whether what comes next is still there. */
   const leaveView = (): (() => boolean) => {
@@ -38,60 +50,100 @@ export const createPhonePage = () => {
     hideOverlay(PAGE)
   }
 
-  const showView: OpenPhone['showView'] = async (name, load) => {
-    const [ownerId, before] = [phoneOwnerId, leaveTasks]
-    const draw = await load()
-    if (!ownerId || leaveTasks !== before) return
-    const isOpen = leaveView()
-    const place = page.appendChild(document.createElement('div'))
-    place.className = 'ph-view ph-app-view'
-    const tasks = leaveTasks
-    tasks.push(() => place.remove())
-    showPhoneView(name)
-    draw({
-      ownerId,
-      place,
-      isOpen,
-      onLeave: (task) => void tasks.push(task),
-      showPhoneView: (next) => void (isOpen() && showPhoneView(next)),
-      goHome: () => void (isOpen() && goHome()),
-      closePhone,
-    })
+  /** Brings wallpaper and home up to date. Behind the lock nothing is drawn. */
+  const redraw = () => {
+    if (!held) return
+    wallpaper.applyPhoneWallpaper(findRole(held.ownerId)?.character.phoneWallpaper ?? '')
+    if (page.dataset.phView === 'home') render(isNativeApp() ? desktopHtml(held) : appRowHtml(held), home)
+    void nextFrame().then(wallpaper.applyDesktopInk)
   }
-
-  const openApp = (target: string) =>
-    attempt(() => phoneOwnerId && phoneApps[target]?.({ ownerId: phoneOwnerId, showView }), '暂时打不开')
 
   const goHome = () => {
     leaveView()
     showPhoneView('home')
-    const buttonHtml = (id: string) => html`<button class="button" id=${id} @click=${() => openApp(id)}>${id}</button>`
-    render(Object.keys(phoneApps).map(buttonHtml), home)
+    leaveTasks.push(keepTicking(redraw))
+    redraw()
+  }
+
+  const hold = (ownerId: string): OpenPhone => {
+    const phone: OpenPhone = {
+      ownerId,
+      redraw,
+      isHeld: () => held === phone,
+      wallpaperAddress: wallpaper.address,
+      has: (target) => target in phoneApps,
+      openApp: (target) => attempt(() => phoneApps[target]?.(phone), '暂时打不开'),
+      showAppearance: () => showAppearance({ ownerId, redraw, setPhoneCardAlpha }),
+
+      async showView(name, load) {
+        const before = leaveTasks
+        const draw = await load()
+        if (held !== phone || leaveTasks !== before) return
+        const isOpen = leaveView()
+        const tasks = leaveTasks
+        const place = page.appendChild(document.createElement('div'))
+        place.className = 'ph-view ph-app-view'
+        tasks.push(() => place.remove())
+        showPhoneView(name)
+        page.focus({ preventScroll: true })
+        draw({
+          ownerId,
+          place,
+          isOpen,
+          onLeave: (task) => void tasks.push(task),
+          showPhoneView: (next) => void (isOpen() && showPhoneView(next)),
+          goHome: () => void (isOpen() && goHome()),
+          closePhone,
+        })
+      },
+    }
+    return phone
   }
 
   const openRolePhone = (roleId: string, { skipLock = false } = {}) => {
     const owner = findRole(roleId)
     if (!owner) return
     hideOverlaysAbove(PAGE)
-    phoneOwnerId = roleId
+    held = hold(roleId)
     const name = roleName(owner)
     render(
       html`${homeAvatarHtml(owner.character.avatar, name)}<span class="cut">${name} 的手机</span>`,
       selectElement('#ph-title')!,
     )
+    setPhoneCardAlpha(storedCardAlpha(roleId))
+    if (skipLock) goHome()
+    else {
+      page.onkeydown = showLock(selectElement('#ph-lock')!, owner, leaveView(), goHome)
+      showPhoneView('lock')
+      redraw()
+    }
     showOverlay(PAGE, {
       isPlace: true,
       hidden() {
-        phoneOwnerId = undefined
+        held = undefined
         leaveView()
       },
     })
-    if (skipLock) return goHome()
-    page.onkeydown = showLock(selectElement('#ph-lock')!, owner, leaveView(), goHome)
-    showPhoneView('lock')
+    home.scrollTop = 0
   }
 
-  selectElement('#ph-close')!.addEventListener('click', closePhone)
+  const whenHeld = (roleId: string) => (held?.ownerId === roleId ? held : undefined)
+  const redrawForOwner = (event: Event) => whenHeld((event as CustomEvent).detail?.owner)?.redraw()
 
-  return { openRolePhone, closePhone }
+  selectElement('#ph-close')!.addEventListener('click', closePhone)
+  selectElement('#ph-appearance')!.addEventListener('click', () =>
+    isNativeApp() ? held?.openApp('wallpaper') : held?.showAppearance(),
+  )
+  window.addEventListener('vemo-phone-wallpaper-changed', redrawForOwner)
+  window.addEventListener('vemo-phone-memos-changed', redrawForOwner)
+  window.addEventListener('resize', redraw)
+  document.addEventListener('visibilitychange', redraw)
+  if (isNativeApp()) window.addEventListener('morvik-profile-changed', closePhone)
+
+  return {
+    openRolePhone,
+    peek: createPeek((roleId) => openRolePhone(roleId, { skipLock: true }), closePhone),
+    /** That role's phone, while it is open and unlocked. */
+    unlocked: (roleId: string) => (page.dataset.phView === 'lock' ? undefined : whenHeld(roleId)),
+  }
 }

@@ -1,0 +1,35 @@
+import { html } from 'lit-html'
+import { clockText } from '../../../runtime/basics/date-rules'
+
+const TICK_MS = 30_000
+
+/** One of the drawings in phone-page.html. */
+export const appIcon = (name: string) =>
+  html`<svg class="icon" aria-hidden="true"><use href="#i-app-${name}"></use></svg>`
+
+export const tileHtml = (name: string) =>
+  html`<span class="ph-tile" data-tile=${name === 'clock' ? 'timeface' : name}>${appIcon(name)}</span>`
+
+export const weekdayText = (date: Date): string => `星期${'日一二三四五六'[date.getDay()]}`
+
+export const monthDayText = (date: Date): string => `${date.getMonth() + 1}月${date.getDate()}日`
+
+export const clockHtml = (now = new Date()) =>
+  html`<time>${clockText(now.getTime())}</time><p>${monthDayText(now)}${weekdayText(now)}</p>`
+
+/** Keeps a clock going until the answer is called. */
+export const keepTicking = (draw: () => void): (() => void) => {
+  const timer = setInterval(() => document.hidden || draw(), TICK_MS)
+  return () => clearInterval(timer)
+}
+
+/** A button that asks for a file. The same file can be chosen twice. */
+export const pickerHtml = (classes: string, face: unknown, accept: string, take: (file: File) => unknown) => {
+  const chosen = ({ target }: Event) => {
+    const field = target as HTMLInputElement
+    const [file] = field.files ?? []
+    field.value = ''
+    if (file) void take(file)
+  }
+  return html`<label class="ph-picker ${classes}">${face}<input type="file" accept=${accept} @change=${chosen} /></label>`
+}
