@@ -23,6 +23,14 @@ import { createRelationsRows } from '../relations/prompt-rows'
 import { createPeerTools, createRelationsTools } from '../relations/tools'
 import { createPhoneChatsTool } from '../role-phone/friends/chats-tool'
 import { createRolePhoneRows } from '../role-phone/prompt-rows'
+import {
+  createBrowserTool,
+  createDiaryTool,
+  createPasscodeTools,
+  createPeriodTool,
+  createWishlistTool,
+} from '../role-phone/records/record-tools'
+import { createWallpaperTool } from '../role-phone/records/wallpaper-tool'
 import { forgetDeletedRole, pruneOrphanCharacterRefs } from '../role-phone/role-references'
 import { createMemoTool } from '../role-phone/traces/memo-tool'
 import { createWalletTools } from '../role-phone/wallet-tools'
@@ -60,13 +68,19 @@ export const createJoins = (rt: Runtime): Joins => ({
     ...createPeerTools(rt),
     ...createMomentTools(rt),
     ...createFriendTools(rt),
+    ...createPasscodeTools(rt),
+    createDiaryTool(rt),
     createPhoneChatsTool(rt),
+    createWishlistTool(rt),
     createPinnedNotesTool(rt),
+    createBrowserTool(rt),
+    createPeriodTool(rt),
     createUserChatTool(rt),
     ...createWalletTools(rt),
     createSignatureTool(rt),
     ...createStickerTools(rt),
     createMemoTool(rt),
+    createWallpaperTool(rt),
   ],
   promptRows: {
     ...createRelationsRows(rt),

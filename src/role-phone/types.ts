@@ -41,6 +41,12 @@ export interface PhonePlace {
   address: string
 }
 
+/** What a role says on being peeked at, and whether it takes its phone back. */
+export interface PhonePeekResult {
+  text: string
+  kickOut: boolean
+}
+
 export interface HeartTraceMemo {
   id: string
   title: string

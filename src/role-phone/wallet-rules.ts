@@ -4,6 +4,10 @@ import type { WalletTransfer } from './types'
 
 const MOST_PER_TRANSFER = 99_999_999.99
 
+/** They bring the tools for wishes and the shop into a turn. */
+export const SHOPPING_WORDS =
+  /购物|商城|商店|下单|付款|买东西|买给|想买|商品|货|卖|上架|下架|逛店|心愿单|礼物|送我|多少钱|价格|几块钱/
+
 export const toCents = (yuan: number): number => Math.round(yuan * 100) / 100
 
 export const transferAmount = (value: unknown): number => {

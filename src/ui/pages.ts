@@ -14,6 +14,8 @@ export interface Pages {
   goChat(): void
   /** The first tab of the home, at once and from wherever the person is. */
   goToEar(): void
+  /** The roster, likewise. */
+  goToRoster(): void
   switchHomeTab(page: HomePage): void
   activeHomePage(): string | undefined
   openFullSettings(unfolded?: 'appearance'): void
@@ -113,6 +115,8 @@ export interface Pages {
   // A role's phone
   /** At its lock, unless that is skipped. Never fails. */
   openRolePhone(roleId: string, options?: { skipLock?: boolean }): Promise<void>
+  /** Spends one of the day's peeks; the role notices. Never fails. */
+  peekRolePhone(roleId: string): Promise<void>
 }
 
 export const pages = {} as Pages

@@ -76,10 +76,9 @@ export const createWishlistTool = (rt: Runtime): LocalTool => ({
   title: '在小手机购物App里记一条心愿单',
   description:
     '在你自己小手机的购物 App 里记下想买的东西，或者假装刚买了什么。只是你的心愿单和购物记录，没有真实交易，也不花钱。最近想要什么、给自己或对方挑了什么小礼物都可以记；照你的性格自己决定。',
-  inputSchema: inputSchema(
-    { content: textField('想买或刚买的东西，比如“降温了，想要一条围巾”“买了支口红奖励自己”') },
-    ['content'],
-  ),
+  inputSchema: inputSchema({ content: textField('想买或刚买的东西，比如“降温了，想要一条围巾”“买了支口红奖励自己”') }, [
+    'content',
+  ]),
   ability:
     '你的小手机里有一个购物 App。有想要的、刚买的东西，可以主动用 add_phone_wishlist_item 记一条；不会发生真实交易。',
   offered: () => hasPhone(rt),

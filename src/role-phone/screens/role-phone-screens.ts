@@ -2,12 +2,45 @@ import { attempt } from '../../ui/attempt'
 import type { FeatureScreens } from '../../ui/feature-screens'
 import { lateScreen } from '../../ui/late-screen'
 
+import { localStore } from '../../ui/stored/local-store'
+import { isNativeApp } from '../../ui/web-view/platform'
+import { cardAlphaKey, displayCardKey } from './stored-look'
+
+declare global {
+  interface Window {
+    /** In the phone apps. It works on a phone that is open, and never gets past the lock. */
+    VemoPhoneHome?: {
+      render(roleId: string): Promise<void>
+      openApp(target: string, roleId: string): Promise<void>
+    }
+  }
+}
+
+const forgetDeletedRole = (event: Event) => {
+  const { roleId } = (event as CustomEvent<{ roleId: string }>).detail
+  localStore.removeItem(displayCardKey(roleId))
+  localStore.removeItem(cardAlphaKey(roleId))
+  if (!isNativeApp()) return
+  import('./desktop/music-store')
+    .then((m) => m.deletePhoneTracks(roleId))
+    .catch((error) => console.warn('[phone-music]', error))
+}
+
 export const createRolePhoneScreens = () => {
   const phonePage = lateScreen(() => import('./page/phone-page').then((m) => m.createPhonePage()))
   return {
     pages: {
       openRolePhone: (roleId, options) =>
         attempt(async () => (await phonePage()).openRolePhone(roleId, options), '暂时打不开'),
+      peekRolePhone: (roleId) => attempt(async () => (await phonePage()).peek(roleId), '偷看失败'),
+    },
+    start() {
+      window.addEventListener('vemo-role-deleted', forgetDeletedRole)
+      if (!isNativeApp()) return
+      window.VemoPhoneHome = {
+        render: async (roleId) => (await phonePage()).unlocked(roleId)?.redraw(),
+        openApp: async (target, roleId) => (await phonePage()).unlocked(roleId)?.openApp(target),
+      }
     },
   } satisfies FeatureScreens
 }

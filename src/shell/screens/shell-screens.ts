@@ -28,6 +28,10 @@ export const createShellScreens = () => {
       homeChats,
       openHomeChat,
       openRecentChats,
+      goToRoster() {
+        if (!homeIsShown()) navigation.resetToHome()
+        openRosterPage()
+      },
       refreshVemoHome,
       refreshConversationList,
       refreshUnreadBadges,

@@ -3,6 +3,7 @@ import { createFirstWords } from './first-words'
 import { createGamePlay } from './game-play'
 import { playLocalGroup } from './local-groups'
 import { createMomentsPlay } from './moments'
+import { createPeekPlay, OWN_PHONE_WISHES } from './own-phone'
 import { PHONE_WISHES, type Wish } from './phone-wishes'
 import { createPrivateLife, MEMO_WISH } from './private-life'
 import { playServerGroup } from './server-groups'
@@ -132,6 +133,7 @@ const WISHES: Wish[] = [
     args: (message) => ({ action: /亲/.test(message) ? 'kiss' : /拍/.test(message) ? 'pat' : 'touch' }),
     done: () => '好啦，这样有没有好一点？',
   },
+  ...OWN_PHONE_WISHES,
 ]
 
 const filled = (schema: Schema, text: string): unknown => {
@@ -205,6 +207,7 @@ export const createRolePlay = () => {
   const playGame = createGamePlay()
   const playMoments = createMomentsPlay()
   const playPrivateLife = createPrivateLife()
+  const playPeek = createPeekPlay()
   const writeFirst = createFirstWords()
 
   const speak = ({ system, toolResults }: Question, message: string) => {
@@ -225,6 +228,8 @@ export const createRolePlay = () => {
     if (inPrivate) return { text: inPrivate }
     const inServerGroup = playServerGroup(question)
     if (inServerGroup) return { text: inServerGroup }
+    const caught = playPeek(question)
+    if (caught) return { text: caught }
     const inMoments = playMoments(question)
     if (inMoments) return { text: inMoments }
     const message = question.message.replace(/^\[[^\]]*\]\s*/, '')

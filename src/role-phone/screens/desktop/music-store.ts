@@ -1,4 +1,5 @@
 import { createDatabase } from '../../../platform/database'
+import { randomUuid } from '../../../runtime/basics/uuid-rules'
 import { phone } from '../../../ui/phone'
 
 export interface PhoneMusicTrack {

@@ -1,10 +1,14 @@
-import type { PhoneView } from './phone-view'
+import { lateScreen } from '../../../ui/late-screen'
+import type { AppPageName } from '../desktop/app-page'
+import type { Site } from '../records/sites'
+import type { OpenPhone } from './phone-view'
 
-export interface OpenPhone {
-  ownerId: string
-  /** Loads an app and lets it draw inside the phone, as the view of that name. */
-  showView(name: string, load: () => Promise<(view: PhoneView) => void>): Promise<void>
-}
+const appPage = lateScreen(() => import('../desktop/app-page').then((m) => m.createAppPage()))
+
+const inAppPage = (name: AppPageName) => async (phone: OpenPhone) => (await appPage())(phone, name)
+
+export const openBrowser = (phone: OpenPhone, only?: Site): Promise<void> =>
+  phone.showView('browser', () => import('../records/browser-view').then((m) => (view) => m.showBrowser(view, only)))
 
 /**
  * What the buttons of a phone open; a button without a line here is not drawn. An app is a view inside the
@@ -12,6 +16,23 @@ export interface OpenPhone {
  */
 export const phoneApps: Record<string, ((phone: OpenPhone) => unknown) | undefined> = {
   // Chats and heart traces: 'ph-app-wechat', 'traces'
+
   // The role's records
+  'ph-app-diary': (phone) => phone.showView('diary', () => import('../records/diary-view').then((m) => m.showDiary)),
+  'ph-app-wishlist': (phone) =>
+    phone.showView('wishlist', () => import('../records/wishlist-view').then((m) => m.showWishlist)),
+  'ph-app-browser': openBrowser,
+  'ph-app-period': (phone) =>
+    phone.showView('period', () => import('../records/period-view').then((m) => m.showPeriod)),
+  'ph-app-alipay': (phone) =>
+    phone.showView('alipay', () => import('../records/wallet-view').then((m) => m.showWallet)),
+
+  // The desktop's own
+  settings: inAppPage('settings'),
+  wallpaper: inAppPage('wallpaper'),
+  music: inAppPage('music'),
+  clock: inAppPage('clock'),
+  calendar: inAppPage('calendar'),
+
   // Shop and pictures: 'ph-app-shop', 'album'
 }

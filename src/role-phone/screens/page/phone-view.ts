@@ -1,6 +1,22 @@
 import { html, nothing } from 'lit-html'
 import { icon } from '../../../ui/icons/icon'
 
+/** A role's phone from its opening to its closing. */
+export interface OpenPhone {
+  ownerId: string
+  isHeld(): boolean
+  /** Whether the phone has an app for that button. */
+  has(target: string): boolean
+  /** Never fails. */
+  openApp(target: string): Promise<void>
+  /** Loads an app and lets it draw inside the phone, as the view of that name. */
+  showView(name: string, load: () => Promise<(view: PhoneView) => void>): Promise<void>
+  showAppearance(): void
+  /** Empty without a wallpaper. */
+  wallpaperAddress(): string
+  redraw(): void
+}
+
 /** What the phone hands to an app that shows inside it. Every opening gets a new one. */
 export interface PhoneView {
   /** The role whose phone this is. */

@@ -26,7 +26,10 @@ export const showDiary = (view: PhoneView): void => {
 
   const remove = (id: string) =>
     attempt(async () => {
-      if (!(await ask({ title: '删掉这一篇日记？', note: '删掉之后无法恢复。', yes: '删除', no: '取消', danger: true }))) return
+      if (
+        !(await ask({ title: '删掉这一篇日记？', note: '删掉之后无法恢复。', yes: '删除', no: '取消', danger: true }))
+      )
+        return
       await agent().deletePhoneDiaryEntry(view.ownerId, id)
       if (entries().length) draw()
       else view.goHome()

@@ -1,7 +1,8 @@
 import { html, type SVGTemplateResult, svg } from 'lit-html'
 import { drawingHtml } from '../../../ui/pictures/drawing'
 
-const emptyHtml = (light: SVGTemplateResult, lines: SVGTemplateResult) => (text: string) => html`
+const emptyHtml = (light: SVGTemplateResult, lines: SVGTemplateResult) => (text: string) =>
+  html`
   <div class="empty-state ph-empty">
     ${drawingHtml(160, svg`<g fill="var(--t-lamp)">${light}</g>`, svg`<path d="M1 150h348" />${lines}`)}
     <p class="voice">${text}</p>

@@ -18,7 +18,12 @@ const BROWSER_SITE_ICONS: Site[] = [
   { name: '网易云音乐', pattern: /网易云|music\.163\.com|音乐|听歌|歌单/i, emoji: '🎵', colors: '#1ED760, #1DB954' },
   { name: '小红书', pattern: /小红书|xiaohongshu/i, emoji: '📕', colors: '#FF2442, #FF6680' },
   { name: '地图', pattern: /地图|高德|amap|导航/i, emoji: '🗺️', colors: '#00D2FF, #3A7BD5' },
-  { name: '购物', pattern: /淘宝|taobao|京东|jd\.com|购物|外卖|美团|meituan/i, emoji: '🛒', colors: '#a18cd1, #fbc2eb' },
+  {
+    name: '购物',
+    pattern: /淘宝|taobao|京东|jd\.com|购物|外卖|美团|meituan/i,
+    emoji: '🛒',
+    colors: '#a18cd1, #fbc2eb',
+  },
   { name: '知乎', pattern: /知乎|zhihu/i, emoji: '💭', colors: '#667eea, #764ba2' },
   { name: '下厨房', pattern: /下厨房|菜谱|食谱|xiachufang/i, emoji: '🍜', colors: '#FF9500, #FF6B00' },
   { name: '微博', pattern: /微博|weibo/i, emoji: '🔶', colors: '#FF8140, #E6162D' },

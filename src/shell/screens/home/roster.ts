@@ -90,6 +90,9 @@ const description = (dormant: boolean, active: boolean): string =>
 
 const phoneButtonsHtml = ({ id }: RoleProfile) => html`
   <button class="icon-button" aria-label="TA 的手机" @click=${() => pages.openRolePhone(id)}><span class="sign">📱${icon('mobile')}</span></button>
+  <button class="icon-button" aria-label="偷看 TA 的手机" title="偷看（不用密码，但 TA 会有反应，每天限5次）" @click=${() => pages.peekRolePhone(id)}
+    ><span class="sign">🕵️${icon('eye')}</span></button
+  >
 `
 
 const rosterRowHtml = (role: RoleProfile, activeId: string, hasPhone: boolean) => {

@@ -1,0 +1,116 @@
+import type { Page } from 'playwright-core'
+import { expect } from 'vitest'
+import { startModelService } from '../dev/services/model/service'
+import type { Character } from '../src/runtime/types'
+import { connect } from './chatting'
+import { journey } from './journey'
+import { storeChats } from './stored-chats'
+
+const HOSTILE = '"><img src=x onerror="throw 1">'
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).first()
+const toast = (page: Page, text: string) => page.locator('.toast.show', { hasText: text }).waitFor()
+const view = (page: Page, name: string) => page.locator(`#phone-page.show[data-ph-view="${name}"]`).waitFor()
+
+const openRoster = async (page: Page, role: Partial<Character>) => {
+  await storeChats(page, [
+    { role, messages: [{ content: '在吗' }] },
+    { role: { name: '苏苏' }, messages: [] },
+  ])
+  await page.evaluate(() => window.MorvikAgent.saveSettings({ aiPhoneEnabled: true }))
+  await page.locator('[data-home-page="home-touch"]').click()
+  await page.locator('#home-roster-entry').click()
+}
+
+const typeCode = async (page: Page, code: string) => {
+  for (const digit of code) await page.locator('.ph-keys button', { hasText: digit }).click()
+}
+
+journey('the passcode opens a phone, whose records are shown as text', 'web', async ({ start }) => {
+  const page = await start()
+  await openRoster(page, {
+    name: HOSTILE,
+    phonePasscode: '2580',
+    phoneWallpaper: 'https://elsewhere.test/seen.png',
+    phoneDiary: [{ id: 'd', content: HOSTILE, createdAt: 1 }],
+    browserHistory: [{ id: 'b', title: HOSTILE, url: HOSTILE, site: '知乎', createdAt: 1 }],
+  })
+  await button(page, 'TA 的手机').click()
+  await typeCode(page, '1111')
+  await page.getByText('密码不对').waitFor()
+  await page.locator('.ph-dots:not(.wrong)').waitFor()
+  expect(await page.locator('#ph-home > *, .has-wallpaper').count()).toBe(0)
+  await typeCode(page, '2580')
+
+  await button(page, '知乎').click()
+  expect(await page.locator('.ph-visit .text').textContent()).toBe(HOSTILE + HOSTILE)
+  await page.locator('.ph-view-head button').click()
+
+  await button(page, '日记本').click()
+  await button(page, '更多操作').click()
+  await button(page, '删除这一篇日记').click()
+  await button(page, '删除').click()
+  await view(page, 'home')
+  expect(await page.locator('#ph-app-diary, #ph-app-wishlist').count()).toBe(0)
+
+  await button(page, '外观').click()
+  await page.locator('#ov-ph-appearance.show').waitFor()
+  await page.keyboard.press('Escape')
+  await view(page, 'home')
+  await page.keyboard.press('Escape')
+  await page.locator('#phone-page').waitFor({ state: 'hidden' })
+})
+
+journey('a role that snatches its phone back takes every app with it', 'android', async ({ start, reach }) => {
+  const page = await start()
+  const service = await reach(await startModelService())
+  await openRoster(page, { name: '沈砚' })
+  await connect(page, service)
+  let react = () => {}
+  const reacted = new Promise<void>((resolve) => {
+    react = resolve
+  })
+  await page.exposeFunction('reacted', () => reacted)
+  await page.evaluate(() => {
+    const ask = window.MorvikAgent.getPhonePeekReaction
+    const wait = (window as unknown as { reacted(): Promise<void> }).reacted
+    // The practice model loses its patience at the third peek.
+    window.MorvikAgent.getPhonePeekReaction = (id) =>
+      wait()
+        .then(() => ask(id))
+        .then(() => ask(id))
+        .then(() => ask(id))
+  })
+  await button(page, '偷看 TA 的手机').click()
+  await toast(page, '偷看成功，今天还能偷看 4 次')
+
+  await button(page, '外观').click()
+  await page.getByRole('button', { name: '苹果 · Sonoma' }).click()
+  await button(page, '返回小手机').click()
+  await page.locator('.has-wallpaper .ph-clock[data-phone-ink="dark"]').waitFor()
+
+  await button(page, '音乐').click()
+  await page
+    .locator('#ios-phone-app [accept^="audio"]')
+    .setInputFiles({ name: '夜曲.live.mp3', mimeType: 'audio/mpeg', buffer: Buffer.from('x') })
+  await page.getByText('夜曲.live').waitFor()
+  react()
+  await page.locator('#peek-toast.show', { hasText: '不许看了' }).waitFor()
+  await toast(page, 'TA 把手机抢回去了')
+  expect(await page.locator('.overlay.show').count()).toBe(0)
+
+  await page.evaluate(async () => {
+    localStorage.setItem('vemo_phone_display_role0', 'data:image/')
+    await window.MorvikAgent.deleteProfile('role0')
+  })
+  expect(await page.evaluate(() => localStorage.getItem('vemo_phone_display_role0'))).toBeNull()
+  const countTracks = () =>
+    new Promise((resolve) => {
+      const opening = indexedDB.open('vemo-phone-music')
+      opening.onsuccess = () => {
+        const counting = opening.result.transaction('tracks').objectStore('tracks').count()
+        counting.onsuccess = () => resolve(counting.result)
+      }
+    })
+  await expect.poll(() => page.evaluate(countTracks), { timeout: 30_000 }).toBe(0)
+})
