@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import { expect } from 'vitest'
+import { expect, onTestFinished } from 'vitest'
 import { startModelService } from '../dev/services/model/service'
 import type { Character } from '../src/runtime/types'
 import { connect } from './chatting'
@@ -61,25 +61,18 @@ journey('the passcode opens a phone, whose records are shown as text', 'web', as
   await page.locator('#phone-page').waitFor({ state: 'hidden' })
 })
 
-journey('a role that snatches its phone back takes every app with it', 'android', async ({ start, reach }) => {
+journey('a role that snatches its phone back takes every app with it', 'android', async ({ start }) => {
   const page = await start()
-  const service = await reach(await startModelService())
+  const model = await startModelService()
+  onTestFinished(model.close)
+  model.script(({ message }) => (message.includes('被偷看了') ? { text: '不许看了！' } : undefined))
   await openRoster(page, { name: '沈砚' })
-  await connect(page, service)
-  let react = () => {}
-  const reacted = new Promise<void>((resolve) => {
-    react = resolve
-  })
-  await page.exposeFunction('reacted', () => reacted)
+  await connect(page, model)
+  // The role notices only when the journey is deep in its phone.
   await page.evaluate(() => {
-    const ask = window.MorvikAgent.getPhonePeekReaction
-    const wait = (window as unknown as { reacted(): Promise<void> }).reacted
-    // The practice model loses its patience at the third peek.
-    window.MorvikAgent.getPhonePeekReaction = (id) =>
-      wait()
-        .then(() => ask(id))
-        .then(() => ask(id))
-        .then(() => ask(id))
+    const react = window.MorvikAgent.getPhonePeekReaction
+    const noticed = new Promise((resolve) => window.addEventListener('noticed', resolve))
+    window.MorvikAgent.getPhonePeekReaction = (roleId) => noticed.then(() => react(roleId))
   })
   await button(page, '偷看 TA 的手机').click()
   await toast(page, '偷看成功，今天还能偷看 4 次')
@@ -94,7 +87,7 @@ journey('a role that snatches its phone back takes every app with it', 'android'
     .locator('#ios-phone-app [accept^="audio"]')
     .setInputFiles({ name: '夜曲.live.mp3', mimeType: 'audio/mpeg', buffer: Buffer.from('x') })
   await page.getByText('夜曲.live').waitFor()
-  react()
+  await page.evaluate(() => window.dispatchEvent(new Event('noticed')))
   await page.locator('#peek-toast.show', { hasText: '不许看了' }).waitFor()
   await toast(page, 'TA 把手机抢回去了')
   expect(await page.locator('.overlay.show').count()).toBe(0)

@@ -42,7 +42,7 @@ export const showLock = (place: HTMLElement, owner: RoleProfile, isShown: () => 
 
   const lockHtml = (wrong: boolean) => html`
     ${homeAvatarHtml(owner.character.avatar, roleName(owner))}
-    <h2 class="say">${roleName(owner)}</h2>
+    <h2 class="say cut">${roleName(owner)}</h2>
     <div class="ph-dots ${wrong ? 'wrong' : ''}" role="img" aria-label="已输入 ${phoneCodeEntry.length} 位">
       ${Array.from({ length: DIGITS }, (_, at) => html`<i class=${at < phoneCodeEntry.length ? 'filled' : ''}></i>`)}
     </div>

@@ -107,7 +107,7 @@ export const createPhonePage = () => {
     held = hold(roleId)
     const name = roleName(owner)
     render(
-      html`${homeAvatarHtml(owner.character.avatar, name)}<span class="cut">${name} 的手机</span>`,
+      html`${homeAvatarHtml(owner.character.avatar, name)}<span class="cut">${name}</span><span class="ph-of"> 的手机</span>`,
       selectElement('#ph-title')!,
     )
     setPhoneCardAlpha(storedCardAlpha(roleId))
