@@ -44,6 +44,10 @@ export interface Pages {
   newChat(): void
   /** The chat page as it was left. */
   continueChat(): void
+  /** Null while a new chat is still empty. */
+  openConversationId(): string | null
+  /** What the user says elsewhere goes into this conversation: the chat page takes it, and stays where it is. */
+  followConversation(conversationId: string): void
   /** A conversation was deleted: the chat page lets go of it. */
   conversationDeleted(conversationId: string): void
   /** Messages have come into these chats by themselves: the list and the open chat show them. Never fails. */
@@ -81,6 +85,14 @@ export interface Pages {
   // Voice
   /** Another role is the active one: its voice speaks from now on. Never fails. */
   reloadVoiceSource(): Promise<void>
+  /** The user has taken the morning call on Android's own screen. */
+  connectMorningCall(): Promise<void>
+  /** Talking without a call, hands-free at once when live. False where the device cannot listen. */
+  openWalkie(live?: boolean): Promise<boolean>
+  /** From the bubble back to the call screen. */
+  returnToCall(): Promise<void>
+  /** On Android, over a game that is played during a talk. */
+  openCallGameChat(): Promise<void>
 
   // Relations
   /** The night sky of the active role and the user; on Android. */
@@ -91,8 +103,8 @@ export interface Pages {
   /** With changes: the card shows itself because they have just happened. */
   openEmotionCard(changes?: EmotionChange[]): Promise<void>
   openDesirePanel(): Promise<void>
-  openGomoku(): Promise<void>
-  openImprint(): Promise<void>
+  openGomoku(inCall?: boolean): Promise<void>
+  openImprint(inCall?: boolean): Promise<void>
   /** What the active role remembers. */
   openMemoryList(): Promise<void>
   openUserProfileEditor(): Promise<void>

@@ -187,6 +187,8 @@ export const createModels = (rt: Runtime): Models => {
       }
     })
 
+  const isSystemCall = ({ nativeSystemCall }: ModelCallOptions) => nativeSystemCall && rt.phone.platform === 'ios'
+
   const models: Models = {
     async askModel(system, messages, sessionKey, options = {}) {
       const { timeLimitMs: ms, signal } = options
@@ -199,7 +201,7 @@ export const createModels = (rt: Runtime): Models => {
 
     streamModel: (system, messages, sessionKey = '', options = {}) =>
       untilAborted(options.signal, async () => {
-        if (options.nativeSystemCall && rt.phone.platform === 'ios') {
+        if (isSystemCall(options)) {
           const provider = options.provider ?? providerOf(options.roleId ?? rt.roles.activeRoleId())
           const silent = { ...options, provider: { ...provider, thinkingEnabled: false } }
           return announce(await models.askModel(system, messages, sessionKey, silent), options)
@@ -212,7 +214,7 @@ export const createModels = (rt: Runtime): Models => {
           ({ goOn }) => goOn(),
         )
         return announce(reply, options)
-      }),
+      }).finally(() => isSystemCall(options) && endIfHungUp(options.signal)),
 
     async streamWithDesireTag(system, messages, sessionKey, options = {}) {
       if (!onAndroid()) return models.streamModel(system, messages, sessionKey, options)

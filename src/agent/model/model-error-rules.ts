@@ -54,3 +54,7 @@ export const isNoChannelError = (text: string): boolean =>
   )
 
 export const mentionsTools = (text: string): boolean => /tool|function[ _-]?call/i.test(text)
+
+export const endIfHungUp = (signal?: AbortSignal): void => {
+  if (signal?.aborted) throw Object.assign(new Error('Call ended'), { name: 'AbortError' })
+}

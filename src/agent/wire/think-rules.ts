@@ -5,10 +5,8 @@ export interface ThinkSplit {
 
 const OPENING = /<think(?:ing)?>/i
 const CLOSING = /<\/think(?:ing)?>/i
-/** So much of a stream stays back, for it may be the start of a tag. */
-const HELD_BACK = 10
-
-const isLowSurrogate = (unit: number): boolean => unit >= 0xdc00 && unit <= 0xdfff
+/** The end of a stream stays back while it may be the start of a tag, or half a character. */
+const UNFINISHED = /<\/?[a-z]{0,8}$|[\uD800-\uDBFF]$/i
 
 /** Takes the model's thinking out of a reply while it streams. */
 export const createThinkSplitter = () => {
@@ -16,12 +14,11 @@ export const createThinkSplitter = () => {
   let thinking = false
   let reasoning = ''
 
-  const release = (heldBack: number): string => {
+  const release = (moreComes: boolean): string => {
     let visible = ''
     for (;;) {
       const tag = (thinking ? CLOSING : OPENING).exec(buffer)
-      let end = tag ? tag.index : Math.max(0, buffer.length - heldBack)
-      if (isLowSurrogate(buffer.charCodeAt(end))) end--
+      const end = (tag ?? (moreComes ? UNFINISHED.exec(buffer) : null))?.index ?? buffer.length
       if (thinking) reasoning += buffer.slice(0, end)
       else visible += buffer.slice(0, end)
       buffer = buffer.slice(end + (tag?.[0].length ?? 0))
@@ -34,9 +31,9 @@ export const createThinkSplitter = () => {
   return {
     push(piece: string): string {
       buffer += piece
-      return release(HELD_BACK)
+      return release(true)
     },
-    flush: (): ThinkSplit => ({ visible: release(0), reasoning: reasoning.trim() }),
+    flush: (): ThinkSplit => ({ visible: release(false), reasoning: reasoning.trim() }),
   }
 }
 

@@ -3,12 +3,13 @@ import { lateScreen } from '../../ui/late-screen'
 import { pages } from '../../ui/pages'
 import { closeLongPressMenu } from './actions/press-menu'
 import { closeDrawer, startChatPage } from './chat-page'
-import { chatIsBusy } from './chat-state'
+import { chatIsBusy, chatState } from './chat-state'
 import { closePanel } from './composer/panels'
 import { refreshIMsgBlackContactCard } from './contact-card'
 import {
   continueChat,
   conversationDeleted,
+  followConversation,
   newChat,
   openConversation,
   reloadOpenConversation,
@@ -29,6 +30,8 @@ export const createChatScreens = () => {
       reloadOpenConversation,
       newChat,
       continueChat,
+      openConversationId: () => chatState.openConversationId,
+      followConversation,
       conversationDeleted,
       showArrivals,
       chatIsBusy,

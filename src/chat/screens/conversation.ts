@@ -175,6 +175,13 @@ export const continueChat = (): void => {
   else pages.goChat()
 }
 
+export const followConversation = (id: string): void => {
+  if (id === chatState.openConversationId) return
+  leaveConversation()
+  chatState.openConversationId = id
+  void reloadOpenConversation()
+}
+
 export const conversationDeleted = (id: string): void => {
   if (id === chatState.openConversationId) leaveConversation()
 }

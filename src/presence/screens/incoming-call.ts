@@ -1,7 +1,6 @@
 import { numberOf, recordOf, textOf } from '../../runtime/basics/value-rules'
 import { phone } from '../../ui/phone'
 import { storeIfRoom } from '../../ui/stored/local-store'
-import { openChatWith } from './foreground/foreground-steps'
 
 /** A call's notification that comes while the app is in front rings in the app. */
 const onLocalNotificationReceived = (notification: { extra?: unknown; data?: unknown }): void => {
@@ -14,14 +13,7 @@ const onLocalNotificationReceived = (notification: { extra?: unknown; data?: unk
   phone().events.emit('morvik-call-incoming', { kind: 'call', firedAt: now, ...call })
 }
 
-/** Who takes a call by its notification comes to the role that rang. */
-const answerTappedCall = (tap: unknown): void => {
-  const { kind, characterId } = recordOf(tap)
-  if (kind === 'call') openChatWith(textOf(characterId)).catch((error) => console.warn('[notify-tap]', error))
-}
-
 export const listenForCalls = (): void => {
-  phone().events.on('morvik-open-conversation', answerTappedCall)
   phone()
     .plugins.LocalNotifications.addListener('localNotificationReceived', onLocalNotificationReceived)
     .catch((error) => console.warn('[notify-tap-listener]', error))

@@ -1,4 +1,5 @@
 import { historyWindow } from '../../agent/history/history-window-rules'
+import { endIfHungUp } from '../../agent/model/model-error-rules'
 import { spokenText } from '../../agent/model/silence-rules'
 import type { ChatMessage, ChatStreamCallbacks, ToolContext, ToolExecution } from '../../agent/types'
 import { localToday } from '../../runtime/basics/date-rules'
@@ -32,10 +33,6 @@ export interface Proactive {
   proactiveReply(request: ProactiveRequest, callbacks?: ChatStreamCallbacks): Promise<ProactiveResult>
   /** Stores a text of the continuous-runtime server. An action that was delivered before gets the same answer again. */
   deliverRuntimeMessage(payload: { text?: unknown; character_id?: unknown }, actionId?: string): Promise<Delivery>
-}
-
-const endIfHungUp = (signal?: AbortSignal): void => {
-  if (signal?.aborted) throw Object.assign(new Error('Call ended'), { name: 'AbortError' })
 }
 
 export const createProactive = (rt: Runtime): Proactive => {

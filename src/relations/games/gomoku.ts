@@ -12,6 +12,8 @@ export interface GomokuQuestion {
   characterId?: string
   board: unknown
   moves: Pick<GomokuMove, 'player' | 'row' | 'col'>[]
+  /** "voice": the comment is spoken in a call. */
+  mode?: 'voice' | ''
 }
 
 export interface Gomoku {
@@ -29,12 +31,15 @@ const COMMENT_RULES: Record<DialogueLanguage, string> = {
   auto: 'comment 跟随用户当前主要语言，不要双语重复。',
 }
 
-const instructions = ({ character }: RoleProfile, user: string, role: string): string =>
+const SPOKEN_ENGLISH_RULE =
+  'comment 必须先写一句自然简短的英文；然后换行，以“中文：”开头给出完整中文翻译。中文只显示，不朗读。'
+
+const instructions = ({ character }: RoleProfile, user: string, role: string, isSpoken: boolean): string =>
   [
     cutText(character.prompt, 2200),
     `你是 ${role}，正在亲自和 ${user} 下一盘五子棋。你执白棋 O，${user} 执黑棋 X。`,
     '选一个空位落子，尽量赢，也要阻止对方即将连成五子。不要声称自己只是主持或看见棋局，这是你本人在下。',
-    COMMENT_RULES[character.dialogueLanguage],
+    isSpoken && character.dialogueLanguage === 'en' ? SPOKEN_ENGLISH_RULE : COMMENT_RULES[character.dialogueLanguage],
     '只返回严格 JSON，格式为 {"row":1到15,"col":1到15,"comment":"落子时对对方说的一句话"}，不要代码块或解释。',
   ].join('\n\n')
 
@@ -47,7 +52,7 @@ export const createGomoku = (rt: Runtime): Gomoku => {
   const onAndroid = rt.phone.platform === 'android'
 
   return {
-    async gomokuMove({ characterId, board: cells, moves }) {
+    async gomokuMove({ characterId, board: cells, moves, mode }) {
       const role = rt.roles.findRole((onAndroid && characterId) || rt.roles.activeRoleId())
       if (role?.id !== rt.roles.activeRoleId()) throw new Error('请回到这盘棋所属的角色')
       const board = readBoard(cells)
@@ -56,7 +61,7 @@ export const createGomoku = (rt: Runtime): Gomoku => {
       const name = role.character.name.trim() || 'TA'
       const { text } = await rt.models.askAsCharacter(
         role,
-        instructions(role, toldUserName(role.character.userName) || '用户', name),
+        instructions(role, toldUserName(role.character.userName) || '用户', name, mode === 'voice'),
         position(board, moves),
         onAndroid ? `vemo-gomoku:${role.id}` : 'vemo-gomoku',
       )

@@ -6,7 +6,7 @@ import { cutText } from '../../runtime/basics/text-rules'
 import { listOf, recordOf, shortText } from '../../runtime/basics/value-rules'
 import { toldUserName } from '../../runtime/role/user-name-rules'
 import type { Runtime } from '../../runtime/runtime'
-import type { RoleProfile } from '../../runtime/types'
+import type { DialogueLanguage, RoleProfile } from '../../runtime/types'
 import type { ImprintKind } from '../types'
 import { type ImprintSuggestion, imprintKindLabels, readImprintKind, readImprintLevel } from './imprint-rules'
 
@@ -16,6 +16,8 @@ export interface ImprintQuestion {
   kind: ImprintKind
   /** Lines of what was played before. */
   history: string[]
+  /** "voice": the answer is spoken in a call. */
+  mode?: 'voice' | ''
   localDate?: string
 }
 
@@ -37,6 +39,12 @@ export interface Imprints {
 }
 
 const INTENSITY = ['轻柔、不冒犯', '更靠近、允许一点脆弱', '深入但尊重边界，不强迫、不羞辱']
+
+const IN_CALL: Record<DialogueLanguage, string> = {
+  en: '现在处于语音通话中：先只用自然英文回答；然后另起一行，严格以“中文：”开头给出完整中文翻译。中文只显示，绝不朗读。',
+  zh: '现在处于语音通话中：只用自然中文回答，不要附加英文翻译。',
+  auto: '现在处于语音通话中：跟随用户当前使用的语言，一次只说一种语言，不要双语重复。',
+}
 
 const readSuggestions = (answer: string, level: number): ImprintSuggestion[] => {
   const list = answer.slice(answer.indexOf('['), answer.lastIndexOf(']') + 1)
@@ -65,7 +73,7 @@ export const createImprints = (rt: Runtime): Imprints => {
   }
 
   return {
-    async relationshipGameReply({ characterId, prompt, kind, history, localDate }) {
+    async relationshipGameReply({ characterId, prompt, kind, history, mode, localDate }) {
       const card = prompt.trim()
       if (!card) throw new Error('这一枚印记还没有内容')
       const role = rt.roles.requireRole(characterId)
@@ -76,6 +84,7 @@ export const createImprints = (rt: Runtime): Imprints => {
         `现在轮到你（${name}）面对一枚${imprintKindLabels[kind]}印记。题目是：「${card}」`,
         `请以角色本人身份直接回答或完成它，面对的人是「${user}」。保持人设，有真实情绪，可以犹豫、反问或拒绝，但不要解释游戏规则。`,
         '回复控制在 1 到 4 个自然短句，不使用标题、列表或“作为AI”等措辞，也不要调用任何工具。',
+        ...(mode === 'voice' ? [IN_CALL[role.character.dialogueLanguage]] : []),
         ...(history.length ? ['你们刚才留下的痕迹：', ...history.slice(-6).map((line) => `- ${line}`)] : []),
       ].join('\n')
       const reply = await ask(role, localDate, game, '轮到你了。别回避，看着我回答。', 'vemo-relationship-imprint')

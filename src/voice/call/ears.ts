@@ -143,7 +143,7 @@ export const createEars = (shared: Shared, listener: Listener) => {
       page.log(`[voice] 丢弃疑似回声识别，长度 ${text.length}`)
       set({ heard: '' })
       scheduleRelisten(500)
-    } else if (!state.voiceBusy) {
+    } else {
       shared.appendLine('me', text)
       listener.said(text)
     }

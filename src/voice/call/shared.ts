@@ -75,6 +75,8 @@ export const createShared = (rt: Runtime, page: TalkPage) => {
     state,
     set,
     timers: { after, every, clear, isPending: (name: TimerName) => timers.has(name) },
+    /** Whose chat the turns belong to. */
+    partnerId: rt.roles.activeRoleId(),
     /** The queue that speaks for the role now. */
     activeSpeaker: null as SpeechQueue | null,
     /** Until then the microphone may still hear the role. */

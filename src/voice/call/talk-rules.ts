@@ -45,6 +45,8 @@ export interface TalkState {
 
 /** What the voice loop asks of a game that is played during a talk. */
 export interface GameInCall {
+  /** The game goes on without the talk. */
+  talkEnded(): void
   /** How the game stands, for the role. */
   activity?(): ChatActivity | undefined
   acceptsSpeech?(): boolean

@@ -21,8 +21,6 @@ export const createTalk = (rt: Runtime, page: TalkPage) => {
   const { platform, clock, plugins, events } = rt.phone
   const loop = createVoiceLoop(shared, () => enterInCall())
   const { ears } = loop
-  /** Whose chat the turns belong to. */
-  let partnerId = rt.roles.activeRoleId()
 
   const setSpeaker = (speakerOn: boolean): void => {
     set({ speakerOn })
@@ -123,11 +121,11 @@ export const createTalk = (rt: Runtime, page: TalkPage) => {
       endCall('连接失败')
     }
     if (speaksItself(call)) {
-      partnerId = call.characterId
+      shared.partnerId = call.characterId
       // A roster that could not be saved has changed all the same.
       await logFailure('[call] 切换角色', () => rt.roles.switchProfile(call.characterId))
-      partnerId = rt.roles.activeRoleId()
-      if (partnerId !== call.characterId) onFail()
+      shared.partnerId = rt.roles.activeRoleId()
+      if (shared.partnerId !== call.characterId) onFail()
       if (call.state !== 'connecting') return
     }
     await loop.runCallOpening(call, OPENINGS[call.kind], openingLabel(call), onFail)
@@ -143,8 +141,8 @@ export const createTalk = (rt: Runtime, page: TalkPage) => {
   /** What is said to one role reaches no other, and nobody talks to one that is gone. */
   events.on('morvik-profile-changed', () => {
     const call = state.activeCall
-    const isSwitched = partnerId !== rt.roles.activeRoleId()
-    partnerId = rt.roles.activeRoleId()
+    const isSwitched = shared.partnerId !== rt.roles.activeRoleId()
+    shared.partnerId = rt.roles.activeRoleId()
     if (call && (!rt.roles.findRole(call.characterId) || (isSwitched && isActive(call)))) hangUpCall()
     if (!isSwitched) return
     if (!isUnderWay(state.activeCall)) loop.setLiveMode(false)

@@ -142,10 +142,12 @@ export const createVoiceLoop = (shared: Shared, onLive: () => void) => {
     shared.echoGuardUntil = clock.now() + ECHO_GUARD_MS.afterReply
     if (!state.liveMode) return void setVoiceStatus('按住圆钮继续说话')
     ears.showListening()
-    ears.scheduleRelisten(220)
+    ears.resume(220)
   }
 
   const sendVoiceTurn = async (message: string): Promise<void> => {
+    // A change of role is told only once it is saved.
+    if (shared.partnerId !== rt.roles.activeRoleId()) return
     const streams = page.ttsSource() === 'elevenlabs'
     const nativeSystemCall = isSystemCall()
     let failure = ''
@@ -200,7 +202,7 @@ export const createVoiceLoop = (shared: Shared, onLive: () => void) => {
     page.log('[voice] 开场白播放完毕 → 开启流式通话（wLive 置真）')
     if (!state.liveMode) return void setLiveMode(true)
     ears.showListening()
-    ears.scheduleRelisten(300)
+    ears.resume(300)
   }
 
   /** The role speaks first. Only the opening of a system call can be taken back; others are stored unspoken. */

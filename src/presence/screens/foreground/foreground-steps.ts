@@ -15,7 +15,7 @@ export type Step = () => Promise<boolean>
 
 const characterOf = (roleId?: string) => findRole(roleId)?.character
 
-export const openChatWith = async (roleId: string): Promise<void> => {
+const openChatWith = async (roleId: string): Promise<void> => {
   await agent().switchProfile(roleId)
   const [newest] = await callLocalApi<Conversation[]>('/conversations')
   if (newest) await pages.openConversation(newest.id)
@@ -36,11 +36,7 @@ export const followMorningCall: Step = async () => {
   const { pending, status } = await agent().consumePendingCall()
   if (!pending) return false
   if (status === 'accepted') {
-    await openChatWith(agent().getSettings().activeProfileId)
-    await pages.runProactiveReply(
-      '你打电话叫用户起床，用户刚刚接起了电话，正在听你说话。现在是语音通话中：像打电话一样自然开口说早安、叫TA起床，口语化、一两句就好，符合你的人设',
-      '⚡ 早安电话接通了',
-    )
+    await pages.connectMorningCall()
   } else {
     await pages.runProactiveReply(
       '你早上打电话叫用户起床，结果用户直接挂断了你的电话。按你的人设反应：可以委屈、可以生气、可以担心TA是不是还想睡，发一两句消息',

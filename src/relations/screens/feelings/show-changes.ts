@@ -1,6 +1,7 @@
 import { agent } from '../../../ui/agent'
 import { isOverlayShown } from '../../../ui/overlays/overlays'
 import { pages } from '../../../ui/pages'
+import { userIsOnThePhone } from '../../../ui/talk-state'
 import type { EmotionChange } from '../../types'
 
 interface Changed {
@@ -8,9 +9,10 @@ interface Changed {
   changes: EmotionChange[]
 }
 
-/** When something has moved the role one is with, its card shows itself once. */
+/** When something has moved the role one is with, its card shows itself once; but not over a call. */
 export const startEmotionChanges = (): void =>
   window.addEventListener('morvik-emotion-changed', ({ detail }: CustomEventInit<Changed>) => {
     const isHere = detail?.profileId === agent().getSettings().activeProfileId
+    if (userIsOnThePhone()) return
     if (isHere && detail.changes.length && !isOverlayShown('ov-emotion')) void pages.openEmotionCard(detail.changes)
   })

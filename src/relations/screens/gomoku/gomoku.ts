@@ -1,11 +1,15 @@
 import { html, render } from 'lit-html'
+import type { ChatActivity } from '../../../agent/types'
 import { agent } from '../../../ui/agent'
 import { selectElement, writeClass, writeText } from '../../../ui/elements'
 import { addMarkup } from '../../../ui/late-screen'
 import { ask } from '../../../ui/overlays/dialog'
 import { hideOverlay, isOverlayShown, showOverlay } from '../../../ui/overlays/overlays'
-import { isAndroid } from '../../../ui/web-view/platform'
+import { pages } from '../../../ui/pages'
+import { isCallActive, onTalkChanged } from '../../../ui/talk-state'
+import { isAndroid, isNativeApp } from '../../../ui/web-view/platform'
 import { fallbackGomokuMove, isFiveInRow, moveAt, SIZE, winningLine } from '../../games/gomoku-rules'
+import { createCallMode } from '../call-mode'
 import { playerFaceHtml, playerNames } from '../players'
 import { type GomokuState, loadGomokuState, newGomokuState, storeGomokuState } from './board-store'
 import markup from './gomoku.html?raw'
@@ -23,7 +27,7 @@ const linesHtml = () => html`
   </svg>
 `
 
-export const createGomokuPage = (): { openGomoku(): void } => {
+export const createGomokuPage = (): { openGomoku(inCall?: boolean): void } => {
   addMarkup(markup)
   let state: GomokuState
   /** Raised by everything after which a late answer has no place. */
@@ -32,6 +36,30 @@ export const createGomokuPage = (): { openGomoku(): void } => {
   const activeRoleId = () => agent().getSettings().activeProfileId
   const lastMove = () => state.moves[state.moves.length - 1]
   const opening = () => `${playerNames().user}执黑棋。落下第一子，这局就开始了。`
+
+  const gomokuCallContext = (): ChatActivity => ({
+    type: 'gomoku',
+    characterId: state.characterId,
+    moveCount: state.moves.length,
+    turn: state.busy ? 'assistant' : 'user',
+    result: state.result,
+    recentMoves: state.moves.slice(-4).map(({ player, row, col }) => ({ player, row, col })),
+  })
+
+  const isLive = (): boolean => callMode.talk()?.state.liveMode === true
+
+  const drawVoiceButton = (): void => {
+    writeText('gomoku-call', isLive() ? '● 通话中' : '语音')
+    writeClass(selectElement('#gomoku-call')!, 'on', isLive())
+  }
+
+  const callMode = createCallMode('gomoku', { activity: gomokuCallContext }, drawVoiceButton)
+
+  const speakGomokuComment = (text: string): void => {
+    const talk = callMode.talk()
+    if (!text || !isLive() || !talk?.isQuiet()) return
+    void talk.sayAside(() => text, { speaking: '他一边落子，一边对你说…', failed: '这一手只留下了文字' })
+  }
 
   const tell = (text: string): void => writeText('gomoku-memory-status', text)
   const takeBack = (text: string): void => {
@@ -136,13 +164,14 @@ export const createGomokuPage = (): { openGomoku(): void } => {
     showGomokuComment(`${playerNames().assistant}没有立刻落子。\n他在看你刚才那一手。`, true)
     renderGomokuBoard()
     const { row, col, comment } = await agent()
-      .gomokuMove({ characterId, board: [...board], moves: [...moves] })
+      .gomokuMove({ characterId, board: [...board], moves: [...moves], mode: isLive() ? 'voice' : '' })
       .catch(() => ({ row: -1, col: -1, comment: '这一手先落在这里。别急着猜我在想什么。' }))
     if (mine !== gomokuGeneration) return
     const chosen = row * SIZE + col
     state.lastComment = comment
     showGomokuComment(comment)
     place(2, board[chosen] === 0 ? chosen : fallbackGomokuMove(board, Math.random))
+    speakGomokuComment(comment)
   }
 
   const playUserGomokuMove = (index: number): void => {
@@ -178,23 +207,35 @@ export const createGomokuPage = (): { openGomoku(): void } => {
     hideOverlay(PAGE)
   }
 
+  const openGomoku = (inCall = false): void => {
+    // It comes to lie above the call, also when it was open beneath it.
+    hideOverlay(PAGE)
+    gomokuGeneration += 1
+    state = loadGomokuState(activeRoleId())
+    if (state.active) state.status = 'playing'
+    tell('')
+    persistGomokuState()
+    showGomokuComment(state.lastComment || (state.moves.length ? '我还记得这盘下到哪里。' : opening()))
+    renderGomokuBoard()
+    callMode.set(inCall)
+    showOverlay(PAGE, { hidden: () => callMode.set(false) })
+    void playRoleGomokuTurn()
+  }
+
+  const goToVoice = async (): Promise<void> => {
+    if (isNativeApp() && isCallActive()) {
+      closeGomoku()
+      await pages.returnToCall()
+    } else if (await pages.openWalkie(true)) openGomoku(true)
+  }
+
+  onTalkChanged(drawVoiceButton)
+  selectElement('#gomoku-call')!.addEventListener('click', goToVoice)
   selectElement('#gomoku-close')!.addEventListener('click', closeGomoku)
   selectElement('#gomoku-new')!.addEventListener('click', restartGomoku)
   window.addEventListener('morvik-profile-changed', () => {
     if (isOverlayShown(PAGE) && state.characterId !== activeRoleId()) closeGomoku()
   })
 
-  return {
-    openGomoku() {
-      gomokuGeneration += 1
-      state = loadGomokuState(activeRoleId())
-      if (state.active) state.status = 'playing'
-      tell('')
-      persistGomokuState()
-      showGomokuComment(state.lastComment || (state.moves.length ? '我还记得这盘下到哪里。' : opening()))
-      renderGomokuBoard()
-      showOverlay(PAGE)
-      void playRoleGomokuTurn()
-    },
-  }
+  return { openGomoku }
 }

@@ -1,10 +1,11 @@
 import { html, render } from 'lit-html'
 import { agent } from '../../../ui/agent'
-import { selectElement, writeAttribute, writeClass } from '../../../ui/elements'
+import { selectElement, writeAttribute, writeClass, writeText } from '../../../ui/elements'
 import { addMarkup } from '../../../ui/late-screen'
 import { hideOverlay, showOverlay } from '../../../ui/overlays/overlays'
 import { pages } from '../../../ui/pages'
 import { type ImprintWish, imprintLevelLabel } from '../../games/imprint-rules'
+import { createCallMode } from '../call-mode'
 import { playerFaceHtml } from '../players'
 import { createBuilder } from './builder'
 import { fingerprintHtml } from './fingerprint'
@@ -28,7 +29,7 @@ const KINDS: [ImprintWish['kind'], string][] = [
 
 const find = (name: string): HTMLElement => selectElement(`#imprint-${name}`)!
 
-export const createImprintPage = (): { openImprint(): void } => {
+export const createImprintPage = (): { openImprint(inCall?: boolean): void } => {
   addMarkup(markup)
   const wish: ImprintWish = { level: 1, kind: 'mixed' }
   let table = newTable('')
@@ -39,12 +40,23 @@ export const createImprintPage = (): { openImprint(): void } => {
   const stage = createStage({
     table: () => table,
     wish,
+    talk: () => callMode.talk(),
     drawn: () => show('stage'),
     recorded() {
       void loadImprintHistory()
       void pages.refreshSettingsHub()
     },
   })
+
+  const callMode: ReturnType<typeof createCallMode> = createCallMode(
+    'imprint',
+    { acceptsSpeech: () => shown === 'stage' && stage.imprintAcceptsSpeech(), putSpeech: stage.putSpeechIntoImprint },
+    () =>
+      writeText(
+        'imprint-head-note',
+        callMode.talk() ? '通话还在继续，说出的答案会落在这里' : '没有标准答案，也没有输赢',
+      ),
+  )
 
   const stopReading = (): void => {
     clearTimeout(reading)
@@ -97,6 +109,11 @@ export const createImprintPage = (): { openImprint(): void } => {
     return true
   }
 
+  const hidden = (): void => {
+    rest()
+    callMode.set(false)
+  }
+
   const closeImprint = (): void => hideOverlay(PAGE)
 
   /** No role learns what was said at another one's table. */
@@ -124,11 +141,14 @@ export const createImprintPage = (): { openImprint(): void } => {
   window.addEventListener('morvik-profile-changed', followActiveRole)
 
   return {
-    openImprint() {
+    openImprint(inCall = false) {
+      // It comes to lie above the call, also when it was open beneath it.
+      closeImprint()
       followActiveRole()
       drawIntro()
       show(stage.isInTheMiddle() ? 'stage' : 'intro')
-      showOverlay(PAGE, { back, hidden: rest })
+      callMode.set(inCall)
+      showOverlay(PAGE, { back, hidden })
       void builder.loadImprintQuestions()
       void loadImprintHistory()
     },

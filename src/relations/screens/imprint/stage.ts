@@ -6,6 +6,7 @@ import { selectElement } from '../../../ui/elements'
 import { callLocalApi } from '../../../ui/local-api'
 import { dialogs } from '../../../ui/overlays/dialog'
 import { askToLeave } from '../../../ui/overlays/form-overlay'
+import type { GameVoice } from '../../../voice/call/talk-rules'
 import { IMPRINT_DECK } from '../../games/imprint-deck-rules'
 import { fillImprintNames, type ImprintWish, imprintKindLabels, pickImprintCard } from '../../games/imprint-rules'
 import { playerFaceHtml, playerNames } from '../players'
@@ -33,6 +34,8 @@ const FINISHED: Partial<Record<DrawnCard['state'], string>> = {
   skipped: '没有惩罚。只是这里留了一小块空白。',
 }
 
+const SPOKEN = { speaking: '正在把这枚印记说给你听…', failed: '这次只留下了文字' }
+
 /** Longer cards are for reading, not for one glance. */
 const LONG_PROMPT = 44
 
@@ -44,13 +47,15 @@ const isThinking = ({ actor, state, answer }: DrawnCard): boolean =>
 interface StageOptions {
   table(): Table
   wish: ImprintWish
+  /** The talk during which the game is played. */
+  talk(): GameVoice | undefined
   /** A card was drawn and wants to be seen. */
   drawn(): void
   recorded(): void
 }
 
 /** Where a card is faced. Nothing here waits for the role: its answer finds its card, also one that was put aside. */
-export const createStage = ({ table, wish, drawn, recorded }: StageOptions) => {
+export const createStage = ({ table, wish, talk, drawn, recorded }: StageOptions) => {
   const stage = selectElement('#imprint-stage')!
   const rotation = createRotation()
   const { stopImprintTimer, timerHtml } = createBreathingTimer(() => draw())
@@ -115,8 +120,12 @@ export const createStage = ({ table, wish, drawn, recorded }: StageOptions) => {
   /** What the role has said stays with the card, so that a failed save does not ask it again. */
   const askRole = async (card: DrawnCard, { roleId, sessionLines }: Table): Promise<string> => {
     const question = { characterId: roleId, prompt: card.prompt, kind: card.kind, history: sessionLines }
+    const voice = talk()
+    const ask = async () =>
+      (await agent().relationshipGameReply({ ...question, mode: voice ? 'voice' : '' })).text.trim() || '……'
+    const thinking = `${playerNames().assistant}在看这枚印记…`
     showAnswer(card)
-    card.answer ||= (await agent().relationshipGameReply(question)).text.trim() || '……'
+    card.answer ||= await (voice?.sayAside(ask, { thinking, ...SPOKEN }) ?? ask())
     showAnswer(card)
     return card.answer
   }
@@ -148,6 +157,7 @@ export const createStage = ({ table, wish, drawn, recorded }: StageOptions) => {
         ?readonly=${card.state !== 'open'}
         @input=${({ target }: Event) => {
           card.answer = (target as HTMLTextAreaElement).value
+          card.settledAnswer = card.answer
           fitHeight(target as HTMLTextAreaElement)
         }}
       ></textarea>
@@ -212,7 +222,20 @@ export const createStage = ({ table, wish, drawn, recorded }: StageOptions) => {
     render(card ? keyed(card, cardHtml(card)) : nothing, stage)
   }
 
+  /** Spoken words go after those that stand there, typed ones too. */
+  const putSpeechIntoImprint = (text: string, final: boolean): void => {
+    const card = table().card!
+    const field = selectElement<HTMLTextAreaElement>('#imprint-answer')!
+    card.answer = `${card.settledAnswer ?? ''} ${text}`.trim()
+    if (final) card.settledAnswer = card.answer
+    field.value = card.answer
+    fitHeight(field)
+    talk()?.setVoiceStatus(final ? '这句话已经落进印记里' : `正在写进印记：${text.slice(-18)}`)
+  }
+
   return {
+    imprintAcceptsSpeech: (): boolean => table().card?.actor === 'user' && table().card?.state === 'open',
+    putSpeechIntoImprint,
     drawImprintCard,
     stopImprintTimer,
     /** Words that are not stored yet, or an answer that is on its way. */

@@ -14,6 +14,8 @@ export interface DrawnCard {
   state: 'open' | 'submitting' | 'completed' | 'skipped'
   /** What the user has typed so far, or what the role has said. */
   answer: string
+  /** The user's answer without the words that they are still saying. */
+  settledAnswer?: string
   failure: string
   /** What the role said to a card that was put aside for this one. */
   lateAnswer?: string

@@ -1,0 +1,68 @@
+import { numberOf, recordOf, textOf } from '../../../runtime/basics/value-rules'
+import { agent } from '../../../ui/agent'
+import { attempt } from '../../../ui/attempt'
+import { selectElement } from '../../../ui/elements'
+import type { FeatureScreens } from '../../../ui/feature-screens'
+import { lateScreen } from '../../../ui/late-screen'
+import { phone } from '../../../ui/phone'
+import { afterReady } from '../../../ui/ready'
+import { voiceIsBusy } from '../../../ui/talk-state'
+import { isIos, isNativeApp } from '../../../ui/web-view/platform'
+
+declare global {
+  interface Window {
+    /** In the phone apps: the user talks with a role, so no other voice should play. */
+    VemoCityVoiceBusy?(): boolean
+  }
+}
+
+/** All that the first script knows of calls: what brings one. */
+export const createCallPages = () => {
+  const screens = lateScreen(async () => {
+    const [{ createTalkScreens }] = await Promise.all([import('./talk-screens'), agent().ready])
+    return createTalkScreens()
+  })
+  const use = (act: (loaded: Awaited<ReturnType<typeof screens>>) => unknown) =>
+    attempt(async () => act(await screens()), '通话暂时打不开')
+
+  const listenToPhone = async (): Promise<void> => {
+    const { plugins, events } = phone()
+    if (!phone().hasPlugin('VemoVoice')) return
+    await plugins.VemoVoice.addListener('testIncomingCall', (call) => events.emit('morvik-call-incoming', call))
+  }
+
+  const bindNativeCalls = (): Promise<void> =>
+    agent()
+      .bindNativeCalls(async () => (await screens()).talk)
+      .catch((error) => console.warn('[offline-call-init]', error.message))
+
+  return {
+    pages: {
+      connectMorningCall: async () => (await screens()).talk.startCall('morning'),
+      openWalkie: async (live) => (await screens()).openWalkie(live),
+      returnToCall: () => use(({ restoreCallFromPip }) => restoreCallFromPip()),
+      openCallGameChat: () => use(({ openCallGameChat }) => openCallGameChat()),
+    },
+    start() {
+      const { events } = phone()
+      selectElement('#btn-walkie')!.addEventListener('click', () =>
+        use(({ talk, openWalkie, restoreCallFromPip }) => {
+          if (!isNativeApp()) return openWalkie()
+          talk.startCall('outgoing')
+          restoreCallFromPip()
+        }),
+      )
+      events.on('morvik-call-incoming', (detail) => {
+        const { firedAt, characterId } = recordOf(detail)
+        void use(({ ringIfFresh }) => ringIfFresh(numberOf(firedAt), textOf(characterId)))
+      })
+      events.on('morvik-open-conversation', (detail) => {
+        const { kind, characterId, scheduledAt } = recordOf(detail)
+        if (kind === 'call') void use(({ followCallTap }) => followCallTap(textOf(characterId), numberOf(scheduledAt)))
+      })
+      if (isNativeApp()) window.VemoCityVoiceBusy = voiceIsBusy
+      listenToPhone().catch((error) => console.warn('[call]', error))
+      if (isIos() && phone().hasPlugin('VemoCall')) afterReady(bindNativeCalls)
+    },
+  } satisfies FeatureScreens
+}

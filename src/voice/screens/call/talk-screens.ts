@@ -1,0 +1,79 @@
+import { numberOf, recordOf, textOf } from '../../../runtime/basics/value-rules'
+import { agent } from '../../../ui/agent'
+import { addMarkup } from '../../../ui/late-screen'
+import { showToast } from '../../../ui/overlays/toast'
+import { pages } from '../../../ui/pages'
+import { phone } from '../../../ui/phone'
+import { readStoredJson, storeIfRoom } from '../../../ui/stored/local-store'
+import { gameInCall, onTalkChanged, talkChanged } from '../../../ui/talk-state'
+import { CALL_FRESH_MS, CALL_STATE_KEY, isCallFresh } from '../../call/call-rules'
+import { speechInput, speechOutput } from '../speech/page-speech'
+import { speechSettings } from '../speech/speech-settings'
+import { voiceLog } from '../voice-log'
+import { createCallGameChat } from './call-game-chat'
+import { createCallScreen } from './call-screen'
+import { ringOnce } from './ring-tone'
+import markup from './talk.html?raw'
+import { createWalkie } from './walkie'
+
+/** The page's one talk, and the screens that show it. They draw what it says and decide nothing. */
+export const createTalkScreens = async () => {
+  const { clock } = phone()
+  let isDrawDue = false
+  const draw = () => {
+    isDrawDue = false
+    talkChanged(talk)
+  }
+
+  const talk = await agent().createTalk({
+    output: speechOutput(),
+    input: speechInput(),
+    ttsSource: () => speechSettings.ttsSource,
+    game: gameInCall,
+    openConversationId: pages.openConversationId,
+    followConversation: pages.followConversation,
+    showConversation: (id) => void pages.showArrivals([id]),
+    runProactiveReply: pages.runProactiveReply,
+    ring: ringOnce,
+    saveCallState: (state) => storeIfRoom(CALL_STATE_KEY, JSON.stringify({ state, at: clock.now() })),
+    toast: showToast,
+    log: (line) => voiceLog(phone(), line),
+    changed() {
+      if (!isDrawDue) void Promise.resolve().then(draw)
+      isDrawDue = true
+    },
+  })
+
+  addMarkup(markup)
+  const walkie = createWalkie(talk)
+  const callScreen = createCallScreen(talk)
+  const gameChat = createCallGameChat(talk)
+  for (const screen of [walkie, callScreen, gameChat]) onTalkChanged(screen.draw)
+  draw()
+
+  return {
+    talk,
+    openWalkie: walkie.openWalkie,
+    restoreCallFromPip: callScreen.restoreCallFromPip,
+    openCallGameChat: gameChat.openCallGameChat,
+
+    ringIfFresh(firedAt: number, characterId: string): void {
+      const at = firedAt || clock.now()
+      if (clock.now() - at <= CALL_FRESH_MS) talk.showIncomingCall('morning', at, characterId)
+    },
+
+    /** A call's notification was tapped: it still rings, or it has been missed. */
+    followCallTap(tappedRoleId: string, tappedTime: number): void {
+      const marker = recordOf(readStoredJson(CALL_STATE_KEY))
+      const characterId = tappedRoleId || textOf(marker.characterId)
+      const isFresh = isCallFresh(clock.now(), {
+        ringingSince: marker.state === 'ringing' ? numberOf(marker.at) : 0,
+        scheduledAt: tappedTime || numberOf(marker.scheduledAt),
+        morningCall: agent().getSettings().morningCall,
+      })
+      voiceLog(phone(), `[call] 通知点击分流 fresh=${isFresh}`)
+      if (isFresh) talk.showIncomingCall('morning', clock.now(), characterId)
+      else talk.showMissedCall(characterId)
+    },
+  }
+}
