@@ -85,6 +85,8 @@ export interface Pages {
   // Voice
   /** Another role is the active one: its voice speaks from now on. Never fails. */
   reloadVoiceSource(): Promise<void>
+  /** The phone apps dial the active role; the web opens the walkie. Never fails. */
+  callActiveRole(): Promise<void>
   /** The user has taken the morning call on Android's own screen. */
   connectMorningCall(): Promise<void>
   /** Talking without a call, hands-free at once when live. False where the device cannot listen. */

@@ -146,7 +146,7 @@ export const startNative = (device: Device, http: HttpFetch): Native => {
   const scheduler = createScheduler(device, system, tray)
   const surroundings = createSurroundings(device, system, () => setBackground(false))
   const plugins = createPlugins(device, system, tray, scheduler, surroundings) as Record<string, Methods>
-  const outside = createOutside(device, system, tray, scheduler, () => setBackground(false))
+  const outside = createOutside(device, system, tray, scheduler, surroundings.call, () => setBackground(false))
 
   const nextFault = (plugin: string, method: string): Fault | undefined => {
     const matching = faults.filter(

@@ -1,6 +1,7 @@
 import type { Device } from './device'
 import type { NotificationTray, TrayEntry } from './notification-tray'
 import { createApplePush } from './plugins/apple-push'
+import type { SystemCall } from './plugins/call'
 import { answerNotify } from './plugins/notices'
 import { receivePush } from './plugins/push'
 import type { Scheduler } from './plugins/scheduler'
@@ -15,6 +16,8 @@ export interface Outside {
   letRoleWrite: Scheduler['letRoleWrite']
   /** The platform's server lets the role write and pushes a notification; it finds words itself when given none. */
   letServerPush(roleId: string, text?: string): Promise<void>
+  /** The iPhone's backend lets the role ring on the system's call screen. */
+  letServerCall(roleId: string): Promise<void>
   /** Shows what the iPhone's backend has pushed by itself since the last time. */
   fetchPushes(): Promise<void>
 }
@@ -24,6 +27,7 @@ export const createOutside = (
   system: System,
   tray: NotificationTray,
   scheduler: Scheduler,
+  call: SystemCall,
   comeToFront: () => void,
 ): Outside => {
   tray.onShown((entry) => {
@@ -32,7 +36,7 @@ export const createOutside = (
       system.emit('LocalNotifications', 'localNotificationReceived', asNotification(entry))
     }
   })
-  const applePush = createApplePush(system, tray)
+  const applePush = createApplePush(system, tray, call.ring)
   const take = (id?: number): TrayEntry | undefined => {
     const entry = tray.all().findLast((one) => one.shown && (id === undefined || one.id === id))
     if (entry) tray.remove((one) => one.shown && one.id === entry.id && one.owner === entry.owner)
@@ -63,6 +67,7 @@ export const createOutside = (
       device.platform === 'ios'
         ? applePush.letServerPush(characterId, text)
         : receivePush(device, system, tray, { characterId, text }),
+    letServerCall: applePush.letServerCall,
     fetchPushes: applePush.fetchPushes,
   }
 }

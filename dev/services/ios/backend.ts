@@ -10,7 +10,8 @@ export const BACKEND_ADDRESS = 'https://backend.test'
 export interface ApplePush {
   title: string
   body: string
-  data: { characterId: string }
+  /** With a call's id it rings on the phone's own call screen. */
+  data: { characterId: string; callId?: string }
 }
 
 export interface Install {
@@ -49,10 +50,21 @@ export const startPushBackend = async ({ testDelayMs = 15_000 } = {}): Promise<P
   }
 
   const produce = (install: Install, { id, name }: OfflinePushProfile, event: Partial<OfflinePushEvent>) => {
-    install.pending.push({ id: randomUUID(), characterId: id, at: Date.now(), ...event })
-    const body = event.text ?? '未接来电'
-    if (install.synced) pushes.push({ token: install.synced.token, title: name, body, data: { characterId: id } })
+    const made = { id: randomUUID(), characterId: id, at: Date.now(), ...event }
+    install.pending.push(made)
+    const data = { characterId: id, ...(event.kind === 'call' && { callId: made.id }) }
+    if (install.synced) pushes.push({ token: install.synced.token, title: name, body: event.text ?? '', data })
   }
+
+  const callFrom = ({ synced }: Install, profile: OfflinePushProfile) => {
+    if (!profile.calls || !synced?.voipToken) throw refusal(403, 'NO_CALLS', '还没有允许来电')
+    return { kind: 'call', callState: 'incoming' }
+  }
+
+  const pendingCall = (install: Install | undefined, id: string) =>
+    install?.pending.find((event) => event.id === id && event.kind === 'call')
+
+  const installOf = (token: string) => installs.find(({ synced }) => synced?.token === token)
 
   const routes: ServiceRoutes<Install> = {
     'POST /sync': ({ caller, body }) => {
@@ -78,16 +90,17 @@ export const startPushBackend = async ({ testDelayMs = 15_000 } = {}): Promise<P
     'POST /test': ({ caller, body: { kind, characterId } }) => {
       need(kind === 'message' || kind === 'call', 'kind')
       const profile = profileOf(caller, characterId)
-      if (kind === 'call' && !(profile.calls && caller.synced?.voipToken))
-        throw refusal(403, 'NO_CALLS', '还没有允许来电')
-      const event = kind === 'call' ? { kind, callState: 'missed' } : { kind, text: '收到这条，就说明我找得到你了。' }
+      const event = kind === 'call' ? callFrom(caller, profile) : { kind, text: '收到这条，就说明我找得到你了。' }
       setTimeout(() => produce(caller, profile, event), testDelayMs).unref()
       return { ok: true }
     },
-    'POST /call': ({ caller, body: { id, action } }) => {
-      const call = caller.pending.find((event) => event.id === id && event.kind === 'call')
+    'POST /call': ({ caller, body: { id, action, answered, connected } }) => {
+      need(typeof id === 'string' && id === id.toLowerCase(), 'id')
       need(['connected', 'answered', 'ended', 'declined', 'missed', 'failed'].includes(action), 'action')
-      if (call) call.callState = action
+      const call = pendingCall(caller, id) ?? {}
+      call.callState = action
+      if (answered) call.answeredAt ??= Date.now()
+      if (connected) call.connectedAt ??= Date.now()
       return { ok: true }
     },
   }
@@ -127,11 +140,15 @@ export const startPushBackend = async ({ testDelayMs = 15_000 } = {}): Promise<P
         return { installId: (used ?? pair(credential, code)).id }
       },
 
-      /** In place of the backend's own timing: the role writes now, with its own model unless it is given words. */
-      'POST /practice/wake': async ({ body: { token, characterId, text } }) => {
-        const install = installs.find(({ synced }) => synced?.token === token)
+      /** In place of the backend's own timing: the role calls now, or writes, with its own model unless it is given words. */
+      'POST /practice/wake': async ({ body: { token, characterId, text, kind } }) => {
+        const install = installOf(token)
         if (!install) throw refusal(404, 'NOT_FOUND', '这台手机还没有启用私人后台')
         const profile = profileOf(install, characterId)
+        if (kind === 'call') {
+          produce(install, profile, callFrom(install, profile))
+          return { ok: true }
+        }
         if (!profile.messages) throw refusal(403, 'FORBIDDEN', '这个角色不会主动发消息')
         const { model: provider, system, recent } = profile
         const history = recent.map(({ role, content }) => ({ role, content }))
@@ -139,6 +156,13 @@ export const startPushBackend = async ({ testDelayMs = 15_000 } = {}): Promise<P
           kind: 'message',
           text: text ?? (await askForUnpromptedText(fetch, { provider, system, history })),
         })
+        return { ok: true }
+      },
+
+      /** The phone's native half tells how a call has ended. */
+      'POST /practice/call-over': ({ body: { token, id, state } }) => {
+        const call = pendingCall(installOf(token), id)
+        if (call) call.callState = state
         return { ok: true }
       },
 

@@ -1,4 +1,5 @@
 import type { Answer, Question, Schema } from '../answer'
+import { createCallPlay } from './calls'
 import { createFirstWords } from './first-words'
 import { createGamePlay } from './game-play'
 import { playLocalGroup } from './local-groups'
@@ -208,6 +209,7 @@ export const createRolePlay = () => {
   const playMoments = createMomentsPlay()
   const playPrivateLife = createPrivateLife()
   const playPeek = createPeekPlay()
+  const playCall = createCallPlay()
   const writeFirst = createFirstWords()
 
   const speak = ({ system, toolResults }: Question, message: string) => {
@@ -244,6 +246,8 @@ export const createRolePlay = () => {
     if (/JSON 字符串数组/.test(question.system)) {
       return { text: JSON.stringify(factsIn(question.message, question.system)) }
     }
+    const onThePhone = playCall(question, message)
+    if (onThePhone) return onThePhone
     const firstWords = writeFirst(question)
     if (firstWords) return firstWords
     const call = question.toolResults.length === 0 && callWanted(question, message)

@@ -25,6 +25,13 @@ export const createCallPages = () => {
   const use = (act: (loaded: Awaited<ReturnType<typeof screens>>) => unknown) =>
     attempt(async () => act(await screens()), '通话暂时打不开')
 
+  const callActiveRole = () =>
+    use(({ talk, openWalkie, restoreCallFromPip }) => {
+      if (!isNativeApp()) return openWalkie()
+      talk.startCall('outgoing')
+      restoreCallFromPip()
+    })
+
   const listenToPhone = async (): Promise<void> => {
     const { plugins, events } = phone()
     if (!phone().hasPlugin('VemoVoice')) return
@@ -38,6 +45,7 @@ export const createCallPages = () => {
 
   return {
     pages: {
+      callActiveRole,
       connectMorningCall: async () => (await screens()).talk.startCall('morning'),
       openWalkie: async (live) => (await screens()).openWalkie(live),
       returnToCall: () => use(({ restoreCallFromPip }) => restoreCallFromPip()),
@@ -45,13 +53,7 @@ export const createCallPages = () => {
     },
     start() {
       const { events } = phone()
-      selectElement('#btn-walkie')!.addEventListener('click', () =>
-        use(({ talk, openWalkie, restoreCallFromPip }) => {
-          if (!isNativeApp()) return openWalkie()
-          talk.startCall('outgoing')
-          restoreCallFromPip()
-        }),
-      )
+      selectElement('#btn-walkie')!.addEventListener('click', callActiveRole)
       events.on('morvik-call-incoming', (detail) => {
         const { firedAt, characterId } = recordOf(detail)
         void use(({ ringIfFresh }) => ringIfFresh(numberOf(firedAt), textOf(characterId)))
