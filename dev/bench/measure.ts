@@ -10,7 +10,7 @@ export interface Bench {
 /** One file in `measures/` for each; `npm run bench` finds them. */
 export interface Measure {
   what: string
-  unit: 'ms' | 'KB' | 'times'
+  unit: 'ms' | 'KB' | 'times' | 'left'
   /** Measures once. The limit belongs to the same run, as it may depend on the speed of this computer. */
   run(bench: Bench): Promise<{ value: number; limit: number }>
 }

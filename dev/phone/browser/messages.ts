@@ -41,6 +41,10 @@ export interface Hand {
   tapNotification(options: { id?: number }): void
   letRoleWrite(options: { text?: string }): void
   letServerPush(options: { roleId: string; text?: string }): void
+  letServerCall(options: { roleId: string }): void
+  /** On the iPhone's own call screen. */
+  answerCall(): void
+  hangUpCall(): void
   openApp(options: { appName: string }): void
   lingerInApp(options: { appName: string }): void
   troubleAppLock(options: { trouble: AppLockTrouble }): void

@@ -1,3 +1,4 @@
+import type { NativeCallState } from '../../../src/platform/plugins/voice/vemo-call'
 import type { TrayEntry } from '../native/notification-tray'
 import type { Shown } from '../native/system'
 import type { PluginEvents } from '../plugin-events'
@@ -66,6 +67,17 @@ export const showPanel = (platform: PhoneSetup['platform'], phone: PhoneInHand, 
     if (what === 'toy') notes.replaceChildren()
     pop(note(places[what] ?? what, text, () => /^https?:/.test(text) && window.open(text, '_blank', 'noopener')))
   })
+  let callCards: HTMLElement[] = []
+  events.listen('Hand', 'systemCall', (data) => {
+    const { state } = data as NativeCallState
+    const hangUp = () => phone.do('hangUpCall')
+    for (const card of callCards) card.remove()
+    callCards = []
+    if (state === 'incoming')
+      callCards = [note('系统来电', '接听', () => phone.do('answerCall')), note('系统来电', '拒绝', hangUp)]
+    if (state === 'answered' || state === 'connected') callCards = [note('系统通话中', '挂断', hangUp)]
+    notes.append(...callCards)
+  })
   events.listen('Hand', 'closed', () => {
     const again = make('button', { textContent: '打开 Vemo' })
     again.onclick = () => location.reload()
@@ -92,6 +104,7 @@ export const showPanel = (platform: PhoneSetup['platform'], phone: PhoneInHand, 
   action('来电', () => phone.ring(activeRole()))
   const explain = ({ message }: Error) => pop(note('模拟手机', message, () => {}))
   if (platform === 'android') action('TA 主动写来', () => phone.do('letRoleWrite', {}).catch(explain))
+  if (platform === 'ios') action('系统来电', () => phone.do('letServerCall', { roleId: activeRole() }).catch(explain))
   action('服务器推送', () => phone.do('letServerPush', { roleId: activeRole() }).catch(explain))
   let online = true
   action('断网', (button) => {

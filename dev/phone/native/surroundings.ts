@@ -1,6 +1,7 @@
 import type { Device } from './device'
 import { type AppLock, createAppLock } from './plugins/app-lock'
 import { type Bluetooth, createBluetooth } from './plugins/bluetooth'
+import { createCall, type SystemCall } from './plugins/call'
 import { createMedia, type Media } from './plugins/media'
 import { createVoice, type Voice } from './plugins/voice'
 import type { System } from './system'
@@ -11,6 +12,7 @@ export interface Surroundings {
   appLock: AppLock
   media: Media
   voice: Voice
+  call: SystemCall
 }
 
 export const createSurroundings = (device: Device, system: System, comeToFront: () => void): Surroundings => ({
@@ -18,4 +20,5 @@ export const createSurroundings = (device: Device, system: System, comeToFront: 
   appLock: createAppLock(device, system, comeToFront),
   media: createMedia(device, system),
   voice: createVoice(device, system),
+  call: createCall(system),
 })

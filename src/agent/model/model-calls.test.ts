@@ -76,7 +76,7 @@ test.each([
   })
   expect(reply.usage.tin).toBeGreaterThan(0)
   expect(reply.usage.estimated).toBeUndefined()
-  expect(shown.at(-1)).toBe(platform === 'web' ? reply.text.slice(0, -10) : reply.text)
+  expect(shown.at(-1)).toBe(reply.text)
   const sent = JSON.stringify(service.requests[1]?.body)
   for (const told of ['你是林', '你好', '我记一下。', '工具不存在']) expect(sent).toContain(told)
   const context = { roleId: 'lin', conversationId: 'c1', ownChat: true }

@@ -29,7 +29,7 @@ export const isEchoOfReply = (heard: string, reply: string): boolean => {
   const [h, r] = [normalizeForEcho(heard), normalizeForEcho(reply)]
   if (!h || !r) return false
   if (h.length >= 3 && (r.includes(h) || h.includes(r))) return true
-  const replyWords = new Set(echoWords(reply))
+  const replyWords = new Set(echoWords(splitAtMarker(reply).primary))
   const heardWords = echoWords(heard).filter((word) => word.length > 1)
   if (shareOf(heardWords, (word) => replyWords.has(word)) >= 0.72) return true
   const windows = Array.from({ length: h.length - 2 }, (_, at) => h.slice(at, at + 3))

@@ -6,7 +6,11 @@ import type { System } from '../system'
 export const APPLE_PUSH_TOKEN = 'a1b2c3d4'.repeat(8)
 
 /** The iPhone's line to Apple, over which the practice backend and the practice relay reach it. */
-export const createApplePush = ({ http }: System, tray: NotificationTray, ring: (call: { id: string; characterId: string }) => void) => {
+export const createApplePush = (
+  { http }: System,
+  tray: NotificationTray,
+  ring: (call: { id: string; characterId: string }) => void,
+) => {
   /** Shows the pushes of the reply; answers the words of a refusal. */
   const ask = async (url: string, message: object = {}): Promise<string | undefined> => {
     const response = await http(url, { method: 'POST', body: JSON.stringify({ token: APPLE_PUSH_TOKEN, ...message }) })

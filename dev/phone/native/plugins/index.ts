@@ -23,7 +23,6 @@ import {
   createSystemBars,
 } from './standard'
 import { createUsage } from './usage'
-import { createCall } from './voice'
 
 /** The plugins that each platform's app is built with; in a browser those that can do without a phone. */
 export const createPlugins = (
@@ -31,7 +30,7 @@ export const createPlugins = (
   system: System,
   tray: NotificationTray,
   scheduler: Scheduler,
-  { bluetooth, appLock, media, voice }: Surroundings,
+  { bluetooth, appLock, media, voice, call }: Surroundings,
 ): Record<string, object> => {
   const everywhere = {
     Preferences: createPreferences(device),
@@ -54,7 +53,7 @@ export const createPlugins = (
     return {
       ...both,
       PushNotifications: createPushNotifications(system),
-      VemoCall: createCall(system),
+      VemoCall: call.plugin,
       VemoNotifyIOS: createNotifyIos(system, tray),
     }
   }

@@ -1,9 +1,7 @@
-import type { NativeCallState, VemoCallPlugin } from '../../../../src/platform/plugins/voice/vemo-call'
 import type { VemoVoicePlugin } from '../../../../src/platform/plugins/voice/vemo-voice'
 import type { Device } from '../device'
 import type { NativePlugin } from '../plugin'
 import type { System } from '../system'
-import { APPLE_PUSH_TOKEN } from './apple-push'
 import { createMicrophone, type Microphone } from './voice/microphone'
 import { createSpeaker, type Speaker } from './voice/speaker'
 import { createSpeechServices } from './voice/speech-services'
@@ -35,21 +33,5 @@ export const createVoice = (device: Device, system: System): Voice => {
       },
       debugLog: () => {},
     },
-  }
-}
-
-export const createCall = (system: System): NativePlugin<VemoCallPlugin> => {
-  let state: NativeCallState = { token: 'call-token', pushToken: APPLE_PUSH_TOKEN, environment: 'sandbox' }
-  const change = (next: NativeCallState) => {
-    state = { ...state, ...next }
-    system.emit('VemoCall', 'callState', state)
-  }
-  return {
-    getState: () => state,
-    register: () => change({}),
-    answer: () => change({ state: 'answered', answeredAt: system.clock.now(), audioActive: true }),
-    connected: () => change({ state: 'connected', connectedAt: system.clock.now() }),
-    end: () => change({ state: 'ended', audioActive: false }),
-    recordStage: () => {},
   }
 }
