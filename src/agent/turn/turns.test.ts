@@ -90,7 +90,7 @@ test('a message is stored before the role is asked, and its reply after', async 
     voiceMessages: [],
     voiceFollowup: '',
   })
-  expect(shown.at(-1)).toBe('好呀，周末我们')
+  expect(shown.at(-1)).toBe(result.reply)
   expect(await stored()).toMatchObject({
     conversations: [{ id: result.conversationId, characterId: 'lin', characterName: '林', title: '你好' }],
     messages: [{ role: 'user' }, { role: 'assistant', content: result.reply, usage: { tout: 10 } }],

@@ -24,6 +24,7 @@ const openApp = async (options?: RolesOptions, before = (_app: ReturnType<typeof
     showGuardToast: vi.fn(async () => {}),
     openConversation: vi.fn(async () => {}),
     newChat: vi.fn(),
+    connectMorningCall: vi.fn(async () => {}),
   }
   Object.assign(pages, screens)
   localStore.removeItem('vemo_last_seen')
@@ -156,7 +157,7 @@ test('on Android a tap opens its role, and a declined morning call is answered e
   expect(await storedLines('su')).toEqual(['⚡ 你挂断了 TA 的早安电话', '在想你'])
 })
 
-test('who takes the morning call stands in the chat and is greeted, and no check-in follows', async () => {
+test('who takes the morning call is put through, and no check-in follows', async () => {
   const { phone, storedLines, screens } = await openApp({ platform: 'android', settings: { checkIn } })
   phone.hide()
   await phone.advance(8 * HOUR_MS)
@@ -164,8 +165,8 @@ test('who takes the morning call stands in the chat and is greeted, and no check
   await phone.advance(60_000)
   phone.native.outside.tapNotification(phone.native.tray.all().at(-1)?.id)
   await phone.advance(1000)
-  expect(await storedLines('lin')).toEqual(['⚡ 早安电话接通了', '在想你'])
-  expect(screens.newChat).toHaveBeenCalledOnce()
+  expect(await storedLines('lin')).toEqual([])
+  expect(screens.connectMorningCall).toHaveBeenCalledOnce()
 })
 
 test('a tap over the open app is followed too', async () => {

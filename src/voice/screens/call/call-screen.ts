@@ -38,6 +38,7 @@ const newView = (call: VoiceCall | null) => {
     subtitlesOn: true,
     subtitlesExpanded: false,
     lastSubtitleText: '',
+    linesInChat: 0,
   }
 }
 
@@ -68,7 +69,7 @@ export const createCallScreen = (talk: Talk) => {
   const restoreCallFromPip = () => change({ pipped: false })
   const toggleMute = () => talk.setCallMuted(!state.callMuted)
 
-  const faceHtml = () => homeAvatarHtml(view.avatar, view.name.toUpperCase() || '?')
+  const faceHtml = () => homeAvatarHtml(view.avatar, view.name || '?')
   const clockText = ({ answeredAt }: VoiceCall) => callClockText(answeredAt ? phone().clock.now() - answeredAt : 0)
 
   const menuHtml = () => {
@@ -189,6 +190,13 @@ export const createCallScreen = (talk: Talk) => {
     if (!state.liveMode) gameInCall()?.talkEnded()
   }
 
+  /** The chat under the bubble keeps up with the call. */
+  const refreshChat = (): void => {
+    if (state.voiceBusy || view.linesInChat === state.lines.length) return
+    view.linesInChat = state.lines.length
+    void pages.reloadOpenConversation()
+  }
+
   const draw = (): void => {
     const call = state.activeCall
     if (call) followCall(call)
@@ -201,6 +209,7 @@ export const createCallScreen = (talk: Talk) => {
     writeClass(document.body, 'call-sheet-open', isIos() && view.menuOpen)
     writeAttribute(bubble, 'hidden', view.pipped ? null : '')
     if (call) render(view.pipped ? bubbleHtml(call) : screenHtml(call, isRunning), view.pipped ? bubble : screen)
+    if (view.pipped) refreshChat()
     if (isShown) showOverlay(SCREEN, { back, hidden })
     else hideOverlay(SCREEN)
     scrollToEnd(selectElement('#call-subtitle:not(.clamped)'))
