@@ -67,8 +67,18 @@ journey(
     const page = await start()
     await storeChats(page, ROLES)
     await wearFloral(page)
-    const choose = (mimeType: string, content: string | Buffer) =>
-      page.locator('#fl-photo-picker input').setInputFiles({ name: 'photo', mimeType, buffer: Buffer.from(content) })
+    // The file is made in the page: thirty megabytes would take long to get there.
+    const choose = (type: string, content: string | number) =>
+      page.locator('#fl-photo-picker input').evaluate(
+        (field: HTMLInputElement, file) => {
+          const chosen = new DataTransfer()
+          const bytes = typeof file.content === 'number' ? new Uint8Array(file.content) : file.content
+          chosen.items.add(new File([bytes], 'photo', { type: file.type }))
+          field.files = chosen.files
+          field.dispatchEvent(new Event('change'))
+        },
+        { type, content },
+      )
     const wide = '<svg xmlns="http://www.w3.org/2000/svg" width="4000" height="3000"/>'
     const photo = page.locator('.fl-portrait img[src^="blob:"]')
 
@@ -89,7 +99,7 @@ journey(
     for (const [type, content, sentence] of [
       ['text/plain', '信', '请选择一张图片'],
       ['image/png', 'broken', '这张图片无法读取，请换一张试试'],
-      ['image/png', Buffer.alloc(30 * 1024 * 1024 + 1), '图片太大了，请选择 30 MB 以内的图片'],
+      ['image/png', 30 * 1024 * 1024 + 1, '图片太大了，请选择 30 MB 以内的图片'],
       ['image/svg+xml', wide, '存储空间不足，照片没能保存'],
     ] as const) {
       await choose(type, content)
