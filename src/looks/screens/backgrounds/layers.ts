@@ -1,0 +1,74 @@
+import { selectElement, writeClass, writeStyle } from '../../../ui/elements'
+import type { HomeBgKind, ThemeBgKind } from '../../backgrounds/theme-bg-rules'
+import type { ShownBackground } from './shown-backgrounds'
+
+const HOME_PAGE_KINDS: Record<string, HomeBgKind> = { 'home-ear': 'ear', 'home-touch': 'touch', 'home-settings': 'mine' }
+
+/** Other panels lie on the picture of the page that they were opened from. */
+const DETAIL_PAGE_KINDS: Record<string, HomeBgKind> = { 'home-settings-full': 'mine', 'ios-recent-page': 'ear' }
+
+const HOME_LAYER_IDS = { ear: 'ios-theme-home-bg', touch: 'ios-theme-home-bg-touch', mine: 'ios-theme-home-bg-mine' }
+
+/** A part of the page, and the layer that draws its background. */
+export interface Place {
+  root: HTMLElement
+  layer: HTMLElement
+  kind: ThemeBgKind
+}
+
+const layerOf = (id: string, kind: string, place: (layer: HTMLElement) => void): HTMLElement => {
+  const known = selectElement(`#${id}`)
+  if (known) return known
+  const layer = Object.assign(document.createElement('div'), { id, className: `ios-theme-bg ${kind}` })
+  layer.setAttribute('aria-hidden', 'true')
+  place(layer)
+  return layer
+}
+
+const homeLayer = (kind: HomeBgKind) =>
+  layerOf(HOME_LAYER_IDS[kind], 'ios-theme-home-layer', (layer) => {
+    layer.dataset.bgKind = kind
+    selectElement('#home-ear')!.before(layer)
+  })
+
+/** It follows its panel in the markup, so that the styles slide both together. */
+const detailLayer = (panel: HTMLElement) =>
+  layerOf(panel.id === 'home-settings-full' ? 'ios-theme-settings-bg' : `ios-theme-bg-${panel.id}`, 'ios-detail-bg', (layer) => panel.after(layer))
+
+const all = (selector: string): HTMLElement[] => [...document.querySelectorAll<HTMLElement>(selector)]
+
+const kindOfPage = (page: Element | null): HomeBgKind => HOME_PAGE_KINDS[page?.id ?? ''] ?? 'ear'
+
+export const activeHomeKind = (): HomeBgKind => kindOfPage(selectElement('.home-page.active'))
+
+/** The pages of the home, its tab bar and its panels. Layers are made when they are first asked for. */
+export const homePlaces = (): Place[] => {
+  const active = activeHomeKind()
+  return [
+    ...all('.home-page').map((root) => ({ root, kind: kindOfPage(root), layer: homeLayer(kindOfPage(root)) })),
+    ...all('.home-tabbar').map((root) => ({ root, kind: active, layer: homeLayer(active) })),
+    ...all('.home-panel').map((root) => ({ root, kind: DETAIL_PAGE_KINDS[root.id] ?? active, layer: detailLayer(root) })),
+  ]
+}
+
+export const chatPlaces = (): Place[] => {
+  const layer = layerOf('ios-theme-chat-bg', '', (layer) => selectElement('#chat')!.before(layer))
+  return all('#chat, #topbar, #composer, #imsgblack-contact-card').map((root) => ({ root, layer, kind: 'chat' }))
+}
+
+/** What the person looks at now. */
+export const frontPlace = (): Place | undefined => {
+  if (!document.body.classList.contains('vemo-home')) return chatPlaces()[0]
+  const places = homePlaces()
+  return places.find(({ root }) => root.matches('.home-panel.open')) ?? places.find(({ root }) => root.matches('.active'))
+}
+
+export const pictureUrlCss = (url: string): string => `url(${JSON.stringify(url)})`
+
+export const drawLayer = ({ layer, kind }: Place, { picture, blur, dim }: ShownBackground): void => {
+  writeStyle(layer, '--ios-bg-image', picture ? pictureUrlCss(picture.url) : '')
+  writeStyle(layer, '--ios-bg-blur', `${blur}px`)
+  writeStyle(layer, '--ios-bg-dim', String(dim))
+  writeClass(layer, 'has-picture', !!picture)
+  if (layer.dataset.bgKind) writeClass(layer, 'ios-bg-active', kind === activeHomeKind())
+}

@@ -1,0 +1,84 @@
+import { agent } from '../../../ui/agent'
+import { writeClass } from '../../../ui/elements'
+import { FLORAL_HOME_CHANGED, isFloralHomeOn } from '../../../ui/stored/floral-home'
+import { isGridBright } from '../../grid-rules'
+import { createPageInk } from '../ink/page-ink'
+import { isShimmerOn } from '../ink/shimmer'
+import { updateStatusBarStyle } from '../ink/status-bar'
+import { lookSettingsAreShown, onLookSettingsShown } from '../look-settings'
+import { onThemeApplied } from '../themes'
+import { migrateThemeBackgrounds } from './background-store'
+import { createCardMaterial } from './card-material'
+import { chatPlaces, drawLayer, homePlaces } from './layers'
+import { createShownBackgrounds } from './shown-backgrounds'
+import { createThemeBg } from './theme-bg-global'
+import { createThemeBgPanel } from './theme-bg-panel'
+import { applyThemeBubbleStyle } from './theme-bubbles'
+import { applyBackgroundTint } from './tint'
+import './backgrounds.css'
+
+/** The iPhone's pictures behind every page, and all that follows from them. Settles when they are drawn. */
+export const initThemeBackgrounds = async (onPageChanged: (follow: () => void) => void): Promise<void> => {
+  const { body } = document
+  let loaded = false
+
+  /** Which picture lies where depends on the page in front. */
+  const drawPlaces = () => {
+    if (!loaded) return
+    const places = [...homePlaces(), ...chatPlaces()]
+    const paper = isFloralHomeOn()
+    for (const place of places) {
+      const shown = backgrounds.of(place.kind)
+      drawLayer(place, shown)
+      writeClass(place.root, 'on-picture', !paper && (!!shown.picture || shown.dim > 0))
+    }
+    applyBackgroundTint(places.map(({ root, kind }) => [root, paper ? null : (backgrounds.of(kind).picture?.palette ?? null)]))
+    ink.schedule()
+    updateStatusBarStyle(backgrounds)
+  }
+
+  const drawSettings = () => {
+    if (!lookSettingsAreShown()) return
+    material.draw()
+    panel.draw()
+  }
+
+  const drawAll = () => {
+    loaded = true
+    const { picture, dim } = backgrounds.of('chat')
+    const covered = !isFloralHomeOn() && (!!picture || dim > 0)
+    writeClass(body, 'ios-theme-chat-layer', !isFloralHomeOn())
+    writeClass(body, 'ios-chat-has-bg', covered && !!picture)
+    writeClass(body, 'ios-chat-bg-bright', covered && !!picture?.grid && isGridBright(picture.grid, dim))
+    writeClass(body, 'chat-on-picture', covered)
+    writeClass(body, 'ios-chat-ink', covered && !!picture?.grid && isShimmerOn())
+    applyThemeBubbleStyle()
+    drawPlaces()
+    drawSettings()
+  }
+
+  const backgrounds = createShownBackgrounds(drawAll)
+  const ink = createPageInk(backgrounds)
+  const panel = createThemeBgPanel(backgrounds, drawAll)
+  const material = createCardMaterial(() => {
+    ink.schedule()
+    drawSettings()
+  })
+
+  material.apply()
+  window.VemoThemeBg = createThemeBg(backgrounds.reload)
+  onLookSettingsShown(drawSettings)
+  onPageChanged(drawPlaces)
+  onThemeApplied(() => {
+    material.apply()
+    void backgrounds.reload()
+  })
+  window.addEventListener(FLORAL_HOME_CHANGED, drawAll)
+  for (const name of ['morvik-settings-changed', 'morvik-profile-changed'])
+    window.addEventListener(name, () => backgrounds.followRole().then(drawSettings))
+
+  await migrateThemeBackgrounds()
+  await backgrounds.reload()
+  // Until the records are read, nobody knows of the role's own picture.
+  await agent().ready.then(backgrounds.followRole, () => {})
+}

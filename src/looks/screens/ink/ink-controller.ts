@@ -1,0 +1,97 @@
+import { writeAttribute, writeStyle } from '../../../ui/elements'
+import { chooseInk, type InkChoice } from '../../backgrounds/ink-rules'
+import type { CssColor, Ink } from '../../color-rules'
+import type { Ground, Rect } from '../../grid-rules'
+import { coatsOf, underCoats } from './ground'
+
+/** Words that lie on one picture. */
+export interface InkArea {
+  root: HTMLElement
+  targets: HTMLElement[]
+  groundAt(rect: Rect): Ground | null
+}
+
+export interface InkController {
+  /** One run in the next frame, however often it is asked for. */
+  schedule(): void
+  /** Something scrolls: once it rests, every text takes the ink that reads best. */
+  scrolled(): void
+}
+
+interface InkOptions {
+  /** Nothing while no picture is in sight. */
+  areas(): InkArea[]
+  /** Whether the ink follows while the text moves. Else it waits, and scrolling costs nothing. */
+  follows: boolean
+}
+
+const INK_SETTLE_MS = 180
+
+const mark = (element: HTMLElement, choice: InkChoice | null): void => {
+  writeAttribute(element, 'data-ios-ink', choice?.ink ?? null)
+  writeAttribute(element, 'data-ios-ink-strong', choice?.strong ? '' : null)
+  writeStyle(element, '--ios-ink-veil', choice?.veil ? String(choice.veil) : '')
+}
+
+/** Null for a text that lies on paper, and keeps the theme's ink. What is out of sight is left out. */
+const chooseAll = ({ root, targets, groundAt }: InkArea, settled: boolean): [HTMLElement, InkChoice | null][] => {
+  const known = new Map<Element, CssColor[]>()
+  const coatsDownTo = (element: Element): CssColor[] => {
+    if (!known.has(element))
+      known.set(element, [...(element === root ? [] : coatsDownTo(element.parentElement!)), ...coatsOf(element)])
+    return known.get(element)!
+  }
+  const height = window.innerHeight
+  return targets.flatMap((target): [HTMLElement, InkChoice | null][] => {
+    const { left, right, top, bottom } = target.getBoundingClientRect()
+    if (left === right || top === bottom) return []
+    // What is about to come into sight is taken to lie at the edge, until it rests somewhere.
+    const inSight = bottom > 0 && top < height
+    if (!inSight && target.dataset.iosInk) return []
+    const ground = groundAt({ left, right, top: Math.min(Math.max(top, 0), height - 40), bottom: Math.max(Math.min(bottom, height), 40) })
+    if (!ground) return []
+    const coats = coatsDownTo(target)
+    if (coats.some(({ a }) => a === 1)) return [[target, null]]
+    return [[target, chooseInk(underCoats(ground, coats), settled ? undefined : (target.dataset.iosInk as Ink))]]
+  })
+}
+
+/** Marks words with the ink that reads on the picture under them. */
+export const createInkController = ({ areas, follows }: InkOptions): InkController => {
+  const marked = new Set<HTMLElement>()
+  let frame = 0
+  let scrolling: ReturnType<typeof setTimeout> | undefined
+
+  const run = () => {
+    frame = 0
+    if (scrolling && !follows) return
+    const shown = areas()
+    // All is read before anything is written: one layout for the whole run.
+    const choices = shown.flatMap((area) => chooseAll(area, !scrolling))
+    for (const element of marked) {
+      if (shown.some(({ root }) => root.contains(element))) continue
+      mark(element, null)
+      marked.delete(element)
+    }
+    for (const [element, choice] of choices) {
+      mark(element, choice)
+      marked.add(element)
+    }
+  }
+
+  const schedule = () => {
+    frame ||= requestAnimationFrame(run)
+  }
+
+  return {
+    schedule,
+    scrolled() {
+      clearTimeout(scrolling)
+      scrolling = setTimeout(() => {
+        scrolling = undefined
+        schedule()
+      }, INK_SETTLE_MS)
+      if (follows) schedule()
+    },
+  }
+}

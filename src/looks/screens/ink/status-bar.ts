@@ -1,0 +1,37 @@
+import { SystemBarsStyle } from '@capacitor/core'
+import { writeAttribute } from '../../../ui/elements'
+import { topFullOverlay } from '../../../ui/overlays/overlays'
+import { phone } from '../../../ui/phone'
+import { isFloralHomeOn } from '../../../ui/stored/floral-home'
+import { pickInk, relativeLuminance } from '../../color-rules'
+import { frontPlace } from '../backgrounds/layers'
+import type { ShownBackgrounds } from '../backgrounds/shown-backgrounds'
+import { themeColor } from '../theme-styles'
+import { coatsOf, groundOfLayer, plainGround, underCoats } from './ground'
+
+const BAND_HEIGHT = 48
+
+const groundOfBand = (backgrounds: ShownBackgrounds) => {
+  const page = plainGround(themeColor('--t-bg').rgb)
+  const overlay = topFullOverlay()
+  if (overlay) return underCoats(page, coatsOf(overlay))
+  const place = frontPlace()
+  if (!place) return page
+  // Taken from the layer: it may still be sliding in.
+  const { left, right } = place.layer.getBoundingClientRect()
+  const picture = groundOfLayer(place.layer, backgrounds.of(place.kind))({ left, right, top: 0, bottom: BAND_HEIGHT })
+  const bar = place.kind === 'chat' ? document.getElementById('topbar') : place.root.querySelector('.bar')
+  return underCoats(picture ?? page, bar ? coatsOf(bar) : [])
+}
+
+/** Gives the iPhone's status bar signs that can be read on what lies under it. */
+export const updateStatusBarStyle = (backgrounds: ShownBackgrounds): void => {
+  const bright = isFloralHomeOn() || pickInk(relativeLuminance(groundOfBand(backgrounds).mean)) === 'dark'
+  const style = bright ? SystemBarsStyle.Light : SystemBarsStyle.Dark
+  if (document.body.dataset.iosStatusBar === style) return
+  writeAttribute(document.body, 'data-ios-status-bar', style)
+  if (!phone().hasPlugin('SystemBars')) return
+  phone()
+    .plugins.SystemBars.setStyle({ style })
+    .catch(() => {})
+}
