@@ -32,6 +32,10 @@ export interface Pages {
   // Looks
   /** The browser's own bars take the colour of the page. */
   showThemeColor(): void
+  /** Another page of the home, a panel or the chat is in front: so is its picture. */
+  refreshHomeBgLayers(): void
+  /** The settings have opened, perhaps with 外观 unfolded. */
+  drawLookSettings(): void
   /** The home's chats or its tab have changed. Does nothing while the floral home is off. */
   refreshFloralHome(): void
 

@@ -1,4 +1,15 @@
-import { BLACK, contrastRatio, DARK_INK, type Ink, LIGHT_INK, pickInkSticky, READABLE, relativeLuminance, veilNeeded, WHITE } from '../color-rules'
+import {
+  BLACK,
+  contrastRatio,
+  DARK_INK,
+  type Ink,
+  LIGHT_INK,
+  pickInkSticky,
+  READABLE,
+  relativeLuminance,
+  veilNeeded,
+  WHITE,
+} from '../color-rules'
 import type { Ground } from '../grid-rules'
 
 export interface InkChoice {

@@ -33,6 +33,18 @@ export const normalizeBgParams = (raw: unknown): ThemeBackgroundParams => {
   }
 }
 
+/** One background of one theme. */
+export interface Slot {
+  theme: string
+  kind: ThemeBgKind
+}
+
+/** A background as it was before a change. */
+export interface ThemeBgUndo<Picture> extends Slot {
+  params: ThemeBackgroundParams
+  blob: Picture | null
+}
+
 export const themeBgKey = (theme: string, kind: string): string => `${theme}:${kind}`
 
 export interface MigrationStep {

@@ -1,5 +1,14 @@
 import { clamp } from '../../runtime/basics/value-rules'
-import { contrastRatio, parseCssColor, pickInk, READABLE, type Rgb, relativeLuminance, rgbToHex, WHITE } from '../color-rules'
+import {
+  contrastRatio,
+  parseCssColor,
+  pickInk,
+  READABLE,
+  type Rgb,
+  relativeLuminance,
+  rgbToHex,
+  WHITE,
+} from '../color-rules'
 import { cellColors, type SampledGrid } from '../grid-rules'
 import { DARK_BUBBLE_TEXT } from './custom-look-rules'
 
@@ -20,7 +29,8 @@ export const rgbToHsl = (rgb: Rgb): Hsl => {
   const span = most - Math.min(red, green, blue)
   const lightness = most - span / 2
   if (span === 0) return [0, 0, lightness]
-  const sixths = most === red ? (green - blue) / span : most === green ? (blue - red) / span + 2 : (red - green) / span + 4
+  const sixths =
+    most === red ? (green - blue) / span : most === green ? (blue - red) / span + 2 : (red - green) / span + 4
   return [((sixths + 6) % 6) * 60, span / (1 - Math.abs(2 * lightness - 1)), lightness]
 }
 

@@ -5,7 +5,7 @@ import './look-rows.css'
 
 /** What the sections of 外观 are made of. */
 
-const valueOf = ({ target }: Event): string => (target as HTMLInputElement).value
+const fieldValue = ({ target }: Event): string => (target as HTMLInputElement).value
 
 interface SliderRow {
   id?: string
@@ -24,12 +24,25 @@ interface SliderRow {
   release?(value: number): void
 }
 
-export const sliderRow = ({ id, label, value, shown, min = 0, max, step = 1, disabled, ends, param, move, release }: SliderRow) => html`
+export const sliderRow = ({
+  id,
+  label,
+  value,
+  shown,
+  min = 0,
+  max,
+  step = 1,
+  disabled,
+  ends,
+  param,
+  move,
+  release,
+}: SliderRow) => html`
   <label class="look-slider">
     <span class="note">${label}</span>
     <input type="range" class="slider" id=${id ?? nothing} data-bg-param=${param ?? nothing} min=${min} max=${max} step=${step}
       style="--at: ${((value - min) / (max - min)) * 100}%" .value=${live(String(value))} ?disabled=${disabled} aria-label=${label}
-      @input=${(event: Event) => move(Number(valueOf(event)))} @change=${(event: Event) => release?.(Number(valueOf(event)))} />
+      @input=${(event: Event) => move(Number(fieldValue(event)))} @change=${(event: Event) => release?.(Number(fieldValue(event)))} />
     <span class="note figures" id=${id ? `${id}-value` : nothing}>${shown}</span>
     ${ends ? html`<span class="look-ends small"><span>${ends[0]}</span><span>${ends[1]}</span></span>` : nothing}
   </label>`
@@ -42,7 +55,7 @@ export const switchRow = (id: string, label: string, hint: string, on: boolean, 
   </label>`
 
 export const colorWell = (label: string, color: string, choose: (color: string) => void, disabled = false) => {
-  const take = (event: Event) => choose(valueOf(event))
+  const take = (event: Event) => choose(fieldValue(event))
   return html`<input type="color" class="look-well" aria-label="${label}颜色" .value=${live(color)} ?disabled=${disabled} @input=${take} @change=${take} />`
 }
 

@@ -1,11 +1,12 @@
 import { selectElement } from '../../ui/elements'
 
-/** Runs whenever 外观 comes into sight: when it is unfolded, and when the settings open with it unfolded. */
-export const onLookSettingsShown = (draw: () => unknown): void => {
-  const fold = selectElement<HTMLDetailsElement>('#home-appearance')
-  const drawIfOpen = () => {
-    if (fold?.open) draw()
-  }
-  fold?.addEventListener('toggle', drawIfOpen)
-  window.addEventListener('vemo-full-settings-opened', drawIfOpen)
+export const lookSettingsAreShown = (): boolean => selectElement('.home-panel.open #home-appearance[open]') !== null
+
+const drawers: (() => unknown)[] = []
+
+export const drawLookSettings = (): void => {
+  if (lookSettingsAreShown()) for (const draw of drawers) draw()
 }
+
+/** Runs whenever 外观 comes into sight, and when the theme changes while it is. */
+export const onLookSettingsShown = (draw: () => unknown): void => void drawers.push(draw)

@@ -9,6 +9,7 @@ export const paperAt = (opacity: number): string => `rgba(${themeColor('--t-surf
 
 /** A style element of that id holds these rules, and no others. */
 export const writeRules = (id: string, rules: string): void => {
-  const style = document.getElementById(id) ?? document.head.appendChild(Object.assign(document.createElement('style'), { id }))
+  const style =
+    document.getElementById(id) ?? document.head.appendChild(Object.assign(document.createElement('style'), { id }))
   if (style.textContent !== rules) style.textContent = rules
 }

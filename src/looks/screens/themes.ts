@@ -6,6 +6,7 @@ import { isFloralHomeOn } from '../../ui/stored/floral-home'
 import { localStore, storeIfRoom } from '../../ui/stored/local-store'
 import { FLORAL_THEME, isOffered, pageThemeOf, themeOf } from '../theme-rules'
 import { applyAndroidBarStyle, startAndroidBars } from './android-bars'
+import { claimOldLooks } from './custom/custom-look'
 import { setFloralHome, startFloralSwitch } from './floral/floral-switch'
 import { drawThemeChoice } from './theme-choice'
 
@@ -26,9 +27,15 @@ export const showThemeColor = (): void => {
   if (entry) writeAttribute(entry, 'content', shownTheme(currentThemeId()).pageColor)
 }
 
+const followers: (() => void)[] = []
+
+/** For the looks that are laid over a theme. They hear of the first one too, and of the floral home's switch. */
+export const onThemeApplied = (follow: () => void): void => void followers.push(follow)
+
 /** Dresses the whole app, and remembers it. */
 export const applyChatTheme = (id: string): void => {
   const { body, documentElement: root } = document
+  claimOldLooks()
   writeAttribute(body, 'data-chat-theme', id)
   writeAttribute(body, 'data-theme', isFloralHomeOn() ? 'floral' : pageThemeOf(id))
   writeAttribute(body, 'data-fixed-home', isFloralHomeOn() ? 'floral' : null)
@@ -38,6 +45,7 @@ export const applyChatTheme = (id: string): void => {
   applyAndroidBarStyle()
   writeStyle(root, 'background-color', shownTheme(id).pageColor)
   showThemeColor()
+  for (const follow of followers) follow()
 }
 
 const chooseTheme = (id: string): void => {

@@ -1,5 +1,7 @@
 import type { ImageSizeLimit } from '../phone'
 
+const MOST_PIXELS = 16_384 ** 2
+
 const load = (url: string): Promise<HTMLImageElement> =>
   new Promise((resolve, reject) => {
     const image = new Image()
@@ -20,6 +22,8 @@ export const scaleImage = async (
   { maxSide, maxHeight = maxSide, type = 'image/jpeg', quality, ground, square }: ImageSizeLimit,
 ): Promise<string> => {
   const image = await load(dataUrl)
+  // Web views draw nothing of such a picture, and say nothing either.
+  if (image.naturalWidth * image.naturalHeight > MOST_PIXELS) throw new Error('图片太大')
   const { x, y, width, height } = partOf(image, square)
   const fitting = Math.min(maxSide / width, maxHeight / height)
   const scale = square ? fitting : Math.min(1, fitting)

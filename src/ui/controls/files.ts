@@ -28,7 +28,7 @@ export const imageToJpegDataUrl = (file: File, maxSide = 640): Promise<string> =
   readPicture(file, { maxSide, quality: 0.82 })
 
 /** Old web views have no `arrayBuffer` on a file. */
-export const readFileBytes = (file: File): Promise<ArrayBuffer> => new Response(file).arrayBuffer()
+export const readFileBytes = (file: Blob): Promise<ArrayBuffer> => new Response(file).arrayBuffer()
 
 /** Chinese text files that are not UTF-8 are in the older national encoding. */
 export const readTextFile = async (file: File): Promise<string> => {

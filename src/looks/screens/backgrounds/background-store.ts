@@ -3,7 +3,14 @@ import { base64ToBytes } from '../../../runtime/storage/text-rules'
 import { readFileBytes } from '../../../ui/controls/files'
 import { assertHomeEditable, FLORAL_HOME_CHANGED } from '../../../ui/stored/floral-home'
 import { localStore, storeIfRoom } from '../../../ui/stored/local-store'
-import { normalizeBgParams, planBgMigration, type ThemeBackgroundParams, type ThemeBgKind, themeBgKey } from '../../backgrounds/theme-bg-rules'
+import {
+  normalizeBgParams,
+  planBgMigration,
+  type Slot,
+  type ThemeBackgroundParams,
+  type ThemeBgUndo,
+  themeBgKey,
+} from '../../backgrounds/theme-bg-rules'
 import { HOME_BG_KEYS, SINGLE_HOME_BG_KEY } from '../../look-key-rules'
 import { readBackground } from '../look-rows'
 import { currentIosTheme, readStoredMap, readThemeEntry, saveThemeEntry } from './theme-store'
@@ -13,18 +20,6 @@ const MIGRATED = 'vemo_ios_theme_bg_migrated_v2'
 const IMAGES = 'images'
 
 const database = createDatabase('vemo-theme-backgrounds', { [IMAGES]: {} })
-
-/** One background of one theme. */
-export interface Slot {
-  theme: string
-  kind: ThemeBgKind
-}
-
-/** A background as it was before a change. */
-export interface ThemeBgUndo extends Slot {
-  params: ThemeBackgroundParams
-  blob: Blob | null
-}
 
 export const readThemeBgParams = ({ theme, kind }: Slot): ThemeBackgroundParams =>
   normalizeBgParams(readThemeEntry(PARAMS, theme, kind))
@@ -88,7 +83,7 @@ export interface BackgroundChange extends Slot {
   final?: boolean
 }
 
-const write = async ({ theme, kind, blob, params, epoch, final }: BackgroundChange): Promise<ThemeBgUndo> => {
+const write = async ({ theme, kind, blob, params, epoch, final }: BackgroundChange): Promise<ThemeBgUndo<Blob>> => {
   const slot = { theme, kind }
   const reading = readThemeImage(slot)
   const before = { ...slot, params: readThemeBgParams(slot), blob: await (final ? reading.catch(() => null) : reading) }
@@ -111,7 +106,7 @@ const write = async ({ theme, kind, blob, params, epoch, final }: BackgroundChan
 let lastChange: Promise<unknown> = Promise.resolve()
 
 /** Picture and params change together or not at all, one change after another. Answers what was there. */
-export const changeBackground = (change: BackgroundChange): Promise<ThemeBgUndo> => {
+export const changeBackground = (change: BackgroundChange): Promise<ThemeBgUndo<Blob>> => {
   const result = lastChange.then(() => write(change))
   lastChange = result.catch(() => {})
   return result

@@ -3,7 +3,12 @@ import { selectElement, writeStyle } from '../../../ui/elements'
 import { icon } from '../../../ui/icons/icon'
 import { dialogs } from '../../../ui/overlays/dialog'
 import { showToast } from '../../../ui/overlays/toast'
-import { type CardMaterial, defaultCardMaterial, MOST_CARD_BLUR, normalizeCardMaterial } from '../../backgrounds/card-material-rules'
+import {
+  type CardMaterial,
+  defaultCardMaterial,
+  MOST_CARD_BLUR,
+  normalizeCardMaterial,
+} from '../../backgrounds/card-material-rules'
 import { CHAT_THEMES, themeOf } from '../../theme-rules'
 import { sliderRow, smallButton, switchRow } from '../look-rows'
 import { paperAt } from '../theme-styles'
@@ -39,7 +44,8 @@ export const createCardMaterial = (changed: () => void) => {
 
   const saveForAll = async () => {
     if (!(await dialogs.confirm('将当前磨砂开关、磨砂强度和透明程度应用到所有主题？各主题配色和壁纸保持不变。'))) return
-    if (save({}, '已应用到所有主题，仅同步材质参数', Object.keys(CHAT_THEMES))) showToast('已同步材质，各主题配色保持不变')
+    if (save({}, '已应用到所有主题，仅同步材质参数', Object.keys(CHAT_THEMES)))
+      showToast('已同步材质，各主题配色保持不变')
   }
 
   const sectionHtml = ({ frosted, blur, transparency }: CardMaterial) => html`
@@ -51,7 +57,7 @@ export const createCardMaterial = (changed: () => void) => {
       ${sliderRow({ id: 'ios-material-transparency', label: '透明程度', value: transparency, shown: `${transparency}%`, max: 100, ends: ['0% 不透明', '100% 完全透明'], move: (transparency) => save({ transparency }) })}
       <div class="ios-material-scene" aria-hidden="true">
         <div class="ios-material-card">
-          <span class="sign">♫${icon('ear')}</span>
+          <span class="sign">♫${icon('music')}</span>
           <span class="text">耳边的一点陪伴<span class="small">这段说明、标题和图标始终清晰</span></span>›
         </div>
       </div>

@@ -2,7 +2,11 @@ import { selectElement, writeClass, writeStyle } from '../../../ui/elements'
 import type { HomeBgKind, ThemeBgKind } from '../../backgrounds/theme-bg-rules'
 import type { ShownBackground } from './shown-backgrounds'
 
-const HOME_PAGE_KINDS: Record<string, HomeBgKind> = { 'home-ear': 'ear', 'home-touch': 'touch', 'home-settings': 'mine' }
+const HOME_PAGE_KINDS: Record<string, HomeBgKind> = {
+  'home-ear': 'ear',
+  'home-touch': 'touch',
+  'home-settings': 'mine',
+}
 
 /** Other panels lie on the picture of the page that they were opened from. */
 const DETAIL_PAGE_KINDS: Record<string, HomeBgKind> = { 'home-settings-full': 'mine', 'ios-recent-page': 'ear' }
@@ -33,7 +37,11 @@ const homeLayer = (kind: HomeBgKind) =>
 
 /** It follows its panel in the markup, so that the styles slide both together. */
 const detailLayer = (panel: HTMLElement) =>
-  layerOf(panel.id === 'home-settings-full' ? 'ios-theme-settings-bg' : `ios-theme-bg-${panel.id}`, 'ios-detail-bg', (layer) => panel.after(layer))
+  layerOf(
+    panel.id === 'home-settings-full' ? 'ios-theme-settings-bg' : `ios-theme-bg-${panel.id}`,
+    'ios-detail-bg',
+    (layer) => panel.after(layer),
+  )
 
 const all = (selector: string): HTMLElement[] => [...document.querySelectorAll<HTMLElement>(selector)]
 
@@ -47,7 +55,11 @@ export const homePlaces = (): Place[] => {
   return [
     ...all('.home-page').map((root) => ({ root, kind: kindOfPage(root), layer: homeLayer(kindOfPage(root)) })),
     ...all('.home-tabbar').map((root) => ({ root, kind: active, layer: homeLayer(active) })),
-    ...all('.home-panel').map((root) => ({ root, kind: DETAIL_PAGE_KINDS[root.id] ?? active, layer: detailLayer(root) })),
+    ...all('.home-panel').map((root) => ({
+      root,
+      kind: DETAIL_PAGE_KINDS[root.id] ?? active,
+      layer: detailLayer(root),
+    })),
   ]
 }
 
@@ -60,7 +72,9 @@ export const chatPlaces = (): Place[] => {
 export const frontPlace = (): Place | undefined => {
   if (!document.body.classList.contains('vemo-home')) return chatPlaces()[0]
   const places = homePlaces()
-  return places.find(({ root }) => root.matches('.home-panel.open')) ?? places.find(({ root }) => root.matches('.active'))
+  return (
+    places.find(({ root }) => root.matches('.home-panel.open')) ?? places.find(({ root }) => root.matches('.active'))
+  )
 }
 
 export const pictureUrlCss = (url: string): string => `url(${JSON.stringify(url)})`

@@ -1,10 +1,10 @@
 import { recordOf, textOf } from '../../../runtime/basics/value-rules'
 import { agent } from '../../../ui/agent'
 import { sampleImageGrid } from '../../../ui/pictures/sample-grid'
-import { THEME_BG_KINDS, type ThemeBgKind } from '../../backgrounds/theme-bg-rules'
+import { type Slot, THEME_BG_KINDS, type ThemeBgKind } from '../../backgrounds/theme-bg-rules'
 import type { BackgroundPalette } from '../../backgrounds/tint-rules'
 import type { SampledGrid } from '../../grid-rules'
-import { newThemeImageId, readThemeBgParams, readThemeImage, type Slot, saveThemeBgParams } from './background-store'
+import { newThemeImageId, readThemeBgParams, readThemeImage, saveThemeBgParams } from './background-store'
 import { currentIosTheme } from './theme-store'
 import { cachedPalette } from './tint'
 
@@ -69,9 +69,10 @@ const loadThemePicture = async (slot: Slot, known: ShownPicture | null): Promise
 }
 
 export const createShownBackgrounds = (changed: () => void): ShownBackgrounds => {
-  const shown = Object.fromEntries(
-    THEME_BG_KINDS.map((kind) => [kind, { blur: 0, dim: 0, picture: null }]),
-  ) as Record<ThemeBgKind, ShownBackground>
+  const shown = Object.fromEntries(THEME_BG_KINDS.map((kind) => [kind, { blur: 0, dim: 0, picture: null }])) as Record<
+    ThemeBgKind,
+    ShownBackground
+  >
   let generation = 0
   let signature: string | undefined
   let newest = Promise.resolve()

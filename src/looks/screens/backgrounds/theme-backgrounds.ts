@@ -1,6 +1,7 @@
 import { agent } from '../../../ui/agent'
 import { writeClass } from '../../../ui/elements'
-import { FLORAL_HOME_CHANGED, isFloralHomeOn } from '../../../ui/stored/floral-home'
+import { onOverlaysChanged } from '../../../ui/overlays/overlays'
+import { isFloralHomeOn } from '../../../ui/stored/floral-home'
 import { isGridBright } from '../../grid-rules'
 import { createPageInk } from '../ink/page-ink'
 import { isShimmerOn } from '../ink/shimmer'
@@ -17,14 +18,21 @@ import { applyThemeBubbleStyle } from './theme-bubbles'
 import { applyBackgroundTint } from './tint'
 import './backgrounds.css'
 
-/** The iPhone's pictures behind every page, and all that follows from them. Settles when they are drawn. */
-export const initThemeBackgrounds = async (onPageChanged: (follow: () => void) => void): Promise<void> => {
+/** The iPhone's pictures behind every page, and all that follows from them. */
+export const initThemeBackgrounds = (): { followPage(): void; drawn: Promise<void> } => {
   const { body } = document
-  let loaded = false
+  let barFrame = 0
+
+  const followBar = () => {
+    if (barFrame) return
+    barFrame = requestAnimationFrame(() => {
+      barFrame = 0
+      updateStatusBarStyle(backgrounds)
+    })
+  }
 
   /** Which picture lies where depends on the page in front. */
   const drawPlaces = () => {
-    if (!loaded) return
     const places = [...homePlaces(), ...chatPlaces()]
     const paper = isFloralHomeOn()
     for (const place of places) {
@@ -32,9 +40,11 @@ export const initThemeBackgrounds = async (onPageChanged: (follow: () => void) =
       drawLayer(place, shown)
       writeClass(place.root, 'on-picture', !paper && (!!shown.picture || shown.dim > 0))
     }
-    applyBackgroundTint(places.map(({ root, kind }) => [root, paper ? null : (backgrounds.of(kind).picture?.palette ?? null)]))
+    applyBackgroundTint(
+      places.map(({ root, kind }) => [root, paper ? null : (backgrounds.of(kind).picture?.palette ?? null)]),
+    )
     ink.schedule()
-    updateStatusBarStyle(backgrounds)
+    followBar()
   }
 
   const drawSettings = () => {
@@ -44,7 +54,6 @@ export const initThemeBackgrounds = async (onPageChanged: (follow: () => void) =
   }
 
   const drawAll = () => {
-    loaded = true
     const { picture, dim } = backgrounds.of('chat')
     const covered = !isFloralHomeOn() && (!!picture || dim > 0)
     writeClass(body, 'ios-theme-chat-layer', !isFloralHomeOn())
@@ -68,17 +77,20 @@ export const initThemeBackgrounds = async (onPageChanged: (follow: () => void) =
   material.apply()
   window.VemoThemeBg = createThemeBg(backgrounds.reload)
   onLookSettingsShown(drawSettings)
-  onPageChanged(drawPlaces)
+  onOverlaysChanged(followBar)
   onThemeApplied(() => {
     material.apply()
+    drawAll()
     void backgrounds.reload()
   })
-  window.addEventListener(FLORAL_HOME_CHANGED, drawAll)
   for (const name of ['morvik-settings-changed', 'morvik-profile-changed'])
     window.addEventListener(name, () => backgrounds.followRole().then(drawSettings))
 
-  await migrateThemeBackgrounds()
-  await backgrounds.reload()
-  // Until the records are read, nobody knows of the role's own picture.
-  await agent().ready.then(backgrounds.followRole, () => {})
+  const load = async () => {
+    await migrateThemeBackgrounds()
+    await backgrounds.reload()
+    // Until the records are read, nobody knows of the role's own picture.
+    await agent().ready.then(backgrounds.followRole, () => {})
+  }
+  return { followPage: drawPlaces, drawn: load() }
 }

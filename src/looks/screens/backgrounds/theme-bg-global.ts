@@ -2,7 +2,13 @@ import { oneOf } from '../../../runtime/basics/value-rules'
 import { assertHomeEditable, floralHomeEpoch } from '../../../ui/stored/floral-home'
 import type { VemoThemeBg } from '../../../ui/theme-bg'
 import { HOME_BG_KINDS, normalizeBgParams } from '../../backgrounds/theme-bg-rules'
-import { type BackgroundChange, changeBackground, prepareThemeBgImage, readThemeBgParams, readThemeImage } from './background-store'
+import {
+  type BackgroundChange,
+  changeBackground,
+  prepareThemeBgImage,
+  readThemeBgParams,
+  readThemeImage,
+} from './background-store'
 import { currentIosTheme } from './theme-store'
 
 export const createThemeBg = (reload: () => Promise<void>): VemoThemeBg => {

@@ -4,11 +4,17 @@ import { agent } from '../../../ui/agent'
 import { selectElement } from '../../../ui/elements'
 import { showToast } from '../../../ui/overlays/toast'
 import { floralHomeEpoch, isIosFloralHome } from '../../../ui/stored/floral-home'
-import { THEME_BG_KINDS, THEME_BG_LABELS, THEME_BG_LIMITS, type ThemeBgKind } from '../../backgrounds/theme-bg-rules'
+import {
+  type Slot,
+  THEME_BG_KINDS,
+  THEME_BG_LABELS,
+  THEME_BG_LIMITS,
+  type ThemeBgKind,
+} from '../../backgrounds/theme-bg-rules'
 import { themeOf } from '../../theme-rules'
 import { isShimmerOn, saveShimmerOn } from '../ink/shimmer'
 import { createPictureChooser, sliderRow, smallButton, switchRow, thumbnail } from '../look-rows'
-import { changeBackground, prepareThemeBgImage, readThemeBgParams, type Slot, saveThemeBgParams } from './background-store'
+import { changeBackground, prepareThemeBgImage, readThemeBgParams, saveThemeBgParams } from './background-store'
 import { pictureUrlCss } from './layers'
 import { roleBackground, type ShownBackgrounds } from './shown-backgrounds'
 import { bubbleRowsHtml } from './theme-bubbles'

@@ -1,8 +1,8 @@
 import { isRecord } from '../../../runtime/basics/value-rules'
 import { writeClass, writeStyle } from '../../../ui/elements'
 import { type BackgroundPalette, dominantColor, tintPalette } from '../../backgrounds/tint-rules'
-import type { SampledGrid } from '../../grid-rules'
 import { parseCssColor } from '../../color-rules'
+import type { SampledGrid } from '../../grid-rules'
 import { themeOf } from '../../theme-rules'
 import { currentIosTheme, readStoredMap, saveStoredMap } from './theme-store'
 
@@ -15,7 +15,12 @@ export const saveTintOn = (on: boolean): boolean =>
   saveStoredMap(SWITCHES, { ...readStoredMap(SWITCHES), [currentIosTheme()]: on })
 
 /** The palette of a picture is worked out once; that of the picture before it is forgotten. */
-export const cachedPalette = (theme: string, kind: string, imageId: string, grid: SampledGrid): BackgroundPalette | null => {
+export const cachedPalette = (
+  theme: string,
+  kind: string,
+  imageId: string,
+  grid: SampledGrid,
+): BackgroundPalette | null => {
   const cache = readStoredMap(PALETTES)
   const slot = `${theme}:${kind}:`
   const known = cache[slot + imageId]

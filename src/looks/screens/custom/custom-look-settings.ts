@@ -9,7 +9,14 @@ import { isHexColor } from '../../color-rules'
 import { CARD_ALPHA_KEY, type CustomLookKind, HOME_BG_KEYS } from '../../look-key-rules'
 import { colorWell, createPictureChooser, readBackground, sliderRow, smallButton, thumbnail } from '../look-rows'
 import { applyCustomLook, writeCustomLook } from './custom-look'
-import { applyCardTint, applyHomeBackgrounds, type HomePageId, readCardPercent, readHomeBackground, removeHomeBackground } from './home-backgrounds'
+import {
+  applyCardTint,
+  applyHomeBackgrounds,
+  type HomePageId,
+  readCardPercent,
+  readHomeBackground,
+  removeHomeBackground,
+} from './home-backgrounds'
 
 const HOME_PAGES: [HomePageId, string][] = [
   ['home-ear', '耳边'],
@@ -65,7 +72,11 @@ const cardRow = (percent: number) =>
       drawCustomLookSettings(value)
     },
     release: (value) =>
-      change(() => localStore.setItem(themeScopedKey(CARD_ALPHA_KEY), String(value)), () => applyCardTint(readCardPercent()), '卡片透明度已保存'),
+      change(
+        () => localStore.setItem(themeScopedKey(CARD_ALPHA_KEY), String(value)),
+        () => applyCardTint(readCardPercent()),
+        '卡片透明度已保存',
+      ),
   })
 
 const lookRow = (kind: CustomLookKind, label: string, restored: string, more?: unknown) => {

@@ -2,11 +2,19 @@ import { writeClass } from '../../../ui/elements'
 import { phone } from '../../../ui/phone'
 import { afterReady } from '../../../ui/ready'
 import { customLookKey, readCustomLook, themeScopedKey } from '../../../ui/stored/custom-look'
-import { FLORAL_HOME_CHANGED, isFloralHomeOn } from '../../../ui/stored/floral-home'
+import { isFloralHomeOn } from '../../../ui/stored/floral-home'
 import { localStore } from '../../../ui/stored/local-store'
 import { bubbleCss, customBubbleText, pictureCss } from '../../backgrounds/custom-look-rules'
 import { isHexColor } from '../../color-rules'
-import { CARD_ALPHA_KEY, CUSTOM_LOOK_KINDS, type CustomLookKind, customLookBaseKey, HOME_BG_KEYS, keyInTheme, movedMarkOf } from '../../look-key-rules'
+import {
+  CARD_ALPHA_KEY,
+  CUSTOM_LOOK_KINDS,
+  type CustomLookKind,
+  customLookBaseKey,
+  HOME_BG_KEYS,
+  keyInTheme,
+  movedMarkOf,
+} from '../../look-key-rules'
 import { CHAT_THEMES } from '../../theme-rules'
 import { writeRules } from '../theme-styles'
 
@@ -63,7 +71,7 @@ const forgetLooksOf = (roleId: string): void => {
 }
 
 export const startCustomLook = (): void => {
-  for (const name of ['morvik-profile-changed', 'vemo-android-library-background', FLORAL_HOME_CHANGED])
+  for (const name of ['morvik-profile-changed', 'vemo-android-library-background'])
     window.addEventListener(name, applyCustomLook)
   window.addEventListener('vemo-role-deleted', (event) => forgetLooksOf((event as CustomEvent).detail.roleId))
   afterReady(() => {

@@ -11,5 +11,8 @@ export const veilOver = async (picture: string, darkTheme: boolean): Promise<num
   const whole = { left: 0, top: 0, right: grid.iw, bottom: grid.ih }
   const { darkest, brightest } = groundUnder(grid, whole, whole)!
   const page = themeColor('--t-bg').rgb
-  return Math.max(THINNEST_VEIL, darkTheme ? veilNeeded(LIGHT_INK, page, brightest) : veilNeeded(DARK_INK, page, darkest))
+  return Math.max(
+    THINNEST_VEIL,
+    darkTheme ? veilNeeded(LIGHT_INK, page, brightest) : veilNeeded(DARK_INK, page, darkest),
+  )
 }

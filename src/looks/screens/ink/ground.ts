@@ -6,13 +6,21 @@ import { themeColor } from '../theme-styles'
 export const plainGround = (color: Rgb): Ground => ({ mean: color, darkest: color, brightest: color })
 
 /** Tells what a layer shows under a piece of the screen. A theme's own picture is as calm as its page colour. */
-export const groundOfLayer = (layer: Element, { picture, blur, dim }: ShownBackground): ((rect: Rect) => Ground | null) => {
+export const groundOfLayer = (
+  layer: Element,
+  { picture, blur, dim }: ShownBackground,
+): ((rect: Rect) => Ground | null) => {
   const grid = picture?.grid
   if (!grid) {
     const page = coverGround(plainGround(themeColor('--t-bg').rgb), BLACK, dim)
     return () => page
   }
-  const widen = ({ left, top, right, bottom }: Rect, by: number) => ({ left: left - by, top: top - by, right: right + by, bottom: bottom + by })
+  const widen = ({ left, top, right, bottom }: Rect, by: number) => ({
+    left: left - by,
+    top: top - by,
+    right: right + by,
+    bottom: bottom + by,
+  })
   // The picture is drawn beyond the layer, so that its blurred rim stays out of sight.
   const drawn = widen(layer.getBoundingClientRect(), 2 * blur)
   return (rect) => {

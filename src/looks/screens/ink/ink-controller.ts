@@ -48,7 +48,12 @@ const chooseAll = ({ root, targets, groundAt }: InkArea, settled: boolean): [HTM
     // What is about to come into sight is taken to lie at the edge, until it rests somewhere.
     const inSight = bottom > 0 && top < height
     if (!inSight && target.dataset.iosInk) return []
-    const ground = groundAt({ left, right, top: Math.min(Math.max(top, 0), height - 40), bottom: Math.max(Math.min(bottom, height), 40) })
+    const ground = groundAt({
+      left,
+      right,
+      top: Math.min(Math.max(top, 0), height - 40),
+      bottom: Math.max(Math.min(bottom, height), 40),
+    })
     if (!ground) return []
     const coats = coatsDownTo(target)
     if (coats.some(({ a }) => a === 1)) return [[target, null]]
@@ -80,7 +85,7 @@ export const createInkController = ({ areas, follows }: InkOptions): InkControll
   }
 
   const schedule = () => {
-    frame ||= requestAnimationFrame(run)
+    if (!frame) frame = requestAnimationFrame(run)
   }
 
   return {

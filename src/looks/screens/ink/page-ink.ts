@@ -44,7 +44,9 @@ const rowsInSight = (): HTMLElement[] => {
 }
 
 const chatTargets = (root: HTMLElement): HTMLElement[] =>
-  root.id === 'chat' ? rowsInSight().flatMap((row) => matchesIn(row, CHAT_INK_SELECTOR)) : matchesIn(root, BAR_INK_SELECTOR)
+  root.id === 'chat'
+    ? rowsInSight().flatMap((row) => matchesIn(row, CHAT_INK_SELECTOR))
+    : matchesIn(root, BAR_INK_SELECTOR)
 
 /** Whatever moves words over a picture asks for their ink anew. Without a picture nothing is watched. */
 const follow = (element: HTMLElement, ink: InkController): ((on: boolean) => void) => {
@@ -57,7 +59,13 @@ const follow = (element: HTMLElement, ink: InkController): ((on: boolean) => voi
     const listen = on ? element.addEventListener : element.removeEventListener
     listen.call(element, 'scroll', ink.scrolled, true)
     for (const name of ['transitionend', 'animationend', 'load']) listen.call(element, name, moved, true)
-    if (on) changes.observe(element, { subtree: true, childList: true, characterData: true, attributeFilter: ['class', 'hidden', 'open'] })
+    if (on)
+      changes.observe(element, {
+        subtree: true,
+        childList: true,
+        characterData: true,
+        attributeFilter: ['class', 'hidden', 'open'],
+      })
     else changes.disconnect()
   }
 }
@@ -76,7 +84,10 @@ export const createPageInk = (backgrounds: ShownBackgrounds): { schedule(): void
 
   const chatTakesInk = () => document.body.classList.contains('ios-chat-ink')
   const home = createInkController({ areas: () => areasOf(homePlaces(), homeTargets), follows: false })
-  const chat = createInkController({ areas: () => (chatTakesInk() ? areasOf(chatPlaces(), chatTargets) : []), follows: true })
+  const chat = createInkController({
+    areas: () => (chatTakesInk() ? areasOf(chatPlaces(), chatTargets) : []),
+    follows: true,
+  })
   const followHome = follow(selectElement('#vemo-home')!, home)
   const followChat = follow(selectElement('#chat')!, chat)
 

@@ -78,6 +78,7 @@ export const switchHomeTab = (page: HomePage): void => {
   closeHomePanels()
   writeClass(document.body, 'vemo-roster-open', isRoster)
   for (const element of document.querySelectorAll('.home-page')) writeClass(element, 'active', element.id === page)
+  pages.refreshHomeBgLayers()
   // The roster belongs to the touch page and has no tab of its own.
   slideTabIndicator(isRoster ? 'home-touch' : page)
   refreshTopMask()

@@ -27,12 +27,15 @@ export const openHomePanel = (id: 'home-settings-full' | 'home-role-detail' | 'i
   const panel = selectElement(`#${id}`)!
   panel.scrollTop = 0
   writeClass(panel, 'open', true)
+  pages.refreshHomeBgLayers()
+  pages.drawLookSettings()
 }
 
 export const homePanelIsOpen = (): boolean => selectElement('.home-panel.open') !== null
 
 export const closeHomePanels = (): void => {
   for (const panel of document.querySelectorAll('.home-panel.open')) writeClass(panel, 'open', false)
+  pages.refreshHomeBgLayers()
 }
 
 export interface Navigation {
@@ -62,7 +65,10 @@ const slideLayers = (chat: Way, home: Way, timing: KeyframeAnimationOptions): Mo
   ]
 }
 
-const showHome = (shown: boolean): void => writeClass(document.body, 'vemo-home', shown)
+const showHome = (shown: boolean): void => {
+  writeClass(document.body, 'vemo-home', shown)
+  pages.refreshHomeBgLayers()
+}
 
 export const createNavigation = (refreshHomeParts: () => void): Navigation => {
   let navBusy = false
@@ -102,6 +108,7 @@ export const createNavigation = (refreshHomeParts: () => void): Navigation => {
     navBusy = true
     writeClass(document.body, `vemo-nav-${kind}`, true)
     writeClass(document.body, 'vemo-nav-anim', true)
+    pages.refreshHomeBgLayers()
     return () => mine === navGeneration
   }
 
