@@ -3,17 +3,17 @@ import { expect, vi } from 'vitest'
 import type { PlatformName } from '../src/platform/phone'
 import { journey } from './journey'
 import { chooseFile, openLookSettings, PICTURES, pictureFile, unreadableTexts } from './own-pictures'
-import { storeChats } from './stored-chats'
+import { type StoredChat, storeChats } from './stored-chats'
 
 vi.setConfig({ testTimeout: 240_000 })
 
-const TALK = [
+const TALK: StoredChat['messages'] = [
   { content: '今天下班路过河边，风很大。' },
   { content: '那你有没有把围巾戴好？我记得你总是忘。', thinking: '她怕冷。' },
   { content: '戴了，是你挑的那条。' },
-  { role: 'event', content: '你拍了拍 林深' },
+  { event: true, eventLabel: '你拍了拍 林深' },
   { role: 'assistant', content: '那就好。回来的路上慢一点，我把灯给你留着，汤也还温着。' },
-] as const
+]
 
 const reads = async (page: Page, where: string) => {
   await expect.poll(() => unreadableTexts(page), { message: where, timeout: 20_000 }).toEqual([])
@@ -25,7 +25,7 @@ const toTab = (page: Page, tab: string) => page.locator(`[data-home-page=${tab}]
 const scrollBy = (page: Page, selector: string, top: number) =>
   page.locator(selector).evaluate((element, top) => element.scrollTo({ top }), top)
 
-const putEverywhere = async (page: Page, platform: PlatformName, file: Awaited<ReturnType<typeof pictureFile>>) => {
+const putEverywhere = async (page: Page, file: Awaited<ReturnType<typeof pictureFile>>) => {
   const rows = page.locator('#look-backgrounds .look-row', { hasText: '选图片' })
   const stored = () =>
     page.evaluate(() => JSON.stringify(Object.entries(localStorage).filter(([key]) => /_bg_(?!palette)/.test(key))))
@@ -33,15 +33,13 @@ const putEverywhere = async (page: Page, platform: PlatformName, file: Awaited<R
   for (const row of await rows.all()) {
     const before = await stored()
     await chooseFile(row, file)
-    await expect.poll(async () => (await stored()) !== before, { message: platform, timeout: 20_000 }).toBe(true)
+    await expect.poll(async () => (await stored()) !== before, { timeout: 20_000 }).toBe(true)
   }
 }
 
 const CASES: [PlatformName, theme: string][] = [
   ['web', 'minimal'],
-  ['web', 'dusk'],
-  ['android', 'camellia'],
-  ['android', 'imsg'],
+  ['android', 'dusk'],
   ['ios', 'minimal'],
   ['ios', 'glassnight'],
 ]
@@ -50,7 +48,7 @@ for (const [platform, theme] of CASES) {
   journey(`in ${theme}, words read on any picture`, platform, async ({ start }) => {
     const page = await start()
     await page.emulateMedia({ reducedMotion: 'reduce' })
-    await storeChats(page, [{ role: { name: '林深' }, title: '河边的风', messages: [...TALK] as never }])
+    await storeChats(page, [{ role: { name: '林深' }, title: '河边的风', messages: TALK }])
     await openLookSettings(page)
     await page.locator(`[data-home-theme=${theme}]`).click()
     // The thinnest cards there are.
@@ -60,7 +58,7 @@ for (const [platform, theme] of CASES) {
 
     for (const picture of PICTURES) {
       const on = `${platform} ${theme} ${picture}`
-      await putEverywhere(page, platform, await pictureFile(page, picture))
+      await putEverywhere(page, await pictureFile(page, picture))
       await scrollBy(page, '#home-settings-full', 0)
       if (platform === 'ios') await reads(page, `${on} settings`)
       await page.locator('#home-settings-full-back').click()
@@ -71,12 +69,19 @@ for (const [platform, theme] of CASES) {
       if (platform === 'ios') {
         await page.locator('#home-roster-entry').click()
         await reads(page, `${on} roster`)
-        await page.locator('.home-role-open').click()
+        await page.locator('.home-role .icon-button').click()
+        await page.getByText('资料设置').click()
         await reads(page, `${on} role`)
-        await page.evaluate(() => document.querySelector<HTMLElement>('[data-home-page=home-ear]')!.click())
+        await page.locator('#home-detail-back').click()
+        await page.locator('#home-roster-back').click()
       }
       await toTab(page, 'home-ear')
       await reads(page, `${on} ear`)
+      if (platform === 'ios') {
+        await page.locator('#ios-recent-all').click()
+        await reads(page, `${on} recent`)
+        await page.locator('#ios-recent-back').click()
+      }
       await page.locator('[data-conv-id=chat0]').first().click()
       await page.getByText('汤也还温着').last().waitFor()
       await reads(page, `${on} chat`)

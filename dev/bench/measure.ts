@@ -4,7 +4,7 @@ export interface Bench {
   /** An empty page of the same origin, over the same storage. */
   beside(): Promise<Page>
   /** Starts the app there, over the records of 100,000 messages. */
-  start(page: Page, platform?: 'web' | 'android'): Promise<void>
+  start(page: Page, platform?: 'web' | 'android' | 'ios'): Promise<void>
 }
 
 /** One file in `measures/` for each; `npm run bench` finds them. */

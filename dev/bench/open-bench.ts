@@ -70,9 +70,13 @@ export const openBench = async (): Promise<Bench & { close(): Promise<void> }> =
   const seeding = await beside()
   await seeding.evaluate(storeOnWeb, `${pageUrl}records.json`)
   await context.addCookies([{ name: 'simulated-phone', value: 'bench', url: pageUrl }])
-  await seeding.addScriptTag({ url: '/_phone/android/bridge.js' })
-  await seeding.evaluate(storeOnPhone, `${pageUrl}records.json`)
   await seeding.close()
+  for (const platform of ['android', 'ios']) {
+    const phone = await beside()
+    await phone.addScriptTag({ url: `/_phone/${platform}/bridge.js` })
+    await phone.evaluate(storeOnPhone, `${pageUrl}records.json`)
+    await phone.close()
+  }
 
   return {
     beside,
