@@ -53,3 +53,17 @@ export interface JournalArtChange {
   owner: string
   key: JournalPageKey
 }
+
+/** The shared book and the calendar are those of the active role: for another one they fail. */
+export interface VemoJournal {
+  open(book: JournalBook, owner?: string): Promise<void>
+  /** Opens at that cover, page or day, ready to move its stickers. */
+  openTarget(target: StickerTarget, owner?: string): Promise<void>
+}
+
+declare global {
+  interface Window {
+    /** In the phone apps. */
+    VemoJournal?: VemoJournal
+  }
+}

@@ -1,3 +1,4 @@
+import type { VemoJournal } from '../journal/types'
 import type { ProactiveResult } from '../presence/types'
 import type { EmotionChange } from '../relations/types'
 import type { HomeChat } from '../shell/home-chat-rules'
@@ -28,6 +29,8 @@ export interface Pages {
   refreshConversationList(): Promise<void>
   refreshUnreadBadges(): void
   refreshSettingsHub(): Promise<void>
+  refreshMoodCard(): Promise<void>
+  refreshDiaryCard(): Promise<void>
 
   // Looks
   /** The browser's own bars take the colour of the page. */
@@ -99,6 +102,10 @@ export interface Pages {
   returnToCall(): Promise<void>
   /** On Android, over a game that is played during a talk. */
   openCallGameChat(): Promise<void>
+
+  // The journal; in the phone apps
+  openJournal: VemoJournal['open']
+  openJournalTarget: VemoJournal['openTarget']
 
   // Relations
   /** The night sky of the active role and the user; on Android. */

@@ -1,8 +1,56 @@
 import type { FeatureScreens } from '../../ui/feature-screens'
+import { lateScreen } from '../../ui/late-screen'
+import { pages } from '../../ui/pages'
+import { afterReady } from '../../ui/ready'
+import { isAndroid, isNativeApp } from '../../ui/web-view/platform'
+import type { JournalBook, StickerTarget } from '../types'
+import { showAnniversaryBanner } from './anniversaries'
+
+const startJournal = (): void => {
+  afterReady(() => {
+    void showAnniversaryBanner()
+    window.addEventListener('morvik-profile-changed', showAnniversaryBanner)
+    // The app may have lain in the background over midnight.
+    document.addEventListener('visibilitychange', showAnniversaryBanner)
+  })
+  if (isNativeApp()) window.VemoJournal = { open: pages.openJournal, openTarget: pages.openJournalTarget }
+  if (!isAndroid()) return
+  window.addEventListener('vemo-role-deleted', async (event) =>
+    (await import('./drafts')).forgetDrafts((event as CustomEvent<{ roleId: string }>).detail.roleId),
+  )
+}
 
 export const createJournalScreens = () => {
+  const journal = lateScreen(() => import('./book/journal').then((m) => m.createJournal()))
+  const diaryPage = lateScreen(() => import('./plain/diary-page').then((m) => m.createDiaryPage()))
+  const calendarPage = lateScreen(() => import('./plain/calendar-page').then((m) => m.createCalendarPage()))
+  const moodSheet = lateScreen(() => import('./plain/mood-sheet').then((m) => m.createMoodSheet()))
+  const anniversarySheet = lateScreen(() => import('./plain/anniversary-sheet').then((m) => m.createAnniversarySheet()))
+
+  /** The plain page is the web's, and stands in on a phone when the book cannot be loaded. */
+  const bookOr = (kind: JournalBook, plainPage: typeof diaryPage) => async () => {
+    const book = isNativeApp() && (await journal().catch(() => null))
+    return book ? book.open(kind) : (await plainPage())()
+  }
+  const openDiary = bookOr('shared', diaryPage)
+  const openCalendar = bookOr('calendar', calendarPage)
+  const openAnniversaries = async () => (await anniversarySheet())()
+
   return {
-    pages: {},
-    cells: {},
+    start: startJournal,
+    pages: {
+      openJournal: async (book: JournalBook, owner?: string) => (await journal()).open(book, owner),
+      openJournalTarget: async (target: StickerTarget, owner?: string) => (await journal()).openTarget(target, owner),
+    },
+    cells: {
+      'home-mood': async () => (await moodSheet())(),
+      'home-diary': openDiary,
+      'home-diary-settings': openDiary,
+      'home-detail-diary': openDiary,
+      'home-calendar': openCalendar,
+      'home-calendar-settings': openCalendar,
+      'home-anniv': openAnniversaries,
+      'home-detail-anniv': openAnniversaries,
+    },
   } satisfies FeatureScreens
 }

@@ -2,6 +2,7 @@ import type { FeatureScreens } from '../../ui/feature-screens'
 import { lateScreen } from '../../ui/late-screen'
 import { isAndroid } from '../../ui/web-view/platform'
 import { startAndroidRecovery } from './android-recovery'
+import { refreshDiaryCard, refreshMoodCard } from './home/cards'
 import { homeChats, openHomeChat, openRecentChats, refreshConversationList } from './home/chat-list'
 import { openFullSettings, refreshHomeParts, refreshUnreadBadges, refreshVemoHome, startHome } from './home/home'
 import { refreshSettingsHub } from './home/hub'
@@ -36,6 +37,8 @@ export const createShellScreens = () => {
       refreshConversationList,
       refreshUnreadBadges,
       refreshSettingsHub,
+      refreshMoodCard,
+      refreshDiaryCard,
     },
     cells: {
       'home-roster-entry': openRosterPage,

@@ -2,13 +2,14 @@ import type { ImageSizeLimit } from '../../platform/phone'
 import { phone } from '../phone'
 
 /** Hands over what is chosen in a file field. The field is emptied, so that the same file can be chosen again. */
-export const onFileChosen = (field: HTMLInputElement, take: (file: File) => unknown): void => {
-  field.addEventListener('change', () => {
-    const [file] = field.files ?? []
-    field.value = ''
-    if (file) void take(file)
-  })
+export const takeChosenFile = (field: HTMLInputElement, take: (file: File) => unknown): void => {
+  const [file] = field.files ?? []
+  field.value = ''
+  if (file) void take(file)
 }
+
+export const onFileChosen = (field: HTMLInputElement, take: (file: File) => unknown): void =>
+  field.addEventListener('change', () => takeChosenFile(field, take))
 
 /** A chosen picture as a data URL within that limit. */
 export const readPicture = async (file: Blob, limit: ImageSizeLimit, unreadable = '图片读取失败'): Promise<string> => {

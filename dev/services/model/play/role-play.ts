@@ -2,6 +2,7 @@ import type { Answer, Question, Schema } from '../answer'
 import { createCallPlay } from './calls'
 import { createFirstWords } from './first-words'
 import { createGamePlay } from './game-play'
+import { JOURNAL_WISH } from './journal'
 import { playLocalGroup } from './local-groups'
 import { createMomentsPlay } from './moments'
 import { createPeekPlay, OWN_PHONE_WISHES } from './own-phone'
@@ -79,6 +80,7 @@ const minutesIn = (message: string) => {
 }
 
 const WISHES: Wish[] = [
+  JOURNAL_WISH,
   ...PHONE_WISHES,
   MEMO_WISH,
   {

@@ -1,4 +1,6 @@
 import { lateScreen } from '../../../ui/late-screen'
+import { pages } from '../../../ui/pages'
+import { isIos } from '../../../ui/web-view/platform'
 import type { AppPageName } from '../desktop/app-page'
 import type { Site } from '../records/sites'
 import type { OpenPhone } from './phone-view'
@@ -18,7 +20,10 @@ export const phoneApps: Record<string, ((phone: OpenPhone) => unknown) | undefin
   // Chats and heart traces: 'ph-app-wechat', 'traces'
 
   // The role's records
-  'ph-app-diary': (phone) => phone.showView('diary', () => import('../records/diary-view').then((m) => m.showDiary)),
+  'ph-app-diary': (phone) =>
+    isIos()
+      ? pages.openJournal('phone', phone.ownerId)
+      : phone.showView('diary', () => import('../records/diary-view').then((m) => m.showDiary)),
   'ph-app-wishlist': (phone) =>
     phone.showView('wishlist', () => import('../records/wishlist-view').then((m) => m.showWishlist)),
   'ph-app-browser': openBrowser,

@@ -1,4 +1,4 @@
-import { html, render } from 'lit-html'
+import { html, nothing, render } from 'lit-html'
 import type { Mood, Note } from '../../../runtime/types'
 import { agent } from '../../../ui/agent'
 import { selectElement, writeAttribute, writeText } from '../../../ui/elements'
@@ -56,6 +56,8 @@ const doingAt = (hour: number, name: string): string => {
   return hour < 23 ? `${name} 在这里等你` : '夜深了，TA 还醒着'
 }
 
+let moodTag = ''
+
 /** Who is there, and what they are doing. */
 export const renderAtmosphereCard = (): void => {
   const { character } = agent().getSettings()
@@ -67,6 +69,10 @@ export const renderAtmosphereCard = (): void => {
   render(faceless ? html`<span class="avatar">TA</span>` : homeAvatarHtml(character.avatar, name), avatar)
   writeText('home-atmos-doing', doingAt(new Date().getHours(), name))
   writeText('home-atmos-copy', '聊聊天，或者一起做点什么。')
+  render(
+    moodTag ? html`<span class="chip"><span class="cut">${moodTag}</span></span>` : nothing,
+    selectElement('#home-atmos-tags')!,
+  )
 }
 
 /** A card whose question fails keeps its words. */
@@ -74,10 +80,14 @@ export const refreshMoodCard = async (): Promise<void> => {
   const moods = await callLocalApi<Mood[]>('/moods?limit=1').catch(() => null)
   if (!moods) return
   const mood = moods[0]?.date === toLocalDate() ? moods[0] : undefined
-  writeText(
-    'home-mood-copy',
-    mood ? mood.note || '今天的心情已经记下了' : isIos() ? '今晚想说点什么？' : '今晚的心情还没写',
+  const words = mood ? mood.note || '今天的心情已经记下了' : isIos() ? '今晚想说点什么？' : '今晚的心情还没写'
+  writeText('home-mood-copy', words)
+  render(
+    mood?.emoji ? html`<span class="home-mood-face">${mood.emoji}</span>` : html`🌙${icon('moon')}`,
+    selectElement('#home-mood-emoji')!,
   )
+  moodTag = mood?.emoji ? `${mood.emoji} ${words}` : ''
+  renderAtmosphereCard()
 }
 
 export const refreshDiaryCard = async (): Promise<void> => {

@@ -44,15 +44,15 @@ export const refreshSettingsHub = async (): Promise<void> => {
     const shared = isIos() ? relationships.length + (anniversaries?.length ?? 0) : 0
     writeText('settings-hub-imprints', imprints.length + shared)
   }
-  const next = anniversaries?.find(({ daysUntil }) => daysUntil >= 0)
-  if (next) {
-    writeText('settings-hub-anniv-label', next.title || '纪念日')
-    writeText('settings-hub-anniv-value', next.daysUntil ? `还有 ${next.daysUntil} 天` : '就是今天')
+  if (anniversaries) {
+    const next = anniversaries.find(({ daysUntil }) => daysUntil >= 0)
+    writeText('settings-hub-anniv-label', next?.title || '纪念日')
+    writeText('settings-hub-anniv-value', !next ? '未设置' : next.daysUntil ? `还有 ${next.daysUntil} 天` : '就是今天')
   }
-  const page = diary?.[0]
-  if (page) {
-    writeText('settings-hub-diary-date', page.date)
-    writeText('settings-hub-diary-text', (page.title || page.content).slice(0, 40))
+  if (diary) {
+    const [page] = diary
+    writeText('settings-hub-diary-date', page ? page.date : '还没有日记')
+    writeText('settings-hub-diary-text', page ? (page.title || page.content).slice(0, 40) : '点这里写今天的第一篇')
   }
 }
 

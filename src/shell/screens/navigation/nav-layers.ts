@@ -2,7 +2,7 @@ import { selectElement, writeStyle } from '../../../ui/elements'
 import { isNativeApp } from '../../../ui/web-view/platform'
 
 /** What moves when the chat comes or goes, beside the home itself. */
-const CHAT_LAYERS = ['ios-theme-chat-bg', 'topbar', 'chat', 'composer', 'anniv-banner', 'imsgblack-contact-card']
+const CHAT_LAYERS = ['ios-theme-chat-bg', 'topbar', 'chat', 'composer', 'imsgblack-contact-card']
 
 /** By so many percent of its width the home steps aside for the chat. */
 export const HOME_SHIFT = -28

@@ -1,0 +1,13 @@
+import { CACHE_FOLDER, UTF8 } from '../../platform/folders'
+import { localToday } from '../../runtime/basics/date-rules'
+import type { Runtime } from '../../runtime/runtime'
+import { writeArtBackup } from './backup-rules'
+import { emptyJournalArt } from './sticker-rules'
+
+/** Hands the stored decoration to the share sheet as a file. What a screen holds may be less than that. */
+export const shareJournalArt = async (rt: Runtime, owner: string): Promise<void> => {
+  const data = writeArtBackup((await rt.journalArt.readJournalArt(owner)) ?? emptyJournalArt())
+  const path = `Vemo-手账装饰-${localToday(rt.phone.clock.now())}.json`
+  const { uri } = await rt.largeStore.writeLargeFile({ path, data, directory: CACHE_FOLDER, encoding: UTF8 })
+  await rt.phone.plugins.Share.share({ title: '手账装饰备份', files: [uri] })
+}

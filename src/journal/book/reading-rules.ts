@@ -1,0 +1,70 @@
+import { localToday } from '../../runtime/basics/date-rules'
+import type { Note } from '../../runtime/types'
+
+/** A page of the shared journal, or an entry of the diary on a role's phone, which has only words and a time. */
+export type JournalEntry = Pick<Note, 'id' | 'content' | 'createdAt'> & Partial<Note>
+
+export interface JournalReadingPage {
+  entry: JournalEntry
+  text: string
+  /** Which slice of the entry this is, from 0. */
+  part: number
+  /** 0 for a reply under its page. */
+  total: number
+  reply: boolean
+}
+
+/** More than most papers hold. Measuring costs by the length, so the search begins here and not at the text's end. */
+const FIRST_TRY = 512
+
+export const dayOf = ({ date, createdAt }: JournalEntry): string => date || localToday(createdAt)
+
+/** A reply whose page is gone stands on its own. */
+export const topLevelEntries = (entries: JournalEntry[]): JournalEntry[] => {
+  const ids = new Set(entries.map(({ id }) => id))
+  return entries.filter(({ replyTo }) => !replyTo || !ids.has(replyTo))
+}
+
+/** Every slice is the longest that fits, and at least one character. */
+export const splitIntoPages = (text: string, fits: (slice: string) => boolean): string[] => {
+  const signs = [...text]
+  const slices: string[] = []
+  for (let at = 0; at < signs.length; ) {
+    const slice = (length: number) => signs.slice(at, at + length).join('')
+    let best = 1
+    let tooMany = signs.length - at + 1
+    let tried = Math.min(FIRST_TRY, tooMany - 1)
+    while (best + 1 < tooMany) {
+      if (fits(slice(tried))) best = tried
+      else tooMany = tried
+      tried = Math.min(best + FIRST_TRY, Math.floor((best + tooMany) / 2))
+    }
+    slices.push(slice(best))
+    at += best
+  }
+  return slices.length ? slices : ['']
+}
+
+/** The oldest entry first, each followed by its replies. */
+export const readingOrder = (entries: JournalEntry[], split: (text: string) => string[]): JournalReadingPage[] => {
+  const replies = new Map<string | undefined, JournalEntry[]>()
+  for (const entry of entries) {
+    if (entry.replyTo) replies.set(entry.replyTo, [...(replies.get(entry.replyTo) ?? []), entry])
+  }
+  const pagesOf = (entry: JournalEntry, isTop: boolean): JournalReadingPage[] => [
+    ...split(entry.content).map((text, part, { length }) => ({
+      entry,
+      text,
+      part,
+      total: isTop ? length : 0,
+      reply: Boolean(entry.replyTo),
+    })),
+    ...(replies.get(entry.id) ?? []).flatMap((reply) => pagesOf(reply, false)),
+  ]
+  return topLevelEntries(entries)
+    .map((entry) => ({ entry, day: dayOf(entry) }))
+    .sort((one, other) =>
+      one.day === other.day ? one.entry.createdAt - other.entry.createdAt : one.day < other.day ? -1 : 1,
+    )
+    .flatMap(({ entry }) => pagesOf(entry, true))
+}

@@ -1,0 +1,69 @@
+import { html, render } from 'lit-html'
+import { messageOf } from '../../../runtime/basics/value-rules'
+import { attempt } from '../../../ui/attempt'
+import { selectElement } from '../../../ui/elements'
+import { icon } from '../../../ui/icons/icon'
+import { addMarkup } from '../../../ui/late-screen'
+import { callLocalApi } from '../../../ui/local-api'
+import { dialogs } from '../../../ui/overlays/dialog'
+import { showOverlay } from '../../../ui/overlays/overlays'
+import { pages } from '../../../ui/pages'
+import type { DatedAnniversary } from '../../anniversary-rules'
+import { loadAnniversaries, showAnniversaryBanner } from '../anniversaries'
+import { fieldsOf, fillFields } from '../forms'
+import markup from './anniversary-sheet.html?raw'
+import './plain.css'
+
+const distanceOf = ({ isToday, daysUntil }: DatedAnniversary): string =>
+  isToday ? '（就是今天）' : daysUntil > 0 ? `（还有 ${daysUntil} 天）` : '（已过）'
+
+const lineHtml = (anniversary: DatedAnniversary) => {
+  const { id, title, isToday } = anniversary
+  const remove = async () => {
+    await callLocalApi(`/anniversaries/${encodeURIComponent(id)}`, { method: 'DELETE' })
+    await showChange()
+  }
+  return html`
+    <li class=${isToday ? 'anniv-today' : ''}>
+      <p><b>${isToday ? '✦ ' : ''}${title}</b><span class="note">${distanceOf(anniversary)}</span></p>
+      <button class="icon-button" type="button" aria-label="删除「${title}」" @click=${() => attempt(remove, '没能删除')}>
+        ${icon('close')}
+      </button>
+    </li>
+  `
+}
+
+const drawList = async (): Promise<void> => {
+  const all = await loadAnniversaries()
+  if (all)
+    render(all.length ? all.map(lineHtml) : html`<li class="note">还没有记下日子</li>`, selectElement('#anniv-list')!)
+}
+
+const showChange = () => Promise.all([drawList(), showAnniversaryBanner(), pages.refreshSettingsHub()])
+
+export const createAnniversarySheet = (): (() => Promise<void>) => {
+  addMarkup(markup)
+  const form = selectElement<HTMLFormElement>('#anniv-form')!
+  const add = selectElement<HTMLButtonElement>('#anniv-add')!
+
+  form.addEventListener('submit', async (event) => {
+    event.preventDefault()
+    const { title = '', date } = fieldsOf(form)
+    if (!title.trim() || !date) return dialogs.alert('填一下名字和日期')
+    add.disabled = true
+    try {
+      const repeat = selectElement<HTMLInputElement>('#anniv-repeat')!.checked
+      await callLocalApi('/anniversaries', { method: 'POST', body: { title, date, repeat } })
+      fillFields(form, { title: '', date: '' })
+      await showChange()
+    } catch (error) {
+      await dialogs.alert(messageOf(error))
+    }
+    add.disabled = false
+  })
+
+  return async () => {
+    await drawList()
+    showOverlay('ov-anniv')
+  }
+}

@@ -1,0 +1,92 @@
+import { html, render } from 'lit-html'
+import { clockText, localToday } from '../../../runtime/basics/date-rules'
+import { messageOf } from '../../../runtime/basics/value-rules'
+import type { CalendarEvent } from '../../../runtime/types'
+import { selectElement, writeText } from '../../../ui/elements'
+import { addMarkup } from '../../../ui/late-screen'
+import { callLocalApi } from '../../../ui/local-api'
+import { showOverlay } from '../../../ui/overlays/overlays'
+import { phone } from '../../../ui/phone'
+import { toLocalDate } from '../../../ui/text/dates'
+import { isIos } from '../../../ui/web-view/platform'
+import { eventsBetween, localMoment, nextHalfHour, startText } from '../../calendar/day-rules'
+import { fieldsOf, fillFields, saveAppointment } from '../forms'
+import markup from './calendar-page.html?raw'
+import { dayBlockHtml } from './day-block'
+import './plain.css'
+
+const DAYS_AHEAD = 90
+
+const say = (status: string): void => writeText('calendar-status', status)
+
+const eventHtml = (event: CalendarEvent) => html`
+  <div class="plain-entry">
+    ${dayBlockHtml(localToday(event.startAt))}
+    <span class="text">
+      <b>${event.title || '未命名日程'}</b>
+      <span class="note">${[startText(event), event.location, event.description].filter(Boolean).join(' · ')}</span>
+      <span class="small">${event.source === 'system' ? '手机系统日历' : 'Vemo 本地日历'}</span>
+    </span>
+  </div>
+`
+
+const homeLineOf = (events: CalendarEvent[]): string => {
+  const next = events.find(({ endAt }) => endAt > Date.now()) ?? events[0]
+  if (!next) return isIos() ? '还没有约定' : '共同日历里还没有约定'
+  const start = new Date(next.startAt)
+  return `${start.getMonth() + 1}/${start.getDate()} ${startText(next)} · ${next.title}`
+}
+
+/** `done` is said in place of the count. */
+const load = async (done?: string): Promise<void> => {
+  const list = selectElement('#calendar-list')!
+  const [start, end] = [localMoment(toLocalDate()), localMoment(toLocalDate())]
+  end.setDate(end.getDate() + DAYS_AHEAD)
+  say(done ?? '正在读取日历……')
+  try {
+    const events = await callLocalApi<CalendarEvent[]>(eventsBetween(start, end))
+    const nothingYet = html`<p class="note">接下来还没有约定。<br />可以由你写下，也可以在聊天里让 TA 帮你创建。</p>`
+    render(events.length ? events.map(eventHtml) : nothingYet, list)
+    writeText('home-calendar-copy', homeLineOf(events))
+    writeText(
+      'calendar-source',
+      phone().hasPlugin('VemoCalendar') ? '已连接手机系统日历' : '当前版本使用 Vemo 本地日历',
+    )
+    say(done ?? (events.length ? `已经找到 ${events.length} 个接下来的日程` : '日历已经连好，可以写下第一个约定'))
+  } catch (error) {
+    const message = messageOf(error) || '暂时无法读取日历'
+    render(html`<p class="note">⚠ ${message}<br />如果刚刚拒绝了权限，可以点右上角“刷新”再次申请。</p>`, list)
+    say(message)
+  }
+}
+
+export const createCalendarPage = (): (() => Promise<void>) => {
+  addMarkup(markup)
+  const form = selectElement<HTMLFormElement>('#calendar-form')!
+  const button = selectElement<HTMLButtonElement>('#calendar-save')!
+
+  selectElement('#calendar-refresh')!.addEventListener('click', () => load())
+  form.addEventListener('submit', async (event) => {
+    event.preventDefault()
+    const { date, title } = fieldsOf(form)
+    if (!title?.trim()) return say('先给这个约定起个名字')
+    if (!date) return say('先选一个日期')
+    button.disabled = true
+    say('正在写进日历……')
+    try {
+      await saveAppointment(form)
+      fillFields(form, { title: '', location: '', description: '' })
+      await load('写好了。这个约定已经进入你们的共同上下文。')
+    } catch (error) {
+      say(`没有写进去：${messageOf(error)}`)
+    }
+    button.disabled = false
+  })
+
+  return () => {
+    const soon = nextHalfHour(Date.now())
+    fillFields(form, { date: localToday(soon), time: clockText(soon) })
+    showOverlay('calendar-page')
+    return load()
+  }
+}

@@ -1,0 +1,145 @@
+import { html, nothing, render } from 'lit-html'
+import { cutText, oneLine } from '../../../runtime/basics/text-rules'
+import type { Note } from '../../../runtime/types'
+import { attempt } from '../../../ui/attempt'
+import { selectElement, writeText } from '../../../ui/elements'
+import { icon } from '../../../ui/icons/icon'
+import { addMarkup } from '../../../ui/late-screen'
+import { callLocalApi } from '../../../ui/local-api'
+import { ask, dialogs } from '../../../ui/overlays/dialog'
+import { askToLeave } from '../../../ui/overlays/form-overlay'
+import { hideOverlay, showOverlay } from '../../../ui/overlays/overlays'
+import { pages } from '../../../ui/pages'
+import { toLocalDate } from '../../../ui/text/dates'
+import { fieldsOf, fillFields } from '../forms'
+import { dayBlockHtml } from './day-block'
+import markup from './diary-page.html?raw'
+import './plain.css'
+
+const PAGE = 'diary-page'
+const SAVED_MS = 1200
+
+const isOwn = ({ author }: Note): boolean => author !== 'character'
+
+const refreshHome = () => Promise.all([pages.refreshDiaryCard(), pages.refreshSettingsHub()])
+
+/** The user has one page a day. What roles wrote stands in the same list, to be read and never edited. */
+export const createDiaryPage = (): (() => Promise<void>) => {
+  addMarkup(markup)
+  const form = selectElement<HTMLFormElement>('#diary-form')!
+  const saveButton = selectElement<HTMLButtonElement>('#diary-save')!
+  let diaryNotes: Note[] = []
+  /** The page that the form was filled from or saved as. */
+  let held: Note | undefined
+  let unfoldedId = ''
+  let savedSign: ReturnType<typeof setTimeout> | undefined
+
+  const ownPageOf = (date: string) => {
+    const own = diaryNotes.filter((note) => isOwn(note) && note.date === date)
+    return own.find(({ id }) => id === held?.id) ?? own[0]
+  }
+
+  const count = () => writeText('diary-count', `${fieldsOf(form).content?.length} 字`)
+
+  const fill = (note?: Note) => {
+    held = note
+    fillFields(form, { date: note?.date || toLocalDate(), title: note?.title ?? '', content: note?.content ?? '' })
+    count()
+  }
+
+  const hasUnsavedWords = () => {
+    const content = fieldsOf(form).content?.trim()
+    return Boolean(content) && content !== held?.content.trim()
+  }
+
+  const turnTo = async (note?: Note) => {
+    if (hasUnsavedWords() && !(await askToLeave())) return
+    fill(note)
+    selectElement(`#${PAGE}`)!.scrollTo({ top: 0, behavior: 'smooth' })
+  }
+
+  const unfold = ({ id }: Note) => {
+    unfoldedId = unfoldedId === id ? '' : id
+    drawList()
+  }
+
+  const remove = async ({ id }: Note) => {
+    if (!(await ask({ title: '删除这一页日记？', yes: '删除', no: '取消', danger: true }))) return
+    await callLocalApi(`/notes/${encodeURIComponent(id)}`, { method: 'DELETE' })
+    await reload()
+    await refreshHome()
+  }
+
+  const noteHtml = (note: Note) => {
+    const unfolded = note.id === unfoldedId
+    return html`
+      <div class="plain-entry">
+        <button
+          class="diary-note"
+          aria-expanded=${isOwn(note) ? nothing : unfolded}
+          @click=${() => (isOwn(note) ? turnTo(note) : unfold(note))}
+        >
+          ${dayBlockHtml(note.date)}
+          <span class="text">
+            <b>${note.title || '没有标题的一天'}</b>
+            <span class="note">${unfolded ? note.content : cutText(oneLine(note.content), 72) || '这一页还没有正文'}</span>
+            ${isOwn(note) ? nothing : html`<span class="small">— ${note.authorName || 'TA'}</span>`}
+          </span>
+        </button>
+        <button class="icon-button" aria-label="删除日记" @click=${() => attempt(() => remove(note), '没能删除')}>
+          ${icon('close')}
+        </button>
+      </div>
+    `
+  }
+
+  const drawList = () =>
+    render(
+      diaryNotes.length ? diaryNotes.map(noteHtml) : html`<p class="note">还没有日记。<br />今天可以成为第一页。</p>`,
+      selectElement('#diary-list')!,
+    )
+
+  const reload = async () => {
+    diaryNotes = await callLocalApi<Note[]>('/notes?kind=diary')
+    drawList()
+  }
+
+  const save = async () => {
+    const typed = fieldsOf(form)
+    const content = typed.content?.trim()
+    if (!content) return dialogs.alert('写一点今天发生的事吧')
+    const date = typed.date || toLocalDate()
+    const old = ownPageOf(date)
+    if (old && old.id !== held?.id) {
+      const note = `保存会替换《${old.title}》原来的内容。`
+      if (!(await ask({ title: `${date} 已经有一页日记了`, note, yes: '替换', no: '取消', danger: true }))) return
+    }
+    const body = { kind: 'diary', date, title: typed.title?.trim() || `${date} 的日记`, content, id: old?.id }
+    held = await callLocalApi<Note>('/notes', { method: 'POST', body })
+    writeText('diary-save', '已保存')
+    clearTimeout(savedSign)
+    savedSign = setTimeout(() => writeText('diary-save', '保存这一页'), SAVED_MS)
+    await reload()
+    await refreshHome()
+  }
+
+  form.addEventListener('input', count)
+  form.addEventListener('submit', async (event) => {
+    event.preventDefault()
+    saveButton.disabled = true
+    await attempt(save, '保存失败')
+    saveButton.disabled = false
+  })
+  selectElement('#diary-new')!.addEventListener('click', () => turnTo())
+  selectElement('#diary-close')!.addEventListener('click', async (event) => {
+    if (!hasUnsavedWords()) return
+    event.preventDefault()
+    if (await askToLeave()) hideOverlay(PAGE)
+  })
+
+  return async () => {
+    await reload()
+    fill(ownPageOf(toLocalDate()))
+    showOverlay(PAGE, { hidden: refreshHome })
+  }
+}

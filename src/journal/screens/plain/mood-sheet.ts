@@ -1,0 +1,59 @@
+import { html, render } from 'lit-html'
+import { messageOf } from '../../../runtime/basics/value-rules'
+import type { Mood } from '../../../runtime/types'
+import { selectElement } from '../../../ui/elements'
+import { addMarkup } from '../../../ui/late-screen'
+import { callLocalApi } from '../../../ui/local-api'
+import { dialogs } from '../../../ui/overlays/dialog'
+import { hideOverlay, showOverlay } from '../../../ui/overlays/overlays'
+import { pages } from '../../../ui/pages'
+import { toLocalDate } from '../../../ui/text/dates'
+import markup from './mood-sheet.html?raw'
+import './plain.css'
+
+const EMOJIS = ['😊', '😌', '😔', '😤', '😴', '🥲', '🤍']
+
+const moodHtml = ({ date, emoji, note }: Mood) =>
+  html`<li><time class="small figures">${date}</time> ${emoji}${note && ` · ${note}`}</li>`
+
+export const createMoodSheet = (): (() => Promise<void>) => {
+  addMarkup(markup)
+  const note = selectElement<HTMLInputElement>('#mood-note')!
+  let selectedMoodEmoji = ''
+
+  const choose = (chosen: string): void => {
+    selectedMoodEmoji = chosen
+    render(
+      EMOJIS.map(
+        (emoji) =>
+          html`<button data-mood=${emoji} aria-pressed=${emoji === chosen} @click=${() => choose(emoji)}>${emoji}</button>`,
+      ),
+      selectElement('#mood-choices')!,
+    )
+  }
+
+  selectElement('#mood-save')!.addEventListener('click', async () => {
+    if (!selectedMoodEmoji) return dialogs.alert('先选一个心情吧')
+    try {
+      const body = { date: toLocalDate(), emoji: selectedMoodEmoji, note: note.value }
+      await callLocalApi('/moods', { method: 'POST', body })
+      hideOverlay('ov-mood')
+      await pages.refreshMoodCard()
+    } catch (error) {
+      await dialogs.alert(messageOf(error))
+    }
+  })
+
+  return async () => {
+    const moods = await callLocalApi<Mood[]>('/moods?limit=7').catch(() => null)
+    if (!moods) return
+    const today = moods.find(({ date }) => date === toLocalDate())
+    choose(today?.emoji ?? '')
+    note.value = today?.note ?? ''
+    render(
+      moods.length ? moods.map(moodHtml) : html`<li>还没有记录，从今天开始吧</li>`,
+      selectElement('#mood-history')!,
+    )
+    showOverlay('ov-mood')
+  }
+}
