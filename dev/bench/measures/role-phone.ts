@@ -29,6 +29,11 @@ const storePhones = async (phone: object) => {
   for (const { character } of settings.profiles.slice(0, 3)) Object.assign(character, phone)
   const character = settings.profiles[0].character
   texts['morvik-agent-settings-v1'] = JSON.stringify({ ...settings, character, aiPhoneEnabled: true })
+  const aiFriendships = [1, 2, 3, 4, 5, 6, 7].map((at) => ({
+    id: `friend_${at}`,
+    memberIds: ['profile_0', `profile_${at}`],
+  }))
+  texts['morvik-agent-db-v1'] = JSON.stringify({ ...JSON.parse(texts['morvik-agent-db-v1']!), aiFriendships })
   const opening = indexedDB.open('vemo-preferences')
   opening.onupgradeneeded = () => opening.result.createObjectStore('texts')
   await new Promise((resolve) => opening.addEventListener('success', resolve))
@@ -87,8 +92,8 @@ const slowestOpening = async (page: Page, apps: string[]): Promise<number> => {
   await page.keyboard.type('111')
   times.push(await timeToOpen(page, '.ph-keys button', '.ph-desk'))
   for (const app of apps) {
-    times.push(await timeToOpen(page, app, '.ph-app-view, #ios-phone-app.show'))
-    await page.evaluate(press, '.ph-view-head button, #ios-phone-app.show [data-close]')
+    times.push(await timeToOpen(page, app, '.ph-app-view, #ios-phone-app.show, .trace-page.show'))
+    await page.evaluate(press, '.ph-view-head button, #ios-phone-app.show [data-close], .trace-page.show [data-close]')
   }
   console.log(times.map(Math.round).join(' '))
   await page.close()
@@ -101,7 +106,7 @@ export const openPhone: Measure = {
   async run(bench) {
     const page = await besideWithPhones(bench)
     await startApp(page)
-    const apps = ['diary', 'wishlist', 'browser', 'period', 'alipay'].map((app) => `#ph-app-${app}`)
+    const apps = ['diary', 'wishlist', 'browser', 'period', 'wechat', 'alipay'].map((app) => `#ph-app-${app}`)
     return { value: await slowestOpening(page, apps), limit: 100 }
   },
 }
@@ -119,8 +124,24 @@ export const openDesktop: Measure = {
         window.MorvikAgent.saveSettings({ aiPhoneEnabled: true, character: character as never }).then(() => {}),
       await page.evaluate(fullPhone),
     )
-    const apps = ['settings', 'music', 'calendar', 'clock'].map((app) => `[data-target="${app}"]`)
+    const apps = ['settings', 'music', 'calendar', 'clock', 'traces'].map((app) => `[data-target="${app}"]`)
     return { value: await slowestOpening(page, [...apps, '#ph-appearance']), limit: 100 }
+  },
+}
+
+export const openPhoneChat: Measure = {
+  what: "a role's phone: its chat of 3,700 messages with the user",
+  unit: 'ms',
+  async run(bench) {
+    const page = await besideWithPhones(bench)
+    await startApp(page)
+    await page.evaluate(press, '#home-roster-entry')
+    await timeToOpen(page, '[aria-label="TA 的手机"]', '.ph-keys')
+    await page.keyboard.type('1111')
+    await timeToOpen(page, '#ph-app-wechat', '.ph-friends')
+    const value = await timeToOpen(page, '.ph-friend-open', '.ph-line')
+    await page.close()
+    return { value, limit: 100 }
   },
 }
 

@@ -82,6 +82,13 @@ test.each<[string, (app: App) => Promise<unknown>]>([
   ['a name in a chat with the user', ({ chat }) => chat('lin', '苏苏今天来过')],
   ['a round in their group', ({ rt }) => rt.groupTurns.groupChatSend({ groupId: 'g', message: '大家好' })],
   ['an answer to one of them there', ({ rt }) => rt.groupTurns.runGroupFollowUp('g', { starterProfileId: 'lin' })],
+  [
+    'a comment under a moment',
+    async ({ rt }) => {
+      const { id } = await rt.moments.postMoment({ authorId: 'lin', text: '下雨了' })
+      return rt.commentRounds.queueMomentReactions(id)
+    },
+  ],
 ])('%s brings them together', async (_case, happen) => {
   const app = await start()
   await app.phone.finish(happen(app))

@@ -66,10 +66,14 @@ export const createAiFriends = (rt: Runtime): AiFriends => {
 
   const friendRows = (roleId: string): AiFriendRow[] => {
     const userName = rt.roles.userNameFor(rt.roles.findRole(roleId))
-    return aiFriendshipsOf(rt.records.db(), roleId).map((friendship) => {
+    const friendships = aiFriendshipsOf(rt.records.db(), roleId)
+    const lastLines = new Map<string, ChatMessage | undefined>(friendships.map(({ id }) => [id, undefined]))
+    for (const line of rt.records.db().messages)
+      if (lastLines.has(line.conversationId)) lastLines.set(line.conversationId, line)
+    return friendships.map((friendship) => {
       const otherId = otherMember(friendship, roleId)
       const other = rt.roles.findRole(otherId)
-      const [last] = rt.conversations.conversationMessages(friendship.id).slice(-1)
+      const last = lastLines.get(friendship.id)
       return {
         friendshipId: friendship.id,
         otherId,

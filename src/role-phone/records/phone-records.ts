@@ -3,6 +3,7 @@ import { localToday } from '../../runtime/basics/date-rules'
 import { shortText, textOf } from '../../runtime/basics/value-rules'
 import type { Runtime } from '../../runtime/runtime'
 import type { Character } from '../../runtime/types'
+import { MEMOS_CHANGED } from '../traces/heart-trace-rules'
 import type { BrowserHistoryEntry, HeartTraceMemo, PhoneEntry, PhonePlace } from '../types'
 import { checkPhoneWallpaper } from './wallpaper-rules'
 
@@ -98,7 +99,7 @@ export const createPhoneRecords = (rt: Runtime): PhoneRecords => {
       const kept = memos.filter(({ id }) => id !== memoId)
       if (kept.length === memos.length) throw new Error('这条便签已经不在了')
       await save(roleId, { phoneMemos: kept })
-      rt.phone.events.emit('vemo-phone-memos-changed', { owner: roleId })
+      rt.phone.events.emit(MEMOS_CHANGED, { owner: roleId })
       return { ok: true }
     },
 

@@ -1,3 +1,4 @@
+import { agent } from '../../ui/agent'
 import { attempt } from '../../ui/attempt'
 import type { FeatureScreens } from '../../ui/feature-screens'
 import { lateScreen } from '../../ui/late-screen'
@@ -8,6 +9,8 @@ import { cardAlphaKey, displayCardKey } from './stored-look'
 
 declare global {
   interface Window {
+    /** In the phone apps: the heart traces of that role, else of the active one. */
+    VemoPhoneMemos?: { open(roleId?: string): Promise<void> }
     /** In the phone apps. It works on a phone that is open, and never gets past the lock. */
     VemoPhoneHome?: {
       render(roleId: string): Promise<void>
@@ -28,6 +31,7 @@ const forgetDeletedRole = (event: Event) => {
 
 export const createRolePhoneScreens = () => {
   const phonePage = lateScreen(() => import('./page/phone-page').then((m) => m.createPhonePage()))
+  const traceViewer = lateScreen(() => import('./traces/trace-viewer').then((m) => m.createTraceViewer()))
   return {
     pages: {
       openRolePhone: (roleId, options) =>
@@ -37,6 +41,13 @@ export const createRolePhoneScreens = () => {
     start() {
       window.addEventListener('vemo-role-deleted', forgetDeletedRole)
       if (!isNativeApp()) return
+      window.VemoPhoneMemos = {
+        async open(roleId) {
+          await agent().ready
+          const viewer = await traceViewer()
+          viewer.open(roleId)
+        },
+      }
       window.VemoPhoneHome = {
         render: async (roleId) => (await phonePage()).unlocked(roleId)?.redraw(),
         openApp: async (target, roleId) => (await phonePage()).unlocked(roleId)?.openApp(target),

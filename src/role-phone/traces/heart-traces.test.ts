@@ -70,6 +70,21 @@ test.each<[string, RolesOptions]>([
   expect(requests()).toEqual([])
 })
 
+test('an iPhone leaves the writing to its backend, and no run begins while the app is hidden', async () => {
+  const { rt, phone, run, requests } = await start({ platform: 'ios' })
+  rt.offlinePush.configured = () => true
+  await run()
+  rt.offlinePush.configured = () => false
+  phone.hide()
+  await run()
+  expect(requests()).toEqual([])
+  phone.show()
+  await eventually(async () => {
+    await phone.advance(50)
+    expect(requests()).toHaveLength(1)
+  })
+})
+
 test.each([
   ['不想写', 'model_invalid_output'],
   ['{"content":"一"} {"content":"二"}', 'model_invalid_json'],

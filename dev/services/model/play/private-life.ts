@@ -18,7 +18,7 @@ const memo = (at: number) => {
 }
 
 export const MEMO_WISH: Wish = {
-  message: /心痕|心里话|在想什么|想你|想我|晚安/,
+  message: /心痕|心里话|在想什么|想你|想我/,
   tool: 'write_phone_memo',
   args: () => memo(Math.floor(Math.random() * MEMOS.length)),
   done: () => '有句话到了嘴边……算了，我自己记着。',

@@ -15,7 +15,7 @@ const TOWN: Label[] = [
 
 const PHONE: Label[] = [
   ['set_phone_wallpaper', '更换小手机壁纸', '选择默认壁纸或他自己图库的图片；只影响这个角色的小手机'],
-  ['write_phone_memo', '写心痕', 'TA 在自己的小手机里写下心里话'],
+  ['write_phone_memo', '写心痕', '角色在小手机里记录未说出口的念头；与共同手帐分开'],
   ['image_library', '查看他的图库', 'TA 看看图库里有哪些图片'],
   ['use_library_image', '使用图库图片', 'TA 把图库里的图片发给你，或存成表情；默认允许'],
   ['journal_add_sticker', '给手帐贴贴纸', 'TA 在你们的手帐里贴一张贴纸'],

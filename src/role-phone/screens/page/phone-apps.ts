@@ -17,7 +17,10 @@ export const openBrowser = (phone: OpenPhone, only?: Site): Promise<void> =>
  * phone, or a screen of its own above it. Whatever lies above the phone closes with it.
  */
 export const phoneApps: Record<string, ((phone: OpenPhone) => unknown) | undefined> = {
-  // Chats and heart traces: 'ph-app-wechat', 'traces'
+  // Chats and heart traces
+  'ph-app-wechat': (phone) =>
+    phone.showView('friends', () => import('../friends/friends-app').then((m) => m.showFriends)),
+  traces: ({ ownerId }) => window.VemoPhoneMemos?.open(ownerId),
 
   // The role's records
   'ph-app-diary': (phone) =>

@@ -1,0 +1,73 @@
+import { html, nothing, render } from 'lit-html'
+import { clockText, localToday } from '../../../runtime/basics/date-rules'
+import { cutText } from '../../../runtime/basics/text-rules'
+import { messageOf } from '../../../runtime/basics/value-rules'
+import { agent } from '../../../ui/agent'
+import { ask, dialogs } from '../../../ui/overlays/dialog'
+import { homeAvatarHtml } from '../../../ui/pictures/avatar'
+import type { AiFriendRow } from '../../types'
+import { type PhoneView, viewHeadHtml } from '../page/phone-view'
+import { phoneOpenChat } from './friend-chat'
+import './friends.css'
+
+const NO_FRIENDS = '还没有加到任何好友——跟别的角色同处一个群聊，或者在同一条朋友圈评论区聊过天，才会互相加上。'
+
+const timeText = (at: number): string => {
+  const [date, today] = [new Date(at), new Date()]
+  if (localToday(at) === localToday(today.getTime())) return clockText(at)
+  const day = `${date.getMonth() + 1}/${date.getDate()}`
+  return date.getFullYear() === today.getFullYear() ? day : `${date.getFullYear()}/${day}`
+}
+
+/** The chat app of a role's phone: its friends, and the user among them. */
+export const showFriends = (view: PhoneView): void => {
+  const remove = async (friendshipId: string, name: string) => {
+    const note = '两人的私聊记录会一起删掉，无法恢复。以后再同处一个群或评论区聊过天，可能会重新加上。'
+    if (!(await ask({ title: `删除好友「${name}」？`, note, yes: '删除', no: '取消', danger: true }))) return
+    try {
+      await agent().removeAiFriendship(friendshipId)
+    } catch (error) {
+      await dialogs.alert(messageOf(error) || '删除失败')
+    }
+    if (view.isOpen() && !inChat) draw()
+  }
+
+  let inChat = false
+  const open = (friend: AiFriendRow) => {
+    inChat = true
+    phoneOpenChat(view, friend, draw)
+  }
+
+  const rowHtml = (friend: AiFriendRow) => {
+    const name = friend.otherName || '未知'
+    const removal = html`<button class="ph-friend-remove" aria-label="删除好友 ${name}"
+      @click=${() => remove(friend.friendshipId, name)}>删除</button>`
+    return html`
+      <div class="row ph-friend">
+        <button class="ph-friend-open" @click=${() => open(friend)}>
+          ${homeAvatarHtml(friend.otherAvatar, friend.otherName || '?')}
+          <span class="text"><strong class="cut">${name}</strong><span class="note cut">${cutText(friend.lastMessage, 60)}</span></span>
+          <time class="small figures">${friend.lastAt ? timeText(friend.lastAt) : nothing}</time>
+        </button>
+        ${friend.isUser ? nothing : removal}
+      </div>
+    `
+  }
+
+  const draw = () => {
+    inChat = false
+    const friends = agent().listAiFriends(view.ownerId)
+    view.showPhoneView('friends')
+    render(
+      html`
+        ${viewHeadHtml(view, '好友')}
+        <div class="ph-friends">
+          ${friends.map(rowHtml)}
+          ${friends.every(({ isUser }) => isUser) ? html`<p class="note ph-no-friends">${NO_FRIENDS}</p>` : nothing}
+        </div>
+      `,
+      view.place,
+    )
+  }
+  draw()
+}
