@@ -50,7 +50,7 @@ export interface Pages {
   /** The chat page with no conversation yet; the first message makes it. */
   newChat(): void
   /** The chat page as it was left. */
-  continueChat(): void
+  continueChat(): Promise<void>
   /** Null while a new chat is still empty. */
   openConversationId(): string | null
   /** What the user says elsewhere goes into this conversation: the chat page takes it, and stays where it is. */

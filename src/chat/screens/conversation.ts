@@ -170,8 +170,8 @@ export const newChat = (): void => {
 }
 
 /** Back to the chat that was open, or to an empty one. */
-export const continueChat = (): void => {
-  if (chatState.openConversationId) void openConversation(chatState.openConversationId)
+export const continueChat = async (): Promise<void> => {
+  if (chatState.openConversationId) await openConversation(chatState.openConversationId)
   else pages.goChat()
 }
 

@@ -2,7 +2,7 @@ import { attempt } from '../../../ui/attempt'
 import { selectElement, writeClass, writeText } from '../../../ui/elements'
 import { pages } from '../../../ui/pages'
 import { localStore, storeIfRoom } from '../../../ui/stored/local-store'
-import { closeHomePanels } from '../navigation/navigation'
+import { closeHomePanels, homeIsShown } from '../navigation/navigation'
 import { isScrolled, refreshTopMask } from './tabs'
 import './ios-home.css'
 
@@ -26,6 +26,10 @@ const followScrolling = ({ target }: Event): void => {
 
 const ATMOS_HANDLERS: Record<string, () => unknown> = {
   chat: () => pages.continueChat(),
+  async voice() {
+    await pages.continueChat()
+    if (!homeIsShown()) await pages.callActiveRole()
+  },
   touch: () => pages.openImprint(),
 }
 
