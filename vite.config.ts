@@ -9,6 +9,11 @@ export default defineConfig({
   base: './',
   cacheDir: '.cache/vite',
   define: {
+    DEPLOYED_UPDATES: JSON.stringify({
+      android: process.env.VEMO_UPDATE_URL ?? '',
+      web: process.env.VEMO_WEB_UPDATE_URL ?? process.env.VEMO_UPDATE_URL ?? '',
+      retiredHosts: process.env.VEMO_RETIRED_UPDATE_HOSTS?.split(/[\s,]+/) ?? [],
+    }),
     DEPLOYED_SERVER_URL: JSON.stringify(process.env.VEMO_SERVER_URL ?? ''),
     DEPLOYED_BACKEND_URL: JSON.stringify(process.env.VEMO_PUSH_BACKEND_URL ?? ''),
   },

@@ -2,7 +2,9 @@ import { createAgentScreens } from './agent/screens/agent-screens'
 import { createRuntime } from './app/create-runtime'
 import { createMorvikAgent } from './app/morvik-agent'
 import { createChatScreens } from './chat/screens/chat-screens'
+import { createBackupScreens } from './journal/screens/backup/backup-screens'
 import { createJournalScreens } from './journal/screens/journal-screens'
+import { createUpdateScreens } from './journal/screens/updates/update-screens'
 import { createLooksScreens } from './looks/screens/looks-screens'
 import { createPagePhone } from './platform/page/page-phone'
 import { createPresenceScreens } from './presence/screens/presence-screens'
@@ -35,6 +37,8 @@ startScreens([
   createJournalScreens(),
   createPresenceScreens(),
   createSocialScreens(),
+  createBackupScreens(),
+  createUpdateScreens(),
   createRolePhoneScreens(),
 ])
 startBootFinish()

@@ -25,6 +25,8 @@ export interface SimulatedPhone extends Phone {
   readonly dialogTexts: string[]
   /** What was read aloud. */
   readonly spoken: string[]
+  /** The texts of the files that the browser handed over, by their names. */
+  readonly downloads: Map<string, string>
   /** Moves the clock; what becomes due runs, and promises settle. */
   advance(ms: number): Promise<void>
   /** Lets everything run that waits for no clock. */
@@ -94,6 +96,7 @@ const startPhone = (device: Device, clock: TestClock, given: SimulatedPhoneOptio
   }
   const dialogTexts: string[] = []
   const spoken: string[] = []
+  const downloads = new Map<string, string>()
   const page = { hidden: false, online: true, held: false }
 
   const listeners = new Map<string, Set<(detail: unknown) => void>>()
@@ -197,12 +200,14 @@ const startPhone = (device: Device, clock: TestClock, given: SimulatedPhoneOptio
       if (answers.speech && native.running) spoken.push(text)
       return answers.speech
     },
+    download: (name, pieces) => void downloads.set(name, pieces.join('')),
     scaleImage: async (dataUrl) => dataUrl,
 
     native,
     answers,
     dialogTexts,
     spoken,
+    downloads,
     advance: clock.advance,
     settle,
     finish: async (work) => {

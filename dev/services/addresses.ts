@@ -10,7 +10,7 @@ export const addressCookie = ({ address, port }: Pick<PracticeService, 'address'
 
 /** Where a request really goes; the address itself when it belongs to no practice service. */
 export const localAddress = (url: string, cookies = ''): string =>
-  url.replace(/^https:\/\/([\w-]+\.test)(?=\/)/, (origin, host) => {
+  url.replace(/^https:\/\/([\w.-]+)(?=\/)/, (origin, host) => {
     const port = new RegExp(`(?:^|; )${host}=(\\d+)`).exec(cookies)?.[1]
     return port ? `http://127.0.0.1:${port}` : origin
   })

@@ -3,6 +3,8 @@ import { NEIGHBOUR_HANDLE } from './companion/social/company'
 import { RUNTIME_TOKEN, startContinuousRuntime } from './continuous-runtime'
 import { startPushBackend } from './ios/backend'
 import { RELAY_ADDRESS, startPushRelay } from './ios/relay'
+import { NOTION_PAGE_LINK, NOTION_TOKEN, startNotion } from './keeping/notion'
+import { startUpdateSite } from './keeping/update-site'
 import type { PracticeService } from './practice-service'
 import { startSpeechService } from './speech'
 
@@ -28,4 +30,9 @@ export const PRACTICE_SERVICES: { start(): Promise<PracticeService<unknown>>; us
     start: startPushRelay,
     use: `older relay (iPhone), in the console: MorvikAgent.saveSettings({ pushEndpoint: '${RELAY_ADDRESS}' }).then(MorvikAgent.registerPushNotifications)`,
   },
+  {
+    start: startNotion,
+    use: `in place of Notion: "连接 Notion" in the settings, with ${NOTION_TOKEN} and ${NOTION_PAGE_LINK}`,
+  },
+  { start: startUpdateSite, use: 'update site: enter this address under "检查更新" in the settings' },
 ]

@@ -9,6 +9,7 @@ import { createToolList } from '../agent/tools/tool-list'
 import { createToolRunner } from '../agent/tools/tool-runner'
 import { createTurns } from '../agent/turn/turns'
 import { createJournalArtStore } from '../journal/art/art-store'
+import { createBackup } from '../journal/backup/backup'
 import type { Phone } from '../platform/phone'
 import { createAndroidDelivery } from '../presence/android/android-delivery'
 import { createProactiveBridge } from '../presence/android/proactive-bridge'
@@ -82,6 +83,7 @@ const factories: { [Name in keyof Services]: (rt: Runtime) => Services[Name] } =
   messages: createMessages,
   chatMedia: createChatMedia,
   saveSettings: createSaveSettings,
+  backup: createBackup,
   startUp: createStartUp,
   request: createLocalRouter,
   conversations: createConversations,

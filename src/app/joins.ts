@@ -10,6 +10,7 @@ import { createStickerTools } from '../chat/tools/sticker-tools'
 import { createCalendarTools } from '../journal/calendar/calendar-tools'
 import { createReminderTools, renewReminderNotices } from '../journal/calendar/reminder-tools'
 import { createNoteTools } from '../journal/note-tools'
+import { createNotionTools } from '../journal/notion/notion-tools'
 import { createJournalRows } from '../journal/prompt-rows'
 import { createJournalRoutes } from '../journal/routes'
 import { createLockTools } from '../presence/app-lock/lock-tools'
@@ -50,6 +51,7 @@ export const createJoins = (rt: Runtime): Joins => ({
     createMemoryTool(rt),
     ...createRelationsTools(rt),
     ...createNoteTools(rt),
+    ...createNotionTools(rt),
     ...createReminderTools(rt),
     ...createCalendarTools(rt),
     createLocationTool(rt),
@@ -120,6 +122,7 @@ export const createJoins = (rt: Runtime): Joins => ({
     () => rt.androidDelivery.recordsWritten(),
     () => rt.adultPersonas.heedRecords(),
   ],
+  recordsImported: async (leftovers) => (await import('../journal/backup/leftovers')).clearLeftovers(rt, leftovers),
   startSteps: [
     () => rt.continuousRuntime.start(),
     () => rt.notifications.listenForTaps(),

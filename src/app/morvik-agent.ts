@@ -1,5 +1,6 @@
 import { createAgentMembers } from '../agent/members'
 import { createChatMembers } from '../chat/members'
+import { createBackupMembers } from '../journal/backup/members'
 import { createJournalMembers } from '../journal/members'
 import { createAndroidDeliveryMembers } from '../presence/android/members'
 import { createPresenceMembers } from '../presence/members'
@@ -28,6 +29,7 @@ const members = <Members extends object>(all: Members): Joined<Members> => ({
 export const createMorvikAgent = (rt: Runtime) =>
   members(createCoreMembers(rt))
     .and(createAgentMembers(rt))
+    .and(createBackupMembers(rt))
     .and(createChatMembers(rt))
     .and(createRelationsMembers(rt))
     .and(createVoiceMembers(rt))

@@ -18,7 +18,8 @@ test('a role that may do everything is offered its tools in their order', async 
   rt.roles.patchCharacter(context.roleId, { pinnedNotes: [{ content: '怕冷' } as never] })
   const core = names(`
     memory_save set_user_remark view_user_affection adjust_user_affection update_emotion_state create_star_card
-    express_affectionate_action notes_create notes_list reminder_create reminders_list calendar_event_create
+    express_affectionate_action notes_create notes_list notion_search notion_read_page notion_create_page
+    reminder_create reminders_list calendar_event_create
     calendar_events_list get_current_location voice_speak game_start game_guess web_search open_app`)
   const added = names(`
     open_link get_local_time list_characters create_group_chat block_character unblock_character adjust_character_affection

@@ -103,6 +103,8 @@ export interface Phone {
   position(options: { precise: boolean }): Promise<GeoFix>
   /** Reads aloud with the system's voice; false when there is none. */
   speak(text: string, language: string): boolean
+  /** In a browser: hands the user a file with this text. */
+  download(name: string, pieces: string[]): void
   scaleImage(dataUrl: string, limit: ImageSizeLimit): Promise<string>
 }
 

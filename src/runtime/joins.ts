@@ -3,6 +3,7 @@ import type { LocalTool } from '../agent/tools/local-tool-rules'
 import type { ChatMessage, ChatSendPayload, ListedTool } from '../agent/types'
 import type { Routes } from './local-router'
 import type { LoadedRecords } from './records'
+import type { Leftovers } from './storage/import-note'
 
 /** Work that runs once, so long after the app is ready. A failure is logged under the tag. */
 export interface DelayedJob {
@@ -38,6 +39,8 @@ export interface Joins {
   afterDataWrite: (() => Promise<void>)[]
   /** After the settings were written. */
   afterSettingsWrite: (() => Promise<void>)[]
+  /** The first start after an import waits for this, before any step or job runs. */
+  recordsImported(leftovers: Leftovers): Promise<void>
   /** Start-up steps between the loaded records and `morvik-ready`, not awaited. */
   startSteps: (() => void)[]
   delayedJobs: DelayedJob[]

@@ -6,8 +6,10 @@ import { normalizeData } from './data-rules'
 import { logFailure } from './log-failure'
 import type { Runtime } from './runtime'
 import { normalizeSettings, SETTINGS_MIGRATION_VERSION } from './settings-rules'
+import { createImportNote, type ImportNote, type Leftovers } from './storage/import-note'
+import type { StoredText } from './storage/large-store'
 import { createDebouncedSaver } from './storage/saver'
-import { recordText } from './storage/text-rules'
+import { recordText, textFingerprint } from './storage/text-rules'
 import { tellAll } from './tell-all'
 import type { AgentDb, Note, Settings } from './types'
 
@@ -17,6 +19,8 @@ export const DB_STORE_KEY = 'morvik-agent-db-v1'
 export interface LoadedRecords {
   /** A settings text with roles in it was read. Otherwise the roster says nothing of which roles exist. */
   rosterWasStored: boolean
+  /** These records came by an import, and `forgetLeftovers` has not been called since. */
+  leftovers?: Leftovers
 }
 
 /**
@@ -45,6 +49,14 @@ export interface Records {
    * must be loaded anew; when it fails, the answer lets the saves go on.
    */
   suspend(): () => void
+  /**
+   * Stores these texts in place of the records and suspends the saves. Wherever the power goes, the next start
+   * finds both old records or both new ones; after a failure the old ones go on.
+   */
+  replaceStored(texts: { db: string; settings: string }, leftovers: Leftovers): Promise<void>
+  forgetLeftovers(): Promise<void>
+  /** Nothing was stored at the start, and nothing has been saved since. */
+  isBlank(): boolean
 }
 
 export const createRecords = (rt: Runtime): Records => {
@@ -57,6 +69,8 @@ export const createRecords = (rt: Runtime): Records => {
   let loaded = false
   /** Set while an import replaces the stored texts. */
   let resumed: Promise<void> | undefined
+  let blank = true
+  const importNote = createImportNote(() => rt.largeStore)
 
   const liveSettings = (): Settings => {
     settings ??= normalizeSettings({}, phoneFacts(rt.phone))
@@ -71,10 +85,14 @@ export const createRecords = (rt: Runtime): Records => {
     return snapshot
   }
 
-  const store = async (key: string, makeText: () => string): Promise<void> => {
+  const keepUnreadable = async (key: string): Promise<void> => {
     const text = unreadable.get(key)
     if (text !== undefined) await rt.largeStore.keepAside(key, text)
     unreadable.delete(key)
+  }
+  const store = async (key: string, makeText: () => string): Promise<void> => {
+    blank = false
+    await keepUnreadable(key)
     await resumed
     await rt.largeStore.setText(key, makeText())
   }
@@ -88,9 +106,12 @@ export const createRecords = (rt: Runtime): Records => {
     })
 
   /** Nothing when there is no text, or none that makes sense. */
-  const readStoredJson = async (key: string): Promise<Record<string, unknown> | undefined> => {
-    const { text, value } = await rt.largeStore.getText(key)
+  const parseRecord = (
+    key: string,
+    { text, value }: Omit<StoredText, 'source'>,
+  ): Record<string, unknown> | undefined => {
     if (!text) return undefined
+    blank = false
     try {
       const record = value ?? JSON.parse(text)
       if (isRecord(record)) return record
@@ -102,12 +123,25 @@ export const createRecords = (rt: Runtime): Records => {
     }
   }
 
+  /** An import counts when its data is stored; its settings may not have followed yet. */
+  const finishImport = async (dbText: string): Promise<ImportNote> => {
+    const note = await importNote.read()
+    if (!note.settings) return note
+    const taken = textFingerprint(dbText) === note.db ? note : {}
+    if (taken.settings) await rt.largeStore.setText(SETTINGS_STORE_KEY, taken.settings)
+    await importNote.end(taken.leftovers)
+    return taken
+  }
+
   const readBoth = async (): Promise<LoadedRecords> => {
     await rt.phone.page.alone()
-    const storedSettings = await readStoredJson(SETTINGS_STORE_KEY)
+    const settingsText = await rt.largeStore.getText(SETTINGS_STORE_KEY)
+    const dbText = await rt.largeStore.getText(DB_STORE_KEY)
+    const { settings: imported, leftovers } = await finishImport(dbText.text ?? '')
+    const storedSettings = parseRecord(SETTINGS_STORE_KEY, imported ? { text: imported } : settingsText)
     settings = normalizeSettings(storedSettings ?? {}, phoneFacts(rt.phone))
     snapshot = undefined
-    const storedDb = await readStoredJson(DB_STORE_KEY)
+    const storedDb = parseRecord(DB_STORE_KEY, dbText)
     const diaryLacksOwner =
       rt.phone.platform !== 'web' &&
       listOf<Partial<Note>>(storedDb?.notes).some((note) => note?.kind === 'diary' && !note.characterId)
@@ -117,7 +151,7 @@ export const createRecords = (rt: Runtime): Records => {
     const isOld = numberOf(storedSettings?.settingsMigrationVersion) < SETTINGS_MIGRATION_VERSION
     if (isOld && Object.keys(storedSettings ?? {}).length > 0) await storeSettings()
     loaded = true
-    return { rosterWasStored: listOf(storedSettings?.profiles).length > 0 }
+    return { rosterWasStored: listOf(storedSettings?.profiles).length > 0, leftovers }
   }
   const load = () => {
     loading ??= readBoth()
@@ -133,6 +167,50 @@ export const createRecords = (rt: Runtime): Records => {
     await storeDb()
     tellAll(rt.joins.afterDataWrite)
   })
+
+  const suspend = () => {
+    let resume = () => {}
+    resumed = new Promise((resolve) => {
+      resume = resolve
+    })
+    return () => {
+      resumed = undefined
+      resume()
+    }
+  }
+
+  /** The settings first: as long as the imported data lies there, the note makes it whole. */
+  const putLiveRecordsBack = async () => {
+    try {
+      for (const [key, live] of [
+        [SETTINGS_STORE_KEY, liveSettings],
+        [DB_STORE_KEY, liveDb],
+      ] as const) {
+        await keepUnreadable(key)
+        await rt.largeStore.setText(key, recordText(live()))
+      }
+      await importNote.end()
+    } catch (error) {
+      console.error('[storage] 导入失败后旧数据没能写回，稍后再试', error)
+      for (const saver of [settingsSaver, dbSaver]) saver.save().catch(() => {})
+    }
+  }
+
+  const replaceStored: Records['replaceStored'] = async (texts, leftovers) => {
+    await load()
+    const resume = suspend()
+    try {
+      await keepUnreadable(SETTINGS_STORE_KEY)
+      await keepUnreadable(DB_STORE_KEY)
+      await importNote.begin(texts, leftovers)
+      await rt.largeStore.setText(DB_STORE_KEY, texts.db)
+      await rt.largeStore.setText(SETTINGS_STORE_KEY, texts.settings)
+    } catch (error) {
+      await putLiveRecordsBack()
+      resume()
+      throw error
+    }
+  }
 
   return {
     settings: liveSettings,
@@ -160,15 +238,9 @@ export const createRecords = (rt: Runtime): Records => {
     },
     unsaved: () => loaded && !resumed && (dbSaver.pending() || settingsSaver.pending()),
     load,
-    suspend() {
-      let resume = () => {}
-      resumed = new Promise((resolve) => {
-        resume = resolve
-      })
-      return () => {
-        resumed = undefined
-        resume()
-      }
-    },
+    suspend,
+    replaceStored,
+    forgetLeftovers: () => importNote.end(),
+    isBlank: () => blank,
   }
 }

@@ -9,6 +9,7 @@ import type { ToolList } from '../agent/tools/tool-list'
 import type { ToolRunner } from '../agent/tools/tool-runner'
 import type { Turns } from '../agent/turn/turns'
 import type { JournalArtStore } from '../journal/art/art-store'
+import type { Backup } from '../journal/backup/backup'
 import type { Phone } from '../platform/phone'
 import type { AndroidDelivery } from '../presence/android/android-delivery'
 import type { ProactiveBridge } from '../presence/android/proactive-bridge'
@@ -81,6 +82,7 @@ export interface Runtime {
   messages: Messages
   largeStore: LargeStore
   chatMedia: ChatMedia
+  backup: Backup
   roles: Roles
   saveSettings: SaveSettings
   controllers: Controllers

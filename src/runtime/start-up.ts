@@ -37,6 +37,10 @@ export const createStartUp = (rt: Runtime): StartUp => {
   const init = async (): Promise<Settings> => {
     watchPage()
     const loaded = await rt.records.load()
+    const { leftovers } = loaded
+    if (leftovers) {
+      await logFailure('[backup]', () => rt.joins.recordsImported(leftovers).then(rt.records.forgetLeftovers))
+    }
     void rt.nativeSync.syncNotifyAvatar()
     await rt.nativeSync.syncMessageAccess()
     void rt.nativeSync.syncRuntimeNativeConfig()

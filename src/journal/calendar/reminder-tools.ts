@@ -55,14 +55,17 @@ const caveatOf = (rt: Runtime, notice: NoticeOutcome): string => {
   return rt.phone.platform === 'web' ? '提醒已经记下；在浏览器里，到时间这个页面要开着才会响。请告诉用户。' : ''
 }
 
-/** A browser forgets with the page what it was to show. */
-export const renewReminderNotices = async (rt: Runtime): Promise<void> => {
-  if (rt.phone.platform !== 'web') return
+export const orderReminderNotices = async (rt: Runtime): Promise<void> => {
   const ahead = rt.records.db().reminders.filter((reminder) => isAhead(rt, reminder))
   if (!ahead.length || (await rt.notifications.checkNotificationPermission()).display !== 'granted') return
   for (const reminder of ahead) {
     await notify(rt, reminder, rt.roles.findRole(reminder.madeBy ?? '')?.id ?? rt.roles.activeRoleId())
   }
+}
+
+/** A browser forgets with the page what it was to show. */
+export const renewReminderNotices = async (rt: Runtime): Promise<void> => {
+  if (rt.phone.platform === 'web') await orderReminderNotices(rt)
 }
 
 export const createReminderTools = (rt: Runtime): LocalTool[] => [

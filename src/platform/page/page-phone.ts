@@ -60,6 +60,14 @@ const speak = (text: string, language: string): boolean => {
   return true
 }
 
+const download = (name: string, pieces: string[]): void => {
+  const href = URL.createObjectURL(new Blob(pieces, { type: 'application/octet-stream' }))
+  const link = document.body.appendChild(Object.assign(document.createElement('a'), { href, download: name }))
+  link.click()
+  link.remove()
+  setTimeout(() => URL.revokeObjectURL(href), 1000)
+}
+
 /** The phone as a web view or a browser gives it. */
 export const createPagePhone = ({ onWaiting, dialogs }: PagePhoneOptions): Phone => ({
   platform: Capacitor.getPlatform() as PlatformName,
@@ -79,5 +87,6 @@ export const createPagePhone = ({ onWaiting, dialogs }: PagePhoneOptions): Phone
   dialogs,
   position,
   speak,
+  download,
   scaleImage,
 })

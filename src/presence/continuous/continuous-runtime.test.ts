@@ -16,8 +16,8 @@ import type { EmotionSnapshot } from '../../relations/emotion/emotions'
 import { MINUTE_MS } from '../../runtime/basics/date-rules'
 import { SETTINGS_STORE_KEY } from '../../runtime/records'
 import type { Runtime } from '../../runtime/runtime'
+import { RUNTIME_OUTBOX_KEY } from '../arrival-rules'
 import { SERVER_TIME_LIMIT_MS } from '../server/server-rules'
-import { RUNTIME_OUTBOX_KEY } from './outbox'
 
 const continuousRuntime = { enabled: true, url: `${RUNTIME_ADDRESS}/`, token: RUNTIME_TOKEN, runtimeId: '' }
 

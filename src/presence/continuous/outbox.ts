@@ -3,9 +3,9 @@ import { eachOnce } from '../../runtime/basics/list-rules'
 import { parseJson } from '../../runtime/basics/loose-json-rules'
 import { isRecord, listOf } from '../../runtime/basics/value-rules'
 import { createQueue } from '../../runtime/queue'
+import { RUNTIME_OUTBOX_KEY } from '../arrival-rules'
 import type { RuntimeEvent } from './event-rules'
 
-export const RUNTIME_OUTBOX_KEY = 'morvik-agent-continuous-runtime-outbox-v1'
 const KEPT_EVENTS = 300
 
 /** The events that the runtime has not confirmed. When the phone's storage fails, so do these, and nothing is lost. */

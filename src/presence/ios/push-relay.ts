@@ -19,6 +19,8 @@ export interface PushRelay {
   /** These two fail only with the backend; the relay's failures come as a `reason`. */
   syncProactivePushState(): Promise<{ ok?: unknown; reason?: unknown }>
   drainProactivePushMessages(): Promise<Drained>
+  /** Makes the older relay forget what it has written. */
+  discardWaiting(): Promise<unknown>
 }
 
 export const createPushRelay = (rt: Runtime): PushRelay => {
@@ -54,6 +56,8 @@ export const createPushRelay = (rt: Runtime): PushRelay => {
 
   return {
     proactivePushConfigured: () => onIos && (rt.offlinePush.configured() || Boolean(address() && pushToken())),
+
+    discardWaiting: () => post('/pending', { token: pushToken(), clear: true }),
 
     async registerPushToken(token) {
       if (rt.offlinePush.configured()) return void (await rt.offlinePush.sync())

@@ -1,9 +1,7 @@
 import { MINUTE_MS } from '../../runtime/basics/date-rules'
 import { logFailure } from '../../runtime/log-failure'
 import type { Runtime } from '../../runtime/runtime'
-import { conversationsOf, MESSAGES_ARRIVED } from '../arrival-rules'
-
-const NOTE_KEY = 'vemo-relay-unsaved'
+import { conversationsOf, MESSAGES_ARRIVED, RELAY_NOTE_KEY } from '../arrival-rules'
 
 export interface RelayedText {
   id: string
@@ -31,7 +29,7 @@ export const createRelayInbox = (rt: Runtime): RelayInbox => {
   const note = (texts: RelayedText[]) => {
     unsaved = texts
     return logFailure('[push-drain]', () =>
-      texts.length > 0 ? preferences.set(NOTE_KEY, JSON.stringify(texts)) : preferences.remove(NOTE_KEY),
+      texts.length > 0 ? preferences.set(RELAY_NOTE_KEY, JSON.stringify(texts)) : preferences.remove(RELAY_NOTE_KEY),
     )
   }
 
@@ -58,7 +56,9 @@ export const createRelayInbox = (rt: Runtime): RelayInbox => {
   return {
     take,
     restore() {
-      restored ??= logFailure('[push-drain]', async () => take(JSON.parse((await preferences.get(NOTE_KEY)) ?? '[]')))
+      restored ??= logFailure('[push-drain]', async () =>
+        take(JSON.parse((await preferences.get(RELAY_NOTE_KEY)) ?? '[]')),
+      )
       return restored
     },
   }

@@ -2,10 +2,16 @@ import type { CallMessage, ChatMessage, VoiceMessage } from '../../agent/types'
 import { DATA_FOLDER } from '../../platform/folders'
 import { randomBase36 } from '../ids'
 import type { Runtime } from '../runtime'
+import {
+  CHAT_MEDIA_DIR,
+  isAudioDataUrl,
+  isImageDataUrl,
+  isLongImage,
+  isMediaPath,
+  mediaExtension,
+  mediaTypeOf,
+} from './media-rules'
 
-const CHAT_MEDIA_DIR = 'vemo-chat-images'
-/** Longer pictures leave the records. */
-const INLINE_IMAGE_CHARS = 10_240
 const EMERGENCY_SNAPSHOT = 'vemo-backup-rollback-'
 
 /** Pictures and voices of messages: files in the phone apps, data URLs on the web. */
@@ -23,23 +29,9 @@ export interface ChatMedia {
   moveEmergencySnapshot(): Promise<void>
 }
 
-const isImageDataUrl = (value?: string): boolean => /^data:image\//.test(value ?? '')
-const isAudioDataUrl = (value?: string): boolean => /^data:audio\//.test(value ?? '')
-
-const EXTENSIONS: [kind: RegExp, extension: string][] = [
-  [/png/, 'png'],
-  [/webp/, 'webp'],
-  [/mpeg|mp3/, 'mp3'],
-  [/wav/, 'wav'],
-  [/aac/, 'aac'],
-  [/ogg/, 'ogg'],
-  [/audio\//, 'mp3'],
-]
-const mediaExtension = (header: string): string => EXTENSIONS.find(([kind]) => kind.test(header))?.[1] ?? 'jpg'
-
 /** The pictures and voices that the message carries itself. */
 const inlineMediaOf = ({ image = '', voiceMessage, voiceMessages = [] }: ChatMessage): string[] => [
-  ...(image.length > INLINE_IMAGE_CHARS && isImageDataUrl(image) ? [image] : []),
+  ...(isLongImage(image) ? [image] : []),
   ...[voiceMessage, ...voiceMessages].map((voice) => voice?.audioDataUrl ?? '').filter(isAudioDataUrl),
 ]
 
@@ -81,11 +73,10 @@ export const createChatMedia = (rt: Runtime): ChatMedia => {
 
   const loadChatMedia = async (path: string): Promise<string> => {
     if (!path || isImageDataUrl(path)) return path
-    if (!inPhoneApp()) return ''
+    if (!inPhoneApp() || !isMediaPath(path)) return ''
     try {
       const { data } = await rt.phone.plugins.Filesystem.readFile({ path, directory: DATA_FOLDER })
-      const type = path.endsWith('.png') ? 'png' : path.endsWith('.webp') ? 'webp' : 'jpeg'
-      return `data:image/${type};base64,${data}`
+      return `data:${mediaTypeOf(path)};base64,${data}`
     } catch (error) {
       console.error('[storage] 读取聊天图片文件失败', path, error)
       return ''

@@ -28,6 +28,8 @@ export interface LargeStore {
   keepAside(key: string, text: string): Promise<void>
   /** Writes a file in pieces that the bridge can carry. */
   writeLargeFile(file: FileToWrite): Promise<WriteFileResult>
+  /** Adds to such a file; after a failure the file is gone. */
+  appendLargeFile(file: FileToWrite): Promise<void>
   /** Moves a preference into a file; false when there was nothing to move. */
   moveLegacyKeyToFile(key: string): Promise<boolean>
   pathOf(key: string): string
@@ -215,6 +217,7 @@ export const createLargeStore = (rt: Runtime): LargeStore => {
     },
     keepAside: (key, text) => setText(asideKey(key), text),
     writeLargeFile: files.writeChunks,
+    appendLargeFile: files.appendChunks,
     async moveLegacyKeyToFile(key) {
       const copy = enabled ? await preference(key) : null
       if (!copy) return false

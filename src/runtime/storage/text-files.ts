@@ -18,6 +18,9 @@ export interface FileToWrite {
   recursive?: boolean
 }
 
+const chunksOf = ({ data, encoding }: Pick<FileToWrite, 'data' | 'encoding'>): string[] =>
+  (encoding ? splitUtf16Chunks : splitBase64Chunks)(data, WRITE_CHUNK_CHARS)
+
 const isFileMissingError = (error: unknown): boolean => {
   const { code = '', message = '' } = (error ?? {}) as { code?: string; message?: string }
   return /OS-PLUG-FILE-0008|not ?exist|not ?found|no such file|enoent/i.test(`${code} ${message}`)
@@ -80,16 +83,14 @@ export const createTextFiles = (rt: Pick<Runtime, 'phone'>) => {
       .catch(() => {})
   }
 
-  /** Answers with the file's address. `sent` sees every piece. */
-  const writeChunks = async (
-    { path, data, directory, encoding, recursive = true }: FileToWrite,
+  /** A file that is left incomplete goes. */
+  const append = async (
+    { path, directory, encoding }: Omit<FileToWrite, 'data'>,
+    chunks: string[],
     sent: (chunk: string) => void = () => {},
-  ): Promise<WriteFileResult> => {
-    const [first = '', ...rest] = (encoding ? splitUtf16Chunks : splitBase64Chunks)(data, WRITE_CHUNK_CHARS)
-    const written = await plugin().writeFile({ path, data: first, directory, encoding, recursive })
-    sent(first)
+  ): Promise<void> => {
     try {
-      for (const chunk of rest) {
+      for (const chunk of chunks) {
         await plugin().appendFile({ path, data: chunk, directory, encoding })
         sent(chunk)
       }
@@ -97,6 +98,17 @@ export const createTextFiles = (rt: Pick<Runtime, 'phone'>) => {
       await remove(path, directory)
       throw error
     }
+  }
+
+  /** Answers with the file's address. `sent` sees every piece. */
+  const writeChunks = async (
+    { path, data, directory, encoding, recursive = true }: FileToWrite,
+    sent: (chunk: string) => void = () => {},
+  ): Promise<WriteFileResult> => {
+    const [first = '', ...rest] = chunksOf({ data, encoding })
+    const written = await plugin().writeFile({ path, data: first, directory, encoding, recursive })
+    sent(first)
+    await append({ path, directory, encoding }, rest, sent)
     return written
   }
 
@@ -122,6 +134,7 @@ export const createTextFiles = (rt: Pick<Runtime, 'phone'>) => {
     readFileText,
     writeVerified,
     writeChunks,
+    appendChunks: (more: FileToWrite) => append(more, chunksOf(more)),
     remove,
     async makeFolder(path: string): Promise<void> {
       await plugin()

@@ -10,7 +10,7 @@ import type { System } from '../system'
 import { APPLE_PUSH_TOKEN } from './apple-push'
 
 export const createApp = (system: System): NativePlugin<AppPlugin> => ({
-  getInfo: () => ({ name: 'vemo', id: 'app.vemo', version: '3.12.0', build: '312' }),
+  getInfo: () => ({ name: 'vemo', id: 'app.vemo', version: '3.12', build: '42' }),
   getState: () => ({ isActive: !system.inBackground() }),
   getAppLanguage: () => ({ value: 'zh' }),
   getLaunchUrl: () => undefined,

@@ -6,7 +6,7 @@ export interface Wish {
   done(result: string): string
 }
 
-const valuesOf = (result: string, field: string) =>
+export const valuesOf = (result: string, field: string) =>
   [...result.matchAll(new RegExp(`"${field}":\\s*"?([^",}]+)`, 'g'))].map(([, value]) => value)
 
 const numberIn = (message: string, pattern: RegExp, usual: number) => Number(message.match(pattern)?.[1] ?? usual)

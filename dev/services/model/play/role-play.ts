@@ -5,6 +5,7 @@ import { createGamePlay } from './game-play'
 import { JOURNAL_WISH } from './journal'
 import { playLocalGroup } from './local-groups'
 import { createMomentsPlay } from './moments'
+import { NOTION_WISHES } from './notion-wishes'
 import { createPeekPlay, OWN_PHONE_WISHES } from './own-phone'
 import { PHONE_WISHES, type Wish } from './phone-wishes'
 import { createPrivateLife, MEMO_WISH } from './private-life'
@@ -81,6 +82,7 @@ const minutesIn = (message: string) => {
 
 const WISHES: Wish[] = [
   JOURNAL_WISH,
+  ...NOTION_WISHES,
   ...PHONE_WISHES,
   MEMO_WISH,
   {

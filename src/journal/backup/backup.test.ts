@@ -1,0 +1,366 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { createTestRuntime } from '../../../dev/phone/apps/test-runtime'
+import { atEveryPowerCut } from '../../../dev/phone/power-cuts'
+import type { SimulatedPhone } from '../../../dev/phone/simulate-phone'
+import { createRuntime } from '../../app/create-runtime'
+import type { PlatformName } from '../../platform/phone'
+import { CREDENTIAL_VERSION } from '../../presence/ios/backend-rules'
+import { noticeIdOf } from '../../presence/notices/notice-rules'
+import { DB_STORE_KEY, SETTINGS_STORE_KEY } from '../../runtime/records'
+import type { Runtime } from '../../runtime/runtime'
+// Loaded here, so that no test waits for them while its clock runs.
+import './import'
+
+const PLATFORMS: PlatformName[] = ['android', 'ios', 'web']
+const media = (type: string, fill: string) => `data:${type};base64,${Buffer.alloc(9000, fill).toString('base64')}`
+const [PHOTO, OLD_PHOTO, UPLOAD] = [media('image/jpeg', 'a'), media('image/png', 'b'), media('image/webp', 'c')]
+const [VOICE, RECORDING] = [media('audio/mpeg', 'd'), media('audio/wav', 'e')]
+
+const message = (id: string, more: object = {}) => ({
+  id,
+  conversationId: 'chat',
+  characterId: 'role',
+  role: 'user' as const,
+  content: id,
+  createdAt: 1000,
+  ...more,
+})
+
+const recordsOf = (name: string, settings: object = {}, db: object = {}) => ({
+  settings: {
+    profiles: [{ id: 'role', createdAt: name.length, character: { name } }],
+    settingsMigrationVersion: 3,
+    ...settings,
+  },
+  db: { conversations: [{ id: 'chat', characterId: 'role' }], messages: [message(name)], ...db },
+})
+const storedAs = ({ db, settings }: ReturnType<typeof recordsOf>) => ({
+  [DB_STORE_KEY]: db,
+  [SETTINGS_STORE_KEY]: settings,
+})
+const fileOf = (records: object) => JSON.stringify({ format: 'vemo-backup', version: 1, exportedAt: 1, ...records })
+
+const started = async (phone: SimulatedPhone) => {
+  const rt = createRuntime(phone)
+  await phone.finish(rt.startUp.ready())
+  return rt
+}
+const start = async (platform: PlatformName, records?: ReturnType<typeof recordsOf>) => {
+  const { rt, phone } = createTestRuntime({ platform, stored: records && storedAs(records) })
+  await phone.finish(rt.startUp.ready())
+  return { rt, phone }
+}
+const whose = ({ records }: Runtime) => [records.settings().character.name, records.db().messages[0]?.content]
+
+const exported = async (rt: Runtime, phone: SimulatedPhone, maxBytes?: number) => {
+  const result = await rt.backup.exportSnapshot({ maxBytes })
+  const text =
+    phone.downloads.get(result.filename) ?? (await (await phone.pageFetch(phone.fileUrl(result.path))).text())
+  return { ...result, text }
+}
+
+const startWithMedia = async (platform: PlatformName) => {
+  const starMap = {
+    starMapCards: [{ id: 'card', characterId: 'role', unsent: true }],
+    starMapDeletions: [{ characterId: 'role', serverId: 's', requestId: 'r' }],
+    memoryEntries: [{ id: 'm', characterId: 'role', content: '怕黑' }],
+  }
+  const { rt, phone } = await start(platform, recordsOf('沈砚', {}, starMap))
+  const store = rt.chatMedia.storeChatMedia
+  const image = await store(PHOTO)
+  rt.messages.append(
+    message('photo', { image }),
+    message('voice', {
+      voiceMessages: [{ audioDataUrl: await store(VOICE) }],
+      voiceNote: { audioDataUrl: await store(RECORDING) },
+    }),
+  )
+  const versions = [[message('before', { image: await store(OLD_PHOTO) })], []]
+  rt.records.db().conversations[0]!.branchPoints = { photo: { versions, activeIndex: 1, descendants: [] } }
+  const lookGallery = [image, await store(UPLOAD)].map((one, at) => ({
+    id: `g${at}`,
+    image: one,
+    note: '',
+    addedAt: 1,
+  }))
+  rt.roles.patchCharacter('role', { lookGallery })
+  void rt.records.persistDb()
+  return { rt, phone }
+}
+
+beforeEach(() => {
+  for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+})
+afterEach(() => void vi.restoreAllMocks())
+
+describe('a full backup', () => {
+  test.each(PLATFORMS)('made on %s gives everything back on a new phone of each kind', async (from) => {
+    const source = await startWithMedia(from)
+    const { text, bytes, missingMedia, shared } = await exported(source.rt, source.phone)
+    expect({ bytes, missingMedia, shared }).toEqual({ bytes: text.length, missingMedia: 0, shared: from !== 'web' })
+
+    for (const to of PLATFORMS) {
+      const fresh = await start(to)
+      expect(await fresh.rt.backup.importSnapshot(text)).toEqual({ ok: true, rollbackSaved: false })
+      const rt = await started(fresh.phone.restart())
+      const db = rt.records.db()
+      const [, photo, voice] = db.messages
+      const gallery = (rt.records.settings().character.lookGallery as { image: string }[]).map(({ image }) => image)
+      const stored = [
+        photo!.image!,
+        db.conversations[0]!.branchPoints!.photo!.versions[0]![0]!.image!,
+        voice!.voiceMessages![0]!.audioDataUrl,
+        voice!.voiceNote!.audioDataUrl,
+        ...gallery,
+      ]
+      const contents = to === 'web' ? stored : await Promise.all(stored.map(rt.chatMedia.loadChatMedia))
+      expect(contents).toEqual([PHOTO, OLD_PHOTO, VOICE, RECORDING, PHOTO, UPLOAD])
+      expect(stored.filter((one) => one.startsWith('data:'))).toHaveLength(to === 'web' ? 6 : 0)
+      expect(gallery[0]).toBe(photo!.image)
+      expect(whose(rt)).toEqual(['沈砚', '沈砚'])
+      expect(db).toMatchObject({
+        memoryEntries: [{ content: '怕黑' }],
+        starMapCards: [{ unsent: true }],
+        starMapDeletions: [{ requestId: 'r' }],
+      })
+    }
+  })
+
+  test('counts what it cannot read or hold, and is never larger than an import takes', async () => {
+    const { rt, phone } = await startWithMedia('android')
+    rt.messages.append(message('lost', { image: 'vemo-chat-images/gone.jpg' }))
+    const whole = await exported(rt, phone)
+    expect(whole.missingMedia).toBe(1)
+    expect(whole.text).toContain('"vemo-chat-images/gone.jpg"')
+
+    const limit = Buffer.byteLength(whole.text) - 5000
+    const tight = await exported(rt, phone, limit)
+    expect(tight.missingMedia).toBe(2)
+    expect(Buffer.byteLength(tight.text)).toBeLessThan(limit)
+    await expect(exported(rt, phone, 1000)).rejects.toThrow('没有导出')
+
+    phone.native.fail({ method: 'appendFile', nth: 2, how: 'reject', error: { message: '空间不足' } })
+    await expect(exported(rt, phone)).rejects.toThrow('空间不足')
+    expect((await phone.pageFetch(phone.fileUrl(whole.path))).status).toBe(404)
+  })
+
+  test('holds the last words although they could not be saved, and nothing that ties a phone to a server', async () => {
+    const secrets = {
+      continuousRuntime: { enabled: false, url: 'https://secret.test', token: 'secret', runtimeId: 'secret' },
+      serverPush: { token: 'secret' },
+      offlinePush: { accessKey: 'secret' },
+      pushToken: 'secret',
+    }
+    const { rt, phone } = await start('ios', recordsOf('old', secrets))
+    rt.messages.append(message('最后一句'))
+    phone.native.fail({ method: 'set', how: 'reject' })
+    rt.records.persistDb().catch(() => {})
+    const { text, filename } = await exported(rt, phone)
+    expect(text).toContain('最后一句')
+    expect(text).not.toContain('secret')
+    expect(filename).toMatch(/^vemo-备份-20260302-\d{4}\.json$/)
+    await expect((await start('web')).rt.backup.exportSnapshot()).rejects.toThrow('还没有任何本地数据可以备份')
+  })
+
+  test('does not save defaults over Notion settings that could not be read', async () => {
+    const { rt, phone } = await start('web', recordsOf('old'))
+    await rt.backup.saveBackupConfig({ notionToken: 'ntn_1' })
+    phone.native.fail({ method: 'get', how: 'reject' })
+    await rt.backup.exportSnapshot()
+    expect(await rt.backup.loadBackupConfig()).toMatchObject({ notionToken: 'ntn_1', lastLocalExportAt: 0 })
+  })
+})
+
+describe('an import', () => {
+  const [OLD, NEW] = [recordsOf('old'), fileOf(recordsOf('newer'))]
+
+  test.each([
+    [NEW.slice(0, -9), '不是合法的 JSON'],
+    ['null', '备份内容为空'],
+    ['[1]', '这不是 vemo 的备份文件'],
+    [fileOf({ ...OLD, version: 2 }), '更新版本'],
+    [fileOf({ settings: {} }), '备份里没有聊天数据'],
+    [fileOf({ db: OLD.db, settings: [] }), '备份里没有角色配置'],
+    [fileOf({ db: { messages: [] }, settings: {} }), '结构不对'],
+    [NEW.replace('"db":{', `"db":{"x":${'['.repeat(20_000)}${']'.repeat(20_000)},`), '结构不对'],
+  ])('refuses bad file %# and changes nothing', async (text, sentence) => {
+    const { rt, phone } = await start('ios', OLD)
+    await expect(rt.backup.importSnapshot(text)).rejects.toThrow(sentence)
+    expect(phone.native.calls.filter(({ method }) => /^(set|writeFile)$/.test(method))).toEqual([])
+  })
+
+  test('of a hostile file starts, and reads no file but pictures and voices', async () => {
+    const image = `vemo-chat-images/../vemo-store/${SETTINGS_STORE_KEY}.json`
+    const db = { messages: [null, 7, { image, createdAt: 1e30, content: { toString: 1 } }], conversations: [[], {}] }
+    const text = fileOf({ db, settings: { profiles: [null, { character: 'x' }], pushEndpoint: 'https://evil.test' } })
+    const before = await start('android', OLD)
+    expect(before.rt.backup.describeSnapshot(before.rt.backup.validateSnapshot(text)).counts.characters).toBe(1)
+    await before.rt.backup.importSnapshot(text)
+    const rt = await started(before.phone.restart())
+    expect(rt.records.settings().pushEndpoint).toBeUndefined()
+    expect(await rt.chatMedia.loadChatMedia(image)).toBe('')
+  })
+
+  test.each(['android', 'ios'] as const)(
+    'on %s leaves the old or the new, whole, wherever the power goes',
+    async (platform) => {
+      const outcomes = new Set<unknown>()
+      let running: Runtime
+      await atEveryPowerCut({
+        platform,
+        stored: storedAs(OLD),
+        before: async (phone) => {
+          running = await started(phone)
+        },
+        story: () => running.backup.importSnapshot(NEW),
+        after: async (phone) => {
+          const rt = createRuntime(phone)
+          await rt.records.load()
+          const [role, said] = whose(rt)
+          expect(said).toBe(role)
+          outcomes.add(role)
+        },
+      })
+      expect([...outcomes]).toEqual(['old', 'newer'])
+    },
+    120_000,
+  )
+
+  test('is finished by a start that may itself lose power, and only once', async () => {
+    await atEveryPowerCut({
+      platform: 'ios',
+      stored: storedAs(OLD),
+      before: async (phone) => {
+        const rt = await started(phone)
+        phone.native.fail({ method: 'set', nth: 4, how: 'hang' })
+        void rt.backup.importSnapshot(NEW)
+        await vi.waitFor(async () => expect(await phone.preferences.get(DB_STORE_KEY)).toContain('newer'))
+      },
+      story: (phone) => createRuntime(phone).records.load(),
+      after: async (phone) => {
+        const rt = await started(phone)
+        expect(whose(rt)).toEqual(['newer', 'newer'])
+        rt.roles.patchCharacter('role', { name: 'renamed' })
+        await phone.finish(rt.records.persistSettings())
+        expect(whose(await started(phone.restart()))).toEqual(['renamed', 'newer'])
+      },
+    })
+  })
+
+  test.each([1, 2, 3, 4])('whose write %i fails leaves the old records, and saves go on', async (nth) => {
+    const { rt, phone } = await start('ios', OLD)
+    phone.native.fail({ method: 'set', nth, share: 1, how: 'reject', error: { message: '空间不足' } })
+    await expect(rt.backup.importSnapshot(NEW)).rejects.toThrow('空间不足')
+    rt.roles.patchCharacter('role', { name: 'renamed' })
+    await phone.finish(rt.records.persistSettings())
+    expect(whose(await started(phone.restart()))).toEqual(['renamed', 'old'])
+  })
+
+  test('keeps an emergency snapshot, and the running page writes nothing over the new records', async () => {
+    const { rt, phone } = await start('ios', OLD)
+    expect(await rt.backup.importSnapshot(NEW)).toEqual({ ok: true, rollbackSaved: true })
+    void rt.records.persistDb()
+    void rt.records.persistSettings()
+    await phone.advance(600)
+    expect(phone.leave()).toBe(true)
+    await phone.settle()
+    const kept = await phone.preferences.get(`vemo-backup-rollback-${phone.clock.now() - 600}`)
+    expect(rt.backup.validateSnapshot(kept).db).toMatchObject({ messages: [{ content: 'old' }] })
+    expect(whose(await started(phone.restart()))).toEqual(['newer', 'newer'])
+  })
+
+  test("silences Android's schedulers, and orders the imported reminders", async () => {
+    const reminders = (title: string) => ({ reminders: [{ id: title, title, at: '2026-03-09T00:00:00Z' }] })
+    const { rt, phone } = await start('android', recordsOf('old', {}, reminders('旧的')))
+    await rt.notifications.requestNotificationPermission()
+    await rt.notifications.scheduleLocalNotification({ id: noticeIdOf('旧的'), at: 2e12, title: 'old', body: '旧的' })
+    await phone.finish(rt.morningCall.setMorningCall({ enabled: true }))
+    await rt.backup.importSnapshot(fileOf(recordsOf('newer', {}, reminders('新的'))))
+
+    const next = phone.restart()
+    let events = [{ id: 'e', characterId: 'role', conversationId: 'chat', text: '旧的话', at: 1 }]
+    next.native.answer('VemoProactive', 'pending', () => ({ events }))
+    next.native.answer('VemoProactive', 'ack', () => {
+      events = []
+    })
+    const after = await started(next)
+    await next.advance(100)
+    expect(after.records.db().messages).toHaveLength(1)
+    expect(next.native.tray.all().map(({ content }) => content.body)).toEqual(['新的'])
+  })
+
+  test.each([
+    ['the same roles', 'old', 'mine'],
+    ['other roles', 'newer', ''],
+  ])('of %s tells the servers to stop', async (_, name, token) => {
+    const servers = {
+      serverPush: { enabled: true, baseUrl: 'https://server.test', token: 'mine' },
+      offlinePush: {
+        enabled: true,
+        endpoint: 'https://backend.test',
+        accessKey: 'k',
+        installId: 'i',
+        credentialVersion: CREDENTIAL_VERSION,
+      },
+    }
+    const { rt, phone } = await start('ios', recordsOf('old', servers))
+    const sent: Record<string, unknown> = {}
+    phone.answers.http = async (url, init) => {
+      sent[url] = JSON.parse(String(init?.body ?? '{}'))
+      return Response.json({ events: [{ id: 'waiting' }] })
+    }
+    await rt.backup.importSnapshot(fileOf(recordsOf(name)))
+    expect(sent).toMatchObject({
+      'https://backend.test/disable': {},
+      'https://backend.test/ack': { ids: ['waiting'] },
+      'https://server.test/v1/wake-settings': { settings: { dailyLimit: 0 } },
+      'https://server.test/v1/ack': { ids: ['waiting'] },
+    })
+    expect((await started(phone.restart())).records.settings()).toMatchObject({
+      serverPush: { enabled: false, token },
+      offlinePush: { enabled: false, accessKey: 'k' },
+    })
+  })
+})
+
+test('the readable export shows every kind of chat under its speakers', async () => {
+  const at = new Date(2026, 2, 1, 9, 5).getTime()
+  const { rt, phone } = await start(
+    'web',
+    recordsOf(
+      '沈砚',
+      {},
+      {
+        conversations: [{ id: 'chat', characterId: 'role', title: '雨天', createdAt: at }],
+        groupChats: [
+          { id: 'group', memberIds: ['role'], createdAt: at },
+          { id: 'silent', memberIds: ['role'] },
+        ],
+        memoryEntries: [' ', '怕黑'].map((content) => ({
+          characterId: 'role',
+          content,
+          source: 'assistant',
+          createdAt: at,
+        })),
+        messages: [
+          message('一\n二', { createdAt: at, image: 'x' }),
+          message('', { conversationId: 'group', role: 'assistant', createdAt: at + 60_000 }),
+        ],
+      },
+    ),
+  )
+  const { filename } = await rt.backup.exportReadable()
+  expect(phone.downloads.get(filename)?.split('\n\n').slice(1)).toEqual([
+    expect.stringContaining('角色 1 个 · 对话 2 段 · 消息 2 条 · 长期记忆 1 条'),
+    '## 长期记忆',
+    '- **沈砚**：怕黑\u3000_（TA 自己记的，2026-03-01 09:05）_',
+    '## 群聊｜沈砚',
+    '### 未命名群聊',
+    '_2026-03-01 09:05 ～ 2026-03-01 09:06 · 1 条_',
+    '**成员**（2026-03-01 09:06）：［空消息］',
+    '## 单聊｜沈砚',
+    '### 雨天',
+    '_2026-03-01 09:05 ～ 2026-03-01 09:05 · 1 条_',
+    '**你**（2026-03-01 09:05）：一  \n二  \n［图片］\n',
+  ])
+})

@@ -1,0 +1,96 @@
+import { DATA_FOLDER } from '../../platform/folders'
+import { phoneFacts } from '../../platform/phone'
+import { noticeIdOf } from '../../presence/notices/notice-rules'
+import { normalizeData } from '../../runtime/data-rules'
+import type { Runtime } from '../../runtime/runtime'
+import { normalizeSettings } from '../../runtime/settings-rules'
+import { recordText } from '../../runtime/storage/text-rules'
+import { snapshotText } from './export'
+import { exchangeMedia, isTooDeep, settingsForThisPhone } from './import-rules'
+import { takeLeaveOfServers } from './leftovers'
+import { type AppData, BROKEN_STRUCTURE, makeSnapshot, validateSnapshot } from './snapshot-rules'
+
+export interface ImportOptions {
+  onBeforeReload?(): unknown
+  /** Counts pictures and voices. */
+  onProgress?(progress: { done: number; total: number }): void
+}
+
+/** Records that the next start could not read would lock their owner out. */
+const requireStartable = (rt: Runtime, { db, settings }: AppData): void => {
+  try {
+    if (isTooDeep({ db, settings })) throw new RangeError('nested too deep')
+    const facts = phoneFacts(rt.phone)
+    normalizeData(db, normalizeSettings(JSON.parse(JSON.stringify(settings)), facts), facts, () => '')
+  } catch (error) {
+    console.warn('[backup]', error)
+    throw new Error(BROKEN_STRUCTURE)
+  }
+}
+
+/** Before the records are written, not after: with all pictures in it, their text is more than a phone can store. */
+const moveMediaToFiles = async (
+  rt: Runtime,
+  data: AppData,
+  paths: Map<string, string>,
+  onProgress: ImportOptions['onProgress'],
+): Promise<AppData> => {
+  if (rt.phone.platform === 'web') return data
+  const inline = new Set<string>()
+  exchangeMedia(data, (media) => {
+    inline.add(media)
+    return media
+  })
+  let done = 0
+  for (const media of inline) {
+    const path = await rt.chatMedia.storeChatMedia(media)
+    if (path !== media) paths.set(media, path)
+    onProgress?.({ done: ++done, total: inline.size })
+  }
+  return exchangeMedia(data, (media) => paths.get(media) ?? media)
+}
+
+/** It stays on this phone, so it keeps the one secret that could not be had again. */
+const keepEmergencySnapshot = async (rt: Runtime): Promise<boolean> => {
+  if (rt.records.isBlank()) return false
+  const now = rt.phone.clock.now()
+  const settings = rt.records.settings()
+  const snapshot = makeSnapshot({ db: rt.records.db(), settings }, now)
+  Object.assign(snapshot.settings, { serverPush: settings.serverPush })
+  await rt.largeStore.setText(`vemo-backup-rollback-${now}`, snapshotText(snapshot))
+  return true
+}
+
+export const importSnapshot = async (
+  rt: Runtime,
+  given: unknown,
+  { onBeforeReload, onProgress }: ImportOptions = {},
+) => {
+  const snapshot = validateSnapshot(given)
+  requireStartable(rt, snapshot)
+  await rt.startUp.ready()
+
+  const paths = new Map<string, string>()
+  let rollbackSaved: boolean
+  let imported: AppData
+  try {
+    imported = await moveMediaToFiles(rt, snapshot, paths, onProgress)
+    await rt.records.flush()
+    rollbackSaved = await keepEmergencySnapshot(rt)
+  } catch (error) {
+    // A full disk is the likely cause, and the old records need room to go on.
+    for (const path of paths.values()) {
+      await rt.phone.plugins.Filesystem.deleteFile({ path, directory: DATA_FOLDER }).catch(() => {})
+    }
+    throw error
+  }
+
+  const settings = settingsForThisPhone(imported.settings, rt.records.settings())
+  await rt.records.replaceStored(
+    { db: recordText(imported.db), settings: recordText(settings) },
+    { noticeIds: rt.records.db().reminders.map(({ id }) => noticeIdOf(id)) },
+  )
+  await takeLeaveOfServers(rt)
+  await onBeforeReload?.()
+  return { ok: true as const, rollbackSaved }
+}

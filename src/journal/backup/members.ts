@@ -1,0 +1,3 @@
+import type { Runtime } from '../../runtime/runtime'
+
+export const createBackupMembers = (rt: Runtime) => ({ backup: rt.backup })

@@ -1,0 +1,62 @@
+import { isRecord, recordOf } from '../../runtime/basics/value-rules'
+
+/** The two records. Out of a file, anything may stand anywhere in them. */
+export interface AppData {
+  db: object
+  settings: object
+}
+
+export interface BackupSnapshot extends AppData {
+  format: 'vemo-backup'
+  version: number
+  exportedAt: number
+}
+
+/** An import reads the file as one text, and web views make none much longer. */
+export const MAX_BACKUP_BYTES = 400 * 1024 * 1024
+
+export const BROKEN_STRUCTURE = '备份里的聊天数据结构不对，拒绝导入以免覆盖现有记录'
+
+/** What ties one phone to a server. A file is passed around, and two phones must not pass for the same one. */
+const OF_THIS_PHONE = ['offlinePush', 'pushEndpoint', 'pushToken', 'socialModelSyncConsent']
+
+export const sanitizeSettings = (settings: object): Record<string, unknown> => {
+  const copy: Record<string, unknown> = JSON.parse(JSON.stringify(settings))
+  const { continuousRuntime, serverPush } = copy
+  if (isRecord(continuousRuntime)) {
+    Object.assign(continuousRuntime, { enabled: false, url: '', runtimeId: 'default', token: '' })
+  }
+  if (isRecord(serverPush)) Object.assign(serverPush, { enabled: false, token: '' })
+  for (const field of OF_THIS_PHONE) delete copy[field]
+  return copy
+}
+
+export const makeSnapshot = ({ db, settings }: AppData, now: number): BackupSnapshot => ({
+  format: 'vemo-backup',
+  version: 1,
+  exportedAt: now,
+  db,
+  settings: sanitizeSettings(settings),
+})
+
+const parse = (text: string): unknown => {
+  try {
+    return JSON.parse(text)
+  } catch {
+    throw new Error('这个文件不是合法的 JSON，可能选错文件或者传输时损坏了')
+  }
+}
+
+export const validateSnapshot = (given: unknown): BackupSnapshot => {
+  const snapshot = typeof given === 'string' ? parse(given) : given
+  if (typeof snapshot !== 'object' || !snapshot) throw new Error('备份内容为空')
+  const { format, version, db, settings } = recordOf(snapshot)
+  if (format !== 'vemo-backup') throw new Error('这不是 vemo 的备份文件')
+  if (typeof version !== 'object' && Number(version) > 1) {
+    throw new Error('这个备份来自更新版本的 vemo，当前版本读不了，请先升级 App')
+  }
+  if (!isRecord(db)) throw new Error('备份里没有聊天数据')
+  if (!isRecord(settings)) throw new Error('备份里没有角色配置')
+  if (!Array.isArray(db.messages) || !Array.isArray(db.conversations)) throw new Error(BROKEN_STRUCTURE)
+  return snapshot as BackupSnapshot
+}

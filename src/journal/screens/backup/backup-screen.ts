@@ -1,0 +1,195 @@
+import { messageOf } from '../../../runtime/basics/value-rules'
+import { agent } from '../../../ui/agent'
+import { onFileChosen } from '../../../ui/controls/files'
+import { nextFrame, selectElement, writeAttribute, writeText } from '../../../ui/elements'
+import { addMarkup } from '../../../ui/late-screen'
+import { dialogs } from '../../../ui/overlays/dialog'
+import { showOverlay } from '../../../ui/overlays/overlays'
+import { formatStamp } from '../../backup/archive-rules'
+import { MAX_BACKUP_BYTES } from '../../backup/snapshot-rules'
+import markup from './backup.html?raw'
+import { showNotionStatus } from './notion-status'
+import './backup.css'
+
+const NOTION_HINT = 'Notion 的授权就在下面「归档到 Notion」那一段：填集成密钥 + 页面链接，再点「测试连接」。'
+const LOADING = '正在读取备份设置…'
+
+const notionErrorText = (error: unknown): string =>
+  // The iPhone's engine says "Load failed".
+  /Failed to fetch|Load failed|Network|ERR_/i.test(messageOf(error))
+    ? '连不上 Notion。检查手机网络；如果你在电脑上跑网页版，浏览器会拦掉 Notion 的跨域请求，这个功能要装到手机上才能用。'
+    : messageOf(error)
+
+const formatBackupTime = (at: number): string => formatStamp(at) || '还没有过'
+
+const visiblePagesNote = (count: number | null): string => {
+  if (count === null) return ''
+  if (count > 1) return `\u3000TA 在聊天里能搜到 ${count}${count >= 20 ? '+' : ''} 个页面。`
+  return `\u3000⚠️ 但这个集成目前只能看到 ${count} 个页面，所以 TA 在聊天里搜 Notion 基本会是空的。想让 TA 读到别的页面，要去 Notion 里逐个打开那些页面 → 右上角 ⋯ →「连接」→ 选中同一个集成（子页面会自动继承，父页面连一次就够）。`
+}
+
+const failuresNote = (failures: string[]): string =>
+  failures.length
+    ? `\n有 ${failures.length} 段没成功：${failures.slice(0, 3).join('；')}${failures.length > 3 ? '…' : ''}`
+    : ''
+
+/** Long work on the main thread follows: its status has to be on the screen first. */
+const letStatusShow = () => new Promise((resolve) => setTimeout(resolve, 30))
+
+export const createBackupScreen = () => {
+  addMarkup(markup)
+  const { backup } = agent()
+  const field = (id: string) => selectElement<HTMLInputElement>(`#${id}`)!
+  const [token, page, picker] = [field('backup-notion-token'), field('backup-notion-page'), field('backup-import-file')]
+  const status = selectElement('#backup-status')!
+  let backupBusy = false
+  let restarting = false
+  /** Fields that were never filled say nothing of what is stored. */
+  let filled = false
+
+  const setBackupStatus = (text: string, tone?: 'ok' | 'warn') => {
+    writeText(status.id, text)
+    writeAttribute(status, 'data-tone', tone ?? null)
+  }
+
+  const showLastRuns = async () => {
+    const config = await backup.loadBackupConfig()
+    const { lastNotionBackupAt: at, lastNotionSummary: summary } = config
+    writeText('backup-last-notion', at ? `${formatBackupTime(at)}（${summary || '已完成'}）` : '还没有备份过')
+    writeText('backup-last-local', formatBackupTime(config.lastLocalExportAt))
+    showNotionStatus(config)
+    return config
+  }
+
+  const loadBackupSettings = async () => {
+    const config = await showLastRuns()
+    token.value = config.notionToken
+    page.value = config.notionParentPageId
+    filled = true
+  }
+
+  const saveNotionFields = async () => {
+    if (!filled) {
+      const stored = await backup.loadBackupConfig()
+      token.value ||= stored.notionToken
+      page.value ||= stored.notionParentPageId
+      filled = true
+    }
+    const config = await backup.saveBackupConfig({
+      notionToken: token.value.trim(),
+      notionParentPageId: page.value.trim(),
+    })
+    showNotionStatus(config)
+    return config
+  }
+
+  const setBusy = (busy: boolean) => {
+    backupBusy = busy
+    for (const button of document.querySelectorAll<HTMLButtonElement>('[data-backup-action]')) button.disabled = busy
+  }
+
+  const run = async (firstStatus: string, action: () => Promise<void>) => {
+    if (backupBusy) return
+    setBusy(true)
+    setBackupStatus(firstStatus)
+    try {
+      await letStatusShow()
+      await action()
+    } catch (error) {
+      setBackupStatus(notionErrorText(error), 'warn')
+    } finally {
+      setBusy(restarting)
+    }
+  }
+
+  const testConnection = async () => {
+    const { pageTitle, visiblePages } = await backup.testNotion(await saveNotionFields())
+    const tone = visiblePages !== null && visiblePages <= 1 ? 'warn' : 'ok'
+    setBackupStatus(`连上了：「${pageTitle}」。备份会建在这一页下面。${visiblePagesNote(visiblePages)}`, tone)
+  }
+
+  const archive = async () => {
+    await saveNotionFields()
+    const { summary, failures } = await backup.backupToNotion({
+      onProgress: ({ phase, done, total, label }) =>
+        setBackupStatus(phase === 'write' && total ? `${done}/${total}\u3000${label}` : label || '处理中…'),
+    })
+    setBackupStatus(`备份完成。${summary}${failuresNote(failures)}`, failures.length ? 'warn' : 'ok')
+    await showLastRuns().catch(() => {})
+  }
+
+  const exportAll = async () => {
+    const { filename, bytes, shared, path, missingMedia } = await backup.exportSnapshot({
+      onProgress: ({ done, total }) => setBackupStatus(`${done}/${total}\u3000正在打包图片和语音…`),
+    })
+    const file = `${filename}（约 ${(bytes / 1_048_576).toFixed(1)} MB）`
+    const done = shared ? `已导出 ${file}，记得存到网盘或发给自己。` : `已保存 ${file}：${path}`
+    if (missingMedia) setBackupStatus(`${done}\n有 ${missingMedia} 个图片或语音读不出来或装不下，不在备份里。`, 'warn')
+    else setBackupStatus(done, 'ok')
+    await showLastRuns().catch(() => {})
+  }
+
+  const exportReadable = async () => {
+    const { filename, counts } = await backup.exportReadable()
+    setBackupStatus(`已导出 ${filename}：${counts.threads} 段对话、${counts.messages} 条消息。`, 'ok')
+  }
+
+  const importFile = async (file: File) => {
+    if (file.size > MAX_BACKUP_BYTES) throw new Error('这个文件太大了，不是 vemo 能导入的备份')
+    const text = await new Response(file).text().catch(() => {
+      throw new Error('读不出这个文件，请重新选择')
+    })
+    const snapshot = backup.validateSnapshot(text)
+    const { exportedAtText, counts } = backup.describeSnapshot(snapshot)
+    const agreed = await dialogs.confirm(
+      `这份备份来自 ${exportedAtText || '未知时间'}\n` +
+        `包含 ${counts.characters} 个角色、${counts.threads} 段对话、${counts.messages} 条消息、${counts.memories} 条长期记忆。\n\n` +
+        '导入会用它整体替换当前的角色和聊天记录，当前数据会先另存一份应急快照，但请谨慎。\n\n确定导入吗？',
+    )
+    if (!agreed) return setBackupStatus('已取消，什么都没改。')
+
+    setBackupStatus('正在导入…')
+    await letStatusShow()
+    await backup.importSnapshot(snapshot, {
+      onProgress: ({ done, total }) => setBackupStatus(`${done}/${total}\u3000正在放回图片和语音…`),
+    })
+    restarting = true
+    setBackupStatus('导入完成，正在重启界面…', 'ok')
+    setTimeout(() => location.reload(), 600)
+  }
+
+  const onPress = (id: string, act: () => unknown) => field(id).addEventListener('click', act)
+  onPress('backup-export-json', () => run('正在打包完整备份…', exportAll))
+  onPress('backup-export-md', () => run('正在整理聊天记录…', exportReadable))
+  onPress('backup-notion-test', () => run('正在连接 Notion…', testConnection))
+  onPress('backup-notion-run', () => run('准备中…', archive))
+  onPress('backup-import', () => picker.click())
+  onFileChosen(picker, (file) => run('正在读取备份文件…', () => importFile(file)))
+  page.addEventListener('blur', () => {
+    if (!page.value.trim()) return
+    if (backup.parseNotionId(page.value)) setBackupStatus('页面链接认出来了。', 'ok')
+    else setBackupStatus('这个链接里认不出 Notion 页面 ID，确认是不是复制了完整链接。', 'warn')
+  })
+
+  const open = async (message = '') => {
+    showOverlay('ov-backup')
+    // An action that is under way keeps its line.
+    if (backupBusy) return
+    setBackupStatus(message || LOADING)
+    try {
+      await loadBackupSettings()
+      if (status.textContent === LOADING) setBackupStatus('')
+    } catch (error) {
+      setBackupStatus(`备份设置读取失败：${notionErrorText(error)}`, 'warn')
+    }
+  }
+
+  return {
+    open,
+    async openAtNotion() {
+      await Promise.all([open(NOTION_HINT), nextFrame()])
+      const underBar = selectElement('#ov-backup > .bar')!.offsetHeight + 24
+      selectElement('#ov-backup')!.scrollTop = selectElement('#backup-notion')!.offsetTop - underBar
+    },
+  }
+}

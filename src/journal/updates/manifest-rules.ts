@@ -1,0 +1,98 @@
+import { recordOf, textOf } from '../../runtime/basics/value-rules'
+
+/** `VEMO_UPDATE_URL`, `VEMO_WEB_UPDATE_URL` and `VEMO_RETIRED_UPDATE_HOSTS` of the environment in which the page was built. */
+declare const DEPLOYED_UPDATES: { android: string; web: string; retiredHosts: string[] } | undefined
+
+const deployed = typeof DEPLOYED_UPDATES === 'object' ? DEPLOYED_UPDATES : { android: '', web: '', retiredHosts: [] }
+
+export const ANDROID_UPDATE_SOURCE = deployed.android
+export const WEB_UPDATE_SITE = deployed.web
+
+export const SOURCE_KEY = 'vemo_update_source'
+export const DISMISSED_KEY = 'vemo_update_dismissed_code'
+
+export interface UpdateManifest {
+  versionCode: number
+  versionName: string
+  /** Absolute. */
+  apkUrl: string
+  notes?: unknown
+}
+
+/** Over an open line anybody on the way could put another app in the place of ours. */
+const NOT_HTTPS = '更新网站必须使用 https 地址'
+
+const hasLogin = ({ username, password }: URL): boolean => Boolean(username || password)
+const namesManifest = ({ pathname }: URL): boolean => /\.json$/i.test(pathname)
+
+const parseSource = (source: string, scheme: RegExp): URL => {
+  const typed = source.trim()
+  if (!typed) throw new Error('更新网站地址为空')
+  let url: URL
+  try {
+    url = new URL(scheme.test(typed) ? typed : `https://${typed}`)
+  } catch {
+    throw new Error('更新网站地址无法识别')
+  }
+  if (url.protocol === 'http:') throw new Error(NOT_HTTPS)
+  return url
+}
+
+const addManifestName = (url: URL): void => {
+  url.pathname = `${url.pathname.replace(/\/$/, '')}/version.json`
+}
+
+export const manifestUrlFor = (source: string): URL => {
+  const url = parseSource(source, /^[a-z][a-z\d+.-]*:/i)
+  if (url.protocol !== 'https:' || hasLogin(url)) throw new Error('请填写 http 或 https 网站地址')
+  if (!namesManifest(url)) addManifestName(url)
+  url.hash = ''
+  return url
+}
+
+export const updateSource = (stored?: string | null, retiredHosts: string[] = deployed.retiredHosts): string => {
+  if (!stored) return ANDROID_UPDATE_SOURCE
+  try {
+    // Sources of that time may be http.
+    const { hostname } = manifestUrlFor(stored.replace(/^\s*http:/i, 'https:'))
+    return retiredHosts.includes(hostname) ? ANDROID_UPDATE_SOURCE : stored
+  } catch {
+    return stored
+  }
+}
+
+export const isBuildNumber = (value: unknown): value is number => Number.isSafeInteger(value) && Number(value) >= 1
+
+const isFilled = (value: unknown): value is string => typeof value === 'string' && value.trim() !== ''
+
+const httpsAddress = (address: string, base: URL | string): URL | undefined => {
+  try {
+    const url = new URL(address.trim(), base)
+    return url.protocol === 'https:' ? url : undefined
+  } catch {
+    return undefined
+  }
+}
+
+export const validateManifest = (given: unknown, address: URL | string): UpdateManifest => {
+  const { versionCode, versionName, apkUrl } = recordOf(given)
+  if (!isBuildNumber(versionCode) || !isFilled(versionName)) throw new Error('更新站没有返回有效的版本信息')
+  if (!isFilled(apkUrl)) throw new Error('更新站暂未提供安装包')
+  const apk = httpsAddress(apkUrl, address)
+  if (!apk || hasLogin(apk) || !/\.apk$/i.test(apk.pathname)) throw new Error('更新站返回的安装包地址无效')
+  return { ...recordOf(given), versionCode, versionName, apkUrl: apk.href }
+}
+
+export const webManifestUrl = (source: string): string => {
+  const url = parseSource(source, /^[a-z][a-z\d+.-]*:\/\//i)
+  if (url.protocol !== 'https:') throw new Error('更新网站只支持 http/https 地址')
+  if (namesManifest(url)) return url.href
+  addManifestName(url)
+  return Object.assign(url, { search: '', hash: '' }).href
+}
+
+export const resolveApkUrl = (apkUrl: unknown, manifestUrl: string): string => {
+  const url = httpsAddress(textOf(apkUrl), manifestUrl)
+  if (!url) throw new Error('APK 下载地址不是安全的网页链接')
+  return url.href
+}
