@@ -1,5 +1,6 @@
 import { CACHE_FOLDER, UTF8 } from '../../platform/folders'
 import { localToday } from '../../runtime/basics/date-rules'
+import { messageOf } from '../../runtime/basics/value-rules'
 import type { Runtime } from '../../runtime/runtime'
 import { writeArtBackup } from './backup-rules'
 import { emptyJournalArt } from './sticker-rules'
@@ -9,5 +10,7 @@ export const shareJournalArt = async (rt: Runtime, owner: string): Promise<void>
   const data = writeArtBackup((await rt.journalArt.readJournalArt(owner)) ?? emptyJournalArt())
   const path = `Vemo-手账装饰-${localToday(rt.phone.clock.now())}.json`
   const { uri } = await rt.largeStore.writeLargeFile({ path, data, directory: CACHE_FOLDER, encoding: UTF8 })
-  await rt.phone.plugins.Share.share({ title: '手账装饰备份', files: [uri] })
+  await rt.phone.plugins.Share.share({ title: '手账装饰备份', files: [uri] }).catch((error) => {
+    throw /cancel/i.test(messageOf(error)) ? new Error('分享已取消，备份还没有存下') : error
+  })
 }

@@ -3,7 +3,9 @@ import { type JournalEntry, readingOrder, splitIntoPages } from './reading-rules
 
 test.each([0, 1, 2, 300, 511, 512, 513, 1400, 5000])('pages of %i characters give the text back whole', (room) => {
   const text = '雨😊 a\n'.repeat(300)
-  const slices = splitIntoPages(text, (slice) => [...slice].length <= room)
+  const fits = (slice: string) => [...slice].length <= room
+  const slices = splitIntoPages(text, fits)
+  for (const guess of [0, room - 1, room, room + 7]) expect(splitIntoPages(text, fits, () => guess)).toEqual(slices)
   expect(slices.join('')).toBe(text)
   expect(slices).toHaveLength(Math.ceil(1500 / Math.max(1, room)))
   expect(slices.filter((slice) => /\p{Surrogate}/u.test(slice))).toEqual([])

@@ -25,19 +25,28 @@ export const topLevelEntries = (entries: JournalEntry[]): JournalEntry[] => {
   return entries.filter(({ replyTo }) => !replyTo || !ids.has(replyTo))
 }
 
-/** Every slice is the longest that fits, and at least one character. */
-export const splitIntoPages = (text: string, fits: (slice: string) => boolean): string[] => {
+/**
+ * Every slice is the longest that fits, and at least one character. `guess` may tell about how many characters
+ * of the text that has just failed would fit: it spares measurements and never changes the result.
+ */
+export const splitIntoPages = (text: string, fits: (slice: string) => boolean, guess?: () => number): string[] => {
   const signs = [...text]
   const slices: string[] = []
   for (let at = 0; at < signs.length; ) {
     const slice = (length: number) => signs.slice(at, at + length).join('')
     let best = 1
     let tooMany = signs.length - at + 1
+    let guessed: number | undefined
     let tried = Math.min(FIRST_TRY, tooMany - 1)
     while (best + 1 < tooMany) {
       if (fits(slice(tried))) best = tried
-      else tooMany = tried
-      tried = Math.min(best + FIRST_TRY, Math.floor((best + tooMany) / 2))
+      else {
+        tooMany = tried
+        guessed ??= guess?.()
+      }
+      const nearGuess = guessed ? [guessed, guessed + 1, guessed + 2] : []
+      const halfway = Math.min(best + FIRST_TRY, Math.floor((best + tooMany) / 2))
+      tried = nearGuess.find((length) => length > best && length < tooMany) ?? halfway
     }
     slices.push(slice(best))
     at += best

@@ -8,6 +8,7 @@ export const isEnter = (event: KeyboardEvent): boolean =>
 const CONTROLS = 'a[href], button, input, select, textarea, summary, iframe, audio[controls], [tabindex]'
 
 const takesFocus = (control: HTMLElement): boolean =>
+  !control.closest('[inert]') &&
   control.tabIndex >= 0 &&
   !control.matches(':disabled, details:not([open]) > :not(summary), details:not([open]) > :not(summary) *') &&
   control.getClientRects().length > 0 &&

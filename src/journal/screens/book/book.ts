@@ -2,6 +2,7 @@ import type { TemplateResult } from 'lit-html'
 import { messageOf } from '../../../runtime/basics/value-rules'
 import type { Anniversary, CalendarEvent, Note } from '../../../runtime/types'
 import { agent, findRole } from '../../../ui/agent'
+import { selectElement } from '../../../ui/elements'
 import { callLocalApi } from '../../../ui/local-api'
 import { mergeJournalArt } from '../../art/merge-rules'
 import type { JournalEntry, JournalReadingPage } from '../../book/reading-rules'
@@ -83,6 +84,7 @@ export const sayFailure = (book: Book, error: unknown): void => say(book, messag
 export const openSheet = (book: Book, sheet: Sheet): void => {
   book.sheet = sheet
   say(book, '')
+  selectElement('.jn-sheet')?.focus({ preventScroll: true })
 }
 
 export const closeSheet = (book: Book): void => {

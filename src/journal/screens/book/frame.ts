@@ -43,7 +43,7 @@ const sheetHtml = (book: Book, sheet: Sheet) => {
   return html`
     <div class="jn-modal ${sheet.isClear ? 'jn-clear' : ''}">
       <div class="jn-scrim" @click=${dismiss}></div>
-      <div class="jn-sheet" role="dialog" aria-modal="true" aria-label=${sheet.title}>
+      <div class="jn-sheet" tabindex="-1" role="dialog" aria-modal="true" aria-label=${sheet.title}>
         <header class="jn-sheet-head">
           <h2>${sheet.title}</h2>
           ${sheet.action?.()}

@@ -1,7 +1,7 @@
 import { render } from 'lit-html'
 import { keyed } from 'lit-html/directives/keyed.js'
 import { agent } from '../../../ui/agent'
-import { selectElement, writeAttribute } from '../../../ui/elements'
+import { selectElement, writeAttribute, writeStyle } from '../../../ui/elements'
 import { addMarkup } from '../../../ui/late-screen'
 import { hideOverlay, showOverlay } from '../../../ui/overlays/overlays'
 import { pages } from '../../../ui/pages'
@@ -89,6 +89,19 @@ export const createJournal = () => {
     return book
   }
 
+  /** The book keeps this height while a keyboard comes and goes, so that its pages need no new fitting. */
+  const takeHeight = () => writeStyle(root, '--jn-height', `${root.clientHeight}px`)
+
+  let resizing: ReturnType<typeof setTimeout> | undefined
+  const followResize = () => {
+    clearTimeout(resizing)
+    resizing = setTimeout(() => {
+      if (shown?.sheet || shown?.decorating) return followResize()
+      takeHeight()
+      shown?.layOut()
+    }, RESIZE_QUIET_MS)
+  }
+
   const stepBack = (): boolean => {
     const book = shown
     if (book) void control(book, () => (book.sheet ? closeSheet : book.decorating ? finishDecorating : close)(book))()
@@ -117,6 +130,7 @@ export const createJournal = () => {
     close()
     const book = newBook(kind, given || active, day)
     shown = book
+    takeHeight()
     book.paint()
     // The iPhone keeps no unsaved words, so there nothing but a change of the role sends the book away.
     showOverlay(ID, { back: stepBack, hidden, isPlace: isAndroid() })
@@ -143,11 +157,7 @@ export const createJournal = () => {
       sayFailure(book, error)
     }
   })
-  let resizing: ReturnType<typeof setTimeout> | undefined
-  window.addEventListener('resize', () => {
-    clearTimeout(resizing)
-    resizing = setTimeout(() => shown && !shown.sheet && !shown.decorating && shown.layOut(), RESIZE_QUIET_MS)
-  })
+  window.addEventListener('resize', followResize)
   const endTurning = () => shown?.turning?.cancel()
   window.addEventListener('vemo-android-effects-changed', endTurning)
   document.addEventListener('visibilitychange', endTurning)

@@ -2,6 +2,22 @@ import { type JournalEntry, type JournalReadingPage, readingOrder, splitIntoPage
 
 const LINE = 30
 
+/** How many characters of a box that overflows lie on its whole lines. Reading a layout is cheaper than making one. */
+const signsWithin = (box: HTMLElement, height: number): number => {
+  const text = box.firstChild as Text
+  const limit = box.getBoundingClientRect().top + Math.floor((height + 1) / LINE) * LINE
+  const sign = document.createRange()
+  let [within, beyond] = [0, text.length]
+  while (within < beyond) {
+    const middle = Math.floor((within + beyond) / 2)
+    sign.setStart(text, middle)
+    sign.setEnd(text, middle + 1)
+    if (sign.getBoundingClientRect().top < limit) within = middle + 1
+    else beyond = middle
+  }
+  return [...text.data.slice(0, within)].length
+}
+
 /** Fits entries to a prose box. A text is measured once for each size of the box, so that a long journal stays quick. */
 export const createPageFit = (root: HTMLElement) => {
   let measured = { size: '', slices: new Map<string, string[]>() }
@@ -21,7 +37,7 @@ export const createPageFit = (root: HTMLElement) => {
       return box.scrollHeight <= height + 1
     }
     const order = readingOrder(entries, (text) => {
-      const slices = known?.get(text) ?? splitIntoPages(text, fits)
+      const slices = known?.get(text) ?? splitIntoPages(text, fits, () => signsWithin(box, height))
       measured.slices.set(text, slices)
       return slices
     })

@@ -1,5 +1,6 @@
 import { html } from 'lit-html'
 import { clockText } from '../../../runtime/basics/date-rules'
+import { takeChosenFile } from '../../../ui/controls/files'
 
 const TICK_MS = 30_000
 
@@ -25,11 +26,6 @@ export const keepTicking = (draw: () => void): (() => void) => {
 
 /** A button that asks for a file. The same file can be chosen twice. */
 export const pickerHtml = (classes: string, face: unknown, accept: string, take: (file: File) => unknown) => {
-  const chosen = ({ target }: Event) => {
-    const field = target as HTMLInputElement
-    const [file] = field.files ?? []
-    field.value = ''
-    if (file) void take(file)
-  }
+  const chosen = ({ target }: Event) => takeChosenFile(target as HTMLInputElement, take)
   return html`<label class="ph-picker ${classes}">${face}<input type="file" accept=${accept} @change=${chosen} /></label>`
 }
