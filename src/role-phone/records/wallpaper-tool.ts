@@ -39,7 +39,8 @@ export const createWallpaperTool = (rt: Runtime): LocalTool => {
     offered: ({ ownChat }) => Boolean(ownChat) && rt.phone.platform !== 'web' && rt.records.settings().aiPhoneEnabled,
     inTurn: 'always',
     async run(input, context) {
-      rt.conversations.requireSameRole(context)
+      const chat = rt.conversations.findConversation(context.conversationId)
+      if (chat && chat.characterId !== context.roleId) throw new Error('角色已切换，请在原角色的聊天里重试')
       requireAllowed()
       const picture = await pictureOf(input)
       // Reading a picture takes time.

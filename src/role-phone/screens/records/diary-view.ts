@@ -1,6 +1,7 @@
 import { html, nothing, render } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { clockText } from '../../../runtime/basics/date-rules'
+import { cutText } from '../../../runtime/basics/text-rules'
 import { agent } from '../../../ui/agent'
 import { attempt } from '../../../ui/attempt'
 import { icon } from '../../../ui/icons/icon'
@@ -13,6 +14,8 @@ import { emptyDiaryHtml } from './empty'
 import './records.css'
 
 const SHOWN_WHOLE = 120
+/** What is folded away need not be laid out. */
+const FILLS_THREE_LINES = 240
 
 export const showDiary = (view: PhoneView): void => {
   const expanded = new Set<string>()
@@ -48,7 +51,7 @@ export const showDiary = (view: PhoneView): void => {
             ><span class="sign">⋯${icon('more')}</span></button
           >
         </header>
-        <p class="ph-diary-text ${folded ? 'folded' : ''}">${content}</p>
+        <p class="ph-diary-text ${folded ? 'folded' : ''}">${folded ? cutText(content, FILLS_THREE_LINES) : content}</p>
         ${isLong ? html`<button class="ph-diary-more" @click=${() => toggle(expanded, id)}>${folded ? '展开全文' : '收起'}</button>` : nothing}
       </article>
     `

@@ -1,16 +1,11 @@
 import { html, render } from 'lit-html'
+import { clockText, localToday } from '../../../runtime/basics/date-rules'
 import { agent } from '../../../ui/agent'
 import type { WalletTransaction, WalletTransfer } from '../../types'
 import { yuanText } from '../../wallet-rules'
 import './wallet-records.css'
 
-const TIME = new Intl.DateTimeFormat('zh-CN', {
-  month: '2-digit',
-  day: '2-digit',
-  hour: '2-digit',
-  minute: '2-digit',
-  hourCycle: 'h23',
-})
+const timeText = (at: number): string => `${localToday(at).slice(5).replace('-', '/')} ${clockText(at)}`
 
 export const transferStatusLabel = (status: WalletTransfer['status']): string =>
   status === 'pending' ? '待领取' : status === 'returned' ? '已退回' : '已到账'
@@ -22,7 +17,7 @@ const recordHtml = ({ direction, senderName, receiverName, note, createdAt, amou
       <span class="wallet-record-sign" aria-hidden="true">${income ? '收' : '转'}</span>
       <span class="text">
         <span class="cut">${income ? `收到 ${senderName || '对方'}` : `转给 ${receiverName || '对方'}`}</span>
-        <span class="small">${note || '转账'} · ${TIME.format(createdAt)}</span>
+        <span class="small">${note || '转账'} · ${timeText(createdAt)}</span>
       </span>
       <span class="wallet-record-sum">
         <b class="voice figures">${income ? '+' : '-'}${yuanText(amount)}</b>

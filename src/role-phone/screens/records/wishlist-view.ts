@@ -1,13 +1,16 @@
 import { html, render } from 'lit-html'
-import { displayTime } from '../../../agent/tools/local-tool-rules'
 import { agent } from '../../../ui/agent'
 import type { PhoneEntry } from '../../types'
 import { type PhoneView, viewHeadHtml } from '../page/phone-view'
 import { emptyWishlistHtml } from './empty'
 import './records.css'
 
+/** "2026/3/2 08:05:00". The locale's own formatter takes longer to start than the whole list to draw. */
+const timeText = (date: Date): string =>
+  `${date.getFullYear()}/${date.getMonth() + 1}/${date.getDate()} ${date.toTimeString().slice(0, 8)}`
+
 const wishHtml = ({ content, createdAt }: PhoneEntry) =>
-  html`<li class="ph-wish"><p>${content}</p><time class="small figures">${displayTime(createdAt)}</time></li>`
+  html`<li class="ph-wish" style="--signs: ${content.length}"><p>${content}</p><time class="small figures">${timeText(new Date(createdAt))}</time></li>`
 
 export const showWishlist = (view: PhoneView): void => {
   const wishes = agent().getPhoneWishlist(view.ownerId)
