@@ -8,6 +8,7 @@
     await agent.saveSettings({
       onboardingSeen: true,
       aiPhoneEnabled: true,
+      tools: { ...settings.tools, add_phone_wishlist_item: 'allow', add_browser_history: 'allow' },
       userWalletBalance: 520,
       character: {
         name: '沈砚',

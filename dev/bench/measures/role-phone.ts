@@ -95,7 +95,6 @@ const slowestOpening = async (page: Page, apps: string[]): Promise<number> => {
     times.push(await timeToOpen(page, app, '.ph-app-view, #ios-phone-app.show, .trace-page.show'))
     await page.evaluate(press, '.ph-view-head button, #ios-phone-app.show [data-close], .trace-page.show [data-close]')
   }
-  console.log(times.map(Math.round).join(' '))
   await page.close()
   return Math.max(...times)
 }

@@ -19,18 +19,7 @@ const load = (url: string): Promise<HTMLImageElement> =>
     image.src = url
   })
 
-/** A small copy of a picture, or of the one at that address. Fails when it cannot be decoded. */
-export const sampleImageGrid = async (picture: Blob | string): Promise<SampledGrid> => {
-  if (typeof picture !== 'string') {
-    const url = URL.createObjectURL(picture)
-    try {
-      return await sampleImageGrid(url)
-    } finally {
-      URL.revokeObjectURL(url)
-    }
-  }
-  const image = await load(picture)
-  const { naturalWidth: iw, naturalHeight: ih } = image
+const gridOf = (image: CanvasImageSource, iw: number, ih: number): SampledGrid => {
   const w = SAMPLE_GRID_WIDTH
   const h = Math.min(MOST_ROWS, Math.max(1, Math.round((ih * w) / iw)))
   const canvas = Object.assign(document.createElement('canvas'), { width: w * POINTS, height: h * POINTS })
@@ -40,4 +29,21 @@ export const sampleImageGrid = async (picture: Blob | string): Promise<SampledGr
   context.imageSmoothingEnabled = false
   context.drawImage(image, 0, 0, canvas.width, canvas.height)
   return gridOfPixels(context.getImageData(0, 0, canvas.width, canvas.height).data, { w, h, iw, ih }, POINTS)
+}
+
+/** A small copy of a picture, or of the one at that address. Fails when it cannot be decoded. */
+export const sampleImageGrid = async (picture: Blob | string): Promise<SampledGrid> => {
+  if (typeof picture === 'string') {
+    const image = await load(picture)
+    return gridOf(image, image.naturalWidth, image.naturalHeight)
+  }
+  // A canvas decodes an image element once more, on the main thread; a bitmap it takes as it is.
+  const bitmap = await window.createImageBitmap?.(picture).catch(() => undefined)
+  const url = URL.createObjectURL(picture)
+  try {
+    return bitmap ? gridOf(bitmap, bitmap.width, bitmap.height) : await sampleImageGrid(url)
+  } finally {
+    bitmap?.close()
+    URL.revokeObjectURL(url)
+  }
 }

@@ -2,6 +2,7 @@ import { pickInk, relativeLuminance } from '../../../looks/color-rules'
 import { meanColorUnder, type SampledGrid } from '../../../looks/grid-rules'
 import { base64ToBytes } from '../../../runtime/storage/text-rules'
 import { writeAttribute, writeClass, writeStyle } from '../../../ui/elements'
+import { phone } from '../../../ui/phone'
 import { sampleImageGrid } from '../../../ui/pictures/sample-grid'
 import { isPresetWallpaper } from '../../records/wallpaper-rules'
 
@@ -23,6 +24,9 @@ const addressOf = (source: string): string => {
   }
 }
 
+const sampleAt = async (address: string): Promise<SampledGrid> =>
+  sampleImageGrid(await (await phone().pageFetch(address)).blob())
+
 export interface Wallpaper {
   applyPhoneWallpaper(source: string): void
   /** Of the one that is shown; empty without one. */
@@ -36,7 +40,7 @@ export const createWallpaper = (page: HTMLElement, home: HTMLElement): Wallpaper
 
   const applyDesktopInk = async () => {
     const mine = shown
-    mine.grid ??= mine.address ? sampleImageGrid(mine.address).catch(() => null) : Promise.resolve(null)
+    mine.grid ??= mine.address ? sampleAt(mine.address).catch(() => null) : Promise.resolve(null)
     const grid = await mine.grid
     if (mine !== shown) return
     const layer = page.getBoundingClientRect()
