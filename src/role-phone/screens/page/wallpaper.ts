@@ -45,8 +45,8 @@ export const createWallpaper = (page: HTMLElement, home: HTMLElement): Wallpaper
     if (mine !== shown) return
     const layer = page.getBoundingClientRect()
     const inks = [...page.querySelectorAll<HTMLElement>('[data-phone-ink]')].map((target) => {
-      // The lock has one ink for all, and goes by what lies under its words.
-      const words = target.querySelector('.ph-lock-message') ?? target
+      // The lock has one ink for all, and goes by what lies amid its words.
+      const words = target.querySelector('.ph-dots') ?? target
       const mean = grid && meanColorUnder(grid, layer, words.getBoundingClientRect())
       return { target, ink: mean ? pickInk(relativeLuminance(mean), LIGHT_INK, DARK_INK) : 'light' }
     })
