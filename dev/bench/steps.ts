@@ -14,3 +14,9 @@ export const startedPage = async (bench: Bench): Promise<Page> => {
   await page.waitForTimeout(500)
   return page
 }
+
+/** Runs in the page. */
+export const talkTo = async (baseUrl: string) => {
+  const provider = { type: 'openai-compatible', baseUrl, apiKey: 'practice', model: 'practice' }
+  await window.MorvikAgent.saveSettings({ provider })
+}

@@ -44,6 +44,7 @@ import { createSocialRows } from '../social/prompt-rows'
 import { createRosterTool, createUserChatTool } from '../social/roster-tools'
 import { createVoiceRoutes } from '../voice/routes'
 import { createSpeakTool } from '../voice/speak-tool'
+import { createVoiceMessageTool } from '../voice/speech/voice-message-tool'
 
 /** Each feature joins the rest here, one line at each place. The order is the order in which things happen. */
 export const createJoins = (rt: Runtime): Joins => ({
@@ -56,6 +57,7 @@ export const createJoins = (rt: Runtime): Joins => ({
     ...createCalendarTools(rt),
     createLocationTool(rt),
     createSpeakTool(rt),
+    createVoiceMessageTool(rt),
     ...createGuessGameTools(rt),
     createWebSearchTool(rt),
     createOpenAppTool(rt),

@@ -32,8 +32,9 @@ export interface AppLockController {
 }
 
 export interface VoiceMessageController {
-  isReady(): boolean
-  create(text: string): Promise<Partial<VoiceMessage> & { estimatedDuration?: number }>
+  /** For that role, else for the active one. */
+  isReady(roleId?: string): boolean
+  create(text: string, roleId?: string): Promise<Partial<VoiceMessage> & { estimatedDuration?: number }>
 }
 
 /** What features lend to tools; each slot holds at most one. */

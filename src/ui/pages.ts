@@ -2,6 +2,7 @@ import type { VemoJournal } from '../journal/types'
 import type { ProactiveResult } from '../presence/types'
 import type { EmotionChange } from '../relations/types'
 import type { HomeChat } from '../shell/home-chat-rules'
+import type { CloudSource, ReplyReader, SpeechSource } from '../voice/types'
 
 export type HomePage = 'home-ear' | 'home-touch' | 'home-settings' | 'home-roster'
 
@@ -102,6 +103,15 @@ export interface Pages {
   returnToCall(): Promise<void>
   /** On Android, over a game that is played during a talk. */
   openCallGameChat(): Promise<void>
+  openVoiceSettings(): Promise<void>
+  /** What the active role speaks with, and through which service it can send voice messages. */
+  voiceSources(): { ttsSource: SpeechSource; voiceMessageSource: CloudSource | '' }
+  /** For the reply that is about to come; null when it is not to be read. */
+  readReplyAloud(): ReplyReader | null
+  /** The microphone closes; what was said is still written into the text box. */
+  stopDictation(): void
+  /** Nothing more of a dictation is written. */
+  dropDictation(): void
 
   // The journal; in the phone apps
   openJournal: VemoJournal['open']

@@ -1,3 +1,5 @@
+import type { DialogueLanguage } from '../runtime/types'
+
 /** A shared song, or one marked moment of it, on a message. */
 export interface SongCard {
   trackId: string
@@ -27,7 +29,10 @@ export interface RoleVoice {
 }
 
 export type SpeechSource = Exclude<RoleVoice['source'], ''>
-export type DialogueLanguage = 'auto' | 'zh' | 'en'
+export type CloudSource = Exclude<SpeechSource, 'system'>
+export type { DialogueLanguage }
+
+export const SERVICE_NAMES = { elevenlabs: 'ElevenLabs', minimax: 'MiniMax' }
 
 export interface SpeechQueueOptions {
   /** The active role's when missing. */
@@ -49,6 +54,13 @@ export interface SpeechQueue {
   cancel(): void
 }
 
+/** Reads one reply of the chat aloud. */
+export interface ReplyReader {
+  push(delta: string): void
+  /** With the whole reply, which may say more than was streamed. */
+  finish(reply: string): void
+}
+
 export interface SpeechOutput {
   /** The newest queue wins: one that still speaks is cancelled. `onIdle` comes at most once. */
   createSpeechQueue(
@@ -58,7 +70,12 @@ export interface SpeechOutput {
     options?: SpeechQueueOptions,
   ): SpeechQueue
   /** One finished text. In the phone apps it settles when the speech has ended, on the web when it is queued. */
-  speakText(text: string, force?: boolean, source?: SpeechSource | null): Promise<void>
+  speakText(
+    text: string,
+    force?: boolean,
+    source?: SpeechSource | null,
+    manner?: { rate: number; voiceName: string },
+  ): Promise<void>
   /** Ends whatever is being spoken, by a queue or not. */
   stopSpeaking(): void
   /** Tells whenever a voice has really begun to sound; the answer ends that. */

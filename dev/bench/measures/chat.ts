@@ -1,7 +1,7 @@
 import { startModelService } from '../../services/model/service'
 import { busyTime, taskTimes } from '../main-thread'
 import type { Measure } from '../measure'
-import { press, startedPage } from '../steps'
+import { press, startedPage, talkTo } from '../steps'
 
 const FIRST_CHAT = '.home-chat-item'
 const EARLIER = '#chat-load-earlier'
@@ -50,12 +50,6 @@ const SENTENCES = [
 ]
 const TOKENS = 3000
 const TOKENS_PER_SECOND = 200
-
-/** Runs in the page. */
-const talkTo = async (baseUrl: string) => {
-  const provider = { type: 'openai-compatible', baseUrl, apiKey: 'practice', model: 'practice' }
-  await window.MorvikAgent.saveSettings({ provider })
-}
 
 export const streamedReply: Measure = {
   what: `the longest task while a reply of ${TOKENS} tokens comes, ${TOKENS_PER_SECOND} a second`,

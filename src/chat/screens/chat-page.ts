@@ -31,6 +31,7 @@ const DRAWER: Record<string, () => unknown> = {
   'btn-chat-search': () => pages.openMessageSearch(),
   'btn-memory': () => pages.openMemoryList(),
   'btn-imprint': () => pages.openImprint(),
+  'btn-tts': () => pages.openVoiceSettings(),
 }
 
 /** Roles may write while the app is closed; the phone asks once whether they may be heard then. */

@@ -46,6 +46,7 @@ export const createChatScreens = () => {
         closeDrawer()
         closePanel()
         closeLongPressMenu()
+        pages.stopDictation()
       },
       openChatInfo: async () => (await chatInfo())(),
       openMessageSearch: async () => (await messageSearch())(),

@@ -44,16 +44,21 @@ export const showStored = async (reply: RunningReply): Promise<void> => {
  */
 export const runReply = async (
   ask: (callbacks: ChatStreamCallbacks) => Promise<ChatTurnResult>,
-  { toast = '' } = {},
+  { toast = '', readAloud = false } = {},
 ): Promise<boolean> => {
   const live = startLiveReply()
   const reply = beginReply(live.row)
+  const reader = readAloud ? pages.readReplyAloud() : null
   try {
-    const { conversationId } = await ask({
+    const { conversationId, reply: text } = await ask({
       onConversation: (id) => enterConversation(reply, id),
-      onDelta: (_, text) => live.show({ text }),
+      onDelta(delta, text) {
+        reader?.push(delta)
+        live.show({ text })
+      },
       onThinking: (_, thinking) => live.show({ thinking }),
     }).finally(endReply)
+    reader?.finish(text)
     enterConversation(reply, conversationId)
     await showStored(reply)
     return true

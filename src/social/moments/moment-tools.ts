@@ -45,8 +45,8 @@ const createPostTool = (rt: Runtime): LocalTool => ({
       (id) => id !== roleId && hiddenNames.includes(keyOf(rt.roles.profileName(id))),
     )
     const wantsVoice = input.asVoice === true && content !== ''
-    const voice = wantsVoice ? await recordVoice(rt, cutText(content, 300), content) : null
-    const whyText = rt.controllers.voiceMessage()
+    const voice = wantsVoice ? await recordVoice(rt, roleId, cutText(content, 300), content) : null
+    const whyText = rt.controllers.voiceMessage()?.isReady(roleId)
       ? '（这次没能发成语音，已按文字发出）'
       : '（这次没能发成语音：还没配置声音，已按文字发出）'
 

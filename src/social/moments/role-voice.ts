@@ -27,9 +27,14 @@ export const momentSystemText = (rt: Runtime, role: RoleProfile, prompt: MomentP
 }
 
 /** Null when no voice is set up, or it brings no audio. */
-export const recordVoice = async (rt: Runtime, text: string, whole = text): Promise<MomentVoice | null> => {
+export const recordVoice = async (
+  rt: Runtime,
+  roleId: string,
+  text: string,
+  whole = text,
+): Promise<MomentVoice | null> => {
   try {
-    const clip = await rt.controllers.voiceMessage()?.create(text)
+    const clip = await rt.controllers.voiceMessage()?.create(text, roleId)
     return normalizeMomentVoice({
       dataUrl: clip?.audioDataUrl,
       duration: clip?.estimatedDuration || clip?.duration,

@@ -1,19 +1,46 @@
+import { agent } from '../../ui/agent'
 import type { FeatureScreens } from '../../ui/feature-screens'
+import { lateScreen } from '../../ui/late-screen'
+import { pages } from '../../ui/pages'
 import { afterReady } from '../../ui/ready'
+import { onTalkChanged, userIsOnThePhone } from '../../ui/talk-state'
 import { createCallPages } from './call/call-pages'
-import { readReadingSettings, reloadVoiceSource } from './speech/speech-settings'
+import { dropDictation, startMicButton, stopDictation } from './recognition/mic-button'
+import { prepareReadingAloud, readReplyAloud, stopReadingAloud } from './speech/read-aloud'
+import { readReadingSettings, reloadVoiceSource, speechSettings, startRoleVoice } from './speech/speech-settings'
+import { voiceMessageController, voiceMessageSource } from './speech/voice-messages'
+
+const makeWayForCall = (): void => {
+  if (!userIsOnThePhone()) return
+  stopReadingAloud()
+  stopDictation()
+}
 
 export const createVoiceScreens = () => {
   const calls = createCallPages()
+  const voiceSettings = lateScreen(() => import('./settings/voice-settings').then((m) => m.createVoiceSettings()))
   return {
     pages: {
       ...calls.pages,
-      reloadVoiceSource,
+      openVoiceSettings: async () => (await voiceSettings())(),
+      reloadVoiceSource() {
+        stopReadingAloud()
+        return reloadVoiceSource()
+      },
+      voiceSources: () => ({ ttsSource: speechSettings.ttsSource, voiceMessageSource: voiceMessageSource() }),
+      readReplyAloud,
+      stopDictation,
+      dropDictation,
     },
+    cells: { 'home-tts': () => pages.openVoiceSettings() },
     start() {
       calls.start()
+      onTalkChanged(makeWayForCall)
       readReadingSettings()
-      afterReady(reloadVoiceSource)
+      agent().registerVoiceMessageController(voiceMessageController)
+      startMicButton()
+      afterReady(startRoleVoice)
+      afterReady(prepareReadingAloud)
     },
   } satisfies FeatureScreens
 }

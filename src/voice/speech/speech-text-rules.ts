@@ -32,8 +32,12 @@ export const splitAtMarker = (text: string) => splitAt(text, findMarker(text))
 
 const skipCode = (text: string): string => text.replace(/```[\s\S]*?```/g, '，代码部分略过，')
 
+/** What a role writes for the app, such as "[[set_bg:G2]]": the chat does not show it either. */
+const APP_MARKER = /\[\[[a-z_ ]+[:：][^[\]]*\]\]/gi
+
 export const cleanForSpeech = (text: string): string =>
   skipCode(text)
+    .replace(APP_MARKER, '')
     .replace(/[*`#_~>|-]/g, '')
     .replace(/https?:\/\/\S+/g, '一个链接')
 

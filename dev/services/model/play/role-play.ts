@@ -10,6 +10,7 @@ import { createPeekPlay, OWN_PHONE_WISHES } from './own-phone'
 import { PHONE_WISHES, type Wish } from './phone-wishes'
 import { createPrivateLife, MEMO_WISH } from './private-life'
 import { playServerGroup } from './server-groups'
+import { VOICE_WISHES } from './voice-wishes'
 
 /** Models that a person can choose to see how the app takes a bad day of the service. */
 export const MODELS: Record<string, Answer> = {
@@ -84,6 +85,7 @@ const WISHES: Wish[] = [
   JOURNAL_WISH,
   ...NOTION_WISHES,
   ...PHONE_WISHES,
+  ...VOICE_WISHES,
   MEMO_WISH,
   {
     message: /提醒我/,

@@ -3,6 +3,7 @@ import type { WalletTransfer } from '../../../role-phone/types'
 import { transferPromptText } from '../../../role-phone/wallet-rules'
 import { agent } from '../../../ui/agent'
 import { selectElement } from '../../../ui/elements'
+import { pages } from '../../../ui/pages'
 import { markSeen } from '../../../ui/stored/last-seen'
 import { toLocalDate } from '../../../ui/text/dates'
 import { closeChatKeyboard } from '../../../ui/web-view/app-height'
@@ -41,6 +42,7 @@ export const sendMessage = async (options: SendOptions = {}): Promise<void> => {
   closeChatKeyboard()
   const image = isPlain ? takePendingImage() : ''
   if (isPlain) {
+    pages.dropDictation()
     inputElement().value = ''
     inputElement().dispatchEvent(new Event('input'))
   }
@@ -70,6 +72,6 @@ export const sendMessage = async (options: SendOptions = {}): Promise<void> => {
   }
   // The money of a transfer is on its way already; the stored chat says how it stands.
   const toast = transfer ? '转账已记录，但 TA 暂时没有回复' : ''
-  const answered = await runReply((callbacks) => agent().chatStream(payload, callbacks), { toast })
+  const answered = await runReply((callbacks) => agent().chatStream(payload, callbacks), { toast, readAloud: true })
   if (gesture && !answered) row.remove()
 }

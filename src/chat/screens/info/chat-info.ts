@@ -15,6 +15,7 @@ import markup from './chat-info.html?raw'
 import { deleteOpenConversation } from './delete-conversation'
 import { CHAT_INFO, cellRow, choiceRow, feelingCell, saveAndTell } from './rows'
 import { createSummaryRows } from './summary-rows'
+import { voiceMessagesRow } from './voice-row'
 import './chat-info.css'
 
 const LANGUAGES: Record<DialogueLanguage, string> = { auto: '自动跟随', zh: '中文', en: 'English' }
@@ -54,6 +55,7 @@ export const createChatInfo = () => {
             value: character.dialogueLanguage,
             choose: chooseLanguage,
           })}
+          ${voiceMessagesRow()}
           <label class="row">
             ${icon('play')}
             <span class="text">

@@ -11,6 +11,7 @@ import { phone } from '../../../ui/phone'
 import { isAndroid, isNativeApp } from '../../../ui/web-view/platform'
 import { confirmDesireAdult } from './adult-confirmation'
 import { type FieldSetting, numberRow, optionsHtml, type SwitchRow, saveField, settings, switchRow } from './rows'
+import { voiceEarRows } from './voice-ear-rows'
 
 const ASK_PERMISSION_MS = 4000
 
@@ -179,6 +180,7 @@ const talkHtml = () => html`
         </select>
       </label>
       ${isAndroid() ? groupMemoryCell() : nothing}
+      ${voiceEarRows()}
     `,
   )}
   ${switchRow(crossChat)}

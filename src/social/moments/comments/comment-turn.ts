@@ -91,7 +91,7 @@ export const runCommentTurn = async (
     authorName: momentAuthorName(rt, told, run.userName),
     ignoredNames: run.participantIds.filter((id) => role.character.blockedIds.includes(id)).map(rt.roles.profileName),
     calledOn: Boolean(toAnswer || isNamed),
-    maySpeak: rt.controllers.voiceMessage() !== null && voiceReplyAllowance(moment, role.id) > 0,
+    maySpeak: rt.controllers.voiceMessage()?.isReady(role.id) === true && voiceReplyAllowance(moment, role.id) > 0,
   }
   const { likes, asVoice, text } = readCommentReply(await ask(rt, scene, run), roleName)
 
@@ -103,7 +103,10 @@ export const runCommentTurn = async (
   if (!text || isDuplicateComment(present, role.id, text)) return false
 
   const voice =
-    asVoice && scene.maySpeak && !isServerMoment(moment) && normalizeClip(await recordVoice(rt, cutText(text, 200)))
+    asVoice &&
+    scene.maySpeak &&
+    !isServerMoment(moment) &&
+    normalizeClip(await recordVoice(rt, role.id, cutText(text, 200)))
   const isStillThere = toAnswer && present.comments.some(({ id }) => id === toAnswer.id)
   await rt.moments.addComment(moment.id, {
     authorId: role.id,

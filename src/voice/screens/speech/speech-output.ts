@@ -2,6 +2,7 @@ import { EMPTY_REPLY } from '../../../agent/types'
 import type { Phone } from '../../../platform/phone'
 import { speechTextFor } from '../../speech/speech-text-rules'
 import type { DialogueLanguage, RoleVoice, SpeechOutput, SpeechQueue, SpeechSource } from '../../types'
+import { SERVICE_NAMES } from '../../types'
 import { voiceLog } from '../voice-log'
 import { openRealtimeTts } from './realtime-speech'
 import { createSentenceQueue } from './sentence-queue'
@@ -14,8 +15,6 @@ export interface Voice {
   roleVoice(): RoleVoice
   pushVoiceIds(): Promise<void>
 }
-
-const SERVICE_NAMES = { elevenlabs: 'ElevenLabs', minimax: 'MiniMax' }
 
 const silentQueue = (onIdle: () => void): SpeechQueue => {
   let isIdle = false
@@ -87,12 +86,12 @@ export const createSpeechOutput = (phone: Phone, voice: Voice): SpeechOutput => 
       return { ...queue, push: (chunk) => chunk !== EMPTY_REPLY && queue.push(chunk) }
     },
 
-    async speakText(written, force = false, given = null) {
+    async speakText(written, force = false, given = null, manner) {
       if (!force && !settings.ttsEnabled) return
       const language = voice.dialogueLanguage()
       const source = given ?? (voice.roleVoice().source || settings.ttsSource)
       if (source !== 'system' && !hasPlugin) throw new Error(`${SERVICE_NAMES[source]} 朗读目前只在手机 App 中可用`)
-      const utterance = utteranceOf(speechTextFor(written, language), language, source)
+      const utterance = { ...utteranceOf(speechTextFor(written, language), language, source), ...manner }
       if (!engine || !utterance.text || written === EMPTY_REPLY) return
       const mine = takeVoice()
       await engine.stop()

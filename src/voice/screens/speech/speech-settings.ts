@@ -1,4 +1,4 @@
-import type { MinimaxRegion } from '../../../platform/plugins/voice/vemo-voice'
+import type { ElevenLabsConfig, MinimaxConfig, MinimaxRegion } from '../../../platform/plugins/voice/vemo-voice'
 import { agent, findRole } from '../../../ui/agent'
 import { phone } from '../../../ui/phone'
 import { localStore } from '../../../ui/stored/local-store'
@@ -36,25 +36,49 @@ export const dialogueLanguage = (): DialogueLanguage => {
 /** Of that role, else of the active one. */
 export const roleVoice = (roleId?: string): RoleVoice => (findRole(roleId) ?? agent().getSettings()).character.voice
 
-export const saveRoleVoice = async (change: Partial<RoleVoice>): Promise<RoleVoice> => {
-  const voice = { ...roleVoice(), ...change }
-  await agent().saveSettings({ character: { voice } })
-  return voice
+/** For the role that the voice was chosen for, and only while it is the active one. */
+export const saveRoleVoice = async (change: Partial<RoleVoice>, roleId: string): Promise<void> => {
+  if (roleId !== agent().getSettings().activeProfileId) throw new Error('角色已切换，声音没有保存')
+  await agent().saveSettings({ character: { voice: { ...roleVoice(), ...change } } })
 }
 
-export const loadElevenLabsConfig = async (): Promise<string> => {
-  const { configured, modelId, voiceId = '' } = await phone().plugins.VemoVoice.getElevenLabsConfig()
-  speechSettings.elevenLabsConfigured = configured
-  speechSettings.elevenLabsModel = modelId || speechSettings.elevenLabsModel
-  return configured ? voiceId : ''
+/** A plugin that does not answer has no key. */
+const ask = async (method: 'getElevenLabsConfig' | 'getMinimaxConfig'): Promise<MinimaxConfig> => {
+  const unknown = { configured: false }
+  if (!hasVoicePlugin()) return unknown
+  return phone()
+    .plugins.VemoVoice[method]()
+    .catch(() => unknown)
 }
 
-export const loadMinimaxConfig = async (): Promise<string> => {
-  const { configured, modelId, region, voiceId = '' } = await phone().plugins.VemoVoice.getMinimaxConfig()
-  speechSettings.minimaxConfigured = configured
-  speechSettings.minimaxModel = modelId || speechSettings.minimaxModel
-  speechSettings.minimaxRegion = region === 'global' ? 'global' : 'cn'
-  return configured ? voiceId : ''
+export const loadElevenLabsConfig = async (): Promise<ElevenLabsConfig> => {
+  const config = await ask('getElevenLabsConfig')
+  speechSettings.elevenLabsConfigured = config.configured
+  speechSettings.elevenLabsModel = config.modelId || speechSettings.elevenLabsModel
+  return config
+}
+
+export const loadMinimaxConfig = async (): Promise<MinimaxConfig> => {
+  const config = await ask('getMinimaxConfig')
+  speechSettings.minimaxConfigured = config.configured
+  speechSettings.minimaxModel = config.modelId || speechSettings.minimaxModel
+  speechSettings.minimaxRegion = config.region === 'global' ? 'global' : 'cn'
+  return config
+}
+
+const SOURCES: SpeechSource[] = ['system', 'elevenlabs', 'minimax']
+
+/** Earlier versions kept one voice for all roles: a role that has never chosen takes it over. */
+const migrateVoiceSource = async (elevenLabs: ElevenLabsConfig, minimax: MinimaxConfig): Promise<void> => {
+  const older = localStore.getItem('tarsk_tts_source')
+  const hasOlderVoice = older || elevenLabs.configured || minimax.configured
+  if (!hasVoicePlugin() || !hasOlderVoice || roleVoice().source) return
+  const voiceIdOf = ({ configured, voiceId }: ElevenLabsConfig) => (configured && voiceId) || ''
+  const source = SOURCES.find((one) => one === older) ?? 'system'
+  const voice = { source, elevenVoiceId: voiceIdOf(elevenLabs), minimaxVoiceId: voiceIdOf(minimax) }
+  await saveRoleVoice(voice, agent().getSettings().activeProfileId).catch((error) =>
+    console.warn('[voice] 音色迁移失败', error),
+  )
 }
 
 /** The plugin keeps one voice for each service: it becomes the active role's. Never fails. */
@@ -78,4 +102,9 @@ export const pushVoiceIds = async (): Promise<void> => {
 export const reloadVoiceSource = (): Promise<void> => {
   speechSettings.ttsSource = roleVoice().source || 'system'
   return pushVoiceIds()
+}
+
+export const startRoleVoice = async (): Promise<void> => {
+  await migrateVoiceSource(...(await Promise.all([loadElevenLabsConfig(), loadMinimaxConfig()])))
+  await reloadVoiceSource()
 }
