@@ -12,8 +12,8 @@ export interface SampledGrid {
   /** The mean of the cell. */
   data: Float32Array
   /** The least and the most that each channel reaches in the cell: a mean hides what is busy. */
-  low: Uint8Array
-  high: Uint8Array
+  low: ArrayLike<number>
+  high: ArrayLike<number>
 }
 
 export interface Rect {

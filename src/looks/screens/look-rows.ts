@@ -54,16 +54,21 @@ export const switchRow = (id: string, label: string, hint: string, on: boolean, 
       @change=${({ target }: Event) => turn((target as HTMLInputElement).checked)} />
   </label>`
 
-export const colorWell = (label: string, color: string, choose: (color: string) => void, disabled = false) => {
+export const colorWell = (
+  label: string,
+  color: string,
+  choose: (color: string) => void,
+  { disabled = false, picture = '' } = {},
+) => {
   const take = (event: Event) => choose(fieldValue(event))
-  return html`<input type="color" class="look-well" aria-label="${label}颜色" .value=${live(color)} ?disabled=${disabled} @input=${take} @change=${take} />`
+  return html`<input type="color" class="look-well ${picture && 'pictured'}" style=${picture ? `background-image: ${picture}` : nothing} aria-label="${label}颜色" .value=${live(color)} ?disabled=${disabled} @input=${take} @change=${take} />`
 }
 
 /** `image` is a value for `background-image`. */
 export const thumbnail = (image: string) => html`<span class="look-thumb" style="background-image: ${image}"></span>`
 
-export const smallButton = (label: string, press: () => unknown, disabled = false) =>
-  html`<button class="button slim quiet" ?disabled=${disabled} @click=${press}>${label}</button>`
+export const smallButton = (label: string, press: () => unknown, disabled = false, id?: string) =>
+  html`<button class="button slim quiet" id=${id ?? nothing} ?disabled=${disabled} @click=${press}>${label}</button>`
 
 /** A field for pictures. What is to be done with the file is settled when the chooser opens, not when it returns. */
 export const createPictureChooser = () => {

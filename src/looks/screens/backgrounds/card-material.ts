@@ -62,8 +62,8 @@ export const createCardMaterial = (changed: () => void) => {
         </div>
       </div>
       <div class="actions">
-        ${smallButton('恢复本主题默认值', () => save(defaultCardMaterial(currentIosTheme()), '已恢复本主题默认值，其他主题未变'))}
-        ${smallButton('应用到所有主题', saveForAll)}
+        ${smallButton('恢复本主题默认值', () => save(defaultCardMaterial(currentIosTheme()), '已恢复本主题默认值，其他主题未变'), false, 'ios-material-reset')}
+        ${smallButton('应用到所有主题', saveForAll, false, 'ios-material-all')}
       </div>
       <p class="help" id="ios-material-status" role="status">${status}</p>
     </section>`

@@ -1,4 +1,5 @@
 import { html, nothing } from 'lit-html'
+import { isFloralHomeOn } from '../../../ui/stored/floral-home'
 import { bubbleCss } from '../../backgrounds/custom-look-rules'
 import { bubbleTextColor } from '../../backgrounds/tint-rules'
 import { blendOver, isHexColor, rgbToHex } from '../../color-rules'
@@ -30,7 +31,9 @@ const defaultBubbleColor = (side: Side): string => {
 export const applyThemeBubbleStyle = (): void =>
   writeRules(
     'ios-theme-bubble-style',
-    SIDES.map((side) => bubbleCss(side, chosenColor(side), bubbleTextColor(chosenColor(side)))).join(''),
+    isFloralHomeOn()
+      ? ''
+      : SIDES.map((side) => bubbleCss(side, chosenColor(side), bubbleTextColor(chosenColor(side)))).join(''),
   )
 
 /** `saved` hears whether a colour could be stored. */
@@ -39,7 +42,7 @@ export const bubbleRowsHtml = (saved: (kept: boolean) => void) => {
     const choose = (color?: string) => saved(saveThemeEntry(BUBBLES, currentIosTheme(), side, color?.toLowerCase()))
     return html`
       <div class="look-row ${hasNoBubble(side) ? 'ios-bubble-off' : ''}" data-bubble-kind=${side}>
-        ${colorWell(BUBBLE_LABELS[side], chosenColor(side) || defaultBubbleColor(side), choose, hasNoBubble(side))}
+        ${colorWell(BUBBLE_LABELS[side], chosenColor(side) || defaultBubbleColor(side), choose, { disabled: hasNoBubble(side) })}
         <span class="text">${BUBBLE_LABELS[side]}</span>${smallButton('恢复默认', () => choose(), !chosenColor(side))}
       </div>`
   }

@@ -82,11 +82,12 @@ const cardRow = (percent: number) =>
 const lookRow = (kind: CustomLookKind, label: string, restored: string, more?: unknown) => {
   const stored = readCustomLook(kind)
   const write = (value: string, done?: string) => change(() => writeCustomLook(kind, value), applyCustomLook, done)
-  const well = colorWell(label, isHexColor(stored) ? stored : USUAL_COLORS[kind], write)
-  const picture = pictureCss(stored)
+  const well = colorWell(label, isHexColor(stored) ? stored : USUAL_COLORS[kind], write, {
+    picture: pictureCss(stored),
+  })
   return html`
     <div class="look-row" data-custom-look=${kind}>
-      ${well}${picture ? thumbnail(picture) : ''}<span class="text">${label}</span>${more}${smallButton('默认', () => write('', restored))}
+      ${well}<span class="text">${label}</span>${more}${smallButton('默认', () => write('', restored))}
     </div>`
 }
 

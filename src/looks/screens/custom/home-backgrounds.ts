@@ -1,6 +1,7 @@
 import { selectElement, writeClass, writeStyle } from '../../../ui/elements'
 import { phone } from '../../../ui/phone'
 import { currentThemeId, themeScopedKey } from '../../../ui/stored/custom-look'
+import { isFloralHomeOn } from '../../../ui/stored/floral-home'
 import { localStore } from '../../../ui/stored/local-store'
 import { cardPercentOf, pictureCss } from '../../backgrounds/custom-look-rules'
 import { CARD_ALPHA_KEY, HOME_BG_KEYS, SINGLE_HOME_BG_KEY } from '../../look-key-rules'
@@ -42,7 +43,11 @@ const hasPicture = (layer: HTMLElement): boolean => layer.style.getPropertyValue
 /** The picture of the page that is in front. */
 export const refreshHomeBgLayers = (): void => {
   for (const layer of layers())
-    writeClass(layer, 'on', hasPicture(layer) && selectElement(`#${layer.dataset.homeBg}.active`) !== null)
+    writeClass(
+      layer,
+      'on',
+      !isFloralHomeOn() && hasPicture(layer) && selectElement(`#${layer.dataset.homeBg}.active`) !== null,
+    )
 }
 
 const showPicture = async (layer: HTMLElement, dark: boolean): Promise<void> => {

@@ -1,5 +1,5 @@
 import { BLACK, type CssColor, parseCssColor, type Rgb } from '../../color-rules'
-import { coverGround, type Ground, groundUnder, type Rect } from '../../grid-rules'
+import { coverFit, coverGround, type Ground, groundUnder, type Rect } from '../../grid-rules'
 import type { ShownBackground } from '../backgrounds/shown-backgrounds'
 import { themeColor } from '../theme-styles'
 
@@ -23,9 +23,12 @@ export const groundOfLayer = (
   })
   // The picture is drawn beyond the layer, so that its blurred rim stays out of sight.
   const drawn = widen(layer.getBoundingClientRect(), 2 * blur)
+  const cellSize = (coverFit(drawn, grid.iw, grid.ih).scale * grid.iw) / grid.w
+  // Under a blur as wide as half a cell, only its mean is left.
+  const seen = 2 * blur >= cellSize ? { ...grid, low: grid.data, high: grid.data } : grid
   return (rect) => {
     // A blur brings in colour from around.
-    const ground = groundUnder(grid, drawn, widen(rect, blur))
+    const ground = groundUnder(seen, drawn, widen(rect, blur))
     return ground && coverGround(ground, BLACK, dim)
   }
 }

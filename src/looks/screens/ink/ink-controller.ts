@@ -29,7 +29,7 @@ const INK_SETTLE_MS = 180
 
 const mark = (element: HTMLElement, choice: InkChoice | null): void => {
   writeAttribute(element, 'data-ios-ink', choice?.ink ?? null)
-  writeAttribute(element, 'data-ios-ink-strong', choice?.strong ? '' : null)
+  writeAttribute(element, 'data-ios-ink-help', choice?.veil ? 'veil' : choice?.strong ? 'strong' : null)
   writeStyle(element, '--ios-ink-veil', choice?.veil ? String(choice.veil) : '')
 }
 
