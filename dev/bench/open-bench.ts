@@ -49,6 +49,7 @@ const benchPages: Plugin = {
       response.setHeader('content-type', 'text/html; charset=utf-8').end(),
     )
     middlewares.use('/records.json', (_request, response) => response.end(JSON.stringify(makeRecords(100_000))))
+    middlewares.use('/one-chat.json', (_request, response) => response.end(JSON.stringify(makeRecords(5000, 1))))
   },
 }
 
@@ -71,10 +72,10 @@ export const openBench = async (): Promise<Bench & { close(): Promise<void> }> =
   await seeding.evaluate(storeOnWeb, `${pageUrl}records.json`)
   await context.addCookies([{ name: 'simulated-phone', value: 'bench', url: pageUrl }])
   await seeding.close()
-  for (const platform of ['android', 'ios']) {
+  for (const [platform, records] of Object.entries({ android: 'records.json', ios: 'one-chat.json' })) {
     const phone = await beside()
     await phone.addScriptTag({ url: `/_phone/${platform}/bridge.js` })
-    await phone.evaluate(storeOnPhone, `${pageUrl}records.json`)
+    await phone.evaluate(storeOnPhone, pageUrl + records)
     await phone.close()
   }
 
