@@ -73,8 +73,9 @@ export const createInkController = ({ areas, follows }: InkOptions): InkControll
     const shown = areas()
     // All is read before anything is written: one layout for the whole run.
     const choices = shown.flatMap((area) => chooseAll(area, !scrolling))
+    const targets = new Set(shown.flatMap(({ targets }) => targets))
     for (const element of marked) {
-      if (shown.some(({ root }) => root.contains(element))) continue
+      if (targets.has(element)) continue
       mark(element, null)
       marked.delete(element)
     }

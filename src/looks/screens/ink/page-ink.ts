@@ -77,8 +77,8 @@ export const createPageInk = (backgrounds: ShownBackgrounds): { schedule(): void
       .filter(({ root }) => root.matches('.on-picture') && root.getClientRects().length > 0)
       .map(({ root, layer, kind }) => ({
         root,
-        // A closed panel may still be sliding away: its words keep the ink they have.
-        targets: root.matches('.home-panel:not(.open)') ? [] : targetsOf(root),
+        // A closed panel may still be sliding away: only the words that have an ink keep one.
+        targets: root.matches('.home-panel:not(.open)') ? matchesIn(root, '[data-ios-ink]') : targetsOf(root),
         groundAt: groundOfLayer(layer, backgrounds.of(kind)),
       }))
 
