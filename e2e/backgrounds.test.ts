@@ -1,3 +1,4 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import type {} from '../src/ui/theme-bg'
@@ -13,7 +14,13 @@ const TWO_ROLES = ['林深', '乔'].map((name) => ({
 const NO_PICTURES = {
   text: { name: 'a.txt', mimeType: 'text/plain', buffer: Buffer.from('words') },
   broken: { name: 'a.png', mimeType: 'image/png', buffer: Buffer.from('no picture') },
-  huge: { name: 'b.png', mimeType: 'image/png', buffer: Buffer.alloc(31 * 1024 * 1024) },
+}
+
+/** By its path: so many bytes would take long to hand over. */
+const hugeFile = (): string => {
+  mkdirSync('test-results', { recursive: true })
+  writeFileSync('test-results/huge.png', Buffer.alloc(31 * 1024 * 1024))
+  return 'test-results/huge.png'
 }
 
 const toast = (page: Page, text: string) => page.locator('#home-toast.show', { hasText: text }).waitFor()
@@ -81,7 +88,7 @@ journey('what cannot be taken is told, and the old picture stays', 'web', async 
   for (const [file, sentence] of [
     [NO_PICTURES.text, '请选择图片文件'],
     [NO_PICTURES.broken, '图片读取失败'],
-    [NO_PICTURES.huge, '图片太大了'],
+    [hugeFile(), '图片太大了'],
     [await pictureFile(page, 'white'), '图片处理失败'],
   ] as const) {
     await chooseFile(row, file)

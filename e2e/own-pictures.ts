@@ -1,4 +1,4 @@
-import type { Locator, Page } from 'playwright-core'
+import type { FileChooser, Locator, Page } from 'playwright-core'
 
 export const PICTURES = ['white', 'black', 'half', 'busy'] as const
 
@@ -33,7 +33,7 @@ export const pictureFile = async (page: Page, name: PictureName, width = 585, he
   buffer: Buffer.from(await page.evaluate(paint, [name, width, height] as [PictureName, number, number]), 'base64'),
 })
 
-export const chooseFile = async (row: Locator, file: Awaited<ReturnType<typeof pictureFile>>): Promise<void> => {
+export const chooseFile = async (row: Locator, file: Parameters<FileChooser['setFiles']>[0]): Promise<void> => {
   const [chooser] = await Promise.all([row.page().waitForEvent('filechooser'), row.getByText('选图片').click()])
   await chooser.setFiles(file)
 }
