@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
-import { readPicture } from '../../ui/controls/files'
+import { readPicture, takeChosenFile } from '../../ui/controls/files'
 import './look-rows.css'
 
 /** What the sections of 外观 are made of. */
@@ -73,12 +73,7 @@ export const smallButton = (label: string, press: () => unknown, disabled = fals
 /** A field for pictures. What is to be done with the file is settled when the chooser opens, not when it returns. */
 export const createPictureChooser = () => {
   let take: ((file: File) => unknown) | undefined
-  const chosen = ({ target }: Event) => {
-    const field = target as HTMLInputElement
-    const [file] = field.files ?? []
-    field.value = ''
-    if (file) void take?.(file)
-  }
+  const chosen = ({ target }: Event) => takeChosenFile(target as HTMLInputElement, (file) => take?.(file))
   return {
     field: (id: string) => html`<input type="file" id=${id} accept="image/*" hidden @change=${chosen} />`,
     open(id: string, taker: (file: File) => unknown) {
