@@ -164,7 +164,9 @@ journey('old pictures and the role’s own are there when the boot screen goes',
     localStorage.removeItem('vemo_ios_theme_bg_migrated_v2')
     localStorage.setItem('vemo_home_bg', image)
   }, image)
-  await storeChats(page, [{ role: { name: '林深', selfBg: { code: 'G1', image, setAt: 1 } as never }, messages: [] }])
+  await storeChats(page, [
+    { role: { name: '林深', selfBg: { code: 'G1', source: 'gallery', image, setAt: 1 } }, messages: [] },
+  ])
   await page.locator('#ios-theme-home-bg-touch.has-picture').waitFor({ state: 'attached' })
   await page.locator('body.ios-chat-has-bg').waitFor()
 

@@ -4,6 +4,7 @@ import { createMorvikAgent } from './app/morvik-agent'
 import { createChatScreens } from './chat/screens/chat-screens'
 import { createBackupScreens } from './journal/screens/backup/backup-screens'
 import { createJournalScreens } from './journal/screens/journal-screens'
+import { createLibraryScreens } from './journal/screens/library/library-screens'
 import { createUpdateScreens } from './journal/screens/updates/update-screens'
 import { createLooksScreens } from './looks/screens/looks-screens'
 import { createPagePhone } from './platform/page/page-phone'
@@ -35,6 +36,7 @@ startScreens([
   createChatScreens(),
   createVoiceScreens(),
   createJournalScreens(),
+  createLibraryScreens(),
   createPresenceScreens(),
   createSocialScreens(),
   createBackupScreens(),

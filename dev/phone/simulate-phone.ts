@@ -96,6 +96,7 @@ const startPhone = (device: Device, clock: TestClock, given: SimulatedPhoneOptio
   }
   const dialogTexts: string[] = []
   const spoken: string[] = []
+  const screenTexts = new Map<string, string>()
   const downloads = new Map<string, string>()
   const page = { hidden: false, online: true, held: false }
 
@@ -155,6 +156,10 @@ const startPhone = (device: Device, clock: TestClock, given: SimulatedPhoneOptio
         await callPreferences('remove', { key })
       },
       keys: async () => (await callPreferences('keys', {})).keys,
+    },
+    screenStore: {
+      getItem: (key) => screenTexts.get(key) ?? null,
+      setItem: (key, value) => void screenTexts.set(key, value),
     },
     shelf: (database, store) => shelfOn(device, `${database}/${store}`),
     fileUrl: (uri) => uri.replace(/^file:\/\//, servedFiles),

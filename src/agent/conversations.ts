@@ -11,7 +11,7 @@ export interface Conversations {
   /** Fails when it is gone, or belongs to another role than the active one. */
   requireOwnConversation(conversationId: string): Conversation
   /** For tools that touch what one role keeps: fails in a chat with another one. */
-  requireSameRole(context: ToolContext): void
+  requireSameRole(context: ToolContext, refusal?: string): void
   /** Makes the conversation's role the active one. */
   enterConversationRole(conversationId: string): Promise<Conversation>
   /** The role's conversation with the newest `updatedAt`. */
@@ -49,9 +49,9 @@ export const createConversations = (rt: Runtime): Conversations => {
       return conversation
     },
 
-    requireSameRole({ roleId, conversationId }) {
+    requireSameRole({ roleId, conversationId }, refusal = '角色已切换，请回到原角色后重试') {
       const conversation = findConversation(conversationId)
-      if (conversation && conversation.characterId !== roleId) throw new Error('角色已切换，请回到原角色后重试')
+      if (conversation && conversation.characterId !== roleId) throw new Error(refusal)
     },
 
     async enterConversationRole(conversationId) {

@@ -10,6 +10,7 @@ import { createToolRunner } from '../agent/tools/tool-runner'
 import { createTurns } from '../agent/turn/turns'
 import { createJournalArtStore } from '../journal/art/art-store'
 import { createBackup } from '../journal/backup/backup'
+import { createImageLibrary } from '../journal/library/image-library'
 import type { Phone } from '../platform/phone'
 import { createAndroidDelivery } from '../presence/android/android-delivery'
 import { createProactiveBridge } from '../presence/android/proactive-bridge'
@@ -139,6 +140,7 @@ const factories: { [Name in keyof Services]: (rt: Runtime) => Services[Name] } =
   phoneRecords: createPhoneRecords,
   periods: createPeriods,
   journalArt: createJournalArtStore,
+  imageLibrary: createImageLibrary,
   heartTraces: createHeartTraces,
   aiFriends: createAiFriends,
   wallet: createWallet,

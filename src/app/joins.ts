@@ -9,6 +9,8 @@ import { createSignatureTool } from '../chat/tools/signature-tool'
 import { createStickerTools } from '../chat/tools/sticker-tools'
 import { createCalendarTools } from '../journal/calendar/calendar-tools'
 import { createReminderTools, renewReminderNotices } from '../journal/calendar/reminder-tools'
+import { createImageTools } from '../journal/library/image-tools'
+import { applySelfLookMarkers, createSelfLookRows } from '../journal/library/self-look'
 import { createNoteTools } from '../journal/note-tools'
 import { createNotionTools } from '../journal/notion/notion-tools'
 import { createJournalRows } from '../journal/prompt-rows'
@@ -36,6 +38,7 @@ import { forgetDeletedRole, pruneOrphanCharacterRefs } from '../role-phone/role-
 import { createMemoTool } from '../role-phone/traces/memo-tool'
 import { createWalletTools } from '../role-phone/wallet-tools'
 import type { Joins } from '../runtime/joins'
+import { logFailure } from '../runtime/log-failure'
 import type { Runtime } from '../runtime/runtime'
 import { createFriendTools } from '../social/friends/friend-tools'
 import { createGatheringTools, createGroupTools } from '../social/groups/group-tools'
@@ -85,6 +88,7 @@ export const createJoins = (rt: Runtime): Joins => ({
     ...createStickerTools(rt),
     createMemoTool(rt),
     createWallpaperTool(rt),
+    ...createImageTools(rt),
   ],
   promptRows: {
     ...createRelationsRows(rt),
@@ -92,6 +96,7 @@ export const createJoins = (rt: Runtime): Joins => ({
     ...createSocialRows(rt),
     ...createRolePhoneRows(rt),
     ...createJournalRows(rt),
+    ...createSelfLookRows(rt),
   },
   routes: {
     ...createChatRoutes(rt),
@@ -113,7 +118,7 @@ export const createJoins = (rt: Runtime): Joins => ({
   ],
   chatRewritten: [(roleId) => rt.bodies.rebuildEmbodiedState(roleId)],
   toolRan: [(tool, outcome) => rt.continuousRuntime.toolRan(tool, outcome)],
-  beforeDataSave: [],
+  beforeDataSave: [() => logFailure('[self-look]', () => applySelfLookMarkers(rt))],
   afterDataWrite: [
     async () => rt.toy.heedRecords(),
     () => rt.androidDelivery.recordsWritten(),

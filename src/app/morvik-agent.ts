@@ -1,6 +1,7 @@
 import { createAgentMembers } from '../agent/members'
 import { createChatMembers } from '../chat/members'
 import { createBackupMembers } from '../journal/backup/members'
+import { createLibraryMembers } from '../journal/library/members'
 import { createJournalMembers } from '../journal/members'
 import { createAndroidDeliveryMembers } from '../presence/android/members'
 import { createPresenceMembers } from '../presence/members'
@@ -36,6 +37,7 @@ export const createMorvikAgent = (rt: Runtime) =>
     .and(createPresenceMembers(rt))
     .and(createAndroidDeliveryMembers(rt))
     .and(createJournalMembers(rt))
+    .and(createLibraryMembers(rt))
     .and(createSocialMembers(rt))
     .and(createRolePhoneMembers(rt)).all
 

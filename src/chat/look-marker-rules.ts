@@ -25,9 +25,9 @@ export interface GalleryImage {
 
 const MOST_FROM_CHAT = 30
 const MOST_FROM_GALLERY = 60
-const LOOK_NOTE_MAX = 40
+export const LOOK_NOTE_MAX = 40
 
-const noteOf = (text = ''): string => cutText(oneLine(text), LOOK_NOTE_MAX)
+export const lookNoteOf = (text = ''): string => cutText(oneLine(text), LOOK_NOTE_MAX)
 
 /** The user's newest pictures, the oldest of them first, then the gallery in its order. */
 export const listLookImages = ({
@@ -46,7 +46,7 @@ export const listLookImages = ({
         code: `C${at + 1}`,
         source: 'chat',
         image: image!,
-        note: noteOf(content),
+        note: lookNoteOf(content),
         createdAt: createdAt || 0,
         messageId: id,
       }),
@@ -59,7 +59,7 @@ export const listLookImages = ({
         code: `G${at + 1}`,
         source: 'gallery',
         image: image!,
-        note: noteOf(note),
+        note: lookNoteOf(note),
         createdAt: addedAt,
         id,
       }),

@@ -1,3 +1,5 @@
+import type { LookImage } from '../chat/look-marker-rules'
+
 export type JournalBook = 'shared' | 'phone' | 'calendar'
 
 /** "calendar:<YYYY-MM-DD>", "cover:<book>" or "<book>:<entry id>:<page from 0>". */
@@ -61,9 +63,69 @@ export interface VemoJournal {
   openTarget(target: StickerTarget, owner?: string): Promise<void>
 }
 
+export interface LookGalleryEntry {
+  id: string
+  /** A stored media path, or a data URL where the file could not be written. */
+  image: string
+  note: string
+  addedAt: number
+  /** The entry was made from this message's picture, and shares its file. */
+  sourceMessageId?: string
+}
+
+/** A picture that is worn as the chat's background or as the role's face. */
+export interface WornPicture {
+  /** A code such as "G2", or the id of a library item that has none. */
+  code: string
+  source: 'chat' | 'gallery' | 'upload'
+  image: string
+  setAt: number
+}
+
+export interface SelfAvatar extends WornPicture {
+  /** The face from before the first of a run of changes. */
+  originalAvatar: string
+}
+
+export interface SelfLook {
+  allowed: boolean
+  selfBg: WornPicture | null
+  selfAvatar: (WornPicture & { hasOriginal: boolean }) | null
+  gallery: LookImage[]
+  images: LookImage[]
+}
+
+export interface ImageLibraryItem {
+  /** "g:<gallery id>" or "c:<message id>". */
+  id: string
+  galleryId?: string
+  messageId?: string
+  image: string
+  source: 'upload' | 'chat'
+  note: string
+  createdAt: number
+  /** Empty for a picture that is too old to have one. */
+  code: string
+}
+
+export interface LibraryJournalTarget extends StickerTarget {
+  label: string
+}
+
+/** A picture of the library or a built-in drawing, and where it goes. A model may send anything here. */
+export type StickerOrder = {
+  [Name in keyof (StickerTarget & StickerPlacement) | 'imageId' | 'stickerType']?: unknown
+}
+
+export interface VemoImageLibrary {
+  /** With `pick` the user chooses one picture for the caller; the library closes when that has settled well. */
+  open(options?: { characterId?: string; pick?: (imageId: string) => unknown }): Promise<void>
+}
+
 declare global {
   interface Window {
     /** In the phone apps. */
     VemoJournal?: VemoJournal
+    VemoImageLibrary?: VemoImageLibrary
   }
 }

@@ -4,6 +4,10 @@ export interface LookStorage {
   setItem(key: string, value: string): void
 }
 
+export const THEME_KEY = 'vemo_theme'
+
+export const floralHomeKeyOn = (platform: string): string => `vemo_${platform}_fixed_home_v1`
+
 export const CUSTOM_LOOK_KINDS = ['bg', 'me', 'ai'] as const
 
 /** The chat's background, the user's bubbles, the role's. */

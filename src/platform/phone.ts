@@ -71,6 +71,8 @@ export interface ImageSizeLimit {
   maxHeight?: number
   type?: 'image/jpeg' | 'image/png'
   quality?: number
+  /** A picture that fits comes back as it is. */
+  keepSmall?: boolean
   /** Painted under the picture; white when missing and the type knows no transparency. */
   ground?: string
   /** Only this square is kept, in the picture's own pixels, and comes out exactly `maxSide` wide. */
@@ -88,6 +90,8 @@ export interface Phone {
   randomBytes(count: number): Uint8Array
   timeZone(): string
   readonly preferences: Preferences
+  /** The page's local storage, where the screens keep their looks. A write throws when it is full. */
+  readonly screenStore: { getItem(key: string): string | null; setItem(key: string, value: string): void }
   /** The database is opened at its first use. */
   shelf<Value>(database: string, store: string): Shelf<Value>
   /** Turns the address of an app file into one that the page may load. */

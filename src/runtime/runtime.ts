@@ -10,6 +10,7 @@ import type { ToolRunner } from '../agent/tools/tool-runner'
 import type { Turns } from '../agent/turn/turns'
 import type { JournalArtStore } from '../journal/art/art-store'
 import type { Backup } from '../journal/backup/backup'
+import type { ImageLibrary } from '../journal/library/image-library'
 import type { Phone } from '../platform/phone'
 import type { AndroidDelivery } from '../presence/android/android-delivery'
 import type { ProactiveBridge } from '../presence/android/proactive-bridge'
@@ -147,6 +148,7 @@ export interface Runtime {
   phoneRecords: PhoneRecords
   periods: Periods
   journalArt: JournalArtStore
+  imageLibrary: ImageLibrary
 
   heartTraces: HeartTraces
   aiFriends: AiFriends

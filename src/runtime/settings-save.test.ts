@@ -3,10 +3,12 @@ import { createTestRuntime } from '../../dev/phone/apps/test-runtime'
 import { SETTINGS_STORE_KEY } from './records'
 import type { Character, SettingsPatch } from './types'
 
+const worn = (image: string) => ({ code: 'G1', source: 'gallery' as const, image, originalAvatar: '', setAt: 1 })
+
 const role = (id: string, character: Partial<Character>) => ({ id, character, updatedAt: 1 })
 
 const start = async () => {
-  const profiles = [role('lin', { name: '林', avatar: 'old', selfAvatar: 'own' }), role('qiao', { name: '乔' })]
+  const profiles = [role('lin', { name: '林', avatar: 'old', selfAvatar: worn('own') }), role('qiao', { name: '乔' })]
   const checkIn = { enabled: true, idleMinutes: 30 }
   const stored = { profiles, checkIn, activeProfileId: 'lin', settingsMigrationVersion: 3 }
   const { rt, phone } = createTestRuntime({ stored: { [SETTINGS_STORE_KEY]: stored } })
@@ -24,18 +26,18 @@ test('what is said of the role goes to the active one', async () => {
   const settings = await save({ character: { name: '林深' }, provider: { apiKey: ' k e y\n' } })
   expect(settings.profiles.map(({ character }) => character.name)).toEqual(['林深', '乔'])
   expect(settings.profiles.map(({ updatedAt }) => updatedAt)).toEqual([phone.clock.now() - 50, 1])
-  expect(settings.character).toMatchObject({ name: '林深', selfAvatar: 'own' })
+  expect(settings.character).toMatchObject({ name: '林深', selfAvatar: worn('own') })
   expect(settings.provider.apiKey).toBe('key')
   expect(JSON.parse((await phone.preferences.get(SETTINGS_STORE_KEY)) ?? '')).toEqual(rt.records.settings())
 })
 
 test.each([
   { patch: { avatar: 'new' }, selfAvatar: null },
-  { patch: { avatar: 'new', selfAvatar: 'newer' }, selfAvatar: 'newer' },
-  { patch: { avatar: 'old' }, selfAvatar: 'own' },
+  { patch: { avatar: 'new', selfAvatar: worn('newer') }, selfAvatar: worn('newer') },
+  { patch: { avatar: 'old' }, selfAvatar: worn('own') },
 ])('a new picture ends the one the role chose: $patch', async ({ patch, selfAvatar }) => {
   const { save } = await start()
-  expect((await save({ character: patch })).character.selfAvatar).toBe(selfAvatar)
+  expect((await save({ character: patch })).character.selfAvatar).toEqual(selfAvatar)
 })
 
 test.each<{ patch: SettingsPatch; name: string; avatar: string }>([

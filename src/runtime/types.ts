@@ -1,4 +1,5 @@
 import type { ChatMessage, Conversation, McpServer, ToolPermission } from '../agent/types'
+import type { LookGalleryEntry, SelfAvatar, WornPicture } from '../journal/types'
 import type { BabySystem, WorldProfile, WorldSettings, WorldState } from '../life/types'
 import type { OfflinePushSettings } from '../presence/types'
 import type {
@@ -92,9 +93,9 @@ export interface Character {
 
   signature?: string
   selfLookAllowed?: boolean
-  selfAvatar?: unknown
-  selfBg?: unknown
-  lookGallery?: unknown[]
+  selfAvatar?: SelfAvatar | null
+  selfBg?: WornPicture | null
+  lookGallery?: LookGalleryEntry[]
   libraryHiddenIds?: string[]
   phoneMemos?: HeartTraceMemo[]
   phonePlaces?: PhonePlace[]

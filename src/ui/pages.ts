@@ -1,4 +1,4 @@
-import type { VemoJournal } from '../journal/types'
+import type { VemoImageLibrary, VemoJournal } from '../journal/types'
 import type { ProactiveResult } from '../presence/types'
 import type { EmotionChange } from '../relations/types'
 import type { HomeChat } from '../shell/home-chat-rules'
@@ -116,6 +116,9 @@ export interface Pages {
   // The journal; in the phone apps
   openJournal: VemoJournal['open']
   openJournalTarget: VemoJournal['openTarget']
+  openImageLibrary: VemoImageLibrary['open']
+  /** A picture that a role wears, large; on the iPhone. Never fails. */
+  openLookPreview(image: string, caption: string): Promise<void>
 
   // Relations
   /** The night sky of the active role and the user; on Android. */

@@ -10,6 +10,8 @@ export interface PromptOptions {
   toolNames?: string[]
   /** The reply may end in the hidden desire tag. */
   desireTag?: boolean
+  /** The reply goes into the user's own chat with the role. */
+  ownChat?: boolean
 }
 
 export interface Prompts {
@@ -30,10 +32,10 @@ const textOf = (name: string, row: PromptRow | undefined, context: PromptContext
 }
 
 export const createPrompts = (rt: Runtime): Prompts => ({
-  buildChatPrompt(roleId, localDate, { toolNames, desireTag = false } = {}) {
+  buildChatPrompt(roleId, localDate, { toolNames, desireTag = false, ownChat = false } = {}) {
     const role = rt.roles.requireRole(roleId)
     const userName = toldUserName(role.character.userName)
-    const context: PromptContext = { role, userName, localDate, toolNames, desireTag }
+    const context: PromptContext = { role, userName, localDate, toolNames, desireTag, ownChat }
     const rows = { ...createCoreRows(rt), ...rt.joins.promptRows }
     const sections = Object.values(PROMPT_ORDER).map((names) =>
       names

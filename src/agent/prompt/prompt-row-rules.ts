@@ -65,6 +65,7 @@ export interface PromptContext {
   /** The names of the tools that the call offers; missing for a call without tools. */
   toolNames?: string[]
   desireTag: boolean
+  ownChat: boolean
 }
 
 /** One row of the prompt: its text, or an empty one when there is nothing to say. */

@@ -53,7 +53,7 @@ export const askRole = async (rt: Runtime, question: Question): Promise<Finished
   const provider = { ...rt.roles.requireRole(roleId).provider }
   const today = question.localDate || localToday(rt.phone.clock.now())
   const system =
-    rt.prompts.buildChatPrompt(roleId, today, { toolNames, desireTag: !whole }) +
+    rt.prompts.buildChatPrompt(roleId, today, { toolNames, desireTag: !whole, ownChat: true }) +
     stripCacheBreak((question.extraPrompt ?? '') + hostActionNote(hostAction))
   const { history, prompt } = summarized
     ? await rt.summaries.compactAndroidHistory({

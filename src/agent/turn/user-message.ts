@@ -50,7 +50,8 @@ export const storeUserMessage = async (rt: Runtime, payload: ChatSendPayload): P
   const recording = payload.voiceNote?.audio?.startsWith('data:audio/') ? payload.voiceNote : undefined
   const gesture = rt.bodies.affectionateAction(roleId, payload.interaction, 'user')
 
-  const wordless = payload.image || payload.transfer
+  const fromLibrary = rt.phone.platform !== 'web' && payload.libraryImageId
+  const wordless = payload.image || fromLibrary || payload.transfer
   const typed = (payload.message ?? '').trim()
   const text = typed || (recording && '[语音]') || (!wordless && gesture?.content) || ''
   if (!text && !wordless) throw new Error('消息不能为空')
@@ -58,7 +59,9 @@ export const storeUserMessage = async (rt: Runtime, payload: ChatSendPayload): P
     rt.conversations.requireConversation(payload.conversationId)
     rt.conversations.requireOwnConversation(payload.conversationId)
   }
-  const image = await rt.chatMedia.storeChatMedia(payload.image ?? '')
+  const image = fromLibrary
+    ? rt.imageLibrary.findLibraryImage(roleId, fromLibrary).image
+    : await rt.chatMedia.storeChatMedia(payload.image ?? '')
   const voiceNote = recording && (await storeVoiceNote(rt, recording))
 
   // Nothing waits from here to the save: the money, the conversation and the message come together or not at all.

@@ -2,11 +2,9 @@ import { inputSchema, type LocalTool, NO_INPUT } from '../../agent/tools/local-t
 import type { ToolContext } from '../../agent/types'
 import { numberOf } from '../../runtime/basics/value-rules'
 import type { Runtime } from '../../runtime/runtime'
+import { MOST_SAVED_STICKERS, SAVED_STICKER_SIZE } from '../saved-sticker-rules'
 
 const STICKER_WORDS = /表情包|贴纸|收藏这张|收藏图片|发一张图/
-const MOST_STICKERS = 30
-/** Stickers live in the settings, so they are kept small. */
-const STICKER_SIZE = { maxSide: 480, quality: 0.82 }
 
 const lastImageOfUser = (rt: Runtime, roleId: string): string => {
   const { messages } = rt.records.db()
@@ -35,10 +33,10 @@ export const createStickerTools = (rt: Runtime): LocalTool[] => [
     async run(_input, { roleId }) {
       const image = await rt.chatMedia.loadChatMedia(lastImageOfUser(rt, roleId))
       if (!image) throw new Error('那张图片找不到了，没法收藏')
-      const small = await rt.phone.scaleImage(image, STICKER_SIZE)
+      const small = await rt.phone.scaleImage(image, SAVED_STICKER_SIZE)
       const { savedStickers } = rt.roles.requireActingRole(roleId).character
       const isKept = savedStickers.some((sticker) => sticker === image || sticker === small)
-      const kept = isKept ? savedStickers : [...savedStickers, small].slice(-MOST_STICKERS)
+      const kept = isKept ? savedStickers : [...savedStickers, small].slice(-MOST_SAVED_STICKERS)
       rt.roles.patchCharacter(roleId, { savedStickers: kept })
       await rt.records.persistSettings()
       return { ok: true, count: kept.length, message: '已经收藏进你的表情包了' }

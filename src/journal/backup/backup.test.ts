@@ -105,7 +105,7 @@ describe('a full backup', () => {
       const rt = await started(fresh.phone.restart())
       const db = rt.records.db()
       const [, photo, voice] = db.messages
-      const gallery = (rt.records.settings().character.lookGallery as { image: string }[]).map(({ image }) => image)
+      const gallery = rt.records.settings().character.lookGallery!.map(({ image }) => image)
       const stored = [
         photo!.image!,
         db.conversations[0]!.branchPoints!.photo!.versions[0]![0]!.image!,

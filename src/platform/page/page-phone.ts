@@ -78,6 +78,10 @@ export const createPagePhone = ({ onWaiting, dialogs }: PagePhoneOptions): Phone
   randomBytes: (count) => crypto.getRandomValues(new Uint8Array(count)),
   timeZone: () => Intl.DateTimeFormat().resolvedOptions().timeZone,
   preferences: Capacitor.isNativePlatform() ? phonePreferences : createWebPreferences(),
+  screenStore: {
+    getItem: (key) => localStorage.getItem(key),
+    setItem: (key, value) => localStorage.setItem(key, value),
+  },
   shelf: createShelf,
   fileUrl: (uri) => Capacitor.convertFileSrc(uri),
   fetch: (url, init) => window.fetch(url, init),

@@ -19,13 +19,14 @@ const partOf = ({ naturalWidth: width, naturalHeight: height }: HTMLImageElement
 
 export const scaleImage = async (
   dataUrl: string,
-  { maxSide, maxHeight = maxSide, type = 'image/jpeg', quality, ground, square }: ImageSizeLimit,
+  { maxSide, maxHeight = maxSide, type = 'image/jpeg', quality, keepSmall, ground, square }: ImageSizeLimit,
 ): Promise<string> => {
   const image = await load(dataUrl)
   // Web views draw nothing of such a picture, and say nothing either.
   if (image.naturalWidth * image.naturalHeight > MOST_PIXELS) throw new Error('图片太大')
   const { x, y, width, height } = partOf(image, square)
   const fitting = Math.min(maxSide / width, maxHeight / height)
+  if (keepSmall && fitting >= 1) return dataUrl
   const scale = square ? fitting : Math.min(1, fitting)
   const canvas = document.createElement('canvas')
   canvas.width = Math.max(1, Math.round(width * scale))

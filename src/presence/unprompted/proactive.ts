@@ -61,7 +61,7 @@ export const createProactive = (rt: Runtime): Proactive => {
     }
     const offered = oneShot ? [] : await rt.toolList.toolNamesForTurn(history, context)
     const toolNames = offered.filter((name) => !spoken || name !== 'send_voice_message')
-    const system = rt.prompts.buildChatPrompt(roleId, localToday(rt.phone.clock.now()), { toolNames })
+    const system = rt.prompts.buildChatPrompt(roleId, localToday(rt.phone.clock.now()), { toolNames, ownChat: true })
     return { system: system + (spoken ? voiceCallReminder(rt.phone.platform) : ''), toolNames }
   }
 

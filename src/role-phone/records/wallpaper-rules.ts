@@ -6,6 +6,8 @@ export const PHONE_WALLPAPER_PRESETS = [
   { id: 'apple-sonoma', name: '苹果 · Sonoma', src: 'phone-wallpapers/apple-sonoma.jpg' },
 ]
 
+export const WALLPAPER_SIZE = { maxSide: 1200, quality: 0.86 }
+
 const MOST_CHARACTERS = 5_000_000
 const PICTURE_START = /^data:image\/(?:png|jpeg|webp);base64,/
 

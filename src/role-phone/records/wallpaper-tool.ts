@@ -1,6 +1,7 @@
 import { inputSchema, type LocalTool, type ToolInput } from '../../agent/tools/local-tool-rules'
+import { textOf } from '../../runtime/basics/value-rules'
 import type { Runtime } from '../../runtime/runtime'
-import { PHONE_WALLPAPER_PRESETS } from './wallpaper-rules'
+import { PHONE_WALLPAPER_PRESETS, WALLPAPER_SIZE } from './wallpaper-rules'
 
 export const createWallpaperTool = (rt: Runtime): LocalTool => {
   const requireAllowed = () => {
@@ -8,9 +9,12 @@ export const createWallpaperTool = (rt: Runtime): LocalTool => {
     if (!aiPhoneEnabled || tools.set_phone_wallpaper === 'deny') throw new Error('小手机壁纸权限已关闭')
   }
 
-  const pictureOf = async ({ source, presetId }: ToolInput): Promise<string> => {
+  const pictureOf = async ({ source, presetId, imageId }: ToolInput, roleId: string): Promise<string> => {
     if (source === 'reset') return ''
-    if (source === 'library') throw new Error('这张图不在当前角色的图库里，请重新选择')
+    if (source === 'library') {
+      const whole = await rt.imageLibrary.libraryImageData(roleId, textOf(imageId))
+      return rt.phone.scaleImage(whole, { ...WALLPAPER_SIZE, keepSmall: true })
+    }
     if (source !== 'preset') throw new Error('请选择默认壁纸、图库图片或恢复默认')
     const preset = PHONE_WALLPAPER_PRESETS.find(({ id }) => id === presetId)
     if (!preset) throw new Error('请选择已有默认壁纸')
@@ -39,10 +43,9 @@ export const createWallpaperTool = (rt: Runtime): LocalTool => {
     offered: ({ ownChat }) => Boolean(ownChat) && rt.phone.platform !== 'web' && rt.records.settings().aiPhoneEnabled,
     inTurn: 'always',
     async run(input, context) {
-      const chat = rt.conversations.findConversation(context.conversationId)
-      if (chat && chat.characterId !== context.roleId) throw new Error('角色已切换，请在原角色的聊天里重试')
+      rt.imageLibrary.requireTurnOfRole(context)
       requireAllowed()
-      const picture = await pictureOf(input)
+      const picture = await pictureOf(input, context.roleId)
       // Reading a picture takes time.
       requireAllowed()
       return rt.phoneRecords.setPhoneWallpaper(context.roleId, picture)

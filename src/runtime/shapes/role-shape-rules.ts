@@ -1,3 +1,4 @@
+import type { LookGalleryEntry, SelfAvatar, WornPicture } from '../../journal/types'
 import type { AffectionHistoryEntry, EmotionChange, EmotionHistoryEntry, EmotionState } from '../../relations/types'
 import type {
   BrowserHistoryEntry,
@@ -28,6 +29,8 @@ import {
   usually,
   words,
 } from './shape-rules'
+
+const wornPicture = { code: text, source: kind<WornPicture['source']>('chat'), image: text, setAt: time }
 
 export const affectionHistoryShape = list(
   record<AffectionHistoryEntry>({
@@ -118,9 +121,19 @@ export const characterShape = (defaults: Character) =>
 
     signature: optional(words),
     selfLookAllowed: optional(flag),
-    selfAvatar: optional(elsewhere),
-    selfBg: optional(elsewhere),
-    lookGallery: optional(list(record({}))),
+    selfAvatar: optional(orNull(record<SelfAvatar>({ ...wornPicture, originalAvatar: text }))),
+    selfBg: optional(orNull(record<WornPicture>(wornPicture))),
+    lookGallery: optional(
+      rows(
+        record<LookGalleryEntry>({
+          id: text,
+          image: text,
+          note: words,
+          addedAt: time,
+          sourceMessageId: optional(text),
+        }),
+      ),
+    ),
     libraryHiddenIds: optional(texts),
     phoneMemos: optional(
       rows(

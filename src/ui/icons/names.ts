@@ -43,6 +43,7 @@ export const iconNames = [
   'captions',
   'shrink',
   'image',
+  'album',
   'file',
   'smile',
   'yuan',

@@ -1,9 +1,7 @@
-import { type CustomLookKind, customLookBaseKey, themeLookKey } from '../../looks/look-key-rules'
+import { type CustomLookKind, customLookBaseKey, THEME_KEY, themeLookKey } from '../../looks/look-key-rules'
 import { agent } from '../agent'
 import { phone } from '../phone'
 import { localStore } from './local-store'
-
-export const THEME_KEY = 'vemo_theme'
 
 export const currentThemeId = (): string =>
   localStore.getItem(THEME_KEY) || document.body.dataset.chatTheme || document.body.dataset.theme || 'sky'

@@ -1,10 +1,11 @@
+import { floralHomeKeyOn } from '../../looks/look-key-rules'
 import type { PlatformName } from '../../platform/types'
 import { phone } from '../phone'
 
 /** The floral home went on or off. Its detail is `{ active, epoch }`. */
 export const FLORAL_HOME_CHANGED = 'vemo-fixed-home-changed'
 
-export const floralHomeKey = (): string => `vemo_${phone().platform}_fixed_home_v1`
+export const floralHomeKey = (): string => floralHomeKeyOn(phone().platform)
 
 /** The fixed paper home of the phone apps is on. It dresses the chat as well. */
 export const isFloralHomeOn = (): boolean => {

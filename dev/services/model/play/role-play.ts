@@ -8,6 +8,7 @@ import { createMomentsPlay } from './moments'
 import { NOTION_WISHES } from './notion-wishes'
 import { createPeekPlay, OWN_PHONE_WISHES } from './own-phone'
 import { PHONE_WISHES, type Wish } from './phone-wishes'
+import { playPictures } from './pictures'
 import { createPrivateLife, MEMO_WISH } from './private-life'
 import { playServerGroup } from './server-groups'
 import { VOICE_WISHES } from './voice-wishes'
@@ -256,6 +257,8 @@ export const createRolePlay = () => {
     if (onThePhone) return onThePhone
     const firstWords = writeFirst(question)
     if (firstWords) return firstWords
+    const withPictures = playPictures(question, message)
+    if (withPictures) return withPictures
     const call = question.toolResults.length === 0 && callWanted(question, message)
     if (call) return call
     return {

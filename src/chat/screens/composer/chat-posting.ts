@@ -1,6 +1,10 @@
 import type { ChatSendPayload, ChatStreamCallbacks, ChatTurnResult, Conversation } from '../../../agent/types'
+import { messageOf } from '../../../runtime/basics/value-rules'
 import { agent } from '../../../ui/agent'
 import { callLocalApi } from '../../../ui/local-api'
+import { hideOverlay } from '../../../ui/overlays/overlays'
+import { showToast } from '../../../ui/overlays/toast'
+import { pages } from '../../../ui/pages'
 import { voiceIsBusy } from '../../../ui/talk-state'
 import { toLocalDate } from '../../../ui/text/dates'
 import { isNativeApp } from '../../../ui/web-view/platform'
@@ -8,7 +12,7 @@ import { replyInFlight } from '../chat-state'
 import { beginReply, endReply, enterConversation, showStored } from '../reply-run'
 
 interface Posting
-  extends Pick<ChatSendPayload, 'message' | 'journal'>,
+  extends Pick<ChatSendPayload, 'message' | 'journal' | 'libraryImageId'>,
     Pick<ChatStreamCallbacks, 'signal' | 'onDelta'> {
   /** The message is stored; the reply is still to come. */
   onSaved?(): void
@@ -18,6 +22,8 @@ declare global {
   interface Window {
     /** In the phone apps: other screens say something in the active role's chat, and show the reply themselves. */
     VemoListenChat?: { send(posting: Posting): Promise<ChatTurnResult> }
+    /** In the phone apps: sends a picture of the active role's library. `done` hears when it is in the chat. */
+    VemoLibraryChat?: { send(imageId: string, done?: () => void): Promise<ChatTurnResult> }
   }
 }
 
@@ -42,6 +48,23 @@ const send = async ({ signal, onDelta, onSaved, ...posted }: Posting): Promise<C
   }
 }
 
+const sendFromLibrary = async (libraryImageId: string, done?: () => void): Promise<ChatTurnResult> => {
+  const onSaved = () => {
+    hideOverlay('ov-chat-more')
+    pages.goChat()
+    void pages.reloadOpenConversation()
+    done?.()
+  }
+  try {
+    return await send({ libraryImageId, message: '', onSaved })
+  } catch (error) {
+    showToast(messageOf(error) || '图片发送未完成')
+    throw error
+  }
+}
+
 export const startChatPosting = (): void => {
-  if (isNativeApp()) window.VemoListenChat = { send }
+  if (!isNativeApp()) return
+  window.VemoListenChat = { send }
+  window.VemoLibraryChat = { send: sendFromLibrary }
 }

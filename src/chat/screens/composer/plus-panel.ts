@@ -1,4 +1,7 @@
+import { attempt } from '../../../ui/attempt'
 import { selectElement } from '../../../ui/elements'
+import { pages } from '../../../ui/pages'
+import { isNativeApp } from '../../../ui/web-view/platform'
 import { pickDocument, pickImage } from './attach-file'
 import { setEmbodiedCollapsed } from './embodied-panel'
 import { closePanel, isPanelOpen, openPanel } from './panels'
@@ -11,6 +14,7 @@ const ACTIONS: Record<string, () => void> = {
   'plus-file': pickDocument,
   'plus-transfer': openTransferSheet,
   'plus-embodied': () => setEmbodiedCollapsed(false),
+  'plus-library': () => attempt(pages.openImageLibrary, '暂时打不开'),
 }
 
 /** What can go into a message beside words. */
@@ -25,4 +29,5 @@ export const startPlusPanel = (): void => {
       run()
     })
   }
+  if (!isNativeApp()) selectElement('#plus-library')!.remove()
 }

@@ -5,11 +5,10 @@ import { imageToJpegDataUrl, onFileChosen } from '../../../ui/controls/files'
 import { selectElement } from '../../../ui/elements'
 import { icon } from '../../../ui/icons/icon'
 import { showToast } from '../../../ui/overlays/toast'
+import { MOST_SAVED_STICKERS } from '../../saved-sticker-rules'
 import { autosizeInput } from './composer'
 import { closePanel, isPanelOpen, openPanel } from './panels'
 import { showPendingImage } from './pending-image'
-
-const MOST_STICKERS = 30
 
 const panel = (): HTMLElement => selectElement('#emoji-panel')!
 
@@ -57,7 +56,7 @@ const addStickerFromFile = (file: File): Promise<void> =>
   attempt(async () => {
     const sticker = await imageToJpegDataUrl(file, 480)
     const { savedStickers } = agent().getSettings().character
-    if (!savedStickers.includes(sticker)) await save([...savedStickers, sticker].slice(-MOST_STICKERS))
+    if (!savedStickers.includes(sticker)) await save([...savedStickers, sticker].slice(-MOST_SAVED_STICKERS))
     renderSavedStickers()
     showToast('表情包收藏好了，TA 也能记住并发送')
   }, '保存表情失败')

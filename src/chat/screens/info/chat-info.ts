@@ -7,13 +7,14 @@ import { icon } from '../../../ui/icons/icon'
 import { addMarkup } from '../../../ui/late-screen'
 import { hideOverlay, isOverlayShown, showOverlay } from '../../../ui/overlays/overlays'
 import { homeAvatarHtml } from '../../../ui/pictures/avatar'
-import { isAndroid } from '../../../ui/web-view/platform'
+import { isAndroid, isIos } from '../../../ui/web-view/platform'
 import { setContinueChipVisible } from '../composer/continue-chip'
 import { toggleUserBlocked } from './block-role'
 import { chatCells, feelingCells } from './cells'
 import markup from './chat-info.html?raw'
 import { deleteOpenConversation } from './delete-conversation'
 import { CHAT_INFO, cellRow, choiceRow, feelingCell, saveAndTell } from './rows'
+import { selfLookGroup } from './self-look-group'
 import { createSummaryRows } from './summary-rows'
 import { voiceMessagesRow } from './voice-row'
 import './chat-info.css'
@@ -74,6 +75,7 @@ export const createChatInfo = () => {
           ${chatCells(settings).map(cellRow)}
           ${isAndroid() ? summaryRows.html(settings) : nothing}
         </div>
+        ${isIos() ? selfLookGroup(settings) : nothing}
         <div class="home-group ledger">${feelingCells(settings).map(feelingCell)}</div>
         <div class="home-group group">
           <button class="row chat-more-danger" id="chat-more-block" @click=${toggleUserBlocked}>

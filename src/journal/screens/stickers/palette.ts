@@ -1,11 +1,13 @@
 import { html, nothing } from 'lit-html'
+import { agent } from '../../../ui/agent'
 import { readPicture } from '../../../ui/controls/files'
 import { ask } from '../../../ui/overlays/dialog'
+import { pages } from '../../../ui/pages'
 import { isFloralHomeOn } from '../../../ui/stored/floral-home'
 import { isFloralCat, type StickerDrawing } from '../../art/drawing-rules'
 import { JOURNAL_PHOTO, MOST_ASSETS, MOST_STICKERS } from '../../art/sticker-rules'
-import type { JournalAsset, JournalSticker } from '../../types'
-import { type Book, closeSheet, commitJournalArt, control, openSheet, say } from '../book/book'
+import type { JournalAsset, JournalSticker, StickerTarget } from '../../types'
+import { type Book, closeSheet, commitJournalArt, control, currentPage, openSheet, say } from '../book/book'
 import { filePickHtml } from '../forms'
 import { drawingHtml, drawings } from './layers'
 import { placementHtml } from './placement'
@@ -44,15 +46,35 @@ const addPhoto = async (book: Book, file: File): Promise<void> => {
   await addSticker(book, { asset: asset.id })
 }
 
+const shownTarget = (book: Book): StickerTarget => {
+  if (book.kind === 'calendar') return { target: 'calendar', date: book.day }
+  const page = currentPage(book)
+  return page ? { target: book.kind, entryId: page.entry.id, page: page.part } : { target: 'cover', book: book.kind }
+}
+
+const pickFromLibrary = (book: Book): Promise<void> => {
+  const target = shownTarget(book)
+  return pages.openImageLibrary({
+    characterId: book.owner,
+    async pick(imageId) {
+      if (!book.isOpen()) throw new Error('手帐已切换，请重新选择')
+      const { stickerId } = await agent().addLibraryJournalSticker(book.owner, { ...target, imageId, frame: 'photo' })
+      book.art = (await agent().readJournalArt(book.owner)) ?? book.art
+      book.selected = stickerId
+      closeSheet(book)
+    },
+  })
+}
+
 const removeAsset = async (book: Book, assetId: string): Promise<void> => {
   const sure = await ask({ title: '删除这张照片素材和它在本角色手账里的贴纸？', yes: '删除', no: '取消', danger: true })
   if (!sure || !book.isOpen()) return
-  const { assets, pages } = book.art
+  const { assets } = book.art
   await commitJournalArt(book, {
     ...book.art,
     assets: assets.filter(({ id }) => id !== assetId),
     pages: Object.fromEntries(
-      Object.entries(pages).map(([key, stickers]) => [key, stickers.filter(({ asset }) => asset !== assetId)]),
+      Object.entries(book.art.pages).map(([key, stickers]) => [key, stickers.filter(({ asset }) => asset !== assetId)]),
     ),
   })
 }
@@ -74,6 +96,7 @@ export const openPalette = (book: Book): void => {
     title: '贴一张 · 你的文具盒',
     body: () => html`
       <div class="jn-palette">${offered.map(drawingButtonHtml)}${book.art.assets.map(assetHtml)}</div>
+      <button class="button quiet wide jn-from-library" @click=${control(book, () => pickFromLibrary(book))}>从他的图库选</button>
       <div class="actions">
         ${filePickHtml('＋ 从相册选', 'image/*', takePhoto)}${filePickHtml('拍照做贴纸', 'image/*', takePhoto, 'environment')}
       </div>

@@ -1,4 +1,3 @@
-import { recordOf, textOf } from '../../../runtime/basics/value-rules'
 import { agent } from '../../../ui/agent'
 import { sampleImageGrid } from '../../../ui/pictures/sample-grid'
 import { type Slot, THEME_BG_KINDS, type ThemeBgKind } from '../../backgrounds/theme-bg-rules'
@@ -39,9 +38,9 @@ export interface ShownBackgrounds {
 /** The chat background that the active role has set for itself. */
 export const roleBackground = (): { id: string; signature: string; image: string } | null => {
   const { character, activeProfileId } = agent().getSettings()
-  const { code, setAt, image } = recordOf(character.selfBg)
-  if (!textOf(image)) return null
-  return { id: `${code}-${setAt}`, signature: `${activeProfileId}:${code}:${setAt}`, image: textOf(image) }
+  if (!character.selfBg?.image) return null
+  const { code, setAt, image } = character.selfBg
+  return { id: `${code}-${setAt}`, signature: `${activeProfileId}:${code}:${setAt}`, image }
 }
 
 const lookAt = async (url: string, theme: string, kind: string, imageId: string) => {

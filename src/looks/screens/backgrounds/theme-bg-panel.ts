@@ -86,7 +86,7 @@ export const createThemeBgPanel = (backgrounds: ShownBackgrounds, redraw: () => 
 
   const endRoleBackground = async () => {
     await agent()
-      .saveSettings({ character: { selfBg: null } })
+      .clearSelfBg()
       .catch((error) => console.error('[ios-theme-system] 恢复主题背景失败', error))
     await backgrounds.reload()
   }

@@ -2,7 +2,7 @@ import { html, nothing } from 'lit-html'
 import { agent, findRole } from '../../../ui/agent'
 import { readPicture } from '../../../ui/controls/files'
 import { icon } from '../../../ui/icons/icon'
-import { isPresetWallpaper, PHONE_WALLPAPER_PRESETS } from '../../records/wallpaper-rules'
+import { isPresetWallpaper, PHONE_WALLPAPER_PRESETS, WALLPAPER_SIZE } from '../../records/wallpaper-rules'
 import { appIcon, pickerHtml } from '../page/parts'
 import type { AppPage } from './types'
 
@@ -12,7 +12,7 @@ const CHOICES = [{ name: '原始深色', src: '' }, ...PHONE_WALLPAPER_PRESETS]
 
 const shrinkPhoneWallpaper = async (file: File): Promise<string> => {
   if (!file.type.startsWith('image/') || file.size > MOST_BYTES) throw new Error('请选择20MB以内的图片')
-  return readPicture(file, { maxSide: 1200, quality: 0.86 }, '这张图片无法读取，请换一张')
+  return readPicture(file, WALLPAPER_SIZE, '这张图片无法读取，请换一张')
 }
 
 export const showWallpapers = (page: AppPage): void => {

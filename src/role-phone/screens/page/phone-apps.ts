@@ -36,11 +36,12 @@ export const phoneApps: Record<string, ((phone: OpenPhone) => unknown) | undefin
     phone.showView('alipay', () => import('../records/wallet-view').then((m) => m.showWallet)),
 
   // The desktop's own
+  album: ({ ownerId }) => pages.openImageLibrary({ characterId: ownerId }),
   settings: inAppPage('settings'),
   wallpaper: inAppPage('wallpaper'),
   music: inAppPage('music'),
   clock: inAppPage('clock'),
   calendar: inAppPage('calendar'),
 
-  // Shop and pictures: 'ph-app-shop', 'album'
+  // Shop and pictures: 'ph-app-shop'
 }
