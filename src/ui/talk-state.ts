@@ -1,13 +1,18 @@
 import type { GameInCall, GameVoice } from '../voice/call/talk-rules'
 
+interface PageTalk extends GameVoice {
+  hangUpCall(): void
+  stopTalking(): void
+}
+
 /** The voice loop comes with the first call; until then nobody talks. */
-let talk: GameVoice | undefined
+let talk: PageTalk | undefined
 let game: GameInCall | undefined
 const listeners: (() => void)[] = []
 
 export const currentTalk = (): GameVoice | undefined => talk
 
-export const talkChanged = (current: GameVoice): void => {
+export const talkChanged = (current: PageTalk): void => {
   talk = current
   for (const listener of listeners) listener()
 }
@@ -23,6 +28,12 @@ export const isCallActive = (): boolean => ['connecting', 'incall'].includes(tal
 /** The user is on the phone, or it rings. */
 export const userIsOnThePhone = (): boolean =>
   voiceIsBusy() || isCallActive() || talk?.state.activeCall?.state === 'incoming'
+
+/** In a call or without one. */
+export const endTalk = (): void => {
+  talk?.hangUpCall()
+  talk?.stopTalking()
+}
 
 /** The game that is open beside the talk. */
 export const gameInCall = (): GameInCall | undefined => game

@@ -201,7 +201,7 @@ describe('an import', () => {
     expect(await rt.chatMedia.loadChatMedia(image)).toBe('')
   })
 
-  test.each(['android', 'ios'] as const)(
+  test.each(PLATFORMS)(
     'on %s leaves the old or the new, whole, wherever the power goes',
     async (platform) => {
       const outcomes = new Set<unknown>()
@@ -226,15 +226,18 @@ describe('an import', () => {
     120_000,
   )
 
-  test('is finished by a start that may itself lose power, and only once', async () => {
+  test.each(PLATFORMS)('on %s is finished by a start that may itself lose power, and only once', async (platform) => {
     await atEveryPowerCut({
-      platform: 'ios',
+      platform,
       stored: storedAs(OLD),
       before: async (phone) => {
         const rt = await started(phone)
-        phone.native.fail({ method: 'set', nth: 4, how: 'hang' })
-        void rt.backup.importSnapshot(NEW)
-        await vi.waitFor(async () => expect(await phone.preferences.get(DB_STORE_KEY)).toContain('newer'))
+        const { setText } = rt.largeStore
+        await new Promise<void>((stopHere) => {
+          rt.largeStore.setText = (key, text) =>
+            key === SETTINGS_STORE_KEY && text.includes('newer') ? new Promise(() => stopHere()) : setText(key, text)
+          void rt.backup.importSnapshot(NEW)
+        })
       },
       story: (phone) => createRuntime(phone).records.load(),
       after: async (phone) => {
@@ -254,6 +257,30 @@ describe('an import', () => {
     rt.roles.patchCharacter('role', { name: 'renamed' })
     await phone.finish(rt.records.persistSettings())
     expect(whose(await started(phone.restart()))).toEqual(['renamed', 'old'])
+  })
+
+  test('that fails on a full disk takes its pictures away again', async () => {
+    const { rt, phone } = await start('android', OLD)
+    const { setText } = rt.largeStore
+    rt.largeStore.setText = (key, text) =>
+      key === DB_STORE_KEY && text.includes('photo') ? Promise.reject(new Error('ENOSPC')) : setText(key, text)
+    const stored = vi.spyOn(rt.chatMedia, 'storeChatMedia')
+    const file = fileOf(recordsOf('newer', {}, { messages: [message('photo', { image: PHOTO })] }))
+    await expect(rt.backup.importSnapshot(file)).rejects.toThrow('原来的记录都还在')
+    expect(await rt.chatMedia.loadChatMedia(await stored.mock.results[0]!.value)).toBe('')
+    expect(whose(await started(phone.restart()))).toEqual(['old', 'old'])
+  })
+
+  test('is undone, pictures and all, by importing its emergency snapshot', async () => {
+    const { rt, phone } = await startWithMedia('android')
+    await rt.backup.importSnapshot(NEW)
+    const key = `vemo-backup-rollback-${phone.clock.now()}`
+    const next = phone.restart()
+    const { backup, largeStore } = await started(next)
+    await backup.importSnapshot((await largeStore.getText(key)).text)
+    const back = await started(next.restart())
+    expect(whose(back)).toEqual(['沈砚', '沈砚'])
+    expect(await back.chatMedia.loadChatMedia(back.records.db().messages[1]!.image!)).toBe(PHOTO)
   })
 
   test('keeps an emergency snapshot, and the running page writes nothing over the new records', async () => {
@@ -336,6 +363,7 @@ test('the readable export shows every kind of chat under its speakers', async ()
           { id: 'group', memberIds: ['role'], createdAt: at },
           { id: 'silent', memberIds: ['role'] },
         ],
+        aiFriendships: [{ id: 'friends', memberIds: ['role', 'gone'], createdAt: at - 60_000 }],
         memoryEntries: [' ', '怕黑'].map((content) => ({
           characterId: 'role',
           content,
@@ -345,13 +373,14 @@ test('the readable export shows every kind of chat under its speakers', async ()
         messages: [
           message('一\n二', { createdAt: at, image: 'x' }),
           message('', { conversationId: 'group', role: 'assistant', createdAt: at + 60_000 }),
+          message('早', { conversationId: 'friends', role: 'assistant', senderName: '沈砚', createdAt: at - 60_000 }),
         ],
       },
     ),
   )
   const { filename } = await rt.backup.exportReadable()
   expect(phone.downloads.get(filename)?.split('\n\n').slice(1)).toEqual([
-    expect.stringContaining('角色 1 个 · 对话 2 段 · 消息 2 条 · 长期记忆 1 条'),
+    expect.stringContaining('角色 1 个 · 对话 3 段 · 消息 3 条 · 长期记忆 1 条'),
     '## 长期记忆',
     '- **沈砚**：怕黑\u3000_（TA 自己记的，2026-03-01 09:05）_',
     '## 群聊｜沈砚',
@@ -361,6 +390,10 @@ test('the readable export shows every kind of chat under its speakers', async ()
     '## 单聊｜沈砚',
     '### 雨天',
     '_2026-03-01 09:05 ～ 2026-03-01 09:05 · 1 条_',
-    '**你**（2026-03-01 09:05）：一  \n二  \n［图片］\n',
+    '**你**（2026-03-01 09:05）：一  \n二  \n［图片］',
+    '## AI 私聊｜沈砚 · 未知角色',
+    '### 沈砚 与 未知角色 的私聊',
+    '_2026-03-01 09:04 ～ 2026-03-01 09:04 · 1 条_',
+    '**沈砚**（2026-03-01 09:04）：早\n',
   ])
 })

@@ -1,6 +1,7 @@
 import { DATA_FOLDER } from '../../platform/folders'
 import { phoneFacts } from '../../platform/phone'
 import { noticeIdOf } from '../../presence/notices/notice-rules'
+import { messageOf } from '../../runtime/basics/value-rules'
 import { normalizeData } from '../../runtime/data-rules'
 import type { Runtime } from '../../runtime/runtime'
 import { normalizeSettings } from '../../runtime/settings-rules'
@@ -72,24 +73,24 @@ export const importSnapshot = async (
 
   const paths = new Map<string, string>()
   let rollbackSaved: boolean
-  let imported: AppData
   try {
-    imported = await moveMediaToFiles(rt, snapshot, paths, onProgress)
+    const imported = await moveMediaToFiles(rt, snapshot, paths, onProgress)
     await rt.records.flush()
     rollbackSaved = await keepEmergencySnapshot(rt)
+    const settings = settingsForThisPhone(imported.settings, rt.records.settings())
+    await rt.records.replaceStored(
+      { db: recordText(imported.db), settings: recordText(settings) },
+      { noticeIds: rt.records.db().reminders.map(({ id }) => noticeIdOf(id)) },
+    )
   } catch (error) {
     // A full disk is the likely cause, and the old records need room to go on.
     for (const path of paths.values()) {
       await rt.phone.plugins.Filesystem.deleteFile({ path, directory: DATA_FOLDER }).catch(() => {})
     }
-    throw error
+    await rt.records.flush()
+    throw new Error(`没能导入，原来的记录都还在。可能是存储空间不够了（${messageOf(error)}）`)
   }
 
-  const settings = settingsForThisPhone(imported.settings, rt.records.settings())
-  await rt.records.replaceStored(
-    { db: recordText(imported.db), settings: recordText(settings) },
-    { noticeIds: rt.records.db().reminders.map(({ id }) => noticeIdOf(id)) },
-  )
   await takeLeaveOfServers(rt)
   await onBeforeReload?.()
   return { ok: true as const, rollbackSaved }

@@ -19,10 +19,14 @@ export const createWebPreferences = (): Preferences => {
       await database((db) => {
         // Browsers otherwise call a write done that a power cut would still undo.
         const change = db.transaction('texts', 'readwrite', { durability: 'strict' })
-        const written = change.store.put(value, key)
-        // Once that is said, the text outlives a page that is closed this very moment.
-        change.commit?.()
-        return Promise.all([written, change.done])
+        const written = Promise.all([change.store.put(value, key), change.done])
+        try {
+          // Once that is said, the text outlives a page that is closed this very moment.
+          change.commit?.()
+        } catch {
+          // A text that is too long has ended the transaction already, and `written` tells why.
+        }
+        return written
       })
       // Otherwise the browser may throw everything away when the disk gets full.
       if (!keptForGood) navigator.storage?.persist?.().catch(() => {})

@@ -5,6 +5,7 @@ import { nextFrame, selectElement, writeAttribute, writeText } from '../../../ui
 import { addMarkup } from '../../../ui/late-screen'
 import { dialogs } from '../../../ui/overlays/dialog'
 import { showOverlay } from '../../../ui/overlays/overlays'
+import { endTalk } from '../../../ui/talk-state'
 import { formatStamp } from '../../backup/archive-rules'
 import { MAX_BACKUP_BYTES } from '../../backup/snapshot-rules'
 import markup from './backup.html?raw'
@@ -35,6 +36,12 @@ const failuresNote = (failures: string[]): string =>
 
 /** Long work on the main thread follows: its status has to be on the screen first. */
 const letStatusShow = () => new Promise((resolve) => setTimeout(resolve, 30))
+
+/** The phone's microphone and its own call screen would outlive the page. */
+const restart = () => {
+  endTalk()
+  location.reload()
+}
 
 export const createBackupScreen = () => {
   addMarkup(markup)
@@ -148,6 +155,7 @@ export const createBackupScreen = () => {
     )
     if (!agreed) return setBackupStatus('已取消，什么都没改。')
 
+    endTalk()
     setBackupStatus('正在导入…')
     await letStatusShow()
     await backup.importSnapshot(snapshot, {
@@ -155,7 +163,7 @@ export const createBackupScreen = () => {
     })
     restarting = true
     setBackupStatus('导入完成，正在重启界面…', 'ok')
-    setTimeout(() => location.reload(), 600)
+    setTimeout(restart, 600)
   }
 
   const onPress = (id: string, act: () => unknown) => field(id).addEventListener('click', act)

@@ -42,6 +42,7 @@ const verdictOf = ({ versionCode, versionName }: UpdateManifest, build: number):
 export const showAndroidUpdater = async (): Promise<void> => {
   if (isOverlayShown(DIALOG)) return
   let source = updateSource(localStore.getItem(SOURCE_KEY))
+  const beganWithoutSource = !source
   let view: View = { current: '', status: '', notes: '', checking: false }
   let latestCheck = 0
 
@@ -117,7 +118,7 @@ export const showAndroidUpdater = async (): Promise<void> => {
           <button class="button quiet" ?disabled=${view.checking} @click=${check}>重新检查</button>
           <button class="button quiet" @click=${openSite}>打开下载站</button>
         </div>
-        <details>
+        <details ?open=${beganWithoutSource}>
           <summary class="note reach">更新网站设置</summary>
           <label class="field">
             <span class="label">网站首页或 version.json 地址</span>
