@@ -102,12 +102,14 @@ journey('dictation writes beside what is typed, and ends with a send', 'android'
   const input = page.locator('#input')
   const untilMicrophone = (use: string) =>
     eventually(async () => expect(await page.evaluate(() => window.simulatedPhone!.do('microphone'))).toBe(use))
-  await input.fill('对了，')
   await page.locator('#btn-mic').click()
   await untilMicrophone('recognition')
+  await input.fill('对了，')
   for (const text of ['今天', '今天下雨了'])
     await page.evaluate((given) => window.simulatedPhone!.do('hear', given), { text })
   expect(await input.inputValue()).toBe('对了，今天下雨了')
+  // Both can be pressed, though they share one spot at other times.
+  await page.locator('#btn-mic').click({ trial: true })
   await page.locator('#send').click()
   await untilMicrophone('off')
   await page.evaluate(() =>

@@ -46,3 +46,17 @@ export const chatLookOf = ({ platform, floral, theme, chatTheme }: WornTheme): C
     usesIosPressMenu: floral || (platform === 'ios' && !isWeChatTheme && !isSilver),
   }
 }
+
+export const unreadBackLabel = (count: number): string => (count > 99 ? '99+' : count > 0 ? String(count) : '')
+
+const GROUP_MS = 300_000
+
+interface Said {
+  mine: boolean
+  /** Not a number for what is no message. */
+  at: number
+}
+
+/** Whether a message makes one block with the next. */
+export const isGroupedWith = (one: Said, next: Said): boolean =>
+  one.mine === next.mine && next.at >= one.at && next.at - one.at <= GROUP_MS

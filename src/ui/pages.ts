@@ -65,6 +65,8 @@ export interface Pages {
   /** At the start: goes back to the chat that was open, or to the home. */
   restoreLastChat(): Promise<void>
   refreshRoleHeader(): void
+  /** What is unread in the chats of the home's list, by their ids. */
+  showBackCount(counts: Record<string, number>): void
   /** The chat page has come and is laid out. */
   chatShown(): void
   /** Scrolls gently to the newest message. */

@@ -1,7 +1,9 @@
 import { agent } from '../../ui/agent'
 import { selectElement, writeClass } from '../../ui/elements'
 import { pages } from '../../ui/pages'
-import { afterReady } from '../../ui/ready'
+import { phone } from '../../ui/phone'
+import { afterReady, dressBeforeShown } from '../../ui/ready'
+import { isNativeApp } from '../../ui/web-view/platform'
 import { startEditMessage } from './actions/edit-message'
 import { startMessageActions } from './actions/message-actions'
 import { startPressMenu } from './actions/press-menu'
@@ -60,8 +62,14 @@ export const startChatPage = (): void => {
   startContactCard()
   startBlackThemeSettings()
   startLastChat()
+  if (isNativeApp())
+    dressBeforeShown(
+      import('./phones/composer-card').then((m) => m.startComposerCard()),
+      `[${phone().platform}-composer]`,
+    )
   selectElement('#btn-home')!.addEventListener('click', () => pages.goHome())
-  selectElement('#btn-menu')!.addEventListener('click', () => pages.openChatInfo())
+  for (const way of ['#btn-menu', '.ios-imsg-name', '#imsgblack-contact-avatar'])
+    selectElement(way)!.addEventListener('click', () => pages.openChatInfo())
   selectElement('#agent-empty-connect')!.addEventListener('click', () => pages.openRoleConfig())
   selectElement('#scrim')!.addEventListener('click', closeDrawer)
   for (const [id, open] of Object.entries(DRAWER)) {

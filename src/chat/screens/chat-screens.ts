@@ -16,6 +16,7 @@ import {
   showArrivals,
 } from './conversation'
 import { restoreLastChat } from './last-chat'
+import { showBackCount } from './phones/back-count'
 import { refreshRoleHeader } from './role-header'
 import { glideChatToEnd, scrollChatToEnd } from './scroll'
 import { startViewers } from './viewers/open-viewers'
@@ -37,6 +38,7 @@ export const createChatScreens = () => {
       chatIsBusy,
       restoreLastChat,
       refreshRoleHeader,
+      showBackCount,
       glideChatToEnd,
       chatShown() {
         refreshIMsgBlackContactCard()

@@ -8,6 +8,8 @@ export const refreshRoleHeader = (): void => {
   const { character, provider } = agent().getSettings()
   const name = character.name.trim()
   writeText('agent-name-top', name || 'vemo')
+  writeText('ios-imsg-name-text', name || '未命名')
+  writeAttribute(selectElement('.ios-imsg-name')!, 'aria-label', `${name || '未命名'}，查看详情`)
   writeText('agent-status-top', character.signature || (provider.apiKey ? '在这里' : '等待连接模型'))
   writeText('agent-empty-sub', name ? `${name} 在这里` : '还没有名字，但已经留好了位置')
   writeAttribute(selectElement('#agent-empty-connect')!, 'hidden', provider.apiKey ? '' : null)

@@ -6,6 +6,7 @@ import { dressBeforeShown } from '../../ui/ready'
 import { isIos } from '../../ui/web-view/platform'
 import { applyCustomLook, startCustomLook } from './custom/custom-look'
 import { applyHomeBackgrounds, refreshHomeBgLayers } from './custom/home-backgrounds'
+import type { AmbientEffects } from './effects/ambient-effects'
 import { refreshFloralHome } from './floral/floral-switch'
 import { drawLookSettings, onLookSettingsShown } from './look-settings'
 import { onThemeApplied, showThemeColor, startThemes } from './themes'
@@ -21,6 +22,30 @@ const startOwnLooks = (): void => {
   })
 }
 
+/** Snow and stars are loaded with the first theme that has them, or with their switch. */
+const startAmbientEffects = (): void => {
+  let effects: AmbientEffects | undefined
+  const load = lateScreen(async () => {
+    effects = (await import('./effects/ambient-effects')).createAmbientEffects()
+    return effects
+  })
+  const mode = () => (['snow', 'dusk'] as const).find((theme) => theme === document.body.dataset.theme) ?? null
+  onLookSettingsShown(() => attempt(async () => (await load()).drawFxToggle(), '暂时打不开'))
+  onThemeApplied(() => {
+    if (effects) effects.setFxMode(mode())
+    else if (mode()) void attempt(async () => (await load()).setFxMode(mode()), '暂时打不开')
+  })
+}
+
+const startPhotoSpaces = (): void => {
+  const mount = lateScreen(async () => (await import('./photo-spaces/photo-spaces')).mountPhotoSpaces())
+  onThemeApplied(() => {
+    if (['minimal', 'chatblue'].includes(document.body.dataset.theme!)) dressBeforeShown(mount(), '[photo-spaces]')
+  })
+}
+
+const startIosChat = async () => (await import('./ios-chat/ios-chat')).initIosChatThemes()
+
 export const createLooksScreens = () => {
   let followPage = refreshHomeBgLayers
 
@@ -33,8 +58,14 @@ export const createLooksScreens = () => {
   return {
     pages: { showThemeColor, refreshFloralHome, drawLookSettings, refreshHomeBgLayers: () => followPage() },
     start() {
-      if (isIos()) dressBeforeShown(startIosBackgrounds(), '[ios-theme-system]')
-      else startOwnLooks()
+      if (isIos()) {
+        dressBeforeShown(startIosBackgrounds(), '[ios-theme-system]')
+        dressBeforeShown(startIosChat(), '[ios-chat-themes]')
+      } else {
+        startOwnLooks()
+        startAmbientEffects()
+      }
+      startPhotoSpaces()
       startThemes()
       onThemeApplied(drawLookSettings)
       selectElement('#home-appearance')?.addEventListener('toggle', drawLookSettings)

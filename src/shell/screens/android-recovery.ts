@@ -23,6 +23,7 @@ export const startAndroidRecovery = (navigation: Navigation): void => {
     closeChatKeyboard()
     refreshAndroidView()
   })
+  window.addEventListener('vemo-android-effects-changed', navigation.abortNavigation)
   // The web view draws nothing while it is hidden: a transition would come to no end.
   document.addEventListener('visibilitychange', () => {
     if (document.hidden) navigation.abortNavigation()

@@ -5,13 +5,18 @@ import { sendMessage } from './send-message'
 
 const LOW_THEMES = ['minimal', 'chatblue']
 
+/** The card of the phone apps ends at five lines by its own style. */
+const tallestInput = (): number => {
+  if (isNativeApp()) return Infinity
+  return LOW_THEMES.includes(document.body.dataset.theme ?? '') ? 96 : 132
+}
+
 /** The text box grows with its text, up to a limit; from there it scrolls. */
 export const autosizeInput = (): void => {
   const input = selectElement<HTMLTextAreaElement>('#input')!
-  const limit = LOW_THEMES.includes(document.body.dataset.theme ?? '') ? 96 : 132
   input.style.height = ''
-  writeStyle(input, 'height', `${Math.min(input.scrollHeight, limit)}px`)
-  writeClass(selectElement('#send')!, 'has-text', !!input.value.trim())
+  writeStyle(input, 'height', `${Math.min(input.scrollHeight, tallestInput())}px`)
+  for (const part of ['#send', '#composer > .line']) writeClass(selectElement(part)!, 'has-text', !!input.value.trim())
 }
 
 let clearing = 0

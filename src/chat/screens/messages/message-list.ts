@@ -1,7 +1,7 @@
 import { agent } from '../../../ui/agent'
 import { selectElement, writeAttribute, writeClass } from '../../../ui/elements'
 import { phone } from '../../../ui/phone'
-import type { ChatLook } from '../../chat-look-rules'
+import { type ChatLook, isGroupedWith } from '../../chat-look-rules'
 import { eventText, type History, viewHistory } from '../../history-view-rules'
 import type { MessageView, ShownMessage } from '../../types'
 import { chatState, isReplyShown } from '../chat-state'
@@ -102,8 +102,20 @@ export const openRow = (row: Element): void => {
   if (message !== touched) touch(message)
 }
 
+const saidIn = (row: Element | null) => ({
+  mine: !!row?.classList.contains('me'),
+  at: Number(row?.getAttribute('data-ts') ?? Number.NaN),
+})
+
+/** Rows carry their time only in the theme that makes blocks of them. */
+const markGrouped = (row?: Element | null): void => {
+  if (row?.hasAttribute('data-ts'))
+    writeClass(row, 'ios-grouped', isGroupedWith(saidIn(row), saidIn(row.nextElementSibling)))
+}
+
 /** A second row of the same side stands closer to the first. */
 const markContinued = (row: Element | null): void => {
+  markGrouped(row?.previousElementSibling)
   if (!row?.classList.contains('msg')) return
   const before = row.previousElementSibling?.classList
   writeClass(row, 'cont', !!before?.contains('msg') && before.contains('me') === row.classList.contains('me'))
@@ -112,6 +124,7 @@ const markContinued = (row: Element | null): void => {
 /** The newest message of each side shows its time. */
 const markNewest = (): void => {
   const list = listElement()
+  markGrouped(list.lastElementChild)
   for (const side of ['me', 'ai']) {
     let newest = list.lastElementChild
     while (newest && !newest.classList.contains(side)) newest = newest.previousElementSibling

@@ -1,10 +1,11 @@
-import { html, render, svg } from 'lit-html'
+import { html, nothing, render, svg } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { roleName } from '../../../runtime/role/role-rules'
 import type { PinnedNote, RoleProfile } from '../../../runtime/types'
 import { agent } from '../../../ui/agent'
 import { attempt } from '../../../ui/attempt'
 import { selectElement, writeText } from '../../../ui/elements'
+import { icon } from '../../../ui/icons/icon'
 import { addMarkup } from '../../../ui/late-screen'
 import { hideOverlay, showOverlay } from '../../../ui/overlays/overlays'
 import { showToast } from '../../../ui/overlays/toast'
@@ -12,6 +13,8 @@ import { pages } from '../../../ui/pages'
 import { homeAvatarHtml } from '../../../ui/pictures/avatar'
 import { drawingHtml } from '../../../ui/pictures/drawing'
 import { formatDateTime } from '../../../ui/text/dates'
+import { isAndroid, isNativeApp } from '../../../ui/web-view/platform'
+import { initPinnedNoteStyle } from './paper-style'
 import markup from './pinned-notes.html?raw'
 import './pinned-notes.css'
 
@@ -42,6 +45,11 @@ const unpin = (roleId: string, noteId: string) =>
 
 export const createPinnedNotes = () => {
   addMarkup(markup)
+  const overlays = [ROSTER, DETAIL].map((id) => selectElement(`#${id}`)!)
+  const unwanted = `[data-only="${isNativeApp() ? 'web' : 'phones'}"]`
+  for (const overlay of overlays) for (const part of overlay.querySelectorAll(unwanted)) part.remove()
+  if (isNativeApp()) initPinnedNoteStyle(overlays)
+
   const close = () => {
     hideOverlay(DETAIL)
     hideOverlay(ROSTER)
@@ -65,6 +73,7 @@ export const createPinnedNotes = () => {
     }
     return html`
       <article class="pinned-note">
+        ${isAndroid() ? icon('pin') : nothing}
         <p class="voice">${note.content}</p>
         <div class="pinned-foot">
           <span>${note.role === 'user' ? '你说的' : 'TA 说的'}</span>

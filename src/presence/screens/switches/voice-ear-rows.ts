@@ -1,6 +1,7 @@
 import { html } from 'lit-html'
 import { agent } from '../../../ui/agent'
 import { showToast } from '../../../ui/overlays/toast'
+import { isAndroid } from '../../../ui/web-view/platform'
 import { DEFAULT_LISTEN_MODELS, GEMINI_KEY_SITE } from '../../../voice/speech/listen-engine-rules'
 import { type FieldSetting, saveField, settings } from './rows'
 
@@ -18,10 +19,11 @@ export const voiceEarRows = () => {
   const { geminiKey, geminiModel } = settings().voiceEar
   const isReady = agent().voiceEarReady()
   const engine = geminiKey ? 'Gemini' : 'OpenRouter'
+  const label = isAndroid() ? '耳朵 · 听你的语音（按住麦克风发送）' : '听你的语音（按住麦克风发语音）'
   return html`
     <div class="row" id="voice-ear">
       <div class="text">
-        <span>听你的语音（按住麦克风发语音） <span class="tag ${isReady ? 'live' : ''}" id="voice-ear-state">${isReady ? engine : '未配置'}</span></span>
+        <span>${label} <span class="tag ${isReady ? 'live' : ''}" id="voice-ear-state">${isReady ? engine : '未配置'}</span></span>
         <input class="input" type="password" id="voice-ear-gemini-key" aria-label="Gemini API Key" autocomplete="off"
           placeholder="Gemini API Key（${GEMINI_KEY_SITE}）" .value=${geminiKey} @change=${saveField(earField('geminiKey'))} />
         <input class="input" id="voice-ear-gemini-model" aria-label="Gemini 模型" autocomplete="off" autocapitalize="off" spellcheck="false"

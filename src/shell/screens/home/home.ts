@@ -8,7 +8,7 @@ import { isIos } from '../../../ui/web-view/platform'
 import { closeHomePanels, homeIsShown, openHomePanel } from '../navigation/navigation'
 import { refreshDiaryCard, refreshMoodCard, renderAtmosphereCard, renderTodayCards } from './cards'
 import { startHomeCells } from './cells'
-import { refreshConversationList } from './chat-list'
+import { homeChats, refreshConversationList } from './chat-list'
 import { showUser } from './greeting'
 import { refreshSettingsHub, renderTokenStats } from './hub'
 import { renderRoleDetail, startRoleDetail } from './role-detail'
@@ -16,7 +16,12 @@ import { modelLine, renderRoster, startRoster } from './roster'
 import { startHomeTabs } from './tabs'
 import { showUnread } from './unread-badges'
 
-export const refreshUnreadBadges = (): void => showUnread(agent().getUnreadSummary(readReadMarks()))
+export const refreshUnreadBadges = (): void => {
+  const unread = agent().getUnreadSummary(readReadMarks())
+  showUnread(unread)
+  const counts = { ...unread.conversations, ...unread.groups }
+  pages.showBackCount(Object.fromEntries(homeChats().map(({ id }) => [id, counts[id] ?? 0])))
+}
 
 /** All of the home that follows from the roles and from who the user is. */
 export const refreshVemoHome = (): void => {

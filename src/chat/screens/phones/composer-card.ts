@@ -1,0 +1,18 @@
+import { html } from 'lit-html'
+import { drawOnce, selectElement } from '../../../ui/elements'
+import { icon } from '../../../ui/icons/icon'
+import { isIos } from '../../../ui/web-view/platform'
+import { closePanel, isPanelOpen } from '../composer/panels'
+import { openEmojiPanel } from '../composer/stickers'
+import { startPlusSheet } from './plus-sheet'
+import './composer-card.css'
+
+const toggleEmojiPanel = () => (isPanelOpen('emoji-panel') ? closePanel() : openEmojiPanel())
+
+const wxEmojiButton = html`<button class="icon-button" id="ios-wx-emoji" aria-label="表情" @click=${toggleEmojiPanel}>${icon('smile')}</button>`
+
+/** In the phone apps the composer is a card of two rows. Its styles make it one: nothing in it changes its place. */
+export const startComposerCard = (): void => {
+  if (isIos()) selectElement('#composer .box')!.after(drawOnce(wxEmojiButton))
+  startPlusSheet()
+}
