@@ -35,7 +35,7 @@ export interface Journey {
   errors: string[]
 }
 
-const browser = chromium.launch({ executablePath: findBrowser() })
+const browser = chromium.launch({ executablePath: findBrowser(), args: ['--use-fake-device-for-media-stream'] })
 afterAll(async () => (await browser).close())
 
 const takePictures = async (context: BrowserContext, name: string) => {

@@ -9,6 +9,7 @@
       onboardingSeen: true,
       aiPhoneEnabled: true,
       tools: { ...settings.tools, add_phone_wishlist_item: 'allow', add_browser_history: 'allow' },
+      voiceEar: { ...settings.voiceEar, geminiKey: 'practice-ear' },
       userWalletBalance: 520,
       character: {
         name: '沈砚',

@@ -5,6 +5,7 @@ import { startPushBackend } from './ios/backend'
 import { RELAY_ADDRESS, startPushRelay } from './ios/relay'
 import { NOTION_PAGE_LINK, NOTION_TOKEN, startNotion } from './keeping/notion'
 import { startUpdateSite } from './keeping/update-site'
+import { LISTENING_KEY, startListeningService } from './listening'
 import type { PracticeService } from './practice-service'
 import { startSpeechService } from './speech'
 
@@ -25,6 +26,10 @@ export const PRACTICE_SERVICES: { start(): Promise<PracticeService<unknown>>; us
   {
     start: startSpeechService,
     use: 'streamed speech (calls on the iPhone): choose ElevenLabs in "声音与朗读", with any key but "wrong" and any voice',
+  },
+  {
+    start: startListeningService,
+    use: `in place of Gemini, for voice notes (phones): hold the chat's microphone; the key is ${LISTENING_KEY}`,
   },
   {
     start: startPushRelay,

@@ -63,6 +63,8 @@ interface ServiceOptions<Caller> {
   address: string
   /** Who holds this Bearer token; nobody is refused with 401. */
   identify(token: string): Caller | undefined
+  /** For a service that takes its token bare, in a header of its own. */
+  tokenHeader?: string
   routes: ServiceRoutes<Caller>
   /** Those that need no token. */
   openRoutes?: ServiceRoutes<undefined>
@@ -91,6 +93,7 @@ const readBody = (body: string): unknown => {
 export const startPracticeService = async <Caller>({
   address,
   identify,
+  tokenHeader,
   routes,
   openRoutes = {},
   wordRefusal,
@@ -115,7 +118,8 @@ export const startPracticeService = async <Caller>({
     if (fault?.how === 'refuse') throw refusal(fault.status ?? 503, 'ON_COMMAND', '练习服务器奉命拒绝')
 
     const open = findRoute(openRoutes as ServiceRoutes<Caller | undefined>, route)
-    const token = /^Bearer (.+)$/.exec(request.headers.authorization ?? '')?.[1]
+    const bearer = /^Bearer (.+)$/.exec(request.headers.authorization ?? '')?.[1]
+    const token = tokenHeader ? request.headers[tokenHeader]?.toString() : bearer
     const caller = (token && identify(token)) as Caller
     if (!open && !caller) throw refusal(401, 'UNAUTHORIZED', '令牌无效')
     const found = open ?? findRoute(routes, route)

@@ -2,7 +2,7 @@ import type { VemoImageLibrary, VemoJournal } from '../journal/types'
 import type { ProactiveResult } from '../presence/types'
 import type { EmotionChange } from '../relations/types'
 import type { HomeChat } from '../shell/home-chat-rules'
-import type { CloudSource, ReplyReader, SpeechSource } from '../voice/types'
+import type { CloudSource, ReplyReader, SpeechSource, VoiceNoteChat } from '../voice/types'
 
 export type HomePage = 'home-ear' | 'home-touch' | 'home-settings' | 'home-roster'
 
@@ -62,6 +62,9 @@ export interface Pages {
   showArrivals(conversationIds: string[]): Promise<void>
   /** The user or a role is in the middle of a message: nothing may take the chat page by itself. */
   chatIsBusy(): boolean
+  replyInFlight(): boolean
+  /** The chat that is open now, for a note that will be ready later. */
+  chatForVoiceNote(): VoiceNoteChat
   /** At the start: goes back to the chat that was open, or to the home. */
   restoreLastChat(): Promise<void>
   refreshRoleHeader(): void
@@ -114,6 +117,9 @@ export interface Pages {
   stopDictation(): void
   /** Nothing more of a dictation is written. */
   dropDictation(): void
+  /** The picture behind the active role's calls. Both say when they are done. */
+  saveCallWallpaper(file: File): Promise<void>
+  resetCallWallpaper(): Promise<void>
 
   // The journal; in the phone apps
   openJournal: VemoJournal['open']

@@ -1,12 +1,19 @@
 import type { Runtime } from '../runtime/runtime'
 import { createCallMembers } from './call/members'
+import type { HeardVoice, VoiceClip } from './notes/listen-rules'
 import { pickListenEngine } from './speech/listen-engine-rules'
+
+const listenEngine = (rt: Runtime) => {
+  const { voiceEar, provider } = rt.records.settings()
+  return pickListenEngine(voiceEar, provider)
+}
 
 export const createVoiceMembers = (rt: Runtime) => ({
   ...createCallMembers(rt),
   /** Somebody can listen to the user's voice notes. */
-  voiceEarReady(): boolean {
-    const { voiceEar, provider } = rt.records.settings()
-    return pickListenEngine(voiceEar, provider) !== null
+  voiceEarReady: (): boolean => listenEngine(rt) !== null,
+  async listenVoice(clip: VoiceClip): Promise<HeardVoice> {
+    const engine = listenEngine(rt)
+    return (await import('./notes/listen-voice')).listenVoice(rt.phone, engine, clip)
   },
 })

@@ -123,3 +123,22 @@ export interface SpeechInput {
   /** Tells every state that the phone's recogniser reports; the answer ends that. */
   onRecognitionState(listener: (state: string) => void): () => void
 }
+
+export interface RecordedVoiceNote {
+  /** A data URL. */
+  audio: string
+  /** In seconds. */
+  duration: number
+  transcript: string
+  tone: string
+  /** Why it was not understood; empty when it was. */
+  failed: string
+}
+
+/** The chat that a voice note is meant for. */
+export interface VoiceNoteChat {
+  /** The chat page shows it, still or again. */
+  isOpen(): boolean
+  /** Only while it is open and no reply is in flight. Never fails. */
+  send(note: RecordedVoiceNote): Promise<void>
+}

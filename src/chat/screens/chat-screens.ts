@@ -3,8 +3,9 @@ import { lateScreen } from '../../ui/late-screen'
 import { pages } from '../../ui/pages'
 import { closeLongPressMenu } from './actions/press-menu'
 import { closeDrawer, startChatPage } from './chat-page'
-import { chatIsBusy, chatState } from './chat-state'
+import { chatIsBusy, chatState, replyInFlight } from './chat-state'
 import { closePanel } from './composer/panels'
+import { chatForVoiceNote } from './composer/send-message'
 import { refreshIMsgBlackContactCard } from './contact-card'
 import {
   continueChat,
@@ -36,6 +37,8 @@ export const createChatScreens = () => {
       conversationDeleted,
       showArrivals,
       chatIsBusy,
+      replyInFlight,
+      chatForVoiceNote,
       restoreLastChat,
       refreshRoleHeader,
       showBackCount,

@@ -6,7 +6,7 @@ const POINTS = 4
 /** A picture like a thread must not become a grid of a million cells. */
 const MOST_ROWS = 256
 
-const load = (url: string): Promise<HTMLImageElement> =>
+export const loadImage = (url: string): Promise<HTMLImageElement> =>
   new Promise((resolve, reject) => {
     const image = new Image()
     // Decoded beside the main thread, where the web view can.
@@ -34,7 +34,7 @@ const gridOf = (image: CanvasImageSource, iw: number, ih: number): SampledGrid =
 /** A small copy of a picture, or of the one at that address. Fails when it cannot be decoded. */
 export const sampleImageGrid = async (picture: Blob | string): Promise<SampledGrid> => {
   if (typeof picture === 'string') {
-    const image = await load(picture)
+    const image = await loadImage(picture)
     return gridOf(image, image.naturalWidth, image.naturalHeight)
   }
   // A canvas decodes an image element once more, on the main thread; a bitmap it takes as it is.

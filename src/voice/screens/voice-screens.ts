@@ -5,6 +5,7 @@ import { pages } from '../../ui/pages'
 import { afterReady } from '../../ui/ready'
 import { onTalkChanged, userIsOnThePhone } from '../../ui/talk-state'
 import { createCallPages } from './call/call-pages'
+import { startVoiceNotes } from './notes/start-voice-notes'
 import { dropDictation, startMicButton, stopDictation } from './recognition/mic-button'
 import { prepareReadingAloud, readReplyAloud, stopReadingAloud } from './speech/read-aloud'
 import { readReadingSettings, reloadVoiceSource, speechSettings, startRoleVoice } from './speech/speech-settings'
@@ -39,6 +40,7 @@ export const createVoiceScreens = () => {
       readReadingSettings()
       agent().registerVoiceMessageController(voiceMessageController)
       startMicButton()
+      startVoiceNotes()
       afterReady(startRoleVoice)
       afterReady(prepareReadingAloud)
     },

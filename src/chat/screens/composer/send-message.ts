@@ -7,8 +7,9 @@ import { pages } from '../../../ui/pages'
 import { markSeen } from '../../../ui/stored/last-seen'
 import { toLocalDate } from '../../../ui/text/dates'
 import { closeChatKeyboard } from '../../../ui/web-view/app-height'
+import type { RecordedVoiceNote, VoiceNoteChat } from '../../../voice/types'
 import type { ShownMessage } from '../../types'
-import { chatState, replyInFlight } from '../chat-state'
+import { chatState, isReplyShown, replyInFlight } from '../chat-state'
 import { appendEventLine, appendMessage } from '../messages/message-list'
 import { runReply } from '../reply-run'
 import { hasPendingImage, takePendingImage } from './pending-image'
@@ -16,7 +17,7 @@ import { hasPendingImage, takePendingImage } from './pending-image'
 export interface SendOptions {
   transfer?: WalletTransfer
   interaction?: AffectionateActionName
-  voiceNote?: { audio: string; duration: number; transcript: string; tone?: string; failed?: string }
+  voiceNote?: RecordedVoiceNote
 }
 
 const inputElement = (): HTMLTextAreaElement => selectElement<HTMLTextAreaElement>('#input')!
@@ -74,4 +75,13 @@ export const sendMessage = async (options: SendOptions = {}): Promise<void> => {
   const toast = transfer ? '转账已记录，但 TA 暂时没有回复' : ''
   const answered = await runReply((callbacks) => agent().chatStream(payload, callbacks), { toast, readAloud: true })
   if (gesture && !answered) row.remove()
+}
+
+export const chatForVoiceNote = (): VoiceNoteChat => {
+  const roleId = agent().getSettings().activeProfileId
+  const place = { view: chatState.view, conversationId: chatState.openConversationId, bubble: null }
+  return {
+    isOpen: () => agent().getSettings().activeProfileId === roleId && isReplyShown(place),
+    send: (voiceNote) => sendMessage({ voiceNote }),
+  }
 }

@@ -2,12 +2,15 @@ import { html, nothing, render } from 'lit-html'
 import { roleName } from '../../../runtime/role/role-rules'
 import { agent } from '../../../ui/agent'
 import { attempt } from '../../../ui/attempt'
+import { takeChosenFile } from '../../../ui/controls/files'
+import { selectElement } from '../../../ui/elements'
 import { icon } from '../../../ui/icons/icon'
 import { isOverlayShown, showOverlay } from '../../../ui/overlays/overlays'
 import { showToast } from '../../../ui/overlays/toast'
+import { pages } from '../../../ui/pages'
 import { phone } from '../../../ui/phone'
 import { DEFAULT_AVATAR, homeAvatarHtml } from '../../../ui/pictures/avatar'
-import { isIos } from '../../../ui/web-view/platform'
+import { isIos, isNativeApp } from '../../../ui/web-view/platform'
 import {
   runMorningCallTest,
   saveCheckInSettings,
@@ -224,6 +227,21 @@ const sleepHtml = () => {
   `
 }
 
+const uploadWallpaper = ({ target }: Event) =>
+  takeChosenFile(target as HTMLInputElement, (file) => attempt(() => pages.saveCallWallpaper(file), '图片处理失败'))
+
+const callWallpaperRow = () => html`
+  <div class="row">
+    <span class="text">
+      <span class="note">来电壁纸</span>
+      ${isNativeApp() ? html`<span class="small">用于自定义通话背景</span>` : nothing}
+    </span>
+    <button class="button slim quiet" id="call-bg-upload" @click=${() => selectElement('#call-bg-file')!.click()}>上传</button>
+    <button class="button slim quiet" id="call-bg-reset" @click=${() => attempt(pages.resetCallWallpaper, '保存失败')}>默认</button>
+    <input type="file" id="call-bg-file" accept="image/*" hidden @change=${uploadWallpaper} />
+  </div>
+`
+
 const morningCallHtml = () => {
   const details = html`
     ${timeRow('morning-call-time', '每天', {
@@ -235,6 +253,7 @@ const morningCallHtml = () => {
         <span class="sign">📞 </span>试打一次（10 秒后弹出来电）
       </button>
     </div>
+    ${callWallpaperRow()}
   `
   return html`
     <div class="group">

@@ -25,6 +25,10 @@ export const createCallPages = () => {
   const use = (act: (loaded: Awaited<ReturnType<typeof screens>>) => unknown) =>
     attempt(async () => act(await screens()), '通话暂时打不开')
 
+  const wallpaper = lateScreen(() => import('../call-background/chosen-picture'))
+  const forgetBackground = async (detail: unknown) =>
+    (await import('../call-background/stored-background')).forgetCallBackground(textOf(recordOf(detail).roleId))
+
   const callActiveRole = () =>
     use(({ talk, openWalkie, restoreCallFromPip }) => {
       if (!isNativeApp()) return openWalkie()
@@ -50,6 +54,8 @@ export const createCallPages = () => {
       openWalkie: async (live) => (await screens()).openWalkie(live),
       returnToCall: () => use(({ restoreCallFromPip }) => restoreCallFromPip()),
       openCallGameChat: () => use(({ openCallGameChat }) => openCallGameChat()),
+      saveCallWallpaper: async (file) => (await wallpaper()).saveCallWallpaper(file),
+      resetCallWallpaper: async () => (await wallpaper()).resetCallWallpaper(),
     },
     start() {
       const { events } = phone()
@@ -62,6 +68,7 @@ export const createCallPages = () => {
         const { kind, characterId, scheduledAt } = recordOf(detail)
         if (kind === 'call') void use(({ followCallTap }) => followCallTap(textOf(characterId), numberOf(scheduledAt)))
       })
+      events.on('vemo-role-deleted', forgetBackground)
       if (isNativeApp()) window.VemoCityVoiceBusy = voiceIsBusy
       listenToPhone().catch((error) => console.warn('[call]', error))
       if (isIos() && phone().hasPlugin('VemoCall')) afterReady(bindNativeCalls)

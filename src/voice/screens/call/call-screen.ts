@@ -1,9 +1,10 @@
 import { html, nothing, render } from 'lit-html'
-import { findRole } from '../../../ui/agent'
+import { agent, findRole } from '../../../ui/agent'
 import { attempt } from '../../../ui/attempt'
 import { selectElement, writeAttribute, writeClass } from '../../../ui/elements'
 import { icon } from '../../../ui/icons/icon'
 import type { IconName } from '../../../ui/icons/names'
+import { lateScreen } from '../../../ui/late-screen'
 import { hideOverlay, isOverlayShown, showOverlay } from '../../../ui/overlays/overlays'
 import { pages } from '../../../ui/pages'
 import { phone } from '../../../ui/phone'
@@ -12,7 +13,7 @@ import { gameInCall } from '../../../ui/talk-state'
 import { isAndroid, isIos, isNativeApp } from '../../../ui/web-view/platform'
 import { callClockText, inviteText, isActive, subtitleText } from '../../call/call-rules'
 import type { VoiceCall } from '../../call/talk-rules'
-import { applyCallBackground } from './call-background'
+import { applyCallBackground } from '../call-background/painter'
 import { makeDraggable } from './call-bubble'
 import { holdButtonHtml, scrollToEnd, speakerName, type Talk } from './parts'
 import './call.css'
@@ -20,9 +21,13 @@ import './call.css'
 const SCREEN = 'ov-call'
 const WAVE = [8, 14, 26, 18, 44, 70, 48, 86, 100, 62, 80, 42, 56, 24, 30, 14, 8]
 
+const editor = lateScreen(() => import('../call-background/editor').then((m) => m.createCallBgEditor()))
+const openCallBgEditor = async () => (await editor())()
+
 const MENU: { id: string; sign: string; icon: IconName; label: string; open(): unknown }[] = [
   { id: 'call-menu-gomoku', sign: '⚫', icon: 'board', label: '下五子棋', open: () => pages.openGomoku(true) },
   { id: 'call-menu-imprint', sign: '◎', icon: 'print', label: '关系印记', open: () => pages.openImprint(true) },
+  { id: 'call-menu-bg', sign: '🖼', icon: 'image', label: '通话背景', open: openCallBgEditor },
 ]
 
 /** How the user has arranged one call. */
@@ -183,7 +188,7 @@ export const createCallScreen = (talk: Talk) => {
     if (!isNew && (view.isOver || call.state !== 'ended')) return
     if (isNew) {
       view = newView(call)
-      applyCallBackground()
+      applyCallBackground(call.characterId || agent().getSettings().activeProfileId)
     }
     Object.assign(view, { isOver: call.state === 'ended', pipped: false, menuOpen: false })
     hideOverlay(SCREEN)

@@ -2,6 +2,7 @@ import { attempt } from '../../../ui/attempt'
 import { selectElement } from '../../../ui/elements'
 import { lateScreen } from '../../../ui/late-screen'
 import { phone } from '../../../ui/phone'
+import { isNativeApp } from '../../../ui/web-view/platform'
 import { hasVoicePlugin } from '../speech/speech-settings'
 import { voiceLog } from '../voice-log'
 import type { Dictation } from './dictation'
@@ -20,14 +21,15 @@ export const dropDictation = (): void => dictation?.drop()
 export const startMicButton = (): void => {
   const hasSR = webRecognizerClass() !== undefined
   const hasNativeVoice = hasVoicePlugin()
+  const button = selectElement('#btn-mic')!
+  // The phone apps record voice notes even where they cannot take dictation.
+  button.hidden = !hasSR && !isNativeApp()
   if (!hasSR && !hasNativeVoice) {
     voiceLog(phone(), '[voice] 设备语音能力：无语音识别（SR 与原生桥均不可用）')
     return
   }
   const abilities = { hasSR, hasNativeVoice, systemTTS: 'speechSynthesis' in window }
   voiceLog(phone(), `[voice] 设备语音能力 ${JSON.stringify(abilities)}`)
-  const button = selectElement('#btn-mic')!
-  button.hidden = false
   button.addEventListener('click', () =>
     attempt(async () => (await loadDictation()).toggleDictation(), '没有听清，再试一次'),
   )

@@ -24,7 +24,11 @@ const queryWith = (token: string) => ({
 })
 
 /** Hands over the microphone's sound block by block; the answer ends that. */
-const takeBlocks = (context: AudioContext, microphone: MediaStream, onBlock: (samples: Float32Array) => void) => {
+export const takeBlocks = (
+  context: AudioContext,
+  microphone: MediaStream,
+  onBlock: (samples: Float32Array) => void,
+) => {
   const source = context.createMediaStreamSource(microphone)
   const processor = context.createScriptProcessor(4096, 1, 1)
   // A processor runs only on its way to the speaker.

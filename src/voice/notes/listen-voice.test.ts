@@ -1,0 +1,87 @@
+import { expect, test } from 'vitest'
+import { type RolesOptions, startWithRoles } from '../../../dev/phone/apps/test-roles'
+import { createVoiceMembers } from '../members'
+import { parseHeardVoice } from './listen-rules'
+import './listen-voice'
+
+const KEY = 'secret-ear-key'
+const CLIP = { base64: 'UklGRg==' }
+
+type Reply = () => Response | Promise<Response>
+
+const says = (text: string) => () => Response.json({ candidates: [{ content: { parts: [{ text }] } }] })
+const refuses =
+  (status: number, body = '') =>
+  () =>
+    new Response(body, { status })
+
+/** The last reply is repeated. */
+const start = async (replies: Reply[], options: RolesOptions = {}) => {
+  const requests: { at: number; url: string; init?: RequestInit }[] = []
+  const { rt, phone } = await startWithRoles({
+    platform: 'android',
+    settings: { voiceEar: { geminiKey: ` ${KEY} ` } },
+    async server(url, init) {
+      requests.push({ at: phone.clock.now(), url, init })
+      return (replies[requests.length - 1] ?? replies[replies.length - 1]!)()
+    },
+    ...options,
+  })
+  const listen = (clip: { base64: string; mimeType?: string } = CLIP) =>
+    phone.finish(createVoiceMembers(rt).listenVoice(clip))
+  return { rt, phone, requests, listen }
+}
+
+test.each([
+  ['```JSON\n{"transcript":" 嗯……想你 ","tone":"撒娇"}\n```', '嗯……想你', '撒娇'],
+  ['好的：{"transcript":"在吗","vocal_expression":{"overall_tone":"疲惫"}}', '在吗', '疲惫'],
+  ['就是一句话', '就是一句话', ''],
+  ['{"transcript":"","tone":""}', '{"transcript":"","tone":""}', ''],
+  ['} 坏了 {', '} 坏了 {', ''],
+])('the answer %j is understood', (answer, transcript, tone) => {
+  expect(parseHeardVoice(answer)).toEqual({ transcript, tone })
+})
+
+test('a busy service is asked again, after longer and longer waits', async () => {
+  const { listen, requests } = await start([refuses(503), refuses(429), says('{"transcript":"在吗","tone":"轻"}')])
+  expect(await listen()).toEqual({ transcript: '在吗', tone: '轻', engine: 'gemini' })
+  expect(requests.map(({ at }) => at - requests[0]!.at)).toEqual([0, 1500, 4500])
+  expect(requests[0]!.url).not.toContain(KEY)
+})
+
+test.each<[string, Reply, number]>([
+  ['Gemini 的 API Key 无效', refuses(400, 'api_key_invalid'), 1],
+  ['Gemini 拒绝了请求', refuses(403), 1],
+  ['Gemini 这一分钟的额度用完了', refuses(429), 3],
+  [`Gemini 返回 404：${'x'.repeat(112)}***`, refuses(404, `${'x'.repeat(112)}${KEY}`), 1],
+  ['网络不太稳：bad header ***', () => Promise.reject(new Error(`bad header ${KEY}`)), 3],
+  ['网络不太稳：等待超时', () => new Promise(() => {}), 3],
+  ['耳朵这次什么都没听到', says(' '), 1],
+  ['耳朵这次什么都没听到', () => new Response('{"transcript": 我的秘密'), 1],
+])('a failure has its sentence, without key or words: %s', async (sentence, reply, attempts) => {
+  const { listen, requests } = await start([reply])
+  await expect(listen()).rejects.toThrow(sentence)
+  expect(requests).toHaveLength(attempts)
+})
+
+test('without a key of its own, a role that talks through OpenRouter listens through it', async () => {
+  const content = [{ text: '晚' }, { text: '安' }]
+  const { rt, listen, requests } = await start([() => Response.json({ choices: [{ message: { content } }] })], {
+    settings: {},
+  })
+  await expect(listen()).rejects.toThrow('还没有配置「听你的语音」')
+  Object.assign(rt.records.settings().provider, { type: 'openrouter', apiKey: KEY })
+  await expect(listen({ base64: '' })).rejects.toThrow('录音是空的')
+  expect(await listen({ ...CLIP, mimeType: 'audio/MP4' })).toMatchObject({ transcript: '晚安', engine: 'openrouter' })
+  const { headers, body } = requests[0]!.init!
+  expect(new Headers(headers).get('authorization')).toBe(`Bearer ${KEY}`)
+  expect(JSON.parse(String(body)).messages[0].content[1].input_audio).toEqual({ data: CLIP.base64, format: 'm4a' })
+})
+
+test('Android listens through the phone when it has a key for that, and through Gemini when it cannot tell', async () => {
+  const { phone, listen, requests } = await start([says('在吗')])
+  await phone.finish(phone.plugins.VemoVoice.saveSiliconFlowConfig({ apiKey: 'key' }))
+  expect([await listen(), requests]).toEqual([{ transcript: '今天有点想你', tone: '平静' }, []])
+  phone.native.fail({ method: 'getSiliconFlowConfig', how: 'reject' })
+  expect(await listen()).toMatchObject({ engine: 'gemini' })
+})

@@ -1,0 +1,58 @@
+import { agent } from '../../../ui/agent'
+import { showToast } from '../../../ui/overlays/toast'
+import { loadImage } from '../../../ui/pictures/sample-grid'
+import { localStore } from '../../../ui/stored/local-store'
+import { coveringPart, type Size } from '../../call-background/call-background-rules'
+import { keysOf, STORAGE_FULL } from './stored-background'
+
+/** Of a larger picture phones draw nothing, and say nothing either. */
+const MOST_PIXELS = 16_384 ** 2
+const WALLPAPER_SIDE = 1280
+
+export const releasePicture = (picture?: HTMLImageElement): void => picture && URL.revokeObjectURL(picture.src)
+
+/** It holds a temporary address until it is released. */
+export const openPicture = async (file: File): Promise<HTMLImageElement> => {
+  const url = URL.createObjectURL(file)
+  const picture = await loadImage(url).catch(() => undefined)
+  const pixels = picture ? picture.naturalWidth * picture.naturalHeight : 0
+  if (picture && pixels && pixels <= MOST_PIXELS) return picture
+  URL.revokeObjectURL(url)
+  throw new Error(pixels ? '图片太大了，换一张试试' : '图片读取失败')
+}
+
+/** The part that covers the frame at that position, as a JPEG data URL of the frame's size. */
+export const renderCallBgImage = (picture: HTMLImageElement, frame: Size, px?: number, py?: number): string => {
+  try {
+    const part = coveringPart({ width: picture.naturalWidth, height: picture.naturalHeight }, frame, px, py)
+    const canvas = Object.assign(document.createElement('canvas'), frame)
+    const context = canvas.getContext('2d')!
+    context.imageSmoothingQuality = 'high'
+    context.drawImage(picture, part.x, part.y, part.width, part.height, 0, 0, frame.width, frame.height)
+    const jpeg = canvas.toDataURL('image/jpeg', 0.82)
+    if (jpeg.startsWith('data:image/')) return jpeg
+  } catch (error) {
+    console.warn('[call-bg]', error)
+  }
+  throw new Error('图片处理失败')
+}
+
+/** The short way of the morning call's settings: the middle of the picture, for the active role. */
+export const saveCallWallpaper = async (file: File): Promise<void> => {
+  const { img } = keysOf(agent().getSettings().activeProfileId)
+  const picture = await openPicture(file)
+  const side = Math.min(picture.naturalWidth, picture.naturalHeight, WALLPAPER_SIDE)
+  try {
+    localStore.setItem(img, renderCallBgImage(picture, { width: side, height: side }))
+  } catch (error) {
+    throw error instanceof DOMException ? new Error(STORAGE_FULL) : error
+  } finally {
+    releasePicture(picture)
+  }
+  showToast('来电壁纸已保存')
+}
+
+export const resetCallWallpaper = (): void => {
+  localStore.removeItem(keysOf(agent().getSettings().activeProfileId).img)
+  showToast('已恢复默认（沿用聊天背景）')
+}

@@ -1,0 +1,178 @@
+import type { Phone } from '../../../platform/phone'
+import type { RecordedClip } from '../../../platform/plugins/voice/vemo-voice'
+import type { HeardVoice, VoiceClip } from '../../notes/listen-rules'
+import type { RecordedVoiceNote, VoiceNoteChat } from '../../types'
+import { isUnimplemented } from '../recognition/speech-input'
+import { type Recorder, startRecorder } from './wav-recorder'
+
+export const VOICE_NOTE_LIMITS = { shortestSeconds: 0.6, longestSeconds: 60 }
+
+const HOLD_MS = 350
+const TICK_MS = 250
+const CANCEL_RISE_PX = 70
+
+export interface NoteView {
+  state: 'rec' | 'cancel' | 'listening'
+  /** Whole seconds since the recording began. */
+  seconds: number
+}
+
+export interface NotePage {
+  /** The chat that is open now. */
+  openChat(): VoiceNoteChat
+  replyInFlight(): boolean
+  isOnThePhone(): boolean
+  isDictating(): boolean
+  listenVoice(clip: VoiceClip): Promise<HeardVoice>
+  toast(text: string): void
+  draw(view: NoteView | null): void
+}
+
+/** From the moment the finger has been held long enough until the microphone is off again. */
+interface Recording {
+  chat: VoiceNoteChat
+  /** Null when the microphone could not be opened. */
+  recorder: Promise<Recorder | null>
+  startedAt?: number
+  isEnding?: boolean
+}
+
+const wordsOf = (error: unknown, fallback: string): string => Object(error).message || fallback
+
+const openMicrophone = async (phone: Phone): Promise<Recorder> => {
+  if (!phone.hasPlugin('VemoVoice')) return startRecorder(phone.clock)
+  const voice = phone.plugins.VemoVoice
+  try {
+    await voice.startVoiceNote()
+  } catch (error) {
+    if (isUnimplemented(error)) return startRecorder(phone.clock)
+    throw error
+  }
+  return { stop: () => voice.stopVoiceNote(), cancel: () => void voice.cancelVoiceNote().catch(() => {}) }
+}
+
+/** Hold to record, slide up to cancel, let go to send. Needs no page where the phone records. */
+export const createVoiceNoteRecorder = (phone: Phone, page: NotePage) => {
+  const { clock } = phone
+  let finger = { downAt: 0, cancels: false, wasHeld: false }
+  let recording: Recording | undefined
+  /** The chats of the notes that are listened to or wait for their turn, oldest first. */
+  const waiting: VoiceNoteChat[] = []
+  let cancelHold = () => {}
+  let cancelTick = () => {}
+
+  const secondsOf = ({ startedAt = clock.now() }: Recording) => (clock.now() - startedAt) / 1000
+  const running = () => (recording?.startedAt !== undefined && !recording.isEnding ? recording : undefined)
+
+  const draw = (): void => {
+    const current = running()
+    cancelTick()
+    if (current || waiting.length) cancelTick = clock.after(TICK_MS, tick)
+    if (current) page.draw({ state: finger.cancels ? 'cancel' : 'rec', seconds: Math.floor(secondsOf(current)) })
+    else page.draw(waiting.some((chat) => chat.isOpen()) ? { state: 'listening', seconds: 0 } : null)
+  }
+  const tick = (): void => {
+    const current = running()
+    if (current && secondsOf(current) >= VOICE_NOTE_LIMITS.longestSeconds) void end(true)
+    else draw()
+  }
+
+  const hear = async ({ base64, mimeType, duration = 0 }: RecordedClip): Promise<RecordedVoiceNote> => {
+    const clip = { base64, mimeType: mimeType || 'audio/wav' }
+    const note = { audio: `data:${clip.mimeType};base64,${base64}`, duration, transcript: '', tone: '', failed: '' }
+    try {
+      const { transcript, tone } = await page.listenVoice(clip)
+      return { ...note, transcript: transcript || '', tone: tone || '' }
+    } catch (error) {
+      return { ...note, failed: wordsOf(error, '没有听清') }
+    }
+  }
+
+  /** A note that could not be understood is sent all the same; but never into another chat than its own. */
+  const sendVoiceNote = async (clip: RecordedClip, chat = page.openChat()): Promise<void> => {
+    waiting.push(chat)
+    draw()
+    const note = await hear(clip)
+    while (waiting[0] !== chat || page.replyInFlight() || page.isOnThePhone()) {
+      await new Promise<void>((resolve) => clock.after(TICK_MS, resolve))
+    }
+    waiting.shift()
+    draw()
+    if (!chat.isOpen()) return page.toast('已经换了聊天，刚才那条语音没有发出')
+    if (note.failed) page.toast(`语音已发出，但没听清：${note.failed}`)
+    await chat.send(note)
+  }
+
+  const takeClip = async (ended: Recording, recorder: Recorder): Promise<RecordedClip | undefined> => {
+    const heldFor = secondsOf(ended)
+    try {
+      const clip = await recorder.stop()
+      const duration = clip.duration || heldFor
+      if (clip.base64 && duration >= VOICE_NOTE_LIMITS.shortestSeconds) return { ...clip, duration }
+      page.toast('太短了，按住说点什么再松手')
+    } catch (error) {
+      recorder.cancel()
+      page.toast(wordsOf(error, '录音数据没了，再来一次'))
+    }
+  }
+
+  /** A microphone that is still being opened is closed as soon as it is open. */
+  const end = async (isSent: boolean): Promise<void> => {
+    cancelHold()
+    const ended = recording
+    if (!ended || ended.isEnding) return
+    ended.isEnding = true
+    const recorder = await ended.recorder
+    const clip = recorder && isSent ? await takeClip(ended, recorder) : recorder?.cancel()
+    recording = undefined
+    if (clip) await sendVoiceNote(clip, ended.chat)
+    else draw()
+  }
+
+  const start = async (): Promise<void> => {
+    finger.wasHeld = true
+    if (page.isOnThePhone()) return page.toast('正在通话，直接说就好')
+    if (page.replyInFlight()) return page.toast('TA 还在回话，等这句说完再发语音')
+    if (phone.platform === 'android' && waiting.length) return
+    const recorder = openMicrophone(phone).catch((error) => {
+      page.toast(wordsOf(error, '录音没能开始'))
+      return null
+    })
+    const started: Recording = { chat: page.openChat(), recorder }
+    recording = started
+    if (!(await recorder)) return end(false)
+    started.startedAt = clock.now()
+    draw()
+  }
+
+  const discard = () => void end(false)
+  phone.page.onHide(discard)
+  phone.events.on('morvik-profile-changed', discard)
+
+  return {
+    sendVoiceNote: (clip: RecordedClip) => sendVoiceNote(clip),
+    isRecording: () => running() !== undefined,
+    /** False when the press is not one that could record. */
+    press(y: number): boolean {
+      if (page.isDictating() || recording) return false
+      finger = { downAt: y, cancels: false, wasHeld: false }
+      cancelHold()
+      cancelHold = clock.after(HOLD_MS, start)
+      return true
+    },
+    move(y: number): void {
+      const cancels = finger.downAt - y > CANCEL_RISE_PX
+      if (cancels === finger.cancels) return
+      finger.cancels = cancels
+      if (running()) draw()
+    },
+    release: () => void end(!finger.cancels),
+    discard,
+    /** True once after a long press: the click that ends it is no tap. */
+    takesClick(): boolean {
+      const { wasHeld } = finger
+      finger.wasHeld = false
+      return wasHeld
+    },
+  }
+}

@@ -1,0 +1,46 @@
+import { agent } from '../../../ui/agent'
+import { selectElement, writeAttribute } from '../../../ui/elements'
+import { showToast } from '../../../ui/overlays/toast'
+import { pages } from '../../../ui/pages'
+import { phone } from '../../../ui/phone'
+import { onTalkChanged, userIsOnThePhone } from '../../../ui/talk-state'
+import { isDictating } from '../recognition/mic-button'
+import { createNoteOverlay } from './note-overlay'
+import { createVoiceNoteRecorder } from './note-recorder'
+
+/** A tap on the chat's microphone dictates; held, it records a note. */
+export const bindVoiceNotes = () => {
+  const button = selectElement('#btn-mic')!
+  const recorder = createVoiceNoteRecorder(phone(), {
+    openChat: pages.chatForVoiceNote,
+    replyInFlight: pages.replyInFlight,
+    isOnThePhone: userIsOnThePhone,
+    isDictating,
+    listenVoice: (clip) => agent().listenVoice(clip),
+    toast: showToast,
+    draw: createNoteOverlay(button),
+  })
+
+  /** Other fingers on the screen have no say. */
+  let pressedBy: number | undefined
+  const ofThatFinger = (act: (y: number) => void) => (event: PointerEvent) => {
+    if (event.pointerId === pressedBy) act(event.clientY)
+  }
+  button.addEventListener('pointerdown', ({ pointerId, clientY }) => {
+    if (recorder.press(clientY)) pressedBy = pointerId
+  })
+  document.addEventListener('pointermove', ofThatFinger(recorder.move))
+  document.addEventListener('pointerup', ofThatFinger(recorder.release))
+  document.addEventListener('pointercancel', ofThatFinger(recorder.discard))
+  document.addEventListener(
+    'click',
+    (event) => {
+      if (button.contains(event.target as Node) && recorder.takesClick()) event.stopPropagation()
+    },
+    true,
+  )
+  button.addEventListener('contextmenu', (event) => event.preventDefault())
+  writeAttribute(button, 'aria-label', '语音输入：轻点转文字，按住发语音')
+  onTalkChanged(() => userIsOnThePhone() && recorder.discard())
+  return recorder
+}
