@@ -35,6 +35,7 @@ import {
 } from '../role-phone/records/record-tools'
 import { createWallpaperTool } from '../role-phone/records/wallpaper-tool'
 import { forgetDeletedRole, pruneOrphanCharacterRefs } from '../role-phone/role-references'
+import { createShopTools, createUserCartTool } from '../role-phone/shop/shop-tools'
 import { createMemoTool } from '../role-phone/traces/memo-tool'
 import { createWalletTools } from '../role-phone/wallet-tools'
 import type { Joins } from '../runtime/joins'
@@ -83,9 +84,11 @@ export const createJoins = (rt: Runtime): Joins => ({
     createBrowserTool(rt),
     createPeriodTool(rt),
     createUserChatTool(rt),
+    ...createShopTools(rt),
     ...createWalletTools(rt),
     createSignatureTool(rt),
     ...createStickerTools(rt),
+    createUserCartTool(rt),
     createMemoTool(rt),
     createWallpaperTool(rt),
     ...createImageTools(rt),

@@ -24,7 +24,8 @@ test('a role that may do everything is offered its tools in their order', async 
   const added = names(`
     open_link get_local_time list_characters create_group_chat block_character unblock_character adjust_character_affection
     post_moment read_pinned_notes read_user_chat_with set_wallet_balance view_user_alipay_balance transfer_to_user
-    update_signature save_last_user_sticker send_saved_sticker image_library use_library_image journal_add_sticker`)
+    update_signature save_last_user_sticker send_saved_sticker view_user_shop_cart image_library use_library_image
+    journal_add_sticker`)
   expect(await offeredFor('你好')).toEqual([...core, ...added])
   expect(rt.toolList.listBuiltinTools().map(({ name }) => name)).toEqual(core)
 })

@@ -1,8 +1,10 @@
 import type { Runtime } from '../runtime/runtime'
 import { createPhoneRecordMembers } from './records/members'
+import { createShopMembers } from './shop/members'
 
 export const createRolePhoneMembers = (rt: Runtime) => ({
   ...createPhoneRecordMembers(rt),
+  ...createShopMembers(rt),
   getWallets: rt.wallet.getWallets,
   getWalletTransactions: rt.wallet.getWalletTransactions,
   settleWalletTransfer: rt.wallet.settleWalletTransfer,

@@ -22,6 +22,9 @@ const purgeProfileReferences = (rt: Runtime, isGone: RoleTest): { changed: boole
 
 export const forgetDeletedRole = (rt: Runtime, roleId: string): void => {
   purgeProfileReferences(rt, (id) => id === roleId)
+  // Nobody else could ever take its products off the shelves.
+  const data = rt.records.db()
+  data.shopProducts = data.shopProducts.filter(({ listedBy }) => listedBy !== roleId)
 }
 
 /**

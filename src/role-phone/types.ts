@@ -123,16 +123,38 @@ export interface ShopHistoryEntry {
   at: number
 }
 
+/** Ids are compared as text: 5 and "5" name the same product. */
+export type ProductId = string | number
+
 export interface ShopProduct {
-  id: string
+  /** A number for the built-in ones. */
+  id: ProductId
   name: string
   price: number
   emoji: string
   cat?: string
+  desc?: string
+  sold?: number
+  tag?: string
+  byr?: boolean
   img?: string
   bg?: string
+  /** "user", or a role's id. */
   listedBy?: string
+  listedByName?: string
+  listedAt?: number
 }
+
+export type ListedProduct = ShopProduct & { id: string }
+
+export type ProductDraft = Partial<Record<'cat' | 'name' | 'desc' | 'price' | 'emoji', unknown>>
+
+export type ShopLook = Required<Pick<ShopProduct, 'id' | 'name' | 'price' | 'emoji' | 'bg' | 'img'>>
+
+/** Only a role's cart has comments. */
+export type ShopCartRow = ShopLook & { qty: number; subtotal: number; comment?: string }
+
+export type ShopFootprint = ShopLook & { at: number }
 
 /** A private link between two roles; its id is also the conversation id of their chat. */
 export interface AiFriendship {

@@ -8,6 +8,9 @@ const MOST_PER_TRANSFER = 99_999_999.99
 export const SHOPPING_WORDS =
   /购物|商城|商店|下单|付款|买东西|买给|想买|商品|货|卖|上架|下架|逛店|心愿单|礼物|送我|多少钱|价格|几块钱/
 
+/** Of the page's window, at once and for whatever reason. A settled card is told by `morvik-wallet-changed`. */
+export const BALANCE_CHANGED = 'vemo-balance-changed'
+
 export const toCents = (yuan: number): number => Math.round(yuan * 100) / 100
 
 export const transferAmount = (value: unknown): number => {

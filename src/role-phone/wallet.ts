@@ -4,7 +4,7 @@ import { nonNegative } from '../runtime/basics/value-rules'
 import type { Runtime } from '../runtime/runtime'
 import { settleCopies, transfersIn } from './transfer-copy-rules'
 import type { Wallets, WalletTransaction, WalletTransfer } from './types'
-import { balanceOf, toCents, transferAmount, transferNote, transferOf, yuanText } from './wallet-rules'
+import { BALANCE_CHANGED, balanceOf, toCents, transferAmount, transferNote, transferOf, yuanText } from './wallet-rules'
 
 type TransferRequest = { amount: unknown; note?: unknown }
 
@@ -63,13 +63,20 @@ export interface Wallet {
 export const createWallet = (rt: Runtime): Wallet => {
   const roleBalance = (roleId: string) => balanceOf(rt.roles.findRole(roleId)?.character.walletBalance)
 
-  const addToRole = (roleId: string, amount: number) =>
-    rt.roles.patchCharacter(roleId, { walletBalance: toCents(roleBalance(roleId) + amount) })
-
-  const addToUser = (amount: number) => {
-    const settings = rt.records.settings()
-    settings.userWalletBalance = toCents(balanceOf(settings.userWalletBalance) + amount)
+  const putRoleBalance = (roleId: string, walletBalance: number) => {
+    rt.roles.patchCharacter(roleId, { walletBalance })
+    rt.phone.events.emit(BALANCE_CHANGED)
   }
+
+  const putUserBalance = (balance: number) => {
+    rt.records.settings().userWalletBalance = balance
+    rt.phone.events.emit(BALANCE_CHANGED)
+  }
+
+  const addToRole = (roleId: string, amount: number) => putRoleBalance(roleId, toCents(roleBalance(roleId) + amount))
+
+  const addToUser = (amount: number) =>
+    putUserBalance(toCents(balanceOf(rt.records.settings().userWalletBalance) + amount))
 
   const versionsOf = (conversationId: string) => rt.conversations.findConversation(conversationId)?.branchPoints
 
@@ -258,7 +265,7 @@ export const createWallet = (rt: Runtime): Wallet => {
 
     async setUserWalletBalance(value) {
       const balance = nonNegative(value)
-      rt.records.settings().userWalletBalance = balance
+      putUserBalance(balance)
       await rt.records.persistSettings()
       return balance
     },
@@ -266,7 +273,7 @@ export const createWallet = (rt: Runtime): Wallet => {
     async setCharacterWalletBalance(roleId, value) {
       if (!rt.roles.findRole(roleId)) return 0
       const balance = nonNegative(value)
-      rt.roles.patchCharacter(roleId, { walletBalance: balance })
+      putRoleBalance(roleId, balance)
       await rt.records.persistSettings()
       return balance
     },
@@ -280,8 +287,8 @@ export const createWallet = (rt: Runtime): Wallet => {
       const given = toUser ? role.character.walletBalance : settings.userWalletBalance
       if (given < amount) throw new Error(toUser ? '对方余额不足' : '我的余额不足')
       const change = toUser ? amount : -amount
-      settings.userWalletBalance += change
-      rt.roles.patchCharacter(profileId, { walletBalance: role.character.walletBalance - change })
+      putUserBalance(settings.userWalletBalance + change)
+      putRoleBalance(profileId, role.character.walletBalance - change)
       await rt.records.persistSettings()
       return getWallets()
     },

@@ -23,11 +23,11 @@ import type {
   BrowserHistoryEntry,
   HeartTraceMemo,
   HeartTraceState,
+  ListedProduct,
   PeriodTracker,
   PhoneEntry,
   PhonePlace,
   ShopHistoryEntry,
-  ShopProduct,
 } from '../role-phone/types'
 import type { GroupChat, HiddenServerMoment, Moment, MomentBrowseCursor } from '../social/types'
 import type { MapPlace } from '../town/types'
@@ -313,7 +313,7 @@ export interface AgentDb {
   relationshipImprints: RelationshipImprint[]
   relationshipQuestions: RelationshipQuestion[]
   aiFriendships: AiFriendship[]
-  shopProducts: ShopProduct[]
+  shopProducts: ListedProduct[]
   shopImageOverrides: Record<string, string>
   worldSystem: WorldState
   mapPlaces: MapPlace[]

@@ -18,6 +18,8 @@ const fullPhone = async () => {
     phoneDiary: entries(200, { content: words(800) }),
     phoneWishlist: entries(200, { content: words(400) }),
     phoneMemos: entries(500, { title: words(30), content: words(3000) }),
+    shopCart: Object.fromEntries(Array.from({ length: 418 }, (_, at) => [at < 118 ? at + 1 : `c${at - 118}`, 2])),
+    shopHistory: Array.from({ length: 50 }, (_, at) => ({ id: `${at + 1}`, at: Date.now() })),
     browserHistory: entries(300, { title: words(60), url: 'a.example/'.repeat(12), site: '知乎' }),
   }
 }
@@ -33,7 +35,20 @@ const storePhones = async (phone: object) => {
     id: `friend_${at}`,
     memberIds: ['profile_0', `profile_${at}`],
   }))
-  texts['morvik-agent-db-v1'] = JSON.stringify({ ...JSON.parse(texts['morvik-agent-db-v1']!), aiFriendships })
+  const shopProducts = Array.from({ length: 300 }, (_, at) => ({
+    id: `c${at}`,
+    cat: 'home',
+    name: '热茶'.repeat(30),
+    desc: '不限次数'.repeat(25),
+    price: 1,
+    emoji: '☕',
+    listedBy: 'profile_1',
+  }))
+  texts['morvik-agent-db-v1'] = JSON.stringify({
+    ...JSON.parse(texts['morvik-agent-db-v1']!),
+    aiFriendships,
+    shopProducts,
+  })
   const opening = indexedDB.open('vemo-preferences')
   opening.onupgradeneeded = () => opening.result.createObjectStore('texts')
   await new Promise((resolve) => opening.addEventListener('success', resolve))
@@ -93,7 +108,10 @@ const slowestOpening = async (page: Page, apps: string[]): Promise<number> => {
   times.push(await timeToOpen(page, '.ph-keys button', '.ph-desk'))
   for (const app of apps) {
     times.push(await timeToOpen(page, app, '.ph-app-view, #ios-phone-app.show, .trace-page.show'))
-    await page.evaluate(press, '.ph-view-head button, #ios-phone-app.show [data-close], .trace-page.show [data-close]')
+    await page.evaluate(
+      press,
+      '.ph-view-head button, .shop-top button, #ios-phone-app.show [data-close], .trace-page.show [data-close]',
+    )
   }
   await page.close()
   return Math.max(...times)
@@ -105,7 +123,7 @@ export const openPhone: Measure = {
   async run(bench) {
     const page = await besideWithPhones(bench)
     await startApp(page)
-    const apps = ['diary', 'wishlist', 'browser', 'period', 'wechat', 'alipay'].map((app) => `#ph-app-${app}`)
+    const apps = ['diary', 'wishlist', 'browser', 'period', 'wechat', 'alipay', 'shop'].map((app) => `#ph-app-${app}`)
     return { value: await slowestOpening(page, apps), limit: 100 }
   },
 }

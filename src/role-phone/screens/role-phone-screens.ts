@@ -2,9 +2,10 @@ import { agent } from '../../ui/agent'
 import { attempt } from '../../ui/attempt'
 import type { FeatureScreens } from '../../ui/feature-screens'
 import { lateScreen } from '../../ui/late-screen'
-
+import { pages } from '../../ui/pages'
 import { localStore } from '../../ui/stored/local-store'
 import { isNativeApp } from '../../ui/web-view/platform'
+import { BALANCE_CHANGED } from '../wallet-rules'
 import { cardAlphaKey, displayCardKey } from './stored-look'
 
 declare global {
@@ -32,7 +33,13 @@ const forgetDeletedRole = (event: Event) => {
 export const createRolePhoneScreens = () => {
   const phonePage = lateScreen(() => import('./page/phone-page').then((m) => m.createPhonePage()))
   const traceViewer = lateScreen(() => import('./traces/trace-viewer').then((m) => m.createTraceViewer()))
+  const userWallet = lateScreen(() => import('./wallet/user-wallet').then((m) => m.createUserWallet()))
+  const userShop = lateScreen(() => import('./shop/user-shop').then((m) => m.createUserShop()))
   return {
+    cells: {
+      'home-wallet': async () => (await userWallet())(),
+      'home-user-shop': async () => (await userShop())(),
+    },
     pages: {
       openRolePhone: (roleId, options) =>
         attempt(async () => (await phonePage()).openRolePhone(roleId, options), '暂时打不开'),
@@ -40,6 +47,7 @@ export const createRolePhoneScreens = () => {
     },
     start() {
       window.addEventListener('vemo-role-deleted', forgetDeletedRole)
+      window.addEventListener(BALANCE_CHANGED, () => pages.refreshSettingsHub())
       if (!isNativeApp()) return
       window.VemoPhoneMemos = {
         async open(roleId) {

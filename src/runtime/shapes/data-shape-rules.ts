@@ -8,7 +8,7 @@ import type {
   StarMapDeletion,
   StarMapToolCall,
 } from '../../relations/types'
-import type { AiFriendship, ShopProduct } from '../../role-phone/types'
+import type { AiFriendship, ListedProduct } from '../../role-phone/types'
 import type {
   GroupChat,
   HiddenServerMoment,
@@ -178,15 +178,21 @@ const calendarEvent = record<CalendarEvent>({
   source: kind('local'),
 })
 
-const shopProduct = record<ShopProduct>({
+const shopProduct = record<ListedProduct>({
   id: text,
   name: words,
   price: number,
   emoji: text,
   cat: optional(text),
+  desc: optional(words),
+  sold: optional(number),
+  tag: optional(text),
+  byr: optional(flag),
   img: optional(text),
   bg: optional(text),
   listedBy: optional(text),
+  listedByName: optional(text),
+  listedAt: optional(time),
 })
 
 export const dataShape = record<AgentDb>({

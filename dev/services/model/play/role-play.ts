@@ -11,6 +11,7 @@ import { PHONE_WISHES, type Wish } from './phone-wishes'
 import { playPictures } from './pictures'
 import { createPrivateLife, MEMO_WISH } from './private-life'
 import { playServerGroup } from './server-groups'
+import { SHOP_WISHES, takeFromShelf } from './shopping'
 import { VOICE_WISHES } from './voice-wishes'
 
 /** Models that a person can choose to see how the app takes a bad day of the service. */
@@ -141,6 +142,7 @@ const WISHES: Wish[] = [
     args: (message) => ({ action: /亲/.test(message) ? 'kiss' : /拍/.test(message) ? 'pat' : 'touch' }),
     done: () => '好啦，这样有没有好一点？',
   },
+  ...SHOP_WISHES,
   ...OWN_PHONE_WISHES,
 ]
 
@@ -259,7 +261,7 @@ export const createRolePlay = () => {
     if (firstWords) return firstWords
     const withPictures = playPictures(question, message)
     if (withPictures) return withPictures
-    const call = question.toolResults.length === 0 && callWanted(question, message)
+    const call = question.toolResults.length === 0 ? callWanted(question, message) : takeFromShelf(question, message)
     if (call) return call
     return {
       text: speak(question, message),

@@ -32,8 +32,9 @@ export const phoneApps: Record<string, ((phone: OpenPhone) => unknown) | undefin
   'ph-app-browser': openBrowser,
   'ph-app-period': (phone) =>
     phone.showView('period', () => import('../records/period-view').then((m) => m.showPeriod)),
-  'ph-app-alipay': (phone) =>
-    phone.showView('alipay', () => import('../records/wallet-view').then((m) => m.showWallet)),
+  'ph-app-alipay': (phone) => phone.showView('alipay', () => import('../wallet/wallet-view').then((m) => m.showWallet)),
+  'ph-app-shop': (phone) =>
+    phone.showView('shop', () => import('../shop/shop-view').then((m) => m.loadShop(phone.ownerId))),
 
   // The desktop's own
   album: ({ ownerId }) => pages.openImageLibrary({ characterId: ownerId }),
@@ -42,6 +43,4 @@ export const phoneApps: Record<string, ((phone: OpenPhone) => unknown) | undefin
   music: inAppPage('music'),
   clock: inAppPage('clock'),
   calendar: inAppPage('calendar'),
-
-  // Shop and pictures: 'ph-app-shop'
 }

@@ -1,5 +1,6 @@
 import { html, type SVGTemplateResult, svg } from 'lit-html'
 import { drawingHtml } from '../../../ui/pictures/drawing'
+import './empty.css'
 
 const emptyHtml = (light: SVGTemplateResult, lines: SVGTemplateResult) => (text: string) =>
   html`

@@ -18,6 +18,13 @@ const daysTogether = (createdAt: number[]): number => {
   return Math.max(0, Math.floor((Date.now() - first) / DAY_MS))
 }
 
+/** An empty cart is no reason to load the shop. */
+const cartSummary = async (): Promise<string> => {
+  const isEmpty = !Object.keys(agent().getSettings().userShopCart).length
+  const rows = isEmpty ? [] : await agent().getUserShopCart()
+  return rows.length ? `购物车 ${rows.reduce((sum, { qty }) => sum + qty, 0)} 件` : '商品与购物车'
+}
+
 let hubRefreshGeneration = 0
 
 /** What the user has gathered so far. Slow parts follow after the page has come; a newer refresh ends an older one. */
@@ -33,12 +40,14 @@ export const refreshSettingsHub = async (): Promise<void> => {
 
   await nextFrame()
   if (!isCurrent()) return
-  const [imprints, anniversaries, diary] = await Promise.all([
+  const [imprints, anniversaries, diary, cart] = await Promise.all([
     callLocalApi<unknown[]>('/relationship-imprints').catch(() => null),
     callLocalApi<DatedAnniversary[]>(`/anniversaries?localDate=${toLocalDate()}`).catch(() => null),
     callLocalApi<Note[]>('/notes?kind=diary').catch(() => null),
+    cartSummary().catch(() => null),
   ])
   if (!isCurrent()) return
+  if (cart) writeText('home-user-shop-summary', cart)
   if (imprints) {
     writeText('settings-hub-imprint-count', `${imprints.length} 次`)
     const shared = isIos() ? relationships.length + (anniversaries?.length ?? 0) : 0

@@ -1,0 +1,23 @@
+import { agent } from '../../../ui/agent'
+import { selectElement } from '../../../ui/elements'
+import { addMarkup } from '../../../ui/late-screen'
+import { isOverlayShown, showOverlay } from '../../../ui/overlays/overlays'
+import markup from './user-wallet.html?raw'
+import { showWalletIn } from './wallet-card'
+
+const OVERLAY = 'ov-user-alipay'
+
+/** The user's own wallet. The answer opens it. */
+export const createUserWallet = () => {
+  addMarkup(markup)
+  return () => {
+    if (isOverlayShown(OVERLAY)) return
+    const hidden = showWalletIn(selectElement(`#${OVERLAY} .wallet-page`)!, {
+      owner: 'user',
+      prefix: 'user-alipay',
+      texts: { field: '自定义余额', saved: '支付宝余额已保存' },
+      save: agent().setUserWalletBalance,
+    })
+    showOverlay(OVERLAY, { isPlace: true, hidden })
+  }
+}

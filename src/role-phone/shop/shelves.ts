@@ -1,0 +1,120 @@
+import { clamp, numberOf, shortText, textOf } from '../../runtime/basics/value-rules'
+import type { Runtime } from '../../runtime/runtime'
+import type { ListedProduct, ProductDraft, ShopProduct } from '../types'
+import { backgroundOf, SHOP_CATALOGUE } from './catalogue'
+import { productCategories } from './category-rules'
+import { isIntimate, SHOP_CHANGED } from './product-rules'
+
+const MOST_LISTED = 300
+
+/** What could not be saved is taken back, so that trying again does not do it twice. */
+export const saveOrUndo = async (rt: Runtime, saving: Promise<void>, undo: () => void): Promise<void> => {
+  rt.phone.events.emit(SHOP_CHANGED)
+  try {
+    await saving
+  } catch (error) {
+    undo()
+    rt.phone.events.emit(SHOP_CHANGED)
+    throw error
+  }
+}
+
+/** The products, as somebody sees them. With a minor, what is intimate does not exist. */
+export const createShelves = (rt: Runtime, withMinor: boolean) => {
+  /** A role that is a minor by now sells nothing intimate either, to anybody. */
+  const isBarred = (product: ShopProduct): boolean => {
+    const { listedBy = 'user' } = product
+    if (withMinor) return isIntimate(product)
+    return listedBy !== 'user' && isIntimate(product) && rt.roles.isWithMinor(listedBy)
+  }
+
+  const everyProduct = (): ShopProduct[] => [
+    ...(rt.phone.platform === 'ios' ? SHOP_CATALOGUE.map((product) => ({ ...product, img: '' })) : SHOP_CATALOGUE),
+    ...rt.records.db().shopProducts,
+  ]
+
+  const withPicture = (product: ShopProduct): ShopProduct => ({
+    ...product,
+    img: textOf(rt.records.db().shopImageOverrides[product.id]) || product.img || '',
+  })
+
+  const shopCatalogue = (): ShopProduct[] =>
+    everyProduct()
+      .filter((product) => !isBarred(product))
+      .map(withPicture)
+
+  const findAny = (id: unknown) => everyProduct().find((product) => String(product.id) === textOf(id))
+
+  const findProduct = (id: unknown): ShopProduct | undefined => {
+    const product = findAny(id)
+    return product && !isBarred(product) ? withPicture(product) : undefined
+  }
+
+  const putListed = (products: ListedProduct[]) => {
+    rt.records.db().shopProducts = products
+  }
+  const listedWithout = (product: ListedProduct) => rt.records.db().shopProducts.filter(({ id }) => id !== product.id)
+
+  return {
+    shopCatalogue,
+    findProduct,
+
+    /** For changes that need no product: they must be no way round what is barred. */
+    allowedId(id: unknown): string {
+      if (findAny(id) && !findProduct(id)) throw new Error('商品不存在')
+      return textOf(id)
+    },
+
+    async list(draft: ProductDraft, listedBy: string, listedByName: string, wrongCategory: string) {
+      const category = productCategories(withMinor).find(({ id }) => id === textOf(draft.cat).trim())
+      if (!category) throw new Error(wrongCategory)
+      const product: ListedProduct = {
+        id: `${listedBy === 'user' ? 'u' : 'c'}${rt.newId()}`,
+        cat: category.id,
+        name: shortText(draft.name, 60),
+        desc: shortText(draft.desc, 100),
+        price: clamp(Math.round(numberOf(draft.price)), 1, 9999),
+        emoji: shortText(draft.emoji, 4) || category.icon,
+        sold: 0,
+        tag: 'new',
+        byr: false,
+        bg: backgroundOf(category.id),
+        img: '',
+        listedBy,
+        listedByName,
+        listedAt: rt.phone.clock.now(),
+      }
+      if (!product.name) throw new Error('商品名称不能为空')
+      if (isBarred(product)) throw new Error('这件商品不能在这里上架')
+      const listed = [...rt.records.db().shopProducts, product]
+      const dropped = listed.splice(0, listed.length - MOST_LISTED)
+      putListed(listed)
+      await saveOrUndo(rt, rt.records.persistDb(), () => putListed([...dropped, ...listedWithout(product)]))
+      return { ...product }
+    },
+
+    /** Carts and footprints keep its id, and show nothing for it. */
+    async unlist(id: unknown, listedBy: string, notFound: string): Promise<ListedProduct> {
+      const { shopProducts } = rt.records.db()
+      const at = shopProducts.findIndex((one) => one.id === textOf(id) && one.listedBy === listedBy)
+      const product = shopProducts[at]
+      if (!product || isBarred(product)) throw new Error(notFound)
+      putListed(listedWithout(product))
+      await saveOrUndo(rt, rt.records.persistDb(), () => rt.records.db().shopProducts.splice(at, 0, product))
+      return product
+    },
+
+    async setPicture(id: unknown, picture: string): Promise<void> {
+      const product = findProduct(id)
+      if (!product) throw new Error('商品不存在')
+      const put = (value: string | undefined) => {
+        const { shopImageOverrides } = rt.records.db()
+        if (value) shopImageOverrides[product.id] = value
+        else delete shopImageOverrides[product.id]
+      }
+      const before = rt.records.db().shopImageOverrides[product.id]
+      put(picture)
+      await saveOrUndo(rt, rt.records.persistDb(), () => put(before))
+    },
+  }
+}
