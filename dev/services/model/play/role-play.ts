@@ -181,6 +181,7 @@ const nameIn = (system: string, before: string) => system.match(new RegExp(`${be
 
 const linesFor = (system: string, message: string) => {
   if (/你是谁|你叫什么/.test(message)) return [`我是${nameIn(system, '你的名字是') ?? '我呀'}，一直都在。`]
+  if (!message.trim()) return ['这张真好看，我收下了。', '这是在哪儿拍的？']
   const quoted = message.split(/[，。！!\n]/)[0]?.slice(0, 12)
   return (
     TOPICS.find((topic) => topic.message.test(message))?.lines ?? [
