@@ -23,6 +23,7 @@ export const createPluginEvents = () => {
         hearing.delete(listener)
       }
     },
+    count: () => [...listeners.values()].reduce((sum, { size }) => sum + size, 0),
     forget: (plugin: string) => {
       for (const key of listeners.keys()) if (key.startsWith(`${plugin} `)) listeners.delete(key)
     },

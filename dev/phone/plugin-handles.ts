@@ -1,11 +1,10 @@
 import type { PhonePlugins } from '../../src/platform/plugins'
 import { createBluetoothHandle } from './bluetooth-handle'
 import type { Native } from './native/native'
-import { createPluginEvents } from './plugin-events'
+import type { PluginEvents } from './plugin-events'
 
 /** Plugins as the page holds them. */
-export const createPluginHandles = (native: Native): PhonePlugins => {
-  const events = createPluginEvents()
+export const createPluginHandles = (native: Native, events: PluginEvents): PhonePlugins => {
   native.onEvent(events.deliver)
 
   const addListener = (plugin: string) => async (name: string, listener: (data: unknown) => void) => {

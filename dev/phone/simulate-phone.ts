@@ -5,6 +5,7 @@ import { type Device, temporaryFolder } from './native/device'
 import { type Native, startNative } from './native/native'
 import { fileOnDevice } from './native/plugins/filesystem'
 import { createPreferences } from './native/plugins/preferences'
+import { createPluginEvents } from './plugin-events'
 import { createPluginHandles } from './plugin-handles'
 import { createTestClock, settle, type TestClock } from './test-clock'
 import { shelfOn } from './test-shelf'
@@ -27,6 +28,8 @@ export interface SimulatedPhone extends Phone {
   readonly spoken: string[]
   /** The texts of the files that the browser handed over, by their names. */
   readonly downloads: Map<string, string>
+  /** How many listen now: to the plugins, to the page and to the app's own events. */
+  listenerCount(): number
   /** Moves the clock; what becomes due runs, and promises settle. */
   advance(ms: number): Promise<void>
   /** Lets everything run that waits for no clock. */
@@ -100,6 +103,7 @@ const startPhone = (device: Device, clock: TestClock, given: SimulatedPhoneOptio
   const downloads = new Map<string, string>()
   const page = { hidden: false, online: true, held: false }
 
+  const pluginEvents = createPluginEvents()
   const listeners = new Map<string, Set<(detail: unknown) => void>>()
   const emit = (name: string, detail?: unknown) => {
     if (native.running) for (const listener of [...(listeners.get(name) ?? [])]) listener(detail)
@@ -141,7 +145,7 @@ const startPhone = (device: Device, clock: TestClock, given: SimulatedPhoneOptio
 
   return {
     platform: device.platform,
-    plugins: createPluginHandles(native),
+    plugins: createPluginHandles(native, pluginEvents),
     hasPlugin: (name: keyof PhonePlugins) => native.plugins().includes(name),
     clock: native.clock,
     random,
@@ -213,6 +217,7 @@ const startPhone = (device: Device, clock: TestClock, given: SimulatedPhoneOptio
     dialogTexts,
     spoken,
     downloads,
+    listenerCount: () => [...listeners.values()].reduce((sum, { size }) => sum + size, pluginEvents.count()),
     advance: clock.advance,
     settle,
     finish: async (work) => {

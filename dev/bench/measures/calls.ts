@@ -1,4 +1,4 @@
-import { startTalk } from '../../phone/apps/test-talk'
+import { startTalk, type TalkOptions } from '../../phone/apps/test-talk'
 import { startModelService } from '../../services/model/service'
 import type { Measure } from '../measure'
 import { press } from '../steps'
@@ -52,9 +52,9 @@ export const firstSentence: Measure = {
   },
 }
 
-/** Timers that are still set and listeners that were added, when a call of so many turns is over. */
-const leftAfter = async (turns: number): Promise<number> => {
-  const app = await startTalk()
+/** Timers that are still set and listeners that still listen, when a call of so many turns is over. */
+const leftAfter = async (turns: number, options: TalkOptions): Promise<number> => {
+  const app = await startTalk(options)
   const { phone, talk } = app
   const left = new Set<object>()
   const { after } = phone.clock
@@ -70,11 +70,6 @@ const leftAfter = async (turns: number): Promise<number> => {
       cancel()
     }
   }
-  const counted = <Add extends (...all: never[]) => unknown>(add: Add) =>
-    ((...all: never[]) => left.add({}) && add(...all)) as Add
-  const { events, page } = phone
-  events.on = counted(events.on)
-  Object.assign(page, { onHide: counted(page.onHide), onShow: counted(page.onShow) })
 
   await app.dial()
   for (let turn = 0; turn < turns; turn++) {
@@ -83,8 +78,10 @@ const leftAfter = async (turns: number): Promise<number> => {
   }
   talk.hangUpCall()
   await phone.advance(60_000)
-  return left.size
+  return left.size + phone.listenerCount()
 }
+
+const WAYS_TO_LISTEN: TalkOptions[] = [{ platform: 'android' }, { platform: 'ios' }, { source: 'elevenlabs' }]
 
 export const longCall: Measure = {
   what: 'a call of 200 turns: timers and listeners left, against one of two',
@@ -92,7 +89,11 @@ export const longCall: Measure = {
   async run() {
     const { info } = console
     console.info = () => {}
-    const [limit, value] = [await leftAfter(2), await leftAfter(200)]
+    let [limit, value] = [0, 0]
+    for (const options of WAYS_TO_LISTEN) {
+      limit += await leftAfter(2, options)
+      value += await leftAfter(200, options)
+    }
     console.info = info
     return { value, limit }
   },

@@ -8,7 +8,7 @@ const USUAL_WORDS = '今天有点想你'
 /** The phone's speaker and microphone: the browser says what the phone says, and the user talks by typing. */
 export const createVoiceBar = (phone: PhoneInHand, events: PluginEvents): HTMLElement => {
   const caption = make('p', { hidden: true })
-  const words = make('input', { placeholder: `🎤 ${USUAL_WORDS}`, ariaLabel: '对着麦克风说' })
+  const words = make('input', { placeholder: '🎤 在这里打字代替说话', ariaLabel: '对着麦克风说' })
   const submit = make('button', { textContent: '说' })
   const silence = make('button', { type: 'button', textContent: '不出声' })
   const failure = make('button', { type: 'button', textContent: '识别出错' })
@@ -24,8 +24,18 @@ export const createVoiceBar = (phone: PhoneInHand, events: PluginEvents): HTMLEl
     void phone.do('say', { text: words.value || USUAL_WORDS })
     words.value = ''
   }
+  // Who talks by typing goes on with it turn after turn, until they touch the app.
+  let isTalking = false
+  words.onfocus = () => {
+    isTalking = true
+  }
+  document.body.addEventListener('focusin', () => {
+    isTalking = false
+  })
   events.listen('Hand', 'microphone', (use) => {
     form.hidden = use === 'off'
+    if (form.hidden) words.value = ''
+    else if (isTalking) words.focus()
   })
 
   events.listen('Hand', 'speech', (data) => {

@@ -201,7 +201,8 @@ export const createEars = (shared: Shared, listener: Listener) => {
     streamingFailed = true
     setVoiceStatus(message)
     shared.appendLine('ai', `⚠ ${message}`)
-    scheduleRelisten(400)
+    // That recogniser would cut the role short; it opens after the role's last word.
+    if (!shared.activeSpeaker) scheduleRelisten(400)
   }
 
   const onStreamEnd = (ended: Stream): void => {
@@ -253,7 +254,11 @@ export const createEars = (shared: Shared, listener: Listener) => {
     else if (!stream) void startStreamingListen()
   }
 
+  const userIsSpeaking = (): boolean => Boolean(turn?.text.trim() || stream?.draft)
+
   const close = (): void => {
+    // Half a sentence is never sent, and must not look as if it had been.
+    if (userIsSpeaking()) set({ heard: '' })
     stopStreamingAsr()
     closeTurn()
   }
@@ -292,7 +297,7 @@ export const createEars = (shared: Shared, listener: Listener) => {
     },
     isOutOfSight,
     isRecording: (): boolean => turn?.auto === false && !turn.released,
-    userIsSpeaking: (): boolean => Boolean(turn?.text.trim() || stream?.draft),
+    userIsSpeaking,
     /** As far as the phone has said so. */
     microphoneOpen: (): boolean =>
       !hasPlugin ||

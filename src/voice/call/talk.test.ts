@@ -269,6 +269,24 @@ test('a stream hears through the role’s voice: the echo is dropped, a stop wor
   expect([voice.microphone(), talk.state.lines.at(-1)?.text]).toEqual(['recognition', '⚠ 额度用完了'])
 })
 
+test('a stream that breaks off does not cut the role short; half a sentence goes with the microphone', async () => {
+  const app = await startTalk({ source: 'elevenlabs' })
+  const { talk, phone, voice, model } = app
+  await app.dial()
+  model.answers.push(LONG)
+  await app.say('你在做什么')
+  await app.until('the whole answer', () => talk.state.status === '正在播放…')
+  voice.failRecognition()
+  await app.listening()
+  expect([app.spoken().slice(1).join(''), voice.microphone()]).toEqual([LONG.text, 'recognition'])
+
+  voice.hear('其实我')
+  await phone.settle()
+  expect(talk.state.heard).toBe('其实我')
+  talk.setCallMuted(true)
+  expect(talk.state.heard).toBe('')
+})
+
 test('a stream that opens after the hang-up is closed again', async () => {
   const app = await startTalk({ source: 'elevenlabs' })
   let giveToken: ((answer: object) => void) | undefined

@@ -100,15 +100,11 @@ export const createCallScreen = (talk: Talk) => {
     `
   }
 
-  const subtitleHtml = () => {
-    const text = subtitleText(state.lastReplyTail) || view.lastSubtitleText
-    if (isAndroid()) view.lastSubtitleText = text
-    return html`<p
-      class=${isAndroid() && !view.subtitlesExpanded ? 'clamped' : ''}
-      id="call-subtitle"
-      @click=${() => change({ subtitlesExpanded: !view.subtitlesExpanded })}
-    ><b>${speakerName()}</b>${text || '（TA 还没开口）'}</p>`
-  }
+  const subtitleHtml = () => html`<p
+    class=${isAndroid() && !view.subtitlesExpanded ? 'clamped' : ''}
+    id="call-subtitle"
+    @click=${() => change({ subtitlesExpanded: !view.subtitlesExpanded })}
+  ><b>${speakerName()}</b>${view.lastSubtitleText || '（TA 还没开口）'}</p>`
 
   const controlsHtml = (isConnecting: boolean) => {
     const { callMuted, speakerOn } = state
@@ -138,7 +134,7 @@ export const createCallScreen = (talk: Talk) => {
         ${isAndroid() ? holdButtonHtml(talk, 'call-hold', talk.offersHold()) : nothing}
       </div>
       <div class="call-words">
-        <p id="call-heard" ?hidden=${!state.heard}><b>你</b>${state.heard}</p>
+        <p id="call-heard" ?hidden=${!state.heard}><b>你</b><span>${state.heard}</span></p>
         ${view.subtitlesOn && !isConnecting ? subtitleHtml() : nothing}
       </div>
       ${controlsHtml(isConnecting)} ${isNativeApp() ? menuHtml() : nothing}
@@ -205,6 +201,8 @@ export const createCallScreen = (talk: Talk) => {
   const draw = (): void => {
     const call = state.activeCall
     if (call) followCall(call)
+    // The role's last words stay until its next ones begin.
+    view.lastSubtitleText = subtitleText(state.lastReplyTail) || view.lastSubtitleText
     const isRunning = isActive(state.activeCall)
     const isShown = call !== null && !view.pipped
     writeAttribute(screen, 'data-state', call?.state ?? 'off')
@@ -217,6 +215,7 @@ export const createCallScreen = (talk: Talk) => {
     if (view.pipped) refreshChat()
     if (isShown) showOverlay(SCREEN, { back, hidden })
     else hideOverlay(SCREEN)
+    scrollToEnd(selectElement('#call-heard span'))
     scrollToEnd(selectElement('#call-subtitle:not(.clamped)'))
   }
 

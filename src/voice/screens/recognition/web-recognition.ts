@@ -1,6 +1,11 @@
 import type { RecognitionHandle, RecognitionOptions } from '../../types'
 import type { WebRecognizer } from './web-recognizer'
 
+const REASONS: Record<string, string> = {
+  'no-speech': '没有听清',
+  'not-allowed': '没有麦克风权限，请在浏览器里允许',
+}
+
 export const openWebRecognition = (
   recognizer: WebRecognizer,
   lang: string,
@@ -20,7 +25,7 @@ export const openWebRecognition = (
       results.every(({ isFinal }) => isFinal),
     )
   }
-  recognizer.onerror = ({ error }) => onError(new Error(error === 'no-speech' ? '没有听清' : '语音识别失败'))
+  recognizer.onerror = ({ error }) => onError(new Error(REASONS[error] ?? '语音识别失败'))
   recognizer.onend = end
   try {
     recognizer.start()
