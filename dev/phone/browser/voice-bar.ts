@@ -26,11 +26,8 @@ export const createVoiceBar = (phone: PhoneInHand, events: PluginEvents): HTMLEl
   }
   // Who talks by typing goes on with it turn after turn, until they touch the app.
   let isTalking = false
-  words.onfocus = () => {
-    isTalking = true
-  }
-  document.body.addEventListener('focusin', () => {
-    isTalking = false
+  document.addEventListener('focusin', (event) => {
+    isTalking = event.composedPath().includes(form)
   })
   events.listen('Hand', 'microphone', (use) => {
     form.hidden = use === 'off'
