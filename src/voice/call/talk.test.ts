@@ -298,6 +298,13 @@ test('a stream that opens after the hang-up is closed again', async () => {
   await expectSilence(app)
 })
 
+test('a page that is left takes the microphone with it', async () => {
+  const app = await startTalk({ platform: 'ios' })
+  await app.dial()
+  await app.until('the page gone', app.phone.leave)
+  await expectSilence(app)
+})
+
 test('a game takes the user’s words and gives the role its own; typing pauses the microphone', async () => {
   const app = await startTalk({ platform: 'ios' })
   const { talk, phone, voice, model, page } = app

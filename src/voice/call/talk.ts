@@ -149,6 +149,8 @@ export const createTalk = (rt: Runtime, page: TalkPage) => {
     set({ lines: [] })
   })
 
+  // The phone's microphone and its own call screen would outlive a page that is loaded anew.
+  rt.phone.page.onLeave(() => (isUnderWay(state.activeCall) ? hangUpCall() : stopTalking()))
   rt.phone.page.onHide(() => ears.isOutOfSight() && ears.close())
   rt.phone.page.onShow(() => shared.activeSpeaker || ears.resume(260))
 
