@@ -25,6 +25,8 @@ export default defineConfig({
     readableByOldWebViews(),
     simulatedPhone(),
   ],
+  // The legacy plugin leaves workers as they are.
+  worker: { rolldownOptions: { transform: { target: 'es2017' } } },
   build: {
     cssTarget: ['chrome58', 'ios12'],
     chunkSizeWarningLimit: 2000,

@@ -1,9 +1,10 @@
+import { readFileSync } from 'node:fs'
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished } from 'vitest'
 import { startModelService } from '../dev/services/model/service'
 import type { Character } from '../src/runtime/types'
 import { connect } from './chatting'
-import { journey } from './journey'
+import { journey, statusBarOf } from './journey'
 import { storeChats } from './stored-chats'
 
 const HOSTILE = '"><img src=x onerror="throw 1">'
@@ -60,6 +61,37 @@ journey('the passcode opens a phone, whose records are shown as text', 'web', as
   await page.keyboard.press('Escape')
   await page.locator('#phone-page').waitFor({ state: 'hidden' })
 })
+
+for (const platform of ['android', 'ios'] as const) {
+  journey('a heavy wallpaper comes lightened, and a long list as it is read', platform, async ({ start }) => {
+    const page = await start()
+    const night = Buffer.concat([readFileSync('public/phone-wallpapers/apple-blue.jpg'), Buffer.alloc(1_000_000)])
+    await openRoster(page, {
+      phonePasscode: '2580',
+      phoneWallpaper: `data:image/jpeg;base64,${night.toString('base64')}`,
+      phoneWishlist: Array.from({ length: 60 }, (_, at) => ({ id: `${at}`, content: '围巾', createdAt: at })),
+    })
+    const barTurns = (style: string) => expect.poll(() => statusBarOf(page), { timeout: 30_000 }).toEqual({ style })
+    await button(page, 'TA 的手机').click()
+    await barTurns('DARK')
+    const height = await page.locator('#phone-page[style*="blob:"]').evaluate(async ({ style }) => {
+      const image = Object.assign(new Image(), { src: style.getPropertyValue('--ph-wallpaper').slice(5, -2) })
+      return image.decode().then(() => image.naturalHeight)
+    })
+    expect(height).toBe(2048)
+
+    await typeCode(page, '2580')
+    await button(page, '心愿').click()
+    await barTurns('LIGHT')
+    const readOn = () =>
+      page.locator('.ph-app-view').evaluate((place) => {
+        place.scrollTop = place.scrollHeight
+        return place.querySelectorAll('.ph-wish').length
+      })
+    expect(await readOn()).toBeLessThan(60)
+    await expect.poll(readOn, { timeout: 30_000 }).toBe(60)
+  })
+}
 
 journey('a role that snatches its phone back takes every app with it', 'android', async ({ start }) => {
   const page = await start()

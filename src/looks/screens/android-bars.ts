@@ -7,10 +7,12 @@ import { themeOf } from '../theme-rules'
 /** Their heads are dark behind the status bar, whatever the theme; on the floral home's paper they are not. */
 const DARK_HEADED = ['ov-agent-config', 'ov-ble-device', 'ov-star-map']
 
-/** A page may wear a theme of its own. */
-const isDarkBehind = (): boolean =>
-  (!isFloralHomeOn() && DARK_HEADED.some(isOverlayShown)) ||
-  themeOf(topFullOverlay()?.dataset.theme ?? document.body.dataset.theme ?? '').dark === true
+/** A page may wear a picture or a theme of its own. */
+const isDarkBehind = (): boolean => {
+  const { barInk, theme = document.body.dataset.theme } = topFullOverlay()?.dataset ?? {}
+  if (barInk) return barInk === 'light'
+  return (!isFloralHomeOn() && DARK_HEADED.some(isOverlayShown)) || themeOf(theme ?? '').dark === true
+}
 
 let toldDark = false
 

@@ -125,6 +125,12 @@ test('a role keeps the period log only while it is shared, and ends none before 
       { startDate: '2025-01-01', endDate: '2025-01-05' },
     ],
   })
+
+  const context = { roleId, conversationId: '' }
+  const listedBefore = rt.toolList.listLocalTools(context).find(({ name }) => name === 'record_period_log')!
+  await phone.finish(members.savePeriodTrackerConfig({ shareWithAi: false }))
+  const late = rt.toolRunner.runTool(listedBefore, { action: 'start', date: '2025-02-01' }, context)
+  await expect(phone.finish(late)).rejects.toThrow('没有分享')
 })
 
 test('a full period log drops its earliest start, not the first that was entered', async () => {

@@ -126,6 +126,8 @@ export const createPeriodTool = (rt: Runtime): LocalTool => ({
   offered: () => rt.records.settings().periodTracker.shareWithAi,
   inTurn: /生理期|月经|例假|姨妈|经期/,
   async run(input) {
+    // Sharing may have ended since the turn began, and even a refusal below tells of the log.
+    if (!rt.records.settings().periodTracker.shareWithAi) throw new Error('用户没有分享生理期记录')
     const action = oneOf(input.action, ['start', 'end'])
     if (!action) throw new Error('action 必须是 start 或 end')
     const given = shortText(input.date, 10)

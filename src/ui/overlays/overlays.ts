@@ -51,12 +51,18 @@ export const topFullOverlay = (): HTMLElement | undefined =>
 
 export const onOverlaysChanged = (listener: () => void): void => void listeners.push(listener)
 
-/** Gives a page a theme of its own; with null it follows the app's. */
-export const setOverlayTheme = (overlay: HTMLElement, theme: string | null): void => {
-  if (overlay.getAttribute('data-theme') === theme) return
-  writeAttribute(overlay, 'data-theme', theme)
+const dress = (overlay: HTMLElement, name: string, value: string | null): void => {
+  if (overlay.getAttribute(name) === value) return
+  writeAttribute(overlay, name, value)
   for (const listener of listeners) listener()
 }
+
+/** Gives a page a theme of its own; with null it follows the app's. */
+export const setOverlayTheme = (overlay: HTMLElement, theme: string | null): void => dress(overlay, 'data-theme', theme)
+
+/** For a page with a picture behind the status bar: the ink that reads there. With null the theme decides. */
+export const setOverlayBarInk = (overlay: HTMLElement, ink: 'light' | 'dark' | null): void =>
+  dress(overlay, 'data-bar-ink', ink)
 
 const pressWayOut = (overlay: HTMLElement): void => {
   const controls = [...overlay.querySelectorAll<HTMLElement>('[data-close]')]

@@ -19,11 +19,13 @@ export const loadImage = (url: string): Promise<HTMLImageElement> =>
     image.src = url
   })
 
-const gridOf = (image: CanvasImageSource, iw: number, ih: number): SampledGrid => {
+/** Works in a worker too. */
+export const gridOf = (image: CanvasImageSource, iw: number, ih: number): SampledGrid => {
   const w = SAMPLE_GRID_WIDTH
   const h = Math.min(MOST_ROWS, Math.max(1, Math.round((ih * w) / iw)))
-  const canvas = Object.assign(document.createElement('canvas'), { width: w * POINTS, height: h * POINTS })
-  const context = canvas.getContext('2d', { willReadFrequently: true })
+  const blank = typeof document === 'undefined' ? new OffscreenCanvas(1, 1) : document.createElement('canvas')
+  const canvas = Object.assign(blank, { width: w * POINTS, height: h * POINTS })
+  const context = canvas.getContext('2d', { willReadFrequently: true }) as CanvasRenderingContext2D | null
   if (!context) throw new Error('图片无法处理')
   // Smoothing would turn fine black and white into grey.
   context.imageSmoothingEnabled = false

@@ -26,8 +26,10 @@ const groundOfBand = (backgrounds: ShownBackgrounds) => {
 
 /** Gives the iPhone's status bar signs that can be read on what lies under it. */
 export const updateStatusBarStyle = (backgrounds: ShownBackgrounds): void => {
-  const bright = isFloralHomeOn() || pickInk(relativeLuminance(groundOfBand(backgrounds).mean)) === 'dark'
-  const style = bright ? SystemBarsStyle.Light : SystemBarsStyle.Dark
+  const ink =
+    topFullOverlay()?.dataset.barInk ??
+    (isFloralHomeOn() ? 'dark' : pickInk(relativeLuminance(groundOfBand(backgrounds).mean)))
+  const style = ink === 'dark' ? SystemBarsStyle.Light : SystemBarsStyle.Dark
   if (document.body.dataset.iosStatusBar === style) return
   writeAttribute(document.body, 'data-ios-status-bar', style)
   if (!phone().hasPlugin('SystemBars')) return

@@ -1,4 +1,5 @@
 import { html, nothing } from 'lit-html'
+import { until } from 'lit-html/directives/until.js'
 import { agent, findRole } from '../../../ui/agent'
 import { readPicture } from '../../../ui/controls/files'
 import { icon } from '../../../ui/icons/icon'
@@ -14,6 +15,11 @@ const shrinkPhoneWallpaper = async (file: File): Promise<string> => {
   if (!file.type.startsWith('image/') || file.size > MOST_BYTES) throw new Error('请选择20MB以内的图片')
   return readPicture(file, WALLPAPER_SIZE, '这张图片无法读取，请换一张')
 }
+
+const ownHtml = (address: string) =>
+  address
+    ? html`<div class="row ph-wall-own"><img src=${address} alt="当前自定义壁纸" /><span class="text">正在使用自定义壁纸</span></div>`
+    : nothing
 
 export const showWallpapers = (page: AppPage): void => {
   const { ownerId, wallpaperAddress } = page.phone
@@ -42,14 +48,14 @@ export const showWallpapers = (page: AppPage): void => {
         ${name}
       </button>
     `
-    const own = current && !isPresetWallpaper(current) && wallpaperAddress()
+    const own = current && !isPresetWallpaper(current) && wallpaperAddress().then(ownHtml)
     page.draw(html`
       <p class="note">为这部小手机选一张壁纸。</p>
       <div class="ph-walls">${CHOICES.map(choiceHtml)}</div>
       <h2 class="section">自定义壁纸</h2>
       <div class="group">
         ${pickerHtml('row opens', html`${appIcon('photo')}<span class="text">从相册选择</span>`, 'image/*', upload)}
-        ${own ? html`<div class="row ph-wall-own"><img src=${own} alt="当前自定义壁纸" /><span class="text">正在使用自定义壁纸</span></div>` : nothing}
+        ${own ? until(own) : nothing}
       </div>
       <p class="help">图片只保存到${page.ownerName || '这个角色'}的小手机。他也可以选择默认壁纸或自己图库里的图片。</p>
     `)

@@ -16,9 +16,9 @@ import { keepTicking } from './parts'
 import { createPeek } from './peek'
 import { phoneApps } from './phone-apps'
 import './phone-page.css'
+import { createWallpaper } from '../wallpaper/wallpaper'
 import markup from './phone-page.html?raw'
 import type { OpenPhone } from './phone-view'
-import { createWallpaper } from './wallpaper'
 
 const PAGE = 'phone-page'
 
@@ -33,7 +33,10 @@ export const createPhonePage = () => {
   /** Of what is shown now: a new list for everything that is shown. */
   let leaveTasks: (() => void)[] = []
 
-  const showPhoneView = (name: string) => writeAttribute(page, 'data-ph-view', name)
+  const showPhoneView = (name: string) => {
+    writeAttribute(page, 'data-ph-view', name)
+    void nextFrame().then(wallpaper.applyDesktopInk)
+  }
   const setPhoneCardAlpha = (percent: number) => writeStyle(home, '--ph-card-alpha', (percent / 100).toFixed(2))
 
   /** Leaves what is shown. The answer tells whether what comes next is still there. */

@@ -13,7 +13,7 @@ export interface OpenPhone {
   showView(name: string, load: () => Promise<(view: PhoneView) => void>): Promise<void>
   showAppearance(): void
   /** Empty without a wallpaper. */
-  wallpaperAddress(): string
+  wallpaperAddress(): Promise<string>
   redraw(): void
 }
 

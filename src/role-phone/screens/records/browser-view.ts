@@ -5,6 +5,7 @@ import { icon } from '../../../ui/icons/icon'
 import type { BrowserHistoryEntry } from '../../types'
 import { type PhoneView, viewHeadHtml } from '../page/phone-view'
 import { emptyHistoryHtml } from './empty'
+import { growingList } from './growing-list'
 import './records.css'
 import { phoneDayLabel, type Site, siteBacking, siteIconFor } from './sites'
 
@@ -28,7 +29,7 @@ const daysHtml = (visits: BrowserHistoryEntry[]) => {
   }
   return days.map(
     (day) => html`
-      <section class="ph-day" style="--rows: ${day.visits.length}">
+      <section>
         <h3 class="section">${day.label}</h3>
         <div class="group">${day.visits.map(visitHtml)}</div>
       </section>
@@ -41,14 +42,17 @@ export const showBrowser = (view: PhoneView, only?: Site): void => {
   const visits = agent()
     .getBrowserHistory(view.ownerId)
     .filter(({ site, title }) => !only || only.pattern.test(site) || only.pattern.test(title))
-  render(
-    html`
+  const draw = () =>
+    render(
+      html`
       ${viewHeadHtml(view, 'Safari')}
       <div class="ph-records">
         <p class="ph-address note"><span class="sign">🔒${icon('lock')}</span>${only ? `${only.name} 的浏览记录` : '搜索或输入网站名称'}</p>
-        ${visits.length ? daysHtml(visits) : emptyHistoryHtml(only ? `还没有${only.name}的浏览记录` : '还没有浏览记录')}
+        ${visits.length ? daysHtml(soFar(visits)) : emptyHistoryHtml(only ? `还没有${only.name}的浏览记录` : '还没有浏览记录')}
       </div>
     `,
-    view.place,
-  )
+      view.place,
+    )
+  const soFar = growingList(view, draw)
+  draw()
 }

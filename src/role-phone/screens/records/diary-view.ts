@@ -11,6 +11,7 @@ import type { PhoneEntry } from '../../types'
 import { monthDayText } from '../page/parts'
 import { type PhoneView, viewHeadHtml } from '../page/phone-view'
 import { emptyDiaryHtml } from './empty'
+import { growingList } from './growing-list'
 import './records.css'
 
 const SHOWN_WHOLE = 120
@@ -58,11 +59,12 @@ export const showDiary = (view: PhoneView): void => {
   }
 
   const draw = () => {
-    const all = entries()
+    const all = soFar(entries())
     const list = all.length ? repeat(all, ({ id }) => id, entryHtml) : emptyDiaryHtml('还没写过日记')
     render(html`${viewHeadHtml(view, '日记本')}<div class="ph-records">${list}</div>`, view.place)
   }
 
+  const soFar = growingList(view, draw)
   draw()
   window.addEventListener('vemo-phone-diary-changed', draw)
   view.onLeave(() => window.removeEventListener('vemo-phone-diary-changed', draw))

@@ -3,6 +3,7 @@ import { agent } from '../../../ui/agent'
 import type { PhoneEntry } from '../../types'
 import { type PhoneView, viewHeadHtml } from '../page/phone-view'
 import { emptyWishlistHtml } from './empty'
+import { growingList } from './growing-list'
 import './records.css'
 
 /** "2026/3/2 08:05:00". The locale's own formatter takes longer to start than the whole list to draw. */
@@ -14,8 +15,12 @@ const wishHtml = ({ content, createdAt }: PhoneEntry) =>
 
 export const showWishlist = (view: PhoneView): void => {
   const wishes = agent().getPhoneWishlist(view.ownerId)
-  const list = wishes.length
-    ? html`<ul class="ph-receipt">${wishes.map(wishHtml)}</ul>`
-    : emptyWishlistHtml('还没记过心愿单/购物记录')
-  render(html`${viewHeadHtml(view, '购物')}<div class="ph-records">${list}</div>`, view.place)
+  const draw = () => {
+    const list = wishes.length
+      ? html`<ul class="ph-receipt">${soFar(wishes).map(wishHtml)}</ul>`
+      : emptyWishlistHtml('还没记过心愿单/购物记录')
+    render(html`${viewHeadHtml(view, '购物')}<div class="ph-records">${list}</div>`, view.place)
+  }
+  const soFar = growingList(view, draw)
+  draw()
 }
