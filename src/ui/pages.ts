@@ -159,6 +159,8 @@ export interface Pages {
   openMomentsPage(roleId?: string): Promise<void>
 
   // A role's phone
+  /** Loads the phone ahead of the tap that opens it, while roles have phones. */
+  prepareRolePhone(): void
   /** At its lock, unless that is skipped. Never fails. */
   openRolePhone(roleId: string, options?: { skipLock?: boolean }): Promise<void>
   /** Spends one of the day's peeks; the role notices. Never fails. */

@@ -41,6 +41,10 @@ export const createRolePhoneScreens = () => {
       'home-user-shop': async () => (await userShop())(),
     },
     pages: {
+      prepareRolePhone() {
+        // A failure is told when the phone is asked for.
+        if (agent().getSettings().aiPhoneEnabled) phonePage().catch(() => {})
+      },
       openRolePhone: (roleId, options) =>
         attempt(async () => (await phonePage()).openRolePhone(roleId, options), '暂时打不开'),
       peekRolePhone: (roleId) => attempt(async () => (await phonePage()).peek(roleId), '偷看失败'),

@@ -88,6 +88,7 @@ export const switchHomeTab = (page: HomePage): void => {
 export const openRosterPage = (): void => {
   switchHomeTab('home-roster')
   pages.refreshGroupList()
+  pages.prepareRolePhone()
 }
 
 /** `switched` hears of every tap on a tab. */
