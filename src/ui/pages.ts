@@ -108,6 +108,12 @@ export interface Pages {
   returnToCall(): Promise<void>
   /** On Android, over a game that is played during a talk. */
   openCallGameChat(): Promise<void>
+  /** On the iPhone: the record player, at that song where one is named. Never fails. */
+  openListenTogether(trackId?: string): Promise<void>
+  /** The same with the form for a new song over it. */
+  shareNewSong(): Promise<void>
+  /** The hub's list. Never fails. */
+  renderFavoriteSongs(): Promise<void>
   openVoiceSettings(): Promise<void>
   /** What the active role speaks with, and through which service it can send voice messages. */
   voiceSources(): { ttsSource: SpeechSource; voiceMessageSource: CloudSource | '' }

@@ -1,5 +1,6 @@
 import type { Runtime } from '../runtime/runtime'
 import { createCallMembers } from './call/members'
+import { createMusicMembers } from './music/members'
 import type { HeardVoice, VoiceClip } from './notes/listen-rules'
 import { pickListenEngine } from './speech/listen-engine-rules'
 
@@ -10,6 +11,7 @@ const listenEngine = (rt: Runtime) => {
 
 export const createVoiceMembers = (rt: Runtime) => ({
   ...createCallMembers(rt),
+  ...createMusicMembers(rt),
   /** Somebody can listen to the user's voice notes. */
   voiceEarReady: (): boolean => listenEngine(rt) !== null,
   async listenVoice(clip: VoiceClip): Promise<HeardVoice> {

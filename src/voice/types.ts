@@ -15,6 +15,14 @@ export interface SongCard {
   playing: boolean
 }
 
+/** A song of the library on the phone. Without audio it is only a link. */
+export interface ListenTrack extends Pick<SongCard, 'title' | 'artist' | 'lyrics' | 'link' | 'cover'> {
+  id: string
+  audio?: Blob
+  filename?: string
+  createdAt: number
+}
+
 export interface FavoriteSong {
   id: string
   title: string

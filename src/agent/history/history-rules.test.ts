@@ -32,7 +32,7 @@ test('the window takes the newest messages that fit and begins with the user', (
   ]
   for (const [name, messages, expected] of cases) {
     expect(
-      historyWindow(messages, true).map(({ content }) => content),
+      historyWindow(messages, 'android').map(({ content }) => content),
       name,
     ).toEqual(expected)
   }

@@ -1,3 +1,5 @@
+import type { PlatformName } from '../../platform/types'
+import { songPromptBlock } from '../../voice/music/song-card-rules'
 import type { CallMessage } from '../types'
 import { journalInstruction, renderAffectionMarkers } from './message-text-rules'
 import { estimateTokens } from './token-rules'
@@ -23,13 +25,14 @@ export const dropLeadingReplies = <Message extends CallMessage>(messages: Messag
 }
 
 /** The newest messages that fit into a request; it begins with the user and always holds the newest one. */
-export const historyWindow = <Message extends CallMessage>(messages: Message[], phoneApp: boolean): Message[] => {
+export const historyWindow = <Message extends CallMessage>(messages: Message[], platform: PlatformName): Message[] => {
   const window: Message[] = []
   let total = 0
   for (let at = messages.length - 1; at >= 0 && window.length < HISTORY_MAX_MESSAGES; at--) {
     const message = messages[at] as Message
     let cost = estimateTokens(message.content)
-    if (phoneApp && message.journal) cost += estimateTokens(journalInstruction(message.journal))
+    if (platform === 'ios' && message.music) cost += estimateTokens(songPromptBlock(message.music))
+    if (platform !== 'web' && message.journal) cost += estimateTokens(journalInstruction(message.journal))
     if (message.image && !window.length) cost += IMAGE_TOKENS
     if (window.length && total + cost > HISTORY_MAX_TOKENS) break
     window.unshift(message)

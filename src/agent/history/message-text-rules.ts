@@ -1,4 +1,5 @@
 import { clockText } from '../../runtime/basics/date-rules'
+import { songPromptBlock } from '../../voice/music/song-card-rules'
 import { voiceNoteModelText } from '../../voice/voice-note-rules'
 import type { AffectionateActionName, CallMessage, JournalRef } from '../types'
 
@@ -6,6 +7,8 @@ import type { AffectionateActionName, CallMessage, JournalRef } from '../types'
 export interface ReadingStyle {
   /** Shared-journal pages and affectionate actions exist in the phone apps only. */
   phoneApp: boolean
+  /** Song cards exist on the iPhone only. */
+  songs?: boolean
   timestamps: boolean
 }
 
@@ -59,7 +62,8 @@ export const modelMessageText = (message: CallMessage, style: ReadingStyle): str
   const { content = '', journal, voiceNote } = message
   if (message.role === 'assistant') return style.phoneApp ? renderAffectionMarkers(content) : content
   const spoken = voiceNote ? voiceNoteModelText(voiceNote, content) : content
-  const body = style.phoneApp ? spoken + journalInstruction(journal) : spoken
+  const song = style.songs ? songPromptBlock(message.music) : ''
+  const body = spoken + song + (style.phoneApp ? journalInstruction(journal) : '')
   const stamp = style.timestamps ? weekdayStamp(message.createdAt) : ''
   return stamp ? `${stamp} ${body}`.trim() : body
 }

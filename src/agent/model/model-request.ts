@@ -29,5 +29,6 @@ export interface ModelRequest {
 /** How this install writes stored messages for a model. */
 export const readingStyle = (rt: Runtime): ReadingStyle => ({
   phoneApp: rt.phone.platform !== 'web',
+  songs: rt.phone.platform === 'ios',
   timestamps: rt.records.settings().messageTimestamps,
 })

@@ -46,7 +46,7 @@ export const askRole = async (rt: Runtime, question: Question): Promise<Finished
   const summarized = rt.phone.platform === 'android' && !whole
   const ask = whole ? rt.models.askModel : rt.models.streamWithDesireTag
 
-  const window = historyWindow(messages, rt.phone.platform !== 'web')
+  const window = historyWindow(messages, rt.phone.platform)
   const offered = await rt.toolList.toolNamesForTurn(window, context)
   const toolNames = offered.filter((name) => name !== question.withheldTool)
   const hostAction = await rt.hostLock.runExplicitLockRequest(window, context)

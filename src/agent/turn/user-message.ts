@@ -4,6 +4,7 @@ import { cutText } from '../../runtime/basics/text-rules'
 import { clamp, numberOf } from '../../runtime/basics/value-rules'
 import type { Runtime } from '../../runtime/runtime'
 import { tellAll } from '../../runtime/tell-all'
+import { normalizeSongCard } from '../../voice/music/song-card-rules'
 import type { ChatMessage, ChatSendPayload, Conversation, JournalRef, VoiceNote } from '../types'
 import { newMessage } from './new-message'
 
@@ -47,6 +48,7 @@ const openConversation = (rt: Runtime, roleId: string, title: string): Conversat
 export const storeUserMessage = async (rt: Runtime, payload: ChatSendPayload): Promise<ChatMessage> => {
   const roleId = rt.roles.activeRoleId()
   const journal = journalPage(rt, payload, roleId)
+  const music = rt.phone.platform === 'ios' && normalizeSongCard(payload.music)
   const recording = payload.voiceNote?.audio?.startsWith('data:audio/') ? payload.voiceNote : undefined
   const gesture = rt.bodies.affectionateAction(roleId, payload.interaction, 'user')
 
@@ -80,6 +82,7 @@ export const storeUserMessage = async (rt: Runtime, payload: ChatSendPayload): P
       transfer,
       ...(voiceNote && { voiceNote }),
       ...(journal && { journal }),
+      ...(music && { music }),
       ...(gesture && { event: true, embodied: true, eventLabel: gesture.eventLabel, interaction: gesture.action }),
     },
   )

@@ -76,7 +76,7 @@ export const createProactive = (rt: Runtime): Proactive => {
     const context = { ...place, ownChat: roleId === rt.roles.activeRoleId() }
     const spoken = voiceCall && platform !== 'web'
     const oneShot = spoken && platform === 'ios' && nativeSystemCall
-    const history = historyWindow(rt.conversations.conversationMessages(conversationId), platform !== 'web')
+    const history = historyWindow(rt.conversations.conversationMessages(conversationId), platform)
     const { system, toolNames } = await briefing(context, history, spoken, oneShot)
     const provider = { ...requireWriter(roleId).provider }
 

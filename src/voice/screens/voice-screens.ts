@@ -5,6 +5,7 @@ import { pages } from '../../ui/pages'
 import { afterReady } from '../../ui/ready'
 import { onTalkChanged, userIsOnThePhone } from '../../ui/talk-state'
 import { createCallPages } from './call/call-pages'
+import { createMusicPages } from './music/music-pages'
 import { startVoiceNotes } from './notes/start-voice-notes'
 import { dropDictation, startMicButton, stopDictation } from './recognition/mic-button'
 import { prepareReadingAloud, readReplyAloud, stopReadingAloud } from './speech/read-aloud'
@@ -19,10 +20,12 @@ const makeWayForCall = (): void => {
 
 export const createVoiceScreens = () => {
   const calls = createCallPages()
+  const music = createMusicPages()
   const voiceSettings = lateScreen(() => import('./settings/voice-settings').then((m) => m.createVoiceSettings()))
   return {
     pages: {
       ...calls.pages,
+      ...music.pages,
       openVoiceSettings: async () => (await voiceSettings())(),
       reloadVoiceSource() {
         stopReadingAloud()
@@ -33,9 +36,10 @@ export const createVoiceScreens = () => {
       stopDictation,
       dropDictation,
     },
-    cells: { 'home-tts': () => pages.openVoiceSettings() },
+    cells: { ...music.cells, 'home-tts': () => pages.openVoiceSettings() },
     start() {
       calls.start()
+      music.start()
       onTalkChanged(makeWayForCall)
       readReadingSettings()
       agent().registerVoiceMessageController(voiceMessageController)

@@ -12,6 +12,7 @@ import { playPictures } from './pictures'
 import { createPrivateLife, MEMO_WISH } from './private-life'
 import { playServerGroup } from './server-groups'
 import { SHOP_WISHES, takeFromShelf } from './shopping'
+import { createSongPlay } from './songs'
 import { VOICE_WISHES } from './voice-wishes'
 
 /** Models that a person can choose to see how the app takes a bad day of the service. */
@@ -219,6 +220,7 @@ export const createRolePlay = () => {
   const playMoments = createMomentsPlay()
   const playPrivateLife = createPrivateLife()
   const playPeek = createPeekPlay()
+  const playSong = createSongPlay()
   const playCall = createCallPlay()
   const writeFirst = createFirstWords()
 
@@ -245,6 +247,8 @@ export const createRolePlay = () => {
     const inMoments = playMoments(question)
     if (inMoments) return { text: inMoments }
     const message = question.message.replace(/^\[[^\]]*\]\s*/, '')
+    const ofSong = playSong(message)
+    if (ofSong) return { text: ofSong }
     const onlyThis = `${question.system}\n${message}`.match(/只回复[“「"]([^”」"]+)/)?.[1]
     if (onlyThis) return { text: onlyThis }
     const move = playGame(question)

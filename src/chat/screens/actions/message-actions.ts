@@ -57,9 +57,9 @@ const tellCopied = (button: HTMLElement): void => {
 
 const hasMeta = (row?: Element | null): row is Element => !!row?.querySelector('.msg-meta, .rstat')
 
-/** A tap on a picture opens the viewer, so the free space beside it stands for its row. */
+/** A tap on a picture or a song opens it, so the free space beside it stands for its row. */
 const pictureRowAt = (y: number): Element | undefined =>
-  [...document.querySelectorAll('#messages .pic')]
+  [...document.querySelectorAll('#messages .pic, #messages .listen-card')]
     .map((picture) => picture.closest('#messages > *')!)
     .find((row) => {
       const { top, bottom } = row.getBoundingClientRect()

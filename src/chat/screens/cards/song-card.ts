@@ -1,27 +1,26 @@
 import { html, nothing } from 'lit-html'
 import { icon } from '../../../ui/icons/icon'
+import { pages } from '../../../ui/pages'
+import { formatPlayTime } from '../../../voice/music/song-card-rules'
 import type { SongCard } from '../../../voice/types'
-
-const formatPlayTime = (seconds: number): string =>
-  `${Math.floor(seconds / 60)}:${String(Math.floor(seconds) % 60).padStart(2, '0')}`
 
 /** A song that the user shared, or one moment of it. */
 export const songCardHtml = (song: SongCard, caption: string) => {
-  const moment = typeof song.seconds === 'number' ? formatPlayTime(song.seconds) : '一句歌词'
+  const moment = song.seconds === null ? '一句歌词' : formatPlayTime(song.seconds)
   const kind = song.kind === 'mark' ? `标记 ${moment}` : '一起听 · 歌曲分享'
   const told = caption && !caption.startsWith('分享歌曲《')
   return html`
-    <div class="listen-card" data-listen-track=${song.trackId}>
+    <button class="listen-card" data-listen-track=${song.trackId} @click=${() => pages.openListenTogether(song.trackId)}>
       <span class="listen-card-cover">${song.cover ? html`<img src=${song.cover} alt="封面" />` : icon('music')}</span>
       <span class="listen-card-text">
         <span class="small">${kind}</span>
         <b class="cut">${song.title}</b>
         <span class="small cut">${song.artist || '分享给你的歌'}${song.lyrics ? ' · 已附歌词' : ''}</span>
       </span>
-    </div>
+    </button>
     ${told ? html`<p class="listen-card-caption">${caption}</p>` : nothing}
     ${
-      /^https?:/i.test(song.link)
+      song.link
         ? html`<a class="small" href=${song.link} target="_blank" rel="noopener noreferrer">打开原歌曲 ↗</a>`
         : nothing
     }

@@ -12,7 +12,7 @@ import { replyInFlight } from '../chat-state'
 import { beginReply, endReply, enterConversation, showStored } from '../reply-run'
 
 interface Posting
-  extends Pick<ChatSendPayload, 'message' | 'journal' | 'libraryImageId'>,
+  extends Pick<ChatSendPayload, 'message' | 'journal' | 'libraryImageId' | 'music'>,
     Pick<ChatStreamCallbacks, 'signal' | 'onDelta'> {
   /** The message is stored; the reply is still to come. */
   onSaved?(): void

@@ -1,7 +1,7 @@
 import { attempt } from '../../../ui/attempt'
 import { selectElement } from '../../../ui/elements'
 import { pages } from '../../../ui/pages'
-import { isNativeApp } from '../../../ui/web-view/platform'
+import { isIos, isNativeApp } from '../../../ui/web-view/platform'
 import { pickDocument, pickImage } from './attach-file'
 import { setEmbodiedCollapsed } from './embodied-panel'
 import { closePanel, isPanelOpen, openPanel } from './panels'
@@ -13,6 +13,8 @@ const ACTIONS: Record<string, () => void> = {
   'plus-image': pickImage,
   'plus-file': pickDocument,
   'plus-transfer': openTransferSheet,
+  'plus-listen': () => pages.openListenTogether(),
+  'plus-share-song': () => pages.shareNewSong(),
   'plus-embodied': () => setEmbodiedCollapsed(false),
   'plus-library': () => attempt(pages.openImageLibrary, '暂时打不开'),
 }
@@ -30,4 +32,5 @@ export const startPlusPanel = (): void => {
     })
   }
   if (!isNativeApp()) selectElement('#plus-library')!.remove()
+  if (!isIos()) for (const button of document.querySelectorAll('#plus-panel [data-ios-only]')) button.remove()
 }

@@ -6,6 +6,7 @@ import { phone } from '../../../ui/phone'
 import { homeAvatarHtml, userFaceHtml } from '../../../ui/pictures/avatar'
 import { renderMarkdownLite } from '../../../ui/text/markdown-lite'
 import { isIos, isNativeApp } from '../../../ui/web-view/platform'
+import { normalizeSongCard } from '../../../voice/music/song-card-rules'
 import { voiceItemsOf } from '../../card-rules'
 import type { ChatLook } from '../../chat-look-rules'
 import { shownReplyText } from '../../reply-text-rules'
@@ -120,9 +121,10 @@ export const messageRow = (view: MessageView, look: ChatLook): HTMLElement => {
       html`<div class="city-chat-message ${role === 'user' ? 'me' : ''}" data-msg-id=${id || nothing}>${cityCardHtml(cityCard)}${words}${meta}</div>`,
     )
   }
-  if (music && music.kind !== 'chat' && role === 'user' && isIos()) {
+  const song = role === 'user' && isIos() && normalizeSongCard(music)
+  if (song && song.kind !== 'chat') {
     return drawElement(
-      html`<div class="listen-message me" data-msg-id=${id || nothing}>${songCardHtml(music, content)}${messageMetaHtml(view, look)}</div>`,
+      html`<div class="listen-message me" data-msg-id=${id || nothing}>${songCardHtml(song, content)}${messageMetaHtml(view, look)}</div>`,
     )
   }
   return wordsRow(view, look)

@@ -3,6 +3,7 @@ import type { Note } from '../../../runtime/types'
 import { agent } from '../../../ui/agent'
 import { nextFrame, writeText } from '../../../ui/elements'
 import { callLocalApi } from '../../../ui/local-api'
+import { pages } from '../../../ui/pages'
 import { toLocalDate } from '../../../ui/text/dates'
 import { isIos } from '../../../ui/web-view/platform'
 import { shortCount } from './short-count-rules'
@@ -37,6 +38,7 @@ export const refreshSettingsHub = async (): Promise<void> => {
   writeText('settings-hub-roles', Math.max(1, profiles.length))
   writeText('settings-hub-days', daysTogether(profiles.map(({ createdAt }) => createdAt)))
   writeText('settings-hub-relationships-count', `${relationships.length} 条`)
+  void pages.renderFavoriteSongs()
 
   await nextFrame()
   if (!isCurrent()) return
