@@ -10,7 +10,7 @@ import { createStickerTools } from '../chat/tools/sticker-tools'
 import { createCalendarTools } from '../journal/calendar/calendar-tools'
 import { createReminderTools, renewReminderNotices } from '../journal/calendar/reminder-tools'
 import { createImageTools } from '../journal/library/image-tools'
-import { applySelfLookMarkers, createSelfLookRows } from '../journal/library/self-look'
+import { applyMarkersOfRewrittenChat, applySelfLookMarkers, createSelfLookRows } from '../journal/library/self-look'
 import { createNoteTools } from '../journal/note-tools'
 import { createNotionTools } from '../journal/notion/notion-tools'
 import { createJournalRows } from '../journal/prompt-rows'
@@ -119,7 +119,10 @@ export const createJoins = (rt: Runtime): Joins => ({
     (reply, userMessage) =>
       userMessage && rt.aiFriends.triggerMentionChats(reply.characterId, `${userMessage.content}\n${reply.content}`),
   ],
-  chatRewritten: [(roleId) => rt.bodies.rebuildEmbodiedState(roleId)],
+  chatRewritten: [
+    (roleId) => rt.bodies.rebuildEmbodiedState(roleId),
+    (roleId) => applyMarkersOfRewrittenChat(rt, roleId),
+  ],
   toolRan: [(tool, outcome) => rt.continuousRuntime.toolRan(tool, outcome)],
   beforeDataSave: [() => logFailure('[self-look]', () => applySelfLookMarkers(rt))],
   afterDataWrite: [

@@ -83,7 +83,8 @@ const startWithMedia = async (platform: PlatformName) => {
     note: '',
     addedAt: 1,
   }))
-  rt.roles.patchCharacter('role', { lookGallery })
+  const worn = { code: 'C1', source: 'chat', image, setAt: 1 } as const
+  rt.roles.patchCharacter('role', { lookGallery, selfBg: worn, selfAvatar: { ...worn, originalAvatar: UPLOAD } })
   void rt.records.persistDb()
   return { rt, phone }
 }
@@ -117,6 +118,10 @@ describe('a full backup', () => {
       expect(contents).toEqual([PHOTO, OLD_PHOTO, VOICE, RECORDING, PHOTO, UPLOAD])
       expect(stored.filter((one) => one.startsWith('data:'))).toHaveLength(to === 'web' ? 6 : 0)
       expect(gallery[0]).toBe(photo!.image)
+      expect(rt.records.settings().character).toMatchObject({
+        selfBg: { code: 'C1', image: photo!.image },
+        selfAvatar: { image: photo!.image, originalAvatar: UPLOAD },
+      })
       expect(whose(rt)).toEqual(['沈砚', '沈砚'])
       expect(db).toMatchObject({
         memoryEntries: [{ content: '怕黑' }],

@@ -167,6 +167,21 @@ test('of each kind the last marker that names a picture is applied, once, with a
   expect(character().selfBg?.code).toBe('G1')
 })
 
+test('a reply that is written anew has its markers applied, however much was said elsewhere since', async () => {
+  const { rt, phone, add, upload, character } = await start('ios')
+  await upload('cat')
+  add({ content: '换个背景' })
+  add({ role: 'assistant', content: '不换' })
+  for (let at = 0; at < 40; at += 1) add({ conversationId: 'group', characterId: 'group', content: '嗯' })
+  rt.models.streamWithDesireTag = async () => ({ text: '好[[set_bg:G1]]', thinking: '', toolExecutions: [] }) as never
+  await phone.finish(rt.turns.regenerateReply({ conversationId: 'chat', messageId: 'm2' }))
+  const shown = rt.conversations
+    .conversationMessages('chat')
+    .map(({ content, lookChange }) => lookChange?.code ?? content)
+  expect(shown).toEqual(['换个背景', '好', 'G1'])
+  expect(character().selfBg?.code).toBe('G1')
+})
+
 test('the face from before a run of changes comes back, also when a change is still under way', async () => {
   const { rt, phone, roleId, upload, reply, character } = await start('ios')
   rt.roles.patchCharacter(roleId, { avatar: picture('first') })

@@ -113,11 +113,10 @@ const applyMarkersOf = (rt: Runtime, reply: ChatMessage): ChatMessage[] => {
   })
 }
 
-/** On the iPhone, before each save: the newest replies lose their markers, and what those ask for is done. */
-export const applySelfLookMarkers = (rt: Runtime): void => {
-  if (rt.phone.platform !== 'ios') return
+/** The newest of these replies lose their markers, and what those ask for is done. */
+const applyMarkersAmong = (rt: Runtime, messages: readonly ChatMessage[]): void => {
   // The oldest first, so that of two replies the newer has the last word.
-  for (const reply of rt.records.db().messages.slice(-SCANNED_MESSAGES)) {
+  for (const reply of messages.slice(-SCANNED_MESSAGES)) {
     if (reply.role !== 'assistant' || reply.selfLookDone || !hasLookMarkers(reply.content)) continue
     rt.messages.update(
       (message) => message === reply,
@@ -131,4 +130,15 @@ export const applySelfLookMarkers = (rt: Runtime): void => {
     for (const event of events.reverse()) rt.messages.insertAfterMessage(reply.conversationId, reply.id, event)
     if (events.length) void logFailure('[self-look]', rt.records.persistSettings)
   }
+}
+
+/** On the iPhone, before each save. */
+export const applySelfLookMarkers = (rt: Runtime): void => {
+  if (rt.phone.platform === 'ios') applyMarkersAmong(rt, rt.records.db().messages)
+}
+
+/** A reply that was written anew takes the old one's place, which may lie far behind the messages of other chats. */
+export const applyMarkersOfRewrittenChat = (rt: Runtime, roleId: string): void => {
+  const chat = rt.phone.platform === 'ios' && rt.conversations.latestConversation(roleId)
+  if (chat) applyMarkersAmong(rt, rt.conversations.conversationMessages(chat.id))
 }
