@@ -47,7 +47,7 @@ export const buildOfflinePushProfiles = (rt: Runtime) => {
         offset: minutesEastOfUtc(rt),
         trace: {
           ...normalizeHeartTraceSettings(character.heartTraceSettings),
-          enabled: mayWriteMemos(rt.records.settings()) && hasRoom,
+          enabled: mayWriteMemos(rt.records.settings()) && hasRoom && rt.heartTraces.backendMayWrite(id),
         },
       }
     })

@@ -15,6 +15,8 @@ const takeTrace = (rt: Runtime, event: OfflinePushEvent): Taken => {
   const { phoneMemos = [], heartTraceState = {} } = rt.roles.requireRole(characterId).character
   const content = shortText(event.text, MAX_MEMO_CHARS)
   if (!content || phoneMemos.some(({ offlineEventId }) => offlineEventId === id)) return NOTHING_NEW
+  // It may have been written before the backend heard that it must not.
+  if (!rt.heartTraces.backendMayWrite(characterId)) return NOTHING_NEW
   if (phoneMemos.length >= MAX_MEMOS) return undefined
   const memo = makeHeartTraceMemo({ title, content }, `offline-${id}`, at)
   rt.roles.patchCharacter(characterId, {

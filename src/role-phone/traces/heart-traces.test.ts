@@ -3,6 +3,8 @@ import { type RolesOptions, startWithRoles } from '../../../dev/phone/apps/test-
 import { runOfferedTool } from '../../../dev/phone/apps/test-tools'
 import { eventually } from '../../../dev/phone/eventually'
 import { passUntil } from '../../../dev/phone/test-clock'
+import { buildOfflinePushProfiles } from '../../presence/ios/role-briefs'
+import { storeEvents } from '../../presence/ios/store-events'
 import { MINOR_RULE } from '../../relations/minor-rules'
 import { MINUTE_MS } from '../../runtime/basics/date-rules'
 import './trace-writer'
@@ -151,6 +153,16 @@ test('in its own chat a role writes a memo, which its next prompt holds and the 
   rt.records.persistSettings = () => Promise.reject(new Error('存储已满'))
   await expect(write(true)).rejects.toThrow('存储已满')
   expect(lin().phoneMemos).toHaveLength(1)
+})
+
+test('the backend writes nothing for a minor: the iPhone does it itself', async () => {
+  const { rt, phone, run, lin } = await start({ platform: 'ios', lin: { prompt: '十四岁的初中生' } })
+  rt.offlinePush.configured = () => true
+  expect(buildOfflinePushProfiles(rt).map(({ trace }) => trace.enabled)).toEqual([false, true])
+  const early = { id: 'e', kind: 'trace', characterId: 'lin', text: '早先写的', at: 1 }
+  expect(await phone.finish(storeEvents(rt, [early as never]))).toEqual({ ids: ['e'], drained: 0 })
+  await run()
+  expect(lin().phoneMemos).toMatchObject([{ title: '伞' }])
 })
 
 test.each([

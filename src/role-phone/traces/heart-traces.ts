@@ -20,6 +20,8 @@ export interface HeartTraces {
   runDueHeartTraces(now?: number): Promise<void>
   /** A memo that the role writes of its own accord; the schedule takes no notice of it. */
   writePhoneMemo(roleId: string, input: { title?: unknown; content?: unknown }): Promise<HeartTraceMemo>
+  /** The iPhone's backend briefs the model itself, in words for adults. With a minor, the app does the writing. */
+  backendMayWrite(roleId: string): boolean
   getHeartTraceSettings(roleId: string): HeartTraceSettings
   /** A memo that is being written meanwhile is dropped. */
   saveHeartTraceSettings(roleId: string, patch: Partial<HeartTraceSettings>): Promise<HeartTraceSettings>
@@ -29,7 +31,8 @@ export const createHeartTraces = (rt: Runtime): HeartTraces => {
   const heartTracesRunning = new Set<string>()
 
   const onWeb = () => rt.phone.platform === 'web'
-  const backendWrites = () => rt.phone.platform === 'ios' && rt.offlinePush.configured()
+  const backendWritesFor = (roleId: string) =>
+    rt.phone.platform === 'ios' && rt.offlinePush.configured() && traces.backendMayWrite(roleId)
   const memosOf = (roleId: string) => rt.roles.findRole(roleId)?.character.phoneMemos ?? []
 
   const traces: HeartTraces = {
@@ -40,9 +43,9 @@ export const createHeartTraces = (rt: Runtime): HeartTraces => {
     },
 
     async runDueHeartTraces(now = rt.phone.clock.now()) {
-      if (onWeb() || backendWrites() || !mayWriteMemos(rt.records.settings()) || rt.phone.page.hidden()) return
+      if (onWeb() || !mayWriteMemos(rt.records.settings()) || rt.phone.page.hidden()) return
       for (const { id } of [...rt.records.settings().profiles]) {
-        if (isDormant(rt.roles.findRole(id)) || heartTracesRunning.has(id)) continue
+        if (isDormant(rt.roles.findRole(id)) || heartTracesRunning.has(id) || backendWritesFor(id)) continue
         heartTracesRunning.add(id)
         await logFailure('[heart-trace]', async () => (await import('./trace-writer')).writeDueTrace(rt, id, now))
         heartTracesRunning.delete(id)
@@ -62,6 +65,8 @@ export const createHeartTraces = (rt: Runtime): HeartTraces => {
       rt.phone.events.emit(MEMOS_CHANGED, { owner: roleId })
       return memo
     },
+
+    backendMayWrite: (roleId) => !rt.roles.isWithMinor(roleId),
 
     getHeartTraceSettings: (roleId) =>
       deepClone(normalizeHeartTraceSettings(rt.roles.findRole(roleId)?.character.heartTraceSettings)),
