@@ -9,11 +9,12 @@ import type { VemoImageLibrary } from '../../types'
 import markup from './library.html?raw'
 import { listHtml } from './list'
 import { pictureHtml } from './picture'
-import type { Visit } from './visit'
+import { listedItems, type Visit } from './visit'
 import './library.css'
 
 const ID = 'ios-image-library'
 const BATCH = 12
+const PICTURES_AT_ONCE = 48
 
 const stepBack = (visit: Visit) => (visit.selectedId && !visit.busy ? visit.show('') : visit.close())
 
@@ -38,8 +39,9 @@ const frameHtml = (visit: Visit) => {
 
 /** A few at a time, so that the first pictures do not wait for the last. */
 const findAddresses = async (visit: Visit): Promise<void> => {
-  const { items, addresses } = visit
-  const images = items.map(({ image }) => image).filter((image) => !addresses.has(image))
+  const { items, addresses, selectedId, drawn } = visit
+  const inSight = selectedId ? items.filter(({ id }) => id === selectedId) : listedItems(visit).slice(0, drawn)
+  const images = inSight.map(({ image }) => image).filter((image) => !addresses.has(image))
   for (let at = 0; at < images.length && visit.isOpen() && visit.items === items; at += BATCH) {
     const find = async (image: string) => addresses.set(image, await agent().resolveChatImageUrl(image))
     await Promise.all(images.slice(at, at + BATCH).map(find))
@@ -59,6 +61,7 @@ export const createLibrary = (): VemoImageLibrary['open'] => {
       pick,
       items: [],
       filter: 'all',
+      drawn: PICTURES_AT_ONCE,
       selectedId: '',
       status: '',
       busy: false,
@@ -83,6 +86,13 @@ export const createLibrary = (): VemoImageLibrary['open'] => {
     return visit
   }
 
+  root.addEventListener('scroll', () => {
+    if (!shown || shown.selectedId || root.scrollHeight - root.scrollTop > 2 * root.clientHeight) return
+    if (shown.drawn >= listedItems(shown).length) return
+    shown.drawn += PICTURES_AT_ONCE
+    shown.paint()
+    void findAddresses(shown)
+  })
   window.addEventListener('morvik-profile-changed', () => hideOverlay(ID))
 
   return async ({ characterId, pick } = {}) => {

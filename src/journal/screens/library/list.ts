@@ -6,7 +6,7 @@ import { selectElement } from '../../../ui/elements'
 import { drawingHtml } from '../../../ui/pictures/drawing'
 import { requireGalleryRoom } from '../../library/library-rules'
 import type { ImageLibraryItem } from '../../types'
-import { say, type Visit, whileBusy } from './visit'
+import { listedItems, say, type Visit, whileBusy } from './visit'
 
 const MOST_BYTES = 20 * 1024 * 1024
 
@@ -65,7 +65,7 @@ const thumbnailHtml = (visit: Visit, { id, image, source, note, code }: ImageLib
 `
 
 export const listHtml = (visit: Visit, name: string) => {
-  const items = visit.items.filter(({ source }) => visit.filter === 'all' || source === visit.filter)
+  const items = listedItems(visit)
   const filterHtml = ([filter, label]: (typeof FILTERS)[number]) => {
     const choose = () => {
       visit.filter = filter
@@ -75,7 +75,7 @@ export const listHtml = (visit: Visit, name: string) => {
     return html`<button class=${on ? 'on' : ''} aria-pressed=${on} @click=${choose}>${label}</button>`
   }
   const grid = repeat(
-    items,
+    items.slice(0, visit.drawn),
     ({ id }) => id,
     (item) => thumbnailHtml(visit, item),
   )

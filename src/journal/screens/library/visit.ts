@@ -7,6 +7,8 @@ export interface Visit {
   readonly pick?: (imageId: string) => unknown
   items: ImageLibraryItem[]
   filter: 'all' | ImageLibraryItem['source']
+  /** So many pictures of the list are drawn. */
+  drawn: number
   /** Empty in the list. */
   selectedId: string
   /** What is unfolded under the actions: the places for a background, or the journal's pages. */
@@ -23,6 +25,9 @@ export interface Visit {
   /** Reads the library anew, and shows that picture or, without one, the list. */
   show(selectedId: string, status?: string): void
 }
+
+export const listedItems = ({ items, filter }: Visit): ImageLibraryItem[] =>
+  items.filter(({ source }) => filter === 'all' || source === filter)
 
 export const say = (visit: Visit, status: string): void => {
   visit.status = status
