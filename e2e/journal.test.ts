@@ -12,6 +12,14 @@ const back = (page: Page) => page.keyboard.press('Escape')
 const textField = (page: Page) => page.locator('[name=content]:visible')
 const contents = async (page: Page) =>
   (await page.evaluate(() => window.MorvikAgent.request<Note[]>('/notes?kind=diary'))).map(({ content }) => content)
+const drafts = (page: Page) =>
+  page.evaluate(() => Object.keys(localStorage).filter((key) => key.includes('journal.draft')))
+const writePages = (page: Page, texts: string[]) =>
+  page.evaluate(async (texts) => {
+    const write = (content: string) =>
+      window.MorvikAgent.request<Note>('/notes', { method: 'POST', body: JSON.stringify({ kind: 'diary', content }) })
+    return (await Promise.all(texts.map(write))).map(({ id }) => id)
+  }, texts)
 const storedArt = (page: Page) =>
   page.evaluate(() => window.MorvikAgent.readJournalArt(window.MorvikAgent.getSettings().activeProfileId))
 
@@ -160,6 +168,106 @@ journey('a day gets an appointment, a sticker and its page', 'ios', async ({ sta
   await press(page, '继续编辑')
   await press(page, '保存这一页')
   await page.locator('.jn-paper', { hasText: `${date} 的日记` }).waitFor()
+  await page.locator('#home-calendar-copy', { hasText: '12:00 · <i>看海</i>' }).waitFor({ state: 'attached' })
+})
+
+journey('words are given up only by their writer', 'ios', async ({ start }) => {
+  const page = await start()
+  const { switchTo } = await seatPlayers(page)
+  const reopened = async () => {
+    await page.locator('#home-diary').click()
+    await told(page, '已恢复未保存的草稿')
+    return textField(page).inputValue()
+  }
+  await page.locator('#home-diary').click()
+  await press(page, '＋ 写一页')
+  await textField(page).fill('写到一半')
+  await switchTo('man')
+  await switchTo('shen')
+  expect(await reopened()).toBe('写到一半')
+
+  await textField(page).fill('又写了一点')
+  await page.reload()
+  await waitForHome(page)
+  expect(await reopened()).toBe('又写了一点')
+  await back(page)
+  await press(page, '放弃')
+  await press(page, '返回')
+  expect([await drafts(page), await contents(page)]).toEqual([[], []])
+})
+
+journey('two unsaved pages outlive each other, their own pages and a failed save', 'android', async ({ start }) => {
+  const page = await start()
+  const { switchTo } = await seatPlayers(page)
+  const [first, second] = await writePages(page, ['甲', '乙'])
+  const leaveHalfEdited = async (entryId: string | undefined, words: string) => {
+    await page.evaluate((entryId) => window.VemoJournal!.openTarget({ target: 'shared', entryId }), entryId)
+    await press(page, '完成')
+    await press(page, '日记操作')
+    await press(page, '编辑我的正文')
+    await textField(page).fill(words)
+    await switchTo('man')
+    await switchTo('shen')
+  }
+  await leaveHalfEdited(first, '甲，改了')
+  await leaveHalfEdited(second, '乙，改了')
+  await page.evaluate((entryId) => window.VemoJournal!.openTarget({ target: 'shared', entryId }), second)
+  await press(page, '完成')
+  for (const left of ['甲', '今天，可以是第一页。']) {
+    await press(page, '日记操作')
+    await press(page, '删除这一篇')
+    await press(page, '删除')
+    await page.locator('.jn-paper', { hasText: left }).waitFor()
+  }
+  await press(page, '返回')
+
+  await page.locator('#home-diary').click()
+  await told(page, '已恢复未保存的草稿')
+  await page.evaluate(() => {
+    const { request } = window.MorvikAgent
+    window.MorvikAgent.request = () => {
+      window.MorvikAgent.request = request
+      return Promise.reject(new Error('空间不足'))
+    }
+  })
+  await back(page)
+  await told(page, '保存失败：空间不足，正文已保留，请重试')
+  await back(page)
+  await press(page, '返回')
+  await page.locator('#home-diary').click()
+  await told(page, '已恢复未保存的草稿')
+  await press(page, '保存')
+  await page.locator('.jn-modal').waitFor({ state: 'detached' })
+  expect([await drafts(page), await contents(page)]).toEqual([[], ['甲，改了', '乙，改了']])
+})
+
+journey('a long journal is read before all its pages are counted', 'android', async ({ start }) => {
+  const page = await start()
+  const seen = await page.evaluate(async () => {
+    const entries = Array.from({ length: 300 }, (_, at) => ({
+      id: `e${at}`,
+      content: `${at}${'雨'.repeat(300)}`,
+      createdAt: at,
+    }))
+    window.MorvikAgent.request = async () => entries as never
+    const shown = () => ['.jn-folio', '.jn-pagination'].map((name) => document.querySelector(name)!.textContent!.trim())
+    await window.VemoJournal!.openTarget({ target: 'shared', entryId: 'e5', page: 1 })
+    return shown()
+  })
+  expect(seen).toEqual(['2 / 2', '· · ·'])
+  await page.locator('.jn-pagination', { hasText: '12 / 600' }).waitFor()
+})
+
+journey('the plain diary stands in for a book that cannot be loaded', 'android', async ({ start }) => {
+  const page = await start()
+  await writePages(page, ['早上'])
+  await page.route('**/assets/journal-*.js', (route) => route.abort())
+  await page.locator('#home-diary').click()
+  expect(await textField(page).inputValue()).toBe('早上')
+  await textField(page).fill('早上，晚上')
+  await press(page, '保存这一页')
+  await page.locator('.diary-note', { hasText: '晚上' }).waitFor()
+  expect(await contents(page)).toEqual(['早上，晚上'])
 })
 
 journey('mood, anniversary, diary and calendar reach the home and the chat', 'web', async ({ start }) => {

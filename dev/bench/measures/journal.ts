@@ -15,24 +15,43 @@ const openLongJournal = async () => {
   window.MorvikAgent.request = async (path, options) =>
     path.startsWith('/notes') ? (entries as never) : request(path, options)
   await window.VemoJournal!.open('shared')
-  document.querySelector<HTMLElement>('.jn-open')!.click()
 }
 
-/** Runs in the page. */
-const turnBack = async () => {
-  document.querySelector<HTMLElement>('[aria-label=上一页]')!.click()
+/** Runs in the page. Answers how long the page took to show it. */
+const press = async (label: string) => {
+  const start = performance.now()
+  document.querySelector<HTMLElement>(`#ios-journal [aria-label="${label}"]`)!.click()
   await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)))
+  return performance.now() - start
+}
+
+const coverOfLongJournal = async (bench: Parameters<Measure['run']>[0]) => {
+  const page = await bench.beside()
+  await bench.start(page, 'android')
+  await page.evaluate(openLongJournal)
+  await page.waitForTimeout(3000)
+  return page
+}
+
+export const openJournal: Measure = {
+  what: 'from the cover to the last page of a journal of 1,000 entries',
+  unit: 'ms',
+  async run(bench) {
+    const page = await coverOfLongJournal(bench)
+    const value = await page.evaluate(press, '翻开日记 ↗')
+    await page.close()
+    return { value, limit: 100 }
+  },
 }
 
 export const turnJournalPage: Measure = {
   what: 'turning a page in a journal of 1,000 entries',
   unit: 'ms',
   async run(bench) {
-    const page = await bench.beside()
-    await bench.start(page, 'android')
-    await page.evaluate(openLongJournal)
-    await page.waitForTimeout(3000)
-    const value = await busyTime(page, () => page.evaluate(turnBack))
+    const page = await coverOfLongJournal(bench)
+    await page.evaluate(press, '翻开日记 ↗')
+    await page.locator('.jn-pagination', { hasText: '/' }).waitFor()
+    const value = await busyTime(page, () => page.evaluate(press, '上一页'))
     await page.close()
     return { value, limit: 50 }
   },

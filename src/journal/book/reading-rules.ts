@@ -12,6 +12,8 @@ export interface JournalReadingPage {
   /** 0 for a reply under its page. */
   total: number
   reply: boolean
+  /** Stands for the whole entry, whose pages are not measured yet. */
+  isUncut?: boolean
 }
 
 /** More than most papers hold. Measuring costs by the length, so the search begins here and not at the text's end. */
@@ -54,22 +56,27 @@ export const splitIntoPages = (text: string, fits: (slice: string) => boolean, g
   return slices.length ? slices : ['']
 }
 
-/** The oldest entry first, each followed by its replies. */
-export const readingOrder = (entries: JournalEntry[], split: (text: string) => string[]): JournalReadingPage[] => {
+/** The oldest entry first, each followed by its replies. `split` answers nothing for a text that it has yet to measure. */
+export const readingOrder = (
+  entries: JournalEntry[],
+  split: (text: string) => string[] | undefined,
+): JournalReadingPage[] => {
   const replies = new Map<string | undefined, JournalEntry[]>()
   for (const entry of entries) {
     if (entry.replyTo) replies.set(entry.replyTo, [...(replies.get(entry.replyTo) ?? []), entry])
   }
-  const pagesOf = (entry: JournalEntry, isTop: boolean): JournalReadingPage[] => [
-    ...split(entry.content).map((text, part, { length }) => ({
+  const pagesOf = (entry: JournalEntry, isTop: boolean): JournalReadingPage[] => {
+    const slices = split(entry.content)
+    const own = (slices ?? [entry.content]).map((text, part, { length }) => ({
       entry,
       text,
       part,
       total: isTop ? length : 0,
       reply: Boolean(entry.replyTo),
-    })),
-    ...(replies.get(entry.id) ?? []).flatMap((reply) => pagesOf(reply, false)),
-  ]
+      isUncut: !slices,
+    }))
+    return [...own, ...(replies.get(entry.id) ?? []).flatMap((reply) => pagesOf(reply, false))]
+  }
   return topLevelEntries(entries)
     .map((entry) => ({ entry, day: dayOf(entry) }))
     .sort((one, other) =>

@@ -19,23 +19,31 @@ const readDraft = (key: string): Draft | undefined => {
   return isBlank(draft) ? undefined : draft
 }
 
+const placeAt = (key: string) => ({
+  waiting: readDraft(key),
+  keep: (draft: Draft) => localStore.setItem(key, JSON.stringify(draft)),
+  drop: () => localStore.removeItem(key),
+})
+
+const keysOf = (owner: string): string[] => [
+  keyOf(owner),
+  ...Object.keys(localStorage).filter((key) => key.startsWith(`${keyOf(owner)}:`)),
+]
+
 /** Where the editor of that page keeps its unsaved words. It never takes the place of another page's. */
 export const draftPlace = (owner: string, entryId = '') => {
   const shared = readDraft(keyOf(owner))
   const needsOwn = entryId && (readDraft(keyOf(owner, entryId)) || (shared && shared.id !== entryId))
-  const key = keyOf(owner, needsOwn ? entryId : '')
-  return {
-    waiting: readDraft(key),
-    keep: (draft: Draft) => localStore.setItem(key, JSON.stringify(draft)),
-    drop: () => localStore.removeItem(key),
-  }
+  return placeAt(keyOf(owner, needsOwn ? entryId : ''))
 }
 
-export const hasDraft = (owner: string, entryId = ''): boolean => readDraft(keyOf(owner, entryId)) !== undefined
+/** The first place where words wait, also when their page is gone. */
+export const waitingPlace = (owner: string) =>
+  keysOf(owner)
+    .map(placeAt)
+    .find(({ waiting }) => waiting)
 
-/** The unsaved words of a deleted role's journal, or of one deleted page of it. */
-export const forgetDrafts = (owner: string, entryId = ''): void => {
-  for (const key of Object.keys(localStorage)) {
-    if (`${key}:`.startsWith(`${keyOf(owner, entryId)}:`)) localStore.removeItem(key)
-  }
+/** The unsaved words of a deleted role's journal. */
+export const forgetDrafts = (owner: string): void => {
+  for (const key of keysOf(owner)) localStore.removeItem(key)
 }

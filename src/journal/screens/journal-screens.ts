@@ -2,7 +2,7 @@ import type { FeatureScreens } from '../../ui/feature-screens'
 import { lateScreen } from '../../ui/late-screen'
 import { pages } from '../../ui/pages'
 import { afterReady } from '../../ui/ready'
-import { isAndroid, isNativeApp } from '../../ui/web-view/platform'
+import { isNativeApp } from '../../ui/web-view/platform'
 import type { JournalBook, StickerTarget } from '../types'
 import { showAnniversaryBanner } from './anniversaries'
 
@@ -13,8 +13,8 @@ const startJournal = (): void => {
     // The app may have lain in the background over midnight.
     document.addEventListener('visibilitychange', showAnniversaryBanner)
   })
-  if (isNativeApp()) window.VemoJournal = { open: pages.openJournal, openTarget: pages.openJournalTarget }
-  if (!isAndroid()) return
+  if (!isNativeApp()) return
+  window.VemoJournal = { open: pages.openJournal, openTarget: pages.openJournalTarget }
   window.addEventListener('vemo-role-deleted', async (event) =>
     (await import('./drafts')).forgetDrafts((event as CustomEvent<{ roleId: string }>).detail.roleId),
   )

@@ -8,6 +8,7 @@ import { mergeJournalArt } from '../../art/merge-rules'
 import type { JournalEntry, JournalReadingPage } from '../../book/reading-rules'
 import { eventsBetween, localMoment, monthGrid } from '../../calendar/day-rules'
 import type { JournalArt, JournalBook, StickerPlacement } from '../../types'
+import { loadComingEvents } from '../coming-events'
 
 export interface Sheet {
   title: string
@@ -18,6 +19,8 @@ export interface Sheet {
   isClear?: boolean
   /** Asked before any other control acts; false keeps the sheet as it is. */
   mayLeave?(): Promise<boolean>
+  /** The book or the whole app is going away without asking. */
+  rescue?(): void
 }
 
 /** A sticker under a finger. */
@@ -109,7 +112,7 @@ export const lastPage: PageChoice = (order) => order.length - 1
 export const pageOf =
   (entryId: string | undefined, page = 0): PageChoice =>
   (order) =>
-    order.findIndex(({ entry, part }) => entry.id === entryId && part === page)
+    order.findIndex(({ entry, part, isUncut }) => entry.id === entryId && (part === page || isUncut))
 
 /** What a control of the journal does: it waits its turn, and its failure goes to the status line. */
 export const control = (book: Book, action: () => unknown) => async (): Promise<void> => {
@@ -140,6 +143,7 @@ export const loadEntries = async (book: Book): Promise<void> => {
     callLocalApi<Anniversary[]>('/anniversaries'),
   ])
   if (mine === book.loads) Object.assign(book, { events, anniversaries })
+  loadComingEvents().catch((error) => console.warn('[journal]', error))
 }
 
 /** Shows the change at once and stores it, merged with what the role has added meanwhile. A failure takes it back. */

@@ -6,20 +6,21 @@ import { callLocalApi } from '../../../ui/local-api'
 import { ask } from '../../../ui/overlays/dialog'
 import { isAndroid } from '../../../ui/web-view/platform'
 import type { JournalEntry } from '../../book/reading-rules'
-import { type Draft, draftPlace, hasDraft, isBlank } from '../drafts'
+import { type Draft, draftPlace, isBlank, waitingPlace } from '../drafts'
 import { fieldsOf } from '../forms'
 import { type Book, lastPage, loadEntries, openSheet, pageOf, readAt, say } from './book'
+
+const GIVE_UP = { title: '这页还没保存，放弃本次修改？', yes: '放弃', no: '继续编辑', danger: true }
 
 const form = () => selectElement<HTMLFormElement>('#jn-editor')!
 
 /**
  * The sheet for a new page, or for that one. On Android every letter is kept at once and leaving saves;
- * the iPhone saves by the button alone, and asks before it gives words up.
+ * the iPhone saves by the button alone, asks before it gives words up, and keeps them only when it cannot ask.
  */
-export const openEditor = (book: Book, entry?: JournalEntry): void => {
+export const openEditor = (book: Book, entry?: JournalEntry, place = draftPlace(book.owner, entry?.id)): void => {
   const { id = '', date = book.day, title = '', content = '' } = entry ?? {}
-  const place = isAndroid() ? draftPlace(book.owner, id) : undefined
-  const waiting = place?.waiting
+  const { waiting } = place
   const stillThere = book.entries?.some((one) => one.id === waiting?.id)
   let saved: Draft = { id, date, title, content }
   let draft = waiting ? { ...waiting, id: stillThere ? waiting.id : '' } : saved
@@ -30,8 +31,8 @@ export const openEditor = (book: Book, entry?: JournalEntry): void => {
 
   const keepDraft = () => {
     try {
-      if (isUnsaved()) place?.keep(draft)
-      else place?.drop()
+      if (isUnsaved()) place.keep(draft)
+      else place.drop()
     } catch {
       say(book, '草稿暂存失败，请先保存这一页')
     }
@@ -44,12 +45,12 @@ export const openEditor = (book: Book, entry?: JournalEntry): void => {
     try {
       const page = await callLocalApi<Note>('/notes', { method: 'POST', body: { ...draft, kind: 'diary' } })
       saved = draft = { ...draft, id: page.id }
-      place?.drop()
+      place.drop()
       await loadEntries(book)
       book.status = '已保存'
       return true
     } catch (error) {
-      book.status = place ? `保存失败：${messageOf(error)}，正文已保留，请重试` : messageOf(error)
+      book.status = isAndroid() ? `保存失败：${messageOf(error)}，正文已保留，请重试` : messageOf(error)
       return false
     } finally {
       saving = false
@@ -60,18 +61,20 @@ export const openEditor = (book: Book, entry?: JournalEntry): void => {
   const submit = async (event: Event) => {
     event.preventDefault()
     const isUnchanged = !isUnsaved() && !isBlank(draft)
-    if (!saving && (isUnchanged || (await save()))) readAt(book, place ? lastPage : pageOf(draft.id), '已保存')
+    if (!saving && (isUnchanged || (await save()))) readAt(book, isAndroid() ? lastPage : pageOf(draft.id), '已保存')
   }
 
   const typed = () => {
     draft = { ...draft, ...fieldsOf(form()) }
-    keepDraft()
+    if (isAndroid()) keepDraft()
   }
 
   const first = draft
   openSheet(book, {
     title: entry ? '编辑这一页' : '写下今天',
-    action: place && (() => html`<button class="button slim" form="jn-editor" ?disabled=${saving}>保存</button>`),
+    action: isAndroid()
+      ? () => html`<button class="button slim" form="jn-editor" ?disabled=${saving}>保存</button>`
+      : undefined,
     body: () => html`
       <form class="jn-form" id="jn-editor" @submit=${submit} @input=${typed}>
         <input class="jn-editor-date" name="date" type="date" required max="9999-12-31" aria-label="日期" .value=${first.date} ?readonly=${saving} />
@@ -81,11 +84,14 @@ export const openEditor = (book: Book, entry?: JournalEntry): void => {
         <button class="button wide" ?disabled=${saving}>保存这一页</button>
       </form>
     `,
+    rescue: keepDraft,
     async mayLeave() {
       if (saving) return false
-      keepDraft()
-      if (!isUnsaved()) return true
-      return place ? save() : ask({ title: '这页还没保存，放弃本次修改？', yes: '放弃', no: '继续编辑', danger: true })
+      if (isUnsaved() && isAndroid()) return save()
+      if (isUnsaved() && !(await ask(GIVE_UP))) return false
+      draft = saved
+      place.drop()
+      return true
     },
   })
   if (waiting) say(book, '已恢复未保存的草稿')
@@ -93,7 +99,8 @@ export const openEditor = (book: Book, entry?: JournalEntry): void => {
 
 /** Goes on with words that were left unsaved, if there are any. */
 export const resumeDraft = (book: Book): void => {
-  if (!isAndroid() || book.kind !== 'shared') return
-  const entry = hasDraft(book.owner) ? undefined : book.entries?.find(({ id }) => hasDraft(book.owner, id))
-  if (entry || hasDraft(book.owner)) openEditor(book, entry)
+  const place = book.kind === 'shared' && waitingPlace(book.owner)
+  if (!place) return
+  const entry = book.entries?.find(({ id }) => id === place.waiting?.id)
+  openEditor(book, entry, place)
 }

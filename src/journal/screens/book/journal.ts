@@ -43,14 +43,16 @@ const samePlace =
 export const createJournal = () => {
   addMarkup(markup)
   const root = selectElement(`#${ID}`)!
-  const fitPages = createPageFit(root)
   let shown: Book | undefined
+  const pageFit = createPageFit(root, () => shown?.layOut())
 
   const close = () => hideOverlay(ID)
 
   const putAway = () => {
     const book = shown
     shown = undefined
+    pageFit.stop()
+    book?.sheet?.rescue?.()
     book?.invitation?.abort()
   }
 
@@ -81,8 +83,7 @@ export const createJournal = () => {
       layOut(choose = samePlace(currentPage(book))) {
         book.paint()
         const prose = book.isOpen() && root.querySelector<HTMLElement>('.jn-prose')
-        book.order = prose ? fitPages(book.entries ?? [], prose) : []
-        book.index = Math.max(0, Math.min(choose(book.order), book.order.length - 1))
+        Object.assign(book, prose ? pageFit.fit(book.entries ?? [], prose, choose) : { order: [], index: 0 })
         book.paint()
       },
     }
@@ -132,8 +133,7 @@ export const createJournal = () => {
     shown = book
     takeHeight()
     book.paint()
-    // The iPhone keeps no unsaved words, so there nothing but a change of the role sends the book away.
-    showOverlay(ID, { back: stepBack, hidden, isPlace: isAndroid() })
+    showOverlay(ID, { back: stepBack, hidden, isPlace: true })
     try {
       book.art = (await agent().readJournalArt(book.owner)) ?? book.art
       await loadEntries(book)
@@ -160,7 +160,11 @@ export const createJournal = () => {
   window.addEventListener('resize', followResize)
   const endTurning = () => shown?.turning?.cancel()
   window.addEventListener('vemo-android-effects-changed', endTurning)
-  document.addEventListener('visibilitychange', endTurning)
+  document.addEventListener('visibilitychange', () => {
+    endTurning()
+    // An app in the background may be ended at any time.
+    shown?.sheet?.rescue?.()
+  })
 
   return {
     open: (kind: JournalBook, owner?: string) => open(kind, owner, resumeDraft),

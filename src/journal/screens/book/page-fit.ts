@@ -1,6 +1,8 @@
-import { type JournalEntry, type JournalReadingPage, readingOrder, splitIntoPages } from '../../book/reading-rules'
+import { type JournalEntry, readingOrder, splitIntoPages } from '../../book/reading-rules'
+import type { PageChoice } from './book'
 
 const LINE = 30
+const STINT_MS = 8
 
 /** How many characters of a box that overflows lie on its whole lines. Reading a layout is cheaper than making one. */
 const signsWithin = (box: HTMLElement, height: number): number => {
@@ -18,30 +20,65 @@ const signsWithin = (box: HTMLElement, height: number): number => {
   return [...text.data.slice(0, within)].length
 }
 
-/** Fits entries to a prose box. A text is measured once for each size of the box, so that a long journal stays quick. */
-export const createPageFit = (root: HTMLElement) => {
-  let measured = { size: '', slices: new Map<string, string[]>() }
+/**
+ * Fits entries to a prose box. A text is measured once for each size of the box: the chosen page and its
+ * neighbours at once, the rest of a long journal between frames, after which `onFitted` asks for a new order.
+ */
+export const createPageFit = (root: HTMLElement, onFitted: () => void) => {
+  const box = document.createElement('div')
+  box.className = 'jn-prose jn-measure'
+  let size = ''
+  let height = LINE
+  let slices = new Map<string, string[]>()
+  let waiting: string[] = []
+  let nextStint: ReturnType<typeof setTimeout> | undefined
 
-  return (entries: JournalEntry[], prose: HTMLElement): JournalReadingPage[] => {
-    const height = Math.max(LINE, prose.clientHeight)
-    const size = `width: ${getComputedStyle(prose).width}; height: ${height}px`
-    const known = measured.size === size ? measured.slices : undefined
-    measured = { size, slices: new Map() }
+  const fits = (text: string) => {
+    box.textContent = text
+    return box.scrollHeight <= height + 1
+  }
 
-    const box = document.createElement('div')
-    box.className = 'jn-prose jn-measure'
-    box.style.cssText = size
-    const fits = (text: string) => {
-      if (!box.parentNode) root.append(box)
-      box.textContent = text
-      return box.scrollHeight <= height + 1
-    }
-    const order = readingOrder(entries, (text) => {
-      const slices = known?.get(text) ?? splitIntoPages(text, fits, () => signsWithin(box, height))
-      measured.slices.set(text, slices)
-      return slices
-    })
+  const measure = (text: string) => {
+    if (slices.has(text)) return
+    root.append(box)
+    slices.set(
+      text,
+      splitIntoPages(text, fits, () => signsWithin(box, height)),
+    )
     box.remove()
-    return order
+  }
+
+  const measureAWhile = () => {
+    const end = performance.now() + STINT_MS
+    while (waiting.length && performance.now() < end) measure(waiting.pop()!)
+  }
+
+  const goOn = () => {
+    nextStint = setTimeout(() => {
+      measureAWhile()
+      if (waiting.length) goOn()
+      else onFitted()
+    })
+  }
+
+  return {
+    fit(entries: JournalEntry[], prose: HTMLElement, choose: PageChoice) {
+      clearTimeout(nextStint)
+      height = Math.max(LINE, prose.clientHeight)
+      const wanted = `width: ${getComputedStyle(prose).width}; height: ${height}px`
+      if (wanted !== size) slices = new Map()
+      size = box.style.cssText = wanted
+      waiting = entries.map(({ content }) => content).filter((text) => !slices.has(text))
+      measureAWhile()
+      if (waiting.length) goOn()
+      for (;;) {
+        const order = readingOrder(entries, (text) => slices.get(text))
+        const index = Math.max(0, Math.min(choose(order), order.length - 1))
+        const near = order.slice(Math.max(0, index - 1), index + 2).filter(({ isUncut }) => isUncut)
+        if (!near.length) return { order, index }
+        for (const { text } of near) measure(text)
+      }
+    },
+    stop: () => clearTimeout(nextStint),
   }
 }

@@ -5,7 +5,7 @@ import { reducedEffectsActive } from '../../../ui/web-view/render'
 import { runAnimations } from '../../../ui/web-view/run-animations'
 import { dayOf, type JournalReadingPage, topLevelEntries } from '../../book/reading-rules'
 import { bowHtml, legacyLayerHtml, pageLayerHtml } from '../stickers/layers'
-import { type Book, control, currentPage, lastPage, readAt, roleNameOf, titleOf } from './book'
+import { type Book, control, currentPage, lastPage, readAt, redraw, roleNameOf, titleOf } from './book'
 import { openEntryMenu } from './sheets'
 
 const SWIPE_PX = 55
@@ -40,7 +40,8 @@ const turnPage = (book: Book, step: 1 | -1): void => {
   const index = book.index + step
   if (book.decorating || !book.order[index]) return
   book.turning?.cancel()
-  readAt(book, () => index)
+  book.index = index
+  redraw(book)
   const transform = [12 * step, 0].map((degrees) => `perspective(1000px) rotateY(${degrees}deg)`)
   book.turning = runAnimations(
     [[selectElement('.jn-paper')!, { opacity: [0.25, 1], transform }, { duration: 260, easing: 'ease-out' }]],
@@ -106,12 +107,15 @@ const arrowHtml = (book: Book, step: 1 | -1) => html`
   >${icon(step > 0 ? 'right' : 'left')}</button>
 `
 
+const positionOf = ({ index, order }: Book): string =>
+  order.some(({ isUncut }) => isUncut) ? '· · ·' : `${index + 1} / ${order.length}`
+
 export const readingHtml = (book: Book) =>
   book.entries?.length
     ? html`
         ${paperHtml(book, currentPage(book) ?? BLANK)}
         <nav class="jn-pagination">
-          ${arrowHtml(book, -1)}<span>${book.index + 1} / ${book.order.length}</span>${arrowHtml(book, 1)}
+          ${arrowHtml(book, -1)}<span>${positionOf(book)}</span>${arrowHtml(book, 1)}
         </nav>
       `
     : html`

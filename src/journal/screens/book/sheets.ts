@@ -10,7 +10,6 @@ import { phone } from '../../../ui/phone'
 import { checkBackupSize, readArtBackup } from '../../art/backup-rules'
 import { dayOf, type JournalEntry, topLevelEntries } from '../../book/reading-rules'
 import type { JournalArt } from '../../types'
-import { forgetDrafts } from '../drafts'
 import { filePickHtml } from '../forms'
 import { drawingHtml } from '../stickers/layers'
 import {
@@ -60,7 +59,6 @@ const deleteEntry = async (book: Book, { id }: JournalEntry): Promise<void> => {
     phone().events.emit('vemo-phone-diary-changed', { owner })
   } else {
     await callLocalApi(`/notes/${encodeURIComponent(id)}`, { method: 'DELETE' })
-    forgetDrafts(owner, id)
   }
   await loadEntries(book)
   redraw(book, '', () => index)

@@ -4,18 +4,14 @@ import { messageOf } from '../../../runtime/basics/value-rules'
 import type { CalendarEvent } from '../../../runtime/types'
 import { selectElement, writeText } from '../../../ui/elements'
 import { addMarkup } from '../../../ui/late-screen'
-import { callLocalApi } from '../../../ui/local-api'
 import { showOverlay } from '../../../ui/overlays/overlays'
 import { phone } from '../../../ui/phone'
-import { toLocalDate } from '../../../ui/text/dates'
-import { isIos } from '../../../ui/web-view/platform'
-import { eventsBetween, localMoment, nextHalfHour, startText } from '../../calendar/day-rules'
+import { nextHalfHour, startText } from '../../calendar/day-rules'
+import { loadComingEvents } from '../coming-events'
 import { fieldsOf, fillFields, saveAppointment } from '../forms'
 import markup from './calendar-page.html?raw'
 import { dayBlockHtml } from './day-block'
 import './plain.css'
-
-const DAYS_AHEAD = 90
 
 const say = (status: string): void => writeText('calendar-status', status)
 
@@ -30,24 +26,14 @@ const eventHtml = (event: CalendarEvent) => html`
   </div>
 `
 
-const homeLineOf = (events: CalendarEvent[]): string => {
-  const next = events.find(({ endAt }) => endAt > Date.now()) ?? events[0]
-  if (!next) return isIos() ? '还没有约定' : '共同日历里还没有约定'
-  const start = new Date(next.startAt)
-  return `${start.getMonth() + 1}/${start.getDate()} ${startText(next)} · ${next.title}`
-}
-
 /** `done` is said in place of the count. */
 const load = async (done?: string): Promise<void> => {
   const list = selectElement('#calendar-list')!
-  const [start, end] = [localMoment(toLocalDate()), localMoment(toLocalDate())]
-  end.setDate(end.getDate() + DAYS_AHEAD)
   say(done ?? '正在读取日历……')
   try {
-    const events = await callLocalApi<CalendarEvent[]>(eventsBetween(start, end))
+    const events = await loadComingEvents()
     const nothingYet = html`<p class="note">接下来还没有约定。<br />可以由你写下，也可以在聊天里让 TA 帮你创建。</p>`
     render(events.length ? events.map(eventHtml) : nothingYet, list)
-    writeText('home-calendar-copy', homeLineOf(events))
     writeText(
       'calendar-source',
       phone().hasPlugin('VemoCalendar') ? '已连接手机系统日历' : '当前版本使用 Vemo 本地日历',

@@ -48,8 +48,11 @@ export const createDiaryPage = (): (() => Promise<void>) => {
   }
 
   const hasUnsavedWords = () => {
-    const content = fieldsOf(form).content?.trim()
-    return Boolean(content) && content !== held?.content.trim()
+    const typed = fieldsOf(form)
+    return (['title', 'content'] as const).some((name) => {
+      const words = typed[name]?.trim()
+      return words && words !== held?.[name].trim()
+    })
   }
 
   const turnTo = async (note?: Note) => {
@@ -134,12 +137,18 @@ export const createDiaryPage = (): (() => Promise<void>) => {
   selectElement('#diary-close')!.addEventListener('click', async (event) => {
     if (!hasUnsavedWords()) return
     event.preventDefault()
-    if (await askToLeave()) hideOverlay(PAGE)
+    if (!(await askToLeave())) return
+    fill()
+    hideOverlay(PAGE)
+  })
+  window.addEventListener('beforeunload', (event) => {
+    if (hasUnsavedWords()) event.preventDefault()
   })
 
   return async () => {
     await reload()
-    fill(ownPageOf(toLocalDate()))
+    // Words are still there when the page was sent away without a question.
+    if (!hasUnsavedWords()) fill(ownPageOf(toLocalDate()))
     showOverlay(PAGE, { hidden: refreshHome })
   }
 }

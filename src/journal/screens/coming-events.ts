@@ -1,0 +1,24 @@
+import type { CalendarEvent } from '../../runtime/types'
+import { writeText } from '../../ui/elements'
+import { callLocalApi } from '../../ui/local-api'
+import { toLocalDate } from '../../ui/text/dates'
+import { isIos } from '../../ui/web-view/platform'
+import { eventsBetween, localMoment, startText } from '../calendar/day-rules'
+
+const DAYS_AHEAD = 90
+
+const homeLineOf = (events: CalendarEvent[]): string => {
+  const next = events.find(({ endAt }) => endAt > Date.now()) ?? events[0]
+  if (!next) return isIos() ? '还没有约定' : '共同日历里还没有约定'
+  const start = new Date(next.startAt)
+  return `${start.getMonth() + 1}/${start.getDate()} ${startText(next)} · ${next.title}`
+}
+
+/** Also tells the home's calendar cell, which never reads by itself: the phone would ask for the permission. */
+export const loadComingEvents = async (): Promise<CalendarEvent[]> => {
+  const [start, end] = [localMoment(toLocalDate()), localMoment(toLocalDate())]
+  end.setDate(end.getDate() + DAYS_AHEAD)
+  const events = await callLocalApi<CalendarEvent[]>(eventsBetween(start, end))
+  writeText('home-calendar-copy', homeLineOf(events))
+  return events
+}
