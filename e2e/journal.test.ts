@@ -291,6 +291,12 @@ journey('mood, anniversary, diary and calendar reach the home and the chat', 'we
   await page.locator('#diary-save').click()
   await press(page, '替换')
   await page.locator('.diary-note', { hasText: '晚上' }).waitFor()
+  await page.locator('#diary-form [name=title]').fill('只改了标题')
+  await press(page, '关闭日记')
+  await page.locator('.dialog.show').waitFor()
+  await back(page)
+  await page.locator('#diary-save').click()
+  await page.locator('.diary-note', { hasText: '只改了标题' }).waitFor()
   await press(page, '关闭日记')
 
   await page.locator('#home-calendar').click()

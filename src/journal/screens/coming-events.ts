@@ -2,14 +2,14 @@ import type { CalendarEvent } from '../../runtime/types'
 import { writeText } from '../../ui/elements'
 import { callLocalApi } from '../../ui/local-api'
 import { toLocalDate } from '../../ui/text/dates'
-import { isIos } from '../../ui/web-view/platform'
+import { isNativeApp } from '../../ui/web-view/platform'
 import { eventsBetween, localMoment, startText } from '../calendar/day-rules'
 
 const DAYS_AHEAD = 90
 
 const homeLineOf = (events: CalendarEvent[]): string => {
   const next = events.find(({ endAt }) => endAt > Date.now()) ?? events[0]
-  if (!next) return isIos() ? '还没有约定' : '共同日历里还没有约定'
+  if (!next) return isNativeApp() ? '还没有约定' : '共同日历里还没有约定'
   const start = new Date(next.startAt)
   return `${start.getMonth() + 1}/${start.getDate()} ${startText(next)} · ${next.title}`
 }

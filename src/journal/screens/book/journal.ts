@@ -3,8 +3,9 @@ import { keyed } from 'lit-html/directives/keyed.js'
 import { agent } from '../../../ui/agent'
 import { selectElement, writeAttribute, writeStyle } from '../../../ui/elements'
 import { addMarkup } from '../../../ui/late-screen'
-import { hideOverlay, showOverlay } from '../../../ui/overlays/overlays'
+import { hideOverlay, setOverlayTheme, showOverlay } from '../../../ui/overlays/overlays'
 import { pages } from '../../../ui/pages'
+import { isFloralHomeOn } from '../../../ui/stored/floral-home'
 import { toLocalDate } from '../../../ui/text/dates'
 import { isAndroid } from '../../../ui/web-view/platform'
 import { emptyJournalArt } from '../../art/sticker-rules'
@@ -131,6 +132,7 @@ export const createJournal = () => {
     close()
     const book = newBook(kind, given || active, day)
     shown = book
+    setOverlayTheme(root, isFloralHomeOn() ? 'floral' : 'minimal')
     takeHeight()
     book.paint()
     showOverlay(ID, { back: stepBack, hidden, isPlace: true })
