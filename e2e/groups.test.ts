@@ -2,8 +2,8 @@ import type { Page } from 'playwright-core'
 import { expect, onTestFinished } from 'vitest'
 import { startModelService } from '../dev/services/model/service'
 import { to } from './chatting'
-import { journey, statusBarOf, waitForHome } from './journey'
-import { storeTexts } from './stored-texts'
+import { journey, statusBarOf } from './journey'
+import { storeRecords } from './stored-chats'
 
 const HOSTILE = '<img src=x onerror=f()>'
 const NAMES = ['沈砚', '小满', HOSTILE]
@@ -14,12 +14,10 @@ const withRoles = async (page: Page, db: object = {}) => {
   onTestFinished(() => model.close())
   const provider = { type: 'deepseek', baseUrl: model.baseUrl, apiKey: 'any', model: 'practice' }
   const profiles = NAMES.map((name, at) => ({ id: `role${at}`, character: { name }, provider }))
-  await page.evaluate(storeTexts, {
+  await storeRecords(page, {
     'morvik-agent-settings-v1': JSON.stringify({ onboardingSeen: true, activeProfileId: 'role0', profiles }),
     'morvik-agent-db-v1': JSON.stringify(db),
   })
-  await page.reload()
-  await waitForHome(page)
   await page.locator('[data-home-page="home-touch"]').click()
   await page.locator('#home-roster-entry').click()
   await page.locator('[data-roster-view="groups"]').click()

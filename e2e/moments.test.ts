@@ -4,8 +4,7 @@ import { startCompanionServer } from '../dev/services/companion/server'
 import type { Moment } from '../src/social/types'
 import { openFromHome, PICTURE } from './chatting'
 import { journey, statusBarOf, waitForHome } from './journey'
-import { textsOf } from './stored-chats'
-import { storeTexts } from './stored-texts'
+import { storeRecords, textsOf } from './stored-chats'
 
 const HOSTILE = '"><img src=x onerror="throw 1">'
 
@@ -23,9 +22,7 @@ const storeMoments = async (page: Page, moments: Partial<Moment>[]) => {
       ...moment,
     })),
   }
-  await page.evaluate(storeTexts, { ...texts, 'morvik-agent-db-v1': JSON.stringify(db) })
-  await page.reload()
-  await waitForHome(page)
+  await storeRecords(page, { ...texts, 'morvik-agent-db-v1': JSON.stringify(db) })
 }
 
 const open = (page: Page) => page.locator('#home-moments-entry').click()

@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished } from 'vitest'
 import { startModelService } from '../dev/services/model/service'
-import { journey, waitForHome } from './journey'
-import { storeTexts } from './stored-texts'
+import { journey } from './journey'
+import { storeRecords } from './stored-chats'
 
 const HOSTILE = '<img src=x onerror=f()>'
 const NOON = Date.parse('2026-03-08T12:00:00+08:00')
@@ -37,12 +37,10 @@ const openPhone = async (page: Page) => {
     { id: 'shen', character: { name: '沈砚', phonePasscode: '2580', phoneMemos }, provider },
     { id: 'ning', character: { name: HOSTILE }, provider },
   ]
-  await page.evaluate(storeTexts, {
+  await storeRecords(page, {
     'morvik-agent-settings-v1': JSON.stringify({ onboardingSeen: true, aiPhoneEnabled: true, profiles }),
     'morvik-agent-db-v1': JSON.stringify({ messages, aiFriendships: [{ id: 'friend', memberIds: ['shen', 'ning'] }] }),
   })
-  await page.reload()
-  await waitForHome(page)
   await page.locator('[data-home-page="home-touch"]').click()
   await page.locator('#home-roster-entry').click()
   await page.getByRole('button', { name: 'TA 的手机', exact: true }).first().click()

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import type { ChatMessage, Conversation } from '../src/agent/types'
 import type { Character } from '../src/runtime/types'
 import { waitForHome } from './journey'
-import { noMomentDue, storeTexts } from './stored-texts'
+import { noMomentDue, restartWith } from './stored-texts'
 
 export interface StoredChat {
   role: Partial<Character>
@@ -44,9 +44,10 @@ export const textsOf = (chats: StoredChat[]): Record<string, string> => {
   }
 }
 
-/** Starts the app anew with these chats. */
-export const storeChats = async (page: Page, chats: StoredChat[]): Promise<void> => {
-  await page.evaluate(storeTexts, textsOf(chats))
-  await page.reload()
+/** Starts the app anew with these records. */
+export const storeRecords = async (page: Page, texts: Record<string, string>): Promise<void> => {
+  await restartWith({ visit: (url) => page.goto(url), evaluate: page.evaluate.bind(page) }, page.url(), texts)
   await waitForHome(page)
 }
+
+export const storeChats = (page: Page, chats: StoredChat[]): Promise<void> => storeRecords(page, textsOf(chats))

@@ -1,23 +1,23 @@
+type Texts = Record<string, string>
+
 interface Bridge {
-  nativePromise(plugin: string, method: string, options?: { key?: string; value?: string }): Promise<unknown>
+  nativePromise(plugin: string, method: string, options: object): Promise<unknown>
+}
+
+interface Tab {
+  visit(url: string): Promise<unknown>
+  evaluate(script: (texts: Texts) => Promise<void>, texts: Texts): Promise<void>
 }
 
 /** Or a role with a model would post a moment by chance, whenever the app starts or comes back. */
 export const noMomentDue = () => ({ 'vemo-last-auto-moment': String(Date.now()) })
 
-/** Runs in the page. */
-export const storeTexts = async (texts: Record<string, string>) => {
+/** Runs in the page. Not for the two records, which a running app saves over: they go through `restartWith`. */
+export const storeTexts = async (texts: Texts) => {
   const bridge = window.simulatedPhone && (window as { Capacitor?: Bridge }).Capacitor
-  const call = bridge?.nativePromise
-  // The app that still runs may save by itself, as a new iPhone does its push tokens: not over these records.
-  const isOverRecord = (key = '') => key.startsWith('morvik-agent-') && key in texts
-  if (bridge && call) {
-    bridge.nativePromise = async (plugin, method, options) =>
-      method === 'set' && isOverRecord(options?.key) ? undefined : call(plugin, method, options)
-  }
   for (const [key, value] of Object.entries(texts)) {
-    if (call) {
-      await call('Preferences', 'set', { key, value })
+    if (bridge) {
+      await bridge.nativePromise('Preferences', 'set', { key, value })
       continue
     }
     const opening = indexedDB.open('vemo-preferences')
@@ -31,4 +31,25 @@ export const storeTexts = async (texts: Record<string, string>) => {
     })
     opening.result.close()
   }
+}
+
+/** Runs beside the app. What Android has saved lies in files, which it would prefer to the preferences. */
+const forgetSavedFiles = async () => {
+  const { nativePromise } = (window as { Capacitor?: Bridge }).Capacitor!
+  await nativePromise('Preferences', 'remove', { key: 'vemo-large-store-v1' })
+  await nativePromise('Filesystem', 'rmdir', { path: 'vemo-store', directory: 'DATA', recursive: true }).catch(
+    ({ message }: Error) => {
+      if (!/does not exist/.test(message)) throw new Error(message)
+    },
+  )
+}
+
+/** Leaves the app, stores the texts while no app runs, and opens it again. */
+export const restartWith = async (tab: Tab, address: string, texts: Texts): Promise<void> => {
+  const { origin, searchParams } = new URL(address)
+  const platform = searchParams.get('phone')
+  await tab.visit(platform ? `${origin}/_phone/${platform}/beside` : `${origin}/beside`)
+  if (platform === 'android') await tab.evaluate(forgetSavedFiles, {})
+  await tab.evaluate(storeTexts, texts)
+  await tab.visit(address)
 }

@@ -45,9 +45,6 @@ const bootScreenGone = async () => {
 const benchPages: Plugin = {
   name: 'bench-pages',
   configurePreviewServer({ middlewares }) {
-    middlewares.use('/beside', (_request, response) =>
-      response.setHeader('content-type', 'text/html; charset=utf-8').end(),
-    )
     middlewares.use('/records.json', (_request, response) => response.end(JSON.stringify(makeRecords(100_000))))
     middlewares.use('/one-chat.json', (_request, response) => response.end(JSON.stringify(makeRecords(5000, 1))))
   },
@@ -73,8 +70,8 @@ export const openBench = async (): Promise<Bench & { close(): Promise<void> }> =
   await context.addCookies([{ name: 'simulated-phone', value: 'bench', url: pageUrl }])
   await seeding.close()
   for (const [platform, records] of Object.entries({ android: 'records.json', ios: 'one-chat.json' })) {
-    const phone = await beside()
-    await phone.addScriptTag({ url: `/_phone/${platform}/bridge.js` })
+    const phone = await context.newPage()
+    await phone.goto(`${pageUrl}_phone/${platform}/beside`)
     await phone.evaluate(storeOnPhone, pageUrl + records)
     await phone.close()
   }

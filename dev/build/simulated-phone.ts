@@ -64,6 +64,10 @@ export const simulatedPhone = (): Plugin => {
     transformIndexHtml: (page, { originalUrl }) => withScripts(page, originalUrl),
     configurePreviewServer: async ({ middlewares, config }) => {
       await usePhones(middlewares)
+      // The web's storage without the app, for tests and measures.
+      middlewares.use('/beside', (_request, response) =>
+        response.setHeader('content-type', 'text/html; charset=utf-8').end(),
+      )
       middlewares.use((request, response, next) => {
         if (!/^\/(?:index\.html)?(?:\?|$)/.test(request.url ?? '')) return next()
         const page = readFileSync(resolve(config.root, config.build.outDir, 'index.html'), 'utf8')

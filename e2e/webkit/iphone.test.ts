@@ -4,7 +4,7 @@ import { hasWebKit } from '../../dev/browser'
 import { startModelService } from '../../dev/services/model/service'
 import { to, words } from '../chatting'
 import { textsOf } from '../stored-chats'
-import { storeTexts } from '../stored-texts'
+import { restartWith } from '../stored-texts'
 import { eventually, openWebKit, type WebKit } from './driver'
 
 /** It has no place to break at, and must stay on every screen all the same. */
@@ -115,13 +115,13 @@ const talk = async (page: WebKit) => {
   const { textOf, press, expectSound, started } = stepsIn(page)
   const model = await startModelService()
   onTestFinished(() => model.close())
-  await page.visit(`${inject('pageUrl')}?phone=ios`)
+  const address = `${inject('pageUrl')}?phone=ios`
+  await page.visit(address)
   await started()
   expect(await page.evaluate(() => innerWidth)).toBe(390)
   await expectSound('the first start')
-  await page.evaluate(storeTexts, textsOf([{ role: { name: LONG_NAME, userName: LONG_NAME }, messages: words(2) }]))
   await page.evaluate(() => localStorage.setItem('vemo_onboarding_seen', '1'))
-  await page.reload()
+  await restartWith(page, address, textsOf([{ role: { name: LONG_NAME, userName: LONG_NAME }, messages: words(2) }]))
   await started()
   await page.evaluate(async (baseUrl) => {
     const provider = { type: 'openai-compatible', baseUrl, apiKey: 'x', model: 'practice' }

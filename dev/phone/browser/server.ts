@@ -17,6 +17,8 @@ interface Phone {
   native: Native
   /** Of its browser's last request: they tell where the practice services are. */
   cookies?: string
+  /** What pages up to this one still send is not heard. */
+  lastSilenced: number
   /** The open page; what is sent before it listens waits. */
   page: { number: number; waiting: PhoneMessage[]; stream?: ServerResponse }
 }
@@ -88,7 +90,7 @@ export const createPhoneServer = (bridgeScript: () => Promise<string>) => {
   const start = (key: string, platform: PlatformOfPhone): Phone => {
     const device: Device = { platform, clock, folder: join(folder, key) }
     const native = startNative(device, (url, init) => fetch(localAddress(url, phone.cookies), init))
-    const phone: Phone = { device, native, page: { number: 0, waiting: [] } }
+    const phone: Phone = { device, native, lastSilenced: 0, page: { number: 0, waiting: [] } }
     phone.native.onEvent((event) => send(phone, { event }))
     phone.native.ended.then(() => phones.delete(key))
     if (platform === 'ios') listenForPushes(phone)
@@ -107,6 +109,7 @@ export const createPhoneServer = (bridgeScript: () => Promise<string>) => {
     else page.waiting.push(message)
   }
   const carryOut = async (phone: Phone, pageNumber: number, { id, plugin, method, options }: PageMessage) => {
+    if (pageNumber <= phone.lastSilenced) return
     const { native } = phone
     // The last words of a page may arrive after the next one has started, which counts its calls anew.
     const answer = (message: PhoneMessage) => pageNumber === phone.page.number && send(phone, message)
@@ -138,6 +141,13 @@ export const createPhoneServer = (bridgeScript: () => Promise<string>) => {
     response.setHeader('content-type', 'text/javascript')
     response.setHeader('cache-control', 'no-store')
     response.end(`var simulatedPhoneSetup = ${JSON.stringify(setup)};\n${await bridgeScript()}`)
+  }
+
+  /** A page with the bridge and without the app. No last words of the app overwrite what it stores. */
+  const sendBesidePage = (phone: Phone, response: ServerResponse) => {
+    phone.lastSilenced = phone.page.number
+    response.writeHead(200, { 'content-type': 'text/html; charset=utf-8', 'cache-control': 'no-store' })
+    response.end('<script src="bridge.js"></script>')
   }
 
   const listen = ({ page }: Phone, number: number, response: ServerResponse) => {
@@ -189,6 +199,7 @@ export const createPhoneServer = (bridgeScript: () => Promise<string>) => {
     }
     const phone = phoneOf(request, platform as PlatformOfPhone)
     if (what === 'bridge.js') return sendBridge(request, response, platform as PlatformOfPhone)
+    if (what === 'beside') return sendBesidePage(phone, response)
     if (what === 'messages' && request.method === 'GET') return listen(phone, Number(number), response)
     if (what === 'file') return sendFile(phone, path ?? '', response)
     if (what === 'http') return fetchForPage(request, response)
