@@ -43,6 +43,11 @@ journey('the floral home is worn over a theme, dresses the chat, and comes off',
   await page.locator('#android-floral-recents').waitFor({ state: 'detached' })
 
   await floralTab(page, '我的')
+  await page.getByRole('button', { name: '更多设置' }).click()
+  await page.getByRole('button', { name: 'App 锁定' }).click()
+  await page.locator('.overlay.show').waitFor()
+  await page.keyboard.press('Escape')
+  await page.locator('#home-settings-full-back').click()
   await page.getByRole('button', { name: '外观主题' }).click()
   expect(await page.locator('#fl-theme-choice').getAttribute('aria-pressed')).toBe('true')
   await page.getByRole('button', { name: '深海雾夜' }).click()

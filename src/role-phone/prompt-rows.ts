@@ -58,7 +58,8 @@ export const createRolePhoneRows = (rt: Runtime): PromptRows => {
     phoneRecords({ role, toolNames }) {
       const { aiPhoneEnabled, tools } = rt.records.settings()
       if (!aiPhoneEnabled || !toolNames) return ''
-      const { phoneDiary, phoneWishlist, browserHistory } = role.character
+      const { phoneDiary, browserHistory } = role.character
+      const wishes = rt.phoneRecords.getPhoneWishlist(role.id).slice(0, 3).reverse()
       const part = (heading: string, tool: string, items: string[]) =>
         items.length && tools[tool] !== 'deny' ? [heading, ...items.map(itemLine)] : []
       const lines = [
@@ -71,7 +72,7 @@ export const createRolePhoneRows = (rt: Runtime): PromptRows => {
         ...part(
           '购物App心愿单（最近几条，是你自己记的）：',
           'add_phone_wishlist_item',
-          phoneWishlist.slice(-3).map(({ content }) => shortLine(content, 80)),
+          wishes.map(({ content }) => shortLine(content, 80)),
         ),
         ...part(
           'Safari 浏览记录（最近几条，是你自己留的）：',

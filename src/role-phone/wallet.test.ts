@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { createTestRuntime } from '../../dev/phone/apps/test-runtime'
 import { passUntil } from '../../dev/phone/test-clock'
 import type { ChatMessage } from '../agent/types'
-import { SETTINGS_STORE_KEY } from '../runtime/records'
+import { DB_STORE_KEY, SETTINGS_STORE_KEY } from '../runtime/records'
 import type { WalletTransfer } from './types'
 import { transferAmount } from './wallet-rules'
 
@@ -12,6 +12,7 @@ const openWallets = async (user: number, role: number) => {
   const { rt, phone } = createTestRuntime({ stored: { [SETTINGS_STORE_KEY]: settings } })
   await passUntil(phone, rt.startUp.ready())
   return {
+    rt,
     wallet: rt.wallet,
     phone,
     /** Saves get their time. */
@@ -104,4 +105,39 @@ test('balances can be set, and money moved without a card', async () => {
   const back = { profileId: 'lin', direction: 'toUser' } as const
   await expect(wallet.simulateTransfer({ ...back, amount: 9 })).rejects.toThrow('对方余额不足')
   await expect(wallet.simulateTransfer({ ...back, amount: 'x' })).rejects.toThrow('请填写有效的转账金额')
+})
+
+test('a balance that could not be saved is not set, however many taps shared the save', async () => {
+  const { rt, wallet, after, balances } = await openWallets(10, 5)
+  vi.spyOn(rt.largeStore, 'setText').mockRejectedValue(new Error('磁盘已满'))
+  for (const values of [[99], [99, 99], [99, 0]]) {
+    const taps = values.flatMap((value) => [
+      wallet.setUserWalletBalance(value),
+      wallet.setCharacterWalletBalance('lin', value),
+    ])
+    expect((await after(Promise.allSettled(taps))).every(({ status }) => status === 'rejected')).toBe(true)
+    expect(balances()).toEqual([10, 5])
+  }
+})
+
+test.each([SETTINGS_STORE_KEY, DB_STORE_KEY])('a transfer stays pending when %s cannot be saved', async (full) => {
+  const { rt, wallet, after, put, balances } = await openWallets(10, 5)
+  put({ id: 't', direction: 'toUser', status: 'pending', amount: 7 })
+  await after(Promise.all([rt.records.persistSettings(), rt.records.persistDb()]))
+  const { setText } = rt.largeStore
+  const refusal = vi
+    .spyOn(rt.largeStore, 'setText')
+    .mockImplementation((key, ...rest) =>
+      key === full ? Promise.reject(new Error('磁盘已满')) : setText(key, ...rest),
+    )
+
+  await expect(after(wallet.settleWalletTransfer('t'))).rejects.toThrow()
+  await after(rt.records.flush())
+  const stored = async (key: string) => JSON.parse((await after(rt.largeStore.getText(key))).text!)
+  expect((await stored(SETTINGS_STORE_KEY)).userWalletBalance).toBe(10)
+  expect((await stored(DB_STORE_KEY)).messages[0].transfer.status).toBe('pending')
+
+  refusal.mockRestore()
+  await after(wallet.settleWalletTransfer('t'))
+  expect(balances()).toEqual([17, 5])
 })

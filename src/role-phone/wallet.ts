@@ -1,5 +1,5 @@
 import { successfulOutputs } from '../agent/tools/execution-rules'
-import type { ToolExecution } from '../agent/types'
+import type { ChatMessage, ToolExecution } from '../agent/types'
 import { nonNegative } from '../runtime/basics/value-rules'
 import type { Runtime } from '../runtime/runtime'
 import { settleCopies, transfersIn } from './transfer-copy-rules'
@@ -85,6 +85,34 @@ export const createWallet = (rt: Runtime): Wallet => {
 
   const payBack = ({ direction, characterId, amount }: WalletTransfer) =>
     direction === 'toUser' ? addToRole(characterId, balanceOf(amount)) : addToUser(balanceOf(amount))
+
+  /**
+   * A balance that could not be saved is taken back, or the next save would store what was reported as failed.
+   * What has moved meanwhile stays moved.
+   */
+  const setBalance = async (value: unknown, read: () => number, put: (balance: number) => void) => {
+    const [before, balance] = [read(), nonNegative(value)]
+    put(balance)
+    await rt.records.persistSettings().catch((error) => {
+      put(read() === balance ? before : toCents(read() - balance + before))
+      throw error
+    })
+    return balance
+  }
+
+  const cardOf = (transferId: string) => rt.records.db().messages.find((one) => transferOf(one)?.id === transferId)
+
+  /** Writes the transfer on its card and all copies, moves the money that goes with that, and saves both. */
+  const book = (card: ChatMessage, transfer: WalletTransfer, toRole: boolean, amount: number) => {
+    if (toRole) addToRole(transfer.characterId, amount)
+    else addToUser(amount)
+    rt.messages.update(
+      (one) => one === card,
+      () => ({ transfer }),
+    )
+    settleCopies(versionsOf(card.conversationId), transfer)
+    return Promise.all([rt.records.persistSettings(), rt.records.persistDb()])
+  }
 
   const newTransferId = () => `transfer_${rt.newId()}`
 
@@ -215,7 +243,7 @@ export const createWallet = (rt: Runtime): Wallet => {
     },
 
     async settleWalletTransfer(transferId, action = 'receive', by = 'user') {
-      const message = rt.records.db().messages.find((one) => transferOf(one)?.id === transferId)
+      const message = cardOf(transferId)
       const transfer = message && transferOf(message)
       if (!transfer) throw new Error('这笔转账记录不存在')
       if (transfer.direction !== (by === 'character' ? 'toCharacter' : 'toUser')) {
@@ -229,20 +257,19 @@ export const createWallet = (rt: Runtime): Wallet => {
 
       const amount = transferAmount(transfer.amount)
       const toRole = (by === 'character') === (action === 'receive')
-      if (toRole) addToRole(transfer.characterId, amount)
-      else addToUser(amount)
       const settled: WalletTransfer = {
         ...transfer,
         status: action === 'return' ? 'returned' : 'received',
         settledAt: rt.phone.clock.now(),
         settledBy: by,
       }
-      rt.messages.update(
-        (one) => one === message,
-        () => ({ transfer: settled }),
-      )
-      settleCopies(versionsOf(message.conversationId), settled)
-      await Promise.all([rt.records.persistSettings(), rt.records.persistDb()])
+      await book(message, settled, toRole, amount).catch(async (error) => {
+        // With only one of the two records stored, the next start would pay the money twice or never.
+        const card = cardOf(transferId)
+        const held = toRole ? roleBalance(transfer.characterId) : rt.records.settings().userWalletBalance
+        if (card && held >= amount) await book(card, transfer, toRole, -amount).catch(() => {})
+        throw error
+      })
       rt.phone.events.emit('morvik-wallet-changed', { transferId, status: settled.status })
       return { ...settled }
     },
@@ -263,19 +290,12 @@ export const createWallet = (rt: Runtime): Wallet => {
       return rows.sort((a, b) => b.createdAt - a.createdAt)
     },
 
-    async setUserWalletBalance(value) {
-      const balance = nonNegative(value)
-      putUserBalance(balance)
-      await rt.records.persistSettings()
-      return balance
-    },
+    setUserWalletBalance: (value) => setBalance(value, () => rt.records.settings().userWalletBalance, putUserBalance),
 
     async setCharacterWalletBalance(roleId, value) {
       if (!rt.roles.findRole(roleId)) return 0
-      const balance = nonNegative(value)
-      putRoleBalance(roleId, balance)
-      await rt.records.persistSettings()
-      return balance
+      const read = () => rt.roles.findRole(roleId)?.character.walletBalance ?? 0
+      return setBalance(value, read, (balance) => putRoleBalance(roleId, balance))
     },
 
     async simulateTransfer({ profileId, amount: value, direction = 'toCharacter' }) {

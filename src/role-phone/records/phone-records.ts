@@ -3,6 +3,7 @@ import { localToday } from '../../runtime/basics/date-rules'
 import { shortText, textOf } from '../../runtime/basics/value-rules'
 import type { Runtime } from '../../runtime/runtime'
 import type { Character } from '../../runtime/types'
+import { hasIntimateWords } from '../shop/product-rules'
 import { MEMOS_CHANGED } from '../traces/heart-trace-rules'
 import type { BrowserHistoryEntry, HeartTraceMemo, PhoneEntry, PhonePlace } from '../types'
 import { checkPhoneWallpaper } from './wallpaper-rules'
@@ -15,6 +16,7 @@ type Done = Promise<{ ok: true }>
 export interface PhoneRecords {
   getPhoneDiary(roleId: string): PhoneEntry[]
   deletePhoneDiaryEntry(roleId: string, entryId: string): Done
+  /** With a minor, without what the shop hides as well. */
   getPhoneWishlist(roleId: string): PhoneEntry[]
   getBrowserHistory(roleId: string): BrowserHistoryEntry[]
   /** In the order in which they were saved. */
@@ -71,7 +73,10 @@ export const createPhoneRecords = (rt: Runtime): PhoneRecords => {
 
   return {
     getPhoneDiary: (roleId) => newestFirst(phoneOf(roleId)?.phoneDiary),
-    getPhoneWishlist: (roleId) => newestFirst(phoneOf(roleId)?.phoneWishlist),
+    getPhoneWishlist(roleId) {
+      const wishes = newestFirst(phoneOf(roleId)?.phoneWishlist)
+      return rt.roles.isWithMinor(roleId) ? wishes.filter(({ content }) => !hasIntimateWords(content)) : wishes
+    },
     getBrowserHistory: (roleId) => newestFirst(phoneOf(roleId)?.browserHistory),
     getPhonePlaces: (roleId) => deepClone(phoneOf(roleId)?.phonePlaces ?? []),
     getPhoneMemos: (roleId) => (onWeb() ? [] : newestFirst(phoneOf(roleId)?.phoneMemos)),

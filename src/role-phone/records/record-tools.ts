@@ -4,6 +4,7 @@ import { oneOf, shortText } from '../../runtime/basics/value-rules'
 import type { Runtime } from '../../runtime/runtime'
 import { PHONE_CHAT_WORDS } from '../../social/group-rules'
 import { newestLogsFirst } from '../period-rules'
+import { hasIntimateWords } from '../shop/product-rules'
 import { SHOPPING_WORDS } from '../wallet-rules'
 
 /** How many entries each list keeps; the oldest go. */
@@ -83,8 +84,11 @@ export const createWishlistTool = (rt: Runtime): LocalTool => ({
     '你的小手机里有一个购物 App。有想要的、刚买的东西，可以主动用 add_phone_wishlist_item 记一条；不会发生真实交易。',
   offered: () => hasPhone(rt),
   inTurn: SHOPPING_WORDS,
-  run: async ({ content }, { roleId }) =>
-    addEntry(rt, roleId, 'phoneWishlist', { content: required(content, 400, '心愿单内容不能为空') }),
+  async run(input, { roleId }) {
+    const content = required(input.content, 400, '心愿单内容不能为空')
+    if (hasIntimateWords(content) && rt.roles.isWithMinor(roleId)) throw new Error('这条心愿不能记在这里')
+    return addEntry(rt, roleId, 'phoneWishlist', { content })
+  },
 })
 
 export const createBrowserTool = (rt: Runtime): LocalTool => ({

@@ -156,6 +156,8 @@ test.each(['role', 'user', 'company'])('with a minor (%s) nothing intimate is in
     await after(shop.userShopAddToCart(productId))
   }
   await use('shop_add_to_cart', { productId: '1', comment: '穿着很性感' })
+  rt.records.settings().tools.add_phone_wishlist_item = 'allow'
+  for (const content of ['想要情趣内衣', '想要一条围巾']) await use('add_phone_wishlist_item', { content })
 
   const context = { roleId: me, conversationId: '', participantIds: who === 'company' ? [other.roleId] : [] }
   if (who === 'user') rt.records.settings().userProfile.background = '我今年15岁'
@@ -178,6 +180,8 @@ test.each(['role', 'user', 'company'])('with a minor (%s) nothing intimate is in
   }
   if (who === 'company') return
 
+  await expect(use('add_phone_wishlist_item', { content: '买了安全套' })).rejects.toThrow('不能记在这里')
+  expect(rt.phoneRecords.getPhoneWishlist(me)).toMatchObject([{ content: '想要一条围巾' }])
   expect(shop.getShopProducts(me)).toHaveLength(92)
   expect(shop.getShopProducts(other.roleId).map(({ id }) => id)).not.toContain(intimate[4])
   expect([held(), shop.getShopHistory(me).length, shop.getUserShopCart()]).toEqual([['1×1'], 1, []])
