@@ -24,7 +24,7 @@ const fillLibrary = async (page: Page) => {
   const model = await startModelService()
   onTestFinished(model.close)
   await storeChats(page, [
-    { role: { name: '沈砚' }, messages: [{ content: '在吗' }, { content: '在。' }] },
+    { role: { name: '沈砚' }, messages: Array.from({ length: 30 }, (_, at) => ({ content: `第${at}句` })) },
     { role: { name: '小满' }, messages: [] },
   ])
   const provider = { type: 'openai-compatible', baseUrl: model.baseUrl, apiKey: 'x', model: 'practice' }
@@ -67,6 +67,9 @@ journey(
     await press(page, '发到聊天')
     await library(page).waitFor({ state: 'hidden' })
     await page.locator('#messages .me img.pic').waitFor()
+    await page.locator('#send:enabled').waitFor({ state: 'attached' })
+    const toEnd = () => page.locator('#chat').evaluate((chat) => chat.scrollHeight - chat.scrollTop - chat.clientHeight)
+    await expect.poll(toEnd).toBeLessThan(3)
 
     await tell(page, '给手账贴一张贴纸')
     await page.locator('#messages').getByText('贴在手账的封面上了').waitFor()

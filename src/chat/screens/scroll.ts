@@ -7,6 +7,8 @@ const JUMP_MS = 3200
 const JUMP_LEAST_MS = 420
 
 let atEnd = true
+/** Where the end was when the chat last went there by itself. */
+let followedTo = -1
 let newestJob = 0
 
 const chatElement = (): HTMLElement => selectElement('#chat')!
@@ -15,8 +17,10 @@ export const isAtEnd = (): boolean => atEnd
 
 /** Keeps the end in view as the chat grows; who reads further up stays where they are. */
 export const scrollChatToEnd = (): void => {
+  if (!atEnd) return
   const chat = chatElement()
-  if (atEnd) chat.scrollTop = chat.scrollHeight
+  chat.scrollTop = chat.scrollHeight
+  followedTo = chat.scrollTop
 }
 
 /** Runs a task in every frame until it answers true, a newer job starts, or a finger takes the list. */
@@ -102,8 +106,10 @@ export const startScrolling = (): void => {
   chat.addEventListener('scroll', () => {
     if (!chat.clientHeight) return
     const toEnd = chat.scrollHeight - chat.scrollTop - chat.clientHeight
+    // The event comes a frame late: a picture may have found its size since.
+    const followed = atEnd && chat.scrollTop === followedTo
     // One step up by hand is enough to be left in peace.
-    atEnd = toEnd <= 2 || (chat.scrollTop >= top && toEnd <= NEAR_PX)
+    atEnd = followed || toEnd <= 2 || (chat.scrollTop >= top && toEnd <= NEAR_PX)
     top = chat.scrollTop
     writeClass(selectElement('#chat-to-end')!, 'show', toEnd > chat.clientHeight)
   })

@@ -10,6 +10,7 @@ import { toLocalDate } from '../../../ui/text/dates'
 import { isNativeApp } from '../../../ui/web-view/platform'
 import { replyInFlight } from '../chat-state'
 import { beginReply, endReply, enterConversation, showStored } from '../reply-run'
+import { stickToBottom } from '../scroll'
 
 interface Posting
   extends Pick<ChatSendPayload, 'message' | 'journal' | 'libraryImageId' | 'music'>,
@@ -52,6 +53,7 @@ const sendFromLibrary = async (libraryImageId: string, done?: () => void): Promi
   const onSaved = () => {
     hideOverlay('ov-chat-more')
     pages.goChat()
+    stickToBottom()
     void pages.reloadOpenConversation()
     done?.()
   }
