@@ -39,6 +39,13 @@ test('dictation replaces only its own words', () => {
   expect(write('全改了', '今天下雨了吗？', true)).toBe('全改了今天下雨了吗？')
 })
 
+test('a sentence corrected in a pause of the dictation does not come back', () => {
+  const write = createDictationWriter()
+  expect(write('', '今天下雨', true)).toBe('今天下雨')
+  expect(write('明天下雨，', '今天下雨记得带伞', true)).toBe('明天下雨，记得带伞')
+  expect(write('明天下雨，记得带伞', '今天下雨记得带伞好吗', false)).toBe('明天下雨，记得带伞好吗')
+})
+
 test('sound comes to 16 kHz and into 16 bits', () => {
   const samples = (...values: number[]) => new Float32Array(values)
   expect([...resampleTo16k(samples(0, 1, 2, 3, 4), 48_000)]).toEqual([1, 3.5])
