@@ -211,28 +211,36 @@ test.each(['deepseek', 'anthropic'])('%s: no tool runs twice when a later reques
   expect(service.requests).toHaveLength(3)
 })
 
+const event = (data: object) => new TextEncoder().encode(`data: ${JSON.stringify(data)}\n\n`)
+const FINISHED = event({ choices: [{ delta: { content: '我在' }, finish_reason: 'stop' }] })
+
 test('usage that follows the reply is waited for a moment, where it was asked for', async () => {
   const kimi = openModels('web', { type: 'kimi' })
   const late = { text: '我在', usage: { prompt_tokens: 120, cached_tokens: 100 }, usageAfter: 30 }
-  service.script(late, { ...late, usageAfter: 60_000 }, late, late)
+  const never = { ...late, usageAfter: 60_000 }
+  service.script(late, late, never)
   expect((await kimi.stream()).usage).toEqual({ tin: 120, tout: 0, cacheRead: 100, cacheWrite: 0 })
   expect(service.requests[0]?.body.prompt_cache_key).toBe('chat-1')
-  expect((await passUntil(kimi.phone, kimi.stream())).usage.estimated).toBe(true)
   expect((await openModels('web', { type: 'openrouter' }).stream()).usage.cacheRead).toBe(100)
   expect((await openModels('web', { type: 'gemini' }).stream()).usage.estimated).toBe(true)
+
+  // No network here: the clock would run on while a busy machine is still connecting.
+  const start = (body: ReadableStreamDefaultController) => body.enqueue(FINISHED)
+  Object.assign(kimi.phone, { pageFetch: async () => new Response(new ReadableStream({ start })) })
+  const waiting = kimi.stream()
+  await kimi.phone.advance(1200)
+  expect((await waiting).usage.estimated).toBe(true)
 })
 
 test('after the finish an error still counts, a lost connection does not', async () => {
   const finishedThen = (next: (controller: ReadableStreamDefaultController) => void) => {
     const { phone, stream } = openModels('web', { type: 'openrouter' })
-    const start = (controller: ReadableStreamDefaultController) =>
-      controller.enqueue(event({ choices: [{ delta: { content: '我在' }, finish_reason: 'stop' }] }))
+    const start = (body: ReadableStreamDefaultController) => body.enqueue(FINISHED)
     Object.assign(phone, {
       pageFetch: async () => new Response(new ReadableStream({ start, pull: next }, { highWaterMark: 0 })),
     })
     return stream()
   }
-  const event = (data: object) => new TextEncoder().encode(`data: ${JSON.stringify(data)}\n\n`)
   expect((await finishedThen((body) => body.error(new TypeError('terminated')))).text).toBe('我在')
   await expect(finishedThen((body) => body.enqueue(event({ error: { message: 'Cut' } })))).rejects.toThrow('Cut')
 })
