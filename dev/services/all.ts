@@ -9,6 +9,13 @@ import { LISTENING_KEY, startListeningService } from './listening'
 import type { PracticeService } from './practice-service'
 import { startSpeechService } from './speech'
 
+/** A real key reaches the real service. */
+const inPlaceOfReal = (start: () => Promise<PracticeService<unknown>>) => async () => {
+  const service = await start()
+  service.passStrangersOn(fetch)
+  return service
+}
+
 /** What `npm start` runs beside the page, and what it says of each. */
 export const PRACTICE_SERVICES: { start(): Promise<PracticeService<unknown>>; use: string }[] = [
   {
@@ -28,16 +35,16 @@ export const PRACTICE_SERVICES: { start(): Promise<PracticeService<unknown>>; us
     use: 'streamed speech (calls on the iPhone): choose ElevenLabs in "声音与朗读", with any key but "wrong" and any voice',
   },
   {
-    start: startListeningService,
-    use: `in place of Gemini, for voice notes (phones): hold the chat's microphone; the key is ${LISTENING_KEY}`,
+    start: inPlaceOfReal(startListeningService),
+    use: `in place of Gemini, for voice notes (phones): hold the chat's microphone; the key is ${LISTENING_KEY}, any other goes to Gemini itself`,
   },
   {
     start: startPushRelay,
     use: `older relay (iPhone), in the console: MorvikAgent.saveSettings({ pushEndpoint: '${RELAY_ADDRESS}' }).then(MorvikAgent.registerPushNotifications)`,
   },
   {
-    start: startNotion,
-    use: `in place of Notion: "连接 Notion" in the settings, with ${NOTION_TOKEN} and ${NOTION_PAGE_LINK}`,
+    start: inPlaceOfReal(startNotion),
+    use: `in place of Notion: "连接 Notion" in the settings, with ${NOTION_TOKEN} and ${NOTION_PAGE_LINK}; any other token goes to Notion itself`,
   },
   { start: startUpdateSite, use: 'update site: enter this address under "检查更新" in the settings' },
 ]

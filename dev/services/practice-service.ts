@@ -2,7 +2,8 @@ import { once } from 'node:events'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import type { Duplex } from 'node:stream'
-import { text } from 'node:stream/consumers'
+import { buffer, text } from 'node:stream/consumers'
+import { pipeline } from 'node:stream/promises'
 import type { HttpFetch } from '../../src/platform/phone'
 
 export interface ServiceRequest<Caller> {
@@ -55,6 +56,8 @@ export interface PracticeService<Caller = unknown> {
   fail(fault: ServiceFault): void
   /** Forgets the faults that are still to come. */
   recover(): void
+  /** For one that stands at a real service's address: from now on, whoever has no practice token gets the real one. */
+  passStrangersOn(http: typeof fetch): void
   close(): Promise<void>
 }
 
@@ -89,6 +92,26 @@ const readBody = (body: string): unknown => {
   }
 }
 
+/** They belong to the way here, or tell of the page. */
+const LOCAL_HEADERS =
+  /^(host|connection|cookie|origin|referer|accept-encoding|content-length|transfer-encoding|sec-.*)$/
+
+/** The answer comes piece by piece: it may be a model's streamed reply. */
+const passOn = async (
+  http: typeof fetch,
+  url: string,
+  request: IncomingMessage,
+  response: ServerResponse,
+  signal: AbortSignal,
+) => {
+  const headers = Object.entries(request.headers).filter(([name]) => !LOCAL_HEADERS.test(name)) as [string, string][]
+  const body = await buffer(request)
+  const answer = await http(url, { method: request.method, headers, body: body.length ? body : undefined, signal })
+  const kept = [...answer.headers].filter(([name]) => name === 'content-type' || name === 'retry-after')
+  response.writeHead(answer.status, Object.fromEntries(kept))
+  await pipeline(answer.body ?? [], response)
+}
+
 /** A JSON service behind an https address that exists on this computer only. */
 export const startPracticeService = async <Caller>({
   address,
@@ -101,6 +124,7 @@ export const startPracticeService = async <Caller>({
 }: ServiceOptions<Caller>): Promise<PracticeService<Caller>> => {
   const requests: ServiceRequest<Caller>[] = []
   let faults: (ServiceFault & { times: number })[] = []
+  let realHttp: typeof fetch | undefined
 
   const takeFault = (route: string) => {
     const fault = faults.find((one) => (one.route ?? route) === route && one.times > 0)
@@ -108,8 +132,19 @@ export const startPracticeService = async <Caller>({
     return fault
   }
 
+  const callerOf = ({ headers }: IncomingMessage) => {
+    const token = tokenHeader
+      ? headers[tokenHeader]?.toString()
+      : /^Bearer (.+)$/.exec(headers.authorization ?? '')?.[1]
+    return token ? identify(token) : undefined
+  }
+
   const respond = async (request: IncomingMessage, response: ServerResponse, gone: AbortSignal) => {
-    const { pathname, searchParams: query } = new URL(request.url ?? '', address)
+    const { pathname, search, searchParams: query } = new URL(request.url ?? '', address)
+    if (realHttp && !callerOf(request)) {
+      // A real service that cannot be reached is a broken connection, as it would be without us.
+      return passOn(realHttp, address + pathname + search, request, response, gone).catch(() => response.destroy())
+    }
     const route = `${request.method} ${pathname}`
     const body = readBody(await text(request))
     const fault = takeFault(route)
@@ -118,9 +153,7 @@ export const startPracticeService = async <Caller>({
     if (fault?.how === 'refuse') throw refusal(fault.status ?? 503, 'ON_COMMAND', '练习服务器奉命拒绝')
 
     const open = findRoute(openRoutes as ServiceRoutes<Caller | undefined>, route)
-    const bearer = /^Bearer (.+)$/.exec(request.headers.authorization ?? '')?.[1]
-    const token = tokenHeader ? request.headers[tokenHeader]?.toString() : bearer
-    const caller = (token && identify(token)) as Caller
+    const caller = callerOf(request) as Caller
     if (!open && !caller) throw refusal(401, 'UNAUTHORIZED', '令牌无效')
     const found = open ?? findRoute(routes, route)
     if (!found) throw refusal(404, 'NOT_FOUND', `没有 ${route}`)
@@ -165,6 +198,9 @@ export const startPracticeService = async <Caller>({
     },
     recover: () => {
       faults = []
+    },
+    passStrangersOn: (http) => {
+      realHttp = http
     },
     close: () =>
       new Promise((resolve) => {
