@@ -45,7 +45,8 @@ const firstRole = (): string => {
 const withScripts = (page: string, url?: string): string => {
   const platform = platformOf(url)
   const bridge = platform ? `<script src="/_phone/${platform}/bridge.js"></script>` : ''
-  return page.replace('<head>', () => `<head>${practiceAddressesScript}${bridge}${firstRole()}`)
+  // Behind the encoding: a browser looks for it in the first kilobyte only, and reads these scripts by it.
+  return page.replace(/<meta charset[^>]*>/, (meta) => `${meta}${practiceAddressesScript}${bridge}${firstRole()}`)
 }
 
 /** `/?phone=android` and `/?phone=ios` run the page in a simulated phone, on both servers. No build holds any of it. */
