@@ -11,6 +11,11 @@ afterAll(() => model.close())
 
 const ROLES = ['沈砚', '阿宁'].map((name) => ({ role: { name }, messages: [{ content: '在吗' }] }))
 const BROKEN = { name: 'broken.png', mimeType: 'image/png', buffer: Buffer.from('no picture') }
+const HUGE = {
+  name: 'huge.svg',
+  mimeType: 'image/svg+xml',
+  buffer: Buffer.from('<svg xmlns="http://www.w3.org/2000/svg" width="20000" height="20000"/>'),
+}
 
 const stored = (page: Page) =>
   page.evaluate(() => Object.fromEntries(Object.entries(localStorage).filter(([key]) => key.includes('call_bg'))))
@@ -31,7 +36,7 @@ journey('a picture is chosen during a call; what fails leaves the old one', 'and
   }
   const choose = async (file: typeof BROKEN) => {
     await page.locator('#call-bg-pick-file').setInputFiles(file)
-    if (file !== BROKEN) await page.locator('#call-bg-preview-layer[style*="blob:"]').waitFor()
+    await page.locator('#call-bg-preview-layer[style*="blob:"]').waitFor()
   }
 
   await openEditor()
@@ -47,8 +52,10 @@ journey('a picture is chosen during a call; what fails leaves the old one', 'and
   expect(JSON.parse(saved.vemo_call_bg_style_role0!).px).toBeLessThan(0.3)
 
   await openEditor()
-  await choose(BROKEN)
+  await page.locator('#call-bg-pick-file').setInputFiles(BROKEN)
   await told(page, '图片读取失败')
+  await page.locator('#call-bg-pick-file').setInputFiles(HUGE)
+  await told(page, '图片太大了')
   await choose(await pictureFile(page, 'busy'))
   await page.evaluate(() => {
     for (let size = 2 ** 22, at = 0; size > 1000; at++) {
