@@ -77,11 +77,19 @@ journey('a song is imported, played, marked and found again from its card', 'ios
   await page.locator('.listen-card', { hasText: '标记 0:11' }).click()
   await press(page, '分享歌曲给 TA')
   await replied(page, '南窗乐队的《晚风经过苹果树》')
+  // An empty answer is asked for once more.
+  model.script(to('不用回', { text: '' }), to('不用回', { text: '' }))
+  await page.getByLabel('一起听聊天输入框').fill('不用回')
+  await page.locator('.listen-compose .send').click()
+  await replied(page, 'TA 已收到歌曲。')
 
   // It plays on when put away, and stops for a call.
   await press(page, '播放')
   await back(page, '#vemo-listen')
   await shows(page, '#vemo-listen-mini', '正在听 · 晚风经过苹果树')
+  const bar = (await page.locator('#vemo-listen-mini').boundingBox())!
+  const firstMessageTop = await page.locator('#messages').evaluate((list: HTMLElement) => list.offsetTop)
+  expect(firstMessageTop).toBeGreaterThanOrEqual(bar.y + bar.height)
   await page.locator('#btn-walkie').click()
   await shows(page, '#vemo-listen-mini', '一起听 · 晚风经过苹果树')
 
@@ -97,6 +105,30 @@ journey('a song is imported, played, marked and found again from its card', 'ios
   await press(page, '回到一起听')
   await replied(page, '已切换角色')
   await page.getByText('和 小满，分享同一首歌').waitFor()
+})
+
+journey('a song and a voice message never sound together', 'ios', async ({ start }) => {
+  const page = await start()
+  const audioDataUrl = `data:audio/mpeg;base64,${SONG.buffer.toString('base64')}`
+  const voiceMessage = { audioDataUrl, duration: 20, transcript: '', chineseTranslation: '' }
+  await storeChats(page, [{ role: { name: '沈砚' }, messages: [{ role: 'assistant', content: '', voiceMessage }] }])
+  await openFromHome(page)
+  await page.locator('#btn-attach').click()
+  await page.locator('#plus-listen').click()
+  await page.locator('#listen-sheet').waitFor()
+  await page.locator('#listen-import').setInputFiles(SONG)
+  await replied(page, '加入 1 首歌')
+  await back(page, '#listen-sheet')
+  await press(page, '播放')
+  await back(page, '#vemo-listen')
+  await shows(page, '#vemo-listen-mini', '正在听')
+  await page.locator('.voice-message audio').evaluate((audio: HTMLAudioElement) => (audio.loop = true))
+  await press(page, '播放或暂停语音')
+  await shows(page, '#vemo-listen-mini', '一起听 ·')
+  await page.locator('.voice-message.playing').waitFor()
+  await press(page, '回到一起听')
+  await press(page, '播放')
+  await page.locator('.voice-message:not(.playing)').waitFor({ state: 'attached' })
 })
 
 journey('a link is shared, given its audio, and deleted', 'ios', async ({ start }) => {

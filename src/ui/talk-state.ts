@@ -1,4 +1,5 @@
 import type { GameInCall, GameVoice } from '../voice/call/talk-rules'
+import { pauseSound } from './one-sound'
 
 interface PageTalk extends GameVoice {
   hangUpCall(): void
@@ -8,12 +9,16 @@ interface PageTalk extends GameVoice {
 /** The voice loop comes with the first call; until then nobody talks. */
 let talk: PageTalk | undefined
 let game: GameInCall | undefined
+let wasOnThePhone = false
 const listeners: (() => void)[] = []
 
 export const currentTalk = (): GameVoice | undefined => talk
 
 export const talkChanged = (current: PageTalk): void => {
   talk = current
+  // A song would drown the ringing, and the microphone would take it for the user's words.
+  if (userIsOnThePhone() && !wasOnThePhone) pauseSound()
+  wasOnThePhone = userIsOnThePhone()
   for (const listener of listeners) listener()
 }
 

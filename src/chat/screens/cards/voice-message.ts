@@ -2,6 +2,7 @@ import { html, nothing } from 'lit-html'
 import type { VoiceMessage } from '../../../agent/types'
 import { writeClass } from '../../../ui/elements'
 import { icon } from '../../../ui/icons/icon'
+import { playAlone } from '../../../ui/one-sound'
 import { mediaSource } from '../../../ui/pictures/media-source'
 import { renderMarkdownLite } from '../../../ui/text/markdown-lite'
 import { foldButton } from './fold'
@@ -10,15 +11,16 @@ const durationText = (seconds = 0): string => (Math.round(seconds) > 0 ? `${Math
 
 const cardOf = (event: Event): HTMLElement => (event.currentTarget as Element).closest<HTMLElement>('.voice-message')!
 
-/** One voice at a time. */
 const playOrPause = (event: Event): void => {
   const audio = cardOf(event).querySelector('audio')!
-  const starts = audio.paused
-  for (const playing of document.querySelectorAll<HTMLAudioElement>('.voice-message audio')) playing.pause()
-  if (starts) audio.play().catch(() => {})
+  if (audio.paused) audio.play().catch(() => {})
+  else audio.pause()
 }
 
-const showPlaying = (event: Event): void => writeClass(cardOf(event), 'playing', event.type === 'play')
+const showPlaying = (event: Event): void => {
+  if (event.type === 'play') playAlone(event)
+  writeClass(cardOf(event), 'playing', event.type === 'play')
+}
 
 const showDuration = (event: Event): void => {
   const { duration } = event.currentTarget as HTMLAudioElement

@@ -1,5 +1,6 @@
 import { html } from 'lit-html'
 import { icon } from '../../../ui/icons/icon'
+import { playAlone } from '../../../ui/one-sound'
 import { pickerHtml } from '../page/parts'
 import { listPhoneTracks, type PhoneMusicTrack, savePhoneTrack } from './music-store'
 import type { AppPage } from './types'
@@ -65,6 +66,7 @@ export const showMusic = (page: AppPage): void => {
     `)
 
   for (const change of ['play', 'pause']) player.addEventListener(change, draw)
+  player.addEventListener('play', playAlone)
   page.onLeave(stop)
   void page.attempt(load)
 }

@@ -1,3 +1,4 @@
+import { playAlone } from '../../../ui/one-sound'
 import { showToast } from '../../../ui/overlays/toast'
 
 /** One voice at a time, known by the id of its moment or comment. */
@@ -25,7 +26,8 @@ export const createClips = (draw: () => void) => {
           draw()
         }
         playing = { id, audio }
-        audio.onended = end(false)
+        audio.onplay = playAlone
+        audio.onpause = audio.onended = end(false)
         audio.onerror = end(true)
         audio.play().catch(end(true))
       }

@@ -1,5 +1,6 @@
 import { html } from 'lit-html'
 import { renderAffectionMarkers } from '../../../agent/history/message-text-rules'
+import { spokenText } from '../../../agent/model/silence-rules'
 import { drawOnce, selectElement } from '../../../ui/elements'
 import { songCardFromTrack } from '../../music/lyrics-rules'
 import { formatPlayTime } from '../../music/song-card-rules'
@@ -68,7 +69,7 @@ export const createSharing = (listening: Listening, roleName: () => string) => {
         onDelta: (_, text) => counts() && say(renderAffectionMarkers(text, { partial: true })),
       })
       if (!counts()) return
-      const answer = renderAffectionMarkers(reply)
+      const answer = renderAffectionMarkers(spokenText(reply))
       say(answer || 'TA 已收到歌曲。')
       floatLines(answer, false)
     } catch (error) {

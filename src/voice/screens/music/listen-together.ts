@@ -5,7 +5,6 @@ import { hideOverlay, isOverlayShown, showOverlay } from '../../../ui/overlays/o
 import { pages } from '../../../ui/pages'
 import { phone } from '../../../ui/phone'
 import { userFaceHtml } from '../../../ui/pictures/avatar'
-import { onTalkChanged, userIsOnThePhone } from '../../../ui/talk-state'
 import type { SongCard } from '../../types'
 import { clearFloatingLines, createSharing } from './listen-share'
 import { createSheets } from './listen-sheets'
@@ -48,6 +47,7 @@ export const initListenTogether = (): ListenTogether => {
     render(miniBarHtml(player, actions), mini)
     writeAttribute(mini, 'hidden', isShown || !player.current() ? '' : null)
     writeClass(document.body, 'vemo-listen-open', isShown)
+    writeClass(document.body, 'vemo-listening', Boolean(player.current()))
   }
 
   const listening = createListening(refreshListenPlayer)
@@ -106,12 +106,6 @@ export const initListenTogether = (): ListenTogether => {
     openLink: (url) => act(() => phone().plugins.Browser.open({ url })),
   }
 
-  // A song would drown the ringing, and the microphone would take it for the user's words.
-  let wasOnThePhone = userIsOnThePhone()
-  onTalkChanged(() => {
-    if (userIsOnThePhone() && !wasOnThePhone) player.pause()
-    wasOnThePhone = userIsOnThePhone()
-  })
   phone().events.on('morvik-settings-changed', followSettings)
   window.addEventListener('resize', fitToViewport)
   window.visualViewport?.addEventListener('resize', fitToViewport)

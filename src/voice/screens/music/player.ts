@@ -1,3 +1,4 @@
+import { playAlone } from '../../../ui/one-sound'
 import { parseLyrics } from '../../music/lyrics-rules'
 import type { ListenTrack } from '../../types'
 import { listTracks } from './song-library'
@@ -51,6 +52,7 @@ export const createPlayer = ({ changed, say }: { changed(): void; say(text: stri
   const duration = (): number => (address && Number.isFinite(audio.duration) ? audio.duration : 0)
 
   for (const name of AUDIO_EVENTS) audio.addEventListener(name, changed)
+  audio.addEventListener('play', playAlone)
   audio.addEventListener('ended', () => stepTrack(1))
   audio.addEventListener('error', () => {
     if (!address) return
