@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, vi } from 'vitest'
-import { openFromHome, words } from './chatting'
+import { goHome, openFromHome, words } from './chatting'
 import { journey, waitForHome } from './journey'
 import { openLookSettings, pictureFile } from './own-pictures'
 import { storeChats } from './stored-chats'
@@ -11,6 +11,13 @@ const store = (page: Page, key: string, value: string) =>
   page.evaluate((entry) => localStorage.setItem(...entry), [key, value] as [string, string])
 
 const stored = (page: Page, key: string) => page.evaluate((key) => localStorage.getItem(key), key)
+
+/** A real finger: only that shows what the browser makes of a press. */
+const fingerAt = async (page: Page, x: number, y: number) => {
+  const screen = await page.context().newCDPSession(page)
+  await screen.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x, y }] })
+  return { lift: () => screen.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] }) }
+}
 
 const canvasIsBlank = (page: Page) =>
   page.locator('#fx').evaluate(async (canvas: HTMLCanvasElement) => {
@@ -79,8 +86,14 @@ journey('a photo on the home outlasts bad files and a full storage, and goes whe
   await waitForHome(page)
   await expect.poll(() => photo.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(1200)
   const pick = card.getByRole('button', { name: '选择照片' })
-  await pick.dispatchEvent('pointerdown')
-  await page.getByRole('alertdialog').getByText('移除', { exact: true }).click()
+  // On a screen as low as this, the question opens under the finger.
+  await page.setViewportSize({ width: 360, height: 600 })
+  const { y, height } = (await pick.boundingBox())!
+  const finger = await fingerAt(page, 250, Math.min(330, y + height - 10))
+  const agree = page.getByRole('alertdialog').getByText('移除', { exact: true })
+  await agree.waitFor()
+  await finger.lift()
+  await agree.click()
   await photo.waitFor({ state: 'detached' })
   // The dialog took the release of that press: the next tap is a tap all the same.
   await Promise.all([page.waitForEvent('filechooser'), pick.tap()])
@@ -104,6 +117,17 @@ journey("a phone's composer grows to five lines, and its sheet is dragged away",
   expect((await heightWith('字\n'.repeat(10))) / line).toBeCloseTo(5, 0)
   expect(await touchable()).toEqual(['send'])
   expect(await heightWith('字')).toBe(line)
+
+  // As a long document does that is read while one is elsewhere.
+  await goHome(page)
+  await input.evaluate((field: HTMLTextAreaElement) => {
+    field.value = '一\n二\n三'
+    field.dispatchEvent(new Event('input'))
+  })
+  await openFromHome(page)
+  await expect.poll(async () => (await input.boundingBox())!.height / line, { timeout: 20_000 }).toBeCloseTo(3, 0)
+  await page.locator('#composer > .line').tap({ position: { x: 200, y: 3 * line + 40 } })
+  await page.locator('#input:focus').waitFor()
 
   await page.locator('#btn-attach').tap()
   const sheet = page.getByRole('dialog', { name: '更多' })

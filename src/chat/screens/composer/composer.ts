@@ -31,6 +31,16 @@ export const scheduleComposerClearance = (): void => {
   })
 }
 
+/** Words that came while the chat was hidden could not be measured, and on a turned phone they break anew. */
+const followComposerSize = (input: HTMLTextAreaElement): void => {
+  let width = 0
+  new ResizeObserver(([size]) => {
+    if (size!.contentRect.width !== width && input.value) requestAnimationFrame(autosizeInput)
+    width = size!.contentRect.width
+    scheduleComposerClearance()
+  }).observe(selectElement('#composer')!)
+}
+
 export const startComposer = (): void => {
   const input = selectElement<HTMLTextAreaElement>('#input')!
   input.addEventListener('input', autosizeInput)
@@ -43,6 +53,6 @@ export const startComposer = (): void => {
   })
   selectElement('#send')!.addEventListener('click', () => sendMessage())
   window.addEventListener('resize', scheduleComposerClearance)
-  if ('ResizeObserver' in window) new ResizeObserver(scheduleComposerClearance).observe(selectElement('#composer')!)
+  if ('ResizeObserver' in window) followComposerSize(input)
   scheduleComposerClearance()
 }

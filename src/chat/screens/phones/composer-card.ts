@@ -14,5 +14,9 @@ const wxEmojiButton = html`<button class="icon-button" id="ios-wx-emoji" aria-la
 /** In the phone apps the composer is a card of two rows. Its styles make it one: nothing in it changes its place. */
 export const startComposerCard = (): void => {
   if (isIos()) selectElement('#composer .box')!.after(drawOnce(wxEmojiButton))
+  // The field alone is too low for a finger.
+  selectElement('#composer > .line')!.addEventListener('click', ({ target }) => {
+    if ((target as Element).matches('.line, .box')) selectElement('#input')!.focus()
+  })
   startPlusSheet()
 }

@@ -56,6 +56,11 @@ const mountPhotoSpace = async (key: string, title: string): Promise<void> => {
     }, HOLD_MS)
   }
 
+  /** Or the finger's lift would be a tap on the question that has opened under it. */
+  const lift = (event: TouchEvent) => {
+    if (wasHeld && event.cancelable) event.preventDefault()
+  }
+
   const tap = () => {
     if (!wasHeld) card.querySelector('input')!.click()
     wasHeld = false
@@ -68,7 +73,7 @@ const mountPhotoSpace = async (key: string, title: string): Promise<void> => {
       html`
         <button class="photo-space-pick ${photo ? 'has-photo' : ''}" aria-label="${title}，选择照片" ?disabled=${busy}
           @click=${tap} @pointerdown=${press} @pointerup=${release} @pointerleave=${release} @pointercancel=${release}
-          @contextmenu=${(event: Event) => event.preventDefault()}
+          @touchend=${lift} @contextmenu=${(event: Event) => event.preventDefault()}
         >${photo ? html`<img src=${photo} alt="你选择的照片" draggable="false" />` : invitation}</button>
         <button class="photo-space-remove" aria-label="移除照片" ?hidden=${!photo} ?disabled=${busy} @click=${remove}>×</button>
         <input type="file" accept="image/*" hidden @change=${({ target }: Event) => takeChosenFile(target as HTMLInputElement, save)} />
