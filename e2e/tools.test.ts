@@ -44,9 +44,7 @@ for (const platform of ['web', 'android', 'ios'] as const) {
     await say('再记一笔：notes_create')
     await answer(page, '取消')
     await read('用户拒绝了本次工具调用')
-    expect(await page.evaluate(() => window.MorvikAgent.request('/notes'))).toMatchObject([
-      { content: '给我记一笔：notes_create' },
-    ])
+    expect(await page.evaluate(() => window.MorvikAgent.request('/notes'))).toMatchObject([{ title: '等你来的时候' }])
   })
 
   journey('money, a sticker and a signature come through the chat', platform, async (steps) => {
