@@ -16,6 +16,7 @@ export const createVoiceMembers = (rt: Runtime) => ({
   voiceEarReady: (): boolean => listenEngine(rt) !== null,
   async listenVoice(clip: VoiceClip): Promise<HeardVoice> {
     const engine = listenEngine(rt)
-    return (await import('./notes/listen-voice')).listenVoice(rt.phone, engine, clip)
+    const withMinor = rt.roles.isWithMinor(rt.roles.activeRoleId())
+    return (await import('./notes/listen-voice')).listenVoice(rt.phone, engine, clip, withMinor)
   },
 })

@@ -23,12 +23,15 @@ interface ListenRequest {
 
 export const GEMINI_ADDRESS = 'https://generativelanguage.googleapis.com'
 
-export const LISTEN_PROMPT = [
+const LISTEN_PROMPT = [
   '你是恋人聊天场景里的语音消息收听助手。认真听完整段语音，只输出一个 JSON 对象（不要 markdown 代码块、不要多余文字）：',
   '{"transcript": "逐字转写说的话（保留嗯、啦、嘛这类语气词，明显停顿用……，不要润色）",',
   ' "tone": "用一两句中文描述说话的语气和声音状态：音量、语速、有没有笑意 / 哭腔 / 鼻音 / 拖长音 / 气声，情绪像是撒娇、委屈、生气、兴奋、疲惫还是平静。声音平静没什么特点时写「平静」"}',
   '这些是「这段声音听起来的感觉」，不是对说话人内心的事实判断。转写用音频里的原文语言（大概率是中文）。',
 ].join('\n')
+
+/** This request is no role's, so it has its own form of the rule for minors. The words themselves stay the speaker's. */
+const WITH_MINOR_PROMPT = `${LISTEN_PROMPT.replace('恋人', '')}\n这段对话里有人还没有成年：描述语气时，不写任何与性有关的内容，也不写暧昧或挑逗。`
 
 const FORMATS = [
   [/mp4|m4a|aac/i, 'm4a'],
@@ -39,20 +42,22 @@ const FORMATS = [
 export const buildListenRequest = (
   { engine, key, model }: ListenEngine,
   { base64: data, mimeType = 'audio/wav' }: VoiceClip,
+  withMinor: boolean,
 ): ListenRequest => {
+  const text = withMinor ? WITH_MINOR_PROMPT : LISTEN_PROMPT
   if (engine === 'gemini') {
     return {
       url: `${GEMINI_ADDRESS}/v1beta/models/${encodeURIComponent(model)}:generateContent`,
       headers: { 'Content-Type': 'application/json', 'x-goog-api-key': key },
       body: {
-        contents: [{ parts: [{ inline_data: { mime_type: mimeType, data } }, { text: LISTEN_PROMPT }] }],
+        contents: [{ parts: [{ inline_data: { mime_type: mimeType, data } }, { text }] }],
         generationConfig: { temperature: 0.1, responseMimeType: 'application/json' },
       },
     }
   }
   const format = FORMATS.find(([sign]) => sign.test(mimeType))?.[1] ?? 'wav'
   const content = [
-    { type: 'text', text: LISTEN_PROMPT },
+    { type: 'text', text },
     { type: 'input_audio', input_audio: { data, format } },
   ]
   return {

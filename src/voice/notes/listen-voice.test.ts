@@ -64,6 +64,15 @@ test.each<[string, Reply, number]>([
   expect(requests).toHaveLength(attempts)
 })
 
+test('with a minor in the chat, the listener is told so and hears no lovers', async () => {
+  const { rt, listen, requests } = await start([says('在吗')])
+  await listen()
+  rt.records.settings().userProfile.personality = '我今年15岁'
+  await listen()
+  const told = requests.map(({ init }) => String(init?.body).match(/恋人|没有成年/g))
+  expect(told).toEqual([['恋人'], ['没有成年']])
+})
+
 test('without a key of its own, a role that talks through OpenRouter listens through it', async () => {
   const content = [{ text: '晚' }, { text: '安' }]
   const { rt, listen, requests } = await start([() => Response.json({ choices: [{ message: { content } }] })], {

@@ -37,10 +37,11 @@ const askOnce = async (
   phone: Phone,
   engine: ListenEngine,
   clip: VoiceClip,
+  withMinor: boolean,
 ): Promise<{ answer: string } | { failure: string; mayPass: boolean }> => {
   // A failure is shown, stored with the note and read by the role.
   const withoutKey = (text: string) => text.split(engine.key).join('***')
-  const { url, headers, body } = buildListenRequest(engine, clip)
+  const { url, headers, body } = buildListenRequest(engine, clip, withMinor)
   const request = new AbortController()
   try {
     const init = { method: 'POST', headers, body: JSON.stringify(body), signal: request.signal }
@@ -60,6 +61,7 @@ export const listenVoice = async (
   phone: Phone,
   engine: ListenEngine | null,
   { base64, mimeType = 'audio/wav' }: VoiceClip,
+  withMinor: boolean,
 ): Promise<HeardVoice> => {
   const clip = { base64, mimeType }
   if (await listensItself(phone)) return inTime(phone, phone.plugins.VemoVoice.transcribeSiliconFlowAudio(clip))
@@ -67,7 +69,7 @@ export const listenVoice = async (
   if (!base64) throw new Error('录音是空的')
 
   for (let attempt = 1; ; attempt++) {
-    const outcome = await askOnce(phone, engine, clip)
+    const outcome = await askOnce(phone, engine, clip, withMinor)
     if ('answer' in outcome) {
       if (!outcome.answer) throw new Error('耳朵这次什么都没听到，再说一次试试')
       return { ...parseHeardVoice(outcome.answer), engine: engine.engine }
