@@ -24,6 +24,7 @@ export const forgetDeletedRole = (rt: Runtime, roleId: string): void => {
   purgeProfileReferences(rt, (id) => id === roleId)
   // Nobody else could ever take its products off the shelves.
   const data = rt.records.db()
+  for (const { id, listedBy } of data.shopProducts) if (listedBy === roleId) delete data.shopImageOverrides[id]
   data.shopProducts = data.shopProducts.filter(({ listedBy }) => listedBy !== roleId)
 }
 

@@ -50,6 +50,12 @@ export const createShelves = (rt: Runtime, withMinor: boolean) => {
     return product && !isBarred(product) ? withPicture(product) : undefined
   }
 
+  const putPicture = ({ id }: ShopProduct, picture: string | undefined) => {
+    const { shopImageOverrides } = rt.records.db()
+    if (picture) shopImageOverrides[id] = picture
+    else delete shopImageOverrides[id]
+  }
+
   const putListed = (products: ListedProduct[]) => {
     rt.records.db().shopProducts = products
   }
@@ -95,26 +101,26 @@ export const createShelves = (rt: Runtime, withMinor: boolean) => {
 
     /** Carts and footprints keep its id, and show nothing for it. */
     async unlist(id: unknown, listedBy: string, notFound: string): Promise<ListedProduct> {
-      const { shopProducts } = rt.records.db()
+      const { shopProducts, shopImageOverrides } = rt.records.db()
       const at = shopProducts.findIndex((one) => one.id === textOf(id) && one.listedBy === listedBy)
       const product = shopProducts[at]
       if (!product || isBarred(product)) throw new Error(notFound)
+      const picture = shopImageOverrides[product.id]
       putListed(listedWithout(product))
-      await saveOrUndo(rt, rt.records.persistDb(), () => rt.records.db().shopProducts.splice(at, 0, product))
+      putPicture(product, '')
+      await saveOrUndo(rt, rt.records.persistDb(), () => {
+        rt.records.db().shopProducts.splice(at, 0, product)
+        putPicture(product, picture)
+      })
       return product
     },
 
     async setPicture(id: unknown, picture: string): Promise<void> {
       const product = findProduct(id)
       if (!product) throw new Error('商品不存在')
-      const put = (value: string | undefined) => {
-        const { shopImageOverrides } = rt.records.db()
-        if (value) shopImageOverrides[product.id] = value
-        else delete shopImageOverrides[product.id]
-      }
       const before = rt.records.db().shopImageOverrides[product.id]
-      put(picture)
-      await saveOrUndo(rt, rt.records.persistDb(), () => put(before))
+      putPicture(product, picture)
+      await saveOrUndo(rt, rt.records.persistDb(), () => putPicture(product, before))
     },
   }
 }

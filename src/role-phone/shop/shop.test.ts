@@ -74,7 +74,12 @@ test('a listing is made sound, and only its lister takes it down', async () => {
   expect((await use('shop_browse_products', { query: ' MINI ' })).products).toMatchObject([{ id: theirs }])
   expect((await use('shop_browse_products', { limit: 50 })).products).toHaveLength(30)
 
+  // A photo goes with its product: nobody could take it off afterwards.
+  const mine = await list({})
+  for (const id of [theirs, mine, '1']) await after(shop.shopSetProductImage(id, 'data:image/jpeg;base64,AA=='))
+  await use('shop_unlist_product', { productId: mine })
   await after(rt.roles.deleteProfile(other.roleId))
+  expect(Object.keys(rt.records.db().shopImageOverrides)).toEqual(['1'])
   expect((await use('shop_browse_products', { query: 'mini' })).message).toBe('没找到匹配的商品')
 
   rt.records.db().shopProducts = Array.from({ length: 300 }, (_, at) => ({ ...product, id: `u${at}` }))
