@@ -16,13 +16,16 @@ test('a role that may do everything is offered its tools in their order', async 
   await phone.finish(rt.roles.createProfile({ character: { name: '苏苏' } }))
   rt.records.settings().crossCharacterChatVisible = true
   rt.roles.patchCharacter(context.roleId, { pinnedNotes: [{ content: '怕冷' } as never] })
+  rt.records.settings().voiceMessages.enabled = true
+  rt.controllers.registerVoiceMessageController({ isReady: () => true, create: async () => ({}) })
   const core = names(`
     memory_save set_user_remark view_user_affection adjust_user_affection update_emotion_state create_star_card
     express_affectionate_action notes_create notes_list notion_search notion_read_page notion_create_page
     reminder_create reminders_list calendar_event_create
     calendar_events_list get_current_location voice_speak game_start game_guess web_search open_app`)
   const added = names(`
-    open_link get_local_time list_characters create_group_chat block_character unblock_character adjust_character_affection
+    send_voice_message open_link get_local_time
+    list_characters create_group_chat block_character unblock_character adjust_character_affection
     post_moment read_pinned_notes read_user_chat_with set_wallet_balance view_user_alipay_balance transfer_to_user
     update_signature save_last_user_sticker send_saved_sticker view_user_shop_cart image_library use_library_image
     journal_add_sticker`)

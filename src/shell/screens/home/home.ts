@@ -72,7 +72,6 @@ export const openFullSettings = (unfolded?: 'appearance'): void => {
   renderTokenStats()
   selectElement<HTMLInputElement>('#token-saver-toggle')!.checked = agent().getSettings().tokenSaverMode
   openHomePanel('home-settings-full')
-  window.dispatchEvent(new Event('vemo-full-settings-opened'))
   if (!unfolded) return
   const [panel, fold] = [selectElement('#home-settings-full')!, selectElement<HTMLDetailsElement>('#home-appearance')!]
   fold.open = true
