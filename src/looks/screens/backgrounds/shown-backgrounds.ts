@@ -43,8 +43,9 @@ export const roleBackground = (): { id: string; signature: string; image: string
   return { id: `${code}-${setAt}`, signature: `${activeProfileId}:${code}:${setAt}`, image }
 }
 
-const lookAt = async (url: string, theme: string, kind: string, imageId: string) => {
-  const grid = await sampleImageGrid(url).catch(() => null)
+const lookAt = async (picture: Blob | string, theme: string, kind: string, imageId: string) => {
+  const grid = await sampleImageGrid(picture).catch(() => null)
+  const url = typeof picture === 'string' ? picture : URL.createObjectURL(picture)
   return { url, grid, palette: grid && cachedPalette(theme, kind, imageId, grid) }
 }
 
@@ -64,7 +65,7 @@ const loadThemePicture = async (slot: Slot, known: ShownPicture | null): Promise
   if (!params.imageId) saveThemeBgParams(slot, { ...params, imageId: id })
   if (known?.id === id) return known
   const blob = await readThemeImage(slot)
-  return blob && { id, ofRole: false, ...(await lookAt(URL.createObjectURL(blob), slot.theme, slot.kind, id)) }
+  return blob && { id, ofRole: false, ...(await lookAt(blob, slot.theme, slot.kind, id)) }
 }
 
 export const createShownBackgrounds = (changed: () => void): ShownBackgrounds => {

@@ -6,7 +6,7 @@ import { createInkController, type InkArea, type InkController } from './ink-con
 import './ink.css'
 
 /** These take one ink as a whole. Every other text of the home takes its own. */
-const HOME_INK_SELECTOR = `.page-head > div, .page-head > button, .home-ear-hero, .section, .ledger, .group, .tiles, .segment,
+const HOME_INK_SELECTOR = `.page-head > div, .page-head > button, .home-ear-hero, summary, .ledger, .group, .tiles, .segment,
   .home-today-card, .home-atmos, .home-profile-card, .settings-hub-diary-card, .ios-recent-card, .home-detail-head,
   #home-chat-list, #home-role-list, #home-group-list, .button`
 
