@@ -45,7 +45,7 @@ export const openLookSettings = async (page: Page): Promise<void> => {
 }
 
 /** Runs in the page: every text in sight whose colour has too little contrast with some pixel of the picture behind it. */
-const faintTexts = async (screenshot: string) => {
+export const faintTexts = async (screenshot: string) => {
   const image = new Image()
   image.src = `data:image/png;base64,${screenshot}`
   await image.decode()
@@ -88,8 +88,10 @@ const faintTexts = async (screenshot: string) => {
   return measured < 4 ? ['hardly a text is in sight'] : faint
 }
 
+export const WITHOUT_LETTERS = '* { -webkit-text-fill-color: transparent !important } .toast { display: none }'
+
 /** Measures on the screen's pixels, with the letters themselves taken out. */
 export const unreadableTexts = async (page: Page): Promise<string[]> => {
-  const style = '* { -webkit-text-fill-color: transparent !important } .toast { display: none }'
-  return page.evaluate(faintTexts, (await page.screenshot({ style })).toString('base64'))
+  const screenshot = await page.screenshot({ style: WITHOUT_LETTERS })
+  return page.evaluate(faintTexts, screenshot.toString('base64'))
 }

@@ -113,12 +113,16 @@ const markGrouped = (row?: Element | null): void => {
     writeClass(row, 'ios-grouped', isGroupedWith(saidIn(row), saidIn(row.nextElementSibling)))
 }
 
-/** A second row of the same side stands closer to the first. */
+/**
+ * A second row of the same side stands closer to the first. A style could say so with `+`,
+ * but then the browser would style all rows anew whenever one comes above them.
+ */
 const markContinued = (row: Element | null): void => {
   markGrouped(row?.previousElementSibling)
-  if (!row?.classList.contains('msg')) return
-  const before = row.previousElementSibling?.classList
-  writeClass(row, 'cont', !!before?.contains('msg') && before.contains('me') === row.classList.contains('me'))
+  if (!row?.matches('.msg, .ig')) return
+  const before = row.previousElementSibling
+  writeClass(row, 'cont', !!before?.matches('.msg, .ig') && before.matches('.me') === row.matches('.me'))
+  writeClass(row, 'ios-joined', !!before?.matches('.ios-grouped'))
 }
 
 /** The newest message of each side shows its time. */

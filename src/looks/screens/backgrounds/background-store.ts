@@ -29,17 +29,20 @@ export const saveThemeBgParams = ({ theme, kind }: Slot, params: ThemeBackground
 
 export const newThemeImageId = (): string => Date.now().toString(36) + Math.random().toString(36).slice(2, 8)
 
+type StoredImage = Blob | { type: string; bytes: ArrayBuffer }
+
 /** A copy in memory: an iPhone's stored blob can no longer be read once its record is replaced. */
 const readImage = async (key: string): Promise<Blob | null> => {
-  const stored: Blob | undefined = await database((db) => db.get(IMAGES, key))
-  return stored ? new Blob([await readFileBytes(stored)], { type: stored.type }) : null
+  const stored: StoredImage | undefined = await database((db) => db.get(IMAGES, key))
+  if (!stored) return null
+  return new Blob([stored instanceof Blob ? await readFileBytes(stored) : stored.bytes], { type: stored.type })
 }
 
 export const readThemeImage = async (slot: Slot): Promise<Blob | null> =>
   readThemeBgParams(slot).hasImage ? readImage(themeBgKey(slot.theme, slot.kind)) : null
 
 /** Null takes the picture away. With an epoch, the write is given up when the floral home is switched. */
-const writeImage = ({ theme, kind }: Slot, blob: Blob | null, epoch?: number): Promise<void> =>
+const writeRecord = ({ theme, kind }: Slot, image: StoredImage | null, epoch?: number): Promise<void> =>
   database(async (db) => {
     if (epoch !== undefined) assertHomeEditable(epoch)
     const change = db.transaction(IMAGES, 'readwrite')
@@ -55,12 +58,19 @@ const writeImage = ({ theme, kind }: Slot, blob: Blob | null, epoch?: number): P
     if (epoch !== undefined) window.addEventListener(FLORAL_HOME_CHANGED, abort)
     const key = themeBgKey(theme, kind)
     try {
-      await Promise.all([change.done, blob ? change.store.put(blob, key) : change.store.delete(key)])
+      await Promise.all([change.done, image ? change.store.put(image, key) : change.store.delete(key)])
     } catch (error) {
       throw switched ? new Error('首页主题已切换') : error
     } finally {
       window.removeEventListener(FLORAL_HOME_CHANGED, abort)
     }
+  })
+
+/** WebKit keeps a blob as a file of its own, and where it cannot make one it still takes the bytes. */
+const writeImage = (slot: Slot, blob: Blob | null, epoch?: number): Promise<void> =>
+  writeRecord(slot, blob, epoch).catch(async (error) => {
+    if (!blob) throw error
+    await writeRecord(slot, { type: blob.type, bytes: await readFileBytes(blob) }, epoch)
   })
 
 const blobOf = (dataUrl: string): Blob => {

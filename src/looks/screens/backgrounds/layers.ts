@@ -43,19 +43,24 @@ const detailLayer = (panel: HTMLElement) =>
     (layer) => panel.after(layer),
   )
 
-const all = (selector: string): HTMLElement[] => [...document.querySelectorAll<HTMLElement>(selector)]
+/** Never a search of the whole page: that would go through every row of a long chat, in every frame of a scroll. */
+const inHome = (selector: string): HTMLElement[] => [
+  ...selectElement('#vemo-home')!.querySelectorAll<HTMLElement>(selector),
+]
 
-const kindOfPage = (page: Element | null): HomeBgKind => HOME_PAGE_KINDS[page?.id ?? ''] ?? 'ear'
+const CHAT_PARTS = ['#chat', '#topbar', '#composer', '#imsgblack-contact-card']
 
-export const activeHomeKind = (): HomeBgKind => kindOfPage(selectElement('.home-page.active'))
+const kindOfPage = (page?: Element): HomeBgKind => HOME_PAGE_KINDS[page?.id ?? ''] ?? 'ear'
+
+export const activeHomeKind = (): HomeBgKind => kindOfPage(inHome('.home-page.active')[0])
 
 /** The pages of the home, its tab bar and its panels. Layers are made when they are first asked for. */
 export const homePlaces = (): Place[] => {
   const active = activeHomeKind()
   return [
-    ...all('.home-page').map((root) => ({ root, kind: kindOfPage(root), layer: homeLayer(kindOfPage(root)) })),
-    ...all('.home-tabbar').map((root) => ({ root, kind: active, layer: homeLayer(active) })),
-    ...all('.home-panel').map((root) => ({
+    ...inHome('.home-page').map((root) => ({ root, kind: kindOfPage(root), layer: homeLayer(kindOfPage(root)) })),
+    ...inHome('.home-tabbar').map((root) => ({ root, kind: active, layer: homeLayer(active) })),
+    ...inHome('.home-panel').map((root) => ({
       root,
       kind: DETAIL_PAGE_KINDS[root.id] ?? active,
       layer: detailLayer(root),
@@ -65,7 +70,7 @@ export const homePlaces = (): Place[] => {
 
 export const chatPlaces = (): Place[] => {
   const layer = layerOf('ios-theme-chat-bg', '', (layer) => selectElement('#chat')!.before(layer))
-  return all('#chat, #topbar, #composer, #imsgblack-contact-card').map((root) => ({ root, layer, kind: 'chat' }))
+  return CHAT_PARTS.map((part) => ({ root: selectElement(part)!, layer, kind: 'chat' }))
 }
 
 /** What the person looks at now. */

@@ -48,6 +48,8 @@ const chooseAll = ({ root, targets, groundAt }: InkArea, settled: boolean): [HTM
     // What is about to come into sight is taken to lie at the edge, until it rests somewhere.
     const inSight = bottom > 0 && top < height
     if (!inSight && target.dataset.iosInk) return []
+    const coats = coatsDownTo(target)
+    if (coats.some(({ a }) => a === 1)) return [[target, null]]
     const ground = groundAt({
       left,
       right,
@@ -55,8 +57,6 @@ const chooseAll = ({ root, targets, groundAt }: InkArea, settled: boolean): [HTM
       bottom: Math.max(Math.min(bottom, height), 40),
     })
     if (!ground) return []
-    const coats = coatsDownTo(target)
-    if (coats.some(({ a }) => a === 1)) return [[target, null]]
     return [[target, chooseInk(underCoats(ground, coats), settled ? undefined : (target.dataset.iosInk as Ink))]]
   })
 }
