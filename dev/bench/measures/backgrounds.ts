@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core'
+import { LONG_REPLY, longestTaskOfReply } from '../long-reply'
 import { busyTime, taskTimes } from '../main-thread'
 import type { Bench, Measure } from '../measure'
 import { press } from '../steps'
@@ -31,8 +32,10 @@ const scroll = async ([selector, step]: [string, number]) => {
   await new Promise((resolve) => setTimeout(resolve, 700))
 }
 
+const WHERE = 'on an iPhone with backgrounds and ink'
+
 const onPictures = (what: string, limit: number, measure: (page: Page) => Promise<number>): Measure => ({
-  what: `${what}, on an iPhone with backgrounds and ink`,
+  what: `${what}, ${WHERE}`,
   unit: 'ms',
   async run(bench: Bench) {
     const page = await bench.beside()
@@ -78,6 +81,15 @@ export const loadEarlierOnPicture = onPictures('loading earlier messages, with 3
   await showRows(page, 3000)
   return busyTime(page, () => page.evaluate(press, '#chat-load-earlier'))
 })
+
+export const streamedReplyOnPicture: Measure = {
+  what: `${LONG_REPLY}, ${WHERE}`,
+  unit: 'ms',
+  async run(bench) {
+    const value = await longestTaskOfReply(bench, '?phone=ios', (page) => page.evaluate(putPictures))
+    return { value, limit: 50 }
+  },
+}
 
 export const rest = onPictures('three seconds of a chat at rest', 10, async (page) => {
   await showRows(page, 0)
