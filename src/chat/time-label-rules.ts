@@ -1,12 +1,14 @@
+import { monthDayOf, twoDigits } from '../runtime/basics/date-rules'
+
 const WEEKDAYS = '日一二三四五六'
 
 const partOfDay = (hour: number): string =>
   hour < 6 ? '凌晨' : hour < 12 ? '上午' : hour < 14 ? '中午' : hour < 19 ? '下午' : '晚上'
 
-const clockOf = (date: Date): string => `${date.getHours() % 12 || 12}:${String(date.getMinutes()).padStart(2, '0')}`
+const clockOf = (date: Date): string => `${date.getHours() % 12 || 12}:${twoDigits(date.getMinutes())}`
 
 const monthDay = (date: Date, now: Date): string =>
-  `${date.getFullYear() === now.getFullYear() ? '' : `${date.getFullYear()}年`}${date.getMonth() + 1}月${date.getDate()}日`
+  `${date.getFullYear() === now.getFullYear() ? '' : `${date.getFullYear()}年`}${monthDayOf(date)}`
 
 /** Local midnights between the two; summer time makes some days an hour shorter. */
 const daysBefore = (date: Date, now: Date): number => {

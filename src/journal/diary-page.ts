@@ -1,4 +1,5 @@
 import { isDateText, localToday } from '../runtime/basics/date-rules'
+import { saveOrUndo } from '../runtime/basics/save-or-undo'
 import { cutText } from '../runtime/basics/text-rules'
 import { shortText, textOf } from '../runtime/basics/value-rules'
 import type { Runtime } from '../runtime/runtime'
@@ -40,13 +41,10 @@ export const saveDiaryPage = async (rt: Runtime, body: Record<string, unknown>):
   const { notes } = rt.records.db()
   if (old) notes[notes.indexOf(old)] = page
   else notes.push(page)
-  try {
-    await rt.records.persistDb()
-  } catch (error) {
+  await saveOrUndo(rt.records.persistDb(), () => {
     // The page on the screen keeps the text, so that the user can save it again.
     const db = rt.records.db()
     db.notes = db.notes.flatMap((note) => (note !== page ? note : (old ?? [])))
-    throw error
-  }
+  })
   return { ...page }
 }

@@ -1,5 +1,6 @@
 import { successfulOutputs } from '../agent/tools/execution-rules'
 import type { ChatMessage, ToolExecution } from '../agent/types'
+import { saveOrUndo } from '../runtime/basics/save-or-undo'
 import { nonNegative } from '../runtime/basics/value-rules'
 import type { Runtime } from '../runtime/runtime'
 import { settleCopies, transfersIn } from './transfer-copy-rules'
@@ -93,9 +94,8 @@ export const createWallet = (rt: Runtime): Wallet => {
   const setBalance = async (value: unknown, read: () => number, put: (balance: number) => void) => {
     const [before, balance] = [read(), nonNegative(value)]
     put(balance)
-    await rt.records.persistSettings().catch((error) => {
+    await saveOrUndo(rt.records.persistSettings(), () => {
       put(read() === balance ? before : toCents(read() - balance + before))
-      throw error
     })
     return balance
   }
@@ -164,10 +164,9 @@ export const createWallet = (rt: Runtime): Wallet => {
         characterId: roleId,
         message: `已向用户发起转账 ${yuanText(amount)}，等待用户领取或退回`,
       }
-      await rt.records.persistSettings().catch((error) => {
+      await saveOrUndo(rt.records.persistSettings(), () => {
         // The tool fails, so no card will carry the money.
         addToRole(roleId, amount)
-        throw error
       })
       return transfer
     },

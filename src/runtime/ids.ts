@@ -1,7 +1,5 @@
 import type { Runtime } from './runtime'
 
-export { hexOf, randomUuid } from './basics/uuid-rules'
-
 export const randomBase36 = (random: () => number): string =>
   Math.floor(random() * 36 ** 6)
     .toString(36)

@@ -1,4 +1,4 @@
-import { clockText, daysBetween, localToday } from '../runtime/basics/date-rules'
+import { clockText, daysBetween, localToday, monthDayOf } from '../runtime/basics/date-rules'
 
 /** A conversation or the pinned group, as the home lists it. */
 export interface HomeChat {
@@ -59,5 +59,5 @@ export const chatTimeLabel = (at: number, now: number): string => {
   const days = daysBetween(localToday(at), localToday(now))
   if (days === 0) return clockText(at)
   const date = new Date(at)
-  return days === 1 ? '昨天' : `${date.getMonth() + 1}月${date.getDate()}日`
+  return days === 1 ? '昨天' : monthDayOf(date)
 }

@@ -39,3 +39,7 @@ export const drawOnce = (template: unknown): DocumentFragment => {
   render(template, fragment)
   return fragment
 }
+
+/** Whether what is left to scroll, with what is in view, fits into so many screens. */
+export const isNearEnd = ({ scrollHeight, scrollTop, clientHeight }: Element, screens = 3): boolean =>
+  scrollHeight - scrollTop <= screens * clientHeight

@@ -1,4 +1,4 @@
-import { clockText } from '../../runtime/basics/date-rules'
+import { clockText, monthDayOf } from '../../runtime/basics/date-rules'
 import { songPromptBlock } from '../../voice/music/song-card-rules'
 import { voiceNoteModelText } from '../../voice/voice-note-rules'
 import type { AffectionateActionName, CallMessage, JournalRef } from '../types'
@@ -17,7 +17,7 @@ const WEEKDAYS = '日一二三四五六'
 /** "10月8日" in local time; empty for a missing or impossible time. */
 export const monthDayText = (at?: number): string => {
   const date = new Date(at || Number.NaN)
-  return Number.isNaN(date.getTime()) ? '' : `${date.getMonth() + 1}月${date.getDate()}日`
+  return Number.isNaN(date.getTime()) ? '' : monthDayOf(date)
 }
 
 /** "[10月8日 周四 21:05]"; empty for a missing or impossible time. */

@@ -1,6 +1,6 @@
 import { bareAddress } from '../../runtime/basics/text-rules'
+import { hexOf } from '../../runtime/basics/uuid-rules'
 import { isRecord, recordOf, shortText, textOf } from '../../runtime/basics/value-rules'
-import { hexOf } from '../../runtime/ids'
 import { createQueue } from '../../runtime/queue'
 import type { Runtime } from '../../runtime/runtime'
 import { inTime, sendJson, UNREADABLE_ANSWER } from '../server/json-request'

@@ -1,4 +1,6 @@
 import { deepClone } from '../../runtime/basics/clone-rules'
+import { newestFirst } from '../../runtime/basics/list-rules'
+import { saveOrUndo } from '../../runtime/basics/save-or-undo'
 import { cutText } from '../../runtime/basics/text-rules'
 import { clamp, numberOf, shortText, textOf } from '../../runtime/basics/value-rules'
 import type { Routes } from '../../runtime/local-router'
@@ -18,28 +20,23 @@ const actorOf = (value: unknown) => (value === 'assistant' ? 'assistant' : 'user
 export const createImprintRoutes = (rt: Runtime): Routes => {
   const isOwn = ({ characterId }: { characterId: string }) => characterId === rt.roles.activeRoleId()
 
-  const newestFirst = <Entry extends RelationshipImprint | RelationshipQuestion>(list: Entry[]): Entry[] =>
-    deepClone(list.filter(isOwn))
-      .reverse()
-      .sort((one, other) => other.createdAt - one.createdAt)
+  const ownEntries = <Entry extends RelationshipImprint | RelationshipQuestion>(list: Entry[]): Entry[] =>
+    newestFirst(deepClone(list.filter(isOwn)))
 
   /** The oldest entries make room. What could not be saved goes again, so that a second try does not leave two. */
   const add = async <Entry>(list: Entry[], entry: Entry, most: number): Promise<Entry> => {
     const dropped = list.splice(0, Math.max(0, list.length + 1 - most))
     list.push(entry)
-    try {
-      await rt.records.persistDb()
-    } catch (error) {
+    await saveOrUndo(rt.records.persistDb(), () => {
       list.splice(list.indexOf(entry), 1)
       list.unshift(...dropped)
-      throw error
-    }
+    })
     return { ...entry }
   }
 
   return {
     'GET /relationship-imprints': ({ query }) =>
-      newestFirst(rt.records.db().relationshipImprints).slice(0, clamp(numberOf(query.get('limit'), 40), 1, 200)),
+      ownEntries(rt.records.db().relationshipImprints).slice(0, clamp(numberOf(query.get('limit'), 40), 1, 200)),
 
     // A role may answer so late that another one is active by then: the card says whose it is.
     'POST /relationship-imprints': ({ body }) => {
@@ -57,7 +54,7 @@ export const createImprintRoutes = (rt: Runtime): Routes => {
       return add(rt.records.db().relationshipImprints, imprint, MOST_IMPRINTS)
     },
 
-    'GET /relationship-questions': () => newestFirst(rt.records.db().relationshipQuestions),
+    'GET /relationship-questions': () => ownEntries(rt.records.db().relationshipQuestions),
 
     'POST /relationship-questions': ({ body }) => {
       const text = shortText(body.text, 500)

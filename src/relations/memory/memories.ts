@@ -1,4 +1,5 @@
 import { deepClone } from '../../runtime/basics/clone-rules'
+import { saveOrUndo } from '../../runtime/basics/save-or-undo'
 import { shortText } from '../../runtime/basics/value-rules'
 import type { Runtime } from '../../runtime/runtime'
 import type { MemoryEntry } from '../types'
@@ -40,12 +41,7 @@ export const createMemories = (rt: Runtime): Memories => {
       createdAt: rt.phone.clock.now(),
     }))
     rt.records.db().memoryEntries.push(...lines)
-    try {
-      await rt.records.persistDb()
-    } catch (error) {
-      remove(lines)
-      throw error
-    }
+    await saveOrUndo(rt.records.persistDb(), () => remove(lines))
     return deepClone(lines)
   }
 

@@ -1,3 +1,4 @@
+import { saveOrUndo } from '../../runtime/basics/save-or-undo'
 import type { Runtime } from '../../runtime/runtime'
 import type { StarCardFields, StarMapCard, StarMapToolCall } from '../types'
 import { fnv1aHex } from './hash-rules'
@@ -67,12 +68,7 @@ export const createStarMapStore = (rt: Runtime): StarMapStore => {
     const { starMapCards, starMapToolCalls } = rt.records.db()
     starMapCards.push(card)
     if (toolCall) starMapToolCalls.push({ ...toolCall, cardId: card.id })
-    try {
-      await rt.records.persistDb()
-    } catch (error) {
-      forget(card.id)
-      throw error
-    }
+    await saveOrUndo(rt.records.persistDb(), () => forget(card.id))
     return card
   }
 

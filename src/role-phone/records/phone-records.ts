@@ -1,5 +1,6 @@
 import { deepClone } from '../../runtime/basics/clone-rules'
 import { localToday } from '../../runtime/basics/date-rules'
+import { newestFirst } from '../../runtime/basics/list-rules'
 import { shortText, textOf } from '../../runtime/basics/value-rules'
 import type { Runtime } from '../../runtime/runtime'
 import type { Character } from '../../runtime/types'
@@ -36,10 +37,8 @@ export interface PhoneRecords {
 }
 
 /** Of two that were written in the same moment, the later one comes first too. */
-const newestFirst = <Entry extends { createdAt: number }>(entries: Entry[] = []): Entry[] =>
-  deepClone(entries)
-    .reverse()
-    .sort((a, b) => b.createdAt - a.createdAt)
+const newestCopies = <Entry extends { createdAt: number }>(entries: Entry[] = []): Entry[] =>
+  newestFirst(deepClone(entries))
 
 export const createPhoneRecords = (rt: Runtime): PhoneRecords => {
   const phoneOf = (roleId: string) => rt.roles.findRole(roleId)?.character
@@ -72,14 +71,14 @@ export const createPhoneRecords = (rt: Runtime): PhoneRecords => {
   }
 
   return {
-    getPhoneDiary: (roleId) => newestFirst(phoneOf(roleId)?.phoneDiary),
+    getPhoneDiary: (roleId) => newestCopies(phoneOf(roleId)?.phoneDiary),
     getPhoneWishlist(roleId) {
-      const wishes = newestFirst(phoneOf(roleId)?.phoneWishlist)
+      const wishes = newestCopies(phoneOf(roleId)?.phoneWishlist)
       return rt.roles.isWithMinor(roleId) ? wishes.filter(({ content }) => !hasIntimateWords(content)) : wishes
     },
-    getBrowserHistory: (roleId) => newestFirst(phoneOf(roleId)?.browserHistory),
+    getBrowserHistory: (roleId) => newestCopies(phoneOf(roleId)?.browserHistory),
     getPhonePlaces: (roleId) => deepClone(phoneOf(roleId)?.phonePlaces ?? []),
-    getPhoneMemos: (roleId) => (onWeb() ? [] : newestFirst(phoneOf(roleId)?.phoneMemos)),
+    getPhoneMemos: (roleId) => (onWeb() ? [] : newestCopies(phoneOf(roleId)?.phoneMemos)),
 
     async deletePhoneDiaryEntry(roleId, entryId) {
       const { phoneDiary } = requirePhone(roleId)

@@ -3,7 +3,7 @@ import type { Runtime } from '../../runtime/runtime'
 import type { Character } from '../../runtime/types'
 import type { ShopCartRow, ShopFootprint, ShopLook, ShopProduct } from '../types'
 import { cartSums, hasIntimateWords } from './product-rules'
-import { createShelves, saveOrUndo } from './shelves'
+import { createShelves, saveShopChange } from './shelves'
 
 const MOST_FOOTPRINTS = 50
 
@@ -102,7 +102,7 @@ export const createCart = (rt: Runtime, keeper: Keeper, withMinor: boolean) => {
     const before = keeper.read()
     const after = { ...before, ...patchOf(before) }
     keeper.write(after)
-    return saveOrUndo(rt, rt.records.persistSettings(), () => keeper.write(undone(keeper.read(), before, after)))
+    return saveShopChange(rt, rt.records.persistSettings(), () => keeper.write(undone(keeper.read(), before, after)))
   }
 
   const rows = (): ShopCartRow[] => {

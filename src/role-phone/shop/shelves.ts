@@ -1,3 +1,4 @@
+import { saveOrUndo } from '../../runtime/basics/save-or-undo'
 import { clamp, numberOf, shortText, textOf } from '../../runtime/basics/value-rules'
 import type { Runtime } from '../../runtime/runtime'
 import type { ListedProduct, ProductDraft, ShopProduct } from '../types'
@@ -8,15 +9,12 @@ import { isIntimate, SHOP_CHANGED } from './product-rules'
 const MOST_LISTED = 300
 
 /** What could not be saved is taken back, so that trying again does not do it twice. */
-export const saveOrUndo = async (rt: Runtime, saving: Promise<void>, undo: () => void): Promise<void> => {
+export const saveShopChange = async (rt: Runtime, saving: Promise<void>, undo: () => void): Promise<void> => {
   rt.phone.events.emit(SHOP_CHANGED)
-  try {
-    await saving
-  } catch (error) {
+  await saveOrUndo(saving, () => {
     undo()
     rt.phone.events.emit(SHOP_CHANGED)
-    throw error
-  }
+  })
 }
 
 /** The products, as somebody sees them. With a minor, what is intimate does not exist. */
@@ -95,7 +93,7 @@ export const createShelves = (rt: Runtime, withMinor: boolean) => {
       const listed = [...rt.records.db().shopProducts, product]
       const dropped = listed.splice(0, listed.length - MOST_LISTED)
       putListed(listed)
-      await saveOrUndo(rt, rt.records.persistDb(), () => putListed([...dropped, ...listedWithout(product)]))
+      await saveShopChange(rt, rt.records.persistDb(), () => putListed([...dropped, ...listedWithout(product)]))
       return { ...product }
     },
 
@@ -108,7 +106,7 @@ export const createShelves = (rt: Runtime, withMinor: boolean) => {
       const picture = shopImageOverrides[product.id]
       putListed(listedWithout(product))
       putPicture(product, '')
-      await saveOrUndo(rt, rt.records.persistDb(), () => {
+      await saveShopChange(rt, rt.records.persistDb(), () => {
         rt.records.db().shopProducts.splice(at, 0, product)
         putPicture(product, picture)
       })
@@ -120,7 +118,7 @@ export const createShelves = (rt: Runtime, withMinor: boolean) => {
       if (!product) throw new Error('商品不存在')
       const before = rt.records.db().shopImageOverrides[product.id]
       putPicture(product, picture)
-      await saveOrUndo(rt, rt.records.persistDb(), () => putPicture(product, before))
+      await saveShopChange(rt, rt.records.persistDb(), () => putPicture(product, before))
     },
   }
 }

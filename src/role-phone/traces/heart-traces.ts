@@ -1,5 +1,6 @@
 import { deepClone } from '../../runtime/basics/clone-rules'
 import { MINUTE_MS } from '../../runtime/basics/date-rules'
+import { saveOrUndo } from '../../runtime/basics/save-or-undo'
 import { logFailure } from '../../runtime/log-failure'
 import { isDormant } from '../../runtime/role/role-rules'
 import type { Runtime } from '../../runtime/runtime'
@@ -58,9 +59,8 @@ export const createHeartTraces = (rt: Runtime): HeartTraces => {
       if (memosOf(roleId).length >= MAX_MEMOS) throw new Error('便签已满500条，请先整理，不会覆盖旧内容')
       rt.roles.patchCharacter(roleId, { phoneMemos: [...memosOf(roleId), memo] })
       // A role that hears of a failure writes the memo again.
-      await rt.records.persistSettings().catch((error) => {
+      await saveOrUndo(rt.records.persistSettings(), () => {
         rt.roles.patchCharacter(roleId, { phoneMemos: memosOf(roleId).filter(({ id }) => id !== memo.id) })
-        throw error
       })
       rt.phone.events.emit(MEMOS_CHANGED, { owner: roleId })
       return memo

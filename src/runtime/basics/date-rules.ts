@@ -2,7 +2,7 @@ export const MINUTE_MS = 60_000
 export const HOUR_MS = 3_600_000
 export const DAY_MS = 86_400_000
 
-const twoDigits = (value: number): string => String(value).padStart(2, '0')
+export const twoDigits = (value: number): string => String(value).padStart(2, '0')
 
 /** "09:05", in the phone's own time zone. */
 export const clockText = (at: number): string => {
@@ -23,3 +23,6 @@ export const daysBetween = (from: string, to: string): number =>
 /** Whether a value has the form "YYYY-MM-DD". */
 export const isDateText = (value: unknown): value is string =>
   typeof value === 'string' && /^\d{4}-\d{2}-\d{2}$/.test(value)
+
+/** "3月3日" */
+export const monthDayOf = (date: Date): string => `${date.getMonth() + 1}月${date.getDate()}日`

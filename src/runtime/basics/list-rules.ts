@@ -8,3 +8,7 @@ export const shuffled = <Item>(items: readonly Item[], random: () => number): It
 export const eachOnce = <Item extends { id: string }>(items: readonly Item[]): Item[] => [
   ...new Map(items.map((item) => [item.id, item])).values(),
 ]
+
+/** A copy. Of two made in the same moment, the one added later comes first. */
+export const newestFirst = <Item extends { createdAt: number }>(items: readonly Item[]): Item[] =>
+  [...items].reverse().sort((a, b) => b.createdAt - a.createdAt)

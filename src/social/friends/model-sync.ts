@@ -1,6 +1,6 @@
 import { bareAddress, djb2 } from '../../runtime/basics/text-rules'
+import { randomUuid } from '../../runtime/basics/uuid-rules'
 import { numberOf, recordOf, shortText, textOf } from '../../runtime/basics/value-rules'
-import { randomUuid } from '../../runtime/ids'
 import { createSharedRun } from '../../runtime/queue'
 import type { Runtime } from '../../runtime/runtime'
 import { statusOf } from '../server/social-wire'

@@ -1,5 +1,5 @@
+import { randomUuid } from '../../runtime/basics/uuid-rules'
 import { recordOf, shortText, textOf } from '../../runtime/basics/value-rules'
-import { randomUuid } from '../../runtime/ids'
 import type { Runtime } from '../../runtime/runtime'
 import {
   isServerAvatar,

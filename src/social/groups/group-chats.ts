@@ -1,5 +1,6 @@
 import type { ChatMessage } from '../../agent/types'
 import { deepClone } from '../../runtime/basics/clone-rules'
+import { saveOrUndo } from '../../runtime/basics/save-or-undo'
 import { shortText } from '../../runtime/basics/value-rules'
 import type { Runtime } from '../../runtime/runtime'
 import { GROUP_TITLE_LENGTH, newestFirst } from '../group-rules'
@@ -49,15 +50,6 @@ export const createGroupChats = (rt: Runtime): GroupChats => {
     rt.messages.remove(({ conversationId }) => conversationId === groupId)
   }
 
-  const saveOrUndo = async (undo: () => void) => {
-    try {
-      await rt.records.persistDb()
-    } catch (error) {
-      undo()
-      throw error
-    }
-  }
-
   const groups: GroupChats = {
     findGroupChat,
     requireGroup,
@@ -92,7 +84,7 @@ export const createGroupChats = (rt: Runtime): GroupChats => {
       }
       rt.messages.append(message)
       group.updatedAt = message.createdAt
-      await saveOrUndo(() => rt.messages.remove(({ id }) => id === message.id))
+      await saveOrUndo(rt.records.persistDb(), () => rt.messages.remove(({ id }) => id === message.id))
       return message
     },
 
@@ -118,7 +110,7 @@ export const createGroupChats = (rt: Runtime): GroupChats => {
         updatedAt: now,
       }
       rt.records.db().groupChats.push(group)
-      await saveOrUndo(() => removeGroup(group.id))
+      await saveOrUndo(rt.records.persistDb(), () => removeGroup(group.id))
       return deepClone(group)
     },
 

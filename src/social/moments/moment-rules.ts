@@ -45,9 +45,6 @@ export const existsFor = (moment: Moment, { id, character }: RoleProfile): boole
 /** Whether the role posts and comments by itself. */
 export const joinsMoments = (role: RoleProfile): boolean => canRoleAct(role) && !role.character.momentsMuted
 
-export const newestFirst = (moments: Moment[]): Moment[] =>
-  [...moments].reverse().sort((a, b) => b.createdAt - a.createdAt)
-
 export const commentText = (text: string): string => cutText(text.trim(), MAX_COMMENT_CHARS)
 
 /** Answers to the removed comment stay, as plain comments. */

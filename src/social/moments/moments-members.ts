@@ -1,9 +1,10 @@
 import { deepClone } from '../../runtime/basics/clone-rules'
+import { newestFirst } from '../../runtime/basics/list-rules'
 import { recordOf, textOf } from '../../runtime/basics/value-rules'
 import type { Runtime } from '../../runtime/runtime'
 import type { Moment, MomentVisibility, MomentVoice, ServerFriend, ServerGroupName } from '../types'
 import { setUserBlocked } from './blocked/block-reaction'
-import { commentText, isServerMoment, newestFirst, removeComment } from './moment-rules'
+import { commentText, isServerMoment, removeComment } from './moment-rules'
 import { createRolePostMembers } from './role-moments'
 
 type Refreshed = { ok: true; count: number; hasMore: boolean } | { ok: false; message?: string }

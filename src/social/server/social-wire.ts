@@ -1,7 +1,7 @@
 import { bareAddress } from '../../runtime/basics/text-rules'
+import { randomUuid } from '../../runtime/basics/uuid-rules'
 import { numberOf, recordOf } from '../../runtime/basics/value-rules'
 import { within } from '../../runtime/basics/within'
-import { randomUuid } from '../../runtime/ids'
 import type { Runtime } from '../../runtime/runtime'
 
 /** What the runtime's requests and those of the friends screen have in common. */

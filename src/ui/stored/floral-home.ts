@@ -18,7 +18,6 @@ export const isFloralHomeOn = (): boolean => {
 }
 
 export const isIosFloralHome = (): boolean => phone().platform === 'ios' && isFloralHomeOn()
-export const isAndroidFloralHome = (): boolean => phone().platform === 'android' && isFloralHomeOn()
 
 let switches = 0
 

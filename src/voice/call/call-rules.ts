@@ -1,4 +1,5 @@
 import type { PlatformName } from '../../platform/types'
+import { twoDigits } from '../../runtime/basics/date-rules'
 import type { CallKind, VoiceCall } from './talk-rules'
 
 /** A call that was announced longer ago has been missed. */
@@ -56,7 +57,7 @@ export const inviteText = ({ state, kind, endText = '' }: VoiceCall, platform: P
 /** Minutes go on past sixty. */
 export const callClockText = (ms: number): string => {
   const seconds = Math.max(0, Math.floor(ms / 1000))
-  return [Math.floor(seconds / 60), seconds % 60].map((part) => String(part).padStart(2, '0')).join(':')
+  return [Math.floor(seconds / 60), seconds % 60].map(twoDigits).join(':')
 }
 
 export const subtitleText = (reply: string): string =>

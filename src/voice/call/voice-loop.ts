@@ -319,5 +319,3 @@ export const createVoiceLoop = (shared: Shared, onLive: () => void) => {
     },
   }
 }
-
-export type VoiceLoop = ReturnType<typeof createVoiceLoop>

@@ -1,3 +1,4 @@
+import { twoDigits } from '../../runtime/basics/date-rules'
 import { isRecord, nonNegative, oneOf, shortText, textOf } from '../../runtime/basics/value-rules'
 import type { SongCard } from '../types'
 
@@ -20,7 +21,7 @@ export const firstHttpUrl = (text: unknown): string => {
 /** "3:07" */
 export const formatPlayTime = (seconds: unknown): string => {
   const whole = Math.floor(nonNegative(seconds))
-  return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')}`
+  return `${Math.floor(whole / 60)}:${twoDigits(whole % 60)}`
 }
 
 /** Null without a title. Its cover never comes from the network, and its link is a web page. */

@@ -1,4 +1,5 @@
 import { render } from 'lit-html'
+import { yuanText } from '../../../role-phone/wallet-rules'
 import { agent } from '../../../ui/agent'
 import { selectElement, writeText } from '../../../ui/elements'
 import { hideOverlay, showOverlay } from '../../../ui/overlays/overlays'
@@ -17,7 +18,7 @@ export const openTransferSheet = (): void => {
   const name = character.name.trim() || 'TA'
   render(homeAvatarHtml(character.avatar, name), selectElement('#transfer-compose-avatar')!)
   writeText('transfer-compose-title', `转账给 ${name}`)
-  writeText('transfer-compose-balance', `我的余额 ¥${agent().getWallets().userBalance.toFixed(2)}`)
+  writeText('transfer-compose-balance', `我的余额 ${yuanText(agent().getWallets().userBalance)}`)
   field('amount').value = ''
   field('note').value = ''
   showOverlay(SHEET)

@@ -1,7 +1,7 @@
 import { html, nothing, render } from 'lit-html'
 import { keyed } from 'lit-html/directives/keyed.js'
 import { agent, findRole } from '../../../ui/agent'
-import { selectElement, writeAttribute } from '../../../ui/elements'
+import { isNearEnd, selectElement, writeAttribute } from '../../../ui/elements'
 import { icon } from '../../../ui/icons/icon'
 import { addMarkup } from '../../../ui/late-screen'
 import { hideOverlay, showOverlay } from '../../../ui/overlays/overlays'
@@ -87,7 +87,7 @@ export const createLibrary = (): VemoImageLibrary['open'] => {
   }
 
   root.addEventListener('scroll', () => {
-    if (!shown || shown.selectedId || root.scrollHeight - root.scrollTop > 2 * root.clientHeight) return
+    if (!shown || shown.selectedId || !isNearEnd(root, 2)) return
     if (shown.drawn >= listedItems(shown).length) return
     shown.drawn += PICTURES_AT_ONCE
     shown.paint()

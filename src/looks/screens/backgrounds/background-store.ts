@@ -1,6 +1,6 @@
 import { createDatabase } from '../../../platform/database'
-import { base64ToBytes } from '../../../runtime/storage/text-rules'
 import { readFileBytes } from '../../../ui/controls/files'
+import { pictureBlob } from '../../../ui/pictures/picture-blob'
 import { assertHomeEditable, FLORAL_HOME_CHANGED } from '../../../ui/stored/floral-home'
 import { localStore, storeIfRoom } from '../../../ui/stored/local-store'
 import {
@@ -74,9 +74,9 @@ const writeImage = (slot: Slot, blob: Blob | null, epoch?: number): Promise<void
   })
 
 const blobOf = (dataUrl: string): Blob => {
-  const [, type, base64] = /^data:([^;,]*);base64,(.*)$/.exec(dataUrl) ?? []
-  if (!base64) throw new Error('encode')
-  return new Blob([base64ToBytes(base64)], { type })
+  const blob = pictureBlob(dataUrl)
+  if (!blob?.size) throw new Error('encode')
+  return blob
 }
 
 export const prepareThemeBgImage = async (picture: Blob): Promise<Blob> =>

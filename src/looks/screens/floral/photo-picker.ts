@@ -1,8 +1,8 @@
 import { html } from 'lit-html'
-import { base64ToBytes } from '../../../runtime/storage/text-rules'
 import { onFileChosen, readPicture } from '../../../ui/controls/files'
 import { selectElement } from '../../../ui/elements'
 import { showPassingOverlay } from '../../../ui/overlays/passing-overlay'
+import { pictureBlob } from '../../../ui/pictures/picture-blob'
 import { type PhotoKind, writeFloralPhoto } from './photo-store'
 
 export const PHOTO_PICKER = 'fl-photo-picker'
@@ -14,9 +14,9 @@ const TITLES = { ear: '耳边的照片', touch: '触点的照片' }
 const prepareFloralPhoto = async (file: File): Promise<Blob> => {
   if (!file.type.startsWith('image/')) throw new Error('请选择一张图片')
   if (file.size > MAX_BYTES) throw new Error('图片太大了，请选择 30 MB 以内的图片')
-  const [, encoded] = (await readPicture(file, LIMIT, '这张图片无法读取，请换一张试试')).split(',')
-  if (!encoded) throw new Error('图片保存失败，请重试')
-  return new Blob([base64ToBytes(encoded)], { type: 'image/jpeg' })
+  const photo = pictureBlob(await readPicture(file, LIMIT, '这张图片无法读取，请换一张试试'))
+  if (!photo?.size) throw new Error('图片保存失败，请重试')
+  return photo
 }
 
 const sentenceOf = (error: Error | null): string =>

@@ -1,4 +1,5 @@
 import { html } from 'lit-html'
+import { twoDigits } from '../../../runtime/basics/date-rules'
 import { icon } from '../../../ui/icons/icon'
 import { playAlone } from '../../../ui/one-sound'
 import { pickerHtml } from '../page/parts'
@@ -45,7 +46,7 @@ export const showMusic = (page: AppPage): void => {
 
   const trackHtml = (track: PhoneMusicTrack, at: number) => html`
     <button class="row ph-track" aria-current=${track.id === chosenId} @click=${() => play(track)}>
-      <span class="voice figures">${String(at + 1).padStart(2, '0')}</span>
+      <span class="voice figures">${twoDigits(at + 1)}</span>
       <span class="text cut">${track.title}</span>
       <span class="sign">▷${icon('play')}</span>
     </button>

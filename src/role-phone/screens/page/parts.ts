@@ -1,5 +1,5 @@
 import { html } from 'lit-html'
-import { clockText } from '../../../runtime/basics/date-rules'
+import { clockText, monthDayOf } from '../../../runtime/basics/date-rules'
 import { takeChosenFile } from '../../../ui/controls/files'
 
 const TICK_MS = 30_000
@@ -13,10 +13,8 @@ export const tileHtml = (name: string) =>
 
 export const weekdayText = (date: Date): string => `星期${'日一二三四五六'[date.getDay()]}`
 
-export const monthDayText = (date: Date): string => `${date.getMonth() + 1}月${date.getDate()}日`
-
 export const clockHtml = (now = new Date()) =>
-  html`<time>${clockText(now.getTime())}</time><p>${monthDayText(now)}${weekdayText(now)}</p>`
+  html`<time>${clockText(now.getTime())}</time><p>${monthDayOf(now)}${weekdayText(now)}</p>`
 
 /** Keeps a clock going until the answer is called. */
 export const keepTicking = (draw: () => void): (() => void) => {

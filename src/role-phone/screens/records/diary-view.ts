@@ -1,6 +1,6 @@
 import { html, nothing, render } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
-import { clockText } from '../../../runtime/basics/date-rules'
+import { clockText, monthDayOf } from '../../../runtime/basics/date-rules'
 import { cutText } from '../../../runtime/basics/text-rules'
 import { agent } from '../../../ui/agent'
 import { attempt } from '../../../ui/attempt'
@@ -8,7 +8,6 @@ import { icon } from '../../../ui/icons/icon'
 import { ask } from '../../../ui/overlays/dialog'
 import { showToast } from '../../../ui/overlays/toast'
 import type { PhoneEntry } from '../../types'
-import { monthDayText } from '../page/parts'
 import { type PhoneView, viewHeadHtml } from '../page/phone-view'
 import { emptyDiaryHtml } from './empty'
 import { growingList } from './growing-list'
@@ -46,7 +45,7 @@ export const showDiary = (view: PhoneView): void => {
     return html`
       <article class="ph-diary-entry">
         <header>
-          <time><b>${monthDayText(new Date(createdAt))}</b> ${clockText(createdAt)}</time>
+          <time><b>${monthDayOf(new Date(createdAt))}</b> ${clockText(createdAt)}</time>
           ${withMenu.has(id) ? html`<button class="button slim danger" @click=${() => remove(id)}>删除这一篇日记</button>` : nothing}
           <button class="icon-button" aria-label="更多操作" aria-expanded=${withMenu.has(id)} @click=${() => toggle(withMenu, id)}
             ><span class="sign">⋯${icon('more')}</span></button

@@ -1,3 +1,4 @@
+import { isNearEnd } from '../../../ui/elements'
 import type { PhoneView } from '../page/phone-view'
 
 /** No entry is lower. */
@@ -9,7 +10,7 @@ export const growingList = ({ place }: PhoneView, draw: () => void) => {
   let shown = screenful
   let total = 0
   place.addEventListener('scroll', () => {
-    if (shown >= total || place.scrollHeight - place.scrollTop > 3 * place.clientHeight) return
+    if (shown >= total || !isNearEnd(place)) return
     shown += screenful
     draw()
   })

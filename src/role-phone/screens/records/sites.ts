@@ -1,6 +1,5 @@
-import { daysBetween, localToday } from '../../../runtime/basics/date-rules'
+import { daysBetween, localToday, monthDayOf } from '../../../runtime/basics/date-rules'
 import type { BrowserHistoryEntry } from '../../types'
-import { monthDayText } from '../page/parts'
 
 export interface SiteIcon {
   emoji: string
@@ -55,5 +54,5 @@ export const phoneDayLabel = (at: number, now: number): string => {
   const days = daysBetween(localToday(at), localToday(now))
   if (days <= 0) return '今天'
   if (days === 1) return '昨天'
-  return days < 7 ? `${days} 天前` : monthDayText(new Date(at))
+  return days < 7 ? `${days} 天前` : monthDayOf(new Date(at))
 }

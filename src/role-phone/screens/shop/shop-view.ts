@@ -4,6 +4,7 @@ import { displayTime } from '../../../agent/tools/local-tool-rules'
 import { agent } from '../../../ui/agent'
 import { attempt } from '../../../ui/attempt'
 import { imageToJpegDataUrl, takeChosenFile } from '../../../ui/controls/files'
+import { isNearEnd } from '../../../ui/elements'
 import { icon } from '../../../ui/icons/icon'
 import { showToast } from '../../../ui/overlays/toast'
 import { productCategories } from '../../shop/category-rules'
@@ -63,8 +64,7 @@ const showShop = (view: PhoneView, firstStock: Stock): void => {
   }
 
   const drawMoreNearEnd = () => {
-    const { scrollTop, scrollHeight, clientHeight } = scroller()
-    if (scrollHeight - scrollTop > 3 * clientHeight || drawn >= stock.products.length) return
+    if (!isNearEnd(scroller()) || drawn >= stock.products.length) return
     drawn += BATCH
     draw()
   }

@@ -1,10 +1,10 @@
 import { html, nothing } from 'lit-html'
-import { clockText, localToday } from '../../../runtime/basics/date-rules'
+import { clockText, localToday, monthDayOf, twoDigits } from '../../../runtime/basics/date-rules'
 import { icon } from '../../../ui/icons/icon'
 import { isAndroid } from '../../../ui/web-view/platform'
 import { heartTracePreview } from '../../traces/heart-trace-rules'
 import type { HeartTraceMemo } from '../../types'
-import { monthDayText, weekdayText } from '../page/parts'
+import { weekdayText } from '../page/parts'
 
 const MARK = html`<svg class="icon trace-mark" viewBox="0 0 64 32" aria-hidden="true">
   <path d="M2 24c8 4 18 5 27 1 7-3 14-9 13-15-.8-5-7.5-5.5-9.5.5C30.5 4 23 4.5 22.5 10c-.5 6 7 12 14 15 8 3.4 17 2 25-4" />
@@ -22,11 +22,9 @@ const EMPTY = html`
   <div class="trace-empty">${MARK}<p class="say">这一页，暂时空着。</p><p class="note">等一个没有说出口的念头。</p></div>
 `
 
-const figure = (count: number): string => String(count).padStart(2, '0')
-
 const dayOf = (at: number) => {
   const date = new Date(at)
-  return { day: monthDayText(date), year: date.getFullYear(), weekday: weekdayText(date) }
+  return { day: monthDayOf(date), year: date.getFullYear(), weekday: weekdayText(date) }
 }
 
 const byDay = (memos: HeartTraceMemo[]): HeartTraceMemo[][] => {
@@ -66,7 +64,7 @@ export const listHtml = ({ name, memos, shown, open }: MemoList) => {
     <div class="trace-lamp">${LAMP}</div>
     <header class="trace-heading">
       <div><p>没有寄出的，只言片语</p><h1>心痕</h1></div>
-      <p><span class="cut">${name}的角落</span><b>${figure(memos.length)}</b> 条留痕</p>
+      <p><span class="cut">${name}的角落</span><b>${twoDigits(memos.length)}</b> 条留痕</p>
     </header>
     <p class="trace-rule trace-caps">WORDS LEFT IN THE DARK</p>
     ${memos.length ? byDay(memos.slice(0, shown)).map(dayHtml) : EMPTY}
@@ -81,7 +79,7 @@ export const memoHtml = (memo: HeartTraceMemo, position: number, name: string) =
   return html`
     <p class="trace-meta"><span>${day} · ${year}</span><time>${clockText(memo.createdAt)}${late}</time></p>
     <article class="trace-paper">
-      <header><span class="trace-stamp">未寄出</span><span class="trace-caps">NOTE / ${figure(position)}</span></header>
+      <header><span class="trace-stamp">未寄出</span><span class="trace-caps">NOTE / ${twoDigits(position)}</span></header>
       <h1 class="say">${memo.title}</h1>
       <p class="trace-text">${renderHeartTraceText(memo.content)}</p>
       <footer><b>${name}</b>留在这里。</footer>

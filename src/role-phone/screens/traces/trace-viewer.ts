@@ -1,7 +1,7 @@
 import { html, render } from 'lit-html'
 import { messageOf, recordOf } from '../../../runtime/basics/value-rules'
 import { agent, findRole } from '../../../ui/agent'
-import { selectElement, writeClass } from '../../../ui/elements'
+import { isNearEnd, selectElement, writeClass } from '../../../ui/elements'
 import { icon } from '../../../ui/icons/icon'
 import { addMarkup } from '../../../ui/late-screen'
 import { ask } from '../../../ui/overlays/dialog'
@@ -62,9 +62,8 @@ export const createTraceViewer = () => {
   }
 
   const scrolled = () => {
-    const { scrollTop, scrollHeight, clientHeight } = main()
-    writeClass(page, 'moved', scrollTop > 0)
-    if (reading || list.shown >= memos.length || scrollHeight - scrollTop > 3 * clientHeight) return
+    writeClass(page, 'moved', main().scrollTop > 0)
+    if (reading || list.shown >= memos.length || !isNearEnd(main())) return
     list.shown += CARDS_AT_ONCE
     draw()
   }

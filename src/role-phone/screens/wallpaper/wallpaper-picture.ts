@@ -1,8 +1,8 @@
 import type { SampledGrid } from '../../../looks/grid-rules'
 import { phone } from '../../../ui/phone'
+import { pictureBlob } from '../../../ui/pictures/picture-blob'
 import { sampleImageGrid } from '../../../ui/pictures/sample-grid'
 import { isPresetWallpaper } from '../../records/wallpaper-rules'
-import { wallpaperBlob } from './wallpaper-blob'
 import type { Lightened } from './wallpaper-worker'
 import WallpaperWorker from './wallpaper-worker?worker'
 
@@ -48,6 +48,6 @@ export const readWallpaper = async (source: string): Promise<WallpaperPicture> =
     const light = await lighten(source).catch(() => null)
     if (light) return { address: URL.createObjectURL(light.picture), grid: async () => light.grid }
   }
-  const picture = wallpaperBlob(source)
+  const picture = pictureBlob(source)
   return picture ? pictureAt(URL.createObjectURL(picture), async () => picture) : NO_PICTURE
 }

@@ -1,7 +1,7 @@
 // A wallpaper of megabytes would hold the page up while the phone slides in: here it is made a light one.
 import type { SampledGrid } from '../../../looks/grid-rules'
+import { pictureBlob } from '../../../ui/pictures/picture-blob'
 import { gridOf } from '../../../ui/pictures/sample-grid'
-import { wallpaperBlob } from './wallpaper-blob'
 
 export interface Lightened {
   picture: Blob
@@ -11,7 +11,7 @@ export interface Lightened {
 const LONGEST_SIDE = 2048
 
 const lighten = async (source: string): Promise<Lightened> => {
-  const bitmap = await createImageBitmap(wallpaperBlob(source)!)
+  const bitmap = await createImageBitmap(pictureBlob(source)!)
   const scale = Math.min(1, LONGEST_SIDE / Math.max(bitmap.width, bitmap.height))
   const canvas = new OffscreenCanvas(Math.ceil(bitmap.width * scale), Math.ceil(bitmap.height * scale))
   const context = canvas.getContext('2d', { willReadFrequently: true })!

@@ -1,5 +1,6 @@
 import { html, render } from 'lit-html'
 import { selectElement, writeAttribute, writeClass } from '../../../ui/elements'
+import { formatPlayTime } from '../../music/song-card-rules'
 import { type NoteView, VOICE_NOTE_LIMITS } from './note-recorder'
 import './voice-note.css'
 
@@ -13,7 +14,7 @@ const textsOf = ({ state, seconds }: NoteView) => {
   if (state === 'cancel') return { time: '松开取消', hint: '手指移回来继续录', label: '松开取消' }
   const left = VOICE_NOTE_LIMITS.longestSeconds - seconds
   return {
-    time: `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`,
+    time: formatPlayTime(seconds),
     hint: left <= COUNT_DOWN_FROM ? `还能录 ${left} 秒` : '‹ 上滑取消',
     label: '正在录音，松开发送，上滑取消',
   }
