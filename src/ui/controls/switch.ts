@@ -1,5 +1,6 @@
-import { selectElement } from '../elements'
+import { selectElement, writeClass } from '../elements'
 import { showToast } from '../overlays/toast'
+import { localStore, storeIfRoom } from '../stored/local-store'
 
 export interface SwitchSetting {
   /** What the app goes by now, stored or not. */
@@ -29,3 +30,14 @@ export const saveSwitch =
 
 export const bindSwitch = (id: string, setting: SwitchSetting): void =>
   selectElement(`#${id}`)?.addEventListener('change', saveSwitch(setting))
+
+/** A switch of this device alone: it is kept under that key, and the body wears the class while it is on. */
+export const bindClassSwitch = (id: string, key: string, className: string): void => {
+  const toggle = selectElement<HTMLInputElement>(`#${id}`)!
+  toggle.checked = localStore.getItem(key) === '1'
+  writeClass(document.body, className, toggle.checked)
+  toggle.addEventListener('change', () => {
+    storeIfRoom(key, toggle.checked ? '1' : '0')
+    writeClass(document.body, className, toggle.checked)
+  })
+}

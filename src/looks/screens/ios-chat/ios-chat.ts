@@ -1,4 +1,5 @@
 import { html, render } from 'lit-html'
+import { bindClassSwitch } from '../../../ui/controls/switch'
 import { selectElement, writeClass } from '../../../ui/elements'
 import { localStore, storeIfRoom } from '../../../ui/stored/local-store'
 import { onThemeApplied } from '../themes'
@@ -8,16 +9,6 @@ const SHOW_TOKENS = 'vemo_ios_show_tokens_v1'
 const TEXTURE = 'vemo_ios_imsg_bubble_v1'
 const TEXTURES = { native: '原生', glass: '玻璃' }
 const PLACEHOLDERS = ['说点什么…', 'iMessage信息']
-
-const installTokenStatsSwitch = (): void => {
-  const toggle = selectElement<HTMLInputElement>('#ios-show-tokens-toggle')!
-  toggle.checked = localStore.getItem(SHOW_TOKENS) === '1'
-  writeClass(document.body, 'ios-show-tokens', toggle.checked)
-  toggle.addEventListener('change', () => {
-    storeIfRoom(SHOW_TOKENS, toggle.checked ? '1' : '0')
-    writeClass(document.body, 'ios-show-tokens', toggle.checked)
-  })
-}
 
 const showImsgBubbleTexture = (chosen: string): void => {
   const choose = (texture: string) => {
@@ -47,7 +38,7 @@ const syncComposerPlaceholder = (): void => {
 
 /** Where the iPhone's chat follows its theme further than the others do. */
 export const initIosChatThemes = (): void => {
-  installTokenStatsSwitch()
+  bindClassSwitch('ios-show-tokens-toggle', SHOW_TOKENS, 'ios-show-tokens')
   showImsgBubbleTexture(localStore.getItem(TEXTURE) === 'glass' ? 'glass' : 'native')
   syncComposerPlaceholder()
   onThemeApplied(syncComposerPlaceholder)

@@ -1,22 +1,12 @@
 import { attempt } from '../../../ui/attempt'
+import { bindClassSwitch } from '../../../ui/controls/switch'
 import { selectElement, writeClass, writeText } from '../../../ui/elements'
 import { pages } from '../../../ui/pages'
-import { localStore, storeIfRoom } from '../../../ui/stored/local-store'
 import { closeHomePanels, homeIsShown } from '../navigation/navigation'
 import { isScrolled, refreshTopMask } from './tabs'
 import './ios-home.css'
 
 const TOP_MASK = 'vemo_ios_top_mask_v1'
-
-const startTopMask = (): void => {
-  const toggle = selectElement<HTMLInputElement>('#ios-top-mask-toggle')!
-  toggle.checked = localStore.getItem(TOP_MASK) === '1'
-  writeClass(document.body, 'ios-top-mask-on', toggle.checked)
-  toggle.addEventListener('change', () => {
-    storeIfRoom(TOP_MASK, toggle.checked ? '1' : '0')
-    writeClass(document.body, 'ios-top-mask-on', toggle.checked)
-  })
-}
 
 const followScrolling = ({ target }: Event): void => {
   const page = target as Element
@@ -35,7 +25,7 @@ const ATMOS_HANDLERS: Record<string, () => unknown> = {
 
 /** What only the iPhone's home has. */
 export const startIosHome = (): void => {
-  startTopMask()
+  bindClassSwitch('ios-top-mask-toggle', TOP_MASK, 'ios-top-mask-on')
   selectElement('#vemo-home')!.addEventListener('scroll', followScrolling, { capture: true, passive: true })
   selectElement('#ios-recent-all')!.addEventListener('click', () => pages.openRecentChats())
   selectElement('#ios-recent-back')!.addEventListener('click', closeHomePanels)
