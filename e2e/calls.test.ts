@@ -5,16 +5,12 @@ import { startModelService } from '../dev/services/model/service'
 import { connect } from './chatting'
 import { journey } from './journey'
 import { meet, standsInChatWith } from './notified'
-
-const microphoneIs = (page: Page, use: string) =>
-  expect.poll(() => page.evaluate(() => window.simulatedPhone!.do('microphone')), { timeout: 30_000 }).toBe(use)
+import { microphoneIs, reads } from './steps'
 
 const speak = async (page: Page, text: string) => {
   await microphoneIs(page, 'recognition')
   await page.evaluate((said) => window.simulatedPhone!.do('say', said), { text })
 }
-
-const reads = (page: Page, selector: string, text: string) => page.locator(selector).getByText(text).waitFor()
 
 journey('a call: dialling, talking, a game, the bubble, and the chat afterwards', 'android', async (trip) => {
   const model = await startModelService()

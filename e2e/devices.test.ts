@@ -3,6 +3,7 @@ import { expect } from 'vitest'
 import { startModelService } from '../dev/services/model/service'
 import { connect, goHome, openByNotification, say } from './chatting'
 import { journey } from './journey'
+import { reads } from './steps'
 
 const openCell = async (page: Page, id: string) => {
   await page.locator('[data-home-page="home-settings"]').click()
@@ -10,7 +11,6 @@ const openCell = async (page: Page, id: string) => {
 }
 
 const done = (page: Page) => page.locator('.overlay.show').getByText('完成', { exact: true }).click()
-const reads = (page: Page, selector: string, text: string) => page.locator(selector).getByText(text).waitFor()
 
 const toyRunsAt = (page: Page, level: number) =>
   expect.poll(() => page.evaluate(() => window.simulatedPhone!.do('toyLevel')), { timeout: 30_000 }).toBe(level)

@@ -4,6 +4,7 @@ import { startCompanionServer } from '../dev/services/companion/server'
 import type { Moment } from '../src/social/types'
 import { openFromHome, PICTURE } from './chatting'
 import { journey, statusBarOf, waitForHome } from './journey'
+import { button, toast } from './steps'
 import { storeRecords, textsOf } from './stored-chats'
 
 const HOSTILE = '"><img src=x onerror="throw 1">'
@@ -27,8 +28,6 @@ const storeMoments = async (page: Page, moments: Partial<Moment>[]) => {
 
 const open = (page: Page) => page.locator('#home-moments-entry').click()
 const card = (page: Page, text: string) => page.locator('.mp-card', { hasText: text })
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
-const toast = (page: Page, text: string) => page.locator('.toast.show', { hasText: text }).waitFor()
 const listMoments = (page: Page) => page.evaluate(() => window.MorvikAgent.listMoments())
 
 const pictureFile = async (page: Page, width: number, height: number) => {

@@ -4,13 +4,13 @@ import { expect, onTestFinished } from 'vitest'
 import { startModelService } from '../dev/services/model/service'
 import { connect, goHome, openFromHome, to, words } from './chatting'
 import { journey, waitForHome } from './journey'
+import { button } from './steps'
 import { storeChats } from './stored-chats'
 
 const HOSTILE = '<img src=x onerror=fail()>'
 const SONG = { name: 'Wind.mp3', mimeType: 'audio/mpeg', buffer: readFileSync('e2e/files/song-id3v23.mp3') }
 const textFile = (name: string, text: string) => ({ name, mimeType: 'text/plain', buffer: Buffer.from(text) })
 
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 const press = (page: Page, name: string) => button(page, name).click()
 const shows = (page: Page, selector: string, hasText: string) => page.locator(selector, { hasText }).first().waitFor()
 const replied = (page: Page, text: string) => shows(page, '.listen-reply', text)

@@ -5,12 +5,12 @@ import { startModelService } from '../dev/services/model/service'
 import type { Character } from '../src/runtime/types'
 import { connect } from './chatting'
 import { journey, statusBarOf } from './journey'
+import { toast } from './steps'
 import { storeChats } from './stored-chats'
 
 const HOSTILE = '"><img src=x onerror="throw 1">'
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).first()
-const toast = (page: Page, text: string) => page.locator('.toast.show', { hasText: text }).waitFor()
 const view = (page: Page, name: string) => page.locator(`#phone-page.show[data-ph-view="${name}"]`).waitFor()
 
 const openRoster = async (page: Page, role: Partial<Character>) => {

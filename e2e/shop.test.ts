@@ -1,12 +1,12 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { journey } from './journey'
+import { toast } from './steps'
 import { storeChats } from './stored-chats'
 
 const HOSTILE = '"><img src=x onerror="throw 1">'
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).first()
-const toast = (page: Page, text: string) => page.locator('.toast.show', { hasText: text }).waitFor()
 
 journey("the user lists a product on a role's phone, gives it a photo and checks it out", 'web', async ({ start }) => {
   const page = await start()

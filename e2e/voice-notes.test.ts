@@ -5,6 +5,7 @@ import { startModelService } from '../dev/services/model/service'
 import { HEARD_WORDS } from '../dev/services/speech'
 import { connect, openFromHome, to } from './chatting'
 import { type Journey, journey } from './journey'
+import { microphoneIs } from './steps'
 import { storeChats } from './stored-chats'
 
 const model = await startModelService()
@@ -37,9 +38,6 @@ const fingerOn = async (page: Page) => {
 
 const recordedFor = (page: Page, seconds: number) =>
   page.locator('.voice-note-overlay.rec', { hasText: new RegExp(`0:0[${seconds}-9]`) }).waitFor()
-
-const microphoneIs = (page: Page, use: string) =>
-  expect.poll(() => page.evaluate(() => window.simulatedPhone!.do('microphone')), { timeout: 30_000 }).toBe(use)
 
 journey('a note is cancelled, one is heard and answered, and a call ends a third', 'android', async (trip) => {
   const { page, listener } = await openChat(trip)
