@@ -10,6 +10,7 @@ const SENTENCES = [
   '我把你上次说的那本书找出来了，',
   '慢慢说，不急。\n',
 ]
+const ASKED = '讲个长故事'
 const TOKENS = 3000
 const TOKENS_PER_SECOND = 200
 
@@ -21,7 +22,9 @@ export const longestTaskOfReply = async (bench: Bench, query = '', prepare?: (pa
   // In one paragraph: that is the hardest to draw again and again.
   // Numbered, or the app would drop what repeats itself.
   const story = Array.from({ length: TOKENS }, (_, at) => at + SENTENCES[at % SENTENCES.length]!).join('')
-  model.script({ text: Array.from({ length: TOKENS }, (_, at) => story.slice(2 * at, 2 * at + 2)) })
+  const text = Array.from({ length: TOKENS }, (_, at) => story.slice(2 * at, 2 * at + 2))
+  // A phone also asks the model by itself.
+  model.script(({ message, tools }) => (tools.length && message.includes(ASKED) ? { text } : undefined))
   const page = await bench.beside()
   // Under its other name this server has a storage of its own: a save of all the records has its own measure.
   await page.goto(page.url().replace('127.0.0.1', 'localhost'))
@@ -31,7 +34,7 @@ export const longestTaskOfReply = async (bench: Bench, query = '', prepare?: (pa
   await page.waitForTimeout(500)
   await page.evaluate(talkTo, model.baseUrl)
   await page.evaluate(press, '#home-new-chat')
-  await page.locator('#input').fill('讲个长故事')
+  await page.locator('#input').fill(ASKED)
   const [longest = 0] = await taskTimes(page, async () => {
     await page.evaluate(press, '#send')
     await page.waitForFunction('!document.querySelector("#send").disabled', undefined, { timeout: 60_000 })
