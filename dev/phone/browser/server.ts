@@ -109,7 +109,7 @@ export const createPhoneServer = (bridgeScript: () => Promise<string>) => {
     else page.waiting.push(message)
   }
   const carryOut = async (phone: Phone, pageNumber: number, { id, plugin, method, options }: PageMessage) => {
-    if (pageNumber <= phone.lastSilenced) return
+    if (plugin !== 'Hand' && pageNumber <= phone.lastSilenced) return
     const { native } = phone
     // The last words of a page may arrive after the next one has started, which counts its calls anew.
     const answer = (message: PhoneMessage) => pageNumber === phone.page.number && send(phone, message)
