@@ -1,4 +1,4 @@
-import { transferPromptText } from '../../role-phone/wallet-rules'
+import { transferPromptText } from '../../role-phone/wallet/wallet-rules'
 import { localToday } from '../../runtime/basics/date-rules'
 import { cutText } from '../../runtime/basics/text-rules'
 import { clamp, numberOf } from '../../runtime/basics/value-rules'

@@ -1,4 +1,4 @@
-import { transferOf } from '../../role-phone/wallet-rules'
+import { transferOf } from '../../role-phone/wallet/wallet-rules'
 import { clamp } from '../../runtime/basics/value-rules'
 import { type BranchPoint, type ChatMessage, type Conversation, ROOT_ANCHOR } from '../types'
 

@@ -5,7 +5,7 @@ import type { Runtime } from '../../runtime/runtime'
 import { PHONE_CHAT_WORDS } from '../../social/group-rules'
 import { newestLogsFirst } from '../period-rules'
 import { hasIntimateWords } from '../shop/product-rules'
-import { SHOPPING_WORDS } from '../wallet-rules'
+import { SHOPPING_WORDS } from '../wallet/wallet-rules'
 
 /** How many entries each list keeps; the oldest go. */
 const MOST = { phoneDiary: 200, phoneWishlist: 200, browserHistory: 300 }

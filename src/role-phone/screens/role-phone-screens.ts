@@ -5,7 +5,7 @@ import { lateScreen } from '../../ui/late-screen'
 import { pages } from '../../ui/pages'
 import { localStore } from '../../ui/stored/local-store'
 import { isNativeApp } from '../../ui/web-view/platform'
-import { BALANCE_CHANGED } from '../wallet-rules'
+import { BALANCE_CHANGED } from '../wallet/wallet-rules'
 import { cardAlphaKey, displayCardKey } from './stored-look'
 
 declare global {

@@ -1,7 +1,7 @@
 import { inputSchema, type LocalTool, NO_INPUT, type ToolInput } from '../../agent/tools/local-tool-rules'
 import type { ToolContext } from '../../agent/types'
 import type { Runtime } from '../../runtime/runtime'
-import { SHOPPING_WORDS } from '../wallet-rules'
+import { SHOPPING_WORDS } from '../wallet/wallet-rules'
 import { shopCategoryIds } from './category-rules'
 import type { ShopVisit } from './shop'
 

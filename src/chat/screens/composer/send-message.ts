@@ -1,6 +1,6 @@
 import type { AffectionateActionName, ChatSendPayload } from '../../../agent/types'
 import type { WalletTransfer } from '../../../role-phone/types'
-import { transferPromptText } from '../../../role-phone/wallet-rules'
+import { transferPromptText } from '../../../role-phone/wallet/wallet-rules'
 import { agent } from '../../../ui/agent'
 import { selectElement } from '../../../ui/elements'
 import { pages } from '../../../ui/pages'

@@ -1,5 +1,5 @@
 import { render } from 'lit-html'
-import { yuanText } from '../../../role-phone/wallet-rules'
+import { yuanText } from '../../../role-phone/wallet/wallet-rules'
 import { agent } from '../../../ui/agent'
 import { selectElement, writeText } from '../../../ui/elements'
 import { hideOverlay, showOverlay } from '../../../ui/overlays/overlays'

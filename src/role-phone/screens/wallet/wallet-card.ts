@@ -3,7 +3,7 @@ import { agent } from '../../../ui/agent'
 import { attempt } from '../../../ui/attempt'
 import { icon } from '../../../ui/icons/icon'
 import { showToast } from '../../../ui/overlays/toast'
-import { BALANCE_CHANGED, yuanText } from '../../wallet-rules'
+import { BALANCE_CHANGED, yuanText } from '../../wallet/wallet-rules'
 import './wallet-card.css'
 import { renderWalletRecords } from './wallet-records'
 

@@ -2,7 +2,7 @@ import { html, render } from 'lit-html'
 import { clockText, localToday } from '../../../runtime/basics/date-rules'
 import { agent } from '../../../ui/agent'
 import type { WalletTransaction, WalletTransfer } from '../../types'
-import { yuanText } from '../../wallet-rules'
+import { yuanText } from '../../wallet/wallet-rules'
 import './wallet-records.css'
 
 const timeText = (at: number): string => `${localToday(at).slice(5).replace('-', '/')} ${clockText(at)}`

@@ -5,7 +5,7 @@ import type { FeatureScreens } from '../../../ui/feature-screens'
 import { lateScreen } from '../../../ui/late-screen'
 import { dialogs } from '../../../ui/overlays/dialog'
 import { isIos } from '../../../ui/web-view/platform'
-import type { ListenTogether } from './listen-together'
+import type { ListenTogether } from '../listen/listen-together'
 
 declare global {
   interface Window {
@@ -18,7 +18,7 @@ declare global {
 export const createMusicPages = () => {
   const favorites = lateScreen(async () => (await import('./favorite-songs')).createFavoriteSongs())
   const screen = lateScreen(async () => {
-    const [{ initListenTogether }] = await Promise.all([import('./listen-together'), agent().ready])
+    const [{ initListenTogether }] = await Promise.all([import('../listen/listen-together'), agent().ready])
     return initListenTogether()
   })
 

@@ -1,7 +1,7 @@
 import { phone } from '../../../ui/phone'
 import type { SpeechInput, SpeechOutput } from '../../types'
 import { createSpeechInput } from '../recognition/speech-input'
-import { createSpeechOutput } from './speech-output'
+import { createSpeechOutput } from '../speaker/speech-output'
 import { dialogueLanguage, pushVoiceIds, roleVoice, speechSettings } from './speech-settings'
 
 let output: SpeechOutput | undefined

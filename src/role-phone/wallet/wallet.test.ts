@@ -1,9 +1,9 @@
 import { expect, test, vi } from 'vitest'
-import { createTestRuntime } from '../../dev/phone/apps/test-runtime'
-import { passUntil } from '../../dev/phone/test-clock'
-import type { ChatMessage } from '../agent/types'
-import { DB_STORE_KEY, SETTINGS_STORE_KEY } from '../runtime/records'
-import type { WalletTransfer } from './types'
+import { createTestRuntime } from '../../../dev/phone/apps/test-runtime'
+import { passUntil } from '../../../dev/phone/test-clock'
+import type { ChatMessage } from '../../agent/types'
+import { DB_STORE_KEY, SETTINGS_STORE_KEY } from '../../runtime/records'
+import type { WalletTransfer } from '../types'
 import { transferAmount } from './wallet-rules'
 
 const openWallets = async (user: number, role: number) => {

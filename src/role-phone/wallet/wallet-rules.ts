@@ -1,6 +1,6 @@
-import type { ChatMessage } from '../agent/types'
-import { nonNegative, numberOf, shortText } from '../runtime/basics/value-rules'
-import type { WalletTransfer } from './types'
+import type { ChatMessage } from '../../agent/types'
+import { nonNegative, numberOf, shortText } from '../../runtime/basics/value-rules'
+import type { WalletTransfer } from '../types'
 
 const MOST_PER_TRANSFER = 99_999_999.99
 

@@ -2,8 +2,8 @@ import type { VemoVoicePlugin } from '../../../platform/plugins/voice/vemo-voice
 import { decodePcm16 } from '../../speech/pcm-rules'
 import { createEnglishCut, speechTextFor } from '../../speech/speech-text-rules'
 import type { DialogueLanguage, SpeechQueue } from '../../types'
-import { sharedAudioContext } from './audio-context'
-import { openElevenLabsSocket } from './elevenlabs-socket'
+import { sharedAudioContext } from '../speech/audio-context'
+import { openElevenLabsSocket } from '../speech/elevenlabs-socket'
 
 export interface RealtimeSpeech {
   plugin: VemoVoicePlugin

@@ -1,6 +1,6 @@
-import { liveVersion } from '../agent/turn/version-rules'
-import { type BranchPoint, type ChatMessage, ROOT_ANCHOR } from '../agent/types'
-import type { WalletTransfer } from './types'
+import { liveVersion } from '../../agent/turn/version-rules'
+import { type BranchPoint, type ChatMessage, ROOT_ANCHOR } from '../../agent/types'
+import type { WalletTransfer } from '../types'
 import { transferOf } from './wallet-rules'
 
 /** One transfer may have a card in several versions of a chat. Its money is there only once. */

@@ -1,10 +1,10 @@
-import { successfulOutputs } from '../agent/tools/execution-rules'
-import type { ChatMessage, ToolExecution } from '../agent/types'
-import { saveOrUndo } from '../runtime/basics/save-or-undo'
-import { nonNegative } from '../runtime/basics/value-rules'
-import type { Runtime } from '../runtime/runtime'
+import { successfulOutputs } from '../../agent/tools/execution-rules'
+import type { ChatMessage, ToolExecution } from '../../agent/types'
+import { saveOrUndo } from '../../runtime/basics/save-or-undo'
+import { nonNegative } from '../../runtime/basics/value-rules'
+import type { Runtime } from '../../runtime/runtime'
+import type { Wallets, WalletTransaction, WalletTransfer } from '../types'
 import { settleCopies, transfersIn } from './transfer-copy-rules'
-import type { Wallets, WalletTransaction, WalletTransfer } from './types'
 import { BALANCE_CHANGED, balanceOf, toCents, transferAmount, transferNote, transferOf, yuanText } from './wallet-rules'
 
 type TransferRequest = { amount: unknown; note?: unknown }
