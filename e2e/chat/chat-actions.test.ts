@@ -1,0 +1,249 @@
+import type { Page } from 'playwright-core'
+import { expect, onTestFinished } from 'vitest'
+import { startModelService } from '../../dev/services/model/service'
+import type {} from '../../src/chat/screens/composer/chat-posting'
+import { connect, goHome, openByNotification, openFromHome, PICTURE, say, to, words } from '../chatting'
+import { type Journey, journey } from '../journey'
+import { button } from '../steps'
+import { type StoredChat, storeChats } from '../stored-chats'
+
+const BROKEN = { text: '从前有一座山', breaks: 'dropped connection' } as const
+const OTHER_CHAT = { role: { name: '小满' }, messages: [{ content: '小满在吗' }] }
+
+/** In the chat with a role that can answer; there is a second role with a chat of its own. */
+const inChat = async ({ start }: Journey, messages: StoredChat['messages'], theme = 'minimal') => {
+  const model = await startModelService()
+  onTestFinished(() => model.close())
+  const page = await start()
+  await page.evaluate((name) => localStorage.setItem('vemo_theme', name), theme)
+  await storeChats(page, [{ role: { name: '沈砚' }, messages }, OTHER_CHAT])
+  await connect(page, model)
+  await openFromHome(page)
+  await page.locator('#messages > *').first().waitFor()
+  return { page, model }
+}
+
+const bubble = (page: Page, text: string) => page.locator('#messages').getByText(text, { exact: true })
+const toast = (page: Page, text: string) => page.locator('#home-toast').getByText(text).waitFor()
+const expectChat = (page: Page, texts: string[]) =>
+  expect.poll(() => page.locator('#messages .bubble').allTextContents(), { timeout: 10_000 }).toEqual(texts)
+
+const act = async (page: Page, text: string, name: string) => {
+  await bubble(page, text).tap()
+  await button(page, name).tap()
+}
+
+/** Keeps the model's answer back until the journey lets it through. */
+const holdModel = async (page: Page) => {
+  let release = () => {}
+  const released = new Promise<void>((resolve) => {
+    release = resolve
+  })
+  await page.route('**/chat/completions', (route) => released.then(() => route.continue()))
+  return release
+}
+
+for (const theme of ['minimal', 'imsg']) {
+  journey(`a reply is written anew, and the old one stays within reach in ${theme}`, 'web', async (steps) => {
+    // The role wrote the last one by itself.
+    const { page, model } = await inChat(steps, [...words(2), { role: 'assistant', content: '睡了吗' }], theme)
+    model.script(to('', { text: '还醒着吗' }))
+    await act(page, '睡了吗', '重新生成')
+    await expectChat(page, ['第 0 句话', '第 1 句话', '还醒着吗'])
+    expect(await button(page, '下一版本').isDisabled()).toBe(true)
+    await button(page, '上一版本').tap()
+    await expectChat(page, ['第 0 句话', '第 1 句话', '睡了吗'])
+
+    await act(page, '睡了吗', '删除当前分支')
+    await button(page, '删除').tap()
+    await expectChat(page, ['第 0 句话', '第 1 句话', '还醒着吗'])
+    expect(await page.locator('.msg-ver').count()).toBe(0)
+  })
+}
+
+journey('edited words are lost neither to a running reply nor to a failure', 'web', async (steps) => {
+  const { page, model } = await inChat(steps, words(2))
+  const field = page.locator('#edit-message-input')
+  const release = await holdModel(page)
+  model.script(to('在吗', { text: '我在这里' }))
+  await say(page, '在吗')
+  await act(page, '第 0 句话', '编辑')
+  await page.locator('#edit-message-input:focus').waitFor()
+  await field.fill('换个说法')
+  await button(page, '保存').tap()
+  release()
+  await page.locator('#send:enabled').waitFor()
+
+  model.script(to('换个说法', BROKEN))
+  await button(page, '保存').tap()
+  await toast(page, '中途断开')
+  await expectChat(page, ['第 0 句话', '第 1 句话', '在吗', '我在这里'])
+
+  model.script(to('换个说法', { text: '这样也好' }))
+  await act(page, '第 0 句话', '编辑')
+  await button(page, '保存').tap()
+  await expectChat(page, ['换个说法', '这样也好'])
+})
+
+journey('a message is copied, pinned and deleted, by its buttons and by a long press', 'ios', async (steps) => {
+  await steps.context.grantPermissions(['clipboard-read', 'clipboard-write'])
+  const { page } = await inChat(steps, words(3))
+  await act(page, '第 1 句话', '复制消息')
+  await page.getByText('✓ 已复制').waitFor()
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toBe('第 1 句话')
+  await button(page, '钉这条消息').tap()
+  await button(page, '取消钉').waitFor()
+
+  const menu = page.locator('.wx-menu')
+  await bubble(page, '第 2 句话').dispatchEvent('touchstart', {
+    touches: [{ identifier: 0, clientX: 380, clientY: 300 }],
+  })
+  await menu.waitFor()
+  expect(await menu.locator('button').allTextContents()).toEqual(['复制', '编辑', '钉便签', '删除'])
+  expect(await menu.evaluate((shown: HTMLElement) => shown.offsetLeft + shown.offsetWidth)).toBe(390 - 8)
+  await menu.getByText('删除').tap()
+  await page.getByRole('alertdialog').getByText('删除', { exact: true }).tap()
+  await expectChat(page, ['第 0 句话', '第 1 句话'])
+})
+
+journey('a picture without words reaches its buttons and its menu', 'android', async (steps) => {
+  const { page } = await inChat(steps, [{ content: '', image: PICTURE }, ...words(2)])
+  const picture = page.locator('#messages .pic')
+  await page.locator('#messages').tap({ position: { x: 30, y: 80 } })
+  await button(page, '钉这条消息').tap()
+  await button(page, '取消钉').waitFor()
+
+  await picture.dispatchEvent('touchstart', { touches: [{ identifier: 0, clientX: 300, clientY: 200 }] })
+  await page.locator('.wx-menu').waitFor()
+  expect(await page.locator('.wx-menu button').allTextContents()).toEqual(['钉便签', '删除'])
+  await page.locator('.wx-menu').getByText('删除').tap()
+  await page.getByRole('alertdialog').getByText('删除', { exact: true }).tap()
+  await picture.waitFor({ state: 'detached' })
+})
+
+for (const [theme, keys] of [
+  ['minimal', ['Tab', 'Tab', 'Enter']],
+  ['chatblue', ['Enter', 'Tab', 'Tab', 'Enter']],
+] as const) {
+  journey(`a message is pinned with the keyboard alone in ${theme}`, 'web', async (steps) => {
+    const { page } = await inChat(steps, words(2), theme)
+    await page.locator('#continue-chip').waitFor()
+    const row = page.locator('#messages > [data-msg-id="chat0-1"]')
+    await row.click({ trial: true })
+    await row.focus()
+    for (const key of keys) await page.keyboard.press(key)
+    await toast(page, '已经钉成便签')
+    expect(await row.evaluate((one) => one === document.activeElement), 'the focus stays with it').toBe(true)
+  })
+}
+
+journey('a long version that one pages back to is drawn from its newest page', 'web', async (steps) => {
+  const { page, model } = await inChat(steps, words(200))
+  model.script(to('', { text: '从头再来' }))
+  await page.evaluate(() =>
+    window.MorvikAgent.editMessageAndResend({ conversationId: 'chat0', messageId: 'chat0-0', content: '换个开头' }, {}),
+  )
+  await openByNotification(page, 'chat0')
+  await expectChat(page, ['换个开头', '从头再来'])
+  await button(page, '上一版本').last().tap()
+  await page.getByText('加载更早的消息（还有 140 条）').waitFor()
+  expect(await page.locator('#messages > *').count()).toBe(60)
+})
+
+journey('a reply that breaks off says so, wherever one is by then', 'web', async (steps) => {
+  const { page, model } = await inChat(steps, words(2))
+  model.script(to('讲个故事', BROKEN))
+  await say(page, '讲个故事')
+  await page.locator('.reply-failed').waitFor()
+  await page.evaluate(() => new Promise(requestAnimationFrame))
+  await expectChat(page, ['第 0 句话', '第 1 句话', '讲个故事', expect.stringMatching(/^⚠ .*断开/)])
+
+  const release = await holdModel(page)
+  model.script(to('再讲', BROKEN))
+  await say(page, '再讲')
+  await goHome(page)
+  release()
+  await toast(page, '中途断开')
+})
+
+journey('a reply that ends elsewhere leaves the page alone, and only that one is unread', 'web', async (steps) => {
+  const { page, model } = await inChat(steps, words(2))
+  const unread = () =>
+    page.evaluate(() => window.MorvikAgent.getUnreadSummary(JSON.parse(localStorage.vemo_unread_reads)).conversations)
+  model.script(to('在吗', { text: '我在这里' }))
+  await say(page, '在吗')
+  await page.locator('[data-msg-id]').getByText('我在这里').waitFor()
+  expect(await unread()).toEqual({})
+
+  const release = await holdModel(page)
+  await say(page, '慢慢想')
+  await page.locator('.live-typing').waitFor()
+  await openByNotification(page, 'chat1')
+  await expectChat(page, ['小满在吗'])
+  release()
+  await page.locator('#send:enabled').waitFor()
+  await expectChat(page, ['小满在吗'])
+  expect(await page.locator('#agent-name-top').textContent()).toBe('小满')
+  await page.evaluate(() => window.MorvikAgent.switchProfile('role0'))
+  expect(await unread()).toEqual({ chat0: 1 })
+})
+
+journey('another screen says something in the newest chat, one thing at a time', 'android', async ({ start }) => {
+  const model = await startModelService()
+  onTestFinished(() => model.close())
+  const page = await start()
+  await storeChats(page, [{ role: { name: '沈砚' }, messages: words(100) }])
+  await connect(page, model)
+  model.script(to('听这首', { text: '很好听' }))
+  const answers = await page.evaluate(() => {
+    const post = () => window.VemoListenChat!.send({ message: '听这首' }).catch(({ message }: Error) => message)
+    return Promise.all([post(), post()])
+  })
+  expect(answers).toMatchObject([
+    { conversationId: 'chat0', reply: '很好听' },
+    '等 TA 回完这句话或结束通话，再一起听。',
+  ])
+  expect(await page.locator('#messages > *').count(), 'only the newest page is drawn').toBe(60)
+})
+
+/** A minute of silence. */
+const silence = () => {
+  const head = 'UklGRiRTBwBXQVZFZm10IBAAAAABAAEAQB8AAEAfAAABAAgAZGF0YQBTBwA='
+  const sound = Buffer.concat([Buffer.from(head, 'base64'), Buffer.alloc(480_000, 128)])
+  return {
+    audioDataUrl: `data:audio/wav;base64,${sound.toString('base64')}`,
+    transcript: '晚安',
+    chineseTranslation: '',
+    duration: 60,
+  }
+}
+
+journey('one voice plays at a time, and only that one looks so', 'web', async (steps) => {
+  const { page } = await inChat(steps, [{ role: 'assistant', content: '', voiceMessages: [silence(), silence()] }])
+  const playing = () =>
+    page.locator('.voice-message').evaluateAll((all) => all.map((one) => one.classList.contains('playing')))
+  await button(page, '播放或暂停语音').first().tap()
+  await expect.poll(playing, { timeout: 10_000 }).toEqual([true, false])
+  await button(page, '播放或暂停语音').last().tap()
+  await expect.poll(playing, { timeout: 10_000 }).toEqual([false, true])
+})
+
+journey("a step back closes the composer's panel first; a new chat has nothing to go on from", 'web', async (steps) => {
+  const { page } = await inChat(steps, words(2))
+  await page.locator('#btn-attach').tap()
+  await page.locator('#plus-emoji').tap()
+  await page.locator('#emoji-panel').waitFor()
+  await page.keyboard.press('Escape')
+  await page.locator('#emoji-panel').waitFor({ state: 'hidden' })
+  await page.locator('#btn-attach').tap()
+  await page.keyboard.press('Escape')
+  await page.locator('#plus-panel').waitFor({ state: 'hidden' })
+  await page.locator('#btn-attach').tap()
+  await goHome(page)
+
+  await page.locator('#home-new-chat').dispatchEvent('click')
+  await page.locator('#empty').waitFor()
+  expect(await page.locator('#plus-panel:visible, #continue-chip:visible').count()).toBe(0)
+  await say(page, '在吗')
+  await page.locator('#continue-chip').waitFor()
+})

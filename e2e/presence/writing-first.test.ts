@@ -1,0 +1,91 @@
+import type { Page } from 'playwright-core'
+import { expect, onTestFinished } from 'vitest'
+import { startModelService } from '../../dev/services/model/service'
+import { connect, goHome, openFromHome, say } from '../chatting'
+import { journey } from '../journey'
+import { storeChats } from '../stored-chats'
+
+const HOUR = 3_600_000
+
+const comeBack = (page: Page) => page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+
+/** Runs in the page. The banner's six seconds must not run out on a busy computer. */
+const holdBanner = () => {
+  const later = window.setTimeout.bind(window)
+  Object.assign(window, { setTimeout: (task: () => void, ms: number) => later(task, ms === 6000 ? 600_000 : ms) })
+}
+
+const startService = async () => {
+  const service = await startModelService()
+  onTestFinished(() => service.close())
+  return service
+}
+
+journey('a check-in appears in the open chat, and as unread at home', 'web', async ({ start }) => {
+  const page = await start()
+  await storeChats(page, [{ role: { name: '沈砚' }, messages: [{ content: '我去忙了' }] }])
+  const stayAway = (line: string) =>
+    page.evaluate(
+      async ([lastScheduledLine, ms]) => {
+        const { checkIn } = window.MorvikAgent.getSettings()
+        await window.MorvikAgent.saveSettings({ checkIn: { ...checkIn, enabled: true, lastScheduledLine } })
+        localStorage.setItem('vemo_last_seen', String(Date.now() - ms))
+      },
+      [line, 3 * HOUR] as const,
+    )
+  await openFromHome(page)
+  await stayAway('你去哪了？')
+  await comeBack(page)
+  await page.locator('#messages').getByText('你去哪了？').waitFor()
+  await page.locator('#messages').getByText('TA 来查岗了').waitFor()
+
+  await goHome(page)
+  await stayAway('我在等你')
+  await comeBack(page)
+  await page.locator('[data-unread-badge="conv:chat0"]').waitFor()
+})
+
+journey('the guard takes the user to its chat, under a banner that unfolds and goes', 'web', async ({ start }) => {
+  const service = await startService()
+  const page = await start()
+  const name = '<b>沈砚</b>'
+  await storeChats(page, [
+    { role: { name }, messages: [{ content: '等我一下' }] },
+    { role: { name: '阿宁' }, messages: [] },
+  ])
+  await connect(page, service)
+  await page.evaluate(() => window.MorvikAgent.switchProfile('role1'))
+  await connect(page, service)
+  await page.locator('[data-conv-id="chat1"]').click()
+  await say(page, '你好')
+  await page.locator('#send:enabled').waitFor()
+  await page.evaluate(() => window.MorvikAgent.setElevatedGuard({ characterId: 'role0' }))
+
+  // It waits while words stand in a form. The check-in comes after it, and so tells that it has been asked.
+  await page.evaluate(async () => {
+    const { checkIn } = window.MorvikAgent.getSettings()
+    await window.MorvikAgent.saveSettings({ checkIn: { ...checkIn, enabled: true } })
+  })
+  await page.locator('#messages').getByText('你好', { exact: true }).tap()
+  await page.locator('#messages').getByRole('button', { name: '编辑' }).tap()
+  await page.locator('#edit-message-input').fill('改到一半')
+  await page.clock.setSystemTime(Date.now() + 4 * HOUR)
+  await page.evaluate(holdBanner)
+  await comeBack(page)
+  await page.locator('#messages').getByText('TA 来查岗了').waitFor()
+  await page.keyboard.press('Escape')
+  await comeBack(page)
+  const banner = page.locator('#guard-toast.show')
+  await banner.waitFor({ state: 'attached' })
+  expect(await page.locator('#guard-toast-name').textContent()).toBe(name)
+  expect(await page.locator('#messages').textContent()).toContain('跟阿宁聊得很开心吧？')
+  await banner.dispatchEvent('click')
+  expect(await banner.getAttribute('aria-expanded')).toBe('true')
+
+  const swipeUp = async (px: number) => {
+    await banner.dispatchEvent('touchstart', { changedTouches: [{ identifier: 0, clientY: 100 }] })
+    await banner.dispatchEvent('touchend', { changedTouches: [{ identifier: 0, clientY: 100 - px }] })
+    return banner.count()
+  }
+  expect([await swipeUp(50), await swipeUp(61)]).toEqual([1, 0])
+})

@@ -1,0 +1,72 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect } from 'vitest'
+import { type ModelService, startModelService } from '../../dev/services/model/service'
+import { journey } from '../journey'
+
+let service: ModelService
+beforeAll(async () => {
+  service = await startModelService()
+})
+afterAll(() => service.close())
+
+const openMemory = async (page: Page) => {
+  await page.evaluate(
+    (baseUrl) =>
+      window.MorvikAgent.saveSettings({ provider: { type: 'deepseek', baseUrl, apiKey: 'any', model: 'practice' } }),
+    service.baseUrl,
+  )
+  await page.locator('[data-home-page=home-settings]').click()
+  await page.locator('#home-settings-gear').click()
+  await page.locator('#home-memory').click()
+  await page.locator('#memory-new').waitFor()
+}
+
+const texts = (page: Page) => page.locator('.memory-line > p').allTextContents()
+
+journey('memories are written, changed and deleted', 'web', async ({ start }) => {
+  const page = await start()
+  await openMemory(page)
+  for (const text of ['我怕冷', '<i>我养了猫</i>']) {
+    await page.locator('#memory-new').fill(text)
+    await page.locator('#memory-add').dblclick()
+    await page.locator('.memory-line > p').getByText(text).waitFor()
+  }
+  expect(await texts(page)).toEqual(['<i>我养了猫</i>', '我怕冷'])
+
+  await page.getByText('编辑').last().click()
+  await page.keyboard.type('，尤其是脚')
+  await page.locator('.memory-save').click()
+  await page.getByText('我怕冷，尤其是脚').waitFor()
+  await page.getByText('编辑').first().click()
+  await page.locator('.memory-line textarea').fill(' ')
+  await page.locator('.memory-save').click()
+  await expect.poll(() => texts(page)).toEqual(['我怕冷，尤其是脚'])
+  await page.locator('.memory-actions').getByText('删除').click()
+  await page.locator('.dialog.show').getByText('删除', { exact: true }).click()
+  await page.getByText('还没有记忆').waitFor()
+})
+
+// "我怕冷。" as older Chinese systems write it.
+const OLD_TEXT = [0xce, 0xd2, 0xc5, 0xc2, 0xc0, 0xe4, 0xa1, 0xa3]
+
+journey('a long file is read with patience, or not at all', 'android', async ({ start }) => {
+  const page = await start()
+  await openMemory(page)
+  const file = (name: string, buffer: Buffer) => ({ name, mimeType: 'text/plain', buffer })
+  const status = page.locator('#memory-import-status')
+
+  // The role's first rating asks the same service meanwhile.
+  for (const answer of [{ text: '["猫"]' }, { text: '["狗"]', delay: 60_000 }])
+    service.script(({ message }) => (message.includes('字字字') ? answer : undefined))
+  await page.locator('#memory-import-file').setInputFiles(file('日记.txt', Buffer.from('字'.repeat(40_000))))
+  await status.getByText('第 2/3 段（40%）').waitFor()
+  await page.locator('#memory-import-file').setInputFiles(file('信.txt', Buffer.from('信')))
+  await status.getByText('已有文件正在整理').waitFor()
+  await page.getByText('取消导入').click()
+  await status.getByText('已取消导入，未写入记忆').waitFor()
+  expect(await texts(page)).toEqual([])
+
+  await page.locator('#memory-import-file').setInputFiles(file('旧笔记.txt', Buffer.from(OLD_TEXT)))
+  await status.getByText('提炼出 1 条，新增 1 条').waitFor()
+  expect(await texts(page)).toEqual(['我怕冷'])
+})

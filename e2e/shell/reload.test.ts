@@ -1,0 +1,28 @@
+import type { Page } from 'playwright-core'
+import { expect } from 'vitest'
+import { journey, waitForHome } from '../journey'
+
+const roleName = (page: Page) => page.evaluate(() => window.MorvikAgent.getSettings().character.name)
+
+journey('a change outlives its page, however soon that goes', 'web', async ({ start, visit }) => {
+  const page = await start()
+  // Much to write each time, so that no write is done before the page has gone.
+  await page.evaluate(async (length) => {
+    await window.MorvikAgent.saveSettings({ sharedMemory: { enabled: true, content: '久'.repeat(length) } })
+  }, 10_000_000)
+  await Promise.all([
+    page.waitForEvent('framenavigated'),
+    page.evaluate(() => {
+      void window.MorvikAgent.saveSettings({ character: { name: '林深' } })
+      location.reload()
+    }),
+  ])
+  await waitForHome(page)
+  expect(await roleName(page)).toBe('林深')
+
+  const next = await visit()
+  await page.evaluate(() => void window.MorvikAgent.saveSettings({ character: { name: '乔木' } }))
+  await page.close({ runBeforeUnload: true })
+  await waitForHome(next)
+  expect(await roleName(next)).toBe('乔木')
+})

@@ -1,0 +1,91 @@
+import { expect } from 'vitest'
+import { journey, waitForHome } from '../journey'
+
+journey(
+  'a late screen is not in the first page, and is styled from the moment it comes',
+  'android',
+  async ({ start }) => {
+    const page = await start()
+    const firstPage = await (await page.request.get(page.url())).text()
+    const cells = await page.locator('.home-cell[id], .home-more-tile').evaluateAll((all) => all.map(({ id }) => id))
+    await page.evaluate(() => {
+      const rules = () => [...document.styleSheets].reduce((sum, sheet) => sum + sheet.cssRules.length, 0)
+      new MutationObserver((changes) => {
+        for (const { target } of changes) {
+          if (target instanceof HTMLElement && target.matches('.overlay.show')) target.dataset.rules ??= `${rules()}`
+        }
+      }).observe(document.body, { subtree: true, attributeFilter: ['class'] })
+      Object.assign(window, { rules })
+    })
+
+    for (const cell of [
+      'home-agent-config',
+      'home-tools',
+      'home-gomoku',
+      'home-star-map',
+      'home-guide',
+      'home-memory',
+    ]) {
+      expect(cells).toContain(cell)
+      await page.locator(`#${cell}`).dispatchEvent('click')
+      const screen = page.locator('.overlay.show')
+      const id = await screen.getAttribute('id')
+      expect(firstPage).not.toContain(`id="${id}"`)
+      expect(Number(await screen.getAttribute('data-rules'))).toBe(await page.evaluate('rules()'))
+      await page.keyboard.press('Escape')
+      await screen.waitFor({ state: 'detached' })
+    }
+    expect(await page.evaluate('[VemoAndroidParity.ready, VemoAndroidParity.back()]')).toEqual([true, false])
+  },
+)
+
+journey('a screen that could not be loaded says so, and the others still come', 'web', async ({ start }) => {
+  const page = await start()
+  await page.route('**/gomoku-*.js', (route) => route.abort())
+  await page.locator('#home-gomoku').dispatchEvent('click')
+  await page.getByText('暂时打不开').waitFor()
+  await page.locator('#home-imprint').dispatchEvent('click')
+  await page.locator('.overlay.show #imprint-close').waitFor()
+})
+
+journey('the keys stay in what lies on top', 'web', async ({ start }) => {
+  const page = await start()
+  const focused = () => page.evaluate(() => document.activeElement?.textContent?.trim())
+  await page.locator('#home-user-profile').dispatchEvent('click')
+  const name = page.locator('.overlay.show input:visible').first()
+  await name.fill('小崔')
+  // An input method's Escape drops its candidates and nothing else.
+  await name.dispatchEvent('keydown', { key: 'Escape', isComposing: true, bubbles: true })
+  expect(await page.getByRole('alertdialog').count()).toBe(0)
+
+  await page.keyboard.press('Escape')
+  await page.getByRole('alertdialog').waitFor()
+  for (const [key, button] of [
+    ['Tab', '继续编辑'],
+    ['Tab', '离开'],
+    ['Tab', '继续编辑'],
+    ['Shift+Tab', '离开'],
+  ] as const) {
+    await page.keyboard.press(key)
+    expect(await focused()).toBe(button)
+  }
+  await page.keyboard.press('Escape')
+  await page.keyboard.type('!')
+  expect(await name.inputValue()).toBe('小崔!')
+})
+
+journey('a database that the web view has closed is opened anew', 'web', async ({ context, start }) => {
+  await context.addInitScript(() => {
+    const { transaction } = IDBDatabase.prototype
+    IDBDatabase.prototype.transaction = function (...given) {
+      Object.assign(window, { lastDatabase: this })
+      return transaction.apply(this, given)
+    }
+  })
+  const page = await start()
+  await page.evaluate('lastDatabase.close()')
+  await page.evaluate(() => window.MorvikAgent.saveSettings({ character: { name: '沈砚' } }))
+  await page.reload()
+  await waitForHome(page)
+  expect(await page.evaluate(() => window.MorvikAgent.getSettings().character.name)).toBe('沈砚')
+})

@@ -1,0 +1,139 @@
+import type { Page } from 'playwright-core'
+import { expect, onTestFinished } from 'vitest'
+import { type PracticeCompanionServer, startCompanionServer } from '../../dev/services/companion/server'
+import { startModelService } from '../../dev/services/model/service'
+import { connect } from '../chatting'
+import { journey, waitForHome } from '../journey'
+
+const HOSTILE = '<img src=x onerror="throw 1">'
+
+const screenOf = (page: Page) => page.locator('#android-social')
+const press = (page: Page, name: string | RegExp) => screenOf(page).getByRole('button', { name, exact: true }).click()
+const field = (page: Page, name: string) => screenOf(page).getByRole('textbox', { name })
+const bubble = (page: Page, text: string) => page.locator('.social-bubble', { hasText: text })
+const pressBack = (page: Page) => page.evaluate(() => window.simulatedPhone!.pressBack())
+
+const openFriends = async (page: Page) => {
+  await page.locator('[data-home-page=home-touch]').click()
+  await page.locator('#home-android-social-touch').click()
+}
+
+const logIn = async (page: Page, server: PracticeCompanionServer, token: string) => {
+  const serverPush = { enabled: false, baseUrl: server.address, token, showPreview: false }
+  const person = server.social.world.person(server.account(token).id)
+  await page.evaluate(async (serverPush) => {
+    await window.MorvikAgent.saveSettings({ serverPush, character: { name: '沈砚', prompt: '三十四岁，修旧书。' } })
+  }, serverPush)
+  // A running app looks for a new token only twice a minute; one that starts answers for its roles at once.
+  await page.reload()
+  await waitForHome(page)
+  await openFriends(page)
+  return person
+}
+
+journey(
+  'two people become friends, share a group, and a role of one of them answers',
+  'android',
+  async ({ start, startAnother, reach }) => {
+    const server = await reach(await startCompanionServer())
+    const model = await startModelService()
+    onTestFinished(model.close)
+    const [anna, ben] = await Promise.all([start(), startAnother()])
+    await connect(anna, model)
+    await logIn(anna, server, 'anna')
+    await logIn(ben, server, 'ben')
+
+    await press(ben, /我的资料/)
+    await field(ben, '昵称').fill(HOSTILE)
+    await field(ben, '公开 ID').fill('ben_1')
+    await press(ben, '保存资料')
+    await ben.getByText('资料已保存，公开 ID 已更新').waitFor()
+
+    await field(anna, '添加好友').fill('ben_1')
+    await press(anna, '发送申请')
+    await press(ben, '申请')
+    await press(ben, '接受')
+    await screenOf(anna).getByText(HOSTILE).waitFor()
+
+    await press(anna, '群聊')
+    await field(anna, '创建群聊').fill('周六的摊子')
+    await press(anna, '创建')
+    await press(anna, /周六的摊子/)
+    await press(anna, /成员与角色/)
+    await press(anna, '邀请加入')
+    await press(anna, '带入群聊')
+    await anna.locator('.dialog.show').getByText('取消').click()
+    await press(anna, '记忆与隐私')
+    await anna.locator('#gm-enable').click()
+    await anna.locator('#gm-clear').waitFor()
+    await pressBack(anna)
+
+    await press(ben, '群聊')
+    await press(ben, /周六的摊子/)
+    await ben.getByText('2 位用户 · 1 个角色').waitFor()
+    await field(ben, '消息').fill('@沈')
+    await field(ben, '消息').press('Enter')
+    await field(ben, '消息').pressSequentially('招牌谁来写？')
+    await press(ben, '发送')
+    await bubble(anna, '@沈砚 招牌谁来写？').waitFor()
+    for (const page of [anna, ben]) {
+      await page.locator('.social-message', { has: page.locator('.of-role'), hasText: '沈砚' }).waitFor()
+    }
+    expect(await screenOf(anna).locator('img[src=x]').count()).toBe(0)
+    expect(server.requests.filter(({ route }) => route === 'PUT /v1/model-config')).toEqual([])
+  },
+)
+
+journey('what was typed outlasts news, a failed send and a time away', 'android', async ({ start, reach }) => {
+  const server = await reach(await startCompanionServer())
+  const { world } = server.social
+  const page = await start()
+  await openFriends(page)
+  await press(page, '去设置服务地址 / 令牌')
+  await page.locator('#cfg-server-push-url:focus').waitFor()
+
+  const me = await logIn(page, server, 'anna')
+  await field(page, '添加好友').fill('vm_inv_')
+  const ben = Object.assign(world.person('ben'), { displayName: '阿本' })
+  const group = world.createGroup('周六', me, ben)
+  for (let n = 1; n <= 70; n++) world.sayInGroup(group, { person: ben }, `第 ${n} 句`)
+  world.befriend(me, ben)
+  await screenOf(page).getByText('阿本').waitFor()
+  expect(await page.locator('input:focus').inputValue()).toBe('vm_inv_')
+
+  await press(page, /阿本/)
+  await field(page, '消息').fill('只对你说')
+  await pressBack(page)
+  await press(page, '群聊')
+  await press(page, /周六/)
+  await bubble(page, '第 70 句').waitFor()
+  const placeOf = async (text: string) => Math.round((await bubble(page, text).boundingBox())!.y)
+  expect(await placeOf('第 70 句')).toBeLessThan(844)
+  await screenOf(page).getByText('加载更早消息').scrollIntoViewIfNeeded()
+  const before = await placeOf('第 22 句')
+  await press(page, '加载更早消息')
+  await bubble(page, '第 1 句').waitFor()
+  expect(Math.abs((await placeOf('第 22 句')) - before)).toBeLessThan(3)
+
+  const route = `POST /v1/social/groups/${group.id}/messages`
+  await field(page, '消息').fill('我来收钱')
+  server.fail({ route, how: 'refuse', status: 503 })
+  await press(page, '发送')
+  await screenOf(page).getByText('你写的话还留着').waitFor()
+  for (const background of [true, false]) {
+    await page.evaluate((background) => window.simulatedPhone!.do('setBackground', { background }), background)
+    await page.waitForFunction((hidden) => document.hidden === hidden, background)
+  }
+  server.fail({ route, how: 'drop the answer' })
+  await press(page, '发送')
+  await expect.poll(() => field(page, '消息').inputValue(), { timeout: 30_000 }).toBe('')
+  expect(group.messages.filter(({ body }) => body === '我来收钱')).toHaveLength(1)
+
+  await pressBack(page)
+  await press(page, '好友')
+  await press(page, /阿本/)
+  expect(await field(page, '消息').inputValue()).toBe('只对你说')
+  await pressBack(page)
+  await pressBack(page)
+  await screenOf(page).waitFor({ state: 'hidden' })
+})

@@ -1,0 +1,94 @@
+import type { Page } from 'playwright-core'
+import { expect } from 'vitest'
+import { BACKEND_ADDRESS, startPushBackend } from '../../dev/services/ios/backend'
+import { startModelService } from '../../dev/services/model/service'
+import { connect } from '../chatting'
+import { journey } from '../journey'
+import { meet, standsInChatWith } from '../notified'
+import { microphoneIs, reads } from '../steps'
+
+const speak = async (page: Page, text: string) => {
+  await microphoneIs(page, 'recognition')
+  await page.evaluate((said) => window.simulatedPhone!.do('say', said), { text })
+}
+
+journey('a call: dialling, talking, a game, the bubble, and the chat afterwards', 'android', async (trip) => {
+  const model = await startModelService()
+  const page = await trip.start()
+  await connect(page, model)
+  await page.evaluate(() => window.MorvikAgent.saveSettings({ character: { name: '沈砚' } }))
+  await page.locator('#home-new-chat').dispatchEvent('click')
+  await page.locator('#btn-walkie').click()
+  await reads(page, '#call-subtitle', '喂')
+  await speak(page, '我有点睡不着')
+  await reads(page, '#call-subtitle', '那就不挂')
+
+  await page.locator('#call-more').click()
+  await page.locator('#call-menu-gomoku').click()
+  await reads(page, '#gomoku-call', '● 通话中')
+  await microphoneIs(page, 'recognition')
+  await page.locator('#gomoku-chat').click()
+  await microphoneIs(page, 'off')
+  await page.locator('#call-game-chat-input').fill('这盘我要赢')
+  await page.keyboard.press('Enter')
+  await reads(page, '#call-game-chat-log', '让我分心')
+  await page.locator('#call-game-chat-close').click()
+  await microphoneIs(page, 'recognition')
+  await page.locator('#gomoku-call').click()
+
+  await page.locator('#call-more').click()
+  await page.locator('#call-menu-imprint').click()
+  await page.locator('#imprint-touch').click()
+  await page.locator('#imprint-answer').fill('其实')
+  await speak(page, '我很怕黑')
+  await expect.poll(() => page.locator('#imprint-answer').inputValue()).toBe('其实 我很怕黑')
+  await page.locator('#imprint-close').click()
+
+  await page.locator('#call-mic').click()
+  await microphoneIs(page, 'off')
+  await page.evaluate(() => window.simulatedPhone!.pressBack())
+  await page.locator('#pip-mic').click()
+  await microphoneIs(page, 'recognition')
+  await page.locator('#pip-name').click()
+  await page.locator('#call-end').click()
+  await page.locator('#ov-call[data-state="off"]').waitFor({ state: 'attached' })
+  await microphoneIs(page, 'off')
+  await standsInChatWith(page, '让我分心')
+
+  await page.evaluate(() => window.simulatedPhone!.ring(''))
+  await page.locator('#call-decline').click()
+  await standsInChatWith(page, '明天我还打')
+  await model.close()
+})
+
+journey('a role rings on the iPhone’s own call screen, and it is that role who talks', 'ios', async (trip) => {
+  const backend = await trip.reach(await startPushBackend())
+  const model = await startModelService()
+  const page = await trip.start()
+  await connect(page, model)
+  const roleId = await meet(page)
+  await page.evaluate(async (address) => {
+    const app = window.MorvikAgent
+    await app.activateOfflinePush(address, 'practice-1')
+    await app.saveSettings({ offlinePush: { ...app.getSettings().offlinePush, enabled: true, calls: true } })
+    await app.syncProactivePushState()
+  }, BACKEND_ADDRESS)
+
+  await page.evaluate((call) => window.simulatedPhone!.do('letServerCall', call), { roleId })
+  await reads(page, '#call-invite', '邀请你语音通话')
+  await page.locator('#call-accept').click()
+  await reads(page, '#call-subtitle', '沈砚')
+  await speak(page, '外面在下雨')
+  await reads(page, '#call-subtitle', '是同一场')
+  await page.evaluate(() => window.simulatedPhone!.do('hangUpCall'))
+  await page.locator('#ov-call[data-state="off"]').waitFor({ state: 'attached' })
+  await microphoneIs(page, 'off')
+  const actions = () => backend.requests.map(({ body }) => body.action).filter(Boolean)
+  await expect.poll(actions, { timeout: 30_000 }).toEqual(['answered', 'connected', 'ended'])
+
+  await page.evaluate(() => window.MorvikAgent.drainProactivePushMessages())
+  await page.locator('.home-chat-item', { hasText: '沈砚' }).first().click()
+  await standsInChatWith(page, '是同一场')
+  await standsInChatWith(page, '📞 通话已结束')
+  await model.close()
+})
