@@ -11,6 +11,7 @@ import { createTurns } from '../agent/turn/turns'
 import { createJournalArtStore } from '../journal/art/art-store'
 import { createBackup } from '../journal/backup/backup'
 import { createImageLibrary } from '../journal/library/image-library'
+import { createLifePersona } from '../life/life-persona'
 import type { Phone } from '../platform/phone'
 import { createAndroidDelivery } from '../presence/android/android-delivery'
 import { createProactiveBridge } from '../presence/android/proactive-bridge'
@@ -144,6 +145,7 @@ const factories: { [Name in keyof Services]: (rt: Runtime) => Services[Name] } =
   heartTraces: createHeartTraces,
   aiFriends: createAiFriends,
   wallet: createWallet,
+  lifePersona: createLifePersona,
 }
 
 /**

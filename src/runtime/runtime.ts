@@ -11,6 +11,7 @@ import type { Turns } from '../agent/turn/turns'
 import type { JournalArtStore } from '../journal/art/art-store'
 import type { Backup } from '../journal/backup/backup'
 import type { ImageLibrary } from '../journal/library/image-library'
+import type { LifePersona } from '../life/life-persona'
 import type { Phone } from '../platform/phone'
 import type { AndroidDelivery } from '../presence/android/android-delivery'
 import type { ProactiveBridge } from '../presence/android/proactive-bridge'
@@ -153,4 +154,6 @@ export interface Runtime {
   heartTraces: HeartTraces
   aiFriends: AiFriends
   wallet: Wallet
+
+  lifePersona: LifePersona
 }

@@ -1,0 +1,26 @@
+import type { Runtime } from '../runtime/runtime'
+import type { RoleProfile } from '../runtime/types'
+
+const MEMORIES = 30
+
+/** Who a role is, where its own life lets it speak outside a chat. */
+export type LifePersona = (role: RoleProfile) => string
+
+export const createLifePersona =
+  (rt: Runtime): LifePersona =>
+  (role) => {
+    const { prompt, assistantRemark, userRemark } = role.character
+    const name = rt.roles.userNameFor(role)
+    const user = name === '你' ? '用户' : name
+    const memories = rt.memories.linesOf(role.id).slice(-MEMORIES)
+    return [
+      prompt.trim(),
+      `你的名字是「${rt.roles.profileName(role.id)}」。`,
+      assistantRemark && `你私下给「${user}」起的称呼/备注：「${assistantRemark}」。`,
+      userRemark && `「${user}」给你起的称呼/备注是「${userRemark}」。`,
+      rt.prompts.userContextSection(),
+      memories.length > 0 && ['【你的固定记忆】', ...memories.map(({ content }) => `- ${content}`)].join('\n'),
+    ]
+      .filter(Boolean)
+      .join('\n\n')
+  }
