@@ -68,7 +68,14 @@ export const messageShape = record<ChatMessage>({
   transfer: optional(orNull(transfer)),
   voiceNote: optional(record({ audioDataUrl: text, duration: number, tone: text, failed: optional(text) })),
   music: optional(song),
-  cityCard: optional(record<CityCard>({ kind: optional(text), placeId: optional(text), invitationId: optional(text) })),
+  cityCard: optional(
+    record<CityCard>({
+      placeId: optional(text),
+      invitationId: optional(text),
+      trackingRequestId: optional(text),
+      key: optional(text),
+    }),
+  ),
   journal: optional(record({ date: text, entryId: optional(text), content: optional(words) })),
   event: optional(flag),
   embodied: optional(flag),
