@@ -46,6 +46,7 @@ import { createGatheringTools, createGroupTools } from '../social/groups/group-t
 import { createMomentTools } from '../social/moments/moment-tools'
 import { createSocialRows } from '../social/prompt-rows'
 import { createRosterTool, createUserChatTool } from '../social/roster-tools'
+import { createMapPlaceTools } from '../town/map-places/map-place-tools'
 import { createVoiceRoutes } from '../voice/routes'
 import { createSpeakTool } from '../voice/speak-tool'
 import { createVoiceMessageTool } from '../voice/speech/voice-message-tool'
@@ -55,6 +56,7 @@ export const createJoins = (rt: Runtime): Joins => ({
   tools: [
     createMemoryTool(rt),
     ...createRelationsTools(rt),
+    ...createMapPlaceTools(rt),
     ...createNoteTools(rt),
     ...createNotionTools(rt),
     ...createReminderTools(rt),

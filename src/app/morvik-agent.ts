@@ -10,6 +10,7 @@ import { createRolePhoneMembers } from '../role-phone/members'
 import { createCoreMembers } from '../runtime/members'
 import type { Runtime } from '../runtime/runtime'
 import { createSocialMembers } from '../social/members'
+import { createMapPlaceMembers } from '../town/map-places/map-places'
 import { createVoiceMembers } from '../voice/members'
 
 type Joined<Members extends object> = {
@@ -39,7 +40,8 @@ export const createMorvikAgent = (rt: Runtime) =>
     .and(createJournalMembers(rt))
     .and(createLibraryMembers(rt))
     .and(createSocialMembers(rt))
-    .and(createRolePhoneMembers(rt)).all
+    .and(createRolePhoneMembers(rt))
+    .and(createMapPlaceMembers(rt)).all
 
 export type MorvikAgent = ReturnType<typeof createMorvikAgent>
 

@@ -30,7 +30,8 @@ test('a role that may do everything is offered its tools in their order', async 
     update_signature save_last_user_sticker send_saved_sticker view_user_shop_cart image_library use_library_image
     journal_add_sticker`)
   expect(await offeredFor('你好')).toEqual([...core, ...added])
-  expect(rt.toolList.listBuiltinTools().map(({ name }) => name)).toEqual(core)
+  const builtin = rt.toolList.listBuiltinTools().map(({ name }) => name)
+  expect(builtin.filter((name) => !/_place/.test(name))).toEqual(core)
 })
 
 test.each([
@@ -49,7 +50,11 @@ test.each([
   const always = names(`
     memory_save view_user_affection adjust_user_affection update_emotion_state express_affectionate_action
     get_local_time update_signature`)
-  if (platform !== 'web') always.push('image_library', 'use_library_image', 'journal_add_sticker')
+  always.push(
+    ...(platform === 'web'
+      ? ['add_map_place', 'mark_place_visit']
+      : ['image_library', 'use_library_image', 'journal_add_sticker']),
+  )
   expect((await offeredFor(content)).sort()).toEqual([...always, ...(along ? names(along) : [])].sort())
 })
 

@@ -240,12 +240,30 @@ export interface CityCard {
   key?: string
 }
 
+export type PlaceCategory = 'bar' | 'restaurant' | 'cafe' | 'shop' | 'park' | 'hotel' | 'other'
+
 /** A place kept on the real-world map. */
 export interface MapPlace {
   id: string
   name: string
-  images?: string[]
+  category: PlaceCategory
+  note: string
+  /** Where it is, in words. */
+  locationText: string
+  /** In degrees. Only with both is the place pinned on the map. */
+  lat: number | null
+  lng: number | null
+  /** Paths of stored pictures, oldest first. */
+  images: string[]
+  visits: MapPlaceVisit[]
   createdAt: number
-  updatedAt?: number
-  [field: string]: unknown
+  updatedAt: number
+}
+
+export interface MapPlaceVisit {
+  /** "user", a role's id, or "assistant" for the role that noted the visit itself. */
+  who: string
+  whoName: string
+  note: string
+  at: number
 }

@@ -17,7 +17,7 @@ import type {
   MomentComment,
   MomentServerInfo,
 } from '../../social/types'
-import type { MapPlace } from '../../town/types'
+import type { MapPlace, MapPlaceVisit } from '../../town/types'
 import { recordOf } from '../basics/value-rules'
 import type { AgentDb, Anniversary, CalendarEvent, Mood, Note, Reminder } from '../types'
 import { conversationShape, messageShape } from './chat-shape-rules'
@@ -195,6 +195,19 @@ const shopProduct = record<ListedProduct>({
   listedAt: optional(time),
 })
 
+const mapPlace = record<MapPlace>({
+  ...made,
+  name: words,
+  category: kind('other'),
+  note: words,
+  locationText: words,
+  lat: orNull(number),
+  lng: orNull(number),
+  images: texts,
+  visits: list(record<MapPlaceVisit>({ who: text, whoName: words, note: words, at: time })),
+  updatedAt: time,
+})
+
 export const dataShape = record<AgentDb>({
   conversations: rows(conversationShape),
   messages: rows(messageShape),
@@ -225,7 +238,7 @@ export const dataShape = record<AgentDb>({
   shopProducts: rows(shopProduct),
   shopImageOverrides: map(text),
   worldSystem: elsewhere,
-  mapPlaces: rows(record<MapPlace>({ ...made, name: words, images: optional(texts), updatedAt: optional(time) })),
+  mapPlaces: rows(mapPlace),
   babySystem: elsewhere,
   iosCity: optional(elsewhere),
   iosSpaces: optional(elsewhere),
