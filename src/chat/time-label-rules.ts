@@ -1,6 +1,4 @@
-import { monthDayOf, twoDigits } from '../runtime/basics/date-rules'
-
-const WEEKDAYS = '日一二三四五六'
+import { monthDayOf, twoDigits, WEEKDAYS, weekdayOf } from '../runtime/basics/date-rules'
 
 const partOfDay = (hour: number): string =>
   hour < 6 ? '凌晨' : hour < 12 ? '上午' : hour < 14 ? '中午' : hour < 19 ? '下午' : '晚上'
@@ -32,14 +30,7 @@ export const imsgTimeLabel = (at: number, now: number): string => {
   const hour = date.getHours()
   const part = hour < 6 ? '凌晨' : hour < 12 ? '上午' : hour < 18 ? '下午' : '晚上'
   const days = daysBefore(date, today)
-  const day =
-    days === 0
-      ? '今天'
-      : days === 1
-        ? '昨天'
-        : days > 1 && days < 7
-          ? `星期${WEEKDAYS[date.getDay()]}`
-          : monthDay(date, today)
+  const day = days === 0 ? '今天' : days === 1 ? '昨天' : days > 1 && days < 7 ? weekdayOf(date) : monthDay(date, today)
   return `${day} ${part}${clockOf(date)}`
 }
 

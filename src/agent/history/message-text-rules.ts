@@ -1,4 +1,4 @@
-import { clockText, monthDayOf } from '../../runtime/basics/date-rules'
+import { clockText, monthDayOf, WEEKDAYS } from '../../runtime/basics/date-rules'
 import { songPromptBlock } from '../../voice/music/song-card-rules'
 import { voiceNoteModelText } from '../../voice/voice-note-rules'
 import type { AffectionateActionName, CallMessage, JournalRef } from '../types'
@@ -11,8 +11,6 @@ export interface ReadingStyle {
   songs?: boolean
   timestamps: boolean
 }
-
-const WEEKDAYS = '日一二三四五六'
 
 /** "10月8日" in local time; empty for a missing or impossible time. */
 export const monthDayText = (at?: number): string => {

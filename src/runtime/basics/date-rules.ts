@@ -26,3 +26,9 @@ export const isDateText = (value: unknown): value is string =>
 
 /** "3月3日" */
 export const monthDayOf = (date: Date): string => `${date.getMonth() + 1}月${date.getDate()}日`
+
+/** From Sunday on. */
+export const WEEKDAYS = '日一二三四五六'
+
+/** "星期三" */
+export const weekdayOf = (date: Date): string => `星期${WEEKDAYS[date.getDay()]}`

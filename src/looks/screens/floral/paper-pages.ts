@@ -1,4 +1,5 @@
 import { html } from 'lit-html'
+import { weekdayOf } from '../../../runtime/basics/date-rules'
 import { icon } from '../../../ui/icons/icon'
 import type { IconName } from '../../../ui/icons/names'
 import { toLocalDate } from '../../../ui/text/dates'
@@ -29,8 +30,6 @@ export interface PaperView {
   today: Date
   photos: FloralPhotos
 }
-
-const weekdayOf = (date: Date): string => `星期${'日一二三四五六'[date.getDay()]}`
 
 const floralMasthead = (page: FloralPage, { today }: PaperView, drawing: Drawing, subtitle: string) => html`
   <header class="fl-masthead">

@@ -1,7 +1,8 @@
 import { html, svg } from 'lit-html'
+import { WEEKDAYS, weekdayOf } from '../../../runtime/basics/date-rules'
 import { icon } from '../../../ui/icons/icon'
 import { phone } from '../../../ui/phone'
-import { appIcon, clockHtml, keepTicking, weekdayText } from '../page/parts'
+import { appIcon, clockHtml, keepTicking } from '../page/parts'
 import type { AppPage } from './types'
 
 const HOUR_MARKS = Array.from(
@@ -42,8 +43,8 @@ export const showCalendar = (page: AppPage): void => {
     <div class="card ph-month">
       <p class="note figures">${year}</p>
       <h2 class="say">${month + 1}月</h2>
-      <div class="ph-days">${[...'日一二三四五六'].map((day) => html`<small>${day}</small>`)}${blanks}${days}</div>
-      <p class="help">今天 · ${weekdayText(now)}</p>
+      <div class="ph-days">${[...WEEKDAYS].map((day) => html`<small>${day}</small>`)}${blanks}${days}</div>
+      <p class="help">今天 · ${weekdayOf(now)}</p>
     </div>
     <div class="group">
       <button class="row" @click=${() => page.leaveFor(() => page.phone.openApp('traces'))}>

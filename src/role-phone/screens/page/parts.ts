@@ -1,5 +1,5 @@
 import { html } from 'lit-html'
-import { clockText, monthDayOf } from '../../../runtime/basics/date-rules'
+import { clockText, monthDayOf, weekdayOf } from '../../../runtime/basics/date-rules'
 import { takeChosenFile } from '../../../ui/controls/files'
 
 const TICK_MS = 30_000
@@ -11,10 +11,8 @@ export const appIcon = (name: string) =>
 export const tileHtml = (name: string) =>
   html`<span class="ph-tile" data-tile=${name === 'clock' ? 'timeface' : name}>${appIcon(name)}</span>`
 
-export const weekdayText = (date: Date): string => `星期${'日一二三四五六'[date.getDay()]}`
-
 export const clockHtml = (now = new Date()) =>
-  html`<time>${clockText(now.getTime())}</time><p>${monthDayOf(now)}${weekdayText(now)}</p>`
+  html`<time>${clockText(now.getTime())}</time><p>${monthDayOf(now)}${weekdayOf(now)}</p>`
 
 /** Keeps a clock going until the answer is called. */
 export const keepTicking = (draw: () => void): (() => void) => {

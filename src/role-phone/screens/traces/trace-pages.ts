@@ -1,10 +1,9 @@
 import { html, nothing } from 'lit-html'
-import { clockText, localToday, monthDayOf, twoDigits } from '../../../runtime/basics/date-rules'
+import { clockText, localToday, monthDayOf, twoDigits, weekdayOf } from '../../../runtime/basics/date-rules'
 import { icon } from '../../../ui/icons/icon'
 import { isAndroid } from '../../../ui/web-view/platform'
 import { heartTracePreview } from '../../traces/heart-trace-rules'
 import type { HeartTraceMemo } from '../../types'
-import { weekdayText } from '../page/parts'
 
 const MARK = html`<svg class="icon trace-mark" viewBox="0 0 64 32" aria-hidden="true">
   <path d="M2 24c8 4 18 5 27 1 7-3 14-9 13-15-.8-5-7.5-5.5-9.5.5C30.5 4 23 4.5 22.5 10c-.5 6 7 12 14 15 8 3.4 17 2 25-4" />
@@ -24,7 +23,7 @@ const EMPTY = html`
 
 const dayOf = (at: number) => {
   const date = new Date(at)
-  return { day: monthDayOf(date), year: date.getFullYear(), weekday: weekdayText(date) }
+  return { day: monthDayOf(date), year: date.getFullYear(), weekday: weekdayOf(date) }
 }
 
 const byDay = (memos: HeartTraceMemo[]): HeartTraceMemo[][] => {
