@@ -12,6 +12,7 @@ import { createJournalArtStore } from '../journal/art/art-store'
 import { createBackup } from '../journal/backup/backup'
 import { createImageLibrary } from '../journal/library/image-library'
 import { createLifePersona } from '../life/life-persona'
+import { createSpaces } from '../life/spaces/spaces'
 import type { Phone } from '../platform/phone'
 import { createAndroidDelivery } from '../presence/android/android-delivery'
 import { createProactiveBridge } from '../presence/android/proactive-bridge'
@@ -142,6 +143,7 @@ const factories: { [Name in keyof Services]: (rt: Runtime) => Services[Name] } =
   periods: createPeriods,
   journalArt: createJournalArtStore,
   imageLibrary: createImageLibrary,
+  spaces: createSpaces,
   heartTraces: createHeartTraces,
   aiFriends: createAiFriends,
   wallet: createWallet,

@@ -166,6 +166,7 @@ export const createJoins = (rt: Runtime): Joins => ({
     (roleId) => forgetDeletedRole(rt, roleId),
     (roleId) => rt.groupMemoryStore.forgetRole(roleId),
     (roleId) => rt.journalArt.forgetRole(roleId),
+    (roleId) => rt.spaces.forgetRole(roleId),
     (roleId) => rt.checkIn.forgetRole(roleId),
     (roleId) => rt.morningCall.forgetRole(roleId),
     (roleId) => rt.appLock.forgetRole(roleId),

@@ -3,6 +3,7 @@ import { createChatMembers } from '../chat/members'
 import { createBackupMembers } from '../journal/backup/members'
 import { createLibraryMembers } from '../journal/library/members'
 import { createJournalMembers } from '../journal/members'
+import { createSpacesMembers } from '../life/spaces/members'
 import { createAndroidDeliveryMembers } from '../presence/android/members'
 import { createPresenceMembers } from '../presence/members'
 import { createRelationsMembers } from '../relations/members'
@@ -39,6 +40,7 @@ export const createMorvikAgent = (rt: Runtime) =>
     .and(createAndroidDeliveryMembers(rt))
     .and(createJournalMembers(rt))
     .and(createLibraryMembers(rt))
+    .and(createSpacesMembers(rt))
     .and(createSocialMembers(rt))
     .and(createRolePhoneMembers(rt))
     .and(createMapPlaceMembers(rt)).all

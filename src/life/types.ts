@@ -214,3 +214,54 @@ export interface BabySystem {
   dailySnapshots: BabyDailySnapshot[]
   notificationDeliveries: BabyNoticeDelivery[]
 }
+
+/** What a role's room holds on the phones. */
+export interface LifeRoom {
+  style: 'quiet' | 'vivid' | 'wood'
+  title: string
+  reading: string
+  project: string
+  music: string
+  journal: string
+  /** A small picture as a data URL, or nothing. */
+  photo: string
+}
+
+/** An event of the baby that the user keeps, with all that its label needs: the log forgets. */
+export interface Keepsake extends Pick<BabyEvent, 'type' | 'actorType' | 'actorId' | 'payload'> {
+  eventId: string
+  note: string
+  /** When the event happened. */
+  at: number
+}
+
+export interface StageTransition {
+  stage: Baby['stage']
+  at: number
+}
+
+/** What the nursery on the phones keeps beside the baby. */
+export interface NurseryState {
+  outfit: 'bunny' | 'bear' | 'stars'
+  /** The toy last played with. */
+  toy: 'rattle' | 'bear' | 'blocks' | 'book'
+  /** The growth stage that the user has confirmed. */
+  stage: Baby['stage']
+  /** Growth stands still at `heldDays`. */
+  hold: boolean
+  heldDays?: number
+  keepsakes: Keepsake[]
+  transitions: StageTransition[]
+}
+
+/** The rooms by role id, the nurseries by baby id. What was never changed is missing and has its default. */
+export interface SpacesState {
+  version: 1
+  rooms: Record<string, Partial<LifeRoom>>
+  babies: Record<string, Partial<NurseryState>>
+}
+
+/** How old the nursery lets a baby be, in days. */
+export interface GrowthPolicy {
+  growthAgeDays: number
+}

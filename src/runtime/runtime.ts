@@ -12,6 +12,7 @@ import type { JournalArtStore } from '../journal/art/art-store'
 import type { Backup } from '../journal/backup/backup'
 import type { ImageLibrary } from '../journal/library/image-library'
 import type { LifePersona } from '../life/life-persona'
+import type { Spaces } from '../life/spaces/spaces'
 import type { Phone } from '../platform/phone'
 import type { AndroidDelivery } from '../presence/android/android-delivery'
 import type { ProactiveBridge } from '../presence/android/proactive-bridge'
@@ -150,6 +151,8 @@ export interface Runtime {
   periods: Periods
   journalArt: JournalArtStore
   imageLibrary: ImageLibrary
+
+  spaces: Spaces
 
   heartTraces: HeartTraces
   aiFriends: AiFriends

@@ -1,6 +1,6 @@
 import type { ChatMessage, Conversation, McpServer, ToolPermission } from '../agent/types'
 import type { LookGalleryEntry, SelfAvatar, WornPicture } from '../journal/types'
-import type { BabySystem, WorldProfile, WorldSettings, WorldState } from '../life/types'
+import type { BabySystem, SpacesState, WorldProfile, WorldSettings, WorldState } from '../life/types'
 import type { OfflinePushSettings } from '../presence/types'
 import type {
   AffectionRecord,
@@ -319,5 +319,5 @@ export interface AgentDb {
   mapPlaces: MapPlace[]
   babySystem: BabySystem
   iosCity?: unknown
-  iosSpaces?: unknown
+  iosSpaces?: SpacesState
 }

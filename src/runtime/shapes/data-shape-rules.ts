@@ -39,6 +39,7 @@ import {
   usually,
   words,
 } from './shape-rules'
+import { spacesShape } from './spaces-shape-rules'
 
 const made = { id: text, createdAt: time }
 const owned = { ...made, characterId: text }
@@ -241,5 +242,5 @@ export const dataShape = record<AgentDb>({
   mapPlaces: rows(mapPlace),
   babySystem: elsewhere,
   iosCity: optional(elsewhere),
-  iosSpaces: optional(elsewhere),
+  iosSpaces: optional(spacesShape),
 })
