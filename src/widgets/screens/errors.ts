@@ -1,0 +1,55 @@
+import { html, render } from 'lit-html'
+import { cutText } from '../../runtime/basics/text-rules'
+import { listOf, messageOf } from '../../runtime/basics/value-rules'
+import { selectElement } from '../../ui/elements'
+import { localStore, readStoredJson, storeIfRoom } from '../../ui/stored/local-store'
+import './errors.css'
+
+const ERRORS = 'vemo_ear_widgets_errors_v1'
+const MOST_ERRORS = 5
+
+interface WidgetFailure {
+  at: number
+  where: 'init' | 'render' | 'change' | 'editor' | 'agent'
+  message: string
+  stack: string
+}
+
+const restoreDefaults = (): void => {
+  const userId = localStore.getItem('vemo_local_user_id_v1')
+  const theme = document.body.dataset.chatTheme || 'chatblue'
+  if (userId) localStore.removeItem(`vemo_ear_widgets_layout_v1:${userId}:${theme}`)
+  location.reload()
+}
+
+const showWidgetErrorCard = ({ where, message, stack }: WidgetFailure): void => {
+  const page = selectElement('#home-ear')
+  if (!page) return
+  const known = page.querySelector<HTMLElement>('.ew-error-card')
+  const card = known ?? Object.assign(document.createElement('div'), { className: 'ew-error-card' })
+  if (!known) (page.querySelector('.home-ear-hero') ?? page.firstElementChild)?.after(card)
+  render(
+    html`
+      <b>首页小组件出了点问题</b>
+      <p class="note">${where}：${message}</p>
+      <p class="small">${stack}</p>
+      <button class="button slim" @click=${restoreDefaults}>恢复本主题默认布局</button>
+      <button class="button slim quiet" @click=${() => card.remove()}>知道了</button>
+    `,
+    card,
+  )
+}
+
+/** Something of the widget home has failed. The note outlives a restart, the newest first. */
+export const widgetErrorLog = (where: WidgetFailure['where'], error: unknown): void => {
+  console.error(`[ear-widgets] ${where} failed:`, error)
+  const stack = (error instanceof Error && error.stack) || ''
+  const failure: WidgetFailure = {
+    at: Date.now(),
+    where,
+    message: cutText(messageOf(error), 200),
+    stack: cutText(stack.split('\n').slice(0, 3).join(' | '), 400),
+  }
+  storeIfRoom(ERRORS, JSON.stringify([failure, ...listOf(readStoredJson(ERRORS))].slice(0, MOST_ERRORS)))
+  showWidgetErrorCard(failure)
+}
