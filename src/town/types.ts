@@ -240,6 +240,15 @@ export interface CityCard {
   key?: string
 }
 
+export type CitySceneView = 'archive' | 'scene' | 'settings'
+
+/** The scenes of the town, for whoever leads there. */
+export interface VemoCitySocial {
+  /** That view, else the scene that is named, else all scenes. */
+  open(options?: { view?: CitySceneView; sceneId?: string }): Promise<void>
+  close(): void
+}
+
 export type PlaceCategory = 'bar' | 'restaurant' | 'cafe' | 'shop' | 'park' | 'hotel' | 'other'
 
 /** A place kept on the real-world map. */

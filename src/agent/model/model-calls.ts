@@ -14,7 +14,8 @@ import type { ModelRequest } from './model-request'
 import { openAiChat, startOpenAiCall, streamOpenAiChat } from './openai-client'
 import { normalizeProvider } from './provider-rules'
 
-export interface CharacterCallOptions extends Pick<ModelCallOptions, 'signal' | 'timeLimitMs' | 'participantIds'> {
+export interface CharacterCallOptions
+  extends Pick<ModelCallOptions, 'signal' | 'timeLimitMs' | 'participantIds' | 'browserTransport'> {
   image?: string
   allowedToolNames?: string[]
 }
@@ -234,13 +235,12 @@ export const createModels = (rt: Runtime): Models => {
     },
 
     askAsCharacter(role, system, text, sessionKey, options = {}) {
-      const { signal, image, allowedToolNames = [], timeLimitMs = ANSWER_LIMIT_MS, participantIds } = options
+      const { image, allowedToolNames = [], timeLimitMs = ANSWER_LIMIT_MS, ...passedOn } = options
       return models.askModel(system, [{ role: 'user', content: text, ...(image && { image }) }], sessionKey, {
         roleId: role.id,
         provider: role.provider,
-        signal,
         timeLimitMs,
-        participantIds,
+        ...passedOn,
         ...(allowedToolNames.length ? { enabledToolNames: allowedToolNames } : { tools: false }),
       })
     },

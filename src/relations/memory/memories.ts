@@ -3,9 +3,7 @@ import { saveOrUndo } from '../../runtime/basics/save-or-undo'
 import { shortText } from '../../runtime/basics/value-rules'
 import type { Runtime } from '../../runtime/runtime'
 import type { MemoryEntry } from '../types'
-import { LINE_LENGTH } from './memory-rules'
-
-const MOST_LINES = 200
+import { LINE_LENGTH, MOST_LINES } from './memory-rules'
 
 /** What each role remembers for good, line by line. */
 export interface Memories {

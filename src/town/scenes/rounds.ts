@@ -1,0 +1,69 @@
+import { isSilence } from '../../agent/model/silence-rules'
+import { shortText } from '../../runtime/basics/value-rules'
+import type { Runtime } from '../../runtime/runtime'
+import type { CityScene } from '../types'
+import type { Asking, SceneTown } from './asking'
+import { addSceneMessage, changeScene, findScene, isRoundDue, sceneHeardLines, speakersOf } from './scene-rules'
+
+const REPLY_LENGTH = 600
+
+const questionText = ({ nameOf, placeName }: Asking, scene: CityScene, roleId: string): string =>
+  [
+    `你此刻在${placeName(scene.placeId)}。实际在场：${scene.members.map(nameOf).join('、')}。${
+      scene.newcomers.includes(roleId) ? '你刚加入这次相遇，只能知道从你加入后听到的内容。' : ''
+    }`,
+    `你实际听到的现场发言：${JSON.stringify(sceneHeardLines(scene, roleId))}`,
+    '自然地说一两句话，可以向在场的人打招呼、回应或按人设表达情绪。不要声称读到入场前的对话。只输出你自己的话，最多300字；不想开口只回复 PASS。不要输出JSON、名字前缀或旁白。',
+  ].join('\n')
+
+/**
+ * Lets up to three roles of a scene speak, one after another. When the user speaks or people come and go, what is
+ * being said no longer fits: the round ends unfinished, and the next pass begins it anew.
+ */
+export const createSceneRounds = (rt: Runtime, town: SceneTown, asking: Asking) => {
+  /** Lines for which a role was asked and has none. Nobody is asked for the same line twice. */
+  const without = new Set<string>()
+
+  return async (sceneId: string): Promise<void> => {
+    const begun = findScene(town.state(), sceneId)
+    if (!begun || !isRoundDue(begun)) return
+    const { revision, roundNeeded: round } = begun
+    const isSame = (scene: CityScene | undefined) => scene?.status === 'active' && scene.revision === revision
+    const isWanted = () => isSame(findScene(town.state(), sceneId))
+    const change = (changes: Partial<CityScene>) =>
+      town.mutate((state) => changeScene(state, sceneId, (scene) => (isSame(scene) ? { ...scene, ...changes } : scene)))
+
+    const speak = async (scene: CityScene, roleId: string, lineId: string) => {
+      const text = await asking.ask({
+        roleId,
+        label: '现场对话',
+        text: questionText(asking, scene, roleId),
+        sessionKey: `${sceneId}:${round}:${roleId}`,
+        company: scene.members,
+        isWanted,
+      })
+      if (isSilence(text) || !asking.isAble(roleId)) return void without.add(lineId)
+      if (/^\s*[[{]/.test(text)) throw new Error('现场回复格式不正确')
+      const content = shortText(text, REPLY_LENGTH)
+      const line = { id: lineId, speaker: roleId, name: asking.nameOf(roleId), content, revision }
+      await town.mutate((state) => addSceneMessage(state, sceneId, line, rt.phone.clock.now()))
+      rt.phone.events.emit('vemo-city-scene-message', { sceneId, messageId: lineId })
+    }
+
+    for (const roleId of speakersOf(begun, asking.isAble)) {
+      const scene = findScene(town.state(), sceneId)
+      if (!asking.isActive() || !scene || !isSame(scene)) return
+      const lineId = `scene:${sceneId}:${round}:${roleId}`
+      if (without.has(lineId) || scene.messages.some(({ id }) => id === lineId)) continue
+      try {
+        await speak(scene, roleId, lineId)
+      } catch (error) {
+        if (!isWanted() || !asking.isActive()) return
+        console.warn('[city-social]', error)
+        without.add(lineId)
+        await change({ error: '有位角色暂时没接上话，你可以稍后让大家继续。' })
+      }
+    }
+    await change({ roundDone: round, newcomers: [] })
+  }
+}

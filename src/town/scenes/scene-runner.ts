@@ -1,0 +1,147 @@
+import { logFailure } from '../../runtime/log-failure'
+import { createSharedRun } from '../../runtime/queue'
+import type { Runtime } from '../../runtime/runtime'
+import { cancelStaleEncounters } from '../state-rules'
+import type { CitySnapshot, CityState } from '../types'
+import { createAsking, type SceneTown } from './asking'
+import { createCheckinDecisions, lastUserVisit } from './checkin-decisions'
+import { createSceneRounds } from './rounds'
+import { addSceneMessage, changeScene, closeScene, isRoundDue } from './scene-rules'
+
+/** Lets roles that meet in the town talk, and roles that notice the user come by. */
+export interface SceneRunner {
+  /** Something has happened: what is due begins soon, unless it is under way. */
+  kick(): void
+  /** Ends the request that is under way. */
+  stop(): void
+  members: SceneMembers
+}
+
+/** What screens do with scenes. Each answers the town as it is then. */
+export interface SceneMembers {
+  cityRunSocial(): Promise<CitySnapshot>
+  citySetSocialEnabled(on: boolean): Promise<CitySnapshot>
+  /** An empty id for nobody. */
+  citySetPartner(roleId: string): Promise<CitySnapshot>
+  /** Lets the partner see private visits from now on, or no longer; that answers its requests. */
+  cityGrantTracking(granted: boolean, requestId?: string): Promise<CitySnapshot>
+  citySceneSend(sceneId: string, text: string): Promise<CitySnapshot>
+  /** The roles go on talking. */
+  citySceneContinue(sceneId: string): Promise<CitySnapshot>
+  citySceneClose(sceneId: string): Promise<CitySnapshot>
+}
+
+export const createSceneRunner = (rt: Runtime, town: SceneTown): SceneRunner => {
+  const asking = createAsking(rt, town)
+  const runRound = createSceneRounds(rt, town, asking)
+  const decideOnCheckin = createCheckinDecisions(rt, town, asking)
+  const now = () => rt.phone.clock.now()
+  let scheduled = false
+
+  /** Answers whether there is more to do already. */
+  const passes = createSharedRun(async (): Promise<boolean> => {
+    const visitKey = lastUserVisit(town.state())?.key
+    await town.mutate((state) => cancelStaleEncounters(state, now()))
+    for (const { id } of town.state().scenes.filter(isRoundDue)) if (asking.isActive()) await runRound(id)
+    if (asking.isActive()) await decideOnCheckin()
+    const after = town.state()
+    return lastUserVisit(after)?.key !== visitKey || after.scenes.some(isRoundDue)
+  })
+
+  const run = async (): Promise<void> => {
+    const isMine = !passes.underWay()
+    if ((await passes.run()) && isMine) kick()
+  }
+
+  const kick = () => {
+    asking.stop('unwanted')
+    if (scheduled || passes.underWay() || !asking.isActive()) return
+    scheduled = true
+    rt.phone.clock.after(0, () => {
+      scheduled = false
+      void logFailure('[city-social]', run)
+    })
+  }
+
+  /** Begins at once with what the change asks for. */
+  const thenKick = async (changed: Promise<CitySnapshot>): Promise<CitySnapshot> => {
+    const snapshot = await changed
+    kick()
+    return snapshot
+  }
+
+  const withAnsweredRequests = (state: CityState, status: 'approved' | 'declined' | 'expired') =>
+    state.trackingRequests.map((request) => (request.status === 'pending' ? { ...request, status } : request))
+
+  return {
+    kick,
+    stop: asking.stop,
+    members: {
+      async cityRunSocial() {
+        await run()
+        return town.snapshot()
+      },
+
+      citySetSocialEnabled(on) {
+        if (!on) asking.stop()
+        const socialEnabled = on === true
+        return thenKick(
+          town.mutate((state) => {
+            const socialEpoch = (state.socialEpoch ?? 0) + (socialEnabled ? 1 : 0)
+            return cancelStaleEncounters({ ...state, socialEnabled, socialEpoch }, now())
+          }),
+        )
+      },
+
+      async citySetPartner(roleId) {
+        if (roleId) rt.roles.requireRole(roleId)
+        asking.stop()
+        return town.mutate((state) => {
+          if (state.partner.actorId === roleId) return state
+          const partner = { actorId: roleId, tracking: false, grantedAt: 0, grantId: '' }
+          const trackingRequests = withAnsweredRequests(state, 'expired')
+          return cancelStaleEncounters({ ...state, partner, trackingRequests }, now())
+        })
+      },
+
+      cityGrantTracking(granted, requestId) {
+        asking.stop()
+        return town.mutate((state) => {
+          const { actorId } = state.partner
+          if (!rt.roles.findRole(actorId)) throw new Error('请先设置正宫')
+          const isOpen = ({ id, status, actorId: from }: CityState['trackingRequests'][number]) =>
+            id === requestId && status === 'pending' && from === actorId
+          if (requestId && !state.trackingRequests.some(isOpen)) throw new Error('这份申请已经失效')
+          const partner = granted
+            ? { actorId, tracking: true, grantedAt: now(), grantId: rt.newId() }
+            : { actorId, tracking: false, grantedAt: 0, grantId: '' }
+          const trackingRequests = withAnsweredRequests(state, granted ? 'approved' : 'declined')
+          return cancelStaleEncounters({ ...state, partner, trackingRequests }, now())
+        })
+      },
+
+      citySceneSend: (sceneId, text) =>
+        thenKick(
+          town.mutate((state) => {
+            const line = { id: rt.newId(), speaker: 'user', name: asking.nameOf('user'), content: text }
+            return addSceneMessage(state, sceneId, line, now())
+          }),
+        ),
+
+      citySceneContinue: (sceneId) =>
+        thenKick(
+          town.mutate((state) => {
+            const next = changeScene(state, sceneId, (scene) =>
+              scene.status === 'active'
+                ? { ...scene, roundNeeded: scene.roundNeeded + 1, revision: scene.revision + 1, error: '' }
+                : scene,
+            )
+            if (next === state) throw new Error('这场相遇已结束')
+            return next
+          }),
+        ),
+
+      citySceneClose: (sceneId) => thenKick(town.mutate((state) => closeScene(state, sceneId, now()))),
+    },
+  }
+}
