@@ -71,6 +71,7 @@ import { createServerMoments } from '../social/moments/server/server-moments'
 import { createAdultPersonas } from '../social/server/adult-personas'
 import { createSocialApi } from '../social/server/social-api'
 import { createSocialCharacters } from '../social/server/social-characters'
+import { createTown } from '../town/town'
 import { createJoins } from './joins'
 
 type Services = Omit<Runtime, 'phone'>
@@ -147,6 +148,7 @@ const factories: { [Name in keyof Services]: (rt: Runtime) => Services[Name] } =
   heartTraces: createHeartTraces,
   aiFriends: createAiFriends,
   wallet: createWallet,
+  town: createTown,
   lifePersona: createLifePersona,
 }
 

@@ -47,6 +47,7 @@ import { createMomentTools } from '../social/moments/moment-tools'
 import { createSocialRows } from '../social/prompt-rows'
 import { createRosterTool, createUserChatTool } from '../social/roster-tools'
 import { createMapPlaceTools } from '../town/map-places/map-place-tools'
+import { createTownRows } from '../town/prompt-rows'
 import { createVoiceRoutes } from '../voice/routes'
 import { createSpeakTool } from '../voice/speak-tool'
 import { createVoiceMessageTool } from '../voice/speech/voice-message-tool'
@@ -102,6 +103,7 @@ export const createJoins = (rt: Runtime): Joins => ({
     ...createRolePhoneRows(rt),
     ...createJournalRows(rt),
     ...createSelfLookRows(rt),
+    ...createTownRows(rt),
   },
   routes: {
     ...createChatRoutes(rt),

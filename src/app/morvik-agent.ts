@@ -12,6 +12,7 @@ import { createCoreMembers } from '../runtime/members'
 import type { Runtime } from '../runtime/runtime'
 import { createSocialMembers } from '../social/members'
 import { createMapPlaceMembers } from '../town/map-places/map-places'
+import { createTownMembers } from '../town/members'
 import { createVoiceMembers } from '../voice/members'
 
 type Joined<Members extends object> = {
@@ -43,7 +44,8 @@ export const createMorvikAgent = (rt: Runtime) =>
     .and(createSpacesMembers(rt))
     .and(createSocialMembers(rt))
     .and(createRolePhoneMembers(rt))
-    .and(createMapPlaceMembers(rt)).all
+    .and(createMapPlaceMembers(rt))
+    .and(createTownMembers(rt)).all
 
 export type MorvikAgent = ReturnType<typeof createMorvikAgent>
 

@@ -59,6 +59,7 @@ import type { ServerMoments } from '../social/moments/server/server-moments'
 import type { AdultPersonas } from '../social/server/adult-personas'
 import type { SocialApi } from '../social/server/social-api'
 import type { SocialCharacters } from '../social/server/social-characters'
+import type { Town } from '../town/town'
 import type { Controllers } from './controllers'
 import type { Joins } from './joins'
 import type { Request } from './local-router'
@@ -157,6 +158,8 @@ export interface Runtime {
   heartTraces: HeartTraces
   aiFriends: AiFriends
   wallet: Wallet
+
+  town: Town
 
   lifePersona: LifePersona
 }

@@ -1,7 +1,7 @@
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '../runtime/basics/date-rules'
 import { clamp, shortText } from '../runtime/basics/value-rules'
 import { isPlaceUnlocked } from './place-rules'
-import { livePosition } from './state-rules'
+import { livePosition, withoutPosition } from './state-rules'
 import type { CityInvitation, CityPersonId, CityPlace, CityState, TravelPlan } from './types'
 import { recordVisit } from './visit-rules'
 
@@ -165,10 +165,8 @@ const goOnWithAccepted = (state: CityState, before: CityInvitation, options: Adv
   const planned = invitation === before ? state : replaceInvitation(state, invitation)
   if (invitation.status !== 'accepted') return planned
   if (now >= (invitation.arriveAt ?? 0)) return arrive(planned, invitation, now)
-  if (now < (invitation.departAt ?? 0) || !planned.positions[invitation.actorId]) return planned
-  // On its way.
-  const { [invitation.actorId]: _, ...positions } = planned.positions
-  return { ...planned, positions }
+  const isOnItsWay = now >= (invitation.departAt ?? 0)
+  return isOnItsWay ? withoutPosition(planned, invitation.actorId) : planned
 }
 
 const goOnWithArrived = (state: CityState, before: CityInvitation, options: AdvanceOptions): CityState => {

@@ -3,7 +3,7 @@ import { textHash } from '../runtime/basics/text-rules'
 import { shortText } from '../runtime/basics/value-rules'
 import type { AgentDb, RoleProfile } from '../runtime/types'
 import { cityPlacesFor, findCityPlace, homeIdOf, isPlaceUnlocked } from './place-rules'
-import { normalizeCityState } from './state-rules'
+import { normalizeCityState, withoutPosition } from './state-rules'
 import type { CityPlace, CityPosition, CityState, LifeEntryView } from './types'
 
 type Activity = [placeId: string, title: string, description: string, interests?: RegExp]
@@ -206,11 +206,6 @@ export interface PlacementOptions {
   /** Those who take no part: they leave the town. */
   isAway(role: RoleProfile): boolean
   now: number
-}
-
-const withoutPosition = (state: CityState, person: string): CityState => {
-  const { [person]: _, ...positions } = state.positions
-  return { ...state, positions }
 }
 
 const placeRole = (state: CityState, role: RoleProfile, options: PlacementOptions): CityState => {

@@ -27,6 +27,14 @@ export const findCityPlace = <Place extends Pick<CityPlace, 'id' | 'name'>>(
   return places.find(({ id }) => id === wanted) ?? places.find(({ name }) => name === wanted)
 }
 
+/** The same, where the viewer of the places means to go. */
+export const requireOpenPlace = (places: readonly CityPlace[], key: unknown): CityPlace => {
+  const place = findCityPlace(places, key)
+  if (!place) throw new Error('找不到这个地点，请先查看地图')
+  if (place.locked) throw new Error('这里尚未开放：需要与你确认的共同地点回忆，不能提前到访、邀约或记录回忆')
+  return place
+}
+
 /** The kind of the person's residence, under the name that was chosen for it. */
 export const residenceOf = ({ residences }: Pick<CityState, 'residences'>, person: CityPersonId): ResidenceKind => {
   const { kind, name } = residences[person] ?? { kind: '', name: '' }
@@ -67,7 +75,7 @@ export const cityPlacesFor = (
   roles: readonly RoleProfile[],
   viewer: CityPersonId = 'user',
 ): CityPlace[] => {
-  const isShared = Object.values(state.homes).includes(USER_HOME)
+  const isShared = roles.some(({ id }) => state.homes[id] === USER_HOME)
   const builtIn = CITY_PLACES.map((place) =>
     place.id === USER_HOME
       ? {
@@ -93,19 +101,27 @@ export const sharedMemoryPlaces = ({ memories }: Pick<CityState, 'memories'>, ro
   return [...new Set(memories.filter(isShared).map(({ placeId }) => placeId))].filter(Boolean)
 }
 
-/** Opens what shared memories have earned. What is open stays open, whatever becomes of the memories. */
-export const applyUnlocks = (state: CityState, roles: readonly RoleProfile[], now: number): CityState => {
-  if (!state.memories.length) return state
-  const added = roles.flatMap(({ id }) => {
+/**
+ * Opens to each role the hidden places that its shared memories have earned. They stay open, whatever becomes of the
+ * memories; only to a role that they are `closedTo` they close again.
+ */
+export const applyUnlocks = (
+  state: CityState,
+  roles: readonly RoleProfile[],
+  closedTo: (roleId: string) => boolean,
+  now: number,
+): CityState => {
+  const changed = roles.flatMap(({ id }): [string, Record<string, CityUnlock>][] => {
     const opened = state.unlocks[id] ?? {}
-    const reached = sharedMemoryPlaces(state, id).length
+    const reached = state.memories.length && sharedMemoryPlaces(state, id).length
     const earned = HIDDEN_PLACE_UNLOCKS.filter(({ placeId, count }) => reached >= count && !(placeId in opened))
+    const isAnyOpen = Object.keys(opened).length > 0
+    if ((earned.length || isAnyOpen) && closedTo(id)) return isAnyOpen ? [[id, {}]] : []
     if (!earned.length) return []
     const unlock = (count: number): CityUnlock => ({ at: now, rule: 'shared-places-v1', count })
-    const fresh = Object.fromEntries(earned.map(({ placeId, count }) => [placeId, unlock(count)]))
-    return [[id, { ...opened, ...fresh }] as const]
+    return [[id, { ...opened, ...Object.fromEntries(earned.map(({ placeId, count }) => [placeId, unlock(count)])) }]]
   })
-  return added.length ? { ...state, unlocks: { ...state.unlocks, ...Object.fromEntries(added) } } : state
+  return changed.length ? { ...state, unlocks: { ...state.unlocks, ...Object.fromEntries(changed) } } : state
 }
 
 export interface PlaceInput {

@@ -207,6 +207,13 @@ export const livePosition = (state: CityState, person: CityPersonId, now: number
 export const livePositions = (state: CityState, now: number): Record<CityPersonId, CityPosition> =>
   Object.fromEntries(Object.entries(state.positions).filter(([person]) => livePosition(state, person, now)))
 
+/** The person leaves the place, for nowhere. */
+export const withoutPosition = (state: CityState, person: CityPersonId): CityState => {
+  if (!state.positions[person]) return state
+  const { [person]: _, ...positions } = state.positions
+  return { ...state, positions }
+}
+
 /** The partner's right to see private visits begins with the grant. */
 export const partnerSeesCheckin = ({ partner }: Pick<CityState, 'partner'>, roleId: string, at: number): boolean =>
   partner.actorId === roleId && partner.tracking && at > partner.grantedAt

@@ -1,0 +1,296 @@
+import type { ChatMessage } from '../agent/types'
+import type { WorldState } from '../life/types'
+import { saveOrUndo } from '../runtime/basics/save-or-undo'
+import { shortText } from '../runtime/basics/value-rules'
+import { createQueue } from '../runtime/queue'
+import { isDormant } from '../runtime/role/role-rules'
+import type { Runtime } from '../runtime/runtime'
+import { addInvitation, advanceInvitations, type BusyBlock, respondInvitation } from './invitation-rules'
+import { busyEntries, placeCharactersByLife } from './life-placement-rules'
+import {
+  addCustomPlace,
+  applyUnlocks,
+  homeIdOf,
+  homeOfRole,
+  type PlaceInput,
+  requireOpenPlace,
+  USER_HOME,
+} from './place-rules'
+import { RESIDENCE_KINDS } from './place-tables-rules'
+import { cancelStaleEncounters, withoutPosition } from './state-rules'
+import type { CityMemory, CityPersonId, CityPlace, CitySnapshot, CityState } from './types'
+import { addCityMemory, recordVisit } from './visit-rules'
+
+/** What else changes together with the town. */
+export interface Beside {
+  /** Go to the end of their chats. */
+  messages?: ChatMessage[]
+  worldSystem?: WorldState
+}
+
+export interface MutationOptions {
+  beside?(state: CityState): Beside
+  /** The change holds in the live records; its save is still to come. */
+  applied?(): void
+}
+
+interface MemoryPatch {
+  delete?: boolean
+  status?: CityMemory['status']
+  title?: string
+  content?: string
+}
+
+/** Everything that changes the town. The operations answer the town as it is afterwards. */
+export interface TownChanges {
+  /**
+   * The only way to change the stored town. Changes run one after another, whatever becomes of each. When one cannot
+   * be saved, exactly what it did is taken back.
+   */
+  mutate(change: (state: CityState) => CityState, options?: MutationOptions): Promise<void>
+  /** The place must be open to the viewer. */
+  openPlace(state: CityState, key: unknown, viewer?: CityPersonId): CityPlace
+  /** The hours that are taken in the role's simulated days. */
+  busyBlocks(roleId: string): BusyBlock[]
+  /** Lets time pass: roles go where their day or an invitation has them. The first one opens the town for good. */
+  refresh(options?: Pick<MutationOptions, 'applied'>): Promise<CitySnapshot>
+  /** For a chat turn: settles as soon as the town is up to date, without waiting for its save. */
+  refreshIfStale(maxAgeMs?: number): Promise<void>
+  /** The addressee's answer. */
+  respond(answer: { id: string; responder: CityPersonId; accept: boolean }): Promise<CitySnapshot>
+
+  cityCheckin(place: string, visibility?: 'public' | 'private'): Promise<CitySnapshot>
+  cityLeave(): Promise<CitySnapshot>
+  citySaveMemory(memory: {
+    placeId: string
+    actor?: CityPersonId
+    title: string
+    content: string
+    shared?: boolean
+  }): Promise<CitySnapshot>
+  cityEditMemory(id: string, patch: MemoryPatch): Promise<CitySnapshot>
+  cityInvite(invitation: { actorId: string; placeId: string; note?: string }): Promise<CitySnapshot>
+  cityRespondInvitation(id: string, accept: boolean): Promise<CitySnapshot>
+  cityCancelInvitation(id: string): Promise<CitySnapshot>
+  citySetResidence(person: CityPersonId, residence: { kind: string; name?: string }): Promise<CitySnapshot>
+  cityAddPlace(place: PlaceInput): Promise<CitySnapshot>
+  citySetHome(roleId: string, atUserHome: boolean): Promise<CitySnapshot>
+  citySetAllowDormant(on: boolean): Promise<CitySnapshot>
+}
+
+const STALE_MS = 120_000
+
+/** Takes out of a list what one change put in, and puts back what it replaced. What others did since stays. */
+const takeBack = <Item extends { id: string }>(before: readonly Item[], after: readonly Item[]) => {
+  const old = new Map(before.map((item) => [item.id, item]))
+  const put = new Set(after.filter((item) => old.get(item.id) !== item))
+  return (items: readonly Item[]): Item[] =>
+    items.flatMap((item) => (put.has(item) ? (old.get(item.id) ?? []) : [item]))
+}
+
+export const createTownChanges = (rt: Runtime): TownChanges => {
+  const inTurn = createQueue()
+  let refreshedAt = 0
+
+  const now = () => rt.phone.clock.now()
+  const roles = () => rt.records.settings().profiles
+  const livesDays = () => rt.records.settings().worldSystem.enabled
+
+  /** On Android dormant roles take part only if the user lets them. */
+  const isAway = ({ allowDormant }: CityState, roleId: string) =>
+    rt.phone.platform === 'android' && !allowDormant && isDormant(rt.roles.findRole(roleId))
+
+  const settled = (state: CityState): CityState => applyUnlocks(state, roles(), rt.roles.isWithMinor, now())
+
+  /** Puts the changed town into the live records; the answer takes it back. */
+  const put = (after: CityState, { messages = [], worldSystem }: Beside): (() => void) => {
+    const db = rt.records.db()
+    const { iosCity: stored, worldSystem: world } = db
+    const oldDays = worldSystem && takeBack(world.timelines, worldSystem.timelines)
+    const posted = new Set(messages.map(({ id }) => id))
+    db.iosCity = after
+    if (worldSystem) db.worldSystem = worldSystem
+    if (messages.length) rt.messages.append(...messages)
+    return () => {
+      if (rt.records.db() !== db) return
+      if (db.iosCity === after) db.iosCity = stored
+      if (oldDays) db.worldSystem = { ...db.worldSystem, timelines: oldDays(db.worldSystem.timelines) }
+      if (posted.size) rt.messages.remove(({ id }) => posted.has(id))
+    }
+  }
+
+  const mutate: TownChanges['mutate'] = (change, { beside, applied } = {}) =>
+    inTurn('town', async () => {
+      const before = rt.town.state()
+      const after = settled(change(settled(before)))
+      const along = beside?.(after) ?? {}
+      const isChanged = after !== before || along.messages?.length || along.worldSystem
+      const undo = isChanged && put(after, along)
+      applied?.()
+      if (undo) await saveOrUndo(rt.records.persistDb(), undo)
+      rt.phone.events.emit('vemo-city-changed')
+    })
+
+  const changeTown = async (change: (state: CityState) => CityState): Promise<CitySnapshot> => {
+    await mutate(change)
+    return rt.town.getCityMap()
+  }
+
+  const openPlace: TownChanges['openPlace'] = (state, key, viewer) =>
+    requireOpenPlace(rt.town.placesFor(viewer, state), key)
+
+  const requireActor = (actor: CityPersonId = ''): CityPersonId =>
+    actor === 'user' ? actor : rt.roles.requireRole(actor).id
+
+  const requireRoleActor = (actor?: CityPersonId): string => {
+    const roleId = requireActor(actor)
+    if (roleId === 'user') throw new Error('请选择角色')
+    return roleId
+  }
+
+  const busyBlocks = (roleId: string) => (livesDays() ? busyEntries(rt.records.db(), roleId) : [])
+
+  const refresh: TownChanges['refresh'] = async ({ applied } = {}) => {
+    if (!rt.town.state().enabled) await mutate((state) => ({ ...state, enabled: true }))
+    await mutate(
+      (state) => {
+        const places = rt.town.placesFor('user', state)
+        const advanced = advanceInvitations(cancelStaleEncounters(state, now()), {
+          places,
+          busyForActor: busyBlocks,
+          canAdvance: (roleId) => !isAway(state, roleId),
+          now: now(),
+        })
+        return placeCharactersByLife(advanced, {
+          roles: roles(),
+          timelines: livesDays() ? rt.records.db().worldSystem.timelines : [],
+          places,
+          isAway: ({ id }) => isAway(state, id),
+          now: now(),
+        })
+      },
+      { applied },
+    )
+    refreshedAt = now()
+    return rt.town.getCityMap()
+  }
+
+  const respond: TownChanges['respond'] = async ({ id, responder, accept }) => {
+    await mutate((state) => {
+      const invitation = state.invitations.find((one) => one.id === id)
+      if (!invitation) throw new Error('邀请不存在')
+      const { actorId, placeId } = invitation
+      rt.roles.requireRole(actorId)
+      if (accept) openPlace(state, placeId, actorId)
+      const places = rt.town.placesFor('user', state)
+      return respondInvitation(state, { id, responder, accept, places, busy: busyBlocks(actorId), now: now() })
+    })
+    return refresh()
+  }
+
+  return {
+    mutate,
+    openPlace,
+    busyBlocks,
+    refresh,
+    respond,
+
+    async refreshIfStale(maxAgeMs = STALE_MS) {
+      if (now() - refreshedAt < maxAgeMs) return
+      await new Promise<void>((resolve, reject) => refresh({ applied: resolve }).catch(reject))
+    },
+
+    cityCheckin: (place, visibility = 'private') =>
+      changeTown((state) => {
+        const { id: placeId } = openPlace(state, place)
+        const visit = { actor: 'user', placeId, at: now(), key: rt.newId(), visibility }
+        return cancelStaleEncounters(recordVisit(state, visit), now())
+      }),
+
+    cityLeave: () => changeTown((state) => cancelStaleEncounters(withoutPosition(state, 'user'), now())),
+
+    citySaveMemory: ({ placeId, actor, title, content, shared }) =>
+      changeTown((state) => {
+        const author = shared ? requireActor(actor) : 'user'
+        const place = openPlace(state, placeId, author)
+        if (shared && author === 'user') throw new Error('请选择与你共同经历的角色')
+        const input = { id: rt.newId(), placeId: place.id, actor: author, title, content, shared, at: now() }
+        const next = addCityMemory(state, input)
+        // What the user writes needs no further word of the user.
+        const memories = next.memories.map((one) => (one.id === input.id ? { ...one, status: 'saved' as const } : one))
+        return next === state ? state : { ...next, memories }
+      }),
+
+    cityEditMemory: (id, { delete: isDeleted, status, title, content }) =>
+      changeTown((state) => {
+        const memory = state.memories.find((one) => one.id === id)
+        if (!memory) throw new Error('回忆不存在')
+        if (isDeleted) return { ...state, memories: state.memories.filter((one) => one !== memory) }
+        const next = { ...memory }
+        if (memory.status === 'pending' && (status === 'saved' || status === 'rejected')) next.status = status
+        if (title !== undefined) next.title = shortText(title, 80)
+        if (content !== undefined) next.content = shortText(content, 2000)
+        if (!next.title) throw new Error('标题不能为空')
+        if (!next.content) throw new Error('回忆内容不能为空')
+        return { ...state, memories: state.memories.map((one) => (one === memory ? next : one)) }
+      }),
+
+    cityInvite: ({ actorId: actor, placeId, note }) =>
+      changeTown((state) => {
+        const actorId = requireRoleActor(actor)
+        const id = rt.newId()
+        const place = openPlace(state, placeId, actorId)
+        return addInvitation(state, { id, key: id, actorId, sender: 'user', placeId: place.id, note, now: now() })
+      }),
+
+    cityRespondInvitation: (id, accept) => respond({ id, responder: 'user', accept: accept === true }),
+
+    cityCancelInvitation: (id) =>
+      changeTown((state) => {
+        const invitation = state.invitations.find((one) => one.id === id)
+        if (!invitation) throw new Error('邀请不存在')
+        const { status, actorId, placeId } = invitation
+        if (!['pending', 'accepted', 'arrived'].includes(status)) throw new Error('邀请已经结束')
+        const invitations = state.invitations.map((one) =>
+          one === invitation ? { ...one, status: 'cancelled' as const } : one,
+        )
+        const position = state.positions[actorId]
+        // The role may sit with the user somewhere else, by another invitation.
+        const isThere = status === 'arrived' && position?.source === 'invitation' && position.placeId === placeId
+        return { ...(isThere ? withoutPosition(state, actorId) : state), invitations }
+      }),
+
+    citySetResidence: (person, { kind, name }) =>
+      changeTown((state) => {
+        const owner = requireActor(person)
+        if (!RESIDENCE_KINDS.some(({ id }) => id === kind)) throw new Error('请选择住宅类型')
+        const residence = { kind, name: shortText(name, 40) }
+        const before = state.residences[owner]
+        if (before?.kind === residence.kind && before.name === residence.name) return state
+        return { ...state, residences: { ...state.residences, [owner]: residence } }
+      }),
+
+    cityAddPlace: (place) =>
+      changeTown((state) => addCustomPlace(state, place, { id: rt.newId(), places: rt.town.placesFor('user', state) })),
+
+    citySetHome: (role, atUserHome) =>
+      changeTown((state) => {
+        const roleId = requireRoleActor(role)
+        const placeId = atUserHome ? USER_HOME : homeOfRole(roleId)
+        const home = homeIdOf(state, roleId)
+        if (home === placeId) return state
+        const position = state.positions[roleId]
+        const isAtHome = position?.placeId === home
+        const positions = isAtHome ? { ...state.positions, [roleId]: { ...position, placeId } } : state.positions
+        return { ...state, homes: { ...state.homes, [roleId]: placeId }, positions }
+      }),
+
+    citySetAllowDormant: (on) =>
+      changeTown((state) => {
+        if (state.allowDormant === on) return state
+        const next = { ...state, allowDormant: on === true }
+        const isAwayNow = ({ id }: { id: string }) => isAway(next, id)
+        return placeCharactersByLife(next, { roles: roles(), timelines: [], places: [], isAway: isAwayNow, now: now() })
+      }),
+  }
+}

@@ -1,0 +1,63 @@
+import { clockText, DAY_MS } from '../runtime/basics/date-rules'
+import { cutText } from '../runtime/basics/text-rules'
+import { homeIdOf, residenceOf, USER_HOME } from './place-rules'
+import { characterCityView } from './state-rules'
+import type { CityInvitation, CityPlace, CityState, LifeEntryView } from './types'
+
+const STATUS_WORDS: Partial<Record<CityInvitation['status'], string>> = {
+  pending: '待回应',
+  accepted: '已答应',
+  arrived: '已到达',
+}
+
+export interface PromptFacts {
+  places: readonly CityPlace[]
+  life: readonly LifeEntryView[]
+  isPartner: boolean
+  now: number
+}
+
+const listText = (label: string, items: string[], separator = '；'): string =>
+  items.length ? `${label}：${items.join(separator)}。` : ''
+
+/** The town as one role knows it. */
+export const cityPromptText = (
+  state: CityState,
+  roleId: string,
+  { places, life, isPartner, now }: PromptFacts,
+): string => {
+  const view = characterCityView(state, roleId, now)
+  const nameOf = (placeId: string) => places.find(({ id }) => id === placeId)?.name ?? '旧地点'
+  const position = view.positions[roleId]
+  const home = residenceOf(state, homeIdOf(state, roleId) === USER_HOME ? 'user' : roleId)
+  const right = state.partner.tracking ? '已授权（仅授权后新打卡）' : '未授权，可申请，不能自授权'
+
+  const checkins = view.visits
+    .filter(({ actor, at }) => actor === 'user' && at > now - DAY_MS)
+    .slice(-3)
+    .map(({ at, placeId }) => `${clockText(at)}${nameOf(placeId)}`)
+  const invitations = view.invitations
+    .filter(({ status }) => status in STATUS_WORDS)
+    .slice(-4)
+    .map(({ id, sender, placeId, status }) => {
+      const who = sender === 'user' ? '用户邀你' : '你邀用户'
+      return `${who}去${nameOf(placeId)}·${STATUS_WORDS[status]}(id:${id})`
+    })
+  const plans = life.slice(0, 4).map(({ startAt, endAt, title, location }) => {
+    const time = `${clockText(startAt)}-${clockText(endAt)}`
+    return `${time}${title}${location && `@${location}`}`
+  })
+  const memories = view.memories
+    .slice(-5)
+    .map(({ placeId, title, content }) => `${nameOf(placeId)}「${title}」${cutText(content, 60)}`)
+
+  return [
+    `【共享虚拟小城】虚构城市，不是GPS。你在：${position ? nameOf(position.placeId) : '待日程更新'}；住处：${home.name}（${home.type}）。`,
+    '只能移动你自己，不能替用户打卡或宣称用户已到场；共同回忆须用户确认，不编造。',
+    isPartner ? `你是用户设置的正宫；轨迹${right}。` : '',
+    listText('用户今天可见打卡', checkins, '、'),
+    listText('进行中的邀约', invitations),
+    listText('你接下来的安排', plans),
+    listText('你的地点回忆', memories),
+  ].join('')
+}

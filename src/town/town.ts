@@ -1,0 +1,121 @@
+import { deepClone } from '../runtime/basics/clone-rules'
+import type { Runtime } from '../runtime/runtime'
+import { lifeEntriesFor } from './life-placement-rules'
+import { cityPlacesFor, findCityPlace, requireOpenPlace } from './place-rules'
+import { normalizeCityState } from './state-rules'
+import type { TownChanges } from './town-changes'
+import { cityPromptText } from './town-prompt-rules'
+import type { CityCard, CityPersonId, CityPlace, CitySnapshot, CityState } from './types'
+
+/**
+ * The made-up town of the phone apps, as it is now. Every chat turn asks it, so nothing here copies the town
+ * but the snapshot. All that changes it is in `TownChanges`, which comes when it is first needed.
+ */
+export interface Town {
+  /** Fails when a newer version of the app has written it; the record is then left alone. */
+  state(): CityState
+  /** Whether there is a town to speak of. One that cannot be read counts as none. */
+  enabled(): boolean
+  /** The places as that person finds them; the user without one. */
+  placesFor(viewer?: CityPersonId, state?: CityState): CityPlace[]
+  /** The partner of the user. Never a role that is described as a minor. */
+  isPartner(roleId: string): boolean
+  /** The role has an invitation of the user to answer. */
+  hasPendingUserInvite(roleId: string): boolean
+  /** What the role is told of the town; empty while it is off. */
+  prompt(roleId: string): string
+  /** The card that the user sends the role, with nothing in it but what holds. Fails when it does not hold. */
+  userCard(card: CityCard, roleId: string): CityCard
+  getCityMap(): CitySnapshot
+  getCityPlace(key: string): CityPlace | null
+  changes(): Promise<TownChanges>
+}
+
+export const createTown = (rt: Runtime): Town => {
+  let changes: Promise<TownChanges> | undefined
+  const state = () => normalizeCityState(rt.records.db().iosCity)
+  const roles = () => rt.records.settings().profiles
+  const placesFor: Town['placesFor'] = (viewer, of = state()) => cityPlacesFor(of, roles(), viewer)
+
+  const enabled = () => {
+    if (rt.phone.platform === 'web') return false
+    try {
+      return state().enabled
+    } catch (error) {
+      console.warn('[town]', error)
+      return false
+    }
+  }
+
+  const isPartner = (roleId: string) => state().partner.actorId === roleId && !rt.roles.isWithMinor(roleId)
+
+  return {
+    state,
+    enabled,
+    placesFor,
+    isPartner,
+
+    hasPendingUserInvite: (roleId) =>
+      state().invitations.some(
+        ({ actorId, sender, status, expiresAt }) =>
+          actorId === roleId && sender === 'user' && status === 'pending' && expiresAt > rt.phone.clock.now(),
+      ),
+
+    prompt(roleId) {
+      if (!enabled()) return ''
+      const now = rt.phone.clock.now()
+      return cityPromptText(state(), roleId, {
+        places: placesFor(roleId),
+        life: lifeEntriesFor(rt.records.db(), roleId, now),
+        isPartner: isPartner(roleId),
+        now,
+      })
+    },
+
+    userCard({ placeId, invitationId }, roleId) {
+      rt.roles.requireRole(roleId)
+      const place = requireOpenPlace(placesFor(roleId), placeId)
+      if (!invitationId) return { placeId: place.id }
+      const invitation = state().invitations.find(({ id }) => id === invitationId)
+      if (invitation?.actorId !== roleId || invitation.sender !== 'user' || invitation.placeId !== place.id) {
+        throw new Error('这份邀请不属于当前角色')
+      }
+      return { placeId: place.id, invitationId }
+    },
+
+    getCityMap() {
+      const { places: _, ...stored } = state()
+      const { userProfile, character: active, worldSystem } = rt.records.settings()
+      const now = rt.phone.clock.now()
+      const user = { id: 'user', name: rt.roles.userDisplayName(), avatar: userProfile.avatar || active.userAvatar }
+      const people = roles().map(({ id, character }) => ({
+        id,
+        name: character.name || 'TA',
+        avatar: character.avatar,
+      }))
+      return {
+        ...deepClone(stored),
+        places: placesFor().map((place) => ({ ...place })),
+        people: [user, ...people],
+        lifeEnabled: worldSystem.enabled,
+        life: Object.fromEntries(roles().map(({ id }) => [id, lifeEntriesFor(rt.records.db(), id, now)])),
+      }
+    },
+
+    getCityPlace(key) {
+      const place = findCityPlace(placesFor(), key)
+      return place ? { ...place } : null
+    },
+
+    changes() {
+      changes ??= import('./town-changes').then(
+        ({ createTownChanges }) => createTownChanges(rt),
+        (error) => {
+          changes = undefined
+          throw error
+        },
+      )
+      return changes
+    },
+  }
+}
