@@ -48,6 +48,8 @@ import { createSocialRows } from '../social/prompt-rows'
 import { createRosterTool, createUserChatTool } from '../social/roster-tools'
 import { createMapPlaceTools } from '../town/map-places/map-place-tools'
 import { createTownRows } from '../town/prompt-rows'
+import { refreshTownForTurn } from '../town/town'
+import { createTownTools, townForm } from '../town/town-tools'
 import { createVoiceRoutes } from '../voice/routes'
 import { createSpeakTool } from '../voice/speak-tool'
 import { createVoiceMessageTool } from '../voice/speech/voice-message-tool'
@@ -57,7 +59,7 @@ export const createJoins = (rt: Runtime): Joins => ({
   tools: [
     createMemoryTool(rt),
     ...createRelationsTools(rt),
-    ...createMapPlaceTools(rt),
+    ...createMapPlaceTools(rt).map((tool) => townForm(rt, tool)),
     ...createNoteTools(rt),
     ...createNotionTools(rt),
     ...createReminderTools(rt),
@@ -95,6 +97,7 @@ export const createJoins = (rt: Runtime): Joins => ({
     createMemoTool(rt),
     createWallpaperTool(rt),
     ...createImageTools(rt),
+    ...createTownTools(rt),
   ],
   promptRows: {
     ...createRelationsRows(rt),
@@ -112,6 +115,7 @@ export const createJoins = (rt: Runtime): Joins => ({
     ...createJournalRoutes(rt),
     ...createVoiceRoutes(rt),
   },
+  beforeTurn: [() => refreshTownForTurn(rt)],
   chatMessageAdded: [(message) => rt.bodies.feedEmbodiedMessage(message)],
   userMessageStored: [
     (message) => rt.emotionSync.beginEmotionTurn(message),

@@ -23,6 +23,8 @@ export interface Joins {
   promptRows: PromptRows
   /** What the local router serves. */
   routes: Routes
+  /** A role is about to be asked in its chat; its tools and its prompt wait for these. They never fail. */
+  beforeTurn: (() => Promise<void>)[]
   /** A chat turn has put the user's message, a gesture or the reply into its chat; the data is saved right after. */
   chatMessageAdded: ((message: ChatMessage) => void)[]
   /** The user's message is saved, and the role is about to be asked. */

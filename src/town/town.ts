@@ -1,4 +1,5 @@
 import { deepClone } from '../runtime/basics/clone-rules'
+import { logFailure } from '../runtime/log-failure'
 import type { Runtime } from '../runtime/runtime'
 import { lifeEntriesFor } from './life-placement-rules'
 import { cityPlacesFor, findCityPlace, requireOpenPlace } from './place-rules'
@@ -29,6 +30,13 @@ export interface Town {
   getCityMap(): CitySnapshot
   getCityPlace(key: string): CityPlace | null
   changes(): Promise<TownChanges>
+}
+
+/** A role speaks from a town that is up to date, if that can be had. */
+export const refreshTownForTurn = async (rt: Runtime): Promise<void> => {
+  if (!rt.town.enabled()) return
+  const tag = rt.phone.platform === 'android' ? '[android-city-chat-sync]' : '[city-chat-sync]'
+  await logFailure(tag, async () => (await rt.town.changes()).refreshIfStale())
 }
 
 export const createTown = (rt: Runtime): Town => {

@@ -115,6 +115,7 @@ export const createToolList = (rt: Runtime): ToolList => {
     },
 
     async toolNamesForTurn(messages, context) {
+      for (const prepare of rt.joins.beforeTurn) await prepare()
       const listed = localTools(context)
       const chosen = rt.phone.platform === 'android' ? listed : selectTools(messages, listed, context)
       const tools = [...chosen, ...(await listMcpTools())]

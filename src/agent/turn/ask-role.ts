@@ -50,6 +50,9 @@ export const askRole = async (rt: Runtime, question: Question): Promise<Finished
   const offered = await rt.toolList.toolNamesForTurn(window, context)
   const toolNames = offered.filter((name) => name !== question.withheldTool)
   const hostAction = await rt.hostLock.runExplicitLockRequest(window, context)
+  if (messages[messages.length - 1]?.cityCard && roleId !== rt.roles.activeRoleId()) {
+    throw new Error('角色已切换，地点卡片已保存在原聊天，请切回后继续')
+  }
   const provider = { ...rt.roles.requireRole(roleId).provider }
   const today = question.localDate || localToday(rt.phone.clock.now())
   const system =

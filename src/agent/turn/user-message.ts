@@ -65,6 +65,7 @@ export const storeUserMessage = async (rt: Runtime, payload: ChatSendPayload): P
     ? rt.imageLibrary.findLibraryImage(roleId, fromLibrary).image
     : await rt.chatMedia.storeChatMedia(payload.image ?? '')
   const voiceNote = recording && (await storeVoiceNote(rt, recording))
+  const cityCard = payload.cityCard && rt.phone.platform !== 'web' && rt.town.userCard(payload.cityCard, roleId)
 
   // Nothing waits from here to the save: the money, the conversation and the message come together or not at all.
   const known = payload.conversationId ? rt.conversations.requireConversation(payload.conversationId) : undefined
@@ -81,6 +82,7 @@ export const storeUserMessage = async (rt: Runtime, payload: ChatSendPayload): P
       image,
       transfer,
       ...(voiceNote && { voiceNote }),
+      ...(cityCard && { cityCard }),
       ...(journal && { journal }),
       ...(music && { music }),
       ...(gesture && { event: true, embodied: true, eventLabel: gesture.eventLabel, interaction: gesture.action }),

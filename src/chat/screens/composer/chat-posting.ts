@@ -13,7 +13,7 @@ import { beginReply, endReply, enterConversation, showStored } from '../reply-ru
 import { stickToBottom } from '../scroll'
 
 interface Posting
-  extends Pick<ChatSendPayload, 'message' | 'journal' | 'libraryImageId' | 'music'>,
+  extends Pick<ChatSendPayload, 'message' | 'journal' | 'libraryImageId' | 'music' | 'cityCard'>,
     Pick<ChatStreamCallbacks, 'signal' | 'onDelta'> {
   /** The message is stored; the reply is still to come. */
   onSaved?(): void
