@@ -93,3 +93,111 @@ test('a private visit reaches nobody but the partner whom the user lets see it, 
   await run(town.cityCheckin('天台', 'public'))
   for (const roleId of ['lin', 'su']) expect(secretPlaces(await knownTo(roleId))).toEqual(['天台'])
 })
+
+test('when a save fails, exactly what the change did is taken back', async () => {
+  const { rt, town, run, phone, use, cardsOf, contextOf } = await openTown()
+  const { conversationId } = contextOf('lin')
+  phone.native.fail({ method: 'writeFile', how: 'reject' })
+  const inviting = use('lin', 'invite_to_city', { placeId: 'beach', note: '看海' })
+  const refused = expect(inviting).rejects.toThrow()
+  // While the town waits for its save, the user goes on.
+  await phone.advance(1)
+  expect(cardsOf('lin')).toHaveLength(1)
+  rt.messages.append({
+    id: 'meanwhile',
+    conversationId,
+    characterId: 'lin',
+    role: 'user',
+    content: '在想什么',
+    createdAt: 1,
+  })
+  await refused
+  expect(cardsOf('lin')).toEqual([])
+  expect(town.getCityMap().invitations).toEqual([])
+  expect(rt.conversations.conversationMessages(conversationId).pop()?.id).toBe('meanwhile')
+  await run(town.cityCheckin('cafe'))
+})
+
+test('one word of the user makes one invitation, and the role comes when it has travelled', async () => {
+  const { town, run, chat, phone, use, cardsOf } = await openTown()
+  const asking = { placeId: '海边', note: '看海' }
+  for (const _ of [1, 2]) {
+    expect(await use('lin', 'invite_to_city', asking)).toMatchObject({ ok: true, invitations: [{ note: '看海' }] })
+  }
+  await chat('lin', '好呀')
+  await use('lin', 'invite_to_city', asking)
+  const { invitations } = town.getCityMap()
+  expect(invitations).toHaveLength(1)
+  expect(cardsOf('lin')).toEqual([{ placeId: 'beach', invitationId: invitations[0]!.id }])
+
+  const { id } = invitations[0]!
+  await use('lin', 'city_arrive', { placeId: 'cafe', note: '坐下' })
+  await run(town.cityRespondInvitation(id, true))
+  expect(town.getCityMap().positions.lin).toBeUndefined()
+  await expect(use('lin', 'city_arrive', { placeId: 'beach', note: '到了' })).rejects.toThrow('不能提前记录到达')
+  await phone.advance(26 * MINUTE_MS)
+  expect((await run(town.refreshCityMap())).positions.lin).toMatchObject({ placeId: 'beach', source: 'invitation' })
+  await expect(run(town.cityRespondInvitation(id, true))).rejects.toThrow('这份邀请已经处理过了')
+
+  // Another invitation that is taken back does not call the role away.
+  const both = await run(town.cityInvite({ actorId: 'lin', placeId: 'park' }))
+  expect((await run(town.cityCancelInvitation(both.invitations[1]!.id))).positions.lin?.placeId).toBe('beach')
+  expect((await run(town.cityCancelInvitation(id))).positions.lin).toBeUndefined()
+})
+
+test('a card of the user holds for its role, or the message is refused', async () => {
+  const { rt, town, run, chat, cardsOf } = await openTown()
+  const { invitations } = await run(town.cityInvite({ actorId: 'su', placeId: 'park', note: '走走' }))
+  const invitationId = invitations[0]!.id
+  const send = (cityCard: object, message = '一起去吗') =>
+    run(rt.turns.chatStream({ message, cityCard: { placeId: '公园', ...cityCard } }))
+  await expect(send({ invitationId })).rejects.toThrow('这份邀请不属于当前角色')
+  await expect(send({ placeId: 'hotel' })).rejects.toThrow('这里尚未开放')
+  await chat('su')
+  await send({ invitationId, more: 1 })
+  expect(rt.records.db().messages.flatMap(({ cityCard }) => cityCard ?? [])).toEqual([
+    { placeId: 'park', invitationId },
+  ])
+  expect(cardsOf('lin')).toEqual([])
+})
+
+test('shared memories open hidden places for good, but never to a role that is described as a minor', async () => {
+  const { rt, town, run, use } = await openTown()
+  const remember = (placeId: string) =>
+    run(town.citySaveMemory({ placeId, actor: 'lin', title: placeId, content: '一起去过', shared: true }))
+  const openTo = (viewer: string) =>
+    rt.town
+      .placesFor(viewer)
+      .filter(({ district, locked }) => district === 'hidden' && !locked)
+      .map(({ id }) => id)
+  await use('lin', 'remember_city_place', { placeId: 'park', title: '散步', content: '走了很久', shared: true })
+  expect(openTo('lin')).toEqual([])
+  const proposal = town.getCityMap().memories[0]!
+  await run(town.cityEditMemory(proposal.id, { status: 'saved' }))
+  expect([openTo('lin'), openTo('user'), openTo('su')]).toEqual([
+    ['private-cinema', 'camp'],
+    ['private-cinema', 'camp'],
+    [],
+  ])
+  for (const placeId of ['cafe', 'beach', 'books', 'tea']) await remember(placeId)
+  expect(openTo('lin')).toHaveLength(5)
+  await run(town.cityEditMemory(proposal.id, { delete: true }))
+  expect(openTo('lin')).toHaveLength(5)
+
+  rt.roles.patchCharacter('lin', { prompt: '林，16岁，高中生' })
+  await run(town.refreshCityMap())
+  expect([openTo('lin'), openTo('user')]).toEqual([[], []])
+})
+
+test('a town of a newer version is left alone, and silences nobody', async () => {
+  const { rt, town, run, chat, model, toolNames, stored } = await openTown()
+  const newer = { version: 2, enabled: true, districts: ['新城'] }
+  rt.records.db().iosCity = newer
+  expect(() => town.getCityMap()).toThrow('这份小城数据来自更新版本')
+  await expect(run(town.cityCheckin('cafe'))).rejects.toThrow('这份小城数据来自更新版本')
+  model.asked.length = 0
+  await chat('lin')
+  expect(model.asked).toHaveLength(1)
+  expect(toolNames('lin')).not.toContain('read_city_map')
+  expect(await stored()).toEqual(newer)
+})
