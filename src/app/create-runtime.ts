@@ -12,6 +12,7 @@ import { createJournalArtStore } from '../journal/art/art-store'
 import { createBackup } from '../journal/backup/backup'
 import { createImageLibrary } from '../journal/library/image-library'
 import { createLifePersona } from '../life/life-persona'
+import { createNursery } from '../life/nursery/nursery'
 import { createSpaces } from '../life/spaces/spaces'
 import type { Phone } from '../platform/phone'
 import { createAndroidDelivery } from '../presence/android/android-delivery'
@@ -150,6 +151,7 @@ const factories: { [Name in keyof Services]: (rt: Runtime) => Services[Name] } =
   wallet: createWallet,
   town: createTown,
   lifePersona: createLifePersona,
+  nursery: createNursery,
 }
 
 /**

@@ -15,6 +15,7 @@ import { createNoteTools } from '../journal/note-tools'
 import { createNotionTools } from '../journal/notion/notion-tools'
 import { createJournalRows } from '../journal/prompt-rows'
 import { createJournalRoutes } from '../journal/routes'
+import { createBabyTools } from '../life/nursery/baby-tools'
 import { createLockTools } from '../presence/app-lock/lock-tools'
 import { createPhoneTools } from '../presence/phone-tools'
 import { createToyTool } from '../presence/toy/toy-tool'
@@ -94,6 +95,7 @@ export const createJoins = (rt: Runtime): Joins => ({
     createSignatureTool(rt),
     ...createStickerTools(rt),
     createUserCartTool(rt),
+    ...createBabyTools(rt),
     createMemoTool(rt),
     createWallpaperTool(rt),
     ...createImageTools(rt),

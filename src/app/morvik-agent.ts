@@ -3,6 +3,7 @@ import { createChatMembers } from '../chat/members'
 import { createBackupMembers } from '../journal/backup/members'
 import { createLibraryMembers } from '../journal/library/members'
 import { createJournalMembers } from '../journal/members'
+import { createNurseryMembers } from '../life/nursery/members'
 import { createSpacesMembers } from '../life/spaces/members'
 import { createAndroidDeliveryMembers } from '../presence/android/members'
 import { createPresenceMembers } from '../presence/members'
@@ -36,6 +37,7 @@ export const createMorvikAgent = (rt: Runtime) =>
     .and(createBackupMembers(rt))
     .and(createChatMembers(rt))
     .and(createRelationsMembers(rt))
+    .and(createNurseryMembers(rt))
     .and(createVoiceMembers(rt))
     .and(createPresenceMembers(rt))
     .and(createAndroidDeliveryMembers(rt))

@@ -12,6 +12,7 @@ import type { JournalArtStore } from '../journal/art/art-store'
 import type { Backup } from '../journal/backup/backup'
 import type { ImageLibrary } from '../journal/library/image-library'
 import type { LifePersona } from '../life/life-persona'
+import type { Nursery } from '../life/nursery/nursery'
 import type { Spaces } from '../life/spaces/spaces'
 import type { Phone } from '../platform/phone'
 import type { AndroidDelivery } from '../presence/android/android-delivery'
@@ -162,4 +163,5 @@ export interface Runtime {
   town: Town
 
   lifePersona: LifePersona
+  nursery: Nursery
 }

@@ -1,0 +1,8 @@
+import type { Runtime } from '../../runtime/runtime'
+
+export const createNurseryMembers = ({ nursery }: Runtime) => ({
+  getBabyOverview: nursery.getBabyOverview,
+  listBabies: nursery.listBabies,
+  createBabyProfile: nursery.createBabyProfile,
+  careForBaby: nursery.careForBaby,
+})
