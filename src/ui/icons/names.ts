@@ -82,6 +82,11 @@ export const iconNames = [
   'palette',
   'cloud',
   'person',
+  'ask',
+  'hanger',
+  'bottle',
+  'drop',
+  'twinkle',
 ] as const
 
 export type IconName = (typeof iconNames)[number]
