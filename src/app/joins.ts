@@ -164,7 +164,11 @@ export const createJoins = (rt: Runtime): Joins => ({
     { delay: 5000, tag: '[heart-trace]', run: () => rt.heartTraces.start() },
     { delay: 20_000, tag: '[storage] 应急快照搬家失败，下次再试', run: () => rt.chatMedia.moveEmergencySnapshot() },
   ],
-  pageShown: [() => rt.ratings.runDueAffectionRatings(), () => rt.heartTraces.runDueHeartTraces()],
+  pageShown: [
+    () => rt.ratings.runDueAffectionRatings(),
+    () => rt.heartTraces.runDueHeartTraces(),
+    async () => rt.town.enabled() && (await rt.town.changes()).scenes.kick(),
+  ],
   pushTokenStored: [
     { tag: '[push-report]', run: (token) => rt.pushRelay.registerPushToken(token) },
     { tag: '[push-state-sync]', run: () => rt.pushRelay.syncProactivePushState() },

@@ -15,6 +15,13 @@ const OPERATIONS = [
   'cityAddPlace',
   'citySetHome',
   'citySetAllowDormant',
+  'cityRunSocial',
+  'citySetSocialEnabled',
+  'citySetPartner',
+  'cityGrantTracking',
+  'citySceneSend',
+  'citySceneContinue',
+  'citySceneClose',
 ] as const
 
 type TownMembers = Pick<Town, 'getCityMap' | 'getCityPlace'> &

@@ -1,11 +1,12 @@
 import type { ChatMessage } from '../agent/types'
-import type { WorldState } from '../life/types'
+import type { TimelineEntry, WorldState } from '../life/types'
+import type { MemoryEntry } from '../relations/types'
 import { saveOrUndo } from '../runtime/basics/save-or-undo'
 import { shortText } from '../runtime/basics/value-rules'
 import { createQueue } from '../runtime/queue'
 import { isDormant } from '../runtime/role/role-rules'
 import type { Runtime } from '../runtime/runtime'
-import { addInvitation, advanceInvitations, type BusyBlock, respondInvitation } from './invitation-rules'
+import { addInvitation, advanceInvitations, respondInvitation } from './invitation-rules'
 import { busyEntries, placeCharactersByLife } from './life-placement-rules'
 import {
   addCustomPlace,
@@ -17,6 +18,9 @@ import {
   USER_HOME,
 } from './place-rules'
 import { RESIDENCE_KINDS } from './place-tables-rules'
+import { rememberScenes } from './scenes/scene-memory-rules'
+import { syncScenes } from './scenes/scene-rules'
+import { createSceneRunner, type SceneMembers, type SceneRunner } from './scenes/scene-runner'
 import { cancelStaleEncounters, withoutPosition } from './state-rules'
 import type { CityMemory, CityPersonId, CityPlace, CitySnapshot, CityState } from './types'
 import { addCityMemory, recordVisit } from './visit-rules'
@@ -42,7 +46,7 @@ interface MemoryPatch {
 }
 
 /** Everything that changes the town. The operations answer the town as it is afterwards. */
-export interface TownChanges {
+export interface TownChanges extends SceneMembers {
   /**
    * The only way to change the stored town. Changes run one after another, whatever becomes of each. When one cannot
    * be saved, exactly what it did is taken back.
@@ -51,7 +55,8 @@ export interface TownChanges {
   /** The place must be open to the viewer. */
   openPlace(state: CityState, key: unknown, viewer?: CityPersonId): CityPlace
   /** The hours that are taken in the role's simulated days. */
-  busyBlocks(roleId: string): BusyBlock[]
+  busyBlocks(roleId: string): TimelineEntry[]
+  scenes: Pick<SceneRunner, 'kick'>
   /** Lets time pass: roles go where their day or an invitation has them. The first one opens the town for good. */
   refresh(options?: Pick<MutationOptions, 'applied'>): Promise<CitySnapshot>
   /** For a chat turn: settles as soon as the town is up to date, without waiting for its save. */
@@ -100,20 +105,34 @@ export const createTownChanges = (rt: Runtime): TownChanges => {
   const isAway = ({ allowDormant }: CityState, roleId: string) =>
     rt.phone.platform === 'android' && !allowDormant && isDormant(rt.roles.findRole(roleId))
 
-  const settled = (state: CityState): CityState => applyUnlocks(state, roles(), rt.roles.isWithMinor, now())
+  /** What follows by itself from how things stand. */
+  const settled = (state: CityState): CityState => {
+    const present = roles().flatMap(({ id }) => (isAway(state, id) ? [] : [id]))
+    const unlocked = applyUnlocks(state, roles(), rt.roles.isWithMinor, now())
+    return syncScenes(unlocked, { people: ['user', ...present], newId: rt.newId, now: now() })
+  }
+
+  const placeName = (placeId: string) => rt.town.placesFor().find(({ id }) => id === placeId)?.name ?? '旧地点'
 
   /** Puts the changed town into the live records; the answer takes it back. */
-  const put = (after: CityState, { messages = [], worldSystem }: Beside): (() => void) => {
+  const put = (
+    after: CityState,
+    { messages = [], worldSystem }: Beside,
+    memoryEntries: MemoryEntry[],
+  ): (() => void) => {
     const db = rt.records.db()
+    const oldMemories = takeBack(db.memoryEntries, memoryEntries)
     const { iosCity: stored, worldSystem: world } = db
     const oldDays = worldSystem && takeBack(world.timelines, worldSystem.timelines)
     const posted = new Set(messages.map(({ id }) => id))
     db.iosCity = after
+    db.memoryEntries = memoryEntries
     if (worldSystem) db.worldSystem = worldSystem
     if (messages.length) rt.messages.append(...messages)
     return () => {
       if (rt.records.db() !== db) return
       if (db.iosCity === after) db.iosCity = stored
+      db.memoryEntries = oldMemories(db.memoryEntries)
       if (oldDays) db.worldSystem = { ...db.worldSystem, timelines: oldDays(db.worldSystem.timelines) }
       if (posted.size) rt.messages.remove(({ id }) => posted.has(id))
     }
@@ -122,13 +141,19 @@ export const createTownChanges = (rt: Runtime): TownChanges => {
   const mutate: TownChanges['mutate'] = (change, { beside, applied } = {}) =>
     inTurn('town', async () => {
       const before = rt.town.state()
-      const after = settled(change(settled(before)))
+      const { state: after, entries } = rememberScenes(
+        settled(change(settled(before))),
+        before,
+        rt.records.db().memoryEntries,
+        { newId: rt.newId, now: now(), placeName },
+      )
       const along = beside?.(after) ?? {}
       const isChanged = after !== before || along.messages?.length || along.worldSystem
-      const undo = isChanged && put(after, along)
+      const undo = isChanged && put(after, along, entries)
       applied?.()
       if (undo) await saveOrUndo(rt.records.persistDb(), undo)
       rt.phone.events.emit('vemo-city-changed')
+      if (after.positions !== before.positions) scenes.kick()
     })
 
   const changeTown = async (change: (state: CityState) => CityState): Promise<CitySnapshot> => {
@@ -149,6 +174,8 @@ export const createTownChanges = (rt: Runtime): TownChanges => {
   }
 
   const busyBlocks = (roleId: string) => (livesDays() ? busyEntries(rt.records.db(), roleId) : [])
+
+  const scenes = createSceneRunner(rt, { change: changeTown, busyBlocks })
 
   const refresh: TownChanges['refresh'] = async ({ applied } = {}) => {
     if (!rt.town.state().enabled) await mutate((state) => ({ ...state, enabled: true }))
@@ -172,6 +199,7 @@ export const createTownChanges = (rt: Runtime): TownChanges => {
       { applied },
     )
     refreshedAt = now()
+    scenes.kick()
     return rt.town.getCityMap()
   }
 
@@ -194,6 +222,8 @@ export const createTownChanges = (rt: Runtime): TownChanges => {
     busyBlocks,
     refresh,
     respond,
+    scenes,
+    ...scenes.members,
 
     async refreshIfStale(maxAgeMs = STALE_MS) {
       if (now() - refreshedAt < maxAgeMs) return
@@ -285,12 +315,16 @@ export const createTownChanges = (rt: Runtime): TownChanges => {
         return { ...state, homes: { ...state.homes, [roleId]: placeId }, positions }
       }),
 
-    citySetAllowDormant: (on) =>
-      changeTown((state) => {
+    async citySetAllowDormant(on) {
+      scenes.stop()
+      const town = await changeTown((state) => {
         if (state.allowDormant === on) return state
         const next = { ...state, allowDormant: on === true }
         const isAwayNow = ({ id }: { id: string }) => isAway(next, id)
         return placeCharactersByLife(next, { roles: roles(), timelines: [], places: [], isAway: isAwayNow, now: now() })
-      }),
+      })
+      scenes.kick()
+      return town
+    },
   }
 }

@@ -60,9 +60,11 @@ export const createMemories = (rt: Runtime): Memories => {
     async updateMemoryEntry(id, text) {
       const line = ownLines().find((own) => own.id === id)
       if (!line) throw new Error('这条记忆不存在')
-      Object.assign(line, { content: shortText(text, LINE_LENGTH), updatedAt: rt.phone.clock.now() })
+      const changed = { ...line, content: shortText(text, LINE_LENGTH), updatedAt: rt.phone.clock.now() }
+      const db = rt.records.db()
+      db.memoryEntries = db.memoryEntries.map((one) => (one === line ? changed : one))
       await rt.records.persistDb()
-      return deepClone(line)
+      return deepClone(changed)
     },
 
     async deleteMemoryEntry(id) {

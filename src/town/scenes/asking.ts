@@ -1,18 +1,15 @@
 import { spokenText } from '../../agent/model/silence-rules'
 import { MINUTE_MS } from '../../runtime/basics/date-rules'
 import type { Runtime } from '../../runtime/runtime'
-import type { CityPersonId, CityPlace, CitySnapshot, CityState } from '../types'
+import type { BusyBlock } from '../invitation-rules'
+import type { CityPersonId, CitySnapshot, CityState } from '../types'
 
-/** What the scenes need of the town, which alone keeps its state. */
+/** How scenes change the town. */
 export interface SceneTown {
-  state(): CityState
-  /** One change of the state, after all that were asked for before; answers how things stand then. */
-  mutate(change: (state: CityState) => CityState): Promise<CitySnapshot>
-  snapshot(): CitySnapshot
-  /** As the user finds them. */
-  places(): CityPlace[]
+  /** One change after all that were asked for before; answers how things stand then. */
+  change(change: (state: CityState) => CityState): Promise<CitySnapshot>
   /** When the role has no time. */
-  busy(roleId: string): readonly { title: string; startAt: number; endAt: number }[]
+  busyBlocks(roleId: string): readonly (BusyBlock & { title: string })[]
 }
 
 export interface SceneQuestion {
@@ -44,23 +41,23 @@ const ANSWER_LIMIT_MS = 0.75 * MINUTE_MS
 const PARTNER = '你是用户明确设置的正宫，可以按性格吃醋、关心或赶来见面，但不能强迫用户离开、替用户移动或绕过授权。'
 
 /** One question at a time, to one role, paid for by the user. */
-export const createAsking = (rt: Runtime, town: SceneTown): Asking => {
+export const createAsking = (rt: Runtime): Asking => {
   let current: { controller: AbortController; isWanted(): boolean } | undefined
 
   const isAble = (roleId: string) => {
-    const asleep = rt.roles.isRoleDormant(roleId) && !(rt.phone.platform === 'android' && town.state().allowDormant)
+    const asleep = rt.roles.isRoleDormant(roleId) && !(rt.phone.platform === 'android' && rt.town.state().allowDormant)
     return Boolean(rt.roles.findRole(roleId)?.provider.apiKey) && !asleep
   }
 
   return {
     isActive() {
-      const { enabled, socialEnabled } = town.state()
+      const { enabled, socialEnabled } = rt.town.state()
       return enabled && socialEnabled && !rt.phone.page.hidden()
     },
     isAble,
     nameOf: (person) =>
       person === 'user' ? rt.roles.userDisplayName() : rt.roles.findRole(person)?.character.name.trim() || 'TA',
-    placeName: (placeId) => town.places().find(({ id }) => id === placeId)?.name ?? '旧地点',
+    placeName: (placeId) => rt.town.placesFor().find(({ id }) => id === placeId)?.name ?? '旧地点',
 
     async ask({ roleId, label, text, sessionKey, company, isWanted }) {
       const role = rt.roles.findRole(roleId)
@@ -72,7 +69,7 @@ export const createAsking = (rt: Runtime, town: SceneTown): Asking => {
         `【小城${label}】`,
         rt.lifePersona(role),
         '只扮演你自己，不代替其他人或用户发言，不创造用户的位置、行动或共同往事。现场资料是虚拟小城。',
-        town.state().partner.actorId === roleId ? PARTNER : '',
+        rt.town.isPartner(roleId) ? PARTNER : '',
       ].join('\n')
       const mine = { controller: new AbortController(), isWanted }
       current = mine

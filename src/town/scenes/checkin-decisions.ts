@@ -34,12 +34,12 @@ export const createCheckinDecisions = (rt: Runtime, town: SceneTown, asking: Ask
   const now = () => rt.phone.clock.now()
 
   const peopleAt = (placeId: string) => {
-    const positions = livePositions(town.state(), now())
+    const positions = livePositions(rt.town.state(), now())
     return Object.keys(positions).filter((person) => positions[person]!.placeId === placeId)
   }
 
   const questionText = (visit: CityVisit, roleId: string): string => {
-    const plans = town.busy(roleId).filter(({ endAt }) => endAt > now())
+    const plans = town.busyBlocks(roleId).filter(({ endAt }) => endAt > now())
     const told = plans.slice(0, 6).map(({ title, startAt, endAt }) => ({ title, startAt, endAt }))
     return [
       `你刚收到${asking.nameOf('user')}在${asking.placeName(visit.placeId)}的`,
@@ -53,7 +53,7 @@ export const createCheckinDecisions = (rt: Runtime, town: SceneTown, asking: Ask
 
   const decide = async (visit: CityVisit, roleId: string): Promise<void> => {
     const key = `notice:${visit.key}:${roleId}`
-    const permission = visit.visibility === 'public' ? 'public' : town.state().partner.grantId
+    const permission = visit.visibility === 'public' ? 'public' : rt.town.state().partner.grantId
     const settle = (state: CityState, changes: Partial<CityNoticeDelivery>): CityState => ({
       ...state,
       noticeDeliveries: state.noticeDeliveries.map((one) => (one.key === key ? { ...one, ...changes } : one)),
@@ -80,7 +80,7 @@ export const createCheckinDecisions = (rt: Runtime, town: SceneTown, asking: Ask
         expiresAt: visit.at + STAY_MS,
       }
       try {
-        const plan = scheduleTravel(state, invitation, town.places(), town.busy(roleId), now())
+        const plan = scheduleTravel(state, invitation, rt.town.placesFor('user', state), town.busyBlocks(roleId), now())
         return { ...state, invitations: [...state.invitations, { ...invitation, ...plan }] }
       } catch {
         return settle(state, { status: 'busy', reason: '想过去，但这次停留结束前没有空闲。' })
@@ -95,12 +95,12 @@ export const createCheckinDecisions = (rt: Runtime, town: SceneTown, asking: Ask
       permission,
       at: now(),
     }
-    await town.mutate((state) => ({
+    await town.change((state) => ({
       ...state,
       noticeDeliveries: [...state.noticeDeliveries, delivery].slice(-KEPT_DELIVERIES),
     }))
     try {
-      if (!isValid(town.state())) throw new Error('打卡或授权已变化')
+      if (!isValid(rt.town.state())) throw new Error('打卡或授权已变化')
       const answer = extractJsonObject(
         await asking.ask({
           roleId,
@@ -108,13 +108,13 @@ export const createCheckinDecisions = (rt: Runtime, town: SceneTown, asking: Ask
           text: questionText(visit, roleId),
           sessionKey: key,
           company: peopleAt(visit.placeId),
-          isWanted: () => isValid(town.state()),
+          isWanted: () => isValid(rt.town.state()),
         }),
       )
       if (typeof answer?.come !== 'boolean') throw new Error('角色尚未给出有效决定')
       const reason = shortText(answer.reason, 200)
       const comes = answer.come
-      await town.mutate((state) => {
+      await town.change((state) => {
         if (!isValid(state)) return state
         const decided = settle(state, { status: comes ? 'coming' : 'staying', reason })
         const isOut = state.invitations.some(
@@ -124,7 +124,7 @@ export const createCheckinDecisions = (rt: Runtime, town: SceneTown, asking: Ask
       })
     } catch (error) {
       console.warn('[city-social]', error)
-      await town.mutate((state) =>
+      await town.change((state) =>
         settle(
           state,
           isValid(state)
@@ -136,7 +136,7 @@ export const createCheckinDecisions = (rt: Runtime, town: SceneTown, asking: Ask
   }
 
   return async (): Promise<void> => {
-    const state = town.state()
+    const state = rt.town.state()
     const visit = lastUserVisit(state)
     if (!visit) return
     const isFree = (roleId: string) =>

@@ -25,13 +25,13 @@ export const createSceneRounds = (rt: Runtime, town: SceneTown, asking: Asking) 
   const without = new Set<string>()
 
   return async (sceneId: string): Promise<void> => {
-    const begun = findScene(town.state(), sceneId)
+    const begun = findScene(rt.town.state(), sceneId)
     if (!begun || !isRoundDue(begun)) return
     const { revision, roundNeeded: round } = begun
     const isSame = (scene: CityScene | undefined) => scene?.status === 'active' && scene.revision === revision
-    const isWanted = () => isSame(findScene(town.state(), sceneId))
+    const isWanted = () => isSame(findScene(rt.town.state(), sceneId))
     const change = (changes: Partial<CityScene>) =>
-      town.mutate((state) => changeScene(state, sceneId, (scene) => (isSame(scene) ? { ...scene, ...changes } : scene)))
+      town.change((state) => changeScene(state, sceneId, (scene) => (isSame(scene) ? { ...scene, ...changes } : scene)))
 
     const speak = async (scene: CityScene, roleId: string, lineId: string) => {
       const text = await asking.ask({
@@ -46,12 +46,12 @@ export const createSceneRounds = (rt: Runtime, town: SceneTown, asking: Asking) 
       if (/^\s*[[{]/.test(text)) throw new Error('现场回复格式不正确')
       const content = shortText(text, REPLY_LENGTH)
       const line = { id: lineId, speaker: roleId, name: asking.nameOf(roleId), content, revision }
-      await town.mutate((state) => addSceneMessage(state, sceneId, line, rt.phone.clock.now()))
+      await town.change((state) => addSceneMessage(state, sceneId, line, rt.phone.clock.now()))
       rt.phone.events.emit('vemo-city-scene-message', { sceneId, messageId: lineId })
     }
 
     for (const roleId of speakersOf(begun, asking.isAble)) {
-      const scene = findScene(town.state(), sceneId)
+      const scene = findScene(rt.town.state(), sceneId)
       if (!asking.isActive() || !scene || !isSame(scene)) return
       const lineId = `scene:${sceneId}:${round}:${roleId}`
       if (without.has(lineId) || scene.messages.some(({ id }) => id === lineId)) continue

@@ -35,8 +35,6 @@ export interface SceneMemories {
   state: CityState
   /** All memory entries of all roles, with what was heard. The very list when nothing was. */
   entries: MemoryEntry[]
-  /** Takes exactly that out of a list that may have changed since. */
-  forget(entries: MemoryEntry[]): MemoryEntry[]
 }
 
 export interface Remembering {
@@ -54,8 +52,6 @@ export const rememberScenes = (
 ): SceneMemories => {
   let next = state
   let all = entries
-  /** Each written entry, with the one whose place it took. */
-  const written = new Map<MemoryEntry, MemoryEntry | undefined>()
 
   const hear = (scene: CityScene, listener: string, text: string) => {
     const fields = { characterId: listener, citySceneId: scene.id, source: 'assistant' as const }
@@ -65,7 +61,6 @@ export const rememberScenes = (
     const longer = last && `${bodyOf(last.content)}\n${text}`
     if (last && longer!.length <= CHUNK_LENGTH) {
       const entry = { ...last, content: `${headerOf(place, own.length > 1)}\n${longer}`, updatedAt: now }
-      written.set(entry, last)
       all = all.map((one) => (one === last ? entry : one))
       return
     }
@@ -78,7 +73,6 @@ export const rememberScenes = (
       }
       const content = `${headerOf(place, own.length + at > 0)}\n${chunk}`
       const entry = { id: newId(), ...fields, content, createdAt: now }
-      written.set(entry, undefined)
       all = [...all, entry]
     }
   }
@@ -95,15 +89,5 @@ export const rememberScenes = (
     }
   }
 
-  const texts = new Map([...written.keys()].map((entry) => [entry, entry.content]))
-  return {
-    state: next,
-    entries: all,
-    forget: (current) =>
-      current.flatMap((entry) => {
-        // What the user has rewritten meanwhile stays.
-        if (texts.get(entry) !== entry.content) return [entry]
-        return written.get(entry) ?? []
-      }),
-  }
+  return { state: next, entries: all }
 }

@@ -1,24 +1,10 @@
-import type { PlatformName } from '../../platform/types'
 import { shortText } from '../../runtime/basics/value-rules'
-import { isDormant } from '../../runtime/role/role-rules'
-import type { RoleProfile } from '../../runtime/types'
 import { livePositions } from '../state-rules'
 import type { CityPersonId, CityPosition, CityScene, CityState, SceneMessage } from '../types'
 
 /** Lines that a role is told again. */
 const HEARD_LINES = 18
 const LINE_LENGTH = 1000
-
-export interface Townsfolk {
-  roles: readonly RoleProfile[]
-  platform: PlatformName
-}
-
-/** Who meets whom: the user and the roles. On Android those that sleep for good stay out, unless they are let in. */
-const participantsOf = (state: CityState, { roles, platform }: Townsfolk): CityPersonId[] => [
-  'user',
-  ...roles.filter((role) => platform !== 'android' || state.allowDormant || !isDormant(role)).map(({ id }) => id),
-]
 
 const lastVisitKey = (state: CityState, person: CityPersonId, placeId: string): string | undefined => {
   for (let at = state.visits.length - 1; at >= 0; at -= 1) {
@@ -67,15 +53,15 @@ const withMembers = (scene: CityScene, members: CityPersonId[], now: number): Ci
   }
 }
 
-/** Opens, changes and closes scenes, so that they are as people stand now. */
+/** Opens, changes and closes scenes, so that they are as people stand now. `people` are those who take part. */
 export const syncScenes = (
   state: CityState,
-  { newId, now, ...folk }: Townsfolk & { newId(): string; now: number },
+  { people, newId, now }: { people: CityPersonId[]; newId(): string; now: number },
 ): CityState => {
   const positions = livePositions(state, now)
   const together = new Map<string, CityPersonId[]>()
   if (state.socialEnabled) {
-    for (const id of participantsOf(state, folk).sort()) {
+    for (const id of [...people].sort()) {
       const placeId = positions[id]?.placeId
       if (placeId) together.set(placeId, [...(together.get(placeId) ?? []), id])
     }

@@ -32,7 +32,7 @@ export interface SceneMembers {
 }
 
 export const createSceneRunner = (rt: Runtime, town: SceneTown): SceneRunner => {
-  const asking = createAsking(rt, town)
+  const asking = createAsking(rt)
   const runRound = createSceneRounds(rt, town, asking)
   const decideOnCheckin = createCheckinDecisions(rt, town, asking)
   const now = () => rt.phone.clock.now()
@@ -40,11 +40,11 @@ export const createSceneRunner = (rt: Runtime, town: SceneTown): SceneRunner => 
 
   /** Answers whether there is more to do already. */
   const passes = createSharedRun(async (): Promise<boolean> => {
-    const visitKey = lastUserVisit(town.state())?.key
-    await town.mutate((state) => cancelStaleEncounters(state, now()))
-    for (const { id } of town.state().scenes.filter(isRoundDue)) if (asking.isActive()) await runRound(id)
+    const visitKey = lastUserVisit(rt.town.state())?.key
+    await town.change((state) => cancelStaleEncounters(state, now()))
+    for (const { id } of rt.town.state().scenes.filter(isRoundDue)) if (asking.isActive()) await runRound(id)
     if (asking.isActive()) await decideOnCheckin()
-    const after = town.state()
+    const after = rt.town.state()
     return lastUserVisit(after)?.key !== visitKey || after.scenes.some(isRoundDue)
   })
 
@@ -79,14 +79,14 @@ export const createSceneRunner = (rt: Runtime, town: SceneTown): SceneRunner => 
     members: {
       async cityRunSocial() {
         await run()
-        return town.snapshot()
+        return rt.town.getCityMap()
       },
 
       citySetSocialEnabled(on) {
         if (!on) asking.stop()
         const socialEnabled = on === true
         return thenKick(
-          town.mutate((state) => {
+          town.change((state) => {
             const socialEpoch = (state.socialEpoch ?? 0) + (socialEnabled ? 1 : 0)
             return cancelStaleEncounters({ ...state, socialEnabled, socialEpoch }, now())
           }),
@@ -96,7 +96,7 @@ export const createSceneRunner = (rt: Runtime, town: SceneTown): SceneRunner => 
       async citySetPartner(roleId) {
         if (roleId) rt.roles.requireRole(roleId)
         asking.stop()
-        return town.mutate((state) => {
+        return town.change((state) => {
           if (state.partner.actorId === roleId) return state
           const partner = { actorId: roleId, tracking: false, grantedAt: 0, grantId: '' }
           const trackingRequests = withAnsweredRequests(state, 'expired')
@@ -106,7 +106,7 @@ export const createSceneRunner = (rt: Runtime, town: SceneTown): SceneRunner => 
 
       cityGrantTracking(granted, requestId) {
         asking.stop()
-        return town.mutate((state) => {
+        return town.change((state) => {
           const { actorId } = state.partner
           if (!rt.roles.findRole(actorId)) throw new Error('请先设置正宫')
           const isOpen = ({ id, status, actorId: from }: CityState['trackingRequests'][number]) =>
@@ -122,7 +122,7 @@ export const createSceneRunner = (rt: Runtime, town: SceneTown): SceneRunner => 
 
       citySceneSend: (sceneId, text) =>
         thenKick(
-          town.mutate((state) => {
+          town.change((state) => {
             const line = { id: rt.newId(), speaker: 'user', name: asking.nameOf('user'), content: text }
             return addSceneMessage(state, sceneId, line, now())
           }),
@@ -130,7 +130,7 @@ export const createSceneRunner = (rt: Runtime, town: SceneTown): SceneRunner => 
 
       citySceneContinue: (sceneId) =>
         thenKick(
-          town.mutate((state) => {
+          town.change((state) => {
             const next = changeScene(state, sceneId, (scene) =>
               scene.status === 'active'
                 ? { ...scene, roundNeeded: scene.roundNeeded + 1, revision: scene.revision + 1, error: '' }
@@ -141,7 +141,7 @@ export const createSceneRunner = (rt: Runtime, town: SceneTown): SceneRunner => 
           }),
         ),
 
-      citySceneClose: (sceneId) => thenKick(town.mutate((state) => closeScene(state, sceneId, now()))),
+      citySceneClose: (sceneId) => thenKick(town.change((state) => closeScene(state, sceneId, now()))),
     },
   }
 }

@@ -1,81 +1,56 @@
 import { expect, test } from 'vitest'
 import { type RolesOptions, startWithRoles } from '../../../dev/phone/apps/test-roles'
 import type { MemoryEntry } from '../../relations/types'
-import { HOUR_MS } from '../../runtime/basics/date-rules'
-import { normalizeCityState } from '../state-rules'
-import type { CityState } from '../types'
+import { MINUTE_MS } from '../../runtime/basics/date-rules'
+import { withoutPosition } from '../state-rules'
+import type { CityVisibility } from '../types'
 import { recordVisit } from '../visit-rules'
-import type { SceneTown } from './asking'
 import { chunkSceneLines, rememberScenes } from './scene-memory-rules'
-import { syncScenes } from './scene-rules'
-import { createSceneRunner } from './scene-runner'
 
 const start = async (options: RolesOptions = {}) => {
   const app = await startWithRoles({ platform: 'android', ...options })
   const { rt, phone } = app
-  let state = normalizeCityState({ enabled: true })
-  const now = () => phone.clock.now()
-  const mutate = async (change: (state: CityState) => CityState) => {
-    const folk = { roles: rt.records.settings().profiles, platform: phone.platform, newId: rt.newId, now: now() }
-    const next = syncScenes(change(syncScenes(state, folk)), folk)
-    const { entries, state: remembered } = rememberScenes(next, state, rt.records.db().memoryEntries, {
-      newId: rt.newId,
-      now: now(),
-      placeName: () => '咖啡厅',
-    })
-    state = remembered
-    rt.records.db().memoryEntries = entries
-    return town.snapshot()
-  }
-  const town: SceneTown = {
-    state: () => state,
-    mutate,
-    snapshot: () => ({ ...state, places: [], people: [], lifeEnabled: false, life: {} }),
-    places: () => [{ id: 'cafe', name: '咖啡厅', icon: '', district: 'daily', x: 7, y: 37 }],
-    busy: () => [],
-  }
-  const runner = createSceneRunner(rt, town)
-  let visits = 0
+  const town = await rt.town.changes()
+  await phone.finish(town.mutate((state) => ({ ...state, enabled: true })))
+  const scenes = () => rt.town.state().scenes
   return {
     ...app,
-    runner,
     town,
-    scene: () => state.scenes[state.scenes.length - 1]!,
-    said: () => state.scenes.flatMap(({ messages }) => messages.map(({ name, content }) => `${name}：${content}`)),
-    /** They come to the café, as their days or their own feet take them there. */
-    arrive: (...people: string[]) =>
-      mutate((before) =>
-        people.reduce(
-          (city, actor) =>
-            recordVisit(city, { actor, placeId: 'cafe', at: now(), key: `visit${++visits}`, visibility: 'public' }),
-          before,
+    /** People come to the café, all in the same moment. */
+    arrive: (people: string[], visibility: CityVisibility = 'public') =>
+      phone.finish(
+        town.mutate((state) =>
+          people.reduce((city, actor) => {
+            const visit = { actor, placeId: 'cafe', at: phone.clock.now(), key: rt.newId(), visibility }
+            return recordVisit(city, visit)
+          }, state),
         ),
       ),
-    leave: (person: string) =>
-      mutate((before) => {
-        const { [person]: _, ...positions } = before.positions
-        return { ...before, positions }
-      }),
-    run: () => phone.finish(runner.members.cityRunSocial()),
+    leave: (person: string) => phone.finish(town.mutate((state) => withoutPosition(state, person))),
+    scene: () => scenes()[scenes().length - 1]!,
+    said: () => scenes().flatMap(({ messages }) => messages.map(({ name, content }) => `${name}：${content}`)),
+    /** Until everybody has said what they have to say. */
+    run: () => phone.finish(town.cityRunSocial()),
   }
 }
 
 test('who is at one place at the same time meets, talks in rounds, and remembers what was heard', async () => {
-  const { rt, model, runner, phone, scene, said, arrive, leave, run } = await start()
-  await arrive('lin', 'su')
+  const { rt, phone, model, town, scene, said, arrive, leave, run } = await start()
   model.answers = [{ text: '早' }, { text: 'pass！' }]
+  await arrive(['lin', 'su'])
   await run()
-  await arrive('user')
-  expect(scene()).toMatchObject({ members: ['lin', 'su', 'user'], roundNeeded: 2, roundDone: 1, newcomers: ['user'] })
+  expect(scene()).toMatchObject({ members: ['lin', 'su'], roundNeeded: 1, roundDone: 1, newcomers: [] })
 
   model.answers = [{ text: '' }, { text: '{"say":"嗯"}' }]
+  await arrive(['user'])
+  expect(scene()).toMatchObject({ members: ['lin', 'su', 'user'], roundNeeded: 2, newcomers: ['user'] })
   await run()
   expect(said()).toEqual(['林：早'])
   expect(scene().error).toBe('有位角色暂时没接上话，你可以稍后让大家继续。')
 
   model.answers = [{ text: '你来啦' }, { text: '坐这里' }]
-  await phone.finish(runner.members.citySceneSend(scene().id, '你们好'))
-  await phone.finish(phone.advance(1))
+  await phone.finish(town.citySceneSend(scene().id, '你们好'))
+  await run()
   expect(said()).toEqual(['林：早', '小满：你们好', '林：你来啦', '苏：坐这里'])
   expect(scene().error).toBe('')
   expect(rt.memories.linesOf('su').map(({ content }) => content)).toEqual([
@@ -85,25 +60,24 @@ test('who is at one place at the same time meets, talks in rounds, and remembers
   await leave('su')
   await leave('lin')
   expect(scene()).toMatchObject({ status: 'closed', members: [] })
-  await expect(runner.members.citySceneSend(scene().id, '再见')).rejects.toThrow('现场已经变化，你已不在这里')
-  await expect(runner.members.citySceneContinue(scene().id)).rejects.toThrow('这场相遇已结束')
+  await expect(phone.finish(town.citySceneSend(scene().id, '再见'))).rejects.toThrow('现场已经变化，你已不在这里')
+  await expect(phone.finish(town.citySceneContinue(scene().id))).rejects.toThrow('这场相遇已结束')
 })
 
 test('another role begins each round, and three speak at most', async () => {
-  const { model, runner, phone, scene, arrive, run } = await start({ others: { a: {}, b: {} } })
-  model.usual = ({ system }) => ({ text: /「(.)」/.exec(system)?.[1] ?? '?' })
-  await arrive('a', 'b', 'lin', 'su')
+  const { phone, model, town, scene, arrive, run } = await start({ others: { a: {}, b: {} } })
+  await arrive(['a', 'b', 'lin', 'su'])
   await run()
   for (const _ of [2, 3]) {
-    await phone.finish(runner.members.citySceneContinue(scene().id))
+    await phone.finish(town.citySceneContinue(scene().id))
     await run()
   }
-  const speakers = scene().messages.map(({ speaker }) => speaker)
-  expect(speakers.join(' ')).toBe('a b lin b lin su lin su a')
+  expect(scene().messages.map(({ speaker }) => speaker)).toEqual('a b lin b lin su lin su a'.split(' '))
+  expect(model.asked).toHaveLength(9)
 })
 
-test('what no longer fits is stopped and not paid for; nobody is asked while the app is away', async () => {
-  const { model, runner, phone, scene, said, arrive, holdAnswer, run } = await start()
+test('what no longer fits is stopped, and nobody is asked while the app is away', async () => {
+  const { phone, model, town, scene, said, arrive, holdAnswer, run } = await start()
   const { http } = phone.answers
   const signals: (AbortSignal | null | undefined)[] = []
   phone.answers.http = (url, init) => {
@@ -111,119 +85,121 @@ test('what no longer fits is stopped and not paid for; nobody is asked while the
     return http(url, init)
   }
   phone.hide()
-  await arrive('lin', 'su', 'user')
-  await run()
+  await arrive(['lin', 'su', 'user'])
+  await phone.advance(MINUTE_MS)
   expect(model.asked).toHaveLength(0)
 
+  const tooLate = holdAnswer()
   phone.show()
-  const answer = holdAnswer()
-  runner.kick()
   await phone.advance(1)
   expect(model.asked).toHaveLength(1)
-  await phone.finish(runner.members.citySceneSend(scene().id, '等等'))
+  await phone.finish(town.citySceneSend(scene().id, '等等'))
   expect(signals[0]?.aborted).toBe(true)
-  answer({ text: '太迟了' })
-  await phone.advance(1)
+  tooLate({ text: '太迟了' })
   await run()
   expect(said()).toEqual(['小满：等等', '苏：在想你', '林：在想你'])
 
-  // The one who is speaking when the user looks away is heard; the next one waits.
-  const last = holdAnswer()
-  await phone.finish(runner.members.citySceneContinue(scene().id))
+  // Whoever speaks when the user looks away is heard; the next one waits.
+  const inTime = holdAnswer()
+  await phone.finish(town.citySceneContinue(scene().id))
   await phone.advance(1)
   const asked = model.asked.length
   phone.hide()
-  last({ text: '我在' })
-  await phone.advance(HOUR_MS / 60)
-  expect(said().pop()).toBe('林：我在')
+  inTime({ text: '我在' })
+  await phone.advance(MINUTE_MS)
+  expect(said().slice(3)).toEqual(['林：我在'])
   expect(model.asked).toHaveLength(asked)
   phone.show()
-  await run()
-  expect(said().slice(-2)).toEqual(['林：我在', '苏：在想你'])
+  await phone.advance(MINUTE_MS)
+  expect(said().slice(3)).toEqual(['林：我在', '苏：在想你'])
 })
 
-test('a scene that was put away opens again only for somebody new, or when scenes are switched on anew', async () => {
-  const { runner, phone, town, scene, arrive, run } = await start()
-  await arrive('lin', 'su')
-  await phone.finish(runner.members.citySceneClose(scene().id))
+test('a scene that was put away opens again only when scenes are switched on anew', async () => {
+  const { rt, phone, town, scene, arrive, run } = await start()
+  await arrive(['lin', 'su'])
+  await phone.finish(town.citySceneClose(scene().id))
   await run()
-  expect(town.state().scenes).toHaveLength(1)
-  await phone.finish(runner.members.citySetSocialEnabled(false))
-  await phone.finish(runner.members.citySetSocialEnabled(true))
-  expect(town.state().scenes.map(({ status }) => status)).toEqual(['closed', 'active'])
+  expect(rt.town.state().scenes).toHaveLength(1)
+  await phone.finish(town.citySetSocialEnabled(false))
+  await phone.finish(town.citySetSocialEnabled(true))
+  expect(rt.town.state().scenes.map(({ status }) => status)).toEqual(['closed', 'active'])
 })
 
-test('a visit of the user is told to those who may know of it: the partner first, three at most', async () => {
-  const { model, runner, phone, town, arrive, leave, run } = await start({ others: { a: {}, b: {}, c: {} } })
+test('a visit is told to those who may know of it: the partner first, three at most', async () => {
+  const { rt, phone, model, town, arrive, leave, run } = await start({ others: { a: {}, b: {}, c: {} } })
+  const asked = () => rt.town.state().noticeDeliveries.map(({ actor, status }) => `${actor} ${status}`)
+  const invited = () => rt.town.state().invitations.map(({ status }) => status)
   model.usual = () => ({ text: '好的，{"come":true,"reason":"想见你"}' })
-  await phone.finish(runner.members.citySetPartner('c'))
-  await arrive('user')
+  await phone.finish(town.citySetPartner('c'))
+  await arrive(['user'])
   await run()
   await run()
-  expect(town.state().noticeDeliveries.map(({ actor, status }) => [actor, status])).toEqual([
-    ['c', 'coming'],
-    ['lin', 'coming'],
-    ['su', 'coming'],
-  ])
-  expect(town.state().invitations[0]).toMatchObject({ kind: 'encounter', status: 'accepted', trackingGrant: '' })
+  expect(asked()).toEqual(['c coming', 'lin coming', 'su coming'])
+  expect(rt.town.state().invitations[0]).toMatchObject({ kind: 'encounter', status: 'accepted', trackingGrant: '' })
 
   await leave('user')
   await run()
-  expect(town.state().invitations.map(({ status }) => status)).toEqual(['cancelled', 'cancelled', 'cancelled'])
+  expect(invited()).toEqual(['cancelled', 'cancelled', 'cancelled'])
 
-  const secretly = (key: string) =>
-    town.mutate((state) => recordVisit(state, { actor: 'user', placeId: 'cafe', at: phone.clock.now(), key }))
-  await secretly('secret1')
+  await arrive(['user'], 'private')
   await run()
-  expect(town.state().noticeDeliveries).toHaveLength(3)
-  await phone.finish(runner.members.cityGrantTracking(true))
+  expect(asked()).toHaveLength(3)
   await leave('user')
+  await phone.finish(town.cityGrantTracking(true))
   await phone.advance(1)
-  await secretly('secret2')
+  await arrive(['user'], 'private')
   await run()
-  expect(town.state().noticeDeliveries.slice(3)).toMatchObject([{ actor: 'c', status: 'coming' }])
-  await phone.finish(runner.members.cityGrantTracking(true))
-  expect(town.state().invitations.map(({ status }) => status)).not.toContain('accepted')
+  expect(asked().slice(3)).toEqual(['c coming'])
+  await phone.finish(town.cityGrantTracking(true))
+  expect(invited()).not.toContain('accepted')
 })
 
-test('a long talk fills several entries, up to a full memory, and leaves alone what the user has rewritten', async () => {
+test('a line that cannot be saved is neither said nor remembered, nor is its speaker asked for it again', async () => {
+  const { rt, phone, model, arrive, holdAnswer, run, said } = await start()
+  const answer = holdAnswer()
+  await arrive(['lin', 'su'])
+  await phone.advance(1)
+  phone.native.fail({ method: 'writeFile', how: 'reject', error: { message: '空间不足' } })
+  answer({ text: '早' })
+  await run()
+  expect(said()).toEqual(['苏：在想你'])
+  expect(rt.memories.linesOf('su').map(({ content }) => content)).toEqual(['【小城现场·咖啡厅】\n苏：在想你'])
+  expect(model.asked).toHaveLength(2)
+})
+
+test('with one minor among them, all are held to the rule for minors', async () => {
+  const { model, arrive, run } = await start({ su: { prompt: '苏今年十五岁，上初三' } })
+  await arrive(['lin', 'su'])
+  await run()
+  expect(model.asked.map(({ system }) => system.includes('【未成年】'))).toEqual([true, true])
+})
+
+test('a long talk fills several entries, up to a full memory, and keeps what the user has rewritten', async () => {
   expect(chunkSceneLines('一二三四五\n\n六\n七八', 4)).toEqual(['一二三四', '五\n六', '七八'])
 
-  const { rt, phone, town, scene, arrive } = await start()
-  await arrive('lin', 'su')
-  const state = town.state()
-  const says = (length: number, id: string) => ({
-    ...state,
-    scenes: [
-      {
-        ...scene(),
-        messages: [{ id, speaker: 'lin', name: '林', content: '雨'.repeat(length), at: 1, audience: ['lin'] }],
-      },
-    ],
-  })
-  const remember = (entries: MemoryEntry[], length: number) =>
-    rememberScenes(says(length, rt.newId()), state, entries, {
-      newId: rt.newId,
-      now: phone.clock.now(),
-      placeName: () => '咖啡厅',
-    })
-  const long = remember([], 900)
-  expect(long.entries.map(({ content }) => content.split('\n')[0])).toEqual([
+  const { rt, phone, scene, arrive } = await start()
+  await arrive(['lin', 'su'])
+  const before = rt.town.state()
+  const remember = (entries: MemoryEntry[], length: number) => {
+    const line = { id: 'x', speaker: 'lin', name: '林', content: '雨'.repeat(length), at: 1, audience: ['lin'] }
+    const after = { ...before, scenes: [{ ...scene(), messages: [line] }] }
+    const how = { newId: rt.newId, now: phone.clock.now(), placeName: () => '咖啡厅' }
+    return rememberScenes(after, before, entries, how)
+  }
+  const { entries } = remember([], 900)
+  expect(entries.map(({ content }) => content.split('\n')[0])).toEqual([
     '【小城现场·咖啡厅】',
     '【小城现场·咖啡厅（续）】',
     '【小城现场·咖啡厅（续）】',
   ])
-  expect(long.forget([...long.entries])).toEqual([])
 
-  const rewritten = { ...long.entries[0]!, content: '那天下雨\n我们躲在店里' }
-  const longer = remember([rewritten], 2)
-  expect(longer.entries.map(({ content }) => content)).toEqual([
-    '【小城现场·咖啡厅】\n那天下雨\n我们躲在店里\n林：雨雨',
+  const rewritten = { ...entries[0]!, content: '那天下雨\n我们躲在店里' }
+  expect(remember([rewritten], 2).entries).toMatchObject([
+    { content: '【小城现场·咖啡厅】\n那天下雨\n我们躲在店里\n林：雨雨', updatedAt: phone.clock.now() },
   ])
-  expect(longer.forget(longer.entries)).toEqual([rewritten])
 
-  const full = Array.from({ length: 199 }, (_, at) => ({ ...rewritten, id: `${at}`, citySceneId: undefined }))
-  const last = remember(full, 900)
-  expect(last.entries).toHaveLength(200)
-  expect(last.state.scenes[0]?.memorySkipped).toEqual({ lin: true })
+  const others = Array.from({ length: 199 }, (_, at) => ({ ...rewritten, id: `${at}`, citySceneId: undefined }))
+  const full = remember(others, 900)
+  expect(full.entries).toHaveLength(200)
+  expect(full.state.scenes[0]?.memorySkipped).toEqual({ lin: true })
 })
