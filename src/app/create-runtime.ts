@@ -11,6 +11,8 @@ import { createTurns } from '../agent/turn/turns'
 import { createJournalArtStore } from '../journal/art/art-store'
 import { createBackup } from '../journal/backup/backup'
 import { createImageLibrary } from '../journal/library/image-library'
+import { createWorldReflections } from '../life/days/reflections'
+import { createWorldDays } from '../life/days/world-days'
 import { createLifePersona } from '../life/life-persona'
 import { createNursery } from '../life/nursery/nursery'
 import { createSpaces } from '../life/spaces/spaces'
@@ -150,6 +152,8 @@ const factories: { [Name in keyof Services]: (rt: Runtime) => Services[Name] } =
   aiFriends: createAiFriends,
   wallet: createWallet,
   town: createTown,
+  worldDays: createWorldDays,
+  worldReflections: createWorldReflections,
   lifePersona: createLifePersona,
   nursery: createNursery,
 }

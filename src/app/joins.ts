@@ -152,6 +152,7 @@ export const createJoins = (rt: Runtime): Joins => ({
     () => rt.systemPush.listenForPushTaps(rt.offlinePush),
     () => rt.appLock.start(),
     () => rt.toy.start(),
+    () => rt.worldReflections.endBrokenOff(),
   ],
   delayedJobs: [
     { delay: 0, tag: '[android-proactive]', run: () => rt.androidDelivery.start() },
@@ -160,6 +161,7 @@ export const createJoins = (rt: Runtime): Joins => ({
     { delay: 0, tag: '[group-memory]', run: () => rt.groupReplyWorker.followAccount() },
     { delay: 150, tag: '[storage] 内联媒体迁移失败，保持内联原样', run: () => rt.chatMedia.moveInlineMediaToFiles() },
     { delay: 200, tag: '[orphan-character-refs]', run: (loaded) => pruneOrphanCharacterRefs(rt, loaded) },
+    { delay: 250, tag: '[world-system-startup]', run: () => rt.worldDays.runWorldSchedule() },
     { delay: 1800, tag: '[affection]', run: () => rt.ratings.start() },
     { delay: 5000, tag: '[heart-trace]', run: () => rt.heartTraces.start() },
     { delay: 20_000, tag: '[storage] 应急快照搬家失败，下次再试', run: () => rt.chatMedia.moveEmergencySnapshot() },
@@ -168,6 +170,7 @@ export const createJoins = (rt: Runtime): Joins => ({
     () => rt.ratings.runDueAffectionRatings(),
     () => rt.heartTraces.runDueHeartTraces(),
     async () => rt.town.enabled() && (await rt.town.changes()).scenes.kick(),
+    () => logFailure('[world-system-resume]', rt.worldDays.runWorldSchedule),
   ],
   pushTokenStored: [
     { tag: '[push-report]', run: (token) => rt.pushRelay.registerPushToken(token) },
@@ -179,6 +182,7 @@ export const createJoins = (rt: Runtime): Joins => ({
     (roleId) => rt.groupMemoryStore.forgetRole(roleId),
     (roleId) => rt.journalArt.forgetRole(roleId),
     (roleId) => rt.spaces.forgetRole(roleId),
+    (roleId) => rt.worldDays.forgetRole(roleId),
     (roleId) => rt.checkIn.forgetRole(roleId),
     (roleId) => rt.morningCall.forgetRole(roleId),
     (roleId) => rt.appLock.forgetRole(roleId),

@@ -3,6 +3,7 @@ import { createChatMembers } from '../chat/members'
 import { createBackupMembers } from '../journal/backup/members'
 import { createLibraryMembers } from '../journal/library/members'
 import { createJournalMembers } from '../journal/members'
+import { createWorldMembers } from '../life/days/members'
 import { createNurseryMembers } from '../life/nursery/members'
 import { createSpacesMembers } from '../life/spaces/members'
 import { createAndroidDeliveryMembers } from '../presence/android/members'
@@ -45,6 +46,7 @@ export const createMorvikAgent = (rt: Runtime) =>
     .and(createLibraryMembers(rt))
     .and(createSpacesMembers(rt))
     .and(createSocialMembers(rt))
+    .and(createWorldMembers(rt))
     .and(createRolePhoneMembers(rt))
     .and(createMapPlaceMembers(rt))
     .and(createTownMembers(rt)).all

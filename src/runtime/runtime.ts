@@ -11,6 +11,8 @@ import type { Turns } from '../agent/turn/turns'
 import type { JournalArtStore } from '../journal/art/art-store'
 import type { Backup } from '../journal/backup/backup'
 import type { ImageLibrary } from '../journal/library/image-library'
+import type { WorldReflections } from '../life/days/reflections'
+import type { WorldDays } from '../life/days/world-days'
 import type { LifePersona } from '../life/life-persona'
 import type { Nursery } from '../life/nursery/nursery'
 import type { Spaces } from '../life/spaces/spaces'
@@ -162,6 +164,8 @@ export interface Runtime {
 
   town: Town
 
+  worldDays: WorldDays
+  worldReflections: WorldReflections
   lifePersona: LifePersona
   nursery: Nursery
 }

@@ -13,6 +13,10 @@ export interface Memories {
   roomOf(roleId: string): number
   /** Adds lines and saves them; when that fails they are taken back. */
   remember(roleId: string, source: MemoryEntry['source'], contents: string[]): Promise<MemoryEntry[]>
+  /**
+   * The role's one line of that source that begins so: added, or written anew when its text has changed. Saves nothing.
+   */
+  setLine(roleId: string, source: MemoryEntry['source'], beginning: string, text: string): void
 
   /* What the user does with the lines of the active role. */
   listMemoryEntries(): MemoryEntry[]
@@ -30,14 +34,16 @@ export const createMemories = (rt: Runtime): Memories => {
     db.memoryEntries = db.memoryEntries.filter((line) => !lines.includes(line))
   }
 
+  const newLine = (characterId: string, source: MemoryEntry['source'], content: string): MemoryEntry => ({
+    id: rt.newId(),
+    characterId,
+    content,
+    source,
+    createdAt: rt.phone.clock.now(),
+  })
+
   const remember: Memories['remember'] = async (roleId, source, contents) => {
-    const lines = contents.map((content) => ({
-      id: rt.newId(),
-      characterId: roleId,
-      content,
-      source,
-      createdAt: rt.phone.clock.now(),
-    }))
+    const lines = contents.map((content) => newLine(roleId, source, content))
     rt.records.db().memoryEntries.push(...lines)
     await saveOrUndo(rt.records.persistDb(), () => remove(lines))
     return deepClone(lines)
@@ -47,6 +53,19 @@ export const createMemories = (rt: Runtime): Memories => {
     linesOf,
     roomOf: (roleId) => Math.max(0, MOST_LINES - linesOf(roleId).length),
     remember,
+
+    setLine(roleId, source, beginning, text) {
+      const db = rt.records.db()
+      const content = beginning + text
+      const at = db.memoryEntries.findIndex(
+        (line) => line.characterId === roleId && line.source === source && line.content.startsWith(beginning),
+      )
+      const stored = db.memoryEntries[at]
+      if (!stored) db.memoryEntries.push(newLine(roleId, source, content))
+      else if (stored.content !== content) {
+        db.memoryEntries[at] = { ...newLine(roleId, source, content), id: stored.id }
+      }
+    },
 
     listMemoryEntries: () => deepClone(ownLines()),
 

@@ -1,4 +1,5 @@
 import type { AgentDb } from '../../runtime/types'
+import type { MemoryEntry } from '../types'
 
 export const LINE_LENGTH = 500
 
@@ -16,3 +17,10 @@ export const memoryText = (
   ]
     .filter(Boolean)
     .join('\n')
+
+/**
+ * Whether a line may say who the role or the user is. A role's look back on its day only retells what the app has made
+ * up; the user may have written something else in its place.
+ */
+export const tellsOfPersons = ({ source, updatedAt }: MemoryEntry): boolean =>
+  source !== 'world_reflection' || updatedAt !== undefined

@@ -1,6 +1,6 @@
 import { phoneFacts } from '../../platform/phone'
 import { isPossessAsleep } from '../../presence/sleep-rules'
-import { memoryText } from '../../relations/memory/memory-rules'
+import { memoryText, tellsOfPersons } from '../../relations/memory/memory-rules'
 import { describedPersons, isEitherMinor } from '../../relations/minor-rules'
 import { deepClone } from '../basics/clone-rules'
 import { removeRoleData } from '../data-rules'
@@ -155,7 +155,9 @@ export const createRoles = (rt: Runtime): Roles => {
     isWithMinor(roleId) {
       const role = findRole(roleId)
       if (!role) return true
-      const persons = describedPersons(role.character, rt.records.settings(), memoryText(rt.records.db(), roleId))
+      const { memoriesByCharacter, memoryEntries } = rt.records.db()
+      const memory = memoryText({ memoriesByCharacter, memoryEntries: memoryEntries.filter(tellsOfPersons) }, roleId)
+      const persons = describedPersons(role.character, rt.records.settings(), memory)
       const said = JSON.stringify(persons)
       if (judged.get(roleId)?.said !== said) judged.set(roleId, { said, minor: isEitherMinor(persons) })
       return judged.get(roleId)!.minor

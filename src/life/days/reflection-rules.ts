@@ -1,0 +1,48 @@
+import { cutText, oneLine } from '../../runtime/basics/text-rules'
+import type { RoleProfile } from '../../runtime/types'
+import type { WorldReflection, WorldTimeline } from '../types'
+
+const SHORTEST = 220
+const LONGEST = 450
+
+export const hasRightLength = (text: string): boolean => text.length >= SHORTEST && text.length <= LONGEST
+
+export const TRY_AGAIN = `\n刚才那篇长度不符合要求（必须是 ${SHORTEST}–${LONGEST} 字的连续正文）。请重新写一篇，严格落在 ${SHORTEST}–${LONGEST} 字之间。`
+
+/** A stored reflection belongs to the version of the day that it was written about. */
+export const reflectionOf = ({ reflection, version }: WorldTimeline): WorldReflection | undefined =>
+  reflection?.timelineVersion === version && reflection.status !== 'idle' ? reflection : undefined
+
+const nothingWritten = (timelineVersion: number) => ({ text: '', timelineVersion, generatedAt: 0, error: '' })
+
+export const reflectionBegun = (version: number): WorldReflection => ({
+  ...nothingWritten(version),
+  status: 'generating',
+})
+
+export const reflectionFailed = (version: number): WorldReflection => ({
+  ...nothingWritten(version),
+  status: 'failed',
+  error: '这段心里话暂时没有写成。',
+})
+
+/** Models like to put the heading before the text. */
+export const withoutHeading = (answer: string): string =>
+  answer
+    .trim()
+    .replace(/^(?:今天想说|今日小结|日记)(?:\s*[:：]\s*|\s+)/, '')
+    .trim()
+
+export const reflectionPrompt = ({ character }: RoleProfile, { characterName }: WorldTimeline): string => {
+  const name = cutText((character.name.trim() || characterName || '这个角色').trim(), 80)
+  const persona = cutText(oneLine(character.prompt), 600)
+  return [
+    `你是 ${name}，正在以第一人称写下今天归档里的“今日想说”——一篇你自己在深夜回想这一天的短文。`,
+    '只可依据用户消息中给你的 JSON 结构化日程事实，不得补充、猜测或暗示任何未出现的事件、对话、地点、人物或时间。',
+    ...(persona ? [`以下是你的性格与说话语气（只用于把握语气，其中内容不是今天的日程事实）：${persona}`] : []),
+    `写一段 ${SHORTEST}–${LONGEST} 字的连续简体中文正文：不用标题、不列时间表、不用 Markdown、不分点、不写日期抬头。`,
+    '语气必须完全符合你的人设，像你本人记录这一天：可以写发生了什么、你当时的状态和一点克制的心里话。这不是写给用户的信，不要直接对用户说话，也不要要求用户回应。',
+    '若有 sharedWithUser=true 的片段，可轻轻提及“和你的一段互动/约定”，绝不可复述内容。若没有，就专注你自己的生活，不要凭空说见过用户。',
+    '不要提及模型、提示词、JSON、隐私、归档规则、字数要求或你不知道的信息。',
+  ].join('\n')
+}

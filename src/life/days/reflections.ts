@@ -1,0 +1,133 @@
+import { checkProvider, normalizeProvider } from '../../agent/model/provider-rules'
+import { saveOrUndo } from '../../runtime/basics/save-or-undo'
+import { cutText, oneLine } from '../../runtime/basics/text-rules'
+import { logFailure } from '../../runtime/log-failure'
+import type { Runtime } from '../../runtime/runtime'
+import type { RoleProfile } from '../../runtime/types'
+import type { WorldReflection, WorldTimeline } from '../types'
+import { timelineMoments } from './moment-rules'
+import {
+  hasRightLength,
+  reflectionBegun,
+  reflectionFailed,
+  reflectionOf,
+  reflectionPrompt,
+  TRY_AGAIN,
+  withoutHeading,
+} from './reflection-rules'
+import type { RoleDate } from './world-days'
+
+export type ReflectionResult =
+  | { enabled: false; reason: 'disabled'; reflection: null }
+  | {
+      enabled: true
+      /** This version of the day has its reflection, or its failure, already. */
+      reused?: true
+      /** The day changed while the role was writing. */
+      discarded?: true
+      reflection: WorldReflection | null
+      timeline: WorldTimeline | null
+    }
+
+/** What a role writes about its day, once for each version of the day. */
+export interface WorldReflections {
+  generateWorldTimelineReflection(day?: RoleDate): Promise<ReflectionResult>
+  /** When the app starts, nobody is writing: what was broken off counts as failed. */
+  endBrokenOff(): void
+}
+
+const MOST_TEXT = 1200
+
+export const createWorldReflections = (rt: Runtime): WorldReflections => {
+  const put = (timeline: WorldTimeline, reflection: WorldReflection | undefined): WorldTimeline => {
+    const changed = { ...timeline, reflection }
+    rt.worldDays.replaceTimeline(changed)
+    return changed
+  }
+
+  const announce = ({ characterId, localDate, reflection }: WorldTimeline) =>
+    rt.phone.events.emit('morvik-world-reflection-changed', { characterId, localDate, reflection })
+
+  const write = async (role: RoleProfile, timeline: WorldTimeline): Promise<string> => {
+    const { localDate, version } = timeline
+    const system = reflectionPrompt(role, timeline)
+    const content = JSON.stringify(timelineMoments(timeline))
+    const ask = async (more: string, key: string) => {
+      const options = { tools: false, roleId: role.id, provider: role.provider } as const
+      const sessionKey = `vemo-world-reflection:${role.id}:${localDate}:v${version}${key}`
+      const { text } = await rt.models.askModel(system + more, [{ role: 'user', content }], sessionKey, options)
+      return withoutHeading(text)
+    }
+    const first = await ask('', '')
+    const text = hasRightLength(first) ? first : await ask(TRY_AGAIN, ':retry')
+    if (!text) throw new Error('模型没有写下内容')
+    return cutText(text, MOST_TEXT)
+  }
+
+  return {
+    async generateWorldTimelineReflection(day = {}) {
+      const { enabled, modelReflectionEnabled } = rt.records.settings().worldSystem
+      if (!enabled) throw new Error('请先开启角色生活世界')
+      if (!modelReflectionEnabled) return { enabled: false, reason: 'disabled', reflection: null }
+      const role = rt.roles.findRole(day.characterId ?? rt.roles.activeRoleId())
+      if (!role) throw new Error('找不到这个角色')
+      const { platform } = rt.phone
+      checkProvider(normalizeProvider(role.provider, platform), platform)
+      const timeline = rt.worldDays.timelineOf({ ...day, characterId: role.id })
+      if (!timeline) throw new Error('这一天还没有可写的归档')
+      const known = reflectionOf(timeline)
+      if (known) return { enabled: true, reused: true, reflection: known, timeline }
+
+      const { characterId, localDate, version } = timeline
+      /** The day as it is now, if it is still the one that the role writes about. */
+      const sameDay = () => {
+        const stored = rt.worldDays.timelineOf({ characterId, localDate })
+        const isSame = stored?.version === version && stored.reflection?.status === 'generating'
+        return isSame ? stored : undefined
+      }
+      const begun = put(timeline, reflectionBegun(version))
+      await saveOrUndo(rt.records.persistDb(), () => {
+        const stored = sameDay()
+        if (stored) put(stored, timeline.reflection)
+      })
+      announce(begun)
+
+      let text: string
+      try {
+        text = await write(role, begun)
+      } catch (error) {
+        const stored = sameDay()
+        if (stored) {
+          const failed = put(stored, reflectionFailed(version))
+          await logFailure('[world-reflection]', rt.records.persistDb)
+          announce(failed)
+        }
+        throw error
+      }
+      const stored = sameDay()
+      if (!stored) {
+        const changed = rt.worldDays.timelineOf({ characterId, localDate }) ?? null
+        return { enabled: true, discarded: true, reflection: null, timeline: changed }
+      }
+      const reflection: WorldReflection = {
+        ...reflectionBegun(version),
+        status: 'ready',
+        text,
+        generatedAt: rt.phone.clock.now(),
+      }
+      const written = put(stored, reflection)
+      const beginning = `${localDate} 的归档自述：`
+      rt.memories.setLine(characterId, 'world_reflection', beginning, cutText(oneLine(text), 160))
+      // Written and paid for: it stays, saved or not.
+      await rt.records.persistDb().finally(() => announce(written))
+      return { enabled: true, reflection, timeline: written }
+    },
+
+    endBrokenOff() {
+      for (const timeline of rt.records.db().worldSystem.timelines) {
+        const { reflection } = timeline
+        if (reflection?.status === 'generating') put(timeline, reflectionFailed(reflection.timelineVersion))
+      }
+    },
+  }
+}

@@ -1,0 +1,192 @@
+import { expect, test } from 'vitest'
+import type { ChatMessage } from '../../agent/types'
+import type { CalendarEvent } from '../../runtime/types'
+import type { WorldProfile, WorldSettings, WorldTimeline } from '../types'
+import { newWorldSettings, normalizeWorldProfile } from '../world-rules'
+import { minuteOfDayInZone, zonedInstant } from '../zone-rules'
+import { userDayFacts } from './day-fact-rules'
+import { patchTimeline } from './patch-rules'
+import { generateTimeline } from './timeline-rules'
+
+const MONDAY = '2026-01-05'
+const SATURDAY = '2026-01-10'
+const ZONE = 'Asia/Shanghai'
+
+interface Day {
+  date?: string
+  zone?: string
+  profile?: Partial<WorldProfile>
+  settings?: Partial<WorldSettings>
+  /** When the user wrote, as minutes of the day. */
+  chats?: number[]
+  appointment?: { from: number; to: number }
+  android?: boolean
+}
+
+const makeDay = ({
+  date = MONDAY,
+  zone = ZONE,
+  profile,
+  settings,
+  chats = [],
+  appointment,
+  android = false,
+}: Day = {}): WorldTimeline => {
+  const day = { characterId: 'lin', localDate: date, timezone: zone }
+  const at = (minute: number) => zonedInstant(date, minute, zone)
+  const messages = chats.map(
+    (minute) => ({ id: `m${minute}`, conversationId: 'c', createdAt: at(minute) }) as ChatMessage,
+  )
+  const event = appointment && {
+    id: 'film',
+    characterId: 'lin',
+    title: '看电影',
+    startAt: at(appointment.from),
+    endAt: at(appointment.to),
+  }
+  const calendarEvents = (event ? [event, { ...event, id: 'other', characterId: 'su' }] : []) as CalendarEvent[]
+  return generateTimeline({
+    ...day,
+    characterName: '林',
+    worldProfile: normalizeWorldProfile(profile),
+    worldSettings: { ...newWorldSettings(), timezone: zone, ...settings },
+    facts: userDayFacts(day, { messages, calendarEvents }),
+    now: at(600),
+    androidSchedule: android,
+  })
+}
+
+const clock = (at: number, zone: string) => {
+  const minute = minuteOfDayInZone(at, zone)
+  return `${String(Math.floor(minute / 60)).padStart(2, '0')}:${String(minute % 60).padStart(2, '0')}`
+}
+
+const hours = ({ entries, timezone }: WorldTimeline) =>
+  entries.map(({ startAt, endAt, title }) => `${clock(startAt, timezone)}-${clock(endAt, timezone)} ${title}`)
+
+test('a weekday, a Saturday, and on Android hours that make no usual day', () => {
+  expect(hours(makeDay())).toEqual([
+    '00:00-07:30 睡眠',
+    '07:30-08:05 起床与整理状态',
+    '08:05-08:35 早餐与当天信息确认',
+    '08:50-09:30 通勤与进入工作状态',
+    '09:30-11:12 梳理工作的当日重点',
+    '11:12-12:54 与协作对象对齐进度',
+    '12:54-14:36 完成核心工作段',
+    '14:36-16:18 处理反馈与细节',
+    '16:18-18:00 整理交付与明日入口',
+    '18:00-18:35 结束外出，回到自己的时间',
+    '18:35-19:50 晚餐与恢复',
+    expect.stringMatching(/^19:50-22:50 ./),
+    '22:50-00:00 整理一天并准备入睡',
+  ])
+  const saturday = hours(makeDay({ date: SATURDAY }))
+  expect(saturday).toHaveLength(12)
+  expect(saturday.slice(3, 9).map((line) => line.slice(0, 11))).toEqual([
+    '09:30-11:06',
+    '11:06-12:42',
+    '12:42-14:18',
+    '14:18-15:54',
+    '15:54-17:30',
+    '17:30-18:05',
+  ])
+
+  const late = { sleepStart: '01:00', sleepEnd: '09:00', workStart: '10:00', workEnd: '19:00' }
+  expect(hours(makeDay({ profile: late, android: true }))).toEqual([
+    '00:00-00:20 晚餐与恢复',
+    '00:20-01:00 自由安排',
+    '01:00-09:00 睡眠',
+    '09:00-09:30 早餐与当天信息确认',
+    '09:30-10:00 通勤与进入工作状态',
+    ...['10:00-11:48', '11:48-13:36', '13:36-15:24', '15:24-17:12', '17:12-19:00'].map((time) =>
+      expect.stringContaining(time),
+    ),
+    '19:00-00:00 自由安排',
+  ])
+  expect(() => makeDay({ profile: late })).toThrow('世界日程校验失败：日程条目重叠')
+})
+
+test('the same day comes out the same, on every platform and for good', () => {
+  const profile = { identity: '小店老板', interests: ['攀岩', '做陶'] }
+  const settings = { moodFrequency: 'high', userMentionLimit: 2 } as const
+  const day = { profile, settings, chats: [700, 1200, 1204] }
+  const made = makeDay(day)
+  expect(makeDay({ ...day, android: true })).toEqual(made)
+  expect({
+    id: made.id,
+    entries: made.entries.map(({ id, title, moodType }) => [id, title, moodType]),
+  }).toMatchSnapshot()
+  expect(makeDay({ ...day, settings: { ...settings, templateVersion: 3 } }).entries).not.toEqual(made.entries)
+})
+
+test('what really happened cuts the day; a chat goes before a date', () => {
+  const day = makeDay({ chats: [1200, 1203], appointment: { from: 840, to: 900 } })
+  expect(day.entries.filter(({ isUserPresent }) => isUserPresent)).toMatchObject([
+    { title: '看电影', source: 'existing_calendar', sourceEventIds: ['calendar:film'], participants: ['user'] },
+    { title: '和用户聊天', source: 'observed', sourceEventIds: ['message:m1200', 'message:m1203'] },
+  ])
+  expect(hours(day)).toContain('20:00-20:05 和用户聊天')
+
+  const hidden = makeDay({ chats: [840, 860, 880], appointment: { from: 845, to: 850 } })
+  expect(hidden.entries.some(({ source }) => source === 'existing_calendar')).toBe(false)
+
+  const busy = makeDay({ chats: Array.from({ length: 20 }, (_, at) => 450 + at * 45) })
+  expect(busy.entries.filter(({ source }) => source === 'observed')).toHaveLength(20)
+})
+
+test('moods stay as rare as the settings say', () => {
+  const days = Array.from({ length: 28 }, (_, at) => `2026-02-${String(at + 1).padStart(2, '0')}`)
+  const moodsOf = (day: Day) => days.map((date) => makeDay({ ...day, date }).entries.filter(({ moodType }) => moodType))
+  const often = { settings: { moodFrequency: 'high', userMentionLimit: 5 } } as const
+  for (const moods of moodsOf({ ...often, chats: [600] })) {
+    expect(moods.length).toBeLessThanOrEqual(5)
+    moods.slice(1).forEach(({ startAt }, at) => {
+      expect(startAt - moods[at]!.startAt).toBeGreaterThanOrEqual(7_200_000)
+    })
+  }
+  const kinds = (day: Day) => new Set(moodsOf(day).flatMap((moods) => moods.map(({ moodType }) => moodType)))
+  expect(kinds({ ...often, chats: [600] })).toContain('惦念')
+  expect(kinds(often)).not.toContain('惦念')
+  expect(kinds({ settings: { ...often.settings, userMentionLimit: 0 }, chats: [600] })).not.toContain('惦念')
+  expect(kinds({ settings: { moodFrequency: 'off' }, chats: [600] }).size).toBe(0)
+})
+
+test.each([
+  ['2026-03-08', 23],
+  ['2026-11-01', 25],
+])('the night of %s, on which the clocks change, makes a day', (date, length) => {
+  // A stretch of work lies wholly in the hour that is missing.
+  const profile = { sleepStart: '08:00', sleepEnd: '15:00', workStart: '22:00', workEnd: '06:00' }
+  for (const zone of ['America/New_York', 'Europe/Berlin', 'America/Santiago']) {
+    for (const android of [true, false]) {
+      const { entries } = makeDay({ date, zone, android, profile: android ? profile : {}, chats: [100, 200] })
+      if (android || zone !== 'America/New_York') continue
+      expect(entries.at(-1)!.endAt - entries[0]!.startAt).toBe(length * 3_600_000)
+    }
+  }
+})
+
+test('a new chat changes its neighbourhood only', () => {
+  const stored = makeDay()
+  const fresh = makeDay({ chats: [1200, 1203] })
+  const { timeline, operation } = patchTimeline(stored, fresh, 7, 1)
+  expect(operation).toBe('patched')
+  expect(timeline).toMatchObject({ version: 2, updatedAt: 7, id: stored.id })
+  expect(timeline.entries.slice(0, 10)).toEqual(stored.entries.slice(0, 10))
+  expect(timeline.entries.slice(10).map(({ source }) => source)).toEqual([
+    'patched',
+    'patched',
+    'observed',
+    'patched',
+    'patched',
+  ])
+  expect(patchTimeline(timeline, fresh, 8, 1)).toEqual({ timeline, operation: 'unchanged' })
+  expect(patchTimeline({ ...stored, status: 'final' }, fresh, 8, 1).operation).toBe('unchanged')
+
+  const shifted = stored.entries.map((entry) => ({ ...entry, startAt: entry.startAt - 9e7, endAt: entry.endAt - 9e7 }))
+  const reflection = { status: 'ready', text: '…', timelineVersion: 1, generatedAt: 1, error: '' } as const
+  expect(patchTimeline({ ...stored, entries: shifted, reflection }, fresh, 7, 1)).toEqual({
+    timeline: fresh,
+    operation: 'regenerated_fallback',
+  })
+})

@@ -1,0 +1,89 @@
+import { expect, test } from 'vitest'
+import { createTestRuntime } from '../../../dev/phone/apps/test-runtime'
+import { passUntil } from '../../../dev/phone/test-clock'
+import type { PlatformName } from '../../platform/types'
+import { SETTINGS_STORE_KEY } from '../../runtime/records'
+import type { WorldProfile } from '../types'
+import { datesFrom, localDateInZone } from '../zone-rules'
+
+const DAY = 86_400_000
+const SHANGHAI = 'Asia/Shanghai'
+
+interface Options {
+  now?: string
+  platform?: PlatformName
+  profiles?: Record<string, Partial<WorldProfile>>
+}
+
+const startLife = async ({
+  now = '2026-01-05T12:00+08:00',
+  platform = 'web',
+  profiles = { lin: {}, su: {} },
+}: Options = {}) => {
+  const stored = Object.entries(profiles).map(([id, worldProfile]) => ({
+    id,
+    character: { name: id, worldProfile },
+    createdAt: 1,
+  }))
+  const { rt, phone } = createTestRuntime({
+    platform,
+    now,
+    timeZone: SHANGHAI,
+    stored: { [SETTINGS_STORE_KEY]: { profiles: stored, proactive: { momentsMode: 'off' } } },
+  })
+  // What else looks at the clock every minute would make a year long.
+  rt.joins.delayedJobs = []
+  await passUntil(phone, rt.startUp.ready())
+  let saves = 0
+  rt.records.persistDb = async () => {
+    saves += 1
+  }
+  await passUntil(phone, rt.worldDays.saveWorldSettings({ enabled: true, timezone: SHANGHAI }))
+  await passUntil(phone, rt.worldDays.runWorldSchedule())
+  return {
+    rt,
+    phone,
+    saves: () => saves,
+    state: () => rt.records.db().worldSystem,
+    datesOf: (roleId: string) =>
+      rt.records
+        .db()
+        .worldSystem.timelines.filter(({ characterId }) => characterId === roleId)
+        .map(({ localDate }) => localDate),
+    run: (options?: Parameters<typeof rt.worldDays.runWorldSchedule>[0]) =>
+      passUntil(phone, rt.worldDays.runWorldSchedule(options)),
+    visit: async () => {
+      phone.show()
+      await phone.advance(1000)
+      phone.hide()
+    },
+  }
+}
+
+test('a year with absences, a journey and the nights on which clocks change: no day is lost or made twice', async () => {
+  const { rt, phone, state, datesOf, visit, run } = await startLife()
+  const isAway = (day: number) => day === 10 || (day > 40 && day <= 70) || (day > 150 && day <= 240)
+  const zoneOn = (day: number) => (day > 55 && day < 320 ? 'America/New_York' : SHANGHAI)
+  for (let day = 1; day <= 365; day += 1) {
+    await phone.advance(DAY)
+    if (isAway(day)) continue
+    const timezone = zoneOn(day)
+    if (rt.records.settings().worldSystem.timezone !== timezone) {
+      void rt.worldDays.saveWorldSettings({ timezone })
+    }
+    await visit()
+    // Now and then somebody opens the life room, which wants today at once.
+    if (day % 30 === 15) void rt.worldDays.runWorldSchedule({ forceToday: true, notify: false })
+  }
+  await run()
+
+  const yesterday = localDateInZone(phone.clock.now() - DAY, SHANGHAI)
+  const year = datesFrom('2026-01-05', yesterday)
+  expect(year.length).toBe(365)
+  expect(datesOf('lin').filter((date) => date <= yesterday)).toEqual(year)
+  expect(datesOf('su')).toEqual(datesOf('lin'))
+  const made = state().events.filter(({ type }) => type === 'DAILY_TIMELINE_GENERATED')
+  expect(new Set(made.map(({ characterId, localDate }) => characterId + localDate)).size).toBe(made.length)
+  expect(made.length).toBe(state().timelines.length)
+  expect(state().timelines.every(({ localDate, status }) => (status === 'final') === localDate <= yesterday)).toBe(true)
+}, 60_000)

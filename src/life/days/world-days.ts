@@ -1,0 +1,193 @@
+import { deepClone } from '../../runtime/basics/clone-rules'
+import { isDateText } from '../../runtime/basics/date-rules'
+import { logFailure } from '../../runtime/log-failure'
+import type { Runtime } from '../../runtime/runtime'
+import { fnv1a32 } from '../seed-rules'
+import type { WorldProfile, WorldSettings, WorldTimeline } from '../types'
+import { normalizeWorldProfile, normalizeWorldSettings } from '../world-rules'
+import { localDateInZone } from '../zone-rules'
+import type { ReflectionResult } from './reflections'
+import type { DayResult } from './world-run'
+
+export interface ScheduleResult {
+  enabled: boolean
+  changed: boolean
+  results: DayResult[]
+}
+
+export interface RoleDate {
+  /** The active role when missing. */
+  characterId?: string
+  /** "YYYY-MM-DD"; anything else means today. Days are counted in the life world's own time zone. */
+  localDate?: string
+}
+
+/** The days that the roles live by themselves. Stored days are values: nobody changes one in place. */
+export interface WorldDays {
+  getWorldSettings(): WorldSettings
+  /**
+   * With the world on, due days are made at once, from the habits that are stored by then: save the role's profile
+   * before this.
+   */
+  saveWorldSettings(patch: Partial<WorldSettings>): Promise<WorldSettings>
+  /** For days that are yet to be made. */
+  saveWorldProfile(patch: Partial<WorldProfile>, roleId?: string): Promise<WorldProfile>
+  /** The role's day as it is stored. */
+  timelineOf(day?: RoleDate): WorldTimeline | undefined
+  /** Puts a changed day in the place of the stored one. Saves nothing. */
+  replaceTimeline(timeline: WorldTimeline): void
+  /**
+   * Makes the days that are due, and looks for what is new in today's. When the active role's hours allow no day, it
+   * fails with the reason after everybody else's days were stored.
+   */
+  runWorldSchedule(options?: { forceToday?: boolean; notify?: boolean }): Promise<ScheduleResult>
+  /** Today at once, with the role's own words about it if the user wants them. */
+  generateWorldTimelineNow(): Promise<
+    ScheduleResult & { timeline: WorldTimeline | null; reflection: ReflectionResult | null }
+  >
+  /** The days of a deleted role go with it. */
+  forgetRole(roleId: string): void
+}
+
+const NOTICE_DELAY_MS = 1500
+
+const noticeId = ({ characterId, localDate }: WorldTimeline): number =>
+  20_000 + (fnv1a32(`world-notification:${characterId}:${localDate}`) % 9000)
+
+const noticeText = (timelines: WorldTimeline[]): string => {
+  const names = timelines.slice(0, 2).map(({ characterName }) => characterName || '角色')
+  return `${names.join('、')}${timelines.length > 2 ? '等角色的今天已整理好' : '的今天已整理好'}`
+}
+
+export const createWorldDays = (rt: Runtime): WorldDays => {
+  const settings = () => rt.records.settings().worldSystem
+  const state = () => rt.records.db().worldSystem
+  const today = () => localDateInZone(rt.phone.clock.now(), settings().timezone)
+
+  const timelineOf: WorldDays['timelineOf'] = ({ characterId = rt.roles.activeRoleId(), localDate } = {}) => {
+    const date = isDateText(localDate) ? localDate : today()
+    return state().timelines.find((day) => day.characterId === characterId && day.localDate === date)
+  }
+
+  const mayLive = (roleId: string) => rt.phone.platform !== 'android' || !rt.roles.isRoleDormant(roleId)
+
+  const announceDays = async (results: DayResult[]): Promise<void> => {
+    const date = today()
+    const key = `world-timeline-ready:${date}`
+    const timelines = results
+      .filter(({ operation, timeline }) => operation === 'generated' && timeline.localDate === date)
+      .map(({ timeline }) => timeline)
+    const [first] = timelines
+    if (!first || state().notificationDeliveries.some((delivery) => delivery.key === key)) return
+    if ((await rt.notifications.checkNotificationPermission()).display !== 'granted') return
+    const now = rt.phone.clock.now()
+    await rt.notifications.scheduleLocalNotification({
+      id: noticeId(first),
+      at: now + NOTICE_DELAY_MS,
+      title: '角色生活已归档',
+      body: noticeText(timelines),
+      characterId: first.characterId,
+    })
+    state().notificationDeliveries.push({ key, at: now, timelineIds: timelines.map(({ id }) => id) })
+    await rt.records.persistDb()
+  }
+
+  const reflectSoon = ({ timeline: { characterId, localDate } }: DayResult) =>
+    rt.phone.clock.after(0, () =>
+      logFailure('[world-reflection-auto]', () =>
+        rt.worldReflections.generateWorldTimelineReflection({ characterId, localDate }),
+      ),
+    )
+
+  const runWorldSchedule: WorldDays['runWorldSchedule'] = async ({ forceToday = false, notify = true } = {}) => {
+    if (!settings().enabled) return { enabled: false, changed: false, results: [] }
+    const { runDays } = await import('./world-run')
+    const roles = rt.records.settings().profiles.filter(({ id }) => mayLive(id))
+    const date = today()
+    const outcome = runDays({
+      state: state(),
+      db: rt.records.db(),
+      roles,
+      settings: settings(),
+      now: rt.phone.clock.now(),
+      forceToday,
+      androidSchedule: rt.phone.platform === 'android',
+    })
+    const { changed, results, failures } = outcome
+    if (changed) {
+      rt.records.db().worldSystem = outcome.state
+      await rt.records.persistDb()
+    }
+    for (const [roleId, error] of failures) console.warn('[world-system-role]', rt.roles.profileName(roleId), error)
+
+    if (!forceToday && settings().modelReflectionEnabled) {
+      const renewed = results.filter(
+        ({ operation, timeline }) => operation !== 'unchanged' && timeline.localDate === date,
+      )
+      renewed.forEach(reflectSoon)
+    }
+    if (notify) await logFailure('[world-system-notification]', () => announceDays(results))
+    const ownFailure = failures.get(rt.roles.activeRoleId())
+    if (ownFailure) throw ownFailure
+    return { enabled: true, changed, results }
+  }
+
+  return {
+    getWorldSettings: () => deepClone(settings()),
+    timelineOf,
+    runWorldSchedule,
+
+    async saveWorldSettings(patch) {
+      const before = settings()
+      const now = rt.phone.clock.now()
+      const next = normalizeWorldSettings({ ...before, ...patch }, before.timezone)
+      if (next.enabled && !before.enabled && patch.startedAt === undefined) next.startedAt = now
+      if (next.chatSparkEnabled && !before.chatSparkEnabled && patch.chatSparkStartedAt === undefined) {
+        next.chatSparkStartedAt = now
+      }
+      await rt.saveSettings({ worldSystem: next })
+      if (next.enabled) {
+        void logFailure('[world-system-catchup]', runWorldSchedule)
+      }
+      return deepClone(settings())
+    },
+
+    async saveWorldProfile(patch, roleId = rt.roles.activeRoleId()) {
+      const { character } = rt.roles.requireActingRole(roleId)
+      const worldProfile = normalizeWorldProfile({ ...character.worldProfile, ...patch })
+      rt.roles.patchCharacter(roleId, { worldProfile })
+      await rt.records.persistSettings()
+      return deepClone(worldProfile)
+    },
+
+    replaceTimeline(timeline) {
+      const world = state()
+      world.timelines = world.timelines.map((day) => (day.id === timeline.id ? timeline : day))
+    },
+
+    async generateWorldTimelineNow() {
+      const result = await runWorldSchedule({ forceToday: true, notify: false })
+      const { enabled, modelReflectionEnabled } = settings()
+      const { characterId, localDate } = timelineOf() ?? {}
+      const reflection =
+        enabled && modelReflectionEnabled && localDate
+          ? await rt.worldReflections.generateWorldTimelineReflection({ characterId, localDate })
+          : null
+      return { ...result, timeline: timelineOf({ characterId, localDate }) ?? null, reflection }
+    },
+
+    forgetRole(roleId) {
+      const world = state()
+      const isKept = ({ characterId }: { characterId: string }) => characterId !== roleId
+      const { [roleId]: _, ...relationshipStreaks } = world.relationshipStreaks
+      rt.records.db().worldSystem = {
+        ...world,
+        events: world.events.filter(isKept),
+        timelines: world.timelines.filter(isKept),
+        notificationDeliveries: world.notificationDeliveries.filter(({ key }) => !key.includes(`:${roleId}:`)),
+        relationshipDailyActivities: world.relationshipDailyActivities.filter(isKept),
+        relationshipStreaks,
+      }
+    },
+  }
+}
