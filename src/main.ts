@@ -20,6 +20,7 @@ import { startOverlays } from './ui/overlays/overlays'
 import { setPhone } from './ui/phone'
 import { startWebView } from './ui/web-view/start'
 import { createVoiceScreens } from './voice/screens/voice-screens'
+import { createWidgetScreens } from './widgets/screens/widget-screens'
 
 const phone = createPagePhone({ onWaiting: showOpenElsewhere, dialogs })
 setPhone(phone)
@@ -42,5 +43,6 @@ startScreens([
   createBackupScreens(),
   createUpdateScreens(),
   createRolePhoneScreens(),
+  createWidgetScreens(),
 ])
 startBootFinish()

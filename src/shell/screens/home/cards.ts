@@ -5,6 +5,7 @@ import { selectElement, writeAttribute, writeText } from '../../../ui/elements'
 import { icon } from '../../../ui/icons/icon'
 import type { IconName } from '../../../ui/icons/names'
 import { callLocalApi } from '../../../ui/local-api'
+import { pages } from '../../../ui/pages'
 import { homeAvatarHtml } from '../../../ui/pictures/avatar'
 import { toLocalDate } from '../../../ui/text/dates'
 import { isIos, isNativeApp } from '../../../ui/web-view/platform'
@@ -88,12 +89,14 @@ export const refreshMoodCard = async (): Promise<void> => {
   )
   moodTag = mood?.emoji ? `${mood.emoji} ${words}` : ''
   renderAtmosphereCard()
+  pages.refreshWidgets('mood')
 }
 
 export const refreshDiaryCard = async (): Promise<void> => {
-  const pages = await callLocalApi<Note[]>('/notes?kind=diary').catch(() => null)
-  if (!pages) return
-  const page = pages.find(({ date }) => date === toLocalDate())
+  const notes = await callLocalApi<Note[]>('/notes?kind=diary').catch(() => null)
+  if (!notes) return
+  const page = notes.find(({ date }) => date === toLocalDate())
   const words = page && (page.title || page.content || '今天的日记已经写下了').slice(0, 32)
   writeText('home-diary-copy', words ?? (isIos() ? '写下今天的第一行' : '今天还没有写日记'))
+  pages.refreshWidgets('diary')
 }
