@@ -1,32 +1,33 @@
 import { expect, onTestFinished } from 'vitest'
 import { startModelService } from '../../dev/services/model/service'
 import type { PlatformName } from '../../src/platform/phone'
-import { connect, say } from '../chatting'
+import { connect, openFromHome, say, words } from '../chatting'
 import { journey } from '../journey'
+import { storeChats } from '../stored-chats'
 
 for (const platform of ['android', 'ios'] satisfies PlatformName[]) {
-  journey('a role invites the user, and answers an invitation', platform, async ({ start }) => {
+  journey('in a chat a role invites the user into the town, and answers an invitation there', platform, async (app) => {
     const model = await startModelService()
     onTestFinished(() => model.close())
-    const page = await start()
-    await page.evaluate(() => window.MorvikAgent.refreshCityMap!())
+    const page = await app.start()
+    await storeChats(page, [{ role: { name: '沈砚' }, messages: words(2) }])
     await connect(page, model)
-    await page.locator('#home-first-chat').click()
+    await page.evaluate(() => window.MorvikAgent.refreshCityMap!().then(() => {}))
+    await openFromHome(page)
     await say(page, '带我去海边')
-    const card = page.locator('.city-chat-card')
-    await card.getByText('小城邀约').waitFor()
-    await page.waitForTimeout(2500)
-    await page.screenshot({ path: `test-results/town-${platform}.png` })
-    const invitation = await page.evaluate(async () => {
-      const { people } = window.MorvikAgent.getCityMap!()
-      const town = await window.MorvikAgent.cityInvite!({ actorId: people[1]!.id, placeId: 'park', note: '走走' })
-      return town.invitations[1]!
+    await page.locator('.city-chat-card', { hasText: '小城邀约' }).waitFor()
+
+    const id = await page.evaluate(async () => {
+      const town = await window.MorvikAgent.cityInvite!({ actorId: 'role0', placeId: 'park', note: '走走' })
+      return town.invitations.find(({ sender }) => sender === 'user')!.id
     })
-    await say(page, '晚上去公园走走吗')
     const statusOf = () =>
-      page.evaluate((id) => window.MorvikAgent.getCityMap!().invitations.find((one) => one.id === id)?.status, invitation.id)
+      page.evaluate(
+        (wanted) => window.MorvikAgent.getCityMap!().invitations.find((one) => one.id === wanted)?.status,
+        id,
+      )
+    await page.locator('#send:not([disabled])').waitFor()
+    await say(page, '晚上去公园走走吗')
     await expect.poll(statusOf).toBe('accepted')
-    await page.waitForTimeout(2500)
-    await page.screenshot({ path: `test-results/town-${platform}-2.png` })
   })
 }

@@ -7,7 +7,8 @@ import { createQueue } from '../runtime/queue'
 import { isDormant } from '../runtime/role/role-rules'
 import type { Runtime } from '../runtime/runtime'
 import { addInvitation, advanceInvitations, respondInvitation } from './invitation-rules'
-import { busyEntries, placeCharactersByLife } from './life-placement-rules'
+import { busyEntries } from './life-entry-rules'
+import { placeCharactersByLife } from './life-placement-rules'
 import {
   addCustomPlace,
   applyUnlocks,
