@@ -201,3 +201,29 @@ test('a town of a newer version is left alone, and silences nobody', async () =>
   expect(toolNames('lin')).not.toContain('read_city_map')
   expect(await stored()).toEqual(newer)
 })
+
+test('on an iPhone the talk decides which of the town’s tools come along', async () => {
+  const { rt, town, run, contextOf, toolNames } = await openTown({ platform: 'ios' })
+  const always = ['add_map_place', 'mark_place_visit', 'invite_to_city', 'read_city_map', 'city_arrive']
+  const about = ['respond_city_invite', 'share_city_place', 'plan_city_life']
+  const alongWith = async (content: string, cityCard?: object) => {
+    const offered = await run(rt.toolList.toolNamesForTurn([{ role: 'user', content, cityCard }], contextOf('lin')))
+    expect(offered).toEqual(expect.arrayContaining(always))
+    return about.filter((name) => offered.includes(name))
+  }
+  expect(await alongWith('你好')).toEqual([])
+  expect(await alongWith('明天有什么地方好玩')).toEqual(['share_city_place', 'plan_city_life'])
+  expect(await alongWith('看', { placeId: 'cafe' })).toEqual(about)
+  await run(town.cityInvite({ actorId: 'lin', placeId: 'cafe' }))
+  expect(await alongWith('你好')).toEqual(['respond_city_invite'])
+
+  expect(toolNames('lin')).not.toContain('request_city_tracking')
+  await run(town.citySetPartner('lin'))
+  expect(toolNames('lin')).toContain('request_city_tracking')
+  expect(toolNames('su')).not.toContain('request_city_tracking')
+  rt.roles.patchCharacter('lin', { prompt: '林，15岁' })
+  expect(toolNames('lin')).not.toContain('request_city_tracking')
+  await expect(run(town.citySetPartner('lin'))).rejects.toThrow('未成年')
+  const elsewhere = rt.toolList.listLocalTools({ ...contextOf('lin'), ownChat: false })
+  expect(elsewhere.map(({ name }) => name)).not.toContain('read_city_map')
+})
