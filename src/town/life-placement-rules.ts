@@ -5,7 +5,7 @@ import { shortText } from '../runtime/basics/value-rules'
 import type { RoleProfile } from '../runtime/types'
 import { isFreeLifeEntry } from './life-entry-rules'
 import { cityPlacesFor, findCityPlace, homeIdOf, isPlaceUnlocked } from './place-rules'
-import { normalizeCityState, withoutPosition } from './state-rules'
+import { withoutPosition } from './state-rules'
 import type { CityPlace, CityPosition, CityState } from './types'
 
 type Activity = [placeId: string, title: string, description: string, interests?: RegExp]
@@ -71,12 +71,11 @@ const pickActivity = (entry: TimelineEntry, timeline: WorldTimeline, role: RoleP
 export const planCityLife = (
   timeline: WorldTimeline,
   role: RoleProfile,
-  storedTown: unknown,
+  state: CityState,
   roles: readonly RoleProfile[],
   now: number,
 ): WorldTimeline => {
   if (timeline.status === 'final') return timeline
-  const state = normalizeCityState(storedTown)
   const places = cityPlacesFor(state, roles, role.id)
   const openPlace = (placeId: string) => places.find(({ id, locked }) => id === placeId && !locked)
 

@@ -3,6 +3,7 @@ import type { TimelineEntry, WorldState } from '../life/types'
 import type { MemoryEntry } from '../relations/types'
 import { saveOrUndo } from '../runtime/basics/save-or-undo'
 import { shortText } from '../runtime/basics/value-rules'
+import { logFailure } from '../runtime/log-failure'
 import { createQueue } from '../runtime/queue'
 import { isDormant } from '../runtime/role/role-rules'
 import type { Runtime } from '../runtime/runtime'
@@ -178,8 +179,16 @@ export const createTownChanges = (rt: Runtime): TownChanges => {
 
   const scenes = createSceneRunner(rt, { change: changeTown, busyBlocks })
 
+  /** Brings the roles' days up to date. One whose hours make no day must not stop the town. */
+  const liveDays = () =>
+    new Promise<void>((applied) => {
+      const run = () => rt.worldDays.runWorldSchedule({ forceToday: true, notify: false, applied })
+      void logFailure('[town-life]', run).then(applied)
+    })
+
   const refresh: TownChanges['refresh'] = async ({ applied } = {}) => {
     if (!rt.town.state().enabled) await mutate((state) => ({ ...state, enabled: true }))
+    await liveDays()
     await mutate(
       (state) => {
         const places = rt.town.placesFor('user', state)
@@ -205,6 +214,7 @@ export const createTownChanges = (rt: Runtime): TownChanges => {
   }
 
   const respond: TownChanges['respond'] = async ({ id, responder, accept }) => {
+    await liveDays()
     await mutate((state) => {
       const invitation = state.invitations.find((one) => one.id === id)
       if (!invitation) throw new Error('邀请不存在')
