@@ -6,6 +6,7 @@ import { createBackupScreens } from './journal/screens/backup/backup-screens'
 import { createJournalScreens } from './journal/screens/journal-screens'
 import { createLibraryScreens } from './journal/screens/library/library-screens'
 import { createUpdateScreens } from './journal/screens/updates/update-screens'
+import { createLifeScreens } from './life/screens/life-screens'
 import { createLooksScreens } from './looks/screens/looks-screens'
 import { createPagePhone } from './platform/page/page-phone'
 import { createPresenceScreens } from './presence/screens/presence-screens'
@@ -44,5 +45,6 @@ startScreens([
   createUpdateScreens(),
   createRolePhoneScreens(),
   createWidgetScreens(),
+  createLifeScreens(),
 ])
 startBootFinish()

@@ -172,6 +172,14 @@ export interface Pages {
   /** The moments of that role; without one, everyone's. */
   openMomentsPage(roleId?: string): Promise<void>
 
+  // A role's life
+  /** The room of the active role; in the phone apps. */
+  openLifeRoom(): Promise<void>
+  /** How the active role lives. The words stand beside the button that saves. */
+  openWorldPage(words?: string): Promise<void>
+  /** The days of the active role. */
+  openWorldArchive(): Promise<void>
+
   // A role's phone
   /** Loads the phone ahead of the tap that opens it, while roles have phones. */
   prepareRolePhone(): void

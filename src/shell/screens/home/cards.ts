@@ -1,4 +1,5 @@
-import { html, nothing, render } from 'lit-html'
+import { html, render } from 'lit-html'
+import { entryAt, lifeEntryTitle } from '../../../life/journal-rules'
 import type { Mood, Note } from '../../../runtime/types'
 import { agent } from '../../../ui/agent'
 import { selectElement, writeAttribute, writeText } from '../../../ui/elements'
@@ -59,6 +60,10 @@ const doingAt = (hour: number, name: string): string => {
 
 let moodTag = ''
 
+/** What the active role is in the middle of, where it lives days of its own. */
+const currentEntry = () =>
+  agent().getWorldSettings().enabled ? entryAt(agent().getWorldTimeline(), Date.now()) : undefined
+
 /** Who is there, and what they are doing. */
 export const renderAtmosphereCard = (): void => {
   const { character } = agent().getSettings()
@@ -68,10 +73,20 @@ export const renderAtmosphereCard = (): void => {
   // A lone "T" would tell nobody anything.
   const faceless = !character.avatar && name === 'TA'
   render(faceless ? html`<span class="avatar">TA</span>` : homeAvatarHtml(character.avatar, name), avatar)
-  writeText('home-atmos-doing', doingAt(new Date().getHours(), name))
-  writeText('home-atmos-copy', '聊聊天，或者一起做点什么。')
+  const entry = currentEntry()
+  const title = entry && lifeEntryTitle(entry, true)
   render(
-    moodTag ? html`<span class="chip"><span class="cut">${moodTag}</span></span>` : nothing,
+    title ? html`<span class="now">${name} 此刻：</span>${title}` : doingAt(new Date().getHours(), name),
+    selectElement('#home-atmos-doing')!,
+  )
+  writeText('home-atmos-copy', entry?.moodText || '聊聊天，或者一起做点什么。')
+  const tags = [
+    moodTag,
+    !entry && agent().getWorldSettings().enabled && '生活进行中',
+    entry?.isUserPresent && '你也在场',
+  ].filter(Boolean)
+  render(
+    tags.slice(0, 3).map((tag) => html`<span class="chip"><span class="cut">${tag}</span></span>`),
     selectElement('#home-atmos-tags')!,
   )
 }
