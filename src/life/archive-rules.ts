@@ -10,24 +10,38 @@ const SOURCES: Partial<Record<TimelineEntry['source'], string>> = {
 
 export const worldSourceLabel = (source: TimelineEntry['source']): string => SOURCES[source] ?? '角色生活'
 
-const ICONS: Partial<Record<TimelineEntry['activityType'], string>> = {
-  sleep: '😴',
-  morning: '☀️',
-  meal: '🍽️',
-  work: '💼',
-  commute: '🚗',
-  personal: '🌿',
-  appointment: '📅',
-  user_interaction: '💬',
+/** Each for those who hear the page, with the drawing for those who see it. */
+const SIGNS = {
+  chat: '💬',
+  calendar: '📅',
+  moon: '😴',
+  spark: '☀️',
+  bowl: '🍽️',
+  bag: '💼',
+  steps: '🚗',
+  leaf: '🌿',
+  star: '✦',
+} as const
+
+const TYPE_SIGNS: Record<string, keyof typeof SIGNS> = {
+  sleep: 'moon',
+  morning: 'spark',
+  meal: 'bowl',
+  work: 'bag',
+  commute: 'steps',
+  personal: 'leaf',
+  appointment: 'calendar',
+  user_interaction: 'chat',
 }
 
 export const timelineIcon = ({
   isUserPresent,
   source,
   activityType,
-}: Pick<TimelineEntry, 'isUserPresent' | 'source' | 'activityType'>): string => {
-  if (isUserPresent) return '💬'
-  return source === 'existing_calendar' ? '📅' : (ICONS[activityType] ?? '✦')
+}: Pick<TimelineEntry, 'isUserPresent' | 'source' | 'activityType'>) => {
+  const own = source === 'existing_calendar' ? 'calendar' : (TYPE_SIGNS[activityType] ?? 'star')
+  const drawing = isUserPresent ? 'chat' : own
+  return { drawing, sign: SIGNS[drawing] }
 }
 
 export const durationLabel = ({ startAt, endAt }: Pick<TimelineEntry, 'startAt' | 'endAt'>): string => {

@@ -1,4 +1,5 @@
 import { html, nothing } from 'lit-html'
+import { icon } from '../../../ui/icons/icon'
 import { durationLabel, timelineIcon, worldSourceLabel } from '../../archive-rules'
 import { clockInZone, lifeEntryTitle } from '../../journal-rules'
 import type { TimelineEntry, WorldTimeline } from '../../types'
@@ -15,18 +16,19 @@ export const plainDayLabel = (entries: TimelineEntry[]): string => {
 
 const entryHtml = (entry: TimelineEntry, place: number, zone: string) => {
   const { location, description, moodType, moodText, isUserPresent, activityType } = entry
+  const { drawing, sign } = timelineIcon(entry)
   const details = [location && `在${location}`, description].filter(Boolean).join(' · ')
   return html`
     <li class="life-moment ${isUserPresent ? 'is-together' : ''}" data-type=${activityType} style=${appearAfter(place)}>
-      <span class="life-moment-icon" aria-hidden="true">${timelineIcon(entry)}</span>
+      <span class="sign">${sign}${icon(drawing)}</span>
       <div>
         <p class="small figures">
           ${clockInZone(entry.startAt, zone)} – ${clockInZone(entry.endAt, zone)} · ${durationLabel(entry)}
+          <span>${worldSourceLabel(entry.source)}${isUserPresent ? html` · <b>与你有关</b>` : nothing}</span>
         </p>
         <p class="voice life-moment-title">${lifeEntryTitle(entry)}</p>
         ${details ? html`<p class="note">${details}</p>` : nothing}
         ${moodText ? html`<p class="life-mood">✦ ${moodType} <span class="voice">${moodText}</span></p>` : nothing}
-        <p class="small">${worldSourceLabel(entry.source)}${isUserPresent ? html` · <b>与你有关</b>` : nothing}</p>
       </div>
     </li>
   `
