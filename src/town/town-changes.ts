@@ -60,7 +60,7 @@ export interface TownChanges extends SceneMembers {
   busyBlocks(roleId: string): TimelineEntry[]
   scenes: Pick<SceneRunner, 'kick'>
   /** Lets time pass: roles go where their day or an invitation has them. The first one opens the town for good. */
-  refresh(options?: Pick<MutationOptions, 'applied'>): Promise<CitySnapshot>
+  refresh(): Promise<CitySnapshot>
   /** For a chat turn: settles as soon as the town is up to date, without waiting for its save. */
   refreshIfStale(maxAgeMs?: number): Promise<void>
   /** The addressee's answer. */
@@ -86,6 +86,7 @@ export interface TownChanges extends SceneMembers {
 }
 
 const STALE_MS = 120_000
+const DAYS_DELAY_MS = 3000
 
 /** Takes out of a list what one change put in, and puts back what it replaced. What others did since stays. */
 const takeBack = <Item extends { id: string }>(before: readonly Item[], after: readonly Item[]) => {
@@ -186,9 +187,7 @@ export const createTownChanges = (rt: Runtime): TownChanges => {
       void logFailure('[town-life]', run).then(applied)
     })
 
-  const refresh: TownChanges['refresh'] = async ({ applied } = {}) => {
-    if (!rt.town.state().enabled) await mutate((state) => ({ ...state, enabled: true }))
-    await liveDays()
+  const letTimePass = async (applied?: () => void): Promise<void> => {
     await mutate(
       (state) => {
         const places = rt.town.placesFor('user', state)
@@ -210,6 +209,12 @@ export const createTownChanges = (rt: Runtime): TownChanges => {
     )
     refreshedAt = now()
     scenes.kick()
+  }
+
+  const refresh: TownChanges['refresh'] = async () => {
+    if (!rt.town.state().enabled) await mutate((state) => ({ ...state, enabled: true }))
+    await liveDays()
+    await letTimePass()
     return rt.town.getCityMap()
   }
 
@@ -224,7 +229,8 @@ export const createTownChanges = (rt: Runtime): TownChanges => {
       const places = rt.town.placesFor('user', state)
       return respondInvitation(state, { id, responder, accept, places, busy: busyBlocks(actorId), now: now() })
     })
-    return refresh()
+    await letTimePass()
+    return rt.town.getCityMap()
   }
 
   return {
@@ -238,7 +244,9 @@ export const createTownChanges = (rt: Runtime): TownChanges => {
 
     async refreshIfStale(maxAgeMs = STALE_MS) {
       if (now() - refreshedAt < maxAgeMs) return
-      await new Promise<void>((resolve, reject) => refresh({ applied: resolve }).catch(reject))
+      await new Promise<void>((resolve, reject) => letTimePass(resolve).catch(reject))
+      // Making days takes its time. What is new in them can wait until the role has been asked.
+      rt.phone.clock.after(DAYS_DELAY_MS, liveDays)
     },
 
     cityCheckin: (place, visibility = 'private') =>
