@@ -274,6 +274,8 @@ export interface ToolContext {
   ownChat?: boolean
   /** The other roles that take part. */
   participantIds?: string[]
+  /** The talk may be about a child: nothing for adults is offered, and no prompt tells of desire. */
+  ofChild?: boolean
 }
 
 /** A tool call that the app decided on, not the model. */

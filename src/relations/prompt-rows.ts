@@ -1,7 +1,7 @@
 import type { PromptRows } from '../agent/prompt/prompt-row-rules'
 import type { Runtime } from '../runtime/runtime'
 import { desireNowPrompt, desireStatePrompt } from './desire/desire-text-rules'
-import { emotionDimensions, emotionLabels } from './emotion/emotion-rules'
+import { emotionDimensions, emotionLabels, withoutDesireFeeling } from './emotion/emotion-rules'
 import { createGamesRow } from './games/gomoku-row'
 import { createImprintsRow } from './games/imprint-row'
 import { MINOR_RULE } from './minor-rules'
@@ -54,9 +54,10 @@ export const createRelationsRows = (rt: Runtime): PromptRows => ({
     return [`【你的私人好感度·当前】${now}。`, ...lines].join('\n')
   },
 
-  emotion({ role, toolNames }) {
+  emotion({ role, toolNames, ofChild }) {
     if (!toolNames?.includes('update_emotion_state')) return ''
-    const { values, reason } = rt.emotions.feltNow(role)
+    const state = rt.emotions.feltNow(role)
+    const { values, reason } = ofChild ? withoutDesireFeeling(state) : state
     const felt = emotionDimensions.filter(({ key }) => values[key]).map(({ key, label }) => `${label} ${values[key]}`)
     const heading = '【你此刻的内心状态·当前】'
     if (!felt.length) {
@@ -65,14 +66,14 @@ export const createRelationsRows = (rt: Runtime): PromptRows => ({
     return `${heading}${felt.join('、')}。（没列出来的维度目前是 0）${reason && `\n你上次这样记录的原因：${reason}`}`
   },
 
-  desire({ role }) {
-    if (!rt.desires.desireAllowed(role.id)) return ''
+  desire({ role, ofChild }) {
+    if (ofChild || !rt.desires.desireAllowed(role.id)) return ''
     const { desireExplicitness } = rt.records.settings()
     return desireNowPrompt(role.character.desireState, rt.phone.clock.now(), desireExplicitness)
   },
 
-  desireTag({ role, desireTag }) {
-    if (!desireTag || !rt.desires.desireAllowed(role.id)) return ''
+  desireTag({ role, desireTag, ofChild }) {
+    if (!desireTag || ofChild || !rt.desires.desireAllowed(role.id)) return ''
     const { desireExplicitness } = rt.records.settings()
     return desireStatePrompt(role.character.desireState, rt.phone.clock.now(), desireExplicitness)
   },
@@ -97,5 +98,5 @@ export const createRelationsRows = (rt: Runtime): PromptRows => ({
       : `${heading}你目前还没有与其他角色发生需要建立首次评分的真实接触。`
   },
 
-  body: ({ role }) => rt.bodies.embodiedPromptText(role),
+  body: ({ role, ofChild }) => (ofChild ? '' : rt.bodies.embodiedPromptText(role)),
 })

@@ -12,6 +12,8 @@ export interface PromptOptions {
   desireTag?: boolean
   /** The reply goes into the user's own chat with the role. */
   ownChat?: boolean
+  /** The talk may be about a child. */
+  ofChild?: boolean
 }
 
 export interface Prompts {
@@ -32,10 +34,10 @@ const textOf = (name: string, row: PromptRow | undefined, context: PromptContext
 }
 
 export const createPrompts = (rt: Runtime): Prompts => ({
-  buildChatPrompt(roleId, localDate, { toolNames, desireTag = false, ownChat = false } = {}) {
+  buildChatPrompt(roleId, localDate, { toolNames, desireTag = false, ownChat = false, ofChild = false } = {}) {
     const role = rt.roles.requireRole(roleId)
     const userName = toldUserName(role.character.userName)
-    const context: PromptContext = { role, userName, localDate, toolNames, desireTag, ownChat }
+    const context: PromptContext = { role, userName, localDate, toolNames, desireTag, ownChat, ofChild }
     const rows = { ...createCoreRows(rt), ...rt.joins.promptRows }
     const sections = Object.values(PROMPT_ORDER).map((names) =>
       names

@@ -66,6 +66,7 @@ export interface PromptContext {
   toolNames?: string[]
   desireTag: boolean
   ownChat: boolean
+  ofChild: boolean
 }
 
 /** One row of the prompt: its text, or an empty one when there is nothing to say. */

@@ -41,12 +41,14 @@ const askWithRoom = async (
 /** Asks the role of a chat for its next reply. Stores nothing. */
 export const askRole = async (rt: Runtime, question: Question): Promise<FinishedReply> => {
   const { roleId, conversationId, messages, callbacks, whole = false } = question
-  const context: ToolContext = { roleId, conversationId, ownChat: true }
   const { signal } = callbacks
   const summarized = rt.phone.platform === 'android' && !whole
   const ask = whole ? rt.models.askModel : rt.models.streamWithDesireTag
 
   const window = historyWindow(messages, rt.phone.platform)
+  const lastWords = window.slice(-4).map(({ content }) => content)
+  const ofChild = rt.nursery.isSpokenOf(lastWords.join('\n'))
+  const context: ToolContext = { roleId, conversationId, ownChat: true, ofChild }
   const offered = await rt.toolList.toolNamesForTurn(window, context)
   const toolNames = offered.filter((name) => name !== question.withheldTool)
   const hostAction = await rt.hostLock.runExplicitLockRequest(window, context)
@@ -56,7 +58,7 @@ export const askRole = async (rt: Runtime, question: Question): Promise<Finished
   const provider = { ...rt.roles.requireRole(roleId).provider }
   const today = question.localDate || localToday(rt.phone.clock.now())
   const system =
-    rt.prompts.buildChatPrompt(roleId, today, { toolNames, desireTag: !whole, ownChat: true }) +
+    rt.prompts.buildChatPrompt(roleId, today, { toolNames, desireTag: !whole, ownChat: true, ofChild }) +
     stripCacheBreak((question.extraPrompt ?? '') + hostActionNote(hostAction))
   const { history, prompt } = summarized
     ? await rt.summaries.compactAndroidHistory({
@@ -91,7 +93,7 @@ export const askRole = async (rt: Runtime, question: Question): Promise<Finished
     lockHandled: hostAction !== null,
   })
   throwIfAborted(signal)
-  if (reply.desireTag) rt.desires.applyDesireEventToRole(roleId, reply.desireTag)
+  if (reply.desireTag && !ofChild) rt.desires.applyDesireEventToRole(roleId, reply.desireTag)
   return finished
 }
 

@@ -5,8 +5,6 @@ import type { BabyEvent } from '../types'
 import { BABY_CARE_ACTIONS, babyEvent } from './event-rules'
 import { babyAgeDays } from './growth-rules'
 
-const BABY_WORDS = /宝宝|孩子|娃|儿子|女儿|奶瓶|喂奶|冲奶|哄睡|尿布|尿不湿|辅食|摇篮|育儿|baby/i
-
 const detailOf = ({ note, action, needs }: BabyEvent['payload']): string =>
   textOf(note) || textOf(action) || listOf(needs).join('、')
 
@@ -15,7 +13,7 @@ export const createBabyTools = (rt: Runtime): LocalTool[] => {
   const forCoParent: Pick<LocalTool, 'offered' | 'listedWhenDenied' | 'inTurn'> = {
     offered: ({ roleId }) => rt.nursery.isBabyCoParent(roleId),
     listedWhenDenied: true,
-    inTurn: BABY_WORDS,
+    inTurn: (words) => rt.nursery.isSpokenOf(words),
   }
   return [
     {

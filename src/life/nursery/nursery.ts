@@ -15,6 +15,8 @@ export interface BabyOverview {
   baby: Baby | null
   /** The newest first. */
   events: BabyEvent[]
+  /** What is worth a page in the album, however long ago; the newest first. */
+  album: BabyEvent[]
 }
 
 /**
@@ -33,6 +35,8 @@ export interface Nursery {
     actorType?: 'user' | 'character'
   }): Promise<{ baby: Baby; repeated: boolean; events: BabyEvent[] }>
   isBabyCoParent(roleId: string): boolean
+  /** Whether these words may be about the baby. In doubt they are: nothing intimate goes on beside them. */
+  isSpokenOf(words: string): boolean
   /** The baby that the role raises; fails with that refusal when there is none. */
   babyOf(roleId: string, refusal: string): Baby
   eventsOf(babyId: string): BabyEvent[]
@@ -42,7 +46,9 @@ export interface Nursery {
   record(baby: Baby, event: BabyEvent): Promise<{ repeated: boolean }>
 }
 
+const BABY_WORDS = /宝宝|孩子|娃|儿子|女儿|奶瓶|喂奶|冲奶|哄睡|尿布|尿不湿|辅食|摇篮|育儿|baby/i
 const OVERVIEW_EVENTS = 40
+const ALBUM_TYPES = ['BABY_CREATED', 'MILESTONE_REACHED', 'MEMORY_LEARNED']
 const DELIVERIES = 500
 
 export const createNursery = (rt: Runtime): Nursery => {
@@ -112,19 +118,22 @@ export const createNursery = (rt: Runtime): Nursery => {
   return {
     async getBabyOverview() {
       const at = now()
-      for (const baby of system()
-        .babies.filter(({ status }) => status === 'active')
-        .map(present)) {
+      const awake = system().babies.filter(({ status }) => status === 'active')
+      let hasLived = false
+      for (const baby of awake.map(present)) {
         const events = liveUntil(baby, at)
+        hasLived ||= events.length > 0 || at - baby.lastSimulatedAt >= HOUR_MS
         letCoParentHelp(baby, events, at)
         const news = takeNews(baby, events, at)
         if (news) void logFailure('[baby-notify]', () => tell(baby, news))
       }
-      await rt.records.persistDb()
-      const baby = system().babies[0]
+      if (hasLived) await rt.records.persistDb()
+      const baby = system().babies[0] ?? null
+      const events = baby ? eventsOf(baby.id).reverse() : []
       return deepClone({
-        baby: baby ?? null,
-        events: baby ? eventsOf(baby.id).slice(-OVERVIEW_EVENTS).reverse() : [],
+        baby,
+        events: events.slice(0, OVERVIEW_EVENTS),
+        album: events.filter(({ type }) => ALBUM_TYPES.includes(type)),
       })
     },
 
@@ -177,6 +186,8 @@ export const createNursery = (rt: Runtime): Nursery => {
       const [baby] = system().babies
       return baby?.status === 'active' && baby.coParentCharacterId === roleId
     },
+
+    isSpokenOf: (words) => system().babies.some(({ name }) => BABY_WORDS.test(words) || words.includes(name)),
 
     babyOf(roleId, refusal) {
       const baby = system().babies.find(({ coParentCharacterId }) => coParentCharacterId === roleId)

@@ -6,7 +6,8 @@ import { clampLevel } from './toy-rules'
 
 export const createToyTool = (rt: Runtime): LocalTool => {
   /** Only while the user wants it, and among adults: a reply may go on after the user has turned to another role. */
-  const isAllowed = ({ roleId, participantIds = [] }: ToolContext) =>
+  const isAllowed = ({ roleId, participantIds = [], ofChild }: ToolContext) =>
+    !ofChild &&
     rt.records.settings().bleDevice.aiControlEnabled &&
     ![roleId, rt.roles.activeRoleId(), ...participantIds].some((id) => rt.roles.isWithMinor(id))
 

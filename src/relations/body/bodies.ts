@@ -24,17 +24,18 @@ export interface Bodies {
 /** Gestures are felt, other events are not. */
 const isFelt = ({ event, embodied }: ChatMessage): boolean => !event || embodied === true
 
-const eventOf = ({ id, content, role, createdAt }: ChatMessage): EmbodiedEvent => ({
-  eventId: `message:${id}`,
-  text: content,
-  actor: role,
-  now: createdAt,
-})
-
 /** By then nothing is left of a feeling. */
 const FADED_AFTER = 7 * DAY_MS
 
 export const createBodies = (rt: Runtime): Bodies => {
+  const eventOf = ({ id, content, role, createdAt }: ChatMessage): EmbodiedEvent => ({
+    eventId: `message:${id}`,
+    text: content,
+    actor: role,
+    now: createdAt,
+    ofChild: rt.nursery.isSpokenOf(content),
+  })
+
   const optionsFor = ({ id, character }: RoleProfile): BodyOptions => ({
     soloEnabled: character.soloEnabled,
     minor: rt.roles.isWithMinor(id),

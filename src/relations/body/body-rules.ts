@@ -117,6 +117,8 @@ export interface EmbodiedEvent {
   text: string
   actor: ChatMessage['role']
   now: number
+  /** It may be said of a child: what it tells of touch is no desire. */
+  ofChild?: boolean
 }
 
 /** What holds for a role's body beside its state. */
@@ -153,13 +155,14 @@ const feelDesire = (
 /** One message reaches the body; the same one never twice. */
 const applyEmbodiedEvent = (body: EmbodiedState, event: EmbodiedEvent, options: BodyOptions): void => {
   const { eventId, text, actor, now } = event
+  const innocent = options.minor || event.ofChild === true
   const { drives, senses, arousal, solo } = body
   decayEmbodiedState(body, now)
   if (!eventId || arousal.processedEventIds.includes(eventId)) return
   arousal.processedEventIds = [...arousal.processedEventIds, eventId].slice(-KEPT_IDS)
   solo.lastInteractionAt = now
   const cues = readEmbodiedCues(text, actor)
-  if (!cues || (options.minor && cues.intimacy)) return
+  if (!cues || (innocent && cues.intimacy)) return
 
   const weight = actor === 'assistant' ? 0.65 : 1
   const gain = (drive: DriveKey, by: number) => {
@@ -170,7 +173,7 @@ const applyEmbodiedEvent = (body: EmbodiedState, event: EmbodiedEvent, options: 
   }
   gain('attachment', cues.touch ? 0.03 : 0.008)
   gain('social', 0.012)
-  if (cues.touch) sense('touch', 0.34, (!options.minor && cues.part) || CLOSENESS)
+  if (cues.touch) sense('touch', 0.34, (!innocent && cues.part) || CLOSENESS)
   if (cues.smell) {
     sense('smell', 0.24, '气息')
     gain('reflection', 0.016)
@@ -183,7 +186,7 @@ const applyEmbodiedEvent = (body: EmbodiedState, event: EmbodiedEvent, options: 
     sense('sound', 0.25, '声音')
     gain('attachment', 0.014)
   }
-  if (options.minor) return
+  if (innocent) return
   feelDesire(body, cues, event, weight)
   if (solo.phase === 'idle' && embodiedIntent(body, options.soloEnabled) === 'solo_candidate') warmUp(body, now)
 }

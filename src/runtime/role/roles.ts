@@ -1,3 +1,4 @@
+import { withoutBabyAges } from '../../life/nursery/family-memory-rules'
 import { phoneFacts } from '../../platform/phone'
 import { isPossessAsleep } from '../../presence/sleep-rules'
 import { memoryText, tellsOfPersons } from '../../relations/memory/memory-rules'
@@ -155,9 +156,10 @@ export const createRoles = (rt: Runtime): Roles => {
     isWithMinor(roleId) {
       const role = findRole(roleId)
       if (!role) return true
-      const { memoriesByCharacter, memoryEntries } = rt.records.db()
+      const { memoriesByCharacter, memoryEntries, babySystem } = rt.records.db()
       const memory = memoryText({ memoriesByCharacter, memoryEntries: memoryEntries.filter(tellsOfPersons) }, roleId)
-      const persons = describedPersons(role.character, rt.records.settings(), memory)
+      const settings = rt.records.settings()
+      const persons = describedPersons(role.character, settings, withoutBabyAges(memory, babySystem.babies))
       const said = JSON.stringify(persons)
       if (judged.get(roleId)?.said !== said) judged.set(roleId, { said, minor: isEitherMinor(persons) })
       return judged.get(roleId)!.minor
