@@ -1,4 +1,5 @@
 import type { Answer, Question, Schema } from '../answer'
+import { BABY_WISHES, keepBabyMoment } from './baby'
 import { createCallPlay } from './calls'
 import { createFirstWords } from './first-words'
 import { createGamePlay } from './game-play'
@@ -13,7 +14,7 @@ import { createPrivateLife, MEMO_WISH } from './private-life'
 import { playServerGroup } from './server-groups'
 import { SHOP_WISHES, takeFromShelf } from './shopping'
 import { createSongPlay } from './songs'
-import { playTownOutings } from './town-outings'
+import { playTown } from './town'
 import { VOICE_WISHES } from './voice-wishes'
 
 /** Models that a person can choose to see how the app takes a bad day of the service. */
@@ -86,6 +87,7 @@ const minutesIn = (message: string) => {
 }
 
 const WISHES: Wish[] = [
+  ...BABY_WISHES,
   JOURNAL_WISH,
   ...NOTION_WISHES,
   ...PHONE_WISHES,
@@ -267,9 +269,11 @@ export const createRolePlay = () => {
     if (firstWords) return firstWords
     const withPictures = playPictures(question, message)
     if (withPictures) return withPictures
-    const inTown = playTownOutings(question, message)
+    const inTown = playTown(question, message)
     if (inTown) return inTown
-    const call = question.toolResults.length === 0 ? callWanted(question, message) : takeFromShelf(question, message)
+    const call = question.toolResults.length
+      ? (takeFromShelf(question, message) ?? keepBabyMoment(question, message))
+      : callWanted(question, message)
     if (call) return call
     return {
       text: speak(question, message),
