@@ -26,8 +26,7 @@ const storeMoments = async (page: Page, moments: Partial<Moment>[]) => {
   await storeRecords(page, { ...texts, 'morvik-agent-db-v1': JSON.stringify(db) })
 }
 
-/** On the iPhone the entry lies behind the widgets. */
-const open = (page: Page) => page.locator('#home-moments-entry').dispatchEvent('click')
+const open = (page: Page) => page.locator('#home-moments-entry').click()
 const card = (page: Page, text: string) => page.locator('.mp-card', { hasText: text })
 const listMoments = (page: Page) => page.evaluate(() => window.MorvikAgent.listMoments())
 

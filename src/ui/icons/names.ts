@@ -87,7 +87,6 @@ export const iconNames = [
   'bottle',
   'drop',
   'twinkle',
-  'bowl',
 ] as const
 
 export type IconName = (typeof iconNames)[number]

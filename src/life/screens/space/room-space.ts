@@ -17,6 +17,9 @@ export type Hotspot<Name extends string = string> = readonly [
   height: number,
 ]
 
+/** What a sheet shows. A function is asked again at each drawing. */
+type SheetBody = TemplateResult | (() => TemplateResult)
+
 /**
  * A room to touch: a picture that fills the screen, and sheets that rise over it. Any control in it marked
  * `data-space-close` or `data-sheet-close` leaves the room or its sheet.
@@ -32,7 +35,7 @@ export interface RoomSpace {
   close(): void
   /** Draws the scene as things stand; an open sheet stays, with what is being typed into it. */
   draw(): void
-  sheet(title: string, body: TemplateResult): void
+  sheet(title: string, body: SheetBody): void
   closeSheet(): void
   /** In the open sheet, else in the status line of the scene. */
   error(error: unknown): void
@@ -71,7 +74,7 @@ export const createSpace = (id: string, label: string): RoomSpace => {
 
   /** One opening. */
   let shown: { scene(status: TemplateResult): TemplateResult } | undefined
-  let sheet: { title: string; body: TemplateResult; opener: Element | null; words: string } | undefined
+  let sheet: { title: string; body: SheetBody; opener: Element | null; words: string } | undefined
   let told = ''
   let busy = false
 
@@ -85,7 +88,7 @@ export const createSpace = (id: string, label: string): RoomSpace => {
         <h2 class="title">${title}</h2>
         <button class="icon-button" data-sheet-close aria-label="关闭面板">${icon('close')}</button>
       </header>
-      ${body}
+      ${typeof body === 'function' ? body() : body}
       ${statusLine('is-error')}
     </div>
   `

@@ -6,7 +6,7 @@ import { afterReady, dressBeforeShown } from '../../../ui/ready'
 import { readReadMarks } from '../../../ui/stored/read-marks'
 import { isIos } from '../../../ui/web-view/platform'
 import { closeHomePanels, homeIsShown, openHomePanel } from '../navigation/navigation'
-import { refreshDiaryCard, refreshMoodCard, renderAtmosphereCard, renderTodayCards } from './cards'
+import { babyName, refreshDiaryCard, refreshMoodCard, renderAtmosphereCard, renderTodayCards } from './cards'
 import { startHomeCells } from './cells'
 import { homeChats, refreshConversationList } from './chat-list'
 import { showUser } from './greeting'
@@ -20,7 +20,6 @@ export const refreshUnreadBadges = (): void => {
   const unread = agent().getUnreadSummary(readReadMarks())
   showUnread(unread)
   const counts = { ...unread.conversations, ...unread.groups }
-  pages.showUnreadOnWidgets(unread)
   pages.showBackCount(Object.fromEntries(homeChats().map(({ id }) => [id, counts[id] ?? 0])))
 }
 
@@ -32,6 +31,7 @@ export const refreshVemoHome = (): void => {
   renderRoster(settings)
   renderRoleDetail(settings, active, modelLine(active))
   showUser()
+  writeText('home-baby-status', babyName() || '未创建')
   renderAtmosphereCard()
   writeText('home-provider-label', active.provider.apiKey ? active.provider.model || '尚未绑定模型' : '未配置')
   writeText('home-relationships-count', `${settings.relationships.length} 条`)
@@ -45,7 +45,6 @@ export const refreshHomeParts = (): void => {
   void refreshMoodCard()
   renderTodayCards()
   void refreshDiaryCard()
-  pages.refreshWidgets('calendar', 'anniversary', 'gomoku')
 }
 
 /** A home that was left in the evening does not say good evening the next morning. */

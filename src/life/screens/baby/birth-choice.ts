@@ -1,0 +1,60 @@
+import { html, type TemplateResult } from 'lit-html'
+import { agent } from '../../../ui/agent'
+import { pages } from '../../../ui/pages'
+import type { Baby } from '../../types'
+
+export const BABY_ORIGIN_WORDS: Record<Baby['origin'], string> = {
+  family: '家人带来',
+  adoption: '领养',
+  incubation: '一起孕育',
+  world_setting: '世界设定',
+}
+
+/** What is settled before a baby comes. */
+export interface BirthChoice {
+  /** Empty until somebody is chosen. */
+  coParentCharacterId: string
+  origin: Baby['origin']
+}
+
+export const newBirthChoice = (): BirthChoice => ({ coParentCharacterId: '', origin: 'family' })
+
+/** Nobody has a child with a minor; a little one may still come to live with them. */
+const isOpenTo = ({ coParentCharacterId }: BirthChoice, origin: string): boolean =>
+  origin !== 'incubation' || !coParentCharacterId || !agent().isWithMinor(coParentCharacterId)
+
+export const chooseCoParent = (choice: BirthChoice, roleId: string): void => {
+  choice.coParentCharacterId = roleId
+  if (!isOpenTo(choice, choice.origin)) choice.origin = 'family'
+}
+
+export const originsHtml = (choice: BirthChoice, draw: () => void): TemplateResult => {
+  const origins = Object.entries(BABY_ORIGIN_WORDS) as [Baby['origin'], string][]
+  const choose = (origin: Baby['origin']) => {
+    choice.origin = origin
+    draw()
+  }
+  return html`
+    <div class="segment">
+      ${origins
+        .filter(([origin]) => isOpenTo(choice, origin))
+        .map(
+          ([origin, words]) => html`
+            <button
+              type="button"
+              class=${origin === choice.origin ? 'on' : ''}
+              aria-pressed=${origin === choice.origin}
+              @click=${() => choose(origin)}
+            >${words}</button>
+          `,
+        )}
+    </div>
+  `
+}
+
+/** The form's one field holds the name. */
+export const welcomeBaby = async (choice: BirthChoice, form: HTMLFormElement): Promise<Baby> => {
+  const baby = await agent().createBabyProfile({ ...choice, name: String(new FormData(form).get('name') ?? '') })
+  pages.refreshVemoHome()
+  return baby
+}
