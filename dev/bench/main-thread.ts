@@ -24,7 +24,7 @@ const readRecord = async () => {
       request.onsuccess = () => resolve(request.result)
     })
   const database = (await answer(indexedDB.open('vemo-preferences'))) as IDBDatabase
-  const text = await answer(database.transaction('texts').objectStore('texts').get('morvik-agent-db-v1'))
+  const text = await answer(database.transaction('texts').objectStore('texts').get('whole morvik-agent-db-v1'))
   Object.assign(window, { record: JSON.parse(text as string) })
 }
 

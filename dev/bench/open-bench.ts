@@ -6,11 +6,12 @@ import { type Plugin, preview } from 'vite'
 import { findBrowser } from '../browser'
 import type { Bench } from './measure'
 import { makeRecords } from './records'
+import { saveData } from './steps'
 
 type Texts = Record<string, string>
 
-/** Runs in the page. */
-const storeOnWeb = async (address: string) => {
+/** Runs in the page. The texts lie there twice: the app takes those under its own keys apart when it saves. */
+export const storeOnWeb = async (address: string) => {
   const texts: Texts = await (await fetch(address)).json()
   const opening = indexedDB.open('vemo-preferences')
   await new Promise((resolve) => {
@@ -18,7 +19,10 @@ const storeOnWeb = async (address: string) => {
     opening.onsuccess = resolve
   })
   const change = opening.result.transaction('texts', 'readwrite')
-  for (const [key, text] of Object.entries(texts)) change.objectStore('texts').put(text, key)
+  for (const [key, text] of Object.entries(texts)) {
+    change.objectStore('texts').put(text, key)
+    change.objectStore('texts').put(text, `whole ${key}`)
+  }
   await new Promise((resolve) => {
     change.oncomplete = resolve
   })
@@ -46,6 +50,7 @@ const benchPages: Plugin = {
   name: 'bench-pages',
   configurePreviewServer({ middlewares }) {
     middlewares.use('/records.json', (_request, response) => response.end(JSON.stringify(makeRecords(100_000))))
+    middlewares.use('/few-records.json', (_request, response) => response.end(JSON.stringify(makeRecords(1000))))
     middlewares.use('/one-chat.json', (_request, response) => response.end(JSON.stringify(makeRecords(5000, 1))))
   },
 }
@@ -68,6 +73,9 @@ export const openBench = async (): Promise<Bench & { close(): Promise<void> }> =
   const seeding = await beside()
   await seeding.evaluate(storeOnWeb, `${pageUrl}records.json`)
   await context.addCookies([{ name: 'simulated-phone', value: 'bench', url: pageUrl }])
+  await seeding.goto(pageUrl)
+  await seeding.evaluate(bootScreenGone)
+  await seeding.evaluate(saveData)
   await seeding.close()
   for (const [platform, records] of Object.entries({ android: 'records.json', ios: 'one-chat.json' })) {
     const phone = await context.newPage()

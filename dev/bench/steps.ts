@@ -20,3 +20,6 @@ export const talkTo = async (baseUrl: string) => {
   const provider = { type: 'openai-compatible', baseUrl, apiKey: 'practice', model: 'practice' }
   await window.MorvikAgent.saveSettings({ provider })
 }
+
+/** Runs in the page: stores a mood; hardly anything else happens. */
+export const saveData = () => window.MorvikAgent.request('/moods', { method: 'POST', body: { emoji: '🙂' } })

@@ -175,6 +175,7 @@ const startPhone = (device: Device, clock: TestClock, given: SimulatedPhoneOptio
       alone: () => Promise.resolve(),
       hidden: () => page.hidden,
       online: () => page.online,
+      breathe: () => Promise.resolve(),
       onHide: onPage('hide'),
       onShow: onPage('show'),
       onLeave: onPage('leave'),

@@ -19,6 +19,16 @@ export interface Preferences {
   set(key: string, value: string): Promise<void>
   remove(key: string): Promise<void>
   keys(): Promise<string[]>
+  /** In a browser only. */
+  readonly many?: ManyTexts
+}
+
+/** Many texts in one step, which no power cut can part. */
+export interface ManyTexts {
+  /** Those whose keys begin so. */
+  read(start: string): Promise<Map<string, string>>
+  /** Stores texts, and removes those that are null. */
+  change(texts: ReadonlyMap<string, string | null>): Promise<void>
 }
 
 /** Large records by their keys, in a database of the page. They are no part of the two records or their backup. */
@@ -49,6 +59,8 @@ export interface PageLife {
   alone(): Promise<void>
   hidden(): boolean
   online(): boolean
+  /** Settles once the page had a chance to draw and to answer a finger; in the background at once. */
+  breathe(): Promise<void>
   onHide(listener: () => void): void
   onShow(listener: () => void): void
   /** The page is being left for good. */

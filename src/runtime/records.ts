@@ -1,11 +1,11 @@
 import { phoneFacts } from '../platform/phone'
 import { deepClone } from './basics/clone-rules'
-import { deepFreeze } from './basics/frozen-rules'
 import { isRecord, listOf, numberOf } from './basics/value-rules'
 import { normalizeData } from './data-rules'
 import { logFailure } from './log-failure'
 import type { Runtime } from './runtime'
 import { normalizeSettings, SETTINGS_MIGRATION_VERSION } from './settings-rules'
+import { DB_STORE_KEY } from './storage/data-pieces'
 import { createImportNote, type ImportNote, type Leftovers } from './storage/import-note'
 import type { StoredText } from './storage/large-store'
 import { createDebouncedSaver } from './storage/saver'
@@ -14,7 +14,7 @@ import { tellAll } from './tell-all'
 import type { AgentDb, Note, Settings } from './types'
 
 export const SETTINGS_STORE_KEY = 'morvik-agent-settings-v1'
-export const DB_STORE_KEY = 'morvik-agent-db-v1'
+export { DB_STORE_KEY }
 
 export interface LoadedRecords {
   /** A settings text with roles in it was read. Otherwise the roster says nothing of which roles exist. */
@@ -90,19 +90,18 @@ export const createRecords = (rt: Runtime): Records => {
     if (text !== undefined) await rt.largeStore.keepAside(key, text)
     unreadable.delete(key)
   }
-  const store = async (key: string, makeText: () => string): Promise<void> => {
+  const store = async (key: string, write: () => Promise<void>): Promise<void> => {
     blank = false
     await keepUnreadable(key)
     await resumed
-    await rt.largeStore.setText(key, makeText())
+    await write()
   }
-  const storeSettings = () => store(SETTINGS_STORE_KEY, () => recordText(liveSettings()))
+  const storeSettings = () =>
+    store(SETTINGS_STORE_KEY, () => rt.largeStore.setText(SETTINGS_STORE_KEY, recordText(liveSettings())))
   const storeDb = () =>
     store(DB_STORE_KEY, () => {
       tellAll(rt.joins.beforeDataSave)
-      // Those that were read at start: it had no time to spare for them.
-      for (const message of liveDb().messages) deepFreeze(message)
-      return recordText(liveDb())
+      return rt.largeStore.setData(liveDb())
     })
 
   /** Nothing when there is no text, or none that makes sense. */
@@ -110,15 +109,15 @@ export const createRecords = (rt: Runtime): Records => {
     key: string,
     { text, value }: Omit<StoredText, 'source'>,
   ): Record<string, unknown> | undefined => {
-    if (!text) return undefined
+    if (!text && !value) return undefined
     blank = false
     try {
-      const record = value ?? JSON.parse(text)
+      const record = value ?? JSON.parse(text ?? '')
       if (isRecord(record)) return record
       throw new TypeError('not a record')
     } catch (error) {
       console.error(`[storage] ${key} 不是有效 JSON，回退默认数据`, error)
-      unreadable.set(key, text)
+      unreadable.set(key, text ?? '')
       return undefined
     }
   }
@@ -136,7 +135,7 @@ export const createRecords = (rt: Runtime): Records => {
   const readBoth = async (): Promise<LoadedRecords> => {
     await rt.phone.page.alone()
     const settingsText = await rt.largeStore.getText(SETTINGS_STORE_KEY)
-    const dbText = await rt.largeStore.getText(DB_STORE_KEY)
+    const dbText = await rt.largeStore.getData()
     const { settings: imported, leftovers } = await finishImport(dbText.text ?? '')
     const storedSettings = parseRecord(SETTINGS_STORE_KEY, imported ? { text: imported } : settingsText)
     settings = normalizeSettings(storedSettings ?? {}, phoneFacts(rt.phone))

@@ -53,7 +53,10 @@ const storePhones = async (phone: object) => {
   opening.onupgradeneeded = () => opening.result.createObjectStore('texts')
   await new Promise((resolve) => opening.addEventListener('success', resolve))
   const change = opening.result.transaction('texts', 'readwrite')
-  for (const [key, text] of Object.entries(texts)) change.objectStore('texts').put(text, key)
+  for (const [key, text] of Object.entries(texts)) {
+    change.objectStore('texts').put(text, key)
+    change.objectStore('texts').put(text, `whole ${key}`)
+  }
   await new Promise((resolve) => change.addEventListener('complete', resolve))
   localStorage.setItem('stored', '1')
 }
@@ -64,7 +67,7 @@ const readRecords = async (keys: string[]) => {
     new Promise((resolve) => request.addEventListener('success', () => resolve(request.result)))
   const database = (await answer(indexedDB.open('vemo-preferences'))) as IDBDatabase
   for (const key of keys) {
-    const text = await answer(database.transaction('texts').objectStore('texts').get(key))
+    const text = await answer(database.transaction('texts').objectStore('texts').get(`whole ${key}`))
     Object.assign(window, { [key]: JSON.parse(text as string) })
   }
 }

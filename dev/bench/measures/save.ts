@@ -1,8 +1,6 @@
 import { busyTime, taskTimes, textCost } from '../main-thread'
 import type { Measure } from '../measure'
-
-/** Saves the data; hardly anything else happens. */
-const SAVE = "MorvikAgent.request('/moods', { method: 'POST', body: { emoji: '🙂' } })"
+import { saveData } from '../steps'
 
 export const save: Measure = {
   what: 'one save; limit: 2 × making the text once',
@@ -11,7 +9,7 @@ export const save: Measure = {
     const { make } = await textCost(bench)
     const page = await bench.beside()
     await bench.start(page)
-    const value = await busyTime(page, () => page.evaluate(SAVE))
+    const value = await busyTime(page, () => page.evaluate(saveData))
     await page.close()
     return { value, limit: 2 * make }
   },
@@ -23,7 +21,7 @@ export const saveOnAndroid: Measure = {
   async run(bench) {
     const page = await bench.beside()
     await bench.start(page, 'android')
-    const [, next = 0] = await taskTimes(page, () => page.evaluate(SAVE))
+    const [, next = 0] = await taskTimes(page, () => page.evaluate(saveData))
     await page.close()
     return { value: next, limit: 50 }
   },

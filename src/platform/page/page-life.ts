@@ -27,6 +27,19 @@ const becomeOnlyPage = (onWaiting: () => void): Promise<void> => {
   })
 }
 
+/** A message comes at once where a timer would wait for some milliseconds. */
+const breathe = (): Promise<void> => {
+  if (document.hidden) return Promise.resolve()
+  return new Promise((resolve) => {
+    const { port1, port2 } = new MessageChannel()
+    port1.onmessage = () => {
+      port1.close()
+      resolve()
+    }
+    port2.postMessage(null)
+  })
+}
+
 /** `onWaiting` runs when the app is open in another page, which has to be closed first. */
 export const createPageLife = (onWaiting: () => void): PageLife => {
   const alone = becomeOnlyPage(onWaiting)
@@ -38,6 +51,7 @@ export const createPageLife = (onWaiting: () => void): PageLife => {
     alone: () => alone,
     hidden: () => document.hidden,
     online: () => navigator.onLine,
+    breathe,
     onHide: onVisibility(true),
     onShow: onVisibility(false),
     onLeave: (listener) => window.addEventListener('pagehide', listener),

@@ -1,9 +1,12 @@
 import type { WriteFileResult } from '@capacitor/filesystem'
 import { createQueue } from '../queue'
 import type { Runtime } from '../runtime'
+import type { AgentDb } from '../types'
+import { createDataPieces, DB_STORE_KEY } from './data-pieces'
 import { storageError, withReadTimeout } from './read-timeout'
+import { takeGently } from './take-gently'
 import { createTextFiles, type FileToWrite } from './text-files'
-import { safeFileName, textFingerprint } from './text-rules'
+import { recordPieces, safeFileName, textFingerprint } from './text-rules'
 
 const FOLDER = 'vemo-store'
 const MANIFEST_KEY = 'vemo-large-store-v1'
@@ -16,7 +19,7 @@ export interface StoredText {
   /** What the text says, when the store had to parse it anyway. */
   value?: unknown
   /** "legacy" is the phone's preferences; "legacy-unmigrated" a text there that could not become a file. */
-  source: 'file' | 'bak' | 'legacy' | 'legacy-unmigrated' | 'none'
+  source: 'file' | 'bak' | 'legacy' | 'legacy-unmigrated' | 'pieces' | 'none'
 }
 
 /** Texts of many megabytes: files in the Android app, preferences elsewhere. */
@@ -24,6 +27,10 @@ export interface LargeStore {
   readonly enabled: boolean
   getText(key: string): Promise<StoredText>
   setText(key: string, text: string): Promise<void>
+  /** The text under `DB_STORE_KEY`, or the pieces that a browser keeps in its stead. */
+  getData(): Promise<StoredText>
+  /** Stores the data record as it is now, without holding up the page. */
+  setData(db: AgentDb): Promise<void>
   /** Keeps a text that makes no sense under a key of its own, before something takes its place. */
   keepAside(key: string, text: string): Promise<void>
   /** Writes a file in pieces that the bridge can carry. */
@@ -55,6 +62,8 @@ const unreadableError = (key: string, error: unknown) =>
 export const createLargeStore = (rt: Runtime): LargeStore => {
   const enabled = rt.phone.platform === 'android'
   const files = createTextFiles(rt)
+  const pieces = createDataPieces(rt)
+  const inPieces = () => rt.phone.preferences.many !== undefined
   const runSerial = createQueue()
   /** Keys whose main file could not be read, so that its backup had to answer. */
   const unreadable = new Set<string>()
@@ -91,7 +100,7 @@ export const createLargeStore = (rt: Runtime): LargeStore => {
     })
 
   /** At every moment either the file or its backup holds a whole text. */
-  const writeAtomic = async (key: string, text: string): Promise<void> => {
+  const writeAtomic = async (key: string, text: Iterable<string>): Promise<void> => {
     const path = pathOf(key)
     await files.makeFolder(FOLDER)
     await files.remove(`${path}.tmp`)
@@ -161,7 +170,7 @@ export const createLargeStore = (rt: Runtime): LargeStore => {
     }
     const path = pathOf(key)
     try {
-      await writeAtomic(key, copy)
+      await writeAtomic(key, [copy])
       if ((await files.readFileText(path)) !== copy) throw new Error('迁移读回内容不一致')
       await patchEntry(key, { migratedAt: now(), fingerprint: textFingerprint(copy), chars: copy.length })
       return { text: copy, value, source: 'legacy' }
@@ -191,30 +200,47 @@ export const createLargeStore = (rt: Runtime): LargeStore => {
     return copy ? migrate(key, copy) : { text: null, source: 'none' }
   }
 
-  const setText = (key: string, text: string): Promise<void> => {
-    if (!enabled) return rt.phone.preferences.set(key, text)
-    return runSerial(key, async () => {
-      await writeAtomic(key, text)
-      if (!(await entryOf(key)).migratedAt) await patchEntry(key, { migratedAt: now(), chars: text.length })
+  const setFile = async (key: string, text: Iterable<string>): Promise<void> => {
+    await writeAtomic(key, text)
+    if ((await entryOf(key)).migratedAt) return
+    let chars = 0
+    for (const piece of text) chars += piece.length
+    await patchEntry(key, { migratedAt: now(), chars })
+  }
+  const setText = (key: string, text: string): Promise<void> =>
+    runSerial(key, () => (enabled ? setFile(key, [text]) : rt.phone.preferences.set(key, text)))
+
+  const setData = (db: AgentDb): Promise<void> =>
+    runSerial(DB_STORE_KEY, async () => {
+      if (inPieces()) return pieces.write(db)
+      const text = recordPieces(db)
+      if (enabled) return setFile(DB_STORE_KEY, text)
+      const made: string[] = []
+      await takeGently(rt, text, (piece) => made.push(piece))
+      await rt.phone.preferences.set(DB_STORE_KEY, made.join(''))
     })
+
+  const getText = async (key: string): Promise<StoredText> => {
+    try {
+      // In turn with the writes: a file that is exchanged while it is read in pieces would answer with a mixture.
+      if (enabled) return await runSerial(key, () => getStoredFile(key))
+      const text = await preference(key)
+      return { text, source: text === null ? 'none' : 'legacy' }
+    } catch (error) {
+      throw (error as { code?: string } | undefined)?.code?.startsWith('STORAGE_') ? error : unreadableError(key, error)
+    }
   }
 
   return {
     enabled,
     pathOf,
+    getText,
     setText,
-    async getText(key) {
-      try {
-        // In turn with the writes: a file that is exchanged while it is read in pieces would answer with a mixture.
-        if (enabled) return await runSerial(key, () => getStoredFile(key))
-        const text = await preference(key)
-        return { text, source: text === null ? 'none' : 'legacy' }
-      } catch (error) {
-        throw (error as { code?: string } | undefined)?.code?.startsWith('STORAGE_')
-          ? error
-          : unreadableError(key, error)
-      }
+    async getData() {
+      const whole = await getText(DB_STORE_KEY)
+      return (whole.text === null && inPieces() && (await pieces.read())) || whole
     },
+    setData,
     keepAside: (key, text) => setText(asideKey(key), text),
     writeLargeFile: files.writeChunks,
     appendLargeFile: files.appendChunks,
@@ -222,7 +248,7 @@ export const createLargeStore = (rt: Runtime): LargeStore => {
       const copy = enabled ? await preference(key) : null
       if (!copy) return false
       await runSerial(key, async () => {
-        await writeAtomic(key, copy)
+        await writeAtomic(key, [copy])
         if ((await files.readFileText(pathOf(key))) !== copy) throw new Error('搬家读回内容不一致')
       })
       await rt.phone.preferences.remove(key)

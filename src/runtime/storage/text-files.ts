@@ -18,12 +18,23 @@ export interface FileToWrite {
   recursive?: boolean
 }
 
-const chunksOf = ({ data, encoding }: Pick<FileToWrite, 'data' | 'encoding'>): string[] =>
+const chunksOf = ({ data, encoding }: FileToWrite): string[] =>
   (encoding ? splitUtf16Chunks : splitBase64Chunks)(data, WRITE_CHUNK_CHARS)
 
 const isFileMissingError = (error: unknown): boolean => {
   const { code = '', message = '' } = (error ?? {}) as { code?: string; message?: string }
   return /OS-PLUG-FILE-0008|not ?exist|not ?found|no such file|enoent/i.test(`${code} ${message}`)
+}
+
+/** The same text, in pieces that the bridge can carry. */
+function* bridgeChunks(text: Iterable<string>): Iterable<string> {
+  let waiting = ''
+  for (const piece of text) {
+    const chunks = splitUtf16Chunks(waiting + piece, WRITE_CHUNK_CHARS)
+    waiting = chunks.pop() ?? ''
+    yield* chunks
+  }
+  yield waiting
 }
 
 /** Texts of many megabytes in files of the app's data folder. They cross the bridge in pieces. */
@@ -84,44 +95,51 @@ export const createTextFiles = (rt: Pick<Runtime, 'phone'>) => {
   }
 
   /** A file that is left incomplete goes. */
-  const append = async (
-    { path, directory, encoding }: Omit<FileToWrite, 'data'>,
-    chunks: string[],
-    sent: (chunk: string) => void = () => {},
-  ): Promise<void> => {
+  const append = async ({ path, directory, encoding }: Omit<FileToWrite, 'data'>, chunks: string[]): Promise<void> => {
     try {
-      for (const chunk of chunks) {
-        await plugin().appendFile({ path, data: chunk, directory, encoding })
-        sent(chunk)
-      }
+      for (const data of chunks) await plugin().appendFile({ path, data, directory, encoding })
     } catch (error) {
       await remove(path, directory)
       throw error
     }
   }
 
-  /** Answers with the file's address. `sent` sees every piece. */
-  const writeChunks = async (
-    { path, data, directory, encoding, recursive = true }: FileToWrite,
-    sent: (chunk: string) => void = () => {},
-  ): Promise<WriteFileResult> => {
-    const [first = '', ...rest] = chunksOf({ data, encoding })
+  /** Answers with the file's address. */
+  const writeChunks = async (given: FileToWrite): Promise<WriteFileResult> => {
+    const { path, directory, encoding, recursive = true } = given
+    const [first = '', ...rest] = chunksOf(given)
     const written = await plugin().writeFile({ path, data: first, directory, encoding, recursive })
-    sent(first)
-    await append({ path, directory, encoding }, rest, sent)
+    await append(given, rest)
     return written
   }
 
-  /** Writes a text and makes sure that the file holds it. */
-  const writeVerified = async (path: string, text: string): Promise<void> => {
+  const holds = async (path: string, text: Iterable<string>): Promise<boolean> => {
+    const stored = (await readFileText(path)) ?? ''
+    let at = 0
+    for (const piece of text) {
+      if (!stored.startsWith(piece, at)) return false
+      at += piece.length
+    }
+    return at === stored.length
+  }
+
+  /** Writes a text and makes sure that the file holds it. The text is gone through piece by piece, perhaps twice. */
+  const writeVerified = async (path: string, text: Iterable<string>): Promise<void> => {
     let expected = 0
-    // Counted piece by piece: the whole text would hold up the page.
-    await writeChunks({ ...file(path), data: text, encoding: UTF8 }, (chunk) => {
-      expected += utf8ByteLength(chunk)
-    })
+    let write: 'writeFile' | 'appendFile' = 'writeFile'
+    try {
+      for (const data of bridgeChunks(text)) {
+        await plugin()[write]({ ...file(path), data, encoding: UTF8, recursive: true })
+        write = 'appendFile'
+        expected += utf8ByteLength(data)
+      }
+    } catch (error) {
+      await remove(path)
+      throw error
+    }
     const actual = await statSize(path)
     if (sizeCheckTrusted && actual === expected) return
-    if ((await readFileText(path)) !== text) {
+    if (!(await holds(path, text))) {
       throw new Error(`本地存储写入校验失败（${path}：期望 ${expected} 字节，实际 ${actual}）`)
     }
     if (actual === expected) return

@@ -1,3 +1,5 @@
+import { deepFreeze } from '../basics/frozen-rules'
+
 /** Slices of at most `size` characters; a surrogate pair is never split. */
 export const splitUtf16Chunks = (text: string, size: number): string[] => {
   if (size <= 1) throw new Error('chunk size must be > 1')
@@ -47,23 +49,8 @@ export const textFingerprint = (text: string): string => {
   return `${text.length}:${(h1 >>> 0).toString(16)}:${(h2 >>> 0).toString(16)}`
 }
 
-const LIST_PIECE = 500
-
-/** The elements' texts. One odd element among 100,000 would make the browser take thrice as long for them all. */
-const listPieces = (list: unknown[]): string[] => {
-  const pieces: string[] = []
-  for (let at = 0; at < list.length; at += LIST_PIECE) {
-    pieces.push(JSON.stringify(list.slice(at, at + LIST_PIECE)).slice(1, -1))
-  }
-  return pieces
-}
-
-const enclose = (start: string, pieces: string[], end: string): string[] => {
-  if (!pieces.length) return [start + end]
-  pieces[0] = start + pieces[0]
-  pieces[pieces.length - 1] += end
-  return pieces
-}
+/** One odd element among 100,000 would make the browser take thrice as long for them all, hence so many at a time. */
+export const STRETCH = 500
 
 /** Old web views leave halves of emoji bare in JSON. No file can hold those, so nothing would ever be saved again. */
 const withoutHalves = (text: string): string =>
@@ -73,16 +60,33 @@ const withoutHalves = (text: string): string =>
         match.length === 2 ? match : `\\u${match.charCodeAt(0).toString(16)}`,
       )
 
-/** The record's JSON text, letter for letter. Joining it once spares copies of many megabytes. */
-export const recordText = (record: object): string => {
-  const fields = Object.entries(record).flatMap(([key, value]) => {
-    const name = `${JSON.stringify(key)}:`
-    if (Array.isArray(value)) return enclose(`${name}[`, listPieces(value), ']')
-    const text = JSON.stringify(value)
-    return text === undefined ? [] : [name + text]
-  })
-  return withoutHalves(enclose('{', fields, '}').join(','))
+export const jsonText = (value: object): string => withoutHalves(JSON.stringify(value))
+
+/**
+ * The record's JSON text as of now, letter for letter, in pieces that follow one another. The messages, which never
+ * change, become text only when their piece is reached: whoever goes through them can let the page draw meanwhile.
+ */
+export const recordPieces = (record: object): Iterable<string> => {
+  const fields = Object.entries(record)
+  const at = fields.findIndex(([key, value]) => key === 'messages' && Array.isArray(value))
+  if (at < 0) return [jsonText(record)]
+  const messages: unknown[] = fields[at]![1]
+  const before = jsonText(Object.fromEntries(fields.slice(0, at))).slice(0, -1)
+  const after = jsonText(Object.fromEntries(fields.slice(at + 1))).slice(1)
+  return {
+    *[Symbol.iterator]() {
+      yield `${before}${at ? ',' : ''}"messages":[`
+      for (let from = 0; from < messages.length; from += STRETCH) {
+        const text = jsonText(deepFreeze(messages.slice(from, from + STRETCH)))
+        yield (from ? ',' : '') + text.slice(1, -1)
+      }
+      yield `]${after === '}' ? '' : ','}${after}`
+    },
+  }
 }
+
+/** Joining the pieces once spares copies of many megabytes. */
+export const recordText = (record: object): string => Array.from(recordPieces(record)).join('')
 
 export const safeFileName = (key: string): string => key.replace(/[^A-Za-z0-9._-]/g, '_')
 
