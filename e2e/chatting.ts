@@ -6,7 +6,8 @@ export const words = (count: number) => Array.from({ length: count }, (_, at) =>
 
 export const PICTURE = 'data:image/gif;base64,R0lGODlhAQABAIAAAP///wAAACH5BAAAAAAALAAAAAABAAEAAAICRAEAOw=='
 
-export const openFromHome = (page: Page) => page.locator('[data-conv-id="chat0"]').click()
+/** On the iPhone a widget opens it. */
+export const openFromHome = (page: Page) => page.locator('.ew-recent-chat, [data-conv-id="chat0"]').first().click()
 
 export const openByNotification = (page: Page, conversationId: string) =>
   page.evaluate((detail) => window.dispatchEvent(new CustomEvent('morvik-open-conversation', { detail })), {

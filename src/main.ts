@@ -6,6 +6,7 @@ import { createBackupScreens } from './journal/screens/backup/backup-screens'
 import { createJournalScreens } from './journal/screens/journal-screens'
 import { createLibraryScreens } from './journal/screens/library/library-screens'
 import { createUpdateScreens } from './journal/screens/updates/update-screens'
+import { createLifeScreens } from './life/screens/life-screens'
 import { createNurseryScreens } from './life/screens/nursery-screens'
 import { createLooksScreens } from './looks/screens/looks-screens'
 import { createPagePhone } from './platform/page/page-phone'
@@ -21,6 +22,7 @@ import { startOverlays } from './ui/overlays/overlays'
 import { setPhone } from './ui/phone'
 import { startWebView } from './ui/web-view/start'
 import { createVoiceScreens } from './voice/screens/voice-screens'
+import { createWidgetScreens } from './widgets/screens/widget-screens'
 
 const phone = createPagePhone({ onWaiting: showOpenElsewhere, dialogs })
 setPhone(phone)
@@ -43,6 +45,8 @@ startScreens([
   createBackupScreens(),
   createUpdateScreens(),
   createRolePhoneScreens(),
+  createWidgetScreens(),
+  createLifeScreens(),
   createNurseryScreens(),
 ])
 startBootFinish()

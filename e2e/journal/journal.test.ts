@@ -90,7 +90,7 @@ journey('a page is written, read to its end, answered, and never lost on the way
 
 journey('stickers follow the finger, and come back from their backup', 'ios', async ({ start }) => {
   const page = await start()
-  await page.locator('#home-diary').click()
+  await page.locator('.ew-diary').click()
   await press(page, '编辑贴纸')
   await press(page, '＋ 贴一张')
   await page.getByLabel('＋ 从相册选').setInputFiles('public/pictures/harbour.jpg')
@@ -147,7 +147,7 @@ journey('stickers follow the finger, and come back from their backup', 'ios', as
 
 journey('a day gets an appointment, a sticker and its page', 'ios', async ({ start }) => {
   const page = await start()
-  await page.locator('#home-calendar').click()
+  await page.locator('#home-calendar').dispatchEvent('click')
   await press(page, '下个月')
   const day = page.locator('.jn-day:not(.jn-outside)').nth(9)
   await day.click()
@@ -175,11 +175,11 @@ journey('words are given up only by their writer', 'ios', async ({ start }) => {
   const page = await start()
   const { switchTo } = await seatPlayers(page)
   const reopened = async () => {
-    await page.locator('#home-diary').click()
+    await page.locator('.ew-diary').click()
     await told(page, '已恢复未保存的草稿')
     return textField(page).inputValue()
   }
-  await page.locator('#home-diary').click()
+  await page.locator('.ew-diary').click()
   await press(page, '＋ 写一页')
   await textField(page).fill('写到一半')
   await switchTo('man')

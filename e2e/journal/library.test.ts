@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs'
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished } from 'vitest'
 import { startModelService } from '../../dev/services/model/service'
+import { openFromHome } from '../chatting'
 import { journey } from '../journey'
 import { storeChats } from '../stored-chats'
 
@@ -29,7 +30,7 @@ const fillLibrary = async (page: Page) => {
   ])
   const provider = { type: 'openai-compatible', baseUrl: model.baseUrl, apiKey: 'x', model: 'practice' }
   await page.evaluate((provider) => window.MorvikAgent.saveSettings({ provider }), provider)
-  await page.locator('[data-conv-id="chat0"]').click()
+  await openFromHome(page)
   await openLibrary(page)
   const field = page.locator('#ios-library-upload')
   await field.setInputFiles([photo('blue'), { name: 'a.txt', mimeType: 'text/plain', buffer: Buffer.from('a') }])

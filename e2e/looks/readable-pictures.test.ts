@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, vi } from 'vitest'
 import type { PlatformName } from '../../src/platform/phone'
+import { openFromHome } from '../chatting'
 import { journey } from '../journey'
 import { chooseFile, openLookSettings, PICTURES, pictureFile, unreadableTexts } from '../own-pictures'
 import { type StoredChat, storeChats } from '../stored-chats'
@@ -78,11 +79,11 @@ for (const [platform, theme] of CASES) {
       await toTab(page, 'home-ear')
       await reads(page, `${on} ear`)
       if (platform === 'ios') {
-        await page.locator('#ios-recent-all').click()
+        await page.locator('.ear-w [data-act=all]').click()
         await reads(page, `${on} recent`)
         await page.locator('#ios-recent-back').click()
       }
-      await page.locator('[data-conv-id=chat0]').first().click()
+      await openFromHome(page)
       await page.getByText('汤也还温着').last().waitFor()
       await reads(page, `${on} chat`)
       await page.locator('#btn-home').click()

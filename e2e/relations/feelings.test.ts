@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect } from 'vitest'
 import { COMPANION_ADDRESS, COMPANION_TOKEN, startCompanionServer } from '../../dev/services/companion/server'
 import type { Question } from '../../dev/services/model/answer'
 import { type ModelService, startModelService } from '../../dev/services/model/service'
+import { openFromHome } from '../chatting'
 import { journey, waitForHome } from '../journey'
 import { storeChats } from '../stored-chats'
 
@@ -25,8 +26,6 @@ const connect = (page: Page) =>
     const provider = { type: 'deepseek', baseUrl, apiKey: 'any', model: 'practice' } as const
     await window.MorvikAgent.saveSettings({ provider, desireAdultConfirmed: true })
   }, service.baseUrl)
-
-const openChat = (page: Page) => page.locator('[data-conv-id="chat0"]').click()
 
 const openFromInfo = async (page: Page, cell: string) => {
   await page.locator('#btn-menu').click()
@@ -55,7 +54,7 @@ for (const platform of ['web', 'android', 'ios'] as const) {
     const page = await start()
     await meet(page, '三十四岁，修旧书')
     await connect(page)
-    await openChat(page)
+    await openFromHome(page)
     await say(page, '我淋雨了', { heartache: 60, reason: '<b>怕你着凉</b>' }, '先换袜子')
     await page.locator('#emotion-close').click()
     await say(page, '我要出差一个月', { longing: 80, heartache: 45, reason: '还没走就想了' }, '早点回来')
@@ -74,7 +73,7 @@ journey('desire is between adults: once the persona tells of a minor, nothing of
   const page = await app.start()
   await meet(page, '三十四岁，修旧书')
   await connect(page)
-  await openChat(page)
+  await openFromHome(page)
   await say(page, '想你了', { longing: 50, reason: '我也是' }, '我也想你<desire delta="+25" note="被想念"/>')
   await page.locator('#emotion-close').click()
   expect(await page.locator('#messages').textContent()).not.toContain('desire')
@@ -112,7 +111,7 @@ journey('the card shows both layers while there is a server, and no longer', 'an
   await meet(page, '三十四岁，修旧书')
   await connect(page)
   await push(true)
-  await openChat(page)
+  await openFromHome(page)
   await say(page, '我要出差一个月', { longing: 80, reason: '还没走就想了' }, '早点回来')
   await page.locator('#emotion-close').click()
   await expect.poll(() => server.requests.map(({ route }) => route)).toContain('POST /v1/turn')
@@ -128,7 +127,7 @@ journey('the card shows both layers while there is a server, and no longer', 'an
 journey('a first rating that is missing is made up for', 'ios', async ({ start }) => {
   const page = await start()
   await meet(page, '三十四岁，修旧书')
-  await openChat(page)
+  await openFromHome(page)
   await openFromInfo(page, 'ai-affection')
   await page.getByText('TA 对你的首次评分尚未完成，后台会自动重试').waitFor()
   await page.locator('#ai-character-affection-retry').click()

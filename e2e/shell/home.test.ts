@@ -13,7 +13,7 @@ const place = (page: Page) => () =>
   page.evaluate(() => [...document.body.classList].filter((name) => /^vemo-(home|nav-)/.test(name)).join(' ') || 'chat')
 
 const openChat = async (page: Page) => {
-  await page.locator('.home-chat-item').first().click()
+  await page.locator('.ew-recent-chat, .home-chat-item').first().click()
   await expect.poll(place(page)).toBe('chat')
 }
 
@@ -70,7 +70,7 @@ journey('roles are made, changed, put to sleep and deleted in the roster', 'ios'
   await page.getByText('至少要保留一个角色').waitFor()
   await page.locator('#home-roster-back').click()
   await tab(page, '耳边')
-  await page.locator('#ios-recent-card.empty').waitFor()
+  await page.locator('.ew-recent-chat', { hasText: '还没有对话' }).waitFor()
 })
 
 journey('the chat list shows what is unread in every row, and names as text', 'web', async ({ start }) => {
@@ -204,8 +204,8 @@ journey('the back button closes one thing at a time, and the app last', 'android
 journey('the newest chat has a card, and all chats a page of their own', 'ios', async ({ start }) => {
   const page = await start()
   await storeChats(page, [{ role: { name: '沈砚' }, title: '旧地图册', messages: [{ content: HOSTILE }] }])
-  await page.locator('#ios-recent-card').getByText(`你：${HOSTILE}`).waitFor()
-  await page.locator('#ios-recent-all').click()
+  await page.locator('.ew-recent-chat').getByText(`你：${HOSTILE}`).waitFor()
+  await page.locator('.ear-w [data-act=all]').click()
   await page.locator('#ios-recent-page.open #home-chat-list').getByText('旧地图册').click()
   await page.locator('#messages').getByText(HOSTILE).waitFor()
   expect(await page.locator('#ios-recent-page.open').count()).toBe(0)

@@ -26,7 +26,8 @@ const storeMoments = async (page: Page, moments: Partial<Moment>[]) => {
   await storeRecords(page, { ...texts, 'morvik-agent-db-v1': JSON.stringify(db) })
 }
 
-const open = (page: Page) => page.locator('#home-moments-entry').click()
+/** On the iPhone the entry lies behind the widgets. */
+const open = (page: Page) => page.locator('#home-moments-entry').dispatchEvent('click')
 const card = (page: Page, text: string) => page.locator('.mp-card', { hasText: text })
 const listMoments = (page: Page) => page.evaluate(() => window.MorvikAgent.listMoments())
 

@@ -87,7 +87,7 @@ journey('a role rings on the iPhone’s own call screen, and it is that role who
   await expect.poll(actions, { timeout: 30_000 }).toEqual(['answered', 'connected', 'ended'])
 
   await page.evaluate(() => window.MorvikAgent.drainProactivePushMessages())
-  await page.locator('.home-chat-item', { hasText: '沈砚' }).first().click()
+  await page.locator('.ew-recent-chat', { hasText: '沈砚' }).click()
   await standsInChatWith(page, '是同一场')
   await standsInChatWith(page, '📞 通话已结束')
   await model.close()

@@ -11,7 +11,7 @@ import { eventually, openWebKit, type WebKit } from './driver'
 const LONG_NAME = 'Wolfeschlegelsteinhausenbergerdorff'
 const REPLY = '我在这里，哪里也不去。'
 
-const CELLS = '#home-user-profile, .home-moments-card, .home-quick, .home-more-tile, .home-cell'
+const CELLS = '.ear-w, #home-user-profile, .home-more-tile, .home-cell'
 const tab = (page: string) => `.home-tab[data-home-page="${page}"]`
 
 /** Where the home has cells, and the presses that lead there. */
@@ -129,7 +129,7 @@ const talk = async (page: WebKit) => {
   }, model.baseUrl)
 
   model.script(to('hello', { text: REPLY, tokensPerSecond: 30 }))
-  await press('[data-conv-id="chat0"]')
+  await press('.ew-recent-chat')
   await press('#input')
   await page.type('#input', 'hello')
   await press('#send')
@@ -154,21 +154,21 @@ const openEveryCell = async (page: WebKit) => {
   for (const place of Object.keys(PLACES)) {
     await walk(place)
     await eventually(() => reach(`${place} header`))
-    const ids = await page.evaluate(
+    const cells = await page.evaluate(
       (where, cells) =>
         [...document.querySelector(where)!.querySelectorAll<HTMLElement>(cells)]
-          .filter((cell) => cell.id && cell.offsetParent)
-          .map(({ id }) => id),
+          .filter((cell) => (cell.id || cell.dataset.wid) && cell.offsetParent)
+          .map(({ id, dataset }) => (id ? `#${id}` : `.ear-w[data-wid="${dataset.wid}"]`)),
       place,
       CELLS,
     )
-    for (const id of ids) {
+    for (const cell of cells) {
       await walk(place)
       await page.evaluate(() => document.querySelector('#home-toast')!.replaceChildren())
-      await press(`#${id}`)
-      await eventually(async () => expect(await page.evaluate(hasAnswered, `#${id}`), `${id} opens`).toBe(true))
-      expect(await textOf('#home-toast'), id).not.toMatch(/打不开|失败/)
-      await expectSound(`${id}, opened`)
+      await press(cell)
+      await eventually(async () => expect(await page.evaluate(hasAnswered, cell), `${cell} opens`).toBe(true))
+      expect(await textOf('#home-toast'), cell).not.toMatch(/打不开|失败/)
+      await expectSound(`${cell}, opened`)
       await goBackHome()
     }
   }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { chatTimeLabel, type HomeChat, type LastMessage, newestChat } from './home-chat-rules'
+import { chatTimeLabel, type HomeChat, type LastMessage, recentChats } from './home-chat-rules'
 
 const conversation: HomeChat = { kind: 'conv', id: 'c', name: '沈砚', avatar: '', line: '旧书', updatedAt: 100 }
 const group: HomeChat = { kind: 'group', id: 'g', name: '周末', avatar: '', line: '2 名成员', updatedAt: 999 }
@@ -18,9 +18,9 @@ test.each<[string, HomeChat[], LastMessage | null, LastMessage[], [string, strin
   ['a group that was only renamed', [group, conversation], said('assistant', 100), [], ['c', '晚安']],
   ['equal times', [group, conversation], said('assistant', 100), [said('assistant', 100)], ['c', '晚安']],
   ['a newer group', [group, conversation], null, [said('user', 1), said('assistant', 101)], ['g', '小满：晚安']],
-  ['my words in a group', [group, conversation], null, [said('user', 101)], ['g', '晚安']],
+  ['my words in a group', [group, conversation], null, [said('user', 101)], ['g', '你：晚安']],
 ])('the newest chat: %s', (_, chats, preview, lines, expected) => {
-  const newest = newestChat(chats, { getConversationPreview: () => preview, getGroupMessages: () => lines })
+  const [newest] = recentChats(chats, { getConversationPreview: () => preview, getGroupMessages: () => lines })
   expect(newest && [newest.chat.id, newest.message]).toEqual(expected)
 })
 

@@ -27,14 +27,18 @@ export interface ChatReader {
 export interface RecentChat {
   chat: HomeChat
   at: number
-  message: string
+  /** Read when it is asked for: looking for the last words of an old chat may take a pass over all messages. */
+  readonly message: string
 }
 
-const recentConversation = (chat: HomeChat, reader: ChatReader): RecentChat => {
-  const last = reader.getConversationPreview(chat.id)
-  const message = last ? `${last.role === 'user' ? '你：' : ''}${last.content}` : '还没有消息'
-  return { chat, at: chat.updatedAt, message }
-}
+const recentConversation = (chat: HomeChat, reader: ChatReader): RecentChat => ({
+  chat,
+  at: chat.updatedAt,
+  get message() {
+    const last = reader.getConversationPreview(chat.id)
+    return last ? `${last.role === 'user' ? '你：' : ''}${last.content}` : '还没有消息'
+  },
+})
 
 export const groupLine = ({ role, senderName, content }: LastMessage): string =>
   role === 'user' ? content : `${senderName || '成员'}：${content}`
@@ -42,15 +46,17 @@ export const groupLine = ({ role, senderName, content }: LastMessage): string =>
 /** Only what is said makes a group recent; a new name or picture does not. */
 const recentGroup = (chat: HomeChat, reader: ChatReader): RecentChat => {
   const [last] = reader.getGroupMessages(chat.id).slice(-1)
-  return { chat, at: last?.createdAt ?? 0, message: last ? groupLine(last) : chat.line }
+  const message = !last ? chat.line : last.role === 'user' ? `你：${last.content}` : groupLine(last)
+  return { chat, at: last?.createdAt ?? 0, message }
 }
 
-/** The newer of the first conversation and the first group; the conversation where they are equally new. */
-export const newestChat = (chats: HomeChat[], reader: ChatReader): RecentChat | undefined => {
-  const [conversation, group] = ['conv', 'group'].map((kind) => chats.find((chat) => chat.kind === kind))
-  const ofGroup = group && recentGroup(group, reader)
-  if (!conversation || (ofGroup && ofGroup.at > conversation.updatedAt)) return ofGroup
-  return recentConversation(conversation, reader)
+/** The newest first; the conversation where a group is as new. */
+export const recentChats = (chats: readonly HomeChat[], reader: ChatReader): RecentChat[] => {
+  const ofKind = (wanted: HomeChat['kind']) => chats.filter(({ kind }) => kind === wanted)
+  return [
+    ...ofKind('conv').map((chat) => recentConversation(chat, reader)),
+    ...ofKind('group').map((chat) => recentGroup(chat, reader)),
+  ].sort((a, b) => b.at - a.at)
 }
 
 /** "09:05" today, "昨天", else "3月3日". */

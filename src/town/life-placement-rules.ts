@@ -1,10 +1,12 @@
 import type { TimelineEntry, WorldState, WorldTimeline } from '../life/types'
+import { validTimeZone, zonedDateParts } from '../life/zone-rules'
 import { textHash } from '../runtime/basics/text-rules'
 import { shortText } from '../runtime/basics/value-rules'
-import type { AgentDb, RoleProfile } from '../runtime/types'
+import type { RoleProfile } from '../runtime/types'
+import { isFreeLifeEntry } from './life-entry-rules'
 import { cityPlacesFor, findCityPlace, homeIdOf, isPlaceUnlocked } from './place-rules'
-import { normalizeCityState, withoutPosition } from './state-rules'
-import type { CityPlace, CityPosition, CityState, LifeEntryView } from './types'
+import { withoutPosition } from './state-rules'
+import type { CityPlace, CityPosition, CityState } from './types'
 
 type Activity = [placeId: string, title: string, description: string, interests?: RegExp]
 
@@ -52,21 +54,10 @@ const LIFE_PLACE_KEYWORDS: [word: string, placeId: string][] = [
   ['奶茶', 'tea'],
 ]
 
-/** Time of the role's own that nobody else counts on. */
-export const isFreeLifeEntry = (entry: TimelineEntry | undefined): boolean =>
-  entry !== undefined &&
-  !entry.isUserPresent &&
-  entry.sourceEventIds.length === 0 &&
-  ['identity_generated', 'patched', 'ios_city_planned'].includes(entry.source) &&
-  (entry.activityType === 'personal' || entry.activityType === 'meal')
-
-const hourIn = (timeZone: string, at: number): number =>
-  Number(new Intl.DateTimeFormat('en-GB', { timeZone, hour: '2-digit', hourCycle: 'h23' }).format(at))
-
 const pickActivity = (entry: TimelineEntry, timeline: WorldTimeline, role: RoleProfile): Activity => {
   const seed = textHash(`${role.id}:${timeline.localDate}:${entry.startAt}`)
   if (entry.activityType === 'meal') {
-    return hourIn(timeline.timezone || 'Asia/Shanghai', entry.startAt) < 11
+    return zonedDateParts(entry.startAt, validTimeZone(timeline.timezone, 'Asia/Shanghai')).hour < 11
       ? BREAKFAST
       : CITY_MEAL_ACTIVITIES[seed % CITY_MEAL_ACTIVITIES.length]!
   }
@@ -80,12 +71,11 @@ const pickActivity = (entry: TimelineEntry, timeline: WorldTimeline, role: RoleP
 export const planCityLife = (
   timeline: WorldTimeline,
   role: RoleProfile,
-  storedTown: unknown,
+  state: CityState,
   roles: readonly RoleProfile[],
   now: number,
 ): WorldTimeline => {
   if (timeline.status === 'final') return timeline
-  const state = normalizeCityState(storedTown)
   const places = cityPlacesFor(state, roles, role.id)
   const openPlace = (placeId: string) => places.find(({ id, locked }) => id === placeId && !locked)
 
@@ -156,33 +146,6 @@ export const applyLifePlan = (
   if (!found) throw new Error('这段未来日程不存在，请重新查看生活计划')
   return { ...world, timelines }
 }
-
-/** What the role does now and next. */
-export const lifeEntriesFor = (
-  { worldSystem }: Pick<AgentDb, 'worldSystem'>,
-  roleId: string,
-  now: number,
-): LifeEntryView[] =>
-  worldSystem.timelines
-    .filter(({ characterId, status }) => characterId === roleId && status !== 'final')
-    .flatMap(({ entries }) => entries)
-    .filter(({ endAt }) => endAt > now)
-    .sort((a, b) => a.startAt - b.startAt)
-    .slice(0, 18)
-    .map((entry) => {
-      const { id, startAt, endAt, title, description, location } = entry
-      return { id, startAt, endAt, title, description, location, editable: startAt > now && isFreeLifeEntry(entry) }
-    })
-
-/** The hours that no invitation may take from the role. */
-export const busyEntries = ({ worldSystem }: Pick<AgentDb, 'worldSystem'>, roleId: string): TimelineEntry[] =>
-  worldSystem.timelines
-    .filter(({ characterId }) => characterId === roleId)
-    .flatMap(({ entries }) => entries)
-    .filter(
-      ({ activityType, source }) =>
-        ['work', 'sleep', 'commute', 'appointment'].includes(activityType) || source === 'existing_calendar',
-    )
 
 /** Where in the town an entry takes place; nothing when that is open, on the way or online. */
 export const placeForEntry = (

@@ -3,11 +3,13 @@ import type { TimelineEntry, WorldState } from '../life/types'
 import type { MemoryEntry } from '../relations/types'
 import { saveOrUndo } from '../runtime/basics/save-or-undo'
 import { shortText } from '../runtime/basics/value-rules'
+import { logFailure } from '../runtime/log-failure'
 import { createQueue } from '../runtime/queue'
 import { isDormant } from '../runtime/role/role-rules'
 import type { Runtime } from '../runtime/runtime'
 import { addInvitation, advanceInvitations, respondInvitation } from './invitation-rules'
-import { busyEntries, placeCharactersByLife } from './life-placement-rules'
+import { busyEntries } from './life-entry-rules'
+import { placeCharactersByLife } from './life-placement-rules'
 import {
   addCustomPlace,
   applyUnlocks,
@@ -58,7 +60,7 @@ export interface TownChanges extends SceneMembers {
   busyBlocks(roleId: string): TimelineEntry[]
   scenes: Pick<SceneRunner, 'kick'>
   /** Lets time pass: roles go where their day or an invitation has them. The first one opens the town for good. */
-  refresh(options?: Pick<MutationOptions, 'applied'>): Promise<CitySnapshot>
+  refresh(): Promise<CitySnapshot>
   /** For a chat turn: settles as soon as the town is up to date, without waiting for its save. */
   refreshIfStale(maxAgeMs?: number): Promise<void>
   /** The addressee's answer. */
@@ -84,6 +86,7 @@ export interface TownChanges extends SceneMembers {
 }
 
 const STALE_MS = 120_000
+const DAYS_DELAY_MS = 3000
 
 /** Takes out of a list what one change put in, and puts back what it replaced. What others did since stays. */
 const takeBack = <Item extends { id: string }>(before: readonly Item[], after: readonly Item[]) => {
@@ -177,8 +180,14 @@ export const createTownChanges = (rt: Runtime): TownChanges => {
 
   const scenes = createSceneRunner(rt, { change: changeTown, busyBlocks })
 
-  const refresh: TownChanges['refresh'] = async ({ applied } = {}) => {
-    if (!rt.town.state().enabled) await mutate((state) => ({ ...state, enabled: true }))
+  /** Brings the roles' days up to date. One whose hours make no day must not stop the town. */
+  const liveDays = () =>
+    new Promise<void>((applied) => {
+      const run = () => rt.worldDays.runWorldSchedule({ forceToday: true, notify: false, applied })
+      void logFailure('[town-life]', run).then(applied)
+    })
+
+  const letTimePass = async (applied?: () => void): Promise<void> => {
     await mutate(
       (state) => {
         const places = rt.town.placesFor('user', state)
@@ -200,10 +209,17 @@ export const createTownChanges = (rt: Runtime): TownChanges => {
     )
     refreshedAt = now()
     scenes.kick()
+  }
+
+  const refresh: TownChanges['refresh'] = async () => {
+    if (!rt.town.state().enabled) await mutate((state) => ({ ...state, enabled: true }))
+    await liveDays()
+    await letTimePass()
     return rt.town.getCityMap()
   }
 
   const respond: TownChanges['respond'] = async ({ id, responder, accept }) => {
+    await liveDays()
     await mutate((state) => {
       const invitation = state.invitations.find((one) => one.id === id)
       if (!invitation) throw new Error('邀请不存在')
@@ -213,7 +229,8 @@ export const createTownChanges = (rt: Runtime): TownChanges => {
       const places = rt.town.placesFor('user', state)
       return respondInvitation(state, { id, responder, accept, places, busy: busyBlocks(actorId), now: now() })
     })
-    return refresh()
+    await letTimePass()
+    return rt.town.getCityMap()
   }
 
   return {
@@ -227,7 +244,9 @@ export const createTownChanges = (rt: Runtime): TownChanges => {
 
     async refreshIfStale(maxAgeMs = STALE_MS) {
       if (now() - refreshedAt < maxAgeMs) return
-      await new Promise<void>((resolve, reject) => refresh({ applied: resolve }).catch(reject))
+      await new Promise<void>((resolve, reject) => letTimePass(resolve).catch(reject))
+      // Making days takes its time. What is new in them can wait until the role has been asked.
+      rt.phone.clock.after(DAYS_DELAY_MS, liveDays)
     },
 
     cityCheckin: (place, visibility = 'private') =>

@@ -201,3 +201,49 @@ test('a town of a newer version is left alone, and silences nobody', async () =>
   expect(toolNames('lin')).not.toContain('read_city_map')
   expect(await stored()).toEqual(newer)
 })
+
+test('on an iPhone the talk decides which of the town’s tools come along', async () => {
+  const { rt, town, run, contextOf, toolNames } = await openTown({ platform: 'ios' })
+  const always = ['add_map_place', 'mark_place_visit', 'invite_to_city', 'read_city_map', 'city_arrive']
+  const about = ['respond_city_invite', 'share_city_place', 'plan_city_life']
+  const alongWith = async (content: string, cityCard?: object) => {
+    const offered = await run(rt.toolList.toolNamesForTurn([{ role: 'user', content, cityCard }], contextOf('lin')))
+    expect(offered).toEqual(expect.arrayContaining(always))
+    return about.filter((name) => offered.includes(name))
+  }
+  expect(await alongWith('你好')).toEqual([])
+  expect(await alongWith('明天有什么地方好玩')).toEqual(['share_city_place', 'plan_city_life'])
+  expect(await alongWith('看', { placeId: 'cafe' })).toEqual(about)
+  await run(town.cityInvite({ actorId: 'lin', placeId: 'cafe' }))
+  expect(await alongWith('你好')).toEqual(['respond_city_invite'])
+
+  expect(toolNames('lin')).not.toContain('request_city_tracking')
+  await run(town.citySetPartner('lin'))
+  expect(toolNames('lin')).toContain('request_city_tracking')
+  expect(toolNames('su')).not.toContain('request_city_tracking')
+  rt.roles.patchCharacter('lin', { prompt: '林，15岁' })
+  expect(toolNames('lin')).not.toContain('request_city_tracking')
+  await expect(run(town.citySetPartner('lin'))).rejects.toThrow('未成年')
+  const elsewhere = rt.toolList.listLocalTools({ ...contextOf('lin'), ownChat: false })
+  expect(elsewhere.map(({ name }) => name)).not.toContain('read_city_map')
+})
+
+test('roles go where their days have them, and plan their free hours; hours that make no day stop nobody', async () => {
+  const { rt, phone, town, run, use } = await openTown({ platform: 'ios' })
+  await run(rt.worldDays.saveWorldSettings({ enabled: true, timezone: 'Asia/Shanghai' }))
+  await run(rt.worldDays.saveWorldProfile({ workLocation: '琴房', workStart: '09:00', workEnd: '18:00' }, 'su'))
+  await run(rt.worldDays.saveWorldProfile({ sleepStart: '09:00', sleepEnd: '08:00' }, 'lin'))
+  // While it talks with the user, a role stays where it was.
+  await phone.advance(10 * MINUTE_MS)
+  const { positions, life } = await run(town.refreshCityMap())
+  expect(positions.su).toMatchObject({ placeId: 'office', source: 'life' })
+
+  const evening = life.su!.find(({ editable }) => editable)!
+  const plan = { entryId: evening.id, placeId: 'wheel', title: '坐摩天轮', description: '想看夜景' }
+  const answer = await use('su', 'plan_city_life', plan)
+  expect(answer.life).toContainEqual(expect.objectContaining({ id: evening.id, title: '坐摩天轮', location: '摩天轮' }))
+  await expect(use('su', 'plan_city_life', { ...plan, entryId: life.su![0]!.id })).rejects.toThrow('请先查看')
+
+  await phone.advance(evening.startAt - phone.clock.now() + MINUTE_MS)
+  expect((await run(town.refreshCityMap())).positions.su).toMatchObject({ placeId: 'wheel', until: evening.endAt })
+})

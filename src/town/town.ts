@@ -1,7 +1,7 @@
 import { deepClone } from '../runtime/basics/clone-rules'
 import { logFailure } from '../runtime/log-failure'
 import type { Runtime } from '../runtime/runtime'
-import { lifeEntriesFor } from './life-placement-rules'
+import { lifeEntriesFor } from './life-entry-rules'
 import { cityPlacesFor, findCityPlace, requireOpenPlace } from './place-rules'
 import { normalizeCityState } from './state-rules'
 import type { TownChanges } from './town-changes'

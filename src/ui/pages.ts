@@ -1,8 +1,10 @@
+import type { UnreadSummary } from '../chat/message-count-rules'
 import type { VemoImageLibrary, VemoJournal } from '../journal/types'
 import type { ProactiveResult } from '../presence/types'
 import type { EmotionChange } from '../relations/types'
 import type { HomeChat } from '../shell/home-chat-rules'
 import type { CloudSource, ReplyReader, SpeechSource, VoiceNoteChat } from '../voice/types'
+import type { WidgetKind } from '../widgets/types'
 
 export type HomePage = 'home-ear' | 'home-touch' | 'home-settings' | 'home-roster'
 
@@ -42,6 +44,12 @@ export interface Pages {
   drawLookSettings(): void
   /** The home's chats or its tab have changed. Does nothing while the floral home is off. */
   refreshFloralHome(): void
+
+  // The widget home; on the iPhone
+  /** What widgets of these kinds show has changed; without a kind, perhaps all of it. */
+  refreshWidgets(...kinds: Exclude<WidgetKind, 'photo'>[]): void
+  /** The home has listed its chats and counted what is unread. */
+  showUnreadOnWidgets(unread: UnreadSummary): void
 
   // The chat
   /** Shows a chat at its newest message, or at the one that is asked for. Never fails. */
@@ -163,6 +171,14 @@ export interface Pages {
   openGroupMemory(): Promise<void>
   /** The moments of that role; without one, everyone's. */
   openMomentsPage(roleId?: string): Promise<void>
+
+  // A role's life
+  /** The room of the active role; in the phone apps. */
+  openLifeRoom(): Promise<void>
+  /** How the active role lives. The words stand beside the button that saves. */
+  openWorldPage(words?: string): Promise<void>
+  /** The days of the active role. */
+  openWorldArchive(): Promise<void>
 
   // A role's phone
   /** Loads the phone ahead of the tap that opens it, while roles have phones. */

@@ -124,3 +124,13 @@ export const widgetPixelSize = (
   { type, size }: Pick<EarWidget, 'type' | 'size'>,
 ): [width: number, height: number] =>
   rowKindOf(type, size) === 'pm' ? [metrics.width, metrics.photoMid] : (metrics.sizes[size] ?? metrics.sizes.s)
+
+type Area = Pick<DOMRectReadOnly, 'left' | 'top' | 'right' | 'bottom'>
+
+/** The place in the list that a dragged widget takes at that point. */
+export const dropIndex = (cells: readonly Area[], x: number, y: number): number => {
+  const off = (from: number, to: number, at: number) => Math.max(from - at, 0, at - to)
+  const distances = cells.map(({ left, top, right, bottom }) => off(left, right, x) ** 2 + off(top, bottom, y) ** 2)
+  const isBelowAll = cells.length > 0 && cells.every(({ bottom }) => y > bottom)
+  return isBelowAll ? cells.length - 1 : Math.max(0, distances.indexOf(Math.min(...distances)))
+}

@@ -34,6 +34,7 @@ const livedIn = (now: number): CityState => {
 const startOfTurn = async (hasTown: boolean): Promise<number> => {
   const { rt, phone } = createWithRoles({
     platform: 'android',
+    settings: { worldSystem: { enabled: true, timezone: 'Asia/Shanghai' } },
     others: Object.fromEntries(OTHERS.map((id) => [id, {}])),
   })
   await phone.finish(rt.startUp.ready())

@@ -2,6 +2,7 @@ import { deepClone } from '../../runtime/basics/clone-rules'
 import { isDateText } from '../../runtime/basics/date-rules'
 import { logFailure } from '../../runtime/log-failure'
 import type { Runtime } from '../../runtime/runtime'
+import type { RoleProfile } from '../../runtime/types'
 import { fnv1a32 } from '../seed-rules'
 import type { WorldProfile, WorldSettings, WorldTimeline } from '../types'
 import { normalizeWorldProfile, normalizeWorldSettings } from '../world-rules'
@@ -13,6 +14,13 @@ export interface ScheduleResult {
   enabled: boolean
   changed: boolean
   results: DayResult[]
+}
+
+export interface ScheduleOptions {
+  forceToday?: boolean
+  notify?: boolean
+  /** The new days hold in the live records; their save is still to come. */
+  applied?(): void
 }
 
 export interface RoleDate {
@@ -40,7 +48,7 @@ export interface WorldDays {
    * Makes the days that are due, and looks for what is new in today's. When the active role's hours allow no day, it
    * fails with the reason after everybody else's days were stored.
    */
-  runWorldSchedule(options?: { forceToday?: boolean; notify?: boolean }): Promise<ScheduleResult>
+  runWorldSchedule(options?: ScheduleOptions): Promise<ScheduleResult>
   /** Today at once, with the role's own words about it if the user wants them. */
   generateWorldTimelineNow(): Promise<
     ScheduleResult & { timeline: WorldTimeline | null; reflection: ReflectionResult | null }
@@ -69,7 +77,19 @@ export const createWorldDays = (rt: Runtime): WorldDays => {
     return state().timelines.find((day) => day.characterId === characterId && day.localDate === date)
   }
 
-  const mayLive = (roleId: string) => rt.phone.platform !== 'android' || !rt.roles.isRoleDormant(roleId)
+  /** On Android dormant roles have no days, unless the town lets them take part. */
+  const mayLive = (roleId: string) =>
+    rt.phone.platform !== 'android' ||
+    !rt.roles.isRoleDormant(roleId) ||
+    (rt.town.enabled() && rt.town.state().allowDormant)
+
+  /** Where there is a town, it gives the free hours of a day a place. */
+  const loadTownPlan = async () => {
+    if (!rt.town.enabled()) return undefined
+    const { planCityLife } = await import('../../town/life-placement-rules')
+    return (timeline: WorldTimeline, role: RoleProfile) =>
+      planCityLife(timeline, role, rt.town.state(), rt.records.settings().profiles, rt.phone.clock.now())
+  }
 
   const announceDays = async (results: DayResult[]): Promise<void> => {
     const date = today()
@@ -99,9 +119,14 @@ export const createWorldDays = (rt: Runtime): WorldDays => {
       ),
     )
 
-  const runWorldSchedule: WorldDays['runWorldSchedule'] = async ({ forceToday = false, notify = true } = {}) => {
+  const runWorldSchedule: WorldDays['runWorldSchedule'] = async ({
+    forceToday = false,
+    notify = true,
+    applied,
+  } = {}) => {
     if (!settings().enabled) return { enabled: false, changed: false, results: [] }
     const { runDays } = await import('./world-run')
+    const planDay = await loadTownPlan()
     const roles = rt.records.settings().profiles.filter(({ id }) => mayLive(id))
     const date = today()
     const outcome = runDays({
@@ -112,12 +137,12 @@ export const createWorldDays = (rt: Runtime): WorldDays => {
       now: rt.phone.clock.now(),
       forceToday,
       androidSchedule: rt.phone.platform === 'android',
+      planDay,
     })
     const { changed, results, failures } = outcome
-    if (changed) {
-      rt.records.db().worldSystem = outcome.state
-      await rt.records.persistDb()
-    }
+    if (changed) rt.records.db().worldSystem = outcome.state
+    applied?.()
+    if (changed) await rt.records.persistDb()
     for (const [roleId, error] of failures) console.warn('[world-system-role]', rt.roles.profileName(roleId), error)
 
     if (!forceToday && settings().modelReflectionEnabled) {

@@ -95,6 +95,7 @@ export const createSceneRunner = (rt: Runtime, town: SceneTown): SceneRunner => 
 
       async citySetPartner(roleId) {
         if (roleId) rt.roles.requireRole(roleId)
+        if (roleId && rt.roles.isWithMinor(roleId)) throw new Error('你或这个角色被写成未成年，不能设为正宫')
         asking.stop()
         return town.change((state) => {
           if (state.partner.actorId === roleId) return state

@@ -87,6 +87,7 @@ export const iconNames = [
   'bottle',
   'drop',
   'twinkle',
+  'bowl',
 ] as const
 
 export type IconName = (typeof iconNames)[number]

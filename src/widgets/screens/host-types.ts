@@ -1,4 +1,3 @@
-import type { LocalStore } from '../../ui/stored/local-store'
 import type { WidgetMetrics } from '../grid-rules'
 import type {
   EarWidget,
@@ -12,6 +11,7 @@ import type {
   WidgetScope,
   WidgetSize,
 } from '../types'
+import type { WidgetStorage } from './layout-storage'
 
 /** Draws what is inside one card of each kind, as a template. */
 export type WidgetRenderers = {
@@ -50,15 +50,15 @@ export interface WidgetMediaStore {
   }): Promise<WidgetCrop | null>
 }
 
-/** Why the home shows another layout than before. */
-export type LayoutChange = 'init' | 'theme' | 'commit' | 'ai' | 'restore' | 'undo' | 'fixed-home'
+/** Why the home shows another layout than before, or may be changed again. */
+export type LayoutChange = 'theme' | 'commit' | 'ai' | 'restore' | 'undo' | 'fixed-home'
 
 /** The live grid, as its editor and the designer see it. */
 export interface EarWidgetHost {
   page: HTMLElement
   grid: HTMLElement
   hero: HTMLElement
-  store: LocalStore
+  store: WidgetStorage
   /** The latest data of each kind. */
   cache: Partial<WidgetData>
   media: WidgetMediaStore

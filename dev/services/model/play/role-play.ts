@@ -14,7 +14,7 @@ import { createPrivateLife, MEMO_WISH } from './private-life'
 import { playServerGroup } from './server-groups'
 import { SHOP_WISHES, takeFromShelf } from './shopping'
 import { createSongPlay } from './songs'
-import { playTown } from './town'
+import { playTownOutings } from './town-outings'
 import { VOICE_WISHES } from './voice-wishes'
 
 /** Models that a person can choose to see how the app takes a bad day of the service. */
@@ -269,7 +269,7 @@ export const createRolePlay = () => {
     if (firstWords) return firstWords
     const withPictures = playPictures(question, message)
     if (withPictures) return withPictures
-    const inTown = playTown(question, message)
+    const inTown = playTownOutings(question, message)
     if (inTown) return inTown
     const call = question.toolResults.length
       ? (takeFromShelf(question, message) ?? keepBabyMoment(question, message))

@@ -8,6 +8,7 @@ import {
   defaultCardMaterial,
   MOST_CARD_BLUR,
   normalizeCardMaterial,
+  widgetFill,
 } from '../../backgrounds/card-material-rules'
 import { CHAT_THEMES, themeOf } from '../../theme-rules'
 import { sliderRow, smallButton, switchRow } from '../look-rows'
@@ -30,6 +31,7 @@ export const createCardMaterial = (changed: () => void) => {
     writeStyle(home, '--ios-material-fill', String(fill))
     writeStyle(home, '--ios-material-blur', material.frosted ? `blur(${material.blur}px)` : 'none')
     writeStyle(home, '--card-bg', paperAt(fill))
+    writeStyle(home, '--ew-paper', paperAt(widgetFill(fill)))
     changed()
   }
 

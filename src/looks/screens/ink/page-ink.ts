@@ -7,7 +7,7 @@ import './ink.css'
 
 /** These take one ink as a whole. Every other text of the home takes its own. */
 const HOME_INK_SELECTOR = `.page-head > div, .page-head > button, .home-ear-hero, summary, .ledger, .group, .tiles, .segment,
-  .home-today-card, .home-atmos, .home-profile-card, .settings-hub-diary-card, .ios-recent-card, .home-detail-head,
+  .home-today-card, .home-atmos, .home-profile-card, .settings-hub-diary-card, .ios-recent-card, .home-detail-head, .ear-w,
   #home-chat-list, #home-role-list, #home-group-list, .button`
 
 const CHAT_INK_SELECTOR = '.bubble, .msg-event, .wx-time, .idate, .chatblue-time, .msg-meta, .imeta'
@@ -21,7 +21,8 @@ const holdsText = ({ childNodes }: Element): boolean =>
   [...childNodes].some((node) => node.nodeType === Node.TEXT_NODE && node.nodeValue!.trim())
 
 const homeTargets = (element: Element): HTMLElement[] => {
-  if (!(element instanceof HTMLElement)) return []
+  // Words on a picture of their own have their ink already.
+  if (!(element instanceof HTMLElement) || element.matches('.ew-media, .ew-has-bg')) return []
   if (element.matches(`${HOME_INK_SELECTOR}, .tabbar`) || holdsText(element)) return [element]
   return [...element.children].flatMap(homeTargets)
 }

@@ -1,10 +1,12 @@
 import { html, render } from 'lit-html'
+import { entryAt, lifeEntryTitle } from '../../../life/journal-rules'
 import type { Mood, Note } from '../../../runtime/types'
 import { agent } from '../../../ui/agent'
 import { selectElement, writeAttribute, writeText } from '../../../ui/elements'
 import { icon } from '../../../ui/icons/icon'
 import type { IconName } from '../../../ui/icons/names'
 import { callLocalApi } from '../../../ui/local-api'
+import { pages } from '../../../ui/pages'
 import { homeAvatarHtml } from '../../../ui/pictures/avatar'
 import { toLocalDate } from '../../../ui/text/dates'
 import { isIos, isNativeApp } from '../../../ui/web-view/platform'
@@ -58,6 +60,10 @@ const doingAt = (hour: number, name: string): string => {
 
 let moodTag = ''
 
+/** What the active role is in the middle of, where it lives days of its own. */
+const currentEntry = () =>
+  agent().getWorldSettings().enabled ? entryAt(agent().getWorldTimeline(), Date.now()) : undefined
+
 /** Empty while the home has no baby. */
 export const babyName = (): string => agent().listBabies()[0]?.name ?? ''
 
@@ -70,11 +76,21 @@ export const renderAtmosphereCard = (): void => {
   // A lone "T" would tell nobody anything.
   const faceless = !character.avatar && name === 'TA'
   render(faceless ? html`<span class="avatar">TA</span>` : homeAvatarHtml(character.avatar, name), avatar)
-  writeText('home-atmos-doing', doingAt(new Date().getHours(), name))
-  writeText('home-atmos-copy', '聊聊天，或者一起做点什么。')
-  const tags = [moodTag, babyName() && `🍼 ${babyName()}`].filter(Boolean).slice(0, 3)
+  const entry = currentEntry()
+  const title = entry && lifeEntryTitle(entry, true)
   render(
-    tags.map((tag) => html`<span class="chip"><span class="cut">${tag}</span></span>`),
+    title ? html`<span class="now">${name} 此刻：</span>${title}` : doingAt(new Date().getHours(), name),
+    selectElement('#home-atmos-doing')!,
+  )
+  writeText('home-atmos-copy', entry?.moodText || '聊聊天，或者一起做点什么。')
+  const tags = [
+    moodTag,
+    !entry && agent().getWorldSettings().enabled && '生活进行中',
+    entry?.isUserPresent && '你也在场',
+    babyName() && `🍼 ${babyName()}`,
+  ].filter(Boolean)
+  render(
+    tags.slice(0, 3).map((tag) => html`<span class="chip"><span class="cut">${tag}</span></span>`),
     selectElement('#home-atmos-tags')!,
   )
 }
@@ -92,12 +108,14 @@ export const refreshMoodCard = async (): Promise<void> => {
   )
   moodTag = mood?.emoji ? `${mood.emoji} ${words}` : ''
   renderAtmosphereCard()
+  pages.refreshWidgets('mood')
 }
 
 export const refreshDiaryCard = async (): Promise<void> => {
-  const pages = await callLocalApi<Note[]>('/notes?kind=diary').catch(() => null)
-  if (!pages) return
-  const page = pages.find(({ date }) => date === toLocalDate())
+  const notes = await callLocalApi<Note[]>('/notes?kind=diary').catch(() => null)
+  if (!notes) return
+  const page = notes.find(({ date }) => date === toLocalDate())
   const words = page && (page.title || page.content || '今天的日记已经写下了').slice(0, 32)
   writeText('home-diary-copy', words ?? (isIos() ? '写下今天的第一行' : '今天还没有写日记'))
+  pages.refreshWidgets('diary')
 }

@@ -12,7 +12,7 @@ import { drawingHtml } from '../../../ui/pictures/drawing'
 import { pinnedGroupId } from '../../../ui/stored/pinned-group'
 import { formatClock } from '../../../ui/text/dates'
 import { isIos } from '../../../ui/web-view/platform'
-import { chatTimeLabel, groupLine, type HomeChat, newestChat, type RecentChat } from '../../home-chat-rules'
+import { chatTimeLabel, groupLine, type HomeChat, type RecentChat, recentChats } from '../../home-chat-rules'
 import { openHomePanel } from '../navigation/navigation'
 
 const lamp = drawingHtml(
@@ -109,7 +109,7 @@ export const homeChats = (): HomeChat[] => chats
 
 const renderHomeChats = (): void => {
   if (isIos()) {
-    const recent = newestChat(chats, agent())
+    const [recent] = recentChats(chats, agent())
     render(recent ? chatRow(recent.chat, recent) : noRecentChat, selectElement('#ios-recent-place')!)
   }
   if (!isIos() || listWasOpened) {

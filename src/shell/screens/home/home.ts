@@ -20,6 +20,7 @@ export const refreshUnreadBadges = (): void => {
   const unread = agent().getUnreadSummary(readReadMarks())
   showUnread(unread)
   const counts = { ...unread.conversations, ...unread.groups }
+  pages.showUnreadOnWidgets(unread)
   pages.showBackCount(Object.fromEntries(homeChats().map(({ id }) => [id, counts[id] ?? 0])))
 }
 
@@ -45,6 +46,7 @@ export const refreshHomeParts = (): void => {
   void refreshMoodCard()
   renderTodayCards()
   void refreshDiaryCard()
+  pages.refreshWidgets('calendar', 'anniversary', 'gomoku')
 }
 
 /** A home that was left in the evening does not say good evening the next morning. */

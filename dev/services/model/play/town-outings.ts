@@ -67,7 +67,7 @@ const answerInvitation = ({ system, toolResults, tools }: Question, message: str
 }
 
 /** Asked to go somewhere, the role looks at the map first, and then does it with a place that was named, or one it likes. */
-export const playTown = (question: Question, message: string): Answer | undefined => {
+export const playTownOutings = (question: Question, message: string): Answer | undefined => {
   const { toolResults, tools } = question
   const answered = answerInvitation(question, message)
   if (answered) return answered

@@ -1,0 +1,33 @@
+import { expect, onTestFinished } from 'vitest'
+import { startModelService } from '../../dev/services/model/service'
+import type { PlatformName } from '../../src/platform/phone'
+import { connect, openFromHome, say, words } from '../chatting'
+import { journey } from '../journey'
+import { storeChats } from '../stored-chats'
+
+for (const platform of ['android', 'ios'] satisfies PlatformName[]) {
+  journey('in a chat a role invites the user into the town, and answers an invitation there', platform, async (app) => {
+    const model = await startModelService()
+    onTestFinished(() => model.close())
+    const page = await app.start()
+    await storeChats(page, [{ role: { name: '沈砚' }, messages: words(2) }])
+    await connect(page, model)
+    await page.evaluate(() => window.MorvikAgent.refreshCityMap!().then(() => {}))
+    await openFromHome(page)
+    await say(page, '带我去海边')
+    await page.locator('.city-chat-card', { hasText: '小城邀约' }).waitFor()
+
+    const id = await page.evaluate(async () => {
+      const town = await window.MorvikAgent.cityInvite!({ actorId: 'role0', placeId: 'park', note: '走走' })
+      return town.invitations.find(({ sender }) => sender === 'user')!.id
+    })
+    const statusOf = () =>
+      page.evaluate(
+        (wanted) => window.MorvikAgent.getCityMap!().invitations.find((one) => one.id === wanted)?.status,
+        id,
+      )
+    await page.locator('#send:not([disabled])').waitFor()
+    await say(page, '晚上去公园走走吗')
+    await expect.poll(statusOf).toBe('accepted')
+  })
+}

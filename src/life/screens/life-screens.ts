@@ -1,0 +1,43 @@
+import type { FeatureScreens } from '../../ui/feature-screens'
+import { lateScreen } from '../../ui/late-screen'
+import { hideOverlay } from '../../ui/overlays/overlays'
+import { isIos, isNativeApp } from '../../ui/web-view/platform'
+import type { ShownDay } from './journal/day-cards'
+import { startWorldStatus } from './world-status'
+
+declare global {
+  interface Window {
+    /** In the phone apps: the room of the active role. */
+    VemoLifeRoom?: { open(): Promise<void>; close(): void }
+    /** In the phone apps: the two pages about a role's life. */
+    VemoLifeLegacy?: { archive(): Promise<void>; settings(): Promise<void> }
+    /** In the phone apps: `render` draws a day as the room tells it, `prepare` draws those two pages anew. */
+    VemoLifeJournal?: { prepare(): Promise<void>; render(day: ShownDay): Promise<void> }
+  }
+}
+
+export const createLifeScreens = () => {
+  const worldPages = lateScreen(() => import('./world/world-pages').then((m) => m.createWorldPages()))
+  const roomId = isIos() ? 'ios-life-room' : 'android-life-room'
+  const room = lateScreen(() => import('./room/life-room').then((m) => m.createLifeRoom(roomId)))
+  const openLifeRoom = async () => (await room()).open()
+  const openWorldPage = async (status?: string) => (await worldPages()).openSettings(status)
+  const openWorldArchive = async () => (await worldPages()).openArchive()
+  return {
+    pages: { openLifeRoom, openWorldPage, openWorldArchive },
+    cells: {
+      'home-world': isNativeApp() ? openLifeRoom : openWorldArchive,
+      'home-detail-chat-spark': () => openWorldPage(),
+    },
+    start() {
+      startWorldStatus()
+      if (!isNativeApp()) return
+      window.VemoLifeRoom = { open: openLifeRoom, close: () => hideOverlay(roomId) }
+      window.VemoLifeJournal = {
+        prepare: async () => (await worldPages()).draw(),
+        render: async (day) => (await import('./journal/day-cards')).showLifeJournal(day),
+      }
+      window.VemoLifeLegacy = { archive: openWorldArchive, settings: () => openWorldPage() }
+    },
+  } satisfies FeatureScreens
+}

@@ -1,0 +1,111 @@
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { agent, findRole } from '../../../ui/agent'
+import { writeAttribute } from '../../../ui/elements'
+import { icon } from '../../../ui/icons/icon'
+import { setOverlayBarInk } from '../../../ui/overlays/overlays'
+import { entryAt, lifeEntryPlace, lifeEntryTitle } from '../../journal-rules'
+import { zonedDateParts } from '../../zone-rules'
+import { createSpace, spaceHotspots } from '../space/room-space'
+import { roomStyleOf } from './room-styles'
+import type { RoomVisit } from './room-visit'
+import { showRoomNotes, showRoomSettings, touchRoomObject, townMap } from './sheets'
+import './life-room.css'
+
+const isNight = (): boolean => {
+  const { hour } = zonedDateParts(Date.now(), agent().getWorldSettings().timezone)
+  return hour >= 20 || hour < 6
+}
+
+const captionHtml = (roleId: string) => {
+  const now = entryAt(agent().getWorldTimeline({ characterId: roleId }), Date.now())
+  if (now) {
+    const place = lifeEntryPlace(now)
+    return html`${lifeEntryTitle(now, true)}${place ? html`<small> · ${place}</small>` : nothing}`
+  }
+  return agent().getWorldSettings().enabled ? '今天还没有可显示的日程' : '开启角色生活，让房间连上他的日常'
+}
+
+const sceneHtml = (visit: RoomVisit, status: TemplateResult) => {
+  const { host } = visit.space
+  const { style, photo, title } = visit.room()
+  const { name, picture, hotspots } = roomStyleOf(style)
+  const hints = host.getAttribute('data-hints') === 'true'
+  const toggleHints = () => {
+    writeAttribute(host, 'data-hints', String(!hints))
+    visit.space.draw()
+  }
+  const night = isNight()
+  writeAttribute(host, 'data-life-style', style)
+  writeAttribute(host, 'data-night', String(night))
+  setOverlayBarInk(host, night ? 'light' : 'dark')
+  const touch = (object: Parameters<typeof touchRoomObject>[1]) => () => touchRoomObject(visit, object)
+  return html`
+    <header class="is-top">
+      <button class="icon-button" data-space-close aria-label="返回">${icon('back')}</button>
+      <button class="icon-button" aria-label="显示可点击物件" aria-pressed=${hints} @click=${toggleHints}>${icon('ask')}</button>
+      <button class="icon-button" aria-label="布置房间" @click=${() => showRoomSettings(visit)}>${icon('more')}</button>
+    </header>
+    <div class="is-scene">
+      <img class="is-picture" src=${picture} alt="${name}双人卧室" />
+      <div class="is-night"></div>
+      ${photo ? html`<img class="is-photo" src=${photo} alt="房间照片" />` : nothing}
+      ${spaceHotspots(
+        hotspots.filter(([object]) => object !== 'window' || townMap()),
+        (object) => touchRoomObject(visit, object),
+      )}
+    </div>
+    <footer class="is-bottom">
+      <div class="is-caption">
+        ${title ? html`<p class="small">${title}</p>` : nothing}
+        <p class="say">${captionHtml(visit.roleId)}</p>
+      </div>
+      <div class="actions">
+        <button class="button" @click=${touch('schedule')}>今日行程</button>
+        <button class="button quiet" @click=${() => showRoomNotes(visit)}>最近的小事</button>
+        ${townMap() ? html`<button class="button quiet" @click=${touch('window')}>去小城</button>` : nothing}
+      </div>
+      ${status}
+    </footer>
+  `
+}
+
+export const createLifeRoom = (id: string) => {
+  const space = createSpace(id, '角色的房间')
+  window.addEventListener('morvik-profile-changed', space.close)
+  window.addEventListener('vemo-android-life-changed', space.draw)
+  // The app may have lain in the background until the evening.
+  document.addEventListener('visibilitychange', space.draw)
+
+  /** The day up to now; what is typed meanwhile stays. */
+  const bringDayUpToDate = async ({ isCurrent }: RoomVisit) => {
+    if (!agent().getWorldSettings().enabled) return
+    try {
+      await agent().runWorldSchedule({ forceToday: true, notify: false })
+      if (isCurrent()) space.draw()
+    } catch (error) {
+      if (isCurrent()) space.error(error)
+    }
+  }
+
+  return {
+    async open() {
+      await agent().ready
+      const roleId = agent().getSettings().activeProfileId
+      const visit: RoomVisit = {
+        space,
+        roleId,
+        name: findRole(roleId)?.character.name.trim() || 'TA',
+        isCurrent: () => isOpen() && agent().getSettings().activeProfileId === roleId,
+        room: () => agent().getLifeRoom!(roleId),
+        save: (patch, then = space.closeSheet) =>
+          space.whileBusy(async () => {
+            await agent().saveLifeRoom!(roleId, patch)
+            if (visit.isCurrent()) then()
+          }),
+      }
+      const isOpen = space.open((status) => sceneHtml(visit, status))
+      void bringDayUpToDate(visit)
+    },
+    close: space.close,
+  }
+}

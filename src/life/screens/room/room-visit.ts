@@ -1,0 +1,13 @@
+import type { LifeRoom } from '../../types'
+import type { RoomSpace } from '../space/room-space'
+
+/** One visit to a role's room. What ends after it shows nothing any more. */
+export interface RoomVisit {
+  readonly space: RoomSpace
+  readonly roleId: string
+  readonly name: string
+  isCurrent(): boolean
+  room(): LifeRoom
+  /** The sheet closes over what has changed, unless `then` shows something else. */
+  save(patch: Partial<LifeRoom>, then?: () => void): Promise<void>
+}

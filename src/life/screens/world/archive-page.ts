@@ -1,0 +1,192 @@
+import { html, nothing, render } from 'lit-html'
+import { messageOf } from '../../../runtime/basics/value-rules'
+import { agent } from '../../../ui/agent'
+import { selectElement } from '../../../ui/elements'
+import { icon } from '../../../ui/icons/icon'
+import { hideOverlay, isOverlayShown } from '../../../ui/overlays/overlays'
+import { pages } from '../../../ui/pages'
+import { isNativeApp } from '../../../ui/web-view/platform'
+import { reflectionWords, timelineStatus } from '../../archive-rules'
+import type { WorldTimeline } from '../../types'
+import { addDays, localDateInZone } from '../../zone-rules'
+import { JOURNAL_LABEL, renderLifeJournal } from '../journal/day-cards'
+import { headHtml, roleName, showPage } from './page-parts'
+import { plainDayHtml, plainDayLabel } from './plain-day'
+
+/** "12月26日周六". A date is the same wherever it is read. */
+const dateText = new Intl.DateTimeFormat('zh-CN', { month: 'long', day: 'numeric', weekday: 'short', timeZone: 'UTC' })
+
+const offHtml = () => html`
+  <div class="life-off" id="world-archive-off">
+    <p class="say">角色生活未开启</p>
+    <p class="note">开启后，TA 会按自己的节奏生活，并在每天的归档时间整理出这一页；不会读取聊天正文。</p>
+    <button class="button" id="world-archive-goto-settings" @click=${() => pages.openWorldPage()}>去生活设置</button>
+  </div>
+`
+
+const dayHtml = (timeline: WorldTimeline | null) => {
+  if (!timeline)
+    return html`
+      <div class="life-none note" id="world-archive-moments">
+        <p>今天还没有整理出片段。</p>
+        <p>点上面的「整理今天」，把真实互动和生活安排收进档案。</p>
+      </div>
+    `
+  const { entries, timezone } = timeline
+  return html`
+    <h2 class="section" id="world-archive-timeline-label">${isNativeApp() ? JOURNAL_LABEL : plainDayLabel(entries)}</h2>
+    <div id="world-archive-moments">${isNativeApp() ? renderLifeJournal(entries, timezone) : plainDayHtml(timeline)}</div>
+  `
+}
+
+/** The days of the active role, and what it says of each. */
+export const createArchivePage = () => {
+  const page = selectElement('#world-archive-page')!
+  /** Empty until a day is looked at. */
+  let date = ''
+  /** Stands in the status line until the reader moves on. */
+  let told = ''
+  let waitingFor: 'day' | 'words' | undefined
+
+  const todayInZone = () => localDateInZone(Date.now(), agent().getWorldSettings().timezone)
+  const timelineOfDate = () => agent().getWorldTimeline({ localDate: date })
+
+  const say = (words: string) => {
+    told = words
+    draw()
+  }
+  const turn = (days: number) => {
+    date = addDays(date, days)
+    say('')
+  }
+
+  /** What the work answers, or how it failed, stands in the status line. */
+  const waitFor = async (what: typeof waitingFor, words: string, work: () => Promise<string>, failed: string) => {
+    waitingFor = what
+    say(words)
+    const end = await work().catch((error) => messageOf(error) || failed)
+    waitingFor = undefined
+    say(end)
+  }
+
+  const arrangeToday = async () => {
+    if (date !== todayInZone()) return say('已经过去的归档会在开启后的首次运行补上；现在只能手动整理今天。')
+    const arrange = async () => {
+      const { enabled, timeline } = await agent().generateWorldTimelineNow()
+      if (!enabled) throw new Error('请先保存并开启角色生活世界')
+      if (timeline) date = timeline.localDate
+      return timeline ? `已整理 ${timeline.localDate}。` : '今天还没有可归档的日程。'
+    }
+    await waitFor('day', '正在整理今天的真实互动与生活安排……', arrange, '归档失败，请重试')
+  }
+
+  const letRoleWrite = async () => {
+    if (!agent().getWorldSettings().modelReflectionEnabled)
+      return pages.openWorldPage('开启「由 TA 自己写下今天想说」后，再回到归档页即可。')
+    const timeline = timelineOfDate()
+    if (!timeline) return arrangeToday()
+    const { characterId, localDate } = timeline
+    const write = async () => {
+      await agent().generateWorldTimelineReflection({ characterId, localDate })
+      return ''
+    }
+    await waitFor('words', 'TA 正在把今天慢慢写下来……', write, '这段心里话暂时没有写成。')
+  }
+
+  const dayBarHtml = (today: string) => html`
+    <div class="life-daybar" id="world-archive-daybar">
+      <button class="icon-button" id="world-archive-prev" aria-label="前一天" @click=${() => turn(-1)}>${icon('back')}</button>
+      <p id="world-archive-date">
+        <span class="say">${dateText.format(Date.parse(date))}</span>
+        <span class="small figures">${date === today ? '今天' : date}</span>
+      </p>
+      <button class="icon-button" id="world-archive-next" aria-label="后一天" ?disabled=${date >= today} @click=${() => turn(1)}>
+        ${icon('next')}
+      </button>
+    </div>
+  `
+
+  const reflectionHtml = (timeline: WorldTimeline | null) => {
+    const on = agent().getWorldSettings().modelReflectionEnabled
+    const words = reflectionWords(timeline, { on, writing: waitingFor === 'words' })
+    return html`
+      <section class="card life-words" id="world-archive-reflection">
+        <p class="small">TA TODAY</p>
+        <h2 class="title voice">“今天想说</h2>
+        <p class=${words.isVoice ? 'voice' : 'note'} id="world-reflection-body">${words.body}</p>
+        <p class="small" id="world-reflection-meta">${words.note}</p>
+        <button
+          class="button slim quiet"
+          id="world-reflection-generate"
+          ?disabled=${words.done || waitingFor !== undefined}
+          @click=${letRoleWrite}
+        >${words.button}</button>
+      </section>
+    `
+  }
+
+  const archiveHtml = () => {
+    const today = todayInZone()
+    if (!date || date > today) date = today
+    const timeline = timelineOfDate()
+    const status = timeline ? `${date} · ${timelineStatus(timeline)}` : '这一天还没有整理成归档。'
+    const parts = [reflectionHtml(timeline), dayHtml(timeline)]
+    return html`
+      ${dayBarHtml(today)}
+      <div class="life-arrange">
+        <p class="note" id="world-archive-status" role="status">${told || status}</p>
+        <button class="button slim" id="world-archive-generate" ?disabled=${waitingFor !== undefined} @click=${arrangeToday}>整理今天</button>
+      </div>
+      ${isNativeApp() ? parts.reverse() : parts}
+    `
+  }
+
+  const draw = () => {
+    if (!isOverlayShown(page.id)) return
+    const name = roleName()
+    const head = {
+      title: isNativeApp() ? `${name || 'TA'}的一天` : '今日归档',
+      line: isNativeApp() ? '日常慢慢过，值得记住的留下来' : `${name || '这个角色'}的一天 · 只保存在此设备`,
+      lead: isNativeApp()
+        ? '一些日常，一些与你有关的时刻。'
+        : '这里留下 TA 今天值得记住的片段，和一段只属于 TA 的心里话。',
+    }
+    const other = html`
+      <button class="button slim quiet" id="world-archive-settings" @click=${() => pages.openWorldPage()}>
+        ${isNativeApp() ? '生活档案' : '生活设置'}
+      </button>
+    `
+    render(
+      html`
+        ${headHtml({ title: head.title, line: html`<p class="small" id="world-archive-role-copy">${head.line}</p>`, other })}
+        <div class="life-page">
+          ${isNativeApp() ? html`<div class="life-view"></div>` : nothing}
+          <p class="note">${head.lead}</p>
+          ${agent().getWorldSettings().enabled ? archiveHtml() : offHtml()}
+        </div>
+      `,
+      page,
+    )
+  }
+
+  for (const change of ['morvik-settings-changed', 'vemo-android-life-changed']) window.addEventListener(change, draw)
+  window.addEventListener('morvik-world-reflection-changed', (event) => {
+    const { characterId, localDate } = (event as CustomEvent<{ characterId: string; localDate: string }>).detail
+    if (characterId === agent().getSettings().activeProfileId && localDate === date) say('')
+  })
+
+  window.addEventListener('morvik-profile-changed', () => hideOverlay(page.id))
+
+  return {
+    draw,
+    open() {
+      told = ''
+      showPage(page)
+      draw()
+    },
+    turnToToday() {
+      date = ''
+      draw()
+    },
+  }
+}

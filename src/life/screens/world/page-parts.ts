@@ -1,0 +1,35 @@
+import { html, type TemplateResult } from 'lit-html'
+import { agent, findRole } from '../../../ui/agent'
+import { writeAttribute } from '../../../ui/elements'
+import { icon } from '../../../ui/icons/icon'
+import { hideOverlaysAbove, isOverlayShown, showOverlay } from '../../../ui/overlays/overlays'
+import { isNativeApp } from '../../../ui/web-view/platform'
+
+export const roleName = (): string | undefined => findRole(agent().getSettings().activeProfileId)?.character.name.trim()
+
+interface Head {
+  title: string
+  line: TemplateResult
+  /** The way to the other of the two pages. */
+  other: TemplateResult
+}
+
+export const headHtml = ({ title, line, other }: Head) => html`
+  <header class="bar">
+    <button class="icon-button" data-close aria-label="返回">${icon('back')}</button>
+    <div class="text">
+      <h1 class="cut">${title}</h1>
+      ${line}
+    </div>
+    ${other}
+  </header>
+`
+
+/** The two pages lead to one another: the one that lies below comes back instead of lying there twice. */
+export const showPage = (page: HTMLElement): void => {
+  if (isNativeApp()) {
+    writeAttribute(page, 'data-life-style', agent().getLifeRoom!(agent().getSettings().activeProfileId).style)
+  }
+  if (isOverlayShown(page.id)) hideOverlaysAbove(page.id)
+  else showOverlay(page.id)
+}

@@ -1,0 +1,146 @@
+import { parseJson } from '../../runtime/basics/loose-json-rules'
+import { listOf, recordOf } from '../../runtime/basics/value-rules'
+import { checkLayout, DEFAULTS_VERSION, defaultLayout, isOfScope, newUserId } from '../layout-rules'
+import type { EarWidgetLayout, WidgetScope } from '../types'
+import { isWidgetId } from '../widget-rules'
+
+export type WidgetStorage = Pick<Storage, 'getItem' | 'setItem' | 'removeItem' | 'key' | 'length'>
+
+/** `preview` is read for its pictures; nothing writes it. */
+const KEY_KINDS = ['layout', 'draft', 'preview', 'history']
+const PREFIX = 'vemo_ear_widgets_'
+const USER_ID = 'vemo_local_user_id_v1'
+const HISTORY_LIMIT = 10
+
+export const widgetStorageKey = (kind: string, { userId, themeId }: WidgetScope): string => {
+  if (!KEY_KINDS.includes(kind)) throw new Error(`unknown key kind: ${kind}`)
+  if (!isWidgetId(userId)) throw new Error('invalid userId')
+  if (!/^[a-z0-9_-]{1,32}$/.test(themeId)) throw new Error('invalid themeId')
+  return `${PREFIX}${kind}_v1:${userId}:${themeId}`
+}
+
+const written = (storage: WidgetStorage, key: string, value: string): boolean => {
+  try {
+    storage.setItem(key, value)
+    return true
+  } catch {
+    return false
+  }
+}
+
+/** Layouts are kept under it, since they stay on this device. */
+export const localUserId = (storage: WidgetStorage): string => {
+  try {
+    const known = storage.getItem(USER_ID)
+    if (isWidgetId(known)) return known
+    const fresh = newUserId(Date.now())
+    storage.setItem(USER_ID, fresh)
+    return fresh
+  } catch {
+    return 'u_local'
+  }
+}
+
+export interface LoadedLayout {
+  config: EarWidgetLayout
+  created: boolean
+  /** It was an older version of the defaults. */
+  upgraded?: true
+  problems: string[]
+  /** The storage may hold a layout that could neither be read nor kept aside: nothing may take its place. */
+  untouchable?: true
+}
+
+/** Always a layout that can be shown. */
+export const loadLayout = (storage: WidgetStorage, scope: WidgetScope, now = Date.now()): LoadedLayout => {
+  const key = widgetStorageKey('layout', scope)
+  const config = defaultLayout(scope, now)
+  let text: string | null
+  try {
+    text = storage.getItem(key)
+  } catch {
+    return { config, created: true, problems: [], untouchable: true }
+  }
+  const known = text ? checkLayout(parseJson(text), scope) : undefined
+  if (known?.config) {
+    const { config: stored, problems } = known
+    if (stored.source !== 'default' || stored.defaultsVersion >= DEFAULTS_VERSION) {
+      return { config: stored, created: false, problems }
+    }
+    written(storage, key, JSON.stringify(config))
+    return { config, created: false, upgraded: true, problems }
+  }
+  const problems = text ? ['replaced-unreadable'] : []
+  if (text && !written(storage, `${key}:corrupt`, text)) return { config, created: true, problems, untouchable: true }
+  written(storage, key, JSON.stringify(config))
+  return { config, created: true, problems }
+}
+
+/** False when it could not be stored. */
+export const saveLayout = (
+  storage: WidgetStorage,
+  layout: EarWidgetLayout,
+  scope: WidgetScope,
+  now = Date.now(),
+): boolean => {
+  const { config } = checkLayout(layout, scope)
+  return !!config && written(storage, widgetStorageKey('layout', scope), JSON.stringify({ ...config, updatedAt: now }))
+}
+
+/** It keeps the pictures of an open edit alive, and is never read back. */
+export const saveDraft = (storage: WidgetStorage, draft: EarWidgetLayout, scope: WidgetScope): boolean =>
+  isOfScope(draft, scope) && written(storage, widgetStorageKey('draft', scope), JSON.stringify(draft))
+
+export const removeDraft = (storage: WidgetStorage, scope: WidgetScope): void => {
+  try {
+    storage.removeItem(widgetStorageKey('draft', scope))
+  } catch {
+    // The next start tries again.
+  }
+}
+
+/** The layouts that others have taken the place of, the newest first. */
+export const readLayoutHistory = (storage: WidgetStorage, scope: WidgetScope): EarWidgetLayout[] => {
+  const key = widgetStorageKey('history', scope)
+  try {
+    const stored = listOf(parseJson(storage.getItem(key) ?? ''))
+    return stored.flatMap((layout) => checkLayout(layout, scope).config ?? [])
+  } catch {
+    return []
+  }
+}
+
+const saveHistory = (storage: WidgetStorage, history: EarWidgetLayout[], scope: WidgetScope): boolean =>
+  written(storage, widgetStorageKey('history', scope), JSON.stringify(history.slice(0, HISTORY_LIMIT)))
+
+export const pushLayoutHistory = (storage: WidgetStorage, layout: EarWidgetLayout, scope: WidgetScope): boolean =>
+  isOfScope(layout, scope) && saveHistory(storage, [layout, ...readLayoutHistory(storage, scope)], scope)
+
+/** Swaps the saved layout with the newest of the history. Null when there is none, or no room: then nothing changes. */
+export const restoreLayoutHistory = (storage: WidgetStorage, scope: WidgetScope): EarWidgetLayout | null => {
+  const [newest, ...older] = readLayoutHistory(storage, scope)
+  if (!newest) return null
+  const { config: replaced, untouchable } = loadLayout(storage, scope)
+  if (untouchable || !saveLayout(storage, newest, scope)) return null
+  if (!saveHistory(storage, [replaced, ...older], scope)) {
+    saveLayout(storage, replaced, scope, replaced.updatedAt)
+    return null
+  }
+  return loadLayout(storage, scope).config
+}
+
+/**
+ * The pictures that any stored layout names: of every theme, drafts, history and layouts kept aside.
+ * Null when the storage cannot be read through.
+ */
+export const collectReferencedAssets = (storage: WidgetStorage): Set<string> | null => {
+  const isLayoutKey = (key: string) => KEY_KINDS.some((kind) => key.startsWith(`${PREFIX}${kind}_v1:`))
+  try {
+    const keys = Array.from({ length: storage.length }, (_, at) => storage.key(at) ?? '')
+    const stored = keys.filter(isLayoutKey).flatMap((key) => parseJson(storage.getItem(key) ?? ''))
+    const widgets = stored.flatMap((layout) => listOf(recordOf(layout).items))
+    return new Set(widgets.flatMap((widget) => (recordOf(recordOf(widget).media).assetId as string) ?? []))
+  } catch {
+    return null
+  }
+}

@@ -1,0 +1,77 @@
+import { drawOnce, selectElement, writeClass } from '../../ui/elements'
+import { isOverlayShown, onOverlaysChanged } from '../../ui/overlays/overlays'
+import type { EarWidgetLayout } from '../types'
+import { createWidgetEditor } from './editor/editor'
+import { widgetErrorLog } from './errors'
+import type { WidgetEditor } from './host-types'
+import { widgetStorageKey } from './layout-storage'
+import { createCropper } from './media/cropper'
+import { createMediaStore } from './media/media-store'
+import { stillLife } from './still'
+import { createWidgetHost, type WidgetHost } from './widget-host'
+
+declare global {
+  interface Window {
+    /** The widget home, for a look from outside; on the iPhone. */
+    VemoEarWidgets?: {
+      userId: string
+      themeId(): string
+      config(): EarWidgetLayout
+      draft(): EarWidgetLayout | null
+      keyFor(kind: string, themeId: string): string
+      refreshAll(): Promise<unknown>
+      editor: WidgetEditor | null
+    }
+  }
+}
+
+/** Where the user changes what widgets show, beside the home's own sheets. */
+const BOOKS = ['ov-anniv', 'ios-journal', 'gomoku']
+
+const refreshAfterBooks = ({ refresh }: WidgetHost): void => {
+  let open = false
+  onOverlaysChanged(() => {
+    const wasOpen = open
+    open = BOOKS.some(isOverlayShown)
+    if (wasOpen && !open) void refresh('mood', 'diary', 'calendar', 'anniversary', 'gomoku')
+  })
+}
+
+const createEditor = (host: WidgetHost): WidgetEditor | null => {
+  try {
+    return createWidgetEditor(host)
+  } catch (error) {
+    widgetErrorLog('editor', error)
+    return null
+  }
+}
+
+/** Lays the widgets over the ordinary blocks of the first page; when that fails, those stay. */
+export const initEarWidgets = (): WidgetHost | null => {
+  const [page, hero] = [selectElement('#home-ear'), selectElement('.home-ear-hero')]
+  if (!page || !hero) return null
+  writeClass(document.body, 'ear-widgets-on', true)
+  try {
+    const pictures = createMediaStore()
+    const media = { ...pictures, openCropper: createCropper(pictures) }
+    // Not `localStore`: with a full storage that is an empty one, and the pictures would seem to belong to nobody.
+    const host = createWidgetHost({ page, hero, store: localStorage, media, failed: widgetErrorLog })
+    hero.append(drawOnce(stillLife))
+    refreshAfterBooks(host)
+    const { userId } = host.scope()
+    window.VemoEarWidgets = {
+      userId,
+      themeId: () => host.scope().themeId,
+      config: host.saved,
+      draft: () => (host.isEditing() ? host.current() : null),
+      keyFor: (kind, themeId) => widgetStorageKey(kind, { userId, themeId }),
+      refreshAll: () => host.refresh(),
+      editor: createEditor(host),
+    }
+    return host
+  } catch (error) {
+    writeClass(document.body, 'ear-widgets-on', false)
+    widgetErrorLog('init', error)
+    return null
+  }
+}
