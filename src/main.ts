@@ -16,6 +16,7 @@ import { createRolePhoneScreens } from './role-phone/screens/role-phone-screens'
 import { showOpenElsewhere, startBootFinish, startBootStatus } from './shell/screens/boot-finish'
 import { createShellScreens } from './shell/screens/shell-screens'
 import { createSocialScreens } from './social/screens/social-screens'
+import { createSceneScreens } from './town/screens/scenes/scenes-screens'
 import { startScreens } from './ui/feature-screens'
 import { dialogs } from './ui/overlays/dialog'
 import { startOverlays } from './ui/overlays/overlays'
@@ -48,5 +49,6 @@ startScreens([
   createWidgetScreens(),
   createLifeScreens(),
   createNurseryScreens(),
+  createSceneScreens(),
 ])
 startBootFinish()

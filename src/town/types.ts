@@ -242,6 +242,13 @@ export interface CityCard {
 
 export type CitySceneView = 'archive' | 'scene' | 'settings'
 
+/** The map of the town, for whoever leads there. */
+export interface VemoCityMap {
+  /** With a place's sheet, and with the invitation that is answered there. */
+  open(options?: { placeId?: string; invitationId?: string }): Promise<void>
+  close(): void
+}
+
 /** The scenes of the town, for whoever leads there. */
 export interface VemoCitySocial {
   /** That view, else the scene that is named, else all scenes. */

@@ -3,6 +3,7 @@ import type { VemoImageLibrary, VemoJournal } from '../journal/types'
 import type { ProactiveResult } from '../presence/types'
 import type { EmotionChange } from '../relations/types'
 import type { HomeChat } from '../shell/home-chat-rules'
+import type { VemoCitySocial } from '../town/types'
 import type { CloudSource, ReplyReader, SpeechSource, VoiceNoteChat } from '../voice/types'
 import type { WidgetKind } from '../widgets/types'
 
@@ -179,6 +180,9 @@ export interface Pages {
   openWorldPage(words?: string): Promise<void>
   /** The days of the active role. */
   openWorldArchive(): Promise<void>
+
+  // The town; in the phone apps
+  openTownScenes: VemoCitySocial['open']
 
   // A role's phone
   /** Loads the phone ahead of the tap that opens it, while roles have phones. */

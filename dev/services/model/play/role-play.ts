@@ -15,6 +15,7 @@ import { playServerGroup } from './server-groups'
 import { SHOP_WISHES, takeFromShelf } from './shopping'
 import { createSongPlay } from './songs'
 import { playTownOutings } from './town-outings'
+import { playTownScene } from './town-scenes'
 import { VOICE_WISHES } from './voice-wishes'
 
 /** Models that a person can choose to see how the app takes a bad day of the service. */
@@ -56,6 +57,8 @@ const MANNERS: Manner[] = [
   },
   GENTLE,
 ]
+
+const mannerOf = (system: string): Manner => MANNERS.find((one) => one.persona.test(system)) ?? GENTLE
 
 const TOPICS: { message: RegExp; lines: string[] }[] = [
   { message: /晚安|睡了|去睡/, lines: ['晚安，今天就到这里，把灯关了吧。', '睡吧，明早醒来我还在。'] },
@@ -230,7 +233,7 @@ export const createRolePlay = () => {
   const speak = ({ system, toolResults }: Question, message: string) => {
     const at = turn++
     const pick = (lines: string[]) => lines[at % lines.length]
-    const manner = MANNERS.find((one) => one.persona.test(system)) ?? GENTLE
+    const manner = mannerOf(system)
     if (toolResults.length > 0) return `${afterTools(toolResults, message)}${pick(['', '\n还有别的吗？'])}`
     const line = pick(linesFor(system, message))
     if (at % 3 === 1) return `${line}\n${pick(manner.closing)}`
@@ -243,6 +246,8 @@ export const createRolePlay = () => {
     if (inLocalGroup) return { text: inLocalGroup }
     const inPrivate = playPrivateLife(question)
     if (inPrivate) return { text: inPrivate }
+    const inScene = playTownScene(question, mannerOf(question.system))
+    if (inScene) return { text: inScene }
     const inServerGroup = playServerGroup(question)
     if (inServerGroup) return { text: inServerGroup }
     const caught = playPeek(question)

@@ -1,0 +1,31 @@
+import { html, render } from 'lit-html'
+import { drawOnce, selectElement, writeClass } from '../../../ui/elements'
+import type { CityScene, CitySnapshot, SceneMessage } from '../../types'
+import { faceHtml } from '../look/faces'
+import { personOf, placeOf } from './views'
+
+/** Tells at the foot of any page that somebody in the town has begun to speak. */
+export const createSceneNotice = (look: (sceneId: string) => void) => {
+  document.body.append(drawOnce(html`<div class="ct-notice" id="city-scene-notice" aria-live="polite"></div>`))
+  const notice = selectElement('#city-scene-notice')!
+  const hide = () => writeClass(notice, 'show', false)
+
+  return {
+    hide,
+    show(town: CitySnapshot, { id, placeId }: CityScene, { speaker, name, content }: SceneMessage) {
+      render(
+        html`
+          ${faceHtml({ ...personOf(town, speaker), name })}
+          <div class="ct-notice-words">
+            <p class="small cut">${placeOf(town, placeId).name} · ${name}开口了</p>
+            <p class="voice">${content}</p>
+            <button class="button slim" @click=${() => look(id)}>看看现场</button>
+            <button class="button slim quiet" @click=${hide}>稍后</button>
+          </div>
+        `,
+        notice,
+      )
+      writeClass(notice, 'show', true)
+    },
+  }
+}

@@ -1,0 +1,34 @@
+import { agent } from '../../../ui/agent'
+import { attempt } from '../../../ui/attempt'
+import type { FeatureScreens } from '../../../ui/feature-screens'
+import { lateScreen } from '../../../ui/late-screen'
+import { isNativeApp } from '../../../ui/web-view/platform'
+import type { VemoCityMap, VemoCitySocial } from '../../types'
+
+declare global {
+  interface Window {
+    VemoCitySocial?: VemoCitySocial
+    VemoCityMap?: VemoCityMap
+  }
+}
+
+/** The scenes of the town are in the phone apps alone. */
+export const createSceneScreens = () => {
+  const scenes = lateScreen(() => import('./town-scenes').then((m) => m.createTownScenes()))
+  const open: VemoCitySocial['open'] = (options) =>
+    attempt(async () => {
+      await agent().ready
+      await (await scenes()).open(options)
+    }, '暂时打不开')
+  return {
+    pages: { openTownScenes: open },
+    start() {
+      if (!isNativeApp()) return
+      window.VemoCitySocial = { open, close: () => void scenes().then((screen) => screen.close()) }
+      window.addEventListener('vemo-city-scene-message', async (event) => {
+        const { sceneId } = (event as CustomEvent<{ sceneId: string }>).detail
+        if (!document.hidden) (await scenes()).lineSpoken(sceneId)
+      })
+    },
+  } satisfies FeatureScreens
+}

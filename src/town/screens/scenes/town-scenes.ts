@@ -1,0 +1,220 @@
+import { html, nothing, render } from 'lit-html'
+import { keyed } from 'lit-html/directives/keyed.js'
+import { agent } from '../../../ui/agent'
+import { fitHeight } from '../../../ui/controls/growing-field'
+import { drawOnce, selectElement } from '../../../ui/elements'
+import { icon } from '../../../ui/icons/icon'
+import { hideOverlay, isOverlayShown, showOverlay } from '../../../ui/overlays/overlays'
+import { phone } from '../../../ui/phone'
+import { onTalkChanged, userIsOnThePhone } from '../../../ui/talk-state'
+import type { CitySnapshot, VemoCitySocial } from '../../types'
+import '../look/town.css'
+import { createSceneNotice } from './scene-notice'
+import { createSceneVoice } from './scene-voice'
+import './town-scenes.css'
+import { archiveHtml, placeOf, sceneHtml, sceneOf, settingsHtml, spotOf, type Visit } from './views'
+
+const TITLES = { archive: '城里的相遇', settings: '正宫与偶遇' }
+/** In pixels: so near to its end the talk moves on with each new line. */
+const NEAR_END = 50
+
+/** The scenes of the town, one of them with its talk, and who may know what. Made when first needed. */
+export const createTownScenes = () => {
+  const id = `${phone().platform}-city-social`
+  document.body.append(
+    drawOnce(
+      html`<section class="overlay ct-screen ct-scenes" id=${id} role="dialog" aria-modal="true" aria-label="小城现场"></section>`,
+    ),
+  )
+  const root = selectElement(`#${id}`)!
+  /** Scenes that were opened or announced; they are not announced again. */
+  const seen = new Set<string>()
+  let busy = false
+  let drawn = ''
+
+  const isOpen = () => isOverlayShown(id)
+  const body = () => root.querySelector('.ct-scene-body')
+
+  const voice = createSceneVoice(
+    (status) => tell(status),
+    (reason) => {
+      silence()
+      tell(reason)
+    },
+  )
+  const silence = () => {
+    visit.voiceOn = false
+    voice.stop()
+  }
+
+  const tell = (status: string) => {
+    visit.status = status
+    draw()
+  }
+
+  const visit: Visit = {
+    view: 'archive',
+    sceneId: '',
+    town: {} as CitySnapshot,
+    voiceOn: false,
+    status: '',
+
+    show(view, sceneId = '') {
+      silence()
+      if (sceneId) seen.add(sceneId)
+      Object.assign(visit, { view, sceneId })
+      draw()
+      if (!root.contains(document.activeElement)) root.focus({ preventScroll: true })
+    },
+    openMap(placeId) {
+      hideOverlay(id)
+      void window.VemoCityMap?.open({ placeId })
+    },
+    toggleVoice() {
+      const on = !visit.voiceOn
+      silence()
+      visit.voiceOn = on
+      draw()
+      speak()
+    },
+    say(event) {
+      event.preventDefault()
+      const field = (event.target as HTMLFormElement).elements.namedItem('scene-message') as HTMLTextAreaElement
+      void act(async () => {
+        const town = await agent().citySceneSend!(visit.sceneId, field.value)
+        field.value = ''
+        fitHeight(field)
+        return town
+      })
+    },
+    goOn: () => void act(() => agent().citySceneContinue!(visit.sceneId)),
+    putAway: () =>
+      void act(async () => {
+        const town = await agent().citySceneClose!(visit.sceneId)
+        visit.show('archive')
+        return town
+      }),
+    savePartner(event) {
+      event.preventDefault()
+      const partner = new FormData(event.target as HTMLFormElement).get('partner')
+      void act(() => agent().citySetPartner!(String(partner ?? '')))
+    },
+    grant: (granted, requestId) => void act(() => agent().cityGrantTracking!(granted, requestId)),
+    switchEncounters: (on) => void act(() => agent().citySetSocialEnabled!(on)),
+  }
+
+  const viewHtml = () => {
+    const scene = visit.view === 'scene' ? sceneOf(visit.town, visit.sceneId) : undefined
+    const place = placeOf(visit.town, scene?.placeId)
+    const title = visit.view === 'scene' ? place.name : TITLES[visit.view]
+    return html`
+      <header class=${scene ? `ct-view ${scene.messages.length > 7 ? 'ct-long' : ''}` : 'ct-plain'} style=${spotOf(place)}>
+        <button class="icon-button raised" aria-label="返回" @click=${stepBack}>${icon('back')}</button>
+        <div class="ct-titles"><p class="ct-over">VEMO · MOMENTS TOGETHER</p><h1 class="say cut">${title}</h1></div>
+        <button class="icon-button raised" data-social-close data-close aria-label="关闭">${icon('close')}</button>
+      </header>
+      <div class="ct-scene-body">
+        ${visit.view === 'settings' ? settingsHtml(visit) : scene ? sceneHtml(visit, scene) : archiveHtml(visit)}
+        <p class="ct-status" role="status">${visit.status || nothing}</p>
+      </div>
+    `
+  }
+
+  const draw = () => {
+    if (!isOpen()) return
+    const key = `${visit.view} ${visit.sceneId}`
+    const before = body()
+    const wasAtEnd = !before || before.scrollHeight - before.scrollTop - before.clientHeight <= NEAR_END
+    render(keyed(key, viewHtml()), root)
+    const isNew = key !== drawn
+    drawn = key
+    // New lines come into sight, unless the user is reading further up.
+    if (visit.view !== 'scene') return
+    const latest = root.querySelector('.ct-speak') ?? root.querySelector('.ct-line:last-child')
+    if (isNew) latest?.scrollIntoView({ block: 'nearest' })
+    else if (wasAtEnd) body()!.scrollTop = body()!.scrollHeight
+  }
+
+  const speak = () => {
+    if (!visit.voiceOn) return
+    if (userIsOnThePhone()) {
+      silence()
+      return tell('通话结束后再播放现场声音。')
+    }
+    voice.enqueue(sceneOf(visit.town, visit.sceneId)?.messages ?? [])
+  }
+
+  const take = (town: CitySnapshot) => {
+    visit.town = town
+    draw()
+    speak()
+  }
+
+  /** One at a time; the ways out of the screen stay open. */
+  const act = async (work: () => Promise<CitySnapshot>) => {
+    if (busy) return
+    busy = true
+    visit.status = ''
+    try {
+      take(await work())
+    } catch (error) {
+      tell((error as Error).message)
+    } finally {
+      busy = false
+    }
+  }
+
+  const stepBack = () => (visit.view === 'archive' ? hideOverlay(id) : visit.show('archive'))
+
+  const open: VemoCitySocial['open'] = async ({ view, sceneId = '' } = {}) => {
+    const first = view ?? (sceneId ? 'scene' : 'archive')
+    notice.hide()
+    visit.town = agent().getCityMap!()
+    hideOverlay(id)
+    showOverlay(id, {
+      back() {
+        if (first !== 'archive' || visit.view === 'archive') return false
+        visit.show('archive')
+        return true
+      },
+      hidden: silence,
+      isPlace: true,
+    })
+    visit.show(first, sceneId)
+    try {
+      take(await agent().refreshCityMap!())
+    } catch (error) {
+      tell((error as Error).message)
+    }
+  }
+
+  const notice = createSceneNotice((sceneId) => void open({ sceneId }))
+
+  /** A role has said something; whoever does not look at that scene hears of it once. */
+  const lineSpoken = (sceneId: string) => {
+    const town = agent().getCityMap!()
+    const scene = sceneOf(town, sceneId)
+    const line = scene?.messages[scene.messages.length - 1]
+    if (!line) return
+    if (isOpen() && visit.view === 'scene' && visit.sceneId === sceneId) return take(town)
+    if (seen.has(sceneId)) return
+    seen.add(sceneId)
+    notice.show(town, scene!, line)
+  }
+
+  window.addEventListener('vemo-city-changed', () => isOpen() && !busy && take(agent().getCityMap!()))
+  window.addEventListener('morvik-profile-changed', () => {
+    hideOverlay(id)
+    notice.hide()
+  })
+  document.addEventListener('visibilitychange', () => {
+    if (!document.hidden) return
+    silence()
+    notice.hide()
+  })
+  onTalkChanged(() => {
+    if (visit.voiceOn) speak()
+  })
+
+  return { open, close: () => hideOverlay(id), lineSpoken }
+}
