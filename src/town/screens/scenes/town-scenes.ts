@@ -31,6 +31,8 @@ export const createTownScenes = () => {
   const seen = new Set<string>()
   let busy = false
   let drawn = ''
+  /** The user has come to this view from all scenes, and goes back there. */
+  let isFurtherIn = false
 
   const isOpen = () => isOverlayShown(id)
   const body = () => root.querySelector('.ct-scene-body')
@@ -62,6 +64,7 @@ export const createTownScenes = () => {
     show(view, sceneId = '') {
       silence()
       if (sceneId) seen.add(sceneId)
+      isFurtherIn = view !== 'archive'
       Object.assign(visit, { view, sceneId })
       draw()
       if (!root.contains(document.activeElement)) root.focus({ preventScroll: true })
@@ -167,20 +170,20 @@ export const createTownScenes = () => {
   const stepBack = () => (visit.view === 'archive' ? hideOverlay(id) : visit.show('archive'))
 
   const open: VemoCitySocial['open'] = async ({ view, sceneId = '' } = {}) => {
-    const first = view ?? (sceneId ? 'scene' : 'archive')
     notice.hide()
     visit.town = agent().getCityMap!()
     hideOverlay(id)
     showOverlay(id, {
       back() {
-        if (first !== 'archive' || visit.view === 'archive') return false
-        visit.show('archive')
-        return true
+        const goesBack = isFurtherIn
+        if (goesBack) visit.show('archive')
+        return goesBack
       },
       hidden: silence,
       isPlace: true,
     })
-    visit.show(first, sceneId)
+    visit.show(view ?? (sceneId ? 'scene' : 'archive'), sceneId)
+    isFurtherIn = false
     try {
       take(await agent().refreshCityMap!())
     } catch (error) {
