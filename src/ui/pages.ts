@@ -174,8 +174,6 @@ export interface Pages {
   openMomentsPage(roleId?: string): Promise<void>
 
   // A role's life
-  /** The room of the active role; in the phone apps. */
-  openLifeRoom(): Promise<void>
   /** How the active role lives. The words stand beside the button that saves. */
   openWorldPage(words?: string): Promise<void>
   /** The days of the active role. */

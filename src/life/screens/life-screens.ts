@@ -1,7 +1,9 @@
 import type { FeatureScreens } from '../../ui/feature-screens'
 import { lateScreen } from '../../ui/late-screen'
 import { hideOverlay } from '../../ui/overlays/overlays'
-import { isIos, isNativeApp } from '../../ui/web-view/platform'
+import { afterReady } from '../../ui/ready'
+import { isAndroid, isIos, isNativeApp } from '../../ui/web-view/platform'
+import { fillAndroidLifeSettings } from './android-life-settings'
 import type { ShownDay } from './journal/day-cards'
 import { startWorldStatus } from './world-status'
 
@@ -24,13 +26,14 @@ export const createLifeScreens = () => {
   const openWorldPage = async (status?: string) => (await worldPages()).openSettings(status)
   const openWorldArchive = async () => (await worldPages()).openArchive()
   return {
-    pages: { openLifeRoom, openWorldPage, openWorldArchive },
+    pages: { openWorldPage, openWorldArchive },
     cells: {
       'home-world': isNativeApp() ? openLifeRoom : openWorldArchive,
       'home-detail-chat-spark': () => openWorldPage(),
     },
     start() {
       startWorldStatus()
+      if (isAndroid()) afterReady(fillAndroidLifeSettings)
       if (!isNativeApp()) return
       window.VemoLifeRoom = { open: openLifeRoom, close: () => hideOverlay(roomId) }
       window.VemoLifeJournal = {

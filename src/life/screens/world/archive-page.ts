@@ -3,7 +3,7 @@ import { messageOf } from '../../../runtime/basics/value-rules'
 import { agent } from '../../../ui/agent'
 import { selectElement } from '../../../ui/elements'
 import { icon } from '../../../ui/icons/icon'
-import { hideOverlay, isOverlayShown } from '../../../ui/overlays/overlays'
+import { hideOverlay, isOverlayShown, onOverlaysChanged } from '../../../ui/overlays/overlays'
 import { pages } from '../../../ui/pages'
 import { isNativeApp } from '../../../ui/web-view/platform'
 import { reflectionWords, timelineStatus } from '../../archive-rules'
@@ -158,7 +158,7 @@ export const createArchivePage = () => {
     `
     render(
       html`
-        ${headHtml({ title: head.title, line: html`<p class="small" id="world-archive-role-copy">${head.line}</p>`, other })}
+        ${headHtml({ backId: 'world-archive-close', title: head.title, line: html`<p class="small" id="world-archive-role-copy">${head.line}</p>`, other })}
         <div class="life-page">
           ${isNativeApp() ? html`<div class="life-view"></div>` : nothing}
           <p class="note">${head.lead}</p>
@@ -169,7 +169,9 @@ export const createArchivePage = () => {
     )
   }
 
-  for (const change of ['morvik-settings-changed', 'vemo-android-life-changed']) window.addEventListener(change, draw)
+  window.addEventListener('vemo-android-life-changed', draw)
+  // The settings may have lain above it, and begun a day.
+  onOverlaysChanged(draw)
   window.addEventListener('morvik-world-reflection-changed', (event) => {
     const { characterId, localDate } = (event as CustomEvent<{ characterId: string; localDate: string }>).detail
     if (characterId === agent().getSettings().activeProfileId && localDate === date) say('')

@@ -8,15 +8,16 @@ import { isNativeApp } from '../../../ui/web-view/platform'
 export const roleName = (): string | undefined => findRole(agent().getSettings().activeProfileId)?.character.name.trim()
 
 interface Head {
+  backId: string
   title: string
   line: TemplateResult
   /** The way to the other of the two pages. */
   other: TemplateResult
 }
 
-export const headHtml = ({ title, line, other }: Head) => html`
+export const headHtml = ({ backId, title, line, other }: Head) => html`
   <header class="bar">
-    <button class="icon-button" data-close aria-label="返回">${icon('back')}</button>
+    <button class="icon-button" type="button" id=${backId} data-close aria-label="返回">${icon('back')}</button>
     <div class="text">
       <h1 class="cut">${title}</h1>
       ${line}

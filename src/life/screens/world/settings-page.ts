@@ -37,6 +37,7 @@ const pageHtml = (status: string, saving: boolean, save: (event: Event) => void)
   `
   return html`
     ${headHtml({
+      backId: 'world-close',
       title: isNativeApp() ? '生活档案' : '角色生活设置',
       line: html`<p class="small cut" id="world-role-copy">${line}</p>`,
       other,

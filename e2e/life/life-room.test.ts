@@ -1,0 +1,64 @@
+import { readFileSync } from 'node:fs'
+import { expect, onTestFinished } from 'vitest'
+import { startModelService } from '../../dev/services/model/service'
+import { journey } from '../journey'
+import { button, reads } from '../steps'
+import { storeChats } from '../stored-chats'
+
+journey("a role's room keeps what is written there, and nothing takes the words away", 'android', async ({ start }) => {
+  const model = await startModelService()
+  onTestFinished(model.close)
+  const page = await start()
+  await storeChats(page, [{ role: { name: '沈砚' }, messages: [{ content: '早' }] }])
+  const provider = { type: 'openai-compatible', baseUrl: model.baseUrl, apiKey: 'x', model: 'practice' }
+  await page.evaluate((provider) => window.MorvikAgent.saveSettings({ provider }), provider)
+  await page.locator('[data-home-page="home-touch"]').tap()
+  await page.locator('#home-world').tap()
+
+  await button(page, '书柜').tap()
+  const words = page.getByLabel('留在这间房里的记录')
+  await words.fill('<b>县志里的河</b>')
+  // The day is brought up to date, and the role changes its plans, while the user is writing.
+  await page.evaluate(() => window.MorvikAgent.saveWorldSettings({ enabled: true }))
+  await page.evaluate(() => window.dispatchEvent(new Event('vemo-android-life-changed')))
+  expect(await words.inputValue()).toBe('<b>县志里的河</b>')
+  await page.keyboard.press('Escape')
+  await button(page, '继续编辑').tap()
+  await button(page, '保存记录').tap()
+  await page.locator('.is-sheet').waitFor({ state: 'detached' })
+
+  await button(page, '布置房间').tap()
+  const photo = { name: 'a.jpg', mimeType: 'image/jpeg', buffer: readFileSync('public/rooms/room-wood.jpg') }
+  await page.locator('.is-sheet [type=file]').setInputFiles(photo)
+  await expect.poll(() => page.locator('.is-photo').evaluate((img: HTMLImageElement) => img.naturalHeight)).toBe(640)
+
+  model.script({ text: '读到第三章了。' })
+  await button(page, '书柜').tap()
+  await button(page, '和他聊聊').tap()
+  await reads(page, '.is-sheet', '读到第三章了。')
+  for (const left of ['.is-sheet', '.ispace.show']) {
+    await page.keyboard.press('Escape')
+    await page.locator(left).waitFor({ state: 'detached' })
+  }
+  await page.locator('[data-home-page="home-ear"]').tap()
+  await page.locator('[data-conv-id="chat0"]').tap()
+  await reads(page, '#messages', '我在你的房间记下了：<b>县志里的河</b>')
+})
+
+journey('a role begins to live by the habits that were saved with it', 'web', async ({ start }) => {
+  const page = await start()
+  await page.locator('[data-home-page="home-touch"]').tap()
+  await page.locator('#home-world').tap()
+  await button(page, '去生活设置').tap()
+  await page.locator('#world-enabled').tap()
+  await page.locator('#world-home-location').fill('江边的小屋')
+  // The day is due at once.
+  await page.locator('#world-generation-time').fill('000')
+  await button(page, '保存角色生活设置').tap()
+  await reads(page, '#world-status', '已保存。到归档时间后会自动整理')
+  expect(await page.locator('#world-generation-time').inputValue()).toBe('00:00')
+  await page.locator('#world-page [data-close]').tap()
+  await reads(page, '#world-archive-moments li:first-child', '在江边的小屋')
+  await page.locator('#world-archive-page [data-close]').tap()
+  await reads(page, '#home-world-status', '已启用')
+})

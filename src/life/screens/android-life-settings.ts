@@ -1,0 +1,79 @@
+import { html, render } from 'lit-html'
+import { live } from 'lit-html/directives/live.js'
+import { messageOf } from '../../runtime/basics/value-rules'
+import { agent } from '../../ui/agent'
+import { selectElement } from '../../ui/elements'
+
+interface LifeSwitch {
+  label: string
+  note: string
+  isOn(): boolean
+  save(on: boolean): Promise<unknown>
+}
+
+const SWITCHES: LifeSwitch[] = [
+  {
+    label: '角色生活',
+    note: '按作息生成生活日程和今日小记',
+    isOn: () => agent().getWorldSettings().enabled,
+    save: (enabled) => agent().saveWorldSettings({ enabled }),
+  },
+  {
+    label: '小城故事',
+    note: '小城里的自动偶遇、打卡回应和现场对话',
+    isOn: () => agent().getCityMap!().socialEnabled,
+    save: (on) => agent().citySetSocialEnabled!(on),
+  },
+  {
+    label: '允许休眠角色进入小城',
+    note: '默认关闭；开启后可参与小城生活，不会唤醒其他主动功能',
+    isOn: () => agent().getCityMap!().allowDormant,
+    save: (on) => agent().citySetAllowDormant!(on),
+  },
+]
+
+/** On Android the settings begin with what roles do when nobody looks. */
+export const fillAndroidLifeSettings = (): void => {
+  const section = selectElement('#android-life-settings')!
+  let saving = false
+  let told = ''
+
+  const change = async ({ save }: LifeSwitch, on: boolean) => {
+    saving = true
+    draw()
+    try {
+      await save(on)
+      told = '已保存'
+    } catch (error) {
+      told = `保存失败：${messageOf(error)}`
+    }
+    saving = false
+    draw()
+  }
+
+  const rowHtml = (row: LifeSwitch) => html`
+    <label class="row">
+      <span class="text"><span>${row.label}</span><span class="small">${row.note}</span></span>
+      <input
+        type="checkbox"
+        class="switch"
+        role="switch"
+        ?disabled=${saving}
+        .checked=${live(row.isOn())}
+        @change=${({ target }: Event) => change(row, (target as HTMLInputElement).checked)}
+      />
+    </label>
+  `
+  const draw = () =>
+    render(
+      html`
+        <h2 class="home-section section">角色生活与小城</h2>
+        <div class="home-group group">${SWITCHES.map(rowHtml)}</div>
+        <p class="help" role="status">${told}</p>
+      `,
+      section,
+    )
+
+  draw()
+  for (const name of ['morvik-settings-changed', 'vemo-city-changed']) window.addEventListener(name, draw)
+}
