@@ -3,13 +3,13 @@ import { seededFraction, seededId } from '../seed-rules'
 import type { Baby, BabyEvent } from '../types'
 import { babyEvent } from './event-rules'
 
-const APPEARANCE: Record<string, string[]> = {
+const BABY_APPEARANCE_POOLS: Record<string, string[]> = {
   hair: ['软黑发', '自然卷', '呆毛', '浅棕发'],
   eyes: ['圆眼睛', '杏眼', '亮亮的眼睛', '弯弯的笑眼'],
   cheek: ['苹果肌', '婴儿肥', '小酒窝'],
 }
 
-const TEMPERAMENT: Record<string, string[]> = {
+const BABY_TEMPERAMENT_POOLS: Record<string, string[]> = {
   appetite: ['胃口小', '胃口一般', '胃口好'],
   sleep: ['睡得浅', '睡得安稳', '嗜睡'],
   activity: ['安静', '活泼', '精力旺盛'],
@@ -37,8 +37,8 @@ export const createBaby = ({ now, ...given }: Birth): { baby: Baby; event: BabyE
       bornAt: now,
       appearanceSeed,
       temperamentSeed,
-      appearanceTraits: traitsOf(appearanceSeed, APPEARANCE),
-      temperamentTraits: traitsOf(temperamentSeed, TEMPERAMENT),
+      appearanceTraits: traitsOf(appearanceSeed, BABY_APPEARANCE_POOLS),
+      temperamentTraits: traitsOf(temperamentSeed, BABY_TEMPERAMENT_POOLS),
     },
     { now, timeZone: given.timezone },
   )

@@ -6,7 +6,7 @@ import type { Baby, BabyEvent, BabyNeed, GrowthPolicy } from '../types'
 import { boundsOfDate, localDateInZone, minuteOfDayInZone } from '../zone-rules'
 import { babyEvent, type CareAction, careActionOf } from './event-rules'
 
-const CARE_EFFECTS: Readonly<Record<CareAction, Partial<Record<BabyNeed, number>>>> = {
+const BABY_CARE_EFFECTS: Readonly<Record<CareAction, Partial<Record<BabyNeed, number>>>> = {
   feed: { satiety: 30 },
   sleep: { energy: 35 },
   clean: { hygiene: 40 },
@@ -15,17 +15,17 @@ const CARE_EFFECTS: Readonly<Record<CareAction, Partial<Record<BabyNeed, number>
 }
 
 /** In points an hour, for a baby of middling temperament. */
-const NEED_DECAY: Readonly<Record<BabyNeed, number>> = {
+const BABY_NEED_DECAY: Readonly<Record<BabyNeed, number>> = {
   satiety: 1.6,
   energy: 1.3,
   comfort: 0.9,
   hygiene: 0.8,
   stimulation: 1.2,
 }
-const TEMPERAMENT_SPREAD = 0.4
+const BABY_TEMPERAMENT_SPREAD = 0.4
 
 /** The age in days at which each is reached. */
-const MILESTONES = [
+const BABY_MILESTONES = [
   ['first_smile', 60],
   ['rolls_over', 140],
   ['first_word', 330],
@@ -33,8 +33,8 @@ const MILESTONES = [
   ['short_sentences', 720],
 ] as const
 
-const SICK_MIN_AGE_DAYS = 30
-const MAX_RUN_EVENTS = 60
+const BABY_SICK_MIN_AGE_DAYS = 30
+const BABY_MAX_RUN_EVENTS = 60
 
 const DEFAULT_GROWTH_POLICY = {
   /** No need stays below it: somebody always looks after the baby. */
@@ -48,7 +48,7 @@ const DEFAULT_GROWTH_POLICY = {
 
 const needDecayPerHour = (temperamentSeed: string, need: BabyNeed): number => {
   const lean = (seededFraction(temperamentSeed, `decay:${need}`) - 0.5) * 2
-  return NEED_DECAY[need] * (1 + lean * TEMPERAMENT_SPREAD)
+  return BABY_NEED_DECAY[need] * (1 + lean * BABY_TEMPERAMENT_SPREAD)
 }
 
 const oneDecimal = (value: number): number => Math.round(value * 10) / 10
@@ -90,7 +90,7 @@ export const simulateBaby = ({
   const milestoneFlags = { ...baby.milestoneFlags }
   const generatedEvents: BabyEvent[] = []
   const happened = (type: BabyEvent['type'], at: number, key: string, payload: BabyEvent['payload']) => {
-    if (generatedEvents.length < MAX_RUN_EVENTS) generatedEvents.push(babyEvent(baby, { type, at, key, payload }))
+    if (generatedEvents.length < BABY_MAX_RUN_EVENTS) generatedEvents.push(babyEvent(baby, { type, at, key, payload }))
   }
   const raise = (needy: readonly BabyNeed[], least: number) => {
     for (const need of needy) needs[need] = Math.max(needs[need], least)
@@ -116,7 +116,7 @@ export const simulateBaby = ({
     }
     const action = type === 'CARE_GIVEN' && careActionOf(payload.action)
     if (!action) return
-    for (const [need, gain] of Object.entries(CARE_EFFECTS[action]) as [BabyNeed, number][]) {
+    for (const [need, gain] of Object.entries(BABY_CARE_EFFECTS[action]) as [BabyNeed, number][]) {
       needs[need] = oneDecimal(clamp(needs[need] + gain, 0, 100))
     }
     if (actorType === 'user') attachment.user = Math.min(100, attachment.user + 1)
@@ -150,7 +150,7 @@ export const simulateBaby = ({
     if (today === date) continue
     date = today
     if (unwellSince && daysBetween(unwellSince, date) >= sickRecoveryDays) recover(end, 'auto', `auto:${date}`)
-    const mayFallIll = !unwellSince && end - bornAt >= SICK_MIN_AGE_DAYS * DAY_MS
+    const mayFallIll = !unwellSince && end - bornAt >= BABY_SICK_MIN_AGE_DAYS * DAY_MS
     if (mayFallIll && seededFraction(temperamentSeed, `health:${date}`) < sickChance) {
       unwellSince = date
       const payload = { localDate: date, expectedRecoveryDays: sickRecoveryDays }
@@ -160,7 +160,7 @@ export const simulateBaby = ({
   settleUntil(now)
 
   const growthAge = growthAgeDays ?? (now - bornAt) / DAY_MS
-  for (const [flag, days] of MILESTONES) {
+  for (const [flag, days] of BABY_MILESTONES) {
     if (growthAge < days || milestoneFlags[flag]) continue
     milestoneFlags[flag] = true
     const at = growthAgeDays === undefined ? bornAt + days * DAY_MS : now

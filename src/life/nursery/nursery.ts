@@ -103,7 +103,7 @@ export const createNursery = (rt: Runtime): Nursery => {
     return event
   }
 
-  const tell = async ({ name, coParentCharacterId }: Baby, event: BabyEvent) => {
+  const notifyBabyEvent = async ({ name, coParentCharacterId }: Baby, event: BabyEvent) => {
     const { display } = await rt.notifications.checkNotificationPermission()
     if (display !== 'granted') return
     await rt.notifications.scheduleLocalNotification({
@@ -125,7 +125,7 @@ export const createNursery = (rt: Runtime): Nursery => {
         hasLived ||= events.length > 0 || at - baby.lastSimulatedAt >= HOUR_MS
         letCoParentHelp(baby, events, at)
         const news = takeNews(baby, events, at)
-        if (news) void logFailure('[baby-notify]', () => tell(baby, news))
+        if (news) void logFailure('[baby-notify]', () => notifyBabyEvent(baby, news))
       }
       if (hasLived) await rt.records.persistDb()
       const baby = system().babies[0] ?? null

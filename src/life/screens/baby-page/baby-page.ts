@@ -77,9 +77,9 @@ export const createBabyPage = () => {
     else await show()
   }
 
-  const birthFormHtml = (): TemplateResult => {
+  const renderBabyCreateForm = (): TemplateResult => {
     const { profiles } = agent().getSettings()
-    const draw = () => render(birthFormHtml(), body)
+    const draw = () => render(renderBabyCreateForm(), body)
     const parentHtml = ({ id, character }: (typeof profiles)[number]) => {
       const name = character.name.trim() || '未命名'
       const chosen = id === choice.coParentCharacterId
@@ -125,8 +125,8 @@ export const createBabyPage = () => {
     `
   }
 
-  const overviewHtml = (baby: Baby, events: BabyEvent[]): TemplateResult => {
-    const draw = () => render(overviewHtml(baby, events), body)
+  const renderBabyOverview = (baby: Baby, events: BabyEvent[]): TemplateResult => {
+    const draw = () => render(renderBabyOverview(baby, events), body)
     const care = (action: string) => act(draw, () => agent().careForBaby({ babyId: baby.id, action }))
     return html`
       ${babyHtml(baby)}
@@ -140,7 +140,7 @@ export const createBabyPage = () => {
   const show = async () => {
     try {
       const { baby, events } = await agent().getBabyOverview()
-      render(baby ? overviewHtml(baby, events) : birthFormHtml(), body)
+      render(baby ? renderBabyOverview(baby, events) : renderBabyCreateForm(), body)
     } catch (error) {
       render(html`<p class="note">${messageOf(error)}</p>`, body)
     }

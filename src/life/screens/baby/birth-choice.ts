@@ -2,6 +2,7 @@ import { html, type TemplateResult } from 'lit-html'
 import { agent } from '../../../ui/agent'
 import { pages } from '../../../ui/pages'
 import type { Baby } from '../../types'
+import './baby.css'
 
 export const BABY_ORIGIN_WORDS: Record<Baby['origin'], string> = {
   family: '家人带来',
@@ -35,7 +36,7 @@ export const originsHtml = (choice: BirthChoice, draw: () => void): TemplateResu
     draw()
   }
   return html`
-    <div class="segment">
+    <div class="segment baby-origins">
       ${origins
         .filter(([origin]) => isOpenTo(choice, origin))
         .map(

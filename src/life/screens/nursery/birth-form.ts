@@ -29,7 +29,7 @@ const facesHtml = ({ space, choice }: BirthForm) =>
     })
 
 /** Stands in the nursery's place while the home has no baby. */
-export const birthFormHtml = (birth: BirthForm, status: TemplateResult): TemplateResult => {
+export const renderNurseryCreateForm = (birth: BirthForm, status: TemplateResult): TemplateResult => {
   const { space, choice, born } = birth
   const welcome = (event: Event) => {
     event.preventDefault()

@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { keyed } from 'lit-html/directives/keyed.js'
 import { agent } from '../../../ui/agent'
 import { writeAttribute } from '../../../ui/elements'
 import { icon } from '../../../ui/icons/icon'
@@ -6,7 +7,7 @@ import { setOverlayBarInk } from '../../../ui/overlays/overlays'
 import { newBirthChoice } from '../baby/birth-choice'
 import { babyCell, cellStyle } from '../baby/sprites'
 import { createSpace, spaceHotspots } from '../space/room-space'
-import { birthFormHtml } from './birth-form'
+import { renderNurseryCreateForm } from './birth-form'
 import { type NurseryVisit, visitNursery } from './nursery-visit'
 import { babyMoodLine, NURSERY_HOTSPOTS, NURSERY_STAGE_WORDS } from './nursery-words'
 import { showAlbumSheet, showCareSheet, showGrowthSheet, showWardrobeSheet, touchNurseryObject } from './sheets'
@@ -27,18 +28,17 @@ const quietRoomHtml = () => html`
 const babyHtml = (visit: NurseryVisit) => {
   const { baby, nursery, answer } = visit
   const { sheet, ...cell } = babyCell(nursery, answer?.pose ?? 0)
+  // A new sprite for each answer: so it bounces every time.
+  const sprite = html`<span class="baby-sprite ${sheet} ${answer ? 'is-bounce' : ''}" style=${cellStyle(cell)}></span>`
   return html`
-    <button
-      class="baby-sprite is-baby ${sheet} ${answer ? 'is-bounce' : ''}"
-      aria-label="抱抱${baby.name}"
-      style=${cellStyle(cell)}
-      @click=${() => visit.care('hug')}
-    ></button>
+    <button class="is-baby ${sheet}" aria-label="抱抱${baby.name}" @click=${() => visit.care('hug')}>
+      ${keyed(answer, sprite)}
+    </button>
     ${answer?.toy ? toyHtml(answer.toy, 'is-playing') : nothing}
   `
 }
 
-const roomHtml = (visit: NurseryVisit, status: TemplateResult) => {
+const renderNursery = (visit: NurseryVisit, status: TemplateResult) => {
   const { baby, nursery, answer, space } = visit
   const hints = space.host.getAttribute('data-hints') === 'true'
   const toggleHints = () => {
@@ -84,7 +84,9 @@ export const createNurseryRoom = (id: string) => {
       let home: { visit?: NurseryVisit } | undefined
       const isCurrent = space.open((status) => {
         if (!home) return quietRoomHtml()
-        return home.visit ? roomHtml(home.visit, status) : birthFormHtml({ space, choice, born: enter }, status)
+        return home.visit
+          ? renderNursery(home.visit, status)
+          : renderNurseryCreateForm({ space, choice, born: enter }, status)
       })
       const enter = async () => {
         home = { visit: await visitNursery(space, isCurrent) }

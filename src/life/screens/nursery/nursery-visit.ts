@@ -13,16 +13,20 @@ interface Answer {
   toy?: Toy
 }
 
-/** One visit to the nursery. What ends after it shows nothing any more. */
-export interface NurseryVisit {
-  readonly space: RoomSpace
-  readonly baby: Baby
+/** The baby as it was last looked at. */
+interface Home {
+  baby: Baby
   /** The newest first. */
-  readonly events: BabyEvent[]
-  readonly album: BabyEvent[]
-  readonly nursery: NurseryState
-  readonly coParent: string
-  readonly answer: Answer | undefined
+  events: BabyEvent[]
+  album: BabyEvent[]
+  nursery: NurseryState
+  coParent: string
+}
+
+/** One visit to the nursery. What ends after it shows nothing any more. */
+export interface NurseryVisit extends Home {
+  readonly space: RoomSpace
+  answer?: Answer
   /** The baby answers, and is itself again a little later. */
   care(action: CareAction, toy?: Toy): Promise<void>
   /** What the work has changed shows, and `then` what is to be seen next. */
@@ -37,66 +41,58 @@ const poseFor = (action: CareAction, toy?: Toy): Pose => {
   return action === 'hug' || toy === 'bear' ? 1 : 0
 }
 
+const lookAtHome = async (): Promise<Home | undefined> => {
+  const { baby, ...overview } = await agent().getBabyOverview()
+  if (!baby) return undefined
+  const coParent = findRole(baby.coParentCharacterId)?.character.name.trim() || '共同养育者'
+  return { ...overview, baby, nursery: agent().getNursery!(baby.id), coParent }
+}
+
 /** Nothing while the home has no baby. */
 export const visitNursery = async (space: RoomSpace, isCurrent: () => boolean): Promise<NurseryVisit | undefined> => {
-  const look = async () => {
-    const { baby, events, album } = await agent().getBabyOverview()
-    return baby && { baby, events, album, nursery: agent().getNursery!(baby.id) }
-  }
-  const first = await look()
-  if (!first) return undefined
-  let home = first
-  let answer: Answer | undefined
+  const home = await lookAtHome()
+  if (!home) return undefined
   let calm: ReturnType<typeof setTimeout> | undefined
 
-  const show = (next: Answer | undefined) => {
+  const show = (answer: Answer | undefined) => {
     clearTimeout(calm)
-    answer = next
+    visit.answer = answer
     space.draw()
   }
-  space.host.addEventListener('spaceclose', () => clearTimeout(calm), { once: true })
 
-  const change: NurseryVisit['change'] = (work, then) =>
-    space.whileBusy(async () => {
-      await work()
-      if (!isCurrent()) return
-      home = (await look()) ?? home
-      if (isCurrent()) then?.()
-    })
-
-  return {
+  const visit: NurseryVisit = {
+    ...home,
     space,
-    get baby() {
-      return home.baby
-    },
-    get events() {
-      return home.events
-    },
-    get album() {
-      return home.album
-    },
-    get nursery() {
-      return home.nursery
-    },
-    get coParent() {
-      return findRole(home.baby.coParentCharacterId)?.character.name.trim() || '共同养育者'
-    },
-    get answer() {
-      return answer
-    },
+    change: (work, then) =>
+      space.whileBusy(async () => {
+        await work()
+        if (!isCurrent()) return
+        Object.assign(visit, await lookAtHome())
+        if (isCurrent()) then?.()
+      }),
     care: (action, toy) =>
-      change(
+      visit.change(
         async () => {
-          const { id: babyId } = home.baby
-          if (toy) await agent().saveNursery!(babyId, { toy })
-          await agent().careForBaby({ babyId, action })
+          if (toy) await agent().saveNursery!(visit.baby.id, { toy })
+          await agent().careForBaby({ babyId: visit.baby.id, action })
         },
         () => {
-          const played = action === 'play' ? home.nursery.toy : undefined
+          const played = action === 'play' ? visit.nursery.toy : undefined
           show({ pose: poseFor(action, played), words: CARE_ANSWERS[action], toy: played })
           calm = setTimeout(() => show(undefined), action === 'sleep' ? NAP_MS : ANSWER_MS)
         },
       ),
-    change,
   }
+
+  /** The app may have lain in the background for hours. */
+  const lookAgain = () => {
+    if (!document.hidden && isCurrent()) void visit.change(async () => {})
+  }
+  const leave = () => {
+    clearTimeout(calm)
+    document.removeEventListener('visibilitychange', lookAgain)
+  }
+  document.addEventListener('visibilitychange', lookAgain)
+  space.host.addEventListener('spaceclose', leave, { once: true })
+  return visit
 }
