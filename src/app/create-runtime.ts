@@ -75,6 +75,7 @@ import { createAdultPersonas } from '../social/server/adult-personas'
 import { createSocialApi } from '../social/server/social-api'
 import { createSocialCharacters } from '../social/server/social-characters'
 import { createTown } from '../town/town'
+import { createHomeDesigns } from '../widgets/design/home-designs'
 import { createJoins } from './joins'
 
 type Services = Omit<Runtime, 'phone'>
@@ -147,6 +148,7 @@ const factories: { [Name in keyof Services]: (rt: Runtime) => Services[Name] } =
   periods: createPeriods,
   journalArt: createJournalArtStore,
   imageLibrary: createImageLibrary,
+  homeDesigns: createHomeDesigns,
   spaces: createSpaces,
   heartTraces: createHeartTraces,
   aiFriends: createAiFriends,

@@ -54,6 +54,7 @@ import { createTownTools, townForm } from '../town/town-tools'
 import { createVoiceRoutes } from '../voice/routes'
 import { createSpeakTool } from '../voice/speak-tool'
 import { createVoiceMessageTool } from '../voice/speech/voice-message-tool'
+import { createWidgetRows } from '../widgets/prompt-rows'
 
 /** Each feature joins the rest here, one line at each place. The order is the order in which things happen. */
 export const createJoins = (rt: Runtime): Joins => ({
@@ -109,6 +110,7 @@ export const createJoins = (rt: Runtime): Joins => ({
     ...createJournalRows(rt),
     ...createSelfLookRows(rt),
     ...createTownRows(rt),
+    ...createWidgetRows(rt),
   },
   routes: {
     ...createChatRoutes(rt),
@@ -132,9 +134,13 @@ export const createJoins = (rt: Runtime): Joins => ({
   chatRewritten: [
     (roleId) => rt.bodies.rebuildEmbodiedState(roleId),
     (roleId) => applyMarkersOfRewrittenChat(rt, roleId),
+    (roleId) => rt.homeDesigns.collectFromChat(roleId),
   ],
   toolRan: [(tool, outcome) => rt.continuousRuntime.toolRan(tool, outcome)],
-  beforeDataSave: [() => logFailure('[self-look]', () => applySelfLookMarkers(rt))],
+  beforeDataSave: [
+    () => logFailure('[self-look]', () => applySelfLookMarkers(rt)),
+    () => logFailure('[home-design]', () => rt.homeDesigns.collect()),
+  ],
   afterDataWrite: [
     async () => rt.toy.heedRecords(),
     () => rt.androidDelivery.recordsWritten(),
@@ -186,6 +192,7 @@ export const createJoins = (rt: Runtime): Joins => ({
     (roleId) => rt.checkIn.forgetRole(roleId),
     (roleId) => rt.morningCall.forgetRole(roleId),
     (roleId) => rt.appLock.forgetRole(roleId),
+    (roleId) => rt.homeDesigns.forgetRole(roleId),
     // For what screens keep of a role themselves.
     (roleId) => rt.phone.events.emit('vemo-role-deleted', { roleId }),
   ],

@@ -16,6 +16,7 @@ import { createSocialMembers } from '../social/members'
 import { createMapPlaceMembers } from '../town/map-places/map-places'
 import { createTownMembers } from '../town/members'
 import { createVoiceMembers } from '../voice/members'
+import { createWidgetMembers } from '../widgets/members'
 
 type Joined<Members extends object> = {
   all: Members
@@ -40,6 +41,7 @@ export const createMorvikAgent = (rt: Runtime) =>
     .and(createRelationsMembers(rt))
     .and(createNurseryMembers(rt))
     .and(createVoiceMembers(rt))
+    .and(createWidgetMembers(rt))
     .and(createPresenceMembers(rt))
     .and(createAndroidDeliveryMembers(rt))
     .and(createJournalMembers(rt))

@@ -95,17 +95,21 @@ const dropUnfinished = (text: string): string => {
   return open >= 0 && UNFINISHED.test(text.slice(open)) ? text.slice(0, open) : text
 }
 
-/** The text without markers. `partial`: also hides one that is still being streamed. */
-export const stripLookMarkers = (text: string, { partial = false } = {}): string => {
-  if (!text.includes('[')) return text
-  const without = text.replace(LOOK_MARKER_RE, ' ')
-  return (partial ? dropUnfinished(without) : without)
+/** Closes the gaps where markers stood. */
+export const tidyLines = (text: string): string =>
+  text
     .split('\n')
     .map((line) => line.trimEnd().replace(/^[ \t]+/, ''))
     .join('\n')
     .replace(/\n{3,}/g, '\n\n')
     .replace(/ {2,}/g, ' ')
     .trim()
+
+/** The text without markers. `partial`: also hides one that is still being streamed. */
+export const stripLookMarkers = (text: string, { partial = false } = {}): string => {
+  if (!text.includes('[')) return text
+  const without = text.replace(LOOK_MARKER_RE, ' ')
+  return tidyLines(partial ? dropUnfinished(without) : without)
 }
 
 const RULES = [

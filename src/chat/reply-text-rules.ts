@@ -1,13 +1,15 @@
 import { renderAffectionMarkers } from '../agent/history/message-text-rules'
 import { dropRepeatedSentences } from '../agent/reply/repeated-sentence-rules'
 import type { PlatformName } from '../platform/types'
+import { stripHomeMarkers } from '../widgets/design/home-marker-rules'
 import { stripLookMarkers } from './look-marker-rules'
 
 /** What is read of a reply: each sentence once, and no markers. `partial`: it is still being written. */
 export const shownReplyText = (text: string, platform: PlatformName, { partial = false } = {}): string => {
   if (platform === 'web') return text
   const once = dropRepeatedSentences(text)
-  return renderAffectionMarkers(platform === 'ios' ? stripLookMarkers(once, { partial }) : once, { partial })
+  const shown = platform === 'ios' ? stripHomeMarkers(stripLookMarkers(once, { partial }), { partial }) : once
+  return renderAffectionMarkers(shown, { partial })
 }
 
 const FENCE = '```'

@@ -63,6 +63,7 @@ import type { AdultPersonas } from '../social/server/adult-personas'
 import type { SocialApi } from '../social/server/social-api'
 import type { SocialCharacters } from '../social/server/social-characters'
 import type { Town } from '../town/town'
+import type { HomeDesigns } from '../widgets/design/home-designs'
 import type { Controllers } from './controllers'
 import type { Joins } from './joins'
 import type { Request } from './local-router'
@@ -155,6 +156,7 @@ export interface Runtime {
   periods: Periods
   journalArt: JournalArtStore
   imageLibrary: ImageLibrary
+  homeDesigns: HomeDesigns
 
   spaces: Spaces
 

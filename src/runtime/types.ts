@@ -32,6 +32,7 @@ import type {
 import type { GroupChat, HiddenServerMoment, Moment, MomentBrowseCursor } from '../social/types'
 import type { MapPlace } from '../town/types'
 import type { FavoriteSong, RoleVoice } from '../voice/types'
+import type { HomeNotice, HomeState } from '../widgets/types'
 
 export type DialogueLanguage = 'auto' | 'zh' | 'en'
 
@@ -209,9 +210,10 @@ export interface Settings {
   worldSystem: WorldSettings
   settingsMigrationVersion: number
 
-  homeNotices?: unknown
-  homeNoticeSeen?: unknown
-  homeState?: unknown
+  homeNotices?: HomeNotice[]
+  /** Up to when each role knows of the notices. */
+  homeNoticeSeen?: Record<string, number>
+  homeState?: HomeState
   offlinePush?: OfflinePushSettings
   pushEndpoint?: string
   pushToken?: string

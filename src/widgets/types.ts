@@ -102,3 +102,37 @@ export interface WidgetData {
   gomoku: { board: number[] | null; moves: number; active: boolean; result: string }
   photo: { url: string | null }
 }
+
+/** Something has changed on the user's home, for the roles to know. */
+export interface HomeNotice {
+  seq: number
+  at: number
+  text: string
+  /** What it is about: a newer notice of the same matter soon takes its place. */
+  key?: string
+  /** The one role that it is for. */
+  profileId?: string
+}
+
+/** What the home looks like, in one line. */
+export interface HomeState {
+  text: string
+  at: number
+}
+
+/** What a role wants done to the home. */
+export type HomeDesignRequest = (
+  | { kind: 'design'; instruction: string }
+  | { kind: 'undo' }
+  /** The code of a picture, or "DEFAULT". */
+  | { kind: 'bg'; page: 'ear' | 'touch' | 'mine'; code: string }
+) & { characterId: string; name: string; messageId: string; at: number }
+
+/** A picture that a role may use for the home. */
+export interface DesignImage {
+  code: string
+  /** A stored media path or a data URL. */
+  image: string
+  note: string
+  source: 'chat' | 'gallery'
+}

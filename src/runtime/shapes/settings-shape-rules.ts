@@ -3,6 +3,7 @@ import type { OfflinePushSettings } from '../../presence/types'
 import type { RelationshipLink } from '../../relations/types'
 import type { PeriodLog } from '../../role-phone/types'
 import type { FavoriteSong } from '../../voice/types'
+import type { HomeNotice, HomeState } from '../../widgets/types'
 import type { Settings, UserProfile } from '../types'
 import { shopHistoryShape } from './role-shape-rules'
 import {
@@ -10,6 +11,7 @@ import {
   flag,
   kind,
   likeDefaults,
+  list,
   map,
   number,
   optional,
@@ -34,6 +36,14 @@ const offlinePushShape = record<OfflinePushSettings>({
   voipToken: optional(text),
   environment: optional(text),
   callStates: optional(map(record<{ answeredAt?: number }>({ answeredAt: optional(time) }))),
+})
+
+const homeNoticeShape = record<HomeNotice>({
+  seq: number,
+  at: time,
+  text: words,
+  key: optional(text),
+  profileId: optional(text),
 })
 
 export const settingsShape = (defaults: Settings) =>
@@ -62,9 +72,9 @@ export const settingsShape = (defaults: Settings) =>
     favoriteSongs: rows(record<FavoriteSong>({ id: text, title: text, artist: text, createdAt: time })),
     worldSystem: elsewhere,
 
-    homeNotices: optional(elsewhere),
-    homeNoticeSeen: optional(elsewhere),
-    homeState: optional(elsewhere),
+    homeNotices: optional(list(homeNoticeShape)),
+    homeNoticeSeen: optional(map(time)),
+    homeState: optional(record<HomeState>({ text: words, at: time })),
     offlinePush: optional(offlinePushShape),
     pushEndpoint: optional(text),
     pushToken: optional(text),

@@ -1,0 +1,72 @@
+import { tidyLines } from '../../chat/look-marker-rules'
+import { cutText } from '../../runtime/basics/text-rules'
+
+/* What a role writes into a reply to change the user's home. Nobody reads it there. */
+
+export const HOME_PAGE_NAMES = { ear: '耳边', touch: '触点', mine: '我的' } as const
+
+export type HomeBgPage = keyof typeof HOME_PAGE_NAMES
+
+/** The theme's own background, in place of a picture's code. */
+export const DEFAULT_BG = 'DEFAULT'
+
+export type HomeMarker =
+  { kind: 'design'; instruction: string } | { kind: 'undo' } | { kind: 'bg'; page: HomeBgPage; code: string }
+
+const NAMES = ['design_home', 'undo_home', 'set_page_bg']
+const MOST_WRITTEN = 400
+const DESIGN_INSTRUCTION_MAX = 200
+
+/** Two brackets on each side. What is between them is taken apart afterwards, so that no text makes the search slow. */
+const BRACKETS = /\[\[([^\]]{1,440})\]\]/g
+const MARKER = /^\s*(design_home|undo_home|set_page_bg)\s*(?:[:：](.*))?$/is
+const PAGE_BG = /^(ear|touch|mine|耳边|触点|我的)\s*[:：]\s*(?:([a-z])\s*(\d+)|默认|none|default)$/i
+
+export const hasHomeMarkers = (text: string): boolean =>
+  text.includes('[[') && /\[\[\s*(?:design_home|undo_home|set_page_bg)/i.test(text)
+
+/** The name in a pair of brackets, and what follows it; undefined when they hold no marker. */
+const partsOf = (inside: string): { name: string; said: string } | undefined => {
+  const [, name, said = ''] = MARKER.exec(inside) ?? []
+  const isOne = name && said.length <= MOST_WRITTEN && !/[\r\n]/.test(said.trim())
+  return isOne ? { name: name.toLowerCase(), said: said.trim() } : undefined
+}
+
+const readMarker = (inside: string): HomeMarker | undefined => {
+  const { name, said } = partsOf(inside) ?? {}
+  if (name === 'undo_home') return { kind: 'undo' }
+  if (name === 'design_home') {
+    return said ? { kind: 'design', instruction: cutText(said, DESIGN_INSTRUCTION_MAX) } : undefined
+  }
+  const [, written, letter, number] = PAGE_BG.exec(said ?? '') ?? []
+  if (!written) return undefined
+  const pages = Object.entries(HOME_PAGE_NAMES) as [HomeBgPage, string][]
+  const [page] = pages.find((names) => names.includes(written.toLowerCase()))!
+  return { kind: 'bg', page, code: letter ? `${letter}${number}`.toUpperCase() : DEFAULT_BG }
+}
+
+/** In the order in which they stand. */
+export const parseHomeMarkers = (text: string): HomeMarker[] =>
+  [...text.matchAll(BRACKETS)].flatMap(([, inside]) => readMarker(inside!) ?? [])
+
+/** From the first bracket on that may still become a marker. */
+const dropUnfinished = (text: string): string => {
+  const from = Math.max(text.lastIndexOf('\n'), text.lastIndexOf(']', text.length - 2)) + 1
+  for (let at = text.indexOf('[', from); at >= 0; at = text.indexOf('[', at + 1)) {
+    const name = text
+      .slice(at, at + 40)
+      .replace(/^\[{1,2}|\]$/g, '')
+      .split(/[:：]/)[0]!
+      .trim()
+      .toLowerCase()
+    if (NAMES.some((one) => one.startsWith(name))) return text.slice(0, at)
+  }
+  return text
+}
+
+/** The text without markers, also without those that made no sense. `partial`: it is still being written. */
+export const stripHomeMarkers = (text: string, { partial = false } = {}): string => {
+  if (!text.includes('[')) return text
+  const without = text.replace(BRACKETS, (whole, inside: string) => (partsOf(inside) ? ' ' : whole))
+  return tidyLines(partial ? dropUnfinished(without) : without)
+}
