@@ -2,7 +2,8 @@ import { html, render } from 'lit-html'
 import { cutText } from '../../runtime/basics/text-rules'
 import { listOf, messageOf } from '../../runtime/basics/value-rules'
 import { selectElement } from '../../ui/elements'
-import { localStore, readStoredJson, storeIfRoom } from '../../ui/stored/local-store'
+import { readStoredJson, storeIfRoom } from '../../ui/stored/local-store'
+import { localUserId, widgetStorageKey } from './layout-storage'
 import './errors.css'
 
 const ERRORS = 'vemo_ear_widgets_errors_v1'
@@ -16,9 +17,12 @@ interface WidgetFailure {
 }
 
 const restoreDefaults = (): void => {
-  const userId = localStore.getItem('vemo_local_user_id_v1')
-  const theme = document.body.dataset.chatTheme || 'chatblue'
-  if (userId) localStore.removeItem(`vemo_ear_widgets_layout_v1:${userId}:${theme}`)
+  try {
+    const scope = { userId: localUserId(localStorage), themeId: document.body.dataset.chatTheme || 'chatblue' }
+    localStorage.removeItem(widgetStorageKey('layout', scope))
+  } catch {
+    // Then the next start shows the same layout, or the same card.
+  }
   location.reload()
 }
 

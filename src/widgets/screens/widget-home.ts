@@ -1,6 +1,7 @@
 import { drawOnce, selectElement, writeClass } from '../../ui/elements'
 import { isOverlayShown, onOverlaysChanged } from '../../ui/overlays/overlays'
 import type { EarWidgetLayout } from '../types'
+import type { HomeDesigner } from './designer/home-designer'
 import { createWidgetEditor } from './editor/editor'
 import { widgetErrorLog } from './errors'
 import type { WidgetEditor } from './host-types'
@@ -21,6 +22,8 @@ declare global {
       keyFor(kind: string, themeId: string): string
       refreshAll(): Promise<unknown>
       editor: WidgetEditor | null
+      /** Comes a little later. */
+      agent: HomeDesigner | null
     }
   }
 }
@@ -46,6 +49,16 @@ const createEditor = (host: WidgetHost): WidgetEditor | null => {
   }
 }
 
+/** Nobody waits for it: a role's wish is kept until it is there. */
+const startDesigner = async (host: WidgetHost, editor: WidgetEditor): Promise<void> => {
+  try {
+    const { createHomeDesigner } = await import('./designer/home-designer')
+    window.VemoEarWidgets!.agent = createHomeDesigner(host, editor)
+  } catch (error) {
+    widgetErrorLog('agent', error)
+  }
+}
+
 /** Lays the widgets over the ordinary blocks of the first page; when that fails, those stay. */
 export const initEarWidgets = (): WidgetHost | null => {
   const [page, hero] = [selectElement('#home-ear'), selectElement('.home-ear-hero')]
@@ -59,6 +72,7 @@ export const initEarWidgets = (): WidgetHost | null => {
     hero.append(drawOnce(stillLife))
     refreshAfterBooks(host)
     const { userId } = host.scope()
+    const editor = createEditor(host)
     window.VemoEarWidgets = {
       userId,
       themeId: () => host.scope().themeId,
@@ -66,8 +80,10 @@ export const initEarWidgets = (): WidgetHost | null => {
       draft: () => (host.isEditing() ? host.current() : null),
       keyFor: (kind, themeId) => widgetStorageKey(kind, { userId, themeId }),
       refreshAll: () => host.refresh(),
-      editor: createEditor(host),
+      editor,
+      agent: null,
     }
+    if (editor) void startDesigner(host, editor)
     return host
   } catch (error) {
     writeClass(document.body, 'ear-widgets-on', false)

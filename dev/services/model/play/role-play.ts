@@ -3,6 +3,7 @@ import { BABY_WISHES, keepBabyMoment } from './baby'
 import { createCallPlay } from './calls'
 import { createFirstWords } from './first-words'
 import { createGamePlay } from './game-play'
+import { createHomeDesignPlay } from './home-design'
 import { JOURNAL_WISH } from './journal'
 import { playLocalGroup } from './local-groups'
 import { createMomentsPlay } from './moments'
@@ -229,6 +230,7 @@ export const createRolePlay = () => {
   const playSong = createSongPlay()
   const playCall = createCallPlay()
   const writeFirst = createFirstWords()
+  const playHomeDesign = createHomeDesignPlay()
 
   const speak = ({ system, toolResults }: Question, message: string) => {
     const at = turn++
@@ -272,6 +274,8 @@ export const createRolePlay = () => {
     if (onThePhone) return onThePhone
     const firstWords = writeFirst(question)
     if (firstWords) return firstWords
+    const ofHome = playHomeDesign(question, message)
+    if (ofHome) return ofHome
     const withPictures = playPictures(question, message)
     if (withPictures) return withPictures
     const inTown = playTownOutings(question, message)

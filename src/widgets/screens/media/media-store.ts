@@ -32,7 +32,8 @@ interface Picture {
   close(): void
 }
 
-const decode = async (blob: Blob): Promise<Picture> => {
+/** Ready to be drawn, the way up it was taken. */
+export const decodePicture = async (blob: Blob): Promise<Picture> => {
   // Off the main thread, where the web view can.
   const bitmap = await window.createImageBitmap?.(blob, { imageOrientation: 'from-image' }).catch(() => undefined)
   if (bitmap) return { source: bitmap, size: [bitmap.width, bitmap.height], close: () => bitmap.close() }
@@ -72,7 +73,7 @@ const readAsset = (assetId: string): Promise<Asset | undefined> => database((db)
 const renderCrop = async (media: WidgetMedia, width: number, height: number): Promise<Blob> => {
   const asset = await readAsset(media.assetId)
   if (!asset) throw new Error('图片读取失败')
-  const picture = await decode(jpegOf(asset.bytes))
+  const picture = await decodePicture(jpegOf(asset.bytes))
   const scale = Math.min(2, MOST_RENDERED_PIXELS / Math.max(width, height))
   const pixels: Box = [Math.round(width * scale), Math.round(height * scale)]
   try {
@@ -114,7 +115,7 @@ export const createMediaStore = (): Omit<MediaStore, 'openCropper'> => {
   return {
     async importImage(file): Promise<ImportedImage> {
       if (!file.type.startsWith('image/')) throw new Error('请选择一张图片')
-      const picture = await decode(file)
+      const picture = await decodePicture(file)
       const [iw, ih] = picture.size
       const scale = Math.min(1, MOST_PIXELS / Math.max(iw, ih))
       const [w, h] = [iw, ih].map((side) => Math.max(1, Math.round(side * scale))) as [number, number]

@@ -1,0 +1,95 @@
+import { readFileSync } from 'node:fs'
+import type { Page } from 'playwright-core'
+import { expect, onTestFinished } from 'vitest'
+import type { Answer } from '../../dev/services/model/answer'
+import { startModelService } from '../../dev/services/model/service'
+import type {} from '../../src/widgets/screens/widget-home'
+import { connect, goHome, openFromHome, say, to } from '../chatting'
+import { journey } from '../journey'
+import { storeChats } from '../stored-chats'
+
+const picture = (name: string) =>
+  `data:image/jpeg;base64,${readFileSync(`public/phone-wallpapers/apple-${name}.jpg`).toString('base64')}`
+
+const layout = (page: Page) =>
+  page.evaluate(() => window.VemoEarWidgets!.config().items.map(({ type, size }) => `${type} ${size}`))
+
+const banner = (page: Page, text: string) => page.locator('.ew-agent-banner', { hasText: text })
+
+const startWithRole = async (page: Page) => {
+  const model = await startModelService()
+  onTestFinished(model.close)
+  await storeChats(page, [{ role: { name: '沈砚' }, messages: [{ content: '在吗' }, { content: '在。' }] }])
+  await connect(page, model)
+  await page.evaluate((images) => window.MorvikAgent.addLookGalleryImages('role0', images), [picture('blue')])
+  return model
+}
+
+journey('a role redesigns the home when it is asked to, and the person takes it back', 'ios', async ({ start }) => {
+  const page = await start()
+  await startWithRole(page)
+  const before = await layout(page)
+  await openFromHome(page)
+  await say(page, '把首页改一改：最上面放最近对话细条，下面三个迷你放心情、日记、日历，再放一张大照片')
+  await page.locator('#messages').getByText('你的首页交给我。').waitFor()
+  expect(await page.locator('#messages').textContent()).not.toContain('design_home')
+  await goHome(page)
+  await banner(page, '沈砚帮你改了首页').waitFor()
+  expect(await layout(page)).toEqual(['recent-chat bar', 'mood xs', 'diary xs', 'calendar xs', 'photo l'])
+  await page.locator('.ew-photo.ew-media img').waitFor()
+  await page.getByRole('button', { name: '撤销' }).click()
+  await page.locator('.toast.show', { hasText: '已撤销，换回原来的样子' }).waitFor()
+  expect(await layout(page)).toEqual(before)
+})
+
+const pictureOfEar = (page: Page) => page.evaluate(async () => (await window.VemoThemeBg!.getBgBlob('ear'))?.size ?? 0)
+
+journey('nothing that a role or a model answers takes anything from the person', 'ios', async ({ start }) => {
+  const page = await start()
+  const model = await startWithRole(page)
+  const before = await layout(page)
+  const plan = (answer: Answer) => model.script(({ system }) => (system.includes('布局设计助手') ? answer : undefined))
+  const roleWrites = async (text: string) => {
+    model.script(to('说点什么', { text }))
+    await page.locator('#send:enabled').waitFor({ state: 'attached' })
+    await say(page, '说点什么')
+  }
+  const roleIsTold = (words: string) =>
+    expect
+      .poll(() => page.evaluate(() => JSON.stringify(window.MorvikAgent.getSettings().homeNotices ?? [])), {
+        timeout: 30_000,
+      })
+      .toContain(words)
+
+  await openFromHome(page)
+  plan({ text: '{"items":"<img src=x onerror=alert(1)>"}' })
+  await roleWrites('一[[design_home:换一换]]')
+  await roleIsTold('AI 给出的布局缺少组件列表')
+  expect(await layout(page)).toEqual(before)
+
+  // The person lays the home out while the model still thinks.
+  plan({ delay: 6000, text: JSON.stringify({ items: [{ type: 'photo', size: 'l' }] }) })
+  await roleWrites('二[[design_home:只放照片]]')
+  await page.locator('#messages').getByText('二').last().waitFor()
+  await goHome(page)
+  await page.getByRole('button', { name: '编辑首页' }).click()
+  await page.getByRole('button', { name: '移除心情' }).click()
+  await page.getByRole('button', { name: '完成' }).click()
+  await roleIsTold('TA 正在手动编辑首页')
+  expect(await layout(page)).toEqual(before.filter((widget) => !widget.startsWith('mood')))
+
+  // They choose another background after the role has chosen one.
+  await openFromHome(page)
+  await roleWrites('三[[set_page_bg:耳边:G1]]')
+  await roleIsTold('换成了图片 G1')
+  await goHome(page)
+  await banner(page, '沈砚给你换了耳边页的背景').waitFor()
+  await page.evaluate(async () => {
+    const own = await new Promise<Blob | null>((resolve) => document.createElement('canvas').toBlob(resolve))
+    await window.VemoThemeBg!.setBgFromBlob('ear', own!)
+  })
+  const chosen = await pictureOfEar(page)
+  await page.getByRole('button', { name: '撤销' }).click()
+  await page.locator('.toast.show', { hasText: '没能撤销，可能已经改过别的了' }).waitFor()
+  expect(await pictureOfEar(page)).toBe(chosen)
+})

@@ -1,0 +1,347 @@
+import { themeOf } from '../../../looks/theme-rules'
+import { cutText } from '../../../runtime/basics/text-rules'
+import { messageOf } from '../../../runtime/basics/value-rules'
+import { agent } from '../../../ui/agent'
+import { afterReady } from '../../../ui/ready'
+import { FLORAL_HOME_CHANGED, isIosFloralHome } from '../../../ui/stored/floral-home'
+import type { VemoThemeBg } from '../../../ui/theme-bg'
+import { backgroundFromText, backgroundMention } from '../../design/background-wish-rules'
+import { type CheckedDesign, layoutSignature } from '../../design/design-rules'
+import { describeWidgets } from '../../design/home-description-rules'
+import { DEFAULT_BG, HOME_PAGE_NAMES, type HomeBgPage } from '../../design/home-marker-rules'
+import type { DesignImage, EarWidgetLayout, HomeDesignRequest, ScopeTicket, WidgetScope } from '../../types'
+import type { EarWidgetHost, LayoutChange, WidgetEditor } from '../host-types'
+import { askForDesign } from './ask-design'
+import { createDesignBanner } from './design-banner'
+import { createHomeState, widgetNames } from './home-state'
+import { fetchDesignImage, isImageCode } from './pictures'
+
+type Request<Kind extends HomeDesignRequest['kind'] = HomeDesignRequest['kind']> = HomeDesignRequest & { kind: Kind }
+
+const NO_PICTURES = 'TA 没有开放图片给你用（或者还没有可用图片）'
+const BUSY = 'TA 正在手动编辑首页'
+
+interface BgChange {
+  before: NonNullable<Parameters<VemoThemeBg['undoBg']>[0]>
+  /** The size of the picture that the change has left there: only over that one the old picture may come back. */
+  left: number
+}
+
+/** What a role has changed last. */
+export interface DesignAction {
+  characterId: string
+  name: string
+  /** The home that was changed; the layout comes back nowhere else. */
+  scope: WidgetScope
+  layout: boolean
+  bgs: BgChange[]
+  summary: string
+}
+
+export interface HomeDesigner {
+  /** Carries out what roles have asked for; resolves when all is done. */
+  drain(): Promise<void>
+  lastAction(): DesignAction | null
+  describe(): string
+}
+
+const reasonOf = (error: unknown): string => cutText(messageOf(error) || '出错了', 40)
+
+/** Changes the iPhone's home as roles ask for it, and tells them what has become of it. */
+export const createHomeDesigner = (host: EarWidgetHost, { toast }: Pick<WidgetEditor, 'toast'>): HomeDesigner => {
+  const state = createHomeState(host)
+  const showBanner = createDesignBanner()
+  let last: DesignAction | null = null
+  let offered: { action: DesignAction; text: string } | null = null
+  let chain = Promise.resolve()
+
+  const note = (text: string, key: string, profileId?: string) =>
+    void agent()
+      .noteHomeChange({ text, key, profileId })
+      .catch(() => {})
+  const tellRole = ({ characterId }: Pick<Request, 'characterId'>, text: string) =>
+    note(text, 'agent-result', characterId)
+
+  /* ---------- the way back ---------- */
+
+  /** It stands on the home that was changed, and waits while another one is shown. */
+  const drawBanner = () => {
+    const isHere = offered && !isIosFloralHome() && offered.action.scope.themeId === host.scope().themeId
+    showBanner(
+      offered && isHere
+        ? { characterId: offered.action.characterId, text: offered.text, undo: undoOffered, close: () => offer(null) }
+        : null,
+    )
+  }
+  const offer = (next: typeof offered) => {
+    offered = next
+    drawBanner()
+  }
+
+  /** Never over a picture that somebody has chosen since. */
+  const undoBg = async ({ before, left }: BgChange): Promise<boolean> => {
+    const themeBg = window.VemoThemeBg
+    const shown = await themeBg?.getBgBlob(before.kind, before.theme)
+    return (shown?.size ?? 0) === left && !!(await themeBg?.undoBg(before))
+  }
+
+  const undoAction = async (action: DesignAction): Promise<boolean> => {
+    if (isIosFloralHome()) return false
+    let undone = false
+    for (const change of [...action.bgs].reverse()) undone = (await undoBg(change).catch(() => false)) || undone
+    const isItsHome = action.scope.themeId === host.scope().themeId
+    if (action.layout && isItsHome) undone = host.restore('undo') || undone
+    if (last === action) last = null
+    void state.publish()
+    return undone
+  }
+
+  const undoOffered = async () => {
+    if (!offered) return
+    const { action } = offered
+    offer(null)
+    const undone = await undoAction(action)
+    toast(undone ? '已撤销，换回原来的样子' : '没能撤销，可能已经改过别的了')
+    if (undone) tellRole(action, `TA 撤销了你刚才的改动（${action.summary}），换回了原来的样子。别急着再改回去`)
+  }
+
+  const finish = (action: DesignAction, text: string) => {
+    last = action
+    offer({ action, text })
+    void state.publish()
+  }
+
+  const newAction = ({ characterId, name }: Request, changes: Partial<DesignAction>): DesignAction => ({
+    characterId,
+    name,
+    scope: host.scope(),
+    layout: false,
+    bgs: [],
+    summary: '',
+    ...changes,
+  })
+
+  /* ---------- what roles ask for ---------- */
+
+  /** Null when the page had no picture to take away. */
+  const changeBg = async (
+    { characterId }: Request,
+    page: HomeBgPage,
+    wish: string,
+    images: DesignImage[],
+    ticket: ScopeTicket,
+  ): Promise<BgChange | null> => {
+    const isAllowed = agent().getSelfLook(characterId)?.allowed
+    if (!isAllowed || (isImageCode(wish) && !images.length)) throw new Error(NO_PICTURES)
+    const themeBg = window.VemoThemeBg
+    if (!themeBg) throw new Error('这个版本不支持换背景')
+    const picture = wish === DEFAULT_BG ? null : await fetchDesignImage(wish, images, host.media)
+    if (!host.isCurrent(ticket)) throw new Error('首页主题已切换')
+    const before = await (picture ? themeBg.setBgFromBlob(page, picture) : themeBg.clearBg(page))
+    return before && { before, left: (await themeBg.getBgBlob(page, before.theme))?.size ?? 0 }
+  }
+
+  const undo = async (request: Request<'undo'>) => {
+    const own = last?.characterId === request.characterId ? last : null
+    if (own && own === offered?.action) offer(null)
+    if (!(await undoAction(own ?? newAction(request, { layout: true })))) {
+      return tellRole(request, '你想撤销首页的改动，但已经没有可以换回的版本了。')
+    }
+    toast(`${request.name}把首页换回了上一版`)
+    tellRole(request, '你把 TA 的首页换回了上一版，已经生效。')
+  }
+
+  const setPageBg = async (request: Request<'bg'>, ticket: ScopeTicket) => {
+    const { name, page, code } = request
+    const place = HOME_PAGE_NAMES[page]
+    try {
+      const change = await changeBg(request, page, code, agent().homeDesignImages(request.characterId), ticket)
+      if (!change) return tellRole(request, `TA 的${place}页本来就是主题默认背景，不用去掉。`)
+      const toDefault = code === DEFAULT_BG
+      const summary = `${place}背景${toDefault ? '换回了主题默认' : `换成了 ${code}`}`
+      finish(
+        newAction(request, { bgs: [change], summary }),
+        toDefault ? `${name}把${place}页的背景换回了默认` : `${name}给你换了${place}页的背景`,
+      )
+      tellRole(
+        request,
+        toDefault
+          ? `你把 TA 的${place}页背景换回了主题默认，已经生效，TA 可以撤销。`
+          : `你把 TA 的${place}页背景换成了图片 ${code}，已经生效，TA 能看到，也可以撤销。`,
+      )
+    } catch (error) {
+      const reason = reasonOf(error)
+      toast(`${name}想换${place}页的背景，但没换成：${reason}`)
+      tellRole(request, `你想把 TA 的${place}页背景换成 ${code}，但没换成（${reason}），背景没变。`)
+    }
+  }
+
+  /** Puts the role's pictures where the design names their codes. */
+  const importPictures = async ({ items }: EarWidgetLayout, images: DesignImage[]) => {
+    const imported: string[] = []
+    const missing: string[] = []
+    const filled: typeof items = []
+    for (const widget of items) {
+      const { assetId } = widget.media ?? {}
+      if (!assetId || !isImageCode(assetId)) {
+        filled.push(widget)
+        continue
+      }
+      try {
+        const picture = await host.media.importImage(await fetchDesignImage(assetId, images, host.media))
+        imported.push(picture.assetId)
+        filled.push({ ...widget, media: { assetId: picture.assetId, crop: { x: 0.5, y: 0.5, zoom: 1 } } })
+      } catch {
+        missing.push(assetId)
+        filled.push({ ...widget, media: null })
+      }
+    }
+    return { items: filled, imported, missing }
+  }
+
+  const requireSameHome = (ticket: ScopeTicket, { updatedAt }: EarWidgetLayout) => {
+    if (!host.isCurrent(ticket)) throw new Error('TA 中途换了主题')
+    if (host.isEditing() || host.current().updatedAt !== updatedAt) throw new Error(BUSY)
+  }
+
+  /** What the design and the instruction together want of the background. */
+  const changeDesignedBg = async (
+    request: Request<'design'>,
+    { background }: CheckedDesign,
+    images: DesignImage[],
+    ticket: ScopeTicket,
+  ) => {
+    const { instruction } = request
+    const mention = backgroundMention(instruction)
+    const codes = images.map(({ code }) => code)
+    const wish = mention === 'forbidden' ? null : (background ?? backgroundFromText(instruction, codes))
+    if (!wish) {
+      const unclear = images.length ? '没有找到要换成哪张图，要写清楚图片编号' : NO_PICTURES
+      return { problem: mention === 'wanted' ? unclear : '' }
+    }
+    try {
+      const change = await changeBg(request, 'ear', wish, images, ticket)
+      if (!change) return { problem: '', wasDefault: true }
+      return { change, problem: '', told: wish === DEFAULT_BG ? '换回主题默认' : `换成 ${wish}` }
+    } catch (error) {
+      return { problem: reasonOf(error) }
+    }
+  }
+
+  const applyDesign = async (
+    request: Request<'design'>,
+    design: CheckedDesign,
+    { current, images, ticket }: { current: EarWidgetLayout; images: DesignImage[]; ticket: ScopeTicket },
+  ) => {
+    const { name, instruction } = request
+    const { items, imported, missing } = await importPictures(design.config, images)
+    try {
+      requireSameHome(ticket, current)
+      const config = { ...design.config, items }
+      const wantsLayout = layoutSignature(config) !== layoutSignature(current)
+      const bg = await changeDesignedBg(request, design, images, ticket)
+      const layout = wantsLayout && host.applyAi(config)
+      if (wantsLayout && !layout && !bg.change) throw new Error('保存失败')
+
+      if (!layout && !bg.change) {
+        const wantsPicture = /图|照片/.test(instruction) || backgroundMention(instruction) === 'wanted'
+        const reason =
+          bg.problem ||
+          (bg.wasDefault && '耳边本来就是主题默认背景') ||
+          (!images.length &&
+            wantsPicture &&
+            `${name}没有可用的图片（他的图库是空的，或者关了「允许他更换头像和背景」）`) ||
+          (design.problems.includes('asset-unknown') && '他点的图不在可用图片里') ||
+          '设计出来的布局和现在一样'
+        toast(`${name}想改首页，但这次没有变化：${reason}`)
+        return tellRole(request, `你想按「${instruction}」改 TA 的首页，但这次首页没有任何变化（${reason}）。`)
+      }
+
+      const summary = [layout && '首页布局', bg.change && `耳边背景（${bg.told}）`].filter(Boolean).join('和')
+      const done = bg.change ? (layout ? '帮你改了首页和背景' : '给你换了耳边的背景') : '帮你改了首页'
+      finish(newAction(request, { layout, bgs: bg.change ? [bg.change] : [], summary }), name + done)
+      if (bg.problem) toast(`背景没换成：${bg.problem}`)
+      tellRole(
+        request,
+        [
+          `你按「${instruction}」改了 TA 的首页，已经生效（TA 可以撤销）：改了${summary}。`,
+          bg.problem && `背景没换成（${bg.problem}）。`,
+          missing.length > 0 && `图片 ${missing.join('、')} 读不到，没放上。`,
+          `现在：${state.describe()}`,
+        ]
+          .filter(Boolean)
+          .join(''),
+      )
+    } finally {
+      host.media.release(imported)
+    }
+  }
+
+  const design = async (request: Request<'design'>) => {
+    try {
+      if (!agent().hasDesignModel()) throw new Error('还没有配置模型')
+      const ticket = host.ticket()
+      const current = host.current()
+      const images = agent().homeDesignImages(request.characterId)
+      const answer = await askForDesign(host, { request, current, images })
+      await applyDesign(request, answer, { current, images, ticket })
+    } catch (error) {
+      const { instruction } = request
+      tellRole(request, `你想按「${instruction}」改 TA 的首页，但没改成（${reasonOf(error)}），首页还是原来的样子。`)
+    }
+  }
+
+  const handle = (request: HomeDesignRequest, ticket: ScopeTicket) => {
+    if (!host.isCurrent(ticket)) {
+      return tellRole(request, '首页主题已切换或正在使用固定主题，本次修改已取消，原配置没有变化。')
+    }
+    if (host.isEditing()) return tellRole(request, `你刚才想改 TA 的首页 / 背景，但 ${BUSY}，这次没有改。`)
+    if (request.kind === 'undo') return undo(request)
+    return request.kind === 'bg' ? setPageBg(request, ticket) : design(request)
+  }
+
+  const drain = () => {
+    const ticket = host.ticket()
+    for (const request of agent().takeHomeDesignRequests()) {
+      chain = chain.then(() => handle(request, ticket)).catch((error) => console.error('[home-agent]', error))
+    }
+    return chain
+  }
+
+  /* ---------- what the user changes ---------- */
+
+  const followLayout = (reason: LayoutChange, saved: EarWidgetLayout) => {
+    drawBanner()
+    void state.publish()
+    if (reason === 'commit') {
+      note(`TA 自己动手改了「耳边」首页，现在是：${describeWidgets(saved, widgetNames(host))}`, 'home-layout')
+    } else if (reason === 'restore') note('TA 把「耳边」首页换回了上一版', 'home-layout')
+    else if (reason === 'theme') note(`TA 把手机主题换成了「${themeOf(saved.themeId).label}」`, 'theme')
+  }
+
+  const followBackground = ({ detail }: Event & { detail?: { kind: HomeBgPage | 'chat'; action: string } }) => {
+    const place = { ...HOME_PAGE_NAMES, chat: '聊天' }[detail!.kind]
+    void state.publish()
+    note(
+      detail!.action === 'reset' ? `TA 把${place}页的背景恢复成了主题默认` : `TA 给${place}页换了一张新的背景图`,
+      `bg-${detail!.kind}`,
+    )
+  }
+
+  // Not before: what is published before the records are read would be saved over them.
+  afterReady(() => {
+    host.onChange(followLayout)
+    window.addEventListener('vemo-theme-bg-changed', followBackground)
+    window.addEventListener(FLORAL_HOME_CHANGED, drawBanner)
+    window.addEventListener('vemo-home-design', () => void drain())
+    let waiting: ReturnType<typeof setTimeout> | undefined
+    window.addEventListener('morvik-profile-changed', () => {
+      clearTimeout(waiting)
+      waiting = setTimeout(state.publish, 800)
+    })
+    void state.publish()
+    return drain()
+  })
+
+  return { drain, lastAction: () => last, describe: state.describe }
+}
