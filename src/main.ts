@@ -17,6 +17,7 @@ import { showOpenElsewhere, startBootFinish, startBootStatus } from './shell/scr
 import { createShellScreens } from './shell/screens/shell-screens'
 import { createSocialScreens } from './social/screens/social-screens'
 import { createSceneScreens } from './town/screens/scenes/scenes-screens'
+import { createTownScreens } from './town/screens/town-screens'
 import { startScreens } from './ui/feature-screens'
 import { dialogs } from './ui/overlays/dialog'
 import { startOverlays } from './ui/overlays/overlays'
@@ -50,5 +51,6 @@ startScreens([
   createLifeScreens(),
   createNurseryScreens(),
   createSceneScreens(),
+  createTownScreens(),
 ])
 startBootFinish()

@@ -6,6 +6,11 @@ export const practiceAddressesScript = `<script>{
   const localAddress = ${localAddress}
   const webFetch = window.fetch.bind(window)
   window.fetch = (url, init) => webFetch(typeof url === 'string' ? localAddress(url, document.cookie) : url, init)
+  const source = Object.getOwnPropertyDescriptor(HTMLImageElement.prototype, 'src')
+  Object.defineProperty(HTMLImageElement.prototype, 'src', {
+    ...source,
+    set(url) { source.set.call(this, localAddress(String(url), document.cookie)) },
+  })
   window.WebSocket = class extends WebSocket {
     constructor(url, protocols) {
       const local = localAddress(String(url).replace('wss://api.elevenlabs.io', 'https://speech.test'), document.cookie)

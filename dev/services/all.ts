@@ -6,6 +6,7 @@ import { RELAY_ADDRESS, startPushRelay } from './ios/relay'
 import { NOTION_PAGE_LINK, NOTION_TOKEN, startNotion } from './keeping/notion'
 import { startUpdateSite } from './keeping/update-site'
 import { LISTENING_KEY, startListeningService } from './listening'
+import { startNearbyPlaces, startPlaceSearch, startTileService } from './maps/services'
 import type { PracticeService } from './practice-service'
 import { startSpeechService } from './speech'
 
@@ -47,4 +48,7 @@ export const PRACTICE_SERVICES: { start(): Promise<PracticeService<unknown>>; us
     use: `in place of Notion: "连接 Notion" in the settings, with ${NOTION_TOKEN} and ${NOTION_PAGE_LINK}; any other token goes to Notion itself`,
   },
   { start: startUpdateSite, use: 'update site: enter this address under "检查更新" in the settings' },
+  { start: startTileService, use: 'tiles of the world map: a town of its own, the same everywhere' },
+  { start: startPlaceSearch, use: 'place search: 三里屯, 外滩 and 西湖, on the world map under 地点收藏' },
+  { start: startNearbyPlaces, use: 'shops near the pin, there too' },
 ]

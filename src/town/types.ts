@@ -242,10 +242,18 @@ export interface CityCard {
 
 export type CitySceneView = 'archive' | 'scene' | 'settings'
 
+export interface TownMapOptions {
+  /** The role whose town this is; without one, the active role's. */
+  characterId?: string
+  placeId?: string
+  invitationId?: string
+  view?: 'invitations'
+}
+
 /** The map of the town, for whoever leads there. */
 export interface VemoCityMap {
-  /** With a place's sheet, and with the invitation that is answered there. */
-  open(options?: { placeId?: string; invitationId?: string }): Promise<void>
+  /** Settles when the town is up to date. A failure of that is told on the map. */
+  open(options?: TownMapOptions): Promise<void>
   close(): void
 }
 

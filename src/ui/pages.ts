@@ -3,7 +3,7 @@ import type { VemoImageLibrary, VemoJournal } from '../journal/types'
 import type { ProactiveResult } from '../presence/types'
 import type { EmotionChange } from '../relations/types'
 import type { HomeChat } from '../shell/home-chat-rules'
-import type { VemoCitySocial } from '../town/types'
+import type { VemoCityMap, VemoCitySocial } from '../town/types'
 import type { CloudSource, ReplyReader, SpeechSource, VoiceNoteChat } from '../voice/types'
 import type { WidgetKind } from '../widgets/types'
 
@@ -180,6 +180,7 @@ export interface Pages {
   openWorldArchive(): Promise<void>
 
   // The town; in the phone apps
+  openTown: VemoCityMap['open']
   openTownScenes: VemoCitySocial['open']
 
   // A role's phone

@@ -8,7 +8,7 @@ import { zonedDateParts } from '../../zone-rules'
 import { createSpace, spaceHotspots } from '../space/room-space'
 import { roomStyleOf } from './room-styles'
 import type { RoomVisit } from './room-visit'
-import { showRoomNotes, showRoomSettings, touchRoomObject, townMap } from './sheets'
+import { showRoomNotes, showRoomSettings, touchRoomObject } from './sheets'
 import './life-room.css'
 
 const isNight = (): boolean => {
@@ -49,10 +49,7 @@ const sceneHtml = (visit: RoomVisit, status: TemplateResult) => {
       <img class="is-picture" src=${picture} alt="${name}双人卧室" />
       <div class="is-night"></div>
       ${photo ? html`<img class="is-photo" src=${photo} alt="房间照片" />` : nothing}
-      ${spaceHotspots(
-        hotspots.filter(([object]) => object !== 'window' || townMap()),
-        (object) => touchRoomObject(visit, object),
-      )}
+      ${spaceHotspots(hotspots, (object) => touchRoomObject(visit, object))}
     </div>
     <footer class="is-bottom">
       <div class="is-caption">
@@ -62,7 +59,7 @@ const sceneHtml = (visit: RoomVisit, status: TemplateResult) => {
       <div class="actions">
         <button class="button" @click=${touch('schedule')}>今日行程</button>
         <button class="button quiet" @click=${() => showRoomNotes(visit)}>最近的小事</button>
-        ${townMap() ? html`<button class="button quiet" @click=${touch('window')}>去小城</button>` : nothing}
+        <button class="button quiet" @click=${touch('window')}>去小城</button>
       </div>
       ${status}
     </footer>

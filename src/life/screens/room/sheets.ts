@@ -23,14 +23,8 @@ const leaveFor =
     open()
   }
 
-interface TownMap {
-  open(options: { characterId: string; view?: 'invitations' }): unknown
-}
-
-export const townMap = () => (window as { VemoCityMap?: TownMap }).VemoCityMap
-
 const goToTown = (visit: RoomVisit, view?: 'invitations') =>
-  leaveFor(visit, () => townMap()?.open({ characterId: visit.roleId, view }))()
+  leaveFor(visit, () => pages.openTown({ characterId: visit.roleId, view }))()
 
 /** Says something in the chat with the role, as the user would. Leaving the room takes it back. */
 const askAboutRoomObject = (visit: RoomVisit, note: RoomNote, title: string) =>
@@ -104,7 +98,7 @@ const showToday = (visit: RoomVisit) => {
       <button class="button wide" @click=${leaveFor(visit, () => pages.openWorldArchive())}>查看其他日期与今日想说</button>
       <div class="actions">
         <button class="button quiet" @click=${leaveFor(visit, () => pages.openWorldPage())}>生活设置</button>
-        ${townMap() ? html`<button class="button quiet" @click=${() => goToTown(visit, 'invitations')}>查看小城邀约</button>` : nothing}
+        <button class="button quiet" @click=${() => goToTown(visit, 'invitations')}>查看小城邀约</button>
       </div>
     `,
   )

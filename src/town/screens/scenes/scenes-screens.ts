@@ -3,12 +3,11 @@ import { attempt } from '../../../ui/attempt'
 import type { FeatureScreens } from '../../../ui/feature-screens'
 import { lateScreen } from '../../../ui/late-screen'
 import { isNativeApp } from '../../../ui/web-view/platform'
-import type { VemoCityMap, VemoCitySocial } from '../../types'
+import type { VemoCitySocial } from '../../types'
 
 declare global {
   interface Window {
     VemoCitySocial?: VemoCitySocial
-    VemoCityMap?: VemoCityMap
   }
 }
 

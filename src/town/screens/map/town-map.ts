@@ -1,0 +1,274 @@
+import { html, nothing, render } from 'lit-html'
+import { keyed } from 'lit-html/directives/keyed.js'
+import { every } from '../../../platform/every'
+import { MINUTE_MS } from '../../../runtime/basics/date-rules'
+import { isRecord, messageOf } from '../../../runtime/basics/value-rules'
+import { agent } from '../../../ui/agent'
+import { keepFocusInside } from '../../../ui/controls/keys'
+import { isNearEnd, selectElement, writeClass } from '../../../ui/elements'
+import { icon } from '../../../ui/icons/icon'
+import { addMarkup } from '../../../ui/late-screen'
+import { hideOverlay, isOverlayShown, showOverlay } from '../../../ui/overlays/overlays'
+import { phone } from '../../../ui/phone'
+import { isIos } from '../../../ui/web-view/platform'
+import { CITY_DISTRICTS } from '../../place-tables-rules'
+import { normalizeCityState } from '../../state-rules'
+import type { CitySnapshot, VemoCityMap } from '../../types'
+import { addTownIcons, townIcon } from '../look/town-look'
+import { sign } from '../sheets/parts'
+import { createSheets } from '../sheets/sheets'
+import { nameOf, placeNameOf, placeOf, type Sheet, type Town, whereIs } from '../sheets/town'
+import { createMapView, type MapView } from './map-view'
+import { presenceHtml } from './presence'
+import markup from './town-map.html?raw'
+import './town-map.css'
+
+/** Until the town could be read. */
+const NO_TOWN: CitySnapshot = { ...normalizeCityState({}), places: [], people: [], lifeEnabled: false, life: {} }
+
+const FIRST_VIEW = { x: 45, y: 48 }
+const ALL_PLACES = '全部地点'
+const SAVED = '已保存到小城'
+const FOUND = '一起发现了：'
+
+const staysFor = (status: string): number => {
+  if (status === SAVED) return 2000
+  return status.startsWith(FOUND) ? 5000 : Number.POSITIVE_INFINITY
+}
+
+/** What opened between two states of the town, in words. */
+const foundBetween = (town: Town, before: CitySnapshot['unlocks']): string[] =>
+  Object.entries(town.snapshot.unlocks).flatMap(([roleId, places]) =>
+    Object.keys(places)
+      .filter((placeId) => !before[roleId]?.[placeId])
+      .map((placeId) => `${nameOf(town, roleId)} · ${placeNameOf(town, placeId, placeId)}`),
+  )
+
+export const createTownMap = (): VemoCityMap => {
+  addTownIcons()
+  addMarkup(markup)
+  const screen = selectElement('.ct-map')!
+  const overMap = selectElement('.ct-over-map')!
+  const ID = isIos() ? 'ios-city' : 'android-city'
+  screen.id = ID
+
+  let view: MapView | undefined
+  /** Raised at every opening and closing: what was begun before changes nothing after. */
+  let epoch = 0
+  let busy = false
+  /** Its answer will bring all that changes meanwhile. */
+  let refreshing = false
+  let district = ALL_PLACES
+  let status = ''
+  let clearing: ReturnType<typeof setTimeout> | undefined
+  let sheet: Sheet | undefined
+  let sheetBody: unknown
+
+  const sheetHtml = ({ title, placeId, isForm, more }: Sheet) => {
+    const scrolled = ({ target }: Event) => isNearEnd(target as Element, 2) && more?.()
+    return html`
+      <section class="ct-sheet" tabindex="-1" aria-label=${title}>
+        <header class="ct-sheet-head">
+          <div class="ct-titles"><p class="ct-over">OUR LITTLE TOWN</p><h2 class="say">${title}</h2></div>
+          <button class="icon-button" data-action="dismiss" aria-label="收起" @click=${town.hideSheet}>${icon('close')}</button>
+        </header>
+        ${keyed(isForm ? sheet : (placeId ?? sheet), html`<div class="ct-sheet-body" @scroll=${scrolled}>${sheetBody}</div>`)}
+      </section>
+    `
+  }
+
+  const draw = () => {
+    const { sheets, snapshot } = town
+    writeClass(screen, 'ct-at-place', sheet?.placeId !== undefined)
+    writeClass(screen, 'ct-busy', busy)
+    const awaitsUser = snapshot.memories.some((memory) => memory.status === 'pending')
+    render(
+      html`
+        <header class="ct-head">
+          <button class="icon-button raised" data-action="close" data-close aria-label="返回">${icon('back')}</button>
+          <button class="ct-district ct-float" aria-label="选择小城街区" @click=${sheets.districts}>${district} ${sign('▾', icon('down'))}</button>
+          <button class="icon-button raised" aria-label="地图设置与收藏" @click=${sheets.menu}>${icon('more')}</button>
+        </header>
+        ${presenceHtml(town)}
+        <div class="ct-zoom ct-float">
+          <button class="icon-button" aria-label="放大" @click=${() => view?.zoomIn()}>${icon('plus')}</button>
+          <button class="icon-button" aria-label="缩小" @click=${() => view?.zoomOut()}>${townIcon('minus')}</button>
+          <button class="icon-button" aria-label="全城总览" @click=${town.overview}>${townIcon('whole')}</button>
+        </div>
+        <p class="toast ct-status" role="status">${status}</p>
+        <footer class="tabbar ct-tabs">
+          <button class="tab" @click=${sheets.places}>${sign('⌖', townIcon('spot'))}地点</button>
+          <button class="tab" @click=${sheets.visits}>${sign('♧', townIcon('steps'))}足迹</button>
+          <button class="tab" @click=${sheets.memories}>
+            ${sign('♡', icon('heart'))}回忆${awaitsUser ? html`<i class="badge" role="img" aria-label="有回忆等你确认"></i>` : nothing}
+          </button>
+        </footer>
+        ${sheet ? sheetHtml(sheet) : nothing}
+      `,
+      overMap,
+    )
+  }
+
+  const putSheet = (next: Sheet | undefined) => {
+    sheet = next
+    sheetBody = next?.body()
+    view?.keepInSight(next?.placeId !== undefined)
+    draw()
+  }
+
+  const take = (snapshot: CitySnapshot) => {
+    town.snapshot = snapshot
+    view?.draw(town)
+    if (sheet?.isLive) sheetBody = sheet.body()
+    draw()
+  }
+
+  const town: Town = {
+    snapshot: NO_TOWN,
+    focusedRole: '',
+    storyFilter: 'all',
+    sheets: {} as Town['sheets'],
+    show(next) {
+      putSheet(next)
+      // What had the focus may have gone with the sheet before.
+      if (!screen.contains(document.activeElement)) selectElement('.ct-sheet')!.focus({ preventScroll: true })
+    },
+    redrawSheet() {
+      sheetBody = sheet?.body()
+      draw()
+    },
+    hideSheet: () => putSheet(undefined),
+    async run(operation, then) {
+      if (busy) return
+      busy = true
+      draw()
+      const mine = epoch
+      const isWanted = () => mine === epoch
+      const before = town.snapshot.unlocks
+      try {
+        const answer = await operation(isWanted)
+        if (!isWanted()) return
+        take(isRecord(answer) && 'people' in answer ? (answer as unknown as CitySnapshot) : agent().getCityMap!())
+        then?.()
+        const found = foundBetween(town, before)
+        town.say(found.length ? FOUND + found.join('、') : SAVED)
+      } catch (error) {
+        if (!isWanted()) return
+        town.say(messageOf(error))
+        const formStatus = selectElement('.ct-form-status')
+        if (formStatus) formStatus.textContent = messageOf(error)
+      } finally {
+        busy = false
+        draw()
+      }
+    },
+    say(text) {
+      clearTimeout(clearing)
+      status = text
+      draw()
+      if (Number.isFinite(staysFor(text))) clearing = setTimeout(() => town.say(''), staysFor(text))
+    },
+    locate(placeId) {
+      const place = placeOf(town, placeId)
+      if (!place) return
+      town.sheets.place(placeId)
+      view?.show(place, 0.3, true)
+    },
+    showDistrict(districtId) {
+      const { label, x, y } = CITY_DISTRICTS.find(({ id }) => id === districtId)!
+      district = label
+      town.hideSheet()
+      view?.show({ x, y }, 0)
+    },
+    overview() {
+      district = ALL_PLACES
+      town.hideSheet()
+      view?.overview()
+    },
+    center: () => view!.center(),
+  }
+  town.sheets = createSheets(town)
+
+  /** True when the town is up to date and the person still there. */
+  const refresh = async (): Promise<boolean> => {
+    const mine = epoch
+    refreshing = true
+    try {
+      const snapshot = await agent().refreshCityMap!()
+      if (mine === epoch) take(snapshot)
+    } catch (error) {
+      if (mine === epoch) town.say(`暂未同步：${messageOf(error)}`)
+      return false
+    } finally {
+      if (mine === epoch) refreshing = false
+    }
+    return mine === epoch
+  }
+
+  const isAtRest = () => isOverlayShown(ID) && !busy && !refreshing && !sheet?.isForm
+
+  every(phone().clock, MINUTE_MS, () => {
+    if (isAtRest() && !document.hidden) void refresh()
+  })
+  window.addEventListener('vemo-city-changed', () => {
+    if (isAtRest()) take(agent().getCityMap!())
+  })
+  window.addEventListener('morvik-profile-changed', () => hideOverlay(ID))
+  screen.addEventListener('keydown', (event) => {
+    const shown = selectElement('.ct-sheet')
+    if (event.key === 'Tab' && shown) keepFocusInside(shown, event)
+  })
+
+  const showScreen = () => {
+    // It comes to the top, wherever it lay.
+    hideOverlay(ID)
+    epoch += 1
+    showOverlay(ID, {
+      isPlace: true,
+      back() {
+        if (sheet) town.hideSheet()
+        else return false
+        return true
+      },
+      hidden() {
+        epoch += 1
+        refreshing = false
+      },
+    })
+  }
+
+  const pressed = {
+    map: () => sheet?.isForm || town.hideSheet(),
+    place(placeId: string) {
+      town.sheets.place(placeId)
+      view!.bringToMiddle(placeOf(town, placeId)!)
+    },
+  }
+
+  return {
+    async open({ characterId = '', placeId, invitationId, view: wanted } = {}) {
+      showScreen()
+      town.focusedRole = characterId
+      town.storyFilter = characterId || 'all'
+      status = ''
+      town.hideSheet()
+      // Before there is much to lay out.
+      selectElement(`#${ID} [data-action="close"]`)!.focus({ preventScroll: true })
+      view ??= createMapView(screen, selectElement('.ct-canvas')!, pressed)
+      view.show(FIRST_VIEW, -0.5)
+      try {
+        take(agent().getCityMap!())
+      } catch {
+        // The refresh fails for the same reason, and says so.
+      }
+      if (!(await refresh())) return
+      const position = whereIs(town, characterId)
+      const place = position && placeOf(town, position.placeId)
+      if (place) view.show(place, 0)
+      if (placeId) town.locate(placeId)
+      if (invitationId) town.sheets.invitation(invitationId)
+      if (wanted === 'invitations') town.sheets.invitations()
+    },
+    close: () => hideOverlay(ID),
+  }
+}
