@@ -1,4 +1,5 @@
 import { inputSchema, type LocalTool, NO_INPUT } from '../../agent/tools/local-tool-rules'
+import { hasIntimateWords } from '../../role-phone/shop/product-rules'
 import { listOf, shortText, textOf } from '../../runtime/basics/value-rules'
 import type { Runtime } from '../../runtime/runtime'
 import type { BabyEvent } from '../types'
@@ -88,6 +89,8 @@ export const createBabyTools = (rt: Runtime): LocalTool[] => {
         if (!event) throw new Error('找不到这条宝宝事件；只能记录真实发生过的事')
         const at = rt.phone.clock.now()
         const note = shortText(input.note, 300)
+        // A child that goes to bed goes to sleep.
+        if (hasIntimateWords(note.replace(/上床/g, ''))) throw new Error('这句话不适合写进宝宝的成长册，换一句吧')
         const { repeated } = await rt.nursery.record(
           baby,
           babyEvent(baby, {

@@ -7,6 +7,14 @@ const startWithBaby = async (options?: RolesOptions) => {
   return app
 }
 
+test('nobody has a child with a minor, but one may come to live with them', async () => {
+  const { rt, phone } = await startWithRoles({ lin: { prompt: '十六岁的高中生' } })
+  const welcome = (origin: string) =>
+    phone.finish(rt.nursery.createBabyProfile({ coParentCharacterId: 'lin', name: '糯糯', origin }))
+  await expect(welcome('incubation')).rejects.toThrow('和 TA 不能选「一起孕育」')
+  expect(await welcome('adoption')).toMatchObject({ origin: 'adoption' })
+})
+
 test('what roles remember of a baby makes nobody a minor, and hides no one who is', async () => {
   const { rt, phone } = await startWithBaby()
   const makesMinor = async (memory: string) => {

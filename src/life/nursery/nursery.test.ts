@@ -176,11 +176,15 @@ test('the tools are for the other parent alone, and only real moments enter the 
   expect(logged('CARE_GIVEN').pop()).toMatchObject({ actorType: 'character', actorId: baby.coParentCharacterId })
 
   const eventId = status.recentEvents[0].id
+  await expect(use('record_baby_moment', { eventId, note: '调情' })).rejects.toThrow('不适合写进宝宝的成长册')
   await expect(use('record_baby_moment', { eventId: 'dreamt' })).rejects.toThrow('只能记录真实发生过的事')
   for (let at = 0; at < 21; at += 1) {
     await phone.advance(1)
-    await use('record_baby_moment', { eventId: at % 2 ? eventId : `baby:${baby.id}:created`, note: ` 第${at}次 ` })
+    await use('record_baby_moment', {
+      eventId: at % 2 ? eventId : `baby:${baby.id}:created`,
+      note: ` 第${at}次自己上床睡觉 `,
+    })
   }
   const { moments, milestoneFlags } = await use('read_baby_memories')
-  expect([moments.length, moments[0].note, milestoneFlags]).toEqual([20, '第20次', []])
+  expect([moments.length, moments[0].note, milestoneFlags]).toEqual([20, '第20次自己上床睡觉', []])
 })

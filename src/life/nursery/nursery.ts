@@ -143,9 +143,10 @@ export const createNursery = (rt: Runtime): Nursery => {
       const roleId = coParentCharacterId.trim()
       if (!roleId) throw new Error('请先选择共同养育的角色')
       if (!rt.roles.findRole(roleId)) throw new Error('共同养育角色不存在')
-      const [present] = system().babies
-      if (present?.coParentCharacterId === roleId) throw new Error('这个家已经有宝宝了')
-      if (present) throw new Error('这个家已经有宝宝了，共同养育者是 TA，不能换人')
+      const [living] = system().babies
+      if (living?.coParentCharacterId === roleId) throw new Error('这个家已经有宝宝了')
+      if (living) throw new Error('这个家已经有宝宝了，共同养育者是 TA，不能换人')
+      if (origin === 'incubation' && rt.roles.isWithMinor(roleId)) throw new Error('和 TA 不能选「一起孕育」')
       const { baby, event } = createBaby({
         coParentCharacterId: roleId,
         name: shortText(name, 24) || '宝宝',

@@ -27,8 +27,8 @@ interface Home {
 export interface NurseryVisit extends Home {
   readonly space: RoomSpace
   answer?: Answer
-  /** The baby answers, and is itself again a little later. */
-  care(action: CareAction, toy?: Toy): Promise<void>
+  /** The baby answers, and is itself again a little later. `then` runs with the answer. */
+  care(action: CareAction, toy?: Toy, then?: () => void): Promise<void>
   /** What the work has changed shows, and `then` what is to be seen next. */
   change(work: () => Promise<unknown>, then?: () => void): Promise<void>
 }
@@ -70,7 +70,7 @@ export const visitNursery = async (space: RoomSpace, isCurrent: () => boolean): 
         Object.assign(visit, await lookAtHome())
         if (isCurrent()) then?.()
       }),
-    care: (action, toy) =>
+    care: (action, toy, then) =>
       visit.change(
         async () => {
           if (toy) await agent().saveNursery!(visit.baby.id, { toy })
@@ -79,6 +79,7 @@ export const visitNursery = async (space: RoomSpace, isCurrent: () => boolean): 
         () => {
           const played = action === 'play' ? visit.nursery.toy : undefined
           show({ pose: poseFor(action, played), words: CARE_ANSWERS[action], toy: played })
+          then?.()
           calm = setTimeout(() => show(undefined), action === 'sleep' ? NAP_MS : ANSWER_MS)
         },
       ),

@@ -23,7 +23,7 @@ import { NURSERY_TOYS, type Toy, toyHtml } from './toys'
 /** What the baby says to the care it was just given, else how it is. */
 const moodHtml = ({ baby, answer }: NurseryVisit) => html`<p class="is-mood">${answer?.words ?? babyMoodLine(baby)}</p>`
 
-export const showCareSheet = (visit: NurseryVisit): void => {
+export const showCareSheet = (visit: NurseryVisit): void =>
   visit.space.sheet(
     '照顾一下',
     () => html`
@@ -31,13 +31,10 @@ export const showCareSheet = (visit: NurseryVisit): void => {
       <p class="small">照顾和小动作在本地完成，不调用聊天模型。</p>
     `,
   )
-}
 
 /** The sheet makes way, so that one sees the baby answer. */
-const careAndWatch = async (visit: NurseryVisit, action: CareAction, toy?: Toy) => {
-  await visit.care(action, toy)
-  if (visit.answer) visit.space.closeSheet()
-}
+const careAndWatch = (visit: NurseryVisit, action: CareAction, toy?: Toy) =>
+  visit.care(action, toy, visit.space.closeSheet)
 
 const showOneCare = (visit: NurseryVisit, action: CareAction) =>
   visit.space.sheet(
