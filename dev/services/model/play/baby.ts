@@ -2,7 +2,11 @@ import type { Answer, Question } from '../answer'
 import { valuesOf, type Wish } from './phone-wishes'
 
 const CARE: [asked: RegExp, action: string, done: string][] = [
-  [/喂|奶|饿|辅食/, 'feed', '喂好了，嘴角还挂着一滴奶。我在拍嗝，你先歇着。'],
+  [
+    /^(?!.*[我你]).*(?:喂(?:[奶饭]|一下|宝宝)|冲奶|奶瓶|饿了|辅食)/,
+    'feed',
+    '喂好了，嘴角还挂着一滴奶。我在拍嗝，你先歇着。',
+  ],
   [/哄睡|哄.{0,3}睡|摇篮/, 'sleep', '睡着了。攥着我的手指，我就不抽出来了。'],
   [/尿布|尿不湿|洗澡|换洗/, 'clean', '换干净了。踢了我两脚，精神得很。'],
   [/陪.{0,4}玩/, 'play', '玩了一会儿。积木刚搭好就被推倒，笑得停不下来。'],
