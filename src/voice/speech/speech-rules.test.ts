@@ -13,6 +13,7 @@ test.each([
   ['晚安。', 'en', ''],
   ['看 ```\na = "中文：1"\n``` 和 https://a.b/c-d **吧**', 'auto', '看 ，代码部分略过， 和 一个链接 吧'],
   ['过来[[express_affectionate_action: kiss]]', 'auto', '过来'],
+  ['换回来了[[undo_home]]', 'auto', '换回来了'],
 ] as const)('of %j in %s is spoken %j', (text, language, spoken) => {
   expect(speechTextFor(text, language)).toBe(spoken)
 })
@@ -21,6 +22,11 @@ test('a long run is cut after a late comma or 61 characters, never inside a link
   const firstLength = (text: string) => cutSentences(text).sentences[0]?.length
   const run = (count: number) => '长'.repeat(count)
   expect(cutSentences('好。。是！  \n再')).toEqual({ sentences: ['好。。', '是！'], rest: '再' })
+  expect(cutSentences('好。[[design_home:先放照片。再放日记]]。嗯').sentences).toEqual([
+    '好。',
+    '[[design_home:先放照片。再放日记]]。',
+  ])
+  expect(cutSentences('好。[[design_home:先放照片。再').rest).toBe('[[design_home:先放照片。再')
   expect(firstLength(run(90))).toBeUndefined()
   expect(firstLength(run(150))).toBe(61)
   expect(firstLength(`${run(70)}，${run(30)}`)).toBe(71)

@@ -33,7 +33,7 @@ export const splitAtMarker = (text: string) => splitAt(text, findMarker(text))
 const skipCode = (text: string): string => text.replace(/```[\s\S]*?```/g, '，代码部分略过，')
 
 /** What a role writes for the app, such as "[[set_bg:G2]]": the chat does not show it either. */
-const APP_MARKER = /\[\[[a-z_ ]+[:：][^[\]]*\]\]/gi
+const APP_MARKER = /\[\[[a-z_ ]+(?:[:：][^\]]*)?\]\]/gi
 
 export const cleanForSpeech = (text: string): string =>
   skipCode(text)
@@ -101,8 +101,8 @@ export const createEnglishCut = () => {
   }
 }
 
-/** Code and links are spoken as a whole or not at all. A link ends with a Chinese sentence, too. */
-const UNCUT = /```[\s\S]*?(?:```|$)|https?:\/\/[^\s。！？；]+/g
+/** Code, links and markers are spoken as a whole or not at all. A link ends with a Chinese sentence, too. */
+const UNCUT = /```[\s\S]*?(?:```|$)|https?:\/\/[^\s。！？；]+|\[\[[^\]]*(?:\]\]|$)/g
 const HIDDEN = '\ue000'
 const SENTENCE = /[^。！？.!?；;\r\n]*[。！？.!?；;\r\n]+/y
 const LONGEST_RUN = 90

@@ -1,31 +1,23 @@
-import { themeOf } from '../../../looks/theme-rules'
 import { cutText } from '../../../runtime/basics/text-rules'
 import { messageOf } from '../../../runtime/basics/value-rules'
 import { agent } from '../../../ui/agent'
 import { afterReady } from '../../../ui/ready'
-import { FLORAL_HOME_CHANGED, isIosFloralHome } from '../../../ui/stored/floral-home'
-import type { VemoThemeBg } from '../../../ui/theme-bg'
+import { isIosFloralHome } from '../../../ui/stored/floral-home'
 import { backgroundFromText, backgroundMention } from '../../design/background-wish-rules'
 import { type CheckedDesign, layoutSignature } from '../../design/design-rules'
-import { describeWidgets } from '../../design/home-description-rules'
-import { DEFAULT_BG, HOME_PAGE_NAMES, type HomeBgPage } from '../../design/home-marker-rules'
+import { DEFAULT_BG, HOME_PAGE_NAMES } from '../../design/home-marker-rules'
 import type { DesignImage, EarWidgetLayout, HomeDesignRequest, ScopeTicket, WidgetScope } from '../../types'
-import type { EarWidgetHost, LayoutChange, WidgetEditor } from '../host-types'
+import type { EarWidgetHost, WidgetEditor } from '../host-types'
 import { askForDesign } from './ask-design'
 import { createDesignBanner } from './design-banner'
-import { createHomeState, widgetNames } from './home-state'
+import { createHomeState } from './home-state'
+import { type BgChange, changeBg, NO_PICTURES, undoBg } from './page-backgrounds'
 import { fetchDesignImage, isImageCode } from './pictures'
+import { tellOfUserChanges } from './user-changes'
 
 type Request<Kind extends HomeDesignRequest['kind'] = HomeDesignRequest['kind']> = HomeDesignRequest & { kind: Kind }
 
-const NO_PICTURES = 'TA 没有开放图片给你用（或者还没有可用图片）'
 const BUSY = 'TA 正在手动编辑首页'
-
-interface BgChange {
-  before: NonNullable<Parameters<VemoThemeBg['undoBg']>[0]>
-  /** The size of the picture that the change has left there: only over that one the old picture may come back. */
-  left: number
-}
 
 /** What a role has changed last. */
 export interface DesignAction {
@@ -78,20 +70,13 @@ export const createHomeDesigner = (host: EarWidgetHost, { toast }: Pick<WidgetEd
     drawBanner()
   }
 
-  /** Never over a picture that somebody has chosen since. */
-  const undoBg = async ({ before, left }: BgChange): Promise<boolean> => {
-    const themeBg = window.VemoThemeBg
-    const shown = await themeBg?.getBgBlob(before.kind, before.theme)
-    return (shown?.size ?? 0) === left && !!(await themeBg?.undoBg(before))
-  }
-
   const undoAction = async (action: DesignAction): Promise<boolean> => {
     if (isIosFloralHome()) return false
     let undone = false
     for (const change of [...action.bgs].reverse()) undone = (await undoBg(change).catch(() => false)) || undone
     const isItsHome = action.scope.themeId === host.scope().themeId
     if (action.layout && isItsHome) undone = host.restore('undo') || undone
-    if (last === action) last = null
+    if (undone && last === action) last = null
     void state.publish()
     return undone
   }
@@ -123,28 +108,12 @@ export const createHomeDesigner = (host: EarWidgetHost, { toast }: Pick<WidgetEd
 
   /* ---------- what roles ask for ---------- */
 
-  /** Null when the page had no picture to take away. */
-  const changeBg = async (
-    { characterId }: Request,
-    page: HomeBgPage,
-    wish: string,
-    images: DesignImage[],
-    ticket: ScopeTicket,
-  ): Promise<BgChange | null> => {
-    const isAllowed = agent().getSelfLook(characterId)?.allowed
-    if (!isAllowed || (isImageCode(wish) && !images.length)) throw new Error(NO_PICTURES)
-    const themeBg = window.VemoThemeBg
-    if (!themeBg) throw new Error('这个版本不支持换背景')
-    const picture = wish === DEFAULT_BG ? null : await fetchDesignImage(wish, images, host.media)
-    if (!host.isCurrent(ticket)) throw new Error('首页主题已切换')
-    const before = await (picture ? themeBg.setBgFromBlob(page, picture) : themeBg.clearBg(page))
-    return before && { before, left: (await themeBg.getBgBlob(page, before.theme))?.size ?? 0 }
-  }
-
   const undo = async (request: Request<'undo'>) => {
     const own = last?.characterId === request.characterId ? last : null
-    if (own && own === offered?.action) offer(null)
+    const shown = own && own === offered?.action ? offered : null
+    if (shown) offer(null)
     if (!(await undoAction(own ?? newAction(request, { layout: true })))) {
+      if (shown) offer(shown)
       return tellRole(request, '你想撤销首页的改动，但已经没有可以换回的版本了。')
     }
     toast(`${request.name}把首页换回了上一版`)
@@ -155,7 +124,7 @@ export const createHomeDesigner = (host: EarWidgetHost, { toast }: Pick<WidgetEd
     const { name, page, code } = request
     const place = HOME_PAGE_NAMES[page]
     try {
-      const change = await changeBg(request, page, code, agent().homeDesignImages(request.characterId), ticket)
+      const change = await changeBg(host, { request, page, wish: code, ticket })
       if (!change) return tellRole(request, `TA 的${place}页本来就是主题默认背景，不用去掉。`)
       const toDefault = code === DEFAULT_BG
       const summary = `${place}背景${toDefault ? '换回了主题默认' : `换成了 ${code}`}`
@@ -199,10 +168,7 @@ export const createHomeDesigner = (host: EarWidgetHost, { toast }: Pick<WidgetEd
     return { items: filled, imported, missing }
   }
 
-  const requireSameHome = (ticket: ScopeTicket, { updatedAt }: EarWidgetLayout) => {
-    if (!host.isCurrent(ticket)) throw new Error('TA 中途换了主题')
-    if (host.isEditing() || host.current().updatedAt !== updatedAt) throw new Error(BUSY)
-  }
+  const isAsBefore = ({ updatedAt }: EarWidgetLayout) => !host.isEditing() && host.current().updatedAt === updatedAt
 
   /** What the design and the instruction together want of the background. */
   const changeDesignedBg = async (
@@ -220,7 +186,7 @@ export const createHomeDesigner = (host: EarWidgetHost, { toast }: Pick<WidgetEd
       return { problem: mention === 'wanted' ? unclear : '' }
     }
     try {
-      const change = await changeBg(request, 'ear', wish, images, ticket)
+      const change = await changeBg(host, { request, page: 'ear', wish, ticket })
       if (!change) return { problem: '', wasDefault: true }
       return { change, problem: '', told: wish === DEFAULT_BG ? '换回主题默认' : `换成 ${wish}` }
     } catch (error) {
@@ -236,11 +202,12 @@ export const createHomeDesigner = (host: EarWidgetHost, { toast }: Pick<WidgetEd
     const { name, instruction } = request
     const { items, imported, missing } = await importPictures(design.config, images)
     try {
-      requireSameHome(ticket, current)
+      if (!host.isCurrent(ticket)) throw new Error('TA 中途换了主题')
+      if (!isAsBefore(current)) throw new Error(BUSY)
       const config = { ...design.config, items }
       const wantsLayout = layoutSignature(config) !== layoutSignature(current)
       const bg = await changeDesignedBg(request, design, images, ticket)
-      const layout = wantsLayout && host.applyAi(config)
+      const layout = wantsLayout && isAsBefore(current) && host.applyAi(config)
       if (wantsLayout && !layout && !bg.change) throw new Error('保存失败')
 
       if (!layout && !bg.change) {
@@ -308,31 +275,16 @@ export const createHomeDesigner = (host: EarWidgetHost, { toast }: Pick<WidgetEd
     return chain
   }
 
-  /* ---------- what the user changes ---------- */
-
-  const followLayout = (reason: LayoutChange, saved: EarWidgetLayout) => {
+  const changed = () => {
     drawBanner()
     void state.publish()
-    if (reason === 'commit') {
-      note(`TA 自己动手改了「耳边」首页，现在是：${describeWidgets(saved, widgetNames(host))}`, 'home-layout')
-    } else if (reason === 'restore') note('TA 把「耳边」首页换回了上一版', 'home-layout')
-    else if (reason === 'theme') note(`TA 把手机主题换成了「${themeOf(saved.themeId).label}」`, 'theme')
-  }
-
-  const followBackground = ({ detail }: Event & { detail?: { kind: HomeBgPage | 'chat'; action: string } }) => {
-    const place = { ...HOME_PAGE_NAMES, chat: '聊天' }[detail!.kind]
-    void state.publish()
-    note(
-      detail!.action === 'reset' ? `TA 把${place}页的背景恢复成了主题默认` : `TA 给${place}页换了一张新的背景图`,
-      `bg-${detail!.kind}`,
-    )
   }
 
   // Not before: what is published before the records are read would be saved over them.
   afterReady(() => {
-    host.onChange(followLayout)
-    window.addEventListener('vemo-theme-bg-changed', followBackground)
-    window.addEventListener(FLORAL_HOME_CHANGED, drawBanner)
+    tellOfUserChanges(host, note)
+    host.onChange(changed)
+    window.addEventListener('vemo-theme-bg-changed', state.publish)
     window.addEventListener('vemo-home-design', () => void drain())
     let waiting: ReturnType<typeof setTimeout> | undefined
     window.addEventListener('morvik-profile-changed', () => {

@@ -1,0 +1,45 @@
+import { agent } from '../../../ui/agent'
+import type { VemoThemeBg } from '../../../ui/theme-bg'
+import { DEFAULT_BG, type HomeBgPage } from '../../design/home-marker-rules'
+import type { HomeDesignRequest, ScopeTicket } from '../../types'
+import type { EarWidgetHost } from '../host-types'
+import { fetchDesignImage, isImageCode } from './pictures'
+
+export const NO_PICTURES = 'TA 没有开放图片给你用（或者还没有可用图片）'
+
+export interface BgChange {
+  before: NonNullable<Parameters<VemoThemeBg['undoBg']>[0]>
+  /** The size of the picture that the change has left there. */
+  left: number
+}
+
+interface BgWish {
+  request: HomeDesignRequest
+  page: HomeBgPage
+  /** A picture, or the theme's own background. */
+  wish: string
+  ticket: ScopeTicket
+}
+
+/** Null when the page had no picture to take away. Fails with words for the role that asked. */
+export const changeBg = async (
+  host: EarWidgetHost,
+  { request: { characterId }, page, wish, ticket }: BgWish,
+): Promise<BgChange | null> => {
+  const images = agent().homeDesignImages(characterId)
+  const isAllowed = agent().getSelfLook(characterId)?.allowed
+  if (!isAllowed || (isImageCode(wish) && !images.length)) throw new Error(NO_PICTURES)
+  const themeBg = window.VemoThemeBg
+  if (!themeBg) throw new Error('这个版本不支持换背景')
+  const picture = wish === DEFAULT_BG ? null : await fetchDesignImage(wish, images, host.media)
+  if (!host.isCurrent(ticket)) throw new Error('首页主题已切换')
+  const before = await (picture ? themeBg.setBgFromBlob(page, picture) : themeBg.clearBg(page))
+  return before && { before, left: (await themeBg.getBgBlob(page, before.theme))?.size ?? 0 }
+}
+
+/** Never over a picture that somebody has chosen since. */
+export const undoBg = async ({ before, left }: BgChange): Promise<boolean> => {
+  const themeBg = window.VemoThemeBg
+  const shown = await themeBg?.getBgBlob(before.kind, before.theme)
+  return (shown?.size ?? 0) === left && !!(await themeBg?.undoBg(before))
+}
