@@ -79,6 +79,7 @@ export const createTownMap = (): VemoCityMap => {
 
   const draw = () => {
     const { sheets, snapshot } = town
+    writeClass(screen, 'ct-under-sheet', sheet !== undefined)
     writeClass(screen, 'ct-at-place', sheet?.placeId !== undefined)
     writeClass(screen, 'ct-busy', busy)
     const awaitsUser = snapshot.memories.some((memory) => memory.status === 'pending')

@@ -26,12 +26,15 @@ export const invite = async (
 ): Promise<CitySnapshot> => {
   const actorId = viewedRole(town)
   if (!isActive(actorId)) throw new Error('请先切换到这个角色，再邀请他')
-  const { invitations } = await agent().cityInvite!({ actorId, placeId, note })
-  const invitation = invitations.find(
+  const snapshot = await agent().cityInvite!({ actorId, placeId, note })
+  const invitation = snapshot.invitations.find(
     (one) => one.actorId === actorId && one.placeId === placeId && one.sender === 'user' && one.status === 'pending',
   )
   if (!invitation) throw new Error('这份邀请已不存在')
-  if (isWanted()) town.sheets.invitation(invitation.id)
+  if (isWanted()) {
+    town.snapshot = snapshot
+    town.sheets.invitation(invitation.id)
+  }
   try {
     return await sendCityCard(town, placeId, invitation)
   } catch (error) {

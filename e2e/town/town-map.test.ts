@@ -1,0 +1,97 @@
+import type { Page } from 'playwright-core'
+import { expect } from 'vitest'
+import { startModelService } from '../../dev/services/model/service'
+import { connect, to } from '../chatting'
+import { journey } from '../journey'
+import { button } from '../steps'
+import { storeChats } from '../stored-chats'
+import { touches } from '../touches'
+
+const sheet = (page: Page, title: string) => page.locator('.ct-sheet', { hasText: title })
+const sign = (page: Page, place: string) => page.locator('.ct-marker').and(page.getByLabel(place, { exact: true }))
+const status = (page: Page, text: string) => page.locator('.ct-status', { hasText: text }).waitFor()
+const town = (page: Page) => page.evaluate(() => window.MorvikAgent.getCityMap!())
+
+const openTown = async (page: Page) => {
+  await page.getByRole('button', { name: '触点' }).click()
+  await page.locator('#home-world-map').click()
+  await page.locator('.ct-map.show .ct-marker').first().waitFor()
+}
+
+const boxesOf = (page: Page) =>
+  page.locator('.ct-sign:visible').evaluateAll((signs) => signs.map((one) => one.getBoundingClientRect().toJSON()))
+
+/** How many pairs of signs lie over one another. */
+const overlaps = async (page: Page) => {
+  const boxes: DOMRect[] = await boxesOf(page)
+  const touch = (a: DOMRect, b: DOMRect) => a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom
+  return boxes.flatMap((one, at) => boxes.slice(at + 1).filter((other) => touch(one, other))).length
+}
+
+journey('fingers move the town, a tap opens a place, and checking in stays private', 'android', async ({ start }) => {
+  const page = await start()
+  await storeChats(page, [{ role: { name: '沈砚' }, messages: [] }])
+  await openTown(page)
+  const fingers = await touches(page)
+  const office = sign(page, '公司')
+  const before = (await office.boundingBox())!
+  await fingers.drag([200, 500], [60, 0])
+  const dragged = (await office.boundingBox())!
+  expect([dragged.x - before.x, dragged.y - before.y].map(Math.round)).toEqual([60, 0])
+  await fingers.pinch([200, 500], 40, 100)
+  await sign(page, '便利店').waitFor()
+
+  await button(page, '全城总览').click()
+  for (let zoom = 0; zoom < 8; zoom++) {
+    expect(await overlaps(page)).toBe(0)
+    await button(page, '放大').click()
+  }
+  await button(page, '全城总览').click()
+  const { x, y, width, height } = (await sign(page, '灯塔').boundingBox())!
+  await fingers.press([x + width / 2, y + height / 2])
+  await sheet(page, '灯塔').waitFor()
+
+  await page.getByLabel('公开这次打卡给角色').check()
+  // The town tells of a change while the user is still choosing.
+  await page.evaluate(() => window.MorvikAgent.cityAddPlace!({ name: '秘密基地' }))
+  expect(await page.getByLabel('公开这次打卡给角色').isChecked()).toBe(true)
+  await page.getByLabel('公开这次打卡给角色').uncheck()
+  await button(page, '⌖ 在这里打卡').click()
+  await status(page, '已保存到小城')
+  await button(page, '✓ 你已在这里').waitFor()
+  expect((await town(page)).visits).toMatchObject([{ actor: 'user', placeId: 'lighthouse', visibility: 'private' }])
+
+  await button(page, '♡ 留下回忆').click()
+  await page.getByLabel('回忆的名字').fill('雾')
+  await page.getByLabel('回忆的内容').fill('什么也看不见，但是听得见海。')
+  await page.getByLabel('属于谁的回忆').selectOption({ label: '我和沈砚的共同回忆' })
+  await button(page, '保存回忆').click()
+  await status(page, '一起发现了：沈砚 · 私人影院、沈砚 · 露营地')
+
+  await page.evaluate(() => window.simulatedPhone!.pressBack())
+  await page.locator('.ct-sheet').waitFor({ state: 'detached' })
+  await page.evaluate(() => window.simulatedPhone!.pressBack())
+  await page.locator('.ct-map.show').waitFor({ state: 'detached' })
+})
+
+journey('an invitation is asked in the chat, and stays when the chat fails', 'ios', async ({ start }) => {
+  const model = await startModelService()
+  model.script(to('我想邀请你去海边', { text: '好，周六见。' }))
+  const page = await start()
+  await storeChats(page, [{ role: { name: '沈砚' }, messages: [] }])
+  await page.getByText('走进我们的小城').waitFor({ state: 'attached' })
+  await openTown(page)
+  await page.evaluate(() => window.VemoCityMap!.open({ placeId: 'beach' }))
+  await button(page, '✉ 邀请沈砚').click()
+  await page.getByLabel('想说的话').fill('吹吹风')
+  await button(page, '发出邀请，听听他的想法').click()
+  await status(page, '邀请已保存，聊天未完成：')
+
+  await connect(page, model)
+  await button(page, '在聊天里问问沈砚').click()
+  await status(page, '已保存到小城')
+  expect((await town(page)).invitations).toMatchObject([{ placeId: 'beach', sender: 'user', note: '吹吹风' }])
+  const asked = model.requests.some(({ body }) => JSON.stringify(body).includes('我想邀请你去海边。吹吹风'))
+  expect(asked).toBe(true)
+  await model.close()
+})
