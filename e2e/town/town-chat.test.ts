@@ -3,6 +3,7 @@ import { startModelService } from '../../dev/services/model/service'
 import type { PlatformName } from '../../src/platform/phone'
 import { connect, openFromHome, say, words } from '../chatting'
 import { journey } from '../journey'
+import { button } from '../steps'
 import { storeChats } from '../stored-chats'
 
 for (const platform of ['android', 'ios'] satisfies PlatformName[]) {
@@ -15,7 +16,17 @@ for (const platform of ['android', 'ios'] satisfies PlatformName[]) {
     await page.evaluate(() => window.MorvikAgent.refreshCityMap!().then(() => {}))
     await openFromHome(page)
     await say(page, '带我去海边')
-    await page.locator('.city-chat-card', { hasText: '小城邀约' }).waitFor()
+    await page.locator('#send:not([disabled])').waitFor()
+    const card = page.locator('.city-chat-card', { hasText: '小城邀约' })
+    await card.getByText('海边', { exact: true }).tap()
+    await button(page, '好，一起去').tap()
+    await expect
+      .poll(() => page.evaluate(() => window.MorvikAgent.getCityMap!().invitations[0]?.status))
+      .toBe('accepted')
+    // The sheet first, then the map.
+    await page.keyboard.press('Escape')
+    await page.keyboard.press('Escape')
+    await card.waitFor()
 
     const id = await page.evaluate(async () => {
       const town = await window.MorvikAgent.cityInvite!({ actorId: 'role0', placeId: 'park', note: '走走' })
@@ -26,7 +37,6 @@ for (const platform of ['android', 'ios'] satisfies PlatformName[]) {
         (wanted) => window.MorvikAgent.getCityMap!().invitations.find((one) => one.id === wanted)?.status,
         id,
       )
-    await page.locator('#send:not([disabled])').waitFor()
     await say(page, '晚上去公园走走吗')
     await expect.poll(statusOf).toBe('accepted')
   })
