@@ -16,6 +16,7 @@ import { createWorldDays } from '../life/days/world-days'
 import { createLifePersona } from '../life/life-persona'
 import { createNursery } from '../life/nursery/nursery'
 import { createSpaces } from '../life/spaces/spaces'
+import { createChatSparks } from '../life/sparks/chat-sparks'
 import type { Phone } from '../platform/phone'
 import { createAndroidDelivery } from '../presence/android/android-delivery'
 import { createProactiveBridge } from '../presence/android/proactive-bridge'
@@ -156,6 +157,7 @@ const factories: { [Name in keyof Services]: (rt: Runtime) => Services[Name] } =
   town: createTown,
   worldDays: createWorldDays,
   worldReflections: createWorldReflections,
+  chatSparks: createChatSparks,
   lifePersona: createLifePersona,
   nursery: createNursery,
 }

@@ -16,6 +16,8 @@ import { createNotionTools } from '../journal/notion/notion-tools'
 import { createJournalRows } from '../journal/prompt-rows'
 import { createJournalRoutes } from '../journal/routes'
 import { createBabyTools } from '../life/nursery/baby-tools'
+import { createOwnLifeTool } from '../life/own-life/own-life-tool'
+import { createLifeRows } from '../life/prompt-rows'
 import { createLockTools } from '../presence/app-lock/lock-tools'
 import { createPhoneTools } from '../presence/phone-tools'
 import { createToyTool } from '../presence/toy/toy-tool'
@@ -71,6 +73,7 @@ export const createJoins = (rt: Runtime): Joins => ({
     ...createGuessGameTools(rt),
     createWebSearchTool(rt),
     createOpenAppTool(rt),
+    createOwnLifeTool(rt),
     createToyTool(rt),
     createVoiceMessageTool(rt),
     ...createLockTools(rt),
@@ -103,6 +106,7 @@ export const createJoins = (rt: Runtime): Joins => ({
     ...createTownTools(rt),
   ],
   promptRows: {
+    ...createLifeRows(rt),
     ...createRelationsRows(rt),
     ...createChatRows(rt),
     ...createSocialRows(rt),
@@ -130,6 +134,11 @@ export const createJoins = (rt: Runtime): Joins => ({
     (reply, userMessage) => userMessage && rt.emotionSync.endEmotionTurn(userMessage, reply),
     (reply, userMessage) =>
       userMessage && rt.aiFriends.triggerMentionChats(reply.characterId, `${userMessage.content}\n${reply.content}`),
+    (_, userMessage) =>
+      logFailure(
+        userMessage ? '[world-chat-spark-chat]' : '[world-chat-spark-reply]',
+        rt.chatSparks.runWorldChatSparks,
+      ),
   ],
   chatRewritten: [
     (roleId) => rt.bodies.rebuildEmbodiedState(roleId),
@@ -168,6 +177,7 @@ export const createJoins = (rt: Runtime): Joins => ({
     { delay: 150, tag: '[storage] 内联媒体迁移失败，保持内联原样', run: () => rt.chatMedia.moveInlineMediaToFiles() },
     { delay: 200, tag: '[orphan-character-refs]', run: (loaded) => pruneOrphanCharacterRefs(rt, loaded) },
     { delay: 250, tag: '[world-system-startup]', run: () => rt.worldDays.runWorldSchedule() },
+    { delay: 350, tag: '[world-chat-spark-startup]', run: () => rt.chatSparks.runWorldChatSparks() },
     { delay: 1800, tag: '[affection]', run: () => rt.ratings.start() },
     { delay: 5000, tag: '[heart-trace]', run: () => rt.heartTraces.start() },
     { delay: 20_000, tag: '[storage] 应急快照搬家失败，下次再试', run: () => rt.chatMedia.moveEmergencySnapshot() },
@@ -177,6 +187,7 @@ export const createJoins = (rt: Runtime): Joins => ({
     () => rt.heartTraces.runDueHeartTraces(),
     async () => rt.town.enabled() && (await rt.town.changes()).scenes.kick(),
     () => logFailure('[world-system-resume]', rt.worldDays.runWorldSchedule),
+    () => logFailure('[world-chat-spark-resume]', rt.chatSparks.runWorldChatSparks),
   ],
   pushTokenStored: [
     { tag: '[push-report]', run: (token) => rt.pushRelay.registerPushToken(token) },

@@ -16,6 +16,7 @@ import type { WorldDays } from '../life/days/world-days'
 import type { LifePersona } from '../life/life-persona'
 import type { Nursery } from '../life/nursery/nursery'
 import type { Spaces } from '../life/spaces/spaces'
+import type { ChatSparks } from '../life/sparks/chat-sparks'
 import type { Phone } from '../platform/phone'
 import type { AndroidDelivery } from '../presence/android/android-delivery'
 import type { ProactiveBridge } from '../presence/android/proactive-bridge'
@@ -168,6 +169,7 @@ export interface Runtime {
 
   worldDays: WorldDays
   worldReflections: WorldReflections
+  chatSparks: ChatSparks
   lifePersona: LifePersona
   nursery: Nursery
 }

@@ -13,4 +13,6 @@ export const createWorldMembers = (rt: Runtime) => ({
   generateWorldTimelineNow: async () => deepClone(await rt.worldDays.generateWorldTimelineNow()),
   generateWorldTimelineReflection: async (day?: RoleDate) =>
     deepClone(await rt.worldReflections.generateWorldTimelineReflection(day)),
+  getChatSparkStatus: rt.chatSparks.getChatSparkStatus,
+  runWorldChatSparks: async () => deepClone(await rt.chatSparks.runWorldChatSparks()),
 })

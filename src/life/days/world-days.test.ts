@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { createTestRuntime } from '../../../dev/phone/apps/test-runtime'
 import { passUntil } from '../../../dev/phone/test-clock'
 import type { PlatformName } from '../../platform/types'
@@ -6,7 +6,8 @@ import { SETTINGS_STORE_KEY } from '../../runtime/records'
 import type { WorldProfile } from '../types'
 import { datesFrom, localDateInZone } from '../zone-rules'
 
-const DAY = 86_400_000
+const HOUR = 3_600_000
+const DAY = 24 * HOUR
 const SHANGHAI = 'Asia/Shanghai'
 
 interface Options {
@@ -87,3 +88,61 @@ test('a year with absences, a journey and the nights on which clocks change: no 
   expect(made.length).toBe(state().timelines.length)
   expect(state().timelines.every(({ localDate, status }) => (status === 'final') === localDate <= yesterday)).toBe(true)
 }, 60_000)
+
+test('today is made in the evening, and told of once', async () => {
+  const { rt, phone, datesOf, saves, run } = await startLife({ platform: 'ios' })
+  phone.native.setPermission('notifications', 'granted')
+  expect(datesOf('lin')).toEqual([])
+  await phone.advance(11 * HOUR)
+  await run()
+  expect(datesOf('lin')).toEqual([])
+  await phone.advance(HOUR / 2)
+  await run()
+  expect(datesOf('lin')).toEqual(['2026-01-05'])
+  await phone.advance(HOUR / 4)
+  const before = saves()
+  expect(await run()).toMatchObject({
+    changed: false,
+    results: [{ operation: 'unchanged' }, { operation: 'unchanged' }],
+  })
+  expect(saves()).toBe(before)
+  expect(phone.native.tray.all().map(({ content }) => [content.title, content.body])).toEqual([
+    ['角色生活已归档', 'lin、su的今天已整理好'],
+  ])
+
+  await passUntil(phone, rt.roles.deleteProfile('su'))
+  expect(JSON.stringify(rt.records.db().worldSystem)).not.toMatch(/"su"|:su:/)
+})
+
+test('a role whose hours make no day holds up nobody', async () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const { rt, phone, datesOf, run } = await startLife({ profiles: { lin: {}, owl: { sleepStart: '01:00' } } })
+  await run({ forceToday: true })
+  expect(datesOf('lin')).toEqual(['2026-01-05'])
+  expect(datesOf('owl')).toEqual([])
+  await passUntil(phone, rt.roles.switchProfile('owl'))
+  await phone.advance(DAY)
+  await expect(run({ forceToday: true })).rejects.toThrow('世界日程校验失败：日程条目重叠')
+  expect(datesOf('lin')).toEqual(['2026-01-05', '2026-01-06'])
+  expect(warn).toHaveBeenCalled()
+
+  // With other hours it gets the days that it has missed.
+  await passUntil(phone, rt.worldDays.saveWorldProfile({ sleepStart: '23:00' }))
+  await run({ forceToday: true })
+  expect(datesOf('owl')).toEqual(datesOf('lin'))
+})
+
+test('nothing is made of the days while the world was off, or before a role was there', async () => {
+  const { rt, phone, datesOf, run } = await startLife()
+  await run({ forceToday: true })
+  await passUntil(phone, rt.worldDays.saveWorldSettings({ enabled: false }))
+  await phone.advance(5 * DAY)
+  expect(await run()).toEqual({ enabled: false, changed: false, results: [] })
+  await passUntil(phone, rt.worldDays.saveWorldSettings({ enabled: true }))
+  await phone.advance(2 * DAY)
+  const { activeProfileId } = await passUntil(phone, rt.roles.createProfile())
+  await phone.advance(DAY)
+  await run()
+  expect(datesOf('lin')).toEqual(['2026-01-05', '2026-01-10', '2026-01-11', '2026-01-12'])
+  expect(datesOf(activeProfileId)).toEqual(['2026-01-12'])
+})

@@ -1,8 +1,8 @@
 import { deepClone } from '../../runtime/basics/clone-rules'
 import { isDateText } from '../../runtime/basics/date-rules'
+import { saveOrUndo } from '../../runtime/basics/save-or-undo'
 import { logFailure } from '../../runtime/log-failure'
 import type { Runtime } from '../../runtime/runtime'
-import type { RoleProfile } from '../../runtime/types'
 import { fnv1a32 } from '../seed-rules'
 import type { WorldProfile, WorldSettings, WorldTimeline } from '../types'
 import { normalizeWorldProfile, normalizeWorldSettings } from '../world-rules'
@@ -83,14 +83,6 @@ export const createWorldDays = (rt: Runtime): WorldDays => {
     !rt.roles.isRoleDormant(roleId) ||
     (rt.town.enabled() && rt.town.state().allowDormant)
 
-  /** Where there is a town, it gives the free hours of a day a place. */
-  const loadTownPlan = async () => {
-    if (!rt.town.enabled()) return undefined
-    const { planCityLife } = await import('../../town/life-placement-rules')
-    return (timeline: WorldTimeline, role: RoleProfile) =>
-      planCityLife(timeline, role, rt.town.state(), rt.records.settings().profiles, rt.phone.clock.now())
-  }
-
   const announceDays = async (results: DayResult[]): Promise<void> => {
     const date = today()
     const key = `world-timeline-ready:${date}`
@@ -126,18 +118,18 @@ export const createWorldDays = (rt: Runtime): WorldDays => {
   } = {}) => {
     if (!settings().enabled) return { enabled: false, changed: false, results: [] }
     const { runDays } = await import('./world-run')
-    const planDay = await loadTownPlan()
-    const roles = rt.records.settings().profiles.filter(({ id }) => mayLive(id))
+    const allRoles = rt.records.settings().profiles
     const date = today()
     const outcome = runDays({
       state: state(),
       db: rt.records.db(),
-      roles,
+      roles: allRoles.filter(({ id }) => mayLive(id)),
+      allRoles,
       settings: settings(),
       now: rt.phone.clock.now(),
       forceToday,
       androidSchedule: rt.phone.platform === 'android',
-      planDay,
+      town: rt.town.enabled() ? rt.town.state() : undefined,
     })
     const { changed, results, failures } = outcome
     if (changed) rt.records.db().worldSystem = outcome.state
@@ -173,15 +165,16 @@ export const createWorldDays = (rt: Runtime): WorldDays => {
       await rt.saveSettings({ worldSystem: next })
       if (next.enabled) {
         void logFailure('[world-system-catchup]', runWorldSchedule)
+        void logFailure('[world-chat-spark-catchup]', rt.chatSparks.runWorldChatSparks)
       }
       return deepClone(settings())
     },
 
     async saveWorldProfile(patch, roleId = rt.roles.activeRoleId()) {
-      const { character } = rt.roles.requireActingRole(roleId)
-      const worldProfile = normalizeWorldProfile({ ...character.worldProfile, ...patch })
+      const before = rt.roles.requireActingRole(roleId).character.worldProfile
+      const worldProfile = normalizeWorldProfile({ ...before, ...patch })
       rt.roles.patchCharacter(roleId, { worldProfile })
-      await rt.records.persistSettings()
+      await saveOrUndo(rt.records.persistSettings(), () => rt.roles.patchCharacter(roleId, { worldProfile: before }))
       return deepClone(worldProfile)
     },
 

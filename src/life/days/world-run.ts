@@ -1,6 +1,8 @@
 import type { ChatMessage } from '../../agent/types'
 import { messageOf } from '../../runtime/basics/value-rules'
 import type { AgentDb, RoleProfile } from '../../runtime/types'
+import { planCityLife } from '../../town/life-placement-rules'
+import type { CityState } from '../../town/types'
 import { byLocalDate, countsAsUserMessage } from '../chat-day-rules'
 import { createEventLog } from '../event-log-rules'
 import type { WorldEvent, WorldSettings, WorldState, WorldTimeline } from '../types'
@@ -18,13 +20,15 @@ export interface DayResult {
 export interface RunInput {
   state: WorldState
   db: Pick<AgentDb, 'messages' | 'calendarEvents'>
+  /** Whose days are looked at. */
   roles: RoleProfile[]
+  allRoles: RoleProfile[]
   settings: WorldSettings
   now: number
   forceToday: boolean
   androidSchedule: boolean
-  /** Where the town is open, it gives the role's free time a place there. */
-  planDay?(timeline: WorldTimeline, role: RoleProfile): WorldTimeline
+  /** Where it is open, the role spends its free time there. */
+  town?: CityState
 }
 
 export interface RunOutcome {
@@ -68,7 +72,7 @@ const lifecycleEvent = (timeline: WorldTimeline, operation: DayResult['operation
 
 /** Closes the days that have passed, and makes or renews those that are due. Changes nothing that it is given. */
 export const runDays = (input: RunInput): RunOutcome => {
-  const { state, db, roles, settings, now, forceToday } = input
+  const { state, db, roles, settings, now, forceToday, town } = input
   const { timezone } = settings
   const today = localDateInZone(now, timezone)
   const timelines = state.timelines.map(
@@ -113,7 +117,7 @@ export const runDays = (input: RunInput): RunOutcome => {
     const { timeline: updated, operation }: DayResult = before
       ? patchTimeline(before, fresh, now, settings.userMentionLimit)
       : { timeline: fresh, operation: 'generated' }
-    const timeline = input.planDay?.(updated, role) ?? updated
+    const timeline = town ? planCityLife(updated, role, town, input.allRoles, now) : updated
     const told = log.add(dayFactEvents(day, facts, now))
     if (operation !== 'unchanged') log.add([lifecycleEvent(timeline, operation, now)])
     if (timeline !== before || told) changed = true

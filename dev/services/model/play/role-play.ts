@@ -8,6 +8,7 @@ import { JOURNAL_WISH } from './journal'
 import { playLocalGroup } from './local-groups'
 import { createMomentsPlay } from './moments'
 import { NOTION_WISHES } from './notion-wishes'
+import { OWN_LIFE_DONE, playReflection, shapeOwnLife } from './own-days'
 import { createPeekPlay, OWN_PHONE_WISHES } from './own-phone'
 import { PHONE_WISHES, type Wish } from './phone-wishes'
 import { playPictures } from './pictures'
@@ -166,6 +167,8 @@ const filled = (schema: Schema, text: string): unknown => {
 }
 
 const callWanted = (question: Question, message: string): Answer | undefined => {
+  const otherLife = shapeOwnLife(question, message)
+  if (otherLife) return otherLife
   const named = question.tools.find((tool) => tool.name === question.forcedTool || message.includes(tool.name))
   const wish = WISHES.find(
     (one) =>
@@ -182,6 +185,7 @@ const callWanted = (question: Question, message: string): Answer | undefined => 
 const afterTools = (results: string[], message: string) => {
   const failure = results.map((result) => result.match(/"error":\s*"([^"]+)/)?.[1]).find(Boolean)
   if (failure) return `刚才没办成：${failure}`
+  if (results.some((result) => result.includes('身份和作息用于之后生成的生活'))) return OWN_LIFE_DONE
   return WISHES.find((wish) => wish.message.test(message))?.done(results.join()) ?? '好，办好了。'
 }
 
@@ -244,6 +248,8 @@ export const createRolePlay = () => {
   }
 
   return (question: Question): Answer => {
+    const aboutItsDay = playReflection(question)
+    if (aboutItsDay) return { text: aboutItsDay }
     const inLocalGroup = playLocalGroup(question)
     if (inLocalGroup) return { text: inLocalGroup }
     const inPrivate = playPrivateLife(question)
