@@ -12,7 +12,7 @@ import { endIfHungUp, isPageFailure, isPassingFailure, modelError, unreachable }
 import { ANSWER_LIMIT_MS, orAborted, readAnswer, throwIfAborted, withTimeLimit } from './model-http'
 import type { ModelRequest } from './model-request'
 import { openAiChat, startOpenAiCall, streamOpenAiChat } from './openai-client'
-import { checkProvider, normalizeProvider } from './provider-rules'
+import { normalizeProvider } from './provider-rules'
 
 export interface CharacterCallOptions
   extends Pick<ModelCallOptions, 'signal' | 'timeLimitMs' | 'participantIds' | 'browserTransport'> {
@@ -58,6 +58,12 @@ export interface Models {
 const RETRY_WAITS = [1500, 4000, 8000]
 const LIST_LIMIT_MS = 30_000
 
+const checkProvider = (provider: ProviderConfig, onAndroid: boolean): void => {
+  if (onAndroid && !provider.type) throw modelError('请先在「角色与接入」中选择接入服务')
+  if (!provider.apiKey) throw modelError('请先在「角色与模型」中填写 API Key')
+  if (!provider.model) throw modelError('请先填写模型名称')
+}
+
 /** An aborted call fails with the abort, whatever it came to before it noticed. */
 const untilAborted = async (signal: AbortSignal | undefined, call: () => Promise<ModelReply>): Promise<ModelReply> => {
   try {
@@ -102,7 +108,7 @@ export const createModels = (rt: Runtime): Models => {
     const roleId = options.roleId ?? rt.roles.activeRoleId()
     const context = { roleId, conversationId: options.conversationId ?? sessionKey, ownChat, participantIds }
     const provider = normalizeProvider(options.provider ?? providerOf(roleId), rt.phone.platform)
-    checkProvider(provider, rt.phone.platform)
+    checkProvider(provider, onAndroid())
 
     const isOffered = ({ name }: ListedTool) =>
       (!enabledToolNames || enabledToolNames.includes(name)) && !disabledToolNames?.includes(name)

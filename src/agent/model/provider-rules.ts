@@ -1,7 +1,6 @@
 import type { PlatformName } from '../../platform/types'
 import { clamp, numberOf, recordOf, textOf } from '../../runtime/basics/value-rules'
 import type { ProviderConfig } from '../../runtime/types'
-import { modelError } from './model-error-rules'
 
 export const OPENROUTER_URL = 'https://openrouter.ai/api/v1'
 export const DEEPSEEK_URL = 'https://api.deepseek.com'
@@ -55,11 +54,4 @@ export const normalizeProvider = (stored: unknown, platform: PlatformName): Prov
     provider.baseUrl === openRouter.baseUrl &&
     provider.model === openRouter.model
   return withDeepSeek(platform === 'android' && untouched ? { ...provider, ...noService } : provider)
-}
-
-/** Fails with the sentence that says what is missing. */
-export const checkProvider = (provider: ProviderConfig, platform: PlatformName): void => {
-  if (platform === 'android' && !provider.type) throw modelError('请先在「角色与接入」中选择接入服务')
-  if (!provider.apiKey) throw modelError('请先在「角色与模型」中填写 API Key')
-  if (!provider.model) throw modelError('请先填写模型名称')
 }

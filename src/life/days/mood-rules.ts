@@ -5,7 +5,7 @@ import { type Block, lengthOf } from './block-rules'
 import { MISSING_YOU, MOODS, THOUGHTS_OF_YOU } from './day-text-rules'
 
 /** How many moods a day may carry, and how likely one more is: any, and one that thinks of the user. */
-const FREQUENCIES: Record<WorldSettings['moodFrequency'], { most: number; chance: number; ofYou: number }> = {
+const MOOD_SETTINGS: Record<WorldSettings['moodFrequency'], { most: number; chance: number; ofYou: number }> = {
   off: { most: 0, chance: 0, ofYou: 0 },
   low: { most: 1, chance: 0.34, ofYou: 0.3 },
   medium: { most: 3, chance: 0.5, ofYou: 0.5 },
@@ -26,7 +26,7 @@ interface MoodChances {
 
 /** Sets a few moods, well apart from one another. */
 export const withMoods = (blocks: Block[], { seed, settings, talked }: MoodChances): Block[] => {
-  const { most, chance, ofYou } = FREQUENCIES[settings.moodFrequency]
+  const { most, chance, ofYou } = MOOD_SETTINGS[settings.moodFrequency]
   const candidates = blocks.filter(
     (block) => block.source === 'identity_generated' && block.activityType !== 'sleep' && lengthOf(block) >= SHORTEST,
   )

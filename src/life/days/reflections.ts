@@ -1,4 +1,4 @@
-import { checkProvider, normalizeProvider } from '../../agent/model/provider-rules'
+import { normalizeProvider } from '../../agent/model/provider-rules'
 import { saveOrUndo } from '../../runtime/basics/save-or-undo'
 import { cutText, oneLine } from '../../runtime/basics/text-rules'
 import { logFailure } from '../../runtime/log-failure'
@@ -45,7 +45,7 @@ export const createWorldReflections = (rt: Runtime): WorldReflections => {
     return changed
   }
 
-  const announce = ({ characterId, localDate, reflection }: WorldTimeline) =>
+  const announceWorldReflection = ({ characterId, localDate, reflection }: WorldTimeline) =>
     rt.phone.events.emit('morvik-world-reflection-changed', { characterId, localDate, reflection })
 
   const write = async (role: RoleProfile, timeline: WorldTimeline): Promise<string> => {
@@ -71,8 +71,9 @@ export const createWorldReflections = (rt: Runtime): WorldReflections => {
       if (!modelReflectionEnabled) return { enabled: false, reason: 'disabled', reflection: null }
       const role = rt.roles.findRole(day.characterId ?? rt.roles.activeRoleId())
       if (!role) throw new Error('找不到这个角色')
-      const { platform } = rt.phone
-      checkProvider(normalizeProvider(role.provider, platform), platform)
+      const { apiKey, model } = normalizeProvider(role.provider, rt.phone.platform)
+      if (!apiKey) throw new Error('请先在「角色与模型」中为 TA 填写 API Key')
+      if (!model) throw new Error('请先填写模型名称')
       const timeline = rt.worldDays.timelineOf({ ...day, characterId: role.id })
       if (!timeline) throw new Error('这一天还没有可写的归档')
       const known = reflectionOf(timeline)
@@ -90,7 +91,7 @@ export const createWorldReflections = (rt: Runtime): WorldReflections => {
         const stored = sameDay()
         if (stored) put(stored, timeline.reflection)
       })
-      announce(begun)
+      announceWorldReflection(begun)
 
       let text: string
       try {
@@ -100,7 +101,7 @@ export const createWorldReflections = (rt: Runtime): WorldReflections => {
         if (stored) {
           const failed = put(stored, reflectionFailed(version))
           await logFailure('[world-reflection]', rt.records.persistDb)
-          announce(failed)
+          announceWorldReflection(failed)
         }
         throw error
       }
@@ -119,7 +120,7 @@ export const createWorldReflections = (rt: Runtime): WorldReflections => {
       const beginning = `${localDate} 的归档自述：`
       rt.memories.setLine(characterId, 'world_reflection', beginning, cutText(oneLine(text), 160))
       // Written and paid for: it stays, saved or not.
-      await rt.records.persistDb().finally(() => announce(written))
+      await rt.records.persistDb().finally(() => announceWorldReflection(written))
       return { enabled: true, reflection, timeline: written }
     },
 

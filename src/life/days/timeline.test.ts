@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ChatMessage } from '../../agent/types'
 import type { CalendarEvent } from '../../runtime/types'
+import { seededId } from '../seed-rules'
 import type { WorldProfile, WorldSettings, WorldTimeline } from '../types'
 import { newWorldSettings, normalizeWorldProfile } from '../world-rules'
 import { minuteOfDayInZone, zonedInstant } from '../zone-rules'
@@ -112,10 +113,8 @@ test('the same day comes out the same, on every platform and for good', () => {
   const day = { profile, settings, chats: [700, 1200, 1204] }
   const made = makeDay(day)
   expect(makeDay({ ...day, android: true })).toEqual(made)
-  expect({
-    id: made.id,
-    entries: made.entries.map(({ id, title, moodType }) => [id, title, moodType]),
-  }).toMatchSnapshot()
+  // Stored days and plans are found again by these.
+  expect([made.id, seededId('day', JSON.stringify(made.entries))]).toEqual(['timeline_10plggo', 'day_kepapa'])
   expect(makeDay({ ...day, settings: { ...settings, templateVersion: 3 } }).entries).not.toEqual(made.entries)
 })
 

@@ -59,7 +59,7 @@ export interface WorldDays {
 
 const NOTICE_DELAY_MS = 1500
 
-const noticeId = ({ characterId, localDate }: WorldTimeline): number =>
+const worldNotificationId = ({ characterId, localDate }: WorldTimeline): number =>
   20_000 + (fnv1a32(`world-notification:${characterId}:${localDate}`) % 9000)
 
 const noticeText = (timelines: WorldTimeline[]): string => {
@@ -94,7 +94,7 @@ export const createWorldDays = (rt: Runtime): WorldDays => {
     if ((await rt.notifications.checkNotificationPermission()).display !== 'granted') return
     const now = rt.phone.clock.now()
     await rt.notifications.scheduleLocalNotification({
-      id: noticeId(first),
+      id: worldNotificationId(first),
       at: now + NOTICE_DELAY_MS,
       title: '角色生活已归档',
       body: noticeText(timelines),

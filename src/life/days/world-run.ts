@@ -102,7 +102,7 @@ export const runDays = (input: RunInput): RunOutcome => {
   const results: DayResult[] = []
   const failures: RunOutcome['failures'] = new Map()
 
-  const updateDay = (role: RoleProfile, day: RoleDay, messages: ChatMessage[]): void => {
+  const updateWorldDay = (role: RoleProfile, day: RoleDay, messages: ChatMessage[]): void => {
     const facts = userDayFacts(day, { messages, calendarEvents: db.calendarEvents })
     const fresh = generateTimeline({
       ...day,
@@ -129,7 +129,7 @@ export const runDays = (input: RunInput): RunOutcome => {
     const chats = byLocalDate(written.get(role.id)!, timezone)
     try {
       for (const localDate of dates) {
-        updateDay(role, { characterId: role.id, localDate, timezone }, chats.get(localDate) ?? [])
+        updateWorldDay(role, { characterId: role.id, localDate, timezone }, chats.get(localDate) ?? [])
       }
     } catch (error) {
       failures.set(role.id, error instanceof Error ? error : new Error(messageOf(error)))
