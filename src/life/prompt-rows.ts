@@ -20,5 +20,8 @@ export const createLifeRows = (rt: Runtime): PromptRows => ({
     return plans.length ? `今天可自行调整的自由安排：${JSON.stringify(plans)}` : ''
   },
 
-  chatSpark: ({ role }) => chatSparkText(rt.chatSparks.getChatSparkStatus(role.id)),
+  chatSpark({ role }) {
+    const { enabled, chatSparkEnabled } = rt.records.settings().worldSystem
+    return enabled && chatSparkEnabled ? chatSparkText(rt.chatSparks.getChatSparkStatus(role.id)) : ''
+  },
 })

@@ -4,7 +4,7 @@ import { saveOrUndo } from '../../runtime/basics/save-or-undo'
 import { logFailure } from '../../runtime/log-failure'
 import type { Runtime } from '../../runtime/runtime'
 import { fnv1a32 } from '../seed-rules'
-import type { WorldProfile, WorldSettings, WorldTimeline } from '../types'
+import type { WorldProfile, WorldSettings, WorldState, WorldTimeline } from '../types'
 import { normalizeWorldProfile, normalizeWorldSettings } from '../world-rules'
 import { localDateInZone } from '../zone-rules'
 import type { ReflectionResult } from './reflections'
@@ -117,25 +117,42 @@ export const createWorldDays = (rt: Runtime): WorldDays => {
     applied,
   } = {}) => {
     if (!settings().enabled) return { enabled: false, changed: false, results: [] }
-    const { runDays } = await import('./world-run')
-    const allRoles = rt.records.settings().profiles
+    const { closePassedDays, updateRoleDays } = await import('./world-run')
+    const { clock, platform } = rt.phone
     const date = today()
-    const outcome = runDays({
-      state: state(),
-      db: rt.records.db(),
-      roles: allRoles.filter(({ id }) => mayLive(id)),
-      allRoles,
-      settings: settings(),
-      now: rt.phone.clock.now(),
-      forceToday,
-      androidSchedule: rt.phone.platform === 'android',
-      town: rt.town.enabled() ? rt.town.state() : undefined,
-    })
-    const { changed, results, failures } = outcome
-    if (changed) rt.records.db().worldSystem = outcome.state
+    const results: DayResult[] = []
+    let changed = false
+    let ownFailure: Error | undefined
+    const put = (next: WorldState) => {
+      if (next === state()) return
+      rt.records.db().worldSystem = next
+      changed = true
+    }
+
+    put(closePassedDays(state(), date, clock.now()))
+    for (const { id } of rt.records.settings().profiles) {
+      const role = rt.roles.findRole(id)
+      if (!role || !mayLive(id) || !settings().enabled) continue
+      const outcome = updateRoleDays({
+        state: state(),
+        db: rt.records.db(),
+        role,
+        allRoles: rt.records.settings().profiles,
+        settings: settings(),
+        now: clock.now(),
+        forceToday,
+        androidSchedule: platform === 'android',
+        town: rt.town.enabled() ? rt.town.state() : undefined,
+      })
+      put(outcome.state)
+      results.push(...outcome.results)
+      if (outcome.failure) console.warn('[world-system-role]', rt.roles.profileName(id), outcome.failure)
+      if (id === rt.roles.activeRoleId()) ownFailure = outcome.failure
+      // After a long absence each role has many days to make. The page must not stand still meanwhile.
+      if (outcome.results.length > 1) await new Promise<void>((resume) => clock.after(0, resume))
+    }
     applied?.()
     if (changed) await rt.records.persistDb()
-    for (const [roleId, error] of failures) console.warn('[world-system-role]', rt.roles.profileName(roleId), error)
 
     if (!forceToday && settings().modelReflectionEnabled) {
       const renewed = results.filter(
@@ -144,7 +161,6 @@ export const createWorldDays = (rt: Runtime): WorldDays => {
       renewed.forEach(reflectSoon)
     }
     if (notify) await logFailure('[world-system-notification]', () => announceDays(results))
-    const ownFailure = failures.get(rt.roles.activeRoleId())
     if (ownFailure) throw ownFailure
     return { enabled: true, changed, results }
   }

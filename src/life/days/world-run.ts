@@ -1,4 +1,3 @@
-import type { ChatMessage } from '../../agent/types'
 import { messageOf } from '../../runtime/basics/value-rules'
 import type { AgentDb, RoleProfile } from '../../runtime/types'
 import { planCityLife } from '../../town/life-placement-rules'
@@ -6,7 +5,7 @@ import type { CityState } from '../../town/types'
 import { byLocalDate, countsAsUserMessage } from '../chat-day-rules'
 import { createEventLog } from '../event-log-rules'
 import type { WorldEvent, WorldSettings, WorldState, WorldTimeline } from '../types'
-import { boundsOfDate, localDateInZone } from '../zone-rules'
+import { boundsOfDate } from '../zone-rules'
 import { dayFactEvents, type RoleDay, userDayFacts, worldEvent } from './day-fact-rules'
 import { daysToUpdate, MOST_TIMELINES } from './due-day-rules'
 import { type Patched, patchTimeline } from './patch-rules'
@@ -17,11 +16,10 @@ export interface DayResult {
   timeline: WorldTimeline
 }
 
-export interface RunInput {
+export interface RoleRun {
   state: WorldState
   db: Pick<AgentDb, 'messages' | 'calendarEvents'>
-  /** Whose days are looked at. */
-  roles: RoleProfile[]
+  role: RoleProfile
   allRoles: RoleProfile[]
   settings: WorldSettings
   now: number
@@ -31,26 +29,17 @@ export interface RunInput {
   town?: CityState
 }
 
-export interface RunOutcome {
+export interface RoleOutcome {
+  /** The given state itself when nothing has changed. */
   state: WorldState
-  changed: boolean
   results: DayResult[]
-  /** Why a role got no further, by its id. */
-  failures: Map<string, Error>
+  /** Why the role got no further. */
+  failure?: Error
 }
 
-/** What the user wrote to each role from then on. */
-const userMessagesByRole = (messages: readonly ChatMessage[], roleIds: string[], since: number) => {
-  const found = new Map(roleIds.map((id) => [id, [] as ChatMessage[]]))
-  for (const message of messages) {
-    if (message.createdAt >= since && countsAsUserMessage(message)) found.get(message.characterId)?.push(message)
-  }
-  return found
-}
-
-const byDate = (one: WorldTimeline, other: WorldTimeline) => {
-  const [a, b] = [one, other].map(({ localDate, characterId }) => `${localDate} ${characterId}`) as [string, string]
-  return a < b ? -1 : Number(a > b)
+const byDate = (one: WorldTimeline, other: WorldTimeline): number => {
+  const field = one.localDate === other.localDate ? 'characterId' : 'localDate'
+  return one[field] < other[field] ? -1 : 1
 }
 
 const dayKey = ({ characterId, localDate }: Pick<RoleDay, 'characterId' | 'localDate'>) => `${characterId}:${localDate}`
@@ -70,40 +59,43 @@ const lifecycleEvent = (timeline: WorldTimeline, operation: DayResult['operation
   }
 }
 
-/** Closes the days that have passed, and makes or renews those that are due. Changes nothing that it is given. */
-export const runDays = (input: RunInput): RunOutcome => {
-  const { state, db, roles, settings, now, forceToday, town } = input
-  const { timezone } = settings
-  const today = localDateInZone(now, timezone)
+/** Answers the given state itself when no day has passed. */
+export const closePassedDays = (state: WorldState, today: string, now: number): WorldState => {
+  const isOver = ({ status, localDate }: WorldTimeline) => status !== 'final' && localDate < today
+  if (!state.timelines.some(isOver)) return state
   const timelines = state.timelines.map(
-    (timeline): WorldTimeline =>
-      timeline.status !== 'final' && timeline.localDate < today
-        ? { ...timeline, status: 'final', finalizedAt: now }
-        : timeline,
+    (timeline): WorldTimeline => (isOver(timeline) ? { ...timeline, status: 'final', finalizedAt: now } : timeline),
   )
-  let changed = timelines.some((timeline, at) => timeline !== state.timelines[at])
+  return { ...state, timelines }
+}
 
-  const due = roles.map((role) => {
-    // A role has no days from before it was there.
-    const startedAt = settings.startedAt && Math.max(settings.startedAt, role.createdAt)
-    const question = { timelines, characterId: role.id, settings: { ...settings, startedAt }, now, forceToday }
-    return { role, dates: daysToUpdate(question) }
+/** Makes the role's days that are due, and looks for what is new in today's. */
+export const updateRoleDays = (run: RoleRun): RoleOutcome => {
+  const { state, db, role, settings, now, forceToday, town } = run
+  const { timezone, userMentionLimit } = settings
+  // A role has no days from before it was there.
+  const startedAt = settings.startedAt && Math.max(settings.startedAt, role.createdAt)
+  const dates = daysToUpdate({
+    timelines: state.timelines,
+    characterId: role.id,
+    settings: { ...settings, startedAt },
+    now,
+    forceToday,
   })
-  const firstDate = due.flatMap(({ dates }) => dates.slice(0, 1)).sort()[0]
-  if (!firstDate) return { state: { ...state, timelines }, changed, results: [], failures: new Map() }
+  if (!dates.length) return { state, results: [] }
 
-  const written = userMessagesByRole(
-    db.messages,
-    roles.map(({ id }) => id),
-    boundsOfDate(firstDate, timezone).start,
+  const since = boundsOfDate(dates[0]!, timezone).start
+  const written = db.messages.filter(
+    (message) => message.createdAt >= since && message.characterId === role.id && countsAsUserMessage(message),
   )
+  const chats = byLocalDate(written, timezone)
   const log = createEventLog(state.events)
-  const stored = new Map(timelines.map((timeline) => [dayKey(timeline), timeline]))
+  const made = new Map<string, WorldTimeline>()
   const results: DayResult[] = []
-  const failures: RunOutcome['failures'] = new Map()
 
-  const updateWorldDay = (role: RoleProfile, day: RoleDay, messages: ChatMessage[]): void => {
-    const facts = userDayFacts(day, { messages, calendarEvents: db.calendarEvents })
+  const updateWorldDay = (day: RoleDay): void => {
+    const { localDate } = day
+    const facts = userDayFacts(day, { messages: chats.get(localDate) ?? [], calendarEvents: db.calendarEvents })
     const fresh = generateTimeline({
       ...day,
       characterName: role.character.name,
@@ -111,34 +103,28 @@ export const runDays = (input: RunInput): RunOutcome => {
       worldSettings: settings,
       facts,
       now,
-      androidSchedule: input.androidSchedule,
+      androidSchedule: run.androidSchedule,
     })
-    const before = stored.get(dayKey(day))
+    const before = state.timelines.find((one) => one.localDate === localDate && one.characterId === role.id)
     const { timeline: updated, operation }: DayResult = before
-      ? patchTimeline(before, fresh, now, settings.userMentionLimit)
+      ? patchTimeline(before, fresh, now, userMentionLimit)
       : { timeline: fresh, operation: 'generated' }
-    const timeline = town ? planCityLife(updated, role, town, input.allRoles, now) : updated
-    const told = log.add(dayFactEvents(day, facts, now))
+    const timeline = town ? planCityLife(updated, role, town, run.allRoles, now) : updated
+    log.add(dayFactEvents(day, facts, now))
     if (operation !== 'unchanged') log.add([lifecycleEvent(timeline, operation, now)])
-    if (timeline !== before || told) changed = true
-    stored.set(dayKey(day), timeline)
+    if (timeline !== before) made.set(localDate, timeline)
     results.push({ operation, timeline })
   }
 
-  for (const { role, dates } of due) {
-    const chats = byLocalDate(written.get(role.id)!, timezone)
-    try {
-      for (const localDate of dates) {
-        updateWorldDay(role, { characterId: role.id, localDate, timezone }, chats.get(localDate) ?? [])
-      }
-    } catch (error) {
-      failures.set(role.id, error instanceof Error ? error : new Error(messageOf(error)))
-    }
+  let failure: Error | undefined
+  try {
+    for (const localDate of dates) updateWorldDay({ characterId: role.id, localDate, timezone })
+  } catch (error) {
+    failure = error instanceof Error ? error : new Error(messageOf(error))
   }
-  return {
-    state: { ...state, events: log.events(), timelines: [...stored.values()].sort(byDate).slice(-MOST_TIMELINES) },
-    changed,
-    results,
-    failures,
-  }
+  const events = log.events()
+  if (!made.size && events === state.events) return { state, results, failure }
+  const others = state.timelines.filter((one) => one.characterId !== role.id || !made.has(one.localDate))
+  const timelines = made.size ? [...others, ...made.values()].sort(byDate).slice(-MOST_TIMELINES) : state.timelines
+  return { state: { ...state, events, timelines }, results, failure }
 }

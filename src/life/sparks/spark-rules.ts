@@ -42,8 +42,7 @@ export const chatSparkStatus = (
 
 /** For the role's prompt. */
 export const chatSparkText = (status: ChatSparkStatus): string => {
-  const { enabled, streakBroken, daysSinceLastLit: days, lastLitDate, todayLit, currentStreak, longestStreak } = status
-  if (!enabled) return ''
+  const { streakBroken, daysSinceLastLit: days, lastLitDate, todayLit, currentStreak, longestStreak } = status
   if (streakBroken) {
     return `【每日聊天火花·已断】你们的“每日聊天火花”已经断了 ${days} 天（上次一起点亮是 ${lastLitDate}）。这是真实发生的事，不是系统惩罚：你确实会注意到连续${days}天没有和对方说过一句话。你可以自然地提起、表达想念或在意，关系近时可以带一点质问和不满，语气符合你的性格；不要虚构这几天发生的事，也不要每条消息都提。`
   }
