@@ -34,6 +34,7 @@ journey("a role's room keeps what is written there, and nothing takes the words 
 
   model.script({ text: '读到第三章了。' })
   await button(page, '书柜').tap()
+  await words.fill('<b>县志里的河</b>，第三章')
   await button(page, '和他聊聊').tap()
   await reads(page, '.is-sheet', '读到第三章了。')
   for (const left of ['.is-sheet', '.ispace.show']) {
@@ -42,7 +43,7 @@ journey("a role's room keeps what is written there, and nothing takes the words 
   }
   await page.locator('[data-home-page="home-ear"]').tap()
   await page.locator('[data-conv-id="chat0"]').tap()
-  await reads(page, '#messages', '我在你的房间记下了：<b>县志里的河</b>')
+  await reads(page, '#messages', '我在你的房间记下了：<b>县志里的河</b>，第三章')
 })
 
 journey('a role begins to live by the habits that were saved with it', 'web', async ({ start }) => {

@@ -11,9 +11,11 @@ const PHOTO_BYTES = 12 * 1024 * 1024
 const NOTE_START = 35
 
 /** What the form's one field holds. */
-const wordsOf = (event: Event): string => {
+const wordsIn = (form: HTMLFormElement): string => String(new FormData(form).get('words'))
+
+const submittedWords = (event: Event): string => {
   event.preventDefault()
-  return String(new FormData(event.target as HTMLFormElement).get('words') ?? '')
+  return wordsIn(event.target as HTMLFormElement)
 }
 
 const leaveFor =
@@ -26,10 +28,11 @@ const leaveFor =
 const goToTown = (visit: RoomVisit, view?: 'invitations') =>
   leaveFor(visit, () => pages.openTown({ characterId: visit.roleId, view }))()
 
-/** Says something in the chat with the role, as the user would. Leaving the room takes it back. */
-const askAboutRoomObject = (visit: RoomVisit, note: RoomNote, title: string) =>
+/** Keeps the note as it is written now, and speaks of it in the chat with the role. Leaving the room takes that back. */
+const askAboutRoomObject = (visit: RoomVisit, note: RoomNote, title: string, written: string) =>
   visit.space.whileBusy(async () => {
-    const words = visit.room()[note]
+    const { [note]: words } = await agent().saveLifeRoom!(visit.roleId, { [note]: written })
+    if (!visit.isCurrent()) return
     const question = new AbortController()
     visit.space.host.addEventListener('spaceclose', () => question.abort(), { once: true })
     const message = `想和你聊聊${title}。${words ? `我在你的房间记下了：${words}` : '你最近有什么想分享的吗？'}`
@@ -43,7 +46,9 @@ const askAboutRoomObject = (visit: RoomVisit, note: RoomNote, title: string) =>
 
 const showRoomNote = (visit: RoomVisit, note: RoomNote, title: string = ROOM_NOTE_TITLES[note]) => {
   const words = visit.room()[note]
-  const save = (event: Event) => visit.save({ [note]: wordsOf(event) })
+  const save = (event: Event) => visit.save({ [note]: submittedWords(event) })
+  const ask = ({ target }: Event) =>
+    askAboutRoomObject(visit, note, title, wordsIn((target as HTMLButtonElement).form!))
   visit.space.sheet(
     title,
     html`
@@ -60,7 +65,7 @@ const showRoomNote = (visit: RoomVisit, note: RoomNote, title: string = ROOM_NOT
           ></textarea>
         </label>
         <div class="actions">
-          <button class="button quiet" type="button" @click=${() => askAboutRoomObject(visit, note, title)}>和他聊聊</button>
+          <button class="button quiet" type="button" @click=${ask}>和他聊聊</button>
           <button class="button">保存记录</button>
         </div>
       </form>
@@ -153,7 +158,7 @@ export const showRoomSettings = (visit: RoomVisit): void => {
           `,
         )}
       </div>
-      <form class="is-name" @submit=${(event: Event) => visit.save({ title: wordsOf(event) })}>
+      <form class="is-name" @submit=${(event: Event) => visit.save({ title: submittedWords(event) })}>
         <label class="field">
           <span class="label">房间名称</span>
           <input class="input" name="words" maxlength="40" placeholder="${visit.name}的房间" autocomplete="off" .value=${room.title} />
