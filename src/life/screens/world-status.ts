@@ -1,5 +1,5 @@
 import { agent } from '../../ui/agent'
-import { selectElement, writeClass, writeText } from '../../ui/elements'
+import { selectElement, writeAttribute, writeClass, writeText } from '../../ui/elements'
 import { afterReady } from '../../ui/ready'
 
 /** Whether roles live a life of their own, on the home. */
@@ -10,8 +10,24 @@ const worldStatusLine = (): void => {
   if (status) writeClass(status, 'live', enabled)
 }
 
+/** The streak of the active role, in the chat's head and on the home. */
+const renderChatSparkStatus = (): void => {
+  const { enabled, todayLit, currentStreak } = agent().getChatSparkStatus()
+  const words = `${todayLit ? '今日已点亮' : '今日待点亮'} · 连续 ${currentStreak} 天`
+  writeText('home-detail-chat-spark-value', enabled ? words : '未启用')
+  writeText('chat-spark-status', enabled ? `✦ ${words}` : '')
+  const line = selectElement('#chat-spark-status')
+  if (line) writeAttribute(line, 'hidden', enabled ? null : '')
+}
+
 export const startWorldStatus = (): void =>
   afterReady(() => {
-    worldStatusLine()
-    window.addEventListener('morvik-settings-changed', worldStatusLine)
+    const show = () => {
+      worldStatusLine()
+      renderChatSparkStatus()
+    }
+    show()
+    for (const change of ['morvik-settings-changed', 'morvik-profile-changed', 'morvik-chat-spark-changed']) {
+      window.addEventListener(change, show)
+    }
   })

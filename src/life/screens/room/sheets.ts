@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { agent } from '../../../ui/agent'
+import { attempt } from '../../../ui/attempt'
 import { readPicture, takeChosenFile } from '../../../ui/controls/files'
 import { pages } from '../../../ui/pages'
 import type { LifeRoom } from '../../types'
@@ -22,7 +23,7 @@ const leaveFor =
   ({ space }: RoomVisit, open: () => unknown) =>
   () => {
     space.close()
-    open()
+    void attempt(open, '暂时打不开')
   }
 
 const goToTown = (visit: RoomVisit, view?: 'invitations') =>
