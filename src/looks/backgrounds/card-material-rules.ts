@@ -24,6 +24,6 @@ export const normalizeCardMaterial = (raw: unknown, theme: string): CardMaterial
 }
 
 /** Widgets on a person's own picture let more of it through, the more so the thinner the cards are. */
-export const widgetFill = (cardFill: number): number => Math.round(clamp(cardFill, 0, 1) ** 3.6 * 1000) / 1000
+export const imageFillLevel = (cardFill: number): number => Math.round(clamp(cardFill, 0, 1) ** 3.6 * 1000) / 1000
 
 export const defaultCardMaterial = (theme: string): CardMaterial => normalizeCardMaterial(null, theme)

@@ -51,8 +51,9 @@ export const createWidgetData = ({ changed, showsCalendar }: DataOptions): Widge
     cache,
     refresh,
     showUnread(counted) {
+      const isNews = counted.momentsUnread !== unread?.momentsUnread
       unread = counted
-      return refresh('recent-chat', 'moments')
+      return isNews ? refresh('recent-chat', 'moments') : refresh('recent-chat')
     },
   }
 }

@@ -29,7 +29,7 @@ declare global {
 }
 
 /** Where the user changes what widgets show, beside the home's own sheets. */
-const BOOKS = ['ov-anniv', 'ios-journal', 'gomoku']
+const BOOKS = ['ov-anniv', 'ios-journal', 'gomoku-page']
 
 const refreshAfterBooks = ({ refresh }: WidgetHost): void => {
   let open = false

@@ -5,6 +5,14 @@ import { isIos } from '../../ui/web-view/platform'
 import type { LoadedKind } from './loaders'
 import type { WidgetHost } from './widget-host'
 
+const HIDDEN_DELAY_MS = 600
+
+/** Opening a chat does not wait for a page that nobody sees; when that comes back, it is up to date. */
+const inTime = (task: () => unknown): void => {
+  if (document.body.classList.contains('vemo-home')) task()
+  else setTimeout(task, HIDDEN_DELAY_MS)
+}
+
 export const createWidgetScreens = () => {
   let host: WidgetHost | null = null
   let unread: UnreadSummary | undefined
@@ -19,10 +27,10 @@ export const createWidgetScreens = () => {
 
   return {
     pages: {
-      refreshWidgets: (...kinds: LoadedKind[]) => void host?.refresh(...kinds),
+      refreshWidgets: (...kinds: LoadedKind[]) => inTime(() => host?.refresh(...kinds)),
       showUnreadOnWidgets(counted: UnreadSummary) {
         unread = counted
-        void host?.showUnread(counted)
+        inTime(() => host?.showUnread(counted))
       },
     },
     start() {

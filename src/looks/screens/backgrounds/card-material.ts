@@ -6,9 +6,9 @@ import { showToast } from '../../../ui/overlays/toast'
 import {
   type CardMaterial,
   defaultCardMaterial,
+  imageFillLevel,
   MOST_CARD_BLUR,
   normalizeCardMaterial,
-  widgetFill,
 } from '../../backgrounds/card-material-rules'
 import { CHAT_THEMES, themeOf } from '../../theme-rules'
 import { sliderRow, smallButton, switchRow } from '../look-rows'
@@ -31,7 +31,7 @@ export const createCardMaterial = (changed: () => void) => {
     writeStyle(home, '--ios-material-fill', String(fill))
     writeStyle(home, '--ios-material-blur', material.frosted ? `blur(${material.blur}px)` : 'none')
     writeStyle(home, '--card-bg', paperAt(fill))
-    writeStyle(home, '--ew-paper', paperAt(widgetFill(fill)))
+    writeStyle(home, '--ew-paper', paperAt(imageFillLevel(fill)))
     changed()
   }
 

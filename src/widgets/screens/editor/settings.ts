@@ -88,14 +88,15 @@ export const createSettings = ({ host, sheet, toast }: SettingsOptions) => {
   const pictureField = ({ id, type, media }: EarWidget) => {
     if (!WIDGET_KINDS[type].media) return nothing
     const isPhoto = type === 'photo'
+    const openPicker = ({ currentTarget }: Event) =>
+      ((currentTarget as Element).nextElementSibling as HTMLInputElement).click()
     const take = ({ target }: Event) => takeChosenFile(target as HTMLInputElement, (file) => choosePicture(id, file))
     return html`
       <div class="field">
         <span class="label">${isPhoto ? '照片' : '背景图片'}</span>
         <div class="ew-choices">
-          <label class="chip" role="button" tabindex="0"
-            >${media ? '更换图片' : '选择图片'}<input type="file" accept="image/*" hidden @change=${take} /></label
-          >${
+          <button class="chip" @click=${openPicker}>${media ? '更换图片' : '选择图片'}</button
+          ><input type="file" accept="image/*" hidden @change=${take} />${
             media
               ? html`
                 <button class="chip" @click=${() => told(() => cropFor(id, media))}>重新裁剪</button
