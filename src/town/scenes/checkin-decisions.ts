@@ -115,7 +115,7 @@ export const createCheckinDecisions = (rt: Runtime, town: SceneTown, asking: Ask
       const reason = shortText(answer.reason, 200)
       const comes = answer.come
       await town.change((state) => {
-        if (!isValid(state)) return state
+        if (!isValid(state)) throw new Error('打卡或授权已变化，本次决定已取消')
         const decided = settle(state, { status: comes ? 'coming' : 'staying', reason })
         const isOut = state.invitations.some(
           ({ actorId, status }) => actorId === roleId && (status === 'accepted' || status === 'arrived'),

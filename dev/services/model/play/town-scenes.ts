@@ -42,14 +42,14 @@ export const playTownScene = (
   }
   if (!system.startsWith('【小城现场对话】')) return undefined
   const heard: Line[] = JSON.parse(message.match(/^你实际听到的现场发言：(.*)$/m)?.[1] ?? '[]')
-  const pick = (lines: string[]) => lines[heard.length % lines.length]!
   const last = heard[heard.length - 1]
-  const place = message.match(/^你此刻在(.+?)。/)?.[1] ?? ''
-  if (!last) return pick(linesFor(AT_PLACES, place, ANYWHERE))
+  const atPlace = linesFor(AT_PLACES, message.match(/^你此刻在(.+?)。/)?.[1] ?? '', ANYWHERE)
+  if (!last) return atPlace[0]
   const mine = system.match(/你的名字是「([^」]+)」/)?.[1]
-  // Nobody answers themselves, and a talk has its pauses.
-  if (last.name === mine || heard.length % 5 === 4) return 'PASS'
-  const answer = pick(linesFor(ANSWERS, last.content, heard.length < 3 ? linesFor(AT_PLACES, place, ANYWHERE) : ELSE))
-  const manner = last.speaker === 'user' ? pick(opening) : heard.length % 3 === 0 ? pick(closing) : ''
-  return `${last.speaker === 'user' ? manner : ''}${answer}${last.speaker === 'user' ? '' : manner}`
+  // Nobody answers themselves, and a talk among roles has its pauses.
+  if (last.name === mine || (last.speaker !== 'user' && heard.length % 4 === 3)) return 'PASS'
+  const isNew = (line: string) => !heard.some(({ content }) => content.includes(line))
+  const line = [...linesFor(ANSWERS, last.content, []), ...atPlace, ...ELSE].find(isNew)
+  if (!line) return 'PASS'
+  return last.speaker === 'user' ? `${opening.find(isNew) ?? ''}${line}` : `${line}${closing[heard.length] ?? ''}`
 }
