@@ -35,6 +35,9 @@ export const requireOpenPlace = (places: readonly CityPlace[], key: unknown): Ci
   return place
 }
 
+export const placeNameIn = (places: readonly Pick<CityPlace, 'id' | 'name'>[], placeId: string): string =>
+  places.find(({ id }) => id === placeId)?.name ?? '旧地点'
+
 /** The kind of the person's residence, under the name that was chosen for it. */
 export const residenceOf = ({ residences }: Pick<CityState, 'residences'>, person: CityPersonId): ResidenceKind => {
   const { kind, name } = residences[person] ?? { kind: '', name: '' }

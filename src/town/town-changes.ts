@@ -16,6 +16,7 @@ import {
   homeIdOf,
   homeOfRole,
   type PlaceInput,
+  placeNameIn,
   requireOpenPlace,
   USER_HOME,
 } from './place-rules'
@@ -115,7 +116,7 @@ export const createTownChanges = (rt: Runtime): TownChanges => {
     return syncScenes(unlocked, { people: ['user', ...present], newId: rt.newId, now: now() })
   }
 
-  const placeName = (placeId: string) => rt.town.placesFor().find(({ id }) => id === placeId)?.name ?? '旧地点'
+  const placeName = (placeId: string) => placeNameIn(rt.town.placesFor(), placeId)
 
   /** Puts the changed town into the live records; the answer takes it back. */
   const put = (

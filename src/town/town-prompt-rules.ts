@@ -1,6 +1,6 @@
 import { clockText, DAY_MS } from '../runtime/basics/date-rules'
 import { cutText } from '../runtime/basics/text-rules'
-import { homeIdOf, residenceOf, USER_HOME } from './place-rules'
+import { homeIdOf, placeNameIn, residenceOf, USER_HOME } from './place-rules'
 import { characterCityView } from './state-rules'
 import type { CityInvitation, CityPlace, CityState, LifeEntryView } from './types'
 
@@ -27,7 +27,7 @@ export const cityPromptText = (
   { places, life, isPartner, now }: PromptFacts,
 ): string => {
   const view = characterCityView(state, roleId, now)
-  const nameOf = (placeId: string) => places.find(({ id }) => id === placeId)?.name ?? '旧地点'
+  const nameOf = (placeId: string) => placeNameIn(places, placeId)
   const position = view.positions[roleId]
   const home = residenceOf(state, homeIdOf(state, roleId) === USER_HOME ? 'user' : roleId)
   const right = state.partner.tracking ? '已授权（仅授权后新打卡）' : '未授权，可申请，不能自授权'

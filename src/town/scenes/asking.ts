@@ -2,6 +2,7 @@ import { spokenText } from '../../agent/model/silence-rules'
 import { MINUTE_MS } from '../../runtime/basics/date-rules'
 import type { Runtime } from '../../runtime/runtime'
 import type { BusyBlock } from '../invitation-rules'
+import { placeNameIn } from '../place-rules'
 import type { CityPersonId, CitySnapshot, CityState } from '../types'
 
 /** How scenes change the town. */
@@ -57,7 +58,7 @@ export const createAsking = (rt: Runtime): Asking => {
     isAble,
     nameOf: (person) =>
       person === 'user' ? rt.roles.userDisplayName() : rt.roles.findRole(person)?.character.name.trim() || 'TA',
-    placeName: (placeId) => rt.town.placesFor().find(({ id }) => id === placeId)?.name ?? '旧地点',
+    placeName: (placeId) => placeNameIn(rt.town.placesFor(), placeId),
 
     async ask({ roleId, label, text, sessionKey, company, isWanted }) {
       const role = rt.roles.findRole(roleId)
