@@ -30,6 +30,10 @@ const startInTown = async ({ start }: Journey): Promise<Page> => {
     'morvik-agent-settings-v1': JSON.stringify(settings),
     'morvik-agent-db-v1': JSON.stringify(db),
   })
+  await page.evaluate(async () => {
+    const { Capacitor } = window as unknown as { Capacitor: Record<string, (...options: unknown[]) => Promise<void>> }
+    await Capacitor.nativePromise!('VemoVoice', 'saveMinimaxConfig', { apiKey: 'x' })
+  })
   return page
 }
 
@@ -50,7 +54,7 @@ for (const platform of ['android', 'ios'] satisfies PlatformName[]) {
       await page.locator('.ct-mine ~ .ct-line').first().waitFor()
 
       await button(page, '轮流听现场').tap()
-      await reads(page, '.ct-status', '沈砚：请先保存 MiniMax 的 API Key')
+      await reads(page, '.ct-told', '沈砚正在说话…')
       await button(page, '停止现场语音').tap()
 
       const asked = model.requests.length
@@ -63,9 +67,11 @@ for (const platform of ['android', 'ios'] satisfies PlatformName[]) {
 
       await scenes.locator('.ct-met').tap()
       await scenes.getByText('你们好').waitFor()
-      await page.evaluate(() => window.simulatedPhone!.pressBack())
+      const stepBack = () =>
+        platform === 'android' ? page.evaluate(() => window.simulatedPhone!.pressBack()) : page.keyboard.press('Escape')
+      await stepBack()
       await scenes.getByRole('heading', { name: '城里的相遇' }).waitFor()
-      await page.evaluate(() => window.simulatedPhone!.pressBack())
+      await stepBack()
       await scenes.waitFor({ state: 'hidden' })
     },
   )

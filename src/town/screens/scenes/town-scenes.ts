@@ -5,6 +5,7 @@ import { fitHeight } from '../../../ui/controls/growing-field'
 import { drawOnce, selectElement } from '../../../ui/elements'
 import { icon } from '../../../ui/icons/icon'
 import { hideOverlay, isOverlayShown, showOverlay } from '../../../ui/overlays/overlays'
+import { pages } from '../../../ui/pages'
 import { phone } from '../../../ui/phone'
 import { onTalkChanged, userIsOnThePhone } from '../../../ui/talk-state'
 import type { CitySnapshot, VemoCitySocial } from '../../types'
@@ -71,7 +72,7 @@ export const createTownScenes = () => {
     },
     openMap(placeId) {
       hideOverlay(id)
-      void window.VemoCityMap?.open({ placeId })
+      void pages.openTown({ placeId })
     },
     toggleVoice() {
       const on = !visit.voiceOn
@@ -118,7 +119,7 @@ export const createTownScenes = () => {
       </header>
       <div class="ct-scene-body">
         ${visit.view === 'settings' ? settingsHtml(visit) : scene ? sceneHtml(visit, scene) : archiveHtml(visit)}
-        <p class="ct-status" role="status">${visit.status || nothing}</p>
+        <p class="ct-told" role="status">${visit.status || nothing}</p>
       </div>
     `
   }
@@ -127,7 +128,8 @@ export const createTownScenes = () => {
     if (!isOpen()) return
     const key = `${visit.view} ${visit.sceneId}`
     const before = body()
-    const wasAtEnd = !before || before.scrollHeight - before.scrollTop - before.clientHeight <= NEAR_END
+    const height = before?.scrollHeight ?? 0
+    const wasAtEnd = before && height - before.scrollTop - before.clientHeight <= NEAR_END
     render(keyed(key, viewHtml()), root)
     const isNew = key !== drawn
     drawn = key
@@ -135,7 +137,7 @@ export const createTownScenes = () => {
     if (visit.view !== 'scene') return
     const latest = root.querySelector('.ct-speak') ?? root.querySelector('.ct-line:last-child')
     if (isNew) latest?.scrollIntoView({ block: 'nearest' })
-    else if (wasAtEnd) body()!.scrollTop = body()!.scrollHeight
+    else if (wasAtEnd && before.scrollHeight > height) before.scrollTop = before.scrollHeight
   }
 
   const speak = () => {
