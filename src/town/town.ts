@@ -10,7 +10,7 @@ import type { CityCard, CityPersonId, CityPlace, CitySnapshot, CityState } from 
 
 /**
  * The made-up town of the phone apps, as it is now. Every chat turn asks it, so nothing here copies the town
- * but the snapshot. All that changes it is in `TownChanges`, which comes when it is first needed.
+ * but the snapshot.
  */
 export interface Town {
   /** Fails when a newer version of the app has written it; the record is then left alone. */
@@ -29,6 +29,7 @@ export interface Town {
   userCard(card: CityCard, roleId: string): CityCard
   getCityMap(): CitySnapshot
   getCityPlace(key: string): CityPlace | null
+  /** All that changes the town. It is loaded when it is first needed. */
   changes(): Promise<TownChanges>
 }
 
