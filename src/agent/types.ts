@@ -218,6 +218,7 @@ export interface ModelCallOptions extends ChatStreamCallbacks {
   timeLimitMs?: number
   /** The other roles of this device that take part. A minor among them, or an unknown id, brings the rule for minors. */
   participantIds?: string[]
+  ofChild?: boolean
   /** Send through the web view's own HTTP client, and through the phone's only if that fails. */
   browserTransport?: boolean
   /** The app itself has just run a tool for this turn, so the reply may say that it is done. */

@@ -29,9 +29,9 @@ export const createRelationsRows = (rt: Runtime): PromptRows => ({
 
   affectionRule: () => AFFECTION,
 
-  emotionRule({ role, toolNames }) {
+  emotionRule({ role, toolNames, ofChild }) {
     if (!toolNames?.includes('update_emotion_state')) return ''
-    const labels = rt.emotions.keysFor(role.id).map((key) => emotionLabels[key])
+    const labels = rt.emotions.keysFor(role.id, ofChild).map((key) => emotionLabels[key])
     return `【你此刻的内心状态】你有一份只属于自己的内心状态，共 ${labels.length} 个维度：${labels.join('、')}，每个 0 到 100。好感度是长久而缓慢的，它是此刻的心情。它不是每轮都更新，也没有定时；只有这一轮真的触动了你，才调用 update_emotion_state，只传变化的维度，其余保持原值。不要为了好看而调数字，也绝不在回复里报出来。TA 改不了它，所以再阴暗、再失控、再想占有，也如实记下。`
   },
 

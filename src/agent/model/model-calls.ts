@@ -104,9 +104,9 @@ export const createModels = (rt: Runtime): Models => {
     options: ModelCallOptions,
     toolsWanted: boolean,
   ): Promise<ModelRequest> => {
-    const { enabledToolNames, disabledToolNames, requiredToolName = '', ownChat, participantIds } = options
+    const { enabledToolNames, disabledToolNames, requiredToolName = '', ownChat, participantIds, ofChild } = options
     const roleId = options.roleId ?? rt.roles.activeRoleId()
-    const context = { roleId, conversationId: options.conversationId ?? sessionKey, ownChat, participantIds }
+    const context = { roleId, conversationId: options.conversationId ?? sessionKey, ownChat, participantIds, ofChild }
     const provider = normalizeProvider(options.provider ?? providerOf(roleId), rt.phone.platform)
     checkProvider(provider, onAndroid())
 

@@ -46,8 +46,7 @@ export const askRole = async (rt: Runtime, question: Question): Promise<Finished
   const ask = whole ? rt.models.askModel : rt.models.streamWithDesireTag
 
   const window = historyWindow(messages, rt.phone.platform)
-  const lastWords = window.slice(-4).map(({ content }) => content)
-  const ofChild = rt.nursery.isSpokenOf(lastWords.join('\n'))
+  const ofChild = rt.nursery.isSpokenOf(window)
   const context: ToolContext = { roleId, conversationId, ownChat: true, ofChild }
   const offered = await rt.toolList.toolNamesForTurn(window, context)
   const toolNames = offered.filter((name) => name !== question.withheldTool)
@@ -93,7 +92,10 @@ export const askRole = async (rt: Runtime, question: Question): Promise<Finished
     lockHandled: hostAction !== null,
   })
   throwIfAborted(signal)
-  if (reply.desireTag && !ofChild) rt.desires.applyDesireEventToRole(roleId, reply.desireTag)
+  const { desireTag, text } = reply
+  if (desireTag && !ofChild && !rt.nursery.isSpokenOf([{ content: `${text}\n${desireTag.note}` }])) {
+    rt.desires.applyDesireEventToRole(roleId, desireTag)
+  }
   return finished
 }
 

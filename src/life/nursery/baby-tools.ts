@@ -3,6 +3,7 @@ import { hasIntimateWords } from '../../role-phone/shop/product-rules'
 import { listOf, shortText, textOf } from '../../runtime/basics/value-rules'
 import type { Runtime } from '../../runtime/runtime'
 import type { BabyEvent } from '../types'
+import { mentionsBaby } from './baby-talk-rules'
 import { BABY_CARE_ACTIONS, babyEvent } from './event-rules'
 import { babyAgeDays } from './growth-rules'
 
@@ -14,7 +15,7 @@ export const createBabyTools = (rt: Runtime): LocalTool[] => {
   const forCoParent: Pick<LocalTool, 'offered' | 'listedWhenDenied' | 'inTurn'> = {
     offered: ({ roleId }) => rt.nursery.isBabyCoParent(roleId),
     listedWhenDenied: true,
-    inTurn: (words) => rt.nursery.isSpokenOf(words),
+    inTurn: (words) => mentionsBaby(words, rt.records.db().babySystem.babies),
   }
   return [
     {

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import { type RolesOptions, startWithRoles } from '../../../dev/phone/apps/test-roles'
 
-const startWithBaby = async (options?: RolesOptions) => {
+const startWithBaby = async (options?: RolesOptions, name = '糯糯') => {
   const app = await startWithRoles(options)
-  await app.phone.finish(app.rt.nursery.createBabyProfile({ coParentCharacterId: 'lin', name: '糯糯' }))
+  await app.phone.finish(app.rt.nursery.createBabyProfile({ coParentCharacterId: 'lin', name }))
   return app
 }
 
@@ -15,55 +15,92 @@ test('nobody has a child with a minor, but one may come to live with them', asyn
   expect(await welcome('adoption')).toMatchObject({ origin: 'adoption' })
 })
 
-test('what roles remember of a baby makes nobody a minor, and hides no one who is', async () => {
-  const { rt, phone } = await startWithBaby()
-  const makesMinor = async (memory: string) => {
+/** The role remembers these of the user and of itself; answers those that tell of a minor. */
+const tellingOfMinors = async (memories: string[], babyName?: string) => {
+  const { rt, phone } = await startWithBaby({ now: Date.UTC(2026, 11, 26) }, babyName)
+  const telling: string[] = []
+  for (const memory of memories) {
     rt.records.db().memoryEntries = []
     await phone.finish(rt.memories.remember('lin', 'import', [memory]))
-    return rt.roles.isWithMinor('lin')
+    if (rt.roles.isWithMinor('lin')) telling.push(memory)
   }
-  for (const memory of [
+  return telling
+}
+
+test('what roles remember of a baby makes nobody a minor', async () => {
+  const ofBaby = [
     '用户和我一起养了一个宝宝，叫糯糯',
     '我和用户的宝宝叫糯糯，今年两岁',
+    '我和用户的宝宝叫糯糯，是个女孩，2026年12月26日出生',
     '我和小满一起照顾糯糯，她现在两岁半',
     '我是糯糯的爸爸，她今年三岁',
     '用户要给1岁的宝宝买奶粉',
     '用户给糯糯喂了奶，糯糯才四个月',
     '今天用户陪糯糯过了两岁生日，糯糯上幼儿园了',
     '糯糯还未成年，要好好保护',
-    '宝宝叫糯糯，2026年12月27日出生',
     'Our baby 糯糯 is 2 years old now',
-  ]) {
-    expect(await makesMinor(memory), memory).toBe(false)
-  }
-  for (const memory of [
+  ]
+  expect(await tellingOfMinors(ofBaby)).toEqual([])
+})
+
+test('no minor hides behind the baby, whatever it is called', async () => {
+  const ofMinors = [
     '用户今年8岁，喜欢和糯糯玩',
     '用户15岁，和我养了糯糯',
     '糯糯睡着了，用户说她今年十六岁',
-    '我今年3岁，是糯糯的哥哥',
-  ]) {
-    expect(await makesMinor(memory), memory).toBe(true)
+    '用户是个14岁的宝宝',
+    '用户是十四岁宝宝',
+    '用户喜欢糯糯，今年十 四岁',
+    '用户喜欢糯糯，她2012年出生',
+    '用户喜欢糯糯，她今年三岁，我今年15岁',
+    '用户喜欢糯糯，用户很乖，今年4岁',
+    '我是糯糯的哥哥，今年4岁',
+    '我和糯糯一样，今年4岁',
+  ]
+  expect(await tellingOfMinors(ofMinors)).toEqual(ofMinors)
+  for (const name of ['1', '十', '用户', '我', '.*']) {
+    const told = ['用户今年14岁', '用户今年十四岁', '我今年4岁']
+    expect(await tellingOfMinors(told, name), name).toEqual(told)
   }
 })
 
-test('while the talk is of the baby, nothing tells the role of desire', async () => {
-  const { rt, model, chat } = await startWithBaby({
+const ADULTS_ONLY = /欲望|情欲|贴近/
+
+test('beside the child nothing is said of desire, and an endearment ends nothing', async () => {
+  const { rt, phone, model, chat } = await startWithBaby({
     platform: 'android',
     settings: { desireAdultConfirmed: true },
     lin: { embodiedEnabled: true },
   })
   rt.controllers.registerDeviceController({ isConnected: () => true } as never)
   rt.records.settings().bleDevice.aiControlEnabled = true
-  const libido = () => rt.roles.requireRole('lin').character.embodiedState.drives.libido
-  const before = libido()
-  const told = async (message: string) => {
-    model.usual = () => ({ text: '好。<desire delta="+9" event="none" note=""/>' })
-    await chat('lin', message)
+  const role = () => rt.roles.requireRole('lin').character
+  const asked = () => {
     const { system, tools } = model.asked.at(-1)!
-    return [/欲望|贴近/.test(system), tools.some(({ name }) => name === 'control_device')]
+    return [ADULTS_ONLY.test(system + JSON.stringify(tools)), tools.some(({ name }) => name === 'control_device')]
   }
-  expect(await told('抱抱糯糯，摸摸她的小手')).toEqual([false, false])
-  expect([libido() <= before, rt.roles.requireRole('lin').character.desireState]).toEqual([true, undefined])
-  for (const message of ['我回来了', '今天下雨', '抱抱你']) await chat('lin', message)
-  expect(await told('在吗')).toEqual([true, true])
+  const told = async (message: string, text = '好。') => {
+    model.usual = () => ({ text: `${text}<desire delta="+9" event="none" note=""/>` })
+    await chat('lin', message)
+    return asked()
+  }
+  const talkOfRain = async () => {
+    model.usual = () => ({ text: '好。' })
+    for (const message of ['我回来了', '今天下雨', '还在下']) await chat('lin', message)
+  }
+  const before = role().embodiedState.drives.libido
+  expect(await told('糯糯醒了')).toEqual([false, false])
+  expect(await told('摸摸她的小手')).toEqual([false, false])
+  await chat('lin', '糯糯又睡了')
+  await phone.finish(rt.proactive.proactiveReply({ instruction: '到家了' }))
+  expect(asked()).toEqual([false, false])
+  expect([role().embodiedState.drives.libido <= before, role().desireState]).toEqual([true, undefined])
+
+  await talkOfRain()
+  expect(await told('宝宝，想你了', '糯糯刚睡着。')).toEqual([true, true])
+  expect(role().desireState).toBeUndefined()
+  await talkOfRain()
+  expect(await told('宝宝，想你了', '我也想你，宝宝。')).toEqual([true, true])
+  expect(await told('宝宝今天好甜')).toEqual([true, true])
+  expect(role().desireState!.level).toBeGreaterThan(0)
 })

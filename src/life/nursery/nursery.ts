@@ -1,3 +1,4 @@
+import type { CallMessage } from '../../agent/types'
 import { noticeIdOf } from '../../presence/notices/notice-rules'
 import { deepClone } from '../../runtime/basics/clone-rules'
 import { HOUR_MS, MINUTE_MS } from '../../runtime/basics/date-rules'
@@ -6,6 +7,7 @@ import { logFailure } from '../../runtime/log-failure'
 import type { Runtime } from '../../runtime/runtime'
 import { BABY_ORIGINS } from '../baby-rules'
 import type { Baby, BabyEvent, BabyNeed, BabySystem } from '../types'
+import { isTalkOfChild } from './baby-talk-rules'
 import { createBaby } from './birth-rules'
 import { appendBabyEvents, babyEvent, careActionOf, NEED_CARE_ACTION } from './event-rules'
 import { simulateBaby } from './growth-rules'
@@ -35,8 +37,8 @@ export interface Nursery {
     actorType?: 'user' | 'character'
   }): Promise<{ baby: Baby; repeated: boolean; events: BabyEvent[] }>
   isBabyCoParent(roleId: string): boolean
-  /** Whether these words may be about the baby. In doubt they are: nothing intimate goes on beside them. */
-  isSpokenOf(words: string): boolean
+  /** Whether the talk, the newest message last, may be about the baby now. Nothing intimate goes on beside it. */
+  isSpokenOf(talk: Pick<CallMessage, 'content'>[]): boolean
   /** The baby that the role raises; fails with that refusal when there is none. */
   babyOf(roleId: string, refusal: string): Baby
   eventsOf(babyId: string): BabyEvent[]
@@ -46,10 +48,11 @@ export interface Nursery {
   record(baby: Baby, event: BabyEvent): Promise<{ repeated: boolean }>
 }
 
-const BABY_WORDS = /宝宝|孩子|娃|儿子|女儿|奶瓶|喂奶|冲奶|哄睡|尿布|尿不湿|辅食|摇篮|育儿|baby/i
 const OVERVIEW_EVENTS = 40
 const ALBUM_TYPES = ['BABY_CREATED', 'MILESTONE_REACHED', 'MEMORY_LEARNED']
 const DELIVERIES = 500
+/** What was said before these is over. */
+const LAST_WORDS = 4
 
 export const createNursery = (rt: Runtime): Nursery => {
   const now = () => rt.phone.clock.now()
@@ -188,7 +191,10 @@ export const createNursery = (rt: Runtime): Nursery => {
       return baby?.status === 'active' && baby.coParentCharacterId === roleId
     },
 
-    isSpokenOf: (words) => system().babies.some(({ name }) => BABY_WORDS.test(words) || words.includes(name)),
+    isSpokenOf(talk) {
+      const words = talk.slice(-LAST_WORDS).map(({ content }) => content)
+      return isTalkOfChild(words.join('\n'), system().babies)
+    },
 
     babyOf(roleId, refusal) {
       const baby = system().babies.find(({ coParentCharacterId }) => coParentCharacterId === roleId)

@@ -21,12 +21,12 @@ const nameOf = ({ character }: RoleProfile): string => character.name.trim() || 
 
 const section = (title: string, text: string): string => text && `\n${title}\n${text}`
 
-const systemText = (rt: Runtime, role: RoleProfile, conversation?: Conversation): string => {
+const systemText = (rt: Runtime, role: RoleProfile, history: ChatMessage[], conversation?: Conversation): string => {
   const { character } = role
   const { userProfile, sharedMemory, serverPush, desireExplicitness } = rt.records.settings()
   const user = promptUserName(character, { userProfile })
   const memories = rt.memories.linesOf(role.id).slice(-12)
-  const showsDesire = serverPush.showPreview && rt.desires.desireAllowed(role.id)
+  const showsDesire = serverPush.showPreview && rt.desires.desireAllowed(role.id) && !rt.nursery.isSpokenOf(history)
   return [
     `你是${nameOf(role)}。${fillUserName(character.prompt, user)}`,
     `\n对方的称呼是${user}。${[userProfile.personality, userProfile.background].filter(Boolean).join('；')}`,
@@ -72,7 +72,7 @@ export const buildProactiveProfiles = (rt: Runtime): ProactiveProfile[] => {
       lastMessageAt: Math.max(0, ...history.map(({ createdAt }) => createdAt || 0)),
       sleep: possessSleep,
       provider,
-      system: systemText(rt, role, conversation),
+      system: systemText(rt, role, history, conversation),
       history: history.map(historyLine),
     }
     return { ...context, contextKey: JSON.stringify(context), legacyNextAt: character.nextProactiveAt || 0 }

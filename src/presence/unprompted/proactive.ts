@@ -61,7 +61,11 @@ export const createProactive = (rt: Runtime): Proactive => {
     }
     const offered = oneShot ? [] : await rt.toolList.toolNamesForTurn(history, context)
     const toolNames = offered.filter((name) => !spoken || name !== 'send_voice_message')
-    const system = rt.prompts.buildChatPrompt(roleId, localToday(rt.phone.clock.now()), { toolNames, ownChat: true })
+    const system = rt.prompts.buildChatPrompt(roleId, localToday(rt.phone.clock.now()), {
+      toolNames,
+      ownChat: true,
+      ofChild: context.ofChild,
+    })
     return { system: system + (spoken ? voiceCallReminder(rt.phone.platform) : ''), toolNames }
   }
 
@@ -73,10 +77,11 @@ export const createProactive = (rt: Runtime): Proactive => {
   ) => {
     const { platform } = rt.phone
     const { roleId, conversationId } = place
-    const context = { ...place, ownChat: roleId === rt.roles.activeRoleId() }
     const spoken = voiceCall && platform !== 'web'
     const oneShot = spoken && platform === 'ios' && nativeSystemCall
     const history = historyWindow(rt.conversations.conversationMessages(conversationId), platform)
+    const ownChat = roleId === rt.roles.activeRoleId()
+    const context = { ...place, ownChat, ofChild: rt.nursery.isSpokenOf(history) }
     const { system, toolNames } = await briefing(context, history, spoken, oneShot)
     const provider = { ...requireWriter(roleId).provider }
 

@@ -28,13 +28,12 @@ const isFelt = ({ event, embodied }: ChatMessage): boolean => !event || embodied
 const FADED_AFTER = 7 * DAY_MS
 
 export const createBodies = (rt: Runtime): Bodies => {
-  const eventOf = ({ id, content, role, createdAt }: ChatMessage): EmbodiedEvent => ({
-    eventId: `message:${id}`,
-    text: content,
-    actor: role,
-    now: createdAt,
-    ofChild: rt.nursery.isSpokenOf(content),
-  })
+  /** The last of these messages; what was said before it tells whose hand it speaks of. */
+  const lastEvent = (messages: ChatMessage[]): EmbodiedEvent => {
+    const { id, content, role, createdAt } = messages[messages.length - 1]!
+    const ofChild = rt.nursery.isSpokenOf(messages)
+    return { eventId: `message:${id}`, text: content, actor: role, now: createdAt, ofChild }
+  }
 
   const optionsFor = ({ id, character }: RoleProfile): BodyOptions => ({
     soloEnabled: character.soloEnabled,
@@ -50,7 +49,8 @@ export const createBodies = (rt: Runtime): Bodies => {
     async feedEmbodiedMessage(message) {
       const role = embodiedRole(message.characterId)
       if (!role || !isFelt(message)) return
-      const embodiedState = liveThrough(role.character.embodiedState, [eventOf(message)], optionsFor(role))
+      const event = lastEvent(rt.conversations.conversationMessages(message.conversationId))
+      const embodiedState = liveThrough(role.character.embodiedState, [event], optionsFor(role))
       rt.roles.patchCharacter(role.id, { embodiedState })
       await rt.records.persistSettings()
     },
@@ -59,11 +59,15 @@ export const createBodies = (rt: Runtime): Bodies => {
       const role = embodiedRole(roleId)
       if (!role) return
       const since = rt.phone.clock.now() - FADED_AFTER
+      const lived: ChatMessage[] = []
       const events = rt.records
         .db()
         .messages.filter((message) => message.characterId === roleId && message.createdAt >= since && isFelt(message))
         .sort((a, b) => a.createdAt - b.createdAt)
-        .map(eventOf)
+        .map((message) => {
+          lived.push(message)
+          return lastEvent(lived)
+        })
       const embodiedState = liveThrough(newEmbodiedState(Math.max(role.createdAt, since)), events, optionsFor(role))
       rt.roles.patchCharacter(roleId, { embodiedState })
       await rt.records.persistSettings()

@@ -37,9 +37,9 @@ export const createEmotionTool = (rt: Runtime): LocalTool => ({
   inputSchema: schemaFor(emotionKeys),
   inTurn: 'always',
   offered: () => rt.records.settings().emotionCardEnabled !== false,
-  textsFor: ({ roleId }) => ({ inputSchema: schemaFor(rt.emotions.keysFor(roleId)) }),
+  textsFor: ({ roleId, ofChild }) => ({ inputSchema: schemaFor(rt.emotions.keysFor(roleId, ofChild)) }),
 
-  async run(input, { roleId }) {
+  async run(input, { roleId, ofChild }) {
     const role = rt.roles.requireActingRole(roleId)
     const trigger = shortText(input.trigger, 120)
     const reason = shortText(input.reason, 200)
@@ -47,7 +47,7 @@ export const createEmotionTool = (rt: Runtime): LocalTool => ({
 
     // As stored: what is hidden while a minor takes part must not be lost by that.
     const before = normalizeEmotionState(role.character.emotionState)
-    const changes = emotionChanges(before, input, rt.emotions.keysFor(roleId))
+    const changes = emotionChanges(before, input, rt.emotions.keysFor(roleId, ofChild))
     if (!changes.length) {
       return { ok: true, changed: false, message: '这次的数值跟当前状态一样，没有记录新的变化。' }
     }

@@ -30,8 +30,8 @@ export interface SnapshotOccasion {
 
 /** What the roles feel at the moment. They change it themselves, through their tool. */
 export interface Emotions {
-  /** The feelings that this role can have. */
-  keysFor(roleId: string): readonly EmotionKey[]
+  /** The feelings that this role can have, beside a child or not. */
+  keysFor(roleId: string, ofChild?: boolean): readonly EmotionKey[]
   emotionStateOf(role: RoleProfile): EmotionState
   /** The same with the desire meter in place of the desire, where the role has one. */
   feltNow(role: RoleProfile): EmotionState
@@ -47,7 +47,7 @@ const innocentKeys = emotionKeys.filter((key) => key !== 'desire')
 
 export const createEmotions = (rt: Runtime): Emotions => {
   const emotions: Emotions = {
-    keysFor: (roleId) => (rt.roles.isWithMinor(roleId) ? innocentKeys : emotionKeys),
+    keysFor: (roleId, ofChild = false) => (ofChild || rt.roles.isWithMinor(roleId) ? innocentKeys : emotionKeys),
 
     emotionStateOf(role) {
       const state = normalizeEmotionState(role.character.emotionState)
