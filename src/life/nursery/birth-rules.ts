@@ -1,5 +1,5 @@
 import { normalizeBaby } from '../baby-rules'
-import { seededFraction, seededId } from '../seed-rules'
+import { seededId, seededPick } from '../seed-rules'
 import type { Baby, BabyEvent } from '../types'
 import { babyEvent } from './event-rules'
 
@@ -14,9 +14,6 @@ const BABY_TEMPERAMENT_POOLS: Record<string, string[]> = {
   sleep: ['睡得浅', '睡得安稳', '嗜睡'],
   activity: ['安静', '活泼', '精力旺盛'],
 }
-
-const seededPick = (seed: string, key: string, list: string[]): string =>
-  list[Math.floor(seededFraction(seed, key) * list.length)]!
 
 const traitsOf = (seed: string, pools: Record<string, string[]>): string[] =>
   Object.entries(pools).map(([key, words]) => seededPick(seed, key, words))

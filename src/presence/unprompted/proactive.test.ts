@@ -97,7 +97,7 @@ test("a server's action is stored once, and only for a role that is there and aw
 test('a text whose first save failed is saved when its sender repeats it', async () => {
   const { rt, phone, storedLines } = await startWithRoles()
   const text = { roleId: 'lin', content: '早', origin: { field: 'serverPendingId', id: 'p1' } } as const
-  vi.spyOn(rt.largeStore, 'setText').mockRejectedValueOnce(new Error('full'))
+  vi.spyOn(rt.largeStore, 'setData').mockRejectedValueOnce(new Error('full'))
   await expect(phone.finish(rt.unprompted.deliver([text, text]))).rejects.toThrow('full')
   expect(await phone.finish(rt.unprompted.deliver([text]))).toMatchObject([{ isNew: false }])
   expect(await storedLines('lin')).toEqual(['早'])
