@@ -227,7 +227,7 @@ describe('actions', () => {
   test('stay with the server while they cannot be saved', async () => {
     const { rt, phone, done } = await open()
     const action = server.offer(payload)
-    vi.spyOn(rt.largeStore, 'setText').mockRejectedValue(new Error('存储已满'))
+    vi.spyOn(rt.largeStore, 'setData').mockRejectedValue(new Error('存储已满'))
     await expect(done(rt.continuousRuntime.runNextRuntimeAction())).rejects.toThrow('存储已满')
     expect([texts(await restart(phone.restart())), action.outcome?.ok]).toEqual([DELIVERED, true])
   })

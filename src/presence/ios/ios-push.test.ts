@@ -300,7 +300,7 @@ describe('the relay', () => {
     async (wait) => {
       const { rt, phone, drain, texts } = await open(withRelay)
       relay.mailbox(APPLE_PUSH_TOKEN).messages.push({ text: '喂' })
-      const full = vi.spyOn(rt.largeStore, 'setText').mockRejectedValue(new Error('存储已满'))
+      const full = vi.spyOn(rt.largeStore, 'setData').mockRejectedValue(new Error('存储已满'))
       expect([await drain(), texts()]).toMatchObject([{ drained: 1 }, ['喂']])
       if (wait === 'a minute') {
         full.mockRestore()

@@ -109,7 +109,7 @@ test('balances can be set, and money moved without a card', async () => {
 
 test('a balance that could not be saved is not set, however many taps shared the save', async () => {
   const { rt, wallet, after, balances } = await openWallets(10, 5)
-  vi.spyOn(rt.largeStore, 'setText').mockRejectedValue(new Error('磁盘已满'))
+  vi.spyOn(rt.largeStore, 'setData').mockRejectedValue(new Error('磁盘已满'))
   for (const values of [[99], [99, 99], [99, 0]]) {
     const taps = values.flatMap((value) => [
       wallet.setUserWalletBalance(value),
@@ -126,7 +126,7 @@ test.each([SETTINGS_STORE_KEY, DB_STORE_KEY])('a transfer stays pending when %s 
   await after(Promise.all([rt.records.persistSettings(), rt.records.persistDb()]))
   const { setText } = rt.largeStore
   const refusal = vi
-    .spyOn(rt.largeStore, 'setText')
+    .spyOn(rt.largeStore, 'setData')
     .mockImplementation((key, ...rest) =>
       key === full ? Promise.reject(new Error('磁盘已满')) : setText(key, ...rest),
     )
