@@ -124,7 +124,9 @@ test('what could not be saved has not happened, however many taps shared the sav
   const { product } = await after(shop.listUserShopProduct({ cat: 'home', name: '卡片' }))
   const state = () => [held(), shop.getUserShopCart(), shop.getShopProducts(), rt.wallet.getWallets()]
   const before = state()
-  vi.spyOn(rt.largeStore, 'setData').mockRejectedValue(new Error('磁盘已满'))
+  for (const save of ['setText', 'setData'] as const) {
+    vi.spyOn(rt.largeStore, save).mockRejectedValue(new Error('磁盘已满'))
+  }
   for (const taps of [
     () => [shop.shopAddToCart(me, 1), shop.shopAddToCart(me, 1), shop.userShopAddToCart(3)],
     () => [shop.shopCheckout(me), shop.shopCheckout(me)],

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { createTestRuntime } from '../../../dev/phone/apps/test-runtime'
 import { passUntil } from '../../../dev/phone/test-clock'
 import type { ChatMessage } from '../../agent/types'
-import { DB_STORE_KEY, SETTINGS_STORE_KEY } from '../../runtime/records'
+import { SETTINGS_STORE_KEY } from '../../runtime/records'
 import type { WalletTransfer } from '../types'
 import { transferAmount } from './wallet-rules'
 
@@ -109,7 +109,7 @@ test('balances can be set, and money moved without a card', async () => {
 
 test('a balance that could not be saved is not set, however many taps shared the save', async () => {
   const { rt, wallet, after, balances } = await openWallets(10, 5)
-  vi.spyOn(rt.largeStore, 'setData').mockRejectedValue(new Error('磁盘已满'))
+  vi.spyOn(rt.largeStore, 'setText').mockRejectedValue(new Error('磁盘已满'))
   for (const values of [[99], [99, 99], [99, 0]]) {
     const taps = values.flatMap((value) => [
       wallet.setUserWalletBalance(value),
@@ -120,22 +120,18 @@ test('a balance that could not be saved is not set, however many taps shared the
   }
 })
 
-test.each([SETTINGS_STORE_KEY, DB_STORE_KEY])('a transfer stays pending when %s cannot be saved', async (full) => {
+test.each(['setText', 'setData'] as const)('a transfer stays pending when %s fails', async (save) => {
   const { rt, wallet, after, put, balances } = await openWallets(10, 5)
   put({ id: 't', direction: 'toUser', status: 'pending', amount: 7 })
   await after(Promise.all([rt.records.persistSettings(), rt.records.persistDb()]))
-  const { setText } = rt.largeStore
-  const refusal = vi
-    .spyOn(rt.largeStore, 'setData')
-    .mockImplementation((key, ...rest) =>
-      key === full ? Promise.reject(new Error('磁盘已满')) : setText(key, ...rest),
-    )
+  const refusal = vi.spyOn(rt.largeStore, save).mockRejectedValue(new Error('磁盘已满'))
 
   await expect(after(wallet.settleWalletTransfer('t'))).rejects.toThrow()
   await after(rt.records.flush())
-  const stored = async (key: string) => JSON.parse((await after(rt.largeStore.getText(key))).text!)
-  expect((await stored(SETTINGS_STORE_KEY)).userWalletBalance).toBe(10)
-  expect((await stored(DB_STORE_KEY)).messages[0].transfer.status).toBe('pending')
+  const settings = await after(rt.largeStore.getText(SETTINGS_STORE_KEY))
+  const data = await after(rt.largeStore.getData())
+  expect(JSON.parse(settings.text!).userWalletBalance).toBe(10)
+  expect(JSON.parse(data.text!).messages[0].transfer.status).toBe('pending')
 
   refusal.mockRestore()
   await after(wallet.settleWalletTransfer('t'))
