@@ -38,6 +38,7 @@ export const phoneApps: Record<string, ((phone: OpenPhone) => unknown) | undefin
 
   // The desktop's own
   album: ({ ownerId }) => pages.openImageLibrary({ characterId: ownerId }),
+  map: ({ ownerId }) => pages.openTown({ characterId: ownerId }),
   settings: inAppPage('settings'),
   wallpaper: inAppPage('wallpaper'),
   music: inAppPage('music'),
