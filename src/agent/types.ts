@@ -219,6 +219,7 @@ export interface ModelCallOptions extends ChatStreamCallbacks {
   /** The other roles of this device that take part. A minor among them, or an unknown id, brings the rule for minors. */
   participantIds?: string[]
   ofChild?: boolean
+  replacedIds?: ReadonlySet<string>
   /** Send through the web view's own HTTP client, and through the phone's only if that fails. */
   browserTransport?: boolean
   /** The app itself has just run a tool for this turn, so the reply may say that it is done. */
@@ -277,6 +278,8 @@ export interface ToolContext {
   participantIds?: string[]
   /** The talk may be about a child: nothing for adults is offered, and no prompt tells of desire. */
   ofChild?: boolean
+  /** Messages of the chat that go when the reply is there. To a tool they are gone already. */
+  replacedIds?: ReadonlySet<string>
 }
 
 /** A tool call that the app decided on, not the model. */

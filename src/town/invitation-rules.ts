@@ -25,15 +25,20 @@ export interface InvitationInput {
   now: number
 }
 
+/** The same people have that place before them, and no answer yet. */
+export const isOpenInvitation = (
+  { status, expiresAt, actorId, sender, placeId }: CityInvitation,
+  wanted: Pick<InvitationInput, 'actorId' | 'sender' | 'placeId' | 'now'>,
+): boolean =>
+  status === 'pending' &&
+  expiresAt > wanted.now &&
+  actorId === wanted.actorId &&
+  sender === wanted.sender &&
+  placeId === wanted.placeId
+
 export const addInvitation = (state: CityState, input: InvitationInput): CityState => {
   const { id, actorId, sender, placeId, key, now } = input
-  const isOpen = (one: CityInvitation) =>
-    one.status === 'pending' &&
-    one.actorId === actorId &&
-    one.placeId === placeId &&
-    one.sender === sender &&
-    one.expiresAt > now
-  if (state.invitations.some((one) => one.key === key || isOpen(one))) return state
+  if (state.invitations.some((one) => one.key === key || isOpenInvitation(one, input))) return state
   const invitation: CityInvitation = {
     id,
     key,

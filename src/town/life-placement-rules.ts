@@ -183,13 +183,14 @@ const placeRole = (state: CityState, role: RoleProfile, options: PlacementOption
   )
   if (isInvited) return state
 
+  const isNow = ({ startAt, endAt }: TimelineEntry) => startAt <= now && endAt > now
   const today = timelines
-    .filter(({ characterId }) => characterId === role.id)
+    .filter(({ characterId, entries }) => characterId === role.id && entries.some(isNow))
     .reduce<WorldTimeline | undefined>(
       (latest, one) => (latest && latest.localDate > one.localDate ? latest : one),
       undefined,
     )
-  const entry = today?.entries.find(({ startAt, endAt }) => startAt <= now && endAt > now)
+  const entry = today?.entries.find(isNow)
   if (!entry || entry.isUserPresent || entry.activityType === 'user_interaction') return state
 
   const { id: entryId, startAt: at, endAt: until } = entry

@@ -2,13 +2,13 @@ import type { ToolInput } from '../agent/tools/local-tool-rules'
 import type { ChatMessage, ToolContext } from '../agent/types'
 import { shortText, textOf } from '../runtime/basics/value-rules'
 import type { Runtime } from '../runtime/runtime'
-import { addInvitation } from './invitation-rules'
+import { addInvitation, isOpenInvitation } from './invitation-rules'
 import { lifeEntriesFor } from './life-entry-rules'
 import { applyLifePlan } from './life-placement-rules'
 import { addCustomPlace, findCityPlace } from './place-rules'
 import { characterCityView } from './state-rules'
 import type { TownChanges } from './town-changes'
-import type { CityCard, CityInvitation, LifePlan } from './types'
+import type { CityCard, LifePlan } from './types'
 import { addCityMemory, recordVisit } from './visit-rules'
 
 const MOST_LIFE_PLANS = 200
@@ -20,7 +20,9 @@ interface Call {
   roleId: string
   conversationId: string
   now: number
-  /** The user's last message of this chat: what a role does in answer to it, it does once. */
+  /** The chat as it will be with the reply. */
+  chat(): ChatMessage[]
+  /** The user's last message of it: what a role does in answer to it, it does once. */
   turn: string
   /** A message of the role with that card, unless one like it is there. */
   card(content: string, cityCard: CityCard, isSame: (card: CityCard) => boolean): ChatMessage[]
@@ -29,17 +31,18 @@ interface Call {
 type Tool = (call: Call) => Promise<unknown>
 
 const requestTracking: Tool = async ({ rt, changes, input, roleId, now, card }) => {
-  if (!rt.town.isPartner(roleId)) throw new Error('只有用户明确设置的正宫可以申请')
-  if (rt.town.state().partner.tracking) {
+  const isPartner = () => rt.town.isPartner(roleId)
+  if (isPartner() && rt.town.state().partner.tracking) {
     return { ok: true, message: '用户已经授权；只能查看本次授权之后的虚拟打卡' }
   }
   const isOwn = ({ actorId, status }: { actorId: string; status: string }) => actorId === roleId && status === 'pending'
   const request = { id: rt.newId(), actorId: roleId, note: shortText(input.note, 400), createdAt: now }
   await changes.mutate(
-    (state) =>
-      state.trackingRequests.some(isOwn)
-        ? state
-        : { ...state, trackingRequests: [...state.trackingRequests, { ...request, status: 'pending' }] },
+    (state) => {
+      if (!isPartner()) throw new Error('只有用户明确设置的正宫可以申请')
+      if (state.trackingRequests.some(isOwn)) return state
+      return { ...state, trackingRequests: [...state.trackingRequests, { ...request, status: 'pending' }] }
+    },
     {
       beside({ trackingRequests }) {
         const { id, note } = trackingRequests.find(isOwn)!
@@ -67,14 +70,12 @@ const invite: Tool = async ({ rt, changes, input, roleId, conversationId, now, t
     {
       beside(state) {
         const { id: placeId, name } = placeOf(state)
-        const isOpen = (one: CityInvitation) =>
-          one.status === 'pending' &&
-          one.expiresAt > now &&
-          one.actorId === roleId &&
-          one.sender === roleId &&
-          one.placeId === placeId
-        const { invitations } = state
-        const { id, note } = (invitations.find((one) => one.key === key) ?? invitations.find(isOpen))!
+        const open = state.invitations.find((one) =>
+          isOpenInvitation(one, { actorId: roleId, sender: roleId, placeId, now }),
+        )
+        // The user has answered the one that came with the reply that is written anew.
+        if (!open) throw new Error('这份邀请已经处理过了')
+        const { id, note } = open
         const words = `邀请你去${name}。${note}`
         return {
           messages: card(words, { placeId, invitationId: id }, ({ invitationId }) => invitationId === id),
@@ -161,8 +162,8 @@ const arrive: Tool = async ({ changes, input, roleId, conversationId, now, turn 
   return { ok: true, message: '已记录你自己的到访，用户尚未因此打卡' }
 }
 
-const remember: Tool = async ({ rt, changes, input, roleId, conversationId, now }) => {
-  const source = rt.conversations.conversationMessages(conversationId).pop()
+const remember: Tool = async ({ rt, changes, input, roleId, chat, now }) => {
+  const source = chat().pop()
   if (!source) throw new Error('这段对话尚无可关联的经历')
   const shared = input.shared === true
   await changes.mutate((state) =>
@@ -210,13 +211,13 @@ export const runTownTool = async (
   rt: Runtime,
   name: string,
   input: ToolInput,
-  { roleId, conversationId }: ToolContext,
+  { roleId, conversationId, replacedIds }: ToolContext,
 ): Promise<unknown> => {
   if (!rt.town.state().enabled) throw new Error('请先从世界地图或小手机开启小城')
   if (rt.conversations.findConversation(conversationId)?.characterId !== roleId) {
     throw new Error('请在这个角色的私聊中使用地图工具')
   }
-  const messages = rt.conversations.conversationMessages(conversationId)
+  const chat = () => rt.conversations.conversationMessages(conversationId).filter(({ id }) => !replacedIds?.has(id))
   const now = rt.phone.clock.now()
   return TOOLS[name]!({
     rt,
@@ -225,9 +226,13 @@ export const runTownTool = async (
     roleId,
     conversationId,
     now,
-    turn: messages.filter(({ role }) => role === 'user').pop()?.id ?? 'turn',
+    chat,
+    turn:
+      chat()
+        .filter(({ role }) => role === 'user')
+        .pop()?.id ?? 'turn',
     card(content, cityCard, isSame) {
-      const isThere = rt.records.db().messages.some((message) => message.cityCard && isSame(message.cityCard))
+      const isThere = chat().some((message) => message.cityCard && isSame(message.cityCard))
       const message = { id: rt.newId(), conversationId, characterId: roleId, createdAt: now }
       return isThere ? [] : [{ ...message, role: 'assistant', content, cityCard }]
     },

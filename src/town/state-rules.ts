@@ -1,3 +1,4 @@
+import { HOUR_MS } from '../runtime/basics/date-rules'
 import { isRecord } from '../runtime/basics/value-rules'
 import {
   flag,
@@ -214,9 +215,22 @@ export const withoutPosition = (state: CityState, person: CityPersonId): CitySta
   return { ...state, positions }
 }
 
+/** The clock was set back: who came somewhere later than now is not there, and would stay for as long. */
+export const withoutFuture = (state: CityState, now: number): CityState => {
+  const isPast = ([, { at }]: [string, CityPosition]) => at < now + HOUR_MS
+  const positions = Object.entries(state.positions)
+  return positions.every(isPast) ? state : { ...state, positions: Object.fromEntries(positions.filter(isPast)) }
+}
+
+export const NO_PARTNER: CityPartner = { actorId: '', tracking: false, grantedAt: 0, grantId: '' }
+
 /** The partner's right to see private visits begins with the grant. */
 export const partnerSeesCheckin = ({ partner }: Pick<CityState, 'partner'>, roleId: string, at: number): boolean =>
   partner.actorId === roleId && partner.tracking && at > partner.grantedAt
+
+/** What a role did in answer to a private visit was allowed by the grant of then. */
+const isWithdrawn = ({ partner }: CityState, { trackingGrant }: CityInvitation): boolean =>
+  Boolean(trackingGrant) && trackingGrant !== partner.grantId
 
 /** Whether the role may know that the user was there, or is. */
 const mayKnowOfUser = (state: CityState, roleId: string, { visibility, at }: { visibility: string; at: number }) =>
@@ -242,9 +256,10 @@ export const canNoticeCheckin = (
 
 /** Takes back encounters whose reason is gone: the user left, scenes are off, or the right to know was withdrawn. */
 export const cancelStaleEncounters = (state: CityState, now: number): CityState => {
-  const isStale = ({ kind, status, actorId, visitKey, trackingGrant }: CityInvitation) => {
+  const isStale = (invitation: CityInvitation) => {
+    const { kind, status, actorId, visitKey } = invitation
     if (kind !== 'encounter' || status !== 'accepted') return false
-    if (trackingGrant && trackingGrant !== state.partner.grantId) return true
+    if (isWithdrawn(state, invitation)) return true
     const noticed = state.visits.find(({ key }) => key === visitKey)
     return !canNoticeCheckin(state, actorId, noticed, now)
   }
@@ -273,7 +288,7 @@ export const characterCityView = (state: CityState, roleId: string, now: number)
   return {
     version: state.version,
     places: state.places,
-    invitations: lastOf(state.invitations, 20, ({ actorId }) => actorId === roleId),
+    invitations: lastOf(state.invitations, 20, (one) => one.actorId === roleId && !isWithdrawn(state, one)),
     positions: user && mayKnowOfUser(state, roleId, user) ? { ...roles, user } : roles,
     visits: lastOf(
       state.visits,

@@ -24,7 +24,7 @@ import { RESIDENCE_KINDS } from './place-tables-rules'
 import { rememberScenes } from './scenes/scene-memory-rules'
 import { syncScenes } from './scenes/scene-rules'
 import { createSceneRunner, type SceneMembers, type SceneRunner } from './scenes/scene-runner'
-import { cancelStaleEncounters, withoutPosition } from './state-rules'
+import { cancelStaleEncounters, NO_PARTNER, withoutFuture, withoutPosition } from './state-rules'
 import type { CityMemory, CityPersonId, CityPlace, CitySnapshot, CityState } from './types'
 import { addCityMemory, recordVisit } from './visit-rules'
 
@@ -112,7 +112,9 @@ export const createTownChanges = (rt: Runtime): TownChanges => {
   /** What follows by itself from how things stand. */
   const settled = (state: CityState): CityState => {
     const present = roles().flatMap(({ id }) => (isAway(state, id) ? [] : [id]))
-    const unlocked = applyUnlocks(state, roles(), rt.roles.isWithMinor, now())
+    const { actorId } = state.partner
+    const partnered = actorId && rt.roles.isWithMinor(actorId) ? { ...state, partner: NO_PARTNER } : state
+    const unlocked = applyUnlocks(partnered, roles(), rt.roles.isWithMinor, now())
     return syncScenes(unlocked, { people: ['user', ...present], newId: rt.newId, now: now() })
   }
 
@@ -192,7 +194,7 @@ export const createTownChanges = (rt: Runtime): TownChanges => {
     await mutate(
       (state) => {
         const places = rt.town.placesFor('user', state)
-        const advanced = advanceInvitations(cancelStaleEncounters(state, now()), {
+        const advanced = advanceInvitations(cancelStaleEncounters(withoutFuture(state, now()), now()), {
           places,
           busyForActor: busyBlocks,
           canAdvance: (roleId) => !isAway(state, roleId),
@@ -212,10 +214,14 @@ export const createTownChanges = (rt: Runtime): TownChanges => {
     scenes.kick()
   }
 
-  const refresh: TownChanges['refresh'] = async () => {
-    if (!rt.town.state().enabled) await mutate((state) => ({ ...state, enabled: true }))
+  const catchUp = async (): Promise<void> => {
     await liveDays()
     await letTimePass()
+  }
+
+  const refresh: TownChanges['refresh'] = async () => {
+    if (!rt.town.state().enabled) await mutate((state) => ({ ...state, enabled: true }))
+    await catchUp()
     return rt.town.getCityMap()
   }
 
@@ -230,7 +236,8 @@ export const createTownChanges = (rt: Runtime): TownChanges => {
       const places = rt.town.placesFor('user', state)
       return respondInvitation(state, { id, responder, accept, places, busy: busyBlocks(actorId), now: now() })
     })
-    await letTimePass()
+    // The answer holds, whatever becomes of the rest.
+    await logFailure('[town]', () => letTimePass())
     return rt.town.getCityMap()
   }
 
@@ -244,10 +251,10 @@ export const createTownChanges = (rt: Runtime): TownChanges => {
     ...scenes.members,
 
     async refreshIfStale(maxAgeMs = STALE_MS) {
-      if (now() - refreshedAt < maxAgeMs) return
+      if (Math.abs(now() - refreshedAt) < maxAgeMs) return
       await new Promise<void>((resolve, reject) => letTimePass(resolve).catch(reject))
       // Making days takes its time. What is new in them can wait until the role has been asked.
-      rt.phone.clock.after(DAYS_DELAY_MS, liveDays)
+      rt.phone.clock.after(DAYS_DELAY_MS, () => logFailure('[town]', catchUp))
     },
 
     cityCheckin: (place, visibility = 'private') =>

@@ -33,7 +33,7 @@ export const cityPromptText = (
   const right = state.partner.tracking ? '已授权（仅授权后新打卡）' : '未授权，可申请，不能自授权'
 
   const checkins = view.visits
-    .filter(({ actor, at }) => actor === 'user' && at > now - DAY_MS)
+    .filter(({ actor, at }) => actor === 'user' && Math.abs(now - at) < DAY_MS)
     .slice(-3)
     .map(({ at, placeId }) => `${clockText(at)}${nameOf(placeId)}`)
   const invitations = view.invitations

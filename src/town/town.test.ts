@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { type RolesOptions, startWithRoles } from '../../dev/phone/apps/test-roles'
 import { runOfferedTool } from '../../dev/phone/apps/test-tools'
-import { MINUTE_MS } from '../runtime/basics/date-rules'
+import { DAY_MS, MINUTE_MS } from '../runtime/basics/date-rules'
 import { DB_STORE_KEY } from '../runtime/records'
 import { createTownMembers } from './members'
 
@@ -82,6 +82,18 @@ test('a private visit reaches nobody but the partner whom the user lets see it, 
   await grant(true)
   await phone.advance(MINUTE_MS)
   await run(town.cityCheckin('灯塔'))
+  await run(
+    mutate((state) => {
+      const encounter = {
+        kind: 'encounter',
+        status: 'finished',
+        placeId: 'lighthouse',
+        trackingGrant: 'grant',
+      } as const
+      const invitation = { id: 'i', key: 'i', actorId: 'lin', sender: 'lin', note: '', createdAt: 1, expiresAt: 2 }
+      return { ...state, invitations: [{ ...invitation, ...encounter }] }
+    }),
+  )
   const partners = await knownTo('lin')
   expect([secretPlaces(partners), placeIds(partners)]).toEqual([['灯塔'], ['lighthouse']])
   const others = await knownTo('su')
@@ -143,6 +155,44 @@ test('one word of the user makes one invitation, and the role comes when it has 
   const both = await run(town.cityInvite({ actorId: 'lin', placeId: 'park' }))
   expect((await run(town.cityCancelInvitation(both.invitations[1]!.id))).positions.lin?.placeId).toBe('beach')
   expect((await run(town.cityCancelInvitation(id))).positions.lin).toBeUndefined()
+})
+
+test('a reply that is written anew brings its card again, but asks nothing that the user has answered', async () => {
+  const { rt, town, run, model, chat, cardsOf, contextOf } = await openTown()
+  const { conversationId } = contextOf('lin')
+  const invites = () => {
+    const asking = { name: 'invite_to_city', arguments: { placeId: 'beach', note: '看海' } }
+    model.answers.push({ toolCalls: [asking] }, { text: '来吗' })
+  }
+  invites()
+  await chat('lin', '约我')
+  const cards = cardsOf('lin')
+  expect(cards).toHaveLength(1)
+  const messageId = rt.conversations.conversationMessages(conversationId).find(({ content }) => content === '约我')!.id
+  const askAnew = () => run(rt.turns.editMessageAndResend({ conversationId, messageId, content: '约我吧' }))
+  invites()
+  await askAnew()
+  expect(cardsOf('lin')).toEqual(cards)
+
+  await run(town.cityRespondInvitation(cards[0]!.invitationId!, false))
+  invites()
+  await askAnew()
+  expect(cardsOf('lin')).toEqual([])
+  expect(model.asked.pop()?.toolResults[0]).toContain('这份邀请已经处理过了')
+})
+
+test('when the clock is set back, nobody stays where they will come, and no old visit counts as new', async () => {
+  const { town, run, chat, model, phone, use } = await openTown()
+  await run(town.cityCheckin('cafe'))
+  await use('su', 'city_arrive', { placeId: 'park' })
+  const { now } = phone.clock
+  phone.clock.now = () => now() - DAY_MS / 2
+  expect((await run(town.refreshCityMap())).positions).toEqual({})
+  await run(town.citySetPartner('lin'))
+  await run(town.cityGrantTracking(true))
+  phone.clock.now = now
+  await chat('lin')
+  expect(model.asked.pop()?.system).toMatch(/轨迹已授权(?!.*咖啡厅)/)
 })
 
 test('a card of the user holds for its role, or the message is refused', async () => {
@@ -224,6 +274,7 @@ test('on an iPhone the talk decides which of the town’s tools come along', asy
   rt.roles.patchCharacter('lin', { prompt: '林，15岁' })
   expect(toolNames('lin')).not.toContain('request_city_tracking')
   await expect(run(town.citySetPartner('lin'))).rejects.toThrow('未成年')
+  expect((await run(town.refreshCityMap())).partner.actorId).toBe('')
   const elsewhere = rt.toolList.listLocalTools({ ...contextOf('lin'), ownChat: false })
   expect(elsewhere.map(({ name }) => name)).not.toContain('read_city_map')
 })

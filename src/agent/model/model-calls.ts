@@ -104,9 +104,9 @@ export const createModels = (rt: Runtime): Models => {
     options: ModelCallOptions,
     toolsWanted: boolean,
   ): Promise<ModelRequest> => {
-    const { enabledToolNames, disabledToolNames, requiredToolName = '', ownChat, participantIds, ofChild } = options
-    const roleId = options.roleId ?? rt.roles.activeRoleId()
-    const context = { roleId, conversationId: options.conversationId ?? sessionKey, ownChat, participantIds, ofChild }
+    const { enabledToolNames, disabledToolNames, requiredToolName = '', conversationId = sessionKey } = options
+    const { roleId = rt.roles.activeRoleId(), ownChat, participantIds, ofChild, replacedIds } = options
+    const context = { roleId, conversationId, ownChat, participantIds, ofChild, replacedIds }
     const provider = normalizeProvider(options.provider ?? providerOf(roleId), rt.phone.platform)
     checkProvider(provider, onAndroid())
 

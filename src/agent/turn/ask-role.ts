@@ -40,18 +40,19 @@ const askWithRoom = async (
 
 /** Asks the role of a chat for its next reply. Stores nothing. */
 export const askRole = async (rt: Runtime, question: Question): Promise<FinishedReply> => {
-  const { roleId, conversationId, messages, callbacks, whole = false } = question
+  const { roleId, conversationId, messages, replacedIds, callbacks, whole = false } = question
   const { signal } = callbacks
   const summarized = rt.phone.platform === 'android' && !whole
   const ask = whole ? rt.models.askModel : rt.models.streamWithDesireTag
 
   const window = historyWindow(messages, rt.phone.platform)
   const ofChild = rt.nursery.isSpokenOf(window)
-  const context: ToolContext = { roleId, conversationId, ownChat: true, ofChild }
+  const context: ToolContext = { roleId, conversationId, ownChat: true, ofChild, replacedIds }
   const offered = await rt.toolList.toolNamesForTurn(window, context)
   const toolNames = offered.filter((name) => name !== question.withheldTool)
   const hostAction = await rt.hostLock.runExplicitLockRequest(window, context)
-  if (messages[messages.length - 1]?.cityCard && roleId !== rt.roles.activeRoleId()) {
+  const { role, cityCard } = messages[messages.length - 1] ?? {}
+  if (role === 'user' && cityCard && roleId !== rt.roles.activeRoleId()) {
     throw new Error('角色已切换，地点卡片已保存在原聊天，请切回后继续')
   }
   const provider = { ...rt.roles.requireRole(roleId).provider }

@@ -56,12 +56,12 @@ export const createVersionTurns = (rt: Runtime, inQueue: Turns['runInConversatio
       const anchorKey = all[versionFrom - 1]?.id ?? ROOT_ANCHOR
       const last = all[dropFrom - 1]
       const versionIds = idsOf(all.slice(versionFrom))
-      const droppedIds = idsOf(all.slice(dropFrom))
+      const replacedIds = idsOf(all.slice(dropFrom))
       const messages = all.slice(0, dropFrom)
       if (last && edit) messages[dropFrom - 1] = { ...last, ...edit }
       callbacks.onConversation?.(conversationId)
 
-      const { parts } = await askRole(rt, { ...context, messages, localDate, callbacks, toolExecutions })
+      const { parts } = await askRole(rt, { ...context, messages, replacedIds, localDate, callbacks, toolExecutions })
 
       const conversation = rt.conversations.requireConversation(conversationId)
       const stored = () => rt.conversations.conversationMessages(conversationId)
@@ -73,7 +73,7 @@ export const createVersionTurns = (rt: Runtime, inQueue: Turns['runInConversatio
           ({ id }) => id === last?.id,
           () => edit,
         )
-      rt.messages.remove(({ id }) => droppedIds.has(id))
+      rt.messages.remove(({ id }) => replacedIds.has(id))
       recordBranchVersion(conversation, anchorKey, replaced, tailAfter(stored(), anchorKey) ?? stored())
       conversation.updatedAt = reply.createdAt
       tellAll(rt.joins.chatRewritten, roleId)

@@ -1,7 +1,7 @@
 import { logFailure } from '../../runtime/log-failure'
 import { createSharedRun } from '../../runtime/queue'
 import type { Runtime } from '../../runtime/runtime'
-import { cancelStaleEncounters } from '../state-rules'
+import { cancelStaleEncounters, NO_PARTNER } from '../state-rules'
 import type { CitySnapshot, CityState } from '../types'
 import { createAsking, type SceneTown } from './asking'
 import { createCheckinDecisions, lastUserVisit } from './checkin-decisions'
@@ -99,7 +99,7 @@ export const createSceneRunner = (rt: Runtime, town: SceneTown): SceneRunner => 
         asking.stop()
         return town.change((state) => {
           if (state.partner.actorId === roleId) return state
-          const partner = { actorId: roleId, tracking: false, grantedAt: 0, grantId: '' }
+          const partner = { ...NO_PARTNER, actorId: roleId }
           const trackingRequests = withAnsweredRequests(state, 'expired')
           return cancelStaleEncounters({ ...state, partner, trackingRequests }, now())
         })
@@ -113,9 +113,11 @@ export const createSceneRunner = (rt: Runtime, town: SceneTown): SceneRunner => 
           const isOpen = ({ id, status, actorId: from }: CityState['trackingRequests'][number]) =>
             id === requestId && status === 'pending' && from === actorId
           if (requestId && !state.trackingRequests.some(isOpen)) throw new Error('这份申请已经失效')
+          // Also when the clock was set back since: no visit from before the grant counts as new.
+          const grantedAt = () => state.visits.reduce((latest, { at }) => Math.max(latest, at), now())
           const partner = granted
-            ? { actorId, tracking: true, grantedAt: now(), grantId: rt.newId() }
-            : { actorId, tracking: false, grantedAt: 0, grantId: '' }
+            ? { actorId, tracking: true, grantedAt: grantedAt(), grantId: rt.newId() }
+            : { ...NO_PARTNER, actorId }
           const trackingRequests = withAnsweredRequests(state, granted ? 'approved' : 'declined')
           return cancelStaleEncounters({ ...state, partner, trackingRequests }, now())
         })
