@@ -64,12 +64,12 @@ test('no minor hides behind the baby, whatever it is called', async () => {
   }
 })
 
-const ADULTS_ONLY = /欲望|情欲|贴近/
+const ADULTS_ONLY = /欲望|情欲|贴近|身体的渴望/
 
 test('beside the child nothing is said of desire, and an endearment ends nothing', async () => {
   const { rt, phone, model, chat } = await startWithBaby({
     platform: 'android',
-    settings: { desireAdultConfirmed: true },
+    settings: { desireAdultConfirmed: true, aiPhoneEnabled: true },
     lin: { embodiedEnabled: true },
   })
   rt.controllers.registerDeviceController({ isConnected: () => true } as never)

@@ -4,8 +4,8 @@ import { cutText } from '../../runtime/basics/text-rules'
 import type { Runtime } from '../../runtime/runtime'
 import { heartTracePersona, MEMO_TOOL } from './heart-trace-rules'
 
-const description = (withMinor: boolean): string =>
-  `${heartTracePersona(withMinor)}。这是角色的私人文学心痕；使用本工具保存，正文不复制到聊天回复。可以自主决定是否写，不必每轮写。删除线用 ~~文字~~。`
+const description = (innocent: boolean): string =>
+  `${heartTracePersona(innocent)}。这是角色的私人文学心痕；使用本工具保存，正文不复制到聊天回复。可以自主决定是否写，不必每轮写。删除线用 ~~文字~~。`
 
 const hasMemos = (rt: Runtime): boolean => rt.phone.platform !== 'web' && rt.records.settings().aiPhoneEnabled
 
@@ -13,7 +13,7 @@ export const createMemoTool = (rt: Runtime): LocalTool => ({
   name: MEMO_TOOL,
   title: '写一条私人心痕',
   description: description(false),
-  textsFor: ({ roleId }) => ({ description: description(rt.roles.isWithMinor(roleId)) }),
+  textsFor: ({ roleId, ofChild = false }) => ({ description: description(ofChild || rt.roles.isWithMinor(roleId)) }),
   inputSchema: inputSchema(
     {
       title: { type: 'string', description: '简短标题，最多30字，可省略' },
@@ -32,9 +32,10 @@ export const createMemoTool = (rt: Runtime): LocalTool => ({
 
 export const createHeartTraceRow =
   (rt: Runtime): PromptRow =>
-  ({ role, toolNames }) => {
+  ({ role, toolNames, ofChild }) => {
     if (!toolNames?.includes(MEMO_TOOL) || !hasMemos(rt)) return ''
-    const brief = `【你的小手机心痕·角色写作设定】${heartTracePersona(rt.roles.isWithMinor(role.id))}。用 write_phone_memo 保存；不是共同手帐，不用向对方汇报，也不要把正文重复到聊天。删除线使用 ~~文字~~。`
+    const persona = heartTracePersona(ofChild || rt.roles.isWithMinor(role.id))
+    const brief = `【你的小手机心痕·角色写作设定】${persona}。用 write_phone_memo 保存；不是共同手帐，不用向对方汇报，也不要把正文重复到聊天。删除线使用 ~~文字~~。`
     const { phoneMemos = [] } = role.character
     const last = phoneMemos.slice(-4).map(({ title, content }) => `${title}：${cutText(content, 600)}`)
     return last.length ? [brief, '你之前留下的心痕：', ...last].join('\n') : brief

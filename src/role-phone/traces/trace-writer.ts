@@ -17,10 +17,10 @@ import {
 const RETRY_MS = 15 * MINUTE_MS
 const TIME_LIMIT_MS = 3 * MINUTE_MS
 
-const systemText = ({ name, prompt }: Character, { reason }: HeartTraceTrigger, withMinor: boolean): string =>
+const systemText = ({ name, prompt }: Character, { reason }: HeartTraceTrigger, innocent: boolean): string =>
   [
     `你正在以「${name || 'TA'}」的身份写私人心痕。${prompt}`,
-    heartTracePersona(withMinor),
+    heartTracePersona(innocent),
     `这次原因：${reason}。只根据你自己的对话记录写，不编造对方行踪。只输出一个JSON对象，包含title（30字内）和content（3000字内），可用~~删除线~~，不向对方发送消息。`,
   ].join('\n')
 
@@ -66,8 +66,9 @@ export const writeDueTrace = async (rt: Runtime, roleId: string, now: number): P
     requireRoom(character())
 
     const withMinor = rt.roles.isWithMinor(roleId)
+    const ofChild = rt.nursery.isSpokenOf([{ content: context.map(({ content }) => content).join('\n') }])
     const { text } = await rt.models.askModel(
-      systemText(character(), trigger, withMinor),
+      systemText(character(), trigger, withMinor || ofChild),
       endWithUser(context.map(asSent)),
       `heart-trace:${roleId}`,
       { roleId, tools: false, timeLimitMs: TIME_LIMIT_MS },
