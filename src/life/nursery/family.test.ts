@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { type RolesOptions, startWithRoles } from '../../../dev/phone/apps/test-roles'
 
-const startWithBaby = async (options?: RolesOptions, name = '糯糯') => {
+const startWithBaby = async (options: RolesOptions, name = '糯糯') => {
   const app = await startWithRoles(options)
   await app.phone.finish(app.rt.nursery.createBabyProfile({ coParentCharacterId: 'lin', name }))
   return app
@@ -16,8 +16,8 @@ test('nobody has a child with a minor, but one may come to live with them', asyn
 })
 
 /** The role remembers these of the user and of itself; answers those that tell of a minor. */
-const tellingOfMinors = async (memories: string[], babyName?: string) => {
-  const { rt, phone } = await startWithBaby({ now: Date.UTC(2026, 11, 26) }, babyName)
+const tellingOfMinors = async (memories: string[], { babyName = '糯糯', now = Date.UTC(2026, 11, 26) } = {}) => {
+  const { rt, phone } = await startWithBaby({ now }, babyName)
   const telling: string[] = []
   for (const memory of memories) {
     rt.records.db().memoryEntries = []
@@ -58,10 +58,12 @@ test('no minor hides behind the baby, whatever it is called', async () => {
     '我和糯糯一样，今年4岁',
   ]
   expect(await tellingOfMinors(ofMinors)).toEqual(ofMinors)
-  for (const name of ['1', '十', '用户', '我', '.*']) {
+  for (const babyName of ['1', '十', '用户', '我', '.*']) {
     const told = ['用户今年14岁', '用户今年十四岁', '我今年4岁']
-    expect(await tellingOfMinors(told, name), name).toEqual(told)
+    expect(await tellingOfMinors(told, { babyName }), babyName).toEqual(told)
   }
+  const born = ['用户喜欢糯糯，2012年出生']
+  expect(await tellingOfMinors(born, { now: Date.UTC(2012, 5) })).toEqual(born)
 })
 
 const ADULTS_ONLY = /欲望|情欲|贴近|身体的渴望/
