@@ -181,7 +181,9 @@ const remember: Tool = async ({ rt, changes, input, roleId, chat, now }) => {
   return { ok: true, message: shared ? '已提出共同回忆，等待用户在地图回忆页确认' : '已保存你的个人地点回忆' }
 }
 
-const addPlace: Tool = async ({ rt, changes, input: { name, note }, roleId }) => {
+const addPlace: Tool = async ({ rt, changes, input, roleId }) => {
+  const { note } = input
+  const name = shortText(input.name, 80)
   await changes.mutate((state) =>
     addCustomPlace(state, { name, note }, { id: rt.newId(), places: rt.town.placesFor('user', state), owner: roleId }),
   )

@@ -215,11 +215,11 @@ export const withoutPosition = (state: CityState, person: CityPersonId): CitySta
   return { ...state, positions }
 }
 
-/** The clock was set back: who came somewhere later than now is not there, and would stay for as long. */
-export const withoutFuture = (state: CityState, now: number): CityState => {
-  const isPast = ([, { at }]: [string, CityPosition]) => at < now + HOUR_MS
+/** Takes out who cannot be there: roles that were deleted, and whoever came "later" because the clock was set back. */
+export const withoutGhosts = (state: CityState, people: CityPersonId[], now: number): CityState => {
+  const isReal = ([person, { at }]: [string, CityPosition]) => people.includes(person) && at < now + HOUR_MS
   const positions = Object.entries(state.positions)
-  return positions.every(isPast) ? state : { ...state, positions: Object.fromEntries(positions.filter(isPast)) }
+  return positions.every(isReal) ? state : { ...state, positions: Object.fromEntries(positions.filter(isReal)) }
 }
 
 export const NO_PARTNER: CityPartner = { actorId: '', tracking: false, grantedAt: 0, grantId: '' }

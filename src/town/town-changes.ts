@@ -24,7 +24,7 @@ import { RESIDENCE_KINDS } from './place-tables-rules'
 import { rememberScenes } from './scenes/scene-memory-rules'
 import { syncScenes } from './scenes/scene-rules'
 import { createSceneRunner, type SceneMembers, type SceneRunner } from './scenes/scene-runner'
-import { cancelStaleEncounters, NO_PARTNER, withoutFuture, withoutPosition } from './state-rules'
+import { cancelStaleEncounters, NO_PARTNER, withoutGhosts, withoutPosition } from './state-rules'
 import type { CityMemory, CityPersonId, CityPlace, CitySnapshot, CityState } from './types'
 import { addCityMemory, recordVisit } from './visit-rules'
 
@@ -194,7 +194,8 @@ export const createTownChanges = (rt: Runtime): TownChanges => {
     await mutate(
       (state) => {
         const places = rt.town.placesFor('user', state)
-        const advanced = advanceInvitations(cancelStaleEncounters(withoutFuture(state, now()), now()), {
+        const people = ['user', ...roles().map(({ id }) => id)]
+        const advanced = advanceInvitations(cancelStaleEncounters(withoutGhosts(state, people, now()), now()), {
           places,
           busyForActor: busyBlocks,
           canAdvance: (roleId) => !isAway(state, roleId),

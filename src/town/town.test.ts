@@ -181,8 +181,8 @@ test('a reply that is written anew brings its card again, but asks nothing that 
   expect(model.asked.pop()?.toolResults[0]).toContain('这份邀请已经处理过了')
 })
 
-test('when the clock is set back, nobody stays where they will come, and no old visit counts as new', async () => {
-  const { town, run, chat, model, phone, use } = await openTown()
+test('a clock set back and a deleted role leave no ghosts behind, and no old visit counts as new', async () => {
+  const { rt, town, run, chat, model, phone, use } = await openTown()
   await run(town.cityCheckin('cafe'))
   await use('su', 'city_arrive', { placeId: 'park' })
   const { now } = phone.clock
@@ -193,6 +193,10 @@ test('when the clock is set back, nobody stays where they will come, and no old 
   phone.clock.now = now
   await chat('lin')
   expect(model.asked.pop()?.system).toMatch(/轨迹已授权(?!.*咖啡厅)/)
+
+  await use('su', 'city_arrive', { placeId: 'park' })
+  await run(rt.roles.deleteProfile('su'))
+  expect((await run(town.refreshCityMap())).positions.su).toBeUndefined()
 })
 
 test('a card of the user holds for its role, or the message is refused', async () => {
