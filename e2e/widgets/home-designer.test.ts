@@ -5,7 +5,7 @@ import type { Answer } from '../../dev/services/model/answer'
 import { startModelService } from '../../dev/services/model/service'
 import type {} from '../../src/widgets/screens/widget-home'
 import { connect, goHome, openFromHome, say, to } from '../chatting'
-import { journey } from '../journey'
+import { journey, waitForHome } from '../journey'
 import { storeChats } from '../stored-chats'
 
 const picture = (name: string) =>
@@ -19,7 +19,11 @@ const banner = (page: Page, text: string) => page.locator('.ew-agent-banner', { 
 const startWithRole = async (page: Page) => {
   const model = await startModelService()
   onTestFinished(model.close)
-  await storeChats(page, [{ role: { name: '沈砚' }, messages: [{ content: '在吗' }, { content: '在。' }] }])
+  const messages = [{ content: '在吗' }, { content: '在。' }]
+  await storeChats(page, [
+    { role: { name: '沈砚' }, messages },
+    { role: { name: '小满' }, messages },
+  ])
   await connect(page, model)
   await page.evaluate((images) => window.MorvikAgent.addLookGalleryImages('role0', images), [picture('blue')])
   return model
@@ -92,4 +96,47 @@ journey('nothing that a role or a model answers takes anything from the person',
   await page.getByRole('button', { name: '撤销' }).click()
   await page.locator('.toast.show', { hasText: '没能撤销，可能已经改过别的了' }).waitFor()
   expect(await pictureOfEar(page)).toBe(chosen)
+})
+
+/** Runs in the page: what lies behind the first page, to the last byte. */
+const backgroundBytes = async () => {
+  const picture = await window.VemoThemeBg!.getBgBlob('ear', 'minimal')
+  return new Uint8Array(await new Response(picture).arrayBuffer()).join()
+}
+
+journey('the way back outlives the app, another theme and the role', 'ios', async ({ start }) => {
+  const page = await start()
+  await startWithRole(page)
+  const wear = (theme: string) =>
+    page.evaluate((one) => {
+      document.querySelector<HTMLElement>(`[data-home-theme=${one}]`)!.click()
+    }, theme)
+  await wear('minimal')
+  await page.evaluate(async (own) => {
+    await window.VemoThemeBg!.setBgFromBlob('ear', await (await fetch(own)).blob())
+  }, picture('purple'))
+  const before = await layout(page)
+  const own = await page.evaluate(backgroundBytes)
+
+  await openFromHome(page)
+  await say(page, '把首页改一改：只放一张大照片，背景换成 G1')
+  await page.locator('#messages').getByText('你的首页交给我。').waitFor()
+  await goHome(page)
+  await banner(page, '沈砚帮你改了首页和背景').waitFor()
+  expect(await page.evaluate(backgroundBytes)).not.toBe(own)
+
+  await page.evaluate(() => window.MorvikAgent.deleteProfile('role0'))
+  await wear('silver')
+  await banner(page, '沈砚').waitFor({ state: 'hidden' })
+  await page.reload()
+  await waitForHome(page)
+  expect(await banner(page, '沈砚').count()).toBe(0)
+  await wear('minimal')
+  await page.getByRole('button', { name: '撤销' }).click()
+  await page.locator('.toast.show', { hasText: '已撤销，换回原来的样子' }).waitFor()
+  expect(await layout(page)).toEqual(before)
+  expect(await page.evaluate(backgroundBytes)).toBe(own)
+  await page.reload()
+  await waitForHome(page)
+  expect(await banner(page, '沈砚').count()).toBe(0)
 })

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
-import { defaultLayout } from '../layout-rules'
+import { checkLayout, defaultLayout } from '../layout-rules'
 import type { EarWidget } from '../types'
+import { WIDGET_KINDS } from '../widget-rules'
 import { backgroundFromText, backgroundMention } from './background-wish-rules'
 import { colorName } from './color-name-rules'
 import { checkDesignAnswer, type DesignResources, layoutSignature, parseDesignAnswer } from './design-rules'
@@ -79,6 +80,49 @@ test('whatever else a model answers is put right', () => {
   ])
   const many = check({ items: Array.from({ length: 30 }, () => ({ type: 'mood', size: 's' })) })
   expect([many.config.items.length, many.problems]).toEqual([24, ['too-many']])
+})
+
+test('no answer gets anything into the home that does not belong there', () => {
+  let seed = 1
+  const upTo = (count: number) => {
+    seed = (seed * 48_271) % 2_147_483_647
+    return seed % count
+  }
+  const fields = ['id', 'type', 'size', 'bind', 'assetId', 'style', 'tone', 'conversationId', 'media', '__proto__']
+  const ids = [...current.items.map(({ id }) => id), 'c1', 'a1', 'img_1', 'G2', 'G9', 'constructor', '__proto__']
+  const texts = ['<img src=x onerror=alert(1)>', 'data:image/png;base64,AA', 'https://x.test/a.png', 'solid', 'l', 'xs']
+  const values: unknown[] = [
+    ...ids,
+    ...texts,
+    ...Object.keys(WIDGET_KINDS),
+    1e308,
+    -1,
+    true,
+    null,
+    [],
+    {},
+    { toString: 1 },
+  ]
+  const any = (depth = 0): unknown =>
+    depth === 3 || upTo(2)
+      ? values[upTo(values.length)]
+      : Object.fromEntries(fields.filter(() => upTo(2)).map((field) => [field, any(depth + 1)]))
+
+  let accepted = 0
+  for (let run = 0; run < 1000; run++) {
+    const items = Array.from({ length: upTo(60) }, () => any())
+    try {
+      const { config, background } = check({ items, background: any(2) })
+      accepted += 1
+      expect(checkLayout(config, scope)).toEqual({ config, problems: [] })
+      const named = config.items.flatMap(({ media, bind }) => [media?.assetId, ...Object.values(bind)])
+      expect([undefined, 'img_1', 'G2', 'c1', 'a1']).toEqual(expect.arrayContaining(named))
+      expect([null, 'DEFAULT', 'img_1', 'G2']).toContain(background)
+    } catch (error) {
+      expect(String(error)).toBe('Error: AI 给出的布局里没有可用的组件，原来的首页没有变')
+    }
+  }
+  expect(accepted).toBeGreaterThan(300)
 })
 
 test.each([

@@ -6,7 +6,8 @@ import { logFailure } from '../../runtime/log-failure'
 import type { Runtime } from '../../runtime/runtime'
 import type { DesignImage, HomeDesignRequest } from '../types'
 import { type HomeMarker, hasHomeMarkers, parseHomeMarkers, stripHomeMarkers } from './home-marker-rules'
-import { addHomeNotice, type NewHomeNotice } from './home-notice-rules'
+import { addHomeNotice, type NewHomeNotice, pendingHomeNotices } from './home-notice-rules'
+import { homeStatePrompt } from './home-prompt-rules'
 
 const SCANNED_MESSAGES = 40
 const SESSION = 'vemo-ear-widgets-design'
@@ -21,7 +22,9 @@ export interface HomeDesigns {
   take(): HomeDesignRequest[]
   /** The pictures that the role may use, by the codes that it knows. */
   images(roleId: string): DesignImage[]
-  /** False on other platforms. */
+  /** What a role is told of the home in a prompt. Once it has answered, it knows the news. */
+  tell(roleId: string, userName: string): string
+  /** False on other platforms, and when the role that it is for is gone. */
   noteChange(notice: NewHomeNotice): Promise<boolean>
   /** False when nothing is new. */
   setState(text: string): Promise<boolean>
@@ -43,14 +46,18 @@ export const createHomeDesigns = (rt: Runtime): HomeDesigns => {
   let queue: HomeDesignRequest[] = []
   const isHere = () => rt.phone.platform === 'ios'
 
-  /** A reply was written with all notices before it, so its role knows them. */
+  /** When each role's last prompt was written. */
+  const toldAt = new Map<string, number>()
+
+  /** A role knows what stood in the prompt of its reply. What came while it wrote, it hears the next time. */
   const markNoticesSeen = (replies: readonly ChatMessage[]) => {
     const settings = rt.records.settings()
     const newest = Math.max(0, ...(settings.homeNotices ?? []).map(({ at }) => at))
     const seen = { ...settings.homeNoticeSeen }
     for (const { characterId, createdAt } of replies) {
       const before = seen[characterId] ?? 0
-      if (before < newest && createdAt > before) seen[characterId] = createdAt
+      const told = toldAt.get(characterId) ?? 0
+      if (before < newest && before < told && told <= createdAt) seen[characterId] = told
     }
     if (JSON.stringify(seen) === JSON.stringify(settings.homeNoticeSeen ?? {})) return
     settings.homeNoticeSeen = seen
@@ -115,8 +122,16 @@ export const createHomeDesigns = (rt: Runtime): HomeDesigns => {
         .map(({ code, image, note, source }) => ({ code, image, note, source }))
     },
 
+    tell(roleId, userName) {
+      const { homeState, homeNotices = [], homeNoticeSeen } = rt.records.settings()
+      const now = rt.phone.clock.now()
+      toldAt.set(roleId, now)
+      const notices = pendingHomeNotices(homeNotices, { profileId: roleId, seenAt: homeNoticeSeen?.[roleId], now })
+      return homeStatePrompt({ state: homeState?.text, notices, now, userName })
+    },
+
     async noteChange(notice) {
-      if (!isHere()) return false
+      if (!isHere() || (notice.profileId && !rt.roles.findRole(notice.profileId))) return false
       const settings = rt.records.settings()
       settings.homeNotices = addHomeNotice(settings.homeNotices ?? [], notice, rt.phone.clock.now())
       await rt.records.persistSettings()

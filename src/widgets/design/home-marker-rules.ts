@@ -17,28 +17,28 @@ const NAMES = ['design_home', 'undo_home', 'set_page_bg']
 const MOST_WRITTEN = 400
 const DESIGN_INSTRUCTION_MAX = 200
 
-/** Two brackets on each side. What is between them is taken apart afterwards, so that no text makes the search slow. */
-const BRACKETS = /\[\[([^\]]{1,440})\]\]/g
-const MARKER = /^\s*(design_home|undo_home|set_page_bg)\s*(?:[:：](.*))?$/is
+/** The name and all that follows it, which is taken apart afterwards, so that no text makes the search slow. */
+const MARKER = /\[\[\s*(design_home|undo_home|set_page_bg)([^\]]{0,440})\]\]/gi
 const PAGE_BG = /^(ear|touch|mine|耳边|触点|我的)\s*[:：]\s*(?:([a-z])\s*(\d+)|默认|none|default)$/i
 
 export const hasHomeMarkers = (text: string): boolean =>
   text.includes('[[') && /\[\[\s*(?:design_home|undo_home|set_page_bg)/i.test(text)
 
-/** The name in a pair of brackets, and what follows it; undefined when they hold no marker. */
-const partsOf = (inside: string): { name: string; said: string } | undefined => {
-  const [, name, said = ''] = MARKER.exec(inside) ?? []
-  const isOne = name && said.length <= MOST_WRITTEN && !/[\r\n]/.test(said.trim())
-  return isOne ? { name: name.toLowerCase(), said: said.trim() } : undefined
+/** What a marker says behind its colon; undefined when the brackets hold no marker. */
+const saidIn = (rest: string): string | undefined => {
+  const [matches, said = ''] = /^\s*(?:[:：](.*))?$/s.exec(rest) ?? []
+  const isOne = matches !== undefined && said.length <= MOST_WRITTEN && !/[\r\n]/.test(said.trim())
+  return isOne ? said.trim() : undefined
 }
 
-const readMarker = (inside: string): HomeMarker | undefined => {
-  const { name, said } = partsOf(inside) ?? {}
+const readMarker = (name: string, rest: string): HomeMarker | undefined => {
+  const said = saidIn(rest)
+  if (said === undefined) return undefined
   if (name === 'undo_home') return { kind: 'undo' }
   if (name === 'design_home') {
     return said ? { kind: 'design', instruction: cutText(said, DESIGN_INSTRUCTION_MAX) } : undefined
   }
-  const [, written, letter, number] = PAGE_BG.exec(said ?? '') ?? []
+  const [, written, letter, number] = PAGE_BG.exec(said) ?? []
   if (!written) return undefined
   const pages = Object.entries(HOME_PAGE_NAMES) as [HomeBgPage, string][]
   const [page] = pages.find((names) => names.includes(written.toLowerCase()))!
@@ -47,7 +47,7 @@ const readMarker = (inside: string): HomeMarker | undefined => {
 
 /** In the order in which they stand. */
 export const parseHomeMarkers = (text: string): HomeMarker[] =>
-  [...text.matchAll(BRACKETS)].flatMap(([, inside]) => readMarker(inside!) ?? [])
+  [...text.matchAll(MARKER)].flatMap(([, name, rest]) => readMarker(name!.toLowerCase(), rest!) ?? [])
 
 /** From the first bracket on that may still become a marker. */
 const dropUnfinished = (text: string): string => {
@@ -67,6 +67,6 @@ const dropUnfinished = (text: string): string => {
 /** The text without markers, also without those that made no sense. `partial`: it is still being written. */
 export const stripHomeMarkers = (text: string, { partial = false } = {}): string => {
   if (!text.includes('[')) return text
-  const without = text.replace(BRACKETS, (whole, inside: string) => (partsOf(inside) ? ' ' : whole))
+  const without = text.replace(MARKER, (whole, _, rest: string) => (saidIn(rest) === undefined ? whole : ' '))
   return tidyLines(partial ? dropUnfinished(without) : without)
 }

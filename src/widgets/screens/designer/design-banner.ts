@@ -6,8 +6,9 @@ import { homeAvatarHtml } from '../../../ui/pictures/avatar'
 import './design-banner.css'
 
 export interface DesignOffer {
-  /** Who has changed the home. */
+  /** Who has changed the home. The role may be gone since. */
   characterId: string
+  name: string
   text: string
   undo(): void
   close(): void
@@ -21,11 +22,11 @@ export const createDesignBanner = () => {
 
   return (offer: DesignOffer | null): void => {
     writeAttribute(banner, 'hidden', offer ? null : '')
-    const { avatar = '', name = '' } = findRole(offer?.characterId)?.character ?? {}
+    const { avatar = '' } = findRole(offer?.characterId)?.character ?? {}
     render(
       offer
         ? html`
-            ${homeAvatarHtml(avatar, name)}
+            ${homeAvatarHtml(avatar, offer.name)}
             <span class="text">${offer.text}</span>
             <button class="button slim" @click=${offer.undo}>撤销</button>
             <button class="icon-button" aria-label="关闭" @click=${offer.close}>${icon('close')}</button>

@@ -1,34 +1,22 @@
 import { cutText } from '../../../runtime/basics/text-rules'
 import { messageOf } from '../../../runtime/basics/value-rules'
-import { agent } from '../../../ui/agent'
+import { agent, findRole } from '../../../ui/agent'
 import { afterReady } from '../../../ui/ready'
-import { isIosFloralHome } from '../../../ui/stored/floral-home'
 import { backgroundFromText, backgroundMention } from '../../design/background-wish-rules'
 import { type CheckedDesign, layoutSignature } from '../../design/design-rules'
 import { DEFAULT_BG, HOME_PAGE_NAMES } from '../../design/home-marker-rules'
-import type { DesignImage, EarWidgetLayout, HomeDesignRequest, ScopeTicket, WidgetScope } from '../../types'
+import type { DesignImage, EarWidget, EarWidgetLayout, HomeDesignRequest, ScopeTicket } from '../../types'
 import type { EarWidgetHost, WidgetEditor } from '../host-types'
 import { askForDesign } from './ask-design'
-import { createDesignBanner } from './design-banner'
 import { createHomeState } from './home-state'
-import { type BgChange, changeBg, NO_PICTURES, undoBg } from './page-backgrounds'
+import { changeBg, NO_PICTURES } from './page-backgrounds'
 import { fetchDesignImage, isImageCode } from './pictures'
 import { tellOfUserChanges } from './user-changes'
+import { createWayBack, type DesignAction } from './way-back'
 
 type Request<Kind extends HomeDesignRequest['kind'] = HomeDesignRequest['kind']> = HomeDesignRequest & { kind: Kind }
 
 const BUSY = 'TA 正在手动编辑首页'
-
-/** What a role has changed last. */
-export interface DesignAction {
-  characterId: string
-  name: string
-  /** The home that was changed; the layout comes back nowhere else. */
-  scope: WidgetScope
-  layout: boolean
-  bgs: BgChange[]
-  summary: string
-}
 
 export interface HomeDesigner {
   /** Carries out what roles have asked for; resolves when all is done. */
@@ -42,9 +30,6 @@ const reasonOf = (error: unknown): string => cutText(messageOf(error) || '出错
 /** Changes the iPhone's home as roles ask for it, and tells them what has become of it. */
 export const createHomeDesigner = (host: EarWidgetHost, { toast }: Pick<WidgetEditor, 'toast'>): HomeDesigner => {
   const state = createHomeState(host)
-  const showBanner = createDesignBanner()
-  let last: DesignAction | null = null
-  let offered: { action: DesignAction; text: string } | null = null
   let chain = Promise.resolve()
 
   const note = (text: string, key: string, profileId?: string) =>
@@ -54,47 +39,12 @@ export const createHomeDesigner = (host: EarWidgetHost, { toast }: Pick<WidgetEd
   const tellRole = ({ characterId }: Pick<Request, 'characterId'>, text: string) =>
     note(text, 'agent-result', characterId)
 
-  /* ---------- the way back ---------- */
-
-  /** It stands on the home that was changed, and waits while another one is shown. */
-  const drawBanner = () => {
-    const isHere = offered && !isIosFloralHome() && offered.action.scope.themeId === host.scope().themeId
-    showBanner(
-      offered && isHere
-        ? { characterId: offered.action.characterId, text: offered.text, undo: undoOffered, close: () => offer(null) }
-        : null,
-    )
-  }
-  const offer = (next: typeof offered) => {
-    offered = next
-    drawBanner()
-  }
-
-  const undoAction = async (action: DesignAction): Promise<boolean> => {
-    if (isIosFloralHome()) return false
-    let undone = false
-    for (const change of [...action.bgs].reverse()) undone = (await undoBg(change).catch(() => false)) || undone
-    const isItsHome = action.scope.themeId === host.scope().themeId
-    if (action.layout && isItsHome) undone = host.restore('undo') || undone
-    if (undone && last === action) last = null
-    void state.publish()
-    return undone
-  }
-
-  const undoOffered = async () => {
-    if (!offered) return
-    const { action } = offered
-    offer(null)
-    const undone = await undoAction(action)
-    toast(undone ? '已撤销，换回原来的样子' : '没能撤销，可能已经改过别的了')
-    if (undone) tellRole(action, `TA 撤销了你刚才的改动（${action.summary}），换回了原来的样子。别急着再改回去`)
-  }
-
-  const finish = (action: DesignAction, text: string) => {
-    last = action
-    offer({ action, text })
-    void state.publish()
-  }
+  const wayBack = createWayBack(host, {
+    changed: () => void state.publish(),
+    undone: (action) =>
+      tellRole(action, `TA 撤销了你刚才的改动（${action.summary}），换回了原来的样子。别急着再改回去`),
+    toast,
+  })
 
   const newAction = ({ characterId, name }: Request, changes: Partial<DesignAction>): DesignAction => ({
     characterId,
@@ -103,17 +53,21 @@ export const createHomeDesigner = (host: EarWidgetHost, { toast }: Pick<WidgetEd
     layout: false,
     bgs: [],
     summary: '',
+    banner: '',
     ...changes,
   })
+
+  const finish = (request: Request, changes: Partial<DesignAction>) => {
+    wayBack.keep(newAction(request, changes))
+    void state.publish()
+  }
 
   /* ---------- what roles ask for ---------- */
 
   const undo = async (request: Request<'undo'>) => {
-    const own = last?.characterId === request.characterId ? last : null
-    const shown = own && own === offered?.action ? offered : null
-    if (shown) offer(null)
-    if (!(await undoAction(own ?? newAction(request, { layout: true })))) {
-      if (shown) offer(shown)
+    const last = wayBack.last()
+    const own = last?.characterId === request.characterId && last
+    if (!(await wayBack.undo(own || newAction(request, { layout: true })))) {
       return tellRole(request, '你想撤销首页的改动，但已经没有可以换回的版本了。')
     }
     toast(`${request.name}把首页换回了上一版`)
@@ -127,11 +81,11 @@ export const createHomeDesigner = (host: EarWidgetHost, { toast }: Pick<WidgetEd
       const change = await changeBg(host, { request, page, wish: code, ticket })
       if (!change) return tellRole(request, `TA 的${place}页本来就是主题默认背景，不用去掉。`)
       const toDefault = code === DEFAULT_BG
-      const summary = `${place}背景${toDefault ? '换回了主题默认' : `换成了 ${code}`}`
-      finish(
-        newAction(request, { bgs: [change], summary }),
-        toDefault ? `${name}把${place}页的背景换回了默认` : `${name}给你换了${place}页的背景`,
-      )
+      finish(request, {
+        bgs: [change],
+        summary: `${place}背景${toDefault ? '换回了主题默认' : `换成了 ${code}`}`,
+        banner: toDefault ? `${name}把${place}页的背景换回了默认` : `${name}给你换了${place}页的背景`,
+      })
       tellRole(
         request,
         toDefault
@@ -147,25 +101,24 @@ export const createHomeDesigner = (host: EarWidgetHost, { toast }: Pick<WidgetEd
 
   /** Puts the role's pictures where the design names their codes. */
   const importPictures = async ({ items }: EarWidgetLayout, images: DesignImage[]) => {
-    const imported: string[] = []
-    const missing: string[] = []
-    const filled: typeof items = []
-    for (const widget of items) {
-      const { assetId } = widget.media ?? {}
-      if (!assetId || !isImageCode(assetId)) {
-        filled.push(widget)
-        continue
-      }
-      try {
-        const picture = await host.media.importImage(await fetchDesignImage(assetId, images, host.media))
-        imported.push(picture.assetId)
-        filled.push({ ...widget, media: { assetId: picture.assetId, crop: { x: 0.5, y: 0.5, zoom: 1 } } })
-      } catch {
-        missing.push(assetId)
-        filled.push({ ...widget, media: null })
-      }
+    const codes = new Set(items.flatMap(({ media }) => (media && isImageCode(media.assetId) ? media.assetId : [])))
+    const imported = new Map<string, string>()
+    for (const code of codes) {
+      const picture = await fetchDesignImage(code, images, host.media)
+        .then(host.media.importImage)
+        .catch(() => null)
+      if (picture) imported.set(code, picture.assetId)
     }
-    return { items: filled, imported, missing }
+    const fill = (widget: EarWidget): EarWidget => {
+      if (!widget.media || !codes.has(widget.media.assetId)) return widget
+      const assetId = imported.get(widget.media.assetId)
+      return { ...widget, media: assetId ? { ...widget.media, assetId } : null }
+    }
+    return {
+      items: items.map(fill),
+      imported: [...imported.values()],
+      missing: [...codes].filter((code) => !imported.has(code)),
+    }
   }
 
   const isAsBefore = ({ updatedAt }: EarWidgetLayout) => !host.isEditing() && host.current().updatedAt === updatedAt
@@ -202,6 +155,7 @@ export const createHomeDesigner = (host: EarWidgetHost, { toast }: Pick<WidgetEd
     const { name, instruction } = request
     const { items, imported, missing } = await importPictures(design.config, images)
     try {
+      if (!findRole(request.characterId)) return
       if (!host.isCurrent(ticket)) throw new Error('TA 中途换了主题')
       if (!isAsBefore(current)) throw new Error(BUSY)
       const config = { ...design.config, items }
@@ -226,7 +180,7 @@ export const createHomeDesigner = (host: EarWidgetHost, { toast }: Pick<WidgetEd
 
       const summary = [layout && '首页布局', bg.change && `耳边背景（${bg.told}）`].filter(Boolean).join('和')
       const done = bg.change ? (layout ? '帮你改了首页和背景' : '给你换了耳边的背景') : '帮你改了首页'
-      finish(newAction(request, { layout, bgs: bg.change ? [bg.change] : [], summary }), name + done)
+      finish(request, { layout, bgs: bg.change ? [bg.change] : [], summary, banner: name + done })
       if (bg.problem) toast(`背景没换成：${bg.problem}`)
       tellRole(
         request,
@@ -259,6 +213,7 @@ export const createHomeDesigner = (host: EarWidgetHost, { toast }: Pick<WidgetEd
   }
 
   const handle = (request: HomeDesignRequest, ticket: ScopeTicket) => {
+    if (!findRole(request.characterId)) return
     if (!host.isCurrent(ticket)) {
       return tellRole(request, '首页主题已切换或正在使用固定主题，本次修改已取消，原配置没有变化。')
     }
@@ -275,15 +230,13 @@ export const createHomeDesigner = (host: EarWidgetHost, { toast }: Pick<WidgetEd
     return chain
   }
 
-  const changed = () => {
-    drawBanner()
-    void state.publish()
-  }
-
   // Not before: what is published before the records are read would be saved over them.
   afterReady(() => {
     tellOfUserChanges(host, note)
-    host.onChange(changed)
+    host.onChange(() => {
+      wayBack.draw()
+      void state.publish()
+    })
     window.addEventListener('vemo-theme-bg-changed', state.publish)
     window.addEventListener('vemo-home-design', () => void drain())
     let waiting: ReturnType<typeof setTimeout> | undefined
@@ -292,8 +245,9 @@ export const createHomeDesigner = (host: EarWidgetHost, { toast }: Pick<WidgetEd
       waiting = setTimeout(state.publish, 800)
     })
     void state.publish()
+    chain = wayBack.recall()
     return drain()
   })
 
-  return { drain, lastAction: () => last, describe: state.describe }
+  return { drain, lastAction: wayBack.last, describe: state.describe }
 }

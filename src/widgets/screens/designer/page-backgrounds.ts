@@ -37,9 +37,11 @@ export const changeBg = async (
   return before && { before, left: (await themeBg.getBgBlob(page, before.theme))?.size ?? 0 }
 }
 
-/** Never over a picture that somebody has chosen since. */
+/** False when somebody has chosen another picture since: that stays. Fails when it may work another time. */
 export const undoBg = async ({ before, left }: BgChange): Promise<boolean> => {
-  const themeBg = window.VemoThemeBg
-  const shown = await themeBg?.getBgBlob(before.kind, before.theme)
-  return (shown?.size ?? 0) === left && !!(await themeBg?.undoBg(before))
+  const { kind, theme } = before
+  const themeBg = window.VemoThemeBg!
+  const shown = await themeBg.getBgBlob(kind, theme)
+  if (!shown && themeBg.hasImage(kind, theme)) throw new Error('图片读不到')
+  return (shown?.size ?? 0) === left && themeBg.undoBg(before)
 }
