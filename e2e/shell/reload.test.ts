@@ -21,6 +21,11 @@ journey('a change outlives its page, however soon that goes', 'web', async ({ st
   expect(await roleName(page)).toBe('林深')
 
   const next = await visit()
+  // Nobody answers the question whether to leave at once; a browser's process that ends that soon takes a long text along.
+  page.on('dialog', async (question) => {
+    await next.waitForTimeout(1000)
+    await question.accept()
+  })
   await page.evaluate(() => void window.MorvikAgent.saveSettings({ character: { name: '乔木' } }))
   await page.close({ runBeforeUnload: true })
   await waitForHome(next)
