@@ -55,9 +55,8 @@ const wallTime = (at: number, zone: string): number => {
 const dateOfUtc = (at: number): string => new Date(at).toISOString().slice(0, 10)
 
 const startInUtc = (date: string): number => {
-  const start = isDateText(date) ? Date.parse(date) : Number.NaN
-  if (Number.isNaN(start)) throw new Error('世界日程日期无效')
-  return start
+  if (!isDateText(date)) throw new Error('世界日程日期无效')
+  return Date.parse(date)
 }
 
 export const addDays = (date: string, days: number): string => dateOfUtc(startInUtc(date) + days * DAY_MS)
@@ -65,9 +64,10 @@ export const addDays = (date: string, days: number): string => dateOfUtc(startIn
 export const isWeekend = (date: string): boolean => [0, 6].includes(new Date(startInUtc(date)).getUTCDay())
 
 /** From the first date to the last one, both included. */
-export const datesFrom = (first: string, last: string, most = Number.POSITIVE_INFINITY): string[] => {
+export const datesFrom = (first: string, last: string): string[] => {
   const dates: string[] = []
-  for (let date = first; date <= last && dates.length < most; date = addDays(date, 1)) dates.push(date)
+  const end = startInUtc(last)
+  for (let at = startInUtc(first); at <= end; at += DAY_MS) dates.push(dateOfUtc(at))
   return dates
 }
 

@@ -1,3 +1,4 @@
+import { isDateText } from '../../runtime/basics/date-rules'
 import type { WorldSettings, WorldTimeline } from '../types'
 import { addDays, datesFrom, localDateInZone, minuteOfDayInZone, minutesOfClock } from '../zone-rules'
 
@@ -5,7 +6,7 @@ export const MOST_TIMELINES = 730
 const MOST_DAYS = 14
 
 export interface DueQuestion {
-  /** Of one role, or of all: the others are left out. Sorted by date. */
+  /** Of one role, or of all: the others are left out. */
   timelines: readonly WorldTimeline[]
   characterId: string
   settings: WorldSettings
@@ -15,45 +16,41 @@ export interface DueQuestion {
   maxDays?: number
 }
 
-const later = (...dates: string[]): string => dates.sort().at(-1)!
-
-const datesOf = ({ timelines, characterId }: DueQuestion): string[] =>
-  timelines.filter((timeline) => timeline.characterId === characterId).map(({ localDate }) => localDate)
+/** The oldest first. Old records may hold days without a date. */
+const datesOf = (timelines: readonly WorldTimeline[]): string[] =>
+  timelines
+    .map(({ localDate }) => localDate)
+    .filter(isDateText)
+    .sort()
 
 /**
- * No day before this one is made: the life began then, or a full archive would drop it at once, and it would be due
- * again at every run. Empty when there is no such day.
+ * The role's days that nobody has made yet, the oldest first: those after its latest one, and those that a forced run
+ * has left out before it. None is from before the life began, nor so old that a full archive would drop it at once:
+ * it would be due again at every run.
  */
-const earliestDate = ({ timelines, settings: { startedAt, timezone } }: DueQuestion): string =>
-  later(
-    startedAt ? localDateInZone(startedAt, timezone) : '',
-    timelines.length >= MOST_TIMELINES ? timelines[0]!.localDate : '',
-  )
-
-/** The days after the role's latest one, the oldest first. */
 export const pendingWorldDays = (question: DueQuestion): string[] => {
-  const { settings, now, forceToday = false, maxDays = MOST_DAYS } = question
-  const { timezone, generationTime } = settings
+  const { timelines, characterId, settings, now, forceToday = false, maxDays = MOST_DAYS } = question
+  const { timezone, generationTime, startedAt } = settings
   const today = localDateInZone(now, timezone)
   const isEvening = minuteOfDayInZone(now, timezone) >= minutesOfClock(generationTime)
-  const latest = datesOf(question).at(-1)
-  const first = later(earliestDate(question), latest ? addDays(latest, 1) : '') || today
-  return datesFrom(first, forceToday || isEvening ? today : addDays(today, -1), Math.max(1, maxDays))
-}
-
-/** Days that a forced run has left out between others. */
-const missedDays = (question: DueQuestion): string[] => {
-  const dates = datesOf(question)
-  if (dates.length < 2) return []
-  const made = new Set(dates)
-  return datesFrom(later(dates[0]!, earliestDate(question)), dates.at(-1)!).filter((date) => !made.has(date))
+  const made = datesOf(timelines.filter((timeline) => timeline.characterId === characterId))
+  const bounds = [
+    made[0],
+    startedAt ? localDateInZone(startedAt, timezone) : undefined,
+    timelines.length >= MOST_TIMELINES ? datesOf(timelines)[0] : undefined,
+  ]
+  const first = bounds.filter(isDateText).sort().at(-1) ?? today
+  const known = new Set(made)
+  return datesFrom(first, forceToday || isEvening ? today : addDays(today, -1))
+    .filter((date) => !known.has(date))
+    .slice(0, Math.max(1, maxDays))
 }
 
 /** All that a run has to look at for one role, the oldest first. */
 export const daysToUpdate = (question: DueQuestion): string[] => {
   const { timelines, characterId, settings, now, forceToday = false } = question
   const today = localDateInZone(now, settings.timezone)
-  const due = [...missedDays(question), ...pendingWorldDays(question)].slice(0, MOST_DAYS)
+  const due = pendingWorldDays(question)
   const isOpen = timelines.some(
     (timeline) => timeline.characterId === characterId && timeline.localDate === today && timeline.status !== 'final',
   )

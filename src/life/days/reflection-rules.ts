@@ -30,7 +30,7 @@ export const reflectionFailed = (version: number): WorldReflection => ({
 export const withoutHeading = (answer: string): string =>
   answer
     .trim()
-    .replace(/^(?:今天想说|今日小结|日记)(?:\s*[:：]\s*|\s+)/, '')
+    .replace(/^(?:今[天日]想说|今日小结|日记)(?:\s*[:：]\s*|\s+)/, '')
     .trim()
 
 export const reflectionPrompt = ({ character }: RoleProfile, { characterName }: WorldTimeline): string => {

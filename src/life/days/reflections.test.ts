@@ -42,6 +42,12 @@ test('a role writes about its day once for each version, from the bare facts', a
   expect(today().reflection).toMatchObject({ text: '暖'.repeat(300), timelineVersion: 2 })
   expect(lines()).toEqual([`${TODAY} 的归档自述：${'暖'.repeat(160)}`])
 
+  // What was written at first is not lost with the second attempt.
+  rt.worldDays.replaceTimeline({ ...today(), version: 3 })
+  model.answers.push(text(5000, '长'), { error: { status: 500, message: '忙' } })
+  await write()
+  expect(today().reflection).toMatchObject({ status: 'ready', text: '长'.repeat(1200) })
+
   await phone.finish(rt.worldDays.saveWorldSettings({ modelReflectionEnabled: false }))
   expect(await write()).toEqual({ enabled: false, reason: 'disabled', reflection: null })
 })

@@ -59,7 +59,12 @@ export const createWorldReflections = (rt: Runtime): WorldReflections => {
       return withoutHeading(text)
     }
     const first = await ask('', '')
-    const text = hasRightLength(first) ? first : await ask(TRY_AGAIN, ':retry')
+    if (hasRightLength(first)) return first
+    const second = await ask(TRY_AGAIN, ':retry').catch((error) => {
+      if (!first) throw error
+    })
+    // It will not be asked again about this day: a text of another length is better than none.
+    const text = second || first
     if (!text) throw new Error('模型没有写下内容')
     return cutText(text, MOST_TEXT)
   }

@@ -114,6 +114,30 @@ test('today is made in the evening, and told of once', async () => {
   expect(JSON.stringify(rt.records.db().worldSystem)).not.toMatch(/"su"|:su:/)
 })
 
+test('runs that meet share one notice; a wrong clock and days without a date leave no gap', async () => {
+  const { rt, phone, datesOf, run, state } = await startLife({ platform: 'ios' })
+  phone.native.setPermission('notifications', 'granted')
+  state().timelines = [{ characterId: 'lin', localDate: '2026-13-45', status: 'final', entries: [] } as never]
+  await phone.advance(3 * DAY + 11.6 * HOUR)
+  await passUntil(phone, Promise.all([rt.worldDays.runWorldSchedule(), rt.worldDays.runWorldSchedule()]))
+  expect(phone.native.tray.all().map(({ content }) => content.body)).toEqual(['lin、su的今天已整理好'])
+
+  const { clock } = phone
+  const { now } = clock
+  clock.now = () => now() + 30 * DAY
+  await run({ forceToday: true })
+  clock.now = now
+  await phone.advance(DAY)
+  await run()
+  const today = rt.worldDays.timelineOf({ characterId: 'lin' })!
+  expect(today).toMatchObject({ localDate: '2026-01-09', status: 'generated' })
+  await phone.advance(20 * DAY)
+  await run()
+  await run()
+  const past = datesFrom('2026-01-05', '2026-01-28')
+  expect(datesOf('su').filter((date) => date <= '2026-01-28')).toEqual(past)
+})
+
 test('a role whose hours make no day holds up nobody', async () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
   const { rt, phone, datesOf, run } = await startLife({ profiles: { lin: {}, owl: { sleepStart: '01:00' } } })

@@ -2,6 +2,7 @@ import { deepClone } from '../../runtime/basics/clone-rules'
 import { isDateText } from '../../runtime/basics/date-rules'
 import { saveOrUndo } from '../../runtime/basics/save-or-undo'
 import { logFailure } from '../../runtime/log-failure'
+import { createQueue } from '../../runtime/queue'
 import type { Runtime } from '../../runtime/runtime'
 import { fnv1a32 } from '../seed-rules'
 import type { WorldProfile, WorldSettings, WorldState, WorldTimeline } from '../types'
@@ -68,6 +69,8 @@ const noticeText = (timelines: WorldTimeline[]): string => {
 }
 
 export const createWorldDays = (rt: Runtime): WorldDays => {
+  /** Two runs at once would each make a part of the roles' days, and tell of that part only. */
+  const inTurn = createQueue()
   const settings = () => rt.records.settings().worldSystem
   const state = () => rt.records.db().worldSystem
   const today = () => localDateInZone(rt.phone.clock.now(), settings().timezone)
@@ -83,13 +86,9 @@ export const createWorldDays = (rt: Runtime): WorldDays => {
     !rt.roles.isRoleDormant(roleId) ||
     (rt.town.enabled() && rt.town.state().allowDormant)
 
-  const announceDays = async (results: DayResult[]): Promise<void> => {
-    const date = today()
-    const key = `world-timeline-ready:${date}`
-    const timelines = results
-      .filter(({ operation, timeline }) => operation === 'generated' && timeline.localDate === date)
-      .map(({ timeline }) => timeline)
+  const announceDays = async (timelines: WorldTimeline[]): Promise<void> => {
     const [first] = timelines
+    const key = `world-timeline-ready:${first?.localDate}`
     if (!first || state().notificationDeliveries.some((delivery) => delivery.key === key)) return
     if ((await rt.notifications.checkNotificationPermission()).display !== 'granted') return
     const now = rt.phone.clock.now()
@@ -111,12 +110,8 @@ export const createWorldDays = (rt: Runtime): WorldDays => {
       ),
     )
 
-  const runWorldSchedule: WorldDays['runWorldSchedule'] = async ({
-    forceToday = false,
-    notify = true,
-    applied,
-  } = {}) => {
-    if (!settings().enabled) return { enabled: false, changed: false, results: [] }
+  /** In the live records; saves nothing. `renewed` is what has changed of today. */
+  const bringDaysUpToDate = async (forceToday: boolean) => {
     const { closePassedDays, updateRoleDays } = await import('./world-run')
     const { clock, platform } = rt.phone
     const date = today()
@@ -151,16 +146,25 @@ export const createWorldDays = (rt: Runtime): WorldDays => {
       // After a long absence each role has many days to make. The page must not stand still meanwhile.
       if (outcome.results.length > 1) await new Promise<void>((resume) => clock.after(0, resume))
     }
+    const renewed = results.filter(
+      ({ operation, timeline }) => operation !== 'unchanged' && timeline.localDate === date,
+    )
+    return { results, renewed, changed, ownFailure }
+  }
+
+  const runWorldSchedule: WorldDays['runWorldSchedule'] = async ({
+    forceToday = false,
+    notify = true,
+    applied,
+  } = {}) => {
+    if (!settings().enabled) return { enabled: false, changed: false, results: [] }
+    const { results, renewed, changed, ownFailure } = await inTurn('days', () => bringDaysUpToDate(forceToday))
     applied?.()
     if (changed) await rt.records.persistDb()
 
-    if (!forceToday && settings().modelReflectionEnabled) {
-      const renewed = results.filter(
-        ({ operation, timeline }) => operation !== 'unchanged' && timeline.localDate === date,
-      )
-      renewed.forEach(reflectSoon)
-    }
-    if (notify) await logFailure('[world-system-notification]', () => announceDays(results))
+    if (!forceToday && settings().modelReflectionEnabled) renewed.forEach(reflectSoon)
+    const archived = renewed.filter(({ operation }) => operation === 'generated').map(({ timeline }) => timeline)
+    if (notify) await logFailure('[world-system-notification]', () => announceDays(archived))
     if (ownFailure) throw ownFailure
     return { enabled: true, changed, results }
   }
@@ -174,10 +178,11 @@ export const createWorldDays = (rt: Runtime): WorldDays => {
       const before = settings()
       const now = rt.phone.clock.now()
       const next = normalizeWorldSettings({ ...before, ...patch }, before.timezone)
-      if (next.enabled && !before.enabled && patch.startedAt === undefined) next.startedAt = now
-      if (next.chatSparkEnabled && !before.chatSparkEnabled && patch.chatSparkStartedAt === undefined) {
-        next.chatSparkStartedAt = now
-      }
+      const begins = next.enabled && !before.enabled
+      // Without the world nobody counts the sparks either.
+      const sparksBegin = next.chatSparkEnabled && (begins || !before.chatSparkEnabled)
+      if (begins && patch.startedAt === undefined) next.startedAt = now
+      if (sparksBegin && patch.chatSparkStartedAt === undefined) next.chatSparkStartedAt = now
       await rt.saveSettings({ worldSystem: next })
       if (next.enabled) {
         void logFailure('[world-system-catchup]', runWorldSchedule)

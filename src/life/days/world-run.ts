@@ -59,13 +59,20 @@ const lifecycleEvent = (timeline: WorldTimeline, operation: DayResult['operation
   }
 }
 
-/** Answers the given state itself when no day has passed. */
+/**
+ * Days that have passed are final. Days that are still to come are not: a clock that ran ahead, or a journey to the
+ * west, may have closed them. Answers the given state itself when nothing changes.
+ */
 export const closePassedDays = (state: WorldState, today: string, now: number): WorldState => {
-  const isOver = ({ status, localDate }: WorldTimeline) => status !== 'final' && localDate < today
-  if (!state.timelines.some(isOver)) return state
-  const timelines = state.timelines.map(
-    (timeline): WorldTimeline => (isOver(timeline) ? { ...timeline, status: 'final', finalizedAt: now } : timeline),
-  )
+  const isOver = ({ localDate }: WorldTimeline) => localDate < today
+  const isRight = (timeline: WorldTimeline) => (timeline.status === 'final') === isOver(timeline)
+  if (state.timelines.every(isRight)) return state
+  const timelines = state.timelines.map((timeline): WorldTimeline => {
+    if (isRight(timeline)) return timeline
+    return isOver(timeline)
+      ? { ...timeline, status: 'final', finalizedAt: now }
+      : { ...timeline, status: 'generated', finalizedAt: 0 }
+  })
   return { ...state, timelines }
 }
 
@@ -73,8 +80,8 @@ export const closePassedDays = (state: WorldState, today: string, now: number): 
 export const updateRoleDays = (run: RoleRun): RoleOutcome => {
   const { state, db, role, settings, now, forceToday, town } = run
   const { timezone, userMentionLimit } = settings
-  // A role has no days from before it was there.
-  const startedAt = settings.startedAt && Math.max(settings.startedAt, role.createdAt)
+  // A role has no days from before it was there. What was stamped by a clock that ran ahead counts as now.
+  const startedAt = settings.startedAt && Math.min(now, Math.max(settings.startedAt, role.createdAt))
   const dates = daysToUpdate({
     timelines: state.timelines,
     characterId: role.id,

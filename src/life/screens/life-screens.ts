@@ -5,7 +5,6 @@ import { afterReady } from '../../ui/ready'
 import { isAndroid, isIos, isNativeApp } from '../../ui/web-view/platform'
 import { fillAndroidLifeSettings } from './android-life-settings'
 import type { ShownDay } from './journal/day-cards'
-import { startSparkStatus } from './spark-status'
 import { startWorldStatus } from './world-status'
 
 declare global {
@@ -34,7 +33,6 @@ export const createLifeScreens = () => {
     },
     start() {
       startWorldStatus()
-      startSparkStatus()
       if (isAndroid()) afterReady(fillAndroidLifeSettings)
       if (!isNativeApp()) return
       window.VemoLifeRoom = { open: openLifeRoom, close: () => hideOverlay(roomId) }

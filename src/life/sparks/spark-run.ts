@@ -64,8 +64,9 @@ export const runChatSparks = (input: SparkInput): SparkRun => {
   if (!worldSettings.enabled || !worldSettings.chatSparkEnabled) return { state, changed: false, statuses: [] }
 
   const today = localDateInZone(now, timezone)
-  const startDate = localDateInZone(chatSparkStartedAt || startedAt || now, timezone)
+  const startDate = localDateInZone(Math.min(now, chatSparkStartedAt || startedAt || now), timezone)
   const dayBefore = addDays(startDate, -1)
+  const tomorrow = addDays(today, 1)
   const log = createEventLog(state.events)
   const activities = new Map(state.relationshipDailyActivities.map((activity) => [activity.id, activity]))
   const streaks = { ...state.relationshipStreaks }
@@ -98,7 +99,7 @@ export const runChatSparks = (input: SparkInput): SparkRun => {
   const light = (characterId: string, localDate: string, told: ReturnType<typeof activityOf>) => {
     const turnedLit = record(characterId, localDate, true, told)
     const { lastLitDate, currentStreak: before, longestStreak: longest } = streaks[characterId]!
-    const isNew = lastLitDate !== localDate
+    const isNew = lastLitDate < localDate
     if (isNew) {
       const currentStreak = lastLitDate === addDays(localDate, -1) ? before + 1 : 1
       setStreak(characterId, {
@@ -146,8 +147,12 @@ export const runChatSparks = (input: SparkInput): SparkRun => {
     }
     const { lastLitDate, lastEvaluatedDate } = streaks[characterId]
     // Nobody looked at the days while the sparks were off, so nothing can be said of them.
-    if (lastLitDate && lastLitDate < dayBefore && lastEvaluatedDate < dayBefore) {
-      setStreak(characterId, { currentStreak: 0, lastLitDate: '' })
+    const wasOff = lastLitDate && lastLitDate < dayBefore && lastEvaluatedDate < dayBefore
+    // No journey leads further than into tomorrow: what a wrong clock has counted is counted anew.
+    const wasAhead = lastLitDate > tomorrow || lastEvaluatedDate > tomorrow
+    if (wasOff || wasAhead) {
+      setStreak(characterId, { currentStreak: 0, lastLitDate: '', lastEvaluatedDate: dayBefore })
+      return startDate
     }
     return lastEvaluatedDate >= dayBefore ? addDays(lastEvaluatedDate, 1) : startDate
   })

@@ -121,6 +121,15 @@ test('nothing is said of the days while the sparks were off', () => {
   expect(sparks.events()).toHaveLength(1)
 })
 
+test('a wrong clock and a journey to the west leave the streak as it is', () => {
+  const sparks = startSparks([...talk('05'), ...talk('06')])
+  sparks.run('06T21:00')
+  expect(sparks.run('25T09:00').status.streakBroken).toBe(true)
+  expect(sparks.run('07T09:00').status).toMatchObject({ currentStreak: 2, streakBroken: false })
+  sparks.change({ timezone: 'Pacific/Honolulu' })
+  expect(sparks.run('07T10:00').status).toMatchObject({ today: '2026-01-06', currentStreak: 2 })
+})
+
 test('a broken streak is told once: by the phone, and by the role itself', async () => {
   const { rt, phone, model, chat, storedLines } = await startWithRoles({ platform: 'ios' })
   phone.native.setPermission('notifications', 'granted')

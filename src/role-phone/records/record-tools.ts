@@ -135,7 +135,7 @@ export const createPeriodTool = (rt: Runtime): LocalTool => ({
     const action = oneOf(input.action, ['start', 'end'])
     if (!action) throw new Error('action 必须是 start 或 end')
     const given = shortText(input.date, 10)
-    const date = isDateText(given) && Date.parse(given) ? given : localToday(rt.phone.clock.now())
+    const date = isDateText(given) ? given : localToday(rt.phone.clock.now())
     if (action === 'start') {
       const { skipped } = await rt.periods.addPeriodLog(date)
       if (skipped) return { ok: true, skipped, message: `${date} 已经记过一笔了，没有重复添加` }

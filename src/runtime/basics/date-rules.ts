@@ -20,9 +20,9 @@ export const localToday = (now: number): string => {
 export const daysBetween = (from: string, to: string): number =>
   Math.round((Date.parse(to) - Date.parse(from)) / DAY_MS)
 
-/** Whether a value has the form "YYYY-MM-DD". */
+/** Whether a value is a date as "YYYY-MM-DD". */
 export const isDateText = (value: unknown): value is string =>
-  typeof value === 'string' && /^\d{4}-\d{2}-\d{2}$/.test(value)
+  typeof value === 'string' && /^\d{4}-\d{2}-\d{2}$/.test(value) && !Number.isNaN(Date.parse(value))
 
 /** "3月3日" */
 export const monthDayOf = (date: Date): string => `${date.getMonth() + 1}月${date.getDate()}日`
