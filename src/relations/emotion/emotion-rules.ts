@@ -55,10 +55,10 @@ export const emotionStateFromHistory = (history: EmotionHistoryEntry[]): Emotion
 
 /** The same state for a role that may feel no desire; changes that tell of it are left out whole, with their words. */
 export const withoutDesireFeeling = (state: EmotionState): EmotionState => {
-  const innocent = state.history.filter(({ changes }) => !changes.some(({ key }) => key === 'desire'))
-  if (innocent.length === state.history.length) return { ...state, values: { ...state.values, desire: 0 } }
-  const { trigger, reason } = emotionStateFromHistory(innocent)
-  return { ...state, trigger, reason, history: innocent, values: { ...state.values, desire: 0 } }
+  const history = state.history.filter(({ changes }) => !changes.some(({ key }) => key === 'desire'))
+  // Words that belong to no change may tell of anything.
+  const { trigger, reason } = emotionStateFromHistory(history)
+  return { ...state, trigger, reason, history, values: { ...state.values, desire: 0 } }
 }
 
 export interface StrongestEmotion {
