@@ -446,6 +446,20 @@ test('a call ends at its time limit, also when the HTTP stack ignores the signal
   expect(runTool).not.toHaveBeenCalled()
 })
 
+test('the phone asks in the place of the page, but not a second time where the page gets through', async () => {
+  const { rt, phone } = openModels('android')
+  const ask = () => rt.models.askModel('', hello, '', { browserTransport: true })
+  const { pageFetch } = phone
+  const failing = { pageFetch: () => Promise.reject(new TypeError('Failed to fetch')) }
+  Object.assign(phone, failing)
+  await ask()
+  Object.assign(phone, { pageFetch })
+  await ask()
+  Object.assign(phone, failing)
+  await expect(ask()).rejects.toThrow('没有收到模型服务的回答')
+  expect(service.requests).toHaveLength(2)
+})
+
 test('lists models in every form that services know', async () => {
   const { rt, phone } = openModels('web')
   const ask = () => rt.models.listModels({ type: 'glm', baseUrl: `${service.baseUrl}/`, apiKey: 'any' })

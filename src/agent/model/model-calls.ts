@@ -175,14 +175,21 @@ export const createModels = (rt: Runtime): Models => {
     )
   }
 
+  /** Services that have answered the page. If it fails there, the request got lost: a second one would be paid twice. */
+  const openToPage = new Set<string>()
+
   const askWhole: Models['askModel'] = (system, messages, sessionKey = '', options = {}) =>
     untilAborted(options.signal, async () => {
       const request = await prepare(system, messages, sessionKey, options, options.tools !== false)
       const { call, goOn } = startWhole(request)
+      if (!options.browserTransport) return goOn()
+      const { baseUrl } = request.provider
       try {
-        return await goOn()
+        const reply = await goOn()
+        openToPage.add(baseUrl)
+        return reply
       } catch (error) {
-        if (!options.browserTransport || rt.phone.platform === 'web' || !isPageFailure(error)) throw error
+        if (rt.phone.platform === 'web' || openToPage.has(baseUrl) || !isPageFailure(error)) throw error
         call.http = rt.phone.fetch
         return goOn()
       }
