@@ -46,6 +46,9 @@ for (const platform of ['android', 'ios'] satisfies PlatformName[]) {
       const scenes = page.locator(`#${platform}-city-social`)
       await page.evaluate(() => window.MorvikAgent.cityCheckin!('cafe', 'public').then(() => {}))
       await reads(page, '#city-scene-notice', '开口了')
+      await page.evaluate(() => window.simulatedPhone!.ring(''))
+      await page.locator('#city-scene-notice').waitFor({ state: 'hidden' })
+      await button(page, '拒绝').tap()
       await button(page, '看看现场').tap()
       await scenes.getByRole('heading', { name: '咖啡厅' }).waitFor()
 

@@ -1,5 +1,6 @@
 import { html, render } from 'lit-html'
 import { drawOnce, selectElement, writeClass } from '../../../ui/elements'
+import { onTalkChanged, userIsOnThePhone } from '../../../ui/talk-state'
 import type { CityScene, CitySnapshot, SceneMessage } from '../../types'
 import { faceHtml } from '../look/faces'
 import { personOf, placeOf } from './views'
@@ -8,7 +9,14 @@ import { personOf, placeOf } from './views'
 export const createSceneNotice = (look: (sceneId: string) => void) => {
   document.body.append(drawOnce(html`<div class="ct-notice" id="city-scene-notice" aria-live="polite"></div>`))
   const notice = selectElement('#city-scene-notice')!
-  const hide = () => writeClass(notice, 'show', false)
+  let isDue = false
+  /** It waits until a call is over: it would lie on the buttons that answer it. */
+  const follow = () => writeClass(notice, 'show', isDue && !userIsOnThePhone())
+  const hide = () => {
+    isDue = false
+    follow()
+  }
+  onTalkChanged(follow)
 
   return {
     hide,
@@ -25,7 +33,8 @@ export const createSceneNotice = (look: (sceneId: string) => void) => {
         `,
         notice,
       )
-      writeClass(notice, 'show', true)
+      isDue = true
+      follow()
     },
   }
 }

@@ -13,7 +13,7 @@ import '../look/town.css'
 import { createSceneNotice } from './scene-notice'
 import { createSceneVoice } from './scene-voice'
 import './town-scenes.css'
-import { archiveHtml, placeOf, sceneHtml, sceneOf, settingsHtml, spotOf, type Visit } from './views'
+import { archiveHtml, keepInSight, placeOf, sceneHtml, sceneOf, settingsHtml, spotOf, type Visit } from './views'
 
 const TITLES = { archive: '城里的相遇', settings: '正宫与偶遇' }
 /** In pixels: so near to its end the talk moves on with each new line. */
@@ -216,6 +216,10 @@ export const createTownScenes = () => {
     if (!document.hidden) return
     silence()
     notice.hide()
+  })
+  // What is typed into stays in sight when the keyboard takes its room.
+  window.addEventListener('resize', () => {
+    if (document.activeElement) keepInSight(document.activeElement)
   })
   onTalkChanged(() => {
     if (visit.voiceOn) speak()

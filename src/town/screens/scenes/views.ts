@@ -122,7 +122,13 @@ const memberHtml = (town: CitySnapshot, { members, status }: CityScene, id: stri
   return html`<li class=${isGone ? 'ct-gone' : ''}>${faceHtml(person)}<span class="cut">${person.name}</span>${isGone && status === 'active' ? html`<span class="ct-left"> · 已离开</span>` : nothing}</li>`
 }
 
-const grow = (event: Event) => fitHeight(event.target as HTMLTextAreaElement)
+/** The field with its button. */
+export const keepInSight = (field: Element): void => field.closest('.ct-speak')?.scrollIntoView({ block: 'nearest' })
+
+const grow = ({ target }: Event) => {
+  fitHeight(target as HTMLTextAreaElement)
+  keepInSight(target as HTMLTextAreaElement)
+}
 
 const speakHtml = ({ say }: Visit, isHere: boolean) =>
   isHere
@@ -173,7 +179,7 @@ export const sceneHtml = (visit: Visit, scene: CityScene) => {
           : nothing
       }
     </div>
-    <p class="small">声音使用各自已配置的 MiniMax / ElevenLabs 音色，依次播放；未配置的角色保留文字。</p>
+    <p class="small ct-voices-note">声音使用各自已配置的 MiniMax / ElevenLabs 音色，依次播放；未配置的角色保留文字。</p>
     ${isOpen ? speakHtml(visit, scene.members.includes('user')) : nothing}
     <button class="ct-link ct-to-map" @click=${() => visit.openMap(scene.placeId)}>在地图上看看 <span class="sign">↗${icon('arrow')}</span></button>
   `
