@@ -48,8 +48,11 @@ export const playTownScene = (
   const mine = system.match(/你的名字是「([^」]+)」/)?.[1]
   // Nobody answers themselves, and a talk among roles has its pauses.
   if (last.name === mine || (last.speaker !== 'user' && heard.length % 4 === 3)) return 'PASS'
-  const isNew = (line: string) => !heard.some(({ content }) => content.includes(line))
-  const line = [...linesFor(ANSWERS, last.content, []), ...atPlace, ...ELSE].find(isNew)
-  if (!line) return 'PASS'
+  const saidAt = (line: string) => heard.map(({ content }) => content.includes(line)).lastIndexOf(true)
+  const isNew = (line: string) => saidAt(line) < 0
+  const lines = [...linesFor(ANSWERS, last.content, []), ...atPlace, ...ELSE]
+  // The user always gets an answer, if need be one that was given long ago.
+  const line = lines.sort((a, b) => saidAt(a) - saidAt(b))[0]!
+  if (!isNew(line) && last.speaker !== 'user') return 'PASS'
   return last.speaker === 'user' ? `${opening.find(isNew) ?? ''}${line}` : `${line}${closing[heard.length] ?? ''}`
 }
