@@ -203,6 +203,8 @@ export interface MemoryEntry {
   createdAt: number
   updatedAt?: number
   citySceneId?: string
+  /** Names of the other roles whose words are in it. */
+  heardFrom?: string[]
 }
 
 /** How far a file is read. */

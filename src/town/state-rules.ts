@@ -135,6 +135,7 @@ const scene = record<CityScene>({
   roundNeeded: number,
   roundDone: number,
   newcomers: texts,
+  silent: optional(texts),
   messages: rows(sceneMessage),
   events: list(record<CityScene['events'][number]>({ at: time, joined: texts, left: texts })),
   error: text,

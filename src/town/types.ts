@@ -159,6 +159,8 @@ export interface CityScene {
   roundDone: number
   /** Who came since the last round. */
   newcomers: CityPersonId[]
+  /** Lines of this round that were asked for and have no words. */
+  silent?: string[]
   messages: SceneMessage[]
   events: { at: number; joined: CityPersonId[]; left: CityPersonId[] }[]
   error: string

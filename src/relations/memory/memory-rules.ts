@@ -24,3 +24,12 @@ export const memoryText = (
  */
 export const tellsOfPersons = ({ source, updatedAt }: MemoryEntry): boolean =>
   source !== 'world_reflection' || updatedAt !== undefined
+
+/** The line as it tells of the role and the user: another one's "I" is neither of them. */
+export const heardOfUs = (line: MemoryEntry): MemoryEntry => {
+  const { heardFrom = [], content } = line
+  if (!heardFrom.length) return line
+  const ofUs = (said: string) =>
+    heardFrom.some((name) => said.startsWith(`${name}：`)) ? said.replace(/我|\b(?:I|my)\b/gi, '别人') : said
+  return { ...line, content: content.split('\n').map(ofUs).join('\n') }
+}

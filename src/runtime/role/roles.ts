@@ -1,7 +1,7 @@
 import { withoutBabyAges } from '../../life/nursery/family-memory-rules'
 import { phoneFacts } from '../../platform/phone'
 import { isPossessAsleep } from '../../presence/sleep-rules'
-import { memoryText, tellsOfPersons } from '../../relations/memory/memory-rules'
+import { heardOfUs, memoryText, tellsOfPersons } from '../../relations/memory/memory-rules'
 import { describedPersons, isEitherMinor } from '../../relations/minor-rules'
 import { deepClone } from '../basics/clone-rules'
 import { removeRoleData } from '../data-rules'
@@ -157,7 +157,8 @@ export const createRoles = (rt: Runtime): Roles => {
       const role = findRole(roleId)
       if (!role) return true
       const { memoriesByCharacter, memoryEntries, babySystem } = rt.records.db()
-      const memory = memoryText({ memoriesByCharacter, memoryEntries: memoryEntries.filter(tellsOfPersons) }, roleId)
+      const lines = memoryEntries.filter(tellsOfPersons).map(heardOfUs)
+      const memory = memoryText({ memoriesByCharacter, memoryEntries: lines }, roleId)
       const settings = rt.records.settings()
       const persons = describedPersons(role.character, settings, withoutBabyAges(memory, babySystem.babies))
       const said = JSON.stringify(persons)

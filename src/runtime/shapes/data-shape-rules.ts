@@ -50,6 +50,7 @@ const memoryEntry = record<MemoryEntry>({
   source: kind('user'),
   updatedAt: optional(time),
   citySceneId: optional(text),
+  heardFrom: optional(texts),
 })
 
 const starCard = record<StarMapCard>({

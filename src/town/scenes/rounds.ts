@@ -21,8 +21,8 @@ const questionText = ({ nameOf, placeName }: Asking, scene: CityScene, roleId: s
  * being said no longer fits: the round ends unfinished, and the next pass begins it anew.
  */
 export const createSceneRounds = (rt: Runtime, town: SceneTown, asking: Asking) => {
-  /** Lines for which a role was asked and has none. Nobody is asked for the same line twice. */
-  const without = new Set<string>()
+  /** Lines that were asked for, whatever has become of them: nobody is asked twice, even if nothing can be saved. */
+  const askedFor = new Set<string>()
 
   return async (sceneId: string): Promise<void> => {
     const begun = findScene(rt.town.state(), sceneId)
@@ -30,8 +30,14 @@ export const createSceneRounds = (rt: Runtime, town: SceneTown, asking: Asking) 
     const { revision, roundNeeded: round } = begun
     const isSame = (scene: CityScene | undefined) => scene?.status === 'active' && scene.revision === revision
     const isWanted = () => isSame(findScene(rt.town.state(), sceneId))
-    const change = (changes: Partial<CityScene>) =>
-      town.change((state) => changeScene(state, sceneId, (scene) => (isSame(scene) ? { ...scene, ...changes } : scene)))
+    const change = (changes: (scene: CityScene) => Partial<CityScene>) =>
+      town.change((state) =>
+        changeScene(state, sceneId, (scene) => (isSame(scene) ? { ...scene, ...changes(scene) } : scene)),
+      )
+    const keepSilent = async (lineId: string, told?: Pick<CityScene, 'error'>) => {
+      askedFor.add(lineId)
+      await change(({ silent = [] }) => ({ silent: [...silent, lineId], ...told }))
+    }
 
     const speak = async (scene: CityScene, roleId: string, lineId: string) => {
       const text = await asking.ask({
@@ -42,7 +48,8 @@ export const createSceneRounds = (rt: Runtime, town: SceneTown, asking: Asking) 
         company: scene.members,
         isWanted,
       })
-      if (isSilence(text) || !asking.isAble(roleId)) return void without.add(lineId)
+      if (isWanted()) askedFor.add(lineId)
+      if (isSilence(text) || !asking.isAble(roleId)) return keepSilent(lineId)
       if (/^\s*[[{]/.test(text)) throw new Error('现场回复格式不正确')
       const content = shortText(text, REPLY_LENGTH)
       const line = { id: lineId, speaker: roleId, name: asking.nameOf(roleId), content, revision }
@@ -54,16 +61,17 @@ export const createSceneRounds = (rt: Runtime, town: SceneTown, asking: Asking) 
       const scene = findScene(rt.town.state(), sceneId)
       if (!asking.isActive() || !scene || !isSame(scene)) return
       const lineId = `scene:${sceneId}:${round}:${roleId}`
-      if (without.has(lineId) || scene.messages.some(({ id }) => id === lineId)) continue
+      const isSettled = scene.silent?.includes(lineId) || scene.messages.some(({ id }) => id === lineId)
+      if (isSettled || askedFor.has(lineId)) continue
       try {
         await speak(scene, roleId, lineId)
       } catch (error) {
-        if (!isWanted() || !asking.isActive()) return
+        // Looking away may break a request off. It is made again, unless it was answered.
+        if (!isWanted() || (!asking.isActive() && !askedFor.has(lineId))) return
         console.warn('[city-social]', error)
-        without.add(lineId)
-        await change({ error: '有位角色暂时没接上话，你可以稍后让大家继续。' })
+        await keepSilent(lineId, { error: '有位角色暂时没接上话，你可以稍后让大家继续。' })
       }
     }
-    await change({ roundDone: round, newcomers: [] })
+    await change(() => ({ roundDone: round, newcomers: [], silent: [] }))
   }
 }

@@ -1,6 +1,6 @@
 import { MOST_LINES } from '../../relations/memory/memory-rules'
 import type { MemoryEntry } from '../../relations/types'
-import { cutText } from '../../runtime/basics/text-rules'
+import { cutText, oneLine } from '../../runtime/basics/text-rules'
 import type { CityScene, CityState, SceneMessage } from '../types'
 import { changeScene, findScene } from './scene-rules'
 
@@ -30,6 +30,14 @@ export const chunkSceneLines = (text: string, limit = CHUNK_LENGTH): string[] =>
   return chunks
 }
 
+/** Who has spoken but the listener and the user. A name that is one of theirs too is left out. */
+const namesOfOthers = ({ messages }: CityScene, listener: string): string[] => {
+  const namesOf = (isUs: boolean) =>
+    messages.filter(({ speaker }) => (speaker === 'user' || speaker === listener) === isUs).map(({ name }) => name)
+  const ours = namesOf(true)
+  return [...new Set(namesOf(false))].filter((name) => !ours.includes(name))
+}
+
 export interface SceneMemories {
   /** The town, in which scenes note whose memory is full. */
   state: CityState
@@ -54,13 +62,19 @@ export const rememberScenes = (
   let all = entries
 
   const hear = (scene: CityScene, listener: string, text: string) => {
-    const fields = { characterId: listener, citySceneId: scene.id, source: 'assistant' as const }
+    const fields = {
+      characterId: listener,
+      citySceneId: scene.id,
+      source: 'assistant' as const,
+      heardFrom: namesOfOthers(scene, listener),
+    }
     const place = placeName(scene.placeId)
     const own = all.filter(({ characterId, citySceneId }) => characterId === listener && citySceneId === scene.id)
     const last = own[own.length - 1]
     const longer = last && `${bodyOf(last.content)}\n${text}`
     if (last && longer!.length <= CHUNK_LENGTH) {
-      const entry = { ...last, content: `${headerOf(place, own.length > 1)}\n${longer}`, updatedAt: now }
+      const { heardFrom } = fields
+      const entry = { ...last, heardFrom, content: `${headerOf(place, own.length > 1)}\n${longer}`, updatedAt: now }
       all = all.map((one) => (one === last ? entry : one))
       return
     }
@@ -84,7 +98,8 @@ export const rememberScenes = (
     const fresh = scene.messages.filter(({ id }) => !known.has(id))
     for (const listener of new Set(fresh.flatMap(({ audience }) => audience))) {
       const heard = ({ audience }: SceneMessage) => audience.includes(listener)
-      const lines = fresh.filter(heard).map(({ name, content }) => `${name}：${content}`)
+      // One line each: further ones would read as if somebody else had said them.
+      const lines = fresh.filter(heard).map(({ name, content }) => `${name}：${oneLine(content)}`)
       if (listener !== 'user') hear(scene, listener, lines.join('\n'))
     }
   }

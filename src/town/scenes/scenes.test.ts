@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { type RolesOptions, startWithRoles } from '../../../dev/phone/apps/test-roles'
+import { createRuntime } from '../../app/create-runtime'
 import type { MemoryEntry } from '../../relations/types'
 import { MINUTE_MS } from '../../runtime/basics/date-rules'
 import { withoutPosition } from '../state-rules'
@@ -172,6 +173,35 @@ test('with one minor among them, all are held to the rule for minors', async () 
   await arrive(['lin', 'su'])
   await run()
   expect(model.asked.map(({ system }) => system.includes('【未成年】'))).toEqual([true, true])
+})
+
+test('who hears a minor speak of itself is none, but for what the user says', async () => {
+  const { rt, phone, model, town, scene, arrive, run } = await start({ su: { prompt: '苏今年十五岁，上初三' } })
+  model.usual = ({ system }) => ({ text: system.includes('苏今年') ? '你们好，我今年十五岁。\n我上初三' : '早' })
+  await arrive(['su', 'user'])
+  await arrive(['lin'])
+  await run()
+  expect(rt.memories.linesOf('lin')[0]?.content).toContain('苏：你们好，我今年十五岁。 我上初三')
+  expect(rt.roles.isWithMinor('lin')).toBe(false)
+  await phone.finish(town.citySceneSend(scene().id, '好巧，我也才十五岁'))
+  expect(rt.roles.isWithMinor('lin')).toBe(true)
+})
+
+test('after a restart in the middle of a round only those are asked who have not answered', async () => {
+  const { phone, model, arrive, holdAnswer } = await start({ others: { a: {}, b: {} } })
+  const asked = () => model.asked.flatMap(({ system }) => /^【小城现场对话】\n我是(.+)本人/.exec(system)?.[1] ?? [])
+  model.answers = [{ text: 'PASS' }, { text: '{"say":"嗯"}' }]
+  holdAnswer()
+  await arrive(['a', 'b', 'lin', 'user'])
+  await phone.advance(MINUTE_MS / 2)
+  expect(asked()).toEqual(['a', 'b', '林'])
+
+  const later = phone.restart()
+  const rt = createRuntime(later)
+  await later.finish(rt.startUp.ready())
+  await later.finish((await rt.town.changes()).cityRunSocial())
+  expect(asked().slice(3)).toEqual(['林'])
+  expect(rt.town.state().scenes[0]?.roundDone).toBe(1)
 })
 
 test('a long talk fills several entries, up to a full memory, and keeps what the user has rewritten', async () => {
