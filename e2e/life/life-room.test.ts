@@ -37,10 +37,12 @@ journey("a role's room keeps what is written there, and nothing takes the words 
   await words.fill('<b>县志里的河</b>，第三章')
   await button(page, '和他聊聊').tap()
   await reads(page, '.is-sheet', '读到第三章了。')
-  for (const left of ['.is-sheet', '.ispace.show']) {
-    await page.keyboard.press('Escape')
-    await page.locator(left).waitFor({ state: 'detached' })
-  }
+  // One step back each: the sheet, then the room.
+  await page.keyboard.press('Escape')
+  await page.locator('.is-sheet').waitFor({ state: 'detached' })
+  expect(await page.locator('.ispace.show').count()).toBe(1)
+  await page.keyboard.press('Escape')
+  await page.locator('.ispace.show').waitFor({ state: 'detached' })
   await page.locator('[data-home-page="home-ear"]').tap()
   await page.locator('[data-conv-id="chat0"]').tap()
   await reads(page, '#messages', '我在你的房间记下了：<b>县志里的河</b>，第三章')

@@ -164,8 +164,10 @@ export const createSpace = (id: string, label: string): RoomSpace => {
       draw()
       showOverlay(id, {
         back() {
-          if (sheet) void leaveSheet()
-          return sheet !== undefined
+          // A sheet in which nothing was typed is gone at once.
+          const inSheet = sheet !== undefined
+          if (inSheet) void leaveSheet()
+          return inSheet
         },
         hidden() {
           shown = undefined
