@@ -49,6 +49,9 @@ export const shortRow = (lead: unknown, title: unknown, line: unknown, trailing:
 
 export const trail = (content: unknown) => html`<div class="ew-trail">${content}</div>`
 
+/** A title that has to be read to its end. */
+export const sentence = (text: string) => html`<small>${text}</small>`
+
 export const xsBody = (visual: unknown, caption: unknown) => html`<div class="ew-xs-body">${visual}${caption}</div>`
 
 export const xsTile = (glyph: unknown, title: string, sub: string) =>
@@ -69,7 +72,7 @@ interface Nothing {
 /** A card whose kind has nothing to show yet says one sentence, and leads on. */
 export const emptyCard = (kind: WidgetKind, size: WidgetSize, { sub, title, link: go, wideLink = go }: Nothing) => {
   if (size === 'xs') return xsTile(kindIcon(kind), labelOf(kind), sub)
-  if (isShort(size)) return shortRow(iconDisc(kind), title, html`<p class="ew-link ew-1">${go} ›</p>`)
+  if (isShort(size)) return shortRow(iconDisc(kind), sentence(title), html`<p class="ew-link ew-1">${go} ›</p>`)
   if (size === 'm') return mediumRow(iconDisc(kind), [widgetLabelRow(kind), titleLine(title), link(wideLink)])
   return html`
     ${widgetHeader(kind)}${kind === 'diary' ? html`<div class="ew-blank"></div>` : nothing}

@@ -6,6 +6,7 @@ import {
   mediumRow,
   meta,
   metaLine,
+  sentence,
   shortRow,
   textLine,
   titleLine,
@@ -60,7 +61,7 @@ export const calendarCard = (size: WidgetSize, { monthDays, events }: WidgetData
   `
   if (isShort(size)) {
     const next = size === 'bar' && second ? trail([metaLine(timeOf(second)), textLine(second.title)]) : nothing
-    return shortRow(leaf, first?.title ?? FREE, textLine(first ? timeOf(first) : monthDayOf(today)), next)
+    return shortRow(leaf, first?.title ?? sentence(FREE), textLine(first ? timeOf(first) : monthDayOf(today)), next)
   }
   if (size === 'm') return mediumRow(leaf, [widgetLabelRow('calendar'), eventList(events)])
   if (size === 's') return [monthHead(today), monthGrid(today, monthDays, true)]
