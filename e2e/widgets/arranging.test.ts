@@ -2,9 +2,11 @@ import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import type {} from '../../src/looks/screens/floral/floral-switch'
 import type {} from '../../src/widgets/screens/widget-home'
+import { words } from '../chatting'
 import { journey, waitForHome } from '../journey'
 import { pictureFile } from '../own-pictures'
 import { toast } from '../steps'
+import { storeChats } from '../stored-chats'
 
 /** What the home shows, in reading order. */
 const kinds = (page: Page) =>
@@ -18,8 +20,9 @@ const middleOf = async (page: Page, selector: string) => {
 const fingerOn = async (page: Page) => {
   const browser = await page.context().newCDPSession(page)
   const send = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: { x: number; y: number }[]) =>
-    browser.send('Input.dispatchTouchEvent', { type, touchPoints })
+    browser.send('Input.dispatchTouchEvent', { type, touchPoints: touchPoints.map((point, id) => ({ ...point, id })) })
   return {
+    send,
     press: (point: { x: number; y: number }) => send('touchStart', point),
     lift: () => send('touchEnd'),
     async move(from: { x: number; y: number }, to: { x: number; y: number }) {
@@ -68,6 +71,53 @@ journey('a finger takes a widget elsewhere, and the others make way', 'ios', asy
   await page.waitForTimeout(500)
   await finger.lift()
   expect(await page.locator('.ear-editing').count()).toBe(0)
+})
+
+journey('an edit goes on, whatever comes in between', 'ios', async ({ start }) => {
+  const page = await start()
+  await storeChats(page, [{ role: { name: '沈砚' }, messages: words(2) }])
+  const finger = await fingerOn(page)
+  await finger.press(await middleOf(page, '.ew-recent-chat'))
+  await page.locator('.ew-held > .ew-recent-chat').waitFor()
+  // Faster than the others make way, and then at rest.
+  const below = { x: 195, y: 700 }
+  await finger.send('touchMove', await middleOf(page, '.ew-mood'))
+  await finger.send('touchMove', below)
+  await expect.poll(() => kinds(page)).toBe('recent-chat mood diary')
+  const order = () =>
+    page.evaluate(() =>
+      window
+        .VemoEarWidgets!.draft()
+        ?.items.map(({ type }) => type)
+        .join(' '),
+    )
+  await expect.poll(order).toBe('mood diary recent-chat')
+
+  // Another finger takes nothing out of this one's hand.
+  const held = await middleOf(page, '.ew-recent-chat')
+  await finger.send('touchStart', below, { x: 300, y: 300 })
+  await finger.send('touchMove', below, { x: 300, y: 360 })
+  expect(await middleOf(page, '.ew-recent-chat')).toEqual(held)
+  await finger.lift()
+  await expect.poll(() => kinds(page)).toBe('mood diary recent-chat')
+
+  // As a notification does. The way back leads out of the chat, not out of the edit behind it.
+  await page.evaluate(() => document.querySelector<HTMLElement>('[data-conv-id=chat0]')!.click())
+  await page.locator('body:not(.vemo-home)').waitFor()
+  await page.keyboard.press('Escape')
+  await page.locator('body.vemo-home.ear-editing').waitFor()
+  expect(await kinds(page)).toBe('mood diary recent-chat')
+
+  // The edit ends under the finger: the widget goes home by itself.
+  const mood = await middleOf(page, '.ew-mood')
+  await finger.press(mood)
+  await page.locator('.ew-held > .ew-mood').waitFor()
+  await finger.move(mood, below)
+  await page.keyboard.press('Escape')
+  await toast(page, '已取消，首页恢复成编辑前的样子')
+  expect(await page.locator('.ear-w[style*=transform]').count()).toBe(0)
+  await finger.lift()
+  expect(await kinds(page)).toBe('recent-chat mood diary')
 })
 
 journey('every theme has a home of its own, and what was not saved is gone', 'ios', async ({ start }) => {

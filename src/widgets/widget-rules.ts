@@ -1,4 +1,4 @@
-import { clamp, isRecord, recordOf } from '../runtime/basics/value-rules'
+import { clamp, isRecord, recordOf, textOf } from '../runtime/basics/value-rules'
 import type {
   EarWidget,
   WidgetBind,
@@ -181,7 +181,7 @@ export interface CheckedWidget {
 export const checkWidget = (value: unknown): CheckedWidget => {
   if (!isRecord(value)) return { item: null, reason: 'not-object' }
   const { id, type, size, bind, media, style } = value
-  if (!isWidgetKind(type)) return { item: null, reason: `unknown-type:${String(type).slice(0, 32)}` }
+  if (!isWidgetKind(type)) return { item: null, reason: `unknown-type:${textOf(type).slice(0, 32)}` }
   if (!isWidgetId(id)) return { item: null, reason: 'bad-id' }
   const item: EarWidget = {
     id,

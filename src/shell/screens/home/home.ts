@@ -4,6 +4,7 @@ import { selectElement, writeText } from '../../../ui/elements'
 import { pages } from '../../../ui/pages'
 import { afterReady, dressBeforeShown } from '../../../ui/ready'
 import { readReadMarks } from '../../../ui/stored/read-marks'
+import { toLocalDate } from '../../../ui/text/dates'
 import { isIos } from '../../../ui/web-view/platform'
 import { closeHomePanels, homeIsShown, openHomePanel } from '../navigation/navigation'
 import { babyName, refreshDiaryCard, refreshMoodCard, renderAtmosphereCard, renderTodayCards } from './cards'
@@ -49,12 +50,23 @@ export const refreshHomeParts = (): void => {
   pages.refreshWidgets('calendar', 'anniversary', 'gomoku')
 }
 
-/** A home that was left in the evening does not say good evening the next morning. */
-const followTheHour = (): void => {
-  if (document.hidden || !homeIsShown()) return
-  showUser()
-  renderTodayCards()
-  renderAtmosphereCard()
+const ATMOSPHERE_MS = 30_000
+
+/** A home that was left in the evening does not say good evening the next morning, nor show yesterday's date. */
+const followTheClock = (): void => {
+  let day = toLocalDate()
+  const follow = () => {
+    if (document.hidden || !homeIsShown()) return
+    if (day !== toLocalDate()) {
+      day = toLocalDate()
+      return refreshHomeParts()
+    }
+    showUser()
+    renderTodayCards()
+    renderAtmosphereCard()
+  }
+  setInterval(follow, ATMOSPHERE_MS)
+  document.addEventListener('visibilitychange', follow)
 }
 
 const recoverAfterProfileChange = (): void => {
@@ -66,8 +78,6 @@ const recoverAfterProfileChange = (): void => {
     console.warn('[profile-change-recovery]', error)
   }
 }
-
-const ATMOSPHERE_MS = 30_000
 
 const press = (id: string, run: () => unknown): void => selectElement(`#${id}`)?.addEventListener('click', run)
 
@@ -109,7 +119,6 @@ export const startHome = (): void => {
   window.addEventListener('morvik-profile-changed', recoverAfterProfileChange)
   afterReady(() => {
     refreshHomeParts()
-    setInterval(followTheHour, ATMOSPHERE_MS)
-    document.addEventListener('visibilitychange', followTheHour)
+    followTheClock()
   })
 }

@@ -24,6 +24,7 @@ interface Press {
 
 interface Drag {
   id: string
+  pointerId: number
   widget: HTMLElement
   /** From the widget's corner to the finger. */
   grab: { x: number; y: number }
@@ -39,7 +40,7 @@ interface Drag {
  * Press and drag, as on the phone's own home. The widget itself follows the finger, out of its cell,
  * and stays the same element throughout: a touch belongs to the element on which it began.
  */
-export const startDragging = (host: WidgetHost): { swallowsClick(): boolean } => {
+export const startDragging = (host: WidgetHost): { swallowsClick(): boolean; letGo(): void } => {
   const { grid, page } = host
   let press: Press | undefined
   let drag: Drag | undefined
@@ -68,10 +69,10 @@ export const startDragging = (host: WidgetHost): { swallowsClick(): boolean } =>
   }
 
   const reorder = (moving: Drag) => {
-    const { id, x, reordered } = moving
+    const { id, x, reordered, hasMoved } = moving
     const y = moving.y + page.scrollTop
     // The others have just made way: what lies under a resting finger now must not send them back.
-    if (Date.now() - reordered.at < REORDER_MS || Math.hypot(x - reordered.x, y - reordered.y) < PRESS_SLOP) return
+    if (!hasMoved || Math.hypot(x - reordered.x, y - reordered.y) < PRESS_SLOP) return
     const layout = host.current()
     const areas = cellAreas()
     const from = layout.items.findIndex((widget) => widget.id === id)
@@ -84,18 +85,16 @@ export const startDragging = (host: WidgetHost): { swallowsClick(): boolean } =>
   const follow = ({ widget, grab, x, y }: Drag) =>
     writeStyle(widget, 'transform', `translate(${x - grab.x}px, ${y - grab.y}px) scale(1.04)`)
 
-  const scrollAtEdges = () => {
+  /** Once in a frame, also while the finger rests: it may have come here faster than the others make way. */
+  const keepUp = () => {
     if (!drag) return
     const { top, bottom } = page.getBoundingClientRect()
     const above = SCROLL_ZONE - (drag.y - Math.max(top, 0))
     const below = SCROLL_ZONE - (Math.min(bottom, window.innerHeight) - drag.y)
     const step = Math.max(above, below, 0) / SCROLL_ZONE
-    if (step && drag.hasMoved) {
-      const before = page.scrollTop
-      page.scrollTop += Math.ceil(step * SCROLL_STEP) * (above > below ? -1 : 1)
-      if (page.scrollTop !== before) reorder(drag)
-    }
-    drag.frame = requestAnimationFrame(scrollAtEdges)
+    if (step && drag.hasMoved) page.scrollTop += Math.ceil(step * SCROLL_STEP) * (above > below ? -1 : 1)
+    if (Date.now() - drag.reordered.at >= REORDER_MS) reorder(drag)
+    drag.frame = requestAnimationFrame(keepUp)
   }
 
   const lift = ({ id, pointerId, rect, x, y }: Press) => {
@@ -106,11 +105,11 @@ export const startDragging = (host: WidgetHost): { swallowsClick(): boolean } =>
     grid.setPointerCapture(pointerId)
     const grab = { x: x - rect.left, y: y - rect.top }
     const reordered = { at: 0, x, y: y + page.scrollTop }
-    drag = { id, widget, grab, x, y, reordered, hasMoved: false, frame: 0 }
+    drag = { id, pointerId, widget, grab, x, y, reordered, hasMoved: false, frame: 0 }
     for (const side of ['width', 'height'] as const) writeStyle(widget, side, `${rect[side]}px`)
     host.hold(id)
     follow(drag)
-    drag.frame = requestAnimationFrame(scrollAtEdges)
+    drag.frame = requestAnimationFrame(keepUp)
   }
 
   const drop = () => {
@@ -142,11 +141,13 @@ export const startDragging = (host: WidgetHost): { swallowsClick(): boolean } =>
   }
 
   grid.addEventListener('pointerdown', (event) => {
+    if (event.button || !event.isPrimary) return
+    // Of a finger that the phone took away, nobody may have told.
+    letGo()
     guardUntil = 0
     const target = event.target as Element
     const cell = target.closest<HTMLElement>('.ew-cell:not(.ew-add-cell)')
-    if (event.button || !event.isPrimary || drag || !cell || target.closest('.ew-remove')) return
-    dropPress()
+    if (!cell || target.closest('.ew-remove')) return
     const { pointerId, clientX: x, clientY: y } = event
     const rect = cell.getBoundingClientRect()
     press = { id: cell.dataset.wid!, pointerId, x, y, rect }
@@ -155,14 +156,18 @@ export const startDragging = (host: WidgetHost): { swallowsClick(): boolean } =>
   })
   grid.addEventListener('pointermove', ({ pointerId, clientX: x, clientY: y }) => {
     if (press?.pointerId === pointerId && Math.hypot(x - press.x, y - press.y) > PRESS_SLOP) dropPress()
-    if (!drag) return
+    if (drag?.pointerId !== pointerId) return
     Object.assign(drag, { x, y, hasMoved: true })
     follow(drag)
-    reorder(drag)
   })
-  grid.addEventListener('pointerup', letGo)
-  grid.addEventListener('pointercancel', letGo)
-  host.onThemeLeave(letGo)
+  const fingerUp = ({ pointerId, type }: PointerEvent) => {
+    if ((drag ?? press)?.pointerId !== pointerId) return
+    if (drag && type === 'pointerup') reorder(drag)
+    letGo()
+  }
+  grid.addEventListener('pointerup', fingerUp)
+  grid.addEventListener('pointercancel', fingerUp)
+  window.addEventListener('resize', letGo)
   // Without this the page would scroll away under the finger, and the browser would take the touch for itself.
   const keepPage = (event: TouchEvent) => {
     if (drag && event.cancelable) event.preventDefault()
@@ -173,6 +178,7 @@ export const startDragging = (host: WidgetHost): { swallowsClick(): boolean } =>
   })
 
   return {
+    letGo,
     swallowsClick() {
       const guarded = Date.now() < guardUntil
       guardUntil = 0

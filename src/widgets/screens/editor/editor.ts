@@ -120,10 +120,14 @@ export const createWidgetEditor = (host: WidgetHost): WidgetEditor => {
     return true
   })
 
+  /** A notification may lead to a chat: the way back from there does not end the edit. */
+  const isInSight = () => document.body.classList.contains('vemo-home') && page.classList.contains('active')
+
   let leaveTop: (() => void) | undefined
   host.onEditing((isOpen) => {
+    if (!isOpen) drag.letGo()
     leaveTop?.()
-    leaveTop = isOpen ? layOnTop(cancel) : undefined
+    leaveTop = isOpen ? layOnTop(cancel, isInSight) : undefined
   })
   host.onThemeLeave((_themeId, reason) => {
     if (reason !== 'edit') return

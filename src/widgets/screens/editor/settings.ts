@@ -20,6 +20,9 @@ const AUTOMATIC = { conversationId: '自动：最新的一段', anniversaryId: '
 
 /** How one widget looks, what it shows, and its picture. */
 export const createSettings = ({ host, sheet, toast }: SettingsOptions) => {
+  /** A picture is being read or cropped. One at a time: a large one takes a while. */
+  let isBusy = false
+
   const find = (id: string) => host.current().items.find((widget) => widget.id === id)
 
   /** What the widget can be bound to. */
@@ -30,6 +33,10 @@ export const createSettings = ({ host, sheet, toast }: SettingsOptions) => {
           name: kind === 'group' ? `${name}（群聊）` : name,
         }))
       : (host.cache.anniversary?.items ?? []).map(({ id, title }) => ({ id, name: title }))
+
+  const redraw = (id: string) => {
+    if (sheet.isOpen() && host.selected() === id) openSettings(id)
+  }
 
   const change = (id: string, next: EarWidgetLayout) => {
     if (host.setDraft(next)) openSettings(id)
@@ -58,25 +65,28 @@ export const createSettings = ({ host, sheet, toast }: SettingsOptions) => {
   /** False when the user goes back, or the edit has ended meanwhile. */
   const cropFor = async (id: string, media: WidgetMedia): Promise<boolean> => {
     const widget = find(id)
-    if (!widget) return false
+    if (!widget || !host.isEditing()) return false
     const [width, height] = widgetPixelSize(host.metrics(), widget)
     const title = `${WIDGET_KINDS[widget.type].label} · ${WIDGET_SIZES[widget.size].label}`
     const crop = await host.media.openCropper({ ...media, aspect: width / height, title })
-    if (!crop || !find(id) || !host.setDraft(setWidgetMedia(host.current(), id, { ...media, crop }))) return false
-    if (sheet.isOpen()) openSettings(id)
-    return true
+    return !!crop && !!find(id) && host.setDraft(setWidgetMedia(host.current(), id, { ...media, crop }))
   }
 
-  const told = async (work: () => Promise<unknown>) => {
+  const withPicture = async (id: string, work: () => Promise<unknown>) => {
+    isBusy = true
+    redraw(id)
     try {
       await work()
     } catch (error) {
       toast((error as Error).message || '图片读取失败')
+    } finally {
+      isBusy = false
+      redraw(id)
     }
   }
 
   const choosePicture = (id: string, file: File) =>
-    told(async () => {
+    withPicture(id, async () => {
       const { assetId } = await host.media.importImage(file)
       try {
         if (!(await cropFor(id, { assetId, crop: CENTRED }))) toast('没有换图')
@@ -95,12 +105,14 @@ export const createSettings = ({ host, sheet, toast }: SettingsOptions) => {
       <div class="field">
         <span class="label">${isPhoto ? '照片' : '背景图片'}</span>
         <div class="ew-choices">
-          <button class="chip" @click=${openPicker}>${media ? '更换图片' : '选择图片'}</button
+          <button class="chip" ?disabled=${isBusy} @click=${openPicker}
+            >${isBusy ? '正在读取…' : media ? '更换图片' : '选择图片'}</button
           ><input type="file" accept="image/*" hidden @change=${take} />${
             media
               ? html`
-                <button class="chip" @click=${() => told(() => cropFor(id, media))}>重新裁剪</button
-                ><button class="chip" @click=${() => change(id, setWidgetMedia(host.current(), id, null))}>移除图片</button>
+                <button class="chip" ?disabled=${isBusy} @click=${() => withPicture(id, () => cropFor(id, media))}
+                  >重新裁剪</button
+                ><button class="chip" ?disabled=${isBusy} @click=${() => change(id, setWidgetMedia(host.current(), id, null))}>移除图片</button>
               `
               : nothing
           }
@@ -120,7 +132,7 @@ export const createSettings = ({ host, sheet, toast }: SettingsOptions) => {
   const awaitPicture = async (widget: EarWidget) => {
     if (!widget.media || host.mediaUrl(widget)) return
     const url = await host.media.renderUrl(widget.media, ...widgetPixelSize(host.metrics(), widget))
-    if (url && sheet.isOpen() && host.selected() === widget.id) openSettings(widget.id)
+    if (url) redraw(widget.id)
   }
 
   const openSettings = (id: string): void => {

@@ -54,9 +54,13 @@ const encode = async (
   quality: number,
 ): Promise<Blob> => {
   const canvas = Object.assign(document.createElement('canvas'), { width, height })
-  canvas.getContext('2d')!.drawImage(source, sx, sy, sw, sh, 0, 0, width, height)
+  const pen = canvas.getContext('2d')!
+  // What can be seen through would become black.
+  pen.fillStyle = '#fff'
+  pen.fillRect(0, 0, width, height)
+  pen.drawImage(source, sx, sy, sw, sh, 0, 0, width, height)
   const blob = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, 'image/jpeg', quality))
-  if (!blob) throw new Error('encode')
+  if (!blob) throw new Error('图片处理失败')
   return blob
 }
 
@@ -127,8 +131,9 @@ export const createMediaStore = (): Omit<MediaStore, 'openCropper'> => {
       try {
         await database((db) => db.put(ASSETS, asset, assetId))
       } catch (error) {
+        console.warn('[ear-widgets] picture not kept', error)
         held.delete(assetId)
-        throw error
+        throw new Error('图片没能保存，存储空间可能不足')
       }
       sizes.set(assetId, { w, h })
       return { assetId, w, h }
