@@ -14,7 +14,8 @@ export const withoutFence = (answer: string): string =>
   answer
     .trim()
     .replace(/^```(?:json)?\s*/i, '')
-    .replace(/\s*```$/, '')
+    .replace(/```$/, '')
+    .trim()
 
 /** The JSON in a model's answer, with a fence or a few words around it; null when there is none. */
 export const parseLooseJson = (answer: string): unknown => {

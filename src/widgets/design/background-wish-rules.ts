@@ -6,14 +6,21 @@ const within = (most: number): string => `[^，。,.;；！!]{0,${most}}?`
 const REMOVE = '去掉|移除|删掉|删除|拿掉|取消|清掉|清空'
 const TOUCH = '动|换|改|变|碰'
 
-/** 不要动背景, 别去掉背景, 别把背景换掉: it is to stay as it is. */
+/** Between a verb and the background that it is about: no other verb begins there, as in 别动布局把背景换成 G3. */
+const ABOUT = '[^，。,.;；！!把只就换]{0,6}?'
+
+/** 不要动背景, 别去掉背景, 别把背景换掉, 背景别动: it is to stay as it is. */
 const LEFT_ALONE = new RegExp(
-  `(?:别|不要|不用)(?:(?:${within(3)}(?:${TOUCH})|${REMOVE})${within(6)}背景|[把让给]${within(4)}背景${within(4)}(?:${TOUCH}|${REMOVE}))`,
+  [
+    `(?:别|不要|不用)(?:${within(3)}(?:${TOUCH})|${REMOVE})${ABOUT}背景`,
+    `(?:别|不要|不用)[把让给]${within(4)}背景${within(4)}(?:${TOUCH}|${REMOVE})`,
+    `背景${within(4)}(?:别|不|不要|不用|不必)再?(?:${TOUCH}|${REMOVE})`,
+  ].join('|'),
   'g',
 )
 
 const REMOVED = [
-  new RegExp(`(?:${REMOVE}|不要)${within(6)}背景`),
+  new RegExp(`(?:${REMOVE}|不要)${ABOUT}背景`),
   new RegExp(`背景${within(8)}(?:恢复|换回|改回|还原)${within(4)}(?:默认|原来|原样|主题)`),
   new RegExp(`背景${within(4)}(?:去掉|不要了|删掉|移除)`),
 ]

@@ -30,6 +30,10 @@ const check = (answer: object) =>
 test('an answer is found between other words, and refused with a reason', () => {
   expect(parseDesignAnswer('好的：\n```json\n{"items":[{}]}\n```').items).toEqual([{}])
   expect(() => parseDesignAnswer('办不到')).toThrow('AI 这次没有给出可用的布局')
+  // Some models fall into an endless blank.
+  const begun = performance.now()
+  expect(() => parseDesignAnswer(`{"items":[${' '.repeat(100_000)}`)).toThrow('AI 这次没有给出可用的布局')
+  expect(performance.now() - begun).toBeLessThan(1000)
   expect(() => parseDesignAnswer('{"items":[}')).toThrow('格式不完整')
   expect(() => parseDesignAnswer('{"items":"无"}')).toThrow('缺少组件列表')
   expect(() => check({ items: [{ type: 'constructor' }, null, 3] })).toThrow('没有可用的组件')
@@ -148,7 +152,12 @@ test.each([
   ['照片换成G3，不要换背景', 'forbidden', null],
   ['别去掉背景', 'forbidden', null],
   ['不要把背景去掉', 'forbidden', null],
+  ['背景别动照片换成G3', 'forbidden', null],
+  ['背景保持不变', 'forbidden', null],
+  ['背景不好看换成G3', 'wanted', 'G3'],
   ['别动布局，去掉背景', 'wanted', 'DEFAULT'],
+  ['别动布局把背景换成G3', 'wanted', 'G3'],
+  ['去掉照片把背景换成G3', 'wanted', 'G3'],
 ])('%s', (instruction, mention, wish) => {
   expect(backgroundMention(instruction)).toBe(mention)
   expect(backgroundFromText(instruction, ['G3'])).toBe(wish)
