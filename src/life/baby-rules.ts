@@ -8,7 +8,7 @@ import { validTimeZone } from './zone-rules'
 
 type Moment = Pick<PhoneFacts, 'now' | 'timeZone'>
 
-export const BABY_EVENT_TYPES = [
+const BABY_EVENT_TYPES = [
   'BABY_CREATED',
   'CARE_GIVEN',
   'AUTO_CARE_GIVEN',
@@ -22,7 +22,7 @@ export const BABY_EVENT_TYPES = [
 ] as const
 export const BABY_STAGES = ['newborn', 'infant', 'toddler', 'child'] as const
 export const BABY_ORIGINS = ['incubation', 'adoption', 'family', 'world_setting'] as const
-export const BABY_DEFAULT_NEEDS: Readonly<Record<BabyNeed, number>> = {
+const BABY_DEFAULT_NEEDS: Readonly<Record<BabyNeed, number>> = {
   satiety: 80,
   energy: 80,
   comfort: 85,
@@ -106,7 +106,7 @@ const actorOf = (stored: Record<string, unknown>): Pick<BabyEvent, 'actorType' |
 const plainCopy = (value: unknown): Record<string, unknown> => deepClone(recordOf(value))
 
 /** Nothing when the type is unknown or the baby is missing. */
-export const normalizeBabyEvent = (value: unknown, { now, timeZone }: Moment): BabyEvent | undefined => {
+const normalizeBabyEvent = (value: unknown, { now, timeZone }: Moment): BabyEvent | undefined => {
   const stored = recordOf(value)
   const type = oneOf(stored.type, BABY_EVENT_TYPES)
   const babyId = shortText(stored.babyId, 80)
@@ -128,7 +128,7 @@ export const normalizeBabyEvent = (value: unknown, { now, timeZone }: Moment): B
   }
 }
 
-export const normalizeCareReceipt = (value: unknown, { now }: Pick<Moment, 'now'>): CareReceipt | undefined => {
+const normalizeCareReceipt = (value: unknown, { now }: Pick<Moment, 'now'>): CareReceipt | undefined => {
   const stored = recordOf(value)
   const idempotencyKey = shortText(stored.idempotencyKey, 160)
   if (!idempotencyKey) return undefined

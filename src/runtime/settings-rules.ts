@@ -96,7 +96,7 @@ const SHOP_TOOLS = [
 ]
 
 /** Brings settings of an older version up to date, in place. */
-export const migrateSettings = (settings: Settings, from: number): Settings => {
+const migrateSettings = (settings: Settings, from: number): Settings => {
   const { tools } = settings
   if (from < 1) {
     settings.tokenSaverMode = true

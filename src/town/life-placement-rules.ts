@@ -148,7 +148,7 @@ export const applyLifePlan = (
 }
 
 /** Where in the town an entry takes place; nothing when that is open, on the way or online. */
-export const placeForEntry = (
+const placeForEntry = (
   entry: TimelineEntry,
   { id: roleId, character }: RoleProfile,
   places: readonly CityPlace[],

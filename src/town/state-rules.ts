@@ -226,7 +226,7 @@ export const withoutGhosts = (state: CityState, people: CityPersonId[], now: num
 export const NO_PARTNER: CityPartner = { actorId: '', tracking: false, grantedAt: 0, grantId: '' }
 
 /** The partner's right to see private visits begins with the grant. */
-export const partnerSeesCheckin = ({ partner }: Pick<CityState, 'partner'>, roleId: string, at: number): boolean =>
+const partnerSeesCheckin = ({ partner }: Pick<CityState, 'partner'>, roleId: string, at: number): boolean =>
   partner.actorId === roleId && partner.tracking && at > partner.grantedAt
 
 /** What a role did in answer to a private visit was allowed by the grant of then. */

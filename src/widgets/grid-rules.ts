@@ -21,7 +21,7 @@ export interface PackedWidgets {
   rows: number
 }
 
-export const rowKindOf = (type: WidgetKind, size: WidgetSize): RowKind =>
+const rowKindOf = (type: WidgetKind, size: WidgetSize): RowKind =>
   type === 'photo' && size === 'm' ? 'pm' : (size as RowKind)
 
 /**

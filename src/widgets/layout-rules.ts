@@ -86,7 +86,7 @@ export const newUserId = (now: number): string => newKey('u', now, 8)
 
 /* Every edit gives a new layout and leaves the old one as it was. */
 
-export const withItems = (layout: EarWidgetLayout, items: EarWidget[]): EarWidgetLayout => ({
+const withItems = (layout: EarWidgetLayout, items: EarWidget[]): EarWidgetLayout => ({
   ...layout,
   source: 'user',
   items,
@@ -125,11 +125,7 @@ export const moveWidget = (layout: EarWidgetLayout, id: string, index: number): 
   return withItems(layout, [...others.slice(0, at), widget, ...others.slice(at)])
 }
 
-export const updateWidget = (
-  layout: EarWidgetLayout,
-  id: string,
-  change: (widget: EarWidget) => EarWidget,
-): EarWidgetLayout =>
+const updateWidget = (layout: EarWidgetLayout, id: string, change: (widget: EarWidget) => EarWidget): EarWidgetLayout =>
   withItems(
     layout,
     layout.items.map((widget) => (widget.id === id ? change(widget) : widget)),

@@ -124,7 +124,6 @@ export const WIDGET_TONES: Record<WidgetTone, string> = {
   clear: '更通透、更轻的玻璃感',
 }
 
-export const GRID_COLUMNS = 6
 export const MAX_WIDGETS = 24
 export const MAX_ZOOM = 5
 
@@ -134,7 +133,7 @@ const isKeyOf = <Table extends object>(table: Table, key: unknown): key is keyof
 
 export const isWidgetKind = (value: unknown): value is WidgetKind => isKeyOf(WIDGET_KINDS, value)
 export const isWidgetSize = (value: unknown): value is WidgetSize => isKeyOf(WIDGET_SIZES, value)
-export const isWidgetTone = (value: unknown): value is WidgetTone => isKeyOf(WIDGET_TONES, value)
+const isWidgetTone = (value: unknown): value is WidgetTone => isKeyOf(WIDGET_TONES, value)
 
 /** The size itself where it is allowed, else the one that weighs most like it; the lighter of two. */
 export const nearestSize = (allowed: readonly WidgetSize[], size: unknown): WidgetSize => {
@@ -160,7 +159,7 @@ export const checkWidgetMedia = (kind: WidgetKind, media: unknown): WidgetMedia 
   return { assetId, crop: { x: within(x, 0, 1, 0.5), y: within(y, 0, 1, 0.5), zoom: within(zoom, 1, MAX_ZOOM, 1) } }
 }
 
-export const checkWidgetBind = (kind: WidgetKind, bind: unknown): WidgetBind => {
+const checkWidgetBind = (kind: WidgetKind, bind: unknown): WidgetBind => {
   const key = WIDGET_KINDS[kind].bind
   const id = key && recordOf(bind)[key]
   return key && isRecordId(id) ? { [key]: id } : {}

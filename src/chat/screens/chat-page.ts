@@ -1,5 +1,5 @@
 import { agent } from '../../ui/agent'
-import { selectElement, writeClass } from '../../ui/elements'
+import { selectElement } from '../../ui/elements'
 import { pages } from '../../ui/pages'
 import { phone } from '../../ui/phone'
 import { afterReady, dressBeforeShown } from '../../ui/ready'
@@ -17,24 +17,12 @@ import { startPlusPanel } from './composer/plus-panel'
 import { startStickers } from './composer/stickers'
 import { startTransferSheet } from './composer/transfer-sheet'
 import { startContactCard } from './contact-card'
-import { newChat, startConversation } from './conversation'
+import { startConversation } from './conversation'
 import { startContextNotice } from './info/context-notice'
 import { startSummaryChoice } from './info/summary-choice'
 import { startLastChat } from './last-chat'
 import { startScrolling } from './scroll'
 import { startToolBadge } from './tool-badge'
-
-export const closeDrawer = (): void => writeClass(document.body, 'drawer-open', false)
-
-const DRAWER: Record<string, () => unknown> = {
-  'new-chat': newChat,
-  'btn-agent-config': () => pages.openRoleConfig(),
-  'btn-tool-config': () => pages.openToolConfig(),
-  'btn-chat-search': () => pages.openMessageSearch(),
-  'btn-memory': () => pages.openMemoryList(),
-  'btn-imprint': () => pages.openImprint(),
-  'btn-tts': () => pages.openVoiceSettings(),
-}
 
 /** Roles may write while the app is closed; the phone asks once whether they may be heard then. */
 const askForNotifications = async (): Promise<void> => {
@@ -71,12 +59,5 @@ export const startChatPage = (): void => {
   for (const way of ['#btn-menu', '.ios-imsg-name', '#imsgblack-contact-avatar'])
     selectElement(way)!.addEventListener('click', () => pages.openChatInfo())
   selectElement('#agent-empty-connect')!.addEventListener('click', () => pages.openRoleConfig())
-  selectElement('#scrim')!.addEventListener('click', closeDrawer)
-  for (const [id, open] of Object.entries(DRAWER)) {
-    selectElement(`#${id}`)!.addEventListener('click', () => {
-      closeDrawer()
-      void open()
-    })
-  }
   afterReady(askForNotifications)
 }

@@ -2,7 +2,7 @@ import type { FeatureScreens } from '../../ui/feature-screens'
 import { lateScreen } from '../../ui/late-screen'
 import { pages } from '../../ui/pages'
 import { closeLongPressMenu } from './actions/press-menu'
-import { closeDrawer, startChatPage } from './chat-page'
+import { startChatPage } from './chat-page'
 import { chatIsBusy, chatState, replyInFlight } from './chat-state'
 import { closePanel } from './composer/panels'
 import { chatForVoiceNote } from './composer/send-message'
@@ -48,7 +48,6 @@ export const createChatScreens = () => {
         scrollChatToEnd()
       },
       chatLeft() {
-        closeDrawer()
         closePanel()
         closeLongPressMenu()
         pages.stopDictation()

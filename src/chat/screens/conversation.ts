@@ -34,7 +34,7 @@ const historyOf = ({ messages, branchPoints = {} }: LoadedConversation): History
 
 const tellEmpty = (text: string): void => writeText('agent-empty-sub', text)
 
-export const clearChatView = (): void => {
+const clearChatView = (): void => {
   emptyList()
   historyWindowSize = HISTORY_PAGE_SIZE
   hideContextNotice()

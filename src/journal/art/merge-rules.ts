@@ -7,7 +7,7 @@ const differs = (one: unknown, other: unknown): boolean =>
 const byId = <Item extends { id: string }>(items: Item[]) => new Map(items.map((item) => [item.id, item]))
 
 /** What the writer changed between `base` and `incoming`, field by field, laid over `current`. */
-export const mergeStickerItems = <Item extends { id: string }>(
+const mergeStickerItems = <Item extends { id: string }>(
   base: Item[] = [],
   incoming: Item[] = [],
   current: Item[] = [],

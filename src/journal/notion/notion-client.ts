@@ -4,7 +4,7 @@ import { isRecord, messageOf, numberOf, recordOf, textOf } from '../../runtime/b
 import { pause, within } from '../../runtime/basics/within'
 import type { Runtime } from '../../runtime/runtime'
 
-export const NOTION_API = 'https://api.notion.com/v1'
+const NOTION_API = 'https://api.notion.com/v1'
 
 const REQUEST_GAP_MS = 360
 const TRIES = 4

@@ -28,7 +28,7 @@ const datesOf = (timelines: readonly WorldTimeline[]): string[] =>
  * has left out before it. None is from before the life began, nor so old that a full archive would drop it at once:
  * it would be due again at every run.
  */
-export const pendingWorldDays = (question: DueQuestion): string[] => {
+const pendingWorldDays = (question: DueQuestion): string[] => {
   const { timelines, characterId, settings, now, forceToday = false, maxDays = MOST_DAYS } = question
   const { timezone, generationTime, startedAt } = settings
   const today = localDateInZone(now, timezone)

@@ -3,7 +3,7 @@ import { clamp, oneOf, shortText } from '../../runtime/basics/value-rules'
 import { BABY_STAGES } from '../baby-rules'
 import type { Baby, LifeRoom, NurseryState, SpacesState } from '../types'
 
-export const ROOM_STYLES = ['quiet', 'vivid', 'wood'] as const
+const ROOM_STYLES = ['quiet', 'vivid', 'wood'] as const
 export const OUTFITS = ['bunny', 'bear', 'stars'] as const
 export const TOYS = ['rattle', 'bear', 'blocks', 'book'] as const
 

@@ -34,7 +34,7 @@ const followers: (() => void)[] = []
 export const onThemeApplied = (follow: () => void): void => void followers.push(follow)
 
 /** Dresses the whole app, and remembers it. */
-export const applyChatTheme = (id: string): void => {
+const applyChatTheme = (id: string): void => {
   const { body, documentElement: root } = document
   claimOldLooks()
   writeAttribute(body, 'data-chat-theme', id)
@@ -56,7 +56,7 @@ const chooseTheme = (id: string): void => {
 }
 
 /** Whose face stands beside the messages: both, or only the role's in the bar above them. On paper it is always both. */
-export const setChatAvatarMode = (both: boolean): void => {
+const setChatAvatarMode = (both: boolean): void => {
   writeClass(document.body, 'chat-avatars-on', both || isFloralHomeOn())
   keep(AVATARS, both ? '1' : '0')
 }

@@ -10,7 +10,7 @@ import {
 } from '../../runtime/basics/value-rules'
 import type { DriveKey, EmbodiedState, SenseKey } from '../types'
 
-export const defaultDrives: Readonly<Record<DriveKey, number>> = {
+const defaultDrives: Readonly<Record<DriveKey, number>> = {
   attachment: 0.08,
   curiosity: 0.12,
   reflection: 0.08,

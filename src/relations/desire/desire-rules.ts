@@ -30,7 +30,7 @@ const desireTimings = {
   keptEvents: 200,
 }
 
-export const wantForLevel = (level: number): DesireState['want'] => {
+const wantForLevel = (level: number): DesireState['want'] => {
   if (level >= 80) return 'intimacy'
   if (level >= 60) return 'touch'
   if (level >= 40) return 'attention'
@@ -56,7 +56,7 @@ const normalizeEvent = (value: unknown): DesireEvent[] => {
   ]
 }
 
-export const normalizeDesireState = (value: unknown): DesireState => {
+const normalizeDesireState = (value: unknown): DesireState => {
   const stored = recordOf(value)
   return {
     level: level(stored.level),

@@ -16,7 +16,7 @@ interface Want {
   explicit: string
 }
 
-export const DESIRE_WANTS: Record<DesireWant, Want> = {
+const DESIRE_WANTS: Record<DesireWant, Want> = {
   closeness: {
     label: '想靠近你',
     phrase: '有点想你',
@@ -44,7 +44,7 @@ export const DESIRE_WANTS: Record<DesireWant, Want> = {
 }
 
 /** In a word, what the meter stands for. */
-export const desireStateWord = (stored: DesireState | undefined, now: number): string => {
+const desireStateWord = (stored: DesireState | undefined, now: number): string => {
   const { level, refractoryUntil, lastReleaseAt, lastSelfAt, edgeCount } = advanceDesire(stored, now)
   if (now < refractoryUntil) return lastReleaseAt >= lastSelfAt ? '刚刚满足过' : '刚自己平复过'
   if (edgeCount > 0 && level >= 70) return '忍着'
@@ -60,7 +60,7 @@ const EVENT_WORDS: Record<DesireEvent['type'], string> = {
   self: '自己解决',
 }
 
-export const desireEventLine = ({ at, type, before, after, note }: DesireEvent): string =>
+const desireEventLine = ({ at, type, before, after, note }: DesireEvent): string =>
   [`${monthDayText(at)} ${clockText(at)}`, EVENT_WORDS[type], `${before}→${after}`, note].filter(Boolean).join(' · ')
 
 /** A role that longs for the user waits less long before it writes. */

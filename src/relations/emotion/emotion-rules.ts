@@ -29,8 +29,7 @@ const KEPT_HISTORY = 60
 
 export const newEmotionState = (): EmotionState => ({ values: {}, reason: '', trigger: '', updatedAt: 0, history: [] })
 
-export const emotionValue = (value: unknown, fallback = 0): number =>
-  clamp(Math.round(numberOf(value, fallback)), 0, 100)
+const emotionValue = (value: unknown, fallback = 0): number => clamp(Math.round(numberOf(value, fallback)), 0, 100)
 
 export const normalizeEmotionState = (value: unknown): EmotionState => {
   const stored = recordOf(value)

@@ -2,7 +2,7 @@ import { clamp, isRecord, numberOf, recordOf, shortText, textOf } from '../../ru
 import type { EmotionHistoryEntry, EmotionKey, ServerEmotionState } from '../types'
 
 /** The companion server knows fewer emotions, each with a surface and an inner layer from 0 to 10. */
-export const SERVER_EMOTION_KEYS: Partial<Record<EmotionKey, string>> = {
+const SERVER_EMOTION_KEYS: Partial<Record<EmotionKey, string>> = {
   longing: 'missing',
   jealousy: 'jealous',
   anger: 'angry',

@@ -23,13 +23,13 @@ const HOURS_TO_CHINA = 8
 export const toolDay = (now: number): string => new Date(now + HOURS_TO_CHINA * 3_600_000).toISOString().slice(0, 10)
 
 /** Whether the text is "YYYY-MM-DD" and such a day exists. */
-export const isValidCardDate = (text: string): boolean => {
+const isValidCardDate = (text: string): boolean => {
   const time = /^\d{4}-\d{2}-\d{2}$/.test(text) ? Date.parse(`${text}T00:00:00Z`) : Number.NaN
   return !Number.isNaN(time) && new Date(time).toISOString().startsWith(text)
 }
 
 /** The trimmed tags; null when one of them, or their number, is not allowed. */
-export const normalizeStarTags = (tags: unknown): string[] | null => {
+const normalizeStarTags = (tags: unknown): string[] | null => {
   if (tags !== undefined && tags !== null && !Array.isArray(tags)) return null
   const trimmed = listOf(tags).map((tag) => textOf(tag).trim())
   const { maxTags, maxTagLength } = STAR_MAP_LIMITS

@@ -9,7 +9,7 @@ import { MEMOS_CHANGED } from '../traces/heart-trace-rules'
 import type { BrowserHistoryEntry, HeartTraceMemo, PhoneEntry, PhonePlace } from '../types'
 import { checkPhoneWallpaper } from './wallpaper-rules'
 
-export const PHONE_PEEK_DAILY_LIMIT = 5
+const PHONE_PEEK_DAILY_LIMIT = 5
 
 type Done = Promise<{ ok: true }>
 

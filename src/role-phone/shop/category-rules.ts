@@ -1,5 +1,5 @@
 /** The first is only a tab: no product is of it. */
-export const SHOP_CATEGORIES = [
+const SHOP_CATEGORIES = [
   { id: 'all', name: '推荐', icon: '🔥' },
   { id: 'clothing', name: '服装', icon: '👗' },
   { id: 'shoes', name: '鞋子', icon: '👠' },

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { deepClone } from './clone-rules'
 import { daysBetween, localToday } from './date-rules'
-import { cutText } from './text-rules'
+import { cutText, escapeMarkup } from './text-rules'
 import { numberOf, textOf } from './value-rules'
 
 test('a copy is deep and whole, whatever its keys are called', () => {
@@ -30,6 +30,11 @@ test.each([
   ['plain', 3, 'pla'],
 ])('%s cut to %i leaves no half of an emoji', (text, max, cut) => {
   expect(cutText(text, max)).toBe(cut)
+})
+
+test('no name leaves its brackets', () => {
+  expect(escapeMarkup(`<a title="x" id='y'>&amp;`)).toBe('&lt;a title=&quot;x&quot; id=&#39;y&#39;&gt;&amp;amp;')
+  expect([0, undefined].map(escapeMarkup)).toEqual(['0', ''])
 })
 
 test('hostile values read as nothing and never throw', () => {

@@ -42,7 +42,7 @@ export const djb2 = (text: string): number => {
 
 const SIGNS: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' }
 
-/** For the content of an element and for attributes, and for values of any kind. */
+/** For texts in which brackets and quotes mean something. */
 export const escapeMarkup = (value: unknown): string => String(value ?? '').replace(/[&<>"']/g, (sign) => SIGNS[sign]!)
 
 /** A pattern that matches exactly this text. */

@@ -9,7 +9,7 @@ const PLACEHOLDER = new RegExp(`^${OPEN}?\\s*${WORD}\\s*${CLOSE}?$`, 'i')
 const MARKED_PLACEHOLDER = new RegExp(`${OPEN}\\s*${WORD}\\s*${CLOSE}|\\{\\{\\s*${WORD}\\s*\\}\\}`, 'gi')
 
 /** Personas from elsewhere carry words like "{{userName}}" where a name should stand. */
-export const isPlaceholderUserName = (name: string): boolean => !name.trim() || PLACEHOLDER.test(name.trim())
+const isPlaceholderUserName = (name: string): boolean => !name.trim() || PLACEHOLDER.test(name.trim())
 
 /** The name that the user has told; empty for none. A role would take "你" for itself. */
 export const toldUserName = (name: string): string =>

@@ -23,7 +23,7 @@ const LOADING = '正在整理记忆…'
 let finishing = false
 
 /** Takes the boot screen away, once. */
-export const finishVemoBoot = async (): Promise<void> => {
+const finishVemoBoot = async (): Promise<void> => {
   const screen = selectElement('#vemo-boot')
   if (!screen || finishing) return
   finishing = true

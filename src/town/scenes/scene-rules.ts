@@ -15,7 +15,7 @@ const lastVisitKey = (state: CityState, person: CityPersonId, placeId: string): 
 }
 
 /** The same people on the same visits meet only once, however often one looks. */
-export const sceneKey = (
+const sceneKey = (
   state: CityState,
   placeId: string,
   members: CityPersonId[],

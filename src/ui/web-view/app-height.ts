@@ -16,7 +16,7 @@ let chatWasNearBottom = true
 let remeasuring: ReturnType<typeof setTimeout> | undefined
 let scrolling: ReturnType<typeof setTimeout> | undefined
 
-export const windowHeight = (): number => Math.max(document.documentElement.clientHeight, window.innerHeight)
+const windowHeight = (): number => Math.max(document.documentElement.clientHeight, window.innerHeight)
 
 const isField = (target: EventTarget | null): boolean =>
   target instanceof Element && ['INPUT', 'TEXTAREA', 'SELECT'].includes(target.tagName)
@@ -25,7 +25,7 @@ export const isEditingField = (): boolean => isField(document.activeElement)
 
 const composerHasFocus = (): boolean => document.activeElement?.id === 'input'
 
-export const trackChatKeyboard = (): void => {
+const trackChatKeyboard = (): void => {
   const visible = Math.min(window.innerHeight, window.visualViewport?.height ?? Number.POSITIVE_INFINITY)
   const open = composerHasFocus() && visible < fullAppHeight * 0.92
   writeClass(document.body, 'vemo-chat-keyboard-open', open)
@@ -37,7 +37,7 @@ export const trackChatKeyboard = (): void => {
   }, 90)
 }
 
-export const detectKeyboardResize = (): void => {
+const detectKeyboardResize = (): void => {
   const visible = window.visualViewport?.height
   if (keyboardResizesView !== undefined || !visible || !window.innerHeight || !isEditingField()) return
   if (visible > fullAppHeight * 0.99) return
@@ -56,7 +56,7 @@ const heightLimit = (): number => {
 }
 
 /** `force` measures the whole height even while a field has the focus. */
-export const updateAppHeight = (force = false): void => {
+const updateAppHeight = (force = false): void => {
   trackChatKeyboard()
   detectKeyboardResize()
   const editing = isEditingField()

@@ -26,7 +26,7 @@ const shows = (id: string): boolean => {
   )
 }
 
-export const currentRenderPage = (): string => {
+const currentRenderPage = (): string => {
   const screen = [...SCREENS].reverse().find(shows)
   if (screen) return screen
   if (!document.body.classList.contains('vemo-home')) return 'chat'

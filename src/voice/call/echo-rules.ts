@@ -4,10 +4,10 @@ const STOP_WORD = /^(?:等|先停|停|暂停|打住|别说|wait|hold on|stop|pau
 
 const plain = (text: string): string => text.normalize('NFKC').toLowerCase()
 
-export const echoWords = (text: string): string[] => plain(text).match(/[\p{L}\p{N}]+/gu) ?? []
+const echoWords = (text: string): string[] => plain(text).match(/[\p{L}\p{N}]+/gu) ?? []
 
 /** Letters and digits only, without the translation, which is never spoken. */
-export const normalizeForEcho = (text: string): string => echoWords(splitAtMarker(text).primary).join('')
+const normalizeForEcho = (text: string): string => echoWords(splitAtMarker(text).primary).join('')
 
 /** The user wants the role to stop: that gets through whatever the role has just said. */
 export const isStopWord = (text: string): boolean => STOP_WORD.test(plain(text).trim())
@@ -18,7 +18,7 @@ const isMostlyLatin = (text: string): boolean => {
 }
 
 /** A recogniser garbles the role's English too much for any comparison. */
-export const bothMostlyLatin = (heard: string, reply: string): boolean =>
+const bothMostlyLatin = (heard: string, reply: string): boolean =>
   isMostlyLatin(heard) && isMostlyLatin(splitAtMarker(reply).primary)
 
 const shareOf = (pieces: string[], isKnown: (piece: string) => boolean): number =>

@@ -14,11 +14,7 @@ export const MINIMAX_PREVIEW_LINE = '这么晚还不睡，是在等我吗？过�
 const firstText = (...values: unknown[]): string => textOf(values.find(Boolean)).trim()
 
 /** An entry is a bare id, or an object whose field names differ between versions of the service. */
-export const normalizeMinimaxVoice = (
-  entry: unknown,
-  type: MinimaxVoiceType,
-  position: number,
-): MinimaxVoice | null => {
+const normalizeMinimaxVoice = (entry: unknown, type: MinimaxVoiceType, position: number): MinimaxVoice | null => {
   const voice = typeof entry === 'string' ? { id: entry } : recordOf(entry)
   const id = firstText(voice.voice_id, voice.voiceId, voice.id)
   if (!id) return null

@@ -15,7 +15,7 @@ const findMarker = (text: string): TranslationStart | null => {
 }
 
 /** At "中文：" and the like; without such a marker, where Chinese follows Latin letters. */
-export const findTranslationStart = (text: string): TranslationStart | null => {
+const findTranslationStart = (text: string): TranslationStart | null => {
   const index = text.search(CJK)
   return findMarker(text) ?? (index > 0 && /[A-Za-z]/.test(text.slice(0, index)) ? { index, length: 0 } : null)
 }
@@ -25,7 +25,7 @@ const splitAt = (text: string, start: TranslationStart | null) => ({
   translation: start ? text.slice(start.index + start.length).trim() : '',
 })
 
-export const splitPrimaryTranslation = (text: string) => splitAt(text, findTranslationStart(text))
+const splitPrimaryTranslation = (text: string) => splitAt(text, findTranslationStart(text))
 
 /** For a text that may be Chinese itself: "OK，我马上来。" has no translation. */
 export const splitAtMarker = (text: string) => splitAt(text, findMarker(text))
@@ -35,7 +35,7 @@ const skipCode = (text: string): string => text.replace(/```[\s\S]*?```/g, '，�
 /** What a role writes for the app, such as "[[set_bg:G2]]": the chat does not show it either. */
 const APP_MARKER = /\[\[[a-z_ ]+(?:[:：][^\]]*)?\]\]/gi
 
-export const cleanForSpeech = (text: string): string =>
+const cleanForSpeech = (text: string): string =>
   skipCode(text)
     .replace(APP_MARKER, '')
     .replace(/[*`#_~>|-]/g, '')

@@ -27,7 +27,7 @@ const meter = (name: string, value = 0): void => {
 }
 
 /** What the role feels in this moment, and the gestures one can make towards it. */
-export const renderEmbodiedPanel = (): void => {
+const renderEmbodiedPanel = (): void => {
   const { character } = agent().getSettings()
   const snapshot = character.embodiedEnabled ? agent().getEmbodiedSnapshot() : null
   const collapsed = localStore.getItem(COLLAPSED) !== '0'

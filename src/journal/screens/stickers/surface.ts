@@ -2,7 +2,7 @@ import type { JournalPageKey, JournalSticker } from '../../types'
 import { type Book, commitJournalArt, currentPage } from '../book/book'
 
 /** The surface on the screen: the chosen day, the cover or the page. Empty in a book without pages. */
-export const currentKey = (book: Book): JournalPageKey => {
+const currentKey = (book: Book): JournalPageKey => {
   if (book.kind === 'calendar') return `calendar:${book.day}`
   if (book.view === 'cover') return `cover:${book.kind}`
   const page = currentPage(book)

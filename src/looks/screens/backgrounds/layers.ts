@@ -52,7 +52,7 @@ const CHAT_PARTS = ['#chat', '#topbar', '#composer', '#imsgblack-contact-card']
 
 const kindOfPage = (page?: Element): HomeBgKind => HOME_PAGE_KINDS[page?.id ?? ''] ?? 'ear'
 
-export const activeHomeKind = (): HomeBgKind => kindOfPage(inHome('.home-page.active')[0])
+const activeHomeKind = (): HomeBgKind => kindOfPage(inHome('.home-page.active')[0])
 
 /** The pages of the home, its tab bar and its panels. Layers are made when they are first asked for. */
 export const homePlaces = (): Place[] => {

@@ -36,7 +36,7 @@ const byDay = (memos: HeartTraceMemo[]): HeartTraceMemo[][] => {
 }
 
 /** What stands between two pairs of tildes is struck out. The styles keep the line breaks. */
-export const renderHeartTraceText = (content: string) =>
+const renderHeartTraceText = (content: string) =>
   content.split(/~~([^~]+)~~/).map((part, at) => (at % 2 ? html`<del>${part}</del>` : part))
 
 interface MemoList {

@@ -7,7 +7,7 @@ import './wallet-records.css'
 
 const timeText = (at: number): string => `${localToday(at).slice(5).replace('-', '/')} ${clockText(at)}`
 
-export const transferStatusLabel = (status: WalletTransfer['status']): string =>
+const transferStatusLabel = (status: WalletTransfer['status']): string =>
   status === 'pending' ? '待领取' : status === 'returned' ? '已退回' : '已到账'
 
 const recordHtml = ({ direction, senderName, receiverName, note, createdAt, amount, status }: WalletTransaction) => {

@@ -2,7 +2,7 @@ import { html, render } from 'lit-html'
 import { entryAt, lifeEntryTitle } from '../../../life/journal-rules'
 import type { Mood, Note } from '../../../runtime/types'
 import { agent } from '../../../ui/agent'
-import { selectElement, writeAttribute, writeText } from '../../../ui/elements'
+import { selectElement, writeText } from '../../../ui/elements'
 import { icon } from '../../../ui/icons/icon'
 import type { IconName } from '../../../ui/icons/names'
 import { callLocalApi } from '../../../ui/local-api'
@@ -29,9 +29,7 @@ export const renderTodayCards = (): void => {
   if (!place) return
   const now = new Date()
   const leads = (id: string) => selectElement(`#${id}`) !== null && !(id === 'home-world-map' && isNativeApp())
-  const targets = todayTargets({ hour: now.getHours(), weekday: now.getDay() }, isIos() ? 3 : 2, leads)
-  const title = selectElement('#home-today-title')
-  if (title) writeAttribute(title, 'hidden', targets.length ? null : '')
+  const targets = todayTargets({ hour: now.getHours(), weekday: now.getDay() }, isIos() ? 3 : 0, leads)
   render(
     targets.map((id, at) => {
       const card = TODAY_CARDS[id]!

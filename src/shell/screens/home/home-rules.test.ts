@@ -3,9 +3,9 @@ import { shortCount } from './short-count-rules'
 import { todayTargets } from './today-rules'
 
 test.each([
-  ['at two in the night', 2, 0, 2, '', ['home-mood', 'home-diary', 'home-imprint']],
-  ['turned on a Monday', 5, 1, 2, '', ['home-world', 'home-diary', 'home-baby']],
-  ['two are enough', 15, 0, 2, 'home-world-map', ['home-gomoku', 'home-baby']],
+  ['at two in the night', 2, 0, 0, '', ['home-mood', 'home-diary', 'home-imprint']],
+  ['turned on a Monday', 5, 1, 0, '', ['home-world', 'home-diary', 'home-baby']],
+  ['two are enough', 15, 0, 0, 'home-world-map', ['home-gomoku', 'home-baby']],
   ['filled up to three', 15, 0, 3, 'home-world-map', ['home-gomoku', 'home-baby', 'home-imprint']],
 ])('cards of the hour: %s', (_, hour, weekday, atLeast, missing, targets) => {
   expect(todayTargets({ hour, weekday }, atLeast, (id) => id !== missing)).toEqual(targets)

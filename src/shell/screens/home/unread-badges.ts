@@ -2,7 +2,7 @@ import type { UnreadSummary } from '../../../chat/message-count-rules'
 import { writeAttribute, writeClass, writeText } from '../../../ui/elements'
 
 /** Nothing, a dot for one, else the number. */
-export const setBadge = (badge: Element | null, count = 0): void => {
+const setBadge = (badge: Element | null, count = 0): void => {
   if (!badge) return
   writeAttribute(badge, 'hidden', count > 0 ? null : '')
   writeClass(badge, 'has-count', count > 1)

@@ -37,10 +37,7 @@ export const installEdgeSwipeBack = (navigation: Navigation): void => {
   const chatIsOnTop = () => !homeIsShown() && !somethingLiesOnTop()
 
   const isFree = (ofChat: boolean) =>
-    !navigation.navBusy() &&
-    !isEditingField() &&
-    ofChat === chatIsOnTop() &&
-    (!ofChat || (navAnimationsOn() && !document.body.classList.contains('drawer-open')))
+    !navigation.navBusy() && !isEditingField() && ofChat === chatIsOnTop() && (!ofChat || navAnimationsOn())
 
   const move = (event: TouchEvent) => {
     const touch = event.touches[0]

@@ -47,7 +47,7 @@ const STATUS_TEXTS: Partial<Record<CityInvitation['status'], string>> = {
   finished: '本次赴约已结束',
 }
 
-export const invitationStatusText = ({ status, departAt = 0, arriveAt = 0 }: CityInvitation, now: number): string => {
+const invitationStatusText = ({ status, departAt = 0, arriveAt = 0 }: CityInvitation, now: number): string => {
   if (status !== 'accepted') return STATUS_TEXTS[status] ?? '已结束'
   if (departAt > now) return '已答应 · 等待空闲'
   return arriveAt > now ? '赴约途中' : '等待同步到达'

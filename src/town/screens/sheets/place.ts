@@ -13,7 +13,7 @@ import { peopleAt, placeOf, type Sheet, type Town, viewedName, viewedRole, where
 
 const UNDER_WAY = ['pending', 'accepted', 'arrived']
 
-export const districtLabel = (districtId: string): string =>
+const districtLabel = (districtId: string): string =>
   CITY_DISTRICTS.find(({ id }) => id === districtId)?.label ?? '私藏地点'
 
 const hereHtml = (town: Town, { id }: CityPlace) => {

@@ -20,7 +20,7 @@ export interface SpeechEngine {
 
 const SPEAKERS = { system: 'speak', elevenlabs: 'speakElevenLabs', minimax: 'speakMinimax' } as const
 
-export const minimaxWatchdogMs = ({ text, rate }: Pick<Utterance, 'text' | 'rate'>): number =>
+const minimaxWatchdogMs = ({ text, rate }: Pick<Utterance, 'text' | 'rate'>): number =>
   Math.max(16_000, Math.round((text.length * 320) / (rate || 1)) + 14_000)
 
 export const createPluginEngine = (phone: Phone): SpeechEngine => {
