@@ -27,7 +27,6 @@ export interface ToyController {
   status(): ToyStatus
   onStatusChange(listener: (status: ToyStatus) => void): () => void
   scan(onDeviceFound: (device: ScannedDevice) => void): Promise<ScannedDevice[]>
-  stopScan(): Promise<void>
   connect(deviceId: string, name?: string): Promise<{ deviceId: string; deviceName: string }>
   disconnect(): Promise<void>
   setMaxIntensity(level: number): void
@@ -205,7 +204,6 @@ export const createToyController = (rt: Runtime): ToyController => {
       scanning = { end, done: found.catch(() => {}) }
       return found
     },
-    stopScan,
 
     async connect(deviceId, name) {
       if (!deviceId) throw new Error('缺少 deviceId，无法连接。')

@@ -25,8 +25,6 @@ export interface GroupReplyWorker {
   /** On Android: from now on the worker runs whenever there is an account, and anew when that changes. */
   followAccount(): void
   start(): void
-  /** A task in hand is finished. */
-  stop(): void
   tick(): Promise<void>
   /** What a role says of its own accord; null when this phone does not speak for it there. */
   speakInGroupChecked(identity: ScopeIdentity, draft: string): Promise<GateOutcome | null>
@@ -214,7 +212,6 @@ export const createGroupReplyWorker = (rt: Runtime): GroupReplyWorker => {
 
   return {
     start,
-    stop,
     tick,
 
     followAccount() {

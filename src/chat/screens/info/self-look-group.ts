@@ -47,7 +47,7 @@ export const selfLookGroup = ({ activeProfileId: roleId, character }: Settings) 
       </label>
       ${wornRow('bg', look.selfBg, '他设置的聊天背景', '恢复主题背景', () => agent().clearSelfBg(roleId))}
       ${wornRow('avatar', look.selfAvatar, '他换的头像', '恢复原头像', () => agent().restoreSelfAvatar(roleId))}
-      <button class="row opens" id="ios-self-look-library" @click=${() => attempt(pages.openImageLibrary, '暂时打不开')}>
+      <button class="row opens" @click=${() => attempt(pages.openImageLibrary, '暂时打不开')}>
         ${icon('album')}<span class="text">他的图库</span>
         <span class="value">${agent().getImageLibrary(roleId).length} 张</span>
       </button>

@@ -93,7 +93,7 @@ export const createMessageCenter = (): (() => void) => {
               )}
             </div>
             <p class="help">仅显示手机系统通知中的摘要；点击可尝试打开对应 App。</p>
-            <div id="message-center-list">${listHtml()}</div>
+            <div>${listHtml()}</div>
           </div>
         </section>
       `,

@@ -207,7 +207,7 @@ const noticesHtml = (permission: string, askPermission: () => unknown) => html`
         <span class="text small" id="notify-permission-status" role="status">${permission}</span>
       </div>
       <div class="row">
-        <button class="button slim quiet" id="notify-test" @click=${testNotification}>
+        <button class="button slim quiet" @click=${testNotification}>
           <span class="sign">🔔 </span>发一条测试通知（3 秒后弹出）
         </button>
       </div>

@@ -24,13 +24,13 @@ export const createRawFrames = (draw: () => void) => {
   }
 
   return () => html`
-    <details id="ble-raw">
+    <details>
       <summary class="section">高级控制（十六进制指令）</summary>
       <p class="help">字节会原样写入 0x9002 特征，不受上限约束。这个系列常用的指令是 A0 98 02 [强度] [强度]，“A0 98 02 1E 1E”就是强度 30。</p>
       <div class="toy-hex">
         <input class="input figures" id="ble-hex" aria-label="十六进制指令" placeholder="例如: A0 98 02 1E 1E"
           autocomplete="off" autocapitalize="characters" spellcheck="false" />
-        <button class="button quiet" id="ble-hex-send" @click=${send}>发送</button>
+        <button class="button quiet" @click=${send}>发送</button>
       </div>
       <p class="told" id="ble-hex-result" role="status" data-tone=${result.tone}>${result.text}</p>
     </details>

@@ -131,7 +131,7 @@ export const createToyScreen = () => {
         <summary class="section toy-options">高级选项</summary>
         <label class="choice">
           <span class="text">显示全部设备<span class="help">调试用：看附近所有蓝牙广播，不只是目标设备</span></span>
-          <input type="checkbox" class="switch" role="switch" id="ble-show-all" .checked=${live(showAll)} @change=${toggleShowAll} />
+          <input type="checkbox" class="switch" role="switch" .checked=${live(showAll)} @change=${toggleShowAll} />
         </label>
       </details>
     </div>
@@ -158,7 +158,7 @@ export const createToyScreen = () => {
   const rawFramesHtml = createRawFrames(() => draw())
 
   const limitsHtml = () => html`
-    <h2 class="section">安全上限<span class="more figures" id="ble-cap-label">上限 ${cap}</span></h2>
+    <h2 class="section">安全上限<span class="more figures">上限 ${cap}</span></h2>
     <input type="range" class="slider" id="ble-cap" aria-label="安全上限" min="10" max="100" step="5" @input=${slideCap} @change=${applyCap} />
     <p class="help">默认 50，免得第一次就太强。调高后立即生效并保存，TA 给的强度同样不会超过它。</p>
 

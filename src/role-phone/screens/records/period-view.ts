@@ -97,7 +97,7 @@ export const showPeriod = (view: PhoneView): void => {
             ${lengthHtml('平均周期', 'cycleLengthDays', 15, 60)} ${lengthHtml('平均经期', 'periodLengthDays', 1, 15)}
             <label class="row">
               <span class="text"><span>让 TA 感知并关心</span><span class="note">打开后，所有角色和你选的模型服务都会知道</span></span>
-              <input class="switch" id="period-share" type="checkbox" role="switch" .checked=${live(tracker.shareWithAi)} @change=${saveSharing} />
+              <input class="switch" type="checkbox" role="switch" .checked=${live(tracker.shareWithAi)} @change=${saveSharing} />
             </label>
           </div>
           <h3 class="section">历史记录</h3>

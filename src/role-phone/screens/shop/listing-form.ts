@@ -30,7 +30,7 @@ export const showListingForm = (roleId: string): void => {
   let isShown = true
   const close = showPassingOverlay(
     html`
-    <div class="sheet" id="ov-shop-listing" role="dialog" aria-modal="true" aria-label="上架一件商品">
+    <div class="sheet" role="dialog" aria-modal="true" aria-label="上架一件商品">
       <form class="panel shop-listing" novalidate autocomplete="off" @submit=${submit}>
         <p class="title">上架一件商品</p>
         <p class="help">跟 TA 上架的商品放在同一个商城里，大家都能看到、加进购物车。纯叙事，没有真实交易。</p>

@@ -81,7 +81,7 @@ export const createPageMenu = (look: Look, draw: () => void, scrollToTop: () => 
         `,
       )
     return html`
-      <section class="mp-panel" id="mp-participants">
+      <section class="mp-panel">
         <header>
           <h2>参与设置</h2>
           <button class="icon-button" aria-label="收起参与设置" @click=${toggleParticipants}>${icon('close')}</button>
