@@ -8,7 +8,7 @@ import { createPinnedNotesTool } from '../chat/tools/pinned-notes-tool'
 import { createSignatureTool } from '../chat/tools/signature-tool'
 import { createStickerTools } from '../chat/tools/sticker-tools'
 import { createCalendarTools } from '../journal/calendar/calendar-tools'
-import { createReminderTools, renewReminderNotices } from '../journal/calendar/reminder-tools'
+import { createReminderTools, passOnReminders, renewReminderNotices } from '../journal/calendar/reminder-tools'
 import { createImageTools } from '../journal/library/image-tools'
 import { applyMarkersOfRewrittenChat, applySelfLookMarkers, createSelfLookRows } from '../journal/library/self-look'
 import { createNoteTools } from '../journal/note-tools'
@@ -202,6 +202,7 @@ export const createJoins = (rt: Runtime): Joins => ({
     (roleId) => rt.worldDays.forgetRole(roleId),
     (roleId) => rt.checkIn.forgetRole(roleId),
     (roleId) => rt.morningCall.forgetRole(roleId),
+    (roleId) => passOnReminders(rt, roleId),
     (roleId) => rt.appLock.forgetRole(roleId),
     (roleId) => rt.homeDesigns.forgetRole(roleId),
     // For what screens keep of a role themselves.

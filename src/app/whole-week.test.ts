@@ -29,7 +29,7 @@ const EVERYTHING = {
   },
 }
 
-test('a week with everything switched on goes by without a complaint, and nobody writes at night', async () => {
+test('a week with everything switched on is calm, its nights are silent, and a deleted role leaves no ghost', async () => {
   const complaints = [vi.spyOn(console, 'error'), vi.spyOn(console, 'warn')]
   const app = await startWithRoles({
     platform: 'android',
@@ -69,4 +69,10 @@ test('a week with everything switched on goes by without a complaint, and nobody
   expect(atNight).toEqual([])
   // A person pays for these.
   expect(model.asked.length / 7).toBeLessThan(90)
+
+  await phone.finish(rt.roles.deleteProfile('lin'))
+  const records = Object.entries({ ...rt.records.settings(), ...rt.records.db() })
+  const naming = records.filter(([, value]) => JSON.stringify(value)?.includes('"lin"')).map(([name]) => name)
+  // What it wrote among others, the child, and where in town it was met.
+  expect(naming.sort()).toEqual(['babySystem', 'iosCity', 'moments'])
 }, 120_000)

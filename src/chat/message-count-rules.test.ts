@@ -40,6 +40,11 @@ test('what the roles wrote since the last look counts, in own chats, groups and 
     groups: { group: 1 },
     momentsUnread: 1,
   })
+  expect(unreadSummary(db, 'a', { conversations: { mine: 5 }, allAt: 8 })).toEqual({
+    conversations: {},
+    groups: { group: 1 },
+    momentsUnread: 0,
+  })
 })
 
 test('usage sums the replies of the day', () => {

@@ -5,6 +5,8 @@ export interface ReadMarks {
   conversations?: Record<string, number>
   groups?: Record<string, number>
   momentsAt?: number
+  /** Until then the user has seen everything. */
+  allAt?: number
 }
 
 /** How much the roles wrote since then; only what is above zero. */
@@ -15,11 +17,12 @@ export interface UnreadSummary {
 }
 
 export const unreadSummary = (db: AgentDb, roleId: string, marks: ReadMarks): UnreadSummary => {
+  const seenAt = (mark = 0) => Math.max(mark, marks.allAt ?? 0)
   const since = new Map<string, number>()
   for (const { id, characterId } of db.conversations) {
-    if (characterId === roleId) since.set(id, marks.conversations?.[id] ?? 0)
+    if (characterId === roleId) since.set(id, seenAt(marks.conversations?.[id]))
   }
-  for (const { id } of db.groupChats) since.set(id, marks.groups?.[id] ?? 0)
+  for (const { id } of db.groupChats) since.set(id, seenAt(marks.groups?.[id]))
 
   const counts = new Map<string, number>()
   for (const { role, conversationId, createdAt } of db.messages) {
@@ -34,7 +37,7 @@ export const unreadSummary = (db: AgentDb, roleId: string, marks: ReadMarks): Un
     momentsUnread: db.moments
       .filter(({ authorId }) => authorId === 'user')
       .flatMap(({ comments }) => comments)
-      .filter(({ authorId, createdAt }) => authorId !== 'user' && createdAt > (marks.momentsAt ?? 0)).length,
+      .filter(({ authorId, createdAt }) => authorId !== 'user' && createdAt > seenAt(marks.momentsAt)).length,
   }
 }
 

@@ -44,3 +44,16 @@ test('a browser that was closed is told again of what is ahead, and by whom', as
   await reopened.advance(1000)
   expect(reopened.native.tray.all()).toMatchObject([{ at: Date.parse(tea.at), shown: false, content }])
 })
+
+test.each(['android', 'ios', 'web'] as const)(
+  'a reminder outlives the role that made it, and does not come in its name (%s)',
+  async (platform) => {
+    const { rt, phone, use } = await startWithTools({ platform })
+    await phone.finish(rt.saveSettings({ character: { name: '林' } }))
+    await use('reminder_create', tea)
+    const maker = rt.roles.activeRoleId()
+    await phone.finish(rt.roles.createProfile({ character: { name: '苏' } }))
+    await phone.finish(rt.roles.deleteProfile(maker))
+    expect(phone.native.tray.all()).toMatchObject([{ at: Date.parse(tea.at), content: { title: '苏', body: '喝水' } }])
+  },
+)

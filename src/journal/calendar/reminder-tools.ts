@@ -55,12 +55,23 @@ const caveatOf = (rt: Runtime, notice: NoticeOutcome): string => {
   return rt.phone.platform === 'web' ? '提醒已经记下；在浏览器里，到时间这个页面要开着才会响。请告诉用户。' : ''
 }
 
-export const orderReminderNotices = async (rt: Runtime): Promise<void> => {
-  const ahead = rt.records.db().reminders.filter((reminder) => isAhead(rt, reminder))
+export const orderReminderNotices = async (rt: Runtime, reminders = rt.records.db().reminders): Promise<void> => {
+  const ahead = reminders.filter((reminder) => isAhead(rt, reminder))
   if (!ahead.length || (await rt.notifications.checkNotificationPermission()).display !== 'granted') return
   for (const reminder of ahead) {
     await notify(rt, reminder, rt.roles.findRole(reminder.madeBy ?? '')?.id ?? rt.roles.activeRoleId())
   }
+}
+
+/** A reminder outlives the role that made it, but comes in the name of another one. */
+export const passOnReminders = async (rt: Runtime, roleId: string): Promise<void> => {
+  const reminders = rt.records.db().reminders.filter(({ madeBy }) => madeBy === roleId)
+  // A browser would show the old one as well.
+  if (rt.phone.platform === 'web') {
+    const notifications = reminders.map(({ id }) => ({ id: noticeIdOf(id) }))
+    if (notifications.length) await rt.phone.plugins.LocalNotifications.cancel({ notifications })
+  }
+  await orderReminderNotices(rt, reminders)
 }
 
 /** A browser forgets with the page what it was to show. */

@@ -63,7 +63,7 @@ test('care helps at once, every time', async () => {
 })
 
 test('a baby that was alone is well, and its other parent has been there', async () => {
-  const { phone, baby, look, logged } = await startWithBaby()
+  const { rt, phone, baby, look, logged } = await startWithBaby()
   await phone.advance(3 * DAY_MS)
   const { baby: later } = await look()
   expect(Math.min(...Object.values(later!.needs))).toBeGreaterThanOrEqual(30)
@@ -72,6 +72,12 @@ test('a baby that was alone is well, and its other parent has been there', async
   expect(logged('CARE_GIVEN')).toMatchObject([
     { actorType: 'character', actorId: baby.coParentCharacterId, payload: { auto: true } },
   ])
+  await look()
+  expect(logged('CARE_GIVEN')).toHaveLength(1)
+
+  await phone.finish(rt.roles.createProfile())
+  await phone.finish(rt.roles.deleteProfile(baby.coParentCharacterId))
+  await phone.advance(3 * DAY_MS)
   await look()
   expect(logged('CARE_GIVEN')).toHaveLength(1)
 })

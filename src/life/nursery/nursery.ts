@@ -84,7 +84,7 @@ export const createNursery = (rt: Runtime): Nursery => {
   /** What ran low while nobody looked, the co-parent sees to; the log tells it once an hour. */
   const letCoParentHelp = (baby: Baby, events: BabyEvent[], at: number) => {
     const [need] = (events.find(({ type }) => type === 'AUTO_CARE_GIVEN')?.payload.needs ?? []) as BabyNeed[]
-    if (!need) return
+    if (!need || !rt.roles.findRole(baby.coParentCharacterId)) return
     const care = babyEvent(baby, {
       type: 'CARE_GIVEN',
       actorType: 'character',

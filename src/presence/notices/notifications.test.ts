@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { createWithRoles, startWithRoles } from '../../../dev/phone/apps/test-roles'
 import { startWithTools } from '../../../dev/phone/apps/test-tools'
 import { DAY_MS } from '../../runtime/basics/date-rules'
+import { DB_STORE_KEY } from '../../runtime/records'
 import { setMessageAccess } from './message-access'
 
 const request = { id: 7, title: '林', body: '喝水', characterId: 'lin', conversationId: 'c1' }
@@ -12,7 +13,8 @@ test.each([
 ] as const)(
   'when the own notifier fails, the standard one rings, and a tap asks for the chat (%s)',
   async (platform, plugin) => {
-    const { rt, phone } = await startWithTools({ platform })
+    const stored = { [DB_STORE_KEY]: { conversations: [{ id: 'c1', characterId: 'lin' }] } }
+    const { rt, phone } = await startWithTools({ platform, stored })
     const warned = vi.spyOn(console, 'warn').mockReturnValue()
     const opened = vi.fn()
     phone.events.on('morvik-open-conversation', opened)
@@ -33,6 +35,26 @@ test.each([
     warned.mockRestore()
   },
 )
+
+test('a notification of a chat that was deleted leads to the newest one, and of a deleted role to none', async () => {
+  const { rt, phone, chat } = await startWithRoles({ platform: 'ios' })
+  await chat('lin')
+  const opened: unknown[] = []
+  phone.events.on('morvik-open-conversation', (detail) => opened.push((detail as typeof request).conversationId))
+  const notified = async () => {
+    await phone.finish(rt.notifications.scheduleLocalNotification({ ...request, at: phone.clock.now() + 1000 }))
+    await phone.advance(1000)
+  }
+  await notified()
+  const newest = rt.conversations.latestConversation('lin')!.id
+  phone.native.outside.tapNotification()
+  await phone.advance(0)
+  await notified()
+  await phone.finish(rt.roles.deleteProfile('lin'))
+  phone.native.outside.tapNotification()
+  await phone.advance(0)
+  expect(opened).toEqual([newest, ''])
+})
 
 test('an empty answer of the notifier means that no tap waits', async () => {
   const { rt, phone } = await startWithTools({ platform: 'android' })

@@ -81,8 +81,11 @@ export const createNotifications = (rt: Runtime): Notifications => {
   const onLocalNotificationTap = ({ notification }: { notification: { extra?: unknown; data?: unknown } }) => {
     console.info('[notify-tap] 打开通知对应的对话')
     const { conversationId, kind, characterId, scheduledAt } = recordOf(notification.extra ?? notification.data)
+    const asked = textOf(conversationId)
+    const isThere = asked === '' || rt.conversations.findConversation(asked)
     rt.phone.events.emit('morvik-open-conversation', {
-      conversationId: textOf(conversationId),
+      // It may have been deleted since, alone or with its role.
+      conversationId: isThere ? asked : (rt.conversations.latestConversation(textOf(characterId))?.id ?? ''),
       kind: textOf(kind) || 'message',
       characterId: textOf(characterId),
       scheduledAt: numberOf(scheduledAt),

@@ -5,6 +5,7 @@ import { nextFrame, selectElement, writeAttribute, writeText } from '../../../ui
 import { addMarkup } from '../../../ui/late-screen'
 import { dialogs } from '../../../ui/overlays/dialog'
 import { showOverlay } from '../../../ui/overlays/overlays'
+import { markAllRead } from '../../../ui/stored/read-marks'
 import { endTalk } from '../../../ui/talk-state'
 import { formatStamp } from '../../backup/archive-rules'
 import { MAX_BACKUP_BYTES } from '../../backup/snapshot-rules'
@@ -161,6 +162,7 @@ export const createBackupScreen = () => {
     await backup.importSnapshot(snapshot, {
       onProgress: ({ done, total }) => setBackupStatus(`${done}/${total}\u3000正在放回图片和语音…`),
     })
+    markAllRead()
     restarting = true
     setBackupStatus('导入完成，正在重启界面…', 'ok')
     setTimeout(restart, 600)
