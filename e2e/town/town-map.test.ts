@@ -28,6 +28,16 @@ const overlaps = async (page: Page) => {
   return boxes.flatMap((one, at) => boxes.slice(at + 1).filter((other) => touch(one, other))).length
 }
 
+/** The signs whose middle belongs to another place. */
+const stolenSigns = (page: Page) =>
+  page.locator('.ct-sign:visible').evaluateAll((signs) =>
+    signs.flatMap((one) => {
+      const { left, top, width, height } = one.getBoundingClientRect()
+      const owner = document.elementFromPoint(left + width / 2, top + height / 2)?.closest('.ct-marker')
+      return owner && !owner.contains(one) ? [one.textContent] : []
+    }),
+  )
+
 journey('fingers move the town, a tap opens a place, and checking in stays private', 'android', async ({ start }) => {
   const page = await start()
   await storeChats(page, [{ role: { name: '沈砚' }, messages: [] }])
@@ -44,8 +54,11 @@ journey('fingers move the town, a tap opens a place, and checking in stays priva
   await button(page, '全城总览').click()
   for (let zoom = 0; zoom < 8; zoom++) {
     expect(await overlaps(page)).toBe(0)
+    expect(await stolenSigns(page)).toEqual([])
     await button(page, '放大').click()
   }
+  for (let pinch = 0; pinch < 3; pinch++) await fingers.pinch([200, 450], 150, 30)
+  expect(await overlaps(page)).toBe(0)
   await button(page, '全城总览').click()
   const { x, y, width, height } = (await sign(page, '灯塔').boundingBox())!
   await fingers.press([x + width / 2, y + height / 2])

@@ -109,8 +109,24 @@ export const createMapView = (screen: HTMLElement, canvas: HTMLElement, pressed:
     `
   }
 
-  view.on('zoomend', arrange)
-  view.on('click', pressed.map)
+  /** The place whose building or sign is nearest, where one is in reach. */
+  const placeUnder = ({ clientX, clientY }: MouseEvent): string | undefined => {
+    const reached = [...signs].flatMap(([id, { host }]) => {
+      const { left, right, top, bottom } = host.firstElementChild!.getBoundingClientRect()
+      if (clientX < left || clientX >= right || clientY < top || clientY >= bottom) return []
+      const point = host.getBoundingClientRect()
+      return { id, away: Math.hypot(clientX - point.left, clientY - point.top) }
+    })
+    return reached.sort((a, b) => a.away - b.away)[0]?.id
+  }
+
+  // Not "zoomend", which a pinch to the very end does not bring.
+  view.on('zoom', arrange)
+  view.on('click', ({ originalEvent }) => {
+    const placeId = placeUnder(originalEvent)
+    if (placeId) pressed.place(placeId)
+    else pressed.map()
+  })
 
   return {
     draw(town: Town) {

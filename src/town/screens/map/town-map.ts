@@ -30,6 +30,8 @@ const FIRST_VIEW = { x: 45, y: 48 }
 const ALL_PLACES = '全部地点'
 const SAVED = '已保存到小城'
 const FOUND = '一起发现了：'
+/** From here on a title is set smaller: people name their places as they like. */
+const LONG_TITLE = 24
 
 const staysFor = (status: string): number => {
   if (status === SAVED) return 2000
@@ -69,7 +71,10 @@ export const createTownMap = (): VemoCityMap => {
     return html`
       <section class="ct-sheet" tabindex="-1" aria-label=${title}>
         <header class="ct-sheet-head">
-          <div class="ct-titles"><p class="ct-over">OUR LITTLE TOWN</p><h2 class="say">${title}</h2></div>
+          <div class="ct-titles">
+            <p class="ct-over">OUR LITTLE TOWN</p>
+            <h2 class="say ${title.length > LONG_TITLE ? 'ct-long' : ''}">${title}</h2>
+          </div>
           <button class="icon-button" data-action="dismiss" aria-label="收起" @click=${town.hideSheet}>${icon('close')}</button>
         </header>
         ${keyed(isForm ? sheet : (placeId ?? sheet), html`<div class="ct-sheet-body" @scroll=${scrolled}>${sheetBody}</div>`)}
@@ -159,8 +164,10 @@ export const createTownMap = (): VemoCityMap => {
         const formStatus = selectElement('.ct-form-status')
         if (formStatus) formStatus.textContent = messageOf(error)
       } finally {
-        busy = false
-        draw()
+        if (isWanted()) {
+          busy = false
+          draw()
+        }
       }
     },
     say(text) {
@@ -234,6 +241,8 @@ export const createTownMap = (): VemoCityMap => {
       hidden() {
         epoch += 1
         refreshing = false
+        // A reply may take its time. Whoever comes back meanwhile does not find all buttons dead.
+        busy = false
       },
     })
   }

@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html'
 import { agent } from '../../../ui/agent'
 import { isIos } from '../../../ui/web-view/platform'
-import { residenceOf } from '../../place-rules'
+import { homeOfRole, residenceOf, USER_HOME } from '../../place-rules'
 import { RESIDENCE_KINDS } from '../../place-tables-rules'
 import { faceOf, formHtml, note } from './parts'
 import { nameOf, type Sheet, type Town } from './town'
@@ -30,12 +30,13 @@ export const homesSheet = (town: Town): Sheet => {
 }
 
 export const homeFormSheet = (town: Town, personId: string): Sheet => {
+  const placeId = personId === 'user' ? USER_HOME : homeOfRole(personId)
   let chosen = residenceOf(town.snapshot, personId).id
   const stored = town.snapshot.residences[personId]?.name ?? ''
   const save = ({ kind = '', name = '' }: Record<string, string>) =>
     town.run(
       () => agent().citySetResidence!(personId, { kind, name }),
-      () => town.locate(personId === 'user' ? 'user-home' : `home:${personId}`),
+      () => town.locate(placeId),
     )
   const kindHtml = ({ id, name, type, description }: (typeof RESIDENCE_KINDS)[number]) => {
     const choose = () => {
@@ -63,5 +64,5 @@ export const homeFormSheet = (town: Town, personId: string): Sheet => {
       `,
       '保存住处',
     )
-  return { title: `${nameOf(town, personId)}的住处`, isForm: true, body }
+  return { title: `${nameOf(town, personId)}的住处`, isForm: true, placeId, body }
 }

@@ -3,18 +3,20 @@ import { agent } from '../../../ui/agent'
 import { icon } from '../../../ui/icons/icon'
 import { townIcon } from '../look/town-look'
 import { invitationCardHtml } from './cards'
+import { growing } from './lists'
 import { emptyHtml, formHtml, note, sign } from './parts'
 import { invite, sendCityCard } from './send-card'
 import { findInvitation, nameOf, placeNameOf, type Sheet, type Town, viewedName } from './town'
 
 export const invitationsSheet = (town: Town): Sheet => {
+  const list = growing(town)
   const body = () => {
     const newestFirst = [...town.snapshot.invitations].sort((a, b) => b.createdAt - a.createdAt)
     return newestFirst.length
-      ? newestFirst.map((invitation) => invitationCardHtml(town, invitation))
+      ? list.cut(newestFirst).map((invitation) => invitationCardHtml(town, invitation))
       : emptyHtml('点开喜欢的地点，邀请他一起去吧。')
   }
-  return { title: '小城邀约', isLive: true, body }
+  return { title: '小城邀约', isLive: true, body, more: list.more }
 }
 
 export const invitationSheet = (town: Town, id: string): Sheet | undefined => {

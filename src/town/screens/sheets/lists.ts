@@ -1,4 +1,5 @@
 import { html, nothing } from 'lit-html'
+import { live } from 'lit-html/directives/live.js'
 import { icon } from '../../../ui/icons/icon'
 import { CITY_DISTRICTS } from '../../place-tables-rules'
 import type { CityVisit } from '../../types'
@@ -10,7 +11,7 @@ import { dayAndTime, nameOf, placeNameOf, type Sheet, type Town } from './town'
 const BATCH = 40
 
 /** A long list is drawn as far as it is read. */
-const growing = (town: Town) => {
+export const growing = (town: Town) => {
   let drawn = BATCH
   let total = 0
   return {
@@ -36,7 +37,7 @@ const storyFilterHtml = (town: Town, redraw: () => void) => {
   return html`
     <label class="ct-choice">
       <span>看看谁的故事</span>
-      <select class="pick" @change=${choose}>
+      <select class="pick cut" @change=${choose}>
         ${option('all', '所有人')}${town.snapshot.people.map(({ id, name }) => option(id, name))}
       </select>
     </label>
@@ -54,7 +55,7 @@ export const placesSheet = (town: Town): Sheet => {
     const found = places.filter(({ name }) => name.includes(sought))
     if (!found.length) return nothing
     return html`
-      <details class="ct-group" ?open=${at === 0 || sought !== ''}>
+      <details class="ct-group" ?open=${live(at === 0 || sought !== '')}>
         <summary class="section"><span>${label} <span class="small figures">${places.length}</span></span></summary>
         ${found.map(
           (place) => html`

@@ -47,7 +47,7 @@ export const unlocksSheet = (town: Town, roleId = viewedRole(town)): Sheet => {
   const body = () => html`
     <label class="ct-choice">
       <span>与你一起走进去的人</span>
-      <select class="pick" @change=${({ target }: Event) => town.sheets.unlocks((target as HTMLSelectElement).value)}>
+      <select class="pick cut" @change=${({ target }: Event) => town.sheets.unlocks((target as HTMLSelectElement).value)}>
         ${roles.map(({ id, name }) => html`<option value=${id} ?selected=${id === roleId}>${name}</option>`)}
       </select>
     </label>
