@@ -109,22 +109,23 @@ export const createMapView = (screen: HTMLElement, canvas: HTMLElement, pressed:
     `
   }
 
-  /** The place whose building or sign is nearest, where one is in reach. */
-  const placeUnder = ({ clientX, clientY }: MouseEvent): string | undefined => {
-    const reached = [...signs].flatMap(([id, { host }]) => {
-      const { left, right, top, bottom } = host.firstElementChild!.getBoundingClientRect()
+  /** The sign of the nearest building in reach. */
+  const signUnder = ({ clientX, clientY }: MouseEvent): HTMLElement | undefined => {
+    const reached = [...signs.values()].flatMap(({ host }) => {
+      const button = host.firstElementChild as HTMLElement
+      const { left, right, top, bottom } = button.getBoundingClientRect()
       if (clientX < left || clientX >= right || clientY < top || clientY >= bottom) return []
       const point = host.getBoundingClientRect()
-      return { id, away: Math.hypot(clientX - point.left, clientY - point.top) }
+      return { button, away: Math.hypot(clientX - point.left, clientY - point.top) }
     })
-    return reached.sort((a, b) => a.away - b.away)[0]?.id
+    return reached.sort((a, b) => a.away - b.away)[0]?.button
   }
 
   // Not "zoomend", which a pinch to the very end does not bring.
   view.on('zoom', arrange)
   view.on('click', ({ originalEvent }) => {
-    const placeId = placeUnder(originalEvent)
-    if (placeId) pressed.place(placeId)
+    const sign = signUnder(originalEvent)
+    if (sign) sign.click()
     else pressed.map()
   })
 

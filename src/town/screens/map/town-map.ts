@@ -8,6 +8,7 @@ import { keepFocusInside } from '../../../ui/controls/keys'
 import { isNearEnd, selectElement, writeClass } from '../../../ui/elements'
 import { icon } from '../../../ui/icons/icon'
 import { addMarkup } from '../../../ui/late-screen'
+import { askToLeave } from '../../../ui/overlays/form-overlay'
 import { hideOverlay, isOverlayShown, showOverlay } from '../../../ui/overlays/overlays'
 import { phone } from '../../../ui/phone'
 import { isIos } from '../../../ui/web-view/platform'
@@ -222,6 +223,19 @@ export const createTownMap = (): VemoCityMap => {
     if (isAtRest()) take(agent().getCityMap!())
   })
   window.addEventListener('morvik-profile-changed', () => hideOverlay(ID))
+  // What was typed and not stored goes only when the person says so. Then the press counts.
+  const keepWords = async (event: Event) => {
+    const control = (event.target as Element).closest('button')
+    const form = selectElement<HTMLFormElement>('.ct-form')
+    if (!form || !control || control.closest('.ct-sheet-body, .ct-zoom')) return
+    const fields = [...form.querySelectorAll<HTMLInputElement>('input, textarea')]
+    if (fields.every(({ value, defaultValue }) => value === defaultValue)) return
+    event.stopPropagation()
+    if (!(await askToLeave())) return
+    form.reset()
+    control.click()
+  }
+  screen.addEventListener('click', keepWords, true)
   screen.addEventListener('keydown', (event) => {
     const shown = selectElement('.ct-sheet')
     if (event.key === 'Tab' && shown) keepFocusInside(shown, event)
@@ -234,9 +248,9 @@ export const createTownMap = (): VemoCityMap => {
     showOverlay(ID, {
       isPlace: true,
       back() {
-        if (sheet) town.hideSheet()
-        else return false
-        return true
+        const dismiss = selectElement('.ct-sheet [data-action="dismiss"]')
+        dismiss?.click()
+        return dismiss !== null
       },
       hidden() {
         epoch += 1

@@ -4,7 +4,8 @@ import { agent } from '../../../ui/agent'
 import { attempt } from '../../../ui/attempt'
 import { nextFrame, selectElement, writeText } from '../../../ui/elements'
 import { addMarkup } from '../../../ui/late-screen'
-import { showOverlay } from '../../../ui/overlays/overlays'
+import { askToLeave } from '../../../ui/overlays/form-overlay'
+import { hideOverlay, showOverlay } from '../../../ui/overlays/overlays'
 import { PLACE_CATEGORIES } from '../../map-places/map-place-rules'
 import type { MapPlace, PlaceCategory } from '../../types'
 import { SEARCH_PAUSE_MS } from './map-services'
@@ -13,6 +14,7 @@ import { type PlaceActions, placeCardHtml, positionOf, signHtml } from './place-
 import { type FoundPlace, findNearbyPlaces, findPlaces, type NearbyPlace, type Position } from './place-search'
 import markup from './places-overlay.html?raw'
 
+const ID = 'ov-map-places'
 const FIRST_POSITION: Position = { lat: 39.90923, lng: 116.397428 }
 
 const say = (text: string): void => writeText('place-status', text)
@@ -26,6 +28,8 @@ export const createPlacesOverlay = () => {
   let category: PlaceCategory = 'other'
   /** Empty while the form is about a new place. */
   let editedId = ''
+  /** What is stored of the form's note. */
+  let storedNote = ''
   let position = FIRST_POSITION
   /** The pin stands where the place of the form is, not only where the user looks. */
   let pinIsMeant = true
@@ -139,6 +143,7 @@ export const createPlacesOverlay = () => {
       if (mine === subject) {
         say(editedId ? '已更新' : '已保存到地点收藏')
         editedId = saved.id
+        storedNote = saved.note
       }
     } catch (error) {
       if (mine === subject) say(messageOf(error) || '保存失败')
@@ -154,7 +159,8 @@ export const createPlacesOverlay = () => {
     editedId = place.id ?? ''
     pinIsMeant = !editedId
     nameField.value = place.name ?? ''
-    noteField.value = place.note ?? ''
+    storedNote = place.note ?? ''
+    noteField.value = storedNote
   }
 
   const editPlace = (place: MapPlace) => {
@@ -182,7 +188,10 @@ export const createPlacesOverlay = () => {
     remove: ({ id }) =>
       change(async () => {
         await agent().deleteMapPlace(id)
-        if (editedId === id) editedId = ''
+        if (editedId !== id) return
+        // The form is about a new place now, which stands where the pin does.
+        editedId = ''
+        pinIsMeant = true
       }),
   }
 
@@ -203,11 +212,16 @@ export const createPlacesOverlay = () => {
   onSubmit('#place-search', searchPlaces)
   onSubmit('#place-form', savePlaceForm)
   setPlaceCategory(category)
+  selectElement(`#${ID} [data-close]`)!.addEventListener('click', async (event) => {
+    if (noteField.value.trim() === storedNote) return
+    event.preventDefault()
+    if (await askToLeave()) hideOverlay(ID)
+  })
 
   return async ({ lat, lng, name }: Partial<Position> & { name?: string } = {}): Promise<void> => {
     takeUp({ name })
     say('')
-    showOverlay('ov-map-places')
+    showOverlay(ID)
     renderPlaceList()
     await nextFrame()
     const known = Number.isFinite(lat) && Number.isFinite(lng)
