@@ -15,6 +15,7 @@ describe('a stored layout', () => {
       { ...mood },
       'mood',
       { ...mood, type: 'constructor' },
+      { ...mood, type: { toString: 0 } },
       { ...mood, id: 'a b' },
       { id: 'b', type: 'gomoku', size: 'tall', bind: { conversationId: 'c1' }, style: { tone: 'loud' } },
       { id: 'c', type: 'recent-chat', size: 'm', bind: { conversationId: 'c1', anniversaryId: 'x' } },
@@ -28,6 +29,7 @@ describe('a stored layout', () => {
       'duplicate-id',
       'not-object',
       'unknown-type:constructor',
+      'unknown-type:',
       'bad-id',
       'size-adjusted',
     ])

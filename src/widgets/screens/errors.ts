@@ -3,7 +3,7 @@ import { cutText } from '../../runtime/basics/text-rules'
 import { listOf, messageOf } from '../../runtime/basics/value-rules'
 import { selectElement } from '../../ui/elements'
 import { readStoredJson, storeIfRoom } from '../../ui/stored/local-store'
-import { localUserId, widgetStorageKey } from './layout-storage'
+import { loadLayout, localUserId, pushLayoutHistory, widgetStorageKey } from './layout-storage'
 import './errors.css'
 
 const ERRORS = 'vemo_ear_widgets_errors_v1'
@@ -19,6 +19,8 @@ interface WidgetFailure {
 const restoreDefaults = (): void => {
   try {
     const scope = { userId: localUserId(localStorage), themeId: document.body.dataset.chatTheme || 'chatblue' }
+    // A role can still bring it back.
+    pushLayoutHistory(localStorage, loadLayout(localStorage, scope).config, scope)
     localStorage.removeItem(widgetStorageKey('layout', scope))
   } catch {
     // Then the next start shows the same layout, or the same card.

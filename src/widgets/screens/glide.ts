@@ -10,7 +10,8 @@ export const stopGliding = (element: Element): void => running.get(element)?.can
 
 /** Whatever has been given a new place goes there from where it was, so that nothing jumps; `above` all others. */
 export const glideFrom = (places: Places, { above = false } = {}): void => {
-  if (window.matchMedia('(prefers-reduced-motion: reduce)').matches) return
+  // The oldest iPhones cannot move things like that.
+  if (!Element.prototype.animate || window.matchMedia('(prefers-reduced-motion: reduce)').matches) return
   for (const element of places.keys()) stopGliding(element)
   const now = placesOf(places.keys())
   for (const [element, from] of places) {
