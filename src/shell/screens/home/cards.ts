@@ -28,8 +28,11 @@ export const renderTodayCards = (): void => {
   const place = selectElement('#home-today')
   if (!place) return
   const now = new Date()
-  const leads = (id: string) => selectElement(`#${id}`) !== null && !(id === 'home-world-map' && isNativeApp())
-  const targets = todayTargets({ hour: now.getHours(), weekday: now.getDay() }, isIos() ? 3 : 0, leads)
+  const leads = (id: string) =>
+    selectElement(`#${id}`) !== null &&
+    !(id === 'home-world-map' && isNativeApp()) &&
+    !(id === 'home-baby' && agent().listBabies().length === 0)
+  const targets = todayTargets({ hour: now.getHours(), weekday: now.getDay() }, isIos() ? 3 : 2, leads)
   render(
     targets.map((id, at) => {
       const card = TODAY_CARDS[id]!
