@@ -58,6 +58,12 @@ const SWITCHED_ON = {
 /** What the listener to voice notes answers; other servers may say it too. */
 const HEARD = { ok: true, candidates: [{ content: { parts: [{ text: '在吗' }] } }] }
 
+/** Answers that lead to further questions: a translation, and whether the app is to be locked. */
+const SAID: [to: string, answer: { text: string }][] = [
+  ['你好', { text: 'I was thinking about you all day long, how was your day?' }],
+  ['晚安', { text: '那我把抖音锁起来，不许你离开' }],
+]
+
 const start = async (platform: PlatformName, persona: string, background: string) => {
   const server = await startSocialServer()
   server.account('account')
@@ -76,7 +82,11 @@ const start = async (platform: PlatformName, persona: string, background: string
     server: http,
   })
   const { rt, phone, model } = app
-  model.usual = createRolePlay()
+  const play = createRolePlay()
+  // By the question: the app also asks by itself meanwhile.
+  const ofLin = (question: Question) => question.model === 'lin' && question.tools.length > 0
+  model.usual = (question) =>
+    (ofLin(question) && SAID.find(([to]) => question.message.includes(to))?.[1]) || play(question)
   const { call } = phone.native
   phone.native.call = (plugin, method, options) => {
     if (!['Preferences', 'Filesystem'].includes(plugin)) told.push(JSON.stringify(options ?? ''))
@@ -120,14 +130,12 @@ const answerInServerGroup = async ({ rt, agent, server }: App) => {
 
 /** One afternoon in which the app sends every prompt that it has. */
 const askEverything = async (app: App) => {
-  const { rt, phone, model, agent, chat } = app
+  const { rt, phone, agent, chat } = app
   const done = <Value>(work: Promise<Value>) => passUntil(phone, work)
   const onAndroid = phone.platform === 'android'
 
   await done(rt.toy.connect('5A:3E:00:00:90:00'))
-  model.answers = [{ text: 'I was thinking about you all day long, how was your day?' }]
   await chat('lin', '你好')
-  model.answers = [{ text: '那我把抖音锁起来，不许你离开' }]
   await chat('lin', '晚安')
   await done(agent.proactiveReply({ instruction: '下雨了' }))
   await done(agent.generatePossessLines())
