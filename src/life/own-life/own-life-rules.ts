@@ -63,8 +63,8 @@ export const applyLifeActivities = (
     entries[at] = {
       ...entries[at]!,
       title,
-      ...(given.description !== undefined && { description: shortText(given.description, 400) }),
-      ...(given.location !== undefined && { location: shortText(given.location, 80) }),
+      ...(typeof given.description === 'string' && { description: shortText(given.description, 400) }),
+      ...(typeof given.location === 'string' && { location: shortText(given.location, 80) }),
       source: 'android_self_planned',
     }
   }

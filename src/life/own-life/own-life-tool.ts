@@ -37,7 +37,9 @@ export const createOwnLifeTool = (rt: Runtime): LocalTool => {
     // It is the role's own life: nobody is asked.
     permission: (stored) => (stored === 'deny' ? 'deny' : 'allow'),
 
-    async run({ profile = {}, activities = [] }, { roleId }) {
+    async run({ profile, activities: given }, { roleId }) {
+      // Some models send null for what they leave out.
+      const activities = given ?? []
       if (!isOn(roleId)) throw new Error('角色自主生活未开启')
       const patch = checkLifeProfilePatch(profile)
       const before = rt.worldDays.timelineOf({ characterId: roleId })

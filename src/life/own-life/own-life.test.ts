@@ -48,6 +48,7 @@ test('a role shapes its life without a question, also while the user looks at an
     source: 'android_self_planned',
   })
   expect(told).toEqual(['changed'])
+  expect(await shape({ profile: { workLocation: '河边' }, activities: null })).toMatchObject({ ok: true })
   expect(phone.dialogTexts).toEqual([])
 })
 

@@ -71,8 +71,16 @@ const TALKED = [
   '中间有一小段，是和你的。说过什么不写在这里了，写下来反而轻。只记得那之后做别的事，我都慢了半拍。',
   '后来又有一段和你的互动，不长。长短其实不要紧，它在，今天就和别的日子不一样。',
   '再后来，还是和你。我发现自己会把这样的片段单独放着，不跟别的事混在一起。',
+  '又说上话的时候，天色已经换过一次。我没有去数今天是第几回，只觉得这样很好。',
+  '最后那一段也是和你的。话停下来以后，屋子里还有一点余温。',
 ]
-const AGREED = (title: string) => `「${title}」是和你的约定。约好的事放在日子里，像一枚书签，翻到那一页，整天都好认。`
+const AGREED: ((title: string) => string)[] = [
+  (title) => `「${title}」是和你的约定。约好的事放在日子里，像一枚书签，翻到那一页，整天都好认。`,
+  (title) => `「${title}」是早就和你说好的。说好的事不用提醒，到了时候，心里自己会亮一下。`,
+  (title) => `和你约的「${title}」，让这一天有了形状。`,
+  (title) => `「${title}」写在我们共同的日历上。两个人都记得的事，分量是双份的。`,
+  (title) => `为了「${title}」，我把别的心事先放下了。和你约好的时间，不该分给它们。`,
+]
 
 const THOUGHTS = [
   '我不太会给一天打分。能说的只是，该做的做了，没做完的，也知道放在哪里。',
@@ -115,7 +123,7 @@ export const playReflection = ({ system, message }: Question): string | undefine
   const felt = new Set<string>()
   let talks = 0
   for (const { title, source, sharedWithUser, mood } of moments) {
-    if (source === 'existing_calendar') add(AGREED(title))
+    if (source === 'existing_calendar') add(next(AGREED)(title))
     else if (sharedWithUser) add(TALKED[talks++ % TALKED.length]!)
     else add(next(ALONE.find((row) => row.title.test(title))!.lines)(title))
     if (mood && !felt.has(mood.label)) add(next(MOODS)(mood))
