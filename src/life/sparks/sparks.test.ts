@@ -130,6 +130,17 @@ test('a wrong clock and a journey to the west leave the streak as it is', () => 
   expect(sparks.run('07T10:00').status).toMatchObject({ today: '2026-01-06', currentStreak: 2 })
 })
 
+test('days without the life world break no streak', async () => {
+  const { rt, phone, chat } = await startWithRoles()
+  await phone.finish(rt.worldDays.saveWorldSettings({ enabled: true, chatSparkEnabled: true }))
+  await chat('lin')
+  await phone.finish(rt.worldDays.saveWorldSettings({ enabled: false }))
+  await phone.advance(5 * 86_400_000)
+  await phone.finish(rt.worldDays.saveWorldSettings({ enabled: true }))
+  await phone.finish(rt.chatSparks.runWorldChatSparks())
+  expect(rt.chatSparks.getChatSparkStatus('lin')).toMatchObject({ streakBroken: false, longestStreak: 1 })
+})
+
 test('a broken streak is told once: by the phone, and by the role itself', async () => {
   const { rt, phone, model, chat, storedLines } = await startWithRoles({ platform: 'ios' })
   phone.native.setPermission('notifications', 'granted')
