@@ -49,7 +49,7 @@ journey('the toy obeys the slider and the role, and the stop button outlasts a f
   await model.close()
 })
 
-journey('the back button closes the app only after the toy has stopped', 'android', async (trip) => {
+journey('the back button closes the app after the toy has stopped and all is stored', 'android', async (trip) => {
   const page = await trip.start()
   await page.evaluate(async () => {
     const toy = window.MorvikAgent.getToyController()
@@ -57,9 +57,14 @@ journey('the back button closes the app only after the toy has stopped', 'androi
     await toy.setIntensity(30)
   })
   const sent: string[] = []
-  page.on('request', (request) => sent.push(...(request.postData()?.match(/a098020000|exitApp/) ?? [])))
-  await page.evaluate(() => window.simulatedPhone!.pressBack())
-  await expect.poll(() => sent, { timeout: 30_000 }).toEqual(['a098020000', 'exitApp'])
+  page.on('request', (request) => sent.push(...(request.postData()?.match(/a098020000|刚写下的|exitApp/) ?? [])))
+  await page.evaluate(() => {
+    void window.MorvikAgent.saveSettings({ userProfile: { background: '刚写下的' } })
+    window.simulatedPhone!.pressBack()
+  })
+  await expect.poll(() => sent.includes('exitApp'), { timeout: 30_000 }).toBe(true)
+  expect([...new Set(sent)].sort()).toEqual(['a098020000', 'exitApp', '刚写下的'])
+  expect(sent.pop()).toBe('exitApp')
 })
 
 journey('what a role has locked, the user unlocks; a dead service is told above the chat', 'android', async (trip) => {

@@ -7,6 +7,7 @@ export const createCoreMembers = (rt: Runtime) => ({
   request: rt.request,
   getSettings: rt.records.getSettings,
   saveSettings: rt.saveSettings,
+  finishSaving: rt.records.flush,
   resolveChatImageUrl: rt.chatMedia.resolveChatImageUrl,
   getProfiles: rt.roles.getProfiles,
   createProfile: rt.roles.createProfile,

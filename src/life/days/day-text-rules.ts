@@ -100,7 +100,10 @@ export const DETAILS: Partial<Record<TimelineEntry['activityType'], readonly Day
   morning: [['整理状态与出门准备', '确认今天的重点，把出门前的事项一件件做完。']],
 }
 
-export type Mood = readonly [type: string, text: string]
+/** Some words are true in a part of the day only, which its minutes bound. */
+export type Mood = readonly [type: string, text: string, from?: number, until?: number]
+
+const EVENING = 1080
 
 export const MOODS: readonly Mood[] = [
   ['专注', '把注意力收在当下，心里很安静。'],
@@ -108,12 +111,15 @@ export const MOODS: readonly Mood[] = [
   ['疲惫', '有一点累，决定不再把自己绷得太紧。'],
   ['平静', '没有什么大事，刚好享受这一段安静。'],
   ['雀跃', '一件小事顺利得比预想快，脚步都轻了一点。'],
-  ['松弛', '绷了一整天，这一段终于可以什么都不想。'],
+  ['松弛', '绷了一整天，这一段终于可以什么都不想。', EVENING],
   ['低落', '有一点说不清的沉，没有原因，也不严重。'],
-  ['期待', '想起晚些时候的计划，做事都更有劲了。'],
+  ['期待', '想起晚些时候的计划，做事都更有劲了。', 0, EVENING],
 ]
 
 export const MISSING_YOU = '惦念'
+
+/** True until the first chat of the day. */
+export const NOT_A_WORD_YET = '到了饭点才想起，今天还没和你说上一句话。'
 
 /** Thoughts of the user, on days on which the two have talked. */
 export const THOUGHTS_OF_YOU: readonly string[] = [
@@ -121,6 +127,6 @@ export const THOUGHTS_OF_YOU: readonly string[] = [
   '忙里偷闲看了眼手机，猜你此刻在做什么。',
   '想起昨天和你说话的语气，忍不住笑了一下。',
   '路过一个你可能喜欢的地方，多看了两眼。',
-  '到了饭点才想起，今天还没和你说上一句话。',
+  NOT_A_WORD_YET,
   '把你随手说的一句话又想了一遍，认真记下了。',
 ]

@@ -2,7 +2,7 @@ import { clamp } from '../../runtime/basics/value-rules'
 import { seededFraction, seededPick } from '../seed-rules'
 import type { WorldSettings } from '../types'
 import { type Block, lengthOf } from './block-rules'
-import { MISSING_YOU, MOODS, THOUGHTS_OF_YOU } from './day-text-rules'
+import { MISSING_YOU, MOODS, NOT_A_WORD_YET, THOUGHTS_OF_YOU } from './day-text-rules'
 
 /** How many moods a day may carry, and how likely one more is: any, and one that thinks of the user. */
 const MOOD_SETTINGS: Record<WorldSettings['moodFrequency'], { most: number; chance: number; ofYou: number }> = {
@@ -16,6 +16,12 @@ const SHORTEST = 30
 const APART = 120
 
 export const mentionLimit = (limit: number): number => clamp(Math.round(limit), 0, 5)
+
+/** What the seed chooses, or the next in the list that may be said. */
+const pickSaid = <Item>(seed: string, key: string, items: readonly Item[], maySay: (item: Item) => boolean): Item => {
+  const first = items.indexOf(seededPick(seed, key, items))
+  return [...items.slice(first), ...items.slice(0, first)].find(maySay)!
+}
 
 interface MoodChances {
   seed: string
@@ -31,6 +37,9 @@ export const withMoods = (blocks: Block[], { seed, settings, talked }: MoodChanc
     (block) => block.source === 'identity_generated' && block.activityType !== 'sleep' && lengthOf(block) >= SHORTEST,
   )
   const moods = new Map<Block, Pick<Block, 'moodType' | 'moodText'>>()
+  const firstChat = blocks.find(({ activityType }) => activityType === 'user_interaction')?.startMinute ?? 1440
+  /** Nobody says the same twice in a day. */
+  const isNew = (text: string) => [...moods.values()].every(({ moodText }) => moodText !== text)
   const pick = (key: string): Block | undefined => {
     const order = (block: Block) => seededFraction(seed, `${key}:${block.startMinute}`)
     return candidates
@@ -44,13 +53,20 @@ export const withMoods = (blocks: Block[], { seed, settings, talked }: MoodChanc
     if (seededFraction(seed, `user-mood-${at}`) >= ofYou) continue
     const block = pick(`user-mood-${at}`)
     if (!block) break
-    const moodText = seededPick(seed, `user-mood-text-${at}:${block.startMinute}`, THOUGHTS_OF_YOU)
+    const maySay = (text: string) => isNew(text) && (text !== NOT_A_WORD_YET || block.startMinute < firstChat)
+    const moodText = pickSaid(seed, `user-mood-text-${at}:${block.startMinute}`, THOUGHTS_OF_YOU, maySay)
     moods.set(block, { moodType: MISSING_YOU, moodText })
   }
   while (moods.size < most && seededFraction(seed, `mood-${moods.size}`) < chance) {
     const block = pick(`mood-${moods.size}`)
     if (!block) break
-    const [moodType, moodText] = seededPick(seed, `mood-text-${block.startMinute}`, MOODS)
+    const { startMinute } = block
+    const [moodType, moodText] = pickSaid(
+      seed,
+      `mood-text-${startMinute}`,
+      MOODS,
+      ([, text, from = 0, until = 1440]) => isNew(text) && startMinute >= from && startMinute < until,
+    )
     moods.set(block, { moodType, moodText })
   }
   return blocks.map((block) => ({ ...block, ...moods.get(block) }))

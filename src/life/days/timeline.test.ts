@@ -114,7 +114,7 @@ test('the same day comes out the same, on every platform and for good', () => {
   const made = makeDay(day)
   expect(makeDay({ ...day, android: true })).toEqual(made)
   // Stored days and plans are found again by these.
-  expect([made.id, seededId('day', JSON.stringify(made.entries))]).toEqual(['timeline_10plggo', 'day_kepapa'])
+  expect([made.id, seededId('day', JSON.stringify(made.entries))]).toEqual(['timeline_10plggo', 'day_lbqu62'])
   expect(makeDay({ ...day, settings: { ...settings, templateVersion: 3 } }).entries).not.toEqual(made.entries)
 })
 
@@ -148,6 +148,17 @@ test('moods stay as rare as the settings say', () => {
   expect(kinds(often)).not.toContain('惦念')
   expect(kinds({ settings: { ...often.settings, userMentionLimit: 0 }, chats: [600] })).not.toContain('惦念')
   expect(kinds({ settings: { moodFrequency: 'off' }, chats: [600] }).size).toBe(0)
+})
+
+test('a role says nothing twice in a day, and nothing that is not true by then', () => {
+  for (let date = 1; date <= 28; date += 1) {
+    const settings = { moodFrequency: 'high', userMentionLimit: 5 } as const
+    const { entries } = makeDay({ settings, chats: [600], date: `2026-02-${String(date).padStart(2, '0')}` })
+    const said = entries.map(({ moodText }) => moodText).filter(Boolean)
+    expect(new Set(said).size).toBe(said.length)
+    const sinceChat = entries.slice(entries.findIndex(({ source }) => source === 'observed'))
+    expect(sinceChat.map(({ moodText }) => moodText).join()).not.toContain('还没和你说上一句话')
+  }
 })
 
 test.each([

@@ -35,19 +35,21 @@ const SWITCHES: LifeSwitch[] = [
 /** On Android the settings begin with what roles do when nobody looks. */
 export const fillAndroidLifeSettings = (): void => {
   const section = selectElement('#android-life-settings')!
-  let saving = false
+  /** Stands as the finger left it until it is stored. */
+  let saving: { row: LifeSwitch; on: boolean } | undefined
   let told = ''
 
-  const change = async ({ save }: LifeSwitch, on: boolean) => {
-    saving = true
+  const change = async (row: LifeSwitch, on: boolean) => {
+    saving = { row, on }
+    told = ''
     draw()
     try {
-      await save(on)
+      await row.save(on)
       told = '已保存'
     } catch (error) {
       told = `保存失败：${messageOf(error)}`
     }
-    saving = false
+    saving = undefined
     draw()
   }
 
@@ -58,8 +60,8 @@ export const fillAndroidLifeSettings = (): void => {
         type="checkbox"
         class="switch"
         role="switch"
-        ?disabled=${saving}
-        .checked=${live(row.isOn())}
+        ?disabled=${saving !== undefined}
+        .checked=${live(saving?.row === row ? saving.on : row.isOn())}
         @change=${({ target }: Event) => change(row, (target as HTMLInputElement).checked)}
       />
     </label>

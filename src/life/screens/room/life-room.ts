@@ -8,7 +8,7 @@ import { zonedDateParts } from '../../zone-rules'
 import { createSpace, spaceHotspots } from '../space/room-space'
 import { roomStyleOf } from './room-styles'
 import type { RoomVisit } from './room-visit'
-import { showRoomNotes, showRoomSettings, touchRoomObject } from './sheets'
+import { goToLifeSettings, showRoomNotes, showRoomSettings, touchRoomObject } from './sheets'
 import './life-room.css'
 
 const isNight = (): boolean => {
@@ -16,13 +16,14 @@ const isNight = (): boolean => {
   return hour >= 20 || hour < 6
 }
 
-const captionHtml = (roleId: string) => {
-  const now = entryAt(agent().getWorldTimeline({ characterId: roleId }), Date.now())
+const captionHtml = (visit: RoomVisit) => {
+  const now = entryAt(agent().getWorldTimeline({ characterId: visit.roleId }), Date.now())
   if (now) {
     const place = lifeEntryPlace(now)
     return html`${lifeEntryTitle(now, true)}${place ? html`<small> · ${place}</small>` : nothing}`
   }
-  return agent().getWorldSettings().enabled ? '今天还没有可显示的日程' : '开启角色生活，让房间连上他的日常'
+  if (agent().getWorldSettings().enabled) return '今天还没有可显示的日程'
+  return html`<button class="is-way" @click=${goToLifeSettings(visit)}>开启角色生活，让房间连上他的日常${icon('next')}</button>`
 }
 
 const sceneHtml = (visit: RoomVisit, status: TemplateResult) => {
@@ -54,7 +55,7 @@ const sceneHtml = (visit: RoomVisit, status: TemplateResult) => {
     <footer class="is-bottom">
       <div class="is-caption">
         ${title ? html`<p class="small">${title}</p>` : nothing}
-        <p class="say">${captionHtml(visit.roleId)}</p>
+        <p class="say">${captionHtml(visit)}</p>
       </div>
       <div class="actions">
         <button class="button" @click=${touch('schedule')}>今日行程</button>

@@ -94,6 +94,8 @@ export const showRoomNotes = (visit: RoomVisit) => {
   )
 }
 
+export const goToLifeSettings = (visit: RoomVisit) => leaveFor(visit, () => pages.openWorldPage())
+
 const showToday = (visit: RoomVisit) => {
   const day = agent().getWorldTimeline({ characterId: visit.roleId })
   visit.space.sheet(
@@ -103,7 +105,7 @@ const showToday = (visit: RoomVisit) => {
       ${renderLifeJournal(day?.entries ?? [], day?.timezone ?? 'UTC')}
       <button class="button wide" @click=${leaveFor(visit, () => pages.openWorldArchive())}>查看其他日期与今日想说</button>
       <div class="actions">
-        <button class="button quiet" @click=${leaveFor(visit, () => pages.openWorldPage())}>生活设置</button>
+        <button class="button quiet" @click=${goToLifeSettings(visit)}>生活设置</button>
         <button class="button quiet" @click=${() => goToTown(visit, 'invitations')}>查看小城邀约</button>
       </div>
     `,

@@ -1,4 +1,5 @@
 import { html, nothing, render } from 'lit-html'
+import { keyed } from 'lit-html/directives/keyed.js'
 import { messageOf } from '../../../runtime/basics/value-rules'
 import { agent } from '../../../ui/agent'
 import { selectElement } from '../../../ui/elements'
@@ -24,7 +25,8 @@ const offHtml = () => html`
   </div>
 `
 
-const dayHtml = (timeline: WorldTimeline | null) => {
+const dayHtml = (timeline: WorldTimeline | null, isToday: boolean) => {
+  if (!timeline && !isToday) return html`<p class="life-none note">这一天还没有留下片段，慢慢来。</p>`
   if (!timeline)
     return html`
       <div class="life-none note" id="world-archive-moments">
@@ -130,12 +132,19 @@ export const createArchivePage = () => {
     if (!date || date > today) date = today
     const timeline = timelineOfDate()
     const status = timeline ? `${date} · ${timelineStatus(timeline)}` : '这一天还没有整理成归档。'
-    const parts = [reflectionHtml(timeline), dayHtml(timeline)]
+    const isToday = date === today
+    // Another day begins with all its cards closed.
+    const parts = [reflectionHtml(timeline), keyed(date, dayHtml(timeline, isToday))]
     return html`
       ${dayBarHtml(today)}
       <div class="life-arrange">
         <p class="note" id="world-archive-status" role="status">${told || status}</p>
-        <button class="button slim" id="world-archive-generate" ?disabled=${waitingFor !== undefined} @click=${arrangeToday}>整理今天</button>
+        <button
+          class="button slim ${isToday && !timeline ? '' : 'quiet'}"
+          id="world-archive-generate"
+          ?disabled=${waitingFor !== undefined}
+          @click=${arrangeToday}
+        >整理今天</button>
       </div>
       ${isNativeApp() ? parts.reverse() : parts}
     `

@@ -1,6 +1,7 @@
 import { agent } from '../../../ui/agent'
 import { bindSwitch } from '../../../ui/controls/switch'
 import { selectElement, writeText } from '../../../ui/elements'
+import { onOverlaysChanged } from '../../../ui/overlays/overlays'
 import { pages } from '../../../ui/pages'
 import { afterReady, dressBeforeShown } from '../../../ui/ready'
 import { readReadMarks } from '../../../ui/stored/read-marks'
@@ -67,6 +68,8 @@ const followTheClock = (): void => {
   }
   setInterval(follow, ATMOSPHERE_MS)
   document.addEventListener('visibilitychange', follow)
+  // Whoever comes back from a role's room has just seen what it is doing.
+  onOverlaysChanged(follow)
 }
 
 const recoverAfterProfileChange = (): void => {
@@ -99,7 +102,10 @@ export const startHome = (): void => {
       '[ios-ui-refactor]',
     )
   else for (const part of document.querySelectorAll('#vemo-home [data-ios-only]')) part.remove()
-  startHomeTabs(refreshSettingsHub)
+  startHomeTabs(() => {
+    renderAtmosphereCard()
+    void refreshSettingsHub()
+  })
   startHomeCells()
   startRoster()
   startRoleDetail()

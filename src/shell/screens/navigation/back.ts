@@ -29,11 +29,16 @@ export const goBack = (): boolean => {
   return next !== undefined
 }
 
-/** A closed app could not stop the toy any more. Where it would not stop, the app stays to say so. */
+/**
+ * A closed app could neither stop the toy any more nor finish a save. Where the toy would not stop, the app stays
+ * to say so.
+ */
 const exitApp = async (): Promise<void> => {
   const toy = agent().getToyController()
   await toy.disconnect()
-  if (!toy.status().leftRunning) await phone().plugins.App.exitApp()
+  if (toy.status().leftRunning) return
+  await agent().finishSaving()
+  await phone().plugins.App.exitApp()
 }
 
 const handleAndroidBack = (): void => {
