@@ -18,15 +18,13 @@ export const lastUserVisit = ({ visits }: CityState): CityVisit | undefined => {
 }
 
 /** The partner first, then whoever has not been asked for longest. */
-const rolesToAsk = (state: CityState, visit: CityVisit, roleIds: string[], isFree: (roleId: string) => boolean) => {
+const nextToAsk = (state: CityState, visit: CityVisit, roleIds: string[], isFree: (roleId: string) => boolean) => {
   const asked = state.noticeDeliveries.filter(({ visitKey }) => visitKey === visit.key).map(({ actor }) => actor)
+  if (asked.length >= MOST_ROLES) return undefined
   const lastAsked = new Map<string, number>()
   for (const { actor, at } of state.noticeDeliveries) lastAsked.set(actor, Math.max(at, lastAsked.get(actor) ?? 0))
   const rank = (id: string) => (id === state.partner.actorId ? -1 : (lastAsked.get(id) ?? 0))
-  return roleIds
-    .filter((id) => !asked.includes(id) && isFree(id))
-    .sort((a, b) => rank(a) - rank(b))
-    .slice(0, Math.max(0, MOST_ROLES - asked.length))
+  return roleIds.filter((id) => !asked.includes(id) && isFree(id)).sort((a, b) => rank(a) - rank(b))[0]
 }
 
 /** Roles that may know where the user has just checked in decide whether to come by. */
@@ -135,18 +133,18 @@ export const createCheckinDecisions = (rt: Runtime, town: SceneTown, asking: Ask
     }
   }
 
-  return async (): Promise<void> => {
+  /** Asks the next role, if there is one. */
+  return async (): Promise<boolean> => {
     const state = rt.town.state()
     const visit = lastUserVisit(state)
-    if (!visit) return
+    if (!visit || !asking.isActive()) return false
     const isFree = (roleId: string) =>
       asking.isAble(roleId) &&
       canNoticeCheckin(state, roleId, visit, now()) &&
       livePosition(state, roleId, now())?.placeId !== visit.placeId
     const roleIds = rt.records.settings().profiles.map(({ id }) => id)
-    for (const roleId of rolesToAsk(state, visit, roleIds, isFree)) {
-      if (!asking.isActive()) return
-      await decide(visit, roleId)
-    }
+    const roleId = nextToAsk(state, visit, roleIds, isFree)
+    if (roleId) await decide(visit, roleId)
+    return roleId !== undefined
   }
 }

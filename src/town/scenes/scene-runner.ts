@@ -34,7 +34,7 @@ export interface SceneMembers {
 export const createSceneRunner = (rt: Runtime, town: SceneTown): SceneRunner => {
   const asking = createAsking(rt)
   const runRound = createSceneRounds(rt, town, asking)
-  const decideOnCheckin = createCheckinDecisions(rt, town, asking)
+  const decideNext = createCheckinDecisions(rt, town, asking)
   const now = () => rt.phone.clock.now()
   let scheduled = false
 
@@ -42,8 +42,10 @@ export const createSceneRunner = (rt: Runtime, town: SceneTown): SceneRunner => 
   const passes = createSharedRun(async (): Promise<boolean> => {
     const visitKey = lastUserVisit(rt.town.state())?.key
     await town.change((state) => cancelStaleEncounters(state, now()))
-    for (const { id } of rt.town.state().scenes.filter(isRoundDue)) if (asking.isActive()) await runRound(id)
-    if (asking.isActive()) await decideOnCheckin()
+    do {
+      // Whoever is spoken to answers before others make up their minds.
+      for (const { id } of rt.town.state().scenes.filter(isRoundDue)) if (asking.isActive()) await runRound(id)
+    } while (await decideNext())
     const after = rt.town.state()
     return lastUserVisit(after)?.key !== visitKey || after.scenes.some(isRoundDue)
   })

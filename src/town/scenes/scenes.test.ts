@@ -155,6 +155,20 @@ test('a visit is told to those who may know of it: the partner first, three at m
   expect(invited()).not.toContain('accepted')
 })
 
+test('whoever is spoken to answers before the next one decides whether to come', async () => {
+  const { phone, model, town, scene, arrive, holdAnswer, run } = await start({ others: { a: {}, b: {} } })
+  await arrive(['lin'])
+  model.answers = [{ text: '早' }]
+  const decide = holdAnswer()
+  await arrive(['user'])
+  await phone.advance(1000)
+  await phone.finish(town.citySceneSend(scene().id, '早'))
+  decide({ text: '{"come":false}' })
+  await run()
+  const labels = model.asked.map(({ system }) => /【小城(..)/.exec(system)?.[1])
+  expect(labels).toEqual(['现场', '打卡', '现场', '打卡', '打卡'])
+})
+
 test('a line that cannot be saved is neither said nor remembered, nor is its speaker asked for it again', async () => {
   const { rt, phone, model, arrive, holdAnswer, run, said } = await start()
   const answer = holdAnswer()

@@ -85,8 +85,10 @@ export const createTownScenes = () => {
       event.preventDefault()
       const field = (event.target as HTMLFormElement).elements.namedItem('scene-message') as HTMLTextAreaElement
       void act(async () => {
-        const town = await agent().citySceneSend!(visit.sceneId, field.value)
-        field.value = ''
+        const { value } = field
+        const town = await agent().citySceneSend!(visit.sceneId, value)
+        // What was typed meanwhile stays.
+        if (field.value.startsWith(value)) field.value = field.value.slice(value.length)
         fitHeight(field)
         return town
       })
