@@ -1,4 +1,5 @@
 import { deepClone } from '../runtime/basics/clone-rules'
+import { isRecord } from '../runtime/basics/value-rules'
 import { logFailure } from '../runtime/log-failure'
 import type { Runtime } from '../runtime/runtime'
 import { lifeEntriesFor } from './life-entry-rules'
@@ -38,6 +39,16 @@ export const refreshTownForTurn = async (rt: Runtime): Promise<void> => {
   if (!rt.town.enabled()) return
   const tag = rt.phone.platform === 'android' ? '[android-city-chat-sync]' : '[city-chat-sync]'
   await logFailure(tag, async () => (await rt.town.changes()).refreshIfStale())
+}
+
+/** The copies that screens have of what is stored. A record of the town is a value: it is copied only once. */
+const copies = new WeakMap<object, unknown>()
+
+const copyOf = <Part>(part: Part): Part => {
+  if (Array.isArray(part)) return part.map(copyOf) as Part
+  if (!isRecord(part)) return part
+  if (!copies.has(part)) copies.set(part, deepClone(part))
+  return copies.get(part) as Part
 }
 
 export const createTown = (rt: Runtime): Town => {
@@ -94,6 +105,7 @@ export const createTown = (rt: Runtime): Town => {
 
     getCityMap() {
       const { places: _, ...stored } = state()
+      const parts = Object.entries(stored).map(([name, part]) => [name, copyOf(part)])
       const { userProfile, character: active, worldSystem } = rt.records.settings()
       const now = rt.phone.clock.now()
       const user = { id: 'user', name: rt.roles.userDisplayName(), avatar: userProfile.avatar || active.userAvatar }
@@ -103,7 +115,7 @@ export const createTown = (rt: Runtime): Town => {
         avatar: character.avatar,
       }))
       return {
-        ...deepClone(stored),
+        ...(Object.fromEntries(parts) as typeof stored),
         places: placesFor().map((place) => ({ ...place })),
         people: [user, ...people],
         lifeEnabled: worldSystem.enabled,

@@ -51,6 +51,7 @@ export const createTownScenes = () => {
   }
 
   const tell = (status: string) => {
+    if (status === visit.status) return
     visit.status = status
     draw()
   }
@@ -61,7 +62,12 @@ export const createTownScenes = () => {
     town: {} as CitySnapshot,
     voiceOn: false,
     status: '',
+    unfolded: new Set(),
 
+    unfold(day) {
+      visit.unfolded.add(day)
+      draw()
+    },
     show(view, sceneId = '') {
       silence()
       if (sceneId) seen.add(sceneId)
@@ -129,12 +135,13 @@ export const createTownScenes = () => {
   const draw = () => {
     if (!isOpen()) return
     const key = `${visit.view} ${visit.sceneId}`
-    const before = body()
+    const isNew = key !== drawn
+    drawn = key
+    // Measuring lays the page out; the long list of all scenes is spared that.
+    const before = visit.view === 'scene' && !isNew ? body() : null
     const height = before?.scrollHeight ?? 0
     const wasAtEnd = before && height - before.scrollTop - before.clientHeight <= NEAR_END
     render(keyed(key, viewHtml()), root)
-    const isNew = key !== drawn
-    drawn = key
     // New lines come into sight, unless the user is reading further up.
     if (visit.view !== 'scene') return
     const latest = root.querySelector('.ct-speak') ?? root.querySelector('.ct-line:last-child')

@@ -15,6 +15,9 @@ export interface Visit {
   town: CitySnapshot
   voiceOn: boolean
   status: string
+  /** Days whose scenes have been looked for. The others are not drawn: there may be years of them. */
+  unfolded: Set<string>
+  unfold(day: string): void
   show(view: CitySceneView, sceneId?: string): void
   openMap(placeId?: string): void
   toggleVoice(): void
@@ -89,11 +92,11 @@ export const archiveHtml = (visit: Visit) => {
     ${repeat(
       days,
       ([day]) => day,
-      ([, scenes], at) => html`
+      ([day, scenes], at) => html`
         <details class="ct-day" ?open=${at === 0}>
-          <summary class="section figures">${dayText(scenes[0]!.createdAt)} · ${scenes.length} 场</summary>
+          <summary class="section figures" @click=${() => visit.unfold(day)}>${dayText(scenes[0]!.createdAt)} · ${scenes.length} 场</summary>
           <div class="ct-mets">${repeat(
-            scenes,
+            at === 0 || visit.unfolded.has(day) ? scenes : [],
             ({ id }) => id,
             (scene) => sceneRowHtml(visit, scene),
           )}</div>
