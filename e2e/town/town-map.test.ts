@@ -77,6 +77,8 @@ journey('fingers move the town, a tap opens a place, and checking in stays priva
   await button(page, '♡ 留下回忆').click()
   await page.getByLabel('回忆的名字').fill('雾')
   await page.getByLabel('回忆的内容').fill('什么也看不见，但是听得见海。')
+  await page.evaluate(() => window.simulatedPhone!.pressBack())
+  await button(page, '继续编辑').click()
   await page.getByLabel('属于谁的回忆').selectOption({ label: '我和沈砚的共同回忆' })
   await button(page, '保存回忆').click()
   await status(page, '一起发现了：沈砚 · 私人影院、沈砚 · 露营地')

@@ -11,6 +11,15 @@ interface LifeSwitch {
   save(on: boolean): Promise<unknown>
 }
 
+/** Nothing when a newer version of the app has written the town: the other settings are there all the same. */
+const readTown = () => {
+  try {
+    return agent().getCityMap!()
+  } catch (error) {
+    console.warn('[town]', error)
+  }
+}
+
 const SWITCHES: LifeSwitch[] = [
   {
     label: '角色生活',
@@ -21,13 +30,13 @@ const SWITCHES: LifeSwitch[] = [
   {
     label: '小城故事',
     note: '小城里的自动偶遇、打卡回应和现场对话',
-    isOn: () => agent().getCityMap!().socialEnabled,
+    isOn: () => readTown()?.socialEnabled ?? false,
     save: (on) => agent().citySetSocialEnabled!(on),
   },
   {
     label: '允许休眠角色进入小城',
     note: '默认关闭；开启后可参与小城生活，不会唤醒其他主动功能',
-    isOn: () => agent().getCityMap!().allowDormant,
+    isOn: () => readTown()?.allowDormant ?? false,
     save: (on) => agent().citySetAllowDormant!(on),
   },
 ]

@@ -96,7 +96,7 @@ export const createTownMap = (): VemoCityMap => {
           <button class="ct-district ct-float" aria-label="选择小城街区" @click=${sheets.districts}>${district} ${sign('▾', icon('down'))}</button>
           <button class="icon-button raised" aria-label="地图设置与收藏" @click=${sheets.menu}>${icon('more')}</button>
         </header>
-        ${presenceHtml(town)}
+        ${snapshot.people.length ? presenceHtml(town) : nothing}
         <div class="ct-zoom ct-float">
           <button class="icon-button" aria-label="放大" @click=${() => view?.zoomIn()}>${icon('plus')}</button>
           <button class="icon-button" aria-label="缩小" @click=${() => view?.zoomOut()}>${townIcon('minus')}</button>
