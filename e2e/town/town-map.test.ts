@@ -16,6 +16,8 @@ const openTown = async (page: Page) => {
   await page.getByRole('button', { name: '触点' }).click()
   await page.locator('#home-world-map').click()
   await page.locator('.ct-map.show .ct-marker').first().waitFor()
+  // It moves in.
+  await page.locator('.ct-map').evaluate((map) => Promise.allSettled(map.getAnimations().map((one) => one.finished)))
 }
 
 const boxesOf = (page: Page) =>

@@ -78,7 +78,7 @@ export const createTownMap = (): VemoCityMap => {
           </div>
           <button class="icon-button" data-action="dismiss" aria-label="收起" @click=${town.hideSheet}>${icon('close')}</button>
         </header>
-        ${keyed(isForm ? sheet : (placeId ?? sheet), html`<div class="ct-sheet-body" @scroll=${scrolled}>${sheetBody}</div>`)}
+        ${keyed(isForm || !placeId ? sheet : title + placeId, html`<div class="ct-sheet-body" @scroll=${scrolled}>${sheetBody}</div>`)}
       </section>
     `
   }

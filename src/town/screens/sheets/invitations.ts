@@ -20,7 +20,8 @@ export const invitationsSheet = (town: Town): Sheet => {
 }
 
 export const invitationSheet = (town: Town, id: string): Sheet | undefined => {
-  if (!findInvitation(town, id)) return
+  const invited = findInvitation(town, id)
+  if (!invited) return
   const askInChat = () =>
     town.run(
       () => {
@@ -55,7 +56,7 @@ export const invitationSheet = (town: Town, id: string): Sheet | undefined => {
       ${note('接受邀请只安排他的行程；你仍需主动打卡。路线进度会在打开地图或聊天时同步，不补造错过的离线到访。')}
     `
   }
-  return { title: '在小城见一面', isLive: true, body }
+  return { title: '在小城见一面', placeId: invited.placeId, isLive: true, body }
 }
 
 export const inviteFormSheet = (town: Town, placeId: string): Sheet => {
