@@ -11,7 +11,7 @@ export type HomePage = 'home-ear' | 'home-touch' | 'home-settings' | 'home-roste
 
 /**
  * What screens ask of one another, feature by feature. Each feature fills its own lines before any
- * screen starts; a screen that is not built yet has no line here.
+ * screen starts.
  */
 export interface Pages {
   // The shell

@@ -4,7 +4,7 @@ import { homeCells } from '../../../ui/feature-screens'
 
 const CELLS = '#home-user-profile, .home-moments-card, .home-quick, .home-more-tile, .home-cell[id^="home-"]'
 
-/** A cell that no feature opens goes: none leads nowhere. */
+/** Not every feature is on every platform. A cell that nothing opens here goes. */
 export const startHomeCells = (): void => {
   for (const cell of document.querySelectorAll(CELLS)) {
     const open = homeCells[cell.id]
