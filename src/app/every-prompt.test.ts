@@ -178,7 +178,7 @@ const filesThatAsk = () =>
   )
 
 /** 苏's own chat with the user and 苏's memos are no business of 林's. */
-const isOfSuAlone = ({ model, system }: Question) => model === 'su' && /你的名字是「苏」|写私人心痕/.test(system)
+const isOfSuAlone = ({ model, system }: Question) => model === 'su' && /跟你说话的这个人叫|写私人心痕/.test(system)
 
 test.each([
   ['android', '十五岁的初中生', ''],
