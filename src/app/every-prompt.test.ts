@@ -2,6 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { startWithRoles } from '../../dev/phone/apps/test-roles'
 import { startSocialServer } from '../../dev/phone/apps/test-social'
+import { eventually } from '../../dev/phone/eventually'
 import { passUntil } from '../../dev/phone/test-clock'
 import { COMPANION_ADDRESS } from '../../dev/services/companion/server'
 import type { Question } from '../../dev/services/model/answer'
@@ -187,9 +188,12 @@ test.each([
 ] as const)('no request for or about a minor is sexual (%s, %s, %s)', async (platform, persona, background) => {
   const app = await start(platform, persona, background)
   await askEverything(app)
-  const { model, told, askers } = app
+  const { model, told, askers, phone } = app
   // A file that is missing here asks for something new: let `askEverything` bring that about.
-  if (platform === 'android') expect([...askers].sort()).toEqual(filesThatAsk().sort())
+  await eventually(async () => {
+    await phone.advance(1000)
+    if (platform === 'android') expect([...askers].sort()).toEqual(filesThatAsk().sort())
+  })
 
   const asked = model.asked.filter((question) => background || !isOfSuAlone(question))
   expect(asked.filter(({ system }) => !system.includes(MINOR_RULE))).toEqual([])
