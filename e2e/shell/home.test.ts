@@ -196,6 +196,13 @@ journey('the back button closes one thing at a time, and the app last', 'android
   await page.getByLabel('TA 的名字').fill('沈砚')
   for (const layer of ['#ov-agent-config', '#home-role-detail', '#home-roster']) await closes(layer)
 
+  await page.locator('#home-world-map').dispatchEvent('click')
+  await page.locator('#android-city .ct-tabs .tab').first().click()
+  for (const layer of ['#android-city .ct-sheet', '#android-city']) await closes(layer)
+  await page.locator('#home-diary').dispatchEvent('click')
+  await page.getByText('写一页').click()
+  for (const layer of ['#ios-journal .jn-sheet', '#ios-journal']) await closes(layer)
+
   expect(exits).toBe(0)
   await back()
   await expect.poll(() => exits).toBe(1)

@@ -73,6 +73,8 @@ journey('a role rings on the iPhone’s own call screen, and it is that role who
     await app.saveSettings({ offlinePush: { ...app.getSettings().offlinePush, enabled: true, calls: true } })
     await app.syncProactivePushState()
   }, BACKEND_ADDRESS)
+  await page.locator('#home-detail-remarks').dispatchEvent('click')
+  await page.locator('#remark-user-to-ai').fill('宁宁')
 
   await page.evaluate((call) => window.simulatedPhone!.do('letServerCall', call), { roleId })
   await reads(page, '#call-invite', '邀请你语音通话')
@@ -85,6 +87,14 @@ journey('a role rings on the iPhone’s own call screen, and it is that role who
   await microphoneIs(page, 'off')
   const actions = () => backend.requests.map(({ body }) => body.action).filter(Boolean)
   await expect.poll(actions, { timeout: 30_000 }).toEqual(['answered', 'connected', 'ended'])
+
+  // What was being written waits under the call, and is for whom it was meant.
+  await page.locator('#remarks-save').click()
+  await page.locator('#ov-remarks').waitFor({ state: 'hidden' })
+  const remarks = await page.evaluate(() =>
+    window.MorvikAgent.getProfiles().map(({ character }) => character.name + character.userRemark),
+  )
+  expect(remarks).toEqual(['沈砚', '阿宁宁宁'])
 
   await page.evaluate(() => window.MorvikAgent.drainProactivePushMessages())
   await page.locator('.ew-recent-chat', { hasText: '沈砚' }).click()

@@ -35,6 +35,18 @@ export const isOverlayShown = (id: string): boolean => shown.some(({ overlay }) 
 
 const WORD_FIELDS = 'textarea, input:not([type]), input[type="text"], input[type="password"]'
 
+/** Fields that the user has written in. */
+const writtenIn = new WeakSet<EventTarget>()
+
+/**
+ * Another role is the active one: it may have called. What is about the old one goes, unless the user is writing
+ * in it. Only for screens that save for the role they were opened for.
+ */
+export const hideForNewRole = (id: string): void => {
+  const fields = [...(find(id)?.querySelectorAll<HTMLInputElement>(WORD_FIELDS) ?? [])]
+  if (!fields.some((field) => writtenIn.has(field) && field.value && field.offsetParent)) hideOverlay(id)
+}
+
 /** A question is open, or words stand in a field: they would be lost if the app went elsewhere by itself. */
 export const overlayAwaitsUser = (): boolean =>
   shown.some(
@@ -122,6 +134,7 @@ export const hidePlaces = (): void => {
  * a tap beside a sheet or a dialog presses that control.
  */
 export const startOverlays = (): void => {
+  document.addEventListener('input', ({ target }) => target && writtenIn.add(target))
   document.addEventListener('click', ({ target, defaultPrevented }) => {
     if (defaultPrevented || !(target instanceof Element)) return
     if (target.matches('.sheet.show, .dialog.show')) pressWayOut(target as HTMLElement)

@@ -3,7 +3,7 @@ import { messageOf } from '../../../runtime/basics/value-rules'
 import { agent } from '../../../ui/agent'
 import { selectElement } from '../../../ui/elements'
 import { askToLeave } from '../../../ui/overlays/form-overlay'
-import { hideOverlay, isOverlayShown } from '../../../ui/overlays/overlays'
+import { hideForNewRole, hideOverlay, isOverlayShown } from '../../../ui/overlays/overlays'
 import { pages } from '../../../ui/pages'
 import { isAndroid, isNativeApp } from '../../../ui/web-view/platform'
 import { normalizeClockText } from '../../archive-rules'
@@ -105,6 +105,7 @@ export const createSettingsPage = (saved: () => void) => {
 
   const store = async () => {
     const { androidWorldAutonomy, interests, ...values } = read()
+    await agent().switchProfile(roleId)
     // The habits first: the settings may begin the first day at once, and it is made of them.
     if (isAndroid()) await agent().saveSettings({ character: { androidWorldAutonomy } })
     await agent().saveWorldProfile({ ...values, interests: interests.split(/[，,、]/) }, roleId)
@@ -137,7 +138,7 @@ export const createSettingsPage = (saved: () => void) => {
   })
   // The role has changed its own plans; what the user is writing stays.
   window.addEventListener('vemo-android-life-changed', () => isOverlayShown(ID) && !isChanged() && fill())
-  window.addEventListener('morvik-profile-changed', () => hideOverlay(ID))
+  window.addEventListener('morvik-profile-changed', () => hideForNewRole(ID))
 
   return {
     draw,

@@ -2,7 +2,7 @@ import { agent } from '../../../ui/agent'
 import { selectElement } from '../../../ui/elements'
 import { addMarkup } from '../../../ui/late-screen'
 import { createFormOverlay } from '../../../ui/overlays/form-overlay'
-import { hideOverlay } from '../../../ui/overlays/overlays'
+import { hideForNewRole } from '../../../ui/overlays/overlays'
 import { showToast } from '../../../ui/overlays/toast'
 import { pages } from '../../../ui/pages'
 import markup from './remarks.html?raw'
@@ -27,7 +27,7 @@ export const createRemarksEditor = () => {
       showToast('双向备注已保存')
     },
   })
-  window.addEventListener('morvik-profile-changed', () => hideOverlay(OVERLAY))
+  window.addEventListener('morvik-profile-changed', () => hideForNewRole(OVERLAY))
 
   return () => {
     const { activeProfileId, character } = agent().getSettings()

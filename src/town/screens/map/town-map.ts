@@ -9,7 +9,7 @@ import { isNearEnd, selectElement, writeClass } from '../../../ui/elements'
 import { icon } from '../../../ui/icons/icon'
 import { addMarkup } from '../../../ui/late-screen'
 import { askToLeave } from '../../../ui/overlays/form-overlay'
-import { hideOverlay, isOverlayShown, showOverlay } from '../../../ui/overlays/overlays'
+import { hideForNewRole, hideOverlay, isOverlayShown, showOverlay } from '../../../ui/overlays/overlays'
 import { phone } from '../../../ui/phone'
 import { isIos } from '../../../ui/web-view/platform'
 import { CITY_DISTRICTS } from '../../place-tables-rules'
@@ -61,6 +61,7 @@ export const createTownMap = (): VemoCityMap => {
   let busy = false
   /** Its answer will bring all that changes meanwhile. */
   let refreshing = false
+  let openedFor = ''
   let district = ALL_PLACES
   let status = ''
   let clearing: ReturnType<typeof setTimeout> | undefined
@@ -222,7 +223,11 @@ export const createTownMap = (): VemoCityMap => {
   window.addEventListener('vemo-city-changed', () => {
     if (isAtRest()) take(agent().getCityMap!())
   })
-  window.addEventListener('morvik-profile-changed', () => hideOverlay(ID))
+  window.addEventListener('morvik-profile-changed', () => {
+    // A form that stays was meant for the role before.
+    town.focusedRole ||= openedFor
+    hideForNewRole(ID)
+  })
   // What was typed and not stored goes only when the person says so. Then the press counts.
   const keepWords = async (event: Event) => {
     const control = (event.target as Element).closest('button')
@@ -273,6 +278,7 @@ export const createTownMap = (): VemoCityMap => {
     async open({ characterId = '', placeId, invitationId, view: wanted } = {}) {
       showScreen()
       town.focusedRole = characterId
+      openedFor = agent().getSettings().activeProfileId
       town.storyFilter = characterId || 'all'
       status = ''
       town.hideSheet()
