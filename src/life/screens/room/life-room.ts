@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { isMinorCharacter } from '../../../relations/minor-rules'
 import { agent, findRole } from '../../../ui/agent'
 import { writeAttribute } from '../../../ui/elements'
 import { icon } from '../../../ui/icons/icon'
@@ -47,10 +48,13 @@ const sceneHtml = (visit: RoomVisit, status: TemplateResult) => {
       <button class="icon-button" aria-label="布置房间" @click=${() => showRoomSettings(visit)}>${icon('more')}</button>
     </header>
     <div class="is-scene">
-      <img class="is-picture" src=${picture} alt="${name}双人卧室" />
+      <img class="is-picture" src=${picture} alt=${visit.inItsWords(`${name}双人卧室`)} />
       <div class="is-night"></div>
       ${photo ? html`<img class="is-photo" src=${photo} alt="房间照片" />` : nothing}
-      ${spaceHotspots(hotspots, (object) => touchRoomObject(visit, object))}
+      ${spaceHotspots(
+        hotspots.map(([object, label, ...place]) => [object, visit.inItsWords(label), ...place] as const),
+        (object) => touchRoomObject(visit, object),
+      )}
     </div>
     <footer class="is-bottom">
       <div class="is-caption">
@@ -89,10 +93,12 @@ export const createLifeRoom = (id: string) => {
     async open() {
       await agent().ready
       const roleId = agent().getSettings().activeProfileId
+      const character = findRole(roleId)?.character
       const visit: RoomVisit = {
         space,
         roleId,
-        name: findRole(roleId)?.character.name.trim() || 'TA',
+        name: character?.name.trim() || 'TA',
+        inItsWords: (words) => (isMinorCharacter(character) ? words.replace('双人', '') : words),
         isCurrent: () => isOpen() && agent().getSettings().activeProfileId === roleId,
         room: () => agent().getLifeRoom!(roleId),
         save: (patch, then = space.closeSheet) =>

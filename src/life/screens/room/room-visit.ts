@@ -6,6 +6,8 @@ export interface RoomVisit {
   readonly space: RoomSpace
   readonly roleId: string
   readonly name: string
+  /** The room of a minor is nobody else's: its words speak of no second person. */
+  inItsWords(words: string): string
   isCurrent(): boolean
   room(): LifeRoom
   /** The sheet closes over what has changed, unless `then` shows something else. */

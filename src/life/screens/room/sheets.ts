@@ -116,7 +116,7 @@ const showRest = (visit: RoomVisit) =>
   visit.space.sheet(
     '休息一会儿',
     html`
-      <p class="is-words">这里是${visit.name}的双人床。</p>
+      <p class="is-words">这里是${visit.name}的${visit.inItsWords('双人床')}。</p>
       <p class="note">是否正在休息，以他的生活日程为准。</p>
       <div class="actions"><button class="button" @click=${() => showToday(visit)}>看看他的安排</button></div>
     `,
