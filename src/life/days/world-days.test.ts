@@ -170,3 +170,10 @@ test('nothing is made of the days while the world was off, or before a role was 
   expect(datesOf('lin')).toEqual(['2026-01-05', '2026-01-10', '2026-01-11', '2026-01-12'])
   expect(datesOf(activeProfileId)).toEqual(['2026-01-12'])
 })
+
+test('settings that could not be saved do not hold', async () => {
+  const { rt, phone } = await startLife({ platform: 'android' })
+  phone.native.fail({ method: 'writeFile', how: 'reject', error: { message: '空间不足' } })
+  await expect(passUntil(phone, rt.worldDays.saveWorldSettings({ enabled: false }))).rejects.toThrow('空间不足')
+  expect(rt.worldDays.getWorldSettings()).toMatchObject({ enabled: true, timezone: SHANGHAI })
+})

@@ -183,7 +183,9 @@ export const createWorldDays = (rt: Runtime): WorldDays => {
       const sparksBegin = next.chatSparkEnabled && (begins || !before.chatSparkEnabled)
       if (begins && patch.startedAt === undefined) next.startedAt = now
       if (sparksBegin && patch.chatSparkStartedAt === undefined) next.chatSparkStartedAt = now
-      await rt.saveSettings({ worldSystem: next })
+      await saveOrUndo(rt.saveSettings({ worldSystem: next }), () =>
+        rt.records.replaceSettings({ ...rt.records.settings(), worldSystem: before }),
+      )
       if (next.enabled) {
         void logFailure('[world-system-catchup]', runWorldSchedule)
         void logFailure('[world-chat-spark-catchup]', rt.chatSparks.runWorldChatSparks)
