@@ -15,6 +15,8 @@ export interface OverlayOptions {
   hidden?(): void
   /** A place rather than a form: it makes way, with all above it, when the app goes to a chat or another tab. */
   isPlace?: boolean
+  /** It came by itself over whatever was there, and does not go with that. */
+  isCall?: boolean
 }
 
 interface Shown extends OverlayOptions {
@@ -121,7 +123,8 @@ export const hideAllOverlays = (): void => hideFrom(0)
 
 export const hideOverlaysAbove = (id: string): void => {
   const at = shown.findIndex(({ overlay }) => overlay.id === id)
-  if (at >= 0) hideFrom(at + 1)
+  const above = at < 0 ? [] : shown.slice(at + 1).filter(({ isCall }) => !isCall)
+  for (const { overlay } of above.reverse()) hideOverlay(overlay.id)
 }
 
 export const hidePlaces = (): void => {

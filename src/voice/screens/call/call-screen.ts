@@ -213,7 +213,7 @@ export const createCallScreen = (talk: Talk) => {
     writeAttribute(bubble, 'hidden', view.pipped ? null : '')
     if (call) render(view.pipped ? bubbleHtml(call) : screenHtml(call, isRunning), view.pipped ? bubble : screen)
     if (view.pipped) refreshChat()
-    if (isShown) showOverlay(SCREEN, { back, hidden })
+    if (isShown) showOverlay(SCREEN, { back, hidden, isCall: true })
     else hideOverlay(SCREEN)
     scrollToEnd(selectElement('#call-heard span'))
     scrollToEnd(selectElement('#call-subtitle:not(.clamped)'))
