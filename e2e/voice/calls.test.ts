@@ -70,11 +70,16 @@ journey('a role rings on the iPhone’s own call screen, and it is that role who
   await page.evaluate(async (address) => {
     const app = window.MorvikAgent
     await app.activateOfflinePush(address, 'practice-1')
-    await app.saveSettings({ offlinePush: { ...app.getSettings().offlinePush, enabled: true, calls: true } })
+    await app.saveSettings({
+      offlinePush: { ...app.getSettings().offlinePush, enabled: true, calls: true },
+      aiPhoneEnabled: true,
+    })
     await app.syncProactivePushState()
   }, BACKEND_ADDRESS)
   await page.locator('#home-detail-remarks').dispatchEvent('click')
   await page.locator('#remark-user-to-ai').fill('宁宁')
+  await page.getByLabel('TA 的手机').last().dispatchEvent('click')
+  await page.locator('#phone-page.show').waitFor()
 
   await page.evaluate((call) => window.simulatedPhone!.do('letServerCall', call), { roleId })
   await reads(page, '#call-invite', '邀请你语音通话')
