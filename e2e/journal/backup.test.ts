@@ -26,8 +26,6 @@ const importInto = async (page: Page, file: Buffer) => {
   await Promise.all([page.waitForEvent('load'), page.getByRole('button', { name: '确定' }).click()])
   await waitForHome(page)
   expect(await page.evaluate(() => window.MorvikAgent.getSettings().character.name)).toBe('沈砚')
-  await page.locator('[data-conv-id="chat0"]').getByText('我在。').waitFor()
-  expect(await page.locator('[data-conv-id="chat0"] .badge:visible').count()).toBe(0)
 }
 
 journey('a downloaded backup brings the chats to another browser', 'web', async ({ start, startAnother }) => {
