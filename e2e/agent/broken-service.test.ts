@@ -4,6 +4,7 @@ import { startMcpServer } from '../../dev/services/mcp/server'
 import type { Answer } from '../../dev/services/model/answer'
 import { type ModelService, startModelService } from '../../dev/services/model/service'
 import type { ChatMessage } from '../../src/agent/types'
+import { openFromHome } from '../chatting'
 import { journey } from '../journey'
 import { storeChats } from '../stored-chats'
 
@@ -11,7 +12,7 @@ const openChat = async (page: Page, model: ModelService, type: string) => {
   await storeChats(page, [{ role: { name: '沈砚' }, messages: [{ content: '早' }, { content: '早啊' }] }])
   const provider = { type, baseUrl: model.baseUrl, apiKey: 'any', model: 'practice' }
   await page.evaluate((fields) => window.MorvikAgent.saveSettings(fields), { provider })
-  await page.locator('[data-conv-id="chat0"]').click()
+  await openFromHome(page)
 
   return {
     /** The answers are for the chat alone: roles also ask the service by themselves, without tools. */

@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, onTestFinished } from 'vitest'
 import { startMcpServer } from '../../dev/services/mcp/server'
 import { startModelService } from '../../dev/services/model/service'
+import { openFromHome } from '../chatting'
 import { type Journey, journey } from '../journey'
 import { storeChats } from '../stored-chats'
 
@@ -18,7 +19,7 @@ const openChat = async ({ start }: Journey) => {
       window.MorvikAgent.saveSettings({ provider: { type: 'deepseek', baseUrl, apiKey: 'any', model: 'practice' } }),
     model.baseUrl,
   )
-  await page.locator('[data-conv-id="chat0"]').click()
+  await openFromHome(page)
   const say = async (words: string) => {
     await page.locator('#send:enabled').waitFor({ state: 'attached' })
     await page.locator('#input').fill(words)

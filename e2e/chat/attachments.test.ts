@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished } from 'vitest'
 import { startModelService } from '../../dev/services/model/service'
+import { openFromHome } from '../chatting'
 import { journey } from '../journey'
 import { storeChats } from '../stored-chats'
 
@@ -15,7 +16,7 @@ const openChat = async (page: Page, savedStickers: string[] = []) => {
     const provider = { type: 'openai-compatible', baseUrl, apiKey: 'x', model: 'practice' }
     await window.MorvikAgent.saveSettings({ provider })
   }, model.baseUrl)
-  await page.locator('[data-conv-id="chat0"]').click()
+  await openFromHome(page)
   return () => JSON.stringify(model.requests.map(({ body }) => body))
 }
 

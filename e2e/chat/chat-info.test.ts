@@ -2,6 +2,7 @@ import type { Page, Route } from 'playwright-core'
 import { expect, onTestFinished } from 'vitest'
 import type { Answer } from '../../dev/services/model/answer'
 import { startModelService } from '../../dev/services/model/service'
+import { openFromHome } from '../chatting'
 import { journey, waitForHome } from '../journey'
 import { storeChats } from '../stored-chats'
 
@@ -45,7 +46,7 @@ journey('what is set for a chat stays; a deleted chat takes its unfinished reply
     { role: { name: '小满' }, messages: words(2) },
   ])
   await connect(page)
-  await page.locator('[data-conv-id="chat0"]').click()
+  await openFromHome(page)
   await page.locator('#btn-menu').click()
   await page.locator('#chat-more-language').selectOption('en')
   await page.getByText('Model replies set to English').waitFor()
@@ -82,7 +83,7 @@ const openLongChat = async (page: Page) => {
     { role: { name: '沈砚的朋友' }, messages: words(2) },
   ])
   const model = await connect(page)
-  await page.locator('[data-conv-id="chat0"]').click()
+  await openFromHome(page)
   return model
 }
 
