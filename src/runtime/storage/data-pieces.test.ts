@@ -8,7 +8,7 @@ import { DB_STORE_KEY } from './data-pieces'
 /** A browser whose texts lie in a map; `refuse` sees every change before it is made. */
 const openBrowser = () => {
   const texts = new Map<string, string>()
-  const browser = { texts, changes: 0, refuse: () => false }
+  const browser = { texts, changes: 0, refuse: () => false, unreadable: false }
   const change = async (changed: ReadonlyMap<string, string | null>) => {
     browser.changes += 1
     if (browser.refuse()) throw new Error('没有空间')
@@ -21,7 +21,10 @@ const openBrowser = () => {
     remove: async (key: string) => void texts.delete(key),
     keys: async () => [...texts.keys()],
     many: {
-      read: async (start: string) => new Map([...texts].filter(([key]) => key.startsWith(start))),
+      read: async (start: string) => {
+        if (browser.unreadable) throw new Error('连接断了')
+        return new Map([...texts].filter(([key]) => key.startsWith(start)))
+      },
       change,
     },
   }
@@ -111,6 +114,17 @@ test('wherever a long save breaks off, the old record is still there, and nothin
   expect(browser.changes).toBeGreaterThan(2)
   expect(messagesOf((await start()).rt)).toHaveLength(9000)
   expect(browser.texts.size).toBe(2 + 9000 / 500)
+})
+
+test('a start that cannot read the pieces fails, and writes nothing over them', async () => {
+  const { browser, start } = openBrowser()
+  const { rt, save } = await start()
+  rt.messages.append(say('old'))
+  await save()
+  const before = new Map(browser.texts)
+  browser.unreadable = true
+  await expect(start()).rejects.toThrow(`读取本地存储失败（${DB_STORE_KEY}）：连接断了`)
+  expect(browser.texts).toEqual(before)
 })
 
 test('an import counts more than the pieces, and pieces that make no sense are kept aside', async () => {

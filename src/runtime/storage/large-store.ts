@@ -220,26 +220,33 @@ export const createLargeStore = (rt: Runtime): LargeStore => {
       await rt.phone.preferences.set(DB_STORE_KEY, made.join(''))
     })
 
-  const getText = async (key: string): Promise<StoredText> => {
+  const readable = async (key: string, read: () => Promise<StoredText>): Promise<StoredText> => {
     try {
-      // In turn with the writes: a file that is exchanged while it is read in pieces would answer with a mixture.
-      if (enabled) return await runSerial(key, () => getStoredFile(key))
-      const text = await preference(key)
-      return { text, source: text === null ? 'none' : 'legacy' }
+      return await read()
     } catch (error) {
       throw (error as { code?: string } | undefined)?.code?.startsWith('STORAGE_') ? error : unreadableError(key, error)
     }
   }
+  const getText = (key: string): Promise<StoredText> =>
+    readable(key, async () => {
+      // In turn with the writes: a file that is exchanged while it is read in pieces would answer with a mixture.
+      if (enabled) return runSerial(key, () => getStoredFile(key))
+      const text = await preference(key)
+      return { text, source: text === null ? 'none' : 'legacy' }
+    })
+  const getData = (): Promise<StoredText> =>
+    readable(DB_STORE_KEY, async () => {
+      const whole = await getText(DB_STORE_KEY)
+      if (whole.text !== null || !inPieces()) return whole
+      return (await withReadTimeout(rt.phone.clock, pieces.read(), LEGACY_TIMEOUT_MS, DB_STORE_KEY)) ?? whole
+    })
 
   return {
     enabled,
     pathOf,
     getText,
     setText,
-    async getData() {
-      const whole = await getText(DB_STORE_KEY)
-      return (whole.text === null && inPieces() && (await pieces.read())) || whole
-    },
+    getData,
     setData,
     keepAside: (key, text) => setText(asideKey(key), text),
     writeLargeFile: files.writeChunks,
