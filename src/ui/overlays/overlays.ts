@@ -37,7 +37,7 @@ export const isOverlayShown = (id: string): boolean => shown.some(({ overlay }) 
 
 const WORD_FIELDS = 'textarea, input:not([type]), input[type="text"], input[type="password"]'
 
-/** Fields that the user has written in. */
+/** Fields that the user has written in since their overlay opened. */
 const writtenIn = new WeakSet<EventTarget>()
 
 /**
@@ -88,6 +88,7 @@ const pressWayOut = (overlay: HTMLElement): void => {
 export const showOverlay = (id: string, options: OverlayOptions = {}): void => {
   const overlay = find(id)
   if (!overlay || isOverlayShown(id)) return
+  for (const field of overlay.querySelectorAll(WORD_FIELDS)) writtenIn.delete(field)
   const level = (shown[shown.length - 1]?.level ?? 60) + 1
   const leaveTop = layOnTop(() => options.back?.() || pressWayOut(overlay))
   shown.push({ ...options, overlay, level, opener: document.activeElement, leaveTop })
