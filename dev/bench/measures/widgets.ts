@@ -31,6 +31,8 @@ const fillHome = async () => {
 
 const onFullHome = async (bench: Bench, measure: (page: Page) => Promise<number>): Promise<number> => {
   const page = await bench.beside()
+  // Where another measure has left a chat, the app would go back to it.
+  await page.evaluate(() => localStorage.removeItem('vemo_last_session'))
   await bench.start(page, 'ios')
   await page.evaluate(fillHome)
   // The first start renders the pictures in their sizes, and keeps them.
