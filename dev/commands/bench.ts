@@ -9,7 +9,7 @@ const median = (values: number[]) => values.toSorted((a, b) => a - b)[Math.floor
 
 // `npm run bench -- save` takes only the measures that have this word in their line.
 const word = process.argv[3] ?? ''
-const files = import.meta.glob<Record<string, Measure>>('../bench/measures/*.ts', { eager: true })
+const files = import.meta.glob<Record<string, Measure>>('../bench/measures/**/*.ts', { eager: true })
 const measures = Object.values(files)
   .flatMap((file) => Object.values(file))
   .filter(({ what }) => what.includes(word))

@@ -11,7 +11,7 @@ import type { HttpFetch } from '../platform/phone'
 import type { PlatformName } from '../platform/types'
 import { MINOR_RULE } from '../relations/minor-rules'
 import { HOUR_MS } from '../runtime/basics/date-rules'
-import { recordVisit } from '../town/visit-rules'
+import { recordVisit } from '../town/places/visit-rules'
 import { createMorvikAgent } from './morvik-agent'
 
 const NOON = new Date(2026, 2, 3, 12).getTime()

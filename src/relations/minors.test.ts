@@ -3,7 +3,7 @@ import { createTestRuntime } from '../../dev/phone/apps/test-runtime'
 import { passUntil } from '../../dev/phone/test-clock'
 import { type ModelService, startModelService } from '../../dev/services/model/service'
 import type { PlatformName } from '../platform/types'
-import { SETTINGS_STORE_KEY } from '../runtime/records'
+import { SETTINGS_STORE_KEY } from '../runtime/records/records'
 
 let service: ModelService
 beforeEach(async () => {

@@ -2,8 +2,8 @@ import type { PromptRows } from '../agent/prompt/prompt-row-rules'
 import type { Runtime } from '../runtime/runtime'
 import { desireNowPrompt, desireStatePrompt } from './desire/desire-text-rules'
 import { emotionDimensions, emotionLabels, withoutDesireFeeling } from './emotion/emotion-rules'
-import { createGamesRow } from './games/gomoku-row'
-import { createImprintsRow } from './games/imprint-row'
+import { createGamesRow } from './games/gomoku/gomoku-row'
+import { createImprintsRow } from './games/imprints/imprint-row'
 import { MINOR_RULE } from './minor-rules'
 
 const AFFECTION =

@@ -1,4 +1,4 @@
-import type { LoadedRecords } from '../runtime/records'
+import type { LoadedRecords } from '../runtime/records/records'
 import type { Runtime } from '../runtime/runtime'
 import { forgetScores, leaveGroups, type RoleTest } from './role-reference-rules'
 import type { AiFriendship } from './types'

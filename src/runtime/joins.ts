@@ -2,7 +2,7 @@ import type { PromptRows } from '../agent/prompt/prompt-row-rules'
 import type { LocalTool } from '../agent/tools/local-tool-rules'
 import type { ChatMessage, ChatSendPayload, ListedTool } from '../agent/types'
 import type { Routes } from './local-router'
-import type { LoadedRecords } from './records'
+import type { LoadedRecords } from './records/records'
 import type { Leftovers } from './storage/import-note'
 
 /** Work that runs once, so long after the app is ready. A failure is logged under the tag. */

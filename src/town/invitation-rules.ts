@@ -1,9 +1,9 @@
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '../runtime/basics/date-rules'
 import { clamp, shortText } from '../runtime/basics/value-rules'
-import { isPlaceUnlocked } from './place-rules'
+import { isPlaceUnlocked } from './places/place-rules'
+import { recordVisit } from './places/visit-rules'
 import { livePosition, withoutPosition } from './state-rules'
 import type { CityInvitation, CityPersonId, CityPlace, CityState, TravelPlan } from './types'
-import { recordVisit } from './visit-rules'
 
 /** A stretch of a role's time that is taken. */
 export interface BusyBlock {

@@ -3,13 +3,13 @@ import type { ChatMessage, ToolContext } from '../agent/types'
 import { shortText, textOf } from '../runtime/basics/value-rules'
 import type { Runtime } from '../runtime/runtime'
 import { addInvitation, isOpenInvitation } from './invitation-rules'
-import { lifeEntriesFor } from './life-entry-rules'
-import { applyLifePlan } from './life-placement-rules'
-import { addCustomPlace, findCityPlace } from './place-rules'
+import { lifeEntriesFor } from './places/life-entry-rules'
+import { applyLifePlan } from './places/life-placement-rules'
+import { addCustomPlace, findCityPlace } from './places/place-rules'
+import { addCityMemory, recordVisit } from './places/visit-rules'
 import { characterCityView } from './state-rules'
 import type { TownChanges } from './town-changes'
 import type { CityCard, LifePlan } from './types'
-import { addCityMemory, recordVisit } from './visit-rules'
 
 const MOST_LIFE_PLANS = 200
 

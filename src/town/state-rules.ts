@@ -17,7 +17,7 @@ import {
   usually,
   words,
 } from '../runtime/shapes/shape-rules'
-import { isPlaceUnlocked } from './place-rules'
+import { isPlaceUnlocked } from './places/place-rules'
 import type {
   CityInvitation,
   CityMemory,

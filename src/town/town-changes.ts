@@ -8,8 +8,8 @@ import { createQueue } from '../runtime/queue'
 import { isDormant } from '../runtime/role/role-rules'
 import type { Runtime } from '../runtime/runtime'
 import { addInvitation, advanceInvitations, respondInvitation } from './invitation-rules'
-import { busyEntries } from './life-entry-rules'
-import { placeCharactersByLife } from './life-placement-rules'
+import { busyEntries } from './places/life-entry-rules'
+import { placeCharactersByLife } from './places/life-placement-rules'
 import {
   addCustomPlace,
   applyUnlocks,
@@ -19,14 +19,14 @@ import {
   placeNameIn,
   requireOpenPlace,
   USER_HOME,
-} from './place-rules'
-import { RESIDENCE_KINDS } from './place-tables-rules'
+} from './places/place-rules'
+import { RESIDENCE_KINDS } from './places/place-tables-rules'
+import { addCityMemory, recordVisit } from './places/visit-rules'
 import { rememberScenes } from './scenes/scene-memory-rules'
 import { syncScenes } from './scenes/scene-rules'
 import { createSceneRunner, type SceneMembers, type SceneRunner } from './scenes/scene-runner'
 import { cancelStaleEncounters, NO_PARTNER, withoutGhosts, withoutPosition } from './state-rules'
 import type { CityMemory, CityPersonId, CityPlace, CitySnapshot, CityState } from './types'
-import { addCityMemory, recordVisit } from './visit-rules'
 
 /** What else changes together with the town. */
 export interface Beside {

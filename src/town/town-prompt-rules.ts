@@ -1,6 +1,6 @@
 import { clockText, DAY_MS } from '../runtime/basics/date-rules'
 import { cutText } from '../runtime/basics/text-rules'
-import { homeIdOf, placeNameIn, residenceOf, USER_HOME } from './place-rules'
+import { homeIdOf, placeNameIn, residenceOf, USER_HOME } from './places/place-rules'
 import { characterCityView } from './state-rules'
 import type { CityInvitation, CityPlace, CityState, LifeEntryView } from './types'
 

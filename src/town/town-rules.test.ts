@@ -4,11 +4,11 @@ import { normalizeWorldProfile } from '../life/world-rules'
 import { HOUR_MS, MINUTE_MS } from '../runtime/basics/date-rules'
 import type { RoleProfile } from '../runtime/types'
 import { addInvitation, advanceInvitations, respondInvitation } from './invitation-rules'
-import { applyLifePlan, placeCharactersByLife, planCityLife } from './life-placement-rules'
-import { addCustomPlace, cityPlacesFor, findCityPlace, homeSlot } from './place-rules'
+import { applyLifePlan, placeCharactersByLife, planCityLife } from './places/life-placement-rules'
+import { addCustomPlace, cityPlacesFor, findCityPlace, homeSlot } from './places/place-rules'
+import { recordVisit } from './places/visit-rules'
 import { normalizeCityState } from './state-rules'
 import type { CityPosition, CityState } from './types'
-import { recordVisit } from './visit-rules'
 
 const NOON = Date.UTC(2026, 2, 3, 4)
 const at = (hour: number, minute = 0) => NOON + (hour - 12) * HOUR_MS + minute * MINUTE_MS

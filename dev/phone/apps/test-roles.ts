@@ -1,6 +1,6 @@
 import type { ChatMessage } from '../../../src/agent/types'
 import type { HttpFetch } from '../../../src/platform/phone'
-import { DB_STORE_KEY, SETTINGS_STORE_KEY } from '../../../src/runtime/records'
+import { DB_STORE_KEY, SETTINGS_STORE_KEY } from '../../../src/runtime/records/records'
 import type { Character } from '../../../src/runtime/types'
 import type { Answer, Question } from '../../services/model/answer'
 import { type ChatRequest, readQuestion, streamedReply, wholeReply } from '../../services/model/openai'

@@ -1,5 +1,5 @@
 import { onTestFinished } from 'vitest'
-import { SETTINGS_STORE_KEY } from '../../../src/runtime/records'
+import { SETTINGS_STORE_KEY } from '../../../src/runtime/records/records'
 import { COMPANION_ADDRESS, type PracticeCompanionServer, startCompanionServer } from '../../services/companion/server'
 import { startWithTools } from './test-tools'
 

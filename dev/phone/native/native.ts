@@ -4,7 +4,7 @@ import { type Device, remembered } from './device'
 import { createNotificationTray, type NotificationTray } from './notification-tray'
 import { createOutside, type Outside } from './outside'
 import { createPlugins } from './plugins'
-import { createScheduler } from './plugins/scheduler'
+import { createScheduler } from './plugins/notices/scheduler'
 import { createSurroundings, type Surroundings } from './surroundings'
 import type { NativeEvent, Shown, System } from './system'
 

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { OfflinePushEvent } from '../../../src/presence/ios/backend-rules'
 import type { OfflinePushProfile } from '../../../src/presence/ios/role-briefs'
-import { askForUnpromptedText } from '../model/play/unprompted-text'
+import { askForUnpromptedText } from '../model/play/people/unprompted-text'
 import { need, type PracticeService, refusal, type ServiceRoutes, startPracticeService } from '../practice-service'
 
 export const BACKEND_ADDRESS = 'https://backend.test'

@@ -1,5 +1,5 @@
 import type { PushRelayState } from '../../../src/presence/ios/role-briefs'
-import { askForUnpromptedText } from '../model/play/unprompted-text'
+import { askForUnpromptedText } from '../model/play/people/unprompted-text'
 import { need, type PracticeService, refusal, startPracticeService } from '../practice-service'
 import type { ApplePush } from './backend'
 

@@ -7,11 +7,11 @@ import { type CallMessage, EMPTY_REPLY, type ListedTool, type ModelCallOptions, 
 import { anthropicHeaders } from '../wire/anthropic-rules'
 import { endpoint } from '../wire/openai-request-rules'
 import type { Refusal } from '../wire/refusal-rules'
-import { anthropicChat, startAnthropicCall } from './anthropic-client'
+import { anthropicChat, startAnthropicCall } from './clients/anthropic-client'
+import { ANSWER_LIMIT_MS, orAborted, readAnswer, throwIfAborted, withTimeLimit } from './clients/model-http'
+import type { ModelRequest } from './clients/model-request'
+import { openAiChat, startOpenAiCall, streamOpenAiChat } from './clients/openai-client'
 import { endIfHungUp, isPageFailure, isPassingFailure, modelError, unreachable } from './model-error-rules'
-import { ANSWER_LIMIT_MS, orAborted, readAnswer, throwIfAborted, withTimeLimit } from './model-http'
-import type { ModelRequest } from './model-request'
-import { openAiChat, startOpenAiCall, streamOpenAiChat } from './openai-client'
 import { normalizeProvider } from './provider-rules'
 
 export interface CharacterCallOptions

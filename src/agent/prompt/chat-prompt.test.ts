@@ -1,10 +1,10 @@
 import { expect, test, vi } from 'vitest'
 import { createTestRuntime } from '../../../dev/phone/apps/test-runtime'
 import type { PhoneFacts, PlatformName } from '../../platform/types'
-import { defaultData } from '../../runtime/data-rules'
+import { defaultData } from '../../runtime/records/data-rules'
+import { defaultSettings } from '../../runtime/records/settings-rules'
 import { normalizeProfile } from '../../runtime/role/role-rules'
 import type { Runtime } from '../../runtime/runtime'
-import { defaultSettings } from '../../runtime/settings-rules'
 import type { Character } from '../../runtime/types'
 
 const NOW = new Date(2026, 9, 8, 21, 5).getTime()

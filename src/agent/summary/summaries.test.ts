@@ -5,10 +5,10 @@ import type { Answer } from '../../../dev/services/model/answer'
 import { type ModelService, startModelService } from '../../../dev/services/model/service'
 import type { PhoneFacts } from '../../platform/types'
 import { DAY_MS } from '../../runtime/basics/date-rules'
-import { defaultData } from '../../runtime/data-rules'
+import { defaultData } from '../../runtime/records/data-rules'
+import { defaultSettings } from '../../runtime/records/settings-rules'
 import { normalizeProfile } from '../../runtime/role/role-rules'
 import type { Runtime } from '../../runtime/runtime'
-import { defaultSettings } from '../../runtime/settings-rules'
 import type { ChatMessage, Conversation, SummaryChoiceRequest } from '../types'
 
 type LongChat = ReturnType<typeof openLongChat>

@@ -1,6 +1,6 @@
 import type { Runtime } from '../../runtime/runtime'
 import type { ProviderConfig } from '../../runtime/types'
-import { ANSWER_LIMIT_MS, orAborted } from '../model/model-http'
+import { ANSWER_LIMIT_MS, orAborted } from '../model/clients/model-http'
 import type { ChatMessage, Conversation, SummaryPiece } from '../types'
 import { messagesFingerprint } from './compaction-rules'
 import { type SummaryTask, summarizeChunked } from './summarize'

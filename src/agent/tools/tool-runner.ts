@@ -1,7 +1,7 @@
 import { messageOf } from '../../runtime/basics/value-rules'
 import type { Runtime } from '../../runtime/runtime'
 import { tellAll } from '../../runtime/tell-all'
-import { throwIfAborted } from '../model/model-http'
+import { throwIfAborted } from '../model/clients/model-http'
 import type { ListedTool, ToolContext, ToolFailure } from '../types'
 
 export interface ToolRunner {

@@ -4,7 +4,7 @@ import { dropLeadingReplies, endWithUser, historyWindow } from '../history/histo
 import { estimateContextTokens } from '../history/token-rules'
 import { stripCacheBreak } from '../history/wire-message-rules'
 import { hostActionNote, LOCK_TOOL_NAMES, wasCarriedOut } from '../lock/host-lock-rules'
-import { throwIfAborted } from '../model/model-http'
+import { throwIfAborted } from '../model/clients/model-http'
 import type { FinishedReply } from '../reply/replies'
 import { classifyModelError } from '../summary/summary-error-rules'
 import type { ChatMessage, ChatStreamCallbacks, ChatTurnResult, ModelReply, ToolContext, ToolExecution } from '../types'

@@ -4,7 +4,7 @@ import { passUntil } from '../../../dev/phone/test-clock'
 import { type ModelService, startModelService } from '../../../dev/services/model/service'
 import { createChatMembers } from '../../chat/members'
 import type { PlatformName } from '../../platform/types'
-import { DB_STORE_KEY, SETTINGS_STORE_KEY } from '../../runtime/records'
+import { DB_STORE_KEY, SETTINGS_STORE_KEY } from '../../runtime/records/records'
 import type { ToolInput } from '../tools/local-tool-rules'
 import type { ChatSendPayload, ChatStreamCallbacks, ToolContext, ToolPermission } from '../types'
 

@@ -1,8 +1,8 @@
 import type { Clock } from '../../platform/phone'
 import { isRecord } from '../../runtime/basics/value-rules'
 import { within } from '../../runtime/basics/within'
+import { orAborted, throwIfAborted } from '../model/clients/model-http'
 import { brokenOff } from '../model/model-error-rules'
-import { orAborted, throwIfAborted } from '../model/model-http'
 
 /** "finish": what matters has arrived, but a last event may follow within the grace. */
 export type Verdict = 'more' | 'stop' | 'finish'

@@ -2,11 +2,11 @@ import type { FeatureScreens } from '../../ui/feature-screens'
 import { lateScreen } from '../../ui/late-screen'
 import { pages } from '../../ui/pages'
 import { closeLongPressMenu } from './actions/press-menu'
+import { refreshIMsgBlackContactCard } from './black-theme/contact-card'
 import { startChatPage } from './chat-page'
 import { chatIsBusy, chatState, replyInFlight } from './chat-state'
-import { closePanel } from './composer/panels'
+import { closePanel } from './composer/panels/panels'
 import { chatForVoiceNote } from './composer/send-message'
-import { refreshIMsgBlackContactCard } from './contact-card'
 import {
   continueChat,
   conversationDeleted,

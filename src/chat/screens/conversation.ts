@@ -5,10 +5,10 @@ import { callLocalApi } from '../../ui/local-api'
 import { showToast } from '../../ui/overlays/toast'
 import { pages } from '../../ui/pages'
 import { markConversationRead } from '../../ui/stored/read-marks'
-import type { History } from '../history-view-rules'
+import type { History } from '../history/history-view-rules'
+import { refreshIMsgBlackContactCard } from './black-theme/contact-card'
 import { chatState, isChatShown } from './chat-state'
-import { refreshIMsgBlackContactCard } from './contact-card'
-import { hideContextNotice, refreshContextNotice } from './info/context-notice'
+import { hideContextNotice, refreshContextNotice } from './info/summary/context-notice'
 import {
   continuesShown,
   drawEarlier,

@@ -6,7 +6,7 @@ import { createRuntime } from '../../app/create-runtime'
 import type { PlatformName } from '../../platform/phone'
 import { CREDENTIAL_VERSION } from '../../presence/ios/backend-rules'
 import { noticeIdOf } from '../../presence/notices/notice-rules'
-import { DB_STORE_KEY, SETTINGS_STORE_KEY } from '../../runtime/records'
+import { DB_STORE_KEY, SETTINGS_STORE_KEY } from '../../runtime/records/records'
 import type { Runtime } from '../../runtime/runtime'
 // Loaded here, so that no test waits for them while its clock runs.
 import './import'

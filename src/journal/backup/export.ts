@@ -1,7 +1,7 @@
 import { DOCUMENTS_FOLDER, UTF8 } from '../../platform/folders'
 import { logFailure } from '../../runtime/log-failure'
 import type { Runtime } from '../../runtime/runtime'
-import { MEDIA_PATH } from '../../runtime/storage/media-rules'
+import { MEDIA_PATH } from '../../runtime/storage/media/media-rules'
 import { recordText, utf8ByteLength } from '../../runtime/storage/text-rules'
 import { type ChatArchive, exportFileStamp } from './archive-rules'
 import { buildMarkdown } from './markdown-rules'

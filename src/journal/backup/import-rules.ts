@@ -1,5 +1,5 @@
 import { isRecord, listOf, recordOf } from '../../runtime/basics/value-rules'
-import { isAudioDataUrl, isLongImage } from '../../runtime/storage/media-rules'
+import { isAudioDataUrl, isLongImage } from '../../runtime/storage/media/media-rules'
 import type { Settings } from '../../runtime/types'
 import { type AppData, sanitizeSettings } from './snapshot-rules'
 

@@ -1,5 +1,5 @@
 import type { ChatMessage, ToolContext } from '../../agent/types'
-import { findLookImage, type LookImage, listLookImages } from '../../chat/look-marker-rules'
+import { findLookImage, type LookImage, listLookImages } from '../../chat/text/look-marker-rules'
 import type { Runtime } from '../../runtime/runtime'
 import type { RoleProfile } from '../../runtime/types'
 import type { ImageLibraryItem } from '../types'

@@ -1,5 +1,5 @@
 import type { ChatMessage } from '../../agent/types'
-import type { LookImage } from '../../chat/look-marker-rules'
+import type { LookImage } from '../../chat/text/look-marker-rules'
 import { cutText } from '../../runtime/basics/text-rules'
 import type { Character } from '../../runtime/types'
 import type { ImageLibraryItem, LookGalleryEntry } from '../types'

@@ -9,7 +9,7 @@ import {
   lookRulesPrompt,
   parseLookMarkers,
   stripLookMarkers,
-} from '../../chat/look-marker-rules'
+} from '../../chat/text/look-marker-rules'
 import { deepClone } from '../../runtime/basics/clone-rules'
 import { logFailure } from '../../runtime/log-failure'
 import type { Runtime } from '../../runtime/runtime'

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { startWithTools } from '../../../dev/phone/apps/test-tools'
 import { NOTION_PAGE_LINK, NOTION_TOKEN, plain, startNotion, titleOf } from '../../../dev/services/keeping/notion'
-import { DB_STORE_KEY, SETTINGS_STORE_KEY } from '../../runtime/records'
+import { DB_STORE_KEY, SETTINGS_STORE_KEY } from '../../runtime/records/records'
 import type { Runtime } from '../../runtime/runtime'
 import { parseNotionId } from '../backup/config-rules'
 import { NOTION_CHAT_DB, NOTION_MEMORY_DB } from './block-rules'

@@ -5,7 +5,6 @@ import { logFailure } from '../../runtime/log-failure'
 import type { Runtime } from '../../runtime/runtime'
 import type { RoleProfile } from '../../runtime/types'
 import type { WorldReflection, WorldTimeline } from '../types'
-import { timelineMoments } from './moment-rules'
 import {
   hasRightLength,
   reflectionBegun,
@@ -15,6 +14,7 @@ import {
   TRY_AGAIN,
   withoutHeading,
 } from './reflection-rules'
+import { timelineMoments } from './texts/moment-rules'
 import type { RoleDate } from './world-days'
 
 export type ReflectionResult =

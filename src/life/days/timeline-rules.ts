@@ -4,10 +4,10 @@ import { seededId, seededPick } from '../seed-rules'
 import type { TimelineEntry, WorldProfile, WorldSettings, WorldTimeline } from '../types'
 import { boundsOfDate, localDateInZone, minuteOfDayInZone, zonedInstant } from '../zone-rules'
 import { type Block, inOrder, lengthOf, minuteOfDay, piecesOf } from './block-rules'
-import type { DayFacts, RoleDay } from './day-fact-rules'
-import { SHORTEST_BLOCK, templateDay } from './day-template-rules'
-import { DETAILS, MISSING_YOU } from './day-text-rules'
-import { mentionLimit, withMoods } from './mood-rules'
+import type { DayFacts, RoleDay } from './texts/day-fact-rules'
+import { SHORTEST_BLOCK, templateDay } from './texts/day-template-rules'
+import { DETAILS, MISSING_YOU } from './texts/day-text-rules'
+import { mentionLimit, withMoods } from './texts/mood-rules'
 
 const FEWEST_ENTRIES = 10
 const MOST_ENTRIES = 16

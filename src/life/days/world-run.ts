@@ -1,14 +1,14 @@
 import { messageOf } from '../../runtime/basics/value-rules'
 import type { AgentDb, RoleProfile } from '../../runtime/types'
-import { planCityLife } from '../../town/life-placement-rules'
+import { planCityLife } from '../../town/places/life-placement-rules'
 import type { CityState } from '../../town/types'
 import { byLocalDate, countsAsUserMessage } from '../chat-day-rules'
 import { createEventLog } from '../event-log-rules'
 import type { WorldEvent, WorldSettings, WorldState, WorldTimeline } from '../types'
 import { boundsOfDate } from '../zone-rules'
-import { dayFactEvents, type RoleDay, userDayFacts, worldEvent } from './day-fact-rules'
 import { daysToUpdate, MOST_TIMELINES } from './due-day-rules'
 import { type Patched, patchTimeline } from './patch-rules'
+import { dayFactEvents, type RoleDay, userDayFacts, worldEvent } from './texts/day-fact-rules'
 import { generateTimeline } from './timeline-rules'
 
 export interface DayResult {

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { recordsWithWriter, startReachable } from '../../../dev/phone/apps/test-delivery'
-import { APPLE_PUSH_TOKEN } from '../../../dev/phone/native/plugins/apple-push'
+import { APPLE_PUSH_TOKEN } from '../../../dev/phone/native/plugins/notices/apple-push'
 import { atEveryPowerCut } from '../../../dev/phone/power-cuts'
 import { type SimulatedPhone, type SimulatedPhoneOptions, simulatePhone } from '../../../dev/phone/simulate-phone'
 import { createTestNetwork, type TestNetwork } from '../../../dev/phone/test-network'

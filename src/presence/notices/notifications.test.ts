@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { createWithRoles, startWithRoles } from '../../../dev/phone/apps/test-roles'
 import { startWithTools } from '../../../dev/phone/apps/test-tools'
 import { DAY_MS } from '../../runtime/basics/date-rules'
-import { DB_STORE_KEY } from '../../runtime/records'
+import { DB_STORE_KEY } from '../../runtime/records/records'
 import { setMessageAccess } from './message-access'
 
 const request = { id: 7, title: '林', body: '喝水', characterId: 'lin', conversationId: 'c1' }

@@ -1,6 +1,6 @@
 import { bareAddress } from '../../runtime/basics/text-rules'
 import { recordOf, shortText, textOf } from '../../runtime/basics/value-rules'
-import { DEFAULT_SERVER_URL } from '../../runtime/settings-rules'
+import { DEFAULT_SERVER_URL } from '../../runtime/records/settings-rules'
 import type { Settings } from '../../runtime/types'
 
 /** How to reach the companion server, as the user set it up. */

@@ -9,7 +9,7 @@ import {
 } from '../../../dev/services/companion/server'
 import type { ChatMessage } from '../../agent/types'
 import type { PlatformName } from '../../platform/types'
-import { SETTINGS_STORE_KEY } from '../../runtime/records'
+import { SETTINGS_STORE_KEY } from '../../runtime/records/records'
 
 const serverPush = { enabled: true, baseUrl: `${COMPANION_ADDRESS}/`, token: COMPANION_TOKEN, showPreview: false }
 

@@ -8,7 +8,7 @@ import {
   startCompanionServer,
 } from '../../../dev/services/companion/server'
 import type { HttpFetch } from '../../platform/phone'
-import { SETTINGS_STORE_KEY } from '../../runtime/records'
+import { SETTINGS_STORE_KEY } from '../../runtime/records/records'
 import { validateStarCard } from './star-card-rules'
 
 let server: PracticeCompanionServer

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { createTestRuntime } from '../../../dev/phone/apps/test-runtime'
 import { createRuntime } from '../../app/create-runtime'
-import { DB_STORE_KEY, SETTINGS_STORE_KEY } from '../records'
+import { DB_STORE_KEY, SETTINGS_STORE_KEY } from '../records/records'
 import type { AgentDb, Settings } from '../types'
 
 const openApp = async (settings: object | string, data: object = {}) => {

@@ -2,7 +2,7 @@ import { spokenText } from '../../agent/model/silence-rules'
 import { MINUTE_MS } from '../../runtime/basics/date-rules'
 import type { Runtime } from '../../runtime/runtime'
 import type { BusyBlock } from '../invitation-rules'
-import { placeNameIn } from '../place-rules'
+import { placeNameIn } from '../places/place-rules'
 import type { CityPersonId, CitySnapshot, CityState } from '../types'
 
 /** How scenes change the town. */

@@ -3,9 +3,9 @@ import { type RolesOptions, startWithRoles } from '../../../dev/phone/apps/test-
 import { createRuntime } from '../../app/create-runtime'
 import type { MemoryEntry } from '../../relations/types'
 import { MINUTE_MS } from '../../runtime/basics/date-rules'
+import { recordVisit } from '../places/visit-rules'
 import { withoutPosition } from '../state-rules'
 import type { CityVisibility } from '../types'
-import { recordVisit } from '../visit-rules'
 import { chunkSceneLines, rememberScenes } from './scene-memory-rules'
 
 const start = async (options: RolesOptions = {}) => {

@@ -1,4 +1,4 @@
-import { tidyLines } from '../../chat/look-marker-rules'
+import { tidyLines } from '../../chat/text/look-marker-rules'
 import { cutText } from '../../runtime/basics/text-rules'
 
 /* What a role writes into a reply to change the user's home. Nobody reads it there. */

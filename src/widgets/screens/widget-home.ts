@@ -4,12 +4,12 @@ import type { EarWidgetLayout } from '../types'
 import type { HomeDesigner } from './designer/home-designer'
 import { createWidgetEditor } from './editor/editor'
 import { widgetErrorLog } from './errors'
-import type { WidgetEditor } from './host-types'
+import type { WidgetEditor } from './host/host-types'
+import { createWidgetHost, type WidgetHost } from './host/widget-host'
 import { widgetStorageKey } from './layout-storage'
 import { createCropper } from './media/cropper'
 import { createMediaStore } from './media/media-store'
 import { stillLife } from './still'
-import { createWidgetHost, type WidgetHost } from './widget-host'
 
 declare global {
   interface Window {

@@ -2,8 +2,8 @@ import type { UnreadSummary } from '../../chat/message-count-rules'
 import type { FeatureScreens } from '../../ui/feature-screens'
 import { afterReady, dressBeforeShown } from '../../ui/ready'
 import { isIos } from '../../ui/web-view/platform'
-import type { LoadedKind } from './loaders'
-import type { WidgetHost } from './widget-host'
+import type { LoadedKind } from './host/loaders'
+import type { WidgetHost } from './host/widget-host'
 
 const HIDDEN_DELAY_MS = 600
 

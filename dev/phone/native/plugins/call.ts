@@ -2,7 +2,7 @@ import type { NativeCallState, VemoCallPlugin } from '../../../../src/platform/p
 import { BACKEND_ADDRESS } from '../../../services/ios/backend'
 import { type NativePlugin, refuse } from '../plugin'
 import type { System } from '../system'
-import { APPLE_PUSH_TOKEN } from './apple-push'
+import { APPLE_PUSH_TOKEN } from './notices/apple-push'
 
 /** The iPhone's own call screen. */
 export interface SystemCall {

@@ -3,7 +3,9 @@ import type { NotificationTray } from '../notification-tray'
 import type { Surroundings } from '../surroundings'
 import type { System } from '../system'
 import { createFilesystem } from './filesystem'
-import { createNotify, createNotifyIos } from './notices'
+import { createNotify, createNotifyIos } from './notices/notices'
+import { createPush } from './notices/push'
+import type { Scheduler } from './notices/scheduler'
 import {
   createAppLauncher,
   createCalendar,
@@ -12,8 +14,6 @@ import {
   createRender,
 } from './phone-features'
 import { createPreferences } from './preferences'
-import { createPush } from './push'
-import type { Scheduler } from './scheduler'
 import {
   createApp,
   createBrowser,

@@ -7,7 +7,7 @@ import type { SharePlugin } from '@capacitor/share'
 import { type NotificationTray, nextDaily, type TrayEntry } from '../notification-tray'
 import { type NativePlugin, refuse } from '../plugin'
 import type { System } from '../system'
-import { APPLE_PUSH_TOKEN } from './apple-push'
+import { APPLE_PUSH_TOKEN } from './notices/apple-push'
 
 export const createApp = (system: System): NativePlugin<AppPlugin> => ({
   getInfo: () => ({ name: 'vemo', id: 'app.vemo', version: '3.12', build: '42' }),

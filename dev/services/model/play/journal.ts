@@ -1,4 +1,4 @@
-import type { Wish } from './phone-wishes'
+import type { Wish } from './phone/phone-wishes'
 
 const ownPage = {
   title: '等你来的时候',

@@ -1,4 +1,4 @@
-import { valuesOf, type Wish } from './phone-wishes'
+import { valuesOf, type Wish } from './phone/phone-wishes'
 
 export const NOTION_WISHES: Wish[] = [
   {

@@ -1,5 +1,5 @@
 import type { Question } from '../answer'
-import type { Wish } from './phone-wishes'
+import type { Wish } from './phone/phone-wishes'
 
 const MEMOS = [
   [

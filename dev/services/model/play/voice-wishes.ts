@@ -1,4 +1,4 @@
-import type { Wish } from './phone-wishes'
+import type { Wish } from './phone/phone-wishes'
 
 export const VOICE_WISHES: Wish[] = [
   {

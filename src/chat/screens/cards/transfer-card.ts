@@ -4,7 +4,7 @@ import { agent } from '../../../ui/agent'
 import { showToast } from '../../../ui/overlays/toast'
 import { pages } from '../../../ui/pages'
 import { isAndroid } from '../../../ui/web-view/platform'
-import { transferCardText } from '../../card-rules'
+import { transferCardText } from '../../text/card-rules'
 
 /** The chat draws itself anew when money has moved. */
 const settle = (transferId: string, action: 'receive' | 'return') => async (event: Event) => {

@@ -15,7 +15,7 @@ import markup from './chat-info.html?raw'
 import { deleteOpenConversation } from './delete-conversation'
 import { CHAT_INFO, cellRow, choiceRow, feelingCell, saveAndTell } from './rows'
 import { selfLookGroup } from './self-look-group'
-import { createSummaryRows } from './summary-rows'
+import { createSummaryRows } from './summary/summary-rows'
 import { voiceMessagesRow } from './voice-row'
 import './chat-info.css'
 

@@ -1,6 +1,6 @@
 import { phone } from '../../../ui/phone'
 import { isFloralHomeOn } from '../../../ui/stored/floral-home'
-import { type ChatLook, chatLookOf } from '../../chat-look-rules'
+import { type ChatLook, chatLookOf } from '../../history/chat-look-rules'
 
 /** As the page wears it now. */
 export const chatLook = (): ChatLook => {

@@ -3,7 +3,7 @@ import type { TokenUsage } from '../../../agent/types'
 import { icon } from '../../../ui/icons/icon'
 import type { IconName } from '../../../ui/icons/names'
 import { formatClock } from '../../../ui/text/dates'
-import type { ChatLook } from '../../chat-look-rules'
+import type { ChatLook } from '../../history/chat-look-rules'
 import type { MessageView, ReplyVersion } from '../../types'
 
 /** "↑1200 · ⚡命中1000 · 本轮未命中约200 · ↓80 tok". */

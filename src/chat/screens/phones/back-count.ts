@@ -1,6 +1,6 @@
 import { selectElement, writeAttribute, writeText } from '../../../ui/elements'
 import { isIos } from '../../../ui/web-view/platform'
-import { unreadBackLabel } from '../../chat-look-rules'
+import { unreadBackLabel } from '../../history/chat-look-rules'
 import { chatState } from '../chat-state'
 
 /** On the iPhone the way back tells what waits in the home's other chats. The counts go by the chats' ids. */

@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit-html'
-import { LOOK_NOTE_MAX } from '../../../chat/look-marker-rules'
+import { LOOK_NOTE_MAX } from '../../../chat/text/look-marker-rules'
 import type { HomeBgKind } from '../../../looks/backgrounds/theme-bg-rules'
 import { agent } from '../../../ui/agent'
 import { selectElement } from '../../../ui/elements'

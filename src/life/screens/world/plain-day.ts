@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html'
 import { icon } from '../../../ui/icons/icon'
-import { durationLabel, timelineIcon, worldSourceLabel } from '../../archive-rules'
-import { clockInZone, lifeEntryTitle } from '../../journal-rules'
+import { durationLabel, timelineIcon, worldSourceLabel } from '../../pages/archive-rules'
+import { clockInZone, lifeEntryTitle } from '../../pages/journal-rules'
 import type { TimelineEntry, WorldTimeline } from '../../types'
 import { appearAfter } from '../journal/day-cards'
 

@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { icon } from '../../../ui/icons/icon'
 import { isAndroid, isNativeApp } from '../../../ui/web-view/platform'
-import { normalizeClockText } from '../../archive-rules'
+import { normalizeClockText } from '../../pages/archive-rules'
 
 /*
  * The fields of the life settings, by the names of what they set. The browser shows them one after another;

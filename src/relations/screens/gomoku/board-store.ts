@@ -1,7 +1,7 @@
 import { recordOf } from '../../../runtime/basics/value-rules'
 import { localStore } from '../../../ui/stored/local-store'
 import { isAndroid } from '../../../ui/web-view/platform'
-import { type Board, CELLS, type GomokuMove, readBoard } from '../../games/gomoku-rules'
+import { type Board, CELLS, type GomokuMove, readBoard } from '../../games/gomoku/gomoku-rules'
 import type { GomokuGame } from '../../types'
 
 export interface GomokuState {

@@ -8,7 +8,7 @@ import { hideOverlay, isOverlayShown, showOverlay } from '../../../ui/overlays/o
 import { pages } from '../../../ui/pages'
 import { isCallActive, onTalkChanged } from '../../../ui/talk-state'
 import { isAndroid, isNativeApp } from '../../../ui/web-view/platform'
-import { fallbackGomokuMove, isFiveInRow, moveAt, SIZE, winningLine } from '../../games/gomoku-rules'
+import { fallbackGomokuMove, isFiveInRow, moveAt, SIZE, winningLine } from '../../games/gomoku/gomoku-rules'
 import { createCallMode } from '../call-mode'
 import { playerFaceHtml, playerNames } from '../players'
 import { type GomokuState, loadGomokuState, newGomokuState, storeGomokuState } from './board-store'

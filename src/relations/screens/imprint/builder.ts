@@ -5,14 +5,14 @@ import { fitHeight } from '../../../ui/controls/growing-field'
 import { selectElement, writeAttribute } from '../../../ui/elements'
 import { callLocalApi } from '../../../ui/local-api'
 import { dialogs } from '../../../ui/overlays/dialog'
-import { IMPRINT_DECK } from '../../games/imprint-deck-rules'
+import { IMPRINT_DECK } from '../../games/imprints/imprint-deck-rules'
 import {
   fillImprintNames,
   type ImprintSuggestion,
   imprintKindLabels,
   imprintLevelLabel,
   readImprintKind,
-} from '../../games/imprint-rules'
+} from '../../games/imprints/imprint-rules'
 import type { RelationshipQuestion } from '../../types'
 import { playerNames } from '../players'
 import type { Table } from './table'

@@ -4,7 +4,7 @@ import { selectElement, writeAttribute, writeClass, writeText } from '../../../u
 import { addMarkup } from '../../../ui/late-screen'
 import { hideOverlay, showOverlay } from '../../../ui/overlays/overlays'
 import { pages } from '../../../ui/pages'
-import { type ImprintWish, imprintLevelLabel } from '../../games/imprint-rules'
+import { type ImprintWish, imprintLevelLabel } from '../../games/imprints/imprint-rules'
 import { createCallMode } from '../call-mode'
 import { playerFaceHtml } from '../players'
 import { createBuilder } from './builder'

@@ -7,8 +7,13 @@ import { callLocalApi } from '../../../ui/local-api'
 import { dialogs } from '../../../ui/overlays/dialog'
 import { askToLeave } from '../../../ui/overlays/form-overlay'
 import type { GameVoice } from '../../../voice/call/talk-rules'
-import { IMPRINT_DECK } from '../../games/imprint-deck-rules'
-import { fillImprintNames, type ImprintWish, imprintKindLabels, pickImprintCard } from '../../games/imprint-rules'
+import { IMPRINT_DECK } from '../../games/imprints/imprint-deck-rules'
+import {
+  fillImprintNames,
+  type ImprintWish,
+  imprintKindLabels,
+  pickImprintCard,
+} from '../../games/imprints/imprint-rules'
 import { playerFaceHtml, playerNames } from '../players'
 import { createBreathingTimer } from './breathing-timer'
 import { fingerprintHtml } from './fingerprint'

@@ -1,6 +1,6 @@
 import { listOf, textOf } from '../../../runtime/basics/value-rules'
 import { localStore, readStoredJson, storeIfRoom } from '../../../ui/stored/local-store'
-import type { ImprintSuggestion } from '../../games/imprint-rules'
+import type { ImprintSuggestion } from '../../games/imprints/imprint-rules'
 import type { ImprintKind, RelationshipQuestion } from '../../types'
 import type { Player } from '../players'
 

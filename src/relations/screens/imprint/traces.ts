@@ -1,7 +1,7 @@
 import { html, nothing, render } from 'lit-html'
 import { selectElement, writeText } from '../../../ui/elements'
 import { callLocalApi } from '../../../ui/local-api'
-import { imprintKindLabels } from '../../games/imprint-rules'
+import { imprintKindLabels } from '../../games/imprints/imprint-rules'
 import type { RelationshipImprint } from '../../types'
 import { playerFaceHtml, playerNames } from '../players'
 import { fingerprintHtml } from './fingerprint'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { shortCount } from './short-count-rules'
-import { todayTargets } from './today-rules'
+import { todayTargets } from './today/today-rules'
 
 test.each([
   ['at two in the night', 2, 0, 0, '', ['home-mood', 'home-diary', 'home-imprint']],

@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { icon } from '../../../ui/icons/icon'
-import { CITY_DISTRICTS } from '../../place-tables-rules'
+import { CITY_DISTRICTS } from '../../places/place-tables-rules'
 import type { CityVisit } from '../../types'
 import { memoryCardHtml } from './cards'
 import { emptyHtml, faceOf, note, opensSign, placeSign, sign } from './parts'

@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html'
 import { agent } from '../../../ui/agent'
 import { ask } from '../../../ui/overlays/dialog'
-import { isPlaceUnlocked } from '../../place-rules'
+import { isPlaceUnlocked } from '../../places/place-rules'
 import type { CityMemory } from '../../types'
 import { formHtml } from './parts'
 import { placeNameOf, type Sheet, type Town } from './town'

@@ -1,6 +1,6 @@
 import { html } from 'lit-html'
 import { pages } from '../../../ui/pages'
-import { CITY_DISTRICTS } from '../../place-tables-rules'
+import { CITY_DISTRICTS } from '../../places/place-tables-rules'
 import { townIcon } from '../look/town-look'
 import { unlockProgressHtml } from './cards'
 import { menuRow, note } from './parts'

@@ -1,11 +1,11 @@
-import { homeFormSheet, homesSheet } from './homes'
 import { invitationSheet, invitationsSheet, inviteFormSheet } from './invitations'
 import { memoriesSheet, placesSheet, visitsSheet } from './lists'
 import { memoryFormSheet } from './memory-form'
 import { districtsSheet, menuSheet, unlocksSheet } from './menu'
-import { favouriteFormSheet, favouritesSheet, placeFormSheet } from './own-places'
 import { daySheet, peopleSheet } from './people'
-import { placeSheet } from './place'
+import { homeFormSheet, homesSheet } from './places/homes'
+import { favouriteFormSheet, favouritesSheet, placeFormSheet } from './places/own-places'
+import { placeSheet } from './places/place'
 import type { Sheet, Town, TownSheets } from './town'
 
 export const createSheets = (town: Town): TownSheets => {

@@ -3,7 +3,7 @@ import { drawOnce, selectElement } from '../../../ui/elements'
 import { townIcon } from '../look/town-look'
 import { MAX_TILE_ZOOM, TILE_ADDRESS } from './map-services'
 import type { Position } from './place-search'
-import { streetMap } from './street-map'
+import { streetMap } from './tiles/street-map'
 
 /** The small map of the places overlay, made when it is first shown. `placed` hears where the user put the pin. */
 export const createMiniMap = (placed: (position: Position) => void) => {

@@ -9,7 +9,7 @@ import {
   parseDesignAnswer,
 } from '../../design/design-rules'
 import type { DesignImage, EarWidgetLayout, HomeDesignRequest } from '../../types'
-import type { EarWidgetHost } from '../host-types'
+import type { EarWidgetHost } from '../host/host-types'
 import { buildContactSheet, type LabelledPicture } from './contact-sheet'
 import { fetchDesignImage } from './pictures'
 

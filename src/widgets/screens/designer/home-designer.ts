@@ -6,7 +6,7 @@ import { backgroundFromText, backgroundMention } from '../../design/background-w
 import { type CheckedDesign, layoutSignature } from '../../design/design-rules'
 import { DEFAULT_BG, HOME_PAGE_NAMES } from '../../design/home-marker-rules'
 import type { DesignImage, EarWidget, EarWidgetLayout, HomeDesignRequest, ScopeTicket } from '../../types'
-import type { EarWidgetHost, WidgetEditor } from '../host-types'
+import type { EarWidgetHost, WidgetEditor } from '../host/host-types'
 import { askForDesign } from './ask-design'
 import { createHomeState } from './home-state'
 import { changeBg, NO_PICTURES } from './page-backgrounds'

@@ -4,7 +4,7 @@ import { isIosFloralHome } from '../../../ui/stored/floral-home'
 import { colorName } from '../../design/color-name-rules'
 import { describeHome, type WidgetNames } from '../../design/home-description-rules'
 import { HOME_PAGE_NAMES, type HomeBgPage } from '../../design/home-marker-rules'
-import type { EarWidgetHost } from '../host-types'
+import type { EarWidgetHost } from '../host/host-types'
 import { averageColorOf } from './contact-sheet'
 
 const FLORAL_STATE =

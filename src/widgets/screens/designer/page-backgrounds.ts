@@ -1,8 +1,8 @@
 import { agent } from '../../../ui/agent'
-import type { VemoThemeBg } from '../../../ui/theme-bg'
+import type { VemoThemeBg } from '../../../ui/pictures/theme-bg'
 import { DEFAULT_BG, type HomeBgPage } from '../../design/home-marker-rules'
 import type { HomeDesignRequest, ScopeTicket } from '../../types'
-import type { EarWidgetHost } from '../host-types'
+import type { EarWidgetHost } from '../host/host-types'
 import { fetchDesignImage, isImageCode } from './pictures'
 
 export const NO_PICTURES = 'TA 没有开放图片给你用（或者还没有可用图片）'

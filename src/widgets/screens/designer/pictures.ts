@@ -1,7 +1,7 @@
 import { agent } from '../../../ui/agent'
 import { phone } from '../../../ui/phone'
 import type { DesignImage } from '../../types'
-import type { WidgetMediaStore } from '../host-types'
+import type { WidgetMediaStore } from '../host/host-types'
 
 export const isImageCode = (id: string): boolean => /^[A-Z]\d+$/.test(id)
 

@@ -1,7 +1,7 @@
 import { themeOf } from '../../../looks/theme-rules'
 import { describeWidgets } from '../../design/home-description-rules'
 import { HOME_PAGE_NAMES, type HomeBgPage } from '../../design/home-marker-rules'
-import type { EarWidgetHost } from '../host-types'
+import type { EarWidgetHost } from '../host/host-types'
 import { widgetNames } from './home-state'
 
 const PAGE_NAMES = { ...HOME_PAGE_NAMES, chat: '聊天' }

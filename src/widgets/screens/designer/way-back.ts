@@ -2,7 +2,7 @@ import { readFileBytes } from '../../../ui/controls/files'
 import { phone } from '../../../ui/phone'
 import { isIosFloralHome } from '../../../ui/stored/floral-home'
 import type { WidgetScope } from '../../types'
-import type { EarWidgetHost } from '../host-types'
+import type { EarWidgetHost } from '../host/host-types'
 import { createDesignBanner } from './design-banner'
 import { type BgChange, undoBg } from './page-backgrounds'
 

@@ -2,7 +2,7 @@ import { writeStyle } from '../../../ui/elements'
 import { dropIndex } from '../../grid-rules'
 import { moveWidget } from '../../layout-rules'
 import { glideFrom, placesOf } from '../glide'
-import type { WidgetHost } from '../widget-host'
+import type { WidgetHost } from '../host/widget-host'
 
 const PRESS_MS = 450
 const EDIT_PRESS_MS = 280

@@ -1,8 +1,8 @@
 import { html } from 'lit-html'
 import { isCompact, widgetPixelSize } from '../../grid-rules'
 import type { EarWidget } from '../../types'
-import { widgetHtml } from '../cell'
-import type { EarWidgetHost } from '../host-types'
+import { widgetHtml } from '../host/cell'
+import type { EarWidgetHost } from '../host/host-types'
 
 const MOST_WIDTH = 420
 const EDGES = 40

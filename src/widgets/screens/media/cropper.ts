@@ -7,7 +7,7 @@ import { loadImage } from '../../../ui/pictures/sample-grid'
 import { type Box, CENTRED, clampCrop, coverScale, type Fingers, gestureCrop } from '../../crop-rules'
 import type { WidgetCrop } from '../../types'
 import { MAX_ZOOM } from '../../widget-rules'
-import type { WidgetMediaStore } from '../host-types'
+import type { WidgetMediaStore } from '../host/host-types'
 import './cropper.css'
 
 const MARGIN = 40

@@ -4,7 +4,7 @@ import { loadImage } from '../../../ui/pictures/sample-grid'
 import { type Box, CENTRED, cropSourceRect } from '../../crop-rules'
 import { newAssetId } from '../../layout-rules'
 import type { WidgetMedia } from '../../types'
-import type { ImportedImage, WidgetMediaStore } from '../host-types'
+import type { ImportedImage, WidgetMediaStore } from '../host/host-types'
 
 const ASSETS = 'assets'
 const RENDERS = 'renders'

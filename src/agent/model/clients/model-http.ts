@@ -1,0 +1,108 @@
+import type { Clock, HttpFetch } from '../../../platform/phone'
+import { within } from '../../../runtime/basics/within'
+import type { Runtime } from '../../../runtime/runtime'
+import { findRefusal, type Refusal, type RequestBody, reworded } from '../../wire/refusal-rules'
+import { brokenOff, modelError, serviceError, timedOut, unreachable, unreadable } from '../model-error-rules'
+
+const abortReason = (signal: AbortSignal): unknown => signal.reason ?? new DOMException('已停止', 'AbortError')
+
+export const throwIfAborted = (signal?: AbortSignal): void => {
+  if (signal?.aborted) throw abortReason(signal)
+}
+
+/** Rejects as soon as the signal says so: the phone's own HTTP stack can't be stopped, nor can an old web view's. */
+export const orAborted = <T>(signal: AbortSignal | undefined, work: Promise<T>): Promise<T> => {
+  if (!signal) return work
+  return new Promise((resolve, reject) => {
+    const stop = () => reject(abortReason(signal))
+    if (signal.aborted) stop()
+    signal.addEventListener('abort', stop)
+    work.then(resolve, reject).finally(() => signal.removeEventListener('abort', stop))
+  })
+}
+
+/** Long enough for a model that thinks; a service that never answers must not hold up what waits for it. */
+export const ANSWER_LIMIT_MS = 180_000
+
+/** Gives the work a signal that stops it when the caller does, or when its time is over. */
+export const withTimeLimit = async <Answer>(
+  clock: Clock,
+  { ms, signal, late = timedOut }: { ms: number; signal?: AbortSignal; late?: (ms: number) => Error },
+  work: (signal: AbortSignal) => Promise<Answer>,
+): Promise<Answer> => {
+  const own = new AbortController()
+  try {
+    const answer = await within(clock, ms, orAborted(signal, work(own.signal)))
+    if (answer !== 'late') return answer as Answer
+    throw late(ms)
+  } catch (error) {
+    own.abort()
+    throw error
+  }
+}
+
+export interface ServiceAnswer {
+  ok: boolean
+  status: number
+  /** Undefined when it is no JSON. */
+  body: unknown
+}
+
+export const parseAnswer = ({ ok, status }: Response, text: string): ServiceAnswer => {
+  try {
+    return { ok, status, body: JSON.parse(text) }
+  } catch {
+    if (ok) throw unreadable()
+    return { ok, status, body: undefined }
+  }
+}
+
+export const readAnswer = async (response: Response): Promise<ServiceAnswer> => {
+  const text = await response.text().catch((error) => {
+    throw brokenOff(error)
+  })
+  return parseAnswer(response, text)
+}
+
+export interface JsonPost {
+  url: string
+  headers: Record<string, string>
+  body: RequestBody
+  signal?: AbortSignal
+}
+
+/** Sends the request in the form that the model is known to take; after a refusal of its form, once more reworded. */
+export const sendAsTaken = async <Answer extends ServiceAnswer>(
+  known: Set<Refusal>,
+  post: JsonPost,
+  send: (post: JsonPost) => Promise<Answer>,
+): Promise<Answer> => {
+  const body = reworded(post.body, known)
+  const answer = await send({ ...post, body })
+  const refusal = !answer.ok && findRefusal(body, serviceError(answer.body)?.message ?? '')
+  return refusal ? sendAsTaken(known.add(refusal), post, send) : answer
+}
+
+/** Fails when `read` has not come to its end in time. */
+const postWithin = <Answer>(
+  rt: Runtime,
+  http: HttpFetch,
+  { url, headers, body, signal }: JsonPost,
+  limit: { ms: number; words: string },
+  read: (response: Response) => Answer | Promise<Answer>,
+): Promise<Answer> => {
+  const late = () => modelError(`模型等待超过 ${limit.words}，已停止本次生成；可以直接重试`, { code: 'model_timeout' })
+  return withTimeLimit(rt.phone.clock, { ms: limit.ms, signal, late }, (own) =>
+    http(url, { method: 'POST', headers, body: JSON.stringify(body), signal: own }).then(read, (error) => {
+      throw unreachable(error)
+    }),
+  )
+}
+
+/** A whole reply comes only when its last word is written. */
+export const postJson = (rt: Runtime, http: HttpFetch, post: JsonPost): Promise<ServiceAnswer> =>
+  postWithin(rt, http, post, { ms: 300_000, words: '5 分钟' }, readAnswer)
+
+/** For streams: fails when no answer has begun in time. */
+export const fetchWithWaitLimit = (rt: Runtime, post: JsonPost): Promise<Response> =>
+  postWithin(rt, rt.phone.pageFetch, post, { ms: 90_000, words: '90 秒' }, (response) => response)

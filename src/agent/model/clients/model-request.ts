@@ -1,0 +1,34 @@
+import type { HttpFetch } from '../../../platform/phone'
+import type { Runtime } from '../../../runtime/runtime'
+import type { ProviderConfig } from '../../../runtime/types'
+import type { ReadingStyle } from '../../history/message-text-rules'
+import type { CallMessage, ListedTool, ToolContext, ToolExecution } from '../../types'
+import type { Refusal } from '../../wire/refusal-rules'
+
+/** One model call, ready to be sent to either kind of service. */
+export interface ModelRequest {
+  provider: ProviderConfig
+  system: string
+  messages: CallMessage[]
+  tools: ListedTool[]
+  /** The tool that the first round must call; empty for none. */
+  forcedTool: string
+  sessionKey: string
+  context: ToolContext
+  /** What the call's tools have done so far. */
+  executions: ToolExecution[]
+  /** What this model of this service has refused so far; shared by all its calls. */
+  refusals: Set<Refusal>
+  /** A tool has run for this turn before the call began. */
+  actedBefore: boolean
+  /** For whole replies. */
+  http: HttpFetch
+  signal?: AbortSignal
+}
+
+/** How this install writes stored messages for a model. */
+export const readingStyle = (rt: Runtime): ReadingStyle => ({
+  phoneApp: rt.phone.platform !== 'web',
+  songs: rt.phone.platform === 'ios',
+  timestamps: rt.records.settings().messageTimestamps,
+})

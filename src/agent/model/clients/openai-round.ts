@@ -1,0 +1,166 @@
+import { recordOf } from '../../../runtime/basics/value-rules'
+import type { Runtime } from '../../../runtime/runtime'
+import { dropRepeatedSentences } from '../../reply/repeated-sentence-rules'
+import type { ChatStreamCallbacks, TokenUsage } from '../../types'
+import { createStreamedRound, type RoundReply, readWholeRound, type StreamEvent } from '../../wire/openai-reply-rules'
+import {
+  endpoint,
+  openAiBody,
+  openAiHeaders,
+  reportsStreamedUsage,
+  type WireMessage,
+} from '../../wire/openai-request-rules'
+import { createRepeatGuard } from '../../wire/repeat-guard-rules'
+import { nextFromService, readSseStream, type Verdict } from '../../wire/sse-stream'
+import { addUsage, type ReportedUsage, raiseUsage } from '../../wire/usage-rules'
+import { brokenOff, isNoChannelError, modelError, serviceError, unreadable } from '../model-error-rules'
+import {
+  fetchWithWaitLimit,
+  type JsonPost,
+  orAborted,
+  parseAnswer,
+  postJson,
+  readAnswer,
+  type ServiceAnswer,
+  sendAsTaken,
+} from './model-http'
+import type { ModelRequest } from './model-request'
+import { reportDeviceToolUnsupported } from './tool-calls'
+
+/**
+ * A call to an OpenAI-compatible service as far as it has come. After a failed request it can go on from here,
+ * so that what its tools have done is done once.
+ */
+export interface OpenAiCall extends ModelRequest {
+  /** The system message, the history, and what the rounds added. */
+  sent: WireMessage[]
+  round: number
+  /** The visible text of the streamed rounds. */
+  text: string
+  thinking: string
+  usage: TokenUsage | null
+  nudged: boolean
+}
+
+/** One request and its reply; null when the service takes no tools and the call goes on without. */
+export type SendRound = (rt: Runtime, call: OpenAiCall) => Promise<RoundReply | null>
+
+const roundRequest = (rt: Runtime, call: OpenAiCall, streamed: boolean) => {
+  const request = { ...call, streamed, firstRound: call.round === 0, ios: rt.phone.platform === 'ios' }
+  return {
+    url: endpoint(call.provider, '/chat/completions'),
+    headers: openAiHeaders(request),
+    body: openAiBody(request),
+    signal: call.signal,
+  }
+}
+
+const throwIfError = (body: unknown): void => {
+  const error = serviceError(body)
+  if (error) throw modelError(error.message || '模型服务报告了一个错误', { code: error.code })
+}
+
+const refusedRound = (rt: Runtime, call: OpenAiCall, { status, body }: ServiceAnswer): null => {
+  const { message: said = '', code } = serviceError(body) ?? {}
+  if (rt.phone.platform === 'ios') {
+    throw modelError(`模型返回 ${status}：${said || '请求失败'}（本轮工具未被自动关闭）`, { status })
+  }
+  if (rt.phone.platform === 'android' && isNoChannelError(said)) {
+    throw modelError(said, { status, code: 'provider_group_exhausted' })
+  }
+  const message = said || `模型返回 ${status}`
+  reportDeviceToolUnsupported(rt, call, message)
+  if (call.round > 0 || !call.tools.length) throw modelError(message, { status, code })
+  call.tools = []
+  return null
+}
+
+const readWhole = (call: OpenAiCall, { body }: ServiceAnswer): RoundReply => {
+  throwIfError(body)
+  const { choices, usage } = recordOf(body)
+  if (!Array.isArray(choices)) throw unreadable()
+  call.usage = addUsage(call.usage, usage as ReportedUsage)
+  return readWholeRound(body, call.round)
+}
+
+export const wholeRound: SendRound = async (rt, call) => {
+  const answer = await sendAsTaken(call.refusals, roundRequest(rt, call, false), (post) =>
+    postJson(rt, call.http, post),
+  )
+  return answer.ok ? readWhole(call, answer) : refusedRound(rt, call, answer)
+}
+
+/** Most services send the usage, and with it what their cache saved, in an event of its own after the reply. */
+const USAGE_GRACE_MS = 1200
+
+const readStream = async (
+  rt: Runtime,
+  call: OpenAiCall,
+  response: Response,
+  { show, showRest }: ReturnType<typeof continueText>,
+  onThinking: ChatStreamCallbacks['onThinking'],
+): Promise<RoundReply> => {
+  const reply = createStreamedRound(call.round, {
+    onText: show,
+    onRest: showRest,
+    onReasoning: (piece, all) => call.provider.thinkingEnabled && onThinking?.(piece, call.thinking + all),
+  })
+  const usageFollows = reportsStreamedUsage(call.provider)
+  let finished = false
+  const onEvent = (event: StreamEvent): Verdict => {
+    throwIfError(event)
+    call.usage = raiseUsage(call.usage, event.usage)
+    const finish = reply.take(event)
+    if (finished && event.usage) return 'stop'
+    if (!finish) return 'more'
+    finished = true
+    return usageFollows && !event.usage ? 'finish' : 'stop'
+  }
+  const options = { finishGraceMs: USAGE_GRACE_MS, signal: call.signal }
+  const { withoutDone, plainBody } = await readSseStream(rt.phone.clock, response, onEvent, options)
+  // A relay that loses its own connection ends the stream as if all were well.
+  if (withoutDone && reply.isUnfinished()) throw brokenOff('the stream ended before the reply')
+  if (!plainBody) return reply.end()
+  const whole = readWhole(call, parseAnswer(response, plainBody))
+  show(whole.text)
+  return whole
+}
+
+/** Adds a round's text to what the call has said; the phone apps leave out what it only says again. */
+export const continueText = (rt: Runtime, call: OpenAiCall, onDelta?: ChatStreamCallbacks['onDelta']) => {
+  const phoneApp = rt.phone.platform !== 'web'
+  const guard = createRepeatGuard(call.text, phoneApp)
+  const show = (piece: string): void => {
+    const fresh = guard.push(piece)
+    if (fresh) onDelta?.(fresh, guard.text())
+  }
+  return {
+    show,
+    /** On the web, what was held back to the round's end is added without being announced. */
+    showRest(piece: string): void {
+      if (phoneApp) show(piece)
+      else guard.push(piece)
+    },
+    settle(): void {
+      call.text = phoneApp ? dropRepeatedSentences(guard.text()) : guard.text()
+    },
+  }
+}
+
+/** The answer with its stream still unread; a refusal is read whole. */
+const openStream = async (rt: Runtime, post: JsonPost): Promise<ServiceAnswer & { stream?: Response }> => {
+  const response = await fetchWithWaitLimit(rt, post)
+  if (response.ok) return { ok: true, status: response.status, body: undefined, stream: response }
+  return nextFromService(rt.phone.clock, orAborted(post.signal, readAnswer(response)))
+}
+
+export const streamedRound =
+  ({ onDelta, onThinking }: ChatStreamCallbacks): SendRound =>
+  async (rt, call) => {
+    const answer = await sendAsTaken(call.refusals, roundRequest(rt, call, true), (post) => openStream(rt, post))
+    if (!answer.stream) return refusedRound(rt, call, answer)
+    const text = continueText(rt, call, onDelta)
+    const reply = await readStream(rt, call, answer.stream, text, onThinking)
+    text.settle()
+    return reply
+  }

@@ -1,0 +1,51 @@
+import { clamp, isRecord, numberOf, recordOf } from '../../../runtime/basics/value-rules'
+import type { Runtime } from '../../../runtime/runtime'
+import { mentionsTools } from '../model-error-rules'
+import { orAborted, throwIfAborted } from './model-http'
+import type { ModelRequest } from './model-request'
+
+const parseArguments = (given: unknown): Record<string, unknown> => {
+  let args = given
+  try {
+    if (typeof given === 'string') args = JSON.parse(given || '{}')
+  } catch {
+    args = ''
+  }
+  if (!isRecord(args ?? {})) throw new Error('模型给出的工具参数不完整，工具没有运行')
+  return recordOf(args)
+}
+
+/** Runs one tool that the model asked for. Whatever goes wrong is a result for the model, never the end of the call. */
+export const runToolCall = async (
+  rt: Runtime,
+  { tools, context, signal, executions }: ModelRequest,
+  name: string,
+  args: unknown,
+): Promise<unknown> => {
+  throwIfAborted(signal)
+  const tool = tools.find((listed) => listed.name === name)
+  let output: unknown = { error: '工具不存在' }
+  try {
+    if (tool) {
+      const run = rt.toolRunner.runTool(tool, parseArguments(args), context, signal)
+      // What the app's own tools do is waited for, so that the caller can undo it.
+      output = (await (tool.source === 'mcp' ? orAborted(signal, run) : run)) ?? {}
+    }
+  } catch (error) {
+    output = rt.toolRunner.toolFailure(tool, error)
+  }
+  executions.push({ name: name || 'unknown', output })
+  return output
+}
+
+/** The toy device's screen tells the user when the model can't control it. */
+export const reportDeviceToolUnsupported = (rt: Runtime, { tools }: ModelRequest, message: string): void => {
+  if (!mentionsTools(message) || !tools.some((tool) => tool.name === 'control_device')) return
+  rt.phone.events.emit('morvik-ble-tool-unsupported', { message })
+}
+
+/** How many requests one call may take; read at every round, so a change counts at once. */
+export const toolRoundLimit = (rt: Runtime): number =>
+  clamp(Math.floor(numberOf(rt.records.settings().agentToolRounds)), 5, 20)
+
+export const TOO_MANY_ROUNDS = '工具调用轮次过多，已安全停止'

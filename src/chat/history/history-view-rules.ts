@@ -1,0 +1,87 @@
+import { isDuplicateReply } from '../../agent/reply/repeated-sentence-rules'
+import { type BranchPoint, type ChatMessage, ROOT_ANCHOR } from '../../agent/types'
+import type { PlatformName } from '../../platform/types'
+import type { MessageView, ReplyVersion } from '../types'
+import type { ChatLook } from './chat-look-rules'
+import { dayLabel, imsgTimeLabel, sameDay, wxTimeLabel } from './time-label-rules'
+
+const MINUTE = 60_000
+
+export interface History {
+  messages: ChatMessage[]
+  branchPoints: Record<string, BranchPoint>
+}
+
+export interface HistoryContext {
+  look: ChatLook
+  platform: PlatformName
+  now: number
+  /** The ids of the pinned messages. */
+  pinned: Set<string>
+}
+
+/** Where the versions of a message are kept: a user message and its answer are paged together. */
+const versionOf = ({ messages, branchPoints }: History, at: number): ReplyVersion | undefined => {
+  const isAnswer = messages[at]!.role === 'assistant' && messages[at - 1]?.role === 'user'
+  const anchorKey = messages[isAnswer ? at - 2 : at - 1]?.id || ROOT_ANCHOR
+  const point = branchPoints[anchorKey]
+  if (!point || point.versions.length < 2) return undefined
+  return { anchorKey, index: point.activeIndex, count: point.versions.length }
+}
+
+/** The time above a message, when enough of it has passed since the one before. */
+const labelOf = (
+  { createdAt }: ChatMessage,
+  before: ChatMessage | undefined,
+  beforeShown: number | undefined,
+  { look, platform, now }: HistoryContext,
+): string | undefined => {
+  if (!createdAt) return undefined
+  if (look.isWeChatTheme) {
+    const close = before?.createdAt && sameDay(before.createdAt, createdAt) && createdAt - before.createdAt < 5 * MINUTE
+    return close ? undefined : wxTimeLabel(createdAt, now)
+  }
+  if (!look.isImsgBlack) return undefined
+  if (platform === 'ios') {
+    return beforeShown && createdAt - beforeShown <= 15 * MINUTE ? undefined : imsgTimeLabel(createdAt, now)
+  }
+  return beforeShown && sameDay(beforeShown, createdAt) ? undefined : dayLabel(createdAt, now)
+}
+
+/** What is shown of a chat, from one message up to another. */
+export const viewHistory = (
+  history: History,
+  from: number,
+  context: HistoryContext,
+  to = history.messages.length,
+): MessageView[] => {
+  const { messages } = history
+  let lastReply = messages.length - 1
+  while (lastReply >= 0 && messages[lastReply]!.role !== 'assistant') lastReply -= 1
+
+  const views: MessageView[] = []
+  let shownAt: number | undefined
+  for (let at = from; at < to; at += 1) {
+    const message = messages[at]!
+    if (message.event) {
+      views.push({ message })
+      continue
+    }
+    if (context.platform !== 'web' && isDuplicateReply(messages[at - 1], message)) continue
+    views.push({
+      message,
+      label: labelOf(message, messages[at - 1], shownAt, context),
+      readStatus: message.role === 'user' ? (at < lastReply ? 'read' : 'delivered') : undefined,
+      version: versionOf(history, at),
+      pinned: context.pinned.has(message.id),
+    })
+    shownAt = message.createdAt || shownAt
+  }
+  return views
+}
+
+/** The words of something that happened. */
+export const eventText = (label = ''): string => {
+  const text = label.replace(/[⚡\s]+/g, ' ').trim()
+  return text.includes('主动想你') ? '主动消息' : text || '系统事件'
+}

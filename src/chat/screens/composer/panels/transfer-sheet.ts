@@ -1,0 +1,64 @@
+import { render } from 'lit-html'
+import { yuanText } from '../../../../role-phone/wallet/wallet-rules'
+import { agent } from '../../../../ui/agent'
+import { selectElement, writeText } from '../../../../ui/elements'
+import { hideOverlay, showOverlay } from '../../../../ui/overlays/overlays'
+import { showToast } from '../../../../ui/overlays/toast'
+import { homeAvatarHtml } from '../../../../ui/pictures/avatar'
+import { replyInFlight } from '../../chat-state'
+import { sendMessage } from '../send-message'
+
+const SHEET = 'ov-chat-transfer'
+const MOST = 99_999_999.99
+
+const field = (name: string): HTMLInputElement => selectElement<HTMLInputElement>(`#transfer-compose-${name}`)!
+
+export const openTransferSheet = (): void => {
+  const { character } = agent().getSettings()
+  const name = character.name.trim() || 'TA'
+  render(homeAvatarHtml(character.avatar, name), selectElement('#transfer-compose-avatar')!)
+  writeText('transfer-compose-title', `转账给 ${name}`)
+  writeText('transfer-compose-balance', `我的余额 ${yuanText(agent().getWallets().userBalance)}`)
+  field('amount').value = ''
+  field('note').value = ''
+  showOverlay(SHEET)
+  setTimeout(() => field('amount').focus(), 80)
+}
+
+const problemOf = (amount: number, balance: number): string => {
+  if (!(amount > 0)) return '请输入有效的转账金额'
+  if (amount > MOST) return '单笔转账金额过大'
+  return amount > balance ? '我的余额不足' : ''
+}
+
+const sendTransfer = (): void => {
+  if (replyInFlight()) return
+  const amount = Math.round(Number(field('amount').value) * 100) / 100
+  const problem = problemOf(amount, agent().getWallets().userBalance)
+  if (problem) {
+    showToast(problem)
+    return
+  }
+  const { activeProfileId, character, userProfile } = agent().getSettings()
+  hideOverlay(SHEET)
+  void sendMessage({
+    transfer: {
+      id: '',
+      kind: 'wechat',
+      direction: 'toCharacter',
+      amount,
+      note: field('note').value.trim(),
+      senderName: (userProfile.name || character.userName).trim() || '你',
+      receiverName: character.name.trim() || 'TA',
+      status: 'pending',
+      characterId: activeProfileId,
+      createdAt: Date.now(),
+    },
+  })
+}
+
+export const startTransferSheet = (): void => {
+  selectElement('#transfer-compose-send')!.addEventListener('click', sendTransfer)
+  // The money would go to another role than the one that the sheet names.
+  window.addEventListener('morvik-profile-changed', () => hideOverlay(SHEET))
+}

@@ -1,0 +1,54 @@
+import { html } from 'lit-html'
+import type { SummaryChoice, SummaryChoiceRequest } from '../../../../agent/types'
+import { selectElement } from '../../../../ui/elements'
+import { showPassingOverlay } from '../../../../ui/overlays/passing-overlay'
+import { chatState } from '../../chat-state'
+
+const CHECK_MS = 200
+
+/** A reply waits for the answer, so the question never outlasts the sight of its chat. */
+const showSummaryChoice = (request: SummaryChoiceRequest): void => {
+  const { conversationId, signal } = request
+  const isAway = () => document.hidden || conversationId !== chatState.openConversationId
+  if (isAway() || signal?.aborted) return
+  request.handled = true
+
+  let choice: SummaryChoice = 'snooze'
+  const close = (chosen: SummaryChoice) => {
+    choice = chosen
+    hide()
+  }
+  const defer = () => close('defer')
+  const check = setInterval(() => isAway() && defer(), CHECK_MS)
+  signal?.addEventListener('abort', defer)
+
+  const hide = showPassingOverlay(
+    html`
+      <div class="dialog summary-choice" id="ov-summary-choice" role="dialog" aria-modal="true" aria-labelledby="summary-choice-title">
+        <div class="panel">
+          <p class="title" id="summary-choice-title">整理一下聊天记录？</p>
+          <p class="note">这段对话已经接近模型能记住的上限了。可以整理较早的内容，让后续聊天更轻松，原始记录仍会保留。</p>
+          <p class="help">
+            「稍后提醒」会在约 20 轮对话或 24 小时后再问（哪个先到算哪个）；「不再提醒」后这段对话不再询问，之后可在聊天信息里手动选择「带摘要新建」。
+          </p>
+          <button class="button wide" @click=${() => close('organize')}>整理</button>
+          <div class="actions">
+            <button class="button quiet" data-close>稍后提醒</button>
+            <button class="button quiet" @click=${() => close('skip')}>不再提醒</button>
+          </div>
+        </div>
+      </div>
+    `,
+    () => {
+      clearInterval(check)
+      signal?.removeEventListener('abort', defer)
+      request.choose(choice)
+    },
+  )
+  selectElement('#ov-summary-choice button')!.focus()
+}
+
+export const startSummaryChoice = (): void =>
+  window.addEventListener('vemo-android-summary-choice', (event) =>
+    showSummaryChoice((event as CustomEvent<SummaryChoiceRequest>).detail),
+  )

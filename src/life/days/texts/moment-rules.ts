@@ -1,0 +1,42 @@
+import { cutText } from '../../../runtime/basics/text-rules'
+import type { TimelineEntry, WorldTimeline } from '../../types'
+
+const MOST_MOMENTS = 5
+
+/** All that a role's model is told of a day: neither times nor descriptions, and no word of a chat. */
+export interface DayMoments {
+  localDate: string
+  status: WorldTimeline['status']
+  moments: {
+    title: string
+    location: string
+    source: 'observed' | 'existing_calendar' | 'patched' | 'identity_generated'
+    sharedWithUser: boolean
+    mood: { label: string; text: string } | null
+  }[]
+}
+
+const toldSource = (source: TimelineEntry['source']): DayMoments['moments'][number]['source'] =>
+  source === 'observed' || source === 'existing_calendar' || source === 'patched' ? source : 'identity_generated'
+
+/** Moments with the user or with a mood first, then what the role did by itself, then anything. */
+export const timelineMoments = ({ localDate, status, entries }: WorldTimeline): DayMoments => {
+  const chosen = new Set([
+    ...entries.filter(({ isUserPresent, moodType }) => isUserPresent || moodType),
+    ...entries.filter(({ activityType, source }) => activityType !== 'sleep' && source !== 'observed'),
+    ...entries,
+  ])
+  return {
+    localDate,
+    status,
+    moments: [...chosen]
+      .slice(0, MOST_MOMENTS)
+      .map(({ title, location, source, isUserPresent, moodType, moodText }) => ({
+        title: cutText(title, 120) || '日常安排',
+        location: cutText(location, 120),
+        source: toldSource(source),
+        sharedWithUser: isUserPresent,
+        mood: moodType ? { label: cutText(moodType, 24), text: cutText(moodText, 160) } : null,
+      })),
+  }
+}

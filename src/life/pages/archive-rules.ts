@@ -1,0 +1,124 @@
+import type { TimelineEntry, WorldTimeline } from '../types'
+
+/** The words and signs of the page that keeps a role's days. */
+
+const SOURCES: Partial<Record<TimelineEntry['source'], string>> = {
+  observed: '真实互动',
+  existing_calendar: '共同约定',
+  patched: '已修补',
+}
+
+export const worldSourceLabel = (source: TimelineEntry['source']): string => SOURCES[source] ?? '角色生活'
+
+/** Each for those who hear the page, with the drawing for those who see it. */
+const SIGNS = {
+  chat: '💬',
+  calendar: '📅',
+  moon: '😴',
+  spark: '☀️',
+  bowl: '🍽️',
+  bag: '💼',
+  steps: '🚗',
+  leaf: '🌿',
+  star: '✦',
+} as const
+
+const TYPE_SIGNS: Record<string, keyof typeof SIGNS> = {
+  sleep: 'moon',
+  morning: 'spark',
+  meal: 'bowl',
+  work: 'bag',
+  commute: 'steps',
+  personal: 'leaf',
+  appointment: 'calendar',
+  user_interaction: 'chat',
+}
+
+export const timelineIcon = ({
+  isUserPresent,
+  source,
+  activityType,
+}: Pick<TimelineEntry, 'isUserPresent' | 'source' | 'activityType'>) => {
+  const own = source === 'existing_calendar' ? 'calendar' : (TYPE_SIGNS[activityType] ?? 'star')
+  const drawing = isUserPresent ? 'chat' : own
+  return { drawing, sign: SIGNS[drawing] }
+}
+
+export const durationLabel = ({ startAt, endAt }: Pick<TimelineEntry, 'startAt' | 'endAt'>): string => {
+  const minutes = Math.max(1, Math.round((endAt - startAt) / 60_000))
+  if (minutes < 60) return `${minutes} 分钟`
+  return `${Math.floor(minutes / 60)} 小时${minutes % 60 ? ` ${minutes % 60} 分` : ''}`
+}
+
+/** "已归档 · 已随真实互动更新 2 次" */
+export const timelineStatus = ({ status, version }: Pick<WorldTimeline, 'status' | 'version'>): string =>
+  `${status === 'final' ? '已定稿' : '已归档'}${version > 1 ? ` · 已随真实互动更新 ${version - 1} 次` : ''}`
+
+/** What the role says of its day, or why it says nothing yet; and the button below it. */
+export interface ReflectionWords {
+  body: string
+  note: string
+  button: string
+  /** The button rests. */
+  done?: boolean
+  /** These are the role's own words. */
+  isVoice?: boolean
+}
+
+/** `writing`: this page waits for the role's words right now. */
+export const reflectionWords = (
+  timeline: Pick<WorldTimeline, 'version' | 'reflection'> | null,
+  { on, writing }: { on: boolean; writing: boolean },
+): ReflectionWords => {
+  if (!on)
+    return {
+      body: timeline
+        ? '这一段可以由 TA 的模型自己写下，不会把聊天正文或日历描述送出去。'
+        : '这一段由 TA 亲自写下；想开启可以在生活设置里打开「角色自述」。',
+      note: timeline ? '在生活设置中手动开启；每个日程版本至多调用一次。' : '默认关闭，不会消耗模型额度。',
+      button: '去开启角色自述',
+    }
+  if (!timeline)
+    return {
+      body: '先整理这一天，TA 才能根据自己的片段写下心里话。',
+      note: '不会读取或发送聊天正文。',
+      button: '先整理这一天',
+    }
+  // Words about an older version of the day no longer fit it.
+  const { status, text, error } = {
+    ...(timeline.reflection?.timelineVersion === timeline.version ? timeline.reflection : undefined),
+  }
+  if (status === 'ready' && text)
+    return {
+      body: text,
+      note: '由 TA 根据当天已归档的片段写下。',
+      button: '这一天已经写下了',
+      done: true,
+      isVoice: true,
+    }
+  if (writing || status === 'generating')
+    return {
+      body: 'TA 正在慢慢把今天写下来……',
+      note: '只使用脱敏后的结构化日程片段。',
+      button: '正在写下今天',
+      done: true,
+    }
+  if (status === 'failed')
+    return {
+      body: '这段心里话暂时没有写成。',
+      note: error || '这一个日程版本不会重复扣费；等日程更新后会再有一次机会。',
+      button: '等待这一天更新',
+      done: true,
+    }
+  return {
+    body: '这一段会由 TA 根据今天已整理的片段，写下自己的感受。',
+    note: '不发送聊天正文或原始日历描述；会消耗一次角色模型调用。',
+    button: '让 TA 写下今天',
+  }
+}
+
+/** "930", "9:30" and "9" are times too; anything else becomes the usual time. */
+export const normalizeClockText = (text: string, usual: string): string => {
+  const [, hours = '', minutes = '00'] = text.trim().match(/^(\d{1,2})(?:[:：]?(\d{2}))?$/) ?? []
+  return hours && Number(hours) < 24 && Number(minutes) < 60 ? `${hours.padStart(2, '0')}:${minutes}` : usual
+}

@@ -1,0 +1,62 @@
+import type { ChatMessage } from '../../agent/types'
+import { deepFreeze } from '../basics/frozen-rules'
+import type { Runtime } from '../runtime'
+
+type MessageTest = (message: ChatMessage) => boolean
+
+/**
+ * The only writer of `db().messages`. Messages are values: what is handed in is frozen with all it holds,
+ * and every change makes a new list, so a list once fetched stays as it was. The caller saves.
+ */
+export interface Messages {
+  append(...messages: ChatMessage[]): void
+  /** Right after that message; at the end of the list when there is none of that id. */
+  insertAfterMessage(conversationId: string, messageId: string, message: ChatMessage): void
+  /** Puts a changed copy in the place of each message that passes the test; answers the copies. */
+  update(test: MessageTest, changes: (message: ChatMessage) => Partial<ChatMessage>): ChatMessage[]
+  /** Answers the messages that went. */
+  remove(test: MessageTest): ChatMessage[]
+  /** Removes, and appends the others in one step; answers the messages that went. */
+  exchange(test: MessageTest, others: readonly ChatMessage[]): ChatMessage[]
+}
+
+export const createMessages = (rt: Pick<Runtime, 'records'>): Messages => {
+  const list = () => rt.records.db().messages
+  const setList = (messages: readonly ChatMessage[]) => Object.assign(rt.records.db(), { messages })
+
+  const exchange: Messages['exchange'] = (test, others) => {
+    const kept: ChatMessage[] = []
+    const gone: ChatMessage[] = []
+    for (const message of list()) (test(message) ? gone : kept).push(message)
+    if (gone.length || others.length) setList(kept.concat(others.map(deepFreeze)))
+    return gone
+  }
+
+  return {
+    append(...messages) {
+      setList(list().concat(messages.map(deepFreeze)))
+    },
+
+    insertAfterMessage(conversationId, messageId, message) {
+      const messages = list().slice()
+      const before = messages.findIndex((one) => one.id === messageId && one.conversationId === conversationId)
+      messages.splice(before < 0 ? messages.length : before + 1, 0, deepFreeze(message))
+      setList(messages)
+    },
+
+    update(test, changes) {
+      const copies: ChatMessage[] = []
+      const messages = list().map((message) => {
+        if (!test(message)) return message
+        const copy = deepFreeze({ ...message, ...changes(message) })
+        copies.push(copy)
+        return copy
+      })
+      if (copies.length) setList(messages)
+      return copies
+    },
+
+    remove: (test) => exchange(test, []),
+    exchange,
+  }
+}

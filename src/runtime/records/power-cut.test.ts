@@ -1,0 +1,93 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { type SimulatedPhone, simulatePhone } from '../../../dev/phone/simulate-phone'
+import type { ChatMessage } from '../../agent/types'
+import { createRuntime } from '../../app/create-runtime'
+
+beforeEach(() => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+})
+
+const newMessage = (id: number, content = '在吗'): ChatMessage => ({
+  id: `${id}`,
+  conversationId: 'chat',
+  characterId: 'profile_default',
+  role: 'user',
+  content,
+  createdAt: id,
+})
+
+/** How many changes a record holds. Settings count them in the role's name, the data in its messages. */
+interface Changes {
+  settings: number
+  db: number
+}
+
+const start = async (phone: SimulatedPhone) => {
+  const rt = createRuntime(phone)
+  await rt.startUp.ready()
+  const { messages } = rt.records.db()
+  expect(messages.findIndex(({ id }, at) => id !== `${at}`)).toBe(-1)
+  const held: Changes = { settings: Number(rt.records.settings().character.name), db: messages.length }
+  return { rt, held }
+}
+
+/** Changes both records again and again, also while they are being saved. */
+const useForEver = async (phone: SimulatedPhone, made: Changes, stored: Changes) => {
+  const { rt } = await start(phone)
+  const change = () => {
+    const now: Changes = { settings: made.settings + 1, db: made.db + 1 }
+    Object.assign(made, now)
+    rt.records.settings().profiles[0]!.character.name = `${now.settings}`
+    rt.messages.append(newMessage(now.db - 1))
+    void rt.records.persistSettings().then(() => {
+      stored.settings = now.settings
+    })
+    void rt.records.persistDb().then(() => {
+      stored.db = now.db
+    })
+  }
+  while (phone.native.running) {
+    phone.clock.after(50, async () => {
+      for (let times = 0; times < 20; times += 1) {
+        change()
+        await null
+      }
+    })
+    await phone.advance(50)
+  }
+}
+
+test.each([
+  { platform: 'android', share: 0 },
+  { platform: 'android', share: 0.5 },
+  { platform: 'android', share: 1 },
+  { platform: 'ios', share: 0 },
+  { platform: 'ios', share: 1 },
+] as const)(
+  '$platform: at whatever call the power goes, nothing stored is lost ($share of it done)',
+  async (given) => {
+    let phone = simulatePhone({ platform: given.platform })
+    const { rt } = await start(phone)
+    rt.messages.append(...Array.from({ length: 1000 }, (_, id) => newMessage(id, '想你了'.repeat(350))))
+    const saved = Promise.all([rt.records.persistSettings(), rt.records.persistDb()])
+    await phone.advance(50)
+    await saved
+
+    let held = (await start(phone.restart())).held
+    for (let nth = 1, savesSurvived = false; !savesSurvived; nth += 1) {
+      phone = phone.restart()
+      phone.native.fail({ nth, how: 'power-cut', share: given.share })
+      const [made, stored] = [{ ...held }, { ...held }]
+      await Promise.race([useForEver(phone, made, stored), phone.native.ended])
+      savesSurvived = stored.settings > held.settings && stored.db > held.db
+
+      phone = phone.restart()
+      held = (await start(phone)).held
+      for (const record of ['settings', 'db'] as const) {
+        expect(held[record]).toBeGreaterThanOrEqual(stored[record])
+        expect(held[record]).toBeLessThanOrEqual(made[record])
+      }
+    }
+  },
+  300_000,
+)

@@ -1,0 +1,80 @@
+import { expect, test, vi } from 'vitest'
+import { createTestRuntime } from '../../../dev/phone/apps/test-runtime'
+import type { Character, SettingsPatch } from '../types'
+import { SETTINGS_STORE_KEY } from './records'
+
+const worn = (image: string) => ({ code: 'G1', source: 'gallery' as const, image, originalAvatar: '', setAt: 1 })
+
+const role = (id: string, character: Partial<Character>) => ({ id, character, updatedAt: 1 })
+
+const start = async () => {
+  const profiles = [role('lin', { name: '林', avatar: 'old', selfAvatar: worn('own') }), role('qiao', { name: '乔' })]
+  const checkIn = { enabled: true, idleMinutes: 30 }
+  const stored = { profiles, checkIn, activeProfileId: 'lin', settingsMigrationVersion: 3 }
+  const { rt, phone } = createTestRuntime({ stored: { [SETTINGS_STORE_KEY]: stored } })
+  await rt.startUp.ready()
+  const save = async (patch: SettingsPatch) => {
+    const saved = rt.saveSettings(patch)
+    await phone.advance(50)
+    return saved
+  }
+  return { rt, phone, save }
+}
+
+test('what is said of the role goes to the active one', async () => {
+  const { rt, phone, save } = await start()
+  const settings = await save({ character: { name: '林深' }, provider: { apiKey: ' k e y\n' } })
+  expect(settings.profiles.map(({ character }) => character.name)).toEqual(['林深', '乔'])
+  expect(settings.profiles.map(({ updatedAt }) => updatedAt)).toEqual([phone.clock.now() - 50, 1])
+  expect(settings.character).toMatchObject({ name: '林深', selfAvatar: worn('own') })
+  expect(settings.provider.apiKey).toBe('key')
+  expect(JSON.parse((await phone.preferences.get(SETTINGS_STORE_KEY)) ?? '')).toEqual(rt.records.settings())
+})
+
+test.each([
+  { patch: { avatar: 'new' }, selfAvatar: null },
+  { patch: { avatar: 'new', selfAvatar: worn('newer') }, selfAvatar: worn('newer') },
+  { patch: { avatar: 'old' }, selfAvatar: worn('own') },
+])('a new picture ends the one the role chose: $patch', async ({ patch, selfAvatar }) => {
+  const { save } = await start()
+  expect((await save({ character: patch })).character.selfAvatar).toEqual(selfAvatar)
+})
+
+test.each<{ patch: SettingsPatch; name: string; avatar: string }>([
+  { patch: { character: { userName: '' } }, name: '你', avatar: 'me' },
+  { patch: { character: { userAvatar: '' } }, name: '小满', avatar: '' },
+  { patch: { userProfile: { name: '满满' }, character: { userName: 'x' } }, name: '满满', avatar: 'me' },
+])('the user is the same for every role: $patch', async ({ patch, name, avatar }) => {
+  const { save } = await start()
+  await save({ userProfile: { name: '小满', avatar: 'me' } })
+  const { userProfile, profiles } = await save(patch)
+  expect(userProfile).toMatchObject({ name, avatar })
+  for (const { character } of profiles) expect(character).toMatchObject({ userName: name, userAvatar: avatar })
+})
+
+test('a field is replaced whole and completed from the defaults; the active role stays', async () => {
+  const { save } = await start()
+  const settings = await save({ checkIn: { enabled: true } as never, activeProfileId: 'qiao' })
+  expect(settings.checkIn.idleMinutes).toBe(120)
+  expect(settings.activeProfileId).toBe('lin')
+})
+
+test('roles can change their order, but none can get lost', async () => {
+  const { rt, save } = await start()
+  const [lin, qiao] = rt.roles.getProfiles()
+  expect((await save({ profiles: [qiao!, lin!] })).profiles.map(({ id }) => id)).toEqual(['qiao', 'lin'])
+  await expect(rt.saveSettings({ profiles: [lin!] })).rejects.toThrow('角色名册数据不完整')
+  expect(rt.roles.getProfiles()).toHaveLength(2)
+})
+
+test('features hear of a new model service once it is stored', async () => {
+  const { rt, phone, save } = await start()
+  const heard = vi.fn()
+  rt.joins.rosterGrew.push(heard)
+  await save({ character: { name: '林深' } })
+  await phone.advance(2000)
+  expect(heard).not.toHaveBeenCalled()
+  await save({ provider: { model: 'other' } })
+  await phone.advance(1200)
+  expect(heard).toHaveBeenCalledOnce()
+})

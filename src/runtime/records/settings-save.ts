@@ -1,0 +1,81 @@
+import { phoneFacts } from '../../platform/phone'
+import type { PhoneFacts } from '../../platform/types'
+import { deepClone } from '../basics/clone-rules'
+import { rosterGrew } from '../role/roster-grew'
+import type { Runtime } from '../runtime'
+import type { RoleProfile, Settings, SettingsPatch, UserProfile } from '../types'
+import { normalizeSettings } from './settings-rules'
+
+export type SaveSettings = (patch: SettingsPatch) => Promise<Settings>
+
+const NO_NAME = '你'
+
+const patchRole = (role: RoleProfile, { character, provider }: SettingsPatch, now: number): RoleProfile => {
+  if (!character && !provider) return role
+  const newAvatar = character?.avatar !== undefined && character.avatar !== role.character.avatar
+  return {
+    ...role,
+    // A picture that the role chose for itself ends with the next one the user gives it.
+    character: { ...role.character, ...(newAvatar && { selfAvatar: null }), ...character },
+    provider: { ...role.provider, ...provider },
+    updatedAt: now,
+  }
+}
+
+/** Only the order and the contents of the roles may change: with its id a role would lose its chats. */
+const checkRoster = (current: RoleProfile[], next: RoleProfile[]): void => {
+  const idsOf = (roles: RoleProfile[]) => JSON.stringify(roles.map((role) => String(role?.id ?? '')).sort())
+  if (idsOf(current) !== idsOf(next)) {
+    throw new Error('角色名册数据不完整，已阻止本次覆盖；请重新打开页面后再试')
+  }
+}
+
+/** The user's name and picture may also come with a role. */
+const patchUser = (user: UserProfile, { userProfile, character = {} }: SettingsPatch): UserProfile | undefined => {
+  if (userProfile) return { ...user, ...userProfile }
+  const { userName, userAvatar } = character
+  if (userName === undefined && userAvatar === undefined) return undefined
+  return {
+    ...user,
+    ...(userName !== undefined && { name: userName || NO_NAME }),
+    ...(userAvatar !== undefined && { avatar: userAvatar }),
+  }
+}
+
+/** Every copy of the user changes at once: an old one would bring a removed picture back. */
+const showUser = ({ character, profiles, ...settings }: Settings, userProfile: UserProfile): Settings => {
+  const userCopy = { userName: userProfile.name || NO_NAME, userAvatar: userProfile.avatar }
+  return {
+    ...settings,
+    userProfile,
+    character: { ...character, ...userCopy },
+    profiles: profiles.map((role) => ({ ...role, character: { ...role.character, ...userCopy } })),
+  }
+}
+
+const patchSettings = (current: Settings, patch: SettingsPatch, facts: PhoneFacts): Settings => {
+  const { character: _character, provider: _provider, profiles, activeProfileId: _active, ...fields } = patch
+  const isActive = ({ id }: RoleProfile) => id === current.activeProfileId
+  if (!current.profiles.some(isActive)) throw new Error('当前角色配置不存在')
+  if (profiles) checkRoster(current.profiles, profiles)
+
+  const next = {
+    ...current,
+    ...fields,
+    userProfile: current.userProfile,
+    profiles: profiles ?? current.profiles.map((role) => (isActive(role) ? patchRole(role, patch, facts.now) : role)),
+  }
+  const user = patchUser(current.userProfile, patch)
+  return normalizeSettings(user ? showUser(next, user) : next, facts)
+}
+
+export const createSaveSettings =
+  (rt: Runtime): SaveSettings =>
+  async (patch) => {
+    const { records } = rt
+    records.replaceSettings(patchSettings(records.settings(), deepClone(patch), phoneFacts(rt.phone)))
+    await records.persistSettings()
+    if (patch.continuousRuntime) await rt.nativeSync.syncRuntimeNativeConfig()
+    if (patch.provider && records.settings().profiles.length > 1) rosterGrew(rt)
+    return deepClone(records.settings())
+  }

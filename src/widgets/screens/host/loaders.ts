@@ -1,0 +1,84 @@
+import type { UnreadSummary } from '../../../chat/message-count-rules'
+import type { DatedAnniversary } from '../../../journal/anniversary-rules'
+import { eventsBetween } from '../../../journal/calendar/day-rules'
+import { CELLS, readBoard } from '../../../relations/games/gomoku/gomoku-rules'
+import { localToday } from '../../../runtime/basics/date-rules'
+import { listOf, recordOf, textOf } from '../../../runtime/basics/value-rules'
+import type { CalendarEvent, Mood, Note } from '../../../runtime/types'
+import { recentChats } from '../../../shell/home-chat-rules'
+import { agent, findRole } from '../../../ui/agent'
+import { callLocalApi } from '../../../ui/local-api'
+import { pages } from '../../../ui/pages'
+import { readStoredJson } from '../../../ui/stored/local-store'
+import { anniversaryData, calendarData, calendarWindow, moodData } from '../../data-rules'
+import type { WidgetData, WidgetKind } from '../../types'
+
+export type LoadedKind = Exclude<WidgetKind, 'photo'>
+
+type Loaders = { [Kind in LoadedKind]: () => WidgetData[Kind] | Promise<WidgetData[Kind]> }
+
+/** Reads what the widgets show. `unread` is what the home counted last. */
+export const createWidgetLoaders = (unread: () => UnreadSummary): Loaders => ({
+  'recent-chat'() {
+    const { conversations, groups } = unread()
+    const entries = recentChats(pages.homeChats(), agent()).map((recent) => {
+      const { kind, id, name, avatar } = recent.chat
+      const count = (kind === 'group' ? groups : conversations)[id] ?? 0
+      return {
+        ...{ kind, id, name, avatar, at: recent.at, unread: count > 0 },
+        get message() {
+          return recent.message
+        },
+      }
+    })
+    return { entries }
+  },
+
+  mood: async () => moodData(await callLocalApi<Mood[]>('/moods?limit=14'), Date.now()),
+
+  async diary() {
+    const notes = await callLocalApi<Note[]>('/notes?kind=diary')
+    const entries = notes.slice(0, 3).map(({ date, createdAt, title, content }) => ({
+      date: date || localToday(createdAt || Date.now()),
+      title: title.trim(),
+      content: content.trim(),
+    }))
+    return { entries }
+  },
+
+  async calendar() {
+    const events = await callLocalApi<CalendarEvent[]>(eventsBetween(...calendarWindow(Date.now())))
+    return calendarData(events, Date.now())
+  },
+
+  async anniversary() {
+    const all = await callLocalApi<DatedAnniversary[]>(`/anniversaries?localDate=${localToday(Date.now())}`)
+    return anniversaryData(all, Date.now())
+  },
+
+  async moments() {
+    const [latest] = agent().listMoments()
+    if (!latest) return { latest: null, unread: 0 }
+    const { authorId, authorName, content, images, createdAt } = latest
+    const stored = images[0] ?? latest.image
+    const author =
+      authorId === 'user'
+        ? agent().getSettings().userProfile.name || '你'
+        : findRole(authorId)?.character.name || authorName || 'TA'
+    const image = stored ? await agent().resolveChatImageUrl(stored) : ''
+    return {
+      latest: { author, content, image, hasImage: Boolean(stored), at: createdAt },
+      unread: unread().momentsUnread,
+    }
+  },
+
+  gomoku() {
+    const { board, moves, active, result } = recordOf(readStoredJson('vemo_gomoku_state_v1'))
+    return {
+      board: listOf(board).length === CELLS ? readBoard(board) : null,
+      moves: listOf(moves).length,
+      active: active !== false,
+      result: textOf(result),
+    }
+  },
+})
