@@ -6,8 +6,8 @@ export interface Conversations {
   findConversation(conversationId: string): Conversation | undefined
   /** Fails when it is gone. */
   requireConversation(conversationId: string): Conversation
-  conversationMessages(conversationId: string): ChatMessage[]
-  findMessageIndex(conversationId: string, messageId: string): { all: ChatMessage[]; index: number }
+  conversationMessages(conversationId: string): readonly ChatMessage[]
+  findMessageIndex(conversationId: string, messageId: string): { all: readonly ChatMessage[]; index: number }
   /** Fails when it is gone, or belongs to another role than the active one. */
   requireOwnConversation(conversationId: string): Conversation
   /** For tools that touch what one role keeps: fails in a chat with another one. */
@@ -22,8 +22,7 @@ export const createConversations = (rt: Runtime): Conversations => {
   const findConversation = (conversationId: string) =>
     rt.records.db().conversations.find((conversation) => conversation.id === conversationId)
 
-  const conversationMessages = (conversationId: string) =>
-    rt.records.db().messages.filter((message) => message.conversationId === conversationId)
+  const conversationMessages = (conversationId: string) => rt.messages.inChat(conversationId).messages
 
   return {
     findConversation,

@@ -9,10 +9,9 @@ export interface ConversationPreview {
 }
 
 export const getConversationPreview = (rt: Runtime, conversationId: string): ConversationPreview | null => {
-  const { messages } = rt.records.db()
+  const { messages } = rt.messages.inChat(conversationId)
   for (let at = messages.length - 1; at >= 0; at--) {
     const message = messages[at]!
-    if (message.conversationId !== conversationId) continue
     const [shown] = rt.phone.platform === 'web' ? [message] : chatViewMessages([message])
     const content = shown?.content.trim() || (shown?.image ? '[图片]' : '')
     if (content) return { role: message.role, content, createdAt: message.createdAt }

@@ -22,6 +22,7 @@ export const createChatMembers = (rt: Runtime) => ({
   },
 
   getConversationPreview: (conversationId: string) => getConversationPreview(rt, conversationId),
-  getUnreadSummary: (marks: ReadMarks) => unreadSummary(rt.records.db(), rt.roles.activeRoleId(), marks),
+  getUnreadSummary: (marks: ReadMarks) =>
+    unreadSummary(rt.records.db(), rt.messages.inChat, rt.roles.activeRoleId(), marks),
   getTodayUsageStats: () => usageSince(rt.records.db(), new Date(rt.phone.clock.now()).setHours(0, 0, 0, 0)),
 })

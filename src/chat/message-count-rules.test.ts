@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest'
+import { createMessages } from '../runtime/records/messages'
+import type { Records } from '../runtime/records/records'
 import type { AgentDb } from '../runtime/types'
 import { unreadSummary, usageSince } from './message-count-rules'
 
@@ -35,12 +37,13 @@ test('what the roles wrote since the last look counts, in own chats, groups and 
       { authorId: 'a', comments: [{ authorId: 'b', createdAt: 9 }] },
     ],
   } as unknown as AgentDb
-  expect(unreadSummary(db, 'a', { conversations: { mine: 5 }, momentsAt: 4 })).toEqual({
+  const { inChat } = createMessages({ records: { db: () => db } as Records })
+  expect(unreadSummary(db, inChat, 'a', { conversations: { mine: 5 }, momentsAt: 4 })).toEqual({
     conversations: { mine: 1 },
     groups: { group: 1 },
     momentsUnread: 1,
   })
-  expect(unreadSummary(db, 'a', { conversations: { mine: 5 }, allAt: 8 })).toEqual({
+  expect(unreadSummary(db, inChat, 'a', { conversations: { mine: 5 }, allAt: 8 })).toEqual({
     conversations: {},
     groups: { group: 1 },
     momentsUnread: 0,

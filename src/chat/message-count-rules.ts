@@ -1,4 +1,4 @@
-import type { AgentDb } from '../runtime/types'
+import type { AgentDb, ChatLog } from '../runtime/types'
 
 /** When the user last looked at a chat, by its id, and at the moments. Kept on the device. */
 export interface ReadMarks {
@@ -16,24 +16,30 @@ export interface UnreadSummary {
   momentsUnread: number
 }
 
-export const unreadSummary = (db: AgentDb, roleId: string, marks: ReadMarks): UnreadSummary => {
+export const unreadSummary = (
+  db: AgentDb,
+  inChat: (conversationId: string) => ChatLog,
+  roleId: string,
+  marks: ReadMarks,
+): UnreadSummary => {
   const seenAt = (mark = 0) => Math.max(mark, marks.allAt ?? 0)
-  const since = new Map<string, number>()
-  for (const { id, characterId } of db.conversations) {
-    if (characterId === roleId) since.set(id, seenAt(marks.conversations?.[id]))
+  const unread = (chats: { id: string }[], seen: Record<string, number> = {}): Record<string, number> => {
+    const counts: Record<string, number> = {}
+    for (const { id } of chats) {
+      const { messages, heardAt } = inChat(id)
+      const since = seenAt(seen[id])
+      // Most chats hold nothing new, and some hold very much.
+      if (heardAt <= since) continue
+      counts[id] = messages.filter(({ role, createdAt }) => role !== 'user' && createdAt > since).length
+    }
+    return counts
   }
-  for (const { id } of db.groupChats) since.set(id, seenAt(marks.groups?.[id]))
-
-  const counts = new Map<string, number>()
-  for (const { role, conversationId, createdAt } of db.messages) {
-    const mark = role === 'user' ? undefined : since.get(conversationId)
-    if (mark !== undefined && createdAt > mark) counts.set(conversationId, (counts.get(conversationId) ?? 0) + 1)
-  }
-  const ofChats = (chats: { id: string }[]) =>
-    Object.fromEntries(chats.flatMap(({ id }) => (counts.has(id) ? [[id, counts.get(id)!]] : [])))
   return {
-    conversations: ofChats(db.conversations),
-    groups: ofChats(db.groupChats),
+    conversations: unread(
+      db.conversations.filter(({ characterId }) => characterId === roleId),
+      marks.conversations,
+    ),
+    groups: unread(db.groupChats, marks.groups),
     momentsUnread: db.moments
       .filter(({ authorId }) => authorId === 'user')
       .flatMap(({ comments }) => comments)

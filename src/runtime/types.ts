@@ -288,6 +288,13 @@ export interface CalendarEvent {
   createdAt: number
 }
 
+/** The messages of one chat, in list order. */
+export interface ChatLog {
+  readonly messages: readonly ChatMessage[]
+  /** When the newest of those was written that are not the user's. */
+  readonly heardAt: number
+}
+
 export interface AgentDb {
   conversations: Conversation[]
   /** One flat list for every kind of chat. Only `rt.messages` changes it. */

@@ -14,7 +14,11 @@ export const speakerName = ({ role, senderName }: ChatMessage, userName: string)
 export const memberHistorySince = (group: GroupChat, member: RoleProfile): number =>
   Math.max(member.character.socialHistorySinceAt, group.memberJoinedAt?.[member.id] || 0)
 
-export const visibleGroupMessages = (messages: ChatMessage[], group: GroupChat, member: RoleProfile): ChatMessage[] => {
+export const visibleGroupMessages = (
+  messages: readonly ChatMessage[],
+  group: GroupChat,
+  member: RoleProfile,
+): ChatMessage[] => {
   const since = memberHistorySince(group, member)
   return messages.filter((message) => message.createdAt >= since)
 }

@@ -126,7 +126,7 @@ test('when a save fails, exactly what the change did is taken back', async () =>
   await refused
   expect(cardsOf('lin')).toEqual([])
   expect(town.getCityMap().invitations).toEqual([])
-  expect(rt.conversations.conversationMessages(conversationId).pop()?.id).toBe('meanwhile')
+  expect(rt.conversations.conversationMessages(conversationId).at(-1)?.id).toBe('meanwhile')
   await run(town.cityCheckin('cafe'))
 })
 

@@ -19,13 +19,16 @@ export const endWithUser = (messages: CallMessage[]): CallMessage[] =>
   messages.at(-1)?.role === 'user' ? messages : [...messages, CHAT_GOES_ON]
 
 /** Services expect the user to begin; what is left always holds the newest message. */
-export const dropLeadingReplies = <Message extends CallMessage>(messages: Message[]): Message[] => {
+export const dropLeadingReplies = <Message extends CallMessage>(messages: readonly Message[]): Message[] => {
   const firstOfUser = messages.findIndex((message) => message.role === 'user')
   return messages.slice(firstOfUser < 0 ? -1 : firstOfUser)
 }
 
 /** The newest messages that fit into a request; it begins with the user and always holds the newest one. */
-export const historyWindow = <Message extends CallMessage>(messages: Message[], platform: PlatformName): Message[] => {
+export const historyWindow = <Message extends CallMessage>(
+  messages: readonly Message[],
+  platform: PlatformName,
+): Message[] => {
   const window: Message[] = []
   let total = 0
   for (let at = messages.length - 1; at >= 0 && window.length < HISTORY_MAX_MESSAGES; at--) {
@@ -42,7 +45,7 @@ export const historyWindow = <Message extends CallMessage>(messages: Message[], 
 }
 
 /** The phone chat: journal pages live in the journal, hand-written markers read as words. Only what differs is copied. */
-export const chatViewMessages = <Message extends CallMessage>(messages: Message[]): Message[] =>
+export const chatViewMessages = <Message extends CallMessage>(messages: readonly Message[]): Message[] =>
   messages
     .filter((message) => message.role !== 'user' || !message.journal)
     .map((message) => {

@@ -11,7 +11,7 @@ import { saveInPassing, sumUp, watchMessages } from './summary-task'
 export interface HistoryRequest {
   conversationId: string
   /** The messages that the reply answers, oldest first; an edited one may stand at the end with its new text. */
-  history: ChatMessage[]
+  history: readonly ChatMessage[]
   provider: ProviderConfig
   signal?: AbortSignal
   /** What the system prompt costs already. */

@@ -46,7 +46,7 @@ const hashMessage = (start: number, { id, role, content, image, voiceNote, journ
 }
 
 /** Answers the fingerprint of the list's first messages, as many as asked for. Each message is read once. */
-const fingerprintsOf = (messages: Partial<ChatMessage>[]): ((count: number) => string) => {
+const fingerprintsOf = (messages: readonly Partial<ChatMessage>[]): ((count: number) => string) => {
   const hashes = [HASH_START]
   return (count) => {
     for (let at = hashes.length; at <= count; at++) {
@@ -56,11 +56,11 @@ const fingerprintsOf = (messages: Partial<ChatMessage>[]): ((count: number) => s
   }
 }
 
-export const messagesFingerprint = (messages: Partial<ChatMessage>[]): string =>
+export const messagesFingerprint = (messages: readonly Partial<ChatMessage>[]): string =>
   fingerprintsOf(messages)(messages.length)
 
 /** Exchanges: something the user said, and a reply to it. */
-export const countExchanges = (messages: Pick<ChatMessage, 'role'>[]): number => {
+export const countExchanges = (messages: readonly Pick<ChatMessage, 'role'>[]): number => {
   let open = false
   let count = 0
   for (const { role } of messages) {
@@ -78,16 +78,16 @@ const messageTokens = ({ content, journal, image, voiceNote }: ChatMessage, newe
   return cost
 }
 
-const totalTokens = (messages: ChatMessage[]): number =>
+const totalTokens = (messages: readonly ChatMessage[]): number =>
   messages.reduce((total, message, at) => total + messageTokens(message, at === messages.length - 1), 0)
 
 /** A conversation's history, and what its stored marks still say about it. */
 export interface MarkedHistory {
-  messages: ChatMessage[]
+  messages: readonly ChatMessage[]
   fingerprintOf(count: number): string
 }
 
-export const markedHistory = (messages: ChatMessage[]): MarkedHistory => ({
+export const markedHistory = (messages: readonly ChatMessage[]): MarkedHistory => ({
   messages,
   fingerprintOf: fingerprintsOf(messages),
 })
@@ -115,7 +115,7 @@ export interface RequestSize {
   sensitivity: Settings['androidSummarySensitivity']
 }
 
-const isContextFull = (messages: ChatMessage[], before: string[], request: RequestSize): boolean => {
+const isContextFull = (messages: readonly ChatMessage[], before: string[], request: RequestSize): boolean => {
   const free = contextWindowFor(request.provider) - request.promptTokens - SUMMARY_OUTPUT_RESERVE
   const used = before.reduce((total, text) => total + estimateContextTokens(text), totalTokens(messages))
   return (
@@ -124,7 +124,7 @@ const isContextFull = (messages: ChatMessage[], before: string[], request: Reque
   )
 }
 
-const tailStart = (messages: ChatMessage[]): number => {
+const tailStart = (messages: readonly ChatMessage[]): number => {
   let start = messages.length
   let total = 0
   while (start > 0 && messages.length - start < TAIL_MESSAGES) {

@@ -12,7 +12,7 @@ export const saveInPassing = (rt: Runtime): void => {
 }
 
 /** Remembers the messages' texts, and tells later whether a list still holds the same. */
-export const watchMessages = (messages: ChatMessage[]): ((now: ChatMessage[]) => boolean) => {
+export const watchMessages = (messages: readonly ChatMessage[]): ((now: readonly ChatMessage[]) => boolean) => {
   const texts = messages.map(({ content }) => content)
   const isSame = (message: ChatMessage, at: number) =>
     // An edited message is answered as a copy, before the stored one gets its new text.
@@ -59,7 +59,7 @@ export const sumUp = async (
   rt: Runtime,
   source: SummarySource,
   system: string,
-  messages: ChatMessage[],
+  messages: readonly ChatMessage[],
   summary: string,
   material: (summary: string, chunk: string) => string,
 ): Promise<string> => {

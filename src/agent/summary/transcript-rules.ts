@@ -28,7 +28,7 @@ const slicesOf = (line: string): string[] => {
 }
 
 /** The messages as texts that are each short enough for one summary. */
-export const transcriptChunks = (messages: ChatMessage[]): string[] => {
+export const transcriptChunks = (messages: readonly ChatMessage[]): string[] => {
   const chunks: string[][] = []
   let total = CHUNK_TOKENS
   for (const slice of messages.flatMap((message) => slicesOf(lineOf(message)))) {

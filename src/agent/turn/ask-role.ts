@@ -11,7 +11,7 @@ import type { ChatMessage, ChatStreamCallbacks, ChatTurnResult, ModelReply, Tool
 
 export interface Question extends ToolContext {
   /** What the role is to answer, the newest message last. */
-  messages: ChatMessage[]
+  messages: readonly ChatMessage[]
   localDate?: string
   callbacks: ChatStreamCallbacks
   toolExecutions: ToolExecution[]

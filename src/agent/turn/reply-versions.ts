@@ -25,11 +25,11 @@ const SILENCE = {
     '（这是一条系统事件，不是用户说的话：用户现在不想回复你的上一条消息。请结合上下文想想为什么，可以问问怎么不理你，也可以读懂这份沉默，自然地回应；不要把这当成用户说的话，也不要提到按钮或这条系统事件。）',
 }
 
-const idsOf = (messages: ChatMessage[]): Set<string> => new Set(messages.map(({ id }) => id))
+const idsOf = (messages: readonly ChatMessage[]): Set<string> => new Set(messages.map(({ id }) => id))
 
 /** Which messages a new answer replaces. */
 interface Rewrite {
-  all: ChatMessage[]
+  all: readonly ChatMessage[]
   /** The first message that belongs to the version. */
   versionFrom: number
   /** The first message that goes; the new reply takes its place. */

@@ -3,7 +3,7 @@ import { clamp } from '../../runtime/basics/value-rules'
 import { type BranchPoint, type ChatMessage, type Conversation, ROOT_ANCHOR } from '../types'
 
 /** The messages behind the anchor; nothing when the anchor is gone. */
-export const tailAfter = (messages: ChatMessage[], anchorKey: string): ChatMessage[] | undefined => {
+export const tailAfter = (messages: readonly ChatMessage[], anchorKey: string): readonly ChatMessage[] | undefined => {
   if (anchorKey === ROOT_ANCHOR) return messages
   const anchor = messages.findIndex(({ id }) => id === anchorKey)
   return anchor < 0 ? undefined : messages.slice(anchor + 1)
@@ -15,7 +15,7 @@ export const liveVersion = (point: BranchPoint): number =>
 /** Branch points inside these messages leave with them. */
 const collectNestedBranchPoints = (
   conversation: Conversation,
-  messages: ChatMessage[],
+  messages: readonly ChatMessage[],
   anchorKey: string,
 ): Record<string, BranchPoint> => {
   const points = conversation.branchPoints ?? {}
@@ -30,7 +30,7 @@ const collectNestedBranchPoints = (
 }
 
 /** Keeps what is live behind the anchor, in its version. */
-export const parkLiveVersion = (conversation: Conversation, anchorKey: string, tail: ChatMessage[]): void => {
+export const parkLiveVersion = (conversation: Conversation, anchorKey: string, tail: readonly ChatMessage[]): void => {
   const point = conversation.branchPoints?.[anchorKey]
   if (!point) return
   point.activeIndex = liveVersion(point)
@@ -42,8 +42,8 @@ export const parkLiveVersion = (conversation: Conversation, anchorKey: string, t
 export const recordBranchVersion = (
   conversation: Conversation,
   anchorKey: string,
-  replaced: ChatMessage[],
-  live: ChatMessage[],
+  replaced: readonly ChatMessage[],
+  live: readonly ChatMessage[],
 ): void => {
   conversation.branchPoints ??= {}
   const points = conversation.branchPoints
@@ -55,7 +55,7 @@ export const recordBranchVersion = (
 }
 
 /** Money that was taken or returned in a later version stays so in the restored one: it moves only once. */
-export const keepSettledTransfers = (restored: ChatMessage[], live: ChatMessage[]): ChatMessage[] => {
+export const keepSettledTransfers = (restored: readonly ChatMessage[], live: readonly ChatMessage[]): ChatMessage[] => {
   const settled = new Map(live.map((message) => [transferOf(message)?.id, message.transfer]))
   return restored.map((message) => {
     const now = message.transfer && settled.get(transferOf(message)?.id)

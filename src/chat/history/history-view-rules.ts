@@ -8,7 +8,7 @@ import { dayLabel, imsgTimeLabel, sameDay, wxTimeLabel } from './time-label-rule
 const MINUTE = 60_000
 
 export interface History {
-  messages: ChatMessage[]
+  messages: readonly ChatMessage[]
   branchPoints: Record<string, BranchPoint>
 }
 

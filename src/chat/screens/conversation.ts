@@ -28,7 +28,10 @@ const ABOVE_ASKED = 20
 const SLOW_MS = 60
 const SLOW_PICTURES_MS = 400
 
-type LoadedConversation = Conversation & { messages: ChatMessage[]; branchPoints?: Record<string, BranchPoint> }
+type LoadedConversation = Conversation & {
+  messages: readonly ChatMessage[]
+  branchPoints?: Record<string, BranchPoint>
+}
 
 const historyOf = ({ messages, branchPoints = {} }: LoadedConversation): History => ({ messages, branchPoints })
 

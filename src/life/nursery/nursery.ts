@@ -38,7 +38,7 @@ export interface Nursery {
   }): Promise<{ baby: Baby; repeated: boolean; events: BabyEvent[] }>
   isBabyCoParent(roleId: string): boolean
   /** Whether the talk, the newest message last, may be about the baby now. Nothing intimate goes on beside it. */
-  isSpokenOf(talk: Pick<CallMessage, 'content'>[]): boolean
+  isSpokenOf(talk: readonly Pick<CallMessage, 'content'>[]): boolean
   /** The baby that the role raises; fails with that refusal when there is none. */
   babyOf(roleId: string, refusal: string): Baby
   eventsOf(babyId: string): BabyEvent[]

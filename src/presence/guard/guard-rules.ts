@@ -26,7 +26,7 @@ export const wroteOnlyByItself = (messages: readonly ChatMessage[], roleId: stri
   return newer.length > 0 && !newer.some(isChatting)
 }
 
-export const rivalSnippet = (messages: ChatMessage[], userName: string, rivalName: string): string =>
+export const rivalSnippet = (messages: readonly ChatMessage[], userName: string, rivalName: string): string =>
   messages
     .slice(-4)
     .map(({ role, content }) => `- ${role === 'user' ? userName : rivalName}：${cutText(content, 60)}`)

@@ -29,7 +29,7 @@ const FADED_AFTER = 7 * DAY_MS
 
 export const createBodies = (rt: Runtime): Bodies => {
   /** The last of these messages; what was said before it tells whose hand it speaks of. */
-  const lastEvent = (messages: ChatMessage[]): EmbodiedEvent => {
+  const lastEvent = (messages: readonly ChatMessage[]): EmbodiedEvent => {
     const { id, content, role, createdAt } = messages[messages.length - 1]!
     const ofChild = rt.nursery.isSpokenOf(messages)
     return { eventId: `message:${id}`, text: content, actor: role, now: createdAt, ofChild }

@@ -35,7 +35,10 @@ export const buildAiPrivateChatPrompt = ({ speaker, partner, userName, memories 
 }
 
 /** What asks the speaker for the next line. */
-export const nextLineText = (lines: Pick<PrivateLine, 'senderName' | 'content'>[], scene: PrivateScene): string => {
+export const nextLineText = (
+  lines: readonly Pick<PrivateLine, 'senderName' | 'content'>[],
+  scene: PrivateScene,
+): string => {
   const history = lines
     .slice(-30)
     .map(({ senderName, content }) => `[${senderName || '?'}]: ${fillUserName(content, scene.userName)}`)

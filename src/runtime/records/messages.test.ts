@@ -32,3 +32,30 @@ test('messages are frozen throughout once saved, and a change leaves the old lis
   expect(after[0]).toBe(before[0])
   for (const message of after) expect(() => Object.assign(message.voiceMessages![0]!, { duration: 2 })).toThrow()
 })
+
+test('a chat is its part of the list after every change, and stays as it was once fetched', () => {
+  const { rt } = createTestRuntime()
+  const [a, b] = [said('a'), { ...said('b'), conversationId: 'other' }]
+  const changes = [
+    () => rt.messages.append(a, b),
+    () => rt.messages.append({ ...said('c'), createdAt: 9 }, { ...said('d'), role: 'user', createdAt: 10 }),
+    () => rt.messages.insertAfterMessage('c', 'a', said('a2')),
+    () => rt.messages.append(said('e')),
+    () =>
+      rt.messages.update(
+        ({ id }) => id === 'a',
+        () => ({ content: '改过' }),
+      ),
+    () => rt.messages.remove(({ id }) => id === 'c'),
+    () => rt.messages.exchange(({ id }) => id === 'e', [said('f')]),
+  ]
+  const seen = changes.map((change) => {
+    change()
+    const { messages, heardAt } = rt.messages.inChat('c')
+    expect(messages).toEqual(rt.records.db().messages.filter(({ conversationId }) => conversationId === 'c'))
+    expect(rt.messages.inChat('other').messages).toEqual([b])
+    return [messages, messages.map(({ id }) => id).join(' '), heardAt] as const
+  })
+  for (const [messages, ids] of seen) expect(messages.map(({ id }) => id).join(' ')).toBe(ids)
+  expect(seen.map(([, , heardAt]) => heardAt)).toEqual([1, 9, 9, 9, 9, 1, 1])
+})

@@ -1,6 +1,7 @@
 import type { ChatMessage } from '../../agent/types'
 import { deepFreeze } from '../basics/frozen-rules'
 import type { Runtime } from '../runtime'
+import type { ChatLog } from '../types'
 
 type MessageTest = (message: ChatMessage) => boolean
 
@@ -9,6 +10,8 @@ type MessageTest = (message: ChatMessage) => boolean
  * and every change makes a new list, so a list once fetched stays as it was. The caller saves.
  */
 export interface Messages {
+  /** One chat's part of the list. Asking costs nothing, however many messages there are. */
+  inChat(conversationId: string): ChatLog
   append(...messages: ChatMessage[]): void
   /** Right after that message; at the end of the list when there is none of that id. */
   insertAfterMessage(conversationId: string, messageId: string, message: ChatMessage): void
@@ -20,7 +23,31 @@ export interface Messages {
   exchange(test: MessageTest, others: readonly ChatMessage[]): ChatMessage[]
 }
 
+const NOTHING: ChatLog = { messages: [], heardAt: 0 }
+
+/** Puts each message into its chat. Logs that were handed out stay as they were. */
+const addTo = (chats: Map<string, ChatLog>, messages: readonly ChatMessage[]): void => {
+  const added = new Map<string, ChatMessage[]>()
+  for (const message of messages) {
+    const known = added.get(message.conversationId)
+    if (known) known.push(message)
+    else added.set(message.conversationId, [message])
+  }
+  for (const [id, more] of added) {
+    const before = chats.get(id)
+    const heardAt = more.reduce(
+      (latest, { role, createdAt }) => (role === 'user' ? latest : Math.max(latest, createdAt)),
+      before?.heardAt ?? 0,
+    )
+    chats.set(id, { messages: before ? before.messages.concat(more) : more, heardAt })
+  }
+}
+
 export const createMessages = (rt: Pick<Runtime, 'records'>): Messages => {
+  let chats = new Map<string, ChatLog>()
+  /** The list that lies in `chats`. */
+  let divided: readonly ChatMessage[] = []
+
   const list = () => rt.records.db().messages
   const setList = (messages: readonly ChatMessage[]) => Object.assign(rt.records.db(), { messages })
 
@@ -33,8 +60,22 @@ export const createMessages = (rt: Pick<Runtime, 'records'>): Messages => {
   }
 
   return {
+    inChat(conversationId) {
+      if (divided !== list()) {
+        chats = new Map()
+        divided = list()
+        addTo(chats, divided)
+      }
+      return chats.get(conversationId) ?? NOTHING
+    },
+
     append(...messages) {
-      setList(list().concat(messages.map(deepFreeze)))
+      const before = list()
+      const added = messages.map(deepFreeze)
+      setList(before.concat(added))
+      if (divided !== before) return
+      addTo(chats, added)
+      divided = list()
     },
 
     insertAfterMessage(conversationId, messageId, message) {

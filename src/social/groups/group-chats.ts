@@ -32,7 +32,7 @@ export interface GroupChats {
   updateGroupChat(groupId: string, changes: { title?: string; avatar?: string }): Promise<GroupChat>
   deleteGroupChat(groupId: string): Promise<{ ok: true }>
   listGroupChats(): GroupChat[]
-  getGroupMessages(groupId: string): ChatMessage[]
+  getGroupMessages(groupId: string): readonly ChatMessage[]
 }
 
 export const createGroupChats = (rt: Runtime): GroupChats => {

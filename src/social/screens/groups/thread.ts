@@ -29,7 +29,7 @@ export const createThread = () => {
   const rows = selectElement('#gc-rows')!
   const earlierButton = selectElement('#gc-earlier')!
   /** As the group stood when it was shown; drawn from `from` on. */
-  let stored: ChatMessage[] = []
+  let stored: readonly ChatMessage[] = []
   let from = 0
   let last: Line | undefined
 
@@ -53,7 +53,7 @@ export const createThread = () => {
   }
 
   return {
-    show(messages: ChatMessage[]) {
+    show(messages: readonly ChatMessage[]) {
       stored = messages
       from = messages.length
       last = messages[from - 1]
