@@ -265,6 +265,8 @@ journey('the plain diary stands in for a book that cannot be loaded', 'android',
   await page.locator('#home-diary').click()
   expect(await textField(page).inputValue()).toBe('早上')
   await textField(page).fill('早上，晚上')
+  // A call of another role was taken meanwhile.
+  await page.evaluate(() => window.MorvikAgent.createProfile({ character: { name: '苏苏' } }))
   await press(page, '保存这一页')
   await page.locator('.diary-note', { hasText: '晚上' }).waitFor()
   expect(await contents(page)).toEqual(['早上，晚上'])

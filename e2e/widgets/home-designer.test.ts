@@ -84,7 +84,11 @@ journey('nothing that a role or a model answers takes anything from the person',
 
   // They choose another background after the role has chosen one.
   await openFromHome(page)
-  await roleWrites('三[[set_page_bg:耳边:G1]]')
+  await page.evaluate(() => window.VemoFloralHome!.activate())
+  await roleWrites('三[[design_home:换一换]]')
+  await roleIsTold('用户正在使用花间来信固定首页')
+  await page.evaluate(() => window.VemoFloralHome!.deactivate())
+  await roleWrites('四[[set_page_bg:耳边:G1]]')
   await roleIsTold('换成了图片 G1')
   await goHome(page)
   await banner(page, '沈砚给你换了耳边页的背景').waitFor()

@@ -1,6 +1,7 @@
 import { html, nothing, render } from 'lit-html'
 import { cutText, oneLine } from '../../../runtime/basics/text-rules'
 import type { Note } from '../../../runtime/types'
+import { agent } from '../../../ui/agent'
 import { attempt } from '../../../ui/attempt'
 import { selectElement, writeText } from '../../../ui/elements'
 import { icon } from '../../../ui/icons/icon'
@@ -8,9 +9,10 @@ import { addMarkup } from '../../../ui/late-screen'
 import { callLocalApi } from '../../../ui/local-api'
 import { ask, dialogs } from '../../../ui/overlays/dialog'
 import { askToLeave } from '../../../ui/overlays/form-overlay'
-import { hideOverlay, showOverlay } from '../../../ui/overlays/overlays'
+import { hideForNewRole, hideOverlay, showOverlay } from '../../../ui/overlays/overlays'
 import { pages } from '../../../ui/pages'
 import { toLocalDate } from '../../../ui/text/dates'
+import { isNativeApp } from '../../../ui/web-view/platform'
 import { fieldsOf, fillFields } from '../forms'
 import { dayBlockHtml } from './day-block'
 import markup from './diary-page.html?raw'
@@ -31,6 +33,8 @@ export const createDiaryPage = (): (() => Promise<void>) => {
   let diaryNotes: Note[] = []
   /** The page that the form was filled from or saved as. */
   let held: Note | undefined
+  /** Whose journal this is; in the phone apps each role has one with the user. */
+  let roleId = ''
   let unfoldedId = ''
   let savedSign: ReturnType<typeof setTimeout> | undefined
 
@@ -111,6 +115,10 @@ export const createDiaryPage = (): (() => Promise<void>) => {
     const typed = fieldsOf(form)
     const content = typed.content?.trim()
     if (!content) return dialogs.alert('写一点今天发生的事吧')
+    if (isNativeApp() && agent().getSettings().activeProfileId !== roleId) {
+      await agent().switchProfile(roleId)
+      await reload()
+    }
     const date = typed.date || toLocalDate()
     const old = ownPageOf(date)
     if (old && old.id !== held?.id) {
@@ -141,6 +149,7 @@ export const createDiaryPage = (): (() => Promise<void>) => {
     fill()
     hideOverlay(PAGE)
   })
+  if (isNativeApp()) window.addEventListener('morvik-profile-changed', () => hideForNewRole(PAGE))
   window.addEventListener('beforeunload', (event) => {
     if (hasUnsavedWords()) event.preventDefault()
   })
@@ -148,7 +157,10 @@ export const createDiaryPage = (): (() => Promise<void>) => {
   return async () => {
     await reload()
     // Words are still there when the page was sent away without a question.
-    if (!hasUnsavedWords()) fill(ownPageOf(toLocalDate()))
+    if (!hasUnsavedWords()) {
+      roleId = agent().getSettings().activeProfileId
+      fill(ownPageOf(toLocalDate()))
+    }
     showOverlay(PAGE, { hidden: refreshHome })
   }
 }

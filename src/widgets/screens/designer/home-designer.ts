@@ -2,6 +2,7 @@ import { cutText } from '../../../runtime/basics/text-rules'
 import { messageOf } from '../../../runtime/basics/value-rules'
 import { agent, findRole } from '../../../ui/agent'
 import { afterReady } from '../../../ui/ready'
+import { isIosFloralHome } from '../../../ui/stored/floral-home'
 import { backgroundFromText, backgroundMention } from '../../design/background-wish-rules'
 import { type CheckedDesign, layoutSignature } from '../../design/design-rules'
 import { DEFAULT_BG, HOME_PAGE_NAMES } from '../../design/home-marker-rules'
@@ -214,6 +215,9 @@ export const createHomeDesigner = (host: EarWidgetHost, { toast }: Pick<WidgetEd
 
   const handle = (request: HomeDesignRequest, ticket: ScopeTicket) => {
     if (!findRole(request.characterId)) return
+    if (isIosFloralHome()) {
+      return tellRole(request, '用户正在使用花间来信固定首页，本次布局和背景修改没有执行，原主题没有变化。')
+    }
     if (!host.isCurrent(ticket)) {
       return tellRole(request, '首页主题已切换或正在使用固定主题，本次修改已取消，原配置没有变化。')
     }
