@@ -60,3 +60,12 @@ test('an old page whose edit could not be saved comes back as it was', async () 
   await expect(phone.finish(saveDiaryPage(rt, { id: 'old', content: '晴' }))).rejects.toThrow('空间不足')
   expect(rt.records.db().notes).toEqual([old])
 })
+
+test('an anniversary belongs to the role it was written down for, whoever is active by now', async () => {
+  const { rt, phone } = await startWithTools()
+  const characterId = rt.roles.activeRoleId()
+  await phone.finish(rt.roles.createProfile({ character: { name: '苏苏' } }))
+  const body = { characterId, title: '初遇', date: '2026-03-01' }
+  await phone.finish(rt.request('/anniversaries', { method: 'POST', body }))
+  expect(rt.records.db().anniversaries).toMatchObject([body])
+})

@@ -89,7 +89,7 @@ export const createJournalRoutes = (rt: Runtime): Routes => {
     'POST /anniversaries': async ({ body }) => {
       const anniversary: Anniversary = {
         id: rt.newId(),
-        characterId: rt.roles.activeRoleId(),
+        characterId: rt.roles.requireRole(textOf(body.characterId) || undefined).id,
         title: shortText(body.title, 40),
         date: textOf(body.date),
         repeat: Boolean(body.repeat),

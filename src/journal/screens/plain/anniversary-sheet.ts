@@ -1,18 +1,21 @@
 import { html, render } from 'lit-html'
 import { messageOf } from '../../../runtime/basics/value-rules'
+import { agent } from '../../../ui/agent'
 import { attempt } from '../../../ui/attempt'
 import { selectElement } from '../../../ui/elements'
 import { icon } from '../../../ui/icons/icon'
 import { addMarkup } from '../../../ui/late-screen'
 import { callLocalApi } from '../../../ui/local-api'
 import { dialogs } from '../../../ui/overlays/dialog'
-import { showOverlay } from '../../../ui/overlays/overlays'
+import { hideForNewRole, showOverlay } from '../../../ui/overlays/overlays'
 import { pages } from '../../../ui/pages'
 import type { DatedAnniversary } from '../../anniversary-rules'
 import { loadAnniversaries, showAnniversaryBanner } from '../anniversaries'
 import { fieldsOf, fillFields } from '../forms'
 import markup from './anniversary-sheet.html?raw'
 import './plain.css'
+
+const SHEET = 'ov-anniv'
 
 const distanceOf = ({ isToday, daysUntil }: DatedAnniversary): string =>
   isToday ? '（就是今天）' : daysUntil > 0 ? `（还有 ${daysUntil} 天）` : '（已过）'
@@ -45,6 +48,8 @@ export const createAnniversarySheet = (): (() => Promise<void>) => {
   addMarkup(markup)
   const form = selectElement<HTMLFormElement>('#anniv-form')!
   const add = selectElement<HTMLButtonElement>('#anniv-add')!
+  /** Whose days these are, also when another role's call is taken meanwhile. */
+  let characterId = ''
 
   form.addEventListener('submit', async (event) => {
     event.preventDefault()
@@ -53,7 +58,7 @@ export const createAnniversarySheet = (): (() => Promise<void>) => {
     add.disabled = true
     try {
       const repeat = selectElement<HTMLInputElement>('#anniv-repeat')!.checked
-      await callLocalApi('/anniversaries', { method: 'POST', body: { title, date, repeat } })
+      await callLocalApi('/anniversaries', { method: 'POST', body: { characterId, title, date, repeat } })
       fillFields(form, { title: '', date: '' })
       await showChange()
     } catch (error) {
@@ -62,8 +67,11 @@ export const createAnniversarySheet = (): (() => Promise<void>) => {
     add.disabled = false
   })
 
+  window.addEventListener('morvik-profile-changed', () => hideForNewRole(SHEET))
+
   return async () => {
+    characterId = agent().getSettings().activeProfileId
     await drawList()
-    showOverlay('ov-anniv')
+    showOverlay(SHEET)
   }
 }
