@@ -2,7 +2,7 @@ import type { Page, Route } from 'playwright-core'
 import { expect, onTestFinished } from 'vitest'
 import type { Answer } from '../../dev/services/model/answer'
 import { startModelService } from '../../dev/services/model/service'
-import { openFromHome } from '../chatting'
+import { openFromHome, say } from '../chatting'
 import { journey, waitForHome } from '../journey'
 import { storeChats } from '../stored-chats'
 
@@ -25,11 +25,6 @@ const connect = async (page: Page) => {
     sentWith: (text: string) =>
       model.requests.map(({ body }) => (body.tools ? JSON.stringify(body) : '')).find((one) => one.includes(text)),
   }
-}
-
-const send = async (page: Page, text: string) => {
-  await page.locator('#input').fill(text)
-  await page.locator('#send').click()
 }
 
 const answered = (page: Page) => page.locator('#send:enabled').waitFor()
@@ -58,7 +53,7 @@ journey('what is set for a chat stays; a deleted chat takes its unfinished reply
   const held: Route[] = []
   await page.route('**/chat/completions', (route) => void held.push(route))
   const asked = page.waitForRequest((request) => !!request.postData()?.includes('还在吗'))
-  await send(page, '还在吗')
+  await say(page, '还在吗')
   await asked
   await page.locator('#btn-menu').click()
   await page.locator('#chat-more-delete-conv').click()
@@ -94,7 +89,7 @@ journey('a long chat is summed up when the user agrees, and handed on to a new o
     model.answer('你在压缩', { text: '我们聊了很久的雨。' })
     model.answer('交接摘要', { text: '约好了去旧书店。' })
   }
-  await send(page, '还记得吗')
+  await say(page, '还记得吗')
   await page.getByRole('button', { name: '整理', exact: true }).click()
   await answered(page)
   expect(model.sentWith('还记得吗')).toContain('我们聊了很久的雨。')
@@ -104,7 +99,7 @@ journey('a long chat is summed up when the user agrees, and handed on to a new o
   await page.locator('#btn-menu').click()
   await page.getByRole('button', { name: '带摘要新建' }).click()
   await page.locator('#empty').waitFor()
-  await send(page, '走吧')
+  await say(page, '走吧')
   await answered(page)
   expect(model.sentWith('走吧')).toContain('约好了去旧书店。')
 })
@@ -115,7 +110,7 @@ journey('a summary that fails says so in its own chat, and the reply still comes
   const broke = { error: { status: 402, message: 'insufficient_quota' } }
   model.answer('你在压缩', broke)
   model.answer('交接摘要', broke)
-  await send(page, '还记得吗')
+  await say(page, '还记得吗')
   await page.getByRole('button', { name: '整理', exact: true }).click()
   await page.locator('#messages > .ai[data-msg-id]:last-child').waitFor()
   await answered(page)

@@ -1,3 +1,4 @@
+import { messageOf } from '../runtime/basics/value-rules'
 import { showToast } from './overlays/toast'
 
 /** Tells a failure in its own words. */
@@ -5,6 +6,6 @@ export const attempt = async (work: () => unknown, fallback: string): Promise<vo
   try {
     await work()
   } catch (error) {
-    showToast((error as Error).message || fallback)
+    showToast(messageOf(error) || fallback)
   }
 }

@@ -1,10 +1,7 @@
 import type { NativeProactiveStatus } from '../../platform/plugins/notices/vemo-proactive'
-import { clockText, localToday } from '../../runtime/basics/date-rules'
+import { shortDateTime } from '../../runtime/basics/date-rules'
 import type { Character, Settings } from '../../runtime/types'
 import { inQuietHours } from '../sleep-rules'
-
-/** "03/02 09:05" */
-const timeText = (at: number): string => `${localToday(at).slice(5).replace('-', '/')} ${clockText(at)}`
 
 const ERROR_TEXTS: [code: RegExp, text: string][] = [
   [/^model_or_network_failed$/, '模型或网络暂时不可用'],
@@ -45,8 +42,8 @@ export const proactiveStatusText = (
     if (character?.userBlocked) return '已暂停与用户互动'
     if (!enabled) return '模型配置不完整，请检查角色接入设置'
     if (inQuietHours(settings, now)) return '目前处于不打扰时段，结束后检查'
-    if (retryAt > now) return `${errorText(error)}，${timeText(retryAt)} 后重试`
-    return nextAt > now ? `预计触发：${timeText(nextAt)}` : '已到触发时间，等待检查'
+    if (retryAt > now) return `${errorText(error)}，${shortDateTime(retryAt)} 后重试`
+    return nextAt > now ? `预计触发：${shortDateTime(nextAt)}` : '已到触发时间，等待检查'
   }
   const someEnabled = status.profiles.some(({ enabled }) => enabled)
   const summary = (): string => {

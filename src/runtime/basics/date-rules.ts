@@ -16,6 +16,9 @@ export const localToday = (now: number): string => {
   return `${String(date.getFullYear()).padStart(4, '0')}-${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`
 }
 
+/** "03/02 09:05", in the phone's own time zone. */
+export const shortDateTime = (at: number): string => `${localToday(at).slice(5).replace('-', '/')} ${clockText(at)}`
+
 /** Whole days from one "YYYY-MM-DD" to another. */
 export const daysBetween = (from: string, to: string): number =>
   Math.round((Date.parse(to) - Date.parse(from)) / DAY_MS)

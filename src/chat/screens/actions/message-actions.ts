@@ -1,4 +1,5 @@
 import { agent } from '../../../ui/agent'
+import { attempt } from '../../../ui/attempt'
 import { selectElement, writeClass } from '../../../ui/elements'
 import { ask } from '../../../ui/overlays/dialog'
 import { showToast } from '../../../ui/overlays/toast'
@@ -15,25 +16,22 @@ const COPIED_MS = 1400
 const confirmDeleteMessage = async (id: string): Promise<void> => {
   const conversationId = chatState.openConversationId
   if (!conversationId || !(await ask({ title: '只删除这一条消息？', yes: '删除', no: '取消', danger: true }))) return
-  try {
+  await attempt(async () => {
     await agent().deleteConversationMessage(conversationId, id)
     await reloadOpenConversation()
     void pages.refreshConversationList()
     showToast('这条消息已删除')
-  } catch (error) {
-    showToast((error as Error).message || '删除失败')
-  }
+  }, '删除失败')
 }
 
 const togglePin = async (id: string): Promise<void> => {
-  if (!chatState.openConversationId) return
-  try {
-    const { pinned } = await agent().togglePinMessage(chatState.openConversationId, id)
+  const conversationId = chatState.openConversationId
+  if (!conversationId) return
+  await attempt(async () => {
+    const { pinned } = await agent().togglePinMessage(conversationId, id)
     await reloadOpenConversation()
     showToast(pinned ? '已经钉成便签' : '已经取消钉')
-  } catch (error) {
-    showToast((error as Error).message || '操作失败')
-  }
+  }, '操作失败')
 }
 
 /** What can be done with a message, from its buttons and from the menu of a long press alike. */

@@ -1,4 +1,5 @@
 import { agent } from '../../../ui/agent'
+import { attempt } from '../../../ui/attempt'
 import { ask } from '../../../ui/overlays/dialog'
 import { showToast } from '../../../ui/overlays/toast'
 import { toLocalDate } from '../../../ui/text/dates'
@@ -30,13 +31,11 @@ const changeVersions = async (
 ): Promise<void> => {
   const conversationId = chatState.openConversationId
   if (replyInFlight() || !conversationId) return
-  try {
+  await attempt(async () => {
     await change({ conversationId, anchorKey })
     await reloadOpenConversation()
     if (told.done) showToast(told.done)
-  } catch (error) {
-    showToast((error as Error).message || told.failure)
-  }
+  }, told.failure)
 }
 
 export const switchReplyVersion = (anchorKey: string, direction: 'prev' | 'next') =>

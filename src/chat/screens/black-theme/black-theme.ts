@@ -1,4 +1,5 @@
 import { agent } from '../../../ui/agent'
+import { attempt } from '../../../ui/attempt'
 import { setSlider } from '../../../ui/controls/slider'
 import { selectElement, writeStyle, writeText } from '../../../ui/elements'
 import { showToast } from '../../../ui/overlays/toast'
@@ -15,14 +16,11 @@ const applyBubbleFontSize = (value: unknown): number => {
   return size
 }
 
-const save = async (settings: Parameters<ReturnType<typeof agent>['saveSettings']>[0], told: string): Promise<void> => {
-  try {
+const save = (settings: Parameters<ReturnType<typeof agent>['saveSettings']>[0], told: string): Promise<void> =>
+  attempt(async () => {
     await agent().saveSettings(settings)
     showToast(told)
-  } catch (error) {
-    showToast((error as Error).message || '保存失败')
-  }
-}
+  }, '保存失败')
 
 const saveNumber = (text: string): Promise<void> => {
   const imsgblackContactPhone = text.trim().slice(0, 24)

@@ -38,7 +38,7 @@ const entryHtml = (entry: TimelineEntry, place: number, zone: string) => {
 export const plainDayHtml = ({ entries, timezone }: Pick<WorldTimeline, 'entries' | 'timezone'>) =>
   entries.length
     ? html`
-        <ol class="life-moments">
+        <ol>
           ${[...entries].sort((a, b) => a.startAt - b.startAt).map((entry, place) => entryHtml(entry, place, timezone))}
         </ol>
       `

@@ -1,8 +1,8 @@
 import { html, render } from 'lit-html'
 import type { Settings } from '../../../runtime/types'
 import { agent } from '../../../ui/agent'
+import { attempt } from '../../../ui/attempt'
 import { selectElement } from '../../../ui/elements'
-import { showToast } from '../../../ui/overlays/toast'
 import type { DesireView } from '../../types'
 
 const MINUTE = 60_000
@@ -28,11 +28,7 @@ const wordingHtml = (current: string) =>
   )
 
 const choose = async (desireExplicitness: Settings['desireExplicitness']): Promise<void> => {
-  try {
-    await agent().saveSettings({ desireExplicitness })
-  } catch (error) {
-    showToast((error as Error).message || '保存失败')
-  }
+  await attempt(() => agent().saveSettings({ desireExplicitness }), '保存失败')
   renderDesirePanel()
 }
 

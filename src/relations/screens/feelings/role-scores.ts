@@ -1,5 +1,6 @@
 import { html, nothing, render } from 'lit-html'
 import { agent } from '../../../ui/agent'
+import { attempt } from '../../../ui/attempt'
 import { selectElement, writeText } from '../../../ui/elements'
 import { showToast } from '../../../ui/overlays/toast'
 import { homeAvatarHtml } from '../../../ui/pictures/avatar'
@@ -40,7 +41,7 @@ let isRetrying = false
 const retry = async (): Promise<void> => {
   isRetrying = true
   renderAiAffectionPanel()
-  try {
+  await attempt(async () => {
     const { initialized, results } = await agent().forceInitialAffectionRatings()
     const failed = results.filter(({ ok }) => !ok).length
     showToast(
@@ -48,9 +49,7 @@ const retry = async (): Promise<void> => {
         ? `已补 ${initialized} 条；${failed} 个角色仍失败，可稍后重试`
         : `首次评分已补齐，共新增 ${initialized} 条`,
     )
-  } catch (error) {
-    showToast((error as Error).message || '补齐首次评分失败')
-  }
+  }, '补齐首次评分失败')
   isRetrying = false
   renderAiAffectionPanel()
 }

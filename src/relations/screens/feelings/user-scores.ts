@@ -1,6 +1,7 @@
 import { html, render } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { agent } from '../../../ui/agent'
+import { attempt } from '../../../ui/attempt'
 import { selectElement } from '../../../ui/elements'
 import { showToast } from '../../../ui/overlays/toast'
 import { homeAvatarHtml } from '../../../ui/pictures/avatar'
@@ -14,13 +15,11 @@ const save = (profileId: string) => async (event: Event) => {
   const [score, reason] = [...form.querySelectorAll('input')] as [HTMLInputElement, HTMLInputElement]
   const button = form.querySelector<HTMLButtonElement>('[type=submit]')!
   button.disabled = true
-  try {
+  await attempt(async () => {
     await agent().setUserAffection({ profileId, score: score.value, reason: reason.value })
     form.reset()
     showToast('我的好感度已保存')
-  } catch (error) {
-    showToast((error as Error).message || '保存失败')
-  }
+  }, '保存失败')
   button.disabled = false
 }
 

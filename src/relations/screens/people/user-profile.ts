@@ -1,5 +1,6 @@
 import { render } from 'lit-html'
 import { agent } from '../../../ui/agent'
+import { attempt } from '../../../ui/attempt'
 import { imageToJpegDataUrl, onFileChosen } from '../../../ui/controls/files'
 import { selectElement } from '../../../ui/elements'
 import { addMarkup } from '../../../ui/late-screen'
@@ -26,14 +27,11 @@ export const createUserProfileEditor = () => {
   const called = () => name.value.trim() || NO_NAME
   const showFace = () => render(userPictureHtml({ avatar, name: called() }), find('avatar-preview'))
 
-  const takePicture = async (file: File) => {
-    try {
+  const takePicture = (file: File) =>
+    attempt(async () => {
       avatar = await imageToJpegDataUrl(file)
       showFace()
-    } catch (error) {
-      showToast((error as Error).message || '头像处理失败')
-    }
-  }
+    }, '头像处理失败')
 
   const read = () => ({
     name: called(),

@@ -22,7 +22,7 @@ export const appRowHtml = (phone: OpenPhone) => {
       : nothing
 
   const siteAppHtml = (site: Site) => html`
-    <button class="ph-app ph-site-app" aria-label=${site.name} @click=${() => attempt(() => openBrowser(phone, site), '暂时打不开')}>
+    <button class="ph-app" aria-label=${site.name} @click=${() => attempt(() => openBrowser(phone, site), '暂时打不开')}>
       <span class="ph-tile painted" style="background: ${siteBacking(site)}">${site.emoji}</span>
       <span class="ph-label">${site.name}</span>
     </button>

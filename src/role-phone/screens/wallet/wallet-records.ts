@@ -1,11 +1,9 @@
 import { html, render } from 'lit-html'
-import { clockText, localToday } from '../../../runtime/basics/date-rules'
+import { shortDateTime } from '../../../runtime/basics/date-rules'
 import { agent } from '../../../ui/agent'
 import type { WalletTransaction, WalletTransfer } from '../../types'
 import { yuanText } from '../../wallet/wallet-rules'
 import './wallet-records.css'
-
-const timeText = (at: number): string => `${localToday(at).slice(5).replace('-', '/')} ${clockText(at)}`
 
 const transferStatusLabel = (status: WalletTransfer['status']): string =>
   status === 'pending' ? '待领取' : status === 'returned' ? '已退回' : '已到账'
@@ -17,7 +15,7 @@ const recordHtml = ({ direction, senderName, receiverName, note, createdAt, amou
       <span class="wallet-record-sign" aria-hidden="true">${income ? '收' : '转'}</span>
       <span class="text">
         <span class="cut">${income ? `收到 ${senderName || '对方'}` : `转给 ${receiverName || '对方'}`}</span>
-        <span class="small">${note || '转账'} · ${timeText(createdAt)}</span>
+        <span class="small">${note || '转账'} · ${shortDateTime(createdAt)}</span>
       </span>
       <span class="wallet-record-sum">
         <b class="voice figures">${income ? '+' : '-'}${yuanText(amount)}</b>

@@ -1,4 +1,5 @@
 import { html, nothing } from 'lit-html'
+import { messageOf } from '../../../runtime/basics/value-rules'
 import type { SettingsPatch } from '../../../runtime/types'
 import { copyToClipboard } from '../../../ui/controls/clipboard'
 import { onFileChosen, readPicture } from '../../../ui/controls/files'
@@ -10,8 +11,6 @@ import type { View } from './view'
 
 const PROFILE_NOTE = '昵称和头像保存在本机，也显示在你的朋友圈封面和消息上；公开 ID 是好友找到你的方式。'
 const SHARED_NOTE = '保存后，昵称和头像会同步到服务器，别的用户也能看到。'
-
-const failureText = (error: unknown, fallback: string) => (error as Error).message || fallback
 
 /** It stands outside what is drawn: the phone's picker hides the page, and the screen is drawn anew meanwhile. */
 const pictureField = (root: HTMLElement, name: string, take: (file: File) => unknown) => {
@@ -34,7 +33,7 @@ export const createProfilePage = (view: View, root: HTMLElement) => {
       chosenAvatar = await readPicture(file, { maxSide: 640, quality: 0.82 }, '无法读取图片')
       say('头像已选好，点「保存资料」生效')
     } catch (error) {
-      say(failureText(error, '头像处理失败，换一张试试'))
+      say(messageOf(error) || '头像处理失败，换一张试试')
     }
   })
 
@@ -43,7 +42,7 @@ export const createProfilePage = (view: View, root: HTMLElement) => {
     try {
       await view.save({ userProfile: { name, ...(chosenAvatar && { avatar: chosenAvatar }) } })
     } catch (error) {
-      return say(failureText(error, '本机保存失败，请重试'))
+      return say(messageOf(error) || '本机保存失败，请重试')
     }
     chosenAvatar = ''
     const synced = await client.saveServerProfile({ avatar: view.settings().userProfile.avatar, displayName: name })
@@ -95,7 +94,7 @@ export const createIdPage = (view: View, root: HTMLElement, look: () => ReturnTy
   const saveLook = (patch: SettingsPatch, done = '') =>
     view.save(patch).then(
       () => view.tell(done),
-      (error) => view.tell(failureText(error, '背景保存失败，请重试')),
+      (error) => view.tell(messageOf(error) || '背景保存失败，请重试'),
     )
 
   const pickSocialBackground = async (file: File) => {
@@ -104,7 +103,7 @@ export const createIdPage = (view: View, root: HTMLElement, look: () => ReturnTy
       if (!socialLook({ socialBackground }).background) throw new Error('图片太大了，换一张试试')
       await saveLook({ socialBackground }, '背景换好了')
     } catch (error) {
-      view.tell(failureText(error, '背景处理失败，换一张试试'))
+      view.tell(messageOf(error) || '背景处理失败，换一张试试')
     }
   }
   const picker = pictureField(root, 'background', pickSocialBackground)

@@ -93,9 +93,9 @@ export const archiveHtml = (visit: Visit) => {
       days,
       ([day]) => day,
       ([day, scenes], at) => html`
-        <details class="ct-day" ?open=${at === 0}>
+        <details ?open=${at === 0}>
           <summary class="section figures" @click=${() => visit.unfold(day)}>${dayText(scenes[0]!.createdAt)} · ${scenes.length} 场</summary>
-          <div class="ct-mets">${repeat(
+          <div>${repeat(
             at === 0 || visit.unfolded.has(day) ? scenes : [],
             ({ id }) => id,
             (scene) => sceneRowHtml(visit, scene),
@@ -201,7 +201,7 @@ export const settingsHtml = (visit: Visit) => {
       requests,
       ({ id }) => id,
       ({ id, note }) => html`
-        <div class="card ct-asked">
+        <div class="card">
           <h2 class="title">${chosen!.name}正在向你申请</h2>
           <p class="voice">${note}</p>
           <div class="actions">

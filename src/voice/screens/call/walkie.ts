@@ -34,7 +34,7 @@ export const createWalkie = (talk: Talk) => {
     <button class="button ${state.liveMode ? 'on' : 'quiet'}" id="w-live" aria-pressed=${state.liveMode} @click=${() => talk.setLiveMode(!state.liveMode)}>
       ${icon('waves')}${state.liveMode ? '流式通话中' : '开启流式通话'}
     </button>
-    <div class="walkie-games">
+    <div>
       <button class="button slim plain" id="w-imprint" @click=${() => pages.openImprint(true)}><span class="sign">◎ </span>${icon('print')}玩关系印记</button>
       <button class="button slim plain" id="w-gomoku" @click=${() => pages.openGomoku(true)}><span class="sign">⚫ </span>${icon('board')}下五子棋</button>
     </div>

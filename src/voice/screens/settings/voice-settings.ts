@@ -1,4 +1,5 @@
 import { html, render } from 'lit-html'
+import { messageOf } from '../../../runtime/basics/value-rules'
 import { agent } from '../../../ui/agent'
 import { attempt } from '../../../ui/attempt'
 import { setSlider } from '../../../ui/controls/slider'
@@ -37,7 +38,6 @@ import './voice-settings.css'
 const OVERLAY = 'ov-tts'
 
 const tell = (text: string) => writeText('tts-status', text)
-const messageOf = (error: unknown, fallback: string) => (error as Error).message || fallback
 const chosenSource = () => entered('tts-source') as SpeechSource
 const chosenRate = () => Number(entered('tts-rate')) || 1
 
@@ -99,7 +99,7 @@ export const createVoiceSettings = (): (() => Promise<void>) => {
       await speechOutput().speakText(testLine(), true, source, { rate: chosenRate(), voiceName })
       tellResult(testResult(source))
     } catch (error) {
-      tellResult(messageOf(error, '试听失败，请检查手机的文字转语音设置。'))
+      tellResult(messageOf(error) || '试听失败，请检查手机的文字转语音设置。')
     }
   }
 
@@ -121,7 +121,7 @@ export const createVoiceSettings = (): (() => Promise<void>) => {
       await saveServiceFields(source)
       return source
     } catch (error) {
-      await dialogs.alert(messageOf(error, `${SERVICE_NAMES[source]} 还没配置好，先保留原来的声音来源。`))
+      await dialogs.alert(messageOf(error) || `${SERVICE_NAMES[source]} 还没配置好，先保留原来的声音来源。`)
       return speechSettings.ttsSource
     }
   }
@@ -129,7 +129,7 @@ export const createVoiceSettings = (): (() => Promise<void>) => {
   const done = async () => {
     saveReadingSettings()
     // The screen is about to close, and its status line with it.
-    await saveSiliconFlowKey().catch((error) => showToast(messageOf(error, '语音识别兜底 Key 保存失败。')))
+    await saveSiliconFlowKey().catch((error) => showToast(messageOf(error) || '语音识别兜底 Key 保存失败。'))
     await saveRoleVoice({ source: await saveSource(chosenSource()) }, roleId)
     await reloadVoiceSource()
     hideOverlay(OVERLAY)

@@ -34,5 +34,5 @@ export const editTools = ({ type }: EarWidget) => html`
 `
 
 export const addButton = html`
-  <button class="ew-add" data-edit="library"><span class="ew-add-mark">${icon('plus')}</span>添加小组件</button>
+  <button class="ew-add" data-edit="library">${icon('plus')}添加小组件</button>
 `
