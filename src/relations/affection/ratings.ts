@@ -1,6 +1,6 @@
 import { logFailure } from '../../runtime/log-failure'
 import { createQueue, createSharedRun } from '../../runtime/queue'
-import { isDormant } from '../../runtime/role/role-rules'
+import { canRoleAct, isDormant } from '../../runtime/role/role-rules'
 import type { Runtime } from '../../runtime/runtime'
 import type { RoleProfile } from '../../runtime/types'
 import { runDailyAffectionRating } from './daily-rating'
@@ -96,7 +96,7 @@ export const createRatings = (rt: Runtime): Ratings => {
       if (present.length < 2) return
       void inQueue('contacts', async () => {
         for (const id of present) {
-          if (!rt.roles.canRoleAct(rt.roles.findRole(id))) continue
+          if (!canRoleAct(rt.roles.findRole(id))) continue
           const rate = () => runInitialPeerRatings(rt, id, { targetIds: present })
           await logFailure(`[character-affection-contact] ${id}`, rate)
         }

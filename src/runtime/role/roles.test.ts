@@ -3,6 +3,7 @@ import { createTestRuntime } from '../../../dev/phone/apps/test-runtime'
 import { createRuntime } from '../../app/create-runtime'
 import { DB_STORE_KEY, SETTINGS_STORE_KEY } from '../records/records'
 import type { AgentDb, Settings } from '../types'
+import { canRoleAct } from './role-rules'
 
 const openApp = async (settings: object | string, data: object = {}) => {
   const { rt, phone } = createTestRuntime({ stored: { [SETTINGS_STORE_KEY]: settings, [DB_STORE_KEY]: data } })
@@ -197,7 +198,12 @@ test('a change of a role reaches its mirror only while the role is active', asyn
 
 test('only roles that are awake and have a key act by themselves', async () => {
   const { rt } = await openApp(threeRoles)
-  expect(rt.roles.usableProfiles().map(({ id }) => id)).toEqual(['b'])
+  expect(
+    rt.records
+      .settings()
+      .profiles.filter(canRoleAct)
+      .map(({ id }) => id),
+  ).toEqual(['b'])
   expect(rt.roles.isRoleDormant('c')).toBe(true)
   expect(['a', 'c', 'x'].map(rt.roles.profileName)).toEqual(['阿澈', '未命名', '未命名'])
 })

@@ -9,7 +9,7 @@ import { normalizeSettings } from '../records/settings-rules'
 import type { Runtime } from '../runtime'
 import { tellAll } from '../tell-all'
 import type { Character, ProviderConfig, RoleProfile, Settings } from '../types'
-import { canRoleAct, DEFAULT_PROFILE_ID, isDormant, normalizeProfile, roleName } from './role-rules'
+import { DEFAULT_PROFILE_ID, isDormant, normalizeProfile, roleName } from './role-rules'
 import { rosterGrew } from './roster-grew'
 import { userDisplayName, userNameFor } from './user-name-rules'
 
@@ -33,13 +33,10 @@ export interface Roles {
   isRoleDormant(roleId: string): boolean
   /** The role or the user is described as a minor. Then nothing sexual may happen, anywhere. */
   isWithMinor(roleId: string): boolean
-  /** Whether the role may do anything by itself. */
-  canRoleAct(role: RoleProfile | undefined): boolean
   /** The user sleeps or naps now. */
   isPossessAsleep(): boolean
   /** On Android, why the role may not lock apps or speak up now; empty when it may, and on other platforms. */
   autonomyBlockedReason(roleId: string): string
-  usableProfiles(): RoleProfile[]
   /** The role's trimmed name, "未命名" when empty or unknown. */
   profileName(roleId: string): string
   userDisplayName(): string
@@ -165,14 +162,12 @@ export const createRoles = (rt: Runtime): Roles => {
       if (judged.get(roleId)?.said !== said) judged.set(roleId, { said, minor: isEitherMinor(persons) })
       return judged.get(roleId)!.minor
     },
-    canRoleAct,
     isPossessAsleep: isAsleep,
     autonomyBlockedReason(roleId) {
       if (rt.phone.platform !== 'android') return ''
       if (isDormant(findRole(roleId))) return '这个角色正在休眠，不会锁应用、吃醋或自动进群。'
       return isAsleep() ? '现在是睡觉/休眠时段，不会发消息或锁应用。' : ''
     },
-    usableProfiles: () => profiles().filter(canRoleAct),
     profileName: (roleId) => roleName(findRole(roleId)),
     userDisplayName: () => userDisplayName(rt.records.settings()),
     userNameFor: (role) => userNameFor(rt.records.settings(), role),

@@ -2,6 +2,7 @@ import type { ModelError } from '../../agent/model/model-error-rules'
 import type { ChatMessage } from '../../agent/types'
 import { shuffled } from '../../runtime/basics/list-rules'
 import { logFailure } from '../../runtime/log-failure'
+import { canRoleAct } from '../../runtime/role/role-rules'
 import { toldUserName } from '../../runtime/role/user-name-rules'
 import type { Runtime } from '../../runtime/runtime'
 import type { RoleProfile } from '../../runtime/types'
@@ -105,7 +106,7 @@ export const createGroupTurns = (rt: Runtime): GroupTurns => {
         const group = goesOn()
         const member = rt.roles.findRole(id)
         if (!group) return
-        if (!member || !group.memberIds.includes(id) || !rt.roles.canRoleAct(member)) continue
+        if (!member || !group.memberIds.includes(id) || !canRoleAct(member)) continue
         const account = providerAccessKey(member.provider)
         if (givenUp.has(id) || givenUp.has(account)) continue
         try {
