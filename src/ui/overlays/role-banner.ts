@@ -10,7 +10,9 @@ const SHOWN_MS = 6000
 
 /** The banner with which a role drops in, above every page. `closed` hears when it has gone by time or by hand. */
 export const createRoleBanner = (id: string, closed?: () => void) => {
-  const frame = drawOnce(html`<div class="role-banner" id=${id} role="button" tabindex="0" aria-live="polite"></div>`)
+  const frame = drawOnce(
+    html`<div class="over-page role-banner" id=${id} role="button" tabindex="0" aria-live="polite"></div>`,
+  )
   const banner = document.body.appendChild(frame.querySelector('div')!)
   let timer: ReturnType<typeof setTimeout> | undefined
 

@@ -7,7 +7,9 @@ import { personOf, placeOf } from './views'
 
 /** Tells at the foot of any page that somebody in the town has begun to speak. */
 export const createSceneNotice = (look: (sceneId: string) => void) => {
-  document.body.append(drawOnce(html`<div class="ct-notice" id="city-scene-notice" aria-live="polite"></div>`))
+  document.body.append(
+    drawOnce(html`<div class="over-page ct-notice" id="city-scene-notice" aria-live="polite"></div>`),
+  )
   const notice = selectElement('#city-scene-notice')!
   let isDue = false
   /** It waits until a call is over: it would lie on the buttons that answer it. */

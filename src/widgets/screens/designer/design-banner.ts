@@ -16,7 +16,7 @@ export interface DesignOffer {
 
 /** Names on the home what a role has changed there, with the way back. */
 export const createDesignBanner = () => {
-  const banner = Object.assign(document.createElement('div'), { className: 'ew-agent-banner', hidden: true })
+  const banner = Object.assign(document.createElement('div'), { className: 'over-page ew-agent-banner', hidden: true })
   banner.setAttribute('role', 'status')
   document.querySelector('#vemo-home')!.append(banner)
 
