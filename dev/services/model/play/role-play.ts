@@ -63,6 +63,11 @@ const MANNERS: Manner[] = [
 const mannerOf = (system: string): Manner => MANNERS.find((one) => one.persona.test(system)) ?? GENTLE
 
 const TOPICS: { message: RegExp; lines: string[] }[] = [
+  { message: /轻轻(?:拍了拍|亲了亲|摸了摸)/, lines: ['感觉到了。手怎么这么凉？', '又闹我。再来一下也不是不行。'] },
+  {
+    message: /^想和你聊聊.+(?:在你的房间记下了|有什么想分享)/s,
+    lines: ['你坐过来点，我慢慢讲给你听。', '就知道你会翻到这个。这几天我总想着它。'],
+  },
   { message: /晚安|睡了|去睡/, lines: ['晚安，今天就到这里，把灯关了吧。', '睡吧，明早醒来我还在。'] },
   {
     message: /累|困|加班|辛苦|好忙/,
@@ -118,6 +123,12 @@ const WISHES: Wish[] = [
     tool: 'transfer_to_user',
     args: (message) => ({ amount: Number(message.match(/\d+(?:\.\d+)?/)?.[0] ?? 52), note: '去买点喜欢的' }),
     done: () => '转过去了，记得收。',
+  },
+  {
+    message: /^\[微信转账\]/,
+    tool: 'respond_to_transfer',
+    args: () => ({ action: 'receive' }),
+    done: () => '收下了。怎么突然给我钱？下次换我请你。',
   },
   {
     message: /群里(?:说|发)/,
