@@ -8,7 +8,7 @@ import type { IconName } from '../../../ui/icons/names'
 import { showToast } from '../../../ui/overlays/toast'
 import { pages } from '../../../ui/pages'
 import { phone } from '../../../ui/phone'
-import { isAndroid, isNativeApp } from '../../../ui/web-view/platform'
+import { isAndroid, isIos, isNativeApp } from '../../../ui/web-view/platform'
 import { confirmDesireAdult } from './adult-confirmation'
 import { type FieldSetting, numberRow, optionsHtml, type SwitchRow, saveField, settings, switchRow } from './rows'
 import { voiceEarRows } from './voice-ear-rows'
@@ -90,6 +90,9 @@ const talkSwitches = (): SwitchRow[] => [
       '已关闭情绪卡：TA 不再知道有这套状态，已有记录仍然保留',
     ),
   },
+]
+
+const androidSwitches = (): SwitchRow[] => [
   {
     id: 'star-map-toggle',
     label: '星图',
@@ -130,6 +133,17 @@ const WORDINGS: [string, string][] = [
   ['subtle', '含蓄'],
   ['explicit', '直白'],
 ]
+
+/** What only Android has. The iPhone leaves it out, a browser says so. */
+const androidRows = () => html`
+  ${androidSwitches().map(switchRow)}
+  <label class="row" ?hidden=${!settings().desireEnabled}>
+    <span class="text">露骨程度</span>
+    <select class="pick" id="desire-explicit" @change=${saveField(wording)}>
+      ${optionsHtml(WORDINGS, String(wording.value()))}
+    </select>
+  </label>
+`
 
 const messageAccess: SwitchRow = {
   id: 'msg-access-toggle',
@@ -173,12 +187,7 @@ const talkHtml = () => html`
     '对话',
     html`
       ${talkSwitches().map(switchRow)}
-      <label class="row" ?hidden=${!settings().desireEnabled}>
-        <span class="text">露骨程度</span>
-        <select class="pick" id="desire-explicit" @change=${saveField(wording)}>
-          ${optionsHtml(WORDINGS, String(wording.value()))}
-        </select>
-      </label>
+      ${isIos() ? nothing : androidRows()}
       ${isAndroid() ? groupMemoryCell() : nothing}
       ${voiceEarRows()}
     `,
