@@ -23,7 +23,7 @@ const PAGES = {
   music: { title: '音乐', sign: 'music', show: showMusic },
   calendar: { title: '日历', sign: 'calendar', show: showCalendar },
   clock: { title: '时钟', sign: 'clock', show: showClock },
-  wallpaper: { title: '壁纸', sign: 'heart', show: showWallpapers },
+  wallpaper: { title: '壁纸', sign: 'photo', show: showWallpapers },
 }
 
 export type AppPageName = keyof typeof PAGES

@@ -122,6 +122,11 @@ export const createPhonePage = () => {
     }
     showOverlay(PAGE, {
       isPlace: true,
+      back() {
+        const inApp = !['lock', 'home'].includes(page.dataset.phView ?? '')
+        if (inApp) goHome()
+        return inApp
+      },
       hidden() {
         held = undefined
         leaveView()

@@ -48,7 +48,7 @@ export const showBrowser = (view: PhoneView, only?: Site): void => {
       ${viewHeadHtml(view, 'Safari')}
       <div class="ph-records">
         <p class="ph-address note"><span class="sign">🔒${icon('lock')}</span>${only ? `${only.name} 的浏览记录` : '搜索或输入网站名称'}</p>
-        ${visits.length ? daysHtml(soFar(visits)) : emptyHistoryHtml(only ? `还没有${only.name}的浏览记录` : '还没有浏览记录')}
+        ${visits.length ? daysHtml(soFar(visits)) : emptyHistoryHtml(only ? `还没有${only.name}的浏览记录` : '还没有浏览记录', 'TA 聊天时查过、看过什么，会自己留在这里。')}
       </div>
     `,
       view.place,

@@ -1,12 +1,13 @@
-import { html, type SVGTemplateResult, svg } from 'lit-html'
+import { html, nothing, type SVGTemplateResult, svg } from 'lit-html'
 import { drawingHtml } from '../../../ui/pictures/drawing'
 import './empty.css'
 
-const emptyHtml = (light: SVGTemplateResult, lines: SVGTemplateResult) => (text: string) =>
+const emptyHtml = (light: SVGTemplateResult, lines: SVGTemplateResult) => (text: string, hint?: string) =>
   html`
   <div class="empty-state ph-empty">
     ${drawingHtml(160, svg`<g fill="var(--t-lamp)">${light}</g>`, svg`<path d="M1 150h348" />${lines}`)}
     <p class="voice">${text}</p>
+    ${hint ? html`<p class="note">${hint}</p>` : nothing}
   </div>
 `
 

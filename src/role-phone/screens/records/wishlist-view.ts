@@ -18,7 +18,7 @@ export const showWishlist = (view: PhoneView): void => {
   const draw = () => {
     const list = wishes.length
       ? html`<ul class="ph-receipt">${soFar(wishes).map(wishHtml)}</ul>`
-      : emptyWishlistHtml('还没记过心愿单/购物记录')
+      : emptyWishlistHtml('还没记过心愿单/购物记录', '聊天时 TA 想要什么、买了什么，会自己记下来。')
     render(html`${viewHeadHtml(view, '购物')}<div class="ph-records">${list}</div>`, view.place)
   }
   const soFar = growingList(view, draw)
