@@ -124,13 +124,13 @@ export const createPinnedNotes = () => {
     render(
       pinned.length
         ? html`
-            <p class="help">长按聊天里想留住的一条消息，选择"钉一下"就会收进这里；每个角色的便签互相不通用。</p>
+            <p class="help">长按聊天里想留住的一条消息，选择"钉便签"就会收进这里；每个角色的便签互相不通用。</p>
             <div class="pinned-roles">${pinned.map(roleRow)}</div>
           `
         : html`
             <div class="empty-state">
               ${pinboard}
-              <p class="voice">还没有钉过任何消息。长按聊天里的一条消息，选择"钉一下"就能收进这里。</p>
+              <p class="voice">还没有钉过任何消息。长按聊天里的一条消息，选择"钉便签"就能收进这里。</p>
             </div>
           `,
       selectElement('#pinned-roster-list')!,

@@ -18,12 +18,13 @@ const isNight = (): boolean => {
 }
 
 const captionHtml = (visit: RoomVisit) => {
-  const now = entryAt(agent().getWorldTimeline({ characterId: visit.roleId }), Date.now())
+  const today = agent().getWorldTimeline({ characterId: visit.roleId })
+  const now = entryAt(today, Date.now())
   if (now) {
     const place = lifeEntryPlace(now)
     return html`${lifeEntryTitle(now, true)}${place ? html`<small> · ${place}</small>` : nothing}`
   }
-  if (agent().getWorldSettings().enabled) return '今天还没有可显示的日程'
+  if (agent().getWorldSettings().enabled) return today?.entries.length ? '这会儿没有安排' : '今天还没有可显示的日程'
   return html`<button class="is-way" @click=${goToLifeSettings(visit)}>开启角色生活，让房间连上他的日常${icon('next')}</button>`
 }
 

@@ -120,7 +120,7 @@ export const createSettingsPage = (saved: () => void) => {
     try {
       const { enabled } = await store()
       status = enabled
-        ? '已保存。到归档时间后会自动整理；也可以打开今日归档。'
+        ? `已保存。到归档时间后会自动整理；也可以${isNativeApp() ? '看看手账' : '打开今日归档'}。`
         : '已保存。关闭时不会读取聊天或生成日程。'
       fill()
       saved()
