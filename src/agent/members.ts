@@ -10,7 +10,6 @@ export const createAgentMembers = (rt: Runtime) => ({
   testProvider: rt.models.testProvider,
   listModels: rt.models.listModels,
   listBuiltinTools: rt.toolList.listBuiltinTools,
-  listToolNames: rt.toolList.listToolNames,
   testMcp: rt.mcp.testMcp,
   continueAndroidConversation: rt.summaries.continueAndroidConversation,
   getAndroidContextNotice: rt.summaries.getAndroidContextNotice,

@@ -37,9 +37,9 @@ const ORDER = [
 /** What the role can do in this turn. */
 export const createAbilitiesRow =
   (rt: Runtime): PromptRow =>
-  ({ role, toolNames = [] }) => {
+  ({ role, toolNames = [], ownChat }) => {
     const tools = rt.toolList
-      .listKnownTools({ roleId: role.id, conversationId: '', ownChat: true })
+      .listKnownTools({ roleId: role.id, conversationId: '', ownChat })
       .filter(({ name }) => toolNames.includes(name))
     if (!tools.length) return ''
     const names = tools.map(({ name }) => name)

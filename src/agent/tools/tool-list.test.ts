@@ -37,7 +37,6 @@ test('a role is offered what its permission and its feature allow', () => {
   ])
   for (const name of ['denied', 'switched', 'free']) stored[name] = 'deny'
   expect(rt.toolList.listLocalTools(context).map(({ name }) => name)).toEqual(['memory_save', 'switched', 'free'])
-  expect(rt.toolList.listToolNames()).toHaveLength(5)
   expect(rt.toolList.listBuiltinTools()).toEqual([
     { name: 'memory_save', title: '标题memory_save', description: '说明', inputSchema: {} },
   ])

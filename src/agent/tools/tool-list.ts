@@ -17,8 +17,6 @@ export interface ToolList {
   listKnownTools(context: ToolContext): ListedTool[]
   /** The core tools, offered or not. */
   listBuiltinTools(): ToolDefinition[]
-  /** Every tool of the app, offered or not. */
-  listToolNames(): string[]
   /** Returns when the call may run; fails with the sentence for the model when it may not. */
   confirmToolUse(tool: ListedTool, input: ToolInput, context: ToolContext): Promise<void>
   /** The tools one turn offers, by name. */
@@ -99,7 +97,6 @@ export const createToolList = (rt: Runtime): ToolList => {
     listAllTools: async (context) => [...listLocalTools(context), ...(await listMcpTools())],
     listKnownTools: (context) => [...listLocalTools(context), ...lastMcpTools],
     listBuiltinTools: () => deepClone(rt.joins.tools.filter(({ name }) => CORE_TOOL_NAMES.has(name)).map(definitionOf)),
-    listToolNames: () => rt.joins.tools.map(({ name }) => name),
 
     async confirmToolUse({ name, title, description, source }, input, context) {
       const label = title || name

@@ -39,13 +39,10 @@ export const createToolConfig = (): ToolConfig => {
   const list = selectElement('#tool-permissions')!
 
   const renderToolPermissions = ({ tools, plannedTools }: Settings) => {
-    const built = agent().listToolNames()
-    const labels = toolLabels(platform).filter(({ name }) => built.includes(name))
-    const planned = plannedToolLabels(platform)
     render(
       html`<div class="group">
-        ${labels.map((label) => rowHtml(label, 'tools', tools))}
-        ${planned.map((label) => rowHtml(label, 'plannedTools', plannedTools))}
+        ${toolLabels(platform).map((label) => rowHtml(label, 'tools', tools))}
+        ${plannedToolLabels(platform).map((label) => rowHtml(label, 'plannedTools', plannedTools))}
       </div>`,
       list,
     )
