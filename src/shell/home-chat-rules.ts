@@ -16,6 +16,7 @@ export interface LastMessage {
   content: string
   senderName?: string
   createdAt: number
+  event?: boolean
 }
 
 /** Where the last words of a chat are read. */
@@ -36,7 +37,7 @@ const recentConversation = (chat: HomeChat, reader: ChatReader): RecentChat => (
   at: chat.updatedAt,
   get message() {
     const last = reader.getConversationPreview(chat.id)
-    return last ? `${last.role === 'user' ? '你：' : ''}${last.content}` : '还没有消息'
+    return last ? `${last.role === 'user' && !last.event ? '你：' : ''}${last.content}` : '还没有消息'
   },
 })
 

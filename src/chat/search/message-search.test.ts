@@ -58,6 +58,12 @@ test('search and preview read what the phone chat shows', async () => {
   expect(getConversationPreview(rt, 'own')).toEqual({ role: 'assistant', content: '（拍了拍你）', createdAt: 1 })
 })
 
+test('a preview tells of an event as the chat does, not as the model reads it', async () => {
+  const event = { content: '（这是一条系统事件：电话接通了，你先开口。）', event: true, eventLabel: '⚡ 电话接通了' }
+  const { rt } = await open({ platform: 'ios' }, [{ content: '早' }, event])
+  expect(getConversationPreview(rt, 'own')).toMatchObject({ content: '电话接通了', event: true })
+})
+
 test('a preview is the last thing that can be seen', async () => {
   const { rt } = await open({ platform: 'web' }, [
     { content: '早' },
