@@ -242,6 +242,7 @@ export const createVoiceLoop = (shared: Shared, onLive: () => void) => {
       page.log('[voice] 开场白生成失败')
       endTurn()
       onFail()
+      page.toast(messageOf(error))
     }
   }
 
