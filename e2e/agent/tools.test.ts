@@ -44,7 +44,7 @@ for (const platform of ['web', 'android', 'ios'] as const) {
     await read('办好了')
     await say('再记一笔：notes_create')
     await answer(page, '取消')
-    await read('用户拒绝了本次工具调用')
+    await read('好，听你的')
     expect(await page.evaluate(() => window.MorvikAgent.request('/notes'))).toMatchObject([{ title: '等你来的时候' }])
   })
 

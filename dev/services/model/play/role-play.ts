@@ -195,6 +195,7 @@ const callWanted = (question: Question, message: string): Answer | undefined => 
 
 const afterTools = (results: string[], message: string) => {
   const failure = results.map((result) => result.match(/"error":\s*"([^"]+)/)?.[1]).find(Boolean)
+  if (failure?.includes('用户拒绝')) return '好，听你的，那就先不动它。'
   if (failure) return `刚才没办成：${failure}`
   if (results.some((result) => result.includes('身份和作息用于之后生成的生活'))) return OWN_LIFE_DONE
   return WISHES.find((wish) => wish.message.test(message))?.done(results.join()) ?? '好，办好了。'
