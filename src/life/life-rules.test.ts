@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
+import { fnv1a32 } from '../runtime/basics/text-rules'
 import { normalizeBabySystem } from './baby-rules'
-import { fnv1a32, seededFraction, seededId } from './seed-rules'
+import { seededFraction, seededId } from './seed-rules'
 import { normalizeWorldProfile, normalizeWorldSettings, normalizeWorldState } from './world-rules'
 
 const moment = { now: 1_700_000_000_000, timeZone: 'Asia/Shanghai' }

@@ -1,4 +1,4 @@
-import { DAY_MS } from '../../runtime/basics/date-rules'
+import { DAY_MS, HOUR_MS } from '../../runtime/basics/date-rules'
 import { clamp, numberOf, shortText, textOf } from '../../runtime/basics/value-rules'
 import type { Runtime } from '../../runtime/runtime'
 import type { CalendarEvent } from '../../runtime/types'
@@ -13,7 +13,6 @@ export interface SavedEvent {
   confirmation: string
 }
 
-const HOUR_MS = 3_600_000
 const MOST_EVENTS = 300
 
 /** Milliseconds out of a date text or milliseconds. Without a fallback a time has to be given. */

@@ -1,3 +1,4 @@
+import { HOUR_MS } from '../../runtime/basics/date-rules'
 import { toldUserName } from '../../runtime/role/user-name-rules'
 import type { Runtime } from '../../runtime/runtime'
 import type { AffectionRecord } from '../types'
@@ -14,9 +15,8 @@ import {
   ratingFailure,
 } from './rating-rules'
 
-const HOUR = 3_600_000
-const RATING_INTERVAL = 24 * HOUR
-const RATING_ATTEMPT_GAP = 6 * HOUR
+const RATING_INTERVAL = 24 * HOUR_MS
+const RATING_ATTEMPT_GAP = 6 * HOUR_MS
 
 const note = async (rt: Runtime, roleId: string, attempt: Partial<AffectionRecord>): Promise<void> => {
   const record = rt.roles.findRole(roleId)?.character.aiAffection

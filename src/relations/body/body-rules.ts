@@ -1,33 +1,31 @@
 import type { ChatMessage } from '../../agent/types'
 import { deepClone } from '../../runtime/basics/clone-rules'
+import { HOUR_MS, MINUTE_MS } from '../../runtime/basics/date-rules'
 import { clamp } from '../../runtime/basics/value-rules'
 import type { DriveKey, EmbodiedIntent, EmbodiedState, SenseKey } from '../types'
 import { CLOSENESS, EMBODIED_DRIVES, EMBODIED_SENSES, KEPT_IDS, KEPT_METRICS, withoutDesire } from './embodied-rules'
 
 /** How a body lives: it reacts to what is said, and calms down with time. With a minor it knows no desire. */
 
-const MINUTE = 60_000
-const HOUR = 60 * MINUTE
-
 /** After that many milliseconds a third is left. */
 const DRIVE_DECAY_TIMES: Record<DriveKey, number> = {
-  attachment: 8 * HOUR,
-  curiosity: 5 * HOUR,
-  reflection: 7 * HOUR,
-  duty: 6 * HOUR,
-  social: 4 * HOUR,
-  fatigue: 3 * HOUR,
-  libido: 5 * HOUR,
-  stress: 3 * HOUR,
+  attachment: 8 * HOUR_MS,
+  curiosity: 5 * HOUR_MS,
+  reflection: 7 * HOUR_MS,
+  duty: 6 * HOUR_MS,
+  social: 4 * HOUR_MS,
+  fatigue: 3 * HOUR_MS,
+  libido: 5 * HOUR_MS,
+  stress: 3 * HOUR_MS,
 }
 const SENSE_DECAY_TIMES: Record<SenseKey, number> = {
-  touch: 10 * MINUTE,
-  smell: 20 * MINUTE,
-  taste: 15 * MINUTE,
-  sound: 7.5 * MINUTE,
+  touch: 10 * MINUTE_MS,
+  smell: 20 * MINUTE_MS,
+  taste: 15 * MINUTE_MS,
+  sound: 7.5 * MINUTE_MS,
 }
-const AROUSAL_DECAY_TIME = 30 * MINUTE
-const RESERVE_RETURNS_IN = 3 * HOUR
+const AROUSAL_DECAY_TIME = 30 * MINUTE_MS
+const RESERVE_RETURNS_IN = 3 * HOUR_MS
 export const LEAST_FELT = 0.15
 
 const share = (value: number): number => clamp(value, 0, 1)
@@ -47,7 +45,7 @@ export const decayEmbodiedState = (body: EmbodiedState, now: number): void => {
   arousal.at = now
   arousal.reserve = share(arousal.reserve + Math.max(0, now - arousal.reserveAt) / RESERVE_RETURNS_IN)
   arousal.reserveAt = now
-  if (solo.phase === 'completed' && now - solo.startedAt > 2 * MINUTE) solo.phase = 'idle'
+  if (solo.phase === 'completed' && now - solo.startedAt > 2 * MINUTE_MS) solo.phase = 'idle'
 }
 
 /** Refusals, questions, lessons, code and links say nothing to a body. */
@@ -98,7 +96,7 @@ const applyEmbodiedRelease = (body: EmbodiedState, eventId: string, now: number)
   arousal.lastOutput = 'satisfied'
   arousal.reserve = share(arousal.reserve - 0.35)
   arousal.value = 0.12
-  arousal.refractoryUntil = now + (arousal.reserve < 0.35 ? 2 : 1) * MINUTE
+  arousal.refractoryUntil = now + (arousal.reserve < 0.35 ? 2 : 1) * MINUTE_MS
   arousal.completedReleaseIds = [...arousal.completedReleaseIds, eventId].slice(-KEPT_IDS)
   body.lastIntimacyAt = now
   drives.libido *= 0.35

@@ -1,4 +1,5 @@
 import type { DesireTag } from '../../agent/types'
+import { HOUR_MS } from '../../runtime/basics/date-rules'
 import { oneLine } from '../../runtime/basics/text-rules'
 import {
   clamp,
@@ -14,15 +15,13 @@ import type { DesireEvent, DesireState } from '../types'
 
 /** The desire meter: 0 to 100, rising while the user is away, moved by every reply. For adults who asked for it. */
 
-const HOUR = 3_600_000
-
 const desireTimings = {
-  growthAfter: HOUR,
+  growthAfter: HOUR_MS,
   perHour: 9,
   perHourRefractory: 1.5,
   /** Refractory time is counted from where the growth would begin. */
-  afterRelease: HOUR + 2 * HOUR,
-  afterSelf: HOUR + 1.5 * HOUR,
+  afterRelease: HOUR_MS + 2 * HOUR_MS,
+  afterSelf: HOUR_MS + 1.5 * HOUR_MS,
   releaseLevel: 10,
   selfLevel: 18,
   edgeRise: 4,
@@ -77,7 +76,7 @@ const growth = ({ lastInteractionAt, refractoryUntil }: DesireState, now: number
   const start = lastInteractionAt + desireTimings.growthAfter
   if (!lastInteractionAt || now <= start) return 0
   const recovered = Math.min(now, Math.max(start, refractoryUntil))
-  return ((recovered - start) * desireTimings.perHourRefractory + (now - recovered) * desireTimings.perHour) / HOUR
+  return ((recovered - start) * desireTimings.perHourRefractory + (now - recovered) * desireTimings.perHour) / HOUR_MS
 }
 
 /** The stored state brought up to that moment; stores nothing. */
@@ -89,7 +88,7 @@ export const advanceDesire = (stored: DesireState | undefined, now: number): Des
   const reachedAt =
     before.level >= maxed
       ? lastInteractionAt || now
-      : Math.min(now, lastInteractionAt + growthAfter + ((maxed - before.level) / perHour) * HOUR)
+      : Math.min(now, lastInteractionAt + growthAfter + ((maxed - before.level) / perHour) * HOUR_MS)
   return {
     ...before,
     level: after,

@@ -1,12 +1,10 @@
 import { monthDayText } from '../../agent/history/message-text-rules'
-import { clockText } from '../../runtime/basics/date-rules'
+import { clockText, HOUR_MS } from '../../runtime/basics/date-rules'
 import type { Settings } from '../../runtime/types'
 import type { DesireEvent, DesireState, DesireView, DesireWant } from '../types'
 import { advanceDesire } from './desire-rules'
 
 /** What the desire meter says, to the user and to the role. */
-
-const HOUR = 3_600_000
 
 interface Want {
   label: string
@@ -102,7 +100,7 @@ export const desireStatePrompt = (
   explicitness: Settings['desireExplicitness'],
 ): string => {
   const { level, refractoryUntil, edgeCount, maxedSince, selfPendingMention } = advanceDesire(stored, now)
-  const hours = maxedSince ? Math.floor((now - maxedSince) / HOUR) : 0
+  const hours = maxedSince ? Math.floor((now - maxedSince) / HOUR_MS) : 0
   return [
     `【欲望状态（隐藏）】${level}/100，${desireStateWord(stored, now)}。`,
     now < refractoryUntil && '你还在不应期里，欲望会慢慢回来，不用勉强。',

@@ -40,6 +40,13 @@ export const djb2 = (text: string): number => {
   return hash
 }
 
+/** 32-bit FNV-1a over the text's 16-bit units: what it answers is spread evenly. */
+export const fnv1a32 = (text: string): number => {
+  let hash = 2_166_136_261
+  for (let at = 0; at < text.length; at += 1) hash = Math.imul(hash ^ text.charCodeAt(at), 16_777_619)
+  return hash >>> 0
+}
+
 const SIGNS: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' }
 
 /** For texts in which brackets and quotes mean something. */

@@ -1,18 +1,17 @@
 import { html, render } from 'lit-html'
+import { MINUTE_MS } from '../../../runtime/basics/date-rules'
 import type { Settings } from '../../../runtime/types'
 import { agent } from '../../../ui/agent'
 import { attempt } from '../../../ui/attempt'
 import { selectElement } from '../../../ui/elements'
 import type { DesireView } from '../../types'
 
-const MINUTE = 60_000
-
 const sentence = ({ line, edgeCount, refractoryUntil }: DesireView): string => {
   const rest = refractoryUntil - Date.now()
   return [
     line ? `TA 此刻${line}。` : 'TA 此刻心里很平静。',
     edgeCount ? ` 已经忍了 ${edgeCount} 次。` : '',
-    rest > 0 ? `不应期还剩约 ${Math.max(1, Math.round(rest / MINUTE))} 分钟，会慢慢回来。` : '',
+    rest > 0 ? `不应期还剩约 ${Math.max(1, Math.round(rest / MINUTE_MS))} 分钟，会慢慢回来。` : '',
   ].join('')
 }
 

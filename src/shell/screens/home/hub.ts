@@ -1,4 +1,5 @@
 import type { DatedAnniversary } from '../../../journal/anniversary-rules'
+import { DAY_MS } from '../../../runtime/basics/date-rules'
 import type { Note } from '../../../runtime/types'
 import { agent } from '../../../ui/agent'
 import { nextFrame, writeText } from '../../../ui/elements'
@@ -8,8 +9,6 @@ import { toLocalDate } from '../../../ui/text/dates'
 import { isIos } from '../../../ui/web-view/platform'
 import { shortCount } from './short-count-rules'
 import { activeHomePage } from './tabs'
-
-const DAY_MS = 86_400_000
 
 const money = (amount: number): string =>
   isIos() ? amount.toLocaleString('en-US', { minimumFractionDigits: 2, maximumFractionDigits: 2 }) : amount.toFixed(2)
