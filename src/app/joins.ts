@@ -1,7 +1,7 @@
-import { createClockTool } from '../agent/abilities/clock-tool'
-import { createLocationTool } from '../agent/abilities/location-tool'
-import { createOpenAppTool, createOpenLinkTool } from '../agent/abilities/open-tools'
-import { createWebSearchTool } from '../agent/abilities/web-search-tool'
+import { createClockTool } from '../agent/general-tools/clock-tool'
+import { createLocationTool } from '../agent/general-tools/location-tool'
+import { createOpenAppTool, createOpenLinkTool } from '../agent/general-tools/open-tools'
+import { createWebSearchTool } from '../agent/general-tools/web-search-tool'
 import { createChatRoutes } from '../agent/routes'
 import { createChatRows } from '../chat/prompt-rows'
 import { createPinnedNotesTool } from '../chat/tools/pinned-notes-tool'
@@ -18,8 +18,8 @@ import { createJournalRoutes } from '../journal/routes'
 import { createBabyTools } from '../life/nursery/baby-tools'
 import { createOwnLifeTool } from '../life/own-life/own-life-tool'
 import { createLifeRows } from '../life/prompt-rows'
+import { createAndroidTools } from '../presence/android-tools'
 import { createLockTools } from '../presence/app-lock/lock-tools'
-import { createPhoneTools } from '../presence/phone-tools'
 import { createToyTool } from '../presence/toy/toy-tool'
 import { createGuessGameTools } from '../relations/games/guess-game'
 import { createImprintRoutes } from '../relations/games/imprints/imprint-routes'
@@ -77,7 +77,7 @@ export const createJoins = (rt: Runtime): Joins => ({
     createToyTool(rt),
     createVoiceMessageTool(rt),
     ...createLockTools(rt),
-    ...createPhoneTools(rt),
+    ...createAndroidTools(rt),
     createOpenLinkTool(rt),
     createClockTool(rt),
     ...createGroupTools(rt),

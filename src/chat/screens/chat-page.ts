@@ -52,7 +52,7 @@ export const startChatPage = (): void => {
   startLastChat()
   if (isNativeApp())
     dressBeforeShown(
-      import('./phones/composer-card').then((m) => m.startComposerCard()),
+      import('./phone-apps/composer-card').then((m) => m.startComposerCard()),
       `[${phone().platform}-composer]`,
     )
   selectElement('#btn-home')!.addEventListener('click', () => pages.goHome())

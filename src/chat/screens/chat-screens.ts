@@ -17,15 +17,15 @@ import {
   showArrivals,
 } from './conversation'
 import { restoreLastChat } from './last-chat'
-import { showBackCount } from './phones/back-count'
+import { showBackCount } from './phone-apps/back-count'
 import { refreshRoleHeader } from './role-header'
 import { glideChatToEnd, scrollChatToEnd } from './scroll'
 import { startViewers } from './viewers/open-viewers'
 
 export const createChatScreens = () => {
   const chatInfo = lateScreen(() => import('./info/chat-info').then((m) => m.createChatInfo()))
-  const messageSearch = lateScreen(() => import('./search/search').then((m) => m.createMessageSearch()))
-  const pinnedNotes = lateScreen(() => import('./pinned/pinned-notes').then((m) => m.createPinnedNotes()))
+  const messageSearch = lateScreen(() => import('./search/search').then((m) => m.createSearchPage()))
+  const pinnedNotes = lateScreen(() => import('./pinned/pinned-notes').then((m) => m.createPinnedNotesPage()))
   return {
     pages: {
       openConversation,

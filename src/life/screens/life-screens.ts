@@ -19,7 +19,7 @@ declare global {
 }
 
 export const createLifeScreens = () => {
-  const worldPages = lateScreen(() => import('./world/world-pages').then((m) => m.createWorldPages()))
+  const worldPages = lateScreen(() => import('./days/world-pages').then((m) => m.createWorldPages()))
   const roomId = isIos() ? 'ios-life-room' : 'android-life-room'
   const room = lateScreen(() => import('./room/life-room').then((m) => m.createLifeRoom(roomId)))
   const openLifeRoom = async () => (await room()).open()

@@ -13,7 +13,7 @@ declare global {
 export const createNurseryScreens = () => {
   const roomId = isIos() ? 'ios-nursery' : 'android-nursery'
   const room = lateScreen(() => import('./nursery/nursery-room').then((m) => m.createNurseryRoom(roomId)))
-  const plainPage = lateScreen(() => import('./baby-page/baby-page').then((m) => m.createBabyPage()))
+  const plainPage = lateScreen(() => import('./baby/baby-page').then((m) => m.createBabyPage()))
   const openNurseryRoom = async () => (await room()).open()
   return {
     cells: {

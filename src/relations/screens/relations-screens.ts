@@ -7,7 +7,7 @@ import { startEmotionChanges } from './feelings/show-changes'
 
 export const createRelationsScreens = () => {
   const feelings = lateScreen(() => import('./feelings/feelings').then((m) => m.createFeelingsPanels()))
-  const starMap = lateScreen(() => import('./star-map/star-map').then((m) => m.createStarMap()))
+  const starMap = lateScreen(() => import('./star-map/star-map').then((m) => m.createStarMapPage()))
   const gomoku = lateScreen(() => import('./gomoku/gomoku').then((m) => m.createGomokuPage()))
   const imprint = lateScreen(() => import('./imprint/imprint').then((m) => m.createImprintPage()))
   const memoryList = lateScreen(() => import('./memory/memory-list').then((m) => m.createMemoryList()))

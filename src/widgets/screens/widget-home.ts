@@ -9,7 +9,7 @@ import { createWidgetHost, type WidgetHost } from './host/widget-host'
 import { widgetStorageKey } from './layout-storage'
 import { createCropper } from './media/cropper'
 import { createMediaStore } from './media/media-store'
-import { stillLife } from './still'
+import { stillLife } from './still-life'
 
 declare global {
   interface Window {

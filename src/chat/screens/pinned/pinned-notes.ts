@@ -43,7 +43,7 @@ const unpin = (roleId: string, noteId: string) =>
       }),
   })
 
-export const createPinnedNotes = () => {
+export const createPinnedNotesPage = () => {
   addMarkup(markup)
   const overlays = [ROSTER, DETAIL].map((id) => selectElement(`#${id}`)!)
   const unwanted = `[data-only="${isNativeApp() ? 'web' : 'phones'}"]`

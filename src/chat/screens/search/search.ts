@@ -59,7 +59,7 @@ const hitHtml = (query: string) => (hit: MessageSearchHit) => {
   `
 }
 
-export const createMessageSearch = () => {
+export const createSearchPage = () => {
   addMarkup(markup)
   const field = selectElement<HTMLInputElement>('#chat-search-input')!
   const list = selectElement('#chat-search-list')!

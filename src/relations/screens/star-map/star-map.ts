@@ -57,7 +57,7 @@ interface DrawnStar {
   glow: number
 }
 
-export const createStarMap = () => {
+export const createStarMapPage = () => {
   addMarkup(markup)
   const sky = selectElement(`#star-map-sky`)!
   const dust = skyDust()

@@ -8,7 +8,7 @@ const USAGE_WORDS = /使用时长|屏幕时间|用了多久|电量|耗电|消息
 type PhoneSwitch = 'usageMonitor' | 'music' | 'messageAccess'
 
 /** What a role may see and do on the user's Android phone, each behind a switch of the user's. */
-export const createPhoneTools = (rt: Runtime): LocalTool[] => {
+export const createAndroidTools = (rt: Runtime): LocalTool[] => {
   const behind = (setting: PhoneSwitch) => ({
     listedWhenDenied: true,
     offered: () => rt.phone.platform === 'android' && rt.records.settings()[setting].aiEnabled,

@@ -5,7 +5,8 @@ import { icon } from '../../../ui/icons/icon'
 import { hideOverlaysAbove, isOverlayShown, showOverlay } from '../../../ui/overlays/overlays'
 import { isNativeApp } from '../../../ui/web-view/platform'
 
-export const roleName = (): string | undefined => findRole(agent().getSettings().activeProfileId)?.character.name.trim()
+export const activeRoleName = (): string | undefined =>
+  findRole(agent().getSettings().activeProfileId)?.character.name.trim()
 
 interface Head {
   backId: string

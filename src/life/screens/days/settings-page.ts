@@ -8,7 +8,7 @@ import { pages } from '../../../ui/pages'
 import { isAndroid, isNativeApp } from '../../../ui/web-view/platform'
 import { normalizeClockText } from '../../pages/archive-rules'
 import type { WorldProfile, WorldSettings } from '../../types'
-import { headHtml, roleName, showPage } from './page-parts'
+import { activeRoleName, headHtml, showPage } from './page-parts'
 import { settingsFieldsHtml } from './settings-fields'
 
 const ID = 'world-page'
@@ -29,7 +29,9 @@ const heroHtml = () =>
       `
 
 const pageHtml = (status: string, saving: boolean, save: (event: Event) => void) => {
-  const line = isNativeApp() ? '留一点空间，过自己的日子' : `${roleName() || '这个角色'}的独立生活 · 只保存在此设备`
+  const line = isNativeApp()
+    ? '留一点空间，过自己的日子'
+    : `${activeRoleName() || '这个角色'}的独立生活 · 只保存在此设备`
   const other = html`
     <button class="button slim quiet" type="button" id="world-open-archive" @click=${() => pages.openWorldArchive()}>
       ${isNativeApp() ? '看看手账' : '查看归档'}

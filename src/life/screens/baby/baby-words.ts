@@ -1,7 +1,7 @@
 import { listOf, textOf } from '../../../runtime/basics/value-rules'
 import { type CareAction, careActionOf } from '../../nursery/event-rules'
 import type { Baby, BabyEvent, BabyNeed } from '../../types'
-import { BABY_NEED_WORDS } from '../baby/needs'
+import { BABY_NEED_WORDS } from './needs'
 
 export const BABY_STAGE_WORDS: Record<Baby['stage'], string> = {
   newborn: '新生儿',

@@ -11,7 +11,7 @@ import { reflectionWords, timelineStatus } from '../../pages/archive-rules'
 import type { WorldTimeline } from '../../types'
 import { addDays, localDateInZone } from '../../zone-rules'
 import { JOURNAL_LABEL, renderLifeJournal } from '../journal/day-cards'
-import { headHtml, roleName, showPage } from './page-parts'
+import { activeRoleName, headHtml, showPage } from './page-parts'
 import { plainDayHtml, plainDayLabel } from './plain-day'
 
 /** "12月26日周六". A date is the same wherever it is read. */
@@ -152,7 +152,7 @@ export const createArchivePage = () => {
 
   const draw = () => {
     if (!isOverlayShown(page.id)) return
-    const name = roleName()
+    const name = activeRoleName()
     const head = {
       title: isNativeApp() ? `${name || 'TA'}的一天` : '今日归档',
       line: isNativeApp() ? '日常慢慢过，值得记住的留下来' : `${name || '这个角色'}的一天 · 只保存在此设备`,
