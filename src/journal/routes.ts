@@ -5,8 +5,8 @@ import type { Runtime } from '../runtime/runtime'
 import type { Anniversary, Mood, Note } from '../runtime/types'
 import { decorateAnniversary } from './anniversary-rules'
 import { listCalendarEvents, saveCalendarEvent } from './calendar/calendar'
-import { saveDiaryPage } from './diary-page'
-import { writeNote } from './notes'
+import { saveDiaryPage } from './notes/save-diary-page'
+import { writeNote } from './notes/write-note'
 
 const newestDayFirst =
   <Entry>(dayOf: (entry: Entry) => string) =>

@@ -1,9 +1,9 @@
-import { hasJournalIntent } from '../agent/history/history-window-rules'
-import { inputSchema, type LocalTool } from '../agent/tools/local-tool-rules'
-import { textOf } from '../runtime/basics/value-rules'
-import type { Runtime } from '../runtime/runtime'
-import type { Note } from '../runtime/types'
-import { writeNote } from './notes'
+import { hasJournalIntent } from '../../agent/history/history-window-rules'
+import { inputSchema, type LocalTool } from '../../agent/tools/local-tool-rules'
+import { textOf } from '../../runtime/basics/value-rules'
+import type { Runtime } from '../../runtime/runtime'
+import type { Note } from '../../runtime/types'
+import { writeNote } from './write-note'
 
 const NOTE_WORDS = /笔记|备忘|便签|记下来|记一笔|查(?:一下)?(?:我的)?日记|note/i
 
