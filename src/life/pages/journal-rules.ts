@@ -4,7 +4,7 @@ import { zonedDateParts } from '../zone-rules'
 
 /** What a day leaves behind, as it is told in the role's room. */
 
-type Told = Pick<TimelineEntry, 'activityType' | 'title'>
+type Told = Pick<TimelineEntry, 'title'> & Partial<Pick<TimelineEntry, 'activityType'>>
 
 const PERIODS: [untilHour: number, name: string][] = [
   [6, '夜深时'],

@@ -18,7 +18,7 @@ export const songCardHtml = (song: SongCard, caption: string) => {
         <span class="small cut">${song.artist || '分享给你的歌'}${song.lyrics ? ' · 已附歌词' : ''}</span>
       </span>
     </button>
-    ${told ? html`<p class="listen-card-caption">${caption}</p>` : nothing}
+    ${told ? html`<p class="listen-card-caption bubble tail">${caption}</p>` : nothing}
     ${
       song.link
         ? html`<a class="small" href=${song.link} target="_blank" rel="noopener noreferrer">打开原歌曲 ↗</a>`

@@ -115,16 +115,16 @@ export const messageRow = (view: MessageView, look: ChatLook): HTMLElement => {
   const { message } = view
   const { id, content, cityCard, music, role } = message
   if (cityCard && isNativeApp() && (cityCard.trackingRequestId || cityCard.placeId)) {
-    const words = content ? html`<p>${content}</p>` : nothing
+    const words = content ? html`<p class="bubble tail">${content}</p>` : nothing
     const meta = cityCard.trackingRequestId ? nothing : messageMetaHtml(view, look)
     return drawElement(
-      html`<div class="city-chat-message ${role === 'user' ? 'me' : ''}" data-msg-id=${id || nothing}>${cityCardHtml(cityCard)}${words}${meta}</div>`,
+      html`<div class="city-chat-message msg ${role === 'user' ? 'me' : 'ai'}" data-msg-id=${id || nothing}>${cityCardHtml(cityCard)}${words}${meta}</div>`,
     )
   }
   const song = role === 'user' && isIos() && normalizeSongCard(music)
   if (song && song.kind !== 'chat') {
     return drawElement(
-      html`<div class="listen-message me" data-msg-id=${id || nothing}>${songCardHtml(song, content)}${messageMetaHtml(view, look)}</div>`,
+      html`<div class="listen-message msg me" data-msg-id=${id || nothing}>${songCardHtml(song, content)}${messageMetaHtml(view, look)}</div>`,
     )
   }
   return wordsRow(view, look)

@@ -1,19 +1,16 @@
 import { html } from 'lit-html'
 import { icon } from '../../../ui/icons/icon'
 import { faceOf, sign } from '../sheets/parts'
-import { placeNameOf, type Town, viewedName, viewedRole, whereIs } from '../sheets/town'
+import { onTheWay, placeNameOf, type Town, viewedName, viewedRole, whereIs } from '../sheets/town'
 
 const SOURCES: Record<string, string> = { life: '生活日程', invitation: '赴约到达' }
 
 const whereabouts = (town: Town, roleId: string): string => {
-  const { invitations, lifeEnabled } = town.snapshot
-  const leftFor = invitations.find(
-    ({ actorId, status, departAt = 0 }) => actorId === roleId && status === 'accepted' && departAt <= Date.now(),
-  )
-  if (leftFor) return `正在去${placeNameOf(town, leftFor.placeId, '赴约地点')}的路上`
+  const way = onTheWay(town, roleId)
+  if (way) return way
   const position = whereIs(town, roleId)
   if (position) return `在${placeNameOf(town, position.placeId, '小城')} · ${SOURCES[position.source] ?? '对话足迹'}`
-  return lifeEnabled ? '位置还待更新' : '开启角色生活，让他走进小城'
+  return town.snapshot.lifeEnabled ? '位置还待更新' : '开启角色生活，让他走进小城'
 }
 
 /** Where the viewed role is. */

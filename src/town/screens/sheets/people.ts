@@ -1,10 +1,11 @@
 import { html, nothing } from 'lit-html'
+import { lifeEntryDescription, lifeEntryPlace, lifeEntryTitle } from '../../../life/pages/journal-rules'
 import { clockText } from '../../../runtime/basics/date-rules'
 import { agent } from '../../../ui/agent'
 import type { LifeEntryView } from '../../types'
 import { invitationCardHtml } from './cards'
 import { emptyHtml, faceOf, note } from './parts'
-import { dayAndTime, placeNameOf, type Sheet, type Town, viewedName, viewedRole, whereIs } from './town'
+import { dayAndTime, onTheWay, placeNameOf, type Sheet, type Town, viewedName, viewedRole, whereIs } from './town'
 
 const startLife = (town: Town) =>
   town.run(async () => {
@@ -26,7 +27,7 @@ export const peopleSheet = (town: Town): Sheet => {
     return html`
       <div class="row">
         ${faceOf(town, id)}
-        <span class="text"><b>${name}</b><span class="small">${id === 'user' ? '选一个地点，主动打卡' : '暂无已确认位置'}</span></span>
+        <span class="text"><b>${name}</b><span class="small">${onTheWay(town, id) ?? (id === 'user' ? '选一个地点，主动打卡' : '暂无已确认位置')}</span></span>
       </div>
     `
   }
@@ -47,14 +48,18 @@ export const peopleSheet = (town: Town): Sheet => {
 /** The day of the viewed role. */
 export const daySheet = (town: Town): Sheet => {
   const roleId = viewedRole(town)
-  const entryHtml = ({ startAt, endAt, title, description, location, editable }: LifeEntryView) => html`
-    <article class="ct-card">
-      <p class="small figures">${dayAndTime(startAt)} — ${clockText(endAt)}${startAt <= Date.now() ? ' · 此刻' : ''}</p>
-      <h3>${title}</h3>
-      ${description ? html`<p class="voice ct-told">${description}</p>` : nothing}
-      <p class="small">${[location, editable && '可自主安排'].filter(Boolean).join(' · ')}</p>
-    </article>
-  `
+  const entryHtml = (entry: LifeEntryView) => {
+    const isNow = entry.startAt <= Date.now()
+    const description = lifeEntryDescription(entry)
+    return html`
+      <article class="ct-card">
+        <p class="small figures">${dayAndTime(entry.startAt)} — ${clockText(entry.endAt)}${isNow ? ' · 此刻' : ''}</p>
+        <h3>${lifeEntryTitle(entry, isNow)}</h3>
+        ${description ? html`<p class="voice ct-told">${description}</p>` : nothing}
+        <p class="small">${[lifeEntryPlace(entry), entry.editable && '可自主安排'].filter(Boolean).join(' · ')}</p>
+      </article>
+    `
+  }
   const body = () => {
     const { life, invitations, lifeEnabled } = town.snapshot
     const entries = life[roleId] ?? []

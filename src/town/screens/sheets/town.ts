@@ -87,6 +87,14 @@ export const whereIs = ({ snapshot }: Town, personId: string): CityPosition | un
   return position && position.until > Date.now() ? position : undefined
 }
 
+/** Somebody who has left for a date is nowhere yet. */
+export const onTheWay = (town: Town, personId: string): string | undefined => {
+  const date = town.snapshot.invitations.find(
+    ({ actorId, status, departAt = 0 }) => actorId === personId && status === 'accepted' && departAt <= Date.now(),
+  )
+  return date && `正在去${placeNameOf(town, date.placeId, '赴约地点')}的路上`
+}
+
 export const peopleAt = (town: Town, placeId: string) =>
   town.snapshot.people.filter(({ id }) => whereIs(town, id)?.placeId === placeId)
 
