@@ -1,13 +1,14 @@
 import { agent } from '../../../ui/agent'
 import { selectElement, writeAttribute, writeClass } from '../../../ui/elements'
 import { phone } from '../../../ui/phone'
-import { type ChatLook, isGroupedWith } from '../../history/chat-look-rules'
+import type { ChatLook } from '../../history/chat-look-rules'
 import { eventText, type History, viewHistory } from '../../history/history-view-rules'
 import type { MessageView, ShownMessage } from '../../types'
 import { chatState, isReplyShown } from '../chat-state'
 import { stickToBottom } from '../scroll'
 import { chatLook } from './chat-look'
 import { drawActions, eventLine, messageRow, timeDivider, typingRow } from './message-row'
+import { markContinued, markNewest } from './row-neighbours'
 
 interface DrawnMessage {
   id: string
@@ -100,41 +101,6 @@ export const touchRow = (row: Element): void => {
 export const openRow = (row: Element): void => {
   const message = drawnAs(row)
   if (message !== touched) touch(message)
-}
-
-const saidIn = (row: Element | null) => ({
-  mine: !!row?.classList.contains('me'),
-  at: Number(row?.getAttribute('data-ts') ?? Number.NaN),
-})
-
-/** Rows carry their time only in the theme that makes blocks of them. */
-const markGrouped = (row?: Element | null): void => {
-  if (row?.hasAttribute('data-ts'))
-    writeClass(row, 'ios-grouped', isGroupedWith(saidIn(row), saidIn(row.nextElementSibling)))
-}
-
-/**
- * A second row of the same side stands closer to the first. A style could say so with `+`,
- * but then the browser would style all rows anew whenever one comes above them.
- */
-const markContinued = (row: Element | null): void => {
-  markGrouped(row?.previousElementSibling)
-  if (!row?.matches('.msg, .ig')) return
-  const before = row.previousElementSibling
-  writeClass(row, 'cont', !!before?.matches('.msg, .ig') && before.matches('.me') === row.matches('.me'))
-  writeClass(row, 'ios-joined', !!before?.matches('.ios-grouped'))
-}
-
-/** The newest message of each side shows its time. */
-const markNewest = (): void => {
-  const list = listElement()
-  markGrouped(list.lastElementChild)
-  for (const side of ['me', 'ai']) {
-    let newest = list.lastElementChild
-    while (newest && !newest.classList.contains(side)) newest = newest.previousElementSibling
-    for (const row of list.querySelectorAll(`.newest.${side}`)) writeClass(row, 'newest', row === newest)
-    if (newest) writeClass(newest, 'newest', true)
-  }
 }
 
 /** Puts the rows in their order; those that stand right already are not touched. */
@@ -245,7 +211,7 @@ export const showHistory = (history: History, from: number, { arriving = false }
   if (touched && !kept.has(touched)) touch(drawn.find(({ id }) => id === touched?.id))
   const redrawn = focused && drawn.find(({ id }) => id === focused.id)
   if (redrawn) rowOf(redrawn).focus({ preventScroll: true })
-  markNewest()
+  markNewest(listElement())
   tellEarlier()
   refreshEmptyState()
   return changed || gone.length > 0
@@ -288,7 +254,7 @@ const append = (rows: HTMLElement[]): void => {
   touch()
   listElement().append(...rows)
   rows.forEach(markContinued)
-  markNewest()
+  markNewest(listElement())
   refreshEmptyState()
   stickToBottom()
 }
