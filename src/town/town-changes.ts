@@ -2,31 +2,20 @@ import type { ChatMessage } from '../agent/types'
 import type { TimelineEntry, WorldState } from '../life/types'
 import type { MemoryEntry } from '../relations/types'
 import { saveOrUndo } from '../runtime/basics/save-or-undo'
-import { shortText } from '../runtime/basics/value-rules'
 import { logFailure } from '../runtime/log-failure'
 import { createQueue } from '../runtime/queue'
 import { isDormant } from '../runtime/role/role-rules'
 import type { Runtime } from '../runtime/runtime'
-import { addInvitation, advanceInvitations, respondInvitation } from './invitation-rules'
+import { advanceInvitations, respondInvitation } from './invitation-rules'
 import { busyEntries } from './places/life-entry-rules'
 import { placeCharactersByLife } from './places/life-placement-rules'
-import {
-  addCustomPlace,
-  applyUnlocks,
-  homeIdOf,
-  homeOfRole,
-  type PlaceInput,
-  placeNameIn,
-  requireOpenPlace,
-  USER_HOME,
-} from './places/place-rules'
-import { RESIDENCE_KINDS } from './places/place-tables-rules'
-import { addCityMemory, recordVisit } from './places/visit-rules'
+import { applyUnlocks, placeNameIn, requireOpenPlace } from './places/place-rules'
 import { rememberScenes } from './scenes/scene-memory-rules'
 import { syncScenes } from './scenes/scene-rules'
 import { createSceneRunner, type SceneMembers, type SceneRunner } from './scenes/scene-runner'
-import { cancelStaleEncounters, NO_PARTNER, withoutGhosts, withoutPosition } from './state-rules'
-import type { CityMemory, CityPersonId, CityPlace, CitySnapshot, CityState } from './types'
+import { cancelStaleEncounters, NO_PARTNER, withoutGhosts } from './state-rules'
+import type { CityPersonId, CityPlace, CitySnapshot, CityState } from './types'
+import { createUserMoves, type UserMoves } from './user-moves'
 
 /** What else changes together with the town. */
 export interface Beside {
@@ -41,15 +30,8 @@ export interface MutationOptions {
   applied?(): void
 }
 
-interface MemoryPatch {
-  delete?: boolean
-  status?: CityMemory['status']
-  title?: string
-  content?: string
-}
-
 /** Everything that changes the town. The operations answer the town as it is afterwards. */
-export interface TownChanges extends SceneMembers {
+export interface TownChanges extends SceneMembers, UserMoves {
   /**
    * The only way to change the stored town. Changes run one after another, whatever becomes of each. When one cannot
    * be saved, exactly what it did is taken back.
@@ -67,22 +49,6 @@ export interface TownChanges extends SceneMembers {
   /** The addressee's answer. */
   respond(answer: { id: string; responder: CityPersonId; accept: boolean }): Promise<CitySnapshot>
 
-  cityCheckin(place: string, visibility?: 'public' | 'private'): Promise<CitySnapshot>
-  cityLeave(): Promise<CitySnapshot>
-  citySaveMemory(memory: {
-    placeId: string
-    actor?: CityPersonId
-    title: string
-    content: string
-    shared?: boolean
-  }): Promise<CitySnapshot>
-  cityEditMemory(id: string, patch: MemoryPatch): Promise<CitySnapshot>
-  cityInvite(invitation: { actorId: string; placeId: string; note?: string }): Promise<CitySnapshot>
-  cityRespondInvitation(id: string, accept: boolean): Promise<CitySnapshot>
-  cityCancelInvitation(id: string): Promise<CitySnapshot>
-  citySetResidence(person: CityPersonId, residence: { kind: string; name?: string }): Promise<CitySnapshot>
-  cityAddPlace(place: PlaceInput): Promise<CitySnapshot>
-  citySetHome(roleId: string, atUserHome: boolean): Promise<CitySnapshot>
   citySetAllowDormant(on: boolean): Promise<CitySnapshot>
 }
 
@@ -170,15 +136,6 @@ export const createTownChanges = (rt: Runtime): TownChanges => {
   const openPlace: TownChanges['openPlace'] = (state, key, viewer) =>
     requireOpenPlace(rt.town.placesFor(viewer, state), key)
 
-  const requireActor = (actor: CityPersonId = ''): CityPersonId =>
-    actor === 'user' ? actor : rt.roles.requireRole(actor).id
-
-  const requireRoleActor = (actor?: CityPersonId): string => {
-    const roleId = requireActor(actor)
-    if (roleId === 'user') throw new Error('请选择角色')
-    return roleId
-  }
-
   const busyBlocks = (roleId: string) => (livesDays() ? busyEntries(rt.records.db(), roleId) : [])
 
   const scenes = createSceneRunner(rt, { change: changeTown, busyBlocks })
@@ -250,6 +207,7 @@ export const createTownChanges = (rt: Runtime): TownChanges => {
     respond,
     scenes,
     ...scenes.members,
+    ...createUserMoves(rt, { changeTown, openPlace, respond }),
 
     async refreshIfStale(maxAgeMs = STALE_MS) {
       if (Math.abs(now() - refreshedAt) < maxAgeMs) return
@@ -257,91 +215,6 @@ export const createTownChanges = (rt: Runtime): TownChanges => {
       // Making days takes its time. What is new in them can wait until the role has been asked.
       rt.phone.clock.after(DAYS_DELAY_MS, () => logFailure('[town]', catchUp))
     },
-
-    cityCheckin: (place, visibility = 'private') =>
-      changeTown((state) => {
-        const { id: placeId } = openPlace(state, place)
-        const visit = { actor: 'user', placeId, at: now(), key: rt.newId(), visibility }
-        return cancelStaleEncounters(recordVisit(state, visit), now())
-      }),
-
-    cityLeave: () => changeTown((state) => cancelStaleEncounters(withoutPosition(state, 'user'), now())),
-
-    citySaveMemory: ({ placeId, actor, title, content, shared }) =>
-      changeTown((state) => {
-        const author = shared ? requireActor(actor) : 'user'
-        const place = openPlace(state, placeId, author)
-        if (shared && author === 'user') throw new Error('请选择与你共同经历的角色')
-        const input = { id: rt.newId(), placeId: place.id, actor: author, title, content, shared, at: now() }
-        const next = addCityMemory(state, input)
-        // What the user writes needs no further word of the user.
-        const memories = next.memories.map((one) => (one.id === input.id ? { ...one, status: 'saved' as const } : one))
-        return next === state ? state : { ...next, memories }
-      }),
-
-    cityEditMemory: (id, { delete: isDeleted, status, title, content }) =>
-      changeTown((state) => {
-        const memory = state.memories.find((one) => one.id === id)
-        if (!memory) throw new Error('回忆不存在')
-        if (isDeleted) return { ...state, memories: state.memories.filter((one) => one !== memory) }
-        const next = { ...memory }
-        if (memory.status === 'pending' && (status === 'saved' || status === 'rejected')) next.status = status
-        if (title !== undefined) next.title = shortText(title, 80)
-        if (content !== undefined) next.content = shortText(content, 2000)
-        if (!next.title) throw new Error('标题不能为空')
-        if (!next.content) throw new Error('回忆内容不能为空')
-        return { ...state, memories: state.memories.map((one) => (one === memory ? next : one)) }
-      }),
-
-    cityInvite: ({ actorId: actor, placeId, note }) =>
-      changeTown((state) => {
-        const actorId = requireRoleActor(actor)
-        const id = rt.newId()
-        const place = openPlace(state, placeId, actorId)
-        return addInvitation(state, { id, key: id, actorId, sender: 'user', placeId: place.id, note, now: now() })
-      }),
-
-    cityRespondInvitation: (id, accept) => respond({ id, responder: 'user', accept: accept === true }),
-
-    cityCancelInvitation: (id) =>
-      changeTown((state) => {
-        const invitation = state.invitations.find((one) => one.id === id)
-        if (!invitation) throw new Error('邀请不存在')
-        const { status, actorId, placeId } = invitation
-        if (!['pending', 'accepted', 'arrived'].includes(status)) throw new Error('邀请已经结束')
-        const invitations = state.invitations.map((one) =>
-          one === invitation ? { ...one, status: 'cancelled' as const } : one,
-        )
-        const position = state.positions[actorId]
-        // The role may sit with the user somewhere else, by another invitation.
-        const isThere = status === 'arrived' && position?.source === 'invitation' && position.placeId === placeId
-        return { ...(isThere ? withoutPosition(state, actorId) : state), invitations }
-      }),
-
-    citySetResidence: (person, { kind, name }) =>
-      changeTown((state) => {
-        const owner = requireActor(person)
-        if (!RESIDENCE_KINDS.some(({ id }) => id === kind)) throw new Error('请选择住宅类型')
-        const residence = { kind, name: shortText(name, 40) }
-        const before = state.residences[owner]
-        if (before?.kind === residence.kind && before.name === residence.name) return state
-        return { ...state, residences: { ...state.residences, [owner]: residence } }
-      }),
-
-    cityAddPlace: (place) =>
-      changeTown((state) => addCustomPlace(state, place, { id: rt.newId(), places: rt.town.placesFor('user', state) })),
-
-    citySetHome: (role, atUserHome) =>
-      changeTown((state) => {
-        const roleId = requireRoleActor(role)
-        const placeId = atUserHome ? USER_HOME : homeOfRole(roleId)
-        const home = homeIdOf(state, roleId)
-        if (home === placeId) return state
-        const position = state.positions[roleId]
-        const isAtHome = position?.placeId === home
-        const positions = isAtHome ? { ...state.positions, [roleId]: { ...position, placeId } } : state.positions
-        return { ...state, homes: { ...state.homes, [roleId]: placeId }, positions }
-      }),
 
     async citySetAllowDormant(on) {
       scenes.stop()
