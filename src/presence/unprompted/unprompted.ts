@@ -30,7 +30,13 @@ export interface Arrival {
   isNew: boolean
 }
 
-/** The one way by which such texts get into the chats. Who may write, and when, is the caller's to decide. */
+/**
+ * The one way by which such texts get into the chats. Who may write, and when, is the caller's to decide. While the app
+ * is open, that is the app itself (`screens/foreground/`) or a continuous runtime (`continuous/`). While it is closed,
+ * it is on Android the phone's own scheduler (`android/proactive-bridge.ts`) or the companion server
+ * (`android/server-push.ts`), and on the iPhone a private backend (`ios/offline-push.ts`) or the older relay
+ * (`ios/push-relay.ts`).
+ */
 export interface Unprompted {
   /** The role's newest conversation, or a new one. Saves nothing. */
   conversationFor(roleId: string): Conversation
