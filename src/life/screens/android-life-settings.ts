@@ -3,8 +3,11 @@ import { live } from 'lit-html/directives/live.js'
 import { messageOf } from '../../runtime/basics/value-rules'
 import { agent } from '../../ui/agent'
 import { selectElement } from '../../ui/elements'
+import { icon } from '../../ui/icons/icon'
+import type { IconName } from '../../ui/icons/names'
 
 interface LifeSwitch {
+  drawing: IconName
   label: string
   note: string
   isOn(): boolean
@@ -22,18 +25,21 @@ const readTown = () => {
 
 const SWITCHES: LifeSwitch[] = [
   {
+    drawing: 'clock',
     label: '角色生活',
     note: '按作息生成生活日程和今日小记',
     isOn: () => agent().getWorldSettings().enabled,
     save: (enabled) => agent().saveWorldSettings({ enabled }),
   },
   {
+    drawing: 'map',
     label: '小城故事',
     note: '小城里的自动偶遇、打卡回应和现场对话',
     isOn: () => readTown()?.socialEnabled ?? false,
     save: (on) => agent().citySetSocialEnabled!(on),
   },
   {
+    drawing: 'moon',
     label: '允许休眠角色进入小城',
     note: '默认关闭；开启后可参与小城生活，不会唤醒其他主动功能',
     isOn: () => readTown()?.allowDormant ?? false,
@@ -64,6 +70,7 @@ export const fillAndroidLifeSettings = (): void => {
 
   const rowHtml = (row: LifeSwitch) => html`
     <label class="row">
+      ${icon(row.drawing)}
       <span class="text"><span>${row.label}</span><span class="small">${row.note}</span></span>
       <input
         type="checkbox"

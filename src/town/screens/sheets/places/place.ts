@@ -51,7 +51,7 @@ const checkinHtml = (town: Town, { id, note: about }: CityPlace) => {
   }
   return html`
     <div class="actions">
-      <button class="button" ?disabled=${isHere} @click=${checkIn}>
+      <button class=${isHere ? 'button quiet' : 'button'} ?disabled=${isHere} @click=${checkIn}>
         ${isHere ? html`${sign('✓', icon('check'))}你已在这里` : html`${sign('⌖', townIcon('spot'))}在这里打卡`}
       </button>
       <button class="button quiet" @click=${() => town.sheets.memoryForm(id)}>${sign('♡', icon('heart'))}留下回忆</button>
