@@ -17,6 +17,7 @@ export default defineConfig({
           isolate: false,
           // These limits end a test that hangs; a computer that is only busy must not reach them.
           testTimeout: 30_000,
+          expect: { poll: { timeout: 20_000 } },
           env: { TZ: 'Asia/Shanghai' },
         },
       },
@@ -26,6 +27,7 @@ export default defineConfig({
           include: ['e2e/**/*.test.ts'],
           globalSetup: 'e2e/serve-page.ts',
           testTimeout: 120_000,
+          expect: { poll: { timeout: 30_000 } },
           // Each file has a browser of its own.
           maxWorkers: 4,
           sequence: { groupOrder: 1 },

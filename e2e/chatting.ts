@@ -26,6 +26,15 @@ export const to =
   ({ message, tools }) =>
     tools.length && message.includes(words) ? answer : undefined
 
+/** The answer begins only when the journey lets it go, however long that takes on a busy computer. */
+export const heldBack = (answer: Answer) => {
+  let letGo = () => {}
+  const delay = new Promise<void>((resolve) => {
+    letGo = resolve
+  })
+  return { answer: { ...answer, delay }, letGo }
+}
+
 export const say = async (page: Page, text: string) => {
   await page.locator('#input').fill(text)
   await page.locator('#send').click()

@@ -8,4 +8,4 @@ export const toast = (page: Page, text: string) => page.locator('.toast.show', {
 export const reads = (page: Page, selector: string, text: string) => page.locator(selector).getByText(text).waitFor()
 
 export const microphoneIs = (page: Page, use: string) =>
-  expect.poll(() => page.evaluate(() => window.simulatedPhone!.do('microphone')), { timeout: 30_000 }).toBe(use)
+  expect.poll(() => page.evaluate(() => window.simulatedPhone!.do('microphone'))).toBe(use)

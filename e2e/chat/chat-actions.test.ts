@@ -26,7 +26,7 @@ const inChat = async ({ start }: Journey, messages: StoredChat['messages'], them
 const bubble = (page: Page, text: string) => page.locator('#messages').getByText(text, { exact: true })
 const toast = (page: Page, text: string) => page.locator('#home-toast').getByText(text).waitFor()
 const expectChat = (page: Page, texts: string[]) =>
-  expect.poll(() => page.locator('#messages .bubble').allTextContents(), { timeout: 10_000 }).toEqual(texts)
+  expect.poll(() => page.locator('#messages .bubble').allTextContents()).toEqual(texts)
 
 const act = async (page: Page, text: string, name: string) => {
   await bubble(page, text).tap()
@@ -223,9 +223,9 @@ journey('one voice plays at a time, and only that one looks so', 'web', async (s
   const playing = () =>
     page.locator('.voice-message').evaluateAll((all) => all.map((one) => one.classList.contains('playing')))
   await button(page, '播放或暂停语音').first().tap()
-  await expect.poll(playing, { timeout: 10_000 }).toEqual([true, false])
+  await expect.poll(playing).toEqual([true, false])
   await button(page, '播放或暂停语音').last().tap()
-  await expect.poll(playing, { timeout: 10_000 }).toEqual([false, true])
+  await expect.poll(playing).toEqual([false, true])
 })
 
 journey("a step back closes the composer's panel first; a new chat has nothing to go on from", 'web', async (steps) => {

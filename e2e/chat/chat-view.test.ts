@@ -1,16 +1,20 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { startModelService } from '../../dev/services/model/service'
-import { connect, goHome, openByNotification, openFromHome, PICTURE, say, to, words } from '../chatting'
+import { connect, goHome, heldBack, openByNotification, openFromHome, PICTURE, say, to, words } from '../chatting'
 import { journey } from '../journey'
 import { type StoredChat, storeChats } from '../stored-chats'
 
 /** Waits until a row stands still, and tells where. */
 const placeOf = async (page: Page, text: string) => {
-  const row = page.getByText(text, { exact: true })
-  await row.waitFor()
-  await page.waitForTimeout(500)
-  return (await row.boundingBox())!.y
+  const top = async () => (await page.getByText(text, { exact: true }).boundingBox())!.y
+  let place = await top()
+  for (let before = Number.NaN; place !== before; ) {
+    before = place
+    await page.waitForTimeout(300)
+    place = await top()
+  }
+  return place
 }
 
 /** Runs in the page: iPhones let the words slip when pictures above them are loaded. */
@@ -38,8 +42,8 @@ for (const platform of ['web', 'ios'] as const) {
     })
     const before = await placeOf(page, '第 1 句话')
     await page.getByText('加载更早的消息（还有 5 条）').click()
+    await expect.poll(() => page.locator('#messages > .msg').count()).toBe(65)
     expect(Math.abs((await placeOf(page, '第 1 句话')) - before)).toBeLessThan(2)
-    expect(await page.locator('#messages > .msg').count()).toBe(65)
     expect(await page.locator('#chat-load-earlier').isVisible()).toBe(false)
 
     await goHome(page)
@@ -84,9 +88,9 @@ journey('a growing reply stays in view, but never moves who reads further up', '
   const scrollUp = async () => {
     await page.mouse.move(200, 400)
     await page.mouse.wheel(0, -400)
-    await page.waitForTimeout(300)
+    await placeOf(page, '第 20 句话')
   }
-  model.script(to('再讲一个', { text: '灯还亮着，你慢慢走。\n'.repeat(12) }))
+  model.script(to('再讲一个', { text: '灯还亮着，你慢慢走。\n'.repeat(24) }))
   expect((await talk(page, '再讲一个', scrollUp)).moved).toBeLessThan(2)
   await model.close()
 })
@@ -96,13 +100,15 @@ journey('a reply that is being written waits for who leaves the chat and comes b
   const page = await start()
   await storeChats(page, [{ role: { name: '沈砚' }, messages: words(4) }])
   await connect(page, model)
-  model.script(to('在吗', { delay: 2500, text: '我一直在写。' }))
+  const { answer, letGo } = heldBack({ text: '我一直在写。' })
+  model.script(to('在吗', answer))
   await openFromHome(page)
   await say(page, '在吗')
   await page.locator('.live-typing').waitFor()
   await goHome(page)
   await openFromHome(page)
   await page.locator('#messages > .live-typing:last-child').waitFor()
+  letGo()
   await page.getByText('我一直在写。').waitFor()
   await page.locator('#send:enabled').waitFor()
   expect(await page.getByText('在吗', { exact: true }).count()).toBe(1)
@@ -136,8 +142,8 @@ journey(
     await openByNotification(page, 'chat0')
     await openByNotification(page, 'chat1')
     await page.waitForTimeout(500)
-    expect(await page.locator('#messages').textContent()).toContain('小满在吗')
-    expect(await page.locator('#agent-name-top').textContent()).toBe('小满')
+    await page.locator('#messages').getByText('小满在吗').waitFor()
+    await page.locator('#agent-name-top').getByText('小满').waitFor()
   },
 )
 
@@ -274,8 +280,6 @@ journey('pictures open large, and a page of the role runs by itself', 'web', asy
 
   await page.locator('img.pic').click()
   const viewer = page.locator('#img-viewer')
-  await viewer.and(page.locator('.show')).waitFor()
-  await page.waitForTimeout(400)
-  await page.touchscreen.tap(200, 400)
+  await viewer.tap()
   await viewer.and(page.locator('.show')).waitFor({ state: 'detached' })
 })

@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { expect, onTestFinished } from 'vitest'
 import { startModelService } from '../../dev/services/model/service'
+import { to } from '../chatting'
 import { journey } from '../journey'
 import { button, reads } from '../steps'
 import { storeChats } from '../stored-chats'
@@ -32,7 +33,7 @@ journey("a role's room keeps what is written there, and nothing takes the words 
   await page.locator('.is-sheet [type=file]').setInputFiles(photo)
   await expect.poll(() => page.locator('.is-photo').evaluate((img: HTMLImageElement) => img.naturalHeight)).toBe(640)
 
-  model.script({ text: '读到第三章了。' })
+  model.script(to('想和你聊聊', { text: '读到第三章了。' }))
   await button(page, '书柜').tap()
   await words.fill('<b>县志里的河</b>，第三章')
   await button(page, '和他聊聊').tap()

@@ -43,7 +43,7 @@ journey('snow falls only while it is wanted and can be seen', 'android', async (
   const chip = (stops: boolean) => page.getByText(stops ? '动效:开' : '动效:关').click()
   const floral = (on: boolean) => page.getByRole('button', { name: on ? '花间来信 · 固定主题' : '暮星夜' }).click()
 
-  await expect.poll(() => canvasIsBlank(page), { timeout: 20_000 }).toBe(false)
+  await expect.poll(() => canvasIsBlank(page)).toBe(false)
   for (const stop of [pageHidden, reduced, chip, floral]) {
     await stop(true)
     expect(await canvasIsBlank(page), stop.name).toBe(true)
@@ -125,7 +125,7 @@ journey("a phone's composer grows to five lines, and its sheet is dragged away",
     field.dispatchEvent(new Event('input'))
   })
   await openFromHome(page)
-  await expect.poll(async () => (await input.boundingBox())!.height / line, { timeout: 20_000 }).toBeCloseTo(3, 0)
+  await expect.poll(async () => (await input.boundingBox())!.height / line).toBeCloseTo(3, 0)
   await page.locator('#composer > .line').tap({ position: { x: 200, y: 3 * line + 40 } })
   await page.locator('#input:focus').waitFor()
 
@@ -155,7 +155,7 @@ journey("the iPhone's chat follows its theme", 'ios', async ({ start }) => {
   await openFromHome(page)
   const grouped = () =>
     page.locator('#messages > .msg').evaluateAll((rows) => rows.map((row) => row.matches('.ios-grouped')))
-  await expect.poll(grouped, { timeout: 20_000 }).toEqual([true, true, false, false])
+  await expect.poll(grouped).toEqual([true, true, false, false])
   expect(await page.locator('.rstat:visible').count()).toBe(0)
   await page.locator('#ios-show-tokens-toggle').dispatchEvent('click')
   expect(await page.locator('.rstat:visible').count()).toBe(3)

@@ -25,7 +25,7 @@ journey('the floral home is worn over a theme, dresses the chat, and comes off',
   await page.locator('#messages').getByText('在吗').waitFor()
   await page.evaluate('VemoFloralHome.activate()')
   await page.locator('#messages .fl-chat-meta').nth(1).waitFor()
-  expect(await statusBarOf(page)).toEqual({ style: 'LIGHT' })
+  await expect.poll(() => statusBarOf(page)).toEqual({ style: 'LIGHT' })
 
   await page.locator('#fl-chat-nav').getByRole('button', { name: '触点' }).click()
   await page.locator('#fl-home-touch').getByText('名册').click()
@@ -52,7 +52,7 @@ journey('the floral home is worn over a theme, dresses the chat, and comes off',
   expect(await page.locator('#fl-theme-choice').getAttribute('aria-pressed')).toBe('true')
   await page.getByRole('button', { name: '深海雾夜' }).click()
   expect(await page.locator('.fl-home, #fl-chat-nav, [data-fixed-home]').count()).toBe(0)
-  expect(await statusBarOf(page)).toEqual({ style: 'DARK' })
+  await expect.poll(() => statusBarOf(page)).toEqual({ style: 'DARK' })
 })
 
 /** Runs in the page. */

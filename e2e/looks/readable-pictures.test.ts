@@ -17,7 +17,7 @@ const TALK: StoredChat['messages'] = [
 ]
 
 const reads = async (page: Page, where: string) => {
-  await expect.poll(() => unreadableTexts(page), { message: where, timeout: 20_000 }).toEqual([])
+  await expect.poll(() => unreadableTexts(page), { message: where }).toEqual([])
   if (process.env.SHOTS) await page.screenshot({ path: `test-results/shots/${where.replaceAll(' ', '-')}.png` })
 }
 
@@ -34,7 +34,7 @@ const putEverywhere = async (page: Page, file: Awaited<ReturnType<typeof picture
   for (const row of await rows.all()) {
     const before = await stored()
     await chooseFile(row, file)
-    await expect.poll(async () => (await stored()) !== before, { timeout: 20_000 }).toBe(true)
+    await expect.poll(async () => (await stored()) !== before).toBe(true)
   }
 }
 

@@ -74,13 +74,13 @@ journey('an iPhone wears only what was made for it', 'ios', async ({ start }) =>
 journey('the status bar can be read on what lies behind it', 'android', async ({ start }) => {
   const page = await start()
   const style = () => statusBarOf(page)
-  expect(await style()).toEqual({ style: 'LIGHT' })
+  await expect.poll(style).toEqual({ style: 'LIGHT' })
   await page.locator('#home-agent-config').dispatchEvent('click')
   await expect.poll(style).toEqual({ style: 'DARK' })
   await page.keyboard.press('Escape')
   await expect.poll(style).toEqual({ style: 'LIGHT' })
   await choose(page, '深海雾夜')
-  expect(await style()).toEqual({ style: 'DARK' })
+  await expect.poll(style).toEqual({ style: 'DARK' })
 })
 
 journey('the contact card of a theme keeps its number, the words their size', 'web', async ({ start }) => {

@@ -31,9 +31,7 @@ journey('with one token from the server, its push leads to the message', 'androi
   await page.locator('#agent-config-save').click()
   await page.getByText('服务端推送已启用').waitFor()
   await expect
-    .poll(() => server.requests.find(({ route }) => route === 'PUT /v1/wake-settings')?.body.settings.dailyLimit, {
-      timeout: 30_000,
-    })
+    .poll(() => server.requests.find(({ route }) => route === 'PUT /v1/wake-settings')?.body.settings.dailyLimit)
     .toBe(20)
 
   const push = (text: string) =>

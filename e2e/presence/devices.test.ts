@@ -13,7 +13,7 @@ const openCell = async (page: Page, id: string) => {
 const done = (page: Page) => page.locator('.overlay.show').getByText('完成', { exact: true }).click()
 
 const toyRunsAt = (page: Page, level: number) =>
-  expect.poll(() => page.evaluate(() => window.simulatedPhone!.do('toyLevel')), { timeout: 30_000 }).toBe(level)
+  expect.poll(() => page.evaluate(() => window.simulatedPhone!.do('toyLevel'))).toBe(level)
 
 journey('the toy obeys the slider and the role, and the stop button outlasts a failure', 'android', async (trip) => {
   const model = await startModelService()
@@ -62,7 +62,7 @@ journey('the back button closes the app after the toy has stopped and all is sto
     void window.MorvikAgent.saveSettings({ userProfile: { background: '刚写下的' } })
     window.simulatedPhone!.pressBack()
   })
-  await expect.poll(() => sent.includes('exitApp'), { timeout: 30_000 }).toBe(true)
+  await expect.poll(() => sent.includes('exitApp')).toBe(true)
   expect([...new Set(sent)].sort()).toEqual(['a098020000', 'exitApp', '刚写下的'])
   expect(sent.pop()).toBe('exitApp')
 })

@@ -40,7 +40,7 @@ journey('paired with the private backend, a role writes and its push leads to th
   const before = backend.requests.length
   const heardOfLeaving = () => backend.requests.slice(before).some(({ body }) => body.foreground === false)
   await leave(page)
-  await expect.poll(heardOfLeaving, { timeout: 30_000 }).toBe(true)
+  await expect.poll(heardOfLeaving).toBe(true)
   await push('下雨了，带伞了吗？')
   await page.evaluate(() => window.simulatedPhone!.do('setBackground', { background: false }))
   await page.getByText('TA 刚才找过你 1 次').waitFor()
@@ -56,7 +56,7 @@ journey('paired with the private backend, a role writes and its push leads to th
     (characterId) => window.MorvikAgent.offlinePushRequest('/test', { kind: 'message', characterId }),
     roleId,
   )
-  await expect.poll(() => notifications(page), { timeout: 30_000 }).toContain('就说明我找得到你了')
+  await expect.poll(() => notifications(page)).toContain('就说明我找得到你了')
   await tap(page)
   await standsInChatWith(page, '就说明我找得到你了')
   await model.close()

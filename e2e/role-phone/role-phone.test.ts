@@ -71,7 +71,7 @@ for (const platform of ['android', 'ios'] as const) {
       phoneWallpaper: `data:image/jpeg;base64,${night.toString('base64')}`,
       phoneWishlist: Array.from({ length: 60 }, (_, at) => ({ id: `${at}`, content: '围巾', createdAt: at })),
     })
-    const barTurns = (style: string) => expect.poll(() => statusBarOf(page), { timeout: 30_000 }).toEqual({ style })
+    const barTurns = (style: string) => expect.poll(() => statusBarOf(page)).toEqual({ style })
     await button(page, 'TA 的手机').click()
     await barTurns('DARK')
     const height = await page.locator('#phone-page[style*="blob:"]').evaluate(async ({ style }) => {
@@ -89,7 +89,7 @@ for (const platform of ['android', 'ios'] as const) {
         return place.querySelectorAll('.ph-wish').length
       })
     expect(await readOn()).toBeLessThan(60)
-    await expect.poll(readOn, { timeout: 30_000 }).toBe(60)
+    await expect.poll(readOn).toBe(60)
   })
 }
 
@@ -137,5 +137,5 @@ journey('a role that snatches its phone back takes every app with it', 'android'
         counting.onsuccess = () => resolve(counting.result)
       }
     })
-  await expect.poll(() => page.evaluate(countTracks), { timeout: 30_000 }).toBe(0)
+  await expect.poll(() => page.evaluate(countTracks)).toBe(0)
 })

@@ -30,7 +30,7 @@ journey("the user lists a product on a role's phone, gives it a photo and checks
   // Listed products come last, after several batches of the others.
   const listed = page.locator('.shop-card', { hasText: HOSTILE })
   const scrollDown = () => page.locator('.shop-page').evaluate((list) => list.scrollBy(0, 2000))
-  await expect.poll(() => scrollDown().then(() => listed.count()), { timeout: 30_000 }).toBe(1)
+  await expect.poll(() => scrollDown().then(() => listed.count())).toBe(1)
   const choosing = page.waitForEvent('filechooser')
   await listed.getByTitle('传图').click()
   await (await choosing).setFiles('public/shop-photos/necklace-moon.jpg')

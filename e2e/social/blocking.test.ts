@@ -21,7 +21,7 @@ journey('a role posts by itself, and comes looking when it is blocked', 'android
     await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
     return authors()
   }
-  await expect.poll(postsWhenDue, { timeout: 30_000, interval: 500 }).toContain('role0')
+  await expect.poll(postsWhenDue, { interval: 500 }).toContain('role0')
 
   await page.evaluate(() => window.MorvikAgent.createGroupChat({ memberIds: ['role1', 'role2'] }))
   await openFromHome(page)

@@ -126,7 +126,7 @@ journey('what was typed outlasts news, a failed send and a time away', 'android'
   }
   server.fail({ route, how: 'drop the answer' })
   await press(page, '发送')
-  await expect.poll(() => field(page, '消息').inputValue(), { timeout: 30_000 }).toBe('')
+  await expect.poll(() => field(page, '消息').inputValue()).toBe('')
   expect(group.messages.filter(({ body }) => body === '我来收钱')).toHaveLength(1)
 
   await pressBack(page)

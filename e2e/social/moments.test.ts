@@ -93,16 +93,13 @@ journey('the feed is read to its end, and a new comment draws only itself', 'web
   expect((await listMoments(page))[0]!.comments).toMatchObject([{ id: 'c' }, { replyToId: 'c', authorId: 'user' }])
 
   await expect
-    .poll(
-      async () => {
-        await page
-          .locator('.mp-card')
-          .last()
-          .evaluate((last) => last.scrollIntoView())
-        return page.locator('.mp-card').count()
-      },
-      { timeout: 30_000 },
-    )
+    .poll(async () => {
+      await page
+        .locator('.mp-card')
+        .last()
+        .evaluate((last) => last.scrollIntoView())
+      return page.locator('.mp-card').count()
+    })
     .toBe(22)
   await page.keyboard.press('Escape')
   await page.getByText('TA 和朋友们的最近动态').waitFor()

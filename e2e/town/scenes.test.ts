@@ -60,13 +60,21 @@ for (const platform of ['android', 'ios'] satisfies PlatformName[]) {
       await reads(page, '.ct-told', '沈砚正在说话…')
       await button(page, '停止现场语音').tap()
 
-      const asked = model.requests.length
-      model.script({ text: '再坐一会儿', delay: 60_000 })
+      // The roles also rate one another meanwhile.
+      const lines = () => model.requests.filter(({ body }) => JSON.stringify(body).includes('现场发言'))
+      const asked = lines().length
+      model.script(({ message }) => (message.includes('现场发言') ? { delay: 60_000 } : undefined))
       await button(page, '让他们继续聊').tap()
-      await expect.poll(() => model.requests.length).toBeGreaterThan(asked)
+      await expect.poll(() => lines().length).toBeGreaterThan(asked)
       await button(page, '结束并收好').tap()
       await scenes.getByText('已收好').waitFor()
-      await expect.poll(() => model.requests[asked]?.brokenOff).toBe(true)
+      await expect
+        .poll(() =>
+          lines()
+            .slice(asked)
+            .some(({ brokenOff }) => brokenOff),
+        )
+        .toBe(true)
 
       await scenes.locator('.ct-met').tap()
       await scenes.getByText('你们好').waitFor()

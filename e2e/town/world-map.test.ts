@@ -42,7 +42,7 @@ journey('a long press keeps a place of the real world; what is typed is not sear
   await page.locator('#place-save').click()
   await status(page, '已更新')
   expect(await places(page)).toMatchObject([{ name: 'Blue', category: 'bar', note: '下雨那天' }])
-  expect(nearby.requests.length).toBe(3)
+  await expect.poll(() => nearby.requests.length).toBe(3)
 })
 
 journey('without a network the map says so, and a place keeps what its role wrote of it', 'web', async (app) => {

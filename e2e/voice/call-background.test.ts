@@ -19,7 +19,7 @@ const HUGE = {
 
 const stored = (page: Page) =>
   page.evaluate(() => Object.fromEntries(Object.entries(localStorage).filter(([key]) => key.includes('call_bg'))))
-const reads = (page: Page) => expect.poll(() => unreadableTexts(page), { timeout: 20_000 }).toEqual([])
+const reads = (page: Page) => expect.poll(() => unreadableTexts(page)).toEqual([])
 const told = (page: Page, text: string) => page.locator('.toast', { hasText: text }).waitFor()
 
 journey('a picture is chosen during a call; what fails leaves the old one', 'android', async ({ start }) => {

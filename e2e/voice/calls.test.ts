@@ -91,7 +91,7 @@ journey('a role rings on the iPhone’s own call screen, and it is that role who
   await page.locator('#ov-call[data-state="off"]').waitFor({ state: 'attached' })
   await microphoneIs(page, 'off')
   const actions = () => backend.requests.map(({ body }) => body.action).filter(Boolean)
-  await expect.poll(actions, { timeout: 30_000 }).toEqual(['answered', 'connected', 'ended'])
+  await expect.poll(actions).toEqual(['answered', 'connected', 'ended'])
 
   // What was being written waits under the call, and is for whom it was meant.
   await page.locator('#remarks-save').click()

@@ -66,8 +66,7 @@ journey('a finger takes a widget elsewhere, and the others make way', 'ios', asy
 
   // A finger that moves at once only scrolls.
   const diary = await middleOf(page, '.ew-diary')
-  await finger.press(diary)
-  await finger.move(diary, { ...diary, y: diary.y - 60 })
+  await Promise.all([finger.press(diary), finger.send('touchMove', { ...diary, y: diary.y - 60 })])
   await page.waitForTimeout(500)
   await finger.lift()
   expect(await page.locator('.ear-editing').count()).toBe(0)

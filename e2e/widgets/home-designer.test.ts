@@ -4,7 +4,7 @@ import { expect, onTestFinished } from 'vitest'
 import type { Answer } from '../../dev/services/model/answer'
 import { startModelService } from '../../dev/services/model/service'
 import type {} from '../../src/widgets/screens/widget-home'
-import { connect, goHome, openFromHome, say, to } from '../chatting'
+import { connect, goHome, heldBack, openFromHome, say, to } from '../chatting'
 import { journey, waitForHome } from '../journey'
 import { storeChats } from '../stored-chats'
 
@@ -60,9 +60,7 @@ journey('nothing that a role or a model answers takes anything from the person',
   }
   const roleIsTold = (words: string) =>
     expect
-      .poll(() => page.evaluate(() => JSON.stringify(window.MorvikAgent.getSettings().homeNotices ?? [])), {
-        timeout: 30_000,
-      })
+      .poll(() => page.evaluate(() => JSON.stringify(window.MorvikAgent.getSettings().homeNotices ?? [])))
       .toContain(words)
 
   await openFromHome(page)
@@ -72,13 +70,17 @@ journey('nothing that a role or a model answers takes anything from the person',
   expect(await layout(page)).toEqual(before)
 
   // The person lays the home out while the model still thinks.
-  plan({ delay: 6000, text: JSON.stringify({ items: [{ type: 'photo', size: 'l' }] }) })
+  const { answer, letGo } = heldBack({ text: JSON.stringify({ items: [{ type: 'photo', size: 'l' }] }) })
+  plan(answer)
+  const plans = () => model.requests.filter(({ body }) => JSON.stringify(body).includes('布局设计助手')).length
+  const asked = plans()
   await roleWrites('二[[design_home:只放照片]]')
-  await page.locator('#messages').getByText('二').last().waitFor()
+  await expect.poll(plans).toBeGreaterThan(asked)
   await goHome(page)
   await page.getByRole('button', { name: '编辑首页' }).click()
   await page.getByRole('button', { name: '移除心情' }).click()
   await page.getByRole('button', { name: '完成' }).click()
+  letGo()
   await roleIsTold('TA 正在手动编辑首页')
   expect(await layout(page)).toEqual(before.filter((widget) => !widget.startsWith('mood')))
 

@@ -12,8 +12,8 @@ export interface Answer {
   usageAfter?: number
   /** With status 200 the error stands inside a successful reply, after the text. */
   error?: { status: number; message: string; code?: string }
-  /** Milliseconds before the first byte. */
-  delay?: number
+  /** Milliseconds before the first byte, or what it waits for. */
+  delay?: number | Promise<void>
   /** 0 sends everything at once. */
   tokensPerSecond?: number
   /** What happens after the text instead of a proper end. Silence without a text is silence from the start. */

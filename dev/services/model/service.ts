@@ -129,7 +129,8 @@ export const startModelService = async (options: ServiceOptions = {}): Promise<M
       tokensPerSecond: options.tokensPerSecond,
       ...(takeScripted(question) ?? { ...playRole(question), ...MODELS[question.model] }),
     }
-    if (answer.delay) await wait(answer.delay, undefined, { signal: gone.signal })
+    if (typeof answer.delay === 'number') await wait(answer.delay, undefined, { signal: gone.signal })
+    else await answer.delay
     if (answer.error && answer.error.status !== 200) {
       const { status, message, code } = answer.error
       if (isGemini(question.model)) return sendJson(response, status, [{ error: { code: status, message } }])
