@@ -68,13 +68,8 @@ for (const platform of ['android', 'ios'] satisfies PlatformName[]) {
       await expect.poll(() => lines().length).toBeGreaterThan(asked)
       await button(page, '结束并收好').tap()
       await scenes.getByText('已收好').waitFor()
-      await expect
-        .poll(() =>
-          lines()
-            .slice(asked)
-            .some(({ brokenOff }) => brokenOff),
-        )
-        .toBe(true)
+      const isBrokenOff = expect.objectContaining({ brokenOff: true })
+      await expect.poll(() => lines().slice(asked)).toContainEqual(isBrokenOff)
 
       await scenes.locator('.ct-met').tap()
       await scenes.getByText('你们好').waitFor()

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { startWithTools } from '../../../dev/phone/apps/test-tools'
+import { eventually } from '../../../dev/phone/eventually'
 import { storeUserMessage } from '../../agent/turn/user-message'
 import type { ChatMessage } from '../../agent/types'
 import type { PlatformName } from '../../platform/types'
@@ -187,7 +188,7 @@ test('the face from before a run of changes comes back, also when a change is st
   rt.roles.patchCharacter(roleId, { avatar: picture('first') })
   await upload('cat', 'sea')
   await reply('[[set_avatar:G1]]')
-  await vi.waitFor(() => expect(character().avatar).toBe(picture('cat')))
+  await eventually(() => expect(character().avatar).toBe(picture('cat')))
   const scaled = new Promise<() => void>((asked) => {
     phone.scaleImage = (same) => new Promise((resolve) => asked(() => resolve(same)))
   })

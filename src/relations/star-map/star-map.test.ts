@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createTestRuntime } from '../../../dev/phone/apps/test-runtime'
+import { eventually as soon } from '../../../dev/phone/eventually'
 import { passUntil } from '../../../dev/phone/test-clock'
 import {
   COMPANION_ADDRESS,
@@ -27,7 +28,7 @@ const openMap = async (serverPush: object = { baseUrl: `${COMPANION_ADDRESS}/`, 
     stored: { [SETTINGS_STORE_KEY]: { profiles, serverPush } },
   })
   const after = <T>(work: Promise<T>) => passUntil(phone, work)
-  const eventually = (check: () => unknown) => after(vi.waitFor(check, 4000))
+  const eventually = (check: () => unknown) => after(soon(check))
   await after(rt.startUp.ready())
   return {
     rt,

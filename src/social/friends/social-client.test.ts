@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { startSocialPhone, startSocialServer } from '../../../dev/phone/apps/test-social'
+import { eventually } from '../../../dev/phone/eventually'
 import { createSocialClient } from './social-client'
 
 const OFFLINE = '服务器暂未连接'
@@ -156,10 +157,10 @@ test('the long poll brings what others say', async () => {
   await openGroup()
   for (const expected of [['1'], ['1', '2']]) {
     benSays(1)
-    await vi.waitFor(async () => {
+    await eventually(async () => {
       await phone.advance(200)
       expect(bodies()).toEqual(expected)
-    }, 10_000)
+    })
   }
 })
 

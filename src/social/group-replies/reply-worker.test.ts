@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { createTestRuntime } from '../../../dev/phone/apps/test-runtime'
+import { eventually } from '../../../dev/phone/eventually'
 import {
   COMPANION_TOKEN,
   type PracticeCompanionServer,
@@ -274,7 +275,7 @@ test('a model that hangs costs one task, not the worker', async () => {
   const script: Script = { draft: () => new Promise(() => {}) }
   const { rt, phone, ask, prompts, spoken } = await open(script)
   const tick = ask()
-  await vi.waitFor(() => expect(prompts).toHaveLength(1), 10_000)
+  await eventually(() => expect(prompts).toHaveLength(1))
   await phone.advance(45_000)
   await tick
   script.draft = () => '来了'

@@ -1,5 +1,6 @@
-import { describe, expect, it, vi } from 'vitest'
+import { describe, expect, it } from 'vitest'
 import { startWithMoments } from '../../../dev/phone/apps/test-moments'
+import { eventually } from '../../../dev/phone/eventually'
 import { MINOR_RULE } from '../../relations/minor-rules'
 import { HOUR_MS } from '../../runtime/basics/date-rules'
 
@@ -103,7 +104,7 @@ describe('a role posts', () => {
     const thoughts = [holdAnswer(), holdAnswer()]
     const moment = await agent.postUserMoment('早')
     const posting = agent.postMomentAs('lin')
-    await vi.waitFor(() => expect(model.asked).toHaveLength(2))
+    await eventually(() => expect(model.asked).toHaveLength(2))
     await agent.setMomentsMuted('lin', true)
     for (const give of thoughts) give({ text: '起风了' })
     await expect(posting).rejects.toThrow('已经退出朋友圈')

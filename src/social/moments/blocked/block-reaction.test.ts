@@ -1,5 +1,6 @@
-import { expect, it, vi } from 'vitest'
+import { expect, it } from 'vitest'
 import { startWithMoments } from '../../../../dev/phone/apps/test-moments'
+import { eventually } from '../../../../dev/phone/eventually'
 import { runBlockReaction } from './block-reaction'
 import { chooseBlockActions } from './block-reaction-rules'
 
@@ -41,7 +42,7 @@ it('a blocked role looks for the user in the moments and in a group, once for ea
   expect(rt.records.getSettings().character.userBlocked).toBe(true)
   await phone.advance(0)
   const lines = () => rt.groupChats.getGroupMessages(group.id).map(({ content }) => content)
-  await vi.waitFor(() => expect(lines()).toEqual(['帮我劝劝', '活该']))
+  await eventually(() => expect(lines()).toEqual(['帮我劝劝', '活该']))
 
   expect(reactions).toMatchObject([
     { profileId: 'lin', actions: [{ channel: 'moment' }, { channel: 'group', groupId: group.id }] },

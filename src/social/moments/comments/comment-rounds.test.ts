@@ -1,5 +1,6 @@
 import { describe, expect, it, vi } from 'vitest'
 import { startWithMoments } from '../../../../dev/phone/apps/test-moments'
+import { eventually } from '../../../../dev/phone/eventually'
 import { createRolePlay } from '../../../../dev/services/model/play/role-play'
 import { MINOR_RULE } from '../../../relations/minor-rules'
 import type { Moment } from '../../types'
@@ -84,7 +85,7 @@ describe('comment rounds', () => {
     holdAnswer()
     willSay('好看')
     const moment = await agent.postUserMoment('', ['data:image/jpeg;base64,AA'])
-    await vi.waitFor(() => expect(model.asked).toHaveLength(2))
+    await eventually(() => expect(model.asked).toHaveLength(2))
     await phone.advance(90_000)
     expect(thread(await settled(moment))).toEqual(['苏:好看'])
     const withPicture = calls.slice(0, 3).map(([role, , , , options]) => `${role.id}:${Boolean(options?.image)}`)
@@ -96,7 +97,7 @@ describe('comment rounds', () => {
     const give = holdAnswer()
     const { id } = await agent.postUserMoment('早')
     await agent.addMomentComment(id, '有人吗')
-    await vi.waitFor(() => expect(model.asked).toHaveLength(1))
+    await eventually(() => expect(model.asked).toHaveLength(1))
     await agent.deleteMoment(id)
     give({ text: '[赞] 来了' })
     await rt.commentRounds.queueMomentReactions(id)
