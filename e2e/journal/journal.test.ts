@@ -149,6 +149,7 @@ journey('a day gets an appointment, a sticker and its page', 'ios', async ({ sta
   const page = await start()
   await page.locator('#home-calendar').dispatchEvent('click')
   await press(page, '下个月')
+  await page.locator('.jn-day[aria-current]:not(.jn-outside)').waitFor({ state: 'detached' })
   const day = page.locator('.jn-day:not(.jn-outside)').nth(9)
   await day.click()
   await press(page, '＋ 约定')
