@@ -2,12 +2,10 @@ import { html, nothing, render } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { writeClass, writeStyle } from '../../../ui/elements'
 import { FLORAL_HOME_CHANGED, isIosFloralHome } from '../../../ui/stored/floral-home'
-import { isCompact, type Placement, packWidgets, widgetMetrics, widgetPixelSize } from '../../grid-rules'
+import { isCompact, type Placement, packWidgets, widgetMetrics } from '../../grid-rules'
 import { defaultLayout, isOfScope, scopeTracker } from '../../layout-rules'
-import type { EarWidget, EarWidgetLayout, WidgetBind, WidgetSize } from '../../types'
+import type { EarWidget, EarWidgetLayout } from '../../types'
 import { MAX_WIDGETS } from '../../widget-rules'
-import { widgetHeader } from '../cards/blocks'
-import { WIDGET_RENDERERS } from '../cards/renderers'
 import { glideFrom, placesOf, stopGliding } from '../glide'
 import {
   collectReferencedAssets,
@@ -25,6 +23,7 @@ import type { MediaStore } from '../media/media-store'
 import { addButton, editTools, widgetHtml } from './cell'
 import type { EarWidgetHost, LayoutChange } from './host-types'
 import { openWidget } from './taps'
+import { createWidgetContent } from './widget-content'
 import { createWidgetData, type WidgetDataSource } from './widget-data'
 import '../grid.css'
 
@@ -60,8 +59,6 @@ export const createWidgetHost = ({ page, hero, store, media, failed }: HostOptio
   const tracker = scopeTracker()
   const changeHooks: ((reason: LayoutChange, saved: EarWidgetLayout) => void)[] = []
   const leaveHooks: ((themeId: string, reason: 'edit' | 'switch') => void)[] = []
-  const failedAssets = new Set<string>()
-  const pictures = new Set<Promise<unknown>>()
   let clickHook = (_event: MouseEvent): boolean => false
   let editingHook = (_isOpen: boolean) => {}
   let saved!: EarWidgetLayout
@@ -94,55 +91,8 @@ export const createWidgetHost = ({ page, hero, store, media, failed }: HostOptio
   const data = createWidgetData({ changed: schedule, showsCalendar: () => has('calendar') })
   const { cache } = data
 
-  /* ---------- what a widget shows ---------- */
-
-  const pictureOf = ({ media: picture }: EarWidget) => (picture && failedAssets.has(picture.assetId) ? null : picture)
-
-  const mediaUrl = (widget: EarWidget) => media.cachedUrl(pictureOf(widget), ...widgetPixelSize(metrics, widget))
-
-  const isMedia = (widget: EarWidget) => {
-    if (widget.type === 'photo') return mediaUrl(widget) !== null
-    return widget.type === 'moments' && ['s', 'xs'].includes(widget.size) && !!cache.moments?.latest?.image
-  }
-
-  const contentOf = ({ type, size, bind }: EarWidget): unknown => {
-    const known = cache[type]
-    if (!known) return html`<div class="ew-loading">${widgetHeader(type)}</div>`
-    try {
-      const draw = WIDGET_RENDERERS[type] as (size: WidgetSize, shown: unknown, bind: WidgetBind) => unknown
-      return draw(size, known, bind)
-    } catch (error) {
-      console.error('[ear-widgets] render failed', type, error)
-      return [widgetHeader(type), html`<p class="ew-text">这个组件暂时无法显示</p>`]
-    }
-  }
-
-  const widgetInner = (widget: EarWidget): unknown => {
-    const url = mediaUrl(widget)
-    if (widget.type === 'photo') return WIDGET_RENDERERS.photo(widget.size, { url }, widget.bind)
-    const content = contentOf(widget)
-    if (!url) return content
-    return html`
-      <img class="ew-bg-img" data-media src=${url} alt="" />
-      <div class="ew-bg-scrim"></div>
-      <div class="ew-bg-content">${content}</div>
-    `
-  }
-
-  /** Starts rendering the pictures that are not there yet in the size in which they are shown. */
-  const fetchPictures = () => {
-    const ticket = tracker.current()
-    for (const widget of measured ? current().items : []) {
-      const picture = pictureOf(widget)
-      if (!picture || mediaUrl(widget)) continue
-      const coming = media.renderUrl(picture, ...widgetPixelSize(metrics, widget)).then((url) => {
-        if (!url) failedAssets.add(picture.assetId)
-        pictures.delete(coming)
-        if (tracker.isCurrent(ticket)) schedule()
-      })
-      pictures.add(coming)
-    }
-  }
+  const content = createWidgetContent({ cache, media, metrics: () => metrics, changed: schedule })
+  const { widgetInner, mediaUrl, isMedia } = content
 
   /* ---------- drawing ---------- */
 
@@ -188,7 +138,8 @@ export const createWidgetHost = ({ page, hero, store, media, failed }: HostOptio
     )
     writeStyle(grid, 'grid-template-rows', rowKinds.map((kind) => `${metrics.rowHeight[kind]}px`).join(' '))
     writeClass(grid, 'ew-editing', !!draft)
-    fetchPictures()
+    const ticket = tracker.current()
+    if (measured) content.fetchPictures(items, () => tracker.isCurrent(ticket))
     if (has('calendar') && !hadCalendar) void data.refresh('calendar')
     hadCalendar = has('calendar')
   }
@@ -295,9 +246,7 @@ export const createWidgetHost = ({ page, hero, store, media, failed }: HostOptio
     const id =
       (target as Element).matches('[data-media]') && (target as Element).closest<HTMLElement>('.ear-w')?.dataset.wid
     const widget = current().items.find((one) => one.id === id)
-    if (widget?.media) failedAssets.add(widget.media.assetId)
-    if (widget?.type === 'moments' && cache.moments?.latest) cache.moments.latest.image = ''
-    if (widget) schedule()
+    if (widget) content.pictureFailed(widget)
   }
   grid.addEventListener('error', pictureFailed, true)
 
@@ -399,6 +348,6 @@ export const createWidgetHost = ({ page, hero, store, media, failed }: HostOptio
     onEditing(hook) {
       editingHook = hook
     },
-    picturesShown: () => Promise.all(pictures),
+    picturesShown: content.picturesShown,
   }
 }
