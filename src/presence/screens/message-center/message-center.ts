@@ -1,9 +1,10 @@
 import { html, nothing, render, svg } from 'lit-html'
 import type { PhoneNotification } from '../../../platform/plugins/vemo-media'
 import { listOf, recordOf, textOf } from '../../../runtime/basics/value-rules'
+import { agent } from '../../../ui/agent'
 import { attempt } from '../../../ui/attempt'
 import { icon } from '../../../ui/icons/icon'
-import { showOverlay } from '../../../ui/overlays/overlays'
+import { isOverlayShown, showOverlay } from '../../../ui/overlays/overlays'
 import { phone } from '../../../ui/phone'
 import { homeAvatarHtml } from '../../../ui/pictures/avatar'
 import { drawingHtml } from '../../../ui/pictures/drawing'
@@ -47,13 +48,26 @@ const rowHtml = ({ app, title, text }: PhoneNotification) => html`
   </li>
 `
 
-const nothingHtml = (why: string) => html`
-  <div class="empty-state">
-    ${letterbox}
-    <p class="voice">${why}</p>
-    ${phone().hasPlugin('VemoMedia') ? nothing : html`<p class="note">只有安卓 App 能读到其他应用的通知。</p>`}
-  </div>
-`
+const openSystemPage = () => attempt(() => phone().plugins.VemoMedia.openNotificationSettings(), '打开系统设置失败')
+
+/** `isRefused` when the notifications could not even be asked for. */
+const nothingHtml = (why: string, isRefused = false) => {
+  const isCollected = agent().getSettings().messageAccess.aiEnabled
+  return html`
+    <div class="empty-state">
+      ${letterbox}
+      <p class="voice">${why}</p>
+      ${
+        !phone().hasPlugin('VemoMedia')
+          ? html`<p class="note">只有安卓 App 能读到其他应用的通知。</p>`
+          : html`
+              ${isCollected ? nothing : html`<p class="note">先打开「我的 → 右上角 → 消息通知读取」，新通知才会留在这里，TA 也看得到。</p>`}
+              ${isRefused ? html`<button class="button quiet" @click=${openSystemPage}>去系统设置授权</button>` : nothing}
+            `
+      }
+    </div>
+  `
+}
 
 /** What other apps have notified of lately. */
 export const createMessageCenter = (): (() => void) => {
@@ -66,7 +80,7 @@ export const createMessageCenter = (): (() => void) => {
   const listHtml = () => {
     if (found === undefined)
       return html`<p class="note reading"><span class="dots"><i></i><i></i><i></i></span>正在读取本机通知…</p>`
-    if (typeof found === 'string') return nothingHtml(found)
+    if (typeof found === 'string') return nothingHtml(found, true)
     const shown = found.filter(({ app }) => tab === ALL || app.includes(tab))
     return shown.length ? html`<ul>${shown.map(rowHtml)}</ul>` : nothingHtml('还没有可读取的消息通知')
   }
@@ -109,6 +123,8 @@ export const createMessageCenter = (): (() => void) => {
     found = read
     draw()
   }
+
+  phone().page.onShow(() => isOverlayShown(OVERLAY) && loadMessageCenter())
 
   return () => {
     void loadMessageCenter()
