@@ -18,6 +18,7 @@ import { playPictures } from './phone/pictures'
 import { SHOP_WISHES, takeFromShelf } from './phone/shopping'
 import { createSongPlay } from './phone/songs'
 import { createPrivateLife, MEMO_WISH } from './private-life'
+import { smallTalk } from './small-talk'
 import { VOICE_WISHES } from './voice-wishes'
 
 /** Models that a person can choose to see how the app takes a bad day of the service. */
@@ -61,43 +62,6 @@ const MANNERS: Manner[] = [
 ]
 
 const mannerOf = (system: string): Manner => MANNERS.find((one) => one.persona.test(system)) ?? GENTLE
-
-const TOPICS: { message: RegExp; lines: string[] }[] = [
-  { message: /轻轻(?:拍了拍|亲了亲|摸了摸)/, lines: ['感觉到了。手怎么这么凉？', '又闹我。再来一下也不是不行。'] },
-  {
-    message: /^想和你聊聊.+(?:在你的房间记下了|有什么想分享)/s,
-    lines: ['你坐过来点，我慢慢讲给你听。', '就知道你会翻到这个。这几天我总想着它。'],
-  },
-  {
-    message: /^想和你分享.+一起看看这个地方/,
-    lines: ['记下了，挑个不忙的下午一起去。', '看着就想坐一会儿，你带路。'],
-  },
-  {
-    message: /(?:干|做|忙)(?:嘛|吗|什么|啥)/,
-    lines: ['刚坐下喝口水，正想着你会不会来。', '没忙什么，把窗边收拾了一下。'],
-  },
-  { message: /晚安|睡了|去睡/, lines: ['晚安，今天就到这里，把灯关了吧。', '睡吧，明早醒来我还在。'] },
-  {
-    message: /累|困|加班|辛苦|好忙/,
-    lines: ['今天辛苦了，先把肩膀放松，喝口热水。', '忙了这么久，歇十分钟也不要紧。'],
-  },
-  {
-    message: /难过|想哭|委屈|烦|伤心|焦虑/,
-    lines: ['难过就不用忍着，我陪你坐一会儿。', '这种时候最难熬了，是什么事压着你？'],
-  },
-  {
-    message: /开心|高兴|太好了|成功|通过/,
-    lines: ['真好，看你高兴，我也跟着亮起来了。', '这么好的事，要从头讲给我听。'],
-  },
-  { message: /吃|饿|饭|奶茶|咖啡/, lines: ['记得吃点热的，别随便对付。', '说得我也饿了，你想吃什么？'] },
-  { message: /想你|喜欢你|爱你|抱/, lines: ['我也想你，刚才还在翻我们的聊天。', '过来，抱一下再说别的。'] },
-  { message: /早安|早上好|早呀/, lines: ['早呀，窗帘拉开了吗？', '早安，今天先做哪一件事？'] },
-  { message: /你好|嗨|哈喽|在吗|hello|hi\b/i, lines: ['今天过得怎么样？', '刚好有空，想聊点什么？'] },
-  {
-    message: /[?？]|吗|怎么|为什么/,
-    lines: ['让我想想……我会先挑最小的一步试试。', '我猜你心里已经有答案了，是哪一个？'],
-  },
-]
 
 const minutesIn = (message: string) => {
   const [, count = 1, unit = '小时'] = message.match(/(\d+)\s*(分钟|个?小时)后/) ?? []
@@ -214,13 +178,7 @@ const nameIn = (system: string, before: string) => system.match(new RegExp(`${be
 const linesFor = (system: string, message: string) => {
   if (/你是谁|你叫什么/.test(message)) return [`我是${nameIn(system, '你的名字是') ?? '我呀'}，一直都在。`]
   if (!message.trim()) return ['这张真好看，我收下了。', '这是在哪儿拍的？']
-  const quoted = message.split(/[，。！!\n]/)[0]?.slice(0, 12)
-  return (
-    TOPICS.find((topic) => topic.message.test(message))?.lines ?? [
-      `「${quoted}」，这句我放在心上了。`,
-      `你说「${quoted}」的时候，我好像看见你的表情了。`,
-    ]
-  )
+  return smallTalk(message)
 }
 
 /** What the user said last of a chat record. */
