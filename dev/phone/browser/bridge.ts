@@ -157,4 +157,9 @@ window.simulatedPhone = hand
 addEventListener('error', ({ message, filename, lineno }) => hand.pageErrors.push(`${message} (${filename}:${lineno})`))
 addEventListener('unhandledrejection', ({ reason }) => hand.pageErrors.push(`${reason}\n${reason?.stack ?? ''}`))
 // Tests look at the page alone.
-if (!navigator.webdriver) showPanel(platform, hand, events)
+if (!navigator.webdriver) {
+  showPanel(platform, hand, events)
+  // Phones never grow smaller; a browser's window does, and takes the place of a phone that is turned.
+  const turn = () => matchMedia('(pointer: fine)').matches && dispatchEvent(new Event('orientationchange'))
+  addEventListener('resize', turn)
+}

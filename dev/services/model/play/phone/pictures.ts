@@ -16,6 +16,7 @@ const WISHES: PictureWish[] = [
     use: (imageId) =>
       call('journal_add_sticker', {
         target: 'cover',
+        y: 45,
         ...(imageId ? { imageId, frame: 'photo' } : { stickerType: 'heart' }),
       }),
     done: '贴在手账的封面上了，歪了你就挪一挪。',
