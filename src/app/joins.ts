@@ -193,7 +193,10 @@ export const createJoins = (rt: Runtime): Joins => ({
     { tag: '[push-report]', run: (token) => rt.pushRelay.registerPushToken(token) },
     { tag: '[push-state-sync]', run: () => rt.pushRelay.syncProactivePushState() },
   ],
-  beforeRoleDeleted: [(roleId) => rt.wallet.returnTransfersOfRole(roleId)],
+  beforeRoleDeleted: [
+    (roleId) => rt.wallet.returnTransfersOfRole(roleId),
+    (roleId) => rt.groupChats.dropFromTitles(roleId),
+  ],
   roleDeleted: [
     (roleId) => forgetDeletedRole(rt, roleId),
     (roleId) => rt.groupMemoryStore.forgetRole(roleId),

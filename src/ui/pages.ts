@@ -35,6 +35,8 @@ export interface Pages {
   refreshSettingsHub(): Promise<void>
   refreshMoodCard(): Promise<void>
   refreshDiaryCard(): Promise<void>
+  /** In a browser; a phone would ask for its calendar. Never fails. */
+  refreshCalendarCard(): Promise<void>
 
   // Looks
   /** The browser's own bars take the colour of the page. */

@@ -7,18 +7,23 @@ import { eventsBetween, localMoment, startText } from '../calendar/day-rules'
 
 const DAYS_AHEAD = 90
 
-const homeLineOf = (events: CalendarEvent[]): string => {
+const homeLineOf = (events: CalendarEvent[], none: string): string => {
   const next = events.find(({ endAt }) => endAt > Date.now()) ?? events[0]
-  if (!next) return isNativeApp() ? '还没有约定' : '共同日历里还没有约定'
+  if (!next) return none
   const start = new Date(next.startAt)
   return `${start.getMonth() + 1}/${start.getDate()} ${startText(next)} · ${next.title}`
 }
 
-/** Also tells the home's calendar cell, which never reads by itself: the phone would ask for the permission. */
-export const loadComingEvents = async (): Promise<CalendarEvent[]> => {
+/**
+ * Also tells the home's calendar cell, which on a phone never reads by itself: the phone would ask for the
+ * permission.
+ */
+export const loadComingEvents = async (
+  none = isNativeApp() ? '还没有约定' : '共同日历里还没有约定',
+): Promise<CalendarEvent[]> => {
   const [start, end] = [localMoment(toLocalDate()), localMoment(toLocalDate())]
   end.setDate(end.getDate() + DAYS_AHEAD)
   const events = await callLocalApi<CalendarEvent[]>(eventsBetween(start, end))
-  writeText('home-calendar-copy', homeLineOf(events))
+  writeText('home-calendar-copy', homeLineOf(events, none))
   return events
 }

@@ -5,6 +5,7 @@ import { afterReady } from '../../ui/ready'
 import { isNativeApp } from '../../ui/web-view/platform'
 import type { JournalBook, StickerTarget } from '../types'
 import { showAnniversaryBanner } from './anniversaries'
+import { loadComingEvents } from './coming-events'
 
 const startJournal = (): void => {
   afterReady(() => {
@@ -39,6 +40,9 @@ export const createJournalScreens = () => {
   return {
     start: startJournal,
     pages: {
+      async refreshCalendarCard() {
+        if (!isNativeApp()) await loadComingEvents('暂无约定').catch((error) => console.warn('[home-calendar]', error))
+      },
       openJournal: async (book: JournalBook, owner?: string) => (await journal()).open(book, owner),
       openJournalTarget: async (target: StickerTarget, owner?: string) => (await journal()).openTarget(target, owner),
     },

@@ -31,6 +31,8 @@ export interface GroupChats {
   createGroupChat(group: { memberIds: string[]; title?: string }): Promise<GroupChat>
   updateGroupChat(groupId: string, changes: { title?: string; avatar?: string }): Promise<GroupChat>
   deleteGroupChat(groupId: string): Promise<{ ok: true }>
+  /** Groups named after their members lose the name of the one that is about to be deleted. */
+  dropFromTitles(roleId: string): void
   listGroupChats(): GroupChat[]
   getGroupMessages(groupId: string): readonly ChatMessage[]
 }
@@ -49,6 +51,9 @@ export const createGroupChats = (rt: Runtime): GroupChats => {
     db.groupChats = db.groupChats.filter(({ id }) => id !== groupId)
     rt.messages.remove(({ conversationId }) => conversationId === groupId)
   }
+
+  const titleFrom = (memberIds: string[]) =>
+    shortText(memberIds.map((id) => rt.roles.profileName(id)).join('、'), GROUP_TITLE_LENGTH)
 
   const groups: GroupChats = {
     findGroupChat,
@@ -100,10 +105,9 @@ export const createGroupChats = (rt: Runtime): GroupChats => {
       const memberIds = [...new Set(wanted)].filter((id) => rt.roles.findRole(id))
       if (memberIds.length < 2) throw new Error('群聊至少需要两个角色')
       const now = rt.phone.clock.now()
-      const names = memberIds.map((id) => rt.roles.profileName(id)).join('、')
       const group: GroupChat = {
         id: GROUP_ID_PREFIX + rt.newId(),
-        title: shortText(title, GROUP_TITLE_LENGTH) || shortText(names, GROUP_TITLE_LENGTH),
+        title: shortText(title, GROUP_TITLE_LENGTH) || titleFrom(memberIds),
         memberIds,
         memberJoinedAt: Object.fromEntries(memberIds.map((id) => [id, now])),
         createdAt: now,
@@ -126,6 +130,14 @@ export const createGroupChats = (rt: Runtime): GroupChats => {
       removeGroup(groupId)
       await rt.records.persistDb()
       return { ok: true }
+    },
+
+    dropFromTitles(roleId) {
+      for (const group of rt.records.db().groupChats) {
+        const others = group.memberIds.filter((id) => id !== roleId)
+        if (others.length === group.memberIds.length || group.title !== titleFrom(group.memberIds)) continue
+        group.title = titleFrom(others) || '群聊'
+      }
     },
 
     listGroupChats: () => deepClone(newestFirst(rt.records.db().groupChats)),

@@ -147,6 +147,15 @@ test('an interruption keeps what was said; a line that cannot be saved is not ke
   expect(lines()).toEqual(['@苏 在吗', '我先说'])
 })
 
+test('a group that is named after its members loses the name of a deleted one; a chosen title stays', async () => {
+  const { rt, phone, create, addRole } = await openGroup()
+  const nan = await addRole('楠')
+  const title = (id: string) => rt.groupChats.findGroupChat(id)?.title
+  const [named, chosen] = [await create('', ['lin', 'su', nan]), await create('苏家的人', ['lin', 'su'])]
+  await phone.finish(rt.roles.deleteProfile('su'))
+  expect([title(named.id), title(chosen.id)]).toEqual(['林、楠', '苏家的人'])
+})
+
 test('nothing is stored for a group that was dissolved, or a role that was deleted, while a member thought', async () => {
   const { rt, phone, id, voices, send, lines, group } = await openGroup()
   voices.summary = () => ({ text: '一件大事' })

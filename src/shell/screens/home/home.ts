@@ -48,6 +48,7 @@ export const refreshHomeParts = (): void => {
   void refreshMoodCard()
   renderTodayCards()
   void refreshDiaryCard()
+  void pages.refreshCalendarCard()
   pages.refreshWidgets('calendar', 'anniversary', 'gomoku')
 }
 
