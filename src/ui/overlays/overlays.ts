@@ -40,15 +40,6 @@ const WORD_FIELDS = 'textarea, input:not([type]), input[type="text"], input[type
 /** Fields that the user has written in since their overlay opened. */
 const writtenIn = new WeakSet<EventTarget>()
 
-/**
- * Another role is the active one: it may have called. What is about the old one goes, unless the user is writing
- * in it. Only for screens that save for the role they were opened for.
- */
-export const hideForNewRole = (id: string): void => {
-  const fields = [...(find(id)?.querySelectorAll<HTMLInputElement>(WORD_FIELDS) ?? [])]
-  if (!fields.some((field) => writtenIn.has(field) && field.value && field.offsetParent)) hideOverlay(id)
-}
-
 /** A question is open, or words stand in a field: they would be lost if the app went elsewhere by itself. */
 export const overlayAwaitsUser = (): boolean =>
   shown.some(
@@ -122,10 +113,30 @@ const hideFrom = (at: number): void => {
 
 export const hideAllOverlays = (): void => hideFrom(0)
 
-export const hideOverlaysAbove = (id: string): void => {
+/** Without a call, which has come over them by chance. */
+const shownFrom = (id: string): HTMLElement[] => {
   const at = shown.findIndex(({ overlay }) => overlay.id === id)
-  const above = at < 0 ? [] : shown.slice(at + 1).filter(({ isCall }) => !isCall)
-  for (const { overlay } of above.reverse()) hideOverlay(overlay.id)
+  return at < 0 ? [] : shown.slice(at).flatMap(({ overlay, isCall }) => (isCall ? [] : overlay))
+}
+
+export const hideOverlaysAbove = (id: string): void => {
+  for (const overlay of shownFrom(id).slice(1).reverse()) hideOverlay(overlay.id)
+}
+
+/** The user is writing there, or in what lies above it. */
+export const isWrittenIn = (id: string): boolean =>
+  shownFrom(id)
+    .flatMap((overlay) => [...overlay.querySelectorAll<HTMLInputElement>(WORD_FIELDS)])
+    .some((field) => writtenIn.has(field) && field.value && field.offsetParent)
+
+/**
+ * Another role is the active one: it may have called. What is about the old one goes, with all that lies above it,
+ * unless the user is writing there. Only for screens that save for the role they were opened for.
+ */
+export const hideForNewRole = (id: string): void => {
+  if (isWrittenIn(id)) return
+  hideOverlaysAbove(id)
+  hideOverlay(id)
 }
 
 export const hidePlaces = (): void => {

@@ -1,6 +1,9 @@
+import { keepForRole } from '../../../ui/controls/keep-for-role'
 import { isEnter } from '../../../ui/controls/keys'
 import { selectElement, writeClass, writeStyle } from '../../../ui/elements'
+import { afterReady } from '../../../ui/ready'
 import { isNativeApp } from '../../../ui/web-view/platform'
+import { showPendingImage, takePendingImage } from './pending-image'
 import { sendMessage } from './send-message'
 
 const LOW_THEMES = ['minimal', 'chatblue']
@@ -51,6 +54,16 @@ export const startComposer = (): void => {
     // Sending puts a phone's keyboard away; at a desk one goes on typing.
     if (matchMedia('(pointer: fine)').matches) input.focus()
   })
+  afterReady(() =>
+    keepForRole(
+      () => ({ words: input.value, image: takePendingImage() }),
+      (begun) => {
+        input.value = begun?.words ?? ''
+        autosizeInput()
+        showPendingImage(begun?.image ?? '')
+      },
+    ),
+  )
   selectElement('#send')!.addEventListener('click', () => sendMessage())
   window.addEventListener('resize', scheduleComposerClearance)
   if ('ResizeObserver' in window) followComposerSize(input)

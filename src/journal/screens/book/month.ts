@@ -1,12 +1,14 @@
 import { html, nothing } from 'lit-html'
 import type { CalendarEvent } from '../../../runtime/types'
+import { selectElement } from '../../../ui/elements'
 import { icon } from '../../../ui/icons/icon'
+import { askToLeave } from '../../../ui/overlays/form-overlay'
 import { toLocalDate } from '../../../ui/text/dates'
 import { dayOf } from '../../book/reading-rules'
 import { ALL_DAY, coversDay, monthAfter, monthGrid, startText } from '../../calendar/day-rules'
-import { saveAppointment } from '../forms'
+import { fieldsOf, saveAppointment } from '../forms'
 import { bowHtml, dayStickersHtml } from '../stickers/layers'
-import { type Book, control, loadEntries, openSheet, readAt, redraw, sayFailure } from './book'
+import { type Book, control, loadEntries, openSheet, readAt, redraw, returnToOwner, sayFailure } from './book'
 import { openEditor } from './editor'
 
 const DURATIONS = { 60: '1 小时', 120: '2 小时', [ALL_DAY]: '全天' }
@@ -110,6 +112,7 @@ export const openEventForm = (book: Book): void => {
     saving = true
     book.paint()
     try {
+      await returnToOwner(book)
       await saveAppointment(event.target as HTMLFormElement)
       // It is written. The form must not stay for a second try, even if the month cannot be read now.
       redraw(book, '约定已保存')
@@ -120,10 +123,15 @@ export const openEventForm = (book: Book): void => {
       sayFailure(book, error)
     }
   }
+  const hasWords = () => {
+    const { title, location, description } = fieldsOf(selectElement<HTMLFormElement>('#jn-appointment')!)
+    return Boolean(title || location || description)
+  }
   openSheet(book, {
     title: '写下一个小约定',
+    mayLeave: async () => !hasWords() || askToLeave(),
     body: () => html`
-      <form class="jn-form" @submit=${save}>
+      <form class="jn-form" id="jn-appointment" @submit=${save}>
         <input class="input voice" name="title" required maxlength="100" aria-label="约定的名字" placeholder="约定的名字" />
         <div class="pair">
           <input class="input" name="date" type="date" required max="9999-12-31" aria-label="日期" value=${book.day} />

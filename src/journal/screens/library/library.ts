@@ -4,7 +4,7 @@ import { agent, findRole } from '../../../ui/agent'
 import { isNearEnd, selectElement, writeAttribute } from '../../../ui/elements'
 import { icon } from '../../../ui/icons/icon'
 import { addMarkup } from '../../../ui/late-screen'
-import { hideOverlay, showOverlay } from '../../../ui/overlays/overlays'
+import { hideForNewRole, hideOverlay, showOverlay } from '../../../ui/overlays/overlays'
 import type { VemoImageLibrary } from '../../types'
 import markup from './library.html?raw'
 import { listHtml } from './list'
@@ -93,7 +93,7 @@ export const createLibrary = (): VemoImageLibrary['open'] => {
     shown.paint()
     void findAddresses(shown)
   })
-  window.addEventListener('morvik-profile-changed', () => hideOverlay(ID))
+  window.addEventListener('morvik-profile-changed', () => hideForNewRole(ID))
 
   return async ({ characterId, pick } = {}) => {
     await agent().ready

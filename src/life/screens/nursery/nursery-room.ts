@@ -3,7 +3,7 @@ import { keyed } from 'lit-html/directives/keyed.js'
 import { agent } from '../../../ui/agent'
 import { writeAttribute } from '../../../ui/elements'
 import { icon } from '../../../ui/icons/icon'
-import { setOverlayBarInk } from '../../../ui/overlays/overlays'
+import { hideForNewRole, setOverlayBarInk } from '../../../ui/overlays/overlays'
 import { newBirthChoice } from '../baby/birth-choice'
 import { babyCell, cellStyle } from '../baby/sprites'
 import { createSpace, spaceHotspots } from '../space/room-space'
@@ -75,7 +75,7 @@ const renderNursery = (visit: NurseryVisit, status: TemplateResult) => {
 export const createNurseryRoom = (id: string) => {
   const space = createSpace(id, '宝宝的房间')
   setOverlayBarInk(space.host, 'dark')
-  window.addEventListener('morvik-profile-changed', space.close)
+  window.addEventListener('morvik-profile-changed', () => hideForNewRole(id))
 
   return {
     async open() {

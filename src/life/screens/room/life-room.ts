@@ -3,7 +3,7 @@ import { isMinorCharacter } from '../../../relations/minor-rules'
 import { agent, findRole } from '../../../ui/agent'
 import { writeAttribute } from '../../../ui/elements'
 import { icon } from '../../../ui/icons/icon'
-import { setOverlayBarInk } from '../../../ui/overlays/overlays'
+import { hideForNewRole, setOverlayBarInk } from '../../../ui/overlays/overlays'
 import { entryAt, lifeEntryPlace, lifeEntryTitle } from '../../pages/journal-rules'
 import { zonedDateParts } from '../../zone-rules'
 import { createSpace, spaceHotspots } from '../space/room-space'
@@ -74,7 +74,7 @@ const sceneHtml = (visit: RoomVisit, status: TemplateResult) => {
 
 export const createLifeRoom = (id: string) => {
   const space = createSpace(id, '角色的房间')
-  window.addEventListener('morvik-profile-changed', space.close)
+  window.addEventListener('morvik-profile-changed', () => hideForNewRole(id))
   window.addEventListener('vemo-android-life-changed', space.draw)
   // The app may have lain in the background until the evening.
   document.addEventListener('visibilitychange', space.draw)
@@ -100,12 +100,15 @@ export const createLifeRoom = (id: string) => {
         roleId,
         name: character?.name.trim() || 'TA',
         inItsWords: (words) => (isMinorCharacter(character) ? words.replace('双人', '') : words),
-        isCurrent: () => isOpen() && agent().getSettings().activeProfileId === roleId,
+        isCurrent: () => isOpen(),
+        isOfActiveRole: () => agent().getSettings().activeProfileId === roleId,
         room: () => agent().getLifeRoom!(roleId),
         save: (patch, then = space.closeSheet) =>
           space.whileBusy(async () => {
             await agent().saveLifeRoom!(roleId, patch)
-            if (visit.isCurrent()) then()
+            if (!isOpen()) return
+            if (visit.isOfActiveRole()) then()
+            else space.close()
           }),
       }
       const isOpen = space.open((status) => sceneHtml(visit, status))

@@ -34,6 +34,7 @@ const askAboutRoomObject = (visit: RoomVisit, note: RoomNote, title: string, wri
   visit.space.whileBusy(async () => {
     const { [note]: words } = await agent().saveLifeRoom!(visit.roleId, { [note]: written })
     if (!visit.isCurrent()) return
+    if (!visit.isOfActiveRole()) throw new Error('记录已保存。角色已切换，请回到原角色后再和他聊')
     const question = new AbortController()
     visit.space.host.addEventListener('spaceclose', () => question.abort(), { once: true })
     const message = `想和你聊聊${title}。${words ? `我在你的房间记下了：${words}` : '你最近有什么想分享的吗？'}`

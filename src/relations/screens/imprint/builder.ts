@@ -2,6 +2,7 @@ import { html, nothing, render } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { agent } from '../../../ui/agent'
 import { fitHeight } from '../../../ui/controls/growing-field'
+import { keepForRole } from '../../../ui/controls/keep-for-role'
 import { selectElement, writeAttribute } from '../../../ui/elements'
 import { callLocalApi } from '../../../ui/local-api'
 import { dialogs } from '../../../ui/overlays/dialog'
@@ -144,6 +145,10 @@ export const createBuilder = (table: () => Table) => {
     renderImprintLibrary(table())
   }
 
+  keepForRole(
+    () => textField.value,
+    (text = '') => write(text),
+  )
   textField.addEventListener('input', () => fitHeight(textField))
   proposeButton.addEventListener('click', onProposeImprints)
   selectElement('#imprint-save-question')!.addEventListener('click', pressed(onSaveImprintQuestion))

@@ -11,7 +11,7 @@ import { createBuilder } from './builder'
 import { fingerprintHtml } from './fingerprint'
 import markup from './imprint.html?raw'
 import { createStage } from './stage'
-import { newTable } from './table'
+import { newTable, type Table } from './table'
 import { loadImprintHistory } from './traces'
 import './imprint.css'
 
@@ -32,6 +32,8 @@ const find = (name: string): HTMLElement => selectElement(`#imprint-${name}`)!
 export const createImprintPage = (): { openImprint(inCall?: boolean): void } => {
   addMarkup(markup)
   const wish: ImprintWish = { level: 1, kind: 'mixed' }
+  /** One for each role; what was written there waits. */
+  const tables = new Map<string, Table>()
   let table = newTable('')
   let shown: Section = 'intro'
   let reading: ReturnType<typeof setTimeout> | undefined
@@ -120,7 +122,9 @@ export const createImprintPage = (): { openImprint(inCall?: boolean): void } => 
   const followActiveRole = (): void => {
     const { activeProfileId } = agent().getSettings()
     if (activeProfileId === table.roleId) return
-    table = newTable(activeProfileId)
+    table = tables.get(activeProfileId) ?? newTable(activeProfileId)
+    tables.set(activeProfileId, table)
+    stage.draw()
     closeImprint()
   }
 

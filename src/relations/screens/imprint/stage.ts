@@ -160,6 +160,7 @@ export const createStage = ({ table, wish, talk, drawn, recorded }: StageOptions
         aria-label="你的回答"
         placeholder=${WORDS[card.kind].placeholder}
         ?readonly=${card.state !== 'open'}
+        .value=${card.answer}
         @input=${({ target }: Event) => {
           card.answer = (target as HTMLTextAreaElement).value
           card.settledAnswer = card.answer
@@ -239,6 +240,7 @@ export const createStage = ({ table, wish, talk, drawn, recorded }: StageOptions
   }
 
   return {
+    draw,
     imprintAcceptsSpeech: (): boolean => table().card?.actor === 'user' && table().card?.state === 'open',
     putSpeechIntoImprint,
     drawImprintCard,

@@ -5,7 +5,7 @@ import { fitHeight } from '../../../ui/controls/growing-field'
 import { selectElement, writeText } from '../../../ui/elements'
 import { addMarkup } from '../../../ui/late-screen'
 import { ask, dialogs } from '../../../ui/overlays/dialog'
-import { isOverlayShown, showOverlay } from '../../../ui/overlays/overlays'
+import { isOverlayShown, isWrittenIn, showOverlay } from '../../../ui/overlays/overlays'
 import { homeAvatarHtml } from '../../../ui/pictures/avatar'
 import { drawingHtml } from '../../../ui/pictures/drawing'
 import type { MemoryEntry } from '../../types'
@@ -38,9 +38,13 @@ export const createMemoryList = () => {
   /** The line that is being changed, and its new text. */
   let editing = ''
   let draft = ''
+  /** Whose memory is shown. */
+  let roleId = ''
 
   const attempt = async (change: () => Promise<unknown>, otherwise: string) => {
     try {
+      // Another role may have called while the user was writing.
+      await agent().switchProfile(roleId)
       await change()
       renderMemoryList()
     } catch (error) {
@@ -107,7 +111,12 @@ export const createMemoryList = () => {
   `
 
   const renderMemoryList = (): void => {
-    const { character } = agent().getSettings()
+    const { activeProfileId, character } = agent().getSettings()
+    if (activeProfileId !== roleId) {
+      if (isWrittenIn(OVERLAY)) return
+      roleId = activeProfileId
+      editing = ''
+    }
     const name = character.name.trim()
     render(homeAvatarHtml(character.avatar, name), selectElement('#memory-face')!)
     writeText('memory-say', `${name || 'TA'} 记得`)
@@ -141,7 +150,6 @@ export const createMemoryList = () => {
   })
   field.addEventListener('input', () => fitHeight(field))
   window.addEventListener('morvik-profile-changed', () => {
-    editing = ''
     if (isOverlayShown(OVERLAY)) renderMemoryList()
   })
   startMemoryImport(renderMemoryList)

@@ -4,7 +4,7 @@ import { findRole } from '../../../ui/agent'
 import { attempt } from '../../../ui/attempt'
 import { nextFrame, selectElement, writeAttribute, writeStyle } from '../../../ui/elements'
 import { addMarkup } from '../../../ui/late-screen'
-import { hideOverlay, hideOverlaysAbove, showOverlay } from '../../../ui/overlays/overlays'
+import { hideForNewRole, hideOverlay, hideOverlaysAbove, showOverlay } from '../../../ui/overlays/overlays'
 import { homeAvatarHtml } from '../../../ui/pictures/avatar'
 import { isNativeApp } from '../../../ui/web-view/platform'
 import { appRowHtml } from '../home/app-row'
@@ -146,7 +146,7 @@ export const createPhonePage = () => {
   window.addEventListener('vemo-phone-memos-changed', redrawForOwner)
   window.addEventListener('resize', redraw)
   document.addEventListener('visibilitychange', redraw)
-  if (isNativeApp()) window.addEventListener('morvik-profile-changed', closePhone)
+  if (isNativeApp()) window.addEventListener('morvik-profile-changed', () => hideForNewRole(PAGE))
 
   return {
     openRolePhone,

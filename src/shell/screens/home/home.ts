@@ -1,6 +1,6 @@
 import { agent } from '../../../ui/agent'
 import { bindSwitch } from '../../../ui/controls/switch'
-import { selectElement, writeText } from '../../../ui/elements'
+import { selectElement, writeClass, writeText } from '../../../ui/elements'
 import { onOverlaysChanged } from '../../../ui/overlays/overlays'
 import { pages } from '../../../ui/pages'
 import { afterReady, dressBeforeShown } from '../../../ui/ready'
@@ -74,7 +74,9 @@ const followTheClock = (): void => {
 }
 
 const recoverAfterProfileChange = (): void => {
-  closeHomePanels()
+  // Only that panel is about one role. Whoever called, the others stay.
+  writeClass(selectElement('#home-role-detail'), 'open', false)
+  pages.refreshHomeBgLayers()
   void pages.reloadVoiceSource()
   try {
     refreshHomeParts()

@@ -65,9 +65,12 @@ export const createComposer = (draw: () => void, hideParticipants: () => void) =
     draw()
   }
 
-  const putAway = () => {
+  /** False when it was not open. */
+  const putAway = (): boolean => {
+    if (!isOpen) return false
     close()
     draw()
+    return true
   }
 
   const hidePanelHtml = (people: People) => {
@@ -98,6 +101,7 @@ export const createComposer = (draw: () => void, hideParticipants: () => void) =
 
   return {
     close,
+    putAway,
     isOpen: () => isOpen,
 
     openComposer(withPicker: boolean) {

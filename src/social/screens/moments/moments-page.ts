@@ -126,7 +126,7 @@ export const createMomentsPage = () => {
     openMomentsPage(roleId = '') {
       pages.goToEar()
       momentsAuthorFilter = roleId
-      showOverlay(PAGE, { isPlace: true, hidden, back: () => menu.close() || feed.closeMenu() })
+      showOverlay(PAGE, { isPlace: true, hidden, back: () => menu.close() || feed.closeMenu() || composer.putAway() })
       draw()
       scrollToTop()
       markMomentsRead()

@@ -4,7 +4,7 @@ import { agent } from '../../../ui/agent'
 import { fitHeight } from '../../../ui/controls/growing-field'
 import { drawOnce, selectElement } from '../../../ui/elements'
 import { icon } from '../../../ui/icons/icon'
-import { hideOverlay, isOverlayShown, showOverlay } from '../../../ui/overlays/overlays'
+import { hideForNewRole, hideOverlay, isOverlayShown, showOverlay } from '../../../ui/overlays/overlays'
 import { pages } from '../../../ui/pages'
 import { phone } from '../../../ui/phone'
 import { onTalkChanged, userIsOnThePhone } from '../../../ui/talk-state'
@@ -218,7 +218,7 @@ export const createTownScenes = () => {
 
   window.addEventListener('vemo-city-changed', () => isOpen() && !busy && take(agent().getCityMap!()))
   window.addEventListener('morvik-profile-changed', () => {
-    hideOverlay(id)
+    hideForNewRole(id)
     notice.hide()
   })
   document.addEventListener('visibilitychange', () => {

@@ -6,7 +6,7 @@ import { setSlider } from '../../../ui/controls/slider'
 import { selectElement, writeText } from '../../../ui/elements'
 import { addMarkup } from '../../../ui/late-screen'
 import { dialogs } from '../../../ui/overlays/dialog'
-import { hideOverlay, hideOverlaysAbove, showOverlay } from '../../../ui/overlays/overlays'
+import { hideForNewRole, hideOverlay, showOverlay } from '../../../ui/overlays/overlays'
 import { showToast } from '../../../ui/overlays/toast'
 import { phone } from '../../../ui/phone'
 import { homeAvatarHtml } from '../../../ui/pictures/avatar'
@@ -89,12 +89,16 @@ export const createVoiceSettings = (): (() => Promise<void>) => {
   let voiceName = ''
   let lastTest = 0
 
+  /** Another role may have called meanwhile. */
+  const returnToRole = () => agent().switchProfile(roleId)
+
   const test = async () => {
     const mine = ++lastTest
     const source = chosenSource()
     const tellResult = (text: string) => mine === lastTest && tell(text)
     tell(source === 'system' ? '正在准备手机声音…' : `正在连接 ${SERVICE_NAMES[source]}…`)
     try {
+      await returnToRole()
       if (source !== 'system') await saveServiceFields(source)
       await speechOutput().speakText(testLine(), true, source, { rate: chosenRate(), voiceName })
       tellResult(testResult(source))
@@ -127,6 +131,7 @@ export const createVoiceSettings = (): (() => Promise<void>) => {
   }
 
   const done = async () => {
+    await returnToRole()
     saveReadingSettings()
     // The screen is about to close, and its status line with it.
     await saveSiliconFlowKey().catch((error) => showToast(messageOf(error) || '语音识别兜底 Key 保存失败。'))
@@ -138,6 +143,7 @@ export const createVoiceSettings = (): (() => Promise<void>) => {
   const openMinimaxVoices = createMinimaxVoices({
     tell,
     async activate(voiceId) {
+      await returnToRole()
       field('tts-minimax-voice').value = voiceId
       await saveServiceFields('minimax')
       await reloadVoiceSource()
@@ -163,10 +169,7 @@ export const createVoiceSettings = (): (() => Promise<void>) => {
     field('tts-done').disabled = false
   })
   window.speechSynthesis?.addEventListener?.('voiceschanged', () => fillSystemVoices(voiceName))
-  phone().events.on('morvik-profile-changed', () => {
-    hideOverlaysAbove(OVERLAY)
-    hideOverlay(OVERLAY)
-  })
+  phone().events.on('morvik-profile-changed', () => hideForNewRole(OVERLAY))
   selectElement('#tts-recognition')!.hidden = !isAndroid()
 
   return async () => {
