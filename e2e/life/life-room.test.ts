@@ -10,7 +10,10 @@ journey("a role's room keeps what is written there, and nothing takes the words 
   const model = await startModelService()
   onTestFinished(model.close)
   const page = await start()
-  await storeChats(page, [{ role: { name: '沈砚' }, messages: [{ content: '早' }] }])
+  await storeChats(page, [
+    { role: { name: '沈砚' }, messages: [{ content: '早' }] },
+    { role: { name: '阿宁' }, messages: [] },
+  ])
   const provider = { type: 'openai-compatible', baseUrl: model.baseUrl, apiKey: 'x', model: 'practice' }
   await page.evaluate((provider) => window.MorvikAgent.saveSettings({ provider }), provider)
   await page.locator('[data-home-page="home-touch"]').tap()
@@ -44,6 +47,18 @@ journey("a role's room keeps what is written there, and nothing takes the words 
   expect(await page.locator('.ispace.show').count()).toBe(1)
   await page.keyboard.press('Escape')
   await page.locator('.ispace.show').waitFor({ state: 'detached' })
+
+  // Another role calls in the middle of a word.
+  await page.locator('#home-world').tap()
+  await button(page, '书柜').tap()
+  await words.fill('第四章')
+  await page.evaluate(() => window.MorvikAgent.switchProfile('role1'))
+  await button(page, '保存记录').tap()
+  await page.locator('.ispace.show').waitFor({ state: 'detached' })
+  const notes = await page.evaluate(() => ['role0', 'role1'].map((id) => window.MorvikAgent.getLifeRoom!(id).reading))
+  expect(notes).toEqual(['第四章', ''])
+  await page.evaluate(() => window.MorvikAgent.switchProfile('role0'))
+
   await page.locator('[data-home-page="home-ear"]').tap()
   await page.locator('[data-conv-id="chat0"]').tap()
   await reads(page, '#messages', '我在你的房间记下了：<b>县志里的河</b>，第三章')

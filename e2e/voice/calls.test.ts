@@ -105,5 +105,14 @@ journey('a role rings on the iPhone’s own call screen, and it is that role who
   await page.locator('.ew-recent-chat', { hasText: '沈砚' }).click()
   await standsInChatWith(page, '是同一场')
   await standsInChatWith(page, '📞 通话已结束')
+
+  // Nobody else gets the words that were begun for him.
+  const switchTo = (id: string) => page.evaluate((id) => window.MorvikAgent.switchProfile(id).then(() => {}), id)
+  const ningId = await page.evaluate(() => window.MorvikAgent.getProfiles()[1]!.id)
+  await page.locator('#input').fill('晚安')
+  await switchTo(ningId)
+  expect(await page.locator('#input').inputValue()).toBe('')
+  await switchTo(roleId)
+  expect(await page.locator('#input').inputValue()).toBe('晚安')
   await model.close()
 })

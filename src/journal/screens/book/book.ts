@@ -114,17 +114,11 @@ export const pageOf =
   (order) =>
     order.findIndex(({ entry, part, isUncut }) => entry.id === entryId && (part === page || isUncut))
 
-/** What is shared is read and written for the active role; another one may have called while the user was writing. */
-export const returnToOwner = async ({ kind, owner }: Book): Promise<void> => {
-  if (kind !== 'phone' && owner !== agent().getSettings().activeProfileId) await agent().switchProfile(owner)
-}
-
 /** What a control of the journal does: it waits its turn, and its failure goes to the status line. */
 export const control = (book: Book, action: () => unknown) => async (): Promise<void> => {
   if (book.committing) return
   try {
     if (book.sheet?.mayLeave && !(await book.sheet.mayLeave())) return
-    if (book.isOpen()) await returnToOwner(book)
     if (book.isOpen()) await action()
   } catch (error) {
     sayFailure(book, error)

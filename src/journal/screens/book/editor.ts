@@ -8,7 +8,7 @@ import { isAndroid } from '../../../ui/web-view/platform'
 import type { JournalEntry } from '../../book/reading-rules'
 import { type Draft, draftPlace, isBlank, waitingPlace } from '../drafts'
 import { fieldsOf } from '../forms'
-import { type Book, lastPage, loadEntries, openSheet, pageOf, readAt, returnToOwner, say } from './book'
+import { type Book, lastPage, loadEntries, openSheet, pageOf, readAt, say } from './book'
 
 const GIVE_UP = { title: '这页还没保存，放弃本次修改？', yes: '放弃', no: '继续编辑', danger: true }
 
@@ -43,7 +43,6 @@ export const openEditor = (book: Book, entry?: JournalEntry, place = draftPlace(
     saving = true
     book.paint()
     try {
-      await returnToOwner(book)
       const page = await callLocalApi<Note>('/notes', { method: 'POST', body: { ...draft, kind: 'diary' } })
       saved = draft = { ...draft, id: page.id }
       place.drop()

@@ -3,7 +3,7 @@ import { keyed } from 'lit-html/directives/keyed.js'
 import { agent } from '../../../ui/agent'
 import { selectElement, writeAttribute, writeStyle } from '../../../ui/elements'
 import { addMarkup } from '../../../ui/late-screen'
-import { hideForNewRole, hideOverlay, setOverlayTheme, showOverlay } from '../../../ui/overlays/overlays'
+import { hideOverlay, setOverlayTheme, showOverlay } from '../../../ui/overlays/overlays'
 import { pages } from '../../../ui/pages'
 import { isFloralHomeOn } from '../../../ui/stored/floral-home'
 import { toLocalDate } from '../../../ui/text/dates'
@@ -146,7 +146,7 @@ export const createJournal = () => {
     }
   }
 
-  window.addEventListener('morvik-profile-changed', () => hideForNewRole(ID))
+  window.addEventListener('morvik-profile-changed', close)
   window.addEventListener('vemo-journal-art-changed', async (event) => {
     const book = shown
     if (book?.owner !== (event as CustomEvent<JournalArtChange>).detail.owner) return

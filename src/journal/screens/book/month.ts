@@ -1,14 +1,12 @@
 import { html, nothing } from 'lit-html'
 import type { CalendarEvent } from '../../../runtime/types'
-import { selectElement } from '../../../ui/elements'
 import { icon } from '../../../ui/icons/icon'
-import { askToLeave } from '../../../ui/overlays/form-overlay'
 import { toLocalDate } from '../../../ui/text/dates'
 import { dayOf } from '../../book/reading-rules'
 import { ALL_DAY, coversDay, monthAfter, monthGrid, startText } from '../../calendar/day-rules'
 import { fieldsOf, saveAppointment } from '../forms'
 import { bowHtml, dayStickersHtml } from '../stickers/layers'
-import { type Book, control, loadEntries, openSheet, readAt, redraw, returnToOwner, sayFailure } from './book'
+import { type Book, control, loadEntries, openSheet, readAt, redraw, sayFailure } from './book'
 import { openEditor } from './editor'
 
 const DURATIONS = { 60: '1 小时', 120: '2 小时', [ALL_DAY]: '全天' }
@@ -104,7 +102,11 @@ export const openDayPage = async (book: Book): Promise<void> => {
   if (!book.entries?.some(({ date }) => date === book.day)) openEditor(book)
 }
 
+/** What stands in each role's form and is not saved: nobody asks before a call closes the journal. */
+const unsaved = new Map<string, Record<string, string>>()
+
 export const openEventForm = (book: Book): void => {
+  const { title = '', time = '12:00', location = '', description = '' } = unsaved.get(book.owner) ?? {}
   let saving = false
   const save = async (event: Event) => {
     event.preventDefault()
@@ -112,8 +114,8 @@ export const openEventForm = (book: Book): void => {
     saving = true
     book.paint()
     try {
-      await returnToOwner(book)
       await saveAppointment(event.target as HTMLFormElement)
+      unsaved.delete(book.owner)
       // It is written. The form must not stay for a second try, even if the month cannot be read now.
       redraw(book, '约定已保存')
       await loadEntries(book)
@@ -123,23 +125,19 @@ export const openEventForm = (book: Book): void => {
       sayFailure(book, error)
     }
   }
-  const hasWords = () => {
-    const { title, location, description } = fieldsOf(selectElement<HTMLFormElement>('#jn-appointment')!)
-    return Boolean(title || location || description)
-  }
+  const typed = ({ currentTarget }: Event) => unsaved.set(book.owner, fieldsOf(currentTarget as HTMLFormElement))
   openSheet(book, {
     title: '写下一个小约定',
-    mayLeave: async () => !hasWords() || askToLeave(),
     body: () => html`
-      <form class="jn-form" id="jn-appointment" @submit=${save}>
-        <input class="input voice" name="title" required maxlength="100" aria-label="约定的名字" placeholder="约定的名字" />
+      <form class="jn-form" @submit=${save} @input=${typed}>
+        <input class="input voice" name="title" required maxlength="100" aria-label="约定的名字" placeholder="约定的名字" .value=${title} />
         <div class="pair">
           <input class="input" name="date" type="date" required max="9999-12-31" aria-label="日期" value=${book.day} />
-          <input class="input" name="time" type="time" required aria-label="时间" value="12:00" />
+          <input class="input" name="time" type="time" required aria-label="时间" value=${time} />
         </div>
         <label class="jn-pick">时长<select class="pick" name="duration">${optionsHtml(DURATIONS)}</select></label>
-        <input class="input" name="location" maxlength="200" aria-label="地点" placeholder="地点" />
-        <textarea class="input" name="description" rows="2" maxlength="2000" aria-label="想记住的小事" placeholder="想记住的小事"></textarea>
+        <input class="input" name="location" maxlength="200" aria-label="地点" placeholder="地点" .value=${location} />
+        <textarea class="input" name="description" rows="2" maxlength="2000" aria-label="想记住的小事" placeholder="想记住的小事" .value=${description}></textarea>
         <label class="jn-pick">提醒<select class="pick" name="reminder">${optionsHtml(REMINDERS)}</select></label>
         <button class="button wide" ?disabled=${saving}>保存约定</button>
       </form>

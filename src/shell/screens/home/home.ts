@@ -75,7 +75,7 @@ const followTheClock = (): void => {
 
 const recoverAfterProfileChange = (): void => {
   // Only that panel is about one role. Whoever called, the others stay.
-  writeClass(selectElement('#home-role-detail'), 'open', false)
+  writeClass(selectElement('#home-role-detail')!, 'open', false)
   pages.refreshHomeBgLayers()
   void pages.reloadVoiceSource()
   try {

@@ -63,6 +63,7 @@ export const createTownScenes = () => {
     voiceOn: false,
     status: '',
     unfolded: new Set(),
+    drafts: new Map(),
 
     unfold(day) {
       visit.unfolded.add(day)
@@ -90,11 +91,14 @@ export const createTownScenes = () => {
     say(event) {
       event.preventDefault()
       const field = (event.target as HTMLFormElement).elements.namedItem('scene-message') as HTMLTextAreaElement
+      const { sceneId } = visit
       void act(async () => {
         const { value } = field
-        const town = await agent().citySceneSend!(visit.sceneId, value)
+        const town = await agent().citySceneSend!(sceneId, value)
         // What was typed meanwhile stays.
-        if (field.value.startsWith(value)) field.value = field.value.slice(value.length)
+        const typed = visit.drafts.get(sceneId) ?? ''
+        field.value = typed.startsWith(value) ? typed.slice(value.length) : typed
+        visit.drafts.set(sceneId, field.value)
         fitHeight(field)
         return town
       })
@@ -144,6 +148,8 @@ export const createTownScenes = () => {
     render(keyed(key, viewHtml()), root)
     // New lines come into sight, unless the user is reading further up.
     if (visit.view !== 'scene') return
+    const field = root.querySelector<HTMLTextAreaElement>('.ct-speak textarea')
+    if (isNew && field?.value) fitHeight(field)
     const latest = root.querySelector('.ct-speak') ?? root.querySelector('.ct-line:last-child')
     if (isNew) latest?.scrollIntoView({ block: 'nearest' })
     else if (wasAtEnd && before.scrollHeight > height) before.scrollTop = before.scrollHeight

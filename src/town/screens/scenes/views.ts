@@ -1,4 +1,5 @@
 import { html, nothing, svg } from 'lit-html'
+import { live } from 'lit-html/directives/live.js'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { styleMap } from 'lit-html/directives/style-map.js'
 import { clockText, localToday, monthDayOf } from '../../../runtime/basics/date-rules'
@@ -17,6 +18,8 @@ export interface Visit {
   status: string
   /** Days whose scenes have been looked for. The others are not drawn: there may be years of them. */
   unfolded: Set<string>
+  /** What was typed in a scene and not said yet. */
+  drafts: Map<string, string>
   unfold(day: string): void
   show(view: CitySceneView, sceneId?: string): void
   openMap(placeId?: string): void
@@ -128,20 +131,22 @@ const memberHtml = (town: CitySnapshot, { members, status }: CityScene, id: stri
 /** The field with its button. */
 export const keepInSight = (field: Element): void => field.closest('.ct-speak')?.scrollIntoView({ block: 'nearest' })
 
-const grow = ({ target }: Event) => {
-  fitHeight(target as HTMLTextAreaElement)
-  keepInSight(target as HTMLTextAreaElement)
-}
-
-const speakHtml = ({ say }: Visit, isHere: boolean) =>
-  isHere
+const speakHtml = ({ say, sceneId, drafts }: Visit, isHere: boolean) => {
+  const typed = ({ target }: Event) => {
+    const field = target as HTMLTextAreaElement
+    drafts.set(sceneId, field.value)
+    fitHeight(field)
+    keepInSight(field)
+  }
+  return isHere
     ? html`
         <form class="ct-speak" @submit=${say}>
-          <textarea class="input" name="scene-message" rows="1" maxlength="1000" required @input=${grow}
+          <textarea class="input" name="scene-message" rows="1" maxlength="1000" required .value=${live(drafts.get(sceneId) ?? '')} @input=${typed}
             aria-label="你想对在场的人说什么？" placeholder="你想对在场的人说什么？"></textarea>
           <button class="button">说一句</button>
         </form>`
     : html`<p class="note ct-outside">去这个地点主动打卡后，才能加入现场。</p>`
+}
 
 export const sceneHtml = (visit: Visit, scene: CityScene) => {
   const { town, voiceOn } = visit
