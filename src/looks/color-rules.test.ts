@@ -12,7 +12,7 @@ import {
   veilNeeded,
   WHITE,
 } from './color-rules'
-import { gridOfPixels, groundUnder, isGridBright } from './grid-rules'
+import { gridOfPixels, groundUnder, isGridBright } from './sampled-grid-rules'
 
 test.each([
   ['rgba(1, 2, 3, 0.5)', [1, 2, 3], 0.5],

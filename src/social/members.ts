@@ -1,7 +1,7 @@
 import type { Runtime } from '../runtime/runtime'
 import { createSocialClient, type SocialClientOptions } from './friends/social-client'
-import { createGroupMemoryMembers } from './group-memory/group-memory'
 import { createMomentsMembers } from './moments/moments-members'
+import { createGroupMemoryMembers } from './server-groups/memory/group-memory'
 
 /** The companion server's social side exists on Android only. */
 const createAndroidMembers = (rt: Runtime) => ({

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { contrastRatio, parseCssColor, type Rgb, relativeLuminance } from '../color-rules'
-import { gridOfPixels } from '../grid-rules'
+import { gridOfPixels } from '../sampled-grid-rules'
 import { normalizeCardMaterial } from './card-material-rules'
 import { bubbleCss, cardPercentOf, customBubbleText, pictureCss } from './custom-look-rules'
 import { normalizeBgParams, planBgMigration } from './theme-bg-rules'

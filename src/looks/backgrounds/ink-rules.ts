@@ -10,7 +10,7 @@ import {
   veilNeeded,
   WHITE,
 } from '../color-rules'
-import type { Ground } from '../grid-rules'
+import type { Ground } from '../sampled-grid-rules'
 
 export interface InkChoice {
   ink: Ink

@@ -9,7 +9,7 @@ import {
   rgbToHex,
   WHITE,
 } from '../color-rules'
-import { cellColors, type SampledGrid } from '../grid-rules'
+import { cellColors, type SampledGrid } from '../sampled-grid-rules'
 import { DARK_BUBBLE_TEXT } from './custom-look-rules'
 
 /** The colours that a picture lends to what lies on it. */

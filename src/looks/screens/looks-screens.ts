@@ -50,7 +50,7 @@ export const createLooksScreens = () => {
   let followPage = refreshHomeBgLayers
 
   const startIosBackgrounds = async () => {
-    const backgrounds = (await import('./backgrounds/theme-backgrounds')).initThemeBackgrounds()
+    const backgrounds = (await import('./ios-backgrounds/theme-backgrounds')).initThemeBackgrounds()
     followPage = backgrounds.followPage
     await backgrounds.drawn
   }

@@ -1,8 +1,8 @@
 import { inputSchema, type LocalTool, NO_INPUT, type ToolInput } from '../../agent/tools/local-tool-rules'
 import { shortText, textOf } from '../../runtime/basics/value-rules'
 import type { Runtime } from '../../runtime/runtime'
-import { serverGroupSpeak } from '../group-replies/group-speak'
 import { MAX_MESSAGE_CHARS } from '../server/reply-rules'
+import { serverGroupSpeak } from '../server-groups/replies/group-speak'
 
 const PEER = {
   peerUserId: { type: 'string', description: '对方主人的用户 ID' },

@@ -1,6 +1,6 @@
 import { sampleImageGrid } from '../../../ui/pictures/sample-grid'
 import { DARK_INK, LIGHT_INK, veilNeeded } from '../../color-rules'
-import { groundUnder } from '../../grid-rules'
+import { groundUnder } from '../../sampled-grid-rules'
 import { themeColor } from '../theme-styles'
 
 const THINNEST_VEIL = 0.38

@@ -1,6 +1,6 @@
 import { BLACK, type CssColor, parseCssColor, type Rgb } from '../../color-rules'
-import { coverFit, coverGround, type Ground, groundUnder, type Rect } from '../../grid-rules'
-import type { ShownBackground } from '../backgrounds/shown-backgrounds'
+import { coverFit, coverGround, type Ground, groundUnder, type Rect } from '../../sampled-grid-rules'
+import type { ShownBackground } from '../ios-backgrounds/shown-backgrounds'
 import { themeColor } from '../theme-styles'
 
 export const plainGround = (color: Rgb): Ground => ({ mean: color, darkest: color, brightest: color })

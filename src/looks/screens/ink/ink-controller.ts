@@ -1,7 +1,7 @@
 import { writeAttribute, writeStyle } from '../../../ui/elements'
 import { chooseInk, type InkChoice } from '../../backgrounds/ink-rules'
 import type { CssColor, Ink } from '../../color-rules'
-import type { Ground, Rect } from '../../grid-rules'
+import type { Ground, Rect } from '../../sampled-grid-rules'
 import { coatsOf, underCoats } from './ground'
 
 /** Words that lie on one picture. */

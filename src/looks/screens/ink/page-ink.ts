@@ -1,6 +1,6 @@
 import { selectElement } from '../../../ui/elements'
-import { chatPlaces, homePlaces, type Place } from '../backgrounds/layers'
-import type { ShownBackgrounds } from '../backgrounds/shown-backgrounds'
+import { chatPlaces, homePlaces, type Place } from '../ios-backgrounds/layers'
+import type { ShownBackgrounds } from '../ios-backgrounds/shown-backgrounds'
 import { groundOfLayer } from './ground'
 import { createInkController, type InkArea, type InkController } from './ink-controller'
 import './ink.css'

@@ -1,4 +1,4 @@
-import type { SampledGrid } from '../../../looks/grid-rules'
+import type { SampledGrid } from '../../../looks/sampled-grid-rules'
 import { phone } from '../../../ui/phone'
 import { pictureBlob } from '../../../ui/pictures/picture-blob'
 import { sampleImageGrid } from '../../../ui/pictures/sample-grid'

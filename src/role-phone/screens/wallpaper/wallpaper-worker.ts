@@ -1,5 +1,5 @@
 // A wallpaper of megabytes would hold the page up while the phone slides in: here it is made a light one.
-import type { SampledGrid } from '../../../looks/grid-rules'
+import type { SampledGrid } from '../../../looks/sampled-grid-rules'
 import { pictureBlob } from '../../../ui/pictures/picture-blob'
 import { gridOf } from '../../../ui/pictures/sample-grid'
 

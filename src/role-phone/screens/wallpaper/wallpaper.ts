@@ -1,5 +1,5 @@
 import { pickInk, relativeLuminance } from '../../../looks/color-rules'
-import { meanColorUnder, type Rect } from '../../../looks/grid-rules'
+import { meanColorUnder, type Rect } from '../../../looks/sampled-grid-rules'
 import { writeAttribute, writeClass, writeStyle } from '../../../ui/elements'
 import { setOverlayBarInk } from '../../../ui/overlays/overlays'
 import { NO_PICTURE, readWallpaper } from './wallpaper-picture'

@@ -1,5 +1,5 @@
 import { agent } from '../../../ui/agent'
-import { isOfAccount } from '../../group-memory/scope-rules'
+import { isOfAccount } from '../../server-groups/memory/scope-rules'
 
 export interface PanelSelection {
   localProfileId: string

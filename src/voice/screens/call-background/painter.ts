@@ -1,6 +1,6 @@
 import { pictureCss } from '../../../looks/backgrounds/custom-look-rules'
 import { BLACK, parseCssColor, type Rgb, WHITE } from '../../../looks/color-rules'
-import { groundUnder } from '../../../looks/grid-rules'
+import { groundUnder } from '../../../looks/sampled-grid-rules'
 import { selectElement, writeStyle } from '../../../ui/elements'
 import { sampleImageGrid } from '../../../ui/pictures/sample-grid'
 import { readCustomLook } from '../../../ui/stored/custom-look'

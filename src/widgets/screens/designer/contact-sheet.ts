@@ -1,5 +1,5 @@
 import { type Rgb, rgbToHex } from '../../../looks/color-rules'
-import { cellColors, coverFit } from '../../../looks/grid-rules'
+import { cellColors, coverFit } from '../../../looks/sampled-grid-rules'
 import { gridOf } from '../../../ui/pictures/sample-grid'
 import { decodePicture } from '../media/media-store'
 

@@ -1,9 +1,11 @@
-import { splitThinkTags } from '../../agent/wire/think-rules'
-import { cutText } from '../../runtime/basics/text-rules'
-import { listOf, recordOf } from '../../runtime/basics/value-rules'
-import { randomBase36 } from '../../runtime/ids'
-import type { Runtime } from '../../runtime/runtime'
-import { currentAccount } from '../group-memory/account'
+import { splitThinkTags } from '../../../agent/wire/think-rules'
+import { cutText } from '../../../runtime/basics/text-rules'
+import { listOf, recordOf } from '../../../runtime/basics/value-rules'
+import { randomBase36 } from '../../../runtime/ids'
+import type { Runtime } from '../../../runtime/runtime'
+import { readGroup } from '../../server/reply-rules'
+import { socialPath } from '../../server/social-wire'
+import { currentAccount } from '../memory/account'
 import {
   applyCompaction,
   buildCompactionJob,
@@ -11,11 +13,9 @@ import {
   codedError,
   compactionTrigger,
   parseCompactionResult,
-} from '../group-memory/compaction-rules'
-import { groupLine, rawWindow } from '../group-memory/ingest-rules'
-import { type GroupAccount, type GroupMemoryScope, isOfAccount } from '../group-memory/scope-rules'
-import { readGroup } from '../server/reply-rules'
-import { socialPath } from '../server/social-wire'
+} from '../memory/compaction-rules'
+import { groupLine, rawWindow } from '../memory/ingest-rules'
+import { type GroupAccount, type GroupMemoryScope, isOfAccount } from '../memory/scope-rules'
 import { checkedPublish, type GateHooks, type GateInput, type GateOutcome, type Prompt } from './privacy-gate'
 import { filterPublicPersona, selectPrivateRecalls } from './privacy-rules'
 import { buildGroupReplyContext, type GroupReplyInput } from './reply-context-rules'

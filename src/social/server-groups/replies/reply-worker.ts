@@ -1,9 +1,12 @@
-import { every } from '../../platform/every'
-import { listOf, numberOf, recordOf, textOf } from '../../runtime/basics/value-rules'
-import type { Runtime } from '../../runtime/runtime'
-import { bindingsOf, currentAccount } from '../group-memory/account'
-import { strengthenRecalled } from '../group-memory/entry-rules'
-import { ingestGroupMessages, rawWindow, toRawMessage } from '../group-memory/ingest-rules'
+import { every } from '../../../platform/every'
+import { listOf, numberOf, recordOf, textOf } from '../../../runtime/basics/value-rules'
+import type { Runtime } from '../../../runtime/runtime'
+import { readGroupName, readList, readMessage } from '../../server/reply-rules'
+import { compareSeq } from '../../server/seq-rules'
+import { socialPath, statusOf } from '../../server/social-wire'
+import { bindingsOf, currentAccount } from '../memory/account'
+import { strengthenRecalled } from '../memory/entry-rules'
+import { ingestGroupMessages, rawWindow, toRawMessage } from '../memory/ingest-rules'
 import {
   changeMembershipEpoch,
   type GroupAccount,
@@ -12,10 +15,7 @@ import {
   type GroupRawMessage,
   groupScopeKey,
   type ScopeIdentity,
-} from '../group-memory/scope-rules'
-import { readGroupName, readList, readMessage } from '../server/reply-rules'
-import { compareSeq } from '../server/seq-rules'
-import { socialPath, statusOf } from '../server/social-wire'
+} from '../memory/scope-rules'
 import { fetchOwnCharacters, logGroupMemory, openGroupVoice, privateLinesOf } from './group-voice'
 import type { GateOutcome } from './privacy-gate'
 import { createTurnTracker, evaluateGroupTurn, topicRelevant, turnKey } from './turn-rules'

@@ -1,5 +1,5 @@
-import { isSilence } from '../../agent/model/silence-rules'
-import type { GroupMemoryPolicy } from '../group-memory/scope-rules'
+import { isSilence } from '../../../agent/model/silence-rules'
+import type { GroupMemoryPolicy } from '../memory/scope-rules'
 import { buildSelfCheckPrompt, decideSelfCheck, parseSelfCheck } from './privacy-rules'
 
 /** The one way by which a bound role's words reach a server group. In doubt the role stays silent. */

@@ -1,6 +1,6 @@
-import { djb2 } from '../../runtime/basics/text-rules'
-import { listOf, numberOf, recordOf, textOf } from '../../runtime/basics/value-rules'
-import { compareSeq } from '../server/seq-rules'
+import { djb2 } from '../../../runtime/basics/text-rules'
+import { listOf, numberOf, recordOf, textOf } from '../../../runtime/basics/value-rules'
+import { compareSeq } from '../../server/seq-rules'
 
 /** The record of what one role remembers of one server group. It never leaves the phone. */
 

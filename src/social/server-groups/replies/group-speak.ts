@@ -1,5 +1,5 @@
-import type { Runtime } from '../../runtime/runtime'
-import { bindingsOf, currentAccount } from '../group-memory/account'
+import type { Runtime } from '../../../runtime/runtime'
+import { bindingsOf, currentAccount } from '../memory/account'
 import type { TurnRefusal } from './turn-rules'
 
 const REFUSALS: Record<TurnRefusal, string> = {

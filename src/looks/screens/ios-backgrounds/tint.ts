@@ -2,7 +2,7 @@ import { isRecord } from '../../../runtime/basics/value-rules'
 import { writeClass, writeStyle } from '../../../ui/elements'
 import { type BackgroundPalette, dominantColor, tintPalette } from '../../backgrounds/tint-rules'
 import { parseCssColor } from '../../color-rules'
-import type { SampledGrid } from '../../grid-rules'
+import type { SampledGrid } from '../../sampled-grid-rules'
 import { themeOf } from '../../theme-rules'
 import { currentIosTheme, readStoredMap, saveStoredMap } from './theme-store'
 

@@ -1,9 +1,9 @@
-import { cutText, escapeMarkup, oneLine } from '../../runtime/basics/text-rules'
-import { clamp } from '../../runtime/basics/value-rules'
-import { shrinkSummary } from '../group-memory/compaction-rules'
-import { recallGroupEntries } from '../group-memory/entry-rules'
-import { groupLine, rawWindow, weightedTokens } from '../group-memory/ingest-rules'
-import type { GroupMemoryScope, GroupRawMessage } from '../group-memory/scope-rules'
+import { cutText, escapeMarkup, oneLine } from '../../../runtime/basics/text-rules'
+import { clamp } from '../../../runtime/basics/value-rules'
+import { shrinkSummary } from '../memory/compaction-rules'
+import { recallGroupEntries } from '../memory/entry-rules'
+import { groupLine, rawWindow, weightedTokens } from '../memory/ingest-rules'
+import type { GroupMemoryScope, GroupRawMessage } from '../memory/scope-rules'
 
 /** The prompt with which a role answers in a server group. All sizes are weighted tokens. */
 

@@ -1,6 +1,6 @@
-import { extractJsonObject } from '../../runtime/basics/loose-json-rules'
-import { listOf, oneOf, textOf } from '../../runtime/basics/value-rules'
-import { djb2Hex } from '../group-memory/scope-rules'
+import { extractJsonObject } from '../../../runtime/basics/loose-json-rules'
+import { listOf, oneOf, textOf } from '../../../runtime/basics/value-rules'
+import { djb2Hex } from '../memory/scope-rules'
 
 /** What of a role's private knowledge may come near a group, and how a draft is judged. */
 

@@ -1,8 +1,8 @@
-import { estimateContextTokens } from '../../agent/history/token-rules'
-import { oneLine } from '../../runtime/basics/text-rules'
-import { displayNameOf } from '../server/reply-rules'
-import { bySeq, compareSeq, nextSeq } from '../server/seq-rules'
-import type { ServerMessage } from '../types'
+import { estimateContextTokens } from '../../../agent/history/token-rules'
+import { oneLine } from '../../../runtime/basics/text-rules'
+import { displayNameOf } from '../../server/reply-rules'
+import { bySeq, compareSeq, nextSeq } from '../../server/seq-rules'
+import type { ServerMessage } from '../../types'
 import {
   GROUP_MEMORY_LIMITS,
   type GroupMemoryScope,

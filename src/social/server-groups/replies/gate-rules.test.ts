@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { djb2Hex } from '../group-memory/scope-rules'
+import { djb2Hex } from '../memory/scope-rules'
 import { classifyPrivacyRisk, selectPrivateRecalls } from './privacy-rules'
 import { createTurnTracker, evaluateGroupTurn, normalizeTurnSettings } from './turn-rules'
 

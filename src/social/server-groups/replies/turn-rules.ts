@@ -1,9 +1,9 @@
-import { HOUR_MS } from '../../runtime/basics/date-rules'
-import { clamp, numberOf, recordOf } from '../../runtime/basics/value-rules'
-import type { RoleProfile } from '../../runtime/types'
-import { rawWindow } from '../group-memory/ingest-rules'
-import type { GroupMemoryScope } from '../group-memory/scope-rules'
-import { bySeq } from '../server/seq-rules'
+import { HOUR_MS } from '../../../runtime/basics/date-rules'
+import { clamp, numberOf, recordOf } from '../../../runtime/basics/value-rules'
+import type { RoleProfile } from '../../../runtime/types'
+import { bySeq } from '../../server/seq-rules'
+import { rawWindow } from '../memory/ingest-rules'
+import type { GroupMemoryScope } from '../memory/scope-rules'
 
 /** When a role may speak in a server group, and when it has something to say. */
 

@@ -1,11 +1,11 @@
-import type { Preferences } from '../../platform/phone'
-import type { VemoGroupMemoryPlugin } from '../../platform/plugins/vemo-group-memory'
-import { deepClone } from '../../runtime/basics/clone-rules'
-import { listOf, recordOf } from '../../runtime/basics/value-rules'
-import { createQueue } from '../../runtime/queue'
-import type { Runtime } from '../../runtime/runtime'
-import type { PrivateRecallAnnotation } from '../group-replies/privacy-rules'
-import type { GroupTurnSettings } from '../group-replies/turn-rules'
+import type { Preferences } from '../../../platform/phone'
+import type { VemoGroupMemoryPlugin } from '../../../platform/plugins/vemo-group-memory'
+import { deepClone } from '../../../runtime/basics/clone-rules'
+import { listOf, recordOf } from '../../../runtime/basics/value-rules'
+import { createQueue } from '../../../runtime/queue'
+import type { Runtime } from '../../../runtime/runtime'
+import type { PrivateRecallAnnotation } from '../replies/privacy-rules'
+import type { GroupTurnSettings } from '../replies/turn-rules'
 import {
   type GroupMemoryBinding,
   type GroupMemoryScope,
