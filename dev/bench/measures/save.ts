@@ -16,13 +16,13 @@ export const save: Measure = {
 }
 
 export const saveOnAndroid: Measure = {
-  what: 'the longest task of a save on Android, besides making the text',
+  what: 'the longest task of a save on Android',
   unit: 'ms',
   async run(bench) {
     const page = await bench.beside()
     await bench.start(page, 'android')
-    const [, next = 0] = await taskTimes(page, () => page.evaluate(saveData))
+    const [longest = 0] = await taskTimes(page, () => page.evaluate(saveData))
     await page.close()
-    return { value: next, limit: 50 }
+    return { value: longest, limit: 50 }
   },
 }

@@ -1,5 +1,4 @@
 import type { ChatMessage } from '../../agent/types'
-import { STRETCH } from './text-rules'
 
 /** Some messages that follow one another, and where their text is stored. */
 export interface Run {
@@ -8,6 +7,9 @@ export interface Run {
   /** Of the text. */
   length: number
 }
+
+/** So many messages make a run. */
+const STRETCH = 500
 
 /** Pictures make a run long before it has many messages; then new ones begin another. */
 const LONG = 250_000

@@ -26,15 +26,20 @@ const isFileMissingError = (error: unknown): boolean => {
   return /OS-PLUG-FILE-0008|not ?exist|not ?found|no such file|enoent/i.test(`${code} ${message}`)
 }
 
-/** The same text, in pieces that the bridge can carry. */
+const inChunks = (text: string): string[] =>
+  text.length > WRITE_CHUNK_CHARS ? splitUtf16Chunks(text, WRITE_CHUNK_CHARS) : [text]
+
+/** The same text, in pieces that the bridge can carry. Cutting copies a text, so small ones are only joined. */
 function* bridgeChunks(text: Iterable<string>): Iterable<string> {
   let waiting = ''
   for (const piece of text) {
-    const chunks = splitUtf16Chunks(waiting + piece, WRITE_CHUNK_CHARS)
-    waiting = chunks.pop() ?? ''
-    yield* chunks
+    if (waiting && waiting.length + piece.length > WRITE_CHUNK_CHARS) {
+      yield* inChunks(waiting)
+      waiting = ''
+    }
+    waiting += piece
   }
-  yield waiting
+  yield* inChunks(waiting)
 }
 
 /** Texts of many megabytes in files of the app's data folder. They cross the bridge in pieces. */

@@ -49,8 +49,11 @@ export const textFingerprint = (text: string): string => {
   return `${text.length}:${(h1 >>> 0).toString(16)}:${(h2 >>> 0).toString(16)}`
 }
 
-/** One odd element among 100,000 would make the browser take thrice as long for them all, hence so many at a time. */
-export const STRETCH = 500
+/**
+ * So many messages become text at a time: one odd element among 100,000 would make the browser take thrice as long
+ * for them all, and it makes room for a short text much sooner than for a long one.
+ */
+const AT_A_TIME = 100
 
 /** Old web views leave halves of emoji bare in JSON. No file can hold those, so nothing would ever be saved again. */
 const withoutHalves = (text: string): string =>
@@ -76,8 +79,8 @@ export const recordPieces = (record: object): Iterable<string> => {
   return {
     *[Symbol.iterator]() {
       yield `${before}${at ? ',' : ''}"messages":[`
-      for (let from = 0; from < messages.length; from += STRETCH) {
-        const text = jsonText(deepFreeze(messages.slice(from, from + STRETCH)))
+      for (let from = 0; from < messages.length; from += AT_A_TIME) {
+        const text = jsonText(deepFreeze(messages.slice(from, from + AT_A_TIME)))
         yield (from ? ',' : '') + text.slice(1, -1)
       }
       yield `]${after === '}' ? '' : ','}${after}`
