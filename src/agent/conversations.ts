@@ -14,6 +14,8 @@ export interface Conversations {
   requireSameRole(context: ToolContext, refusal?: string): void
   /** Makes the conversation's role the active one. */
   enterConversationRole(conversationId: string): Promise<Conversation>
+  /** A new one, with no message yet. Saves nothing. */
+  beginConversation(roleId: string, title: string, at?: number): Conversation
   /** The role's conversation with the newest `updatedAt`. */
   latestConversation(roleId: string): Conversation | undefined
 }
@@ -60,6 +62,21 @@ export const createConversations = (rt: Runtime): Conversations => {
       if (!roleId) throw new Error('这段旧会话没有角色归属，请先修复所属角色')
       if (!rt.roles.findRole(roleId)) throw new Error('这段会话所属的角色已经不存在')
       if (roleId !== rt.roles.activeRoleId()) await rt.roles.switchProfile(roleId)
+      return conversation
+    },
+
+    beginConversation(roleId, title, at = rt.phone.clock.now()) {
+      const { name, avatar } = rt.roles.requireRole(roleId).character
+      const conversation: Conversation = {
+        id: rt.newId(),
+        characterId: roleId,
+        characterName: name,
+        characterAvatar: avatar,
+        title,
+        createdAt: at,
+        updatedAt: at,
+      }
+      rt.records.db().conversations.push(conversation)
       return conversation
     },
 

@@ -5,7 +5,7 @@ import { clamp, numberOf } from '../../runtime/basics/value-rules'
 import type { Runtime } from '../../runtime/runtime'
 import { tellAll } from '../../runtime/tell-all'
 import { normalizeSongCard } from '../../voice/music/song-card-rules'
-import type { ChatMessage, ChatSendPayload, Conversation, JournalRef, VoiceNote } from '../types'
+import type { ChatMessage, ChatSendPayload, JournalRef, VoiceNote } from '../types'
 import { newMessage } from './new-message'
 
 type Recording = NonNullable<ChatSendPayload['voiceNote']>
@@ -27,22 +27,6 @@ const storeVoiceNote = async (rt: Runtime, recording: Recording): Promise<VoiceN
   tone: cutText(recording.tone ?? '', 300),
   ...(recording.failed && { failed: cutText(recording.failed, 120) }),
 })
-
-const openConversation = (rt: Runtime, roleId: string, title: string): Conversation => {
-  const now = rt.phone.clock.now()
-  const { name, avatar } = rt.roles.requireRole(roleId).character
-  const conversation: Conversation = {
-    id: rt.newId(),
-    characterId: roleId,
-    characterName: name,
-    characterAvatar: avatar,
-    title,
-    createdAt: now,
-    updatedAt: now,
-  }
-  rt.records.db().conversations.push(conversation)
-  return conversation
-}
 
 /** Checks what the user sends and stores it. Of a message that is refused nothing remains. */
 export const storeUserMessage = async (rt: Runtime, payload: ChatSendPayload): Promise<ChatMessage> => {
@@ -72,7 +56,7 @@ export const storeUserMessage = async (rt: Runtime, payload: ChatSendPayload): P
   const transfer = payload.transfer ? rt.wallet.createUserTransfer(roleId, payload.transfer) : null
   const content = transfer ? transferPromptText(transfer, rt.roles.userDisplayName()) : text
   const title = journal ? '共同手账' : cutText(content, 24) || '[图片]'
-  const { id: conversationId } = known ?? openConversation(rt, roleId, title)
+  const { id: conversationId } = known ?? rt.conversations.beginConversation(roleId, title)
   const message = newMessage(
     rt,
     { roleId, conversationId },

@@ -53,27 +53,12 @@ export interface Unprompted {
 }
 
 export const createUnprompted = (rt: Runtime): Unprompted => {
-  const newConversation = (roleId: string, at: number): Conversation => {
-    const { name, avatar } = rt.roles.requireRole(roleId).character
-    const conversation = {
-      id: rt.newId(),
-      characterId: roleId,
-      characterName: name,
-      characterAvatar: avatar,
-      title: '主动消息',
-      createdAt: at,
-      updatedAt: at,
-    }
-    rt.records.db().conversations.push(conversation)
-    return conversation
-  }
-
   const chooseConversation = (roleId: string, at: number, conversationId?: string): Conversation => {
     const found =
       conversationId === undefined
         ? rt.conversations.latestConversation(roleId)
         : rt.conversations.findConversation(conversationId)
-    return found?.characterId === roleId ? found : newConversation(roleId, at)
+    return found?.characterId === roleId ? found : rt.conversations.beginConversation(roleId, '主动消息', at)
   }
 
   const findByOrigin = ({ field, id }: Origin) => rt.records.db().messages.find((message) => message[field] === id)
