@@ -27,7 +27,7 @@ export const visibleGroupMessages = (
 export const mentionQuery = (beforeCaret: string): string | undefined => /(?:^|\s)@([^\s@]*)$/.exec(beforeCaret)?.[1]
 
 /** What brings the tools of groups into a turn, and those for breaking with a role. */
-export const GROUP_WORDS = /群聊|群里|建群|拉群|退群|群成员|拉进群|发到群|角色名册|有哪些角色/
+export const GROUP_WORDS = /群聊|群里|[建拉]个?群|退群|群成员|拉进群|发到群|角色名册|有哪些角色/
 export const BLOCK_WORDS = /拉黑|黑名单|屏蔽.+角色/
 
 /** The group of exactly that name, else the first whose name contains it; without a name the first of all. */

@@ -94,14 +94,15 @@ test('by itself it calls the tool that the user plainly asks for, then speaks of
 })
 
 test('by itself it never says the same twice in a row, and keeps to the persona', async () => {
-  const system = { role: 'system', content: '一个傲娇的天文系学长。\n\n你的名字是「沈砚」。' }
+  const content = '一个活泼的天文系学长。\n\n你的名字是「沈砚」。\n\n【User 本人设定】嘴硬心软'
+  const system = { role: 'system', content }
   const replies: string[] = []
   for (let turn = 0; turn < 8; turn++) {
     const reply = await (await ask({ messages: [system, says('你叫什么')] })).json()
     replies.push(reply.choices[0].message.content)
   }
   expect(replies.every((reply, at) => reply.includes('沈砚') && reply !== replies[at - 1])).toBe(true)
-  expect(replies[0]).toContain('哼')
+  expect(replies[0]).toContain('来啦')
 })
 
 test('pages of other origins may read the replies, unless that is switched off', async () => {

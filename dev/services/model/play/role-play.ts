@@ -9,6 +9,7 @@ import { OWN_LIFE_DONE, playReflection, shapeOwnLife } from './life/own-days'
 import { playTownOutings } from './life/town-outings'
 import { playTownScene } from './life/town-scenes'
 import { NOTION_WISHES } from './notion-wishes'
+import { COMPANY_WISHES } from './people/company-wishes'
 import { playLocalGroup } from './people/local-groups'
 import { createMomentsPlay } from './people/moments'
 import { playServerGroup } from './people/server-groups'
@@ -61,7 +62,11 @@ const MANNERS: Manner[] = [
   GENTLE,
 ]
 
-const mannerOf = (system: string): Manner => MANNERS.find((one) => one.persona.test(system)) ?? GENTLE
+/** The user is described there too, and a gentle role stays gentle with somebody sharp-tongued. */
+const mannerOf = (system: string): Manner => {
+  const ofTheRole = system.replace(/【User 本人设定】.*/g, '')
+  return MANNERS.find((one) => one.persona.test(ofTheRole)) ?? GENTLE
+}
 
 const minutesIn = (message: string) => {
   const [, count = 1, unit = '小时'] = message.match(/(\d+)\s*(分钟|个?小时)后/) ?? []
@@ -136,6 +141,7 @@ const WISHES: Wish[] = [
   },
   ...SHOP_WISHES,
   ...OWN_PHONE_WISHES,
+  ...COMPANY_WISHES,
 ]
 
 const filled = (schema: Schema, text: string): unknown => {
