@@ -12,7 +12,7 @@ const HOME_INK_SELECTOR = `.page-head > div, .page-head > button, .home-ear-hero
 
 const CHAT_INK_SELECTOR = '.bubble, .msg-event, .wx-time, .idate, .chatblue-time, .msg-meta, .imeta'
 
-const BAR_INK_SELECTOR = '.vemo-profile, #btn-home, #btn-walkie, #btn-menu, .ios-imsg-name'
+const BAR_INK_SELECTOR = '.vemo-profile, #btn-home, #btn-walkie, #btn-menu'
 
 const matchesIn = (root: HTMLElement, selector: string): HTMLElement[] =>
   root.matches(selector) ? [root] : [...root.querySelectorAll<HTMLElement>(selector)]
