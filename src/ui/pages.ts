@@ -95,8 +95,8 @@ export interface Pages {
   openPinnedNotes(): Promise<void>
 
   // The agent
-  /** The form of the active role. */
-  openRoleConfig(): Promise<void>
+  /** The form of the active role, at its top or where its model is chosen. */
+  openRoleConfig(part?: 'model'): Promise<void>
   /** What roles may do, and the MCP servers. */
   openToolConfig(): Promise<void>
 

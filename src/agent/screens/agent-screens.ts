@@ -18,7 +18,7 @@ export const createAgentScreens = () => {
   const toolConfig = lateScreen(() => import('./tools/tool-config').then((m) => m.createToolConfig()))
   return {
     pages: {
-      openRoleConfig: async () => (await roleConfig()).open(),
+      openRoleConfig: async (part) => (await roleConfig()).open(part),
       openToolConfig: async () => (await toolConfig()).open(),
     },
     cells: {

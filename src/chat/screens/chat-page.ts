@@ -58,6 +58,6 @@ export const startChatPage = (): void => {
   selectElement('#btn-home')!.addEventListener('click', () => pages.goHome())
   for (const way of ['#btn-menu', '.ios-imsg-name', '#imsgblack-contact-avatar'])
     selectElement(way)!.addEventListener('click', () => pages.openChatInfo())
-  selectElement('#agent-empty-connect')!.addEventListener('click', () => pages.openRoleConfig())
+  selectElement('#agent-empty-connect')!.addEventListener('click', () => pages.openRoleConfig('model'))
   afterReady(askForNotifications)
 }

@@ -89,7 +89,7 @@ export const startLiveReply = (): LiveReply => {
     fail(message) {
       cancelAnimationFrame(frame)
       content.textContent = ''
-      const connect = html`<button class="button slim" @click=${() => pages.openRoleConfig()}>连接模型</button>`
+      const connect = html`<button class="button slim" @click=${() => pages.openRoleConfig('model')}>连接模型</button>`
       render(
         html`
           <div class="bubble ib in tail reply-failed">⚠ ${message}</div>

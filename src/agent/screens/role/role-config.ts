@@ -25,7 +25,7 @@ const called = ({ name }: Character): string => name.trim() || '这个未命名�
 
 export interface RoleConfig {
   /** Shows the active role's form. */
-  open(): void
+  open(part?: 'model'): void
 }
 
 export const createRoleConfig = (): RoleConfig => {
@@ -126,9 +126,10 @@ export const createRoleConfig = (): RoleConfig => {
   for (const field of [name, prompt]) field.addEventListener('change', suitInnerState)
 
   return {
-    open() {
+    open(part) {
       fillRoleConfig(agent().getSettings())
       showOverlay(OVERLAY)
+      if (part) find(`cfg-${part}-part`).scrollIntoView()
     },
   }
 }
