@@ -3,7 +3,7 @@ import { guard } from 'lit-html/directives/guard.js'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { clockText, MINUTE_MS } from '../../../runtime/basics/date-rules'
 import { icon } from '../../../ui/icons/icon'
-import { homeAvatarHtml } from '../../../ui/pictures/avatar'
+import { homeAvatarHtml, userFaceHtml } from '../../../ui/pictures/avatar'
 import { renderMarkdownLite } from '../../../ui/text/markdown-lite'
 import type { AiFriendRow, PrivateLine } from '../../types'
 
@@ -14,6 +14,9 @@ export interface Thread {
   chosen: Set<string>
   choose(lineId: string): void
 }
+
+export const friendFaceHtml = ({ isUser, otherAvatar, otherName }: AiFriendRow) =>
+  isUser ? userFaceHtml() : homeAvatarHtml(otherAvatar, otherName || '?')
 
 const dateText = (at: number): string => {
   const date = new Date(at)
@@ -28,7 +31,7 @@ const lineHtml = (line: PrivateLine, afterPause: boolean, { owner, friend, chose
     <div class="ph-line ${own ? 'ph-own' : ''}" data-id=${line.id} @click=${() => choose(line.id)}>
       <button class="ph-line-tick" role="checkbox" aria-label="选择这条消息" aria-checked=${isChosen}>${icon('check')}</button>
       <div class="ph-line-said">
-        ${own ? homeAvatarHtml(owner.avatar, owner.name) : homeAvatarHtml(friend.otherAvatar, friend.otherName || '?')}
+        ${own ? homeAvatarHtml(owner.avatar, owner.name) : friendFaceHtml(friend)}
         <div class="ph-line-body">
           ${own ? nothing : html`<span class="ph-line-name cut">${line.senderName}</span>`}
           <div class="bubble">${renderMarkdownLite(line.content)}</div>

@@ -4,9 +4,9 @@ import { cutText } from '../../../runtime/basics/text-rules'
 import { messageOf } from '../../../runtime/basics/value-rules'
 import { agent } from '../../../ui/agent'
 import { ask, dialogs } from '../../../ui/overlays/dialog'
-import { homeAvatarHtml } from '../../../ui/pictures/avatar'
 import type { AiFriendRow } from '../../types'
 import { type PhoneView, viewHeadHtml } from '../page/phone-view'
+import { friendFaceHtml } from './chat-lines'
 import { phoneOpenChat } from './friend-chat'
 import './friends.css'
 
@@ -45,7 +45,7 @@ export const showFriends = (view: PhoneView): void => {
     return html`
       <div class="row ph-friend">
         <button class="ph-friend-open" @click=${() => open(friend)}>
-          ${homeAvatarHtml(friend.otherAvatar, friend.otherName || '?')}
+          ${friendFaceHtml(friend)}
           <span class="text"><strong class="cut">${name}</strong><span class="note cut">${cutText(friend.lastMessage, 60)}</span></span>
           <time class="small figures">${friend.lastAt ? timeText(friend.lastAt) : nothing}</time>
         </button>
