@@ -76,7 +76,11 @@ export const openFloralRecents = (): void => {
           ${floralArt('letter')}
           <h1>全部对话</h1>
         </header>
-        ${rows.length ? html`<div class="fl-sheet">${rows}</div>` : html`<p class="fl-closing">还没有对话</p>`}
+        ${
+          rows.length
+            ? html`<div class="fl-sheet">${rows}</div>`
+            : html`<p class="fl-closing">还没有对话</p><div class="fl-sheet" @click=${closeFloralRecents}>${firstChat()}</div>`
+        }
       </div>
     </section>
   `)

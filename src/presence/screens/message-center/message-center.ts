@@ -50,22 +50,19 @@ const rowHtml = ({ app, title, text }: PhoneNotification) => html`
 
 const openSystemPage = () => attempt(() => phone().plugins.VemoMedia.openNotificationSettings(), '打开系统设置失败')
 
-/** `isRefused` when the notifications could not even be asked for. */
-const nothingHtml = (why: string, isRefused = false) => {
-  const isCollected = agent().getSettings().messageAccess.aiEnabled
+const collect = () =>
+  attempt(async () => {
+    if (!(await agent().setMessageAccess(true)).ok) throw new Error('保存失败')
+  }, '保存失败')
+
+/** The next thing that has to be allowed before there can be any. */
+const wayOnHtml = (isRefused: boolean, retry: () => void) => {
+  if (!phone().hasPlugin('VemoMedia')) return html`<p class="note">只有安卓 App 能读到其他应用的通知。</p>`
+  if (isRefused) return html`<button class="button quiet allow" @click=${openSystemPage}>去系统设置授权</button>`
+  if (agent().getSettings().messageAccess.aiEnabled) return nothing
   return html`
-    <div class="empty-state">
-      ${letterbox}
-      <p class="voice">${why}</p>
-      ${
-        !phone().hasPlugin('VemoMedia')
-          ? html`<p class="note">只有安卓 App 能读到其他应用的通知。</p>`
-          : html`
-              ${isCollected ? nothing : html`<p class="note">先打开「我的 → 右上角 → 消息通知读取」，新通知才会留在这里，TA 也看得到。</p>`}
-              ${isRefused ? html`<button class="button quiet" @click=${openSystemPage}>去系统设置授权</button>` : nothing}
-            `
-      }
-    </div>
+    <p class="note">打开「消息通知读取」以后，新通知会留在这里，TA 也看得到。</p>
+    <button class="button quiet" @click=${() => collect().then(retry)}>打开</button>
   `
 }
 
@@ -77,12 +74,20 @@ export const createMessageCenter = (): (() => void) => {
   let found: PhoneNotification[] | string | undefined
   let readings = 0
 
+  const nothingHtml = (why: string, isRefused: boolean) => html`
+    <div class="empty-state">
+      ${letterbox}
+      <p class="voice">${why}</p>
+      ${wayOnHtml(isRefused, loadMessageCenter)}
+    </div>
+  `
+
   const listHtml = () => {
     if (found === undefined)
       return html`<p class="note reading"><span class="dots"><i></i><i></i><i></i></span>正在读取本机通知…</p>`
     if (typeof found === 'string') return nothingHtml(found, true)
     const shown = found.filter(({ app }) => tab === ALL || app.includes(tab))
-    return shown.length ? html`<ul>${shown.map(rowHtml)}</ul>` : nothingHtml('还没有可读取的消息通知')
+    return shown.length ? html`<ul>${shown.map(rowHtml)}</ul>` : nothingHtml('还没有可读取的消息通知', false)
   }
 
   const choose = (name: string) => {
