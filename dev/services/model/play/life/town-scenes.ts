@@ -6,6 +6,12 @@ interface Line {
   content: string
 }
 
+/** What still lies before a role today, and what it is doing now. */
+interface Plan {
+  title: string
+  startAt: number
+}
+
 const AT_PLACES: [RegExp, string[]][] = [
   [/咖啡|奶茶|甜品|早餐/, ['你先坐，我去点。三分糖，对吧？', '靠窗那张桌子空着，我占了。']],
   [/面馆|火锅|烧烤|食堂|居酒屋|酒吧/, ['好香。我本来只想路过的。', '老板说今天多送一份小菜，我们运气不错。']],
@@ -33,7 +39,8 @@ export const playTownScene = (
 ): string | undefined => {
   if (system.startsWith('【小城打卡回应】')) {
     const place = message.match(/在(.+?)的(?:公开打卡|已授权)/)?.[1] ?? '那里'
-    const isBusy = /"title":"[^"]*(?:上班|工作|睡)/.test(message)
+    const plans: Plan[] = JSON.parse(message.match(/你的安排：(\[.*?\])。/)?.[1] ?? '[]')
+    const isBusy = plans.some(({ title, startAt }) => startAt < Date.now() && /上班|工作|睡/.test(title))
     return JSON.stringify(
       isBusy
         ? { come: false, reason: '手上的事还没完，下次一定。' }
