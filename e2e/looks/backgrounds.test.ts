@@ -49,9 +49,11 @@ journey('a chat picture belongs to its role and its theme', 'android', async ({ 
   await switchTo(page, 'role1')
   await chooser.setFiles(await pictureFile(page, 'red', 2000, 1500))
   await toast(page, '聊天背景已更新')
-  expect(await isDressed()).toBe(false)
+  // The settings stay open over the change of role, and show what the new one wears.
+  const isShownThere = async () => (await page.locator('[data-custom-look=bg] .pictured').count()) === 1
+  expect([await isDressed(), await isShownThere()]).toEqual([false, false])
   await switchTo(page, 'role0')
-  expect(await isDressed()).toBe(true)
+  expect([await isDressed(), await isShownThere()]).toEqual([true, true])
   const size = await page.evaluate(async () => {
     const image = Object.assign(new Image(), {
       src: localStorage.getItem('vemo_android_theme:minimal:vemo_custom_bg_role0')!,
@@ -61,7 +63,6 @@ journey('a chat picture belongs to its role and its theme', 'android', async ({ 
   })
   expect(size).toEqual([1280, 960])
 
-  await openLookSettings(page)
   for (const [theme, dressed] of [
     ['暮星夜', false],
     ['苹果白', true],

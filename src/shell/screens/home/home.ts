@@ -77,6 +77,7 @@ const recoverAfterProfileChange = (): void => {
   // Only that panel is about one role. Whoever called, the others stay.
   writeClass(selectElement('#home-role-detail')!, 'open', false)
   pages.refreshHomeBgLayers()
+  pages.drawLookSettings()
   void pages.reloadVoiceSource()
   try {
     refreshHomeParts()
