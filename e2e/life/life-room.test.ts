@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { expect, onTestFinished } from 'vitest'
 import { startModelService } from '../../dev/services/model/service'
-import { to } from '../chatting'
+import { openByNotification, to } from '../chatting'
 import { journey } from '../journey'
 import { button, reads } from '../steps'
 import { storeChats } from '../stored-chats'
@@ -26,8 +26,11 @@ journey("a role's room keeps what is written there, and nothing takes the words 
   await page.evaluate(() => window.MorvikAgent.saveWorldSettings({ enabled: true }))
   await page.evaluate(() => window.dispatchEvent(new Event('vemo-android-life-changed')))
   expect(await words.inputValue()).toBe('<b>县志里的河</b>')
-  await page.keyboard.press('Escape')
-  await button(page, '继续编辑').tap()
+  for (const leave of [() => page.keyboard.press('Escape'), () => openByNotification(page, 'chat0')]) {
+    await leave()
+    await button(page, '继续编辑').tap()
+    await page.locator('.dialog').waitFor({ state: 'detached' })
+  }
   await button(page, '保存记录').tap()
   await page.locator('.is-sheet').waitFor({ state: 'detached' })
 

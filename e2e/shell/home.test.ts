@@ -202,6 +202,9 @@ journey('the back button closes one thing at a time, and the app last', 'android
   await page.locator('#home-diary').dispatchEvent('click')
   await page.getByText('写一页').click()
   for (const layer of ['#ios-journal .jn-sheet', '#ios-journal']) await closes(layer)
+  await page.locator('#home-moments-entry').dispatchEvent('click')
+  await page.locator('#mp-compose-open').click()
+  for (const layer of ['#mp-compose-panel', '#moments-page']) await closes(layer)
 
   expect(exits).toBe(0)
   await back()

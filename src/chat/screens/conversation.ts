@@ -2,6 +2,8 @@ import type { BranchPoint, ChatMessage, Conversation } from '../../agent/types'
 import { agent } from '../../ui/agent'
 import { selectElement, writeText } from '../../ui/elements'
 import { callLocalApi } from '../../ui/local-api'
+import { askToLeave } from '../../ui/overlays/form-overlay'
+import { placesLoseWords } from '../../ui/overlays/overlays'
 import { showToast } from '../../ui/overlays/toast'
 import { pages } from '../../ui/pages'
 import { markConversationRead } from '../../ui/stored/read-marks'
@@ -213,9 +215,10 @@ interface NotificationTap {
 }
 
 /** A notification was tapped. Calls ring elsewhere. */
-const openNotified = (event: Event): void => {
+const openNotified = async (event: Event): Promise<void> => {
   const { conversationId, kind } = (event as CustomEvent<NotificationTap>).detail
-  if (conversationId && kind !== 'call') void openConversation(conversationId)
+  if (!conversationId || kind === 'call') return
+  if (!placesLoseWords() || (await askToLeave())) await openConversation(conversationId)
 }
 
 export const startConversation = (): void => {

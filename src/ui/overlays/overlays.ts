@@ -15,6 +15,8 @@ export interface OverlayOptions {
   hidden?(): void
   /** A place rather than a form: it makes way, with all above it, when the app goes to a chat or another tab. */
   isPlace?: boolean
+  /** What is being written there is gone with it. */
+  losesWords?: boolean
   /** It came by itself over whatever was there, and does not go with that. */
   isCall?: boolean
 }
@@ -128,6 +130,10 @@ export const isWrittenIn = (id: string): boolean =>
   shownFrom(id)
     .flatMap((overlay) => [...overlay.querySelectorAll<HTMLInputElement>(WORD_FIELDS)])
     .some((field) => writtenIn.has(field) && field.value && field.offsetParent)
+
+/** Words would be lost if all places made way now. */
+export const placesLoseWords = (): boolean =>
+  shown.some(({ overlay, losesWords }) => losesWords && isWrittenIn(overlay.id))
 
 /**
  * Another role is the active one: it may have called. What is about the old one goes, with all that lies above it,

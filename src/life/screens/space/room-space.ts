@@ -177,6 +177,7 @@ export const createSpace = (id: string, label: string): RoomSpace => {
           host.dispatchEvent(new Event('spaceclose'))
         },
         isPlace: true,
+        losesWords: true,
       })
       host.querySelector<HTMLElement>('[data-space-close]')?.focus({ preventScroll: true })
       return () => shown === opening

@@ -122,6 +122,7 @@ export const createPhonePage = () => {
     }
     showOverlay(PAGE, {
       isPlace: true,
+      losesWords: true,
       back() {
         const inApp = !['lock', 'home'].includes(page.dataset.phView ?? '')
         if (inApp) goHome()

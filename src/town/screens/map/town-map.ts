@@ -252,6 +252,7 @@ export const createTownMap = (): VemoCityMap => {
     epoch += 1
     showOverlay(ID, {
       isPlace: true,
+      losesWords: true,
       back() {
         const dismiss = selectElement('.ct-sheet [data-action="dismiss"]')
         dismiss?.click()
