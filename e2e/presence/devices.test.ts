@@ -57,7 +57,7 @@ journey('the back button closes the app after the toy has stopped and all is sto
     await toy.setIntensity(30)
   })
   const sent: string[] = []
-  page.on('request', (request) => sent.push(...(request.postData()?.match(/a098020000|刚写下的|exitApp/) ?? [])))
+  page.on('request', (request) => sent.push(...(request.postData()?.match(/a098020000|刚写下的|exitApp/g) ?? [])))
   await page.evaluate(() => {
     void window.MorvikAgent.saveSettings({ userProfile: { background: '刚写下的' } })
     window.simulatedPhone!.pressBack()
