@@ -4,7 +4,7 @@ import { pages } from '../../ui/pages'
 import { afterReady } from '../../ui/ready'
 import { isNativeApp } from '../../ui/web-view/platform'
 import type { JournalBook, StickerTarget } from '../types'
-import { showAnniversaryBanner } from './anniversaries'
+import { showAnniversaryBanner } from './anniversaries/anniversaries'
 import { loadComingEvents } from './coming-events'
 
 const startJournal = (): void => {
@@ -25,8 +25,10 @@ export const createJournalScreens = () => {
   const journal = lateScreen(() => import('./book/journal').then((m) => m.createJournal()))
   const diaryPage = lateScreen(() => import('./plain/diary-page').then((m) => m.createDiaryPage()))
   const calendarPage = lateScreen(() => import('./plain/calendar-page').then((m) => m.createCalendarPage()))
-  const moodSheet = lateScreen(() => import('./plain/mood-sheet').then((m) => m.createMoodSheet()))
-  const anniversarySheet = lateScreen(() => import('./plain/anniversary-sheet').then((m) => m.createAnniversarySheet()))
+  const moodSheet = lateScreen(() => import('./mood/mood-sheet').then((m) => m.createMoodSheet()))
+  const anniversarySheet = lateScreen(() =>
+    import('./anniversaries/anniversary-sheet').then((m) => m.createAnniversarySheet()),
+  )
 
   /** The plain page is the web's, and stands in on a phone when the book cannot be loaded. */
   const bookOr = (kind: JournalBook, plainPage: typeof diaryPage) => async () => {

@@ -9,7 +9,7 @@ import { hideOverlay, showOverlay } from '../../../ui/overlays/overlays'
 import { pages } from '../../../ui/pages'
 import { toLocalDate } from '../../../ui/text/dates'
 import markup from './mood-sheet.html?raw'
-import './plain.css'
+import './mood-sheet.css'
 
 const EMOJIS = ['😊', '😌', '😔', '😤', '😴', '🥲', '🤍']
 

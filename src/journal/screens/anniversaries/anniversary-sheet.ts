@@ -10,10 +10,10 @@ import { dialogs } from '../../../ui/overlays/dialog'
 import { hideForNewRole, showOverlay } from '../../../ui/overlays/overlays'
 import { pages } from '../../../ui/pages'
 import type { DatedAnniversary } from '../../anniversary-rules'
-import { loadAnniversaries, showAnniversaryBanner } from '../anniversaries'
 import { fieldsOf, fillFields } from '../forms'
+import { loadAnniversaries, showAnniversaryBanner } from './anniversaries'
 import markup from './anniversary-sheet.html?raw'
-import './plain.css'
+import './anniversary-sheet.css'
 
 const SHEET = 'ov-anniv'
 

@@ -1,7 +1,7 @@
-import { selectElement, writeAttribute, writeText } from '../../ui/elements'
-import { callLocalApi } from '../../ui/local-api'
-import { toLocalDate } from '../../ui/text/dates'
-import type { DatedAnniversary } from '../anniversary-rules'
+import { selectElement, writeAttribute, writeText } from '../../../ui/elements'
+import { callLocalApi } from '../../../ui/local-api'
+import { toLocalDate } from '../../../ui/text/dates'
+import type { DatedAnniversary } from '../../anniversary-rules'
 
 /** Those of the active role, the soonest first; null when they cannot be read. */
 export const loadAnniversaries = (): Promise<DatedAnniversary[] | null> =>
