@@ -130,7 +130,7 @@ export const createBackupScreen = () => {
     const { filename, bytes, shared, path, missingMedia } = await backup.exportSnapshot({
       onProgress: ({ done, total }) => setBackupStatus(`${done}/${total}\u3000正在打包图片和语音…`),
     })
-    const file = `${filename}（约 ${(bytes / 1_048_576).toFixed(1)} MB）`
+    const file = `${filename}（约 ${Math.max(bytes / 1_048_576, 0.1).toFixed(1)} MB）`
     const done = shared ? `已导出 ${file}，记得存到网盘或发给自己。` : `已保存 ${file}：${path}`
     if (missingMedia) setBackupStatus(`${done}\n有 ${missingMedia} 个图片或语音读不出来或装不下，不在备份里。`, 'warn')
     else setBackupStatus(done, 'ok')
