@@ -57,7 +57,7 @@ const createPostTool = (rt: Runtime): LocalTool => ({
       ok: true,
       momentId: id,
       asVoice: voice !== null,
-      message: `发出去了${voice ? '（语音动态）' : ''}，用户在「名册 → 朋友圈」能看到；其他角色可能会来评论。${wantsVoice && !voice ? whyText : ''}`,
+      message: `发出去了${voice ? '（语音动态）' : ''}，用户在「朋友圈」能看到；其他角色可能会来评论。${wantsVoice && !voice ? whyText : ''}`,
     }
   },
 })
