@@ -146,10 +146,14 @@ export const createVersionTurns = (rt: Runtime, inQueue: Turns['runInConversatio
     async continueReply({ conversationId, localDate }, callbacks = {}) {
       const { characterId: roleId } = rt.conversations.requireOwnConversation(conversationId)
       const context = { roleId, conversationId }
-      const withToy = rt.controllers.device()?.isConnected() && !rt.roles.isWithMinor(roleId)
-      const event = withToy ? PRESSED_CONTINUE : SILENCE
-      rt.messages.append(newMessage(rt, context, { role: 'user', event: true, ...event }))
-      await rt.records.persistDb()
+      const last = rt.conversations.conversationMessages(conversationId).at(-1)
+      // When its reply has failed, the user's last word still waits for one, and nobody is silent.
+      if (last?.role !== 'user' || last.event) {
+        const withToy = rt.controllers.device()?.isConnected() && !rt.roles.isWithMinor(roleId)
+        const event = withToy ? PRESSED_CONTINUE : SILENCE
+        rt.messages.append(newMessage(rt, context, { role: 'user', event: true, ...event }))
+        await rt.records.persistDb()
+      }
       callbacks.onConversation?.(conversationId)
 
       return rt.replies.withToolResults(async (toolExecutions) => {

@@ -441,3 +441,15 @@ test('a role may go on without an answer', async () => {
   expect(messages[2]).toMatchObject({ event: true, eventLabel: '没有回复' })
   expect(service.requests.at(-1)?.body.messages.at(-1)).toMatchObject({ role: 'user', content: messages[2]?.content })
 })
+
+test('going on answers the words whose reply has failed', async () => {
+  const { rt, speak, after } = await openChat()
+  service.script({ error: { status: 401, message: '坏了' } })
+  await expect(speak('在吗')).rejects.toThrow()
+  const { id } = rt.records.db().conversations[0]!
+  await after(rt.turns.continueReply({ conversationId: id }))
+  expect(rt.records.db().messages.map(({ role, event }) => [role, event])).toEqual([
+    ['user', undefined],
+    ['assistant', undefined],
+  ])
+})
