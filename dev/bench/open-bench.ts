@@ -51,7 +51,6 @@ const benchPages: Plugin = {
   configurePreviewServer({ middlewares }) {
     middlewares.use('/records.json', (_request, response) => response.end(JSON.stringify(makeRecords(100_000))))
     middlewares.use('/few-records.json', (_request, response) => response.end(JSON.stringify(makeRecords(1000))))
-    middlewares.use('/one-chat.json', (_request, response) => response.end(JSON.stringify(makeRecords(5000, 1))))
   },
 }
 
@@ -77,10 +76,10 @@ export const openBench = async (): Promise<Bench & { close(): Promise<void> }> =
   await seeding.evaluate(bootScreenGone)
   await seeding.evaluate(saveData)
   await seeding.close()
-  for (const [platform, records] of Object.entries({ android: 'records.json', ios: 'one-chat.json' })) {
+  for (const platform of ['android', 'ios']) {
     const phone = await context.newPage()
     await phone.goto(`${pageUrl}_phone/${platform}/beside`)
-    await phone.evaluate(storeOnPhone, pageUrl + records)
+    await phone.evaluate(storeOnPhone, `${pageUrl}records.json`)
     await phone.close()
   }
 
