@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core'
 export interface Bench {
   /** An empty page of the same origin, over the same storage. */
   beside(): Promise<Page>
-  /** Starts the app there, over the records of 100,000 messages. */
+  /** Starts the app there, over the records of 100,000 messages; the iPhone has one chat of 5,000. */
   start(page: Page, platform?: 'web' | 'android' | 'ios'): Promise<void>
 }
 

@@ -51,6 +51,7 @@ const benchPages: Plugin = {
   configurePreviewServer({ middlewares }) {
     middlewares.use('/records.json', (_request, response) => response.end(JSON.stringify(makeRecords(100_000))))
     middlewares.use('/few-records.json', (_request, response) => response.end(JSON.stringify(makeRecords(1000))))
+    middlewares.use('/one-chat.json', (_request, response) => response.end(JSON.stringify(makeRecords(5000, 1))))
   },
 }
 
@@ -76,10 +77,10 @@ export const openBench = async (): Promise<Bench & { close(): Promise<void> }> =
   await seeding.evaluate(bootScreenGone)
   await seeding.evaluate(saveData)
   await seeding.close()
-  for (const platform of ['android', 'ios']) {
+  for (const [platform, records] of Object.entries({ android: 'records.json', ios: 'one-chat.json' })) {
     const phone = await context.newPage()
     await phone.goto(`${pageUrl}_phone/${platform}/beside`)
-    await phone.evaluate(storeOnPhone, `${pageUrl}records.json`)
+    await phone.evaluate(storeOnPhone, pageUrl + records)
     await phone.close()
   }
 

@@ -21,8 +21,8 @@ const MINUTE = 60_000
 const contentOf = (at: number) =>
   Array.from({ length: 1 + ((at * 7) % 8) }, (_, line) => SENTENCES[(at * 5 + line * 3) % SENTENCES.length]).join('\n')
 
-/** The stored texts of somebody who has written that many messages, by their keys. */
-export const makeRecords = (messageCount: number): Record<string, string> => {
+/** The stored texts of somebody who has written that many messages, in so many chats, by their keys. */
+export const makeRecords = (messageCount: number, chats = 24): Record<string, string> => {
   const facts = { platform: 'web', now: FIRST_DAY + messageCount * MINUTE, timeZone: 'Asia/Shanghai' } as const
   const profiles = NAMES.map((name, at) => ({ id: `profile_${at}`, character: { name }, createdAt: FIRST_DAY }))
   // A role that posts by chance would bring its saves into a measure.
@@ -45,7 +45,7 @@ export const makeRecords = (messageCount: number): Record<string, string> => {
   )
   const messages = Array.from({ length: messageCount }, (_, at): ChatMessage => {
     // People stay with one chat for a while.
-    const { id: conversationId, characterId } = conversations[Math.floor(at / 40) % conversations.length]!
+    const { id: conversationId, characterId } = conversations[Math.floor(at / 40) % chats]!
     const message = {
       id: `msg_${at}`,
       conversationId,
