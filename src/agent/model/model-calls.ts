@@ -59,7 +59,7 @@ const RETRY_WAITS = [1500, 4000, 8000]
 const LIST_LIMIT_MS = 30_000
 
 const checkProvider = (provider: ProviderConfig, onAndroid: boolean): void => {
-  if (onAndroid && !provider.type) throw modelError('请先在「角色与接入」中选择接入服务')
+  if (onAndroid && !provider.type) throw modelError('请先在「角色与模型」中选择接入服务')
   if (!provider.apiKey) throw modelError('请先在「角色与模型」中填写 API Key')
   if (!provider.model) throw modelError('请先填写模型名称')
 }
