@@ -1,13 +1,13 @@
 import { mkdirSync } from 'node:fs'
 import { type BrowserContext, chromium, type Page } from 'playwright-core'
 import { afterAll, expect, inject, test } from 'vitest'
+import type {} from '#src/app/morvik-agent'
+import type { PlatformName } from '#src/platform/phone'
 import { findBrowser } from '../dev/browser'
 // What steps find on the page's window.
 import type {} from '../dev/phone/browser/messages'
 import { addressCookie } from '../dev/services/addresses'
 import type { PracticeService } from '../dev/services/practice-service'
-import type {} from '../src/app/morvik-agent'
-import type { PlatformName } from '../src/platform/phone'
 import { noMomentDue, storeTexts } from './stored-texts'
 
 const QUERIES: Record<PlatformName, string> = { web: '', android: '?phone=android', ios: '?phone=ios' }

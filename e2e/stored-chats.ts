@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
-import type { ChatMessage, Conversation } from '../src/agent/types'
-import type { Character } from '../src/runtime/types'
+import type { ChatMessage, Conversation } from '#src/agent/types'
+import type { Character } from '#src/runtime/types'
 import { waitForHome } from './journey'
 import { noMomentDue, restartWith } from './stored-texts'
 

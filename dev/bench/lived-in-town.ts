@@ -1,5 +1,5 @@
-import { normalizeCityState } from '../../src/town/state-rules'
-import type { CityState, CityVisit } from '../../src/town/types'
+import { normalizeCityState } from '#src/town/state-rules'
+import type { CityState, CityVisit } from '#src/town/types'
 
 const VISITS = 5000
 const PLACES = ['cafe', 'park', 'beach', 'books', 'tea', 'cinema', 'office', 'market', 'gym', 'wheel']

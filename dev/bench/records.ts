@@ -1,7 +1,7 @@
-import type { ChatMessage, Conversation } from '../../src/agent/types'
-import { normalizeData } from '../../src/runtime/records/data-rules'
-import { DB_STORE_KEY, SETTINGS_STORE_KEY } from '../../src/runtime/records/records'
-import { normalizeSettings } from '../../src/runtime/records/settings-rules'
+import type { ChatMessage, Conversation } from '#src/agent/types'
+import { normalizeData } from '#src/runtime/records/data-rules'
+import { DB_STORE_KEY, SETTINGS_STORE_KEY } from '#src/runtime/records/records'
+import { normalizeSettings } from '#src/runtime/records/settings-rules'
 
 const NAMES = ['沈砚', '阿宁', '小满', '顾言', '林溪', '周也', '许知', '江眠']
 const SENTENCES = [

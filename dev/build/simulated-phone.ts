@@ -53,7 +53,7 @@ const withScripts = (page: string, url?: string): string => {
 export const simulatedPhone = (): Plugin => {
   const usePhones = async (middlewares: Connect.Server) => {
     // Only servers load it; a build reads this file too.
-    const { module } = await runnerImport<typeof import('../phone/browser/server')>('./dev/phone/browser/server.ts')
+    const { module } = await runnerImport<typeof import('#dev/phone/browser/server')>('./dev/phone/browser/server.ts')
     middlewares.use(giveCookie)
     middlewares.use(giveAddresses)
     middlewares.use(module.createPhoneServer(bridgeScript))

@@ -1,6 +1,6 @@
-import type { Measure } from '../bench/measure'
-import { openBench } from '../bench/open-bench'
-import { requireBrowser } from '../browser'
+import type { Measure } from '#dev/bench/measure'
+import { openBench } from '#dev/bench/open-bench'
+import { requireBrowser } from '#dev/browser'
 import { buildPage, stop } from './run'
 
 const RUNS = 5

@@ -1,9 +1,9 @@
 import { chromium, type Page } from 'playwright-core'
 import { preview } from 'vite'
-import type {} from '../../src/app/morvik-agent'
-import { findBrowser } from '../browser'
-import { portrait } from '../portraits/portrait'
-import { startModelService } from '../services/model/service'
+import { findBrowser } from '#dev/browser'
+import { portrait } from '#dev/portraits/portrait'
+import { startModelService } from '#dev/services/model/service'
+import type {} from '#src/app/morvik-agent'
 import { buildPage } from './run'
 
 // `node dev/run.js picture` takes the README's pictures anew: the home and a chat; and where roles and people live.

@@ -1,7 +1,7 @@
 import { createServer, preview } from 'vite'
-import { addressCookie } from '../services/addresses'
-import { PRACTICE_SERVICES } from '../services/all'
-import { startModelService } from '../services/model/service'
+import { addressCookie } from '#dev/services/addresses'
+import { PRACTICE_SERVICES } from '#dev/services/all'
+import { startModelService } from '#dev/services/model/service'
 import { buildPage, stop } from './run'
 
 const explainPort = (port: number) => (error: { code?: string; message: string }) => {

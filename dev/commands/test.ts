@@ -1,5 +1,5 @@
 import { startVitest } from 'vitest/node'
-import { requireBrowser, wishForWebKit } from '../browser'
+import { requireBrowser, wishForWebKit } from '#dev/browser'
 import { checkSources } from './quick-checks'
 
 requireBrowser()

@@ -1,5 +1,5 @@
 import { readdirSync, readFileSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { dirname, join, relative } from 'node:path'
 import { expect, test } from 'vitest'
 
 interface Border {
@@ -37,8 +37,10 @@ const BORDERS: Border[] = [
 
 const importsOf = (file: string): string[] => {
   const text = readFileSync(join('src', `${file}.ts`), 'utf8')
-  const found = text.matchAll(/(?:\bfrom|\bimport|\bimport\()\s*'(\.[^']*)'/g)
-  return Array.from(found, ([, path]) => join(dirname(file), path!)).filter((path) => !/\.(css|html|js|svg)/.test(path))
+  const found = text.matchAll(/(?:\bfrom|\bimport|\bimport\()\s*'([#.][^']*)'/g)
+  return Array.from(found, ([, path]) =>
+    path!.startsWith('#') ? relative('src', path!.slice(1)) : join(dirname(file), path!),
+  ).filter((path) => !/\.(css|html|js|svg)/.test(path))
 }
 
 test('the parts of the app import only what they may', () => {

@@ -1,4 +1,4 @@
-import type { PhonePlugins } from '../../src/platform/plugins'
+import type { PhonePlugins } from '#src/platform/plugins/index'
 import { createBluetoothHandle } from './bluetooth-handle'
 import type { Native } from './native/native'
 import type { PluginEvents } from './plugin-events'

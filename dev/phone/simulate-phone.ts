@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
-import type { GeoFix, HttpFetch, Phone, PlatformName } from '../../src/platform/phone'
-import type { PhonePlugins } from '../../src/platform/plugins'
+import type { GeoFix, HttpFetch, Phone, PlatformName } from '#src/platform/phone'
+import type { PhonePlugins } from '#src/platform/plugins/index'
 import { type Device, temporaryFolder } from './native/device'
 import { type Native, startNative } from './native/native'
 import { fileOnDevice } from './native/plugins/filesystem'

@@ -1,4 +1,4 @@
-import type { Clock } from '../../src/platform/phone'
+import type { Clock } from '#src/platform/phone'
 
 export interface TestClock extends Clock {
   /** Moves on, running what becomes due in its order and letting promises settle after each. */

@@ -1,4 +1,4 @@
-import type { HttpFetch } from '../../src/platform/phone'
+import type { HttpFetch } from '#src/platform/phone'
 import type { SimulatedPhone } from './simulate-phone'
 
 /** Real requests under a phone whose time the test moves. */

@@ -1,4 +1,4 @@
-import type { Shelf } from '../../src/platform/phone'
+import type { Shelf } from '#src/platform/phone'
 import type { Device } from './native/device'
 
 const stored = new WeakMap<Device, Map<string, unknown>>()

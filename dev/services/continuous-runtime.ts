@@ -1,4 +1,4 @@
-import type { RuntimeEvent } from '../../src/presence/continuous/event-rules'
+import type { RuntimeEvent } from '#src/presence/continuous/event-rules'
 import { need, type PracticeService, refusal, startPracticeService } from './practice-service'
 
 export const RUNTIME_ADDRESS = 'https://runtime.test'

@@ -1,4 +1,4 @@
-import { GEMINI_ADDRESS } from '../../src/voice/notes/listen-rules'
+import { GEMINI_ADDRESS } from '#src/voice/notes/listen-rules'
 import { need, startPracticeService } from './practice-service'
 import { HEARD_WORDS } from './speech'
 

@@ -4,7 +4,7 @@ import type { AddressInfo } from 'node:net'
 import type { Duplex } from 'node:stream'
 import { buffer, text } from 'node:stream/consumers'
 import { pipeline } from 'node:stream/promises'
-import type { HttpFetch } from '../../src/platform/phone'
+import type { HttpFetch } from '#src/platform/phone'
 
 export interface ServiceRequest<Caller> {
   /** Method and path: "GET /v1/emotion". */

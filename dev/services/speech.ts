@@ -1,5 +1,5 @@
 import { type WebSocket, WebSocketServer } from 'ws'
-import { decodePcm16, pcm16Base64 } from '../../src/voice/speech/pcm-rules'
+import { decodePcm16, pcm16Base64 } from '#src/voice/speech/pcm-rules'
 import { hum } from './hum'
 import { type PracticeService, startPracticeService } from './practice-service'
 

@@ -1,5 +1,5 @@
 import { expect } from 'vitest'
-import { startModelService } from '../../dev/services/model/service'
+import { startModelService } from '#dev/services/model/service'
 import { journey } from '../journey'
 
 /** 800 by 600, red outside of the middle square. */

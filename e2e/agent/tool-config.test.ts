@@ -1,5 +1,5 @@
 import { expect } from 'vitest'
-import { startMcpServer } from '../../dev/services/mcp/server'
+import { startMcpServer } from '#dev/services/mcp/server'
 import { journey } from '../journey'
 
 journey('the user decides what roles may do, and connects an MCP server', 'android', async ({ start }) => {

@@ -1,8 +1,8 @@
 import { readFileSync } from 'node:fs'
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
-import { NOTION_PAGE_LINK, NOTION_TOKEN, startNotion } from '../../dev/services/keeping/notion'
-import { startUpdateSite, UPDATE_SITE } from '../../dev/services/keeping/update-site'
+import { NOTION_PAGE_LINK, NOTION_TOKEN, startNotion } from '#dev/services/keeping/notion'
+import { startUpdateSite, UPDATE_SITE } from '#dev/services/keeping/update-site'
 import { journey, waitForHome } from '../journey'
 import { storeChats, textsOf } from '../stored-chats'
 

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import type { Locator, Page } from 'playwright-core'
 import { expect } from 'vitest'
-import type { Note } from '../../src/runtime/types'
+import type { Note } from '#src/runtime/types'
 import { seatPlayers } from '../games'
 import { journey, waitForHome } from '../journey'
 

@@ -1,5 +1,5 @@
 import { expect } from 'vitest'
-import { startModelService } from '../../dev/services/model/service'
+import { startModelService } from '#dev/services/model/service'
 import { connect, say } from '../chatting'
 import { journey, waitForHome } from '../journey'
 import { button, reads } from '../steps'

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { expect, onTestFinished } from 'vitest'
-import { startModelService } from '../../dev/services/model/service'
+import { startModelService } from '#dev/services/model/service'
 import { openByNotification, to } from '../chatting'
 import { journey } from '../journey'
 import { button, reads } from '../steps'

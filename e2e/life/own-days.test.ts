@@ -1,6 +1,6 @@
 import { expect, onTestFinished } from 'vitest'
-import { startModelService } from '../../dev/services/model/service'
-import type {} from '../../src/life/screens/life-screens'
+import { startModelService } from '#dev/services/model/service'
+import type {} from '#src/life/screens/life-screens'
 import { connect, say } from '../chatting'
 import { journey } from '../journey'
 import { button, reads } from '../steps'

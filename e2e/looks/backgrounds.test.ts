@@ -1,7 +1,7 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
-import type {} from '../../src/ui/pictures/theme-bg'
+import type {} from '#src/ui/pictures/theme-bg'
 import { journey, statusBarOf, waitForHome } from '../journey'
 import { chooseFile, openLookSettings, pictureFile } from '../own-pictures'
 import { storeChats } from '../stored-chats'

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, vi } from 'vitest'
-import type { PlatformName } from '../../src/platform/phone'
+import type { PlatformName } from '#src/platform/phone'
 import { openFromHome } from '../chatting'
 import { journey } from '../journey'
 import { chooseFile, openLookSettings, PICTURES, pictureFile, unreadableTexts } from '../own-pictures'

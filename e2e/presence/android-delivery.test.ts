@@ -1,6 +1,6 @@
 import { expect } from 'vitest'
-import { COMPANION_ADDRESS, startCompanionServer } from '../../dev/services/companion/server'
-import { startModelService } from '../../dev/services/model/service'
+import { COMPANION_ADDRESS, startCompanionServer } from '#dev/services/companion/server'
+import { startModelService } from '#dev/services/model/service'
 import { connect } from '../chatting'
 import { journey } from '../journey'
 import { leave, meet, standsInChatWith, startByTap, tap } from '../notified'

@@ -1,6 +1,6 @@
 import { expect } from 'vitest'
-import { BACKEND_ADDRESS, startPushBackend } from '../../dev/services/ios/backend'
-import { startModelService } from '../../dev/services/model/service'
+import { BACKEND_ADDRESS, startPushBackend } from '#dev/services/ios/backend'
+import { startModelService } from '#dev/services/model/service'
 import { connect } from '../chatting'
 import { journey } from '../journey'
 import { leave, meet, notifications, standsInChatWith, startByTap, tap } from '../notified'

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
-import type { AppLockController } from '../../src/runtime/controllers'
+import type { AppLockController } from '#src/runtime/controllers'
 import { goHome, openByNotification, openFromHome, words } from '../chatting'
 import { journey, waitForHome } from '../journey'
 import { storeChats } from '../stored-chats'

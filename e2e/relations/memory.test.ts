@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect } from 'vitest'
-import { type ModelService, startModelService } from '../../dev/services/model/service'
+import { type ModelService, startModelService } from '#dev/services/model/service'
 import { journey } from '../journey'
 
 let service: ModelService

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished } from 'vitest'
-import { startModelService } from '../../dev/services/model/service'
+import { startModelService } from '#dev/services/model/service'
 import { journey } from '../journey'
 import { storeRecords } from '../stored-chats'
 

@@ -1,6 +1,6 @@
 import type { CapacitorGlobal } from '@capacitor/core'
 import { expect } from 'vitest'
-import type { PhonePlugins } from '../../src/platform/plugins'
+import type { PhonePlugins } from '#src/platform/plugins/index'
 import { journey, waitForHome } from '../journey'
 
 type NativeWindow = Window & { Capacitor: CapacitorGlobal & { Plugins: PhonePlugins } }

@@ -1,5 +1,5 @@
 import { expect } from 'vitest'
-import { COMPANION_ADDRESS, startCompanionServer } from '../../dev/services/companion/server'
+import { COMPANION_ADDRESS, startCompanionServer } from '#dev/services/companion/server'
 import { journey } from '../journey'
 
 journey('the page in a browser finds a practice service under its https address', 'web', async ({ start, reach }) => {

@@ -1,5 +1,5 @@
 import { expect, onTestFinished } from 'vitest'
-import { startModelService } from '../../dev/services/model/service'
+import { startModelService } from '#dev/services/model/service'
 import { connect, openFromHome, words } from '../chatting'
 import { journey } from '../journey'
 import { storeChats } from '../stored-chats'

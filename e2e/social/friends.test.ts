@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished } from 'vitest'
-import { type PracticeCompanionServer, startCompanionServer } from '../../dev/services/companion/server'
-import { startModelService } from '../../dev/services/model/service'
+import { type PracticeCompanionServer, startCompanionServer } from '#dev/services/companion/server'
+import { startModelService } from '#dev/services/model/service'
 import { connect } from '../chatting'
 import { journey, waitForHome } from '../journey'
 

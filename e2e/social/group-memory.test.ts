@@ -1,6 +1,6 @@
 import { expect } from 'vitest'
-import { COMPANION_TOKEN, startCompanionServer } from '../../dev/services/companion/server'
-import { startModelService } from '../../dev/services/model/service'
+import { COMPANION_TOKEN, startCompanionServer } from '#dev/services/companion/server'
+import { startModelService } from '#dev/services/model/service'
 import { connect } from '../chatting'
 import { journey, waitForHome } from '../journey'
 

@@ -1,6 +1,6 @@
 import { expect, onTestFinished } from 'vitest'
-import { startModelService } from '../../dev/services/model/service'
-import type { PlatformName } from '../../src/platform/phone'
+import { startModelService } from '#dev/services/model/service'
+import type { PlatformName } from '#src/platform/phone'
 import { connect, openFromHome, say, words } from '../chatting'
 import { journey } from '../journey'
 import { button } from '../steps'

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
-import { startNearbyPlaces, startPlaceSearch, startTileService } from '../../dev/services/maps/services'
+import { startNearbyPlaces, startPlaceSearch, startTileService } from '#dev/services/maps/services'
 import { journey } from '../journey'
 import { button } from '../steps'
 import { touches } from '../touches'

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect } from 'vitest'
-import { startModelService } from '../../dev/services/model/service'
+import { startModelService } from '#dev/services/model/service'
 import { connect, openFromHome } from '../chatting'
 import { journey } from '../journey'
 import { pictureFile, unreadableTexts } from '../own-pictures'

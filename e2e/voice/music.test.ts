@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished } from 'vitest'
-import { startModelService } from '../../dev/services/model/service'
+import { startModelService } from '#dev/services/model/service'
 import { connect, goHome, openFromHome, to, words } from '../chatting'
 import { journey, waitForHome } from '../journey'
 import { button } from '../steps'

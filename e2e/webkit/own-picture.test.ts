@@ -1,6 +1,6 @@
 import { expect, inject, test } from 'vitest'
-import { hasWebKit } from '../../dev/browser'
-import type {} from '../../src/ui/pictures/theme-bg'
+import { hasWebKit } from '#dev/browser'
+import type {} from '#src/ui/pictures/theme-bg'
 import { faintTexts, WITHOUT_LETTERS } from '../own-pictures'
 import { eventually, openWebKit } from './driver'
 

@@ -1,4 +1,4 @@
-import type { Runtime } from '../runtime/runtime'
+import type { Runtime } from '#src/runtime/runtime'
 import type { ChatMessage, Conversation, ToolContext } from './types'
 
 /** The chats in the data record. Messages come in list order. */

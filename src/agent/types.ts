@@ -1,8 +1,8 @@
-import type { WalletTransfer } from '../role-phone/types'
-import type { Frozen } from '../runtime/basics/frozen-rules'
-import type { ProviderConfig } from '../runtime/types'
-import type { CityCard } from '../town/types'
-import type { SongCard } from '../voice/types'
+import type { WalletTransfer } from '#src/role-phone/types'
+import type { Frozen } from '#src/runtime/basics/frozen-rules'
+import type { ProviderConfig } from '#src/runtime/types'
+import type { CityCard } from '#src/town/types'
+import type { SongCard } from '#src/voice/types'
 
 /** One chat between the user and one role. */
 export interface Conversation {

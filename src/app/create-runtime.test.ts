@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Phone } from '../platform/phone'
+import type { Phone } from '#src/platform/phone'
 import { createRuntime } from './create-runtime'
 
 const phone = { clock: { now: () => 1_700_000_000_000 }, random: () => 0.5 } as Phone

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { startWithRoles } from '../../dev/phone/apps/test-roles'
-import type { Runtime } from '../runtime/runtime'
+import { startWithRoles } from '#dev/phone/apps/test-roles'
+import type { Runtime } from '#src/runtime/runtime'
 import { createMorvikAgent, type MorvikAgent } from './morvik-agent'
 
 type Work = (agent: MorvikAgent, chat: { id: string; reply: string }) => Promise<unknown>

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { startWithTools } from '../../dev/phone/apps/test-tools'
-import type { PlatformName } from '../platform/types'
+import { startWithTools } from '#dev/phone/apps/test-tools'
+import type { PlatformName } from '#src/platform/types'
 
 const names = (text: string) => text.trim().split(/\s+/)
 

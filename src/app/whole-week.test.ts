@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
-import { startWithRoles } from '../../dev/phone/apps/test-roles'
-import { createRolePlay } from '../../dev/services/model/play/role-play'
+import { startWithRoles } from '#dev/phone/apps/test-roles'
+import { createRolePlay } from '#dev/services/model/play/role-play'
 import { createMorvikAgent } from './morvik-agent'
 
 const MINUTE = 60_000

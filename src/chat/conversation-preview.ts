@@ -1,5 +1,5 @@
-import { chatViewMessages } from '../agent/history/history-window-rules'
-import type { Runtime } from '../runtime/runtime'
+import { chatViewMessages } from '#src/agent/history/history-window-rules'
+import type { Runtime } from '#src/runtime/runtime'
 import { eventText } from './history/history-view-rules'
 
 /** What was said last in a chat. */

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { createMessages } from '../runtime/records/messages'
-import type { Records } from '../runtime/records/records'
-import type { AgentDb } from '../runtime/types'
+import { createMessages } from '#src/runtime/records/messages'
+import type { Records } from '#src/runtime/records/records'
+import type { AgentDb } from '#src/runtime/types'
 import { unreadSummary, usageSince } from './message-count-rules'
 
 const message = (conversationId: string, createdAt: number, rest = {}) => ({

@@ -1,4 +1,4 @@
-import type { AgentDb, ChatLog } from '../runtime/types'
+import type { AgentDb, ChatLog } from '#src/runtime/types'
 
 /** When the user last looked at a chat, by its id, and at the moments. Kept on the device. */
 export interface ReadMarks {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { createTestRuntime } from '../../dev/phone/apps/test-runtime'
+import { createTestRuntime } from '#dev/phone/apps/test-runtime'
 import { createPinnedNotes } from './pinned-notes'
 
 test('a pinned message is a copy in its own role; a hundred are enough', async () => {

@@ -1,7 +1,7 @@
-import { deepClone } from '../runtime/basics/clone-rules'
-import { cutText } from '../runtime/basics/text-rules'
-import type { Runtime } from '../runtime/runtime'
-import type { PinnedNote } from '../runtime/types'
+import { deepClone } from '#src/runtime/basics/clone-rules'
+import { cutText } from '#src/runtime/basics/text-rules'
+import type { Runtime } from '#src/runtime/runtime'
+import type { PinnedNote } from '#src/runtime/types'
 
 const PINNED_NOTES_MAX = 100
 

@@ -1,5 +1,5 @@
-import { itemLine, type PromptRows, shortLine } from '../agent/prompt/prompt-row-rules'
-import type { Runtime } from '../runtime/runtime'
+import { itemLine, type PromptRows, shortLine } from '#src/agent/prompt/prompt-row-rules'
+import type { Runtime } from '#src/runtime/runtime'
 
 const PINNED =
   '【被钉起来的重要话】这些是 TA 特意钉成便签的话，可见在 TA 心里有分量。你可以记着，在合适的时候呼应或提起，不必点明它们被钉过。'

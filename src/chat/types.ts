@@ -1,4 +1,4 @@
-import type { ChatMessage } from '../agent/types'
+import type { ChatMessage } from '#src/agent/types'
 
 /** A stored message, or one that is only about to be stored. */
 export type ShownMessage = Pick<ChatMessage, 'role' | 'content'> & Partial<ChatMessage>

@@ -1,4 +1,4 @@
-import { clamp } from '../runtime/basics/value-rules'
+import { clamp } from '#src/runtime/basics/value-rules'
 
 /** A picture drawn about its centre, then moved by so many pixels. */
 export interface Zoom {

@@ -1,5 +1,5 @@
-import { daysBetween } from '../runtime/basics/date-rules'
-import type { Anniversary } from '../runtime/types'
+import { daysBetween } from '#src/runtime/basics/date-rules'
+import type { Anniversary } from '#src/runtime/types'
 
 export interface DatedAnniversary extends Anniversary {
   isToday: boolean

@@ -1,7 +1,7 @@
-import type { PromptRows } from '../agent/prompt/prompt-row-rules'
-import { localToday } from '../runtime/basics/date-rules'
-import type { Runtime } from '../runtime/runtime'
-import type { CalendarEvent, Mood } from '../runtime/types'
+import type { PromptRows } from '#src/agent/prompt/prompt-row-rules'
+import { localToday } from '#src/runtime/basics/date-rules'
+import type { Runtime } from '#src/runtime/runtime'
+import type { CalendarEvent, Mood } from '#src/runtime/types'
 import { decorateAnniversary } from './anniversary-rules'
 
 const moodLine = ({ date, emoji, note }: Mood): string => [date, emoji, note].filter(Boolean).join(' ')

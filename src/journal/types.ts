@@ -1,4 +1,4 @@
-import type { LookImage } from '../chat/text/look-marker-rules'
+import type { LookImage } from '#src/chat/text/look-marker-rules'
 
 export type JournalBook = 'shared' | 'phone' | 'calendar'
 

@@ -1,4 +1,4 @@
-import type { ChatMessage } from '../agent/types'
+import type { ChatMessage } from '#src/agent/types'
 import { boundsOfDate, localDateInZone } from './zone-rules'
 
 /** The user wrote to the role, or sent something. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { startWithRoles } from '../../dev/phone/apps/test-roles'
+import { startWithRoles } from '#dev/phone/apps/test-roles'
 
 test('a role that speaks outside a chat knows itself, the user, and its newest memories', async () => {
   const { rt, phone } = await startWithRoles({ lin: { assistantRemark: '小祖宗', userRemark: '木头' } })

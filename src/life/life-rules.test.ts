@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { fnv1a32 } from '../runtime/basics/text-rules'
+import { fnv1a32 } from '#src/runtime/basics/text-rules'
 import { normalizeBabySystem } from './baby-rules'
 import { seededFraction, seededId } from './seed-rules'
 import { normalizeWorldProfile, normalizeWorldSettings, normalizeWorldState } from './world-rules'

@@ -1,5 +1,5 @@
-import type { PromptRows } from '../agent/prompt/prompt-row-rules'
-import type { Runtime } from '../runtime/runtime'
+import type { PromptRows } from '#src/agent/prompt/prompt-row-rules'
+import type { Runtime } from '#src/runtime/runtime'
 import { freeEntries, MOST_ACTIVITIES } from './own-life/own-life-rules'
 import { OWN_LIFE_TOOL } from './own-life/own-life-tool'
 import { chatSparkText } from './sparks/spark-rules'

@@ -1,4 +1,4 @@
-import { fnv1a32 } from '../runtime/basics/text-rules'
+import { fnv1a32 } from '#src/runtime/basics/text-rules'
 
 /** From 0 up to 1, always the same for the same seed and key. */
 export const seededFraction = (seed: string, key: string): number => fnv1a32(`${seed}:${key}`) / 2 ** 32

@@ -1,12 +1,21 @@
-import { isDateText } from '../runtime/basics/date-rules'
-import { clamp, listOf, nonNegative, numberOf, oneOf, recordOf, shortText, textOf } from '../runtime/basics/value-rules'
-import { list, makeSound, type Shape } from '../runtime/shapes/shape-rules'
+import { isDateText } from '#src/runtime/basics/date-rules'
+import {
+  clamp,
+  listOf,
+  nonNegative,
+  numberOf,
+  oneOf,
+  recordOf,
+  shortText,
+  textOf,
+} from '#src/runtime/basics/value-rules'
+import { list, makeSound, type Shape } from '#src/runtime/shapes/shape-rules'
 import {
   dailyActivityShape,
   timelineShape,
   worldDeliveryShape,
   worldEventShape,
-} from '../runtime/shapes/world-shape-rules'
+} from '#src/runtime/shapes/world-shape-rules'
 import type { RelationshipStreak, WorldProfile, WorldSettings, WorldState } from './types'
 import { validTimeZone } from './zone-rules'
 

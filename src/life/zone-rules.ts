@@ -1,5 +1,5 @@
-import { DAY_MS, isDateText, MINUTE_MS } from '../runtime/basics/date-rules'
-import { clamp, numberOf } from '../runtime/basics/value-rules'
+import { DAY_MS, isDateText, MINUTE_MS } from '#src/runtime/basics/date-rules'
+import { clamp, numberOf } from '#src/runtime/basics/value-rules'
 
 /** Making a formatter is slow and depends on nothing but the zone's name, so each is kept; none for an unknown zone. */
 const formatters = new Map<string, Intl.DateTimeFormat | undefined>()

@@ -1,6 +1,6 @@
-import { countOf, inputSchema, type LocalTool, NO_INPUT } from '../agent/tools/local-tool-rules'
-import { textOf } from '../runtime/basics/value-rules'
-import type { Runtime } from '../runtime/runtime'
+import { countOf, inputSchema, type LocalTool, NO_INPUT } from '#src/agent/tools/local-tool-rules'
+import { textOf } from '#src/runtime/basics/value-rules'
+import type { Runtime } from '#src/runtime/runtime'
 
 const MUSIC_WORDS = /放(?:一?首)?歌|播放音乐|一起听|正在听|什么歌|换首歌|音乐/
 const USAGE_WORDS = /使用时长|屏幕时间|用了多久|电量|耗电|消息通知|微信消息|qq消息/i

@@ -1,4 +1,4 @@
-import type { ChatMessage } from '../agent/types'
+import type { ChatMessage } from '#src/agent/types'
 
 /** The window event that tells the screens of messages from a server; its detail is `{ conversationIds }`. */
 export const MESSAGES_ARRIVED = 'morvik-messages-arrived'

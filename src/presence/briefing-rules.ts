@@ -1,5 +1,5 @@
-import type { ChatMessage } from '../agent/types'
-import type { Settings } from '../runtime/types'
+import type { ChatMessage } from '#src/agent/types'
+import type { Settings } from '#src/runtime/types'
 
 // What every scheduler outside the page is told: the phone's own, the iPhone's backend and the older relay.
 

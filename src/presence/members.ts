@@ -1,4 +1,4 @@
-import type { Runtime } from '../runtime/runtime'
+import type { Runtime } from '#src/runtime/runtime'
 import { setMessageAccess } from './notices/message-access'
 
 export const createPresenceMembers = (rt: Runtime) => ({

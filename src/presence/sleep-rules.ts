@@ -1,4 +1,4 @@
-import type { Settings } from '../runtime/types'
+import type { Settings } from '#src/runtime/types'
 
 type Sleep = Pick<Settings, 'possessSleep'>
 

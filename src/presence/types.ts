@@ -1,4 +1,4 @@
-import type { ChatTurnResult } from '../agent/types'
+import type { ChatTurnResult } from '#src/agent/types'
 
 export type ProactiveResult = Pick<ChatTurnResult, 'conversationId' | 'reply' | 'thinking' | 'usage'>
 

@@ -1,6 +1,6 @@
-import type { AffectionateActionName } from '../agent/types'
-import type { Runtime } from '../runtime/runtime'
-import type { Character } from '../runtime/types'
+import type { AffectionateActionName } from '#src/agent/types'
+import type { Runtime } from '#src/runtime/runtime'
+import type { Character } from '#src/runtime/types'
 
 export const createRelationsMembers = (rt: Runtime) => ({
   listMemoryEntries: rt.memories.listMemoryEntries,

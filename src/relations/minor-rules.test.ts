@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Character } from '../runtime/types'
+import type { Character } from '#src/runtime/types'
 import { LEAD_INS, OPENERS, SOMEBODY_ELSE, THEN_OR_OTHERS } from './minor-notes-rules'
 import { involvesMinor, isMinorCharacter } from './minor-rules'
 import { anyOf, describesMinor, MISLEADING, plainWriting, type Row, SIGNS } from './minor-words-rules'

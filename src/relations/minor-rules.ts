@@ -1,5 +1,5 @@
-import { recordOf, textOf } from '../runtime/basics/value-rules'
-import type { Character, Settings } from '../runtime/types'
+import { recordOf, textOf } from '#src/runtime/basics/value-rules'
+import type { Character, Settings } from '#src/runtime/types'
 import { agesIn, notesTellOfMinor } from './minor-notes-rules'
 import { describesMinor, NUMERAL } from './minor-words-rules'
 

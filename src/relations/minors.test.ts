@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { createTestRuntime } from '../../dev/phone/apps/test-runtime'
-import { passUntil } from '../../dev/phone/test-clock'
-import { type ModelService, startModelService } from '../../dev/services/model/service'
-import type { PlatformName } from '../platform/types'
-import { SETTINGS_STORE_KEY } from '../runtime/records/records'
+import { createTestRuntime } from '#dev/phone/apps/test-runtime'
+import { passUntil } from '#dev/phone/test-clock'
+import { type ModelService, startModelService } from '#dev/services/model/service'
+import type { PlatformName } from '#src/platform/types'
+import { SETTINGS_STORE_KEY } from '#src/runtime/records/records'
 
 let service: ModelService
 beforeEach(async () => {

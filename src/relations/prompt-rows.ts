@@ -1,5 +1,5 @@
-import type { PromptRows } from '../agent/prompt/prompt-row-rules'
-import type { Runtime } from '../runtime/runtime'
+import type { PromptRows } from '#src/agent/prompt/prompt-row-rules'
+import type { Runtime } from '#src/runtime/runtime'
 import { desireNowPrompt, desireStatePrompt } from './desire/desire-text-rules'
 import { emotionDimensions, emotionLabels, withoutDesireFeeling } from './emotion/emotion-rules'
 import { createGamesRow } from './games/gomoku/gomoku-row'

@@ -1,5 +1,5 @@
-import type { LocalTool } from '../agent/tools/local-tool-rules'
-import type { Runtime } from '../runtime/runtime'
+import type { LocalTool } from '#src/agent/tools/local-tool-rules'
+import type { Runtime } from '#src/runtime/runtime'
 import { createBlockTools } from './affection/block-tools'
 import { createScoreTools } from './affection/score-tools'
 import { createViewScoresTool } from './affection/view-scores-tool'

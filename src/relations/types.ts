@@ -1,4 +1,4 @@
-import type { Settings } from '../runtime/types'
+import type { Settings } from '#src/runtime/types'
 
 export interface AffectionHistoryEntry {
   id: string

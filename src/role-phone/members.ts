@@ -1,4 +1,4 @@
-import type { Runtime } from '../runtime/runtime'
+import type { Runtime } from '#src/runtime/runtime'
 import { createPhoneRecordMembers } from './records/members'
 import { createShopMembers } from './shop/members'
 

@@ -1,4 +1,4 @@
-import { DAY_MS, daysBetween } from '../runtime/basics/date-rules'
+import { DAY_MS, daysBetween } from '#src/runtime/basics/date-rules'
 import type { PeriodLog, PeriodTracker } from './types'
 
 export interface PeriodStatus {

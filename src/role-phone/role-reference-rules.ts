@@ -1,4 +1,4 @@
-import type { AgentDb, Settings } from '../runtime/types'
+import type { AgentDb, Settings } from '#src/runtime/types'
 
 export type RoleTest = (roleId: string) => boolean
 

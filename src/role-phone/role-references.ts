@@ -1,5 +1,5 @@
-import type { LoadedRecords } from '../runtime/records/records'
-import type { Runtime } from '../runtime/runtime'
+import type { LoadedRecords } from '#src/runtime/records/records'
+import type { Runtime } from '#src/runtime/runtime'
 import { forgetScores, leaveGroups, type RoleTest } from './role-reference-rules'
 import type { AiFriendship } from './types'
 

@@ -1,10 +1,10 @@
-import type { VoiceMessage } from '../agent/types'
+import type { VoiceMessage } from '#src/agent/types'
 import type {
   JealousyEvent,
   LockdownPullbackEvent,
   NativeConversationLock,
   VemoAppLockPlugin,
-} from '../platform/plugins/vemo-app-lock'
+} from '#src/platform/plugins/vemo-app-lock'
 import type { Runtime } from './runtime'
 
 export interface DeviceController {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { createTestRuntime } from '../../dev/phone/apps/test-runtime'
+import { createTestRuntime } from '#dev/phone/apps/test-runtime'
 import type { Runtime } from './runtime'
 
 const started = async (platform: 'android' | 'web' = 'web') => {

@@ -1,7 +1,7 @@
-import type { ChatMessage, Conversation, McpServer, ToolPermission } from '../agent/types'
-import type { LookGalleryEntry, SelfAvatar, WornPicture } from '../journal/types'
-import type { BabySystem, SpacesState, WorldProfile, WorldSettings, WorldState } from '../life/types'
-import type { OfflinePushSettings } from '../presence/types'
+import type { ChatMessage, Conversation, McpServer, ToolPermission } from '#src/agent/types'
+import type { LookGalleryEntry, SelfAvatar, WornPicture } from '#src/journal/types'
+import type { BabySystem, SpacesState, WorldProfile, WorldSettings, WorldState } from '#src/life/types'
+import type { OfflinePushSettings } from '#src/presence/types'
 import type {
   AffectionRecord,
   CharacterAffectionEntry,
@@ -17,7 +17,7 @@ import type {
   StarMapCard,
   StarMapDeletion,
   StarMapToolCall,
-} from '../relations/types'
+} from '#src/relations/types'
 import type {
   AiFriendship,
   BrowserHistoryEntry,
@@ -28,11 +28,11 @@ import type {
   PhoneEntry,
   PhonePlace,
   ShopHistoryEntry,
-} from '../role-phone/types'
-import type { GroupChat, HiddenServerMoment, Moment, MomentBrowseCursor } from '../social/types'
-import type { MapPlace } from '../town/types'
-import type { FavoriteSong, RoleVoice } from '../voice/types'
-import type { HomeNotice, HomeState } from '../widgets/types'
+} from '#src/role-phone/types'
+import type { GroupChat, HiddenServerMoment, Moment, MomentBrowseCursor } from '#src/social/types'
+import type { MapPlace } from '#src/town/types'
+import type { FavoriteSong, RoleVoice } from '#src/voice/types'
+import type { HomeNotice, HomeState } from '#src/widgets/types'
 
 export type DialogueLanguage = 'auto' | 'zh' | 'en'
 

@@ -1,4 +1,4 @@
-import { clockText, daysBetween, localToday, monthDayOf } from '../runtime/basics/date-rules'
+import { clockText, daysBetween, localToday, monthDayOf } from '#src/runtime/basics/date-rules'
 
 /** A conversation or the pinned group, as the home lists it. */
 export interface HomeChat {

@@ -1,5 +1,5 @@
-import type { ChatMessage } from '../agent/types'
-import type { RoleProfile } from '../runtime/types'
+import type { ChatMessage } from '#src/agent/types'
+import type { RoleProfile } from '#src/runtime/types'
 import type { GroupChat } from './types'
 
 export const GROUP_TITLE_LENGTH = 24

@@ -1,4 +1,4 @@
-import type { Runtime } from '../runtime/runtime'
+import type { Runtime } from '#src/runtime/runtime'
 import { createSocialClient, type SocialClientOptions } from './friends/social-client'
 import { createMomentsMembers } from './moments/moments-members'
 import { createGroupMemoryMembers } from './server-groups/memory/group-memory'

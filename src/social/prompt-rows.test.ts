@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { startWithMoments } from '../../dev/phone/apps/test-moments'
+import { startWithMoments } from '#dev/phone/apps/test-moments'
 
 test('an adult who is reminded of a minor, by a group or by a moment, is told so', async () => {
   const { rt } = await startWithMoments({ others: { yu: { name: '小雨', prompt: '十五岁的初中生。' } } })

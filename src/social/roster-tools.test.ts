@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { startWithTools } from '../../dev/phone/apps/test-tools'
+import { startWithTools } from '#dev/phone/apps/test-tools'
 
 test('a role pages through the user’s chat with another one, once the user lets it', async () => {
   const { rt, phone, use } = await startWithTools()

@@ -1,9 +1,16 @@
-import { countOf, displayTime, findNamed, inputSchema, type LocalTool, NO_INPUT } from '../agent/tools/local-tool-rules'
-import { cutText, oneLine } from '../runtime/basics/text-rules'
-import { textOf } from '../runtime/basics/value-rules'
-import { minorsNote } from '../runtime/role/minors-note'
-import { toldUserName } from '../runtime/role/user-name-rules'
-import type { Runtime } from '../runtime/runtime'
+import {
+  countOf,
+  displayTime,
+  findNamed,
+  inputSchema,
+  type LocalTool,
+  NO_INPUT,
+} from '#src/agent/tools/local-tool-rules'
+import { cutText, oneLine } from '#src/runtime/basics/text-rules'
+import { textOf } from '#src/runtime/basics/value-rules'
+import { minorsNote } from '#src/runtime/role/minors-note'
+import { toldUserName } from '#src/runtime/role/user-name-rules'
+import type { Runtime } from '#src/runtime/runtime'
 import { BLOCK_WORDS, GROUP_WORDS, PHONE_CHAT_WORDS } from './group-rules'
 
 export const hasCompany = (rt: Runtime): boolean => rt.records.settings().profiles.length > 1

@@ -1,5 +1,5 @@
-import { DAY_MS, HOUR_MS, MINUTE_MS } from '../runtime/basics/date-rules'
-import { clamp, shortText } from '../runtime/basics/value-rules'
+import { DAY_MS, HOUR_MS, MINUTE_MS } from '#src/runtime/basics/date-rules'
+import { clamp, shortText } from '#src/runtime/basics/value-rules'
 import { isPlaceUnlocked } from './places/place-rules'
 import { recordVisit } from './places/visit-rules'
 import { livePosition, withoutPosition } from './state-rules'

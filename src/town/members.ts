@@ -1,4 +1,4 @@
-import type { Runtime } from '../runtime/runtime'
+import type { Runtime } from '#src/runtime/runtime'
 import type { Town } from './town'
 import type { TownChanges } from './town-changes'
 import type { CitySnapshot } from './types'

@@ -1,5 +1,5 @@
-import { HOUR_MS } from '../runtime/basics/date-rules'
-import { isRecord } from '../runtime/basics/value-rules'
+import { HOUR_MS } from '#src/runtime/basics/date-rules'
+import { isRecord } from '#src/runtime/basics/value-rules'
 import {
   flag,
   kind,
@@ -16,7 +16,7 @@ import {
   time,
   usually,
   words,
-} from '../runtime/shapes/shape-rules'
+} from '#src/runtime/shapes/shape-rules'
 import { isPlaceUnlocked } from './places/place-rules'
 import type {
   CityInvitation,

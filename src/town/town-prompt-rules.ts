@@ -1,5 +1,5 @@
-import { clockText, DAY_MS } from '../runtime/basics/date-rules'
-import { cutText } from '../runtime/basics/text-rules'
+import { clockText, DAY_MS } from '#src/runtime/basics/date-rules'
+import { cutText } from '#src/runtime/basics/text-rules'
 import { homeIdOf, placeNameIn, residenceOf, USER_HOME } from './places/place-rules'
 import { characterCityView } from './state-rules'
 import type { CityInvitation, CityPlace, CityState, LifeEntryView } from './types'

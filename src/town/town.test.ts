@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import { type RolesOptions, startWithRoles } from '../../dev/phone/apps/test-roles'
-import { runOfferedTool } from '../../dev/phone/apps/test-tools'
-import { DAY_MS, MINUTE_MS } from '../runtime/basics/date-rules'
-import { DB_STORE_KEY } from '../runtime/records/records'
+import { type RolesOptions, startWithRoles } from '#dev/phone/apps/test-roles'
+import { runOfferedTool } from '#dev/phone/apps/test-tools'
+import { DAY_MS, MINUTE_MS } from '#src/runtime/basics/date-rules'
+import { DB_STORE_KEY } from '#src/runtime/records/records'
 import { createTownMembers } from './members'
 
 /** The town is open, and 林 and 苏 have a chat with the user. */

@@ -1,5 +1,5 @@
-import { shortText } from '../runtime/basics/value-rules'
-import type { Runtime } from '../runtime/runtime'
+import { shortText } from '#src/runtime/basics/value-rules'
+import type { Runtime } from '#src/runtime/runtime'
 import { addInvitation } from './invitation-rules'
 import { addCustomPlace, homeIdOf, homeOfRole, type PlaceInput, USER_HOME } from './places/place-rules'
 import { RESIDENCE_KINDS } from './places/place-tables-rules'

@@ -1,4 +1,4 @@
-import type { RoleProfile } from '../runtime/types'
+import type { RoleProfile } from '#src/runtime/types'
 
 /** The runtime, typed. It is there from the start; records may be read once `ready` has resolved. */
 export const agent = () => window.MorvikAgent

@@ -1,4 +1,4 @@
-import { messageOf } from '../runtime/basics/value-rules'
+import { messageOf } from '#src/runtime/basics/value-rules'
 import { showToast } from './overlays/toast'
 
 /** Tells a failure in its own words. */

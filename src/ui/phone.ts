@@ -1,4 +1,4 @@
-import type { Phone } from '../platform/phone'
+import type { Phone } from '#src/platform/phone'
 
 let current: Phone
 

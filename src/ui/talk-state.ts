@@ -1,4 +1,4 @@
-import type { GameInCall, GameVoice } from '../voice/call/talk-rules'
+import type { GameInCall, GameVoice } from '#src/voice/call/talk-rules'
 import { pauseSound } from './one-sound'
 
 interface PageTalk extends GameVoice {

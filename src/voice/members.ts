@@ -1,4 +1,4 @@
-import type { Runtime } from '../runtime/runtime'
+import type { Runtime } from '#src/runtime/runtime'
 import { createCallMembers } from './call/members'
 import { createMusicMembers } from './music/members'
 import type { HeardVoice, VoiceClip } from './notes/listen-rules'

@@ -1,5 +1,5 @@
-import type { Routes } from '../runtime/local-router'
-import type { Runtime } from '../runtime/runtime'
+import type { Routes } from '#src/runtime/local-router'
+import type { Runtime } from '#src/runtime/runtime'
 import { speakAloud } from './speak-tool'
 
 export const createVoiceRoutes = (rt: Runtime): Routes => ({

@@ -1,7 +1,7 @@
-import { inputSchema, type LocalTool } from '../agent/tools/local-tool-rules'
-import { cutText } from '../runtime/basics/text-rules'
-import { textOf } from '../runtime/basics/value-rules'
-import type { Runtime } from '../runtime/runtime'
+import { inputSchema, type LocalTool } from '#src/agent/tools/local-tool-rules'
+import { cutText } from '#src/runtime/basics/text-rules'
+import { textOf } from '#src/runtime/basics/value-rules'
+import type { Runtime } from '#src/runtime/runtime'
 
 /** Reads aloud with the phone's own voice; answers what it reads. */
 export const speakAloud = (rt: Runtime, given: unknown): string => {

@@ -1,4 +1,4 @@
-import type { DialogueLanguage } from '../runtime/types'
+import type { DialogueLanguage } from '#src/runtime/types'
 
 /** A shared song, or one marked moment of it, on a message. */
 export interface SongCard {

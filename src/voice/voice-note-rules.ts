@@ -1,4 +1,4 @@
-import type { VoiceNote } from '../agent/types'
+import type { VoiceNote } from '#src/agent/types'
 
 /** A recorded message as the model reads it. */
 export const voiceNoteModelText = (note: Pick<VoiceNote, 'tone' | 'failed'>, transcript: string): string => {

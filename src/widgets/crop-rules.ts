@@ -1,4 +1,4 @@
-import { clamp, numberOf } from '../runtime/basics/value-rules'
+import { clamp, numberOf } from '#src/runtime/basics/value-rules'
 import type { WidgetCrop } from './types'
 import { MAX_ZOOM } from './widget-rules'
 

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
-import { decorateAnniversary } from '../journal/anniversary-rules'
-import type { Anniversary, CalendarEvent, Mood } from '../runtime/types'
+import { decorateAnniversary } from '#src/journal/anniversary-rules'
+import type { Anniversary, CalendarEvent, Mood } from '#src/runtime/types'
 import { anniversaryData, calendarData, calendarWindow, moodData } from './data-rules'
 
 const now = new Date(2026, 2, 11, 15).getTime()

@@ -1,6 +1,6 @@
-import type { DatedAnniversary } from '../journal/anniversary-rules'
-import { DAY_MS, localToday } from '../runtime/basics/date-rules'
-import type { CalendarEvent, Mood } from '../runtime/types'
+import type { DatedAnniversary } from '#src/journal/anniversary-rules'
+import { DAY_MS, localToday } from '#src/runtime/basics/date-rules'
+import type { CalendarEvent, Mood } from '#src/runtime/types'
 import type { AnniversaryItem, WidgetData } from './types'
 
 const WEEKDAY_LETTERS = '日一二三四五六'

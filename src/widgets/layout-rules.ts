@@ -1,4 +1,4 @@
-import { isRecord, numberOf } from '../runtime/basics/value-rules'
+import { isRecord, numberOf } from '#src/runtime/basics/value-rules'
 import type {
   EarWidget,
   EarWidgetLayout,

@@ -1,4 +1,4 @@
-import type { Runtime } from '../runtime/runtime'
+import type { Runtime } from '#src/runtime/runtime'
 
 /** The iPhone's home, as roles change it. */
 export const createWidgetMembers = (rt: Runtime) => ({

@@ -1,5 +1,5 @@
-import type { PromptContext, PromptRows } from '../agent/prompt/prompt-row-rules'
-import type { Runtime } from '../runtime/runtime'
+import type { PromptContext, PromptRows } from '#src/agent/prompt/prompt-row-rules'
+import type { Runtime } from '#src/runtime/runtime'
 import { homeDesignPrompt } from './design/home-prompt-rules'
 
 /** The user's home in the prompt; on the iPhone, where a role can change it. */

@@ -1,4 +1,4 @@
-import { clamp, isRecord, recordOf, textOf } from '../runtime/basics/value-rules'
+import { clamp, isRecord, recordOf, textOf } from '#src/runtime/basics/value-rules'
 import type {
   EarWidget,
   WidgetBind,

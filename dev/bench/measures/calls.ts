@@ -1,5 +1,5 @@
-import { startTalk, type TalkOptions } from '../../phone/apps/test-talk'
-import { startModelService } from '../../services/model/service'
+import { startTalk, type TalkOptions } from '#dev/phone/apps/test-talk'
+import { startModelService } from '#dev/services/model/service'
 import type { Measure } from '../measure'
 import { press } from '../steps'
 

@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import { startModelService } from '../../services/model/service'
+import { startModelService } from '#dev/services/model/service'
 import { taskTimes } from '../main-thread'
 import type { Measure } from '../measure'
 

@@ -1,4 +1,4 @@
-import { startModelService } from '../../services/model/service'
+import { startModelService } from '#dev/services/model/service'
 import type { Measure } from '../measure'
 import { press, talkTo } from '../steps'
 

@@ -1,4 +1,4 @@
-import { startModelService } from '../../services/model/service'
+import { startModelService } from '#dev/services/model/service'
 import { busyTime, taskTimes } from '../main-thread'
 import type { Bench, Measure } from '../measure'
 import { storeOnWeb } from '../open-bench'

@@ -1,6 +1,6 @@
-import { createRuntime } from '../../../src/app/create-runtime'
-import { createMorvikAgent } from '../../../src/app/morvik-agent'
-import { DB_STORE_KEY, SETTINGS_STORE_KEY } from '../../../src/runtime/records/records'
+import { createRuntime } from '#src/app/create-runtime'
+import { createMorvikAgent } from '#src/app/morvik-agent'
+import { DB_STORE_KEY, SETTINGS_STORE_KEY } from '#src/runtime/records/records'
 import type { SimulatedPhone } from '../simulate-phone'
 import type { TestNetwork } from '../test-network'
 

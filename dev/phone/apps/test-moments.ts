@@ -1,5 +1,5 @@
-import { createMomentsMembers } from '../../../src/social/moments/moments-members'
-import { COMPANION_ADDRESS, type PracticeCompanionServer } from '../../services/companion/server'
+import { COMPANION_ADDRESS, type PracticeCompanionServer } from '#dev/services/companion/server'
+import { createMomentsMembers } from '#src/social/moments/moments-members'
 import { type RolesOptions, startWithRoles } from './test-roles'
 import { runOfferedTool } from './test-tools'
 

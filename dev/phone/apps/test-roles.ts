@@ -1,9 +1,9 @@
-import type { ChatMessage } from '../../../src/agent/types'
-import type { HttpFetch } from '../../../src/platform/phone'
-import { DB_STORE_KEY, SETTINGS_STORE_KEY } from '../../../src/runtime/records/records'
-import type { Character } from '../../../src/runtime/types'
-import type { Answer, Question } from '../../services/model/answer'
-import { type ChatRequest, readQuestion, streamedReply, wholeReply } from '../../services/model/openai'
+import type { Answer, Question } from '#dev/services/model/answer'
+import { type ChatRequest, readQuestion, streamedReply, wholeReply } from '#dev/services/model/openai'
+import type { ChatMessage } from '#src/agent/types'
+import type { HttpFetch } from '#src/platform/phone'
+import { DB_STORE_KEY, SETTINGS_STORE_KEY } from '#src/runtime/records/records'
+import type { Character } from '#src/runtime/types'
 import { createTestRuntime, type TestRuntimeOptions } from './test-runtime'
 
 export interface RolesOptions extends TestRuntimeOptions {

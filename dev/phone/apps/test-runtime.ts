@@ -1,5 +1,5 @@
-import { createRuntime } from '../../../src/app/create-runtime'
-import type { Runtime } from '../../../src/runtime/runtime'
+import { createRuntime } from '#src/app/create-runtime'
+import type { Runtime } from '#src/runtime/runtime'
 import { type SimulatedPhone, type SimulatedPhoneOptions, simulatePhone } from '../simulate-phone'
 
 export interface TestRuntimeOptions extends SimulatedPhoneOptions {

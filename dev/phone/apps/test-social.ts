@@ -1,6 +1,6 @@
 import { onTestFinished } from 'vitest'
-import { SETTINGS_STORE_KEY } from '../../../src/runtime/records/records'
-import { COMPANION_ADDRESS, type PracticeCompanionServer, startCompanionServer } from '../../services/companion/server'
+import { COMPANION_ADDRESS, type PracticeCompanionServer, startCompanionServer } from '#dev/services/companion/server'
+import { SETTINGS_STORE_KEY } from '#src/runtime/records/records'
 import { startWithTools } from './test-tools'
 
 /** The practice companion server, until the test is over. */

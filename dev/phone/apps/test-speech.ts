@@ -1,6 +1,6 @@
 import { onTestFinished, vi } from 'vitest'
 import { WebSocket } from 'ws'
-import { type SpeechService, startSpeechService } from '../../services/speech'
+import { type SpeechService, startSpeechService } from '#dev/services/speech'
 
 /** For one test the app's sockets lead to a practice service. */
 export const reachSpeechService = async (): Promise<SpeechService> => {

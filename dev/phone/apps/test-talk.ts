@@ -1,8 +1,8 @@
-import { createTalk } from '../../../src/voice/call/talk'
-import type { GameInCall } from '../../../src/voice/call/talk-rules'
-import { createSpeechInput } from '../../../src/voice/screens/recognition/speech-input'
-import { createSpeechOutput } from '../../../src/voice/screens/speaker/speech-output'
-import type { SpeechSource } from '../../../src/voice/types'
+import { createTalk } from '#src/voice/call/talk'
+import type { GameInCall } from '#src/voice/call/talk-rules'
+import { createSpeechInput } from '#src/voice/screens/recognition/speech-input'
+import { createSpeechOutput } from '#src/voice/screens/speaker/speech-output'
+import type { SpeechSource } from '#src/voice/types'
 import { type RolesOptions, startWithRoles } from './test-roles'
 
 export interface TalkOptions extends RolesOptions {

@@ -1,5 +1,5 @@
-import type { ToolContext } from '../../../src/agent/types'
-import type { Runtime } from '../../../src/runtime/runtime'
+import type { ToolContext } from '#src/agent/types'
+import type { Runtime } from '#src/runtime/runtime'
 import { createTestRuntime, type TestRuntimeOptions } from './test-runtime'
 
 // biome-ignore lint/suspicious/noExplicitAny: every tool has an answer of its own.

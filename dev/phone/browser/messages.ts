@@ -1,4 +1,4 @@
-import type { PhoneNotification } from '../../../src/platform/plugins/vemo-media'
+import type { PhoneNotification } from '#src/platform/plugins/vemo-media'
 import type { Fault, NativeCall } from '../native/native'
 import type { TrayEntry } from '../native/notification-tray'
 import type { AppLockTrouble } from '../native/plugins/app-lock'

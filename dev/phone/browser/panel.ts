@@ -1,4 +1,4 @@
-import type { NativeCallState } from '../../../src/platform/plugins/voice/vemo-call'
+import type { NativeCallState } from '#src/platform/plugins/voice/vemo-call'
 import type { TrayEntry } from '../native/notification-tray'
 import type { Shown } from '../native/system'
 import type { PluginEvents } from '../plugin-events'

@@ -1,7 +1,7 @@
 import { mkdirSync, mkdtempSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
-import type { Clock, PlatformName } from '../../../src/platform/phone'
+import type { Clock, PlatformName } from '#src/platform/phone'
 
 /** What a phone keeps when the app ends or the power goes: a folder of real files. */
 export interface Device {

@@ -1,5 +1,5 @@
 import type { PermissionState } from '@capacitor/core'
-import type { Clock, HttpFetch } from '../../../src/platform/phone'
+import type { Clock, HttpFetch } from '#src/platform/phone'
 import { type Device, remembered } from './device'
 import { createNotificationTray, type NotificationTray } from './notification-tray'
 import { createOutside, type Outside } from './outside'

@@ -1,5 +1,5 @@
 import type { PermissionState } from '@capacitor/core'
-import type { Clock, HttpFetch, PlatformName } from '../../../src/platform/phone'
+import type { Clock, HttpFetch, PlatformName } from '#src/platform/phone'
 
 export interface NativeEvent {
   plugin: string

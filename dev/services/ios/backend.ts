@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
-import type { OfflinePushEvent } from '../../../src/presence/ios/backend-rules'
-import type { OfflinePushProfile } from '../../../src/presence/ios/role-briefs'
+import type { OfflinePushEvent } from '#src/presence/ios/backend-rules'
+import type { OfflinePushProfile } from '#src/presence/ios/role-briefs'
 import { askForUnpromptedText } from '../model/play/people/unprompted-text'
 import { need, type PracticeService, refusal, type ServiceRoutes, startPracticeService } from '../practice-service'
 

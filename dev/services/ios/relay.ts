@@ -1,4 +1,4 @@
-import type { PushRelayState } from '../../../src/presence/ios/role-briefs'
+import type { PushRelayState } from '#src/presence/ios/role-briefs'
 import { askForUnpromptedText } from '../model/play/people/unprompted-text'
 import { need, type PracticeService, refusal, startPracticeService } from '../practice-service'
 import type { ApplePush } from './backend'

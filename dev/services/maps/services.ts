@@ -1,4 +1,4 @@
-import { NEARBY_ADDRESS, SEARCH_ADDRESS, TILE_ADDRESS } from '../../../src/town/screens/world-map/map-services'
+import { NEARBY_ADDRESS, SEARCH_ADDRESS, TILE_ADDRESS } from '#src/town/screens/world-map/map-services'
 import { type PracticeService, refusal, type ServiceRoutes, startPracticeService } from '../practice-service'
 import { drawTile } from './draw-tile'
 

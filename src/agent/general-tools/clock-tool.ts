@@ -1,4 +1,4 @@
-import type { Runtime } from '../../runtime/runtime'
+import type { Runtime } from '#src/runtime/runtime'
 import { weekdayStamp } from '../history/message-text-rules'
 import { type LocalTool, NO_INPUT } from '../tools/local-tool-rules'
 

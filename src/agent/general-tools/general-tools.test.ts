@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { startWithTools } from '../../../dev/phone/apps/test-tools'
+import { startWithTools } from '#dev/phone/apps/test-tools'
 
 test('only a question about where the user is makes the model look there first', async () => {
   const { rt } = await startWithTools({ platform: 'android' })

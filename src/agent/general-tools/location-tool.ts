@@ -1,4 +1,4 @@
-import type { Runtime } from '../../runtime/runtime'
+import type { Runtime } from '#src/runtime/runtime'
 import { inputSchema, type LocalTool } from '../tools/local-tool-rules'
 
 const PLACE_WORDS =

@@ -1,5 +1,5 @@
-import { textOf } from '../../runtime/basics/value-rules'
-import type { Runtime } from '../../runtime/runtime'
+import { textOf } from '#src/runtime/basics/value-rules'
+import type { Runtime } from '#src/runtime/runtime'
 import { inputSchema, type LocalTool } from '../tools/local-tool-rules'
 
 const OPEN_WORDS = /打开.+(?:app|应用|软件)|跳转到|打开链接|网页|网址|链接|抖音|小红书|浏览器/i

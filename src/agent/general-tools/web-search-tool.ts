@@ -1,6 +1,6 @@
-import { localToday } from '../../runtime/basics/date-rules'
-import { shortText } from '../../runtime/basics/value-rules'
-import type { Runtime } from '../../runtime/runtime'
+import { localToday } from '#src/runtime/basics/date-rules'
+import { shortText } from '#src/runtime/basics/value-rules'
+import type { Runtime } from '#src/runtime/runtime'
 import { inputSchema, type LocalTool } from '../tools/local-tool-rules'
 
 const WEB_SEARCH_DAILY_LIMIT = 20

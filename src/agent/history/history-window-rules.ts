@@ -1,5 +1,5 @@
-import type { PlatformName } from '../../platform/types'
-import { songPromptBlock } from '../../voice/music/song-card-rules'
+import type { PlatformName } from '#src/platform/types'
+import { songPromptBlock } from '#src/voice/music/song-card-rules'
 import type { CallMessage } from '../types'
 import { journalInstruction, renderAffectionMarkers } from './message-text-rules'
 import { estimateTokens } from './token-rules'

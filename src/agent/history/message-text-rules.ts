@@ -1,6 +1,6 @@
-import { clockText, monthDayOf, WEEKDAYS } from '../../runtime/basics/date-rules'
-import { songPromptBlock } from '../../voice/music/song-card-rules'
-import { voiceNoteModelText } from '../../voice/voice-note-rules'
+import { clockText, monthDayOf, WEEKDAYS } from '#src/runtime/basics/date-rules'
+import { songPromptBlock } from '#src/voice/music/song-card-rules'
+import { voiceNoteModelText } from '#src/voice/voice-note-rules'
 import type { AffectionateActionName, CallMessage, JournalRef } from '../types'
 
 /** How this install reads stored messages to a model. */

@@ -1,5 +1,5 @@
-import { cutText } from '../../runtime/basics/text-rules'
-import { recordOf } from '../../runtime/basics/value-rules'
+import { cutText } from '#src/runtime/basics/text-rules'
+import { recordOf } from '#src/runtime/basics/value-rules'
 import type { ToolRequest } from '../types'
 import { clampLockMinutes } from './lock-intent-rules'
 

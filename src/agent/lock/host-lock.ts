@@ -1,5 +1,5 @@
-import { cutText } from '../../runtime/basics/text-rules'
-import type { Runtime } from '../../runtime/runtime'
+import { cutText } from '#src/runtime/basics/text-rules'
+import type { Runtime } from '#src/runtime/runtime'
 import type { ReplyTurn } from '../reply/replies'
 import type { CallMessage, ModelReply, ToolContext, ToolRequest } from '../types'
 import {

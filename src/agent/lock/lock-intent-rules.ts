@@ -1,5 +1,5 @@
-import { oneLine } from '../../runtime/basics/text-rules'
-import { clamp } from '../../runtime/basics/value-rules'
+import { oneLine } from '#src/runtime/basics/text-rules'
+import { clamp } from '#src/runtime/basics/value-rules'
 import type { CallMessage, ToolRequest } from '../types'
 
 const LOCK_VERB = '(?:解锁|解除锁定|取消锁定|停止锁定|锁定|锁上|锁住|锁一下|锁掉|锁起来|锁)'

@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from 'vitest'
-import { createTestRuntime } from '../../../dev/phone/apps/test-runtime'
-import { type PracticeMcpServer, startMcpServer } from '../../../dev/services/mcp/server'
+import { createTestRuntime } from '#dev/phone/apps/test-runtime'
+import { type PracticeMcpServer, startMcpServer } from '#dev/services/mcp/server'
 import type { McpServer } from '../types'
 import { mcpToolName, parseMcpResponse } from './mcp-rules'
 

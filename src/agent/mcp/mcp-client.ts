@@ -1,6 +1,6 @@
-import { listOf, recordOf, textOf } from '../../runtime/basics/value-rules'
-import { within } from '../../runtime/basics/within'
-import type { Runtime } from '../../runtime/runtime'
+import { listOf, recordOf, textOf } from '#src/runtime/basics/value-rules'
+import { within } from '#src/runtime/basics/within'
+import type { Runtime } from '#src/runtime/runtime'
 import type { JsonSchema, McpServer } from '../types'
 import { parseMcpResponse } from './mcp-rules'
 

@@ -1,4 +1,4 @@
-import { isRecord, listOf, recordOf } from '../../runtime/basics/value-rules'
+import { isRecord, listOf, recordOf } from '#src/runtime/basics/value-rules'
 import type { JsonSchema } from '../types'
 
 /** The name under which a model is offered a server's tool. */

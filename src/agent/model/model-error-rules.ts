@@ -1,4 +1,4 @@
-import { isRecord, listOf, recordOf, textOf } from '../../runtime/basics/value-rules'
+import { isRecord, listOf, recordOf, textOf } from '#src/runtime/basics/value-rules'
 
 export interface ModelError extends Error {
   /** The HTTP status of the service's answer. */

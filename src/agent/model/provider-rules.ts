@@ -1,6 +1,6 @@
-import type { PlatformName } from '../../platform/types'
-import { clamp, numberOf, recordOf, textOf } from '../../runtime/basics/value-rules'
-import type { ProviderConfig } from '../../runtime/types'
+import type { PlatformName } from '#src/platform/types'
+import { clamp, numberOf, recordOf, textOf } from '#src/runtime/basics/value-rules'
+import type { ProviderConfig } from '#src/runtime/types'
 
 export const OPENROUTER_URL = 'https://openrouter.ai/api/v1'
 export const DEEPSEEK_URL = 'https://api.deepseek.com'

@@ -1,4 +1,4 @@
-import type { Runtime } from '../../runtime/runtime'
+import type { Runtime } from '#src/runtime/runtime'
 import type { PromptRow } from './prompt-row-rules'
 
 const HEADING = '【你的能力】这些工具是你此刻真实拥有、随时可以调用的能力：'

@@ -1,11 +1,11 @@
 import { expect, test, vi } from 'vitest'
-import { createTestRuntime } from '../../../dev/phone/apps/test-runtime'
-import type { PhoneFacts, PlatformName } from '../../platform/types'
-import { defaultData } from '../../runtime/records/data-rules'
-import { defaultSettings } from '../../runtime/records/settings-rules'
-import { normalizeProfile } from '../../runtime/role/role-rules'
-import type { Runtime } from '../../runtime/runtime'
-import type { Character } from '../../runtime/types'
+import { createTestRuntime } from '#dev/phone/apps/test-runtime'
+import type { PhoneFacts, PlatformName } from '#src/platform/types'
+import { defaultData } from '#src/runtime/records/data-rules'
+import { defaultSettings } from '#src/runtime/records/settings-rules'
+import { normalizeProfile } from '#src/runtime/role/role-rules'
+import type { Runtime } from '#src/runtime/runtime'
+import type { Character } from '#src/runtime/types'
 
 const NOW = new Date(2026, 9, 8, 21, 5).getTime()
 const TODAY = '2026-10-08'

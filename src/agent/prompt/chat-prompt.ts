@@ -1,5 +1,5 @@
-import { toldUserName } from '../../runtime/role/user-name-rules'
-import type { Runtime } from '../../runtime/runtime'
+import { toldUserName } from '#src/runtime/role/user-name-rules'
+import type { Runtime } from '#src/runtime/runtime'
 import { CACHE_BREAK, stripCacheBreak } from '../history/wire-message-rules'
 import { createCoreRows } from './core-rows'
 import { PROMPT_ORDER, type PromptContext, type PromptRow } from './prompt-row-rules'

@@ -1,7 +1,7 @@
-import { memoryText } from '../../relations/memory/memory-rules'
-import { fillUserName } from '../../runtime/role/user-name-rules'
-import type { Runtime } from '../../runtime/runtime'
-import type { DialogueLanguage } from '../../runtime/types'
+import { memoryText } from '#src/relations/memory/memory-rules'
+import { fillUserName } from '#src/runtime/role/user-name-rules'
+import type { Runtime } from '#src/runtime/runtime'
+import type { DialogueLanguage } from '#src/runtime/types'
 import { createAbilitiesRow } from './abilities-row'
 import type { PromptRows } from './prompt-row-rules'
 

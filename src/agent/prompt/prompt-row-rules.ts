@@ -1,5 +1,5 @@
-import { cutText, oneLine } from '../../runtime/basics/text-rules'
-import type { RoleProfile } from '../../runtime/types'
+import { cutText, oneLine } from '#src/runtime/basics/text-rules'
+import type { RoleProfile } from '#src/runtime/types'
 
 /**
  * Every row of the system prompt, in the order in which a model reads it. The sections go from what hardly ever

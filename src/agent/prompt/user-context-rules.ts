@@ -1,5 +1,5 @@
-import type { RelationshipLink } from '../../relations/types'
-import type { Settings } from '../../runtime/types'
+import type { RelationshipLink } from '#src/relations/types'
+import type { Settings } from '#src/runtime/types'
 
 const linkLine = ({ left, right, type, background }: RelationshipLink): string =>
   `- ${left || '未命名'} 与 ${right || '未命名'}：${type || '自定义关系'}${background ? `。背景：${background}` : ''}`

@@ -1,5 +1,5 @@
-import type { Runtime } from '../../runtime/runtime'
-import type { ProviderConfig } from '../../runtime/types'
+import type { Runtime } from '#src/runtime/runtime'
+import type { ProviderConfig } from '#src/runtime/types'
 import { successfulOutputs } from '../tools/execution-rules'
 import type {
   AffectionateAction,

@@ -1,10 +1,10 @@
-import { agent } from '../../ui/agent'
-import { attempt } from '../../ui/attempt'
-import type { FeatureScreens } from '../../ui/feature-screens'
-import { lateScreen } from '../../ui/late-screen'
-import { pages } from '../../ui/pages'
-import { afterReady } from '../../ui/ready'
-import { localStore } from '../../ui/stored/local-store'
+import { agent } from '#src/ui/agent'
+import { attempt } from '#src/ui/attempt'
+import type { FeatureScreens } from '#src/ui/feature-screens'
+import { lateScreen } from '#src/ui/late-screen'
+import { pages } from '#src/ui/pages'
+import { afterReady } from '#src/ui/ready'
+import { localStore } from '#src/ui/stored/local-store'
 import { startRoleRefresh } from './role/role-refresh'
 
 const welcomeOnce = async (): Promise<void> => {

@@ -1,4 +1,4 @@
-import type { ProviderConfig, Settings } from '../../runtime/types'
+import type { ProviderConfig, Settings } from '#src/runtime/types'
 import { IMAGE_TOKENS } from '../history/history-window-rules'
 import { journalInstruction } from '../history/message-text-rules'
 import { estimateContextTokens } from '../history/token-rules'

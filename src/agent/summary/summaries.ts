@@ -1,4 +1,4 @@
-import type { Runtime } from '../../runtime/runtime'
+import type { Runtime } from '#src/runtime/runtime'
 import type { Conversation } from '../types'
 import { type CompactHistory, compactAndroidHistory, type HistoryRequest } from './compact-history'
 import { continueAndroidConversation } from './hand-off'

@@ -1,5 +1,5 @@
-import type { Runtime } from '../../runtime/runtime'
-import type { ProviderConfig } from '../../runtime/types'
+import type { Runtime } from '#src/runtime/runtime'
+import type { ProviderConfig } from '#src/runtime/types'
 import { ANSWER_LIMIT_MS, orAborted } from '../model/clients/model-http'
 import type { ChatMessage, Conversation, SummaryPiece } from '../types'
 import { messagesFingerprint } from './compaction-rules'

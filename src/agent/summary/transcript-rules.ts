@@ -1,4 +1,4 @@
-import { cutText } from '../../runtime/basics/text-rules'
+import { cutText } from '#src/runtime/basics/text-rules'
 import { journalInstruction } from '../history/message-text-rules'
 import { estimateContextTokens } from '../history/token-rules'
 import type { ChatMessage } from '../types'

@@ -1,5 +1,5 @@
-import { clamp, numberOf } from '../../runtime/basics/value-rules'
-import type { RoleProfile } from '../../runtime/types'
+import { clamp, numberOf } from '#src/runtime/basics/value-rules'
+import type { RoleProfile } from '#src/runtime/types'
 import type { CallMessage, JsonSchema, ToolContext, ToolDefinition, ToolPermission } from '../types'
 
 export type ToolInput = Record<string, unknown>

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Settings } from '../../runtime/types'
+import type { Settings } from '#src/runtime/types'
 import { findNamed } from './local-tool-rules'
 import { findCharacterByName } from './role-name-rules'
 

@@ -1,5 +1,5 @@
-import { textOf } from '../../runtime/basics/value-rules'
-import type { RoleProfile, Settings } from '../../runtime/types'
+import { textOf } from '#src/runtime/basics/value-rules'
+import type { RoleProfile, Settings } from '#src/runtime/types'
 
 const nameKey = (name: unknown): string =>
   textOf(name)

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
-import { createTestRuntime } from '../../../dev/phone/apps/test-runtime'
-import type { PlatformName } from '../../platform/types'
+import { createTestRuntime } from '#dev/phone/apps/test-runtime'
+import type { PlatformName } from '#src/platform/types'
 import { normalizeToolSchema } from '../mcp/mcp-rules'
 import type { CallMessage, McpServer, ToolContext } from '../types'
 import type { LocalTool } from './local-tool-rules'

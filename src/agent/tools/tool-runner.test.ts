@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { createTestRuntime } from '../../../dev/phone/apps/test-runtime'
-import type { Runtime } from '../../runtime/runtime'
-import type { Settings } from '../../runtime/types'
+import { createTestRuntime } from '#dev/phone/apps/test-runtime'
+import type { Runtime } from '#src/runtime/runtime'
+import type { Settings } from '#src/runtime/types'
 import type { ListedTool, ModelReply, ToolContext } from '../types'
 import type { ToolInput } from './local-tool-rules'
 

@@ -1,6 +1,6 @@
-import { messageOf } from '../../runtime/basics/value-rules'
-import type { Runtime } from '../../runtime/runtime'
-import { tellAll } from '../../runtime/tell-all'
+import { messageOf } from '#src/runtime/basics/value-rules'
+import type { Runtime } from '#src/runtime/runtime'
+import { tellAll } from '#src/runtime/tell-all'
 import { throwIfAborted } from '../model/clients/model-http'
 import type { ListedTool, ToolContext, ToolFailure } from '../types'
 

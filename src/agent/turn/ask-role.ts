@@ -1,5 +1,5 @@
-import { localToday } from '../../runtime/basics/date-rules'
-import type { Runtime } from '../../runtime/runtime'
+import { localToday } from '#src/runtime/basics/date-rules'
+import type { Runtime } from '#src/runtime/runtime'
 import { dropLeadingReplies, endWithUser, historyWindow } from '../history/history-window-rules'
 import { estimateContextTokens } from '../history/token-rules'
 import { stripCacheBreak } from '../history/wire-message-rules'

@@ -1,5 +1,5 @@
-import type { Runtime } from '../../runtime/runtime'
-import { tellAll } from '../../runtime/tell-all'
+import type { Runtime } from '#src/runtime/runtime'
+import { tellAll } from '#src/runtime/tell-all'
 import type { ChatSendPayload, ChatStreamCallbacks, ChatTurnResult } from '../types'
 import { askRole, turnResult } from './ask-role'
 import { newMessage } from './new-message'

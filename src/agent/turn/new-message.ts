@@ -1,4 +1,4 @@
-import type { Runtime } from '../../runtime/runtime'
+import type { Runtime } from '#src/runtime/runtime'
 import type { ChatMessage, ToolContext } from '../types'
 
 type Fields = Omit<ChatMessage, 'id' | 'conversationId' | 'characterId' | 'createdAt'>

@@ -1,6 +1,6 @@
-import { deepClone } from '../../runtime/basics/clone-rules'
-import type { Runtime } from '../../runtime/runtime'
-import { tellAll } from '../../runtime/tell-all'
+import { deepClone } from '#src/runtime/basics/clone-rules'
+import type { Runtime } from '#src/runtime/runtime'
+import { tellAll } from '#src/runtime/tell-all'
 import {
   type BranchPoint,
   type ChatMessage,

@@ -1,6 +1,6 @@
-import type { PlatformName } from '../../platform/types'
-import { clamp } from '../../runtime/basics/value-rules'
-import type { DialogueLanguage } from '../../runtime/types'
+import type { PlatformName } from '#src/platform/types'
+import { clamp } from '#src/runtime/basics/value-rules'
+import type { DialogueLanguage } from '#src/runtime/types'
 import type { ChatActivity } from '../types'
 
 const CALL = `

@@ -1,5 +1,5 @@
-import { createQueue } from '../../runtime/queue'
-import type { Runtime } from '../../runtime/runtime'
+import { createQueue } from '#src/runtime/queue'
+import type { Runtime } from '#src/runtime/runtime'
 import type { ChatSendPayload, ChatStreamCallbacks, ChatTurnResult } from '../types'
 import { runChatTurn } from './chat-turn'
 import { createVersionTurns } from './reply-versions'

@@ -1,5 +1,5 @@
-import { transferOf } from '../../role-phone/wallet/wallet-rules'
-import { clamp } from '../../runtime/basics/value-rules'
+import { transferOf } from '#src/role-phone/wallet/wallet-rules'
+import { clamp } from '#src/runtime/basics/value-rules'
 import { type BranchPoint, type ChatMessage, type Conversation, ROOT_ANCHOR } from '../types'
 
 /** The messages behind the anchor; nothing when the anchor is gone. */

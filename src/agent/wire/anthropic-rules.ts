@@ -1,5 +1,5 @@
-import { isRecord, listOf, numberOf, recordOf, textOf } from '../../runtime/basics/value-rules'
-import type { ProviderConfig } from '../../runtime/types'
+import { isRecord, listOf, numberOf, recordOf, textOf } from '#src/runtime/basics/value-rules'
+import type { ProviderConfig } from '#src/runtime/types'
 import { cachedTextParts, cacheSections } from '../history/wire-message-rules'
 import type { ListedTool, TokenUsage } from '../types'
 

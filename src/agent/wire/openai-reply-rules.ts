@@ -1,4 +1,4 @@
-import { isRecord, listOf, recordOf, textOf } from '../../runtime/basics/value-rules'
+import { isRecord, listOf, recordOf, textOf } from '#src/runtime/basics/value-rules'
 import { createDsmlFilter, type DsmlCall, parseDsmlCalls } from './dsml-rules'
 import type { WireMessage, WireToolCall } from './openai-request-rules'
 import { createThinkSplitter, splitThinkTags } from './think-rules'

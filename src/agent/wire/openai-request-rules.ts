@@ -1,4 +1,4 @@
-import type { ProviderConfig } from '../../runtime/types'
+import type { ProviderConfig } from '#src/runtime/types'
 import type { ListedTool } from '../types'
 
 export interface WireToolCall {

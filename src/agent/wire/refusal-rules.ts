@@ -1,4 +1,4 @@
-import { recordOf } from '../../runtime/basics/value-rules'
+import { recordOf } from '#src/runtime/basics/value-rules'
 
 export type RequestBody = Record<string, unknown>
 

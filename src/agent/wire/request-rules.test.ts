@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ProviderConfig } from '../../runtime/types'
+import type { ProviderConfig } from '#src/runtime/types'
 import type { ListedTool } from '../types'
 import { anthropicBody } from './anthropic-rules'
 import { openAiBody, type RoundRequest } from './openai-request-rules'

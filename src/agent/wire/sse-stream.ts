@@ -1,6 +1,6 @@
-import type { Clock } from '../../platform/phone'
-import { isRecord } from '../../runtime/basics/value-rules'
-import { within } from '../../runtime/basics/within'
+import type { Clock } from '#src/platform/phone'
+import { isRecord } from '#src/runtime/basics/value-rules'
+import { within } from '#src/runtime/basics/within'
 import { orAborted, throwIfAborted } from '../model/clients/model-http'
 import { brokenOff } from '../model/model-error-rules'
 

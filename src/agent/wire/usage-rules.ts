@@ -1,4 +1,4 @@
-import { numberOf } from '../../runtime/basics/value-rules'
+import { numberOf } from '#src/runtime/basics/value-rules'
 import type { TokenUsage } from '../types'
 import type { WireMessage } from './openai-request-rules'
 

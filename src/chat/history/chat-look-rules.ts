@@ -1,4 +1,4 @@
-import type { PlatformName } from '../../platform/types'
+import type { PlatformName } from '#src/platform/types'
 
 export interface ChatLook {
   /** Messages that were drawn with another key are drawn anew. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { BranchPoint, ChatMessage } from '../../agent/types'
-import type { PlatformName } from '../../platform/types'
+import type { BranchPoint, ChatMessage } from '#src/agent/types'
+import type { PlatformName } from '#src/platform/types'
 import { chatLookOf } from './chat-look-rules'
 import { eventText, viewHistory } from './history-view-rules'
 import { dayLabel, imsgTimeLabel, wxTimeLabel } from './time-label-rules'

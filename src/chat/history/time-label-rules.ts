@@ -1,4 +1,4 @@
-import { monthDayOf, twoDigits, WEEKDAYS, weekdayOf } from '../../runtime/basics/date-rules'
+import { monthDayOf, twoDigits, WEEKDAYS, weekdayOf } from '#src/runtime/basics/date-rules'
 
 const partOfDay = (hour: number): string =>
   hour < 6 ? '凌晨' : hour < 12 ? '上午' : hour < 14 ? '中午' : hour < 19 ? '下午' : '晚上'

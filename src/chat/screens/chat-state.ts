@@ -1,4 +1,4 @@
-import { selectElement } from '../../ui/elements'
+import { selectElement } from '#src/ui/elements'
 
 export interface RunningReply {
   /** The view in which it began. */

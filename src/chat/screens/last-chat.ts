@@ -1,8 +1,8 @@
-import type { Conversation } from '../../agent/types'
-import { writeClass } from '../../ui/elements'
-import { callLocalApi } from '../../ui/local-api'
-import { readStoredJson, storeIfRoom } from '../../ui/stored/local-store'
-import { isAndroid } from '../../ui/web-view/platform'
+import type { Conversation } from '#src/agent/types'
+import { writeClass } from '#src/ui/elements'
+import { callLocalApi } from '#src/ui/local-api'
+import { readStoredJson, storeIfRoom } from '#src/ui/stored/local-store'
+import { isAndroid } from '#src/ui/web-view/platform'
 import { chatState, isChatShown } from './chat-state'
 import { openConversation } from './conversation'
 

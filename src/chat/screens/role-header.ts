@@ -1,7 +1,7 @@
 import { render } from 'lit-html'
-import { agent } from '../../ui/agent'
-import { selectElement, writeAttribute, writeText } from '../../ui/elements'
-import { DEFAULT_AVATAR, homeAvatarHtml } from '../../ui/pictures/avatar'
+import { agent } from '#src/ui/agent'
+import { selectElement, writeAttribute, writeText } from '#src/ui/elements'
+import { DEFAULT_AVATAR, homeAvatarHtml } from '#src/ui/pictures/avatar'
 
 /** Who is here: in the chat's head, in an empty chat, and as the page's title. */
 export const refreshRoleHeader = (): void => {

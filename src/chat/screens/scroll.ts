@@ -1,4 +1,4 @@
-import { selectElement, writeClass } from '../../ui/elements'
+import { selectElement, writeClass } from '#src/ui/elements'
 
 /** Who comes back so near to the end reads what comes next: the end stays in view from there. */
 const NEAR_PX = 60

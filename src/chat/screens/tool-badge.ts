@@ -1,4 +1,4 @@
-import { writeClass } from '../../ui/elements'
+import { writeClass } from '#src/ui/elements'
 import { chatState } from './chat-state'
 import { contentOf } from './messages/message-row'
 

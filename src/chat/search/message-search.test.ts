@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { createTestRuntime, type TestRuntimeOptions } from '../../../dev/phone/apps/test-runtime'
-import type { ChatMessage } from '../../agent/types'
+import { createTestRuntime, type TestRuntimeOptions } from '#dev/phone/apps/test-runtime'
+import type { ChatMessage } from '#src/agent/types'
 import { getConversationPreview } from '../conversation-preview'
 import { createMessageSearch } from './message-search'
 import { searchSnippet } from './search-rules'

@@ -1,4 +1,4 @@
-import { cutText } from '../../runtime/basics/text-rules'
+import { cutText } from '#src/runtime/basics/text-rules'
 
 export interface MessageSearchHit {
   /** Of the message. */

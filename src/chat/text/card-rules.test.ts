@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { WalletTransfer } from '../../role-phone/types'
+import type { WalletTransfer } from '#src/role-phone/types'
 import { transferCardText, voiceItemsOf } from './card-rules'
 
 test.each([

@@ -1,5 +1,5 @@
-import type { VoiceMessage } from '../../agent/types'
-import type { WalletTransfer } from '../../role-phone/types'
+import type { VoiceMessage } from '#src/agent/types'
+import type { WalletTransfer } from '#src/role-phone/types'
 import type { ShownMessage } from '../types'
 
 const FEET = { pending: '等待领取或退回', returned: '已退回', received: '已到账' }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ChatMessage } from '../../agent/types'
+import type { ChatMessage } from '#src/agent/types'
 import {
   findLookImage,
   listLookImages,

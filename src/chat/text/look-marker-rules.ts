@@ -1,6 +1,6 @@
-import { monthDayText } from '../../agent/history/message-text-rules'
-import type { ChatMessage } from '../../agent/types'
-import { cutText, oneLine } from '../../runtime/basics/text-rules'
+import { monthDayText } from '#src/agent/history/message-text-rules'
+import type { ChatMessage } from '#src/agent/types'
+import { cutText, oneLine } from '#src/runtime/basics/text-rules'
 
 /** A picture that a role may choose as the background of its chat or as its own face. */
 export interface LookImage {

@@ -1,7 +1,7 @@
-import { renderAffectionMarkers } from '../../agent/history/message-text-rules'
-import { dropRepeatedSentences } from '../../agent/reply/repeated-sentence-rules'
-import type { PlatformName } from '../../platform/types'
-import { stripHomeMarkers } from '../../widgets/design/home-marker-rules'
+import { renderAffectionMarkers } from '#src/agent/history/message-text-rules'
+import { dropRepeatedSentences } from '#src/agent/reply/repeated-sentence-rules'
+import type { PlatformName } from '#src/platform/types'
+import { stripHomeMarkers } from '#src/widgets/design/home-marker-rules'
 import { stripLookMarkers } from './look-marker-rules'
 
 /** What is read of a reply: each sentence once, and no markers. `partial`: it is still being written. */

@@ -1,5 +1,5 @@
-import { displayTime, type LocalTool, NO_INPUT } from '../../agent/tools/local-tool-rules'
-import type { Runtime } from '../../runtime/runtime'
+import { displayTime, type LocalTool, NO_INPUT } from '#src/agent/tools/local-tool-rules'
+import type { Runtime } from '#src/runtime/runtime'
 
 export const createPinnedNotesTool = (rt: Runtime): LocalTool => {
   const notesOf = (roleId: string) => rt.roles.findRole(roleId)?.character.pinnedNotes ?? []

@@ -1,6 +1,6 @@
-import { inputSchema, type LocalTool } from '../../agent/tools/local-tool-rules'
-import { shortText } from '../../runtime/basics/value-rules'
-import type { Runtime } from '../../runtime/runtime'
+import { inputSchema, type LocalTool } from '#src/agent/tools/local-tool-rules'
+import { shortText } from '#src/runtime/basics/value-rules'
+import type { Runtime } from '#src/runtime/runtime'
 
 export const createSignatureTool = (rt: Runtime): LocalTool => ({
   name: 'update_signature',

@@ -1,7 +1,7 @@
-import { inputSchema, type LocalTool, NO_INPUT } from '../../agent/tools/local-tool-rules'
-import type { ToolContext } from '../../agent/types'
-import { numberOf } from '../../runtime/basics/value-rules'
-import type { Runtime } from '../../runtime/runtime'
+import { inputSchema, type LocalTool, NO_INPUT } from '#src/agent/tools/local-tool-rules'
+import type { ToolContext } from '#src/agent/types'
+import { numberOf } from '#src/runtime/basics/value-rules'
+import type { Runtime } from '#src/runtime/runtime'
 import { MOST_SAVED_STICKERS, SAVED_STICKER_SIZE } from '../saved-sticker-rules'
 
 const STICKER_WORDS = /表情包|贴纸|收藏这张|收藏图片|发一张图/

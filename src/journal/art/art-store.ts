@@ -1,5 +1,5 @@
-import type { Shelf } from '../../platform/phone'
-import type { Runtime } from '../../runtime/runtime'
+import type { Shelf } from '#src/platform/phone'
+import type { Runtime } from '#src/runtime/runtime'
 import type { JournalArt } from '../types'
 import { emptyJournalArt } from './sticker-rules'
 

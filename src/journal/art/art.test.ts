@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
-import { createTestRuntime } from '../../../dev/phone/apps/test-runtime'
-import type { Note } from '../../runtime/types'
+import { createTestRuntime } from '#dev/phone/apps/test-runtime'
+import type { Note } from '#src/runtime/types'
 import type { JournalArt, JournalSticker } from '../types'
 import { mergeJournalArt } from './merge-rules'
 import { emptyJournalArt, journalStickerTargetKey, normalizeStickerPlacement } from './sticker-rules'

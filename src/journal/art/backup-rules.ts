@@ -1,4 +1,4 @@
-import { isRecord, oneOf, recordOf } from '../../runtime/basics/value-rules'
+import { isRecord, oneOf, recordOf } from '#src/runtime/basics/value-rules'
 import type { JournalArt, JournalAsset, JournalSticker } from '../types'
 import { STICKER_DRAWINGS } from './drawing-rules'
 import { boundedPlacement, isCalendarKey, MOST_ASSETS, MOST_STICKERS } from './sticker-rules'

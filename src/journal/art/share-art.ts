@@ -1,7 +1,7 @@
-import { CACHE_FOLDER, UTF8 } from '../../platform/folders'
-import { localToday } from '../../runtime/basics/date-rules'
-import { messageOf } from '../../runtime/basics/value-rules'
-import type { Runtime } from '../../runtime/runtime'
+import { CACHE_FOLDER, UTF8 } from '#src/platform/folders'
+import { localToday } from '#src/runtime/basics/date-rules'
+import { messageOf } from '#src/runtime/basics/value-rules'
+import type { Runtime } from '#src/runtime/runtime'
 import { writeArtBackup } from './backup-rules'
 import { emptyJournalArt } from './sticker-rules'
 

@@ -1,6 +1,6 @@
-import { isDateText } from '../../runtime/basics/date-rules'
-import { clamp, numberOf, oneOf, textOf } from '../../runtime/basics/value-rules'
-import type { Note } from '../../runtime/types'
+import { isDateText } from '#src/runtime/basics/date-rules'
+import { clamp, numberOf, oneOf, textOf } from '#src/runtime/basics/value-rules'
+import type { Note } from '#src/runtime/types'
 import type { JournalArt, JournalPageKey, JournalSticker, StickerPlacement, StickerTarget } from '../types'
 
 /** The drawings that a role may use. */

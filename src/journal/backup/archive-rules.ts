@@ -1,5 +1,5 @@
-import { clockText, localToday } from '../../runtime/basics/date-rules'
-import { isRecord, listOf, numberOf, recordOf, textOf } from '../../runtime/basics/value-rules'
+import { clockText, localToday } from '#src/runtime/basics/date-rules'
+import { isRecord, listOf, numberOf, recordOf, textOf } from '#src/runtime/basics/value-rules'
 import type { AppData, BackupSnapshot } from './snapshot-rules'
 
 export interface ArchiveMessage {

@@ -1,6 +1,6 @@
-import { isRecord, listOf, recordOf } from '../../runtime/basics/value-rules'
-import { isAudioDataUrl, isLongImage } from '../../runtime/storage/media/media-rules'
-import type { Settings } from '../../runtime/types'
+import { isRecord, listOf, recordOf } from '#src/runtime/basics/value-rules'
+import { isAudioDataUrl, isLongImage } from '#src/runtime/storage/media/media-rules'
+import type { Settings } from '#src/runtime/types'
 import { type AppData, sanitizeSettings } from './snapshot-rules'
 
 /** Versions of a chat nest, but far less deep than what would stop every later start. */

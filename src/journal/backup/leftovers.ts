@@ -1,10 +1,10 @@
-import { RELAY_NOTE_KEY, RUNTIME_OUTBOX_KEY } from '../../presence/arrival-rules'
-import { CHECK_IN_NOTICE_ID, MORNING_CALL_NOTICE_ID } from '../../presence/notices/notice-rules'
-import { listOf, recordOf, textOf } from '../../runtime/basics/value-rules'
-import { within } from '../../runtime/basics/within'
-import { logFailure } from '../../runtime/log-failure'
-import type { Runtime } from '../../runtime/runtime'
-import type { Leftovers } from '../../runtime/storage/import-note'
+import { RELAY_NOTE_KEY, RUNTIME_OUTBOX_KEY } from '#src/presence/arrival-rules'
+import { CHECK_IN_NOTICE_ID, MORNING_CALL_NOTICE_ID } from '#src/presence/notices/notice-rules'
+import { listOf, recordOf, textOf } from '#src/runtime/basics/value-rules'
+import { within } from '#src/runtime/basics/within'
+import { logFailure } from '#src/runtime/log-failure'
+import type { Runtime } from '#src/runtime/runtime'
+import type { Leftovers } from '#src/runtime/storage/import-note'
 import { orderReminderNotices } from '../calendar/reminder-tools'
 
 // Servers and the phone's own schedulers go on speaking for roles whose records an import has replaced.

@@ -1,3 +1,3 @@
-import type { Runtime } from '../../runtime/runtime'
+import type { Runtime } from '#src/runtime/runtime'
 
 export const createBackupMembers = (rt: Runtime) => ({ backup: rt.backup })

@@ -1,4 +1,4 @@
-import { isRecord, recordOf } from '../../runtime/basics/value-rules'
+import { isRecord, recordOf } from '#src/runtime/basics/value-rules'
 
 /** The two records. Out of a file, anything may stand anywhere in them. */
 export interface AppData {

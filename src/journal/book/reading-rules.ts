@@ -1,5 +1,5 @@
-import { localToday } from '../../runtime/basics/date-rules'
-import type { Note } from '../../runtime/types'
+import { localToday } from '#src/runtime/basics/date-rules'
+import type { Note } from '#src/runtime/types'
 
 /** A page of the shared journal, or an entry of the diary on a role's phone, which has only words and a time. */
 export type JournalEntry = Pick<Note, 'id' | 'content' | 'createdAt'> & Partial<Note>

@@ -1,5 +1,5 @@
-import { inputSchema, type LocalTool } from '../../agent/tools/local-tool-rules'
-import type { Runtime } from '../../runtime/runtime'
+import { inputSchema, type LocalTool } from '#src/agent/tools/local-tool-rules'
+import type { Runtime } from '#src/runtime/runtime'
 import { listCalendarEvents, saveCalendarEvent } from './calendar'
 import { TIME_WORDS } from './time-words-rules'
 

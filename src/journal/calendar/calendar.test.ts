@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { startWithTools } from '../../../dev/phone/apps/test-tools'
+import { startWithTools } from '#dev/phone/apps/test-tools'
 
 const dinner = { title: ' 晚饭 ', startAt: '2026-03-05T19:00:00+08:00' }
 const titles = (events: { title: string }[]) => events.map(({ title }) => title)

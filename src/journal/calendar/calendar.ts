@@ -1,7 +1,7 @@
-import { DAY_MS, HOUR_MS } from '../../runtime/basics/date-rules'
-import { clamp, numberOf, shortText, textOf } from '../../runtime/basics/value-rules'
-import type { Runtime } from '../../runtime/runtime'
-import type { CalendarEvent } from '../../runtime/types'
+import { DAY_MS, HOUR_MS } from '#src/runtime/basics/date-rules'
+import { clamp, numberOf, shortText, textOf } from '#src/runtime/basics/value-rules'
+import type { Runtime } from '#src/runtime/runtime'
+import type { CalendarEvent } from '#src/runtime/types'
 
 type Input = Record<string, unknown>
 

@@ -1,5 +1,5 @@
-import { clockText, localToday, MINUTE_MS } from '../../runtime/basics/date-rules'
-import type { CalendarEvent } from '../../runtime/types'
+import { clockText, localToday, MINUTE_MS } from '#src/runtime/basics/date-rules'
+import type { CalendarEvent } from '#src/runtime/types'
 
 /** The duration that stands for a whole day. */
 export const ALL_DAY = 1440

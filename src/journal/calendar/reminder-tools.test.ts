@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { startWithTools } from '../../../dev/phone/apps/test-tools'
-import { createRuntime } from '../../app/create-runtime'
+import { startWithTools } from '#dev/phone/apps/test-tools'
+import { createRuntime } from '#src/app/create-runtime'
 
 const tea = { title: '喝水', at: '2026-03-02T11:00:00+08:00' }
 

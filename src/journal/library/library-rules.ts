@@ -1,7 +1,7 @@
-import type { ChatMessage } from '../../agent/types'
-import type { LookImage } from '../../chat/text/look-marker-rules'
-import { cutText } from '../../runtime/basics/text-rules'
-import type { Character } from '../../runtime/types'
+import type { ChatMessage } from '#src/agent/types'
+import type { LookImage } from '#src/chat/text/look-marker-rules'
+import { cutText } from '#src/runtime/basics/text-rules'
+import type { Character } from '#src/runtime/types'
 import type { ImageLibraryItem, LookGalleryEntry } from '../types'
 
 export const LOOK_GALLERY_MAX = 60

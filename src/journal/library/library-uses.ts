@@ -1,8 +1,8 @@
-import type { ToolContext } from '../../agent/types'
-import { MOST_SAVED_STICKERS, SAVED_STICKER_SIZE } from '../../chat/saved-sticker-rules'
-import { customLookBaseKey, floralHomeKeyOn, THEME_KEY, themeLookKey } from '../../looks/look-key-rules'
-import { oneOf, textOf } from '../../runtime/basics/value-rules'
-import type { Runtime } from '../../runtime/runtime'
+import type { ToolContext } from '#src/agent/types'
+import { MOST_SAVED_STICKERS, SAVED_STICKER_SIZE } from '#src/chat/saved-sticker-rules'
+import { customLookBaseKey, floralHomeKeyOn, THEME_KEY, themeLookKey } from '#src/looks/look-key-rules'
+import { oneOf, textOf } from '#src/runtime/basics/value-rules'
+import type { Runtime } from '#src/runtime/runtime'
 import {
   isCalendarKey,
   JOURNAL_PHOTO,

@@ -1,4 +1,4 @@
-import type { Runtime } from '../../runtime/runtime'
+import type { Runtime } from '#src/runtime/runtime'
 import { getSelfLook } from './self-look'
 
 const changes = () => import('./library-changes')

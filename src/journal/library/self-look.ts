@@ -1,5 +1,5 @@
-import type { PromptContext, PromptRows } from '../../agent/prompt/prompt-row-rules'
-import type { ChatMessage } from '../../agent/types'
+import type { PromptContext, PromptRows } from '#src/agent/prompt/prompt-row-rules'
+import type { ChatMessage } from '#src/agent/types'
 import {
   findLookImage,
   hasLookMarkers,
@@ -9,11 +9,11 @@ import {
   lookRulesPrompt,
   parseLookMarkers,
   stripLookMarkers,
-} from '../../chat/text/look-marker-rules'
-import { deepClone } from '../../runtime/basics/clone-rules'
-import { logFailure } from '../../runtime/log-failure'
-import type { Runtime } from '../../runtime/runtime'
-import type { RoleProfile } from '../../runtime/types'
+} from '#src/chat/text/look-marker-rules'
+import { deepClone } from '#src/runtime/basics/clone-rules'
+import { logFailure } from '#src/runtime/log-failure'
+import type { Runtime } from '#src/runtime/runtime'
+import type { RoleProfile } from '#src/runtime/types'
 import type { SelfLook, WornPicture } from '../types'
 import { allowsSelfLook } from './library-rules'
 

@@ -1,4 +1,4 @@
-import type { ChatMessage } from '../../agent/types'
+import type { ChatMessage } from '#src/agent/types'
 
 /**
  * Finds the messages in which the user sent a picture. Every turn on the iPhone asks for them, so only

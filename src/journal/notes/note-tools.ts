@@ -1,8 +1,8 @@
-import { hasJournalIntent } from '../../agent/history/history-window-rules'
-import { inputSchema, type LocalTool } from '../../agent/tools/local-tool-rules'
-import { textOf } from '../../runtime/basics/value-rules'
-import type { Runtime } from '../../runtime/runtime'
-import type { Note } from '../../runtime/types'
+import { hasJournalIntent } from '#src/agent/history/history-window-rules'
+import { inputSchema, type LocalTool } from '#src/agent/tools/local-tool-rules'
+import { textOf } from '#src/runtime/basics/value-rules'
+import type { Runtime } from '#src/runtime/runtime'
+import type { Note } from '#src/runtime/types'
 import { writeNote } from './write-note'
 
 const NOTE_WORDS = /笔记|备忘|便签|记下来|记一笔|查(?:一下)?(?:我的)?日记|note/i

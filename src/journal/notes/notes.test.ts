@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { startWithTools } from '../../../dev/phone/apps/test-tools'
+import { startWithTools } from '#dev/phone/apps/test-tools'
 import { saveDiaryPage } from './save-diary-page'
 
 const day = { kind: 'diary', date: '2026-03-01' }

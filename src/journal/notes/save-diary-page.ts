@@ -1,9 +1,9 @@
-import { isDateText, localToday } from '../../runtime/basics/date-rules'
-import { saveOrUndo } from '../../runtime/basics/save-or-undo'
-import { cutText } from '../../runtime/basics/text-rules'
-import { shortText, textOf } from '../../runtime/basics/value-rules'
-import type { Runtime } from '../../runtime/runtime'
-import type { Note } from '../../runtime/types'
+import { isDateText, localToday } from '#src/runtime/basics/date-rules'
+import { saveOrUndo } from '#src/runtime/basics/save-or-undo'
+import { cutText } from '#src/runtime/basics/text-rules'
+import { shortText, textOf } from '#src/runtime/basics/value-rules'
+import type { Runtime } from '#src/runtime/runtime'
+import type { Note } from '#src/runtime/types'
 
 /** The journal keeps a page for each who writes: the user edits only pages of their own. */
 const pageToEdit = (rt: Runtime, id: string): Note | undefined => {

@@ -1,8 +1,8 @@
-import { isDateText, localToday } from '../../runtime/basics/date-rules'
-import { cutText } from '../../runtime/basics/text-rules'
-import { textOf } from '../../runtime/basics/value-rules'
-import type { Runtime } from '../../runtime/runtime'
-import type { Note } from '../../runtime/types'
+import { isDateText, localToday } from '#src/runtime/basics/date-rules'
+import { cutText } from '#src/runtime/basics/text-rules'
+import { textOf } from '#src/runtime/basics/value-rules'
+import type { Runtime } from '#src/runtime/runtime'
+import type { Note } from '#src/runtime/types'
 
 /** Under a journal page that a role wrote. */
 export type RoleSignature = Required<Pick<Note, 'authorName' | 'characterId' | 'replyTo'>> & { author: 'character' }

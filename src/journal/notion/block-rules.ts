@@ -1,6 +1,6 @@
-import { cutText, oneLine } from '../../runtime/basics/text-rules'
-import { listOf, recordOf, textOf } from '../../runtime/basics/value-rules'
-import { splitUtf16Chunks, utf8ByteLength } from '../../runtime/storage/text-rules'
+import { cutText, oneLine } from '#src/runtime/basics/text-rules'
+import { listOf, recordOf, textOf } from '#src/runtime/basics/value-rules'
+import { splitUtf16Chunks, utf8ByteLength } from '#src/runtime/storage/text-rules'
 import { type ArchiveMemory, type ArchiveThread, UNKNOWN_ROLE } from '../backup/archive-rules'
 import { timeInBrackets } from '../backup/markdown-rules'
 

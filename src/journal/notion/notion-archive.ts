@@ -1,5 +1,5 @@
-import { listOf, messageOf, recordOf, textOf } from '../../runtime/basics/value-rules'
-import type { Runtime } from '../../runtime/runtime'
+import { listOf, messageOf, recordOf, textOf } from '#src/runtime/basics/value-rules'
+import type { Runtime } from '#src/runtime/runtime'
 import type { ArchiveMemory, ArchiveThread, ChatArchive } from '../backup/archive-rules'
 import {
   memoryProperties,

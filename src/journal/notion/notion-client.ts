@@ -1,8 +1,8 @@
-import { parseJson } from '../../runtime/basics/loose-json-rules'
-import { cutText } from '../../runtime/basics/text-rules'
-import { isRecord, messageOf, numberOf, recordOf, textOf } from '../../runtime/basics/value-rules'
-import { pause, within } from '../../runtime/basics/within'
-import type { Runtime } from '../../runtime/runtime'
+import { parseJson } from '#src/runtime/basics/loose-json-rules'
+import { cutText } from '#src/runtime/basics/text-rules'
+import { isRecord, messageOf, numberOf, recordOf, textOf } from '#src/runtime/basics/value-rules'
+import { pause, within } from '#src/runtime/basics/within'
+import type { Runtime } from '#src/runtime/runtime'
 
 const NOTION_API = 'https://api.notion.com/v1'
 

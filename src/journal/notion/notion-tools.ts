@@ -1,5 +1,5 @@
-import { inputSchema, type LocalTool } from '../../agent/tools/local-tool-rules'
-import type { Runtime } from '../../runtime/runtime'
+import { inputSchema, type LocalTool } from '#src/agent/tools/local-tool-rules'
+import type { Runtime } from '#src/runtime/runtime'
 
 const inTurn = /notion|知识库|工作区页面|(?:保存|写)到.*页面/i
 

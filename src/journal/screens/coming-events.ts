@@ -1,8 +1,8 @@
-import type { CalendarEvent } from '../../runtime/types'
-import { writeText } from '../../ui/elements'
-import { callLocalApi } from '../../ui/local-api'
-import { toLocalDate } from '../../ui/text/dates'
-import { isNativeApp } from '../../ui/web-view/platform'
+import type { CalendarEvent } from '#src/runtime/types'
+import { writeText } from '#src/ui/elements'
+import { callLocalApi } from '#src/ui/local-api'
+import { toLocalDate } from '#src/ui/text/dates'
+import { isNativeApp } from '#src/ui/web-view/platform'
 import { eventsBetween, localMoment, startText } from '../calendar/day-rules'
 
 const DAYS_AHEAD = 90

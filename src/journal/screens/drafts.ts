@@ -1,5 +1,5 @@
-import { recordOf, textOf } from '../../runtime/basics/value-rules'
-import { localStore, readStoredJson } from '../../ui/stored/local-store'
+import { recordOf, textOf } from '#src/runtime/basics/value-rules'
+import { localStore, readStoredJson } from '#src/ui/stored/local-store'
 
 /** What stands in the editor. `id` is the page that is edited, and empty for a new one. */
 export interface Draft {

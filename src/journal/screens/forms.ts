@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html'
-import { takeChosenFile } from '../../ui/controls/files'
-import { callLocalApi } from '../../ui/local-api'
+import { takeChosenFile } from '#src/ui/controls/files'
+import { callLocalApi } from '#src/ui/local-api'
 import { eventTimes } from '../calendar/day-rules'
 
 /** What stands in the named fields of a form. */

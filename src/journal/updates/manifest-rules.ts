@@ -1,4 +1,4 @@
-import { recordOf, textOf } from '../../runtime/basics/value-rules'
+import { recordOf, textOf } from '#src/runtime/basics/value-rules'
 
 /** `VEMO_UPDATE_URL`, `VEMO_WEB_UPDATE_URL` and `VEMO_RETIRED_UPDATE_HOSTS` of the environment in which the page was built. */
 declare const DEPLOYED_UPDATES: { android: string; web: string; retiredHosts: string[] } | undefined

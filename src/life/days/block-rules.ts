@@ -1,4 +1,4 @@
-import { clamp } from '../../runtime/basics/value-rules'
+import { clamp } from '#src/runtime/basics/value-rules'
 import type { TimelineEntry } from '../types'
 
 /** A stretch of a day that is still being laid out, in minutes of that day. */

@@ -1,4 +1,4 @@
-import { isDateText } from '../../runtime/basics/date-rules'
+import { isDateText } from '#src/runtime/basics/date-rules'
 import type { WorldSettings, WorldTimeline } from '../types'
 import { addDays, datesFrom, localDateInZone, minuteOfDayInZone, minutesOfClock } from '../zone-rules'
 

@@ -1,5 +1,5 @@
-import { deepClone } from '../../runtime/basics/clone-rules'
-import type { Runtime } from '../../runtime/runtime'
+import { deepClone } from '#src/runtime/basics/clone-rules'
+import type { Runtime } from '#src/runtime/runtime'
 import type { RoleDate, WorldDays } from './world-days'
 
 /** Screens get copies. */

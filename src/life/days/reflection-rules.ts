@@ -1,5 +1,5 @@
-import { cutText, oneLine } from '../../runtime/basics/text-rules'
-import type { RoleProfile } from '../../runtime/types'
+import { cutText, oneLine } from '#src/runtime/basics/text-rules'
+import type { RoleProfile } from '#src/runtime/types'
 import type { WorldReflection, WorldTimeline } from '../types'
 
 const SHORTEST = 220

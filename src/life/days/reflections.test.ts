@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { type RolesOptions, startWithRoles } from '../../../dev/phone/apps/test-roles'
-import { passUntil } from '../../../dev/phone/test-clock'
+import { type RolesOptions, startWithRoles } from '#dev/phone/apps/test-roles'
+import { passUntil } from '#dev/phone/test-clock'
 
 const TODAY = '2026-03-03'
 const text = (length: number, sign = '静') => ({ text: sign.repeat(length) })

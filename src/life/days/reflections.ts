@@ -1,9 +1,9 @@
-import { normalizeProvider } from '../../agent/model/provider-rules'
-import { saveOrUndo } from '../../runtime/basics/save-or-undo'
-import { cutText, oneLine } from '../../runtime/basics/text-rules'
-import { logFailure } from '../../runtime/log-failure'
-import type { Runtime } from '../../runtime/runtime'
-import type { RoleProfile } from '../../runtime/types'
+import { normalizeProvider } from '#src/agent/model/provider-rules'
+import { saveOrUndo } from '#src/runtime/basics/save-or-undo'
+import { cutText, oneLine } from '#src/runtime/basics/text-rules'
+import { logFailure } from '#src/runtime/log-failure'
+import type { Runtime } from '#src/runtime/runtime'
+import type { RoleProfile } from '#src/runtime/types'
 import type { WorldReflection, WorldTimeline } from '../types'
 import {
   hasRightLength,

@@ -1,5 +1,5 @@
-import { DAY_MS, MINUTE_MS } from '../../runtime/basics/date-rules'
-import { cutText } from '../../runtime/basics/text-rules'
+import { DAY_MS, MINUTE_MS } from '#src/runtime/basics/date-rules'
+import { cutText } from '#src/runtime/basics/text-rules'
 import { seededId, seededPick } from '../seed-rules'
 import type { TimelineEntry, WorldProfile, WorldSettings, WorldTimeline } from '../types'
 import { boundsOfDate, localDateInZone, minuteOfDayInZone, zonedInstant } from '../zone-rules'

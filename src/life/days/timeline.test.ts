@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { ChatMessage } from '../../agent/types'
-import type { CalendarEvent } from '../../runtime/types'
+import type { ChatMessage } from '#src/agent/types'
+import type { CalendarEvent } from '#src/runtime/types'
 import { seededId } from '../seed-rules'
 import type { WorldProfile, WorldSettings, WorldTimeline } from '../types'
 import { newWorldSettings, normalizeWorldProfile } from '../world-rules'

@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest'
-import { createTestRuntime } from '../../../dev/phone/apps/test-runtime'
-import { passUntil } from '../../../dev/phone/test-clock'
-import type { PlatformName } from '../../platform/types'
-import { SETTINGS_STORE_KEY } from '../../runtime/records/records'
+import { createTestRuntime } from '#dev/phone/apps/test-runtime'
+import { passUntil } from '#dev/phone/test-clock'
+import type { PlatformName } from '#src/platform/types'
+import { SETTINGS_STORE_KEY } from '#src/runtime/records/records'
 import type { WorldProfile } from '../types'
 import { datesFrom, localDateInZone } from '../zone-rules'
 

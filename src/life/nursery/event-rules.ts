@@ -1,4 +1,4 @@
-import { oneOf, textOf } from '../../runtime/basics/value-rules'
+import { oneOf, textOf } from '#src/runtime/basics/value-rules'
 import { seededId } from '../seed-rules'
 import type { Baby, BabyEvent, BabyNeed, BabySystem, CareReceipt } from '../types'
 import { localDateInZone } from '../zone-rules'

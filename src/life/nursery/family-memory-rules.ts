@@ -1,4 +1,4 @@
-import { escapeRegExp } from '../../runtime/basics/text-rules'
+import { escapeRegExp } from '#src/runtime/basics/text-rules'
 import type { Baby } from '../types'
 
 /** Before that year no home had a baby, whatever the phone's clock said. */

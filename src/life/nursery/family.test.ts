@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { type RolesOptions, startWithRoles } from '../../../dev/phone/apps/test-roles'
+import { type RolesOptions, startWithRoles } from '#dev/phone/apps/test-roles'
 
 const startWithBaby = async (options: RolesOptions, name = '糯糯') => {
   const app = await startWithRoles(options)

@@ -1,5 +1,5 @@
-import { DAY_MS, daysBetween, HOUR_MS } from '../../runtime/basics/date-rules'
-import { clamp, listOf } from '../../runtime/basics/value-rules'
+import { DAY_MS, daysBetween, HOUR_MS } from '#src/runtime/basics/date-rules'
+import { clamp, listOf } from '#src/runtime/basics/value-rules'
 import { BABY_NEEDS, stageForAge } from '../baby-rules'
 import { seededFraction } from '../seed-rules'
 import type { Baby, BabyEvent, BabyNeed, GrowthPolicy } from '../types'

@@ -1,4 +1,4 @@
-import { isRecord, listOf, recordOf, shortText } from '../../runtime/basics/value-rules'
+import { isRecord, listOf, recordOf, shortText } from '#src/runtime/basics/value-rules'
 import type { TimelineEntry, WorldProfile, WorldTimeline } from '../types'
 
 /** What a role may change of its own simulated life, and what it may not. */

@@ -1,6 +1,6 @@
-import { inputSchema, type LocalTool } from '../../agent/tools/local-tool-rules'
-import { saveOrUndo } from '../../runtime/basics/save-or-undo'
-import type { Runtime } from '../../runtime/runtime'
+import { inputSchema, type LocalTool } from '#src/agent/tools/local-tool-rules'
+import { saveOrUndo } from '#src/runtime/basics/save-or-undo'
+import type { Runtime } from '#src/runtime/runtime'
 import { applyLifeActivities, checkLifeProfilePatch, MOST_ACTIVITIES, PROFILE_FIELDS } from './own-life-rules'
 
 export const OWN_LIFE_TOOL = 'shape_my_life'

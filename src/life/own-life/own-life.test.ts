@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { type RolesOptions, startWithRoles } from '../../../dev/phone/apps/test-roles'
-import { runOfferedTool } from '../../../dev/phone/apps/test-tools'
+import { type RolesOptions, startWithRoles } from '#dev/phone/apps/test-roles'
+import { runOfferedTool } from '#dev/phone/apps/test-tools'
 
 const startLife = async (options: RolesOptions = {}) => {
   const app = await startWithRoles({

@@ -1,4 +1,4 @@
-import { twoDigits } from '../../runtime/basics/date-rules'
+import { twoDigits } from '#src/runtime/basics/date-rules'
 import type { TimelineEntry, WorldTimeline } from '../types'
 import { zonedDateParts } from '../zone-rules'
 

@@ -1,10 +1,10 @@
 import { html, render } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
-import { messageOf } from '../../runtime/basics/value-rules'
-import { agent } from '../../ui/agent'
-import { selectElement } from '../../ui/elements'
-import { icon } from '../../ui/icons/icon'
-import type { IconName } from '../../ui/icons/names'
+import { messageOf } from '#src/runtime/basics/value-rules'
+import { agent } from '#src/ui/agent'
+import { selectElement } from '#src/ui/elements'
+import { icon } from '#src/ui/icons/icon'
+import type { IconName } from '#src/ui/icons/names'
 
 interface LifeSwitch {
   drawing: IconName

@@ -1,7 +1,7 @@
-import type { FeatureScreens } from '../../ui/feature-screens'
-import { lateScreen } from '../../ui/late-screen'
-import { hideOverlay } from '../../ui/overlays/overlays'
-import { isIos, isNativeApp } from '../../ui/web-view/platform'
+import type { FeatureScreens } from '#src/ui/feature-screens'
+import { lateScreen } from '#src/ui/late-screen'
+import { hideOverlay } from '#src/ui/overlays/overlays'
+import { isIos, isNativeApp } from '#src/ui/web-view/platform'
 
 declare global {
   interface Window {

@@ -1,6 +1,6 @@
-import { agent } from '../../ui/agent'
-import { selectElement, writeAttribute, writeClass, writeText } from '../../ui/elements'
-import { afterReady } from '../../ui/ready'
+import { agent } from '#src/ui/agent'
+import { selectElement, writeAttribute, writeClass, writeText } from '#src/ui/elements'
+import { afterReady } from '#src/ui/ready'
 
 /** Whether roles live a life of their own, on the home. */
 const worldStatusLine = (): void => {

@@ -1,4 +1,4 @@
-import type { Runtime } from '../../runtime/runtime'
+import type { Runtime } from '#src/runtime/runtime'
 
 const createPhoneMembers = ({ spaces }: Runtime) => ({
   getLifeRoom: spaces.getLifeRoom,

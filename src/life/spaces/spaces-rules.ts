@@ -1,5 +1,5 @@
-import { DAY_MS } from '../../runtime/basics/date-rules'
-import { clamp, oneOf, shortText } from '../../runtime/basics/value-rules'
+import { DAY_MS } from '#src/runtime/basics/date-rules'
+import { clamp, oneOf, shortText } from '#src/runtime/basics/value-rules'
 import { BABY_STAGES } from '../baby-rules'
 import type { Baby, LifeRoom, NurseryState, SpacesState } from '../types'
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { createTestRuntime } from '../../../dev/phone/apps/test-runtime'
-import { DAY_MS } from '../../runtime/basics/date-rules'
+import { createTestRuntime } from '#dev/phone/apps/test-runtime'
+import { DAY_MS } from '#src/runtime/basics/date-rules'
 import { normalizeBabySystem } from '../baby-rules'
 
 const start = async () => {

@@ -1,8 +1,8 @@
-import { deepClone } from '../../runtime/basics/clone-rules'
-import { saveOrUndo } from '../../runtime/basics/save-or-undo'
-import { oneOf, shortText } from '../../runtime/basics/value-rules'
-import { createQueue } from '../../runtime/queue'
-import type { Runtime } from '../../runtime/runtime'
+import { deepClone } from '#src/runtime/basics/clone-rules'
+import { saveOrUndo } from '#src/runtime/basics/save-or-undo'
+import { oneOf, shortText } from '#src/runtime/basics/value-rules'
+import { createQueue } from '#src/runtime/queue'
+import type { Runtime } from '#src/runtime/runtime'
 import { BABY_STAGES } from '../baby-rules'
 import type { Baby, GrowthPolicy, LifeRoom, NurseryState } from '../types'
 import {

@@ -1,5 +1,5 @@
-import { logFailure } from '../../runtime/log-failure'
-import type { Runtime } from '../../runtime/runtime'
+import { logFailure } from '#src/runtime/log-failure'
+import type { Runtime } from '#src/runtime/runtime'
 import type { WorldDelivery } from '../types'
 import { type ChatSparkStatus, chatSparkStatus } from './spark-rules'
 import type { SparkRun } from './spark-run'

@@ -1,4 +1,4 @@
-import { daysBetween } from '../../runtime/basics/date-rules'
+import { daysBetween } from '#src/runtime/basics/date-rules'
 import type { RelationshipStreak, WorldSettings, WorldState } from '../types'
 import { localDateInZone } from '../zone-rules'
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { startWithRoles } from '../../../dev/phone/apps/test-roles'
-import type { ChatMessage, Conversation } from '../../agent/types'
+import { startWithRoles } from '#dev/phone/apps/test-roles'
+import type { ChatMessage, Conversation } from '#src/agent/types'
 import type { WorldSettings, WorldState } from '../types'
 import { newWorldSettings, normalizeWorldState } from '../world-rules'
 import { chatSparkStatus, chatSparkText } from './spark-rules'

@@ -1,4 +1,4 @@
-import { clamp, recordOf } from '../../runtime/basics/value-rules'
+import { clamp, recordOf } from '#src/runtime/basics/value-rules'
 import { themeOf } from '../theme-rules'
 
 /** The glass of the home's cards in one theme of the iPhone. */

@@ -1,4 +1,4 @@
-import { clamp } from '../../runtime/basics/value-rules'
+import { clamp } from '#src/runtime/basics/value-rules'
 import { isHexColor } from '../color-rules'
 
 export const DARK_BUBBLE_TEXT = '#232733'

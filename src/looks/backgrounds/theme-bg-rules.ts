@@ -1,4 +1,4 @@
-import { clamp, isRecord, recordOf } from '../../runtime/basics/value-rules'
+import { clamp, isRecord, recordOf } from '#src/runtime/basics/value-rules'
 
 export const THEME_BG_LABELS = { ear: '耳边', touch: '触点', mine: '我的', chat: '聊天背景' } as const
 

@@ -1,7 +1,7 @@
 import { SystemBarsStyle } from '@capacitor/core'
-import { isOverlayShown, onOverlaysChanged, topFullOverlay } from '../../ui/overlays/overlays'
-import { phone } from '../../ui/phone'
-import { isFloralHomeOn } from '../../ui/stored/floral-home'
+import { isOverlayShown, onOverlaysChanged, topFullOverlay } from '#src/ui/overlays/overlays'
+import { phone } from '#src/ui/phone'
+import { isFloralHomeOn } from '#src/ui/stored/floral-home'
 import { themeOf } from '../theme-rules'
 
 /** Their heads are dark behind the status bar, whatever the theme; on the floral home's paper they are not. */

@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
-import { readPicture, takeChosenFile } from '../../ui/controls/files'
+import { readPicture, takeChosenFile } from '#src/ui/controls/files'
 import './look-rows.css'
 
 /** What the sections of 外观 are made of. */

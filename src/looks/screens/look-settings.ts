@@ -1,4 +1,4 @@
-import { selectElement } from '../../ui/elements'
+import { selectElement } from '#src/ui/elements'
 
 export const lookSettingsAreShown = (): boolean => selectElement('.home-panel.open #home-appearance[open]') !== null
 

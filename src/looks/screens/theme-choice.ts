@@ -1,8 +1,8 @@
 import { html, nothing, render } from 'lit-html'
-import { selectElement } from '../../ui/elements'
-import { showToast } from '../../ui/overlays/toast'
-import { phone } from '../../ui/phone'
-import { isFloralHomeOn } from '../../ui/stored/floral-home'
+import { selectElement } from '#src/ui/elements'
+import { showToast } from '#src/ui/overlays/toast'
+import { phone } from '#src/ui/phone'
+import { isFloralHomeOn } from '#src/ui/stored/floral-home'
 import { CHAT_THEMES, type ChatThemeId, FLORAL_THEME, isOffered, pageThemeOf } from '../theme-rules'
 import { setFloralHome } from './floral/floral-switch'
 

@@ -1,18 +1,18 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
-import { recordsWithWriter, startReachable } from '../../../dev/phone/apps/test-delivery'
-import { atEveryPowerCut } from '../../../dev/phone/power-cuts'
-import { type SimulatedPhone, type SimulatedPhoneOptions, simulatePhone } from '../../../dev/phone/simulate-phone'
-import { createTestNetwork, type TestNetwork } from '../../../dev/phone/test-network'
+import { recordsWithWriter, startReachable } from '#dev/phone/apps/test-delivery'
+import { atEveryPowerCut } from '#dev/phone/power-cuts'
+import { type SimulatedPhone, type SimulatedPhoneOptions, simulatePhone } from '#dev/phone/simulate-phone'
+import { createTestNetwork, type TestNetwork } from '#dev/phone/test-network'
 import {
   COMPANION_ADDRESS,
   COMPANION_TOKEN,
   type PracticeCompanionServer,
   startCompanionServer,
-} from '../../../dev/services/companion/server'
-import { type ModelService, startModelService } from '../../../dev/services/model/service'
-import type { ServiceFault } from '../../../dev/services/practice-service'
-import type { ProactiveProfile } from '../../platform/plugins/notices/vemo-proactive'
-import { MINOR_RULE } from '../../relations/minor-rules'
+} from '#dev/services/companion/server'
+import { type ModelService, startModelService } from '#dev/services/model/service'
+import type { ServiceFault } from '#dev/services/practice-service'
+import type { ProactiveProfile } from '#src/platform/plugins/notices/vemo-proactive'
+import { MINOR_RULE } from '#src/relations/minor-rules'
 import { SERVER_TIME_LIMIT_MS } from '../server/server-rules'
 import { buildProactiveProfiles } from './proactive-profiles'
 

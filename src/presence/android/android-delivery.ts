@@ -1,7 +1,7 @@
-import { every } from '../../platform/every'
-import { MINUTE_MS } from '../../runtime/basics/date-rules'
-import { logFailure } from '../../runtime/log-failure'
-import type { Runtime } from '../../runtime/runtime'
+import { every } from '#src/platform/every'
+import { MINUTE_MS } from '#src/runtime/basics/date-rules'
+import { logFailure } from '#src/runtime/log-failure'
+import type { Runtime } from '#src/runtime/runtime'
 
 /** On Android roles reach the closed app in one of two ways: by the server's push, else by the phone's scheduler. */
 export interface AndroidDelivery {

@@ -1,7 +1,7 @@
-import type { PushTarget } from '../../platform/plugins/notices/vemo-push'
-import { listOf, numberOf, recordOf, textOf } from '../../runtime/basics/value-rules'
-import { randomBase36 } from '../../runtime/ids'
-import type { Runtime } from '../../runtime/runtime'
+import type { PushTarget } from '#src/platform/plugins/notices/vemo-push'
+import { listOf, numberOf, recordOf, textOf } from '#src/runtime/basics/value-rules'
+import { randomBase36 } from '#src/runtime/ids'
+import type { Runtime } from '#src/runtime/runtime'
 import { serverPushSettings } from '../server/server-rules'
 import { storeDelivered } from './store-delivered'
 

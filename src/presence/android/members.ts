@@ -1,4 +1,4 @@
-import type { Runtime } from '../../runtime/runtime'
+import type { Runtime } from '#src/runtime/runtime'
 
 const ANDROID_ONLY = { ok: false, reason: '仅安卓' } as const
 

@@ -1,6 +1,6 @@
-import { clockText } from '../../runtime/basics/date-rules'
-import { clamp } from '../../runtime/basics/value-rules'
-import type { RoleProfile, Settings } from '../../runtime/types'
+import { clockText } from '#src/runtime/basics/date-rules'
+import { clamp } from '#src/runtime/basics/value-rules'
+import type { RoleProfile, Settings } from '#src/runtime/types'
 import { hoursBetweenMessages } from '../briefing-rules'
 import { mayReachOut } from '../unprompted/proactive-rules'
 

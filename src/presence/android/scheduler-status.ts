@@ -1,6 +1,6 @@
-import type { NativeProactiveStatus } from '../../platform/plugins/notices/vemo-proactive'
-import { shortDateTime } from '../../runtime/basics/date-rules'
-import type { Character, Settings } from '../../runtime/types'
+import type { NativeProactiveStatus } from '#src/platform/plugins/notices/vemo-proactive'
+import { shortDateTime } from '#src/runtime/basics/date-rules'
+import type { Character, Settings } from '#src/runtime/types'
 import { inQuietHours } from '../sleep-rules'
 
 const ERROR_TEXTS: [code: RegExp, text: string][] = [

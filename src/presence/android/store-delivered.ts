@@ -1,4 +1,4 @@
-import type { Runtime } from '../../runtime/runtime'
+import type { Runtime } from '#src/runtime/runtime'
 import { conversationsOf } from '../arrival-rules'
 import type { UnpromptedText } from '../unprompted/unprompted'
 import { mayReachUser } from './scheduler-rules'

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { type RolesOptions, startWithRoles } from '../../../dev/phone/apps/test-roles'
+import { type RolesOptions, startWithRoles } from '#dev/phone/apps/test-roles'
 import { appLockCellText } from './app-lock-rules'
 
 afterEach(() => void vi.restoreAllMocks())

@@ -1,8 +1,8 @@
-import { every } from '../../platform/every'
-import type { AppLockStatus } from '../../platform/plugins/vemo-app-lock'
-import type { AppLockController } from '../../runtime/controllers'
-import { logFailure } from '../../runtime/log-failure'
-import type { Runtime } from '../../runtime/runtime'
+import { every } from '#src/platform/every'
+import type { AppLockStatus } from '#src/platform/plugins/vemo-app-lock'
+import type { AppLockController } from '#src/runtime/controllers'
+import { logFailure } from '#src/runtime/log-failure'
+import type { Runtime } from '#src/runtime/runtime'
 import { APP_LOCK_STATUS_EVENT, type AppLockHealth, type AppLockState } from './app-lock-rules'
 
 /** The page's side of Android's app lock. The locks themselves live in the plugin and outlast the page. */

@@ -1,8 +1,8 @@
-import { clampLockMinutes, sanitizeAppNames } from '../../agent/lock/lock-intent-rules'
-import { inputSchema, type LocalTool, NO_INPUT } from '../../agent/tools/local-tool-rules'
-import { cutText } from '../../runtime/basics/text-rules'
-import { listOf, numberOf, textOf } from '../../runtime/basics/value-rules'
-import type { Runtime } from '../../runtime/runtime'
+import { clampLockMinutes, sanitizeAppNames } from '#src/agent/lock/lock-intent-rules'
+import { inputSchema, type LocalTool, NO_INPUT } from '#src/agent/tools/local-tool-rules'
+import { cutText } from '#src/runtime/basics/text-rules'
+import { listOf, numberOf, textOf } from '#src/runtime/basics/value-rules'
+import type { Runtime } from '#src/runtime/runtime'
 
 export const createLockTools = (rt: Runtime): LocalTool[] => {
   const isSwitchedOn = () => rt.records.settings().appLock.aiLockEnabled

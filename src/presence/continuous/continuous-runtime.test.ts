@@ -1,21 +1,21 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import { createWithRoles, type RolesOptions } from '../../../dev/phone/apps/test-roles'
-import { atEveryPowerCut } from '../../../dev/phone/power-cuts'
-import type { SimulatedPhone } from '../../../dev/phone/simulate-phone'
-import { createTestNetwork, type TestNetwork } from '../../../dev/phone/test-network'
+import { createWithRoles, type RolesOptions } from '#dev/phone/apps/test-roles'
+import { atEveryPowerCut } from '#dev/phone/power-cuts'
+import type { SimulatedPhone } from '#dev/phone/simulate-phone'
+import { createTestNetwork, type TestNetwork } from '#dev/phone/test-network'
 import {
   type PracticeRuntime,
   RUNTIME_ADDRESS,
   RUNTIME_TOKEN,
   startContinuousRuntime,
-} from '../../../dev/services/continuous-runtime'
-import { createRuntime } from '../../app/create-runtime'
-import { runDailyAffectionRating } from '../../relations/affection/daily-rating'
-import { runInitialPeerRatings } from '../../relations/affection/peer-ratings'
-import type { EmotionSnapshot } from '../../relations/emotion/emotions'
-import { MINUTE_MS } from '../../runtime/basics/date-rules'
-import { SETTINGS_STORE_KEY } from '../../runtime/records/records'
-import type { Runtime } from '../../runtime/runtime'
+} from '#dev/services/continuous-runtime'
+import { createRuntime } from '#src/app/create-runtime'
+import { runDailyAffectionRating } from '#src/relations/affection/daily-rating'
+import { runInitialPeerRatings } from '#src/relations/affection/peer-ratings'
+import type { EmotionSnapshot } from '#src/relations/emotion/emotions'
+import { MINUTE_MS } from '#src/runtime/basics/date-rules'
+import { SETTINGS_STORE_KEY } from '#src/runtime/records/records'
+import type { Runtime } from '#src/runtime/runtime'
 import { RUNTIME_OUTBOX_KEY } from '../arrival-rules'
 import { SERVER_TIME_LIMIT_MS } from '../server/server-rules'
 

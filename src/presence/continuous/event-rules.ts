@@ -1,6 +1,6 @@
-import type { ChatMessage, ChatSendPayload, ListedTool } from '../../agent/types'
-import { cutText } from '../../runtime/basics/text-rules'
-import { clamp, numberOf } from '../../runtime/basics/value-rules'
+import type { ChatMessage, ChatSendPayload, ListedTool } from '#src/agent/types'
+import { cutText } from '#src/runtime/basics/text-rules'
+import { clamp, numberOf } from '#src/runtime/basics/value-rules'
 
 /** What the continuous runtime is told, as it goes over the wire. */
 export interface RuntimeEvent {

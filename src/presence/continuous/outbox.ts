@@ -1,8 +1,8 @@
-import type { Preferences } from '../../platform/phone'
-import { eachOnce } from '../../runtime/basics/list-rules'
-import { parseJson } from '../../runtime/basics/loose-json-rules'
-import { isRecord, listOf } from '../../runtime/basics/value-rules'
-import { createQueue } from '../../runtime/queue'
+import type { Preferences } from '#src/platform/phone'
+import { eachOnce } from '#src/runtime/basics/list-rules'
+import { parseJson } from '#src/runtime/basics/loose-json-rules'
+import { isRecord, listOf } from '#src/runtime/basics/value-rules'
+import { createQueue } from '#src/runtime/queue'
 import { RUNTIME_OUTBOX_KEY } from '../arrival-rules'
 import type { RuntimeEvent } from './event-rules'
 

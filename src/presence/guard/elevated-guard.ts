@@ -1,9 +1,9 @@
-import { spokenText } from '../../agent/model/silence-rules'
-import { MINUTE_MS } from '../../runtime/basics/date-rules'
-import { cutText } from '../../runtime/basics/text-rules'
-import { textOf } from '../../runtime/basics/value-rules'
-import type { Runtime } from '../../runtime/runtime'
-import type { Settings } from '../../runtime/types'
+import { spokenText } from '#src/agent/model/silence-rules'
+import { MINUTE_MS } from '#src/runtime/basics/date-rules'
+import { cutText } from '#src/runtime/basics/text-rules'
+import { textOf } from '#src/runtime/basics/value-rules'
+import type { Runtime } from '#src/runtime/runtime'
+import type { Settings } from '#src/runtime/types'
 import { mayReachOut, promptUserName } from '../unprompted/proactive-rules'
 import {
   type ElevatedGuardEvent,

@@ -1,7 +1,7 @@
-import type { ChatMessage } from '../../agent/types'
-import { cutText } from '../../runtime/basics/text-rules'
-import { clamp, numberOf } from '../../runtime/basics/value-rules'
-import type { Character } from '../../runtime/types'
+import type { ChatMessage } from '#src/agent/types'
+import { cutText } from '#src/runtime/basics/text-rules'
+import { clamp, numberOf } from '#src/runtime/basics/value-rules'
+import type { Character } from '#src/runtime/types'
 import { personaParts } from '../unprompted/proactive-rules'
 
 /** The guard was left alone for so long, while the user chatted with that role. */

@@ -1,5 +1,5 @@
-import type { HeartTraceState } from '../../role-phone/types'
-import { isRecord, listOf, nonNegative, numberOf, textOf } from '../../runtime/basics/value-rules'
+import type { HeartTraceState } from '#src/role-phone/types'
+import { isRecord, listOf, nonNegative, numberOf, textOf } from '#src/runtime/basics/value-rules'
 import { arrivalTime } from '../arrival-rules'
 import type { OfflinePushSettings } from '../types'
 

@@ -1,18 +1,13 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import { recordsWithWriter, startReachable } from '../../../dev/phone/apps/test-delivery'
-import { APPLE_PUSH_TOKEN } from '../../../dev/phone/native/plugins/notices/apple-push'
-import { atEveryPowerCut } from '../../../dev/phone/power-cuts'
-import { type SimulatedPhone, type SimulatedPhoneOptions, simulatePhone } from '../../../dev/phone/simulate-phone'
-import { createTestNetwork, type TestNetwork } from '../../../dev/phone/test-network'
-import {
-  BACKEND_ADDRESS,
-  type Install,
-  type PracticeBackend,
-  startPushBackend,
-} from '../../../dev/services/ios/backend'
-import { type PracticeRelay, RELAY_ADDRESS, startPushRelay } from '../../../dev/services/ios/relay'
-import { createRuntime } from '../../app/create-runtime'
-import { MINOR_RULE } from '../../relations/minor-rules'
+import { recordsWithWriter, startReachable } from '#dev/phone/apps/test-delivery'
+import { APPLE_PUSH_TOKEN } from '#dev/phone/native/plugins/notices/apple-push'
+import { atEveryPowerCut } from '#dev/phone/power-cuts'
+import { type SimulatedPhone, type SimulatedPhoneOptions, simulatePhone } from '#dev/phone/simulate-phone'
+import { createTestNetwork, type TestNetwork } from '#dev/phone/test-network'
+import { BACKEND_ADDRESS, type Install, type PracticeBackend, startPushBackend } from '#dev/services/ios/backend'
+import { type PracticeRelay, RELAY_ADDRESS, startPushRelay } from '#dev/services/ios/relay'
+import { createRuntime } from '#src/app/create-runtime'
+import { MINOR_RULE } from '#src/relations/minor-rules'
 import { SERVER_TIME_LIMIT_MS } from '../server/server-rules'
 import { BACKEND_TIME_LIMIT_MS } from './backend-rules'
 

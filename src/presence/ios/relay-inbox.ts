@@ -1,6 +1,6 @@
-import { MINUTE_MS } from '../../runtime/basics/date-rules'
-import { logFailure } from '../../runtime/log-failure'
-import type { Runtime } from '../../runtime/runtime'
+import { MINUTE_MS } from '#src/runtime/basics/date-rules'
+import { logFailure } from '#src/runtime/log-failure'
+import type { Runtime } from '#src/runtime/runtime'
 import { conversationsOf, MESSAGES_ARRIVED, RELAY_NOTE_KEY } from '../arrival-rules'
 
 export interface RelayedText {

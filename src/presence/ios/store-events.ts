@@ -1,7 +1,7 @@
-import { MAX_MEMO_CHARS, MAX_MEMOS, MEMOS_CHANGED, makeHeartTraceMemo } from '../../role-phone/traces/heart-trace-rules'
-import { shortText } from '../../runtime/basics/value-rules'
-import type { Runtime } from '../../runtime/runtime'
-import { callStatusText } from '../../voice/call-record-rules'
+import { MAX_MEMO_CHARS, MAX_MEMOS, MEMOS_CHANGED, makeHeartTraceMemo } from '#src/role-phone/traces/heart-trace-rules'
+import { shortText } from '#src/runtime/basics/value-rules'
+import type { Runtime } from '#src/runtime/runtime'
+import { callStatusText } from '#src/voice/call-record-rules'
 import { MESSAGES_ARRIVED } from '../arrival-rules'
 import { mayStillRing, type OfflinePushEvent, stateAfterTrace } from './backend-rules'
 

@@ -1,4 +1,4 @@
-import type { NotificationDiagnostics } from '../../platform/plugins/notices/vemo-notify-ios'
+import type { NotificationDiagnostics } from '#src/platform/plugins/notices/vemo-notify-ios'
 
 const IOS_SETTINGS = [
   ['alert', '横幅'],

@@ -1,4 +1,4 @@
-import type { Runtime } from '../../runtime/runtime'
+import type { Runtime } from '#src/runtime/runtime'
 
 /**
  * Whether Android collects the notifications of other apps for the roles.

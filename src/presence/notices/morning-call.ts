@@ -1,7 +1,7 @@
-import { MINUTE_MS } from '../../runtime/basics/date-rules'
-import { logFailure } from '../../runtime/log-failure'
-import { createQueue } from '../../runtime/queue'
-import type { Runtime } from '../../runtime/runtime'
+import { MINUTE_MS } from '#src/runtime/basics/date-rules'
+import { logFailure } from '#src/runtime/log-failure'
+import { createQueue } from '#src/runtime/queue'
+import type { Runtime } from '#src/runtime/runtime'
 import { MORNING_CALL_NOTICE_ID, NO_PERMISSION, noticeTitle, TEST_CALL_NOTICE_ID } from './notice-rules'
 
 export interface CallAnswer {

@@ -1,4 +1,4 @@
-import type { Character } from '../../runtime/types'
+import type { Character } from '#src/runtime/types'
 
 export const CHECK_IN_NOTICE_ID = 9001
 export const MORNING_CALL_NOTICE_ID = 9002

@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest'
-import { createWithRoles, startWithRoles } from '../../../dev/phone/apps/test-roles'
-import { startWithTools } from '../../../dev/phone/apps/test-tools'
-import { DAY_MS } from '../../runtime/basics/date-rules'
-import { DB_STORE_KEY } from '../../runtime/records/records'
+import { createWithRoles, startWithRoles } from '#dev/phone/apps/test-roles'
+import { startWithTools } from '#dev/phone/apps/test-tools'
+import { DAY_MS } from '#src/runtime/basics/date-rules'
+import { DB_STORE_KEY } from '#src/runtime/records/records'
 import { setMessageAccess } from './message-access'
 
 const request = { id: 7, title: '林', body: '喝水', characterId: 'lin', conversationId: 'c1' }

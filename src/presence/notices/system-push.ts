@@ -1,7 +1,7 @@
-import { recordOf, textOf } from '../../runtime/basics/value-rules'
-import { within } from '../../runtime/basics/within'
-import { logFailure } from '../../runtime/log-failure'
-import type { Runtime } from '../../runtime/runtime'
+import { recordOf, textOf } from '#src/runtime/basics/value-rules'
+import { within } from '#src/runtime/basics/within'
+import { logFailure } from '#src/runtime/log-failure'
+import type { Runtime } from '#src/runtime/runtime'
 
 /** Of the token only its beginning is told. */
 export type PushRegistration = { ok: true; token: string } | { ok: false; reason: string }

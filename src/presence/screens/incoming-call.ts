@@ -1,6 +1,6 @@
-import { numberOf, recordOf, textOf } from '../../runtime/basics/value-rules'
-import { phone } from '../../ui/phone'
-import { storeIfRoom } from '../../ui/stored/local-store'
+import { numberOf, recordOf, textOf } from '#src/runtime/basics/value-rules'
+import { phone } from '#src/ui/phone'
+import { storeIfRoom } from '#src/ui/stored/local-store'
 
 /** A call's notification that comes while the app is in front rings in the app. */
 const onLocalNotificationReceived = (notification: { extra?: unknown; data?: unknown }): void => {

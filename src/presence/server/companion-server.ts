@@ -1,5 +1,5 @@
-import { recordOf } from '../../runtime/basics/value-rules'
-import type { Runtime } from '../../runtime/runtime'
+import { recordOf } from '#src/runtime/basics/value-rules'
+import type { Runtime } from '#src/runtime/runtime'
 import { inTime, type JsonRequest, NO_CONNECTION, sendJson, UNREADABLE_ANSWER } from './json-request'
 import {
   canConnect,

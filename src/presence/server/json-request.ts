@@ -1,7 +1,7 @@
-import type { Clock } from '../../platform/phone'
-import { parseJson } from '../../runtime/basics/loose-json-rules'
-import { within } from '../../runtime/basics/within'
-import type { Runtime } from '../../runtime/runtime'
+import type { Clock } from '#src/platform/phone'
+import { parseJson } from '#src/runtime/basics/loose-json-rules'
+import { within } from '#src/runtime/basics/within'
+import type { Runtime } from '#src/runtime/runtime'
 import { withoutSecrets } from './secret-rules'
 import { SERVER_TIME_LIMIT_MS } from './server-rules'
 

@@ -1,7 +1,7 @@
-import { bareAddress } from '../../runtime/basics/text-rules'
-import { recordOf, shortText, textOf } from '../../runtime/basics/value-rules'
-import { DEFAULT_SERVER_URL } from '../../runtime/records/settings-rules'
-import type { Settings } from '../../runtime/types'
+import { bareAddress } from '#src/runtime/basics/text-rules'
+import { recordOf, shortText, textOf } from '#src/runtime/basics/value-rules'
+import { DEFAULT_SERVER_URL } from '#src/runtime/records/settings-rules'
+import type { Settings } from '#src/runtime/types'
 
 /** How to reach the companion server, as the user set it up. */
 export interface ServerConnection {

@@ -1,5 +1,5 @@
-import { clamp, numberOf } from '../../runtime/basics/value-rules'
-import type { Settings } from '../../runtime/types'
+import { clamp, numberOf } from '#src/runtime/basics/value-rules'
+import type { Settings } from '#src/runtime/types'
 
 export type WakeSyncResult =
   { ok: true; revision: number; retried?: true } | { ok: false; reason: 'disabled' | 'unauthorized' | 'offline' }

@@ -1,6 +1,6 @@
-import { numberOf } from '../../runtime/basics/value-rules'
-import { logFailure } from '../../runtime/log-failure'
-import type { Runtime } from '../../runtime/runtime'
+import { numberOf } from '#src/runtime/basics/value-rules'
+import { logFailure } from '#src/runtime/log-failure'
+import type { Runtime } from '#src/runtime/runtime'
 import type { ServerError } from './server-rules'
 import { type WakeSyncResult, wakeSettingsPayload, wakeStatusLine } from './wake-rules'
 

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { type RolesOptions, startWithRoles } from '../../../dev/phone/apps/test-roles'
+import { type RolesOptions, startWithRoles } from '#dev/phone/apps/test-roles'
 import { effectiveLevel, type ToyStatus } from './toy-rules'
 import { chooseGattPath, parseHex } from './wire-rules'
 

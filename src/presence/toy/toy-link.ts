@@ -1,7 +1,7 @@
-import type { Phone } from '../../platform/phone'
-import { messageOf } from '../../runtime/basics/value-rules'
-import { pause } from '../../runtime/basics/within'
-import { logFailure } from '../../runtime/log-failure'
+import type { Phone } from '#src/platform/phone'
+import { messageOf } from '#src/runtime/basics/value-rules'
+import { pause } from '#src/runtime/basics/within'
+import { logFailure } from '#src/runtime/log-failure'
 import { canNotify, chooseGattPath, type GattPath, HANDSHAKE, intensityFrame } from './wire-rules'
 
 /** One connection to one device. It knows frames, and nothing of who may send them when. */

@@ -1,7 +1,7 @@
-import type { Phone } from '../../platform/phone'
-import { messageOf } from '../../runtime/basics/value-rules'
-import { within } from '../../runtime/basics/within'
-import { logFailure } from '../../runtime/log-failure'
+import type { Phone } from '#src/platform/phone'
+import { messageOf } from '#src/runtime/basics/value-rules'
+import { within } from '#src/runtime/basics/within'
+import { logFailure } from '#src/runtime/log-failure'
 import { TOY_TAG } from './toy-link'
 import { type ScannedDevice, TOY_NAME_PATTERN } from './toy-rules'
 

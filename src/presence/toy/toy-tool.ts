@@ -1,7 +1,7 @@
-import { inputSchema, type LocalTool } from '../../agent/tools/local-tool-rules'
-import type { ToolContext } from '../../agent/types'
-import { numberOf } from '../../runtime/basics/value-rules'
-import type { Runtime } from '../../runtime/runtime'
+import { inputSchema, type LocalTool } from '#src/agent/tools/local-tool-rules'
+import type { ToolContext } from '#src/agent/types'
+import { numberOf } from '#src/runtime/basics/value-rules'
+import type { Runtime } from '#src/runtime/runtime'
 import { clampLevel } from './toy-rules'
 
 export const createToyTool = (rt: Runtime): LocalTool => {

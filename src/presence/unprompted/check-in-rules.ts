@@ -1,6 +1,6 @@
-import { DAY_MS, MINUTE_MS } from '../../runtime/basics/date-rules'
-import { clamp, listOf, shortText } from '../../runtime/basics/value-rules'
-import type { Settings } from '../../runtime/types'
+import { DAY_MS, MINUTE_MS } from '#src/runtime/basics/date-rules'
+import { clamp, listOf, shortText } from '#src/runtime/basics/value-rules'
+import type { Settings } from '#src/runtime/types'
 
 type CheckInSettings = Settings['checkIn']
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { startWithRoles } from '../../../dev/phone/apps/test-roles'
-import { DAY_MS, HOUR_MS } from '../../runtime/basics/date-rules'
+import { startWithRoles } from '#dev/phone/apps/test-roles'
+import { DAY_MS, HOUR_MS } from '#src/runtime/basics/date-rules'
 import { checkInDeliveryTime, POSSESS_LINES_RULE, readPossessLines } from './check-in-rules'
 
 test.each(['android', 'ios'] as const)(

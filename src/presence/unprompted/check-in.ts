@@ -1,7 +1,7 @@
-import { localToday, MINUTE_MS } from '../../runtime/basics/date-rules'
-import { logFailure } from '../../runtime/log-failure'
-import { createQueue } from '../../runtime/queue'
-import type { Runtime } from '../../runtime/runtime'
+import { localToday, MINUTE_MS } from '#src/runtime/basics/date-rules'
+import { logFailure } from '#src/runtime/log-failure'
+import { createQueue } from '#src/runtime/queue'
+import type { Runtime } from '#src/runtime/runtime'
 import { CHECK_IN_NOTICE_ID, noticeTitle } from '../notices/notice-rules'
 import { pastSleepWindow } from '../sleep-rules'
 import {

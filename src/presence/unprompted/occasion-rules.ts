@@ -1,4 +1,4 @@
-import { cutText } from '../../runtime/basics/text-rules'
+import { cutText } from '#src/runtime/basics/text-rules'
 
 /** What happened before a role wrote: the model reads `content`, the chat shows `eventLabel` as a line. */
 export interface Occasion {

@@ -1,7 +1,7 @@
-import type { PlatformName } from '../../platform/types'
-import { HOUR_MS } from '../../runtime/basics/date-rules'
-import { fillUserName, toldUserName } from '../../runtime/role/user-name-rules'
-import type { Character, Settings } from '../../runtime/types'
+import type { PlatformName } from '#src/platform/types'
+import { HOUR_MS } from '#src/runtime/basics/date-rules'
+import { fillUserName, toldUserName } from '#src/runtime/role/user-name-rules'
+import type { Character, Settings } from '#src/runtime/types'
 import { hoursBetweenMessages } from '../briefing-rules'
 
 /** A role that sleeps, or that the user has blocked, writes nothing by itself. */

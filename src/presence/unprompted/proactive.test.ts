@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { startWithRoles } from '../../../dev/phone/apps/test-roles'
+import { startWithRoles } from '#dev/phone/apps/test-roles'
 
 const request = { instruction: ' 你想起了她 ', eventLabel: '想起你' }
 

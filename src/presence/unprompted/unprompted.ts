@@ -1,5 +1,5 @@
-import type { ChatMessage, Conversation, ToolContext } from '../../agent/types'
-import type { Runtime } from '../../runtime/runtime'
+import type { ChatMessage, Conversation, ToolContext } from '#src/agent/types'
+import type { Runtime } from '#src/runtime/runtime'
 import { arrivalTime } from '../arrival-rules'
 import type { Occasion } from './occasion-rules'
 

@@ -1,7 +1,7 @@
-import { bareText, cutText, oneLine } from '../../runtime/basics/text-rules'
-import { clamp, isRecord, nonNegative, numberOf, recordOf, shortText, textOf } from '../../runtime/basics/value-rules'
-import { affectionHistoryShape } from '../../runtime/shapes/role-shape-rules'
-import { makeSound } from '../../runtime/shapes/shape-rules'
+import { bareText, cutText, oneLine } from '#src/runtime/basics/text-rules'
+import { clamp, isRecord, nonNegative, numberOf, recordOf, shortText, textOf } from '#src/runtime/basics/value-rules'
+import { affectionHistoryShape } from '#src/runtime/shapes/role-shape-rules'
+import { makeSound } from '#src/runtime/shapes/shape-rules'
 import type { AffectionHistoryEntry, AffectionRecord, CharacterAffectionEntry } from '../types'
 
 /** "ai" is the role's private score of the user, "user" the user's score of the role. */

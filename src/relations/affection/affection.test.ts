@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { startWithTools } from '../../../dev/phone/apps/test-tools'
-import { SETTINGS_STORE_KEY } from '../../runtime/records/records'
+import { startWithTools } from '#dev/phone/apps/test-tools'
+import { SETTINGS_STORE_KEY } from '#src/runtime/records/records'
 
 const scored = (score: number, ...reasons: string[]) => ({
   initialized: true,

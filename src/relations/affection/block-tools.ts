@@ -1,8 +1,8 @@
-import { findNamed, inputSchema, type LocalTool, type ToolInput } from '../../agent/tools/local-tool-rules'
-import type { ToolContext } from '../../agent/types'
-import { textOf } from '../../runtime/basics/value-rules'
-import type { Runtime } from '../../runtime/runtime'
-import { BLOCK_WORDS } from '../../social/group-rules'
+import { findNamed, inputSchema, type LocalTool, type ToolInput } from '#src/agent/tools/local-tool-rules'
+import type { ToolContext } from '#src/agent/types'
+import { textOf } from '#src/runtime/basics/value-rules'
+import type { Runtime } from '#src/runtime/runtime'
+import { BLOCK_WORDS } from '#src/social/group-rules'
 
 /** The tools with which a role ignores another one, or no longer does. */
 export const createBlockTools = (rt: Runtime): LocalTool[] => {

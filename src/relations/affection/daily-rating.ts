@@ -1,6 +1,6 @@
-import { HOUR_MS } from '../../runtime/basics/date-rules'
-import { toldUserName } from '../../runtime/role/user-name-rules'
-import type { Runtime } from '../../runtime/runtime'
+import { HOUR_MS } from '#src/runtime/basics/date-rules'
+import { toldUserName } from '#src/runtime/role/user-name-rules'
+import type { Runtime } from '#src/runtime/runtime'
 import type { AffectionRecord } from '../types'
 import { isRepeatedRaiseReason, safeIntOr, withChange } from './affection-rules'
 import {

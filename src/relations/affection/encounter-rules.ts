@@ -1,9 +1,9 @@
-import { shortLine } from '../../agent/prompt/prompt-row-rules'
-import type { ChatMessage } from '../../agent/types'
-import type { AgentDb, RoleProfile } from '../../runtime/types'
-import { memberHistorySince } from '../../social/group-rules'
-import { asToldToRoles } from '../../social/moments/outsider-rules'
-import type { Moment } from '../../social/types'
+import { shortLine } from '#src/agent/prompt/prompt-row-rules'
+import type { ChatMessage } from '#src/agent/types'
+import type { AgentDb, RoleProfile } from '#src/runtime/types'
+import { memberHistorySince } from '#src/social/group-rules'
+import { asToldToRoles } from '#src/social/moments/outsider-rules'
+import type { Moment } from '#src/social/types'
 
 /** Where roles met: groups in which both spoke, moments on which both left a trace. */
 

@@ -1,8 +1,8 @@
-import type { ChatMessage } from '../../agent/types'
-import { parseLooseJson } from '../../runtime/basics/loose-json-rules'
-import { cutText, oneLine } from '../../runtime/basics/text-rules'
-import { clamp, isRecord, numberOf, recordOf, shortText, textOf } from '../../runtime/basics/value-rules'
-import type { RoleProfile } from '../../runtime/types'
+import type { ChatMessage } from '#src/agent/types'
+import { parseLooseJson } from '#src/runtime/basics/loose-json-rules'
+import { cutText, oneLine } from '#src/runtime/basics/text-rules'
+import { clamp, isRecord, numberOf, recordOf, shortText, textOf } from '#src/runtime/basics/value-rules'
+import type { RoleProfile } from '#src/runtime/types'
 import type { AffectionHistoryEntry } from '../types'
 import { AFFECTION_ERROR_LENGTH, safeIntOr, shortReason } from './affection-rules'
 

@@ -1,11 +1,11 @@
 import { expect, test, vi } from 'vitest'
-import { createTestRuntime } from '../../../dev/phone/apps/test-runtime'
-import type { ChatMessage } from '../../agent/types'
-import { parseLooseJson } from '../../runtime/basics/loose-json-rules'
-import { SETTINGS_STORE_KEY } from '../../runtime/records/records'
-import type { Runtime } from '../../runtime/runtime'
-import type { Character, RoleProfile } from '../../runtime/types'
-import type { GroupChat, Moment } from '../../social/types'
+import { createTestRuntime } from '#dev/phone/apps/test-runtime'
+import type { ChatMessage } from '#src/agent/types'
+import { parseLooseJson } from '#src/runtime/basics/loose-json-rules'
+import { SETTINGS_STORE_KEY } from '#src/runtime/records/records'
+import type { Runtime } from '#src/runtime/runtime'
+import type { Character, RoleProfile } from '#src/runtime/types'
+import type { GroupChat, Moment } from '#src/social/types'
 import { parseAffectionRating, parsePeerRatings } from './rating-rules'
 
 const HOUR = 3_600_000

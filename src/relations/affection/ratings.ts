@@ -1,8 +1,8 @@
-import { logFailure } from '../../runtime/log-failure'
-import { createQueue, createSharedRun } from '../../runtime/queue'
-import { canRoleAct, isDormant } from '../../runtime/role/role-rules'
-import type { Runtime } from '../../runtime/runtime'
-import type { RoleProfile } from '../../runtime/types'
+import { logFailure } from '#src/runtime/log-failure'
+import { createQueue, createSharedRun } from '#src/runtime/queue'
+import { canRoleAct, isDormant } from '#src/runtime/role/role-rules'
+import type { Runtime } from '#src/runtime/runtime'
+import type { RoleProfile } from '#src/runtime/types'
 import { runDailyAffectionRating } from './daily-rating'
 import { runInitialPeerRatings } from './peer-ratings'
 

@@ -1,8 +1,8 @@
-import { findNamed, inputSchema, type LocalTool, type ToolInput } from '../../agent/tools/local-tool-rules'
-import type { ToolContext } from '../../agent/types'
-import { oneOf, textOf } from '../../runtime/basics/value-rules'
-import type { Runtime } from '../../runtime/runtime'
-import type { RoleProfile } from '../../runtime/types'
+import { findNamed, inputSchema, type LocalTool, type ToolInput } from '#src/agent/tools/local-tool-rules'
+import type { ToolContext } from '#src/agent/types'
+import { oneOf, textOf } from '#src/runtime/basics/value-rules'
+import type { Runtime } from '#src/runtime/runtime'
+import type { RoleProfile } from '#src/runtime/types'
 import { affectionScore } from './affection-rules'
 
 const scopeOf = (input: ToolInput) => oneOf(input.scope, ['self', 'character', 'all']) ?? 'self'

@@ -1,5 +1,5 @@
-import type { AffectionateAction, AffectionateActionName } from '../../agent/types'
-import { oneOf } from '../../runtime/basics/value-rules'
+import type { AffectionateAction, AffectionateActionName } from '#src/agent/types'
+import { oneOf } from '#src/runtime/basics/value-rules'
 
 export const affectionateActions: Record<AffectionateActionName, { label: string; verb: string }> = {
   pat: { label: '拍一拍', verb: '轻轻拍了拍' },

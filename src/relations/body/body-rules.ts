@@ -1,7 +1,7 @@
-import type { ChatMessage } from '../../agent/types'
-import { deepClone } from '../../runtime/basics/clone-rules'
-import { HOUR_MS, MINUTE_MS } from '../../runtime/basics/date-rules'
-import { clamp } from '../../runtime/basics/value-rules'
+import type { ChatMessage } from '#src/agent/types'
+import { deepClone } from '#src/runtime/basics/clone-rules'
+import { HOUR_MS, MINUTE_MS } from '#src/runtime/basics/date-rules'
+import { clamp } from '#src/runtime/basics/value-rules'
 import type { DriveKey, EmbodiedIntent, EmbodiedState, SenseKey } from '../types'
 import { CLOSENESS, EMBODIED_DRIVES, EMBODIED_SENSES, KEPT_IDS, KEPT_METRICS, withoutDesire } from './embodied-rules'
 

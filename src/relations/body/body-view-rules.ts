@@ -1,4 +1,4 @@
-import { clamp } from '../../runtime/basics/value-rules'
+import { clamp } from '#src/runtime/basics/value-rules'
 import type { DriveKey, EmbodiedSnapshot, EmbodiedState } from '../types'
 import { type BodyOptions, copyOf, decayEmbodiedState, embodiedIntent, LEAST_FELT } from './body-rules'
 import { EMBODIED_DRIVES, EMBODIED_SENSES, fromKeys } from './embodied-rules'

@@ -7,7 +7,7 @@ import {
   recordOf,
   shortText,
   textOf,
-} from '../../runtime/basics/value-rules'
+} from '#src/runtime/basics/value-rules'
 import type { DriveKey, EmbodiedState, SenseKey } from '../types'
 
 const defaultDrives: Readonly<Record<DriveKey, number>> = {

@@ -1,6 +1,6 @@
-import { inputSchema, type LocalTool } from '../../agent/tools/local-tool-rules'
-import type { AffectionateActionName } from '../../agent/types'
-import type { Runtime } from '../../runtime/runtime'
+import { inputSchema, type LocalTool } from '#src/agent/tools/local-tool-rules'
+import type { AffectionateActionName } from '#src/agent/types'
+import type { Runtime } from '#src/runtime/runtime'
 import { affectionateActions, gesturesWith } from './affectionate-action-rules'
 
 const textsOf = (gestures: AffectionateActionName[]) => {

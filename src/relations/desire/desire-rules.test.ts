@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { DesireTag } from '../../agent/types'
+import type { DesireTag } from '#src/agent/types'
 import type { DesireState } from '../types'
 import { advanceDesire, applyDesireTag } from './desire-rules'
 import { desireNowPrompt, desireStatePrompt, desireView } from './desire-text-rules'

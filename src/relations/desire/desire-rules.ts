@@ -1,6 +1,6 @@
-import type { DesireTag } from '../../agent/types'
-import { HOUR_MS } from '../../runtime/basics/date-rules'
-import { oneLine } from '../../runtime/basics/text-rules'
+import type { DesireTag } from '#src/agent/types'
+import { HOUR_MS } from '#src/runtime/basics/date-rules'
+import { oneLine } from '#src/runtime/basics/text-rules'
 import {
   clamp,
   listOf,
@@ -10,7 +10,7 @@ import {
   recordOf,
   shortText,
   textOf,
-} from '../../runtime/basics/value-rules'
+} from '#src/runtime/basics/value-rules'
 import type { DesireEvent, DesireState } from '../types'
 
 /** The desire meter: 0 to 100, rising while the user is away, moved by every reply. For adults who asked for it. */

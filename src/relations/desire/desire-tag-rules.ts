@@ -1,6 +1,6 @@
-import type { DesireTag } from '../../agent/types'
-import { cutText, oneLine } from '../../runtime/basics/text-rules'
-import { clamp, numberOf } from '../../runtime/basics/value-rules'
+import type { DesireTag } from '#src/agent/types'
+import { cutText, oneLine } from '#src/runtime/basics/text-rules'
+import { clamp, numberOf } from '#src/runtime/basics/value-rules'
 
 /** The hidden tag at the end of a reply: <desire delta="+3" event="none" note=""/>. */
 const WELL_QUOTED = /<\/?desire(?=[\s/>])(?:"[^"]*"|'[^']*'|[^'">])*>/gi

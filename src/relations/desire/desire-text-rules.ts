@@ -1,6 +1,6 @@
-import { monthDayText } from '../../agent/history/message-text-rules'
-import { clockText, HOUR_MS } from '../../runtime/basics/date-rules'
-import type { Settings } from '../../runtime/types'
+import { monthDayText } from '#src/agent/history/message-text-rules'
+import { clockText, HOUR_MS } from '#src/runtime/basics/date-rules'
+import type { Settings } from '#src/runtime/types'
 import type { DesireEvent, DesireState, DesireView, DesireWant } from '../types'
 import { advanceDesire } from './desire-rules'
 

@@ -1,4 +1,4 @@
-import { clamp, listOf, nonNegative, numberOf, recordOf, shortText } from '../../runtime/basics/value-rules'
+import { clamp, listOf, nonNegative, numberOf, recordOf, shortText } from '#src/runtime/basics/value-rules'
 import type { EmotionChange, EmotionHistoryEntry, EmotionKey, EmotionState } from '../types'
 
 export const emotionDimensions: readonly { key: EmotionKey; label: string }[] = [

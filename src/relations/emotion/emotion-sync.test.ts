@@ -1,15 +1,15 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { startWithTools } from '../../../dev/phone/apps/test-tools'
-import { eventually } from '../../../dev/phone/eventually'
+import { startWithTools } from '#dev/phone/apps/test-tools'
+import { eventually } from '#dev/phone/eventually'
 import {
   COMPANION_ADDRESS,
   COMPANION_TOKEN,
   type PracticeCompanionServer,
   startCompanionServer,
-} from '../../../dev/services/companion/server'
-import type { ChatMessage } from '../../agent/types'
-import type { PlatformName } from '../../platform/types'
-import { SETTINGS_STORE_KEY } from '../../runtime/records/records'
+} from '#dev/services/companion/server'
+import type { ChatMessage } from '#src/agent/types'
+import type { PlatformName } from '#src/platform/types'
+import { SETTINGS_STORE_KEY } from '#src/runtime/records/records'
 
 const serverPush = { enabled: true, baseUrl: `${COMPANION_ADDRESS}/`, token: COMPANION_TOKEN, showPreview: false }
 

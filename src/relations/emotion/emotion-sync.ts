@@ -1,8 +1,8 @@
-import type { ChatMessage } from '../../agent/types'
-import type { ServerError } from '../../presence/server/server-rules'
-import { shortText } from '../../runtime/basics/value-rules'
-import { logFailure } from '../../runtime/log-failure'
-import type { Runtime } from '../../runtime/runtime'
+import type { ChatMessage } from '#src/agent/types'
+import type { ServerError } from '#src/presence/server/server-rules'
+import { shortText } from '#src/runtime/basics/value-rules'
+import { logFailure } from '#src/runtime/log-failure'
+import type { Runtime } from '#src/runtime/runtime'
 import type { EmotionHistoryEntry, ServerEmotionState } from '../types'
 import { localIsoTime, readServerEmotionState, toServerEmotionUpdates } from './server-emotion-rules'
 

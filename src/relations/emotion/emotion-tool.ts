@@ -1,7 +1,7 @@
-import { inputSchema, type LocalTool } from '../../agent/tools/local-tool-rules'
-import type { JsonSchema } from '../../agent/types'
-import { shortText } from '../../runtime/basics/value-rules'
-import type { Runtime } from '../../runtime/runtime'
+import { inputSchema, type LocalTool } from '#src/agent/tools/local-tool-rules'
+import type { JsonSchema } from '#src/agent/types'
+import { shortText } from '#src/runtime/basics/value-rules'
+import type { Runtime } from '#src/runtime/runtime'
 import type { EmotionHistoryEntry, EmotionKey } from '../types'
 import {
   changesText,

@@ -1,4 +1,4 @@
-import { clamp, isRecord, numberOf, recordOf, shortText, textOf } from '../../runtime/basics/value-rules'
+import { clamp, isRecord, numberOf, recordOf, shortText, textOf } from '#src/runtime/basics/value-rules'
 import type { EmotionHistoryEntry, EmotionKey, ServerEmotionState } from '../types'
 
 /** The companion server knows fewer emotions, each with a surface and an inner layer from 0 to 10. */

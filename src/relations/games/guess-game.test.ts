@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { startWithTools } from '../../../dev/phone/apps/test-tools'
+import { startWithTools } from '#dev/phone/apps/test-tools'
 
 test('a number is found by halves, in the game of the role that started it', async () => {
   const { rt, use, anotherRole } = await startWithTools()

@@ -1,6 +1,6 @@
-import { inputSchema, type LocalTool } from '../../agent/tools/local-tool-rules'
-import { numberOf } from '../../runtime/basics/value-rules'
-import type { Runtime } from '../../runtime/runtime'
+import { inputSchema, type LocalTool } from '#src/agent/tools/local-tool-rules'
+import { numberOf } from '#src/runtime/basics/value-rules'
+import type { Runtime } from '#src/runtime/runtime'
 import type { GuessNumberGame } from '../types'
 
 const GAME_WORDS = /小游戏|猜数字|五子棋|玩(?:一局|游戏)|game/i

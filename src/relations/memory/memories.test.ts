@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { createTestRuntime } from '../../../dev/phone/apps/test-runtime'
-import { passUntil } from '../../../dev/phone/test-clock'
-import { SETTINGS_STORE_KEY } from '../../runtime/records/records'
+import { createTestRuntime } from '#dev/phone/apps/test-runtime'
+import { passUntil } from '#dev/phone/test-clock'
+import { SETTINGS_STORE_KEY } from '#src/runtime/records/records'
 
 const openMemories = async () => {
   const profiles = ['lin', 'su'].map((id) => ({ id, character: { name: id } }))

@@ -1,7 +1,7 @@
-import { deepClone } from '../../runtime/basics/clone-rules'
-import { saveOrUndo } from '../../runtime/basics/save-or-undo'
-import { shortText } from '../../runtime/basics/value-rules'
-import type { Runtime } from '../../runtime/runtime'
+import { deepClone } from '#src/runtime/basics/clone-rules'
+import { saveOrUndo } from '#src/runtime/basics/save-or-undo'
+import { shortText } from '#src/runtime/basics/value-rules'
+import type { Runtime } from '#src/runtime/runtime'
 import type { MemoryEntry } from '../types'
 import { LINE_LENGTH, MOST_LINES } from './memory-rules'
 

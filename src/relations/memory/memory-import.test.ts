@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { createTestRuntime } from '../../../dev/phone/apps/test-runtime'
-import { passUntil } from '../../../dev/phone/test-clock'
-import { type ModelService, startModelService } from '../../../dev/services/model/service'
-import type { PlatformName } from '../../platform/types'
+import { createTestRuntime } from '#dev/phone/apps/test-runtime'
+import { passUntil } from '#dev/phone/test-clock'
+import { type ModelService, startModelService } from '#dev/services/model/service'
+import type { PlatformName } from '#src/platform/types'
 import type { MemoryImportOptions } from './memory-import'
 import { parseMemoryList } from './memory-list-rules'
 

@@ -1,4 +1,4 @@
-import type { Runtime } from '../../runtime/runtime'
+import type { Runtime } from '#src/runtime/runtime'
 import { describesMinor } from '../minor-words-rules'
 import type { ImportProgress, MemoryImportResult } from '../types'
 import { readExcerpt } from './read-excerpt'

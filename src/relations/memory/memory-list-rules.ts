@@ -1,4 +1,4 @@
-import { shortText } from '../../runtime/basics/value-rules'
+import { shortText } from '#src/runtime/basics/value-rules'
 import { LINE_LENGTH } from './memory-rules'
 
 /** The facts of a model's answer that was to be a JSON list of texts and nothing else. */

@@ -1,6 +1,6 @@
-import { textOf } from '../../runtime/basics/value-rules'
-import type { Routes } from '../../runtime/local-router'
-import type { Runtime } from '../../runtime/runtime'
+import { textOf } from '#src/runtime/basics/value-rules'
+import type { Routes } from '#src/runtime/local-router'
+import type { Runtime } from '#src/runtime/runtime'
 import { memoryText } from './memory-rules'
 
 export const createMemoryRoutes = (rt: Runtime): Routes => ({

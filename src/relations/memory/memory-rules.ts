@@ -1,4 +1,4 @@
-import type { AgentDb } from '../../runtime/types'
+import type { AgentDb } from '#src/runtime/types'
 import type { MemoryEntry } from '../types'
 
 export const LINE_LENGTH = 500

@@ -1,5 +1,5 @@
-import { EMPTY_REPLY } from '../../agent/types'
-import { oneLine } from '../../runtime/basics/text-rules'
+import { EMPTY_REPLY } from '#src/agent/types'
+import { oneLine } from '#src/runtime/basics/text-rules'
 import { parseMemoryList } from './memory-list-rules'
 import { type FoundFacts, FULL, NOT_TEXT } from './read-file'
 

@@ -1,8 +1,8 @@
-import { selectElement, writeAttribute, writeClass } from '../../ui/elements'
-import { pages } from '../../ui/pages'
-import { currentTalk, playInCall } from '../../ui/talk-state'
-import { isAndroid } from '../../ui/web-view/platform'
-import type { GameInCall } from '../../voice/call/talk-rules'
+import { selectElement, writeAttribute, writeClass } from '#src/ui/elements'
+import { pages } from '#src/ui/pages'
+import { currentTalk, playInCall } from '#src/ui/talk-state'
+import { isAndroid } from '#src/ui/web-view/platform'
+import type { GameInCall } from '#src/voice/call/talk-rules'
 
 /** A game's page that may be opened in the middle of a talk, and is in call mode until it or the talk ends. */
 export const createCallMode = (name: string, game: Omit<GameInCall, 'talkEnded'>, changed: () => void) => {

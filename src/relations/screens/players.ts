@@ -1,6 +1,6 @@
-import { toldUserName } from '../../runtime/role/user-name-rules'
-import { agent } from '../../ui/agent'
-import { homeAvatarHtml, userFaceHtml } from '../../ui/pictures/avatar'
+import { toldUserName } from '#src/runtime/role/user-name-rules'
+import { agent } from '#src/ui/agent'
+import { homeAvatarHtml, userFaceHtml } from '#src/ui/pictures/avatar'
 
 export type Player = 'user' | 'assistant'
 

@@ -1,8 +1,8 @@
-import { attempt } from '../../ui/attempt'
-import type { FeatureScreens } from '../../ui/feature-screens'
-import { lateScreen } from '../../ui/late-screen'
-import { pages } from '../../ui/pages'
-import { isAndroid } from '../../ui/web-view/platform'
+import { attempt } from '#src/ui/attempt'
+import type { FeatureScreens } from '#src/ui/feature-screens'
+import { lateScreen } from '#src/ui/late-screen'
+import { pages } from '#src/ui/pages'
+import { isAndroid } from '#src/ui/web-view/platform'
 import { startEmotionChanges } from './feelings/show-changes'
 
 export const createRelationsScreens = () => {

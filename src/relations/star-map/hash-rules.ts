@@ -1,4 +1,4 @@
-import { fnv1a32 } from '../../runtime/basics/text-rules'
+import { fnv1a32 } from '#src/runtime/basics/text-rules'
 
 /** Eight hex digits. */
 export const fnv1aHex = (text: string): string => fnv1a32(text).toString(16).padStart(8, '0')

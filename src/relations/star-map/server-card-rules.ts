@@ -1,4 +1,4 @@
-import { listOf, recordOf, textOf } from '../../runtime/basics/value-rules'
+import { listOf, recordOf, textOf } from '#src/runtime/basics/value-rules'
 import type { StarCardFields } from '../types'
 
 export interface ServerStarCard extends StarCardFields {

@@ -1,4 +1,4 @@
-import { textHash } from '../../runtime/basics/text-rules'
+import { textHash } from '#src/runtime/basics/text-rules'
 import type { StarMapCard } from '../types'
 import { hashUnit } from './hash-rules'
 

@@ -1,4 +1,4 @@
-import { listOf, textOf } from '../../runtime/basics/value-rules'
+import { listOf, textOf } from '#src/runtime/basics/value-rules'
 import type { StarCardFields } from '../types'
 
 export const STAR_MAP_LIMITS = {

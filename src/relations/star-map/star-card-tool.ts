@@ -1,5 +1,5 @@
-import { inputSchema, type LocalTool } from '../../agent/tools/local-tool-rules'
-import type { Runtime } from '../../runtime/runtime'
+import { inputSchema, type LocalTool } from '#src/agent/tools/local-tool-rules'
+import type { Runtime } from '#src/runtime/runtime'
 import { STAR_MAP_LIMITS, type StarMapError } from './star-card-rules'
 
 const { maxTitleLength, maxBodyLength, maxTags, maxTagLength } = STAR_MAP_LIMITS

@@ -1,5 +1,5 @@
-import { saveOrUndo } from '../../runtime/basics/save-or-undo'
-import type { Runtime } from '../../runtime/runtime'
+import { saveOrUndo } from '#src/runtime/basics/save-or-undo'
+import type { Runtime } from '#src/runtime/runtime'
 import type { StarCardFields, StarMapCard, StarMapToolCall } from '../types'
 import { fnv1aHex } from './hash-rules'
 import type { ServerStarCard } from './server-card-rules'

@@ -1,15 +1,15 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { createTestRuntime } from '../../../dev/phone/apps/test-runtime'
-import { eventually as soon } from '../../../dev/phone/eventually'
-import { passUntil } from '../../../dev/phone/test-clock'
+import { createTestRuntime } from '#dev/phone/apps/test-runtime'
+import { eventually as soon } from '#dev/phone/eventually'
+import { passUntil } from '#dev/phone/test-clock'
 import {
   COMPANION_ADDRESS,
   COMPANION_TOKEN,
   type PracticeCompanionServer,
   startCompanionServer,
-} from '../../../dev/services/companion/server'
-import type { HttpFetch } from '../../platform/phone'
-import { SETTINGS_STORE_KEY } from '../../runtime/records/records'
+} from '#dev/services/companion/server'
+import type { HttpFetch } from '#src/platform/phone'
+import { SETTINGS_STORE_KEY } from '#src/runtime/records/records'
 import { validateStarCard } from './star-card-rules'
 
 let server: PracticeCompanionServer

@@ -1,7 +1,7 @@
-import { countOf, displayTime, inputSchema, type LocalTool } from '../../agent/tools/local-tool-rules'
-import { minorsNote } from '../../runtime/role/minors-note'
-import type { Runtime } from '../../runtime/runtime'
-import { PHONE_CHAT_WORDS } from '../../social/group-rules'
+import { countOf, displayTime, inputSchema, type LocalTool } from '#src/agent/tools/local-tool-rules'
+import { minorsNote } from '#src/runtime/role/minors-note'
+import type { Runtime } from '#src/runtime/runtime'
+import { PHONE_CHAT_WORDS } from '#src/social/group-rules'
 import { aiFriendshipsOf, otherMember } from './friendship-rules'
 
 export const createPhoneChatsTool = (rt: Runtime): LocalTool => ({

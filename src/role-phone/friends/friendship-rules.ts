@@ -1,5 +1,5 @@
-import { HOUR_MS } from '../../runtime/basics/date-rules'
-import type { AgentDb, Settings } from '../../runtime/types'
+import { HOUR_MS } from '#src/runtime/basics/date-rules'
+import type { AgentDb, Settings } from '#src/runtime/types'
 import type { AiFriendship } from '../types'
 
 /** Stands for the user among a role's friends, and for their chat. */

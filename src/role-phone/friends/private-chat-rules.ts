@@ -1,6 +1,6 @@
-import { roleName } from '../../runtime/role/role-rules'
-import { fillUserName } from '../../runtime/role/user-name-rules'
-import type { RoleProfile } from '../../runtime/types'
+import { roleName } from '#src/runtime/role/role-rules'
+import { fillUserName } from '#src/runtime/role/user-name-rules'
+import type { RoleProfile } from '#src/runtime/types'
 import type { PrivateLine } from '../types'
 
 export interface PrivateScene {

@@ -1,10 +1,10 @@
-import { spokenText } from '../../agent/model/silence-rules'
-import { cutText } from '../../runtime/basics/text-rules'
-import { recordOf } from '../../runtime/basics/value-rules'
-import { roleName } from '../../runtime/role/role-rules'
-import { toldUserName } from '../../runtime/role/user-name-rules'
-import type { Runtime } from '../../runtime/runtime'
-import type { RoleProfile } from '../../runtime/types'
+import { spokenText } from '#src/agent/model/silence-rules'
+import { cutText } from '#src/runtime/basics/text-rules'
+import { recordOf } from '#src/runtime/basics/value-rules'
+import { roleName } from '#src/runtime/role/role-rules'
+import { toldUserName } from '#src/runtime/role/user-name-rules'
+import type { Runtime } from '#src/runtime/runtime'
+import type { RoleProfile } from '#src/runtime/types'
 import type { PhonePeekResult } from '../types'
 
 const TIME_LIMIT_MS = 90_000

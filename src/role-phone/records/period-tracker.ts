@@ -1,7 +1,7 @@
-import { deepClone } from '../../runtime/basics/clone-rules'
-import { localToday } from '../../runtime/basics/date-rules'
-import { clamp, numberOf, textOf } from '../../runtime/basics/value-rules'
-import type { Runtime } from '../../runtime/runtime'
+import { deepClone } from '#src/runtime/basics/clone-rules'
+import { localToday } from '#src/runtime/basics/date-rules'
+import { clamp, numberOf, textOf } from '#src/runtime/basics/value-rules'
+import type { Runtime } from '#src/runtime/runtime'
 import { newestLogsFirst, type PeriodStatus, periodStatus } from '../period-rules'
 import type { PeriodTracker } from '../types'
 

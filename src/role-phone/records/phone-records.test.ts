@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest'
-import { startWithTools } from '../../../dev/phone/apps/test-tools'
-import { EMPTY_REPLY, type ModelReply } from '../../agent/types'
-import type { PlatformName } from '../../platform/types'
-import { DAY_MS } from '../../runtime/basics/date-rules'
+import { startWithTools } from '#dev/phone/apps/test-tools'
+import { EMPTY_REPLY, type ModelReply } from '#src/agent/types'
+import type { PlatformName } from '#src/platform/types'
+import { DAY_MS } from '#src/runtime/basics/date-rules'
 import { createPhoneRecordMembers } from './members'
 import { checkPhoneWallpaper } from './wallpaper-rules'
 

@@ -1,4 +1,4 @@
-import { textOf } from '../../runtime/basics/value-rules'
+import { textOf } from '#src/runtime/basics/value-rules'
 
 export const PHONE_WALLPAPER_PRESETS = [
   { id: 'apple-blue', name: '苹果 · 蓝色', src: 'phone-wallpapers/apple-blue.jpg' },

@@ -1,6 +1,6 @@
-import { inputSchema, type LocalTool, type ToolInput } from '../../agent/tools/local-tool-rules'
-import { textOf } from '../../runtime/basics/value-rules'
-import type { Runtime } from '../../runtime/runtime'
+import { inputSchema, type LocalTool, type ToolInput } from '#src/agent/tools/local-tool-rules'
+import { textOf } from '#src/runtime/basics/value-rules'
+import type { Runtime } from '#src/runtime/runtime'
 import { PHONE_WALLPAPER_PRESETS, WALLPAPER_SIZE } from './wallpaper-rules'
 
 export const createWallpaperTool = (rt: Runtime): LocalTool => {

@@ -1,4 +1,4 @@
-import type { Runtime } from '../../runtime/runtime'
+import type { Runtime } from '#src/runtime/runtime'
 import type { Shop } from './shop'
 
 /** The shop and its catalogue are loaded at the first use, so every member answers a promise. */

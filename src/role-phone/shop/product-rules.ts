@@ -1,4 +1,4 @@
-import { bareText } from '../../runtime/basics/text-rules'
+import { bareText } from '#src/runtime/basics/text-rules'
 import type { ShopCartRow, ShopProduct } from '../types'
 import { ADULT_CATEGORIES } from './category-rules'
 

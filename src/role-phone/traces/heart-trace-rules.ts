@@ -1,6 +1,6 @@
-import { cutText, oneLine } from '../../runtime/basics/text-rules'
-import { clamp, numberOf, recordOf, shortText, textOf } from '../../runtime/basics/value-rules'
-import type { Settings } from '../../runtime/types'
+import { cutText, oneLine } from '#src/runtime/basics/text-rules'
+import { clamp, numberOf, recordOf, shortText, textOf } from '#src/runtime/basics/value-rules'
+import type { Settings } from '#src/runtime/types'
 import type { HeartTraceMemo, HeartTraceSettings } from '../types'
 
 export const MAX_MEMOS = 500

@@ -1,9 +1,9 @@
-import { deepClone } from '../../runtime/basics/clone-rules'
-import { MINUTE_MS } from '../../runtime/basics/date-rules'
-import { saveOrUndo } from '../../runtime/basics/save-or-undo'
-import { logFailure } from '../../runtime/log-failure'
-import { isDormant } from '../../runtime/role/role-rules'
-import type { Runtime } from '../../runtime/runtime'
+import { deepClone } from '#src/runtime/basics/clone-rules'
+import { MINUTE_MS } from '#src/runtime/basics/date-rules'
+import { saveOrUndo } from '#src/runtime/basics/save-or-undo'
+import { logFailure } from '#src/runtime/log-failure'
+import { isDormant } from '#src/runtime/role/role-rules'
+import type { Runtime } from '#src/runtime/runtime'
 import type { HeartTraceMemo, HeartTraceSettings } from '../types'
 import {
   MAX_MEMOS,

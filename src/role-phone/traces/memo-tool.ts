@@ -1,7 +1,7 @@
-import type { PromptRow } from '../../agent/prompt/prompt-row-rules'
-import { inputSchema, type LocalTool } from '../../agent/tools/local-tool-rules'
-import { cutText } from '../../runtime/basics/text-rules'
-import type { Runtime } from '../../runtime/runtime'
+import type { PromptRow } from '#src/agent/prompt/prompt-row-rules'
+import { inputSchema, type LocalTool } from '#src/agent/tools/local-tool-rules'
+import { cutText } from '#src/runtime/basics/text-rules'
+import type { Runtime } from '#src/runtime/runtime'
 import { heartTracePersona, MEMO_TOOL } from './heart-trace-rules'
 
 const description = (innocent: boolean): string =>

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { timedOut } from '../../agent/model/model-error-rules'
+import { timedOut } from '#src/agent/model/model-error-rules'
 import type { HeartTraceState, TraceLine } from '../types'
 import { chooseTraceTrigger, dailyTraceWindow, heartTraceError } from './schedule-rules'
 

@@ -1,6 +1,6 @@
-import type { ChatMessage } from '../../agent/types'
-import { DAY_MS, localToday, MINUTE_MS } from '../../runtime/basics/date-rules'
-import { messageOf, recordOf } from '../../runtime/basics/value-rules'
+import type { ChatMessage } from '#src/agent/types'
+import { DAY_MS, localToday, MINUTE_MS } from '#src/runtime/basics/date-rules'
+import { messageOf, recordOf } from '#src/runtime/basics/value-rules'
 import type { DailySlot, HeartTraceState, TraceLine } from '../types'
 import { normalizeHeartTraceSettings } from './heart-trace-rules'
 

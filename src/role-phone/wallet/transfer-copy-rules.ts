@@ -1,5 +1,5 @@
-import { liveVersion } from '../../agent/turn/version-rules'
-import { type BranchPoint, type ChatMessage, ROOT_ANCHOR } from '../../agent/types'
+import { liveVersion } from '#src/agent/turn/version-rules'
+import { type BranchPoint, type ChatMessage, ROOT_ANCHOR } from '#src/agent/types'
 import type { WalletTransfer } from '../types'
 import { transferOf } from './wallet-rules'
 

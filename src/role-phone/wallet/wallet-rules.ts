@@ -1,5 +1,5 @@
-import type { ChatMessage } from '../../agent/types'
-import { nonNegative, numberOf, shortText } from '../../runtime/basics/value-rules'
+import type { ChatMessage } from '#src/agent/types'
+import { nonNegative, numberOf, shortText } from '#src/runtime/basics/value-rules'
 import type { WalletTransfer } from '../types'
 
 const MOST_PER_TRANSFER = 99_999_999.99

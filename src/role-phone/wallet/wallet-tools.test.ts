@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { startWithTools } from '../../../dev/phone/apps/test-tools'
+import { startWithTools } from '#dev/phone/apps/test-tools'
 
 test('a role settles a transfer of the user once, and pays out of its own wallet', async () => {
   const { rt, phone, use } = await startWithTools({ platform: 'android' })

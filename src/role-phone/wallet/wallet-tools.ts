@@ -1,6 +1,6 @@
-import { inputSchema, type LocalTool, NO_INPUT } from '../../agent/tools/local-tool-rules'
-import { textOf } from '../../runtime/basics/value-rules'
-import type { Runtime } from '../../runtime/runtime'
+import { inputSchema, type LocalTool, NO_INPUT } from '#src/agent/tools/local-tool-rules'
+import { textOf } from '#src/runtime/basics/value-rules'
+import type { Runtime } from '#src/runtime/runtime'
 import { balanceOf, yuanText } from './wallet-rules'
 
 const MONEY_WORDS = /支付宝|余额|转账|转给我|给我钱|零花钱/

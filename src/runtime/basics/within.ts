@@ -1,4 +1,4 @@
-import type { Clock } from '../../platform/phone'
+import type { Clock } from '#src/platform/phone'
 
 /** What the work comes to, or "late" when it takes longer. */
 export const within = <Value>(clock: Clock, ms: number, work: Promise<Value>): Promise<Value | 'late'> => {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { createTestRuntime } from '../../../dev/phone/apps/test-runtime'
-import type { ChatMessage } from '../../agent/types'
+import { createTestRuntime } from '#dev/phone/apps/test-runtime'
+import type { ChatMessage } from '#src/agent/types'
 import { DB_STORE_KEY } from './records'
 
 const said = (id: string): ChatMessage => ({

@@ -1,4 +1,4 @@
-import type { ChatMessage } from '../../agent/types'
+import type { ChatMessage } from '#src/agent/types'
 import { deepFreeze } from '../basics/frozen-rules'
 import type { Runtime } from '../runtime'
 import type { ChatLog } from '../types'

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { type SimulatedPhone, simulatePhone } from '../../../dev/phone/simulate-phone'
-import type { ChatMessage } from '../../agent/types'
-import { createRuntime } from '../../app/create-runtime'
+import { type SimulatedPhone, simulatePhone } from '#dev/phone/simulate-phone'
+import type { ChatMessage } from '#src/agent/types'
+import { createRuntime } from '#src/app/create-runtime'
 
 beforeEach(() => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
-import { type SimulatedPhone, type SimulatedPhoneOptions, simulatePhone } from '../../../dev/phone/simulate-phone'
-import { createRuntime } from '../../app/create-runtime'
-import { DATA_FOLDER, UTF8 } from '../../platform/folders'
+import { type SimulatedPhone, type SimulatedPhoneOptions, simulatePhone } from '#dev/phone/simulate-phone'
+import { createRuntime } from '#src/app/create-runtime'
+import { DATA_FOLDER, UTF8 } from '#src/platform/folders'
 import type { Note } from '../types'
 import { DB_STORE_KEY, SETTINGS_STORE_KEY } from './records'
 

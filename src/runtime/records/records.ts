@@ -1,4 +1,4 @@
-import { phoneFacts } from '../../platform/phone'
+import { phoneFacts } from '#src/platform/phone'
 import { deepClone } from '../basics/clone-rules'
 import { isRecord, listOf, numberOf } from '../basics/value-rules'
 import { logFailure } from '../log-failure'

@@ -1,5 +1,5 @@
-import { phoneFacts } from '../../platform/phone'
-import type { PhoneFacts } from '../../platform/types'
+import { phoneFacts } from '#src/platform/phone'
+import type { PhoneFacts } from '#src/platform/types'
 import { deepClone } from '../basics/clone-rules'
 import { rosterGrew } from '../role/roster-grew'
 import type { Runtime } from '../runtime'

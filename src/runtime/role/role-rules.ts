@@ -1,15 +1,15 @@
-import { normalizeProvider } from '../../agent/model/provider-rules'
-import { normalizeWorldProfile } from '../../life/world-rules'
-import type { PhoneFacts } from '../../platform/types'
+import { normalizeProvider } from '#src/agent/model/provider-rules'
+import { normalizeWorldProfile } from '#src/life/world-rules'
+import type { PhoneFacts } from '#src/platform/types'
 import {
   AFFECTION_ERROR_LENGTH,
   newAffection,
   normalizeAffection,
   normalizeCharacterAffection,
-} from '../../relations/affection/affection-rules'
-import { newEmbodiedState, normalizeEmbodiedState, withoutDesire } from '../../relations/body/embodied-rules'
-import { newEmotionState } from '../../relations/emotion/emotion-rules'
-import { isMinorCharacter } from '../../relations/minor-rules'
+} from '#src/relations/affection/affection-rules'
+import { newEmbodiedState, normalizeEmbodiedState, withoutDesire } from '#src/relations/body/embodied-rules'
+import { newEmotionState } from '#src/relations/emotion/emotion-rules'
+import { isMinorCharacter } from '#src/relations/minor-rules'
 import { nonNegative, oneOf, recordOf, shortText, textOf } from '../basics/value-rules'
 import { characterShape } from '../shapes/role-shape-rules'
 import { makeSound } from '../shapes/shape-rules'

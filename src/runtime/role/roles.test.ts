@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
-import { createTestRuntime } from '../../../dev/phone/apps/test-runtime'
-import { createRuntime } from '../../app/create-runtime'
+import { createTestRuntime } from '#dev/phone/apps/test-runtime'
+import { createRuntime } from '#src/app/create-runtime'
 import { DB_STORE_KEY, SETTINGS_STORE_KEY } from '../records/records'
 import type { AgentDb, Settings } from '../types'
 import { canRoleAct } from './role-rules'

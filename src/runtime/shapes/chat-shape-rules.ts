@@ -1,7 +1,7 @@
-import type { BranchPoint, ChatMessage, Conversation, SummaryPiece, VoiceMessage } from '../../agent/types'
-import type { WalletTransfer } from '../../role-phone/types'
-import type { CityCard } from '../../town/types'
-import type { SongCard } from '../../voice/types'
+import type { BranchPoint, ChatMessage, Conversation, SummaryPiece, VoiceMessage } from '#src/agent/types'
+import type { WalletTransfer } from '#src/role-phone/types'
+import type { CityCard } from '#src/town/types'
+import type { SongCard } from '#src/voice/types'
 import {
   always,
   elsewhere,

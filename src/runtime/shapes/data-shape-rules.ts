@@ -7,8 +7,8 @@ import type {
   StarMapCard,
   StarMapDeletion,
   StarMapToolCall,
-} from '../../relations/types'
-import type { AiFriendship, ListedProduct } from '../../role-phone/types'
+} from '#src/relations/types'
+import type { AiFriendship, ListedProduct } from '#src/role-phone/types'
 import type {
   GroupChat,
   HiddenServerMoment,
@@ -16,8 +16,8 @@ import type {
   MomentBrowseCursor,
   MomentComment,
   MomentServerInfo,
-} from '../../social/types'
-import type { MapPlace, MapPlaceVisit } from '../../town/types'
+} from '#src/social/types'
+import type { MapPlace, MapPlaceVisit } from '#src/town/types'
 import { recordOf } from '../basics/value-rules'
 import type { AgentDb, Anniversary, CalendarEvent, Mood, Note, Reminder } from '../types'
 import { conversationShape, messageShape } from './chat-shape-rules'

@@ -1,5 +1,5 @@
-import type { LookGalleryEntry, SelfAvatar, WornPicture } from '../../journal/types'
-import type { AffectionHistoryEntry, EmotionChange, EmotionHistoryEntry, EmotionState } from '../../relations/types'
+import type { LookGalleryEntry, SelfAvatar, WornPicture } from '#src/journal/types'
+import type { AffectionHistoryEntry, EmotionChange, EmotionHistoryEntry, EmotionState } from '#src/relations/types'
 import type {
   BrowserHistoryEntry,
   DailySlot,
@@ -9,7 +9,7 @@ import type {
   PhonePlace,
   ShopHistoryEntry,
   TraceLine,
-} from '../../role-phone/types'
+} from '#src/role-phone/types'
 import type { Character, PinnedNote } from '../types'
 import {
   elsewhere,

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { createTestRuntime } from '../../../dev/phone/apps/test-runtime'
-import { createChatMembers } from '../../chat/members'
+import { createTestRuntime } from '#dev/phone/apps/test-runtime'
+import { createChatMembers } from '#src/chat/members'
 import { deepClone } from '../basics/clone-rules'
 import { DB_STORE_KEY, SETTINGS_STORE_KEY } from '../records/records'
 import { messageShape } from './chat-shape-rules'

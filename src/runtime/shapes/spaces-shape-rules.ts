@@ -1,4 +1,4 @@
-import type { BabyEvent, Keepsake, LifeRoom, NurseryState, SpacesState, StageTransition } from '../../life/types'
+import type { BabyEvent, Keepsake, LifeRoom, NurseryState, SpacesState, StageTransition } from '#src/life/types'
 import { flag, kind, list, map, number, optional, record, text, time, words } from './shape-rules'
 
 const room = record<Partial<LifeRoom>>({

@@ -5,7 +5,7 @@ import type {
   WorldEvent,
   WorldReflection,
   WorldTimeline,
-} from '../../life/types'
+} from '#src/life/types'
 import { flag, kind, list, number, optional, record, text, texts, time, usually, words } from './shape-rules'
 
 const ofRoleAndDay = { id: text, userId: kind('local'), characterId: text, localDate: text, timezone: text }

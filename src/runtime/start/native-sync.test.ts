@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { createTestRuntime } from '../../../dev/phone/apps/test-runtime'
+import { createTestRuntime } from '#dev/phone/apps/test-runtime'
 import type { AppLockController } from '../controllers'
 import { SETTINGS_STORE_KEY } from '../records/records'
 

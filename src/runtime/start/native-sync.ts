@@ -1,4 +1,4 @@
-import { appLockSleepConfig } from '../../presence/sleep-rules'
+import { appLockSleepConfig } from '#src/presence/sleep-rules'
 import { logFailure } from '../log-failure'
 import type { Runtime } from '../runtime'
 

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
-import { simulatePhone } from '../../../dev/phone/simulate-phone'
-import type { ChatMessage } from '../../agent/types'
-import { createRuntime } from '../../app/create-runtime'
+import { simulatePhone } from '#dev/phone/simulate-phone'
+import type { ChatMessage } from '#src/agent/types'
+import { createRuntime } from '#src/app/create-runtime'
 import type { Runtime } from '../runtime'
 import { DB_STORE_KEY } from './data-pieces'
 

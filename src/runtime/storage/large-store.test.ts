@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
-import { type SimulatedPhone, simulatePhone } from '../../../dev/phone/simulate-phone'
-import { createRuntime } from '../../app/create-runtime'
-import { DATA_FOLDER, UTF8 } from '../../platform/folders'
+import { type SimulatedPhone, simulatePhone } from '#dev/phone/simulate-phone'
+import { createRuntime } from '#src/app/create-runtime'
+import { DATA_FOLDER, UTF8 } from '#src/platform/folders'
 import { recordText, splitBase64Chunks, splitUtf16Chunks, textFingerprint, utf8ByteLength } from './text-rules'
 
 const KEY = 'morvik-agent-db-v1'

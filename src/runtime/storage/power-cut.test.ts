@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
-import { atEveryPowerCut } from '../../../dev/phone/power-cuts'
-import { type SimulatedPhone, simulatePhone } from '../../../dev/phone/simulate-phone'
-import { createRuntime } from '../../app/create-runtime'
+import { atEveryPowerCut } from '#dev/phone/power-cuts'
+import { type SimulatedPhone, simulatePhone } from '#dev/phone/simulate-phone'
+import { createRuntime } from '#src/app/create-runtime'
 
 const KEY = 'morvik-agent-db-v1'
 const storeOf = (phone: SimulatedPhone) => createRuntime(phone).largeStore

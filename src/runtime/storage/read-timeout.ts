@@ -1,4 +1,4 @@
-import type { Clock } from '../../platform/phone'
+import type { Clock } from '#src/platform/phone'
 
 /** An error that stops the start: going on would put defaults in place of what is stored. */
 export const storageError = (

@@ -1,4 +1,4 @@
-import type { ChatMessage } from '../../agent/types'
+import type { ChatMessage } from '#src/agent/types'
 
 /** Some messages that follow one another, and where their text is stored. */
 export interface Run {

@@ -1,5 +1,5 @@
 import type { Directory, Encoding, WriteFileResult } from '@capacitor/filesystem'
-import { DATA_FOLDER, UTF8 } from '../../platform/folders'
+import { DATA_FOLDER, UTF8 } from '#src/platform/folders'
 import type { Runtime } from '../runtime'
 import { withReadTimeout } from './read-timeout'
 import { base64ToBytes, splitBase64Chunks, splitUtf16Chunks, utf8ByteLength } from './text-rules'

@@ -1,7 +1,7 @@
-import { hideAllOverlays } from '../../ui/overlays/overlays'
-import { closeChatKeyboard } from '../../ui/web-view/app-height'
-import { isAndroid } from '../../ui/web-view/platform'
-import { refreshAndroidView } from '../../ui/web-view/render'
+import { hideAllOverlays } from '#src/ui/overlays/overlays'
+import { closeChatKeyboard } from '#src/ui/web-view/app-height'
+import { isAndroid } from '#src/ui/web-view/platform'
+import { refreshAndroidView } from '#src/ui/web-view/render'
 import { switchHomeTab } from './home/tabs'
 import type { Navigation } from './navigation/navigation'
 

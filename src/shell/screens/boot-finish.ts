@@ -1,10 +1,10 @@
-import { agent } from '../../ui/agent'
-import { nextFrame, selectElement } from '../../ui/elements'
-import { pages } from '../../ui/pages'
-import { phone } from '../../ui/phone'
-import { afterReady, setBootStatus, whenDressed } from '../../ui/ready'
-import { isAndroid } from '../../ui/web-view/platform'
-import { refreshAndroidView } from '../../ui/web-view/render'
+import { agent } from '#src/ui/agent'
+import { nextFrame, selectElement } from '#src/ui/elements'
+import { pages } from '#src/ui/pages'
+import { phone } from '#src/ui/phone'
+import { afterReady, setBootStatus, whenDressed } from '#src/ui/ready'
+import { isAndroid } from '#src/ui/web-view/platform'
+import { refreshAndroidView } from '#src/ui/web-view/render'
 
 declare global {
   interface Window {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { startSocialPhone, startSocialServer } from '../../../dev/phone/apps/test-social'
+import { startSocialPhone, startSocialServer } from '#dev/phone/apps/test-social'
 
 const start = async (character = {}) => {
   const server = await startSocialServer()

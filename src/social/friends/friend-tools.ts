@@ -1,6 +1,6 @@
-import { inputSchema, type LocalTool, NO_INPUT, type ToolInput } from '../../agent/tools/local-tool-rules'
-import { shortText, textOf } from '../../runtime/basics/value-rules'
-import type { Runtime } from '../../runtime/runtime'
+import { inputSchema, type LocalTool, NO_INPUT, type ToolInput } from '#src/agent/tools/local-tool-rules'
+import { shortText, textOf } from '#src/runtime/basics/value-rules'
+import type { Runtime } from '#src/runtime/runtime'
 import { MAX_MESSAGE_CHARS } from '../server/reply-rules'
 import { serverGroupSpeak } from '../server-groups/replies/group-speak'
 

@@ -1,5 +1,5 @@
-import { textOf } from '../../runtime/basics/value-rules'
-import { createSharedRun } from '../../runtime/queue'
+import { textOf } from '#src/runtime/basics/value-rules'
+import { createSharedRun } from '#src/runtime/queue'
 import { readCharacterFriend, readFriend, readFriendRequest, readGroupName, readUser } from '../server/reply-rules'
 import { socialPath } from '../server/social-wire'
 import { SOCIAL_OFFLINE_NOTICE } from './notice-rules'

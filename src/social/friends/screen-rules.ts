@@ -1,4 +1,4 @@
-import type { Settings } from '../../runtime/types'
+import type { Settings } from '#src/runtime/types'
 import { displayNameOf } from '../server/reply-rules'
 import type { ServerGroup, ServerGroupCharacter } from '../types'
 

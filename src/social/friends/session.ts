@@ -1,4 +1,4 @@
-import type { Runtime } from '../../runtime/runtime'
+import type { Runtime } from '#src/runtime/runtime'
 import { readList } from '../server/reply-rules'
 import {
   exchange,

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { startSocialPhone, startSocialServer } from '../../../dev/phone/apps/test-social'
-import { eventually } from '../../../dev/phone/eventually'
+import { startSocialPhone, startSocialServer } from '#dev/phone/apps/test-social'
+import { eventually } from '#dev/phone/eventually'
 import { createSocialClient } from './social-client'
 
 const OFFLINE = '服务器暂未连接'

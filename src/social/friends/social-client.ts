@@ -1,6 +1,6 @@
-import { randomUuid } from '../../runtime/basics/uuid-rules'
-import { recordOf, shortText, textOf } from '../../runtime/basics/value-rules'
-import type { Runtime } from '../../runtime/runtime'
+import { randomUuid } from '#src/runtime/basics/uuid-rules'
+import { recordOf, shortText, textOf } from '#src/runtime/basics/value-rules'
+import type { Runtime } from '#src/runtime/runtime'
 import {
   isServerAvatar,
   MAX_MESSAGE_CHARS,

@@ -1,8 +1,8 @@
-import type { ChatMessage } from '../../agent/types'
-import { deepClone } from '../../runtime/basics/clone-rules'
-import { saveOrUndo } from '../../runtime/basics/save-or-undo'
-import { shortText } from '../../runtime/basics/value-rules'
-import type { Runtime } from '../../runtime/runtime'
+import type { ChatMessage } from '#src/agent/types'
+import { deepClone } from '#src/runtime/basics/clone-rules'
+import { saveOrUndo } from '#src/runtime/basics/save-or-undo'
+import { shortText } from '#src/runtime/basics/value-rules'
+import type { Runtime } from '#src/runtime/runtime'
 import { GROUP_TITLE_LENGTH, newestFirst } from '../group-rules'
 import type { GroupChat } from '../types'
 

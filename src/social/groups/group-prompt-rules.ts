@@ -1,7 +1,7 @@
-import type { ChatMessage } from '../../agent/types'
-import { roleName } from '../../runtime/role/role-rules'
-import { fillUserName } from '../../runtime/role/user-name-rules'
-import type { RoleProfile } from '../../runtime/types'
+import type { ChatMessage } from '#src/agent/types'
+import { roleName } from '#src/runtime/role/role-rules'
+import { fillUserName } from '#src/runtime/role/user-name-rules'
+import type { RoleProfile } from '#src/runtime/types'
 import { speakerName } from '../group-rules'
 
 export interface GroupScene {

@@ -5,13 +5,13 @@ import {
   inputSchema,
   type LocalTool,
   type ToolInput,
-} from '../../agent/tools/local-tool-rules'
-import type { ToolContext } from '../../agent/types'
-import { MINOR_RULE } from '../../relations/minor-rules'
-import { cutText } from '../../runtime/basics/text-rules'
-import { listOf, shortText, textOf } from '../../runtime/basics/value-rules'
-import { toldUserName } from '../../runtime/role/user-name-rules'
-import type { Runtime } from '../../runtime/runtime'
+} from '#src/agent/tools/local-tool-rules'
+import type { ToolContext } from '#src/agent/types'
+import { MINOR_RULE } from '#src/relations/minor-rules'
+import { cutText } from '#src/runtime/basics/text-rules'
+import { listOf, shortText, textOf } from '#src/runtime/basics/value-rules'
+import { toldUserName } from '#src/runtime/role/user-name-rules'
+import type { Runtime } from '#src/runtime/runtime'
 import { GROUP_WORDS, newestFirst, speakerName, visibleGroupMessages } from '../group-rules'
 import { hasCompany } from '../roster-tools'
 import type { GroupChat } from '../types'

@@ -1,7 +1,7 @@
-import { isNoChannelError, type ModelError } from '../../agent/model/model-error-rules'
-import { isSilence } from '../../agent/model/silence-rules'
-import { bareAddress, escapeRegExp } from '../../runtime/basics/text-rules'
-import type { ProviderConfig } from '../../runtime/types'
+import { isNoChannelError, type ModelError } from '#src/agent/model/model-error-rules'
+import { isSilence } from '#src/agent/model/silence-rules'
+import { bareAddress, escapeRegExp } from '#src/runtime/basics/text-rules'
+import type { ProviderConfig } from '#src/runtime/types'
 
 /** On Android; elsewhere a member has as long as any model call. */
 export const GROUP_MEMBER_TIMEOUT_MS = 45_000

@@ -1,7 +1,7 @@
-import { cutText } from '../../runtime/basics/text-rules'
-import { listOf, numberOf, recordOf, shortText, textOf } from '../../runtime/basics/value-rules'
-import { canRoleAct } from '../../runtime/role/role-rules'
-import type { RoleProfile } from '../../runtime/types'
+import { cutText } from '#src/runtime/basics/text-rules'
+import { listOf, numberOf, recordOf, shortText, textOf } from '#src/runtime/basics/value-rules'
+import { canRoleAct } from '#src/runtime/role/role-rules'
+import type { RoleProfile } from '#src/runtime/types'
 import type { Moment, MomentComment, MomentVoice } from '../types'
 
 export const MOMENT_IMAGE_LIMIT = 9

@@ -1,8 +1,8 @@
 import { describe, expect, it } from 'vitest'
-import { startWithMoments } from '../../../dev/phone/apps/test-moments'
-import { eventually } from '../../../dev/phone/eventually'
-import { MINOR_RULE } from '../../relations/minor-rules'
-import { HOUR_MS } from '../../runtime/basics/date-rules'
+import { startWithMoments } from '#dev/phone/apps/test-moments'
+import { eventually } from '#dev/phone/eventually'
+import { MINOR_RULE } from '#src/relations/minor-rules'
+import { HOUR_MS } from '#src/runtime/basics/date-rules'
 
 const MUTED = { lin: { momentsMuted: true }, su: { momentsMuted: true } }
 const AUDIO = 'data:audio/mp3;base64,AA'

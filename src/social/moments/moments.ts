@@ -1,6 +1,6 @@
-import { shortText } from '../../runtime/basics/value-rules'
-import { logFailure } from '../../runtime/log-failure'
-import type { Runtime } from '../../runtime/runtime'
+import { shortText } from '#src/runtime/basics/value-rules'
+import { logFailure } from '#src/runtime/log-failure'
+import type { Runtime } from '#src/runtime/runtime'
 import type { Moment, MomentComment, MomentVisibility, MomentVoice } from '../types'
 import {
   distinctTexts,

@@ -1,4 +1,4 @@
-import { cutText, oneLine } from '../../runtime/basics/text-rules'
+import { cutText, oneLine } from '#src/runtime/basics/text-rules'
 import type { Moment } from '../types'
 import { MAX_COMMENT_CHARS } from './moment-rules'
 

@@ -1,5 +1,5 @@
-import type { Runtime } from '../../runtime/runtime'
-import type { RoleProfile } from '../../runtime/types'
+import type { Runtime } from '#src/runtime/runtime'
+import type { RoleProfile } from '#src/runtime/types'
 import type { Moment, MomentVoice } from '../types'
 import { normalizeMomentVoice } from './moment-rules'
 

@@ -1,5 +1,5 @@
-import { showToast } from '../../ui/overlays/toast'
-import { pages } from '../../ui/pages'
+import { showToast } from '#src/ui/overlays/toast'
+import { pages } from '#src/ui/pages'
 import type { BlockReactionOutcome } from '../types'
 
 const PLACES = { moment: '朋友圈', group: '群聊' }

@@ -1,6 +1,6 @@
-import { logFailure } from '../../runtime/log-failure'
-import { createQueue } from '../../runtime/queue'
-import type { Runtime } from '../../runtime/runtime'
+import { logFailure } from '#src/runtime/log-failure'
+import { createQueue } from '#src/runtime/queue'
+import type { Runtime } from '#src/runtime/runtime'
 
 const KEY = 'vemo-adult-personas'
 

@@ -1,4 +1,4 @@
-import { isRecord, listOf, numberOf, recordOf, textOf } from '../../runtime/basics/value-rules'
+import { isRecord, listOf, numberOf, recordOf, textOf } from '#src/runtime/basics/value-rules'
 import type {
   CharacterFriend,
   FriendRequest,

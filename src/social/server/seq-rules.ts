@@ -1,4 +1,4 @@
-import { eachOnce } from '../../runtime/basics/list-rules'
+import { eachOnce } from '#src/runtime/basics/list-rules'
 
 /** Sequence numbers are decimal texts of any length. As numbers they would lose their last digits. */
 

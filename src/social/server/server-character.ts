@@ -1,6 +1,6 @@
-import { MINOR_RULE } from '../../relations/minor-rules'
-import { shortText } from '../../runtime/basics/value-rules'
-import type { Runtime } from '../../runtime/runtime'
+import { MINOR_RULE } from '#src/relations/minor-rules'
+import { shortText } from '#src/runtime/basics/value-rules'
+import type { Runtime } from '#src/runtime/runtime'
 import type { ServerCharacterPayload } from '../types'
 import { MAX_AVATAR_CHARS } from './reply-rules'
 

@@ -1,8 +1,8 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { startSocialPhone, startSocialServer } from '../../../dev/phone/apps/test-social'
-import { startWithTools } from '../../../dev/phone/apps/test-tools'
-import { MINOR_RULE } from '../../relations/minor-rules'
-import { SETTINGS_STORE_KEY } from '../../runtime/records/records'
+import { startSocialPhone, startSocialServer } from '#dev/phone/apps/test-social'
+import { startWithTools } from '#dev/phone/apps/test-tools'
+import { MINOR_RULE } from '#src/relations/minor-rules'
+import { SETTINGS_STORE_KEY } from '#src/runtime/records/records'
 import { socialPath } from './social-wire'
 
 const start = async (character = {}) => {

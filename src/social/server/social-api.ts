@@ -1,4 +1,4 @@
-import type { Runtime } from '../../runtime/runtime'
+import type { Runtime } from '#src/runtime/runtime'
 import type { ServerUser } from '../types'
 import { readUser } from './reply-rules'
 import { prepareServerCharacter } from './server-character'

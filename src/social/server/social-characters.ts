@@ -1,5 +1,5 @@
-import { cutText } from '../../runtime/basics/text-rules'
-import type { Runtime } from '../../runtime/runtime'
+import { cutText } from '#src/runtime/basics/text-rules'
+import type { Runtime } from '#src/runtime/runtime'
 import { findServerGroup } from '../group-rules'
 import type { ServerGroupName } from '../types'
 import {

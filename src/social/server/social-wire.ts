@@ -1,8 +1,8 @@
-import { bareAddress } from '../../runtime/basics/text-rules'
-import { randomUuid } from '../../runtime/basics/uuid-rules'
-import { numberOf, recordOf } from '../../runtime/basics/value-rules'
-import { within } from '../../runtime/basics/within'
-import type { Runtime } from '../../runtime/runtime'
+import { bareAddress } from '#src/runtime/basics/text-rules'
+import { randomUuid } from '#src/runtime/basics/uuid-rules'
+import { numberOf, recordOf } from '#src/runtime/basics/value-rules'
+import { within } from '#src/runtime/basics/within'
+import type { Runtime } from '#src/runtime/runtime'
 
 /** What the runtime's requests and those of the friends screen have in common. */
 

@@ -1,4 +1,4 @@
-import { clamp, numberOf, oneOf, shortText } from '../../runtime/basics/value-rules'
+import { clamp, numberOf, oneOf, shortText } from '#src/runtime/basics/value-rules'
 import type { MapPlace, PlaceCategory } from '../types'
 
 export const PLACE_CATEGORIES: { key: PlaceCategory; icon: string; label: string }[] = [

@@ -1,7 +1,7 @@
-import { inputSchema, type LocalTool } from '../../agent/tools/local-tool-rules'
-import { deepClone } from '../../runtime/basics/clone-rules'
-import { shortText } from '../../runtime/basics/value-rules'
-import type { Runtime } from '../../runtime/runtime'
+import { inputSchema, type LocalTool } from '#src/agent/tools/local-tool-rules'
+import { deepClone } from '#src/runtime/basics/clone-rules'
+import { shortText } from '#src/runtime/basics/value-rules'
+import type { Runtime } from '#src/runtime/runtime'
 import { CATEGORY_KEYS, findSpokenPlace, newPlace, placeName } from './map-place-rules'
 import { storeChange, storePlaces, visitBy } from './map-places'
 

@@ -1,7 +1,7 @@
-import { deepClone } from '../../runtime/basics/clone-rules'
-import { saveOrUndo } from '../../runtime/basics/save-or-undo'
-import { toldUserName } from '../../runtime/role/user-name-rules'
-import type { Runtime } from '../../runtime/runtime'
+import { deepClone } from '#src/runtime/basics/clone-rules'
+import { saveOrUndo } from '#src/runtime/basics/save-or-undo'
+import { toldUserName } from '#src/runtime/role/user-name-rules'
+import type { Runtime } from '#src/runtime/runtime'
 import type { MapPlace, MapPlaceVisit } from '../types'
 import { newPlace, type PlaceInput, placeChanges } from './map-place-rules'
 

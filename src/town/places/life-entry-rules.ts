@@ -1,5 +1,5 @@
-import type { TimelineEntry } from '../../life/types'
-import type { AgentDb } from '../../runtime/types'
+import type { TimelineEntry } from '#src/life/types'
+import type { AgentDb } from '#src/runtime/types'
 import type { LifeEntryView } from '../types'
 
 /** Time of the role's own that nobody else counts on. */

@@ -1,6 +1,6 @@
-import { textHash } from '../../runtime/basics/text-rules'
-import { clamp, numberOf, shortText } from '../../runtime/basics/value-rules'
-import type { RoleProfile } from '../../runtime/types'
+import { textHash } from '#src/runtime/basics/text-rules'
+import { clamp, numberOf, shortText } from '#src/runtime/basics/value-rules'
+import type { RoleProfile } from '#src/runtime/types'
 import type { CityPersonId, CityPlace, CityState, CityUnlock } from '../types'
 import {
   CITY_PLACES,

@@ -1,5 +1,5 @@
-import { HOUR_MS } from '../../runtime/basics/date-rules'
-import { shortText } from '../../runtime/basics/value-rules'
+import { HOUR_MS } from '#src/runtime/basics/date-rules'
+import { shortText } from '#src/runtime/basics/value-rules'
 import { livePosition } from '../state-rules'
 import type { CityMemory, CityPersonId, CityState, CityVisit } from '../types'
 import { isPlaceUnlocked } from './place-rules'

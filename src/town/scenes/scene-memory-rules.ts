@@ -1,6 +1,6 @@
-import { MOST_LINES } from '../../relations/memory/memory-rules'
-import type { MemoryEntry } from '../../relations/types'
-import { cutText, oneLine } from '../../runtime/basics/text-rules'
+import { MOST_LINES } from '#src/relations/memory/memory-rules'
+import type { MemoryEntry } from '#src/relations/types'
+import { cutText, oneLine } from '#src/runtime/basics/text-rules'
 import type { CityScene, CityState, SceneMessage } from '../types'
 import { changeScene, findScene } from './scene-rules'
 

@@ -1,4 +1,4 @@
-import { shortText } from '../../runtime/basics/value-rules'
+import { shortText } from '#src/runtime/basics/value-rules'
 import { livePositions } from '../state-rules'
 import type { CityPersonId, CityPosition, CityScene, CityState, SceneMessage } from '../types'
 

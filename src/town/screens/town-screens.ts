@@ -1,8 +1,8 @@
-import { writeText } from '../../ui/elements'
-import type { FeatureScreens } from '../../ui/feature-screens'
-import { lateScreen } from '../../ui/late-screen'
-import { pages } from '../../ui/pages'
-import { isIos, isNativeApp } from '../../ui/web-view/platform'
+import { writeText } from '#src/ui/elements'
+import type { FeatureScreens } from '#src/ui/feature-screens'
+import { lateScreen } from '#src/ui/late-screen'
+import { pages } from '#src/ui/pages'
+import { isIos, isNativeApp } from '#src/ui/web-view/platform'
 import type { VemoCityMap } from '../types'
 
 declare global {

@@ -1,6 +1,6 @@
-import { inputSchema, type LocalTool, NO_INPUT } from '../../agent/tools/local-tool-rules'
-import type { CallMessage, JsonSchema, ToolContext } from '../../agent/types'
-import type { Runtime } from '../../runtime/runtime'
+import { inputSchema, type LocalTool, NO_INPUT } from '#src/agent/tools/local-tool-rules'
+import type { CallMessage, JsonSchema, ToolContext } from '#src/agent/types'
+import type { Runtime } from '#src/runtime/runtime'
 
 const text = (description: string): JsonSchema => ({ type: 'string', description })
 

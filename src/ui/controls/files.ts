@@ -1,4 +1,4 @@
-import type { ImageSizeLimit } from '../../platform/phone'
+import type { ImageSizeLimit } from '#src/platform/phone'
 import { phone } from '../phone'
 
 /** Hands over what is chosen in a file field. The field is emptied, so that the same file can be chosen again. */

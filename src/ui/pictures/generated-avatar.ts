@@ -1,5 +1,5 @@
 import { html } from 'lit-html'
-import { textHash } from '../../runtime/basics/text-rules'
+import { textHash } from '#src/runtime/basics/text-rules'
 
 const AVATAR_GRADIENTS = [
   ['#5b8def', '#7a5bff'],

@@ -1,4 +1,4 @@
-import { base64ToBytes } from '../../runtime/storage/text-rules'
+import { base64ToBytes } from '#src/runtime/storage/text-rules'
 
 const PICTURE_START = /^data:(image\/\w+);base64,/
 

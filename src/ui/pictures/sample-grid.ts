@@ -1,4 +1,4 @@
-import { gridOfPixels, SAMPLE_GRID_WIDTH, type SampledGrid } from '../../looks/sampled-grid-rules'
+import { gridOfPixels, SAMPLE_GRID_WIDTH, type SampledGrid } from '#src/looks/sampled-grid-rules'
 
 /** Each cell is looked at in so many points across and down. */
 const POINTS = 4

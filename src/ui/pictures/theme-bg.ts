@@ -1,4 +1,4 @@
-import type { HomeBgKind, ThemeBgKind, ThemeBgUndo } from '../../looks/backgrounds/theme-bg-rules'
+import type { HomeBgKind, ThemeBgKind, ThemeBgUndo } from '#src/looks/backgrounds/theme-bg-rules'
 
 /** The iPhone's home pictures, for other features. When a change settles, it is drawn; while the floral home is on, it fails. */
 export interface VemoThemeBg {

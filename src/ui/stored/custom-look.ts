@@ -1,4 +1,4 @@
-import { type CustomLookKind, customLookBaseKey, THEME_KEY, themeLookKey } from '../../looks/look-key-rules'
+import { type CustomLookKind, customLookBaseKey, THEME_KEY, themeLookKey } from '#src/looks/look-key-rules'
 import { agent } from '../agent'
 import { phone } from '../phone'
 import { localStore } from './local-store'

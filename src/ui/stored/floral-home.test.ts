@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import type { Phone } from '../../platform/phone'
-import type { PlatformName } from '../../platform/types'
+import type { Phone } from '#src/platform/phone'
+import type { PlatformName } from '#src/platform/types'
 import { phone, setPhone } from '../phone'
 import {
   assertHomeEditable,

@@ -1,5 +1,5 @@
-import { floralHomeKeyOn } from '../../looks/look-key-rules'
-import type { PlatformName } from '../../platform/types'
+import { floralHomeKeyOn } from '#src/looks/look-key-rules'
+import type { PlatformName } from '#src/platform/types'
 import { phone } from '../phone'
 
 /** The floral home went on or off. Its detail is `{ active, epoch }`. */

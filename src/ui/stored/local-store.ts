@@ -1,4 +1,4 @@
-import { parseJson } from '../../runtime/basics/loose-json-rules'
+import { parseJson } from '#src/runtime/basics/loose-json-rules'
 
 export type LocalStore = Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>
 

@@ -1,4 +1,4 @@
-import type { ReadMarks } from '../../chat/message-count-rules'
+import type { ReadMarks } from '#src/chat/message-count-rules'
 import { pages } from '../pages'
 import { readStoredJson, storeIfRoom } from './local-store'
 

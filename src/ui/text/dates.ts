@@ -1,4 +1,4 @@
-import { clockText, localToday } from '../../runtime/basics/date-rules'
+import { clockText, localToday } from '#src/runtime/basics/date-rules'
 
 /** The calendar date where the device is, as "YYYY-MM-DD". */
 export const toLocalDate = (date = new Date()): string => localToday(date.getTime())

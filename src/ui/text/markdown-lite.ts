@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit-html'
-import { parseMarkdown, type TextRun } from '../../chat/text/markdown-rules'
+import { parseMarkdown, type TextRun } from '#src/chat/text/markdown-rules'
 
 const run = ({ text, bold, code }: TextRun) => {
   const words = code ? html`<code>${text}</code>` : text

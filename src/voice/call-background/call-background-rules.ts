@@ -1,5 +1,5 @@
-import { BLACK, blendOver, type Rgb, relativeLuminance, veilNeeded } from '../../looks/color-rules'
-import { clamp, numberOf, oneOf, recordOf } from '../../runtime/basics/value-rules'
+import { BLACK, blendOver, type Rgb, relativeLuminance, veilNeeded } from '#src/looks/color-rules'
+import { clamp, numberOf, oneOf, recordOf } from '#src/runtime/basics/value-rules'
 
 export interface CallBackgroundStyle {
   mode: 'default' | 'gradient' | 'custom'

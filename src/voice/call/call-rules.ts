@@ -1,5 +1,5 @@
-import type { PlatformName } from '../../platform/types'
-import { twoDigits } from '../../runtime/basics/date-rules'
+import type { PlatformName } from '#src/platform/types'
+import { twoDigits } from '#src/runtime/basics/date-rules'
 import type { CallKind, VoiceCall } from './talk-rules'
 
 /** A call that was announced longer ago has been missed. */

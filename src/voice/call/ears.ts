@@ -1,4 +1,4 @@
-import { messageOf } from '../../runtime/basics/value-rules'
+import { messageOf } from '#src/runtime/basics/value-rules'
 import type { RecognitionHandle } from '../types'
 import { isActive } from './call-rules'
 import { isEchoOfReply, isStopWord, shouldDropHeard } from './echo-rules'

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { startTalk, type TalkOptions } from '../../../dev/phone/apps/test-talk'
-import { BACKEND_ADDRESS } from '../../../dev/services/ios/backend'
+import { startTalk, type TalkOptions } from '#dev/phone/apps/test-talk'
+import { BACKEND_ADDRESS } from '#dev/services/ios/backend'
 import { bindNativeCalls } from './native-calls'
 
 beforeEach(() => void vi.spyOn(console, 'info').mockImplementation(() => {}))

@@ -1,6 +1,6 @@
-import type { NativeCallState } from '../../platform/plugins/voice/vemo-call'
-import { createQueue } from '../../runtime/queue'
-import type { Runtime } from '../../runtime/runtime'
+import type { NativeCallState } from '#src/platform/plugins/voice/vemo-call'
+import { createQueue } from '#src/runtime/queue'
+import type { Runtime } from '#src/runtime/runtime'
 import { isUnderWay } from './call-rules'
 import type { Talk } from './talk'
 

@@ -1,4 +1,4 @@
-import type { Runtime } from '../../runtime/runtime'
+import type { Runtime } from '#src/runtime/runtime'
 import type { SpeechInput, SpeechOutput, SpeechQueue, SpeechSource } from '../types'
 import type { GameInCall, TalkLine, TalkState } from './talk-rules'
 

@@ -1,4 +1,4 @@
-import type { ChatActivity } from '../../agent/types'
+import type { ChatActivity } from '#src/agent/types'
 
 export type CallKind = 'morning' | 'proactive' | 'outgoing'
 

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import { startTalk, type TalkingApp, type TalkOptions } from '../../../dev/phone/apps/test-talk'
-import { MINOR_RULE } from '../../relations/minor-rules'
+import { startTalk, type TalkingApp, type TalkOptions } from '#dev/phone/apps/test-talk'
+import { MINOR_RULE } from '#src/relations/minor-rules'
 
 let printed: unknown[]
 beforeEach(() => {

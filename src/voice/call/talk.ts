@@ -1,5 +1,5 @@
-import { logFailure } from '../../runtime/log-failure'
-import type { Runtime } from '../../runtime/runtime'
+import { logFailure } from '#src/runtime/log-failure'
+import type { Runtime } from '#src/runtime/runtime'
 import { declinedOccasion, isActive, isUnderWay, OPENINGS, openingLabel, shortVoiceState } from './call-rules'
 import { createShared, type TalkPage } from './shared'
 import type { CallKind, VoiceCall } from './talk-rules'

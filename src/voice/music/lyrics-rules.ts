@@ -1,4 +1,4 @@
-import { numberOf, shortText } from '../../runtime/basics/value-rules'
+import { numberOf, shortText } from '#src/runtime/basics/value-rules'
 import type { ListenTrack, SongCard } from '../types'
 import { LYRICS_MAX_CHARS, normalizeSongCard } from './song-card-rules'
 

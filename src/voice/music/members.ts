@@ -1,5 +1,5 @@
-import { shortText, textOf } from '../../runtime/basics/value-rules'
-import type { Runtime } from '../../runtime/runtime'
+import { shortText, textOf } from '#src/runtime/basics/value-rules'
+import type { Runtime } from '#src/runtime/runtime'
 import type { FavoriteSong } from '../types'
 
 const MOST_SONGS = 200

@@ -1,5 +1,5 @@
-import { twoDigits } from '../../runtime/basics/date-rules'
-import { isRecord, nonNegative, oneOf, shortText, textOf } from '../../runtime/basics/value-rules'
+import { twoDigits } from '#src/runtime/basics/date-rules'
+import { isRecord, nonNegative, oneOf, shortText, textOf } from '#src/runtime/basics/value-rules'
 import type { SongCard } from '../types'
 
 export const NAME_MAX_CHARS = 180

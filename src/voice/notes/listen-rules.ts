@@ -1,6 +1,6 @@
-import { extractJsonObject, withoutFence } from '../../runtime/basics/loose-json-rules'
-import { cutText } from '../../runtime/basics/text-rules'
-import { listOf, recordOf, textOf } from '../../runtime/basics/value-rules'
+import { extractJsonObject, withoutFence } from '#src/runtime/basics/loose-json-rules'
+import { cutText } from '#src/runtime/basics/text-rules'
+import { listOf, recordOf, textOf } from '#src/runtime/basics/value-rules'
 import type { ListenEngine } from '../speech/listen-engine-rules'
 
 export interface VoiceClip {

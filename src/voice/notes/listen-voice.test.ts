@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { type RolesOptions, startWithRoles } from '../../../dev/phone/apps/test-roles'
+import { type RolesOptions, startWithRoles } from '#dev/phone/apps/test-roles'
 import { createVoiceMembers } from '../members'
 import { parseHeardVoice } from './listen-rules'
 import './listen-voice'

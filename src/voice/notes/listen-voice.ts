@@ -1,7 +1,7 @@
-import type { Phone } from '../../platform/phone'
-import { parseJson } from '../../runtime/basics/loose-json-rules'
-import { messageOf } from '../../runtime/basics/value-rules'
-import { pause, within } from '../../runtime/basics/within'
+import type { Phone } from '#src/platform/phone'
+import { parseJson } from '#src/runtime/basics/loose-json-rules'
+import { messageOf } from '#src/runtime/basics/value-rules'
+import { pause, within } from '#src/runtime/basics/within'
 import { GEMINI_KEY_SITE, type ListenEngine } from '../speech/listen-engine-rules'
 import {
   buildListenRequest,

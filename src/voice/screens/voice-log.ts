@@ -1,4 +1,4 @@
-import type { Phone } from '../../platform/phone'
+import type { Phone } from '#src/platform/phone'
 
 /** A "[voice]" or "[call]" line. On the iPhone it leaves the page: never put anybody's words into it. */
 export const voiceLog = (phone: Phone, line: string): void => {

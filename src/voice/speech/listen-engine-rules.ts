@@ -1,4 +1,4 @@
-import type { ProviderConfig, Settings } from '../../runtime/types'
+import type { ProviderConfig, Settings } from '#src/runtime/types'
 
 export interface ListenEngine {
   engine: 'gemini' | 'openrouter'

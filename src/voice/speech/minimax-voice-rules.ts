@@ -1,4 +1,4 @@
-import { listOf, recordOf, textOf } from '../../runtime/basics/value-rules'
+import { listOf, recordOf, textOf } from '#src/runtime/basics/value-rules'
 
 export type MinimaxVoiceType = 'system' | 'cloning' | 'generation'
 

@@ -1,5 +1,5 @@
-import { TRANSLATION_LABEL } from '../../agent/reply/translation-rules'
-import { cutText } from '../../runtime/basics/text-rules'
+import { TRANSLATION_LABEL } from '#src/agent/reply/translation-rules'
+import { cutText } from '#src/runtime/basics/text-rules'
 import type { DialogueLanguage } from '../types'
 
 const CJK = /[\u3400-\u9fff]/

@@ -1,6 +1,6 @@
-import { inputSchema, type LocalTool } from '../../agent/tools/local-tool-rules'
-import { numberOf, shortText, textOf } from '../../runtime/basics/value-rules'
-import type { Runtime } from '../../runtime/runtime'
+import { inputSchema, type LocalTool } from '#src/agent/tools/local-tool-rules'
+import { numberOf, shortText, textOf } from '#src/runtime/basics/value-rules'
+import type { Runtime } from '#src/runtime/runtime'
 
 const MOST_SPOKEN = 500
 

@@ -1,5 +1,5 @@
-import { rgbToHsl } from '../../looks/backgrounds/tint-rules'
-import { parseCssColor } from '../../looks/color-rules'
+import { rgbToHsl } from '#src/looks/backgrounds/tint-rules'
+import { parseCssColor } from '#src/looks/color-rules'
 
 /** Up to which degree of the wheel each name goes; what is beyond them is red again. */
 const HUES: [until: number, name: string][] = [

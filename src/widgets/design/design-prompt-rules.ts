@@ -1,4 +1,4 @@
-import { cutText } from '../../runtime/basics/text-rules'
+import { cutText } from '#src/runtime/basics/text-rules'
 import type { EarWidgetLayout, WidgetSize } from '../types'
 import { MAX_WIDGETS, WIDGET_KINDS, WIDGET_TONES } from '../widget-rules'
 import { type DesignResources, normalizeDesignResources } from './design-rules'

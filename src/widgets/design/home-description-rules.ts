@@ -1,4 +1,4 @@
-import { cutText, oneLine } from '../../runtime/basics/text-rules'
+import { cutText, oneLine } from '#src/runtime/basics/text-rules'
 import type { EarWidget, EarWidgetLayout } from '../types'
 import { WIDGET_KINDS, WIDGET_SIZES, WIDGET_TONES } from '../widget-rules'
 import { HOME_PAGE_NAMES, type HomeBgPage } from './home-marker-rules'

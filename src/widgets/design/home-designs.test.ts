@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import { startWithTools } from '../../../dev/phone/apps/test-tools'
-import type { ChatMessage } from '../../agent/types'
-import type { PlatformName } from '../../platform/types'
-import { DAY_MS, MINUTE_MS } from '../../runtime/basics/date-rules'
+import { startWithTools } from '#dev/phone/apps/test-tools'
+import type { ChatMessage } from '#src/agent/types'
+import type { PlatformName } from '#src/platform/types'
+import { DAY_MS, MINUTE_MS } from '#src/runtime/basics/date-rules'
 import type { HomeNotice } from '../types'
 import { addHomeNotice, noticeAgeText, pendingHomeNotices } from './home-notice-rules'
 

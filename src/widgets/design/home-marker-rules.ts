@@ -1,5 +1,5 @@
-import { tidyLines } from '../../chat/text/look-marker-rules'
-import { cutText } from '../../runtime/basics/text-rules'
+import { tidyLines } from '#src/chat/text/look-marker-rules'
+import { cutText } from '#src/runtime/basics/text-rules'
 
 /* What a role writes into a reply to change the user's home. Nobody reads it there. */
 

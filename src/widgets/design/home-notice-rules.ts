@@ -1,5 +1,5 @@
-import { DAY_MS, MINUTE_MS } from '../../runtime/basics/date-rules'
-import { cutText, oneLine } from '../../runtime/basics/text-rules'
+import { DAY_MS, MINUTE_MS } from '#src/runtime/basics/date-rules'
+import { cutText, oneLine } from '#src/runtime/basics/text-rules'
 import type { HomeNotice } from '../types'
 
 const HOME_NOTICE_MAX_AGE = 3 * DAY_MS

@@ -1,8 +1,8 @@
 import { html, render } from 'lit-html'
-import { cutText } from '../../runtime/basics/text-rules'
-import { listOf, messageOf } from '../../runtime/basics/value-rules'
-import { selectElement } from '../../ui/elements'
-import { readStoredJson, storeIfRoom } from '../../ui/stored/local-store'
+import { cutText } from '#src/runtime/basics/text-rules'
+import { listOf, messageOf } from '#src/runtime/basics/value-rules'
+import { selectElement } from '#src/ui/elements'
+import { readStoredJson, storeIfRoom } from '#src/ui/stored/local-store'
 import { loadLayout, localUserId, pushLayoutHistory, widgetStorageKey } from './layout-storage'
 import './errors.css'
 

@@ -1,5 +1,5 @@
-import { parseJson } from '../../runtime/basics/loose-json-rules'
-import { listOf, recordOf } from '../../runtime/basics/value-rules'
+import { parseJson } from '#src/runtime/basics/loose-json-rules'
+import { listOf, recordOf } from '#src/runtime/basics/value-rules'
 import { checkLayout, DEFAULTS_VERSION, defaultLayout, isOfScope, newUserId } from '../layout-rules'
 import type { EarWidgetLayout, WidgetScope } from '../types'
 import { isWidgetId } from '../widget-rules'

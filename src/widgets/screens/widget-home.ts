@@ -1,5 +1,5 @@
-import { drawOnce, selectElement, writeClass } from '../../ui/elements'
-import { isOverlayShown, onOverlaysChanged } from '../../ui/overlays/overlays'
+import { drawOnce, selectElement, writeClass } from '#src/ui/elements'
+import { isOverlayShown, onOverlaysChanged } from '#src/ui/overlays/overlays'
 import type { EarWidgetLayout } from '../types'
 import type { HomeDesigner } from './designer/home-designer'
 import { createWidgetEditor } from './editor/editor'

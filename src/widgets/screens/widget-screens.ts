@@ -1,7 +1,7 @@
-import type { UnreadSummary } from '../../chat/message-count-rules'
-import type { FeatureScreens } from '../../ui/feature-screens'
-import { afterReady, dressBeforeShown } from '../../ui/ready'
-import { isIos } from '../../ui/web-view/platform'
+import type { UnreadSummary } from '#src/chat/message-count-rules'
+import type { FeatureScreens } from '#src/ui/feature-screens'
+import { afterReady, dressBeforeShown } from '#src/ui/ready'
+import { isIos } from '#src/ui/web-view/platform'
 import type { LoadedKind } from './host/loaders'
 import type { WidgetHost } from './host/widget-host'
 

@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import type {} from '../../../../src/town/screens/town-screens'
+import type {} from '#src/town/screens/town-screens'
 import { livedInTown } from '../../lived-in-town'
 import { busyTime, taskTimes } from '../../main-thread'
 import type { Bench, Measure } from '../../measure'

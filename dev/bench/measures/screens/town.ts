@@ -1,4 +1,4 @@
-import { createWithRoles } from '../../../phone/apps/test-roles'
+import { createWithRoles } from '#dev/phone/apps/test-roles'
 import { livedInTown } from '../../lived-in-town'
 import type { Measure } from '../../measure'
 

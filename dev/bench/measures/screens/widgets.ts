@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 // What steps find on the page's window.
-import type {} from '../../../../src/widgets/screens/widget-home'
+import type {} from '#src/widgets/screens/widget-home'
 import { busyTime, taskTimes, textCost } from '../../main-thread'
 import type { Bench, Measure } from '../../measure'
 

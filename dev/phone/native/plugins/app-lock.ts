@@ -3,7 +3,7 @@ import type {
   LockdownPullbackEvent,
   NativeConversationLock,
   VemoAppLockPlugin,
-} from '../../../../src/platform/plugins/vemo-app-lock'
+} from '#src/platform/plugins/vemo-app-lock'
 import { type Device, remembered } from '../device'
 import type { NativePlugin } from '../plugin'
 import { openSettings, type System } from '../system'

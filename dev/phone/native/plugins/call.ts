@@ -1,5 +1,5 @@
-import type { NativeCallState, VemoCallPlugin } from '../../../../src/platform/plugins/voice/vemo-call'
-import { BACKEND_ADDRESS } from '../../../services/ios/backend'
+import { BACKEND_ADDRESS } from '#dev/services/ios/backend'
+import type { NativeCallState, VemoCallPlugin } from '#src/platform/plugins/voice/vemo-call'
 import { type NativePlugin, refuse } from '../plugin'
 import type { System } from '../system'
 import { APPLE_PUSH_TOKEN } from './notices/apple-push'

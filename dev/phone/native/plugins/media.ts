@@ -1,4 +1,4 @@
-import type { PhoneNotification, VemoMediaPlugin } from '../../../../src/platform/plugins/vemo-media'
+import type { PhoneNotification, VemoMediaPlugin } from '#src/platform/plugins/vemo-media'
 import { type Device, remembered } from '../device'
 import { type NativePlugin, refuse } from '../plugin'
 import { openSettings, type System } from '../system'

@@ -1,4 +1,4 @@
-import type { VemoUsagePlugin } from '../../../../src/platform/plugins/vemo-usage'
+import type { VemoUsagePlugin } from '#src/platform/plugins/vemo-usage'
 import { type NativePlugin, refuse } from '../plugin'
 import { openSettings, type System } from '../system'
 

@@ -1,4 +1,4 @@
-import type { VemoVoicePlugin } from '../../../../src/platform/plugins/voice/vemo-voice'
+import type { VemoVoicePlugin } from '#src/platform/plugins/voice/vemo-voice'
 import type { Device } from '../device'
 import type { NativePlugin } from '../plugin'
 import type { System } from '../system'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { startSocialServer } from '../../../phone/apps/test-social'
+import { startSocialServer } from '#dev/phone/apps/test-social'
 
 /** Anna and her role share a group with Ben; Eve is nobody's friend. */
 const start = async () => {

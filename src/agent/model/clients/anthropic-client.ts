@@ -1,5 +1,5 @@
-import { isRecord, recordOf } from '../../../runtime/basics/value-rules'
-import type { Runtime } from '../../../runtime/runtime'
+import { isRecord, recordOf } from '#src/runtime/basics/value-rules'
+import type { Runtime } from '#src/runtime/runtime'
 import { CHAT_GOES_ON } from '../../history/history-window-rules'
 import { toAnthropicMessage } from '../../history/wire-message-rules'
 import { EMPTY_REPLY, type ModelReply, type TokenUsage } from '../../types'

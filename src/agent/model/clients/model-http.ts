@@ -1,6 +1,6 @@
-import type { Clock, HttpFetch } from '../../../platform/phone'
-import { within } from '../../../runtime/basics/within'
-import type { Runtime } from '../../../runtime/runtime'
+import type { Clock, HttpFetch } from '#src/platform/phone'
+import { within } from '#src/runtime/basics/within'
+import type { Runtime } from '#src/runtime/runtime'
 import { findRefusal, type Refusal, type RequestBody, reworded } from '../../wire/refusal-rules'
 import { brokenOff, modelError, serviceError, timedOut, unreachable, unreadable } from '../model-error-rules'
 

@@ -1,4 +1,4 @@
-import type { Runtime } from '../../../runtime/runtime'
+import type { Runtime } from '#src/runtime/runtime'
 import { systemMessage, toOpenAiMessage } from '../../history/wire-message-rules'
 import { type ChatStreamCallbacks, EMPTY_REPLY, type ModelReply } from '../../types'
 import type { RoundReply } from '../../wire/openai-reply-rules'

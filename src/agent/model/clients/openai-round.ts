@@ -1,5 +1,5 @@
-import { recordOf } from '../../../runtime/basics/value-rules'
-import type { Runtime } from '../../../runtime/runtime'
+import { recordOf } from '#src/runtime/basics/value-rules'
+import type { Runtime } from '#src/runtime/runtime'
 import { dropRepeatedSentences } from '../../reply/repeated-sentence-rules'
 import type { ChatStreamCallbacks, TokenUsage } from '../../types'
 import { createStreamedRound, type RoundReply, readWholeRound, type StreamEvent } from '../../wire/openai-reply-rules'

@@ -1,5 +1,5 @@
-import { clamp, isRecord, numberOf, recordOf } from '../../../runtime/basics/value-rules'
-import type { Runtime } from '../../../runtime/runtime'
+import { clamp, isRecord, numberOf, recordOf } from '#src/runtime/basics/value-rules'
+import type { Runtime } from '#src/runtime/runtime'
 import { mentionsTools } from '../model-error-rules'
 import { orAborted, throwIfAborted } from './model-http'
 import type { ModelRequest } from './model-request'

@@ -1,6 +1,6 @@
 import { render } from 'lit-html'
-import { readPicture } from '../../../ui/controls/files'
-import { selectElement, writeAttribute, writeText } from '../../../ui/elements'
+import { readPicture } from '#src/ui/controls/files'
+import { selectElement, writeAttribute, writeText } from '#src/ui/elements'
 
 const cropAvatarSquare = (file: File): Promise<string> =>
   readPicture(file, { maxSide: 512, quality: 0.84, square: 'middle' }, '这张图片无法读取')

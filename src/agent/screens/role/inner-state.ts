@@ -1,8 +1,8 @@
-import { involvesMinor } from '../../../relations/minor-rules'
-import type { EmbodiedIntent } from '../../../relations/types'
-import type { Character } from '../../../runtime/types'
-import { agent } from '../../../ui/agent'
-import { selectElement, writeAttribute, writeText } from '../../../ui/elements'
+import { involvesMinor } from '#src/relations/minor-rules'
+import type { EmbodiedIntent } from '#src/relations/types'
+import type { Character } from '#src/runtime/types'
+import { agent } from '#src/ui/agent'
+import { selectElement, writeAttribute, writeText } from '#src/ui/elements'
 
 const INTENTS: Record<EmbodiedIntent, string> = {
   rest: '需要放慢一点',

@@ -1,5 +1,5 @@
 import { html, render } from 'lit-html'
-import { selectElement } from '../../../ui/elements'
+import { selectElement } from '#src/ui/elements'
 
 const webView = (): string =>
   (/Chrome\/[\d.]+/.exec(navigator.userAgent) ?? /Version\/[\d.]+/.exec(navigator.userAgent))?.[0] ?? 'WebView未知'

@@ -1,6 +1,6 @@
-import { pages } from '../../../ui/pages'
-import { afterReady } from '../../../ui/ready'
-import { isAndroid } from '../../../ui/web-view/platform'
+import { pages } from '#src/ui/pages'
+import { afterReady } from '#src/ui/ready'
+import { isAndroid } from '#src/ui/web-view/platform'
 import { showRoleProblem } from './role-problem'
 
 /** Wherever the active role shows itself. A hidden home is drawn when it comes back. */

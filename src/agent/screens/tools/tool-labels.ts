@@ -1,4 +1,4 @@
-import type { PlatformName } from '../../../platform/types'
+import type { PlatformName } from '#src/platform/types'
 
 type Label = [name: string, title: string, description: string]
 

@@ -1,5 +1,5 @@
-import { copyToClipboard } from '../../../ui/controls/clipboard'
-import { showToast } from '../../../ui/overlays/toast'
+import { copyToClipboard } from '#src/ui/controls/clipboard'
+import { showToast } from '#src/ui/overlays/toast'
 
 /** True when the text is on the clipboard; otherwise the user was told. */
 export const copyText = async (text: string): Promise<boolean> => {

@@ -1,5 +1,5 @@
-import { selectElement } from '../../../ui/elements'
-import { hideOverlay, showOverlay } from '../../../ui/overlays/overlays'
+import { selectElement } from '#src/ui/elements'
+import { hideOverlay, showOverlay } from '#src/ui/overlays/overlays'
 import { replyInFlight } from '../chat-state'
 import { editAndResend } from './reply-versions'
 

@@ -1,6 +1,6 @@
 import { html, render } from 'lit-html'
-import { layOnTop } from '../../../ui/back'
-import { selectElement } from '../../../ui/elements'
+import { layOnTop } from '#src/ui/back'
+import { selectElement } from '#src/ui/elements'
 import { chatState } from '../chat-state'
 import { chatLook } from '../messages/chat-look'
 import { hasPressMenu } from '../messages/message-row'

@@ -1,9 +1,9 @@
-import { agent } from '../../../ui/agent'
-import { attempt } from '../../../ui/attempt'
-import { setSlider } from '../../../ui/controls/slider'
-import { selectElement, writeStyle, writeText } from '../../../ui/elements'
-import { showToast } from '../../../ui/overlays/toast'
-import { afterReady } from '../../../ui/ready'
+import { agent } from '#src/ui/agent'
+import { attempt } from '#src/ui/attempt'
+import { setSlider } from '#src/ui/controls/slider'
+import { selectElement, writeStyle, writeText } from '#src/ui/elements'
+import { showToast } from '#src/ui/overlays/toast'
+import { afterReady } from '#src/ui/ready'
 
 const field = (id: string): HTMLInputElement => selectElement<HTMLInputElement>(`#${id}`)!
 

@@ -1,6 +1,6 @@
-import { agent } from '../../../ui/agent'
-import { selectElement, writeAttribute, writeText } from '../../../ui/elements'
-import { DEFAULT_AVATAR } from '../../../ui/pictures/avatar'
+import { agent } from '#src/ui/agent'
+import { selectElement, writeAttribute, writeText } from '#src/ui/elements'
+import { DEFAULT_AVATAR } from '#src/ui/pictures/avatar'
 
 declare global {
   interface Window {

@@ -1,8 +1,8 @@
 import { html } from 'lit-html'
-import type { CityCard } from '../../../town/types'
-import { agent } from '../../../ui/agent'
-import { icon } from '../../../ui/icons/icon'
-import { pages } from '../../../ui/pages'
+import type { CityCard } from '#src/town/types'
+import { agent } from '#src/ui/agent'
+import { icon } from '#src/ui/icons/icon'
+import { pages } from '#src/ui/pages'
 
 /** The chat shows its messages even when nobody can read the town. */
 const placeName = (placeId = ''): string => {

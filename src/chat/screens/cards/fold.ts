@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html'
-import { writeAttribute, writeClass } from '../../../ui/elements'
-import { icon } from '../../../ui/icons/icon'
+import { writeAttribute, writeClass } from '#src/ui/elements'
+import { icon } from '#src/ui/icons/icon'
 
 interface Fold {
   /** The classes of the button and of what it folds; the second holds the first. */

@@ -1,8 +1,8 @@
 import { html, nothing } from 'lit-html'
-import { icon } from '../../../ui/icons/icon'
-import { pages } from '../../../ui/pages'
-import { formatPlayTime } from '../../../voice/music/song-card-rules'
-import type { SongCard } from '../../../voice/types'
+import { icon } from '#src/ui/icons/icon'
+import { pages } from '#src/ui/pages'
+import { formatPlayTime } from '#src/voice/music/song-card-rules'
+import type { SongCard } from '#src/voice/types'
 
 /** A song that the user shared, or one moment of it. */
 export const songCardHtml = (song: SongCard, caption: string) => {

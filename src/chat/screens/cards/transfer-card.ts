@@ -1,9 +1,9 @@
 import { html, nothing } from 'lit-html'
-import type { WalletTransfer } from '../../../role-phone/types'
-import { agent } from '../../../ui/agent'
-import { showToast } from '../../../ui/overlays/toast'
-import { pages } from '../../../ui/pages'
-import { isAndroid } from '../../../ui/web-view/platform'
+import type { WalletTransfer } from '#src/role-phone/types'
+import { agent } from '#src/ui/agent'
+import { showToast } from '#src/ui/overlays/toast'
+import { pages } from '#src/ui/pages'
+import { isAndroid } from '#src/ui/web-view/platform'
 import { transferCardText } from '../../text/card-rules'
 
 /** The chat draws itself anew when money has moved. */

@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit-html'
-import { renderMarkdownLite } from '../../../ui/text/markdown-lite'
+import { renderMarkdownLite } from '#src/ui/text/markdown-lite'
 import { foldButton } from './fold'
 
 /** The Chinese below an English reply. */

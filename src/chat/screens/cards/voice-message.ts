@@ -1,10 +1,10 @@
 import { html, nothing } from 'lit-html'
-import type { VoiceMessage } from '../../../agent/types'
-import { writeClass } from '../../../ui/elements'
-import { icon } from '../../../ui/icons/icon'
-import { playAlone } from '../../../ui/one-sound'
-import { mediaSource } from '../../../ui/pictures/media-source'
-import { renderMarkdownLite } from '../../../ui/text/markdown-lite'
+import type { VoiceMessage } from '#src/agent/types'
+import { writeClass } from '#src/ui/elements'
+import { icon } from '#src/ui/icons/icon'
+import { playAlone } from '#src/ui/one-sound'
+import { mediaSource } from '#src/ui/pictures/media-source'
+import { renderMarkdownLite } from '#src/ui/text/markdown-lite'
 import { foldButton } from './fold'
 
 const durationText = (seconds = 0): string => (Math.round(seconds) > 0 ? `${Math.round(seconds)}″` : '···')

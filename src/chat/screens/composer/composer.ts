@@ -1,8 +1,8 @@
-import { keepForRole } from '../../../ui/controls/keep-for-role'
-import { isEnter } from '../../../ui/controls/keys'
-import { selectElement, writeClass, writeStyle } from '../../../ui/elements'
-import { afterReady } from '../../../ui/ready'
-import { isNativeApp } from '../../../ui/web-view/platform'
+import { keepForRole } from '#src/ui/controls/keep-for-role'
+import { isEnter } from '#src/ui/controls/keys'
+import { selectElement, writeClass, writeStyle } from '#src/ui/elements'
+import { afterReady } from '#src/ui/ready'
+import { isNativeApp } from '#src/ui/web-view/platform'
 import { showPendingImage, takePendingImage } from './pending-image'
 import { sendMessage } from './send-message'
 

@@ -1,6 +1,6 @@
-import { agent } from '../../../ui/agent'
-import { selectElement, writeAttribute } from '../../../ui/elements'
-import { afterReady } from '../../../ui/ready'
+import { agent } from '#src/ui/agent'
+import { selectElement, writeAttribute } from '#src/ui/elements'
+import { afterReady } from '#src/ui/ready'
 import { continueFromChip } from '../actions/reply-versions'
 
 export const setContinueChipVisible = (visible: boolean): void =>

@@ -1,4 +1,4 @@
-import { selectElement, writeClass } from '../../../ui/elements'
+import { selectElement, writeClass } from '#src/ui/elements'
 
 /** The picture that goes with the next message. */
 let pendingImage = ''

@@ -1,4 +1,4 @@
-import { readFileBytes, readTextFile } from '../../../ui/controls/files'
+import { readFileBytes, readTextFile } from '#src/ui/controls/files'
 import type { PdfText } from './pdf'
 
 export const MAX_FILE_BYTES = 10_485_760

@@ -1,8 +1,8 @@
-import type { Settings } from '../../../runtime/types'
-import { agent } from '../../../ui/agent'
-import type { IconName } from '../../../ui/icons/names'
-import { pages } from '../../../ui/pages'
-import { isAndroid } from '../../../ui/web-view/platform'
+import type { Settings } from '#src/runtime/types'
+import { agent } from '#src/ui/agent'
+import type { IconName } from '#src/ui/icons/names'
+import { pages } from '#src/ui/pages'
+import { isAndroid } from '#src/ui/web-view/platform'
 import { affectionLine, desireLine, emotionLine } from './feeling-lines'
 
 /** Says something about the active role, and leads to where there is more of it. */

@@ -1,4 +1,4 @@
-import { agent } from '../../../ui/agent'
+import { agent } from '#src/ui/agent'
 
 /** What the role thinks of the user, in a word or two, and of how many others it thinks something. */
 export const affectionLine = (roleId: string): string => {

@@ -1,12 +1,12 @@
 import { html, nothing } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
-import type { WornPicture } from '../../../journal/types'
-import type { Settings } from '../../../runtime/types'
-import { agent } from '../../../ui/agent'
-import { attempt } from '../../../ui/attempt'
-import { icon } from '../../../ui/icons/icon'
-import { pages } from '../../../ui/pages'
-import { mediaSource } from '../../../ui/pictures/media-source'
+import type { WornPicture } from '#src/journal/types'
+import type { Settings } from '#src/runtime/types'
+import { agent } from '#src/ui/agent'
+import { attempt } from '#src/ui/attempt'
+import { icon } from '#src/ui/icons/icon'
+import { pages } from '#src/ui/pages'
+import { mediaSource } from '#src/ui/pictures/media-source'
 
 const logged = (change: Promise<unknown>) => change.catch((error) => console.warn('[ios-self-look]', error))
 

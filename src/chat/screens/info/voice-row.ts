@@ -1,8 +1,8 @@
 import { html } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
-import { agent } from '../../../ui/agent'
-import { icon } from '../../../ui/icons/icon'
-import { pages } from '../../../ui/pages'
+import { agent } from '#src/ui/agent'
+import { icon } from '#src/ui/icons/icon'
+import { pages } from '#src/ui/pages'
 import { saveAndTell } from './rows'
 
 const CONNECTED = {

@@ -1,5 +1,5 @@
-import { phone } from '../../../ui/phone'
-import { isFloralHomeOn } from '../../../ui/stored/floral-home'
+import { phone } from '#src/ui/phone'
+import { isFloralHomeOn } from '#src/ui/stored/floral-home'
 import { type ChatLook, chatLookOf } from '../../history/chat-look-rules'
 
 /** As the page wears it now. */

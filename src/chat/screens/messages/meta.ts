@@ -1,8 +1,8 @@
 import { html, nothing } from 'lit-html'
-import type { TokenUsage } from '../../../agent/types'
-import { icon } from '../../../ui/icons/icon'
-import type { IconName } from '../../../ui/icons/names'
-import { formatClock } from '../../../ui/text/dates'
+import type { TokenUsage } from '#src/agent/types'
+import { icon } from '#src/ui/icons/icon'
+import type { IconName } from '#src/ui/icons/names'
+import { formatClock } from '#src/ui/text/dates'
 import type { ChatLook } from '../../history/chat-look-rules'
 import type { MessageView, ReplyVersion } from '../../types'
 

@@ -1,4 +1,4 @@
-import { writeClass } from '../../../ui/elements'
+import { writeClass } from '#src/ui/elements'
 import { isGroupedWith } from '../../history/chat-look-rules'
 
 /** What a row shows because of the rows beside it. Whoever moves rows calls these. */

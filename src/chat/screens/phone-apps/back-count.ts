@@ -1,5 +1,5 @@
-import { selectElement, writeAttribute, writeText } from '../../../ui/elements'
-import { isIos } from '../../../ui/web-view/platform'
+import { selectElement, writeAttribute, writeText } from '#src/ui/elements'
+import { isIos } from '#src/ui/web-view/platform'
 import { unreadBackLabel } from '../../history/chat-look-rules'
 import { chatState } from '../chat-state'
 

@@ -1,7 +1,7 @@
 import { html } from 'lit-html'
-import { drawOnce, selectElement, writeAttribute, writeClass, writeStyle } from '../../../ui/elements'
-import { closeChatKeyboard } from '../../../ui/web-view/app-height'
-import { isIos } from '../../../ui/web-view/platform'
+import { drawOnce, selectElement, writeAttribute, writeClass, writeStyle } from '#src/ui/elements'
+import { closeChatKeyboard } from '#src/ui/web-view/app-height'
+import { isIos } from '#src/ui/web-view/platform'
 import { closePanel } from '../composer/panels/panels'
 
 const IOS_ORDER = ['plus-image', 'plus-emoji', 'plus-file', 'plus-transfer', 'plus-embodied']

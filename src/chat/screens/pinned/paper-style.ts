@@ -1,7 +1,7 @@
 import { html, render } from 'lit-html'
-import { writeAttribute } from '../../../ui/elements'
-import { phone } from '../../../ui/phone'
-import { localStore, storeIfRoom } from '../../../ui/stored/local-store'
+import { writeAttribute } from '#src/ui/elements'
+import { phone } from '#src/ui/phone'
+import { localStore, storeIfRoom } from '#src/ui/stored/local-store'
 import './paper-style.css'
 
 const PINNED_STYLES = { default: '默认', cats: '猫猫', garden: '花园' }

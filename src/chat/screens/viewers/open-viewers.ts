@@ -1,5 +1,5 @@
-import { lateScreen } from '../../../ui/late-screen'
-import { showToast } from '../../../ui/overlays/toast'
+import { lateScreen } from '#src/ui/late-screen'
+import { showToast } from '#src/ui/overlays/toast'
 
 interface Viewer {
   open(source: string): void

@@ -1,6 +1,6 @@
-import { selectElement } from '../../../ui/elements'
-import { addMarkup } from '../../../ui/late-screen'
-import { showOverlay } from '../../../ui/overlays/overlays'
+import { selectElement } from '#src/ui/elements'
+import { addMarkup } from '#src/ui/late-screen'
+import { showOverlay } from '#src/ui/overlays/overlays'
 import markup from './page-preview.html?raw'
 import './page-preview.css'
 

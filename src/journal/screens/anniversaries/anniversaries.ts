@@ -1,6 +1,6 @@
-import { selectElement, writeAttribute, writeText } from '../../../ui/elements'
-import { callLocalApi } from '../../../ui/local-api'
-import { toLocalDate } from '../../../ui/text/dates'
+import { selectElement, writeAttribute, writeText } from '#src/ui/elements'
+import { callLocalApi } from '#src/ui/local-api'
+import { toLocalDate } from '#src/ui/text/dates'
 import type { DatedAnniversary } from '../../anniversary-rules'
 
 /** Those of the active role, the soonest first; null when they cannot be read. */

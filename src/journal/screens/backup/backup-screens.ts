@@ -1,7 +1,7 @@
-import { agent } from '../../../ui/agent'
-import type { FeatureScreens } from '../../../ui/feature-screens'
-import { lateScreen } from '../../../ui/late-screen'
-import { afterReady } from '../../../ui/ready'
+import { agent } from '#src/ui/agent'
+import type { FeatureScreens } from '#src/ui/feature-screens'
+import { lateScreen } from '#src/ui/late-screen'
+import { afterReady } from '#src/ui/ready'
 import { showNotionStatus } from './notion-status'
 
 declare global {

@@ -1,4 +1,4 @@
-import { writeText } from '../../../ui/elements'
+import { writeText } from '#src/ui/elements'
 import { type BackupConfig, notionLogin } from '../../backup/config-rules'
 
 /** The cell tells that the connection is filled in, not that it was tested. */

@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { keyed } from 'lit-html/directives/keyed.js'
-import { icon } from '../../../ui/icons/icon'
+import { icon } from '#src/ui/icons/icon'
 import { finishDecorating, startDecorating } from '../stickers/decorating'
 import { openPalette } from '../stickers/palette'
 import { openPlacement } from '../stickers/placement'

@@ -1,9 +1,9 @@
-import { attempt } from '../../../ui/attempt'
-import { selectElement } from '../../../ui/elements'
-import type { FeatureScreens } from '../../../ui/feature-screens'
-import { lateScreen } from '../../../ui/late-screen'
-import { pages } from '../../../ui/pages'
-import { isIos, isNativeApp } from '../../../ui/web-view/platform'
+import { attempt } from '#src/ui/attempt'
+import { selectElement } from '#src/ui/elements'
+import type { FeatureScreens } from '#src/ui/feature-screens'
+import { lateScreen } from '#src/ui/late-screen'
+import { pages } from '#src/ui/pages'
+import { isIos, isNativeApp } from '#src/ui/web-view/platform'
 import type { VemoImageLibrary } from '../../types'
 
 /** The line that tells of a new look shows its picture. */

@@ -1,7 +1,7 @@
 import { html } from 'lit-html'
-import { agent } from '../../../ui/agent'
-import { isOverlayShown } from '../../../ui/overlays/overlays'
-import { showPassingOverlay } from '../../../ui/overlays/passing-overlay'
+import { agent } from '#src/ui/agent'
+import { isOverlayShown } from '#src/ui/overlays/overlays'
+import { showPassingOverlay } from '#src/ui/overlays/passing-overlay'
 import './look-preview.css'
 
 const ID = 'ios-look-preview'

@@ -1,4 +1,4 @@
-import { messageOf } from '../../../runtime/basics/value-rules'
+import { messageOf } from '#src/runtime/basics/value-rules'
 import type { ImageLibraryItem, LibraryJournalTarget } from '../../types'
 
 /** One showing of the library, from its opening until it is closed. What ends later finds it no longer open. */

@@ -1,4 +1,4 @@
-import { selectElement } from '../../../ui/elements'
+import { selectElement } from '#src/ui/elements'
 import { boundedPlacement } from '../../art/sticker-rules'
 import type { JournalSticker } from '../../types'
 import { type Book, redraw, say } from '../book/book'

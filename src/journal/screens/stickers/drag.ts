@@ -1,4 +1,4 @@
-import { messageOf } from '../../../runtime/basics/value-rules'
+import { messageOf } from '#src/runtime/basics/value-rules'
 import { boundedPlacement } from '../../art/sticker-rules'
 import type { JournalSticker } from '../../types'
 import { type Book, type Drag, say } from '../book/book'

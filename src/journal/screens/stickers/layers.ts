@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
-import { isAndroid } from '../../../ui/web-view/platform'
+import { isAndroid } from '#src/ui/web-view/platform'
 import { isFloralCat, STICKER_DRAWINGS, type StickerDrawing } from '../../art/drawing-rules'
 import { boundedPlacement } from '../../art/sticker-rules'
 import type { JournalSticker } from '../../types'

@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
-import { setSlider } from '../../../ui/controls/slider'
+import { setSlider } from '#src/ui/controls/slider'
 import { boundedPlacement, boundsOf } from '../../art/sticker-rules'
 import type { JournalSticker, StickerFrame } from '../../types'
 import { type Book, control, openSheet } from '../book/book'

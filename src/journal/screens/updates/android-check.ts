@@ -1,7 +1,7 @@
-import type { Phone } from '../../../platform/phone'
-import { HOUR_MS } from '../../../runtime/basics/date-rules'
-import { parseJson } from '../../../runtime/basics/loose-json-rules'
-import type { LocalStore } from '../../../ui/stored/local-store'
+import type { Phone } from '#src/platform/phone'
+import { HOUR_MS } from '#src/runtime/basics/date-rules'
+import { parseJson } from '#src/runtime/basics/loose-json-rules'
+import type { LocalStore } from '#src/ui/stored/local-store'
 import {
   DISMISSED_KEY,
   isBuildNumber,

@@ -1,12 +1,12 @@
 import { html, nothing, render } from 'lit-html'
-import { cutText } from '../../../runtime/basics/text-rules'
-import { messageOf, textOf } from '../../../runtime/basics/value-rules'
-import { selectElement } from '../../../ui/elements'
-import { icon } from '../../../ui/icons/icon'
-import { isOverlayShown } from '../../../ui/overlays/overlays'
-import { showPassingOverlay } from '../../../ui/overlays/passing-overlay'
-import { phone } from '../../../ui/phone'
-import { localStore } from '../../../ui/stored/local-store'
+import { cutText } from '#src/runtime/basics/text-rules'
+import { messageOf, textOf } from '#src/runtime/basics/value-rules'
+import { selectElement } from '#src/ui/elements'
+import { icon } from '#src/ui/icons/icon'
+import { isOverlayShown } from '#src/ui/overlays/overlays'
+import { showPassingOverlay } from '#src/ui/overlays/passing-overlay'
+import { phone } from '#src/ui/phone'
+import { localStore } from '#src/ui/stored/local-store'
 import {
   ANDROID_UPDATE_SOURCE,
   DISMISSED_KEY,

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
-import { simulatePhone } from '../../../../dev/phone/simulate-phone'
-import { chooseStore } from '../../../ui/stored/local-store'
+import { simulatePhone } from '#dev/phone/simulate-phone'
+import { chooseStore } from '#src/ui/stored/local-store'
 import * as rules from '../../updates/manifest-rules'
 import { AUTO_CHECK_INTERVAL_MS, checkAndroidUpdate, maybeAutoPromptAndroidUpdate } from './android-check'
 

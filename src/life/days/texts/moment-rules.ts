@@ -1,4 +1,4 @@
-import { cutText } from '../../../runtime/basics/text-rules'
+import { cutText } from '#src/runtime/basics/text-rules'
 import type { TimelineEntry, WorldTimeline } from '../../types'
 
 const MOST_MOMENTS = 5

@@ -1,4 +1,4 @@
-import { clamp } from '../../../runtime/basics/value-rules'
+import { clamp } from '#src/runtime/basics/value-rules'
 import { seededFraction, seededPick } from '../../seed-rules'
 import type { WorldSettings } from '../../types'
 import { type Block, lengthOf } from '../block-rules'

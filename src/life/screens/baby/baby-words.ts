@@ -1,4 +1,4 @@
-import { listOf, textOf } from '../../../runtime/basics/value-rules'
+import { listOf, textOf } from '#src/runtime/basics/value-rules'
 import { type CareAction, careActionOf } from '../../nursery/event-rules'
 import type { Baby, BabyEvent, BabyNeed } from '../../types'
 import { BABY_NEED_WORDS } from './needs'

@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from 'lit-html'
-import { agent } from '../../../ui/agent'
-import { pages } from '../../../ui/pages'
+import { agent } from '#src/ui/agent'
+import { pages } from '#src/ui/pages'
 import type { Baby } from '../../types'
 import './baby.css'
 

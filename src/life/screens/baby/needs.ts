@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from 'lit-html'
-import { icon } from '../../../ui/icons/icon'
-import type { IconName } from '../../../ui/icons/names'
+import { icon } from '#src/ui/icons/icon'
+import type { IconName } from '#src/ui/icons/names'
 import { BABY_NEEDS } from '../../baby-rules'
 import { type CareAction, NEED_CARE_ACTION } from '../../nursery/event-rules'
 import type { Baby, BabyNeed } from '../../types'

@@ -1,9 +1,9 @@
 import { html, type TemplateResult } from 'lit-html'
-import { agent, findRole } from '../../../ui/agent'
-import { writeAttribute } from '../../../ui/elements'
-import { icon } from '../../../ui/icons/icon'
-import { hideOverlaysAbove, isOverlayShown, showOverlay } from '../../../ui/overlays/overlays'
-import { isNativeApp } from '../../../ui/web-view/platform'
+import { agent, findRole } from '#src/ui/agent'
+import { writeAttribute } from '#src/ui/elements'
+import { icon } from '#src/ui/icons/icon'
+import { hideOverlaysAbove, isOverlayShown, showOverlay } from '#src/ui/overlays/overlays'
+import { isNativeApp } from '#src/ui/web-view/platform'
 
 export const activeRoleName = (): string | undefined =>
   findRole(agent().getSettings().activeProfileId)?.character.name.trim()

@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit-html'
-import { icon } from '../../../ui/icons/icon'
+import { icon } from '#src/ui/icons/icon'
 import { durationLabel, timelineIcon, worldSourceLabel } from '../../pages/archive-rules'
 import { clockInZone, lifeEntryTitle } from '../../pages/journal-rules'
 import type { TimelineEntry, WorldTimeline } from '../../types'

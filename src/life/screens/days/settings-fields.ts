@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { icon } from '../../../ui/icons/icon'
-import { isAndroid, isNativeApp } from '../../../ui/web-view/platform'
+import { icon } from '#src/ui/icons/icon'
+import { isAndroid, isNativeApp } from '#src/ui/web-view/platform'
 import { normalizeClockText } from '../../pages/archive-rules'
 
 /*

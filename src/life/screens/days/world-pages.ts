@@ -1,4 +1,4 @@
-import { addMarkup } from '../../../ui/late-screen'
+import { addMarkup } from '#src/ui/late-screen'
 import { createArchivePage } from './archive-page'
 import { createSettingsPage } from './settings-page'
 import markup from './world-pages.html?raw'

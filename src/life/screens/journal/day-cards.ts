@@ -1,5 +1,5 @@
 import { html, nothing, render } from 'lit-html'
-import { icon } from '../../../ui/icons/icon'
+import { icon } from '#src/ui/icons/icon'
 import { clockInZone, groupJournalEntries, type JournalItem, lifeEntryDescription } from '../../pages/journal-rules'
 import type { TimelineEntry } from '../../types'
 import './day-cards.css'

@@ -1,7 +1,7 @@
 import { html, type TemplateResult } from 'lit-html'
-import { agent } from '../../../ui/agent'
-import { icon } from '../../../ui/icons/icon'
-import { homeAvatarHtml } from '../../../ui/pictures/avatar'
+import { agent } from '#src/ui/agent'
+import { icon } from '#src/ui/icons/icon'
+import { homeAvatarHtml } from '#src/ui/pictures/avatar'
 import { type BirthChoice, chooseCoParent, originsHtml, welcomeBaby } from '../baby/birth-choice'
 import type { RoomSpace } from '../space/room-space'
 

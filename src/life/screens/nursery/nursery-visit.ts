@@ -1,4 +1,4 @@
-import { agent, findRole } from '../../../ui/agent'
+import { agent, findRole } from '#src/ui/agent'
 import type { CareAction } from '../../nursery/event-rules'
 import type { Baby, BabyEvent, NurseryState } from '../../types'
 import type { Pose } from '../baby/sprites'

@@ -1,4 +1,4 @@
-import { textOf } from '../../../runtime/basics/value-rules'
+import { textOf } from '#src/runtime/basics/value-rules'
 import { type CareAction, careActionOf } from '../../nursery/event-rules'
 import type { Baby, BabyEvent, BabyNeed } from '../../types'
 import { pressingNeed } from '../baby/needs'

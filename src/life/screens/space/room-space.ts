@@ -1,10 +1,10 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { keyed } from 'lit-html/directives/keyed.js'
-import { messageOf } from '../../../runtime/basics/value-rules'
-import { writeAttribute, writeStyle } from '../../../ui/elements'
-import { icon } from '../../../ui/icons/icon'
-import { askToLeave } from '../../../ui/overlays/form-overlay'
-import { hideOverlay, showOverlay } from '../../../ui/overlays/overlays'
+import { messageOf } from '#src/runtime/basics/value-rules'
+import { writeAttribute, writeStyle } from '#src/ui/elements'
+import { icon } from '#src/ui/icons/icon'
+import { askToLeave } from '#src/ui/overlays/form-overlay'
+import { hideOverlay, showOverlay } from '#src/ui/overlays/overlays'
 import './room-space.css'
 
 /** What can be touched in a picture: its name in the code, what people read, and its place in percent of the picture. */

@@ -1,4 +1,4 @@
-import { sampleImageGrid } from '../../../ui/pictures/sample-grid'
+import { sampleImageGrid } from '#src/ui/pictures/sample-grid'
 import { DARK_INK, LIGHT_INK, veilNeeded } from '../../color-rules'
 import { groundUnder } from '../../sampled-grid-rules'
 import { themeColor } from '../theme-styles'

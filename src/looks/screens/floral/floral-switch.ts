@@ -1,14 +1,14 @@
-import { attempt } from '../../../ui/attempt'
-import { lateScreen } from '../../../ui/late-screen'
-import { afterReady, dressBeforeShown } from '../../../ui/ready'
+import { attempt } from '#src/ui/attempt'
+import { lateScreen } from '#src/ui/late-screen'
+import { afterReady, dressBeforeShown } from '#src/ui/ready'
 import {
   FLORAL_HOME_CHANGED,
   floralHomeKey,
   isFloralHomeOn,
   setAndroidFloralHome,
   setIosFloralHome,
-} from '../../../ui/stored/floral-home'
-import { isNativeApp } from '../../../ui/web-view/platform'
+} from '#src/ui/stored/floral-home'
+import { isNativeApp } from '#src/ui/web-view/platform'
 import type { FloralHome } from './floral-home'
 
 declare global {

@@ -1,9 +1,9 @@
 import { html } from 'lit-html'
-import { weekdayOf } from '../../../runtime/basics/date-rules'
-import { icon } from '../../../ui/icons/icon'
-import type { IconName } from '../../../ui/icons/names'
-import { toLocalDate } from '../../../ui/text/dates'
-import { isIos } from '../../../ui/web-view/platform'
+import { weekdayOf } from '#src/runtime/basics/date-rules'
+import { icon } from '#src/ui/icons/icon'
+import type { IconName } from '#src/ui/icons/names'
+import { toLocalDate } from '#src/ui/text/dates'
+import { isIos } from '#src/ui/web-view/platform'
 import { openFloralRecents, recentChatsHtml } from './chats'
 import {
   actionButton,

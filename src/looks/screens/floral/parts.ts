@@ -1,11 +1,11 @@
 import { html, nothing } from 'lit-html'
 import { keyed } from 'lit-html/directives/keyed.js'
-import { attempt } from '../../../ui/attempt'
-import { writeClass } from '../../../ui/elements'
-import { homeCells } from '../../../ui/feature-screens'
-import { icon } from '../../../ui/icons/icon'
-import type { IconName } from '../../../ui/icons/names'
-import { pages } from '../../../ui/pages'
+import { attempt } from '#src/ui/attempt'
+import { writeClass } from '#src/ui/elements'
+import { homeCells } from '#src/ui/feature-screens'
+import { icon } from '#src/ui/icons/icon'
+import type { IconName } from '#src/ui/icons/names'
+import { pages } from '#src/ui/pages'
 
 export type FloralPage = 'home-ear' | 'home-touch' | 'home-settings'
 

@@ -1,8 +1,8 @@
 import { html } from 'lit-html'
-import { onFileChosen, readPicture } from '../../../ui/controls/files'
-import { selectElement } from '../../../ui/elements'
-import { showPassingOverlay } from '../../../ui/overlays/passing-overlay'
-import { pictureBlob } from '../../../ui/pictures/picture-blob'
+import { onFileChosen, readPicture } from '#src/ui/controls/files'
+import { selectElement } from '#src/ui/elements'
+import { showPassingOverlay } from '#src/ui/overlays/passing-overlay'
+import { pictureBlob } from '#src/ui/pictures/picture-blob'
 import { type PhotoKind, writeFloralPhoto } from './photo-store'
 
 export const PHOTO_PICKER = 'fl-photo-picker'

@@ -1,5 +1,5 @@
-import { createDatabase } from '../../../platform/database'
-import { phone } from '../../../ui/phone'
+import { createDatabase } from '#src/platform/database'
+import { phone } from '#src/ui/phone'
 
 export const PHOTO_KINDS = ['ear', 'touch'] as const
 export type PhotoKind = (typeof PHOTO_KINDS)[number]

@@ -1,5 +1,5 @@
-import { agent } from '../../../ui/agent'
-import { hideOverlay } from '../../../ui/overlays/overlays'
+import { agent } from '#src/ui/agent'
+import { hideOverlay } from '#src/ui/overlays/overlays'
 import { openPhotoPicker, PHOTO_PICKER } from './photo-picker'
 import { PHOTO_KINDS, type PhotoKind, readFloralPhoto } from './photo-store'
 

@@ -1,4 +1,4 @@
-import { writeAttribute, writeStyle } from '../../../ui/elements'
+import { writeAttribute, writeStyle } from '#src/ui/elements'
 import { chooseInk, type InkChoice } from '../../backgrounds/ink-rules'
 import type { CssColor, Ink } from '../../color-rules'
 import type { Ground, Rect } from '../../sampled-grid-rules'

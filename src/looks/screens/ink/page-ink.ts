@@ -1,4 +1,4 @@
-import { selectElement } from '../../../ui/elements'
+import { selectElement } from '#src/ui/elements'
 import { chatPlaces, homePlaces, type Place } from '../ios-backgrounds/layers'
 import type { ShownBackgrounds } from '../ios-backgrounds/shown-backgrounds'
 import { groundOfLayer } from './ground'

@@ -1,4 +1,4 @@
-import { localStore } from '../../../ui/stored/local-store'
+import { localStore } from '#src/ui/stored/local-store'
 
 const SHIMMER = 'vemo_ios_scroll_shimmer_v1'
 

@@ -1,8 +1,8 @@
-import { createDatabase } from '../../../platform/database'
-import { readFileBytes } from '../../../ui/controls/files'
-import { pictureBlob } from '../../../ui/pictures/picture-blob'
-import { assertHomeEditable, FLORAL_HOME_CHANGED } from '../../../ui/stored/floral-home'
-import { localStore, storeIfRoom } from '../../../ui/stored/local-store'
+import { createDatabase } from '#src/platform/database'
+import { readFileBytes } from '#src/ui/controls/files'
+import { pictureBlob } from '#src/ui/pictures/picture-blob'
+import { assertHomeEditable, FLORAL_HOME_CHANGED } from '#src/ui/stored/floral-home'
+import { localStore, storeIfRoom } from '#src/ui/stored/local-store'
 import {
   normalizeBgParams,
   planBgMigration,

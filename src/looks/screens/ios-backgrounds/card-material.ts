@@ -1,8 +1,8 @@
 import { html, render } from 'lit-html'
-import { selectElement, writeStyle } from '../../../ui/elements'
-import { icon } from '../../../ui/icons/icon'
-import { dialogs } from '../../../ui/overlays/dialog'
-import { showToast } from '../../../ui/overlays/toast'
+import { selectElement, writeStyle } from '#src/ui/elements'
+import { icon } from '#src/ui/icons/icon'
+import { dialogs } from '#src/ui/overlays/dialog'
+import { showToast } from '#src/ui/overlays/toast'
 import {
   type CardMaterial,
   defaultCardMaterial,

@@ -1,4 +1,4 @@
-import { selectElement, writeClass, writeStyle } from '../../../ui/elements'
+import { selectElement, writeClass, writeStyle } from '#src/ui/elements'
 import type { HomeBgKind, ThemeBgKind } from '../../backgrounds/theme-bg-rules'
 import type { ShownBackground } from './shown-backgrounds'
 

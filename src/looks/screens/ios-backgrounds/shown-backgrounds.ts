@@ -1,5 +1,5 @@
-import { agent } from '../../../ui/agent'
-import { sampleImageGrid } from '../../../ui/pictures/sample-grid'
+import { agent } from '#src/ui/agent'
+import { sampleImageGrid } from '#src/ui/pictures/sample-grid'
 import { type Slot, THEME_BG_KINDS, type ThemeBgKind } from '../../backgrounds/theme-bg-rules'
 import type { BackgroundPalette } from '../../backgrounds/tint-rules'
 import type { SampledGrid } from '../../sampled-grid-rules'

@@ -1,6 +1,6 @@
-import { oneOf } from '../../../runtime/basics/value-rules'
-import type { VemoThemeBg } from '../../../ui/pictures/theme-bg'
-import { assertHomeEditable, floralHomeEpoch } from '../../../ui/stored/floral-home'
+import { oneOf } from '#src/runtime/basics/value-rules'
+import type { VemoThemeBg } from '#src/ui/pictures/theme-bg'
+import { assertHomeEditable, floralHomeEpoch } from '#src/ui/stored/floral-home'
 import { HOME_BG_KINDS, normalizeBgParams } from '../../backgrounds/theme-bg-rules'
 import {
   type BackgroundChange,

@@ -1,9 +1,9 @@
 import { html, nothing, render } from 'lit-html'
 import { styleMap } from 'lit-html/directives/style-map.js'
-import { agent } from '../../../ui/agent'
-import { selectElement } from '../../../ui/elements'
-import { showToast } from '../../../ui/overlays/toast'
-import { floralHomeEpoch, isIosFloralHome } from '../../../ui/stored/floral-home'
+import { agent } from '#src/ui/agent'
+import { selectElement } from '#src/ui/elements'
+import { showToast } from '#src/ui/overlays/toast'
+import { floralHomeEpoch, isIosFloralHome } from '#src/ui/stored/floral-home'
 import {
   type Slot,
   THEME_BG_KINDS,

@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit-html'
-import { isFloralHomeOn } from '../../../ui/stored/floral-home'
+import { isFloralHomeOn } from '#src/ui/stored/floral-home'
 import { bubbleCss } from '../../backgrounds/custom-look-rules'
 import { bubbleTextColor } from '../../backgrounds/tint-rules'
 import { blendOver, isHexColor, rgbToHex } from '../../color-rules'

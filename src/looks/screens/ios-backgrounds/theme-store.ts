@@ -1,5 +1,5 @@
-import { recordOf } from '../../../runtime/basics/value-rules'
-import { localStore, readStoredJson } from '../../../ui/stored/local-store'
+import { recordOf } from '#src/runtime/basics/value-rules'
+import { localStore, readStoredJson } from '#src/ui/stored/local-store'
 import { isOffered } from '../../theme-rules'
 
 export const currentIosTheme = (): string => {

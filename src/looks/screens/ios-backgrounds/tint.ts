@@ -1,5 +1,5 @@
-import { isRecord } from '../../../runtime/basics/value-rules'
-import { writeClass, writeStyle } from '../../../ui/elements'
+import { isRecord } from '#src/runtime/basics/value-rules'
+import { writeClass, writeStyle } from '#src/ui/elements'
 import { type BackgroundPalette, dominantColor, tintPalette } from '../../backgrounds/tint-rules'
 import { parseCssColor } from '../../color-rules'
 import type { SampledGrid } from '../../sampled-grid-rules'

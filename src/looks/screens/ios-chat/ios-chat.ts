@@ -1,7 +1,7 @@
 import { html, render } from 'lit-html'
-import { bindClassSwitch } from '../../../ui/controls/switch'
-import { selectElement, writeClass } from '../../../ui/elements'
-import { localStore, storeIfRoom } from '../../../ui/stored/local-store'
+import { bindClassSwitch } from '#src/ui/controls/switch'
+import { selectElement, writeClass } from '#src/ui/elements'
+import { localStore, storeIfRoom } from '#src/ui/stored/local-store'
 import { onThemeApplied } from '../themes'
 import './ios-chat.css'
 

@@ -1,9 +1,9 @@
 import { html, nothing, render } from 'lit-html'
-import { createDatabase } from '../../../platform/database'
-import { readPicture, takeChosenFile } from '../../../ui/controls/files'
-import { selectElement } from '../../../ui/elements'
-import { icon } from '../../../ui/icons/icon'
-import { ask } from '../../../ui/overlays/dialog'
+import { createDatabase } from '#src/platform/database'
+import { readPicture, takeChosenFile } from '#src/ui/controls/files'
+import { selectElement } from '#src/ui/elements'
+import { icon } from '#src/ui/icons/icon'
+import { ask } from '#src/ui/overlays/dialog'
 import './photo-spaces.css'
 
 const TITLES = { home: '留一张喜欢的风景', personal: '把喜欢的瞬间放在这里' }

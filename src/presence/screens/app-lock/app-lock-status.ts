@@ -1,6 +1,6 @@
-import { agent } from '../../../ui/agent'
-import { selectElement, writeAttribute, writeText } from '../../../ui/elements'
-import { phone } from '../../../ui/phone'
+import { agent } from '#src/ui/agent'
+import { selectElement, writeAttribute, writeText } from '#src/ui/elements'
+import { phone } from '#src/ui/phone'
 import { APP_LOCK_STATUS_EVENT, type AppLockHealth, appLockCellText } from '../../app-lock/app-lock-rules'
 
 const WARNINGS: Partial<Record<AppLockHealth, string>> = {

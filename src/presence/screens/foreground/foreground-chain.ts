@@ -1,9 +1,9 @@
-import { every } from '../../../platform/every'
-import { agent } from '../../../ui/agent'
-import { pages } from '../../../ui/pages'
-import { phone } from '../../../ui/phone'
-import { afterReady } from '../../../ui/ready'
-import { markSeen, readLastSeen } from '../../../ui/stored/last-seen'
+import { every } from '#src/platform/every'
+import { agent } from '#src/ui/agent'
+import { pages } from '#src/ui/pages'
+import { phone } from '#src/ui/phone'
+import { afterReady } from '#src/ui/ready'
+import { markSeen, readLastSeen } from '#src/ui/stored/last-seen'
 import { MESSAGES_ARRIVED } from '../../arrival-rules'
 import {
   type Absence,

@@ -1,4 +1,4 @@
-import { createRoleBanner } from '../../../ui/overlays/role-banner'
+import { createRoleBanner } from '#src/ui/overlays/role-banner'
 
 /** The banner with which the guard drops in. */
 export const createGuardToast = () => {

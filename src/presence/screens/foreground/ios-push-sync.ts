@@ -1,8 +1,8 @@
-import { every } from '../../../platform/every'
-import { HOUR_MS, MINUTE_MS } from '../../../runtime/basics/date-rules'
-import { agent } from '../../../ui/agent'
-import { showToast } from '../../../ui/overlays/toast'
-import { phone } from '../../../ui/phone'
+import { every } from '#src/platform/every'
+import { HOUR_MS, MINUTE_MS } from '#src/runtime/basics/date-rules'
+import { agent } from '#src/ui/agent'
+import { showToast } from '#src/ui/overlays/toast'
+import { phone } from '#src/ui/phone'
 import type { Step } from './foreground-steps'
 
 const FIRST_SYNC_MS = 1000

@@ -1,5 +1,5 @@
-import { agent } from '../../../ui/agent'
-import { type Pages, pages } from '../../../ui/pages'
+import { agent } from '#src/ui/agent'
+import { type Pages, pages } from '#src/ui/pages'
 
 let proactiveReplyBusy = false
 

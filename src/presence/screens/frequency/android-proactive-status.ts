@@ -1,6 +1,6 @@
 import { html, nothing, render } from 'lit-html'
-import { agent } from '../../../ui/agent'
-import { isAndroid } from '../../../ui/web-view/platform'
+import { agent } from '#src/ui/agent'
+import { isAndroid } from '#src/ui/web-view/platform'
 import './android-proactive-status.css'
 
 const readLines = async (): Promise<string[]> => {

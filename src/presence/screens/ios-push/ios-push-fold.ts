@@ -1,6 +1,6 @@
-import { selectElement } from '../../../ui/elements'
-import { lateScreen } from '../../../ui/late-screen'
-import { isIos } from '../../../ui/web-view/platform'
+import { selectElement } from '#src/ui/elements'
+import { lateScreen } from '#src/ui/late-screen'
+import { isIos } from '#src/ui/web-view/platform'
 
 export const startIosPushFold = (): void => {
   const fold = selectElement<HTMLDetailsElement>('#home-ios-push')!

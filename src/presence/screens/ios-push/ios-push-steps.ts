@@ -1,5 +1,5 @@
-import { bareAddress } from '../../../runtime/basics/text-rules'
-import { agent } from '../../../ui/agent'
+import { bareAddress } from '#src/runtime/basics/text-rules'
+import { agent } from '#src/ui/agent'
 import { isHttps } from '../../server/server-rules'
 
 // What the buttons of the section do. Each answers the words for its status line, and none fails.

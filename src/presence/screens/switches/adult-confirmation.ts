@@ -1,9 +1,9 @@
-import { agent } from '../../../ui/agent'
-import { attempt } from '../../../ui/attempt'
-import { ask } from '../../../ui/overlays/dialog'
-import { showToast } from '../../../ui/overlays/toast'
-import { chooseStore } from '../../../ui/stored/local-store'
-import { isAndroid } from '../../../ui/web-view/platform'
+import { agent } from '#src/ui/agent'
+import { attempt } from '#src/ui/attempt'
+import { ask } from '#src/ui/overlays/dialog'
+import { showToast } from '#src/ui/overlays/toast'
+import { chooseStore } from '#src/ui/stored/local-store'
+import { isAndroid } from '#src/ui/web-view/platform'
 
 const QUESTION = {
   title: '「TA 的欲望」是成人向功能（18+）',

@@ -1,8 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { type RolesOptions, startWithRoles } from '../../../../dev/phone/apps/test-roles'
-import { createMorvikAgent } from '../../../app/morvik-agent'
-import type { AppLockController } from '../../../runtime/controllers'
-import { setPhone } from '../../../ui/phone'
+import { type RolesOptions, startWithRoles } from '#dev/phone/apps/test-roles'
+import { createMorvikAgent } from '#src/app/morvik-agent'
+import type { AppLockController } from '#src/runtime/controllers'
+import { setPhone } from '#src/ui/phone'
 import { saveCheckInSettings, saveJealousySettings, saveSleepSchedule, startNap } from './companion-actions'
 import { frequencyIn, lockdownText, minutesIn, napStatusText } from './switch-rules'
 

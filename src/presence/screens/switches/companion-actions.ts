@@ -1,8 +1,8 @@
-import { HOUR_MS } from '../../../runtime/basics/date-rules'
-import type { Settings } from '../../../runtime/types'
-import { agent } from '../../../ui/agent'
-import { showToast } from '../../../ui/overlays/toast'
-import { phone } from '../../../ui/phone'
+import { HOUR_MS } from '#src/runtime/basics/date-rules'
+import type { Settings } from '#src/runtime/types'
+import { agent } from '#src/ui/agent'
+import { showToast } from '#src/ui/overlays/toast'
+import { phone } from '#src/ui/phone'
 import { settings } from './rows'
 
 /*

@@ -1,7 +1,7 @@
-import { every } from '../../../platform/every'
-import { agent } from '../../../ui/agent'
-import { selectElement, writeAttribute, writeText } from '../../../ui/elements'
-import { phone } from '../../../ui/phone'
+import { every } from '#src/platform/every'
+import { agent } from '#src/ui/agent'
+import { selectElement, writeAttribute, writeText } from '#src/ui/elements'
+import { phone } from '#src/ui/phone'
 import { lockdownText } from './switch-rules'
 
 const REFRESH_MS = 15_000

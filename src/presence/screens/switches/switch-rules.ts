@@ -1,6 +1,6 @@
-import { clockText } from '../../../runtime/basics/date-rules'
-import { clamp, numberOf } from '../../../runtime/basics/value-rules'
-import type { Settings } from '../../../runtime/types'
+import { clockText } from '#src/runtime/basics/date-rules'
+import { clamp, numberOf } from '#src/runtime/basics/value-rules'
+import type { Settings } from '#src/runtime/types'
 
 const numberIn = (field: string, usual: number): number => (field.trim() ? numberOf(field, usual) : usual)
 

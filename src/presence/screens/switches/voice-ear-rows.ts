@@ -1,8 +1,8 @@
 import { html } from 'lit-html'
-import { agent } from '../../../ui/agent'
-import { showToast } from '../../../ui/overlays/toast'
-import { isAndroid } from '../../../ui/web-view/platform'
-import { DEFAULT_LISTEN_MODELS, GEMINI_KEY_SITE } from '../../../voice/speech/listen-engine-rules'
+import { agent } from '#src/ui/agent'
+import { showToast } from '#src/ui/overlays/toast'
+import { isAndroid } from '#src/ui/web-view/platform'
+import { DEFAULT_LISTEN_MODELS, GEMINI_KEY_SITE } from '#src/voice/speech/listen-engine-rules'
 import { type FieldSetting, saveField, settings } from './rows'
 
 const earField = (name: 'geminiKey' | 'geminiModel'): FieldSetting => ({

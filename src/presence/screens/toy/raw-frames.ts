@@ -1,7 +1,7 @@
 import { html } from 'lit-html'
-import { messageOf } from '../../../runtime/basics/value-rules'
-import { agent } from '../../../ui/agent'
-import { selectElement } from '../../../ui/elements'
+import { messageOf } from '#src/runtime/basics/value-rules'
+import { agent } from '#src/ui/agent'
+import { selectElement } from '#src/ui/elements'
 
 /** The field for those who know the device's frames. Answers its template as of now. */
 export const createRawFrames = (draw: () => void) => {

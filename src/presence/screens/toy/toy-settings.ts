@@ -1,6 +1,6 @@
-import type { Settings } from '../../../runtime/types'
-import { agent } from '../../../ui/agent'
-import { ask } from '../../../ui/overlays/dialog'
+import type { Settings } from '#src/runtime/types'
+import { agent } from '#src/ui/agent'
+import { ask } from '#src/ui/overlays/dialog'
 import { settings } from '../switches/rows'
 
 export const saveToySettings = (patch: Partial<Settings['bleDevice']>): Promise<unknown> =>

@@ -1,7 +1,7 @@
-import { agent } from '../../../ui/agent'
-import { writeText } from '../../../ui/elements'
-import { ask } from '../../../ui/overlays/dialog'
-import { phone } from '../../../ui/phone'
+import { agent } from '#src/ui/agent'
+import { writeText } from '#src/ui/elements'
+import { ask } from '#src/ui/overlays/dialog'
+import { phone } from '#src/ui/phone'
 import { toyCellText } from '../../toy/toy-rules'
 
 const LEFT_RUNNING = {

@@ -1,6 +1,6 @@
-import { cutText, oneLine } from '../../../runtime/basics/text-rules'
-import { nonNegative, shortText } from '../../../runtime/basics/value-rules'
-import type { AgentDb } from '../../../runtime/types'
+import { cutText, oneLine } from '#src/runtime/basics/text-rules'
+import { nonNegative, shortText } from '#src/runtime/basics/value-rules'
+import type { AgentDb } from '#src/runtime/types'
 import type { GomokuGame } from '../../types'
 
 /** What the page tells of a game; on Android after every move, elsewhere once it is over. */

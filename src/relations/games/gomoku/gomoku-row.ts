@@ -1,5 +1,5 @@
-import { type PromptRow, shortLine } from '../../../agent/prompt/prompt-row-rules'
-import type { Runtime } from '../../../runtime/runtime'
+import { type PromptRow, shortLine } from '#src/agent/prompt/prompt-row-rules'
+import type { Runtime } from '#src/runtime/runtime'
 import type { GomokuGame } from '../../types'
 import { gomokuGamesOf, gomokuMemorySection } from './gomoku-record-rules'
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { createTestRuntime } from '../../../../dev/phone/apps/test-runtime'
-import type { Models } from '../../../agent/model/model-calls'
-import type { PlatformName } from '../../../platform/types'
+import { createTestRuntime } from '#dev/phone/apps/test-runtime'
+import type { Models } from '#src/agent/model/model-calls'
+import type { PlatformName } from '#src/platform/types'
 import { gomokuMemorySection } from './gomoku-record-rules'
 import { type Board, CELLS, fallbackGomokuMove, isFiveInRow } from './gomoku-rules'
 

@@ -1,5 +1,5 @@
-import { type PromptRow, shortLine } from '../../../agent/prompt/prompt-row-rules'
-import type { Runtime } from '../../../runtime/runtime'
+import { type PromptRow, shortLine } from '#src/agent/prompt/prompt-row-rules'
+import type { Runtime } from '#src/runtime/runtime'
 
 const SHARED =
   '这些不是外面的资料，也不是与你无关的游戏记录，是你和用户一起亲身经历的互动。你记得它们，前后一致，不会说没有发生过；不必复述，但可以像真正的回忆一样自然想起。'

@@ -1,4 +1,4 @@
-import { clamp, numberOf } from '../../../runtime/basics/value-rules'
+import { clamp, numberOf } from '#src/runtime/basics/value-rules'
 import type { ImprintKind, RelationshipQuestion } from '../../types'
 import type { ImprintCard } from './imprint-deck-rules'
 

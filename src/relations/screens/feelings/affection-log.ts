@@ -1,7 +1,7 @@
 import { html, render } from 'lit-html'
-import { selectElement, writeText } from '../../../ui/elements'
-import { showOverlay } from '../../../ui/overlays/overlays'
-import { formatDateTime } from '../../../ui/text/dates'
+import { selectElement, writeText } from '#src/ui/elements'
+import { showOverlay } from '#src/ui/overlays/overlays'
+import { formatDateTime } from '#src/ui/text/dates'
 import type { AffectionHistoryEntry } from '../../types'
 
 export const affectionDeltaLabel = ({ delta, initial, major }: AffectionHistoryEntry): string => {

@@ -1,9 +1,9 @@
 import { html, render } from 'lit-html'
-import { MINUTE_MS } from '../../../runtime/basics/date-rules'
-import type { Settings } from '../../../runtime/types'
-import { agent } from '../../../ui/agent'
-import { attempt } from '../../../ui/attempt'
-import { selectElement } from '../../../ui/elements'
+import { MINUTE_MS } from '#src/runtime/basics/date-rules'
+import type { Settings } from '#src/runtime/types'
+import { agent } from '#src/ui/agent'
+import { attempt } from '#src/ui/attempt'
+import { selectElement } from '#src/ui/elements'
 import type { DesireView } from '../../types'
 
 const sentence = ({ line, edgeCount, refractoryUntil }: DesireView): string => {

@@ -1,5 +1,5 @@
-import { addMarkup } from '../../../ui/late-screen'
-import { hideOverlay, isOverlayShown, showOverlay } from '../../../ui/overlays/overlays'
+import { addMarkup } from '#src/ui/late-screen'
+import { hideOverlay, isOverlayShown, showOverlay } from '#src/ui/overlays/overlays'
 import type { EmotionChange } from '../../types'
 import { renderDesirePanel } from './desire-panel'
 import { showEmotionCard } from './emotion-card'

@@ -1,7 +1,7 @@
-import { agent } from '../../../ui/agent'
-import { isOverlayShown } from '../../../ui/overlays/overlays'
-import { pages } from '../../../ui/pages'
-import { userIsOnThePhone } from '../../../ui/talk-state'
+import { agent } from '#src/ui/agent'
+import { isOverlayShown } from '#src/ui/overlays/overlays'
+import { pages } from '#src/ui/pages'
+import { userIsOnThePhone } from '#src/ui/talk-state'
 import type { EmotionChange } from '../../types'
 
 interface Changed {

@@ -1,6 +1,6 @@
-import { recordOf } from '../../../runtime/basics/value-rules'
-import { localStore } from '../../../ui/stored/local-store'
-import { isAndroid } from '../../../ui/web-view/platform'
+import { recordOf } from '#src/runtime/basics/value-rules'
+import { localStore } from '#src/ui/stored/local-store'
+import { isAndroid } from '#src/ui/web-view/platform'
 import { type Board, CELLS, type GomokuMove, readBoard } from '../../games/gomoku/gomoku-rules'
 import type { GomokuGame } from '../../types'
 

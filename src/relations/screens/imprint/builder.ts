@@ -1,11 +1,11 @@
 import { html, nothing, render } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
-import { agent } from '../../../ui/agent'
-import { fitHeight } from '../../../ui/controls/growing-field'
-import { keepForRole } from '../../../ui/controls/keep-for-role'
-import { selectElement, writeAttribute } from '../../../ui/elements'
-import { callLocalApi } from '../../../ui/local-api'
-import { dialogs } from '../../../ui/overlays/dialog'
+import { agent } from '#src/ui/agent'
+import { fitHeight } from '#src/ui/controls/growing-field'
+import { keepForRole } from '#src/ui/controls/keep-for-role'
+import { selectElement, writeAttribute } from '#src/ui/elements'
+import { callLocalApi } from '#src/ui/local-api'
+import { dialogs } from '#src/ui/overlays/dialog'
 import { IMPRINT_DECK } from '../../games/imprints/imprint-deck-rules'
 import {
   fillImprintNames,

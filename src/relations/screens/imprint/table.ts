@@ -1,5 +1,5 @@
-import { listOf, textOf } from '../../../runtime/basics/value-rules'
-import { localStore, readStoredJson, storeIfRoom } from '../../../ui/stored/local-store'
+import { listOf, textOf } from '#src/runtime/basics/value-rules'
+import { localStore, readStoredJson, storeIfRoom } from '#src/ui/stored/local-store'
 import type { ImprintSuggestion } from '../../games/imprints/imprint-rules'
 import type { ImprintKind, RelationshipQuestion } from '../../types'
 import type { Player } from '../players'

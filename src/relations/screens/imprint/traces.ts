@@ -1,6 +1,6 @@
 import { html, nothing, render } from 'lit-html'
-import { selectElement, writeText } from '../../../ui/elements'
-import { callLocalApi } from '../../../ui/local-api'
+import { selectElement, writeText } from '#src/ui/elements'
+import { callLocalApi } from '#src/ui/local-api'
 import { imprintKindLabels } from '../../games/imprints/imprint-rules'
 import type { RelationshipImprint } from '../../types'
 import { playerFaceHtml, playerNames } from '../players'

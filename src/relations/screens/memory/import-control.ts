@@ -1,7 +1,7 @@
-import { agent } from '../../../ui/agent'
-import { onFileChosen, readTextFile } from '../../../ui/controls/files'
-import { selectElement, writeAttribute, writeText } from '../../../ui/elements'
-import { isAndroid } from '../../../ui/web-view/platform'
+import { agent } from '#src/ui/agent'
+import { onFileChosen, readTextFile } from '#src/ui/controls/files'
+import { selectElement, writeAttribute, writeText } from '#src/ui/elements'
+import { isAndroid } from '#src/ui/web-view/platform'
 import type { ImportProgress, MemoryImportResult } from '../../types'
 
 const MEMORY_IMPORT_MAX_BYTES = 50 * 1024 * 1024

@@ -1,8 +1,8 @@
-import { agent } from '../../../ui/agent'
-import { selectElement } from '../../../ui/elements'
-import { addMarkup } from '../../../ui/late-screen'
-import { createFormOverlay } from '../../../ui/overlays/form-overlay'
-import { showToast } from '../../../ui/overlays/toast'
+import { agent } from '#src/ui/agent'
+import { selectElement } from '#src/ui/elements'
+import { addMarkup } from '#src/ui/late-screen'
+import { createFormOverlay } from '#src/ui/overlays/form-overlay'
+import { showToast } from '#src/ui/overlays/toast'
 import markup from './shared-memory.html?raw'
 
 export const createSharedMemoryEditor = () => {

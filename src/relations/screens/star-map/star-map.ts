@@ -1,8 +1,8 @@
 import { html, nothing, render, svg } from 'lit-html'
-import { agent } from '../../../ui/agent'
-import { selectElement, writeStyle, writeText } from '../../../ui/elements'
-import { addMarkup } from '../../../ui/late-screen'
-import { isOverlayShown, showOverlay } from '../../../ui/overlays/overlays'
+import { agent } from '#src/ui/agent'
+import { selectElement, writeStyle, writeText } from '#src/ui/elements'
+import { addMarkup } from '#src/ui/late-screen'
+import { isOverlayShown, showOverlay } from '#src/ui/overlays/overlays'
 import {
   constellationLines,
   layoutStarMap,

@@ -1,6 +1,6 @@
-import { createDatabase } from '../../../platform/database'
-import { randomUuid } from '../../../runtime/basics/uuid-rules'
-import { phone } from '../../../ui/phone'
+import { createDatabase } from '#src/platform/database'
+import { randomUuid } from '#src/runtime/basics/uuid-rules'
+import { phone } from '#src/ui/phone'
 
 export interface PhoneMusicTrack {
   owner: string

@@ -1,8 +1,8 @@
 import { html, nothing } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
-import { agent } from '../../../ui/agent'
-import { homeAvatarHtml } from '../../../ui/pictures/avatar'
-import { isAndroid } from '../../../ui/web-view/platform'
+import { agent } from '#src/ui/agent'
+import { homeAvatarHtml } from '#src/ui/pictures/avatar'
+import { isAndroid } from '#src/ui/web-view/platform'
 import { appIcon } from '../page/parts'
 import type { AppPage } from './types'
 

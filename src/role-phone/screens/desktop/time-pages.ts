@@ -1,7 +1,7 @@
 import { html, svg } from 'lit-html'
-import { WEEKDAYS, weekdayOf } from '../../../runtime/basics/date-rules'
-import { icon } from '../../../ui/icons/icon'
-import { phone } from '../../../ui/phone'
+import { WEEKDAYS, weekdayOf } from '#src/runtime/basics/date-rules'
+import { icon } from '#src/ui/icons/icon'
+import { phone } from '#src/ui/phone'
 import { appIcon, clockHtml, keepTicking } from '../page/parts'
 import type { AppPage } from './types'
 

@@ -1,10 +1,10 @@
 import { html, nothing } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
 import { repeat } from 'lit-html/directives/repeat.js'
-import { clockText, MINUTE_MS } from '../../../runtime/basics/date-rules'
-import { icon } from '../../../ui/icons/icon'
-import { homeAvatarHtml, userFaceHtml } from '../../../ui/pictures/avatar'
-import { renderMarkdownLite } from '../../../ui/text/markdown-lite'
+import { clockText, MINUTE_MS } from '#src/runtime/basics/date-rules'
+import { icon } from '#src/ui/icons/icon'
+import { homeAvatarHtml, userFaceHtml } from '#src/ui/pictures/avatar'
+import { renderMarkdownLite } from '#src/ui/text/markdown-lite'
 import type { AiFriendRow, PrivateLine } from '../../types'
 
 export interface Thread {

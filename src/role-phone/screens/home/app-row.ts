@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html'
-import { agent } from '../../../ui/agent'
-import { attempt } from '../../../ui/attempt'
+import { agent } from '#src/ui/agent'
+import { attempt } from '#src/ui/attempt'
 import { displayCardHtml } from '../page/appearance'
 import { clockHtml, tileHtml } from '../page/parts'
 import { openBrowser } from '../page/phone-apps'

@@ -1,9 +1,9 @@
 import { html, render } from 'lit-html'
-import { roleName } from '../../../runtime/role/role-rules'
-import type { RoleProfile } from '../../../runtime/types'
-import { agent } from '../../../ui/agent'
-import { attempt } from '../../../ui/attempt'
-import { homeAvatarHtml } from '../../../ui/pictures/avatar'
+import { roleName } from '#src/runtime/role/role-rules'
+import type { RoleProfile } from '#src/runtime/types'
+import { agent } from '#src/ui/agent'
+import { attempt } from '#src/ui/attempt'
+import { homeAvatarHtml } from '#src/ui/pictures/avatar'
 import './lock.css'
 
 const DIGITS = 4

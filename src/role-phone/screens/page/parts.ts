@@ -1,6 +1,6 @@
 import { html } from 'lit-html'
-import { clockText, monthDayOf, weekdayOf } from '../../../runtime/basics/date-rules'
-import { takeChosenFile } from '../../../ui/controls/files'
+import { clockText, monthDayOf, weekdayOf } from '#src/runtime/basics/date-rules'
+import { takeChosenFile } from '#src/ui/controls/files'
 
 const TICK_MS = 30_000
 

@@ -1,8 +1,8 @@
-import { roleName } from '../../../runtime/role/role-rules'
-import { agent, findRole } from '../../../ui/agent'
-import { createRoleBanner } from '../../../ui/overlays/role-banner'
-import { showToast } from '../../../ui/overlays/toast'
-import { pages } from '../../../ui/pages'
+import { roleName } from '#src/runtime/role/role-rules'
+import { agent, findRole } from '#src/ui/agent'
+import { createRoleBanner } from '#src/ui/overlays/role-banner'
+import { showToast } from '#src/ui/overlays/toast'
+import { pages } from '#src/ui/pages'
 
 /** The way in without the passcode, and being caught at it. */
 export const createPeek = (open: (roleId: string) => void, closePhone: () => void) => {

@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit-html'
-import { icon } from '../../../ui/icons/icon'
+import { icon } from '#src/ui/icons/icon'
 
 /** A role's phone from its opening to its closing. */
 export interface OpenPhone {

@@ -1,5 +1,5 @@
 import { html, nothing, type SVGTemplateResult, svg } from 'lit-html'
-import { drawingHtml } from '../../../ui/pictures/drawing'
+import { drawingHtml } from '#src/ui/pictures/drawing'
 import './empty.css'
 
 const emptyHtml = (light: SVGTemplateResult, lines: SVGTemplateResult) => (text: string, hint?: string) =>

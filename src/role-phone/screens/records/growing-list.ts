@@ -1,4 +1,4 @@
-import { isNearEnd } from '../../../ui/elements'
+import { isNearEnd } from '#src/ui/elements'
 import type { PhoneView } from '../page/phone-view'
 
 /** No entry is lower. */

@@ -1,4 +1,4 @@
-import { daysBetween, localToday, monthDayOf } from '../../../runtime/basics/date-rules'
+import { daysBetween, localToday, monthDayOf } from '#src/runtime/basics/date-rules'
 import type { BrowserHistoryEntry } from '../../types'
 
 export interface SiteIcon {

@@ -1,5 +1,5 @@
 import { html, render } from 'lit-html'
-import { agent } from '../../../ui/agent'
+import { agent } from '#src/ui/agent'
 import type { PhoneEntry } from '../../types'
 import { type PhoneView, viewHeadHtml } from '../page/phone-view'
 import { emptyWishlistHtml } from './empty'

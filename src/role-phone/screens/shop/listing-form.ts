@@ -1,8 +1,8 @@
 import { html } from 'lit-html'
-import { agent } from '../../../ui/agent'
-import { attempt } from '../../../ui/attempt'
-import { showPassingOverlay } from '../../../ui/overlays/passing-overlay'
-import { showToast } from '../../../ui/overlays/toast'
+import { agent } from '#src/ui/agent'
+import { attempt } from '#src/ui/attempt'
+import { showPassingOverlay } from '#src/ui/overlays/passing-overlay'
+import { showToast } from '#src/ui/overlays/toast'
 import { productCategories } from '../../shop/category-rules'
 
 const fieldHtml = (label: string, control: unknown) =>

@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html'
-import { clockText, localToday, monthDayOf, twoDigits, weekdayOf } from '../../../runtime/basics/date-rules'
-import { icon } from '../../../ui/icons/icon'
-import { isAndroid } from '../../../ui/web-view/platform'
+import { clockText, localToday, monthDayOf, twoDigits, weekdayOf } from '#src/runtime/basics/date-rules'
+import { icon } from '#src/ui/icons/icon'
+import { isAndroid } from '#src/ui/web-view/platform'
 import { heartTracePreview } from '../../traces/heart-trace-rules'
 import type { HeartTraceMemo } from '../../types'
 

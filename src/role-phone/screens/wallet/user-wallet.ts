@@ -1,7 +1,7 @@
-import { agent } from '../../../ui/agent'
-import { selectElement } from '../../../ui/elements'
-import { addMarkup } from '../../../ui/late-screen'
-import { isOverlayShown, showOverlay } from '../../../ui/overlays/overlays'
+import { agent } from '#src/ui/agent'
+import { selectElement } from '#src/ui/elements'
+import { addMarkup } from '#src/ui/late-screen'
+import { isOverlayShown, showOverlay } from '#src/ui/overlays/overlays'
 import markup from './user-wallet.html?raw'
 import { showWalletIn } from './wallet-card'
 

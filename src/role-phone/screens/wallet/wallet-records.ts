@@ -1,6 +1,6 @@
 import { html, render } from 'lit-html'
-import { shortDateTime } from '../../../runtime/basics/date-rules'
-import { agent } from '../../../ui/agent'
+import { shortDateTime } from '#src/runtime/basics/date-rules'
+import { agent } from '#src/ui/agent'
 import type { WalletTransaction, WalletTransfer } from '../../types'
 import { yuanText } from '../../wallet/wallet-rules'
 import './wallet-records.css'

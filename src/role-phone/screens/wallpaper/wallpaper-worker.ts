@@ -1,7 +1,7 @@
 // A wallpaper of megabytes would hold the page up while the phone slides in: here it is made a light one.
-import type { SampledGrid } from '../../../looks/sampled-grid-rules'
-import { pictureBlob } from '../../../ui/pictures/picture-blob'
-import { gridOf } from '../../../ui/pictures/sample-grid'
+import type { SampledGrid } from '#src/looks/sampled-grid-rules'
+import { pictureBlob } from '#src/ui/pictures/picture-blob'
+import { gridOf } from '#src/ui/pictures/sample-grid'
 
 export interface Lightened {
   picture: Blob

@@ -1,7 +1,7 @@
-import { pickInk, relativeLuminance } from '../../../looks/color-rules'
-import { meanColorUnder, type Rect } from '../../../looks/sampled-grid-rules'
-import { writeAttribute, writeClass, writeStyle } from '../../../ui/elements'
-import { setOverlayBarInk } from '../../../ui/overlays/overlays'
+import { pickInk, relativeLuminance } from '#src/looks/color-rules'
+import { meanColorUnder, type Rect } from '#src/looks/sampled-grid-rules'
+import { writeAttribute, writeClass, writeStyle } from '#src/ui/elements'
+import { setOverlayBarInk } from '#src/ui/overlays/overlays'
 import { NO_PICTURE, readWallpaper } from './wallpaper-picture'
 
 const LIGHT_INK = relativeLuminance([250, 250, 252])

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { createTestRuntime } from '../../../../dev/phone/apps/test-runtime'
+import { createTestRuntime } from '#dev/phone/apps/test-runtime'
 import { DB_STORE_KEY } from '../../records/records'
 
 const payload = Buffer.from('好看的照片'.repeat(20_000)).toString('base64')

@@ -1,5 +1,5 @@
-import type { CallMessage, ChatMessage, VoiceMessage } from '../../../agent/types'
-import { DATA_FOLDER } from '../../../platform/folders'
+import type { CallMessage, ChatMessage, VoiceMessage } from '#src/agent/types'
+import { DATA_FOLDER } from '#src/platform/folders'
 import { randomBase36 } from '../../ids'
 import type { Runtime } from '../../runtime'
 import {

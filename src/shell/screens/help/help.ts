@@ -1,5 +1,5 @@
-import { addMarkup } from '../../../ui/late-screen'
-import { showOverlay } from '../../../ui/overlays/overlays'
+import { addMarkup } from '#src/ui/late-screen'
+import { showOverlay } from '#src/ui/overlays/overlays'
 import { closeHomePanels } from '../navigation/navigation'
 import aboutMarkup from './about.html?raw'
 import guideMarkup from './guide.html?raw'

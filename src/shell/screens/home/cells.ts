@@ -1,6 +1,6 @@
-import { attempt } from '../../../ui/attempt'
-import { selectElement } from '../../../ui/elements'
-import { homeCells } from '../../../ui/feature-screens'
+import { attempt } from '#src/ui/attempt'
+import { selectElement } from '#src/ui/elements'
+import { homeCells } from '#src/ui/feature-screens'
 
 const CELLS = '#home-user-profile, .home-moments-card, .home-quick, .home-more-tile, .home-cell[id^="home-"]'
 

@@ -1,8 +1,8 @@
-import { selectElement, writeAttribute, writeClass, writeStyle } from '../../../ui/elements'
-import { hidePlaces } from '../../../ui/overlays/overlays'
-import { type HomePage, pages } from '../../../ui/pages'
-import { isIos } from '../../../ui/web-view/platform'
-import { runAnimations } from '../../../ui/web-view/run-animations'
+import { selectElement, writeAttribute, writeClass, writeStyle } from '#src/ui/elements'
+import { hidePlaces } from '#src/ui/overlays/overlays'
+import { type HomePage, pages } from '#src/ui/pages'
+import { isIos } from '#src/ui/web-view/platform'
+import { runAnimations } from '#src/ui/web-view/run-animations'
 import { homeElement } from '../navigation/nav-layers'
 import { closeHomePanels, navAnimationsOn } from '../navigation/navigation'
 

@@ -1,5 +1,5 @@
-import { somethingLiesOnTop } from '../../../ui/back'
-import { isEditingField } from '../../../ui/web-view/app-height'
+import { somethingLiesOnTop } from '#src/ui/back'
+import { isEditingField } from '#src/ui/web-view/app-height'
 import { goBack } from './back'
 import { completesBack, firstStep } from './edge-swipe-rules'
 import { placeLayers } from './nav-layers'

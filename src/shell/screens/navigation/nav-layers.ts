@@ -1,5 +1,5 @@
-import { selectElement, writeStyle } from '../../../ui/elements'
-import { isNativeApp } from '../../../ui/web-view/platform'
+import { selectElement, writeStyle } from '#src/ui/elements'
+import { isNativeApp } from '#src/ui/web-view/platform'
 
 /** What moves when the chat comes or goes, beside the home itself. */
 const CHAT_LAYERS = ['ios-theme-chat-bg', 'topbar', 'chat', 'composer', 'imsgblack-contact-card']

@@ -1,7 +1,7 @@
-import { spokenText } from '../../../agent/model/silence-rules'
-import { parseLooseJson, withoutFence } from '../../../runtime/basics/loose-json-rules'
-import { bareText } from '../../../runtime/basics/text-rules'
-import { listOf, recordOf, shortText, textOf } from '../../../runtime/basics/value-rules'
+import { spokenText } from '#src/agent/model/silence-rules'
+import { parseLooseJson, withoutFence } from '#src/runtime/basics/loose-json-rules'
+import { bareText } from '#src/runtime/basics/text-rules'
+import { listOf, recordOf, shortText, textOf } from '#src/runtime/basics/value-rules'
 import type { GroupChat } from '../../types'
 import { MAX_MOMENT_CHARS } from '../moment-rules'
 

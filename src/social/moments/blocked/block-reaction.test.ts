@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
-import { startWithMoments } from '../../../../dev/phone/apps/test-moments'
-import { eventually } from '../../../../dev/phone/eventually'
+import { startWithMoments } from '#dev/phone/apps/test-moments'
+import { eventually } from '#dev/phone/eventually'
 import { runBlockReaction } from './block-reaction'
 import { chooseBlockActions } from './block-reaction-rules'
 

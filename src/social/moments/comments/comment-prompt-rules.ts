@@ -1,5 +1,5 @@
-import { cutText } from '../../../runtime/basics/text-rules'
-import type { RoleProfile } from '../../../runtime/types'
+import { cutText } from '#src/runtime/basics/text-rules'
+import type { RoleProfile } from '#src/runtime/types'
 import type { Moment, MomentComment } from '../../types'
 import { isServerMoment, picturesOf } from '../moment-rules'
 import { hasOutsiders, OUTSIDERS_NOTE, realReadersNote } from '../outsider-rules'

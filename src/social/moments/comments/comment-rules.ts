@@ -1,6 +1,6 @@
-import { isSilence } from '../../../agent/model/silence-rules'
-import { escapeRegExp } from '../../../runtime/basics/text-rules'
-import type { RoleProfile } from '../../../runtime/types'
+import { isSilence } from '#src/agent/model/silence-rules'
+import { escapeRegExp } from '#src/runtime/basics/text-rules'
+import type { RoleProfile } from '#src/runtime/types'
 import { cleanReply } from '../../groups/member-rules'
 import type { Moment, MomentComment } from '../../types'
 

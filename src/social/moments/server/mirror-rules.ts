@@ -1,5 +1,5 @@
-import { eachOnce } from '../../../runtime/basics/list-rules'
-import { listOf, numberOf, oneOf, recordOf, textOf } from '../../../runtime/basics/value-rules'
+import { eachOnce } from '#src/runtime/basics/list-rules'
+import { listOf, numberOf, oneOf, recordOf, textOf } from '#src/runtime/basics/value-rules'
 import { displayNameOf, nameOf, readList } from '../../server/reply-rules'
 import { bySeq, compareSeq } from '../../server/seq-rules'
 import type { Moment, MomentBrowseCursor, MomentComment, MomentServerInfo } from '../../types'

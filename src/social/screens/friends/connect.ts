@@ -1,7 +1,7 @@
-import { agent } from '../../../ui/agent'
-import { ask } from '../../../ui/overlays/dialog'
-import { phone } from '../../../ui/phone'
-import { readStoredJson, storeIfRoom } from '../../../ui/stored/local-store'
+import { agent } from '#src/ui/agent'
+import { ask } from '#src/ui/overlays/dialog'
+import { phone } from '#src/ui/phone'
+import { readStoredJson, storeIfRoom } from '#src/ui/stored/local-store'
 import type { SocialThread } from '../../types'
 import type { SocialClient } from './view'
 

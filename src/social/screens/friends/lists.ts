@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
-import { homeAvatarHtml } from '../../../ui/pictures/avatar'
+import { homeAvatarHtml } from '#src/ui/pictures/avatar'
 import { displayNameOf } from '../../server/reply-rules'
 import type { FriendRequest } from '../../types'
 import { nothingYet, onSubmit, ownAvatar, ownName, personAvatar, rowText, textField } from './parts'

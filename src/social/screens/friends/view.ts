@@ -1,5 +1,5 @@
-import type { Settings, SettingsPatch } from '../../../runtime/types'
-import type { agent } from '../../../ui/agent'
+import type { Settings, SettingsPatch } from '#src/runtime/types'
+import type { agent } from '#src/ui/agent'
 
 export type SocialClient = ReturnType<NonNullable<ReturnType<typeof agent>['createSocialClient']>>
 

@@ -1,4 +1,4 @@
-import { agent } from '../../../ui/agent'
+import { agent } from '#src/ui/agent'
 import { isOfAccount } from '../../server-groups/memory/scope-rules'
 
 export interface PanelSelection {

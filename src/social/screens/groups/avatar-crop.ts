@@ -1,8 +1,8 @@
 import { html } from 'lit-html'
-import { attempt } from '../../../ui/attempt'
-import { readPicture } from '../../../ui/controls/files'
-import { setSlider } from '../../../ui/controls/slider'
-import { showPassingOverlay } from '../../../ui/overlays/passing-overlay'
+import { attempt } from '#src/ui/attempt'
+import { readPicture } from '#src/ui/controls/files'
+import { setSlider } from '#src/ui/controls/slider'
+import { showPassingOverlay } from '#src/ui/overlays/passing-overlay'
 import { type Crop, centredCrop, movedTo, visibleSquare, zoomedTo } from '../../groups/crop-rules'
 
 const loadPicture = (file: File): Promise<HTMLImageElement> =>

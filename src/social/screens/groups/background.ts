@@ -1,7 +1,7 @@
-import { clamp, numberOf, oneOf, recordOf } from '../../../runtime/basics/value-rules'
-import { writeAttribute, writeClass, writeStyle } from '../../../ui/elements'
-import { localStore, readStoredJson } from '../../../ui/stored/local-store'
-import { isIos } from '../../../ui/web-view/platform'
+import { clamp, numberOf, oneOf, recordOf } from '#src/runtime/basics/value-rules'
+import { writeAttribute, writeClass, writeStyle } from '#src/ui/elements'
+import { localStore, readStoredJson } from '#src/ui/stored/local-store'
+import { isIos } from '#src/ui/web-view/platform'
 import { MODE_THEMES, MODES, type Mode } from '../../mode-rules'
 
 /** How one group's page looks on this device. */

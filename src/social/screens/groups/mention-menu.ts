@@ -1,8 +1,8 @@
 import { html, render } from 'lit-html'
-import { roleName } from '../../../runtime/role/role-rules'
-import type { RoleProfile } from '../../../runtime/types'
-import { fitHeight } from '../../../ui/controls/growing-field'
-import { selectElement } from '../../../ui/elements'
+import { roleName } from '#src/runtime/role/role-rules'
+import type { RoleProfile } from '#src/runtime/types'
+import { fitHeight } from '#src/ui/controls/growing-field'
+import { selectElement } from '#src/ui/elements'
 import { mentionQuery } from '../../group-rules'
 import { faceOf } from './people'
 

@@ -1,8 +1,8 @@
 import { html, nothing } from 'lit-html'
-import { roleName } from '../../../runtime/role/role-rules'
-import type { RoleProfile } from '../../../runtime/types'
-import { agent, findRole } from '../../../ui/agent'
-import { homeAvatarHtml } from '../../../ui/pictures/avatar'
+import { roleName } from '#src/runtime/role/role-rules'
+import type { RoleProfile } from '#src/runtime/types'
+import { agent, findRole } from '#src/ui/agent'
+import { homeAvatarHtml } from '#src/ui/pictures/avatar'
 import type { GroupChat } from '../../types'
 
 export const findGroup = (groupId: string | null): GroupChat | undefined =>

@@ -1,9 +1,9 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
-import type { ChatMessage } from '../../../agent/types'
-import { findRole } from '../../../ui/agent'
-import { drawOnce, selectElement } from '../../../ui/elements'
-import { homeAvatarHtml, userFaceHtml } from '../../../ui/pictures/avatar'
-import { renderMarkdownLite } from '../../../ui/text/markdown-lite'
+import type { ChatMessage } from '#src/agent/types'
+import { findRole } from '#src/ui/agent'
+import { drawOnce, selectElement } from '#src/ui/elements'
+import { homeAvatarHtml, userFaceHtml } from '#src/ui/pictures/avatar'
+import { renderMarkdownLite } from '#src/ui/text/markdown-lite'
 
 /** What a row shows. The user's line is drawn before it is stored. */
 type Line = Pick<ChatMessage, 'role' | 'content' | 'senderId' | 'senderName'>

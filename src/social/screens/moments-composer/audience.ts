@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html'
-import { agent } from '../../../ui/agent'
-import { icon } from '../../../ui/icons/icon'
-import { showToast } from '../../../ui/overlays/toast'
+import { agent } from '#src/ui/agent'
+import { icon } from '#src/ui/icons/icon'
+import { showToast } from '#src/ui/overlays/toast'
 import type { MomentServerInfo, MomentVisibility, ServerFriend, ServerGroupName } from '../../types'
 import { openMomentSheet } from '../moments/sheets'
 

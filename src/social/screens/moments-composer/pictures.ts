@@ -1,8 +1,8 @@
 import { html, nothing } from 'lit-html'
-import { readPicture } from '../../../ui/controls/files'
-import { selectElement } from '../../../ui/elements'
-import { icon } from '../../../ui/icons/icon'
-import { showToast } from '../../../ui/overlays/toast'
+import { readPicture } from '#src/ui/controls/files'
+import { selectElement } from '#src/ui/elements'
+import { icon } from '#src/ui/icons/icon'
+import { showToast } from '#src/ui/overlays/toast'
 import { MOMENT_IMAGE_LIMIT } from '../../moments/moment-rules'
 import { pictureSource } from '../moments/picture-source'
 

@@ -1,7 +1,7 @@
-import { agent } from '../../../ui/agent'
-import { attempt } from '../../../ui/attempt'
-import { ask } from '../../../ui/overlays/dialog'
-import { showToast } from '../../../ui/overlays/toast'
+import { agent } from '#src/ui/agent'
+import { attempt } from '#src/ui/attempt'
+import { ask } from '#src/ui/overlays/dialog'
+import { showToast } from '#src/ui/overlays/toast'
 
 const agrees = (title: string, note: string, yes: string) => ask({ title, note, yes, no: '取消', danger: true })
 

@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
-import { icon } from '../../../ui/icons/icon'
+import { icon } from '#src/ui/icons/icon'
 import { picturesOf } from '../../moments/moment-rules'
 import type { Moment, MomentComment } from '../../types'
 import { isOwnPicture, momentRelativeTime, pictureColumns, splitAtMentions } from '../moments/feed-rules'

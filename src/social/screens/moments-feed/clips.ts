@@ -1,5 +1,5 @@
-import { playAlone } from '../../../ui/one-sound'
-import { showToast } from '../../../ui/overlays/toast'
+import { playAlone } from '#src/ui/one-sound'
+import { showToast } from '#src/ui/overlays/toast'
 
 /** One voice at a time, known by the id of its moment or comment. */
 export const createClips = (draw: () => void) => {

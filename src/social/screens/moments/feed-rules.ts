@@ -1,5 +1,5 @@
-import { DAY_MS, HOUR_MS, MINUTE_MS } from '../../../runtime/basics/date-rules'
-import { clamp, numberOf, oneOf } from '../../../runtime/basics/value-rules'
+import { DAY_MS, HOUR_MS, MINUTE_MS } from '#src/runtime/basics/date-rules'
+import { clamp, numberOf, oneOf } from '#src/runtime/basics/value-rules'
 import { MODES } from '../../mode-rules'
 
 export const momentRelativeTime = (at: number, now: number): string => {

@@ -1,7 +1,7 @@
 import { html } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
-import { agent } from '../../../ui/agent'
-import { homeAvatarHtml, userPictureHtml } from '../../../ui/pictures/avatar'
+import { agent } from '#src/ui/agent'
+import { homeAvatarHtml, userPictureHtml } from '#src/ui/pictures/avatar'
 
 /** Names and faces as they are now; read once for a drawing. */
 export const readPeople = () => {

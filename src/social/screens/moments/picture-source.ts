@@ -1,5 +1,5 @@
 import { AsyncDirective, directive } from 'lit-html/async-directive.js'
-import { base64ToBytes } from '../../../runtime/storage/text-rules'
+import { base64ToBytes } from '#src/runtime/storage/text-rules'
 
 /** No drawings: under an address of ours, the scripts in one would run as ours if it were opened by itself. */
 const PHOTOGRAPH = /^data:(image\/(?:jpeg|png|webp))(?:;[^,]*)?;base64,/

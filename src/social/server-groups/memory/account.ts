@@ -1,4 +1,4 @@
-import type { Runtime } from '../../../runtime/runtime'
+import type { Runtime } from '#src/runtime/runtime'
 import { type GroupAccount, type GroupMemoryBinding, isOfAccount } from './scope-rules'
 
 export const currentAccount = async ({ socialApi }: Runtime): Promise<GroupAccount | null> =>

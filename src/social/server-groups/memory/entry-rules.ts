@@ -1,5 +1,5 @@
-import { DAY_MS } from '../../../runtime/basics/date-rules'
-import { clamp, numberOf } from '../../../runtime/basics/value-rules'
+import { DAY_MS } from '#src/runtime/basics/date-rules'
+import { clamp, numberOf } from '#src/runtime/basics/value-rules'
 import { takeWithin, weightedTokens } from './ingest-rules'
 import {
   GROUP_MEMORY_LIMITS,

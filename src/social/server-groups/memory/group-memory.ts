@@ -1,5 +1,5 @@
-import { listOf, textOf } from '../../../runtime/basics/value-rules'
-import type { Runtime } from '../../../runtime/runtime'
+import { listOf, textOf } from '#src/runtime/basics/value-rules'
+import type { Runtime } from '#src/runtime/runtime'
 import { readList, readMessage } from '../../server/reply-rules'
 import type { ServerMessage } from '../../types'
 import type { PrivateRecallAnnotation } from '../replies/privacy-rules'

@@ -1,5 +1,5 @@
-import { estimateContextTokens } from '../../../agent/history/token-rules'
-import { oneLine } from '../../../runtime/basics/text-rules'
+import { estimateContextTokens } from '#src/agent/history/token-rules'
+import { oneLine } from '#src/runtime/basics/text-rules'
 import { displayNameOf } from '../../server/reply-rules'
 import { bySeq, compareSeq, nextSeq } from '../../server/seq-rules'
 import type { ServerMessage } from '../../types'

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { DAY_MS } from '../../../runtime/basics/date-rules'
+import { DAY_MS } from '#src/runtime/basics/date-rules'
 import { buildGroupReplyContext, groupReplyContextCap } from '../replies/reply-context-rules'
 import { applyCompaction, buildCompactionJob, compactionTrigger, parseCompactionResult } from './compaction-rules'
 import { decayedStrength, recallGroupEntries, strengthenRecalled } from './entry-rules'

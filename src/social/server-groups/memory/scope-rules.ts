@@ -1,5 +1,5 @@
-import { djb2 } from '../../../runtime/basics/text-rules'
-import { listOf, numberOf, recordOf, textOf } from '../../../runtime/basics/value-rules'
+import { djb2 } from '#src/runtime/basics/text-rules'
+import { listOf, numberOf, recordOf, textOf } from '#src/runtime/basics/value-rules'
 import { compareSeq } from '../../server/seq-rules'
 
 /** The record of what one role remembers of one server group. It never leaves the phone. */

@@ -1,4 +1,4 @@
-import type { Runtime } from '../../../runtime/runtime'
+import type { Runtime } from '#src/runtime/runtime'
 import { bindingsOf, currentAccount } from '../memory/account'
 import type { TurnRefusal } from './turn-rules'
 

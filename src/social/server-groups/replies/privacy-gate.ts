@@ -1,4 +1,4 @@
-import { isSilence } from '../../../agent/model/silence-rules'
+import { isSilence } from '#src/agent/model/silence-rules'
 import type { GroupMemoryPolicy } from '../memory/scope-rules'
 import { buildSelfCheckPrompt, decideSelfCheck, parseSelfCheck } from './privacy-rules'
 

@@ -1,5 +1,5 @@
-import { extractJsonObject } from '../../../runtime/basics/loose-json-rules'
-import { listOf, oneOf, textOf } from '../../../runtime/basics/value-rules'
+import { extractJsonObject } from '#src/runtime/basics/loose-json-rules'
+import { listOf, oneOf, textOf } from '#src/runtime/basics/value-rules'
 import { djb2Hex } from '../memory/scope-rules'
 
 /** What of a role's private knowledge may come near a group, and how a draft is judged. */

@@ -1,5 +1,5 @@
-import { cutText, escapeMarkup, oneLine } from '../../../runtime/basics/text-rules'
-import { clamp } from '../../../runtime/basics/value-rules'
+import { cutText, escapeMarkup, oneLine } from '#src/runtime/basics/text-rules'
+import { clamp } from '#src/runtime/basics/value-rules'
 import { shrinkSummary } from '../memory/compaction-rules'
 import { recallGroupEntries } from '../memory/entry-rules'
 import { groupLine, rawWindow, weightedTokens } from '../memory/ingest-rules'

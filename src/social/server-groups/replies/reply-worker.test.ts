@@ -1,17 +1,13 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import { createTestRuntime } from '../../../../dev/phone/apps/test-runtime'
-import { eventually } from '../../../../dev/phone/eventually'
-import {
-  COMPANION_TOKEN,
-  type PracticeCompanionServer,
-  startCompanionServer,
-} from '../../../../dev/services/companion/server'
-import type { Question } from '../../../../dev/services/model/answer'
-import { playServerGroup } from '../../../../dev/services/model/play/people/server-groups'
-import { createMorvikAgent } from '../../../app/morvik-agent'
-import type { HttpFetch } from '../../../platform/phone'
-import { MINOR_RULE } from '../../../relations/minor-rules'
-import { SETTINGS_STORE_KEY } from '../../../runtime/records/records'
+import { createTestRuntime } from '#dev/phone/apps/test-runtime'
+import { eventually } from '#dev/phone/eventually'
+import { COMPANION_TOKEN, type PracticeCompanionServer, startCompanionServer } from '#dev/services/companion/server'
+import type { Question } from '#dev/services/model/answer'
+import { playServerGroup } from '#dev/services/model/play/people/server-groups'
+import { createMorvikAgent } from '#src/app/morvik-agent'
+import type { HttpFetch } from '#src/platform/phone'
+import { MINOR_RULE } from '#src/relations/minor-rules'
+import { SETTINGS_STORE_KEY } from '#src/runtime/records/records'
 import { createGroupMemoryMembers } from '../memory/group-memory'
 
 const SECRETS = { chat: '偷偷辞了职', memory: '欠着表哥三万', persona: '梧桐小区七栋', reviewed: '最怕打雷的夜里' }

@@ -1,4 +1,4 @@
-import { homeAvatarHtml, userFaceHtml } from '../../../ui/pictures/avatar'
+import { homeAvatarHtml, userFaceHtml } from '#src/ui/pictures/avatar'
 
 export interface TownPerson {
   id: string

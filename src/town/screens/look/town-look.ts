@@ -1,5 +1,5 @@
 import { html } from 'lit-html'
-import { addMarkup } from '../../../ui/late-screen'
+import { addMarkup } from '#src/ui/late-screen'
 import './town.css'
 import icons from './town-icons.svg?raw'
 

@@ -1,5 +1,5 @@
 import { html } from 'lit-html'
-import { icon } from '../../../ui/icons/icon'
+import { icon } from '#src/ui/icons/icon'
 import { faceOf, sign } from '../sheets/parts'
 import { onTheWay, placeNameOf, type Town, viewedName, viewedRole, whereIs } from '../sheets/town'
 

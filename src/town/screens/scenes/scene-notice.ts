@@ -1,6 +1,6 @@
 import { html, render } from 'lit-html'
-import { drawOnce, selectElement, writeClass } from '../../../ui/elements'
-import { onTalkChanged, userIsOnThePhone } from '../../../ui/talk-state'
+import { drawOnce, selectElement, writeClass } from '#src/ui/elements'
+import { onTalkChanged, userIsOnThePhone } from '#src/ui/talk-state'
 import type { CityScene, CitySnapshot, SceneMessage } from '../../types'
 import { faceHtml } from '../look/faces'
 import { personOf, placeOf } from './views'

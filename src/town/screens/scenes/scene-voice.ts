@@ -1,7 +1,7 @@
-import { findRole } from '../../../ui/agent'
-import { playAlone } from '../../../ui/one-sound'
-import { phone } from '../../../ui/phone'
-import { userIsOnThePhone } from '../../../ui/talk-state'
+import { findRole } from '#src/ui/agent'
+import { playAlone } from '#src/ui/one-sound'
+import { phone } from '#src/ui/phone'
+import { userIsOnThePhone } from '#src/ui/talk-state'
 import type { SceneMessage } from '../../types'
 
 const SPOKEN_LENGTH = 500

@@ -1,8 +1,8 @@
-import { agent } from '../../../ui/agent'
-import { attempt } from '../../../ui/attempt'
-import type { FeatureScreens } from '../../../ui/feature-screens'
-import { lateScreen } from '../../../ui/late-screen'
-import { isNativeApp } from '../../../ui/web-view/platform'
+import { agent } from '#src/ui/agent'
+import { attempt } from '#src/ui/attempt'
+import type { FeatureScreens } from '#src/ui/feature-screens'
+import { lateScreen } from '#src/ui/late-screen'
+import { isNativeApp } from '#src/ui/web-view/platform'
 import type { VemoCitySocial } from '../../types'
 
 declare global {

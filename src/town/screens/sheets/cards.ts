@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html'
-import { agent } from '../../../ui/agent'
-import { icon } from '../../../ui/icons/icon'
+import { agent } from '#src/ui/agent'
+import { icon } from '#src/ui/icons/icon'
 import { isPlaceUnlocked, sharedMemoryPlaces } from '../../places/place-rules'
 import { HIDDEN_PLACE_UNLOCKS } from '../../places/place-tables-rules'
 import type { CityInvitation, CityMemory } from '../../types'

@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html'
-import { agent } from '../../../ui/agent'
-import { icon } from '../../../ui/icons/icon'
+import { agent } from '#src/ui/agent'
+import { icon } from '#src/ui/icons/icon'
 import { townIcon } from '../look/town-look'
 import { invitationCardHtml } from './cards'
 import { growing } from './lists'

@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
-import { icon } from '../../../ui/icons/icon'
+import { icon } from '#src/ui/icons/icon'
 import { CITY_DISTRICTS } from '../../places/place-tables-rules'
 import type { CityVisit } from '../../types'
 import { memoryCardHtml } from './cards'

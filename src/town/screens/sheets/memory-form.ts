@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html'
-import { agent } from '../../../ui/agent'
-import { ask } from '../../../ui/overlays/dialog'
+import { agent } from '#src/ui/agent'
+import { ask } from '#src/ui/overlays/dialog'
 import { isPlaceUnlocked } from '../../places/place-rules'
 import type { CityMemory } from '../../types'
 import { formHtml } from './parts'

@@ -1,5 +1,5 @@
 import { html } from 'lit-html'
-import { pages } from '../../../ui/pages'
+import { pages } from '#src/ui/pages'
 import { CITY_DISTRICTS } from '../../places/place-tables-rules'
 import { townIcon } from '../look/town-look'
 import { unlockProgressHtml } from './cards'

@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html'
-import { icon } from '../../../ui/icons/icon'
-import type { IconName } from '../../../ui/icons/names'
+import { icon } from '#src/ui/icons/icon'
+import type { IconName } from '#src/ui/icons/names'
 import type { CityPlace } from '../../types'
 import { faceHtml } from '../look/faces'
 import { townIcon } from '../look/town-look'

@@ -1,5 +1,5 @@
-import { messageOf } from '../../../runtime/basics/value-rules'
-import { agent } from '../../../ui/agent'
+import { messageOf } from '#src/runtime/basics/value-rules'
+import { agent } from '#src/ui/agent'
 import type { CityInvitation, CitySnapshot } from '../../types'
 import { placeNameOf, type Town, viewedRole } from './town'
 

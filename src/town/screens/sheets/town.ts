@@ -1,4 +1,4 @@
-import { agent } from '../../../ui/agent'
+import { agent } from '#src/ui/agent'
 import type { CityInvitation, CityMemory, CityPlace, CityPosition, CitySnapshot } from '../../types'
 
 export interface Point {

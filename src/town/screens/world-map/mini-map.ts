@@ -1,5 +1,5 @@
 import { divIcon, type Map as LeafletMap, type LeafletMouseEvent, type Marker, marker, tileLayer } from 'leaflet'
-import { drawOnce, selectElement } from '../../../ui/elements'
+import { drawOnce, selectElement } from '#src/ui/elements'
 import { townIcon } from '../look/town-look'
 import { MAX_TILE_ZOOM, TILE_ADDRESS } from './map-services'
 import type { Position } from './place-search'

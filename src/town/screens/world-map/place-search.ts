@@ -1,4 +1,4 @@
-import { phone } from '../../../ui/phone'
+import { phone } from '#src/ui/phone'
 import type { PlaceCategory } from '../../types'
 import { NEARBY_ADDRESS, SEARCH_ADDRESS } from './map-services'
 

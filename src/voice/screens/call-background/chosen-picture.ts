@@ -1,7 +1,7 @@
-import { agent } from '../../../ui/agent'
-import { showToast } from '../../../ui/overlays/toast'
-import { loadImage } from '../../../ui/pictures/sample-grid'
-import { localStore } from '../../../ui/stored/local-store'
+import { agent } from '#src/ui/agent'
+import { showToast } from '#src/ui/overlays/toast'
+import { loadImage } from '#src/ui/pictures/sample-grid'
+import { localStore } from '#src/ui/stored/local-store'
 import { coveringPart, type Size } from '../../call-background/call-background-rules'
 import { keysOf, STORAGE_FULL } from './stored-background'
 

@@ -1,10 +1,10 @@
-import { pictureCss } from '../../../looks/backgrounds/custom-look-rules'
-import { BLACK, parseCssColor, type Rgb, WHITE } from '../../../looks/color-rules'
-import { groundUnder } from '../../../looks/sampled-grid-rules'
-import { selectElement, writeStyle } from '../../../ui/elements'
-import { sampleImageGrid } from '../../../ui/pictures/sample-grid'
-import { readCustomLook } from '../../../ui/stored/custom-look'
-import { isNativeApp } from '../../../ui/web-view/platform'
+import { pictureCss } from '#src/looks/backgrounds/custom-look-rules'
+import { BLACK, parseCssColor, type Rgb, WHITE } from '#src/looks/color-rules'
+import { groundUnder } from '#src/looks/sampled-grid-rules'
+import { selectElement, writeStyle } from '#src/ui/elements'
+import { sampleImageGrid } from '#src/ui/pictures/sample-grid'
+import { readCustomLook } from '#src/ui/stored/custom-look'
+import { isNativeApp } from '#src/ui/web-view/platform'
 import {
   CALL_GRADIENT,
   CALL_GREY,

@@ -1,6 +1,6 @@
-import { isRecord } from '../../../runtime/basics/value-rules'
-import { phone } from '../../../ui/phone'
-import { localStore, readStoredJson } from '../../../ui/stored/local-store'
+import { isRecord } from '#src/runtime/basics/value-rules'
+import { phone } from '#src/ui/phone'
+import { localStore, readStoredJson } from '#src/ui/stored/local-store'
 import { type CallBackgroundStyle, callBgKeys } from '../../call-background/call-background-rules'
 
 export const STORAGE_FULL = '保存失败，存储空间可能不足'

@@ -1,5 +1,5 @@
-import { clamp } from '../../../runtime/basics/value-rules'
-import { writeStyle } from '../../../ui/elements'
+import { clamp } from '#src/runtime/basics/value-rules'
+import { writeStyle } from '#src/ui/elements'
 
 const DRAG_FROM_PX = 8
 const EDGE_PX = 8

@@ -1,13 +1,13 @@
-import { numberOf, recordOf, textOf } from '../../../runtime/basics/value-rules'
-import { agent } from '../../../ui/agent'
-import { attempt } from '../../../ui/attempt'
-import { selectElement } from '../../../ui/elements'
-import type { FeatureScreens } from '../../../ui/feature-screens'
-import { lateScreen } from '../../../ui/late-screen'
-import { phone } from '../../../ui/phone'
-import { afterReady } from '../../../ui/ready'
-import { voiceIsBusy } from '../../../ui/talk-state'
-import { isIos, isNativeApp } from '../../../ui/web-view/platform'
+import { numberOf, recordOf, textOf } from '#src/runtime/basics/value-rules'
+import { agent } from '#src/ui/agent'
+import { attempt } from '#src/ui/attempt'
+import { selectElement } from '#src/ui/elements'
+import type { FeatureScreens } from '#src/ui/feature-screens'
+import { lateScreen } from '#src/ui/late-screen'
+import { phone } from '#src/ui/phone'
+import { afterReady } from '#src/ui/ready'
+import { voiceIsBusy } from '#src/ui/talk-state'
+import { isIos, isNativeApp } from '#src/ui/web-view/platform'
 
 declare global {
   interface Window {

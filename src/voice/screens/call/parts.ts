@@ -1,6 +1,6 @@
 import { html } from 'lit-html'
-import { agent } from '../../../ui/agent'
-import { icon } from '../../../ui/icons/icon'
+import { agent } from '#src/ui/agent'
+import { icon } from '#src/ui/icons/icon'
 import type { TalkLine } from '../../call/talk-rules'
 
 export type Talk = Awaited<ReturnType<typeof window.MorvikAgent.createTalk>>

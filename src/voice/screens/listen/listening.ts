@@ -1,8 +1,8 @@
 import { render } from 'lit-html'
-import { selectElement, writeText } from '../../../ui/elements'
-import { addMarkup } from '../../../ui/late-screen'
-import { askToLeave } from '../../../ui/overlays/form-overlay'
-import { hideOverlay, isOverlayShown, showOverlay } from '../../../ui/overlays/overlays'
+import { selectElement, writeText } from '#src/ui/elements'
+import { addMarkup } from '#src/ui/late-screen'
+import { askToLeave } from '#src/ui/overlays/form-overlay'
+import { hideOverlay, isOverlayShown, showOverlay } from '#src/ui/overlays/overlays'
 import markup from './listen.html?raw'
 import { createPlayer } from './player'
 

@@ -1,4 +1,4 @@
-import { playAlone } from '../../../ui/one-sound'
+import { playAlone } from '#src/ui/one-sound'
 import { parseLyrics } from '../../music/lyrics-rules'
 import type { ListenTrack } from '../../types'
 import { listTracks } from './song-library'

@@ -1,10 +1,10 @@
-import { agent } from '../../../ui/agent'
-import { attempt } from '../../../ui/attempt'
-import { selectElement } from '../../../ui/elements'
-import type { FeatureScreens } from '../../../ui/feature-screens'
-import { lateScreen } from '../../../ui/late-screen'
-import { dialogs } from '../../../ui/overlays/dialog'
-import { isIos } from '../../../ui/web-view/platform'
+import { agent } from '#src/ui/agent'
+import { attempt } from '#src/ui/attempt'
+import { selectElement } from '#src/ui/elements'
+import type { FeatureScreens } from '#src/ui/feature-screens'
+import { lateScreen } from '#src/ui/late-screen'
+import { dialogs } from '#src/ui/overlays/dialog'
+import { isIos } from '#src/ui/web-view/platform'
 import type { ListenTogether } from '../listen/listen-together'
 
 declare global {

@@ -1,5 +1,5 @@
-import { clamp } from '../../../runtime/basics/value-rules'
-import { writeClass, writeStyle } from '../../../ui/elements'
+import { clamp } from '#src/runtime/basics/value-rules'
+import { writeClass, writeStyle } from '#src/ui/elements'
 
 const BUTTON_PX = 72
 const PULL_PX = 1.3 * BUTTON_PX

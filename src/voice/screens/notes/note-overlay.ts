@@ -1,5 +1,5 @@
 import { html, render } from 'lit-html'
-import { selectElement, writeAttribute, writeClass } from '../../../ui/elements'
+import { selectElement, writeAttribute, writeClass } from '#src/ui/elements'
 import { formatPlayTime } from '../../music/song-card-rules'
 import { type NoteView, VOICE_NOTE_LIMITS } from './note-recorder'
 import './voice-note.css'

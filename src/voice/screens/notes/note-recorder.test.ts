@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { startWithRoles } from '../../../../dev/phone/apps/test-roles'
+import { startWithRoles } from '#dev/phone/apps/test-roles'
 import type { HeardVoice } from '../../notes/listen-rules'
 import type { RecordedVoiceNote } from '../../types'
 import { createVoiceNoteRecorder, type NoteView } from './note-recorder'

@@ -1,5 +1,5 @@
-import type { Phone } from '../../../platform/phone'
-import type { RecordedClip } from '../../../platform/plugins/voice/vemo-voice'
+import type { Phone } from '#src/platform/phone'
+import type { RecordedClip } from '#src/platform/plugins/voice/vemo-voice'
 import type { HeardVoice, VoiceClip } from '../../notes/listen-rules'
 import type { RecordedVoiceNote, VoiceNoteChat } from '../../types'
 import { isUnimplemented } from '../recognition/speech-input'

@@ -1,7 +1,7 @@
-import type { RecordedClip } from '../../../platform/plugins/voice/vemo-voice'
-import { lateScreen } from '../../../ui/late-screen'
-import { afterReady } from '../../../ui/ready'
-import { isNativeApp } from '../../../ui/web-view/platform'
+import type { RecordedClip } from '#src/platform/plugins/voice/vemo-voice'
+import { lateScreen } from '#src/ui/late-screen'
+import { afterReady } from '#src/ui/ready'
+import { isNativeApp } from '#src/ui/web-view/platform'
 
 interface VoiceNotes {
   /** Has the clip listened to, then sends it into the open chat. */

@@ -1,5 +1,5 @@
-import type { Clock } from '../../../platform/phone'
-import type { RecordedClip } from '../../../platform/plugins/voice/vemo-voice'
+import type { Clock } from '#src/platform/phone'
+import type { RecordedClip } from '#src/platform/plugins/voice/vemo-voice'
 import { bytesToBase64, downsampleTo16k, encodeWav } from '../../speech/pcm-rules'
 import { takeBlocks } from '../recognition/page-streaming'
 

@@ -1,4 +1,4 @@
-import type { Phone } from '../../../platform/phone'
+import type { Phone } from '#src/platform/phone'
 import type { DialogueLanguage, RecognitionHandle, RecognitionOptions } from '../../types'
 
 interface OpenRecognition extends RecognitionOptions {

@@ -1,4 +1,4 @@
-import type { VemoVoicePlugin } from '../../../platform/plugins/voice/vemo-voice'
+import type { VemoVoicePlugin } from '#src/platform/plugins/voice/vemo-voice'
 import type { DialogueLanguage, RecognitionHandle, StreamingRecognitionCallbacks } from '../../types'
 import { followUtterances, STREAMING_FAILED } from './utterances'
 

@@ -1,5 +1,5 @@
-import type { Phone } from '../../../platform/phone'
-import { textOf } from '../../../runtime/basics/value-rules'
+import type { Phone } from '#src/platform/phone'
+import { textOf } from '#src/runtime/basics/value-rules'
 import { pcm16Base64, resampleTo16k, SPEECH_RATE } from '../../speech/pcm-rules'
 import type { DialogueLanguage, RecognitionHandle, StreamingRecognitionCallbacks } from '../../types'
 import { sharedAudioContext } from '../speech/audio-context'

@@ -1,9 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { reachSpeechService } from '../../../../dev/phone/apps/test-speech'
-import { eventually } from '../../../../dev/phone/eventually'
-import { simulatePhone } from '../../../../dev/phone/simulate-phone'
-import { HEARD_WORDS } from '../../../../dev/services/speech'
-import type { PlatformName } from '../../../platform/phone'
+import { reachSpeechService } from '#dev/phone/apps/test-speech'
+import { eventually } from '#dev/phone/eventually'
+import { simulatePhone } from '#dev/phone/simulate-phone'
+import { HEARD_WORDS } from '#dev/services/speech'
+import type { PlatformName } from '#src/platform/phone'
 import { createSpeechInput } from './speech-input'
 
 afterEach(() => vi.unstubAllGlobals())

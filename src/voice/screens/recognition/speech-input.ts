@@ -1,4 +1,4 @@
-import type { Phone } from '../../../platform/phone'
+import type { Phone } from '#src/platform/phone'
 import { speechLang } from '../../speech/speech-text-rules'
 import type { DialogueLanguage, RecognitionHandle, SpeechInput } from '../../types'
 import { createNativeRecognition } from './native-recognition'

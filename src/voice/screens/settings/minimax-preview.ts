@@ -1,4 +1,4 @@
-import { phone } from '../../../ui/phone'
+import { phone } from '#src/ui/phone'
 import { MINIMAX_PREVIEW_LINE } from '../../speech/minimax-voice-rules'
 import { entered, minimaxAccount } from './service-fields'
 

@@ -1,9 +1,9 @@
 import { html, nothing, render } from 'lit-html'
-import { selectElement, writeText } from '../../../ui/elements'
-import { icon } from '../../../ui/icons/icon'
-import { addMarkup } from '../../../ui/late-screen'
-import { hideOverlay, showOverlay } from '../../../ui/overlays/overlays'
-import { phone } from '../../../ui/phone'
+import { selectElement, writeText } from '#src/ui/elements'
+import { icon } from '#src/ui/icons/icon'
+import { addMarkup } from '#src/ui/late-screen'
+import { hideOverlay, showOverlay } from '#src/ui/overlays/overlays'
+import { phone } from '#src/ui/phone'
 import {
   type MinimaxVoice,
   type MinimaxVoiceType,

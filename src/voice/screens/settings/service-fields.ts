@@ -1,8 +1,8 @@
-import type { MinimaxAccount } from '../../../platform/plugins/voice/vemo-voice'
-import { agent } from '../../../ui/agent'
-import { selectElement } from '../../../ui/elements'
-import { phone } from '../../../ui/phone'
-import { isAndroid } from '../../../ui/web-view/platform'
+import type { MinimaxAccount } from '#src/platform/plugins/voice/vemo-voice'
+import { agent } from '#src/ui/agent'
+import { selectElement } from '#src/ui/elements'
+import { phone } from '#src/ui/phone'
+import { isAndroid } from '#src/ui/web-view/platform'
 import { type CloudSource, SERVICE_NAMES } from '../../types'
 import {
   hasVoicePlugin,

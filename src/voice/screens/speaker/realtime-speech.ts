@@ -1,4 +1,4 @@
-import type { VemoVoicePlugin } from '../../../platform/plugins/voice/vemo-voice'
+import type { VemoVoicePlugin } from '#src/platform/plugins/voice/vemo-voice'
 import { decodePcm16 } from '../../speech/pcm-rules'
 import { createEnglishCut, speechTextFor } from '../../speech/speech-text-rules'
 import type { DialogueLanguage, SpeechQueue } from '../../types'

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { WebSocket } from 'ws'
-import { reachSpeechService } from '../../../../dev/phone/apps/test-speech'
-import { eventually } from '../../../../dev/phone/eventually'
-import { simulatePhone } from '../../../../dev/phone/simulate-phone'
-import type { PlatformName } from '../../../platform/phone'
+import { reachSpeechService } from '#dev/phone/apps/test-speech'
+import { eventually } from '#dev/phone/eventually'
+import { simulatePhone } from '#dev/phone/simulate-phone'
+import type { PlatformName } from '#src/platform/phone'
 import type { SpeechQueueOptions, SpeechSource } from '../../types'
 import { createSpeechOutput } from './speech-output'
 

@@ -1,5 +1,5 @@
-import { EMPTY_REPLY } from '../../../agent/types'
-import type { Phone } from '../../../platform/phone'
+import { EMPTY_REPLY } from '#src/agent/types'
+import type { Phone } from '#src/platform/phone'
 import { speechTextFor } from '../../speech/speech-text-rules'
 import type { DialogueLanguage, RoleVoice, SpeechOutput, SpeechQueue, SpeechSource } from '../../types'
 import { SERVICE_NAMES } from '../../types'

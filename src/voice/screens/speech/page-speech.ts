@@ -1,4 +1,4 @@
-import { phone } from '../../../ui/phone'
+import { phone } from '#src/ui/phone'
 import type { SpeechInput, SpeechOutput } from '../../types'
 import { createSpeechInput } from '../recognition/speech-input'
 import { createSpeechOutput } from '../speaker/speech-output'

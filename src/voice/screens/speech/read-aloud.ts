@@ -1,5 +1,5 @@
-import { lateScreen } from '../../../ui/late-screen'
-import { userIsOnThePhone } from '../../../ui/talk-state'
+import { lateScreen } from '#src/ui/late-screen'
+import { userIsOnThePhone } from '#src/ui/talk-state'
 import type { ReplyReader } from '../../types'
 import { speechSettings } from './speech-settings'
 

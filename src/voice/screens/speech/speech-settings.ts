@@ -1,7 +1,7 @@
-import type { ElevenLabsConfig, MinimaxConfig, MinimaxRegion } from '../../../platform/plugins/voice/vemo-voice'
-import { agent, findRole } from '../../../ui/agent'
-import { phone } from '../../../ui/phone'
-import { localStore } from '../../../ui/stored/local-store'
+import type { ElevenLabsConfig, MinimaxConfig, MinimaxRegion } from '#src/platform/plugins/voice/vemo-voice'
+import { agent, findRole } from '#src/ui/agent'
+import { phone } from '#src/ui/phone'
+import { localStore } from '#src/ui/stored/local-store'
 import type { DialogueLanguage, RoleVoice, SpeechSource } from '../../types'
 
 /** How this device reads aloud, and what the plugin has told of its services. It never tells a key. */

@@ -1,4 +1,4 @@
-import { phone } from '../../../ui/phone'
+import { phone } from '#src/ui/phone'
 import type { CloudSource } from '../../types'
 import { pushVoiceIds, roleVoice, speechSettings } from './speech-settings'
 

@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit-html'
-import { icon } from '../../../ui/icons/icon'
+import { icon } from '#src/ui/icons/icon'
 import type { WidgetKind, WidgetSize } from '../../types'
 import { WIDGET_KINDS } from '../../widget-rules'
 

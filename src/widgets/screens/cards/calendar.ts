@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit-html'
-import { clockText, monthDayOf, WEEKDAYS, weekdayOf } from '../../../runtime/basics/date-rules'
+import { clockText, monthDayOf, WEEKDAYS, weekdayOf } from '#src/runtime/basics/date-rules'
 import type { WidgetData, WidgetSize } from '../../types'
 import {
   isShort,

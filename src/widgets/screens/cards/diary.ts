@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit-html'
-import { localToday } from '../../../runtime/basics/date-rules'
+import { localToday } from '#src/runtime/basics/date-rules'
 import type { WidgetData, WidgetSize } from '../../types'
 import {
   emptyCard,

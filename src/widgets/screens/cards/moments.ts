@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit-html'
-import { chatTimeLabel } from '../../../shell/home-chat-rules'
+import { chatTimeLabel } from '#src/shell/home-chat-rules'
 import type { WidgetData, WidgetSize } from '../../types'
 import {
   emptyCard,

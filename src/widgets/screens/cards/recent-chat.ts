@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html'
-import { chatTimeLabel } from '../../../shell/home-chat-rules'
-import { groupAvatarHtml, homeAvatarHtml } from '../../../ui/pictures/avatar'
+import { chatTimeLabel } from '#src/shell/home-chat-rules'
+import { groupAvatarHtml, homeAvatarHtml } from '#src/ui/pictures/avatar'
 import type { RecentChatEntry, WidgetBind, WidgetData, WidgetSize } from '../../types'
 import { emptyCard, isShort, meta, textLine, trail, widgetHeader, widgetLabelRow } from './blocks'
 

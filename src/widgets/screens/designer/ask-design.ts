@@ -1,4 +1,4 @@
-import { agent } from '../../../ui/agent'
+import { agent } from '#src/ui/agent'
 import { colorName } from '../../design/color-name-rules'
 import { buildDesignPrompt } from '../../design/design-prompt-rules'
 import {

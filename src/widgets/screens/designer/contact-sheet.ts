@@ -1,6 +1,6 @@
-import { type Rgb, rgbToHex } from '../../../looks/color-rules'
-import { cellColors, coverFit } from '../../../looks/sampled-grid-rules'
-import { gridOf } from '../../../ui/pictures/sample-grid'
+import { type Rgb, rgbToHex } from '#src/looks/color-rules'
+import { cellColors, coverFit } from '#src/looks/sampled-grid-rules'
+import { gridOf } from '#src/ui/pictures/sample-grid'
 import { decodePicture } from '../media/media-store'
 
 const COLUMNS = 4

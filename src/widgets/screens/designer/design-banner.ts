@@ -1,8 +1,8 @@
 import { html, nothing, render } from 'lit-html'
-import { findRole } from '../../../ui/agent'
-import { writeAttribute } from '../../../ui/elements'
-import { icon } from '../../../ui/icons/icon'
-import { homeAvatarHtml } from '../../../ui/pictures/avatar'
+import { findRole } from '#src/ui/agent'
+import { writeAttribute } from '#src/ui/elements'
+import { icon } from '#src/ui/icons/icon'
+import { homeAvatarHtml } from '#src/ui/pictures/avatar'
 import './design-banner.css'
 
 export interface DesignOffer {

@@ -1,5 +1,5 @@
-import { agent } from '../../../ui/agent'
-import type { VemoThemeBg } from '../../../ui/pictures/theme-bg'
+import { agent } from '#src/ui/agent'
+import type { VemoThemeBg } from '#src/ui/pictures/theme-bg'
 import { DEFAULT_BG, type HomeBgPage } from '../../design/home-marker-rules'
 import type { HomeDesignRequest, ScopeTicket } from '../../types'
 import type { EarWidgetHost } from '../host/host-types'

@@ -1,5 +1,5 @@
-import { agent } from '../../../ui/agent'
-import { phone } from '../../../ui/phone'
+import { agent } from '#src/ui/agent'
+import { phone } from '#src/ui/phone'
 import type { DesignImage } from '../../types'
 import type { WidgetMediaStore } from '../host/host-types'
 

@@ -1,4 +1,4 @@
-import { themeOf } from '../../../looks/theme-rules'
+import { themeOf } from '#src/looks/theme-rules'
 import { describeWidgets } from '../../design/home-description-rules'
 import { HOME_PAGE_NAMES, type HomeBgPage } from '../../design/home-marker-rules'
 import type { EarWidgetHost } from '../host/host-types'

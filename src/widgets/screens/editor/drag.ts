@@ -1,4 +1,4 @@
-import { writeStyle } from '../../../ui/elements'
+import { writeStyle } from '#src/ui/elements'
 import { dropIndex } from '../../grid-rules'
 import { moveWidget } from '../../layout-rules'
 import { glideFrom, placesOf } from '../glide'

@@ -1,5 +1,5 @@
 import { html } from 'lit-html'
-import { icon } from '../../../ui/icons/icon'
+import { icon } from '#src/ui/icons/icon'
 import { addWidget, newWidgetId } from '../../layout-rules'
 import type { EarWidget, WidgetGroup, WidgetKind, WidgetSize } from '../../types'
 import { MAX_WIDGETS, WIDGET_GROUPS, WIDGET_KINDS } from '../../widget-rules'

@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit-html'
-import { takeChosenFile } from '../../../ui/controls/files'
+import { takeChosenFile } from '#src/ui/controls/files'
 import { CENTRED } from '../../crop-rules'
 import { widgetPixelSize } from '../../grid-rules'
 import { bindWidget, removeWidget, resizeWidget, setWidgetMedia } from '../../layout-rules'

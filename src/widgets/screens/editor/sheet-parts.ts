@@ -1,5 +1,5 @@
 import { html } from 'lit-html'
-import { icon } from '../../../ui/icons/icon'
+import { icon } from '#src/ui/icons/icon'
 import type { WidgetSize } from '../../types'
 import { WIDGET_SIZES } from '../../widget-rules'
 

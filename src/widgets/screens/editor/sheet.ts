@@ -1,5 +1,5 @@
 import { html, render } from 'lit-html'
-import { hideOverlay, isOverlayShown, showOverlay } from '../../../ui/overlays/overlays'
+import { hideOverlay, isOverlayShown, showOverlay } from '#src/ui/overlays/overlays'
 
 const ID = 'ew-sheet'
 const SWIPE_PX = 40

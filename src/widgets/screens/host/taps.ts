@@ -1,6 +1,6 @@
-import { attempt } from '../../../ui/attempt'
-import { homeCells } from '../../../ui/feature-screens'
-import { pages } from '../../../ui/pages'
+import { attempt } from '#src/ui/attempt'
+import { homeCells } from '#src/ui/feature-screens'
+import { pages } from '#src/ui/pages'
 import type { WidgetKind } from '../../types'
 import { isWidgetKind } from '../../widget-rules'
 

@@ -1,5 +1,5 @@
-import type { UnreadSummary } from '../../../chat/message-count-rules'
-import { afterReady } from '../../../ui/ready'
+import type { UnreadSummary } from '#src/chat/message-count-rules'
+import { afterReady } from '#src/ui/ready'
 import type { WidgetData } from '../../types'
 import { createWidgetLoaders, type LoadedKind } from './loaders'
 

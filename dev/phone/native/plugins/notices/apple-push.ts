@@ -1,5 +1,5 @@
-import { type ApplePush, BACKEND_ADDRESS } from '../../../../services/ios/backend'
-import { RELAY_ADDRESS } from '../../../../services/ios/relay'
+import { type ApplePush, BACKEND_ADDRESS } from '#dev/services/ios/backend'
+import { RELAY_ADDRESS } from '#dev/services/ios/relay'
 import type { NotificationTray } from '../../notification-tray'
 import type { System } from '../../system'
 

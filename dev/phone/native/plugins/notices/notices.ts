@@ -1,5 +1,5 @@
-import type { VemoNotifyPlugin } from '../../../../../src/platform/plugins/notices/vemo-notify'
-import type { VemoNotifyIOSPlugin } from '../../../../../src/platform/plugins/notices/vemo-notify-ios'
+import type { VemoNotifyPlugin } from '#src/platform/plugins/notices/vemo-notify'
+import type { VemoNotifyIOSPlugin } from '#src/platform/plugins/notices/vemo-notify-ios'
 import { type Device, remembered } from '../../device'
 import { type NotificationTray, nextDaily, type TrayEntry } from '../../notification-tray'
 import type { NativePlugin } from '../../plugin'

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
-import type { VemoPushPlugin } from '../../../../../src/platform/plugins/notices/vemo-push'
-import { COMPANION_ADDRESS } from '../../../../services/companion/server'
+import { COMPANION_ADDRESS } from '#dev/services/companion/server'
+import type { VemoPushPlugin } from '#src/platform/plugins/notices/vemo-push'
 import type { Device } from '../../device'
 import type { NotificationTray } from '../../notification-tray'
 import type { NativePlugin } from '../../plugin'

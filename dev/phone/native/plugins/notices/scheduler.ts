@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto'
+import { askForUnpromptedText } from '#dev/services/model/play/people/unprompted-text'
 import type {
   NativeProactiveEvent,
   ProactiveProfile,
   VemoProactivePlugin,
-} from '../../../../../src/platform/plugins/notices/vemo-proactive'
-import { inQuietHours } from '../../../../../src/presence/sleep-rules'
-import { askForUnpromptedText } from '../../../../services/model/play/people/unprompted-text'
+} from '#src/platform/plugins/notices/vemo-proactive'
+import { inQuietHours } from '#src/presence/sleep-rules'
 import { type Device, remembered } from '../../device'
 import type { NotificationTray } from '../../notification-tray'
 import type { NativePlugin } from '../../plugin'

@@ -1,5 +1,5 @@
-import type { VemoVoicePlugin } from '../../../../../src/platform/plugins/voice/vemo-voice'
-import { SECONDS_PER_CHARACTER } from '../../../../services/hum'
+import { SECONDS_PER_CHARACTER } from '#dev/services/hum'
+import type { VemoVoicePlugin } from '#src/platform/plugins/voice/vemo-voice'
 import { type NativePlugin, refuse } from '../../plugin'
 import type { System } from '../../system'
 import { clipOf } from './speaker'

@@ -1,5 +1,5 @@
-import { bytesToBase64, encodeWav } from '../../../../../src/voice/speech/pcm-rules'
-import { hum, SECONDS_PER_CHARACTER } from '../../../../services/hum'
+import { hum, SECONDS_PER_CHARACTER } from '#dev/services/hum'
+import { bytesToBase64, encodeWav } from '#src/voice/speech/pcm-rules'
 import type { System } from '../../system'
 
 export interface Speech {

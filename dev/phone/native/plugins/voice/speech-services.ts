@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import type { VemoVoicePlugin } from '../../../../../src/platform/plugins/voice/vemo-voice'
+import type { VemoVoicePlugin } from '#src/platform/plugins/voice/vemo-voice'
 import { type Device, remembered } from '../../device'
 import { type NativePlugin, refuse } from '../../plugin'
 import { clipOf, type Speaker } from './speaker'

@@ -1,4 +1,4 @@
-import type { DayMoments } from '../../../../../src/life/days/texts/moment-rules'
+import type { DayMoments } from '#src/life/days/texts/moment-rules'
 import type { Answer, Question } from '../../answer'
 
 /** A role looks back on its day, and shapes its life when it is asked to. */

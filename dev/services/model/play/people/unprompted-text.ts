@@ -1,5 +1,5 @@
-import type { HttpFetch } from '../../../../../src/platform/phone'
-import type { ProactiveProfile } from '../../../../../src/platform/plugins/notices/vemo-proactive'
+import type { HttpFetch } from '#src/platform/phone'
+import type { ProactiveProfile } from '#src/platform/plugins/notices/vemo-proactive'
 
 const INSTRUCTION = '（这是一条系统事件，不是用户说的话：对方有一阵没来了。请主动开口，发一条简短的消息。）'
 

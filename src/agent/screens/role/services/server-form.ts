@@ -1,9 +1,9 @@
-import { isHttps } from '../../../../presence/server/server-rules'
-import { bareAddress } from '../../../../runtime/basics/text-rules'
-import type { Settings } from '../../../../runtime/types'
-import { agent } from '../../../../ui/agent'
-import { selectElement, writeAttribute, writeText } from '../../../../ui/elements'
-import { isIos, isNativeApp } from '../../../../ui/web-view/platform'
+import { isHttps } from '#src/presence/server/server-rules'
+import { bareAddress } from '#src/runtime/basics/text-rules'
+import type { Settings } from '#src/runtime/types'
+import { agent } from '#src/ui/agent'
+import { selectElement, writeAttribute, writeText } from '#src/ui/elements'
+import { isIos, isNativeApp } from '#src/ui/web-view/platform'
 import { createServerPushForm, type ServerPushForm } from './server-push-form'
 
 type Servers = Pick<Settings, 'continuousRuntime'> & ReturnType<ServerPushForm['read']>

@@ -1,11 +1,11 @@
-import { SERVER_PUSHES, serverAddress } from '../../../../presence/server/server-rules'
-import { wakeDailyLimit } from '../../../../presence/server/wake-rules'
-import type { Settings, SettingsPatch } from '../../../../runtime/types'
-import { agent } from '../../../../ui/agent'
-import { selectElement, writeAttribute, writeText } from '../../../../ui/elements'
-import { ask } from '../../../../ui/overlays/dialog'
-import { showToast } from '../../../../ui/overlays/toast'
-import { isAndroid } from '../../../../ui/web-view/platform'
+import { SERVER_PUSHES, serverAddress } from '#src/presence/server/server-rules'
+import { wakeDailyLimit } from '#src/presence/server/wake-rules'
+import type { Settings, SettingsPatch } from '#src/runtime/types'
+import { agent } from '#src/ui/agent'
+import { selectElement, writeAttribute, writeText } from '#src/ui/elements'
+import { ask } from '#src/ui/overlays/dialog'
+import { showToast } from '#src/ui/overlays/toast'
+import { isAndroid } from '#src/ui/web-view/platform'
 
 export interface ServerPushForm {
   fill(settings: Settings): void

@@ -1,8 +1,8 @@
-import type { AffectionateActionName } from '../../../../agent/types'
-import { agent } from '../../../../ui/agent'
-import { selectElement, writeAttribute, writeStyle, writeText } from '../../../../ui/elements'
-import { afterReady } from '../../../../ui/ready'
-import { localStore, storeIfRoom } from '../../../../ui/stored/local-store'
+import type { AffectionateActionName } from '#src/agent/types'
+import { agent } from '#src/ui/agent'
+import { selectElement, writeAttribute, writeStyle, writeText } from '#src/ui/elements'
+import { afterReady } from '#src/ui/ready'
+import { localStore, storeIfRoom } from '#src/ui/stored/local-store'
 import { scheduleComposerClearance } from '../composer'
 import { sendMessage } from '../send-message'
 

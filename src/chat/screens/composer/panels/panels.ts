@@ -1,5 +1,5 @@
-import { layOnTop } from '../../../../ui/back'
-import { selectElement, writeAttribute } from '../../../../ui/elements'
+import { layOnTop } from '#src/ui/back'
+import { selectElement, writeAttribute } from '#src/ui/elements'
 
 type Panel = 'plus-panel' | 'emoji-panel'
 

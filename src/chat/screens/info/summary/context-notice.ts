@@ -1,5 +1,5 @@
-import { agent } from '../../../../ui/agent'
-import { selectElement, writeAttribute, writeText } from '../../../../ui/elements'
+import { agent } from '#src/ui/agent'
+import { selectElement, writeAttribute, writeText } from '#src/ui/elements'
 import { chatState } from '../../chat-state'
 
 const notice = (): HTMLElement => selectElement('#android-context-notice')!

@@ -1,7 +1,7 @@
 import { html } from 'lit-html'
-import type { SummaryChoice, SummaryChoiceRequest } from '../../../../agent/types'
-import { selectElement } from '../../../../ui/elements'
-import { showPassingOverlay } from '../../../../ui/overlays/passing-overlay'
+import type { SummaryChoice, SummaryChoiceRequest } from '#src/agent/types'
+import { selectElement } from '#src/ui/elements'
+import { showPassingOverlay } from '#src/ui/overlays/passing-overlay'
 import { chatState } from '../../chat-state'
 
 const CHECK_MS = 200

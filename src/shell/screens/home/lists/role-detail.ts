@@ -1,9 +1,9 @@
 import { render } from 'lit-html'
-import type { RoleProfile, Settings } from '../../../../runtime/types'
-import { agent } from '../../../../ui/agent'
-import { bindSwitch } from '../../../../ui/controls/switch'
-import { selectElement, writeClass, writeText } from '../../../../ui/elements'
-import { DEFAULT_AVATAR, homeAvatarHtml } from '../../../../ui/pictures/avatar'
+import type { RoleProfile, Settings } from '#src/runtime/types'
+import { agent } from '#src/ui/agent'
+import { bindSwitch } from '#src/ui/controls/switch'
+import { selectElement, writeClass, writeText } from '#src/ui/elements'
+import { DEFAULT_AVATAR, homeAvatarHtml } from '#src/ui/pictures/avatar'
 
 const relationOf = ({ relationships }: Settings, name: string): string =>
   relationships.find(({ left, right }) => left === name || right === name)?.type ?? '未设置'

@@ -1,5 +1,5 @@
-import type { UnreadSummary } from '../../../../chat/message-count-rules'
-import { writeAttribute, writeClass, writeText } from '../../../../ui/elements'
+import type { UnreadSummary } from '#src/chat/message-count-rules'
+import { writeAttribute, writeClass, writeText } from '#src/ui/elements'
 
 /** Nothing, a dot for one, else the number. */
 const setBadge = (badge: Element | null, count = 0): void => {

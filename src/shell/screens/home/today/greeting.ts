@@ -1,7 +1,7 @@
 import { render } from 'lit-html'
-import { agent } from '../../../../ui/agent'
-import { selectElement, writeText } from '../../../../ui/elements'
-import { userPictureHtml } from '../../../../ui/pictures/avatar'
+import { agent } from '#src/ui/agent'
+import { selectElement, writeText } from '#src/ui/elements'
+import { userPictureHtml } from '#src/ui/pictures/avatar'
 
 const greetingOf = (hour: number): string =>
   hour < 6 ? '夜深了' : hour < 12 ? '早上好' : hour < 18 ? '下午好' : '晚上好'

@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html'
-import { agent } from '../../../../ui/agent'
-import { isIos } from '../../../../ui/web-view/platform'
+import { agent } from '#src/ui/agent'
+import { isIos } from '#src/ui/web-view/platform'
 import { homeOfRole, residenceOf, USER_HOME } from '../../../places/place-rules'
 import { RESIDENCE_KINDS } from '../../../places/place-tables-rules'
 import { faceOf, formHtml, note } from '../parts'

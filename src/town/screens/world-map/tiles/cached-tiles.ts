@@ -1,6 +1,6 @@
 import { type Coords, type DoneCallback, type TileLayer, type TileLayerOptions, tileLayer } from 'leaflet'
-import { phone } from '../../../../ui/phone'
-import { isNativeApp } from '../../../../ui/web-view/platform'
+import { phone } from '#src/ui/phone'
+import { isNativeApp } from '#src/ui/web-view/platform'
 import { createTileStore } from './tile-store'
 
 /** A tile layer that works without a network where the person has been before; a browser keeps tiles by itself. */

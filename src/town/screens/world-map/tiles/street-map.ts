@@ -1,5 +1,5 @@
 import { type Map as LeafletMap, type MapOptions, map, type TileLayer } from 'leaflet'
-import { writeAttribute } from '../../../../ui/elements'
+import { writeAttribute } from '#src/ui/elements'
 import 'leaflet/dist/leaflet.css'
 
 /** How often tiles that did not come are asked for again. */

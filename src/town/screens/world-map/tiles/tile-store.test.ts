@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { simulatePhone } from '../../../../../dev/phone/simulate-phone'
+import { simulatePhone } from '#dev/phone/simulate-phone'
 import { createTileStore } from './tile-store'
 
 const fileOf = (tile: string) => `data:image/png;base64,${btoa(tile)}`

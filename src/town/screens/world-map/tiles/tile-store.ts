@@ -1,6 +1,6 @@
-import { DATA_FOLDER } from '../../../../platform/folders'
-import type { Phone } from '../../../../platform/phone'
-import { bytesToBase64 } from '../../../../voice/speech/pcm-rules'
+import { DATA_FOLDER } from '#src/platform/folders'
+import type { Phone } from '#src/platform/phone'
+import { bytesToBase64 } from '#src/voice/speech/pcm-rules'
 
 const FOLDER = 'vemo-map-tiles'
 const WRITES_AT_ONCE = 4
