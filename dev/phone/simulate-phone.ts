@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
-import type { GeoFix, HttpFetch, Phone, PlatformName } from '#src/platform/phone'
+import type { GeoFix, HttpFetch, Phone, PhoneEvents, PlatformName } from '#src/platform/phone'
 import type { PhonePlugins } from '#src/platform/plugins/index'
+import type { AppEvents } from '#src/runtime/events/types'
 import { type Device, temporaryFolder } from './native/device'
 import { type Native, startNative } from './native/native'
 import { fileOnDevice } from './native/plugins/filesystem'
@@ -19,7 +20,7 @@ export interface Answers {
   speech: boolean
 }
 
-export interface SimulatedPhone extends Phone {
+export interface SimulatedPhone extends Phone<AppEvents> {
   readonly native: Native
   readonly answers: Answers
   /** Texts of the dialogs shown, in their order. */
@@ -115,6 +116,7 @@ const startPhone = (device: Device, clock: TestClock, given: SimulatedPhoneOptio
       all.delete(listener)
     }
   }
+  const events: PhoneEvents<Record<string, unknown>> = { emit, on }
   // The page's own changes; a blank keeps them apart from the app's events.
   const onPage = (change: string) => (listener: () => void) => {
     on(`page ${change}`, listener)
@@ -170,7 +172,7 @@ const startPhone = (device: Device, clock: TestClock, given: SimulatedPhoneOptio
     fetch: device.platform === 'web' ? http : wholeBodies(http),
     pageFetch: (url, init) =>
       url.startsWith(servedFiles) ? whileRunning(async () => readServedFile(url)) : http(url, init),
-    events: { emit, on },
+    events,
     page: {
       alone: () => Promise.resolve(),
       hidden: () => page.hidden,

@@ -54,6 +54,7 @@ import { createPhoneRecords } from '#src/role-phone/records/phone-records'
 import { createHeartTraces } from '#src/role-phone/traces/heart-traces'
 import { createWallet } from '#src/role-phone/wallet/wallet'
 import { createControllers } from '#src/runtime/controllers'
+import type { AppEvents } from '#src/runtime/events/types'
 import { createNewId } from '#src/runtime/ids'
 import { createLocalRouter } from '#src/runtime/local-router'
 import { createMessages } from '#src/runtime/records/messages'
@@ -166,7 +167,7 @@ const factories: { [Name in keyof Services]: (rt: Runtime) => Services[Name] } =
  * Makes every service. Until all are made, touching one throws: that keeps the order of this list free.
  * Tests may hand in services of their own.
  */
-export const createRuntime = (phone: Phone, replacements: Partial<Services> = {}): Runtime => {
+export const createRuntime = (phone: Phone<AppEvents>, replacements: Partial<Services> = {}): Runtime => {
   const rt = { phone } as Runtime
   const names = Object.keys(factories) as (keyof Services)[]
   for (const name of names) {

@@ -50,12 +50,6 @@ export interface StickerTarget {
   date?: string
 }
 
-/** The detail of `vemo-journal-art-changed`. */
-export interface JournalArtChange {
-  owner: string
-  key: JournalPageKey
-}
-
 /** The shared book and the calendar are those of the active role: for another one they fail. */
 export interface VemoJournal {
   open(book: JournalBook, owner?: string): Promise<void>

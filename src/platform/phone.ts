@@ -47,10 +47,14 @@ export interface GeoFix {
   at: number
 }
 
-/** Events of the page's window. Features announce changes here; the names are part of the app's contract. */
-export interface PhoneEvents {
-  emit(name: string, detail?: unknown): void
-  on(name: string, listener: (detail: unknown) => void): () => void
+/** Events of the page's window: `Events` gives each name its detail. */
+export interface PhoneEvents<Events> {
+  emit<Name extends keyof Events & string>(
+    name: Name,
+    ...detail: undefined extends Events[Name] ? [detail?: Events[Name]] : [detail: Events[Name]]
+  ): void
+  /** The answer ends it. */
+  on<Name extends keyof Events & string>(name: Name, listener: (detail: Events[Name]) => void): () => void
 }
 
 /** The page as the runtime sees it: shown or hidden, on its way out, online or not. */
@@ -91,8 +95,11 @@ export interface ImageSizeLimit {
   square?: 'middle' | { x: number; y: number; side: number }
 }
 
-/** All that the runtime half takes from the phone and the page. `platform/page/` and `dev/phone/` carry it out. */
-export interface Phone {
+/**
+ * All that the runtime half takes from the phone and the page. `platform/page/` and `dev/phone/` carry it out.
+ * Whoever sends or hears events asks for a `Phone<AppEvents>`.
+ */
+export interface Phone<Events = object> {
   readonly platform: PlatformName
   readonly plugins: PhonePlugins
   hasPlugin(name: keyof PhonePlugins): boolean
@@ -112,7 +119,7 @@ export interface Phone {
   readonly fetch: HttpFetch
   /** The web view's own client: it streams, and keeps cross-origin rules. */
   readonly pageFetch: HttpFetch
-  readonly events: PhoneEvents
+  readonly events: PhoneEvents<Events>
   readonly page: PageLife
   readonly dialogs: Dialogs
   /** Fails with an error that carries `code` 1 (refused), 2 (unavailable) or 3 (too late). */

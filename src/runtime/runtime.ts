@@ -66,6 +66,7 @@ import type { GroupReplyWorker } from '#src/social/server-groups/replies/reply-w
 import type { Town } from '#src/town/town'
 import type { HomeDesigns } from '#src/widgets/design/home-designs'
 import type { Controllers } from './controllers'
+import type { AppEvents } from './events/types'
 import type { Joins } from './joins'
 import type { Request } from './local-router'
 import type { Messages } from './records/messages'
@@ -82,7 +83,7 @@ import type { ChatMedia } from './storage/media/chat-media'
  * operations, never while it is being made; so services may need one another in any direction.
  */
 export interface Runtime {
-  phone: Phone
+  phone: Phone<AppEvents>
   joins: Joins
   /** The time in base 36 and six random characters. */
   newId: () => string

@@ -176,8 +176,7 @@ test('the user decides, and nobody asks twice', async () => {
   expect(await turn(), 'nobody there to ask').toEqual(asItIs())
 
   const questions: SummaryChoiceRequest[] = []
-  phone.events.on('vemo-android-summary-choice', (detail) => {
-    const question = detail as SummaryChoiceRequest
+  phone.events.on('vemo-android-summary-choice', (question) => {
     question.handled = true
     questions.push(question)
   })

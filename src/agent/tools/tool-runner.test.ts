@@ -37,7 +37,7 @@ const openTools = (run: (name: string, input: ToolInput, context: ToolContext) =
     rt.joins.tools.unshift({ ...tool(name), run: async (input, to) => run(name, input, to) })
   }
   rt.joins.toolRan.push(({ name }, { ok, error }) => log.push(`${name} ${ok}${error ? ` ${error}` : ''}`))
-  for (const event of ['start', 'end']) phone.events.on(`morvik-tool-${event}`, () => log.push(event))
+  for (const event of ['start', 'end'] as const) phone.events.on(`morvik-tool-${event}`, () => log.push(event))
   return { rt, settings, answers, log }
 }
 

@@ -1,4 +1,5 @@
 import type { BranchPoint, ChatMessage, Conversation } from '#src/agent/types'
+import type { AppEvents } from '#src/runtime/events/types'
 import { agent } from '#src/ui/agent'
 import { selectElement, writeText } from '#src/ui/elements'
 import { callLocalApi } from '#src/ui/local-api'
@@ -6,6 +7,7 @@ import { askToLeave } from '#src/ui/overlays/form-overlay'
 import { placesLoseWords } from '#src/ui/overlays/overlays'
 import { showToast } from '#src/ui/overlays/toast'
 import { pages } from '#src/ui/pages'
+import { phone } from '#src/ui/phone'
 import { markConversationRead } from '#src/ui/stored/read-marks'
 import type { History } from '../history/history-view-rules'
 import { refreshIMsgBlackContactCard } from './black-theme/contact-card'
@@ -209,23 +211,17 @@ const loadEarlier = async (): Promise<void> => {
   keepShownAsWindow()
 }
 
-interface NotificationTap {
-  conversationId?: string
-  kind?: string
-}
-
 /** A notification was tapped. Calls ring elsewhere. */
-const openNotified = async (event: Event): Promise<void> => {
-  const { conversationId, kind } = (event as CustomEvent<NotificationTap>).detail
+const openNotified = async ({ conversationId, kind }: AppEvents['morvik-open-conversation']): Promise<void> => {
   if (!conversationId || kind === 'call') return
   if (!placesLoseWords() || (await askToLeave())) await openConversation(conversationId)
 }
 
 export const startConversation = (): void => {
   selectElement('#chat-load-earlier')!.addEventListener('click', () => void loadEarlier())
-  window.addEventListener('morvik-open-conversation', openNotified)
-  window.addEventListener('morvik-wallet-changed', () => void reloadOpenConversation())
-  window.addEventListener('morvik-profile-changed', () => {
+  phone().events.on('morvik-open-conversation', openNotified)
+  phone().events.on('morvik-wallet-changed', () => void reloadOpenConversation())
+  phone().events.on('morvik-profile-changed', () => {
     if (!loading) leaveConversation()
   })
 }

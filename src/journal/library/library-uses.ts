@@ -12,14 +12,7 @@ import {
   normalizeStickerPlacement,
   STICKER_TYPES,
 } from '../art/sticker-rules'
-import type {
-  JournalArt,
-  JournalArtChange,
-  JournalAsset,
-  JournalSticker,
-  LibraryJournalTarget,
-  StickerOrder,
-} from '../types'
+import type { JournalArt, JournalAsset, JournalSticker, LibraryJournalTarget, StickerOrder } from '../types'
 
 const BACKGROUND_SIZE = { maxSide: 1280, quality: 0.82, keepSmall: true }
 
@@ -132,6 +125,6 @@ export const addLibraryJournalSticker = async (rt: Runtime, roleId: string, orde
   // A role that was deleted meanwhile must not get its journal back.
   rt.roles.requireRole(owner)
   await rt.journalArt.updateJournalArt(owner, (art) => withSticker(art, key, sticker, photo))
-  rt.phone.events.emit('vemo-journal-art-changed', { owner, key } satisfies JournalArtChange)
+  rt.phone.events.emit('vemo-journal-art-changed', { owner, key })
   return { ok: true, stickerId: sticker.id, pageKey: key, message: '贴纸已保存到手帐，用户可以继续移动、缩放或删除' }
 }

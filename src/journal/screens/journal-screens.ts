@@ -1,6 +1,7 @@
 import type { FeatureScreens } from '#src/ui/feature-screens'
 import { lateScreen } from '#src/ui/late-screen'
 import { pages } from '#src/ui/pages'
+import { phone } from '#src/ui/phone'
 import { afterReady } from '#src/ui/ready'
 import { isNativeApp } from '#src/ui/web-view/platform'
 import type { JournalBook, StickerTarget } from '../types'
@@ -10,15 +11,13 @@ import { loadComingEvents } from './coming-events'
 const startJournal = (): void => {
   afterReady(() => {
     void showAnniversaryBanner()
-    window.addEventListener('morvik-profile-changed', showAnniversaryBanner)
+    phone().events.on('morvik-profile-changed', showAnniversaryBanner)
     // The app may have lain in the background over midnight.
     document.addEventListener('visibilitychange', showAnniversaryBanner)
   })
   if (!isNativeApp()) return
   window.VemoJournal = { open: pages.openJournal, openTarget: pages.openJournalTarget }
-  window.addEventListener('vemo-role-deleted', async (event) =>
-    (await import('./drafts')).forgetDrafts((event as CustomEvent<{ roleId: string }>).detail.roleId),
-  )
+  phone().events.on('vemo-role-deleted', async ({ roleId }) => (await import('./drafts')).forgetDrafts(roleId))
 }
 
 export const createJournalScreens = () => {

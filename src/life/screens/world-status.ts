@@ -1,5 +1,6 @@
 import { agent } from '#src/ui/agent'
 import { selectElement, writeAttribute, writeClass, writeText } from '#src/ui/elements'
+import { phone } from '#src/ui/phone'
 import { afterReady } from '#src/ui/ready'
 
 /** Whether roles live a life of their own, on the home. */
@@ -27,7 +28,7 @@ export const startWorldStatus = (): void =>
       renderChatSparkStatus()
     }
     show()
-    for (const change of ['morvik-settings-changed', 'morvik-profile-changed', 'morvik-chat-spark-changed']) {
-      window.addEventListener(change, show)
+    for (const change of ['morvik-settings-changed', 'morvik-profile-changed', 'morvik-chat-spark-changed'] as const) {
+      phone().events.on(change, show)
     }
   })

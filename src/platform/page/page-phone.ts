@@ -27,7 +27,9 @@ const clock: Clock = {
   },
 }
 
-const events: PhoneEvents = {
+type AnyEvents = Record<string, unknown>
+
+const events: PhoneEvents<AnyEvents> = {
   emit: (name, detail) => {
     window.dispatchEvent(new CustomEvent(name, { detail }))
   },
@@ -69,7 +71,7 @@ const download = (name: string, pieces: string[]): void => {
 }
 
 /** The phone as a web view or a browser gives it. */
-export const createPagePhone = ({ onWaiting, dialogs }: PagePhoneOptions): Phone => ({
+export const createPagePhone = ({ onWaiting, dialogs }: PagePhoneOptions): Phone<AnyEvents> => ({
   platform: Capacitor.getPlatform() as PlatformName,
   plugins: createPlugins(),
   hasPlugin: (name) => Capacitor.isPluginAvailable(name),

@@ -40,7 +40,7 @@ test('a notification of a chat that was deleted leads to the newest one, and of 
   const { rt, phone, chat } = await startWithRoles({ platform: 'ios' })
   await chat('lin')
   const opened: unknown[] = []
-  phone.events.on('morvik-open-conversation', (detail) => opened.push((detail as typeof request).conversationId))
+  phone.events.on('morvik-open-conversation', ({ conversationId }) => opened.push(conversationId))
   const notified = async () => {
     await phone.finish(rt.notifications.scheduleLocalNotification({ ...request, at: phone.clock.now() + 1000 }))
     await phone.advance(1000)

@@ -1,8 +1,10 @@
+import type { AppEvents } from '#src/runtime/events/types'
 import { agent } from '#src/ui/agent'
 import { attempt } from '#src/ui/attempt'
 import type { FeatureScreens } from '#src/ui/feature-screens'
 import { lateScreen } from '#src/ui/late-screen'
 import { pages } from '#src/ui/pages'
+import { phone } from '#src/ui/phone'
 import { localStore } from '#src/ui/stored/local-store'
 import { isNativeApp } from '#src/ui/web-view/platform'
 import { BALANCE_CHANGED } from '../wallet/wallet-rules'
@@ -20,8 +22,7 @@ declare global {
   }
 }
 
-const forgetDeletedRole = (event: Event) => {
-  const { roleId } = (event as CustomEvent<{ roleId: string }>).detail
+const forgetDeletedRole = ({ roleId }: AppEvents['vemo-role-deleted']) => {
   localStore.removeItem(displayCardKey(roleId))
   localStore.removeItem(cardAlphaKey(roleId))
   if (!isNativeApp()) return
@@ -50,8 +51,8 @@ export const createRolePhoneScreens = () => {
       peekRolePhone: (roleId) => attempt(async () => (await phonePage()).peek(roleId), '偷看失败'),
     },
     start() {
-      window.addEventListener('vemo-role-deleted', forgetDeletedRole)
-      window.addEventListener(BALANCE_CHANGED, () => pages.refreshSettingsHub())
+      phone().events.on('vemo-role-deleted', forgetDeletedRole)
+      phone().events.on(BALANCE_CHANGED, () => pages.refreshSettingsHub())
       if (!isNativeApp()) return
       window.VemoPhoneMemos = {
         async open(roleId) {

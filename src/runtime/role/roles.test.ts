@@ -2,14 +2,14 @@ import { expect, test, vi } from 'vitest'
 import { createTestRuntime } from '#dev/phone/apps/test-runtime'
 import { createRuntime } from '#src/app/create-runtime'
 import { DB_STORE_KEY, SETTINGS_STORE_KEY } from '../records/records'
-import type { AgentDb, Settings } from '../types'
+import type { AgentDb } from '../types'
 import { canRoleAct } from './role-rules'
 
 const openApp = async (settings: object | string, data: object = {}) => {
   const { rt, phone } = createTestRuntime({ stored: { [SETTINGS_STORE_KEY]: settings, [DB_STORE_KEY]: data } })
   await rt.startUp.ready()
   const announced: string[] = []
-  phone.events.on('morvik-profile-changed', (detail) => announced.push((detail as Settings).activeProfileId))
+  phone.events.on('morvik-profile-changed', (detail) => announced.push(detail.activeProfileId))
   const told: string[] = []
   rt.controllers.registerAppLockController({
     setForegroundCharacter: async (roleId: string) => told.push(roleId),

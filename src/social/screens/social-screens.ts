@@ -3,6 +3,7 @@ import { attempt } from '#src/ui/attempt'
 import type { FeatureScreens } from '#src/ui/feature-screens'
 import { lateScreen } from '#src/ui/late-screen'
 import { pages } from '#src/ui/pages'
+import { phone } from '#src/ui/phone'
 import { isAndroid } from '#src/ui/web-view/platform'
 import { startBlockReactionToast } from './block-reaction-toast'
 import type { PanelSelection } from './group-memory/panel-content'
@@ -34,11 +35,11 @@ export const createSocialScreens = () => {
     },
     start() {
       startBlockReactionToast()
-      window.addEventListener('morvik-moments-changed', () => pages.refreshUnreadBadges())
+      phone().events.on('morvik-moments-changed', () => pages.refreshUnreadBadges())
       startGroupList()
       if (!isAndroid()) return
-      window.addEventListener('vemo-open-group-memory', (event) =>
-        attempt(() => openGroupMemory((event as CustomEvent<PanelSelection>).detail), '暂时打不开'),
+      phone().events.on('vemo-open-group-memory', (selection) =>
+        attempt(() => openGroupMemory(selection), '暂时打不开'),
       )
     },
   } satisfies FeatureScreens

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import type { Phone } from '#src/platform/phone'
+import { simulatePhone } from '#dev/phone/simulate-phone'
 import type { PlatformName } from '#src/platform/types'
 import { phone, setPhone } from '../phone'
 import {
@@ -20,12 +20,11 @@ const pageOn = (platform: PlatformName, stored: Record<string, string> = {}) => 
     setItem: (key: string, value: string) => Object.assign(stored, { [key]: value }),
     removeItem: (key: string) => delete stored[key],
   }
-  const page = new EventTarget()
   const heard: boolean[] = []
-  page.addEventListener(FLORAL_HOME_CHANGED, (event) => heard.push((event as CustomEvent).detail.active))
-  setPhone({ platform } as Phone)
+  const simulated = simulatePhone({ platform })
+  simulated.events.on(FLORAL_HOME_CHANGED, ({ active }) => heard.push(active))
+  setPhone(simulated)
   vi.stubGlobal('localStorage', storage)
-  vi.stubGlobal('window', page)
   return { storage, stored, heard }
 }
 

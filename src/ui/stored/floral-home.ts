@@ -36,7 +36,7 @@ const setterFor =
     if (phone().platform !== platform) return false
     if (active) localStorage.setItem(floralHomeKey(), 'floral')
     else localStorage.removeItem(floralHomeKey())
-    window.dispatchEvent(new CustomEvent(FLORAL_HOME_CHANGED, { detail: { active, epoch: ++switches } }))
+    phone().events.emit(FLORAL_HOME_CHANGED, { active, epoch: ++switches })
     return true
   }
 

@@ -52,7 +52,7 @@ export const installRenderCells = (): void => {
     draw()
   }
 
-  window.addEventListener('vemo-android-effects-changed', draw)
+  phone().events.on('vemo-android-effects-changed', draw)
   draw()
   phone()
     .plugins.VemoRender.getState()

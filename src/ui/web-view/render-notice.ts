@@ -3,7 +3,7 @@ import { selectElement } from '../elements'
 import { phone } from '../phone'
 import { switchReducedEffects } from './render'
 
-const recoverPage = () => window.dispatchEvent(new Event('vemo-android-page-recover'))
+const recoverPage = () => phone().events.emit('vemo-android-page-recover')
 
 /** A way on after an error of the page. It stands beside the body, whatever has become of that. */
 export const showRenderNotice = (): void => {

@@ -15,7 +15,7 @@ export const reducedEffectsActive = (): boolean => isAndroid() && window.__vemoR
 export const applyReducedEffects = (on: boolean): void => {
   window.__vemoReducedEffects = on
   writeClass(document.documentElement, 'vemo-reduced-effects', on)
-  window.dispatchEvent(new Event('vemo-android-effects-changed'))
+  phone().events.emit('vemo-android-effects-changed')
 }
 
 /** For this start and the next ones. Fails when the phone cannot keep it; then nothing changes. */

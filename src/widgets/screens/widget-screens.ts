@@ -1,5 +1,6 @@
 import type { UnreadSummary } from '#src/chat/message-count-rules'
 import type { FeatureScreens } from '#src/ui/feature-screens'
+import { phone } from '#src/ui/phone'
 import { afterReady, dressBeforeShown } from '#src/ui/ready'
 import { isIos } from '#src/ui/web-view/platform'
 import type { LoadedKind } from './host/loaders'
@@ -39,7 +40,7 @@ export const createWidgetScreens = () => {
       document.addEventListener('visibilitychange', () => {
         if (!document.hidden) afterReady(() => host?.refresh())
       })
-      window.addEventListener('morvik-moments-changed', () => void host?.refresh('moments'))
+      phone().events.on('morvik-moments-changed', () => void host?.refresh('moments'))
     },
   } satisfies FeatureScreens
 }

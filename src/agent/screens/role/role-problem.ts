@@ -1,5 +1,6 @@
 import { html, render } from 'lit-html'
 import { selectElement } from '#src/ui/elements'
+import { phone } from '#src/ui/phone'
 
 const webView = (): string =>
   (/Chrome\/[\d.]+/.exec(navigator.userAgent) ?? /Version\/[\d.]+/.exec(navigator.userAgent))?.[0] ?? 'WebView未知'
@@ -11,7 +12,7 @@ export const showRoleProblem = (message: string, error: Error): void => {
   panel.className = 'notice'
   panel.setAttribute('role', 'alert')
   const goHome = () => {
-    window.dispatchEvent(new Event('vemo-android-role-recover'))
+    phone().events.emit('vemo-android-role-recover')
     panel.remove()
   }
   const kind = error.name.replace(/[^a-z]/gi, '').slice(0, 40)

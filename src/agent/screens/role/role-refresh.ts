@@ -1,4 +1,5 @@
 import { pages } from '#src/ui/pages'
+import { phone } from '#src/ui/phone'
 import { afterReady } from '#src/ui/ready'
 import { isAndroid } from '#src/ui/web-view/platform'
 import { showRoleProblem } from './role-problem'
@@ -11,7 +12,7 @@ export const refreshRole = (): void => {
 
 export const startRoleRefresh = (): void => {
   afterReady(pages.refreshRoleHeader)
-  window.addEventListener('morvik-settings-changed', () => {
+  phone().events.on('morvik-settings-changed', () => {
     try {
       refreshRole()
     } catch (error) {

@@ -1,3 +1,4 @@
+import { phone } from '#src/ui/phone'
 import { showRoleProblem } from './role-problem'
 
 const NOT_SAVED = '暂时无法确认角色已保存。输入内容已保留，请重试；不要卸载或清除数据。'
@@ -23,7 +24,7 @@ export const guardedRoleSave = async ({ button, save, refresh, close }: RoleSave
     saved = true
     refresh()
     close()
-    window.dispatchEvent(new Event('vemo-android-role-saved'))
+    phone().events.emit('vemo-android-role-saved')
   } catch (error) {
     console.error('[role-config]', error)
     showRoleProblem(saved ? NOT_SHOWN : NOT_SAVED, error as Error)

@@ -1,5 +1,6 @@
 import { agent } from '#src/ui/agent'
 import { selectElement, writeAttribute, writeText } from '#src/ui/elements'
+import { phone } from '#src/ui/phone'
 import { DEFAULT_AVATAR } from '#src/ui/pictures/avatar'
 
 declare global {
@@ -21,7 +22,7 @@ export const refreshIMsgBlackContactCard = (): void => {
 
 export const startContactCard = (): void => {
   window.refreshIMsgBlackContactCard = refreshIMsgBlackContactCard
-  window.addEventListener('morvik-settings-changed', refreshIMsgBlackContactCard)
+  phone().events.on('morvik-settings-changed', refreshIMsgBlackContactCard)
   setInterval(() => {
     if (document.body.dataset.theme === 'imsgblack') refreshIMsgBlackContactCard()
   }, REFRESH_MS)

@@ -1,5 +1,6 @@
 import { agent } from '#src/ui/agent'
 import { selectElement, writeAttribute } from '#src/ui/elements'
+import { phone } from '#src/ui/phone'
 import { afterReady } from '#src/ui/ready'
 import { continueFromChip } from '../actions/reply-versions'
 
@@ -10,6 +11,6 @@ const syncContinueChip = (): void => setContinueChipVisible(agent().getSettings(
 
 export const startContinueChip = (): void => {
   selectElement('#continue-chip-btn')!.addEventListener('click', continueFromChip)
-  window.addEventListener('morvik-profile-changed', syncContinueChip)
+  phone().events.on('morvik-profile-changed', syncContinueChip)
   afterReady(syncContinueChip)
 }

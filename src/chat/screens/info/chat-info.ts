@@ -6,6 +6,7 @@ import { selectElement, writeText } from '#src/ui/elements'
 import { icon } from '#src/ui/icons/icon'
 import { addMarkup } from '#src/ui/late-screen'
 import { hideOverlay, isOverlayShown, showOverlay } from '#src/ui/overlays/overlays'
+import { phone } from '#src/ui/phone'
 import { homeAvatarHtml } from '#src/ui/pictures/avatar'
 import { isAndroid, isIos } from '#src/ui/web-view/platform'
 import { setContinueChipVisible } from '../composer/continue-chip'
@@ -97,8 +98,8 @@ export const createChatInfo = () => {
   }
   const summaryRows = createSummaryRows(redraw)
 
-  window.addEventListener('morvik-settings-changed', redraw)
-  window.addEventListener('morvik-profile-changed', () => hideOverlay(CHAT_INFO))
+  phone().events.on('morvik-settings-changed', redraw)
+  phone().events.on('morvik-profile-changed', () => hideOverlay(CHAT_INFO))
 
   return () => {
     summaryRows.forgetStatus()

@@ -9,6 +9,7 @@ import { callLocalApi } from '#src/ui/local-api'
 import { dialogs } from '#src/ui/overlays/dialog'
 import { hideForNewRole, showOverlay } from '#src/ui/overlays/overlays'
 import { pages } from '#src/ui/pages'
+import { phone } from '#src/ui/phone'
 import type { DatedAnniversary } from '../../anniversary-rules'
 import { fieldsOf, fillFields } from '../forms'
 import { loadAnniversaries, showAnniversaryBanner } from './anniversaries'
@@ -67,7 +68,7 @@ export const createAnniversarySheet = (): (() => Promise<void>) => {
     add.disabled = false
   })
 
-  window.addEventListener('morvik-profile-changed', () => hideForNewRole(SHEET))
+  phone().events.on('morvik-profile-changed', () => hideForNewRole(SHEET))
 
   return async () => {
     characterId = agent().getSettings().activeProfileId

@@ -5,12 +5,13 @@ import { selectElement, writeAttribute, writeStyle } from '#src/ui/elements'
 import { addMarkup } from '#src/ui/late-screen'
 import { hideOverlay, setOverlayTheme, showOverlay } from '#src/ui/overlays/overlays'
 import { pages } from '#src/ui/pages'
+import { phone } from '#src/ui/phone'
 import { isFloralHomeOn } from '#src/ui/stored/floral-home'
 import { toLocalDate } from '#src/ui/text/dates'
 import { isAndroid } from '#src/ui/web-view/platform'
 import { emptyJournalArt } from '../../art/sticker-rules'
 import type { JournalReadingPage } from '../../book/reading-rules'
-import type { JournalArtChange, JournalBook, StickerTarget } from '../../types'
+import type { JournalBook, StickerTarget } from '../../types'
 import { finishDecorating, startDecorating } from '../stickers/decorating'
 import {
   type Book,
@@ -146,10 +147,10 @@ export const createJournal = () => {
     }
   }
 
-  window.addEventListener('morvik-profile-changed', close)
-  window.addEventListener('vemo-journal-art-changed', async (event) => {
+  phone().events.on('morvik-profile-changed', close)
+  phone().events.on('vemo-journal-art-changed', async ({ owner }) => {
     const book = shown
-    if (book?.owner !== (event as CustomEvent<JournalArtChange>).detail.owner) return
+    if (book?.owner !== owner) return
     try {
       const art = await agent().readJournalArt(book.owner)
       // A commit that is under way brings the whole record with it.
@@ -161,7 +162,7 @@ export const createJournal = () => {
   })
   window.addEventListener('resize', followResize)
   const endTurning = () => shown?.turning?.cancel()
-  window.addEventListener('vemo-android-effects-changed', endTurning)
+  phone().events.on('vemo-android-effects-changed', endTurning)
   document.addEventListener('visibilitychange', () => {
     endTurning()
     // An app in the background may be ended at any time.

@@ -5,6 +5,7 @@ import { isNearEnd, selectElement, writeAttribute } from '#src/ui/elements'
 import { icon } from '#src/ui/icons/icon'
 import { addMarkup } from '#src/ui/late-screen'
 import { hideForNewRole, hideOverlay, showOverlay } from '#src/ui/overlays/overlays'
+import { phone } from '#src/ui/phone'
 import type { VemoImageLibrary } from '../../types'
 import markup from './library.html?raw'
 import { listHtml } from './list'
@@ -93,7 +94,7 @@ export const createLibrary = (): VemoImageLibrary['open'] => {
     shown.paint()
     void findAddresses(shown)
   })
-  window.addEventListener('morvik-profile-changed', () => hideForNewRole(ID))
+  phone().events.on('morvik-profile-changed', () => hideForNewRole(ID))
 
   return async ({ characterId, pick } = {}) => {
     await agent().ready

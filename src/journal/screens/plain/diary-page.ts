@@ -11,6 +11,7 @@ import { ask, dialogs } from '#src/ui/overlays/dialog'
 import { askToLeave } from '#src/ui/overlays/form-overlay'
 import { hideForNewRole, hideOverlay, showOverlay } from '#src/ui/overlays/overlays'
 import { pages } from '#src/ui/pages'
+import { phone } from '#src/ui/phone'
 import { toLocalDate } from '#src/ui/text/dates'
 import { isNativeApp } from '#src/ui/web-view/platform'
 import { fieldsOf, fillFields } from '../forms'
@@ -149,7 +150,7 @@ export const createDiaryPage = (): (() => Promise<void>) => {
     fill()
     hideOverlay(PAGE)
   })
-  if (isNativeApp()) window.addEventListener('morvik-profile-changed', () => hideForNewRole(PAGE))
+  if (isNativeApp()) phone().events.on('morvik-profile-changed', () => hideForNewRole(PAGE))
   window.addEventListener('beforeunload', (event) => {
     if (hasUnsavedWords()) event.preventDefault()
   })

@@ -6,6 +6,7 @@ import { selectElement } from '#src/ui/elements'
 import { icon } from '#src/ui/icons/icon'
 import { hideOverlay, isOverlayShown, onOverlaysChanged } from '#src/ui/overlays/overlays'
 import { pages } from '#src/ui/pages'
+import { phone } from '#src/ui/phone'
 import { isNativeApp } from '#src/ui/web-view/platform'
 import { reflectionWords, timelineStatus } from '../../pages/archive-rules'
 import type { WorldTimeline } from '../../types'
@@ -178,15 +179,14 @@ export const createArchivePage = () => {
     )
   }
 
-  window.addEventListener('vemo-android-life-changed', draw)
+  phone().events.on('vemo-android-life-changed', draw)
   // The settings may have lain above it, and begun a day.
   onOverlaysChanged(draw)
-  window.addEventListener('morvik-world-reflection-changed', (event) => {
-    const { characterId, localDate } = (event as CustomEvent<{ characterId: string; localDate: string }>).detail
+  phone().events.on('morvik-world-reflection-changed', ({ characterId, localDate }) => {
     if (characterId === agent().getSettings().activeProfileId && localDate === date) say('')
   })
 
-  window.addEventListener('morvik-profile-changed', () => hideOverlay(page.id))
+  phone().events.on('morvik-profile-changed', () => hideOverlay(page.id))
 
   return {
     draw,

@@ -5,6 +5,7 @@ import { selectElement } from '#src/ui/elements'
 import { askToLeave } from '#src/ui/overlays/form-overlay'
 import { hideForNewRole, hideOverlay, isOverlayShown } from '#src/ui/overlays/overlays'
 import { pages } from '#src/ui/pages'
+import { phone } from '#src/ui/phone'
 import { isAndroid, isNativeApp } from '#src/ui/web-view/platform'
 import { normalizeClockText } from '../../pages/archive-rules'
 import type { WorldProfile, WorldSettings } from '../../types'
@@ -139,8 +140,8 @@ export const createSettingsPage = (saved: () => void) => {
     if (await askToLeave()) hideOverlay(ID)
   })
   // The role has changed its own plans; what the user is writing stays.
-  window.addEventListener('vemo-android-life-changed', () => isOverlayShown(ID) && !isChanged() && fill())
-  window.addEventListener('morvik-profile-changed', () => hideForNewRole(ID))
+  phone().events.on('vemo-android-life-changed', () => isOverlayShown(ID) && !isChanged() && fill())
+  phone().events.on('morvik-profile-changed', () => hideForNewRole(ID))
 
   return {
     draw,

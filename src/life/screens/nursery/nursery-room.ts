@@ -4,6 +4,7 @@ import { agent } from '#src/ui/agent'
 import { writeAttribute } from '#src/ui/elements'
 import { icon } from '#src/ui/icons/icon'
 import { hideForNewRole, setOverlayBarInk } from '#src/ui/overlays/overlays'
+import { phone } from '#src/ui/phone'
 import { newBirthChoice } from '../baby/birth-choice'
 import { babyCell, cellStyle } from '../baby/sprites'
 import { createSpace, spaceHotspots } from '../space/room-space'
@@ -75,7 +76,7 @@ const renderNursery = (visit: NurseryVisit, status: TemplateResult) => {
 export const createNurseryRoom = (id: string) => {
   const space = createSpace(id, '宝宝的房间')
   setOverlayBarInk(space.host, 'dark')
-  window.addEventListener('morvik-profile-changed', () => hideForNewRole(id))
+  phone().events.on('morvik-profile-changed', () => hideForNewRole(id))
 
   return {
     async open() {

@@ -4,6 +4,7 @@ import { agent, findRole } from '#src/ui/agent'
 import { writeAttribute } from '#src/ui/elements'
 import { icon } from '#src/ui/icons/icon'
 import { hideForNewRole, setOverlayBarInk } from '#src/ui/overlays/overlays'
+import { phone } from '#src/ui/phone'
 import { entryAt, lifeEntryPlace, lifeEntryTitle } from '../../pages/journal-rules'
 import { zonedDateParts } from '../../zone-rules'
 import { createSpace, spaceHotspots } from '../space/room-space'
@@ -74,8 +75,8 @@ const sceneHtml = (visit: RoomVisit, status: TemplateResult) => {
 
 export const createLifeRoom = (id: string) => {
   const space = createSpace(id, '角色的房间')
-  window.addEventListener('morvik-profile-changed', () => hideForNewRole(id))
-  window.addEventListener('vemo-android-life-changed', space.draw)
+  phone().events.on('morvik-profile-changed', () => hideForNewRole(id))
+  phone().events.on('vemo-android-life-changed', space.draw)
   // The app may have lain in the background until the evening.
   document.addEventListener('visibilitychange', space.draw)
 

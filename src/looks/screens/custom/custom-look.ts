@@ -71,9 +71,9 @@ const forgetLooksOf = (roleId: string): void => {
 }
 
 export const startCustomLook = (): void => {
-  for (const name of ['morvik-profile-changed', 'vemo-android-library-background'])
-    window.addEventListener(name, applyCustomLook)
-  window.addEventListener('vemo-role-deleted', (event) => forgetLooksOf((event as CustomEvent).detail.roleId))
+  for (const name of ['morvik-profile-changed', 'vemo-android-library-background'] as const)
+    phone().events.on(name, applyCustomLook)
+  phone().events.on('vemo-role-deleted', ({ roleId }) => forgetLooksOf(roleId))
   afterReady(() => {
     migrateCustomLook()
     applyCustomLook()

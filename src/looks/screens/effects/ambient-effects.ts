@@ -1,5 +1,6 @@
 import { html, render } from 'lit-html'
 import { selectElement, writeClass } from '#src/ui/elements'
+import { phone } from '#src/ui/phone'
 import { localStore, storeIfRoom } from '#src/ui/stored/local-store'
 import { isAndroid } from '#src/ui/web-view/platform'
 import { reducedEffectsActive } from '#src/ui/web-view/render'
@@ -88,7 +89,7 @@ export const createAmbientEffects = (): AmbientEffects => {
     )
 
   window.addEventListener('resize', seedFxParticles)
-  window.addEventListener('vemo-android-effects-changed', follow)
+  phone().events.on('vemo-android-effects-changed', follow)
   document.addEventListener('visibilitychange', follow)
 
   return {

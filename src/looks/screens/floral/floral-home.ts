@@ -5,6 +5,7 @@ import { drawOnce, selectElement } from '#src/ui/elements'
 import { icon } from '#src/ui/icons/icon'
 import type { IconName } from '#src/ui/icons/names'
 import { pages } from '#src/ui/pages'
+import { phone } from '#src/ui/phone'
 import { closeFloralRecents } from './chats'
 import { type PaperView, paperPage } from './paper-pages'
 import { FLORAL_PAGES, type FloralPage, floralArt } from './parts'
@@ -79,19 +80,18 @@ export const showFloralHome = (): FloralHome => {
     draw()
   }
 
-  const listeners: [EventTarget, string, () => void][] = [
-    [window, 'morvik-profile-changed', followRecords],
-    [window, 'morvik-settings-changed', followRecords],
-    [document, 'visibilitychange', draw],
-  ]
-  for (const [target, name, listener] of listeners) target.addEventListener(name, listener)
+  const ends = (['morvik-profile-changed', 'morvik-settings-changed'] as const).map((name) =>
+    phone().events.on(name, followRecords),
+  )
+  document.addEventListener('visibilitychange', draw)
   draw()
   pages.refreshUnreadBadges()
 
   return {
     draw,
     remove() {
-      for (const [target, name, listener] of listeners) target.removeEventListener(name, listener)
+      for (const end of ends) end()
+      document.removeEventListener('visibilitychange', draw)
       clearTimeout(midnight)
       closeFloralRecents()
       photos.dispose()

@@ -1,5 +1,7 @@
+import type { AppEvents } from '#src/runtime/events/types'
 import { attempt } from '#src/ui/attempt'
 import { lateScreen } from '#src/ui/late-screen'
+import { phone } from '#src/ui/phone'
 import { afterReady, dressBeforeShown } from '#src/ui/ready'
 import {
   FLORAL_HOME_CHANGED,
@@ -37,8 +39,7 @@ const syncFloralHome = async (): Promise<void> => {
 
 export const refreshFloralHome = (): void => shown?.draw()
 
-const forgetPhotos = (event: Event): void => {
-  const { roleId } = (event as CustomEvent<{ roleId: string }>).detail
+const forgetPhotos = ({ roleId }: AppEvents['vemo-role-deleted']): void => {
   import('./photo-store')
     .then(({ forgetFloralPhotos }) => forgetFloralPhotos(roleId))
     .catch((error) => console.warn('[floral-photos]', error))
@@ -58,8 +59,8 @@ export const startFloralSwitch = (switched: () => void): void => {
     switched()
     void dress()
   }
-  window.addEventListener(FLORAL_HOME_CHANGED, follow)
+  phone().events.on(FLORAL_HOME_CHANGED, follow)
   window.addEventListener('storage', ({ key }) => key === floralHomeKey() && follow())
-  window.addEventListener('vemo-role-deleted', forgetPhotos)
+  phone().events.on('vemo-role-deleted', forgetPhotos)
   dressBeforeShown(dress(), '[floral-home]')
 }

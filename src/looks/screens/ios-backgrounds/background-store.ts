@@ -1,5 +1,6 @@
 import { createDatabase } from '#src/platform/database'
 import { readFileBytes } from '#src/ui/controls/files'
+import { phone } from '#src/ui/phone'
 import { pictureBlob } from '#src/ui/pictures/picture-blob'
 import { assertHomeEditable, FLORAL_HOME_CHANGED } from '#src/ui/stored/floral-home'
 import { localStore, storeIfRoom } from '#src/ui/stored/local-store'
@@ -55,14 +56,14 @@ const writeRecord = ({ theme, kind }: Slot, image: StoredImage | null, epoch?: n
         // It is through already.
       }
     }
-    if (epoch !== undefined) window.addEventListener(FLORAL_HOME_CHANGED, abort)
+    const unguard = epoch === undefined ? undefined : phone().events.on(FLORAL_HOME_CHANGED, abort)
     const key = themeBgKey(theme, kind)
     try {
       await Promise.all([change.done, image ? change.store.put(image, key) : change.store.delete(key)])
     } catch (error) {
       throw switched ? new Error('首页主题已切换') : error
     } finally {
-      window.removeEventListener(FLORAL_HOME_CHANGED, abort)
+      unguard?.()
     }
   })
 

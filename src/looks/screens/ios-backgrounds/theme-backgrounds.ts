@@ -1,6 +1,7 @@
 import { agent } from '#src/ui/agent'
 import { writeClass } from '#src/ui/elements'
 import { onOverlaysChanged } from '#src/ui/overlays/overlays'
+import { phone } from '#src/ui/phone'
 import { isFloralHomeOn } from '#src/ui/stored/floral-home'
 import { isGridBright } from '../../sampled-grid-rules'
 import { createPageInk } from '../ink/page-ink'
@@ -83,8 +84,8 @@ export const initThemeBackgrounds = (): { followPage(): void; drawn: Promise<voi
     drawAll()
     void backgrounds.reload()
   })
-  for (const name of ['morvik-settings-changed', 'morvik-profile-changed'])
-    window.addEventListener(name, () => backgrounds.followRole().then(drawSettings))
+  for (const name of ['morvik-settings-changed', 'morvik-profile-changed'] as const)
+    phone().events.on(name, () => backgrounds.followRole().then(drawSettings))
 
   const load = async () => {
     await migrateThemeBackgrounds()

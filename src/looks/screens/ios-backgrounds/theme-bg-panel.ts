@@ -3,6 +3,7 @@ import { styleMap } from 'lit-html/directives/style-map.js'
 import { agent } from '#src/ui/agent'
 import { selectElement } from '#src/ui/elements'
 import { showToast } from '#src/ui/overlays/toast'
+import { phone } from '#src/ui/phone'
 import { floralHomeEpoch, isIosFloralHome } from '#src/ui/stored/floral-home'
 import {
   type Slot,
@@ -52,7 +53,7 @@ export const createThemeBgPanel = (backgrounds: ShownBackgrounds, redraw: () => 
 
   const announce = ({ theme, kind }: Slot, action: 'image' | 'reset') => {
     void backgrounds.reload()
-    window.dispatchEvent(new CustomEvent('vemo-theme-bg-changed', { detail: { theme, kind, action } }))
+    phone().events.emit('vemo-theme-bg-changed', { theme, kind, action })
   }
 
   const pick = (kind: ThemeBgKind) => {

@@ -54,7 +54,7 @@ interface VoiceEvents {
   streamingRecognitionEnded: Record<string, unknown> | null
   /** The role's voice can be heard now. */
   voicePlaybackStarted: Record<string, unknown> | null
-  testIncomingCall: Record<string, unknown> | null
+  testIncomingCall: { firedAt?: number; characterId?: string } | null
 }
 
 /** Speaking and listening of the phone apps. Keys of speech services stay inside. */

@@ -100,7 +100,7 @@ export const startForegroundChain = (): void =>
     })
     every(clock, RECHECK_MS, foregroundRecheck)
     startPushSync(() => resumed)
-    for (const name of ['vemo-android-proactive-delivered', MESSAGES_ARRIVED]) {
-      events.on(name, (detail) => void pages.showArrivals((detail as { conversationIds: string[] }).conversationIds))
+    for (const name of ['vemo-android-proactive-delivered', MESSAGES_ARRIVED] as const) {
+      events.on(name, ({ conversationIds }) => void pages.showArrivals(conversationIds))
     }
   })

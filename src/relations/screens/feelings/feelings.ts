@@ -1,5 +1,6 @@
 import { addMarkup } from '#src/ui/late-screen'
 import { hideOverlay, isOverlayShown, showOverlay } from '#src/ui/overlays/overlays'
+import { phone } from '#src/ui/phone'
 import type { EmotionChange } from '../../types'
 import { renderDesirePanel } from './desire-panel'
 import { showEmotionCard } from './emotion-card'
@@ -27,11 +28,11 @@ const opener = (id: string, renderPanel: () => void) => () => {
 
 export const createFeelingsPanels = (): FeelingsPanels => {
   addMarkup(markup)
-  window.addEventListener('morvik-affection-changed', ({ detail }: CustomEventInit<{ kind: string }>) => {
-    if (detail?.kind === 'user' && isOverlayShown('ov-user-affection')) renderUserAffectionList()
+  phone().events.on('morvik-affection-changed', ({ kind }) => {
+    if (kind === 'user' && isOverlayShown('ov-user-affection')) renderUserAffectionList()
     if (isOverlayShown('ov-ai-affection')) renderAiAffectionPanel()
   })
-  window.addEventListener('morvik-profile-changed', () => OF_ONE_ROLE.forEach(hideOverlay))
+  phone().events.on('morvik-profile-changed', () => OF_ONE_ROLE.forEach(hideOverlay))
   return {
     openAiAffection: opener('ov-ai-affection', renderAiAffectionPanel),
     openBlockedCharacters: opener('ov-ai-blocked', renderBlockedCharacters),

@@ -6,6 +6,7 @@ import { addMarkup } from '#src/ui/late-screen'
 import { ask } from '#src/ui/overlays/dialog'
 import { hideOverlay, isOverlayShown, showOverlay } from '#src/ui/overlays/overlays'
 import { pages } from '#src/ui/pages'
+import { phone } from '#src/ui/phone'
 import { isCallActive, onTalkChanged } from '#src/ui/talk-state'
 import { isAndroid, isNativeApp } from '#src/ui/web-view/platform'
 import { fallbackGomokuMove, isFiveInRow, moveAt, SIZE, winningLine } from '../../games/gomoku/gomoku-rules'
@@ -233,7 +234,7 @@ export const createGomokuPage = (): { openGomoku(inCall?: boolean): void } => {
   selectElement('#gomoku-call')!.addEventListener('click', goToVoice)
   selectElement('#gomoku-close')!.addEventListener('click', closeGomoku)
   selectElement('#gomoku-new')!.addEventListener('click', restartGomoku)
-  window.addEventListener('morvik-profile-changed', () => {
+  phone().events.on('morvik-profile-changed', () => {
     if (isOverlayShown(PAGE) && state.characterId !== activeRoleId()) closeGomoku()
   })
 

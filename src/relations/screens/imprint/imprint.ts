@@ -4,6 +4,7 @@ import { selectElement, writeAttribute, writeClass, writeText } from '#src/ui/el
 import { addMarkup } from '#src/ui/late-screen'
 import { hideOverlay, showOverlay } from '#src/ui/overlays/overlays'
 import { pages } from '#src/ui/pages'
+import { phone } from '#src/ui/phone'
 import { type ImprintWish, imprintLevelLabel } from '../../games/imprints/imprint-rules'
 import { createCallMode } from '../call-mode'
 import { playerFaceHtml } from '../players'
@@ -142,7 +143,7 @@ export const createImprintPage = (): { openImprint(inCall?: boolean): void } => 
   onTap('past-back', back)
   onTap('builder-open', openImprintBuilder)
   onTap('builder-back', back)
-  window.addEventListener('morvik-profile-changed', followActiveRole)
+  phone().events.on('morvik-profile-changed', followActiveRole)
 
   return {
     openImprint(inCall = false) {

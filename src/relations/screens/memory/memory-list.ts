@@ -6,6 +6,7 @@ import { selectElement, writeText } from '#src/ui/elements'
 import { addMarkup } from '#src/ui/late-screen'
 import { ask, dialogs } from '#src/ui/overlays/dialog'
 import { isOverlayShown, isWrittenIn, showOverlay } from '#src/ui/overlays/overlays'
+import { phone } from '#src/ui/phone'
 import { homeAvatarHtml } from '#src/ui/pictures/avatar'
 import { drawingHtml } from '#src/ui/pictures/drawing'
 import type { MemoryEntry } from '../../types'
@@ -149,7 +150,7 @@ export const createMemoryList = () => {
     selectElement(`#${OVERLAY}`)!.scrollTop = 0
   })
   field.addEventListener('input', () => fitHeight(field))
-  window.addEventListener('morvik-profile-changed', () => {
+  phone().events.on('morvik-profile-changed', () => {
     if (isOverlayShown(OVERLAY)) renderMemoryList()
   })
   startMemoryImport(renderMemoryList)

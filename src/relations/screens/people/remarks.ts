@@ -5,6 +5,7 @@ import { createFormOverlay } from '#src/ui/overlays/form-overlay'
 import { hideForNewRole } from '#src/ui/overlays/overlays'
 import { showToast } from '#src/ui/overlays/toast'
 import { pages } from '#src/ui/pages'
+import { phone } from '#src/ui/phone'
 import markup from './remarks.html?raw'
 
 const OVERLAY = 'ov-remarks'
@@ -27,7 +28,7 @@ export const createRemarksEditor = () => {
       showToast('双向备注已保存')
     },
   })
-  window.addEventListener('morvik-profile-changed', () => hideForNewRole(OVERLAY))
+  phone().events.on('morvik-profile-changed', () => hideForNewRole(OVERLAY))
 
   return () => {
     const { activeProfileId, character } = agent().getSettings()

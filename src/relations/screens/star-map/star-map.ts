@@ -3,6 +3,7 @@ import { agent } from '#src/ui/agent'
 import { selectElement, writeStyle, writeText } from '#src/ui/elements'
 import { addMarkup } from '#src/ui/late-screen'
 import { isOverlayShown, showOverlay } from '#src/ui/overlays/overlays'
+import { phone } from '#src/ui/phone'
 import {
   constellationLines,
   layoutStarMap,
@@ -221,9 +222,8 @@ export const createStarMapPage = () => {
     draw()
   })
   selectElement('#star-map-add')!.addEventListener('click', () => openCard())
-  for (const event of ['morvik-star-map-changed', 'morvik-profile-changed', 'resize']) {
-    window.addEventListener(event, redraw)
-  }
+  for (const event of ['morvik-star-map-changed', 'morvik-profile-changed'] as const) phone().events.on(event, redraw)
+  window.addEventListener('resize', redraw)
 
   const show = () => {
     selected = ''

@@ -5,6 +5,7 @@ import { attempt } from '#src/ui/attempt'
 import { nextFrame, selectElement, writeAttribute, writeStyle } from '#src/ui/elements'
 import { addMarkup } from '#src/ui/late-screen'
 import { hideForNewRole, hideOverlay, hideOverlaysAbove, showOverlay } from '#src/ui/overlays/overlays'
+import { phone } from '#src/ui/phone'
 import { homeAvatarHtml } from '#src/ui/pictures/avatar'
 import { isNativeApp } from '#src/ui/web-view/platform'
 import { appRowHtml } from '../home/app-row'
@@ -137,17 +138,17 @@ export const createPhonePage = () => {
   }
 
   const whenHeld = (roleId: string) => (held?.ownerId === roleId ? held : undefined)
-  const redrawForOwner = (event: Event) => whenHeld((event as CustomEvent).detail?.owner)?.redraw()
+  const redrawForOwner = ({ owner }: { owner: string }) => whenHeld(owner)?.redraw()
 
   selectElement('#ph-close')!.addEventListener('click', closePhone)
   selectElement('#ph-appearance')!.addEventListener('click', () =>
     isNativeApp() ? held?.openApp('wallpaper') : held?.showAppearance(),
   )
-  window.addEventListener('vemo-phone-wallpaper-changed', redrawForOwner)
-  window.addEventListener('vemo-phone-memos-changed', redrawForOwner)
+  phone().events.on('vemo-phone-wallpaper-changed', redrawForOwner)
+  phone().events.on('vemo-phone-memos-changed', redrawForOwner)
   window.addEventListener('resize', redraw)
   document.addEventListener('visibilitychange', redraw)
-  if (isNativeApp()) window.addEventListener('morvik-profile-changed', () => hideForNewRole(PAGE))
+  if (isNativeApp()) phone().events.on('morvik-profile-changed', () => hideForNewRole(PAGE))
 
   return {
     openRolePhone,

@@ -7,6 +7,7 @@ import { attempt } from '#src/ui/attempt'
 import { icon } from '#src/ui/icons/icon'
 import { ask } from '#src/ui/overlays/dialog'
 import { showToast } from '#src/ui/overlays/toast'
+import { phone } from '#src/ui/phone'
 import type { PhoneEntry } from '../../types'
 import { type PhoneView, viewHeadHtml } from '../page/phone-view'
 import { emptyDiaryHtml } from './empty'
@@ -65,6 +66,5 @@ export const showDiary = (view: PhoneView): void => {
 
   const soFar = growingList(view, draw)
   draw()
-  window.addEventListener('vemo-phone-diary-changed', draw)
-  view.onLeave(() => window.removeEventListener('vemo-phone-diary-changed', draw))
+  view.onLeave(phone().events.on('vemo-phone-diary-changed', draw))
 }

@@ -1,5 +1,6 @@
 import { html } from 'lit-html'
 import { styleMap } from 'lit-html/directives/style-map.js'
+import { phone } from '#src/ui/phone'
 import { SHOP_CHANGED } from '../../shop/product-rules'
 import type { ShopCartRow, ShopProduct } from '../../types'
 import './goods.css'
@@ -49,7 +50,4 @@ export const cartRowHtml = (row: ShopCartRow, { price, signs: [fewer, more], cha
 `
 
 /** Draws after every change of the shop, a role's too, until the answer is called. */
-export const followShop = (draw: () => unknown): (() => void) => {
-  window.addEventListener(SHOP_CHANGED, draw)
-  return () => window.removeEventListener(SHOP_CHANGED, draw)
-}
+export const followShop = (draw: () => unknown): (() => void) => phone().events.on(SHOP_CHANGED, draw)

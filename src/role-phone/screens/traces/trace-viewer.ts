@@ -1,5 +1,5 @@
 import { html, render } from 'lit-html'
-import { messageOf, recordOf } from '#src/runtime/basics/value-rules'
+import { messageOf } from '#src/runtime/basics/value-rules'
 import { agent, findRole } from '#src/ui/agent'
 import { isNearEnd, selectElement, writeClass } from '#src/ui/elements'
 import { icon } from '#src/ui/icons/icon'
@@ -101,8 +101,8 @@ export const createTraceViewer = () => {
   }
 
   phone().events.on('morvik-profile-changed', () => hideOverlay(PAGE))
-  phone().events.on(MEMOS_CHANGED, (detail) => {
-    if (!isOverlayShown(PAGE) || recordOf(detail).owner !== owner) return
+  phone().events.on(MEMOS_CHANGED, (changed) => {
+    if (!isOverlayShown(PAGE) || changed.owner !== owner) return
     memos = agent().getPhoneMemos(owner)
     if (reading && !memos.some(({ id }) => id === reading?.id)) stepBack()
     else draw()

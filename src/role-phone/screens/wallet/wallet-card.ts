@@ -3,6 +3,7 @@ import { agent } from '#src/ui/agent'
 import { attempt } from '#src/ui/attempt'
 import { icon } from '#src/ui/icons/icon'
 import { showToast } from '#src/ui/overlays/toast'
+import { phone } from '#src/ui/phone'
 import { BALANCE_CHANGED, yuanText } from '../../wallet/wallet-rules'
 import './wallet-card.css'
 import { renderWalletRecords } from './wallet-records'
@@ -58,9 +59,8 @@ export const showWalletIn = (place: HTMLElement, { owner, prefix, texts, save }:
 
   draw()
   // The field must not keep a balance from before a transfer or a refund: saving it would undo that.
-  const events = [BALANCE_CHANGED, 'morvik-wallet-changed']
-  for (const name of events) window.addEventListener(name, draw)
+  const ends = ([BALANCE_CHANGED, 'morvik-wallet-changed'] as const).map((name) => phone().events.on(name, draw))
   return () => {
-    for (const name of events) window.removeEventListener(name, draw)
+    for (const end of ends) end()
   }
 }

@@ -3,6 +3,7 @@ import { bindSwitch } from '#src/ui/controls/switch'
 import { selectElement, writeClass, writeText } from '#src/ui/elements'
 import { onOverlaysChanged } from '#src/ui/overlays/overlays'
 import { pages } from '#src/ui/pages'
+import { phone } from '#src/ui/phone'
 import { afterReady, dressBeforeShown } from '#src/ui/ready'
 import { readReadMarks } from '#src/ui/stored/read-marks'
 import { toLocalDate } from '#src/ui/text/dates'
@@ -126,7 +127,7 @@ export const startHome = (): void => {
   press('home-detail-chat', () => pages.continueChat())
   selectElement('#home-token-stats')?.addEventListener('toggle', renderTokenStats)
 
-  window.addEventListener('morvik-profile-changed', recoverAfterProfileChange)
+  phone().events.on('morvik-profile-changed', recoverAfterProfileChange)
   afterReady(() => {
     refreshHomeParts()
     followTheClock()

@@ -1,6 +1,7 @@
 import { selectElement, writeAttribute, writeClass, writeStyle } from '#src/ui/elements'
 import { hidePlaces } from '#src/ui/overlays/overlays'
 import { type HomePage, pages } from '#src/ui/pages'
+import { phone } from '#src/ui/phone'
 import { isIos } from '#src/ui/web-view/platform'
 import { runAnimations } from '#src/ui/web-view/run-animations'
 import { homeElement } from '../navigation/nav-layers'
@@ -101,7 +102,7 @@ export const startHomeTabs = (switched: () => void): void => {
   }
   selectElement('#home-roster-back')!.addEventListener('click', () => switchHomeTab('home-touch'))
   window.addEventListener('resize', placeTabIndicator)
-  window.addEventListener('vemo-android-effects-changed', clearTabSlide)
+  phone().events.on('vemo-android-effects-changed', clearTabSlide)
   document.addEventListener('visibilitychange', clearTabSlide)
   new MutationObserver(() => {
     clearTabSlide()

@@ -50,7 +50,7 @@ const loadAndroidParity = async (): Promise<void> => {
   try {
     await agent().ready
     window.VemoAndroidParity = { ready: true, back: stepBackOnTop }
-    window.dispatchEvent(new Event('vemo-android-parity-ready'))
+    phone().events.emit('vemo-android-parity-ready')
   } catch (error) {
     window.VemoAndroidParity = { ready: false, error: (error as Error)?.message || String(error), back: stepBackOnTop }
     console.error('[android-parity]', error)

@@ -4,6 +4,7 @@ import { guard } from 'lit-html/directives/guard.js'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { MINUTE_MS } from '#src/runtime/basics/date-rules'
 import { icon } from '#src/ui/icons/icon'
+import { phone } from '#src/ui/phone'
 import { homeAvatarHtml } from '#src/ui/pictures/avatar'
 import { formatDateTime } from '#src/ui/text/dates'
 import { ownerNote } from '../../friends/screen-rules'
@@ -79,7 +80,7 @@ const memberBlock = (view: View, group: ServerGroup) => {
   `
   const memoryButton = (localProfileId: string) => {
     const detail = { localProfileId, groupId: group.id, groupName: thread?.name || group.name }
-    const open = () => window.dispatchEvent(new CustomEvent('vemo-open-group-memory', { detail }))
+    const open = () => phone().events.emit('vemo-open-group-memory', detail)
     return html`<button class="button slim quiet" @click=${open}>记忆与隐私</button>`
   }
 

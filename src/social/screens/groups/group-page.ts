@@ -9,6 +9,7 @@ import { icon } from '#src/ui/icons/icon'
 import { addMarkup } from '#src/ui/late-screen'
 import { hideOverlay, showOverlay } from '#src/ui/overlays/overlays'
 import { showToast } from '#src/ui/overlays/toast'
+import { phone } from '#src/ui/phone'
 import { groupAvatarHtml } from '#src/ui/pictures/avatar'
 import { markGroupRead } from '#src/ui/stored/read-marks'
 import type { GroupChat } from '../../types'
@@ -133,10 +134,8 @@ export const createGroupPage = () => {
     event.preventDefault()
     if (!mentionMenu.takeFirst()) void sendGroupChatInput()
   })
-  window.addEventListener('morvik-group-message', (event) =>
-    showArrival((event as CustomEvent<{ message: ChatMessage }>).detail.message),
-  )
-  window.addEventListener('morvik-groups-changed', () => {
+  phone().events.on('morvik-group-message', ({ message }) => showArrival(message))
+  phone().events.on('morvik-groups-changed', () => {
     const group = findGroup(openGroupId)
     if (group) drawHead(group)
   })

@@ -6,6 +6,7 @@ import { icon } from '#src/ui/icons/icon'
 import { addMarkup } from '#src/ui/late-screen'
 import { isOverlayShown, showOverlay } from '#src/ui/overlays/overlays'
 import { pages } from '#src/ui/pages'
+import { phone } from '#src/ui/phone'
 import { markMomentsRead } from '#src/ui/stored/read-marks'
 import { isAndroid } from '#src/ui/web-view/platform'
 import './moments-page.css'
@@ -107,8 +108,8 @@ export const createMomentsPage = () => {
     if (!isIn('.mp-menu, #mp-more-btn')) menu.close()
     if (!isIn('.mp-card-more')) feed.closeMenu()
   })
-  window.addEventListener('morvik-settings-changed', draw)
-  window.addEventListener('morvik-moments-changed', () => {
+  phone().events.on('morvik-settings-changed', draw)
+  phone().events.on('morvik-moments-changed', () => {
     // Android's keyboards lose their candidates when the field moves; closing it draws what has come.
     if (!(isAndroid() && feed.isCommenting())) draw()
   })

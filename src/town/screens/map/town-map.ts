@@ -220,10 +220,10 @@ export const createTownMap = (): VemoCityMap => {
   every(phone().clock, MINUTE_MS, () => {
     if (isAtRest() && !document.hidden) void refresh()
   })
-  window.addEventListener('vemo-city-changed', () => {
+  phone().events.on('vemo-city-changed', () => {
     if (isAtRest()) take(agent().getCityMap!())
   })
-  window.addEventListener('morvik-profile-changed', () => {
+  phone().events.on('morvik-profile-changed', () => {
     // A form that stays was meant for the role before.
     town.focusedRole ||= openedFor
     hideForNewRole(ID)

@@ -2,6 +2,7 @@ import { agent } from '#src/ui/agent'
 import { attempt } from '#src/ui/attempt'
 import type { FeatureScreens } from '#src/ui/feature-screens'
 import { lateScreen } from '#src/ui/late-screen'
+import { phone } from '#src/ui/phone'
 import { isNativeApp } from '#src/ui/web-view/platform'
 import type { VemoCitySocial } from '../../types'
 
@@ -24,8 +25,7 @@ export const createSceneScreens = () => {
     start() {
       if (!isNativeApp()) return
       window.VemoCitySocial = { open, close: () => void scenes().then((screen) => screen.close()) }
-      window.addEventListener('vemo-city-scene-message', async (event) => {
-        const { sceneId } = (event as CustomEvent<{ sceneId: string }>).detail
+      phone().events.on('vemo-city-scene-message', async ({ sceneId }) => {
         if (!document.hidden) (await scenes()).lineSpoken(sceneId)
       })
     },

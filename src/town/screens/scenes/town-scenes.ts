@@ -222,8 +222,8 @@ export const createTownScenes = () => {
     notice.show(town, scene!, line)
   }
 
-  window.addEventListener('vemo-city-changed', () => isOpen() && !busy && take(agent().getCityMap!()))
-  window.addEventListener('morvik-profile-changed', () => {
+  phone().events.on('vemo-city-changed', () => isOpen() && !busy && take(agent().getCityMap!()))
+  phone().events.on('morvik-profile-changed', () => {
     hideForNewRole(id)
     notice.hide()
   })

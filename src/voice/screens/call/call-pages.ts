@@ -1,4 +1,5 @@
-import { numberOf, recordOf, textOf } from '#src/runtime/basics/value-rules'
+import { numberOf, textOf } from '#src/runtime/basics/value-rules'
+import type { AppEvents } from '#src/runtime/events/types'
 import { agent } from '#src/ui/agent'
 import { attempt } from '#src/ui/attempt'
 import { selectElement } from '#src/ui/elements'
@@ -26,8 +27,8 @@ export const createCallPages = () => {
     attempt(async () => act(await screens()), '通话暂时打不开')
 
   const wallpaper = lateScreen(() => import('../call-background/chosen-picture'))
-  const forgetBackground = async (detail: unknown) =>
-    (await import('../call-background/stored-background')).forgetCallBackground(textOf(recordOf(detail).roleId))
+  const forgetBackground = async ({ roleId }: AppEvents['vemo-role-deleted']) =>
+    (await import('../call-background/stored-background')).forgetCallBackground(roleId)
 
   const callActiveRole = () =>
     use(({ talk, openWalkie, restoreCallFromPip }) => {
@@ -39,7 +40,9 @@ export const createCallPages = () => {
   const listenToPhone = async (): Promise<void> => {
     const { plugins, events } = phone()
     if (!phone().hasPlugin('VemoVoice')) return
-    await plugins.VemoVoice.addListener('testIncomingCall', (call) => events.emit('morvik-call-incoming', call))
+    await plugins.VemoVoice.addListener('testIncomingCall', (call) =>
+      events.emit('morvik-call-incoming', call ?? undefined),
+    )
   }
 
   const bindNativeCalls = (): Promise<void> =>
@@ -60,12 +63,10 @@ export const createCallPages = () => {
     start() {
       const { events } = phone()
       selectElement('#btn-walkie')!.addEventListener('click', callActiveRole)
-      events.on('morvik-call-incoming', (detail) => {
-        const { firedAt, characterId } = recordOf(detail)
-        void use(({ ringIfFresh }) => ringIfFresh(numberOf(firedAt), textOf(characterId)))
+      events.on('morvik-call-incoming', (call) => {
+        void use(({ ringIfFresh }) => ringIfFresh(numberOf(call?.firedAt), textOf(call?.characterId)))
       })
-      events.on('morvik-open-conversation', (detail) => {
-        const { kind, characterId, scheduledAt } = recordOf(detail)
+      events.on('morvik-open-conversation', ({ kind, characterId, scheduledAt }) => {
         if (kind === 'call') void use(({ followCallTap }) => followCallTap(textOf(characterId), numberOf(scheduledAt)))
       })
       events.on('vemo-role-deleted', forgetBackground)

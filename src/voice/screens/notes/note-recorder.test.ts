@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { startWithRoles } from '#dev/phone/apps/test-roles'
+import type { Settings } from '#src/runtime/types'
 import type { HeardVoice } from '../../notes/listen-rules'
 import type { RecordedVoiceNote } from '../../types'
 import { createVoiceNoteRecorder, type NoteView } from './note-recorder'
@@ -69,7 +70,11 @@ test.each([
 
 test.each(['android', 'ios'] as const)('on %s nothing is recorded behind the user’s back', async (platform) => {
   const { phone, page, recorder, hold, release, microphone } = await start(platform)
-  const interruptions = [recorder.discard, () => phone.events.emit('morvik-profile-changed'), phone.hide]
+  const interruptions = [
+    recorder.discard,
+    () => phone.events.emit('morvik-profile-changed', {} as Settings),
+    phone.hide,
+  ]
   for (const interrupt of interruptions) {
     for (const held of [100, 350, 2000]) {
       await hold(held)

@@ -1,5 +1,6 @@
 import type { Phone } from '#src/platform/phone'
 import type { RecordedClip } from '#src/platform/plugins/voice/vemo-voice'
+import type { AppEvents } from '#src/runtime/events/types'
 import type { HeardVoice, VoiceClip } from '../../notes/listen-rules'
 import type { RecordedVoiceNote, VoiceNoteChat } from '../../types'
 import { isUnimplemented } from '../recognition/speech-input'
@@ -52,7 +53,7 @@ const openMicrophone = async (phone: Phone): Promise<Recorder> => {
 }
 
 /** Hold to record, slide up to cancel, let go to send. Needs no page where the phone records. */
-export const createVoiceNoteRecorder = (phone: Phone, page: NotePage) => {
+export const createVoiceNoteRecorder = (phone: Phone<AppEvents>, page: NotePage) => {
   const { clock } = phone
   let finger = { downAt: 0, cancels: false, wasHeld: false }
   let recording: Recording | undefined

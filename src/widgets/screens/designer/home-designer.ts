@@ -1,6 +1,7 @@
 import { cutText } from '#src/runtime/basics/text-rules'
 import { messageOf } from '#src/runtime/basics/value-rules'
 import { agent, findRole } from '#src/ui/agent'
+import { phone } from '#src/ui/phone'
 import { afterReady } from '#src/ui/ready'
 import { isIosFloralHome } from '#src/ui/stored/floral-home'
 import { backgroundFromText, backgroundMention } from '../../design/background-wish-rules'
@@ -241,10 +242,10 @@ export const createHomeDesigner = (host: EarWidgetHost, { toast }: Pick<WidgetEd
       wayBack.draw()
       void state.publish()
     })
-    window.addEventListener('vemo-theme-bg-changed', state.publish)
-    window.addEventListener('vemo-home-design', () => void drain())
+    phone().events.on('vemo-theme-bg-changed', state.publish)
+    phone().events.on('vemo-home-design', () => void drain())
     let waiting: ReturnType<typeof setTimeout> | undefined
-    window.addEventListener('morvik-profile-changed', () => {
+    phone().events.on('morvik-profile-changed', () => {
       clearTimeout(waiting)
       waiting = setTimeout(state.publish, 800)
     })

@@ -1,6 +1,7 @@
 import { themeOf } from '#src/looks/theme-rules'
+import { phone } from '#src/ui/phone'
 import { describeWidgets } from '../../design/home-description-rules'
-import { HOME_PAGE_NAMES, type HomeBgPage } from '../../design/home-marker-rules'
+import { HOME_PAGE_NAMES } from '../../design/home-marker-rules'
 import type { EarWidgetHost } from '../host/host-types'
 import { widgetNames } from './home-state'
 
@@ -14,8 +15,7 @@ export const tellOfUserChanges = (host: EarWidgetHost, note: (text: string, key:
     } else if (reason === 'restore') note('TA 把「耳边」首页换回了上一版', 'home-layout')
     else if (reason === 'theme') note(`TA 把手机主题换成了「${themeOf(saved.themeId).label}」`, 'theme')
   })
-  window.addEventListener('vemo-theme-bg-changed', (event) => {
-    const { kind, action } = (event as CustomEvent<{ kind: HomeBgPage | 'chat'; action: string }>).detail
+  phone().events.on('vemo-theme-bg-changed', ({ kind, action }) => {
     const page = PAGE_NAMES[kind]
     note(action === 'reset' ? `TA 把${page}页的背景恢复成了主题默认` : `TA 给${page}页换了一张新的背景图`, `bg-${kind}`)
   })

@@ -1,6 +1,7 @@
 import { html, nothing, render } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { writeClass, writeStyle } from '#src/ui/elements'
+import { phone } from '#src/ui/phone'
 import { FLORAL_HOME_CHANGED, isIosFloralHome } from '#src/ui/stored/floral-home'
 import { isCompact, type Placement, packWidgets, widgetMetrics } from '../../grid-rules'
 import { defaultLayout, isOfScope, scopeTracker } from '../../layout-rules'
@@ -254,7 +255,7 @@ export const createWidgetHost = ({ page, hero, store, media, failed }: HostOptio
   window.addEventListener('resize', schedule)
   if (window.ResizeObserver) new ResizeObserver(() => grid.clientWidth !== measured && schedule()).observe(grid)
   new MutationObserver(() => enterScope()).observe(document.body, { attributeFilter: ['data-chat-theme'] })
-  window.addEventListener(FLORAL_HOME_CHANGED, followFloralHome)
+  phone().events.on(FLORAL_HOME_CHANGED, followFloralHome)
 
   return {
     ...data,

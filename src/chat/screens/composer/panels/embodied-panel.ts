@@ -1,6 +1,7 @@
 import type { AffectionateActionName } from '#src/agent/types'
 import { agent } from '#src/ui/agent'
 import { selectElement, writeAttribute, writeStyle, writeText } from '#src/ui/elements'
+import { phone } from '#src/ui/phone'
 import { afterReady } from '#src/ui/ready'
 import { localStore, storeIfRoom } from '#src/ui/stored/local-store'
 import { scheduleComposerClearance } from '../composer'
@@ -64,6 +65,6 @@ export const startEmbodiedPanel = (): void => {
     const chip = (target as Element).closest<HTMLElement>('[data-interaction]')
     if (chip) void sendMessage({ interaction: chip.dataset.interaction as AffectionateActionName })
   })
-  window.addEventListener('morvik-settings-changed', renderEmbodiedPanel)
+  phone().events.on('morvik-settings-changed', renderEmbodiedPanel)
   afterReady(renderEmbodiedPanel)
 }

@@ -5,6 +5,7 @@ import { imageToJpegDataUrl, onFileChosen } from '#src/ui/controls/files'
 import { selectElement } from '#src/ui/elements'
 import { icon } from '#src/ui/icons/icon'
 import { showToast } from '#src/ui/overlays/toast'
+import { phone } from '#src/ui/phone'
 import { MOST_SAVED_STICKERS } from '../../../saved-sticker-rules'
 import { autosizeInput } from '../composer'
 import { showPendingImage } from '../pending-image'
@@ -73,7 +74,7 @@ export const startStickers = (): void => {
     })
   }
   input.addEventListener('focus', hideEmojiPanel)
-  window.addEventListener('morvik-profile-changed', hideEmojiPanel)
+  phone().events.on('morvik-profile-changed', hideEmojiPanel)
   selectElement('#emoji-upload')!.addEventListener('click', () => files.click())
   onFileChosen(files, addStickerFromFile)
 }

@@ -4,6 +4,7 @@ import { agent } from '#src/ui/agent'
 import { selectElement, writeText } from '#src/ui/elements'
 import { hideOverlay, showOverlay } from '#src/ui/overlays/overlays'
 import { showToast } from '#src/ui/overlays/toast'
+import { phone } from '#src/ui/phone'
 import { homeAvatarHtml } from '#src/ui/pictures/avatar'
 import { replyInFlight } from '../../chat-state'
 import { sendMessage } from '../send-message'
@@ -60,5 +61,5 @@ const sendTransfer = (): void => {
 export const startTransferSheet = (): void => {
   selectElement('#transfer-compose-send')!.addEventListener('click', sendTransfer)
   // The money would go to another role than the one that the sheet names.
-  window.addEventListener('morvik-profile-changed', () => hideOverlay(SHEET))
+  phone().events.on('morvik-profile-changed', () => hideOverlay(SHEET))
 }

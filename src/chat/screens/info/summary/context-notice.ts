@@ -1,5 +1,6 @@
 import { agent } from '#src/ui/agent'
 import { selectElement, writeAttribute, writeText } from '#src/ui/elements'
+import { phone } from '#src/ui/phone'
 import { chatState } from '../../chat-state'
 
 const notice = (): HTMLElement => selectElement('#android-context-notice')!
@@ -21,8 +22,7 @@ export const refreshContextNotice = (): void => {
 
 export const startContextNotice = (): void => {
   selectElement('#android-context-close')!.addEventListener('click', hideContextNotice)
-  window.addEventListener('vemo-android-context', (event) => {
-    const { conversationId } = (event as CustomEvent<{ conversationId: string }>).detail
+  phone().events.on('vemo-android-context', ({ conversationId }) => {
     if (conversationId === chatState.openConversationId) showContextNotice()
   })
 }

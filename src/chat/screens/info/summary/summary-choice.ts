@@ -2,6 +2,7 @@ import { html } from 'lit-html'
 import type { SummaryChoice, SummaryChoiceRequest } from '#src/agent/types'
 import { selectElement } from '#src/ui/elements'
 import { showPassingOverlay } from '#src/ui/overlays/passing-overlay'
+import { phone } from '#src/ui/phone'
 import { chatState } from '../../chat-state'
 
 const CHECK_MS = 200
@@ -48,7 +49,4 @@ const showSummaryChoice = (request: SummaryChoiceRequest): void => {
   selectElement('#ov-summary-choice button')!.focus()
 }
 
-export const startSummaryChoice = (): void =>
-  window.addEventListener('vemo-android-summary-choice', (event) =>
-    showSummaryChoice((event as CustomEvent<SummaryChoiceRequest>).detail),
-  )
+export const startSummaryChoice = (): void => void phone().events.on('vemo-android-summary-choice', showSummaryChoice)
