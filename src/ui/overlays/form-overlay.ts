@@ -1,8 +1,8 @@
 import { selectElement } from '../elements'
 import { ask, dialogs } from './dialog'
-import { hideOverlay, showOverlay } from './overlays'
+import { hideOverlay, type OverlayOptions, showOverlay } from './overlays'
 
-interface FormOverlayOptions {
+interface FormOverlayOptions extends Pick<OverlayOptions, 'ofRole'> {
   id: string
   saveButton: string
   /** What would be lost by leaving. */
@@ -21,7 +21,7 @@ export const askToLeave = (): Promise<boolean> =>
   ask({ title: '不保存就离开？', note: '刚才填写的内容会丢掉。', yes: '离开', no: '继续编辑', danger: true })
 
 /** An overlay whose words are stored together. Nobody leaves it without being asked once something has changed. */
-export const createFormOverlay = ({ id, saveButton, read, save }: FormOverlayOptions): FormOverlay => {
+export const createFormOverlay = ({ id, saveButton, read, save, ofRole }: FormOverlayOptions): FormOverlay => {
   const button = selectElement<HTMLButtonElement>(`#${saveButton}`)!
   let unchanged = ''
 
@@ -44,7 +44,7 @@ export const createFormOverlay = ({ id, saveButton, read, save }: FormOverlayOpt
   return {
     open() {
       unchanged = JSON.stringify(read())
-      showOverlay(id)
+      showOverlay(id, { ofRole })
     },
   }
 }

@@ -1,6 +1,7 @@
 import { layOnTop } from '../back'
 import { keepFocusInside } from '../controls/keys'
 import { selectElement, writeAttribute, writeClass, writeStyle } from '../elements'
+import { phone } from '../phone'
 
 /**
  * Sheets, dialogs and full overlays lie above the page while they carry the class "show".
@@ -17,6 +18,11 @@ export interface OverlayOptions {
   isPlace?: boolean
   /** What is being written there is gone with it. */
   losesWords?: boolean
+  /**
+   * It is about the active role, and makes way for another one, with all that lies above it. While the user is writing
+   * there it stays, so it has to save for the role it was opened for. With `always` it goes in any case, and alone.
+   */
+  ofRole?: boolean | 'always'
   /** It came by itself over whatever was there, and does not go with that. */
   isCall?: boolean
 }
@@ -135,14 +141,15 @@ export const isWrittenIn = (id: string): boolean =>
 export const placesLoseWords = (): boolean =>
   shown.some(({ overlay, losesWords }) => losesWords && isWrittenIn(overlay.id))
 
-/**
- * Another role is the active one: it may have called. What is about the old one goes, with all that lies above it,
- * unless the user is writing there. Only for screens that save for the role they were opened for.
- */
-export const hideForNewRole = (id: string): void => {
-  if (isWrittenIn(id)) return
-  hideOverlaysAbove(id)
-  hideOverlay(id)
+/** Another role is the active one: it may have called. */
+const makeWayForRole = (): void => {
+  for (const { overlay, ofRole } of [...shown].reverse()) {
+    if (ofRole === 'always') hideOverlay(overlay.id)
+    else if (ofRole && !isWrittenIn(overlay.id)) {
+      hideOverlaysAbove(overlay.id)
+      hideOverlay(overlay.id)
+    }
+  }
 }
 
 export const hidePlaces = (): void => {
@@ -155,6 +162,7 @@ export const hidePlaces = (): void => {
  * a tap beside a sheet or a dialog presses that control.
  */
 export const startOverlays = (): void => {
+  phone().events.on('morvik-profile-changed', makeWayForRole)
   document.addEventListener('input', ({ target }) => target && writtenIn.add(target))
   document.addEventListener('click', ({ target, defaultPrevented }) => {
     if (defaultPrevented || !(target instanceof Element)) return

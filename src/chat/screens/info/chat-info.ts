@@ -5,7 +5,7 @@ import { agent } from '#src/ui/agent'
 import { selectElement, writeText } from '#src/ui/elements'
 import { icon } from '#src/ui/icons/icon'
 import { addMarkup } from '#src/ui/late-screen'
-import { hideOverlay, isOverlayShown, showOverlay } from '#src/ui/overlays/overlays'
+import { isOverlayShown, showOverlay } from '#src/ui/overlays/overlays'
 import { phone } from '#src/ui/phone'
 import { homeAvatarHtml } from '#src/ui/pictures/avatar'
 import { isAndroid, isIos } from '#src/ui/web-view/platform'
@@ -99,12 +99,11 @@ export const createChatInfo = () => {
   const summaryRows = createSummaryRows(redraw)
 
   phone().events.on('morvik-settings-changed', redraw)
-  phone().events.on('morvik-profile-changed', () => hideOverlay(CHAT_INFO))
 
   return () => {
     summaryRows.forgetStatus()
     draw()
     selectElement(`#${CHAT_INFO} .panel`)!.scrollTop = 0
-    showOverlay(CHAT_INFO)
+    showOverlay(CHAT_INFO, { ofRole: 'always' })
   }
 }

@@ -7,9 +7,8 @@ import { icon } from '#src/ui/icons/icon'
 import { addMarkup } from '#src/ui/late-screen'
 import { callLocalApi } from '#src/ui/local-api'
 import { dialogs } from '#src/ui/overlays/dialog'
-import { hideForNewRole, showOverlay } from '#src/ui/overlays/overlays'
+import { showOverlay } from '#src/ui/overlays/overlays'
 import { pages } from '#src/ui/pages'
-import { phone } from '#src/ui/phone'
 import type { DatedAnniversary } from '../../anniversary-rules'
 import { fieldsOf, fillFields } from '../forms'
 import { loadAnniversaries, showAnniversaryBanner } from './anniversaries'
@@ -68,11 +67,9 @@ export const createAnniversarySheet = (): (() => Promise<void>) => {
     add.disabled = false
   })
 
-  phone().events.on('morvik-profile-changed', () => hideForNewRole(SHEET))
-
   return async () => {
     characterId = agent().getSettings().activeProfileId
     await drawList()
-    showOverlay(SHEET)
+    showOverlay(SHEET, { ofRole: true })
   }
 }

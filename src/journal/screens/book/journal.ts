@@ -136,7 +136,7 @@ export const createJournal = () => {
     setOverlayTheme(root, isFloralHomeOn() ? 'floral' : 'minimal')
     takeHeight()
     book.paint()
-    showOverlay(ID, { back: stepBack, hidden, isPlace: true })
+    showOverlay(ID, { back: stepBack, hidden, isPlace: true, ofRole: 'always' })
     try {
       book.art = (await agent().readJournalArt(book.owner)) ?? book.art
       await loadEntries(book)
@@ -147,7 +147,6 @@ export const createJournal = () => {
     }
   }
 
-  phone().events.on('morvik-profile-changed', close)
   phone().events.on('vemo-journal-art-changed', async ({ owner }) => {
     const book = shown
     if (book?.owner !== owner) return

@@ -4,8 +4,7 @@ import { agent, findRole } from '#src/ui/agent'
 import { isNearEnd, selectElement, writeAttribute } from '#src/ui/elements'
 import { icon } from '#src/ui/icons/icon'
 import { addMarkup } from '#src/ui/late-screen'
-import { hideForNewRole, hideOverlay, showOverlay } from '#src/ui/overlays/overlays'
-import { phone } from '#src/ui/phone'
+import { hideOverlay, showOverlay } from '#src/ui/overlays/overlays'
 import type { VemoImageLibrary } from '../../types'
 import markup from './library.html?raw'
 import { listHtml } from './list'
@@ -94,7 +93,6 @@ export const createLibrary = (): VemoImageLibrary['open'] => {
     shown.paint()
     void findAddresses(shown)
   })
-  phone().events.on('morvik-profile-changed', () => hideForNewRole(ID))
 
   return async ({ characterId, pick } = {}) => {
     await agent().ready
@@ -112,6 +110,7 @@ export const createLibrary = (): VemoImageLibrary['open'] => {
         shown = undefined
       },
       isPlace: true,
+      ofRole: true,
     })
   }
 }

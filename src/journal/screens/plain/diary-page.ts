@@ -9,9 +9,8 @@ import { addMarkup } from '#src/ui/late-screen'
 import { callLocalApi } from '#src/ui/local-api'
 import { ask, dialogs } from '#src/ui/overlays/dialog'
 import { askToLeave } from '#src/ui/overlays/form-overlay'
-import { hideForNewRole, hideOverlay, showOverlay } from '#src/ui/overlays/overlays'
+import { hideOverlay, showOverlay } from '#src/ui/overlays/overlays'
 import { pages } from '#src/ui/pages'
-import { phone } from '#src/ui/phone'
 import { toLocalDate } from '#src/ui/text/dates'
 import { isNativeApp } from '#src/ui/web-view/platform'
 import { fieldsOf, fillFields } from '../forms'
@@ -150,7 +149,6 @@ export const createDiaryPage = (): (() => Promise<void>) => {
     fill()
     hideOverlay(PAGE)
   })
-  if (isNativeApp()) phone().events.on('morvik-profile-changed', () => hideForNewRole(PAGE))
   window.addEventListener('beforeunload', (event) => {
     if (hasUnsavedWords()) event.preventDefault()
   })
@@ -162,6 +160,6 @@ export const createDiaryPage = (): (() => Promise<void>) => {
       roleId = agent().getSettings().activeProfileId
       fill(ownPageOf(toLocalDate()))
     }
-    showOverlay(PAGE, { hidden: refreshHome })
+    showOverlay(PAGE, { hidden: refreshHome, ofRole: isNativeApp() })
   }
 }

@@ -4,7 +4,7 @@ import { messageOf } from '#src/runtime/basics/value-rules'
 import { agent } from '#src/ui/agent'
 import { selectElement } from '#src/ui/elements'
 import { icon } from '#src/ui/icons/icon'
-import { hideOverlay, isOverlayShown, onOverlaysChanged } from '#src/ui/overlays/overlays'
+import { isOverlayShown, onOverlaysChanged } from '#src/ui/overlays/overlays'
 import { pages } from '#src/ui/pages'
 import { phone } from '#src/ui/phone'
 import { isNativeApp } from '#src/ui/web-view/platform'
@@ -186,13 +186,11 @@ export const createArchivePage = () => {
     if (characterId === agent().getSettings().activeProfileId && localDate === date) say('')
   })
 
-  phone().events.on('morvik-profile-changed', () => hideOverlay(page.id))
-
   return {
     draw,
     open() {
       told = ''
-      showPage(page)
+      showPage(page, { ofRole: 'always' })
       draw()
     },
     turnToToday() {

@@ -2,7 +2,7 @@ import { html, type TemplateResult } from 'lit-html'
 import { agent, findRole } from '#src/ui/agent'
 import { writeAttribute } from '#src/ui/elements'
 import { icon } from '#src/ui/icons/icon'
-import { hideOverlaysAbove, isOverlayShown, showOverlay } from '#src/ui/overlays/overlays'
+import { hideOverlaysAbove, isOverlayShown, type OverlayOptions, showOverlay } from '#src/ui/overlays/overlays'
 import { isNativeApp } from '#src/ui/web-view/platform'
 
 export const activeRoleName = (): string | undefined =>
@@ -28,10 +28,10 @@ export const headHtml = ({ backId, title, line, other }: Head) => html`
 `
 
 /** The two pages lead to one another: the one that lies below comes back instead of lying there twice. */
-export const showPage = (page: HTMLElement): void => {
+export const showPage = (page: HTMLElement, options: OverlayOptions): void => {
   if (isNativeApp()) {
     writeAttribute(page, 'data-life-style', agent().getLifeRoom!(agent().getSettings().activeProfileId).style)
   }
   if (isOverlayShown(page.id)) hideOverlaysAbove(page.id)
-  else showOverlay(page.id)
+  else showOverlay(page.id, options)
 }

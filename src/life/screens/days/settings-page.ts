@@ -3,7 +3,7 @@ import { messageOf } from '#src/runtime/basics/value-rules'
 import { agent } from '#src/ui/agent'
 import { selectElement } from '#src/ui/elements'
 import { askToLeave } from '#src/ui/overlays/form-overlay'
-import { hideForNewRole, hideOverlay, isOverlayShown } from '#src/ui/overlays/overlays'
+import { hideOverlay, isOverlayShown } from '#src/ui/overlays/overlays'
 import { pages } from '#src/ui/pages'
 import { phone } from '#src/ui/phone'
 import { isAndroid, isNativeApp } from '#src/ui/web-view/platform'
@@ -141,7 +141,6 @@ export const createSettingsPage = (saved: () => void) => {
   })
   // The role has changed its own plans; what the user is writing stays.
   phone().events.on('vemo-android-life-changed', () => isOverlayShown(ID) && !isChanged() && fill())
-  phone().events.on('morvik-profile-changed', () => hideForNewRole(ID))
 
   return {
     draw,
@@ -150,7 +149,7 @@ export const createSettingsPage = (saved: () => void) => {
       const wasOpen = isOverlayShown(ID)
       draw()
       if (!wasOpen) fill()
-      showPage(page)
+      showPage(page, { ofRole: true })
     },
   }
 }

@@ -3,8 +3,7 @@ import { keyed } from 'lit-html/directives/keyed.js'
 import { agent } from '#src/ui/agent'
 import { writeAttribute } from '#src/ui/elements'
 import { icon } from '#src/ui/icons/icon'
-import { hideForNewRole, setOverlayBarInk } from '#src/ui/overlays/overlays'
-import { phone } from '#src/ui/phone'
+import { setOverlayBarInk } from '#src/ui/overlays/overlays'
 import { newBirthChoice } from '../baby/birth-choice'
 import { babyCell, cellStyle } from '../baby/sprites'
 import { createSpace, spaceHotspots } from '../space/room-space'
@@ -76,7 +75,6 @@ const renderNursery = (visit: NurseryVisit, status: TemplateResult) => {
 export const createNurseryRoom = (id: string) => {
   const space = createSpace(id, '宝宝的房间')
   setOverlayBarInk(space.host, 'dark')
-  phone().events.on('morvik-profile-changed', () => hideForNewRole(id))
 
   return {
     async open() {

@@ -3,7 +3,7 @@ import { isMinorCharacter } from '#src/relations/minor-rules'
 import { agent, findRole } from '#src/ui/agent'
 import { writeAttribute } from '#src/ui/elements'
 import { icon } from '#src/ui/icons/icon'
-import { hideForNewRole, setOverlayBarInk } from '#src/ui/overlays/overlays'
+import { setOverlayBarInk } from '#src/ui/overlays/overlays'
 import { phone } from '#src/ui/phone'
 import { entryAt, lifeEntryPlace, lifeEntryTitle } from '../../pages/journal-rules'
 import { zonedDateParts } from '../../zone-rules'
@@ -75,7 +75,6 @@ const sceneHtml = (visit: RoomVisit, status: TemplateResult) => {
 
 export const createLifeRoom = (id: string) => {
   const space = createSpace(id, '角色的房间')
-  phone().events.on('morvik-profile-changed', () => hideForNewRole(id))
   phone().events.on('vemo-android-life-changed', space.draw)
   // The app may have lain in the background until the evening.
   document.addEventListener('visibilitychange', space.draw)

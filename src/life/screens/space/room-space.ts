@@ -178,6 +178,7 @@ export const createSpace = (id: string, label: string): RoomSpace => {
         },
         isPlace: true,
         losesWords: true,
+        ofRole: true,
       })
       host.querySelector<HTMLElement>('[data-space-close]')?.focus({ preventScroll: true })
       return () => shown === opening

@@ -46,5 +46,5 @@ export const openAffectionLog = ({ title, subtitle, score, history, ...options }
   writeText('affection-log-subtitle', subtitle)
   writeText('affection-log-score', score === null ? '待评分' : `${score}${options.bounded ? ' / 100' : ''}`)
   render(affectionHistoryHtml(history, { ...options, limit: 120 }), selectElement('#affection-log-history')!)
-  showOverlay('ov-affection-log')
+  showOverlay('ov-affection-log', { ofRole: 'always' })
 }

@@ -181,7 +181,7 @@ const renderEmotionCard = (changes: EmotionChange[] = []): void => {
 export const showEmotionCard = async (changes?: EmotionChange[]): Promise<void> => {
   renderEmotionCard(changes)
   selectElement(`#${OVERLAY} .panel`)!.scrollTop = 0
-  showOverlay(OVERLAY)
+  showOverlay(OVERLAY, { ofRole: 'always' })
   if (changes) return
   const state = await agent().refreshServerEmotionState(agent().getSettings().activeProfileId)
   if (state && isOverlayShown(OVERLAY)) renderEmotionCard()

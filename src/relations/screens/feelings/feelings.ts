@@ -1,5 +1,5 @@
 import { addMarkup } from '#src/ui/late-screen'
-import { hideOverlay, isOverlayShown, showOverlay } from '#src/ui/overlays/overlays'
+import { isOverlayShown, type OverlayOptions, showOverlay } from '#src/ui/overlays/overlays'
 import { phone } from '#src/ui/phone'
 import type { EmotionChange } from '../../types'
 import { renderDesirePanel } from './desire-panel'
@@ -18,12 +18,9 @@ export interface FeelingsPanels {
   openDesirePanel(): void
 }
 
-/** They show the role that was active when they were opened. */
-const OF_ONE_ROLE = ['ov-affection-log', 'ov-ai-affection', 'ov-ai-blocked', 'ov-emotion', 'ov-desire']
-
-const opener = (id: string, renderPanel: () => void) => () => {
+const opener = (id: string, renderPanel: () => void, options?: OverlayOptions) => () => {
   renderPanel()
-  showOverlay(id)
+  showOverlay(id, options)
 }
 
 export const createFeelingsPanels = (): FeelingsPanels => {
@@ -32,16 +29,15 @@ export const createFeelingsPanels = (): FeelingsPanels => {
     if (kind === 'user' && isOverlayShown('ov-user-affection')) renderUserAffectionList()
     if (isOverlayShown('ov-ai-affection')) renderAiAffectionPanel()
   })
-  phone().events.on('morvik-profile-changed', () => OF_ONE_ROLE.forEach(hideOverlay))
   return {
-    openAiAffection: opener('ov-ai-affection', renderAiAffectionPanel),
-    openBlockedCharacters: opener('ov-ai-blocked', renderBlockedCharacters),
+    openAiAffection: opener('ov-ai-affection', renderAiAffectionPanel, { ofRole: 'always' }),
+    openBlockedCharacters: opener('ov-ai-blocked', renderBlockedCharacters, { ofRole: 'always' }),
     openUserAffection: opener('ov-user-affection', () => {
       renderUserAffectionList()
       // A score that was typed and never saved would pass for the stored one.
       for (const form of document.querySelectorAll<HTMLFormElement>('#user-affection-list form')) form.reset()
     }),
     openEmotionCard: showEmotionCard,
-    openDesirePanel: opener('ov-desire', renderDesirePanel),
+    openDesirePanel: opener('ov-desire', renderDesirePanel, { ofRole: 'always' }),
   }
 }

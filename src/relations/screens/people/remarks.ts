@@ -2,10 +2,8 @@ import { agent } from '#src/ui/agent'
 import { selectElement } from '#src/ui/elements'
 import { addMarkup } from '#src/ui/late-screen'
 import { createFormOverlay } from '#src/ui/overlays/form-overlay'
-import { hideForNewRole } from '#src/ui/overlays/overlays'
 import { showToast } from '#src/ui/overlays/toast'
 import { pages } from '#src/ui/pages'
-import { phone } from '#src/ui/phone'
 import markup from './remarks.html?raw'
 
 const OVERLAY = 'ov-remarks'
@@ -21,6 +19,7 @@ export const createRemarksEditor = () => {
   const form = createFormOverlay({
     id: OVERLAY,
     saveButton: 'remarks-save',
+    ofRole: true,
     read,
     async save() {
       await agent().saveRemarks(roleId, read())
@@ -28,7 +27,6 @@ export const createRemarksEditor = () => {
       showToast('双向备注已保存')
     },
   })
-  phone().events.on('morvik-profile-changed', () => hideForNewRole(OVERLAY))
 
   return () => {
     const { activeProfileId, character } = agent().getSettings()

@@ -4,7 +4,7 @@ import { findRole } from '#src/ui/agent'
 import { attempt } from '#src/ui/attempt'
 import { nextFrame, selectElement, writeAttribute, writeStyle } from '#src/ui/elements'
 import { addMarkup } from '#src/ui/late-screen'
-import { hideForNewRole, hideOverlay, hideOverlaysAbove, showOverlay } from '#src/ui/overlays/overlays'
+import { hideOverlay, hideOverlaysAbove, showOverlay } from '#src/ui/overlays/overlays'
 import { phone } from '#src/ui/phone'
 import { homeAvatarHtml } from '#src/ui/pictures/avatar'
 import { isNativeApp } from '#src/ui/web-view/platform'
@@ -124,6 +124,7 @@ export const createPhonePage = () => {
     showOverlay(PAGE, {
       isPlace: true,
       losesWords: true,
+      ofRole: isNativeApp(),
       back() {
         const inApp = !['lock', 'home'].includes(page.dataset.phView ?? '')
         if (inApp) goHome()
@@ -148,7 +149,6 @@ export const createPhonePage = () => {
   phone().events.on('vemo-phone-memos-changed', redrawForOwner)
   window.addEventListener('resize', redraw)
   document.addEventListener('visibilitychange', redraw)
-  if (isNativeApp()) phone().events.on('morvik-profile-changed', () => hideForNewRole(PAGE))
 
   return {
     openRolePhone,

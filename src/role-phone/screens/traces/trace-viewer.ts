@@ -100,7 +100,6 @@ export const createTraceViewer = () => {
     }
   }
 
-  phone().events.on('morvik-profile-changed', () => hideOverlay(PAGE))
   phone().events.on(MEMOS_CHANGED, (changed) => {
     if (!isOverlayShown(PAGE) || changed.owner !== owner) return
     memos = agent().getPhoneMemos(owner)
@@ -115,7 +114,7 @@ export const createTraceViewer = () => {
       list = { shown: CARDS_AT_ONCE, scrollTop: 0 }
       reading = undefined
       draw()
-      showOverlay(PAGE, { isPlace: true, back: stepBack })
+      showOverlay(PAGE, { isPlace: true, ofRole: 'always', back: stepBack })
       drawAt(0)
     },
   }

@@ -9,7 +9,7 @@ import { isNearEnd, selectElement, writeClass } from '#src/ui/elements'
 import { icon } from '#src/ui/icons/icon'
 import { addMarkup } from '#src/ui/late-screen'
 import { askToLeave } from '#src/ui/overlays/form-overlay'
-import { hideForNewRole, hideOverlay, isOverlayShown, showOverlay } from '#src/ui/overlays/overlays'
+import { hideOverlay, isOverlayShown, showOverlay } from '#src/ui/overlays/overlays'
 import { phone } from '#src/ui/phone'
 import { isIos } from '#src/ui/web-view/platform'
 import { CITY_DISTRICTS } from '../../places/place-tables-rules'
@@ -226,7 +226,6 @@ export const createTownMap = (): VemoCityMap => {
   phone().events.on('morvik-profile-changed', () => {
     // A form that stays was meant for the role before.
     town.focusedRole ||= openedFor
-    hideForNewRole(ID)
   })
   // What was typed and not stored goes only when the person says so. Then the press counts.
   const keepWords = async (event: Event) => {
@@ -253,6 +252,7 @@ export const createTownMap = (): VemoCityMap => {
     showOverlay(ID, {
       isPlace: true,
       losesWords: true,
+      ofRole: true,
       back() {
         const dismiss = selectElement('.ct-sheet [data-action="dismiss"]')
         dismiss?.click()

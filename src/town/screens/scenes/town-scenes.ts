@@ -4,7 +4,7 @@ import { agent } from '#src/ui/agent'
 import { fitHeight } from '#src/ui/controls/growing-field'
 import { drawOnce, selectElement } from '#src/ui/elements'
 import { icon } from '#src/ui/icons/icon'
-import { hideForNewRole, hideOverlay, isOverlayShown, showOverlay } from '#src/ui/overlays/overlays'
+import { hideOverlay, isOverlayShown, showOverlay } from '#src/ui/overlays/overlays'
 import { pages } from '#src/ui/pages'
 import { phone } from '#src/ui/phone'
 import { onTalkChanged, userIsOnThePhone } from '#src/ui/talk-state'
@@ -198,6 +198,7 @@ export const createTownScenes = () => {
       },
       hidden: silence,
       isPlace: true,
+      ofRole: true,
     })
     visit.show(view ?? (sceneId ? 'scene' : 'archive'), sceneId)
     isFurtherIn = false
@@ -223,10 +224,7 @@ export const createTownScenes = () => {
   }
 
   phone().events.on('vemo-city-changed', () => isOpen() && !busy && take(agent().getCityMap!()))
-  phone().events.on('morvik-profile-changed', () => {
-    hideForNewRole(id)
-    notice.hide()
-  })
+  phone().events.on('morvik-profile-changed', notice.hide)
   document.addEventListener('visibilitychange', () => {
     if (!document.hidden) return
     silence()

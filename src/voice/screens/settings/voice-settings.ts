@@ -6,9 +6,8 @@ import { setSlider } from '#src/ui/controls/slider'
 import { selectElement, writeText } from '#src/ui/elements'
 import { addMarkup } from '#src/ui/late-screen'
 import { dialogs } from '#src/ui/overlays/dialog'
-import { hideForNewRole, hideOverlay, showOverlay } from '#src/ui/overlays/overlays'
+import { hideOverlay, showOverlay } from '#src/ui/overlays/overlays'
 import { showToast } from '#src/ui/overlays/toast'
-import { phone } from '#src/ui/phone'
 import { homeAvatarHtml } from '#src/ui/pictures/avatar'
 import { storeIfRoom } from '#src/ui/stored/local-store'
 import { isAndroid } from '#src/ui/web-view/platform'
@@ -169,7 +168,6 @@ export const createVoiceSettings = (): (() => Promise<void>) => {
     field('tts-done').disabled = false
   })
   window.speechSynthesis?.addEventListener?.('voiceschanged', () => fillSystemVoices(voiceName))
-  phone().events.on('morvik-profile-changed', () => hideForNewRole(OVERLAY))
   selectElement('#tts-recognition')!.hidden = !isAndroid()
 
   return async () => {
@@ -191,6 +189,6 @@ export const createVoiceSettings = (): (() => Promise<void>) => {
     showRate(speechSettings.ttsRate)
     showTtsSourceFields()
     if (chosenSource() === 'system') tell('先点一次试听，确认手机的系统声音可用。')
-    showOverlay(OVERLAY, { hidden: forgetTypedKeys })
+    showOverlay(OVERLAY, { hidden: forgetTypedKeys, ofRole: true })
   }
 }

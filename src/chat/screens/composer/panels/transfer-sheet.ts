@@ -4,7 +4,6 @@ import { agent } from '#src/ui/agent'
 import { selectElement, writeText } from '#src/ui/elements'
 import { hideOverlay, showOverlay } from '#src/ui/overlays/overlays'
 import { showToast } from '#src/ui/overlays/toast'
-import { phone } from '#src/ui/phone'
 import { homeAvatarHtml } from '#src/ui/pictures/avatar'
 import { replyInFlight } from '../../chat-state'
 import { sendMessage } from '../send-message'
@@ -22,7 +21,8 @@ export const openTransferSheet = (): void => {
   writeText('transfer-compose-balance', `我的余额 ${yuanText(agent().getWallets().userBalance)}`)
   field('amount').value = ''
   field('note').value = ''
-  showOverlay(SHEET)
+  // The money would go to another role than the one that the sheet names.
+  showOverlay(SHEET, { ofRole: 'always' })
   setTimeout(() => field('amount').focus(), 80)
 }
 
@@ -60,6 +60,4 @@ const sendTransfer = (): void => {
 
 export const startTransferSheet = (): void => {
   selectElement('#transfer-compose-send')!.addEventListener('click', sendTransfer)
-  // The money would go to another role than the one that the sheet names.
-  phone().events.on('morvik-profile-changed', () => hideOverlay(SHEET))
 }
