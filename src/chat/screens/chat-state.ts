@@ -1,4 +1,5 @@
 import { selectElement } from '#src/ui/elements'
+import { homeIsShown } from '#src/ui/home-shown'
 
 export interface RunningReply {
   /** The view in which it began. */
@@ -19,14 +20,11 @@ export const chatState = {
   view: 0,
 }
 
-/** The chat is on the screen, not the home. */
-export const isChatShown = (): boolean => !document.body.classList.contains('vemo-home')
-
 export const replyInFlight = (): boolean => chatState.reply !== null
 
 /** Words begun for one role must not be sent to another that has taken the page meanwhile. */
 export const chatIsBusy = (): boolean =>
-  replyInFlight() || (isChatShown() && selectElement<HTMLTextAreaElement>('#input')!.value.trim() !== '')
+  replyInFlight() || (!homeIsShown() && selectElement<HTMLTextAreaElement>('#input')!.value.trim() !== '')
 
 /** Whether the page shows the chat of that reply, still or again. Otherwise its end leaves the page alone. */
 export const isReplyShown = ({ view, conversationId }: RunningReply): boolean =>

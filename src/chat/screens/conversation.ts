@@ -2,6 +2,7 @@ import type { BranchPoint, ChatMessage, Conversation } from '#src/agent/types'
 import type { AppEvents } from '#src/runtime/events/types'
 import { agent } from '#src/ui/agent'
 import { selectElement, writeText } from '#src/ui/elements'
+import { homeIsShown } from '#src/ui/home-shown'
 import { callLocalApi } from '#src/ui/local-api'
 import { askToLeave } from '#src/ui/overlays/form-overlay'
 import { placesLoseWords } from '#src/ui/overlays/overlays'
@@ -11,7 +12,7 @@ import { phone } from '#src/ui/phone'
 import { markConversationRead } from '#src/ui/stored/read-marks'
 import type { History } from '../history/history-view-rules'
 import { refreshIMsgBlackContactCard } from './black-theme/contact-card'
-import { chatState, isChatShown } from './chat-state'
+import { chatState } from './chat-state'
 import { hideContextNotice, refreshContextNotice } from './info/summary/context-notice'
 import {
   continuesShown,
@@ -164,7 +165,7 @@ export const showArrivals = async (conversationIds: string[]): Promise<void> => 
   const id = chatState.openConversationId
   if (id && conversationIds.includes(id)) {
     await reloadOpenConversation()
-    if (!document.hidden && isChatShown()) markConversationRead(id)
+    if (!document.hidden && !homeIsShown()) markConversationRead(id)
   }
   await pages.refreshConversationList()
 }

@@ -1,9 +1,10 @@
 import type { Conversation } from '#src/agent/types'
 import { writeClass } from '#src/ui/elements'
+import { homeIsShown } from '#src/ui/home-shown'
 import { callLocalApi } from '#src/ui/local-api'
 import { readStoredJson, storeIfRoom } from '#src/ui/stored/local-store'
 import { isAndroid } from '#src/ui/web-view/platform'
-import { chatState, isChatShown } from './chat-state'
+import { chatState } from './chat-state'
 import { openConversation } from './conversation'
 
 const KEY = 'vemo_last_session'
@@ -19,7 +20,7 @@ interface LastChat {
 const saveLastChatState = (): void => {
   // Behind the boot screen no chat is open yet; leaving from there must not forget the last one.
   if (!window.__vemoBootDone) return
-  const last: LastChat = { conv: chatState.openConversationId ?? '', inChat: isChatShown(), at: Date.now() }
+  const last: LastChat = { conv: chatState.openConversationId ?? '', inChat: !homeIsShown(), at: Date.now() }
   storeIfRoom(KEY, JSON.stringify(last))
 }
 

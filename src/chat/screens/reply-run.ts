@@ -1,8 +1,9 @@
 import type { ChatStreamCallbacks, ChatTurnResult } from '#src/agent/types'
+import { homeIsShown } from '#src/ui/home-shown'
 import { showToast } from '#src/ui/overlays/toast'
 import { pages } from '#src/ui/pages'
 import { markConversationRead } from '#src/ui/stored/read-marks'
-import { chatState, isChatShown, isReplyShown, type RunningReply } from './chat-state'
+import { chatState, isReplyShown, type RunningReply } from './chat-state'
 import { reloadOpenConversation } from './conversation'
 import { startLiveReply } from './live-reply'
 
@@ -35,7 +36,7 @@ export const enterConversation = (reply: RunningReply, conversationId: string): 
 export const showStored = async (reply: RunningReply): Promise<void> => {
   if (!isReplyShown(reply)) return
   await reloadOpenConversation()
-  if (!document.hidden && isChatShown()) markConversationRead(reply.conversationId ?? '')
+  if (!document.hidden && !homeIsShown()) markConversationRead(reply.conversationId ?? '')
 }
 
 /**
@@ -70,7 +71,7 @@ export const runReply = async (
     } else {
       live.fail(message)
     }
-    if (!live.row.isConnected || !isChatShown()) showToast(message)
+    if (!live.row.isConnected || homeIsShown()) showToast(message)
     return false
   }
 }

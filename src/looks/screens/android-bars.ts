@@ -2,6 +2,7 @@ import { SystemBarsStyle } from '@capacitor/core'
 import { isOverlayShown, onOverlaysChanged, topFullOverlay } from '#src/ui/overlays/overlays'
 import { phone } from '#src/ui/phone'
 import { isFloralHomeOn } from '#src/ui/stored/floral-home'
+import { isAndroid } from '#src/ui/web-view/platform'
 import { themeOf } from '../theme-rules'
 
 /** Their heads are dark behind the status bar, whatever the theme; on the floral home's paper they are not. */
@@ -18,7 +19,7 @@ let toldDark = false
 
 /** Gives the status bar signs that can be read on what lies behind them. */
 export const applyAndroidBarStyle = (): void => {
-  if (phone().platform !== 'android' || !phone().hasPlugin('SystemBars')) return
+  if (!isAndroid() || !phone().hasPlugin('SystemBars')) return
   toldDark = isDarkBehind()
   phone()
     .plugins.SystemBars.setStyle({ style: toldDark ? SystemBarsStyle.Dark : SystemBarsStyle.Light })

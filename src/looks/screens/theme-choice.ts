@@ -3,6 +3,7 @@ import { selectElement } from '#src/ui/elements'
 import { showToast } from '#src/ui/overlays/toast'
 import { phone } from '#src/ui/phone'
 import { isFloralHomeOn } from '#src/ui/stored/floral-home'
+import { isNativeApp } from '#src/ui/web-view/platform'
 import { CHAT_THEMES, type ChatThemeId, FLORAL_THEME, isOffered, pageThemeOf } from '../theme-rules'
 import { setFloralHome } from './floral/floral-switch'
 
@@ -39,5 +40,5 @@ export const drawThemeChoice = (chosen: string, choose: (id: ChatThemeId) => voi
         ${CHAT_THEMES[id].label}
       </button>`,
   )
-  render([chips, phone().platform === 'web' ? nothing : floralChoice(worn === 'floral')], place)
+  render([chips, isNativeApp() ? floralChoice(worn === 'floral') : nothing], place)
 }

@@ -1,9 +1,9 @@
 import { selectElement, writeAttribute, writeClass, writeStyle } from '#src/ui/elements'
 import { pages } from '#src/ui/pages'
-import { phone } from '#src/ui/phone'
 import { currentThemeId } from '#src/ui/stored/custom-look'
 import { isFloralHomeOn } from '#src/ui/stored/floral-home'
 import { localStore, storeIfRoom } from '#src/ui/stored/local-store'
+import { isIos } from '#src/ui/web-view/platform'
 import { THEME_KEY } from '../look-key-rules'
 import { FLORAL_THEME, isOffered, pageThemeOf, themeOf } from '../theme-rules'
 import { applyAndroidBarStyle, startAndroidBars } from './android-bars'
@@ -74,7 +74,7 @@ export const startThemes = (): void => {
   startFloralSwitch(followFloralSwitch)
   const worn = document.body.dataset.chatTheme ?? 'minimal'
   keep(HAS_STARTED, '1')
-  applyChatTheme(phone().platform === 'ios' && !isOffered(worn, 'ios') ? 'chatblue' : worn)
+  applyChatTheme(isIos() && !isOffered(worn, 'ios') ? 'chatblue' : worn)
 
   const bothAvatars = localStore.getItem(AVATARS) === '1'
   setChatAvatarMode(bothAvatars)

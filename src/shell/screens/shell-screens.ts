@@ -1,4 +1,5 @@
 import type { FeatureScreens } from '#src/ui/feature-screens'
+import { homeIsShown } from '#src/ui/home-shown'
 import { lateScreen } from '#src/ui/late-screen'
 import { isAndroid } from '#src/ui/web-view/platform'
 import { startAndroidRecovery } from './android-recovery'
@@ -9,7 +10,7 @@ import { activeHomePage, openRosterPage, switchHomeTab } from './home/tabs'
 import { refreshDiaryCard, refreshMoodCard } from './home/today/cards'
 import { startBack } from './navigation/back'
 import { installEdgeSwipeBack } from './navigation/edge-swipe'
-import { createNavigation, homeIsShown } from './navigation/navigation'
+import { createNavigation } from './navigation/navigation'
 
 export const createShellScreens = () => {
   const navigation = createNavigation(refreshHomeParts)

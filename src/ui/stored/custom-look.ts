@@ -1,6 +1,6 @@
 import { type CustomLookKind, customLookBaseKey, THEME_KEY, themeLookKey } from '#src/looks/look-key-rules'
 import { agent } from '../agent'
-import { phone } from '../phone'
+import { isAndroid } from '../web-view/platform'
 import { localStore } from './local-store'
 
 export const currentThemeId = (): string =>
@@ -8,7 +8,7 @@ export const currentThemeId = (): string =>
 
 /** Where a look is stored now: on Android under the present theme. */
 export const themeScopedKey = (baseKey: string): string =>
-  phone().platform === 'android' ? themeLookKey(localStore, baseKey, currentThemeId()) : baseKey
+  isAndroid() ? themeLookKey(localStore, baseKey, currentThemeId()) : baseKey
 
 export const customLookKey = (kind: CustomLookKind, roleId = agent().getSettings().activeProfileId): string =>
   themeScopedKey(customLookBaseKey(kind, roleId))

@@ -1,6 +1,7 @@
 import { floralHomeKeyOn } from '#src/looks/look-key-rules'
 import type { PlatformName } from '#src/platform/types'
 import { phone } from '../phone'
+import { isIos, isNativeApp } from '../web-view/platform'
 
 /** The floral home went on or off. Its detail is `{ active, epoch }`. */
 export const FLORAL_HOME_CHANGED = 'vemo-fixed-home-changed'
@@ -11,18 +12,18 @@ export const floralHomeKey = (): string => floralHomeKeyOn(phone().platform)
 export const isFloralHomeOn = (): boolean => {
   try {
     // Not `localStore`: that forgets everything when the storage is full, and the first paint reads this key too.
-    return phone().platform !== 'web' && localStorage.getItem(floralHomeKey()) === 'floral'
+    return isNativeApp() && localStorage.getItem(floralHomeKey()) === 'floral'
   } catch {
     return false
   }
 }
 
-export const isIosFloralHome = (): boolean => phone().platform === 'ios' && isFloralHomeOn()
+export const isIosFloralHome = (): boolean => isIos() && isFloralHomeOn()
 
 let switches = 0
 
 /** Take it when a change to the iPhone's home begins, before the first `await` or when the file chooser opens. */
-export const floralHomeEpoch = (): number => (phone().platform === 'ios' ? switches : 0)
+export const floralHomeEpoch = (): number => (isIos() ? switches : 0)
 
 /** Call it before every write of such a change: it throws while the floral home is on, or was switched since. */
 export const assertHomeEditable = (epoch = floralHomeEpoch()): void => {

@@ -1,8 +1,8 @@
-import { Capacitor } from '@capacitor/core'
+import { phone } from '../phone'
 
-export const isAndroid = (): boolean => Capacitor.getPlatform() === 'android'
+export const isAndroid = (): boolean => phone().platform === 'android'
 
-export const isIos = (): boolean => Capacitor.getPlatform() === 'ios'
+export const isIos = (): boolean => phone().platform === 'ios'
 
 /** One of the phone apps, not the page in a browser. */
 export const isNativeApp = (): boolean => isAndroid() || isIos()

@@ -1,4 +1,5 @@
 import { selectElement } from '../elements'
+import { homeIsShown } from '../home-shown'
 import { phone } from '../phone'
 import { isAndroid } from './platform'
 
@@ -29,7 +30,7 @@ const shows = (id: string): boolean => {
 const currentRenderPage = (): string => {
   const screen = [...SCREENS].reverse().find(shows)
   if (screen) return screen
-  if (!document.body.classList.contains('vemo-home')) return 'chat'
+  if (!homeIsShown()) return 'chat'
   return HOME_PAGES.find((id) => selectElement(`#${id}`)?.classList.contains('active')) ?? 'home'
 }
 

@@ -1,5 +1,6 @@
 import type { UnreadSummary } from '#src/chat/message-count-rules'
 import type { FeatureScreens } from '#src/ui/feature-screens'
+import { homeIsShown } from '#src/ui/home-shown'
 import { phone } from '#src/ui/phone'
 import { afterReady, dressBeforeShown } from '#src/ui/ready'
 import { isIos } from '#src/ui/web-view/platform'
@@ -10,7 +11,7 @@ const HIDDEN_DELAY_MS = 600
 
 /** Opening a chat does not wait for a page that nobody sees; when that comes back, it is up to date. */
 const inTime = (task: () => unknown): void => {
-  if (document.body.classList.contains('vemo-home')) task()
+  if (homeIsShown()) task()
   else setTimeout(task, HIDDEN_DELAY_MS)
 }
 

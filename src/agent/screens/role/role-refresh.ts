@@ -1,3 +1,4 @@
+import { homeIsShown } from '#src/ui/home-shown'
 import { pages } from '#src/ui/pages'
 import { phone } from '#src/ui/phone'
 import { afterReady } from '#src/ui/ready'
@@ -7,7 +8,7 @@ import { showRoleProblem } from './role-problem'
 /** Wherever the active role shows itself. A hidden home is drawn when it comes back. */
 export const refreshRole = (): void => {
   pages.refreshRoleHeader()
-  if (document.body.classList.contains('vemo-home')) pages.refreshVemoHome()
+  if (homeIsShown()) pages.refreshVemoHome()
 }
 
 export const startRoleRefresh = (): void => {

@@ -5,12 +5,12 @@ import { showToast } from '#src/ui/overlays/toast'
 import { phone } from '#src/ui/phone'
 import { afterReady } from '#src/ui/ready'
 import { localStore } from '#src/ui/stored/local-store'
-import { isAndroid, isIos } from '#src/ui/web-view/platform'
+import { isAndroid, isIos, isNativeApp } from '#src/ui/web-view/platform'
 
 const WEB_VERSION = '网页版'
 
 const showVersion = async () => {
-  const info = phone().platform === 'web' ? undefined : await phone().plugins.App.getInfo().catch(console.warn)
+  const info = !isNativeApp() ? undefined : await phone().plugins.App.getInfo().catch(console.warn)
   const name = info ? info.version || '?' : WEB_VERSION
   for (const id of ['home-version-label', 'home-version-foot']) writeText(id, `v${name}`)
   const onBootScreen = selectElement('.boot-version')

@@ -4,6 +4,7 @@ import { afterReady } from '#src/ui/ready'
 import { customLookKey, readCustomLook, themeScopedKey } from '#src/ui/stored/custom-look'
 import { isFloralHomeOn } from '#src/ui/stored/floral-home'
 import { localStore } from '#src/ui/stored/local-store'
+import { isAndroid } from '#src/ui/web-view/platform'
 import { bubbleCss, customBubbleText, pictureCss } from '../../backgrounds/custom-look-rules'
 import { isHexColor } from '../../color-rules'
 import {
@@ -57,7 +58,7 @@ const migrateCustomLook = (): void => {
 
 /** Before a theme goes: looks from the time before each theme had its own belong to it, not to the next. */
 export const claimOldLooks = (): void => {
-  if (phone().platform !== 'android') return
+  if (!isAndroid()) return
   for (const kind of CUSTOM_LOOK_KINDS) customLookKey(kind)
   for (const key of [...Object.values(HOME_BG_KEYS), CARD_ALPHA_KEY]) themeScopedKey(key)
 }

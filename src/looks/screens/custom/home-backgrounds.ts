@@ -1,8 +1,8 @@
 import { selectElement, writeClass, writeStyle } from '#src/ui/elements'
-import { phone } from '#src/ui/phone'
 import { currentThemeId, themeScopedKey } from '#src/ui/stored/custom-look'
 import { isFloralHomeOn } from '#src/ui/stored/floral-home'
 import { localStore } from '#src/ui/stored/local-store'
+import { isAndroid } from '#src/ui/web-view/platform'
 import { cardPercentOf, pictureCss } from '../../backgrounds/custom-look-rules'
 import { CARD_ALPHA_KEY, HOME_BG_KEYS, SINGLE_HOME_BG_KEY } from '../../look-key-rules'
 import { themeOf } from '../../theme-rules'
@@ -11,7 +11,7 @@ import { paperAt } from '../theme-styles'
 export type HomePageId = keyof typeof HOME_BG_KEYS
 
 /** On Android the single picture of older versions has been copied into a theme. */
-const inheritsSingle = (page: HomePageId): boolean => page === 'home-touch' && phone().platform !== 'android'
+const inheritsSingle = (page: HomePageId): boolean => page === 'home-touch' && !isAndroid()
 
 export const readHomeBackground = (page: HomePageId): string =>
   localStore.getItem(themeScopedKey(HOME_BG_KEYS[page])) ||
@@ -26,7 +26,7 @@ export const removeHomeBackground = (page: HomePageId): void => {
 export const readCardPercent = (): number => cardPercentOf(localStore.getItem(themeScopedKey(CARD_ALPHA_KEY)))
 
 const cardOpacity = (percent: number, theme: string): number => {
-  if (phone().platform === 'android' || !themeOf(theme).dark) return percent / 100
+  if (isAndroid() || !themeOf(theme).dark) return percent / 100
   return theme === 'glassnight' ? 0.42 : Math.min(percent, 55) / 100
 }
 

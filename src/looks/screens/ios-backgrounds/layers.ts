@@ -1,4 +1,5 @@
 import { selectElement, writeClass, writeStyle } from '#src/ui/elements'
+import { homeIsShown } from '#src/ui/home-shown'
 import type { HomeBgKind, ThemeBgKind } from '../../backgrounds/theme-bg-rules'
 import type { ShownBackground } from './shown-backgrounds'
 
@@ -75,7 +76,7 @@ export const chatPlaces = (): Place[] => {
 
 /** What the person looks at now. */
 export const frontPlace = (): Place | undefined => {
-  if (!document.body.classList.contains('vemo-home')) return chatPlaces()[0]
+  if (!homeIsShown()) return chatPlaces()[0]
   const places = homePlaces()
   return (
     places.find(({ root }) => root.matches('.home-panel.open')) ?? places.find(({ root }) => root.matches('.active'))

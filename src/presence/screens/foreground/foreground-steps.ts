@@ -6,6 +6,7 @@ import { overlayAwaitsUser } from '#src/ui/overlays/overlays'
 import { pages } from '#src/ui/pages'
 import { phone } from '#src/ui/phone'
 import { userIsOnThePhone } from '#src/ui/talk-state'
+import { isAndroid, isIos } from '#src/ui/web-view/platform'
 import type { GuardVisit } from '../../guard/guard-rules'
 import { isCheckInDue } from '../../unprompted/check-in-rules'
 import { drawProactiveTime, mayReachOut } from '../../unprompted/proactive-rules'
@@ -65,7 +66,7 @@ export const reactToPullback: Step = async () => {
 
 export const reactToJealousy: Step = async () => {
   const event = await agent().getAppLockController()?.consumeJealousyEvent()
-  if (!event?.pending || (phone().platform === 'android' && agent().getSettings().character.dormant)) return false
+  if (!event?.pending || (isAndroid() && agent().getSettings().character.dormant)) return false
   await pages.runProactiveReply(
     `用户刚才在「${event.appName ?? ''}」上连续待了 ${event.minutes ?? 0} 分钟，你吃醋了，已经把那个 App 锁上并把用户拉了回来。现在按你的人设主动开口：质问或撒娇都行，问 TA 在干嘛、为什么冷落你`,
     '⚡ TA 吃醋了',
@@ -107,9 +108,7 @@ export const deliverCheckIn = async ({ lastSeen, returnedAt, checkIn }: Absence)
 }
 
 const anotherSchedulerWrites = ({ pushEndpoint }: Settings): boolean =>
-  agent().androidProactiveConfigured() ||
-  agent().offlinePushConfigured() ||
-  (phone().platform === 'ios' && Boolean(pushEndpoint?.trim()))
+  agent().androidProactiveConfigured() || agent().offlinePushConfigured() || (isIos() && Boolean(pushEndpoint?.trim()))
 
 export const writeOutOfTheBlue: Step = async () => {
   const settings = agent().getSettings()

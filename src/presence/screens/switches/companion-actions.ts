@@ -3,6 +3,7 @@ import type { Settings } from '#src/runtime/types'
 import { agent } from '#src/ui/agent'
 import { showToast } from '#src/ui/overlays/toast'
 import { phone } from '#src/ui/phone'
+import { isIos } from '#src/ui/web-view/platform'
 import { settings } from './rows'
 
 /*
@@ -73,7 +74,7 @@ export const saveMorningCallSwitch = async (change: { enabled?: boolean; time?: 
 
 export const runMorningCallTest = async (): Promise<void> => {
   const { ok, message, scheduledAt = phone().clock.now() + 10_000 } = await agent().testMorningCall()
-  if (ok && phone().platform === 'ios' && phone().hasPlugin('VemoVoice')) {
+  if (ok && isIos() && phone().hasPlugin('VemoVoice')) {
     await phone()
       .plugins.VemoVoice.scheduleTestIncomingCall({ scheduledAt, characterId: settings().activeProfileId })
       .catch((error) => console.warn('[call-test-native]', error))

@@ -260,7 +260,7 @@ const morningCallHtml = () => {
       ${switchRow({
         id: 'morning-call-toggle',
         label: '起床来电',
-        note: phone().platform === 'web' ? '在浏览器里，这一页开着才会响' : '每天早上，TA 打电话叫你起床',
+        note: isNativeApp() ? '每天早上，TA 打电话叫你起床' : '在浏览器里，这一页开着才会响',
         isOn: () => settings().morningCall.enabled,
         save: (enabled) => saveMorningCallSwitch({ enabled }),
       })}

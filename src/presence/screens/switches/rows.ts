@@ -8,6 +8,7 @@ import { type SwitchSetting, saveSwitch } from '#src/ui/controls/switch'
 import { icon } from '#src/ui/icons/icon'
 import type { IconName } from '#src/ui/icons/names'
 import { phone } from '#src/ui/phone'
+import { isIos } from '#src/ui/web-view/platform'
 
 export const UNSUPPORTED = '当前设备不支持'
 
@@ -25,7 +26,7 @@ export interface SwitchRow extends SwitchSetting {
 
 export const switchRow = (row: SwitchRow) => {
   const works = !row.needs || phone().hasPlugin(row.needs)
-  if (!works && phone().platform === 'ios') return nothing
+  if (!works && isIos()) return nothing
   return html`
     <label class="row">
       ${row.icon ? icon(row.icon) : nothing}

@@ -1,8 +1,9 @@
 import { attempt } from '#src/ui/attempt'
 import { bindClassSwitch } from '#src/ui/controls/switch'
 import { selectElement, writeClass, writeText } from '#src/ui/elements'
+import { homeIsShown } from '#src/ui/home-shown'
 import { pages } from '#src/ui/pages'
-import { closeHomePanels, homeIsShown } from '../navigation/navigation'
+import { closeHomePanels } from '../navigation/navigation'
 import { isScrolled, refreshTopMask } from './tabs'
 import './ios-home.css'
 

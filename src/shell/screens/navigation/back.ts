@@ -1,11 +1,12 @@
 import { agent } from '#src/ui/agent'
 import { somethingLiesOnTop, stepBackOnTop } from '#src/ui/back'
 import { isComposing } from '#src/ui/controls/keys'
+import { homeIsShown } from '#src/ui/home-shown'
 import { pages } from '#src/ui/pages'
 import { phone } from '#src/ui/phone'
 import { isAndroid } from '#src/ui/web-view/platform'
 import { activeHomePage, switchHomeTab } from '../home/tabs'
-import { closeHomePanels, homeIsShown, homePanelIsOpen } from './navigation'
+import { closeHomePanels, homePanelIsOpen } from './navigation'
 
 declare global {
   interface Window {

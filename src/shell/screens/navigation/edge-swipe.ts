@@ -1,9 +1,10 @@
 import { somethingLiesOnTop } from '#src/ui/back'
+import { homeIsShown } from '#src/ui/home-shown'
 import { isEditingField } from '#src/ui/web-view/app-height'
 import { goBack } from './back'
 import { completesBack, firstStep } from './edge-swipe-rules'
 import { placeLayers } from './nav-layers'
-import { homeIsShown, type Navigation, navAnimationsOn } from './navigation'
+import { type Navigation, navAnimationsOn } from './navigation'
 
 const EDGE = 36
 

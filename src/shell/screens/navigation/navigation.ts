@@ -1,4 +1,5 @@
 import { selectElement, writeClass } from '#src/ui/elements'
+import { homeIsShown } from '#src/ui/home-shown'
 import { hidePlaces } from '#src/ui/overlays/overlays'
 import { pages } from '#src/ui/pages'
 import { closeChatKeyboard } from '#src/ui/web-view/app-height'
@@ -19,8 +20,6 @@ const TRANSITION_CLASSES = ['vemo-nav-push', 'vemo-nav-pop', 'vemo-nav-gest', 'v
 
 export const navAnimationsOn = (): boolean =>
   !reducedEffectsActive() && !window.matchMedia('(prefers-reduced-motion: reduce)').matches
-
-export const homeIsShown = (): boolean => document.body.classList.contains('vemo-home')
 
 /** A panel comes over the pages of the home. */
 export const openHomePanel = (id: 'home-settings-full' | 'home-role-detail' | 'ios-recent-page'): void => {

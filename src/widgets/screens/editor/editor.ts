@@ -1,6 +1,7 @@
 import { html } from 'lit-html'
 import { layOnTop } from '#src/ui/back'
 import { drawOnce, writeClass } from '#src/ui/elements'
+import { homeIsShown } from '#src/ui/home-shown'
 import { icon } from '#src/ui/icons/icon'
 import { ask } from '#src/ui/overlays/dialog'
 import { defaultLayout, removeWidget } from '../../layout-rules'
@@ -121,7 +122,7 @@ export const createWidgetEditor = (host: WidgetHost): WidgetEditor => {
   })
 
   /** A notification may lead to a chat: the way back from there does not end the edit. */
-  const isInSight = () => document.body.classList.contains('vemo-home') && page.classList.contains('active')
+  const isInSight = () => homeIsShown() && page.classList.contains('active')
 
   let leaveTop: (() => void) | undefined
   host.onEditing((isOpen) => {

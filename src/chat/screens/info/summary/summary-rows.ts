@@ -1,11 +1,12 @@
 import { html } from 'lit-html'
 import type { Settings } from '#src/runtime/types'
 import { agent } from '#src/ui/agent'
+import { homeIsShown } from '#src/ui/home-shown'
 import { icon } from '#src/ui/icons/icon'
 import { hideOverlay } from '#src/ui/overlays/overlays'
 import { showToast } from '#src/ui/overlays/toast'
 import { pages } from '#src/ui/pages'
-import { chatState, isChatShown, replyInFlight } from '../../chat-state'
+import { chatState, replyInFlight } from '../../chat-state'
 import { CHAT_INFO, choiceRow, saveAndTell } from '../rows'
 
 type Mode = Settings['androidSummaryMode']
@@ -46,7 +47,7 @@ export const createSummaryRows = (redraw: () => void) => {
     try {
       const { id } = await agent().continueAndroidConversation(conversationId)
       status = DONE
-      if (conversationId === chatState.openConversationId && isChatShown()) {
+      if (conversationId === chatState.openConversationId && !homeIsShown()) {
         hideOverlay(CHAT_INFO)
         void pages.openConversation(id)
       }
