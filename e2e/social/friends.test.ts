@@ -84,6 +84,34 @@ journey(
   },
 )
 
+journey("a yes to one server gives the model's key to no other", 'android', async ({ start, reach }) => {
+  const first = await reach(await startCompanionServer())
+  const second = await reach({ ...(await startCompanionServer()), address: 'https://other.test' })
+  const model = await startModelService()
+  onTestFinished(model.close)
+  const page = await start()
+  await connect(page, model)
+  const question = page.locator('.dialog.show')
+  const openOwnGroup = async (server: PracticeCompanionServer) => {
+    const me = await logIn(page, server, 'anna')
+    const roleId = await page.evaluate(() => window.MorvikAgent.getSettings().activeProfileId)
+    const { world } = server.social
+    me.characters.set(roleId, { name: '沈砚', avatar: null, persona: '', friends: new Set() })
+    world.bring(world.createGroup('周六', me), { person: me, characterId: roleId })
+    await press(page, '群聊')
+    await press(page, /周六/)
+    await question.getByText('是否同步').waitFor()
+  }
+  first.fail({ route: 'PUT /v1/model-config', how: 'refuse', times: Infinity })
+  await openOwnGroup(first)
+  await question.getByText('同步', { exact: true }).click()
+  await screenOf(page).getByText('模型接口同步失败').waitFor()
+  await openOwnGroup(second)
+  await question.getByText('取消').click()
+  await screenOf(page).getByText('你选择不同步模型接口').waitFor()
+  expect(second.requests.filter(({ route }) => route === 'PUT /v1/model-config')).toEqual([])
+})
+
 journey('what was typed outlasts news, a failed send and a time away', 'android', async ({ start, reach }) => {
   const server = await reach(await startCompanionServer())
   const { world } = server.social

@@ -1,6 +1,6 @@
 import { bareAddress, djb2 } from '#src/runtime/basics/text-rules'
 import { randomUuid } from '#src/runtime/basics/uuid-rules'
-import { numberOf, recordOf, shortText, textOf } from '#src/runtime/basics/value-rules'
+import { numberOf, recordOf, shortText } from '#src/runtime/basics/value-rules'
 import { createSharedRun } from '#src/runtime/queue'
 import type { Runtime } from '#src/runtime/runtime'
 import { statusOf } from '../server/social-wire'
@@ -8,8 +8,8 @@ import type { ModelSyncRecord, ModelSyncStatus } from '../types'
 import type { Session } from './session'
 
 export interface ModelSyncOptions {
-  /** Whether the user lets the server have the model's key. A yes that was given to another server does not count. */
-  modelSyncConsent(wasForAnotherServer: boolean): Promise<boolean>
+  /** Whether the user lets the server at this address have the model's key. A yes for another one does not count. */
+  modelSyncConsent(serverAddress: string): Promise<boolean>
   modelSyncStore: { load(): unknown; save(record: ModelSyncRecord): void }
 }
 
@@ -47,8 +47,7 @@ export const createModelSync = (rt: Runtime, session: Session, options: ModelSyn
     if (last.hash === hash) return report('synced')
 
     report('pending')
-    const wasForAnotherServer = !!stored.account && !textOf(stored.account).startsWith(`${connection.baseUrl}|`)
-    if (!(await options.modelSyncConsent(wasForAnotherServer).catch(() => false))) {
+    if (!(await options.modelSyncConsent(connection.baseUrl).catch(() => false))) {
       return report('declined', '你选择不同步模型接口，群里的角色不会自动回复')
     }
     try {

@@ -14,7 +14,7 @@ const start = async () => {
   world.befriend(anna.person, ben)
   const group = world.createGroup('周六', anna.person, ben)
 
-  const consent = vi.fn(async (_wasForAnotherServer: boolean) => true)
+  const consent = vi.fn(async (_serverAddress: string) => true)
   const heard: string[] = []
   let record: unknown
   const client = createSocialClient(anna.rt, {
@@ -205,13 +205,13 @@ test("the model's key goes to the server only with consent, once for each accoun
     model: 'm',
     apiKey: 'sk-secret',
   })
-  expect(consent).toHaveBeenLastCalledWith(false)
+  expect(consent).toHaveBeenLastCalledWith(server.address)
 
   phone.answers.http = (url, init) => server.http(url.replace('https://other.test', server.address), init)
   await connect({ baseUrl: 'https://other.test' })
   await client.refresh()
   await client.syncModelConfig()
-  expect(consent).toHaveBeenLastCalledWith(true)
+  expect(consent).toHaveBeenLastCalledWith('https://other.test')
 })
 
 test('a new nickname keeps the picture; a public id must be well formed and free', async () => {

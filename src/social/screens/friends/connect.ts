@@ -7,26 +7,26 @@ import type { SocialClient } from './view'
 
 const MODEL_SYNC_KEY = 'vemo_social_model_sync'
 
-const askForModelSync = async () => {
+const askForModelSync = async (serverAddress: string) => {
   const agreed = await ask({
     title: '群聊里的角色需要在服务器上使用你的模型接口来回复，是否同步（加密保存）？',
     note: '当前角色的接口地址、模型名和密钥会交给服务器，以后换了也会跟着同步。',
     yes: '同步',
     no: '取消',
   })
-  if (agreed) await agent().saveSettings({ socialModelSyncConsent: true }).catch(console.warn)
+  if (agreed) await agent().saveSettings({ socialModelSyncConsent: serverAddress }).catch(console.warn)
   return agreed
 }
 
 const createModelSyncConsent = () => {
-  /** The question may still stand when the app comes back and the group opens anew. */
-  let asking: Promise<boolean> | undefined
-  return async (wasForAnotherServer: boolean) => {
-    if (agent().getSettings().socialModelSyncConsent === true && !wasForAnotherServer) return true
-    asking ??= askForModelSync().finally(() => {
-      asking = undefined
-    })
-    return asking
+  /** By server. A question may still stand when the app comes back and the group opens anew. */
+  const asking = new Map<string, Promise<boolean>>()
+  return async (serverAddress: string) => {
+    // Older versions stored a yes that names no server.
+    if (agent().getSettings().socialModelSyncConsent === serverAddress) return true
+    const answer = asking.get(serverAddress) ?? askForModelSync(serverAddress)
+    asking.set(serverAddress, answer)
+    return answer.finally(() => asking.delete(serverAddress))
   }
 }
 
