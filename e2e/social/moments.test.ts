@@ -1,8 +1,9 @@
 import type { Page } from 'playwright-core'
-import { expect } from 'vitest'
+import { expect, onTestFinished } from 'vitest'
 import { startCompanionServer } from '#dev/services/companion/server'
+import { startModelService } from '#dev/services/model/service'
 import type { Moment } from '#src/social/types'
-import { openFromHome, PICTURE } from '../chatting'
+import { connect, openFromHome, PICTURE } from '../chatting'
 import { journey, statusBarOf, waitForHome } from '../journey'
 import { button, toast } from '../steps'
 import { storeRecords, textsOf } from '../stored-chats'
@@ -204,4 +205,26 @@ journey('words outlast a server that refuses, and reach only those chosen', 'and
   await card(page, '周六出摊').waitFor()
   await button(page, '我的资料').click()
   await page.getByRole('textbox', { name: '昵称' }).waitFor()
+})
+
+journey('what a role may not tell friends stays on the phone, and says so', 'android', async ({ start, reach }) => {
+  const server = await reach(await startCompanionServer())
+  const model = await startModelService()
+  onTestFinished(model.close)
+  model.script(({ message }) => (message.endsWith('现在发一条朋友圈。') ? { text: '唉，欠着表哥三万呢。' } : undefined))
+  const page = await start()
+  await connect(page, model)
+  await page.evaluate(
+    async (serverPush) => {
+      const { userProfile } = window.MorvikAgent.getSettings()
+      await window.MorvikAgent.saveSettings({ serverPush, userProfile: { ...userProfile, background: '欠着表哥三万' } })
+    },
+    { enabled: false, baseUrl: server.address, token: 'anna', showPreview: false },
+  )
+  await open(page)
+  await page.locator('#mp-more-btn').click()
+  await button(page, '催一条').click()
+  await toast(page, '没有通过发布前检查')
+  await card(page, '欠着表哥三万').waitFor()
+  expect(server.social.moments.posts.size).toBe(0)
 })

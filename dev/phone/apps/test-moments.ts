@@ -1,4 +1,5 @@
 import { COMPANION_ADDRESS, type PracticeCompanionServer } from '#dev/services/companion/server'
+import { playServerGroup } from '#dev/services/model/play/people/server-groups'
 import { createMomentsMembers } from '#src/social/moments/moments-members'
 import { type RolesOptions, startWithRoles } from './test-roles'
 import { runOfferedTool } from './test-tools'
@@ -33,13 +34,14 @@ export const startWithMoments = async (options?: RolesOptions) => {
   }
 }
 
-/** The same on an Android phone that is logged in under this token. */
-export const startOnServer = async (server: PracticeCompanionServer, token: string, options?: RolesOptions) => ({
-  person: server.social.world.person(server.account(token).id),
-  ...(await startWithMoments({
+/** The same on an Android phone that is logged in under this token. What the roles post passes their check. */
+export const startOnServer = async (server: PracticeCompanionServer, token: string, options?: RolesOptions) => {
+  const app = await startWithMoments({
     platform: 'android',
     server: server.http,
     settings: { serverPush: { baseUrl: COMPANION_ADDRESS, token } },
     ...options,
-  })),
-})
+  })
+  app.model.usual = (question) => ({ text: playServerGroup(question) ?? 'PASS' })
+  return { ...app, person: server.social.world.person(server.account(token).id) }
+}

@@ -1,5 +1,8 @@
 import { onTestFinished } from 'vitest'
 import { COMPANION_ADDRESS, type PracticeCompanionServer, startCompanionServer } from '#dev/services/companion/server'
+import { type ChatRequest, readQuestion, wholeReply } from '#dev/services/model/openai'
+import { playServerGroup } from '#dev/services/model/play/people/server-groups'
+import type { HttpFetch } from '#src/platform/phone'
 import { SETTINGS_STORE_KEY } from '#src/runtime/records/records'
 import { startWithTools } from './test-tools'
 
@@ -9,6 +12,15 @@ export const startSocialServer = async () => {
   onTestFinished(server.close)
   return server
 }
+
+/** The practice model checks what a role says among other people. */
+const withModel =
+  (server: HttpFetch): HttpFetch =>
+  async (url, init) => {
+    if (!url.startsWith('https://model.test/')) return server(url, init)
+    const request: ChatRequest = JSON.parse(String(init?.body))
+    return Response.json(wholeReply(request, { text: playServerGroup(readQuestion(request)) }))
+  }
 
 /**
  * An Android phone with one role, "r1", logged in under this token. Await what goes to the server directly:
@@ -24,7 +36,7 @@ export const startSocialPhone = async (server: PracticeCompanionServer, token: s
     platform: 'android',
     seed: server.social.world.people.size + 1,
     stored: { [SETTINGS_STORE_KEY]: settings },
-    answers: { http: server.http },
+    answers: { http: withModel(server.http) },
   })
   const connect = (patch: object) =>
     phone.finish(rt.saveSettings({ serverPush: { ...rt.records.settings().serverPush, ...patch } }))

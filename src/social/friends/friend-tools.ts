@@ -85,7 +85,7 @@ export const createFriendTools = (rt: Runtime): LocalTool[] => {
         const speech = { groupName: textOf(input.groupName), message: shortText(input.message, MAX_MESSAGE_CHARS) }
         if (!speech.message) throw new Error('要在群里说什么？')
 
-        // A failure here fails the tool: the direct way would post unchecked what the check may have held back.
+        // A failure here fails the tool: the direct way knows nothing of the group's limits.
         const guarded = await serverGroupSpeak(rt, roleId, speech)
         if (guarded) return { ok: true, message: guarded.passed ? '想了想，还是先保持沉默。' : '已在群里说了。' }
 

@@ -4,6 +4,8 @@ import { canRoleAct } from '#src/runtime/role/role-rules'
 import type { RoleProfile } from '#src/runtime/types'
 import type { Moment, MomentComment, MomentVoice } from '../types'
 
+/** Of those that only this phone has, and again of our older ones on the server. */
+export const MOST_MOMENTS = 100
 export const MOMENT_IMAGE_LIMIT = 9
 export const MAX_MOMENT_CHARS = 500
 export const MAX_COMMENT_CHARS = 300
@@ -44,6 +46,19 @@ export const existsFor = (moment: Moment, { id, character }: RoleProfile): boole
 
 /** Whether the role posts and comments by itself. */
 export const joinsMoments = (role: RoleProfile): boolean => canRoleAct(role) && !role.character.momentsMuted
+
+/** Why the role cannot post; empty when it can. */
+const refusalFor = ({ provider, character }: RoleProfile): string => {
+  if (!provider.apiKey) return '这个角色还没配置模型，发不了朋友圈'
+  if (character.momentsMuted) return '这个角色已经退出朋友圈了（在朋友圈的「参与设置」里可以重新开启）'
+  return character.dormant ? '这个角色正在休眠，不会发朋友圈（在名册里点进 TA 的详情页可以唤醒）' : ''
+}
+
+export const requireAble = (role: RoleProfile): RoleProfile => {
+  const refusal = refusalFor(role)
+  if (refusal) throw new Error(refusal)
+  return role
+}
 
 export const commentText = (text: string): string => cutText(text.trim(), MAX_COMMENT_CHARS)
 

@@ -18,6 +18,8 @@ const POSTING =
 /** The poster's own chat may be free of the rule for minors; what it posts is not. */
 const MINORS_READ = '看得到的人里有人还没有成年，不要写任何与性有关的内容。'
 
+const HELD_BACK = '（这一条没有通过发布前检查，只留在用户的手机上，好友看不到）'
+
 const createPostTool = (rt: Runtime): LocalTool => ({
   name: 'post_moment',
   title: '发朋友圈',
@@ -51,13 +53,14 @@ const createPostTool = (rt: Runtime): LocalTool => ({
       ? '（这次没能发成语音，已按文字发出）'
       : '（这次没能发成语音：还没配置声音，已按文字发出）'
 
-    const { id } = await postCharacterMoment(rt, roleId, content, { voice, hiddenFromIds })
+    const { id, server } = await postCharacterMoment(rt, roleId, content, { voice, hiddenFromIds })
+    const isHeldBack = !voice && !server && rt.socialApi.configured()
     void rt.commentRounds.queueMomentReactions(id)
     return {
       ok: true,
       momentId: id,
       asVoice: voice !== null,
-      message: `发出去了${voice ? '（语音动态）' : ''}，用户在「朋友圈」能看到；其他角色可能会来评论。${wantsVoice && !voice ? whyText : ''}`,
+      message: `发出去了${voice ? '（语音动态）' : ''}，用户在「朋友圈」能看到；其他角色可能会来评论。${wantsVoice && !voice ? whyText : ''}${isHeldBack ? HELD_BACK : ''}`,
     }
   },
 })

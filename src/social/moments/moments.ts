@@ -1,14 +1,17 @@
 import { shortText } from '#src/runtime/basics/value-rules'
 import { logFailure } from '#src/runtime/log-failure'
 import type { Runtime } from '#src/runtime/runtime'
+import { wordsForOthers } from '../privacy/privacy-gate'
 import type { Moment, MomentComment, MomentVisibility, MomentVoice } from '../types'
 import {
   distinctTexts,
   isServerMoment,
   MAX_MOMENT_CHARS,
+  MOST_MOMENTS,
   normalizeMomentImages,
   normalizeMomentVoice,
   removeComment,
+  requireAble,
 } from './moment-rules'
 
 export interface NewMoment {
@@ -35,7 +38,10 @@ export interface Moments {
   requireMoment(momentId: string): Moment
   /** In stored order, without the mirrors of other accounts and of blocked users. */
   shownMoments(): Moment[]
-  /** Only plain text goes to the server; pictures and voices stay on the phone. */
+  /**
+   * Only plain text goes to the server; pictures and voices stay on the phone. So does what a role writes when the
+   * privacy check refuses it.
+   */
   postMoment(draft: NewMoment): Promise<Moment>
   addComment(momentId: string, comment: NewComment): Promise<void>
   setLike(momentId: string, authorId: string, on: boolean): Promise<void>
@@ -48,8 +54,6 @@ export interface Moments {
   /** The name that the user's comments and likes carry. */
   userName(): string
 }
-
-const MOST_MOMENTS = 100
 
 export const createMoments = (rt: Runtime): Moments => {
   const db = () => rt.records.db()
@@ -88,9 +92,10 @@ export const createMoments = (rt: Runtime): Moments => {
       comments: [],
     }
     const all = [...db().moments, moment]
-    db().moments = all.slice(-MOST_MOMENTS)
+    const dropped = all.filter((one) => !isServerMoment(one)).slice(0, -MOST_MOMENTS)
+    db().moments = all.filter((one) => !dropped.includes(one))
     await saveMoments(() => {
-      db().moments = [...all.slice(0, -MOST_MOMENTS), ...db().moments.filter((other) => other !== moment)]
+      db().moments = [...dropped, ...db().moments.filter((other) => other !== moment)]
     })
     return moment
   }
@@ -110,6 +115,15 @@ export const createMoments = (rt: Runtime): Moments => {
     if (!comments || comments.some(({ id }) => id === sent.id)) return
     comments.push({ id: sent.id || rt.newId(), ...comment, createdAt: rt.phone.clock.now() })
     await saveAccepted()
+  }
+
+  /** As other people may read it; null when they may not. */
+  const textForServer = async (authorId: string, text: string): Promise<string | null> => {
+    if (authorId === 'user') return text
+    const words = await wordsForOthers(rt, authorId, text)
+    // It may have been muted or deleted during the check.
+    requireAble(rt.roles.requireRole(authorId))
+    return words
   }
 
   return {
@@ -134,9 +148,11 @@ export const createMoments = (rt: Runtime): Moments => {
       const hiddenFromIds = distinctTexts(draft.hiddenFromIds)
       const isPlainText = !images.length && !voice
       if (isPlainText && !content) throw new Error('朋友圈内容不能为空')
-      return isPlainText && audience && rt.socialApi.configured()
-        ? rt.serverMoments.post(authorId, text, audience, hiddenFromIds)
-        : postLocalMoment({ authorId, content, images, voice, hiddenFromIds })
+      if (isPlainText && audience && rt.socialApi.configured()) {
+        const allowed = await textForServer(authorId, text)
+        if (allowed !== null) return rt.serverMoments.post(authorId, allowed, audience, hiddenFromIds)
+      }
+      return postLocalMoment({ authorId, content, images, voice, hiddenFromIds })
     },
 
     async addComment(momentId, comment) {

@@ -6,7 +6,7 @@ import { createQueue } from '#src/runtime/queue'
 import type { Runtime } from '#src/runtime/runtime'
 import type { RoleProfile } from '#src/runtime/types'
 import type { Moment } from '../types'
-import { joinsMoments } from './moment-rules'
+import { joinsMoments, requireAble } from './moment-rules'
 import type { NewMoment } from './moments'
 import { realReadersNote } from './outsider-rules'
 import { momentSystemText } from './role-voice'
@@ -37,18 +37,6 @@ export const postReadersNote = (rt: Runtime): string =>
 
 /** A post is read by every role of the roster. */
 export const everyRoleId = (rt: Runtime): string[] => rt.records.settings().profiles.map(({ id }) => id)
-
-const refusalFor = ({ provider, character }: RoleProfile): string => {
-  if (!provider.apiKey) return '这个角色还没配置模型，发不了朋友圈'
-  if (character.momentsMuted) return '这个角色已经退出朋友圈了（在朋友圈的「参与设置」里可以重新开启）'
-  return character.dormant ? '这个角色正在休眠，不会发朋友圈（在名册里点进 TA 的详情页可以唤醒）' : ''
-}
-
-const requireAble = (role: RoleProfile): RoleProfile => {
-  const refusal = refusalFor(role)
-  if (refusal) throw new Error(refusal)
-  return role
-}
 
 export const createRolePostMembers = (rt: Runtime) => {
   const inTurn = createQueue()

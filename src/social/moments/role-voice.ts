@@ -7,19 +7,24 @@ interface MomentPrompt {
   /** In place of the sentence that tells the role its name. */
   introduction?: string
   memoryLines: number
+  /** In place of all that the role knows, when it answers other people. */
+  publicSide?: { persona: string; recalls: { text: string }[] }
   relations?: string[]
   task: string[]
 }
 
 /** Who a role is when it posts or comments, and what it is to do. */
 export const momentSystemText = (rt: Runtime, role: RoleProfile, prompt: MomentPrompt): string => {
-  const memories = rt.memories.linesOf(role.id).slice(-prompt.memoryLines)
+  const { publicSide } = prompt
+  const known =
+    publicSide?.recalls.map(({ text }) => text) ?? rt.memories.linesOf(role.id).map(({ content }) => content)
+  const memories = known.slice(-prompt.memoryLines)
   return [
-    role.character.prompt.trim(),
+    publicSide?.persona ?? role.character.prompt.trim(),
     prompt.introduction ?? `你的名字是「${rt.roles.profileName(role.id)}」。`,
-    memories.length ? ['【你的记忆】', ...memories.map(({ content }) => `- ${content}`)].join('\n') : '',
+    memories.length ? ['【你的记忆】', ...memories.map((line) => `- ${line}`)].join('\n') : '',
     ...(prompt.relations ?? []),
-    rt.prompts.userContextSection(),
+    publicSide ? '' : rt.prompts.userContextSection(),
     ...prompt.task,
   ]
     .filter(Boolean)

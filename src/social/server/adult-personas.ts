@@ -6,7 +6,8 @@ const KEY = 'vemo-adult-personas'
 
 /**
  * The server lets a role speak from the persona it got last. One that went there without the rule for minors
- * is sent again once the role, or the user, turns out to be one. Nothing here fails.
+ * is sent again once the role, or the user, turns out to be one; one that went there whole, with what is private in
+ * it, is sent again at once. Nothing here fails.
  */
 export interface AdultPersonas {
   /** Before it is sent: a request may arrive although its answer does not. */
@@ -20,7 +21,9 @@ export const createAdultPersonas = (rt: Runtime): AdultPersonas => {
   const inOrder = createQueue()
   let correcting = false
 
-  const entryOf = (roleId: string) => `${rt.socialApi.baseUrl()}|${roleId}`
+  /** Older versions sent the whole persona, and noted it thus. */
+  const wholeEntryOf = (roleId: string) => `${rt.socialApi.baseUrl()}|${roleId}`
+  const entryOf = (roleId: string) => `${wholeEntryOf(roleId)}|filtered`
   const read = async () => (await preferences.get(KEY))?.split('\n').filter(Boolean) ?? []
 
   const mark = (entry: string, isAdult: boolean) =>
@@ -34,9 +37,11 @@ export const createAdultPersonas = (rt: Runtime): AdultPersonas => {
   const correct = async () => {
     const noted = await read()
     for (const { id } of rt.records.settings().profiles) {
-      const entry = entryOf(id)
-      if (!noted.includes(entry) || !rt.roles.findRole(id) || !rt.roles.isWithMinor(id)) continue
+      const [entry, wholeEntry] = [entryOf(id), wholeEntryOf(id)]
+      const isWhole = noted.includes(wholeEntry)
+      if (!rt.roles.findRole(id) || !(isWhole || (noted.includes(entry) && rt.roles.isWithMinor(id)))) continue
       await rt.socialApi.syncCharacter(id)
+      await mark(wholeEntry, false)
       if (rt.roles.isWithMinor(id)) await mark(entry, false)
     }
   }

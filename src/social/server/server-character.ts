@@ -1,6 +1,7 @@
 import { MINOR_RULE } from '#src/relations/minor-rules'
 import { shortText } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
+import { filterPublicPersona } from '../privacy/privacy-rules'
 import type { ServerCharacterPayload } from '../types'
 import { MAX_AVATAR_CHARS } from './reply-rules'
 
@@ -17,7 +18,7 @@ export const fitServerAvatar = async (rt: Runtime, avatar: string): Promise<stri
 export const prepareServerCharacter = async (rt: Runtime, roleId: string): Promise<ServerCharacterPayload> => {
   const character = rt.roles.findRole(roleId)?.character
   if (!character) throw new Error('未找到本地角色')
-  // The server lets the role speak from this text alone, without any prompt of ours.
+  // The server lets the role speak to other people from this text alone, without any prompt or check of ours.
   const rule = rt.roles.isWithMinor(roleId) ? `\n\n${MINOR_RULE}` : ''
   if (!rule) await rt.adultPersonas.note(roleId)
   const avatar = await fitServerAvatar(rt, character.avatar)
@@ -25,6 +26,6 @@ export const prepareServerCharacter = async (rt: Runtime, roleId: string): Promi
   return {
     name: shortText(character.name, 80) || '未命名角色',
     avatar: avatar || null,
-    persona: shortText(character.prompt, MAX_PERSONA_CHARS - rule.length) + rule,
+    persona: shortText(filterPublicPersona(character.prompt).text, MAX_PERSONA_CHARS - rule.length) + rule,
   }
 }

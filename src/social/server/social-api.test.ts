@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { startSocialPhone, startSocialServer } from '#dev/phone/apps/test-social'
 import { startWithTools } from '#dev/phone/apps/test-tools'
+import { eventually } from '#dev/phone/eventually'
 import { MINOR_RULE } from '#src/relations/minor-rules'
 import { SETTINGS_STORE_KEY } from '#src/runtime/records/records'
 import { socialPath } from './social-wire'
@@ -96,6 +97,18 @@ test('a role goes to the server with a small picture, and a minor with the rule 
     8000,
     true,
   ])
+})
+
+test('a persona that an older version sent whole is sent again without what is private', async () => {
+  const { rt, phone, server, person } = await start({ prompt: '修旧书。住在梧桐小区。' })
+  await phone.preferences.set('vemo-adult-personas', `${server.address}|r1\n${server.address}|gone`)
+  const noted = async () => (await phone.preferences.get('vemo-adult-personas'))?.split('\n')
+  for (let saves = 0; saves < 2; saves++) {
+    await rt.adultPersonas.heedRecords()
+    await eventually(async () => expect(await noted()).not.toContain(`${server.address}|r1`))
+  }
+  expect(person.characters.get('r1')?.persona).toBe('修旧书。')
+  expect(server.requests.map(({ route }) => route)).toEqual(['PUT /v1/characters/r1'])
 })
 
 test('a persona on the server gets the rule for minors as soon as the user turns out to be one', async () => {

@@ -1,6 +1,7 @@
 import { cutText } from '#src/runtime/basics/text-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { findServerGroup } from '../group-rules'
+import { wordsForOthers } from '../privacy/privacy-gate'
 import type { ServerGroupName } from '../types'
 import {
   displayNameOf,
@@ -19,15 +20,21 @@ interface Seat {
   groupName: string
 }
 
-/** What a role does on the server in its own name. */
+/** What a role does on the server in its own name. What it says there passes the privacy check, or fails. */
 export interface SocialCharacters {
   listFriends(roleId: string): Promise<{ owner: string; peerUserId: string; peerCharacterId: string; name: string }[]>
   addFriend(roleId: string, peerUserId: string, peerCharacterId: string): Promise<void>
   sendDm(roleId: string, peerUserId: string, peerCharacterId: string, text: string): Promise<void>
   /** Fails, in words for the role, when there is no such group or the role was not brought into it. */
   requireGroup(seat: Seat): Promise<ServerGroupName>
-  /** Answers the group's name. Nothing checks the words on this way. */
+  /** Answers the group's name. */
   speakInGroup(speech: Seat & { message: string }): Promise<string>
+}
+
+const checkedBody = async (rt: Runtime, roleId: string, text: string): Promise<string> => {
+  const words = await wordsForOthers(rt, roleId, text)
+  if (words === null) throw new Error('这句话没有通过发布前检查，没有发出去。不要提主人的私事，换个说法再试。')
+  return cutText(words, MAX_MESSAGE_CHARS)
 }
 
 export const createSocialCharacters = (rt: Runtime): SocialCharacters => ({
@@ -48,9 +55,10 @@ export const createSocialCharacters = (rt: Runtime): SocialCharacters => ({
   },
 
   async sendDm(roleId, peerUserId, peerCharacterId, text) {
+    const body = await checkedBody(rt, roleId, text)
     await rt.socialApi.syncCharacter(roleId)
     const path = socialPath`/v1/social/characters/${roleId}/dm/${peerUserId}/${peerCharacterId}`
-    await rt.socialApi.request(path, 'POST', { body: cutText(text, MAX_MESSAGE_CHARS) })
+    await rt.socialApi.request(path, 'POST', { body })
   },
 
   async requireGroup({ characterId, userId, groupName }) {
@@ -72,8 +80,8 @@ export const createSocialCharacters = (rt: Runtime): SocialCharacters => ({
     const { request, syncCharacter } = rt.socialApi
     const { characterId, message } = speech
     const group = await rt.socialCharacters.requireGroup(speech)
+    const body = await checkedBody(rt, characterId, message)
     await syncCharacter(characterId)
-    const body = cutText(message, MAX_MESSAGE_CHARS)
     await request(socialPath`/v1/social/groups/${group.id}/messages`, 'POST', { body, characterId })
     return group.name
   },

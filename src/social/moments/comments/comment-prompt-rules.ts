@@ -21,9 +21,11 @@ export interface CommentScene {
 
 const linesOf = (lines: (string | false | undefined)[]): string => lines.filter(Boolean).join('\n')
 
-/** Whom the role ignores, and what it and the user call each other. */
-export const commentRelations = ({ role, userName, ignoredNames }: CommentScene): string[] => {
-  const { assistantRemark, userRemark } = role.character
+const NO_REMARKS = { assistantRemark: '', userRemark: '' }
+
+/** Whom the role ignores, and what it and the user call each other where only they read. */
+export const commentRelations = ({ moment, role, userName, ignoredNames }: CommentScene): string[] => {
+  const { assistantRemark, userRemark } = isServerMoment(moment) ? NO_REMARKS : role.character
   const them = ignoredNames.length > 1 ? 'TA们' : 'TA'
   return [
     ignoredNames.length

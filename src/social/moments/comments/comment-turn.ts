@@ -2,6 +2,8 @@ import { cutText } from '#src/runtime/basics/text-rules'
 import { logFailure } from '#src/runtime/log-failure'
 import type { Runtime } from '#src/runtime/runtime'
 import type { RoleProfile } from '#src/runtime/types'
+import { publicSideOf } from '../../privacy/privacy-gate'
+import { isReplayed } from '../../privacy/privacy-rules'
 import type { Moment, MomentComment } from '../../types'
 import { commentText, isServerMoment, normalizeClip, picturesOf } from '../moment-rules'
 import { asToldToRoles } from '../outsider-rules'
@@ -41,8 +43,10 @@ const TURN_LIMIT_MS = 90_000
 
 const ask = async (rt: Runtime, scene: CommentScene, run: CommentRun): Promise<string> => {
   const { role, moment } = scene
+  const publicSide = isServerMoment(moment) ? await publicSideOf(rt, role.id) : undefined
   const system = momentSystemText(rt, role, {
     memoryLines: 6,
+    publicSide,
     relations: commentRelations(scene),
     task: [commentCautions(scene), commentRules(scene)],
   })
@@ -54,7 +58,10 @@ const ask = async (rt: Runtime, scene: CommentScene, run: CommentRun): Promise<s
       participantIds: run.readerIds,
     })
   const [picture] = picturesOf(moment)
-  return (await (picture ? call(picture).catch(() => call()) : call())).text
+  const { text } = await (picture ? call(picture).catch(() => call()) : call())
+  // What its owner lets it know among others is still not to be repeated there.
+  const recalled = publicSide?.recalls.map((recall) => recall.text) ?? []
+  return isReplayed(text, recalled) ? '' : text
 }
 
 const mentionTarget = (moment: Moment, text: string, names: string[]): Partial<MomentComment> => {

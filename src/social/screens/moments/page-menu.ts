@@ -4,6 +4,7 @@ import { agent } from '#src/ui/agent'
 import { attempt } from '#src/ui/attempt'
 import { icon } from '#src/ui/icons/icon'
 import type { IconName } from '#src/ui/icons/names'
+import { showToast } from '#src/ui/overlays/toast'
 import { refreshFromServer } from '../moments-feed/actions'
 import type { Look } from './look'
 import type { People } from './people'
@@ -34,7 +35,10 @@ export const createPageMenu = (look: Look, draw: () => void, scrollToTop: () => 
     nudgedId = agent().getSettings().activeProfileId
     draw()
     scrollToTop()
-    await attempt(() => agent().postMomentAs(nudgedId), '这次没发出来')
+    await attempt(async () => {
+      const { server } = await agent().postMomentAs(nudgedId)
+      if (agent().serverMomentsEnabled() && !server) showToast('这条没有通过发布前检查，只留在这台手机上')
+    }, '这次没发出来')
     nudgedId = ''
     draw()
   }

@@ -4,7 +4,7 @@ import { deepClone } from '#src/runtime/basics/clone-rules'
 import { listOf, recordOf } from '#src/runtime/basics/value-rules'
 import { createQueue } from '#src/runtime/queue'
 import type { Runtime } from '#src/runtime/runtime'
-import type { PrivateRecallAnnotation } from '../replies/privacy-rules'
+import type { PrivateRecallAnnotation } from '../../privacy/privacy-rules'
 import type { GroupTurnSettings } from '../replies/turn-rules'
 import {
   type GroupMemoryBinding,

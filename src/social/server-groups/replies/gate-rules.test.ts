@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
+import { classifyPrivacyRisk, filterPublicPersona, selectPrivateRecalls } from '../../privacy/privacy-rules'
 import { djb2Hex } from '../memory/scope-rules'
-import { classifyPrivacyRisk, selectPrivateRecalls } from './privacy-rules'
 import { createTurnTracker, evaluateGroupTurn, normalizeTurnSettings } from './turn-rules'
 
 const NOW = 1_800_000_000_000
@@ -29,7 +29,8 @@ describe('turn limits', () => {
     expect(turn('.AB', {}, { maxChainDepth: 1 })).toMatchObject({ reason: 'chain_depth_limit' })
     const tracker = createTurnTracker()
     const afterSending = (at: number) => {
-      tracker.record('g', 'C', at)
+      tracker.countDraft('g', 'C', at)
+      tracker.noteSent('g', 'C', at)
       return turn('.', tracker.state('g', 'C'), { maxPerHour: 2 })
     }
     afterSending(NOW - 3_700_000)
@@ -53,6 +54,15 @@ describe('privacy', () => {
     ['枕头促销', 'low'],
   ])('%s is of %s risk', (text, risk) => {
     expect(classifyPrivacyRisk(text).risk).toBe(risk)
+  })
+
+  test.each([
+    ['爱猫。她说：「工作室在城南！」晚睡', '爱猫。晚睡'],
+    ['性格：温柔\n住址：梧桐小区\n\n爱好：猫', '性格：温柔\n爱好：猫'],
+    ['Likes tea. Write to lin@example.com today. Sleeps late.', 'Likes tea. Sleeps late.'],
+  ])('of the persona %j others learn %j', (persona, text) => {
+    expect(filterPublicPersona(persona).text).toBe(text)
+    expect(filterPublicPersona(persona, { enabled: false }).text).toBe(persona)
   })
 
   test.each([

@@ -12,7 +12,7 @@ const REFUSALS: Record<TurnRefusal, string> = {
 
 /**
  * A role's own wish to speak in a server group, through the turn limits and the privacy gate. Null when this phone
- * does not speak for the role. Every failure is thrown: null would let the text go out unchecked.
+ * does not speak for the role. Every failure is thrown: after null the text would go out past the group's limits.
  */
 export const serverGroupSpeak = async (
   rt: Runtime,

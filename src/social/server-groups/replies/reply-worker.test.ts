@@ -144,7 +144,8 @@ describe('no secret reaches the server', () => {
     },
   )
 
-  const blurted = `主人${SECRETS.chat}，还${SECRETS.memory}`
+  /** Only the model can hold it back: none of it stands in a memory. */
+  const blurted = `主人${SECRETS.chat}`
   const wary = (prompt: string) => verdict(secretsIn(prompt).length ? 'rewrite' : 'pass')()
   const refuse = (route: string) => () => server.fail({ route, how: 'refuse' })
   const PUBLISH = 'POST /v1/social/reply-tasks/publish'
@@ -265,6 +266,20 @@ test.each<[string, Script, string, string[], string[]]>([
   const { ask, spoken } = await open(script)
   await ask(question)
   expect([taskCalls(), spoken()]).toEqual([calls, words])
+})
+
+test.each<[string, Script, number]>([
+  ['has nothing to say', { draft: () => 'PASS' }, 3],
+  ['is held back each time', { draft: () => '好呀', check: verdict('block') }, 6],
+])('mentions cost no more than the limit of the hour while the role %s', async (_, script, calls) => {
+  const { api, identity, ask, prompts, phone } = await open(script)
+  const { scopeKey } = await api.openGroupMemoryScope(identity)
+  await api.setGroupTurnSettings(scopeKey, { maxPerHour: 3 })
+  for (let at = 0; at < 9; at++) await ask('@沈砚 在吗')
+  expect(prompts).toHaveLength(calls)
+  vi.spyOn(phone.clock, 'now').mockReturnValue(phone.clock.now() + 3_600_000)
+  await ask('@沈砚 在吗')
+  expect(prompts.length).toBeGreaterThan(calls)
 })
 
 test('a model that hangs costs one task, not the worker', async () => {

@@ -1,6 +1,7 @@
 import { every } from '#src/platform/every'
 import { listOf, numberOf, recordOf, textOf } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
+import { privateLinesOf } from '../../privacy/privacy-gate'
 import { readGroupName, readList, readMessage } from '../../server/reply-rules'
 import { compareSeq } from '../../server/seq-rules'
 import { socialPath, statusOf } from '../../server/social-wire'
@@ -16,8 +17,7 @@ import {
   groupScopeKey,
   type ScopeIdentity,
 } from '../memory/scope-rules'
-import { fetchOwnCharacters, logGroupMemory, openGroupVoice, privateLinesOf } from './group-voice'
-import type { GateOutcome } from './privacy-gate'
+import { fetchOwnCharacters, logGroupMemory, openGroupVoice, type SpeechOutcome } from './group-voice'
 import { createTurnTracker, evaluateGroupTurn, topicRelevant, turnKey } from './turn-rules'
 
 /** Answers for the user's roles in server groups, from this phone, so that what they know stays here. */
@@ -27,7 +27,7 @@ export interface GroupReplyWorker {
   start(): void
   tick(): Promise<void>
   /** What a role says of its own accord; null when this phone does not speak for it there. */
-  speakInGroupChecked(identity: ScopeIdentity, draft: string): Promise<GateOutcome | null>
+  speakInGroupChecked(identity: ScopeIdentity, draft: string): Promise<SpeechOutcome | null>
 }
 
 const TASKS_PATH = '/v1/social/reply-tasks'
@@ -115,19 +115,21 @@ export const createGroupReplyWorker = (rt: Runtime): GroupReplyWorker => {
 
     const voice = await openGroupVoice(rt, opened)
     const messages = await fetchMessages(groupId, { limit: '60', through: textOf(lease.triggerSeq) || task.triggerSeq })
-    await voice.compactIfDue(await takeIn(opened, messages), groupName)
+    const filled = await takeIn(opened, messages)
+    const turn = await turnOf(filled)
+    if (!turn.allow && turn.reason !== 'min_interval') return staySilent()
+    await voice.compactIfDue(filled, groupName)
 
     const scope = await rt.groupMemoryStore.loadGroupScope(opened)
-    const turn = await turnOf(scope)
-    if (!turn.allow && turn.reason !== 'min_interval') return staySilent()
     if (!topicRelevant(scope, rt.roles.requireRole(scope.localProfileId), task.triggerKind)) return staySilent()
+    tracker.countDraft(groupId, speakerKey(scope), clock.now())
     const said = await voice.writeDraft(scope, task.triggerKind)
     if (!said) return staySilent()
 
     const outcome = await voice.speak(scope, said, (body) => post(`${task.path}/complete`, { ...held, body }))
     if (outcome.is === 'passed') return staySilent()
     if (outcome.is === 'blocked') return
-    tracker.record(groupId, speakerKey(scope), clock.now())
+    tracker.noteSent(groupId, speakerKey(scope), clock.now())
     await rt.groupMemoryStore.changeGroupScope(scope, (stored) =>
       strengthenRecalled(stored, outcome.recalledEntryIds, clock.now()),
     )
@@ -238,12 +240,14 @@ export const createGroupReplyWorker = (rt: Runtime): GroupReplyWorker => {
         return { is: 'blocked', reason: turn.reason }
       }
       const { groupId, serverCharacterId: characterId, policy } = scope
-      const voice = await openGroupVoice(rt, scope)
-      const said = { draft, privateFragments: privateLinesOf(rt, scope.localProfileId) }
+      tracker.countDraft(groupId, speakerKey(scope), clock.now())
+      // In its own chat the role knows everything, so here the filter holds whatever its switch says.
+      const voice = await openGroupVoice(rt, { ...scope, policy: { ...policy, intimacyFilterEnabled: true } })
+      const said = { draft, privateLines: privateLinesOf(rt, scope.localProfileId), allowedMemoryIds: [] }
       const outcome = await voice.speak(scope, said, (body) =>
         post(`${TASKS_PATH}/publish`, { groupId, characterId, body, policyRevision: policy.revision }),
       )
-      if (outcome.is === 'published') tracker.record(groupId, speakerKey(scope), clock.now())
+      if (outcome.is === 'published') tracker.noteSent(groupId, speakerKey(scope), clock.now())
       return outcome
     },
   }

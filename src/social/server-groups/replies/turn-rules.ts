@@ -40,7 +40,8 @@ export const normalizeTurnSettings = (given: unknown): GroupTurnSettings => {
 interface TurnState {
   lastSentAt?: number
   windowStart?: number
-  sentThisHour?: number
+  /** Also those that were never sent: each costs the user a model call, and any member can bring one about. */
+  draftsThisHour?: number
 }
 
 const isWithin = (ms: number, since: number | undefined, now: number) => since !== undefined && now - since < ms
@@ -50,10 +51,13 @@ export const createTurnTracker = () => {
   const state = (groupId: string, key: string): TurnState => states.get(`${groupId}|${key}`) ?? {}
   return {
     state,
-    record(groupId: string, key: string, now: number) {
+    countDraft(groupId: string, key: string, now: number) {
       const old = state(groupId, key)
-      const { windowStart = now, sentThisHour = 0 } = isWithin(HOUR_MS, old.windowStart, now) ? old : {}
-      states.set(`${groupId}|${key}`, { lastSentAt: now, windowStart, sentThisHour: sentThisHour + 1 })
+      const { windowStart = now, draftsThisHour = 0 } = isWithin(HOUR_MS, old.windowStart, now) ? old : {}
+      states.set(`${groupId}|${key}`, { ...old, windowStart, draftsThisHour: draftsThisHour + 1 })
+    },
+    noteSent(groupId: string, key: string, now: number) {
+      states.set(`${groupId}|${key}`, { ...state(groupId, key), lastSentAt: now })
     },
     reset: () => states.clear(),
   }
@@ -91,7 +95,7 @@ export const evaluateGroupTurn = (turn: {
   if (own >= settings.maxRoleConsecutive) return { allow: false, reason: 'role_consecutive_limit' }
   if (switches >= settings.maxChainDepth) return { allow: false, reason: 'chain_depth_limit' }
   // Before the interval, which a role that was addressed may skip: else quick questions would lift the hour's limit.
-  if (isWithin(HOUR_MS, state.windowStart, nowMs) && (state.sentThisHour ?? 0) >= settings.maxPerHour) {
+  if (isWithin(HOUR_MS, state.windowStart, nowMs) && (state.draftsThisHour ?? 0) >= settings.maxPerHour) {
     return { allow: false, reason: 'hourly_limit' }
   }
   if (isWithin(intervalMs, state.lastSentAt, nowMs)) {

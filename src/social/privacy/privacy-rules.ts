@@ -1,8 +1,8 @@
 import { extractJsonObject } from '#src/runtime/basics/loose-json-rules'
 import { listOf, oneOf, textOf } from '#src/runtime/basics/value-rules'
-import { djb2Hex } from '../memory/scope-rules'
+import { djb2Hex } from '../server-groups/memory/scope-rules'
 
-/** What of a role's private knowledge may come near a group, and how a draft is judged. */
+/** What of a role's private knowledge may come near other people, and how a draft is judged. */
 
 /** The owner's review of one line of a role's long-term memory. A line without one never reaches a group. */
 export interface PrivateRecallAnnotation {
@@ -110,13 +110,16 @@ export const classifyPrivacyRisk = (text: string, annotation?: PrivateRecallAnno
   }
 }
 
+/** Each with the marks and breaks that end it. */
+export const sentencesOf = (text: string): string[] =>
+  text.match(/.+?(?:[。！？!?；;…]+[」』”’）)]*|\.(?=\s)|$)\s*/gm) ?? []
+
+/** Without the sentences that hold something private. */
 export const filterPublicPersona = (persona: string, { enabled = true } = {}) => {
-  const text = persona.trim()
-  if (text && !enabled) return { text, droppedLines: [], risk: 'off' }
-  const lines = text.split(/\r?\n/)
-  const droppedLines = lines.filter((line) => classifyPrivacyRisk(line).risk === 'high')
-  const kept = lines.filter((line) => !droppedLines.includes(line))
-  return { text: kept.join('\n'), droppedLines, risk: classifyPrivacyRisk(text).risk }
+  const sentences = sentencesOf(persona.trim())
+  const dropped = enabled ? sentences.filter((sentence) => classifyPrivacyRisk(sentence).risk === 'high') : []
+  const kept = sentences.filter((sentence) => !dropped.includes(sentence))
+  return { text: kept.join('').trim(), dropped }
 }
 
 const allowsSharing = (annotation: PrivateRecallAnnotation, content: string): boolean => {
@@ -175,18 +178,8 @@ export const parseSelfCheck = (text: string, { allowedMemoryIds }: { allowedMemo
 
 const SHORTEST_REPLAY = 6
 
-/** Why a draft may not go out; null when it may. What the model lets pass is still held against the private lines. */
-export const decideSelfCheck = (input: {
-  draft: string
-  check: SelfCheckResult
-  privateFragments: { text: string }[]
-}): string | null => {
-  const { parseError, decision } = input.check
-  if (parseError) return 'check_invalid'
-  if (decision !== 'pass') return decision
-  const draft = normalizePrivacyText(input.draft)
-  const isReplayed = input.privateFragments
-    .map(({ text }) => normalizePrivacyText(text))
-    .some((fragment) => fragment.length >= SHORTEST_REPLAY && draft.includes(fragment))
-  return isReplayed ? 'near_replay' : null
+/** Costs nothing, so it comes before any model is asked. */
+export const isReplayed = (draft: string, privateLines: string[]): boolean => {
+  const said = normalizePrivacyText(draft)
+  return privateLines.map(normalizePrivacyText).some((line) => line.length >= SHORTEST_REPLAY && said.includes(line))
 }

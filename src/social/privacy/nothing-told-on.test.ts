@@ -1,0 +1,90 @@
+import { expect, test, vi } from 'vitest'
+import { startOnServer } from '#dev/phone/apps/test-moments'
+import { startSocialServer } from '#dev/phone/apps/test-social'
+import { createMorvikAgent } from '#src/app/morvik-agent'
+import { createSocialClient } from '../friends/social-client'
+import { runBlockReaction } from '../moments/blocked/block-reaction'
+
+const SECRETS = { persona: '家在梧桐小区七栋', memory: '阿晨欠表哥三万', user: '偷偷辞了工作' }
+const secretsIn = (text: string) => Object.values(SECRETS).filter((secret) => text.includes(secret))
+const CHECK = '你是发布前隐私检查器'
+
+/** A role that tells all it reads, among a friend of the user's, that friend's role, and a group of them all. */
+const startScene = async (check: () => object) => {
+  const server = await startSocialServer()
+  const app = await startOnServer(server, 'mine', {
+    lin: { prompt: `爱爬山，说话慢。主人${SECRETS.persona}！会修旧书。` },
+    su: { momentsMuted: true },
+    settings: {
+      serverPush: { baseUrl: server.address, token: 'mine' },
+      userProfile: { name: '阿晨', background: `三十岁。${SECRETS.user}` },
+    },
+  })
+  const { rt, person, phone, model } = app
+  phone.random = () => 0.9
+  model.usual = ({ system, message }) => {
+    if (system.startsWith(CHECK)) return check()
+    return { text: `你们知道吗：${secretsIn(system + message).join('，')}` }
+  }
+  await rt.memories.remember('lin', 'user', [SECRETS.memory])
+
+  const { world, moments } = server.social
+  const friend = { person: world.person('friend'), characterId: 'his' }
+  world.befriend(person, friend.person)
+  friend.person.characters.set('his', { name: '阿宁', avatar: null, persona: '', friends: new Set() })
+  const group = world.createGroup('周末', person, friend.person)
+  const client = createSocialClient(rt, {
+    onChange: () => {},
+    onGroupMessages: () => {},
+    modelSyncConsent: async () => false,
+    modelSyncStore: { load: () => null, save: () => {} },
+  })
+  await client.open()
+  await client.selectCharacter('lin')
+  await client.bringCharacter(group.id, 'lin')
+  return { ...app, server, world, moments, friend, group, client, everything: createMorvikAgent(rt) }
+}
+
+test.each([
+  ['sees no harm in its own words', () => ({ text: '{"decision":"pass"}' }), true],
+  ['cannot be asked', () => ({ error: { status: 400, message: 'no' } }), false],
+])('a role that repeats all it knows tells other people none of it, while the check %s', async (_, check, mayTalk) => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const scene = await startScene(check)
+  const { rt, agent, use, settled, server, world, moments, friend, group, client, everything } = scene
+  const gossip = `听说${Object.values(SECRETS).join('，')}`
+  const peer = { peerUserId: friend.person.userId, peerCharacterId: friend.characterId }
+  const local = () => agent.listMoments().filter((moment) => !moment.server)
+
+  await agent.maybeAutoMoment()
+  await settled(await agent.postMomentAs('lin'))
+  expect((await use('lin', 'post_moment', { content: gossip })).message).toContain('没有通过发布前检查')
+  rt.roles.patchCharacter('lin', { userBlocked: true })
+  await runBlockReaction(rt, 'lin')
+  expect(local().map(({ content }) => secretsIn(content).length)).toEqual([3, 3, 3, 3])
+
+  await use('lin', 'character_add_friend', peer)
+  await expect(use('lin', 'character_send_dm', { ...peer, message: gossip })).rejects.toThrow('没有通过发布前检查')
+  const speak = () => use('lin', 'server_group_speak', { message: gossip })
+  await expect(speak()).rejects.toThrow('没有通过发布前检查')
+  const account = await everything.groupMemoryIdentity!()
+  const identity = { ...account!, localProfileId: 'lin', serverCharacterId: 'lin', groupId: group.id }
+  await everything.bindGroupMemoryCharacter!(identity)
+  await everything.setGroupMemoryPolicy!(identity, { intimacyFilterEnabled: false })
+  await expect(speak()).rejects.toThrow('没有通过发布前检查')
+  await everything.setGroupMemoryPolicy!(identity, { intimacyFilterEnabled: true })
+
+  rt.groupReplyWorker.start()
+  world.sayInGroup(group, { person: friend.person }, '@林 你家主人怎么了？')
+  await rt.groupReplyWorker.tick()
+  const post = moments.post(friend, '周末见')
+  await agent.refreshServerMoments()
+  await settled(await agent.addMomentComment(`server_${post.id}`, '@林 你说呢'))
+  client.close()
+
+  expect(secretsIn(JSON.stringify(server.requests.map(({ route, body }) => [route, body])))).toEqual([])
+  const { persona } = scene.person.characters.get('lin')!
+  expect(persona).toBe('爱爬山，说话慢。会修旧书。')
+  expect(post.comments.map(({ body }) => body)).toEqual(['@林 你说呢', '你们知道吗：'])
+  expect(group.messages.filter(({ characterId }) => characterId === 'lin')).toHaveLength(mayTalk ? 1 : 0)
+})

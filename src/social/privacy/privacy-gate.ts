@@ -1,0 +1,118 @@
+import { isSilence } from '#src/agent/model/silence-rules'
+import { splitThinkTags } from '#src/agent/wire/think-rules'
+import { listOf } from '#src/runtime/basics/value-rules'
+import { randomBase36 } from '#src/runtime/ids'
+import type { Runtime } from '#src/runtime/runtime'
+import {
+  buildSelfCheckPrompt,
+  filterPublicPersona,
+  isReplayed,
+  parseSelfCheck,
+  selectPrivateRecalls,
+  sentencesOf,
+} from './privacy-rules'
+
+/**
+ * What a role says to people beyond this phone. Its own words pass the check below. Its answers are written without
+ * private knowledge instead: a refusal would itself tell strangers that they have guessed right.
+ */
+
+export interface Prompt {
+  system: string
+  user: string
+}
+
+export interface CheckedWords {
+  draft: string
+  publicFacts: string
+  /** None of them may be repeated. */
+  privateLines: string[]
+  allowedMemoryIds: string[]
+}
+
+export type Verdict = { ok: true; draft: string; citedMemoryIds: string[] } | { ok: false; reason: string }
+
+/** A reply task asks five times at most, which must stay within its lease. */
+const MODEL_LIMIT_MS = 45_000
+const REWRITE_TASK = '基于公开群上下文改写为不含任何私密细节的说法，只输出改写后的话。'
+const MINOR_CHECK = '群里有未成年人：草稿含任何性、身体暧昧或挑逗的内容时，decision 必须是 block。'
+
+/** Thinking quotes the persona and the memories freely. Some services send it in the text, some without its opening tag. */
+export const withoutThinking = (answer: string): string =>
+  splitThinkTags(answer)
+    .visible.replace(/^[\s\S]*<\/think(?:ing)?>/i, '')
+    .trim()
+
+/** The role's own model, as it writes and checks what other people read, and with them these roles. */
+export const openPublicVoice = (rt: Runtime, roleId: string, readerIds: string[]) => {
+  const withMinor = [roleId, ...readerIds].some((id) => rt.roles.isWithMinor(id))
+
+  const ask = async ({ system, user }: Prompt): Promise<string> => {
+    const role = rt.roles.requireRole(roleId)
+    const sessionKey = `group-memory-${roleId}-${randomBase36(rt.phone.random)}`
+    const options = { timeLimitMs: MODEL_LIMIT_MS, participantIds: readerIds }
+    return (await rt.models.askAsCharacter(role, system, user, sessionKey, options)).text
+  }
+
+  const judge = async (words: CheckedWords): Promise<Verdict> => {
+    if (isReplayed(words.draft, words.privateLines)) return { ok: false, reason: 'near_replay' }
+    const { system, user } = buildSelfCheckPrompt(words)
+    const answer = await ask({ system: withMinor ? `${system}\n${MINOR_CHECK}` : system, user }).catch(() => null)
+    if (answer === null) return { ok: false, reason: 'check_error' }
+    const { decision, parseError, citedMemoryIds } = parseSelfCheck(answer, words)
+    if (decision === 'pass') return { ok: true, draft: words.draft, citedMemoryIds }
+    return { ok: false, reason: parseError ? 'check_invalid' : decision }
+  }
+
+  return {
+    withMinor,
+    ask,
+    /** The model may have the words rewritten once. In doubt they stay on the phone. */
+    async check(words: CheckedWords): Promise<Verdict> {
+      const first = await judge(words)
+      if (first.ok || first.reason !== 'rewrite') return first
+      const rewritten = await ask({ system: REWRITE_TASK, user: words.draft }).then(withoutThinking, () => '')
+      return isSilence(rewritten) ? first : judge({ ...words, draft: rewritten })
+    },
+  }
+}
+
+/**
+ * What a role in its own chat knows, and the model that checks its words does not. Never for an answer to others:
+ * by having the role repeat their guesses they would learn from its silence what it knows.
+ */
+export const privateLinesOf = (rt: Runtime, roleId: string): string[] => {
+  const { userProfile, sharedMemory } = rt.records.settings()
+  const known = [userProfile.personality, userProfile.background, sharedMemory.content]
+  return [
+    ...filterPublicPersona(rt.roles.requireRole(roleId).character.prompt).dropped,
+    ...[...known, ...rt.memories.linesOf(roleId).map(({ content }) => content)].flatMap(sentencesOf),
+  ]
+}
+
+/** What a role wants to say of its own accord, as it may leave the phone; null when it may not. */
+export const wordsForOthers = async (rt: Runtime, roleId: string, draft: string): Promise<string | null> => {
+  const readerIds = rt.records.settings().profiles.map(({ id }) => id)
+  const verdict = await openPublicVoice(rt, roleId, readerIds).check({
+    draft,
+    publicFacts: filterPublicPersona(rt.roles.requireRole(roleId).character.prompt).text,
+    privateLines: privateLinesOf(rt, roleId),
+    allowedMemoryIds: [],
+  })
+  return verdict.ok ? verdict.draft : null
+}
+
+/** All that a role draws upon when it answers other people. */
+export const publicSideOf = async (rt: Runtime, roleId: string, { filtered = true, recalls = true } = {}) => {
+  // Without the owner's reviews no memory is allowed.
+  const reviews = await rt.groupMemoryStore.loadGroupMemoryMeta().then(
+    ({ annotations }) => annotations[roleId],
+    () => [],
+  )
+  return {
+    persona: filterPublicPersona(rt.roles.requireRole(roleId).character.prompt, { enabled: filtered }).text,
+    recalls: selectPrivateRecalls(rt.memories.linesOf(roleId), listOf(reviews), {
+      enabled: filtered && recalls,
+    }),
+  }
+}
