@@ -89,6 +89,28 @@ export const readMirror = (detail: Record<string, unknown>, viewer: Viewer): Mir
 export const readPage = (moments: unknown, viewer: Viewer): Mirror[] =>
   eachOnce(listOf(moments).flatMap((moment) => readMirror({ moment }, viewer) ?? []))
 
+/** Our own older posts, which this page does not show: no refresh would bring them again. */
+export const isBeyondPage = (
+  { server }: Moment,
+  { scope }: Viewer,
+  page: { moments: Mirror[]; hasMore: boolean; isPublic: boolean },
+): boolean => {
+  if (!server?.own || server.scope !== scope) return false
+  if (page.isPublic && server.visibility !== 'public') return true
+  return page.hasMore && page.moments.every((shown) => compareSeq(server.seq, shown.server.seq) < 0)
+}
+
+/** Without what that user wrote or liked under it. */
+export const withoutUser = (moment: Moment, userId: string): Moment => {
+  const isTheirs = (authorId: string) => authorId.startsWith(`server:${userId}:`)
+  return {
+    ...moment,
+    comments: moment.comments.filter(({ authorId }) => !isTheirs(authorId)),
+    likes: moment.likes.filter((id) => !isTheirs(id)),
+    likeNames: moment.likeNames?.filter((_, at) => !isTheirs(moment.likes[at] ?? '')),
+  }
+}
+
 /** What the role has not read yet, the oldest first, as far as the day's quota goes. Moves its cursor. */
 export const takeBrowseBatch = <Item extends { seq: string }>(
   cursors: Record<string, MomentBrowseCursor>,

@@ -97,7 +97,7 @@ describe('moments on the companion server', () => {
     await expect(agent.postUserMoment('暗号丙', [], ['su'], null, FRIENDS)).rejects.toThrow()
 
     await agent.blockMomentUser(friend.person.userId)
-    expect([shown(), agent.listBlockedMomentUsers()]).toEqual([[], [friend.person.userId]])
+    expect([shown(), agent.listBlockedMomentUsers()]).toEqual([['暗号乙', '暗号甲'], [friend.person.userId]])
     await agent.blockMomentUser(friend.person.userId, false)
     await agent.refreshServerMoments()
     expect(shown()).toEqual(['暗号丙', '暗号乙', '暗号甲', '茉莉开了'])
@@ -112,6 +112,30 @@ describe('moments on the companion server', () => {
     expect(await seenBy('su')).not.toContain('暗号')
     expect(await seenBy('lin')).toMatch(/新刷到 4 条服务器动态（今日新帖.*新刷到 3 条服务器动态（指定好友/)
     expect(askedRoles()).not.toContain('su')
+  })
+
+  it('keep our own posts when newer ones of others fill the page, and when a picture is posted', async () => {
+    const { agent, moments, friend, settled, shown, person, rt } = await startScene()
+    await settled(await agent.postUserMoment('很久以前', [], [], null, FRIENDS))
+    moments.comment([...moments.posts.values()].pop()!, friend, '记得')
+    await agent.refreshServerMoments()
+    for (let at = 1; at <= 25; at += 1) moments.post(friend, `${at}`)
+    expect(await agent.refreshServerMoments()).toMatchObject({ count: 20, hasMore: true })
+    const own = () => agent.listMoments().find(({ content }) => content === '很久以前')
+    expect([shown().length, own()?.comments.length]).toEqual([21, 1])
+
+    const picture = await agent.postUserMoment('', ['data:image/jpeg;base64,AA'])
+    rt.records.db().moments.push(...Array.from({ length: 99 }, (_, at) => ({ ...picture, id: `local${at}` })))
+    await agent.postUserMoment('', ['data:image/jpeg;base64,BB'])
+    await agent.refreshServerMoments({ source: 'square' })
+    expect([shown().length, own()?.comments.length]).toEqual([101, 1])
+
+    // Deleted from another phone, so that only this one still has it.
+    for (const [id, post] of moments.posts) if (post.person === person) moments.posts.delete(id)
+    await agent.blockMomentUser(friend.person.userId)
+    expect(own()?.comments).toEqual([])
+    await agent.deleteMoment(own()!.id)
+    expect(own()).toBeUndefined()
   })
 
   it('of another account are neither shown nor changed', async () => {
@@ -182,7 +206,8 @@ describe('moments on the companion server', () => {
     await settled(await agent.postMomentAs('lin'))
     rt.roles.patchCharacter('lin', { userBlocked: true })
     await runBlockReaction(rt, 'lin')
-    expect(warned()).toEqual([true, true, true])
+    // The prompt that checks a post is none that writes one.
+    expect(warned()).toEqual([true, false, true, true, false])
     const tools = rt.toolList.listLocalTools({ roleId: 'lin', conversationId: '' })
     expect(tools.find(({ name }) => name === 'post_moment')?.description).toContain('其他真人也看得到')
   })

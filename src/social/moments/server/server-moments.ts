@@ -8,8 +8,18 @@ import { readFriend, readGroupName, readList } from '../../server/reply-rules'
 import { compareSeq } from '../../server/seq-rules'
 import { isRefusedForGood, type SocialMethod, socialPath, statusOf } from '../../server/social-wire'
 import type { HiddenServerMoment, Moment, MomentVisibility, ServerFriend, ServerGroupName } from '../../types'
+import { MOST_MOMENTS } from '../moment-rules'
 import { asToldToRoles, momentExcerpt } from '../outsider-rules'
-import { DAILY_BROWSE_CAP, type Mirror, readMirror, readPage, takeBrowseBatch, type Viewer } from './mirror-rules'
+import {
+  DAILY_BROWSE_CAP,
+  isBeyondPage,
+  type Mirror,
+  readMirror,
+  readPage,
+  takeBrowseBatch,
+  type Viewer,
+  withoutUser,
+} from './mirror-rules'
 
 export interface BrowsedMoment {
   id: string
@@ -25,7 +35,10 @@ export interface BrowsedMoment {
 export interface ServerMoments {
   /** A mirror is visible only to the account that fetched it. */
   visible(moment: Moment): boolean
-  /** Replaces all mirrors. Of refreshes that overlap only the newest writes; the others bring nothing. */
+  /**
+   * Replaces the mirrors, but for our own posts that are older than the page. Of refreshes that overlap only the
+   * newest writes; the others bring nothing.
+   */
   refresh(options?: { source?: 'feed' | 'square' }): Promise<{ hasMore: boolean; moments: Moment[] }>
   /** The server never learns which roles the post is hidden from. */
   post(authorId: string, text: string, audience?: MomentVisibility, hiddenFromIds?: string[]): Promise<Moment>
@@ -80,8 +93,9 @@ export const createServerMoments = (rt: Runtime): ServerMoments => {
     return MOMENTS + socialPath`/${moment.server.id}`
   }
 
-  const replaceMirrors = (mirrors: Moment[]) => {
-    db().moments = [...db().moments.filter(({ server }) => !server), ...mirrors]
+  const replaceMirrors = (kept: Moment[], mirrors: Moment[] = []) => {
+    const local = db().moments.filter(({ server }) => !server)
+    db().moments = [...kept.slice(-MOST_MOMENTS), ...local, ...mirrors]
     return rt.moments.saveMoments()
   }
 
@@ -127,8 +141,10 @@ export const createServerMoments = (rt: Runtime): ServerMoments => {
     const own = ++refreshes
     const writesBefore = writes
     const viewer = await signIn()
-    const page = await rt.socialApi.request(`${MOMENTS}/${source === 'square' ? 'square' : 'feed'}?limit=20`)
-    const details = await Promise.all(readPage(page.moments, viewer).map((listed) => fetchDetail(listed, viewer)))
+    const isPublic = source === 'square'
+    const reply = await rt.socialApi.request(`${MOMENTS}/${isPublic ? 'square' : 'feed'}?limit=20`)
+    const page = { moments: readPage(reply.moments, viewer), hasMore: reply.hasMore === true, isPublic }
+    const details = await Promise.all(page.moments.map((listed) => fetchDetail(listed, viewer)))
     if (own !== refreshes) return nothing
     // These answers may be older than what was written meanwhile.
     if (writes !== writesBefore) return refresh({ source })
@@ -136,8 +152,9 @@ export const createServerMoments = (rt: Runtime): ServerMoments => {
       .flat()
       .map(withHidden)
       .sort((a, b) => compareSeq(a.server.seq, b.server.seq))
-    await replaceMirrors(moments)
-    return { hasMore: page.hasMore === true, moments }
+    const older = db().moments.filter((moment) => isBeyondPage(moment, viewer, page))
+    await replaceMirrors(older, moments)
+    return { hasMore: page.hasMore, moments }
   }
 
   const nextOfFeed = async (roleId: string, viewer: Viewer): Promise<Mirror[]> => {
@@ -194,7 +211,12 @@ export const createServerMoments = (rt: Runtime): ServerMoments => {
     },
 
     async remove(moment) {
-      await write(pathOf(moment), 'DELETE')
+      try {
+        await write(pathOf(moment), 'DELETE')
+      } catch (error) {
+        // An older post of ours may have been deleted from another phone.
+        if (statusOf(error) !== 404) throw error
+      }
     },
 
     async block(userId, blocked = true) {
@@ -202,7 +224,8 @@ export const createServerMoments = (rt: Runtime): ServerMoments => {
       await write(socialPath`/v1/social/moment-blocks/${userId}`, blocked ? 'PUT' : 'DELETE')
       const others = (db().momentBlocks?.[scope] ?? []).filter((id) => id !== userId)
       db().momentBlocks = { ...db().momentBlocks, [scope]: blocked ? [...others, userId] : others }
-      await replaceMirrors([])
+      const own = db().moments.filter(({ server }) => server?.own && server.scope === scope)
+      await replaceMirrors(own.map((moment) => withoutUser(moment, userId)))
     },
 
     blocked: () => [...(db().momentBlocks?.[rt.socialApi.scope()] ?? [])],
