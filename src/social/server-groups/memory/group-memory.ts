@@ -1,8 +1,8 @@
 import { listOf, textOf } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
+import type { PrivateRecallAnnotation } from '../../privacy/privacy-rules'
 import { readList, readMessage } from '../../server/reply-rules'
 import type { ServerMessage } from '../../types'
-import type { PrivateRecallAnnotation } from '../../privacy/privacy-rules'
 import { type GroupTurnSettings, normalizeTurnSettings } from '../replies/turn-rules'
 import { bindingsOf, currentAccount } from './account'
 import { ingestGroupMessages, toRawMessage } from './ingest-rules'
@@ -42,7 +42,15 @@ export const createGroupMemoryMembers = (rt: Runtime) => {
   return {
     groupMemoryStoreKind: store.kind,
     groupMemoryIdentity: () => currentAccount(rt),
-    listGroupMemoryBindings: async () => (await store.loadGroupMemoryMeta()).bindings,
+    isGroupMemoryUnreadable: store.isUnreadable,
+    /** What could not be read is kept under another name. */
+    beginGroupMemoryAnew: store.setUnreadableAside,
+
+    listGroupMemoryBindings: (): Promise<GroupMemoryBinding[]> =>
+      store.loadGroupMemoryMeta().then(
+        ({ bindings }) => bindings,
+        () => [],
+      ),
 
     async bindGroupMemoryCharacter({
       serverScope,
