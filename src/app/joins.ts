@@ -168,6 +168,7 @@ export const createJoins = (rt: Runtime): Joins => ({
     () => rt.appLock.start(),
     () => rt.toy.start(),
     () => rt.worldReflections.endBrokenOff(),
+    () => rt.wallet.reconcile(),
   ],
   delayedJobs: [
     { delay: 0, tag: '[android-proactive]', run: () => rt.androidDelivery.start() },

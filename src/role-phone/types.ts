@@ -13,6 +13,12 @@ export interface WalletTransfer {
   settledBy?: 'user' | 'character'
 }
 
+/** How far a transfer has come, as the balances know it. */
+export type TransferNote = Pick<
+  WalletTransfer,
+  'direction' | 'characterId' | 'amount' | 'status' | 'settledAt' | 'settledBy'
+>
+
 /** A transfer as seen from one wallet. */
 export type WalletTransaction = Omit<WalletTransfer, 'direction'> & { direction: 'in' | 'out'; messageId: string }
 

@@ -28,6 +28,7 @@ import type {
   PhoneEntry,
   PhonePlace,
   ShopHistoryEntry,
+  TransferNote,
 } from '#src/role-phone/types'
 import type { GroupChat, HiddenServerMoment, Moment, MomentBrowseCursor } from '#src/social/types'
 import type { MapPlace } from '#src/town/types'
@@ -199,6 +200,11 @@ export interface Settings {
   crossCharacterChatVisible: boolean
   periodTracker: PeriodTracker
   userWalletBalance: number
+  /**
+   * Money between two wallets, by the ids of the transfers. It is stored with the balances, and the cards with the
+   * messages: after a power cut these notes tell a start whose money it is.
+   */
+  openTransfers: Record<string, TransferNote>
   userShopCart: Record<string, number>
   userShopHistory: ShopHistoryEntry[]
   favoriteSongs: FavoriteSong[]

@@ -1,3 +1,4 @@
+import type { WalletTransfer } from '#src/role-phone/types'
 import { transferPromptText } from '#src/role-phone/wallet/wallet-rules'
 import { localToday } from '#src/runtime/basics/date-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
@@ -51,31 +52,33 @@ export const storeUserMessage = async (rt: Runtime, payload: ChatSendPayload): P
   const voiceNote = recording && (await storeVoiceNote(rt, recording))
   const cityCard = payload.cityCard && rt.phone.platform !== 'web' && rt.town.userCard(payload.cityCard, roleId)
 
-  // Nothing waits from here to the save: the money, the conversation and the message come together or not at all.
-  const known = payload.conversationId ? rt.conversations.requireConversation(payload.conversationId) : undefined
-  const transfer = payload.transfer ? rt.wallet.createUserTransfer(roleId, payload.transfer) : null
-  const content = transfer ? transferPromptText(transfer, rt.roles.userDisplayName()) : text
-  const title = journal ? '共同手账' : cutText(content, 24) || '[图片]'
-  const { id: conversationId } = known ?? rt.conversations.beginConversation(roleId, title)
-  const message = newMessage(
-    rt,
-    { roleId, conversationId },
-    {
-      role: 'user',
-      content,
-      image,
-      transfer,
-      ...(voiceNote && { voiceNote }),
-      ...(cityCard && { cityCard }),
-      ...(journal && { journal }),
-      ...(music && { music }),
-      ...(gesture && { event: true, embodied: true, eventLabel: gesture.eventLabel, interaction: gesture.action }),
-    },
-  )
-  rt.messages.append(message)
-  tellAll(rt.joins.chatMessageAdded, message)
+  /** Nothing waits in here: the conversation and the message come together or not at all. */
+  const put = (transfer: WalletTransfer | null): ChatMessage => {
+    const known = payload.conversationId ? rt.conversations.requireConversation(payload.conversationId) : undefined
+    const content = transfer ? transferPromptText(transfer, rt.roles.userDisplayName()) : text
+    const title = journal ? '共同手账' : cutText(content, 24) || '[图片]'
+    const { id: conversationId } = known ?? rt.conversations.beginConversation(roleId, title)
+    const message = newMessage(
+      rt,
+      { roleId, conversationId },
+      {
+        role: 'user',
+        content,
+        image,
+        transfer,
+        ...(voiceNote && { voiceNote }),
+        ...(cityCard && { cityCard }),
+        ...(journal && { journal }),
+        ...(music && { music }),
+        ...(gesture && { event: true, embodied: true, eventLabel: gesture.eventLabel, interaction: gesture.action }),
+      },
+    )
+    rt.messages.append(message)
+    tellAll(rt.joins.chatMessageAdded, message)
+    return message
+  }
+  const message = payload.transfer ? await rt.wallet.createUserTransfer(roleId, payload.transfer, put) : put(null)
 
-  if (transfer) await rt.records.persistSettings()
   await rt.records.persistDb()
   return message
 }

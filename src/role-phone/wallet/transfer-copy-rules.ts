@@ -8,7 +8,8 @@ import { transferOf } from './wallet-rules'
 type BranchPoints = Record<string, BranchPoint>
 
 /** These messages and those of every version that the user can still page to. */
-const reachable = (shown: readonly ChatMessage[], points: BranchPoints): ChatMessage[] => {
+const reachable = (shown: readonly ChatMessage[], points: BranchPoints): readonly ChatMessage[] => {
+  if (!Object.keys(points).length) return shown
   const anchors = new Set([ROOT_ANCHOR, ...shown.map(({ id }) => id)])
   const parked = Object.entries(points)
     .filter(([anchorKey]) => anchors.has(anchorKey))
@@ -24,7 +25,8 @@ const reachable = (shown: readonly ChatMessage[], points: BranchPoints): ChatMes
 /** The transfers of a chat by their ids. Where the cards of one disagree, a settled one holds. */
 export const transfersIn = (live: readonly ChatMessage[], points: BranchPoints = {}): Map<string, WalletTransfer> => {
   const transfers = new Map<string, WalletTransfer>()
-  for (const transfer of reachable(live, points).map(transferOf)) {
+  for (const message of reachable(live, points)) {
+    const transfer = transferOf(message)
     if (!transfer) continue
     if (!transfers.has(transfer.id) || transfer.status !== 'pending') transfers.set(transfer.id, transfer)
   }

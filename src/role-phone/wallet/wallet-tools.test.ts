@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
 import { startWithTools } from '#dev/phone/apps/test-tools'
+import type { WalletTransfer } from '../types'
 
 test('a role settles a transfer of the user once, and pays out of its own wallet', async () => {
   const { rt, phone, use } = await startWithTools({ platform: 'android' })
   const roleId = rt.roles.activeRoleId()
   await phone.finish(rt.wallet.setUserWalletBalance(50))
   await expect(use('respond_to_transfer')).rejects.toThrow('not offered')
-  const transfer = rt.wallet.createUserTransfer(roleId, { amount: 20 })
   const message = {
     id: 'm',
     conversationId: 'c',
@@ -15,7 +15,8 @@ test('a role settles a transfer of the user once, and pays out of its own wallet
     content: '',
     createdAt: 1,
   } as const
-  rt.messages.append({ ...message, transfer })
+  const put = (transfer: WalletTransfer) => rt.messages.append({ ...message, transfer })
+  await phone.finish(rt.wallet.createUserTransfer(roleId, { amount: 20 }, put))
   await expect(use('respond_to_transfer', { transferId: 'gone' })).rejects.toThrow('没有需要你处理的待领取转账')
   await expect(use('respond_to_transfer', { action: 'keep' })).rejects.toThrow('未知的转账操作')
   expect(await use('respond_to_transfer')).toMatchObject({

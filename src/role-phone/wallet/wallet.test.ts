@@ -2,6 +2,8 @@ import { expect, test, vi } from 'vitest'
 import { createTestRuntime } from '#dev/phone/apps/test-runtime'
 import { passUntil } from '#dev/phone/test-clock'
 import type { ChatMessage } from '#src/agent/types'
+import { createRuntime } from '#src/app/create-runtime'
+import { makeSnapshot } from '#src/journal/backup/snapshot-rules'
 import { SETTINGS_STORE_KEY } from '#src/runtime/records/records'
 import type { WalletTransfer } from '../types'
 import { transferAmount } from './wallet-rules'
@@ -51,7 +53,7 @@ test('money leaves its sender at once and reaches somebody once', async () => {
     const { wallet, phone, after, put, balances } = await openWallets(10, direction === 'toUser' ? 15 : 5)
     const changed = vi.fn()
     phone.events.on('morvik-wallet-changed', changed)
-    if (direction === 'toCharacter') put(wallet.createUserTransfer('lin', { amount: 10 }))
+    if (direction === 'toCharacter') await after(wallet.createUserTransfer('lin', { amount: 10 }, put))
     else {
       const output = await after(wallet.createRoleTransfer('lin', { amount: 10 }))
       put(wallet.transferFromToolCalls('lin', [{ name: 'transfer_to_user', output }]))
@@ -70,13 +72,26 @@ test('money leaves its sender at once and reaches somebody once', async () => {
 
 test('nobody gives more than they have, and debts are forgiven', async () => {
   const { wallet, after, put, balances } = await openWallets(10, -3)
-  expect(() => wallet.createUserTransfer('lin', { amount: 10.01 })).toThrow('我的余额不足')
-  expect(() => wallet.createUserTransfer('gone', { amount: 1 })).toThrow('当前角色不存在')
-  expect(wallet.createUserTransfer('lin', { amount: 10, note: '长'.repeat(60) }).note).toHaveLength(40)
+  const give = (roleId: string, amount: number, note = '') =>
+    after(wallet.createUserTransfer(roleId, { amount, note }, (transfer) => transfer.note))
+  await expect(give('lin', 10.01)).rejects.toThrow('我的余额不足')
+  await expect(give('gone', 1)).rejects.toThrow('当前角色不存在')
+  expect(await give('lin', 10, '长'.repeat(60))).toHaveLength(40)
   await expect(wallet.createRoleTransfer('lin', { amount: 1 })).rejects.toThrow('你的支付宝余额不足')
   put({ id: 't', direction: 'toUser', status: 'pending', amount: 5 })
   await after(wallet.settleWalletTransfer('t', 'return'))
   expect(balances()).toEqual([0, 5])
+})
+
+test('money for a role that is deleted while it leaves comes back, and only once', async () => {
+  const { rt, wallet, after } = await openWallets(10, 5)
+  await after(rt.roles.createProfile())
+  const putCard = vi.fn()
+  const refused = expect(wallet.createUserTransfer('lin', { amount: 7 }, putCard)).rejects.toThrow('当前角色不存在')
+  await after(rt.roles.deleteProfile('lin'))
+  await refused
+  expect(putCard).not.toHaveBeenCalled()
+  expect(rt.records.settings().userWalletBalance).toBe(10)
 })
 
 test('each wallet shows its own side, also of transfers from before they had an id', async () => {
@@ -105,6 +120,21 @@ test('balances can be set, and money moved without a card', async () => {
   const back = { profileId: 'lin', direction: 'toUser' } as const
   await expect(wallet.simulateTransfer({ ...back, amount: 9 })).rejects.toThrow('对方余额不足')
   await expect(wallet.simulateTransfer({ ...back, amount: 'x' })).rejects.toThrow('请填写有效的转账金额')
+})
+
+test('a backup brings its own money, and what was on its way then or is now goes nowhere else', async () => {
+  const { rt, wallet, phone, after, put, balances } = await openWallets(20, 100)
+  await after(wallet.createRoleTransfer('lin', { amount: 10 }))
+  const backup = JSON.stringify(makeSnapshot({ db: rt.records.db(), settings: rt.records.settings() }, 1))
+  await after(wallet.createUserTransfer('lin', { amount: 5 }, put))
+  expect(balances()).toEqual([15, 90])
+
+  await after(rt.backup.importSnapshot(backup))
+  const { records } = createRuntime(phone.restart())
+  await records.load()
+  const { userWalletBalance, profiles, openTransfers } = records.settings()
+  expect([userWalletBalance, profiles[0]!.character.walletBalance]).toEqual([20, 90])
+  expect(Object.values(openTransfers)).toMatchObject([{ direction: 'toUser', amount: 10 }])
 })
 
 test('a balance that could not be saved is not set, however many taps shared the save', async () => {

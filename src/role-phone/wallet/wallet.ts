@@ -1,11 +1,13 @@
 import { successfulOutputs } from '#src/agent/tools/execution-rules'
-import type { ChatMessage, ToolExecution } from '#src/agent/types'
+import type { ToolExecution } from '#src/agent/types'
 import { saveOrUndo } from '#src/runtime/basics/save-or-undo'
 import { nonNegative } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { Wallets, WalletTransaction, WalletTransfer } from '../types'
+import { createBalances } from './balances'
+import { createOpenTransfers } from './open-transfers'
 import { settleCopies, transfersIn } from './transfer-copy-rules'
-import { BALANCE_CHANGED, balanceOf, toCents, transferAmount, transferNote, transferOf, yuanText } from './wallet-rules'
+import { balanceOf, toCents, transferAmount, transferNote, transferOf, yuanText } from './wallet-rules'
 
 type TransferRequest = { amount: unknown; note?: unknown }
 
@@ -25,8 +27,15 @@ export interface RoleTransfer {
  * message until the receiver takes or returns it.
  */
 export interface Wallet {
-  /** Debits the user; the caller saves the settings. */
-  createUserTransfer(roleId: string, request: TransferRequest): WalletTransfer
+  /**
+   * Debits the user and saves that; only then `putCard` may put the transfer into a chat. Where one of them fails,
+   * the money is back.
+   */
+  createUserTransfer<Card>(
+    roleId: string,
+    request: TransferRequest,
+    putCard: (transfer: WalletTransfer) => Card,
+  ): Promise<Card>
   /** Debits the role and saves. */
   createRoleTransfer(roleId: string, request: TransferRequest): Promise<RoleTransfer>
   /** The card of the last transfer that the role made in one reply. */
@@ -38,8 +47,10 @@ export interface Wallet {
    * whose last card goes with it is returned to its sender.
    */
   deleteReturningTransfers(conversationId: string, deletion: () => void): Promise<void>
-  /** Returns all that is pending in the chats of a role that is being deleted; the caller saves. */
+  /** Returns all that is pending between the user and a role that is being deleted; the caller saves. */
   returnTransfersOfRole(roleId: string): void
+  /** At a start: mends what a power cut has left between the balances and the cards. */
+  reconcile(): Promise<void>
   findPendingTransferToCharacter(
     roleId: string,
     transferId?: string,
@@ -62,30 +73,14 @@ export interface Wallet {
 }
 
 export const createWallet = (rt: Runtime): Wallet => {
-  const roleBalance = (roleId: string) => balanceOf(rt.roles.findRole(roleId)?.character.walletBalance)
-
-  const putRoleBalance = (roleId: string, walletBalance: number) => {
-    rt.roles.patchCharacter(roleId, { walletBalance })
-    rt.phone.events.emit(BALANCE_CHANGED)
-  }
-
-  const putUserBalance = (balance: number) => {
-    rt.records.settings().userWalletBalance = balance
-    rt.phone.events.emit(BALANCE_CHANGED)
-  }
-
-  const addToRole = (roleId: string, amount: number) => putRoleBalance(roleId, toCents(roleBalance(roleId) + amount))
-
-  const addToUser = (amount: number) =>
-    putUserBalance(toCents(balanceOf(rt.records.settings().userWalletBalance) + amount))
+  const balances = createBalances(rt)
+  const { roleBalance, putRoleBalance, putUserBalance, addToRole, addToUser } = balances
+  const openTransfers = createOpenTransfers(rt, balances)
 
   const versionsOf = (conversationId: string) => rt.conversations.findConversation(conversationId)?.branchPoints
 
   const transfersOfChat = (conversationId: string) =>
     transfersIn(rt.conversations.conversationMessages(conversationId), versionsOf(conversationId))
-
-  const payBack = ({ direction, characterId, amount }: WalletTransfer) =>
-    direction === 'toUser' ? addToRole(characterId, balanceOf(amount)) : addToUser(balanceOf(amount))
 
   /**
    * A balance that could not be saved is taken back, or the next save would store what was reported as failed.
@@ -102,16 +97,13 @@ export const createWallet = (rt: Runtime): Wallet => {
 
   const cardOf = (transferId: string) => rt.records.db().messages.find((one) => transferOf(one)?.id === transferId)
 
-  /** Writes the transfer on its card and all copies, moves the money that goes with that, and saves both. */
-  const book = (card: ChatMessage, transfer: WalletTransfer, toRole: boolean, amount: number) => {
+  /** Moves the money, writes the transfer on its cards, and saves both. */
+  const book = (transfer: WalletTransfer, toRole: boolean, amount: number) => {
     if (toRole) addToRole(transfer.characterId, amount)
     else addToUser(amount)
-    rt.messages.update(
-      (one) => one === card,
-      () => ({ transfer }),
-    )
-    settleCopies(versionsOf(card.conversationId), transfer)
-    return Promise.all([rt.records.persistSettings(), rt.records.persistDb()])
+    openTransfers.putOnCards(transfer)
+    openTransfers.noteDown(transfer.id, transfer)
+    return openTransfers.saveBoth([transfer.id])
   }
 
   const newTransferId = () => `transfer_${rt.newId()}`
@@ -131,12 +123,11 @@ export const createWallet = (rt: Runtime): Wallet => {
   return {
     getWallets,
 
-    createUserTransfer(roleId, request) {
+    async createUserTransfer(roleId, request, putCard) {
       const amount = transferAmount(request.amount)
       const role = rt.roles.requireActingRole(roleId)
       if (balanceOf(rt.records.settings().userWalletBalance) < amount) throw new Error('我的余额不足')
-      addToUser(-amount)
-      return {
+      const transfer: WalletTransfer = {
         id: newTransferId(),
         kind: 'wechat',
         direction: 'toCharacter',
@@ -148,27 +139,31 @@ export const createWallet = (rt: Runtime): Wallet => {
         characterId: roleId,
         createdAt: rt.phone.clock.now(),
       }
+      await openTransfers.debit(transfer.id, transfer)
+      try {
+        rt.roles.requireActingRole(roleId)
+        return putCard(transfer)
+      } catch (error) {
+        openTransfers.takeBack(transfer.id)
+        throw error
+      }
     },
 
     async createRoleTransfer(roleId, request) {
       const amount = transferAmount(request.amount)
       rt.roles.requireActingRole(roleId)
       if (roleBalance(roleId) < amount) throw new Error('你的支付宝余额不足')
-      addToRole(roleId, -amount)
-      const transfer: RoleTransfer = {
+      const id = newTransferId()
+      await openTransfers.debit(id, { direction: 'toUser', characterId: roleId, amount, status: 'pending' })
+      return {
         ok: true,
-        transferId: newTransferId(),
+        transferId: id,
         amount,
         note: transferNote(request.note),
         balance: roleBalance(roleId),
         characterId: roleId,
         message: `已向用户发起转账 ${yuanText(amount)}，等待用户领取或退回`,
       }
-      await saveOrUndo(rt.records.persistSettings(), () => {
-        // The tool fails, so no card will carry the money.
-        addToRole(roleId, amount)
-      })
-      return transfer
     },
 
     transferFromToolCalls(roleId, executions) {
@@ -194,9 +189,9 @@ export const createWallet = (rt: Runtime): Wallet => {
       const made = successfulOutputs(executions, 'transfer_to_user')
       if (!made.length) return
       const sent = new Set(rt.records.db().messages.map((message) => message.transfer?.id))
-      const unsent = made.filter(({ transferId }) => !sent.has(String(transferId)))
+      const unsent = made.map(({ transferId }) => String(transferId)).filter((id) => !sent.has(id))
       if (!unsent.length) return
-      for (const { characterId, amount } of unsent) addToRole(String(characterId), Number(amount))
+      unsent.forEach(openTransfers.takeBack)
       await rt.records.persistSettings()
     },
 
@@ -204,25 +199,23 @@ export const createWallet = (rt: Runtime): Wallet => {
       const before = transfersOfChat(conversationId)
       deletion()
       const after = transfersOfChat(conversationId)
-      let returned = false
+      const returned: string[] = []
       for (const transfer of before.values()) {
         // Older versions of the app settled the live card only, and that may be the one that went.
         if (transfer.status !== 'pending') settleCopies(versionsOf(conversationId), transfer)
         else if (!after.has(transfer.id)) {
-          payBack(transfer)
-          settleCopies(versionsOf(conversationId), { ...transfer, status: 'returned', settledAt: rt.phone.clock.now() })
-          returned = true
+          const settled = { ...transfer, status: 'returned', settledAt: rt.phone.clock.now() } as const
+          openTransfers.pay(settled, settled.status)
+          openTransfers.noteDown(transfer.id, settled)
+          settleCopies(versionsOf(conversationId), settled)
+          returned.push(transfer.id)
         }
       }
-      await Promise.all([rt.records.persistDb(), returned && rt.records.persistSettings()])
+      await (returned.length ? openTransfers.saveBoth(returned) : rt.records.persistDb())
     },
 
-    returnTransfersOfRole(roleId) {
-      for (const { id, characterId } of rt.records.db().conversations) {
-        if (characterId !== roleId) continue
-        for (const transfer of transfersOfChat(id).values()) if (transfer.status === 'pending') payBack(transfer)
-      }
-    },
+    returnTransfersOfRole: openTransfers.takeBackAllOf,
+    reconcile: openTransfers.reconcile,
 
     findPendingTransferToCharacter(roleId, transferId) {
       const { messages } = rt.records.db()
@@ -262,11 +255,10 @@ export const createWallet = (rt: Runtime): Wallet => {
         settledAt: rt.phone.clock.now(),
         settledBy: by,
       }
-      await book(message, settled, toRole, amount).catch(async (error) => {
-        // With only one of the two records stored, the next start would pay the money twice or never.
-        const card = cardOf(transferId)
+      await book(settled, toRole, amount).catch(async (error) => {
+        // What was told as failed must not come about by a later save.
         const held = toRole ? roleBalance(transfer.characterId) : rt.records.settings().userWalletBalance
-        if (card && held >= amount) await book(card, transfer, toRole, -amount).catch(() => {})
+        if (cardOf(transferId) && held >= amount) await book(transfer, toRole, -amount).catch(() => {})
         throw error
       })
       rt.phone.events.emit('morvik-wallet-changed', { transferId, status: settled.status })

@@ -75,6 +75,7 @@ export const defaultSettings = ({ platform, now }: Omit<PhoneFacts, 'timeZone'>)
   crossCharacterChatVisible: false,
   periodTracker: newPeriodTracker(),
   userWalletBalance: 0,
+  openTransfers: {},
   userShopCart: {},
   userShopHistory: [],
   favoriteSongs: [],

@@ -1,7 +1,7 @@
 import type { McpServer } from '#src/agent/types'
 import type { OfflinePushSettings } from '#src/presence/types'
 import type { RelationshipLink } from '#src/relations/types'
-import type { PeriodLog } from '#src/role-phone/types'
+import type { PeriodLog, TransferNote } from '#src/role-phone/types'
 import type { FavoriteSong } from '#src/voice/types'
 import type { HomeNotice, HomeState } from '#src/widgets/types'
 import type { Settings, UserProfile } from '../types'
@@ -46,6 +46,15 @@ const homeNoticeShape = record<HomeNotice>({
   profileId: optional(text),
 })
 
+const transferNote = record<TransferNote>({
+  direction: kind('toCharacter'),
+  characterId: text,
+  amount: number,
+  status: kind('pending'),
+  settledAt: optional(time),
+  settledBy: optional(kind('user')),
+})
+
 export const settingsShape = (defaults: Settings) =>
   likeDefaults(defaults, {
     profiles: elsewhere,
@@ -67,6 +76,7 @@ export const settingsShape = (defaults: Settings) =>
     periodTracker: likeDefaults(defaults.periodTracker, {
       logs: rows(record<PeriodLog>({ id: text, startDate: text, endDate: text })),
     }),
+    openTransfers: map(transferNote),
     userShopCart: map(number),
     userShopHistory: shopHistoryShape,
     favoriteSongs: rows(record<FavoriteSong>({ id: text, title: text, artist: text, createdAt: time })),

@@ -89,6 +89,9 @@ test('with a wrong type in any one field the app starts, and everything else is 
   const mayBeNull = /\/(transfer|usage|voice|seconds|aiAffection\/score)$/
   /** What is worked out from another field goes with it. */
   const follows = /\/(activeProfileId|initialized|tokenSaverMode)$|^\/settings\/tools\//
+  /** Money whose card is gone, or says that it has arrived, goes where it belongs. */
+  const cards = /^\/db\/messages(\/0(\/transfer(\/(id|status))?)?)?$/
+  const money = /\/openTransfers\/|\/(userWallet|wallet)Balance$/
   const faults: string[] = []
   let turn = 0
 
@@ -106,6 +109,7 @@ test('with a wrong type in any one field the app starts, and everything else is 
     if (!isSound) faults.push(`${path} stays ${typeOf(now)}`)
     for (const [other, value] of fields) {
       if (typeof value === 'object' || `${other}/`.startsWith(`${path}/`) || follows.test(other)) continue
+      if (cards.test(path) && money.test(other)) continue
       if (read.size && read.get(other) !== value) faults.push(`${path} costs ${other}`)
     }
   }
