@@ -45,7 +45,9 @@ export interface Moment {
   authorId: string
   authorName?: string
   content: string
+  /** The first picture. */
   image: string
+  /** Data URLs, and paths of files in the phone apps. */
   images: string[]
   voice: MomentVoice | null
   createdAt: number

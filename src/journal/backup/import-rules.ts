@@ -1,3 +1,4 @@
+import { exchangeTexts } from '#src/runtime/basics/exchange-rules'
 import { isRecord, listOf, recordOf } from '#src/runtime/basics/value-rules'
 import { isAudioDataUrl, isLongImage } from '#src/runtime/storage/media/media-rules'
 import type { Settings } from '#src/runtime/types'
@@ -33,24 +34,17 @@ export const settingsForThisPhone = (imported: object, own: Settings): Record<st
 type Exchange = (media: string) => string
 
 const belongsInFile = (field: string, value: string): boolean =>
-  (field === 'image' && isLongImage(value)) || (field === 'audioDataUrl' && isAudioDataUrl(value))
+  (/^images?$/.test(field) && isLongImage(value)) || (field === 'audioDataUrl' && isAudioDataUrl(value))
 
-/** The very same value where nothing in it is exchanged. */
-const exchangeIn = (value: unknown, exchange: Exchange, field = ''): unknown => {
-  if (typeof value === 'string') return belongsInFile(field, value) ? exchange(value) : value
-  if (typeof value !== 'object' || value === null) return value
-  const before = Object.entries(value)
-  const after = before.map(([key, inner]) => [key, exchangeIn(inner, exchange, key)] as const)
-  if (after.every(([, inner], at) => inner === before[at]![1])) return value
-  return Array.isArray(value) ? after.map(([, inner]) => inner) : Object.fromEntries(after)
-}
+const exchangeIn = (value: unknown, exchange: Exchange): unknown =>
+  exchangeTexts(value, (text, field) => (belongsInFile(field, text) ? exchange(text) : text))
 
 const exchangeAt = (record: object, fields: string[], exchange: Exchange) => ({
   ...record,
   ...Object.fromEntries(fields.map((field) => [field, exchangeIn(recordOf(record)[field], exchange)])),
 })
 
-/** Exchanges the pictures and voices that a phone keeps as files: of messages and their versions, and of galleries. */
+/** Exchanges what a phone keeps as files: media of messages and their versions, of posts, places and galleries. */
 export const exchangeMedia = ({ db, settings }: AppData, exchange: Exchange): AppData => {
   const inRole = (role: unknown) =>
     isRecord(role) && isRecord(role.character)
@@ -58,7 +52,7 @@ export const exchangeMedia = ({ db, settings }: AppData, exchange: Exchange): Ap
       : role
   const { profiles } = recordOf(settings)
   return {
-    db: exchangeAt(db, ['messages', 'conversations'], exchange),
+    db: exchangeAt(db, ['messages', 'conversations', 'moments', 'mapPlaces'], exchange),
     settings: { ...recordOf(inRole(settings)), profiles: Array.isArray(profiles) ? profiles.map(inRole) : profiles },
   }
 }

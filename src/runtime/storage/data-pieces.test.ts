@@ -94,6 +94,35 @@ test('a save writes what changed, and the next start finds the record as it was'
   expect(browser.texts.size).toBe(3)
 })
 
+test('a picture is written once, goes with the last post that has it, and no words turn into one', async () => {
+  const { browser, start } = openBrowser()
+  const pictures = [0, 1, 2].map((at) => `data:image/jpeg;base64,${String(at).repeat(300_000)}`)
+  const post = (id: string, images: string[]) => ({ id, content: `${DB_STORE_KEY}/3`, image: images[0], images })
+  const moments = [post('a', pictures), post('b', pictures.slice(1))]
+  browser.texts.set(DB_STORE_KEY, JSON.stringify({ moments }))
+  const sizeOf = (texts: Iterable<string>) => Array.from(texts).join('').length
+  const first = await start()
+  await first.save()
+  expect(sizeOf(browser.texts.values())).toBeLessThan(910_000)
+
+  let { rt, save } = await start()
+  expect(rt.records.db().moments).toMatchObject(moments)
+  const before = new Map(browser.texts)
+  rt.messages.append(say('new'))
+  await save()
+  const written = [...browser.texts].filter(([key, text]) => before.get(key) !== text)
+  expect(sizeOf(written.map(([, text]) => text))).toBeLessThan(5000)
+
+  rt.records.db().moments.shift()
+  await save()
+  expect(sizeOf(browser.texts.values())).toBeLessThan(610_000)
+  ;({ rt, save } = await start())
+  expect(rt.records.db().moments).toMatchObject(moments.slice(1))
+  rt.records.db().moments = []
+  await save()
+  expect(browser.texts.size).toBe(3)
+})
+
 test('wherever a long save breaks off, the old record is still there, and nothing stays behind', async () => {
   const { browser, start } = openBrowser()
   const { rt, save } = await start()

@@ -152,7 +152,8 @@ export const createMoments = (rt: Runtime): Moments => {
         const allowed = await textForServer(authorId, text)
         if (allowed !== null) return rt.serverMoments.post(authorId, allowed, audience, hiddenFromIds)
       }
-      return postLocalMoment({ authorId, content, images, voice, hiddenFromIds })
+      const stored = await Promise.all(images.map(rt.chatMedia.storeChatMedia))
+      return postLocalMoment({ authorId, content, images: stored, voice, hiddenFromIds })
     },
 
     async addComment(momentId, comment) {

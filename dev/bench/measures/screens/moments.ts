@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
-import { busyTime } from '../../main-thread'
+import { busyTime, textCost } from '../../main-thread'
 import type { Bench, Measure } from '../../measure'
+import { saveData } from '../../steps'
 
 /** Runs in the page: the bench's records, and 100 posts of nine photographs that differ in their address. */
 const storePosts = async () => {
@@ -54,5 +55,19 @@ export const openMomentsPage: Measure = {
     const value = await busyTime(page, () => page.evaluate(openMoments))
     await page.close()
     return { value, limit: 100 }
+  },
+}
+
+export const saveWithPosts: Measure = {
+  what: 'one save with 100 posts of nine pictures; limit: as without them',
+  unit: 'ms',
+  async run(bench) {
+    const { make } = await textCost(bench)
+    const page = await startWithPosts(bench)
+    // The first one takes the seeded text apart.
+    await page.evaluate(saveData)
+    const value = await busyTime(page, () => page.evaluate(saveData))
+    await page.close()
+    return { value, limit: 2 * make }
   },
 }

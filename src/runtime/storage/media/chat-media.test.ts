@@ -44,10 +44,24 @@ test('what old versions left in the records moves out after the start', async ()
     { id: '2', image: ofLength('image/png', 10_244) },
     { id: '3', voiceMessages: [{ audioDataUrl: ofLength('audio/wav', 400), duration: 2 }] },
   ]
-  const { rt, phone } = createTestRuntime({ platform: 'ios', stored: { [DB_STORE_KEY]: { messages } } })
+  const picture = ofLength('image/webp', 20_000)
+  const moments = [
+    { id: 'm', image: picture, images: [picture, messages[0]!.image, picture] },
+    { id: 'old', image: picture },
+  ]
+  const mapPlaces = [{ id: 'p', images: [picture] }]
+  const records = { messages, moments, mapPlaces }
+  const { rt, phone } = createTestRuntime({ platform: 'ios', stored: { [DB_STORE_KEY]: records } })
   await rt.startUp.ready()
   await phone.advance(200)
-  const stored = JSON.parse((await phone.preferences.get(DB_STORE_KEY)) ?? '').messages
+  const { messages: stored, ...posts } = JSON.parse((await phone.preferences.get(DB_STORE_KEY)) ?? '')
+  const file = expect.stringMatching(/^vemo-chat-images\/.*webp$/)
+  expect(posts.moments).toMatchObject([
+    { image: file, images: [file, messages[0]!.image, file] },
+    { image: file, images: [] },
+  ])
+  expect(posts.moments[0].images[0]).toBe(posts.moments[0].image)
+  expect(posts.mapPlaces).toMatchObject([{ images: [file] }])
   expect(stored).toEqual([
     expect.objectContaining({ image: messages[0]?.image }),
     expect.objectContaining({ image: expect.stringMatching(/^vemo-chat-images\/.*png$/) }),

@@ -14,7 +14,7 @@ import {
 
 const EMERGENCY_SNAPSHOT = 'vemo-backup-rollback-'
 
-/** Pictures and voices of messages: files in the phone apps, data URLs on the web. */
+/** Pictures and voices of messages, pictures of posts and places: files in the phone apps, data URLs on the web. */
 export interface ChatMedia {
   /** A stored path, or the value unchanged where it stays inline. */
   storeChatMedia(value: string): Promise<string>
@@ -83,6 +83,41 @@ export const createChatMedia = (rt: Runtime): ChatMedia => {
     }
   }
 
+  /** The paths of those that are files now. */
+  const moveToFiles = async (inline: string[]): Promise<Map<string, string>> => {
+    const paths = new Map<string, string>()
+    for (const media of new Set(inline)) {
+      const path = await storeChatMedia(media)
+      if (path !== media) paths.set(media, path)
+    }
+    return paths
+  }
+
+  const moveMediaOfMessages = async (): Promise<boolean> => {
+    const paths = await moveToFiles(rt.records.db().messages.filter(hasMedia).flatMap(inlineMediaOf))
+    if (!paths.size) return false
+    rt.messages.update(
+      (message) => hasMedia(message) && inlineMediaOf(message).some((inline) => paths.has(inline)),
+      (message) => withPaths(message, paths),
+    )
+    return true
+  }
+
+  /** One post after another: there may be hundreds of pictures, and whatever is saved meanwhile keeps what is done. */
+  const movePicturesOfPosts = async (): Promise<boolean> => {
+    const { moments, mapPlaces } = rt.records.db()
+    let moved = false
+    for (const post of [...moments, ...mapPlaces] as { image?: string; images: string[] }[]) {
+      const paths = await moveToFiles([post.image ?? '', ...post.images].filter(isLongImage))
+      if (!paths.size) continue
+      const placeOf = (picture: string) => paths.get(picture) ?? picture
+      if (post.image) post.image = placeOf(post.image)
+      post.images = post.images.map(placeOf)
+      moved = true
+    }
+    return moved
+  }
+
   return {
     storeChatMedia,
     loadChatMedia,
@@ -110,16 +145,8 @@ export const createChatMedia = (rt: Runtime): ChatMedia => {
 
     async moveInlineMediaToFiles() {
       if (!inPhoneApp()) return
-      const paths = new Map<string, string>()
-      for (const inline of new Set(rt.records.db().messages.filter(hasMedia).flatMap(inlineMediaOf))) {
-        const path = await storeChatMedia(inline)
-        if (path !== inline) paths.set(inline, path)
-      }
-      if (!paths.size) return
-      rt.messages.update(
-        (message) => hasMedia(message) && inlineMediaOf(message).some((inline) => paths.has(inline)),
-        (message) => withPaths(message, paths),
-      )
+      const moved = [await moveMediaOfMessages(), await movePicturesOfPosts()]
+      if (!moved.includes(true)) return
       console.info('[storage] 已把内联语音/图片迁移为文件')
       await rt.records.persistDb()
     },

@@ -4,11 +4,13 @@ export const CHAT_MEDIA_DIR = 'vemo-chat-images'
 export const MEDIA_PATH = `${CHAT_MEDIA_DIR}/\\w[\\w.-]*`
 
 /** Longer pictures leave the records. */
-const INLINE_IMAGE_CHARS = 10_240
+const INLINE_CHARS = 10_240
 
 export const isImageDataUrl = (value?: string): boolean => /^data:image\//.test(value ?? '')
 export const isAudioDataUrl = (value?: string): boolean => /^data:audio\//.test(value ?? '')
-export const isLongImage = (value: string): boolean => value.length > INLINE_IMAGE_CHARS && isImageDataUrl(value)
+export const isLongImage = (value: string): boolean => value.length > INLINE_CHARS && isImageDataUrl(value)
+export const isLongMedia = (value: string): boolean =>
+  value.length > INLINE_CHARS && (isImageDataUrl(value) || isAudioDataUrl(value))
 
 /** An imported record may name any file of the app, its stored texts too. */
 export const isMediaPath = (path: string): boolean => new RegExp(`^${MEDIA_PATH}$`).test(path)

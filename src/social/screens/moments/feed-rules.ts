@@ -1,5 +1,6 @@
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '#src/runtime/basics/date-rules'
 import { clamp, numberOf, oneOf } from '#src/runtime/basics/value-rules'
+import { isImageDataUrl, isMediaPath } from '#src/runtime/storage/media/media-rules'
 import { MODES } from '../../mode-rules'
 
 export const momentRelativeTime = (at: number, now: number): string => {
@@ -18,7 +19,7 @@ export const withMention = (text: string, name: string): string => `${text}@${na
 export const pictureColumns = (count: number): number => (count < 2 ? 1 : count < 5 ? 2 : 3)
 
 /** An imported record could name any address, and showing it would tell that address who is looking. */
-export const isOwnPicture = (source: string): boolean => source.startsWith('data:image/')
+export const isOwnPicture = (source: string): boolean => isImageDataUrl(source) || isMediaPath(source)
 
 export const MIN_CARD_ALPHA = 40
 
