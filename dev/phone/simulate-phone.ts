@@ -166,6 +166,7 @@ const startPhone = (device: Device, clock: TestClock, given: SimulatedPhoneOptio
     screenStore: {
       getItem: (key) => screenTexts.get(key) ?? null,
       setItem: (key, value) => void screenTexts.set(key, value),
+      texts: () => [...screenTexts.values()],
     },
     shelf: (database, store) => shelfOn(device, `${database}/${store}`),
     fileUrl: (uri) => uri.replace(/^file:\/\//, servedFiles),

@@ -44,6 +44,7 @@ import { createWalletTools } from '#src/role-phone/wallet/wallet-tools'
 import type { Joins } from '#src/runtime/joins'
 import { logFailure } from '#src/runtime/log-failure'
 import type { Runtime } from '#src/runtime/runtime'
+import { removeUnnamedMedia } from '#src/runtime/storage/media/unnamed-media'
 import { createFriendTools } from '#src/social/friends/friend-tools'
 import { createGatheringTools, createGroupTools } from '#src/social/groups/group-tools'
 import { createMomentTools } from '#src/social/moments/moment-tools'
@@ -182,6 +183,11 @@ export const createJoins = (rt: Runtime): Joins => ({
     { delay: 1800, tag: '[affection]', run: () => rt.ratings.start() },
     { delay: 5000, tag: '[heart-trace]', run: () => rt.heartTraces.start() },
     { delay: 20_000, tag: '[storage] 应急快照搬家失败，下次再试', run: () => rt.chatMedia.moveEmergencySnapshot() },
+    {
+      delay: 60_000,
+      tag: '[storage] 没用的图片文件清理失败，下次再试',
+      run: (loaded) => removeUnnamedMedia(rt, loaded),
+    },
   ],
   pageShown: [
     () => rt.ratings.runDueAffectionRatings(),

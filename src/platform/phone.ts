@@ -110,7 +110,12 @@ export interface Phone<Events = object> {
   timeZone(): string
   readonly preferences: Preferences
   /** The page's local storage, where the screens keep their looks. A write throws when it is full. */
-  readonly screenStore: { getItem(key: string): string | null; setItem(key: string, value: string): void }
+  readonly screenStore: {
+    getItem(key: string): string | null
+    setItem(key: string, value: string): void
+    /** Of every key. */
+    texts(): string[]
+  }
   /** The database is opened at its first use. */
   shelf<Value>(database: string, store: string): Shelf<Value>
   /** Turns the address of an app file into one that the page may load. */

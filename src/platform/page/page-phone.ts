@@ -83,6 +83,7 @@ export const createPagePhone = ({ onWaiting, dialogs }: PagePhoneOptions): Phone
   screenStore: {
     getItem: (key) => localStorage.getItem(key),
     setItem: (key, value) => localStorage.setItem(key, value),
+    texts: () => Object.keys(localStorage).map((key) => localStorage.getItem(key) ?? ''),
   },
   shelf: createShelf,
   fileUrl: (uri) => Capacitor.convertFileSrc(uri),

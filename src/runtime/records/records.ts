@@ -19,6 +19,8 @@ export { DB_STORE_KEY }
 export interface LoadedRecords {
   /** A settings text with roles in it was read. Otherwise the roster says nothing of which roles exist. */
   rosterWasStored: boolean
+  /** When both records were read; missing unless each lay whole in its own place. */
+  wholeAt?: number
   /** These records came by an import, and `forgetLeftovers` has not been called since. */
   leftovers?: Leftovers
 }
@@ -49,6 +51,7 @@ export interface Records {
    * must be loaded anew; when it fails, the answer lets the saves go on.
    */
   suspend(): () => void
+  isSuspended(): boolean
   /**
    * Stores these texts in place of the records and suspends the saves. Wherever the power goes, the next start
    * finds both old records or both new ones; after a failure the old ones go on.
@@ -150,7 +153,13 @@ export const createRecords = (rt: Runtime): Records => {
     const isOld = numberOf(storedSettings?.settingsMigrationVersion) < SETTINGS_MIGRATION_VERSION
     if (isOld && Object.keys(storedSettings ?? {}).length > 0) await storeSettings()
     loaded = true
-    return { rosterWasStored: listOf(storedSettings?.profiles).length > 0, leftovers }
+    const place = rt.largeStore.enabled ? 'file' : 'legacy'
+    const isWhole = storedSettings && storedDb && settingsText.source === place && dbText.source === place
+    return {
+      rosterWasStored: listOf(storedSettings?.profiles).length > 0,
+      wholeAt: isWhole ? rt.phone.clock.now() : undefined,
+      leftovers,
+    }
   }
   const load = () => {
     loading ??= readBoth()
@@ -238,6 +247,7 @@ export const createRecords = (rt: Runtime): Records => {
     unsaved: () => loaded && !resumed && (dbSaver.pending() || settingsSaver.pending()),
     load,
     suspend,
+    isSuspended: () => resumed !== undefined,
     replaceStored,
     forgetLeftovers: () => importNote.end(),
     isBlank: () => blank,

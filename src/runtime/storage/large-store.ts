@@ -37,6 +37,8 @@ export interface LargeStore {
   writeLargeFile(file: FileToWrite): Promise<WriteFileResult>
   /** Adds to such a file; after a failure the file is gone. */
   appendLargeFile(file: FileToWrite): Promise<void>
+  /** Hands over all texts that lie in files, piece by piece; fails when one cannot be read. */
+  streamFiles(take: (piece: string) => void): Promise<void>
   /** Moves a preference into a file; false when there was nothing to move. */
   moveLegacyKeyToFile(key: string): Promise<boolean>
   pathOf(key: string): string
@@ -251,6 +253,7 @@ export const createLargeStore = (rt: Runtime): LargeStore => {
     keepAside: (key, text) => setText(asideKey(key), text),
     writeLargeFile: files.writeChunks,
     appendLargeFile: files.appendChunks,
+    streamFiles: (take) => (enabled ? files.streamFolder(FOLDER, take) : Promise.resolve()),
     async moveLegacyKeyToFile(key) {
       const copy = enabled ? await preference(key) : null
       if (!copy) return false

@@ -58,12 +58,26 @@ export const createTextFiles = (rt: Pick<Runtime, 'phone'>) => {
     }
   }
 
-  const fetchText = async (path: string): Promise<string> => {
+  const fetchFile = async (path: string): Promise<Response> => {
     const { uri } = await plugin().getUri(file(path))
     const address = `${rt.phone.fileUrl(uri)}?v=${rt.phone.clock.now()}`
     const response = await rt.phone.pageFetch(address, { cache: 'no-store' })
     if (!response.ok) throw new Error(`本地文件读取失败 HTTP ${response.status}`)
-    return response.text()
+    return response
+  }
+  const fetchText = async (path: string): Promise<string> => (await fetchFile(path)).text()
+
+  /** Hands over a file's text piece by piece; fails unless that was all of it. */
+  const streamText = async (path: string, take: (piece: string) => void): Promise<void> => {
+    const bytes = await statSize(path)
+    const reader = (await fetchFile(path)).body!.getReader()
+    const decoder = new TextDecoder()
+    let read = 0
+    for (let chunk = await reader.read(); !chunk.done; chunk = await reader.read()) {
+      read += chunk.value.length
+      take(decoder.decode(chunk.value, { stream: true }))
+    }
+    if (read !== bytes) throw new Error(`本地文件没有读完（${path}：${read}/${bytes}）`)
   }
 
   const readInChunks = async (path: string, bytes: number): Promise<string> => {
@@ -159,6 +173,11 @@ export const createTextFiles = (rt: Pick<Runtime, 'phone'>) => {
     writeChunks,
     appendChunks: (more: FileToWrite) => append(more, chunksOf(more)),
     remove,
+    /** The same for every file in the folder, but for those that are still being written. */
+    async streamFolder(path: string, take: (piece: string) => void): Promise<void> {
+      const { files } = await plugin().readdir(file(path))
+      for (const { name } of files) if (!name.endsWith('.tmp')) await streamText(`${path}/${name}`, take)
+    },
     async makeFolder(path: string): Promise<void> {
       await plugin()
         .mkdir({ ...file(path), recursive: true })
