@@ -43,6 +43,12 @@ journey('a long press keeps a place of the real world; what is typed is not sear
   await status(page, '已更新')
   expect(await places(page)).toMatchObject([{ name: 'Blue', category: 'bar', note: '下雨那天' }])
   await expect.poll(() => nearby.requests.length).toBe(3)
+
+  await page.locator('#place-name').fill('另一家店')
+  await page.locator('#place-mini-map').tap()
+  await page.locator('#place-save').click()
+  await status(page, '已保存到地点收藏')
+  expect(await places(page)).toMatchObject([{ name: 'Blue', note: '下雨那天' }, { name: '另一家店', note: '' }])
 })
 
 journey('without a network the map says so, and a place keeps what its role wrote of it', 'web', async (app) => {

@@ -25,6 +25,11 @@ export interface InvitationInput {
   now: number
 }
 
+const replaceInvitation = (state: CityState, next: CityInvitation): CityState => ({
+  ...state,
+  invitations: state.invitations.map((one) => (one.id === next.id ? next : one)),
+})
+
 /** The same people have that place before them, and no answer yet. */
 export const isOpenInvitation = (
   { status, expiresAt, actorId, sender, placeId }: CityInvitation,
@@ -36,16 +41,20 @@ export const isOpenInvitation = (
   sender === wanted.sender &&
   placeId === wanted.placeId
 
+/** There is one open invitation to a place; new words on it take the place of the old ones. */
 export const addInvitation = (state: CityState, input: InvitationInput): CityState => {
   const { id, actorId, sender, placeId, key, now } = input
-  if (state.invitations.some((one) => one.key === key || isOpenInvitation(one, input))) return state
+  const note = shortText(input.note, 400)
+  const open = state.invitations.find((one) => isOpenInvitation(one, input))
+  if (open) return note && note !== open.note ? replaceInvitation(state, { ...open, note }) : state
+  if (state.invitations.some((one) => one.key === key)) return state
   const invitation: CityInvitation = {
     id,
     key,
     actorId,
     sender,
     placeId,
-    note: shortText(input.note, 400),
+    note,
     status: 'pending',
     createdAt: now,
     expiresAt: now + DAY_MS,
@@ -89,11 +98,6 @@ export const scheduleTravel = (
   }
   return { departAt, arriveAt, endsAt: arriveAt + STAY_MS }
 }
-
-const replaceInvitation = (state: CityState, next: CityInvitation): CityState => ({
-  ...state,
-  invitations: state.invitations.map((one) => (one.id === next.id ? next : one)),
-})
 
 export interface Answer {
   id: string

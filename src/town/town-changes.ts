@@ -13,7 +13,7 @@ import { applyUnlocks, placeNameIn, requireOpenPlace } from './places/place-rule
 import { rememberScenes } from './scenes/scene-memory-rules'
 import { syncScenes } from './scenes/scene-rules'
 import { createSceneRunner, type SceneMembers, type SceneRunner } from './scenes/scene-runner'
-import { cancelStaleEncounters, NO_PARTNER, withoutGhosts } from './state-rules'
+import { cancelStaleEncounters, NO_PARTNER, normalizeCityState, withoutGhosts } from './state-rules'
 import type { CityPersonId, CityPlace, CitySnapshot, CityState } from './types'
 import { createUserMoves, type UserMoves } from './user-moves'
 
@@ -78,9 +78,7 @@ export const createTownChanges = (rt: Runtime): TownChanges => {
   /** What follows by itself from how things stand. */
   const settled = (state: CityState): CityState => {
     const present = roles().flatMap(({ id }) => (isAway(state, id) ? [] : [id]))
-    const { actorId } = state.partner
-    const partnered = actorId && rt.roles.isWithMinor(actorId) ? { ...state, partner: NO_PARTNER } : state
-    const unlocked = applyUnlocks(partnered, roles(), rt.roles.isWithMinor, now())
+    const unlocked = applyUnlocks(state, roles(), rt.roles.isWithMinor, now())
     return syncScenes(unlocked, { people: ['user', ...present], newId: rt.newId, now: now() })
   }
 
@@ -88,13 +86,15 @@ export const createTownChanges = (rt: Runtime): TownChanges => {
 
   /** Puts the changed town into the live records; the answer takes it back. */
   const put = (
-    after: CityState,
+    changed: CityState,
     { messages = [], worldSystem }: Beside,
     memoryEntries: MemoryEntry[],
   ): (() => void) => {
     const db = rt.records.db()
     const oldMemories = takeBack(db.memoryEntries, memoryEntries)
     const { iosCity: stored, worldSystem: world } = db
+    // A partner who is only absent for now stays stored.
+    const after = changed.partner === NO_PARTNER ? { ...changed, partner: normalizeCityState(stored).partner } : changed
     const oldDays = worldSystem && takeBack(world.timelines, worldSystem.timelines)
     const posted = new Set(messages.map(({ id }) => id))
     db.iosCity = after

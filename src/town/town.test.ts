@@ -201,7 +201,9 @@ test('a clock set back and a deleted role leave no ghosts behind, and no old vis
 
 test('a card of the user holds for its role, or the message is refused', async () => {
   const { rt, town, run, chat, cardsOf } = await openTown()
-  const { invitations } = await run(town.cityInvite({ actorId: 'su', placeId: 'park', note: '走走' }))
+  await run(town.cityInvite({ actorId: 'su', placeId: 'park', note: '走走' }))
+  const { invitations } = await run(town.cityInvite({ actorId: 'su', placeId: 'park', note: '七点去走走' }))
+  expect(invitations).toEqual([expect.objectContaining({ note: '七点去走走', status: 'pending' })])
   const invitationId = invitations[0]!.id
   const send = (cityCard: object, message = '一起去吗') =>
     run(rt.turns.chatStream({ message, cityCard: { placeId: '公园', ...cityCard } }))
@@ -279,6 +281,8 @@ test('on an iPhone the talk decides which of the town’s tools come along', asy
   expect(toolNames('lin')).not.toContain('request_city_tracking')
   await expect(run(town.citySetPartner('lin'))).rejects.toThrow('未成年')
   expect((await run(town.refreshCityMap())).partner.actorId).toBe('')
+  rt.roles.patchCharacter('lin', { prompt: '林，30岁' })
+  expect(town.getCityMap().partner.actorId).toBe('lin')
   const elsewhere = rt.toolList.listLocalTools({ ...contextOf('lin'), ownChat: false })
   expect(elsewhere.map(({ name }) => name)).not.toContain('read_city_map')
 })

@@ -4,7 +4,7 @@ import { logFailure } from '#src/runtime/log-failure'
 import type { Runtime } from '#src/runtime/runtime'
 import { lifeEntriesFor } from './places/life-entry-rules'
 import { cityPlacesFor, findCityPlace, requireOpenPlace } from './places/place-rules'
-import { normalizeCityState } from './state-rules'
+import { NO_PARTNER, normalizeCityState } from './state-rules'
 import type { TownChanges } from './town-changes'
 import { cityPromptText } from './town-prompt-rules'
 import type { CityCard, CityPersonId, CityPlace, CitySnapshot, CityState } from './types'
@@ -14,13 +14,16 @@ import type { CityCard, CityPersonId, CityPlace, CitySnapshot, CityState } from 
  * but the snapshot.
  */
 export interface Town {
-  /** Fails when a newer version of the app has written it; the record is then left alone. */
+  /**
+   * While the partner or the user is described as a minor, there is no partner. Fails when a newer version of the app
+   * has written the town; the record is then left alone.
+   */
   state(): CityState
   /** Whether there is a town to speak of. One that cannot be read counts as none. */
   enabled(): boolean
   /** The places as that person finds them; the user without one. */
   placesFor(viewer?: CityPersonId, state?: CityState): CityPlace[]
-  /** The partner of the user. Never a role that is described as a minor. */
+  /** The partner of the user. */
   isPartner(roleId: string): boolean
   /** The role has an invitation of the user to answer. */
   hasPendingUserInvite(roleId: string): boolean
@@ -53,7 +56,11 @@ const copyOf = <Part>(part: Part): Part => {
 
 export const createTown = (rt: Runtime): Town => {
   let changes: Promise<TownChanges> | undefined
-  const state = () => normalizeCityState(rt.records.db().iosCity)
+  const state = (): CityState => {
+    const stored = normalizeCityState(rt.records.db().iosCity)
+    const { actorId } = stored.partner
+    return actorId && rt.roles.isWithMinor(actorId) ? { ...stored, partner: NO_PARTNER } : stored
+  }
   const roles = () => rt.records.settings().profiles
   const placesFor: Town['placesFor'] = (viewer, of = state()) => cityPlacesFor(of, roles(), viewer)
 
@@ -67,7 +74,7 @@ export const createTown = (rt: Runtime): Town => {
     }
   }
 
-  const isPartner = (roleId: string) => state().partner.actorId === roleId && !rt.roles.isWithMinor(roleId)
+  const isPartner = (roleId: string) => state().partner.actorId === roleId
 
   return {
     state,

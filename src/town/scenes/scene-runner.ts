@@ -100,7 +100,7 @@ export const createSceneRunner = (rt: Runtime, town: SceneTown): SceneRunner => 
         if (roleId && rt.roles.isWithMinor(roleId)) throw new Error('你或这个角色被写成未成年，不能设为正宫')
         asking.stop()
         return town.change((state) => {
-          if (state.partner.actorId === roleId) return state
+          if (state.partner.actorId === roleId && state.partner !== NO_PARTNER) return state
           const partner = { ...NO_PARTNER, actorId: roleId }
           const trackingRequests = withAnsweredRequests(state, 'expired')
           return cancelStaleEncounters({ ...state, partner, trackingRequests }, now())

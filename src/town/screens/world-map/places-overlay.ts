@@ -30,6 +30,8 @@ export const createPlacesOverlay = () => {
   let editedId = ''
   /** What is stored of the form's note. */
   let storedNote = ''
+  /** What the form saved last, and where its pin stood. */
+  let lastSave: { name: string; at: Position } | undefined
   let position = FIRST_POSITION
   /** The pin stands where the place of the form is, not only where the user looks. */
   let pinIsMeant = true
@@ -131,19 +133,26 @@ export const createPlacesOverlay = () => {
     if (saving) return
     saving = true
     const mine = subject
-    const { lat, lng } = position
+    const at = position
+    const { lat, lng } = at
+    // The form stays after a save, for a word more. With another name at another spot it is about another place.
+    const isNext = lastSave !== undefined && pinIsMeant && name !== lastSave.name && at !== lastSave.at
+    const id = isNext ? '' : editedId
+    const typedNote = noteField.value.trim()
     const place = {
       name,
       category,
-      note: noteField.value.trim(),
+      note: isNext && typedNote === storedNote ? '' : typedNote,
       ...(pinIsMeant && { lat, lng, locationText: `${lat.toFixed(5)}, ${lng.toFixed(5)}` }),
     }
     try {
-      const saved = editedId ? await agent().updateMapPlace(editedId, place) : await agent().addMapPlace(place)
+      const saved = id ? await agent().updateMapPlace(id, place) : await agent().addMapPlace(place)
       if (mine === subject) {
-        say(editedId ? '已更新' : '已保存到地点收藏')
+        say(id ? '已更新' : '已保存到地点收藏')
         editedId = saved.id
         storedNote = saved.note
+        lastSave = { name, at }
+        if (noteField.value.trim() === typedNote) noteField.value = saved.note
       }
     } catch (error) {
       if (mine === subject) say(messageOf(error) || '保存失败')
@@ -156,6 +165,7 @@ export const createPlacesOverlay = () => {
   const takeUp = (place: Partial<MapPlace>) => {
     subject += 1
     searches += 1
+    lastSave = undefined
     editedId = place.id ?? ''
     pinIsMeant = !editedId
     nameField.value = place.name ?? ''
