@@ -309,7 +309,7 @@ describe('the relay', () => {
     },
   )
 
-  test('is left alone for a sleeping role, beside the backend, on Android, and with the key on an open line', async () => {
+  test('is left alone for a sleeping role, beside the backend, on Android, and on an open line', async () => {
     expect(await (await open(withRelay, { dormant: true })).drain()).toEqual({ drained: 0, reason: 'dormant' })
     expect(await (await open({ ...withRelay, ...paired() })).drain()).toEqual({ drained: 0 })
     const android = await startOn(simulatePhone({ ...iphoneWith({ ...withRelay, ...paired() }), platform: 'android' }))
@@ -318,8 +318,14 @@ describe('the relay', () => {
       { drained: 0, reason: '仅 iOS' },
       { ok: false, reason: '仅 iOS 走服务端推送' },
     ])
-    const { sync } = await open({ ...withRelay, pushEndpoint: 'http://relay.test' })
-    expect(await sync()).toEqual({ ok: false, reason: '推送服务端地址必须使用 HTTPS' })
+    const { agent: unsafe, sync, drain } = await open({ ...withRelay, pushEndpoint: 'http://relay.test' })
+    const reason = '推送服务端地址必须使用 HTTPS'
+    expect([await sync(), await drain()]).toEqual([
+      { ok: false, reason },
+      { drained: 0, reason },
+    ])
+    // So the app writes by itself instead.
+    expect(unsafe.proactivePushConfigured()).toBe(false)
     expect(relay.requests).toEqual([])
   })
 })

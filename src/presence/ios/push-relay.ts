@@ -30,7 +30,9 @@ export const createPushRelay = (rt: Runtime): PushRelay => {
   const address = () => bareAddress(rt.records.settings().pushEndpoint)
   const pushToken = () => rt.records.settings().pushToken?.trim() ?? ''
 
+  /** An open line would show the model's key and the chat, and let anybody on it write in the role's name. */
   const post = async (path: string, body: object): Promise<unknown> => {
+    if (!isHttps(address())) throw new Error('推送服务端地址必须使用 HTTPS')
     const { ok, status, answer } = await sendJson(rt, address() + path, { method: 'POST', body })
     if (!ok) throw new Error(`服务端返回 ${status}`)
     return answer
@@ -55,7 +57,7 @@ export const createPushRelay = (rt: Runtime): PushRelay => {
   }
 
   return {
-    proactivePushConfigured: () => onIos && (rt.offlinePush.configured() || Boolean(address() && pushToken())),
+    proactivePushConfigured: () => onIos && (rt.offlinePush.configured() || (isHttps(address()) && pushToken() !== '')),
 
     discardWaiting: () => post('/pending', { token: pushToken(), clear: true }),
 
@@ -72,8 +74,6 @@ export const createPushRelay = (rt: Runtime): PushRelay => {
       if (rt.offlinePush.configured()) return rt.offlinePush.sync()
       if (!address()) return { ok: false, reason: '未配置推送服务端地址' }
       if (!pushToken()) return { ok: false, reason: '还没有 device token，先注册推送' }
-      // The state holds the model's key and the end of the chat.
-      if (!isHttps(address())) return { ok: false, reason: '推送服务端地址必须使用 HTTPS' }
       return inTime(clock, post('/state', buildPushRelayState(rt, pushToken()))).then(
         () => ({ ok: true }),
         (error) => ({ ok: false, reason: reasonOf('[push-state-sync]', error) }),
