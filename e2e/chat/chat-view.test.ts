@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { startModelService } from '#dev/services/model/service'
 import { connect, goHome, heldBack, openByNotification, openFromHome, PICTURE, say, to, words } from '../chatting'
-import { journey } from '../journey'
+import { journey, waitForHome } from '../journey'
 import { type StoredChat, storeChats } from '../stored-chats'
 
 /** Waits until a row stands still, and tells where. */
@@ -283,3 +283,29 @@ journey('pictures open large, and a page of the role runs by itself', 'web', asy
   await viewer.tap()
   await viewer.and(page.locator('.show')).waitFor({ state: 'detached' })
 })
+
+for (const platform of ['android', 'ios'] as const) {
+  journey('a page of the role runs no scripts where the phone would obey them', platform, async ({ start }) => {
+    const openPage = async (page: Page) => {
+      await openByNotification(page, 'chat0')
+      await page.getByText('打开这个网页').click()
+      return page.frameLocator('#html-preview iframe')
+    }
+    const page = await start()
+    const content = '```html\n<p>晚安</p><script>document.body.append("，好梦")</script>\n```'
+    await storeChats(page, [{ role: { name: '沈砚' }, messages: [{ content: '看' }, { content }] }])
+    await (await openPage(page)).getByText('晚安，好梦').waitFor()
+    expect(await page.getByText('只看得到网页的样子').isVisible()).toBe(false)
+
+    await page.reload()
+    await waitForHome(page)
+    await page.evaluate(() => {
+      Object.defineProperty(navigator, 'userAgent', { value: 'a shell that tells no frames apart' })
+      Object.assign(window, 'androidBridge' in window && { androidBridge: {} })
+    })
+    const frame = await openPage(page)
+    await page.getByText('只看得到网页的样子').waitFor()
+    await frame.getByText('晚安').waitFor()
+    expect(await frame.locator('body').innerText()).toBe('晚安')
+  })
+}

@@ -114,13 +114,14 @@ const phoneFetch = async (resource: RequestInfo | URL, init?: RequestInit): Prom
 const userAgents = {
   android:
     'Mozilla/5.0 (Linux; Android 14; Pixel 8; wv) AppleWebKit/537.36 (KHTML, like Gecko) Version/4.0 Chrome/126.0.0.0 Mobile Safari/537.36',
-  ios: 'Mozilla/5.0 (iPhone; CPU iPhone OS 17_5 like Mac OS X) AppleWebKit/605.1.15 (KHTML, like Gecko) Mobile/15E148',
+  ios: 'Mozilla/5.0 (iPhone; CPU iPhone OS 17_5 like Mac OS X) AppleWebKit/605.1.15 (KHTML, like Gecko) Mobile/15E148 VemoMainFrameOnly/1',
 }
 
 /** Where the camera and the home bar lie over the page. */
 const edges = { android: ['32px', '24px'], ios: ['47px', '34px'] }
 
-const bridge = { postMessage: () => {} }
+// Only the page itself has it, as in a shell that heeds no other frame.
+const bridge = Object.assign(new EventTarget(), { postMessage: () => {} })
 Object.assign(window, {
   ...(platform === 'android' ? { androidBridge: bridge } : { webkit: { messageHandlers: { bridge } } }),
   Capacitor: {
@@ -136,7 +137,7 @@ Object.assign(window, {
   fetch: phoneFetch,
 })
 const userAgent = `${userAgents[platform]}${reducedEffects ? ' VemoReducedEffects/1' : ''}`
-Object.defineProperty(navigator, 'userAgent', { get: () => userAgent })
+Object.defineProperty(navigator, 'userAgent', { get: () => userAgent, configurable: true })
 const [top = null, bottom = null] = edges[platform]
 document.documentElement.style.setProperty('--safe-top', top)
 document.documentElement.style.setProperty('--safe-bottom', bottom)
