@@ -1,4 +1,4 @@
-import { countOf, inputSchema, type LocalTool, NO_INPUT } from '#src/agent/tools/local-tool-rules'
+import { BY_OTHERS, countOf, inputSchema, type LocalTool, NO_INPUT } from '#src/agent/tools/local-tool-rules'
 import { textOf } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
 
@@ -43,7 +43,8 @@ export const createAndroidTools = (rt: Runtime): LocalTool[] => {
         '看看用户的手机此刻在放什么歌：歌名、歌手、哪个音乐 App、是否正在播放。用户已经允许你感知这些，关心 TA、聊音乐或一起听歌时用。',
       inputSchema: NO_INPUT,
       inTurn: MUSIC_WORDS,
-      run: async () => pluginsBehind('music').VemoMedia.getNowPlaying(),
+      // Whoever uploads a song or a video chooses its title.
+      run: async () => ({ ...(await pluginsBehind('music').VemoMedia.getNowPlaying()), ...BY_OTHERS }),
     },
     {
       ...behind('music'),
@@ -76,8 +77,10 @@ export const createAndroidTools = (rt: Runtime): LocalTool[] => {
       ability:
         '你真的能看到 TA 手机上最近的消息通知：想知道谁在找 TA，或者 TA 问起时，就调用 read_messages。如果工具回答“通知使用权未授权”，就请 TA 去设置里授权，绝不要编造通知。',
       inTurn: 'always',
-      run: async ({ limit }) =>
-        pluginsBehind('messageAccess').VemoMedia.getRecentMessages({ limit: countOf(limit, 20, 40) }),
+      async run({ limit }) {
+        const { VemoMedia } = pluginsBehind('messageAccess')
+        return { ...(await VemoMedia.getRecentMessages({ limit: countOf(limit, 20, 40) })), ...BY_OTHERS }
+      },
     },
   ]
 }

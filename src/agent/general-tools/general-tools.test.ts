@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { startWithTools } from '#dev/phone/apps/test-tools'
+import { runOfferedTool, startWithTools } from '#dev/phone/apps/test-tools'
+import type { ChatMessage } from '../types'
 
 test('only a question about where the user is makes the model look there first', async () => {
   const { rt } = await startWithTools({ platform: 'android' })
@@ -59,6 +60,39 @@ test.each(['android', 'ios'] as const)('a link is opened unless it is a script o
   await use('open_link', { url: 'https://example.org' })
   await use('open_link', { url: 'music://song/1' })
   expect(phone.native.shown.map(({ text }) => text)).toEqual(['https://example.org', 'music://song/1'])
+})
+
+test('an address that the user has not written is shown whole and asked for, once in a reply', async () => {
+  const { rt, phone } = await startWithTools({ platform: 'android' })
+  const { id: conversationId } = rt.unprompted.conversationFor(rt.roles.activeRoleId())
+  const says = (content: string, more: Partial<ChatMessage> = {}) =>
+    rt.messages.append({
+      id: rt.newId(),
+      conversationId,
+      characterId: '',
+      role: 'user',
+      content,
+      createdAt: 1,
+      ...more,
+    })
+  says('打开 https://a.example/x?id=1，还有（https://b.example）.')
+  says('有人发来 https://c.example', { event: true })
+  says('你看 https://d.example', { role: 'assistant' })
+  const openInReply = async (...urls: string[]) => {
+    const context = { roleId: rt.roles.activeRoleId(), conversationId }
+    for (const url of urls) await phone.finish(runOfferedTool(rt, 'open_link', { url }, context)).catch(() => {})
+    return phone.dialogTexts.splice(0).map((text) => text.split('\n\n')[1])
+  }
+  expect(await openInReply('https://a.example/x?id=1', 'https://b.example')).toEqual([])
+  const long = `https://a.example/x?id=1${'&d=秘密'.repeat(500)}`
+  const others = ['https://a.example/x', 'https://c.example', 'https://d.example', long]
+  expect(await openInReply(...others, ...others)).toEqual(others)
+  expect(await openInReply('https://c.example/a \u202eb')).toEqual(['https://c.example/a%20%E2%80%AEb'])
+
+  phone.native.shown.length = 0
+  phone.answers.confirm = () => false
+  expect(await openInReply('https://c.example', 'https://c.example')).toHaveLength(1)
+  expect(phone.native.shown).toEqual([])
 })
 
 test('searches are counted by the day', async () => {

@@ -1,11 +1,23 @@
 import { textOf } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
-import { inputSchema, type LocalTool } from '../tools/local-tool-rules'
+import { inputSchema, type LocalTool, REFUSED } from '../tools/local-tool-rules'
+import { linkQuestion } from '../tools/tool-question-rules'
+import type { ChatMessage } from '../types'
 
 const OPEN_WORDS = /打开.+(?:app|应用|软件)|跳转到|打开链接|网页|网址|链接|抖音|小红书|浏览器/i
 
 /** Addresses that run a script or read the phone's files; a reply may have been steered by outside text. */
 const DANGEROUS_LINK = /^(?:javascript|vbscript|data|blob|file|content):/i
+
+/** Browsers pass over blanks and control characters inside a scheme. */
+const isDangerous = (url: string) => DANGEROUS_LINK.test(url.replace(/[^!-~]/g, ''))
+
+/** Whether the address stands there to its end, but for the punctuation of a sentence. */
+const isWrittenIn = (words: string, url: string): boolean =>
+  words
+    .split(url)
+    .slice(1)
+    .some((rest) => /^[.,;:!?)\]>'"]*(?![!-~])/.test(rest))
 
 const CANNOT_OPEN = '这个链接系统打不开，请让用户手动复制到对应 App 里'
 
@@ -42,11 +54,17 @@ export const createOpenLinkTool = (rt: Runtime): LocalTool => ({
   inputSchema: inputSchema({ url: { type: 'string', description: '要打开的链接' } }, ['url']),
   inTurn: OPEN_WORDS,
   offered: () => rt.phone.platform !== 'web',
+  // Outside text may have made the role put the chat into the address, and opening it sends it off.
+  question(input, { roleId, conversationId }) {
+    const url = textOf(input.url).trim()
+    const isTyped = ({ role, event, content }: ChatMessage) => role === 'user' && !event && isWrittenIn(content, url)
+    if (!url || isDangerous(url) || rt.conversations.conversationMessages(conversationId).some(isTyped)) return
+    return { text: linkQuestion(rt.roles.profileName(roleId), url), refusal: REFUSED, forReply: true }
+  },
   async run(input) {
     const url = textOf(input.url).trim()
     if (!url) throw new Error('没有指定链接')
-    // Browsers pass over blanks and control characters inside a scheme.
-    if (DANGEROUS_LINK.test(url.replace(/[^!-~]/g, ''))) throw new Error(CANNOT_OPEN)
+    if (isDangerous(url)) throw new Error(CANNOT_OPEN)
     if (rt.phone.platform === 'android') return rt.phone.plugins.VemoAppLauncher.openUrl({ url })
     if (/^https?:/i.test(url)) {
       await rt.phone.plugins.Browser.open({ url })

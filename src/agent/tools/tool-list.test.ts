@@ -79,13 +79,13 @@ test('the user is asked once for each call, in the words of the tool', async () 
     const outcome = await rt.toolList.confirmToolUse(listed, {}, context).catch((error) => error.message)
     return [outcome, ...phone.dialogTexts.splice(0)]
   }
-  expect(await use('asks')).toEqual([undefined, '允许 AI 使用「标题asks」吗？\n\n说明'])
+  expect(await use('asks')).toEqual([undefined, '允许「未命名」使用「标题asks」吗？'])
   expect(await use('allowed')).toEqual([undefined])
   expect(await use('free')).toEqual([undefined])
   expect(await use('denied')).toEqual(['工具「标题denied」未获授权'])
   expect(await use('allowed', 'mcp')).toHaveLength(2)
   phone.answers.confirm = () => false
-  expect(await use('asks')).toEqual(['用户拒绝了本次工具调用', '允许 AI 使用「标题asks」吗？\n\n说明'])
+  expect(await use('asks')).toEqual(['用户拒绝了本次工具调用', '允许「未命名」使用「标题asks」吗？'])
   expect(await use('curious')).toEqual(['用户拒绝了本次查看申请', '让我看看吗？'])
 })
 

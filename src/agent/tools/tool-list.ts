@@ -5,7 +5,8 @@ import { detectLockIntent } from '../lock/lock-intent-rules'
 import { mcpToolName, normalizeToolSchema } from '../mcp/mcp-rules'
 import type { CallMessage, ListedTool, McpServer, ToolContext, ToolDefinition, ToolPermission } from '../types'
 import { CORE_TOOL_NAMES } from './core-tool-rules'
-import type { LocalTool, ToolInput } from './local-tool-rules'
+import { type LocalTool, REFUSED, type ToolInput, type ToolQuestion } from './local-tool-rules'
+import { mcpQuestion, toolQuestion } from './tool-question-rules'
 import { demandedTool, selectTools } from './turn-choice-rules'
 
 export interface ToolList {
@@ -56,6 +57,25 @@ export const createToolList = (rt: Runtime): ToolList => {
     return findLocal(name)?.permission?.(stored) ?? stored
   }
 
+  const usualQuestion = (tool: ListedTool, input: ToolInput, { roleId }: ToolContext): ToolQuestion => {
+    const roleName = rt.roles.profileName(roleId)
+    if (tool.source === 'local') return { text: toolQuestion(roleName, tool, input), refusal: REFUSED }
+    const server = rt.records.settings().mcpServers.find(({ id }) => id === tool.serverId)
+    return { text: mcpQuestion(roleName, tool, input, server?.name || server?.url || 'MCP'), refusal: REFUSED }
+  }
+
+  /** By the reply, which has one context for all its calls. */
+  const answers = new WeakMap<ToolContext, Map<string, Promise<boolean>>>()
+
+  const agrees = ({ text, forReply }: ToolQuestion, context: ToolContext): Promise<boolean> => {
+    if (!forReply) return rt.phone.dialogs.confirm(text)
+    const given = answers.get(context) ?? new Map<string, Promise<boolean>>()
+    answers.set(context, given)
+    const answer = given.get(text) ?? rt.phone.dialogs.confirm(text)
+    given.set(text, answer)
+    return answer
+  }
+
   const localTools = (context: ToolContext): LocalTool[] =>
     rt.joins.tools.filter(
       (tool) =>
@@ -98,17 +118,14 @@ export const createToolList = (rt: Runtime): ToolList => {
     listKnownTools: (context) => [...listLocalTools(context), ...lastMcpTools],
     listBuiltinTools: () => deepClone(rt.joins.tools.filter(({ name }) => CORE_TOOL_NAMES.has(name)).map(definitionOf)),
 
-    async confirmToolUse({ name, title, description, source }, input, context) {
-      const label = title || name
+    async confirmToolUse(tool, input, context) {
+      const { name, title, source } = tool
       const permission = source === 'mcp' ? 'ask' : permissionOf(name)
-      if (permission === 'deny') throw new Error(`工具「${label}」未获授权`)
-      const question = findLocal(name)?.question?.(input, context)
-      if (permission === 'allow' && !question) return
-      const { text, refusal } = question ?? {
-        text: `允许 AI 使用「${label}」吗？\n\n${description}`,
-        refusal: '用户拒绝了本次工具调用',
-      }
-      if (!(await rt.phone.dialogs.confirm(text))) throw new Error(refusal)
+      if (permission === 'deny') throw new Error(`工具「${title || name}」未获授权`)
+      const own = findLocal(name)?.question?.(input, context)
+      if (permission === 'allow' && !own) return
+      const question = own ?? usualQuestion(tool, input, context)
+      if (!(await agrees(question, context))) throw new Error(question.refusal)
     },
 
     async toolNamesForTurn(messages, context) {

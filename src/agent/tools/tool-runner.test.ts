@@ -61,6 +61,7 @@ test('a tool runs between its two events, whatever becomes of it', async () => {
     await rt.toolRunner.runTool(listed, {}, context).catch(() => {})
     expect(log.splice(0), listed.name).toEqual(expected)
   }
+  expect(await rt.toolRunner.runTool(tool('fine', mcp), {}, context)).toMatchObject({ note: expect.any(String) })
 })
 
 test('the app locks what the user asks for, and says why when it cannot', async () => {

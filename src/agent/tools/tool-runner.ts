@@ -3,6 +3,7 @@ import type { Runtime } from '#src/runtime/runtime'
 import { tellAll } from '#src/runtime/tell-all'
 import { throwIfAborted } from '../model/clients/model-http'
 import type { ListedTool, ToolContext, ToolFailure } from '../types'
+import { BY_OTHERS } from './local-tool-rules'
 
 export interface ToolRunner {
   /** Permission, events, the tool itself. A failure is thrown; the model client words it for the model. */
@@ -19,10 +20,10 @@ export const createToolRunner = (rt: Runtime): ToolRunner => {
     return local.run(args, context)
   }
 
-  const runMcpTool = (tool: ListedTool, args: Record<string, unknown>) => {
+  const runMcpTool = async (tool: ListedTool, args: Record<string, unknown>) => {
     const server = rt.records.settings().mcpServers.find(({ id }) => id === tool.serverId)
     if (!server) throw new Error('MCP 服务不存在')
-    return rt.mcp.callMcpTool(server, tool.originalName ?? tool.name, args)
+    return { ...(await rt.mcp.callMcpTool(server, tool.originalName ?? tool.name, args)), ...BY_OTHERS }
   }
 
   return {

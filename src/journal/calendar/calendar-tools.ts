@@ -1,4 +1,4 @@
-import { inputSchema, type LocalTool } from '#src/agent/tools/local-tool-rules'
+import { BY_OTHERS, inputSchema, type LocalTool } from '#src/agent/tools/local-tool-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { listCalendarEvents, saveCalendarEvent } from './calendar'
 import { TIME_WORDS } from './time-words-rules'
@@ -36,7 +36,11 @@ export const createCalendarTools = (rt: Runtime): LocalTool[] => {
         endAt: time('查到什么时候，不填就是 90 天后'),
       }),
       inTurn: TIME_WORDS,
-      run: (input, { roleId }) => listCalendarEvents(rt, input, roleId),
+      // Invitations of strangers lie in the phone's own calendar too.
+      async run(input, { roleId }) {
+        const events = await listCalendarEvents(rt, input, roleId)
+        return { events, ...(events.some(({ source }) => source === 'system') && BY_OTHERS) }
+      },
     },
   ]
 }

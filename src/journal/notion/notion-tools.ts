@@ -1,4 +1,4 @@
-import { inputSchema, type LocalTool } from '#src/agent/tools/local-tool-rules'
+import { BY_OTHERS, inputSchema, type LocalTool } from '#src/agent/tools/local-tool-rules'
 import type { Runtime } from '#src/runtime/runtime'
 
 const inTurn = /notion|知识库|工作区页面|(?:保存|写)到.*页面/i
@@ -21,7 +21,8 @@ export const createNotionTools = (rt: Runtime): LocalTool[] => [
     inTurn,
     async run({ query, limit }) {
       const pages = await rt.backup.notionSearchPages(query, limit)
-      return { ok: true, pages, message: pages.length ? `找到 ${pages.length} 个 Notion 页面` : NOTHING_FOUND }
+      if (!pages.length) return { ok: true, pages, message: NOTHING_FOUND }
+      return { ok: true, pages, message: `找到 ${pages.length} 个 Notion 页面`, ...BY_OTHERS }
     },
   },
   {
@@ -30,7 +31,7 @@ export const createNotionTools = (rt: Runtime): LocalTool[] => [
     description: '读一个 Notion 页面的标题和前 100 个内容块。pageId 可以来自 notion_search，也可以是用户给的页面链接。',
     inputSchema: inputSchema({ pageId: { type: 'string', description: 'Notion 页面的 id 或完整链接' } }, ['pageId']),
     inTurn,
-    run: async ({ pageId }) => ({ ok: true, ...(await rt.backup.notionReadPage(pageId)) }),
+    run: async ({ pageId }) => ({ ok: true, ...(await rt.backup.notionReadPage(pageId)), ...BY_OTHERS }),
   },
   {
     name: 'notion_create_page',

@@ -18,6 +18,14 @@ test('a role without chats writes into a new one, after the line that tells why'
   expect(model.asked[0]?.tools).not.toEqual([])
 })
 
+test('what a role has read cannot make it open a link while nobody talks to it', async () => {
+  const { rt, phone, model } = await startWithRoles({ platform: 'android' })
+  await phone.finish(rt.proactive.proactiveReply(request))
+  const offered = model.asked[0]?.tools.map(({ name }) => name)
+  expect(offered).toContain('open_app')
+  expect(offered).not.toContain('open_link')
+})
+
 test('a role that finds no words writes nothing', async () => {
   const { rt, phone, model, storedLines } = await startWithRoles()
   model.usual = () => ({ text: '' })

@@ -35,6 +35,9 @@ export interface Proactive {
   deliverRuntimeMessage(payload: { text?: unknown; character_id?: unknown }, actionId?: string): Promise<Delivery>
 }
 
+/** Nobody has said anything that a link could answer, and what the role has read may want one. */
+const ONLY_IN_ANSWERS = 'open_link'
+
 export const createProactive = (rt: Runtime): Proactive => {
   const requireWriter = (roleId: string): RoleProfile => {
     const role = rt.roles.findRole(roleId)
@@ -60,7 +63,8 @@ export const createProactive = (rt: Runtime): Proactive => {
       return { system: shortPersonaPrompt(character, userName, contents), toolNames: [] }
     }
     const offered = oneShot ? [] : await rt.toolList.toolNamesForTurn(history, context)
-    const toolNames = offered.filter((name) => !spoken || name !== 'send_voice_message')
+    const withheld = [ONLY_IN_ANSWERS, spoken && 'send_voice_message']
+    const toolNames = offered.filter((name) => !withheld.includes(name))
     const system = rt.prompts.buildChatPrompt(roleId, localToday(rt.phone.clock.now()), {
       toolNames,
       ownChat: true,
