@@ -7,8 +7,8 @@ import { fillUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { RoleProfile } from '#src/runtime/types'
 import { lastWords } from '../briefing-rules'
-import { promptUserName } from '../unprompted/proactive-rules'
-import { bracketTimeStamp, mayReachUser, proactiveInterval } from './scheduler-rules'
+import { mayReachUser, promptUserName } from '../unprompted/proactive-rules'
+import { bracketTimeStamp, proactiveInterval } from './scheduler-rules'
 
 const HISTORY_LENGTH = 20
 

@@ -1,12 +1,7 @@
 import { clockText } from '#src/runtime/basics/date-rules'
 import { clamp } from '#src/runtime/basics/value-rules'
-import type { RoleProfile, Settings } from '#src/runtime/types'
+import type { Settings } from '#src/runtime/types'
 import { hoursBetweenMessages } from '../briefing-rules'
-import { mayReachOut } from '../unprompted/proactive-rules'
-
-/** Neither deleted, nor dormant, nor blocked by the user. */
-export const mayReachUser = (role: RoleProfile | undefined): boolean =>
-  role !== undefined && mayReachOut(role.character)
 
 const toHalfHours = (hours: number): number => Math.round(hours * 2) / 2
 

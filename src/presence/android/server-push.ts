@@ -5,7 +5,7 @@ import { logFailure } from '#src/runtime/log-failure'
 import { createSharedRun } from '#src/runtime/queue'
 import type { Runtime } from '#src/runtime/runtime'
 import { SERVER_TIME_LIMIT_MS, serverPushSettings } from '../server/server-rules'
-import { createAndroidPush } from './android-push'
+import { createPushClient } from './push-client'
 
 export type PushToggleResult = { ok: true; active: boolean } | { ok: false; active?: false; reason: string }
 
@@ -23,7 +23,7 @@ export interface ServerPush {
 }
 
 export const createServerPush = (rt: Runtime): ServerPush => {
-  const client = createAndroidPush(rt)
+  const client = createPushClient(rt)
   let active = false
 
   const isOn = () => serverPushSettings(rt.records.settings()).enabled

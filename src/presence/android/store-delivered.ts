@@ -1,7 +1,7 @@
 import type { Runtime } from '#src/runtime/runtime'
 import { conversationsOf } from '../arrival-rules'
+import { mayReachUser } from '../unprompted/proactive-rules'
 import type { UnpromptedText } from '../unprompted/unprompted'
-import { mayReachUser } from './scheduler-rules'
 
 /**
  * Stores what scheduler or server has written, and tells the screens; answers how many messages are new.

@@ -4,7 +4,7 @@ import { cutText } from '#src/runtime/basics/text-rules'
 import { textOf } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { Settings } from '#src/runtime/types'
-import { mayReachOut, promptUserName } from '../unprompted/proactive-rules'
+import { mayReachUser, promptUserName } from '../unprompted/proactive-rules'
 import {
   type ElevatedGuardEvent,
   elevatedGuardPrompt,
@@ -101,7 +101,7 @@ export const createElevatedGuard = (rt: Runtime): ElevatedGuard => {
 
     const content = cutText(spokenText(answer.text), 300)
     const writer = guardSettings().characterId === roleId && rt.roles.findRole(roleId)
-    if (!content || !writer || !mayReachOut(writer.character)) return null
+    if (!content || !writer || !mayReachUser(writer)) return null
     const { message } = rt.unprompted.add({ roleId, content })
     await rt.records.persistDb()
     return message

@@ -14,7 +14,7 @@ import {
   readPossessLines,
 } from './check-in-rules'
 import { CHECK_IN_OCCASION } from './occasion-rules'
-import { mayReachOut } from './proactive-rules'
+import { mayReachUser } from './proactive-rules'
 
 export type CheckInDelivery =
   { conversationId: string; reply: string; deliveredAt: number } | { skipped: true; reason: 'dormant' | 'blocked' }
@@ -42,7 +42,7 @@ export const createCheckIn = (rt: Runtime): CheckIn => {
     if (platform === 'android') await plugins.VemoNotify.cancelNotification({ id }).catch(() => {})
   }
 
-  const isWanted = () => rt.records.settings().checkIn.enabled && mayReachOut(rt.roles.requireRole().character)
+  const isWanted = () => rt.records.settings().checkIn.enabled && mayReachUser(rt.roles.requireRole())
 
   const schedule = async () => {
     if (!isWanted()) return

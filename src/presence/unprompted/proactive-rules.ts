@@ -1,11 +1,12 @@
 import type { PlatformName } from '#src/platform/types'
 import { HOUR_MS } from '#src/runtime/basics/date-rules'
 import { fillUserName, toldUserName } from '#src/runtime/role/user-name-rules'
-import type { Character, Settings } from '#src/runtime/types'
+import type { Character, RoleProfile, Settings } from '#src/runtime/types'
 import { hoursBetweenMessages } from '../briefing-rules'
 
-/** A role that sleeps, or that the user has blocked, writes nothing by itself. */
-export const mayReachOut = ({ dormant, userBlocked }: Character): boolean => !dormant && !userBlocked
+/** A role that was deleted, that sleeps, or that the user has blocked, writes nothing by itself. */
+export const mayReachUser = (role: Pick<RoleProfile, 'character'> | undefined): boolean =>
+  role !== undefined && !role.character.dormant && !role.character.userBlocked
 
 /** When the role next writes out of the blue; `chance` lies between 0 and 1. */
 export const drawProactiveTime = ({ proactive }: Pick<Settings, 'proactive'>, now: number, chance: number): number => {

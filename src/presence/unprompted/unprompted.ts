@@ -35,7 +35,7 @@ export interface Arrival {
  * is open, that is the app itself (`screens/foreground/`) or a continuous runtime (`continuous/`). While it is closed,
  * it is on Android the phone's own scheduler (`android/proactive-bridge.ts`) or the companion server
  * (`android/server-push.ts`), and on the iPhone a private backend (`ios/offline-push.ts`) or the older relay
- * (`ios/push-relay.ts`).
+ * (`ios/push-relay.ts`), which both announce themselves through the iPhone's own push (`notices/system-push.ts`).
  */
 export interface Unprompted {
   /** The role's newest conversation, or a new one. Saves nothing. */

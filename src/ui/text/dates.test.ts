@@ -16,5 +16,5 @@ test('a date names its year only when that is another one', () => {
   const thisYear = new Date().getFullYear()
   expect(formatDateTime(new Date(thisYear, 0, 2, 0, 5).getTime())).toBe('01月02日 00:05')
   expect(formatDateTime(new Date(2020, 11, 31, 23, 5).getTime())).toBe('2020年12月31日 23:05')
-  expect(formatDateTime(null)).toBe('尚未评分')
+  expect(formatDateTime(null)).toBe('')
 })

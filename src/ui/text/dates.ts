@@ -6,9 +6,9 @@ export const toLocalDate = (date = new Date()): string => localToday(date.getTim
 /** "09:05"; nothing for a time that is missing. */
 export const formatClock = (at?: number | null): string => (at ? clockText(at) : '')
 
-/** "03月02日 09:05" where the device is, with its year when that is another one. */
+/** "03月02日 09:05" where the device is, with its year when that is another one; nothing for a time that is missing. */
 export const formatDateTime = (at?: number | null): string => {
-  if (!at) return '尚未评分'
+  if (!at) return ''
   const [year, month, day] = localToday(at).split('-')
   const otherYear = Number(year) === new Date().getFullYear() ? '' : `${year}年`
   return `${otherYear}${month}月${day}日 ${clockText(at)}`

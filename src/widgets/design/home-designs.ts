@@ -12,7 +12,13 @@ import { homeStatePrompt } from './home-prompt-rules'
 const SCANNED_MESSAGES = 40
 const SESSION = 'vemo-ear-widgets-design'
 
-/** What roles ask of the user's home on the iPhone, and what they are told of it. Elsewhere nothing comes in or goes out. */
+/**
+ * What roles ask of the user's home on the iPhone, and what they are told of it. Elsewhere nothing comes in or goes out.
+ *
+ * A role asks with a marker in its reply. The save that follows collects it (`collect`) and tells the page
+ * (`vemo-home-design`), where `HomeDesigner.drain` carries it out: a model makes the design, `applyDesign` puts it on
+ * the home. What became of it, the role hears in its next prompt (`noteChange`, then `tell`).
+ */
 export interface HomeDesigns {
   /** Over the live data, before each save: the newest replies lose their markers, and what those ask for waits here. */
   collect(): void

@@ -9,7 +9,7 @@ import { userIsOnThePhone } from '#src/ui/talk-state'
 import { isAndroid, isIos } from '#src/ui/web-view/platform'
 import type { GuardVisit } from '../../guard/guard-rules'
 import { isCheckInDue } from '../../unprompted/check-in-rules'
-import { drawProactiveTime, mayReachOut } from '../../unprompted/proactive-rules'
+import { drawProactiveTime, mayReachUser } from '../../unprompted/proactive-rules'
 
 /** Something that may have happened while the user was elsewhere. True: it was acted on, and no later step runs. */
 export type Step = () => Promise<boolean>
@@ -114,7 +114,7 @@ export const writeOutOfTheBlue: Step = async () => {
   const settings = agent().getSettings()
   const { character, provider, activeProfileId } = settings
   const now = phone().clock.now()
-  if (!character.proactiveEnabled || !mayReachOut(character) || anotherSchedulerWrites(settings)) return false
+  if (!character.proactiveEnabled || !mayReachUser({ character }) || anotherSchedulerWrites(settings)) return false
   if (character.nextProactiveAt > now) return false
   // Drawn before the model is asked: by the time it has answered, another role may be the active one.
   await agent().saveSettings({ character: { nextProactiveAt: drawProactiveTime(settings, now, phone().random()) } })

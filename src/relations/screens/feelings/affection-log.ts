@@ -9,6 +9,9 @@ export const affectionDeltaLabel = ({ delta, initial, major }: AffectionHistoryE
   return major ? `重大 ${change}` : change
 }
 
+/** When a score was given. */
+export const ratedAtText = ({ createdAt }: AffectionHistoryEntry): string => formatDateTime(createdAt) || '尚未评分'
+
 interface HistoryOptions {
   emptyText?: string
   /** Only the user's own scores end at 100. */
@@ -27,7 +30,7 @@ export const affectionHistoryHtml = (
     ${rows.map(
       (entry) => html`<li>
         <b class="figures ${entry.delta > 0 ? 'up' : entry.delta < 0 ? 'down' : ''}">${affectionDeltaLabel(entry)}</b>
-        <span class="small figures">${entry.score}${bounded ? ' / 100' : ''} · ${formatDateTime(entry.createdAt)}</span>
+        <span class="small figures">${entry.score}${bounded ? ' / 100' : ''} · ${ratedAtText(entry)}</span>
         <p class=${entry.reason ? 'voice' : 'note'}>${entry.reason || '这次没有记录原因'}</p>
       </li>`,
     )}

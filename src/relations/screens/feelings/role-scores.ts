@@ -4,9 +4,8 @@ import { attempt } from '#src/ui/attempt'
 import { selectElement, writeText } from '#src/ui/elements'
 import { showToast } from '#src/ui/overlays/toast'
 import { homeAvatarHtml } from '#src/ui/pictures/avatar'
-import { formatDateTime } from '#src/ui/text/dates'
 import type { AffectionOverviewItem, BlockedCharacter } from '../../types'
-import { affectionHistoryHtml, openAffectionLog } from './affection-log'
+import { affectionHistoryHtml, openAffectionLog, ratedAtText } from './affection-log'
 
 const NOT_RATED = 'TA 还没有完成第一次自由评分'
 
@@ -56,11 +55,7 @@ const retry = async (): Promise<void> => {
 
 const peerHtml = (name: string) => (peer: AffectionOverviewItem['characterAffection'][number]) => {
   const last = peer.history[peer.history.length - 1]
-  const note = peer.deleted
-    ? '角色已删除，评分记录仍保留'
-    : last
-      ? `最近更新：${formatDateTime(last.createdAt)}`
-      : 'TA 尚未留下说明'
+  const note = peer.deleted ? '角色已删除，评分记录仍保留' : last ? `最近更新：${ratedAtText(last)}` : 'TA 尚未留下说明'
   const openLog = () =>
     openAffectionLog({
       title: `${name} 对 ${peer.name} 的评分`,

@@ -5,9 +5,8 @@ import { attempt } from '#src/ui/attempt'
 import { selectElement } from '#src/ui/elements'
 import { showToast } from '#src/ui/overlays/toast'
 import { homeAvatarHtml } from '#src/ui/pictures/avatar'
-import { formatDateTime } from '#src/ui/text/dates'
 import type { AffectionOverviewItem } from '../../types'
-import { affectionDeltaLabel, openAffectionLog } from './affection-log'
+import { affectionDeltaLabel, openAffectionLog, ratedAtText } from './affection-log'
 
 const save = (profileId: string) => async (event: Event) => {
   event.preventDefault()
@@ -42,7 +41,7 @@ const cardHtml = ({ profileId, name, avatar, userAffection: { score, history } }
     <input class="input" maxlength="180" placeholder="加分或减分原因（可不写）" aria-label="原因" />
     <p class="small">${
       last
-        ? `上次：${affectionDeltaLabel(last)} · ${last.reason || '没有记录原因'} · ${formatDateTime(last.createdAt)}`
+        ? `上次：${affectionDeltaLabel(last)} · ${last.reason || '没有记录原因'} · ${ratedAtText(last)}`
         : '还没有修改记录'
     }</p>
     <div class="actions">

@@ -9,7 +9,7 @@ const DEVICE_ID_KEY = 'vemo-push-device-id'
 const MOST_EVENTS = 100
 
 /** What the phone and the companion server say to one another about push. Every request may fail. */
-export interface AndroidPush {
+export interface PushClient {
   /** Asks the phone for its push target, and registers that. */
   start(): Promise<void>
   /** Costs no request when this target is registered under the present login. */
@@ -23,7 +23,7 @@ export interface AndroidPush {
   ids(): { clientId: string; registrationId: string }
 }
 
-export const createAndroidPush = (rt: Runtime): AndroidPush => {
+export const createPushClient = (rt: Runtime): PushClient => {
   let clientId = ''
   let registered: { login: string; clientId: string; registrationId: string } | undefined
   let deviceId: Promise<string> | undefined
