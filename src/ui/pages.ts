@@ -37,6 +37,8 @@ export interface Pages {
   refreshDiaryCard(): Promise<void>
   /** In a browser; a phone would ask for its calendar. Never fails. */
   refreshCalendarCard(): Promise<void>
+  /** A chat has opened: on Android the first one asks whether the user is an adult, unless that is settled. */
+  askAdultOnce(): void
 
   // Looks
   /** The browser's own bars take the colour of the page. */
@@ -103,8 +105,6 @@ export interface Pages {
   /** Lets a role, else the active one, speak first. Null when that fails, or while another such reply is written. */
   runProactiveReply(instruction: string, label?: string, roleId?: string): Promise<ProactiveResult | null>
   showGuardToast(name: string, avatar: string, sub: string, text: string): Promise<void>
-  /** A chat has opened: on Android the first one asks whether the user is an adult, unless that is settled. */
-  askAdultOnce(): void
 
   // Voice
   /** Another role is the active one: its voice speaks from now on. Never fails. */

@@ -7,9 +7,7 @@ import { startForegroundChain } from './foreground/foreground-chain'
 import { runProactiveReply } from './foreground/run-proactive-reply'
 import { listenForCalls } from './incoming-call'
 import { startIosPushFold } from './ios-push/ios-push-fold'
-import { askAdultOnce } from './switches/adult-confirmation'
 import { startLockdownBanner } from './switches/lockdown-banner'
-import { fillCompanionSwitches } from './switches/settings-switches'
 import { startToyStatus } from './toy/toy-status'
 
 export const createPresenceScreens = () => {
@@ -25,7 +23,6 @@ export const createPresenceScreens = () => {
   return {
     pages: {
       runProactiveReply,
-      askAdultOnce,
       showGuardToast: async (...content) => (await guardToast())(...content),
     },
     cells: {
@@ -39,7 +36,6 @@ export const createPresenceScreens = () => {
     },
     start() {
       listenForCalls()
-      afterReady(fillCompanionSwitches)
       afterReady(startLockdownBanner)
       afterReady(startAppLockStatus)
       startToyStatus(toyScreen)

@@ -1,6 +1,7 @@
 import type { FeatureScreens } from '#src/ui/feature-screens'
 import { homeIsShown } from '#src/ui/home-shown'
 import { lateScreen } from '#src/ui/late-screen'
+import { afterReady } from '#src/ui/ready'
 import { isAndroid } from '#src/ui/web-view/platform'
 import { startAndroidRecovery } from './android-recovery'
 import { openFullSettings, refreshHomeParts, refreshUnreadBadges, refreshVemoHome, startHome } from './home/home'
@@ -11,6 +12,8 @@ import { refreshDiaryCard, refreshMoodCard } from './home/today/cards'
 import { startBack } from './navigation/back'
 import { installEdgeSwipeBack } from './navigation/edge-swipe'
 import { createNavigation } from './navigation/navigation'
+import { askAdultOnce } from './settings/adult-confirmation'
+import { fillSettingsSwitches } from './settings/settings-switches'
 
 export const createShellScreens = () => {
   const navigation = createNavigation(refreshHomeParts)
@@ -40,6 +43,7 @@ export const createShellScreens = () => {
       refreshSettingsHub,
       refreshMoodCard,
       refreshDiaryCard,
+      askAdultOnce,
     },
     cells: {
       'home-roster-entry': openRosterPage,
@@ -50,6 +54,7 @@ export const createShellScreens = () => {
       installEdgeSwipeBack(navigation)
       startAndroidRecovery(navigation)
       startHome()
+      afterReady(fillSettingsSwitches)
       startBack()
     },
   } satisfies FeatureScreens

@@ -1,10 +1,10 @@
 import { html, nothing, render } from 'lit-html'
 import { agent } from '#src/ui/agent'
+import { settings, switchRow } from '#src/ui/controls/setting-rows'
 import { showOverlay } from '#src/ui/overlays/overlays'
 import { showToast } from '#src/ui/overlays/toast'
 import { phone } from '#src/ui/phone'
 import { APP_LOCK_STATUS_EVENT, type AppLockHealth, type AppLockState } from '../../app-lock/app-lock-rules'
-import { settings, switchRow } from '../switches/rows'
 import { openSystemPage } from './app-lock-status'
 import './app-lock-screen.css'
 

@@ -1,10 +1,10 @@
 import { HOUR_MS } from '#src/runtime/basics/date-rules'
 import type { Settings } from '#src/runtime/types'
 import { agent } from '#src/ui/agent'
+import { settings } from '#src/ui/controls/setting-rows'
 import { showToast } from '#src/ui/overlays/toast'
 import { phone } from '#src/ui/phone'
 import { isIos } from '#src/ui/web-view/platform'
-import { settings } from './rows'
 
 /*
  * A change holds even when it could not be written, so the phone hears of it either way.

@@ -3,6 +3,15 @@ import { roleName } from '#src/runtime/role/role-rules'
 import { agent } from '#src/ui/agent'
 import { attempt } from '#src/ui/attempt'
 import { takeChosenFile } from '#src/ui/controls/files'
+import {
+  type FieldSetting,
+  numberRow,
+  optionsHtml,
+  saveField,
+  settings,
+  switchRow,
+  UNSUPPORTED,
+} from '#src/ui/controls/setting-rows'
 import { selectElement } from '#src/ui/elements'
 import { icon } from '#src/ui/icons/icon'
 import { isOverlayShown, showOverlay } from '#src/ui/overlays/overlays'
@@ -19,7 +28,6 @@ import {
   saveSleepSchedule,
   startNap,
 } from './companion-actions'
-import { type FieldSetting, numberRow, optionsHtml, saveField, settings, switchRow, UNSUPPORTED } from './rows'
 import { minutesIn, napStatusText } from './switch-rules'
 import './companion-panel.css'
 
@@ -88,7 +96,7 @@ const minutesRow = (id: string, label: string, max: number, setting: FieldSettin
 const timeRow = (id: string, label: string, setting: FieldSetting, mark: unknown = nothing) => html`
   <label class="row">
     <span class="text note">${label}</span>${mark}
-    <input class="possess-field figures" type="time" id=${id} .value=${String(setting.value())} @change=${saveField(setting)} />
+    <input class="setting-field figures" type="time" id=${id} .value=${String(setting.value())} @change=${saveField(setting)} />
   </label>
 `
 

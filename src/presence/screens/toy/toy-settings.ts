@@ -1,7 +1,7 @@
 import type { Settings } from '#src/runtime/types'
 import { agent } from '#src/ui/agent'
+import { settings } from '#src/ui/controls/setting-rows'
 import { ask } from '#src/ui/overlays/dialog'
-import { settings } from '../switches/rows'
 
 export const saveToySettings = (patch: Partial<Settings['bleDevice']>): Promise<unknown> =>
   agent()

@@ -2,6 +2,15 @@ import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { clamp, numberOf } from '#src/runtime/basics/value-rules'
 import { agent } from '#src/ui/agent'
 import { attempt } from '#src/ui/attempt'
+import {
+  type FieldSetting,
+  numberRow,
+  optionsHtml,
+  type SwitchRow,
+  saveField,
+  settings,
+  switchRow,
+} from '#src/ui/controls/setting-rows'
 import { selectElement } from '#src/ui/elements'
 import { icon } from '#src/ui/icons/icon'
 import type { IconName } from '#src/ui/icons/names'
@@ -10,7 +19,6 @@ import { pages } from '#src/ui/pages'
 import { phone } from '#src/ui/phone'
 import { isAndroid, isIos, isNativeApp } from '#src/ui/web-view/platform'
 import { confirmDesireAdult } from './adult-confirmation'
-import { type FieldSetting, numberRow, optionsHtml, type SwitchRow, saveField, settings, switchRow } from './rows'
 import { voiceEarRows } from './voice-ear-rows'
 
 const ASK_PERMISSION_MS = 4000
@@ -225,7 +233,7 @@ const noticesHtml = (permission: string, askPermission: () => unknown) => html`
 `
 
 /** Draws the switches of the home's settings, and keeps them as the settings and the phone say. */
-export const fillCompanionSwitches = (): void => {
+export const fillSettingsSwitches = (): void => {
   const talk = selectElement('#home-talk-group')!
   const notices = selectElement('#home-notice-group')!
   const aboveTheOthers = { renderBefore: notices.firstChild }

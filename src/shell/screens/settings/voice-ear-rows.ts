@@ -1,9 +1,9 @@
 import { html } from 'lit-html'
 import { agent } from '#src/ui/agent'
+import { type FieldSetting, saveField, settings } from '#src/ui/controls/setting-rows'
 import { showToast } from '#src/ui/overlays/toast'
 import { isAndroid } from '#src/ui/web-view/platform'
 import { DEFAULT_LISTEN_MODELS, GEMINI_KEY_SITE } from '#src/voice/speech/listen-engine-rules'
-import { type FieldSetting, saveField, settings } from './rows'
 
 const earField = (name: 'geminiKey' | 'geminiModel'): FieldSetting => ({
   value: () => settings().voiceEar[name],

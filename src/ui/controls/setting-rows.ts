@@ -2,13 +2,13 @@ import { html, nothing } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import type { PhonePlugins } from '#src/platform/plugins/index'
 import type { Settings } from '#src/runtime/types'
-import { agent } from '#src/ui/agent'
-import { attempt } from '#src/ui/attempt'
-import { type SwitchSetting, saveSwitch } from '#src/ui/controls/switch'
-import { icon } from '#src/ui/icons/icon'
-import type { IconName } from '#src/ui/icons/names'
-import { phone } from '#src/ui/phone'
-import { isIos } from '#src/ui/web-view/platform'
+import { agent } from '../agent'
+import { attempt } from '../attempt'
+import { icon } from '../icons/icon'
+import type { IconName } from '../icons/names'
+import { phone } from '../phone'
+import { isIos } from '../web-view/platform'
+import { type SwitchSetting, saveSwitch } from './switch'
 
 export const UNSUPPORTED = '当前设备不支持'
 
@@ -59,7 +59,7 @@ export const saveField =
 export const numberRow = (row: { id: string; label: string; max: number; unit: string }, setting: FieldSetting) => html`
   <label class="row">
     <span class="text note">${row.label}</span>
-    <input class="possess-field figures" type="number" inputmode="numeric" id=${row.id} min="1" max=${row.max}
+    <input class="setting-field figures" type="number" inputmode="numeric" id=${row.id} min="1" max=${row.max}
       .value=${String(setting.value())} @change=${saveField(setting)} />
     <span class="note">${row.unit}</span>
   </label>
