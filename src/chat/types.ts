@@ -1,4 +1,4 @@
-import type { ChatMessage } from '#src/agent/types'
+import type { ChatMessage, ChatSendPayload, ChatStreamCallbacks } from '#src/agent/types'
 
 /** A stored message, or one that is only about to be stored. */
 export type ShownMessage = Pick<ChatMessage, 'role' | 'content'> & Partial<ChatMessage>
@@ -17,4 +17,12 @@ export interface MessageView {
   pinned?: boolean
   /** A time above the message. */
   label?: string
+}
+
+/** What another screen says in the active role's chat. */
+export interface ChatPosting
+  extends Pick<ChatSendPayload, 'message' | 'journal' | 'libraryImageId' | 'music' | 'cityCard'>,
+    Pick<ChatStreamCallbacks, 'signal' | 'onDelta'> {
+  /** The message is stored; the reply is still to come. */
+  onSaved?(): void
 }

@@ -1,4 +1,6 @@
+import type { ChatTurnResult } from '#src/agent/types'
 import type { UnreadSummary } from '#src/chat/message-count-rules'
+import type { ChatPosting } from '#src/chat/types'
 import type { VemoImageLibrary, VemoJournal } from '#src/journal/types'
 import type { ProactiveResult } from '#src/presence/types'
 import type { EmotionChange } from '#src/relations/types'
@@ -6,6 +8,7 @@ import type { HomeChat } from '#src/shell/home-chat-rules'
 import type { VemoCityMap, VemoCitySocial } from '#src/town/types'
 import type { CloudSource, ReplyReader, SpeechSource, VoiceNoteChat } from '#src/voice/types'
 import type { WidgetKind } from '#src/widgets/types'
+import type { VemoThemeBg } from './pictures/theme-bg'
 
 export type HomePage = 'home-ear' | 'home-touch' | 'home-settings' | 'home-roster'
 
@@ -45,6 +48,8 @@ export interface Pages {
   showThemeColor(): void
   /** Another page of the home, a panel or the chat is in front: so is its picture. */
   refreshHomeBgLayers(): void
+  /** The iPhone's home pictures, from the time the boot screen goes. */
+  themeBackgrounds(): VemoThemeBg | undefined
   /** The settings have opened, perhaps with 外观 unfolded. */
   drawLookSettings(): void
   /** The home's chats or its tab have changed. Does nothing while the floral home is off. */
@@ -73,6 +78,10 @@ export interface Pages {
   conversationDeleted(conversationId: string): void
   /** Messages have come into these chats by themselves: the list and the open chat show them. Never fails. */
   showArrivals(conversationIds: string[]): Promise<void>
+  /** For a screen that shows the reply itself. Fails while a role replies or a call runs. */
+  sayInChat(posting: ChatPosting): Promise<ChatTurnResult>
+  /** Sends a picture of the active role's library. `done` hears when it is in the chat. A failure is told. */
+  sendLibraryPicture(imageId: string, done?: () => void): Promise<ChatTurnResult>
   /** The user or a role is in the middle of a message: nothing may take the chat page by itself. */
   chatIsBusy(): boolean
   replyInFlight(): boolean
@@ -192,6 +201,8 @@ export interface Pages {
   openRolePhone(roleId: string, options?: { skipLock?: boolean }): Promise<void>
   /** Spends one of the day's peeks; the role notices. Never fails. */
   peekRolePhone(roleId: string): Promise<void>
+  /** The heart traces of that role, else of the active one. */
+  openHeartTraces(roleId?: string): Promise<void>
 }
 
 export const pages = {} as Pages

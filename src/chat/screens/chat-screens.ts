@@ -5,6 +5,7 @@ import { closeLongPressMenu } from './actions/press-menu'
 import { refreshIMsgBlackContactCard } from './black-theme/contact-card'
 import { startChatPage } from './chat-page'
 import { chatIsBusy, chatState, replyInFlight } from './chat-state'
+import { sayInChat, sendLibraryPicture } from './composer/chat-posting'
 import { closePanel } from './composer/panels/panels'
 import { chatForVoiceNote } from './composer/send-message'
 import {
@@ -36,6 +37,8 @@ export const createChatScreens = () => {
       followConversation,
       conversationDeleted,
       showArrivals,
+      sayInChat,
+      sendLibraryPicture,
       chatIsBusy,
       replyInFlight,
       chatForVoiceNote,

@@ -8,6 +8,7 @@ import { applyCustomLook, startCustomLook } from './custom/custom-look'
 import { applyHomeBackgrounds, refreshHomeBgLayers } from './custom/home-backgrounds'
 import type { AmbientEffects } from './effects/ambient-effects'
 import { refreshFloralHome } from './floral/floral-switch'
+import type { IosBackgrounds } from './ios-backgrounds/theme-backgrounds'
 import { drawLookSettings, onLookSettingsShown } from './look-settings'
 import { onThemeApplied, showThemeColor, startThemes } from './themes'
 
@@ -47,16 +48,22 @@ const startPhotoSpaces = (): void => {
 const startIosChat = async () => (await import('./ios-chat/ios-chat')).initIosChatThemes()
 
 export const createLooksScreens = () => {
-  let followPage = refreshHomeBgLayers
+  let iosBackgrounds: IosBackgrounds | undefined
 
   const startIosBackgrounds = async () => {
-    const backgrounds = (await import('./ios-backgrounds/theme-backgrounds')).initThemeBackgrounds()
-    followPage = backgrounds.followPage
-    await backgrounds.drawn
+    iosBackgrounds = (await import('./ios-backgrounds/theme-backgrounds')).initThemeBackgrounds()
+    window.VemoThemeBg = iosBackgrounds.themeBg
+    await iosBackgrounds.drawn
   }
 
   return {
-    pages: { showThemeColor, refreshFloralHome, drawLookSettings, refreshHomeBgLayers: () => followPage() },
+    pages: {
+      showThemeColor,
+      refreshFloralHome,
+      drawLookSettings,
+      refreshHomeBgLayers: () => (iosBackgrounds ? iosBackgrounds.followPage() : refreshHomeBgLayers()),
+      themeBackgrounds: () => iosBackgrounds?.themeBg,
+    },
     start() {
       if (isIos()) {
         dressBeforeShown(startIosBackgrounds(), '[ios-theme-system]')

@@ -49,18 +49,17 @@ export const createRolePhoneScreens = () => {
       openRolePhone: (roleId, options) =>
         attempt(async () => (await phonePage()).openRolePhone(roleId, options), '暂时打不开'),
       peekRolePhone: (roleId) => attempt(async () => (await phonePage()).peek(roleId), '偷看失败'),
+      async openHeartTraces(roleId) {
+        await agent().ready
+        const viewer = await traceViewer()
+        viewer.open(roleId)
+      },
     },
     start() {
       phone().events.on('vemo-role-deleted', forgetDeletedRole)
       phone().events.on(BALANCE_CHANGED, () => pages.refreshSettingsHub())
       if (!isNativeApp()) return
-      window.VemoPhoneMemos = {
-        async open(roleId) {
-          await agent().ready
-          const viewer = await traceViewer()
-          viewer.open(roleId)
-        },
-      }
+      window.VemoPhoneMemos = { open: pages.openHeartTraces }
       window.VemoPhoneHome = {
         render: async (roleId) => (await phonePage()).unlocked(roleId)?.redraw(),
         openApp: async (target, roleId) => (await phonePage()).unlocked(roleId)?.openApp(target),

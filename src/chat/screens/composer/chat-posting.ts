@@ -1,34 +1,27 @@
-import type { ChatSendPayload, ChatStreamCallbacks, ChatTurnResult, Conversation } from '#src/agent/types'
+import type { ChatTurnResult, Conversation } from '#src/agent/types'
 import { messageOf } from '#src/runtime/basics/value-rules'
 import { agent } from '#src/ui/agent'
 import { callLocalApi } from '#src/ui/local-api'
 import { hideOverlay } from '#src/ui/overlays/overlays'
 import { showToast } from '#src/ui/overlays/toast'
-import { pages } from '#src/ui/pages'
+import { type Pages, pages } from '#src/ui/pages'
 import { voiceIsBusy } from '#src/ui/talk-state'
 import { toLocalDate } from '#src/ui/text/dates'
 import { isNativeApp } from '#src/ui/web-view/platform'
+import type { ChatPosting } from '../../types'
 import { replyInFlight } from '../chat-state'
 import { beginReply, endReply, enterConversation, showStored } from '../reply-run'
 import { stickToBottom } from '../scroll'
 
-interface Posting
-  extends Pick<ChatSendPayload, 'message' | 'journal' | 'libraryImageId' | 'music' | 'cityCard'>,
-    Pick<ChatStreamCallbacks, 'signal' | 'onDelta'> {
-  /** The message is stored; the reply is still to come. */
-  onSaved?(): void
-}
-
 declare global {
   interface Window {
-    /** In the phone apps: other screens say something in the active role's chat, and show the reply themselves. */
-    VemoListenChat?: { send(posting: Posting): Promise<ChatTurnResult> }
-    /** In the phone apps: sends a picture of the active role's library. `done` hears when it is in the chat. */
-    VemoLibraryChat?: { send(imageId: string, done?: () => void): Promise<ChatTurnResult> }
+    /** In the phone apps. */
+    VemoListenChat?: { send: Pages['sayInChat'] }
+    VemoLibraryChat?: { send: Pages['sendLibraryPicture'] }
   }
 }
 
-const send = async ({ signal, onDelta, onSaved, ...posted }: Posting): Promise<ChatTurnResult> => {
+export const sayInChat = async ({ signal, onDelta, onSaved, ...posted }: ChatPosting): Promise<ChatTurnResult> => {
   if (replyInFlight() || voiceIsBusy()) throw new Error('等 TA 回完这句话或结束通话，再一起听。')
   const roleId = agent().getSettings().activeProfileId
   const isWanted = () => !signal?.aborted && agent().getSettings().activeProfileId === roleId
@@ -49,7 +42,7 @@ const send = async ({ signal, onDelta, onSaved, ...posted }: Posting): Promise<C
   }
 }
 
-const sendFromLibrary = async (libraryImageId: string, done?: () => void): Promise<ChatTurnResult> => {
+export const sendLibraryPicture = async (libraryImageId: string, done?: () => void): Promise<ChatTurnResult> => {
   const onSaved = () => {
     hideOverlay('ov-chat-more')
     pages.goChat()
@@ -58,7 +51,7 @@ const sendFromLibrary = async (libraryImageId: string, done?: () => void): Promi
     done?.()
   }
   try {
-    return await send({ libraryImageId, message: '', onSaved })
+    return await sayInChat({ libraryImageId, message: '', onSaved })
   } catch (error) {
     showToast(messageOf(error) || '图片发送未完成')
     throw error
@@ -67,6 +60,6 @@ const sendFromLibrary = async (libraryImageId: string, done?: () => void): Promi
 
 export const startChatPosting = (): void => {
   if (!isNativeApp()) return
-  window.VemoListenChat = { send }
-  window.VemoLibraryChat = { send: sendFromLibrary }
+  window.VemoListenChat = { send: sayInChat }
+  window.VemoLibraryChat = { send: sendLibraryPicture }
 }

@@ -6,6 +6,7 @@ import { icon } from '#src/ui/icons/icon'
 import type { IconName } from '#src/ui/icons/names'
 import { callLocalApi } from '#src/ui/local-api'
 import { ask } from '#src/ui/overlays/dialog'
+import { pages } from '#src/ui/pages'
 import { phone } from '#src/ui/phone'
 import { checkBackupSize, readArtBackup } from '../../art/backup-rules'
 import { dayOf, type JournalEntry, topLevelEntries } from '../../book/reading-rules'
@@ -34,7 +35,7 @@ const invite = async (book: Book, entry?: JournalEntry): Promise<void> => {
   book.status = '邀请已送出，等他写下这一天…'
   closeSheet(book)
   try {
-    await window.VemoListenChat!.send({
+    await pages.sayInChat({
       message: entry
         ? `请给我的日记《${entry.title || '这一天'}》留一张你署名的便签。`
         : `请在我们的共同手账里，写一篇 ${book.day} 的日记。`,

@@ -46,7 +46,7 @@ const keepAsSticker: Action = async (visit, { id }) => {
 const sendToChat: Action = (visit, { id }) => {
   if (!isOfActiveRole(visit)) throw new Error('请先切换到这个角色的聊天，再发送这张图片')
   say(visit, '正在发送…')
-  return window.VemoLibraryChat?.send(id, visit.close)
+  return pages.sendLibraryPicture(id, visit.close)
 }
 
 const handOver: Action = async (visit, { id }) => {
@@ -59,8 +59,10 @@ const setBackground =
   async (visit, { id }) => {
     if (page === 'chat') await agent().setLibraryBackground(visit.roleId, id)
     else {
+      const backgrounds = pages.themeBackgrounds()
+      if (!backgrounds) throw new Error('这个版本不支持换背景')
       const picture = await phone().pageFetch(await agent().libraryImageData(visit.roleId, id))
-      await window.VemoThemeBg!.setBgFromBlob(page, await picture.blob())
+      await backgrounds.setBgFromBlob(page, await picture.blob())
     }
     say(visit, '背景已设置')
   }

@@ -2,6 +2,7 @@ import { agent } from '#src/ui/agent'
 import { writeClass } from '#src/ui/elements'
 import { onOverlaysChanged } from '#src/ui/overlays/overlays'
 import { phone } from '#src/ui/phone'
+import type { VemoThemeBg } from '#src/ui/pictures/theme-bg'
 import { isFloralHomeOn } from '#src/ui/stored/floral-home'
 import { isGridBright } from '../../sampled-grid-rules'
 import { createPageInk } from '../ink/page-ink'
@@ -19,8 +20,14 @@ import { applyThemeBubbleStyle } from './theme-bubbles'
 import { applyBackgroundTint } from './tint'
 import './backgrounds.css'
 
+export interface IosBackgrounds {
+  themeBg: VemoThemeBg
+  followPage(): void
+  drawn: Promise<void>
+}
+
 /** The iPhone's pictures behind every page, and all that follows from them. */
-export const initThemeBackgrounds = (): { followPage(): void; drawn: Promise<void> } => {
+export const initThemeBackgrounds = (): IosBackgrounds => {
   const { body } = document
   let barFrame = 0
 
@@ -76,7 +83,6 @@ export const initThemeBackgrounds = (): { followPage(): void; drawn: Promise<voi
   })
 
   material.apply()
-  window.VemoThemeBg = createThemeBg(backgrounds.reload)
   onLookSettingsShown(drawSettings)
   onOverlaysChanged(followBar)
   onThemeApplied(() => {
@@ -93,5 +99,5 @@ export const initThemeBackgrounds = (): { followPage(): void; drawn: Promise<voi
     // Until the records are read, nobody knows of the role's own picture.
     await agent().ready.then(backgrounds.followRole, () => {})
   }
-  return { followPage: drawPlaces, drawn: load() }
+  return { themeBg: createThemeBg(backgrounds.reload), followPage: drawPlaces, drawn: load() }
 }

@@ -20,7 +20,7 @@ export const phoneApps: Record<string, ((phone: OpenPhone) => unknown) | undefin
   // Chats and heart traces
   'ph-app-wechat': (phone) =>
     phone.showView('friends', () => import('../friends/friends-app').then((m) => m.showFriends)),
-  traces: ({ ownerId }) => window.VemoPhoneMemos?.open(ownerId),
+  traces: ({ ownerId }) => pages.openHeartTraces(ownerId),
 
   // The role's records
   'ph-app-diary': (phone) =>

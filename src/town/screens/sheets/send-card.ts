@@ -1,5 +1,6 @@
 import { messageOf } from '#src/runtime/basics/value-rules'
 import { agent } from '#src/ui/agent'
+import { pages } from '#src/ui/pages'
 import type { CityInvitation, CitySnapshot } from '../../types'
 import { placeNameOf, type Town, viewedRole } from './town'
 
@@ -8,12 +9,11 @@ const isActive = (roleId: string) => roleId === agent().getSettings().activeProf
 /** Says it in the chat with the role, which answers there. The answer is the town after that. */
 export const sendCityCard = async (town: Town, placeId: string, invitation?: CityInvitation): Promise<CitySnapshot> => {
   if (!isActive(invitation?.actorId ?? viewedRole(town))) throw new Error('请先切换到这个角色，再发送给他')
-  if (!window.VemoListenChat) throw new Error('聊天暂不可用，请稍后再试')
   const place = placeNameOf(town, placeId)
   const message = invitation ? `我想邀请你去${place}。${invitation.note}` : `想和你分享${place}，一起看看这个地方。`
   town.say('正在等他的回应…')
   const cityCard = invitation ? { placeId, invitationId: invitation.id } : { placeId }
-  await window.VemoListenChat.send({ message, cityCard })
+  await pages.sayInChat({ message, cityCard })
   return agent().refreshCityMap!()
 }
 

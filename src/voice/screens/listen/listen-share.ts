@@ -2,6 +2,7 @@ import { html } from 'lit-html'
 import { renderAffectionMarkers } from '#src/agent/history/message-text-rules'
 import { spokenText } from '#src/agent/model/silence-rules'
 import { drawOnce, selectElement } from '#src/ui/elements'
+import { pages } from '#src/ui/pages'
 import { songCardFromTrack } from '../../music/lyrics-rules'
 import { formatPlayTime } from '../../music/song-card-rules'
 import type { SongCard } from '../../types'
@@ -55,7 +56,7 @@ export const createSharing = (listening: Listening, roleName: () => string) => {
     state.sending = new AbortController()
     say('TA 正在看你分享的这一刻…')
     try {
-      const { reply } = await window.VemoListenChat!.send({
+      const { reply } = await pages.sayInChat({
         music,
         message,
         signal: state.sending.signal,

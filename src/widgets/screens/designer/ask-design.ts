@@ -1,4 +1,5 @@
 import { agent } from '#src/ui/agent'
+import { pages } from '#src/ui/pages'
 import { colorName } from '../../design/color-name-rules'
 import { buildDesignPrompt } from '../../design/design-prompt-rules'
 import {
@@ -36,7 +37,7 @@ export const askForDesign = async (
 ): Promise<CheckedDesign> => {
   const ticket = host.ticket()
   const onSheet = imagesForSheet(images)
-  const background = await window.VemoThemeBg?.getBgBlob('ear')
+  const background = await pages.themeBackgrounds()?.getBgBlob('ear')
   const fetched = await Promise.all(
     onSheet.map(async ({ code }): Promise<LabelledPicture[]> => {
       const blob = await fetchDesignImage(code, images, host.media).catch(() => null)

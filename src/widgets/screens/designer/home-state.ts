@@ -1,5 +1,6 @@
 import { themeOf } from '#src/looks/theme-rules'
 import { agent } from '#src/ui/agent'
+import { pages } from '#src/ui/pages'
 import { isIosFloralHome } from '#src/ui/stored/floral-home'
 import { colorName } from '../../design/color-name-rules'
 import { describeHome, type WidgetNames } from '../../design/home-description-rules'
@@ -28,7 +29,7 @@ export const createHomeState = (host: EarWidgetHost) => {
   const describe = (): string => {
     if (isIosFloralHome()) return FLORAL_STATE
     const backgroundOf = (page: HomeBgPage) =>
-      !!window.VemoThemeBg?.hasImage(page) && (known.get(keyOf(page))?.name || true)
+      !!pages.themeBackgrounds()?.hasImage(page) && (known.get(keyOf(page))?.name || true)
     return describeHome({
       config: host.current(),
       themeName: themeOf(host.scope().themeId).label,
@@ -45,7 +46,7 @@ export const createHomeState = (host: EarWidgetHost) => {
   /** Answers whether anything is new. */
   const lookAt = async (page: HomeBgPage): Promise<boolean> => {
     const key = keyOf(page)
-    const blob = await window.VemoThemeBg?.getBgBlob(page)
+    const blob = await pages.themeBackgrounds()?.getBgBlob(page)
     if (!blob) return known.delete(key)
     if (known.get(key)?.size === blob.size) return false
     known.set(key, { size: blob.size, name: colorName(await averageColorOf(blob)) })
