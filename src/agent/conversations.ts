@@ -1,5 +1,6 @@
 import type { Runtime } from '#src/runtime/runtime'
-import type { ChatMessage, Conversation, ToolContext } from './types'
+import { chatViewMessages } from './history/history-window-rules'
+import type { ChatMessage, Conversation, FullConversation, ToolContext } from './types'
 
 /** The chats in the data record. Messages come in list order. */
 export interface Conversations {
@@ -7,6 +8,8 @@ export interface Conversations {
   /** Fails when it is gone. */
   requireConversation(conversationId: string): Conversation
   conversationMessages(conversationId: string): readonly ChatMessage[]
+  /** Whosever it is, and whoever is the active role. Fails when it is gone. */
+  readConversation(conversationId: string): FullConversation
   findMessageIndex(conversationId: string, messageId: string): { all: readonly ChatMessage[]; index: number }
   /** Fails when it is gone, or belongs to another role than the active one. */
   requireOwnConversation(conversationId: string): Conversation
@@ -26,14 +29,21 @@ export const createConversations = (rt: Runtime): Conversations => {
 
   const conversationMessages = (conversationId: string) => rt.messages.inChat(conversationId).messages
 
+  const requireConversation = (conversationId: string) => {
+    const conversation = findConversation(conversationId)
+    if (!conversation) throw new Error('这段会话已经不存在，请返回后重新选择')
+    return conversation
+  }
+
   return {
     findConversation,
+    requireConversation,
     conversationMessages,
 
-    requireConversation(conversationId) {
-      const conversation = findConversation(conversationId)
-      if (!conversation) throw new Error('这段会话已经不存在，请返回后重新选择')
-      return conversation
+    readConversation(conversationId) {
+      const stored = conversationMessages(conversationId)
+      const messages = rt.phone.platform === 'web' ? stored : chatViewMessages(stored)
+      return { ...requireConversation(conversationId), messages }
     },
 
     findMessageIndex(conversationId, messageId) {

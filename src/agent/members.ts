@@ -1,6 +1,7 @@
 import type { Runtime } from '#src/runtime/runtime'
 
 export const createAgentMembers = (rt: Runtime) => ({
+  readConversation: rt.conversations.readConversation,
   chatStream: rt.turns.chatStream,
   regenerateReply: rt.turns.regenerateReply,
   editMessageAndResend: rt.turns.editMessageAndResend,

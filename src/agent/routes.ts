@@ -1,7 +1,6 @@
 import { cutText } from '#src/runtime/basics/text-rules'
 import type { Routes } from '#src/runtime/local-router'
 import type { Runtime } from '#src/runtime/runtime'
-import { chatViewMessages } from './history/history-window-rules'
 import { runChatTurn } from './turn/chat-turn'
 import type { ChatSendPayload, Conversation } from './types'
 
@@ -23,11 +22,9 @@ export const createChatRoutes = (rt: Runtime): Routes => {
         .map(withoutVersions)
         .sort((one, other) => other.updatedAt - one.updatedAt),
 
-    /** The messages are the stored ones: a chat may hold very many. They are for reading only. */
     'GET /conversations/<id>': async ({ id }) => {
-      const conversation = await rt.conversations.enterConversationRole(id)
-      const stored = rt.conversations.conversationMessages(id)
-      return { ...conversation, messages: rt.phone.platform === 'web' ? stored : chatViewMessages(stored) }
+      await rt.conversations.enterConversationRole(id)
+      return rt.conversations.readConversation(id)
     },
 
     'DELETE /conversations/<id>': async ({ id }) => {

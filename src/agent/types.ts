@@ -27,6 +27,11 @@ export interface Conversation {
   androidSummarySnooze?: HistoryPoint & { until: number }
 }
 
+/** A chat with its messages, as the page shows them. They are the stored ones, for there may be very many: read only. */
+export interface FullConversation extends Conversation {
+  messages: readonly ChatMessage[]
+}
+
 /** A place in a conversation, valid while its first `count` messages have that fingerprint. */
 export interface HistoryPoint {
   count: number

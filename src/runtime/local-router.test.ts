@@ -9,7 +9,7 @@ const started = async (platform: 'android' | 'web' = 'web') => {
   return { rt, phone, request }
 }
 
-test('a list belongs to the active role; opening a chat makes its role the active one', async () => {
+test('a list belongs to the active role; opening a chat makes its role the active one, reading it does not', async () => {
   const { rt, phone, request } = await started()
   const first = rt.roles.activeRoleId()
   const conversation = { characterName: '', characterAvatar: '', title: '', createdAt: 1, updatedAt: 1 }
@@ -21,6 +21,7 @@ test('a list belongs to the active role; opening a chat makes its role the activ
   expect(await request('/conversations')).toMatchObject([{ id: 'b' }])
   await expect(request('/conversations/a', { method: 'DELETE' })).rejects.toThrow('会话不存在')
   await expect(request('/conversations/b/messages', { method: 'DELETE' })).rejects.toThrow('会话不存在')
+  expect([rt.conversations.readConversation('a').id, rt.roles.activeRoleId()]).toEqual(['a', second])
   await request('/conversations/a')
   expect(rt.roles.activeRoleId()).toBe(first)
   await expect(request('/conversations', { method: 'POST' })).rejects.toThrow('本地 API 尚未实现：POST /conversations')

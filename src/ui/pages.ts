@@ -65,7 +65,7 @@ export interface Pages {
   /** Shows a chat at its newest message, or at the one that is asked for. Never fails. */
   openConversation(conversationId: string, options?: { messageId?: string }): Promise<void>
   /** Brings the open chat up to date after something has changed it. Never fails. */
-  reloadOpenConversation(): Promise<void>
+  reloadOpenConversation(): void
   /** The chat page with no conversation yet; the first message makes it. */
   newChat(): void
   /** The chat page as it was left. */

@@ -1,4 +1,4 @@
-import type { BranchPoint, ChatMessage, Conversation } from '#src/agent/types'
+import type { FullConversation } from '#src/agent/types'
 import type { AppEvents } from '#src/runtime/events/types'
 import { agent } from '#src/ui/agent'
 import { selectElement, writeText } from '#src/ui/elements'
@@ -33,12 +33,7 @@ const ABOVE_ASKED = 20
 const SLOW_MS = 60
 const SLOW_PICTURES_MS = 400
 
-type LoadedConversation = Conversation & {
-  messages: readonly ChatMessage[]
-  branchPoints?: Record<string, BranchPoint>
-}
-
-const historyOf = ({ messages, branchPoints = {} }: LoadedConversation): History => ({ messages, branchPoints })
+const historyOf = ({ messages, branchPoints = {} }: FullConversation): History => ({ messages, branchPoints })
 
 const tellEmpty = (text: string): void => writeText('agent-empty-sub', text)
 
@@ -79,17 +74,8 @@ const revealMessageInWindow = ({ messages }: History, from: number, messageId: s
   return at < 0 || at >= from ? from : Math.max(0, at - ABOVE_ASKED)
 }
 
-/** Openings that wait for their conversation. The change of role they may cause is their own. */
-let loading = 0
-
-const load = async (id: string): Promise<LoadedConversation> => {
-  loading += 1
-  try {
-    return await callLocalApi<LoadedConversation>(`/conversations/${id}`)
-  } finally {
-    loading -= 1
-  }
-}
+/** Openings under way. The change of role that they may cause is their own. */
+let openings = 0
 
 /** Shows a chat at its newest message, or at the one that was asked for. */
 export const openConversation = async (id: string, { messageId = '' } = {}): Promise<void> => {
@@ -107,8 +93,9 @@ export const openConversation = async (id: string, { messageId = '' } = {}): Pro
     entered = true
   }
   const slow = setTimeout(enter, SLOW_MS)
+  openings += 1
   try {
-    const conversation = await load(id)
+    const conversation = await callLocalApi<FullConversation>(`/conversations/${id}`)
     if (view !== chatState.view) return
     const { activeProfileId, character } = agent().getSettings()
     if (conversation.characterId !== activeProfileId) return leaveConversation()
@@ -137,20 +124,20 @@ export const openConversation = async (id: string, { messageId = '' } = {}): Pro
     tellEmpty('这段对话暂时打不开')
     showToast((error as Error).message || '这段会话暂时无法打开')
   } finally {
+    openings -= 1
     clearTimeout(slow)
   }
 }
 
 /** Brings the open chat up to date. Who reads further up is not disturbed. */
-export const reloadOpenConversation = async (): Promise<void> => {
+export const reloadOpenConversation = (): void => {
   const id = chatState.openConversationId
   if (!id) return
   try {
-    // Asking for the chat of a role that is about to leave the page would call that role back.
-    const ofActiveRole = await callLocalApi<Conversation[]>('/conversations')
-    if (!ofActiveRole.some((conversation) => conversation.id === id)) return
-    const history = historyOf(await load(id))
-    if (chatState.openConversationId !== id) return
+    const conversation = agent().readConversation(id)
+    // Another role is taking the page, or this chat could not be opened.
+    if (conversation.characterId !== agent().getSettings().activeProfileId) return
+    const history = historyOf(conversation)
     const arriving = !dropUnstoredRows()
     showHistory(history, keptWindow(history), { arriving })
     scrollChatToEnd()
@@ -164,7 +151,7 @@ export const reloadOpenConversation = async (): Promise<void> => {
 export const showArrivals = async (conversationIds: string[]): Promise<void> => {
   const id = chatState.openConversationId
   if (id && conversationIds.includes(id)) {
-    await reloadOpenConversation()
+    reloadOpenConversation()
     if (!document.hidden && !homeIsShown()) markConversationRead(id)
   }
   await pages.refreshConversationList()
@@ -187,7 +174,7 @@ export const followConversation = (id: string): void => {
   if (id === chatState.openConversationId) return
   leaveConversation()
   chatState.openConversationId = id
-  void reloadOpenConversation()
+  reloadOpenConversation()
 }
 
 export const conversationDeleted = (id: string): void => {
@@ -221,8 +208,8 @@ const openNotified = async ({ conversationId, kind }: AppEvents['morvik-open-con
 export const startConversation = (): void => {
   selectElement('#chat-load-earlier')!.addEventListener('click', () => void loadEarlier())
   phone().events.on('morvik-open-conversation', openNotified)
-  phone().events.on('morvik-wallet-changed', () => void reloadOpenConversation())
+  phone().events.on('morvik-wallet-changed', reloadOpenConversation)
   phone().events.on('morvik-profile-changed', () => {
-    if (!loading) leaveConversation()
+    if (!openings) leaveConversation()
   })
 }

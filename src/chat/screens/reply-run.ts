@@ -33,9 +33,9 @@ export const enterConversation = (reply: RunningReply, conversationId: string): 
 }
 
 /** Shows what the reply has left behind, unless the page has gone on to something else. */
-export const showStored = async (reply: RunningReply): Promise<void> => {
+export const showStored = (reply: RunningReply): void => {
   if (!isReplyShown(reply)) return
-  await reloadOpenConversation()
+  reloadOpenConversation()
   if (!document.hidden && !homeIsShown()) markConversationRead(reply.conversationId ?? '')
 }
 
@@ -61,13 +61,13 @@ export const runReply = async (
     }).finally(endReply)
     reader?.finish(text)
     enterConversation(reply, conversationId)
-    await showStored(reply)
+    showStored(reply)
     return true
   } catch (error) {
     const message = (error as Error).message || toast || 'TA 暂时没有回复'
     if (toast) {
       live.row.remove()
-      await showStored(reply)
+      showStored(reply)
     } else {
       live.fail(message)
     }

@@ -52,7 +52,7 @@ const applyChatTheme = (id: string): void => {
 const chooseTheme = (id: string): void => {
   if (isFloralHomeOn()) setFloralHome(false)
   applyChatTheme(id)
-  void pages.reloadOpenConversation()
+  pages.reloadOpenConversation()
 }
 
 /** Whose face stands beside the messages: both, or only the role's in the bar above them. On paper it is always both. */
@@ -83,6 +83,6 @@ export const startThemes = (): void => {
   toggle.checked = bothAvatars
   toggle.addEventListener('change', () => {
     setChatAvatarMode(toggle.checked)
-    void pages.reloadOpenConversation()
+    pages.reloadOpenConversation()
   })
 }

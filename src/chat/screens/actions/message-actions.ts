@@ -18,7 +18,7 @@ const confirmDeleteMessage = async (id: string): Promise<void> => {
   if (!conversationId || !(await ask({ title: '只删除这一条消息？', yes: '删除', no: '取消', danger: true }))) return
   await attempt(async () => {
     await agent().deleteConversationMessage(conversationId, id)
-    await reloadOpenConversation()
+    reloadOpenConversation()
     void pages.refreshConversationList()
     showToast('这条消息已删除')
   }, '删除失败')
@@ -29,7 +29,7 @@ const togglePin = async (id: string): Promise<void> => {
   if (!conversationId) return
   await attempt(async () => {
     const { pinned } = await agent().togglePinMessage(conversationId, id)
-    await reloadOpenConversation()
+    reloadOpenConversation()
     showToast(pinned ? '已经钉成便签' : '已经取消钉')
   }, '操作失败')
 }

@@ -33,7 +33,7 @@ const changeVersions = async (
   if (replyInFlight() || !conversationId) return
   await attempt(async () => {
     await change({ conversationId, anchorKey })
-    await reloadOpenConversation()
+    reloadOpenConversation()
     if (told.done) showToast(told.done)
   }, told.failure)
 }

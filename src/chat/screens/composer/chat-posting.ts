@@ -38,7 +38,7 @@ export const sayInChat = async ({ signal, onDelta, onSaved, ...posted }: ChatPos
     return await agent().chatStream(payload, { signal, onDelta, onConversation })
   } finally {
     endReply()
-    await showStored(reply)
+    showStored(reply)
   }
 }
 
@@ -47,7 +47,7 @@ export const sendLibraryPicture = async (libraryImageId: string, done?: () => vo
     hideOverlay('ov-chat-more')
     pages.goChat()
     stickToBottom()
-    void pages.reloadOpenConversation()
+    pages.reloadOpenConversation()
     done?.()
   }
   try {

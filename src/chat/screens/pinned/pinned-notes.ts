@@ -69,7 +69,7 @@ export const createPinnedNotesPage = () => {
       await attempt(() => unpin(role.id, note.id), '取消失败')
       button.disabled = false
       renderPinnedDetail(role.id)
-      void pages.reloadOpenConversation()
+      pages.reloadOpenConversation()
     }
     return html`
       <article class="pinned-note">

@@ -27,7 +27,7 @@ export const createPeek = (open: (roleId: string) => void, closePhone: () => voi
     const reaction = await agent().getPhonePeekReaction(roleId)
     if (!reaction) return
     showPeekToast(roleId, reaction.text, reaction.kickOut)
-    if (roleId === agent().getSettings().activeProfileId) await pages.reloadOpenConversation()
+    if (roleId === agent().getSettings().activeProfileId) pages.reloadOpenConversation()
     await pages.refreshConversationList()
   }
 

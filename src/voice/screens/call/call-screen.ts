@@ -195,7 +195,7 @@ export const createCallScreen = (talk: Talk) => {
   const refreshChat = (): void => {
     if (state.voiceBusy || view.linesInChat === state.lines.length) return
     view.linesInChat = state.lines.length
-    void pages.reloadOpenConversation()
+    pages.reloadOpenConversation()
   }
 
   const draw = (): void => {
