@@ -48,7 +48,10 @@ journey('a long press keeps a place of the real world; what is typed is not sear
   await page.locator('#place-mini-map').tap()
   await page.locator('#place-save').click()
   await status(page, '已保存到地点收藏')
-  expect(await places(page)).toMatchObject([{ name: 'Blue', note: '下雨那天' }, { name: '另一家店', note: '' }])
+  expect(await places(page)).toMatchObject([
+    { name: 'Blue', note: '下雨那天' },
+    { name: '另一家店', note: '' },
+  ])
 })
 
 journey('without a network the map says so, and a place keeps what its role wrote of it', 'web', async (app) => {
