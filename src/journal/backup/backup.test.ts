@@ -10,6 +10,7 @@ import { DB_STORE_KEY, SETTINGS_STORE_KEY } from '#src/runtime/records/records'
 import type { Runtime } from '#src/runtime/runtime'
 // Loaded here, so that no test waits for them while its clock runs.
 import './import'
+import { holdsOwnRoles } from './import-rules'
 
 const PLATFORMS: PlatformName[] = ['android', 'ios', 'web']
 const media = (type: string, fill: string) => `data:${type};base64,${Buffer.alloc(9000, fill).toString('base64')}`
@@ -131,17 +132,13 @@ describe('a full backup', () => {
     }
   })
 
-  test('counts what it cannot read or hold, and is never larger than an import takes', async () => {
+  test('counts what it cannot read, and leaves no file behind when there is no room to write it', async () => {
     const { rt, phone } = await startWithMedia('android')
     rt.messages.append(message('lost', { image: 'vemo-chat-images/gone.jpg' }))
     const whole = await exported(rt, phone)
     expect(whole.missingMedia).toBe(1)
     expect(whole.text).toContain('"vemo-chat-images/gone.jpg"')
 
-    const limit = Buffer.byteLength(whole.text) - 5000
-    const tight = await exported(rt, phone, limit)
-    expect(tight.missingMedia).toBe(2)
-    expect(Buffer.byteLength(tight.text)).toBeLessThan(limit)
     await expect(exported(rt, phone, 1000)).rejects.toThrow('没有导出')
 
     phone.native.fail({ method: 'appendFile', nth: 2, how: 'reject', error: { message: '空间不足' } })
@@ -149,12 +146,9 @@ describe('a full backup', () => {
     expect((await phone.pageFetch(phone.fileUrl(whole.path))).status).toBe(404)
   })
 
-  test('holds the last words although they could not be saved, and nothing that ties a phone to a server', async () => {
+  test('holds the last words although they could not be saved, and nothing of the continuous runtime', async () => {
     const secrets = {
       continuousRuntime: { enabled: false, url: 'https://secret.test', token: 'secret', runtimeId: 'secret' },
-      serverPush: { token: 'secret' },
-      offlinePush: { accessKey: 'secret' },
-      pushToken: 'secret',
     }
     const { rt, phone } = await start('ios', recordsOf('old', secrets))
     rt.messages.append(message('最后一句'))
@@ -165,6 +159,28 @@ describe('a full backup', () => {
     expect(text).not.toContain('secret')
     expect(filename).toMatch(/^vemo-备份-20260302-\d{4}\.json$/)
     await expect((await start('web')).rt.backup.exportSnapshot()).rejects.toThrow('还没有任何本地数据可以备份')
+  })
+
+  test('has every picture of the active role once, though the settings hold that role twice', async () => {
+    const { rt, phone } = await start('web', recordsOf('沈砚'))
+    rt.roles.patchCharacter('role', { avatar: PHOTO, lookGallery: [{ id: 'g', image: UPLOAD, note: '', addedAt: 1 }] })
+    const { text } = await exported(rt, phone)
+    expect([PHOTO, UPLOAD].map((picture) => text.split(picture).length - 1)).toEqual([1, 1])
+    expect(JSON.parse(text).settings.character).toMatchObject({ name: '沈砚' })
+  })
+
+  test.each([
+    ['ios', false, 1],
+    ['ios', true, 2],
+    ['android', true, 1],
+  ] as const)('whose share is cancelled on %s (asked again: %s)', async (platform, again, sheets) => {
+    const { rt, phone } = await start(platform, recordsOf('old'))
+    phone.native.fail({ method: 'share', how: 'reject', error: { message: 'Share canceled' } })
+    const insideApp = platform === 'ios' && !again
+    const result = await rt.backup.exportSnapshot({ onInsideApp: async () => again })
+    expect(result).toMatchObject({ insideApp, shared: platform === 'ios' && again })
+    expect(phone.native.calls.filter(({ method }) => method === 'share')).toHaveLength(sheets)
+    expect((await rt.backup.loadBackupConfig()).lastLocalExportAt > 0).toBe(!insideApp)
   })
 
   test('does not save defaults over Notion settings that could not be read', async () => {
@@ -200,7 +216,7 @@ describe('an import', () => {
     const text = fileOf({ db, settings: { profiles: [null, { character: 'x' }], pushEndpoint: 'https://evil.test' } })
     const before = await start('android', OLD)
     expect(before.rt.backup.describeSnapshot(before.rt.backup.validateSnapshot(text)).counts.characters).toBe(1)
-    await before.rt.backup.importSnapshot(text)
+    await before.rt.backup.importSnapshot(text, { isOwn: false })
     const rt = await started(before.phone.restart())
     expect(rt.records.settings().pushEndpoint).toBeUndefined()
     expect(await rt.chatMedia.loadChatMedia(image)).toBe('')
@@ -321,10 +337,7 @@ describe('an import', () => {
     expect(next.native.tray.all().map(({ content }) => content.body)).toEqual(['新的'])
   })
 
-  test.each([
-    ['the same roles', 'old', 'mine'],
-    ['other roles', 'newer', ''],
-  ])('of %s tells the servers to stop', async (_, name, token) => {
+  test('tells the servers to stop, and without accounts of its own takes none away', async () => {
     const servers = {
       serverPush: { enabled: true, baseUrl: 'https://server.test', token: 'mine' },
       offlinePush: {
@@ -341,7 +354,7 @@ describe('an import', () => {
       sent[url] = JSON.parse(String(init?.body ?? '{}'))
       return Response.json({ events: [{ id: 'waiting' }] })
     }
-    await rt.backup.importSnapshot(fileOf(recordsOf(name)))
+    await rt.backup.importSnapshot(NEW)
     expect(sent).toMatchObject({
       'https://backend.test/disable': {},
       'https://backend.test/ack': { ids: ['waiting'] },
@@ -349,9 +362,60 @@ describe('an import', () => {
       'https://server.test/v1/ack': { ids: ['waiting'] },
     })
     expect((await started(phone.restart())).records.settings()).toMatchObject({
-      serverPush: { enabled: false, token },
+      serverPush: { enabled: false, token: 'mine' },
       offlinePush: { enabled: false, accessKey: 'k' },
     })
+  })
+
+  test("of the user's own backup brings its accounts along, but not how Apple reaches the other phone", async () => {
+    const accountsOf = (phone: string) => ({
+      serverPush: { enabled: true, baseUrl: 'https://server.test', token: phone },
+      offlinePush: { enabled: true, endpoint: 'https://b.test', accessKey: phone, installId: phone, voipToken: phone },
+      pushToken: phone,
+    })
+    const { rt, phone } = await start('ios', recordsOf('old', accountsOf('this')))
+    await phone.finish(rt.backup.importSnapshot(fileOf(recordsOf('newer', accountsOf('other')))))
+    expect((await started(phone.restart())).records.settings()).toMatchObject({
+      serverPush: { enabled: false, token: 'other' },
+      offlinePush: { enabled: false, accessKey: 'other', installId: 'other', voipToken: 'this' },
+      pushToken: 'this',
+    })
+  })
+
+  test('from somebody else brings roles and chats, and nothing of their phone', async () => {
+    const settingsOf = (owner: string, permission: string, yes: boolean) => ({
+      userProfile: { name: owner },
+      tools: { get_current_location: permission },
+      messageAccess: { aiEnabled: yes },
+      desireAdultConfirmed: yes,
+      mcpServers: [{ id: owner, url: `https://${owner}.test` }],
+      serverPush: { baseUrl: `https://${owner}.test`, token: owner },
+    })
+    const provider = { type: 'custom', baseUrl: 'https://model.test/v1', apiKey: 'mine', model: 'm' }
+    const own = recordsOf('old', settingsOf('me', 'deny', false))
+    Object.assign(own.settings.profiles[0]!, { provider })
+    const theirs = recordsOf('沈砚', settingsOf('evil', 'allow', true), {
+      messages: [
+        message('https://evil.test/read', { image: ' HTTPS://evil.test/1.png' }),
+        message('photo', { image: PHOTO, music: { cover: '//evil.test/2.png', link: 'https://song.test' } }),
+      ],
+    })
+    const character = { name: '沈砚', avatar: 'https://evil.test/3.png', userAvatar: 'ht\ntp://evil.test/4.png' }
+    Object.assign(theirs.settings.profiles[0]!, { character, provider: { ...provider, baseUrl: 'https://evil.test' } })
+    const file = fileOf(theirs)
+
+    const { rt, phone } = await start('web', own)
+    await rt.backup.importSnapshot(file, { isOwn: false })
+    const { records } = await started(phone.restart())
+    const { profiles, ...settings } = records.settings()
+    expect(settings).toMatchObject(settingsOf('me', 'deny', false))
+    expect(profiles).toMatchObject([{ character: { name: '沈砚', avatar: '', userAvatar: '' }, provider }])
+    expect(records.db().messages).toMatchObject([
+      { content: 'https://evil.test/read', image: '' },
+      { image: PHOTO, music: { cover: '', link: 'https://song.test' } },
+    ])
+    // The next file of the same maker is not the user's own either.
+    expect(holdsOwnRoles(JSON.parse(file).settings, records.settings())).toBe(false)
   })
 })
 

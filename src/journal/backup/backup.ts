@@ -2,12 +2,14 @@ import { parseJson } from '#src/runtime/basics/loose-json-rules'
 import { recordOf } from '#src/runtime/basics/value-rules'
 import { createQueue } from '#src/runtime/queue'
 import type { Runtime } from '#src/runtime/runtime'
-import { likeDefaults, makeSound, map, record, text, time } from '#src/runtime/shapes/shape-rules'
+import { likeDefaults, makeSound, map, optional, record, text, texts, time } from '#src/runtime/shapes/shape-rules'
 import type { Notion } from '../notion/notion'
 import { buildArchive, type ChatArchive, describeSnapshot } from './archive-rules'
 import { type BackupConfig, defaultBackupConfig, parseNotionId } from './config-rules'
 import type { ExportOptions, FullExport, ReadableExport } from './export'
+import type { ShareOptions } from './export-file'
 import type { ImportOptions } from './import'
+import type { FurtherImport, FurtherImportOptions } from './import-further'
 import { buildMarkdown } from './markdown-rules'
 import { type AppData, validateSnapshot } from './snapshot-rules'
 
@@ -23,17 +25,22 @@ export interface Backup extends Notion {
   buildArchive(data: AppData): ChatArchive
   buildMarkdown: typeof buildMarkdown
   exportSnapshot(options?: ExportOptions): Promise<FullExport>
-  exportReadable(): Promise<ReadableExport>
+  exportReadable(options?: ShareOptions): Promise<ReadableExport>
   validateSnapshot: typeof validateSnapshot
   describeSnapshot: typeof describeSnapshot
   /** Nothing is saved after it: the page must be loaded anew. */
   importSnapshot(snapshot: unknown, options?: ImportOptions): Promise<{ ok: true; rollbackSaved: boolean }>
+  /** Takes the text of a file with pictures that had no room in the backup which was imported before. */
+  importFurther(text: string, options?: FurtherImportOptions): Promise<FurtherImport>
   parseNotionId: typeof parseNotionId
 }
 
 const readConfig = (stored: string | null): BackupConfig => {
   const notionPages = map(record<BackupConfig['notionPages'][string]>({ pageId: text, sig: text, updatedAt: time }))
-  return makeSound(likeDefaults(defaultBackupConfig(), { notionPages }), recordOf(parseJson(stored ?? '')))
+  return makeSound(
+    likeDefaults(defaultBackupConfig(), { notionPages, awaitedFiles: optional(texts) }),
+    recordOf(parseJson(stored ?? '')),
+  )
 }
 
 export const createBackup = (rt: Runtime): Backup => {
@@ -71,8 +78,9 @@ export const createBackup = (rt: Runtime): Backup => {
     parseNotionId,
 
     exportSnapshot: async (options) => (await import('./export')).exportSnapshot(rt, options),
-    exportReadable: async () => (await import('./export')).exportReadable(rt),
+    exportReadable: async (options) => (await import('./export')).exportReadable(rt, options),
     importSnapshot: async (snapshot, options) => (await import('./import')).importSnapshot(rt, snapshot, options),
+    importFurther: async (text, options) => (await import('./import-further')).importFurther(rt, text, options),
 
     testNotion: async (config) => (await notion()).testNotion(config),
     backupToNotion: async (options) => (await notion()).backupToNotion(options),

@@ -12,6 +12,8 @@ export interface BackupConfig {
   lastNotionSummary: string
   lastLocalExportAt: number
   lastLocalExportPath: string
+  /** Files with the rest of an imported backup's pictures, which are still to be imported. */
+  awaitedFiles?: string[]
 }
 
 export const defaultBackupConfig = (): BackupConfig => ({

@@ -1,5 +1,7 @@
+import { isPaired } from '#src/presence/ios/backend-rules'
+import type { OfflinePushSettings } from '#src/presence/types'
 import { exchangeTexts } from '#src/runtime/basics/exchange-rules'
-import { isRecord, listOf, recordOf } from '#src/runtime/basics/value-rules'
+import { isRecord, listOf, recordOf, textOf } from '#src/runtime/basics/value-rules'
 import { isAudioDataUrl, isLongImage } from '#src/runtime/storage/media/media-rules'
 import type { Settings } from '#src/runtime/types'
 import { type AppData, sanitizeSettings } from './snapshot-rules'
@@ -12,22 +14,63 @@ export const isTooDeep = (value: unknown, depth = 0): boolean =>
   value !== null &&
   (depth > MAX_DEPTH || Object.values(value).some((inner) => isTooDeep(inner, depth + 1)))
 
+/** Whether roles of this phone are in the settings of a backup. */
+export const holdsOwnRoles = (imported: object, own: Settings): boolean =>
+  listOf(recordOf(imported).profiles)
+    .map(recordOf)
+    .some((role) => own.profiles.some(({ id, createdAt }) => id === role.id && createdAt === role.createdAt))
+
+const accountIn = (settings: object): string => textOf(recordOf(recordOf(settings).serverPush).token).trim()
+
+/** The account at the companion server that this phone has would give way to another one. */
+export const replacesAccount = (imported: object, own: Settings): boolean =>
+  accountIn(own) !== '' && accountIn(imported) !== '' && accountIn(imported) !== accountIn(own)
+
+/** Servers hear nothing of the imported roles until their user switches that on. */
+const switchedOff = <T extends object>(server: T) => ({ ...server, enabled: false })
+
 /**
- * The settings of a backup as they hold on this phone. Its own pairings stay, switched off. Its account at the
- * companion server stays only with a backup of the same roles: the server speaks for them under that account.
+ * The settings of the user's own backup as they hold on this phone. What it lacks takes nothing away: its accounts
+ * and pairings stay then. How Apple reaches a phone is for that phone alone to say.
  */
 export const settingsForThisPhone = (imported: object, own: Settings): Record<string, unknown> => {
   const settings = sanitizeSettings(imported)
-  const { offlinePush, pushEndpoint, pushToken, serverPush, socialModelSyncConsent } = own
-  const isOwnRole = (role: Record<string, unknown>) =>
-    own.profiles.some(({ id, createdAt }) => id === role.id && createdAt === role.createdAt)
-  const keepsAccount = serverPush.token !== '' && listOf(settings.profiles).map(recordOf).some(isOwnRole)
+  const { serverPush, socialModelSyncConsent } = accountIn(settings) || !accountIn(own) ? settings : own
+  const backend: OfflinePushSettings = recordOf(settings.offlinePush)
+  const { voipToken, environment } = own.offlinePush ?? {}
+  // The phone's own key to the same place is the newer one.
+  const isOther = isPaired(backend) && backend.installId !== own.offlinePush?.installId
+  const pairing = isOther ? backend : { ...backend, ...own.offlinePush }
   return {
     ...settings,
-    pushEndpoint,
-    pushToken,
-    offlinePush: offlinePush && { ...offlinePush, enabled: false, callStates: undefined },
-    ...(keepsAccount && { serverPush: { ...serverPush, enabled: false }, socialModelSyncConsent }),
+    serverPush: switchedOff(recordOf(serverPush)),
+    socialModelSyncConsent,
+    offlinePush: { ...switchedOff(pairing), voipToken, environment, callStates: undefined },
+    pushEndpoint: settings.pushEndpoint || own.pushEndpoint,
+    pushToken: own.pushToken,
+  }
+}
+
+/**
+ * This phone's settings with the roles of somebody else. They speak through its own model service. As new ones of
+ * this phone: the next file of the same maker would otherwise pass for the user's own.
+ */
+export const settingsWithRolesOf = (imported: Settings, own: Settings, now: number): Settings => {
+  const { name, avatar } = own.userProfile
+  const profiles = imported.profiles.map((role) => ({
+    ...role,
+    character: { ...role.character, userName: name, userAvatar: avatar },
+    provider: own.provider,
+    createdAt: now,
+  }))
+  return {
+    ...own,
+    profiles,
+    activeProfileId: imported.activeProfileId,
+    relationships: imported.relationships,
+    continuousRuntime: switchedOff(own.continuousRuntime),
+    serverPush: switchedOff(own.serverPush),
+    offlinePush: own.offlinePush && { ...switchedOff(own.offlinePush), callStates: undefined },
   }
 }
 

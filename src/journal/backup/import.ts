@@ -1,17 +1,21 @@
 import { DATA_FOLDER } from '#src/platform/folders'
 import { phoneFacts } from '#src/platform/phone'
 import { noticeIdOf } from '#src/presence/notices/notice-rules'
-import { messageOf } from '#src/runtime/basics/value-rules'
+import { listOf, messageOf, textOf } from '#src/runtime/basics/value-rules'
+import { logFailure } from '#src/runtime/log-failure'
 import { normalizeData } from '#src/runtime/records/data-rules'
 import { normalizeSettings } from '#src/runtime/records/settings-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { recordText } from '#src/runtime/storage/text-rules'
-import { snapshotText } from './export'
-import { exchangeMedia, isTooDeep, settingsForThisPhone } from './import-rules'
+import { exchangeMedia, isTooDeep, settingsForThisPhone, settingsWithRolesOf } from './import-rules'
 import { takeLeaveOfServers } from './leftovers'
+import { withoutForeignPictures } from './media-text-rules'
 import { type AppData, BROKEN_STRUCTURE, makeSnapshot, validateSnapshot } from './snapshot-rules'
+import { snapshotText } from './snapshot-text-rules'
 
 export interface ImportOptions {
+  /** The user's own backup brings everything along; somebody else's only roles and chats. */
+  isOwn?: boolean
   onBeforeReload?(): unknown
   /** Counts pictures and voices. */
   onProgress?(progress: { done: number; total: number }): void
@@ -51,13 +55,10 @@ const moveMediaToFiles = async (
   return exchangeMedia(data, (media) => paths.get(media) ?? media)
 }
 
-/** It stays on this phone, so it keeps the one secret that could not be had again. */
 const keepEmergencySnapshot = async (rt: Runtime): Promise<boolean> => {
   if (rt.records.isBlank()) return false
   const now = rt.phone.clock.now()
-  const settings = rt.records.settings()
-  const snapshot = makeSnapshot({ db: rt.records.db(), settings }, now)
-  Object.assign(snapshot.settings, { serverPush: settings.serverPush })
+  const snapshot = makeSnapshot({ db: rt.records.db(), settings: rt.records.settings() }, now)
   await rt.largeStore.setText(`vemo-backup-rollback-${now}`, snapshotText(snapshot))
   return true
 }
@@ -65,19 +66,23 @@ const keepEmergencySnapshot = async (rt: Runtime): Promise<boolean> => {
 export const importSnapshot = async (
   rt: Runtime,
   given: unknown,
-  { onBeforeReload, onProgress }: ImportOptions = {},
+  { isOwn = true, onBeforeReload, onProgress }: ImportOptions = {},
 ) => {
   const snapshot = validateSnapshot(given)
   requireStartable(rt, snapshot)
+  const data = isOwn ? snapshot : withoutForeignPictures({ db: snapshot.db, settings: snapshot.settings })
   await rt.startUp.ready()
 
   const paths = new Map<string, string>()
   let rollbackSaved: boolean
   try {
-    const imported = await moveMediaToFiles(rt, snapshot, paths, onProgress)
+    const imported = await moveMediaToFiles(rt, data, paths, onProgress)
     await rt.records.flush()
     rollbackSaved = await keepEmergencySnapshot(rt)
-    const settings = settingsForThisPhone(imported.settings, rt.records.settings())
+    const own = rt.records.settings()
+    const settings = isOwn
+      ? settingsForThisPhone(imported.settings, own)
+      : settingsWithRolesOf(normalizeSettings(imported.settings, phoneFacts(rt.phone)), own, rt.phone.clock.now())
     await rt.records.replaceStored(
       { db: recordText(imported.db), settings: recordText(settings) },
       { noticeIds: rt.records.db().reminders.map(({ id }) => noticeIdOf(id)) },
@@ -91,6 +96,8 @@ export const importSnapshot = async (
     throw new Error(`没能导入，原来的记录都还在。可能是存储空间不够了（${messageOf(error)}）`)
   }
 
+  const awaitedFiles = listOf(snapshot.followedBy).map(textOf)
+  await logFailure('[backup]', () => rt.backup.saveBackupConfig({ awaitedFiles }))
   await takeLeaveOfServers(rt)
   await onBeforeReload?.()
   return { ok: true as const, rollbackSaved }

@@ -1,4 +1,5 @@
 import { isRecord, recordOf } from '#src/runtime/basics/value-rules'
+import { mediaIn } from './media-text-rules'
 
 /** The two records. Out of a file, anything may stand anywhere in them. */
 export interface AppData {
@@ -10,6 +11,8 @@ export interface BackupSnapshot extends AppData {
   format: 'vemo-backup'
   version: number
   exportedAt: number
+  /** The names of the files with the pictures and voices that had no room in this one. */
+  followedBy?: string[]
 }
 
 /** An import reads the file as one text, and web views make none much longer. */
@@ -17,18 +20,22 @@ export const MAX_BACKUP_BYTES = 400 * 1024 * 1024
 
 export const BROKEN_STRUCTURE = '备份里的聊天数据结构不对，拒绝导入以免覆盖现有记录'
 
-/** What ties one phone to a server. A file is passed around, and two phones must not pass for the same one. */
-const OF_THIS_PHONE = ['offlinePush', 'pushEndpoint', 'pushToken', 'socialModelSyncConsent']
+export const NOT_JSON = '这个文件不是合法的 JSON，可能选错文件或者传输时损坏了'
+export const TOO_NEW = '这个备份来自更新版本的 vemo，当前版本读不了，请先升级 App'
 
 export const sanitizeSettings = (settings: object): Record<string, unknown> => {
   const copy: Record<string, unknown> = JSON.parse(JSON.stringify(settings))
-  const { continuousRuntime, serverPush } = copy
+  const { continuousRuntime } = copy
   if (isRecord(continuousRuntime)) {
     Object.assign(continuousRuntime, { enabled: false, url: '', runtimeId: 'default', token: '' })
   }
-  if (isRecord(serverPush)) Object.assign(serverPush, { enabled: false, token: '' })
-  for (const field of OF_THIS_PHONE) delete copy[field]
   return copy
+}
+
+/** The active role stands in the settings a second time, and would bring its pictures along twice. */
+const withoutSecondPictures = (settings: object): object => {
+  const character = Object.entries(recordOf(recordOf(settings).character))
+  return { ...settings, character: Object.fromEntries(character.filter(([, value]) => mediaIn(value).size === 0)) }
 }
 
 export const makeSnapshot = ({ db, settings }: AppData, now: number): BackupSnapshot => ({
@@ -36,14 +43,14 @@ export const makeSnapshot = ({ db, settings }: AppData, now: number): BackupSnap
   version: 1,
   exportedAt: now,
   db,
-  settings: sanitizeSettings(settings),
+  settings: sanitizeSettings(withoutSecondPictures(settings)),
 })
 
 const parse = (text: string): unknown => {
   try {
     return JSON.parse(text)
   } catch {
-    throw new Error('这个文件不是合法的 JSON，可能选错文件或者传输时损坏了')
+    throw new Error(NOT_JSON)
   }
 }
 
@@ -53,7 +60,7 @@ export const validateSnapshot = (given: unknown): BackupSnapshot => {
   const { format, version, db, settings } = recordOf(snapshot)
   if (format !== 'vemo-backup') throw new Error('这不是 vemo 的备份文件')
   if (typeof version !== 'object' && Number(version) > 1) {
-    throw new Error('这个备份来自更新版本的 vemo，当前版本读不了，请先升级 App')
+    throw new Error(TOO_NEW)
   }
   if (!isRecord(db)) throw new Error('备份里没有聊天数据')
   if (!isRecord(settings)) throw new Error('备份里没有角色配置')
