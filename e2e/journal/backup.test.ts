@@ -22,6 +22,8 @@ const importInto = async (page: Page, file: Buffer) => {
   await choose(page, file.subarray(0, -20))
   await shows(page, '#backup-status', '不是合法的 JSON')
   await choose(page, file)
+  await shows(page, '.dialog.show', '这是你自己的备份吗？')
+  await page.getByRole('button', { name: '是我自己的' }).click()
   await shows(page, '.dialog.show', '包含 1 个角色、1 段对话、2 条消息')
   await Promise.all([page.waitForEvent('load'), page.getByRole('button', { name: '确定' }).click()])
   await waitForHome(page)

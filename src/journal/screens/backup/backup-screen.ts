@@ -1,13 +1,15 @@
-import { messageOf } from '#src/runtime/basics/value-rules'
+import { listOf, messageOf } from '#src/runtime/basics/value-rules'
 import { agent } from '#src/ui/agent'
 import { onFileChosen } from '#src/ui/controls/files'
 import { nextFrame, selectElement, writeAttribute, writeText } from '#src/ui/elements'
 import { addMarkup } from '#src/ui/late-screen'
-import { dialogs } from '#src/ui/overlays/dialog'
+import { ask, dialogs, type Question } from '#src/ui/overlays/dialog'
 import { showOverlay } from '#src/ui/overlays/overlays'
 import { markAllRead } from '#src/ui/stored/read-marks'
 import { endTalk } from '#src/ui/talk-state'
 import { formatStamp } from '../../backup/archive-rules'
+import { isFurtherFile } from '../../backup/further-file-rules'
+import { holdsOwnRoles, replacesAccount } from '../../backup/import-rules'
 import { MAX_BACKUP_BYTES } from '../../backup/snapshot-rules'
 import markup from './backup.html?raw'
 import { showNotionStatus } from './notion-status'
@@ -34,6 +36,18 @@ const failuresNote = (failures: string[]): string =>
   failures.length
     ? `\n有 ${failures.length} 段没成功：${failures.slice(0, 3).join('；')}${failures.length > 3 ? '…' : ''}`
     : ''
+
+const notSaved = (filename: string) => `${filename} 还在 App 里面，没有存到别处。删掉 App 或换手机之前，请再导出一次。`
+
+const WHOSE: Question = {
+  title: '这是你自己的备份吗？',
+  note: '是：全部照原样回来，包括权限、模型服务和服务器账号。\n\n不是：只导入角色和聊天。权限、模型服务、服务器账号和成人确认都保持这台手机现在的样子。',
+  yes: '是我自己的',
+  no: '别人给的',
+}
+
+/** From here on an import takes minutes on a phone. */
+const LARGE_FILE = 50 * 1024 * 1024
 
 /** Long work on the main thread follows: its status has to be on the screen first. */
 const letStatusShow = () => new Promise((resolve) => setTimeout(resolve, 30))
@@ -65,6 +79,8 @@ export const createBackupScreen = () => {
     const { lastNotionBackupAt: at, lastNotionSummary: summary } = config
     writeText('backup-last-notion', at ? `${formatBackupTime(at)}（${summary || '已完成'}）` : '还没有备份过')
     writeText('backup-last-local', formatBackupTime(config.lastLocalExportAt))
+    const { awaitedFiles = [] } = config
+    writeText('backup-awaited', awaitedFiles.length ? `还没导入的后续文件：${awaitedFiles.join('、')}` : '')
     showNotionStatus(config)
     return config
   }
@@ -126,46 +142,90 @@ export const createBackupScreen = () => {
     await showLastRuns().catch(() => {})
   }
 
-  const exportAll = async () => {
-    const { filename, bytes, shared, path, missingMedia } = await backup.exportSnapshot({
-      onProgress: ({ done, total }) => setBackupStatus(`${done}/${total}\u3000正在打包图片和语音…`),
+  /** The iPhone keeps the file inside the app, and deletes both together. */
+  const onInsideApp = () =>
+    ask({
+      title: '备份还没有存下来',
+      note: '文件还在 App 里面，删掉 App 它就没了。要再打开一次分享，把它存到别处吗？',
+      yes: '再分享一次',
+      no: '先不要',
     })
-    const file = `${filename}（约 ${Math.max(bytes / 1_048_576, 0.1).toFixed(1)} MB）`
+
+  const exportAll = async () => {
+    const { filename, bytes, shared, insideApp, path, followedBy, missingMedia } = await backup.exportSnapshot({
+      onProgress: ({ done, total }) => setBackupStatus(`${done}/${total}\u3000正在打包图片和语音…`),
+      onInsideApp,
+    })
+    const further = followedBy.length ? `和 ${followedBy.length} 个后续文件` : ''
+    const file = `${filename}${further}（约 ${Math.max(bytes / 1_048_576, 0.1).toFixed(1)} MB）`
     const done = shared ? `已导出 ${file}，记得存到网盘或发给自己。` : `已保存 ${file}：${path}`
-    if (missingMedia) setBackupStatus(`${done}\n有 ${missingMedia} 个图片或语音读不出来或装不下，不在备份里。`, 'warn')
-    else setBackupStatus(done, 'ok')
+    const told = [insideApp ? notSaved(filename) : done]
+    if (missingMedia) told.push(`有 ${missingMedia} 个图片或语音读不出来或写不下，不在备份里。`)
+    setBackupStatus(told.join('\n'), insideApp || missingMedia ? 'warn' : 'ok')
     await showLastRuns().catch(() => {})
   }
 
   const exportReadable = async () => {
-    const { filename, counts } = await backup.exportReadable()
+    const { filename, counts, insideApp } = await backup.exportReadable({ onInsideApp })
+    if (insideApp) return setBackupStatus(notSaved(filename), 'warn')
     setBackupStatus(`已导出 ${filename}：${counts.threads} 段对话、${counts.messages} 条消息。`, 'ok')
+  }
+
+  const restartSoon = (text: string) => {
+    restarting = true
+    setBackupStatus(`${text}，正在重启界面…`, 'ok')
+    setTimeout(restart, 600)
+  }
+
+  const importFurther = async (text: string) => {
+    const { added, awaitedFiles } = await backup.importFurther(text, {
+      onProgress: ({ done }) => setBackupStatus(`正在放回图片和语音…\u3000${done}`),
+    })
+    const done = added ? `放回了 ${added} 个图片和语音` : '这个文件里的图片和语音都已经在了'
+    if (!awaitedFiles.length) return restartSoon(done)
+    setBackupStatus(`${done}。接着选下一个后续文件。`, 'ok')
+    await showLastRuns().catch(() => {})
   }
 
   const importFile = async (file: File) => {
     if (file.size > MAX_BACKUP_BYTES) throw new Error('这个文件太大了，不是 vemo 能导入的备份')
+    const tell = async (step: string) => {
+      setBackupStatus(file.size > LARGE_FILE ? `${step}\n文件很大，要几分钟。请让 App 一直开着。` : step)
+      await letStatusShow()
+    }
+    await tell('正在读取备份文件…')
     const text = await new Response(file).text().catch(() => {
       throw new Error('读不出这个文件，请重新选择')
     })
+    await tell('正在检查备份…')
+    if (isFurtherFile(text)) return importFurther(text)
     const snapshot = backup.validateSnapshot(text)
+    await tell('正在清点对话和消息…')
     const { exportedAtText, counts } = backup.describeSnapshot(snapshot)
+    const own = agent().getSettings()
+    const isOwn = holdsOwnRoles(snapshot.settings, own) || (await ask(WHOSE))
+    const further = listOf(snapshot.followedBy).length
     const agreed = await dialogs.confirm(
       `这份备份来自 ${exportedAtText || '未知时间'}\n` +
         `包含 ${counts.characters} 个角色、${counts.threads} 段对话、${counts.messages} 条消息、${counts.memories} 条长期记忆。\n\n` +
+        (further ? `还有 ${further} 个后续文件装着更早的图片，导入后接着在这里选。\n\n` : '') +
+        (isOwn && replacesAccount(snapshot.settings, own)
+          ? '这台手机现在的服务器账号会换成备份里的。想留着它，请先导出一份备份。\n\n'
+          : '') +
+        (isOwn ? '' : '只导入角色和聊天，其余保持这台手机现在的样子。\n\n') +
         '导入会用它整体替换当前的角色和聊天记录，当前数据会先另存一份应急快照，但请谨慎。\n\n确定导入吗？',
     )
     if (!agreed) return setBackupStatus('已取消，什么都没改。')
 
     endTalk()
-    setBackupStatus('正在导入…')
-    await letStatusShow()
+    await tell('正在导入…')
     await backup.importSnapshot(snapshot, {
-      onProgress: ({ done, total }) => setBackupStatus(`${done}/${total}\u3000正在放回图片和语音…`),
+      isOwn,
+      onProgress: ({ done, total }) =>
+        setBackupStatus(done < total ? `${done}/${total}\u3000正在放回图片和语音…` : '正在保存聊天记录…'),
     })
     markAllRead()
-    restarting = true
-    setBackupStatus('导入完成，正在重启界面…', 'ok')
-    setTimeout(restart, 600)
+    restartSoon('导入完成')
   }
 
   const onPress = (id: string, act: () => unknown) => field(id).addEventListener('click', act)
