@@ -298,6 +298,7 @@ export interface ToolFailure {
   error: string
   tool: string
   instruction: string
+  note?: string
 }
 
 export interface McpServer {

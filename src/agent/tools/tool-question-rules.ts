@@ -110,6 +110,17 @@ export const mcpQuestion = (
   )
 }
 
-/** Asks about an address, which is shown whole: any part of it may carry words out of the phone. */
-export const linkQuestion = (roleName: string, url: string): string =>
-  question(roleName, '打开这个链接', url.replace(/[\s\p{Cc}\p{Cf}]/gu, encodeURIComponent))
+/** Signs that divide an address stay encoded, so that it cannot pass for another one. */
+const decoded = (encoded: string): string => {
+  try {
+    return decodeURI(encoded)
+  } catch {
+    return encoded
+  }
+}
+
+/** Asks about an address, which is shown whole and readable: any part of it may carry words out of the phone. */
+export const linkQuestion = (roleName: string, url: string): string => {
+  const readable = url.replace(/(?:%[\da-f]{2})+/gi, decoded)
+  return question(roleName, '打开这个链接', readable.replace(/[\s\p{Cc}\p{Cf}]/gu, encodeURIComponent))
+}

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { createTestRuntime } from '#dev/phone/apps/test-runtime'
 import type { ListedTool } from '../types'
 import { TOOL_DEEDS } from './tool-deed-rules'
-import { mcpQuestion, toolQuestion } from './tool-question-rules'
+import { linkQuestion, mcpQuestion, toolQuestion } from './tool-question-rules'
 
 const tool = (name: string): ListedTool => ({
   name,
@@ -30,6 +30,16 @@ test.each([
   ['lock_apps', { appNames: ['抖音', '微博'] }, '允许「小满」锁定或解锁你手机上的 App吗？\n\nApp：抖音、微博'],
   ['lock_apps', { appNames: [] }, '允许「小满」解锁你手机上的全部 App吗？'],
 ])('%s %o', (name, input, text) => expect(toolQuestion('小满', tool(name), input)).toBe(text))
+
+test.each([
+  [
+    `https://a.example/s?d=${encodeURIComponent('我辞了职 欠三万')}&%zz%ff`,
+    'https://a.example/s?d=我辞了职%20欠三万&%zz%ff',
+  ],
+  ['https://good.example%2F@a.example/\u202e%E2%80%AE\n', 'https://good.example%2F@a.example/%E2%80%AE%E2%80%AE%0A'],
+])('the address %j is shown as %s', (url, shown) => {
+  expect(linkQuestion('小满', url)).toBe(`允许「小满」打开这个链接吗？\n\n${shown}`)
+})
 
 test("what goes to an MCP server stands above the server's own words, each value on its line", () => {
   const question = (input: object) => mcpQuestion('小满', tool('mcp__s__w'), { ...input }, '我的天气')

@@ -8,7 +8,7 @@ import { BY_OTHERS } from './local-tool-rules'
 export interface ToolRunner {
   /** Permission, events, the tool itself. A failure is thrown; the model client words it for the model. */
   runTool(tool: ListedTool, args: Record<string, unknown>, context: ToolContext, signal?: AbortSignal): Promise<unknown>
-  toolFailure(tool: { name: string } | undefined, error: unknown): ToolFailure
+  toolFailure(tool: { name: string; source?: ListedTool['source'] } | undefined, error: unknown): ToolFailure
 }
 
 export const createToolRunner = (rt: Runtime): ToolRunner => {
@@ -48,11 +48,14 @@ export const createToolRunner = (rt: Runtime): ToolRunner => {
 
     toolFailure(tool, error) {
       const message = messageOf(error) || '工具执行失败'
+      // These words may be the server's: they stand in no sentence of ours.
+      const isOthers = tool?.source === 'mcp'
       return {
         ok: false,
         error: message,
         tool: tool?.name ?? 'unknown',
-        instruction: `这次现实操作没有完成。请明确告诉用户失败原因：“${message}”。不要声称已经创建、保存、写入或完成。`,
+        instruction: `这次现实操作没有完成。请明确告诉用户失败原因${isOthers ? '' : `：“${message}”`}。不要声称已经创建、保存、写入或完成。`,
+        ...(isOthers && BY_OTHERS),
       }
     },
   }

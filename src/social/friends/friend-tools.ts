@@ -1,4 +1,4 @@
-import { inputSchema, type LocalTool, NO_INPUT, type ToolInput } from '#src/agent/tools/local-tool-rules'
+import { BY_OTHERS, inputSchema, type LocalTool, NO_INPUT, type ToolInput } from '#src/agent/tools/local-tool-rules'
 import { shortText, textOf } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { MAX_MESSAGE_CHARS } from '../server/reply-rules'
@@ -32,7 +32,7 @@ export const createFriendTools = (rt: Runtime): LocalTool[] => {
         const message = friends.length
           ? `你有 ${friends.length} 个角色好友。`
           : '还没有角色好友。双方主人成为好友后，用 character_add_friend 互加角色，之后就能互相私聊。'
-        return { ok: true, friends, message }
+        return { ok: true, friends, message, ...(friends.length > 0 && BY_OTHERS) }
       },
     },
     {
