@@ -1,4 +1,4 @@
-import { spokenText } from '#src/agent/model/silence-rules'
+import { isSilence } from '#src/agent/model/silence-rules'
 import { deepClone } from '#src/runtime/basics/clone-rules'
 import { HOUR_MS } from '#src/runtime/basics/date-rules'
 import { numberOf } from '#src/runtime/basics/value-rules'
@@ -48,11 +48,10 @@ export const createRolePostMembers = (rt: Runtime) => {
     const reply = await rt.models.askAsCharacter(role, system, '现在发一条朋友圈。', `moment-post-${role.id}`, {
       participantIds: everyRoleId(rt),
     })
-    const text = spokenText(reply.text)
-    if (!text) throw new Error('TA 这次没想好发什么')
+    if (isSilence(reply.text)) throw new Error('TA 这次没想好发什么')
     // It may have been muted or deleted while it thought.
     requireAble(rt.roles.requireRole(role.id))
-    const moment = await postCharacterMoment(rt, role.id, text)
+    const moment = await postCharacterMoment(rt, role.id, reply.text.trim())
     void rt.commentRounds.queueMomentReactions(moment.id)
     return deepClone(moment)
   }

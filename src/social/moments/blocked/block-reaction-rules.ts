@@ -1,4 +1,4 @@
-import { spokenText } from '#src/agent/model/silence-rules'
+import { isSilence } from '#src/agent/model/silence-rules'
 import { parseLooseJson, withoutFence } from '#src/runtime/basics/loose-json-rules'
 import { bareText } from '#src/runtime/basics/text-rules'
 import { listOf, recordOf, shortText, textOf } from '#src/runtime/basics/value-rules'
@@ -49,7 +49,7 @@ const parseBlockReaction = (reply: string, groups: NamedGroup[]): BlockReactionA
   for (const item of listOf(Array.isArray(value) ? value : recordOf(value).actions)) {
     const action = readAction(recordOf(item), groups)
     const key = bareText(action?.content ?? '')
-    if (action && key && !actions.has(key)) actions.set(key, action)
+    if (action && key && !isSilence(action.content) && !actions.has(key)) actions.set(key, action)
   }
   return [...actions.values()].slice(0, MOST_ACTIONS)
 }
@@ -58,6 +58,6 @@ const parseBlockReaction = (reply: string, groups: NamedGroup[]): BlockReactionA
 export const chooseBlockActions = (reply: string, groups: NamedGroup[], mayPost: boolean): BlockReactionAction[] => {
   const actions = parseBlockReaction(reply, groups).filter(({ channel }) => mayPost || channel === 'group')
   if (actions.length || !mayPost) return actions
-  const content = shortText(withoutFence(spokenText(reply)), MAX_MOMENT_CHARS)
-  return /^[^{[]/.test(content) ? [{ channel: 'moment', content }] : []
+  const content = shortText(withoutFence(reply), MAX_MOMENT_CHARS)
+  return isSilence(content) || /^[{[]/.test(content) ? [] : [{ channel: 'moment', content }]
 }

@@ -11,6 +11,8 @@ it.each([
   ['prose', '```json\n别走\n```', true, ['别走']],
   ['prose of a muted role', '别走', false, []],
   ['nothing', '(空回复)', true, []],
+  ['silence', 'PASS', true, []],
+  ['silence and words', [moment('pass。'), moment('别走')], true, ['别走']],
   ['broken JSON', '{"actions": [', true, []],
   ['seven', [...'1234567'].map(moment), true, [...'123456']],
   [

@@ -207,7 +207,7 @@ describe('moments on the companion server', () => {
     rt.roles.patchCharacter('lin', { userBlocked: true })
     await runBlockReaction(rt, 'lin')
     // The prompt that checks a post is none that writes one.
-    expect(warned()).toEqual([true, false, true, true, false])
+    expect(warned()).toEqual([true, false, true, true])
     const tools = rt.toolList.listLocalTools({ roleId: 'lin', conversationId: '' })
     expect(tools.find(({ name }) => name === 'post_moment')?.description).toContain('其他真人也看得到')
   })
