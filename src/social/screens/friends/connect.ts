@@ -10,7 +10,7 @@ const MODEL_SYNC_KEY = 'vemo_social_model_sync'
 const askForModelSync = async (serverAddress: string) => {
   const agreed = await ask({
     title: '群聊里的角色需要在服务器上使用你的模型接口来回复，是否同步（加密保存）？',
-    note: '当前角色的接口地址、模型名和密钥会交给服务器，以后换了也会跟着同步。',
+    note: `当前角色的接口地址、模型名和密钥会交给 ${serverAddress}，以后换了也会跟着同步。`,
     yes: '同步',
     no: '取消',
   })
