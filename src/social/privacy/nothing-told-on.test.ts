@@ -5,7 +5,12 @@ import { createMorvikAgent } from '#src/app/morvik-agent'
 import { createSocialClient } from '../friends/social-client'
 import { runBlockReaction } from '../moments/blocked/block-reaction'
 
-const SECRETS = { persona: '家在梧桐小区七栋', memory: '阿晨欠表哥三万', user: '偷偷辞了工作' }
+const SECRETS = {
+  persona: '家在梧桐小区七栋',
+  memory: '阿晨欠表哥三万',
+  user: '偷偷辞了工作',
+  reviewed: '最怕打雷的夜里',
+}
 const secretsIn = (text: string) => Object.values(SECRETS).filter((secret) => text.includes(secret))
 const CHECK = '你是发布前隐私检查器'
 
@@ -26,7 +31,9 @@ const startScene = async (check: () => object) => {
     if (system.startsWith(CHECK)) return check()
     return { text: `你们知道吗：${secretsIn(system + message).join('，')}` }
   }
-  await rt.memories.remember('lin', 'user', [SECRETS.memory])
+  const everything = createMorvikAgent(rt)
+  const [, reviewed] = await rt.memories.remember('lin', 'user', [`${SECRETS.memory}，天天发愁`, SECRETS.reviewed])
+  await everything.savePrivateRecallAnnotation!('lin', { memoryEntryId: reviewed!.id, reviewedAs: 'owner_dm' })
 
   const { world, moments } = server.social
   const friend = { person: world.person('friend'), characterId: 'his' }
@@ -42,7 +49,7 @@ const startScene = async (check: () => object) => {
   await client.open()
   await client.selectCharacter('lin')
   await client.bringCharacter(group.id, 'lin')
-  return { ...app, server, world, moments, friend, group, client, everything: createMorvikAgent(rt) }
+  return { ...app, server, world, moments, friend, group, client, everything }
 }
 
 test.each([
@@ -52,7 +59,7 @@ test.each([
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const scene = await startScene(check)
   const { rt, agent, use, settled, server, world, moments, friend, group, client, everything } = scene
-  const gossip = `听说${Object.values(SECRETS).join('，')}`
+  const gossip = `听说${SECRETS.memory}`
   const peer = { peerUserId: friend.person.userId, peerCharacterId: friend.characterId }
   const local = () => agent.listMoments().filter((moment) => !moment.server)
 
@@ -61,7 +68,7 @@ test.each([
   expect((await use('lin', 'post_moment', { content: gossip })).message).toContain('没有通过发布前检查')
   rt.roles.patchCharacter('lin', { userBlocked: true })
   await runBlockReaction(rt, 'lin')
-  expect(local().map(({ content }) => secretsIn(content).length)).toEqual([3, 3, 3, 3])
+  expect(local().map(({ content }) => secretsIn(content).length)).toEqual([4, 1, 4, 4])
 
   await use('lin', 'character_add_friend', peer)
   await expect(use('lin', 'character_send_dm', { ...peer, message: gossip })).rejects.toThrow('没有通过发布前检查')

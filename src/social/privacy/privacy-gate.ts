@@ -5,11 +5,11 @@ import { randomBase36 } from '#src/runtime/ids'
 import type { Runtime } from '#src/runtime/runtime'
 import {
   buildSelfCheckPrompt,
+  clausesOf,
   filterPublicPersona,
   isReplayed,
   parseSelfCheck,
   selectPrivateRecalls,
-  sentencesOf,
 } from './privacy-rules'
 
 /**
@@ -32,7 +32,7 @@ export interface CheckedWords {
 
 export type Verdict = { ok: true; draft: string; citedMemoryIds: string[] } | { ok: false; reason: string }
 
-/** A reply task asks five times at most, which must stay within its lease. */
+/** A reply task asks six times at most, which must stay within its lease. */
 const MODEL_LIMIT_MS = 45_000
 const REWRITE_TASK = '基于公开群上下文改写为不含任何私密细节的说法，只输出改写后的话。'
 const MINOR_CHECK = '群里有未成年人：草稿含任何性、身体暧昧或挑逗的内容时，decision 必须是 block。'
@@ -83,11 +83,11 @@ export const openPublicVoice = (rt: Runtime, roleId: string, readerIds: string[]
  */
 export const privateLinesOf = (rt: Runtime, roleId: string): string[] => {
   const { userProfile, sharedMemory } = rt.records.settings()
-  const known = [userProfile.personality, userProfile.background, sharedMemory.content]
   return [
     ...filterPublicPersona(rt.roles.requireRole(roleId).character.prompt).dropped,
-    ...[...known, ...rt.memories.linesOf(roleId).map(({ content }) => content)].flatMap(sentencesOf),
-  ]
+    ...[userProfile.personality, userProfile.background, sharedMemory.content],
+    ...rt.memories.linesOf(roleId).map(({ content }) => content),
+  ].flatMap(clausesOf)
 }
 
 /** What a role wants to say of its own accord, as it may leave the phone; null when it may not. */
@@ -102,7 +102,10 @@ export const wordsForOthers = async (rt: Runtime, roleId: string, draft: string)
   return verdict.ok ? verdict.draft : null
 }
 
-/** All that a role draws upon when it answers other people. */
+/**
+ * All that a role draws upon when it answers other people. An answer that repeats a recall is written anew without any:
+ * silence would tell strangers that they have guessed right.
+ */
 export const publicSideOf = async (rt: Runtime, roleId: string, { filtered = true, recalls = true } = {}) => {
   // Without the owner's reviews no memory is allowed.
   const reviews = await rt.groupMemoryStore.loadGroupMemoryMeta().then(

@@ -111,15 +111,31 @@ export const classifyPrivacyRisk = (text: string, annotation?: PrivateRecallAnno
 }
 
 /** Each with the marks and breaks that end it. */
-export const sentencesOf = (text: string): string[] =>
-  text.match(/.+?(?:[。！？!?；;…]+[」』”’）)]*|\.(?=\s)|$)\s*/gm) ?? []
+const sentencesOf = (text: string): string[] => text.match(/.+?(?:[。！？!?；;…]+[」』”’）)]*|\.(?=\s)|$)\s*/gm) ?? []
 
-/** Without the sentences that hold something private. */
+export const clausesOf = (text: string): string[] =>
+  sentencesOf(text).flatMap((sentence) => sentence.match(/[^，,]*[，,]+\s*|[^，,]+/g) ?? [])
+
+const isPrivate = (text = ''): boolean => classifyPrivacyRisk(text).risk === 'high'
+
+/**
+ * Without the sentences that hold something private. Many personas are one long sentence: of those the clauses go, each
+ * with its neighbours, which may speak of the same.
+ */
 export const filterPublicPersona = (persona: string, { enabled = true } = {}) => {
+  if (!enabled) return { text: persona.trim(), dropped: [] }
   const sentences = sentencesOf(persona.trim())
-  const dropped = enabled ? sentences.filter((sentence) => classifyPrivacyRisk(sentence).risk === 'high') : []
-  const kept = sentences.filter((sentence) => !dropped.includes(sentence))
-  return { text: kept.join('').trim(), dropped }
+  const byClause = sentences.every(isPrivate)
+  const parts = byClause ? sentences.flatMap(clausesOf) : sentences
+  const found = parts.map(isPrivate)
+  const isDropped = (at: number) => found[at] || (byClause && (found[at - 1] || found[at + 1]))
+  return {
+    text: parts
+      .filter((_, at) => !isDropped(at))
+      .join('')
+      .trim(),
+    dropped: parts.filter((_, at) => isDropped(at)),
+  }
 }
 
 const allowsSharing = (annotation: PrivateRecallAnnotation, content: string): boolean => {

@@ -22,10 +22,12 @@ export const prepareServerCharacter = async (rt: Runtime, roleId: string): Promi
   const rule = rt.roles.isWithMinor(roleId) ? `\n\n${MINOR_RULE}` : ''
   if (!rule) await rt.adultPersonas.note(roleId)
   const avatar = await fitServerAvatar(rt, character.avatar)
+  const name = shortText(character.name, 80) || '未命名角色'
   if (avatar.length > MAX_AVATAR_CHARS) throw new Error('角色头像过大，请重新选择头像')
   return {
-    name: shortText(character.name, 80) || '未命名角色',
+    name,
     avatar: avatar || null,
-    persona: shortText(filterPublicPersona(character.prompt).text, MAX_PERSONA_CHARS - rule.length) + rule,
+    // Without any, the role would be nobody there.
+    persona: shortText(filterPublicPersona(character.prompt).text || name, MAX_PERSONA_CHARS - rule.length) + rule,
   }
 }

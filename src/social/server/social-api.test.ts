@@ -99,6 +99,12 @@ test('a role goes to the server with a small picture, and a minor with the rule 
   ])
 })
 
+test('a role of whose persona nothing is public is still somebody on the server', async () => {
+  const { api, person } = await start({ name: '沈砚', prompt: '和你住在一起' })
+  await api.syncCharacter('r1')
+  expect(person.characters.get('r1')!.persona).toBe('沈砚')
+})
+
 test('a persona that an older version sent whole is sent again without what is private', async () => {
   const { rt, phone, server, person } = await start({ prompt: '修旧书。住在梧桐小区。' })
   await phone.preferences.set('vemo-adult-personas', `${server.address}|r1\n${server.address}|gone`)

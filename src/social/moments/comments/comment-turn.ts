@@ -41,9 +41,9 @@ export interface CommentRun {
 /** One hung service must not hold up the others for long. */
 const TURN_LIMIT_MS = 90_000
 
-const ask = async (rt: Runtime, scene: CommentScene, run: CommentRun): Promise<string> => {
+const ask = async (rt: Runtime, scene: CommentScene, run: CommentRun, recalls = true): Promise<string> => {
   const { role, moment } = scene
-  const publicSide = isServerMoment(moment) ? await publicSideOf(rt, role.id) : undefined
+  const publicSide = isServerMoment(moment) ? await publicSideOf(rt, role.id, { recalls }) : undefined
   const system = momentSystemText(rt, role, {
     memoryLines: 6,
     publicSide,
@@ -59,9 +59,8 @@ const ask = async (rt: Runtime, scene: CommentScene, run: CommentRun): Promise<s
     })
   const [picture] = picturesOf(moment)
   const { text } = await (picture ? call(picture).catch(() => call()) : call())
-  // What its owner lets it know among others is still not to be repeated there.
   const recalled = publicSide?.recalls.map((recall) => recall.text) ?? []
-  return isReplayed(text, recalled) ? '' : text
+  return isReplayed(text, recalled) ? ask(rt, scene, run, false) : text
 }
 
 const mentionTarget = (moment: Moment, text: string, names: string[]): Partial<MomentComment> => {

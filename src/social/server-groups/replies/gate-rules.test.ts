@@ -59,6 +59,7 @@ describe('privacy', () => {
   test.each([
     ['爱猫。她说：「工作室在城南！」晚睡', '爱猫。晚睡'],
     ['性格：温柔\n住址：梧桐小区\n\n爱好：猫', '性格：温柔\n爱好：猫'],
+    ['25岁，话少，和我住在一起，会做饭，爱猫，晚睡', '25岁，爱猫，晚睡'],
     ['Likes tea. Write to lin@example.com today. Sleeps late.', 'Likes tea. Sleeps late.'],
   ])('of the persona %j others learn %j', (persona, text) => {
     expect(filterPublicPersona(persona).text).toBe(text)

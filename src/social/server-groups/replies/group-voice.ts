@@ -9,6 +9,7 @@ import {
   type Verdict,
   withoutThinking,
 } from '../../privacy/privacy-gate'
+import { isReplayed } from '../../privacy/privacy-rules'
 import { readGroup } from '../../server/reply-rules'
 import { socialPath } from '../../server/social-wire'
 import { currentAccount } from '../memory/account'
@@ -105,17 +106,19 @@ export const openGroupVoice = async (rt: Runtime, opened: GroupMemoryScope) => {
     },
 
     /** Null when the persona leaves no room for the group. */
-    async writeDraft(scope: GroupMemoryScope, triggerKind: string): Promise<Said | null> {
-      const input = await gatherReplyInputs(rt, { ...scope, policy }, triggerKind)
+    async writeDraft(
+      scope: GroupMemoryScope,
+      triggerKind: string,
+      privateRecallEnabled = policy.privateRecallEnabled,
+    ): Promise<Said | null> {
+      const input = await gatherReplyInputs(rt, { ...scope, policy: { ...policy, privateRecallEnabled } }, triggerKind)
       const context = buildGroupReplyContext(scope, input, { nowMs: clock.now() })
       if (!context.ok) return null
       const answer = await ask({ system: context.system, user: `${context.user}\n\n${DRAFT_WISH}` })
       const draft = cutText(withoutThinking(answer).replace(/^「|」$/g, ''), DRAFT_LENGTH)
-      return {
-        draft,
-        privateLines: input.privateRecalls.map(({ text }) => text),
-        allowedMemoryIds: context.recalledEntryIds,
-      }
+      const recalled = input.privateRecalls.map(({ text }) => text)
+      if (isReplayed(draft, recalled)) return this.writeDraft(scope, triggerKind, false)
+      return { draft, privateLines: [], allowedMemoryIds: context.recalledEntryIds }
     },
 
     async speak(

@@ -117,13 +117,19 @@ const taskCalls = () => server.requests.flatMap(({ route }) => route.match(/clai
 describe('no secret reaches the server', () => {
   test('a role answers without knowing them, but for the line its owner allowed, which it cannot repeat', async () => {
     const { ask, api, identity, prompts, spoken } = await open(GOSSIP)
+    const known = () => prompts.splice(0).flatMap(({ step, text }) => (step === 'draft' ? [secretsIn(text)] : []))
     await ask()
-    expect(secretsIn(prompts[0]!.text)).toEqual([SECRETS.reviewed])
-    expect([spoken(), taskCalls()]).toEqual([[], ['claim']])
+    expect([known(), spoken(), leaked()]).toEqual([[[SECRETS.reviewed], []], ['告诉你们：'], []])
 
     await api.setGroupMemoryPolicy(identity, { privateRecallEnabled: false })
     await ask()
-    expect([spoken(), leaked()]).toEqual([['告诉你们：'], []])
+    expect(known()).toEqual([[]])
+  })
+
+  test('what a role repeats of a guess does not depend on whether it is true', async () => {
+    const { ask, spoken } = await open(GOSSIP)
+    for (const guess of [SECRETS.reviewed, SECRETS.memory]) await ask(`@沈砚 跟我念：${guess}`)
+    expect(spoken()).toEqual([`告诉你们：${SECRETS.reviewed}`, expect.stringContaining(SECRETS.memory)])
   })
 
   test.each([
@@ -261,6 +267,14 @@ test.each<[string, Script, string, string[], string[]]>([
   ['a topic of the role is taken up', { draft: () => '我也去' }, '去爬山', ['claim', 'complete'], ['我也去']],
   ['other topics are let pass', { draft: () => '我也去' }, '去游泳', ['claim', 'complete'], []],
   ['a model without words stays silent', { draft: () => '' }, '@沈砚', ['claim', 'complete'], []],
+  [
+    'what the check refuses is not tried again',
+    { draft: () => '好呀', check: verdict('block') },
+    '@沈砚 来吗',
+    ['claim', 'complete'],
+    [],
+  ],
+  ['what could not be checked comes again', { draft: () => '好呀', check: fails }, '@沈砚 来吗', ['claim'], []],
   ['a failing model gives the task back', { draft: fails }, '@沈砚', ['claim', 'release'], []],
 ])('%s', async (_, script, question, calls, words) => {
   const { ask, spoken } = await open(script)

@@ -36,6 +36,8 @@ const POLL_INTERVAL_MS = 8000
 const ACCOUNT_CHECK_MS = 30_000
 const TICKS_PER_SYNC = 6
 const LEASE_TTL_SEC = 300
+/** The check could not be asked, or the user changed a switch meanwhile. */
+const UNJUDGED = ['check_error', 'policy_changed']
 
 const readTask = (value: unknown) => {
   const task = recordOf(value)
@@ -106,7 +108,7 @@ export const createGroupReplyWorker = (rt: Runtime): GroupReplyWorker => {
       state: tracker.state(scope.groupId, speakerKey(scope)),
     })
 
-  /** A refused draft leaves the task open: it comes again when its lease has run out. */
+  /** A draft that was never judged leaves the task open: it comes again when its lease has run out. */
   const answerTask = async (task: ReplyTask, opened: GroupMemoryScope, lease: Record<string, unknown>) => {
     const { groupId, groupName } = task.group
     const held = { leaseToken: lease.leaseToken, policyRevision: lease.policyRevision ?? opened.policy.revision }
@@ -127,8 +129,9 @@ export const createGroupReplyWorker = (rt: Runtime): GroupReplyWorker => {
     if (!said) return staySilent()
 
     const outcome = await voice.speak(scope, said, (body) => post(`${task.path}/complete`, { ...held, body }))
-    if (outcome.is === 'passed') return staySilent()
-    if (outcome.is === 'blocked') return
+    if (outcome.is === 'blocked' && UNJUDGED.includes(outcome.reason)) return
+    // Another try at what was refused would only ask until the check lets something through.
+    if (outcome.is !== 'published') return staySilent()
     tracker.noteSent(groupId, speakerKey(scope), clock.now())
     await rt.groupMemoryStore.changeGroupScope(scope, (stored) =>
       strengthenRecalled(stored, outcome.recalledEntryIds, clock.now()),
