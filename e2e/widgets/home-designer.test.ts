@@ -2,10 +2,11 @@ import { readFileSync } from 'node:fs'
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished } from 'vitest'
 import type { Answer } from '#dev/services/model/answer'
-import { startModelService } from '#dev/services/model/service'
+import { type ModelService, startModelService } from '#dev/services/model/service'
 import type {} from '#src/widgets/screens/widget-home'
 import { connect, goHome, heldBack, openFromHome, say, to } from '../chatting'
 import { journey, waitForHome } from '../journey'
+import { toast } from '../steps'
 import { storeChats } from '../stored-chats'
 
 const picture = (name: string) =>
@@ -46,35 +47,39 @@ journey('a role redesigns the home when it is asked to, and the person takes it 
   expect(await layout(page)).toEqual(before)
 })
 
+/** The designing model answers so from now on. */
+const plan = (model: ModelService, answer: Answer) =>
+  model.script(({ system }) => (system.includes('布局设计助手') ? answer : undefined))
+
+const roleWrites = async (page: Page, model: ModelService, text: string) => {
+  model.script(to('说点什么', { text }))
+  await page.locator('#send:enabled').waitFor({ state: 'attached' })
+  await say(page, '说点什么')
+}
+
 const pictureOfEar = (page: Page) => page.evaluate(async () => (await window.VemoThemeBg!.getBgBlob('ear'))?.size ?? 0)
 
 journey('nothing that a role or a model answers takes anything from the person', 'ios', async ({ start }) => {
   const page = await start()
   const model = await startWithRole(page)
   const before = await layout(page)
-  const plan = (answer: Answer) => model.script(({ system }) => (system.includes('布局设计助手') ? answer : undefined))
-  const roleWrites = async (text: string) => {
-    model.script(to('说点什么', { text }))
-    await page.locator('#send:enabled').waitFor({ state: 'attached' })
-    await say(page, '说点什么')
-  }
   const roleIsTold = (words: string) =>
     expect
       .poll(() => page.evaluate(() => JSON.stringify(window.MorvikAgent.getSettings().homeNotices ?? [])))
       .toContain(words)
 
   await openFromHome(page)
-  plan({ text: '{"items":"<img src=x onerror=alert(1)>"}' })
-  await roleWrites('一[[design_home:换一换]]')
+  plan(model, { text: '{"items":"<img src=x onerror=alert(1)>"}' })
+  await roleWrites(page, model, '一[[design_home:换一换]]')
   await roleIsTold('AI 给出的布局缺少组件列表')
   expect(await layout(page)).toEqual(before)
 
   // The person lays the home out while the model still thinks.
   const { answer, letGo } = heldBack({ text: JSON.stringify({ items: [{ type: 'photo', size: 'l' }] }) })
-  plan(answer)
+  plan(model, answer)
   const plans = () => model.requests.filter(({ body }) => JSON.stringify(body).includes('布局设计助手')).length
   const asked = plans()
-  await roleWrites('二[[design_home:只放照片]]')
+  await roleWrites(page, model, '二[[design_home:只放照片]]')
   await expect.poll(plans).toBeGreaterThan(asked)
   await goHome(page)
   await page.getByRole('button', { name: '编辑首页' }).click()
@@ -87,10 +92,10 @@ journey('nothing that a role or a model answers takes anything from the person',
   // They choose another background after the role has chosen one.
   await openFromHome(page)
   await page.evaluate(() => window.VemoFloralHome!.activate())
-  await roleWrites('三[[design_home:换一换]]')
+  await roleWrites(page, model, '三[[design_home:换一换]]')
   await roleIsTold('用户正在使用花间来信固定首页')
   await page.evaluate(() => window.VemoFloralHome!.deactivate())
-  await roleWrites('四[[set_page_bg:耳边:G1]]')
+  await roleWrites(page, model, '四[[set_page_bg:耳边:G1]]')
   await roleIsTold('换成了图片 G1')
   await goHome(page)
   await banner(page, '沈砚给你换了耳边页的背景').waitFor()
@@ -145,4 +150,73 @@ journey('the way back outlives the app, another theme and the role', 'ios', asyn
   await page.reload()
   await waitForHome(page)
   expect(await banner(page, '沈砚').count()).toBe(0)
+})
+
+journey('the own home comes back, whatever has come in between', 'ios', async ({ start }) => {
+  const page = await start()
+  const model = await startWithRole(page)
+  const pictureOfTouch = () => page.evaluate(() => window.VemoThemeBg!.hasImage('touch'))
+  const undo = () => page.getByRole('button', { name: '撤销' }).click()
+  const openChat = () => page.evaluate(() => document.querySelector<HTMLElement>('[data-conv-id=chat0]')!.click())
+  await page.evaluate(() => {
+    const { config, keyFor, themeId } = window.VemoEarWidgets!
+    const items = ['gomoku', 'anniversary', 'diary'].map((type) => ({ id: type, type, size: 's' }))
+    localStorage.setItem(keyFor('layout', themeId()), JSON.stringify({ ...config(), source: 'user', items }))
+  })
+  await page.reload()
+  await waitForHome(page)
+  const own = await layout(page)
+
+  // A look at the empty frame, with nothing put into it, is no change.
+  plan(model, { text: JSON.stringify({ items: [{ type: 'photo', size: 'l' }] }) })
+  await openChat()
+  await roleWrites(page, model, '一[[design_home:一张大照片]]')
+  await goHome(page)
+  await banner(page, '沈砚帮你改了首页').waitFor()
+  await page.locator('.ew-photo').click()
+  await page.locator('.ew-sheet').getByText('选择图片').waitFor()
+  await page.locator('.ew-sheet').getByLabel('关闭').click()
+  await page.getByRole('button', { name: '完成' }).click()
+  await undo()
+  await toast(page, '已撤销，换回原来的样子')
+  expect(await layout(page)).toEqual(own)
+
+  // What one reply changes is taken back as one, and not before what the person has changed since.
+  await openChat()
+  plan(model, { text: JSON.stringify({ items: ['mood', 'diary', 'calendar'].map((type) => ({ type, size: 'xs' })) }) })
+  await roleWrites(page, model, '二[[design_home:三个迷你]][[set_page_bg:触点:G1]]')
+  await goHome(page)
+  await banner(page, '沈砚帮你改了首页和背景').waitFor()
+  const designed = await layout(page)
+  await page.getByRole('button', { name: '编辑首页' }).click()
+  await page.getByRole('button', { name: '移除心情' }).click()
+  await page.getByRole('button', { name: '完成' }).click()
+  const edited = await layout(page)
+  await page.reload()
+  await waitForHome(page)
+  await undo()
+  await toast(page, '已回到沈砚改完的样子')
+  expect(await layout(page)).toEqual(designed)
+  expect(await pictureOfTouch()).toBe(true)
+  await undo()
+  await toast(page, '已撤销，换回原来的样子')
+  expect(await layout(page)).toEqual(own)
+  expect(await pictureOfTouch()).toBe(false)
+  await banner(page, '沈砚').waitFor({ state: 'hidden' })
+
+  // A role goes back by itself, and the person does not want that.
+  await openChat()
+  await roleWrites(page, model, '三[[undo_home]]')
+  await goHome(page)
+  await banner(page, '沈砚把首页换回了上一版').waitFor()
+  expect(await layout(page)).toEqual(designed)
+  await undo()
+  await expect.poll(() => layout(page)).toEqual(own)
+
+  // When it is asked to, it finds all of them again, one after the other.
+  await openChat()
+  for (const expected of [designed, edited, ['photo l'], own]) {
+    await roleWrites(page, model, '好[[undo_home]]')
+    await expect.poll(() => layout(page)).toEqual(expected)
+  }
 })

@@ -3,7 +3,8 @@ import { cutText } from '#src/runtime/basics/text-rules'
 import { listOf, messageOf } from '#src/runtime/basics/value-rules'
 import { selectElement } from '#src/ui/elements'
 import { readStoredJson, storeIfRoom } from '#src/ui/stored/local-store'
-import { loadLayout, localUserId, pushLayoutHistory, widgetStorageKey } from './layout-storage'
+import { defaultLayout } from '../layout-rules'
+import { localUserId, replaceLayout } from './layout-storage'
 import './errors.css'
 
 const ERRORS = 'vemo_ear_widgets_errors_v1'
@@ -20,8 +21,7 @@ const restoreDefaults = (): void => {
   try {
     const scope = { userId: localUserId(localStorage), themeId: document.body.dataset.chatTheme || 'chatblue' }
     // A role can still bring it back.
-    pushLayoutHistory(localStorage, loadLayout(localStorage, scope).config, scope)
-    localStorage.removeItem(widgetStorageKey('layout', scope))
+    replaceLayout(localStorage, defaultLayout(scope, Date.now()), scope)
   } catch {
     // Then the next start shows the same layout, or the same card.
   }

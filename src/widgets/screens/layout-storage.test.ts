@@ -1,13 +1,14 @@
 import { describe, expect, it } from 'vitest'
+import { lookOf } from '../history-rules'
 import { addWidget, defaultLayout, setWidgetMedia } from '../layout-rules'
 import type { EarWidgetLayout } from '../types'
 import {
   collectReferencedAssets,
   loadLayout,
   localUserId,
-  pushLayoutHistory,
   readLayoutHistory,
-  restoreLayoutHistory,
+  replaceLayout,
+  restoreLayout,
   saveDraft,
   saveLayout,
   type WidgetStorage,
@@ -68,30 +69,80 @@ describe('loading', () => {
   })
 })
 
-describe('the history', () => {
-  const kindsIn = (storage: WidgetStorage) => loadLayout(storage, scope).config.items.map(({ type }) => type)
-
-  it('swaps, so that twice is as before', () => {
+describe('going back', () => {
+  const nameOf = ({ items }: EarWidgetLayout) => items.map(({ id }) => id).join()
+  const shown = (storage: WidgetStorage) => nameOf(loadLayout(storage, scope).config)
+  /** A home that has been laid out so many times, each time otherwise. */
+  const homeWith = (...names: string[]) => {
     const storage = createStorage()
-    expect(restoreLayoutHistory(storage, scope)).toBeNull()
-    saveLayout(storage, layoutOf('ai', 'mood'), scope)
-    pushLayoutHistory(storage, layoutOf('user', 'diary'), scope)
-    expect(restoreLayoutHistory(storage, scope)).toMatchObject({ source: 'user' })
-    expect(kindsIn(storage)).toEqual(['diary'])
-    restoreLayoutHistory(storage, scope)
-    expect(kindsIn(storage)).toEqual(['mood'])
-    for (let more = 0; more < 12; more++) pushLayoutHistory(storage, layoutOf('user'), scope)
+    saveLayout(storage, named(names[0]!), scope)
+    for (const name of names.slice(1)) replaceLayout(storage, named(name), scope)
+    return storage
+  }
+  const named = (name: string): EarWidgetLayout => {
+    const { config } = addWidget(layoutOf('user'), 'photo', 's', name)
+    return setWidgetMedia(config, name, { assetId: name, crop: { x: 0.5, y: 0.5, zoom: 1 } })
+  }
+  const goBack = (storage: WidgetStorage, times: number) =>
+    Array.from({ length: times }, () => nameOf(restoreLayout(storage, scope)!))
+
+  it('swaps at first, and then finds every layout that there was', () => {
+    expect(restoreLayout(homeWith('own'), scope)).toBeNull()
+    const storage = homeWith('oldest', 'own', 'first', 'second')
+    expect(goBack(storage, 6)).toEqual(['first', 'second', 'own', 'oldest', 'first', 'second'])
+    // A change on the way makes none of them unreachable.
+    expect(goBack(storage, 1)).toEqual(['own'])
+    replaceLayout(storage, named('new'), scope)
+    expect(goBack(storage, 5).sort()).toEqual(['first', 'new', 'oldest', 'own', 'second'])
+  })
+
+  it('leads to one that is asked for, and from there to what was left', () => {
+    const storage = homeWith('own', 'role', 'edit', 'edit2')
+    const look = lookOf(named('own'))
+    expect(nameOf(restoreLayout(storage, scope, look)!)).toBe('own')
+    expect(restoreLayout(storage, scope, look)).toBeNull()
+    expect(restoreLayout(storage, scope, 'unknown')).toBeNull()
+    expect(goBack(storage, 3)).toEqual(['edit2', 'edit', 'role'])
+  })
+
+  it('is not led astray by layouts that are alike', () => {
+    const storage = homeWith('own')
+    const copies = Array.from({ length: 9 }, (_, at) => ({ ...named('role'), updatedAt: at }))
+    storage.texts[HISTORY] = JSON.stringify([...copies, named('own')])
+    saveLayout(storage, named('role'), scope)
+    expect(goBack(storage, 1)).toEqual(['own'])
+
+    const again = homeWith('own', 'role', 'other', 'own')
+    expect(goBack(again, 3)).toEqual(['other', 'own', 'role'])
+  })
+
+  it('keeps the ten last ones, and loses none by going back', () => {
+    const names = Array.from({ length: 13 }, (_, at) => `h${at}`)
+    const storage = homeWith(...names)
+    expect(goBack(storage, 11).sort()).toEqual(names.slice(2).sort())
+    replaceLayout(storage, named('new'), scope)
     expect(readLayoutHistory(storage, scope)).toHaveLength(10)
   })
 
+  it('brings old defaults back as they were', () => {
+    const storage = homeWith('role')
+    storage.texts[HISTORY] = JSON.stringify([{ ...layoutOf('default', 'mood'), defaultsVersion: 1 }])
+    expect(goBack(storage, 1)).toEqual(['mood'])
+    expect(shown(storage)).toBe('mood')
+  })
+
   it('changes nothing without room for the way back', () => {
-    const storage = createStorage()
-    saveLayout(storage, layoutOf('ai', 'mood'), scope, 7)
-    pushLayoutHistory(storage, layoutOf('user', 'diary'), scope)
+    const storage = homeWith('own', 'role')
     const before = { ...storage.texts }
-    storage.full = /history/
-    expect(restoreLayoutHistory(storage, scope)).toBeNull()
-    expect(storage.texts).toEqual(before)
+    for (const full of [/history/, /layout/]) {
+      storage.full = full
+      expect(restoreLayout(storage, scope)).toBeNull()
+      expect(replaceLayout(storage, { ...named('new'), source: 'ai' }, scope)).toBe(false)
+      expect(shown(storage)).toBe('role')
+    }
+    storage.full = /^$/
+    expect(goBack(storage, 1)).toEqual(['own'])
+    expect(Object.keys(storage.texts)).toEqual(Object.keys(before))
   })
 })
 

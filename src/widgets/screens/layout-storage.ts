@@ -1,5 +1,6 @@
 import { parseJson } from '#src/runtime/basics/loose-json-rules'
 import { listOf, recordOf } from '#src/runtime/basics/value-rules'
+import { lookOf, stepBack, withoutLooks, withReplaced } from '../history-rules'
 import { checkLayout, DEFAULTS_VERSION, defaultLayout, isOfScope, newUserId } from '../layout-rules'
 import type { EarWidgetLayout, WidgetScope } from '../types'
 import { isWidgetId } from '../widget-rules'
@@ -10,7 +11,6 @@ export type WidgetStorage = Pick<Storage, 'getItem' | 'setItem' | 'removeItem' |
 const KEY_KINDS = ['layout', 'draft', 'preview', 'history']
 const PREFIX = 'vemo_ear_widgets_'
 const USER_ID = 'vemo_local_user_id_v1'
-const HISTORY_LIMIT = 10
 
 export const widgetStorageKey = (kind: string, { userId, themeId }: WidgetScope): string => {
   if (!KEY_KINDS.includes(kind)) throw new Error(`unknown key kind: ${kind}`)
@@ -99,34 +99,45 @@ export const removeDraft = (storage: WidgetStorage, scope: WidgetScope): void =>
   }
 }
 
-/** The layouts that others have taken the place of, the newest first. */
 export const readLayoutHistory = (storage: WidgetStorage, scope: WidgetScope): EarWidgetLayout[] => {
   const key = widgetStorageKey('history', scope)
   try {
     const stored = listOf(parseJson(storage.getItem(key) ?? ''))
-    return stored.flatMap((layout) => checkLayout(layout, scope).config ?? [])
+    const layouts = stored.flatMap((layout) => checkLayout(layout, scope).config ?? [])
+    // Old versions kept the same one many times.
+    return layouts.filter((layout, at) => layouts.findIndex((one) => lookOf(one) === lookOf(layout)) === at)
   } catch {
     return []
   }
 }
 
-const saveHistory = (storage: WidgetStorage, history: EarWidgetLayout[], scope: WidgetScope): boolean =>
-  written(storage, widgetStorageKey('history', scope), JSON.stringify(history.slice(0, HISTORY_LIMIT)))
+const saveHistory = (storage: WidgetStorage, history: readonly EarWidgetLayout[], scope: WidgetScope): boolean =>
+  written(storage, widgetStorageKey('history', scope), JSON.stringify(history))
 
-export const pushLayoutHistory = (storage: WidgetStorage, layout: EarWidgetLayout, scope: WidgetScope): boolean =>
-  isOfScope(layout, scope) && saveHistory(storage, [layout, ...readLayoutHistory(storage, scope)], scope)
-
-/** Swaps the saved layout with the newest of the history. Null when there is none, or no room: then nothing changes. */
-export const restoreLayoutHistory = (storage: WidgetStorage, scope: WidgetScope): EarWidgetLayout | null => {
-  const [newest, ...older] = readLayoutHistory(storage, scope)
-  if (!newest) return null
+/** The saved layout goes to the history before another one takes its place. A role's waits until there is room for both. */
+export const replaceLayout = (storage: WidgetStorage, layout: EarWidgetLayout, scope: WidgetScope): boolean => {
   const { config: replaced, untouchable } = loadLayout(storage, scope)
-  if (untouchable || !saveLayout(storage, newest, scope)) return null
-  if (!saveHistory(storage, [replaced, ...older], scope)) {
-    saveLayout(storage, replaced, scope, replaced.updatedAt)
-    return null
+  if (untouchable) return false
+  const history = withReplaced(readLayoutHistory(storage, scope), replaced)
+  const canGoBack = saveHistory(storage, history, scope)
+  if ((layout.source === 'ai' && !canGoBack) || !saveLayout(storage, layout, scope)) return false
+  const others = withoutLooks(history, layout)
+  if (others.length < history.length) saveHistory(storage, others, scope)
+  return true
+}
+
+/** Brings back the layout with that look, or the one before. Null when there is none, or no room: then nothing changes. */
+export const restoreLayout = (storage: WidgetStorage, scope: WidgetScope, look?: string): EarWidgetLayout | null => {
+  const { config: shown, untouchable } = loadLayout(storage, scope)
+  const history = readLayoutHistory(storage, scope)
+  const step = stepBack(history, shown, look)
+  if (!step || untouchable || !saveHistory(storage, step.history, scope)) return null
+  // Old defaults that somebody wants back are not to be renewed at once.
+  if (saveLayout(storage, { ...step.layout, defaultsVersion: DEFAULTS_VERSION }, scope)) {
+    return loadLayout(storage, scope).config
   }
-  return loadLayout(storage, scope).config
+  saveHistory(storage, history, scope)
+  return null
 }
 
 /**

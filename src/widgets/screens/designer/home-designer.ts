@@ -7,6 +7,7 @@ import { isIosFloralHome } from '#src/ui/stored/floral-home'
 import { backgroundFromText, backgroundMention } from '../../design/background-wish-rules'
 import { type CheckedDesign, layoutSignature } from '../../design/design-rules'
 import { DEFAULT_BG, HOME_PAGE_NAMES } from '../../design/home-marker-rules'
+import { lookOf } from '../../history-rules'
 import type { DesignImage, EarWidget, EarWidgetLayout, HomeDesignRequest, ScopeTicket } from '../../types'
 import type { EarWidgetHost, WidgetEditor } from '../host/host-types'
 import { askForDesign } from './ask-design'
@@ -48,9 +49,10 @@ export const createHomeDesigner = (host: EarWidgetHost, { toast }: Pick<WidgetEd
     toast,
   })
 
-  const newAction = ({ characterId, name }: Request, changes: Partial<DesignAction>): DesignAction => ({
+  const newAction = ({ characterId, name, messageId }: Request, changes: Partial<DesignAction>): DesignAction => ({
     characterId,
     name,
+    messageId,
     scope: host.scope(),
     layout: false,
     bgs: [],
@@ -60,19 +62,19 @@ export const createHomeDesigner = (host: EarWidgetHost, { toast }: Pick<WidgetEd
   })
 
   const finish = (request: Request, changes: Partial<DesignAction>) => {
-    wayBack.keep(newAction(request, changes))
+    wayBack.add(newAction(request, changes))
     void state.publish()
   }
 
   /* ---------- what roles ask for ---------- */
 
   const undo = async (request: Request<'undo'>) => {
-    const last = wayBack.last()
-    const own = last?.characterId === request.characterId && last
-    if (!(await wayBack.undo(own || newAction(request, { layout: true })))) {
+    const banner = `${request.name}把首页换回了上一版`
+    const step = newAction(request, { layout: true, isStepBack: true, summary: '首页换回上一版', banner })
+    if (!(await wayBack.undoByRole(step))) {
       return tellRole(request, '你想撤销首页的改动，但已经没有可以换回的版本了。')
     }
-    toast(`${request.name}把首页换回了上一版`)
+    toast(banner)
     tellRole(request, '你把 TA 的首页换回了上一版，已经生效。')
   }
 
@@ -182,7 +184,8 @@ export const createHomeDesigner = (host: EarWidgetHost, { toast }: Pick<WidgetEd
 
       const summary = [layout && '首页布局', bg.change && `耳边背景（${bg.told}）`].filter(Boolean).join('和')
       const done = bg.change ? (layout ? '帮你改了首页和背景' : '给你换了耳边的背景') : '帮你改了首页'
-      finish(request, { layout, bgs: bg.change ? [bg.change] : [], summary, banner: name + done })
+      const looks = layout ? { before: lookOf(host.history()[0]!), after: lookOf(host.saved()) } : undefined
+      finish(request, { layout, looks, bgs: bg.change ? [bg.change] : [], summary, banner: name + done })
       if (bg.problem) toast(`背景没换成：${bg.problem}`)
       tellRole(
         request,
@@ -239,7 +242,7 @@ export const createHomeDesigner = (host: EarWidgetHost, { toast }: Pick<WidgetEd
   afterReady(() => {
     tellOfUserChanges(host, note)
     host.onChange(() => {
-      wayBack.draw()
+      wayBack.follow()
       void state.publish()
     })
     phone().events.on('vemo-theme-bg-changed', state.publish)

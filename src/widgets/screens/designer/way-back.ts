@@ -1,6 +1,7 @@
 import { readFileBytes } from '#src/ui/controls/files'
 import { phone } from '#src/ui/phone'
 import { isIosFloralHome } from '#src/ui/stored/floral-home'
+import { lookOf } from '../../history-rules'
 import type { WidgetScope } from '../../types'
 import type { EarWidgetHost } from '../host/host-types'
 import { createDesignBanner } from './design-banner'
@@ -10,9 +11,15 @@ import { type BgChange, undoBg } from './page-backgrounds'
 export interface DesignAction {
   characterId: string
   name: string
+  /** The reply that asked for it. */
+  messageId: string
   /** The home that was changed; the layout comes back nowhere else. */
   scope: WidgetScope
   layout: boolean
+  /** What the layout looked like before and after. Changes from an older version do not know. */
+  looks?: { before: string; after: string }
+  /** The role only went back by one layout. When it does so again, it looks for an older one. */
+  isStepBack?: boolean
   bgs: BgChange[]
   summary: string
   /** What the banner says. Empty once the user has closed it; the role can still take the change back. */
@@ -41,6 +48,23 @@ const fromStored = ({ bgs, ...action }: Stored): DesignAction => ({
     left,
   })),
 })
+
+/** What one reply has asked for is one change, and is taken back as one. */
+const joined = (one: DesignAction, more: DesignAction): DesignAction => {
+  const layout = one.layout || more.layout
+  const looks = one.looks && more.looks ? { ...more.looks, before: one.looks.before } : (one.looks ?? more.looks)
+  const bgs = [...one.bgs, ...more.bgs]
+  const done = !layout ? '给你换了背景' : bgs.length ? '帮你改了首页和背景' : '帮你改了首页'
+  return {
+    ...more,
+    ...{ layout, looks, bgs, isStepBack: one.isStepBack && more.isStepBack },
+    summary: `${one.summary}、${more.summary}`,
+    banner: more.name + done,
+  }
+}
+
+const withoutLayout = (action: DesignAction): DesignAction | null =>
+  action.bgs.length ? { ...action, layout: false, looks: undefined } : null
 
 interface Events {
   /** The home may look different now. */
@@ -83,12 +107,28 @@ export const createWayBack = (host: EarWidgetHost, { changed, undone, toast }: E
     storing = storing.then(store).catch((error) => console.warn('[home-agent]', error))
   }
 
-  const withoutLayout = (action: DesignAction): DesignAction | null =>
-    action.bgs.length ? { ...action, layout: false } : null
+  /** The home looks as before, by whoever's hand, or so much has come since that nobody can go back there. */
+  const isOver = ({ looks }: DesignAction) =>
+    !!looks &&
+    (lookOf(host.saved()) === looks.before || !host.history().some((layout) => lookOf(layout) === looks.before))
+
+  const follow = () => {
+    if (last && isItsHome(last) && isOver(last)) keep(withoutLayout(last))
+    else draw()
+  }
+
+  /** What the person has arranged since goes back first and alone: the role's layout is there again. */
+  const undoEdit = (action: DesignAction, reason: 'restore' | 'undo'): boolean => {
+    const { looks } = action
+    return !!looks && isItsHome(action) && lookOf(host.saved()) !== looks.after && host.restore(reason, looks.after)
+  }
 
   /** What could not be taken back now can be tried again; not so a background in whose place the user has put another. */
   const undo = async (action: DesignAction): Promise<{ undone: boolean; left: DesignAction | null }> => {
     if (isIosFloralHome()) return { undone: false, left: action }
+    const isLast = last === action
+    if (isLast) last = null
+    draw()
     const failed: BgChange[] = []
     let isUndone = false
     for (const change of [...action.bgs].reverse()) {
@@ -98,34 +138,45 @@ export const createWayBack = (host: EarWidgetHost, { changed, undone, toast }: E
         failed.unshift(change)
       }
     }
-    const hasRestored = action.layout && isItsHome(action) && host.restore('undo')
+    const hasRestored = action.layout && isItsHome(action) && host.restore('undo', action.looks?.before)
     const rest = { ...action, bgs: failed }
     const left = rest.layout && !hasRestored ? rest : withoutLayout(rest)
-    if (last === action) keep(left)
-    // Another role has put the layout back that this one had replaced.
-    else if (hasRestored && last?.layout && isItsHome(last)) keep(withoutLayout(last))
+    if (isLast && !last) keep(left)
     changed()
     return { undone: isUndone || hasRestored, left }
   }
 
   const undoByUser = async (action: DesignAction) => {
-    showBanner(null)
+    if (undoEdit(action, 'restore')) return toast(`已回到${action.name}改完的样子，再点「撤销」换回原来的`)
     const result = await undo(action)
     const isWhole = result.undone && !result.left
     toast(isWhole ? '已撤销，换回原来的样子' : '没能撤销，可能已经改过别的了')
     if (isWhole) undone(action)
   }
 
+  const add = (action: DesignAction) => keep(last?.messageId === action.messageId ? joined(last, action) : action)
+
   return {
     last: () => last,
-    keep,
-    draw,
-    undo: async (action: DesignAction) => (await undo(action)).undone,
+    add,
+    /** The home has changed. */
+    follow,
+    /** A role takes back its own last change of this home, or else goes back by one layout. The user can undo that too. */
+    async undoByRole(step: DesignAction): Promise<boolean> {
+      const isOwn = last?.characterId === step.characterId && isItsHome(last) && !last.isStepBack
+      const action = isOwn ? last! : step
+      if (undoEdit(action, 'undo')) return true
+      const before = lookOf(host.saved())
+      const { undone: isUndone, left } = await undo(action)
+      const after = lookOf(host.saved())
+      if (isUndone && !left && isItsHome(step) && after !== before) add({ ...step, looks: { before, after } })
+      return isUndone
+    },
     /** After a restart. */
     async recall() {
       const stored = await shelf.read('last').catch(() => undefined)
       if (stored && !last) last = fromStored(stored)
-      draw()
+      follow()
     },
   }
 }

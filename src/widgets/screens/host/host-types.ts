@@ -66,6 +66,8 @@ export interface EarWidgetHost {
   isEditing(): boolean
   /** What is shown: the draft while editing, else the saved layout. */
   current(): EarWidgetLayout
+  /** The layout that is kept, whatever is being edited. */
+  saved(): EarWidgetLayout
   scope(): WidgetScope
   metrics(): WidgetMetrics
   history(): EarWidgetLayout[]
@@ -78,8 +80,8 @@ export interface EarWidgetHost {
   commit(): boolean
   /** Puts a designed layout in the place of the saved one, which goes to the history. Not while editing. */
   applyAi(layout: EarWidgetLayout): boolean
-  /** Swaps the saved layout with the newest of the history. Not while editing. */
-  restore(reason?: 'restore' | 'undo'): boolean
+  /** Brings back the layout with that look, or the one before the saved one. Not while editing. */
+  restore(reason: 'restore' | 'undo', look?: string): boolean
 
   cancel(): void
   /** The widget that is being set up; empty for none. */

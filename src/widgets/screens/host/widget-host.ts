@@ -4,6 +4,7 @@ import { writeClass, writeStyle } from '#src/ui/elements'
 import { phone } from '#src/ui/phone'
 import { FLORAL_HOME_CHANGED, isIosFloralHome } from '#src/ui/stored/floral-home'
 import { isCompact, type Placement, packWidgets, widgetMetrics } from '../../grid-rules'
+import { lookOf } from '../../history-rules'
 import { defaultLayout, isOfScope, scopeTracker } from '../../layout-rules'
 import type { EarWidget, EarWidgetLayout } from '../../types'
 import { MAX_WIDGETS } from '../../widget-rules'
@@ -12,12 +13,11 @@ import {
   collectReferencedAssets,
   loadLayout,
   localUserId,
-  pushLayoutHistory,
   readLayoutHistory,
   removeDraft,
-  restoreLayoutHistory,
+  replaceLayout,
+  restoreLayout,
   saveDraft,
-  saveLayout,
   type WidgetStorage,
 } from '../layout-storage'
 import type { MediaStore } from '../media/media-store'
@@ -38,8 +38,6 @@ export interface WidgetHost extends EarWidgetHost, Pick<WidgetDataSource, 'refre
    * Empty when it has let go.
    */
   hold(id: string): void
-  /** The layout that is kept, whatever is being edited. */
-  saved(): EarWidgetLayout
   onEditing(hook: (isOpen: boolean) => void): void
   /** All pictures that are on their way have come. */
   picturesShown(): Promise<unknown>
@@ -190,12 +188,8 @@ export const createWidgetHost = ({ page, hero, store, media, failed }: HostOptio
     collectGarbage()
   }
 
-  /** What is stored goes to the history, not what is shown: that may only stand in for a layout that cannot be drawn. */
   const replaceSaved = (layout: EarWidgetLayout, source: 'user' | 'ai'): boolean => {
-    const { config: replaced, untouchable } = loadLayout(store, saved)
-    if (untouchable) return false
-    const canGoBack = pushLayoutHistory(store, replaced, saved)
-    if ((source === 'ai' && !canGoBack) || !saveLayout(store, { ...layout, source }, saved)) return false
+    if (!replaceLayout(store, { ...layout, source }, saved)) return false
     saved = loadLayout(store, saved).config
     return true
   }
@@ -293,9 +287,11 @@ export const createWidgetHost = ({ page, hero, store, media, failed }: HostOptio
     },
 
     commit() {
-      if (isIosFloralHome() || !draft || !replaceSaved(draft, 'user')) return false
+      if (isIosFloralHome() || !draft) return false
+      const isNews = lookOf(draft) !== lookOf(saved)
+      if (isNews && !replaceSaved(draft, 'user')) return false
       endEdit()
-      changed('commit')
+      if (isNews) changed('commit')
       return true
     },
 
@@ -312,8 +308,8 @@ export const createWidgetHost = ({ page, hero, store, media, failed }: HostOptio
       return true
     },
 
-    restore(reason = 'restore') {
-      const restored = isIosFloralHome() || draft ? null : restoreLayoutHistory(store, saved)
+    restore(reason, look) {
+      const restored = isIosFloralHome() || draft ? null : restoreLayout(store, saved, look)
       if (!restored) return false
       rearrange(() => {
         saved = restored
