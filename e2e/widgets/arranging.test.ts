@@ -217,6 +217,8 @@ journey('widgets know what there is from the first moment, and after each change
     const { request } = window.MorvikAgent
     const date = new Date(Date.now() - 100 * 86_400_000).toISOString().slice(0, 10)
     await request('/anniversaries', { method: 'POST', body: { title: '<i>初遇</i>', date, repeat: true } })
+    const [startAt, endAt] = [24, 25].map((hours) => new Date(Date.now() + hours * 3_600_000).toISOString())
+    await request('/calendar-events', { method: 'POST', body: { title: '看海', startAt, endAt } })
     const { config, keyFor, themeId } = window.VemoEarWidgets!
     const items = ['anniversary', 'photo'].map((type) => ({ id: type, type, size: 's' }))
     localStorage.setItem(keyFor('layout', themeId()), JSON.stringify({ ...config(), source: 'user', items }))
@@ -232,6 +234,12 @@ journey('widgets know what there is from the first moment, and after each change
 
   await page.locator('.ew-photo').tap()
   await page.locator('.ew-sheet').getByText('选择图片').waitFor()
+  await page.keyboard.press('Escape')
+  // Appointments are read for somebody who wants to see them.
+  await page.getByText('添加小组件').tap()
+  await page.locator('.ew-kind', { hasText: '日历' }).tap()
+  await page.getByRole('radio', { name: '中' }).tap()
+  await page.locator('.ew-sheet .ew-calendar', { hasText: '看海' }).waitFor()
   await page.keyboard.press('Escape')
   await page.keyboard.press('Escape')
   await toast(page, '已取消，首页恢复成编辑前的样子')

@@ -42,6 +42,10 @@ journey('a role redesigns the home when it is asked to, and the person takes it 
   await banner(page, '沈砚帮你改了首页').waitFor()
   expect(await layout(page)).toEqual(['recent-chat bar', 'mood xs', 'diary xs', 'calendar xs', 'photo l'])
   await page.locator('.ew-photo.ew-media img').waitFor()
+  // The banner lies on none of it for good.
+  await page.locator('#home-ear').evaluate((home) => home.scrollTo(0, home.scrollHeight))
+  const photo = (await page.locator('.ew-photo').boundingBox())!
+  expect(photo.y + photo.height).toBeLessThan((await page.locator('.ew-agent-banner').boundingBox())!.y)
   await page.getByRole('button', { name: '撤销' }).click()
   await page.locator('.toast.show', { hasText: '已撤销，换回原来的样子' }).waitFor()
   expect(await layout(page)).toEqual(before)
@@ -93,7 +97,7 @@ journey('nothing that a role or a model answers takes anything from the person',
   await openFromHome(page)
   await page.evaluate(() => window.VemoFloralHome!.activate())
   await roleWrites(page, model, '三[[design_home:换一换]]')
-  await roleIsTold('用户正在使用花间来信固定首页')
+  await roleIsTold('正在使用固定主题')
   await page.evaluate(() => window.VemoFloralHome!.deactivate())
   await roleWrites(page, model, '四[[set_page_bg:耳边:G1]]')
   await roleIsTold('换成了图片 G1')

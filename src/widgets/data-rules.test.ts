@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { decorateAnniversary } from '#src/journal/anniversary-rules'
 import type { Anniversary, CalendarEvent, Mood } from '#src/runtime/types'
-import { anniversaryData, calendarData, calendarWindow, moodData } from './data-rules'
+import { anniversaryData, calendarData, calendarWindow, chatChoices, moodData } from './data-rules'
 
 const now = new Date(2026, 2, 11, 15).getTime()
 
@@ -44,4 +44,25 @@ it('marks the days of this month, and lists what is still to come', () => {
   expect(monthDays).toEqual([2, 11, 12])
   expect(coming.map(({ title }) => title)).toEqual(['未命名日程', '看海', '看海'])
   expect(calendarWindow(now)).toEqual([new Date(2026, 2, 1), new Date(2026, 5, 9)])
+})
+
+it('tells several chats with one role apart', () => {
+  const chat = (id: string, name: string, title: string, daysAgo: number, kind: 'conv' | 'group' = 'conv') => ({
+    ...{ id, name, title, kind, avatar: '', unread: 0, message: '' },
+    at: now - daysAgo * 86_400_000,
+  })
+  const entries = [
+    chat('a', '阿宁', '在吗', 0),
+    chat('b', '阿宁', '在吗', 1),
+    chat('c', '阿宁', '', 8),
+    chat('d', '沈砚', '下雨了', 9),
+    chat('e', '沈砚', '', 9, 'group'),
+  ]
+  expect(chatChoices(entries, now).map(({ name }) => name)).toEqual([
+    '阿宁 · 15:00 · 在吗',
+    '阿宁 · 昨天 · 在吗',
+    '阿宁 · 3月3日',
+    '沈砚',
+    '沈砚（群聊）',
+  ])
 })

@@ -1,7 +1,8 @@
 import type { DatedAnniversary } from '#src/journal/anniversary-rules'
 import { DAY_MS, localToday } from '#src/runtime/basics/date-rules'
 import type { CalendarEvent, Mood } from '#src/runtime/types'
-import type { AnniversaryItem, WidgetData } from './types'
+import { chatTimeLabel } from '#src/shell/home-chat-rules'
+import type { AnniversaryItem, RecentChatEntry, WidgetData } from './types'
 
 const WEEKDAY_LETTERS = '日一二三四五六'
 
@@ -59,4 +60,15 @@ export const anniversaryData = (all: readonly DatedAnniversary[], now: number): 
   })
   const isOver = ({ daysUntil }: AnniversaryItem) => daysUntil < 0
   return { items: [...items.filter((item) => !isOver(item)), ...items.filter(isOver).reverse()] }
+}
+
+/** What each chat is called where one has to be chosen. Several with one role differ in when and how they began. */
+export const chatChoices = (entries: readonly RecentChatEntry[], now: number): { id: string; name: string }[] => {
+  const nameOf = ({ kind, name }: RecentChatEntry) => (kind === 'group' ? `${name}（群聊）` : name)
+  return entries.map((entry) => {
+    const name = nameOf(entry)
+    const isOnly = entries.filter((other) => nameOf(other) === name).length === 1
+    const marks = isOnly ? [] : [chatTimeLabel(entry.at, now), entry.title]
+    return { id: entry.id, name: [name, ...marks.filter(Boolean)].join(' · ') }
+  })
 }

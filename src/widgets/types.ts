@@ -60,10 +60,12 @@ export interface RecentChatEntry {
   kind: 'conv' | 'group'
   id: string
   name: string
+  /** What a conversation began with. */
+  title: string
   /** Where the picture is; empty when there is none. */
   avatar: string
   at: number
-  unread: boolean
+  unread: number
   message: string
 }
 

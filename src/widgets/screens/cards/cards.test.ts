@@ -47,7 +47,7 @@ test('every kind says something in each of its sizes when there is nothing yet',
 })
 
 test('a chat that is gone gives way to the newest one', () => {
-  const entry = { kind: 'conv' as const, avatar: '', at: Date.now(), unread: false, message: '在吗' }
+  const entry = { kind: 'conv' as const, title: '', avatar: '', at: Date.now(), unread: 0, message: '在吗' }
   const entries = [
     { ...entry, id: 'a', name: '沈砚' },
     { ...entry, id: 'b', name: '小满' },

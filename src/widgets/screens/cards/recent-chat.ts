@@ -1,4 +1,5 @@
 import { html, nothing } from 'lit-html'
+import { unreadBackLabel } from '#src/chat/history/chat-look-rules'
 import { chatTimeLabel } from '#src/shell/home-chat-rules'
 import { groupAvatarHtml, homeAvatarHtml } from '#src/ui/pictures/avatar'
 import type { RecentChatEntry, WidgetBind, WidgetData, WidgetSize } from '../../types'
@@ -19,7 +20,7 @@ export const recentChatCard = (size: WidgetSize, { entries }: WidgetData['recent
   const nameOf = ({ name, unread }: RecentChatEntry, right: unknown = nothing) => html`
     <div class="ew-line">
       <p class="ew-title ew-1">${name}</p>
-      ${unread ? html`<i class="ew-dot" role="img" aria-label="未读"></i>` : nothing}${right}
+      ${unread ? html`<span class="ew-badge" role="img" aria-label="${unread} 条未读">${unreadBackLabel(unread)}</span>` : nothing}${right}
     </div>
   `
   const rowOf = (entry: RecentChatEntry, trailing: unknown = nothing) => html`

@@ -1,5 +1,6 @@
 import { agent } from '#src/ui/agent'
 import { pages } from '#src/ui/pages'
+import { chatChoices } from '../../data-rules'
 import { colorName } from '../../design/color-name-rules'
 import { buildDesignPrompt } from '../../design/design-prompt-rules'
 import {
@@ -49,7 +50,7 @@ export const askForDesign = async (
 
   const { cache } = host
   const resources: DesignResources = {
-    conversations: cache['recent-chat']?.entries ?? [],
+    conversations: chatChoices(cache['recent-chat']?.entries ?? [], Date.now()),
     anniversaries: cache.anniversary?.items.map(({ id, title }) => ({ id, name: title })) ?? [],
     assets: offeredPictures({ current, images, onSheet, colors: sheet.colors, instruction: request.instruction }),
   }

@@ -1,8 +1,8 @@
 import { html, nothing, render } from 'lit-html'
 import { findRole } from '#src/ui/agent'
-import { writeAttribute } from '#src/ui/elements'
+import { selectElement, writeAttribute, writeStyle } from '#src/ui/elements'
 import { icon } from '#src/ui/icons/icon'
-import { homeAvatarHtml } from '#src/ui/pictures/avatar'
+import { DEFAULT_AVATAR, homeAvatarHtml } from '#src/ui/pictures/avatar'
 import './design-banner.css'
 
 export interface DesignOffer {
@@ -18,11 +18,15 @@ export interface DesignOffer {
 export const createDesignBanner = () => {
   const banner = Object.assign(document.createElement('div'), { className: 'over-page ew-agent-banner', hidden: true })
   banner.setAttribute('role', 'status')
-  document.querySelector('#vemo-home')!.append(banner)
+  const home = selectElement('#vemo-home')!
+  home.append(banner)
+  // The pages get as much more room at their end, or it would lie on the very widgets that it speaks of.
+  const makeRoom = () => writeStyle(home, '--ew-banner', `${banner.offsetHeight}px`)
+  if (window.ResizeObserver) new ResizeObserver(makeRoom).observe(banner)
 
   return (offer: DesignOffer | null): void => {
     writeAttribute(banner, 'hidden', offer ? null : '')
-    const { avatar = '' } = findRole(offer?.characterId)?.character ?? {}
+    const avatar = findRole(offer?.characterId)?.character.avatar || DEFAULT_AVATAR
     render(
       offer
         ? html`

@@ -3,7 +3,6 @@ import { messageOf } from '#src/runtime/basics/value-rules'
 import { agent, findRole } from '#src/ui/agent'
 import { phone } from '#src/ui/phone'
 import { afterReady } from '#src/ui/ready'
-import { isIosFloralHome } from '#src/ui/stored/floral-home'
 import { backgroundFromText, backgroundMention } from '../../design/background-wish-rules'
 import { type CheckedDesign, layoutSignature } from '../../design/design-rules'
 import { DEFAULT_BG, HOME_PAGE_NAMES } from '../../design/home-marker-rules'
@@ -219,9 +218,6 @@ export const createHomeDesigner = (host: EarWidgetHost, { toast }: Pick<WidgetEd
 
   const handle = (request: HomeDesignRequest, ticket: ScopeTicket) => {
     if (!findRole(request.characterId)) return
-    if (isIosFloralHome()) {
-      return tellRole(request, '用户正在使用花间来信固定首页，本次布局和背景修改没有执行，原主题没有变化。')
-    }
     if (!host.isCurrent(ticket)) {
       return tellRole(request, '首页主题已切换或正在使用固定主题，本次修改已取消，原配置没有变化。')
     }

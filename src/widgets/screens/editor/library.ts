@@ -4,7 +4,7 @@ import { addWidget, newWidgetId } from '../../layout-rules'
 import type { EarWidget, WidgetGroup, WidgetKind, WidgetSize } from '../../types'
 import { MAX_WIDGETS, WIDGET_GROUPS, WIDGET_KINDS } from '../../widget-rules'
 import { kindIcon } from '../cards/blocks'
-import type { EarWidgetHost } from '../host/host-types'
+import type { WidgetHost } from '../host/widget-host'
 import { previewHtml } from './preview'
 import type { WidgetSheet } from './sheet'
 import { sheetHead, sizeField } from './sheet-parts'
@@ -13,7 +13,7 @@ const GROUPS = Object.keys(WIDGET_GROUPS) as WidgetGroup[]
 const KINDS = Object.keys(WIDGET_KINDS) as WidgetKind[]
 
 interface LibraryOptions {
-  host: EarWidgetHost
+  host: WidgetHost
   sheet: WidgetSheet
   toast(text: string): void
   /** The new widget is on the home. */
@@ -48,13 +48,18 @@ export const createLibrary = ({ host, sheet, toast, added }: LibraryOptions) => 
     )
   }
 
+  const chooseKind = async (kind: WidgetKind, from: WidgetGroup) => {
+    if (kind === 'calendar') await host.readCalendar()
+    if (sheet.isOpen()) openKind(kind, from)
+  }
+
   const openLibrary = (group: WidgetGroup = 'rec') => {
     const tab = (one: WidgetGroup) => html`
       <button role="tab" class=${one === group ? 'on' : ''} aria-selected=${one === group} @click=${() => openLibrary(one)}
         >${WIDGET_GROUPS[one]}</button>
     `
     const tile = (kind: WidgetKind) => html`
-      <button class="ew-kind" @click=${() => openKind(kind, group)}>
+      <button class="ew-kind" @click=${() => chooseKind(kind, group)}>
         ${kindIcon(kind)}<b>${WIDGET_KINDS[kind].label}</b><span class="small">${WIDGET_KINDS[kind].description}</span
         ><span class="plus">${icon('plus')}</span>
       </button>

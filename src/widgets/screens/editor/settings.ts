@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit-html'
 import { takeChosenFile } from '#src/ui/controls/files'
 import { CENTRED } from '../../crop-rules'
+import { chatChoices } from '../../data-rules'
 import { widgetPixelSize } from '../../grid-rules'
 import { bindWidget, removeWidget, resizeWidget, setWidgetMedia } from '../../layout-rules'
 import type { EarWidget, EarWidgetLayout, WidgetBind, WidgetMedia } from '../../types'
@@ -28,10 +29,7 @@ export const createSettings = ({ host, sheet, toast }: SettingsOptions) => {
   /** What the widget can be bound to. */
   const choicesOf = ({ type }: EarWidget): { id: string; name: string }[] =>
     type === 'recent-chat'
-      ? (host.cache['recent-chat']?.entries ?? []).map(({ id, name, kind }) => ({
-          id,
-          name: kind === 'group' ? `${name}（群聊）` : name,
-        }))
+      ? chatChoices(host.cache['recent-chat']?.entries ?? [], Date.now())
       : (host.cache.anniversary?.items ?? []).map(({ id, title }) => ({ id, name: title }))
 
   const redraw = (id: string) => {

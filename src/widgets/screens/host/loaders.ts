@@ -17,15 +17,16 @@ export type LoadedKind = Exclude<WidgetKind, 'photo'>
 
 type Loaders = { [Kind in LoadedKind]: () => WidgetData[Kind] | Promise<WidgetData[Kind]> }
 
-/** Reads what the widgets show. `unread` is what the home counted last. */
-export const createWidgetLoaders = (unread: () => UnreadSummary): Loaders => ({
+/** Reads what the widgets show. `counted` is what the home counted last. */
+export const createWidgetLoaders = (counted: () => UnreadSummary): Loaders => ({
   'recent-chat'() {
-    const { conversations, groups } = unread()
+    const { conversations, groups } = counted()
     const entries = recentChats(pages.homeChats(), agent()).map((recent) => {
-      const { kind, id, name, avatar } = recent.chat
-      const count = (kind === 'group' ? groups : conversations)[id] ?? 0
+      const { kind, id, name, avatar, line } = recent.chat
+      const title = kind === 'conv' ? line : ''
+      const unread = (kind === 'group' ? groups : conversations)[id] ?? 0
       return {
-        ...{ kind, id, name, avatar, at: recent.at, unread: count > 0 },
+        ...{ kind, id, name, title, avatar, at: recent.at, unread },
         get message() {
           return recent.message
         },
@@ -68,7 +69,7 @@ export const createWidgetLoaders = (unread: () => UnreadSummary): Loaders => ({
     const image = stored ? await agent().resolveChatImageUrl(stored) : ''
     return {
       latest: { author, content, image, hasImage: Boolean(stored), at: createdAt },
-      unread: unread().momentsUnread,
+      unread: counted().momentsUnread,
     }
   },
 

@@ -8,13 +8,15 @@ export interface WidgetDataSource {
   cache: Partial<WidgetData>
   /** Reads these kinds anew, or all. What cannot be read keeps its last state. */
   refresh(...kinds: LoadedKind[]): Promise<unknown>
+  /** Somebody wants to see the appointments, though no widget on the home shows them. */
+  readCalendar(): Promise<unknown>
   /** The home has listed its chats and counted what is unread. */
   showUnread(unread: UnreadSummary): Promise<unknown>
 }
 
 interface DataOptions {
   changed(): void
-  /** The phone asks for a permission before it shows its calendar: only a calendar on the home is worth that. */
+  /** The phone asks for a permission before it shows its calendar: nobody is asked for what they do not look at. */
   showsCalendar(): boolean
 }
 
@@ -31,7 +33,7 @@ export const createWidgetData = ({ changed, showsCalendar }: DataOptions): Widge
 
   const load = async (kind: LoadedKind) => {
     // Before the home has listed its chats, there only seem to be none.
-    if (!isReady || (kind === 'recent-chat' && !unread) || (kind === 'calendar' && !showsCalendar())) return
+    if (!isReady || (kind === 'recent-chat' && !unread)) return
     const mine = (newest.get(kind) ?? 0) + 1
     newest.set(kind, mine)
     try {
@@ -44,12 +46,15 @@ export const createWidgetData = ({ changed, showsCalendar }: DataOptions): Widge
     }
   }
 
-  const refresh = (...kinds: LoadedKind[]) =>
-    Promise.all((kinds.length ? kinds : (Object.keys(loaders) as LoadedKind[])).map(load))
+  const refresh = (...kinds: LoadedKind[]) => {
+    const wanted = kinds.length ? kinds : (Object.keys(loaders) as LoadedKind[])
+    return Promise.all(wanted.filter((kind) => kind !== 'calendar' || showsCalendar()).map(load))
+  }
 
   return {
     cache,
     refresh,
+    readCalendar: () => load('calendar'),
     showUnread(counted) {
       const isNews = counted.momentsUnread !== unread?.momentsUnread
       unread = counted

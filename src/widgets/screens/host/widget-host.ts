@@ -30,7 +30,7 @@ import '../grid.css'
 
 const ADD_CELL = { id: '__add', type: 'photo', size: 's' } as const
 
-export interface WidgetHost extends EarWidgetHost, Pick<WidgetDataSource, 'refresh' | 'showUnread'> {
+export interface WidgetHost extends EarWidgetHost, Pick<WidgetDataSource, 'refresh' | 'readCalendar' | 'showUnread'> {
   /** Hears of every tap on the grid first; true keeps it from the widget. */
   setClickHook(hook: (event: MouseEvent) => boolean): void
   /**

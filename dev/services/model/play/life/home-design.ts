@@ -49,12 +49,17 @@ const IDEAS: Item[][] = [
   ],
 ]
 
+/** What is meant by 几个小的. */
+const SOME = ['recent-chat', 'mood', 'diary', 'calendar']
+
 /** Part by part, what is named in the wish, in the size that is said with it. */
 const itemsNamedIn = (wish: string): Item[] =>
   wish.split(/[，。；,;]/).flatMap((part) => {
     const size = SIZES.find(([word]) => word.test(part))?.[1] ?? 's'
     const found = KINDS.filter(([word]) => word.test(part)).map(([word, type]) => ({ type, at: part.search(word) }))
-    return found.sort((one, other) => one.at - other.at).map(({ type }): Item => [type, size])
+    const kinds = found.sort((one, other) => one.at - other.at).map(({ type }) => type)
+    const some = /几个|一些/.test(part) ? SOME.slice(size === 'xs' ? 1 : 0) : []
+    return (kinds.length ? kinds : some).map((type): Item => [type, size])
   })
 
 const ASKED_TO_DESIGN = /首页的布局设计助手/
@@ -70,7 +75,10 @@ export const createHomeDesignPlay = () => {
     const wanted = wish.match(/[CG]\d+/i)?.[0].toUpperCase()
     const picture = codes.find((code) => code === wanted) ?? codes.pop()
     const named = itemsNamedIn(wish)
-    const items = (named.length ? named : IDEAS[turn++ % IDEAS.length]!).map(([type, size]) => ({
+    /** Nobody is surprised by an empty frame. */
+    const idea = () =>
+      IDEAS[turn++ % IDEAS.length]!.map(([type, size]): Item => [type === 'photo' && !picture ? 'moments' : type, size])
+    const items = (named.length ? named : idea()).map(([type, size]) => ({
       id: null,
       type,
       size,
