@@ -7,5 +7,13 @@ export const toast = (page: Page, text: string) => page.locator('.toast.show', {
 
 export const reads = (page: Page, selector: string, text: string) => page.locator(selector).getByText(text).waitFor()
 
+/** The system ends the page as phones do in the background: nothing of its own runs any more. */
+export const endPage = async (page: Page) => {
+  const system = await page.context().newCDPSession(page)
+  const ended = page.waitForEvent('crash')
+  system.send('Page.crash').catch(() => {})
+  await ended
+}
+
 export const microphoneIs = (page: Page, use: string) =>
   expect.poll(() => page.evaluate(() => window.simulatedPhone!.do('microphone'))).toBe(use)

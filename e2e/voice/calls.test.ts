@@ -5,7 +5,7 @@ import { startModelService } from '#dev/services/model/service'
 import { connect } from '../chatting'
 import { journey } from '../journey'
 import { meet, standsInChatWith } from '../notified'
-import { microphoneIs, reads } from '../steps'
+import { endPage, microphoneIs, reads } from '../steps'
 
 const speak = async (page: Page, text: string) => {
   await microphoneIs(page, 'recognition')
@@ -116,3 +116,17 @@ journey('a role rings on the iPhone’s own call screen, and it is that role who
   expect(await page.locator('#input').inputValue()).toBe('晚安')
   await model.close()
 })
+
+for (const platform of ['android', 'ios'] as const) {
+  journey('a call whose page has died leaves no open microphone', platform, async ({ start }) => {
+    const model = await startModelService()
+    const page = await start()
+    await connect(page, model)
+    await page.locator('#home-new-chat').dispatchEvent('click')
+    await page.locator('#btn-walkie').click()
+    await microphoneIs(page, 'recognition')
+    await endPage(page)
+    await microphoneIs(await start(), 'off')
+    await model.close()
+  })
+}

@@ -102,6 +102,23 @@ journey('dictation writes beside what is typed, and ends with a send', 'android'
   const input = page.locator('#input')
   const untilMicrophone = (use: string) =>
     eventually(async () => expect(await page.evaluate(() => window.simulatedPhone!.do('microphone'))).toBe(use))
+  const finish = (text: string) =>
+    page.evaluate(
+      (data) => window.simulatedPhone!.do('emit', { plugin: 'VemoVoice', name: 'recognitionFinal', data }),
+      { text },
+    )
+  // The phone takes its time over the words, and a second tap does not cost them.
+  await page.locator('#btn-mic').click()
+  await untilMicrophone('recognition')
+  await page.evaluate(() => window.simulatedPhone!.do('fail', { method: 'stopRecognition', how: 'hang' }))
+  await page.locator('#btn-mic').click()
+  await page.getByPlaceholder('识别中…').waitFor()
+  await page.locator('#btn-mic').click()
+  await page.getByText('刚才那句还在识别').waitFor()
+  await finish('早上好')
+  await expect.poll(() => input.inputValue()).toBe('早上好')
+
+  await input.fill('')
   await page.locator('#btn-mic').click()
   await untilMicrophone('recognition')
   await input.fill('对了，')
@@ -112,12 +129,6 @@ journey('dictation writes beside what is typed, and ends with a send', 'android'
   await page.locator('#btn-mic').click({ trial: true })
   await page.locator('#send').click()
   await untilMicrophone('off')
-  await page.evaluate(() =>
-    window.simulatedPhone!.do('emit', {
-      plugin: 'VemoVoice',
-      name: 'recognitionFinal',
-      data: { text: '今天下雨了。' },
-    }),
-  )
+  await finish('今天下雨了。')
   expect([await input.inputValue(), await page.locator('#btn-mic.rec').count()]).toEqual(['', 0])
 })

@@ -82,6 +82,9 @@ export const bindNativeCalls = async (rt: Runtime, loadTalk: () => Promise<Talk>
     inOrder('', () => handleNativeCallState(told)).catch(() => recordStage('web-event-failed'))
 
   await VemoCall.addListener('callState', handle)
-  await handle(await VemoCall.getState())
+  const found = await VemoCall.getState()
+  await handle(found)
+  // The page that talked there has died, and nobody else answers.
+  if (found.state === 'connected') await VemoCall.end().catch(() => {})
   await VemoCall.register()
 }

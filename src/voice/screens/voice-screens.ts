@@ -2,6 +2,7 @@ import { agent } from '#src/ui/agent'
 import type { FeatureScreens } from '#src/ui/feature-screens'
 import { lateScreen } from '#src/ui/late-screen'
 import { pages } from '#src/ui/pages'
+import { phone } from '#src/ui/phone'
 import { afterReady } from '#src/ui/ready'
 import { onTalkChanged, userIsOnThePhone } from '#src/ui/talk-state'
 import { createCallPages } from './call/call-pages'
@@ -16,6 +17,21 @@ const makeWayForCall = (): void => {
   if (!userIsOnThePhone()) return
   stopReadingAloud()
   stopDictation()
+}
+
+/** A page that died in a call, or while it listened, has left the phone's microphone and loudspeaker in use. */
+const quietPhone = (): void => {
+  const { hasPlugin, platform, plugins } = phone()
+  if (!hasPlugin('VemoVoice')) return
+  const { VemoVoice } = plugins
+  const steps = [
+    VemoVoice.cancelRecognition(),
+    VemoVoice.stopElevenLabsStreamingRecognition(),
+    VemoVoice.cancelVoiceNote(),
+    VemoVoice.stopSpeaking(),
+  ]
+  if (platform === 'android') steps.push(VemoVoice.setCallAudioRoute({ speaker: true }))
+  for (const step of steps) step.catch(() => {})
 }
 
 export const createVoiceScreens = () => {
@@ -38,6 +54,7 @@ export const createVoiceScreens = () => {
     },
     cells: { ...music.cells, 'home-tts': () => pages.openVoiceSettings() },
     start() {
+      quietPhone()
       calls.start()
       music.start()
       onTalkChanged(makeWayForCall)

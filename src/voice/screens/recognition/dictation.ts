@@ -16,32 +16,45 @@ export interface Dictation {
   drop(): void
 }
 
+type Phase = 'idle' | 'listening' | 'finishing'
+
+interface Signs {
+  label: string
+  placeholder: string
+}
+
+const SIGNS: Record<Exclude<Phase, 'idle'>, Signs> = {
+  listening: { label: '正在录音，点一下结束', placeholder: '正在听…再点一下红色按钮结束' },
+  finishing: { label: '识别中', placeholder: '识别中…' },
+}
+
 /** Speaking into the chat's text box. */
 export const createDictation = (): Dictation => {
   const button = selectElement('#btn-mic')!
   const input = selectElement<HTMLTextAreaElement>('#input')!
-  let dictating = false
+  let phase: Phase = 'idle'
   let handle: RecognitionHandle | null = null
-  let idle = { label: '', placeholder: '' }
+  let idle: Signs = { label: '', placeholder: '' }
 
-  const show = (on: boolean) => {
-    if (on === dictating) return
-    if (on) idle = { label: button.getAttribute('aria-label') ?? '', placeholder: input.placeholder }
-    dictating = on
-    writeClass(button, 'rec', on)
-    writeAttribute(button, 'aria-label', on ? '正在录音，点一下结束' : idle.label)
-    input.placeholder = on ? '正在听…再点一下红色按钮结束' : idle.placeholder
+  const show = (next: Phase) => {
+    if (phase === 'idle') idle = { label: button.getAttribute('aria-label') ?? '', placeholder: input.placeholder }
+    phase = next
+    const { label, placeholder } = next === 'idle' ? idle : SIGNS[next]
+    writeClass(button, 'rec', next === 'listening')
+    writeAttribute(button, 'aria-label', label)
+    input.placeholder = placeholder
   }
+  /** Phones may take a while to find the last words. */
   const stop = () => {
-    show(false)
+    if (phase !== 'listening') return
+    show('finishing')
     handle?.stop()
   }
   const drop = () => handle?.cancel()
 
   const start = () => {
-    drop()
     const write = createDictationWriter()
-    show(true)
+    show('listening')
     handle = speechInput().openRecognition({
       continuous: true,
       onText(text, isFinal) {
@@ -50,7 +63,7 @@ export const createDictation = (): Dictation => {
       },
       onEnd() {
         handle = null
-        show(false)
+        show('idle')
       },
       onError: ({ message }) => showToast(message || '没有听清，再试一次'),
     })
@@ -59,9 +72,10 @@ export const createDictation = (): Dictation => {
   phone().page.onHide(stop)
   phone().events.on('morvik-profile-changed', drop)
   return {
-    isRunning: () => dictating,
+    isRunning: () => phase !== 'idle',
     toggleDictation() {
-      if (dictating) stop()
+      if (phase === 'listening') stop()
+      else if (phase === 'finishing') showToast('刚才那句还在识别，稍等一下')
       else if (userIsOnThePhone()) showToast('正在通话，直接说就好')
       else start()
     },
