@@ -3,6 +3,7 @@ import { expect, onTestFinished } from 'vitest'
 import { startModelService } from '#dev/services/model/service'
 import { openByNotification, to } from '../chatting'
 import { journey } from '../journey'
+import { leave, notifications, tap } from '../notified'
 import { button, reads } from '../steps'
 import { storeChats } from '../stored-chats'
 
@@ -26,8 +27,18 @@ journey("a role's room keeps what is written there, and nothing takes the words 
   await page.evaluate(() => window.MorvikAgent.saveWorldSettings({ enabled: true }))
   await page.evaluate(() => window.dispatchEvent(new Event('vemo-android-life-changed')))
   expect(await words.inputValue()).toBe('<b>县志里的河</b>')
-  for (const leave of [() => page.keyboard.press('Escape'), () => openByNotification(page, 'chat0')]) {
-    await leave()
+  const returnByNotification = async () => {
+    await leave(page)
+    await page.evaluate(() => window.simulatedPhone!.do('letRoleWrite', { text: '在忙吗' }))
+    await expect.poll(() => notifications(page)).toContain('在忙吗')
+    await tap(page)
+  }
+  for (const way of [
+    () => page.keyboard.press('Escape'),
+    () => openByNotification(page, 'chat0'),
+    returnByNotification,
+  ]) {
+    await way()
     await button(page, '继续编辑').tap()
     await page.locator('.dialog').waitFor({ state: 'detached' })
   }
