@@ -22,6 +22,7 @@ import { startScreens } from './ui/feature-screens'
 import { dialogs } from './ui/overlays/dialog'
 import { startOverlays } from './ui/overlays/overlays'
 import { setPhone } from './ui/phone'
+import { startDrafts } from './ui/stored/drafts'
 import { startWebView } from './ui/web-view/start'
 import { createVoiceScreens } from './voice/screens/voice-screens'
 import { createWidgetScreens } from './widgets/screens/widget-screens'
@@ -33,6 +34,7 @@ window.MorvikAgent = createMorvikAgent(createRuntime(phone))
 startBootStatus()
 startWebView()
 startOverlays()
+startDrafts()
 startScreens([
   createAgentScreens(),
   createRelationsScreens(),

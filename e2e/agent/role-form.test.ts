@@ -1,6 +1,7 @@
 import { expect } from 'vitest'
 import { startModelService } from '#dev/services/model/service'
 import { journey } from '../journey'
+import { endPage } from '../steps'
 
 /** 800 by 600, red outside of the middle square. */
 const PICTURE =
@@ -99,6 +100,28 @@ journey('what was typed for one role never lands in another', 'web', async ({ st
   })
   await form.getByText('沿用「沈大夫」的模型服务').click()
   expect(await form.getByLabel('API Key').inputValue()).toBe('sk-1')
+})
+
+journey('a persona outlives its page, and no key lies open for it', 'ios', async ({ start }) => {
+  const open = async () => {
+    const page = await start()
+    await page.evaluate(() => document.getElementById('home-agent-config')!.click())
+    return { page, form: page.getByRole('dialog', { name: '角色与模型' }) }
+  }
+  const first = await open()
+  await first.form.getByLabel('人设与相处方式').fill('修旧书的人，话不多。')
+  await first.form.getByLabel('类型').selectOption('DeepSeek')
+  await first.form.getByLabel('API Key').fill('sk-secret')
+  expect(await first.page.evaluate(() => JSON.stringify(localStorage))).not.toContain('sk-secret')
+  await endPage(first.page)
+
+  const { page, form } = await open()
+  await page.getByText('上次没保存的内容还在').waitFor()
+  expect(await form.getByLabel('人设与相处方式').inputValue()).toBe('修旧书的人，话不多。')
+  expect(await form.getByLabel('模型名称').inputValue()).toContain('deepseek')
+  await form.getByText('保存当前角色').click()
+  await form.waitFor({ state: 'hidden' })
+  expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain('修旧书的人')
 })
 
 journey('a failed save keeps what was typed, and offers the way home', 'android', async ({ start }) => {

@@ -93,6 +93,10 @@ journey('the sticker that was tapped goes, whatever the role has done to the lis
   expect(await saved()).toEqual(savedStickers.slice(0, -1))
   await page.getByAltText('收藏表情').first().click()
   expect(await sizeOf(page, '#att-prev.show img')).toEqual([480, 160])
+
+  await page.locator('#input').fill('帮我看看')
+  await page.locator('#file-input').setInputFiles({ name: '雨.txt', mimeType: 'text/plain', buffer: Buffer.from('雨') })
+  await expect.poll(() => page.locator('#input').inputValue()).toBe('帮我看看\n\n[文件] 雨.txt')
 })
 
 journey('money goes to the role that the sheet names, and no more than there is', 'ios', async ({ start }) => {

@@ -22,6 +22,8 @@ import {
 export interface GroupSendOptions {
   signal?: AbortSignal
   /** A member's line, once it is saved. */
+  /** The user's line is stored. */
+  onStored?(): void
   onGroupMessage?(message: ChatMessage): void
   onMemberError?(failure: { memberId: string; name: string; message: string }): void
 }
@@ -142,6 +144,7 @@ export const createGroupTurns = (rt: Runtime): GroupTurns => {
   return {
     async groupChatSend({ groupId, message }, options = {}) {
       const { content } = await rt.groupChats.storeMessage(groupId, message)
+      options.onStored?.()
       const isMentioned = (id: string) => mentions(content, rt.roles.profileName(id))
       const replies = await runRound({
         ...options,

@@ -1,4 +1,6 @@
+import { createFieldKeeper } from '../controls/field-keeper'
 import { selectElement } from '../elements'
+import { USER } from '../stored/drafts'
 import { ask, dialogs } from './dialog'
 import { hideOverlay, type OverlayOptions, showOverlay } from './overlays'
 
@@ -9,11 +11,16 @@ interface FormOverlayOptions extends Pick<OverlayOptions, 'ofRole'> {
   read(): unknown
   /** The form closes when this is done; it stays when the answer is false, and after a failure, which is told. */
   save(): Promise<unknown>
+  /** What was written is saved or given up. */
+  done?(): void
 }
 
 export interface FormOverlay {
-  /** Shows the form as it is filled now. */
-  open(): void
+  /**
+   * Shows the form as it is filled now, with what was being written there when the page ended. Name the role that the
+   * words are about, and what of the role's, where there is more than one such thing.
+   */
+  open(owner?: string, subject?: string): void
 }
 
 /** Whether to give up what was typed and not saved. */
@@ -21,14 +28,21 @@ export const askToLeave = (): Promise<boolean> =>
   ask({ title: '不保存就离开？', note: '刚才填写的内容会丢掉。', yes: '离开', no: '继续编辑', danger: true })
 
 /** An overlay whose words are stored together. Nobody leaves it without being asked once something has changed. */
-export const createFormOverlay = ({ id, saveButton, read, save, ofRole }: FormOverlayOptions): FormOverlay => {
+export const createFormOverlay = ({ id, saveButton, read, save, done, ofRole }: FormOverlayOptions): FormOverlay => {
   const button = selectElement<HTMLButtonElement>(`#${saveButton}`)!
+  const unsaved = createFieldKeeper(selectElement(`#${id}`)!)
   let unchanged = ''
+
+  const close = () => {
+    unsaved.drop()
+    done?.()
+    hideOverlay(id)
+  }
 
   button.addEventListener('click', async () => {
     button.disabled = true
     try {
-      if ((await save()) !== false) hideOverlay(id)
+      if ((await save()) !== false) close()
     } catch (error) {
       await dialogs.alert((error as Error).message || '保存失败')
     }
@@ -36,15 +50,15 @@ export const createFormOverlay = ({ id, saveButton, read, save, ofRole }: FormOv
   })
 
   selectElement(`#${id} [data-close]`)!.addEventListener('click', async (event) => {
-    if (JSON.stringify(read()) === unchanged) return
     event.preventDefault()
-    if (await askToLeave()) hideOverlay(id)
+    if (JSON.stringify(read()) === unchanged || (await askToLeave())) close()
   })
 
   return {
-    open() {
+    open(owner = USER, subject = '') {
       unchanged = JSON.stringify(read())
       showOverlay(id, { ofRole })
+      unsaved.begin(owner, id + subject)
     },
   }
 }

@@ -1,11 +1,13 @@
 import { html } from 'lit-html'
 import type { Character, DialogueLanguage, Settings, SettingsPatch } from '#src/runtime/types'
 import { agent } from '#src/ui/agent'
+import { createFieldKeeper } from '#src/ui/controls/field-keeper'
 import { selectElement, writeText } from '#src/ui/elements'
 import { addMarkup } from '#src/ui/late-screen'
 import { ask } from '#src/ui/overlays/dialog'
 import { askToLeave } from '#src/ui/overlays/form-overlay'
 import { hideOverlay, showOverlay } from '#src/ui/overlays/overlays'
+import { showToast } from '#src/ui/overlays/toast'
 import { DEFAULT_AVATAR, userPictureHtml } from '#src/ui/pictures/avatar'
 import { createAvatarField } from './avatar-field'
 import { createInnerState } from './inner-state'
@@ -47,6 +49,7 @@ export const createRoleConfig = (): RoleConfig => {
   const prompt = find<HTMLTextAreaElement>('cfg-agent-prompt')
   const innerState = createInnerState()
   const saveButton = find<HTMLButtonElement>('agent-config-save')
+  const unsaved = createFieldKeeper(find(OVERLAY))
 
   /** The role that the form was filled from: another one may become active while it is open. */
   let roleId = ''
@@ -104,6 +107,12 @@ export const createRoleConfig = (): RoleConfig => {
     return true
   }
 
+  /** Nothing waits here any more. */
+  const close = () => {
+    unsaved.drop()
+    hideOverlay(OVERLAY)
+  }
+
   saveButton.addEventListener('click', async () => {
     if (!servers.check() || !(await returnToRole())) return
     await guardedRoleSave({
@@ -114,14 +123,14 @@ export const createRoleConfig = (): RoleConfig => {
         servers.apply().catch((error) => console.warn('[server-push]', error))
       },
       refresh: refreshRole,
-      close: () => hideOverlay(OVERLAY),
+      close,
     })
   })
 
   find('agent-config-cancel').addEventListener('click', async (event) => {
     if (JSON.stringify(read()) === unchanged) return
     event.preventDefault()
-    if (await askToLeave()) hideOverlay(OVERLAY)
+    if (await askToLeave()) close()
   })
   for (const field of [name, prompt]) field.addEventListener('change', suitInnerState)
 
@@ -129,6 +138,12 @@ export const createRoleConfig = (): RoleConfig => {
     open(part) {
       fillRoleConfig(agent().getSettings())
       showOverlay(OVERLAY)
+      if (unsaved.begin(roleId, 'role')) {
+        suitInnerState()
+        // The part of the model shows what its service needs.
+        provider.read()
+        showToast('上次没保存的内容还在。API Key 和头像没有暂存，要重新填')
+      }
       if (part) find(`cfg-${part}-part`).scrollIntoView()
     },
   }

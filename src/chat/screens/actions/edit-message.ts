@@ -1,18 +1,28 @@
+import { recordOf, textOf } from '#src/runtime/basics/value-rules'
+import { agent } from '#src/ui/agent'
 import { selectElement } from '#src/ui/elements'
 import { hideOverlay, showOverlay } from '#src/ui/overlays/overlays'
+import { draftPlace } from '#src/ui/stored/drafts'
 import { replyInFlight } from '../chat-state'
 import { editAndResend } from './reply-versions'
 
-let edited = { id: '', text: '' }
-/** An edit is stored only with its reply. When none came, the new words wait here for another try. */
-let unsent: { id: string; content: string } | undefined
+let edited = { id: '', text: '', roleId: '' }
+/** An edit is stored only with its reply. Until one has come, the new words wait here for another try. */
+const placeOf = (roleId: string) => draftPlace(roleId, 'edit')
 
 const field = (): HTMLTextAreaElement => selectElement<HTMLTextAreaElement>('#edit-message-input')!
 
+const keep = (): void => placeOf(edited.roleId).keep({ id: edited.id, content: field().value })
+
+/** Another message may have been taken up meanwhile. */
+const drop = ({ id, roleId }: typeof edited): void => {
+  if (recordOf(placeOf(roleId).read()).id === id) placeOf(roleId).drop()
+}
+
 export const openEditOverlay = (id: string, text: string): void => {
-  edited = { id, text }
-  const words = unsent?.id === id ? unsent.content : text
-  unsent = undefined
+  edited = { id, text, roleId: agent().getSettings().activeProfileId }
+  const waiting = recordOf(placeOf(edited.roleId).read())
+  const words = waiting.id === id ? textOf(waiting.content) : text
   field().value = words
   showOverlay('ov-edit-message')
   requestAnimationFrame(() => {
@@ -24,11 +34,15 @@ export const openEditOverlay = (id: string, text: string): void => {
 /** While a reply is on its way the text stays where it was typed. */
 const save = async (): Promise<void> => {
   if (replyInFlight()) return
-  const { id, text } = edited
+  const mine = edited
+  const { id, text } = mine
   const content = field().value.trim()
   hideOverlay('ov-edit-message')
-  if (!id || !content || content === text.trim()) return
-  if (!(await editAndResend(id, content))) unsent = { id, content }
+  if (!id || !content || content === text.trim() || (await editAndResend(id, content))) drop(mine)
 }
 
-export const startEditMessage = (): void => selectElement('#edit-message-save')!.addEventListener('click', save)
+export const startEditMessage = (): void => {
+  selectElement('#edit-message-save')!.addEventListener('click', save)
+  selectElement('#ov-edit-message [data-close]')!.addEventListener('click', () => drop(edited))
+  field().addEventListener('input', keep)
+}

@@ -4,15 +4,11 @@ import { selectElement } from '#src/ui/elements'
 import { showToast } from '#src/ui/overlays/toast'
 import { isAndroid } from '#src/ui/web-view/platform'
 import { chatState } from '../chat-state'
-import { autosizeInput } from './composer'
-import { clearPendingImage, showPendingImage } from './pending-image'
+import { inputElement, writeInput } from './input'
+import { choosePicture } from './unsent'
 
-const input = (): HTMLTextAreaElement => selectElement<HTMLTextAreaElement>('#input')!
-
-const write = (text: string): void => {
-  input().value = text
-  autosizeInput()
-}
+/** Below what was typed. */
+const addToMessage = (text: string): void => writeInput([inputElement().value, text].filter(Boolean).join('\n\n'))
 
 let fileReadGeneration = 0
 
@@ -20,9 +16,13 @@ let fileReadGeneration = 0
 const attachText = async (file: File): Promise<void> => {
   fileReadGeneration += 1
   const place = () =>
-    [fileReadGeneration, agent().getSettings().activeProfileId, chatState.openConversationId, input().value].join()
+    [
+      fileReadGeneration,
+      agent().getSettings().activeProfileId,
+      chatState.openConversationId,
+      inputElement().value,
+    ].join()
   const before = place()
-  const typed = input().value
   showToast(`正在读取「${file.name}」正文…`)
   try {
     const { readChatFile } = await import('../files/read-chat-file')
@@ -31,7 +31,7 @@ const attachText = async (file: File): Promise<void> => {
       showToast('输入或对话已改变，请在目标对话重新选择文件。')
       return
     }
-    write(typed ? `${typed}\n\n${text}` : text)
+    addToMessage(text)
     showToast(`已读取「${file.name}」正文，点击发送后 TA 就能阅读。`)
   } catch (error) {
     showToast((error as Error).message || '文件读取失败，请检查格式。')
@@ -41,13 +41,13 @@ const attachText = async (file: File): Promise<void> => {
 const attachFile = async (file: File): Promise<void> => {
   if (file.type.startsWith('image/')) {
     const image = await imageToJpegDataUrl(file, 1280).catch(() => '')
-    if (image) showPendingImage(image)
+    if (image) choosePicture(image)
     else showToast('图片读取失败')
   } else if (isAndroid()) {
     await attachText(file)
   } else {
     showToast(`已选择文件：${file.name}（当前会随消息作为文件提示发送）`)
-    write(`[文件] ${file.name}`)
+    addToMessage(`[文件] ${file.name}`)
   }
 }
 
@@ -63,5 +63,5 @@ const pick = (accept: string): void => {
 
 export const startAttachFile = (): void => {
   onFileChosen(selectElement<HTMLInputElement>('#file-input')!, attachFile)
-  selectElement('#att-rm')!.addEventListener('click', clearPendingImage)
+  selectElement('#att-rm')!.addEventListener('click', () => choosePicture(''))
 }

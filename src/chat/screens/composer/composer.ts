@@ -1,10 +1,11 @@
-import { keepForRole } from '#src/ui/controls/keep-for-role'
+import { followRole } from '#src/ui/controls/follow-role'
 import { isEnter } from '#src/ui/controls/keys'
 import { selectElement, writeClass, writeStyle } from '#src/ui/elements'
 import { afterReady } from '#src/ui/ready'
 import { isNativeApp } from '#src/ui/web-view/platform'
-import { showPendingImage, takePendingImage } from './pending-image'
+import { inputElement } from './input'
 import { sendMessage } from './send-message'
+import { fillBox, keepWords } from './unsent'
 
 const LOW_THEMES = ['minimal', 'chatblue']
 
@@ -15,8 +16,8 @@ const tallestInput = (): number => {
 }
 
 /** The text box grows with its text, up to a limit; from there it scrolls. */
-export const autosizeInput = (): void => {
-  const input = selectElement<HTMLTextAreaElement>('#input')!
+const autosizeInput = (): void => {
+  const input = inputElement()
   input.style.height = ''
   writeStyle(input, 'height', `${Math.min(input.scrollHeight, tallestInput())}px`)
   for (const part of ['#send', '#composer > .line']) writeClass(selectElement(part)!, 'has-text', !!input.value.trim())
@@ -45,7 +46,7 @@ const followComposerSize = (input: HTMLTextAreaElement): void => {
 }
 
 export const startComposer = (): void => {
-  const input = selectElement<HTMLTextAreaElement>('#input')!
+  const input = inputElement()
   input.addEventListener('input', autosizeInput)
   input.addEventListener('keydown', (event) => {
     if (!isEnter(event) || isNativeApp()) return
@@ -54,16 +55,10 @@ export const startComposer = (): void => {
     // Sending puts a phone's keyboard away; at a desk one goes on typing.
     if (matchMedia('(pointer: fine)').matches) input.focus()
   })
-  afterReady(() =>
-    keepForRole(
-      () => ({ words: input.value, image: takePendingImage() }),
-      (begun) => {
-        input.value = begun?.words ?? ''
-        autosizeInput()
-        showPendingImage(begun?.image ?? '')
-      },
-    ),
-  )
+  afterReady(() => {
+    followRole(fillBox)
+    input.addEventListener('input', keepWords)
+  })
   selectElement('#send')!.addEventListener('click', () => sendMessage())
   window.addEventListener('resize', scheduleComposerClearance)
   if ('ResizeObserver' in window) followComposerSize(input)

@@ -11,12 +11,10 @@ export const showPendingImage = (image: string): void => {
   writeClass(selectElement('#att-prev')!, 'show', !!image)
 }
 
-export const clearPendingImage = (): void => showPendingImage('')
-
 export const hasPendingImage = (): boolean => !!pendingImage
 
 export const takePendingImage = (): string => {
   const image = pendingImage
-  clearPendingImage()
+  showPendingImage('')
   return image
 }

@@ -2,7 +2,6 @@ import type { AffectionateActionName, ChatSendPayload } from '#src/agent/types'
 import type { WalletTransfer } from '#src/role-phone/types'
 import { transferPromptText } from '#src/role-phone/wallet/wallet-rules'
 import { agent } from '#src/ui/agent'
-import { selectElement } from '#src/ui/elements'
 import { pages } from '#src/ui/pages'
 import { markSeen } from '#src/ui/stored/last-seen'
 import { toLocalDate } from '#src/ui/text/dates'
@@ -12,15 +11,15 @@ import type { ShownMessage } from '../../types'
 import { chatState, isReplyShown, replyInFlight } from '../chat-state'
 import { appendEventLine, appendMessage } from '../messages/message-list'
 import { runReply } from '../reply-run'
+import { inputElement } from './input'
 import { hasPendingImage, takePendingImage } from './pending-image'
+import { beginSending, takeBackUnstored } from './unsent'
 
 export interface SendOptions {
   transfer?: WalletTransfer
   interaction?: AffectionateActionName
   voiceNote?: RecordedVoiceNote
 }
-
-const inputElement = (): HTMLTextAreaElement => selectElement<HTMLTextAreaElement>('#input')!
 
 const userName = (): string => {
   const { character, userProfile } = agent().getSettings()
@@ -42,11 +41,8 @@ export const sendMessage = async (options: SendOptions = {}): Promise<void> => {
   inputElement().blur()
   closeChatKeyboard()
   const image = isPlain ? takePendingImage() : ''
-  if (isPlain) {
-    pages.dropDictation()
-    inputElement().value = ''
-    inputElement().dispatchEvent(new Event('input'))
-  }
+  if (isPlain) pages.dropDictation()
+  const endSending = isPlain ? beginSending(text) : undefined
 
   const gesture = interaction && agent().affectionateAction(interaction)
   if (interaction && !gesture) return
@@ -73,8 +69,19 @@ export const sendMessage = async (options: SendOptions = {}): Promise<void> => {
   }
   // The money of a transfer is on its way already; the stored chat says how it stands.
   const toast = transfer ? '转账已记录，但 TA 暂时没有回复' : ''
-  const answered = await runReply((callbacks) => agent().chatStream(payload, callbacks), { toast, readAloud: true })
+  const answered = await runReply(
+    (callbacks) =>
+      agent().chatStream(payload, {
+        ...callbacks,
+        onConversation(id) {
+          endSending?.()
+          callbacks.onConversation?.(id)
+        },
+      }),
+    { toast, readAloud: true },
+  )
   if (gesture && !answered) row.remove()
+  if (isPlain && !answered) void takeBackUnstored()
 }
 
 export const chatForVoiceNote = (): VoiceNoteChat => {

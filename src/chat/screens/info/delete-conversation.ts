@@ -6,6 +6,7 @@ import { hideOverlay } from '#src/ui/overlays/overlays'
 import { showToast } from '#src/ui/overlays/toast'
 import { pages } from '#src/ui/pages'
 import { chatState } from '../chat-state'
+import { emptyBox } from '../composer/unsent'
 import { CHAT_INFO } from './rows'
 
 export const deleteOpenConversation = async (): Promise<void> => {
@@ -27,6 +28,7 @@ export const deleteOpenConversation = async (): Promise<void> => {
     await callLocalApi(`/conversations/${id}`, { method: 'DELETE' })
     const wasShown = id === chatState.openConversationId
     pages.conversationDeleted(id)
+    if (wasShown) emptyBox()
     hideOverlay(CHAT_INFO)
     if (wasShown) pages.goHome()
     void pages.refreshConversationList()

@@ -15,8 +15,8 @@ const GIVE_UP = { title: '这页还没保存，放弃本次修改？', yes: '放
 const form = () => selectElement<HTMLFormElement>('#jn-editor')!
 
 /**
- * The sheet for a new page, or for that one. On Android every letter is kept at once and leaving saves;
- * the iPhone saves by the button alone, asks before it gives words up, and keeps them only when it cannot ask.
+ * The sheet for a new page, or for that one. Every letter is kept at once. On Android leaving saves; the iPhone saves by
+ * the button alone, and asks before it gives words up.
  */
 export const openEditor = (book: Book, entry?: JournalEntry, place = draftPlace(book.owner, entry?.id)): void => {
   const { id = '', date = book.day, title = '', content = '' } = entry ?? {}
@@ -66,7 +66,7 @@ export const openEditor = (book: Book, entry?: JournalEntry, place = draftPlace(
 
   const typed = () => {
     draft = { ...draft, ...fieldsOf(form()) }
-    if (isAndroid()) keepDraft()
+    keepDraft()
   }
 
   const first = draft

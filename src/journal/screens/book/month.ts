@@ -1,6 +1,8 @@
 import { html, nothing } from 'lit-html'
+import { recordOf, textOf } from '#src/runtime/basics/value-rules'
 import type { CalendarEvent } from '#src/runtime/types'
 import { icon } from '#src/ui/icons/icon'
+import { draftPlace } from '#src/ui/stored/drafts'
 import { toLocalDate } from '#src/ui/text/dates'
 import { dayOf } from '../../book/reading-rules'
 import { ALL_DAY, coversDay, monthAfter, monthGrid, startText } from '../../calendar/day-rules'
@@ -102,11 +104,10 @@ export const openDayPage = async (book: Book): Promise<void> => {
   if (!book.entries?.some(({ date }) => date === book.day)) openEditor(book)
 }
 
-/** What stands in each role's form and is not saved: nobody asks before a call closes the journal. */
-const unsaved = new Map<string, Record<string, string>>()
-
 export const openEventForm = (book: Book): void => {
-  const { title = '', time = '12:00', location = '', description = '' } = unsaved.get(book.owner) ?? {}
+  // Nobody asks before a call closes the journal.
+  const unsaved = draftPlace(book.owner, 'appointment')
+  const { title, time, location, description } = recordOf(unsaved.read())
   let saving = false
   const save = async (event: Event) => {
     event.preventDefault()
@@ -115,7 +116,7 @@ export const openEventForm = (book: Book): void => {
     book.paint()
     try {
       await saveAppointment(event.target as HTMLFormElement)
-      unsaved.delete(book.owner)
+      unsaved.drop()
       // It is written. The form must not stay for a second try, even if the month cannot be read now.
       redraw(book, '约定已保存')
       await loadEntries(book)
@@ -125,19 +126,19 @@ export const openEventForm = (book: Book): void => {
       sayFailure(book, error)
     }
   }
-  const typed = ({ currentTarget }: Event) => unsaved.set(book.owner, fieldsOf(currentTarget as HTMLFormElement))
+  const typed = ({ currentTarget }: Event) => unsaved.keep(fieldsOf(currentTarget as HTMLFormElement))
   openSheet(book, {
     title: '写下一个小约定',
     body: () => html`
       <form class="jn-form" @submit=${save} @input=${typed}>
-        <input class="input voice" name="title" required maxlength="100" aria-label="约定的名字" placeholder="约定的名字" .value=${title} />
+        <input class="input voice" name="title" required maxlength="100" aria-label="约定的名字" placeholder="约定的名字" .value=${textOf(title)} />
         <div class="pair">
           <input class="input" name="date" type="date" required max="9999-12-31" aria-label="日期" value=${book.day} />
-          <input class="input" name="time" type="time" required aria-label="时间" value=${time} />
+          <input class="input" name="time" type="time" required aria-label="时间" value=${textOf(time) || '12:00'} />
         </div>
         <label class="jn-pick">时长<select class="pick" name="duration">${optionsHtml(DURATIONS)}</select></label>
-        <input class="input" name="location" maxlength="200" aria-label="地点" placeholder="地点" .value=${location} />
-        <textarea class="input" name="description" rows="2" maxlength="2000" aria-label="想记住的小事" placeholder="想记住的小事" .value=${description}></textarea>
+        <input class="input" name="location" maxlength="200" aria-label="地点" placeholder="地点" .value=${textOf(location)} />
+        <textarea class="input" name="description" rows="2" maxlength="2000" aria-label="想记住的小事" placeholder="想记住的小事" .value=${textOf(description)}></textarea>
         <label class="jn-pick">提醒<select class="pick" name="reminder">${optionsHtml(REMINDERS)}</select></label>
         <button class="button wide" ?disabled=${saving}>保存约定</button>
       </form>

@@ -2,16 +2,20 @@ import { html, render } from 'lit-html'
 import { clockText, localToday } from '#src/runtime/basics/date-rules'
 import { messageOf } from '#src/runtime/basics/value-rules'
 import type { CalendarEvent } from '#src/runtime/types'
+import { createFieldKeeper } from '#src/ui/controls/field-keeper'
 import { selectElement, writeText } from '#src/ui/elements'
 import { addMarkup } from '#src/ui/late-screen'
 import { showOverlay } from '#src/ui/overlays/overlays'
 import { phone } from '#src/ui/phone'
+import { USER } from '#src/ui/stored/drafts'
 import { nextHalfHour, startText } from '../../calendar/day-rules'
 import { loadComingEvents } from '../coming-events'
 import { fieldsOf, fillFields, saveAppointment } from '../forms'
 import markup from './calendar-page.html?raw'
 import { dayBlockHtml } from './day-block'
 import './plain.css'
+
+const NO_WORDS = { title: '', location: '', description: '' }
 
 const say = (status: string): void => writeText('calendar-status', status)
 
@@ -50,6 +54,7 @@ export const createCalendarPage = (): (() => Promise<void>) => {
   addMarkup(markup)
   const form = selectElement<HTMLFormElement>('#calendar-form')!
   const button = selectElement<HTMLButtonElement>('#calendar-save')!
+  const unsaved = createFieldKeeper(form)
 
   selectElement('#calendar-refresh')!.addEventListener('click', () => load())
   form.addEventListener('submit', async (event) => {
@@ -61,7 +66,9 @@ export const createCalendarPage = (): (() => Promise<void>) => {
     say('正在写进日历……')
     try {
       await saveAppointment(form)
-      fillFields(form, { title: '', location: '', description: '' })
+      unsaved.drop()
+      fillFields(form, NO_WORDS)
+      unsaved.begin(USER, 'appointment')
       await load('写好了。这个约定已经进入你们的共同上下文。')
     } catch (error) {
       say(`没有写进去：${messageOf(error)}`)
@@ -71,7 +78,8 @@ export const createCalendarPage = (): (() => Promise<void>) => {
 
   return () => {
     const soon = nextHalfHour(Date.now())
-    fillFields(form, { date: localToday(soon), time: clockText(soon) })
+    fillFields(form, { ...NO_WORDS, date: localToday(soon), time: clockText(soon) })
+    unsaved.begin(USER, 'appointment')
     showOverlay('calendar-page')
     return load()
   }

@@ -3,6 +3,7 @@ import { cutText, oneLine } from '#src/runtime/basics/text-rules'
 import type { Note } from '#src/runtime/types'
 import { agent } from '#src/ui/agent'
 import { attempt } from '#src/ui/attempt'
+import { createFieldKeeper } from '#src/ui/controls/field-keeper'
 import { selectElement, writeText } from '#src/ui/elements'
 import { icon } from '#src/ui/icons/icon'
 import { addMarkup } from '#src/ui/late-screen'
@@ -30,6 +31,7 @@ export const createDiaryPage = (): (() => Promise<void>) => {
   addMarkup(markup)
   const form = selectElement<HTMLFormElement>('#diary-form')!
   const saveButton = selectElement<HTMLButtonElement>('#diary-save')!
+  const unsaved = createFieldKeeper(form)
   let diaryNotes: Note[] = []
   /** The page that the form was filled from or saved as. */
   let held: Note | undefined
@@ -48,6 +50,7 @@ export const createDiaryPage = (): (() => Promise<void>) => {
   const fill = (note?: Note) => {
     held = note
     fillFields(form, { date: note?.date || toLocalDate(), title: note?.title ?? '', content: note?.content ?? '' })
+    unsaved.begin(roleId, `diary ${note?.id ?? ''}`)
     count()
   }
 
@@ -61,6 +64,7 @@ export const createDiaryPage = (): (() => Promise<void>) => {
 
   const turnTo = async (note?: Note) => {
     if (hasUnsavedWords() && !(await askToLeave())) return
+    unsaved.drop()
     fill(note)
     selectElement(`#${PAGE}`)!.scrollTo({ top: 0, behavior: 'smooth' })
   }
@@ -127,6 +131,8 @@ export const createDiaryPage = (): (() => Promise<void>) => {
     }
     const body = { kind: 'diary', date, title: typed.title?.trim() || `${date} 的日记`, content, id: old?.id }
     held = await callLocalApi<Note>('/notes', { method: 'POST', body })
+    unsaved.drop()
+    unsaved.begin(roleId, `diary ${held.id}`)
     writeText('diary-save', '已保存')
     clearTimeout(savedSign)
     savedSign = setTimeout(() => writeText('diary-save', '保存这一页'), SAVED_MS)
@@ -146,6 +152,7 @@ export const createDiaryPage = (): (() => Promise<void>) => {
     if (!hasUnsavedWords()) return
     event.preventDefault()
     if (!(await askToLeave())) return
+    unsaved.drop()
     fill()
     hideOverlay(PAGE)
   })

@@ -1,6 +1,8 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { keyed } from 'lit-html/directives/keyed.js'
 import { messageOf } from '#src/runtime/basics/value-rules'
+import { agent } from '#src/ui/agent'
+import { createFieldKeeper } from '#src/ui/controls/field-keeper'
 import { writeAttribute, writeStyle } from '#src/ui/elements'
 import { icon } from '#src/ui/icons/icon'
 import { askToLeave } from '#src/ui/overlays/form-overlay'
@@ -108,6 +110,8 @@ export const createSpace = (id: string, label: string): RoomSpace => {
     )
   }
 
+  const unsaved = createFieldKeeper(host)
+
   const typedWords = () =>
     [...host.querySelectorAll<HTMLTextAreaElement>('.is-sheet textarea, .is-sheet input')]
       .map(({ value }) => value)
@@ -116,6 +120,7 @@ export const createSpace = (id: string, label: string): RoomSpace => {
   const closeSheet = () => {
     if (!sheet) return
     const { opener } = sheet
+    unsaved.drop()
     sheet = undefined
     told = ''
     draw()
@@ -191,6 +196,7 @@ export const createSpace = (id: string, label: string): RoomSpace => {
       sheet = { title, body, opener, words: '' }
       draw()
       sheet.words = typedWords()
+      unsaved.begin(agent().getSettings().activeProfileId, `${id} ${title}`)
       host.querySelector<HTMLElement>('[data-sheet-close]')?.focus({ preventScroll: true })
     },
     closeSheet,

@@ -1,11 +1,13 @@
 import { html, nothing, render } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
+import { textOf } from '#src/runtime/basics/value-rules'
 import { agent } from '#src/ui/agent'
+import { followRole } from '#src/ui/controls/follow-role'
 import { fitHeight } from '#src/ui/controls/growing-field'
-import { keepForRole } from '#src/ui/controls/keep-for-role'
 import { selectElement, writeAttribute } from '#src/ui/elements'
 import { callLocalApi } from '#src/ui/local-api'
 import { dialogs } from '#src/ui/overlays/dialog'
+import { type DraftPlace, draftPlace } from '#src/ui/stored/drafts'
 import { IMPRINT_DECK } from '../../games/imprints/imprint-deck-rules'
 import {
   fillImprintNames,
@@ -40,11 +42,17 @@ export const createBuilder = (table: () => Table) => {
   const textField = selectElement<HTMLTextAreaElement>('#imprint-compose-text')!
   const proposeButton = selectElement('#imprint-ai-create')!
 
+  let draft: DraftPlace | undefined
+
   const chosen = () => ({ kind: readImprintKind(kindField.value), level: Number(levelField.value) })
 
+  const written = (): void => {
+    fitHeight(textField)
+    draft?.keep(textField.value)
+  }
   const write = (text: string): void => {
     textField.value = text
-    fitHeight(textField)
+    written()
   }
 
   const loadImprintQuestions = async (): Promise<void> => {
@@ -145,13 +153,13 @@ export const createBuilder = (table: () => Table) => {
     renderImprintLibrary(table())
   }
 
-  keepForRole(
-    () => textField.value,
-    (text = '') => write(text),
-  )
-  textField.addEventListener('input', () => fitHeight(textField))
+  followRole((roleId) => {
+    draft = draftPlace(roleId, 'imprint')
+    write(textOf(draft.read()))
+  })
+  textField.addEventListener('input', written)
   proposeButton.addEventListener('click', onProposeImprints)
   selectElement('#imprint-save-question')!.addEventListener('click', pressed(onSaveImprintQuestion))
 
-  return { loadImprintQuestions }
+  return { loadImprintQuestions, fit: () => fitHeight(textField) }
 }

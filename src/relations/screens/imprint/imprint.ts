@@ -130,7 +130,10 @@ export const createImprintPage = (): { openImprint(inCall?: boolean): void } => 
   }
 
   const showImprintHistory = () => show('past')
-  const openImprintBuilder = () => show('builder')
+  const openImprintBuilder = () => {
+    show('builder')
+    builder.fit()
+  }
 
   const onTap = (name: string, act: () => void): void =>
     find(name).addEventListener('click', (event) => {

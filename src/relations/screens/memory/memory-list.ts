@@ -1,5 +1,6 @@
 import { html, render, svg } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
+import { textOf } from '#src/runtime/basics/value-rules'
 import { agent } from '#src/ui/agent'
 import { fitHeight } from '#src/ui/controls/growing-field'
 import { selectElement, writeText } from '#src/ui/elements'
@@ -9,6 +10,7 @@ import { isOverlayShown, isWrittenIn, showOverlay } from '#src/ui/overlays/overl
 import { phone } from '#src/ui/phone'
 import { homeAvatarHtml } from '#src/ui/pictures/avatar'
 import { drawingHtml } from '#src/ui/pictures/drawing'
+import { draftPlace } from '#src/ui/stored/drafts'
 import type { MemoryEntry } from '../../types'
 import { startMemoryImport } from './import-control'
 import markup from './memory-list.html?raw'
@@ -41,6 +43,17 @@ export const createMemoryList = () => {
   let draft = ''
   /** Whose memory is shown. */
   let roleId = ''
+
+  /** The line that is being added. */
+  const unsaved = () => draftPlace(roleId, 'memory')
+  const typed = () => {
+    fitHeight(field)
+    unsaved().keep(field.value)
+  }
+  const write = (text: string) => {
+    field.value = text
+    typed()
+  }
 
   const attempt = async (change: () => Promise<unknown>, otherwise: string) => {
     try {
@@ -117,6 +130,15 @@ export const createMemoryList = () => {
       if (isWrittenIn(OVERLAY)) return
       roleId = activeProfileId
       editing = ''
+      const waiting = textOf(unsaved().read())
+      // The page may have ended between the save and the word of it.
+      write(
+        agent()
+          .listMemoryEntries()
+          .some(({ content }) => content === waiting)
+          ? ''
+          : waiting,
+      )
     }
     const name = character.name.trim()
     render(homeAvatarHtml(character.avatar, name), selectElement('#memory-face')!)
@@ -130,18 +152,16 @@ export const createMemoryList = () => {
     )
   }
 
-  const write = (text: string) => {
-    field.value = text
-    fitHeight(field)
-  }
   selectElement('#memory-add')!.addEventListener('click', async () => {
     const text = field.value.trim()
     if (!text) return
     // Emptied at once: while the line is saved, a second tap finds nothing and the next line can be typed.
-    write('')
+    field.value = ''
+    fitHeight(field)
     await attempt(async () => {
       try {
         await agent().addMemoryEntry(text)
+        typed()
       } catch (error) {
         write(text + field.value)
         throw error
@@ -149,7 +169,7 @@ export const createMemoryList = () => {
     }, '添加失败')
     selectElement(`#${OVERLAY}`)!.scrollTop = 0
   })
-  field.addEventListener('input', () => fitHeight(field))
+  field.addEventListener('input', typed)
   phone().events.on('morvik-profile-changed', () => {
     if (isOverlayShown(OVERLAY)) renderMemoryList()
   })

@@ -8,6 +8,7 @@ import { createFormOverlay } from '#src/ui/overlays/form-overlay'
 import { showToast } from '#src/ui/overlays/toast'
 import { pages } from '#src/ui/pages'
 import { homeAvatarHtml, userFaceHtml } from '#src/ui/pictures/avatar'
+import { draftPlace, USER } from '#src/ui/stored/drafts'
 import type { RelationshipLink } from '../../types'
 import markup from './relationships.html?raw'
 
@@ -36,6 +37,7 @@ export const createRelationshipEditor = () => {
   addMarkup(markup)
   const list = selectElement('#relationship-editor-list')!
   let links: RelationshipLink[] = []
+  const draft = draftPlace(USER, 'relationships')
 
   /** The people of the app, by the names that links may use. */
   const people = () => {
@@ -109,6 +111,7 @@ export const createRelationshipEditor = () => {
     renderRelationshipEditor()
   }
 
+  list.addEventListener('input', () => draft.keep(links))
   selectElement('#relationship-add')!.addEventListener('click', () => {
     links.push({ id: `rel_${Date.now().toString(36)}`, left: '', type: '', right: '', background: '' })
     renderRelationshipEditor()
@@ -121,6 +124,7 @@ export const createRelationshipEditor = () => {
     id: 'ov-relationships',
     saveButton: 'relationship-save',
     read: () => links,
+    done: draft.drop,
     async save() {
       const written = links.map(trimmed).filter((link) => !isEmpty(link))
       const relationships = written.filter(isWhole)
@@ -143,5 +147,9 @@ export const createRelationshipEditor = () => {
     }
     renderRelationshipEditor()
     form.open()
+    const waiting = draft.read() as RelationshipLink[] | undefined
+    if (!waiting) return
+    links = waiting
+    renderRelationshipEditor()
   }
 }

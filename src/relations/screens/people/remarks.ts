@@ -33,6 +33,6 @@ export const createRemarksEditor = () => {
     roleId = activeProfileId
     forRole.value = character.userRemark
     forUser.value = character.assistantRemark
-    form.open()
+    form.open(roleId)
   }
 }

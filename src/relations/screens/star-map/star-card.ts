@@ -70,6 +70,6 @@ export const createStarCardEditor = (changed: (created?: string) => void) => {
     body.value = card?.body ?? ''
     cardDate.value = card?.cardDate ?? toLocalDate()
     tags.value = card?.tags.join(' ') ?? ''
-    form.open()
+    form.open(roleId, card?.id)
   }
 }

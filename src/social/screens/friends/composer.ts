@@ -1,9 +1,11 @@
 import { html, nothing } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { createRef, ref } from 'lit-html/directives/ref.js'
+import { textOf } from '#src/runtime/basics/value-rules'
 import { layOnTop } from '#src/ui/back'
 import { fitHeight } from '#src/ui/controls/growing-field'
 import { isEnter } from '#src/ui/controls/keys'
+import { type DraftPlace, draftPlace, USER } from '#src/ui/stored/drafts'
 import { mentionCandidates } from '../../friends/screen-rules'
 import { mentionQuery } from '../../group-rules'
 import { MAX_MESSAGE_CHARS } from '../../server/reply-rules'
@@ -12,13 +14,14 @@ import type { View } from './view'
 
 /** The place to write in a group or to a friend. Every thread keeps its own unsent text. */
 export const createComposer = (view: View) => {
-  const { client, typed } = view
+  const { client } = view
   const fieldRef = createRef<HTMLTextAreaElement>()
   let candidates: ReturnType<typeof mentionCandidates> = []
   let leaveTop: (() => void) | undefined
   let fitted: string | undefined
 
-  const draftKey = () => `${client.state.thread?.kind}:${client.state.thread?.id}`
+  const unsentHere = () => draftPlace(USER, `${client.state.thread?.kind}:${client.state.thread?.id}`)
+  const textIn = (unsent: DraftPlace) => textOf(unsent.read())
   const queryAtCaret = ({ value, selectionStart }: HTMLTextAreaElement) => mentionQuery(value.slice(0, selectionStart))
 
   const offer = (names: typeof candidates) => {
@@ -35,7 +38,7 @@ export const createComposer = (view: View) => {
     const field = fieldRef.value!
     const { group } = client.state
     const query = queryAtCaret(field)
-    typed.set(draftKey(), field.value)
+    unsentHere().keep(field.value)
     offer(group && query !== undefined ? mentionCandidates(group, query) : [])
     view.draw()
   }
@@ -69,11 +72,11 @@ export const createComposer = (view: View) => {
     setTimeout(() => (currentTarget as Element).contains(document.activeElement) || closeMenu(), 120)
 
   const send = () => {
-    const key = draftKey()
-    const text = typed.get(key) ?? ''
+    const unsent = unsentHere()
+    const text = textIn(unsent)
     closeMenu()
     return client.send(text, () => {
-      if (typed.get(key) === text) typed.delete(key)
+      if (textIn(unsent) === text) unsent.drop()
     })
   }
 
@@ -82,7 +85,7 @@ export const createComposer = (view: View) => {
 
   return {
     dismissMenu: () => offer([]),
-    hasDraft: () => !!typed.get(draftKey())?.trim(),
+    hasDraft: () => !!textIn(unsentHere()).trim(),
 
     /** After drawing. Measuring lays the page out, so only when the text has changed. */
     fit() {
@@ -94,7 +97,7 @@ export const createComposer = (view: View) => {
     template() {
       const { thread, connected, busy, loading } = client.state
       if (!thread || !connected || thread.kind === 'character') return nothing
-      const text = typed.get(draftKey()) ?? ''
+      const text = textIn(unsentHere())
       const atButton = html`<button type="button" class="icon-button" aria-label="@ 提到谁" @click=${beginMention}>@</button>`
       return html`
         <form class="social-composer" @submit=${onSubmit(view, send)} @focusout=${left} @mousedown=${keepFocus}>

@@ -11,7 +11,7 @@ export interface View {
   /** As they were at the opening, or at the last `save`. */
   settings(): Settings
   save(patch: SettingsPatch): Promise<void>
-  /** What stands in each field, by its name. It outlasts a lost connection and a change of thread. */
+  /** What stands in each field, by its name. It outlasts a lost connection. */
   readonly typed: Map<string, string>
   draw(): void
   showTab(tab: SocialTab): void

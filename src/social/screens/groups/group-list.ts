@@ -10,6 +10,7 @@ import { showToast } from '#src/ui/overlays/toast'
 import { pages } from '#src/ui/pages'
 import { groupAvatarHtml } from '#src/ui/pictures/avatar'
 import { drawingHtml } from '#src/ui/pictures/drawing'
+import { forgetDrafts } from '#src/ui/stored/drafts'
 import { pinGroup, pinnedGroupId, unpinGroup } from '#src/ui/stored/pinned-group'
 import type { GroupChat } from '../../types'
 import { removeGroupBackground } from './background'
@@ -27,6 +28,7 @@ const dissolve = ({ id, title }: GroupChat) =>
     const note = '群里的消息会一起删除，无法恢复。'
     if (!(await ask({ title: `解散群聊「${title}」？`, note, yes: '解散', no: '取消', danger: true }))) return
     removeGroupBackground(id)
+    forgetDrafts(id)
     await agent().deleteGroupChat(id).finally(showGroupChanges)
     showToast('群聊已解散')
   }, '解散失败')

@@ -11,7 +11,9 @@ import { hideOverlay, showOverlay } from '#src/ui/overlays/overlays'
 import { showToast } from '#src/ui/overlays/toast'
 import { phone } from '#src/ui/phone'
 import { groupAvatarHtml } from '#src/ui/pictures/avatar'
+import { draftPlace } from '#src/ui/stored/drafts'
 import { markGroupRead } from '#src/ui/stored/read-marks'
+import { unsentIn } from '#src/ui/stored/unsent'
 import type { GroupChat } from '../../types'
 import { applyGroupBackground, readGroupBackground } from './background'
 import { showGroupChanges } from './group-list'
@@ -28,10 +30,10 @@ export const createGroupPage = () => {
   const field = selectElement<HTMLTextAreaElement>('#gc-input')!
   const typing = selectElement('#gc-typing')!
   let openGroupId: string | null = null
+  /** Groups that were open since the page began: what is on its way there will tell how it ends. */
+  const seen = new Set<string>()
   /** Stops the send that is running. */
   let groupSendAbort: AbortController | undefined
-  /** What was typed in a group and not sent, while its page is closed. */
-  const drafts = new Map<string, string>()
 
   const thread = createThread()
   const mentionMenu = createMentionMenu(field, () => membersOf(findGroup(openGroupId)))
@@ -51,9 +53,16 @@ export const createGroupPage = () => {
       selectElement('#gc-head')!,
     )
 
-  const setText = (text: string) => {
-    field.value = text
+  const unsentOf = (groupId: string) => unsentIn(draftPlace(groupId, 'group'))
+
+  const showText = () => {
+    field.value = openGroupId ? unsentOf(openGroupId).words() : ''
     fitHeight(field)
+  }
+
+  const typed = () => {
+    fitHeight(field)
+    if (openGroupId) unsentOf(openGroupId).keepWords(field.value)
   }
 
   const showArrival = (message: ChatMessage) => {
@@ -64,14 +73,12 @@ export const createGroupPage = () => {
 
   /** The line was not stored: its row goes, and its words return to the field. */
   const giveBack = (groupId: string, text: string, why: string) => {
-    const before = (typedSince = '') => [text, typedSince].filter(Boolean).join('\n')
-    if (groupId !== openGroupId) {
-      drafts.set(groupId, before(drafts.get(groupId)))
-      return showToast(`刚才那句没发到群里：${why}`)
-    }
+    const unsent = unsentOf(groupId)
+    unsent.keepWords([text, unsent.words()].filter(Boolean).join('\n'))
+    if (groupId !== openGroupId) return showToast(`刚才那句没发到群里：${why}`)
     thread.show(agent().getGroupMessages(groupId))
     thread.addEvent(why)
-    setText(before(field.value))
+    showText()
   }
 
   const endSend = () => {
@@ -96,7 +103,8 @@ export const createGroupPage = () => {
     const own = new AbortController()
     groupSendAbort = own
     mentionMenu.close()
-    setText('')
+    const endSending = unsentOf(groupId).beginSending(message)
+    showText()
     typing.hidden = false
     thread.addLine({ role: 'user', content: message })
     try {
@@ -104,12 +112,14 @@ export const createGroupPage = () => {
         { groupId, message },
         {
           signal: own.signal,
+          onStored: endSending,
           onGroupMessage: showArrival,
           onMemberError: (failure) => tell(`${failure.name} 没接上话（${failure.message}）`),
         },
       )
       if (!replies && !interrupted) tell('这次没有人接话…')
     } catch (error) {
+      endSending()
       giveBack(groupId, message, (error as Error).message || '发送失败')
     }
     if (groupSendAbort === own) endSend()
@@ -119,7 +129,6 @@ export const createGroupPage = () => {
   const left = () => {
     abortGroupSend()
     mentionMenu.close()
-    if (openGroupId) drafts.set(openGroupId, field.value)
     openGroupId = null
     showGroupChanges()
   }
@@ -128,7 +137,7 @@ export const createGroupPage = () => {
   selectElement('#gc-stop')!.addEventListener('click', abortGroupSend)
   // The keyboard stays up while something beside the field is pressed.
   selectElement('#gc-foot')!.addEventListener('mousedown', (event) => event.target !== field && event.preventDefault())
-  field.addEventListener('input', () => fitHeight(field))
+  field.addEventListener('input', typed)
   field.addEventListener('keydown', (event) => {
     if (!isEnter(event)) return
     event.preventDefault()
@@ -147,8 +156,11 @@ export const createGroupPage = () => {
     openGroupId = groupId
     drawHead(group)
     applyGroupBackground(page, readGroupBackground(groupId))
-    thread.show(agent().getGroupMessages(groupId))
-    setText(drafts.get(groupId) ?? '')
+    const lines = agent().getGroupMessages(groupId)
+    thread.show(lines)
+    if (!seen.has(groupId)) unsentOf(groupId).takeBack(lines)
+    seen.add(groupId)
+    showText()
     showOverlay(page.id, { back: mentionMenu.close, hidden: left, isPlace: true })
     markGroupRead(groupId)
   }

@@ -112,6 +112,6 @@ export const createGroupSettings = (page: HTMLElement) => {
     showBackground()
     const rows = membersOf(group).map((role) => html`<div class="row gc-member">${memberHtml(role)}</div>`)
     render(rows, find('members'))
-    form.open()
+    form.open(groupId)
   }
 }

@@ -5,6 +5,8 @@ import { fitHeight } from '#src/ui/controls/growing-field'
 import { isEnter } from '#src/ui/controls/keys'
 import { selectElement } from '#src/ui/elements'
 import { icon } from '#src/ui/icons/icon'
+import { draftPlace, USER } from '#src/ui/stored/drafts'
+import { unsentIn } from '#src/ui/stored/unsent'
 import { MAX_MOMENT_CHARS } from '../../moments/moment-rules'
 import type { People } from '../moments/people'
 import { focusAtEnd, openMentionPicker } from '../moments/sheets'
@@ -16,6 +18,13 @@ const HIDE_NOTE = '勾选的角色看不到你即将发的这一条动态，也�
 
 const field = () => selectElement<HTMLTextAreaElement>('#mp-post-input')!
 
+const unsent = unsentIn(draftPlace(USER, 'moment'))
+
+const ownMoments = () =>
+  agent()
+    .listMoments()
+    .map((moment) => ({ ...moment, role: moment.authorId }))
+
 /** The panel is only ever hidden, so what was written waits in it until it is posted. */
 export const createComposer = (draw: () => void, hideParticipants: () => void) => {
   const pictures = createPictures(draw)
@@ -24,6 +33,16 @@ export const createComposer = (draw: () => void, hideParticipants: () => void) =
   let isOpen = false
   let showsHidePanel = false
   let isPosting = false
+  let isResumed = false
+
+  /** What the last page left behind. */
+  const resume = () => {
+    if (isResumed) return
+    isResumed = true
+    if (unsent.isSending() && !unsent.takeBack(ownMoments())) pictures.clear()
+    else void pictures.resume()
+    field().value = unsent.words()
+  }
 
   const close = () => {
     isOpen = false
@@ -38,7 +57,15 @@ export const createComposer = (draw: () => void, hideParticipants: () => void) =
       const images = await pictures.chosen()
       const text = field().value.trim()
       if (!text && !images.length) return
-      await agent().postUserMoment(text, images, [...composerHiddenIds], null, audience.composerAudience())
+      const endSending = unsent.beginSending(text)
+      try {
+        await agent().postUserMoment(text, images, [...composerHiddenIds], null, audience.composerAudience())
+      } catch (error) {
+        unsent.keepWords(text)
+        throw error
+      } finally {
+        endSending()
+      }
       field().value = ''
       composerHiddenIds.clear()
       close()
@@ -46,6 +73,11 @@ export const createComposer = (draw: () => void, hideParticipants: () => void) =
     }, '发布失败')
     isPosting = false
     draw()
+  }
+
+  const typed = () => {
+    fitHeight(field())
+    unsent.keepWords(field().value)
   }
 
   const postOnEnter = (event: KeyboardEvent) => {
@@ -107,6 +139,7 @@ export const createComposer = (draw: () => void, hideParticipants: () => void) =
     openComposer(withPicker: boolean) {
       isOpen = true
       draw()
+      resume()
       audience.loadTargets()
       fitHeight(field())
       // Within the tap, or an iPhone brings no keyboard.
@@ -123,7 +156,7 @@ export const createComposer = (draw: () => void, hideParticipants: () => void) =
           enterkeyhint="send"
           maxlength=${MAX_MOMENT_CHARS}
           ?readonly=${isPosting}
-          @input=${() => fitHeight(field())}
+          @input=${typed}
           @keydown=${postOnEnter}
         ></textarea>
         ${pictures.html()}

@@ -3,6 +3,8 @@ import { readPicture } from '#src/ui/controls/files'
 import { selectElement } from '#src/ui/elements'
 import { icon } from '#src/ui/icons/icon'
 import { showToast } from '#src/ui/overlays/toast'
+import { keepDraftPictures, readDraftPictures } from '#src/ui/stored/draft-pictures'
+import { USER } from '#src/ui/stored/drafts'
 import { MOMENT_IMAGE_LIMIT } from '../../moments/moment-rules'
 import { pictureSource } from '../moments/picture-source'
 
@@ -12,9 +14,13 @@ export const createPictures = (draw: () => void) => {
   let composerImages: string[] = []
   let reading: Promise<void> = Promise.resolve()
 
-  const keep = (images: string[]) => {
+  const show = (images: string[]) => {
     composerImages = images
     draw()
+  }
+  const keep = (images: string[]) => {
+    keepDraftPictures(USER, images)
+    show(images)
   }
 
   const add = async (files: File[]) => {
@@ -47,6 +53,12 @@ export const createPictures = (draw: () => void) => {
   return {
     pick: () => field.click(),
     clear: () => keep([]),
+
+    /** Those that the last page left behind. */
+    async resume() {
+      const images = await readDraftPictures(USER)
+      if (images.length && !composerImages.length) show(images)
+    },
 
     /** Waits for those that are still being read. */
     async chosen() {

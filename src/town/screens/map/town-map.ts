@@ -4,6 +4,7 @@ import { every } from '#src/platform/every'
 import { MINUTE_MS } from '#src/runtime/basics/date-rules'
 import { isRecord, messageOf } from '#src/runtime/basics/value-rules'
 import { agent } from '#src/ui/agent'
+import { createFieldKeeper } from '#src/ui/controls/field-keeper'
 import { keepFocusInside } from '#src/ui/controls/keys'
 import { isNearEnd, selectElement, writeClass } from '#src/ui/elements'
 import { icon } from '#src/ui/icons/icon'
@@ -117,11 +118,16 @@ export const createTownMap = (): VemoCityMap => {
     )
   }
 
+  const unsaved = createFieldKeeper(screen)
+
   const putSheet = (next: Sheet | undefined) => {
+    // Its words were saved or given up.
+    if (sheet?.isForm) unsaved.drop()
     sheet = next
     sheetBody = next?.body()
     view?.keepInSight(next?.placeId !== undefined)
     draw()
+    if (next?.isForm) unsaved.begin(openedFor, ['town', next.title, next.placeId, next.subject].join(' '))
   }
 
   const take = (snapshot: CitySnapshot) => {

@@ -1,5 +1,6 @@
 import { html, nothing, render } from 'lit-html'
 import { keyed } from 'lit-html/directives/keyed.js'
+import { textOf } from '#src/runtime/basics/value-rules'
 import { agent } from '#src/ui/agent'
 import { fitHeight } from '#src/ui/controls/growing-field'
 import { drawOnce, selectElement } from '#src/ui/elements'
@@ -7,6 +8,7 @@ import { icon } from '#src/ui/icons/icon'
 import { hideOverlay, isOverlayShown, showOverlay } from '#src/ui/overlays/overlays'
 import { pages } from '#src/ui/pages'
 import { phone } from '#src/ui/phone'
+import { draftPlace, USER } from '#src/ui/stored/drafts'
 import { onTalkChanged, userIsOnThePhone } from '#src/ui/talk-state'
 import type { CitySnapshot, VemoCitySocial } from '../../types'
 import '../look/town.css'
@@ -63,7 +65,10 @@ export const createTownScenes = () => {
     voiceOn: false,
     status: '',
     unfolded: new Set(),
-    drafts: new Map(),
+    drafts: {
+      get: (sceneId) => textOf(draftPlace(USER, sceneId).read()),
+      set: (sceneId, words) => draftPlace(USER, sceneId).keep(words),
+    },
 
     unfold(day) {
       visit.unfolded.add(day)
@@ -96,7 +101,7 @@ export const createTownScenes = () => {
         const { value } = field
         const town = await agent().citySceneSend!(sceneId, value)
         // What was typed meanwhile stays.
-        const typed = visit.drafts.get(sceneId) ?? ''
+        const typed = visit.drafts.get(sceneId)
         field.value = typed.startsWith(value) ? typed.slice(value.length) : typed
         visit.drafts.set(sceneId, field.value)
         fitHeight(field)

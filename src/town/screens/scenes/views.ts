@@ -19,7 +19,7 @@ export interface Visit {
   /** Days whose scenes have been looked for. The others are not drawn: there may be years of them. */
   unfolded: Set<string>
   /** What was typed in a scene and not said yet. */
-  drafts: Map<string, string>
+  drafts: { get(sceneId: string): string; set(sceneId: string, words: string): void }
   unfold(day: string): void
   show(view: CitySceneView, sceneId?: string): void
   openMap(placeId?: string): void
@@ -141,7 +141,7 @@ const speakHtml = ({ say, sceneId, drafts }: Visit, isHere: boolean) => {
   return isHere
     ? html`
         <form class="ct-speak" @submit=${say}>
-          <textarea class="input" name="scene-message" rows="1" maxlength="1000" required .value=${live(drafts.get(sceneId) ?? '')} @input=${typed}
+          <textarea class="input" name="scene-message" rows="1" maxlength="1000" required .value=${live(drafts.get(sceneId))} @input=${typed}
             aria-label="你想对在场的人说什么？" placeholder="你想对在场的人说什么？"></textarea>
           <button class="button">说一句</button>
         </form>`

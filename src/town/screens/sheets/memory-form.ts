@@ -47,5 +47,5 @@ export const memoryFormSheet = (town: Town, placeId: string, memory?: CityMemory
       '保存回忆',
       memory && html`<button class="button wide danger" @click=${remove}>删除这段回忆</button>`,
     )
-  return { title: memory ? '编辑地点回忆' : '把这一刻留在这里', isForm: true, placeId, body }
+  return { title: memory ? '编辑地点回忆' : '把这一刻留在这里', isForm: true, placeId, subject: memory?.id, body }
 }

@@ -15,6 +15,8 @@ export interface Sheet {
   isForm?: boolean
   /** The place that is told about: the map keeps it in sight. */
   placeId?: string
+  /** What a form is about, where others have its title and place. */
+  subject?: string
   /** The scrolled body is near its end. */
   more?(): void
 }

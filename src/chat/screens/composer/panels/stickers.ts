@@ -7,8 +7,8 @@ import { icon } from '#src/ui/icons/icon'
 import { showToast } from '#src/ui/overlays/toast'
 import { phone } from '#src/ui/phone'
 import { MOST_SAVED_STICKERS } from '../../../saved-sticker-rules'
-import { autosizeInput } from '../composer'
-import { showPendingImage } from '../pending-image'
+import { inputElement, writeInput } from '../input'
+import { choosePicture } from '../unsent'
 import { closePanel, isPanelOpen, openPanel } from './panels'
 
 const panel = (): HTMLElement => selectElement('#emoji-panel')!
@@ -20,7 +20,7 @@ const hideEmojiPanel = (): void => {
 const save = (savedStickers: string[]) => agent().saveSettings({ character: { savedStickers } })
 
 const choose = (sticker: string) => () => {
-  showPendingImage(sticker)
+  choosePicture(sticker)
   hideEmojiPanel()
 }
 
@@ -63,12 +63,11 @@ const addStickerFromFile = (file: File): Promise<void> =>
   }, '保存表情失败')
 
 export const startStickers = (): void => {
-  const input = selectElement<HTMLTextAreaElement>('#input')!
+  const input = inputElement()
   const files = selectElement<HTMLInputElement>('#emoji-file')!
   for (const emoji of panel().querySelectorAll('.emoji')) {
     emoji.addEventListener('click', () => {
-      input.value += emoji.textContent
-      autosizeInput()
+      writeInput(input.value + emoji.textContent)
       input.focus()
       hideEmojiPanel()
     })
