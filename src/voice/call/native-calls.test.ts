@@ -116,3 +116,13 @@ test('a registration that names one token leaves the other', async () => {
   expect(app.rt.records.settings().pushToken).toBe('new')
   expect(app.stored()).toMatchObject({ voipToken: 'call-token', environment: 'sandbox', accessKey: 'k' })
 })
+
+test('a call whose page has died ends with the next start', async () => {
+  const app = await start()
+  await app.ring()
+  app.call.answer()
+  await app.phone.advance(1000)
+  await app.phone.finish(app.phone.plugins.VemoCall.connected())
+  await app.bind()
+  expect(await app.systemState()).toBe('ended')
+})
