@@ -1,6 +1,7 @@
 import { html, render } from 'lit-html'
 import { messageOf } from '#src/runtime/basics/value-rules'
 import { agent } from '#src/ui/agent'
+import { createFieldKeeper } from '#src/ui/controls/field-keeper'
 import { selectElement } from '#src/ui/elements'
 import { askToLeave } from '#src/ui/overlays/form-overlay'
 import { hideOverlay, isOverlayShown } from '#src/ui/overlays/overlays'
@@ -67,6 +68,7 @@ interface Values extends Omit<WorldSettings & WorldProfile, 'interests'> {
 /** How the active role lives, and what the app makes of it. `saved` runs when a change has come into force. */
 export const createSettingsPage = (saved: () => void) => {
   const page = selectElement(`#${ID}`)!
+  const unsaved = createFieldKeeper(page)
   let roleId = ''
   /** What the form held when it was filled. */
   let filled = ''
@@ -102,6 +104,7 @@ export const createSettingsPage = (saved: () => void) => {
     }
     roleId = activeProfileId
     filled = JSON.stringify(read())
+    unsaved.begin(roleId, 'life')
   }
 
   const draw = () => render(pageHtml(status, saving, save), page)
@@ -125,6 +128,7 @@ export const createSettingsPage = (saved: () => void) => {
       status = enabled
         ? `已保存。到归档时间后会自动整理；也可以${isNativeApp() ? '看看手账' : '打开今日归档'}。`
         : '已保存。关闭时不会读取聊天或生成日程。'
+      unsaved.drop()
       fill()
       saved()
     } catch (error) {
@@ -137,7 +141,9 @@ export const createSettingsPage = (saved: () => void) => {
   page.addEventListener('click', async (event) => {
     if (!(event.target as Element).closest('[data-close]') || !isChanged()) return
     event.preventDefault()
-    if (await askToLeave()) hideOverlay(ID)
+    if (!(await askToLeave())) return
+    unsaved.drop()
+    hideOverlay(ID)
   })
   // The role has changed its own plans; what the user is writing stays.
   phone().events.on('vemo-android-life-changed', () => isOverlayShown(ID) && !isChanged() && fill())

@@ -132,13 +132,8 @@ export const createMemoryList = () => {
       editing = ''
       const waiting = textOf(unsaved().read())
       // The page may have ended between the save and the word of it.
-      write(
-        agent()
-          .listMemoryEntries()
-          .some(({ content }) => content === waiting)
-          ? ''
-          : waiting,
-      )
+      const known = agent().listMemoryEntries()
+      write(known.some(({ content }) => content === waiting) ? '' : waiting)
     }
     const name = character.name.trim()
     render(homeAvatarHtml(character.avatar, name), selectElement('#memory-face')!)
