@@ -95,6 +95,15 @@ export const createWallet = (rt: Runtime): Wallet => {
     return balance
   }
 
+  const setUserWalletBalance = (value: unknown) =>
+    setBalance(value, () => rt.records.settings().userWalletBalance, putUserBalance)
+
+  const setCharacterWalletBalance = async (roleId: string, value: unknown) => {
+    if (!rt.roles.findRole(roleId)) return 0
+    const read = () => rt.roles.findRole(roleId)?.character.walletBalance ?? 0
+    return setBalance(value, read, (balance) => putRoleBalance(roleId, balance))
+  }
+
   const cardOf = (transferId: string) => rt.records.db().messages.find((one) => transferOf(one)?.id === transferId)
 
   /** Moves the money, writes the transfer on its cards, and saves both. */
@@ -281,26 +290,25 @@ export const createWallet = (rt: Runtime): Wallet => {
       return rows.sort((a, b) => b.createdAt - a.createdAt)
     },
 
-    setUserWalletBalance: (value) => setBalance(value, () => rt.records.settings().userWalletBalance, putUserBalance),
-
-    async setCharacterWalletBalance(roleId, value) {
-      if (!rt.roles.findRole(roleId)) return 0
-      const read = () => rt.roles.findRole(roleId)?.character.walletBalance ?? 0
-      return setBalance(value, read, (balance) => putRoleBalance(roleId, balance))
-    },
+    setUserWalletBalance,
+    setCharacterWalletBalance,
 
     async simulateTransfer({ profileId, amount: value, direction = 'toCharacter' }) {
       const amount = nonNegative(value)
       const role = rt.roles.findRole(profileId)
       if (!role || !amount) throw new Error('请填写有效的转账金额')
-      const settings = rt.records.settings()
+      const { userWalletBalance } = rt.records.settings()
+      const { walletBalance } = role.character
       const toUser = direction === 'toUser'
-      const given = toUser ? role.character.walletBalance : settings.userWalletBalance
-      if (given < amount) throw new Error(toUser ? '对方余额不足' : '我的余额不足')
+      if ((toUser ? walletBalance : userWalletBalance) < amount) {
+        throw new Error(toUser ? '对方余额不足' : '我的余额不足')
+      }
       const change = toUser ? amount : -amount
-      putUserBalance(settings.userWalletBalance + change)
-      putRoleBalance(profileId, role.character.walletBalance - change)
-      await rt.records.persistSettings()
+      // They share one save.
+      await Promise.all([
+        setUserWalletBalance(userWalletBalance + change),
+        setCharacterWalletBalance(profileId, walletBalance - change),
+      ])
       return getWallets()
     },
   }
