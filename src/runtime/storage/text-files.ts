@@ -2,10 +2,13 @@ import type { Directory, Encoding, WriteFileResult } from '@capacitor/filesystem
 import { DATA_FOLDER, UTF8 } from '#src/platform/folders'
 import type { Runtime } from '../runtime'
 import { withReadTimeout } from './read-timeout'
+import { takeGently } from './take-gently'
 import { base64ToBytes, splitBase64Chunks, splitUtf16Chunks, utf8ByteLength } from './text-rules'
 
 const WRITE_CHUNK_CHARS = 256 * 1024
 const READ_CHUNK_BYTES = 1024 * 1024
+/** Fetched files come by the megabyte, and to decode one takes a slow phone long. */
+const DECODED_AT_ONCE = 64 * 1024
 const FETCH_TIMEOUT_MS = 30_000
 const CHUNKED_READ_TIMEOUT_MS = 60_000
 
@@ -42,6 +45,10 @@ function* bridgeChunks(text: Iterable<string>): Iterable<string> {
   yield* inChunks(waiting)
 }
 
+function* smallPieces(bytes: Uint8Array): Iterable<Uint8Array> {
+  for (let at = 0; at < bytes.length; at += DECODED_AT_ONCE) yield bytes.subarray(at, at + DECODED_AT_ONCE)
+}
+
 /** Texts of many megabytes in files of the app's data folder. They cross the bridge in pieces. */
 export const createTextFiles = (rt: Pick<Runtime, 'phone'>) => {
   let sizeCheckTrusted = true
@@ -75,7 +82,7 @@ export const createTextFiles = (rt: Pick<Runtime, 'phone'>) => {
     let read = 0
     for (let chunk = await reader.read(); !chunk.done; chunk = await reader.read()) {
       read += chunk.value.length
-      take(decoder.decode(chunk.value, { stream: true }))
+      await takeGently(rt, smallPieces(chunk.value), (bytes) => take(decoder.decode(bytes, { stream: true })))
     }
     if (read !== bytes) throw new Error(`本地文件没有读完（${path}：${read}/${bytes}）`)
   }

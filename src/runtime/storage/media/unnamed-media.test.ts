@@ -133,6 +133,18 @@ test('what is named in the page, in a backup or in any file of the store stays',
   }
 })
 
+test('the page may draw while a long file is searched', async () => {
+  const { phone } = await withUnnamed('android')
+  const breathe = vi.fn(() => Promise.resolve())
+  await startAgain(phone, DAY_MS, async (next) => {
+    await write(next, 'vemo-store/x.json', '想'.repeat(1_000_000))
+    let time = next.clock.now()
+    // Each look at the clock finds it later by more than a page may be held up.
+    Object.assign(next, { clock: { ...next.clock, now: () => (time += 20) }, page: { ...next.page, breathe } })
+  })
+  expect(breathe.mock.calls.length).toBeGreaterThan(40)
+})
+
 const refuse = (plugin: SimulatedPhone, key: string) => {
   const get = plugin.preferences.get
   plugin.preferences.get = (one) => (one === key ? Promise.reject(new Error('磁盘错误')) : get(one))
