@@ -68,7 +68,8 @@ test.each(PHONES)(
       await rt.chatMedia.storeChatMedia(PICTURE),
       await rt.chatMedia.storeChatMedia(PICTURE),
     ]
-    await write(phone, `${FOLDER}/holiday.jpg`, '')
+    const brokenOff = `${gone}.part`
+    for (const path of [`${FOLDER}/holiday.jpg`, brokenOff]) await write(phone, path, '')
     rt.messages.append(message('gone', gone), message('kept', kept))
     const db = rt.records.db()
     db.moments.push({ id: 'm', image: posted, images: [posted] } as (typeof db.moments)[0])
@@ -80,12 +81,12 @@ test.each(PHONES)(
     await save(phone, rt)
     await save(phone, rt)
 
-    const all = [`${FOLDER}/holiday.jpg`, gone, kept, posted, placed].sort()
+    const all = [`${FOLDER}/holiday.jpg`, gone, brokenOff, kept, posted, placed].sort()
     ;({ phone } = await startAgain(phone, DAY_MS))
     ;({ phone } = await startAgain(phone, 23 * HOUR_MS))
     expect((await filesOf(phone)).sort()).toEqual(all)
     ;({ phone } = await startAgain(phone, HOUR_MS))
-    expect((await filesOf(phone)).sort()).toEqual(all.filter((path) => path !== gone))
+    expect((await filesOf(phone)).sort()).toEqual(all.filter((path) => !path.startsWith(gone)))
   },
 )
 

@@ -13,7 +13,8 @@ import { CHAT_MEDIA_DIR } from './media-rules'
 /** What the last start that looked found unnamed; of all stored texts this one names no file. */
 const FOUND_KEY = 'vemo-unnamed-media'
 
-const OWN_FILE = /^(media_\d+_\w+)\.\w+$/
+/** One that an import has not written to its end has a further extension. */
+const OWN_FILE = /^(media_\d+_\w+)\.[\w.]+$/
 const NAMES = /media_\d+_\w+/g
 /** Longer than any name. A name may be cut in two by the end of a piece. */
 const OVERLAP = 100
@@ -24,7 +25,7 @@ const stemOf = (file: string) => OWN_FILE.exec(file)?.[1]
 /** Those that no stored text names, whatever the text is and wherever in it the name stands. */
 const unnamedAmong = async (rt: Runtime, files: string[]): Promise<string[]> => {
   const { preferences, screenStore } = rt.phone
-  const unnamed = new Map(files.map((file) => [stemOf(file), file]))
+  const unnamed = new Set(files.map(stemOf))
   let end = ''
   const search = (piece: string) => {
     const text = end + piece
@@ -44,7 +45,7 @@ const unnamedAmong = async (rt: Runtime, files: string[]): Promise<string[]> => 
     await searchWhole((await preferences.get(key)) ?? '')
   }
   if (unnamed.size) await rt.largeStore.streamFiles(search)
-  return Array.from(unnamed.values())
+  return files.filter((file) => unnamed.has(stemOf(file)))
 }
 
 /**
