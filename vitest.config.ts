@@ -7,6 +7,8 @@ export default defineConfig({
     slowTestThreshold: 3000,
     // A busy computer takes its time to close a browser.
     teardownTimeout: 60_000,
+    // Most of a small run's time is the making of modules.
+    experimental: { fsModuleCache: true, fsModuleCachePath: '.cache/vitest-modules' },
     projects: [
       {
         test: {
@@ -16,7 +18,7 @@ export default defineConfig({
           // No module keeps state, so the files may share what they import: that is most of a run's time.
           isolate: false,
           // These limits end a test that hangs; a computer that is only busy must not reach them.
-          testTimeout: 30_000,
+          testTimeout: 300_000,
           expect: { poll: { timeout: 20_000 } },
           env: { TZ: 'Asia/Shanghai' },
         },

@@ -1,4 +1,5 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { spawn } from 'node:child_process'
+import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
@@ -8,5 +9,7 @@ export const setup = () => {
 }
 
 export const teardown = () => {
-  rmSync(process.env.TMPDIR ?? '', { recursive: true, force: true })
+  // Simulated phones leave some ten thousand files. Nobody waits until they are gone.
+  const remove = "require('node:fs').rmSync(process.env.TMPDIR, { recursive: true, force: true })"
+  spawn(process.execPath, ['-e', remove], { detached: true, stdio: 'ignore' }).unref()
 }

@@ -230,7 +230,8 @@ const startPhone = (device: Device, clock: TestClock, given: SimulatedPhoneOptio
         done = true
       }
       work.then(end, end)
-      for (await settle(); !done; ) await clock.advance(10)
+      // Without power nothing ends any more, and the clock belongs to the next start.
+      for (await settle(); !done && native.running; ) await clock.advance(10)
       return work
     },
     hide: () => native.setBackground(true),

@@ -75,4 +75,4 @@ test('a week with everything switched on is calm, its nights are silent, and a d
   const naming = records.filter(([, value]) => JSON.stringify(value)?.includes('"lin"')).map(([name]) => name)
   // What it wrote among others, the child, and where in town it was met.
   expect(naming.sort()).toEqual(['babySystem', 'iosCity', 'moments'])
-}, 120_000)
+})

@@ -311,7 +311,7 @@ test('a piece of a long reply costs no more than one of a short reply', async ()
   const reply = await stream()
   expect(reply.text).toHaveLength(sentences.join('').length + 5)
   expect(process.cpuUsage(start).user / 1000).toBeLessThan(8000)
-}, 120_000)
+})
 
 test('malformed tool arguments reach the model as a failure, not the tool', async () => {
   const { runTool, stream } = openModels('web')

@@ -107,7 +107,6 @@ test.each(['first', 'second'])(
       }
     }
   },
-  120_000,
 )
 
 test('waits out a rate limit, gives up after four, and never repeats the token', async () => {

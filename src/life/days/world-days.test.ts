@@ -87,7 +87,7 @@ test('a year with absences, a journey and the nights on which clocks change: no 
   expect(new Set(made.map(({ characterId, localDate }) => characterId + localDate)).size).toBe(made.length)
   expect(made.length).toBe(state().timelines.length)
   expect(state().timelines.every(({ localDate, status }) => (status === 'final') === localDate <= yesterday)).toBe(true)
-}, 60_000)
+})
 
 test('today is made in the evening, and told of once', async () => {
   const { rt, phone, datesOf, saves, run } = await startLife({ platform: 'ios' })

@@ -64,7 +64,7 @@ test('with a wrong type in any one field the app starts, and everything else is 
   }
   expect(turn).toBeGreaterThan(400)
   expect(faults).toEqual([])
-}, 60_000)
+})
 
 test('words are kept in whatever form they were stored, and messages without an id are told apart', () => {
   const contents = [520, ['早', { type: 'text', text: '安' }], { zh: '雨' }, null, null]

@@ -7,25 +7,20 @@ const KEY = 'morvik-agent-db-v1'
 const storeOf = (phone: SimulatedPhone) => createRuntime(phone).largeStore
 const [before, changed] = ['before', 'changed'].map((word) => JSON.stringify([word, '-'.repeat(263_000)]))
 
-test.each(['file', 'preference'])(
-  'a text in a %s outlives a power cut at any moment',
-  async (place) => {
-    vi.spyOn(console, 'warn').mockImplementation(() => {})
-    vi.spyOn(console, 'error').mockImplementation(() => {})
-    await atEveryPowerCut({
-      platform: 'android',
-      before: (phone) =>
-        place === 'file' ? storeOf(phone).setText(KEY, before!) : phone.preferences.set(KEY, before!),
-      story: async (phone) => {
-        const store = storeOf(phone)
-        await store.getText(KEY)
-        await store.setText(KEY, changed!)
-      },
-      after: async (phone) => expect([before, changed]).toContain((await storeOf(phone).getText(KEY)).text),
-    })
-  },
-  60_000,
-)
+test.each(['file', 'preference'])('a text in a %s outlives a power cut at any moment', async (place) => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  await atEveryPowerCut({
+    platform: 'android',
+    before: (phone) => (place === 'file' ? storeOf(phone).setText(KEY, before!) : phone.preferences.set(KEY, before!)),
+    story: async (phone) => {
+      const store = storeOf(phone)
+      await store.getText(KEY)
+      await store.setText(KEY, changed!)
+    },
+    after: async (phone) => expect([before, changed]).toContain((await storeOf(phone).getText(KEY)).text),
+  })
+})
 
 test.each(['file', 'preference'])(
   'a text in a %s outlives the refusal of any call, and a write that answers has happened',
@@ -49,5 +44,4 @@ test.each(['file', 'preference'])(
       expect(stored, `call ${nth}`).toContain((await storeOf(phone.restart()).getText(KEY)).text)
     }
   },
-  60_000,
 )

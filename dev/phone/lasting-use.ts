@@ -1,11 +1,7 @@
-import { beforeEach, expect, test, vi } from 'vitest'
-import { type SimulatedPhone, simulatePhone } from '#dev/phone/simulate-phone'
+import { expect, vi } from 'vitest'
 import type { ChatMessage } from '#src/agent/types'
 import { createRuntime } from '#src/app/create-runtime'
-
-beforeEach(() => {
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
-})
+import { type SimulatedPhone, simulatePhone } from './simulate-phone'
 
 const newMessage = (id: number, content = '在吗'): ChatMessage => ({
   id: `${id}`,
@@ -57,37 +53,33 @@ const useForEver = async (phone: SimulatedPhone, made: Changes, stored: Changes)
   }
 }
 
-test.each([
-  { platform: 'android', share: 0 },
-  { platform: 'android', share: 0.5 },
-  { platform: 'android', share: 1 },
-  { platform: 'ios', share: 0 },
-  { platform: 'ios', share: 1 },
-] as const)(
-  '$platform: at whatever call the power goes, nothing stored is lost ($share of it done)',
-  async (given) => {
-    let phone = simulatePhone({ platform: given.platform })
-    const { rt } = await start(phone)
-    rt.messages.append(...Array.from({ length: 1000 }, (_, id) => newMessage(id, '想你了'.repeat(350))))
-    const saved = Promise.all([rt.records.persistSettings(), rt.records.persistDb()])
-    await phone.advance(50)
-    await saved
+/**
+ * Uses the app again and again, until the power went at every native call with this share of it done. A computer
+ * takes its time for one share: each has a test file of its own, and they run side by side.
+ */
+export const expectNothingStoredLost = async (platform: 'android' | 'ios', share: number): Promise<void> => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  let phone = simulatePhone({ platform })
+  const { rt } = await start(phone)
+  // So much that the data are written in a first piece, one in the middle and a last one, and read in two.
+  rt.messages.append(...Array.from({ length: 600 }, (_, id) => newMessage(id, '想你了'.repeat(350))))
+  const saved = Promise.all([rt.records.persistSettings(), rt.records.persistDb()])
+  await phone.advance(50)
+  await saved
 
-    let held = (await start(phone.restart())).held
-    for (let nth = 1, savesSurvived = false; !savesSurvived; nth += 1) {
-      phone = phone.restart()
-      phone.native.fail({ nth, how: 'power-cut', share: given.share })
-      const [made, stored] = [{ ...held }, { ...held }]
-      await Promise.race([useForEver(phone, made, stored), phone.native.ended])
-      savesSurvived = stored.settings > held.settings && stored.db > held.db
+  let held = (await start(phone.restart())).held
+  for (let nth = 1, savesSurvived = false; !savesSurvived; nth += 1) {
+    phone = phone.restart()
+    phone.native.fail({ nth, how: 'power-cut', share })
+    const [made, stored] = [{ ...held }, { ...held }]
+    await Promise.race([useForEver(phone, made, stored), phone.native.ended])
+    savesSurvived = stored.settings > held.settings && stored.db > held.db
 
-      phone = phone.restart()
-      held = (await start(phone)).held
-      for (const record of ['settings', 'db'] as const) {
-        expect(held[record]).toBeGreaterThanOrEqual(stored[record])
-        expect(held[record]).toBeLessThanOrEqual(made[record])
-      }
+    phone = phone.restart()
+    held = (await start(phone)).held
+    for (const record of ['settings', 'db'] as const) {
+      expect(held[record]).toBeGreaterThanOrEqual(stored[record])
+      expect(held[record]).toBeLessThanOrEqual(made[record])
     }
-  },
-  300_000,
-)
+  }
+}
