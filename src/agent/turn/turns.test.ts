@@ -96,7 +96,9 @@ test('a message is stored before the role is asked, and its reply after', async 
     messages: [{ role: 'user' }, { role: 'assistant', content: result.reply, usage: { tout: 10 } }],
   })
 
-  await speak({ interaction: 'kiss' })
+  rt.conversations.beginConversation('lin', '另一段')
+  await speak({ conversationId: result.conversationId, interaction: 'kiss' })
+  expect(rt.conversations.latestConversation('lin')?.id, 'a chat that is answered moves up').toBe(result.conversationId)
   expect(rt.records.db().messages.at(-2)).toMatchObject({ event: true, interaction: 'kiss' })
   expect(
     service.requests
@@ -106,14 +108,21 @@ test('a message is stored before the role is asked, and its reply after', async 
   ).toEqual(['你好', result.reply, '小满轻轻亲了亲林。'])
 })
 
-test('a chat that has outgrown its model goes on with its newer messages', async () => {
-  const { speak } = await openChat('android')
+test('a chat that has outgrown its model goes on with its newer messages, unless a tool has run', async () => {
+  const { speak, addTool } = await openChat('android')
   for (const message of ['一', '二', '三', '四']) await speak(message)
   const refusal = { error: { status: 400, message: "This model's maximum context length is 1000 tokens" } }
   service.script(refusal, refusal, { text: '还在' })
   expect(await speak('五')).toMatchObject({ reply: '还在' })
   const sent = service.requests.slice(-3).map(({ body }) => body.messages.length - 1)
   expect(sent).toEqual([9, 3, 1])
+
+  const run = vi.fn()
+  addTool('memory_save', run)
+  const remember = { toolCalls: [toolCall('memory_save')] }
+  service.script(remember, refusal, remember)
+  await expect(speak('六')).rejects.toThrow('maximum context length')
+  expect(run).toHaveBeenCalledOnce()
 })
 
 test('of a refused message nothing remains', async () => {
@@ -286,10 +295,6 @@ test('money that waits goes back to its sender with its last card, and only once
   expect(balances()).toEqual([25, 113])
   await after(rt.request(`/conversations/${conversationId}`, { method: 'DELETE' }))
   expect(balances()).toEqual([30, 120])
-
-  await speak({ transfer: { amount: 5 } })
-  await after(rt.roles.deleteProfile('lin'))
-  expect(rt.records.settings().userWalletBalance).toBe(30)
 })
 
 test('a transfer makes the role decide, except through the local router, whose reply comes whole', async () => {

@@ -70,6 +70,8 @@ test('elsewhere a marker is a text like any other, and no role hears of the home
 test('a role is told of a change until it has answered; a notice for one role is for that role only', async () => {
   const { rt, phone, reply, prompt, roleId } = await start('ios')
   const { homeDesigns } = rt
+  await reply('早。')
+  await phone.advance(MINUTE_MS)
   expect(await phone.finish(homeDesigns.setState('主题「苹果白」'))).toBe(true)
   expect(await phone.finish(homeDesigns.setState(' 主题「苹果白」\n'))).toBe(false)
   await phone.finish(homeDesigns.noteChange({ text: 'TA 换了主题', key: 'theme' }))
@@ -80,6 +82,9 @@ test('a role is told of a change until it has answered; a notice for one role is
   expect(prompt()).toContain('耳边首页·现在】主题「苹果白」')
   expect(prompt()).toContain('- 刚刚：TA 换了主题')
   expect(prompt()).not.toContain('只跟小满说')
+  // What it said before it was told does not count as an answer.
+  await phone.finish(rt.records.persistDb())
+  expect(prompt()).toContain('TA 换了主题')
   await phone.advance(MINUTE_MS)
   // This comes while the role is writing.
   await phone.finish(homeDesigns.noteChange({ text: 'TA 换了背景', key: 'bg-ear' }))
