@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
 import { startWithTools } from '#dev/phone/apps/test-tools'
+import { toolLabels } from '#src/agent/screens/tools/tool-labels'
+import { defaultToolPermissions } from '#src/agent/tools/permission-rules'
 import type { PlatformName } from '#src/platform/types'
 
 const names = (text: string) => text.trim().split(/\s+/)
@@ -77,4 +79,10 @@ test('no tool works for a role that was deleted while its reply was coming', asy
     await expect(phone.finish(run), tool.name).rejects.toThrow('当前角色不存在')
   }
   expect(JSON.stringify(rt.records.db())).toBe(before)
+})
+
+test.each(['android', 'ios', 'web'] as const)('on %s only tools have a permission or a label', async (platform) => {
+  const { rt } = await openTurns(platform)
+  const named = [...Object.keys(defaultToolPermissions(platform)), ...toolLabels(platform).map(({ name }) => name)]
+  expect(named.filter((name) => rt.joins.tools.every((tool) => tool.name !== name))).toEqual([])
 })

@@ -6,7 +6,10 @@ const CELLS = '#home-user-profile, .home-moments-card, .home-quick, .home-more-t
 
 /** Not every feature is on every platform. A cell that nothing opens here goes. */
 export const startHomeCells = (): void => {
-  for (const cell of document.querySelectorAll(CELLS)) {
+  const cells = [...document.querySelectorAll(CELLS)]
+  const missing = Object.keys(homeCells).filter((id) => cells.every((cell) => cell.id !== id))
+  if (missing.length) throw new Error(`The home has no cell for ${missing.join(', ')}`)
+  for (const cell of cells) {
     const open = homeCells[cell.id]
     if (open) cell.addEventListener('click', () => attempt(open, '暂时打不开'))
     else cell.remove()

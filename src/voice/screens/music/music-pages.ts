@@ -38,7 +38,7 @@ export const createMusicPages = () => {
       shareNewSong: () => enter(({ shareNewSong }) => shareNewSong()),
       renderFavoriteSongs: () => attempt(async () => (await favorites()).renderFavoriteSongs(), '暂时打不开'),
     },
-    cells: { 'home-listen': () => openListenTogether() },
+    cells: { ...(isIos() && { 'home-listen': () => openListenTogether() }) },
     start() {
       selectElement('#settings-hub-song-add')!.addEventListener('click', () =>
         attempt(async () => (await favorites()).openFavoriteSongForm(), '暂时打不开'),
