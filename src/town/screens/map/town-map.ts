@@ -30,15 +30,8 @@ const NO_TOWN: CitySnapshot = { ...normalizeCityState({}), places: [], people: [
 
 const FIRST_VIEW = { x: 45, y: 48 }
 const ALL_PLACES = '全部地点'
-const SAVED = '已保存到小城'
-const FOUND = '一起发现了：'
 /** From here on a title is set smaller: people name their places as they like. */
 const LONG_TITLE = 24
-
-const staysFor = (status: string): number => {
-  if (status === SAVED) return 2000
-  return status.startsWith(FOUND) ? 5000 : Number.POSITIVE_INFINITY
-}
 
 /** What opened between two states of the town, in words. */
 const foundBetween = (town: Town, before: CitySnapshot['unlocks']): string[] =>
@@ -165,7 +158,8 @@ export const createTownMap = (): VemoCityMap => {
         take(isRecord(answer) && 'people' in answer ? (answer as unknown as CitySnapshot) : agent().getCityMap!())
         then?.()
         const found = foundBetween(town, before)
-        town.say(found.length ? FOUND + found.join('、') : SAVED)
+        if (found.length) town.say(`一起发现了：${found.join('、')}`, 5000)
+        else town.say('已保存到小城', 2000)
       } catch (error) {
         if (!isWanted()) return
         town.say(messageOf(error))
@@ -178,11 +172,11 @@ export const createTownMap = (): VemoCityMap => {
         }
       }
     },
-    say(text) {
+    say(text, forMs) {
       clearTimeout(clearing)
       status = text
       draw()
-      if (Number.isFinite(staysFor(text))) clearing = setTimeout(() => town.say(''), staysFor(text))
+      if (forMs) clearing = setTimeout(() => town.say(''), forMs)
     },
     locate(placeId) {
       const place = placeOf(town, placeId)

@@ -60,7 +60,8 @@ export interface Town {
    * whether the person is still there.
    */
   run(operation: (isWanted: () => boolean) => unknown, then?: () => void): Promise<void>
-  say(status: string): void
+  /** Without a time the words stay until the next ones. */
+  say(status: string, forMs?: number): void
   /** Shows the place on the map, and its sheet. */
   locate(placeId: string): void
   showDistrict(districtId: string): void
