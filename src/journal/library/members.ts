@@ -1,34 +1,33 @@
 import type { Runtime } from '#src/runtime/runtime'
+import type { StickerOrder } from '../types'
 import { getSelfLook } from './self-look'
 
+// Their code is loaded at its first use.
 const changes = () => import('./library-changes')
 const uses = () => import('./library-uses')
 
-type Operation = (rt: Runtime, ...args: never[]) => unknown
-type ArgumentsOf<Run> = Run extends (rt: Runtime, ...args: infer Args) => unknown ? Args : never
-
-export const createLibraryMembers = (rt: Runtime) => {
-  /** An operation whose code is loaded at its first use. */
-  const late =
-    <Name extends string, Module extends Record<Name, Operation>>(load: () => Promise<Module>, name: Name) =>
-    async (...args: ArgumentsOf<Module[Name]>) =>
-      (await (await load())[name](rt, ...(args as never[]))) as Awaited<ReturnType<Module[Name]>>
-
-  return {
-    getSelfLook: (roleId?: string) => getSelfLook(rt, roleId),
-    getImageLibrary: rt.imageLibrary.getImageLibrary,
-    libraryImageData: rt.imageLibrary.libraryImageData,
-    setSelfLookAllowed: late(changes, 'setSelfLookAllowed'),
-    clearSelfBg: late(changes, 'clearSelfBg'),
-    restoreSelfAvatar: late(changes, 'restoreSelfAvatar'),
-    addLookGalleryImages: late(changes, 'addLookGalleryImages'),
-    removeLookGalleryImage: late(changes, 'removeLookGalleryImage'),
-    setLookGalleryNote: late(changes, 'setLookGalleryNote'),
-    setLibraryImageNote: late(changes, 'setLibraryImageNote'),
-    removeLibraryImage: late(changes, 'removeLibraryImage'),
-    saveLibrarySticker: late(uses, 'saveLibrarySticker'),
-    setLibraryBackground: late(uses, 'setLibraryBackground'),
-    getLibraryJournalTargets: late(uses, 'getLibraryJournalTargets'),
-    addLibraryJournalSticker: late(uses, 'addLibraryJournalSticker'),
-  }
-}
+export const createLibraryMembers = (rt: Runtime) => ({
+  getSelfLook: (roleId?: string) => getSelfLook(rt, roleId),
+  getImageLibrary: rt.imageLibrary.getImageLibrary,
+  libraryImageData: rt.imageLibrary.libraryImageData,
+  setSelfLookAllowed: async (roleId: string | undefined, allowed: boolean) =>
+    (await changes()).setSelfLookAllowed(rt, roleId, allowed),
+  clearSelfBg: async (roleId?: string) => (await changes()).clearSelfBg(rt, roleId),
+  restoreSelfAvatar: async (roleId?: string) => (await changes()).restoreSelfAvatar(rt, roleId),
+  addLookGalleryImages: async (roleId: string | undefined, images: string[]) =>
+    (await changes()).addLookGalleryImages(rt, roleId, images),
+  removeLookGalleryImage: async (roleId: string | undefined, galleryId: string) =>
+    (await changes()).removeLookGalleryImage(rt, roleId, galleryId),
+  setLookGalleryNote: async (roleId: string | undefined, galleryId: string, note: string) =>
+    (await changes()).setLookGalleryNote(rt, roleId, galleryId, note),
+  setLibraryImageNote: async (roleId: string, imageId: string, note: string) =>
+    (await changes()).setLibraryImageNote(rt, roleId, imageId, note),
+  removeLibraryImage: async (roleId: string, imageId: string) =>
+    (await changes()).removeLibraryImage(rt, roleId, imageId),
+  saveLibrarySticker: async (roleId: string, imageId: string) => (await uses()).saveLibrarySticker(rt, roleId, imageId),
+  setLibraryBackground: async (roleId: string, imageId: string) =>
+    (await uses()).setLibraryBackground(rt, roleId, imageId),
+  getLibraryJournalTargets: async (roleId?: string) => (await uses()).getLibraryJournalTargets(rt, roleId),
+  addLibraryJournalSticker: async (roleId: string, order: StickerOrder) =>
+    (await uses()).addLibraryJournalSticker(rt, roleId, order),
+})
