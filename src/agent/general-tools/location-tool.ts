@@ -4,27 +4,28 @@ import { inputSchema, type LocalTool } from '../tools/local-tool-rules'
 const PLACE_WORDS =
   /我(?:现在|此刻)?在哪|当前位置|定位|附近|周边|离我|离这|从这里|路线|怎么走|当地天气|到家(?:了没|了吗|没有)/
 
-/** "我在哪里见过你" goes on, and asks something else. */
-const WHERE_AM_I =
-  /(?:我们?|咱们?|这[里儿]?)(?:现在|此刻|目前|这会儿|这|人|正|到底|是)*在(?:哪[里儿]?|什么地方)(?:$|[^\u4e00-\u9fa5]|[啊呀呢吗嘛了吧])/
+const END = '(?:$|[^\\u4e00-\\u9fa5，,]|[啊呀呢吗嘛了吧])'
+/** "我在哪里见过你" goes on, and asks something else; so does "我在哪，家就在哪". */
+const WHERE_AM_I = new RegExp(
+  `^(?!.*你在哪).*(?:我们?|咱们?|这[里儿]?)(?:现在|此刻|目前|这会儿|这|人|正|到底|是)*在(?:哪[里儿]?|什么地方)${END}`,
+)
 const POSITION = /当前位置|(?:我|我的|现在的|当前|获取|[查看]一?下?)定位(?!就?是[^哪什])|定位(?:一下|我)|^定位$/
-const OUTDOORS = '天气|气温|下雨|去哪[里儿]?[吃玩逛]'
-const PLACES = '好吃|餐厅|饭店|咖啡|医院|药店|商场|超市|景点|酒店|停车|充电'
+const WEATHER = '天气|气温|下雨'
+const PLACES = '好吃|好玩|餐厅|饭店|咖啡|医院|药店|商场|超市|景点|酒店|停车|充电'
 const NEARBY = new RegExp(
-  `(?:这儿|这里|我这边|当地|附近|周边).{0,12}(?:${OUTDOORS}|${PLACES}|好玩)|(?:当地|附近|周边).{0,12}(?:有什么|去哪)`,
+  `(?:这儿|这里|我这边|当地|附近|周边).{0,12}(?:${WEATHER})|(?:当地|附近|周边).{0,12}(?:${PLACES}|去哪|有什么)`,
 )
-/** A place counts only when it is sought: "我做的饭好吃吗" seeks none. */
-const NEAR_ME = new RegExp(
-  `我.{0,12}(?:${OUTDOORS}|(?:[找查哪]|推荐|有什么|有没有|最近的).{0,6}(?:${PLACES})|(?:${PLACES}).{0,4}(?:在哪|怎么[走去]))`,
-)
-const QUESTION = /[?？吗哪找查]|什么|怎么|多少|有没有|推荐|呢$/
-const DISTANCE = /(?:离我|离这|从我这|从这里).{0,16}(?:多远|多久|距离|路线|怎么走)/
-const HOME = /我.{0,8}到家(?:了没|了吗|没)/
+/** "我在附近的咖啡店等你" seeks nothing. */
+const SEEKS = /[?？吗哪找查]|什么|怎么|多少|有没有|推荐|呢$|^(?:这?附近|周边|当地)的.{2,4}$/
+/** "离我生日还有多久" asks for no way. */
+const DISTANCE =
+  /(?:^|[^你])(?:离我|离这|从我这|从这里).{0,16}(?:多远|距离|路线|怎么走|(?:走|开车|打车|坐车|过去|车程).{0,4}多久)/
+const HOME = new RegExp(`我们?(?:现在|这会儿|是不是|快|已经)*到家(?:了没有?|了吗|没有?)${END}`)
 
-/** The answer depends on where the user is. "你家在哪" asks about another place, and "我想喝咖啡" asks nothing. */
+/** Nothing but a plain question about where the user is; for the rest the model decides by itself. */
 const asksForPlace = (text: string): boolean =>
-  [WHERE_AM_I, POSITION, NEARBY, DISTANCE, HOME].some((words) => words.test(text)) ||
-  text.split(/[，,。！!；;]/).some((clause) => NEAR_ME.test(clause) && QUESTION.test(clause))
+  [WHERE_AM_I, POSITION, DISTANCE, HOME].some((words) => words.test(text)) ||
+  text.split(/[，,。！!；;]/).some((clause) => NEARBY.test(clause) && SEEKS.test(clause))
 
 const REFUSALS: Record<number, string> = {
   1: '没有获得定位权限，请在系统设置中允许 Vemo 使用位置信息',

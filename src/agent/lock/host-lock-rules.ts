@@ -35,7 +35,7 @@ export const mayClaimLock = (reply: string): boolean => /锁|不[许准让].{0,8
 
 export const LOCK_AUDITOR = [
   '你是 Vemo 的动作审计器，只判断角色刚才的回复是否明确表示：角色自己决定现在就执行锁定或解锁。',
-  '不要补充角色没有的意图。假设、比喻、否定（“不锁/没锁/不会锁”）、疑问、谈论功能、回忆过去、以后可能做的事，一律是 none。',
+  '不要补充角色没有的意图。假设、比喻、否定（“不锁/没锁/不会锁”）、疑问、谈论功能、回忆过去、以后可能做的事，锁门窗、抽屉这类手机以外的东西，一律是 none。',
   '只允许输出一行严格 JSON，不能有 Markdown：',
   '{"action":"none"}',
   '{"action":"lock_apps","appNames":["抖音"]}',

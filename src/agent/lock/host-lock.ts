@@ -23,10 +23,19 @@ export interface HostLock {
 
 export const createHostLock = (rt: Runtime): HostLock => {
   const whyNotOffered = (): string => {
+    if (rt.phone.platform !== 'android') return '这台设备不支持锁定'
     if (!rt.records.settings().appLock.aiLockEnabled) return '「允许 AI 锁定 App」开关尚未开启'
     const controller = rt.controllers.appLock()
     if (!controller?.isAvailable() && !controller?.isReady()) return 'App 锁定组件仍在初始化，请稍后再试'
     return '锁定工具当前不可用'
+  }
+
+  const isChatLocked = async (): Promise<boolean> => {
+    const lock = await rt.controllers
+      .appLock()
+      ?.getConversationLock()
+      .catch(() => ({ active: true }))
+    return lock?.active === true
   }
 
   const runHostToolRequest = async (request: ToolRequest, context: ToolContext): Promise<HostAction> => {
@@ -62,13 +71,17 @@ export const createHostLock = (rt: Runtime): HostLock => {
 
   return {
     async runExplicitLockRequest(history, context) {
-      const request = detectLockIntent(history)
+      const request = detectLockIntent(history, rt.appLock.getAppLockStatus().lockedApps)
+      // "放开我，别锁着我" is about something else while the chat is free.
+      if (request?.name === 'unlock_conversation' && !(await isChatLocked())) return null
       return request && runHostToolRequest(request, context)
     },
 
     async keepLockPromise(reply, turn) {
       const acted = turn.lockHandled || reply.toolExecutions.some(({ name }) => LOCK_TOOL_NAMES.includes(name))
-      if (acted) return { text: reply.text, carriedOut: false }
+      // Where no role can lock anything, a door that it locks is a door.
+      const canAct = () => rt.toolList.listLocalTools(turn).some(({ name }) => LOCK_TOOL_NAMES.includes(name))
+      if (acted || !canAct()) return { text: reply.text, carriedOut: false }
       const request = await auditLockClaim(reply.text, turn)
       const action = request && (await runHostToolRequest(request, turn))
       return { text: appendLockFailure(reply.text, action), carriedOut: wasCarriedOut(action) }

@@ -1,11 +1,13 @@
 import { expect, test } from 'vitest'
+import type { CallMessage } from '../types'
 import { detectLockIntent, lockMinutes, sanitizeAppNames } from './lock-intent-rules'
 
-const asks = (content: string) => {
-  const request = detectLockIntent([
+const asks = (content: string, lockedApps = ['抖音']) => {
+  const messages: CallMessage[] = [
     { role: 'user', content },
     { role: 'assistant', content: '帮我把微信锁上' },
-  ])
+  ]
+  const request = detectLockIntent(messages, lockedApps)
   return request && [request.name, request.args.appNames ?? request.args.minutes]
 }
 
@@ -14,11 +16,20 @@ test('only a plain request locks or unlocks', () => {
     ['帮我把微信和抖音锁起来', ['lock_apps', ['微信', '抖音']]],
     ['锁一下《小红书》、“微博”以及 微博 吧', ['lock_apps', ['小红书', '微博']]],
     ['将淘宝给我锁了', ['lock_apps', ['淘宝']]],
+    ['抖音给我锁了', ['lock_apps', ['抖音']]],
+    ['把微信、羊了个羊都锁了', ['lock_apps', ['微信', '羊了个羊']]],
+    ['把羊了个羊这个游戏锁半小时吧', ['lock_apps', ['羊了个羊']]],
+    ['帮我把手机里的游戏锁掉', ['lock_apps', ['游戏']]],
     ['把全部锁上', null],
     ['帮我锁一下锁屏', null],
     ['把我锁在这里一个小时', ['lock_conversation', 60]],
     ['你现在锁住聊天，不准我离开', ['lock_conversation', 30]],
+    ['我要你把我困住，锁一小时', ['lock_conversation', 60]],
+    ['不准我离开，把手机锁了吧', ['lock_conversation', 30]],
     ['解锁', ['lock_apps', []]],
+    ['老公帮我解锁', ['lock_apps', []]],
+    ['帮我解锁一下手机', ['lock_apps', []]],
+    ['请停止对抖音的锁定', ['lock_apps', []]],
     ['别锁了，解锁吧', ['lock_apps', []]],
     ['请解除对话的锁定', ['unlock_conversation', undefined]],
     ['不要锁我', null],
@@ -33,6 +44,35 @@ test('only a plain request locks or unlocks', () => {
     [`帮我把微信锁上${'。'.repeat(294)}`, null],
   ]
   for (const [text, request] of cases) expect(asks(text), text).toEqual(request)
+})
+
+test('what has a lock but is neither the chat nor on the phone stays as it is', () => {
+  const everyday = [
+    '我现在去锁门',
+    '把门锁上，今晚你别想走！',
+    '我家门锁坏了，帮我找个师傅吧',
+    '请把我的银行卡锁了',
+    '把你锁起来，不准你离开！',
+    '你把我锁在怀里吧',
+    '爸妈把我锁在家里了！',
+    '我妈把我手机锁了！',
+    '把手机锁抽屉里吧，我们安心吃饭',
+    '今天聊天真开心，我现在去锁门',
+    '请问这里能锁车吗',
+    '给我讲讲连锁店怎么开',
+    '帮我看看这个锁骨链好不好看',
+    '帮我想个锁屏密码吧',
+    '帮我把微信的指纹锁打开',
+    '帮我锁定这个价格，明天去买',
+    '现在封锁解除了，我们去玩吧',
+    '我马上就能解锁下一章啦',
+    '今天解锁了新的地铁站！',
+    '这个游戏第三关终于解锁了！',
+    '帮我看看怎么解锁这个成就',
+    '解锁你的小手机给我看看',
+  ]
+  expect(everyday.filter((text) => asks(text))).toEqual([])
+  expect(asks('马上解锁！', [])).toBeNull()
 })
 
 test('a duration is read as a whole and kept within two hours', () => {

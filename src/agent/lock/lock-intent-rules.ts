@@ -1,6 +1,7 @@
 import { oneLine } from '#src/runtime/basics/text-rules'
 import { clamp } from '#src/runtime/basics/value-rules'
 import type { CallMessage, ToolRequest } from '../types'
+import { readLockObject } from './lock-object-rules'
 
 const LOCK_VERB = '(?:解锁|解除锁定|取消锁定|停止锁定|锁定|锁上|锁住|锁一下|锁掉|锁起来|锁)'
 const UNLOCK = '(?:解锁|(?:解除|取消|停止).{0,6}锁定|解开|放开)'
@@ -17,12 +18,10 @@ const otherCues = [
   new RegExp(`^(?:请|麻烦|${MOVED_TO_ACT})?${LOCK_VERB}`),
   new RegExp(`^(?:请|麻烦)?[把将].{1,40}${LOCK_VERB}`),
   /^你.{0,26}(?:锁一下|锁上|锁住|锁定一下|解锁|解除锁定|取消锁定)/,
-  new RegExp(`${LOCK_VERB}.{0,12}(?:一下|吧|好吗|行吗|可以吗|！|!)$`),
+  // "妈妈把我手机锁了！" tells what happened.
+  new RegExp(`${LOCK_VERB}(?:.{0,12}(?:一下|吧|好吗|行吗|可以吗)|(?:.{0,11}[^了])?[！!])$`),
 ]
 const questionOrStory = /^(?:为什么|怎么会|如何|怎么才能|怎么设置|解释|介绍|告诉我|我想知道|刚才|刚刚|之前|上次)/
-const aimsAtConversation =
-  /对话|聊天|这里|当前页面|这个页面|vemo|把我|锁我|困住我|(?:不准|不让|不能).{0,8}(?:离开|退出)/i
-
 const DIGITS: Record<string, number> = { 一: 1, 二: 2, 两: 2, 三: 3, 四: 4, 五: 5, 六: 6, 七: 7, 八: 8, 九: 9 }
 
 /** 二十五 is 25, 一百零五 is 105; anything that is no numeral is 0. */
@@ -65,8 +64,12 @@ const SYSTEM_LOCK_TARGETS = new Set(
   ).split(' '),
 )
 
-/** Where locks are lifted. With this app locked, and the phone's settings too, the user would have no way out. */
-const WAYS_OUT = /^(?:app\.)?vemo|^(?:com\.android\.)?settings$|^(?:手机设置|无障碍)/
+/**
+ * Where locks are lifted, and how to call for help. With this app locked, and the phone's settings too, the user
+ * would have no way out. On some phones the list of contacts is the same app as the telephone.
+ */
+const WAYS_OUT =
+  /^(?:app\.)?vemo|^(?:手机设置|无障碍|(?:[拨打]打?)?电话|拨号|通话|通讯录|联系人)|^(?:com\..*\.)?(?:settings|phone|dialer|incallui|contacts)$/
 
 /** The apps that may be locked, each once, and what was asked for beyond them; at most 8 of each. */
 export const sanitizeAppNames = (names: unknown): { appNames: string[]; rejected: string[] } => {
@@ -83,23 +86,11 @@ export const sanitizeAppNames = (names: unknown): { appNames: string[]; rejected
   return { appNames: [...apps.values()].slice(0, 8), rejected: rejected.slice(0, 8) }
 }
 
-const parseLockAppNames = (text: string): string[] => {
-  const named =
-    text.match(/[把将]\s*(.+?)\s*(?:给我)?\s*锁/) ??
-    text.match(/(?:锁定|锁上|锁住|锁一下|锁掉|锁起来|锁)\s*(.*?)(?:一下|吧|好吗|行吗|可以吗|[。！!？?])?$/)
-  const apps = (named?.[1] ?? '')
-    .replace(/^(?:请|麻烦|帮我|替我|给我|你|现在|马上|立刻|赶紧|直接|重新|再)+/, '')
-    .replace(/(?:这些|这几个|应用程序|应用|软件|apps?|给我)$/i, '')
-    .trim()
-  if (/^(?:全部|所有|一切)$/.test(apps)) return []
-  return sanitizeAppNames(apps.split(/[、，,和与]|以及|还有/)).appNames
-}
-
 export const lastUserText = (messages: CallMessage[]): string =>
   oneLine(messages.filter(({ role }) => role === 'user').pop()?.content ?? '')
 
-/** The lock or unlock that the user's last message plainly asks for. */
-export const detectLockIntent = (messages: CallMessage[]): ToolRequest | null => {
+/** The lock or unlock that the user's last message plainly asks for, while those apps are locked. */
+export const detectLockIntent = (messages: CallMessage[], lockedApps: string[]): ToolRequest | null => {
   const said = lastUserText(messages)
   if (!said.includes('锁') || said.length > 300) return null
 
@@ -111,14 +102,16 @@ export const detectLockIntent = (messages: CallMessage[]): ToolRequest | null =>
   const asked = requestWord.test(text)
   if (!asked && (questionOrStory.test(text) || !otherCues.some((cue) => cue.test(text)))) return null
 
-  const conversation = aimsAtConversation.test(text)
+  const { chat, apps, everything } = readLockObject(text, unlocks, lockedApps)
   if (unlocks) {
-    return conversation ? { name: 'unlock_conversation', args: {} } : { name: 'lock_apps', args: { appNames: [] } }
+    if (chat) return { name: 'unlock_conversation', args: {} }
+    const lifts = lockedApps.length > 0 && (everything || apps.length > 0)
+    return lifts ? { name: 'lock_apps', args: { appNames: [] } } : null
   }
-  if (conversation) {
+  if (chat) {
     const args = { minutes: lockMinutes(text), reason: '用户明确要求锁定当前对话' }
     return { name: 'lock_conversation', args }
   }
-  const appNames = parseLockAppNames(text)
+  const { appNames } = sanitizeAppNames(apps)
   return appNames.length ? { name: 'lock_apps', args: { appNames } } : null
 }

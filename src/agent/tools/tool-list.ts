@@ -1,7 +1,6 @@
 import { deepClone } from '#src/runtime/basics/clone-rules'
 import { within } from '#src/runtime/basics/within'
 import type { Runtime } from '#src/runtime/runtime'
-import { detectLockIntent } from '../lock/lock-intent-rules'
 import { mcpToolName, normalizeToolSchema } from '../mcp/mcp-rules'
 import type { CallMessage, ListedTool, McpServer, ToolContext, ToolDefinition, ToolPermission } from '../types'
 import { CORE_TOOL_NAMES } from './core-tool-rules'
@@ -137,7 +136,7 @@ export const createToolList = (rt: Runtime): ToolList => {
     },
 
     forcedToolChoice(messages, tools) {
-      const wanted = detectLockIntent(messages) ?? demandedTool(messages, rt.joins.tools)
+      const wanted = demandedTool(messages, rt.joins.tools)
       return tools.find(({ name }) => name === wanted?.name)?.name ?? ''
     },
   }

@@ -31,7 +31,7 @@ const openTools = (run: (name: string, input: ToolInput, context: ToolContext) =
     mcp: { callMcpTool: async (_server: unknown, name: string, args: ToolInput) => run(name, args, context) },
     models: { askModel: async () => ({ text: answers.shift() }) },
   }
-  const { rt, phone } = createTestRuntime({ services: services as Partial<Runtime> })
+  const { rt, phone } = createTestRuntime({ platform: 'android', services: services as Partial<Runtime> })
   const log: string[] = []
   for (const name of [...listed.map((one) => one.name), 'works', 'refuses', 'throws']) {
     rt.joins.tools.unshift({ ...tool(name), run: async (input, to) => run(name, input, to) })
