@@ -18,6 +18,7 @@ export const createPresenceMembers = (rt: Runtime) => ({
   continuousRuntimeFailure: rt.runtimeClient.lastFailure,
   getAppLockStatus: rt.appLock.getAppLockStatus,
   refreshAppLockStatus: rt.appLock.refreshAppLockStatus,
+  letRolesLock: rt.appLock.letRolesLock,
   liftAllLocks: rt.appLock.liftAllLocks,
   getToyController: () => rt.toy,
   checkNotificationPermission: rt.notifications.checkNotificationPermission,

@@ -72,7 +72,9 @@ test("the user's plain words reach the plugin, and a refused unlock does not", a
 test('the tools lock apps only, for two hours at most, and never for a role that sleeps', async () => {
   const { rt, phone, use, sent } = await start({ su: { dormant: true } })
   await expect(use('lock_apps', { appNames: ['锁屏', '桌面'] })).rejects.toThrow('“锁屏、桌面”是系统动作')
-  await expect(use('lock_apps', { appNames: ['Vemo', 'app.vemo', 'Settings'] })).rejects.toThrow('不是可锁定的 App')
+  for (const wayOut of ['Vemo', 'app.vemo', 'Settings', '电话', '拨号盘', '通讯录', 'com.google.android.dialer']) {
+    await expect(use('lock_apps', { appNames: [wayOut] }), wayOut).rejects.toThrow('不是可锁定的 App')
+  }
   expect(await use('lock_apps', { appNames: ['《抖音》', '关机'] })).toEqual({
     ok: true,
     locked: ['抖音'],
@@ -113,6 +115,41 @@ test('the user lifts both locks; where one will not go, the other does', async (
   expect(await controller.getConversationLock()).toEqual({ active: false })
   await rt.appLock.liftAllLocks()
   expect(cell()).toBe('已授权')
+})
+
+test('taking back the leave to lock lifts what is locked, and says so when it cannot', async () => {
+  const { rt, phone, controller, cell } = await start()
+  await controller.setLockedApps(['抖音'])
+  await controller.lockConversation(30, '陪我')
+  await phone.finish(rt.appLock.letRolesLock(false))
+  expect(cell()).toBe('已授权')
+  expect(await controller.getConversationLock()).toEqual({ active: false })
+
+  await phone.finish(rt.appLock.letRolesLock(true))
+  await controller.setLockedApps(['抖音'])
+  phone.native.fail({ method: 'unlockApps', how: 'reject' })
+  await expect(phone.finish(rt.appLock.letRolesLock(false))).rejects.toThrow('立即解锁全部')
+  expect(rt.records.settings().appLock.aiLockEnabled).toBe(false)
+})
+
+test('what a jealous role has locked is unlocked in the chat, too, though roles may lock nothing', async () => {
+  const { phone, controller, chat, use, sent } = await start({ settings: { appLock: { aiLockEnabled: false } } })
+  await controller.setJealousyConfig({ enabled: true, minutes: 45 })
+  phone.native.surroundings.appLock.lingerIn('羊了个羊')
+  await phone.advance(20_000)
+  await chat('lin', '帮我把羊了个羊解锁')
+  expect(sent('unlockApps')).toHaveLength(1)
+  await expect(use('lock_apps', { appNames: ['抖音'] })).rejects.toThrow('开关尚未开启')
+})
+
+test.each(['web', 'ios', 'android'] as const)('a door that is locked in a scene is a door (%s)', async (platform) => {
+  const { chat, model, storedLines } = await start({ platform, settings: { appLock: { aiLockEnabled: false } } })
+  const scene = '我把门锁上了，今晚你别想走。'
+  model.answers.push({ text: scene })
+  await chat('lin', '放开我，别锁着我！')
+  expect(model.asked).toHaveLength(1)
+  expect(JSON.stringify(model.asked)).not.toContain('宿主')
+  expect(await storedLines('lin')).toContain(scene)
 })
 
 test('the chat is free again when the role that locked it is deleted', async () => {

@@ -13,6 +13,8 @@ export interface AppLock {
   getAppLockStatus(): AppLockState
   /** Never fails: what cannot be read counts as not allowed. */
   refreshAppLockStatus(): Promise<void>
+  /** Whether roles may lock apps and the chat. Who takes that leave back is free at once. */
+  letRolesLock(allowed: boolean): Promise<void>
   /** The user's own way out of every lock, whatever the switches say. */
   liftAllLocks(): Promise<void>
   /** A deleted role keeps nobody in its chat. */
@@ -84,6 +86,16 @@ export const createAppLock = (rt: Runtime): AppLock => {
     setSleepConfig: async (config) => (isAvailable() ? plugin().setSleepConfig(config) : { ok: false }),
   }
 
+  const liftAllLocks = async () => {
+    try {
+      // Side by side: the failure of one must not keep the other lock in force.
+      const answers = await Promise.all([plugin().unlockApps(), controller.unlockConversation()])
+      if (answers.some((answer) => answer?.ok === false)) throw new Error('解锁失败')
+    } finally {
+      await refreshAppLockStatus()
+    }
+  }
+
   return {
     start() {
       rt.controllers.registerAppLockController(controller)
@@ -97,14 +109,15 @@ export const createAppLock = (rt: Runtime): AppLock => {
     forgetRole(roleId) {
       if (roleId === lockedBy) void logFailure('[app-lock]', controller.unlockConversation)
     },
-    async liftAllLocks() {
-      try {
-        // Side by side: the failure of one must not keep the other lock in force.
-        const answers = await Promise.all([plugin().unlockApps(), controller.unlockConversation()])
-        if (answers.some((answer) => answer?.ok === false)) throw new Error('解锁失败')
-      } finally {
-        await refreshAppLockStatus()
-      }
+    async letRolesLock(aiLockEnabled) {
+      const saved = rt.saveSettings({ appLock: { aiLockEnabled } })
+      const lifted = aiLockEnabled
+        ? undefined
+        : liftAllLocks().catch(() => {
+            throw new Error('已关闭，但没能解锁；请点“立即解锁全部”')
+          })
+      await Promise.all([saved, lifted])
     },
+    liftAllLocks,
   }
 }

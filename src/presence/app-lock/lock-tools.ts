@@ -35,6 +35,12 @@ export const createLockTools = (rt: Runtime): LocalTool[] => {
       ...together,
       name: 'lock_apps',
       title: '锁定/解锁 App',
+      // A jealous role locks an app without the leave; that lock, too, can be lifted in the chat.
+      offered: () => together.offered() || rt.appLock.getAppLockStatus().lockedApps.length > 0,
+      textsFor: () =>
+        isSwitchedOn()
+          ? {}
+          : { title: '解锁 App', description: '解开用户手机上所有被锁定的 App：appNames 传空数组。你不能锁定 App。' },
       description:
         '锁定用户手机上一个或多个已安装的 App：锁定期间，一打开就会被送回桌面。传空数组则全部解锁。只能填真实的 App 名称；“熄屏/锁屏/关机/桌面/系统设置”这类系统动作不是 App，绝不能传入，也绝不能声称锁住了它们。返回结果会如实说明是否生效；没有明确成功，就不要告诉用户已经锁上。',
       inputSchema: inputSchema(

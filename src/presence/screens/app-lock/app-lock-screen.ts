@@ -2,10 +2,9 @@ import { html, nothing, render } from 'lit-html'
 import { agent } from '#src/ui/agent'
 import { settings, switchRow } from '#src/ui/controls/setting-rows'
 import { showOverlay } from '#src/ui/overlays/overlays'
-import { showToast } from '#src/ui/overlays/toast'
 import { phone } from '#src/ui/phone'
 import { APP_LOCK_STATUS_EVENT, type AppLockHealth, type AppLockState } from '../../app-lock/app-lock-rules'
-import { openSystemPage } from './app-lock-status'
+import { openSystemPage, unlockAll } from './app-lock-status'
 import './app-lock-screen.css'
 
 const OVERLAY = 'ov-applock'
@@ -18,23 +17,13 @@ const PERMISSION_LINES: Record<AppLockHealth, string> = {
   unauthorised: '尚未授权',
 }
 
-const unlockAll = async () => {
-  try {
-    await agent().liftAllLocks()
-    showToast('已全部解锁')
-  } catch (error) {
-    console.warn('[app-lock-ui] 解锁失败', error)
-    showToast('解锁失败，请再试一次')
-  }
-}
-
 const switchesHtml = () => [
   switchRow({
     id: 'applock-ai-toggle',
     label: '允许 AI 锁定 App',
     note: '由 TA 自己决定何时锁定、解锁哪些 App',
     isOn: () => settings().appLock.aiLockEnabled,
-    save: (aiLockEnabled) => agent().saveSettings({ appLock: { ...settings().appLock, aiLockEnabled } }),
+    save: (allowed) => agent().letRolesLock(allowed),
     needs: 'VemoAppLock',
   }),
   switchRow({
@@ -69,7 +58,7 @@ const screenHtml = ({ health, lockedApps }: AppLockState) => html`
 
       <h2 class="section">AI 联动</h2>
       <div class="group">${switchesHtml()}</div>
-      <p class="help">App 的锁定不会自己到期：让 TA 在聊天里解开，或者点“立即解锁全部”。</p>
+      <p class="help">App 的锁定不会自己到期：让 TA 在聊天里解开，点“立即解锁全部”，或者关掉「允许 AI 锁定 App」。</p>
     </div>
     <footer class="composer save">
       <div class="actions">

@@ -1,5 +1,6 @@
 import { agent } from '#src/ui/agent'
 import { selectElement, writeAttribute, writeText } from '#src/ui/elements'
+import { showToast } from '#src/ui/overlays/toast'
 import { phone } from '#src/ui/phone'
 import { APP_LOCK_STATUS_EVENT, type AppLockHealth, appLockCellText } from '../../app-lock/app-lock-rules'
 
@@ -12,6 +13,16 @@ export const openSystemPage = (page: 'openAppSettings' | 'openAccessibilitySetti
   phone()
     .plugins.VemoAppLock[page]()
     .then(agent().refreshAppLockStatus, (error) => console.warn('[app-lock-ui] 打开系统设置失败', error))
+
+export const unlockAll = async (): Promise<void> => {
+  try {
+    await agent().liftAllLocks()
+    showToast('已全部解锁')
+  } catch (error) {
+    console.warn('[app-lock-ui] 解锁失败', error)
+    showToast('解锁失败，请再试一次')
+  }
+}
 
 const renderAppLockBanner = (health: AppLockHealth) => {
   const warning = WARNINGS[health]
