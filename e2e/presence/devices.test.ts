@@ -98,5 +98,11 @@ journey('what a role has locked, the user unlocks; a dead service is told above 
   await page.locator('#applock-unlock-all').click()
   await page.locator('#applock-locked').waitFor({ state: 'detached' })
   await page.locator('#lockdown-banner[hidden]').waitFor({ state: 'attached' })
+  await done(page)
+
+  await openByNotification(page, conversationId)
+  await page.evaluate(() => window.MorvikAgent.getAppLockController()!.lockConversation(30, '陪我把话说完'))
+  await page.locator('#lockdown-unlock').click()
+  await page.locator('#lockdown-banner').waitFor({ state: 'hidden' })
   await model.close()
 })

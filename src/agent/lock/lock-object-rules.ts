@@ -55,7 +55,8 @@ export const readLockObject = (text: string, unlocks: boolean, lockedApps: strin
 
   const parts = words.split(/[、，,。！!？?和与]|以及|还有/).map((part) => ({ part, name: bare(part) }))
   const isApp = ({ part, name }: (typeof parts)[0]) =>
-    name && (USUAL_APPS.has(name.replace(/\s/g, '').toLowerCase()) || lockedApps.includes(name) || CALLED_AN_APP.test(part))
+    name &&
+    (USUAL_APPS.has(name.replace(/\s/g, '').toLowerCase()) || lockedApps.includes(name) || CALLED_AN_APP.test(part))
   const first = parts[0]?.name ?? ''
   const everything = /^(?:全部|所有|一切|它们?|手机)?$/.test(first)
   return {
