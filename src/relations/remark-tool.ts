@@ -11,6 +11,7 @@ export const createRemarkTool = (rt: Runtime): LocalTool => ({
     { remark: { type: 'string', description: '一两个口语化、有温度的词；空字符串表示清除，重新用 TA 自己的名字' } },
     ['remark'],
   ),
+  needs: ['remark'],
   inTurn: /备注|昵称|称呼|叫我|以后叫/,
   async run(input, { roleId }) {
     const remark = shortText(input.remark, 30)

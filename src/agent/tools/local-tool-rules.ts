@@ -38,6 +38,8 @@ export interface LocalTool extends ToolDefinition {
   inTurn?: 'always' | RegExp | ((words: string, messages: CallMessage[], context: ToolContext) => boolean)
   /** The user's last message cannot be answered without it: the model has to call it first. */
   demandedBy?(text: string): boolean
+  /** Arguments without which the call fails. For tools that would store, clear or unlock something all the same. */
+  needs?: string[]
   /** Answers a JSON-able value, or fails with the sentence that the model is shown. */
   run(input: ToolInput, context: ToolContext): Promise<unknown>
 }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { createTestRuntime } from '#dev/phone/apps/test-runtime'
+import { startWithTools } from '#dev/phone/apps/test-tools'
 import type { Runtime } from '#src/runtime/runtime'
 import type { Settings } from '#src/runtime/types'
 import type { ListedTool, ModelReply, ToolContext } from '../types'
@@ -66,6 +67,28 @@ test('a tool runs between its two events, whatever becomes of it', async () => {
   const { instruction, note } = rt.toolRunner.toolFailure(tool('gone', mcp), new Error(orders))
   expect([instruction.includes(orders), note]).toEqual([false, expect.any(String)])
   expect(rt.toolRunner.toolFailure(tool('throws'), new Error('坏了')).instruction).toContain('坏了')
+})
+
+test('a call whose argument is misnamed fails, and neither asks, stores, clears nor unlocks', async () => {
+  const { rt, phone, use } = await startWithTools({ platform: 'android' })
+  rt.records.settings().appLock.aiLockEnabled = true
+  await use('set_user_remark', { remark: '宝贝' })
+  await use('set_wallet_balance', { amount: 500 })
+  phone.dialogTexts.length = 0
+  const before = JSON.stringify([rt.records.settings(), rt.records.db()])
+  const cases: [string, object, string][] = [
+    ['set_user_remark', { name: '小猪' }, '缺少参数 remark'],
+    ['update_signature', { text: '想你' }, '缺少参数 signature'],
+    ['set_wallet_balance', { balance: 5 }, '缺少参数 amount'],
+    ['notes_create', { text: '两盒牛奶' }, '缺少参数 content'],
+    ['reminder_create', { at: '2026-03-20T20:00:00+08:00', text: '吃药' }, '缺少参数 title'],
+    ['lock_apps', { apps: ['抖音'] }, '缺少参数 appNames'],
+  ]
+  for (const [name, input, message] of cases) await expect(use(name, input), name).rejects.toThrow(message)
+  expect(phone.dialogTexts).toEqual([])
+  await expect(use('set_wallet_balance', { amount: '1,200元' })).rejects.toThrow('金额要写成数字')
+  expect(JSON.stringify([rt.records.settings(), rt.records.db()])).toBe(before)
+  expect(await use('set_user_remark', { remark: '' })).toMatchObject({ ok: true, remark: '' })
 })
 
 test('the app locks what the user asks for, and says why when it cannot', async () => {

@@ -12,8 +12,17 @@ export interface ToolRunner {
 }
 
 export const createToolRunner = (rt: Runtime): ToolRunner => {
+  const findLocal = (tool: ListedTool) =>
+    tool.source === 'local' ? rt.joins.tools.find(({ name }) => name === tool.name) : undefined
+
+  /** Models misname arguments. An empty text or list that is given stands for itself. */
+  const requireNeeded = (tool: ListedTool, args: Record<string, unknown>): void => {
+    const missing = findLocal(tool)?.needs?.find((name) => (args[name] ?? undefined) === undefined)
+    if (missing) throw new Error(`缺少参数 ${missing}`)
+  }
+
   const runLocalTool = (tool: ListedTool, args: Record<string, unknown>, context: ToolContext) => {
-    const local = rt.joins.tools.find(({ name }) => name === tool.name)
+    const local = findLocal(tool)
     if (!local) throw new Error(`尚未实现工具 ${tool.name}`)
     // A reply may outlive its role; nothing is done or stored in the name of one that is gone.
     rt.roles.requireActingRole(context.roleId)
@@ -28,6 +37,7 @@ export const createToolRunner = (rt: Runtime): ToolRunner => {
 
   return {
     async runTool(tool, args, context, signal) {
+      requireNeeded(tool, args)
       await rt.toolList.confirmToolUse(tool, args, context)
       // The question may have outlived the reply that asked it.
       throwIfAborted(signal)

@@ -13,6 +13,7 @@ export const createSignatureTool = (rt: Runtime): LocalTool => ({
     },
     ['signature'],
   ),
+  needs: ['signature'],
   ability: ({ character: { signature } }) =>
     `聊天顶栏里，你的名字下面有一句个性签名，现在${signature ? `是「${signature}」` : '还是默认的占位文字'}。心情变了，或者 TA 让你改，就用 update_signature 换掉，不用先征得同意。`,
   inTurn: 'always',

@@ -49,6 +49,6 @@ test('the chat shows a new signature at once', async () => {
   const { message } = await use('update_signature', { signature: ` ${'想'.repeat(70)}` })
   expect(message).toContain('签名已换成「想')
   expect(rt.records.getSettings().character.signature).toBe('想'.repeat(60))
-  await use('update_signature')
+  await use('update_signature', { signature: '' })
   expect(rt.records.getSettings().character.signature).toBe('')
 })

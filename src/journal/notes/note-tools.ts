@@ -39,6 +39,7 @@ export const createNoteTools = (rt: Runtime): LocalTool[] => {
         },
         ['content'],
       ),
+      needs: ['content'],
       ability: onPhone ? SHARED_JOURNAL : '',
       inTurn,
       async run(input, context) {

@@ -12,7 +12,7 @@ test.each(['web', 'android'] as const)('nobody writes over the words of another 
 
   await asUser({ ...day, content: '我的一天' })
   expect(await use('notes_create', { ...day, content: '他的一天' })).toMatchObject({ ok: true, updated: false })
-  expect(await use('notes_create', { ...day, title: '补记' })).toMatchObject({ updated: true })
+  expect(await use('notes_create', { ...day, title: '补记', content: '' })).toMatchObject({ updated: true })
   await use('notes_create', { ...day, content: '她的一天' }, await anotherRole())
   await use('notes_create', { content: '买牛奶' })
   await use('notes_create', { content: '买牛奶' })

@@ -53,6 +53,7 @@ export const createLockTools = (rt: Runtime): LocalTool[] => {
         },
         ['appNames'],
       ),
+      needs: ['appNames'],
       async run(input, { roleId }) {
         const controller = controllerOr('App 锁定未就绪')
         // A model that sends one bare name wants it locked, not everything unlocked.

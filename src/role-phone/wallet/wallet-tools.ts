@@ -1,5 +1,5 @@
 import { inputSchema, type LocalTool, NO_INPUT } from '#src/agent/tools/local-tool-rules'
-import { textOf } from '#src/runtime/basics/value-rules'
+import { numberOf, textOf } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { balanceOf, yuanText } from './wallet-rules'
 
@@ -13,9 +13,12 @@ export const createWalletTools = (rt: Runtime): LocalTool[] => [
     title: '设置自己的支付宝余额',
     description: '修改你手机里支付宝显示的余额。用户说起你的余额、零花钱，或者让你设成某个数时用。',
     inputSchema: inputSchema({ amount: amountOf('新的余额，单位元，不能小于 0', { minimum: 0 }) }, ['amount']),
+    needs: ['amount'],
     inTurn: MONEY_WORDS,
     async run(input, { roleId }) {
-      const balance = await rt.wallet.setCharacterWalletBalance(roleId, input.amount)
+      const amount = numberOf(input.amount, Number.NaN)
+      if (Number.isNaN(amount)) throw new Error('金额要写成数字，例如 1200')
+      const balance = await rt.wallet.setCharacterWalletBalance(roleId, amount)
       return { ok: true, balance, message: `支付宝余额已设为 ${yuanText(balance)}` }
     },
   },

@@ -49,6 +49,7 @@ export const createTownTools = (rt: Runtime): LocalTool[] => {
         'invitationId',
         'accept',
       ]),
+      needs: ['accept'],
       inTurn: (said, messages, { roleId }) => isAnswering(said, messages) || rt.town.hasPendingUserInvite(roleId),
     },
     {
