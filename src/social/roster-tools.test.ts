@@ -39,6 +39,19 @@ test('a role pages through the user’s chat with another one, once the user let
   expect(earlier.messages.map(({ text }: { text: string }) => text)).toEqual([...'0123456789'])
   expect(earlier.hasMore).toBe(false)
 
+  const told = {
+    conversationId: 'c',
+    characterId: su,
+    role: 'user',
+    event: true,
+    content: '请你主动开口',
+    createdAt: 1,
+  } as const
+  rt.messages.append({ ...told, id: 'e1', eventLabel: '⚡ 外面下雨了' })
+  rt.messages.append({ ...told, id: 'e2' })
+  const [newest] = (await read({ characterName: '苏', limit: 1 })).messages
+  expect(newest).toEqual({ id: 'e1', event: '外面下雨了', at: expect.any(String) })
+
   rt.roles.patchCharacter(su, { prompt: '十四岁的初中生' })
   expect((await read({ characterName: '苏' })).note).toContain('苏苏还没有成年')
   rt.roles.patchCharacter(roleId, { prompt: '十四岁的初中生' })

@@ -6,6 +6,7 @@ import {
   type LocalTool,
   NO_INPUT,
 } from '#src/agent/tools/local-tool-rules'
+import { eventText } from '#src/chat/history/history-view-rules'
 import { cutText, oneLine } from '#src/runtime/basics/text-rules'
 import { textOf } from '#src/runtime/basics/value-rules'
 import { minorsNote } from '#src/runtime/role/minors-note'
@@ -65,7 +66,8 @@ export const createUserChatTool = (rt: Runtime): LocalTool => ({
     const otherName = rt.roles.profileName(other.id)
     const conversation = rt.conversations.latestConversation(other.id)
     if (!conversation) return { ok: true, messages: [], message: `用户还没和「${otherName}」聊过天` }
-    const all = rt.conversations.conversationMessages(conversation.id)
+    // What the app told the other role to write about is no word of the user's; the chat shows a label for it.
+    const all = rt.conversations.conversationMessages(conversation.id).filter((one) => !one.event || one.eventLabel)
     const before = all.findIndex(({ id }) => id === input.before)
     const earlier = before > 0 ? all.slice(0, before) : all
     const shown = earlier.slice(-countOf(input.limit, 20, 50))
@@ -74,10 +76,14 @@ export const createUserChatTool = (rt: Runtime): LocalTool => ({
     return {
       ok: true,
       withCharacter: otherName,
-      messages: shown.map(({ id, role, content, image, createdAt }) => ({
+      messages: shown.map(({ id, role, content, image, createdAt, event, eventLabel }) => ({
         id,
-        from: role === 'user' ? toldUserName(character.userName) || '用户' : otherName,
-        text: content || (image ? '[图片]' : ''),
+        ...(event
+          ? { event: eventText(eventLabel) }
+          : {
+              from: role === 'user' ? toldUserName(character.userName) || '用户' : otherName,
+              text: content || (image ? '[图片]' : ''),
+            }),
         at: displayTime(createdAt),
       })),
       hasMore,

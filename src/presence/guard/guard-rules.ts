@@ -28,6 +28,7 @@ export const wroteOnlyByItself = (messages: readonly ChatMessage[], roleId: stri
 
 export const rivalSnippet = (messages: readonly ChatMessage[], userName: string, rivalName: string): string =>
   messages
+    .filter(({ event }) => !event)
     .slice(-4)
     .map(({ role, content }) => `- ${role === 'user' ? userName : rivalName}：${cutText(content, 60)}`)
     .join('\n')
