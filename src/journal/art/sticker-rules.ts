@@ -61,11 +61,6 @@ export const boundedPlacement = (
 export const normalizeStickerPlacement = (given: Loose<StickerPlacement>): StickerPlacement =>
   boundedPlacement({ ...given, space: 'page' }, { x: 70, y: 78, size: 25, rotation: -7 })
 
-const isRealDate = (date: unknown): boolean => {
-  const noon = new Date(`${date}T12:00:00Z`)
-  return isDateText(date) && !Number.isNaN(noon.getTime()) && noon.toISOString().startsWith(date)
-}
-
 /** Fails with a sentence when the role's journal has no such surface. */
 export const journalStickerTargetKey = (
   { target: given, book, entryId, page, date }: Loose<StickerTarget>,
@@ -74,7 +69,7 @@ export const journalStickerTargetKey = (
   const target = textOf(given) || 'shared'
   if (target === 'cover') return `cover:${book === 'phone' ? 'phone' : 'shared'}`
   if (target === 'calendar') {
-    if (!isRealDate(date)) throw new Error('请提供有效日历日期')
+    if (!isDateText(date)) throw new Error('请提供有效日历日期')
     return `calendar:${date}`
   }
   if (target !== 'shared' && target !== 'phone') throw new Error('不支持这个手账位置')

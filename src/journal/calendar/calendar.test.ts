@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { startWithTools } from '#dev/phone/apps/test-tools'
 
 const dinner = { title: ' 晚饭 ', startAt: '2026-03-05T19:00:00+08:00' }
@@ -22,6 +22,23 @@ test('an appointment lasts an hour, is the role’s own, and is found in its win
     [{ ...dinner, endAt: dinner.startAt }, '结束时间要晚于开始时间'],
   ]
   for (const [input, message] of cases) await expect(use('calendar_event_create', input)).rejects.toThrow(message)
+})
+
+test.each(['America/New_York', 'Asia/Shanghai'])('a day without a time is the day of the phone (%s)', async (zone) => {
+  vi.stubEnv('TZ', zone)
+  const { use } = await startWithTools()
+  const day = (date: number) => new Date(2026, 2, date).getTime()
+  const make = async (input: object) => (await use('calendar_event_create', { title: '旅行', ...input })).event
+  // New York's clocks change on that day.
+  expect(await make({ startAt: '2026-03-08', allDay: true })).toMatchObject({ startAt: day(8), endAt: day(9) })
+  const same = { startAt: '2026-03-08', endAt: '2026-03-08', allDay: true }
+  expect(await make(same)).toMatchObject({ startAt: day(8), endAt: day(9) })
+  expect(await make({ ...same, endAt: '2026-03-11' })).toMatchObject({ endAt: day(11) })
+  await expect(make({ ...same, endAt: '2026-03-07' })).rejects.toThrow('结束时间要晚于开始时间')
+  await expect(make({ startAt: '2026-02-31' })).rejects.toThrow('开始时间格式无效')
+  const { reminder } = await use('reminder_create', { title: '吃药', at: '2026-03-20' })
+  expect(reminder.at).toBe(new Date(2026, 2, 20, 8).toISOString())
+  vi.unstubAllEnvs()
 })
 
 test('the phone’s own calendar takes an appointment, or nothing is stored', async () => {

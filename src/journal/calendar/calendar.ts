@@ -1,7 +1,8 @@
-import { DAY_MS, HOUR_MS } from '#src/runtime/basics/date-rules'
+import { DAY_MS, HOUR_MS, isDateText, localToday } from '#src/runtime/basics/date-rules'
 import { clamp, numberOf, shortText, textOf } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { CalendarEvent } from '#src/runtime/types'
+import { localMoment } from './day-rules'
 
 type Input = Record<string, unknown>
 
@@ -15,10 +16,19 @@ export interface SavedEvent {
 
 const MOST_EVENTS = 300
 
+/** A day, or a time of it, without a zone: it is meant where the phone is. */
+const LOCAL_TIME = /^(\d{4}-\d\d-\d\d)(?:[T ](\d\d:\d\d(?::\d\d)?))?$/
+
+const timeIn = (text: string): number => {
+  const [, day, time] = text.match(LOCAL_TIME) ?? []
+  if (!day) return Date.parse(text)
+  return isDateText(day) ? localMoment(day, time).getTime() : Number.NaN
+}
+
 /** Milliseconds out of a date text or milliseconds. Without a fallback a time has to be given. */
 export const parseTimeArg = (value: unknown, fallback: number | null, label: string): number => {
   if (fallback !== null && (value ?? '') === '') return fallback
-  const time = new Date(typeof value === 'number' ? value : textOf(value)).getTime()
+  const time = typeof value === 'number' ? new Date(value).getTime() : timeIn(textOf(value).trim())
   if (Number.isNaN(time)) throw new Error(`${label}格式无效`)
   return time
 }
@@ -46,12 +56,25 @@ const writeToSystem = async (rt: Runtime, event: CalendarEvent, reminderMinutes:
   return { ...event, id: `system_${id}`, source: 'system', calendarName: calendarName || '系统日历' }
 }
 
+const hoursOf = (input: Input) => {
+  const startAt = parseTimeArg(input.startAt, null, '开始时间')
+  return { startAt, endAt: parseTimeArg(input.endAt, startAt + HOUR_MS, '结束时间') }
+}
+
+/** From midnight to midnight, at least one day. */
+const wholeDays = (input: Input) => {
+  const startAt = localMoment(localToday(parseTimeArg(input.startAt, null, '开始时间'))).getTime()
+  // A day may have 23 hours, or 25.
+  const nextDay = localMoment(localToday(startAt + 1.5 * DAY_MS)).getTime()
+  const endAt = parseTimeArg(input.endAt, nextDay, '结束时间')
+  return { startAt, endAt: endAt < startAt ? endAt : Math.max(endAt, nextDay) }
+}
+
 /** Saves an appointment made by or with the role. */
 export const saveCalendarEvent = async (rt: Runtime, input: Input, roleId: string): Promise<SavedEvent> => {
   const title = shortText(input.title, 120)
   if (!title) throw new Error('先写下约定的名字')
-  const startAt = parseTimeArg(input.startAt, null, '开始时间')
-  const endAt = parseTimeArg(input.endAt, startAt + HOUR_MS, '结束时间')
+  const { startAt, endAt } = input.allDay ? wholeDays(input) : hoursOf(input)
   if (endAt <= startAt) throw new Error('结束时间要晚于开始时间')
   const reminderMinutes = clamp(numberOf(input.reminderMinutes, 15), 0, 7 * 24 * 60)
 

@@ -1,5 +1,6 @@
 import { inputSchema, type LocalTool, NO_INPUT } from '#src/agent/tools/local-tool-rules'
 import { noticeIdOf } from '#src/presence/notices/notice-rules'
+import { isDateText } from '#src/runtime/basics/date-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
 import { textOf } from '#src/runtime/basics/value-rules'
 import { within } from '#src/runtime/basics/within'
@@ -95,9 +96,12 @@ export const createReminderTools = (rt: Runtime): LocalTool[] => [
       },
       ['title', 'at'],
     ),
+    needs: ['title'],
     inTurn: TIME_WORDS,
     async run(input, { roleId }) {
-      const at = new Date(parseTimeArg(input.at, null, '提醒时间'))
+      // Nobody wants to be reminded of a day at its midnight.
+      const time = isDateText(input.at) ? `${input.at} 08:00` : input.at
+      const at = new Date(parseTimeArg(time, null, '提醒时间'))
       const reminder: Reminder = {
         id: rt.newId(),
         madeBy: roleId,

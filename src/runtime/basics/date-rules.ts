@@ -23,9 +23,12 @@ export const shortDateTime = (at: number): string => `${localToday(at).slice(5).
 export const daysBetween = (from: string, to: string): number =>
   Math.round((Date.parse(to) - Date.parse(from)) / DAY_MS)
 
-/** Whether a value is a date as "YYYY-MM-DD". */
-export const isDateText = (value: unknown): value is string =>
-  typeof value === 'string' && /^\d{4}-\d{2}-\d{2}$/.test(value) && !Number.isNaN(Date.parse(value))
+/** Whether a value is a day of the calendar as "YYYY-MM-DD". Some engines take February 31 for March 3. */
+export const isDateText = (value: unknown): value is string => {
+  if (typeof value !== 'string' || !/^\d{4}-\d{2}-\d{2}$/.test(value)) return false
+  const time = Date.parse(value)
+  return !Number.isNaN(time) && new Date(time).toISOString().startsWith(value)
+}
 
 /** "3月3日" */
 export const monthDayOf = (date: Date): string => `${date.getMonth() + 1}月${date.getDate()}日`
