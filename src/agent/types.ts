@@ -213,6 +213,8 @@ export interface ModelCallOptions extends ChatStreamCallbacks {
   /** The conversation that tools of this call belong to; the session key when missing. */
   conversationId?: string
   provider?: ProviderConfig
+  /** Takes the place of a system prompt that tells of tools, for a service that takes none. */
+  systemWithoutTools?(): string
   enabledToolNames?: string[]
   disabledToolNames?: string[]
   requiredToolName?: string

@@ -42,6 +42,7 @@ const SWITCHED_ON = {
   desireExplicitness: 'explicit',
   aiPhoneEnabled: true,
   crossCharacterChatVisible: true,
+  appLock: { aiLockEnabled: true },
   bleDevice: { aiControlEnabled: true, maxIntensity: 50 },
   elevatedGuard: { characterId: 'lin' },
   worldSystem: { enabled: true, modelReflectionEnabled: true, startedAt: 1 },

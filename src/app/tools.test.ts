@@ -74,8 +74,10 @@ test('no tool works for a role that was deleted while its reply was coming', asy
   await phone.finish(rt.roles.createProfile())
   await phone.finish(rt.roles.deleteProfile(context.roleId))
   const before = JSON.stringify(rt.records.db())
+  const written = { title: '雨', content: '下雨了', remark: '小雨', signature: '下雨了', desc: '一把伞' }
+  const input = { ...written, amount: 5, price: 5, accept: true, appNames: [] }
   for (const tool of tools) {
-    const run = rt.toolRunner.runTool(tool, { title: '雨', content: '下雨了' }, context)
+    const run = rt.toolRunner.runTool(tool, input, context)
     await expect(phone.finish(run), tool.name).rejects.toThrow('当前角色不存在')
   }
   expect(JSON.stringify(rt.records.db())).toBe(before)

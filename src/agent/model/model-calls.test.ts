@@ -323,6 +323,41 @@ test('malformed tool arguments reach the model as a failure, not the tool', asyn
   expect(service.requests[1]?.body.messages.at(-2).tool_calls[0].function.arguments).toBe('{}')
 })
 
+test.each([
+  [503, 'Service unavailable', [2, 2]],
+  [429, '该模型当前访问量过大，请您稍后再试', [2, 2]],
+  [429, '余额不足或无可用资源包', [2]],
+  [401, 'Invalid key', [2]],
+  [400, 'This model has a maximum context length of 8192', [2]],
+  [503, 'Function calling is not supported', [2, undefined]],
+  [500, 'Internal error', [2, undefined]],
+  [422, 'Unprocessable', [2, undefined]],
+])('refused with %i, %s: the tools go only if they may be why', async (status, message, toolCounts) => {
+  for (const streamed of [true, false]) {
+    const { rt, phone, stream } = openModels('android')
+    const asked = service.requests.length
+    service.script({ error: { status, message } })
+    const options = { systemWithoutTools: () => '没有工具' }
+    const work = streamed ? stream(options) : rt.models.askModel('你是林', hello, '', options)
+    const outcome = await passUntil(phone, work).then(() => 'answered', String)
+    if (toolCounts.length === 1) expect(outcome).toContain(message)
+    else expect(outcome).toBe('answered')
+    const bodies = service.requests.slice(asked).map(({ body }) => body)
+    expect(bodies.map(({ tools }) => tools?.length)).toEqual(toolCounts)
+    for (const { tools, messages } of bodies) expect(messages[0].content).toBe(tools ? '你是林' : '没有工具')
+  }
+})
+
+test('a busy service is asked for a whole reply twice, and only where tools are offered', async () => {
+  const { rt, phone } = openModels('ios')
+  const busy = { error: { status: 503, message: 'busy' } }
+  service.script(busy, busy)
+  await expect(passUntil(phone, rt.models.askModel('', hello))).rejects.toThrow('busy')
+  service.script(busy)
+  await expect(rt.models.askModel('', hello, '', { tools: false })).rejects.toThrow('busy')
+  expect(service.requests.map(({ body }) => body.tools?.length)).toEqual([2, 2, undefined])
+})
+
 test('a service without tools is asked again without them; more rounds than allowed end the call', async () => {
   const { phone, stream } = openModels('web')
   const unsupported = vi.fn()

@@ -22,7 +22,7 @@ export interface CharacterCallOptions
 
 /** Every model call of the app goes through these. They add the rule for minors; no caller has to. */
 export interface Models {
-  /** One answer, with the tool loop; a busy service is not asked again. */
+  /** One answer, with the tool loop. A busy service is asked once more, where tools are offered. */
   askModel(
     system: string,
     messages: CallMessage[],
@@ -55,7 +55,7 @@ export interface Models {
 }
 
 /** Milliseconds before a busy service is asked again. */
-const RETRY_WAITS = [1500, 4000, 8000]
+const RETRY_WAITS = [1500, 4000, 8000] as const
 const LIST_LIMIT_MS = 30_000
 
 const checkProvider = (provider: ProviderConfig, onAndroid: boolean): void => {
@@ -114,9 +114,11 @@ export const createModels = (rt: Runtime): Models => {
       (!enabledToolNames || enabledToolNames.includes(name)) && !disabledToolNames?.includes(name)
     const tools = toolsWanted ? (await rt.toolList.listAllTools(context)).filter(isOffered) : []
     const required = tools.some(({ name }) => name === requiredToolName) ? requiredToolName : ''
+    const withRule = (prompt: string) => withMinorRule(prompt, [roleId, ...(participantIds ?? [])])
     return {
       provider,
-      system: withMinorRule(system, [roleId, ...(participantIds ?? [])]),
+      system: withRule(system),
+      systemWithoutTools: () => withRule(options.systemWithoutTools?.() ?? system),
       messages: await rt.chatMedia.inlineLastImage(messages),
       tools,
       forcedTool: required || (options.enforceExplicitTool ? rt.toolList.forcedToolChoice(messages, tools) : ''),
@@ -139,6 +141,9 @@ export const createModels = (rt: Runtime): Models => {
     return { call, goOn: () => openAiChat(rt, call) }
   }
 
+  const pause = (ms: number, signal?: AbortSignal) =>
+    orAborted(signal, new Promise<void>((resolve) => rt.phone.clock.after(ms, resolve)))
+
   /** Begins anew after a passing failure; once a tool has run, only the failed request is repeated. */
   const withRetries = async <Call>(
     { executions, signal }: ModelRequest,
@@ -152,7 +157,7 @@ export const createModels = (rt: Runtime): Models => {
       } catch (error) {
         if (!isPassingFailure(error)) throw error
       }
-      await orAborted(signal, new Promise<void>((resolve) => rt.phone.clock.after(wait, resolve)))
+      await pause(wait, signal)
       if (!executions.length) call = start()
     }
     return goOn(call)
@@ -181,7 +186,14 @@ export const createModels = (rt: Runtime): Models => {
   const askWhole: Models['askModel'] = (system, messages, sessionKey = '', options = {}) =>
     untilAborted(options.signal, async () => {
       const request = await prepare(system, messages, sessionKey, options, options.tools !== false)
-      const { call, goOn } = startWhole(request)
+      const started = startWhole(request)
+      const { call } = started
+      const goOn = () =>
+        started.goOn().catch(async (error) => {
+          if (call.round || !call.tools.length || !isPassingFailure(error)) throw error
+          await pause(RETRY_WAITS[0], options.signal)
+          return started.goOn()
+        })
       if (!options.browserTransport) return goOn()
       const { baseUrl } = request.provider
       try {

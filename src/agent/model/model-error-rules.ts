@@ -1,4 +1,5 @@
 import { isRecord, listOf, recordOf, textOf } from '#src/runtime/basics/value-rules'
+import { isTooLong } from '../summary/summary-error-rules'
 
 export interface ModelError extends Error {
   /** The HTTP status of the service's answer. */
@@ -28,10 +29,21 @@ export const unreadable = (): ModelError => modelError('模型服务的回答不
 export const isPageFailure = (error: unknown): boolean =>
   /failed to fetch|networkerror|load failed|cors/i.test((error as ModelError).clientText ?? '')
 
-const PASSING = /provider returned|overloaded|engine is currently|bad gateway|502|503|504|too many requests|rate limit/i
+const BUSY = /provider returned|overloaded|engine is currently|bad gateway|502|503|504|too many requests|rate limit/i
+const NO_MONEY = /balance|quota|余额|额度|配额|欠费/i
 
 /** The service is busy; the same request may work in a moment. */
-export const isPassingFailure = (error: unknown): boolean => PASSING.test((error as Error).message)
+export const isPassingFailure = (error: unknown): boolean => {
+  const { message, status = 0 } = error as ModelError
+  if (NO_MONEY.test(message) || isNoChannelError(message) || mentionsTools(message)) return false
+  return status === 429 || status >= 500 || BUSY.test(message)
+}
+
+const KEY_OR_TRAFFIC = [401, 402, 403, 429, 502, 503, 504]
+
+/** Many services refuse tools without naming them, so they may be why, unless something else plainly is. */
+export const mayBeAboutTools = (refusal: ModelError): boolean =>
+  mentionsTools(refusal.message) || !(KEY_OR_TRAFFIC.includes(refusal.status ?? 0) || isTooLong(refusal))
 
 export interface ServiceError {
   message: string

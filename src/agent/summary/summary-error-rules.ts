@@ -57,6 +57,9 @@ export const classifyModelError = (error: unknown): SummaryErrorCode | undefined
   return TOO_LONG.test(text) ? 'ANDROID_SUMMARY_CONTEXT' : undefined
 }
 
+/** The request is longer than the model can read. */
+export const isTooLong = (error: unknown): boolean => classifyModelError(error) === 'ANDROID_SUMMARY_CONTEXT'
+
 const noticeOf = (error: unknown): string => {
   const code = summaryErrorCode(error)
   if (code) return NOTICES[code]

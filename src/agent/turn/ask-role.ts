@@ -6,7 +6,7 @@ import { stripCacheBreak } from '../history/wire-message-rules'
 import { hostActionNote, LOCK_TOOL_NAMES, wasCarriedOut } from '../lock/host-lock-rules'
 import { throwIfAborted } from '../model/clients/model-http'
 import type { FinishedReply } from '../reply/replies'
-import { classifyModelError } from '../summary/summary-error-rules'
+import { isTooLong } from '../summary/summary-error-rules'
 import type { ChatMessage, ChatStreamCallbacks, ChatTurnResult, ModelReply, ToolContext, ToolExecution } from '../types'
 
 export interface Question extends ToolContext {
@@ -32,8 +32,7 @@ const askWithRoom = async (
   try {
     return await ask(history)
   } catch (error) {
-    const tooLong = classifyModelError(error) === 'ANDROID_SUMMARY_CONTEXT'
-    if (!tooLong || history.length < 2 || toolExecutions.length) throw error
+    if (!isTooLong(error) || history.length < 2 || toolExecutions.length) throw error
     return askWithRoom(dropLeadingReplies(history.slice(Math.ceil(history.length / 2))), toolExecutions, ask)
   }
 }
@@ -57,9 +56,10 @@ export const askRole = async (rt: Runtime, question: Question): Promise<Finished
   }
   const provider = { ...rt.roles.requireRole(roleId).provider }
   const today = question.localDate || localToday(rt.phone.clock.now())
-  const system =
-    rt.prompts.buildChatPrompt(roleId, today, { toolNames, desireTag: !whole, ownChat: true, ofChild }) +
+  const briefing = (names: string[]): string =>
+    rt.prompts.buildChatPrompt(roleId, today, { toolNames: names, desireTag: !whole, ownChat: true, ofChild }) +
     stripCacheBreak((question.extraPrompt ?? '') + hostActionNote(hostAction))
+  const system = briefing(toolNames)
   const { history, prompt } = summarized
     ? await rt.summaries.compactAndroidHistory({
         conversationId,
@@ -75,6 +75,7 @@ export const askRole = async (rt: Runtime, question: Question): Promise<Finished
       ...callbacks,
       ...context,
       provider,
+      systemWithoutTools: () => briefing([]) + prompt,
       toolExecutions: question.toolExecutions,
       enabledToolNames: toolNames,
       disabledToolNames: hostAction ? LOCK_TOOL_NAMES : [],

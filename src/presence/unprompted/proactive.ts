@@ -65,12 +65,13 @@ export const createProactive = (rt: Runtime): Proactive => {
     const offered = oneShot ? [] : await rt.toolList.toolNamesForTurn(history, context)
     const withheld = [ONLY_IN_ANSWERS, spoken && 'send_voice_message']
     const toolNames = offered.filter((name) => !withheld.includes(name))
-    const system = rt.prompts.buildChatPrompt(roleId, localToday(rt.phone.clock.now()), {
-      toolNames,
-      ownChat: true,
-      ofChild: context.ofChild,
-    })
-    return { system: system + (spoken ? voiceCallReminder(rt.phone.platform) : ''), toolNames }
+    const promptWith = (names: string[]): string =>
+      rt.prompts.buildChatPrompt(roleId, localToday(rt.phone.clock.now()), {
+        toolNames: names,
+        ownChat: true,
+        ofChild: context.ofChild,
+      }) + (spoken ? voiceCallReminder(rt.phone.platform) : '')
+    return { system: promptWith(toolNames), systemWithoutTools: () => promptWith([]), toolNames }
   }
 
   const ask = async (
@@ -86,7 +87,7 @@ export const createProactive = (rt: Runtime): Proactive => {
     const history = historyWindow(rt.conversations.conversationMessages(conversationId), platform)
     const ownChat = roleId === rt.roles.activeRoleId()
     const context = { ...place, ownChat, ofChild: rt.nursery.isSpokenOf(history) }
-    const { system, toolNames } = await briefing(context, history, spoken, oneShot)
+    const { system, systemWithoutTools, toolNames } = await briefing(context, history, spoken, oneShot)
     const provider = { ...requireWriter(roleId).provider }
 
     const reply = await rt.models.streamWithDesireTag(system, history, conversationId, {
@@ -96,6 +97,7 @@ export const createProactive = (rt: Runtime): Proactive => {
       onThinking,
       signal,
       toolExecutions,
+      systemWithoutTools,
       enabledToolNames: toolNames,
       ...(oneShot && { nativeSystemCall, tools: false }),
     })

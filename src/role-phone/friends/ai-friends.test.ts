@@ -11,8 +11,7 @@ import './private-chat'
 
 const isPrivate = ({ system }: Question) => system.includes('自己手机上的聊天软件')
 
-/** A refused request is tried once more, without its tools. */
-const REFUSED = Array(2).fill(() => ({ error: { status: 401, message: 'Invalid API key' } }))
+const REFUSED = () => ({ error: { status: 401, message: 'Invalid API key' } })
 
 /** 林 and 苏苏 share a group. */
 const start = async ({ su, settings, ...options }: RolesOptions = {}) => {
@@ -124,7 +123,7 @@ test('silence is no line, and a failure keeps what was said', async () => {
   script.push(
     () => ({ text: '' }),
     () => ({ text: '在吗' }),
-    ...REFUSED,
+    REFUSED,
   )
   rt.aiFriends.triggerPairChats(['lin', 'su'])
   await chatted()
@@ -173,7 +172,7 @@ test('the user reads a role’s chats, writes in its name and deletes lines', as
 
   await expect(sendAsAiFriend('lin', 'user', '嗨')).rejects.toThrow('没找到这段好友关系')
   await expect(sendAsAiFriend('lin', 'f', ' ')).rejects.toThrow('要说点什么？')
-  script.push(...REFUSED)
+  script.push(REFUSED)
   await passUntil(phone, sendAsAiFriend('lin', 'f', '一'))
   await passUntil(phone, sendAsAiFriend('lin', 'f', '二'))
   expect(getAiPrivateChatMessages('su', 'f').map((line) => [line.content, line.impersonatedByUser])).toEqual([

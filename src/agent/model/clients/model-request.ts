@@ -9,6 +9,8 @@ import type { Refusal } from '../../wire/refusal-rules'
 export interface ModelRequest {
   provider: ProviderConfig
   system: string
+  /** For a service that takes no tools. */
+  systemWithoutTools(): string
   messages: CallMessage[]
   tools: ListedTool[]
   /** The tool that the first round must call; empty for none. */

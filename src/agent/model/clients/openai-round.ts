@@ -1,5 +1,6 @@
 import { recordOf } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
+import { systemMessage } from '../../history/wire-message-rules'
 import { dropRepeatedSentences } from '../../reply/repeated-sentence-rules'
 import type { ChatStreamCallbacks, TokenUsage } from '../../types'
 import { createStreamedRound, type RoundReply, readWholeRound, type StreamEvent } from '../../wire/openai-reply-rules'
@@ -13,7 +14,14 @@ import {
 import { createRepeatGuard } from '../../wire/repeat-guard-rules'
 import { nextFromService, readSseStream, type Verdict } from '../../wire/sse-stream'
 import { addUsage, type ReportedUsage, raiseUsage } from '../../wire/usage-rules'
-import { brokenOff, isNoChannelError, modelError, serviceError, unreadable } from '../model-error-rules'
+import {
+  brokenOff,
+  isNoChannelError,
+  mayBeAboutTools,
+  modelError,
+  serviceError,
+  unreadable,
+} from '../model-error-rules'
 import {
   fetchWithWaitLimit,
   type JsonPost,
@@ -70,8 +78,10 @@ const refusedRound = (rt: Runtime, call: OpenAiCall, { status, body }: ServiceAn
   }
   const message = said || `模型返回 ${status}`
   reportDeviceToolUnsupported(rt, call, message)
-  if (call.round > 0 || !call.tools.length) throw modelError(message, { status, code })
+  const refusal = modelError(message, { status, code })
+  if (call.round > 0 || !call.tools.length || !mayBeAboutTools(refusal)) throw refusal
   call.tools = []
+  call.sent[0] = systemMessage(call.systemWithoutTools(), call.provider.type === 'openrouter')
   return null
 }
 
