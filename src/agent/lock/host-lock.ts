@@ -79,9 +79,9 @@ export const createHostLock = (rt: Runtime): HostLock => {
 
     async keepLockPromise(reply, turn) {
       const acted = turn.lockHandled || reply.toolExecutions.some(({ name }) => LOCK_TOOL_NAMES.includes(name))
-      // Where no role can lock anything, a door that it locks is a door.
-      const canAct = () => rt.toolList.listLocalTools(turn).some(({ name }) => LOCK_TOOL_NAMES.includes(name))
-      if (acted || !canAct()) return { text: reply.text, carriedOut: false }
+      // Where roles may lock nothing, a door that one locks is a door.
+      const mayLock = () => rt.toolList.listLocalTools(turn).some(({ name }) => name === 'lock_conversation')
+      if (acted || !mayLock()) return { text: reply.text, carriedOut: false }
       const request = await auditLockClaim(reply.text, turn)
       const action = request && (await runHostToolRequest(request, turn))
       return { text: appendLockFailure(reply.text, action), carriedOut: wasCarriedOut(action) }

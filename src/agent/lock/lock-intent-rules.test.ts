@@ -68,6 +68,7 @@ test('what has a lock but is neither the chat nor on the phone stays as it is', 
     '我马上就能解锁下一章啦',
     '今天解锁了新的地铁站！',
     '这个游戏第三关终于解锁了！',
+    '现在解锁了和你的第100天！',
     '帮我看看怎么解锁这个成就',
     '解锁你的小手机给我看看',
   ]

@@ -1,7 +1,7 @@
 import { oneLine } from '#src/runtime/basics/text-rules'
 import { clamp } from '#src/runtime/basics/value-rules'
 import type { CallMessage, ToolRequest } from '../types'
-import { readLockObject } from './lock-object-rules'
+import { appNameKey, readLockObject } from './lock-object-rules'
 
 const LOCK_VERB = '(?:解锁|解除锁定|取消锁定|停止锁定|锁定|锁上|锁住|锁一下|锁掉|锁起来|锁)'
 const UNLOCK = '(?:解锁|(?:解除|取消|停止).{0,6}锁定|解开|放开)'
@@ -22,6 +22,7 @@ const otherCues = [
   new RegExp(`${LOCK_VERB}(?:.{0,12}(?:一下|吧|好吗|行吗|可以吗)|(?:.{0,11}[^了])?[！!])$`),
 ]
 const questionOrStory = /^(?:为什么|怎么会|如何|怎么才能|怎么设置|解释|介绍|告诉我|我想知道|刚才|刚刚|之前|上次)/
+
 const DIGITS: Record<string, number> = { 一: 1, 二: 2, 两: 2, 三: 3, 四: 4, 五: 5, 六: 6, 七: 7, 八: 8, 九: 9 }
 
 /** 二十五 is 25, 一百零五 is 105; anything that is no numeral is 0. */
@@ -49,12 +50,6 @@ export const lockMinutes = (text: string): number => {
   const count = digits ? Number(written) : parseChineseNumber(written)
   return clampLockMinutes(unit === '分' ? count : count * 60)
 }
-
-const appNameKey = (name: string): string =>
-  name
-    .trim()
-    .replace(/[\s_-]/g, '')
-    .toLowerCase()
 
 /** System actions and screens: nothing that an app lock could lock. */
 const SYSTEM_LOCK_TARGETS = new Set(
@@ -89,7 +84,7 @@ export const sanitizeAppNames = (names: unknown): { appNames: string[]; rejected
 export const lastUserText = (messages: CallMessage[]): string =>
   oneLine(messages.filter(({ role }) => role === 'user').pop()?.content ?? '')
 
-/** The lock or unlock that the user's last message plainly asks for, while those apps are locked. */
+/** The lock or unlock that the user's last message plainly asks for. Only what is locked can be unlocked. */
 export const detectLockIntent = (messages: CallMessage[], lockedApps: string[]): ToolRequest | null => {
   const said = lastUserText(messages)
   if (!said.includes('锁') || said.length > 300) return null

@@ -6,6 +6,9 @@ export interface LockObject {
   everything: boolean
 }
 
+/** Names of apps are written with and without blanks and capitals. */
+export const appNameKey = (name: string): string => name.replace(/[\s_-]/g, '').toLowerCase()
+
 /** What people call the apps that they would have locked; the phone does not tell which it has. */
 const USUAL_APPS = new Set(
   (
@@ -24,10 +27,12 @@ const CALLED_AN_APP = /[”》"]|.(?:应用|软件|游戏|app)$/i
 const LOCK = '(?:锁定|锁上|锁住|锁一下|锁掉|锁起来|困住|锁)(?![屏骨链匠孔喉眼芯])'
 const UNLOCK = '(?:解锁|解开|放开|解除|取消|停止)'
 const CHAT = /^(?:我们?|这里)$|(?:对话|聊天|页面|vemo)$/i
-/** 锁在门外, 锁抽屉里 */
+/** After the verb: 锁在门外, 锁抽屉里. */
 const PLACE = /^好?[在进入][^，,。]*|^[^，,。]{1,5}里(?=了|吧|$)/
 const PLACE_IN_CHAT = /这里|对话|聊天|页面|vemo|你身边|手机/i
 const KEPT_IN = /(?:不准|不让|不能)(?!你).{0,8}(?:离开|退出)/
+
+const CLAUSE_END = /[，,。！!？?]/
 
 /** Words around a name that are none of it. */
 const DURATION = /(?:[\d.]+|[零一二两三四五六七八九十百半几]+)\s*个?半?(?:小时|分).*$/
@@ -43,8 +48,8 @@ const findObject = (text: string, verb: string): { words: string; rest: string; 
   const [, taken, rest = ''] = text.match(new RegExp(`[把将](.+?)${verb}(.*)`)) ?? []
   if (taken) return { words: taken, rest, isList: true }
   const [, before = '', after = ''] = text.match(new RegExp(`(.*?)${verb}(.*)`)) ?? []
-  if (bare(after.split(/[，,。！!？?]/)[0] ?? '')) return { words: after, rest: after }
-  const clause = before.split(/[，,。！!？?]/).pop() ?? ''
+  if (bare(after.split(CLAUSE_END)[0] ?? '')) return { words: after, rest: after }
+  const clause = before.split(CLAUSE_END).pop() ?? ''
   return { words: clause.replace(/^.*(?:[帮替]我|麻烦|请|求你了?|拜托|你)/, ''), rest: after }
 }
 
@@ -55,9 +60,8 @@ export const readLockObject = (text: string, unlocks: boolean, lockedApps: strin
 
   const parts = words.split(/[、，,。！!？?和与]|以及|还有/).map((part) => ({ part, name: bare(part) }))
   const isApp = ({ part, name }: (typeof parts)[0]) =>
-    name &&
-    (USUAL_APPS.has(name.replace(/\s/g, '').toLowerCase()) || lockedApps.includes(name) || CALLED_AN_APP.test(part))
-  const first = parts[0]?.name ?? ''
+    name && (USUAL_APPS.has(appNameKey(name)) || lockedApps.includes(name) || CALLED_AN_APP.test(part))
+  const first = bare(words.split(CLAUSE_END)[0] ?? '')
   const everything = /^(?:全部|所有|一切|它们?|手机)?$/.test(first)
   return {
     chat: CHAT.test(first) || (everything && KEPT_IN.test(text)),
