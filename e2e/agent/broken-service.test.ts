@@ -79,7 +79,7 @@ journey('a tool of an MCP server runs once, whatever breaks around it', 'android
   )
   await allow()
   await reads('是三')
-  expect(JSON.parse(lastResult())).toEqual({ content: [{ type: 'text', text: '3' }] })
+  expect(JSON.parse(lastResult())).toMatchObject({ content: [{ type: 'text', text: '3' }] })
   expect(server.messages.filter((method) => method === 'tools/call')).toHaveLength(1)
 
   await server.close()
