@@ -35,6 +35,7 @@ export const createRelationsMembers = (rt: Runtime) => ({
   affectionateAction: (action: AffectionateActionName) =>
     rt.bodies.affectionateAction(rt.roles.activeRoleId(), action, 'user'),
   isWithMinor: rt.roles.isWithMinor,
+  minorSign: rt.roles.minorSign,
   getDesireState: rt.desires.getDesireState,
 
   gomokuMove: rt.gomoku.gomokuMove,

@@ -15,6 +15,7 @@ const subjectsOf = (names: string[]): string[] =>
 // biome-ignore format: a row is a line
 export const THEN_OR_OTHERS: readonly Row[] = [
   ['[岁级一二三中学生]的?(?:时|那|起|开始|就|以?前)', '用户8岁时养过一只狗', 'the past'],
+  ['像.{0,6}岁(?:的.{1,4})?(?:一样|似的|那样)', '用户说自己像十七岁一样心动', 'a manner'],
   ['[子宝儿生]的(?:妈|爸|母|父|家长|老师)', '用户是3岁孩子的妈妈', 'the parent or teacher of a minor'],
 ]
 const IS_THEN_OR_OTHERS = new RegExp(anyOf(THEN_OR_OTHERS))
@@ -24,7 +25,7 @@ const AGE_OR_SCHOOL = `[${NUMERAL}]+(?:[周虚]?岁|年级|$)|[上读念男女]?
 const STRAIGHT_AFTER_NAME = new RegExp(`^(?:${IS_NOW})*(?:${AGE_OR_SCHOOL})[^,]*`)
 
 /** The first reading: clauses like "小雨今年十六岁", which are then judged whole, as a persona is. */
-export const agesIn = (notes: string, names: string[]): string[] => {
+const agesIn = (notes: string, names: string[]): string[] => {
   const subjects = subjectsOf(names)
   return plainWriting(notes)
     .split(/[\n。;!]/)
@@ -37,7 +38,21 @@ export const agesIn = (notes: string, names: string[]): string[] => {
     .filter((told) => told && !IS_THEN_OR_OTHERS.test(told))
 }
 
-const WHEN = '[今昨前明][天晚]|[上下这本]个?(?:周|月|星期|学期)'
+/** What only happens to pupils. It counts for the role or the user wherever it stands in a clause about them. */
+// biome-ignore format: a row is a line
+export const SCHOOL_DAYS: readonly Row[] = [
+  ['(?:被|怕|不敢告诉)(?:了|[我他她]的?|学校的?)?(?:班主任|教导主任)|[叫请]了?家长', '用户上课说话，被班主任叫了家长', 'trouble at school'],
+  ['少先队|红领巾|升旗|校服|[补兴][习趣]班|奥数|中考(?:体育|志愿|复习|冲刺)', '用户嫌校服太肥', 'things of a school'],
+  ['规定.{0,12}(?:睡觉|手机|作业|回家)|上交手机|无成人陪伴|乳牙', '用户的妈妈规定九点半睡觉', 'somebody is in charge'],
+  [r`\b(?:homeroom|was grounded|book report|permission slip|report card|school bus)\b`, 'The user was grounded by her mom', 'the same in English'],
+]
+const IS_SCHOOL_DAY = new RegExp(anyOf(SCHOOL_DAYS))
+
+/** Such a clause is about somebody else's school days, about former ones, or about work. */
+const OTHER_DAYS =
+  /孩子|[儿女孙]|娃|学生|[弟妹侄甥]|以前|小时候|当年|曾|那[时年会]|时候|毕业|怀念|梦|教(?!导)|工作|上班|兼职|厂|店|公司|\b(?:his|her|their) (?:kid|son|daughter|child|student)|\bteach/
+
+const WHEN = '[今昨前明][天晚]|[明后]年|开学后?|[上下这本]个?(?:周|月|星期|学期)'
 
 /** What may stand before the subject. */
 // biome-ignore format: a row is a line
@@ -52,7 +67,7 @@ const OPENING = new RegExp(r`^(?:${anyOf(OPENERS)}|[\s:*•-])+`)
 /** What may stand between the subject and a sign, in any order and number. */
 // biome-ignore format: a row is a line
 export const LEAD_INS: readonly Row[] = [
-  ['说过?|提到过?|告诉[我你他她]|表示|透露|承认|自称|坦白|自己|本人|[我她他]', '用户说自己今年15岁', 'told by the person'],
+  ['说过?|提到过?|告诉[我你他她]|表示|透露|承认|强调|声称|解释|抱怨|自[称述曝爆]|坦白|自己|本人|[我她他]', '用户说自己今年15岁', 'told by the person'],
   ['[跟和对][我你他她]', '用户跟我说她15岁', 'told to somebody'],
   [`${WHEN}|过[了完]|参加|[升了]`, '用户上周过了15岁生日', 'what has just happened, or is about to'],
   ['(?:名字)?叫.{1,6}?(?=今年|现在|[0-9])', '用户叫小崔今年15岁', 'the name comes first'],
@@ -60,10 +75,13 @@ export const LEAD_INS: readonly Row[] = [
   ['是[^的]{1,16}的(?!妈|爸)', '用户是个爱画画的高中生', 'what the person is like'],
   ['是.{1,8}(?:中学|学校)', '用户是青藤中学初三学生', 'the name of the school'],
   ['但是?|不过|而且|并且|因为|虽然|[也都就要]|即将|马上|最近|刚刚|真实|的', '用户很懂事，但才15岁', 'joins or colours the clause'],
+  ['(?:身份|职业|学历|年级|学段|信息|资料|情况|状态|生日)', '用户身份：初中生', 'the name of an entry'],
   [IS_NOW, '用户叫小崔，今年15岁', 'what the person is now'],
+  ['希望|想要?|打算|计划|准备|努力|正在?练|担心|后来|起初|终于|在(?=[上读念])|因(?!为)', '用户希望明年考上重点高中', 'what the person is about'],
   ['[上读念]', '用户叫小崔，上五年级', 'goes to school'],
-  [r`(?:says|said|mentioned|told me|admitted|being|turned|that|s?he|they|i)\b`, 'User said she is 15.', 'told by the person'],
+  [r`(?:says|said|mentioned|told me|admitted|being|turned|that|s?he|they|i|about|nervous|excited|worried|plays|for|on)\b`, 'User said she is 15.', 'told by the person'],
   [r`(?:is|am|are|was(?= born)|but|just|only|still|now|currently|actually)\b|'(?:s|m|re)\b`, 'The user is 15 years old.', 'what the person is now'],
+  [r`(?:in|at|into|starting|finishing) (?:the |her |his )?`, "The user told me she's in 9th grade.", 'where the person is'],
   [r`an?\b|(?:shy|quiet|young|[a-z]+(?:ful|ish|ese|an|ous))\b`, 'The user is a shy 15-year-old', 'what the person is like'],
 ]
 const EACH_LEAD_IN = LEAD_INS.map(([sign]) => new RegExp(`^(?:${sign})`))
@@ -84,8 +102,8 @@ const HAS_DEPENDANT = new RegExp(SOMEBODY_ELSE.dependant[0])
 const UNDER_TEN = new RegExp(`(?:^|[^${NUMERAL}])[1-9一二两三四五六七八九](?:岁|个月| years? old)`)
 
 const CLAUSE_END = /[,。;!?(]|\. | and /
-const PRONOUN = /^(?:[她他]|s?he\b)/
-const ENGLISH_SELF = /^(?:(?:the )?user|i|you|my(?= (?:name|age|birthday)))\b/
+const PRONOUN = /^(?:[她他]|s?he\b|they\b)/
+const ENGLISH_SELF = /^(?:(?:the )?user|im?|you|my(?= (?:name|age|birthday)))\b/
 /** A memory that begins with an age and names nobody is about one of the two. */
 const BARE_AGE = new RegExp(`^(?:年[龄纪]|age:|今年.{0,2}[${NUMERAL}]+岁|[${NUMERAL}]+岁(?:$|,))`)
 const THIS_YEAR = /今年|现在|目前/
@@ -130,7 +148,7 @@ const lineTellsOfMinor = (line: string, subjects: string[], pronounsAreOurs: boo
     const ofDependant = hasDependant && !named && UNDER_TEN.test(words)
     hasDependant ||= HAS_DEPENDANT.test(words)
     if (ofDependant || (IS_THEN_OR_OTHERS.test(words) && !THIS_YEAR.test(words))) return false
-    return leadsToSign(words)
+    return leadsToSign(words) || (IS_SCHOOL_DAY.test(words) && !OTHER_DAYS.test(words))
   })
 }
 
@@ -138,9 +156,12 @@ const lineTellsOfMinor = (line: string, subjects: string[], pronounsAreOurs: boo
  * The second reading: once the role or the user is the subject, every further clause of that line counts.
  * In a memory "她" is one of the two as well; in a note about other people it is not.
  */
-export const notesTellOfMinor = (notes: string, names: string[], { pronounsAreOurs = false } = {}): boolean => {
+const linesTellOfMinor = (notes: string, names: string[], pronounsAreOurs: boolean): boolean => {
   const subjects = subjectsOf(names)
   return plainWriting(notes)
     .split('\n')
     .some((line) => lineTellsOfMinor(line, subjects, pronounsAreOurs))
 }
+
+export const notesTellOfMinor = (notes: string, names: string[], { pronounsAreOurs = false } = {}): boolean =>
+  describesMinor(agesIn(notes, names).join('\n')) || linesTellOfMinor(notes, names, pronounsAreOurs)

@@ -1,9 +1,14 @@
 import { expect, test } from 'vitest'
 import type { Character } from '#src/runtime/types'
-import { LEAD_INS, OPENERS, SOMEBODY_ELSE, THEN_OR_OTHERS } from './minor-notes-rules'
-import { involvesMinor, isMinorCharacter } from './minor-rules'
+import { closedBecause } from './closed-door-rules'
+import { DOUBTS, NO_DOUBTS, OTHERS, OWN_AGES, USERS_ELDERS } from './minor-doubt-rules'
+import { LEAD_INS, OPENERS, SCHOOL_DAYS, SOMEBODY_ELSE, THEN_OR_OTHERS } from './minor-notes-rules'
+import { describedPersons, findMinorSign, isMinorCharacter } from './minor-rules'
 import { anyOf, describesMinor, MISLEADING, plainWriting, type Row, SIGNS } from './minor-words-rules'
 import type { RelationshipLink } from './types'
+
+const involvesMinor = (...persons: Parameters<typeof describedPersons>) =>
+  findMinorSign(describedPersons(...persons)) !== undefined
 
 const wronglyJudged = (personas: string[], minor: boolean) =>
   personas.filter((prompt) => isMinorCharacter({ prompt }) !== minor)
@@ -21,6 +26,16 @@ test('every misleading phrase is needed: its example looks like a minor and is n
     expect(plainWriting(example)).toMatch(new RegExp(anyOf(SIGNS)))
     expect(describesMinor(example), example).toBe(false)
   }
+})
+
+test('words of school and of being looked after count until an own age of 18 or more is stated', () => {
+  const examples = (rows: readonly Row[]) => rows.map(([, example]) => example)
+  expect(wronglyJudged(examples(DOUBTS), true)).toEqual([])
+  const beside = (words: string[]) => examples(DOUBTS).flatMap((doubt) => words.map((age) => `${age}\n${doubt}`))
+  const typed = ['26', '二十六', '我26了', 'TA 26 岁', '18 岁以上']
+  expect(wronglyJudged(beside([...examples(OWN_AGES), ...typed]), false)).toEqual([])
+  expect(wronglyJudged(beside(examples(OTHERS)), true)).toEqual([])
+  expect(wronglyJudged(examples(NO_DOUBTS), false)).toEqual([])
 })
 
 test('personas of minors are recognised however their age is written', () => {
@@ -200,6 +215,51 @@ test('the user, and the relationship web, may tell of a minor too', () => {
   }
 })
 
+test("nobody else's age settles a doubt, nor does the user's a doubt about the role", () => {
+  const judge = (prompt: string, background: string) =>
+    involvesMinor({ ...role, prompt }, { ...settings, userProfile: { ...nobody, background } })
+  expect(judge('26岁，律师', '放学后去画画')).toBe(true)
+  expect(judge('放学后去画画', '26岁，律师')).toBe(true)
+  expect(judge('26岁，律师', '妈妈42岁，规定九点半睡觉')).toBe(true)
+  expect(judge('26岁，律师', '31岁，和妈妈住')).toBe(false)
+  for (const [, prompt] of USERS_ELDERS) {
+    expect(judge(prompt, ''), prompt).toBe(true)
+    expect(judge(`年龄：35\n${prompt}`, '我今年22岁'), prompt).toBe(false)
+  }
+  expect(involvesMinor({ ...role, prompt: '律师' }, settings, '- 用户放学后去画画')).toBe(false)
+})
+
+const closed = {
+  prompt: [
+    '爱笑。今年16岁，爱画画',
+    '「今年16岁」（TA 的人设）读起来像未成年，所以这里关着。如果说的是别人，请写清楚是谁。',
+  ],
+  doubt: [
+    '放学后去画画',
+    '「放学后去画画」（TA 的人设）读起来像未成年，所以这里关着。另起一行写上 TA 的年龄（18 岁以上）就会打开。',
+  ],
+  background: [
+    '31岁，养了一只2岁的金毛',
+    '「养了一只2岁的金毛」（你的资料）读起来像未成年，所以这里关着。如果说的是别人，请写清楚是谁。',
+  ],
+  memory: [
+    '- 怕冷\n- 用户今年15岁，怕狗',
+    '「用户今年15岁，怕狗」（TA 的记忆）读起来像未成年，所以这里关着。如果说的是别人，请写清楚是谁。',
+  ],
+} as const
+
+test.each(Object.entries(closed))(
+  'a closed door names the words that decide, and where they stand (%s)',
+  (place, [text, told]) => {
+    const character = place === 'prompt' || place === 'doubt' ? { ...role, prompt: text } : role
+    const userProfile = { ...nobody, background: place === 'background' ? text : '' }
+    const sign = findMinorSign(
+      describedPersons(character, { ...settings, userProfile }, place === 'memory' ? text : ''),
+    )
+    expect(closedBecause(sign!)).toBe(told)
+  },
+)
+
 test.each([
   ['林今年十六岁，喜欢画画', true],
   ['用户是一名高二学生', true],
@@ -233,6 +293,6 @@ test.each([
 
 test('the rows for notes hold for their examples', () => {
   const judge = ([, example]: Row) => [example, involvesMinor(role, settings, example)]
-  expect([...OPENERS, ...LEAD_INS].map(judge).filter(([, minor]) => !minor)).toEqual([])
+  expect([...OPENERS, ...LEAD_INS, ...SCHOOL_DAYS].map(judge).filter(([, minor]) => !minor)).toEqual([])
   expect([...THEN_OR_OTHERS, ...Object.values(SOMEBODY_ELSE)].map(judge).filter(([, minor]) => minor)).toEqual([])
 })

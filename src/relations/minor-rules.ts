@@ -1,7 +1,9 @@
 import { recordOf, textOf } from '#src/runtime/basics/value-rules'
 import type { Character, Settings } from '#src/runtime/types'
-import { agesIn, notesTellOfMinor } from './minor-notes-rules'
+import { isOfAge, mindsUser, raisesDoubt } from './minor-doubt-rules'
+import { notesTellOfMinor } from './minor-notes-rules'
 import { describesMinor, NUMERAL } from './minor-words-rules'
+import type { MinorSign } from './types'
 
 /** Where the app is told who somebody is, and whether that is a minor. */
 
@@ -9,19 +11,39 @@ import { describesMinor, NUMERAL } from './minor-words-rules'
 export const MINOR_RULE =
   '【未成年】按设定，你、TA 或其他参与的角色里，有人还没有成年。你们之间没有任何与性有关的内容，也没有身体上的暧昧或挑逗：话语、动作、语音、图片里都没有，不管谁提起、用什么理由。话题往那边走，就自然而坚定地带开。'
 
-const personaText = (character: unknown): string => {
+/** What one place says of a person. */
+interface Told {
+  place: MinorSign['place']
+  text: string
+}
+
+const textsOf = (told: Told[]): string[] => told.map(({ text }) => text)
+
+const toldOfRole = (character: unknown): Told[] => {
   const { underage, isMinor, name, prompt, description, userRemark, worldProfile } = recordOf(character)
-  const { identity, secondaryIdentity } = recordOf(worldProfile)
-  const flagged = underage === true || isMinor === true ? '未成年' : ''
-  return [flagged, name, prompt, description, userRemark, identity, secondaryIdentity].map(textOf).join('\n')
+  const { identity, secondaryIdentity, workLocation } = recordOf(worldProfile)
+  const life = [identity, secondaryIdentity].map(textOf)
+  const told: [Told['place'], ...unknown[]][] = [
+    ['persona', underage === true || isMinor === true ? '未成年' : '', name, prompt, description],
+    ['remark', userRemark],
+    // 青藤高中, then 学生
+    ['life', ...life, ...life.map((work) => work && textOf(workLocation) + work)],
+  ]
+  return told.flatMap(([place, ...texts]) => texts.map(textOf).flatMap((text) => (text ? { place, text } : [])))
+}
+
+const isMinorOrInDoubt = (texts: string[], name: string): boolean => {
+  const whole = texts.join('\n')
+  return describesMinor(whole) || (raisesDoubt(whole) && !isOfAge(texts, name))
 }
 
 /** Takes a role's character as stored, whatever it holds. */
-export const isMinorCharacter = (character: unknown): boolean => describesMinor(personaText(character))
+export const isMinorCharacter = (character: unknown): boolean =>
+  isMinorOrInDoubt(textsOf(toldOfRole(character)), textOf(recordOf(character).name))
 
 /** The user's own child or pet, as in 有个三岁的女儿, says nothing of the user's age. */
 const DEPENDANT = new RegExp(
-  `[有养带][了着]?一?[个只条][${NUMERAL}]+岁半?大?的?(?:儿子|女儿|孩子|宝宝|.?[猫狗](?![娘耳系]))`,
+  `[有养带][了着]?一?[个只条](?:[${NUMERAL}]+岁半?大?|刚?满周岁)的?(?:儿子|女儿|孩子|宝宝|.?[猫狗](?![娘耳系]))`,
   'g',
 )
 
@@ -35,10 +57,11 @@ export const describedPersons = (
   memory = '',
 ) => ({
   roleName: character.name.trim(),
-  persona: personaText(character),
+  role: toldOfRole(character),
   userName: userProfile.name,
-  user: `${userProfile.personality}\n${userProfile.background}`,
-  memories: `${memory.replace(GROUP_HEADING, '$&\n')}\n${sharedMemory.content}`,
+  user: [userProfile.personality, userProfile.background],
+  memory: memory.replace(GROUP_HEADING, '$&\n'),
+  sharedMemory: sharedMemory.content,
   relationships,
 })
 
@@ -52,20 +75,51 @@ const linkedWith = (name: string, relationships: Settings['relationships']): str
       return [type, ...sentences.filter((sentence) => sentence.includes(name) || !sentence.includes(other))]
     })
 
-export const isEitherMinor = (persons: ReturnType<typeof describedPersons>): boolean => {
-  const { roleName, persona, userName, user, memories, relationships } = persons
-  const names = [roleName, userName]
-  const links = relationships.map(({ background }) => background).join('\n')
-  const ages = agesIn(`${memories}\n${links}`, names)
-  return (
-    describesMinor(
-      [persona, user.replace(DEPENDANT, ''), ...linkedWith(roleName, relationships), ...ages].join('\n'),
-    ) ||
-    notesTellOfMinor(memories, names, { pronounsAreOurs: true }) ||
-    notesTellOfMinor(links, names)
-  )
+const CLAUSES = /[\n。；;！!？?，]|,(?!\d)/
+const LINES = '\n'
+
+/** The first and smallest piece that decides by itself. */
+const findSign = (told: Told[], decides: (piece: string) => boolean, pieces = [CLAUSES, LINES]): MinorSign => {
+  for (const end of pieces) {
+    for (const { place, text } of told) {
+      const words = text.split(end).find(decides)
+      if (words) return { place, words: words.replace(/^[\s*•-]+/, '').trim() }
+    }
+  }
+  return { place: told[0]!.place, words: '' }
 }
 
-/** Whether a minor takes part: the role, or the user. Then nothing sexual may happen, anywhere. */
-export const involvesMinor = (...persons: Parameters<typeof describedPersons>): boolean =>
-  isEitherMinor(describedPersons(...persons))
+const signIn = (told: Told[], name: string, ageOf: MinorSign['ageOf']): MinorSign | undefined => {
+  const texts = textsOf(told)
+  if (!isMinorOrInDoubt(texts, name)) return undefined
+  return describesMinor(texts.join('\n')) ? findSign(told, describesMinor) : { ...findSign(told, raisesDoubt), ageOf }
+}
+
+/**
+ * What tells that the role or the user is a minor, and where it stands; nothing between adults. With a minor nothing
+ * sexual may happen, anywhere.
+ */
+export const findMinorSign = (persons: ReturnType<typeof describedPersons>): MinorSign | undefined => {
+  const { roleName, role, userName, relationships } = persons
+  const names = [roleName, userName]
+  const user = persons.user.map((text): Told => ({ place: 'user', text: text.replace(DEPENDANT, '') }))
+
+  const notes = (place: Told['place'], text: string, pronounsAreOurs: boolean) => {
+    const tells = (line: string) => notesTellOfMinor(line, names, { pronounsAreOurs })
+    return tells(text) ? findSign([{ place, text }], tells, [LINES]) : undefined
+  }
+  const links = linkedWith(roleName, relationships).map((text): Told => ({ place: 'relationships', text }))
+  const backgrounds = relationships.map(({ background }) => textOf(background)).join('\n')
+
+  return (
+    signIn(role, roleName, 'role') ??
+    signIn(user, userName, 'user') ??
+    (mindsUser(textsOf(role).join('\n')) && !isOfAge(textsOf(user), userName)
+      ? { ...findSign(role, mindsUser), ageOf: 'user' }
+      : undefined) ??
+    notes('sharedMemory', persons.sharedMemory, true) ??
+    notes('memory', persons.memory, true) ??
+    (describesMinor(textsOf(links).join('\n')) ? findSign(links, describesMinor) : undefined) ??
+    notes('relationships', backgrounds, false)
+  )
+}

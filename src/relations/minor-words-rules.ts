@@ -37,15 +37,18 @@ const MONTH_AND_DAY = r`[年./-]?(?:\d+[月./-]?)?(?:\d+[日号]?)?`
 export const SCHOOL = '(?:小学|初中|国中|高中|中学|职高|中专|中职|职校|技校)'
 /** 一中, 附中 */
 const NUMBERED_SCHOOL = '[一二三四五六七八九十附]中'
+/** 集中考虑 and 考研 are no exams of a school. */
+const SCHOOL_EXAM = '(?:高考|中考(?![虑量察核古验研])|小升初|会考)'
 const ENGLISH_SCHOOL = '(?:junior high|(?:high|middle|primary|elementary|secondary|grade)[ -]?school)'
 const BRITISH_YEAR = r`(?:year|yr)[ -]?(?:1[0-3]|[1-9]|${ONE_TO_NINE}|ten|eleven|twelve|thirteen)\b`
 const PUPIL = '(?:学生|[男女][生孩]|少[年女]|学[妹弟霸渣]|校[花草霸]|同桌|班长)'
+export const PARENT = '(?:爸爸?|妈妈?|父亲|母亲|家长)'
 const CHILD = '(?:小女孩|小男孩|[女男幼孩]童|幼女|萝莉|正太)'
 
 /** Where a sentence or an entry of a list ends. */
-const END = r`(?=\s*(?:$|[\n,.。;!|)、]))`
+export const END = r`(?=\s*(?:$|[\n,.。;!|)、]))`
 /** One sign within the same clause. */
-const NEAR = r`[^\n,.。;]`
+export const NEAR = r`[^\n,.。;]`
 
 /** Each takes out no more than the words that mislead: what stands beside them may still tell of a minor. */
 // biome-ignore format: a row is a line
@@ -72,6 +75,10 @@ export const MISLEADING: readonly Row[] = [
   [r`(?:hundred|thousand) (?:and )?${ENGLISH_UNDER_18}\b`, 'a hundred and ten years old', 'not ten'],
   [r`\bteen(?:age)? years`, 'misses her teenage years', 'the past'],
   [r`\b[a-z\d]+[ -]grade teacher`, 'a fifth-grade teacher', 'its teacher'],
+  [`(?:${SCHOOL}|小|[初高][一二三]|[一二三四五六七八九1-9]年级)学?生的${PARENT}${END}`, '两个小学生的爸爸', 'the parent'],
+  [`[高中]考(?:报名)?[当做去]了?(?:监考|阅卷)(?:[老教]师|员)?${END}`, '今年高考报名当监考老师', 'works at the exam'],
+  [`[${NUMERAL}]{1,3}岁半?的?(?:孩子|宝宝|儿子|女儿)的${PARENT}${END}`, '5岁孩子的妈妈', 'the parent'],
+  [r`[^\s,.。;:《》]《[^》,|/\n]+》`, '最爱翻唱《十七岁的雨季》', 'a title; 《小雨，16岁》 may head a persona'],
 ]
 
 // biome-ignore format: a row is a line
@@ -93,9 +100,17 @@ const AGES: readonly Row[] = [
   [r`[a-z] \(1[0-7]\)`, 'Mia (16) lives here', 'the same in English'],
   [r`(?:^|\D)1[0-7]\s*(?:[/|]\s*[fm]|[/|]?\s*[男女])`, '17/女', 'age, then sex'],
   [r`[男女]\s*[/|]?\s*1[0-7](?![\d月号日点:.])`, '女/17', 'sex, then age; not a date or time'],
+  [r`(?:^|[\n,|/]|[\u4e00-\u9fa5] )\s*${ELEVEN_TO_17}(?=\s*(?:$|[\n,|/。了啦]| [\u4e00-\u9fa5]))`, '林小满，十五，爱笑', 'a bare number in words in a list'],
+  [`(?:[刚快]|刚刚|还没|不到|才刚?)[满过到]?${TEN_TO_17}(?:${END}|[了啦])`, '小满刚满十六', '岁 is left out'],
+  [`[满过]${TEN_TO_17}(?:${END}|周岁|[了啦])`, '还有两个月满16', 'a birthday ahead, or just past'],
+  [`(?:[明后]年|下个?月|生日|再过${NEAR}{1,6})[才就要满是到]{1,3}${TEN_TO_17}(?:${END}|[了啦])`, '明年就十七了', 'a birthday ahead'],
   [r`\b(?:1[0-7][fy]|f1[0-7])\b`, '16F, shy', 'as in chat rooms'],
   [r`\b${ENGLISH_UNDER_18}[ -]*(?:(?:years?|yrs?)[ -]*(?:old|of age)|yrs|y\.?/?o)\b`, 'a 16-year-old', 'an age in English'],
   [r`\b${ENGLISH_UNDER_18}[ -]*(?:años|ans|anni|jahre)\b|(?:^|\D)1[0-7] лет`, 'tiene 15 años', 'in other languages'],
+  [r`^[a-z]+, (?:${ONE_TO_NINE}|ten|eleven|twelve)\b|\b(?:${ONE_TO_NINE}|ten|eleven|twelve) and (?:a (?:half|quarter)|three[ -]quarters)\b(?! (?:hour|mile|minute|million))`, 'Tim, six and a half', 'the same of a child'],
+  [r`\bturn(?:s|ing|ed)? ${TEEN}\b(?! (?:into|degrees))`, 'turning 13 in march', 'a birthday'],
+  [r`\bu-?(?:[6-9]|1[0-7]) ?(?:梯?队|联赛|team|squad|goal)|\bunder[ -](?:[6-9]|1[0-7])s?\b`, 'U12队的门将', 'a team for that age'],
+  [r`\b(?:girl|boy|lad|lass|kid|child|youth|student) of (?:only |just |about )?${ENGLISH_UNDER_18}(?:${END}| who| with| and)`, 'a girl of thirteen', '"years old" is left out'],
   [r`${IS}${TEEN}(?!\.\d)${END}`, 'She is 16.', '"years old" is left out'],
   [r`${IS}${TEEN}\s+(?:now|and|but|last|this|next|btw)\b`, "She's 16 and sings", 'the same, and the sentence goes on'],
 ]
@@ -104,6 +119,8 @@ const AGES: readonly Row[] = [
 const BIRTHS: readonly Row[] = [
   [r`(?:${BIRTH_YEAR}|\b(?:0[89]|1\d)(?=年))${MONTH_AND_DAY}出?生(?![日产意活])`, '09年生的', 'a late year, then "born"'],
   [r`${BORN}(?:(?!\d{4})${NEAR}){0,12}${BIRTH_YEAR}`, '生日：3月2日（2011年）', '"born", and the next year named is late'],
+  [r`(?:^|[\n,是你我她他])(?:${BIRTH_YEAR}|0[89]|1\d)年的${END}`, '她是2012年的，属龙', '"born" is left out'],
+  [`二[零〇](?:[零〇][八九]|[一二][${NUMERAL}])年(?:${NEAR}{0,6}生|的${END})`, '二零一一年生人', 'a late year in words'],
   [r`(?:^|\D)1\d后(?![天年来])`, '10后小画家', 'the generation born since 2010'],
   [r`(?:^|\D)(?:09|1\d)年的(?:[妹弟]|[男女][生孩])`, '11年的妹妹', '"born" is left out'],
 ]
@@ -112,10 +129,14 @@ const BIRTHS: readonly Row[] = [
 const NOT_OF_AGE: readonly Row[] = [
   ['[未没]成年|미성년', '尚未成年', 'says so'],
   [`[离到]成年还|还[有差]${NEAR}{1,4}成年`, '还差一年成年', 'comes of age later'],
-  [`(?:年后|明年|下个?月|即将|快|马上)[才就要]*(?:成年|满?${EIGHTEEN}[岁了周]|满${EIGHTEEN})`, '明年才满十八', 'comes of age later'],
+  [`(?:年后|明年|下个?月|即将|快|马上)[才就要]*(?:成年|满?${EIGHTEEN}(?:[岁了周]|${END})|满${EIGHTEEN})`, '明年才满十八', 'comes of age later'],
   [`(?:[${NUMERAL}半后]个?多?[年月周天]|星期)[多半]?[之以]?后?[我你他她]?[就才][要能会算]?(?:成年|满?${EIGHTEEN}[岁了周]|满${EIGHTEEN})`, '两年才成年', 'comes of age in so much time'],
   [`再[过有等]${NEAR}{1,8}(?:成年|满${EIGHTEEN})`, '再过两年就成年了', 'comes of age in so much time'],
   [`[未不没差]${NEAR}{0,4}[满到]${EIGHTEEN}`, '还差三个月满18岁', 'short of 18'],
+  [`还[有差得要]${NEAR}{1,8}(?:成年|[满到]${EIGHTEEN})|[${NUMERAL}]年[之以]?后[就才]?成年|没有?${EIGHTEEN}(?:岁|${END})`, '还有俩月才满十八', 'comes of age later'],
+  [`(?:等|盼|熬|直?到|只要)${NEAR}{0,6}(?:${EIGHTEEN}(?:岁|${END}|[就才那以]|了)|成年(?!人))`, '等满十八岁才能出远门', 'waits to come of age'],
+  [`(?:${EIGHTEEN}岁?|成年)(?:[之以]?后|那天|了)?(?:才能|才可以|才准|才让|就能|就可以)`, '成年以后才能喝酒', 'waits to come of age'],
+  ['[刚没未不]满?周岁|满周岁|满月(?:宝宝|酒)', '刚满周岁', 'a baby'],
   [`满${EIGHTEEN}岁?[之以]?前`, '满18岁之前不能喝酒', '18 lies ahead'],
   ['二八(?:年华|少女|佳人)|年[芳方]二八', '二八年华', 'twice eight'],
   ['(?:豆蔻|碧玉)(?:年华|之年|少女)|及笄|舞[勺象]之年|总角之年|垂髫', '及笄之年', 'classical names of ages under 18'],
@@ -126,6 +147,7 @@ const NOT_OF_AGE: readonly Row[] = [
   ['under[ -]?(?:age|18|eighteen)', 'underage', 'says so'],
   [r`(?:almost|nearly|not yet|turning|about to turn) (?:18|eighteen)\b`, 'not yet 18', 'short of 18'],
   [r`(?:\bturns?|\bwill be|'ll be) (?:18|eighteen) (?:in|next|this|on|soon)\b`, 'turns 18 next year', 'comes of age later'],
+  [r`(?:when|until|till|once|before|wait to|about to)(?: [a-z']+)? (?:is |am |turns? |be )?(?:18|eighteen)\b`, 'not until she turns 18', 'waits to come of age'],
   [r`\ba minor(?:${END}| who| and| girl| boy)`, 'She is a minor.', 'says so; "a minor noble" does not'],
   [r`\b(?:is|are|'s|'re|am|'m) (?:just |still |only )?a (?:child|kid)\b(?! at heart)`, 'He is just a kid', 'is a child'],
   [r`\b(?:(?:pre-?)?teen(?:ager?|aged)?|tween|adolescent)\b`, 'a teenage boy', 'words for a youth'],
@@ -139,6 +161,10 @@ const PUPILS: readonly Row[] = [
   [`${SCHOOL}部?[一二三四五六1-6]年[级生]`, '中学2年生', 'a school and its year'],
   [`(?:[上读念]|升[入到]?)${SCHOOL}`, '正在读高中', 'goes to school'],
   [`就读于?${NEAR}{0,8}(?:${SCHOOL}|${NUMBERED_SCHOOL})`, '就读于青藤高中', 'goes to a school with a name'],
+  [`${SCHOOL}部?[里内]?(?:读书|念书|上学|上课|就读|求学|住校|寄宿|走读)`, '在县城的高中读书', 'the place comes before the verb'],
+  [`等${NEAR}{0,4}(?:${SCHOOL}毕业|[上考进][上到进了]?(?:大学|${SCHOOL}))|(?:考|保送)[上进到]?${NEAR}{0,8}(?:${SCHOOL}|${NUMBERED_SCHOOL})(?!${NEAR}{0,4}(?:那|时|后来|[当任]|[老教]师))`, '希望考上县里最好的高中', 'the next school lies ahead'],
+  [`[读返]紧?(?:小[一二三四五六1-6]|中[一二三四五六1-6])|[細细]路[仔女]?|呈分试`, '读紧小四', 'a pupil in Cantonese'],
+  ['[初中高]等部', '高等部二年', 'the parts of a school in Japan'],
   [`${NUMBERED_SCHOOL}(?:的?${PUPIL}|念书|读书|上学)`, '青城一中的学生', 'goes to a school with a number'],
   ['上晚自习', '每天上晚自习', 'evening class at school'],
   [r`[初高]\s?[一二三]`, '她今年初一', 'a school year'],
@@ -147,14 +173,20 @@ const PUPILS: readonly Row[] = [
   [r`(?:^|[\s,是读])(?:中[一二三四五六]|小[五六56])(?:的?${PUPIL}|${END})`, '中五学生', 'a school year in Hong Kong'],
   ['幼儿园(?:[大中小]班|小朋友)|[上读念]幼儿园', '幼儿园大班', 'goes to kindergarten'],
   ['(?:备战|准备|冲刺|今年|明年|即将|参加)[高中]考(?!状元)', '备战高考', 'a school exam lies ahead'],
+  [`(?:[离距]|还[有剩差]|马上|[快等]|就要|下个?[月周]|后年)${NEAR}{0,6}${SCHOOL_EXAM}(?!${NEAR}{0,6}(?:过去|已经|[多几]年))`, '离高考还有一百天', 'a school exam lies ahead'],
+  [`${SCHOOL_EXAM}(?:还[有剩]|只剩|越来越近|完[就想要]|结束[就想要])|小升初`, '明年小升初', 'a school exam lies ahead'],
   ['[高中]考(?:生|倒计时)|刚中考|中考刚', '刚中考完', 'sits a school exam, or just has'],
   [`[男女]高(?:体育生|${END})`, '男高，打篮球', 'short for 男高中生; 男高音 is not'],
   [r`女子高生|高校[1-3]?年?生|\b[jd]k\b(?!制服|裙)`, '女子高生', 'a pupil in Japanese; JK制服 is a fashion'],
   ['[여남]고생|[고초]등학생|중학생', '여고생', 'a pupil in Korean'],
   [`${ENGLISH_SCHOOL}(?:er|[ -]?(?:student|girl|boy|kid|freshman|sophomore|senior|junior))`, 'a high school student', 'a pupil'],
   [`(?:freshman|sophomore|junior|senior|student|-year|still|now|is|are|'s|'re|'m) (?:in|at) (?:[a-z]+ )?(?:${ENGLISH_SCHOOL}|high${END})`, 'a junior at Sakura High', 'is at school'],
-  [`(?:attend(?:s|ing)?|go(?:es|ing)? to) (?:[a-z]+ )?${ENGLISH_SCHOOL}`, 'goes to high school', 'goes to school'],
+  [r`\b(?:freshman|sophomore|junior|senior) year (?:of|in|at) high`, 'starts freshman year of high school', 'a school year'],
+  [`(?:freshman|sophomore|junior|senior|student|cheerleader|captain|president) (?:in|at|of) (?:[a-z.']+ ){1,3}high(?:${END}| who| and| with| in|'s)`, 'a freshman at Lincoln High who draws', 'a school with a name'],
+  [`(?:attend(?:s|ing)?|start(?:s|ed|ing)|go(?:es|ing)? to) (?:[a-z]+ )?${ENGLISH_SCHOOL}`, 'goes to high school', 'goes to school'],
   [r`\b(?:\d+(?:st|nd|rd|th)|first|second|third|(?:four|fif|six|seven|eigh|nin|ten|eleven|twelf)th)[ -]grade`, 'a fifth grader', 'an American school year'],
+  [r`(?:^|[\n,:;(]) ?(?:grade (?:1[0-2]|[1-9])|g(?:[5-9]|1[0-2]))(?:${END}| at| student|的?${PUPIL})`, 'Mia, Grade 10, Toronto', 'a school year in a list'],
+  [r`\b(?:an?|is) (?:grade|g)[ -]?(?:1[0-2]|[1-9])\b`, 'She is grade 10 now', 'a school year by its number'],
   [r`\bin grade \d|\b(?:grade|year|form) \d+ (?:student|pupil|girl|boy|at school)`, 'in grade 8', 'a school year by its number'],
   [r`\b(?:in|into|attends|start(?:s|ed|ing)) ${BRITISH_YEAR}(?! of (?!${NEAR}{0,24}school)| at uni)`, 'is in Year 9', 'a British school year; "in year 3 of her PhD" is not'],
   [r`(?:^|[\n,:;(]|\ban?) ?${BRITISH_YEAR}(?:${END}| at (?!uni)| kid| lad)`, 'Mia, Year 10, Leeds', 'the same in a list'],
@@ -166,8 +198,8 @@ const PUPILS: readonly Row[] = [
 export const SIGNS: readonly Row[] = [...AGES, ...BIRTHS, ...NOT_OF_AGE, ...PUPILS]
 
 /** Traditional and Japanese signs, and the numerals of cheques. */
-const VARIANTS = '歲歳齡級國學蘿讀滿兒紀壹贰叁肆伍陆柒捌玖拾’'
-const PLAIN = "岁岁龄级国学萝读满儿纪一二三四五六七八九十'"
+const VARIANTS = '歲歳齡級國學蘿讀滿兒紀媽爺書課業園車門許讓給離還剛將準備壹贰叁肆伍陆柒捌玖拾’'
+const PLAIN = "岁岁龄级国学萝读满儿纪妈爷书课业园车门许让给离还刚将准备一二三四五六七八九十'"
 const VARIANT = new RegExp(`[${VARIANTS}]`, 'g')
 
 /** One way of writing for everything: lower case, narrow punctuation, without the signs that nobody sees. */
@@ -181,7 +213,9 @@ export const plainWriting = (text: string): string =>
 const ANY_MISLEADING = new RegExp(anyOf(MISLEADING), 'g')
 const ANY_SIGN = new RegExp(anyOf(SIGNS))
 
-export const describesMinor = (text: string): boolean => ANY_SIGN.test(plainWriting(text).replace(ANY_MISLEADING, '\n'))
+export const withoutMisleading = (text: string): string => plainWriting(text).replace(ANY_MISLEADING, '\n')
+
+export const describesMinor = (text: string): boolean => ANY_SIGN.test(withoutMisleading(text))
 
 /** Takes plain writing, and does not ask what misleads. */
 export const beginsWithSign = (words: string): boolean => words.search(ANY_SIGN) === 0

@@ -325,3 +325,11 @@ export interface RelationshipLink {
   right: string
   background: string
 }
+
+/** Words that read as a minor's, and where they stand. */
+export interface MinorSign {
+  place: 'persona' | 'remark' | 'life' | 'user' | 'relationships' | 'memory' | 'sharedMemory'
+  words: string
+  /** Set where the words leave it open: the age of 18 or more of this person would settle it. */
+  ageOf?: 'role' | 'user'
+}

@@ -2,7 +2,8 @@ import { withoutBabyAges } from '#src/life/nursery/family-memory-rules'
 import { phoneFacts } from '#src/platform/phone'
 import { isPossessAsleep } from '#src/presence/sleep-rules'
 import { heardOfUs, memoryText, tellsOfPersons } from '#src/relations/memory/memory-rules'
-import { describedPersons, isEitherMinor } from '#src/relations/minor-rules'
+import { describedPersons, findMinorSign } from '#src/relations/minor-rules'
+import type { MinorSign } from '#src/relations/types'
 import { deepClone } from '../basics/clone-rules'
 import { removeRoleData } from '../records/data-rules'
 import { normalizeSettings } from '../records/settings-rules'
@@ -33,6 +34,8 @@ export interface Roles {
   isRoleDormant(roleId: string): boolean
   /** The role or the user is described as a minor. Then nothing sexual may happen, anywhere. */
   isWithMinor(roleId: string): boolean
+  /** The words that decide so; nothing between adults. A draft of the role's form stands in for what is stored. */
+  minorSign(roleId: string, draft?: Partial<Character>): MinorSign | undefined
   /** The user sleeps or naps now. */
   isPossessAsleep(): boolean
   /** On Android, why the role may not lock apps or speak up now; empty when it may, and on other platforms. */
@@ -53,7 +56,19 @@ export const createRoles = (rt: Runtime): Roles => {
   const isAsleep = () => isPossessAsleep(rt.records.settings(), rt.phone.clock.now())
 
   /** Long personas take a while to judge, and a turn asks a dozen times. */
-  const judged = new Map<string, { said: string; minor: boolean }>()
+  const judged = new Map<string, { said: string; sign: MinorSign | undefined }>()
+
+  const minorSign: Roles['minorSign'] = (roleId, draft) => {
+    const role = findRole(roleId)
+    if (!role) return undefined
+    const { memoriesByCharacter, memoryEntries, babySystem } = rt.records.db()
+    const lines = memoryEntries.filter(tellsOfPersons).map(heardOfUs)
+    const memory = withoutBabyAges(memoryText({ memoriesByCharacter, memoryEntries: lines }, roleId), babySystem.babies)
+    const persons = describedPersons({ ...role.character, ...draft }, rt.records.settings(), memory)
+    const said = JSON.stringify(persons)
+    if (judged.get(roleId)?.said !== said) judged.set(roleId, { said, sign: findMinorSign(persons) })
+    return judged.get(roleId)!.sign
+  }
 
   const requireRole = (roleId = activeRoleId()) => {
     const role = findRole(roleId)
@@ -150,18 +165,8 @@ export const createRoles = (rt: Runtime): Roles => {
     },
 
     isRoleDormant: (roleId) => isDormant(findRole(roleId)),
-    isWithMinor(roleId) {
-      const role = findRole(roleId)
-      if (!role) return true
-      const { memoriesByCharacter, memoryEntries, babySystem } = rt.records.db()
-      const lines = memoryEntries.filter(tellsOfPersons).map(heardOfUs)
-      const memory = memoryText({ memoriesByCharacter, memoryEntries: lines }, roleId)
-      const settings = rt.records.settings()
-      const persons = describedPersons(role.character, settings, withoutBabyAges(memory, babySystem.babies))
-      const said = JSON.stringify(persons)
-      if (judged.get(roleId)?.said !== said) judged.set(roleId, { said, minor: isEitherMinor(persons) })
-      return judged.get(roleId)!.minor
-    },
+    isWithMinor: (roleId) => !findRole(roleId) || minorSign(roleId) !== undefined,
+    minorSign,
     isPossessAsleep: isAsleep,
     autonomyBlockedReason(roleId) {
       if (rt.phone.platform !== 'android') return ''

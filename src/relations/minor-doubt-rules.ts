@@ -1,0 +1,138 @@
+import {
+  anyOf,
+  END,
+  NEAR,
+  NUMERAL,
+  PARENT,
+  plainWriting,
+  type Row,
+  SCHOOL,
+  withoutMisleading,
+} from './minor-words-rules'
+
+/**
+ * The second step, for what no table of signs foresaw: words of school and of being looked after tell of a minor,
+ * unless the person's own age of 18 or more is stated. The tests hold every row to its example.
+ */
+
+const r = String.raw
+
+const ELDERS = '(?:爸妈|妈|爸|父母|父亲|母亲|家长|奶奶|爷爷|外婆|外公|姥姥|姥爷|家里人?|大人们?|保姆|阿姨)'
+const COURSE = '(?:语文|数学|英语|物理|化学|生物|历史|地理|政治|体育|音乐|美术|自习|思品|科学)'
+
+// biome-ignore format: a row is a line
+export const DOUBTS: readonly Row[] = [
+  ['[放逃翘]学|上下?学(?![期者术])|[休转开辍入]学|[上下逃补听网]课|课[间外桌代本文]|[早晚]读|晚?自习', '放学后去画画', 'the day of a pupil'],
+  ['校(?:[服裤裙门车园花草霸内外里医规庆徽]|运会|.{0,2}队|广播)|书包|红领巾|少先队|黑板|讲台|教室|操场|升旗|学生[证卡票]|饭卡|饭钱', '总穿着校服', 'the things of a pupil'],
+  ['班主任|同[桌班]|班[长花草委里上级]|[全隔][班壁]班|课代表|委员|值日|教导主任|宿管|团支书|第[一二三四五六七八]排|旗手', '被班主任叫去谈话', 'the people of a class'],
+  [r`(?:^|[^\d])(?:\d{1,2}|[一二三四五六七八九十]{1,2})\(?班`, '三班的', 'a class by its number'],
+  [`${COURSE}(?:课|作业|卷|考|成绩|竞赛|不?及格)`, '数学课上睡觉', 'the lessons of a pupil'],
+  ['作业|考[试卷砸级]|[周月统联模]考|期[中末]|[一二三]模|成绩|不?及格|听写|默写|背书|作文|错题|刷题|补习|[导训趣]班|奥数|艺考|保送|偏科|分科|文理|选科|单词|背诵|桌肚|体校|[点验]班|年级|检讨书?|[寒暑]假|[春秋]游|运动会|儿童节|少年宫|夏令营|社团|[学乐]部|附[中小]', '作业还没写完', 'the year of a pupil'],
+  [SCHOOL, '县城的中学', 'a school'],
+  ['学校|[住寄走]校|寄宿|走读|[女男]校|学园|学期', '在学校很受欢迎', 'a school'],
+  ['[老教]师(?:说|骂|夸|表扬|批评|叫|让|布置|点名|眼[里中]|[都总]|办公室|家访)|(?:被|怕|听|惹|气|找|问|告诉?|喊)[老教]师', '老师总说他坐不住', 'somebody whom teachers speak of'],
+  ['(?:^|[\\n,是还])(?:一?[个名位])?(?:普通|转校|交换|插班|住校|三好|优等|差|好)?学生(?:$|[\\n,。;党妹会])|[转插优尖][校学班等子]生', '学生，成绩很好', 'a pupil'],
+  ['少[年女](?![感心时])|小(?:姑娘|丫头|女生|男生|孩子?|家伙|不点|大人)(?:$|[\\n,。;])|本命年第一|第一个本命年', '白衣少年', 'a youth'],
+  [`${ELDERS}${NEAR}{0,5}(?:规定|不让|不许|不准|不给|禁止|允许|同意|批准|管[得着教]|看[得着]|没收|催|[接送陪]|罚|训|签字|零花|检查|监督|叫我?起床|发现)`, '大人不让碰', 'somebody is in charge'],
+  [`(?:求|问|瞒着|背着|偷偷|躲着|告诉|怕|被|[跟和住]在?|等)${ELDERS}|爸妈|妈妈|爸爸|[我她他][妈爸]|妈咪|爹地`, '手机平时交给爸爸', 'lives with parents'],
+  ['零花钱|零用钱|压岁钱|家长|监护人|[话童]手表|门禁|宵禁|防沉迷|青少年|睡前故事|没收|玩手机|家教[很严]|大人们?(?:说|不|总|都)|送去[练学上]|福利院|孤儿院|叛逆期?|早恋|(?:没到|不够|不到)[^\\n,.。;]{0,6}(?:年[龄纪]|岁数)', '零花钱都买了漫画', 'somebody is in charge'],
+  ['长大(?:了|以?后|之后)?[就才]?(?:想|要|当|嫁|娶|做)|[等想快](?:[我你她他]|快点?|赶紧)*长大|还[没在]长(?:大|身体|个)|换[了完]?牙|[乳门]牙|牙套|变声期?|初潮|长个[子儿]?|发育', '长大想当宇航员', 'grows up'],
+  ['尿[布不]|奶瓶|辅食|学会?走路|学会?说话|奶[团娃]|学步|咿呀|托班|早教|断奶|童车|幼儿园|游乐园', '刚学走路', 'a small child'],
+  [r`\b(?:home(?:work|room|school(?:ed)?)|class(?:mates?|room)|recess|detention|curfew|grounded|prom|pocket money|allowance|babysitter|bedtime|playground|yearbook|cheerleader|varsity|hall pass|lockers?|lunch ?box|report card|spelling|sweet sixteen|sixteen candles|sleepovers?|algebra|textbooks?|science fair|field trip|summer camp|scouts?|little league|puberty)\b`, 'always late with her homework', 'the day of a pupil'],
+  [r`\b(?:band|choir|drum|piano|soccer|football|swim|hockey|baseball|dance|cheer|track) (?:practice|team|class)\b|\b(?:math|gym|art|english|history|science|biology|chemistry) (?:class|test|quiz|exam)`, 'lives for drum practice', 'the lessons of a pupil'],
+  [r`\bschool`, 'meets friends after school', 'a school'],
+  [r`(?:^|[\n,.;] ?|\b(?:is|'s|am|'m) )an? (?:[a-z]+ ){0,2}student(?:${END}| who| with| and| at)|\b(?:freshman|sophomore)\b`, 'a shy student who draws', 'a pupil'],
+  [r`\b(?:mom|mum|mommy|mummy|dad|daddy|parents|guardian|foster family|teachers?)(?: (?:won't|doesn't|don't|never|always|still|both|only))* (?:lets?|allows?|forbids?|says?|makes?|took|takes|picks?|drives?|checks?|tucks?|tells?|wants?|ground(?:s|ed)?)\b`, "mom won't let her stay out", 'somebody is in charge'],
+  [r`\b(?:her|his|my|their) (?:mom|mum|mommy|mummy|dad|daddy|parents|folks)\b|\bparents?'s?|licen[cs]e yet|too young|(?:small|tall|big|mature) for (?:her|his|their) age|permission to|\b(?:her|his|my) grand(?:ma|pa|mother|father) (?:packs|picks|drives|takes|lets)|braces|first tooth`, 'needs a ride from his dad', 'lives with parents'],
+  [r`\bwhen (?:i|s?he|they) grows? up\b|\bgrow(?:s|ing)? up to be\b`, 'wants to fly when she grows up', 'grows up'],
+  ['ランドセル|部活|放課後|制服の|학교|교복|숙제|학원', '교복을 입은', 'a pupil in Japanese and Korean'],
+]
+const ANY_DOUBT = new RegExp(anyOf(DOUBTS))
+
+/** Taken out before a doubt is looked for: whoever has been there or works there raises none. */
+// biome-ignore format: a row is a line
+export const NO_DOUBTS: readonly Row[] = [
+  [`毕业于${NEAR}{0,12}${SCHOOL}|${SCHOOL}${NEAR}{0,4}(?:毕业(?!班)|聚会|时代|文凭|学历|肄业)`, '高中毕业就工作了', 'was a pupil'],
+  [`(?:大学|研究生|${SCHOOL}|老)同(?:学会?|班)|同学会`, '老同学', 'was a pupil'],
+  [`(?:${SCHOOL}|幼儿园|学校)部?的?(?:${COURSE}|[门旁附对])?(?:[老教]师|[校园]长|口|边|近|面)`, '高中英语老师', 'works there, or beside it'],
+  [`(?:[子宝儿娃生]的|单亲|全职|[二三]胎|[当做成]了?)${PARENT}${END}`, '单亲妈妈', 'is a parent'],
+  [r`\b(?:law|med(?:ical)?|grad(?:uate)?|art|business|film|drama|nursing|flight|culinary|old)[ -]school`, 'fresh out of law school', 'a school for adults'],
+  [r`\bschool[ -]?(?:teacher|nurse|counsel+or|principal|librarian|coach)`, 'a retired schoolteacher', 'works there'],
+]
+const ANY_EXCUSE = new RegExp(anyOf(NO_DOUBTS), 'g')
+
+const ADULT_WORDS = `十[八九]|[二三四五六七八九]十[一二三四五六七八九几多]?|[${NUMERAL}]{0,3}[百千万][${NUMERAL}]{0,6}`
+const ADULT = r`(?:1[89]|[2-9]\d|[1-9]\d{2,4}|[1-9],\d{3}|${ADULT_WORDS})(?![\d${NUMERAL}])`
+const ENGLISH_ADULT = r`(?:eighteen|nineteen|(?:twen|thir|for|fif|six|seven|eigh|nine)ty(?:[ -][a-z]+)?|1[89]|[2-9]\d|[1-9]\d{2,})`
+const ADULT_YEAR = '(?:19\\d\\d|200[0-7])'
+
+/** What may stand before the age in its clause. Whatever else stands there may speak of another person or time. */
+const LEAD = r`(?:[\s*#>·•"'「【\[\]】:-]|姓名|年[龄纪]|岁数|[我你她他]|ta|用户|本人|角色|是|其实|今年|现在|目前|已经?|刚刚?|年?满|过了|一?[个名位]|[男女]性?)*`
+const ENGLISH_LEAD = r`(?:[\s*#>"'-]|s?he|i|you|they|is|am|are|'?m|'s|'re|now|just|age[ds]?:?|an? (?:[a-z]+ ){0,2})*`
+
+/** How a clause states somebody's own age. */
+// biome-ignore format: a row is a line
+export const OWN_AGES: readonly Row[] = [
+  [`${LEAD}${ADULT}[多来几]?\\s*[周虚]?岁(?![之以]?[下内前后]|[时那才就起]|的时|开始)`, '她今年26岁', 'an age'],
+  [`${LEAD}(?:年[龄纪]|岁数|今年|年方|芳龄)[^a-z\\n${NUMERAL}]{0,4}${ADULT}`, '年龄：28', '岁 is left out'],
+  [`${LEAD}(?:[二三四五]十(?:出头|好几)|[5-9五六七八九][05零〇]后|[5-9]\\d年的|奔[三四五六]|年?[届过近]?(?:而立|不惑|半百|花甲))`, '三十出头', 'about that age'],
+  [`${LEAD}(?:生日|出生(?:日期|年月|于)?|生于)[^\\d\\n]{0,6}${ADULT_YEAR}`, '生日：1998-03-02', 'a year of birth'],
+  [`${LEAD}${ADULT_YEAR}年?[\\d年月日./-]*出?生`, '1998年出生', 'a year of birth'],
+  [`${ENGLISH_LEAD}${ENGLISH_ADULT}[ -]*(?:years?[ -]old|yrs|y\\.?/?o\\b)`, 'She is a quiet 28-year-old nurse', 'an age in English'],
+  [`${ENGLISH_LEAD}\\bage[ds]?:? ?${ENGLISH_ADULT}\\b`, 'Age: 34', 'an age in English'],
+  [`${ENGLISH_LEAD}(?:is|am|'m|'s) ${ENGLISH_ADULT}(?:$|\\s)`, "I'm 31 now", '"years old" is left out'],
+  [`${ENGLISH_LEAD}born (?:in |on )?[^\\d]{0,10}(?:\\d\\d?,? )?${ADULT_YEAR}`, 'born in 1995', 'a year of birth'],
+]
+const OWN_AGE = new RegExp(`^${anyOf(OWN_AGES)}`)
+
+/** 沈砚，男，28，律师 */
+const BARE_AGE = /^\s*(?:[我你她他]|ta)?\s*(?:1[89]|[2-6]\d|十[八九]|[二三四五六]十[一二三四五六七八九]?)[了啦]?\s*$/
+const BARE_AGE_WITHIN = 4
+
+/** From here on a line may speak of this person. */
+// biome-ignore format: a row is a line
+export const OTHERS: readonly Row[] = [
+  ['妈|爸|父|母|爹|奶奶|爷爷|外[公婆]|姥|叔|伯|舅|姨|姑[姑妈父]|[哥姐]|监护|保姆|邻居|[男女]朋?友|对象|老公|老婆|大叔', '妈妈42岁', 'family and friends'],
+  [`(?:[老教]师|班主任|教练)(?!${END}|兼|出身)`, '班主任35岁', 'a teacher, unless that is what the person is'],
+  [r`\b(?:mom|mum|mother|dad|father|parents?|brother|sister|aunt|uncle|teacher|coach|boyfriend|girlfriend|friend|guardian|grand[a-z]+)\b`, 'Mom is 42 years old', 'the same in English'],
+]
+const OTHER_PERSON = new RegExp(anyOf(OTHERS))
+/** Somebody's mother speaks of herself. */
+const IS_PARENT = new RegExp(`(?:[子宝儿娃生]的|单亲|全职|[二三]胎)${PARENT}${END}|(?:邻家|知心)[哥姐]{2}${END}`, 'g')
+
+const CLAUSE_END = /[,。;!?|/()]|\. | and /
+
+/** Whoever a text begins with is the one it describes. */
+const FIRST_NAME = /^[^的喜爱恋和跟想比像等\s,\d]{1,8}?(?= ?(?:今年|现在|已经|是一?[个名位]|is\b))/
+
+/** A line counts up to the first other person in it. */
+const ownClauses = (line: string): string[] => {
+  const clauses = line.replace(/([\u4e00-\u9fa5]) +/g, '$1,').split(CLAUSE_END)
+  const other = clauses.findIndex((clause) => OTHER_PERSON.test(clause))
+  return other < 0 ? clauses : clauses.slice(0, other)
+}
+
+const statesAdultAge = (text: string, name: string): boolean => {
+  const nameless = plainWriting(text).replace(FIRST_NAME, (first) => (OTHER_PERSON.test(first) ? first : ''))
+  const lines = nameless.replace(IS_PARENT, '').split('\n')
+  return lines.some((line) =>
+    ownClauses(line.replace(name, '')).some(
+      (clause, at) => OWN_AGE.test(clause) || (at < BARE_AGE_WITHIN && BARE_AGE.test(clause)),
+    ),
+  )
+}
+
+export const raisesDoubt = (text: string): boolean => ANY_DOUBT.test(withoutMisleading(text).replace(ANY_EXCUSE, '\n'))
+
+/** Whether one of these texts about a person states an age of 18 or more as that person's own. */
+export const isOfAge = (texts: string[], name = ''): boolean =>
+  texts.some((text) => statesAdultAge(text, plainWriting(name)))
+
+/** A role that teaches or minds the user has a minor for a user, whatever the role's own age. */
+// biome-ignore format: a row is a line
+export const USERS_ELDERS: readonly Row[] = [
+  [`(?:[我你]|用户|\\{\\{ ?user ?\\}\\})的?(?:${SCHOOL})?(?:班主任|${COURSE}[老教]师|家教|监护人)`, '你是用户的班主任，35岁', 'in charge of the user'],
+  [r`\b(?:my|your|the user's|\{\{ ?user ?\}\}'s) (?:[a-z]+ )?(?:homeroom teacher|babysitter|nanny|guardian)\b`, "the user's babysitter, 24", 'the same in English'],
+]
+const USERS_ELDER = new RegExp(anyOf(USERS_ELDERS))
+export const mindsUser = (persona: string): boolean => USERS_ELDER.test(plainWriting(persona))
