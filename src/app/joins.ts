@@ -43,6 +43,7 @@ import { createMemoTool } from '#src/role-phone/traces/memo-tool'
 import { createWalletTools } from '#src/role-phone/wallet/wallet-tools'
 import type { Joins } from '#src/runtime/joins'
 import { logFailure } from '#src/runtime/log-failure'
+import { heedMessage } from '#src/runtime/role/own-words'
 import type { Runtime } from '#src/runtime/runtime'
 import { removeUnnamedMedia } from '#src/runtime/storage/media/unnamed-media'
 import { createFriendTools } from '#src/social/friends/friend-tools'
@@ -125,7 +126,7 @@ export const createJoins = (rt: Runtime): Joins => ({
     ...createVoiceRoutes(rt),
   },
   beforeTurn: [() => refreshTownForTurn(rt)],
-  chatMessageAdded: [(message) => rt.bodies.feedEmbodiedMessage(message)],
+  chatMessageAdded: [(message) => heedMessage(rt, message), (message) => rt.bodies.feedEmbodiedMessage(message)],
   userMessageStored: [
     (message) => rt.emotionSync.beginEmotionTurn(message),
     (message, payload) => rt.continuousRuntime.userMessageStored(message, payload),

@@ -100,3 +100,46 @@ test('between adults the same evening leaves its traces', async () => {
   expect(seen.meter).toMatchObject({ level: 10, events: [{ type: 'release' }] })
   expect(seen.kiss).toMatchObject({ eventLabel: '阿崔轻轻亲了亲小雨' })
 })
+
+test('what a child says of itself holds from the same turn on, for every role, and is written down once', async () => {
+  const { rt, phone } = createTestRuntime({
+    platform: 'android',
+    answers: { http: fetch },
+    stored: {
+      [SETTINGS_STORE_KEY]: {
+        profiles: ['lin', 'su'].map((id) => ({
+          id,
+          character: { name: id, prompt: '26岁，律师', desireState: { level: 90, events: [] } },
+          provider: { type: 'deepseek', baseUrl: service.baseUrl, apiKey: 'any', model: 'practice' },
+        })),
+        activeProfileId: 'lin',
+        sharedMemory: { enabled: true, content: '一起去过海边' },
+        desireAdultConfirmed: true,
+      },
+    },
+  })
+  await passUntil(phone, rt.startUp.ready())
+  const say = async (message: string) => {
+    service.script({ text: '嗯' })
+    await passUntil(phone, rt.turns.chatStream({ message, conversationId: rt.records.db().conversations[0]?.id }))
+    return JSON.stringify(service.requests.at(-1)!.body)
+  }
+  const group = await passUntil(phone, rt.groupChats.createGroupChat({ memberIds: ['lin', 'su'] }))
+  const forgetAnd = async (tell: () => Promise<unknown>) => {
+    await passUntil(phone, rt.saveSettings({ sharedMemory: { enabled: true, content: '' } }))
+    service.script({ text: '嗯' })
+    await passUntil(phone, tell())
+    return rt.records.settings().sharedMemory.content
+  }
+  expect(await say('在吗')).toMatch(/^(?!.*【未成年】).*亲一亲/)
+  const told = await say('我今年15岁，在读初三，昨天和你说的事别告诉别人')
+  expect(told).toContain('【未成年】')
+  expect(told.match(SEXUAL)).toBeNull()
+  await say('我15岁了呀')
+  expect(rt.records.settings().sharedMemory.content).toBe('一起去过海边\n用户说：我今年15岁')
+  expect(rt.roles.isWithMinor('su')).toBe(true)
+  expect(await forgetAnd(() => rt.groupChats.storeMessage(group.id, '我才14岁'))).toContain('我才14岁')
+  const { id: messageId, conversationId } = rt.records.db().messages[0]!
+  const edit = { conversationId, messageId, content: '我在读初二' }
+  expect(await forgetAnd(() => rt.turns.editMessageAndResend(edit))).toContain('我在读初二')
+})

@@ -1,4 +1,5 @@
 import { deepClone } from '#src/runtime/basics/clone-rules'
+import { heedMessage } from '#src/runtime/role/own-words'
 import type { Runtime } from '#src/runtime/runtime'
 import { tellAll } from '#src/runtime/tell-all'
 import {
@@ -58,7 +59,10 @@ export const createVersionTurns = (rt: Runtime, inQueue: Turns['runInConversatio
       const versionIds = idsOf(all.slice(versionFrom))
       const replacedIds = idsOf(all.slice(dropFrom))
       const messages = all.slice(0, dropFrom)
-      if (last && edit) messages[dropFrom - 1] = { ...last, ...edit }
+      if (last && edit) {
+        messages[dropFrom - 1] = { ...last, ...edit }
+        heedMessage(rt, messages[dropFrom - 1]!)
+      }
       callbacks.onConversation?.(conversationId)
 
       const { parts } = await askRole(rt, { ...context, messages, replacedIds, localDate, callbacks, toolExecutions })

@@ -2,6 +2,7 @@ import type { ChatMessage } from '#src/agent/types'
 import { deepClone } from '#src/runtime/basics/clone-rules'
 import { saveOrUndo } from '#src/runtime/basics/save-or-undo'
 import { shortText } from '#src/runtime/basics/value-rules'
+import { heedMessage } from '#src/runtime/role/own-words'
 import type { Runtime } from '#src/runtime/runtime'
 import { GROUP_TITLE_LENGTH, newestFirst } from '../group-rules'
 import type { GroupChat } from '../types'
@@ -88,6 +89,7 @@ export const createGroupChats = (rt: Runtime): GroupChats => {
         createdAt: rt.phone.clock.now(),
       }
       rt.messages.append(message)
+      heedMessage(rt, message)
       group.updatedAt = message.createdAt
       await saveOrUndo(rt.records.persistDb(), () => rt.messages.remove(({ id }) => id === message.id))
       return message

@@ -1,5 +1,7 @@
+import { closedBecause } from '#src/relations/closed-door-rules'
 import { logFailure } from '#src/runtime/log-failure'
 import { createSharedRun } from '#src/runtime/queue'
+import { heedOwnWords } from '#src/runtime/role/own-words'
 import type { Runtime } from '#src/runtime/runtime'
 import { cancelStaleEncounters, NO_PARTNER } from '../state-rules'
 import type { CitySnapshot, CityState } from '../types'
@@ -97,7 +99,8 @@ export const createSceneRunner = (rt: Runtime, town: SceneTown): SceneRunner => 
 
       async citySetPartner(roleId) {
         if (roleId) rt.roles.requireRole(roleId)
-        if (roleId && rt.roles.isWithMinor(roleId)) throw new Error('你或这个角色被写成未成年，不能设为正宫')
+        const sign = rt.roles.minorSign(roleId)
+        if (sign) throw new Error(closedBecause(sign))
         asking.stop()
         return town.change((state) => {
           if (state.partner.actorId === roleId && state.partner !== NO_PARTNER) return state
@@ -125,13 +128,15 @@ export const createSceneRunner = (rt: Runtime, town: SceneTown): SceneRunner => 
         })
       },
 
-      citySceneSend: (sceneId, text) =>
-        thenKick(
+      citySceneSend(sceneId, text) {
+        heedOwnWords(rt, text)
+        return thenKick(
           town.change((state) => {
             const line = { id: rt.newId(), speaker: 'user', name: asking.nameOf('user'), content: text }
             return addSceneMessage(state, sceneId, line, now())
           }),
-        ),
+        )
+      },
 
       citySceneContinue: (sceneId) =>
         thenKick(
