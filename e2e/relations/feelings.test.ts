@@ -87,7 +87,7 @@ journey('desire is between adults: once the persona tells of a minor, nothing of
   await page.locator('#btn-menu').click()
   await page.locator('#chat-more-emotion').waitFor()
   await page.locator('#chat-more-desire').getByText('已关闭').click()
-  await page.locator('#desire-body').getByText('未成年角色不会启用').waitFor()
+  await page.locator('#desire-body').getByText('「沈砚（16）」（TA 的人设）读起来像未成年').waitFor()
   expect(await page.locator('#desire-body').textContent()).not.toContain('被想念')
   await page.locator('#desire-close').click()
   await openFromInfo(page, 'emotion')
@@ -96,6 +96,22 @@ journey('desire is between adults: once the persona tells of a minor, nothing of
 
   await page.evaluate(() => window.MorvikAgent.switchProfile('role1'))
   await page.locator('#ov-emotion').waitFor({ state: 'hidden' })
+})
+
+journey('an adult who is shut out reads why, mends the words, and gets in', 'android', async ({ start }) => {
+  const page = await start()
+  await meet(page, '三十四岁，修旧书')
+  await connect(page)
+  const describe = (background: string) =>
+    page.evaluate((about) => window.MorvikAgent.saveSettings({ userProfile: { background: about } }), background)
+  await describe('养了一只2岁的金毛')
+  await openFromHome(page)
+  await openFromInfo(page, 'desire')
+  await page.locator('#desire-body').getByText('「养了一只2岁的金毛」（你的资料）').waitFor()
+  await page.locator('#desire-body').getByText('去看看').click()
+  await page.locator('#user-profile-background').fill('养了一只2岁的狗')
+  await page.locator('#user-profile-save').click()
+  await page.locator('#desire-body').getByText('TA 此刻心里很平静').waitFor()
 })
 
 journey('the card shows both layers while there is a server, and no longer', 'android', async ({ start, reach }) => {

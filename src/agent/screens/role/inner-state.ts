@@ -1,7 +1,8 @@
-import { involvesMinor } from '#src/relations/minor-rules'
+import { nothing, render } from 'lit-html'
 import type { EmbodiedIntent } from '#src/relations/types'
 import type { Character } from '#src/runtime/types'
 import { agent } from '#src/ui/agent'
+import { closedNoteHtml } from '#src/ui/closed-door'
 import { selectElement, writeAttribute, writeText } from '#src/ui/elements'
 
 const INTENTS: Record<EmbodiedIntent, string> = {
@@ -26,7 +27,7 @@ export interface InnerState {
   fill(switches: Switches): void
   read(): Switches
   /** For minors there is nothing here to switch; the persona may still be at its writing. */
-  suit(persona: Pick<Character, 'name' | 'prompt'>): void
+  suit(roleId: string, persona: Pick<Character, 'name' | 'prompt'>): void
 }
 
 /** The part of the role's form about what the role feels by itself. */
@@ -40,11 +41,10 @@ export const createInnerState = (): InnerState => {
       writeText('cfg-embodied-summary', summary())
     },
     read: () => ({ embodiedEnabled: embodied.checked, soloEnabled: solo.checked }),
-    suit(persona) {
-      const settings = agent().getSettings()
-      const minor = involvesMinor({ ...settings.character, ...persona }, settings)
-      writeAttribute(selectElement('#cfg-embodied')!, 'hidden', minor ? '' : null)
-      writeAttribute(selectElement('#cfg-embodied-closed')!, 'hidden', minor ? null : '')
+    suit(roleId, persona) {
+      const sign = agent().minorSign(roleId, persona)
+      writeAttribute(selectElement('#cfg-embodied')!, 'hidden', sign ? '' : null)
+      render(sign ? closedNoteHtml(roleId, { sign, here: 'persona' }) : nothing, selectElement('#cfg-embodied-closed')!)
     },
   }
 }

@@ -6,7 +6,7 @@ import { selectElement, writeText } from '#src/ui/elements'
 import { addMarkup } from '#src/ui/late-screen'
 import { ask } from '#src/ui/overlays/dialog'
 import { askToLeave } from '#src/ui/overlays/form-overlay'
-import { hideOverlay, showOverlay } from '#src/ui/overlays/overlays'
+import { hideOverlay, isOverlayShown, onOverlaysChanged, showOverlay } from '#src/ui/overlays/overlays'
 import { showToast } from '#src/ui/overlays/toast'
 import { DEFAULT_AVATAR, userPictureHtml } from '#src/ui/pictures/avatar'
 import { createAvatarField } from './avatar-field'
@@ -69,7 +69,7 @@ export const createRoleConfig = (): RoleConfig => {
     ...servers.read(),
   })
 
-  const suitInnerState = () => innerState.suit({ name: name.value, prompt: prompt.value })
+  const suitInnerState = () => innerState.suit(roleId, { name: name.value, prompt: prompt.value })
 
   const fillRoleConfig = (settings: Settings) => {
     const { activeProfileId, character } = settings
@@ -133,6 +133,8 @@ export const createRoleConfig = (): RoleConfig => {
     if (await askToLeave()) close()
   })
   for (const field of [name, prompt]) field.addEventListener('change', suitInnerState)
+  // The words that decide may have been mended on a page above.
+  onOverlaysChanged(() => isOverlayShown(OVERLAY) && suitInnerState())
 
   return {
     open(part) {

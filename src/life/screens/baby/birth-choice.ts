@@ -1,5 +1,6 @@
-import { html, type TemplateResult } from 'lit-html'
+import { html, nothing, type TemplateResult } from 'lit-html'
 import { agent } from '#src/ui/agent'
+import { closedNoteHtml } from '#src/ui/closed-door'
 import { pages } from '#src/ui/pages'
 import type { Baby } from '../../types'
 import './baby.css'
@@ -50,6 +51,7 @@ export const originsHtml = (choice: BirthChoice, draw: () => void): TemplateResu
           `,
         )}
     </div>
+    ${isOpenTo(choice, 'incubation') ? nothing : closedNoteHtml(choice.coParentCharacterId, { about: '没有「一起孕育」：' })}
   `
 }
 

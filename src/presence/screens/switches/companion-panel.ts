@@ -2,6 +2,7 @@ import { html, nothing, render } from 'lit-html'
 import { roleName } from '#src/runtime/role/role-rules'
 import { agent } from '#src/ui/agent'
 import { attempt } from '#src/ui/attempt'
+import { closedNoteHtml } from '#src/ui/closed-door'
 import { takeChosenFile } from '#src/ui/controls/files'
 import {
   type FieldSetting,
@@ -183,6 +184,7 @@ const guardHtml = (diagnosis: Diagnosis | undefined, showGuardDiagnosis: () => v
       ${guard.value() ? details : nothing}
     </div>
     <p class="help">只有你真的在和别的角色聊天，TA 才会找来；开着「跨角色可见」，TA 还会翻看那段聊天。</p>
+    ${settings().crossCharacterChatVisible && guard.value() ? closedNoteHtml(guard.value(), { about: 'TA 不会翻看聊天：' }) : nothing}
   `
 }
 

@@ -1,5 +1,6 @@
 import type { Settings } from '#src/runtime/types'
 import { agent } from '#src/ui/agent'
+import { tellIfClosed } from '#src/ui/closed-door'
 import { settings } from '#src/ui/controls/setting-rows'
 import { ask } from '#src/ui/overlays/dialog'
 
@@ -7,12 +8,6 @@ export const saveToySettings = (patch: Partial<Settings['bleDevice']>): Promise<
   agent()
     .saveSettings({ bleDevice: { ...settings().bleDevice, ...patch } })
     .catch((error) => console.warn('[ble-ui] 保存全局设备配置失败', error))
-
-const NOT_WITH_MINORS = {
-  title: '身体层只给成年人',
-  note: '按现在的资料、设定或记忆，你或当前角色还没有成年，所以不能连接设备。',
-  yes: '知道了',
-}
 
 const ADULTS_ONLY = {
   title: '「身体层」是成人向功能（18+）',
@@ -27,7 +22,7 @@ export const admitToToy = async (): Promise<boolean> => {
   if (agent().isWithMinor(activeProfileId)) {
     // Nothing may run behind a screen that does not open.
     agent().getToyController().heedRecords()
-    await ask(NOT_WITH_MINORS)
+    await tellIfClosed(activeProfileId, '身体层只给成年人')
     return false
   }
   if (desireAdultConfirmed || bleDevice.adultConfirmed) return true

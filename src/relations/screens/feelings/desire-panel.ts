@@ -3,6 +3,7 @@ import { MINUTE_MS } from '#src/runtime/basics/date-rules'
 import type { Settings } from '#src/runtime/types'
 import { agent } from '#src/ui/agent'
 import { attempt } from '#src/ui/attempt'
+import { closedNoteHtml } from '#src/ui/closed-door'
 import { selectElement } from '#src/ui/elements'
 import type { DesireView } from '../../types'
 
@@ -31,8 +32,18 @@ const choose = async (desireExplicitness: Settings['desireExplicitness']): Promi
   renderDesirePanel()
 }
 
+const closedHtml = (roleId: string) => {
+  const { desireEnabled, desireAdultConfirmed } = agent().getSettings()
+  const isWanted = desireEnabled && desireAdultConfirmed
+  return html`
+    <p>欲望系统已关闭。</p>
+    ${isWanted ? closedNoteHtml(roleId) : html`<p class="note">在「详细设置 → 对话」里开启并确认 18+；未成年角色不会启用。</p>`}
+  `
+}
+
 export const renderDesirePanel = (): void => {
-  const view = agent().getDesireState(agent().getSettings().activeProfileId)
+  const roleId = agent().getSettings().activeProfileId
+  const view = agent().getDesireState(roleId)
   render(
     view
       ? html`
@@ -49,7 +60,7 @@ export const renderDesirePanel = (): void => {
               : html`<p class="note">还没有记录。聊着聊着，TA 会自己记下来。</p>`
           }
         `
-      : html`<p>欲望系统已关闭。</p><p class="note">在「详细设置 → 对话」里开启并确认 18+；未成年角色不会启用。</p>`,
+      : closedHtml(roleId),
     selectElement('#desire-body')!,
   )
 }

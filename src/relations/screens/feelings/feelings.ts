@@ -1,5 +1,5 @@
 import { addMarkup } from '#src/ui/late-screen'
-import { isOverlayShown, type OverlayOptions, showOverlay } from '#src/ui/overlays/overlays'
+import { isOverlayShown, type OverlayOptions, onOverlaysChanged, showOverlay } from '#src/ui/overlays/overlays'
 import { phone } from '#src/ui/phone'
 import type { EmotionChange } from '../../types'
 import { renderDesirePanel } from './desire-panel'
@@ -29,6 +29,8 @@ export const createFeelingsPanels = (): FeelingsPanels => {
     if (kind === 'user' && isOverlayShown('ov-user-affection')) renderUserAffectionList()
     if (isOverlayShown('ov-ai-affection')) renderAiAffectionPanel()
   })
+  // What had closed it may have been mended on a page above.
+  onOverlaysChanged(() => isOverlayShown('ov-desire') && renderDesirePanel())
   return {
     openAiAffection: opener('ov-ai-affection', renderAiAffectionPanel, { ofRole: 'always' }),
     openBlockedCharacters: opener('ov-ai-blocked', renderBlockedCharacters, { ofRole: 'always' }),

@@ -1,6 +1,7 @@
 import { html } from 'lit-html'
 import { agent } from '#src/ui/agent'
 import { attempt } from '#src/ui/attempt'
+import { closedNoteHtml } from '#src/ui/closed-door'
 import { showPassingOverlay } from '#src/ui/overlays/passing-overlay'
 import { showToast } from '#src/ui/overlays/toast'
 import { productCategories } from '../../shop/category-rules'
@@ -40,6 +41,7 @@ export const showListingForm = (roleId: string): void => {
           ${fieldHtml('品类', html`<select class="input" name="cat">${categories.map(({ id, name }) => html`<option value=${id}>${name}</option>`)}</select>`)}
           ${fieldHtml('价格', html`<input class="input figures" name="price" type="number" inputmode="numeric" min="1" max="9999" value="1" />`)}
         </div>
+        ${closedNoteHtml(roleId, { about: '少了几个品类：' })}
         ${fieldHtml('图标 emoji（可不填，默认用品类图标）', html`<input class="input" name="emoji" maxlength="4" placeholder="🎁" />`)}
         <div class="actions">
           <button class="button quiet" type="button" data-close>取消</button>

@@ -3,6 +3,7 @@ import { repeat } from 'lit-html/directives/repeat.js'
 import { displayTime } from '#src/agent/tools/local-tool-rules'
 import { agent } from '#src/ui/agent'
 import { attempt } from '#src/ui/attempt'
+import { tellIfClosed } from '#src/ui/closed-door'
 import { imageToJpegDataUrl, takeChosenFile } from '#src/ui/controls/files'
 import { isNearEnd } from '#src/ui/elements'
 import { icon } from '#src/ui/icons/icon'
@@ -135,6 +136,8 @@ const showShop = (view: PhoneView, firstStock: Stock): void => {
   const chipHtml = ({ id, name }: { id: string; name: string }) =>
     html`<button class="chip ${id === category ? 'on' : ''}" aria-pressed=${id === category} @click=${() => lookFor(id, search)}>${name}</button>`
 
+  const fewerHtml = html`<button class="chip" @click=${() => tellIfClosed(ownerId, '少了几个品类')}>少了几类？</button>`
+
   const checkout = () => act(() => agent().shopCheckout(ownerId), '购买成功', '结算失败')
 
   const draw = () => {
@@ -151,7 +154,7 @@ const showShop = (view: PhoneView, firstStock: Stock): void => {
           </label>
           <button class="button quiet slim" title="自己上架一件商品" @click=${() => showListingForm(ownerId)}>+ 上架</button>
         </div>
-        <div class="shop-chips">${categories.map(chipHtml)}</div>
+        <div class="shop-chips">${categories.map(chipHtml)}${agent().minorSign(ownerId) ? fewerHtml : nothing}</div>
         <div class="shop-page" @scroll=${drawMoreNearEnd}>${pageHtml()}</div>
         ${
           page === 'cart' && count

@@ -2,6 +2,7 @@ import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { clamp, numberOf } from '#src/runtime/basics/value-rules'
 import { agent } from '#src/ui/agent'
 import { attempt } from '#src/ui/attempt'
+import { closedNoteHtml } from '#src/ui/closed-door'
 import {
   type FieldSetting,
   numberRow,
@@ -14,6 +15,7 @@ import {
 import { selectElement } from '#src/ui/elements'
 import { icon } from '#src/ui/icons/icon'
 import type { IconName } from '#src/ui/icons/names'
+import { onOverlaysChanged } from '#src/ui/overlays/overlays'
 import { showToast } from '#src/ui/overlays/toast'
 import { pages } from '#src/ui/pages'
 import { phone } from '#src/ui/phone'
@@ -119,11 +121,10 @@ const androidSwitches = (): SwitchRow[] => [
     async save(desireEnabled) {
       if (desireEnabled && !(await confirmDesireAdult())) return
       await agent().saveSettings({ desireEnabled })
-      showToast(
-        desireEnabled
-          ? '已打开欲望系统：TA 会在冷落时想要你，亲密陪伴会让欲望落下'
-          : '已关闭欲望系统：TA 不再被欲望牵动，已有记录仍然保留',
-      )
+      if (!desireEnabled) showToast('已关闭欲望系统：TA 不再被欲望牵动，已有记录仍然保留')
+      // The line below the switch says why.
+      else if (agent().isWithMinor(settings().activeProfileId)) showToast('开关已打开，但和现在的角色还用不了')
+      else showToast('已打开欲望系统：TA 会在冷落时想要你，亲密陪伴会让欲望落下')
     },
   },
 ]
@@ -145,6 +146,7 @@ const WORDINGS: [string, string][] = [
 /** What only Android has. The iPhone leaves it out, a browser says so. */
 const androidRows = () => html`
   ${androidSwitches().map(switchRow)}
+  ${isAndroid() && settings().desireEnabled && settings().desireAdultConfirmed ? closedNoteHtml(settings().activeProfileId) : nothing}
   <label class="row" ?hidden=${!settings().desireEnabled}>
     <span class="text">露骨程度</span>
     <select class="pick" id="desire-explicit" @change=${saveField(wording)}>
@@ -252,6 +254,7 @@ export const fillSettingsSwitches = (): void => {
   draw()
   void showPermission()
   phone().events.on('morvik-settings-changed', draw)
+  onOverlaysChanged(draw)
   phone().page.onShow(showPermission)
   if (isNativeApp()) phone().clock.after(ASK_PERMISSION_MS, askPermission)
 }

@@ -2,6 +2,7 @@ import { html, nothing, render } from 'lit-html'
 import { keyed } from 'lit-html/directives/keyed.js'
 import { textOf } from '#src/runtime/basics/value-rules'
 import { agent } from '#src/ui/agent'
+import { tellIfClosed } from '#src/ui/closed-door'
 import { fitHeight } from '#src/ui/controls/growing-field'
 import { drawOnce, selectElement } from '#src/ui/elements'
 import { icon } from '#src/ui/icons/icon'
@@ -115,10 +116,10 @@ export const createTownScenes = () => {
         visit.show('archive')
         return town
       }),
-    savePartner(event) {
+    async savePartner(event) {
       event.preventDefault()
-      const partner = new FormData(event.target as HTMLFormElement).get('partner')
-      void act(() => agent().citySetPartner!(String(partner ?? '')))
+      const partner = String(new FormData(event.target as HTMLFormElement).get('partner') ?? '')
+      if (!(await tellIfClosed(partner, '不能设为正宫'))) void act(() => agent().citySetPartner!(partner))
     },
     grant: (granted, requestId) => void act(() => agent().cityGrantTracking!(granted, requestId)),
     switchEncounters: (on) => void act(() => agent().citySetSocialEnabled!(on)),

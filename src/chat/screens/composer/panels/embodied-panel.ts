@@ -1,6 +1,9 @@
+import { render } from 'lit-html'
 import type { AffectionateActionName } from '#src/agent/types'
 import { agent } from '#src/ui/agent'
+import { closedButtonHtml } from '#src/ui/closed-door'
 import { selectElement, writeAttribute, writeStyle, writeText } from '#src/ui/elements'
+import { onOverlaysChanged } from '#src/ui/overlays/overlays'
 import { phone } from '#src/ui/phone'
 import { afterReady } from '#src/ui/ready'
 import { localStore, storeIfRoom } from '#src/ui/stored/local-store'
@@ -29,7 +32,7 @@ const meter = (name: string, value = 0): void => {
 
 /** What the role feels in this moment, and the gestures one can make towards it. */
 const renderEmbodiedPanel = (): void => {
-  const { character } = agent().getSettings()
+  const { character, activeProfileId } = agent().getSettings()
   const snapshot = character.embodiedEnabled ? agent().getEmbodiedSnapshot() : null
   const collapsed = localStore.getItem(COLLAPSED) !== '0'
   show('embodied-layer', !!snapshot && !collapsed)
@@ -46,6 +49,7 @@ const renderEmbodiedPanel = (): void => {
   for (const part of document.querySelectorAll('#embodied-status [data-desire]')) {
     writeAttribute(part, 'hidden', snapshot.minor ? '' : null)
   }
+  render(closedButtonHtml(activeProfileId, '只有「拍一拍」'), selectElement('#embodied-closed')!)
   for (const chip of document.querySelectorAll<HTMLElement>('#interaction-chips [data-interaction]')) {
     const gesture = agent().affectionateAction(chip.dataset.interaction as AffectionateActionName)
     writeAttribute(chip, 'hidden', gesture ? null : '')
@@ -66,5 +70,7 @@ export const startEmbodiedPanel = (): void => {
     if (chip) void sendMessage({ interaction: chip.dataset.interaction as AffectionateActionName })
   })
   phone().events.on('morvik-settings-changed', renderEmbodiedPanel)
+  // A memory may have been mended that had closed a part of it.
+  onOverlaysChanged(renderEmbodiedPanel)
   afterReady(renderEmbodiedPanel)
 }
