@@ -39,7 +39,10 @@ const fingerOn = async (page: Page) => {
 
 journey('roles are made, changed, put to sleep and deleted in the roster', 'ios', async ({ start }) => {
   const page = await start()
-  await storeChats(page, [{ role: { name: '沈砚' }, title: '旧地图册', messages: TALK }])
+  await storeChats(page, [
+    { role: { name: '沈砚' }, title: '旧地图册', messages: TALK },
+    { role: { name: '林' }, messages: [] },
+  ])
   const roster = page.locator('#home-role-list')
   const manage = async (name: string, action: string) => {
     await roster.locator('.home-role', { hasText: name }).getByLabel('管理角色').click()
@@ -62,9 +65,14 @@ journey('roles are made, changed, put to sleep and deleted in the roster', 'ios'
   await page.locator('#btn-home').click()
 
   await roster.getByText('休眠中的角色 · 1').click()
-  await manage('沈砚', '删除角色')
-  await page.getByRole('alertdialog').getByRole('button', { name: '删除' }).click()
-  await page.getByText('已删除 沈砚').waitFor()
+  const remove = async (name: string) => {
+    await manage(name, '删除角色')
+    await page.getByRole('alertdialog').getByRole('button', { name: '删除' }).click()
+    await page.getByText(`已删除 ${name}`).waitFor()
+  }
+  await remove('林')
+  expect(await page.locator('#messages').getByText('在吗').count(), 'the open chat of another role stays').toBe(1)
+  await remove('沈砚')
   await manage('小满', '删除角色')
   await page.locator('.dialog.show').getByRole('button', { name: '删除' }).click()
   await page.getByText('至少要保留一个角色').waitFor()

@@ -1,6 +1,7 @@
 import type { FullConversation } from '#src/agent/types'
 import type { AppEvents } from '#src/runtime/events/types'
 import { agent } from '#src/ui/agent'
+import { followRole } from '#src/ui/controls/follow-role'
 import { selectElement, writeText } from '#src/ui/elements'
 import { homeIsShown } from '#src/ui/home-shown'
 import { callLocalApi } from '#src/ui/local-api'
@@ -9,6 +10,7 @@ import { placesLoseWords } from '#src/ui/overlays/overlays'
 import { showToast } from '#src/ui/overlays/toast'
 import { pages } from '#src/ui/pages'
 import { phone } from '#src/ui/phone'
+import { afterReady } from '#src/ui/ready'
 import { markConversationRead } from '#src/ui/stored/read-marks'
 import type { History } from '../history/history-view-rules'
 import { refreshIMsgBlackContactCard } from './black-theme/contact-card'
@@ -209,7 +211,9 @@ export const startConversation = (): void => {
   selectElement('#chat-load-earlier')!.addEventListener('click', () => void loadEarlier())
   phone().events.on('morvik-open-conversation', openNotified)
   phone().events.on('morvik-wallet-changed', reloadOpenConversation)
-  phone().events.on('morvik-profile-changed', () => {
-    if (!openings) leaveConversation()
-  })
+  afterReady(() =>
+    followRole(() => {
+      if (!openings) leaveConversation()
+    }),
+  )
 }
