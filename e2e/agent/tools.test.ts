@@ -97,6 +97,9 @@ journey('a tool of an MCP server runs once the user has agreed', 'ios', async (s
   await say('算一下')
   await page.getByText('允许「林」使用「加法」吗？').waitFor()
   await page.getByText('a：1200').waitFor()
+  // Whoever calls from outside may leave the detail out.
+  await page.evaluate(() => window.dispatchEvent(new CustomEvent('morvik-tool-start')))
+  await page.getByText('使用「工具」中').waitFor()
   expect(server.messages).not.toContain('tools/call')
   await answer(page, '确定')
   await read('办好了')

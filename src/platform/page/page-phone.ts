@@ -34,7 +34,8 @@ const events: PhoneEvents<AnyEvents> = {
     window.dispatchEvent(new CustomEvent(name, { detail }))
   },
   on: (name, listener) => {
-    const hear = (event: Event) => listener((event as CustomEvent).detail)
+    // Whoever calls from outside may have left the detail out.
+    const hear = (event: Event) => listener((event as CustomEvent).detail ?? {})
     window.addEventListener(name, hear)
     return () => window.removeEventListener(name, hear)
   },

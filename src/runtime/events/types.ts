@@ -35,13 +35,12 @@ interface IncomingCall {
 export interface AppEvents {
   'morvik-ready': Settings
   'morvik-settings-changed': Settings
-  /** Another role is the active one. */
+  /** Another role is the active one, or one has been deleted. */
   'morvik-profile-changed': Settings
   'vemo-role-deleted': { roleId: string }
 
   'morvik-open-conversation': NotificationTap
-  /** Whoever calls from outside may leave out all of it. */
-  'morvik-call-incoming': IncomingCall | undefined
+  'morvik-call-incoming': IncomingCall
   'morvik-messages-arrived': { conversationIds: string[] }
   'vemo-android-proactive-delivered': { conversationIds: string[] }
   'vemo-android-context': { conversationId: string }

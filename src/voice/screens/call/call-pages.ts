@@ -40,9 +40,7 @@ export const createCallPages = () => {
   const listenToPhone = async (): Promise<void> => {
     const { plugins, events } = phone()
     if (!phone().hasPlugin('VemoVoice')) return
-    await plugins.VemoVoice.addListener('testIncomingCall', (call) =>
-      events.emit('morvik-call-incoming', call ?? undefined),
-    )
+    await plugins.VemoVoice.addListener('testIncomingCall', (call) => events.emit('morvik-call-incoming', call ?? {}))
   }
 
   const bindNativeCalls = (): Promise<void> =>
@@ -63,8 +61,8 @@ export const createCallPages = () => {
     start() {
       const { events } = phone()
       selectElement('#btn-walkie')!.addEventListener('click', callActiveRole)
-      events.on('morvik-call-incoming', (call) => {
-        void use(({ ringIfFresh }) => ringIfFresh(numberOf(call?.firedAt), textOf(call?.characterId)))
+      events.on('morvik-call-incoming', ({ firedAt, characterId }) => {
+        void use(({ ringIfFresh }) => ringIfFresh(numberOf(firedAt), textOf(characterId)))
       })
       events.on('morvik-open-conversation', ({ kind, characterId, scheduledAt }) => {
         if (kind === 'call') void use(({ followCallTap }) => followCallTap(textOf(characterId), numberOf(scheduledAt)))
