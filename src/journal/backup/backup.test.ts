@@ -3,6 +3,7 @@ import { createTestRuntime } from '#dev/phone/apps/test-runtime'
 import { atEveryPowerCut } from '#dev/phone/power-cuts'
 import type { SimulatedPhone } from '#dev/phone/simulate-phone'
 import { createRuntime } from '#src/app/create-runtime'
+import { DOCUMENTS_FOLDER } from '#src/platform/folders'
 import type { PlatformName } from '#src/platform/phone'
 import { CREDENTIAL_VERSION } from '#src/presence/ios/backend-rules'
 import { noticeIdOf } from '#src/presence/notices/notice-rules'
@@ -181,6 +182,28 @@ describe('a full backup', () => {
     expect(result).toMatchObject({ insideApp, shared: platform === 'ios' && again })
     expect(phone.native.calls.filter(({ method }) => method === 'share')).toHaveLength(sheets)
     expect((await rt.backup.loadBackupConfig()).lastLocalExportAt > 0).toBe(!insideApp)
+  })
+
+  test.each([
+    ['ios', 1],
+    ['android', 3],
+  ] as const)('that was shared is the only one left on %s (%i)', async (platform, left) => {
+    const { rt, phone } = await start(platform, recordsOf('old'))
+    const exportLater = async () => {
+      await phone.advance(60_000)
+      return rt.backup.exportSnapshot()
+    }
+    const kept = async () => {
+      const { files } = await phone.plugins.Filesystem.readdir({ path: '', directory: DOCUMENTS_FOLDER })
+      return files.map(({ name }) => name).filter((name) => name.startsWith('vemo-备份'))
+    }
+    await exportLater()
+    phone.native.fail({ method: 'share', nth: 1, how: 'reject', error: { message: 'Share canceled' } })
+    await exportLater()
+    expect(await kept()).toHaveLength(2)
+    const { filename } = await exportLater()
+    expect((await kept()).slice(-left)).toContain(filename)
+    expect(await kept()).toHaveLength(left)
   })
 
   test('does not save defaults over Notion settings that could not be read', async () => {
