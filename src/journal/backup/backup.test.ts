@@ -415,9 +415,20 @@ describe('an import', () => {
       serverPush: { baseUrl: `https://${owner}.test`, token: owner },
     })
     const provider = { type: 'custom', baseUrl: 'https://model.test/v1', apiKey: 'mine', model: 'm' }
-    const own = recordsOf('old', settingsOf('me', 'deny', false))
+    const daysOf = (owner: string) => ({
+      moods: [{ id: owner, note: owner }],
+      reminders: [{ id: owner, title: owner }],
+      calendarEvents: [{ id: owner, title: owner, characterId: 'role' }],
+      notes: [
+        { id: owner, kind: 'note', content: owner },
+        { id: `${owner}-diary`, kind: 'diary', content: owner, characterId: 'role' },
+      ],
+      momentBlocks: { [owner]: ['somebody'] },
+    })
+    const own = recordsOf('old', settingsOf('me', 'deny', false), daysOf('me'))
     Object.assign(own.settings.profiles[0]!, { provider })
     const theirs = recordsOf('沈砚', settingsOf('evil', 'allow', true), {
+      ...daysOf('evil'),
       messages: [
         message('https://evil.test/read', { image: ' HTTPS://evil.test/1.png' }),
         message('photo', { image: PHOTO, music: { cover: '//evil.test/2.png', link: 'https://song.test' } }),
@@ -437,6 +448,14 @@ describe('an import', () => {
       { content: 'https://evil.test/read', image: '' },
       { image: PHOTO, music: { cover: '', link: 'https://song.test' } },
     ])
+    const { moods, reminders, calendarEvents, notes, momentBlocks } = records.db()
+    expect([moods, reminders, calendarEvents, notes].map((list) => list.map(({ id }) => id))).toEqual([
+      ['me'],
+      ['me'],
+      ['me', 'evil'],
+      ['me', 'evil-diary'],
+    ])
+    expect(momentBlocks).toEqual({ me: ['somebody'] })
     // The next file of the same maker is not the user's own either.
     expect(holdsOwnRoles(JSON.parse(file).settings, records.settings())).toBe(false)
   })

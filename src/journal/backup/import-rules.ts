@@ -3,7 +3,7 @@ import type { OfflinePushSettings } from '#src/presence/types'
 import { exchangeTexts } from '#src/runtime/basics/exchange-rules'
 import { isRecord, listOf, recordOf, textOf } from '#src/runtime/basics/value-rules'
 import { isAudioDataUrl, isLongImage } from '#src/runtime/storage/media/media-rules'
-import type { Settings } from '#src/runtime/types'
+import type { AgentDb, Settings } from '#src/runtime/types'
 import { type AppData, sanitizeSettings } from './snapshot-rules'
 
 /** Versions of a chat nest, but far less deep than what would stop every later start. */
@@ -72,6 +72,28 @@ export const settingsWithRolesOf = (imported: Settings, own: Settings, now: numb
     serverPush: switchedOff(own.serverPush),
     offlinePush: own.offlinePush && { ...switchedOff(own.offlinePush), callStates: undefined },
   }
+}
+
+const isOfRole = (item: unknown): boolean => textOf(recordOf(item).characterId) !== ''
+
+/**
+ * The data of somebody else's roles. As when roles are deleted, the days, notes and places that belong to none of them
+ * stay with the user; so does what the user hides from the account at the companion server.
+ */
+export const dataWithRolesOf = (imported: object, own: AgentDb): object => {
+  const ownLists = {
+    moods: own.moods,
+    notes: own.notes.filter((note) => !isOfRole(note)),
+    reminders: own.reminders,
+    calendarEvents: own.calendarEvents.map((event) => ({ ...event, characterId: '' })),
+    mapPlaces: own.mapPlaces,
+  }
+  const lists = Object.entries(ownLists).map(([field, list]) => [
+    field,
+    [...list, ...listOf(recordOf(imported)[field]).filter(isOfRole)],
+  ])
+  const { momentBlocks, hiddenServerMoments } = own
+  return { ...imported, ...Object.fromEntries(lists), momentBlocks, hiddenServerMoments }
 }
 
 type Exchange = (media: string) => string

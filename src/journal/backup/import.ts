@@ -7,7 +7,7 @@ import { normalizeData } from '#src/runtime/records/data-rules'
 import { normalizeSettings } from '#src/runtime/records/settings-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { recordText } from '#src/runtime/storage/text-rules'
-import { exchangeMedia, isTooDeep, settingsForThisPhone, settingsWithRolesOf } from './import-rules'
+import { dataWithRolesOf, exchangeMedia, isTooDeep, settingsForThisPhone, settingsWithRolesOf } from './import-rules'
 import { takeLeaveOfServers } from './leftovers'
 import { withoutForeignPictures } from './media-text-rules'
 import { type AppData, BROKEN_STRUCTURE, makeSnapshot, validateSnapshot } from './snapshot-rules'
@@ -83,8 +83,9 @@ export const importSnapshot = async (
     const settings = isOwn
       ? settingsForThisPhone(imported.settings, own)
       : settingsWithRolesOf(normalizeSettings(imported.settings, phoneFacts(rt.phone)), own, rt.phone.clock.now())
+    const db = isOwn ? imported.db : dataWithRolesOf(imported.db, rt.records.db())
     await rt.records.replaceStored(
-      { db: recordText(imported.db), settings: recordText(settings) },
+      { db: recordText(db), settings: recordText(settings) },
       { noticeIds: rt.records.db().reminders.map(({ id }) => noticeIdOf(id)) },
     )
   } catch (error) {
