@@ -43,6 +43,7 @@ journey('a backup is imported and archived in Notion', 'android', async ({ start
   const notion = await reach(await startNotion())
   const page = await start()
   const [db, settings] = ['db', 'settings'].map((name) => JSON.parse(textsOf(CHATS)[`morvik-agent-${name}-v1`]!))
+  db.messages[0].image = 'vemo-chat-images/media_1_later.jpg'
   await importInto(page, Buffer.from(JSON.stringify({ format: 'vemo-backup', db, settings })))
 
   await openCell(page, 'home-notion-connect')
@@ -52,6 +53,11 @@ journey('a backup is imported and archived in Notion', 'android', async ({ start
   await shows(page, '#backup-status', '备份完成。1 段新备份')
   expect(notion.rows('vemo · 聊天记录')).toMatchObject([{ blocks: { length: 2 } }])
   expect(await page.locator('#home-notion-status').textContent()).toBe('已连接')
+
+  await page.reload()
+  await waitForHome(page)
+  await page.getByText('沈砚').first().click()
+  await page.locator('.pic.not-found').waitFor()
 })
 
 journey('a newer version is offered, and handed to the phone when asked', 'android', async ({ start, reach }) => {

@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit-html'
 import type { TokenUsage } from '#src/agent/types'
+import { writeClass } from '#src/ui/elements'
 import { mediaSource } from '#src/ui/pictures/media-source'
 import { renderMarkdownLite } from '#src/ui/text/markdown-lite'
 import type { ChatLook } from '../../history/chat-look-rules'
@@ -46,5 +47,16 @@ export const bubbleHtml = ({ role, content, thinking, image, usage }: ShownMessa
   ]
 }
 
+/** The rest of a backup may still be on its way, with the older pictures. */
+const showWhetherFound = ({ type, target }: Event) => writeClass(target as Element, 'not-found', type === 'error')
+
 export const pictureHtml = (source?: string, kind = '') =>
-  source ? html`<img class="pic ${kind}" src=${mediaSource(source)} alt="图片" />` : nothing
+  source
+    ? html`<img
+        class="pic ${kind}"
+        src=${mediaSource(source)}
+        alt="图片"
+        @load=${showWhetherFound}
+        @error=${showWhetherFound}
+      />`
+    : nothing
