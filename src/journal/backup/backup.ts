@@ -26,12 +26,14 @@ export interface Backup extends Notion {
   buildMarkdown: typeof buildMarkdown
   exportSnapshot(options?: ExportOptions): Promise<FullExport>
   exportReadable(options?: ShareOptions): Promise<ReadableExport>
+  /** What the JSON of a chosen file holds; `onProgress` hears the share that is read. */
+  readFile(file: Blob, onProgress?: (share: number) => unknown): Promise<unknown>
   validateSnapshot: typeof validateSnapshot
   describeSnapshot: typeof describeSnapshot
   /** Nothing is saved after it: the page must be loaded anew. */
   importSnapshot(snapshot: unknown, options?: ImportOptions): Promise<{ ok: true; rollbackSaved: boolean }>
-  /** Takes the text of a file with pictures that had no room in the backup which was imported before. */
-  importFurther(text: string, options?: FurtherImportOptions): Promise<FurtherImport>
+  /** Takes what `readFile` found in a file with pictures that had no room in the backup which was imported before. */
+  importFurther(given: unknown, options?: FurtherImportOptions): Promise<FurtherImport>
   parseNotionId: typeof parseNotionId
 }
 
@@ -79,8 +81,9 @@ export const createBackup = (rt: Runtime): Backup => {
 
     exportSnapshot: async (options) => (await import('./export')).exportSnapshot(rt, options),
     exportReadable: async (options) => (await import('./export')).exportReadable(rt, options),
+    readFile: async (file, onProgress) => (await import('./read-backup-file')).readBackupFile(file, onProgress),
     importSnapshot: async (snapshot, options) => (await import('./import')).importSnapshot(rt, snapshot, options),
-    importFurther: async (text, options) => (await import('./import-further')).importFurther(rt, text, options),
+    importFurther: async (given, options) => (await import('./import-further')).importFurther(rt, given, options),
 
     testNotion: async (config) => (await notion()).testNotion(config),
     backupToNotion: async (options) => (await notion()).backupToNotion(options),

@@ -1,11 +1,9 @@
-import { parseJson } from '#src/runtime/basics/loose-json-rules'
 import { listOf, recordOf, textOf } from '#src/runtime/basics/value-rules'
-import { NOT_JSON, TOO_NEW } from './snapshot-rules'
+import { TOO_NEW } from './snapshot-rules'
 
 // A backup that is more than one file can hold: the first is whole but for its older pictures, which follow in others.
 
-const START = '{"format":"vemo-backup-media"'
-const END = '\n]}'
+const FORMAT = 'vemo-backup-media'
 
 const PATH_ROOM = 100
 
@@ -41,44 +39,31 @@ export const shareOut = (media: StoredMedia[], firstRoom: number, room: number):
   return files
 }
 
-/** Each picture on a line of its own, so that nobody who reads it has to hold them all at once. */
 export const furtherFileText = {
   start: (head: { exportedAt: number; name: string; follows: string }) =>
-    `${START},"version":1,${JSON.stringify(head).slice(1, -1)},"media":[`,
+    `${JSON.stringify({ format: FORMAT, version: 1, ...head }).slice(0, -1)},"media":[`,
   line: (path: string, media: string) => JSON.stringify([path, media]),
-  end: END,
+  end: '\n]}',
 }
 
-export const isFurtherFile = (text: string): boolean => text.startsWith(START)
-
-function* linesOf(text: string): Iterable<string> {
-  for (let from = text.indexOf('\n') + 1; from < text.length; ) {
-    const to = text.indexOf('\n', from)
-    yield text.slice(from, to < 0 ? text.length : to)
-    from = to < 0 ? text.length : to + 1
-  }
-}
+export const isFurtherFile = (given: unknown): boolean => recordOf(given).format === FORMAT
 
 export interface FurtherFile {
   name: string
   /** The name of the first file. */
   follows: string
   /** Paths with their data URLs. */
-  media(): Iterable<[string, string]>
+  media: [path: string, dataUrl: string][]
 }
 
-export const readFurtherFile = (text: string): FurtherFile => {
-  const head = recordOf(parseJson(`${text.slice(0, text.indexOf('\n'))}]}`))
-  if (!text.endsWith(END) || !head.format) throw new Error(NOT_JSON)
-  if (Number(head.version) > 1) throw new Error(TOO_NEW)
+export const readFurtherFile = (given: unknown): FurtherFile => {
+  const { version, name, follows, media } = recordOf(given)
+  if (Number(version) > 1) throw new Error(TOO_NEW)
   return {
-    name: textOf(head.name),
-    follows: textOf(head.follows),
-    *media() {
-      for (const line of linesOf(text.slice(0, -END.length))) {
-        const [path, media] = listOf(parseJson(line.endsWith(',') ? line.slice(0, -1) : line))
-        if (typeof path === 'string' && typeof media === 'string') yield [path, media]
-      }
-    },
+    name: textOf(name),
+    follows: textOf(follows),
+    media: listOf(media)
+      .map(listOf)
+      .map(([path, dataUrl]) => [textOf(path), textOf(dataUrl)]),
   }
 }

@@ -21,7 +21,7 @@ type Media = [path: string, dataUrl: string]
 
 /** The pictures and voices of the file for which the records hold a place. */
 function* wantedOf(file: FurtherFile, known: Set<string>): Iterable<Media> {
-  for (const [path, media] of file.media()) {
+  for (const [path, media] of file.media) {
     const isMedia = isImageDataUrl(media) || isAudioDataUrl(media)
     if (isMedia && isMediaPath(path) && known.has(path)) yield [path, media]
   }
@@ -35,7 +35,8 @@ const storeFile = async (rt: Runtime, [path, media]: Media): Promise<boolean> =>
     () => false,
   )
   if (isThere) return false
-  const from = `${path}.part`
+  // The file it will be, in another form: one that is never finished goes with the picture.
+  const from = path.replace(/\.\w+$/, '.part')
   const data = media.slice(media.indexOf(',') + 1)
   await rt.largeStore.writeLargeFile({ path: from, data, directory: DATA_FOLDER })
   await Filesystem.rename({ from, to: path, directory: DATA_FOLDER, toDirectory: DATA_FOLDER })
@@ -68,10 +69,10 @@ const putIntoRecords = async (rt: Runtime, wanted: Media[], known: Set<string>):
 /** Adds what had no room in the first file of a backup. One that was broken off can be imported again. */
 export const importFurther = async (
   rt: Runtime,
-  text: string,
+  given: unknown,
   { onProgress }: FurtherImportOptions = {},
 ): Promise<FurtherImport> => {
-  const file = readFurtherFile(text)
+  const file = readFurtherFile(given)
   await rt.startUp.ready()
   const known = mediaIn([rt.records.db(), rt.records.settings()])
   let found = 0
@@ -91,11 +92,12 @@ export const importFurther = async (
   } catch (error) {
     throw new Error(`没能全部放回，可能是存储空间不够了。腾出空间后再选一次这个文件（${messageOf(error)}）`)
   }
-  if (!found) {
+  const { awaitedFiles = [] } = await rt.backup.loadBackupConfig()
+  // One that is awaited may have been broken off after its last picture, or the messages are deleted by now.
+  if (!found && !awaitedFiles.includes(file.name)) {
     throw new Error(`现在的记录里没有缺这个文件里的图片。请先导入「${file.follows}」，再导入它；导入过的不用再来一次。`)
   }
 
-  const { awaitedFiles = [] } = await rt.backup.loadBackupConfig()
   const left = awaitedFiles.filter((name) => name !== file.name)
   await rt.backup.saveBackupConfig({ awaitedFiles: left })
   return { added, awaitedFiles: left }

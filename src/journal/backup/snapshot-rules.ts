@@ -20,7 +20,7 @@ export const MAX_BACKUP_BYTES = 400 * 1024 * 1024
 
 export const BROKEN_STRUCTURE = '备份里的聊天数据结构不对，拒绝导入以免覆盖现有记录'
 
-export const NOT_JSON = '这个文件不是合法的 JSON，可能选错文件或者传输时损坏了'
+const NOT_JSON = '这个文件不是合法的 JSON，可能选错文件或者传输时损坏了'
 export const TOO_NEW = '这个备份来自更新版本的 vemo，当前版本读不了，请先升级 App'
 
 export const sanitizeSettings = (settings: object): Record<string, unknown> => {
@@ -46,7 +46,7 @@ export const makeSnapshot = ({ db, settings }: AppData, now: number): BackupSnap
   settings: sanitizeSettings(withoutSecondPictures(settings)),
 })
 
-const parse = (text: string): unknown => {
+export const parseBackup = (text: string): unknown => {
   try {
     return JSON.parse(text)
   } catch {
@@ -55,7 +55,7 @@ const parse = (text: string): unknown => {
 }
 
 export const validateSnapshot = (given: unknown): BackupSnapshot => {
-  const snapshot = typeof given === 'string' ? parse(given) : given
+  const snapshot = typeof given === 'string' ? parseBackup(given) : given
   if (typeof snapshot !== 'object' || !snapshot) throw new Error('备份内容为空')
   const { format, version, db, settings } = recordOf(snapshot)
   if (format !== 'vemo-backup') throw new Error('这不是 vemo 的备份文件')

@@ -11,6 +11,7 @@ import type { Runtime } from '#src/runtime/runtime'
 import './export'
 import './import'
 import './import-further'
+import { readBackupFile } from './read-backup-file'
 
 const PLATFORMS: PlatformName[] = ['android', 'ios', 'web']
 const picture = (year: number) => `data:image/png;base64,${Buffer.alloc(9000, `${year}`).toString('base64')}`
@@ -65,6 +66,8 @@ const exported = async (rt: Runtime, phone: SimulatedPhone, maxBytes?: number) =
   return { ...result, texts: await Promise.all([filename, ...followedBy].map(read)) }
 }
 
+const read = (text: string) => readBackupFile(new Blob([text]))
+
 /** Both records, with the pictures themselves in the places of their paths. */
 const contentsOf = async ({ records, chatMedia }: Runtime) => {
   const parts = JSON.stringify({ db: records.db(), settings: records.settings() }).split(/"(vemo-chat-images\/[\w.]+)"/)
@@ -95,13 +98,17 @@ test.each(PLATFORMS)(
     for (const to of PLATFORMS) {
       const { rt, phone } = createTestRuntime({ platform: to, seed: 2 })
       await phone.finish(rt.startUp.ready())
-      await expect(rt.backup.importFurther(third)).rejects.toThrow(/请先导入「vemo-备份-\d{8}-\d{4}\.json」/)
-      await rt.backup.importSnapshot(first)
+      await expect(rt.backup.importFurther(await read(third))).rejects.toThrow(
+        /请先导入「vemo-备份-\d{8}-\d{4}\.json」/,
+      )
+      await rt.backup.importSnapshot(await read(first))
 
       const again = phone.restart()
       const { backup } = await started(again)
-      expect(await again.finish(backup.importFurther(third))).toMatchObject({ awaitedFiles: [followedBy[0]] })
-      expect(await again.finish(backup.importFurther(second))).toMatchObject({ awaitedFiles: [] })
+      expect(await again.finish(backup.importFurther(await read(third)))).toMatchObject({
+        awaitedFiles: [followedBy[0]],
+      })
+      expect(await again.finish(backup.importFurther(await read(second)))).toMatchObject({ awaitedFiles: [] })
       const after = await contentsOf(await started(again.restart()))
       expect(after.db).toEqual(before.db)
       const { offlinePush, serverPush, pushToken: _, ...settings } = before.settings
@@ -116,6 +123,15 @@ test.each(PLATFORMS)(
     }
   },
 )
+
+test('a file is read in slices, whatever stands where they meet', async () => {
+  const long = 'A'.repeat(1_234_567)
+  const image = `data:image/png;base64,${long}`
+  const words = ['雨'.repeat(2_000_000), `他说 "${image}`, `"${image}"`, '']
+  const text = JSON.stringify(words.map((content) => ({ content, image, images: [image, 'data:'] })))
+  expect(JSON.stringify(await read(text)) === text).toBe(true)
+  await expect(read(text.slice(0, -1))).rejects.toThrow('不是合法的 JSON')
+})
 
 /** A phone that holds the records of the first file. */
 const withFirst = (text = '') => {
@@ -138,16 +154,16 @@ test('a further file that was broken off is imported again, and what stands for 
     before: async (phone) => {
       running = await started(phone)
     },
-    story: () => running.backup.importFurther(second),
+    story: async () => running.backup.importFurther(await read(second)),
     after: async (phone) => {
       const rt = await started(phone)
       for (const [at, found] of (await shownBy(rt)).entries()) expect(['', picture(years[at]!)]).toContain(found)
-      await rt.backup.importFurther(second)
+      await rt.backup.importFurther(await read(second))
       expect(await shownBy(rt)).toEqual(years.map(picture))
     },
   })
   expect(years).toHaveLength(4)
-  expect(await source.rt.backup.importFurther(second)).toMatchObject({ added: 0 })
+  expect(await source.rt.backup.importFurther(await read(second))).toMatchObject({ added: 0 })
 })
 
 test('a browser without room for the pictures goes on saving words', async () => {
@@ -157,8 +173,20 @@ test('a browser without room for the pictures goes on saving words', async () =>
   await phone.finish(rt.startUp.ready())
   const before = JSON.stringify(rt.records.db())
   phone.native.fail({ method: 'set', how: 'reject', error: { message: 'QuotaExceededError' } })
-  await expect(phone.finish(rt.backup.importFurther(second))).rejects.toThrow('腾出空间')
+  await expect(phone.finish(rt.backup.importFurther(await read(second)))).rejects.toThrow('腾出空间')
   expect(JSON.stringify(rt.records.db())).toBe(before)
+})
+
+test('a further file whose last step was lost is not awaited for ever', async () => {
+  const source = await livedIn('ios')
+  const { texts, followedBy } = await exported(source.rt, source.phone, TIGHT)
+  const { rt, phone } = createTestRuntime(withFirst(texts[0]))
+  await phone.finish(rt.startUp.ready())
+  await rt.backup.saveBackupConfig({ awaitedFiles: followedBy })
+  const second = await read(texts[1]!)
+  await phone.finish(rt.backup.importFurther(second))
+  await rt.backup.saveBackupConfig({ awaitedFiles: followedBy })
+  expect(await phone.finish(rt.backup.importFurther(second))).toEqual({ added: 0, awaitedFiles: followedBy.slice(1) })
 })
 
 test('a phone that is full gives what it could write, and says how much it could not', async () => {

@@ -177,8 +177,8 @@ export const createBackupScreen = () => {
     setTimeout(restart, 600)
   }
 
-  const importFurther = async (text: string) => {
-    const { added, awaitedFiles } = await backup.importFurther(text, {
+  const importFurther = async (given: unknown) => {
+    const { added, awaitedFiles } = await backup.importFurther(given, {
       onProgress: ({ done }) => setBackupStatus(`正在放回图片和语音…\u3000${done}`),
     })
     const done = added ? `放回了 ${added} 个图片和语音` : '这个文件里的图片和语音都已经在了'
@@ -193,13 +193,9 @@ export const createBackupScreen = () => {
       setBackupStatus(file.size > LARGE_FILE ? `${step}\n文件很大，要几分钟。请让 App 一直开着。` : step)
       await letStatusShow()
     }
-    await tell('正在读取备份文件…')
-    const text = await new Response(file).text().catch(() => {
-      throw new Error('读不出这个文件，请重新选择')
-    })
-    await tell('正在检查备份…')
-    if (isFurtherFile(text)) return importFurther(text)
-    const snapshot = backup.validateSnapshot(text)
+    const given = await backup.readFile(file, (share) => tell(`正在读取备份文件…\u3000${Math.round(share * 100)}%`))
+    if (isFurtherFile(given)) return importFurther(given)
+    const snapshot = backup.validateSnapshot(given)
     await tell('正在清点对话和消息…')
     const { exportedAtText, counts } = backup.describeSnapshot(snapshot)
     const own = agent().getSettings()
@@ -212,7 +208,7 @@ export const createBackupScreen = () => {
         (isOwn && replacesAccount(snapshot.settings, own)
           ? '这台手机现在的服务器账号会换成备份里的。想留着它，请先导出一份备份。\n\n'
           : '') +
-        (isOwn ? '' : '只导入角色和聊天，其余保持这台手机现在的样子。\n\n') +
+        (isOwn ? '' : '只导入角色和他们的聊天、共同手账，其余保持这台手机现在的样子。\n\n') +
         '导入会用它整体替换当前的角色和聊天记录，当前数据会先另存一份应急快照，但请谨慎。\n\n确定导入吗？',
     )
     if (!agreed) return setBackupStatus('已取消，什么都没改。')
