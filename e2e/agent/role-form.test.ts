@@ -108,6 +108,12 @@ journey('a persona outlives its page, and no key lies open for it', 'ios', async
     await page.evaluate(() => document.getElementById('home-agent-config')!.click())
     return { page, form: page.getByRole('dialog', { name: '角色与模型' }) }
   }
+  const before = await start()
+  await before.evaluate(() => {
+    const provider = { type: 'openai-compatible', baseUrl: 'https://ai.example/v1', apiKey: 'sk-old', model: 'm' }
+    return window.MorvikAgent.saveSettings({ provider })
+  })
+  await before.close()
   const first = await open()
   await first.form.getByLabel('人设与相处方式').fill('修旧书的人，话不多。')
   await first.form.getByLabel('类型').selectOption('DeepSeek')
@@ -119,9 +125,21 @@ journey('a persona outlives its page, and no key lies open for it', 'ios', async
   await page.getByText('上次没保存的内容还在').waitFor()
   expect(await form.getByLabel('人设与相处方式').inputValue()).toBe('修旧书的人，话不多。')
   expect(await form.getByLabel('模型名称').inputValue()).toContain('deepseek')
+  // The key of one service is not for another.
+  expect(await form.getByLabel('API Key').inputValue()).toBe('')
+
+  const stored = () => page.evaluate(() => ({ ...localStorage }))
+  const typed = await stored()
+  await form.getByLabel('人设与相处方式').fill('修旧书的人，话不多，记得住细节。')
   await form.getByText('保存当前角色').click()
   await form.waitFor({ state: 'hidden' })
-  expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain('修旧书的人')
+  expect(JSON.stringify(await stored())).not.toContain('修旧书的人')
+  // The app ends before the phone has written that down: what it still has is older than what was saved.
+  await page.evaluate((texts) => Object.assign(localStorage, texts), typed)
+  await endPage(page)
+  const last = await open()
+  expect(await last.form.getByLabel('人设与相处方式').inputValue()).toBe('修旧书的人，话不多，记得住细节。')
+  expect(JSON.stringify(await last.page.evaluate(() => ({ ...localStorage })))).not.toContain('修旧书的人')
 })
 
 journey('a failed save keeps what was typed, and offers the way home', 'android', async ({ start }) => {

@@ -46,9 +46,14 @@ journey('what was not sent when the system ended the page is there again, once',
   await openChat(last)
   await picture(last).waitFor()
   expect(await last.locator('#input').inputValue()).toBe('我昨天梦见你了')
+  const draft = () => last.evaluate(() => localStorage.getItem('vemo_drafts:role0')!)
+  const typed = await draft()
   await last.locator('#send').tap()
   await last.locator('#send:enabled').waitFor()
   await last.locator('#messages img.pic').waitFor()
+  expect(await draft()).toBeNull()
+  // The phone has not written that down yet, nor the last word.
+  await last.evaluate((text) => localStorage.setItem('vemo_drafts:role0', text), typed.replace('你了', ''))
   await endPage(last)
 
   const done = await start()

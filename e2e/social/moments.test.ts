@@ -5,7 +5,7 @@ import { startModelService } from '#dev/services/model/service'
 import type { Moment } from '#src/social/types'
 import { connect, openFromHome, PICTURE } from '../chatting'
 import { journey, statusBarOf, waitForHome } from '../journey'
-import { button, toast } from '../steps'
+import { button, endPage, toast } from '../steps'
 import { storeRecords, textsOf } from '../stored-chats'
 
 const HOSTILE = '"><img src=x onerror="throw 1">'
@@ -114,7 +114,7 @@ journey('the feed is read to its end, and a new comment draws only itself', 'web
 })
 
 journey('a post with pictures is hidden from a role, and the page keeps its look', 'ios', async ({ start }) => {
-  const page = await start()
+  let page = await start()
   await storeMoments(page, [{ content: '早' }])
   await open(page)
   await page.locator('#mp-compose-open').click()
@@ -129,6 +129,12 @@ journey('a post with pictures is hidden from a role, and the page keeps its look
   await toast(page, '一条动态最多 9 张，已选前 7 张')
   await page.locator('#mp-post-hide').click()
   await page.locator('#mp-hide-panel input').last().check()
+  // What comes back is still not for that role.
+  await endPage(page)
+  page = await start()
+  await open(page)
+  await page.locator('#mp-compose-open').click()
+  await page.getByAltText('待发图片 9').waitFor()
   await page.evaluate(() => window.MorvikAgent.toggleMomentLike('m0'))
   await page.locator('#mp-post-btn').click()
   await page.locator('#mp-compose-panel').waitFor({ state: 'hidden' })

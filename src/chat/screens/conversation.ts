@@ -5,8 +5,7 @@ import { followRole } from '#src/ui/controls/follow-role'
 import { selectElement, writeText } from '#src/ui/elements'
 import { homeIsShown } from '#src/ui/home-shown'
 import { callLocalApi } from '#src/ui/local-api'
-import { askToLeave } from '#src/ui/overlays/form-overlay'
-import { placesLoseWords } from '#src/ui/overlays/overlays'
+import { mayLeavePlaces } from '#src/ui/overlays/form-overlay'
 import { showToast } from '#src/ui/overlays/toast'
 import { pages } from '#src/ui/pages'
 import { phone } from '#src/ui/phone'
@@ -204,7 +203,7 @@ const loadEarlier = async (): Promise<void> => {
 /** A notification was tapped. Calls ring elsewhere. */
 const openNotified = async ({ conversationId, kind }: AppEvents['morvik-open-conversation']): Promise<void> => {
   if (!conversationId || kind === 'call') return
-  if (!placesLoseWords() || (await askToLeave())) await openConversation(conversationId)
+  if (await mayLeavePlaces()) await openConversation(conversationId)
 }
 
 export const startConversation = (): void => {

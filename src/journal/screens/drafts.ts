@@ -1,5 +1,7 @@
-import { recordOf, textOf } from '#src/runtime/basics/value-rules'
+import { numberOf, recordOf, textOf } from '#src/runtime/basics/value-rules'
+import { phone } from '#src/ui/phone'
 import { localStore, readStoredJson } from '#src/ui/stored/local-store'
+import type { JournalEntry } from '../book/reading-rules'
 
 /** What stands in the editor. `id` is the page that is edited, and empty for a new one. */
 export interface Draft {
@@ -21,7 +23,7 @@ const readDraft = (key: string): Draft | undefined => {
 
 const placeAt = (key: string) => ({
   waiting: readDraft(key),
-  keep: (draft: Draft) => localStore.setItem(key, JSON.stringify(draft)),
+  keep: (draft: Draft) => localStore.setItem(key, JSON.stringify({ ...draft, at: phone().clock.now() })),
   drop: () => localStore.removeItem(key),
 })
 
@@ -29,6 +31,21 @@ const keysOf = (owner: string): string[] => [
   keyOf(owner),
   ...Object.keys(localStorage).filter((key) => key.startsWith(`${keyOf(owner)}:`)),
 ]
+
+/**
+ * Lets go of drafts whose words are in the journal. The page may have ended between the save and the word of it, and
+ * phones write down seconds later what a page stores.
+ */
+export const forgetSavedDrafts = (owner: string, entries: readonly JournalEntry[]): void => {
+  for (const key of keysOf(owner)) {
+    const { id, content } = readDraft(key) ?? { id: '', content: '' }
+    const words = content.trim()
+    const at = numberOf(recordOf(readStoredJson(key)).at)
+    const holdsThem = ({ updatedAt, ...entry }: JournalEntry) =>
+      (updatedAt ?? entry.createdAt) >= at && (!id || id === entry.id) && entry.content.startsWith(words)
+    if (at && words && entries.some(holdsThem)) localStorage.removeItem(key)
+  }
+}
 
 /** Where the editor of that page keeps its unsaved words. It never takes the place of another page's. */
 export const draftPlace = (owner: string, entryId = '') => {

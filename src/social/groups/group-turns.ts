@@ -21,9 +21,9 @@ import {
 
 export interface GroupSendOptions {
   signal?: AbortSignal
-  /** A member's line, once it is saved. */
   /** The user's line is stored. */
   onStored?(): void
+  /** A member's line, once it is saved. */
   onGroupMessage?(message: ChatMessage): void
   onMemberError?(failure: { memberId: string; name: string; message: string }): void
 }

@@ -2,7 +2,7 @@ import { createFieldKeeper } from '../controls/field-keeper'
 import { selectElement } from '../elements'
 import { USER } from '../stored/drafts'
 import { ask, dialogs } from './dialog'
-import { hideOverlay, type OverlayOptions, showOverlay } from './overlays'
+import { giveUpWords, hideOverlay, type OverlayOptions, placesLoseWords, showOverlay } from './overlays'
 
 interface FormOverlayOptions extends Pick<OverlayOptions, 'ofRole'> {
   id: string
@@ -18,14 +18,24 @@ interface FormOverlayOptions extends Pick<OverlayOptions, 'ofRole'> {
 export interface FormOverlay {
   /**
    * Shows the form as it is filled now, with what was being written there when the page ended. Name the role that the
-   * words are about, and what of the role's, where there is more than one such thing.
+   * words are about, and what of the role's, where there is more than one such thing; for a new one, when the last one
+   * was added.
    */
-  open(owner?: string, subject?: string): void
+  open(owner?: string, subject?: string, lastAdded?: number): void
+  close(): void
 }
 
 /** Whether to give up what was typed and not saved. */
 export const askToLeave = (): Promise<boolean> =>
   ask({ title: '不保存就离开？', note: '刚才填写的内容会丢掉。', yes: '离开', no: '继续编辑', danger: true })
+
+/** Before the app goes elsewhere by itself: false when the user would rather go on writing. */
+export const mayLeavePlaces = async (): Promise<boolean> => {
+  if (!placesLoseWords()) return true
+  const leaves = await askToLeave()
+  if (leaves) giveUpWords()
+  return leaves
+}
 
 /** An overlay whose words are stored together. Nobody leaves it without being asked once something has changed. */
 export const createFormOverlay = ({ id, saveButton, read, save, done, ofRole }: FormOverlayOptions): FormOverlay => {
@@ -55,10 +65,11 @@ export const createFormOverlay = ({ id, saveButton, read, save, done, ofRole }: 
   })
 
   return {
-    open(owner = USER, subject = '') {
+    close,
+    open(owner = USER, subject = '', lastAdded) {
       unchanged = JSON.stringify(read())
       showOverlay(id, { ofRole })
-      unsaved.begin(owner, id + subject)
+      unsaved.begin(owner, id + subject, lastAdded)
     },
   }
 }

@@ -16,8 +16,8 @@ export interface OverlayOptions {
   hidden?(): void
   /** A place rather than a form: it makes way, with all above it, when the app goes to a chat or another tab. */
   isPlace?: boolean
-  /** What is being written there is gone with it. */
-  losesWords?: boolean
+  /** What is being written there is gone with it. What would come back at the next opening is given up here. */
+  losesWords?: true | (() => void)
   /**
    * It is about the active role, and makes way for another one, with all that lies above it. While the user is writing
    * there it stays, so it has to save for the role it was opened for. With `always` it goes in any case, and alone.
@@ -137,9 +137,15 @@ export const isWrittenIn = (id: string): boolean =>
     .flatMap((overlay) => [...overlay.querySelectorAll<HTMLInputElement>(WORD_FIELDS)])
     .some((field) => writtenIn.has(field) && field.value && field.offsetParent)
 
+const placesWithWords = (): Shown[] => shown.filter(({ overlay, losesWords }) => losesWords && isWrittenIn(overlay.id))
+
 /** Words would be lost if all places made way now. */
-export const placesLoseWords = (): boolean =>
-  shown.some(({ overlay, losesWords }) => losesWords && isWrittenIn(overlay.id))
+export const placesLoseWords = (): boolean => placesWithWords().length > 0
+
+/** The user has agreed to lose them. */
+export const giveUpWords = (): void => {
+  for (const { losesWords } of placesWithWords()) if (typeof losesWords === 'function') losesWords()
+}
 
 /** Another role is the active one: it may have called. */
 const makeWayForRole = (): void => {

@@ -62,9 +62,14 @@ test('a message that was on its way when the page died returns once, and never w
   endSending()
   const next = unsent()
   expect([next.words(), next.takeBack([earlier]), next.words()]).toEqual(['还有', true, '嗯\n还有'])
-  expect([unsent().takeBack([earlier]), unsent().words()]).toEqual([false, '嗯\n还有'])
+  expect([unsent().takeBack([earlier]), unsent().words()]).toEqual([true, '嗯\n还有'])
 
   next.beginSending('嗯')
   const last = unsent()
   expect([last.takeBack([earlier, said('嗯')]), last.words(), last.isSending()]).toEqual([false, '', false])
+
+  // What the phone has written down may be older than what was sent.
+  last.keepWords('早')
+  expect([unsent().takeBack([said('晚安')]), unsent().words()]).toEqual([true, '早'])
+  expect([unsent().takeBack([said('早安')]), unsent().words()]).toEqual([true, ''])
 })

@@ -2,10 +2,17 @@ import { listOf, numberOf, recordOf, textOf } from '#src/runtime/basics/value-ru
 import { phone } from '../phone'
 import type { DraftPlace } from './drafts'
 
+interface Words {
+  text: string
+  /** When they were written, or left their field. */
+  at: number
+}
+
 interface Unsent {
-  words: string
-  /** They have left their field, and are not stored yet. */
-  sending: { text: string; at: number }[]
+  /** They stand in the field. */
+  typed: Words
+  /** They have left it, and are not stored yet. */
+  sending: Words[]
 }
 
 interface Said {
@@ -14,41 +21,58 @@ interface Said {
   createdAt: number
 }
 
+const wordsOf = (value: unknown): Words => {
+  const { text, at } = recordOf(value)
+  return { text: textOf(text), at: numberOf(at) }
+}
+
 /** Words that are sent rather than saved: their field is empty at once, but they are kept until they are stored. */
 export const unsentIn = (place: DraftPlace) => {
   const read = (): Unsent => {
-    const { words, sending } = recordOf(place.read())
-    const lines = listOf(sending).map(recordOf)
-    return { words: textOf(words), sending: lines.map(({ text, at }) => ({ text: textOf(text), at: numberOf(at) })) }
+    const { typed, sending } = recordOf(place.read())
+    return { typed: wordsOf(typed), sending: listOf(sending).map(wordsOf) }
   }
-  const keep = (unsent: Unsent) => place.keep((unsent.words || unsent.sending.length) && unsent)
+  const keep = (unsent: Unsent) => place.keep((unsent.typed.text || unsent.sending.length) && unsent)
+  const now = (text: string): Words => ({ text, at: phone().clock.now() })
 
   return {
-    words: () => read().words,
-    keepWords: (words: string) => keep({ ...read(), words }),
+    words: () => read().typed.text,
+    keepWords(words: string) {
+      const unsent = read()
+      if (words !== unsent.typed.text) keep({ ...unsent, typed: now(words) })
+    },
     isSending: () => read().sending.length > 0,
+
+    /** The time of the oldest words; undefined when there are none. */
+    since(): number | undefined {
+      const { typed, sending } = read()
+      const waiting = typed.text ? [typed, ...sending] : sending
+      return waiting.length ? Math.min(...waiting.map(({ at }) => at)) : undefined
+    },
 
     /** Answers what there is to do once the text is stored. */
     beginSending(text: string): () => void {
-      const at = phone().clock.now()
-      keep({ words: '', sending: [...read().sending, { text, at }] })
+      const sent = now(text)
+      keep({ typed: now(''), sending: [...read().sending, sent] })
       return () => {
-        const { words, sending } = read()
-        keep({ words, sending: sending.filter((one) => one.text !== text || one.at !== at) })
+        const { typed, sending } = read()
+        keep({ typed, sending: sending.filter((one) => one.text !== text || one.at !== sent.at) })
       }
     },
 
     /**
-     * Puts what was never stored back before the words in the field; false when there was nothing. The page may have
-     * ended between the save and the word of it, so `stored` has to be looked through.
+     * Puts what was never stored back before the words in the field. The page may have ended between the save and the
+     * word of it, so `stored` has to be looked through. False when all that had left the field is stored.
      */
     takeBack(stored: readonly Said[]): boolean {
-      const { words, sending } = read()
-      const isStored = ({ text, at }: Unsent['sending'][number]) =>
-        stored.some(({ role, content, createdAt }) => role === 'user' && createdAt >= at && content === text)
-      const lost = sending.filter((one) => !isStored(one))
-      keep({ words: [...lost.map(({ text }) => text), words].filter(Boolean).join('\n'), sending: [] })
-      return lost.length > 0
+      const { typed, sending } = read()
+      const saidSince = (at: number) => stored.filter(({ role, createdAt }) => role === 'user' && createdAt >= at)
+      const lost = sending.filter(({ text, at }) => !saidSince(at).some(({ content }) => content === text))
+      // Phones write down seconds later what a page stores: these may be the first words of what was sent then.
+      const isSent = saidSince(typed.at).some(({ content }) => content.startsWith(typed.text.trim()))
+      const words = [...lost.map(({ text }) => text), isSent ? '' : typed.text].filter(Boolean).join('\n')
+      keep({ typed: { ...typed, text: words }, sending: [] })
+      return lost.length > 0 || !sending.length
     },
   }
 }

@@ -47,6 +47,7 @@ export const createRoleConfig = (): RoleConfig => {
   const userName = find('cfg-user-name')
   const language = find<HTMLSelectElement>('cfg-dialogue-language')
   const prompt = find<HTMLTextAreaElement>('cfg-agent-prompt')
+  const apiKey = find('cfg-api-key')
   const innerState = createInnerState()
   const saveButton = find<HTMLButtonElement>('agent-config-save')
   const unsaved = createFieldKeeper(find(OVERLAY))
@@ -140,11 +141,12 @@ export const createRoleConfig = (): RoleConfig => {
     open(part) {
       fillRoleConfig(agent().getSettings())
       showOverlay(OVERLAY)
+      const { baseUrl } = provider.read()
       if (unsaved.begin(roleId, 'role')) {
         suitInnerState()
-        // The part of the model shows what its service needs.
-        provider.read()
-        showToast('上次没保存的内容还在。API Key 和头像没有暂存，要重新填')
+        // The part of the model shows what its service needs. The key of another one is not for it.
+        if (provider.read().baseUrl !== baseUrl) apiKey.value = ''
+        if (!apiKey.value) showToast('上次没保存的内容还在。API Key 和头像没有暂存，要重新填')
       }
       if (part) find(`cfg-${part}-part`).scrollIntoView()
     },

@@ -12,7 +12,7 @@ const placeOf = (roleId: string) => draftPlace(roleId, 'edit')
 
 const field = (): HTMLTextAreaElement => selectElement<HTMLTextAreaElement>('#edit-message-input')!
 
-const keep = (): void => placeOf(edited.roleId).keep({ id: edited.id, content: field().value })
+const keep = (): void => placeOf(edited.roleId).keep({ id: edited.id, before: edited.text, content: field().value })
 
 /** Another message may have been taken up meanwhile. */
 const drop = ({ id, roleId }: typeof edited): void => {
@@ -22,7 +22,8 @@ const drop = ({ id, roleId }: typeof edited): void => {
 export const openEditOverlay = (id: string, text: string): void => {
   edited = { id, text, roleId: agent().getSettings().activeProfileId }
   const waiting = recordOf(placeOf(edited.roleId).read())
-  const words = waiting.id === id ? textOf(waiting.content) : text
+  // Another text may have been stored before the page ended.
+  const words = waiting.id === id && waiting.before === text ? textOf(waiting.content) : text
   field().value = words
   showOverlay('ov-edit-message')
   requestAnimationFrame(() => {

@@ -13,7 +13,7 @@ import { appendEventLine, appendMessage } from '../messages/message-list'
 import { runReply } from '../reply-run'
 import { inputElement } from './input'
 import { hasPendingImage, takePendingImage } from './pending-image'
-import { beginSending, takeBackUnstored } from './unsent'
+import { beginSending } from './unsent'
 
 export interface SendOptions {
   transfer?: WalletTransfer
@@ -42,7 +42,7 @@ export const sendMessage = async (options: SendOptions = {}): Promise<void> => {
   closeChatKeyboard()
   const image = isPlain ? takePendingImage() : ''
   if (isPlain) pages.dropDictation()
-  const endSending = isPlain ? beginSending(text) : undefined
+  const sending = isPlain ? beginSending(text) : undefined
 
   const gesture = interaction && agent().affectionateAction(interaction)
   if (interaction && !gesture) return
@@ -74,14 +74,14 @@ export const sendMessage = async (options: SendOptions = {}): Promise<void> => {
       agent().chatStream(payload, {
         ...callbacks,
         onConversation(id) {
-          endSending?.()
+          sending?.stored()
           callbacks.onConversation?.(id)
         },
       }),
     { toast, readAloud: true },
   )
   if (gesture && !answered) row.remove()
-  if (isPlain && !answered) void takeBackUnstored()
+  sending?.ended()
 }
 
 export const chatForVoiceNote = (): VoiceNoteChat => {

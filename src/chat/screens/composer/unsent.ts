@@ -9,8 +9,8 @@ import { hasPendingImage, showPendingImage } from './pending-image'
 
 /** Whose words stand in the box. Another role may be the active one a moment earlier. */
 let owner = ''
-/** Roles that were here since the page began: what is on its way to them will tell how it ends. */
-const seen = new Set<string>()
+/** Roles whose words were compared with what is stored; from then on this page knows better. */
+const compared = new Set<string>()
 
 const unsentOf = (roleId: string) => unsentIn(draftPlace(roleId, 'chat'))
 
@@ -22,22 +22,12 @@ export const choosePicture = (image: string): void => {
   keepDraftPictures(owner, image ? [image] : [])
 }
 
-/** The message leaves the box. Answers what there is to do as soon as it is stored. */
-export const beginSending = (text: string): (() => void) => {
-  const roleId = owner
-  const endSending = unsentOf(roleId).beginSending(text)
-  writeInput('')
-  return () => {
-    endSending()
-    // The next picture may have been chosen already.
-    if (roleId !== owner || !hasPendingImage()) keepDraftPictures(roleId, [])
-  }
-}
-
 /** Of the active role. */
-const storedMessages = async (): Promise<ChatMessage[]> => {
+const messagesSince = async (time: number): Promise<ChatMessage[]> => {
   const conversations = await callLocalApi<Conversation[]>('/conversations')
-  return conversations.flatMap(({ id }) => agent().readConversation(id).messages)
+  return conversations
+    .filter(({ updatedAt }) => updatedAt >= time)
+    .flatMap(({ id }) => agent().readConversation(id).messages)
 }
 
 const showPicture = async (roleId: string): Promise<void> => {
@@ -46,17 +36,46 @@ const showPicture = async (roleId: string): Promise<void> => {
   if (picture && roleId === owner && !hasPendingImage()) showPendingImage(picture)
 }
 
-/** A message that was not stored returns to the box. */
-export const takeBackUnstored = async (): Promise<void> => {
-  const roleId = owner
+/** A message that was not stored returns to the box, and none that was stays there. */
+const takeBackUnstored = async (roleId: string): Promise<void> => {
   const unsent = unsentOf(roleId)
-  if (unsent.isSending()) {
-    const stored = await storedMessages().catch(() => [])
+  const since = unsent.since()
+  if (since !== undefined) {
+    const stored = await messagesSince(since).catch(() => [])
     if (roleId !== owner) return
-    if (unsent.takeBack(stored)) writeInput(unsent.words())
-    else keepDraftPictures(roleId, [])
+    if (!unsent.takeBack(stored)) keepDraftPictures(roleId, [])
+    if (inputElement().value !== unsent.words()) writeInput(unsent.words())
   }
+  compared.add(roleId)
   await showPicture(roleId)
+}
+
+export interface Sending {
+  stored(): void
+  /** Nothing more will come of it, whether it was stored or not. */
+  ended(): void
+}
+
+/** The message leaves the box. */
+export const beginSending = (text: string): Sending => {
+  const roleId = owner
+  const endSending = unsentOf(roleId).beginSending(text)
+  let isStored = false
+  writeInput('')
+  return {
+    stored() {
+      isStored = true
+      endSending()
+      // The next picture may have been chosen already.
+      if (roleId !== owner || !hasPendingImage()) keepDraftPictures(roleId, [])
+    },
+    ended() {
+      if (isStored) return
+      // Whoever has gone to another role finds it on returning.
+      if (roleId === owner) void takeBackUnstored(roleId)
+      else compared.delete(roleId)
+    },
+  }
 }
 
 /** The role's own words and picture take the place of another's. */
@@ -64,8 +83,7 @@ export const fillBox = (roleId: string): void => {
   owner = roleId
   writeInput(unsentOf(roleId).words())
   showPendingImage('')
-  void (seen.has(roleId) ? showPicture(roleId) : takeBackUnstored())
-  seen.add(roleId)
+  void (compared.has(roleId) ? showPicture(roleId) : takeBackUnstored(roleId))
 }
 
 /** The chat is gone, and what was meant for it. */

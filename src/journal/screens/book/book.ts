@@ -9,6 +9,7 @@ import type { JournalEntry, JournalReadingPage } from '../../book/reading-rules'
 import { eventsBetween, localMoment, monthGrid } from '../../calendar/day-rules'
 import type { JournalArt, JournalBook, StickerPlacement } from '../../types'
 import { loadComingEvents } from '../coming-events'
+import { forgetSavedDrafts } from '../drafts'
 
 export interface Sheet {
   title: string
@@ -136,6 +137,7 @@ export const loadEntries = async (book: Book): Promise<void> => {
   const entries = await readEntries(book)
   if (mine !== book.loads) return
   book.entries = entries
+  if (book.kind === 'shared') forgetSavedDrafts(book.owner, entries)
   if (book.kind !== 'calendar') return
   const days = monthGrid(book.month).map(({ date }) => date)
   const [events, anniversaries] = await Promise.all([

@@ -78,8 +78,11 @@ export const createCalendarPage = (): (() => Promise<void>) => {
 
   return () => {
     const soon = nextHalfHour(Date.now())
-    fillFields(form, { ...NO_WORDS, date: localToday(soon), time: clockText(soon) })
+    const time = { date: localToday(soon), time: clockText(soon) }
+    fillFields(form, { ...NO_WORDS, ...time })
     unsaved.begin(USER, 'appointment')
+    // The words may have waited until their day was over.
+    if (fieldsOf(form).date! < time.date) fillFields(form, time)
     showOverlay('calendar-page')
     return load()
   }

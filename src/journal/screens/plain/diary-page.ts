@@ -50,7 +50,8 @@ export const createDiaryPage = (): (() => Promise<void>) => {
   const fill = (note?: Note) => {
     held = note
     fillFields(form, { date: note?.date || toLocalDate(), title: note?.title ?? '', content: note?.content ?? '' })
-    unsaved.begin(roleId, `diary ${note?.id ?? ''}`)
+    const lastAdded = Math.max(0, ...diaryNotes.filter(isOwn).map(({ createdAt }) => createdAt))
+    unsaved.begin(roleId, `diary ${note?.id ?? ''}`, note ? 0 : lastAdded)
     count()
   }
 

@@ -75,7 +75,7 @@ export const createSpace = (id: string, label: string): RoomSpace => {
   document.body.append(host)
 
   /** One opening. */
-  let shown: { scene(status: TemplateResult): TemplateResult } | undefined
+  let shown: { scene(status: TemplateResult): TemplateResult; roleId: string } | undefined
   let sheet: { title: string; body: SheetBody; opener: Element | null; words: string } | undefined
   let told = ''
   let busy = false
@@ -164,7 +164,7 @@ export const createSpace = (id: string, label: string): RoomSpace => {
     host,
     open(scene) {
       close()
-      const opening = { scene }
+      const opening = { scene, roleId: agent().getSettings().activeProfileId }
       shown = opening
       draw()
       showOverlay(id, {
@@ -182,7 +182,7 @@ export const createSpace = (id: string, label: string): RoomSpace => {
           host.dispatchEvent(new Event('spaceclose'))
         },
         isPlace: true,
-        losesWords: true,
+        losesWords: unsaved.drop,
         ofRole: true,
       })
       host.querySelector<HTMLElement>('[data-space-close]')?.focus({ preventScroll: true })
@@ -196,7 +196,7 @@ export const createSpace = (id: string, label: string): RoomSpace => {
       sheet = { title, body, opener, words: '' }
       draw()
       sheet.words = typedWords()
-      unsaved.begin(agent().getSettings().activeProfileId, `${id} ${title}`)
+      if (shown) unsaved.begin(shown.roleId, `${id} ${title}`)
       host.querySelector<HTMLElement>('[data-sheet-close]')?.focus({ preventScroll: true })
     },
     closeSheet,

@@ -2,8 +2,8 @@ import type { Conversation } from '#src/agent/types'
 import type { Settings } from '#src/runtime/types'
 import { agent, findRole } from '#src/ui/agent'
 import { callLocalApi } from '#src/ui/local-api'
-import { askToLeave } from '#src/ui/overlays/form-overlay'
-import { overlayAwaitsUser, placesLoseWords } from '#src/ui/overlays/overlays'
+import { mayLeavePlaces } from '#src/ui/overlays/form-overlay'
+import { overlayAwaitsUser } from '#src/ui/overlays/overlays'
 import { pages } from '#src/ui/pages'
 import { phone } from '#src/ui/phone'
 import { userIsOnThePhone } from '#src/ui/talk-state'
@@ -30,7 +30,7 @@ export const openTappedRole: Step = async () => {
   await agent()
     .drainAndroidProactive()
     .catch((error) => console.warn('[android-proactive] 通知消息稍后重试领取', error))
-  if (!placesLoseWords() || (await askToLeave())) await openChatWith(characterId)
+  if (await mayLeavePlaces()) await openChatWith(characterId)
   return false
 }
 

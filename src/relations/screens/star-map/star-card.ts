@@ -2,7 +2,6 @@ import { agent } from '#src/ui/agent'
 import { selectElement, writeAttribute, writeText } from '#src/ui/elements'
 import { ask, dialogs } from '#src/ui/overlays/dialog'
 import { createFormOverlay } from '#src/ui/overlays/form-overlay'
-import { hideOverlay } from '#src/ui/overlays/overlays'
 import { toLocalDate } from '#src/ui/text/dates'
 import { STAR_MAP_LIMITS } from '../../star-map/star-card-rules'
 import type { StarMapCard } from '../../types'
@@ -46,7 +45,7 @@ export const createStarCardEditor = (changed: (created?: string) => void) => {
     if (!(await ask({ ...question, danger: true }))) return
     try {
       await agent().starMapDelete(card!.id, roleId)
-      hideOverlay(OVERLAY)
+      form.close()
       changed()
     } catch (error) {
       await dialogs.alert((error as Error).message)
@@ -55,9 +54,8 @@ export const createStarCardEditor = (changed: (created?: string) => void) => {
 
   /** Without an id the card is a new one. */
   return (cardId?: string) => {
-    card = agent()
-      .starMapList()
-      .find(({ id }) => id === cardId)
+    const cards = agent().starMapList()
+    card = cards.find(({ id }) => id === cardId)
     if (cardId && !card) return
     const { activeProfileId, character } = agent().getSettings()
     roleId = activeProfileId
@@ -70,6 +68,7 @@ export const createStarCardEditor = (changed: (created?: string) => void) => {
     body.value = card?.body ?? ''
     cardDate.value = card?.cardDate ?? toLocalDate()
     tags.value = card?.tags.join(' ') ?? ''
-    form.open(roleId, card?.id)
+    const byUser = cards.filter(({ source }) => source === 'user')
+    form.open(roleId, card?.id, card ? 0 : Math.max(0, ...byUser.map(({ createdAt }) => createdAt)))
   }
 }

@@ -1,4 +1,5 @@
 import { html, nothing } from 'lit-html'
+import { listOf, textOf } from '#src/runtime/basics/value-rules'
 import { agent } from '#src/ui/agent'
 import { icon } from '#src/ui/icons/icon'
 import { showToast } from '#src/ui/overlays/toast'
@@ -68,7 +69,7 @@ export const createAudience = (draw: () => void) => {
     })
   }
 
-  const choose = () =>
+  const ask = () =>
     openMomentSheet({
       title: '谁可以看这条动态',
       items: Object.entries(MOMENT_VISIBILITY_OPTIONS).map(([id, words]) => ({ id, ...words, ticked: id === choice })),
@@ -82,6 +83,13 @@ export const createAudience = (draw: () => void) => {
     })
 
   return {
+    chosen: () => ({ choice, groupId, friendIds }),
+    choose(chosen: Record<string, unknown>) {
+      choice = (textOf(chosen.choice) as Choice) || choice
+      groupId = textOf(chosen.groupId)
+      friendIds = listOf(chosen.friendIds)
+    },
+
     loadTargets() {
       if (!agent().serverMomentsEnabled()) return
       loading = agent()
@@ -105,7 +113,7 @@ export const createAudience = (draw: () => void) => {
       agent().serverMomentsEnabled()
         ? html`
             <div id="mp-vis-row">
-              <button class="row opens" id="mp-vis-trigger" @click=${choose}>
+              <button class="row opens" id="mp-vis-trigger" @click=${ask}>
                 ${icon('users')}<span class="text cut">可见范围：${summary()}</span>
               </button>
               <p class="small">文字动态按这里的选择发到服务器；带图或语音的动态只保存在本地。</p>

@@ -1,4 +1,5 @@
 import { html, nothing } from 'lit-html'
+import { listOf, recordOf } from '#src/runtime/basics/value-rules'
 import { agent } from '#src/ui/agent'
 import { attempt } from '#src/ui/attempt'
 import { fitHeight } from '#src/ui/controls/growing-field'
@@ -19,6 +20,8 @@ const HIDE_NOTE = '勾选的角色看不到你即将发的这一条动态，也�
 const field = () => selectElement<HTMLTextAreaElement>('#mp-post-input')!
 
 const unsent = unsentIn(draftPlace(USER, 'moment'))
+/** Who may see it: words that come back must not reach anybody else. */
+const readers = draftPlace(USER, 'moment readers')
 
 const ownMoments = () =>
   agent()
@@ -27,8 +30,16 @@ const ownMoments = () =>
 
 /** The panel is only ever hidden, so what was written waits in it until it is posted. */
 export const createComposer = (draw: () => void, hideParticipants: () => void) => {
-  const pictures = createPictures(draw)
-  const audience = createAudience(draw)
+  const keepReaders = () => {
+    const isBegun = unsent.words() || !pictures.isEmpty()
+    readers.keep(isBegun && { hiddenIds: [...composerHiddenIds], ...audience.chosen() })
+  }
+  const changed = () => {
+    keepReaders()
+    draw()
+  }
+  const pictures = createPictures(changed)
+  const audience = createAudience(changed)
   const composerHiddenIds = new Set<string>()
   let isOpen = false
   let showsHidePanel = false
@@ -39,9 +50,13 @@ export const createComposer = (draw: () => void, hideParticipants: () => void) =
   const resume = () => {
     if (isResumed) return
     isResumed = true
-    if (unsent.isSending() && !unsent.takeBack(ownMoments())) pictures.clear()
-    else void pictures.resume()
+    const waits = unsent.takeBack(ownMoments())
     field().value = unsent.words()
+    if (!waits) return pictures.clear()
+    const kept = recordOf(readers.read())
+    for (const roleId of listOf<string>(kept.hiddenIds)) composerHiddenIds.add(roleId)
+    audience.choose(kept)
+    void pictures.resume()
   }
 
   const close = () => {
@@ -78,6 +93,7 @@ export const createComposer = (draw: () => void, hideParticipants: () => void) =
   const typed = () => {
     fitHeight(field())
     unsent.keepWords(field().value)
+    keepReaders()
   }
 
   const postOnEnter = (event: KeyboardEvent) => {
@@ -94,7 +110,7 @@ export const createComposer = (draw: () => void, hideParticipants: () => void) =
 
   const toggleHidden = (roleId: string) => {
     if (!composerHiddenIds.delete(roleId)) composerHiddenIds.add(roleId)
-    draw()
+    changed()
   }
 
   /** False when it was not open. */

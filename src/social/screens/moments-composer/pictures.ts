@@ -53,6 +53,7 @@ export const createPictures = (draw: () => void) => {
   return {
     pick: () => field.click(),
     clear: () => keep([]),
+    isEmpty: () => !composerImages.length,
 
     /** Those that the last page left behind. */
     async resume() {

@@ -1,10 +1,12 @@
 import { html } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
+import { textOf } from '#src/runtime/basics/value-rules'
 import { agent } from '#src/ui/agent'
 import { attempt } from '#src/ui/attempt'
 import { isEnter } from '#src/ui/controls/keys'
 import { selectElement } from '#src/ui/elements'
 import { showToast } from '#src/ui/overlays/toast'
+import { draftPlace, USER } from '#src/ui/stored/drafts'
 import { isAndroid } from '#src/ui/web-view/platform'
 import { MAX_COMMENT_CHARS } from '../../moments/moment-rules'
 import { focusAtEnd, openMentionPicker } from '../moments/sheets'
@@ -15,10 +17,11 @@ interface ReplyTarget {
 }
 
 const field = () => selectElement<HTMLInputElement>('.mp-reply input')
+const draftOf = (momentId: string) => draftPlace(USER, `comment ${momentId}`)
+const wordsUnder = (momentId: string) => textOf(draftOf(momentId).read())
 
 /** The one open field for a comment. What was typed under a moment waits there until it is sent or cancelled. */
 export const createCommentField = (draw: () => void) => {
-  const drafts = new Map<string, string>()
   const sending = new Set<string>()
   let open: { momentId: string; replyTo?: ReplyTarget } | undefined
   let isComposing = false
@@ -38,14 +41,14 @@ export const createCommentField = (draw: () => void) => {
   }
 
   const discard = (momentId: string) => {
-    drafts.delete(momentId)
+    draftOf(momentId).drop()
     if (open?.momentId === momentId) close()
     draw()
   }
 
   const send = async (momentId: string) => {
     if (isAndroid() && isComposing) return showToast('请先确认输入法候选字，再发送')
-    const text = drafts.get(momentId)?.trim()
+    const text = wordsUnder(momentId).trim()
     if (!text || sending.has(momentId)) return
     const replyTo = open?.replyTo
     sending.add(momentId)
@@ -78,10 +81,10 @@ export const createCommentField = (draw: () => void) => {
     },
 
     answer(momentId: string, replyTo: ReplyTarget) {
-      const draft = drafts.get(momentId) ?? ''
+      const draft = wordsUnder(momentId)
       const addressed = open?.momentId === momentId ? open.replyTo : undefined
       const before = `@${(addressed ?? replyTo).name} `
-      drafts.set(momentId, `@${replyTo.name} ${draft.startsWith(before) ? draft.slice(before.length) : draft}`)
+      draftOf(momentId).keep(`@${replyTo.name} ${draft.startsWith(before) ? draft.slice(before.length) : draft}`)
       show(momentId, replyTo)
     },
 
@@ -98,8 +101,8 @@ export const createCommentField = (draw: () => void) => {
             enterkeyhint="send"
             maxlength=${MAX_COMMENT_CHARS}
             ?readonly=${sending.has(momentId)}
-            .value=${live(drafts.get(momentId) ?? '')}
-            @input=${({ target }: Event) => drafts.set(momentId, (target as HTMLInputElement).value)}
+            .value=${live(wordsUnder(momentId))}
+            @input=${({ target }: Event) => draftOf(momentId).keep((target as HTMLInputElement).value)}
             @keydown=${(event: KeyboardEvent) => isEnter(event) && !isComposing && send(momentId)}
             @compositionstart=${composing(true)}
             @compositionend=${composing(false)}

@@ -251,7 +251,7 @@ export const createTownMap = (): VemoCityMap => {
     epoch += 1
     showOverlay(ID, {
       isPlace: true,
-      losesWords: true,
+      losesWords: unsaved.drop,
       ofRole: true,
       back() {
         const dismiss = selectElement('.ct-sheet [data-action="dismiss"]')
