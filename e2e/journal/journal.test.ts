@@ -237,9 +237,17 @@ journey('two unsaved pages outlive each other, their own pages and a failed save
   await press(page, '返回')
   await page.locator('#home-diary').click()
   await told(page, '已恢复未保存的草稿')
+  const typed = await page.evaluate(() => ({ ...localStorage }))
   await press(page, '保存')
   await page.locator('.jn-modal').waitFor({ state: 'detached' })
   expect([await drafts(page), await contents(page)]).toEqual([[], ['甲，改了', '乙，改了']])
+
+  // The app ends before the phone has written down that they are saved.
+  await page.evaluate((texts) => Object.assign(localStorage, texts), typed)
+  await page.reload()
+  await waitForHome(page)
+  await page.locator('#home-diary').click()
+  await expect.poll(() => drafts(page)).toEqual([])
 })
 
 journey('a long journal is read before all its pages are counted', 'android', async ({ start }) => {

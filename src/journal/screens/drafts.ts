@@ -41,9 +41,11 @@ export const forgetSavedDrafts = (owner: string, entries: readonly JournalEntry[
     const { id, content } = readDraft(key) ?? { id: '', content: '' }
     const words = content.trim()
     const at = numberOf(recordOf(readStoredJson(key)).at)
-    const holdsThem = ({ updatedAt, ...entry }: JournalEntry) =>
-      (updatedAt ?? entry.createdAt) >= at && (!id || id === entry.id) && entry.content.startsWith(words)
-    if (at && words && entries.some(holdsThem)) localStorage.removeItem(key)
+    // Words whose page is gone are saved as a new one.
+    const known = entries.filter((entry) => entry.id === id)
+    const holdsThem = ({ content, createdAt, updatedAt = createdAt }: JournalEntry) =>
+      updatedAt >= at && content.startsWith(words)
+    if (at && words && (known.length ? known : entries).some(holdsThem)) localStorage.removeItem(key)
   }
 }
 
