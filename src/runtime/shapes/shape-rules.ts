@@ -10,8 +10,8 @@ export interface Shape<T> {
   read(value: unknown): T | undefined
   /** Takes the place of what is missing or past mending. */
   fallback(): T
-  /** Every text, or every number, is sound as it is: long lists are checked without asking `read`. */
-  plain?: 'text' | 'number'
+  /** Every text, every number or every moment is sound as it is: long lists are checked without asking `read`. */
+  plain?: 'text' | 'number' | 'time'
   optional?: boolean
 }
 
@@ -63,10 +63,16 @@ export const number: Always<number> = {
   fallback: () => 0,
 }
 
+/** What a date can hold. Beyond it lie the nanoseconds of some converted file, and every calendar fails over them. */
+const isMoment = (value: number) => Math.abs(value) <= 8.64e15
+
 /** In milliseconds; a written date is read. */
 export const time: Always<number> = {
-  plain: 'number',
-  read: (value) => number.read(value) ?? (typeof value === 'string' ? finite(Date.parse(value)) : undefined),
+  plain: 'time',
+  read(value) {
+    const at = number.read(value) ?? (typeof value === 'string' ? finite(Date.parse(value)) : undefined)
+    return at !== undefined && isMoment(at) ? at : undefined
+  },
   fallback: () => 0,
 }
 
@@ -142,6 +148,12 @@ export const map = <T>({ read }: Shape<T>): Always<Record<string, T>> => ({
   fallback: () => ({}),
 })
 
+const isPlain = (value: unknown, plain: Shape<unknown>['plain']): boolean => {
+  if (typeof value === 'string') return plain === 'text'
+  if (typeof value !== 'number') return false
+  return plain === 'time' ? isMoment(value) : plain === 'number' && Number.isFinite(value)
+}
+
 /** Fields that the table does not name stay as they are. */
 export const record = <T>(fields: Fields<T>): Always<T> => {
   const shapes = Object.entries<Shape<unknown>>(fields)
@@ -165,8 +177,7 @@ export const record = <T>(fields: Fields<T>): Always<T> => {
       if (!check) continue
       found += check.counts
       const field = value[key]
-      if (typeof field === 'string' ? check.plain === 'text' : check.plain === 'number' && Number.isFinite(field))
-        continue
+      if (isPlain(field, check.plain)) continue
       if (field === undefined || check.read(field) !== field) return false
     }
     return found === required

@@ -75,4 +75,6 @@ test('words are kept in whatever form they were stored, and messages without an 
   expect(messages.map(({ content }) => content)).toEqual(['520', '早\n安', '{"zh":"雨"}', '', ''])
   expect(new Set(messages.map(({ id }) => id)).size).toBe(5)
   expect(messages[0]?.createdAt).toBe(1000)
+  // No date holds nanoseconds.
+  expect(makeSound(messageShape, { ...messages[0], createdAt: 1.7e18 }).createdAt).toBe(0)
 })
