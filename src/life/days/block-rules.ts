@@ -17,6 +17,9 @@ export interface Block
   > {
   startMinute: number
   endMinute: number
+  /** It stood in the day before this one is laid out, and stays as it is. */
+  id?: string
+  cityLifeVersion?: number
 }
 
 type Range = Pick<Block, 'startMinute' | 'endMinute'>
@@ -36,6 +39,9 @@ export const ownBlock = (
   moodType: '',
   moodText: '',
 })
+
+/** The role's habits put it there: it may still be divided, joined to its neighbour, or given a mood. */
+export const isOwn = ({ source, id }: Block): boolean => source === 'identity_generated' && !id
 
 export const inOrder = <Item extends Range>(blocks: readonly Item[]): Item[] =>
   [...blocks].sort((one, other) => one.startMinute - other.startMinute || one.endMinute - other.endMinute)

@@ -1,4 +1,6 @@
 import type { TimelineEntry, WorldTimeline } from '../types'
+import { MISSING_YOU } from './texts/day-text-rules'
+import { mentionLimit } from './texts/mood-rules'
 import { validateTimeline } from './timeline-rules'
 
 export interface Patched {
@@ -15,12 +17,16 @@ const spanOf = (entries: Span[]): Span => ({
   endAt: Math.max(...entries.map(({ endAt }) => endAt)),
 })
 
-/** Where the new entries fall, and one stored neighbour on either side. */
-const windowAround = (added: TimelineEntry[], stored: TimelineEntry[]): Span => {
-  const span = spanOf(added)
+/** Where the new entries fall, and one stored neighbour on either side. No entry of either day crosses its edge. */
+const windowAround = (added: TimelineEntry[], stored: TimelineEntry[], fresh: TimelineEntry[]): Span => {
+  let span = spanOf(added)
   const met = stored.flatMap((entry, at) => (overlap(entry, span) ? [at] : []))
-  if (!met.length) return span
-  return spanOf([span, ...stored.slice(Math.max(0, met[0]! - 1), met.at(-1)! + 2)])
+  if (met.length) span = spanOf([span, ...stored.slice(Math.max(0, met[0]! - 1), met.at(-1)! + 2)])
+  for (;;) {
+    const wider = spanOf([span, ...[...stored, ...fresh].filter((entry) => overlap(entry, span))])
+    if (wider.startAt === span.startAt && wider.endAt === span.endAt) return span
+    span = wider
+  }
 }
 
 /** Brings what has happened since into a stored day, and leaves the rest of it as it was. */
@@ -34,21 +40,28 @@ export const patchTimeline = (
   const added = fresh.entries.filter(({ sourceEventIds }) => sourceEventIds.some((id) => !known.has(id)))
   if (!added.length || stored.status === 'final') return { timeline: stored, operation: 'unchanged' }
 
-  const window = windowAround(added, stored.entries)
-  const entries = [
-    ...stored.entries.filter((entry) => !overlap(entry, window)),
-    ...fresh.entries
-      .filter((entry) => overlap(entry, window))
-      .map((entry) => (entry.source === 'identity_generated' ? { ...entry, source: 'patched' as const } : entry)),
-  ]
+  const window = windowAround(added, stored.entries, fresh.entries)
+  const kept = stored.entries.filter((entry) => !overlap(entry, window))
+  const isTemplate = ({ source, cityLifeVersion }: TimelineEntry) => source === 'identity_generated' && !cityLifeVersion
+  const isThought = ({ moodType }: TimelineEntry) => moodType === MISSING_YOU
+  let thoughts = kept.filter(isThought).length
+  const renewed = fresh.entries
+    .filter((entry) => overlap(entry, window))
+    .map((entry) => (isTemplate(entry) ? { ...entry, source: 'patched' as const } : entry))
+    .map((entry) => {
+      // The rest of the day may have had them all.
+      const isOneTooMany = isThought(entry) && ++thoughts > mentionLimit(userMentionLimit)
+      return isOneTooMany ? { ...entry, moodType: '', moodText: '' } : entry
+    })
+  const entries = [...kept, ...renewed]
     .sort((one, other) => one.startAt - other.startAt)
     .map((entry, sortOrder) => ({ ...entry, sortOrder }))
+  const change = { version: stored.version + 1, updatedAt: now }
   const timeline: WorldTimeline = {
     ...stored,
     status: fresh.status,
     sourceEventCursor: fresh.sourceEventCursor,
-    version: stored.version + 1,
-    updatedAt: now,
+    ...change,
     entries,
   }
   const { ok } = validateTimeline(timeline, {
@@ -57,5 +70,7 @@ export const patchTimeline = (
     hardSourceIds: fresh.entries.flatMap(({ sourceEventIds }) => sourceEventIds),
     userMentionLimit,
   })
-  return ok ? { timeline, operation: 'patched' } : { timeline: fresh, operation: 'regenerated_fallback' }
+  return ok
+    ? { timeline, operation: 'patched' }
+    : { timeline: { ...stored, ...fresh, ...change }, operation: 'regenerated_fallback' }
 }

@@ -3,7 +3,7 @@ import { cutText } from '#src/runtime/basics/text-rules'
 import { seededId, seededPick } from '../seed-rules'
 import type { TimelineEntry, WorldProfile, WorldSettings, WorldTimeline } from '../types'
 import { boundsOfDate, localDateInZone, minuteOfDayInZone, zonedInstant } from '../zone-rules'
-import { type Block, inOrder, lengthOf, minuteOfDay, piecesOf } from './block-rules'
+import { type Block, inOrder, isOwn, lengthOf, minuteOfDay, piecesOf } from './block-rules'
 import type { DayFacts, RoleDay } from './texts/day-fact-rules'
 import { SHORTEST_BLOCK, templateDay } from './texts/day-template-rules'
 import { DETAILS, MISSING_YOU } from './texts/day-text-rules'
@@ -59,7 +59,21 @@ const realBlocks = (day: RoleDay, { userSegments, calendarAnchors }: DayFacts): 
   return inOrder(taken)
 }
 
-const isOwn = ({ source }: Block) => source === 'identity_generated'
+/** Plans keep all but the time that something real took. A piece that is cut off is an entry of its own. */
+const plannedBlocks = ({ localDate, timezone }: RoleDay, planned: TimelineEntry[], real: Block[]): Block[] => {
+  const { start, end } = boundsOfDate(localDate, timezone)
+  const minuteAt = (at: number) => (at === end ? 1440 : minuteOfDay(minuteOfDayInZone(at, timezone)))
+  return planned
+    .filter(({ startAt, endAt }) => startAt >= start && endAt <= end)
+    .flatMap(({ startAt, endAt, participants: _, sortOrder: __, ...plan }) => {
+      const block: Block = { ...plan, startMinute: minuteAt(startAt), endMinute: minuteAt(endAt) }
+      const pieces = piecesOf({ ...block, moodType: '', moodText: '' }, real)
+      const long = pieces.filter((piece) => lengthOf(piece) >= SHORTEST_BLOCK)
+      return (long.length ? long : pieces.slice(0, 1)).map((piece, at) =>
+        at ? { ...piece, id: seededId('timeline_entry', `${plan.id}:${piece.startMinute}`) } : piece,
+      )
+    })
+}
 
 /** Halves the longest stretches of a day that has too few. */
 const divided = (given: Block[], seed: string): Block[] => {
@@ -82,13 +96,14 @@ const divided = (given: Block[], seed: string): Block[] => {
   return blocks
 }
 
-/** Joins the shortest neighbours of a day that has too many. */
+/** Joins the shortest neighbours of a day that has too many. A meal never becomes a part of the work before it. */
 const joined = (given: Block[]): Block[] => {
   const blocks = [...given]
   for (let steps = 0; blocks.length > MOST_ENTRIES && steps < MOST_STEPS; steps += 1) {
     const pairs = blocks.flatMap((first, at) => {
       const second = blocks[at + 1]
-      const touch = second && isOwn(first) && isOwn(second) && first.endMinute === second.startMinute
+      const isSame = second && isOwn(first) && isOwn(second) && first.activityType === second.activityType
+      const touch = isSame && first.endMinute === second.startMinute
       return touch ? [{ at, endMinute: second.endMinute, length: second.endMinute - first.startMinute }] : []
     })
     const shortest = pairs.sort((one, other) => one.length - other.length)[0]
@@ -164,21 +179,31 @@ export interface DayPlan extends RoleDay {
   worldProfile: WorldProfile
   worldSettings: WorldSettings
   facts: DayFacts
+  /** Hours of the day as it is stored, which the role or the town has given something of their own. */
+  planned: TimelineEntry[]
+  talkedYesterday: boolean
   now: number
-  /** Unusual hours are fitted into a day. Elsewhere such a day fails. */
-  androidSchedule: boolean
 }
 
-/** One day of a role: its habits, cut around what really happened. The same input always gives the same day. */
+/**
+ * One day of a role: its habits, cut around its plans and what really happened. The same input always gives the same
+ * day.
+ */
 export const generateTimeline = (plan: DayPlan): WorldTimeline => {
   const { characterId, characterName, localDate, timezone, worldProfile, worldSettings, facts, now } = plan
   const seed = `${characterId}:${localDate}:${worldSettings.templateVersion}`
   const real = realBlocks(plan, facts)
-  const own = templateDay({ profile: worldProfile, date: localDate, seed }, plan.androidSchedule)
-    .flatMap((block) => piecesOf(block, real))
+  const fixed = [...real, ...plannedBlocks(plan, plan.planned, real)]
+  const own = templateDay({ profile: worldProfile, date: localDate, seed })
+    .flatMap((block) => piecesOf(block, fixed))
     .filter((piece) => lengthOf(piece) >= SHORTEST_BLOCK)
-  const balanced = joined(divided(inOrder([...real, ...own]), seed))
-  const blocks = withMoods(balanced, { seed, settings: worldSettings, talked: facts.userSegments.length > 0 })
+  const balanced = joined(divided(inOrder([...fixed, ...own]), seed))
+  const blocks = withMoods(balanced, {
+    seed,
+    settings: worldSettings,
+    talked: facts.userSegments.length > 0,
+    talkedYesterday: plan.talkedYesterday,
+  })
   const hardSourceIds = real.flatMap(({ sourceEventIds }) => sourceEventIds)
   const isPast = localDateInZone(now, timezone) > localDate
   const timeline: WorldTimeline = {

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { ChatMessage } from '#src/agent/types'
 import type { CalendarEvent } from '#src/runtime/types'
 import { seededId } from '../seed-rules'
-import type { WorldProfile, WorldSettings, WorldTimeline } from '../types'
+import type { TimelineEntry, WorldProfile, WorldSettings, WorldTimeline } from '../types'
 import { newWorldSettings, normalizeWorldProfile } from '../world-rules'
 import { minuteOfDayInZone, zonedInstant } from '../zone-rules'
 import { patchTimeline } from './patch-rules'
@@ -21,7 +21,8 @@ interface Day {
   /** When the user wrote, as minutes of the day. */
   chats?: number[]
   appointment?: { from: number; to: number }
-  android?: boolean
+  planned?: TimelineEntry[]
+  talkedYesterday?: boolean
 }
 
 const makeDay = ({
@@ -31,7 +32,8 @@ const makeDay = ({
   settings,
   chats = [],
   appointment,
-  android = false,
+  planned = [],
+  talkedYesterday = true,
 }: Day = {}): WorldTimeline => {
   const day = { characterId: 'lin', localDate: date, timezone: zone }
   const at = (minute: number) => zonedInstant(date, minute, zone)
@@ -52,8 +54,9 @@ const makeDay = ({
     worldProfile: normalizeWorldProfile(profile),
     worldSettings: { ...newWorldSettings(), timezone: zone, ...settings },
     facts: userDayFacts(day, { messages, calendarEvents }),
+    planned,
+    talkedYesterday,
     now: at(600),
-    androidSchedule: android,
   })
 }
 
@@ -65,7 +68,7 @@ const clock = (at: number, zone: string) => {
 const hours = ({ entries, timezone }: WorldTimeline) =>
   entries.map(({ startAt, endAt, title }) => `${clock(startAt, timezone)}-${clock(endAt, timezone)} ${title}`)
 
-test('a weekday, a Saturday, and on Android hours that make no usual day', () => {
+test('a weekday, a Saturday, and hours that make no usual day', () => {
   expect(hours(makeDay())).toEqual([
     '00:00-07:30 睡眠',
     '07:30-08:05 起床与整理状态',
@@ -93,28 +96,58 @@ test('a weekday, a Saturday, and on Android hours that make no usual day', () =>
   ])
 
   const late = { sleepStart: '01:00', sleepEnd: '09:00', workStart: '10:00', workEnd: '19:00' }
-  expect(hours(makeDay({ profile: late, android: true }))).toEqual([
-    '00:00-00:20 晚餐与恢复',
-    '00:20-01:00 自由安排',
+  expect(hours(makeDay({ profile: late }))).toEqual([
+    '00:00-01:00 自由安排',
     '01:00-09:00 睡眠',
     '09:00-09:30 早餐与当天信息确认',
     '09:30-10:00 通勤与进入工作状态',
     ...['10:00-11:48', '11:48-13:36', '13:36-15:24', '15:24-17:12', '17:12-19:00'].map((time) =>
       expect.stringContaining(time),
     ),
-    '19:00-00:00 自由安排',
+    '19:00-19:35 结束外出，回到自己的时间',
+    '19:35-20:50 晚餐与恢复',
+    expect.stringMatching(/^20:50-00:00 ./),
   ])
-  expect(() => makeDay({ profile: late })).toThrow('世界日程校验失败：日程条目重叠')
 })
 
-test('the same day comes out the same, on every platform and for good', () => {
+test.each([
+  ['23:30', '08:00', '09:00', '18:00'],
+  ['23:00', '07:00', '08:00', '16:00'],
+  ['22:00', '05:00', '06:00', '15:00'],
+  ['00:00', '08:00', '09:30', '18:00'],
+  ['02:30', '10:00', '11:00', '22:00'],
+  ['08:00', '15:00', '22:00', '06:00'],
+  ['12:00', '12:00', '00:00', '00:00'],
+])('a role that sleeps from %s to %s and works from %s to %s', (sleepStart, sleepEnd, workStart, workEnd) => {
+  const profile = { sleepStart, sleepEnd, workStart, workEnd }
+  for (const date of [MONDAY, SATURDAY]) {
+    const { entries } = makeDay({ date, profile, chats: [100, 800, 1400] })
+    const meals = entries.filter(({ activityType }) => activityType === 'meal')
+    const asleep = entries.filter(({ activityType }) => activityType === 'sleep')
+    expect(meals.length).toBeGreaterThan(workEnd === '00:00' && date === MONDAY ? 0 : 1)
+    expect(asleep.length > 0).toBe(sleepStart !== sleepEnd)
+  }
+})
+
+test('who chats all day long still eats, goes home and to bed', () => {
+  const chats = [480, 560, 630, 730, 780, 900, 990, 1090]
+  const day = makeDay({ chats })
+  expect(day.entries.length).toBeGreaterThan(16)
+  const length = (title: string) => {
+    const parts = day.entries.filter((entry) => entry.title.startsWith(title))
+    return parts.reduce((sum, { startAt, endAt }) => sum + (endAt - startAt) / 60_000, 0)
+  }
+  expect(['早餐', '结束外出', '晚餐', '整理一天'].map(length)).toEqual([30, 33, 75, 70])
+})
+
+test('the same day comes out the same, for good', () => {
   const profile = { identity: '小店老板', interests: ['攀岩', '做陶'] }
   const settings = { moodFrequency: 'high', userMentionLimit: 2 } as const
   const day = { profile, settings, chats: [700, 1200, 1204] }
   const made = makeDay(day)
-  expect(makeDay({ ...day, android: true })).toEqual(made)
+  expect(makeDay(day)).toEqual(made)
   // Stored days and plans are found again by these.
-  expect([made.id, seededId('day', JSON.stringify(made.entries))]).toEqual(['timeline_10plggo', 'day_lbqu62'])
+  expect([made.id, seededId('day', JSON.stringify(made.entries))]).toEqual(['timeline_10plggo', 'day_tl45x3'])
   expect(makeDay({ ...day, settings: { ...settings, templateVersion: 3 } }).entries).not.toEqual(made.entries)
 })
 
@@ -166,11 +199,11 @@ test.each([
   ['2026-11-01', 25],
 ])('the night of %s, on which the clocks change, makes a day', (date, length) => {
   // A stretch of work lies wholly in the hour that is missing.
-  const profile = { sleepStart: '08:00', sleepEnd: '15:00', workStart: '22:00', workEnd: '06:00' }
+  const nightShift = { sleepStart: '08:00', sleepEnd: '15:00', workStart: '22:00', workEnd: '06:00' }
   for (const zone of ['America/New_York', 'Europe/Berlin', 'America/Santiago']) {
-    for (const android of [true, false]) {
-      const { entries } = makeDay({ date, zone, android, profile: android ? profile : {}, chats: [100, 200] })
-      if (android || zone !== 'America/New_York') continue
+    for (const profile of [nightShift, {}]) {
+      const { entries } = makeDay({ date, zone, profile, chats: [100, 200] })
+      if (profile === nightShift || zone !== 'America/New_York') continue
       expect(entries.at(-1)!.endAt - entries[0]!.startAt).toBe(length * 3_600_000)
     }
   }
@@ -193,10 +226,26 @@ test('a new chat changes its neighbourhood only', () => {
   expect(patchTimeline(timeline, fresh, 8, 1)).toEqual({ timeline, operation: 'unchanged' })
   expect(patchTimeline({ ...stored, status: 'final' }, fresh, 8, 1).operation).toBe('unchanged')
 
+  // Made in a zone far away, of which the day of that date has other bounds.
   const shifted = stored.entries.map((entry) => ({ ...entry, startAt: entry.startAt - 9e7, endAt: entry.endAt - 9e7 }))
   const reflection = { status: 'ready', text: '…', timelineVersion: 1, generatedAt: 1, error: '' } as const
-  expect(patchTimeline({ ...stored, entries: shifted, reflection }, fresh, 7, 1)).toEqual({
-    timeline: fresh,
+  expect(patchTimeline({ ...stored, version: 4, entries: shifted, reflection }, fresh, 7, 1)).toEqual({
+    timeline: { ...fresh, version: 5, updatedAt: 7, reflection },
     operation: 'regenerated_fallback',
   })
+})
+
+test('a day with a chat every hour is never written anew', () => {
+  // In some of these nights the old and the new day each think of the user once, which is once too often.
+  const settings = { moodFrequency: 'high', userMentionLimit: 1 } as const
+  for (let date = 1; date <= 9; date += 1) {
+    const day = { settings, date: `2026-01-0${date}`, chats: [] as number[] }
+    let stored = makeDay(day)
+    for (let minute = 480; minute < 1380; minute += 72) {
+      day.chats.push(minute)
+      const { timeline, operation } = patchTimeline(stored, makeDay(day), minute, 1)
+      expect([operation, timeline.version]).toEqual(['patched', stored.version + 1])
+      stored = timeline
+    }
+  }
 })

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { createTestRuntime } from '#dev/phone/apps/test-runtime'
 import { passUntil } from '#dev/phone/test-clock'
+import type { ChatMessage } from '#src/agent/types'
 import type { PlatformName } from '#src/platform/types'
 import { SETTINGS_STORE_KEY } from '#src/runtime/records/records'
 import type { WorldProfile } from '../types'
@@ -138,22 +139,34 @@ test('runs that meet share one notice; a wrong clock and days without a date lea
   expect(datesOf('su').filter((date) => date <= '2026-01-28')).toEqual(past)
 })
 
-test('a role whose hours make no day holds up nobody', async () => {
+test('a role whose day fails holds up nobody', async () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
-  const { rt, phone, datesOf, run } = await startLife({ profiles: { lin: {}, owl: { sleepStart: '01:00' } } })
-  await run({ forceToday: true })
-  expect(datesOf('lin')).toEqual(['2026-01-05'])
-  expect(datesOf('owl')).toEqual([])
-  await passUntil(phone, rt.roles.switchProfile('owl'))
-  await phone.advance(DAY)
-  await expect(run({ forceToday: true })).rejects.toThrow('世界日程校验失败：日程条目重叠')
-  expect(datesOf('lin')).toEqual(['2026-01-05', '2026-01-06'])
+  const { rt, phone, datesOf, run } = await startLife()
+  const { messages } = rt.records.db()
+  // Nanoseconds, as a converted file may have them.
+  const fields = { id: 'm', conversationId: 'c', characterId: 'lin', role: 'user', content: '早', createdAt: 1.7e18 }
+  messages.push(fields as ChatMessage)
+  await expect(run({ forceToday: true })).rejects.toThrow('Invalid time value')
+  expect([datesOf('lin'), datesOf('su')]).toEqual([[], ['2026-01-05']])
   expect(warn).toHaveBeenCalled()
-
-  // With other hours it gets the days that it has missed.
-  await passUntil(phone, rt.worldDays.saveWorldProfile({ sleepStart: '23:00' }))
+  await passUntil(phone, rt.roles.switchProfile('su'))
   await run({ forceToday: true })
-  expect(datesOf('owl')).toEqual(datesOf('lin'))
+
+  // Afterwards it gets the days that it has missed.
+  messages.pop()
+  await phone.advance(DAY)
+  await run({ forceToday: true })
+  expect(datesOf('lin')).toEqual(['2026-01-05', '2026-01-06'])
+})
+
+test('on Android a dormant role lives while the town lets such roles in, also when nobody has opened the town', async () => {
+  const { rt, phone, datesOf, run } = await startLife({ platform: 'android' })
+  rt.roles.patchCharacter('su', { dormant: true })
+  await run({ forceToday: true })
+  expect(datesOf('su')).toEqual([])
+  await passUntil(phone, (await rt.town.changes()).citySetAllowDormant(true))
+  await run({ forceToday: true })
+  expect(datesOf('su')).toEqual(['2026-01-05'])
 })
 
 test('nothing is made of the days while the world was off, or before a role was there', async () => {

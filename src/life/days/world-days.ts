@@ -2,6 +2,7 @@ import { deepClone } from '#src/runtime/basics/clone-rules'
 import { isDateText } from '#src/runtime/basics/date-rules'
 import { saveOrUndo } from '#src/runtime/basics/save-or-undo'
 import { fnv1a32 } from '#src/runtime/basics/text-rules'
+import { recordOf } from '#src/runtime/basics/value-rules'
 import { logFailure } from '#src/runtime/log-failure'
 import { createQueue } from '#src/runtime/queue'
 import type { Runtime } from '#src/runtime/runtime'
@@ -84,7 +85,8 @@ export const createWorldDays = (rt: Runtime): WorldDays => {
   const mayLive = (roleId: string) =>
     rt.phone.platform !== 'android' ||
     !rt.roles.isRoleDormant(roleId) ||
-    (rt.town.enabled() && rt.town.state().allowDormant)
+    // As it is stored: the town need not be open, and one of a newer version cannot be read.
+    recordOf(rt.records.db().iosCity).allowDormant === true
 
   const announceDays = async (timelines: WorldTimeline[]): Promise<void> => {
     const [first] = timelines
@@ -113,7 +115,7 @@ export const createWorldDays = (rt: Runtime): WorldDays => {
   /** In the live records; saves nothing. `renewed` is what has changed of today. */
   const bringDaysUpToDate = async (forceToday: boolean) => {
     const { closePassedDays, updateRoleDays } = await import('./world-run')
-    const { clock, platform } = rt.phone
+    const { clock } = rt.phone
     const date = today()
     const results: DayResult[] = []
     let changed = false
@@ -136,7 +138,6 @@ export const createWorldDays = (rt: Runtime): WorldDays => {
         settings: settings(),
         now: clock.now(),
         forceToday,
-        androidSchedule: platform === 'android',
         town: rt.town.enabled() ? rt.town.state() : undefined,
       })
       put(outcome.state)

@@ -1,11 +1,12 @@
+import type { ChatMessage } from '#src/agent/types'
 import { messageOf } from '#src/runtime/basics/value-rules'
 import type { AgentDb, RoleProfile } from '#src/runtime/types'
 import { planCityLife } from '#src/town/places/life-placement-rules'
 import type { CityState } from '#src/town/types'
 import { byLocalDate, countsAsUserMessage } from '../chat-day-rules'
 import { createEventLog } from '../event-log-rules'
-import type { WorldEvent, WorldSettings, WorldState, WorldTimeline } from '../types'
-import { boundsOfDate } from '../zone-rules'
+import type { TimelineEntry, WorldEvent, WorldSettings, WorldState, WorldTimeline } from '../types'
+import { addDays, boundsOfDate } from '../zone-rules'
 import { daysToUpdate, MOST_TIMELINES } from './due-day-rules'
 import { type Patched, patchTimeline } from './patch-rules'
 import { dayFactEvents, type RoleDay, userDayFacts, worldEvent } from './texts/day-fact-rules'
@@ -24,7 +25,6 @@ export interface RoleRun {
   settings: WorldSettings
   now: number
   forceToday: boolean
-  androidSchedule: boolean
   /** Where it is open, the role spends its free time there. */
   town?: CityState
 }
@@ -76,6 +76,19 @@ export const closePassedDays = (state: WorldState, today: string, now: number): 
   return { ...state, timelines }
 }
 
+/** The role or the town has given the hour something of its own, which habits must not write over. */
+const isPlanned = ({ source, cityLifeVersion }: TimelineEntry): boolean =>
+  source === 'android_self_planned' || source === 'ios_city_planned' || Boolean(cityLifeVersion)
+
+/** What the user wrote to the role from that date on, by the day. */
+const chatsSince = (date: string, { db, role, settings: { timezone } }: RoleRun): Map<string, ChatMessage[]> => {
+  const { start } = boundsOfDate(date, timezone)
+  const written = db.messages.filter(
+    (message) => message.createdAt >= start && message.characterId === role.id && countsAsUserMessage(message),
+  )
+  return byLocalDate(written, timezone)
+}
+
 /** Makes the role's days that are due, and looks for what is new in today's. */
 export const updateRoleDays = (run: RoleRun): RoleOutcome => {
   const { state, db, role, settings, now, forceToday, town } = run
@@ -91,28 +104,24 @@ export const updateRoleDays = (run: RoleRun): RoleOutcome => {
   })
   if (!dates.length) return { state, results: [] }
 
-  const since = boundsOfDate(dates[0]!, timezone).start
-  const written = db.messages.filter(
-    (message) => message.createdAt >= since && message.characterId === role.id && countsAsUserMessage(message),
-  )
-  const chats = byLocalDate(written, timezone)
   const log = createEventLog(state.events)
   const made = new Map<string, WorldTimeline>()
   const results: DayResult[] = []
 
-  const updateWorldDay = (day: RoleDay): void => {
+  const updateWorldDay = (day: RoleDay, chats: Map<string, ChatMessage[]>): void => {
     const { localDate } = day
     const facts = userDayFacts(day, { messages: chats.get(localDate) ?? [], calendarEvents: db.calendarEvents })
+    const before = state.timelines.find((one) => one.localDate === localDate && one.characterId === role.id)
     const fresh = generateTimeline({
       ...day,
       characterName: role.character.name,
       worldProfile: role.character.worldProfile,
       worldSettings: settings,
       facts,
+      planned: before?.entries.filter(isPlanned) ?? [],
+      talkedYesterday: chats.has(addDays(localDate, -1)),
       now,
-      androidSchedule: run.androidSchedule,
     })
-    const before = state.timelines.find((one) => one.localDate === localDate && one.characterId === role.id)
     const { timeline: updated, operation }: DayResult = before
       ? patchTimeline(before, fresh, now, userMentionLimit)
       : { timeline: fresh, operation: 'generated' }
@@ -125,7 +134,8 @@ export const updateRoleDays = (run: RoleRun): RoleOutcome => {
 
   let failure: Error | undefined
   try {
-    for (const localDate of dates) updateWorldDay({ characterId: role.id, localDate, timezone })
+    const chats = chatsSince(addDays(dates[0]!, -1), run)
+    for (const localDate of dates) updateWorldDay({ characterId: role.id, localDate, timezone }, chats)
   } catch (error) {
     failure = error instanceof Error ? error : new Error(messageOf(error))
   }

@@ -52,6 +52,32 @@ test('a role shapes its life without a question, also while the user looks at an
   expect(phone.dialogTexts).toEqual([])
 })
 
+test('a chat cuts what the role has planned, and leaves the rest of the plan alone', async () => {
+  const { phone, rt, chat, day, shape } = await startLife()
+  const run = () => phone.finish(rt.worldDays.runWorldSchedule())
+  const at = (clock: string) => new Date(`2026-03-03T${clock}`).getTime()
+  const until = (clock: string) => phone.advance(at(clock) - phone.clock.now())
+  const evening = day().entries.find(({ startAt }) => startAt === at('19:50'))!
+  await shape({ activities: [{ entryId: evening.id, title: '去听现场', location: '海边' }] })
+  const plans = () => day().entries.filter(({ title }) => title === '去听现场')
+  const [plan] = plans()
+
+  await until('19:00')
+  await chat('lin', '吃饭了吗')
+  await run()
+  expect(plans()).toEqual([{ ...plan, sortOrder: expect.any(Number) }])
+
+  await until('21:00')
+  await chat('lin', '好听吗')
+  await run()
+  expect(plans()).toMatchObject([
+    { id: plan!.id, startAt: at('19:50'), location: '海边', source: 'android_self_planned' },
+    { endAt: at('22:50'), location: '海边', source: 'android_self_planned' },
+  ])
+  const ids = day().entries.map(({ id }) => id)
+  expect(new Set(ids).size).toBe(ids.length)
+})
+
 test('what is not free stays, and half a wish changes nothing', async () => {
   const { rt, phone, day, dinner, shape } = await startLife()
   const [morning] = day().entries

@@ -43,12 +43,16 @@ const usualDay = ({ profile, date, seed }: Habits): Block[] => {
   const isExecutive = occupation === 'executive'
   const weekend = isWeekend(date)
 
-  const bedtime = minutesOfClock(profile.sleepStart)
   const wakeUp = minutesOfClock(profile.sleepEnd)
   const workStart = minutesOfClock(profile.workStart)
+  const sleepStart = minutesOfClock(profile.sleepStart)
+  // Who goes to bed after midnight has the whole evening; who does so after a night's work has none.
+  const isLate = sleepStart < wakeUp && (weekend || sleepStart < minutesOfClock(profile.workEnd))
+  const bedtime = isLate ? sleepStart + 1440 : sleepStart
   const workEnd = Math.max(minutesOfClock(profile.workEnd), workStart + 60)
-  const breakfast = Math.min(wakeUp + 35, workStart - 70)
-  const breakfastEnd = Math.min(Math.max(breakfast + 30, wakeUp + 65), workStart - 30)
+  const hasToLeave = weekend ? 1440 : workStart
+  const breakfast = Math.min(wakeUp + 35, hasToLeave - 70)
+  const breakfastEnd = Math.min(Math.max(breakfast + 30, wakeUp + 65), hasToLeave - 30)
 
   add('sleep', [0, wakeUp], ['睡眠', '让身体真正结束上一天的消耗。'])
   add('morning', [wakeUp, breakfast], ['起床与整理状态', '洗漱、换衣并确认今天最重要的一件事。'])
@@ -159,9 +163,11 @@ const fittedDay = (usual: Block[], { profile, date }: Habits): Block[] => {
   return inOrder([...placed, ...piecesOf(free, placed)])
 }
 
-/** The day without anything that really happened. With `fit`, hours that do not follow the usual shape make a day too. */
-export const templateDay = (habits: Habits, fit: boolean): Block[] => {
+/** The day without anything that really happened. Any hours make one. */
+export const templateDay = (habits: Habits): Block[] => {
   const usual = usualDay(habits)
+  const bedtime = minutesOfClock(habits.profile.sleepStart)
+  const isUpAtMidnight = bedtime > 0 && bedtime < minutesOfClock(habits.profile.sleepEnd)
   const overlaps = usual.some(({ startMinute }, at) => at > 0 && startMinute < usual[at - 1]!.endMinute)
-  return fit && overlaps ? fittedDay(usual, habits) : usual
+  return isUpAtMidnight || overlaps ? fittedDay(usual, habits) : usual
 }

@@ -118,15 +118,23 @@ export const MOODS: readonly Mood[] = [
 
 export const MISSING_YOU = '惦念'
 
-/** True until the first chat of the day. */
-export const NOT_A_WORD_YET = '到了饭点才想起，今天还没和你说上一句话。'
+/** When a role thinks of the user. */
+export interface Thinking {
+  activityType: TimelineEntry['activityType']
+  talkedYesterday: boolean
+  /** The first chat of the day is still to come. */
+  isBeforeChat: boolean
+}
 
-/** Thoughts of the user, on days on which the two have talked. */
-export const THOUGHTS_OF_YOU: readonly string[] = [
-  '短暂想起你，又把手头的事做好。',
-  '忙里偷闲看了眼手机，猜你此刻在做什么。',
-  '想起昨天和你说话的语气，忍不住笑了一下。',
-  '路过一个你可能喜欢的地方，多看了两眼。',
-  NOT_A_WORD_YET,
-  '把你随手说的一句话又想了一遍，认真记下了。',
+/** Thoughts of the user, on days on which the two have talked. Some are true at some times only. */
+export const THOUGHTS_OF_YOU: readonly (readonly [text: string, isTrue?: (when: Thinking) => boolean])[] = [
+  ['短暂想起你，又把手头的事做好。'],
+  ['忙里偷闲看了眼手机，猜你此刻在做什么。'],
+  ['想起昨天和你说话的语气，忍不住笑了一下。', ({ talkedYesterday }) => talkedYesterday],
+  ['路过一个你可能喜欢的地方，多看了两眼。', ({ activityType }) => activityType === 'commute'],
+  [
+    '到了饭点才想起，今天还没和你说上一句话。',
+    ({ activityType, isBeforeChat }) => activityType === 'meal' && isBeforeChat,
+  ],
+  ['把你随手说的一句话又想了一遍，认真记下了。'],
 ]

@@ -1,8 +1,8 @@
 import { clamp } from '#src/runtime/basics/value-rules'
 import { seededFraction, seededPick } from '../../seed-rules'
 import type { WorldSettings } from '../../types'
-import { type Block, lengthOf } from '../block-rules'
-import { MISSING_YOU, MOODS, NOT_A_WORD_YET, THOUGHTS_OF_YOU } from './day-text-rules'
+import { type Block, isOwn, lengthOf } from '../block-rules'
+import { MISSING_YOU, MOODS, THOUGHTS_OF_YOU } from './day-text-rules'
 
 /** How many moods a day may carry, and how likely one more is: any, and one that thinks of the user. */
 const MOOD_SETTINGS: Record<WorldSettings['moodFrequency'], { most: number; chance: number; ofYou: number }> = {
@@ -18,9 +18,9 @@ const APART = 120
 export const mentionLimit = (limit: number): number => clamp(Math.round(limit), 0, 5)
 
 /** What the seed chooses, or the next in the list that may be said. */
-const pickSaid = <Item>(seed: string, key: string, items: readonly Item[], maySay: (item: Item) => boolean): Item => {
+const pickSaid = <Item>(seed: string, key: string, items: readonly Item[], maySay: (item: Item) => boolean) => {
   const first = items.indexOf(seededPick(seed, key, items))
-  return [...items.slice(first), ...items.slice(0, first)].find(maySay)!
+  return [...items.slice(first), ...items.slice(0, first)].find(maySay)
 }
 
 interface MoodChances {
@@ -28,13 +28,14 @@ interface MoodChances {
   settings: Pick<WorldSettings, 'moodFrequency' | 'userMentionLimit'>
   /** The two have talked that day. */
   talked: boolean
+  talkedYesterday: boolean
 }
 
 /** Sets a few moods, well apart from one another. */
-export const withMoods = (blocks: Block[], { seed, settings, talked }: MoodChances): Block[] => {
+export const withMoods = (blocks: Block[], { seed, settings, talked, talkedYesterday }: MoodChances): Block[] => {
   const { most, chance, ofYou } = MOOD_SETTINGS[settings.moodFrequency]
   const candidates = blocks.filter(
-    (block) => block.source === 'identity_generated' && block.activityType !== 'sleep' && lengthOf(block) >= SHORTEST,
+    (block) => isOwn(block) && block.activityType !== 'sleep' && lengthOf(block) >= SHORTEST,
   )
   const moods = new Map<Block, Pick<Block, 'moodType' | 'moodText'>>()
   const firstChat = blocks.find(({ activityType }) => activityType === 'user_interaction')?.startMinute ?? 1440
@@ -53,9 +54,15 @@ export const withMoods = (blocks: Block[], { seed, settings, talked }: MoodChanc
     if (seededFraction(seed, `user-mood-${at}`) >= ofYou) continue
     const block = pick(`user-mood-${at}`)
     if (!block) break
-    const maySay = (text: string) => isNew(text) && (text !== NOT_A_WORD_YET || block.startMinute < firstChat)
-    const moodText = pickSaid(seed, `user-mood-text-${at}:${block.startMinute}`, THOUGHTS_OF_YOU, maySay)
-    moods.set(block, { moodType: MISSING_YOU, moodText })
+    const { startMinute, activityType } = block
+    const thinking = { activityType, talkedYesterday, isBeforeChat: startMinute < firstChat }
+    const thought = pickSaid(
+      seed,
+      `user-mood-text-${at}:${startMinute}`,
+      THOUGHTS_OF_YOU,
+      ([text, isTrue]) => isNew(text) && isTrue?.(thinking) !== false,
+    )
+    if (thought) moods.set(block, { moodType: MISSING_YOU, moodText: thought[0] })
   }
   while (moods.size < most && seededFraction(seed, `mood-${moods.size}`) < chance) {
     const block = pick(`mood-${moods.size}`)
@@ -66,7 +73,7 @@ export const withMoods = (blocks: Block[], { seed, settings, talked }: MoodChanc
       `mood-text-${startMinute}`,
       MOODS,
       ([, text, from = 0, until = 1440]) => isNew(text) && startMinute >= from && startMinute < until,
-    )
+    )!
     moods.set(block, { moodType, moodText })
   }
   return blocks.map((block) => ({ ...block, ...moods.get(block) }))
