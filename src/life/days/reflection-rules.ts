@@ -1,6 +1,7 @@
 import { cutText, oneLine } from '#src/runtime/basics/text-rules'
 import type { RoleProfile } from '#src/runtime/types'
-import type { WorldReflection, WorldTimeline } from '../types'
+import type { WorldReflection, WorldSettings, WorldTimeline } from '../types'
+import { minutesOfClock, zonedInstant } from '../zone-rules'
 
 const SHORTEST = 220
 const LONGEST = 450
@@ -13,15 +14,27 @@ export const TRY_AGAIN = `\n刚才那篇长度不符合要求（必须是 ${SHOR
 export const reflectionOf = ({ reflection, version }: WorldTimeline): WorldReflection | undefined =>
   reflection?.timelineVersion === version && reflection.status !== 'idle' ? reflection : undefined
 
-const nothingWritten = (timelineVersion: number) => ({ text: '', timelineVersion, generatedAt: 0, error: '' })
+/** Unasked, a role looks back on a day once: when the time has come at which the day is archived, or after it. */
+export const isTimeToLookBack = (
+  timeline: WorldTimeline,
+  { generationTime, timezone }: Pick<WorldSettings, 'generationTime' | 'timezone'>,
+  now: number,
+): boolean => {
+  const evening = zonedInstant(timeline.localDate, minutesOfClock(generationTime), timezone)
+  return now >= evening && !reflectionOf(timeline) && (timeline.reflection?.generatedAt ?? 0) < evening
+}
 
-export const reflectionBegun = (version: number): WorldReflection => ({
-  ...nothingWritten(version),
+/** `text` is what the role had written about an earlier version of the day. It stays until there is something new. */
+export const reflectionBegun = (timelineVersion: number, text = ''): WorldReflection => ({
   status: 'generating',
+  text,
+  timelineVersion,
+  generatedAt: 0,
+  error: '',
 })
 
-export const reflectionFailed = (version: number): WorldReflection => ({
-  ...nothingWritten(version),
+export const reflectionFailed = (timelineVersion: number, text = ''): WorldReflection => ({
+  ...reflectionBegun(timelineVersion, text),
   status: 'failed',
   error: '这段心里话暂时没有写成。',
 })

@@ -52,6 +52,24 @@ test('a role writes about its day once for each version, from the bare facts', a
   expect(await write()).toEqual({ enabled: false, reason: 'disabled', reflection: null })
 })
 
+test('unasked, a role looks back once: in the evening, or the next day when nobody was there then', async () => {
+  const { rt, phone, model, chat } = await startDay()
+  model.usual = () => text(300)
+  const comeBackAt = async (time: string) => {
+    await phone.advance(new Date(`2026-03-${time}`).getTime() - phone.clock.now())
+    await chat('lin', '我回来啦')
+    await phone.finish(rt.worldDays.runWorldSchedule())
+    await phone.advance(1000)
+    const written = model.asked.filter(({ system }) => system.startsWith('你是 林，正在以第一人称写下'))
+    return written.map(({ message }) => JSON.parse(message).localDate)
+  }
+  expect(await comeBackAt('03T19:00')).toEqual([])
+  expect(await comeBackAt('03T23:31')).toEqual([TODAY])
+  expect(await comeBackAt('03T23:50')).toEqual([TODAY])
+  expect(await comeBackAt('04T09:00')).toEqual([TODAY])
+  expect(await comeBackAt('05T09:00')).toEqual([TODAY, '2026-03-04'])
+})
+
 test('a day that changes meanwhile drops the text; a failure is not tried again', async () => {
   const { rt, phone, model, today, write, patchDay, holdAnswer, lines } = await startDay()
   const answer = holdAnswer()

@@ -91,7 +91,8 @@ export const createWorldReflections = (rt: Runtime): WorldReflections => {
         const isSame = stored?.version === version && stored.reflection?.status === 'generating'
         return isSame ? stored : undefined
       }
-      const begun = put(timeline, reflectionBegun(version))
+      const earlier = timeline.reflection?.text
+      const begun = put(timeline, reflectionBegun(version, earlier))
       await saveOrUndo(rt.records.persistDb(), () => {
         const stored = sameDay()
         if (stored) put(stored, timeline.reflection)
@@ -104,7 +105,7 @@ export const createWorldReflections = (rt: Runtime): WorldReflections => {
       } catch (error) {
         const stored = sameDay()
         if (stored) {
-          const failed = put(stored, reflectionFailed(version))
+          const failed = put(stored, reflectionFailed(version, earlier))
           await logFailure('[world-reflection]', rt.records.persistDb)
           announceWorldReflection(failed)
         }
@@ -132,7 +133,8 @@ export const createWorldReflections = (rt: Runtime): WorldReflections => {
     endBrokenOff() {
       for (const timeline of rt.records.db().worldSystem.timelines) {
         const { reflection } = timeline
-        if (reflection?.status === 'generating') put(timeline, reflectionFailed(reflection.timelineVersion))
+        if (reflection?.status !== 'generating') continue
+        put(timeline, reflectionFailed(reflection.timelineVersion, reflection.text))
       }
     },
   }

@@ -8,7 +8,8 @@ import { createQueue } from '#src/runtime/queue'
 import type { Runtime } from '#src/runtime/runtime'
 import type { WorldProfile, WorldSettings, WorldState, WorldTimeline } from '../types'
 import { normalizeWorldProfile, normalizeWorldSettings } from '../world-rules'
-import { localDateInZone } from '../zone-rules'
+import { addDays, localDateInZone } from '../zone-rules'
+import { isTimeToLookBack } from './reflection-rules'
 import type { ReflectionResult } from './reflections'
 import type { DayResult } from './world-run'
 
@@ -44,6 +45,8 @@ export interface WorldDays {
   saveWorldProfile(patch: Partial<WorldProfile>, roleId?: string): Promise<WorldProfile>
   /** The role's day as it is stored. */
   timelineOf(day?: RoleDate): WorldTimeline | undefined
+  /** How often something that really happened has come into the day since it was made, as far as the log goes back. */
+  countDayUpdates(day: Pick<WorldTimeline, 'characterId' | 'localDate'>): number
   /** Puts a changed day in the place of the stored one. Saves nothing. */
   replaceTimeline(timeline: WorldTimeline): void
   /**
@@ -105,14 +108,27 @@ export const createWorldDays = (rt: Runtime): WorldDays => {
     await rt.records.persistDb()
   }
 
-  const reflectSoon = ({ timeline: { characterId, localDate } }: DayResult) =>
+  /** Yesterday's evening may have gone by without the app. */
+  const daysToLookBackOn = () => {
+    const now = rt.phone.clock.now()
+    const dates = [today(), addDays(today(), -1)]
+    return state().timelines.filter(
+      (day) =>
+        dates.includes(day.localDate) &&
+        rt.roles.findRole(day.characterId) &&
+        mayLive(day.characterId) &&
+        isTimeToLookBack(day, settings(), now),
+    )
+  }
+
+  const reflectSoon = ({ characterId, localDate }: WorldTimeline) =>
     rt.phone.clock.after(0, () =>
       logFailure('[world-reflection-auto]', () =>
         rt.worldReflections.generateWorldTimelineReflection({ characterId, localDate }),
       ),
     )
 
-  /** In the live records; saves nothing. `renewed` is what has changed of today. */
+  /** In the live records; saves nothing. `archived` are the days of today that are new. */
   const bringDaysUpToDate = async (forceToday: boolean) => {
     const { closePassedDays, updateRoleDays } = await import('./world-run')
     const { clock } = rt.phone
@@ -147,10 +163,10 @@ export const createWorldDays = (rt: Runtime): WorldDays => {
       // After a long absence each role has many days to make. The page must not stand still meanwhile.
       if (outcome.results.length > 1) await new Promise<void>((resume) => clock.after(0, resume))
     }
-    const renewed = results.filter(
-      ({ operation, timeline }) => operation !== 'unchanged' && timeline.localDate === date,
-    )
-    return { results, renewed, changed, ownFailure }
+    const archived = results
+      .filter(({ operation, timeline }) => operation === 'generated' && timeline.localDate === date)
+      .map(({ timeline }) => timeline)
+    return { results, archived, changed, ownFailure }
   }
 
   const runWorldSchedule: WorldDays['runWorldSchedule'] = async ({
@@ -159,12 +175,11 @@ export const createWorldDays = (rt: Runtime): WorldDays => {
     applied,
   } = {}) => {
     if (!settings().enabled) return { enabled: false, changed: false, results: [] }
-    const { results, renewed, changed, ownFailure } = await inTurn('days', () => bringDaysUpToDate(forceToday))
+    const { results, archived, changed, ownFailure } = await inTurn('days', () => bringDaysUpToDate(forceToday))
     applied?.()
     if (changed) await rt.records.persistDb()
 
-    if (!forceToday && settings().modelReflectionEnabled) renewed.forEach(reflectSoon)
-    const archived = renewed.filter(({ operation }) => operation === 'generated').map(({ timeline }) => timeline)
+    if (!forceToday && settings().modelReflectionEnabled) daysToLookBackOn().forEach(reflectSoon)
     if (notify) await logFailure('[world-system-notification]', () => announceDays(archived))
     if (ownFailure) throw ownFailure
     return { enabled: true, changed, results }
@@ -201,6 +216,12 @@ export const createWorldDays = (rt: Runtime): WorldDays => {
       await saveOrUndo(rt.records.persistSettings(), () => rt.roles.patchCharacter(roleId, { worldProfile: before }))
       return deepClone(worldProfile)
     },
+
+    countDayUpdates: ({ characterId, localDate }) =>
+      state().events.filter(
+        (event) =>
+          event.type === 'DAILY_TIMELINE_PATCHED' && event.characterId === characterId && event.localDate === localDate,
+      ).length,
 
     replaceTimeline(timeline) {
       const world = state()

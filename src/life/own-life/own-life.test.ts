@@ -74,6 +74,8 @@ test('a chat cuts what the role has planned, and leaves the rest of the plan alo
     { id: plan!.id, startAt: at('19:50'), location: '海边', source: 'android_self_planned' },
     { endAt: at('22:50'), location: '海边', source: 'android_self_planned' },
   ])
+  // Its own plan is no news of the two.
+  expect([day().version, rt.worldDays.countDayUpdates(day())]).toEqual([4, 2])
   const ids = day().entries.map(({ id }) => id)
   expect(new Set(ids).size).toBe(ids.length)
 })

@@ -51,8 +51,8 @@ export const durationLabel = ({ startAt, endAt }: Pick<TimelineEntry, 'startAt' 
 }
 
 /** "已归档 · 已随真实互动更新 2 次" */
-export const timelineStatus = ({ status, version }: Pick<WorldTimeline, 'status' | 'version'>): string =>
-  `${status === 'final' ? '已定稿' : '已归档'}${version > 1 ? ` · 已随真实互动更新 ${version - 1} 次` : ''}`
+export const timelineStatus = ({ status }: Pick<WorldTimeline, 'status'>, updates: number): string =>
+  `${status === 'final' ? '已定稿' : '已归档'}${updates ? ` · 已随真实互动更新 ${updates} 次` : ''}`
 
 /** What the role says of its day, or why it says nothing yet; and the button below it. */
 export interface ReflectionWords {
@@ -84,31 +84,30 @@ export const reflectionWords = (
       note: '不会读取或发送聊天正文。',
       button: '先整理这一天',
     }
-  // Words about an older version of the day no longer fit it.
-  const { status, text, error } = {
-    ...(timeline.reflection?.timelineVersion === timeline.version ? timeline.reflection : undefined),
-  }
-  if (status === 'ready' && text)
-    return {
-      body: text,
-      note: '由 TA 根据当天已归档的片段写下。',
-      button: '这一天已经写下了',
-      done: true,
-      isVoice: true,
-    }
-  if (writing || status === 'generating')
+  const { status, text, error, timelineVersion } = { ...timeline.reflection }
+  const isCurrent = timelineVersion === timeline.version
+  if (writing || (isCurrent && status === 'generating'))
     return {
       body: 'TA 正在慢慢把今天写下来……',
       note: '只使用脱敏后的结构化日程片段。',
       button: '正在写下今天',
       done: true,
     }
-  if (status === 'failed')
+  if (isCurrent && status === 'failed')
     return {
-      body: '这段心里话暂时没有写成。',
+      body: text || '这段心里话暂时没有写成。',
+      isVoice: Boolean(text),
       note: error || '这一个日程版本不会重复扣费；等日程更新后会再有一次机会。',
       button: '等待这一天更新',
       done: true,
+    }
+  // Words about an older version of the day stay to be read, and may be written anew.
+  if (text)
+    return {
+      body: text,
+      note: '由 TA 根据当天已归档的片段写下。',
+      ...(isCurrent ? { button: '这一天已经写下了', done: true } : { button: '让 TA 写下今天' }),
+      isVoice: true,
     }
   return {
     body: '这一段会由 TA 根据今天已整理的片段，写下自己的感受。',

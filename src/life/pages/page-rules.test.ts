@@ -62,6 +62,7 @@ test.each<[string, Partial<WorldReflection> | undefined, string, boolean]>([
   const written = reflection && ({ timelineVersion: 2, text: '', error: '', ...reflection } as WorldReflection)
   const words = reflectionWords({ version: 2, reflection: written }, { on: true, writing: false })
   expect([words.button, words.done === true]).toEqual([button, done])
+  expect(words.isVoice === true).toBe(Boolean(reflection?.text))
 })
 
 test('times as people type them, and lengths as they say them', () => {

@@ -132,7 +132,7 @@ export const createArchivePage = () => {
     const today = todayInZone()
     if (!date || date > today) date = today
     const timeline = timelineOfDate()
-    const status = timeline ? `${date} · ${timelineStatus(timeline)}` : '这一天还没有整理成归档。'
+    const status = timeline ? `${date} · ${timelineStatus(timeline, agent().countDayUpdates(timeline))}` : '这一天还没有整理成归档。'
     const isToday = date === today
     // Another day begins with all its cards closed.
     const parts = [reflectionHtml(timeline), keyed(date, dayHtml(timeline, isToday))]
