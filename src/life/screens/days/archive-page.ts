@@ -4,7 +4,7 @@ import { messageOf } from '#src/runtime/basics/value-rules'
 import { agent } from '#src/ui/agent'
 import { selectElement } from '#src/ui/elements'
 import { icon } from '#src/ui/icons/icon'
-import { isOverlayShown, onOverlaysChanged } from '#src/ui/overlays/overlays'
+import { hideOverlay, isOverlayShown, onOverlaysChanged } from '#src/ui/overlays/overlays'
 import { pages } from '#src/ui/pages'
 import { phone } from '#src/ui/phone'
 import { isNativeApp } from '#src/ui/web-view/platform'
@@ -132,7 +132,9 @@ export const createArchivePage = () => {
     const today = todayInZone()
     if (!date || date > today) date = today
     const timeline = timelineOfDate()
-    const status = timeline ? `${date} · ${timelineStatus(timeline, agent().countDayUpdates(timeline))}` : '这一天还没有整理成归档。'
+    const status = timeline
+      ? `${date} · ${timelineStatus(timeline, agent().countDayUpdates(timeline))}`
+      : '这一天还没有整理成归档。'
     const isToday = date === today
     // Another day begins with all its cards closed.
     const parts = [reflectionHtml(timeline), keyed(date, dayHtml(timeline, isToday))]
@@ -190,6 +192,8 @@ export const createArchivePage = () => {
     draw,
     open() {
       told = ''
+      // The settings may lie above it. One comes from there, and goes back there.
+      hideOverlay(page.id)
       showPage(page, { ofRole: 'always' })
       draw()
     },

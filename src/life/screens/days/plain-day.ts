@@ -5,13 +5,13 @@ import { clockInZone, lifeEntryTitle } from '../../pages/journal-rules'
 import type { TimelineEntry, WorldTimeline } from '../../types'
 import { appearAfter } from '../journal/day-cards'
 
-/** "这一天的时间线 · 共 12 段 · 与你有关 2 段 · 3 条心情" */
+/** No line begins with a dot: "这一天的时间线 · 共 12 段 · 与你有关 2 段 · 3 条心情" */
 export const plainDayLabel = (entries: TimelineEntry[]): string => {
   const withUser = entries.filter(({ isUserPresent }) => isUserPresent).length
   const moods = entries.filter(({ moodText }) => moodText).length
   return [`这一天的时间线 · 共 ${entries.length} 段`, withUser && `与你有关 ${withUser} 段`, moods && `${moods} 条心情`]
     .filter(Boolean)
-    .join(' · ')
+    .join('\u00a0· ')
 }
 
 const entryHtml = (entry: TimelineEntry, place: number, zone: string) => {
