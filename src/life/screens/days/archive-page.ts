@@ -197,8 +197,13 @@ export const createArchivePage = () => {
       showPage(page, { ofRole: 'always' })
       draw()
     },
-    turnToToday() {
+    /** The settings have changed, which may have begun a day. It is ready when another look for new days has ended. */
+    async turnToToday() {
       date = ''
+      draw()
+      await agent()
+        .runWorldSchedule()
+        .catch(() => {})
       draw()
     },
   }
