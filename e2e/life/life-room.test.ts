@@ -90,8 +90,10 @@ journey('a role begins to live by the habits that were saved with it', 'web', as
   await button(page, '保存角色生活设置').tap()
   await reads(page, '#world-status', '已保存。到归档时间后会自动整理')
   expect(await page.locator('#world-generation-time').inputValue()).toBe('00:00')
-  await page.locator('#world-page [data-close]').tap()
+  await button(page, '查看归档').tap()
   await reads(page, '#world-archive-moments li:first-child', '在江边的小屋')
+  // Back as one came: over the settings.
   await page.locator('#world-archive-page [data-close]').tap()
+  await page.locator('#world-page [data-close]').tap()
   await reads(page, '#home-world-status', '已启用')
 })

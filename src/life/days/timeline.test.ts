@@ -7,6 +7,7 @@ import { newWorldSettings, normalizeWorldProfile } from '../world-rules'
 import { minuteOfDayInZone, zonedInstant } from '../zone-rules'
 import { patchTimeline } from './patch-rules'
 import { userDayFacts } from './texts/day-fact-rules'
+import { timelineMoments } from './texts/moment-rules'
 import { generateTimeline } from './timeline-rules'
 
 const MONDAY = '2026-01-05'
@@ -138,6 +139,11 @@ test('who chats all day long still eats, goes home and to bed', () => {
     return parts.reduce((sum, { startAt, endAt }) => sum + (endAt - startAt) / 60_000, 0)
   }
   expect(['早餐', '结束外出', '晚餐', '整理一天'].map(length)).toEqual([30, 33, 75, 70])
+  // It looks back on more than the chats.
+  expect(timelineMoments(day).moments.map(({ sharedWithUser }) => sharedWithUser)).toEqual([
+    true,
+    ...Array(4).fill(false),
+  ])
 })
 
 test('the same day comes out the same, for good', () => {

@@ -21,10 +21,13 @@ const toldSource = (source: TimelineEntry['source']): DayMoments['moments'][numb
 
 /** Moments with the user or with a mood first, then what the role did by itself, then anything. */
 export const timelineMoments = ({ localDate, status, entries }: WorldTimeline): DayMoments => {
+  // One chat stands for them all: where there are many, the role would know of nothing else.
+  const chat = entries.find(({ source }) => source === 'observed')
+  const told = entries.filter((entry) => entry.source !== 'observed' || entry === chat)
   const chosen = new Set([
-    ...entries.filter(({ isUserPresent, moodType }) => isUserPresent || moodType),
-    ...entries.filter(({ activityType, source }) => activityType !== 'sleep' && source !== 'observed'),
-    ...entries,
+    ...told.filter(({ isUserPresent, moodType }) => isUserPresent || moodType),
+    ...told.filter(({ activityType, source }) => activityType !== 'sleep' && source !== 'observed'),
+    ...told,
   ])
   return {
     localDate,
