@@ -106,7 +106,7 @@ test('for a month, a role that is written to seven times a day eats, sleeps, kee
   }
   const write = () => {
     const fields = { id: `m${now}`, conversationId: 'c', characterId: 'lin', role: 'user', content: '吃饭了吗' }
-    rt.records.db().messages.push({ ...fields, createdAt: now } as ChatMessage)
+    rt.messages.append({ ...fields, createdAt: now } as ChatMessage)
   }
 
   for (let day = 0; day < 30; day += 1) {

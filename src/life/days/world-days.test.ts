@@ -142,10 +142,9 @@ test('runs that meet share one notice; a wrong clock and days without a date lea
 test('a role whose day fails holds up nobody', async () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
   const { rt, phone, datesOf, run } = await startLife()
-  const { messages } = rt.records.db()
   // Nanoseconds, as a converted file may have them.
   const fields = { id: 'm', conversationId: 'c', characterId: 'lin', role: 'user', content: '早', createdAt: 1.7e18 }
-  messages.push(fields as ChatMessage)
+  rt.messages.append(fields as ChatMessage)
   await expect(run({ forceToday: true })).rejects.toThrow('Invalid time value')
   expect([datesOf('lin'), datesOf('su')]).toEqual([[], ['2026-01-05']])
   expect(warn).toHaveBeenCalled()
@@ -153,7 +152,7 @@ test('a role whose day fails holds up nobody', async () => {
   await run({ forceToday: true })
 
   // Afterwards it gets the days that it has missed.
-  messages.pop()
+  rt.messages.remove(({ id }) => id === 'm')
   await phone.advance(DAY)
   await run({ forceToday: true })
   expect(datesOf('lin')).toEqual(['2026-01-05', '2026-01-06'])

@@ -5,12 +5,12 @@ import { clockInZone, lifeEntryTitle } from '../../pages/journal-rules'
 import type { TimelineEntry, WorldTimeline } from '../../types'
 import { appearAfter } from '../journal/day-cards'
 
-/** No line begins with a dot: "这一天的时间线 · 共 12 段 · 与你有关 2 段 · 3 条心情" */
+/** "这一天的时间线 · 共 12 段 · 与你有关 2 段 · 3 条心情", which breaks after a dot only. */
 export const plainDayLabel = (entries: TimelineEntry[]): string => {
   const withUser = entries.filter(({ isUserPresent }) => isUserPresent).length
   const moods = entries.filter(({ moodText }) => moodText).length
   return [`这一天的时间线 · 共 ${entries.length} 段`, withUser && `与你有关 ${withUser} 段`, moods && `${moods} 条心情`]
-    .filter(Boolean)
+    .flatMap((part) => (part ? part.replace(/ /g, '\u00a0') : []))
     .join('\u00a0· ')
 }
 
