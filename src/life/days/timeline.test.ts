@@ -241,6 +241,20 @@ test('a new chat changes its neighbourhood only', () => {
   })
 })
 
+test('an evening that the town has given a place stays there, also after it has begun', () => {
+  const usual = makeDay()
+  const evening = { ...usual.entries[11]!, title: '完成今天的训练', location: '健身房', cityLifeVersion: 1 }
+  const stored = { ...usual, entries: usual.entries.with(11, evening) }
+  const { timeline } = patchTimeline(stored, makeDay({ chats: [1260], planned: [evening] }), 7, 1)
+  const training = timeline.entries.filter(({ location }) => location === '健身房')
+  expect(hours({ ...timeline, entries: training })).toEqual([
+    '19:50-21:00 完成今天的训练',
+    '21:02-22:50 完成今天的训练',
+  ])
+  expect(training[0]!.id).toBe(evening.id)
+  expect(training[1]!.id).not.toBe(evening.id)
+})
+
 test('a day with a chat every hour is never written anew', () => {
   // In some of these nights the old and the new day each think of the user once, which is once too often.
   const settings = { moodFrequency: 'high', userMentionLimit: 1 } as const
