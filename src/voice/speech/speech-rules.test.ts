@@ -12,6 +12,7 @@ test.each([
   ['中文：晚安。', 'auto', '晚安。'],
   ['晚安。', 'en', ''],
   ['看 ```\na = "中文：1"\n``` 和 https://a.b/c-d **吧**', 'auto', '看 ，代码部分略过， 和 一个链接 吧'],
+  ['外面-5℃，3~5天都这样，2026-03-10 ~~才~~ 转暖', 'auto', '外面-5℃，3~5天都这样，2026-03-10 才 转暖'],
   ['过来[[express_affectionate_action: kiss]]', 'auto', '过来'],
   ['换回来了[[undo_home]]', 'auto', '换回来了'],
 ] as const)('of %j in %s is spoken %j', (text, language, spoken) => {

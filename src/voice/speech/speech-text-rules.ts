@@ -35,10 +35,13 @@ const skipCode = (text: string): string => text.replace(/```[\s\S]*?```/g, '，�
 /** What a role writes for the app, such as "[[set_bg:G2]]": the chat does not show it either. */
 const APP_MARKER = /\[\[[a-z_ ]+(?:[:：][^\]]*)?\]\]/gi
 
+/** Signs of layout. A minus, and what stands between two digits, belongs to the number. */
+const LAYOUT = /((?:\d[~*>]|-)(?=\d))|[*`#_~>|-]/g
+
 const cleanForSpeech = (text: string): string =>
   skipCode(text)
     .replace(APP_MARKER, '')
-    .replace(/[*`#_~>|-]/g, '')
+    .replace(LAYOUT, '$1')
     .replace(/https?:\/\/\S+/g, '一个链接')
 
 /** What is spoken of a text; empty when nothing is. */
@@ -101,13 +104,16 @@ export const createEnglishCut = () => {
   }
 }
 
-/** Code, links and markers are spoken as a whole or not at all. A link ends with a Chinese sentence, too. */
-const UNCUT = /```[\s\S]*?(?:```|$)|https?:\/\/[^\s。！？；]+|\[\[[^\]]*(?:\]\]|$)/g
+/**
+ * Code, links, markers and numbers are spoken as a whole or not at all. A link ends with a Chinese sentence, too,
+ * and a point at the end may be followed by the rest of its number.
+ */
+const UNCUT = /```[\s\S]*?(?:```|$)|https?:\/\/[^\s。！？；]+|\[\[[^\]]*(?:\]\]|$)|\d+(?:[.,]\d+|\.$)*/g
 const HIDDEN = '\ue000'
 const SENTENCE = /[^。！？.!?；;\r\n]*[。！？.!?；;\r\n]+/y
 const LONGEST_RUN = 90
 
-/** Where a long run without a full stop is cut: after a comma if there is a late one, and before code or a link. */
+/** Where a long run without a full stop is cut: after a comma if there is a late one, and before what stays whole. */
 const endOfRun = (run: string): number => {
   let end = Math.max(run.lastIndexOf('，', 72), run.lastIndexOf(',', 72), 60) + 1
   while (end > 0 && run[end] === HIDDEN && run[end - 1] === HIDDEN) end -= 1

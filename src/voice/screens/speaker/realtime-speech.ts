@@ -18,6 +18,10 @@ export interface RealtimeSpeech {
 const SAMPLE_RATE = 24_000
 const LEAD_SECONDS = 0.025
 const LONGEST_UNSENT = 36
+/** A number at the end may go on, and is sent with what follows: "3." and "5" would be two. */
+const OPEN_NUMBER = /\d[\d.,:]*$/
+/** From the end of the last whole word on. */
+const LAST_WORD = /(?:\s|[,.!?;:](?!\d))(?:[^\s,.!?;:]|[,.!?;:]\d)*$/
 const FAILED = 'ElevenLabs 流式语音失败'
 
 /** Plays chunks of PCM back to back. */
@@ -101,9 +105,10 @@ export const openRealtimeTts = (speech: RealtimeSpeech): SpeechQueue => {
 
   const flush = () => {
     if (!isOpen) return
-    const boundary = unsent.search(/[\s,.!?;:][^\s,.!?;:]*$/) + 1
-    const sendsAll = inputFinished || (!boundary && unsent.length > LONGEST_UNSENT)
-    const piece = sendsAll ? unsent : unsent.slice(0, boundary)
+    const ready = inputFinished ? unsent : unsent.replace(OPEN_NUMBER, '')
+    const boundary = ready.search(LAST_WORD) + 1
+    const sendsAll = inputFinished || (!boundary && ready.length > LONGEST_UNSENT)
+    const piece = sendsAll ? ready : ready.slice(0, boundary)
     unsent = unsent.slice(piece.length)
     if (piece) send({ text: /\s$/.test(piece) ? piece : `${piece} ` })
     if (inputFinished) send({ text: '' })

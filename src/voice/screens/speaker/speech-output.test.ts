@@ -42,6 +42,7 @@ const startVoice = async (ttsSource: SpeechSource = 'system', platform: Platform
 describe('the queue of sentences', () => {
   it.each<[string, SpeechQueueOptions, string[]]>([
     ['你好。在吗？还在写', {}, ['你好。', '在吗？', '还在写']],
+    ['跑了3.5公里，花了28.90。排第3.好累', {}, ['跑了3.5公里，花了28.90。', '排第3.', '好累']],
     ['看 https://a.b/c.html 吧。```\nx.y()\n```\n好。', {}, ['看 一个链接 吧。', '，代码部分略过，', '好。']],
     ['Hi. Sleep well.\n中文：你好。晚安。', {}, ['Hi.', 'Sleep well.']],
     ['Hi 中文：你好。晚安。', {}, ['Hi']],
@@ -160,7 +161,7 @@ describe('streamed speech', () => {
     const queue = open({ realtime: true, language: 'en' })
     queue.push('Good ni')
     await until(() => expect(chunks).toHaveLength(1))
-    queue.push('ght')
+    for (const sign of 'ght, 3.5 km') queue.push(sign)
     queue.finish()
     await until(() => expect(told).toEqual(['idle']))
     const { url, received } = service.connections[0]!
@@ -168,7 +169,7 @@ describe('streamed speech', () => {
       '/v1/text-to-speech/a%20voice/stream-input',
       'en',
     ])
-    expect(received.map(({ text }) => text)).toEqual([' ', 'Good ', 'night ', ''])
+    expect(received.map(({ text }) => text)).toEqual([' ', 'Good ', 'night, ', ' ', '3.5 ', 'km ', ''])
     expect([chunks[1]!.at, spoken()]).toEqual([chunks[0]!.at + chunks[0]!.duration, []])
   })
 
