@@ -86,11 +86,16 @@ export const listenErrorText = ({ engine }: ListenEngine, status: number, body: 
   return `${name} 返回 ${status}：${cutText(body, 120)}`
 }
 
-/** An answer that is not the object asked for is taken for the words themselves. */
+/** An answer without the object asked for is taken for the words themselves. */
 export const parseHeardVoice = (answer: string): HeardVoice => {
   const text = withoutFence(answer)
-  const heard = recordOf(extractJsonObject(text))
+  const heard = extractJsonObject(text)
+  if (!heard) return { transcript: text, tone: '' }
   const transcript = textOf(heard.transcript).trim()
   const tone = textOf(heard.tone || recordOf(heard.vocal_expression).overall_tone).trim()
-  return transcript || tone ? { transcript, tone } : { transcript: text, tone: '' }
+  return { transcript, tone }
 }
+
+/** Neither words nor a sob: the listener calls everything else calm, and so it does a silence. */
+export const heardNothing = ({ transcript, tone }: HeardVoice): boolean =>
+  !transcript?.trim() && /^(?:平静[。.]?)?$/.test(tone?.trim() ?? '')

@@ -36,7 +36,6 @@ test.each([
   ['```JSON\n{"transcript":" 嗯……想你 ","tone":"撒娇"}\n```', '嗯……想你', '撒娇'],
   ['好的：{"transcript":"在吗","vocal_expression":{"overall_tone":"疲惫"}}', '在吗', '疲惫'],
   ['就是一句话', '就是一句话', ''],
-  ['{"transcript":"","tone":""}', '{"transcript":"","tone":""}', ''],
   ['} 坏了 {', '} 坏了 {', ''],
 ])('the answer %j is understood', (answer, transcript, tone) => {
   expect(parseHeardVoice(answer)).toEqual({ transcript, tone })
@@ -57,6 +56,7 @@ test.each<[string, Reply, number]>([
   ['网络不太稳：bad header ***', () => Promise.reject(new Error(`bad header ${KEY}`)), 3],
   ['网络不太稳：等待超时', () => new Promise(() => {}), 3],
   ['耳朵这次什么都没听到', says(' '), 1],
+  ['耳朵这次什么都没听到', says('{"transcript":"","tone":"平静"}'), 1],
   ['耳朵这次什么都没听到', () => new Response('{"transcript": 我的秘密'), 1],
 ])('a failure has its sentence, without key or words: %s', async (sentence, reply, attempts) => {
   const { listen, requests } = await start([reply])

@@ -6,6 +6,7 @@ import { GEMINI_KEY_SITE, type ListenEngine } from '../speech/listen-engine-rule
 import {
   buildListenRequest,
   type HeardVoice,
+  heardNothing,
   isRetryableListenStatus,
   listenErrorText,
   listenReplyText,
@@ -56,6 +57,24 @@ const askOnce = async (
   }
 }
 
+const hear = async (
+  phone: Phone,
+  engine: ListenEngine | null,
+  clip: VoiceClip,
+  withMinor: boolean,
+): Promise<HeardVoice> => {
+  if (await listensItself(phone)) return inTime(phone, phone.plugins.VemoVoice.transcribeSiliconFlowAudio(clip))
+  if (!engine) throw new Error(NO_ENGINE)
+  if (!clip.base64) throw new Error('录音是空的')
+
+  for (let attempt = 1; ; attempt++) {
+    const outcome = await askOnce(phone, engine, clip, withMinor)
+    if ('answer' in outcome) return { ...parseHeardVoice(outcome.answer), engine: engine.engine }
+    if (!outcome.mayPass || attempt === ATTEMPTS) throw new Error(outcome.failure)
+    await pause(phone.clock, attempt * RETRY_STEP_MS)
+  }
+}
+
 /** Has the clip written down and its tone described. */
 export const listenVoice = async (
   phone: Phone,
@@ -63,18 +82,7 @@ export const listenVoice = async (
   { base64, mimeType = 'audio/wav' }: VoiceClip,
   withMinor: boolean,
 ): Promise<HeardVoice> => {
-  const clip = { base64, mimeType }
-  if (await listensItself(phone)) return inTime(phone, phone.plugins.VemoVoice.transcribeSiliconFlowAudio(clip))
-  if (!engine) throw new Error(NO_ENGINE)
-  if (!base64) throw new Error('录音是空的')
-
-  for (let attempt = 1; ; attempt++) {
-    const outcome = await askOnce(phone, engine, clip, withMinor)
-    if ('answer' in outcome) {
-      if (!outcome.answer) throw new Error('耳朵这次什么都没听到，再说一次试试')
-      return { ...parseHeardVoice(outcome.answer), engine: engine.engine }
-    }
-    if (!outcome.mayPass || attempt === ATTEMPTS) throw new Error(outcome.failure)
-    await pause(phone.clock, attempt * RETRY_STEP_MS)
-  }
+  const heard = await hear(phone, engine, { base64, mimeType }, withMinor)
+  if (heardNothing(heard)) throw new Error('耳朵这次什么都没听到，再说一次试试')
+  return heard
 }
