@@ -28,7 +28,9 @@ const shareOf = (pieces: string[], isKnown: (piece: string) => boolean): number 
 export const isEchoOfReply = (heard: string, reply: string): boolean => {
   const [h, r] = [normalizeForEcho(heard), normalizeForEcho(reply)]
   if (!h || !r) return false
-  if (h.length >= 3 && (r.includes(h) || h.includes(r))) return true
+  if (h.length >= 3 && r.includes(h)) return true
+  // Who answers takes up the role's last words, and a short "好" is in many a sentence.
+  if (r.length >= 3 && r.length >= 0.7 * h.length && h.includes(r)) return true
   const replyWords = new Set(echoWords(splitAtMarker(reply).primary))
   const heardWords = echoWords(heard).filter((word) => word.length > 1)
   if (shareOf(heardWords, (word) => replyWords.has(word)) >= 0.72) return true
