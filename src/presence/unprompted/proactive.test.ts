@@ -58,7 +58,7 @@ test('money that the role sends stands on its message, or goes back when no mess
   expect([balance(), rt.records.db().messages.at(-1)?.transfer?.amount]).toEqual([70, 30])
 })
 
-test("on the iPhone's own call screen the words come at once, and hanging up leaves only the line", async () => {
+test("on the iPhone's own call screen the words come at once, and hanging up leaves nothing", async () => {
   const { rt, phone, model, holdAnswer, storedLines } = await startWithRoles({ platform: 'ios' })
   const call = { ...request, voiceCall: true, nativeSystemCall: true }
   const onDelta = vi.fn()
@@ -73,7 +73,7 @@ test("on the iPhone's own call screen the words come at once, and hanging up lea
   await phone.advance(1000)
   hangUp.abort()
   await ended
-  expect(await storedLines('lin')).toEqual(['想起你', '在想你', '想起你'])
+  expect(await storedLines('lin')).toEqual(['想起你', '在想你'])
 })
 
 test('a chat that is deleted while the role writes does not come back', async () => {

@@ -1,7 +1,7 @@
 import { historyWindow } from '#src/agent/history/history-window-rules'
 import { endIfHungUp } from '#src/agent/model/model-error-rules'
 import { spokenText } from '#src/agent/model/silence-rules'
-import type { ChatMessage, ChatStreamCallbacks, ToolContext, ToolExecution } from '#src/agent/types'
+import type { CallMessage, ChatStreamCallbacks, ToolContext, ToolExecution } from '#src/agent/types'
 import { localToday } from '#src/runtime/basics/date-rules'
 import { shortText, textOf } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
@@ -17,7 +17,7 @@ export interface ProactiveRequest {
   eventLabel?: string
   /** The active role when missing. */
   characterId?: string
-  /** The words are spoken in a call of the phone apps. */
+  /** The words open a call: it has come about, and its line is stored, only once there are some. */
   voiceCall?: boolean
   /** That call runs on the iPhone's own call screen: one quick answer, without tools and thinking. */
   nativeSystemCall?: boolean
@@ -28,7 +28,7 @@ export type Delivery = { conversationId: string; reply: string } | { skipped: tr
 export interface Proactive {
   /**
    * The role speaks first, in its newest conversation. When the model fails, the event's line stays
-   * unanswered; so it does when the model has no words, and `reply` is empty then.
+   * unanswered, except that of a call; so it does when the model has no words, and `reply` is empty then.
    */
   proactiveReply(request: ProactiveRequest, callbacks?: ChatStreamCallbacks): Promise<ProactiveResult>
   /** Stores a text of the continuous-runtime server. An action that was delivered before gets the same answer again. */
@@ -53,7 +53,7 @@ export const createProactive = (rt: Runtime): Proactive => {
   }
 
   /** The active role has its whole prompt and its tools; another one only knows who it is. */
-  const briefing = async (context: ToolContext, history: ChatMessage[], spoken: boolean, oneShot: boolean) => {
+  const briefing = async (context: ToolContext, history: CallMessage[], spoken: boolean, oneShot: boolean) => {
     const { roleId } = context
     if (!context.ownChat) {
       const { character } = requireWriter(roleId)
@@ -76,6 +76,7 @@ export const createProactive = (rt: Runtime): Proactive => {
 
   const ask = async (
     place: ToolContext,
+    messages: readonly CallMessage[],
     { voiceCall = false, nativeSystemCall = false }: ProactiveRequest,
     { onDelta, onThinking, signal }: ChatStreamCallbacks,
     toolExecutions: ToolExecution[],
@@ -84,7 +85,7 @@ export const createProactive = (rt: Runtime): Proactive => {
     const { roleId, conversationId } = place
     const spoken = voiceCall && platform !== 'web'
     const oneShot = spoken && platform === 'ios' && nativeSystemCall
-    const history = historyWindow(rt.conversations.conversationMessages(conversationId), platform)
+    const history = historyWindow(messages, platform)
     const ownChat = roleId === rt.roles.activeRoleId()
     const context = { ...place, ownChat, ofChild: rt.nursery.isSpokenOf(history) }
     const { system, systemWithoutTools, toolNames } = await briefing(context, history, spoken, oneShot)
@@ -114,14 +115,23 @@ export const createProactive = (rt: Runtime): Proactive => {
     const { conversationId } = place
     requirePlace(place)
     callbacks.onConversation?.(conversationId)
-    rt.unprompted.addOccasion(place, instructedOccasion(request.instruction, request.eventLabel))
-    await rt.records.persistDb()
+    const occasion = instructedOccasion(request.instruction, request.eventLabel)
+    const messages = [
+      ...rt.conversations.conversationMessages(conversationId),
+      { role: 'user' as const, event: true, ...occasion, createdAt: rt.phone.clock.now() },
+    ]
+    const storeOccasion = () => {
+      rt.unprompted.addOccasion(place, occasion)
+      return rt.records.persistDb()
+    }
+    if (!request.voiceCall) await storeOccasion()
 
     return rt.replies.withToolResults(async (toolExecutions) => {
-      const { parts } = await ask(place, request, callbacks, toolExecutions).finally(() =>
+      const { parts } = await ask(place, messages, request, callbacks, toolExecutions).finally(() =>
         endIfHungUp(callbacks.signal),
       )
       requirePlace(place)
+      if (request.voiceCall) await storeOccasion()
       const { content: written, ...fields } = parts
       const content = spokenText(written) || fields.transfer ? written : ''
       if (content) await rt.unprompted.deliver([{ ...place, content, fields }])

@@ -76,7 +76,7 @@ test('hanging up on the page ends the system call, and its opening is not stored
   app.talk.hangUpCall()
   give({ text: '喂' })
   await app.phone.advance(5000)
-  expect([await app.systemState(), await app.storedLines('lin')]).toEqual(['ended', ['⚡ 已接听，正在连接语音']])
+  expect([await app.systemState(), await app.storedLines('lin')]).toEqual(['ended', []])
 })
 
 test.each([

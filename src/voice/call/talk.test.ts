@@ -175,18 +175,28 @@ test('an unanswered call is missed in silence; a declined one gets a word in the
 test('one call does not get in the way of the next', async () => {
   const app = await startTalk()
   const { talk, phone, page } = app
-  const give = app.holdAnswer()
+  app.holdAnswer()
   talk.startCall('outgoing')
   await app.until('the question', () => app.model.asked.length)
   talk.hangUpCall()
   talk.showIncomingCall('morning')
   talk.startCall('morning')
-  app.model.usual = ({ message }) => (message.includes('叫用户起床') ? LONG : REFUSED)
-  give(REFUSED)
   await app.listening()
+  expect(await app.storedLines('lin')).toEqual(['⚡ 早安电话接通了', '在想你'])
   talk.showMissedCall('su')
   await phone.advance(50_000)
   expect([stateOf(app), page.rings]).toEqual(['incall', 1])
+})
+
+test('an opening that has begun is stored, though the call is over', async () => {
+  const app = await startTalk()
+  app.model.answers.push(LONG)
+  app.talk.startCall('outgoing')
+  await speaking(app)
+  expect(app.talk.state.voiceBusy).toBe(true)
+  app.talk.hangUpCall()
+  await app.phone.advance(5000)
+  expect(await app.storedLines('lin')).toEqual(['⚡ 电话接通了', LONG.text])
 })
 
 test('an opening that fails ends the call; one without words is not spoken', async () => {
@@ -194,7 +204,7 @@ test('an opening that fails ends the call; one without words is not spoken', asy
   app.model.usual = () => REFUSED
   app.talk.startCall('outgoing')
   await app.until('the end', () => stateOf(app) === 'ended')
-  expect(app.talk.state.activeCall?.endText).toBe('连接失败')
+  expect([app.talk.state.activeCall?.endText, await app.storedLines('lin')]).toEqual(['连接失败', []])
   await expectSilence(app)
 
   app.model.usual = () => ({})

@@ -11,6 +11,8 @@ import type { AsideTexts, TalkLine, VoiceCall } from './talk-rules'
 const REPLY_TAIL = 2400
 const ECHO_GUARD_MS = { afterReply: 1400, afterBargeIn: 650 }
 const WAITING = '…'
+/** For the words of a call that is over, before the next call's take their place. */
+const LAST_WORDS_MS = 5000
 
 interface Speech {
   options?: SpeechQueueOptions
@@ -28,6 +30,7 @@ export const createVoiceLoop = (shared: Shared, onLive: () => void) => {
   const { platform, clock, plugins } = rt.phone
   let voiceTurnSeq = 0
   let voiceAbort: AbortController | null = null
+  let openingAbort: AbortController | null = null
 
   const character = () => rt.roles.activeRole()?.character
   const language = () => character()?.dialogueLanguage ?? 'auto'
@@ -205,7 +208,7 @@ export const createVoiceLoop = (shared: Shared, onLive: () => void) => {
     ears.resume(300)
   }
 
-  /** The role speaks first. Only the opening of a system call can be taken back; others are stored unspoken. */
+  /** The role speaks first. Hanging up takes that back; but words that have begun are stored, save in a system call. */
   const runCallOpening = async (call: VoiceCall, instruction: string, eventLabel: string, onFail: () => void) => {
     const nativeSystemCall = isSystemCall()
     const recordStage = (stage: string) => nativeSystemCall && plugins.VemoCall.recordStage({ stage }).catch(() => {})
@@ -218,7 +221,10 @@ export const createVoiceLoop = (shared: Shared, onLive: () => void) => {
         setVoiceStatus(error || '朗读失败，先到声音设置里试听一下')
       },
     })
-    voiceAbort = nativeSystemCall ? new AbortController() : null
+    const earlier = openingAbort
+    clock.after(LAST_WORDS_MS, () => earlier?.abort())
+    openingAbort = voiceAbort = new AbortController()
+    const { signal } = openingAbort
     call.lastProgress = clock.now()
     const line = shared.appendLine('ai', WAITING)
     const onText = () => {
@@ -226,18 +232,19 @@ export const createVoiceLoop = (shared: Shared, onLive: () => void) => {
       if (state.lastReplyTail) return
       recordStage('web-first-text')
       page.log('[voice] 开场白开始流式生成')
+      if (!nativeSystemCall) letTurnFinishUnheard()
     }
     try {
       const { conversationId, reply } = await rt.proactive.proactiveReply(
-        { instruction, eventLabel, voiceCall: platform !== 'web', nativeSystemCall },
-        { ...follow(turn, line, onText), signal: voiceAbort?.signal },
+        { instruction, eventLabel, voiceCall: true, nativeSystemCall },
+        { ...follow(turn, line, onText), signal },
       )
       settleLine(line, reply)
       if (turn.isCurrent()) turn.finish(reply)
       page.showConversation(conversationId)
     } catch (error) {
+      if (!turn.isCurrent()) return settleLine(line, '')
       settleLine(line, messageOf(error) || '接通失败')
-      if (!turn.isCurrent()) return
       recordStage('web-failed')
       page.log('[voice] 开场白生成失败')
       endTurn()

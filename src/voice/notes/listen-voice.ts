@@ -60,7 +60,7 @@ const askOnce = async (
 const hear = async (
   phone: Phone,
   engine: ListenEngine | null,
-  clip: VoiceClip,
+  clip: Required<VoiceClip>,
   withMinor: boolean,
 ): Promise<HeardVoice> => {
   if (await listensItself(phone)) return inTime(phone, phone.plugins.VemoVoice.transcribeSiliconFlowAudio(clip))
