@@ -50,7 +50,6 @@ export const createEars = (shared: Shared, listener: Listener) => {
   let turn: Turn | null = null
   let stream: Stream | null = null
   let streamingFailed = false
-  let emptyHearCount = 0
   /** Why the last turn failed. It stays on the screen while the next ones are tried. */
   let trouble = ''
 
@@ -132,7 +131,6 @@ export const createEars = (shared: Shared, listener: Listener) => {
     turn = null
     timers.clear('silence')
     set({ heard: platform === 'android' ? text : '' })
-    emptyHearCount = text ? 0 : emptyHearCount + 1
     if (!text) {
       if (state.liveMode) scheduleRelisten(500)
       else setVoiceStatus(trouble || '没听清，再按住说一次')
@@ -286,7 +284,6 @@ export const createEars = (shared: Shared, listener: Listener) => {
     /** Live mode begins. */
     start(): void {
       streamingFailed = false
-      emptyHearCount = 0
       trouble = ''
       listen()
     },
@@ -304,8 +301,8 @@ export const createEars = (shared: Shared, listener: Listener) => {
       stream?.handle !== undefined ||
       ['listening', 'hearing'].includes(page.input.nativeRecognitionState) ||
       (platform === 'android' && page.input.nativeListeningSeen),
-    /** Nothing listens or is about to, or it has heard nothing twice. */
-    needsHelp: (): boolean =>
-      !turn && !stream && !timers.isPending('reconnect') && (emptyHearCount >= 2 || !timers.isPending('relisten')),
+    /** Or about to. */
+    isListening: (): boolean =>
+      turn !== null || stream !== null || timers.isPending('reconnect') || timers.isPending('relisten'),
   }
 }

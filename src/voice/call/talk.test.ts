@@ -245,7 +245,11 @@ test('after an error of Android’s recogniser the call goes on with the button,
   const app = await startTalk()
   const { talk, phone, voice } = app
   await app.dial()
-  expect(talk.offersHold()).toBe(false)
+  for (let tenth = 0; tenth < 40; tenth++) {
+    if (tenth % 10 === 0) voice.sayNothing()
+    await phone.advance(100)
+    expect(talk.offersHold()).toBe(false)
+  }
   voice.failRecognition('识别服务忙')
   await phone.advance(2000)
   expect(talk.state.status).toBe('识别服务忙；自动识别已暂停，可按住说话重试')

@@ -229,7 +229,7 @@ export const createTalk = (rt: Runtime, page: TalkPage) => {
     /** Android's button for speaking by hand, and for interrupting the role. */
     offersHold(): boolean {
       if (platform !== 'android' || state.activeCall?.state !== 'incall' || state.callMuted) return false
-      return !state.liveMode || (ears.needsHelp() && (!state.voiceBusy || state.lastReplyTail !== ''))
+      return !state.liveMode || (!ears.isListening() && (!state.voiceBusy || state.lastReplyTail !== ''))
     },
   }
 }
