@@ -74,7 +74,7 @@ journey('a picture is chosen during a call; what fails leaves the old one', 'and
   await expect.poll(() => stored(page)).toEqual({})
 })
 
-journey('the morning call rings on the picture from its settings, for that role alone', 'web', async ({ start }) => {
+journey('the morning call rings on the picture from its settings, for one role', 'android', async ({ start }) => {
   const page = await start()
   await page.emulateMedia({ reducedMotion: 'reduce' })
   await storeChats(page, ROLES)

@@ -1,9 +1,13 @@
 import { agent } from '#src/ui/agent'
 import { showToast } from '#src/ui/overlays/toast'
 import { loadImage } from '#src/ui/pictures/sample-grid'
-import { localStore } from '#src/ui/stored/local-store'
-import { coveringPart, type Size } from '../../call-background/call-background-rules'
-import { keysOf, STORAGE_FULL } from './stored-background'
+import {
+  type CallBackgroundStyle,
+  coveringPart,
+  normalizeCallBgStyle,
+  type Size,
+} from '../../call-background/call-background-rules'
+import { forgetPicture, storeBackground, storedStyleFor } from './stored-background'
 
 /** Of a larger picture phones draw nothing, and say nothing either. */
 const MOST_PIXELS = 16_384 ** 2
@@ -37,15 +41,18 @@ export const renderCallBgImage = (picture: HTMLImageElement, frame: Size, px?: n
   throw new Error('图片处理失败')
 }
 
+const storeWallpaper = (roleId: string, mode: CallBackgroundStyle['mode'], picture = ''): void => {
+  const style = normalizeCallBgStyle(storedStyleFor(roleId))
+  storeBackground(roleId, { ...style, mode, px: 0.5, py: 0.5, perCharacter: true }, picture)
+}
+
 /** The short way of the morning call's settings: the middle of the picture, for the active role. */
 export const saveCallWallpaper = async (file: File): Promise<void> => {
-  const { img } = keysOf(agent().getSettings().activeProfileId)
+  const { activeProfileId } = agent().getSettings()
   const picture = await openPicture(file)
   const side = Math.min(picture.naturalWidth, picture.naturalHeight, WALLPAPER_SIDE)
   try {
-    localStore.setItem(img, renderCallBgImage(picture, { width: side, height: side }))
-  } catch (error) {
-    throw error instanceof DOMException ? new Error(STORAGE_FULL) : error
+    storeWallpaper(activeProfileId, 'custom', renderCallBgImage(picture, { width: side, height: side }))
   } finally {
     releasePicture(picture)
   }
@@ -53,6 +60,8 @@ export const saveCallWallpaper = async (file: File): Promise<void> => {
 }
 
 export const resetCallWallpaper = (): void => {
-  localStore.removeItem(keysOf(agent().getSettings().activeProfileId).img)
+  const { activeProfileId } = agent().getSettings()
+  forgetPicture(activeProfileId)
+  storeWallpaper(activeProfileId, 'default')
   showToast('已恢复默认（沿用聊天背景）')
 }

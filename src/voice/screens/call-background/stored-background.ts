@@ -3,7 +3,7 @@ import { phone } from '#src/ui/phone'
 import { localStore, readStoredJson } from '#src/ui/stored/local-store'
 import { type CallBackgroundStyle, callBgKeys } from '../../call-background/call-background-rules'
 
-export const STORAGE_FULL = '保存失败，存储空间可能不足'
+const STORAGE_FULL = '保存失败，存储空间可能不足'
 
 /** Without a role: the keys for all roles. */
 export const keysOf = (roleId?: string) => callBgKeys(phone().platform, roleId)
@@ -27,6 +27,8 @@ export const storeBackground = (roleId: string, style: CallBackgroundStyle, pict
     throw new Error(STORAGE_FULL)
   }
 }
+
+export const forgetPicture = (roleId: string): void => localStore.removeItem(keysOf(roleId).img)
 
 export const forgetCallBackground = (roleId: string): void => {
   for (const key of Object.values(keysOf(roleId))) localStore.removeItem(key)
