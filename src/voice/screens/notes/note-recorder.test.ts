@@ -13,6 +13,7 @@ const start = async (platform: 'android' | 'ios' = 'android') => {
     view: null as NoteView | null,
     toasts: [] as string[],
     sent: [] as RecordedVoiceNote[],
+    isQuiet: false,
     listen: async (): Promise<HeardVoice> => ({ transcript: '想你', tone: '轻' }),
   }
   const recorder = createVoiceNoteRecorder(phone, {
@@ -23,6 +24,10 @@ const start = async (platform: 'android' | 'ios' = 'android') => {
     replyInFlight: () => page.isReplying,
     isOnThePhone: () => false,
     isDictating: () => false,
+    beQuiet() {
+      page.isQuiet = true
+      return () => Object.assign(page, { isQuiet: false })
+    },
     listenVoice: () => page.listen(),
     toast: (text) => page.toasts.push(text),
     draw: (view) => Object.assign(page, { view }),
@@ -61,10 +66,11 @@ test.each([
 ])('held for $held ms and moved by $rises, it sends $notes', async ({ held, rises, notes, toasts, isTap }) => {
   const { page, recorder, hold, release, microphone } = await start()
   await hold(held)
+  expect(page.isQuiet).toBe(microphone() !== 'off')
   for (const rise of rises) recorder.move(500 - rise)
   await release()
   expect([page.sent.length, page.toasts, !recorder.takesClick()]).toEqual([notes, toasts, isTap])
-  expect([microphone(), page.view]).toEqual(['off', null])
+  expect([microphone(), page.view, page.isQuiet]).toEqual(['off', null, false])
   for (const { duration } of page.sent) expect(duration).toBeCloseTo(Math.min(60, (held - 350) / 1000), 0)
 })
 

@@ -24,6 +24,8 @@ export interface NotePage {
   replyInFlight(): boolean
   isOnThePhone(): boolean
   isDictating(): boolean
+  /** The app makes no sound until the answer is called. */
+  beQuiet(): () => void
   listenVoice(clip: VoiceClip): Promise<HeardVoice>
   toast(text: string): void
   draw(view: NoteView | null): void
@@ -34,6 +36,7 @@ interface Recording {
   chat: VoiceNoteChat
   /** Null when the microphone could not be opened. */
   recorder: Promise<Recorder | null>
+  endQuiet(): void
   startedAt?: number
   isEnding?: boolean
 }
@@ -126,6 +129,7 @@ export const createVoiceNoteRecorder = (phone: Phone<AppEvents>, page: NotePage)
     const recorder = await ended.recorder
     const clip = recorder && isSent ? await takeClip(ended, recorder) : recorder?.cancel()
     recording = undefined
+    ended.endQuiet()
     if (clip) await sendVoiceNote(clip, ended.chat)
     else draw()
   }
@@ -135,11 +139,12 @@ export const createVoiceNoteRecorder = (phone: Phone<AppEvents>, page: NotePage)
     if (page.isOnThePhone()) return page.toast('正在通话，直接说就好')
     if (page.replyInFlight()) return page.toast('TA 还在回话，等这句说完再发语音')
     if (phone.platform === 'android' && waiting.length) return
+    const endQuiet = page.beQuiet()
     const recorder = openMicrophone(phone).catch((error) => {
       page.toast(wordsOf(error, '录音没能开始'))
       return null
     })
-    const started: Recording = { chat: page.openChat(), recorder }
+    const started: Recording = { chat: page.openChat(), recorder, endQuiet }
     recording = started
     if (!(await recorder)) return end(false)
     started.startedAt = clock.now()

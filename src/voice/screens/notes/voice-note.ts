@@ -5,6 +5,7 @@ import { pages } from '#src/ui/pages'
 import { phone } from '#src/ui/phone'
 import { onTalkChanged, userIsOnThePhone } from '#src/ui/talk-state'
 import { isDictating } from '../recognition/mic-button'
+import { quietForMicrophone } from '../speech/quiet-for-microphone'
 import { createNoteOverlay } from './note-overlay'
 import { createVoiceNoteRecorder } from './note-recorder'
 
@@ -16,6 +17,7 @@ export const bindVoiceNotes = () => {
     replyInFlight: pages.replyInFlight,
     isOnThePhone: userIsOnThePhone,
     isDictating,
+    beQuiet: quietForMicrophone,
     listenVoice: (clip) => agent().listenVoice(clip),
     toast: showToast,
     draw: createNoteOverlay(button),

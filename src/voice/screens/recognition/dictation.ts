@@ -5,6 +5,7 @@ import { userIsOnThePhone } from '#src/ui/talk-state'
 import { createDictationWriter } from '../../speech/dictation-rules'
 import type { RecognitionHandle } from '../../types'
 import { speechInput } from '../speech/page-speech'
+import { quietForMicrophone } from '../speech/quiet-for-microphone'
 import './dictation.css'
 
 export interface Dictation {
@@ -35,6 +36,7 @@ export const createDictation = (): Dictation => {
   let phase: Phase = 'idle'
   let handle: RecognitionHandle | null = null
   let idle: Signs = { label: '', placeholder: '' }
+  let endQuiet = () => {}
 
   const show = (next: Phase) => {
     if (phase === 'idle') idle = { label: button.getAttribute('aria-label') ?? '', placeholder: input.placeholder }
@@ -49,12 +51,14 @@ export const createDictation = (): Dictation => {
     if (phase !== 'listening') return
     show('finishing')
     handle?.stop()
+    endQuiet()
   }
   const drop = () => handle?.cancel()
 
   const start = () => {
     const write = createDictationWriter()
     show('listening')
+    endQuiet = quietForMicrophone()
     handle = speechInput().openRecognition({
       continuous: true,
       onText(text, isFinal) {
@@ -63,6 +67,7 @@ export const createDictation = (): Dictation => {
       },
       onEnd() {
         handle = null
+        endQuiet()
         show('idle')
       },
       onError: ({ message }) => showToast(message || '没有听清，再试一次'),

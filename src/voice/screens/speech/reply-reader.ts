@@ -1,21 +1,31 @@
+import { interruptSound } from '#src/ui/one-sound'
 import { unstreamedTail } from '../../speech/speech-text-rules'
 import { speechOutput } from './page-speech'
 import { dialogueLanguage } from './speech-settings'
 
 export const createReplyReader = () => {
   const language = dialogueLanguage()
-  const queue = speechOutput().createSpeechQueue(true, undefined, undefined, {
+  let resumeSound: (() => void) | undefined
+  const onIdle = () => {
+    resumeSound?.()
+    resumeSound = () => {}
+  }
+  const queue = speechOutput().createSpeechQueue(true, onIdle, undefined, {
     language,
     englishOnly: language === 'en',
   })
   let streamed = ''
+  const speak = (text: string) => {
+    if (text) resumeSound ??= interruptSound()
+    queue.push(text)
+  }
   return {
     push(delta: string) {
       streamed += delta
-      queue.push(delta)
+      speak(delta)
     },
     finish(reply: string) {
-      queue.push(unstreamedTail(streamed, reply))
+      speak(unstreamedTail(streamed, reply))
       queue.finish()
     },
     cancel: queue.cancel,
