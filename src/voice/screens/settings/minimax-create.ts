@@ -133,6 +133,12 @@ export const createVoiceCreation = (onActivated: (voice: CreatedVoice) => Promis
   field('minimax-design-line').value = MINIMAX_PREVIEW_LINE
   for (const kind of KINDS) field(`minimax-tab-${kind}`).addEventListener('click', () => showKind(kind))
   field('minimax-design-submit').addEventListener('click', submitVoiceDesign)
+  const file = field('minimax-clone-file')
+  const pickText = selectElement('#minimax-clone-pick .cut')!
+  field('minimax-clone-pick').addEventListener('click', () => file.click())
+  file.addEventListener('change', () => {
+    pickText.textContent = file.files?.[0]?.name ?? '选择音频'
+  })
   field('minimax-clone-submit').addEventListener('click', submitVoiceClone)
   field('minimax-activate').addEventListener('click', activateCreatedVoice)
 
