@@ -64,6 +64,8 @@ export const runReply = async (
     showStored(reply)
     return true
   } catch (error) {
+    // What came is read to its end; a song waits for that.
+    reader?.finish('')
     const message = (error as Error).message || toast || 'TA 暂时没有回复'
     if (toast) {
       live.row.remove()
