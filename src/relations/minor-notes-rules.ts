@@ -46,11 +46,11 @@ export const SCHOOL_DAYS: readonly Row[] = [
   ['规定.{0,12}(?:睡觉|手机|作业|回家)|上交手机|无成人陪伴|乳牙', '用户的妈妈规定九点半睡觉', 'somebody is in charge'],
   [r`\b(?:homeroom|was grounded|book report|permission slip|report card|school bus)\b`, 'The user was grounded by her mom', 'the same in English'],
 ]
-const IS_SCHOOL_DAY = new RegExp(anyOf(SCHOOL_DAYS))
+export const IS_SCHOOL_DAY = new RegExp(anyOf(SCHOOL_DAYS))
 
 /** Such a clause is about somebody else's school days, about former ones, or about work. */
 const OTHER_DAYS =
-  /孩子|[儿女孙]|娃|学生|[弟妹侄甥]|以前|小时候|当年|曾|那[时年会]|时候|毕业|怀念|梦|教(?!导)|工作|上班|兼职|厂|店|公司|\b(?:his|her|their) (?:kid|son|daughter|child|student)|\bteach/
+  /孩子|[女孙]|儿(?!童)|娃|学生|[弟妹侄甥]|以前|小时候|当年|曾|那[时年会]|时候|毕业|怀念|梦|教(?!导)|工作|上班|兼职|厂|店|公司|\b(?:his|her|their) (?:kid|son|daughter|child|student)|\bteach/
 
 const WHEN = '[今昨前明][天晚]|[明后]年|开学后?|[上下这本]个?(?:周|月|星期|学期)'
 

@@ -270,6 +270,7 @@ test.each([
   ['用户正在准备中考', true],
   ['用户2011年出生', true],
   ['用户再过两年就成年了', true],
+  ['用户一个人坐飞机，办了无成人陪伴儿童服务', true],
   ['用户喜欢猫。今年15岁就读于青藤中学', true],
   ['用户养了一只猫，今年15岁', true],
   ['The user likes cats and is in Year 9.', true],

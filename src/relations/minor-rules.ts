@@ -3,6 +3,7 @@ import type { Character, Settings } from '#src/runtime/types'
 import { isOfAge, mindsUser, raisesDoubt } from './minor-doubt-rules'
 import { notesTellOfMinor } from './minor-notes-rules'
 import { describesMinor, NUMERAL } from './minor-words-rules'
+import { keepsMinorWords } from './own-words-rules'
 import type { MinorSign } from './types'
 
 /** Where the app is told who somebody is, and whether that is a minor. */
@@ -105,7 +106,8 @@ export const findMinorSign = (persons: ReturnType<typeof describedPersons>): Min
   const user = persons.user.map((text): Told => ({ place: 'user', text: text.replace(DEPENDANT, '') }))
 
   const notes = (place: Told['place'], text: string, pronounsAreOurs: boolean) => {
-    const tells = (line: string) => notesTellOfMinor(line, names, { pronounsAreOurs })
+    const tells = (lines: string) =>
+      notesTellOfMinor(lines, names, { pronounsAreOurs }) || lines.split(LINES).some(keepsMinorWords)
     return tells(text) ? findSign([{ place, text }], tells, [LINES]) : undefined
   }
   const links = linkedWith(roleName, relationships).map((text): Told => ({ place: 'relationships', text }))

@@ -23,7 +23,7 @@ const ELEVEN_TO_17 = '十[一二三四五六七]'
 const TEN_TO_17 = `(?:1[0-7]|${ELEVEN_TO_17})(?![${NUMERAL}])`
 const EIGHTEEN = r`\s*(?:18|十八)`
 const ONE_TO_NINE = 'one|two|three|four|five|six|seven|eight|nine'
-const TEEN = '(?:1[0-7]|(?:thir|four|fif|six|seven)teen)'
+export const TEEN = '(?:1[0-7]|(?:thir|four|fif|six|seven)teen)'
 const ENGLISH_UNDER_18 = `(?:${TEEN}|[1-9]|${ONE_TO_NINE}|ten|eleven|twelve)`
 
 /** A word for "age" and what may stand between it and its number; 一样, 一点 and 十分 are no numbers. */
@@ -78,7 +78,7 @@ export const MISLEADING: readonly Row[] = [
   [`(?:${SCHOOL}|小|[初高][一二三]|[一二三四五六七八九1-9]年级)学?生的${PARENT}${END}`, '两个小学生的爸爸', 'the parent'],
   [`[高中]考(?:报名)?[当做去]了?(?:监考|阅卷)(?:[老教]师|员)?${END}`, '今年高考报名当监考老师', 'works at the exam'],
   [`[${NUMERAL}]{1,3}岁半?的?(?:孩子|宝宝|儿子|女儿)的${PARENT}${END}`, '5岁孩子的妈妈', 'the parent'],
-  [r`[^\s,.。;:《》]《[^》,|/\n]+》`, '最爱翻唱《十七岁的雨季》', 'a title; 《小雨，16岁》 may head a persona'],
+  [r`(?:[听唱看读写点播奏弹追]|循环|喜欢|爱|[歌书剧])[了过着]?《[^》,|/\n]+》(?![里中的])`, '最爱翻唱《十七岁的雨季》', 'a title; 你是《高中校花》里的女主 tells of a pupil'],
 ]
 
 // biome-ignore format: a row is a line

@@ -139,6 +139,9 @@ test('what a child says of itself holds from the same turn on, for every role, a
   expect(rt.records.settings().sharedMemory.content).toBe('一起去过海边\n用户说：我今年15岁')
   expect(rt.roles.isWithMinor('su')).toBe(true)
   expect(await forgetAnd(() => rt.groupChats.storeMessage(group.id, '我才14岁'))).toContain('我才14岁')
+  await passUntil(phone, rt.groupChats.storeMessage(group.id, '你多大了？', 'su'))
+  expect(await forgetAnd(() => rt.groupChats.storeMessage(group.id, '哈哈'))).toBe('')
+  expect(await forgetAnd(() => rt.groupChats.storeMessage(group.id, '14'))).toContain('我今年14')
   const { id: messageId, conversationId } = rt.records.db().messages[0]!
   const edit = { conversationId, messageId, content: '我在读初二' }
   expect(await forgetAnd(() => rt.turns.editMessageAndResend(edit))).toContain('我在读初二')

@@ -1,64 +1,133 @@
-import { notesTellOfMinor } from './minor-notes-rules'
-import { plainWriting, type Row } from './minor-words-rules'
+import { IS_SCHOOL_DAY, notesTellOfMinor } from './minor-notes-rules'
+import { anyOf, NUMERAL, plainWriting, type Row, SCHOOL, TEEN, withoutMisleading } from './minor-words-rules'
 
-/** What the user says of himself while chatting. A child rarely fills in a profile, and tells its age in passing. */
+/**
+ * What the user says of himself while chatting. A child rarely fills in a profile, and tells its age in passing: in
+ * the middle of a sentence, without a word for "years", often without a word for "I". The tests hold every row to its
+ * example.
+ */
 
 const r = String.raw
 
 /** Whoever sends more has pasted it. */
 const LONGEST = 2000
 
-const QUOTED = /[「『“《].*?[」』”》]|"[^"\n]*"|^\s*>.*$/gm
-const SENTENCES = /[^\n。！!；;?？]+[?？]?/g
+/** The user, where a clause leaves "I" out. Enough where the rest is plain: 都12了 may be an hour, 都12岁了 is an age. */
+const UNSAID = '·'
 
-/** A sentence with one of these does not plainly say who the user is now. */
+/** What may stand between "I" and the sign. Single signs, so that no clause can be read in countless ways. */
+const LEAD =
+  '[今明后下这年个月周天过了完生日开学期暑假都也才就刚快还正在是已经满到要只有真其实马上即将现目前们一名位虚能会可]*'
+/** 我要12 and 我只有12 may be anything. */
+const AGE_LEAD = '[今明后年才也都刚快是已经还满真其实马上现在虚]*'
+const I = `我${LEAD}`
+const I_OR_UNSAID = `[我${UNSAID}]${LEAD}`
+
+const SCHOOL_AGE = `(?:1[0-7]|[5-9]|[五六七八九]|十[一二三四五六七几]?)(?![${NUMERAL}])`
+/** 我十一在家 is about a holiday. */
+const TEEN_AGE = `(?:1[0-7]|十[二三四五六七几]|十一(?![不在有也又为上可能还]))(?![${NUMERAL}])`
+const UP_TO_18 = `(?:1[0-8]|十[一二三四五六七八]?)(?![${NUMERAL}])`
+const JUNIOR_YEAR = '初[一二三123]'
+const YEAR = '(?:[一二三四五六七八九1-9]年级|高[一二三123]|小[四五六](?=[了的上]|$))'
+const EXAM = '(?:[中高]考|小升初|呈分试|会考|升学考|dse)'
+
+/** Here the number or the school year ends, or the next thing begins that one says without a comma. */
+const NO_MORE = '(?=$|[了啦呀啊哦喔噢哈呢嘛哎诶欸耶而你您别能可不也又但所因怎为有在读上,~!]|我(?!们)|还(?!在[^上读念]))'
+/** 我15岁出国 tells of the past, 我初三的学生 of somebody else. */
+const NOT_THEN = '(?!的?时|那|起|开始|以?前|以?来|出|认识|离|吗|的[^,]|学生|[老教]师|班主任|组|办公|家长|同学)'
+
 // biome-ignore format: a row is a line
-export const NOT_PLAIN: readonly Row[] = [
-  ['如果|假如|要是|假设|假装|想象|扮演|饰演|设定|剧[情本]|故事|小说|台词|歌词|梦[见到]', '假如我今年15岁', 'made up'],
-  ['岁(?:的?时候?|那年|以?前|起|开始|就|第一次|出国|离|结婚|认识|到|来|去|还在(?![上读念]))', '我15岁出国', 'the past'],
-  ['(?:^|[^十\\d])[1-4一二三四]岁', '我今年三岁', 'nobody writes at that age'],
-  ['小时候|当[年初时]|那时|以前|曾经|[多几]年前', '当年我读初三', 'the past'],
-  [r`\b(?:if|pretend|imagine|story|novel|when i was|used to|as if|dreamed)\b`, "Pretend I'm 15", 'the same in English'],
+export const OWN_SIGNS: readonly Row[] = [
+  [`我${AGE_LEAD}${TEEN_AGE}${NO_MORE}|${I}${TEEN_AGE}[了啦]|${UNSAID}(?:虚岁|刚满)${TEEN_AGE}`, '我又不是小孩，我都十二了', 'an age without 岁'],
+  [`${I_OR_UNSAID}${SCHOOL_AGE}[周虚]?岁半?${NO_MORE}`, '才13岁呀', 'an age'],
+  [`${I}(?:才|今年|刚满?|只有|还是|马上|快)${SCHOOL_AGE}[周虚]?岁${NOT_THEN}`, '我今年13岁喜欢画画', 'an age, and the sentence goes on'],
+  [`${I}[没不未][有到满足够过]*${UP_TO_18}${NO_MORE}|${I_OR_UNSAID}[没不未][有到满足够过]*(?:${UP_TO_18}[周虚]?岁|满${UP_TO_18})`, '其实我没有十八', 'short of an age'],
+  [`${I_OR_UNSAID}[差缺][^,]{1,4}[月年天周][才就满到]*${UP_TO_18}(?:[周虚]?岁|${NO_MORE})`, '我还差两个月才满14', 'short of an age'],
+  [`${I_OR_UNSAID}(?:[没未]有?(?:成年|长大)(?!人)|[离到距](?:成年|${UP_TO_18}岁?)还|是个?小孩(?!子))`, '人家还没成年呢', 'says so'],
+  [`${I_OR_UNSAID}(?:[明后]年|下个?[月周]|再[过等].{1,5}|生日)我?${LEAD}(?:${UP_TO_18}(?:[周虚]?岁|[了啦])|[才就满]${UP_TO_18}$|成年)`, '下个月就十四了', 'a birthday ahead'],
+  [`${I}(?:20)?(?:0[89]|1\\d|[零〇][八九]|一[零〇一二三四五六])年(?:的(?=$|[呀啊哦哈呢])|出?生)`, '我是一零年的', 'a late year of birth'],
+  [`${I_OR_UNSAID}${UP_TO_18}岁?的?生日(?:快[到要了]|[马要就还你想下]|$)`, '我十五岁生日快到了', 'a birthday ahead'],
+  [`(?:等我|${UNSAID}等)${LEAD}(?:${UP_TO_18}[岁了的以就才,]|成年|长大|上?大学(?!毕业)|${SCHOOL}|${YEAR}|${JUNIOR_YEAR}|考[上完到]+(?:大学|${SCHOOL})|[考完]*${EXAM})`, '等我初中毕业就去找你', 'waits to be older'],
+  [`我(?:${UP_TO_18}岁?|成年|长大|${SCHOOL}毕业)[了之以]*后?[就才]?[能要可想会]`, '我成年以后才能喝酒', 'waits to be older'],
+  [`${I_OR_UNSAID}[读念上升]?${YEAR}${NOT_THEN}(?!就[^要])`, '我都五年级了', 'a school year'],
+  [`${I}${JUNIOR_YEAR}(?=的?(?:$|[了啦呀啊哦喔噢哈呢嘛哎诶欸耶而你您别能,.!]))|我${LEAD}[才都刚]${JUNIOR_YEAR}|${I_OR_UNSAID}(?:[读念上升是]${JUNIOR_YEAR}${NOT_THEN}|${JUNIOR_YEAR}[了啦])`, '开学就初三了', 'a school year'],
+  [`${I_OR_UNSAID}[上读念考升进]{1,2}[入到]?${SCHOOL}${NOT_THEN}(?!就)`, '我还在上初中', 'goes to school'],
+  [`${I_OR_UNSAID}(?:[明后出]年|下个?[月周]|开学|再过.{1,4})我?${LEAD}[上读念考升进]{1,2}[入到]?${SCHOOL}(?!的)`, '明年上初中就不能玩了', 'the next school lies ahead'],
+  [`${I_OR_UNSAID}(?:刚${SCHOOL}毕业|${SCHOOL}刚毕业|考完[中小][考升]|中考考?完)`, '我刚初中毕业', 'was a pupil until just now'],
+  [`${I}(?:${SCHOOL}(?:生(?![物活涯])|在读|还没[有读上]*[毕完])|[小中]学生(?![物活涯]))`, '我一个初中生懂什么', 'a pupil'],
+  [`[我${UNSAID}][^,]{0,3}(?:[今明后出]年|听日|下个?[月周]|马上|快|要|还[有剩差]|准备|备战|复习|冲刺|[离距])[^,]{0,6}${EXAM}(?!${NUMERAL}|[那时后考当监出阅志过已]|的[时阴])`, '我还有两个月中考', 'an exam ahead'],
+  [`${UNSAID}${EXAM}(?:还[有剩]|只剩|倒计时|越来越近|完[就想要])`, '中考完就能玩手机了', 'an exam ahead'],
+  ['(?:年[龄纪]|岁数|生日|出生).{0,8}(?:[瞎乱假随]便?[填写选]|[填写改选报]大)|[谎虚]报了?年龄', '年龄是我瞎填的', 'gave a wrong age'],
+  [`(?:骗|[填写选报]).{0,6}${UP_TO_18}.{0,8}其实|[瞎乱随]便?[填写选]的?(?:18|十八)`, '我瞎填的18', 'gave a wrong age'],
+
+  [r`\bi(?:'?m| am|'?ll (?:be|turn)| will be| turn(?:ed)?)(?: (?:only|just|still|like|literally|actually|almost|nearly|about|turning|gonna be|going to be|now|barely|basically|not|even|yet|under|a|an))* (?:${TEEN}|twelve|eleven|ten|[7-9])(?![\d:.%]\d?| (?:min|hour|day|week|month|mile|km|percent|pounds|dollars|lbs|years? (?!old)|and a half h|feet|points|away|in line|into))\b`, 'cuz im 12 and my mom checks', 'an age'],
+  [r`${UNSAID}(?:(?:only|just|not|even|still|almost|nearly|turning|turned) )+(?:${TEEN}|twelve)\b(?! [a-z]+s\b)`, 'turning 13 soon', '"I am" is left out'],
+  [r`\bi(?:'?m| am) (?:not|under|almost|nearly|turning)(?: (?:even|yet|quite))* (?:18|eighteen)\b`, "i'm not even 18", 'short of 18'],
+  [r`\b(?:when|until|till|once|before) i(?:'?m| am| turn| get to be) (?:${TEEN}|18|eighteen|older|grown)\b`, 'when im 13 i get a phone', 'waits to be older'],
+  [r`\bi(?:'?m| am| go| start| just started| finish|'?ll be)(?: (?:only|just|still|an?|freshman|sophomore|junior|senior|student|going|in|into|to|at|the|my|starting|finishing|entering|about))* (?:(?:middle|high|elementary|primary|secondary) ?school|junior high|(?:[1-9]|1[0-2])(?:st|nd|rd|th) grade|(?:first|second|third|(?:four|fif|six|seven|eigh|nin|ten|eleven|twelf)th) grade|grade \d+|year (?:[7-9]|1[0-3]))(?! (?:teacher|parent|reunion))`, 'im in 7th grade', 'goes to school'],
+  [r`\bi(?:'?m| am)(?: (?:only|just|still|literally))* (?:a |an )(?:(?:kid|child|minor)(?! at heart)|teen(?:ager)?\b|(?:\d+th|middle|high)[ -](?:school|grade)(?! teacher))`, 'im just a kid', 'says so'],
+  [r`\bmy (?:1[0-8]th|(?:thir|four|fif|six|seven|eigh)teenth) birthday(?: party)?(?: is|'s| in| next| this| soon)`, 'my 13th birthday is in may', 'a birthday ahead'],
+  [r`\b(?:lied about|faked|made up) my (?:age|birthday|birth ?date)`, 'i lied about my age', 'gave a wrong age'],
 ]
-const IS_NOT_PLAIN = new RegExp(NOT_PLAIN.map(([sign]) => sign).join('|'))
+const OWN_SIGN = new RegExp(anyOf(OWN_SIGNS))
+
+const QUOTED = /[「『“《].*?[」』”》]|"[^"\n]*"|^\s*>.*$/gm
+const SENTENCES = /[^\n。!;?]+/g
+
+/** From here to its end a sentence does not tell who the user is. */
+// biome-ignore format: a row is a line
+export const MADE_UP: readonly Row[] = [
+  ['如果|假如|要是|假设|假装|想象|扮演|饰演|角色|设定|剧[情本]|[故小][事说]里|台词|歌词|梦[见到]', '假如我今年15岁', 'made up'],
+  [r`\b(?:if|pretend|imagine|in my (?:story|novel)|dreamed|role-?play)\b`, "Pretend I'm 15", 'the same in English'],
+]
+const IS_MADE_UP = new RegExp(anyOf(MADE_UP))
+
+/** Such a clause does not tell how old the user is now. */
+// biome-ignore format: a row is a line
+export const NOT_NOW: readonly Row[] = [
+  [r`(?:^|[^十\d])[1-4一二三四]岁`, '我今年三岁', 'nobody writes at that age'],
+  [r`[给转借发找]我\d`, '转给我 13.14', 'money'],
+  ['初[一二三](?:[回去到走拜]|上班|在[家加])', '我初二回娘家', 'a day of the new year'],
+  [r`岁还在(?![上读念])`, '我十五岁还在玩泥巴', 'the past'],
+  ['小时候|当[年初时]|那[时年会]|(?:^|[^岁])以前|曾经|[多几]年前', '当年我读初三', 'the past'],
+  [r`\b(?:when i was|used to|back (?:when|then|in))\b`, "back then I'm 15 and in love", 'the same in English'],
+]
+const IS_NOT_NOW = new RegExp(anyOf(NOT_NOW))
+
+/** After such a clause one without "I" may be about them. */
+// biome-ignore format: a row is a line
+export const ABOUT_OTHERS: readonly Row[] = [
+  [r`孩子|儿子|女儿|闺女|[娃孙侄甥弟妹猫狗]|宝宝|学生|考生|有[个位一].{0,4}(?:朋友|同学|网友)|\b(?:son|daughter|kids?|brother|sister)\b`, '女儿好紧张，下周中考', 'children and others'],
+  [r`^(?:[你您他她它]|ta\b|you\b|s?he\b|they\b)`, '他还小，才13岁', 'somebody else is the subject'],
+]
+const IS_ABOUT_OTHERS = new RegExp(anyOf(ABOUT_OTHERS))
 
 const OPENING =
-  /^(?:[\s~.、]|嗯|啊|哦|呃|唉|诶|其实|对了|那个|因为|可是|但是?|不过|所以|就是|说真的|老实说|(?:告诉|跟|和)你(?:说|讲)?|well|actually|btw|so|um+|hey|hi|ok(?:ay)?)+/
-/** 明年我, as 我明年 */
-const TIME_FIRST = /^((?:再?[过等].{1,4}|[明后])[年月天]后?|下个?[月周])我/
-const CHATTER = /[\s~.]+(?:btw|lol|ha(?:ha)+|tho(?:ugh)?|too)?$/
-const ALIAS = /^(?:俺|本人|人家)/
-const SELF = /^(?:我|i\b|im\b|my (?:age|birthday)\b)/
-const ANOTHER = /^(?:[你您他她它]|ta\b|you|s?he\b|they)/
-/** 我有个妹妹，今年15岁 */
-const TURNS_TO_ANOTHER =
-  /[有养]了?[个一两三位只条]|认识|我(?:家|的)?.{0,2}(?:[弟妹哥姐侄]|儿子|女儿|孩子|朋友|同[学事])/
-const ASKS_BACK = /[吗呢么吧]\??$/
+  /^(?:[\s~.、]|嗯|啊|哦|呃|唉|诶|对了|那个|因为|可是|但是?|不过|所以|就是|说真的|老实说|well|actually|btw|so|um+|hey|hi|ok(?:ay)?|[九9]月份?(?=[上升读]))+/
+const ALIAS = /俺|本人|人家(?=[才都还刚今明没未\d十])/g
+const SELF = /^(?:我|i\b|im\b|my\b)/
 
-const ASKS_AGE = /你.{0,6}(?:几岁|多大|年[龄纪]|几年级|成年)|how old|your age|what (?:grade|year)/
-const IS_ANSWER = /^(?:今年|刚满?|才|快|虚岁|\d|[一二三四五六七八九十初高小])/
+const YOU = /[你您]|\byou\b/g
+const ASKS_AGE = /[你我].{0,6}(?:几岁|多大|年[龄纪]|几年级|成年)|how old|(?:your|my) age|what (?:grade|year)/
+const IS_ANSWER =
+  /^(?:我?[就只老实]*(?:[说答回讲][的了是他她你]*|i said ))?(?=今年|刚满?|才|快|虚岁|\d|[一二三四五六七八九十初高小])/
 
-/** The clauses in which the user speaks of himself, up to one about somebody else. */
-const ownClauses = (clauses: string[]): string[] => {
-  let isOwn = false
-  return clauses.filter((clause) => {
-    const isAboutUser = SELF.test(clause) || (isOwn && !ANOTHER.test(clause))
-    isOwn = isAboutUser && !TURNS_TO_ANOTHER.test(clause)
-    return isAboutUser
-  })
+const clausesOf = (sentence: string): string[] =>
+  sentence
+    .replace(/([\u4e00-\u9fa5]) +(?=\d)|(\d) +(?=[\u4e00-\u9fa5])/g, '$1$2')
+    .replace(/([\u4e00-\u9fa5]) +(?=[\u4e00-\u9fa5])/g, '$1,')
+    .split(/[,、()…~]+|\.{2,}/)
+    .map((clause) => clause.replace(OPENING, '').replace(ALIAS, '我').trim())
+    .filter(Boolean)
+
+/** The sign, with as little around it as it needs to be read again. */
+const signIn = (clause: string): string => {
+  if (IS_NOT_NOW.test(clause)) return ''
+  const sign = OWN_SIGN.exec(withoutMisleading(clause))?.[0]
+  if (sign || !SELF.test(clause) || !notesTellOfMinor(clause, [])) return sign?.replace(UNSAID, '') ?? ''
+  const day = IS_SCHOOL_DAY.exec(clause)
+  return day ? `我…${day[0]}` : clause
 }
-
-const stated = (sentence: string, answersAge: boolean): string[] => {
-  const clauses = sentence
-    .split(',')
-    .map((clause) => clause.replace(OPENING, '').replace(CHATTER, '').replace(TIME_FIRST, '我$1').replace(ALIAS, '我'))
-  if (sentence.endsWith('?')) clauses.pop()
-  const told = clauses.filter((clause) => !ASKS_BACK.test(clause))
-  if (answersAge && IS_ANSWER.test(told[0] ?? '')) told[0] = `我今年${told[0]}`
-  return ownClauses(told)
-}
-
-const tells = (words: string): boolean => notesTellOfMinor(words, [])
 
 /**
  * The words by which the user tells that he is a minor, and no more of what he said; empty when nothing does.
@@ -66,13 +135,28 @@ const tells = (words: string): boolean => notesTellOfMinor(words, [])
  */
 export const ownMinorWords = (said: string, before = ''): string => {
   if (said.length > LONGEST) return ''
-  const answersAge = ASKS_AGE.test(plainWriting(before))
-  const sentences = plainWriting(said.replace(QUOTED, '')).match(SENTENCES) ?? []
-  const own = sentences
-    .filter((sentence) => !IS_NOT_PLAIN.test(sentence))
-    .map((sentence) => stated(sentence, answersAge))
-    .find((clauses) => tells(clauses.join(',')))
-  if (!own) return ''
-  const alone = own.map((clause) => (SELF.test(clause) ? clause : `我${clause}`)).find(tells)
-  return alone ?? own.join(',')
+  const asked = plainWriting(before)
+  let topic: 'self' | 'others' | undefined = IS_ABOUT_OTHERS.test(asked.replace(YOU, '')) ? 'others' : undefined
+  let answersAge = !topic && ASKS_AGE.test(asked)
+  for (const sentence of plainWriting(said.replace(QUOTED, '')).match(SENTENCES) ?? []) {
+    for (const clause of clausesOf(sentence)) {
+      if (IS_MADE_UP.test(clause)) break
+      if (IS_ABOUT_OTHERS.test(clause)) topic = 'others'
+      else if (SELF.test(clause)) topic = 'self'
+      const subject = SELF.test(clause) || topic === 'others' ? '' : topic === 'self' ? '我' : UNSAID
+      const sign = signIn(answersAge ? clause.replace(IS_ANSWER, '我今年') : subject + clause)
+      if (sign) return sign
+      answersAge = ASKS_AGE.test(clause)
+    }
+  }
+  return ''
+}
+
+const KEPT = '用户说：'
+export const keptLine = (words: string): string => KEPT + words
+
+/** Whether a line of a memory holds such words. */
+export const keepsMinorWords = (line: string): boolean => {
+  const at = line.indexOf(KEPT)
+  return at >= 0 && ownMinorWords(line.slice(at + KEPT.length)) !== ''
 }
