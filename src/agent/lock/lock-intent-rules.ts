@@ -64,7 +64,7 @@ const SYSTEM_LOCK_TARGETS = new Set(
  * would have no way out. On some phones the list of contacts is the same app as the telephone.
  */
 const WAYS_OUT =
-  /^(?:app\.)?vemo|^(?:手机设置|无障碍|(?:[拨打]打?)?电话|拨号|通话|通讯录|联系人)|^(?:com\..*\.)?(?:settings|phone|dialer|incallui|contacts)$/
+  /^(?:app\.)?vemo|^(?:手机设置|設定|无障碍|(?:[拨打]打?)?电话|電話|拨号|撥號|通话|通讯录|联系人|聯絡人)|^(?:com\..*\.)?(?:settings|phone|dialer|incallui|contacts)$/
 
 /** The apps that may be locked, each once, and what was asked for beyond them; at most 8 of each. */
 export const sanitizeAppNames = (names: unknown): { appNames: string[]; rejected: string[] } => {

@@ -72,7 +72,16 @@ test("the user's plain words reach the plugin, and a refused unlock does not", a
 test('the tools lock apps only, for two hours at most, and never for a role that sleeps', async () => {
   const { rt, phone, use, sent } = await start({ su: { dormant: true } })
   await expect(use('lock_apps', { appNames: ['锁屏', '桌面'] })).rejects.toThrow('“锁屏、桌面”是系统动作')
-  for (const wayOut of ['Vemo', 'app.vemo', 'Settings', '电话', '拨号盘', '通讯录', 'com.google.android.dialer']) {
+  for (const wayOut of [
+    'Vemo',
+    'app.vemo',
+    'Settings',
+    '电话',
+    '電話',
+    '拨号盘',
+    '通讯录',
+    'com.google.android.dialer',
+  ]) {
     await expect(use('lock_apps', { appNames: [wayOut] }), wayOut).rejects.toThrow('不是可锁定的 App')
   }
   expect(await use('lock_apps', { appNames: ['《抖音》', '关机'] })).toEqual({
