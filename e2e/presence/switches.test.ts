@@ -44,6 +44,8 @@ journey('the desire meter waits for an adult, and nobody is asked beside a minor
   expect(await desire.isChecked()).toBe(true)
   const meters = await page.evaluate(() => ['role0', 'role1'].map(window.MorvikAgent.getDesireState))
   expect(meters).toMatchObject([null, { explicitness: 'subtle' }])
+  await page.evaluate(() => window.MorvikAgent.switchProfile('role0'))
+  await page.locator('#desire-explicit').waitFor({ state: 'hidden' })
 })
 
 journey('the companion panel keeps what is set, and says what the phone allows', 'android', async ({ start }) => {

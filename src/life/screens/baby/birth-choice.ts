@@ -22,8 +22,11 @@ export interface BirthChoice {
 export const newBirthChoice = (): BirthChoice => ({ coParentCharacterId: '', origin: 'family' })
 
 /** Nobody has a child with a minor; a little one may still come to live with them. */
-const isOpenTo = ({ coParentCharacterId }: BirthChoice, origin: string): boolean =>
-  origin !== 'incubation' || !coParentCharacterId || !agent().isWithMinor(coParentCharacterId)
+const isOpenTo = ({ coParentCharacterId }: BirthChoice, origin: string): boolean => {
+  const { profiles } = agent().getSettings()
+  const parents = coParentCharacterId ? [coParentCharacterId] : profiles.map(({ id }) => id)
+  return origin !== 'incubation' || parents.some((id) => !agent().isWithMinor(id))
+}
 
 export const chooseCoParent = (choice: BirthChoice, roleId: string): void => {
   choice.coParentCharacterId = roleId

@@ -147,7 +147,7 @@ const WORDINGS: [string, string][] = [
 const androidRows = () => html`
   ${androidSwitches().map(switchRow)}
   ${isAndroid() && settings().desireEnabled && settings().desireAdultConfirmed ? closedNoteHtml(settings().activeProfileId) : nothing}
-  <label class="row" ?hidden=${!settings().desireEnabled}>
+  <label class="row" ?hidden=${!settings().desireEnabled || agent().isWithMinor(settings().activeProfileId)}>
     <span class="text">露骨程度</span>
     <select class="pick" id="desire-explicit" @change=${saveField(wording)}>
       ${optionsHtml(WORDINGS, String(wording.value()))}
