@@ -158,7 +158,8 @@ export const createTownChanges = (rt: Runtime): TownChanges => {
           canAdvance: (roleId) => !isAway(state, roleId),
           now: now(),
         })
-        return placeCharactersByLife(advanced, {
+        // An invitation that a deleted role had accepted brings it there once more.
+        return placeCharactersByLife(withoutGhosts(advanced, people, now()), {
           roles: roles(),
           timelines: livesDays() ? rt.records.db().worldSystem.timelines : [],
           places,

@@ -195,7 +195,11 @@ test('a clock set back and a deleted role leave no ghosts behind, and no old vis
   expect(model.asked.pop()?.system).toMatch(/轨迹已授权(?!.*咖啡厅)/)
 
   await use('su', 'city_arrive', { placeId: 'park' })
+  const { invitations } = await run(town.cityInvite({ actorId: 'su', placeId: 'beach' }))
+  await use('su', 'respond_city_invite', { invitationId: invitations[0]!.id, accept: true })
   await run(rt.roles.deleteProfile('su'))
+  expect((await run(town.refreshCityMap())).positions.su).toBeUndefined()
+  await phone.advance(40 * MINUTE_MS)
   expect((await run(town.refreshCityMap())).positions.su).toBeUndefined()
 })
 

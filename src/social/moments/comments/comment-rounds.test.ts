@@ -4,7 +4,7 @@ import { eventually } from '#dev/phone/eventually'
 import { createRolePlay } from '#dev/services/model/play/role-play'
 import { MINOR_RULE } from '#src/relations/minor-rules'
 import type { Moment } from '../../types'
-import { isDuplicateComment, readCommentReply } from './comment-rules'
+import { isDuplicateComment, namesCalled, readCommentReply } from './comment-rules'
 
 const thread = ({ comments }: Moment) =>
   comments.map(
@@ -12,6 +12,12 @@ const thread = ({ comments }: Moment) =>
   )
 
 describe('comment rounds', () => {
+  it('call the one whose whole name stands there', () => {
+    const names = ['苏', '苏苏', '小满', '']
+    expect(namesCalled('@苏苏 你又迟到，@ 苏 也是', names)).toEqual(['苏苏', '苏'])
+    expect(namesCalled('苏 a@b.c', names)).toEqual([])
+  })
+
   it('ask nobody who is muted, dormant, too new, hidden from or at odds with the author', async () => {
     const { rt, askedRoles, met } = await startWithMoments({
       lin: { blockedIds: ['blocked'] },

@@ -7,7 +7,7 @@ import type { RoleProfile } from '#src/runtime/types'
 import type { Moment } from '../../types'
 import { distinctTexts, existsFor, joinsMoments } from '../moment-rules'
 import { momentAuthorName } from '../role-voice'
-import { latestUserComment, mentionedProfileIds } from './comment-rules'
+import { latestUserComment, namesCalled } from './comment-rules'
 import { type CommentRun, runCommentTurn } from './comment-turn'
 
 export interface RoundOptions {
@@ -42,11 +42,12 @@ export const createCommentRounds = (rt: Runtime): CommentRounds => {
     return existsFor(moment, role) && !blockedByAuthor && !role.character.blockedIds.includes(moment.authorId)
   }
 
-  const calledByUser = (moment: Moment): string[] => {
+  const calledByUser = (moment: Moment, names: string[]): string[] => {
     const comment = latestUserComment(moment)
     if (!comment) return []
     const answered = moment.comments.filter(({ id }) => id === comment.replyToId).map(({ authorId }) => authorId)
-    return [...mentionedProfileIds(comment.content, profiles(), nameOf), ...answered]
+    const called = namesCalled(comment.content, names)
+    return [...profiles().flatMap((role) => (called.includes(nameOf(role)) ? role.id : [])), ...answered]
   }
 
   const drawParticipants = (moment: Moment, calledIds: string[], limit: number): string[] => {
@@ -62,14 +63,15 @@ export const createCommentRounds = (rt: Runtime): CommentRounds => {
   const prepareRun = (moment: Moment, limit: number): CommentRun => {
     const userName = toldUserName(rt.records.settings().character.userName) || '用户'
     const authorName = momentAuthorName(rt, moment, userName)
-    const calledIds = calledByUser(moment)
     const commenters = moment.comments.map((comment) => comment.authorName)
+    const names = distinctTexts([authorName, userName, ...profiles().map(nameOf), ...commenters])
+    const calledIds = calledByUser(moment, names)
     return {
       userName,
       participantIds: drawParticipants(moment, calledIds, limit),
       readerIds: profiles().flatMap((role) => (role.id === moment.authorId || existsFor(moment, role) ? role.id : [])),
       calledIds,
-      names: distinctTexts([authorName, userName, ...profiles().map(nameOf), ...commenters]),
+      names,
       answered: new Set(),
     }
   }

@@ -1,17 +1,14 @@
 import { isSilence } from '#src/agent/model/silence-rules'
-import { escapeRegExp } from '#src/runtime/basics/text-rules'
-import type { RoleProfile } from '#src/runtime/types'
 import { cleanReply } from '../../groups/member-rules'
 import type { Moment, MomentComment } from '../../types'
 
-export const mentions = (text: string, name: string): boolean =>
-  name.trim() !== '' && new RegExp(`@\\s*${escapeRegExp(name.trim())}`).test(text)
-
-export const mentionedProfileIds = (
-  text: string,
-  profiles: RoleProfile[],
-  nameOf: (role: RoleProfile) => string,
-): string[] => profiles.filter((role) => mentions(text, nameOf(role))).map(({ id }) => id)
+/** Which of these names the text calls by "@". Where several fit, only the longest is meant. */
+export const namesCalled = (text: string, names: string[]): string[] => {
+  const longestFirst = names.filter((name) => name.trim()).sort((one, other) => other.trim().length - one.trim().length)
+  return Array.from(text.matchAll(/@\s*/g), ({ index, 0: sign }) =>
+    longestFirst.find((name) => text.startsWith(name.trim(), index + sign.length)),
+  ).filter((name) => name !== undefined)
+}
 
 export const latestComment = (
   { comments }: Moment,

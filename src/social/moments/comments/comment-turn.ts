@@ -19,7 +19,7 @@ import {
   isDuplicateComment,
   latestComment,
   latestUserComment,
-  mentions,
+  namesCalled,
   readCommentReply,
   voiceReplyAllowance,
 } from './comment-rules'
@@ -64,7 +64,7 @@ const ask = async (rt: Runtime, scene: CommentScene, run: CommentRun, recalls = 
 }
 
 const mentionTarget = (moment: Moment, text: string, names: string[]): Partial<MomentComment> => {
-  const replyToName = names.find((name) => mentions(text, name))
+  const [replyToName] = namesCalled(text, names)
   if (!replyToName) return {}
   const answered = latestComment(moment, ({ authorName }) => authorName === replyToName)
   return { replyToName, ...(answered && { replyToId: answered.id }) }
@@ -87,7 +87,9 @@ export const runCommentTurn = async (
 
   const last = moment.comments[moment.comments.length - 1]
   const isNamed =
-    last && last.authorId !== role.id && (mentions(last.content, roleName) || last.replyToName === roleName)
+    last &&
+    last.authorId !== role.id &&
+    (namesCalled(last.content, run.names).includes(roleName) || last.replyToName === roleName)
   const told = asToldToRoles(moment)
   const scene: CommentScene = {
     moment: told,
