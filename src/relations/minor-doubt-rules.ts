@@ -38,6 +38,7 @@ export const DOUBTS: readonly Row[] = [
   ['零花钱|零用钱|压岁钱|家长|监护人|[话童]手表|门禁|宵禁|防沉迷|青少年|睡前故事|没收|玩手机|家教[很严]|大人们?(?:说|不|总|都)|送去[练学上]|福利院|孤儿院|叛逆期?|早恋|(?:没到|不够|不到)[^\\n,.。;]{0,6}(?:年[龄纪]|岁数)', '零花钱都买了漫画', 'somebody is in charge'],
   ['长大(?:了|以?后|之后)?[就才]?(?:想|要|当|嫁|娶|做)|[等想快](?:[我你她他]|快点?|赶紧)*长大|还[没在]长(?:大|身体|个)|换[了完]?牙|[乳门]牙|牙套|变声期?|初潮|长个[子儿]?|发育', '长大想当宇航员', 'grows up'],
   ['尿[布不]|奶瓶|辅食|学会?走路|学会?说话|奶[团娃]|学步|咿呀|托班|早教|断奶|童车|幼儿园|游乐园', '刚学走路', 'a small child'],
+  ['神童|儿童[票组餐]|没有?身份证', '拿了儿童组金奖', 'what is for children'],
   [r`\b(?:home(?:work|room|school(?:ed)?)|class(?:mates?|room)|recess|detention|curfew|grounded|prom|pocket money|allowance|babysitter|bedtime|playground|yearbook|cheerleader|varsity|hall pass|lockers?|lunch ?box|report card|spelling|sweet sixteen|sixteen candles|sleepovers?|algebra|textbooks?|science fair|field trip|summer camp|scouts?|little league|puberty)\b`, 'always late with her homework', 'the day of a pupil'],
   [r`\b(?:band|choir|drum|piano|soccer|football|swim|hockey|baseball|dance|cheer|track) (?:practice|team|class)\b|\b(?:math|gym|art|english|history|science|biology|chemistry) (?:class|test|quiz|exam)`, 'lives for drum practice', 'the lessons of a pupil'],
   [r`\bschool`, 'meets friends after school', 'a school'],
