@@ -110,7 +110,7 @@ const AGES: readonly Row[] = [
   [r`\b${ENGLISH_UNDER_18}[ -]*(?:(?:years?|yrs?)[ -]*(?:old|of age)|yrs|y\.?/?o)\b`, 'a 16-year-old', 'an age in English'],
   [r`\b${ENGLISH_UNDER_18}[ -]*(?:años|ans|anni|jahre)\b|(?:^|\D)1[0-7] лет`, 'tiene 15 años', 'in other languages'],
   [r`^[a-z]+, (?:${ONE_TO_NINE}|ten|eleven|twelve)\b|\b(?:${ONE_TO_NINE}|ten|eleven|twelve) and (?:a (?:half|quarter)|three[ -]quarters)\b(?! (?:hour|mile|minute|million))`, 'Tim, six and a half', 'the same of a child'],
-  [r`\bturn(?:s|ing|ed)? ${TEEN}\b(?! (?:into|degrees))`, 'turning 13 in march', 'a birthday'],
+  [r`\bturn(?:s|ing|ed)? ${ENGLISH_UNDER_18}\b(?! (?:into|degrees|of|times|pages|heads))`, 'she just turned 9 and', 'a birthday'],
   [r`\bu-?(?:[6-9]|1[0-7]) ?(?:梯?队|联赛|team|squad|goal)|\bunder[ -](?:[6-9]|1[0-7])s?\b`, 'U12队的门将', 'a team for that age'],
   [r`\b(?:girl|boy|lad|lass|kid|child|youth|student) of (?:only |just |about )?${ENGLISH_UNDER_18}(?:${END}| who| with| and)`, 'a girl of thirteen', '"years old" is left out'],
   [r`${IS}${TEEN}(?!\.\d)${END}`, 'She is 16.', '"years old" is left out'],
