@@ -31,7 +31,13 @@ test('only a plain request locks or unlocks', () => {
     ['帮我解锁一下手机', ['lock_apps', []]],
     ['请停止对抖音的锁定', ['lock_apps', []]],
     ['别锁了，解锁吧', ['lock_apps', []]],
+    ['可以帮我解锁吗', ['lock_apps', []]],
+    ['帮我把锁解开', ['lock_apps', []]],
+    ['停止锁定抖音', ['lock_apps', []]],
+    ['把那些app都解锁吧', ['lock_apps', []]],
+    ['千万别把锁解开！', null],
     ['请解除对话的锁定', ['unlock_conversation', undefined]],
+    ['把我手机锁了', ['lock_conversation', 30]],
     ['不要锁我', null],
     ['把抖音锁起来，今晚都别解锁', null],
     ['现在不要解锁微信', null],
@@ -44,6 +50,11 @@ test('only a plain request locks or unlocks', () => {
     [`帮我把微信锁上${'。'.repeat(294)}`, null],
   ]
   for (const [text, request] of cases) expect(asks(text), text).toEqual(request)
+})
+
+test('where no app is locked, it is the chat that an unlock without a name is about', () => {
+  expect(asks('马上解锁！', [])).toEqual(['unlock_conversation', undefined])
+  expect(asks('解锁抖音', [])).toBeNull()
 })
 
 test('what has a lock but is neither the chat nor on the phone stays as it is', () => {
@@ -73,7 +84,6 @@ test('what has a lock but is neither the chat nor on the phone stays as it is', 
     '解锁你的小手机给我看看',
   ]
   expect(everyday.filter((text) => asks(text))).toEqual([])
-  expect(asks('马上解锁！', [])).toBeNull()
 })
 
 test('a duration is read as a whole and kept within two hours', () => {

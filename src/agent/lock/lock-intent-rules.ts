@@ -8,7 +8,10 @@ const UNLOCK = '(?:解锁|(?:解除|取消|停止).{0,6}锁定|解开|放开)'
 const MOVED_TO_ACT = '现在|马上|立刻|赶紧|直接|重新|再'
 
 const unlock = new RegExp(UNLOCK)
-const refusedUnlock = new RegExp(`(?:不要|别|不用|不必|禁止|不许|不准)(?:再|先|给我|帮我|替我|现在)?${UNLOCK}`, 'g')
+const refusedUnlock = new RegExp(
+  `(?:不要|别|不用|不必|禁止|不许|不准)(?:再|先|给我|帮我|替我|现在)?(?:[把将][^，,。！!？?]{1,12}?)?${UNLOCK}`,
+  'g',
+)
 const refusedLock = /(?:不要|别|不用|不必|禁止).{0,8}锁/
 
 const requestWord = new RegExp(
@@ -99,9 +102,8 @@ export const detectLockIntent = (messages: CallMessage[], lockedApps: string[]):
 
   const { chat, apps, everything } = readLockObject(text, unlocks, lockedApps)
   if (unlocks) {
-    if (chat) return { name: 'unlock_conversation', args: {} }
-    const lifts = lockedApps.length > 0 && (everything || apps.length > 0)
-    return lifts ? { name: 'lock_apps', args: { appNames: [] } } : null
+    if (chat || (everything && !lockedApps.length)) return { name: 'unlock_conversation', args: {} }
+    return lockedApps.length && (everything || apps.length) ? { name: 'lock_apps', args: { appNames: [] } } : null
   }
   if (chat) {
     const args = { minutes: lockMinutes(text), reason: '用户明确要求锁定当前对话' }

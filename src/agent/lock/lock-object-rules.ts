@@ -12,7 +12,7 @@ export const appNameKey = (name: string): string => name.replace(/[\s_-]/g, '').
 /** What people call the apps that they would have locked; the phone does not tell which it has. */
 const USUAL_APPS = new Set(
   (
-    '手机 游戏 相册 浏览器 邮箱 微信 企业微信 微信读书 qq qq音乐 qq浏览器 抖音 抖音极速版 tiktok 快手 快手极速版 小红书 微博 ' +
+    '游戏 相册 浏览器 邮箱 微信 企业微信 微信读书 qq qq音乐 qq浏览器 抖音 抖音极速版 tiktok 快手 快手极速版 小红书 微博 ' +
     'b站 哔哩哔哩 bilibili 知乎 豆瓣 贴吧 百度贴吧 百度 头条 今日头条 淘宝 天猫 京东 拼多多 闲鱼 得物 唯品会 支付宝 美团 饿了么 ' +
     '大众点评 爱奇艺 优酷 腾讯视频 芒果tv 西瓜视频 红果 红果短剧 番茄小说 起点 起点读书 晋江 网易云 网易云音乐 酷狗 酷狗音乐 ' +
     '酷我音乐 汽水音乐 喜马拉雅 虎牙 斗鱼 钉钉 飞书 陌陌 探探 soul 王者 王者荣耀 和平精英 原神 崩坏星穹铁道 星穹铁道 明日方舟 ' +
@@ -25,7 +25,7 @@ const USUAL_APPS = new Set(
 const CALLED_AN_APP = /[”》"]|.(?:应用|软件|游戏|app)$/i
 
 const LOCK = '(?:锁定|锁上|锁住|锁一下|锁掉|锁起来|困住|锁)(?![屏骨链匠孔喉眼芯])'
-const UNLOCK = '(?:解锁|解开|放开|解除|取消|停止)'
+const UNLOCK = '(?:解锁|解开|放开|(?:解除|取消|停止)(?:锁定)?)'
 const CHAT = /^(?:我们?|这里)$|(?:对话|聊天|页面|vemo)$/i
 /** After the verb: 锁在门外, 锁抽屉里. */
 const PLACE = /^好?[在进入][^，,。]*|^[^，,。]{1,5}里(?=了|吧|$)/
@@ -39,7 +39,7 @@ const DURATION = /(?:[\d.]+|[零一二两三四五六七八九十百半几]+)\s*
 const BEFORE =
   /^(?:[把将请先再也就都\s]|对(?!话)|麻烦|[帮替给]我|求求?你了?|拜托|你|现在|马上|立刻|赶紧|快点?|直接|重新|能不能|可以|一下|我?手机[里上]的?|我(?!们|$)的?|这个|那个|当前|所有的?)+/
 const AFTER =
-  /(?:这些|这几个|这个(?:游戏)?|应用程序|应用|软件|apps?|的?锁定|给我|一下|[也都全先再了吧呗呀啊嘛啦\s]|好不好|[好行]吗|可以吗)+$/i
+  /(?:这些|这几个|这个(?:游戏)?|应用程序|应用|软件|apps?|的?锁定|给我|一下|[也都全先再了吧吗呗呀啊嘛啦\s]|好不好|[好行]吗|可以吗)+$/i
 
 const bare = (words: string): string => words.replace(DURATION, '').replace(AFTER, '').replace(BEFORE, '')
 
@@ -62,9 +62,9 @@ export const readLockObject = (text: string, unlocks: boolean, lockedApps: strin
   const isApp = ({ part, name }: (typeof parts)[0]) =>
     name && (USUAL_APPS.has(appNameKey(name)) || lockedApps.includes(name) || CALLED_AN_APP.test(part))
   const first = bare(words.split(CLAUSE_END)[0] ?? '')
-  const everything = /^(?:全部|所有|一切|它们?|手机)?$/.test(first)
+  const everything = /^(?:全部|所有|一切|它们?|[这那](?:些|几个)|手机|锁)?$/.test(first)
   return {
-    chat: CHAT.test(first) || (everything && KEPT_IN.test(text)),
+    chat: CHAT.test(first) || (!unlocks && first === '手机') || (everything && KEPT_IN.test(text)),
     // One that is known tells what the others are.
     apps: parts.filter((one) => (isList && parts.some(isApp) ? one.name : isApp(one))).map(({ name }) => name),
     everything,

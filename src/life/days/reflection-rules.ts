@@ -14,13 +14,16 @@ export const TRY_AGAIN = `\n刚才那篇长度不符合要求（必须是 ${SHOR
 export const reflectionOf = ({ reflection, version }: WorldTimeline): WorldReflection | undefined =>
   reflection?.timelineVersion === version && reflection.status !== 'idle' ? reflection : undefined
 
+/** With an archive time before it, the day is laid out when it has hardly begun. */
+const EVENING = 18 * 60
+
 /** Unasked, a role looks back on a day once: when the time has come at which the day is archived, or after it. */
 export const isTimeToLookBack = (
   timeline: WorldTimeline,
   { generationTime, timezone }: Pick<WorldSettings, 'generationTime' | 'timezone'>,
   now: number,
 ): boolean => {
-  const evening = zonedInstant(timeline.localDate, minutesOfClock(generationTime), timezone)
+  const evening = zonedInstant(timeline.localDate, Math.max(EVENING, minutesOfClock(generationTime)), timezone)
   return now >= evening && !reflectionOf(timeline) && (timeline.reflection?.generatedAt ?? 0) < evening
 }
 

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
 import { type RolesOptions, startWithRoles } from '#dev/phone/apps/test-roles'
 import { passUntil } from '#dev/phone/test-clock'
+import type { WorldTimeline } from '../types'
+import { isTimeToLookBack } from './reflection-rules'
 
 const TODAY = '2026-03-03'
 const text = (length: number, sign = '静') => ({ text: sign.repeat(length) })
@@ -68,6 +70,18 @@ test('unasked, a role looks back once: in the evening, or the next day when nobo
   expect(await comeBackAt('03T23:50')).toEqual([TODAY])
   expect(await comeBackAt('04T09:00')).toEqual([TODAY])
   expect(await comeBackAt('05T09:00')).toEqual([TODAY, '2026-03-04'])
+})
+
+test('an archive time in the morning lets nobody look back before the evening', () => {
+  const day = { localDate: TODAY, version: 1 } as WorldTimeline
+  const isTime = (time: string, generationTime = '06:00') =>
+    isTimeToLookBack(day, { generationTime, timezone: 'UTC' }, Date.parse(`${TODAY}T${time}Z`))
+  expect([isTime('06:05'), isTime('17:59'), isTime('18:00'), isTime('18:00', '23:30')]).toEqual([
+    false,
+    false,
+    true,
+    false,
+  ])
 })
 
 test('a day that changes meanwhile drops the text; a failure is not tried again', async () => {
