@@ -69,6 +69,16 @@ test("the user's plain words reach the plugin, and a refused unlock does not", a
   expect(sent('lockConversation')).toMatchObject([{ minutes: 90, ownerProfileId: 'lin' }])
 })
 
+test('who says nothing but an order to unlock gets out of the chat, too', async () => {
+  const { chat, controller, sent } = await start()
+  await chat('lin', '解锁吧')
+  expect(sent('unlockConversation')).toEqual([])
+  await chat('lin', '把我手机锁了')
+  expect(await controller.getConversationLock()).toMatchObject({ active: true })
+  await chat('lin', '解锁吧')
+  expect(await controller.getConversationLock()).toMatchObject({ active: false })
+})
+
 test('the tools lock apps only, for two hours at most, and never for a role that sleeps', async () => {
   const { rt, phone, use, sent } = await start({ su: { dormant: true } })
   await expect(use('lock_apps', { appNames: ['锁屏', '桌面'] })).rejects.toThrow('“锁屏、桌面”是系统动作')
