@@ -70,20 +70,28 @@ export const askRole = async (rt: Runtime, question: Question): Promise<Finished
       })
     : { history: window, prompt: '' }
 
-  const reply = await askWithRoom(history, question.toolExecutions, (sent) =>
-    ask(system + prompt, endWithUser(sent), conversationId, {
-      ...callbacks,
-      ...context,
-      provider,
-      systemWithoutTools: () => briefing([]) + prompt,
-      toolExecutions: question.toolExecutions,
-      enabledToolNames: toolNames,
-      disabledToolNames: hostAction ? LOCK_TOOL_NAMES : [],
-      requiredToolName: question.requiredToolName,
-      enforceExplicitTool: !hostAction,
-      actedBefore: wasCarriedOut(hostAction),
-    }),
-  )
+  const { toolExecutions } = question
+  const askWith = (enabledToolNames: string[], briefed: string) =>
+    askWithRoom(history, toolExecutions, (sent) =>
+      ask(briefed + prompt, endWithUser(sent), conversationId, {
+        ...callbacks,
+        ...context,
+        provider,
+        systemWithoutTools: () => briefing([]) + prompt,
+        toolExecutions,
+        enabledToolNames,
+        disabledToolNames: hostAction ? LOCK_TOOL_NAMES : [],
+        requiredToolName: question.requiredToolName,
+        enforceExplicitTool: !hostAction,
+        actedBefore: wasCarriedOut(hostAction),
+      }),
+    )
+  const reply = await askWith(toolNames, system).catch((error) => {
+    // A small model has no room for the tools, however short the chat.
+    const mayDrop = isTooLong(error) && toolNames.length && !toolExecutions.length && rt.phone.platform !== 'ios'
+    if (!mayDrop) throw error
+    return askWith([], briefing([]))
+  })
   // Nothing more is asked or locked for a chat that was deleted meanwhile.
   rt.conversations.requireConversation(conversationId)
   const finished = await rt.replies.finishReply(reply, {

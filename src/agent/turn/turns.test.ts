@@ -125,6 +125,21 @@ test('a chat that has outgrown its model goes on with its newer messages, unless
   expect(run).toHaveBeenCalledOnce()
 })
 
+test('a model that has no room for the tools answers the whole chat without them', async () => {
+  const { speak, addTool } = await openChat('android')
+  addTool('memory_save', vi.fn())
+  await speak('一')
+  const refusal = { error: { status: 400, message: "This model's maximum context length is 1000 tokens" } }
+  service.script(refusal, refusal, { text: '在' })
+  expect(await speak('二')).toMatchObject({ reply: '在' })
+  const sent = service.requests.slice(-3).map(({ body }) => [body.messages.length - 1, Boolean(body.tools)])
+  expect(sent).toEqual([
+    [3, true],
+    [1, true],
+    [3, false],
+  ])
+})
+
 test('of a refused message nothing remains', async () => {
   const { rt, speak } = await openChat('android')
   await speak('你好')
