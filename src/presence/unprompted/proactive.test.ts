@@ -94,6 +94,8 @@ test("a server's action is stored once, and only for a role that is there and aw
     await expect(deliver(payload, 'a0')).rejects.toThrow('连续运行时动作缺少可投递的角色或文本')
   }
   expect(await deliver({ text: '喂', character_id: 'su' }, 'a0')).toEqual({ skipped: true, reason: 'dormant' })
+  rt.roles.patchCharacter('su', { dormant: false, userBlocked: true })
+  expect(await deliver({ text: '喂', character_id: 'su' }, 'a0')).toEqual({ skipped: true, reason: 'blocked' })
   expect(rt.records.db().conversations).toEqual([])
 
   const first = await deliver({ text: '长'.repeat(2500) }, 'a1')

@@ -23,7 +23,7 @@ export interface ProactiveRequest {
   nativeSystemCall?: boolean
 }
 
-export type Delivery = { conversationId: string; reply: string } | { skipped: true; reason: 'dormant' }
+export type Delivery = { conversationId: string; reply: string } | { skipped: true; reason: 'dormant' | 'blocked' }
 
 export interface Proactive {
   /**
@@ -155,8 +155,10 @@ export const createProactive = (rt: Runtime): Proactive => {
       const roleId = textOf(character_id) || rt.roles.activeRoleId()
       const content = shortText(text, 2000)
       if (!origin || !rt.unprompted.findByOrigin(origin)) {
-        if (!content || !rt.roles.findRole(roleId)) throw new Error('连续运行时动作缺少可投递的角色或文本')
-        if (rt.roles.isRoleDormant(roleId)) return { skipped: true, reason: 'dormant' }
+        const role = rt.roles.findRole(roleId)
+        if (!content || !role) throw new Error('连续运行时动作缺少可投递的角色或文本')
+        if (role.character.dormant) return { skipped: true, reason: 'dormant' }
+        if (role.character.userBlocked) return { skipped: true, reason: 'blocked' }
       }
       const { message } = rt.unprompted.add({ roleId, content, origin, occasion: RUNTIME_OCCASION })
       await rt.records.persistDb()

@@ -126,6 +126,18 @@ test('one return brings one thing: the pull-back, then jealousy, the guard, the 
   expect(await lines()).toEqual([['⚡ TA 被另一位角色拉走了', '在想你', '⚡ TA 吃醋了', '在想你'], ['在想你']])
 })
 
+test('a blocked role says nothing about what the app lock reports', async () => {
+  const { rt, stayAway, storedLines, model } = await openApp({ lin: { userBlocked: true } })
+  const jealousy: JealousyEvent[] = [{ pending: true, appName: '抖音', minutes: 61 }]
+  const pullback: LockdownPullbackEvent[] = [{ pending: true, ownerProfileId: 'su', observerProfileId: 'lin' }]
+  rt.controllers.registerAppLockController({
+    consumeJealousyEvent: async () => jealousy.shift() ?? { pending: false },
+    consumeLockdownPullbackEvent: async () => pullback.shift() ?? { pending: false },
+  } as AppLockController)
+  await stayAway(HOUR_MS)
+  expect([jealousy, pullback, model.asked, await storedLines('lin')]).toEqual([[], [], [], []])
+})
+
 test('on Android a jealous role locks the app that the user lingers in, and speaks of it', async () => {
   const { rt, phone, storedLines, model } = await openApp({ platform: 'android' })
   phone.native.setPermission('accessibility', 'granted')

@@ -7,7 +7,7 @@ import { overlayAwaitsUser } from '#src/ui/overlays/overlays'
 import { pages } from '#src/ui/pages'
 import { phone } from '#src/ui/phone'
 import { userIsOnThePhone } from '#src/ui/talk-state'
-import { isAndroid, isIos } from '#src/ui/web-view/platform'
+import { isIos } from '#src/ui/web-view/platform'
 import type { GuardVisit } from '../../guard/guard-rules'
 import { isCheckInDue } from '../../unprompted/check-in-rules'
 import { drawProactiveTime, mayReachUser } from '../../unprompted/proactive-rules'
@@ -54,8 +54,7 @@ export const letSleep: Step = async () => agent().isPossessAsleep()
 export const reactToPullback: Step = async () => {
   const event = await agent().getAppLockController()?.consumeLockdownPullbackEvent()
   if (!event?.pending || event.observerProfileId === event.ownerProfileId) return false
-  const observer = characterOf(event.observerProfileId)
-  if (!observer || observer.dormant) return false
+  if (!mayReachUser(findRole(event.observerProfileId))) return false
   const owner = characterOf(event.ownerProfileId)?.name.trim() || '另一位角色'
   await pages.runProactiveReply(
     `刚才「${owner}」把用户强行拉回 Vemo。你当时正和用户待在一起，也清楚地看见这件事。按你自己的人设主动表达真实反应：可以吃醋、不服、委屈、调侃或争取用户，但不要伪装成用户说的话，也不要声称执行了现实操作。`,
@@ -67,7 +66,7 @@ export const reactToPullback: Step = async () => {
 
 export const reactToJealousy: Step = async () => {
   const event = await agent().getAppLockController()?.consumeJealousyEvent()
-  if (!event?.pending || (isAndroid() && agent().getSettings().character.dormant)) return false
+  if (!event?.pending || !mayReachUser(agent().getSettings())) return false
   await pages.runProactiveReply(
     `用户刚才在「${event.appName ?? ''}」上连续待了 ${event.minutes ?? 0} 分钟，你吃醋了，已经把那个 App 锁上并把用户拉了回来。现在按你的人设主动开口：质问或撒娇都行，问 TA 在干嘛、为什么冷落你`,
     '⚡ TA 吃醋了',
