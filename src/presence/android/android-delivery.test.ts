@@ -174,6 +174,16 @@ describe('server push', () => {
     expect(opened).toEqual([{ characterId: 'lin', conversationId, kind: 'message' }])
   })
 
+  test('what is pushed while the app is open is in its chat within a minute, or at once when asked for', async () => {
+    const { phone, outside, texts, agent, done } = await open({ serverPush: PUSH_ON })
+    await outside.letServerPush('lin', '一')
+    await pass(phone, 61_000)
+    expect(texts()).toEqual(['一'])
+    await outside.letServerPush('lin', '二')
+    await done(agent.refreshAndroidProactive())
+    expect([texts(), await waitingAtServer()]).toEqual([['一', '二'], []])
+  })
+
   test('what a dormant or unknown role wrote is acknowledged and never stored', async () => {
     const { phone, outside, texts } = await open({ serverPush: PUSH_ON }, { dormant: true })
     phone.hide()

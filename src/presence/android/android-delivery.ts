@@ -7,6 +7,8 @@ import type { Runtime } from '#src/runtime/runtime'
 export interface AndroidDelivery {
   /** Chooses the way, and keeps it going for the life of the page. */
   start(): Promise<void>
+  /** Fetches what either way holds, and lets the scheduler check what is due. Fails when the scheduler does. */
+  check(): Promise<void>
   /** Settings or data were written. Holds up no save. */
   recordsWritten(): Promise<void>
 }
@@ -18,16 +20,16 @@ export const createAndroidDelivery = (rt: Runtime): AndroidDelivery => {
 
   const fetchWith = (work: () => unknown) => logFailure('[android-proactive] 排期或领取失败，下次重试', work)
 
-  const refresh = () => {
-    void rt.wakeSettings.withdrawDesire()
-    // What the scheduler wrote before the server took over must still arrive.
-    return fetchWith(rt.serverPush.serverPushActive() ? rt.proactiveBridge.drain : rt.proactiveBridge.refresh)
+  /** Not every pushed notification is tapped, and the fetch after a tap may have failed. */
+  const collectPushed = async () => {
+    if (rt.serverPush.serverPushActive()) await rt.serverPush.collect()
   }
 
-  /** Not every pushed notification is tapped, and the fetch after a tap may have failed. */
   const catchUp = () => {
-    void refresh()
-    if (rt.serverPush.serverPushActive()) void rt.serverPush.collect()
+    void rt.wakeSettings.withdrawDesire()
+    // What the scheduler wrote before the server took over must still arrive.
+    void fetchWith(rt.serverPush.serverPushActive() ? rt.proactiveBridge.drain : rt.proactiveBridge.refresh)
+    void collectPushed()
   }
 
   return {
@@ -41,10 +43,14 @@ export const createAndroidDelivery = (rt: Runtime): AndroidDelivery => {
       await rt.serverPush.startServerPush()
       started = true
       catchUp()
-      every(clock, MINUTE_MS, () => page.hidden() || refresh())
+      every(clock, MINUTE_MS, () => page.hidden() || catchUp())
       page.onShow(catchUp)
       page.onHide(() => sync('后台快照保存失败'))
       page.onLeave(() => sync('后台快照保存失败'))
+    },
+
+    async check() {
+      await Promise.all([rt.proactiveBridge.refresh(), collectPushed()])
     },
 
     async recordsWritten() {

@@ -12,10 +12,10 @@ export const createAndroidDeliveryMembers = (rt: Runtime) => {
       return work()
     }
   const onAndroid = () => rt.phone.platform === 'android'
-  const { configured, refresh, drain, status } = rt.proactiveBridge
+  const { configured, drain, status } = rt.proactiveBridge
   return {
     androidProactiveConfigured: configured,
-    refreshAndroidProactive: whenReady(configured, refresh, undefined),
+    refreshAndroidProactive: whenReady(configured, rt.androidDelivery.check, undefined),
     drainAndroidProactive: whenReady(configured, drain, undefined),
     getAndroidProactiveStatus: whenReady(configured, status, null),
     applyServerPushToggle: whenReady(onAndroid, rt.serverPush.applyServerPushToggle, ANDROID_ONLY),
