@@ -150,7 +150,7 @@ describe('the backend', () => {
       event('hello', 'message'),
       event('hello', 'message'),
     ]
-    expect(await drain()).toEqual({ drained: 4 })
+    expect(await drain()).toEqual({ drained: 1 })
     expect(install.pending.map(({ id }) => id)).toEqual(['no room', 'stranger', 'unknown', 'ringing'])
     expect(texts()).toEqual(['hello'])
     expect(lin().phoneMemos!.slice(497)).toMatchObject([

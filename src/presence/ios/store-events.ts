@@ -61,6 +61,7 @@ const take = (rt: Runtime, event: OfflinePushEvent): Taken => {
 /**
  * Stores the backend's events and tells the screens. It saves also what was there already, whose first save
  * may have failed. Once this has resolved, and no sooner, the answered `ids` may be acknowledged.
+ * `drained` leaves out memos, which are for the user to find.
  */
 export const storeEvents = async (
   rt: Runtime,
@@ -79,5 +80,8 @@ export const storeEvents = async (
     rt.phone.events.emit(MESSAGES_ARRIVED, { conversationIds })
   }
   for (const owner of owners) rt.phone.events.emit(MEMOS_CHANGED, { owner })
-  return { ids: taken.map(({ id }) => id), drained: taken.filter(({ isNew }) => isNew).length }
+  return {
+    ids: taken.map(({ id }) => id),
+    drained: taken.filter(({ isNew, kind }) => isNew && kind !== 'trace').length,
+  }
 }
