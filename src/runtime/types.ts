@@ -168,6 +168,8 @@ export interface Settings {
     idleMinutes: number
     /** Written by the role; without any, the app's own serve. */
     lines?: string[]
+    /** The role that wrote them; no other one says them. */
+    linesBy?: string
     lastScheduledLine: string
     lastScheduledCharacterId: string
     lastScheduledAt: number

@@ -13,9 +13,11 @@ const defaultCheckInLines = [
   '再不出现，我要吃醋了。',
 ]
 
-/** One of the lines that the role has written, else of the app's own; `chance` lies between 0 and 1. */
-export const pickCheckInLine = ({ lines }: CheckInSettings, chance: number): string => {
-  const choice = lines?.length ? lines : defaultCheckInLines
+/** One of the lines that this role has written, else of the app's own; `chance` lies between 0 and 1. */
+export const pickCheckInLine = ({ lines, linesBy }: CheckInSettings, roleId: string, chance: number): string => {
+  // Of lines from before this was noted nobody knows who wrote them.
+  const isOwn = !linesBy || linesBy === roleId
+  const choice = isOwn && lines?.length ? lines : defaultCheckInLines
   return choice[Math.floor(chance * choice.length)] ?? ''
 }
 

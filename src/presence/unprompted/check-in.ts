@@ -23,8 +23,8 @@ export type CheckInDelivery =
 export interface CheckIn {
   /** Replaces the one notification by one that counts from now; in the phone apps. Never fails. */
   rescheduleCheckIn(): Promise<void>
-  /** Puts the notification's line into the active role's chat. */
-  deliverScheduledCheckIn(line?: string, scheduledAt?: number): Promise<CheckInDelivery>
+  /** Puts the notification's line into the chat of the role that it named; without one, of the active role. */
+  deliverScheduledCheckIn(line?: string, scheduledAt?: number, roleId?: string): Promise<CheckInDelivery>
   /** One to five notification lines in the active role's own words. */
   generatePossessLines(mode?: PossessMode): Promise<string[]>
   /** A deleted role calls nobody back. */
@@ -44,16 +44,25 @@ export const createCheckIn = (rt: Runtime): CheckIn => {
 
   const isWanted = () => rt.records.settings().checkIn.enabled && mayReachUser(rt.roles.requireRole())
 
+  /** What was cancelled for good is not delivered either. */
+  const forgetScheduled = async () => {
+    const settings = rt.records.settings()
+    if (!settings.checkIn.lastScheduledAt) return
+    const none = { lastScheduledLine: '', lastScheduledCharacterId: '', lastScheduledAt: 0 }
+    settings.checkIn = { ...settings.checkIn, ...none }
+    await rt.records.persistSettings()
+  }
+
   const schedule = async () => {
-    if (!isWanted()) return
+    if (!isWanted()) return forgetScheduled()
     await rt.notifications.requestNotificationPermission()
     // The user may have taken a while over that question.
-    if (!isWanted()) return
+    if (!isWanted()) return forgetScheduled()
 
     const settings = rt.records.settings()
     const { id: roleId, character } = rt.roles.requireRole()
     const at = pastSleepWindow(settings, clock.now() + idleMinutesOf(settings.checkIn) * MINUTE_MS)
-    const line = pickCheckInLine(settings.checkIn, rt.phone.random())
+    const line = pickCheckInLine(settings.checkIn, roleId, rt.phone.random())
     settings.checkIn = {
       ...settings.checkIn,
       lastScheduledLine: line,
@@ -86,11 +95,11 @@ export const createCheckIn = (rt: Runtime): CheckIn => {
   return {
     rescheduleCheckIn,
 
-    async deliverScheduledCheckIn(line = '', scheduledAt = 0) {
-      const role = rt.roles.activeRole()
+    async deliverScheduledCheckIn(line = '', scheduledAt = 0, roleId = '') {
+      const role = rt.roles.findRole(roleId) ?? rt.roles.activeRole()
       if (!role || role.character.dormant) return { skipped: true, reason: 'dormant' }
       if (role.character.userBlocked) return { skipped: true, reason: 'blocked' }
-      const content = line.trim() || pickCheckInLine(rt.records.settings().checkIn, rt.phone.random())
+      const content = line.trim() || pickCheckInLine(rt.records.settings().checkIn, role.id, rt.phone.random())
       const at = checkInDeliveryTime(scheduledAt, newestMessageAt(role.id), clock.now())
       const { message } = rt.unprompted.add({ roleId: role.id, content, at, occasion: CHECK_IN_OCCASION })
       await rt.records.persistDb()

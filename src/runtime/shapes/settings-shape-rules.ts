@@ -70,7 +70,7 @@ export const settingsShape = (defaults: Settings) =>
     plannedTools: map(kind('ask')),
     mcpServers: rows(record<McpServer>({ id: text, name: text, url: text, token: text, enabled: flag })),
 
-    checkIn: likeDefaults(defaults.checkIn, { lines: optional(texts) }),
+    checkIn: likeDefaults(defaults.checkIn, { lines: optional(texts), linesBy: optional(text) }),
 
     morningCall: likeDefaults(defaults.morningCall, { characterId: optional(text) }),
     periodTracker: likeDefaults(defaults.periodTracker, {

@@ -90,6 +90,18 @@ test("the line of the notification is in the chat on returning, with the notific
   expect(maybeAutoMoment).toHaveBeenCalledTimes(3)
 })
 
+test('the role that the notification named says its line, whoever is active by then', async () => {
+  const own = { ...checkIn, linesBy: 'lin' }
+  const { rt, phone, stayAway, storedLines } = await openApp({ platform: 'ios', settings: { checkIn: own } })
+  await phone.finish(rt.checkIn.rescheduleCheckIn())
+  await phone.finish(rt.roles.switchProfile('su'))
+  const named = rt.records.settings().checkIn.lastScheduledCharacterId
+  await stayAway(3 * HOUR_MS)
+  expect([named, await storedLines('lin'), await storedLines('su')]).toEqual(['lin', ['TA 来查岗了', '人呢'], []])
+  expect(rt.records.settings().checkIn).toMatchObject({ lastScheduledCharacterId: 'su' })
+  expect(rt.records.settings().checkIn.lastScheduledLine).not.toBe('人呢')
+})
+
 test('the guard waits while a message is being written, then takes the page', async () => {
   const settings = { elevatedGuard: { characterId: 'su', minutes: 60 } }
   const { rt, phone, chat, screens } = await openApp({ settings })

@@ -102,7 +102,8 @@ export interface Absence {
 
 export const deliverCheckIn = async ({ lastSeen, returnedAt, checkIn }: Absence): Promise<boolean> => {
   if (!isCheckInDue(checkIn, lastSeen, returnedAt)) return false
-  const delivery = await agent().deliverScheduledCheckIn(checkIn.lastScheduledLine, checkIn.lastScheduledAt)
+  const { lastScheduledLine, lastScheduledAt, lastScheduledCharacterId } = checkIn
+  const delivery = await agent().deliverScheduledCheckIn(lastScheduledLine, lastScheduledAt, lastScheduledCharacterId)
   if ('conversationId' in delivery) await pages.showArrivals([delivery.conversationId])
   return true
 }

@@ -39,9 +39,10 @@ const saveCheckIn = (checkIn: Settings['checkIn']) =>
   agent().saveSettings({ checkIn }).finally(agent().rescheduleCheckIn)
 
 const writeCheckInLines = async (): Promise<void> => {
+  const linesBy = settings().activeProfileId
   const lines = await agent().generatePossessLines('checkin')
   if (!settings().checkIn.enabled) return
-  await saveCheckIn({ ...settings().checkIn, lines })
+  await saveCheckIn({ ...settings().checkIn, lines, linesBy })
   showToast('TA 写好了自己的查岗通知文案')
 }
 
