@@ -7,6 +7,7 @@ import type { AppLockController } from '#src/runtime/controllers'
 import { pages } from '#src/ui/pages'
 import { setPhone } from '#src/ui/phone'
 import { localStore } from '#src/ui/stored/local-store'
+import { talkChanged } from '#src/ui/talk-state'
 import { startForegroundChain } from './foreground-chain'
 import { runProactiveReply } from './run-proactive-reply'
 
@@ -77,12 +78,12 @@ test.each<[string, RolesOptions]>([
 })
 
 test("the line of the notification is in the chat on returning, with the notification's time, and nothing else", async () => {
-  const { rt, stayAway, storedLines, model, maybeAutoMoment } = await openApp({
+  const { rt, phone, stayAway, storedLines, model, maybeAutoMoment } = await openApp({
     platform: 'ios',
     settings: { checkIn },
   })
   await stayAway(HOUR_MS)
-  const { lastScheduledAt } = rt.records.settings().checkIn
+  const lastScheduledAt = phone.clock.now() + 2 * HOUR_MS
   await stayAway(9 * HOUR_MS)
   expect(await storedLines('lin')).toEqual(['TA 来查岗了', '人呢'])
   expect(rt.records.db().messages.map(({ createdAt }) => createdAt - lastScheduledAt)).toEqual([0, 1])
@@ -92,14 +93,36 @@ test("the line of the notification is in the chat on returning, with the notific
 
 test('the role that the notification named says its line, whoever is active by then', async () => {
   const own = { ...checkIn, linesBy: 'lin' }
-  const { rt, phone, stayAway, storedLines } = await openApp({ platform: 'ios', settings: { checkIn: own } })
-  await phone.finish(rt.checkIn.rescheduleCheckIn())
+  const { rt, phone, storedLines } = await openApp({ platform: 'ios', settings: { checkIn: own } })
+  phone.hide()
+  await phone.advance(3 * HOUR_MS)
   await phone.finish(rt.roles.switchProfile('su'))
-  const named = rt.records.settings().checkIn.lastScheduledCharacterId
-  await stayAway(3 * HOUR_MS)
-  expect([named, await storedLines('lin'), await storedLines('su')]).toEqual(['lin', ['TA 来查岗了', '人呢'], []])
+  phone.show()
+  await phone.advance(1000)
+  expect([await storedLines('lin'), await storedLines('su')]).toEqual([['TA 来查岗了', '人呢'], []])
   expect(rt.records.settings().checkIn).toMatchObject({ lastScheduledCharacterId: 'su' })
   expect(rt.records.settings().checkIn.lastScheduledLine).not.toBe('人呢')
+})
+
+test('nobody is missed who was in the app or in a call', async () => {
+  const settings = { checkIn: { ...checkIn, idleMinutes: 60 } }
+  const options: RolesOptions = { platform: 'ios', settings, lin: { proactiveEnabled: false } }
+  const { phone, stayAway, storedLines } = await openApp(options)
+  const called = () => phone.native.tray.all().filter(({ shown }) => shown)
+  await phone.advance(3 * HOUR_MS)
+  expect(called()).toEqual([])
+  await stayAway(HOUR_MS / 2)
+
+  talkChanged({ state: { activeCall: { state: 'incall' } } } as never)
+  phone.hide()
+  await phone.advance(3 * HOUR_MS)
+  expect(called()).toEqual([])
+  talkChanged({ state: {} } as never)
+  phone.show()
+  await phone.advance(1000)
+  expect(await storedLines('lin')).toEqual([])
+  await stayAway(HOUR_MS + 60_000)
+  expect(await storedLines('lin')).toEqual(['TA 来查岗了', '人呢'])
 })
 
 test('the guard waits while a message is being written, then takes the page', async () => {

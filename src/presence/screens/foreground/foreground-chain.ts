@@ -1,9 +1,11 @@
 import { every } from '#src/platform/every'
+import { MINUTE_MS } from '#src/runtime/basics/date-rules'
 import { agent } from '#src/ui/agent'
 import { pages } from '#src/ui/pages'
 import { phone } from '#src/ui/phone'
 import { afterReady } from '#src/ui/ready'
 import { markSeen, readLastSeen } from '#src/ui/stored/last-seen'
+import { isCallActive } from '#src/ui/talk-state'
 import { MESSAGES_ARRIVED } from '../../arrival-rules'
 import {
   type Absence,
@@ -68,8 +70,25 @@ const onForegroundResume = async (): Promise<void> => {
     .catch((error) => console.warn('[auto-moment]', error))
 }
 
+/** The check-in counts from here. */
+const noteLeaving = (): void => {
+  markSeen()
+  void agent().rescheduleCheckIn()
+}
+
+/** Who is in the app or in a call is not missed, and no notification may say so. */
+const noteContact = (): void => {
+  if (phone().page.hidden() && !isCallActive()) return
+  markSeen()
+  const { enabled, lastScheduledAt } = agent().getSettings().checkIn
+  if (enabled && lastScheduledAt && lastScheduledAt - phone().clock.now() < 2 * MINUTE_MS) {
+    void agent().rescheduleCheckIn()
+  }
+}
+
 /** Acts on what has come due while the app is open. Never fails. */
 const foregroundRecheck = async (): Promise<void> => {
+  noteContact()
   if (phone().page.hidden() || agent().isPossessAsleep()) return
   await untilOneActs([[reactToPullback, '[possess] 拉回关系事件处理失败（前台定时）']])
   await untilOneActs([
@@ -94,7 +113,11 @@ export const startForegroundChain = (): void =>
     // The notification that started the app does not wait for the rest.
     void untilOneActs([TAP])
     listenForTapsInFront()
-    let resumed = new Promise<void>((resolve) => clock.after(FIRST_RESUME_MS, resolve)).then(onForegroundResume)
+    let resumed = new Promise<void>((resolve) => clock.after(FIRST_RESUME_MS, resolve)).then(() => {
+      // Sooner it would hide from the first look how long the user was away.
+      page.onHide(noteLeaving)
+      return onForegroundResume()
+    })
     page.onShow(() => {
       resumed = onForegroundResume()
     })
