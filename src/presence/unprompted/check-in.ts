@@ -45,7 +45,8 @@ export const createCheckIn = (rt: Runtime): CheckIn => {
   const isWanted = () => rt.records.settings().checkIn.enabled && mayReachUser(rt.roles.requireRole())
 
   /** What was cancelled for good is not delivered either. */
-  const forgetScheduled = async () => {
+  const callOff = async () => {
+    await cancel()
     const settings = rt.records.settings()
     if (!settings.checkIn.lastScheduledAt) return
     const none = { lastScheduledLine: '', lastScheduledCharacterId: '', lastScheduledAt: 0 }
@@ -54,10 +55,10 @@ export const createCheckIn = (rt: Runtime): CheckIn => {
   }
 
   const schedule = async () => {
-    if (!isWanted()) return forgetScheduled()
+    if (!isWanted()) return callOff()
     await rt.notifications.requestNotificationPermission()
     // The user may have taken a while over that question.
-    if (!isWanted()) return forgetScheduled()
+    if (!isWanted()) return callOff()
 
     const settings = rt.records.settings()
     const { id: roleId, character } = rt.roles.requireRole()
@@ -70,6 +71,8 @@ export const createCheckIn = (rt: Runtime): CheckIn => {
       lastScheduledAt: at,
     }
     await rt.records.persistSettings()
+    // Not sooner: the user may be leaving, and the phone may end the app at any moment.
+    await cancel()
     await rt.notifications.scheduleLocalNotification({
       id: CHECK_IN_NOTICE_ID,
       at,
@@ -83,7 +86,7 @@ export const createCheckIn = (rt: Runtime): CheckIn => {
 
   const rescheduleCheckIn = async () => {
     if (platform === 'web') return
-    await logFailure('[runtime] 查岗提醒排期失败', () => inOrder('', () => cancel().then(schedule)))
+    await logFailure('[runtime] 查岗提醒排期失败', () => inOrder('', schedule))
   }
 
   const newestMessageAt = (roleId: string): number => {
