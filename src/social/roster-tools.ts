@@ -26,12 +26,15 @@ export const createRosterTool = (rt: Runtime): LocalTool => ({
   offered: () => hasCompany(rt),
   run: async (_input, { roleId }) => ({
     ok: true,
-    characters: rt.records.settings().profiles.map(({ id, character, provider }) => ({
-      name: rt.roles.profileName(id),
-      isMe: id === roleId,
-      persona: cutText(oneLine(character.prompt), 120),
-      ready: Boolean(provider.apiKey),
-    })),
+    characters: rt.records
+      .settings()
+      .profiles.map(rt.roles.withUserName)
+      .map(({ id, character, provider }) => ({
+        name: rt.roles.profileName(id),
+        isMe: id === roleId,
+        persona: cutText(oneLine(character.prompt), 120),
+        ready: Boolean(provider.apiKey),
+      })),
     note: 'ready 为 false 的角色还没配置模型，进群也说不了话',
   }),
 })

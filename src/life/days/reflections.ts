@@ -50,7 +50,7 @@ export const createWorldReflections = (rt: Runtime): WorldReflections => {
 
   const write = async (role: RoleProfile, timeline: WorldTimeline): Promise<string> => {
     const { localDate, version } = timeline
-    const system = reflectionPrompt(role, timeline)
+    const system = reflectionPrompt(rt.roles.withUserName(role), timeline)
     const content = JSON.stringify(timelineMoments(timeline))
     const ask = async (more: string, key: string) => {
       const options = { tools: false, roleId: role.id, provider: role.provider } as const

@@ -3,11 +3,11 @@ import type { ProactiveProfile } from '#src/platform/plugins/notices/vemo-proact
 import { desireMissingPrompt, desirePaceFactor } from '#src/relations/desire/desire-text-rules'
 import { MINOR_RULE } from '#src/relations/minor-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
-import { fillUserName } from '#src/runtime/role/user-name-rules'
+import { fillUserName, promptUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { RoleProfile } from '#src/runtime/types'
 import { lastWords } from '../briefing-rules'
-import { mayReachUser, promptUserName } from '../unprompted/proactive-rules'
+import { mayReachUser } from '../unprompted/proactive-rules'
 import { bracketTimeStamp, proactiveInterval } from './scheduler-rules'
 
 const HISTORY_LENGTH = 20

@@ -2,9 +2,10 @@ import { spokenText } from '#src/agent/model/silence-rules'
 import { MINUTE_MS } from '#src/runtime/basics/date-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
 import { textOf } from '#src/runtime/basics/value-rules'
+import { promptUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { Settings } from '#src/runtime/types'
-import { mayReachUser, promptUserName } from '../unprompted/proactive-rules'
+import { mayReachUser } from '../unprompted/proactive-rules'
 import {
   type ElevatedGuardEvent,
   elevatedGuardPrompt,

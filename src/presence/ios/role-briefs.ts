@@ -2,11 +2,10 @@ import { MINOR_RULE } from '#src/relations/minor-rules'
 import { MAX_MEMOS, mayWriteMemos, normalizeHeartTraceSettings } from '#src/role-phone/traces/heart-trace-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
 import { isDormant } from '#src/runtime/role/role-rules'
-import { fillUserName } from '#src/runtime/role/user-name-rules'
+import { fillUserName, promptUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { RoleProfile } from '#src/runtime/types'
 import { hoursBetweenMessages, lastWords } from '../briefing-rules'
-import { promptUserName } from '../unprompted/proactive-rules'
 
 // What backend and relay must know to let a role write while the app is closed.
 

@@ -1,6 +1,6 @@
 import type { PlatformName } from '#src/platform/types'
 import { HOUR_MS } from '#src/runtime/basics/date-rules'
-import { fillUserName, toldUserName } from '#src/runtime/role/user-name-rules'
+import { fillUserName } from '#src/runtime/role/user-name-rules'
 import type { Character, RoleProfile, Settings } from '#src/runtime/types'
 import { hoursBetweenMessages } from '../briefing-rules'
 
@@ -15,10 +15,6 @@ export const drawProactiveTime = ({ proactive }: Pick<Settings, 'proactive'>, no
   const max = Math.max(min, maxH)
   return now + Math.round((min + chance * (max - min)) * HOUR_MS)
 }
-
-/** What a role calls the user in a prompt. */
-export const promptUserName = ({ userName }: Character, { userProfile }: Pick<Settings, 'userProfile'>): string =>
-  toldUserName(userName) || toldUserName(userProfile.name) || '用户'
 
 /** The opening of the short prompts outside the chat. */
 export const personaParts = ({ prompt, name }: Character, userName: string): string[] => [

@@ -4,11 +4,12 @@ import { spokenText } from '#src/agent/model/silence-rules'
 import type { CallMessage, ChatStreamCallbacks, ToolContext, ToolExecution } from '#src/agent/types'
 import { localToday } from '#src/runtime/basics/date-rules'
 import { shortText, textOf } from '#src/runtime/basics/value-rules'
+import { promptUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { RoleProfile } from '#src/runtime/types'
 import type { ProactiveResult } from '../types'
 import { instructedOccasion, RUNTIME_OCCASION } from './occasion-rules'
-import { promptUserName, shortPersonaPrompt, voiceCallReminder } from './proactive-rules'
+import { shortPersonaPrompt, voiceCallReminder } from './proactive-rules'
 
 export interface ProactiveRequest {
   /** What has happened, told to the role. */

@@ -30,7 +30,7 @@ const askRole = async (rt: Runtime, roleId: string): Promise<Rating> => {
   const role = rt.roles.requireRole(roleId)
   const { score, history } = role.character.aiAffection
   const system = dailyRatingPrompt({
-    role,
+    role: rt.roles.withUserName(role),
     userName: toldUserName(role.character.userName),
     userContext: rt.prompts.userContextSection(),
     score,

@@ -31,7 +31,7 @@ const askRole = async (rt: Runtime, roleId: string, targets: RoleProfile[]): Pro
     })),
   )
   const session = `affection-character-initial-${roleId}`
-  const answer = await rt.models.askAsCharacter(role, peerRatingPrompt(role), text, session, {
+  const answer = await rt.models.askAsCharacter(role, peerRatingPrompt(rt.roles.withUserName(role)), text, session, {
     participantIds: targets.map(({ id }) => id),
   })
   return parsePeerRatings(answer.text, targets)

@@ -35,7 +35,7 @@ const chatOf = (rt: Runtime, friendshipId: string) => {
   const letSpeak = async (speakerId: string, partnerId: string, cue: (scene: PrivateScene) => string) => {
     const speaker = rt.roles.requireRole(speakerId)
     const scene = {
-      speaker,
+      speaker: rt.roles.withUserName(speaker),
       partner: rt.roles.requireRole(partnerId),
       userName: rt.roles.userNameFor(speaker),
       memories: rt.memories.linesOf(speakerId).map(({ content }) => content),

@@ -25,7 +25,7 @@ const buildPhonePeekPrompt = (rt: Runtime, role: RoleProfile, userName: string):
     '- 直接说这句话本身，不要加自己名字的前缀，不要写旁白/动作描述，不要问候语开场，控制在两句话以内。',
   ]
   return [
-    role.character.prompt.trim(),
+    rt.roles.withUserName(role).character.prompt.trim(),
     `你的名字是「${roleName(role)}」。`,
     memories.length && ['【你的记忆】', ...memories.map(({ content }) => `- ${content}`)].join('\n'),
     event.join('\n'),

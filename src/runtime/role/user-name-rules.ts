@@ -1,4 +1,4 @@
-import type { RoleProfile, Settings } from '../types'
+import type { Character, RoleProfile, Settings } from '../types'
 
 const NO_NAME = '你'
 
@@ -15,8 +15,14 @@ const isPlaceholderUserName = (name: string): boolean => !name.trim() || PLACEHO
 export const toldUserName = (name: string): string =>
   name.trim() === NO_NAME || isPlaceholderUserName(name) ? '' : name.trim()
 
+export const hasPlaceForUserName = (text: string): boolean => text.search(MARKED_PLACEHOLDER) >= 0
+
 export const fillUserName = (text: string, name: string): string =>
   text.replace(MARKED_PLACEHOLDER, () => name.trim() || NO_NAME)
+
+/** What a role calls the user in a prompt. */
+export const promptUserName = ({ userName }: Character, { userProfile }: Pick<Settings, 'userProfile'>): string =>
+  toldUserName(userName) || toldUserName(userProfile.name) || '用户'
 
 export const userDisplayName = ({ userProfile, character }: Settings): string =>
   (userProfile.name || character.userName || NO_NAME).trim() || NO_NAME

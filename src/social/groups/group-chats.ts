@@ -3,6 +3,7 @@ import { deepClone } from '#src/runtime/basics/clone-rules'
 import { saveOrUndo } from '#src/runtime/basics/save-or-undo'
 import { shortText } from '#src/runtime/basics/value-rules'
 import { heedMessage } from '#src/runtime/role/own-words'
+import { fillUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { GROUP_TITLE_LENGTH, newestFirst } from '../group-rules'
 import type { GroupChat } from '../types'
@@ -78,7 +79,9 @@ export const createGroupChats = (rt: Runtime): GroupChats => {
 
     async storeMessage(groupId, text, senderId) {
       const group = requireGroup(groupId)
-      const content = senderId ? shortText(text, MEMBER_TEXT_LENGTH) : text.trim()
+      const content = senderId
+        ? shortText(fillUserName(text, rt.roles.userNameFor(rt.roles.findRole(senderId))), MEMBER_TEXT_LENGTH)
+        : text.trim()
       if (!content) throw new Error('消息不能为空')
       const message: ChatMessage = {
         id: rt.newId(),

@@ -1,7 +1,9 @@
 import { shortText } from '#src/runtime/basics/value-rules'
 import { logFailure } from '#src/runtime/log-failure'
+import { fillUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { wordsForOthers } from '../privacy/privacy-gate'
+import { withShownUserName } from '../server/shown-name'
 import type { Moment, MomentComment, MomentVisibility, MomentVoice } from '../types'
 import {
   distinctTexts,
@@ -66,6 +68,10 @@ export const createMoments = (rt: Runtime): Moments => {
     return moment
   }
 
+  /** A role that copies its persona writes the place for the user's name, too. */
+  const readable = (authorId: string, text: string) =>
+    authorId === 'user' ? text : fillUserName(text, rt.roles.userNameFor(rt.roles.findRole(authorId)))
+
   const saveMoments = async (takeBack?: () => void) => {
     try {
       await rt.records.persistDb()
@@ -102,18 +108,24 @@ export const createMoments = (rt: Runtime): Moments => {
 
   const commentOnLocalMoment = (moment: Moment, comment: NewComment) => {
     const id = rt.newId()
-    moment.comments.push({ id, ...comment, createdAt: rt.phone.clock.now() })
+    moment.comments.push({
+      id,
+      ...comment,
+      content: readable(comment.authorId, comment.content),
+      createdAt: rt.phone.clock.now(),
+    })
     return saveMoments(() => {
       moment.comments = removeComment(moment.comments, id).comments
     })
   }
 
   const commentOnServerMoment = async (moment: Moment, comment: NewComment) => {
-    const sent = await rt.serverMoments.comment(moment, comment.authorId, comment.content, comment.replyToId)
+    const content = comment.authorId === 'user' ? comment.content : await withShownUserName(rt, comment.content)
+    const sent = await rt.serverMoments.comment(moment, comment.authorId, content, comment.replyToId)
     const comments = findMoment(moment.id)?.comments
     // A refresh may have brought it already.
     if (!comments || comments.some(({ id }) => id === sent.id)) return
-    comments.push({ id: sent.id || rt.newId(), ...comment, createdAt: rt.phone.clock.now() })
+    comments.push({ id: sent.id || rt.newId(), ...comment, content, createdAt: rt.phone.clock.now() })
     await saveAccepted()
   }
 
@@ -153,7 +165,7 @@ export const createMoments = (rt: Runtime): Moments => {
         if (allowed !== null) return rt.serverMoments.post(authorId, allowed, audience, hiddenFromIds)
       }
       const stored = await Promise.all(images.map(rt.chatMedia.storeChatMedia))
-      return postLocalMoment({ authorId, content, images: stored, voice, hiddenFromIds })
+      return postLocalMoment({ authorId, content: readable(authorId, content), images: stored, voice, hiddenFromIds })
     },
 
     async addComment(momentId, comment) {

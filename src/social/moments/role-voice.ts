@@ -20,7 +20,7 @@ export const momentSystemText = (rt: Runtime, role: RoleProfile, prompt: MomentP
     publicSide?.recalls.map(({ text }) => text) ?? rt.memories.linesOf(role.id).map(({ content }) => content)
   const memories = known.slice(-prompt.memoryLines)
   return [
-    publicSide?.persona ?? role.character.prompt.trim(),
+    publicSide?.persona ?? rt.roles.withUserName(role).character.prompt.trim(),
     prompt.introduction ?? `你的名字是「${rt.roles.profileName(role.id)}」。`,
     memories.length ? ['【你的记忆】', ...memories.map((line) => `- ${line}`)].join('\n') : '',
     ...(prompt.relations ?? []),

@@ -3,6 +3,7 @@ import { splitThinkTags } from '#src/agent/wire/think-rules'
 import { listOf } from '#src/runtime/basics/value-rules'
 import { randomBase36 } from '#src/runtime/ids'
 import type { Runtime } from '#src/runtime/runtime'
+import { withShownUserName } from '../server/shown-name'
 import {
   buildSelfCheckPrompt,
   clausesOf,
@@ -84,7 +85,7 @@ export const openPublicVoice = (rt: Runtime, roleId: string, readerIds: string[]
 export const privateLinesOf = (rt: Runtime, roleId: string): string[] => {
   const { userProfile, sharedMemory } = rt.records.settings()
   return [
-    ...filterPublicPersona(rt.roles.requireRole(roleId).character.prompt).dropped,
+    ...filterPublicPersona(rt.roles.withUserName(rt.roles.requireRole(roleId)).character.prompt).dropped,
     ...[userProfile.personality, userProfile.background, sharedMemory.content],
     ...rt.memories.linesOf(roleId).map(({ content }) => content),
   ].flatMap(clausesOf)
@@ -94,8 +95,8 @@ export const privateLinesOf = (rt: Runtime, roleId: string): string[] => {
 export const wordsForOthers = async (rt: Runtime, roleId: string, draft: string): Promise<string | null> => {
   const readerIds = rt.records.settings().profiles.map(({ id }) => id)
   const verdict = await openPublicVoice(rt, roleId, readerIds).check({
-    draft,
-    publicFacts: filterPublicPersona(rt.roles.requireRole(roleId).character.prompt).text,
+    draft: await withShownUserName(rt, draft),
+    publicFacts: await withShownUserName(rt, filterPublicPersona(rt.roles.requireRole(roleId).character.prompt).text),
     privateLines: privateLinesOf(rt, roleId),
     allowedMemoryIds: [],
   })
@@ -112,8 +113,9 @@ export const publicSideOf = async (rt: Runtime, roleId: string, { filtered = tru
     ({ annotations }) => annotations[roleId],
     () => [],
   )
+  const persona = filterPublicPersona(rt.roles.requireRole(roleId).character.prompt, { enabled: filtered }).text
   return {
-    persona: filterPublicPersona(rt.roles.requireRole(roleId).character.prompt, { enabled: filtered }).text,
+    persona: await withShownUserName(rt, persona),
     recalls: selectPrivateRecalls(rt.memories.linesOf(roleId), listOf(reviews), {
       enabled: filtered && recalls,
     }),

@@ -4,6 +4,7 @@ import type { Runtime } from '#src/runtime/runtime'
 import { filterPublicPersona } from '../privacy/privacy-rules'
 import type { ServerCharacterPayload } from '../types'
 import { MAX_AVATAR_CHARS } from './reply-rules'
+import { withShownUserName } from './shown-name'
 
 const MAX_PERSONA_CHARS = 8000
 
@@ -24,10 +25,11 @@ export const prepareServerCharacter = async (rt: Runtime, roleId: string): Promi
   const avatar = await fitServerAvatar(rt, character.avatar)
   const name = shortText(character.name, 80) || '未命名角色'
   if (avatar.length > MAX_AVATAR_CHARS) throw new Error('角色头像过大，请重新选择头像')
+  const persona = await withShownUserName(rt, filterPublicPersona(character.prompt).text)
   return {
     name,
     avatar: avatar || null,
     // Without any, the role would be nobody there.
-    persona: shortText(filterPublicPersona(character.prompt).text || name, MAX_PERSONA_CHARS - rule.length) + rule,
+    persona: shortText(persona || name, MAX_PERSONA_CHARS - rule.length) + rule,
   }
 }

@@ -61,7 +61,12 @@ export const createGomoku = (rt: Runtime): Gomoku => {
       const name = role.character.name.trim() || 'TA'
       const { text } = await rt.models.askAsCharacter(
         role,
-        instructions(role, toldUserName(role.character.userName) || '用户', name, mode === 'voice'),
+        instructions(
+          rt.roles.withUserName(role),
+          toldUserName(role.character.userName) || '用户',
+          name,
+          mode === 'voice',
+        ),
         position(board, moves),
         onAndroid ? `vemo-gomoku:${role.id}` : 'vemo-gomoku',
       )
