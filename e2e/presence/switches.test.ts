@@ -60,6 +60,8 @@ journey('the companion panel keeps what is set, and says what the phone allows',
   await page.locator('#home-usage-perm', { hasText: '已授权' }).waitFor()
 
   await page.locator('#jealousy-toggle').click()
+  await page.locator('#jealousy-missing', { hasText: '无障碍权限未开启' }).click()
+  await page.locator('#jealousy-missing').waitFor({ state: 'detached' })
   const minutes = page.locator('#jealousy-minutes')
   for (const tooMany of ['999', '5000']) {
     await minutes.fill(tooMany)

@@ -19,6 +19,7 @@ test.each([
     [log('2026-10-01', '2026-10-05')],
     { inPeriod: false, cycleDay: 8, daysUntilNext: 21, nextPredicted: '2026-10-29', activeLogId: '' },
   ],
+  ['no log of a day to come', [log('2026-12-20'), log('2026-10-06')], { cycleDay: 3, activeLogId: '2026-10-06' }],
   ['none', [], { hasData: false, cycleDay: 0, daysUntilNext: null }],
   ['no start that is not a day', [log('2026-13-45')], { hasData: false }],
 ])('the cycle follows %s', (_, logs, expected) => {

@@ -16,9 +16,11 @@ export interface PeriodStatus {
 export const newestLogsFirst = (logs: PeriodLog[]): PeriodLog[] =>
   [...logs].sort((a, b) => Number(a.startDate < b.startDate) - Number(a.startDate > b.startDate))
 
-/** Where the user's cycle stands on a day. A log whose start is no day says nothing. */
+/** Where the user's cycle stands on a day. A log whose start is no day, or still to come, says nothing. */
 export const periodStatus = (tracker: PeriodTracker, today: string): PeriodStatus => {
-  const newest = newestLogsFirst(tracker.logs).find(({ startDate }) => !Number.isNaN(Date.parse(startDate)))
+  const newest = newestLogsFirst(tracker.logs).find(
+    ({ startDate }) => !Number.isNaN(Date.parse(startDate)) && startDate <= today,
+  )
   if (!newest) {
     return { hasData: false, inPeriod: false, cycleDay: 0, daysUntilNext: null, nextPredicted: '', activeLogId: '' }
   }

@@ -318,6 +318,8 @@ export interface AgentDb {
   moments: Moment[]
   /** For each account, the server users whose moments it does not want to see. */
   momentBlocks?: Record<string, string[]>
+  /** What stood on the card when the user was blocked. */
+  momentBlockNames?: Record<string, string>
   /** For each account and role. */
   momentBrowse?: Record<string, Record<string, MomentBrowseCursor>>
   hiddenServerMoments?: HiddenServerMoment[]

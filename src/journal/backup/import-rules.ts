@@ -92,8 +92,8 @@ export const dataWithRolesOf = (imported: object, own: AgentDb): object => {
     field,
     [...list, ...listOf(recordOf(imported)[field]).filter(isOfRole)],
   ])
-  const { momentBlocks, hiddenServerMoments } = own
-  return { ...imported, ...Object.fromEntries(lists), momentBlocks, hiddenServerMoments }
+  const { momentBlocks, momentBlockNames, hiddenServerMoments } = own
+  return { ...imported, ...Object.fromEntries(lists), momentBlocks, momentBlockNames, hiddenServerMoments }
 }
 
 type Exchange = (media: string) => string

@@ -28,6 +28,7 @@ const chatOf = (rt: Runtime, friendshipId: string) => {
       createdAt: rt.phone.clock.now(),
       ...more,
     })
+    rt.phone.events.emit('vemo-private-line-added', { friendshipId })
     return id
   }
 

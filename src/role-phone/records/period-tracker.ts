@@ -31,6 +31,12 @@ export const createPeriods = (rt: Runtime): Periods => {
   const tracker = () => rt.records.settings().periodTracker
   const dayOf = (date?: string) => textOf(date).slice(0, 10) || localToday(rt.phone.clock.now())
 
+  const pastDay = (date?: string) => {
+    const day = dayOf(date)
+    if (day > dayOf()) throw new Error('还没到那一天，到时候再记')
+    return day
+  }
+
   const save = async (patch: Partial<PeriodTracker>): Done => {
     Object.assign(tracker(), patch)
     await rt.records.persistSettings()
@@ -51,7 +57,7 @@ export const createPeriods = (rt: Runtime): Periods => {
       }),
 
     async addPeriodLog(date) {
-      const startDate = dayOf(date)
+      const startDate = pastDay(date)
       if (tracker().logs.some((log) => log.startDate === startDate)) return { ok: true, skipped: true }
       const logs = [...tracker().logs, { id: rt.newId(), startDate, endDate: '' }]
       return save({ logs: logs.length > MOST_LOGS ? newestLogsFirst(logs).slice(0, MOST_LOGS).reverse() : logs })
@@ -60,7 +66,8 @@ export const createPeriods = (rt: Runtime): Periods => {
     async endPeriodLog(logId, date) {
       const { logs } = tracker()
       if (!logs.some(({ id }) => id === logId)) throw new Error('这条记录不存在')
-      return save({ logs: logs.map((log) => (log.id === logId ? { ...log, endDate: dayOf(date) } : log)) })
+      const endDate = pastDay(date)
+      return save({ logs: logs.map((log) => (log.id === logId ? { ...log, endDate } : log)) })
     },
 
     deletePeriodLog: (logId) => save({ logs: tracker().logs.filter(({ id }) => id !== logId) }),

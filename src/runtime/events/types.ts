@@ -73,6 +73,8 @@ export interface AppEvents {
   'vemo-phone-memos-changed': { owner: string }
   'vemo-phone-diary-changed': { owner: string }
   'vemo-phone-wallpaper-changed': { owner: string }
+  /** One role has written to another. */
+  'vemo-private-line-added': { friendshipId: string }
 
   'morvik-moments-changed': undefined
   'morvik-groups-changed': undefined

@@ -224,6 +224,7 @@ export const dataShape = record<AgentDb>({
   groupChats: rows(groupChat),
   moments: rows(moment),
   momentBlocks: optional(map(texts)),
+  momentBlockNames: optional(map(text)),
   momentBrowse: optional(map(map(record<MomentBrowseCursor>({ day: text, count: number, since: text })))),
   hiddenServerMoments: optional(
     list(record<HiddenServerMoment>({ baseUrl: text, id: text, textHash: number, roleIds: texts })),

@@ -108,5 +108,6 @@ export const createMomentsMembers = (rt: Runtime) => {
     },
 
     listBlockedMomentUsers: () => rt.serverMoments.blocked(),
+    nameOfBlockedMomentUser: rt.serverMoments.nameOfBlocked,
   }
 }

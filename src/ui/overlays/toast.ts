@@ -2,6 +2,11 @@ import { selectElement, writeClass } from '../elements'
 
 let hiding: ReturnType<typeof setTimeout> | undefined
 
+export const hideToast = (): void => {
+  const toast = selectElement('#home-toast')
+  if (toast) writeClass(toast, 'show', false)
+}
+
 /** One line above the tab bar, for a moment. A second one takes its place. */
 export const showToast = (text: string): void => {
   const toast = selectElement('#home-toast')
@@ -9,5 +14,5 @@ export const showToast = (text: string): void => {
   toast.textContent = text
   writeClass(toast, 'show', true)
   clearTimeout(hiding)
-  hiding = setTimeout(() => writeClass(toast, 'show', false), 2200)
+  hiding = setTimeout(hideToast, 2200)
 }

@@ -1,6 +1,7 @@
 import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs'
 // Old web views have no module workers. Loaded here, its code runs beside the reader's.
 import 'pdfjs-dist/legacy/build/pdf.worker.mjs'
+import { unreadable } from './unreadable'
 
 export interface PdfText {
   pageCount: number
@@ -30,12 +31,12 @@ class CMapReaderFactory {
 export const withPdf = async (data: ArrayBuffer, read: (pdf: PdfText) => Promise<string>): Promise<string> => {
   const loading = getDocument({ data, isEvalSupported: false, useSystemFonts: true, CMapReaderFactory })
   try {
-    const document = await loading.promise
+    const document = await loading.promise.catch(unreadable)
     return await read({
       pageCount: document.numPages,
       async pageText(number) {
-        const page = await document.getPage(number)
-        const { items } = await page.getTextContent()
+        const page = await document.getPage(number).catch(unreadable)
+        const { items } = await page.getTextContent().catch(unreadable)
         page.cleanup()
         return items
           .map((item) => ('str' in item ? item.str + (item.hasEOL ? '\n' : ' ') : ''))

@@ -31,6 +31,8 @@ test.each([
 test.each([
   ['a.doc', 'x', '另存为 .docx'],
   ['a.constructor', 'x', '支持 TXT'],
+  ['letter.docx', 'x', '文件读取失败，请检查格式。'],
+  ['letter.pdf', 'x', '文件读取失败，请检查格式。'],
   ['scan.pdf', pdf('rain', 'sun', ''), 'PDF 第 3 页没有可读取文字'],
   ['book.pdf', pdf(...Array(201).fill('rain')), '超过 200 页'],
   ['large.txt', '.'.padEnd(MAX_FILE_BYTES + 1), '10MB 以内'],

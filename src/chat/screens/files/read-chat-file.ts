@@ -1,5 +1,6 @@
 import { readFileBytes, readTextFile } from '#src/ui/controls/files'
 import type { PdfText } from './pdf'
+import { unreadable } from './unreadable'
 
 export const MAX_FILE_BYTES = 10_485_760
 export const MAX_FILE_CHARS = 80_000
@@ -15,7 +16,8 @@ export const checkedFileText = (text: string): string => {
 
 const readDocx = async (file: File): Promise<string> => {
   const { extractRawText } = await import('mammoth')
-  return (await extractRawText({ arrayBuffer: await readFileBytes(file) })).value
+  const { value } = await extractRawText({ arrayBuffer: await readFileBytes(file) }).catch(unreadable)
+  return value
 }
 
 const readPages = async ({ pageCount, pageText }: PdfText): Promise<string> => {

@@ -3,6 +3,10 @@ import { agent } from '#src/ui/agent'
 import { isAndroid } from '#src/ui/web-view/platform'
 import './android-proactive-status.css'
 
+/** While the server pushes, the phone plans nothing by itself. */
+const OWN_SCHEDULE =
+  '安卓会自动安排后台主动消息，使用角色已配置的模型，无需连续主体运行。锁屏和省电时可能延迟；请允许 Vemo 通知。每个角色最多保留一条未领取消息，打开 App 后继续排期。'
+
 const readLines = async (): Promise<string[]> => {
   try {
     const status = await agent().getAndroidProactiveStatus()
@@ -21,9 +25,7 @@ export const showAndroidProactiveStatus = async (host: HTMLElement): Promise<voi
     render(
       html`
         <h3 class="section">后台主动消息</h3>
-        <p class="help">
-          安卓会自动安排后台主动消息，使用角色已配置的模型，无需连续主体运行。锁屏和省电时可能延迟；请允许 Vemo 通知。每个角色最多保留一条未领取消息，打开 App 后继续排期。
-        </p>
+        ${agent().serverPushStatus().enabled ? nothing : html`<p class="help">${OWN_SCHEDULE}</p>`}
         <div class="proactive-status" id="android-proactive-status" role="status">
           ${lines.map((line) => html`<p>${line}</p>`)}
         </div>

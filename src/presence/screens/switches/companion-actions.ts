@@ -31,7 +31,8 @@ export const saveJealousySettings = async (change: Partial<Settings['jealousy']>
     .saveSettings({ jealousy: { ...settings().jealousy, ...change } })
     .finally(() => tellJealousy().catch(() => {}))
   if (!settings().jealousy.enabled) return
-  showToast('吃醋监控已打开（依赖无障碍权限在跑）')
+  const isWatching = agent().getAppLockStatus().health !== 'unauthorised'
+  showToast(isWatching ? '吃醋监控已打开（依赖无障碍权限在跑）' : '吃醋已打开，开启无障碍权限后才会生效')
   writeJealousyLines().catch(() => {})
 }
 
@@ -46,12 +47,22 @@ const writeCheckInLines = async (): Promise<void> => {
   showToast('TA 写好了自己的查岗通知文案')
 }
 
+export const isRefused = ({ display }: { display: string }): boolean => ['denied', 'prompt'].includes(display)
+
+/** A phone asks once or twice; then only its own settings help. */
+export const allowNotices = async (): Promise<void> => {
+  if (!isRefused(await agent().requestNotificationPermission())) return
+  if (phone().hasPlugin('VemoAppLock')) await phone().plugins.VemoAppLock.openAppSettings()
+  else showToast('请在系统设置里允许 Vemo 发送通知')
+}
+
 /** Earlier lines go: they may be another role's. Until new ones are written the app's own serve. */
 export const saveCheckInSettings = async (change: { enabled?: boolean; idleMinutes?: number }): Promise<void> => {
   const { enabled, idleMinutes } = { ...settings().checkIn, ...change }
   await saveCheckIn({ enabled, idleMinutes, lastScheduledLine: '', lastScheduledCharacterId: '', lastScheduledAt: 0 })
   if (!enabled) return
-  showToast(`冷落超过 ${idleMinutes} 分钟 TA 会来找你`)
+  const isSilent = isRefused(await agent().checkNotificationPermission())
+  showToast(isSilent ? '没有通知权限，你回到 Vemo 时 TA 才会来找你' : `冷落超过 ${idleMinutes} 分钟 TA 会来找你`)
   writeCheckInLines().catch(() => {})
 }
 

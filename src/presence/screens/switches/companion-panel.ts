@@ -16,12 +16,16 @@ import {
 import { selectElement } from '#src/ui/elements'
 import { icon } from '#src/ui/icons/icon'
 import { isOverlayShown, showOverlay } from '#src/ui/overlays/overlays'
-import { showToast } from '#src/ui/overlays/toast'
+import { hideToast, showToast } from '#src/ui/overlays/toast'
 import { pages } from '#src/ui/pages'
 import { phone } from '#src/ui/phone'
 import { DEFAULT_AVATAR, homeAvatarHtml } from '#src/ui/pictures/avatar'
 import { isIos, isNativeApp } from '#src/ui/web-view/platform'
+import { APP_LOCK_STATUS_EVENT } from '../../app-lock/app-lock-rules'
+import { openSystemPage as openLockPage } from '../app-lock/app-lock-status'
 import {
+  allowNotices,
+  isRefused,
   runMorningCallTest,
   saveCheckInSettings,
   saveJealousySettings,
@@ -101,6 +105,13 @@ const timeRow = (id: string, label: string, setting: FieldSetting, mark: unknown
   </label>
 `
 
+/** What the switch above it needs, and the phone does not allow. */
+const missingHtml = (id: string, what: string, open: () => unknown) => html`
+  <button class="row opens" id=${id} @click=${open}>
+    <span class="text note">${what}</span><span class="value">去开启</span>
+  </button>
+`
+
 const jealousyHtml = () => html`
   <div class="group">
     ${switchRow({
@@ -112,6 +123,11 @@ const jealousyHtml = () => html`
       save: (enabled) => saveJealousySettings({ enabled }),
     })}
     ${
+      settings().jealousy.enabled && agent().getAppLockStatus().health === 'unauthorised'
+        ? missingHtml('jealousy-missing', '无障碍权限未开启', () => openLockPage('openAccessibilitySettings'))
+        : nothing
+    }
+    ${
       settings().jealousy.enabled && phone().hasPlugin('VemoAppLock')
         ? minutesRow('jealousy-minutes', '在别的 App 待满', 480, {
             value: () => settings().jealousy.minutes,
@@ -122,15 +138,20 @@ const jealousyHtml = () => html`
   </div>
 `
 
-const checkInHtml = () => html`
+const checkInHtml = (mayNotify: boolean, refresh: () => Promise<void>) => html`
   <div class="group">
     ${switchRow({
       id: 'checkin-toggle',
       label: '查岗',
       note: '到点先收到通知，你回来后 TA 会主动发消息',
       isOn: () => settings().checkIn.enabled,
-      save: (enabled) => saveCheckInSettings({ enabled }),
+      save: (enabled) => saveCheckInSettings({ enabled }).finally(refresh),
     })}
+    ${
+      settings().checkIn.enabled && !mayNotify
+        ? missingHtml('checkin-missing', '没有通知权限', () => allowNotices().finally(refresh))
+        : nothing
+    }
     ${
       settings().checkIn.enabled
         ? minutesRow('checkin-minutes', '冷落 TA 超过', 1440, {
@@ -299,6 +320,7 @@ const headHtml = () => {
 export const createCompanionPanel = (): (() => void) => {
   const host = document.body.appendChild(document.createElement('div'))
   let statuses: string[] = []
+  let mayNotify = true
   let diagnosis: Diagnosis | undefined
 
   const draw = () =>
@@ -314,7 +336,7 @@ export const createCompanionPanel = (): (() => void) => {
                     ${PERMISSIONS.map((permission, at) => permissionHtml(permission, statuses[at]))}`
             }
             <h2 class="section">主动互动</h2>
-            ${isIos() ? nothing : jealousyHtml()} ${checkInHtml()} ${guardHtml(diagnosis, showGuardDiagnosis)}
+            ${isIos() ? nothing : jealousyHtml()} ${checkInHtml(mayNotify, refreshPermissions)} ${guardHtml(diagnosis, showGuardDiagnosis)}
             <h2 class="section">安静与作息</h2>
             ${sleepHtml()} ${morningCallHtml()}
             <p class="help" id="possess-lock-note" ?hidden=${isIos()}>
@@ -328,10 +350,14 @@ export const createCompanionPanel = (): (() => void) => {
 
   const showGuardDiagnosis = () => {
     diagnosis = diagnoseGuard()
+    // It would lie on the answer.
+    hideToast()
     draw()
   }
   const refreshPermissions = async () => {
+    const notices = agent().checkNotificationPermission()
     statuses = await Promise.all(PERMISSIONS.map(permissionText))
+    mayNotify = !isRefused(await notices)
     draw()
   }
 
@@ -340,6 +366,7 @@ export const createCompanionPanel = (): (() => void) => {
     if (diagnosis) diagnosis = diagnoseGuard()
     draw()
   })
+  phone().events.on(APP_LOCK_STATUS_EVENT, () => isOverlayShown(OVERLAY) && draw())
   phone().page.onShow(() => isOverlayShown(OVERLAY) && refreshPermissions())
 
   return () => {

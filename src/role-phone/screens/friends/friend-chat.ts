@@ -6,12 +6,14 @@ import { isEnter } from '#src/ui/controls/keys'
 import { icon } from '#src/ui/icons/icon'
 import { chooseAction, type SheetAction } from '#src/ui/overlays/action-sheet'
 import { ask } from '#src/ui/overlays/dialog'
+import { phone } from '#src/ui/phone'
 import { MAX_WRITTEN_CHARS } from '../../friends/friendship-rules'
 import type { AiFriendRow, PrivateLine } from '../../types'
 import type { PhoneView } from '../page/phone-view'
 import { linesHtml, type Thread } from './chat-lines'
 
 const LINES_AT_ONCE = 24
+const NEAR_END = 80
 
 /** A send outlives the chat that began it: one runs at a time, and its end is told to the chat that is open by then. */
 let sending = false
@@ -155,12 +157,21 @@ export const phoneOpenChat = (view: PhoneView, friend: AiFriendRow, showList: ()
   const leaveTop = layOnTop(() => (mode === 'reading' ? goBack() : setMode('reading')))
   const leave = () => {
     leaveTop()
+    stopListening()
     if (isOpen()) openChat = undefined
   }
   const goBack = () => {
     leave()
     showList()
   }
+
+  const stopListening = phone().events.on('vemo-private-line-added', (added) => {
+    if (added.friendshipId !== friendshipId || !isOpen()) return
+    const { scrollTop, scrollHeight, clientHeight } = scroller()
+    const isReadingBack = scrollHeight - clientHeight - scrollTop > NEAR_END
+    chat.refresh()
+    if (isReadingBack) scroller().scrollTop = scrollTop
+  })
 
   view.onLeave(leave)
   view.showPhoneView('chat')

@@ -4,6 +4,7 @@ import { cutText } from '#src/runtime/basics/text-rules'
 import { messageOf } from '#src/runtime/basics/value-rules'
 import { agent } from '#src/ui/agent'
 import { ask, dialogs } from '#src/ui/overlays/dialog'
+import { phone } from '#src/ui/phone'
 import type { AiFriendRow } from '../../types'
 import { type PhoneView, viewHeadHtml } from '../page/phone-view'
 import { friendFaceHtml } from './chat-lines'
@@ -70,4 +71,5 @@ export const showFriends = (view: PhoneView): void => {
     )
   }
   draw()
+  view.onLeave(phone().events.on('vemo-private-line-added', () => !inChat && draw()))
 }

@@ -89,7 +89,7 @@ export const showPeriod = (view: PhoneView): void => {
           ${ringHtml(ringOf(tracker, status))}
           <button class="button wide" @click=${() => mark(running, toLocalDate())}>${running ? '今天结束' : '记一笔：今天开始'}</button>
           <div class="ph-field-line">
-            <input class="input figures" type="date" aria-label="补记日期" .value=${live(chosenDate)}
+            <input class="input figures" type="date" aria-label="补记日期" max=${toLocalDate()} .value=${live(chosenDate)}
               @input=${(event: Event) => (chosenDate = valueOfField(event))} />
             <button class="button quiet" @click=${() => mark(running, chosenDate)}>${running ? '记为结束' : '记为开始'}</button>
           </div>

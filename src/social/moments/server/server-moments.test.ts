@@ -63,6 +63,9 @@ describe('moments on the companion server', () => {
     await expect(agent.toggleMomentLike(id)).rejects.toThrow('服务器暂未连接')
     expect(await agent.refreshServerMoments()).toEqual({ ok: false, message: '服务器暂未连接，请稍后重试' })
     expect([shown(), agent.listMoments()[0]!.likes]).toEqual([['茉莉开了'], ['lin']])
+
+    await agent.blockMomentUser(friend.person.userId)
+    expect(agent.nameOfBlockedMomentUser(friend.person.userId)).toBe('阿禾')
   })
 
   it('reach the audience that was chosen, and pictures stay on the phone', async () => {

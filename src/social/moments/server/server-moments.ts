@@ -48,6 +48,8 @@ export interface ServerMoments {
   remove(moment: Moment): Promise<void>
   block(userId: string, blocked?: boolean): Promise<void>
   blocked(): string[]
+  /** Empty when none was on a card. */
+  nameOfBlocked(userId: string): string
   groups(): Promise<ServerGroupName[]>
   friends(): Promise<ServerFriend[]>
   /** The role's next few of the feed, or the latest of one user. */
@@ -221,13 +223,16 @@ export const createServerMoments = (rt: Runtime): ServerMoments => {
 
     async block(userId, blocked = true) {
       const { scope } = await signIn()
+      const name = db().moments.find(({ server }) => server?.userId === userId)?.authorName
       await write(socialPath`/v1/social/moment-blocks/${userId}`, blocked ? 'PUT' : 'DELETE')
       const others = (db().momentBlocks?.[scope] ?? []).filter((id) => id !== userId)
       db().momentBlocks = { ...db().momentBlocks, [scope]: blocked ? [...others, userId] : others }
+      if (blocked && name) db().momentBlockNames = { ...db().momentBlockNames, [userId]: name }
       const own = db().moments.filter(({ server }) => server?.own && server.scope === scope)
       await replaceMirrors(own.map((moment) => withoutUser(moment, userId)))
     },
 
+    nameOfBlocked: (userId) => db().momentBlockNames?.[userId] ?? '',
     blocked: () => [...(db().momentBlocks?.[rt.socialApi.scope()] ?? [])],
     groups: () => listed('groups', readGroupName),
     friends: () => listed('friends', readFriend),

@@ -187,6 +187,7 @@ export const createComposer = (draw: () => void, hideParticipants: () => void) =
             @click=${toggleHidePanel}
           >${icon('eye')}谁可以看</button>
         </div>
+        ${agent().serverMomentsEnabled() ? html`<p class="small mp-tools">「谁可以看」管角色，「可见范围」管好友。</p>` : nothing}
         ${showsHidePanel ? hidePanelHtml(people) : nothing} ${audience.html()}
         <div class="mp-compose-end">
           <button class="button slim plain" @click=${putAway}>收起</button>

@@ -65,7 +65,8 @@ export const openBlockedPeople = async (): Promise<void> => {
   const { friends } = await agent().serverMomentTargets()
   if (pageIsLeft()) return
   const rowHtml = (userId: string) => {
-    const name = displayNameOf(friends.find((friend) => friend.userId === userId))
+    const friend = friends.find((one) => one.userId === userId)
+    const name = displayNameOf(friend, agent().nameOfBlockedMomentUser(userId) || undefined)
     const restore = () => {
       close()
       return setBlocked(userId, false)

@@ -88,7 +88,7 @@ export const createServerPushForm = (): ServerPushForm => {
       const times = start || end ? { start: start || '23:00', end: end || '08:00' } : {}
       return {
         serverPush,
-        serverWake: { dailyLimit: wakeDailyLimit(field('daily').value, 0) },
+        serverWake: { dailyLimit: wakeDailyLimit(field('daily').value, 6) },
         possessSleep: { ...agent().getSettings().possessSleep, ...times },
       }
     },

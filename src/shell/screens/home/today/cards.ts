@@ -107,7 +107,8 @@ export const refreshMoodCard = async (): Promise<void> => {
     mood?.emoji ? html`<span class="home-mood-face">${mood.emoji}</span>` : html`🌙${icon('moon')}`,
     selectElement('#home-mood-emoji')!,
   )
-  moodTag = mood?.emoji ? `${mood.emoji} ${words}` : ''
+  // The moon is what the card wears while nothing is written.
+  moodTag = mood?.emoji && mood.emoji !== '🌙' ? `${mood.emoji} ${words}` : ''
   renderAtmosphereCard()
   pages.refreshWidgets('mood')
 }
