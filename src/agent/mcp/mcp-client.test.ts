@@ -26,12 +26,37 @@ test.each([false, true])('lists and calls the tools of a server (plain JSON: %s)
   expect(peer.messages).toHaveLength(9)
 })
 
-test('after a restart of the server one call fails, and the next one works', async () => {
+test('a server that was started anew is greeted again within the call', async () => {
   const { add } = await connectTo()
   await add(1)
   peer.forgetSessions()
-  await expect(add(1)).rejects.toThrow('MCP 算术 返回 404')
   expect(await add(1)).toMatchObject({ content: [{ text: '3' }] })
+})
+
+test('of files a model is told the kind and size, and long results are cut', async () => {
+  const { mcp, phone, server } = await connectTo()
+  const data = 'A'.repeat(2_200_000)
+  const read = (result: object) => {
+    phone.answers.http = async () => Response.json({ result })
+    return mcp.callMcpTool(server, 'screenshot', {})
+  }
+  const picture = { type: 'image', mimeType: 'image/png' }
+  const film = { uri: 'file:///a.mp4', mimeType: 'video/mp4' }
+  const content = [
+    { ...picture, data },
+    { type: 'resource', resource: { ...film, blob: data } },
+    { type: 'text', text: '拍好了' },
+  ]
+  const size = '（1612 KB，你看不到内容）'
+  expect(await read({ content })).toEqual({
+    content: [{ ...picture, data: size }, { type: 'resource', resource: { ...film, blob: size } }, content[2]],
+  })
+  const texts = Array.from({ length: 30 }, () => ({ type: 'text', text: '字'.repeat(3000) }))
+  for (const long of [{ content: texts }, { structuredContent: { rows: Array(100_000).fill(1) } }]) {
+    const cut = await read({ ...long, isError: true })
+    expect(cut).toMatchObject({ isError: true, cut: expect.any(String) })
+    expect(JSON.stringify(cut).length).toBeLessThan(25_000)
+  }
 })
 
 test('a server that is not there is named', async () => {

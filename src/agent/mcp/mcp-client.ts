@@ -2,7 +2,7 @@ import { listOf, recordOf, textOf } from '#src/runtime/basics/value-rules'
 import { within } from '#src/runtime/basics/within'
 import type { Runtime } from '#src/runtime/runtime'
 import type { JsonSchema, McpServer } from '../types'
-import { parseMcpResponse } from './mcp-rules'
+import { parseMcpResponse, readableResult } from './mcp-rules'
 
 export interface McpTool {
   name: string
@@ -16,7 +16,7 @@ export interface Mcp {
   mcpConnect(server: McpServer): Promise<McpTool[]>
   /** Opens a new session. */
   testMcp(server: McpServer): Promise<McpTool[]>
-  /** Fails with the server's own message; a result with `isError` comes back unchanged. */
+  /** The result as a model can read it, also one with `isError`. Fails with the server's own message. */
   callMcpTool(server: McpServer, name: string, args: Record<string, unknown>): Promise<Record<string, unknown>>
 }
 
@@ -60,9 +60,10 @@ export const createMcp = (rt: Runtime): Mcp => {
       throw new Error(`连不上 MCP ${nameOf(server)}：${error.message}`)
     })
     if (!response.ok) {
-      // A server that was started anew no longer knows the session; the next use opens another one.
-      if (response.status === 400 || response.status === 404) mcpSessions.delete(server.id)
-      throw new Error(`MCP ${nameOf(server)} 返回 ${response.status}`)
+      // A server that was started anew no longer knows the session.
+      const forgotten = [400, 404].includes(response.status)
+      if (forgotten) mcpSessions.delete(server.id)
+      throw Object.assign(new Error(`MCP ${nameOf(server)} 返回 ${response.status}`), { forgotten })
     }
     session.sessionId = response.headers.get('Mcp-Session-Id') ?? session.sessionId
     return response.status === 202 ? null : parseMcpResponse(await response.text())
@@ -122,13 +123,21 @@ export const createMcp = (rt: Runtime): Mcp => {
       mcpSessions.delete(server.id)
       return [...(await mcp.mcpConnect(server))]
     },
-    callMcpTool: async (server, name, args) =>
-      request(server, await connect(server), {
-        method: 'tools/call',
-        params: { name, arguments: args },
-        limitMs: TOOL_LIMIT_MS,
-        failure: 'MCP 工具执行失败',
-      }),
+    async callMcpTool(server, name, args) {
+      const call = async () =>
+        request(server, await connect(server), {
+          method: 'tools/call',
+          params: { name, arguments: args },
+          limitMs: TOOL_LIMIT_MS,
+          failure: 'MCP 工具执行失败',
+        })
+      const known = mcpSessions.has(server.id)
+      const result = await call().catch((error) => {
+        if (known && error.forgotten) return call()
+        throw error
+      })
+      return readableResult(result)
+    },
   }
   return mcp
 }

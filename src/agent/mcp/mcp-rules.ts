@@ -1,3 +1,5 @@
+import { parseJson } from '#src/runtime/basics/loose-json-rules'
+import { cutText } from '#src/runtime/basics/text-rules'
 import { isRecord, listOf, recordOf } from '#src/runtime/basics/value-rules'
 import type { JsonSchema } from '../types'
 
@@ -24,14 +26,6 @@ export const normalizeToolSchema = (value: unknown, topLevel = true): JsonSchema
   return schema
 }
 
-const readJson = (text: string): unknown => {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return null
-  }
-}
-
 /** The reply in a body that is JSON or a few events; what else the server says in them is passed over. */
 export const parseMcpResponse = (body: string): Record<string, unknown> => {
   const events = body
@@ -39,8 +33,43 @@ export const parseMcpResponse = (body: string): Record<string, unknown> => {
     .filter((line) => line.startsWith('data:'))
     .map((line) => line.slice(5))
   const reply = (events.length ? events : [body])
-    .map(readJson)
+    .map((text) => parseJson(text))
     .find((message) => isRecord(message) && ('result' in message || 'error' in message))
   if (!reply) throw new Error('MCP 返回内容无法解析')
   return reply as Record<string, unknown>
+}
+
+/** Every later request of a turn carries the result again. */
+const MOST_SIGNS = 20_000
+
+/** A picture, a sound or another file says nothing as base64: its size stands in its place, its kind beside it. */
+const withoutFile = (part: Record<string, unknown>): Record<string, unknown> => {
+  const place = part.type === 'image' || part.type === 'audio' ? 'data' : 'uri' in part ? 'blob' : ''
+  const data = part[place]
+  if (typeof data !== 'string') return part
+  return { ...part, [place]: `（${Math.ceil((data.length * 3) / 4096)} KB，你看不到内容）` }
+}
+
+/** A tool's result as a model can read it. What is too long ends where the room does. */
+export const readableResult = (result: Record<string, unknown>): Record<string, unknown> => {
+  let room = MOST_SIGNS
+  const shorten = (value: unknown): unknown => {
+    if (Array.isArray(value)) return value.flatMap((item) => (room > 0 ? [shorten(item)] : []))
+    if (isRecord(value)) return shortenFields(value)
+    const kept = typeof value === 'string' ? cutText(value, room) : value
+    room -= String(value).length + 1
+    return kept
+  }
+  const shortenFields = (record: Record<string, unknown>): Record<string, unknown> => {
+    const kept: Record<string, unknown> = {}
+    for (const [name, value] of Object.entries(withoutFile(record))) {
+      if (room <= 0) break
+      room -= name.length
+      kept[name] = shorten(value)
+    }
+    return kept
+  }
+  const { isError, ...told } = result
+  const readable = shortenFields(told)
+  return { ...readable, ...(isError !== undefined && { isError }), ...(room <= 0 && { cut: '太长，后面的略去了' }) }
 }
