@@ -24,7 +24,14 @@ const flattenContent = (content: unknown): string => {
   return isRecord(content) ? textOf(content.text ?? content.content) : ''
 }
 
-const reasoningOf = (message: Record<string, unknown>): string => textOf(message.reasoning || message.reasoning_content)
+/** Mistral thinks in parts of the content. */
+const thinkingParts = (content: unknown): string =>
+  listOf(content)
+    .map((part) => flattenContent(recordOf(part).thinking))
+    .join('')
+
+const reasoningOf = ({ reasoning, reasoning_content, content }: Record<string, unknown>): string =>
+  textOf(reasoning || reasoning_content) || thinkingParts(content)
 
 const writtenCalls = (calls: DsmlCall[], round: number): WireToolCall[] =>
   calls.map(({ name, args }, at) => ({

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { createDsmlFilter, parseDsmlCalls } from './dsml-rules'
-import { createStreamedRound } from './openai-reply-rules'
+import { createStreamedRound, readWholeRound } from './openai-reply-rules'
 import { createRepeatGuard } from './repeat-guard-rules'
 import { createThinkSplitter, splitThinkTags } from './think-rules'
 import { cacheUsage, estimatedUsage, estimateUsageTokens } from './usage-rules'
@@ -90,6 +90,18 @@ test('streamed details of thought go back as the blocks that were signed', () =>
   ]
   for (const piece of [...pieces, sealed, sealed]) round.take({ choices: [{ delta: { reasoning_details: [piece] } }] })
   expect(round.end().message.reasoning_details).toEqual([{ ...thought, text: '先查', signature: 's' }, sealed, sealed])
+})
+
+test('thoughts among the parts of a content are no words of the reply', () => {
+  const content = [
+    { type: 'thinking', thinking: [{ type: 'text', text: '先想想' }] },
+    { type: 'text', text: '我在' },
+  ]
+  const round = createStreamedRound(0, deaf)
+  for (const part of content) round.take({ choices: [{ delta: { content: [part] } }] })
+  const read = { text: '我在', reasoning: '先想想' }
+  expect(round.end()).toMatchObject(read)
+  expect(readWholeRound({ choices: [{ message: { content } }] }, 0)).toMatchObject(read)
 })
 
 test('markup in a stream never shows, and its calls are found', () => {
