@@ -7,6 +7,7 @@ interface Message {
   content?: string | null | { type: string; text?: string }[]
   tool_calls?: { id: string }[]
   tool_call_id?: string
+  reasoning_content?: string
   reasoning_details?: { data?: string }[]
 }
 
@@ -18,7 +19,10 @@ export interface ChatRequest {
   tools?: { function: { name: string; parameters?: Schema } }[]
   tool_choice?: string | { function: { name: string } }
   reasoning?: { enabled?: boolean }
+  reasoning_effort?: string
   thinking?: { type: string }
+  enable_thinking?: boolean
+  max_tokens?: number
 }
 
 const textOf = ({ content }: Message) =>

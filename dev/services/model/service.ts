@@ -5,7 +5,7 @@ import { json } from 'node:stream/consumers'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Answer, Question } from './answer'
 import * as anthropic from './anthropic'
-import { isGemini } from './habits'
+import { errorOf, thoughtAway } from './habits'
 import * as openAi from './openai'
 import { createRolePlay, MODELS } from './play/role-play'
 
@@ -127,15 +127,12 @@ export const startModelService = async (options: ServiceOptions = {}): Promise<M
       : openAi.readQuestion(body as openAi.ChatRequest)
     const answer = {
       tokensPerSecond: options.tokensPerSecond,
-      ...(takeScripted(question) ?? { ...playRole(question), ...MODELS[question.model] }),
+      ...(takeScripted(question) ??
+        thoughtAway(body as openAi.ChatRequest) ?? { ...playRole(question), ...MODELS[question.model] }),
     }
     if (typeof answer.delay === 'number') await wait(answer.delay, undefined, { signal: gone.signal })
     else await answer.delay
-    if (answer.error && answer.error.status !== 200) {
-      const { status, message, code } = answer.error
-      if (isGemini(question.model)) return sendJson(response, status, [{ error: { code: status, message } }])
-      throw Object.assign(new Error(message), { status, code })
-    }
+    if (answer.error && answer.error.status !== 200) throw errorOf(question.model, answer.error)
     if (toAnthropic) sendWhole(response, anthropic.wholeReply(body as anthropic.MessagesRequest, answer), answer)
     else if ((body as openAi.ChatRequest).stream)
       await sendStream(response, body as openAi.ChatRequest, answer, gone.signal)
@@ -158,8 +155,9 @@ export const startModelService = async (options: ServiceOptions = {}): Promise<M
   const server = createServer((request, response) => {
     handle(request, response).catch((error) => {
       if (response.destroyed) return
-      const { message, status = 400, code = null } = error
-      sendJson(response, status, { type: 'error', error: { type: code ?? 'invalid_request_error', message, code } })
+      const { message, status = 400, code = null, body } = error
+      const usual = { type: 'error', error: { type: code ?? 'invalid_request_error', message, code } }
+      sendJson(response, status, body ?? usual)
     })
   })
   server.listen(options.port ?? 0, '127.0.0.1')

@@ -116,7 +116,8 @@ test('an error inside a successful reply is no reply; a busy service is asked fo
   expect(service.requests).toHaveLength(1)
 
   const busy = { error: { status: 200, message: 'Provider returned error' } }
-  service.script(busy, busy, busy, busy)
+  const crowded = { error: { status: 200, message: '该模型当前访问量过大', code: '429' } }
+  service.script(crowded, crowded, busy, busy)
   const before = phone.clock.now()
   await expect(passUntil(phone, stream())).rejects.toThrow('Provider returned error')
   expect(service.requests).toHaveLength(5)
@@ -274,6 +275,31 @@ test.each([
   },
 )
 
+test('a model that sees no pictures is told of them in words', async () => {
+  const { rt } = openModels('ios', { model: 'deepseek-v4-flash' })
+  const image = 'data:image/png;base64,AAAA'
+  const ask = () => rt.models.streamModel('', [{ role: 'user', content: '你看', image }])
+  await ask()
+  await ask()
+  const words = '你看\n（发来了一张图片，但你看不到它）'
+  expect(service.requests.map(({ body }) => body.messages.at(-1).content)).toEqual([expect.any(Array), words, words])
+})
+
+test.each([
+  ['deepseek', 'length', 4096],
+  ['anthropic', 'max_tokens', 12_096],
+])('%s: thoughts that leave no room for a word get more, if the model has more', async (type, finishReason, usual) => {
+  const { stream } = openModels('ios', { type, thinkingEnabled: true })
+  const thoughtAway = { thinking: '想', finishReason }
+  service.script(thoughtAway, { text: '我在' }, { text: '还在' })
+  expect(await stream()).toMatchObject({ text: '我在', thinking: '' })
+  await stream()
+  service.script({ error: { status: 400, message: 'the valid range of max_tokens is [1, 8192]' } }, { text: '我在' })
+  expect((await stream()).text).toBe('我在')
+  const more = usual + 28_672
+  expect(service.requests.map(({ body }) => body.max_tokens)).toEqual([usual, more, more, more, usual])
+})
+
 test('a refusal that rewording does not end is told', async () => {
   const refusal = { error: { status: 400, message: 'Neither max_tokens nor max_completion_tokens' } }
   service.script(refusal, refusal)
@@ -330,7 +356,7 @@ test.each([
   [401, 'Invalid key', [2]],
   [400, 'This model has a maximum context length of 8192', [2]],
   [503, 'Function calling is not supported', [2, undefined]],
-  [500, 'Internal error', [2, undefined]],
+  [500, 'Internal error', [2, 2]],
   [422, 'Unprocessable', [2, undefined]],
 ])('refused with %i, %s: the tools go only if they may be why', async (status, message, toolCounts) => {
   for (const streamed of [true, false]) {
@@ -346,6 +372,13 @@ test.each([
     expect(bodies.map(({ tools }) => tools?.length)).toEqual(toolCounts)
     for (const { tools, messages } of bodies) expect(messages[0].content).toBe(tools ? '你是林' : '没有工具')
   }
+})
+
+test.each(['web', 'android', 'ios'] as const)('on %s a busy service is waited for with all tools', async (platform) => {
+  const { phone, stream } = openModels(platform, { type: 'glm' })
+  service.script({ error: { status: 429, message: '请您稍后再试' } }, { error: { status: 529, message: '服务异常' } })
+  await passUntil(phone, stream())
+  expect(service.requests.map(({ body }) => body.tools?.length)).toEqual([2, 2, 2])
 })
 
 test('a busy service is asked for a whole reply twice, and only where tools are offered', async () => {

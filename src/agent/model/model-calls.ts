@@ -6,7 +6,7 @@ import type { ProviderConfig, RoleProfile } from '#src/runtime/types'
 import { type CallMessage, EMPTY_REPLY, type ListedTool, type ModelCallOptions, type ModelReply } from '../types'
 import { anthropicHeaders } from '../wire/anthropic-rules'
 import { endpoint } from '../wire/openai-request-rules'
-import type { Refusal } from '../wire/refusal-rules'
+import type { Rewording } from '../wire/refusal-rules'
 import { anthropicChat, startAnthropicCall } from './clients/anthropic-client'
 import { ANSWER_LIMIT_MS, orAborted, readAnswer, throwIfAborted, withTimeLimit } from './clients/model-http'
 import type { ModelRequest } from './clients/model-request'
@@ -84,11 +84,11 @@ export const createModels = (rt: Runtime): Models => {
   const onAndroid = () => rt.phone.platform === 'android'
   const providerOf = (roleId: string): ProviderConfig => (rt.roles.findRole(roleId) ?? rt.records.settings()).provider
 
-  const refusals = new Map<string, Set<Refusal>>()
-  const refusalsOf = (provider: ProviderConfig): Set<Refusal> => {
+  const rewordings = new Map<string, Set<Rewording>>()
+  const rewordingsFor = (provider: ProviderConfig): Set<Rewording> => {
     const key = `${provider.baseUrl} ${provider.model}`
-    if (!refusals.has(key)) refusals.set(key, new Set())
-    return refusals.get(key)!
+    if (!rewordings.has(key)) rewordings.set(key, new Set())
+    return rewordings.get(key)!
   }
 
   /** The chat prompt has the rule already, in the part that services cache. */
@@ -125,7 +125,7 @@ export const createModels = (rt: Runtime): Models => {
       sessionKey,
       context,
       executions: options.toolExecutions ?? [],
-      refusals: refusalsOf(provider),
+      rewordings: rewordingsFor(provider),
       actedBefore: options.actedBefore === true,
       http: options.browserTransport ? rt.phone.pageFetch : rt.phone.fetch,
       signal: options.signal,

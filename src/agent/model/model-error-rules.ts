@@ -1,3 +1,5 @@
+import { parseJson } from '#src/runtime/basics/loose-json-rules'
+import { cutText } from '#src/runtime/basics/text-rules'
 import { isRecord, listOf, recordOf, textOf } from '#src/runtime/basics/value-rules'
 import { isTooLong } from '../summary/summary-error-rules'
 
@@ -32,31 +34,58 @@ export const isPageFailure = (error: unknown): boolean =>
 const BUSY = /provider returned|overloaded|engine is currently|bad gateway|502|503|504|too many requests|rate limit/i
 const NO_MONEY = /balance|quota|余额|额度|配额|欠费/i
 
+/** In the middle of a stream only the code can tell the status. */
+const isBusy = ({ status, code }: ModelError): boolean => /^(?:429|5\d\d)$/.test(`${status ?? code}`)
+
 /** The service is busy; the same request may work in a moment. */
 export const isPassingFailure = (error: unknown): boolean => {
-  const { message, status = 0 } = error as ModelError
+  const { message } = error as ModelError
   if (NO_MONEY.test(message) || isNoChannelError(message) || mentionsTools(message)) return false
-  return status === 429 || status >= 500 || BUSY.test(message)
+  return isBusy(error as ModelError) || BUSY.test(message)
 }
 
-const KEY_OR_TRAFFIC = [401, 402, 403, 429, 502, 503, 504]
+const KEY_OR_MONEY = [401, 402, 403]
 
 /** Many services refuse tools without naming them, so they may be why, unless something else plainly is. */
 export const mayBeAboutTools = (refusal: ModelError): boolean =>
-  mentionsTools(refusal.message) || !(KEY_OR_TRAFFIC.includes(refusal.status ?? 0) || isTooLong(refusal))
+  mentionsTools(refusal.message) ||
+  !(KEY_OR_MONEY.includes(refusal.status ?? 0) || isBusy(refusal) || isTooLong(refusal))
 
 export interface ServiceError {
   message: string
   code: string
 }
 
+const MOST_WORDS = 500
+
+/** The words of an error; services give them several names, and put them into one another. */
+const wordsOf = (error: unknown): string => {
+  if (Array.isArray(error)) return wordsOf(error[0])
+  if (!isRecord(error)) return cutText(textOf(error), MOST_WORDS)
+  return wordsOf(error.message || error.msg || error.detail)
+}
+
+/** OpenRouter itself says no more than "Provider returned error"; this is what the model's own service said. */
+const wordsPassedOn = (error: unknown): string => {
+  const { raw } = recordOf(recordOf(error).metadata)
+  const answer = parseJson(textOf(raw)) ?? raw
+  const words = wordsOf(recordOf(answer).error || answer)
+  return words.trimStart().startsWith('<') ? '' : words
+}
+
 /** The error that a service reports, with whatever status; relays put it beside the half reply, Gemini in a list. */
 export const serviceError = (answer: unknown): ServiceError | null => {
-  const body = Array.isArray(answer) ? answer[0] : answer
-  const error = recordOf(body).error || recordOf(listOf(recordOf(body).choices)[0]).error
+  const body = recordOf(Array.isArray(answer) ? answer[0] : answer)
+  const error = body.error || recordOf(listOf(body.choices)[0]).error
   if (!error) return null
-  const { message, code, type } = isRecord(error) ? error : { message: error, code: '', type: '' }
-  return { message: textOf(message), code: textOf(code || type) }
+  const { code, type } = recordOf(error)
+  return { message: [wordsOf(error), wordsPassedOn(error)].filter(Boolean).join(': '), code: textOf(code || type) }
+}
+
+/** Why a request was refused; some services then leave out the `error` around their words. */
+export const refusalError = (answer: unknown): ServiceError => {
+  const { message, code } = serviceError(answer) ?? { message: '', code: textOf(recordOf(answer).code) }
+  return { message: message || wordsOf(answer), code }
 }
 
 /** A relay service has no working channel for the key's group. */

@@ -44,10 +44,12 @@ export interface AnthropicReply {
   calls: { id: string; name: string; input: unknown }[]
   /** As received: it goes back with the tool results. */
   content: unknown[]
+  finishReason: string
 }
 
 export const readAnthropicReply = (body: unknown): AnthropicReply => {
-  const content = listOf(recordOf(body).content)
+  const { content: received, stop_reason } = recordOf(body)
+  const content = listOf(received)
   const blocks = (type: string) => content.filter(isRecord).filter((block) => block.type === type)
   return {
     text: blocks('text')
@@ -58,6 +60,7 @@ export const readAnthropicReply = (body: unknown): AnthropicReply => {
       .join('\n'),
     calls: blocks('tool_use').map(({ id, name, input }) => ({ id: textOf(id), name: textOf(name), input })),
     content,
+    finishReason: textOf(stop_reason),
   }
 }
 

@@ -11,8 +11,8 @@ import {
   readAnthropicReply,
 } from '../../wire/anthropic-rules'
 import { endpoint } from '../../wire/openai-request-rules'
-import { modelError, serviceError, unreadable } from '../model-error-rules'
-import { postJson, sendAsTaken, throwIfAborted } from './model-http'
+import { modelError, refusalError, serviceError, unreadable } from '../model-error-rules'
+import { postJson, sendAsTaken, sendWithRoom, throwIfAborted } from './model-http'
 import { type ModelRequest, readingStyle } from './model-request'
 import { reportDeviceToolUnsupported, runToolCall, TOO_MANY_ROUNDS, toolRoundLimit } from './tool-calls'
 
@@ -45,12 +45,12 @@ const sendRound = async (rt: Runtime, call: AnthropicCall): Promise<AnthropicRep
     body: anthropicBody(call),
     signal: call.signal,
   }
-  const { ok, status, body } = await sendAsTaken(call.refusals, request, (post) => postJson(rt, call.http, post))
-  const error = serviceError(body)
-  if (!ok || error) {
-    const message = error?.message || `Anthropic 返回 ${status}`
+  const { ok, status, body } = await sendAsTaken(call.rewordings, request, (post) => postJson(rt, call.http, post))
+  const error = ok ? serviceError(body) : refusalError(body)
+  if (error) {
+    const message = error.message || `Anthropic 返回 ${status}`
     reportDeviceToolUnsupported(rt, call, message)
-    throw modelError(message, { status, code: error?.code })
+    throw modelError(message, { status, code: error.code })
   }
   if (!Array.isArray(recordOf(body).content)) throw unreadable()
   call.usage = addAnthropicUsage(call.usage, body)
@@ -74,7 +74,7 @@ const runTools = async (rt: Runtime, call: AnthropicCall, { calls, content }: An
 export const anthropicChat = async (rt: Runtime, call: AnthropicCall): Promise<ModelReply> => {
   while (call.round < toolRoundLimit(rt)) {
     throwIfAborted(call.signal)
-    const reply = await sendRound(rt, call)
+    const reply = await sendWithRoom(call.rewordings, () => sendRound(rt, call))
     call.round++
     if (call.provider.thinkingEnabled && reply.thinking) call.thinking.push(reply.thinking)
     if (!reply.calls.length) {

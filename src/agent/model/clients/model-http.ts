@@ -1,8 +1,8 @@
 import type { Clock, HttpFetch } from '#src/platform/phone'
 import { within } from '#src/runtime/basics/within'
 import type { Runtime } from '#src/runtime/runtime'
-import { findRefusal, type Refusal, type RequestBody, reworded } from '../../wire/refusal-rules'
-import { brokenOff, modelError, serviceError, timedOut, unreachable, unreadable } from '../model-error-rules'
+import { findRefusal, MORE_TOKENS, type RequestBody, type Rewording, reworded } from '../../wire/refusal-rules'
+import { brokenOff, modelError, refusalError, timedOut, unreachable, unreadable } from '../model-error-rules'
 
 const abortReason = (signal: AbortSignal): unknown => signal.reason ?? new DOMException('已停止', 'AbortError')
 
@@ -73,14 +73,33 @@ export interface JsonPost {
 
 /** Sends the request in the form that the model is known to take; after a refusal of its form, once more reworded. */
 export const sendAsTaken = async <Answer extends ServiceAnswer>(
-  known: Set<Refusal>,
+  known: Set<Rewording>,
   post: JsonPost,
   send: (post: JsonPost) => Promise<Answer>,
 ): Promise<Answer> => {
   const body = reworded(post.body, known)
   const answer = await send({ ...post, body })
-  const refusal = !answer.ok && findRefusal(body, serviceError(answer.body)?.message ?? '')
-  return refusal ? sendAsTaken(known.add(refusal), post, send) : answer
+  const rewording = !answer.ok && findRefusal(body, refusalError(answer.body).message)
+  return rewording ? sendAsTaken(known.add(rewording), post, send) : answer
+}
+
+interface RoundEnd {
+  text: string
+  calls: unknown[]
+  finishReason: string
+}
+
+/** Sends once more, with more room for the reply, when the model's thoughts have left none. */
+export const sendWithRoom = async <Reply extends RoundEnd | null>(
+  known: Set<Rewording>,
+  send: () => Promise<Reply>,
+): Promise<Reply> => {
+  const hadRoom = known.has(MORE_TOKENS)
+  const reply = await send()
+  const endedAtLimit = ['length', 'max_tokens'].includes(reply?.finishReason ?? '')
+  if (hadRoom || !endedAtLimit || reply?.text.trim() || reply?.calls.length) return reply
+  known.add(MORE_TOKENS)
+  return send()
 }
 
 /** Fails when `read` has not come to its end in time. */

@@ -3,7 +3,7 @@ import type { Runtime } from '#src/runtime/runtime'
 import type { ProviderConfig } from '#src/runtime/types'
 import type { ReadingStyle } from '../../history/message-text-rules'
 import type { CallMessage, ListedTool, ToolContext, ToolExecution } from '../../types'
-import type { Refusal } from '../../wire/refusal-rules'
+import type { Rewording } from '../../wire/refusal-rules'
 
 /** One model call, ready to be sent to either kind of service. */
 export interface ModelRequest {
@@ -19,8 +19,8 @@ export interface ModelRequest {
   context: ToolContext
   /** What the call's tools have done so far. */
   executions: ToolExecution[]
-  /** What this model of this service has refused so far; shared by all its calls. */
-  refusals: Set<Refusal>
+  /** How requests to this model of this service have to differ, as far as it has said; shared by all its calls. */
+  rewordings: Set<Rewording>
   /** A tool has run for this turn before the call began. */
   actedBefore: boolean
   /** For whole replies. */

@@ -5,7 +5,7 @@ import type { RoundReply } from '../../wire/openai-reply-rules'
 import { estimatedUsage } from '../../wire/usage-rules'
 import { findActionClaim, unexecutedClaimNudge } from '../action-claim-rules'
 import { modelError } from '../model-error-rules'
-import { throwIfAborted } from './model-http'
+import { sendWithRoom, throwIfAborted } from './model-http'
 import { type ModelRequest, readingStyle } from './model-request'
 import { continueText, type OpenAiCall, type SendRound, streamedRound, wholeRound } from './openai-round'
 import { runToolCall, TOO_MANY_ROUNDS, toolRoundLimit } from './tool-calls'
@@ -63,7 +63,7 @@ const runRounds = async (
 ): Promise<string> => {
   while (call.round < toolRoundLimit(rt)) {
     throwIfAborted(call.signal)
-    const reply = await sendRound(rt, call)
+    const reply = await sendWithRoom(call.rewordings, () => sendRound(rt, call))
     const round = call.round++
     if (!reply) continue
     keepThinking(call, reply)

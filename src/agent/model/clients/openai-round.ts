@@ -1,3 +1,4 @@
+import type { HttpFetch } from '#src/platform/phone'
 import { recordOf } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { systemMessage } from '../../history/wire-message-rules'
@@ -19,6 +20,7 @@ import {
   isNoChannelError,
   mayBeAboutTools,
   modelError,
+  refusalError,
   serviceError,
   unreadable,
 } from '../model-error-rules'
@@ -69,7 +71,7 @@ const throwIfError = (body: unknown): void => {
 }
 
 const refusedRound = (rt: Runtime, call: OpenAiCall, { status, body }: ServiceAnswer): null => {
-  const { message: said = '', code } = serviceError(body) ?? {}
+  const { message: said, code } = refusalError(body)
   if (rt.phone.platform === 'ios') {
     throw modelError(`模型返回 ${status}：${said || '请求失败'}（本轮工具未被自动关闭）`, { status })
   }
@@ -94,10 +96,16 @@ const readWhole = (call: OpenAiCall, { body }: ServiceAnswer): RoundReply => {
 }
 
 export const wholeRound: SendRound = async (rt, call) => {
-  const answer = await sendAsTaken(call.refusals, roundRequest(rt, call, false), (post) =>
+  const answer = await sendAsTaken(call.rewordings, roundRequest(rt, call, false), (post) =>
     postJson(rt, call.http, post),
   )
   return answer.ok ? readWhole(call, answer) : refusedRound(rt, call, answer)
+}
+
+const showWhole = (call: OpenAiCall, answer: ServiceAnswer, show: (text: string) => void): RoundReply => {
+  const reply = readWhole(call, answer)
+  show(reply.text)
+  return reply
 }
 
 /** Most services send the usage, and with it what their cache saved, in an event of its own after the reply. */
@@ -130,10 +138,7 @@ const readStream = async (
   const { withoutDone, plainBody } = await readSseStream(rt.phone.clock, response, onEvent, options)
   // A relay that loses its own connection ends the stream as if all were well.
   if (withoutDone && reply.isUnfinished()) throw brokenOff('the stream ended before the reply')
-  if (!plainBody) return reply.end()
-  const whole = readWhole(call, parseAnswer(response, plainBody))
-  show(whole.text)
-  return whole
+  return plainBody ? showWhole(call, parseAnswer(response, plainBody), show) : reply.end()
 }
 
 /** Adds a round's text to what the call has said; the phone apps leave out what it only says again. */
@@ -157,8 +162,14 @@ export const continueText = (rt: Runtime, call: OpenAiCall, onDelta?: ChatStream
   }
 }
 
-/** The answer with its stream still unread; a refusal is read whole. */
-const openStream = async (rt: Runtime, post: JsonPost): Promise<ServiceAnswer & { stream?: Response }> => {
+interface StreamAnswer extends ServiceAnswer {
+  /** Still unread. */
+  stream?: Response
+}
+
+/** A refusal is read whole, and so is the reply of a model that may not stream. */
+const openStream = async (rt: Runtime, http: HttpFetch, post: JsonPost): Promise<StreamAnswer> => {
+  if (!post.body.stream) return postJson(rt, http, post)
   const response = await fetchWithWaitLimit(rt, post)
   if (response.ok) return { ok: true, status: response.status, body: undefined, stream: response }
   return nextFromService(rt.phone.clock, orAborted(post.signal, readAnswer(response)))
@@ -167,10 +178,14 @@ const openStream = async (rt: Runtime, post: JsonPost): Promise<ServiceAnswer & 
 export const streamedRound =
   ({ onDelta, onThinking }: ChatStreamCallbacks): SendRound =>
   async (rt, call) => {
-    const answer = await sendAsTaken(call.refusals, roundRequest(rt, call, true), (post) => openStream(rt, post))
-    if (!answer.stream) return refusedRound(rt, call, answer)
+    const answer = await sendAsTaken(call.rewordings, roundRequest(rt, call, true), (post) =>
+      openStream(rt, call.http, post),
+    )
+    if (!answer.ok) return refusedRound(rt, call, answer)
     const text = continueText(rt, call, onDelta)
-    const reply = await readStream(rt, call, answer.stream, text, onThinking)
+    const reply = answer.stream
+      ? await readStream(rt, call, answer.stream, text, onThinking)
+      : showWhole(call, answer, text.show)
     text.settle()
     return reply
   }
