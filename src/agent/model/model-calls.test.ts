@@ -317,10 +317,12 @@ test.each([
   expect(runTool.mock.calls.map((args: unknown[]) => args[1])).toEqual([{ content: '猫' }, { level: 1 }])
 })
 
-test('a connection test tells what Gemini says of a wrong key, and waits for a slow service', async () => {
-  const { rt, phone } = openModels('web', { type: 'gemini', model: 'gemini-3.5-flash' })
-  service.script({ error: { status: 400, message: 'API key not valid' } })
-  await expect(rt.models.testProvider()).rejects.toThrow('API key not valid')
+test('a connection test tells what the service says of a wrong key, and waits for a slow one', async () => {
+  const { rt, phone } = openModels('web')
+  for (const model of ['gemini-3.5-flash', 'mistral-small', 'deepseek-ai/DeepSeek-V4']) {
+    service.script({ error: { status: 400, message: 'API key not valid' } })
+    await expect(rt.models.testProvider({ model }), model).rejects.toThrow('API key not valid')
+  }
   phone.answers.http = async () => {
     await new Promise<void>((resolve) => phone.clock.after(89_000, resolve))
     return Response.json({ choices: [{ message: { content: '连接成功' } }] })
