@@ -57,7 +57,7 @@ for (const platform of ['android', 'ios'] satisfies PlatformName[]) {
       await page.locator('.ct-mine ~ .ct-line').first().waitFor()
 
       await button(page, '轮流听现场').tap()
-      await reads(page, '.ct-told', '沈砚正在说话…')
+      await reads(page, '.ct-scene-status', '沈砚正在说话…')
       await button(page, '停止现场语音').tap()
 
       // The roles also rate one another meanwhile.

@@ -137,7 +137,7 @@ export const createTownScenes = () => {
       </header>
       <div class="ct-scene-body">
         ${visit.view === 'settings' ? settingsHtml(visit) : scene ? sceneHtml(visit, scene) : archiveHtml(visit)}
-        <p class="ct-told" role="status">${visit.status || nothing}</p>
+        <p class="ct-scene-status" role="status">${visit.status || nothing}</p>
       </div>
     `
   }
