@@ -44,7 +44,18 @@ for (const platform of ['android', 'ios'] satisfies PlatformName[]) {
     async (app) => {
       const page = await startInTown(app)
       const scenes = page.locator(`#${platform}-city-social`)
-      await page.evaluate(() => window.MorvikAgent.cityCheckin!('cafe', 'public').then(() => {}))
+      await page.evaluate(() => window.VemoCityMap!.open({ placeId: 'cafe' }))
+      await button(page, '⌖ 在这里打卡').tap()
+      await reads(page, '.ct-status', '已保存到小城')
+      const scene = () => page.evaluate(() => window.MorvikAgent.getCityMap!().scenes[0])
+      await expect.poll(async () => (await scene())?.messages.length).toBeGreaterThan(0)
+      // The place's sheet leads to the scene itself.
+      expect(await page.locator('#city-scene-notice.show').count()).toBe(0)
+      await button(page, '收起').tap()
+      const detail = { sceneId: (await scene())!.id }
+      await page.evaluate((detail) => {
+        window.dispatchEvent(new CustomEvent('vemo-city-scene-message', { detail }))
+      }, detail)
       await reads(page, '#city-scene-notice', '开口了')
       await page.evaluate(() => window.simulatedPhone!.ring(''))
       await page.locator('#city-scene-notice').waitFor({ state: 'hidden' })

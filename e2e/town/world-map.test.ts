@@ -74,7 +74,9 @@ journey('without a network the map says so, and a place keeps what its role wrot
   await expect.poll(async () => (await places(page))[0]?.lat).toBeCloseTo(35, 0)
 
   const tiles = await app.reach(await startTileService())
+  await page.locator('#place-name').fill('巷口的老面馆')
   await page.keyboard.press('Escape')
+  await button(page, '离开').click()
   await page.evaluate(() => window.dispatchEvent(new Event('online')))
   await page.locator('#world-map-notice').waitFor({ state: 'hidden' })
   expect(tiles.requests.length).toBeGreaterThan(0)

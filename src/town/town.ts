@@ -1,4 +1,5 @@
 import { deepClone } from '#src/runtime/basics/clone-rules'
+import { deepFreeze } from '#src/runtime/basics/frozen-rules'
 import { isRecord } from '#src/runtime/basics/value-rules'
 import { logFailure } from '#src/runtime/log-failure'
 import type { Runtime } from '#src/runtime/runtime'
@@ -44,13 +45,16 @@ export const refreshTownForTurn = async (rt: Runtime): Promise<void> => {
   await logFailure(tag, async () => (await rt.town.changes()).refreshIfStale())
 }
 
-/** The copies that screens have of what is stored. A record of the town is a value: it is copied only once. */
+/**
+ * The copies that screens have of what is stored. A record of the town is a value: it is copied only once, so the copy
+ * is frozen, and who writes into it hears so at once.
+ */
 const copies = new WeakMap<object, unknown>()
 
 const copyOf = <Part>(part: Part): Part => {
   if (Array.isArray(part)) return part.map(copyOf) as Part
   if (!isRecord(part)) return part
-  if (!copies.has(part)) copies.set(part, deepClone(part))
+  if (!copies.has(part)) copies.set(part, deepFreeze(deepClone(part)))
   return copies.get(part) as Part
 }
 

@@ -123,7 +123,11 @@ export const createUserMoves = (rt: Runtime, { changeTown, openPlace, respond }:
       }),
 
     cityAddPlace: (place) =>
-      changeTown((state) => addCustomPlace(state, place, { id: rt.newId(), places: rt.town.placesFor('user', state) })),
+      changeTown((state) => {
+        const next = addCustomPlace(state, place, { id: rt.newId(), places: rt.town.placesFor('user', state) })
+        if (next === state) throw new Error('小城里已经有这个名字的地方了')
+        return next
+      }),
 
     citySetHome: (role, atUserHome) =>
       changeTown((state) => {

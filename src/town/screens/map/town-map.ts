@@ -56,7 +56,8 @@ export const createTownMap = (): VemoCityMap => {
   /** Its answer will bring all that changes meanwhile. */
   let refreshing = false
   let openedFor = ''
-  let district = ALL_PLACES
+  /** The one that was chosen; empty for the whole town. */
+  let district = ''
   let status = ''
   let clearing: ReturnType<typeof setTimeout> | undefined
   let sheet: Sheet | undefined
@@ -65,7 +66,7 @@ export const createTownMap = (): VemoCityMap => {
   const sheetHtml = ({ title, placeId, isForm, more }: Sheet) => {
     const scrolled = ({ target }: Event) => isNearEnd(target as Element, 2) && more?.()
     return html`
-      <section class="ct-sheet" tabindex="-1" aria-label=${title}>
+      <section class="ct-sheet" tabindex="-1" aria-label=${title} data-place=${placeId ?? nothing}>
         <header class="ct-sheet-head">
           <div class="ct-titles">
             <p class="ct-over">OUR LITTLE TOWN</p>
@@ -80,6 +81,7 @@ export const createTownMap = (): VemoCityMap => {
 
   const draw = () => {
     const { sheets, snapshot } = town
+    const heading = CITY_DISTRICTS.find(({ id }) => id === district)?.label ?? ALL_PLACES
     writeClass(screen, 'ct-under-sheet', sheet !== undefined)
     writeClass(screen, 'ct-at-place', sheet?.placeId !== undefined)
     writeClass(screen, 'ct-busy', busy)
@@ -88,7 +90,7 @@ export const createTownMap = (): VemoCityMap => {
       html`
         <header class="ct-head">
           <button class="icon-button raised" data-action="close" data-close aria-label="返回">${icon('back')}</button>
-          <button class="ct-district ct-float" aria-label="选择小城街区" @click=${sheets.districts}>${district} ${sign('▾', icon('down'))}</button>
+          <button class="ct-district ct-float" aria-label="选择小城街区" @click=${sheets.districts}>${heading} ${sign('▾', icon('down'))}</button>
           <button class="icon-button raised" aria-label="地图设置与收藏" @click=${sheets.menu}>${icon('more')}</button>
         </header>
         ${snapshot.people.length ? presenceHtml(town) : nothing}
@@ -118,6 +120,7 @@ export const createTownMap = (): VemoCityMap => {
     if (sheet?.isForm) unsaved.drop()
     sheet = next
     sheetBody = next?.body()
+    if (next?.placeId && placeOf(town, next.placeId)?.district !== district) district = ''
     view?.keepInSight(next?.placeId !== undefined)
     draw()
     if (next?.isForm) unsaved.begin(openedFor, ['town', next.title, next.placeId, next.subject].join(' '))
@@ -185,13 +188,13 @@ export const createTownMap = (): VemoCityMap => {
       view?.show(place, 0.3, true)
     },
     showDistrict(districtId) {
-      const { label, x, y } = CITY_DISTRICTS.find(({ id }) => id === districtId)!
-      district = label
+      const { x, y } = CITY_DISTRICTS.find(({ id }) => id === districtId)!
+      district = districtId
       town.hideSheet()
       view?.show({ x, y }, 0)
     },
     overview() {
-      district = ALL_PLACES
+      district = ''
       town.hideSheet()
       view?.overview()
     },
@@ -282,6 +285,7 @@ export const createTownMap = (): VemoCityMap => {
       openedFor = agent().getSettings().activeProfileId
       town.storyFilter = characterId || 'all'
       status = ''
+      district = ''
       town.hideSheet()
       // Before there is much to lay out.
       selectElement(`#${ID} [data-action="close"]`)!.focus({ preventScroll: true })

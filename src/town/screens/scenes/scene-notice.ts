@@ -5,6 +5,9 @@ import type { CityScene, CitySnapshot, SceneMessage } from '../../types'
 import { faceHtml } from '../look/faces'
 import { personOf, placeOf } from './views'
 
+/** Long enough to read it; then it leaves what lies below, and the scene stays among the others. */
+const SHOWN_MS = 8000
+
 /** Tells at the foot of any page that somebody in the town has begun to speak. */
 export const createSceneNotice = (look: (sceneId: string) => void) => {
   document.body.append(
@@ -12,8 +15,14 @@ export const createSceneNotice = (look: (sceneId: string) => void) => {
   )
   const notice = selectElement('#city-scene-notice')!
   let isDue = false
+  let hiding: ReturnType<typeof setTimeout> | undefined
   /** It waits until a call is over: it would lie on the buttons that answer it. */
-  const follow = () => writeClass(notice, 'show', isDue && !userIsOnThePhone())
+  const follow = () => {
+    const isShown = isDue && !userIsOnThePhone()
+    writeClass(notice, 'show', isShown)
+    clearTimeout(hiding)
+    if (isShown) hiding = setTimeout(hide, SHOWN_MS)
+  }
   const hide = () => {
     isDue = false
     follow()

@@ -22,6 +22,9 @@ const TITLES = { archive: '城里的相遇', settings: '正宫与偶遇' }
 /** In pixels: so near to its end the talk moves on with each new line. */
 const NEAR_END = 50
 
+/** The map tells of that very place, and leads to its scene. */
+const isPlaceOnMap = (placeId: string): boolean => selectElement('.ct-map.show .ct-sheet')?.dataset.place === placeId
+
 /** The scenes of the town, one of them with its talk, and who may know what. Made when first needed. */
 export const createTownScenes = () => {
   const id = `${phone().platform}-city-social`
@@ -224,7 +227,7 @@ export const createTownScenes = () => {
     const line = scene?.messages[scene.messages.length - 1]
     if (!line) return
     if (isOpen() && visit.view === 'scene' && visit.sceneId === sceneId) return take(town)
-    if (seen.has(sceneId)) return
+    if (seen.has(sceneId) || isPlaceOnMap(scene!.placeId)) return
     seen.add(sceneId)
     notice.show(town, scene!, line)
   }

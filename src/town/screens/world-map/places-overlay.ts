@@ -28,6 +28,8 @@ export const createPlacesOverlay = () => {
   let category: PlaceCategory = 'other'
   /** Empty while the form is about a new place. */
   let editedId = ''
+  /** The name as it was stored, found or tapped: nothing that somebody has typed. */
+  let givenName = ''
   /** What is stored of the form's note. */
   let storedNote = ''
   /** What the form saved last, and where its pin stood. */
@@ -48,6 +50,11 @@ export const createPlacesOverlay = () => {
       selectElement('#place-nearby')!,
     )
 
+  const giveName = (name: string) => {
+    givenName = name
+    nameField.value = name
+  }
+
   const setPlaceCategory = (chosen: PlaceCategory) => {
     category = chosen
     const chips = PLACE_CATEGORIES.map(({ key, icon, label }) => {
@@ -64,7 +71,7 @@ export const createPlacesOverlay = () => {
   const nearbyHtml = (place: NearbyPlace) => {
     const choose = () => {
       setPlaceCategory(place.category)
-      nameField.value = place.name
+      giveName(place.name)
       movePin(place)
     }
     return html`
@@ -98,7 +105,7 @@ export const createPlacesOverlay = () => {
   const foundHtml = (place: FoundPlace) => {
     const choose = () => {
       showPlaceMiniMap(place)
-      if (place.name) nameField.value = place.name
+      if (place.name) giveName(place.name)
     }
     return html`<button type="button" class="chip" @click=${choose}>${place.label}</button>`
   }
@@ -119,7 +126,7 @@ export const createPlacesOverlay = () => {
       const [first] = found
       if (!first) return say('没搜到这个地名，可以点小地图手动落针')
       showPlaceMiniMap(first)
-      nameField.value ||= first.name
+      if (!nameField.value) giveName(first.name)
       say(`找到 ${found.length} 个结果，已跳到第一个；也可以继续点小地图微调`)
       drawNearby(found.map(foundHtml))
     } catch {
@@ -150,6 +157,7 @@ export const createPlacesOverlay = () => {
       if (mine === subject) {
         say(id ? '已更新' : '已保存到地点收藏')
         editedId = saved.id
+        givenName = name
         storedNote = saved.note
         lastSave = { name, at }
         if (noteField.value.trim() === typedNote) noteField.value = saved.note
@@ -168,7 +176,7 @@ export const createPlacesOverlay = () => {
     lastSave = undefined
     editedId = place.id ?? ''
     pinIsMeant = !editedId
-    nameField.value = place.name ?? ''
+    giveName(place.name ?? '')
     storedNote = place.note ?? ''
     noteField.value = storedNote
   }
@@ -223,7 +231,8 @@ export const createPlacesOverlay = () => {
   onSubmit('#place-form', savePlaceForm)
   setPlaceCategory(category)
   selectElement(`#${ID} [data-close]`)!.addEventListener('click', async (event) => {
-    if (noteField.value.trim() === storedNote) return
+    const name = nameField.value.trim()
+    if ((!name || name === givenName) && noteField.value.trim() === storedNote) return
     event.preventDefault()
     if (await askToLeave()) hideOverlay(ID)
   })
