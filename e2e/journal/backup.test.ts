@@ -65,6 +65,7 @@ journey('a newer version is offered, and handed to the phone when asked', 'andro
   site.manifest.notes = '<img src=x onerror="throw 1">'
   const page = await start()
   await openCell(page, 'home-check-update')
+  await shows(page, '.updater-status', '这个版本没有自己的更新网站')
   await page.locator('#vemo-android-update input').fill(UPDATE_SITE)
   await page.getByText('保存并检查').click()
   await shows(page, '.updater-notes', '<img')

@@ -8,6 +8,9 @@ const deployed = typeof DEPLOYED_UPDATES === 'object' ? DEPLOYED_UPDATES : { and
 export const ANDROID_UPDATE_SOURCE = deployed.android
 export const WEB_UPDATE_SITE = deployed.web
 
+/** A build may come without a site; people can still enter one. */
+export const NO_UPDATE_SITE = '这个版本没有自己的更新网站'
+
 export const SOURCE_KEY = 'vemo_update_source'
 export const DISMISSED_KEY = 'vemo_update_dismissed_code'
 

@@ -11,6 +11,7 @@ import {
   ANDROID_UPDATE_SOURCE,
   DISMISSED_KEY,
   manifestUrlFor,
+  NO_UPDATE_SITE,
   SOURCE_KEY,
   type UpdateManifest,
   updateSource,
@@ -60,6 +61,7 @@ export const showAndroidUpdater = async (): Promise<void> => {
     try {
       const { version, build } = await installedVersion(phone())
       showIfLatest({ current: `当前版本 v${version}（${build}）` })
+      if (!source) throw new Error(`${NO_UPDATE_SITE}，可以在下面填一个。`)
       const manifest = await checkAndroidUpdate(phone(), source)
       const newer = manifest.versionCode > build ? manifest : undefined
       showIfLatest({ status: verdictOf(manifest, build), notes: cutText(textOf(manifest.notes), 4000), newer })
@@ -85,6 +87,7 @@ export const showAndroidUpdater = async (): Promise<void> => {
   })
   const saveSource = orTell(() => {
     const typed = field().value.trim()
+    if (!typed && !ANDROID_UPDATE_SOURCE) return resetSource()
     manifestUrlFor(typed)
     localStore.setItem(SOURCE_KEY, typed)
     source = typed
@@ -114,10 +117,16 @@ export const showAndroidUpdater = async (): Promise<void> => {
         <p class="updater-status" role="status" aria-live="polite">${view.status}</p>
         <p class="updater-notes note">${view.notes}</p>
         ${view.newer ? offer(view.newer) : nothing}
-        <div class="actions">
-          <button class="button quiet" ?disabled=${view.checking} @click=${check}>重新检查</button>
-          <button class="button quiet" @click=${openSite}>打开下载站</button>
-        </div>
+        ${
+          source
+            ? html`
+                <div class="actions">
+                  <button class="button quiet" ?disabled=${view.checking} @click=${check}>重新检查</button>
+                  <button class="button quiet" @click=${openSite}>打开下载站</button>
+                </div>
+              `
+            : nothing
+        }
         <details ?open=${beganWithoutSource}>
           <summary class="note reach">更新网站设置</summary>
           <label class="field">
@@ -126,7 +135,11 @@ export const showAndroidUpdater = async (): Promise<void> => {
           </label>
           <div class="actions">
             <button class="button quiet" @click=${saveSource}>保存并检查</button>
-            <button class="button quiet" @click=${resetSource}>恢复官方更新站</button>
+            ${
+              ANDROID_UPDATE_SOURCE
+                ? html`<button class="button quiet" @click=${resetSource}>恢复官方更新站</button>`
+                : nothing
+            }
           </div>
         </details>
       `,

@@ -6,10 +6,18 @@ import { showPassingOverlay } from '#src/ui/overlays/passing-overlay'
 import { showToast } from '#src/ui/overlays/toast'
 import { phone } from '#src/ui/phone'
 import { localStore } from '#src/ui/stored/local-store'
-import { resolveApkUrl, SOURCE_KEY, WEB_UPDATE_SITE, webManifestUrl } from '../../updates/manifest-rules'
+import {
+  NO_UPDATE_SITE,
+  resolveApkUrl,
+  SOURCE_KEY,
+  WEB_UPDATE_SITE,
+  webManifestUrl,
+} from '../../updates/manifest-rules'
 import './updater.css'
 
-const SOURCE_QUESTION = '新的网站首页或 version.json 地址（留空则恢复官方更新站）：'
+const SOURCE_QUESTION = WEB_UPDATE_SITE
+  ? '新的网站首页或 version.json 地址（留空则恢复官方更新站）：'
+  : `${NO_UPDATE_SITE}，可以填一个网站首页或 version.json 地址：`
 
 /** Empty also when the question is closed. */
 const askForSource = (inUse: string): Promise<string> =>
@@ -59,15 +67,22 @@ const offerDownload = async (source: string, current: string): Promise<void> => 
   else showToast('version.json 里没有 apkUrl 下载地址')
 }
 
+/** Whether there is one now. */
+const changeSource = async (inUse: string): Promise<boolean> => {
+  const typed = await askForSource(inUse)
+  if (typed) localStore.setItem(SOURCE_KEY, typed)
+  else localStore.removeItem(SOURCE_KEY)
+  return Boolean(typed)
+}
+
 export const checkOnWeb = async (current: string): Promise<void> => {
   const source = localStore.getItem(SOURCE_KEY) || WEB_UPDATE_SITE
+  if (!source) return (await changeSource('')) ? checkOnWeb(current) : undefined
   showToast('正在检查更新…')
   try {
     await offerDownload(source, current)
   } catch (error) {
     if (!(await dialogs.confirm(`检查更新失败：${messageOf(error) || '网络错误'}\n\n要重新填写更新源地址吗？`))) return
-    const typed = await askForSource(source)
-    if (typed) localStore.setItem(SOURCE_KEY, typed)
-    else localStore.removeItem(SOURCE_KEY)
+    await changeSource(source)
   }
 }
