@@ -3,7 +3,14 @@ import { createTestRuntime } from '#dev/phone/apps/test-runtime'
 import type { Note } from '#src/runtime/types'
 import type { JournalArt, JournalSticker } from '../types'
 import { mergeJournalArt } from './merge-rules'
-import { emptyJournalArt, journalStickerTargetKey, normalizeStickerPlacement } from './sticker-rules'
+import {
+  besideOthers,
+  boundedPlacement,
+  emptyJournalArt,
+  journalStickerTargetKey,
+  MOST_STICKERS,
+  normalizeStickerPlacement,
+} from './sticker-rules'
 
 const sticker = (id: string, more: Partial<JournalSticker> = {}): JournalSticker => ({
   id,
@@ -77,6 +84,19 @@ describe('targets', () => {
       frame: 'cut',
     })
   })
+})
+
+test('as many stickers as a page takes come to lie beside one another, on the paper', () => {
+  const page: JournalSticker[] = []
+  for (let at = 0; at < MOST_STICKERS; at++) page.push(besideOthers(sticker(`${at}`, { x: 50, y: 55 }), page))
+  expect(page.slice(0, 2)).toMatchObject([
+    { x: 50, y: 55 },
+    { x: 62, y: 63 },
+  ])
+  const isApart = (one: JournalSticker, other: JournalSticker) =>
+    one === other || Math.abs(one.x - other.x) >= 12 || Math.abs(one.y - other.y) >= 8
+  expect(page.every((one) => page.every((other) => isApart(one, other)))).toBe(true)
+  for (const one of page) expect(one).toMatchObject(boundedPlacement(one))
 })
 
 test('the record outlives a refused change, and goes with its role', async () => {

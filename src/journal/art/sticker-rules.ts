@@ -61,6 +61,19 @@ export const boundedPlacement = (
 export const normalizeStickerPlacement = (given: Loose<StickerPlacement>): StickerPlacement =>
   boundedPlacement({ ...given, space: 'page' }, { x: 70, y: 78, size: 25, rotation: -7 })
 
+/** Where another one lies already, it goes a little down and to the side, so that both are in sight and in reach. */
+export const besideOthers = (sticker: JournalSticker, others: readonly JournalSticker[]): JournalSticker => {
+  const { x, y } = sticker
+  const hidden = others.find((other) => Math.abs(other.x - x) < 6 && Math.abs(other.y - y) < 4)
+  if (!hidden) return sticker
+  // From an edge it goes on at the opposite one.
+  const moved = { ...sticker, x: x < 76 ? x + 12 : x - 60, y: y < 80 ? y + 8 : y - 64 }
+  return besideOthers(
+    moved,
+    others.filter((other) => other !== hidden),
+  )
+}
+
 /** Fails with a sentence when the role's journal has no such surface. */
 export const journalStickerTargetKey = (
   { target: given, book, entryId, page, date }: Loose<StickerTarget>,

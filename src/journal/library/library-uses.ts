@@ -4,6 +4,7 @@ import { customLookBaseKey, floralHomeKeyOn, THEME_KEY, themeLookKey } from '#sr
 import { oneOf, textOf } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import {
+  besideOthers,
   isCalendarKey,
   JOURNAL_PHOTO,
   journalStickerTargetKey,
@@ -122,9 +123,12 @@ export const addLibraryJournalSticker = async (rt: Runtime, roleId: string, orde
     ...(!isCalendarKey(key) && { space: 'page' }),
     ...(!photo && { type }),
   }
+  const isPlaced = order.x !== undefined || order.y !== undefined
   // A role that was deleted meanwhile must not get its journal back.
   rt.roles.requireRole(owner)
-  await rt.journalArt.updateJournalArt(owner, (art) => withSticker(art, key, sticker, photo))
+  await rt.journalArt.updateJournalArt(owner, (art) =>
+    withSticker(art, key, isPlaced ? sticker : besideOthers(sticker, art.pages[key] ?? []), photo),
+  )
   rt.phone.events.emit('vemo-journal-art-changed', { owner, key })
   return { ok: true, stickerId: sticker.id, pageKey: key, message: '贴纸已保存到手帐，用户可以继续移动、缩放或删除' }
 }

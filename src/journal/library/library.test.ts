@@ -148,6 +148,7 @@ test('journal stickers share their photo, and keep to the limits', async () => {
   expect(assets).toHaveLength(1)
   expect(pages['cover:shared']![0]).toMatchObject({ asset: assets[0]!.id, space: 'page', size: 70 })
   expect(pages['calendar:2026-05-20']![0]).not.toHaveProperty('space')
+  expect(new Set(pages['cover:shared']!.map(({ x, y }) => `${x} ${y}`)).size).toBe(12)
 
   const others = Array.from({ length: 23 }, (_, at) => ({ id: `a${at}`, src: '' }))
   await rt.journalArt.updateJournalArt(roleId, (now) => ({ ...now, assets: [...assets, ...others], pages: {} }))

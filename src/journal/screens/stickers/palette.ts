@@ -5,7 +5,7 @@ import { ask } from '#src/ui/overlays/dialog'
 import { pages } from '#src/ui/pages'
 import { isFloralHomeOn } from '#src/ui/stored/floral-home'
 import { isFloralCat, type StickerDrawing } from '../../art/drawing-rules'
-import { JOURNAL_PHOTO, MOST_ASSETS, MOST_STICKERS } from '../../art/sticker-rules'
+import { besideOthers, JOURNAL_PHOTO, MOST_ASSETS, MOST_STICKERS } from '../../art/sticker-rules'
 import type { JournalAsset, JournalSticker, StickerTarget } from '../../types'
 import { type Book, closeSheet, commitJournalArt, control, currentPage, openSheet, say } from '../book/book'
 import { filePickHtml } from '../forms'
@@ -27,7 +27,7 @@ const addSticker = async (book: Book, shows: { type: string } | { asset: string 
     frame: 'asset' in shows ? 'photo' : 'cut',
     ...shows,
   }
-  await commitStickers(book, [...stickersOn(book), sticker])
+  await commitStickers(book, [...stickersOn(book), besideOthers(sticker, stickersOn(book))])
   book.selected = sticker.id
   if (book.decorating) closeSheet(book)
   else say(book, '')
