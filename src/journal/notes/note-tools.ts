@@ -1,5 +1,6 @@
 import { hasJournalIntent } from '#src/agent/history/history-window-rules'
 import { inputSchema, type LocalTool } from '#src/agent/tools/local-tool-rules'
+import { cutText } from '#src/runtime/basics/text-rules'
 import { textOf } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { Note } from '#src/runtime/types'
@@ -14,6 +15,22 @@ const REPLY_TO = {
   type: 'string',
   description:
     '在共同手账里给某篇日记留言时，填 notes_list 返回的那篇日记的 id；不填就另写一篇带你署名的日记，用户的原文不会改动',
+}
+
+const BEGINNING = 200
+/** Of the pages that a search finds: what a tool answers goes along with every further request of the reply. */
+const MOST_SEARCHED = 10_000
+
+/** The pages up to that length together as they are, the others by their beginnings. */
+const withinLength = (notes: Note[], most: number): (Note & { length?: number })[] => {
+  let room = most
+  return notes.map((note) => {
+    const { length } = note.content
+    room -= length
+    return room >= 0 || length <= BEGINNING
+      ? note
+      : { ...note, content: `${cutText(note.content, BEGINNING)}…`, length }
+  })
 }
 
 export const createNoteTools = (rt: Runtime): LocalTool[] => {
@@ -57,23 +74,24 @@ export const createNoteTools = (rt: Runtime): LocalTool[] => {
     {
       name: 'notes_list',
       title: '查找笔记',
-      description: '列出或搜索用户在这台设备上的笔记和日记。',
+      description:
+        '列出或搜索用户在这台设备上的笔记和日记。带 length 的只给了开头，length 是全文的字数；想看全文，就用 query 搜里面的词，或者填它的 id。',
       inputSchema: inputSchema({
         query: { type: 'string', description: '搜索词' },
+        id: { type: 'string', description: '只看这一篇，给出全文' },
         kind: { type: 'string', enum: ['note', 'diary'], description: '只看普通笔记或只看日记；不填就都看' },
       }),
       inTurn,
       async run(input, context) {
         if (onPhone) rt.conversations.requireSameRole(context)
         const query = textOf(input.query).toLowerCase()
-        const isWanted = ({ kind = 'note', title, content }: Note) =>
+        const wantedId = textOf(input.id)
+        const isWanted = ({ id, kind = 'note', title, content }: Note) =>
+          (!wantedId || id === wantedId) &&
           (!['note', 'diary'].includes(textOf(input.kind)) || kind === input.kind) &&
           `${title}\n${content}`.toLowerCase().includes(query)
-        return rt.records
-          .db()
-          .notes.filter((note) => isWanted(note) && isReadable(note, context.roleId))
-          .slice(-20)
-          .reverse()
+        const found = rt.records.db().notes.filter((note) => isWanted(note) && isReadable(note, context.roleId))
+        return withinLength(found.slice(-20).reverse(), wantedId ? Infinity : query ? MOST_SEARCHED : 0)
       },
     },
   ]

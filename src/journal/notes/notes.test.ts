@@ -52,6 +52,34 @@ test('in the phone apps a role answers pages of its own journal, and reads no ot
   await expect(use('notes_list', {}, { conversationId: 'c' })).rejects.toThrow('角色已切换，请回到原角色后重试')
 })
 
+test('a list of long pages gives their beginnings; a search or an id gives the whole', async () => {
+  const { rt, use } = await startWithTools()
+  const page = (id: string, content: string) => ({
+    ...day,
+    kind: 'diary' as const,
+    title: '',
+    id,
+    content,
+    createdAt: 1,
+  })
+  rt.records.db().notes = [page('old', '晴'.repeat(9000)), page('long', '雨'.repeat(3000)), page('short', '雨停了')]
+  const lengths = async (input: object) =>
+    (await use('notes_list', input)).map(({ content, length }: { content: string; length?: number }) => [
+      content.length,
+      length,
+    ])
+  expect(await lengths({})).toEqual([
+    [3, undefined],
+    [201, 3000],
+    [201, 9000],
+  ])
+  expect(await lengths({ query: '雨' })).toEqual([
+    [3, undefined],
+    [3000, undefined],
+  ])
+  expect(await lengths({ id: 'old' })).toEqual([[9000, undefined]])
+})
+
 test('an old page whose edit could not be saved comes back as it was', async () => {
   const { rt, phone } = await startWithTools({ platform: 'ios' })
   const old = { ...day, kind: 'diary' as const, id: 'old', title: '', content: '下雨', createdAt: 1 }
