@@ -1,8 +1,9 @@
 import { clockText, DAY_MS } from '#src/runtime/basics/date-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
+import type { ToldPlan } from './places/life-entry-rules'
 import { homeIdOf, placeNameIn, residenceOf, USER_HOME } from './places/place-rules'
 import { characterCityView } from './state-rules'
-import type { CityInvitation, CityPlace, CityState, LifeEntryView } from './types'
+import type { CityInvitation, CityPlace, CityState } from './types'
 
 const STATUS_WORDS: Partial<Record<CityInvitation['status'], string>> = {
   pending: '待回应',
@@ -12,7 +13,7 @@ const STATUS_WORDS: Partial<Record<CityInvitation['status'], string>> = {
 
 export interface PromptFacts {
   places: readonly CityPlace[]
-  life: readonly LifeEntryView[]
+  plans: readonly ToldPlan[]
   isPartner: boolean
   now: number
 }
@@ -24,7 +25,7 @@ const listText = (label: string, items: string[], separator = '；'): string =>
 export const cityPromptText = (
   state: CityState,
   roleId: string,
-  { places, life, isPartner, now }: PromptFacts,
+  { places, plans, isPartner, now }: PromptFacts,
 ): string => {
   const view = characterCityView(state, roleId, now)
   const nameOf = (placeId: string) => placeNameIn(places, placeId)
@@ -43,9 +44,9 @@ export const cityPromptText = (
       const who = sender === 'user' ? '用户邀你' : '你邀用户'
       return `${who}去${nameOf(placeId)}·${STATUS_WORDS[status]}(id:${id})`
     })
-  const plans = life.slice(0, 4).map(({ startAt, endAt, title, location }) => {
-    const time = `${clockText(startAt)}-${clockText(endAt)}`
-    return `${time}${title}${location && `@${location}`}`
+  const ahead = plans.slice(0, 4).map(({ startAt, endAt, title, location, running }) => {
+    const from = running ? '现在到' : `${clockText(startAt)}-`
+    return `${from}${clockText(endAt)}${title}${location && `@${location}`}`
   })
   const memories = view.memories
     .slice(-5)
@@ -57,7 +58,7 @@ export const cityPromptText = (
     isPartner ? `你是用户设置的正宫；轨迹${right}。` : '',
     listText('用户今天可见打卡', checkins, '、'),
     listText('进行中的邀约', invitations),
-    listText('你接下来的安排', plans),
+    listText('你接下来的安排', ahead),
     listText('你的地点回忆', memories),
   ].join('')
 }

@@ -277,8 +277,10 @@ test('on an iPhone the talk decides which of the town’s tools come along', asy
   const { rt, town, run, contextOf, toolNames } = await openTown({ platform: 'ios' })
   const always = ['add_map_place', 'mark_place_visit', 'invite_to_city', 'read_city_map', 'city_arrive']
   const about = ['respond_city_invite', 'share_city_place', 'plan_city_life']
+  // Outside a chat, where a tool that was offered would stay.
+  const context = { ...contextOf('lin'), conversationId: '' }
   const alongWith = async (content: string, cityCard?: object) => {
-    const offered = await run(rt.toolList.toolNamesForTurn([{ role: 'user', content, cityCard }], contextOf('lin')))
+    const offered = await run(rt.toolList.toolNamesForTurn([{ role: 'user', content, cityCard }], context))
     expect(offered).toEqual(expect.arrayContaining(always))
     return about.filter((name) => offered.includes(name))
   }

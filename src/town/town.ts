@@ -3,7 +3,7 @@ import { deepFreeze } from '#src/runtime/basics/frozen-rules'
 import { isRecord } from '#src/runtime/basics/value-rules'
 import { logFailure } from '#src/runtime/log-failure'
 import type { Runtime } from '#src/runtime/runtime'
-import { lifeEntriesFor } from './places/life-entry-rules'
+import { lifeEntriesFor, plansToTell } from './places/life-entry-rules'
 import { cityPlacesFor, findCityPlace, requireOpenPlace } from './places/place-rules'
 import { NO_PARTNER, normalizeCityState } from './state-rules'
 import type { TownChanges } from './town-changes'
@@ -97,7 +97,7 @@ export const createTown = (rt: Runtime): Town => {
       const now = rt.phone.clock.now()
       return cityPromptText(state(), roleId, {
         places: placesFor(roleId),
-        life: lifeEntriesFor(rt.records.db(), roleId, now),
+        plans: plansToTell(rt.records.db(), roleId, now),
         isPartner: isPartner(roleId),
         now,
       })

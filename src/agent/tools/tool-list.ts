@@ -1,4 +1,5 @@
 import { deepClone } from '#src/runtime/basics/clone-rules'
+import { MINUTE_MS } from '#src/runtime/basics/date-rules'
 import { within } from '#src/runtime/basics/within'
 import type { Runtime } from '#src/runtime/runtime'
 import { mcpToolName, normalizeToolSchema } from '../mcp/mcp-rules'
@@ -27,6 +28,8 @@ export interface ToolList {
 
 /** A server that takes longer costs its tools in this turn, not the turn. */
 const SERVER_LIMIT_MS = 15_000
+/** After that long without a reply a chat's tools are chosen anew. */
+const REST_MS = 10 * MINUTE_MS
 
 const definitionOf = ({ name, title, description, inputSchema }: LocalTool): ToolDefinition => ({
   name,
@@ -103,6 +106,17 @@ export const createToolList = (rt: Runtime): ToolList => {
     }
   }
 
+  /** What each chat was offered since it last rested: services read a request that begins like the last one for less. */
+  const offeredInChat = new Map<string, Set<string>>()
+
+  const keepOffered = (chosen: LocalTool[], listed: LocalTool[], { conversationId }: ToolContext): LocalTool[] => {
+    const repliedAt = rt.conversations.findConversation(conversationId)?.updatedAt ?? 0
+    if (rt.phone.clock.now() - repliedAt >= REST_MS) offeredInChat.delete(conversationId)
+    const names = new Set([...(offeredInChat.get(conversationId) ?? []), ...chosen.map(({ name }) => name)])
+    offeredInChat.set(conversationId, names)
+    return listed.filter(({ name }) => names.has(name))
+  }
+
   const listMcpTools = async (): Promise<ListedTool[]> => {
     const servers = rt.records.settings().mcpServers.filter(({ enabled, url }) => enabled && url)
     const tools: ListedTool[] = []
@@ -130,9 +144,9 @@ export const createToolList = (rt: Runtime): ToolList => {
     async toolNamesForTurn(messages, context) {
       for (const prepare of rt.joins.beforeTurn) await prepare()
       const listed = localTools(context)
-      const chosen = rt.phone.platform === 'android' ? listed : selectTools(messages, listed, context)
-      const tools = [...chosen, ...(await listMcpTools())]
-      return tools.map(({ name }) => name)
+      const offered =
+        rt.phone.platform === 'android' ? listed : keepOffered(selectTools(messages, listed, context), listed, context)
+      return [...offered, ...(await listMcpTools())].map(({ name }) => name)
     },
 
     forcedToolChoice(messages, tools) {

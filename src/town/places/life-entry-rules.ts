@@ -2,6 +2,11 @@ import type { TimelineEntry } from '#src/life/types'
 import type { AgentDb } from '#src/runtime/types'
 import type { LifeEntryView } from '../types'
 
+/** A plan as it is told in a chat. */
+export interface ToldPlan extends Pick<TimelineEntry, 'startAt' | 'endAt' | 'title' | 'location'> {
+  running: boolean
+}
+
 /** Time of the role's own that nobody else counts on. */
 export const isFreeLifeEntry = (entry: TimelineEntry): boolean =>
   !entry.isUserPresent &&
@@ -9,22 +14,31 @@ export const isFreeLifeEntry = (entry: TimelineEntry): boolean =>
   ['identity_generated', 'patched', 'ios_city_planned'].includes(entry.source) &&
   (entry.activityType === 'personal' || entry.activityType === 'meal')
 
-/** What the role does now and next. */
-export const lifeEntriesFor = (
-  { worldSystem }: Pick<AgentDb, 'worldSystem'>,
-  roleId: string,
-  now: number,
-): LifeEntryView[] =>
+const entriesAhead = ({ worldSystem }: Pick<AgentDb, 'worldSystem'>, roleId: string, now: number): TimelineEntry[] =>
   worldSystem.timelines
     .filter(({ characterId, status }) => characterId === roleId && status !== 'final')
     .flatMap(({ entries }) => entries)
     .filter(({ endAt }) => endAt > now)
     .sort((a, b) => a.startAt - b.startAt)
+
+/** What the role does now and next. */
+export const lifeEntriesFor = (data: Pick<AgentDb, 'worldSystem'>, roleId: string, now: number): LifeEntryView[] =>
+  entriesAhead(data, roleId, now)
     .slice(0, 18)
     .map((entry) => {
       const { id, startAt, endAt, title, description, location } = entry
       return { id, startAt, endAt, title, description, location, editable: startAt > now && isFreeLifeEntry(entry) }
     })
+
+/** The chat itself is no plan. The one that it holds up would begin later with every message: it counts as running. */
+export const plansToTell = (data: Pick<AgentDb, 'worldSystem'>, roleId: string, now: number): ToldPlan[] => {
+  const ahead = entriesAhead(data, roleId, now)
+  const isChat = ({ activityType }: TimelineEntry) => activityType === 'user_interaction'
+  const chatEnd = ahead.find((entry) => isChat(entry) && entry.startAt <= now)?.endAt ?? now
+  return ahead
+    .filter((entry) => !isChat(entry))
+    .map(({ startAt, endAt, title, location }) => ({ startAt, endAt, title, location, running: startAt <= chatEnd }))
+}
 
 /** The hours that no invitation may take from the role. */
 export const busyEntries = ({ worldSystem }: Pick<AgentDb, 'worldSystem'>, roleId: string): TimelineEntry[] =>
