@@ -41,6 +41,12 @@ journey('memories are written, changed and deleted', 'web', async ({ start }) =>
   await page.locator('.memory-line textarea').fill(' ')
   await page.locator('.memory-save').click()
   await expect.poll(() => texts(page)).toEqual(['我怕冷，尤其是脚'])
+
+  // Now the model reads so little that the line does not go along.
+  await page.evaluate(() => window.MorvikAgent.saveSettings({ provider: { contextWindow: 10 } }))
+  await page.locator('#memory-cancel').click()
+  await page.locator('#home-memory').click()
+  await page.getByText('标着「没带上」的 1 条').waitFor()
   await page.locator('.memory-actions').getByText('删除').click()
   await page.locator('.dialog.show').getByText('删除', { exact: true }).click()
   await page.getByText('还没有记忆').waitFor()

@@ -4,6 +4,7 @@ import type { Character } from '#src/runtime/types'
 
 export const createRelationsMembers = (rt: Runtime) => ({
   listMemoryEntries: rt.memories.listMemoryEntries,
+  memoryEntriesLeftOut: rt.memories.memoryEntriesLeftOut,
   addMemoryEntry: rt.memories.addMemoryEntry,
   updateMemoryEntry: rt.memories.updateMemoryEntry,
   deleteMemoryEntry: rt.memories.deleteMemoryEntry,

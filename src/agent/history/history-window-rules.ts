@@ -5,7 +5,7 @@ import { journalInstruction, renderAffectionMarkers } from './message-text-rules
 import { estimateTokens } from './token-rules'
 
 const HISTORY_MAX_MESSAGES = 16
-const HISTORY_MAX_TOKENS = 3500
+export const HISTORY_MAX_TOKENS = 3500
 export const IMAGE_TOKENS = 1200
 
 /** Stands for the user where a service expects a word of theirs. */

@@ -1,6 +1,7 @@
 import { toldUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { CACHE_BREAK, stripCacheBreak } from '../history/wire-message-rules'
+import { type Briefing, type BriefingRequest, briefRole } from './briefing'
 import { createCoreRows } from './core-rows'
 import { PROMPT_ORDER, type PromptContext, type PromptRow } from './prompt-row-rules'
 import { userContextText } from './user-context-rules'
@@ -19,6 +20,8 @@ export interface PromptOptions {
 export interface Prompts {
   /** The stable, the semi-stable and the live section, joined by the cache-break marker. */
   buildChatPrompt(roleId: string, localDate: string, options?: PromptOptions): string
+  /** Where all tools of a turn would leave the model no room for the talk, those that it is about have to do. */
+  briefRole(request: BriefingRequest): Briefing
   /** Who the user is, and how everybody is related; for prompts outside the chat too. */
   userContextSection(): string
 }
@@ -48,5 +51,6 @@ export const createPrompts = (rt: Runtime): Prompts => ({
     return sections.filter(Boolean).join(CACHE_BREAK)
   },
 
+  briefRole: (request) => briefRole(rt, request),
   userContextSection: () => userContextText(rt.records.settings()),
 })

@@ -1,4 +1,3 @@
-import { memoryText } from '#src/relations/memory/memory-rules'
 import { fillUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { DialogueLanguage } from '#src/runtime/types'
@@ -62,7 +61,7 @@ export const createCoreRows = (rt: Runtime): PromptRows => ({
   userContext: () => rt.prompts.userContextSection(),
 
   memory({ role }) {
-    const text = memoryText(rt.records.db(), role.id)
+    const text = rt.memories.promptText(role.id)
     return text && `【固定记忆】\n${text}`
   },
 })

@@ -1,9 +1,17 @@
 import { DAY_MS } from '#src/runtime/basics/date-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { ProviderConfig } from '#src/runtime/types'
+import { estimateContextTokens } from '../history/token-rules'
 import { stripCacheBreak } from '../history/wire-message-rules'
 import type { ChatMessage, Conversation, SummaryChoice, SummaryChoiceRequest } from '../types'
-import { type CompactionPlan, isSummarySnoozed, markedHistory, planCompaction } from './compaction-rules'
+import {
+  type CompactionPlan,
+  isSummarySnoozed,
+  markedHistory,
+  newestWithin,
+  planCompaction,
+  roomForMessages,
+} from './compaction-rules'
 import { ABOUT_MATERIAL } from './summarize'
 import { summaryErrorText } from './summary-error-rules'
 import { saveInPassing, sumUp, watchMessages } from './summary-task'
@@ -14,7 +22,7 @@ export interface HistoryRequest {
   history: readonly ChatMessage[]
   provider: ProviderConfig
   signal?: AbortSignal
-  /** What the system prompt costs already. */
+  /** What the system prompt and the tools cost already. */
   promptTokens: number
 }
 
@@ -27,6 +35,8 @@ export interface CompactHistory {
 const SYSTEM = `你在压缩一段聊天记录。${ABOUT_MATERIAL}
 只输出一份连续的摘要，不超过900字。保留身份、关系、重要的事实、用户的偏好、约定、未完成的事和情绪的变化；否定和不确定的说法照原样保留，不编造。
 把旧摘要并进来，重复的细节只留一次。`
+
+const LEFT_OUT = '对话太长，较早的消息没有发给 TA。用聊天信息里的「带摘要新建」，TA 就能记着它们。'
 
 const askSummaryChoice = (rt: Runtime, { conversationId, signal }: HistoryRequest): Promise<SummaryChoice> =>
   new Promise((choose) => {
@@ -56,7 +66,8 @@ const summaryBlock = ({ androidContextCarry = '' }: Conversation, summary: strin
 
 /**
  * What a turn on Android sends of its conversation: every message that no summary covers. When they grow too many for
- * the model, the older ones are summed up first, if the user agrees. A summary that fails only leaves a notice.
+ * the model, the older ones are summed up first, if the user agrees. A summary that fails only leaves a notice. What
+ * the model then has no room for is left out, and a notice says so.
  */
 export const compactAndroidHistory = async (rt: Runtime, request: HistoryRequest): Promise<CompactHistory> => {
   const { conversationId, history, provider, signal, promptTokens } = request
@@ -107,22 +118,40 @@ export const compactAndroidHistory = async (rt: Runtime, request: HistoryRequest
   const conversation = current()
   const { androidSummaryMode: mode, androidSummarySensitivity: sensitivity } = rt.records.settings()
   const plan = planCompaction(marked, conversation, { provider, promptTokens, sensitivity })
-  const asItIs = { history: history.slice(plan.covered), prompt: summaryBlock(conversation, plan.summary) }
+  const prompt = summaryBlock(conversation, plan.summary)
+
+  const asItIs = (): CompactHistory => {
+    const open = history.slice(plan.covered)
+    const sent = newestWithin(open, roomForMessages(provider, promptTokens + estimateContextTokens(prompt)))
+    const isCut = sent.length < open.length
+    const told = current()
+    // Said when it begins, not with every message.
+    if (isCut !== (told.androidContextNotice === LEFT_OUT)) {
+      told.androidContextNotice = isCut ? LEFT_OUT : ''
+      showNotice()
+      saveInPassing(rt)
+    }
+    return { history: sent, prompt }
+  }
 
   if (!plan.compress.length) {
-    if (conversation.androidContextNotice) showNotice()
-    return asItIs
+    const { androidContextNotice: notice } = conversation
+    if (notice && notice !== LEFT_OUT) showNotice()
+    return asItIs()
   }
-  if (mode === 'off' || conversation.androidSummaryDeclined) return asItIs
-  if (isSummarySnoozed(marked, conversation.androidSummarySnooze, rt.phone.clock.now())) return asItIs
+  if (mode === 'off' || conversation.androidSummaryDeclined) return asItIs()
+  if (isSummarySnoozed(marked, conversation.androidSummarySnooze, rt.phone.clock.now())) return asItIs()
 
   const choice = mode === 'silent' ? 'organize' : await askSummaryChoice(rt, request)
-  if (choice === 'organize') {
-    try {
-      return await organize(plan)
-    } catch (error) {
-      giveUp(error)
-    }
-  } else decline(choice)
-  return asItIs
+  if (choice !== 'organize') {
+    decline(choice)
+    return asItIs()
+  }
+  try {
+    return await organize(plan)
+  } catch (error) {
+    const sent = asItIs()
+    giveUp(error)
+    return sent
+  }
 }

@@ -1,5 +1,5 @@
 import type { ProviderConfig, Settings } from '#src/runtime/types'
-import { IMAGE_TOKENS } from '../history/history-window-rules'
+import { dropLeadingReplies, IMAGE_TOKENS } from '../history/history-window-rules'
 import { journalInstruction } from '../history/message-text-rules'
 import { estimateContextTokens } from '../history/token-rules'
 import { IMAGE_PLACEHOLDER_TEXT } from '../history/wire-message-rules'
@@ -15,6 +15,8 @@ const DEFAULT_CONTEXT_WINDOW = 32_000
 /** The newest messages stay as they are. */
 const TAIL_MESSAGES = 6
 const TAIL_TOKENS = 1700
+/** So many messages are left out at once. Services read a request that begins like the last one for less. */
+const LEFT_OUT_AT_ONCE = 20
 
 const MODEL_CONTEXT_WINDOWS: [RegExp, number][] = [
   [/gemini/i, 1_000_000],
@@ -111,30 +113,47 @@ export const isSummarySnoozed = (
 /** What a turn tells about its request; a hand-off has none. */
 export interface RequestSize {
   provider: Pick<ProviderConfig, 'contextWindow' | 'model'>
+  /** Of the system prompt and the tools. */
   promptTokens: number
   sensitivity: Settings['androidSummarySensitivity']
 }
 
-const isContextFull = (messages: readonly ChatMessage[], before: string[], request: RequestSize): boolean => {
-  const free = contextWindowFor(request.provider) - request.promptTokens - SUMMARY_OUTPUT_RESERVE
+/** What prompt, tools and reply leave of the model's context for the messages; below zero when they fill it. */
+export const roomForMessages = (provider: RequestSize['provider'], promptTokens: number): number =>
+  contextWindowFor(provider) - promptTokens - SUMMARY_OUTPUT_RESERVE
+
+/** How much of that room is taken; 1 and more when something has to be left out. */
+const filledShare = (messages: readonly ChatMessage[], before: string[], request: RequestSize): number => {
+  const room = roomForMessages(request.provider, request.promptTokens)
   const used = before.reduce((total, text) => total + estimateContextTokens(text), totalTokens(messages))
-  return (
-    free > 0 &&
-    used >= (COMPACTION_SENSITIVITY_RATIOS[request.sensitivity] ?? COMPACTION_SENSITIVITY_RATIOS.medium) * free
-  )
+  return room > 0 ? used / room : 1
+}
+
+/** Where the newest messages begin that cost no more. The very newest counts as one of them whatever it costs. */
+const startWithin = (messages: readonly ChatMessage[], mostTokens: number, most = messages.length): number => {
+  let start = messages.length
+  let total = 0
+  while (start > 0 && messages.length - start < most) {
+    const newest = start === messages.length
+    total += messageTokens(messages[start - 1] as ChatMessage, newest)
+    if (total > mostTokens && !newest) break
+    start--
+  }
+  return start
 }
 
 const tailStart = (messages: readonly ChatMessage[]): number => {
-  let start = messages.length
-  let total = 0
-  while (start > 0 && messages.length - start < TAIL_MESSAGES) {
-    const newest = start === messages.length
-    total += messageTokens(messages[start - 1] as ChatMessage, newest)
-    if (total > TAIL_TOKENS && !newest) break
-    start--
-  }
+  let start = startWithin(messages, TAIL_TOKENS, TAIL_MESSAGES)
   while (start < messages.length - 1 && messages[start]?.role !== 'user') start++
   return start
+}
+
+/** The newest messages that there is room for. A few are sent in any case. */
+export const newestWithin = (messages: readonly ChatMessage[], room: number): ChatMessage[] => {
+  const start = startWithin(messages, Math.max(room, TAIL_TOKENS))
+  if (!start) return [...messages]
+  const steady = Math.ceil(start / LEFT_OUT_AT_ONCE) * LEFT_OUT_AT_ONCE
+  return dropLeadingReplies(messages.slice(steady + LEFT_OUT_AT_ONCE > messages.length ? start : steady))
 }
 
 export interface CompactionPlan {
@@ -154,12 +173,12 @@ export const planCompaction = (
   const { androidContextSummary: stored, androidContextCarry: carry = '', androidSummaryBaseline } = conversation
   const { text: summary, count: covered } = isValid(history, stored) ? stored : { text: '', count: 0 }
   const open = history.messages.slice(covered)
-  const due =
-    countExchanges(open) >= COMPACTION_MIN_ROUNDS &&
-    (!request ||
-      ((roundsSinceBaseline(history, androidSummaryBaseline) ?? COMPACTION_BASELINE_ROUNDS) >=
-        COMPACTION_BASELINE_ROUNDS &&
-        isContextFull(open, [summary, carry], request)))
+  const isWorthIt = (size: RequestSize): boolean => {
+    const rounds = roundsSinceBaseline(history, androidSummaryBaseline) ?? COMPACTION_BASELINE_ROUNDS
+    const ratio = COMPACTION_SENSITIVITY_RATIOS[size.sensitivity] ?? COMPACTION_SENSITIVITY_RATIOS.medium
+    return filledShare(open, [summary, carry], size) >= (rounds >= COMPACTION_BASELINE_ROUNDS ? ratio : 1)
+  }
+  const due = countExchanges(open) >= COMPACTION_MIN_ROUNDS && (!request || isWorthIt(request))
   const start = due ? tailStart(open) : 0
   return { summary, covered, compress: open.slice(0, start), recent: open.slice(start) }
 }

@@ -25,7 +25,7 @@ afterEach(() => service.close())
 const openLongChat = (mode: 'ask' | 'silent' | 'off' = 'silent') => {
   const facts: PhoneFacts = { platform: 'android', now: NOW, timeZone: 'Asia/Shanghai' }
   const settings = { ...defaultSettings(facts), androidSummaryMode: mode, activeProfileId: 'lin' }
-  const provider = { type: 'custom', baseUrl: service.baseUrl, apiKey: 'any', model: 'practice', contextWindow: 6000 }
+  const provider = { type: 'custom', baseUrl: service.baseUrl, apiKey: 'any', model: 'practice', contextWindow: 6200 }
   settings.profiles = ['lin', 'su'].map((id, at) => normalizeProfile({ id, provider }, at, facts))
   const db = defaultData()
   const chat: Conversation = {
@@ -102,7 +102,7 @@ test('older messages become a summary once, and the next turns go on from it', a
     () => ({ content: '改过的话' }),
   )
   chat.androidSummaryDeclined = true
-  expect(await turn(), 'the summary no longer fits').toEqual({ history: db.messages, prompt: '' })
+  expect((await turn()).prompt, 'the summary no longer fits').toBe('')
   expect(service.requests).toHaveLength(3)
 })
 
@@ -190,7 +190,9 @@ test('the user decides, and nobody asks twice', async () => {
   await turn()
   expect(questions).toHaveLength(1)
   say(1)
-  expect(await answer('skip')).toEqual(asItIs())
+  const declined = await answer('skip')
+  expect(declined.history.at(-1)).toBe(db.messages.at(-1))
+  expect(declined.history.length, 'no more than the model reads').toBeLessThan(db.messages.length)
   await phone.advance(2 * DAY_MS)
   await turn()
   expect(questions).toHaveLength(2)

@@ -74,25 +74,27 @@ test('an exchange is something said and its reply', () => {
   expect(countExchanges(roles.map((role) => ({ role })))).toBe(1)
 })
 
-test('a summary is due when 20 exchanges fill the free context, and again 30 exchanges later', () => {
+test('a summary is due when 20 exchanges fill the free context, and again 30 later or when something would be left out', () => {
   const request = {
     provider: { model: 'm', contextWindow: 32_000 },
-    promptTokens: 2000,
     sensitivity: 'medium' as const,
   }
-  const dueWith = (messages: ChatMessage[], marks = {}) =>
-    planCompaction(markedHistory(messages), { ...conversation, ...marks }, request).compress.length > 0
+  const dueWith = (messages: ChatMessage[], marks = {}, promptTokens = 2000) =>
+    planCompaction(markedHistory(messages), { ...conversation, ...marks }, { ...request, promptTokens }).compress
+      .length > 0
   // 40 messages of 473 and 12 tokens, and 24 for the missing summary and carry: 19,424 of the 19,428 that are needed.
   expect(dueWith(exchanges(20, 473))).toBe(false)
   expect(dueWith(exchanges(20, 474))).toBe(true)
   expect(dueWith(exchanges(19, 2000))).toBe(false)
+  expect(dueWith(exchanges(20, 1), {}, 40_000), 'prompt and tools leave no room').toBe(true)
 
-  const long = exchanges(60, 1000)
+  const long = exchanges(60, 180)
   const markAt = (count: number) => ({
     androidSummaryBaseline: { count, fingerprint: messagesFingerprint(long.slice(0, count)), updatedAt: 1 },
   })
   expect(dueWith(long, markAt(62))).toBe(false)
   expect(dueWith(long, markAt(60))).toBe(true)
+  expect(dueWith(long, markAt(62), 8000)).toBe(true)
   expect(dueWith(long, { androidSummaryBaseline: { count: 62, fingerprint: 'other', updatedAt: 1 } })).toBe(true)
 })
 

@@ -32,8 +32,9 @@ export interface LocalTool extends ToolDefinition {
   /** Asked whatever the permission. Without one, "ask" brings the usual question. */
   question?(input: ToolInput, context: ToolContext): ToolQuestion | undefined
   /**
-   * Android offers every tool in every turn. Elsewhere this one comes along always, or when the user's last
-   * two messages say so. A tool that the user names comes along in any case.
+   * Android offers every tool in every turn, as long as the model has room for them. Elsewhere this one comes along
+   * always, or once the user's last two messages say so, until the chat rests. A tool that the user names comes along
+   * in any case.
    */
   inTurn?: 'always' | RegExp | ((words: string, messages: CallMessage[], context: ToolContext) => boolean)
   /** The user's last message cannot be answered without it: the model has to call it first. */

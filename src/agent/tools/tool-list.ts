@@ -2,6 +2,7 @@ import { deepClone } from '#src/runtime/basics/clone-rules'
 import { MINUTE_MS } from '#src/runtime/basics/date-rules'
 import { within } from '#src/runtime/basics/within'
 import type { Runtime } from '#src/runtime/runtime'
+import { estimateContextTokens } from '../history/token-rules'
 import { mcpToolName, normalizeToolSchema } from '../mcp/mcp-rules'
 import type { CallMessage, ListedTool, McpServer, ToolContext, ToolDefinition, ToolPermission } from '../types'
 import { CORE_TOOL_NAMES } from './core-tool-rules'
@@ -22,6 +23,10 @@ export interface ToolList {
   confirmToolUse(tool: ListedTool, input: ToolInput, context: ToolContext): Promise<void>
   /** The tools one turn offers, by name. */
   toolNamesForTurn(messages: CallMessage[], context: ToolContext): Promise<string[]>
+  /** Those of them that the talk is about now, for a model that has no room for more. */
+  neededToolNames(messages: CallMessage[], context: ToolContext): string[]
+  /** What the definitions of these tools cost in a request. */
+  tokensOf(names: string[]): number
   /** The name of the tool that the user's last words plainly ask for; empty for none. */
   forcedToolChoice(messages: CallMessage[], tools: ListedTool[]): string
 }
@@ -147,6 +152,15 @@ export const createToolList = (rt: Runtime): ToolList => {
       const offered =
         rt.phone.platform === 'android' ? listed : keepOffered(selectTools(messages, listed, context), listed, context)
       return [...offered, ...(await listMcpTools())].map(({ name }) => name)
+    },
+
+    neededToolNames: (messages, context) =>
+      [...selectTools(messages, localTools(context), context), ...lastMcpTools].map(({ name }) => name),
+
+    tokensOf(names) {
+      const offered = [...rt.joins.tools, ...lastMcpTools].filter(({ name }) => names.includes(name))
+      const definitions = offered.map(({ name, description, inputSchema }) => ({ name, description, inputSchema }))
+      return estimateContextTokens(JSON.stringify(definitions))
     },
 
     forcedToolChoice(messages, tools) {

@@ -1,7 +1,6 @@
 import { localToday } from '#src/runtime/basics/date-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { dropLeadingReplies, endWithUser, historyWindow } from '../history/history-window-rules'
-import { estimateContextTokens } from '../history/token-rules'
 import { stripCacheBreak } from '../history/wire-message-rules'
 import { hostActionNote, LOCK_TOOL_NAMES, wasCarriedOut } from '../lock/host-lock-rules'
 import { throwIfAborted } from '../model/clients/model-http'
@@ -48,7 +47,6 @@ export const askRole = async (rt: Runtime, question: Question): Promise<Finished
   const ofChild = rt.nursery.isSpokenOf(window)
   const context: ToolContext = { roleId, conversationId, ownChat: true, ofChild, replacedIds }
   const offered = await rt.toolList.toolNamesForTurn(window, context)
-  const toolNames = offered.filter((name) => name !== question.withheldTool)
   const hostAction = await rt.hostLock.runExplicitLockRequest(window, context)
   const { role, cityCard } = messages[messages.length - 1] ?? {}
   if (role === 'user' && cityCard && roleId !== rt.roles.activeRoleId()) {
@@ -56,17 +54,23 @@ export const askRole = async (rt: Runtime, question: Question): Promise<Finished
   }
   const provider = { ...rt.roles.requireRole(roleId).provider }
   const today = question.localDate || localToday(rt.phone.clock.now())
-  const briefing = (names: string[]): string =>
+  const promptWith = (names: string[]): string =>
     rt.prompts.buildChatPrompt(roleId, today, { toolNames: names, desireTag: !whole, ownChat: true, ofChild }) +
     stripCacheBreak((question.extraPrompt ?? '') + hostActionNote(hostAction))
-  const system = briefing(toolNames)
+  const { system, toolNames, tokens } = rt.prompts.briefRole({
+    context,
+    messages: window,
+    provider,
+    offered: offered.filter((name) => name !== question.withheldTool),
+    promptWith,
+  })
   const { history, prompt } = summarized
     ? await rt.summaries.compactAndroidHistory({
         conversationId,
         history: messages,
         provider,
         signal,
-        promptTokens: estimateContextTokens(system),
+        promptTokens: tokens,
       })
     : { history: window, prompt: '' }
 
@@ -77,7 +81,7 @@ export const askRole = async (rt: Runtime, question: Question): Promise<Finished
         ...callbacks,
         ...context,
         provider,
-        systemWithoutTools: () => briefing([]) + prompt,
+        systemWithoutTools: () => promptWith([]) + prompt,
         toolExecutions,
         enabledToolNames,
         disabledToolNames: hostAction ? LOCK_TOOL_NAMES : [],
@@ -90,7 +94,7 @@ export const askRole = async (rt: Runtime, question: Question): Promise<Finished
     // A small model has no room for the tools, however short the chat.
     const mayDrop = isTooLong(error) && toolNames.length && !toolExecutions.length && rt.phone.platform !== 'ios'
     if (!mayDrop) throw error
-    return askWith([], briefing([]))
+    return askWith([], promptWith([]))
   })
   // Nothing more is asked or locked for a chat that was deleted meanwhile.
   rt.conversations.requireConversation(conversationId)

@@ -63,16 +63,18 @@ export const createProactive = (rt: Runtime): Proactive => {
       const contents = memories.map(({ content }) => content)
       return { system: shortPersonaPrompt(character, userName, contents), toolNames: [] }
     }
-    const offered = oneShot ? [] : await rt.toolList.toolNamesForTurn(history, context)
+    const listed = oneShot ? [] : await rt.toolList.toolNamesForTurn(history, context)
     const withheld = [ONLY_IN_ANSWERS, spoken && 'send_voice_message']
-    const toolNames = offered.filter((name) => !withheld.includes(name))
+    const offered = listed.filter((name) => !withheld.includes(name))
     const promptWith = (names: string[]): string =>
       rt.prompts.buildChatPrompt(roleId, localToday(rt.phone.clock.now()), {
         toolNames: names,
         ownChat: true,
         ofChild: context.ofChild,
       }) + (spoken ? voiceCallReminder(rt.phone.platform) : '')
-    return { system: promptWith(toolNames), systemWithoutTools: () => promptWith([]), toolNames }
+    const { provider } = requireWriter(roleId)
+    const { system, toolNames } = rt.prompts.briefRole({ context, messages: history, provider, offered, promptWith })
+    return { system, systemWithoutTools: () => promptWith([]), toolNames }
   }
 
   const ask = async (

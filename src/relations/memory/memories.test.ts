@@ -58,3 +58,24 @@ test('a line that could not be saved is not remembered', async () => {
   await expect(memories.addMemoryEntry('我怕冷')).rejects.toThrow('存储空间不足')
   expect(texts('lin')).toEqual([])
 })
+
+test('what the model has no room for stays out of the prompt: retold days first, then what is oldest', async () => {
+  const { rt, memories, after } = await openMemories()
+  await after(memories.remember('lin', 'user', ['我对花生过敏', '我怕黑']))
+  await after(memories.remember('lin', 'world_reflection', ['2026-10-07 的归档自述：平常的一天']))
+  await after(memories.remember('lin', 'assistant', ['她养了猫']))
+  const toldWith = (contextWindow: number) => {
+    rt.roles.requireRole('lin').provider.contextWindow = contextWindow
+    return [memories.promptText('lin'), memories.memoryEntriesLeftOut().length]
+  }
+  const [allergy, dark, , cat] = memories.linesOf('lin').map(({ content }) => `- ${content}`)
+  expect(toldWith(200)).toEqual([
+    memories
+      .linesOf('lin')
+      .map(({ content }) => `- ${content}`)
+      .join('\n'),
+    0,
+  ])
+  expect(toldWith(80)).toEqual([[allergy, dark, cat].join('\n'), 1])
+  expect(toldWith(50)).toEqual([[dark, cat].join('\n'), 2])
+})

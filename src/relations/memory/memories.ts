@@ -1,14 +1,17 @@
+import { contextWindowFor } from '#src/agent/summary/compaction-rules'
 import { deepClone } from '#src/runtime/basics/clone-rules'
 import { saveOrUndo } from '#src/runtime/basics/save-or-undo'
 import { shortText } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { MemoryEntry } from '../types'
-import { LINE_LENGTH, MOST_LINES } from './memory-rules'
+import { LINE_LENGTH, MOST_LINES, memoryWithin } from './memory-rules'
 
 /** What each role remembers for good, line by line. */
 export interface Memories {
   /** The role's live lines, oldest first. */
   linesOf(roleId: string): MemoryEntry[]
+  /** What its prompt says of it: no more than half of what its model reads at once. */
+  promptText(roleId: string): string
   /** How many lines a role still takes before its memory is full. What the user types comes in all the same. */
   roomOf(roleId: string): number
   /** Adds lines and saves them; when that fails they are taken back. */
@@ -20,6 +23,8 @@ export interface Memories {
 
   /* What the user does with the lines of the active role. */
   listMemoryEntries(): MemoryEntry[]
+  /** The ids of those that its prompt has no room for. */
+  memoryEntriesLeftOut(): string[]
   addMemoryEntry(text: string): Promise<MemoryEntry>
   updateMemoryEntry(id: string, text: string): Promise<MemoryEntry>
   deleteMemoryEntry(id: string): Promise<{ ok: true }>
@@ -28,6 +33,11 @@ export interface Memories {
 export const createMemories = (rt: Runtime): Memories => {
   const linesOf = (roleId: string) => rt.records.db().memoryEntries.filter(({ characterId }) => characterId === roleId)
   const ownLines = () => linesOf(rt.roles.activeRoleId())
+
+  const within = (roleId: string) => {
+    const { provider } = rt.roles.requireRole(roleId)
+    return memoryWithin(rt.records.db(), roleId, contextWindowFor(provider) / 2)
+  }
 
   const remove = (lines: MemoryEntry[]) => {
     const db = rt.records.db()
@@ -51,6 +61,7 @@ export const createMemories = (rt: Runtime): Memories => {
 
   return {
     linesOf,
+    promptText: (roleId) => within(roleId).text,
     roomOf: (roleId) => Math.max(0, MOST_LINES - linesOf(roleId).length),
     remember,
 
@@ -68,6 +79,7 @@ export const createMemories = (rt: Runtime): Memories => {
     },
 
     listMemoryEntries: () => deepClone(ownLines()),
+    memoryEntriesLeftOut: () => within(rt.roles.activeRoleId()).leftOut.map(({ id }) => id),
 
     async addMemoryEntry(text) {
       const content = shortText(text, LINE_LENGTH)

@@ -1,3 +1,4 @@
+import { estimateContextTokens } from '#src/agent/history/token-rules'
 import type { AgentDb } from '#src/runtime/types'
 import type { MemoryEntry } from '../types'
 
@@ -24,6 +25,29 @@ export const memoryText = (
  */
 export const tellsOfPersons = ({ source, updatedAt }: MemoryEntry): boolean =>
   source !== 'world_reflection' || updatedAt !== undefined
+
+/**
+ * A role's memory, as much of it as there is room for. What the app has made up of the role's days gives way first, and
+ * then what is oldest.
+ */
+export const memoryWithin = (
+  data: Pick<AgentDb, 'memoriesByCharacter' | 'memoryEntries'>,
+  roleId: string,
+  room: number,
+): { text: string; leftOut: MemoryEntry[] } => {
+  const text = memoryText(data, roleId)
+  if (estimateContextTokens(text) <= room) return { text, leftOut: [] }
+  const lines = data.memoryEntries.filter(({ characterId }) => characterId === roleId)
+  const byWorth = [...lines.filter((line) => !tellsOfPersons(line)), ...lines.filter(tellsOfPersons)].reverse()
+  const emptyText = estimateContextTokens()
+  let left = room - emptyText
+  const leftOut = byWorth.filter(({ content }) => {
+    left -= estimateContextTokens(`- ${content}\n`) - emptyText
+    return left < 0
+  })
+  const memoryEntries = lines.filter((line) => !leftOut.includes(line))
+  return { text: memoryText({ memoriesByCharacter: {}, memoryEntries }, roleId), leftOut }
+}
 
 /** The line as it tells of the role and the user: another one's "I" is neither of them. */
 export const heardOfUs = (line: MemoryEntry): MemoryEntry => {

@@ -1,4 +1,4 @@
-import { html, render, svg } from 'lit-html'
+import { html, nothing, render, svg } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { textOf } from '#src/runtime/basics/value-rules'
 import { agent } from '#src/ui/agent'
@@ -41,6 +41,8 @@ export const createMemoryList = () => {
   /** The line that is being changed, and its new text. */
   let editing = ''
   let draft = ''
+  /** The ids of the lines that the role is not told. */
+  let leftOut = new Set<string>()
   /** Whose memory is shown. */
   let roleId = ''
 
@@ -116,6 +118,7 @@ export const createMemoryList = () => {
               <div class="memory-actions">
                 <span class="figures">${dateOf(line)}</span>
                 ${line.source === 'assistant' ? html`<b>TA 记的</b>` : html`<span>你写的</span>`}
+                ${leftOut.has(line.id) ? html`<span>没带上</span>` : nothing}
                 <button class="reach" @click=${() => edit(line)}>编辑</button>
                 <button class="reach" @click=${() => remove(line.id)}>删除</button>
               </div>
@@ -139,6 +142,13 @@ export const createMemoryList = () => {
     render(homeAvatarHtml(character.avatar, name), selectElement('#memory-face')!)
     writeText('memory-say', `${name || 'TA'} 记得`)
     const lines = agent().listMemoryEntries().reverse()
+    leftOut = new Set(agent().memoryEntriesLeftOut())
+    writeText(
+      'memory-left-out',
+      leftOut.size
+        ? `记忆太长，${name || 'TA'} 的模型一次读不完：标着「没带上」的 ${leftOut.size} 条没有放进对话。删掉或合并一些，就能都带上。`
+        : '',
+    )
     render(
       lines.length
         ? html`<div class="group">${repeat(lines, ({ id }) => id, lineHtml)}</div>`

@@ -1,0 +1,113 @@
+import { expect, test } from 'vitest'
+import { startWithRoles } from '#dev/phone/apps/test-roles'
+import { type ChatRequest, readQuestion } from '#dev/services/model/openai'
+import { estimateContextTokens } from '#src/agent/history/token-rules'
+import type { ChatMessage } from '#src/agent/types'
+import type { PlatformName } from '#src/platform/types'
+import { createMorvikAgent } from './morvik-agent'
+
+const NOON = new Date(2026, 2, 3, 12).getTime()
+
+const EVERYTHING = {
+  aiPhoneEnabled: true,
+  crossCharacterChatVisible: true,
+  desireAdultConfirmed: true,
+  messageTimestamps: true,
+  usageMonitor: { aiEnabled: true },
+  messageAccess: { aiEnabled: true },
+  music: { aiEnabled: true },
+  voiceMessages: { enabled: true },
+  bleDevice: { aiControlEnabled: true },
+  periodTracker: { shareWithAi: true },
+  worldSystem: { enabled: true, chatSparkEnabled: true, startedAt: 1 },
+  serverPush: { enabled: true, baseUrl: 'https://server.test', token: 'account' },
+}
+
+/** A role that may do everything, 600 messages and 200 memory lines of that length. */
+const openAfterMonths = async (platform: PlatformName, model = 'practice', lineLength = 45) => {
+  const { rt, phone, chat } = await startWithRoles({ platform, now: NOON, settings: EVERYTHING })
+  const agent = createMorvikAgent(rt)
+  rt.roles.requireRole('lin').provider.model = model
+  rt.controllers.registerDeviceController({ isConnected: () => true } as never)
+  rt.controllers.registerVoiceMessageController({ isReady: () => true } as never)
+  await phone.finish(agent.createGroupChat({ title: '茶话会', memberIds: ['lin', 'su'] }))
+  await phone.finish(agent.createBabyProfile({ name: '糯糯', coParentCharacterId: 'lin', origin: 'adoption' }))
+  if (platform !== 'web') await phone.finish(agent.refreshCityMap!())
+  await phone.finish(rt.worldDays.runWorldSchedule({ forceToday: true, notify: false }))
+
+  const { id: conversationId } = rt.conversations.beginConversation('lin', '你好')
+  const said = (at: number): ChatMessage => ({
+    id: `${at}`,
+    conversationId,
+    characterId: 'lin',
+    role: at % 2 ? 'assistant' : 'user',
+    content: '今天路上看见一只橘猫，蹲在便利店门口等人开门。',
+    createdAt: at,
+  })
+  rt.messages.append(...Array.from({ length: 600 }, (_, at) => said(at)))
+  rt.records.db().memoryEntries = Array.from({ length: 200 }, (_, at) => ({
+    id: `${at}`,
+    characterId: 'lin',
+    content: `第${at}件事`.padEnd(lineLength, '：我喜欢下雨天在窗边看书'),
+    source: 'user',
+    createdAt: at,
+  }))
+
+  const requests: ChatRequest[] = []
+  const { http } = phone.answers
+  phone.answers.http = (url, init) => {
+    if (url.startsWith('https://model.test/')) requests.push(JSON.parse(String(init?.body)))
+    return http(url, init)
+  }
+  /** Answers the requests that the words took. */
+  const say = async (text: string) => {
+    requests.length = 0
+    await chat('lin', text)
+    return requests.filter(({ messages }) => JSON.stringify(messages.at(-1)).includes(text))
+  }
+  return { rt, phone, agent, conversationId, say }
+}
+
+test.each([
+  ['android', 'practice', 32_000, 45],
+  ['android', 'deepseek-chat', 64_000, 500],
+  ['ios', 'practice', 32_000, 500],
+] as const)(
+  'on %s, %s reads all that a turn sends (%i tokens, lines of %i)',
+  async (platform, model, window, length) => {
+    const { rt, agent, conversationId, say } = await openAfterMonths(platform, model, length)
+    const requests = [...(await say('今天有点累')), ...(await say('嗯，刚到家'))]
+    const sizes = requests.map(({ messages, tools }) => estimateContextTokens(JSON.stringify([messages, tools])))
+    expect(sizes).toHaveLength(2)
+    expect(Math.max(...sizes)).toBeLessThan(window)
+
+    const { system } = readQuestion(requests[0]!)
+    const leftOut = agent.memoryEntriesLeftOut()
+    expect(system.includes('第199件事')).toBe(true)
+    expect(system.includes('第0件事')).toBe(!leftOut.length)
+    expect(leftOut.length > 0).toBe(length === 500)
+    const notice = rt.summaries.getAndroidContextNotice(conversationId)
+    expect(notice.includes('较早的消息没有发给 TA')).toBe(platform === 'android')
+  },
+)
+
+test.each(['android', 'ios', 'web'] as const)(
+  'on %s, plain turns in a row begin with the same text, so that a service reads it only once',
+  async (platform) => {
+    const { phone, say } = await openAfterMonths(platform, 'claude')
+    const beginningOf = async (text: string) => {
+      await phone.advance(97_000)
+      const [{ messages, tools }] = (await say(text)) as [ChatRequest]
+      const content = String(messages[0]?.content)
+      const changing = platform === 'android' ? '今天可自行调整的自由安排' : '第199件事'
+      return JSON.stringify(tools) + content.slice(0, content.indexOf(changing))
+    }
+    const first = await beginningOf('想买点水果')
+    expect(first.includes('shop_browse_products')).toBe(true)
+    for (const text of ['今天有点累', '嗯，刚到家', '我去洗澡了'])
+      expect((await beginningOf(text)) === first).toBe(true)
+
+    await phone.advance(10 * 60_000)
+    expect((await beginningOf('早')).includes('shop_browse_products')).toBe(platform === 'android')
+  },
+)
