@@ -5,6 +5,7 @@ import { startModelService } from '#dev/services/model/service'
 import type { Character } from '#src/runtime/types'
 import { connect } from '../chatting'
 import { journey, statusBarOf } from '../journey'
+import { pictureFile, unreadableTexts } from '../own-pictures'
 import { toast } from '../steps'
 import { storeChats } from '../stored-chats'
 
@@ -60,6 +61,16 @@ journey('the passcode opens a phone, whose records are shown as text', 'web', as
   await view(page, 'home')
   await page.keyboard.press('Escape')
   await page.locator('#phone-page').waitFor({ state: 'hidden' })
+})
+
+journey('the words on the lock read on a wallpaper that is half dark', 'android', async ({ start }) => {
+  const page = await start()
+  const { buffer } = await pictureFile(page, 'half')
+  await openRoster(page, { name: '沈砚', phoneWallpaper: `data:image/png;base64,${buffer.toString('base64')}` })
+  await button(page, 'TA 的手机').click()
+  await typeCode(page, '1111')
+  await page.getByText('密码不对').waitFor()
+  await expect.poll(() => unreadableTexts(page)).toEqual([])
 })
 
 for (const platform of ['android', 'ios'] as const) {
@@ -121,6 +132,8 @@ journey('a role that snatches its phone back takes every app with it', 'android'
   await page.getByText('夜曲.live').waitFor()
   await page.evaluate(() => window.dispatchEvent(new Event('noticed')))
   await page.locator('#peek-toast.show', { hasText: '不许看了' }).waitFor()
+  // Whoever is startled finds the way out free.
+  await button(page, '返回小手机').click({ trial: true })
   await toast(page, 'TA 把手机抢回去了')
   expect(await page.locator('.overlay.show').count()).toBe(0)
 

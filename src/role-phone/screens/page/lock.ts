@@ -42,11 +42,13 @@ export const showLock = (place: HTMLElement, owner: RoleProfile, isShown: () => 
 
   const lockHtml = (wrong: boolean) => html`
     ${homeAvatarHtml(owner.character.avatar, roleName(owner))}
-    <h2 class="say cut">${roleName(owner)}</h2>
-    <div class="ph-dots ${wrong ? 'wrong' : ''}" role="img" aria-label="已输入 ${phoneCodeEntry.length} 位">
-      ${Array.from({ length: DIGITS }, (_, at) => html`<i class=${at < phoneCodeEntry.length ? 'filled' : ''}></i>`)}
+    <div class="ph-lock-words">
+      <h2 class="say cut">${roleName(owner)}</h2>
+      <div class="ph-dots ${wrong ? 'wrong' : ''}" role="img" aria-label="已输入 ${phoneCodeEntry.length} 位">
+        ${Array.from({ length: DIGITS }, (_, at) => html`<i class=${at < phoneCodeEntry.length ? 'filled' : ''}></i>`)}
+      </div>
+      <p class="ph-lock-message" role="status">${message}</p>
     </div>
-    <p class="ph-lock-message" role="status">${message}</p>
     <div class="ph-keys">
       ${[...'123456789'].map(keyHtml)}<span></span>${keyHtml('0')}<button class="ph-delete" @click=${erase}>删</button>
     </div>

@@ -1,10 +1,13 @@
-import { pickInk, relativeLuminance } from '#src/looks/color-rules'
-import { meanColorUnder, type Rect } from '#src/looks/sampled-grid-rules'
+import { type Ink, pickInk, type Rgb, relativeLuminance, veilNeeded } from '#src/looks/color-rules'
+import { type Ground, groundUnder, type Rect } from '#src/looks/sampled-grid-rules'
 import { writeAttribute, writeClass, writeStyle } from '#src/ui/elements'
 import { setOverlayBarInk } from '#src/ui/overlays/overlays'
 import { NO_PICTURE, readWallpaper } from './wallpaper-picture'
 
-const LIGHT_INK = relativeLuminance([250, 250, 252])
+const LIGHT: Rgb = [250, 250, 252]
+const DARK: Rgb = [24, 20, 52]
+
+const LIGHT_INK = relativeLuminance(LIGHT)
 const DARK_INK = relativeLuminance([30, 35, 46])
 
 const STATUS_BAR_HEIGHT = 48
@@ -15,6 +18,17 @@ export interface Wallpaper {
   address(): Promise<string>
   /** Gives the status bar and each `[data-phone-ink]` in sight the ink that reads on the wallpaper under it. */
   applyDesktopInk(): Promise<void>
+}
+
+const inkOn = (ground: Ground | null): Ink =>
+  ground ? pickInk(relativeLuminance(ground.mean), LIGHT_INK, DARK_INK) : 'light'
+
+/** As opaque as the worst spot under the words asks for; where the wallpaper is calm there is none. */
+const plateOn = (ground: Ground | null): string => {
+  if (!ground) return ''
+  const isLight = inkOn(ground) === 'light'
+  const opacity = isLight ? veilNeeded(LIGHT_INK, DARK, ground.brightest) : veilNeeded(DARK_INK, LIGHT, ground.darkest)
+  return `rgba(${isLight ? DARK : LIGHT}, ${opacity})`
 }
 
 export const createWallpaper = (page: HTMLElement, home: HTMLElement): Wallpaper => {
@@ -35,16 +49,21 @@ export const createWallpaper = (page: HTMLElement, home: HTMLElement): Wallpaper
     if (mine !== shown) return
     if (!isInSight()) return setOverlayBarInk(page, null)
     const layer = page.getBoundingClientRect()
-    const inkOn = (place: Rect) => {
-      const mean = grid && meanColorUnder(grid, layer, place)
-      return mean ? pickInk(relativeLuminance(mean), LIGHT_INK, DARK_INK) : 'light'
-    }
-    const targets = inked()
-    // The lock has one ink for all, and goes by what lies amid its words.
-    const inks = targets.map((target) => inkOn((target.querySelector('.ph-dots') ?? target).getBoundingClientRect()))
-    for (const [at, target] of targets.entries()) writeAttribute(target, 'data-phone-ink', inks[at]!)
+    const groundAt = (place: Rect) => grid && groundUnder(grid, layer, place)
     const { left, right, top } = layer
-    setOverlayBarInk(page, inkOn({ left, right, top, bottom: top + STATUS_BAR_HEIGHT }))
+    const grounds = inked().map((target) => {
+      const words = target.querySelector('.ph-lock-words')
+      if (!words) return { target, ground: groundAt(target.getBoundingClientRect()), plate: '' }
+      // The lock has one ink for all, and goes by what lies under its words, however long they become.
+      const place = words.getBoundingClientRect()
+      const ground = groundAt({ left: place.left, right, top: place.top, bottom: place.bottom })
+      return { target, ground, plate: plateOn(ground) }
+    })
+    for (const { target, ground, plate } of grounds) {
+      writeAttribute(target, 'data-phone-ink', inkOn(ground))
+      writeStyle(target, '--ph-lock-plate', plate)
+    }
+    setOverlayBarInk(page, inkOn(groundAt({ left, right, top, bottom: top + STATUS_BAR_HEIGHT })))
   }
 
   return {
