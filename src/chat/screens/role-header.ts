@@ -1,7 +1,7 @@
 import { render } from 'lit-html'
 import { agent } from '#src/ui/agent'
 import { selectElement, writeAttribute, writeText } from '#src/ui/elements'
-import { DEFAULT_AVATAR, homeAvatarHtml } from '#src/ui/pictures/avatar'
+import { avatarOf, homeAvatarHtml } from '#src/ui/pictures/avatar'
 
 /** Who is here: in the chat's head, in an empty chat, and as the page's title. */
 export const refreshRoleHeader = (): void => {
@@ -15,7 +15,7 @@ export const refreshRoleHeader = (): void => {
   writeAttribute(selectElement('#agent-empty-connect')!, 'hidden', provider.apiKey ? '' : null)
   writeText('wxios-topbar-title', character.userRemark.trim() || name || '微信')
   for (const id of ['agent-avatar-top', 'agent-avatar-empty']) {
-    render(homeAvatarHtml(character.avatar || DEFAULT_AVATAR, name || 'vemo'), selectElement(`#${id}`)!)
+    render(homeAvatarHtml(avatarOf(character), name || 'vemo'), selectElement(`#${id}`)!)
   }
   document.title = name ? `${name} · vemo` : 'vemo'
 }

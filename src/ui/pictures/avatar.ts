@@ -2,8 +2,12 @@ import { html, nothing } from 'lit-html'
 import { agent } from '../agent'
 import { generatedAvatar } from './generated-avatar'
 
-/** For a role without a picture, where no letter of its name can stand in. */
-export const DEFAULT_AVATAR = '/assets/vemo-icon.png'
+/** The app's own face, for a role that has neither a picture nor a name. */
+const NAMELESS_AVATAR = '/assets/vemo-icon.png'
+
+/** Empty where the first letter of the name stands in. */
+export const avatarOf = ({ avatar, name }: { avatar: string; name: string }): string =>
+  avatar || (name.trim() ? '' : NAMELESS_AVATAR)
 
 /** The same name always has the same colour. */
 const hueOf = (name: string): number => [...name].reduce((hue, sign) => (hue * 31 + sign.codePointAt(0)!) % 360, 0)

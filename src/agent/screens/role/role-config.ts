@@ -1,4 +1,3 @@
-import { html } from 'lit-html'
 import type { Character, DialogueLanguage, Settings, SettingsPatch } from '#src/runtime/types'
 import { agent } from '#src/ui/agent'
 import { createFieldKeeper } from '#src/ui/controls/field-keeper'
@@ -8,7 +7,7 @@ import { ask } from '#src/ui/overlays/dialog'
 import { askToLeave } from '#src/ui/overlays/form-overlay'
 import { hideOverlay, isOverlayShown, onOverlaysChanged, showOverlay } from '#src/ui/overlays/overlays'
 import { showToast } from '#src/ui/overlays/toast'
-import { DEFAULT_AVATAR, userPictureHtml } from '#src/ui/pictures/avatar'
+import { avatarOf, homeAvatarHtml, userPictureHtml } from '#src/ui/pictures/avatar'
 import { createAvatarField } from './avatar-field'
 import { createInnerState } from './inner-state'
 import markup from './role-config.html?raw'
@@ -33,10 +32,8 @@ export interface RoleConfig {
 export const createRoleConfig = (): RoleConfig => {
   addMarkup(markup)
   const find = <Part extends HTMLElement = HTMLInputElement>(id: string) => selectElement<Part>(`#${id}`)!
-  const avatar = createAvatarField(
-    'cfg-avatar',
-    '保存后恢复 vemo 默认头像',
-    (picture) => html`<img src=${picture || DEFAULT_AVATAR} alt="" />`,
+  const avatar = createAvatarField('cfg-avatar', '保存后恢复 vemo 默认头像', (picture) =>
+    homeAvatarHtml(avatarOf({ avatar: picture, name: name.value }), name.value),
   )
   const userAvatar = createAvatarField('cfg-user-avatar', '保存后聊天里显示默认头像，不用头像图片', (avatar) =>
     userPictureHtml({ ...agent().getSettings().userProfile, avatar }),
@@ -75,13 +72,13 @@ export const createRoleConfig = (): RoleConfig => {
   const fillRoleConfig = (settings: Settings) => {
     const { activeProfileId, character } = settings
     roleId = activeProfileId
+    name.value = character.name
     avatar.fill(character.avatar)
     userAvatar.fill(character.userAvatar)
     writeText(
       'cfg-profile-scope',
       `正在单独编辑「${called(character)}」。修改名字或 API 不会新建角色；若要一个没有旧对话和旧记忆的新角色，请从“名册 → 添加角色”进入。`,
     )
-    name.value = character.name
     userName.value = character.userName === NO_NAME ? '' : character.userName
     language.value = character.dialogueLanguage || 'auto'
     prompt.value = character.prompt

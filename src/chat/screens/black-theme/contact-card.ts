@@ -1,7 +1,8 @@
+import { render } from 'lit-html'
 import { agent } from '#src/ui/agent'
-import { selectElement, writeAttribute, writeText } from '#src/ui/elements'
+import { selectElement, writeText } from '#src/ui/elements'
 import { phone } from '#src/ui/phone'
-import { DEFAULT_AVATAR } from '#src/ui/pictures/avatar'
+import { avatarOf, homeAvatarHtml } from '#src/ui/pictures/avatar'
 
 declare global {
   interface Window {
@@ -16,7 +17,7 @@ const DEFAULT_NUMBER = '188xxxx8888'
 /** The contact above the chat in the black iMessage theme. */
 export const refreshIMsgBlackContactCard = (): void => {
   const { character, imsgblackContactPhone = '' } = agent().getSettings()
-  writeAttribute(selectElement('#imsgblack-contact-avatar')!, 'src', character.avatar || DEFAULT_AVATAR)
+  render(homeAvatarHtml(avatarOf(character), character.name.trim()), selectElement('#imsgblack-contact-avatar')!)
   writeText('imsgblack-contact-phone', imsgblackContactPhone.trim() || DEFAULT_NUMBER)
 }
 

@@ -19,7 +19,7 @@ import { isOverlayShown, showOverlay } from '#src/ui/overlays/overlays'
 import { hideToast, showToast } from '#src/ui/overlays/toast'
 import { pages } from '#src/ui/pages'
 import { phone } from '#src/ui/phone'
-import { DEFAULT_AVATAR, homeAvatarHtml } from '#src/ui/pictures/avatar'
+import { avatarOf, homeAvatarHtml } from '#src/ui/pictures/avatar'
 import { isIos, isNativeApp } from '#src/ui/web-view/platform'
 import { APP_LOCK_STATUS_EVENT } from '../../app-lock/app-lock-rules'
 import { openSystemPage as openLockPage } from '../app-lock/app-lock-status'
@@ -310,7 +310,7 @@ const headHtml = () => {
       <button class="button plain" id="possess-close" data-close>完成</button>
     </header>
     <div class="possess-head">
-      ${homeAvatarHtml(avatar || DEFAULT_AVATAR, name.trim(), !resting)}
+      ${homeAvatarHtml(avatarOf({ avatar, name }), name.trim(), !resting)}
       <p class="say">${resting ? '现在，不打扰你。' : '可以有多想你？'}</p>
     </div>
   `

@@ -2,7 +2,7 @@ import { html, nothing, render } from 'lit-html'
 import { findRole } from '#src/ui/agent'
 import { selectElement, writeAttribute, writeStyle } from '#src/ui/elements'
 import { icon } from '#src/ui/icons/icon'
-import { DEFAULT_AVATAR, homeAvatarHtml } from '#src/ui/pictures/avatar'
+import { homeAvatarHtml } from '#src/ui/pictures/avatar'
 import './design-banner.css'
 
 export interface DesignOffer {
@@ -26,7 +26,7 @@ export const createDesignBanner = () => {
 
   return (offer: DesignOffer | null): void => {
     writeAttribute(banner, 'hidden', offer ? null : '')
-    const avatar = findRole(offer?.characterId)?.character.avatar || DEFAULT_AVATAR
+    const avatar = findRole(offer?.characterId)?.character.avatar ?? ''
     render(
       offer
         ? html`

@@ -7,7 +7,7 @@ import { selectElement } from '#src/ui/elements'
 import { icon } from '#src/ui/icons/icon'
 import { callLocalApi } from '#src/ui/local-api'
 import { pages } from '#src/ui/pages'
-import { DEFAULT_AVATAR, groupAvatarHtml, homeAvatarHtml } from '#src/ui/pictures/avatar'
+import { avatarOf, groupAvatarHtml, homeAvatarHtml } from '#src/ui/pictures/avatar'
 import { drawingHtml } from '#src/ui/pictures/drawing'
 import { pinnedGroupId } from '#src/ui/stored/pinned-group'
 import { formatClock } from '#src/ui/text/dates'
@@ -48,11 +48,12 @@ const firstChat = html`
 const conversationChat = (conversation: Conversation): HomeChat => {
   const settings = agent().getSettings()
   const role = settings.profiles.find(({ id }) => id === conversation.characterId)?.character
+  const name = (role?.name || conversation.characterName || settings.character.name).trim()
   return {
     kind: 'conv',
     id: conversation.id,
-    name: (role?.name || conversation.characterName || settings.character.name).trim() || 'vemo',
-    avatar: (role ? role.avatar : conversation.characterAvatar) || DEFAULT_AVATAR,
+    name: name || 'vemo',
+    avatar: avatarOf({ avatar: role ? role.avatar : conversation.characterAvatar, name }),
     line: conversation.title || '未命名对话',
     updatedAt: conversation.updatedAt || conversation.createdAt,
   }

@@ -3,7 +3,7 @@ import type { RoleProfile, Settings } from '#src/runtime/types'
 import { agent } from '#src/ui/agent'
 import { bindSwitch } from '#src/ui/controls/switch'
 import { selectElement, writeClass, writeText } from '#src/ui/elements'
-import { DEFAULT_AVATAR, homeAvatarHtml } from '#src/ui/pictures/avatar'
+import { avatarOf, homeAvatarHtml } from '#src/ui/pictures/avatar'
 
 const relationOf = ({ relationships }: Settings, name: string): string =>
   relationships.find(({ left, right }) => left === name || right === name)?.type ?? '未设置'
@@ -13,7 +13,7 @@ export const renderRoleDetail = (settings: Settings, role: RoleProfile, model: s
   const { character } = role
   const name = character.name.trim() || '未命名'
   const avatar = selectElement('#home-detail-avatar')
-  if (avatar) render(homeAvatarHtml(character.avatar || DEFAULT_AVATAR, name, !character.dormant), avatar)
+  if (avatar) render(homeAvatarHtml(avatarOf(character), name, !character.dormant), avatar)
   writeText('home-detail-name', name)
   writeText('home-detail-model', model)
   writeText('home-detail-relations-value', relationOf(settings, character.name))

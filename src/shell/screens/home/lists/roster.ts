@@ -12,7 +12,7 @@ import { chooseAction } from '#src/ui/overlays/action-sheet'
 import { ask } from '#src/ui/overlays/dialog'
 import { showToast } from '#src/ui/overlays/toast'
 import { pages } from '#src/ui/pages'
-import { DEFAULT_AVATAR, homeAvatarHtml } from '#src/ui/pictures/avatar'
+import { avatarOf, homeAvatarHtml } from '#src/ui/pictures/avatar'
 import { localStore, storeIfRoom } from '#src/ui/stored/local-store'
 import { openHomePanel } from '../../navigation/navigation'
 
@@ -96,12 +96,12 @@ const phoneButtonsHtml = ({ id }: RoleProfile) => html`
 `
 
 const rosterRowHtml = (role: RoleProfile, activeId: string, hasPhone: boolean) => {
-  const { dormant, avatar } = role.character
+  const { dormant } = role.character
   const active = role.id === activeId
   return html`
     <div class="home-role row ${active ? 'active' : ''} ${dormant ? 'dormant' : ''}" data-role-id=${role.id}>
       <button class="home-role-open" @click=${() => choose(role)}>
-        ${homeAvatarHtml(avatar || DEFAULT_AVATAR, roleName(role), active && !dormant)}
+        ${homeAvatarHtml(avatarOf(role.character), roleName(role), active && !dormant)}
         <span class="text">
           <span class="home-role-name"
             ><span class="cut">${roleName(role)}</span>${active ? html`<span class="tag">当前</span>` : nothing}${
