@@ -78,6 +78,8 @@ for (const [platform, theme] of CASES) {
       }
       await toTab(page, 'home-ear')
       await reads(page, `${on} ear`)
+      const inks = await page.locator('.ear-w').evaluateAll((cards) => cards.map((card) => card.dataset.iosInk))
+      expect(new Set(inks).size, `inks of the cards on ${on}`).toBeLessThan(2)
       if (platform === 'ios') {
         await page.locator('.ear-w [data-act=all]').click()
         await reads(page, `${on} recent`)

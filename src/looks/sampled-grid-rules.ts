@@ -102,6 +102,17 @@ export const coverGround = ({ mean, darkest, brightest }: Ground, color: Rgb, al
   brightest: blendOver(color, alpha, brightest),
 })
 
+/** What lies under several pieces of the screen. */
+export const joinGrounds = (grounds: Ground[]): Ground => {
+  const perChannel = (join: (values: number[]) => number, part: keyof Ground) =>
+    [0, 1, 2].map((at) => join(grounds.map((ground) => ground[part][at]!))) as Rgb
+  return {
+    mean: perChannel((values) => values.reduce((sum, value) => sum + value, 0) / values.length, 'mean'),
+    darkest: perChannel((values) => Math.min(...values), 'darkest'),
+    brightest: perChannel((values) => Math.max(...values), 'brightest'),
+  }
+}
+
 /** Whether the picture, darkened by `dim` from 0 to 1, asks for dark ink on the whole. */
 export const isGridBright = (grid: SampledGrid, dim: number): boolean => {
   const cells = cellColors(grid)

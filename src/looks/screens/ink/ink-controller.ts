@@ -1,13 +1,20 @@
 import { writeAttribute, writeStyle } from '#src/ui/elements'
 import { chooseInk, type InkChoice } from '../../backgrounds/ink-rules'
 import type { CssColor, Ink } from '../../color-rules'
-import type { Ground, Rect } from '../../sampled-grid-rules'
+import { type Ground, joinGrounds, type Rect } from '../../sampled-grid-rules'
 import { coatsOf, underCoats } from './ground'
+
+/** These take one ink, which reads on whatever lies under any of them. */
+export interface InkGroup {
+  targets: HTMLElement[]
+  /** Kept unless the other reads clearly better. */
+  usual?: Ink
+}
 
 /** Words that lie on one picture. */
 export interface InkArea {
   root: HTMLElement
-  targets: HTMLElement[]
+  groups: InkGroup[]
   groundAt(rect: Rect): Ground | null
 }
 
@@ -33,8 +40,8 @@ const mark = (element: HTMLElement, choice: InkChoice | null): void => {
   writeStyle(element, '--ios-ink-veil', choice?.veil ? String(choice.veil) : '')
 }
 
-/** Null for a text that lies on paper, and keeps the theme's ink. What is out of sight is left out. */
-const chooseAll = ({ root, targets, groundAt }: InkArea, settled: boolean): [HTMLElement, InkChoice | null][] => {
+/** Null for a text that lies on paper, and keeps the theme's ink. What has no ground to go by is left as it is. */
+const chooseAll = ({ root, groups, groundAt }: InkArea, settled: boolean): [HTMLElement, InkChoice | null][] => {
   const known = new Map<Element, CssColor[]>()
   const coatsDownTo = (element: Element): CssColor[] => {
     if (!known.has(element))
@@ -42,22 +49,33 @@ const chooseAll = ({ root, targets, groundAt }: InkArea, settled: boolean): [HTM
     return known.get(element)!
   }
   const height = window.innerHeight
-  return targets.flatMap((target): [HTMLElement, InkChoice | null][] => {
-    const { left, right, top, bottom } = target.getBoundingClientRect()
-    if (left === right || top === bottom) return []
+  const isInSight = ({ top, bottom }: DOMRect) => bottom > 0 && top < height
+
+  return groups.flatMap(({ targets, usual }): [HTMLElement, InkChoice | null][] => {
+    const places = targets
+      .map((target) => ({ target, rect: target.getBoundingClientRect() }))
+      .filter(({ rect }) => rect.width > 0 && rect.height > 0)
+    const isOnPaper = ({ target }: { target: HTMLElement }) => coatsDownTo(target).some(({ a }) => a === 1)
+    const onPaper = places.filter(isOnPaper)
+    const onPicture = places.filter((place) => !onPaper.includes(place))
+    const previous = onPicture.map(({ target }) => target.dataset.iosInk as Ink | undefined).find(Boolean)
+    const inSight = onPicture.filter(({ rect }) => isInSight(rect))
     // What is about to come into sight is taken to lie at the edge, until it rests somewhere.
-    const inSight = bottom > 0 && top < height
-    if (!inSight && target.dataset.iosInk) return []
-    const coats = coatsDownTo(target)
-    if (coats.some(({ a }) => a === 1)) return [[target, null]]
-    const ground = groundAt({
-      left,
-      right,
-      top: Math.min(Math.max(top, 0), height - 40),
-      bottom: Math.max(Math.min(bottom, height), 40),
+    const seen = inSight.length || previous ? inSight : onPicture
+    const grounds = seen.flatMap(({ target, rect: { left, right, top, bottom } }) => {
+      const ground = groundAt({
+        left,
+        right,
+        top: Math.min(Math.max(top, 0), height - 40),
+        bottom: Math.max(Math.min(bottom, height), 40),
+      })
+      return ground ? [underCoats(ground, coatsDownTo(target))] : []
     })
-    if (!ground) return []
-    return [[target, chooseInk(underCoats(ground, coats), settled ? undefined : (target.dataset.iosInk as Ink))]]
+    const choice = grounds.length > 0 && chooseInk(joinGrounds(grounds), usual ?? (settled ? undefined : previous))
+    return [
+      ...onPaper.map(({ target }): [HTMLElement, null] => [target, null]),
+      ...(choice ? onPicture.map(({ target }): [HTMLElement, InkChoice] => [target, choice]) : []),
+    ]
   })
 }
 
@@ -73,7 +91,7 @@ export const createInkController = ({ areas, follows }: InkOptions): InkControll
     const shown = areas()
     // All is read before anything is written: one layout for the whole run.
     const choices = shown.flatMap((area) => chooseAll(area, !scrolling))
-    const targets = new Set(shown.flatMap(({ targets }) => targets))
+    const targets = new Set(shown.flatMap(({ groups }) => groups.flatMap(({ targets }) => targets)))
     for (const element of marked) {
       if (targets.has(element)) continue
       mark(element, null)

@@ -1,14 +1,18 @@
 import { selectElement } from '#src/ui/elements'
+import { pickInk, relativeLuminance } from '../../color-rules'
 import { chatPlaces, homePlaces, type Place } from '../ios-backgrounds/layers'
 import type { ShownBackgrounds } from '../ios-backgrounds/shown-backgrounds'
+import { themeColor } from '../theme-styles'
 import { groundOfLayer } from './ground'
-import { createInkController, type InkArea, type InkController } from './ink-controller'
+import { createInkController, type InkArea, type InkController, type InkGroup } from './ink-controller'
 import './ink.css'
 
 /** These take one ink as a whole. Every other text of the home takes its own. */
-const HOME_INK_SELECTOR = `.page-head > div, .page-head > button, .home-ear-hero, summary, .ledger, .group, .tiles, .segment,
-  .home-today-card, .home-atmos, .home-profile-card, .settings-hub-diary-card, .ios-recent-card, .home-detail-head, .ear-w,
-  #home-chat-list, #home-role-list, #home-group-list, .button`
+const WHOLE_SELECTOR = '.page-head > div, .page-head > button, .home-ear-hero, summary, .tabbar'
+
+/** So do cards, and all cards of a page the same: one light and one dark beside each other look like a patchwork. */
+const CARD_SELECTOR = `.ledger, .group, .tiles, .segment, .home-today-card, .home-atmos, .home-profile-card,
+  .settings-hub-diary-card, .ios-recent-card, .home-detail-head, .ear-w, #home-chat-list, #home-role-list, #home-group-list, .button`
 
 const CHAT_INK_SELECTOR = '.bubble, .msg-event, .wx-time, .idate, .chatblue-time, .msg-meta, .imeta'
 
@@ -23,7 +27,7 @@ const holdsText = ({ childNodes }: Element): boolean =>
 const homeTargets = (element: Element): HTMLElement[] => {
   // Words on a picture of their own have their ink already.
   if (!(element instanceof HTMLElement) || element.matches('.ew-media, .ew-has-bg')) return []
-  if (element.matches(`${HOME_INK_SELECTOR}, .tabbar`) || holdsText(element)) return [element]
+  if (element.matches(`${WHOLE_SELECTOR}, ${CARD_SELECTOR}`) || holdsText(element)) return [element]
   return [...element.children].flatMap(homeTargets)
 }
 
@@ -48,6 +52,17 @@ const chatTargets = (root: HTMLElement): HTMLElement[] =>
   root.id === 'chat'
     ? rowsInSight().flatMap((row) => matchesIn(row, CHAT_INK_SELECTOR))
     : matchesIn(root, BAR_INK_SELECTOR)
+
+/** The cards of a page, which stay as light or dark as the theme's paper, and the words that stand in one line. */
+const inGroups = (root: HTMLElement, targets: HTMLElement[]): InkGroup[] => {
+  const groups = new Map<Element, HTMLElement[]>()
+  for (const target of targets) {
+    const whole = target.matches(CARD_SELECTOR) ? root : (target.closest('.with-more') ?? target)
+    groups.set(whole, [...(groups.get(whole) ?? []), target])
+  }
+  const paperInk = pickInk(relativeLuminance(themeColor('--t-surface').rgb))
+  return [...groups].map(([whole, targets]) => ({ targets, usual: whole === root ? paperInk : undefined }))
+}
 
 /** Whatever moves words over a picture asks for their ink anew. Without a picture nothing is watched. */
 const follow = (element: HTMLElement, ink: InkController): ((on: boolean) => void) => {
@@ -79,7 +94,10 @@ export const createPageInk = (backgrounds: ShownBackgrounds): { schedule(): void
       .map(({ root, layer, kind }) => ({
         root,
         // A closed panel may still be sliding away: only the words that have an ink keep one.
-        targets: root.matches('.home-panel:not(.open)') ? matchesIn(root, '[data-ios-ink]') : targetsOf(root),
+        groups: inGroups(
+          root,
+          root.matches('.home-panel:not(.open)') ? matchesIn(root, '[data-ios-ink]') : targetsOf(root),
+        ),
         groundAt: groundOfLayer(layer, backgrounds.of(kind)),
       }))
 

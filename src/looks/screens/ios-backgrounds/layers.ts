@@ -6,6 +6,7 @@ import type { ShownBackground } from './shown-backgrounds'
 const HOME_PAGE_KINDS: Record<string, HomeBgKind> = {
   'home-ear': 'ear',
   'home-touch': 'touch',
+  'home-roster': 'touch',
   'home-settings': 'mine',
 }
 
@@ -36,6 +37,9 @@ const homeLayer = (kind: HomeBgKind) =>
     selectElement('#home-ear')!.before(layer)
   })
 
+/** The same picture once more, over the words that pass beneath the tab bar. */
+const footLayer = (tabbar: HTMLElement) => layerOf('ios-theme-home-foot', '', (layer) => tabbar.before(layer))
+
 /** It follows its panel in the markup, so that the styles slide both together. */
 const detailLayer = (panel: HTMLElement) =>
   layerOf(
@@ -60,7 +64,7 @@ export const homePlaces = (): Place[] => {
   const active = activeHomeKind()
   return [
     ...inHome('.home-page').map((root) => ({ root, kind: kindOfPage(root), layer: homeLayer(kindOfPage(root)) })),
-    ...inHome('.home-tabbar').map((root) => ({ root, kind: active, layer: homeLayer(active) })),
+    ...inHome('.home-tabbar').map((root) => ({ root, kind: active, layer: footLayer(root) })),
     ...inHome('.home-panel').map((root) => ({
       root,
       kind: DETAIL_PAGE_KINDS[root.id] ?? active,
