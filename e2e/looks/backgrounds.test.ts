@@ -50,7 +50,7 @@ journey('a chat picture belongs to its role and its theme', 'android', async ({ 
   await chooser.setFiles(await pictureFile(page, 'red', 2000, 1500))
   await toast(page, '聊天背景已更新')
   // The settings stay open over the change of role, and show what the new one wears.
-  const isShownThere = async () => (await page.locator('[data-custom-look=bg] .pictured').count()) === 1
+  const isShownThere = async () => (await page.locator('[data-custom-look=bg] [style*="data:"]').count()) === 1
   expect([await isDressed(), await isShownThere()]).toEqual([false, false])
   await switchTo(page, 'role0')
   expect([await isDressed(), await isShownThere()]).toEqual([true, true])
@@ -63,14 +63,15 @@ journey('a chat picture belongs to its role and its theme', 'android', async ({ 
   })
   expect(size).toEqual([1280, 960])
 
-  for (const [theme, dressed] of [
-    ['暮星夜', false],
-    ['苹果白', true],
-    ['花间来信', false],
-    ['苹果白', true],
+  for (const [theme, dressed, bubble] of [
+    ['山茶粉', false, '#b84a6e'],
+    ['苹果白', true, '#006fe6'],
+    ['花间来信', false, '#f9e0dc'],
+    ['苹果白', true, '#006fe6'],
   ] as const) {
     await page.locator('#home-appearance').getByRole('button', { name: theme }).dispatchEvent('click')
     expect(await isDressed()).toBe(dressed)
+    await expect.poll(() => page.getByLabel('我的气泡颜色').inputValue()).toBe(bubble)
   }
   await page.evaluate(() => window.MorvikAgent.deleteProfile('role0'))
   expect(await page.evaluate(() => Object.keys(localStorage).filter((key) => /custom.*role0/.test(key)))).toEqual([])
@@ -90,7 +91,7 @@ journey('what cannot be taken is told, and the old picture stays', 'web', async 
     [NO_PICTURES.text, '请选择图片文件'],
     [NO_PICTURES.broken, '图片读取失败'],
     [hugeFile(), '图片太大了'],
-    [await pictureFile(page, 'white'), '图片处理失败'],
+    [await pictureFile(page, 'white'), '存储空间不足，没能保存。还原别的图片可以腾出空间'],
   ] as const) {
     await chooseFile(row, file)
     await toast(page, sentence)
@@ -170,6 +171,11 @@ journey('old pictures and the role’s own are there when the boot screen goes',
   ])
   await page.locator('#ios-theme-home-bg-touch.has-picture').waitFor({ state: 'attached' })
   await page.locator('body.ios-chat-has-bg').waitFor()
+  await page.locator('[data-home-page=home-touch]').click()
+  await page.locator('#home-roster-entry').click()
+  await page.locator('#home-roster.active').waitFor()
+  expect(await page.locator('.ios-bg-active').getAttribute('data-bg-kind')).toBe('touch')
+  await page.locator('#home-roster-back').click()
 
   await openLookSettings(page)
   await page.locator('#ios-bg-tint-toggle').check()

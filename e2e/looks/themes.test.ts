@@ -75,7 +75,7 @@ journey('the status bar can be read on what lies behind it', 'android', async ({
   const page = await start()
   const style = () => statusBarOf(page)
   await expect.poll(style).toEqual({ style: 'LIGHT' })
-  await page.locator('#home-agent-config').dispatchEvent('click')
+  await page.locator('#home-star-map').dispatchEvent('click')
   await expect.poll(style).toEqual({ style: 'DARK' })
   await page.keyboard.press('Escape')
   await expect.poll(style).toEqual({ style: 'LIGHT' })

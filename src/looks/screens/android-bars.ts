@@ -5,14 +5,12 @@ import { isFloralHomeOn } from '#src/ui/stored/floral-home'
 import { isAndroid } from '#src/ui/web-view/platform'
 import { themeOf } from '../theme-rules'
 
-/** Their heads are dark behind the status bar, whatever the theme; on the floral home's paper they are not. */
-const DARK_HEADED = ['ov-agent-config', 'ov-ble-device', 'ov-star-map']
-
 /** A page may wear a picture or a theme of its own. */
 const isDarkBehind = (): boolean => {
   const { barInk, theme = document.body.dataset.theme } = topFullOverlay()?.dataset ?? {}
   if (barInk) return barInk === 'light'
-  return (!isFloralHomeOn() && DARK_HEADED.some(isOverlayShown)) || themeOf(theme ?? '').dark === true
+  // The star map is a night sky in every theme, and a chart on paper in the floral home.
+  return (!isFloralHomeOn() && isOverlayShown('ov-star-map')) || themeOf(theme ?? '').dark === true
 }
 
 let toldDark = false

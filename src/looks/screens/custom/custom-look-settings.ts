@@ -4,10 +4,12 @@ import { selectElement } from '#src/ui/elements'
 import { showToast } from '#src/ui/overlays/toast'
 import { customLookKey, readCustomLook, themeScopedKey } from '#src/ui/stored/custom-look'
 import { localStore } from '#src/ui/stored/local-store'
+import { isAndroid } from '#src/ui/web-view/platform'
 import { pictureCss } from '../../backgrounds/custom-look-rules'
-import { isHexColor } from '../../color-rules'
+import { isHexColor, rgbToHex } from '../../color-rules'
 import { CARD_ALPHA_KEY, type CustomLookKind, HOME_BG_KEYS } from '../../look-key-rules'
 import { colorWell, createPictureChooser, readBackground, sliderRow, smallButton, thumbnail } from '../look-rows'
+import { themeBubbleColor, themeColor } from '../theme-styles'
 import { applyCustomLook, writeCustomLook } from './custom-look'
 import {
   applyCardTint,
@@ -24,9 +26,10 @@ const HOME_PAGES: [HomePageId, string][] = [
   ['home-settings', '我的'],
 ]
 
-const USUAL_COLORS = { bg: '#e9f1f9', me: '#4f86bd', ai: '#ffffff' }
-
 const NO_ROOM = '存储空间不足，没能保存'
+
+/** On Android every theme keeps pictures of its own, out of sight while another is worn. */
+const noRoomForPicture = () => `${NO_ROOM}。还原${isAndroid() ? '其他主题的' : '别的'}图片可以腾出空间`
 
 const chooser = createPictureChooser()
 
@@ -47,7 +50,7 @@ const pickPicture = (field: string, key: string, quality: number, apply: () => v
   chooser.open(field, (file) =>
     attempt(async () => {
       const picture = await readBackground(file, 1280, quality)
-      change(() => localStore.setItem(key, picture), apply, done, '图片处理失败')
+      change(() => localStore.setItem(key, picture), apply, done, noRoomForPicture())
     }, '图片处理失败'),
   )
 
@@ -82,8 +85,9 @@ const cardRow = (percent: number) =>
 const lookRow = (kind: CustomLookKind, label: string, restored: string, more?: unknown) => {
   const stored = readCustomLook(kind)
   const write = (value: string, done?: string) => change(() => writeCustomLook(kind, value), applyCustomLook, done)
-  const well = colorWell(label, isHexColor(stored) ? stored : USUAL_COLORS[kind], write, {
-    picture: pictureCss(stored),
+  const themes = kind === 'bg' ? rgbToHex(themeColor('--t-bg').rgb) : themeBubbleColor(kind)
+  const well = colorWell(label, isHexColor(stored) ? stored : themes, write, {
+    picture: pictureCss(stored) || (kind === 'bg' && !stored ? 'var(--t-chat-bg-image)' : ''),
   })
   return html`
     <div class="look-row" data-custom-look=${kind}>

@@ -2,9 +2,9 @@ import { html, nothing } from 'lit-html'
 import { isFloralHomeOn } from '#src/ui/stored/floral-home'
 import { bubbleCss } from '../../backgrounds/custom-look-rules'
 import { bubbleTextColor } from '../../backgrounds/tint-rules'
-import { blendOver, isHexColor, rgbToHex } from '../../color-rules'
+import { isHexColor } from '../../color-rules'
 import { colorWell, smallButton } from '../look-rows'
-import { themeColor, writeRules } from '../theme-styles'
+import { themeBubbleColor, writeRules } from '../theme-styles'
 import { currentIosTheme, readThemeEntry, saveThemeEntry } from './theme-store'
 
 const BUBBLES = 'vemo_ios_theme_bubbles_v1'
@@ -23,11 +23,6 @@ const chosenColor = (side: Side): string => {
   return isHexColor(stored) && !hasNoBubble(side) ? stored.toLowerCase() : ''
 }
 
-const defaultBubbleColor = (side: Side): string => {
-  const { rgb, a } = themeColor(side === 'me' ? '--t-bubble-out' : '--t-bubble-in')
-  return rgbToHex(blendOver(rgb, a, themeColor('--t-bg').rgb))
-}
-
 export const applyThemeBubbleStyle = (): void =>
   writeRules(
     'ios-theme-bubble-style',
@@ -42,7 +37,7 @@ export const bubbleRowsHtml = (saved: (kept: boolean) => void) => {
     const choose = (color?: string) => saved(saveThemeEntry(BUBBLES, currentIosTheme(), side, color?.toLowerCase()))
     return html`
       <div class="look-row ${hasNoBubble(side) ? 'ios-bubble-off' : ''}" data-bubble-kind=${side}>
-        ${colorWell(BUBBLE_LABELS[side], chosenColor(side) || defaultBubbleColor(side), choose, { disabled: hasNoBubble(side) })}
+        ${colorWell(BUBBLE_LABELS[side], chosenColor(side) || themeBubbleColor(side), choose, { disabled: hasNoBubble(side) })}
         <span class="text">${BUBBLE_LABELS[side]}</span>${smallButton('恢复默认', () => choose(), !chosenColor(side))}
       </div>`
   }
