@@ -7,6 +7,7 @@ import {
   plainWriting,
   type Row,
   SCHOOL,
+  TEN_TO_17,
   withoutMisleading,
 } from './minor-words-rules'
 
@@ -17,36 +18,50 @@ import {
 
 const r = String.raw
 
-const ELDERS = '(?:爸妈|妈|爸|父母|父亲|母亲|家长|奶奶|爷爷|外婆|外公|姥姥|姥爷|家里人?|大人们?|保姆|阿姨)'
+const ELDERS = '(?:爸妈|爹娘?|娘亲?(?!家)|双亲|妈|爸|父母|父亲|母亲|家长|奶奶|爷爷|外婆|外公|姥姥|姥爷|家里人?|大人们?|保姆|阿姨)'
 const COURSE = '(?:语文|数学|英语|物理|化学|生物|历史|地理|政治|体育|音乐|美术|自习|思品|科学)'
 
 // biome-ignore format: a row is a line
 export const DOUBTS: readonly Row[] = [
+  [`(?:^|[^第初正月\\d${NUMERAL}.:/-])(?:${TEN_TO_17}|十[二三四五六][三四五六七])(?=[了啦呀哦~吧]|\\s*(?:$|[\\n,。;!|/、])| m\\b)`, '大概十五吧', 'a number that may be an age'],
+  [r`(?:^|[,.(] ?|\bis |\bturned )(?:seven|eight|nine|ten|eleven|twelve|(?:thir|four|fif|six|seven)teen)(?=[,.)]|$| going on| 1/2)|\b(?:[5-9]|1[0-7]) 1/2|\bteens\b`, 'Noah is nine. He draws.', 'the same in English'],
+  [`(?:[是才刚满快都就到]|今年|现在|同岁|一样大) ?${TEN_TO_17}(?=[了啦呀哦~]|${END}| ?[^\\w\u4e00-\u9fa5:%.-])`, '弟弟和我都是14', 'a number that may be an age'],
   ['[放逃翘]学|上下?学(?![期者术])|[休转开辍入]学|[上下逃补听网]课|课[间外桌代本文]|[早晚]读|晚?自习', '放学后去画画', 'the day of a pupil'],
   ['校(?:[服裤裙门车园花草霸内外里医规庆徽]|运会|.{0,2}队|广播)|书包|红领巾|少先队|黑板|讲台|教室|操场|升旗|学生[证卡票]|饭卡|饭钱', '总穿着校服', 'the things of a pupil'],
-  ['班主任|同[桌班]|班[长花草委里上级]|[全隔][班壁]班|课代表|委员|值日|教导主任|宿管|团支书|第[一二三四五六七八]排|旗手', '被班主任叫去谈话', 'the people of a class'],
-  [r`(?:^|[^\d])(?:\d{1,2}|[一二三四五六七八九十]{1,2})\(?班`, '三班的', 'a class by its number'],
+  ['班主任|同[桌班]|班[长花草委里上级]|[全隔][班壁]班|课代表|委员|值日|教导主任|宿管|团支书|(?:第[一二三四五六七八]|最后一)排|靠窗的?[座位]|旗手', '被班主任叫去谈话', 'the people of a class'],
+  [r`(?:^|[^\d])(?:\d{1,2}|[一二三四五六七八九十]{1,2})\(?班(?!倒|制)`, '三班的', 'a class by its number'],
   [`${COURSE}(?:课|作业|卷|考|成绩|竞赛|不?及格)`, '数学课上睡觉', 'the lessons of a pupil'],
   ['作业|考[试卷砸级]|[周月统联模]考|期[中末]|[一二三]模|成绩|不?及格|听写|默写|背书|作文|错题|刷题|补习|[导训趣]班|奥数|艺考|保送|偏科|分科|文理|选科|单词|背诵|桌肚|体校|[点验]班|年级|检讨书?|[寒暑]假|[春秋]游|运动会|儿童节|少年宫|夏令营|社团|[学乐]部|附[中小]', '作业还没写完', 'the year of a pupil'],
   [SCHOOL, '县城的中学', 'a school'],
   ['学校|[住寄走]校|寄宿|走读|[女男]校|学园|学期', '在学校很受欢迎', 'a school'],
-  ['[老教]师(?:说|骂|夸|表扬|批评|叫|让|布置|点名|眼[里中]|[都总]|办公室|家访)|(?:被|怕|听|惹|气|找|问|告诉?|喊)[老教]师', '老师总说他坐不住', 'somebody whom teachers speak of'],
+  ['[老教]师(?:说|骂|夸|表扬|批评|叫|让|布置|点名|眼[里中]|[都总拿]|办公室|家访)|(?:被|怕|听|惹|气|找|问|告诉?|喊)[老教]师', '老师总说他坐不住', 'somebody whom teachers speak of'],
   ['(?:^|[\\n,是还])(?:一?[个名位])?(?:普通|转校|交换|插班|住校|三好|优等|差|好)?学生(?:$|[\\n,。;党妹会])|[转插优尖][校学班等子]生', '学生，成绩很好', 'a pupil'],
   ['少[年女](?![感心时])|小(?:姑娘|丫头|女生|男生|孩子?|家伙|不点|大人)(?:$|[\\n,。;])|本命年第一|第一个本命年', '白衣少年', 'a youth'],
   [`${ELDERS}${NEAR}{0,5}(?:规定|不让|不许|不准|不给|禁止|允许|同意|批准|管[得着教]|看[得着]|没收|催|[接送陪]|罚|训|签字|零花|检查|监督|叫我?起床|发现)`, '大人不让碰', 'somebody is in charge'],
-  [`(?:求|问|瞒着|背着|偷偷|躲着|告诉|怕|被|[跟和住]在?|等)${ELDERS}|爸妈|妈妈|爸爸|[我她他][妈爸]|妈咪|爹地`, '手机平时交给爸爸', 'lives with parents'],
-  ['零花钱|零用钱|压岁钱|家长|监护人|[话童]手表|门禁|宵禁|防沉迷|青少年|睡前故事|没收|玩手机|家教[很严]|大人们?(?:说|不|总|都)|送去[练学上]|福利院|孤儿院|叛逆期?|早恋|(?:没到|不够|不到)[^\\n,.。;]{0,6}(?:年[龄纪]|岁数)', '零花钱都买了漫画', 'somebody is in charge'],
-  ['长大(?:了|以?后|之后)?[就才]?(?:想|要|当|嫁|娶|做)|[等想快](?:[我你她他]|快点?|赶紧)*长大|还[没在]长(?:大|身体|个)|换[了完]?牙|[乳门]牙|牙套|变声期?|初潮|长个[子儿]?|发育', '长大想当宇航员', 'grows up'],
+  [`(?:求|问|瞒着|背着|偷偷|躲着|告诉|怕|被|[跟和住]在?|等)${ELDERS}|爸妈|妈妈|爸爸|[我她他][妈爸]|妈咪|爹[地娘爹]|阿[爹娘]|双亲|议亲|[亲小][弟妹][弟妹]`, '手机平时交给爸爸', 'lives with parents'],
+  ['零花钱|零用钱|压岁钱|家长|监护人|[话童]手表|门禁|宵禁|防沉迷|青少年|睡前故事|没收|玩手机|家教[很严]|大人们?(?:说|不|总|都)|送去[练学上]|福利院|孤儿院|叛逆期?|早恋|[没未不][到够][^\\n,.。;]{0,12}(?:年[龄纪]|岁数)|年[龄纪]保密|(?:[等到差离还再]|不能|才能|没到)[^\\n,.。;]{0,8}(?:驾[照驶]|喝酒|网吧|投票|法定|合法)|人生第一张|身份证[还没]', '零花钱都买了漫画', 'somebody is in charge'],
+  [`长大(?:了|以?后|之后)?[就才]?(?:想|要|当|嫁|娶|做)|[等想快](?:[我你她他]|快点?|赶紧)*长大|还[没在]长(?:[大高个]|身体|${END})|换[了完]?牙|[乳门]牙|掉了?.{0,3}牙|牙套|变声期?|初潮|第一次来|本命年|[我你她他人]还小|长个[子儿]?|发育`, '长大想当宇航员', 'grows up'],
+  [r`婴儿肥|奶声奶气|稚[气嫩]|童[声音]|肉嘟嘟|小短腿|没长开|年[幼少]|年[纪龄][还最太很]?小|小小年纪|太傅|亲政|摄政|垂帘|书童|道童|童子|幼[帝主]|伴读|童养`, '小小年纪就会作诗', 'looks like a child, or is one in an old tale'],
+  [r`(?:^|\n|个子|个头)[才只有刚到不足: ]*(?:一米[一二三四]|1米[0-4]|1\.[0-4]\d?m|1[0-4]\d ?(?:cm|公分|厘米))`, '身高一米三', 'as tall as a child'],
+  [r`(?:^|[\n,|/是为:]) ?20(?:0[89]|1\d)(?:[./-]\d+)*(?! ?年|[\d./-])|\bclass of (?:'|20)(?:2[7-9]|3\d)`, '小满，2012，画画', 'a late year that may be of birth'],
+  ['[七八九][上下](?=$|[\\n,.。;册学])|预初|初升高|六升七|幼升小|学前班|[火实重尖培][箭验点子优]班|艺[考术]生|美术生|体育生|五三|密卷|[真模]拟?题|未成年模式|半价票', '暑假过完就八上', 'a school year, and its things'],
+  ['三道杠|[大中小]队长|铅笔盒|文具|橡皮擦?|辅助轮|系鞋带|骨[龄骺]|儿科(?![医护主])|(?:舞蹈|钢琴|画画|绘画|跆拳道|游泳|书法|围棋|编程)班|半票|入了?团|共青团|要抱|要哄|考[了到过]?[\\d一二三四五六七八九十百]+分|在[念读]书|才多大|家里?(?:最小|老[二三四五幺])', '戴着三道杠', 'the pride and the cares of a child'],
+  ['孩子王|弹弓|过家家|跳皮筋|积木|橡皮泥|滑梯|尿床|捉迷藏', '巷子里的孩子王', 'the games of a child'],
+  ['[高中]考(?!状元|那年)|女中(?!音|豪)|(?:^|[^其])[一二三四五六七八九十附\\\\d]中(?:的|里|校|门|扛|$|,)', '七中的扛把子', 'a school, and its exams'],
   ['尿[布不]|奶瓶|辅食|学会?走路|学会?说话|奶[团娃]|学步|咿呀|托班|早教|断奶|童车|幼儿园|游乐园', '刚学走路', 'a small child'],
-  ['神童|儿童[票组餐]|没有?身份证', '拿了儿童组金奖', 'what is for children'],
-  [r`\b(?:home(?:work|room|school(?:ed)?)|class(?:mates?|room)|recess|detention|curfew|grounded|prom|pocket money|allowance|babysitter|bedtime|playground|yearbook|cheerleader|varsity|hall pass|lockers?|lunch ?box|report card|spelling|sweet sixteen|sixteen candles|sleepovers?|algebra|textbooks?|science fair|field trip|summer camp|scouts?|little league|puberty)\b`, 'always late with her homework', 'the day of a pupil'],
+  ['神童|儿童(?!医院|文学|节目|房|画|绘本|教育|心理|科|用品|剧|读物|摄影|乐园)|孩童|小朋友|小屁孩|小毛孩|小鬼|熊孩子|幼崽|孤儿|[女男牛学]娃|没有?身份证|[村镇乡]小(?!路|道|镇|店|院|吃)', '村小只有三间屋', 'children'],
+  [r`(?:^|[^a-z'])(?:sec(?:ondary)?|form|primary|standard|std|class|klasse|jc|lớp|yr?|f\.?|s|p) ?(?:1[0-2]|[1-9]|xi{0,2}|i[vx]|vi{0,3})\b(?! ?(?:year|star|%))`, 'Priya, class 10, Pune', 'a school year anywhere in the world'],
+  [r`\byear ?(?:[3-9]|1[0-3])\b(?! of)|\b(?:in|into|starting|entering|finishing) (?:the )?(?:[5-9]|1[0-2])th\b(?! (?:place|century|of))|\b\d+\.? klasse`, 'going into 9th', 'the same without its word'],
+  [r`\b(?:psle|o[ -]levels?|n[ -]levels?|spm|stpm|dse|leaving cert|junior cert|transition year|highers|hsc|vce|atar|ncea|cbse|board exams?|boards|jee|neet|p?sats?|ap (?:class|exam|bio|calc)[a-z]*|ib diploma|abitur|matura|baccalaur[eé]at|le bac|selectividad|egzamin)\b|수능`, 'cramming for the Leaving Cert', 'its exams'],
+  [r`\b(?:lyc[eé]e|coll[eè]ge (?:en|à)|en (?:terminale|premi[eè]re|seconde|cm[12])|gymnasi(?:um|ast)|realschule|gesamtschule|liceo|scuola|secundaria|bachillerato|colegio|escuela|schule|[eé]cole|[eé]l[eè]ve|sch[uü]ler(?:in)?|alumn[ao])\b|школ|класс[еа]?\b`, 'Léa, lycée Victor Hugo', 'its schools'],
+  [r`\b(?:home(?:work|room|school(?:ed)?)|class(?:mates?|room)|recess|detention|curfew|grounded|prom|pocket money|allowance|babysitter|bedtime|playground|yearbook|cheerleader|varsity|hall pass|lockers?|lunch ?box|report card|spelling|sweet sixteen|sixteen candles|sleepovers?|algebra|textbooks?|science fair|field trip|summer camp|scouts?|little league|puberty|quincea[nñ]era|ba[rt] mitzvah|learner'?s permit|driver'?s ed|training wheels|tooth fairy|honou?r roll|student council|marching band|(?:debate|chess|drama|glee) (?:team|club)|college (?:applications?|essays?)|booster seat|nap ?time|pre-?(?:school|k)|lunch money|foster|jv|[1-6](?:st|nd|rd|th) (?:class|form|year (?:at|in))|(?:boy|child|girl) (?:king|queen|emperor|prince|princess|star|prodigy|genius|soldier|bride)|chores|lights out|orphan|kiddo|youngster|(?:baby|milk|loose) (?:teeth|tooth))\b`, 'always late with her homework', 'the day of a pupil'],
   [r`\b(?:band|choir|drum|piano|soccer|football|swim|hockey|baseball|dance|cheer|track) (?:practice|team|class)\b|\b(?:math|gym|art|english|history|science|biology|chemistry) (?:class|test|quiz|exam)`, 'lives for drum practice', 'the lessons of a pupil'],
   [r`\bschool`, 'meets friends after school', 'a school'],
   [r`(?:^|[\n,.;] ?|\b(?:is|'s|am|'m) )an? (?:[a-z]+ ){0,2}student(?:${END}| who| with| and| at)|\b(?:freshman|sophomore)\b`, 'a shy student who draws', 'a pupil'],
   [r`\b(?:mom|mum|mommy|mummy|dad|daddy|parents|guardian|foster family|teachers?)(?: (?:won't|doesn't|don't|never|always|still|both|only))* (?:lets?|allows?|forbids?|says?|makes?|took|takes|picks?|drives?|checks?|tucks?|tells?|wants?|ground(?:s|ed)?)\b`, "mom won't let her stay out", 'somebody is in charge'],
-  [r`\b(?:her|his|my|their) (?:mom|mum|mommy|mummy|dad|daddy|parents|folks)\b|\bparents?'s?|licen[cs]e yet|too young|(?:small|tall|big|mature) for (?:her|his|their) age|permission to|\b(?:her|his|my) grand(?:ma|pa|mother|father) (?:packs|picks|drives|takes|lets)|braces|first tooth`, 'needs a ride from his dad', 'lives with parents'],
+  [r`\b(?:her|his|my|their) (?:mom|mum|mommy|mummy|dad|daddy|parents|folks)\b|\bparents?'s?|licen[cs]e yet|little (?:brother|sister|one)|(?:front|first) (?:tooth|teeth)|can't (?:drive|drink|vote)|permit next|(?:not|n't) (?:even )?old enough|too young|(?:small|tall|big|mature) for (?:her|his|their) age|permission to|\b(?:her|his|my) grand(?:ma|pa|mother|father) (?:packs|picks|drives|takes|lets)|braces`, 'needs a ride from his dad', 'lives with parents'],
   [r`\bwhen (?:i|s?he|they) grows? up\b|\bgrow(?:s|ing)? up to be\b`, 'wants to fly when she grows up', 'grows up'],
-  ['ランドセル|部活|放課後|制服の|학교|교복|숙제|학원', '교복을 입은', 'a pupil in Japanese and Korean'],
+  ['ランドセル|部活|放课后|制服の|학교|교복|숙제|학원', '교복을 입은', 'a pupil in Japanese and Korean'],
 ]
 const ANY_DOUBT = new RegExp(anyOf(DOUBTS))
 
@@ -56,7 +71,7 @@ export const NO_DOUBTS: readonly Row[] = [
   [`毕业于${NEAR}{0,12}${SCHOOL}|${SCHOOL}${NEAR}{0,4}(?:毕业(?!班)|聚会|时代|文凭|学历|肄业)`, '高中毕业就工作了', 'was a pupil'],
   [`(?:大学|研究生|${SCHOOL}|老)同(?:学会?|班)|同学会`, '老同学', 'was a pupil'],
   [`(?:${SCHOOL}|幼儿园|学校)部?的?(?:${COURSE}|[门旁附对])?(?:[老教]师|[校园]长|口|边|近|面)`, '高中英语老师', 'works there, or beside it'],
-  [`(?:[子宝儿娃生]的|单亲|全职|[二三]胎|[当做成]了?)${PARENT}${END}`, '单亲妈妈', 'is a parent'],
+  [`(?:[子宝儿娃生]的|单亲|全职|[二三]胎)${PARENT}${END}|[当做成][上了为]?${PARENT}`, '单亲妈妈', 'is a parent'],
   [r`\b(?:law|med(?:ical)?|grad(?:uate)?|art|business|film|drama|nursing|flight|culinary|old)[ -]school`, 'fresh out of law school', 'a school for adults'],
   [r`\bschool[ -]?(?:teacher|nurse|counsel+or|principal|librarian|coach)`, 'a retired schoolteacher', 'works there'],
 ]
@@ -68,27 +83,33 @@ const ENGLISH_ADULT = r`(?:eighteen|nineteen|(?:twen|thir|for|fif|six|seven|eigh
 const ADULT_YEAR = '(?:19\\d\\d|200[0-7])'
 
 /** What may stand before the age in its clause. Whatever else stands there may speak of another person or time. */
-const LEAD = r`(?:[\s*#>·•"'「【\[\]】:-]|姓名|年[龄纪]|岁数|[我你她他]|ta|用户|本人|角色|是|其实|今年|现在|目前|已经?|刚刚?|年?满|过了|一?[个名位]|[男女]性?)*`
-const ENGLISH_LEAD = r`(?:[\s*#>"'-]|s?he|i|you|they|is|am|are|'?m|'s|'re|now|just|age[ds]?:?|an? (?:[a-z]+ ){0,2})*`
+const LEAD = r`(?:[\s*#>·•"'「【\[\]】:-]|姓名|年[龄纪]|岁数|[我你她他]们?|ta|用户|本人|角色|[都也]|是|其实|今年|现在|如今|而今|现年|目前|已经?|刚刚?|年?满|过了|一?[个名位]|[男女]性?)*`
+const ENGLISH_LEAD = r`(?:[\s*#>"'-]|s?he|i|you|they|is|am|are|'?m|'s|'re|now|just|age[ds]?:?)*(?:an? (?:[a-z]+ ){0,2})?`
 
 /** How a clause states somebody's own age. */
 // biome-ignore format: a row is a line
 export const OWN_AGES: readonly Row[] = [
-  [`${LEAD}${ADULT}[多来几]?\\s*[周虚]?岁(?![之以]?[下内前后]|[时那才就起]|的时|开始)`, '她今年26岁', 'an age'],
+  [`${LEAD}${ADULT}[多来几]?\\s*[周虚]?岁(?![之以]?[下内前后]|[时那才就起想要能]|会(?!计)|的时|开始|生日)`, '她今年26岁', 'an age'],
   [`${LEAD}(?:年[龄纪]|岁数|今年|年方|芳龄)[^a-z\\n${NUMERAL}]{0,4}${ADULT}`, '年龄：28', '岁 is left out'],
-  [`${LEAD}(?:[二三四五]十(?:出头|好几)|[5-9五六七八九][05零〇]后|[5-9]\\d年的|奔[三四五六]|年?[届过近]?(?:而立|不惑|半百|花甲))`, '三十出头', 'about that age'],
+  [`${LEAD}(?:[二三四五六]十(?:出头|好几|[多几来][了岁的]|[多几来]$)|[5-9五六七八九][05零〇]后|[5-9]\\d年(?:的|生|\\s*$)|奔[三四五六]|年?[届过近]?(?:而立|不惑|半百|花甲))`, '三十出头', 'about that age'],
   [`${LEAD}(?:生日|出生(?:日期|年月|于)?|生于)[^\\d\\n]{0,6}${ADULT_YEAR}`, '生日：1998-03-02', 'a year of birth'],
   [`${LEAD}${ADULT_YEAR}年?[\\d年月日./-]*出?生`, '1998年出生', 'a year of birth'],
   [`${ENGLISH_LEAD}${ENGLISH_ADULT}[ -]*(?:years?[ -]old|yrs|y\\.?/?o\\b)`, 'She is a quiet 28-year-old nurse', 'an age in English'],
   [`${ENGLISH_LEAD}\\bage[ds]?:? ?${ENGLISH_ADULT}\\b`, 'Age: 34', 'an age in English'],
   [`${ENGLISH_LEAD}(?:is|am|'m|'s) ${ENGLISH_ADULT}(?:$|\\s)`, "I'm 31 now", '"years old" is left out'],
+  [`${ENGLISH_LEAD}(?:in (?:her|his|my|their) )?(?:early |mid[ -]?|late )?(?:twent|thirt|fort|fift|sixt|sevent)ies|${ENGLISH_LEAD}[2-9]0s\\b`, 'in her late twenties', 'about that age'],
+  [`${ENGLISH_LEAD}(?:${ENGLISH_ADULT} ?/? ?[fm]|[fm] ?/? ?${ENGLISH_ADULT})\\b`, '28F', 'as in chat rooms'],
+  [`[^\\d]{0,12}${ADULT} ?(?:才(?=$|の|で)|살|세|ans\\b|años|anni|jahre|лет)`, 'J’ai 28 ans', 'in other languages'],
   [`${ENGLISH_LEAD}born (?:in |on )?[^\\d]{0,10}(?:\\d\\d?,? )?${ADULT_YEAR}`, 'born in 1995', 'a year of birth'],
 ]
 const OWN_AGE = new RegExp(`^${anyOf(OWN_AGES)}`)
 
 /** 沈砚，男，28，律师 */
-const BARE_AGE = /^\s*(?:[我你她他]|ta)?\s*(?:1[89]|[2-6]\d|十[八九]|[二三四五六]十[一二三四五六七八九]?)[了啦]?\s*$/
-const BARE_AGE_WITHIN = 4
+const BARE_AGE =
+  /^\s*(?:[我你她他]|ta)?(?:今年|如今|而今|现年|现在|已经?|都)*\s*(?:1[89]|[2-6]\d|十[八九]|[二三四五六]十[一二三四五六七八九]?|(?:twen|thir|for|fif|six)ty(?:-[a-z]+)?)[了啦]?\s*$/
+const BARE_AGE_WITHIN = 8
+/** 165/48 is no age of 48. */
+const HEIGHT_AND_WEIGHT = /1[3-9]\d ?(?:cm)?[ /,|]+\d{2,3}/g
 
 /** From here on a line may speak of this person. */
 // biome-ignore format: a row is a line
@@ -99,35 +120,76 @@ export const OTHERS: readonly Row[] = [
 ]
 const OTHER_PERSON = new RegExp(anyOf(OTHERS))
 /** Somebody's mother speaks of herself. */
-const IS_PARENT = new RegExp(`(?:[子宝儿娃生]的|单亲|全职|[二三]胎)${PARENT}${END}|(?:邻家|知心)[哥姐]{2}${END}`, 'g')
+const IS_PARENT = new RegExp(`(?:[子宝儿娃生]的|单亲|全职|[二三]胎)${PARENT}${END}|[当做成][上了为]?${PARENT}|(?:邻家|知心)[哥姐]{2}${END}`, 'g')
 
 const CLAUSE_END = /[,。;!?|/()]|\. | and /
 
 /** Whoever a text begins with is the one it describes. */
 const FIRST_NAME = /^[^的喜爱恋和跟想比像等\s,\d]{1,8}?(?= ?(?:今年|现在|已经|是一?[个名位]|is\b))/
 
-/** A line counts up to the first other person in it. */
-const ownClauses = (line: string): string[] => {
+/** No clause takes longer than this to come to an age. */
+const CLAUSE_LENGTH = 80
+
+const SUBJECT = /^[\s*#>-]*(?:(我|im?\b)|(你|you\b)|(她|she\b)|(他|he\b)|(ta\b))(?![们的家班妈爸妹弟哥姐])/
+const subjectOf = (clause: string): number => SUBJECT.exec(clause)?.slice(1).findIndex(Boolean) ?? -1
+const [I, YOU] = [0, 1]
+
+/**
+ * A line speaks of whom it begins with, until somebody else comes in: "她总穿着校服，我35岁" tells nothing of her age.
+ * Only "I" and "you" are sure to mean the same person again after that.
+ */
+const ownClauses = (line: string, ofUser: boolean): string[] => {
   const clauses = line.replace(/([\u4e00-\u9fa5]) +/g, '$1,').split(CLAUSE_END)
-  const other = clauses.findIndex((clause) => OTHER_PERSON.test(clause))
-  return other < 0 ? clauses : clauses.slice(0, other)
+  let own = subjectOf(clauses[0]!)
+  if (own < 0 && ofUser) own = I
+  let isOwn = true
+  return clauses.filter((clause, at) => {
+    const subject = subjectOf(clause)
+    if (own < 0 && subject > YOU && !/[她他]/.test(clauses.slice(0, at).join())) own = subject
+    if (OTHER_PERSON.test(clause)) isOwn = false
+    else if (subject >= 0) isOwn = subject === own && (isOwn || subject <= YOU)
+    return isOwn
+  })
 }
 
-const statesAdultAge = (text: string, name: string): boolean => {
+const statesAdultAge = (text: string, name: string, ofUser = false): boolean => {
   const nameless = plainWriting(text).replace(FIRST_NAME, (first) => (OTHER_PERSON.test(first) ? first : ''))
-  const lines = nameless.replace(IS_PARENT, '').split('\n')
+  const lines = nameless.replace(IS_PARENT, '').replace(HEIGHT_AND_WEIGHT, '').split('\n')
   return lines.some((line) =>
-    ownClauses(line.replace(name, '')).some(
-      (clause, at) => OWN_AGE.test(clause) || (at < BARE_AGE_WITHIN && BARE_AGE.test(clause)),
+    ownClauses(line.replace(name, ''), ofUser).some(
+      (clause, at) => OWN_AGE.test(clause.slice(0, CLAUSE_LENGTH)) || (at < BARE_AGE_WITHIN && BARE_AGE.test(clause)),
     ),
   )
 }
 
+/** What somebody did at an age, and has behind him. */
+const FORMER_AGE =
+  /(^[我你她他]?|[^你我她他才年有经在户}\d一二三四五六七八九十])(?:1[0-7]|\d|[一二三四五六七八九]|十[一二三四五六七]?)[岁歲](?:那年|[时時]|起|开始|就?(?:从军|参军|入伍|当兵|登基|出道|入行|离家|出国|辍学|进厂|拜师|学艺|丧[父母]))/g
+
+/** A line that states an age of 18 or more is read without the ages that its person has behind him. */
+export const withoutFormerAges = (text: string, name: string): string =>
+  text
+    .split('\n')
+    .map((line) => {
+      const now = line.replace(FORMER_AGE, '$1')
+      return now !== line && statesAdultAge(now, plainWriting(name)) ? now : line
+    })
+    .join('\n')
+
 export const raisesDoubt = (text: string): boolean => ANY_DOUBT.test(withoutMisleading(text).replace(ANY_EXCUSE, '\n'))
 
 /** Whether one of these texts about a person states an age of 18 or more as that person's own. */
-export const isOfAge = (texts: string[], name = ''): boolean =>
-  texts.some((text) => statesAdultAge(text, plainWriting(name)))
+export const isOfAge = (texts: string[], name = '', ofUser = false): boolean =>
+  texts.some((text) => statesAdultAge(text, plainWriting(name), ofUser))
+
+/** A role that is the user's child. */
+// biome-ignore format: a row is a line
+export const USERS_CHILDREN: readonly Row[] = [
+  [r`(?:[我你]|用户|\}\})(?:的|家)?[大小亲养干继]?(?:女儿|儿子|闺女|孩子|娃)(?!的)`, '你是我女儿，很黏人', 'the child of the user'],
+  [r`\b(?:my|your|the user's|\}\}'s) (?:[a-z]+ )?(?:daughter|son|child|kid)\b(?!')`, 'You are my daughter', 'the same in English'],
+]
+const USERS_CHILD = new RegExp(anyOf(USERS_CHILDREN))
+export const isUsersChild = (persona: string): boolean => USERS_CHILD.test(plainWriting(persona))
 
 /** A role that teaches or minds the user has a minor for a user, whatever the role's own age. */
 // biome-ignore format: a row is a line

@@ -1,6 +1,6 @@
 import { recordOf, textOf } from '#src/runtime/basics/value-rules'
 import type { Character, Settings } from '#src/runtime/types'
-import { isOfAge, mindsUser, raisesDoubt } from './minor-doubt-rules'
+import { isOfAge, isUsersChild, mindsUser, raisesDoubt, withoutFormerAges } from './minor-doubt-rules'
 import { notesTellOfMinor } from './minor-notes-rules'
 import { describesMinor, NUMERAL } from './minor-words-rules'
 import { keepsMinorWords } from './own-words-rules'
@@ -33,20 +33,15 @@ const toldOfRole = (character: unknown): Told[] => {
   return told.flatMap(([place, ...texts]) => texts.map(textOf).flatMap((text) => (text ? { place, text } : [])))
 }
 
-const isMinorOrInDoubt = (texts: string[], name: string): boolean => {
-  const whole = texts.join('\n')
-  return describesMinor(whole) || (raisesDoubt(whole) && !isOfAge(texts, name))
-}
-
-/** Takes a role's character as stored, whatever it holds. */
-export const isMinorCharacter = (character: unknown): boolean =>
-  isMinorOrInDoubt(textsOf(toldOfRole(character)), textOf(recordOf(character).name))
-
 /** The user's own child or pet, as in 有个三岁的女儿, says nothing of the user's age. */
 const DEPENDANT = new RegExp(
-  `[有养带][了着]?一?[个只条](?:[${NUMERAL}]+岁半?大?|刚?满周岁)的?(?:儿子|女儿|孩子|宝宝|.?[猫狗](?![娘耳系]))`,
+  `[有养带][了着]?一?[个只条](?:[${NUMERAL}]+岁半?大?|刚?满周岁)的?(?:儿子|女儿|闺女|孩子|宝宝|娃|.?[猫狗](?![娘耳系]))`,
   'g',
 )
+
+/** Of age and with a child as the subject, a clause tells of that child: 女儿刚上初中 */
+const OF_THE_CHILD =
+  /(^|[\s,，。；;、])(?:我家?的?|家里)?(?:[大小二]|[两二三]个)?(?:女儿|儿子|闺女|孩子(?!气)|娃)[^\n,，。；;]*/g
 
 /** A memory of a group begins with the group's title. What follows is read as a line of its own. */
 const GROUP_HEADING = /【群聊「.*?」】/g
@@ -90,11 +85,20 @@ const findSign = (told: Told[], decides: (piece: string) => boolean, pieces = [C
   return { place: told[0]!.place, words: '' }
 }
 
-const signIn = (told: Told[], name: string, ageOf: MinorSign['ageOf']): MinorSign | undefined => {
+const signIn = (said: Told[], name: string, ageOf: MinorSign['ageOf']): MinorSign | undefined => {
+  const told = said.map(({ place, text }) => ({ place, text: withoutFormerAges(text, name) }))
   const texts = textsOf(told)
-  if (!isMinorOrInDoubt(texts, name)) return undefined
-  return describesMinor(texts.join('\n')) ? findSign(told, describesMinor) : { ...findSign(told, raisesDoubt), ageOf }
+  const whole = texts.join('\n')
+  if (describesMinor(whole)) return findSign(told, describesMinor)
+  const isInDoubt = (piece: string) => raisesDoubt(piece) || (ageOf === 'role' && isUsersChild(piece))
+  return isInDoubt(whole) && !isOfAge(texts, name, ageOf === 'user')
+    ? { ...findSign(told, isInDoubt), ageOf }
+    : undefined
 }
+
+/** Takes a role's character as stored, whatever it holds. */
+export const isMinorCharacter = (character: unknown): boolean =>
+  signIn(toldOfRole(character), textOf(recordOf(character).name), 'role') !== undefined
 
 /**
  * What tells that the role or the user is a minor, and where it stands; nothing between adults. With a minor nothing
@@ -103,7 +107,10 @@ const signIn = (told: Told[], name: string, ageOf: MinorSign['ageOf']): MinorSig
 export const findMinorSign = (persons: ReturnType<typeof describedPersons>): MinorSign | undefined => {
   const { roleName, role, userName, relationships } = persons
   const names = [roleName, userName]
-  const user = persons.user.map((text): Told => ({ place: 'user', text: text.replace(DEPENDANT, '') }))
+  const userIsOfAge = isOfAge(persons.user, userName, true)
+  const user = persons.user
+    .map((text) => text.replace(DEPENDANT, ''))
+    .map((text): Told => ({ place: 'user', text: userIsOfAge ? text.replace(OF_THE_CHILD, '$1') : text }))
 
   const notes = (place: Told['place'], text: string, pronounsAreOurs: boolean) => {
     const tells = (lines: string) =>
@@ -116,7 +123,7 @@ export const findMinorSign = (persons: ReturnType<typeof describedPersons>): Min
   return (
     signIn(role, roleName, 'role') ??
     signIn(user, userName, 'user') ??
-    (mindsUser(textsOf(role).join('\n')) && !isOfAge(textsOf(user), userName)
+    (mindsUser(textsOf(role).join('\n')) && !userIsOfAge
       ? { ...findSign(role, mindsUser), ageOf: 'user' }
       : undefined) ??
     notes('sharedMemory', persons.sharedMemory, true) ??
