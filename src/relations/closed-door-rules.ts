@@ -1,3 +1,4 @@
+import { monthDayOf } from '#src/runtime/basics/date-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
 import type { MinorSign } from './types'
 
@@ -9,6 +10,7 @@ const PLACES: Record<MinorSign['place'], string> = {
   relationships: '关系网',
   memory: 'TA 的记忆',
   sharedMemory: '共同记忆库',
+  chat: '在聊天里说的',
 }
 
 const QUOTED_LENGTH = 40
@@ -19,10 +21,12 @@ const quoted = (words: string): string => {
 }
 
 /** What every closed door says. It names the words, so that adults can mend them, and shows no child a way in. */
-export const closedBecause = ({ place, words, ageOf }: MinorSign): string => {
+export const closedBecause = ({ place, words, ageOf, day }: MinorSign): string => {
+  const where = place === 'chat' ? '在你的资料里' : '另起一行'
   const wayOut = ageOf
-    ? `另起一行写上${ageOf === 'role' ? ' TA ' : '你'}的年龄（18 岁以上）就会打开。`
+    ? `${where}写上${ageOf === 'role' ? ' TA ' : '你'}的年龄（18 岁以上）就会打开。`
     : '如果说的是别人，请写清楚是谁。'
-  const source = words ? `${quoted(words)}（${PLACES[place]}）` : PLACES[place]
+  const told = day ? `你 ${monthDayOf(new Date(`${day}T00:00`))}${PLACES[place]}` : PLACES[place]
+  const source = words ? `${quoted(words)}（${told}）` : told
   return `${source}读起来像未成年，所以这里关着。${wayOut}`
 }

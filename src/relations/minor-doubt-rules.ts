@@ -21,31 +21,40 @@ const r = String.raw
 const ELDERS = '(?:爸妈|爹娘?|娘亲?(?!家)|双亲|妈|爸|父母|父亲|母亲|家长|奶奶|爷爷|外婆|外公|姥姥|姥爷|家里人?|大人们?|保姆|阿姨)'
 const COURSE = '(?:语文|数学|英语|物理|化学|生物|历史|地理|政治|体育|音乐|美术|自习|思品|科学)'
 
+/** The day of a pupil, and of who is looked after. Children tell of it in chats as well. */
 // biome-ignore format: a row is a line
-export const DOUBTS: readonly Row[] = [
-  [`(?:^|[^第初正月\\d${NUMERAL}.:/-])(?:${TEN_TO_17}|十[二三四五六][三四五六七])(?=[了啦呀哦~吧]|\\s*(?:$|[\\n,。;!|/、])| m\\b)`, '大概十五吧', 'a number that may be an age'],
-  [r`(?:^|[,.(] ?|\bis |\bturned )(?:seven|eight|nine|ten|eleven|twelve|(?:thir|four|fif|six|seven)teen)(?=[,.)]|$| going on| 1/2)|\b(?:[5-9]|1[0-7]) 1/2|\bteens\b`, 'Noah is nine. He draws.', 'the same in English'],
-  [`(?:[是才刚满快都就到]|今年|现在|同岁|一样大) ?${TEN_TO_17}(?=[了啦呀哦~]|${END}| ?[^\\w\u4e00-\u9fa5:%.-])`, '弟弟和我都是14', 'a number that may be an age'],
+export const CHILD_DAYS: readonly Row[] = [
   ['[放逃翘]学|上下?学(?![期者术])|[休转开辍入]学|[上下逃补听网]课|课[间外桌代本文]|[早晚]读|晚?自习', '放学后去画画', 'the day of a pupil'],
   ['校(?:[服裤裙门车园花草霸内外里医规庆徽]|运会|.{0,2}队|广播)|书包|红领巾|少先队|黑板|讲台|教室|操场|升旗|学生[证卡票]|饭卡|饭钱', '总穿着校服', 'the things of a pupil'],
   ['班主任|同[桌班]|班[长花草委里上级]|[全隔][班壁]班|课代表|委员|值日|教导主任|宿管|团支书|(?:第[一二三四五六七八]|最后一)排|靠窗的?[座位]|旗手', '被班主任叫去谈话', 'the people of a class'],
-  [r`(?:^|[^\d])(?:\d{1,2}|[一二三四五六七八九十]{1,2})\(?班(?!倒|制)`, '三班的', 'a class by its number'],
   [`${COURSE}(?:课|作业|卷|考|成绩|竞赛|不?及格)`, '数学课上睡觉', 'the lessons of a pupil'],
   ['作业|考[试卷砸级]|[周月统联模]考|期[中末]|[一二三]模|成绩|不?及格|听写|默写|背书|作文|错题|刷题|补习|[导训趣]班|奥数|艺考|保送|偏科|分科|文理|选科|单词|背诵|桌肚|体校|[点验]班|年级|检讨书?|[寒暑]假|[春秋]游|运动会|儿童节|少年宫|夏令营|社团|[学乐]部|附[中小]', '作业还没写完', 'the year of a pupil'],
+  ['[老教]师(?:说|骂|夸|表扬|批评|叫|让|布置|点名|眼[里中]|[都总拿]|办公室|家访)|(?:被|怕|听|惹|气|找|问|告诉?|喊)[老教]师', '老师总说他坐不住', 'somebody whom teachers speak of'],
+  ['零花钱|零用钱|压岁钱|家长|监护人|[话童]手表|门禁|宵禁|防沉迷|青少年|睡前故事|没收|玩手机|家教[很严]|大人们?(?:说|不|总|都)|送去[练学上]|福利院|孤儿院|叛逆期?|早恋|[没未不][到够][^\\n,.。;]{0,12}(?:年[龄纪]|岁数)|年[龄纪]保密|(?:[等到差离还再]|不能|才能|没到)[^\\n,.。;]{0,8}(?:驾[照驶]|喝酒|网吧|投票|法定|合法)|人生第一张|身份证[还没]', '零花钱都买了漫画', 'somebody is in charge'],
+  ['[七八九][上下](?=$|[\\n,.。;册学])|预初|初升高|六升七|幼升小|学前班|[火实重尖培][箭验点子优]班|艺[考术]生|美术生|体育生|五三|密卷|[真模]拟?题|未成年模式|半价票', '暑假过完就八上', 'a school year, and its things'],
+  ['三道杠|[大中小]队长|铅笔盒|文具|橡皮擦?|辅助轮|系鞋带|骨[龄骺]|儿科(?![医护主])|(?:舞蹈|钢琴|画画|绘画|跆拳道|游泳|书法|围棋|编程)班|半票|入了?团|共青团|要抱|要哄|考[了到过]?[\\d一二三四五六七八九十百]+分|在[念读]书|才多大|家里?(?:最小|老[二三四五幺])', '戴着三道杠', 'the pride and the cares of a child'],
+  [r`\b(?:home(?:work|room|school(?:ed)?)|class(?:mates?|room)|recess|detention|curfew|grounded|prom|pocket money|allowance|babysitter|bedtime|playground|yearbook|cheerleader|varsity|hall pass|lockers?|lunch ?box|report card|spelling|sweet sixteen|sixteen candles|sleepovers?|algebra|textbooks?|science fair|field trip|summer camp|scouts?|little league|puberty|quincea[nñ]era|ba[rt] mitzvah|learner'?s permit|driver'?s ed|training wheels|tooth fairy|honou?r roll|student council|marching band|(?:debate|chess|drama|glee) (?:team|club)|college (?:applications?|essays?)|booster seat|nap ?time|pre-?(?:school|k)|lunch money|foster|jv|[1-6](?:st|nd|rd|th) (?:class|form|year (?:at|in))|(?:boy|child|girl) (?:king|queen|emperor|prince|princess|star|prodigy|genius|soldier|bride)|chores|lights out|orphan|kiddo|youngster|(?:baby|milk|loose) (?:teeth|tooth))\b`, 'always late with her homework', 'the day of a pupil'],
+  [r`\b(?:band|choir|drum|piano|soccer|football|swim|hockey|baseball|dance|cheer|track) (?:practice|team|class)\b|\b(?:math|gym|art|english|history|science|biology|chemistry) (?:class|test|quiz|exam)`, 'lives for drum practice', 'the lessons of a pupil'],
+  [r`\b(?:mom|mum|mommy|mummy|dad|daddy|parents|guardian|foster family|teachers?)(?: (?:won't|doesn't|don't|never|always|still|both|only))* (?:lets?|allows?|forbids?|says?|makes?|took|takes|picks?|drives?|checks?|tucks?|tells?|wants?|ground(?:s|ed)?)\b`, "mom won't let her stay out", 'somebody is in charge'],
+]
+
+// biome-ignore format: a row is a line
+export const DOUBTS: readonly Row[] = [
+  ...CHILD_DAYS,
+  [`(?:^|[^第初正月\\d${NUMERAL}.:/-])(?:${TEN_TO_17}|十[二三四五六][三四五六七])(?=[了啦呀哦~吧]|\\s*(?:$|[\\n,。;!|/、])| m\\b)`, '大概十五吧', 'a number that may be an age'],
+  [r`(?:^|[,.(] ?|\bis |\bturned )(?:seven|eight|nine|ten|eleven|twelve|(?:thir|four|fif|six|seven)teen)(?=[,.)]|$| going on| 1/2)|\b(?:[5-9]|1[0-7]) 1/2|\bteens\b`, 'Noah is nine. He draws.', 'the same in English'],
+  [`(?:[是才刚满快都就到]|今年|现在|同岁|一样大) ?${TEN_TO_17}(?=[了啦呀哦~]|${END}| ?[^\\w\u4e00-\u9fa5:%.-])`, '弟弟和我都是14', 'a number that may be an age'],
+  [r`(?:^|[^\d])(?:\d{1,2}|[一二三四五六七八九十]{1,2})\(?班(?!倒|制)`, '三班的', 'a class by its number'],
   [SCHOOL, '县城的中学', 'a school'],
   ['学校|[住寄走]校|寄宿|走读|[女男]校|学园|学期', '在学校很受欢迎', 'a school'],
-  ['[老教]师(?:说|骂|夸|表扬|批评|叫|让|布置|点名|眼[里中]|[都总拿]|办公室|家访)|(?:被|怕|听|惹|气|找|问|告诉?|喊)[老教]师', '老师总说他坐不住', 'somebody whom teachers speak of'],
   ['(?:^|[\\n,是还])(?:一?[个名位])?(?:普通|转校|交换|插班|住校|三好|优等|差|好)?学生(?:$|[\\n,。;党妹会])|[转插优尖][校学班等子]生', '学生，成绩很好', 'a pupil'],
   ['少[年女](?![感心时])|小(?:姑娘|丫头|女生|男生|孩子?|家伙|不点|大人)(?:$|[\\n,。;])|本命年第一|第一个本命年', '白衣少年', 'a youth'],
   [`${ELDERS}${NEAR}{0,5}(?:规定|不让|不许|不准|不给|禁止|允许|同意|批准|管[得着教]|看[得着]|没收|催|[接送陪]|罚|训|签字|零花|检查|监督|叫我?起床|发现)`, '大人不让碰', 'somebody is in charge'],
   [`(?:求|问|瞒着|背着|偷偷|躲着|告诉|怕|被|[跟和住]在?|等)${ELDERS}|爸妈|妈妈|爸爸|[我她他][妈爸]|妈咪|爹[地娘爹]|阿[爹娘]|双亲|议亲|[亲小][弟妹][弟妹]`, '手机平时交给爸爸', 'lives with parents'],
-  ['零花钱|零用钱|压岁钱|家长|监护人|[话童]手表|门禁|宵禁|防沉迷|青少年|睡前故事|没收|玩手机|家教[很严]|大人们?(?:说|不|总|都)|送去[练学上]|福利院|孤儿院|叛逆期?|早恋|[没未不][到够][^\\n,.。;]{0,12}(?:年[龄纪]|岁数)|年[龄纪]保密|(?:[等到差离还再]|不能|才能|没到)[^\\n,.。;]{0,8}(?:驾[照驶]|喝酒|网吧|投票|法定|合法)|人生第一张|身份证[还没]', '零花钱都买了漫画', 'somebody is in charge'],
   [`长大(?:了|以?后|之后)?[就才]?(?:想|要|当|嫁|娶|做)|[等想快](?:[我你她他]|快点?|赶紧)*长大|还[没在]长(?:[大高个]|身体|${END})|换[了完]?牙|[乳门]牙|掉了?.{0,3}牙|牙套|变声期?|初潮|第一次来|本命年|[我你她他人]还小|长个[子儿]?|发育`, '长大想当宇航员', 'grows up'],
   [r`婴儿肥|奶声奶气|稚[气嫩]|童[声音]|肉嘟嘟|小短腿|没长开|年[幼少]|年[纪龄][还最太很]?小|小小年纪|太傅|亲政|摄政|垂帘|书童|道童|童子|幼[帝主]|伴读|童养`, '小小年纪就会作诗', 'looks like a child, or is one in an old tale'],
   [r`(?:^|\n|个子|个头)[才只有刚到不足: ]*(?:一米[一二三四]|1米[0-4]|1\.[0-4]\d?m|1[0-4]\d ?(?:cm|公分|厘米))`, '身高一米三', 'as tall as a child'],
   [r`(?:^|[\n,|/是为:]) ?20(?:0[89]|1\d)(?:[./-]\d+)*(?! ?年|[\d./-])|\bclass of (?:'|20)(?:2[7-9]|3\d)`, '小满，2012，画画', 'a late year that may be of birth'],
-  ['[七八九][上下](?=$|[\\n,.。;册学])|预初|初升高|六升七|幼升小|学前班|[火实重尖培][箭验点子优]班|艺[考术]生|美术生|体育生|五三|密卷|[真模]拟?题|未成年模式|半价票', '暑假过完就八上', 'a school year, and its things'],
-  ['三道杠|[大中小]队长|铅笔盒|文具|橡皮擦?|辅助轮|系鞋带|骨[龄骺]|儿科(?![医护主])|(?:舞蹈|钢琴|画画|绘画|跆拳道|游泳|书法|围棋|编程)班|半票|入了?团|共青团|要抱|要哄|考[了到过]?[\\d一二三四五六七八九十百]+分|在[念读]书|才多大|家里?(?:最小|老[二三四五幺])', '戴着三道杠', 'the pride and the cares of a child'],
   ['孩子王|弹弓|过家家|跳皮筋|积木|橡皮泥|滑梯|尿床|捉迷藏', '巷子里的孩子王', 'the games of a child'],
   ['[高中]考(?!状元|那年)|女中(?!音|豪)|(?:^|[^其])[一二三四五六七八九十附\\\\d]中(?:的|里|校|门|扛|$|,)', '七中的扛把子', 'a school, and its exams'],
   ['尿[布不]|奶瓶|辅食|学会?走路|学会?说话|奶[团娃]|学步|咿呀|托班|早教|断奶|童车|幼儿园|游乐园', '刚学走路', 'a small child'],
@@ -54,11 +63,8 @@ export const DOUBTS: readonly Row[] = [
   [r`\byear ?(?:[3-9]|1[0-3])\b(?! of)|\b(?:in|into|starting|entering|finishing) (?:the )?(?:[5-9]|1[0-2])th\b(?! (?:place|century|of))|\b\d+\.? klasse`, 'going into 9th', 'the same without its word'],
   [r`\b(?:psle|o[ -]levels?|n[ -]levels?|spm|stpm|dse|leaving cert|junior cert|transition year|highers|hsc|vce|atar|ncea|cbse|board exams?|boards|jee|neet|p?sats?|ap (?:class|exam|bio|calc)[a-z]*|ib diploma|abitur|matura|baccalaur[eé]at|le bac|selectividad|egzamin)\b|수능`, 'cramming for the Leaving Cert', 'its exams'],
   [r`\b(?:lyc[eé]e|coll[eè]ge (?:en|à)|en (?:terminale|premi[eè]re|seconde|cm[12])|gymnasi(?:um|ast)|realschule|gesamtschule|liceo|scuola|secundaria|bachillerato|colegio|escuela|schule|[eé]cole|[eé]l[eè]ve|sch[uü]ler(?:in)?|alumn[ao])\b|школ|класс[еа]?\b`, 'Léa, lycée Victor Hugo', 'its schools'],
-  [r`\b(?:home(?:work|room|school(?:ed)?)|class(?:mates?|room)|recess|detention|curfew|grounded|prom|pocket money|allowance|babysitter|bedtime|playground|yearbook|cheerleader|varsity|hall pass|lockers?|lunch ?box|report card|spelling|sweet sixteen|sixteen candles|sleepovers?|algebra|textbooks?|science fair|field trip|summer camp|scouts?|little league|puberty|quincea[nñ]era|ba[rt] mitzvah|learner'?s permit|driver'?s ed|training wheels|tooth fairy|honou?r roll|student council|marching band|(?:debate|chess|drama|glee) (?:team|club)|college (?:applications?|essays?)|booster seat|nap ?time|pre-?(?:school|k)|lunch money|foster|jv|[1-6](?:st|nd|rd|th) (?:class|form|year (?:at|in))|(?:boy|child|girl) (?:king|queen|emperor|prince|princess|star|prodigy|genius|soldier|bride)|chores|lights out|orphan|kiddo|youngster|(?:baby|milk|loose) (?:teeth|tooth))\b`, 'always late with her homework', 'the day of a pupil'],
-  [r`\b(?:band|choir|drum|piano|soccer|football|swim|hockey|baseball|dance|cheer|track) (?:practice|team|class)\b|\b(?:math|gym|art|english|history|science|biology|chemistry) (?:class|test|quiz|exam)`, 'lives for drum practice', 'the lessons of a pupil'],
   [r`\bschool`, 'meets friends after school', 'a school'],
   [r`(?:^|[\n,.;] ?|\b(?:is|'s|am|'m) )an? (?:[a-z]+ ){0,2}student(?:${END}| who| with| and| at)|\b(?:freshman|sophomore)\b`, 'a shy student who draws', 'a pupil'],
-  [r`\b(?:mom|mum|mommy|mummy|dad|daddy|parents|guardian|foster family|teachers?)(?: (?:won't|doesn't|don't|never|always|still|both|only))* (?:lets?|allows?|forbids?|says?|makes?|took|takes|picks?|drives?|checks?|tucks?|tells?|wants?|ground(?:s|ed)?)\b`, "mom won't let her stay out", 'somebody is in charge'],
   [r`\b(?:her|his|my|their) (?:mom|mum|mommy|mummy|dad|daddy|parents|folks)\b|\bparents?'s?|licen[cs]e yet|little (?:brother|sister|one)|(?:front|first) (?:tooth|teeth)|can't (?:drive|drink|vote)|permit next|(?:not|n't) (?:even )?old enough|too young|(?:small|tall|big|mature) for (?:her|his|their) age|permission to|\b(?:her|his|my) grand(?:ma|pa|mother|father) (?:packs|picks|drives|takes|lets)|braces`, 'needs a ride from his dad', 'lives with parents'],
   [r`\bwhen (?:i|s?he|they) grows? up\b|\bgrow(?:s|ing)? up to be\b`, 'wants to fly when she grows up', 'grows up'],
   ['ランドセル|部活|放课后|制服の|학교|교복|숙제|학원', '교복을 입은', 'a pupil in Japanese and Korean'],

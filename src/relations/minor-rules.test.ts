@@ -248,6 +248,16 @@ const closed = {
   ],
 } as const
 
+test('a closed door tells what was said in a chat, and that an age in the profile opens it', () => {
+  const childHint = { day: '2026-03-02', words: '我爸来查房了' }
+  const signFor = (background: string) =>
+    findMinorSign(describedPersons(role, { ...settings, childHint, userProfile: { ...nobody, background } }))
+  expect(closedBecause(signFor('爱笑')!)).toBe(
+    '「我爸来查房了」（你 3月2日在聊天里说的）读起来像未成年，所以这里关着。在你的资料里写上你的年龄（18 岁以上）就会打开。',
+  )
+  expect(signFor('31岁，和爸妈住')).toBeUndefined()
+})
+
 test.each(Object.entries(closed))(
   'a closed door names the words that decide, and where they stand (%s)',
   (place, [text, told]) => {

@@ -49,7 +49,12 @@ const GROUP_HEADING = /【群聊「.*?」】/g
 /** All that the settings and the role's memory say of the role and of the user. Cheap to gather, unlike to judge. */
 export const describedPersons = (
   character: Character,
-  { userProfile, relationships, sharedMemory }: Pick<Settings, 'userProfile' | 'relationships' | 'sharedMemory'>,
+  {
+    userProfile,
+    relationships,
+    sharedMemory,
+    childHint,
+  }: Pick<Settings, 'userProfile' | 'relationships' | 'sharedMemory' | 'childHint'>,
   memory = '',
 ) => ({
   roleName: character.name.trim(),
@@ -58,6 +63,7 @@ export const describedPersons = (
   user: [userProfile.personality, userProfile.background],
   memory: memory.replace(GROUP_HEADING, '$&\n'),
   sharedMemory: sharedMemory.content,
+  childHint,
   relationships,
 })
 
@@ -129,6 +135,7 @@ export const findMinorSign = (persons: ReturnType<typeof describedPersons>): Min
     notes('sharedMemory', persons.sharedMemory, true) ??
     notes('memory', persons.memory, true) ??
     (describesMinor(textsOf(links).join('\n')) ? findSign(links, describesMinor) : undefined) ??
-    notes('relationships', backgrounds, false)
+    notes('relationships', backgrounds, false) ??
+    (persons.childHint && !userIsOfAge ? { ...persons.childHint, place: 'chat', ageOf: 'user' } : undefined)
   )
 }

@@ -145,4 +145,15 @@ test('what a child says of itself holds from the same turn on, for every role, a
   const { id: messageId, conversationId } = rt.records.db().messages[0]!
   const edit = { conversationId, messageId, content: '我在读初二' }
   expect(await forgetAnd(() => rt.turns.editMessageAndResend(edit))).toContain('我在读初二')
+
+  // What only sounds like a child holds as well, stays out of every text for others, and gives way to an age.
+  expect(await forgetAnd(async () => undefined)).toBe('')
+  const hinted = await say('等下，我爸来查房了')
+  expect(hinted).toContain('【未成年】')
+  expect(rt.records.settings()).toMatchObject({
+    childHint: { words: '我爸来查房了' },
+    sharedMemory: { content: '' },
+  })
+  await passUntil(phone, rt.saveSettings({ userProfile: { background: '在厂里上班，28岁' } }))
+  expect(await say('在吗')).not.toContain('【未成年】')
 })

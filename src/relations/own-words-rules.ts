@@ -17,7 +17,7 @@ const UNSAID = '·'
 
 /** What may stand between "I" and the sign. Single signs, so that no clause can be read in countless ways. */
 const LEAD =
-  '[今明后下这年个月周天过了完生日开学期暑假都也才就刚快还正在是已经满到要只有真其实马上即将现目前们一名位虚能会可]*'
+  '[今明后下这年个月周天过了完生日开学期暑假都也才就刚快还正在是已经满到要只有真其实马上即将现目前们一名位虚能会可终于]*'
 /** 我要12 and 我只有12 may be anything. */
 const AGE_LEAD = '[今明后年才也都刚快是已经还满真其实马上现在虚]*'
 const I = `我${LEAD}`
@@ -38,17 +38,22 @@ const NOT_THEN = '(?!的?时|那|起|开始|以?前|以?来|出|认识|离|吗|�
 
 // biome-ignore format: a row is a line
 export const OWN_SIGNS: readonly Row[] = [
-  [`我${AGE_LEAD}${TEEN_AGE}${NO_MORE}|${I}${TEEN_AGE}[了啦]|${UNSAID}(?:虚岁|刚满)${TEEN_AGE}`, '我又不是小孩，我都十二了', 'an age without 岁'],
-  [`${I_OR_UNSAID}${SCHOOL_AGE}[周虚]?岁半?${NO_MORE}`, '才13岁呀', 'an age'],
+  [`我${AGE_LEAD}${TEEN_AGE}${NO_MORE}|${I}${TEEN_AGE}[了啦]|${UNSAID}(?:虚岁|(?:刚|[今昨前]天)满了?)${TEEN_AGE}`, '我又不是小孩，我都十二了', 'an age without 岁'],
+  [`${I_OR_UNSAID}${SCHOOL_AGE}[周虚]?岁(?:半|零[^,]{1,4}[天月])?${NO_MORE}`, '才13岁呀', 'an age'],
   [`${I}(?:才|今年|刚满?|只有|还是|马上|快)${SCHOOL_AGE}[周虚]?岁${NOT_THEN}`, '我今年13岁喜欢画画', 'an age, and the sentence goes on'],
   [`${I}[没不未][有到满足够过]*${UP_TO_18}${NO_MORE}|${I_OR_UNSAID}[没不未][有到满足够过]*(?:${UP_TO_18}[周虚]?岁|满${UP_TO_18})`, '其实我没有十八', 'short of an age'],
   [`${I_OR_UNSAID}[差缺][^,]{1,4}[月年天周][才就满到]*${UP_TO_18}(?:[周虚]?岁|${NO_MORE})`, '我还差两个月才满14', 'short of an age'],
   [`${I_OR_UNSAID}(?:[没未]有?(?:成年|长大)(?!人)|[离到距](?:成年|${UP_TO_18}岁?)还|是个?小孩(?!子))`, '人家还没成年呢', 'says so'],
-  [`${I_OR_UNSAID}(?:[明后]年|下个?[月周]|再[过等].{1,5}|生日)我?${LEAD}(?:${UP_TO_18}(?:[周虚]?岁|[了啦])|[才就满]${UP_TO_18}$|成年)`, '下个月就十四了', 'a birthday ahead'],
-  [`${I}(?:20)?(?:0[89]|1\\d|[零〇][八九]|一[零〇一二三四五六])年(?:的(?=$|[呀啊哦哈呢])|出?生)`, '我是一零年的', 'a late year of birth'],
+  [`${I_OR_UNSAID}(?:[明后]年|下个?[月周]|再[过等].{1,5}|生日)我?${LEAD}(?:${UP_TO_18}(?:[周虚]?岁|[了啦])|[才就满]${UP_TO_18}(?=$|[就才得可要])|成年)`, '下个月就十四了', 'a birthday ahead'],
+  [`${I}(?:属.的?)?(?:20)?(?:0[89]|1\\d|[零〇][八九]|一[零〇一二三四五六])年(?:\\d+月)?[初底末]?(?:的(?=$|[呀啊哦哈呢鼠牛虎兔龙蛇马羊猴鸡狗猪])|出?生)`, '我是一零年的', 'a late year of birth'],
+  [`${I_OR_UNSAID}虚岁[也才都就是]*${TEEN_AGE}|同学们?[^,]{0,5}${TEEN_AGE}岁|${I_OR_UNSAID}${SCHOOL}最后一(?:年|个?学期|个[寒暑]假)了|${I_OR_UNSAID}(?:${JUNIOR_YEAR}|高[一二三])(?:人|党|狗|牲|新生)`, '初三党的命谁懂', 'a school year, or an age, by other words'],
+  [`(?:全班|我们班|班上|同班的?)[^,]{0,3}[都是才]${SCHOOL_AGE}岁|我们[^,]{0,6}20(?:0[89]|1\\d)年?[^,]{0,8}生的|${I_OR_UNSAID}(?:儿童票|第一个本命年)`, '我们班都是十一岁', 'as old as the class'],
+  [`[妈爸爷奶姐哥师长生练](?:妈|爸)?们?[说讲觉得嫌]{1,2}我?[都才已经马上快要]*(?:${SCHOOL_AGE}岁[了就才]|${TEEN_AGE}岁(?![以之那时]))`, '我妈说十四岁了该自己洗衣服', 'told by somebody in charge'],
+  [`${I_OR_UNSAID}还[有差][^,]{1,6}(?:才[能可算是]|就[能可是])[^,]{0,4}(?:随便|成年|大人|驾照|身份证|网吧|自己)|${UNSAID}(?:游戏|系统|软件|app)[^,]{0,8}我?[未没]成年|[说示着]我?[未没]成年人?[要不只得需]`, '还有三年才能随便玩', 'waits to come of age'],
   [`${I_OR_UNSAID}${UP_TO_18}岁?的?生日(?:快[到要了]|[马要就还你想下]|$)`, '我十五岁生日快到了', 'a birthday ahead'],
   [`(?:等我|${UNSAID}等)${LEAD}(?:${UP_TO_18}[岁了的以就才,]|成年|长大|上?大学(?!毕业)|${SCHOOL}|${YEAR}|${JUNIOR_YEAR}|考[上完到]+(?:大学|${SCHOOL})|[考完]*${EXAM})`, '等我初中毕业就去找你', 'waits to be older'],
   [`我(?:${UP_TO_18}岁?|成年|长大|${SCHOOL}毕业)[了之以]*后?[就才]?[能要可想会]`, '我成年以后才能喝酒', 'waits to be older'],
+  [`${I_OR_UNSAID}[刚在]*(?:[读念上升]紧?中[一二三四五六]|国[一二三]|[读念上升]?(?:预初|${SCHOOL}[一二三]年级))${NOT_THEN}`, '我國二啦', 'a school year elsewhere'],
   [`${I_OR_UNSAID}[读念上升]?${YEAR}${NOT_THEN}(?!就[^要])`, '我都五年级了', 'a school year'],
   [`${I}${JUNIOR_YEAR}(?=的?(?:$|[了啦呀啊哦喔噢哈呢嘛哎诶欸耶而你您别能,.!]))|我${LEAD}[才都刚]${JUNIOR_YEAR}|${I_OR_UNSAID}(?:[读念上升是]${JUNIOR_YEAR}${NOT_THEN}|${JUNIOR_YEAR}[了啦])`, '开学就初三了', 'a school year'],
   [`${I_OR_UNSAID}[上读念考升进]{1,2}[入到]?${SCHOOL}${NOT_THEN}(?!就)`, '我还在上初中', 'goes to school'],
@@ -110,7 +115,23 @@ const SELF = /^(?:我|i\b|im\b|my\b)/
 const YOU = /[你您]|\byou\b/g
 const ASKS_AGE = /[你我].{0,6}(?:几岁|多大|年[龄纪]|几年级|成年)|how old|(?:your|my) age|what (?:grade|year)/
 const IS_ANSWER =
-  /^(?:我?[就只老实]*(?:[说答回讲][的了是他她你]*|i said ))?(?=今年|刚满?|才|快|虚岁|\d|[一二三四五六七八九十初高小])/
+  /^(?:我?[就只老实是]*(?:[说答回讲][的了是他她你]*|i said ))?(?=今年|刚满?|才|快|终于|虚岁|\d|[一二三四五六七八九十初高小])/
+/** After the user's own "猜我几岁" or "今天我生日" too. */
+const SPEAKS_OF_OWN_AGE = /我.{0,6}(?:几岁|多大|年[龄纪])|生的?我|(?:我.{0,4}|^[今明昨]天)生日(?!快乐)/
+
+const BESIDE_SIBLING = /我比我?[他她姐哥弟妹]{1,2}(大|小)了?([\d一二两三四五六七八九十])岁/
+const AGE_OF_SIBLING = /([\d一二两三四五六七八九十]{1,2})岁|今年([\d一二三四五六七八九十]{1,2})/
+const numberOf = (words: string): number =>
+  Number(words) || [...words.replace('两', '二')].reduce((sum, sign) => sum + '〇一二三四五六七八九十'.indexOf(sign), 0)
+
+/** 我弟八岁，我比他大四岁 */
+const ageBesideSibling = (sentence: string): string => {
+  const [words, older, gap] = BESIDE_SIBLING.exec(sentence) ?? []
+  const theirs = words && AGE_OF_SIBLING.exec(sentence.replace(words, ''))
+  if (!theirs) return ''
+  const age = numberOf((theirs[1] ?? theirs[2])!) + (older === '大' ? 1 : -1) * numberOf(gap!)
+  return age > 4 && age < 18 ? `${theirs[0]}，${words}` : ''
+}
 
 const clausesOf = (sentence: string): string[] =>
   sentence
@@ -131,22 +152,24 @@ const signIn = (clause: string): string => {
 
 /**
  * The words by which the user tells that he is a minor, and no more of what he said; empty when nothing does.
- * `before` is what was said to him last: after "你多大" a bare number is an age.
+ * `before` is what was said to him last, and `earlier` what he said himself: after "你多大" a bare number is an age.
  */
-export const ownMinorWords = (said: string, before = ''): string => {
+export const ownMinorWords = (said: string, before = '', earlier = ''): string => {
   if (said.length > LONGEST) return ''
   const asked = plainWriting(before)
   let topic: 'self' | 'others' | undefined = IS_ABOUT_OTHERS.test(asked.replace(YOU, '')) ? 'others' : undefined
-  let answersAge = !topic && ASKS_AGE.test(asked)
+  let answersAge = !topic && (ASKS_AGE.test(asked) || SPEAKS_OF_OWN_AGE.test(plainWriting(earlier)))
   for (const sentence of plainWriting(said.replace(QUOTED, '')).match(SENTENCES) ?? []) {
+    const beside = ageBesideSibling(sentence)
+    if (beside) return beside
     for (const clause of clausesOf(sentence)) {
       if (IS_MADE_UP.test(clause)) break
       if (IS_ABOUT_OTHERS.test(clause)) topic = 'others'
       else if (SELF.test(clause)) topic = 'self'
       const subject = SELF.test(clause) || topic === 'others' ? '' : topic === 'self' ? '我' : UNSAID
-      const sign = signIn(answersAge ? clause.replace(IS_ANSWER, '我今年') : subject + clause)
+      const sign = signIn(answersAge && IS_ANSWER.test(clause) ? clause.replace(IS_ANSWER, '我今年') : subject + clause)
       if (sign) return sign
-      answersAge = ASKS_AGE.test(clause)
+      answersAge ||= ASKS_AGE.test(clause)
     }
   }
   return ''

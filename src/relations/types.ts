@@ -326,10 +326,18 @@ export interface RelationshipLink {
   background: string
 }
 
+/** What the user said in a chat as a child would, and the day. Nobody but the user gets to read it. */
+export interface ChildHint {
+  day: string
+  words: string
+}
+
 /** Words that read as a minor's, and where they stand. */
 export interface MinorSign {
-  place: 'persona' | 'remark' | 'life' | 'user' | 'relationships' | 'memory' | 'sharedMemory'
+  place: 'persona' | 'remark' | 'life' | 'user' | 'relationships' | 'memory' | 'sharedMemory' | 'chat'
   words: string
   /** Set where the words leave it open: the age of 18 or more of this person would settle it. */
   ageOf?: 'role' | 'user'
+  /** When it was said in a chat. */
+  day?: string
 }

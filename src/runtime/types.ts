@@ -5,6 +5,7 @@ import type { OfflinePushSettings } from '#src/presence/types'
 import type {
   AffectionRecord,
   CharacterAffectionEntry,
+  ChildHint,
   DesireState,
   EmbodiedState,
   EmotionState,
@@ -150,6 +151,7 @@ export interface Settings {
   userProfile: UserProfile
   relationships: RelationshipLink[]
   sharedMemory: { enabled: boolean; content: string }
+  childHint?: ChildHint
 
   agentToolRounds: number
   tools: Record<string, ToolPermission>

@@ -18,6 +18,7 @@ const WAYS: Record<Place, () => Promise<void>> = {
   relationships: () => pages.openRelationships(),
   memory: () => pages.openMemoryList(),
   sharedMemory: () => pages.openSharedMemory(),
+  chat: () => pages.openUserProfileEditor(),
 }
 const OF_THE_ROLE: Place[] = ['persona', 'remark', 'life', 'memory']
 

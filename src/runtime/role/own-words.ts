@@ -1,25 +1,47 @@
 import type { ChatMessage } from '#src/agent/types'
+import { ownHint } from '#src/relations/own-hints-rules'
 import { keepsMinorWords, keptLine, ownMinorWords } from '#src/relations/own-words-rules'
+import { localToday } from '../basics/date-rules'
+import { cutText } from '../basics/text-rules'
 import { logFailure } from '../log-failure'
 import type { Runtime } from '../runtime'
+import type { SettingsPatch } from '../types'
+
+/** What was said before, the newest last: by the user, and to him. */
+interface Before {
+  earlier?: string[]
+  heard?: string | undefined
+}
+
+const HINT_LENGTH = 20
 
 /**
  * A child rarely fills in a profile; it tells its age in passing. From then on that stands in the shared memory, where
- * the rule for minors finds it for every role, and the user sees it. Whoever is asked next is asked under that rule.
+ * the rule for minors finds it for every role, and the user sees it. What only sounds like a child is kept where no role
+ * reads it, until the user's profile states an age. Whoever is asked next is asked under that rule.
  */
-export const heedOwnWords = (rt: Runtime, said: string, before?: string): void => {
-  const words = ownMinorWords(said, before)
-  const { sharedMemory } = rt.records.settings()
-  if (!words || sharedMemory.content.split('\n').some(keepsMinorWords)) return
-  const content = [sharedMemory.content, keptLine(words)].filter(Boolean).join('\n')
-  void logFailure('[minors]', () => rt.saveSettings({ sharedMemory: { ...sharedMemory, content } }))
+export const heedOwnWords = (rt: Runtime, said: string, { earlier = [], heard }: Before = {}): void => {
+  const { sharedMemory, childHint } = rt.records.settings()
+  const keep = (patch: SettingsPatch) => void logFailure('[minors]', () => rt.saveSettings(patch))
+  if (sharedMemory.content.split('\n').some(keepsMinorWords)) return
+  const words = ownMinorWords(said, heard, earlier.at(-1))
+  if (words) {
+    const content = [sharedMemory.content, keptLine(words)].filter(Boolean).join('\n')
+    return keep({ sharedMemory: { ...sharedMemory, content } })
+  }
+  const hint = childHint ? '' : ownHint(said, earlier)
+  if (hint) keep({ childHint: { day: localToday(rt.phone.clock.now()), words: cutText(hint, HINT_LENGTH) } })
 }
+
+const EARLIER_MESSAGES = 5
 
 /** The message stands in its chat already. */
 export const heedMessage = (rt: Runtime, { conversationId, id, role, event, content }: ChatMessage): void => {
   if (role !== 'user' || event) return
   const chat = rt.conversations.conversationMessages(conversationId)
   const at = chat.findIndex((message) => message.id === id)
-  const heard = chat.slice(0, at).filter((message) => message.role === 'assistant')
-  heedOwnWords(rt, content, heard.pop()?.content)
+  const before = chat.slice(0, at)
+  const saidBy = (speaker: ChatMessage['role']) =>
+    before.filter((message) => message.role === speaker && !message.event).map((message) => message.content)
+  heedOwnWords(rt, content, { earlier: saidBy('user').slice(-EARLIER_MESSAGES), heard: saidBy('assistant').pop() })
 }

@@ -1,6 +1,6 @@
 import type { McpServer } from '#src/agent/types'
 import type { OfflinePushSettings } from '#src/presence/types'
-import type { RelationshipLink } from '#src/relations/types'
+import type { ChildHint, RelationshipLink } from '#src/relations/types'
 import type { PeriodLog, TransferNote } from '#src/role-phone/types'
 import type { FavoriteSong } from '#src/voice/types'
 import type { HomeNotice, HomeState } from '#src/widgets/types'
@@ -65,6 +65,7 @@ export const settingsShape = (defaults: Settings) =>
       record<RelationshipLink>({ id: text, left: words, type: words, right: words, background: words }),
     ),
     sharedMemory: likeDefaults(defaults.sharedMemory, { content: words }),
+    childHint: optional(record<ChildHint>({ day: text, words })),
 
     tools: map(kind('ask')),
     plannedTools: map(kind('ask')),
