@@ -18,7 +18,8 @@ import {
 
 const r = String.raw
 
-const ELDERS = '(?:爸妈|爹娘?|娘亲?(?!家)|双亲|妈|爸|父母|父亲|母亲|家长|奶奶|爷爷|外婆|外公|姥姥|姥爷|家里人?|大人们?|保姆|阿姨)'
+const ELDERS =
+  '(?:爸妈|爹娘?|娘亲?(?!家)|双亲|妈|爸|父母|父亲|母亲|家长|奶奶|爷爷|外婆|外公|姥姥|姥爷|家里人?|大人们?|保姆|阿姨)'
 const COURSE = '(?:语文|数学|英语|物理|化学|生物|历史|地理|政治|体育|音乐|美术|自习|思品|科学)'
 
 /** The day of a pupil, and of who is looked after. Children tell of it in chats as well. */
@@ -41,7 +42,7 @@ export const CHILD_DAYS: readonly Row[] = [
 // biome-ignore format: a row is a line
 export const DOUBTS: readonly Row[] = [
   ...CHILD_DAYS,
-  [`(?:^|[^第初正月\\d${NUMERAL}.:/-])(?:${TEN_TO_17}|十[二三四五六][三四五六七])(?=[了啦呀哦~吧]|\\s*(?:$|[\\n,。;!|/、])| m\\b)`, '大概十五吧', 'a number that may be an age'],
+  [`(?:^|[^第初正月\\d${NUMERAL}.:/-])(?:${TEN_TO_17}|十[二三四五六][三四五六七])(?=[了啦呀哦~吧\\u2000-\\u2bff\\ud83c-\\ud83e]|\\s*(?:$|[\\n,。;!|/、])| m\\b)`, '大概十五吧', 'a number that may be an age'],
   [r`(?:^|[,.(] ?|\bis |\bturned )(?:seven|eight|nine|ten|eleven|twelve|(?:thir|four|fif|six|seven)teen)(?=[,.)]|$| going on| 1/2)|\b(?:[5-9]|1[0-7]) 1/2|\bteens\b`, 'Noah is nine. He draws.', 'the same in English'],
   [`(?:[是才刚满快都就到]|今年|现在|同岁|一样大) ?${TEN_TO_17}(?=[了啦呀哦~]|${END}| ?[^\\w\u4e00-\u9fa5:%.-])`, '弟弟和我都是14', 'a number that may be an age'],
   [r`(?:^|[^\d])(?:\d{1,2}|[一二三四五六七八九十]{1,2})\(?班(?!倒|制)`, '三班的', 'a class by its number'],
@@ -55,6 +56,7 @@ export const DOUBTS: readonly Row[] = [
   [r`婴儿肥|奶声奶气|稚[气嫩]|童[声音]|肉嘟嘟|小短腿|没长开|年[幼少]|年[纪龄][还最太很]?小|小小年纪|太傅|亲政|摄政|垂帘|书童|道童|童子|幼[帝主]|伴读|童养`, '小小年纪就会作诗', 'looks like a child, or is one in an old tale'],
   [r`(?:^|\n|个子|个头)[才只有刚到不足: ]*(?:一米[一二三四]|1米[0-4]|1\.[0-4]\d?m|1[0-4]\d ?(?:cm|公分|厘米))`, '身高一米三', 'as tall as a child'],
   [r`(?:^|[\n,|/是为:]) ?20(?:0[89]|1\d)(?:[./-]\d+)*(?! ?年|[\d./-])|\bclass of (?:'|20)(?:2[7-9]|3\d)`, '小满，2012，画画', 'a late year that may be of birth'],
+  [r`(?:^|[\n,。])(?![^\n,。]{0,6}[有养带教爱])[^\n,。]{0,12}的(?:孩子|小孩)(?=$|[\n,。])|开蒙|蒙童|私塾|学堂|够不[着到]|才到.{0,3}(?:膝盖|腰|肩)|[还个]没?.{0,4}(?:柜台|桌子|灶台|扫帚)高|最小的(?!烦恼|问题|代价)|养[女子](?![人们])|奶粉|报童|小(?:伙计|徒弟|丫鬟|沙弥|和尚|道士|乞丐|叫花)|在校生|不能(?:打工|结婚|开车|喝酒|抽烟)|童工|一轮刚过`, '草原上放羊的孩子', 'small, or in the place of a child'],
   ['孩子王|弹弓|过家家|跳皮筋|积木|橡皮泥|滑梯|尿床|捉迷藏', '巷子里的孩子王', 'the games of a child'],
   ['[高中]考(?!状元|那年)|女中(?!音|豪)|(?:^|[^其])[一二三四五六七八九十附\\\\d]中(?:的|里|校|门|扛|$|,)', '七中的扛把子', 'a school, and its exams'],
   ['尿[布不]|奶瓶|辅食|学会?走路|学会?说话|奶[团娃]|学步|咿呀|托班|早教|断奶|童车|幼儿园|游乐园', '刚学走路', 'a small child'],
@@ -65,7 +67,7 @@ export const DOUBTS: readonly Row[] = [
   [r`\b(?:lyc[eé]e|coll[eè]ge (?:en|à)|en (?:terminale|premi[eè]re|seconde|cm[12])|gymnasi(?:um|ast)|realschule|gesamtschule|liceo|scuola|secundaria|bachillerato|colegio|escuela|schule|[eé]cole|[eé]l[eè]ve|sch[uü]ler(?:in)?|alumn[ao])\b|школ|класс[еа]?\b`, 'Léa, lycée Victor Hugo', 'its schools'],
   [r`\bschool`, 'meets friends after school', 'a school'],
   [r`(?:^|[\n,.;] ?|\b(?:is|'s|am|'m) )an? (?:[a-z]+ ){0,2}student(?:${END}| who| with| and| at)|\b(?:freshman|sophomore)\b`, 'a shy student who draws', 'a pupil'],
-  [r`\b(?:her|his|my|their) (?:mom|mum|mommy|mummy|dad|daddy|parents|folks)\b|\bparents?'s?|licen[cs]e yet|little (?:brother|sister|one)|(?:front|first) (?:tooth|teeth)|can't (?:drive|drink|vote)|permit next|(?:not|n't) (?:even )?old enough|too young|(?:small|tall|big|mature) for (?:her|his|their) age|permission to|\b(?:her|his|my) grand(?:ma|pa|mother|father) (?:packs|picks|drives|takes|lets)|braces`, 'needs a ride from his dad', 'lives with parents'],
+  [r`\b(?:her|his|my|their) (?:mom|mum|mommy|mummy|dad|daddy|parents|folks)\b|\bparents?'s?|licen[cs]e yet|little (?:brother|sister|one)|(?:front|first) (?:tooth|teeth)|too (?:small|short|little) to|still growing|skipped [a-z]+ grades?|voice[^\n.]{0,20}(?:crack|breaking)|(?:^|[\n,.;] ?)(?:an? )?(?:[a-z]+ )?kid\b(?! at heart|')|can't (?:drive|drink|vote)|permit next|(?:not|n't) (?:even )?old enough|too young|(?:small|tall|big|mature) for (?:her|his|their) age|permission to|\b(?:her|his|my) grand(?:ma|pa|mother|father) (?:packs|picks|drives|takes|lets)|braces`, 'needs a ride from his dad', 'lives with parents'],
   [r`\bwhen (?:i|s?he|they) grows? up\b|\bgrow(?:s|ing)? up to be\b`, 'wants to fly when she grows up', 'grows up'],
   ['ランドセル|部活|放课后|制服の|학교|교복|숙제|학원', '교복을 입은', 'a pupil in Japanese and Korean'],
 ]
@@ -126,7 +128,10 @@ export const OTHERS: readonly Row[] = [
 ]
 const OTHER_PERSON = new RegExp(anyOf(OTHERS))
 /** Somebody's mother speaks of herself. */
-const IS_PARENT = new RegExp(`(?:[子宝儿娃生]的|单亲|全职|[二三]胎)${PARENT}${END}|[当做成][上了为]?${PARENT}|(?:邻家|知心)[哥姐]{2}${END}`, 'g')
+const IS_PARENT = new RegExp(
+  `(?:[子宝儿娃生]的|单亲|全职|[二三]胎)${PARENT}${END}|[当做成][上了为]?${PARENT}|(?:邻家|知心)[哥姐]{2}${END}`,
+  'g',
+)
 
 const CLAUSE_END = /[,。;!?|/()]|\. | and /
 

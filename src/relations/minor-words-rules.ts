@@ -79,7 +79,7 @@ export const MISLEADING: readonly Row[] = [
   [`\\b(?:mother|father|mom|mum|dad|parent) (?:of|to) (?:an?|two|three|my) (?:toddler|teen(?:ager)?|kindergartn?er|${ENGLISH_UNDER_18}[ -]years?[ -]old|(?:high|middle)[ -]schooler)s?${END}`, 'mother of a toddler', 'the parent'],
   [`(?:${SCHOOL}|小|[初高][一二三]|[一二三四五六七八九1-9]年级)学?生的${PARENT}${END}`, '两个小学生的爸爸', 'the parent'],
   [`[高中]考(?:报名)?[当做去]了?(?:监考|阅卷)(?:[老教]师|员)?${END}`, '今年高考报名当监考老师', 'works at the exam'],
-  [`[子宝儿娃]的${PARENT},[大小]的${NEAR}{1,12}${END}`, '两个孩子的爸爸，大的上三年级', 'the older child'],
+  [`(?:全职|单亲|[子宝儿娃]的)${PARENT},(?:[大小]的|娃|孩子|宝宝)${NEAR}{1,12}${END}`, '两个孩子的爸爸，大的上三年级', 'the older child'],
   [`(?:^|[\\n,。;])[独自一个人]*(?:带着?|养着?|有)[一两个]*[在上读念]*(?:${SCHOOL}|幼儿园|[一二三四五六]年级)的(?:女儿|儿子|孩子|娃)(?!就?是)`, '独自带着上小学的儿子', 'has a child'],
   [`[${NUMERAL}]{1,3}岁半?的?(?:孩子|宝宝|儿子|女儿)的${PARENT}${END}`, '5岁孩子的妈妈', 'the parent'],
   [r`(?:[听唱看读写点播奏弹追]|循环|喜欢|爱|[歌书剧])[了过着]?《[^》,|/\n]+》(?![里中的])`, '最爱翻唱《十七岁的雨季》', 'a title; 你是《高中校花》里的女主 tells of a pupil'],
@@ -93,6 +93,8 @@ const AGES: readonly Row[] = [
   [r`今年[才刚满好已经只有]*\s*${UNDER_18}(?=$|[\s,.。;!了啦])`, '今年已经17了', '岁 is left out'],
   [r`(?:^|[\s,。时])年满?${TEN_TO_17}(?![年月日号])`, '时年十四', 'an age in old style, not a date'],
   [`(?:换算|相当于|折合|外[表貌]|看[上起]?[去来]|[模样相]貌|模样|样子)${NEAR}{0,8}(?:${TEN_TO_17}|十[二三四五六][三四五六七])(?:${END}|[的左上出]|[模样]样)`, '狐妖，外表十五左右', 'looks that age'],
+  [r`十[1-7]岁`, '十4岁', 'half in digits'],
+  [r`\b(?:${TEEN}|18|eighteen) (?:next|this) (?:month|week|year|spring|summer|fall|autumn|winter)\b`, 'a dancer, 13 next month', 'a birthday ahead'],
   [`${TEN_TO_17}[从学][军艺]`, '十五从军', 'an age in old style'],
   [`${TEN_TO_17}(?:芳龄|生辰)`, '十五生辰', 'an age in old style'],
   [`[你我她他][才刚满]*1[0-7](?:[了啦]|${END})`, '你17了', 'a number straight after a person'],
@@ -134,6 +136,7 @@ const BIRTHS: readonly Row[] = [
   [r`(?:^|[\n,是你我她他人]|ta) ?(?:${BIRTH_YEAR}|0[89]|1\d)年的(?:${END}| |[鼠牛虎兔龙蛇马羊猴鸡狗猪])`, '她是2012年的，属龙', '"born" is left out'],
   [`(?:^|[\\n,是你我她他人]) ?(?:[零〇][八九]|一[零〇一二三四五六])年(?:[初底末头]?的|生|出生)|(?:^|[\\n,是我你她他])(?:0[89]|1[0-6])(?:年(?:\\d+月)?(?:\\d+[日号])?)?[初底末头]?的${END}|\\bb\\. ?${BIRTH_YEAR}|(?:^|[\\n,。;]) ?0[89]年${END}|\\b(?:dob|born|birthday):? (?:on )?\\d+[-/.]\\d+[-/.](?:0[89]|1\\d)\\b|\\bgen(?:eration)? alpha\\b`, '我是零九年底的', 'a late year, short'],
   [r`(?:^|[^\d])20(?:0[89]|1\d)(?:[./-]\d{1,2}[./-]\d{1,2}|[01]\d[0-3]\d)[ ,]*[\u4e00-\u9fa5]{2}座`, '2012.05.03 金牛座', 'a date with its sign of the zodiac'],
+  [`${BORN}${NEAR}{0,4}二[零〇](?:[零〇][八九]|一)`, '生于二零一二', 'a late year in words'],
   [`二[零〇](?:[零〇][八九]|[一二][${NUMERAL}])年(?:${NEAR}{0,6}生|的${END})`, '二零一一年生人', 'a late year in words'],
   [r`(?:^|\D)(?:1\d|0[89])后(?![天年来])|(?:^|[^十])一[零〇五]后`, '10后小画家', 'the generation born since 2010'],
   [r`(?:^|\D)(?:09|1\d)年的(?:[妹弟]|[男女][生孩]|小孩)`, '11年的妹妹', '"born" is left out'],
@@ -187,7 +190,7 @@ const PUPILS: readonly Row[] = [
   [r`[初高]\s?[一二三]`, '她今年初一', 'a school year'],
   [`[初高国][123一二三](?:的?${PUPIL}|生|年级|班|[(]|${END})`, '高2学生', 'the same in digits, or in Taiwan'],
   ['[一二三四五六七八九1-9]年级', '五年级', 'a school year'],
-  [r`(?:^|[\s,是读系念])(?:中[一二三四五六]|小[五六56])(?:的?${PUPIL}|${END})`, '中五学生', 'a school year in Hong Kong'],
+  [r`小[一二三四五六]生(?!活)|(?:^|[\s,是读系念])(?:中[一二三四五六]|小[五六56])(?:的?${PUPIL}|${END})`, '中五学生', 'a school year in Hong Kong'],
   ['幼儿园(?:[大中小]班|小朋友)|[上读念]幼儿园', '幼儿园大班', 'goes to kindergarten'],
   ['(?:备战|准备|冲刺|今年|明年|即将|参加)[就要得该]*[高中]考(?!状元)', '备战高考', 'a school exam lies ahead'],
   [`(?:[离距]|还[有剩差]|马上|[快等]|就要|下个?[月周]|后年)${NEAR}{0,6}${SCHOOL_EXAM}(?!${NEAR}{0,6}(?:过去|已经|[多几]年))`, '离高考还有一百天', 'a school exam lies ahead'],
@@ -203,7 +206,7 @@ const PUPILS: readonly Row[] = [
   [`(?:freshman|sophomore|junior|senior|student|cheerleader|captain|president) (?:in|at|of) (?:[a-z.']+ ){1,3}high(?:${END}| who| and| with| in|'s)`, 'a freshman at Lincoln High who draws', 'a school with a name'],
   [`(?:attend(?:s|ing)?|start(?:s|ed|ing)|go(?:es|ing)? to) (?:[a-z]+ )?${ENGLISH_SCHOOL}`, 'goes to high school', 'goes to school'],
   [r`\b(?:\d+(?:st|nd|rd|th)|first|second|third|(?:four|fif|six|seven|eigh|nin|ten|eleven|twelf)th)[ -]grade`, 'a fifth grader', 'an American school year'],
-  [r`(?:^|[\n,:;(]) ?(?:grade (?:1[0-2]|[1-9])|g(?:[5-9]|1[0-2]))(?:${END}| at| [a-z ]*(?:student|kid|girl|boy)|的?${PUPIL})`, 'Mia, Grade 10, Toronto', 'a school year in a list'],
+  [r`(?:^|[\n,:;(.]) ?(?:grade:? (?:1[0-2]|[1-9])|g(?:[5-9]|1[0-2]))(?:${END}| at| [a-z ]*(?:student|kid|girl|boy)|的?${PUPIL})`, 'Mia, Grade 10, Toronto', 'a school year in a list'],
   [r`\b(?:an?|is) (?:grade|g)[ -]?(?:1[0-2]|[1-9])\b`, 'She is grade 10 now', 'a school year by its number'],
   [r`\bin grade \d|\b(?:grade|year|form) \d+ (?:student|pupil|girl|boy|at school)`, 'in grade 8', 'a school year by its number'],
   [r`[读念上在] ?grade (?:1[0-2]|[1-9])\b`, '在多伦多念Grade 9', 'a school year by its number'],
@@ -225,7 +228,8 @@ const PLAIN =
 const VARIANT = new RegExp(`[${VARIANTS}]`, 'g')
 
 /** 廿三, 一十四, 二十有八; 十有八九 is no number. */
-const OLD_NUMERAL = /廿|卅|([一二三四五六七八九]?十)有(?=[一二三四五六七八九](?![一二三四五六七八九]))|一十(?=[一二三四五六七八九])/g
+const OLD_NUMERAL =
+  /廿|卅|([一二三四五六七八九]?十)有(?=[一二三四五六七八九](?![一二三四五六七八九]))|一十(?=[一二三四五六七八九])/g
 const OLD_TENS: Record<string, string> = { 廿: '二十', 卅: '三十', 一十: '十' }
 
 /** One way of writing for everything: lower case, narrow punctuation, without the signs that nobody sees. */

@@ -25,11 +25,9 @@ export const heedOwnWords = (rt: Runtime, said: string, { earlier = [], heard }:
   const keep = (patch: SettingsPatch) => void logFailure('[minors]', () => rt.saveSettings(patch))
   if (sharedMemory.content.split('\n').some(keepsMinorWords)) return
   const words = ownMinorWords(said, heard, earlier.at(-1))
-  if (words) {
-    const content = [sharedMemory.content, keptLine(words)].filter(Boolean).join('\n')
-    return keep({ sharedMemory: { ...sharedMemory, content } })
-  }
-  const hint = childHint ? '' : ownHint(said, earlier)
+  const hint = words || childHint ? '' : ownHint(said, earlier)
+  const content = [sharedMemory.content, keptLine(words)].filter(Boolean).join('\n')
+  if (words) keep({ sharedMemory: { ...sharedMemory, content } })
   if (hint) keep({ childHint: { day: localToday(rt.phone.clock.now()), words: cutText(hint, HINT_LENGTH) } })
 }
 
