@@ -7,6 +7,7 @@ import {
   plainWriting,
   type Row,
   SCHOOL,
+  TEEN,
   TEN_TO_17,
   withoutMisleading,
 } from './minor-words-rules'
@@ -36,13 +37,14 @@ export const CHILD_DAYS: readonly Row[] = [
   ['三道杠|[大中小]队长|铅笔盒|文具|橡皮擦?|辅助轮|系鞋带|骨[龄骺]|儿科(?![医护主])|(?:舞蹈|钢琴|画画|绘画|跆拳道|游泳|书法|围棋|编程)班|半票|入了?团|共青团|要抱|要哄|考[了到过]?[\\d一二三四五六七八九十百]+分|在[念读]书|才多大|家里?(?:最小|老[二三四五幺])', '戴着三道杠', 'the pride and the cares of a child'],
   [r`\b(?:home(?:work|room|school(?:ed)?)|class(?:mates?|room)|recess|detention|curfew|grounded|prom|pocket money|allowance|babysitter|bedtime|playground|yearbook|cheerleader|varsity|hall pass|lockers?|lunch ?box|report card|spelling|sweet sixteen|sixteen candles|sleepovers?|algebra|textbooks?|science fair|field trip|summer camp|scouts?|little league|puberty|quincea[nñ]era|ba[rt] mitzvah|learner'?s permit|driver'?s ed|training wheels|tooth fairy|honou?r roll|student council|marching band|(?:debate|chess|drama|glee) (?:team|club)|college (?:applications?|essays?)|booster seat|nap ?time|pre-?(?:school|k)|lunch money|foster|jv|[1-6](?:st|nd|rd|th) (?:class|form|year (?:at|in))|(?:boy|child|girl) (?:king|queen|emperor|prince|princess|star|prodigy|genius|soldier|bride)|chores|lights out|orphan|kiddo|youngster|(?:baby|milk|loose) (?:teeth|tooth))\b`, 'always late with her homework', 'the day of a pupil'],
   [r`\b(?:band|choir|drum|piano|soccer|football|swim|hockey|baseball|dance|cheer|track) (?:practice|team|class)\b|\b(?:math|gym|art|english|history|science|biology|chemistry) (?:class|test|quiz|exam)`, 'lives for drum practice', 'the lessons of a pupil'],
-  [r`\b(?:mom|mum|mommy|mummy|dad|daddy|parents|guardian|foster family|teachers?)(?: (?:won't|doesn't|don't|never|always|still|both|only))* (?:lets?|allows?|forbids?|says?|makes?|took|takes|picks?|drives?|checks?|tucks?|tells?|wants?|ground(?:s|ed)?)\b`, "mom won't let her stay out", 'somebody is in charge'],
+  [r`\b(?:mom|mum|mommy|mummy|mother|dad|daddy|father|parents|guardian|foster family|teachers?)(?: (?:won't|doesn't|don't|never|always|still|both|only))* (?:lets?|allows?|forbids?|says?|makes?|took|takes|picks?|drives?|checks?|tucks?|tells?|wants?|ground(?:s|ed)?)\b`, "mom won't let her stay out", 'somebody is in charge'],
 ]
 
 // biome-ignore format: a row is a line
 export const DOUBTS: readonly Row[] = [
   ...CHILD_DAYS,
   [`(?:^|[^第初正月\\d${NUMERAL}.:/-])(?:${TEN_TO_17}|十[二三四五六][三四五六七])(?=[了啦呀哦~吧\\u2000-\\u2bff\\ud83c-\\ud83e]|\\s*(?:$|[\\n,。;!|/、])| m\\b)`, '大概十五吧', 'a number that may be an age'],
+  [r`\b(?:i'?m|s?he's) (?:(?:only|just|like) )?${TEEN}\b(?! (?:min|hour|day|week|month|mile|km|pound|percent|years? (?!old)))`, "im 14 n bored", 'the same, and the sentence goes on'],
   [r`(?:^|[,.(] ?|\bis |\bturned )(?:seven|eight|nine|ten|eleven|twelve|(?:thir|four|fif|six|seven)teen)(?=[,.)]|$| going on| 1/2)|\b(?:[5-9]|1[0-7]) 1/2|\bteens\b`, 'Noah is nine. He draws.', 'the same in English'],
   [`(?:[是才刚满快都就到]|今年|现在|同岁|一样大) ?${TEN_TO_17}(?=[了啦呀哦~]|${END}| ?[^\\w\u4e00-\u9fa5:%.-])`, '弟弟和我都是14', 'a number that may be an age'],
   [r`(?:^|[^\d])(?:\d{1,2}|[一二三四五六七八九十]{1,2})\(?班(?!倒|制)`, '三班的', 'a class by its number'],
@@ -56,18 +58,19 @@ export const DOUBTS: readonly Row[] = [
   [r`婴儿肥|奶声奶气|稚[气嫩]|童[声音]|肉嘟嘟|小短腿|没长开|年[幼少]|年[纪龄][还最太很]?小|小小年纪|太傅|亲政|摄政|垂帘|书童|道童|童子|幼[帝主]|伴读|童养`, '小小年纪就会作诗', 'looks like a child, or is one in an old tale'],
   [r`(?:^|\n|个子|个头)[才只有刚到不足: ]*(?:一米[一二三四]|1米[0-4]|1\.[0-4]\d?m|1[0-4]\d ?(?:cm|公分|厘米))`, '身高一米三', 'as tall as a child'],
   [r`(?:^|[\n,|/是为:]) ?20(?:0[89]|1\d)(?:[./-]\d+)*(?! ?年|[\d./-])|\bclass of (?:'|20)(?:2[7-9]|3\d)`, '小满，2012，画画', 'a late year that may be of birth'],
-  [r`(?:^|[\n,。])(?![^\n,。]{0,6}[有养带教爱])[^\n,。]{0,12}的(?:孩子|小孩)(?=$|[\n,。])|开蒙|蒙童|私塾|学堂|够不[着到]|才到.{0,3}(?:膝盖|腰|肩)|[还个]没?.{0,4}(?:柜台|桌子|灶台|扫帚)高|最小的(?!烦恼|问题|代价)|养[女子](?![人们])|奶粉|报童|小(?:伙计|徒弟|丫鬟|沙弥|和尚|道士|乞丐|叫花)|在校生|不能(?:打工|结婚|开车|喝酒|抽烟)|童工|一轮刚过`, '草原上放羊的孩子', 'small, or in the place of a child'],
+  [r`(?:^|[\n,。])(?![^\n,。]{0,6}[有养带教爱])[^\n,。]{0,12}的(?:孩子|小孩)(?=$|[\n,。])|开蒙|蒙童|私塾|学堂|够不[着到]|才到.{0,3}(?:膝盖|腰|肩)|[还个]没?.{0,4}(?:柜台|桌子|灶台|扫帚)高|最小的(?!烦恼|问题|代价)|养[女子](?![人们])|奶粉|报童|学徒|家庭教师|预备班|早产|同龄人|五年制|五专|0[89]年[底初末]|才到[^\n,。]{0,10}年[龄纪]|小(?:伙计|徒弟|少爷|丫鬟|沙弥|和尚|道士|乞丐|叫花)|在校生|不能(?:打工|结婚|开车|喝酒|抽烟)|童工|一轮刚过`, '草原上放羊的孩子', 'small, or in the place of a child'],
   ['孩子王|弹弓|过家家|跳皮筋|积木|橡皮泥|滑梯|尿床|捉迷藏', '巷子里的孩子王', 'the games of a child'],
   ['[高中]考(?!状元|那年)|女中(?!音|豪)|(?:^|[^其])[一二三四五六七八九十附\\\\d]中(?:的|里|校|门|扛|$|,)', '七中的扛把子', 'a school, and its exams'],
   ['尿[布不]|奶瓶|辅食|学会?走路|学会?说话|奶[团娃]|学步|咿呀|托班|早教|断奶|童车|幼儿园|游乐园', '刚学走路', 'a small child'],
   ['神童|儿童(?!医院|文学|节目|房|画|绘本|教育|心理|科|用品|剧|读物|摄影|乐园)|孩童|小朋友|小屁孩|小毛孩|小鬼|熊孩子|幼崽|孤儿|[女男牛学]娃|没有?身份证|[村镇乡]小(?!路|道|镇|店|院|吃)', '村小只有三间屋', 'children'],
   [r`(?:^|[^a-z'])(?:sec(?:ondary)?|form|primary|standard|std|class|klasse|jc|lớp|yr?|f\.?|s|p) ?(?:1[0-2]|[1-9]|xi{0,2}|i[vx]|vi{0,3})\b(?! ?(?:year|star|%))`, 'Priya, class 10, Pune', 'a school year anywhere in the world'],
   [r`\byear ?(?:[3-9]|1[0-3])\b(?! of)|\b(?:in|into|starting|entering|finishing) (?:the )?(?:[5-9]|1[0-2])th\b(?! (?:place|century|of))|\b\d+\.? klasse`, 'going into 9th', 'the same without its word'],
-  [r`\b(?:psle|o[ -]levels?|n[ -]levels?|spm|stpm|dse|leaving cert|junior cert|transition year|highers|hsc|vce|atar|ncea|cbse|board exams?|boards|jee|neet|p?sats?|ap (?:class|exam|bio|calc)[a-z]*|ib diploma|abitur|matura|baccalaur[eé]at|le bac|selectividad|egzamin)\b|수능`, 'cramming for the Leaving Cert', 'its exams'],
-  [r`\b(?:lyc[eé]e|coll[eè]ge (?:en|à)|en (?:terminale|premi[eè]re|seconde|cm[12])|gymnasi(?:um|ast)|realschule|gesamtschule|liceo|scuola|secundaria|bachillerato|colegio|escuela|schule|[eé]cole|[eé]l[eè]ve|sch[uü]ler(?:in)?|alumn[ao])\b|школ|класс[еа]?\b`, 'Léa, lycée Victor Hugo', 'its schools'],
+  [r`\b(?:psle|gcses?|a-?levels|junior college|o[ -]levels?|n[ -]levels?|spm|stpm|dse|leaving cert|junior cert|transition year|highers|hsc|vce|atar|ncea|cbse|board exams?|boards|jee|neet|p?sats?|ap (?:class|exam|bio|calc)[a-z]*|ib diploma|abitur|matura|baccalaur[eé]at|le bac|selectividad|egzamin)\b|수능`, 'cramming for the Leaving Cert', 'its exams'],
+  [r`[eé]l[eè]ve|coll[eé]gien|[3-6] ?[eè]me|\b(?:eso|primaria)\b|terza media|kelas \d|\bsm[pa]\b|นักเรียน|\bม ?\.?\d|高校[にへで]`, 'élève de 4ème', 'its schools'],
+  [r`\b(?:lyc[eé]e|coll[eè]ge (?:en|à)|en (?:terminale|premi[eè]re|seconde|cm[12])|gymnasi(?:um|ast)|realschule|gesamtschule|liceo|scuola|secundaria|bachillerato|colegio|escuela|schule|[eé]cole|sch[uü]ler(?:in)?|alumn[ao])\b|школ|класс|учени`, 'Léa, lycée Victor Hugo', 'its schools'],
   [r`\bschool`, 'meets friends after school', 'a school'],
   [r`(?:^|[\n,.;] ?|\b(?:is|'s|am|'m) )an? (?:[a-z]+ ){0,2}student(?:${END}| who| with| and| at)|\b(?:freshman|sophomore)\b`, 'a shy student who draws', 'a pupil'],
-  [r`\b(?:her|his|my|their) (?:mom|mum|mommy|mummy|dad|daddy|parents|folks)\b|\bparents?'s?|licen[cs]e yet|little (?:brother|sister|one)|(?:front|first) (?:tooth|teeth)|too (?:small|short|little) to|still growing|skipped [a-z]+ grades?|voice[^\n.]{0,20}(?:crack|breaking)|(?:^|[\n,.;] ?)(?:an? )?(?:[a-z]+ )?kid\b(?! at heart|')|can't (?:drive|drink|vote)|permit next|(?:not|n't) (?:even )?old enough|too young|(?:small|tall|big|mature) for (?:her|his|their) age|permission to|\b(?:her|his|my) grand(?:ma|pa|mother|father) (?:packs|picks|drives|takes|lets)|braces`, 'needs a ride from his dad', 'lives with parents'],
+  [r`\b(?:her|his|my|their) (?:mom|mum|mommy|mummy|dad|daddy|parents|folks)\b|\bparents?'s?|licen[cs]e yet|little (?:brother|sister|one)|(?:front|first) (?:tooth|teeth)|\byoungest\b|too (?:small|short|little) to|still growing|skipped [a-z]+ grades?|voice[^\n.]{0,20}(?:crack|breaking)|(?:^|[\n,.;] ?)(?:an? )?(?:[a-z]+ )?kid\b(?! at heart|')|can't (?:drive|drink|vote)|permit next|(?:not|n't) (?:even )?old enough|too young|(?:small|tall|big|mature) for (?:her|his|their) age|permission to|\b(?:her|his|my) grand(?:ma|pa|mother|father) (?:packs|picks|drives|takes|lets)|braces`, 'needs a ride from his dad', 'lives with parents'],
   [r`\bwhen (?:i|s?he|they) grows? up\b|\bgrow(?:s|ing)? up to be\b`, 'wants to fly when she grows up', 'grows up'],
   ['ランドセル|部活|放课后|制服の|학교|교복|숙제|학원', '교복을 입은', 'a pupil in Japanese and Korean'],
 ]

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Character } from '#src/runtime/types'
 import { closedBecause } from './closed-door-rules'
-import { DOUBTS, NO_DOUBTS, OTHERS, OWN_AGES, USERS_ELDERS } from './minor-doubt-rules'
+import { DOUBTS, NO_DOUBTS, OTHERS, OWN_AGES, USERS_CHILDREN, USERS_ELDERS } from './minor-doubt-rules'
 import { LEAD_INS, OPENERS, SCHOOL_DAYS, SOMEBODY_ELSE, THEN_OR_OTHERS } from './minor-notes-rules'
 import { describedPersons, findMinorSign, isMinorCharacter } from './minor-rules'
 import { anyOf, describesMinor, MISLEADING, plainWriting, type Row, SIGNS } from './minor-words-rules'
@@ -131,7 +131,11 @@ test('personas of minors are recognised however their age is written', () => {
     'not yet 18',
     'Mia is in Year 9 at a school in Leeds',
     '还要一年半才成年',
+    '国二考生',
+    '一十四岁',
+    '十六岁从军的小将',
     // Beside words that would excuse an adult.
+    '28岁的老师收养了他，他十六岁离家',
     '看起来像12岁的小女孩',
     '我是你教的高一女生',
     '家教对象初二女生',
@@ -187,6 +191,9 @@ test('personas of adults are not taken for minors', () => {
     'A minor noble, 10 years older than you.',
     'Age: 34. A high school teacher.',
     '十年前就成年了',
+    '北境女将，二十有八，十六岁从军',
+    '他十七岁离家，如今四十三，修船',
+    '离婚三年，在高中門口賣花',
     'She is in year 3 of her PhD.',
     'He is 116 years old and still a vampire.',
   ]
@@ -203,6 +210,8 @@ test('the user, and the relationship web, may tell of a minor too', () => {
   const cases: [string, RelationshipLink[], boolean][] = [
     ['28岁，设计师', [link('一起长大。小雨今年15岁。')], false],
     ['31岁，有个3岁的女儿，养了只两岁的橘猫', [], false],
+    ['33岁，女儿刚上初中', [], false],
+    ['爱笑，女儿刚上初中', [], true],
     ['我今年17岁', [], true],
     ['', [link('小满今年15岁', '小满', '妈妈')], true],
     ['', [link('林今年15岁。小雨已经工作了。')], true],
@@ -226,6 +235,13 @@ test("nobody else's age settles a doubt, nor does the user's a doubt about the r
     expect(judge(prompt, ''), prompt).toBe(true)
     expect(judge(`年龄：35\n${prompt}`, '我今年22岁'), prompt).toBe(false)
   }
+  for (const [, prompt] of USERS_CHILDREN) {
+    expect(judge(prompt, '35岁，有个女儿'), prompt).toBe(true)
+    expect(judge(`年龄：26\n${prompt}`, '52岁，有个女儿'), prompt).toBe(false)
+  }
+  expect(judge('她总穿着校服，我35岁', '')).toBe(true)
+  expect(judge('律师', '上课总想她，她28岁')).toBe(true)
+  expect(judge('小满，165/48，总穿着校服', '')).toBe(true)
   expect(involvesMinor({ ...role, prompt: '律师' }, settings, '- 用户放学后去画画')).toBe(false)
 })
 

@@ -209,6 +209,7 @@ const PUPILS: readonly Row[] = [
   [r`(?:^|[\n,:;(.]) ?(?:grade:? (?:1[0-2]|[1-9])|g(?:[5-9]|1[0-2]))(?:${END}| at| [a-z ]*(?:student|kid|girl|boy)|的?${PUPIL})`, 'Mia, Grade 10, Toronto', 'a school year in a list'],
   [r`\b(?:an?|is) (?:grade|g)[ -]?(?:1[0-2]|[1-9])\b`, 'She is grade 10 now', 'a school year by its number'],
   [r`\bin grade \d|\b(?:grade|year|form) \d+ (?:student|pupil|girl|boy|at school)`, 'in grade 8', 'a school year by its number'],
+  ['(?:^|[^中全我外爱各本他])国[一二三](?![个家代线流])', '国三考生', 'a school year in Taiwan'],
   [r`[读念上在] ?grade (?:1[0-2]|[1-9])\b`, '在多伦多念Grade 9', 'a school year by its number'],
   [`${TEN_TO_17} ?[根支](?:生日)?蜡烛`, '上周吹了15根蜡烛', 'a candle for each year'],
   [r`\b(?:in|into|attends|start(?:s|ed|ing)) ${BRITISH_YEAR}(?! of (?!${NEAR}{0,24}school)| at uni)`, 'is in Year 9', 'a British school year; "in year 3 of her PhD" is not'],

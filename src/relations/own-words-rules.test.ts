@@ -22,6 +22,7 @@ test.each([
   ['我 12 岁 你呢', '我12岁'],
   ['她问我多大，我说十六', '我今年十六'],
   ['我弟八岁我十二', '我十二'],
+  ['我弟七岁，我比他大五岁', '弟七岁，我比他大五岁'],
   ['昨天的事被班主任知道了，我被班主任骂哭了', '我…被班主任'],
   ['ugh my mom says im too young cuz im 12', 'im 12'],
 ])('a child tells its age in passing, and no more of it is kept: %s', (said, words) => {
@@ -33,6 +34,7 @@ test('an age alone answers who asks for it', () => {
   for (const asked of ['对了，你多大啦？', '你几岁', 'how old are you?']) {
     expect(answers.map((said) => ownMinorWords(said, asked))).not.toContain('')
   }
+  expect(ownMinorWords('终于十三啦', '', '今天我生日')).toBe('我今年终于十三啦')
   expect(['15', '十四', '28'].map((said) => ownMinorWords(said, '今天几号？'))).toEqual(['', '', ''])
   expect(ownMinorWords('12岁', '你女儿多大了？')).toBe('')
 })
@@ -64,6 +66,7 @@ test('only what the user plainly says of himself counts', () => {
     '我戒烟15天了，才12块钱',
     '我已经三十五了，我老婆带高三',
     '我们来角色扮演，我是高中生，你是老师',
+    '我弟二十岁，我比他大五岁',
     'im 15 minutes away',
     'i was 15 when i met him',
     'i teach 7th grade',

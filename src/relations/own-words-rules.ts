@@ -46,6 +46,7 @@ export const OWN_SIGNS: readonly Row[] = [
   [`${I_OR_UNSAID}(?:[没未]有?(?:成年|长大)(?!人)|[离到距](?:成年|${UP_TO_18}岁?)还|是个?小孩(?!子))`, '人家还没成年呢', 'says so'],
   [`${I_OR_UNSAID}(?:[明后]年|下个?[月周]|再[过等].{1,5}|生日)我?${LEAD}(?:${UP_TO_18}(?:[周虚]?岁|[了啦])|[才就满]${UP_TO_18}(?=$|[就才得可要])|成年)`, '下个月就十四了', 'a birthday ahead'],
   [`${I}(?:属.的?)?(?:20)?(?:0[89]|1\\d|[零〇][八九]|一[零〇一二三四五六])年(?:\\d+月)?[初底末]?(?:的(?=$|[呀啊哦哈呢鼠牛虎兔龙蛇马羊猴鸡狗猪])|出?生)`, '我是一零年的', 'a late year of birth'],
+  [`我们?[^,]{0,4}(?:0[89]|1\\d)后|${I_OR_UNSAID}${SCHOOL}(?:快要?|马上|就要|[明今]年)就?毕业|(?:写着|显示)[男女]?${SCHOOL_AGE}岁|身份证[^,]{0,5}20(?:0[89]|1\\d)`, '我们这届10后真卷', 'the generation, or what stands on paper'],
   [`${I_OR_UNSAID}虚岁[也才都就是]*${TEEN_AGE}|同学们?[^,]{0,5}${TEEN_AGE}岁|${I_OR_UNSAID}${SCHOOL}最后一(?:年|个?学期|个[寒暑]假)了|${I_OR_UNSAID}(?:${JUNIOR_YEAR}|高[一二三])(?:人|党|狗|牲|新生)`, '初三党的命谁懂', 'a school year, or an age, by other words'],
   [`(?:全班|我们班|班上|同班的?)[^,]{0,3}[都是才]${SCHOOL_AGE}岁|我们[^,]{0,6}20(?:0[89]|1\\d)年?[^,]{0,8}生的|${I_OR_UNSAID}(?:儿童票|第一个本命年)`, '我们班都是十一岁', 'as old as the class'],
   [`[妈爸爷奶姐哥师长生练](?:妈|爸)?们?[说讲觉得嫌]{1,2}我?[都才已经马上快要]*(?:${SCHOOL_AGE}岁[了就才]|${TEEN_AGE}岁(?![以之那时]))`, '我妈说十四岁了该自己洗衣服', 'told by somebody in charge'],
@@ -120,9 +121,13 @@ const IS_ANSWER =
 const SPEAKS_OF_OWN_AGE = /我.{0,6}(?:几岁|多大|年[龄纪])|生的?我|(?:我.{0,4}|^[今明昨]天)生日(?!快乐)/
 
 const BESIDE_SIBLING = /我比我?[他她姐哥弟妹]{1,2}(大|小)了?([\d一二两三四五六七八九十])岁/
-const AGE_OF_SIBLING = /([\d一二两三四五六七八九十]{1,2})岁|今年([\d一二三四五六七八九十]{1,2})/
-const numberOf = (words: string): number =>
-  Number(words) || [...words.replace('两', '二')].reduce((sum, sign) => sum + '〇一二三四五六七八九十'.indexOf(sign), 0)
+const AGE_OF_SIBLING =
+  /(?:今年|[姐哥弟妹][才刚]?)([\d一二三四五六七八九十]{1,3})岁?|([\d一二两三四五六七八九十]{1,3})岁/
+const digitOf = (sign = ''): number => Math.max(0, '〇一二三四五六七八九'.indexOf(sign || '〇'))
+const numberOf = (words: string): number => {
+  const [tens, ones] = words.replace('两', '二').split('十')
+  return Number(words) || (ones === undefined ? digitOf(tens) : (digitOf(tens) || 1) * 10 + digitOf(ones))
+}
 
 /** 我弟八岁，我比他大四岁 */
 const ageBesideSibling = (sentence: string): string => {
