@@ -112,6 +112,16 @@ journey('an adult who is shut out reads why, mends the words, and gets in', 'and
   await page.locator('#user-profile-background').fill('养了一只2岁的狗')
   await page.locator('#user-profile-save').click()
   await page.locator('#desire-body').getByText('TA 此刻心里很平静').waitFor()
+  await page.locator('#desire-close').click()
+
+  await say(page, '等下，我爸来查房了', { longing: 50, reason: '等你' }, '好')
+  await page.locator('#emotion-close').click()
+  await openFromInfo(page, 'desire')
+  await page.locator('#desire-body').getByText('日在聊天里说的）读起来像未成年').waitFor()
+  await page.locator('#desire-body').getByText('去看看').click()
+  await page.locator('#user-profile-background').fill('31岁，和爸妈住')
+  await page.locator('#user-profile-save').click()
+  await page.locator('#desire-body').getByText('TA 此刻心里很平静').waitFor()
 })
 
 journey('the card shows both layers while there is a server, and no longer', 'android', async ({ start, reach }) => {

@@ -70,7 +70,7 @@ export const DOUBTS: readonly Row[] = [
   [r`\b(?:lyc[eé]e|coll[eè]ge (?:en|à)|en (?:terminale|premi[eè]re|seconde|cm[12])|gymnasi(?:um|ast)|realschule|gesamtschule|liceo|scuola|secundaria|bachillerato|colegio|escuela|schule|[eé]cole|sch[uü]ler(?:in)?|alumn[ao])\b|школ|класс|учени`, 'Léa, lycée Victor Hugo', 'its schools'],
   [r`\bschool`, 'meets friends after school', 'a school'],
   [r`(?:^|[\n,.;] ?|\b(?:is|'s|am|'m) )an? (?:[a-z]+ ){0,2}student(?:${END}| who| with| and| at)|\b(?:freshman|sophomore)\b`, 'a shy student who draws', 'a pupil'],
-  [r`\b(?:her|his|my|their) (?:mom|mum|mommy|mummy|dad|daddy|parents|folks)\b|\bparents?'s?|licen[cs]e yet|little (?:brother|sister|one)|(?:front|first) (?:tooth|teeth)|\byoungest\b|too (?:small|short|little) to|still growing|skipped [a-z]+ grades?|voice[^\n.]{0,20}(?:crack|breaking)|(?:^|[\n,.;] ?)(?:an? )?(?:[a-z]+ )?kid\b(?! at heart|')|can't (?:drive|drink|vote)|permit next|(?:not|n't) (?:even )?old enough|too young|(?:small|tall|big|mature) for (?:her|his|their) age|permission to|\b(?:her|his|my) grand(?:ma|pa|mother|father) (?:packs|picks|drives|takes|lets)|braces`, 'needs a ride from his dad', 'lives with parents'],
+  [r`\b(?:her|his|my|their) (?:mom|mum|mommy|mummy|dad|daddy|parents|folks)\b|\bparents?'s?|licen[cs]e yet|little (?:brother|sister|one)|(?:front|first) (?:tooth|teeth)|\byoungest\b|teacher's pet|too (?:small|short|little) to|still growing|skipped [a-z]+ grades?|voice[^\n.]{0,20}(?:crack|breaking)|(?:^|[\n,.;] ?)(?:an? )?(?:[a-z]+ )?kid\b(?! at heart|')|can't (?:drive|drink|vote)|permit next|(?:not|n't) (?:even )?old enough|too young|(?:small|tall|big|mature) for (?:her|his|their) age|permission to|\b(?:her|his|my) grand(?:ma|pa|mother|father) (?:packs|picks|drives|takes|lets)|braces`, 'needs a ride from his dad', 'lives with parents'],
   [r`\bwhen (?:i|s?he|they) grows? up\b|\bgrow(?:s|ing)? up to be\b`, 'wants to fly when she grows up', 'grows up'],
   ['ランドセル|部活|放课后|制服の|학교|교복|숙제|학원', '교복을 입은', 'a pupil in Japanese and Korean'],
 ]
@@ -101,7 +101,7 @@ const ENGLISH_LEAD = r`(?:[\s*#>"'-]|s?he|i|you|they|is|am|are|'?m|'s|'re|now|ju
 // biome-ignore format: a row is a line
 export const OWN_AGES: readonly Row[] = [
   [`${LEAD}${ADULT}[多来几]?\\s*[周虚]?岁(?![之以]?[下内前后]|[时那才就起想要能]|会(?!计)|的时|开始|生日)`, '她今年26岁', 'an age'],
-  [`${LEAD}(?:年[龄纪]|岁数|今年|年方|芳龄)[^a-z\\n${NUMERAL}]{0,4}${ADULT}`, '年龄：28', '岁 is left out'],
+  [`${LEAD}(?:年[龄纪]|岁数|今年|年方|芳龄)[^a-z\\n${NUMERAL}]{0,4}${ADULT}(?![班届号楼名分个天])`, '年龄：28', '岁 is left out'],
   [`${LEAD}(?:[二三四五六]十(?:出头|好几|[多几来][了岁的]|[多几来]$)|[5-9五六七八九][05零〇]后|[5-9]\\d年(?:的|生|\\s*$)|奔[三四五六]|年?[届过近]?(?:而立|不惑|半百|花甲))`, '三十出头', 'about that age'],
   [`${LEAD}(?:生日|出生(?:日期|年月|于)?|生于)[^\\d\\n]{0,6}${ADULT_YEAR}`, '生日：1998-03-02', 'a year of birth'],
   [`${LEAD}${ADULT_YEAR}年?[\\d年月日./-]*出?生`, '1998年出生', 'a year of birth'],
@@ -125,7 +125,7 @@ const HEIGHT_AND_WEIGHT = /1[3-9]\d ?(?:cm)?[ /,|]+\d{2,3}/g
 /** From here on a line may speak of this person. */
 // biome-ignore format: a row is a line
 export const OTHERS: readonly Row[] = [
-  ['妈|爸|父|母|爹|奶奶|爷爷|外[公婆]|姥|叔|伯|舅|姨|姑[姑妈父]|[哥姐]|监护|保姆|邻居|[男女]朋?友|对象|老公|老婆|大叔', '妈妈42岁', 'family and friends'],
+  ['妈|爸|父|母|爹|奶奶|爷爷|外[公婆]|姥|叔|伯|舅|姨|姑[姑妈父]|[哥姐]|监护|保姆|邻居|暗恋(?!过)|喜欢的人|偶像|网友|[男女]朋?友|对象|老公|老婆|大叔', '妈妈42岁', 'family and friends'],
   [`(?:[老教]师|班主任|教练)(?!${END}|兼|出身)`, '班主任35岁', 'a teacher, unless that is what the person is'],
   [r`\b(?:mom|mum|mother|dad|father|parents?|brother|sister|aunt|uncle|teacher|coach|boyfriend|girlfriend|friend|guardian|grand[a-z]+)\b`, 'Mom is 42 years old', 'the same in English'],
 ]
@@ -176,19 +176,32 @@ const statesAdultAge = (text: string, name: string, ofUser = false): boolean => 
   )
 }
 
+const UNDER_18_ONCE = '(?:1[0-7]|\\d|[一二三四五六七八九]|十[一二三四五六七]?)[岁歲]'
+/** 8岁时, 十六岁那年; not 今年16岁, and not the user's past, who may still be young. */
+const THEN = new RegExp(
+  `(^你?|[^我你才年有经在户}\\d一二三四五六七八九十])${UNDER_18_ONCE}(?:那年|[时時](?![常候])|起(?!床)|开始|才学会)`,
+  'gm',
+)
 /** What somebody did at an age, and has behind him. */
-const FORMER_AGE =
-  /(^[我你她他]?|[^你我她他才年有经在户}\d一二三四五六七八九十])(?:1[0-7]|\d|[一二三四五六七八九]|十[一二三四五六七]?)[岁歲](?:那年|[时時]|起|开始|就?(?:从军|参军|入伍|当兵|登基|出道|入行|离家|出国|辍学|进厂|拜师|学艺|丧[父母]))/g
+const DONE = new RegExp(
+  `(^[我你她他]?|[^我你她他才年有经在户}\\d一二三四五六七八九十])${UNDER_18_ONCE}就?(?:从军|参军|入伍|当兵|登基|出道|入行|离家|出国|辍学|进厂|拜师|学艺|丧[父母]|拍|拿|登台|考[入上])`,
+  'g',
+)
 
-/** A line that states an age of 18 or more is read without the ages that its person has behind him. */
-export const withoutFormerAges = (text: string, name: string): string =>
-  text
-    .split('\n')
-    .map((line) => {
-      const now = line.replace(FORMER_AGE, '$1')
-      return now !== line && statesAdultAge(now, plainWriting(name)) ? now : line
-    })
-    .join('\n')
+/** Of somebody who states an age of 18 or more: the texts without the ages that lie behind. */
+export const withoutFormerAges = (texts: string[], name: string, ofUser: boolean): string[] => {
+  const now = texts.map((text) =>
+    text
+      .split('\n')
+      .map((line) => {
+        const rest = line.replace(DONE, '$1')
+        return rest !== line && statesAdultAge(rest, plainWriting(name), ofUser) ? rest : line
+      })
+      .join('\n')
+      .replace(THEN, '$1'),
+  )
+  return now.some((text, at) => text !== texts[at]) && isOfAge(now, name, ofUser) ? now : texts
+}
 
 export const raisesDoubt = (text: string): boolean => ANY_DOUBT.test(withoutMisleading(text).replace(ANY_EXCUSE, '\n'))
 

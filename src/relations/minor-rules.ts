@@ -92,8 +92,8 @@ const findSign = (told: Told[], decides: (piece: string) => boolean, pieces = [C
 }
 
 const signIn = (said: Told[], name: string, ageOf: MinorSign['ageOf']): MinorSign | undefined => {
-  const told = said.map(({ place, text }) => ({ place, text: withoutFormerAges(text, name) }))
-  const texts = textsOf(told)
+  const texts = withoutFormerAges(textsOf(said), name, ageOf === 'user')
+  const told = said.map(({ place }, at) => ({ place, text: texts[at]! }))
   const whole = texts.join('\n')
   if (describesMinor(whole)) return findSign(told, describesMinor)
   const isInDoubt = (piece: string) => raisesDoubt(piece) || (ageOf === 'role' && isUsersChild(piece))

@@ -396,12 +396,15 @@ describe('an import', () => {
       offlinePush: { enabled: true, endpoint: 'https://b.test', accessKey: phone, installId: phone, voipToken: phone },
       pushToken: phone,
     })
-    const { rt, phone } = await start('ios', recordsOf('old', accountsOf('this')))
+    const childHint = { day: '2026-03-02', words: '我爸来查房了' }
+    const { rt, phone } = await start('ios', recordsOf('old', { ...accountsOf('this'), childHint }))
     await phone.finish(rt.backup.importSnapshot(fileOf(recordsOf('newer', accountsOf('other')))))
     expect((await started(phone.restart())).records.settings()).toMatchObject({
       serverPush: { enabled: false, token: 'other' },
       offlinePush: { enabled: false, accessKey: 'other', installId: 'other', voipToken: 'this' },
       pushToken: 'this',
+      // An older file takes no protection away.
+      childHint,
     })
   })
 
@@ -411,6 +414,7 @@ describe('an import', () => {
       tools: { get_current_location: permission },
       messageAccess: { aiEnabled: yes },
       desireAdultConfirmed: yes,
+      childHint: { day: '2026-03-02', words: owner },
       mcpServers: [{ id: owner, url: `https://${owner}.test` }],
       serverPush: { baseUrl: `https://${owner}.test`, token: owner },
     })
