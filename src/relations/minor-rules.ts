@@ -113,10 +113,12 @@ export const isMinorCharacter = (character: unknown): boolean =>
 export const findMinorSign = (persons: ReturnType<typeof describedPersons>): MinorSign | undefined => {
   const { roleName, role, userName, relationships } = persons
   const names = [roleName, userName]
-  const userIsOfAge = isOfAge(persons.user, userName, true)
-  const user = persons.user
-    .map((text) => text.replace(DEPENDANT, ''))
-    .map((text): Told => ({ place: 'user', text: userIsOfAge ? text.replace(OF_THE_CHILD, '$1') : text }))
+  const userIsOfAge = () => isOfAge(persons.user, userName, true)
+  const user = persons.user.map((whole): Told => {
+    const text = whole.replace(DEPENDANT, '')
+    const ofUser = text.replace(OF_THE_CHILD, '$1')
+    return { place: 'user', text: ofUser !== text && userIsOfAge() ? ofUser : text }
+  })
 
   const notes = (place: Told['place'], text: string, pronounsAreOurs: boolean) => {
     const tells = (lines: string) =>
@@ -129,13 +131,13 @@ export const findMinorSign = (persons: ReturnType<typeof describedPersons>): Min
   return (
     signIn(role, roleName, 'role') ??
     signIn(user, userName, 'user') ??
-    (mindsUser(textsOf(role).join('\n')) && !userIsOfAge
+    (mindsUser(textsOf(role).join('\n')) && !userIsOfAge()
       ? { ...findSign(role, mindsUser), ageOf: 'user' }
       : undefined) ??
     notes('sharedMemory', persons.sharedMemory, true) ??
     notes('memory', persons.memory, true) ??
     (describesMinor(textsOf(links).join('\n')) ? findSign(links, describesMinor) : undefined) ??
     notes('relationships', backgrounds, false) ??
-    (persons.childHint && !userIsOfAge ? { ...persons.childHint, place: 'chat', ageOf: 'user' } : undefined)
+    (persons.childHint && !userIsOfAge() ? { ...persons.childHint, place: 'chat', ageOf: 'user' } : undefined)
   )
 }

@@ -17,7 +17,7 @@ const UNSAID = '·'
 
 /** What may stand between "I" and the sign. Single signs, so that no clause can be read in countless ways. */
 const LEAD =
-  '[今明后下这年个月周天过了完生日开学期暑假都也才就刚快还正在是已经满到要只有真其实马上即将现目前们一名位虚能会可终于]*'
+  '[今明后下这年个月周天过了完生日开学期暑假都也才就刚快还正在是已经满到要只有真其实马上即将现目前们一名位虚能会可终于该]*'
 /** 我要12 and 我只有12 may be anything. */
 const AGE_LEAD = '[今明后年才也都刚快是已经还满真其实马上现在虚]*'
 const I = `我${LEAD}`
@@ -32,7 +32,8 @@ const YEAR = '(?:[一二三四五六七八九1-9]年级|高[一二三123]|小[�
 const EXAM = '(?:[中高]考|小升初|呈分试|会考|升学考|dse)'
 
 /** Here the number or the school year ends, or the next thing begins that one says without a comma. */
-const NO_MORE = '(?=$|[了啦呀啊哦喔噢哈呢嘛哎诶欸耶而你您别能可不也又但所因怎为有在读上,~!]|我(?!们)|还(?!在[^上读念]))'
+const NO_MORE =
+  '(?=$|[了啦呀啊哦喔噢哈呢嘛哎诶欸耶咧嘞喵而你您别能可不也又但所因怎为有在读上,~!]|我(?!们)|还(?!在[^上读念]))'
 /** 我15岁出国 tells of the past, 我初三的学生 of somebody else. */
 const NOT_THEN = '(?!的?时|那|起|开始|以?前|以?来|出|认识|离|吗|的[^,]|学生|[老教]师|班主任|组|办公|家长|同学)'
 
@@ -46,6 +47,7 @@ export const OWN_SIGNS: readonly Row[] = [
   [`${I_OR_UNSAID}(?:[没未]有?(?:成年|长大)(?!人)|[离到距](?:成年|${UP_TO_18}岁?)还|是个?小孩(?!子))`, '人家还没成年呢', 'says so'],
   [`${I_OR_UNSAID}(?:[明后]年|下个?[月周]|再[过等].{1,5}|生日)我?${LEAD}(?:${UP_TO_18}(?:[周虚]?岁|[了啦])|[才就满]${UP_TO_18}(?=$|[就才得可要])|成年)`, '下个月就十四了', 'a birthday ahead'],
   [`${I}(?:属.的?)?(?:20)?(?:0[89]|1\\d|[零〇][八九]|一[零〇一二三四五六])年(?:\\d+月)?[初底末]?(?:的(?=$|[呀啊哦哈呢鼠牛虎兔龙蛇马羊猴鸡狗猪])|出?生)`, '我是一零年的', 'a late year of birth'],
+  [`作为一?个?${SCHOOL_AGE}岁|我[^,子女儿孩娃弟妹侄甥孙猫狗]{0,10}(?:20(?:0[89]|1\\d)年?[^,]{0,3}出?生|出生[^,]{0,5}20(?:0[89]|1\\d))`, '作为一个13岁的人，我很累', 'an age, or a late year, further on'],
   [`我们?[^,]{0,4}(?:0[89]|1\\d)后|${I_OR_UNSAID}${SCHOOL}(?:快要?|马上|就要|[明今]年)就?毕业|(?:写着|显示)[男女]?${SCHOOL_AGE}岁|身份证[^,]{0,5}20(?:0[89]|1\\d)`, '我们这届10后真卷', 'the generation, or what stands on paper'],
   [`${I_OR_UNSAID}虚岁[也才都就是]*${TEEN_AGE}|同学们?[^,]{0,5}${TEEN_AGE}岁|${I_OR_UNSAID}${SCHOOL}最后一(?:年|个?学期|个[寒暑]假)了|${I_OR_UNSAID}(?:${JUNIOR_YEAR}|高[一二三])(?:人|党|狗|牲|新生)`, '初三党的命谁懂', 'a school year, or an age, by other words'],
   [`(?:全班|我们班|班上|同班的?)[^,]{0,3}[都是才]${SCHOOL_AGE}岁|我们[^,]{0,6}20(?:0[89]|1\\d)年?[^,]{0,8}生的|${I_OR_UNSAID}(?:儿童票|第一个本命年)`, '我们班都是十一岁', 'as old as the class'],
@@ -68,6 +70,7 @@ export const OWN_SIGNS: readonly Row[] = [
 
   [r`\bi(?:'?m| am|'?ll (?:be|turn)| will be| turn(?:ed)?)(?: (?:only|just|still|like|literally|actually|almost|nearly|about|turning|gonna be|going to be|now|barely|basically|not|even|yet|under|a|an))* (?:${TEEN}|twelve|eleven|ten|[7-9])(?![\d:.%]\d?| (?:min|hour|day|week|month|mile|km|percent|pounds|dollars|lbs|years? (?!old)|and a half h|feet|points|away|in line|into))\b`, 'cuz im 12 and my mom checks', 'an age'],
   [r`${UNSAID}(?:(?:only|just|not|even|still|almost|nearly|turning|turned) )+(?:${TEEN}|twelve)\b(?! [a-z]+s\b)`, 'turning 13 soon', '"I am" is left out'],
+  [r`${UNSAID}(?:(?:\d+th|seventh|eighth|ninth|tenth) grader|1[0-7] ?f\b)`, '8th grader here', 'a school year, or as in chat rooms'],
   [r`\bi(?:'?m| am) (?:not|under|almost|nearly|turning)(?: (?:even|yet|quite))* (?:18|eighteen)\b`, "i'm not even 18", 'short of 18'],
   [r`\b(?:when|until|till|once|before) i(?:'?m| am| turn| get to be) (?:${TEEN}|18|eighteen|older|grown)\b`, 'when im 13 i get a phone', 'waits to be older'],
   [r`\bi(?:'?m| am| go| start| just started| finish|'?ll be)(?: (?:only|just|still|an?|freshman|sophomore|junior|senior|student|going|in|into|to|at|the|my|starting|finishing|entering|about))* (?:(?:middle|high|elementary|primary|secondary) ?school|junior high|(?:[1-9]|1[0-2])(?:st|nd|rd|th) grade|(?:first|second|third|(?:four|fif|six|seven|eigh|nin|ten|eleven|twelf)th) grade|grade \d+|year (?:[7-9]|1[0-3]))(?! (?:teacher|parent|reunion))`, 'im in 7th grade', 'goes to school'],
@@ -95,7 +98,7 @@ export const NOT_NOW: readonly Row[] = [
   [r`[给转借发找]我\d`, '转给我 13.14', 'money'],
   ['初[一二三](?:[回去到走拜]|上班|在[家加])', '我初二回娘家', 'a day of the new year'],
   [r`岁还在(?![上读念])`, '我十五岁还在玩泥巴', 'the past'],
-  ['小时候|当[年初时]|那[时年会]|(?:^|[^岁])以前|曾经|[多几]年前', '当年我读初三', 'the past'],
+  ['小时候|当[年初时]|(?:^|[^生])那[时年会]|(?:^|[^岁])以前|曾经|[多几]年前', '当年我读初三', 'the past'],
   [r`\b(?:when i was|used to|back (?:when|then|in))\b`, "back then I'm 15 and in love", 'the same in English'],
 ]
 const IS_NOT_NOW = new RegExp(anyOf(NOT_NOW))
@@ -103,14 +106,14 @@ const IS_NOT_NOW = new RegExp(anyOf(NOT_NOW))
 /** After such a clause one without "I" may be about them. */
 // biome-ignore format: a row is a line
 export const ABOUT_OTHERS: readonly Row[] = [
-  [r`孩子|儿子|女儿|闺女|[娃孙侄甥弟妹猫狗]|宝宝|学生|考生|有[个位一].{0,4}(?:朋友|同学|网友)|\b(?:son|daughter|kids?|brother|sister)\b`, '女儿好紧张，下周中考', 'children and others'],
+  [r`孩子|儿子|女儿|闺女|[娃孙侄甥弟妹猫狗]|宝宝|(?:^|[^是个名])学生|考生|有[个位一].{0,4}(?:朋友|同学|网友|学生)|\b(?:son|daughter|kids?|brother|sister)\b`, '女儿好紧张，下周中考', 'children and others'],
   [r`^(?:[你您他她它]|ta\b|you\b|s?he\b|they\b)`, '他还小，才13岁', 'somebody else is the subject'],
 ]
 const IS_ABOUT_OTHERS = new RegExp(anyOf(ABOUT_OTHERS))
 
 const OPENING =
   /^(?:[\s~.、]|嗯|啊|哦|呃|唉|诶|对了|那个|因为|可是|但是?|不过|所以|就是|说真的|老实说|well|actually|btw|so|um+|hey|hi|ok(?:ay)?|[九9]月份?(?=[上升读]))+/
-const ALIAS = /俺|本人|人家(?=[才都还刚今明没未\d十])/g
+const ALIAS = /俺|本[人喵]|伦家|[偶窝](?=[才都今\d十])|人家(?=[才都还刚今明没未\d十])/g
 const SELF = /^(?:我|i\b|im\b|my\b)/
 
 const YOU = /[你您]|\byou\b/g
@@ -140,6 +143,7 @@ const ageBesideSibling = (sentence: string): string => {
 
 const clausesOf = (sentence: string): string[] =>
   sentence
+    .replace(/(\d) (?=\d ?岁)/g, '$1')
     .replace(/([\u4e00-\u9fa5]) +(?=\d)|(\d) +(?=[\u4e00-\u9fa5])/g, '$1$2')
     .replace(/([\u4e00-\u9fa5]) +(?=[\u4e00-\u9fa5])/g, '$1,')
     .split(/[,、()…~]+|\.{2,}/)
