@@ -26,6 +26,8 @@ test('parents, teachers and students are rarely taken for children', () => {
     '今天有四节课 嗓子冒烟',
     '班里两个男生打架 我拉了半天',
     '给娃辅导作业气得肝疼',
+    'my parents want me to get married',
+    'dad took me fishing today',
     '家长会开到九点 饿死',
     '领导说我方案像小学生作文',
     '我弟初三了 天天玩手机 我妈管不住',

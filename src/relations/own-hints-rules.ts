@@ -32,6 +32,7 @@ export const HINTS: readonly Row[] = [
   [`被老?${PARENT}.{0,3}(?:发现|抓到|逮|撞见)|${PARENT}在.{0,6}我.{0,4}小声|${PARENT}.{0,4}不在家.{0,4}我?.{0,2}(?:玩|看电视)|${PARENT}把我的?(?:漫画|玩具|卡|书|小说)|${PARENT}说.{0,8}睡|[和跟](?:妈妈|奶奶|外婆)睡|挨[揍打]`, '妈妈说十点必须睡', 'looked after'],
   ['轮到我.{0,4}[扫擦倒]|(?:男生|女生|他们).{0,6}(?:扯|抢|笑|欺负|不带)我|校门口.{0,8}(?:被抓|等|买)|考了?(?:满分|[一双]百)|[羡你][慕们].{0,4}大人|我这个年[纪龄]|1[0-8]岁以下', '那个男生老扯我辫子', 'the cares of a child'],
   [r`(?:1[0-7]|十[一二三四五六七])岁的(?:我|人生|[男女][生孩])|如果我说?.{0,4}(?:才|只有|[未没]成年|学生)|吹了?.{0,3}[根支]蜡烛|我(?:还|太|这么|年[纪龄])小|小孩子?(?:就|也|怎么|为什么)|我[只就还]?是个孩子|青春期|叛逆期|[换掉]牙`, '爸妈说我太小不能恋爱', 'young'],
+  [r`\b(?:(?:mom|mum|dad|parents|teacher) (?:took (?:away )?my (?:phone|ipad|laptop|switch|xbox|games?)|is checking|checks my|grounded|won't let|doesn't let|don't let|called my|says? i(?:'m too| can't)|says lights)|detention|recess|grounded|homeroom|my locker|hall pass|school bus|my teacher (?:called|got|yelled)|my (?:math |english |science |history )?homework|picking me up from)\b`, 'my mom took my phone again', 'the same in English'],
   ['走读|小卖部|小升初|中考|儿童票|第一个本命年|我比[他她][低小].{1,2}[届级]', '快中考了还在玩', 'a school, and its exams'],
 ]
 
@@ -56,6 +57,7 @@ export const GROWN_UP: readonly Row[] = [
   ['大[一二三四](?![点个早圈些])|研[一二三究]|考研|四六?级|六级|导师|论文|学分|辅导员|导员|选修|挂科|室友|实习|早八|大学|硕士|博士|毕设|答辩|绩点|专业课', '大二了还要早读', 'at university'],
   ['催婚|相亲|老公|老婆|婆婆|丈母娘|怀孕|房贷|房租|驾校|退休|失业|甲方|客户|同事', '同事说他女朋友是高中同桌', 'grown-up life'],
   [r`我(?:都|已经|今年|也)*(?:[2-9]\d|[二三四五六七八]十)|奔[三四五六]|中年|[789]0后`, '我都三十了还怕班主任看我', 'an age'],
+  [r`\b(?:my (?:kids?|son|daughter|husband|wife|boss|students|rent)|i teach|professor|roommate|college|uni|masters)\b`, 'my son got detention', 'the same in English'],
 ]
 
 /** Such a message tells of former days, or of somebody else. */
