@@ -1,4 +1,6 @@
 import { expect } from 'vitest'
+import { startModelService } from '#dev/services/model/service'
+import { connect } from '../chatting'
 import { journey, waitForHome } from '../journey'
 
 journey(
@@ -72,6 +74,43 @@ journey('the keys stay in what lies on top', 'web', async ({ start }) => {
   await page.keyboard.press('Escape')
   await page.keyboard.type('!')
   expect(await name.inputValue()).toBe('小崔!')
+})
+
+journey('what lies under something else is out of reach, in whatever order the covers go', 'android', async (trip) => {
+  const model = await startModelService()
+  const page = await trip.start()
+  await connect(page, model)
+  /** Which of these neither keys nor screen readers can reach. */
+  const covered = () =>
+    page.evaluate(() =>
+      ['home-settings-gear', 'home-agent-config', 'cfg-agent-name', 'call-decline', 'pip-end', 'home-toast'].filter(
+        (id) => document.getElementById(id)?.closest('[inert]'),
+      ),
+    )
+  const focused = () => page.evaluate(() => document.activeElement?.id)
+
+  await page.getByRole('button', { name: '我的' }).click()
+  await page.locator('#home-settings-gear').press('Enter')
+  expect([await focused(), await covered()]).toEqual(['home-settings-full', ['home-settings-gear']])
+  await page.locator('#home-agent-config').press('Enter')
+  await page.locator('#ov-agent-config.show').waitFor()
+  expect(await covered()).toEqual(['home-settings-gear', 'home-agent-config'])
+
+  await page.evaluate(() => window.simulatedPhone!.ring(''))
+  await page.locator('#call-decline').waitFor()
+  expect(await covered()).toEqual(['home-settings-gear', 'home-agent-config', 'cfg-agent-name'])
+  await page.evaluate(() => document.querySelector<HTMLElement>('#ov-agent-config [data-close]')!.click())
+  expect(await covered()).toEqual(['home-settings-gear', 'home-agent-config', 'cfg-agent-name'])
+  await page.locator('#call-accept').click()
+  await page.evaluate(() => window.simulatedPhone!.pressBack())
+  await page.locator('#pip-end').waitFor()
+  expect(await covered()).toEqual(['home-settings-gear'])
+
+  await page.keyboard.press('Escape')
+  expect([await focused(), await covered()]).toEqual(['home-settings-gear', []])
+  expect(await page.locator('[inert], #chat[aria-hidden]').count()).toBe(0)
+  await page.locator('#pip-end').click()
+  await model.close()
 })
 
 journey('a database that the web view has closed is opened anew', 'web', async ({ context, start }) => {

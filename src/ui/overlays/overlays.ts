@@ -2,6 +2,7 @@ import { layOnTop } from '../back'
 import { keepFocusInside } from '../controls/keys'
 import { selectElement, writeAttribute, writeClass, writeStyle } from '../elements'
 import { phone } from '../phone'
+import { reachOnly } from './reach'
 
 /**
  * Sheets, dialogs and full overlays lie above the page while they carry the class "show".
@@ -77,6 +78,9 @@ export const setOverlayTheme = (overlay: HTMLElement, theme: string | null): voi
 export const setOverlayBarInk = (overlay: HTMLElement, ink: 'light' | 'dark' | null): void =>
   dress(overlay, 'data-bar-ink', ink)
 
+/** Covers come and go in any order, so what they leave in reach is found anew. A panel of the home lies below them all. */
+export const refreshReach = (): void => reachOnly(shown[shown.length - 1]?.overlay ?? selectElement('.home-panel.open'))
+
 const pressWayOut = (overlay: HTMLElement): void => {
   const controls = [...overlay.querySelectorAll<HTMLElement>('[data-close]')]
   const wayOut = controls.find((control) => control.closest(KINDS) === overlay)
@@ -93,6 +97,7 @@ export const showOverlay = (id: string, options: OverlayOptions = {}): void => {
   shown.push({ ...options, overlay, level, opener: document.activeElement, leaveTop })
   writeStyle(overlay, 'z-index', String(level))
   writeAttribute(overlay, 'tabindex', '-1')
+  refreshReach()
   // One that has just come into the page has to be laid out once, or it would not move in.
   void overlay.offsetHeight
   overlay.scrollTop = 0
@@ -108,6 +113,7 @@ export const hideOverlay = (id: string): void => {
   shown.splice(shown.indexOf(one), 1)
   one.leaveTop()
   writeClass(one.overlay, 'show', false)
+  refreshReach()
   if (wasOnTop && one.opener instanceof HTMLElement && one.opener !== document.body) {
     one.opener.focus({ preventScroll: true })
   }

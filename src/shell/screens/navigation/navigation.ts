@@ -1,6 +1,6 @@
-import { selectElement, writeClass } from '#src/ui/elements'
+import { selectElement, writeAttribute, writeClass } from '#src/ui/elements'
 import { homeIsShown } from '#src/ui/home-shown'
-import { hidePlaces } from '#src/ui/overlays/overlays'
+import { hidePlaces, refreshReach } from '#src/ui/overlays/overlays'
 import { pages } from '#src/ui/pages'
 import { closeChatKeyboard } from '#src/ui/web-view/app-height'
 import { isAndroid } from '#src/ui/web-view/platform'
@@ -21,11 +21,18 @@ const TRANSITION_CLASSES = ['vemo-nav-push', 'vemo-nav-pop', 'vemo-nav-gest', 'v
 export const navAnimationsOn = (): boolean =>
   !reducedEffectsActive() && !window.matchMedia('(prefers-reduced-motion: reduce)').matches
 
+/** Gets the focus back when the panel goes. */
+let panelOpener: Element | null = null
+
 /** A panel comes over the pages of the home. */
 export const openHomePanel = (id: 'home-settings-full' | 'home-role-detail' | 'ios-recent-page'): void => {
   const panel = selectElement(`#${id}`)!
+  panelOpener = document.activeElement
   panel.scrollTop = 0
   writeClass(panel, 'open', true)
+  refreshReach()
+  writeAttribute(panel, 'tabindex', '-1')
+  panel.focus({ preventScroll: true })
   pages.refreshHomeBgLayers()
   pages.drawLookSettings()
 }
@@ -33,7 +40,10 @@ export const openHomePanel = (id: 'home-settings-full' | 'home-role-detail' | 'i
 export const homePanelIsOpen = (): boolean => selectElement('.home-panel.open') !== null
 
 export const closeHomePanels = (): void => {
+  const hadFocus = document.activeElement?.closest('.home-panel.open')
   for (const panel of document.querySelectorAll('.home-panel.open')) writeClass(panel, 'open', false)
+  refreshReach()
+  if (hadFocus && homeIsShown() && panelOpener instanceof HTMLElement) panelOpener.focus({ preventScroll: true })
   pages.refreshHomeBgLayers()
 }
 
