@@ -1,4 +1,5 @@
 import { selectElement, writeClass, writeStyle } from '../elements'
+import { movePageBack, showField } from './field-in-sight'
 import { isAndroid, isIos } from './platform'
 
 /*
@@ -78,15 +79,18 @@ const updateAppHeight = (force = false): void => {
     remeasuring = setTimeout(updateAppHeight, 350)
   }
   const target = Math.round((keyboardUp && visible) || fullAppHeight)
-  if (target === appHeightPx || target <= 0) return
-  appHeightPx = target
-  writeStyle(document.documentElement, '--vemo-app-height', `${target}px`)
+  if (target !== appHeightPx && target > 0) {
+    appHeightPx = target
+    writeStyle(document.documentElement, '--vemo-app-height', `${target}px`)
+  }
+  if (keyboardUp && target < fullAppHeight) showField()
 }
 
 export const closeChatKeyboard = (): void => {
   writeClass(document.body, 'vemo-chat-keyboard-open', false)
   updateAppHeight(true)
-  setTimeout(() => updateAppHeight(true), 320)
+  // By then another field may have opened it again.
+  setTimeout(() => updateAppHeight(!isEditingField()), 320)
 }
 
 export const startAppHeight = (): void => {
@@ -104,10 +108,11 @@ export const startAppHeight = (): void => {
   document.addEventListener('focusout', ({ relatedTarget }) => {
     // From field to field the keyboard stays.
     if (isField(relatedTarget)) return
-    closeChatKeyboard()
+    // Not before the tap that took the focus has reached its button, which moves with the page.
+    setTimeout(() => isEditingField() || closeChatKeyboard())
     setTimeout(() => {
       if (isEditingField()) return
-      if (window.scrollX || window.scrollY) window.scrollTo(0, 0)
+      movePageBack()
       updateAppHeight(true)
     }, 80)
   })
