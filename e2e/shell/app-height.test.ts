@@ -6,14 +6,25 @@ import { journey } from '../journey'
 const heightBecomes = (page: Page, height: string) =>
   expect.poll(() => page.evaluate("document.documentElement.style.getPropertyValue('--vemo-app-height')")).toBe(height)
 
-const openKeyboard = (page: Page, view: { innerHeight: number; visible: number }) =>
+interface View {
+  innerHeight: number
+  visible: number
+}
+
+const resize = (page: Page, view: View) =>
   page.evaluate(({ innerHeight, visible }) => {
-    document.getElementById('home-new-chat')!.click()
-    document.getElementById('input')!.focus()
     Object.defineProperty(window, 'innerHeight', { value: innerHeight, configurable: true })
     Object.defineProperty(visualViewport, 'height', { value: visible, configurable: true })
     visualViewport!.dispatchEvent(new Event('resize'))
   }, view)
+
+const openKeyboard = async (page: Page, view: View) => {
+  await page.evaluate(() => {
+    document.getElementById('home-new-chat')!.click()
+    document.getElementById('input')!.focus()
+  })
+  await resize(page, view)
+}
 
 journey('the page ends where the keyboard begins', 'ios', async ({ start }) => {
   const page = await start()
@@ -24,6 +35,45 @@ journey('the page ends where the keyboard begins', 'ios', async ({ start }) => {
   await page.evaluate(() => document.getElementById('input')!.blur())
   await heightBecomes(page, '844px')
   expect(await page.getAttribute('body', 'class')).not.toContain('vemo-chat-keyboard-open')
+})
+
+journey('over the keyboard a sheet shows its field and its button, which takes the tap', 'ios', async ({ start }) => {
+  const page = await start()
+  for (const [cell, field, button] of [
+    ['home-detail-remarks', '#remark-user-to-ai', '#remarks-save'],
+    ['home-agent-config', '#cfg-model', '#cfg-save'],
+  ] as const) {
+    await page.locator(`#${cell}`).dispatchEvent('click')
+    await page.locator(field).fill('practice')
+    await resize(page, { innerHeight: 844, visible: 400 })
+    const lowest = (selector: string) => page.locator(selector).evaluate((one) => one.getBoundingClientRect().bottom)
+    await expect.poll(async () => Math.max(await lowest(field), await lowest(button))).toBeLessThan(400)
+    await page.locator(button).tap()
+    await page
+      .locator('.show')
+      .filter({ has: page.locator(field) })
+      .waitFor({ state: 'hidden' })
+    await resize(page, { innerHeight: 844, visible: 844 })
+  }
+})
+
+journey('text is as large as the iPhone’s', 'ios', async ({ start }) => {
+  const page = await start()
+  const sizeOfRows = () => page.evaluate(() => getComputedStyle(document.getElementById('home-agent-config')!).fontSize)
+  expect(await sizeOfRows()).toBe('16px')
+  for (const [system, shown] of [
+    [21, '19.7647px'],
+    [53, '24px'],
+    [14, '16px'],
+  ] as const) {
+    await page.evaluate((size) => {
+      const sheet = new CSSStyleSheet()
+      sheet.replaceSync(`#text-size { font-size: ${size}px !important }`)
+      document.adoptedStyleSheets = [sheet]
+      document.dispatchEvent(new Event('visibilitychange'))
+    }, system)
+    expect(await sizeOfRows()).toBe(shown)
+  }
 })
 
 journey('a view that shrinks for the keyboard is left to itself', 'android', async ({ start }) => {

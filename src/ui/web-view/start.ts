@@ -6,6 +6,7 @@ import { applyReducedEffects } from './render'
 import { installRenderCells } from './render-cells'
 import { recordRenderEvent } from './render-events'
 import { showRenderNotice } from './render-notice'
+import { startTextSize } from './text-size'
 
 /** Errors after the boot screen; before, its watchdog shows them. */
 const reportScriptError = (error: unknown): void => {
@@ -31,5 +32,6 @@ export const startWebView = (): void => {
   writeClass(document.body, 'vemo-android', isAndroid())
   writeClass(document.body, 'vemo-ios', isIos())
   if (isAndroid()) startAndroidRender()
+  startTextSize()
   startAppHeight()
 }
