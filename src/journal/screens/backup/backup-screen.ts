@@ -1,7 +1,7 @@
 import { listOf, messageOf } from '#src/runtime/basics/value-rules'
 import { agent } from '#src/ui/agent'
 import { onFileChosen } from '#src/ui/controls/files'
-import { nextFrame, selectElement, writeAttribute, writeText } from '#src/ui/elements'
+import { nextFrame, selectElement, writeAttribute, writeStyle, writeText } from '#src/ui/elements'
 import { addMarkup } from '#src/ui/late-screen'
 import { ask, dialogs, type Question } from '#src/ui/overlays/dialog'
 import { showOverlay } from '#src/ui/overlays/overlays'
@@ -231,6 +231,12 @@ export const createBackupScreen = () => {
   onPress('backup-notion-run', () => run('准备中…', archive))
   onPress('backup-import', () => picker.click())
   onFileChosen(picker, (file) => run('正在读取备份文件…', () => importFile(file)))
+  // The foot is as high as what it tells; the field that has the focus stays clear of it.
+  const makeRoom = () => {
+    if (status.textContent === NOTION_HINT) setBackupStatus('')
+    writeStyle(selectElement('#ov-backup')!, 'scroll-padding-bottom', `${status.parentElement!.offsetHeight + 16}px`)
+  }
+  for (const one of [token, page]) one.addEventListener('focus', makeRoom)
   page.addEventListener('blur', () => {
     if (!page.value.trim()) return
     if (backup.parseNotionId(page.value)) setBackupStatus('页面链接认出来了。', 'ok')

@@ -1,11 +1,10 @@
 import { html, render } from 'lit-html'
-import { messageOf } from '#src/runtime/basics/value-rules'
 import type { Mood } from '#src/runtime/types'
 import { selectElement } from '#src/ui/elements'
 import { addMarkup } from '#src/ui/late-screen'
 import { callLocalApi } from '#src/ui/local-api'
 import { dialogs } from '#src/ui/overlays/dialog'
-import { hideOverlay, showOverlay } from '#src/ui/overlays/overlays'
+import { createFormOverlay } from '#src/ui/overlays/form-overlay'
 import { pages } from '#src/ui/pages'
 import { toLocalDate } from '#src/ui/text/dates'
 import markup from './mood-sheet.html?raw'
@@ -32,16 +31,19 @@ export const createMoodSheet = (): (() => Promise<void>) => {
     )
   }
 
-  selectElement('#mood-save')!.addEventListener('click', async () => {
-    if (!selectedMoodEmoji) return dialogs.alert('先选一个心情吧')
-    try {
+  const form = createFormOverlay({
+    id: 'ov-mood',
+    saveButton: 'mood-save',
+    read: () => ({ emoji: selectedMoodEmoji, note: note.value }),
+    async save() {
+      if (!selectedMoodEmoji) {
+        await dialogs.alert('先选一个心情吧')
+        return false
+      }
       const body = { date: toLocalDate(), emoji: selectedMoodEmoji, note: note.value }
       await callLocalApi('/moods', { method: 'POST', body })
-      hideOverlay('ov-mood')
-      await pages.refreshMoodCard()
-    } catch (error) {
-      await dialogs.alert(messageOf(error))
-    }
+      void pages.refreshMoodCard()
+    },
   })
 
   return async () => {
@@ -54,6 +56,6 @@ export const createMoodSheet = (): (() => Promise<void>) => {
       moods.length ? moods.map(moodHtml) : html`<li>还没有记录，从今天开始吧</li>`,
       selectElement('#mood-history')!,
     )
-    showOverlay('ov-mood')
+    form.open(undefined, toLocalDate())
   }
 }
