@@ -300,7 +300,7 @@ journey('mood, anniversary, diary and calendar reach the home and the chat', 'we
   await press(page, '取消')
   expect(await contents(page)).toEqual(['早上'])
   await page.locator('#diary-save').click()
-  await press(page, '替换')
+  await page.locator('.dialog.show').getByRole('button', { name: '替换' }).click()
   await page.locator('.diary-note', { hasText: '晚上' }).waitFor()
   await page.locator('#diary-form [name=title]').fill('只改了标题')
   await press(page, '关闭日记')

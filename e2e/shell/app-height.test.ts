@@ -41,7 +41,7 @@ journey('over the keyboard a sheet shows its field and its button, which takes t
   const page = await start()
   for (const [cell, field, button] of [
     ['home-detail-remarks', '#remark-user-to-ai', '#remarks-save'],
-    ['home-agent-config', '#cfg-model', '#cfg-save'],
+    ['home-agent-config', '#cfg-model', '#agent-config-save'],
   ] as const) {
     await page.locator(`#${cell}`).dispatchEvent('click')
     await page.locator(field).fill('practice')

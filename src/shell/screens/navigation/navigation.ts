@@ -40,10 +40,12 @@ export const openHomePanel = (id: 'home-settings-full' | 'home-role-detail' | 'i
 export const homePanelIsOpen = (): boolean => selectElement('.home-panel.open') !== null
 
 export const closeHomePanels = (): void => {
-  const hadFocus = document.activeElement?.closest('.home-panel.open')
+  // A call that came and went over the panel leaves the focus nowhere.
+  const hadFocus = document.activeElement?.matches('body, .home-panel.open, .home-panel.open *')
   for (const panel of document.querySelectorAll('.home-panel.open')) writeClass(panel, 'open', false)
   refreshReach()
   if (hadFocus && homeIsShown() && panelOpener instanceof HTMLElement) panelOpener.focus({ preventScroll: true })
+  panelOpener = null
   pages.refreshHomeBgLayers()
 }
 
