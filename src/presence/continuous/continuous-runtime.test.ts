@@ -228,7 +228,7 @@ describe('actions', () => {
     const { rt, phone, done } = await open()
     const action = server.offer(payload)
     vi.spyOn(rt.largeStore, 'setData').mockRejectedValue(new Error('存储已满'))
-    await expect(done(rt.continuousRuntime.runNextRuntimeAction())).rejects.toThrow('存储已满')
+    await expect(done(rt.continuousRuntime.runNextRuntimeAction())).rejects.toThrow('没能保存')
     expect([texts(await restart(phone.restart())), action.outcome?.ok]).toEqual([DELIVERED, true])
   })
 

@@ -148,7 +148,7 @@ test('a balance that could not be saved is not set, however many taps shared the
     expect((await after(Promise.allSettled(taps))).every(({ status }) => status === 'rejected')).toBe(true)
     expect(balances()).toEqual([10, 5])
   }
-  await expect(after(wallet.simulateTransfer({ profileId: 'lin', amount: 7 }))).rejects.toThrow('磁盘已满')
+  await expect(after(wallet.simulateTransfer({ profileId: 'lin', amount: 7 }))).rejects.toThrow('没能保存')
   expect(balances()).toEqual([10, 5])
 })
 

@@ -62,6 +62,10 @@ export interface Records {
   isBlank(): boolean
 }
 
+/** Each storage words this in its own way, mostly in English. */
+const notSaved = (cause: unknown): Error =>
+  Object.assign(new Error('没能保存，可能是存储空间不足，请腾出一些空间再试'), { cause })
+
 export const createRecords = (rt: Runtime): Records => {
   let settings: Settings | undefined
   let db: AgentDb | undefined
@@ -95,9 +99,13 @@ export const createRecords = (rt: Runtime): Records => {
   }
   const store = async (key: string, write: () => Promise<void>): Promise<void> => {
     blank = false
-    await keepUnreadable(key)
-    await resumed
-    await write()
+    try {
+      await keepUnreadable(key)
+      await resumed
+      await write()
+    } catch (error) {
+      throw notSaved(error)
+    }
   }
   const storeSettings = () =>
     store(SETTINGS_STORE_KEY, () => rt.largeStore.setText(SETTINGS_STORE_KEY, recordText(liveSettings())))
