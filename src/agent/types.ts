@@ -112,6 +112,8 @@ interface MessageFields {
   voiceFollowup?: string
   /** The text claims a finished action although no tool ran. */
   unexecuted?: boolean
+  /** What was read of a reply that did not come to its end: it was stopped, or the service was lost. */
+  brokenOff?: boolean
   editedAt?: number
   /** Written by the role without a turn of the user. */
   proactive?: boolean
@@ -188,6 +190,11 @@ export interface ChatStreamCallbacks {
   onThinking?(delta: string, fullText: string): void
   signal?: AbortSignal
   nativeSystemCall?: boolean
+}
+
+/** A message is in that chat, but not in the phone's storage: it lasts as long as the app stays open. */
+export interface UnsavedError extends Error {
+  unsavedIn: string
 }
 
 export interface ChatTurnResult {

@@ -1,18 +1,51 @@
+import { cutText, oneLine } from '#src/runtime/basics/text-rules'
 import type { ModelError } from './model-error-rules'
 
-const ADVICE: [sign: RegExp, advice: string][] = [
-  [
-    /^40[13]\b|api[ _-]?key|authenti|unauthori[sz]ed|令牌|密钥/i,
-    'API Key 没有通过：到服务的网站重新复制一次，再看看“类型”选的是不是那一家。',
-  ],
-  [/^402\b|balance|credit|quota|余额|欠费|额度/i, '账户里可能没有余额了，到服务的网站充值后再试。'],
-  [/^(?:429|50\d)\b|overloaded|rate limit/i, '服务那边正忙，或者出了问题：过一会儿再试。'],
-  [/model|模型|渠道/i, '这家服务可能没有这个模型：点“获取模型列表”选一个。'],
-  [/^404\b/, '服务地址可能不对：多数以 /v1 结尾，和服务的文档对一下。'],
+interface Advice {
+  sign: RegExp
+  text: string
+  /** What is wrong stands in the form where the model is chosen. */
+  inForm?: boolean
+}
+
+const ADVICE: Advice[] = [
+  {
+    sign: /^40[13]\b|api[ _-]?key|authenti|unauthori[sz]ed|令牌|密钥/i,
+    text: 'API Key 没有通过：到服务的网站重新复制一次，再看看“类型”选的是不是那一家。',
+    inForm: true,
+  },
+  { sign: /^402\b|balance|credit|quota|余额|欠费|额度/i, text: '账户里可能没有余额了，到服务的网站充值后再试。' },
+  { sign: /^429\b|rate.?limit|too many requests/i, text: '问得太勤了，过一会儿再试。' },
+  { sign: /^50\d\b|overloaded/i, text: '服务那边正忙，或者出了故障：过一会儿再试。' },
+  {
+    sign: /context|too long|too many tokens|上下文|输入过长/i,
+    text: '这段对话太长，模型读不下了：开一段新对话，或者换一个模型。',
+  },
+  { sign: /model|模型|渠道/i, text: '这家服务可能没有这个模型：点“获取模型列表”选一个。', inForm: true },
+  { sign: /^404\b/, text: '服务地址可能不对：多数以 /v1 结尾，和服务的文档对一下。', inForm: true },
 ]
 
+const MOST_WORDS = 120
+
+/** What the service itself has said; nothing when it gave only a status. */
+const wordsOf = ({ message }: ModelError): string =>
+  message.replace(/^(?:模型|Anthropic )返回 \d+(?:：|$)/, '').replace(/（本轮工具未被自动关闭）$/, '')
+
+const findAdvice = (error: ModelError): Advice | undefined => {
+  const { status, code } = error
+  if ((!status && !code) || code === 'model_timeout') return undefined
+  return ADVICE.find(({ sign }) => sign.test(`${status} ${code} ${wordsOf(error)}`))
+}
+
 /** What to do about an error that a model service has answered with; nothing when that is unclear. */
-export const adviceFor = ({ status, code, message }: ModelError): string => {
-  if ((!status && !code) || code === 'model_timeout') return ''
-  return ADVICE.find(([sign]) => sign.test(`${status} ${code} ${message}`))?.[1] ?? ''
+export const adviceFor = (error: ModelError): string => findAdvice(error)?.text ?? ''
+
+export const isAboutSetup = (error: ModelError): boolean => findAdvice(error)?.inForm === true
+
+/** For somebody who wanted a reply: first what can be done, then the service's own words. */
+export const explainFailure = (error: ModelError): string => {
+  const { message, status } = error
+  const advice = adviceFor(error) || (status ? '模型服务没有接受这次请求。' : '')
+  const words = cutText(oneLine(wordsOf(error)), MOST_WORDS)
+  return advice ? advice + (words && `（${words}）`) : message
 }

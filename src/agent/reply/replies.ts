@@ -42,6 +42,9 @@ export interface FinishedReply {
   unexecuted: boolean
 }
 
+/** What has come of a reply. */
+type Written = Pick<ModelReply, 'text' | 'thinking' | 'toolExecutions'> & { usage: TokenUsage | null }
+
 const TRANSLATOR = [
   '你是一位准确的英译中译者。',
   '把用户给出的英文完整译成自然的简体中文，保留段落、Markdown、专有名词和语气。',
@@ -51,6 +54,8 @@ const TRANSLATOR = [
 /** From what a model answered to what is stored; for every reply in which tools may have run. */
 export interface Replies {
   finishReply(reply: ModelReply, turn: ReplyTurn): Promise<FinishedReply>
+  /** The same of a reply that did not come to its end: no model is asked about it. */
+  finishBrokenOff(read: Written, roleId: string): Promise<FinishedReply>
   /**
    * Runs the work of one reply and hands it the list for `toolExecutions`. Money and voices that no
    * stored message carries when the work ends, well or badly, go back where they came from.
@@ -105,29 +110,40 @@ export const createReplies = (rt: Runtime): Replies => {
     }
   }
 
+  /** `translate` sees only what is not spoken. */
+  const withToolParts = async <Reply extends Written>(
+    reply: Reply,
+    roleId: string,
+    translate: (reply: Reply) => Promise<Pick<Written, 'text' | 'usage'>>,
+  ): Promise<Pick<FinishedReply, 'parts' | 'gestures'>> => {
+    const { text, thinking, usage, toolExecutions } = reply
+    const voiceMessages = await Promise.all(takeVoiceMessages(toolExecutions).map(storeVoiceMessageAudio))
+    const spoken = voiceMessages.length > 0
+    const voiceFollowup = spoken ? voiceFollowupText(voiceMessages, text) : ''
+    const written = spoken ? { text: voiceReplyText(voiceMessages, voiceFollowup), usage } : await translate(reply)
+    return {
+      parts: {
+        content: written.text,
+        thinking: thinking || '',
+        usage: written.usage,
+        voiceMessage: voiceMessages[0] ?? null,
+        voiceMessages,
+        voiceFollowup,
+        transfer: rt.wallet.transferFromToolCalls(roleId, toolExecutions),
+      },
+      gestures: affectionateEvents(toolExecutions),
+    }
+  }
+
   return {
     async finishReply(reply, turn) {
-      const { toolExecutions } = reply
       const { text, carriedOut } = await rt.hostLock.keepLockPromise(reply, turn)
-      const voiceMessages = await Promise.all(takeVoiceMessages(toolExecutions).map(storeVoiceMessageAudio))
-      const spoken = voiceMessages.length > 0
-      const voiceFollowup = spoken ? voiceFollowupText(voiceMessages, text) : ''
-      const written = spoken
-        ? { text: voiceReplyText(voiceMessages, voiceFollowup), usage: reply.usage }
-        : await translateEnglishReply({ text, usage: reply.usage }, turn)
-      return {
-        parts: {
-          content: written.text,
-          thinking: reply.thinking || '',
-          usage: written.usage,
-          voiceMessage: voiceMessages[0] ?? null,
-          voiceMessages,
-          voiceFollowup,
-          transfer: rt.wallet.transferFromToolCalls(turn.roleId, toolExecutions),
-        },
-        gestures: affectionateEvents(toolExecutions),
-        unexecuted: reply.unexecuted === true && !carriedOut,
-      }
+      const finished = await withToolParts({ ...reply, text }, turn.roleId, (kept) => translateEnglishReply(kept, turn))
+      return { ...finished, unexecuted: reply.unexecuted === true && !carriedOut }
+    },
+
+    async finishBrokenOff(read, roleId) {
+      return { ...(await withToolParts(read, roleId, async (kept) => kept)), unexecuted: false }
     },
 
     async withToolResults(work) {

@@ -41,7 +41,8 @@ export const createToolRunner = (rt: Runtime): ToolRunner => {
       await rt.toolList.confirmToolUse(tool, args, context)
       // The question may have outlived the reply that asked it.
       throwIfAborted(signal)
-      const told = { name: tool.name, title: tool.title, ...(!context.ownChat && { elsewhere: true }) }
+      const { conversationId, ownChat } = context
+      const told = { name: tool.name, title: tool.title, conversationId, ...(!ownChat && { elsewhere: true }) }
       rt.phone.events.emit('morvik-tool-start', told)
       try {
         const output = await (tool.source === 'mcp' ? runMcpTool(tool, args) : runLocalTool(tool, args, context))

@@ -36,7 +36,7 @@ const askWithRoom = async (
   }
 }
 
-/** Asks the role of a chat for its next reply. Stores nothing. */
+/** Asks the role of a chat for its next reply. Stores nothing. Who stops it once all is said gets it untranslated. */
 export const askRole = async (rt: Runtime, question: Question): Promise<FinishedReply> => {
   const { roleId, conversationId, messages, replacedIds, callbacks, whole = false } = question
   const { signal } = callbacks
@@ -47,6 +47,7 @@ export const askRole = async (rt: Runtime, question: Question): Promise<Finished
   const ofChild = rt.nursery.isSpokenOf(window)
   const context: ToolContext = { roleId, conversationId, ownChat: true, ofChild, replacedIds }
   const offered = await rt.toolList.toolNamesForTurn(window, context)
+  throwIfAborted(signal)
   const hostAction = await rt.hostLock.runExplicitLockRequest(window, context)
   const { role, cityCard } = messages[messages.length - 1] ?? {}
   if (role === 'user' && cityCard && roleId !== rt.roles.activeRoleId()) {
@@ -105,7 +106,6 @@ export const askRole = async (rt: Runtime, question: Question): Promise<Finished
     signal,
     lockHandled: hostAction !== null,
   })
-  throwIfAborted(signal)
   const { desireTag, text } = reply
   if (desireTag && !ofChild && !rt.nursery.isSpokenOf([{ content: `${text}\n${desireTag.note}` }])) {
     rt.desires.applyDesireEventToRole(roleId, desireTag)

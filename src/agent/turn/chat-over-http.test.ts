@@ -37,11 +37,13 @@ test.each([
   await expect(say('我养了猫')).rejects.toThrow(/[\u4e00-\u9fff]{4}/)
   service.script({ text: '好', error: { status: 200, message: '账户余额不足' } })
   await expect(say('在吗')).rejects.toThrow('账户余额不足')
-  expect(texts()).toEqual(['我养了猫', '在吗'])
+  // A service that answers whole has given nothing to read.
+  const read = type === 'anthropic' ? ['我养了猫', '在吗'] : ['我养了猫', '我记住了，你的猫', '在吗', '好']
+  expect(texts()).toEqual(read)
 
   service.script({ error: { status: 503, message: 'overloaded' } }, { text: '在的。' })
   await say('在吗？')
-  expect(texts()).toEqual(['我养了猫', '在吗', '在吗？', '在的。'])
+  expect(texts()).toEqual([...read, '在吗？', '在的。'])
   expect(calls).toMatchObject([{ roleId: rt.roles.activeRoleId(), ownChat: true }])
   expect(rt.records.db().conversations).toHaveLength(1)
 })

@@ -1,8 +1,7 @@
 import type { Runtime } from '#src/runtime/runtime'
 import { tellAll } from '#src/runtime/tell-all'
 import type { ChatSendPayload, ChatStreamCallbacks, ChatTurnResult } from '../types'
-import { askRole, turnResult } from './ask-role'
-import { newMessage } from './new-message'
+import { answerChat } from './answer-chat'
 import { callPrompt, gomokuPrompt } from './turn-prompt-rules'
 import { storeUserMessage } from './user-message'
 
@@ -21,36 +20,18 @@ export const runChatTurn = async (
 ): Promise<ChatTurnResult> => {
   const userMessage = await storeUserMessage(rt, payload)
   const { conversationId, characterId: roleId } = userMessage
-  const context = { roleId, conversationId }
   tellAll(rt.joins.userMessageStored, userMessage, payload)
   callbacks.onConversation?.(conversationId)
 
-  return rt.replies.withToolResults(async (toolExecutions) => {
-    const { parts, gestures, unexecuted } = await askRole(rt, {
-      ...context,
-      messages: rt.conversations.conversationMessages(conversationId),
-      localDate: payload.localDate,
-      callbacks,
-      toolExecutions,
-      extraPrompt: turnPrompt(rt, payload, roleId),
-      withheldTool: payload.mode === 'voice' && rt.phone.platform !== 'web' ? 'send_voice_message' : undefined,
-      requiredToolName: userMessage.transfer && !whole ? 'respond_to_transfer' : undefined,
-      whole,
-    })
-
-    const conversation = rt.conversations.requireConversation(conversationId)
-    const role = 'assistant'
-    const reply = newMessage(rt, context, { role, ...parts, ...(unexecuted && { unexecuted }) })
-    const gestureLines = gestures.map(({ content, eventLabel, action }) =>
-      newMessage(rt, context, { role, content, event: true, embodied: true, eventLabel, interaction: action }),
-    )
-    for (const message of [...gestureLines, reply]) {
-      rt.messages.append(message)
-      tellAll(rt.joins.chatMessageAdded, message)
-    }
-    conversation.updatedAt = reply.createdAt
-    await rt.records.persistDb()
-    tellAll(rt.joins.replyStored, reply, userMessage)
-    return turnResult(conversationId, parts)
-  })
+  const question = {
+    roleId,
+    conversationId,
+    messages: rt.conversations.conversationMessages(conversationId),
+    localDate: payload.localDate,
+    callbacks,
+    extraPrompt: turnPrompt(rt, payload, roleId),
+    withheldTool: payload.mode === 'voice' && rt.phone.platform !== 'web' ? 'send_voice_message' : undefined,
+    whole,
+  }
+  return answerChat(rt, question, userMessage)
 }

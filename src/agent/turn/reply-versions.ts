@@ -2,6 +2,7 @@ import { deepClone } from '#src/runtime/basics/clone-rules'
 import { heedMessage } from '#src/runtime/role/own-words'
 import type { Runtime } from '#src/runtime/runtime'
 import { tellAll } from '#src/runtime/tell-all'
+import { throwIfAborted } from '../model/clients/model-http'
 import {
   type BranchPoint,
   type ChatMessage,
@@ -9,22 +10,13 @@ import {
   type ChatTurnResult,
   ROOT_ANCHOR,
 } from '../types'
+import { answerChat } from './answer-chat'
 import { askRole, turnResult } from './ask-role'
 import { newMessage } from './new-message'
+import { saveChat } from './save-chat'
 import type { BranchRequest, BranchState, ReplyRequest, Turns } from './turns'
+import { FINISH_YOUR_WORDS, isUnanswered, PRESSED_CONTINUE, SILENCE } from './unanswered-rules'
 import { keepSettledTransfers, liveVersion, parkLiveVersion, recordBranchVersion, tailAfter } from './version-rules'
-
-const PRESSED_CONTINUE = {
-  eventLabel: '继续',
-  content:
-    '（这是一条系统事件，不是用户说的话：用户现在不方便打字或说话，按下了继续。请顺着眼前的情境自然地继续下去，不用等用户回答，也不要提到按钮或这条系统事件。）',
-}
-
-const SILENCE = {
-  eventLabel: '没有回复',
-  content:
-    '（这是一条系统事件，不是用户说的话：用户现在不想回复你的上一条消息。请结合上下文想想为什么，可以问问怎么不理你，也可以读懂这份沉默，自然地回应；不要把这当成用户说的话，也不要提到按钮或这条系统事件。）',
-}
 
 const idsOf = (messages: readonly ChatMessage[]): Set<string> => new Set(messages.map(({ id }) => id))
 
@@ -66,6 +58,7 @@ export const createVersionTurns = (rt: Runtime, inQueue: Turns['runInConversatio
       callbacks.onConversation?.(conversationId)
 
       const { parts } = await askRole(rt, { ...context, messages, replacedIds, localDate, callbacks, toolExecutions })
+      throwIfAborted(callbacks.signal)
 
       const conversation = rt.conversations.requireConversation(conversationId)
       const stored = () => rt.conversations.conversationMessages(conversationId)
@@ -151,26 +144,17 @@ export const createVersionTurns = (rt: Runtime, inQueue: Turns['runInConversatio
       const { characterId: roleId } = rt.conversations.requireOwnConversation(conversationId)
       const context = { roleId, conversationId }
       const last = rt.conversations.conversationMessages(conversationId).at(-1)
-      // When its reply has failed, the user's last word still waits for one, and nobody is silent.
-      if (last?.role !== 'user' || last.event) {
+      // Nobody is silent while a reply has failed or broken off: it is only asked for again.
+      if (!isUnanswered(last) && !last?.brokenOff) {
         const withToy = rt.controllers.device()?.isConnected() && !rt.roles.isWithMinor(roleId)
         const event = withToy ? PRESSED_CONTINUE : SILENCE
         rt.messages.append(newMessage(rt, context, { role: 'user', event: true, ...event }))
-        await rt.records.persistDb()
+        await saveChat(rt, conversationId)
       }
       callbacks.onConversation?.(conversationId)
-
-      return rt.replies.withToolResults(async (toolExecutions) => {
-        const messages = rt.conversations.conversationMessages(conversationId)
-        const { parts } = await askRole(rt, { ...context, messages, localDate, callbacks, toolExecutions })
-        const conversation = rt.conversations.requireConversation(conversationId)
-        const reply = newMessage(rt, context, { role: 'assistant', ...parts })
-        rt.messages.append(reply)
-        conversation.updatedAt = reply.createdAt
-        await rt.records.persistDb()
-        tellAll(rt.joins.replyStored, reply)
-        return { ...turnResult(conversationId, parts), messageId: reply.id }
-      })
+      const messages = rt.conversations.conversationMessages(conversationId)
+      const extraPrompt = last?.brokenOff ? FINISH_YOUR_WORDS : ''
+      return answerChat(rt, { ...context, messages, localDate, callbacks, extraPrompt })
     },
 
     switchBranch: ({ direction, ...request }) =>

@@ -328,16 +328,52 @@ test('a transfer makes the role decide, except through the local router, whose r
   expect(balances()).toEqual([25, 100])
 })
 
-test('a turn that is cancelled stores no reply, also when only its translation was missing', async () => {
+test('what was read of a reply that is stopped stays, with what its tools have done, and the role goes on from there', async () => {
+  const { rt, speak, after, addTool, texts, balances } = await openChat()
+  addTool('transfer_to_user', ({ amount }, { roleId }) => rt.wallet.createRoleTransfer(roleId, { amount }))
+  const give = { toolCalls: [toolCall('transfer_to_user', { amount: 30 })] }
+  const stopAt = (words: string) => {
+    const controller = new AbortController()
+    const onDelta = (_piece: string, text: string) => text.includes(words) && controller.abort()
+    return { signal: controller.signal, onDelta }
+  }
+  service.script(give, { text: '拿去买奶茶，然后我们一起去[[set_bg:', breaks: 'silence' })
+  await expect(speak('零花钱呢', stopAt('[[set'))).rejects.toThrow('aborted')
+  expect(rt.records.db().messages).toMatchObject([
+    { content: '零花钱呢' },
+    { content: '拿去买奶茶，然后我们一起去', brokenOff: true, transfer: { amount: 30, status: 'pending' } },
+  ])
+  expect(balances()).toEqual([50, 70])
+
+  const { conversationId } = rt.records.db().messages[0]!
+  says('看海。')
+  await after(rt.turns.continueReply({ conversationId }))
+  expect(texts().slice(1)).toEqual(['拿去买奶茶，然后我们一起去', '看海。'])
+  expect(service.requests.at(-1)?.body.messages[0].content).toContain('说到一半断开了')
+
   vi.spyOn(console, 'warn').mockImplementationOnce(() => {})
-  const { speak, texts } = await openChat()
   const controller = new AbortController()
   service.script({ text: 'Too late, my dear.' }, () => {
     controller.abort()
     return { text: '太晚了' }
   })
-  await expect(speak('算了', { signal: controller.signal })).rejects.toThrow()
-  expect(texts()).toEqual(['算了'])
+  await expect(speak('算了', { signal: controller.signal })).rejects.toThrow('aborted')
+  const { content, brokenOff } = rt.records.db().messages.at(-1)!
+  expect([content, brokenOff], 'only its translation is missing').toEqual(['Too late, my dear.', undefined])
+})
+
+test('a message that finds no room in the storage stays in its chat until there is some', async () => {
+  const { rt, phone, speak, texts } = await openChat()
+  const set = vi.spyOn(phone.preferences, 'set').mockRejectedValue(new Error('QuotaExceededError'))
+  const failure = await speak('在吗').catch((error) => error)
+  expect(failure.message).toBe('没能保存，可能是存储空间不足，请腾出一些空间再试。这条消息还在，先别关掉 App')
+  expect(failure.unsavedIn).toBe(rt.records.db().conversations[0]?.id)
+  expect(texts()).toEqual(['在吗'])
+
+  set.mockRestore()
+  says('在')
+  await speak('听得到吗')
+  expect(await phone.preferences.get(DB_STORE_KEY)).toContain('在吗')
 })
 
 test('in a call the role speaks, and sees the game beside it', async () => {
@@ -462,14 +498,22 @@ test('a role may go on without an answer', async () => {
   expect(service.requests.at(-1)?.body.messages.at(-1)).toMatchObject({ role: 'user', content: messages[2]?.content })
 })
 
-test('going on answers the words whose reply has failed', async () => {
-  const { rt, speak, after } = await openChat()
-  service.script({ error: { status: 401, message: '坏了' } })
-  await expect(speak('在吗')).rejects.toThrow()
-  const { id } = rt.records.db().conversations[0]!
-  await after(rt.turns.continueReply({ conversationId: id }))
-  expect(rt.records.db().messages.map(({ role, event }) => [role, event])).toEqual([
-    ['user', undefined],
-    ['assistant', undefined],
-  ])
+test('asking again for a reply that has failed adds nothing to the chat', async () => {
+  const { rt, speak, after, addTool } = await openChat()
+  addTool('respond_to_transfer', () => ({ ok: true }))
+  const kinds = () => rt.records.db().messages.map(({ role, eventLabel }) => eventLabel ?? role)
+  const refused = { error: { status: 401, message: '坏了' } }
+  const again = () => after(rt.turns.continueReply({ conversationId: rt.records.db().conversations[0]!.id }))
+
+  service.script(refused, refused, { text: '谢谢' })
+  await expect(speak({ transfer: { amount: 5 } })).rejects.toThrow()
+  await expect(again()).rejects.toThrow()
+  await again()
+  expect(service.requests.at(-1)?.body.tool_choice, 'the money still waits').toMatchObject({ type: 'function' })
+  expect(kinds()).toEqual(['user', 'assistant'])
+
+  service.script(refused, { text: '不理我' })
+  await expect(again()).rejects.toThrow()
+  await again()
+  expect(kinds()).toEqual(['user', 'assistant', '没有回复', 'assistant'])
 })

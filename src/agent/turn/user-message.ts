@@ -8,6 +8,7 @@ import { tellAll } from '#src/runtime/tell-all'
 import { normalizeSongCard } from '#src/voice/music/song-card-rules'
 import type { ChatMessage, ChatSendPayload, JournalRef, VoiceNote } from '../types'
 import { newMessage } from './new-message'
+import { saveChat } from './save-chat'
 
 type Recording = NonNullable<ChatSendPayload['voiceNote']>
 
@@ -79,6 +80,6 @@ export const storeUserMessage = async (rt: Runtime, payload: ChatSendPayload): P
   }
   const message = payload.transfer ? await rt.wallet.createUserTransfer(roleId, payload.transfer, put) : put(null)
 
-  await rt.records.persistDb()
+  await saveChat(rt, message.conversationId)
   return message
 }

@@ -10,6 +10,7 @@ import type { Settings } from '../types'
 interface ToolUse {
   name: string
   title: string
+  conversationId: string
   /** Outside the user's own chat: in a group, say, while a reply is written here. */
   elsewhere?: boolean
 }

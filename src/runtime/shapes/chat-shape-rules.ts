@@ -98,6 +98,7 @@ export const messageShape = record<ChatMessage>({
   voiceMessages: optional(list(voice)),
   voiceFollowup: optional(words),
   unexecuted: optional(flag),
+  brokenOff: optional(flag),
   editedAt: optional(time),
   proactive: optional(flag),
   androidProactiveId: optional(text),

@@ -1,3 +1,4 @@
+import { explainFailure } from '#src/agent/model/model-advice-rules'
 import type { ModelError } from '#src/agent/model/model-error-rules'
 import type { ChatMessage } from '#src/agent/types'
 import { shuffled } from '#src/runtime/basics/list-rules'
@@ -126,7 +127,7 @@ export const createGroupTurns = (rt: Runtime): GroupTurns => {
             givenUp.add(exhausted ? account : id)
             report(member, message)
           } else if (/abort/i.test(`${error.name} ${error.message}`)) return
-          else report(member, error.message || '请求失败')
+          else report(member, explainFailure(error) || '请求失败')
         }
       }
     }

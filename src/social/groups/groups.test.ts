@@ -129,7 +129,9 @@ test('elsewhere a member that failed is asked again in the next pass', async () 
   voices.member = ({ model }) => (model === 'su' ? { error: { status: 401, message: '钥匙不对' } } : { text: '我在' })
   const onMemberError = vi.fn()
   await send('在吗', { onMemberError })
-  expect(onMemberError.mock.calls).toEqual(Array(3).fill([{ memberId: 'su', name: '苏', message: '钥匙不对' }]))
+  expect(onMemberError.mock.calls).toEqual(
+    Array(3).fill([{ memberId: 'su', name: '苏', message: expect.stringMatching(/^API Key 没有通过.*钥匙不对/) }]),
+  )
 })
 
 test('an interruption keeps what was said; a line that cannot be saved is not kept', async () => {
@@ -251,7 +253,7 @@ test("a member's tool is not announced as that of the chat which set the group t
   await chat('lin', '去群里说一声')
   await phone.advance(1000)
   expect(told).toEqual([
-    { name: 'send_group_message', title: '往群里发消息' },
+    { name: 'send_group_message', title: '往群里发消息', conversationId: expect.any(String) },
     expect.objectContaining({ name: 'block_character', elsewhere: true }),
   ])
 })

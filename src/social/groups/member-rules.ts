@@ -1,3 +1,4 @@
+import { explainFailure } from '#src/agent/model/model-advice-rules'
 import { isNoChannelError, type ModelError } from '#src/agent/model/model-error-rules'
 import { isSilence } from '#src/agent/model/silence-rules'
 import { bareAddress, escapeRegExp } from '#src/runtime/basics/text-rules'
@@ -30,10 +31,11 @@ export const providerAccessKey = ({ baseUrl, apiKey }: ProviderConfig): string =
   return address || apiKey ? `${address}\n${apiKey}` : ''
 }
 
-export const groupMemberErrorPolicy = ({ name, code, message }: ModelError) => {
+export const groupMemberErrorPolicy = (error: ModelError) => {
+  const { name, code, message } = error
   if (code === 'provider_group_exhausted' || isNoChannelError(message)) {
     return { exhausted: true, message: GROUP_EXHAUSTED_TEXT }
   }
   const late = code === 'model_timeout' || name === 'AbortError' || name === 'TimeoutError'
-  return { exhausted: false, message: late ? '这一轮等太久，先跳过' : message || '请求失败' }
+  return { exhausted: false, message: late ? '这一轮等太久，先跳过' : explainFailure(error) || '请求失败' }
 }

@@ -1,7 +1,7 @@
+import { explainFailure } from '#src/agent/model/model-advice-rules'
 import { spokenText } from '#src/agent/model/silence-rules'
 import type { ChatStreamCallbacks } from '#src/agent/types'
 import { localToday } from '#src/runtime/basics/date-rules'
-import { messageOf } from '#src/runtime/basics/value-rules'
 import { unstreamedTail } from '../speech/speech-text-rules'
 import type { SpeechQueueOptions } from '../types'
 import { createEars } from './ears'
@@ -194,7 +194,7 @@ export const createVoiceLoop = (shared: Shared, onLive: () => void) => {
       turn.finish(spokenText(reply))
     } catch (error) {
       if (!turn.isCurrent()) return settleLine(line, '')
-      line.text = `⚠ ${messageOf(error)}`
+      line.text = `⚠ ${explainFailure(error as Error)}`
       endTurn()
       setVoiceStatus('出错了，再试一次')
       ears.scheduleRelisten(900)
@@ -244,12 +244,13 @@ export const createVoiceLoop = (shared: Shared, onLive: () => void) => {
       page.showConversation(conversationId)
     } catch (error) {
       if (!turn.isCurrent()) return settleLine(line, '')
-      settleLine(line, messageOf(error) || '接通失败')
+      const failure = explainFailure(error as Error)
+      settleLine(line, failure || '接通失败')
       recordStage('web-failed')
       page.log('[voice] 开场白生成失败')
       endTurn()
       onFail()
-      page.toast(messageOf(error))
+      page.toast(failure)
     }
   }
 

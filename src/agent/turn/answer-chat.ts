@@ -1,0 +1,67 @@
+import type { Runtime } from '#src/runtime/runtime'
+import { tellAll } from '#src/runtime/tell-all'
+import { throwIfAborted } from '../model/clients/model-http'
+import type { FinishedReply } from '../reply/replies'
+import type { ChatMessage, ChatTurnResult } from '../types'
+import { askRole, type Question, turnResult } from './ask-role'
+import { newMessage } from './new-message'
+import { saveChat } from './save-chat'
+import { withoutOpenMarker } from './unanswered-rules'
+
+type Answered = Omit<Question, 'toolExecutions' | 'requiredToolName'>
+
+/** The role answers at the end of its chat. What was read of a reply that breaks off is stored too. */
+export const answerChat = (rt: Runtime, question: Answered, userMessage?: ChatMessage): Promise<ChatTurnResult> =>
+  rt.replies.withToolResults(async (toolExecutions) => {
+    const { conversationId, roleId, callbacks } = question
+    const role = 'assistant'
+    const read = { text: '', thinking: '' }
+
+    const store = async ({ parts, gestures, unexecuted }: FinishedReply, brokenOff = false) => {
+      const conversation = rt.conversations.requireConversation(conversationId)
+      const gestureLines = gestures.map(({ content, eventLabel, action }) =>
+        newMessage(rt, question, { role, content, event: true, embodied: true, eventLabel, interaction: action }),
+      )
+      const flags = { ...(unexecuted && { unexecuted }), ...(brokenOff && { brokenOff }) }
+      const reply = newMessage(rt, question, { role, ...parts, ...flags })
+      for (const message of [...gestureLines, reply]) {
+        rt.messages.append(message)
+        tellAll(rt.joins.chatMessageAdded, message)
+      }
+      conversation.updatedAt = reply.createdAt
+      await saveChat(rt, conversationId)
+      tellAll(rt.joins.replyStored, reply, userMessage)
+      return { ...turnResult(conversationId, parts), messageId: reply.id }
+    }
+
+    const storeWhatWasRead = async () => {
+      const text = withoutOpenMarker(read.text)
+      if (!text || !rt.conversations.findConversation(conversationId)) return
+      await store(await rt.replies.finishBrokenOff({ ...read, text, usage: null, toolExecutions }, roleId), true)
+    }
+
+    const last = question.messages.at(-1)
+    const mustDecide = last?.role === 'user' && last.transfer?.status === 'pending' && !question.whole
+    const finished = await askRole(rt, {
+      ...question,
+      toolExecutions,
+      requiredToolName: mustDecide ? 'respond_to_transfer' : undefined,
+      callbacks: {
+        ...callbacks,
+        onDelta(piece, fullText) {
+          read.text = fullText
+          callbacks.onDelta?.(piece, fullText)
+        },
+        onThinking(piece, thinking) {
+          read.thinking = thinking
+          callbacks.onThinking?.(piece, thinking)
+        },
+      },
+    }).catch(async (error) => {
+      await storeWhatWasRead()
+      throw error
+    })
+    const result = await store(finished)
+    throwIfAborted(callbacks.signal)
+    return result
+  })

@@ -1,0 +1,28 @@
+import type { CallMessage } from '../types'
+
+/** The button that lets a role go on was pressed; what that says to the role depends on the moment. */
+export const PRESSED_CONTINUE = {
+  eventLabel: '继续',
+  content:
+    '（这是一条系统事件，不是用户说的话：用户现在不方便打字或说话，按下了继续。请顺着眼前的情境自然地继续下去，不用等用户回答，也不要提到按钮或这条系统事件。）',
+}
+
+export const SILENCE = {
+  eventLabel: '没有回复',
+  content:
+    '（这是一条系统事件，不是用户说的话：用户现在不想回复你的上一条消息。请结合上下文想想为什么，可以问问怎么不理你，也可以读懂这份沉默，自然地回应；不要把这当成用户说的话，也不要提到按钮或这条系统事件。）',
+}
+
+/** The user's last word still waits for its answer. Most events only tell what has happened. */
+export const isUnanswered = (last?: Partial<CallMessage>): boolean =>
+  last?.role === 'user' &&
+  (!last.event ||
+    !!last.interaction ||
+    [PRESSED_CONTINUE, SILENCE].some(({ eventLabel }) => eventLabel === last.eventLabel))
+
+/** Behind the prompt of a role whose last reply broke off. */
+export const FINISH_YOUR_WORDS =
+  '\n\n【接着说】你的上一条回复说到一半断开了。请从断开的地方自然地接着说完，不要重复已经说过的话，也不要提到断开这件事。'
+
+/** What was read of a reply ends before a marker that it had only begun. */
+export const withoutOpenMarker = (text: string): string => text.replace(/\[(?:\[[^\]]*\]?)?$/, '').trimEnd()
