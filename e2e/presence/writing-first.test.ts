@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished } from 'vitest'
 import { startModelService } from '#dev/services/model/service'
-import { connect, goHome, openFromHome, say } from '../chatting'
+import { connect, goHome, heldBack, openFromHome, say, to } from '../chatting'
 import { journey } from '../journey'
 import { storeChats } from '../stored-chats'
 
@@ -88,4 +88,29 @@ journey('the guard takes the user to its chat, under a banner that unfolds and g
     return banner.count()
   }
   expect([await swipeUp(50), await swipeUp(61)]).toEqual([1, 0])
+})
+
+journey('whoever comes back and writes at once gets one answer, which knows of it', 'web', async ({ start }) => {
+  const service = await startService()
+  const page = await start()
+  await storeChats(page, [{ role: { name: '沈砚', nextProactiveAt: 1 }, messages: [{ content: '我去忙了' }] }])
+  await connect(page, service)
+  service.script(to('突然想起用户', { text: '忽然想你了', breaks: 'silence' }))
+  await comeBack(page)
+  await expect.poll(() => service.requests.filter(({ body }) => body.tools).length).toBe(1)
+  await openFromHome(page)
+  const line = page.locator('#messages').getByText('主动消息')
+  await line.waitFor()
+
+  const { answer, letGo } = heldBack({ text: '欢迎回来。' })
+  service.script(to('我回来啦', answer))
+  await say(page, '我回来啦')
+  await line.waitFor({ state: 'detached' })
+  letGo()
+  await page.locator('#messages').getByText('欢迎回来。').waitFor()
+  expect(await page.locator('#messages > *').allInnerTexts()).toEqual([
+    expect.stringContaining('我去忙了'),
+    expect.stringContaining('我回来啦'),
+    expect.stringContaining('欢迎回来。'),
+  ])
 })

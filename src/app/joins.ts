@@ -126,7 +126,11 @@ export const createJoins = (rt: Runtime): Joins => ({
     ...createVoiceRoutes(rt),
   },
   beforeTurn: [() => refreshTownForTurn(rt)],
-  chatMessageAdded: [(message) => heedMessage(rt, message), (message) => rt.bodies.feedEmbodiedMessage(message)],
+  chatMessageAdded: [
+    ({ role, conversationId }) => role === 'user' && rt.proactive.giveWay(conversationId),
+    (message) => heedMessage(rt, message),
+    (message) => rt.bodies.feedEmbodiedMessage(message),
+  ],
   userMessageStored: [
     (message) => rt.emotionSync.beginEmotionTurn(message),
     (message, payload) => rt.continuousRuntime.userMessageStored(message, payload),

@@ -11,6 +11,9 @@ export const instructedOccasion = (instruction: string, label = ''): Occasion =>
   eventLabel: cutText(label, 120) || '系统事件',
 })
 
+/** The label of a text that nothing has brought about. */
+export const OUT_OF_THE_BLUE = '主动消息'
+
 export const CHECK_IN_OCCASION: Occasion = {
   content: '（这是一条系统事件，不是用户说的话：用户冷落了你太久，你查岗时说了这句话。这条不需要你回应。）',
   eventLabel: 'TA 来查岗了',

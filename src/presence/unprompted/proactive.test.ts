@@ -45,6 +45,37 @@ test('another role than the active one has its own model, no tools and its last 
   expect(rt.roles.activeRoleId()).toBe('lin')
 })
 
+test.each([
+  ['主动消息', []],
+  ['⚡ TA 吃醋了', ['⚡ TA 吃醋了']],
+])('a role that is writing unasked (%s) stops when the user writes', async (eventLabel, kept) => {
+  const { rt, phone, model, holdAnswer, storedLines } = await startWithRoles()
+  const answer = holdAnswer()
+  const ended = expect(rt.proactive.proactiveReply({ ...request, eventLabel })).rejects.toThrow()
+  await phone.advance(1000)
+  const conversationId = rt.records.db().conversations[0]?.id
+  model.answers.push({ text: '欢迎回来' })
+  await phone.finish(rt.turns.chatStream({ conversationId, message: '我回来啦' }))
+  answer({ text: '忽然想你了' })
+  await phone.finish(ended)
+  expect(await storedLines('lin')).toEqual([...kept, '我回来啦', '欢迎回来'])
+})
+
+test('a role that has done something unasked tells of it, whatever the user writes meanwhile', async () => {
+  const { rt, phone, model, holdAnswer, storedLines } = await startWithRoles({
+    platform: 'android',
+    lin: { walletBalance: 100 },
+  })
+  model.answers.push({ toolCalls: [{ name: 'transfer_to_user', arguments: { amount: 30 } }] })
+  const answer = holdAnswer()
+  const written = rt.proactive.proactiveReply({ ...request, eventLabel: '主动消息' })
+  await phone.advance(1000)
+  await phone.finish(rt.turns.chatStream({ conversationId: rt.records.db().conversations[0]?.id, message: '在吗' }))
+  answer({ text: '拿去喝奶茶' })
+  await phone.finish(written)
+  expect(await storedLines('lin')).toEqual(['主动消息', '在吗', '在想你', '拿去喝奶茶'])
+})
+
 test('money that the role sends stands on its message, or goes back when no message comes', async () => {
   const { rt, phone, model } = await startWithRoles({ platform: 'android', lin: { walletBalance: 100 } })
   const transfer = { toolCalls: [{ name: 'transfer_to_user', arguments: { amount: 30 } }] }
@@ -108,7 +139,7 @@ test('a text whose first save failed is saved when its sender repeats it', async
   const { rt, phone, storedLines } = await startWithRoles()
   const text = { roleId: 'lin', content: '早', origin: { field: 'serverPendingId', id: 'p1' } } as const
   vi.spyOn(rt.largeStore, 'setData').mockRejectedValueOnce(new Error('full'))
-  await expect(phone.finish(rt.unprompted.deliver([text, text]))).rejects.toThrow('full')
+  await expect(phone.finish(rt.unprompted.deliver([text, text]))).rejects.toThrow('没能保存')
   expect(await phone.finish(rt.unprompted.deliver([text]))).toMatchObject([{ isNew: false }])
   expect(await storedLines('lin')).toEqual(['早'])
 })

@@ -8,7 +8,7 @@ import { promptUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { RoleProfile } from '#src/runtime/types'
 import type { ProactiveResult } from '../types'
-import { instructedOccasion, RUNTIME_OCCASION } from './occasion-rules'
+import { instructedOccasion, OUT_OF_THE_BLUE, RUNTIME_OCCASION } from './occasion-rules'
 import { shortPersonaPrompt, voiceCallReminder } from './proactive-rules'
 
 export interface ProactiveRequest {
@@ -32,6 +32,8 @@ export interface Proactive {
    * unanswered, except that of a call; so it does when the model has no words, and `reply` is empty then.
    */
   proactiveReply(request: ProactiveRequest, callbacks?: ChatStreamCallbacks): Promise<ProactiveResult>
+  /** The user writes in that chat: what the role is still writing there unasked would not know of it, and ends. */
+  giveWay(conversationId: string): void
   /** Stores a text of the continuous-runtime server. An action that was delivered before gets the same answer again. */
   deliverRuntimeMessage(payload: { text?: unknown; character_id?: unknown }, actionId?: string): Promise<Delivery>
 }
@@ -40,6 +42,28 @@ export interface Proactive {
 const ONLY_IN_ANSWERS = 'open_link'
 
 export const createProactive = (rt: Runtime): Proactive => {
+  /** What ends the reply that is being written in a chat. */
+  const endings = new Map<string, AbortController>()
+
+  /** Runs the work until the user writes in that chat. Once a tool has begun, the role must tell of it. */
+  const untilUserWrites = async <Result>(
+    conversationId: string,
+    work: (signal: AbortSignal) => Promise<Result>,
+  ): Promise<Result> => {
+    const ending = new AbortController()
+    endings.set(conversationId, ending)
+    const stopListening = rt.phone.events.on(
+      'morvik-tool-start',
+      (tool) => tool.conversationId === conversationId && endings.delete(conversationId),
+    )
+    try {
+      return await work(ending.signal)
+    } finally {
+      endings.delete(conversationId)
+      stopListening()
+    }
+  }
+
   const requireWriter = (roleId: string): RoleProfile => {
     const role = rt.roles.findRole(roleId)
     if (!role) throw new Error('主动消息所属角色已经不存在')
@@ -123,16 +147,23 @@ export const createProactive = (rt: Runtime): Proactive => {
       ...rt.conversations.conversationMessages(conversationId),
       { role: 'user' as const, event: true, ...occasion, createdAt: rt.phone.clock.now() },
     ]
+    let lineId = ''
     const storeOccasion = () => {
-      rt.unprompted.addOccasion(place, occasion)
+      lineId = rt.unprompted.addOccasion(place, occasion)
       return rt.records.persistDb()
     }
-    if (!request.voiceCall) await storeOccasion()
 
     return rt.replies.withToolResults(async (toolExecutions) => {
-      const { parts } = await ask(place, messages, request, callbacks, toolExecutions).finally(() =>
-        endIfHungUp(callbacks.signal),
-      )
+      const write = async (signal: AbortSignal) => {
+        signal.addEventListener('abort', () => {
+          if (occasion.eventLabel === OUT_OF_THE_BLUE) rt.messages.remove(({ id }) => id === lineId)
+        })
+        if (!request.voiceCall) await storeOccasion()
+        const own = { ...callbacks, signal }
+        return ask(place, messages, request, own, toolExecutions).finally(() => endIfHungUp(signal))
+      }
+      // Whoever brings a signal, as a call does, ends the reply by that.
+      const { parts } = await (callbacks.signal ? write(callbacks.signal) : untilUserWrites(conversationId, write))
       requirePlace(place)
       if (request.voiceCall) await storeOccasion()
       const { content: written, ...fields } = parts
@@ -152,6 +183,8 @@ export const createProactive = (rt: Runtime): Proactive => {
         generateProactiveReply({ roleId, conversationId }, { ...request, instruction }, callbacks),
       )
     },
+
+    giveWay: (conversationId) => endings.get(conversationId)?.abort(),
 
     async deliverRuntimeMessage({ text, character_id }, actionId) {
       const origin = actionId ? ({ field: 'runtimeActionId', id: actionId } as const) : undefined

@@ -135,7 +135,9 @@ test('the guard waits while a message is being written, then takes the page', as
   screens.chatIsBusy.mockReturnValue(false)
   await phone.advance(31_000)
   expect(screens.showGuardToast.mock.calls).toEqual([['苏', '', '· 发现你在跟「林」聊天', '在想你']])
-  expect(screens.openConversation).toHaveBeenCalledWith(rt.conversations.latestConversation('su')?.id)
+  expect(screens.openConversation).toHaveBeenCalledWith(rt.conversations.latestConversation('su')?.id, {
+    byItself: true,
+  })
   expect(rt.roles.activeRoleId()).toBe('su')
 })
 

@@ -10,6 +10,7 @@ import { userIsOnThePhone } from '#src/ui/talk-state'
 import { isIos } from '#src/ui/web-view/platform'
 import type { GuardVisit } from '../../guard/guard-rules'
 import { isCheckInDue } from '../../unprompted/check-in-rules'
+import { OUT_OF_THE_BLUE } from '../../unprompted/occasion-rules'
 import { drawProactiveTime, mayReachUser } from '../../unprompted/proactive-rules'
 
 /** Something that may have happened while the user was elsewhere. True: it was acted on, and no later step runs. */
@@ -17,10 +18,10 @@ export type Step = () => Promise<boolean>
 
 const characterOf = (roleId?: string) => findRole(roleId)?.character
 
-const openChatWith = async (roleId: string): Promise<void> => {
+const openChatWith = async (roleId: string, options?: { byItself: boolean }): Promise<void> => {
   await agent().switchProfile(roleId)
   const [newest] = await callLocalApi<Conversation[]>('/conversations')
-  if (newest) await pages.openConversation(newest.id)
+  if (newest) await pages.openConversation(newest.id, options)
   else pages.newChat()
 }
 
@@ -79,7 +80,7 @@ const userIsBusy = (): boolean => pages.chatIsBusy() || overlayAwaitsUser() || u
 
 const handleGuardEvent = async ({ characterId, conversationId, rivalName, reply }: GuardVisit): Promise<void> => {
   // The user may have begun a message while the guard was writing.
-  const show = userIsBusy() ? pages.showArrivals([conversationId]) : openChatWith(characterId)
+  const show = userIsBusy() ? pages.showArrivals([conversationId]) : openChatWith(characterId, { byItself: true })
   await show.catch((error) => console.warn('[possess] 查岗拉回失败', error))
   const { name = '', avatar = '' } = characterOf(characterId) ?? {}
   await pages.showGuardToast(name.trim() || '未命名', avatar, `· 发现你在跟「${rivalName}」聊天`, reply)
@@ -122,7 +123,7 @@ export const writeOutOfTheBlue: Step = async () => {
   if (!character.nextProactiveAt || !provider.apiKey) return false
   await pages.runProactiveReply(
     '你突然想起用户，主动开口说点什么——可以是刚想到的一件小事、一句关心，也可以就是单纯想聊聊，符合你的人设、口语化、一两句就好，不用铺垫太多',
-    '主动消息',
+    OUT_OF_THE_BLUE,
     activeProfileId,
   )
   return true

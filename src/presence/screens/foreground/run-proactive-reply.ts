@@ -12,6 +12,8 @@ export const runProactiveReply: Pages['runProactiveReply'] = async (instruction,
     return result
   } catch (error) {
     console.warn('[possess] 主动消息失败', error)
+    // The line that told of it may be gone again, or stay without an answer.
+    pages.reloadOpenConversation()
     return null
   } finally {
     proactiveReplyBusy = false
