@@ -63,7 +63,7 @@ const talk = async () => {
     for (const [message, text] of chat) {
       model.script((question) => (question.message.includes(message) ? { text } : undefined))
       await page.locator('textarea:visible').fill(message)
-      await page.locator('.send').click()
+      await page.locator('#send').click()
       await page.locator('#messages').getByText(text.slice(-8)).waitFor()
       await page.clock.runFor(70_000)
     }

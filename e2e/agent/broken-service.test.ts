@@ -24,10 +24,11 @@ const openChat = async (page: Page, model: ModelService, type: string) => {
       await page.locator('#send').click()
     },
     reads: (words: string) => page.locator('#messages > :last-child', { hasText: words }).waitFor(),
+    isTold: (words: string) => page.locator('#missing-reply', { hasText: words }).waitFor(),
     async stored() {
       await page.locator('#send:enabled').waitFor()
       const chat = await page.evaluate(() => window.MorvikAgent.request('/conversations/chat0'))
-      return (chat as { messages: ChatMessage[] }).messages.slice(2).map(({ content }) => content)
+      return (chat as { messages: ChatMessage[] }).messages.slice(2)
     },
   }
 }
@@ -41,21 +42,22 @@ for (const [platform, type] of [
 ] as const) {
   journey(`${type} breaks off: a sentence says so, and the next message works`, platform, async ({ start }) => {
     const model = await startModelService()
-    const { say, reads, stored } = await openChat(await start(), model, type)
+    const { say, reads, isTold, stored } = await openChat(await start(), model, type)
     const cutShort = type === 'anthropic' ? '模型服务的回答不完整' : '模型的回复中途断开了'
 
     await say('在吗', { text: HALF, breaks: 'dropped connection' })
-    await reads('模型的回复中途断开了')
+    await isTold('模型的回复中途断开了')
     await say('听得到吗', { text: HALF, error: { status: 200, message: '账户余额不足' } })
-    await reads('账户余额不足')
+    await isTold('账户余额不足')
     await say('喂', { text: HALF, breaks: 'half an event' })
-    await reads(cutShort)
+    await isTold(cutShort)
     await say('人呢', { text: HALF, breaks: 'early end' })
-    await reads(cutShort)
+    await isTold(cutShort)
     await say('回来了吗', { text: '回来了' })
     await reads('回来了')
 
-    expect(await stored()).toEqual(['在吗', '听得到吗', '喂', '人呢', '回来了吗', '回来了'])
+    const whole = (await stored()).filter(({ brokenOff }) => !brokenOff).map(({ content }) => content)
+    expect(whole).toEqual(['在吗', '听得到吗', '喂', '人呢', '回来了吗', '回来了'])
     await model.close()
   })
 }
@@ -87,6 +89,6 @@ journey('a tool of an MCP server runs once, whatever breaks around it', 'android
   await allow()
   await reads('算不了')
   expect(JSON.parse(lastResult())).toMatchObject({ ok: false, error: expect.stringContaining('MCP 算术') })
-  expect(await stored()).toEqual(['一加二', '是三', '二加二', '算不了'])
+  expect((await stored()).map(({ content }) => content)).toEqual(['一加二', '是三', '二加二', '算不了'])
   await model.close()
 })

@@ -18,7 +18,7 @@ journey('a newcomer makes a role and connects its model', 'android', async ({ st
   await page.getByText('开始第一段对话').click()
   await page.getByPlaceholder('说点什么').fill('你好')
   await page.getByRole('button', { name: '发送' }).click()
-  await page.locator('#messages').getByText('连接模型').click()
+  await page.locator('#missing-reply').getByText('连接模型').click()
 
   await page.setInputFiles('#cfg-avatar-input', {
     name: 'face.svg',

@@ -150,20 +150,61 @@ journey('a long version that one pages back to is drawn from its newest page', '
   expect(await page.locator('#messages > *').count()).toBe(60)
 })
 
-journey('a reply that breaks off says so, wherever one is by then', 'web', async (steps) => {
+journey('a reply that breaks off says so, wherever one is by then, and is asked for again', 'web', async (steps) => {
   const { page, model } = await inChat(steps, words(2))
+  const missing = page.locator('#missing-reply')
+  const release = await holdModel(page)
   model.script(to('讲个故事', BROKEN))
   await say(page, '讲个故事')
-  await page.locator('.reply-failed').waitFor()
-  await page.evaluate(() => new Promise(requestAnimationFrame))
-  await expectChat(page, ['第 0 句话', '第 1 句话', '讲个故事', expect.stringMatching(/^⚠ .*断开/)])
-
-  const release = await holdModel(page)
-  model.script(to('再讲', BROKEN))
-  await say(page, '再讲')
   await goHome(page)
   release()
   await toast(page, '中途断开')
+
+  // The page forgets why; the message still waits.
+  await page.reload()
+  await openFromHome(page)
+  await missing.waitFor()
+  model.script(to('讲个故事', { error: { status: 401, message: 'Invalid API key' } }))
+  await missing.getByRole('button').last().click()
+  await missing.getByText('API Key 没有通过').waitFor()
+  await missing.getByText('连接模型').waitFor()
+  model.script(to('讲个故事', { text: '从前有座山。' }))
+  await missing.getByText('重试').click()
+  await bubble(page, '从前有座山。').waitFor()
+  expect(await missing.isVisible()).toBe(false)
+  expect(await bubble(page, '讲个故事').count()).toBe(1)
+})
+
+journey('a silent service holds its own chat only, and there its reply can be stopped', 'web', async (steps) => {
+  const { page, model } = await inChat(steps, words(2))
+  model.script(to('讲个故事', { text: '从前有一座山，山里有一片湖。', breaks: 'silence' }))
+  await say(page, '讲个故事')
+  const half = page.locator('.live-typing').getByText('从前有一座山')
+  await half.waitFor()
+  await openByNotification(page, 'chat1')
+  await expectChat(page, ['小满在吗'])
+  await page.evaluate((provider) => window.MorvikAgent.saveSettings({ provider }), {
+    type: 'openai-compatible',
+    baseUrl: model.baseUrl,
+    apiKey: 'x',
+    model: 'practice',
+  })
+  model.script(to('在吗', { text: '我在。' }))
+  await say(page, '在吗')
+  await expectChat(page, ['小满在吗', '在吗', '我在。'])
+
+  await openByNotification(page, 'chat0')
+  await half.waitFor()
+  await page.locator('#input').fill('算了')
+  await page.locator('#input').press('Enter')
+  await half.waitFor()
+  await button(page, '停止').click()
+  await page.locator('#send:enabled').waitFor()
+  await expectChat(page, ['第 0 句话', '第 1 句话', '讲个故事', '从前有一座山，山里有一片湖。'])
+  expect(await page.locator('#input').inputValue()).toBe('算了')
+  model.script(to('', { text: '湖边住着一个人。' }))
+  await page.getByText('接着说').click()
+  await bubble(page, '湖边住着一个人。').waitFor()
 })
 
 journey('a reply that ends elsewhere leaves the page alone, and only that one is unread', 'web', async (steps) => {

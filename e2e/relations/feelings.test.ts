@@ -41,7 +41,7 @@ const say = async (page: Page, message: string, feelings: object, text: string) 
     (question) => (isChat(question) ? { text } : undefined),
   )
   await page.locator('#input').fill(message)
-  await page.locator('.send').click()
+  await page.locator('#send').click()
   await page.locator('#ov-emotion.show').waitFor()
   await page.locator('#messages .msg:not(.live-typing)').getByText(text.slice(0, 4)).waitFor()
 }

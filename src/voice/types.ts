@@ -67,6 +67,8 @@ export interface ReplyReader {
   push(delta: string): void
   /** With the whole reply, which may say more than was streamed. */
   finish(reply: string): void
+  /** Falls silent. */
+  cancel(): void
 }
 
 export interface SpeechOutput {

@@ -21,6 +21,7 @@ import { startConversation } from './conversation'
 import { startContextNotice } from './info/summary/context-notice'
 import { startSummaryChoice } from './info/summary/summary-choice'
 import { startLastChat } from './last-chat'
+import { startMissingReply } from './missing-reply'
 import { startScrolling } from './scroll'
 import { startToolBadge } from './tool-badge'
 
@@ -41,6 +42,7 @@ export const startChatPage = (): void => {
   startTransferSheet()
   startEmbodiedPanel()
   startContinueChip()
+  startMissingReply()
   startSummaryChoice()
   startContextNotice()
   startMessageActions()
@@ -58,6 +60,7 @@ export const startChatPage = (): void => {
   selectElement('#btn-home')!.addEventListener('click', () => pages.goHome())
   for (const way of ['#btn-menu', '.ios-imsg-name', '#imsgblack-contact-avatar'])
     selectElement(way)!.addEventListener('click', () => pages.openChatInfo())
-  selectElement('#agent-empty-connect')!.addEventListener('click', () => pages.openRoleConfig('model'))
+  for (const id of ['agent-empty-connect', 'missing-reply-connect'])
+    selectElement(`#${id}`)!.addEventListener('click', () => pages.openRoleConfig('model'))
   afterReady(askForNotifications)
 }

@@ -1,31 +1,47 @@
 import { selectElement } from '#src/ui/elements'
 import { homeIsShown } from '#src/ui/home-shown'
 
-export interface RunningReply {
-  /** The view in which it began. */
+/** A view of the page with what it shows. */
+export interface ChatPlace {
   view: number
   /** Null until a new chat has got its conversation. */
   conversationId: string | null
+}
+
+export interface RunningReply extends ChatPlace {
+  roleId: string
   /** Where it is drawn until it is stored. Replies that other screens ask for have none. */
   bubble: HTMLElement | null
+  beganAt: number
+  /** Ends it. What was read of it stays. */
+  stopping: AbortController
 }
 
 /** What the chat page shows and does: the one place where its modules keep it. */
 export const chatState = {
   /** Null while a new chat is still empty. */
   openConversationId: null as string | null,
-  /** While one is written, nothing may start another. */
-  reply: null as RunningReply | null,
+  /** The replies that are being written, at most one in each chat. */
+  replies: new Set<RunningReply>(),
   /** Raised whenever something else takes the page: an opening, a new chat, a deletion, another role. */
   view: 0,
 }
 
-export const replyInFlight = (): boolean => chatState.reply !== null
+export const chatPlace = (): ChatPlace => ({ view: chatState.view, conversationId: chatState.openConversationId })
+
+/** Whether the page shows that chat, still or again. Otherwise what ends there leaves the page alone. */
+export const isShown = ({ view, conversationId }: ChatPlace): boolean =>
+  view === chatState.view || (conversationId !== null && conversationId === chatState.openConversationId)
+
+export const replyIn = (conversationId: string): RunningReply | undefined =>
+  [...chatState.replies].find((reply) => reply.conversationId === conversationId)
+
+/** The one that is being written in the chat on the page. */
+export const shownReply = (): RunningReply | undefined => [...chatState.replies].find(isShown)
+
+/** While one is written in a chat, nothing may start another there. */
+export const replyInFlight = (): boolean => shownReply() !== undefined
 
 /** Words begun for one role must not be sent to another that has taken the page meanwhile. */
 export const chatIsBusy = (): boolean =>
   replyInFlight() || (!homeIsShown() && selectElement<HTMLTextAreaElement>('#input')!.value.trim() !== '')
-
-/** Whether the page shows the chat of that reply, still or again. Otherwise its end leaves the page alone. */
-export const isReplyShown = ({ view, conversationId }: RunningReply): boolean =>
-  view === chatState.view || (conversationId !== null && conversationId === chatState.openConversationId)

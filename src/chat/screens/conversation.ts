@@ -23,6 +23,7 @@ import {
   showHistory,
   shownHistory,
 } from './messages/message-list'
+import { refreshReplyControls } from './reply-controls'
 import { refreshRoleHeader } from './role-header'
 import { isAtEnd, jumpToMessage, keepPlace, scrollChatToEnd, stickToBottom } from './scroll'
 
@@ -43,6 +44,7 @@ const clearChatView = (): void => {
   historyWindowSize = HISTORY_PAGE_SIZE
   hideContextNotice()
   refreshIMsgBlackContactCard()
+  refreshReplyControls()
 }
 
 /** The page is free for something else: a new chat, another role. */
@@ -78,8 +80,8 @@ const revealMessageInWindow = ({ messages }: History, from: number, messageId: s
 /** Openings under way. The change of role that they may cause is their own. */
 let openings = 0
 
-/** Shows a chat at its newest message, or at the one that was asked for. */
-export const openConversation = async (id: string, { messageId = '' } = {}): Promise<void> => {
+/** Shows a chat at its newest message, or at the one that was asked for. `byItself`: no person has opened it. */
+export const openConversation = async (id: string, { messageId = '', byItself = false } = {}): Promise<void> => {
   chatState.view += 1
   const { view } = chatState
   const isSameView = chatState.openConversationId === id && selectElement('#messages')!.childElementCount > 0
@@ -111,13 +113,14 @@ export const openConversation = async (id: string, { messageId = '' } = {}): Pro
     dropUnstoredRows()
     const changed = showHistory(history, from)
     keepShownAsWindow()
+    refreshReplyControls()
     enter()
     const found = !!messageId && jumpToMessage(messageId)
     if (messageId && !found) showToast('这条记录已经不在当前对话版本里')
     if (!found && (changed || messageId)) stickToBottom()
     markConversationRead(id)
     hideContextNotice()
-    pages.askAdultOnce()
+    if (!byItself) pages.askAdultOnce()
     void pages.refreshConversationList()
   } catch (error) {
     if (view !== chatState.view) return
@@ -141,6 +144,7 @@ export const reloadOpenConversation = (): void => {
     const history = historyOf(conversation)
     const arriving = !dropUnstoredRows()
     showHistory(history, keptWindow(history), { arriving })
+    refreshReplyControls()
     scrollChatToEnd()
     refreshContextNotice()
   } catch {

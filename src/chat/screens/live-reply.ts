@@ -1,7 +1,5 @@
-import { html, nothing, render } from 'lit-html'
-import { agent } from '#src/ui/agent'
+import { render } from 'lit-html'
 import { drawOnce, writeClass } from '#src/ui/elements'
-import { pages } from '#src/ui/pages'
 import { phone } from '#src/ui/phone'
 import { renderMarkdownLite } from '#src/ui/text/markdown-lite'
 import { settledEnd, shownReplyText, withoutOpening } from '../text/reply-text-rules'
@@ -15,8 +13,6 @@ export interface LiveReply {
   row: HTMLElement
   /** Draws what there is so far, at the next frame. */
   show(soFar: { text?: string; thinking?: string }): void
-  /** The reply will not come; the words stand in its place. */
-  fail(message: string): void
 }
 
 /** A place in an element before which things can be put. */
@@ -32,7 +28,7 @@ export const startLiveReply = (): LiveReply => {
   const content = contentOf(row)
   const inOneBubble = !look.isImsgFamily && !look.usesSentenceBubbles
   let latest = { text: '', thinking: '' }
-  let frame = 0
+  let waitsForFrame = false
   let settled = ''
   let places: { thinking: Comment; settled: Comment; growing: Comment } | undefined
 
@@ -65,7 +61,7 @@ export const startLiveReply = (): LiveReply => {
   }
 
   const draw = () => {
-    frame = 0
+    waitsForFrame = false
     const text = shownReplyText(latest.text, phone().platform, { partial: true })
     const thinking = look.isChatBlue ? '' : latest.thinking
     if (!places && !text.trim() && !thinking) return
@@ -84,22 +80,8 @@ export const startLiveReply = (): LiveReply => {
     row,
     show(soFar) {
       latest = { ...latest, ...soFar }
-      frame ||= requestAnimationFrame(draw)
-    },
-    fail(message) {
-      cancelAnimationFrame(frame)
-      content.textContent = ''
-      const connect = html`<button class="button slim" @click=${() => pages.openRoleConfig('model')}>连接模型</button>`
-      render(
-        html`
-          <div class="bubble ib in tail reply-failed">⚠ ${message}</div>
-          ${agent().getSettings().provider.apiKey ? nothing : connect}
-        `,
-        content,
-        { renderBefore: mark(content) },
-      )
-      row.classList.remove('live-typing')
-      scrollChatToEnd()
+      if (!waitsForFrame) requestAnimationFrame(draw)
+      waitsForFrame = true
     },
   }
 }

@@ -1,79 +1,100 @@
-import type { ChatStreamCallbacks, ChatTurnResult } from '#src/agent/types'
+import { explainFailure } from '#src/agent/model/model-advice-rules'
+import type { ChatStreamCallbacks, ChatTurnResult, UnsavedError } from '#src/agent/types'
+import { agent, findRole } from '#src/ui/agent'
 import { homeIsShown } from '#src/ui/home-shown'
 import { showToast } from '#src/ui/overlays/toast'
 import { pages } from '#src/ui/pages'
 import { markConversationRead } from '#src/ui/stored/read-marks'
-import { chatState, isReplyShown, type RunningReply } from './chat-state'
+import { chatPlace, chatState, isShown, type RunningReply } from './chat-state'
 import { reloadOpenConversation } from './conversation'
 import { startLiveReply } from './live-reply'
+import { emptyList } from './messages/message-list'
+import { forgetFailure, refreshMissingReply, rememberFailure } from './missing-reply'
+import { refreshReplyControls } from './reply-controls'
 
-const STARTERS = '#send, #continue-chip-btn, #interaction-chips button'
-
-const holdControls = (held: boolean): void => {
-  for (const control of document.querySelectorAll<HTMLButtonElement>(STARTERS)) control.disabled = held
-}
-
-/** While one reply is written nothing may start another. */
+/** While a reply is written in a chat nothing may start another there. */
 export const beginReply = (bubble: HTMLElement | null): RunningReply => {
-  holdControls(true)
-  chatState.reply = { view: chatState.view, conversationId: chatState.openConversationId, bubble }
-  return chatState.reply
+  const roleId = agent().getSettings().activeProfileId
+  const reply = { ...chatPlace(), roleId, bubble, beganAt: Date.now(), stopping: new AbortController() }
+  forgetFailure(reply.conversationId ?? '')
+  chatState.replies.add(reply)
+  refreshReplyControls()
+  return reply
 }
 
-export const endReply = (): void => {
-  chatState.reply = null
-  holdControls(false)
+export const endReply = (reply: RunningReply): void => {
+  chatState.replies.delete(reply)
+  refreshReplyControls()
   void pages.refreshConversationList()
 }
 
 /** The reply has its conversation; a chat that was new becomes that one. */
 export const enterConversation = (reply: RunningReply, conversationId: string): void => {
+  const wasShown = isShown(reply)
   reply.conversationId = conversationId
-  if (isReplyShown(reply)) chatState.openConversationId = conversationId
+  if (wasShown) chatState.openConversationId = conversationId
 }
 
 /** Shows what the reply has left behind, unless the page has gone on to something else. */
 export const showStored = (reply: RunningReply): void => {
-  if (!isReplyShown(reply)) return
+  if (!isShown(reply)) return
+  // Of a first message that was refused nothing remains.
+  if (!reply.conversationId) {
+    emptyList()
+    return
+  }
   reloadOpenConversation()
-  if (!document.hidden && !homeIsShown()) markConversationRead(reply.conversationId ?? '')
+  if (!document.hidden && !homeIsShown()) markConversationRead(reply.conversationId)
+}
+
+/** Who has failed to reply, where the page does not show it. */
+const speakerOf = (reply: RunningReply): string => {
+  const name = findRole(reply.roleId)?.character.name.trim()
+  return name && (!isShown(reply) || homeIsShown()) ? `${name}：` : ''
+}
+
+/** Below the chat if a reply is missing there, else in passing. */
+const tellFailure = (reply: RunningReply, error: Error): void => {
+  const { conversationId } = reply
+  if (conversationId) rememberFailure(conversationId, error)
+  if (isShown(reply) && refreshMissingReply() && !homeIsShown()) return
+  showToast(speakerOf(reply) + explainFailure(error))
 }
 
 /**
- * Asks the role for a reply and shows it as it comes; true when it came. An error takes the reply's
- * place. With `toast`, the words for an error that has none, it is a toast over the stored chat instead.
+ * Asks the role for a reply, shows it as it comes, and then what is stored; true when it came to its end.
+ * The user may stop it.
  */
 export const runReply = async (
   ask: (callbacks: ChatStreamCallbacks) => Promise<ChatTurnResult>,
-  { toast = '', readAloud = false } = {},
+  { readAloud = false } = {},
 ): Promise<boolean> => {
   const live = startLiveReply()
   const reply = beginReply(live.row)
+  const { signal } = reply.stopping
   const reader = readAloud ? pages.readReplyAloud() : null
   try {
     const { conversationId, reply: text } = await ask({
+      signal,
       onConversation: (id) => enterConversation(reply, id),
       onDelta(delta, text) {
         reader?.push(delta)
         live.show({ text })
       },
       onThinking: (_, thinking) => live.show({ thinking }),
-    }).finally(endReply)
+    }).finally(() => endReply(reply))
     reader?.finish(text)
     enterConversation(reply, conversationId)
     showStored(reply)
     return true
   } catch (error) {
-    // What came is read to its end; a song waits for that.
-    reader?.finish('')
-    const message = (error as Error).message || toast || 'TA 暂时没有回复'
-    if (toast) {
-      live.row.remove()
-      showStored(reply)
-    } else {
-      live.fail(message)
-    }
-    if (!live.row.isConnected || homeIsShown()) showToast(message)
+    // What came of a reply that fails is read to its end; a song waits for that.
+    if (signal.aborted) reader?.cancel()
+    else reader?.finish('')
+    const { unsavedIn } = error as UnsavedError
+    if (unsavedIn) enterConversation(reply, unsavedIn)
+    showStored(reply)
+    if (!signal.aborted) tellFailure(reply, error as Error)
     return false
   }
 }

@@ -1,14 +1,15 @@
 import type { AppEvents } from '#src/runtime/events/types'
 import { writeClass } from '#src/ui/elements'
 import { phone } from '#src/ui/phone'
-import { chatState } from './chat-state'
+import { replyIn, shownReply } from './chat-state'
 import { contentOf } from './messages/message-row'
 
 /** Says in the reply that is being written which tool the role is using. */
 const showBadge =
   (text: (tool: string) => string, done: boolean) =>
-  ({ title, name, elsewhere }: AppEvents['morvik-tool-start']) => {
-    const bubble = chatState.reply?.bubble
+  ({ title, name, elsewhere, conversationId }: AppEvents['morvik-tool-start']) => {
+    // Whoever sends these events from outside may leave the detail out.
+    const bubble = (conversationId ? replyIn(conversationId) : shownReply())?.bubble
     if (!bubble || elsewhere) return
     const content = contentOf(bubble)
     let badge = content.querySelector<HTMLElement>('.tool-badge')

@@ -60,6 +60,7 @@ export const iconNames = [
   'send',
   'play',
   'pause',
+  'stop',
   'previous',
   'skip',
   'songs',

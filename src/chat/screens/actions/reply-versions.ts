@@ -1,3 +1,4 @@
+import type { ChatStreamCallbacks, ChatTurnResult } from '#src/agent/types'
 import { agent } from '#src/ui/agent'
 import { attempt } from '#src/ui/attempt'
 import { ask } from '#src/ui/overlays/dialog'
@@ -7,22 +8,30 @@ import { chatState, replyInFlight } from '../chat-state'
 import { reloadOpenConversation } from '../conversation'
 import { runReply } from '../reply-run'
 
-type Member = 'regenerateReply' | 'editMessageAndResend' | 'continueReply'
-
-/** Asks for a reply whose place is known only once the stored chat is shown again. */
-const replyAnew = async (member: Member, request: { messageId?: string; content?: string }, toast: string) => {
+const replyAgain = async (
+  ask: (
+    request: { conversationId: string; localDate: string },
+    callbacks: ChatStreamCallbacks,
+  ) => Promise<ChatTurnResult>,
+) => {
   const conversationId = chatState.openConversationId
   if (replyInFlight() || !conversationId) return false
-  const whole = { conversationId, messageId: '', content: '', ...request, localDate: toLocalDate() }
-  return runReply(({ onConversation }) => agent()[member](whole, { onConversation }), { toast })
+  return runReply((callbacks) => ask({ conversationId, localDate: toLocalDate() }, callbacks))
 }
 
-export const regenerateFromChat = (messageId: string) => replyAnew('regenerateReply', { messageId }, '重新生成失败')
+/** These replies have their place only once the stored chat is shown again. */
+const unseen = ({ onConversation, signal }: ChatStreamCallbacks): ChatStreamCallbacks => ({ onConversation, signal })
+
+export const regenerateFromChat = (messageId: string) =>
+  replyAgain((request, callbacks) => agent().regenerateReply({ ...request, messageId }, unseen(callbacks)))
 
 export const editAndResend = (messageId: string, content: string) =>
-  replyAnew('editMessageAndResend', { messageId, content }, '重新发送失败')
+  replyAgain((request, callbacks) =>
+    agent().editMessageAndResend({ ...request, messageId, content }, unseen(callbacks)),
+  )
 
-export const continueFromChip = () => replyAnew('continueReply', {}, '继续失败')
+/** Also asks again for a reply that has failed. */
+export const continueFromChip = () => replyAgain(agent().continueReply)
 
 const changeVersions = async (
   anchorKey: string,

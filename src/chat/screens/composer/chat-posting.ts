@@ -9,7 +9,7 @@ import { voiceIsBusy } from '#src/ui/talk-state'
 import { toLocalDate } from '#src/ui/text/dates'
 import { isNativeApp } from '#src/ui/web-view/platform'
 import type { ChatPosting } from '../../types'
-import { replyInFlight } from '../chat-state'
+import { replyIn, replyInFlight } from '../chat-state'
 import { beginReply, endReply, enterConversation, showStored } from '../reply-run'
 import { stickToBottom } from '../scroll'
 
@@ -21,23 +21,36 @@ declare global {
   }
 }
 
+const refuse = (): never => {
+  throw new Error('等 TA 回完这句话或结束通话，再一起听。')
+}
+
+/** What is said while no chat is open goes into the newest one; null when there is none. */
+const newestChat = async (): Promise<string | null> => {
+  const [newest] = await callLocalApi<Conversation[]>('/conversations')
+  if (newest && replyIn(newest.id)) refuse()
+  return newest?.id ?? null
+}
+
 export const sayInChat = async ({ signal, onDelta, onSaved, ...posted }: ChatPosting): Promise<ChatTurnResult> => {
-  if (replyInFlight() || voiceIsBusy()) throw new Error('等 TA 回完这句话或结束通话，再一起听。')
+  if (replyInFlight() || voiceIsBusy()) refuse()
   const roleId = agent().getSettings().activeProfileId
   const isWanted = () => !signal?.aborted && agent().getSettings().activeProfileId === roleId
   const reply = beginReply(null)
+  const { stopping } = reply
+  signal?.addEventListener('abort', () => stopping.abort(signal.reason))
   try {
-    const conversationId = reply.conversationId ?? (await callLocalApi<Conversation[]>('/conversations'))[0]?.id
+    reply.conversationId ??= await newestChat()
     if (!isWanted()) throw new Error('角色已切换，请重新发送')
     const onConversation = (id: string) => {
       if (!isWanted()) return
       enterConversation(reply, id)
       onSaved?.()
     }
-    const payload = { ...posted, conversationId, localDate: toLocalDate() }
-    return await agent().chatStream(payload, { signal, onDelta, onConversation })
+    const payload = { ...posted, conversationId: reply.conversationId ?? undefined, localDate: toLocalDate() }
+    return await agent().chatStream(payload, { signal: stopping.signal, onDelta, onConversation })
   } finally {
-    endReply()
+    endReply(reply)
     showStored(reply)
   }
 }

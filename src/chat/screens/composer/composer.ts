@@ -3,6 +3,7 @@ import { isEnter } from '#src/ui/controls/keys'
 import { selectElement, writeClass, writeStyle } from '#src/ui/elements'
 import { afterReady } from '#src/ui/ready'
 import { isNativeApp } from '#src/ui/web-view/platform'
+import { stopShownReply } from '../reply-controls'
 import { inputElement } from './input'
 import { sendMessage } from './send-message'
 import { fillBox, keepWords } from './unsent'
@@ -60,6 +61,9 @@ export const startComposer = (): void => {
     input.addEventListener('input', keepWords)
   })
   selectElement('#send')!.addEventListener('click', () => sendMessage())
+  selectElement('#stop')!.addEventListener('click', stopShownReply)
+  // Enter only ever sends.
+  selectElement('#stop')!.addEventListener('keydown', (event) => isEnter(event) && event.preventDefault())
   window.addEventListener('resize', scheduleComposerClearance)
   if ('ResizeObserver' in window) followComposerSize(input)
   scheduleComposerClearance()

@@ -10,7 +10,8 @@ export const setContinueChipVisible = (visible: boolean): void =>
 const syncContinueChip = (): void => setContinueChipVisible(agent().getSettings().continueChipEnabled)
 
 export const startContinueChip = (): void => {
-  selectElement('#continue-chip-btn')!.addEventListener('click', continueFromChip)
+  for (const id of ['continue-chip-btn', 'missing-reply-retry'])
+    selectElement(`#${id}`)!.addEventListener('click', continueFromChip)
   phone().events.on('morvik-profile-changed', syncContinueChip)
   afterReady(syncContinueChip)
 }

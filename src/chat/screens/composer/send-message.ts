@@ -1,4 +1,4 @@
-import type { AffectionateActionName, ChatSendPayload } from '#src/agent/types'
+import type { AffectionateActionName, ChatSendPayload, UnsavedError } from '#src/agent/types'
 import type { WalletTransfer } from '#src/role-phone/types'
 import { transferPromptText } from '#src/role-phone/wallet/wallet-rules'
 import { agent } from '#src/ui/agent'
@@ -8,7 +8,7 @@ import { toLocalDate } from '#src/ui/text/dates'
 import { closeChatKeyboard } from '#src/ui/web-view/app-height'
 import type { RecordedVoiceNote, VoiceNoteChat } from '#src/voice/types'
 import type { ShownMessage } from '../../types'
-import { chatState, isReplyShown, replyInFlight } from '../chat-state'
+import { chatPlace, chatState, isShown, replyInFlight } from '../chat-state'
 import { appendEventLine, appendMessage } from '../messages/message-list'
 import { runReply } from '../reply-run'
 import { inputElement } from './input'
@@ -54,7 +54,8 @@ export const sendMessage = async (options: SendOptions = {}): Promise<void> => {
     createdAt: Date.now(),
     ...(voiceNote && { voiceNote: { audioDataUrl: voiceNote.audio, duration: voiceNote.duration, tone: '' } }),
   }
-  const row = gesture ? appendEventLine(gesture.eventLabel) : appendMessage(message)
+  if (gesture) appendEventLine(gesture.eventLabel)
+  else appendMessage(message)
   markSeen()
   void agent().rescheduleCheckIn()
 
@@ -67,28 +68,32 @@ export const sendMessage = async (options: SendOptions = {}): Promise<void> => {
     ...(transfer && { transfer: { amount: transfer.amount, note: transfer.note } }),
     ...(voiceNote && { voiceNote }),
   }
-  // The money of a transfer is on its way already; the stored chat says how it stands.
-  const toast = transfer ? '转账已记录，但 TA 暂时没有回复' : ''
-  const answered = await runReply(
+  let isUnsaved = false
+  await runReply(
     (callbacks) =>
-      agent().chatStream(payload, {
-        ...callbacks,
-        onConversation(id) {
-          sending?.stored()
-          callbacks.onConversation?.(id)
-        },
-      }),
-    { toast, readAloud: true },
+      agent()
+        .chatStream(payload, {
+          ...callbacks,
+          onConversation(id) {
+            sending?.stored()
+            callbacks.onConversation?.(id)
+          },
+        })
+        .catch((error) => {
+          isUnsaved = !!(error as UnsavedError).unsavedIn
+          throw error
+        }),
+    { readAloud: true },
   )
-  if (gesture && !answered) row.remove()
-  sending?.ended()
+  // It stands in the chat. If the page ends before it is stored, the box has it again.
+  if (!isUnsaved) sending?.ended()
 }
 
 export const chatForVoiceNote = (): VoiceNoteChat => {
   const roleId = agent().getSettings().activeProfileId
-  const place = { view: chatState.view, conversationId: chatState.openConversationId, bubble: null }
+  const place = chatPlace()
   return {
-    isOpen: () => agent().getSettings().activeProfileId === roleId && isReplyShown(place),
+    isOpen: () => agent().getSettings().activeProfileId === roleId && isShown(place),
     send: (voiceNote) => sendMessage({ voiceNote }),
   }
 }

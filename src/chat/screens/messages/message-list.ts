@@ -4,7 +4,7 @@ import { phone } from '#src/ui/phone'
 import type { ChatLook } from '../../history/chat-look-rules'
 import { eventText, type History, viewHistory } from '../../history/history-view-rules'
 import type { MessageView, ShownMessage } from '../../types'
-import { chatState, isReplyShown } from '../chat-state'
+import { chatState, shownReply } from '../chat-state'
 import { stickToBottom } from '../scroll'
 import { chatLook } from './chat-look'
 import { drawActions, eventLine, messageRow, timeDivider, typingRow } from './message-row'
@@ -142,8 +142,8 @@ const unstoredRows = (): Element[] => {
 export const dropUnstoredRows = (): boolean => {
   const rows = unstoredRows()
   for (const row of rows) row.remove()
-  const { reply } = chatState
-  if (reply?.bubble && isReplyShown(reply)) listElement().append(reply.bubble)
+  const bubble = shownReply()?.bubble
+  if (bubble) listElement().append(bubble)
   return rows.length > 0
 }
 

@@ -5,7 +5,7 @@ import { speechSettings } from './speech-settings'
 
 const readers = lateScreen(() => import('./reply-reader'))
 
-let reading: Promise<ReplyReader & { cancel(): void }> | undefined
+let reading: Promise<ReplyReader> | undefined
 
 /** So that the first sentence waits for no script. */
 export const prepareReadingAloud = (): void => {
@@ -29,5 +29,6 @@ export const readReplyAloud = (): ReplyReader | null => {
   return {
     push: (delta) => tell((loaded) => loaded.push(delta)),
     finish: (reply) => tell((loaded) => loaded.finish(reply)),
+    cancel: () => tell((loaded) => loaded.cancel()),
   }
 }

@@ -1,0 +1,42 @@
+import { explainFailure, isAboutSetup } from '#src/agent/model/model-advice-rules'
+import type { ModelError } from '#src/agent/model/model-error-rules'
+import { isUnanswered } from '#src/agent/turn/unanswered-rules'
+import { agent } from '#src/ui/agent'
+import { selectElement, writeAttribute, writeText } from '#src/ui/elements'
+import { phone } from '#src/ui/phone'
+import { onTalkChanged, userIsOnThePhone } from '#src/ui/talk-state'
+import { chatState, replyInFlight } from './chat-state'
+import { shownHistory } from './messages/message-list'
+import { scrollChatToEnd } from './scroll'
+
+/** Why the last reply did not come, by chat, and when that was. */
+const failures = new Map<string, { error: ModelError; at: number }>()
+
+export const rememberFailure = (conversationId: string, error: ModelError): void =>
+  void failures.set(conversationId, { error, at: Date.now() })
+
+export const forgetFailure = (conversationId: string): void => void failures.delete(conversationId)
+
+const show = (id: string, shown: boolean): void => writeAttribute(selectElement(`#${id}`)!, 'hidden', shown ? null : '')
+
+/** Below a chat whose last reply is missing, or ends in the middle: why that is, and the way to it. True when it is. */
+export const refreshMissingReply = (): boolean => {
+  const last = shownHistory().history.messages.at(-1)
+  const isMissing = (isUnanswered(last) || !!last?.brokenOff) && !replyInFlight() && !userIsOnThePhone()
+  show('missing-reply', isMissing)
+  if (!last || !isMissing) return false
+  const { error, at = 0 } = failures.get(chatState.openConversationId ?? '') ?? {}
+  const failure = at >= last.createdAt ? error : undefined
+  const { apiKey, model } = agent().getSettings().provider
+  const plain = last.brokenOff ? '话没说完' : 'TA 还没有回复'
+  writeText('missing-reply-text', failure ? `⚠ ${explainFailure(failure)}` : plain)
+  writeText('missing-reply-retry', last.brokenOff && !failure ? '接着说' : '重试')
+  show('missing-reply-connect', !!failure && (!apiKey || !model || isAboutSetup(failure)))
+  scrollChatToEnd()
+  return true
+}
+
+export const startMissingReply = (): void => {
+  onTalkChanged(refreshMissingReply)
+  phone().events.on('morvik-settings-changed', refreshMissingReply)
+}
