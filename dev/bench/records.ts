@@ -21,7 +21,10 @@ const MINUTE = 60_000
 const contentOf = (at: number) =>
   Array.from({ length: 1 + ((at * 7) % 8) }, (_, line) => SENTENCES[(at * 5 + line * 3) % SENTENCES.length]).join('\n')
 
-/** The stored texts of somebody who has written that many messages, in so many chats, by their keys. */
+/**
+ * The stored texts of somebody who has written that many messages, in so many chats, by their keys. Half of what was
+ * said alone lies in the first role's chats, and nothing tells that anybody has read it.
+ */
 export const makeRecords = (messageCount: number, chats = 24): Record<string, string> => {
   const facts = { platform: 'web', now: FIRST_DAY + messageCount * MINUTE, timeZone: 'Asia/Shanghai' } as const
   const profiles = NAMES.map((name, at) => ({ id: `profile_${at}`, character: { name }, createdAt: FIRST_DAY }))
@@ -45,7 +48,8 @@ export const makeRecords = (messageCount: number, chats = 24): Record<string, st
   )
   const messages = Array.from({ length: messageCount }, (_, at): ChatMessage => {
     // People stay with one chat for a while.
-    const { id: conversationId, characterId } = conversations[Math.floor(at / 40) % chats]!
+    const visit = Math.floor(at / 40)
+    const { id: conversationId, characterId } = conversations[(visit % 2 ? visit % 3 : visit) % chats]!
     const message = {
       id: `msg_${at}`,
       conversationId,

@@ -16,6 +16,17 @@ export interface UnreadSummary {
   momentsUnread: number
 }
 
+/** How many of the times, which are in order, lie after the moment. */
+const countAfter = (times: readonly number[], moment: number): number => {
+  let [from, to] = [0, times.length]
+  while (from < to) {
+    const middle = (from + to) >> 1
+    if (times[middle]! > moment) to = middle
+    else from = middle + 1
+  }
+  return times.length - from
+}
+
 export const unreadSummary = (
   db: AgentDb,
   inChat: (conversationId: string) => ChatLog,
@@ -26,11 +37,8 @@ export const unreadSummary = (
   const unread = (chats: { id: string }[], seen: Record<string, number> = {}): Record<string, number> => {
     const counts: Record<string, number> = {}
     for (const { id } of chats) {
-      const { messages, heardAt } = inChat(id)
-      const since = seenAt(seen[id])
-      // Most chats hold nothing new, and some hold very much.
-      if (heardAt <= since) continue
-      counts[id] = messages.filter(({ role, createdAt }) => role !== 'user' && createdAt > since).length
+      const count = countAfter(inChat(id).heard, seenAt(seen[id]))
+      if (count) counts[id] = count
     }
     return counts
   }

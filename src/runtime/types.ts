@@ -301,8 +301,8 @@ export interface CalendarEvent {
 /** The messages of one chat, in list order. */
 export interface ChatLog {
   readonly messages: readonly ChatMessage[]
-  /** When the newest of those was written that are not the user's. */
-  readonly heardAt: number
+  /** When those were written that are not the user's, the earliest first. */
+  readonly heard: readonly number[]
 }
 
 export interface AgentDb {

@@ -55,6 +55,12 @@ export const createOpenTransfers = (rt: Runtime, { addToRole, addToUser }: Balan
   }
 
   return {
+    /** Each pending card has its note. */
+    awaits: (roleId: string): boolean =>
+      Object.values(notes()).some(
+        ({ direction, characterId, status }) =>
+          direction === 'toCharacter' && characterId === roleId && status === 'pending',
+      ),
     noteDown,
     pay,
     takeBack,

@@ -64,7 +64,9 @@ export const createWalletTools = (rt: Runtime): LocalTool[] => [
       ['action'],
     ),
     inTurn: MONEY_WORDS,
-    offered: ({ roleId }) => rt.wallet.findPendingTransferToCharacter(roleId) !== null,
+    // The card may stand in another version of the chat.
+    offered: ({ roleId }) =>
+      rt.wallet.hasPendingTransferToCharacter(roleId) && rt.wallet.findPendingTransferToCharacter(roleId) !== null,
     async run(input, { roleId }) {
       const pending = rt.wallet.findPendingTransferToCharacter(roleId, textOf(input.transferId))
       if (!pending) throw new Error('当前聊天里没有需要你处理的待领取转账')

@@ -51,6 +51,8 @@ export interface Wallet {
   returnTransfersOfRole(roleId: string): void
   /** At a start: mends what a power cut has left between the balances and the cards. */
   reconcile(): Promise<void>
+  /** Whether money of the user's waits for the role. Asking costs nothing, however many messages there are. */
+  hasPendingTransferToCharacter(roleId: string): boolean
   findPendingTransferToCharacter(
     roleId: string,
     transferId?: string,
@@ -226,6 +228,7 @@ export const createWallet = (rt: Runtime): Wallet => {
     returnTransfersOfRole: openTransfers.takeBackAllOf,
     reconcile: openTransfers.reconcile,
 
+    hasPendingTransferToCharacter: openTransfers.awaits,
     findPendingTransferToCharacter(roleId, transferId) {
       const { messages } = rt.records.db()
       for (let at = messages.length - 1; at >= 0; at -= 1) {

@@ -51,11 +51,19 @@ test('a chat is its part of the list after every change, and stays as it was onc
   ]
   const seen = changes.map((change) => {
     change()
-    const { messages, heardAt } = rt.messages.inChat('c')
+    const { messages, heard } = rt.messages.inChat('c')
     expect(messages).toEqual(rt.records.db().messages.filter(({ conversationId }) => conversationId === 'c'))
     expect(rt.messages.inChat('other').messages).toEqual([b])
-    return [messages, messages.map(({ id }) => id).join(' '), heardAt] as const
+    return [messages, messages.map(({ id }) => id).join(' '), heard] as const
   })
   for (const [messages, ids] of seen) expect(messages.map(({ id }) => id).join(' ')).toBe(ids)
-  expect(seen.map(([, , heardAt]) => heardAt)).toEqual([1, 9, 9, 9, 9, 1, 1])
+  expect(seen.map(([, , heard]) => heard.join(' '))).toEqual([
+    '1',
+    '1 9',
+    '1 1 9',
+    '1 1 1 9',
+    '1 1 1 9',
+    '1 1 1',
+    '1 1 1',
+  ])
 })

@@ -23,7 +23,15 @@ export interface Messages {
   exchange(test: MessageTest, others: readonly ChatMessage[]): ChatMessage[]
 }
 
-const NOTHING: ChatLog = { messages: [], heardAt: 0 }
+const NOTHING: ChatLog = { messages: [], heard: [] }
+
+const heardAmong = (messages: readonly ChatMessage[], before: readonly number[]): readonly number[] => {
+  const added = messages.filter(({ role }) => role !== 'user').map(({ createdAt }) => createdAt)
+  const heard = before.concat(added)
+  // Nearly always they are in order, and most are added one by one.
+  const inOrder = (at: number) => at === 0 || heard[at - 1]! <= heard[at]!
+  return added.every((_, at) => inOrder(before.length + at)) ? heard : heard.sort((a, b) => a - b)
+}
 
 /** Puts each message into its chat. Logs that were handed out stay as they were. */
 const addTo = (chats: Map<string, ChatLog>, messages: readonly ChatMessage[]): void => {
@@ -34,12 +42,8 @@ const addTo = (chats: Map<string, ChatLog>, messages: readonly ChatMessage[]): v
     else added.set(message.conversationId, [message])
   }
   for (const [id, more] of added) {
-    const before = chats.get(id)
-    const heardAt = more.reduce(
-      (latest, { role, createdAt }) => (role === 'user' ? latest : Math.max(latest, createdAt)),
-      before?.heardAt ?? 0,
-    )
-    chats.set(id, { messages: before ? before.messages.concat(more) : more, heardAt })
+    const { messages, heard } = chats.get(id) ?? NOTHING
+    chats.set(id, { messages: messages.concat(more), heard: heardAmong(more, heard) })
   }
 }
 

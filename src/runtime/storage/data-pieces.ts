@@ -96,7 +96,11 @@ export const createDataPieces = (rt: Pick<Runtime, 'phone'>): DataPieces => {
       if (!leftover) lookAround((await rt.phone.preferences.keys()).filter((one) => one.startsWith(keyOf(''))))
       const unused = leftover!
       const record = takeOutPictures({ ...db, messages: [] })
-      const cut = cutIntoRuns(db.messages, stored)
+      const runs = cutIntoRuns(db.messages, stored).map((run): Run => {
+        if ('name' in run) return run
+        lastName += 1
+        return { name: lastName, messages: run, length: 0 }
+      })
       let texts = new Map<string, string | null>()
       let made = 0
       const put = async (key: string, text: string) => {
@@ -112,13 +116,11 @@ export const createDataPieces = (rt: Pick<Runtime, 'phone'>): DataPieces => {
 
       const newPictures = Array.from(record.keys).filter(([picture]) => !pictures.has(picture))
       await takeGently(rt, newPictures, ([picture, key]) => put(key, picture))
-      const runs: Run[] = []
-      await takeGently(rt, cut, async (run) => {
-        if ('name' in run) return void runs.push(run)
-        lastName += 1
-        const text = jsonText(deepFreeze(run))
-        runs.push({ name: lastName, messages: run, length: text.length })
-        await put(keyOf(lastName), text)
+      const fresh = runs.filter(({ length }) => !length)
+      await takeGently(rt, fresh, async (run) => {
+        const text = jsonText(deepFreeze(run.messages))
+        run.length = text.length
+        await put(keyOf(run.name), text)
       })
 
       const inUse = new Set([...runs.map(({ name }) => keyOf(name)), ...Array.from(record.keys.values())])

@@ -4,7 +4,7 @@ import type { ChatMessage } from '#src/agent/types'
 export interface Run {
   name: number
   messages: readonly ChatMessage[]
-  /** Of the text. */
+  /** Of the text; 0 until it is made. */
   length: number
 }
 
@@ -22,7 +22,13 @@ export const cutIntoRuns = (
   messages: readonly ChatMessage[],
   stored: readonly Run[],
 ): (Run | readonly ChatMessage[])[] => {
-  const stands = (run: Run, at: number) => run.messages.every((message, offset) => message === messages[at + offset])
+  // Every save looks at every message here.
+  const stands = (run: Run, at: number) => {
+    for (let offset = 0; offset < run.messages.length; offset += 1) {
+      if (run.messages[offset] !== messages[at + offset]) return false
+    }
+    return true
+  }
   let [first, from] = [0, 0]
   for (let run = stored[0]; run && stands(run, from); run = stored[first]) {
     from += run.messages.length
