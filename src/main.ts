@@ -1,5 +1,6 @@
 import { createAgentScreens } from './agent/screens/agent-screens'
-import { createRuntime } from './app/create-runtime'
+import { comeLater } from './app/come-later'
+import { makeRuntime } from './app/make-runtime'
 import { createMorvikAgent } from './app/morvik-agent'
 import { createChatScreens } from './chat/screens/chat-screens'
 import { createBackupScreens } from './journal/screens/backup/backup-screens'
@@ -19,6 +20,7 @@ import { createSocialScreens } from './social/screens/social-screens'
 import { createSceneScreens } from './town/screens/scenes/scenes-screens'
 import { createTownScreens } from './town/screens/town-screens'
 import { startScreens } from './ui/feature-screens'
+import { lateScreen } from './ui/late-screen'
 import { dialogs } from './ui/overlays/dialog'
 import { startOverlays } from './ui/overlays/overlays'
 import { setPhone } from './ui/phone'
@@ -27,32 +29,40 @@ import { startWebView } from './ui/web-view/start'
 import { createVoiceScreens } from './voice/screens/voice-screens'
 import { createWidgetScreens } from './widgets/screens/widget-screens'
 
-const phone = createPagePhone({ onWaiting: showOpenElsewhere, dialogs })
-setPhone(phone)
-window.MorvikAgent = createMorvikAgent(createRuntime(phone))
+const loadLateServices = lateScreen(async () => (await import('./app/late-services')).lateServices)
 
-startBootStatus()
-startWebView()
-startOverlays()
-startDrafts()
-startScreens([
-  createAgentScreens(),
-  createRelationsScreens(),
-  createLooksScreens(),
-  createShellScreens(),
-  createChatScreens(),
-  createVoiceScreens(),
-  createJournalScreens(),
-  createLibraryScreens(),
-  createPresenceScreens(),
-  createSocialScreens(),
-  createBackupScreens(),
-  createUpdateScreens(),
-  createRolePhoneScreens(),
-  createWidgetScreens(),
-  createLifeScreens(),
-  createNurseryScreens(),
-  createSceneScreens(),
-  createTownScreens(),
-])
-startBootFinish()
+const start = (): void => {
+  const phone = createPagePhone({ onWaiting: showOpenElsewhere, dialogs })
+  setPhone(phone)
+  window.MorvikAgent = createMorvikAgent(makeRuntime(phone, comeLater(loadLateServices)))
+
+  startBootStatus()
+  startWebView()
+  startOverlays()
+  startDrafts()
+  startScreens([
+    createAgentScreens(),
+    createRelationsScreens(),
+    createLooksScreens(),
+    createShellScreens(),
+    createChatScreens(),
+    createVoiceScreens(),
+    createJournalScreens(),
+    createLibraryScreens(),
+    createPresenceScreens(),
+    createSocialScreens(),
+    createBackupScreens(),
+    createUpdateScreens(),
+    createRolePhoneScreens(),
+    createWidgetScreens(),
+    createLifeScreens(),
+    createNurseryScreens(),
+    createSceneScreens(),
+    createTownScreens(),
+  ])
+  startBootFinish(loadLateServices)
+}
+
+// Not within the script's own run: for the lines of the first error or log there, caught or not, the engine would parse
+// the whole script again.
+queueMicrotask(start)

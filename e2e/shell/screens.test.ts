@@ -46,6 +46,8 @@ journey('a screen that could not be loaded says so, and the others still come', 
   await page.route('**/gomoku-*.js', (route) => route.abort())
   await page.locator('#home-gomoku').dispatchEvent('click')
   await page.getByText('暂时打不开').waitFor()
+  // One failure on a bad network is none.
+  await page.route('**/imprint-*.js', (route) => route.abort(), { times: 1 })
   await page.locator('#home-imprint').dispatchEvent('click')
   await page.locator('.overlay.show #imprint-close').waitFor()
 })

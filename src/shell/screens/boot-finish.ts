@@ -44,11 +44,18 @@ const finishVemoBoot = async (): Promise<void> => {
   refreshAndroidView()
 }
 
-/** Starts last of all screens, so that the boot screen goes when they are whole and one is where one was. */
-export const startBootFinish = (): void => {
+/** Who comes into the app finds it at rest. */
+const REST_MS = 1000
+
+/**
+ * Starts last of all screens, so that the boot screen goes when they are whole and one is where one was. What follows
+ * begins a moment after that.
+ */
+export const startBootFinish = (follow: () => Promise<unknown>): void => {
   afterReady(async () => {
     setBootStatus('正在回到耳边…')
     await pages.restoreLastChat().catch(pages.goHome).finally(finishVemoBoot)
+    setTimeout(() => follow().catch(() => {}), REST_MS)
   })
 }
 

@@ -1,5 +1,6 @@
 import { writeClass } from '../elements'
 import { startAppHeight } from './app-height'
+import { loadScriptsAgain } from './load-again'
 import { fillOldWebView } from './old-web-view'
 import { isAndroid, isIos } from './platform'
 import { applyReducedEffects } from './render'
@@ -29,6 +30,7 @@ const startAndroidRender = (): void => {
 /** Lets one page behave well in the Android web view, the iOS web view and a browser. */
 export const startWebView = (): void => {
   fillOldWebView()
+  loadScriptsAgain()
   writeClass(document.body, 'vemo-android', isAndroid())
   writeClass(document.body, 'vemo-ios', isIos())
   if (isAndroid()) startAndroidRender()

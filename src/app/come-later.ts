@@ -1,0 +1,49 @@
+import type { Runtime } from '#src/runtime/runtime'
+import type { LateServices } from './late-services'
+import type { Services } from './make-runtime'
+
+/** Every operation by its name. One that answers at once cannot come later, and does not compile here. */
+type Operations<Service> = {
+  // biome-ignore lint/suspicious/noConfusingVoidType: it is what the operation returns
+  [Name in keyof Service]: Service[Name] extends (...args: never[]) => Promise<unknown> | void ? true : never
+}
+
+const OPERATIONS: { [Name in keyof LateServices]: Operations<Services[Name]> } = {
+  models: {
+    askModel: true,
+    streamModel: true,
+    streamWithDesireTag: true,
+    askAsCharacter: true,
+    testProvider: true,
+    listModels: true,
+  },
+  mcp: { mcpConnect: true, testMcp: true, callMcpTool: true },
+  ratings: { start: true, runDueAffectionRatings: true, forceInitialAffectionRatings: true, queueContactRatings: true },
+  imprints: { relationshipGameReply: true, relationshipQuestionSuggestions: true },
+  proactive: { proactiveReply: true, deliverRuntimeMessage: true },
+  commentRounds: { queueMomentReactions: true },
+  groupTurns: { groupChatSend: true, runGroupFollowUp: true },
+  socialCharacters: { listFriends: true, addFriend: true, sendDm: true, requireGroup: true, speakInGroup: true },
+  groupReplyWorker: { followAccount: true, start: true, tick: true, speakInGroupChecked: true },
+}
+
+type Service = Record<string, (...args: unknown[]) => unknown>
+
+/** These services wait at their first call until their script is there. */
+export const comeLater = (load: () => Promise<LateServices>): LateServices => {
+  const later = (name: keyof LateServices) => (rt: Runtime) => {
+    let service: Service | undefined
+    const made = async () => {
+      const factories = await load()
+      service ??= factories[name](rt) as unknown as Service
+      return service
+    }
+    const call =
+      (operation: string) =>
+      (...args: unknown[]) =>
+        service ? service[operation]!(...args) : made().then((late) => late[operation]!(...args))
+    return Object.fromEntries(Object.keys(OPERATIONS[name]).map((operation) => [operation, call(operation)]))
+  }
+  const names = Object.keys(OPERATIONS) as (keyof LateServices)[]
+  return Object.fromEntries(names.map((name) => [name, later(name)])) as unknown as LateServices
+}
