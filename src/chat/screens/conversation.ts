@@ -117,7 +117,8 @@ export const openConversation = async (id: string, { messageId = '', byItself = 
     enter()
     const found = !!messageId && jumpToMessage(messageId)
     if (messageId && !found) showToast('这条记录已经不在当前对话版本里')
-    if (!found && (changed || messageId)) stickToBottom()
+    // Going to the end lays the whole page out; the frame that shows it does so anyway.
+    if (!found && (changed || messageId)) requestAnimationFrame(() => view === chatState.view && stickToBottom())
     markConversationRead(id)
     hideContextNotice()
     if (!byItself) pages.askAdultOnce()

@@ -1,6 +1,6 @@
 import { agent } from '#src/ui/agent'
 import { bindSwitch } from '#src/ui/controls/switch'
-import { selectElement, writeClass, writeText } from '#src/ui/elements'
+import { nextFrame, selectElement, writeClass, writeText } from '#src/ui/elements'
 import { homeIsShown } from '#src/ui/home-shown'
 import { onOverlaysChanged } from '#src/ui/overlays/overlays'
 import { pages } from '#src/ui/pages'
@@ -108,7 +108,10 @@ export const startHome = (): void => {
       '[ios-ui-refactor]',
     )
   else for (const part of document.querySelectorAll('#vemo-home [data-ios-only]')) part.remove()
-  startHomeTabs(() => {
+  startHomeTabs(async () => {
+    // First the page itself is painted.
+    await nextFrame()
+    await nextFrame()
     renderAtmosphereCard()
     void refreshSettingsHub()
   })
