@@ -20,7 +20,7 @@ const OPERATIONS: { [Name in keyof LateServices]: Operations<Services[Name]> } =
   mcp: { mcpConnect: true, testMcp: true, callMcpTool: true },
   ratings: { start: true, runDueAffectionRatings: true, forceInitialAffectionRatings: true, queueContactRatings: true },
   imprints: { relationshipGameReply: true, relationshipQuestionSuggestions: true },
-  proactive: { proactiveReply: true, deliverRuntimeMessage: true },
+  proactive: { proactiveReply: true, giveWay: true, deliverRuntimeMessage: true },
   commentRounds: { queueMomentReactions: true },
   groupTurns: { groupChatSend: true, runGroupFollowUp: true },
   socialCharacters: { listFriends: true, addFriend: true, sendDm: true, requireGroup: true, speakInGroup: true },
