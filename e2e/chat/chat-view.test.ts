@@ -37,11 +37,12 @@ for (const platform of ['web', 'ios'] as const) {
     expect((await page.locator('#send').boundingBox())!.y, 'sliding in leaves the page its height').toBeLessThan(844)
     expect(await page.locator('#messages > .msg').count()).toBe(60)
 
-    await page.locator('#chat').evaluate((chat) => {
+    const before = await page.locator('#chat').evaluate((chat) => {
       chat.scrollTop = 0
+      return [...chat.querySelectorAll('#messages > .msg')]
+        .find((row) => row.textContent?.includes('第 1 句话'))!
+        .getBoundingClientRect().top
     })
-    const before = await placeOf(page, '第 1 句话')
-    await page.getByText('加载更早的消息（还有 5 条）').click()
     await expect.poll(() => page.locator('#messages > .msg').count()).toBe(65)
     expect(Math.abs((await placeOf(page, '第 1 句话')) - before)).toBeLessThan(2)
     expect(await page.locator('#chat-load-earlier').isVisible()).toBe(false)
@@ -51,6 +52,29 @@ for (const platform of ['web', 'ios'] as const) {
     expect(Math.abs((await placeOf(page, '第 1 句话')) - before), 'the place outlasts a walk home').toBeLessThan(2)
   })
 }
+
+journey('a message of long ago is there at once, and the way back to today is open', 'web', async ({ start }) => {
+  const page = await start()
+  await storeChats(page, [{ role: { name: '沈砚' }, messages: [{ content: '蓝色的伞' }, ...words(2000)] }])
+  await openFromHome(page)
+  await page.locator('#btn-menu').click()
+  await page.locator('#chat-more-history').click()
+  await page.locator('#chat-search-input').fill('蓝色的伞')
+  await page.locator('.chat-search-item').click()
+  await page.locator('.search-hit', { hasText: '蓝色的伞' }).waitFor()
+  const rows = page.locator('#messages > .msg')
+  expect(await rows.count()).toBeLessThan(130)
+
+  const toEnd = () => page.locator('#chat').evaluate((chat) => chat.scrollTo(0, chat.scrollHeight))
+  await expect.poll(() => toEnd().then(() => page.getByText('第 400 句话').count())).toBe(1)
+  expect(await rows.count()).toBeLessThan(361)
+  await goHome(page)
+  await openFromHome(page)
+  expect(await page.getByText('第 400 句话').count()).toBe(1)
+  await page.locator('#chat-to-end').click()
+  await page.getByText('第 1999 句话').waitFor()
+  expect(await page.locator('#chat-load-later').isVisible()).toBe(false)
+})
 
 /** Runs in the page: notes for every frame how far the end of the chat is, and where that message stands. */
 const watchPlaces = (id: string) => {

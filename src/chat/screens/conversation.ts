@@ -20,17 +20,20 @@ import {
   drawEarlier,
   dropUnstoredRows,
   emptyList,
+  HISTORY_PAGE_SIZE,
+  hasUnstoredRows,
   showHistory,
+  showNewest,
   shownHistory,
 } from './messages/message-list'
 import { refreshReplyControls } from './reply-controls'
 import { refreshRoleHeader } from './role-header'
-import { isAtEnd, jumpToMessage, keepPlace, scrollChatToEnd, stickToBottom } from './scroll'
+import { isAtEnd, jumpToMessage, keepPlace, keepRowInPlace, scrollChatToEnd, stickToBottom } from './scroll'
 
-/** So many messages are drawn at first, and more with each step back. */
-const HISTORY_PAGE_SIZE = 60
 /** So many stand above a message that was asked for. */
 const ABOVE_ASKED = 20
+/** Whoever reads through years has so many rows on the page, and not all of them. */
+const MOST_ROWS = 300
 /** A chat that is there sooner comes onto the screen with its messages. */
 const SLOW_MS = 60
 const SLOW_PICTURES_MS = 400
@@ -41,7 +44,6 @@ const tellEmpty = (text: string): void => writeText('agent-empty-sub', text)
 
 const clearChatView = (): void => {
   emptyList()
-  historyWindowSize = HISTORY_PAGE_SIZE
   hideContextNotice()
   refreshIMsgBlackContactCard()
   refreshReplyControls()
@@ -54,27 +56,38 @@ const leaveConversation = (): void => {
   clearChatView()
 }
 
-/** How many of the newest messages are drawn. What is added below them meanwhile does not count. */
-let historyWindowSize = HISTORY_PAGE_SIZE
+/** The messages that are drawn. */
+interface Shown {
+  from: number
+  to: number
+}
 
-const newestWindow = ({ messages }: History): number => Math.max(0, messages.length - historyWindowSize)
+const newest = ({ messages }: History, count = HISTORY_PAGE_SIZE): Shown => ({
+  from: Math.max(0, messages.length - count),
+  to: messages.length,
+})
 
 /** While a chat only grows by a few messages, what is drawn stays drawn. */
-const keptWindow = (history: History): number => {
-  const shown = shownHistory()
-  const added = history.messages.length - shown.history.messages.length
-  return added <= HISTORY_PAGE_SIZE && continuesShown(history) ? shown.from : newestWindow(history)
+const keptShown = (history: History): Shown => {
+  const { history: before, from, to } = shownHistory()
+  const { messages } = history
+  if (to < before.messages.length) {
+    const at = messages.findIndex(({ id }) => id === before.messages[from]?.id)
+    return at < 0 ? newest(history) : { from: at, to: Math.min(messages.length, at + to - from) }
+  }
+  const added = messages.length - before.messages.length
+  return added <= HISTORY_PAGE_SIZE && continuesShown(history)
+    ? { from, to: messages.length }
+    : newest(history, Math.max(HISTORY_PAGE_SIZE, to - from))
 }
 
-const keepShownAsWindow = (): void => {
-  const { history, from } = shownHistory()
-  historyWindowSize = Math.max(HISTORY_PAGE_SIZE, history.messages.length - from)
-}
-
-/** Where the list has to begin so that the message is in it. */
-const revealMessageInWindow = ({ messages }: History, from: number, messageId: string): number => {
-  const at = messages.findIndex(({ id }) => id === messageId)
-  return at < 0 || at >= from ? from : Math.max(0, at - ABOVE_ASKED)
+/** Far back, only what stands around the message is drawn. */
+const shownWith = (history: History, shown: Shown, messageId: string): Shown => {
+  const at = history.messages.findIndex(({ id }) => id === messageId)
+  if (at < 0 || (at >= shown.from && at < shown.to)) return shown
+  const from = Math.max(0, at - ABOVE_ASKED)
+  const { length } = history.messages
+  return { from, to: length - from > MOST_ROWS ? from + HISTORY_PAGE_SIZE : length }
 }
 
 /** Openings under way. The change of role that they may cause is their own. */
@@ -108,17 +121,18 @@ export const openConversation = async (id: string, { messageId = '', byItself = 
     const history = historyOf(conversation)
     // Who left while reading further up finds that place again.
     const reading = isSameView && !messageId && !isAtEnd()
-    if (!reading) historyWindowSize = HISTORY_PAGE_SIZE
-    const from = revealMessageInWindow(history, reading ? keptWindow(history) : newestWindow(history), messageId)
+    const { from, to } = shownWith(history, reading ? keptShown(history) : newest(history), messageId)
     dropUnstoredRows()
-    const changed = showHistory(history, from)
-    keepShownAsWindow()
+    const changed = showHistory(history, from, { to })
     refreshReplyControls()
     enter()
     const found = !!messageId && jumpToMessage(messageId)
     if (messageId && !found) showToast('这条记录已经不在当前对话版本里')
-    // Going to the end lays the whole page out; the frame that shows it does so anyway.
-    if (!found && (changed || messageId)) requestAnimationFrame(() => view === chatState.view && stickToBottom())
+    if (!found && (changed || messageId)) {
+      showNewest()
+      // Going to the end lays the whole page out; the frame that shows it does so anyway.
+      requestAnimationFrame(() => view === chatState.view && stickToBottom())
+    }
     markConversationRead(id)
     hideContextNotice()
     if (!byItself) pages.askAdultOnce()
@@ -144,7 +158,8 @@ export const reloadOpenConversation = (): void => {
     if (conversation.characterId !== agent().getSettings().activeProfileId) return
     const history = historyOf(conversation)
     const arriving = !dropUnstoredRows()
-    showHistory(history, keptWindow(history), { arriving })
+    const { from, to } = keptShown(history)
+    showHistory(history, from, { to, arriving })
     refreshReplyControls()
     scrollChatToEnd()
     refreshContextNotice()
@@ -202,7 +217,37 @@ const loadEarlier = async (): Promise<void> => {
   if (waiting.length)
     await Promise.race([Promise.all(waiting), new Promise((resolve) => setTimeout(resolve, SLOW_PICTURES_MS))])
   keepPlace(show)
-  keepShownAsWindow()
+  const { history, from, to } = shownHistory()
+  if (to - from > MOST_ROWS && !hasUnstoredRows()) showHistory(history, from, { to: from + MOST_ROWS })
+}
+
+const loadLater = (): void => {
+  const { history, from, to } = shownHistory()
+  const next = Math.min(history.messages.length, to + HISTORY_PAGE_SIZE)
+  keepRowInPlace(() => showHistory(history, Math.max(from, next - MOST_ROWS), { to: next }))
+}
+
+/** Presses the button whenever it comes into sight; whoever uses the keyboard presses it themselves. */
+const pressWhenSeen = (id: string, load: () => unknown): void => {
+  const button = selectElement(id)!
+  let loading = false
+  const press = async () => {
+    if (loading) return
+    loading = true
+    await load()
+    loading = false
+    // It may be in sight still, and only a new watch tells so.
+    observer?.unobserve(button)
+    observer?.observe(button)
+  }
+  const observer =
+    'IntersectionObserver' in window
+      ? new IntersectionObserver((seen) => void (seen.some(({ isIntersecting }) => isIntersecting) && press()), {
+          root: selectElement('#chat'),
+        })
+      : undefined
+  observer?.observe(button)
+  button.addEventListener('click', press)
 }
 
 /** A notification was tapped. Calls ring elsewhere. */
@@ -212,7 +257,9 @@ const openNotified = async ({ conversationId, kind }: AppEvents['morvik-open-con
 }
 
 export const startConversation = (): void => {
-  selectElement('#chat-load-earlier')!.addEventListener('click', () => void loadEarlier())
+  pressWhenSeen('#chat-load-earlier', loadEarlier)
+  pressWhenSeen('#chat-load-later', loadLater)
+  selectElement('#chat-to-end')!.addEventListener('click', showNewest)
   phone().events.on('morvik-open-conversation', openNotified)
   phone().events.on('morvik-wallet-changed', reloadOpenConversation)
   afterReady(() =>

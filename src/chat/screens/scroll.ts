@@ -11,6 +11,9 @@ let atEnd = true
 let followedTo = -1
 let newestJob = 0
 
+/** Below what stands there, more may wait to be loaded. */
+const isComplete = (): boolean => selectElement('#chat-load-later')!.hidden !== false
+
 const chatElement = (): HTMLElement => selectElement('#chat')!
 
 export const isAtEnd = (): boolean => atEnd
@@ -99,6 +102,16 @@ export const keepPlace = (addAbove: () => void): void => {
   chat.scrollTop = Math.max(0, chat.scrollHeight - toEnd)
 }
 
+/** Changes rows above and below; the last one that stays keeps its place. */
+export const keepRowInPlace = (change: () => void): void => {
+  const chat = chatElement()
+  const row = selectElement('#messages')!.lastElementChild
+  const top = () => row?.getBoundingClientRect().top ?? 0
+  const before = top()
+  change()
+  chat.scrollTop += top() - before
+}
+
 export const startScrolling = (): void => {
   const chat = chatElement()
   const messages = selectElement('#messages')!
@@ -109,9 +122,9 @@ export const startScrolling = (): void => {
     // The event comes a frame late: a picture may have found its size since.
     const followed = atEnd && chat.scrollTop === followedTo
     // One step up by hand is enough to be left in peace.
-    atEnd = followed || toEnd <= 2 || (chat.scrollTop >= top && toEnd <= NEAR_PX)
+    atEnd = isComplete() && (followed || toEnd <= 2 || (chat.scrollTop >= top && toEnd <= NEAR_PX))
     top = chat.scrollTop
-    writeClass(selectElement('#chat-to-end')!, 'show', toEnd > chat.clientHeight)
+    writeClass(selectElement('#chat-to-end')!, 'show', toEnd > chat.clientHeight || !isComplete())
   })
   selectElement('#chat-to-end')!.addEventListener('click', stickToBottom)
   // Pictures load and the keyboard comes while the end is in view.

@@ -10,6 +10,7 @@ import { toLocalDate } from '#src/ui/text/dates'
 import { isNativeApp } from '#src/ui/web-view/platform'
 import type { ChatPosting } from '../../types'
 import { replyIn, replyInFlight } from '../chat-state'
+import { showNewest } from '../messages/message-list'
 import { beginReply, endReply, enterConversation, showStored } from '../reply-run'
 import { stickToBottom } from '../scroll'
 
@@ -59,6 +60,7 @@ export const sendLibraryPicture = async (libraryImageId: string, done?: () => vo
   const onSaved = () => {
     hideOverlay('ov-chat-more')
     pages.goChat()
+    showNewest()
     stickToBottom()
     pages.reloadOpenConversation()
     done?.()

@@ -25,9 +25,14 @@ const EMPTY: History = { messages: [], branchPoints: {} }
  * What `#messages` shows of the stored chat. Its rows were drawn once and are plain DOM since;
  * behind them stand the rows of what is not stored yet.
  */
-let shown = { history: EMPTY, from: 0, look: '', drawn: [] as DrawnMessage[] }
+let shown = { history: EMPTY, from: 0, to: 0, look: '', drawn: [] as DrawnMessage[] }
 
-export const shownHistory = (): { history: History; from: number } => shown
+export const shownHistory = (): { history: History; from: number; to: number } => shown
+
+/** So many messages are drawn at first, and more with each step up or down. */
+export const HISTORY_PAGE_SIZE = 60
+
+const showsNewest = (): boolean => shown.to === shown.history.messages.length
 
 const listElement = (): HTMLElement => selectElement('#messages')!
 
@@ -135,6 +140,12 @@ const unstoredRows = (): Element[] => {
   return [...listElement().children].filter((row) => !stored.has(row))
 }
 
+/** A reply that is still being written stands behind the newest message. */
+const placeLiveReply = (): void => {
+  const bubble = shownReply()?.bubble
+  if (bubble && showsNewest()) listElement().append(bubble)
+}
+
 /**
  * What was said meanwhile is stored now; only a reply that is still being written keeps its bubble.
  * True when there were such rows.
@@ -142,8 +153,7 @@ const unstoredRows = (): Element[] => {
 export const dropUnstoredRows = (): boolean => {
   const rows = unstoredRows()
   for (const row of rows) row.remove()
-  const bubble = shownReply()?.bubble
-  if (bubble) listElement().append(bubble)
+  placeLiveReply()
   return rows.length > 0
 }
 
@@ -157,10 +167,16 @@ const takeAway = (drawn: DrawnMessage[]): void => {
   }
 }
 
-const tellEarlier = (): void => {
-  const button = selectElement('#chat-load-earlier')!
-  button.textContent = `加载更早的消息（还有 ${shown.from} 条）`
-  writeAttribute(button, 'hidden', shown.from > 0 ? null : '')
+const tellOthers = (): void => {
+  const later = shown.history.messages.length - shown.to
+  for (const [id, words, count] of [
+    ['#chat-load-earlier', '加载更早的消息', shown.from],
+    ['#chat-load-later', '加载后面的消息', later],
+  ] as const) {
+    const button = selectElement(id)!
+    button.textContent = `${words}（还有 ${count} 条）`
+    writeAttribute(button, 'hidden', count > 0 ? null : '')
+  }
 }
 
 /** What is not in the look of the theme, and yet on every row. */
@@ -176,20 +192,24 @@ const lookKey = (): string => [chatLook().key, ...faces()].join('\n')
 /** Whether the messages that are drawn still stand where they stood, and would look the same. */
 export const continuesShown = ({ messages }: History): boolean =>
   shown.look === lookKey() &&
-  shown.history.messages.slice(shown.from).every(({ id }, at) => messages[shown.from + at]?.id === id)
+  shown.history.messages.slice(shown.from, shown.to).every(({ id }, at) => messages[shown.from + at]?.id === id)
 
 /**
- * Shows the stored chat from that message on. Only rows that would look different are drawn;
+ * Shows the stored chat from that message on, as a rule to its end. Only rows that would look different are drawn;
  * the answer tells whether there were any. `arriving`: what is new at the end rises into its place.
  */
-export const showHistory = (history: History, from: number, { arriving = false } = {}): boolean => {
+export const showHistory = (
+  history: History,
+  from: number,
+  { to = history.messages.length, arriving = false } = {},
+): boolean => {
   const here = context()
   const look = lookKey()
   const known = new Map((look === shown.look ? shown.drawn : []).map((one) => [one.id, one]))
 
   let changed = false
   let atEnd = false
-  const drawn = viewHistory(history, from, here).map((view): DrawnMessage => {
+  const drawn = viewHistory(history, from, here, to).map((view): DrawnMessage => {
     const { id = '' } = view.message
     const facts = factsOf(view)
     const before = known.get(id)
@@ -207,12 +227,14 @@ export const showHistory = (history: History, from: number, { arriving = false }
   const focused = gone.find((one) => rowOf(one).contains(document.activeElement))
   takeAway(gone)
   place(drawn)
-  shown = { history, from, look, drawn }
+  const wasCut = !showsNewest()
+  shown = { history, from, to, look, drawn }
+  if (wasCut) placeLiveReply()
   if (touched && !kept.has(touched)) touch(drawn.find(({ id }) => id === touched?.id))
   const redrawn = focused && drawn.find(({ id }) => id === focused.id)
   if (redrawn) rowOf(redrawn).focus({ preventScroll: true })
   markNewest(listElement())
-  tellEarlier()
+  tellOthers()
   refreshEmptyState()
   return changed || gone.length > 0
 }
@@ -236,22 +258,31 @@ export const drawEarlier = (count: number): { rows: HTMLElement[]; show(): void 
       }
       place(above)
       shown = { ...shown, from, drawn: [...above, ...shown.drawn] }
-      tellEarlier()
+      tellOthers()
     },
   }
 }
 
 export const emptyList = (): void => {
-  shown = { history: EMPTY, from: 0, look: '', drawn: [] }
+  shown = { history: EMPTY, from: 0, to: 0, look: '', drawn: [] }
   touch()
   listElement().textContent = ''
-  writeAttribute(selectElement('#chat-load-earlier')!, 'hidden', '')
+  tellOthers()
   refreshEmptyState()
 }
+
+export const showNewest = (): void => {
+  const { history } = shown
+  if (!showsNewest()) showHistory(history, Math.max(0, history.messages.length - HISTORY_PAGE_SIZE))
+}
+
+/** Whether rows stand there that are not stored yet. */
+export const hasUnstoredRows = (): boolean => unstoredRows().length > 0
 
 /** What is added here was asked for by the user, so the chat goes to it. */
 const append = (rows: HTMLElement[]): void => {
   touch()
+  showNewest()
   listElement().append(...rows)
   rows.forEach(markContinued)
   markNewest(listElement())
