@@ -18,7 +18,7 @@ export const openChat: Measure = {
 }
 
 export const loadEarlier: Measure = {
-  what: 'loading earlier messages, with 3,000 shown',
+  what: 'loading earlier messages',
   unit: 'ms',
   async run(bench) {
     const page = await startedPage(bench)

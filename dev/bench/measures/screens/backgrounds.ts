@@ -69,7 +69,7 @@ export const scrollHome = onPictures('the longest task while the home scrolls', 
   return longestWhileScrolling(page, '#home-touch', 4)
 })
 
-export const scrollChat = onPictures('the longest task while a chat of 1,200 rows scrolls', 50, async (page) => {
+export const scrollChat = onPictures('the longest task while a chat scrolls', 50, async (page) => {
   await showRows(page, 1200)
   await page.evaluate(() => document.querySelector('#chat')!.scrollTo(0, 1e7))
   return longestWhileScrolling(page, '#chat', -40)
@@ -77,7 +77,7 @@ export const scrollChat = onPictures('the longest task while a chat of 1,200 row
 
 export const openChatOnPicture = onPictures('opening a chat', 100, (page) => busyTime(page, () => openChat(page)))
 
-export const loadEarlierOnPicture = onPictures('loading earlier messages, with 3,000 shown', 50, async (page) => {
+export const loadEarlierOnPicture = onPictures('loading earlier messages', 50, async (page) => {
   await showRows(page, 3000)
   return busyTime(page, () => page.evaluate(press, '#chat-load-earlier'))
 })
