@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { interruptSound, pauseSound, playAlone } from './one-sound'
+import { interruptSound, pauseSound, playAlone, stopSound } from './one-sound'
 
 const sound = () => {
   const element = {
@@ -13,7 +13,7 @@ const sound = () => {
   return element
 }
 
-test('a song goes on after the last voice, unless the person or a call has stopped it', async () => {
+test('a song goes on after the last voice, unless the person, its page or a call has stopped it', async () => {
   const [song, clip] = [sound(), sound()]
   await song.play()
   const [endReading, endRecording] = [interruptSound(), interruptSound()]
@@ -26,6 +26,12 @@ test('a song goes on after the last voice, unless the person or a call has stopp
   const endSpeech = interruptSound()
   pauseSound()
   endSpeech()
+  expect(song.paused).toBe(true)
+
+  await song.play()
+  const endReply = interruptSound()
+  stopSound(song as unknown as HTMLMediaElement)
+  endReply()
   expect(song.paused).toBe(true)
 
   await song.play()

@@ -9,6 +9,12 @@ export const pauseSound = (): void => {
   latest?.pause()
 }
 
+/** This one ends here: it does not go on after a silence either. */
+export const stopSound = (sound: HTMLMediaElement): void => {
+  if (interrupted === sound) interrupted = undefined
+  sound.pause()
+}
+
 /** One sound at a time: the `play` listener of every audio element. */
 export const playAlone = ({ currentTarget }: Event): void => {
   const sound = currentTarget as HTMLMediaElement

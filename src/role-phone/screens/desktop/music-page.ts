@@ -1,7 +1,7 @@
 import { html } from 'lit-html'
 import { twoDigits } from '#src/runtime/basics/date-rules'
 import { icon } from '#src/ui/icons/icon'
-import { playAlone } from '#src/ui/one-sound'
+import { playAlone, stopSound } from '#src/ui/one-sound'
 import { pickerHtml } from '../page/parts'
 import { listPhoneTracks, type PhoneMusicTrack, savePhoneTrack } from './music-store'
 import type { AppPage } from './types'
@@ -13,7 +13,7 @@ export const showMusic = (page: AppPage): void => {
   let chosenId = ''
 
   const stop = () => {
-    player.pause()
+    stopSound(player)
     URL.revokeObjectURL(player.src)
     player.removeAttribute('src')
   }

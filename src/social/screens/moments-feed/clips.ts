@@ -1,4 +1,4 @@
-import { playAlone } from '#src/ui/one-sound'
+import { playAlone, stopSound } from '#src/ui/one-sound'
 import { showToast } from '#src/ui/overlays/toast'
 
 /** One voice at a time, known by the id of its moment or comment. */
@@ -20,6 +20,7 @@ export const createClips = (draw: () => void) => {
       if (!wasPlaying) {
         const audio = new Audio(dataUrl)
         const end = (failed: boolean) => () => {
+          stopSound(audio)
           if (playing?.audio !== audio) return
           playing = undefined
           if (failed) showToast('这条语音暂时播放不了')

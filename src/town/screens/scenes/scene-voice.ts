@@ -1,5 +1,5 @@
 import { findRole } from '#src/ui/agent'
-import { playAlone } from '#src/ui/one-sound'
+import { playAlone, stopSound } from '#src/ui/one-sound'
 import { phone } from '#src/ui/phone'
 import { userIsOnThePhone } from '#src/ui/talk-state'
 import type { SceneMessage } from '../../types'
@@ -47,7 +47,7 @@ export const createSceneVoice = (tell: (status: string) => void, interrupted: (r
     queue = Promise.resolve()
     const stopped = player
     player = undefined
-    stopped?.pause()
+    if (stopped) stopSound(stopped)
     stopped?.removeAttribute('src')
     tell('')
   }

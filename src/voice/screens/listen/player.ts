@@ -1,4 +1,4 @@
-import { playAlone } from '#src/ui/one-sound'
+import { playAlone, stopSound } from '#src/ui/one-sound'
 import { parseLyrics } from '../../music/lyrics-rules'
 import type { ListenTrack } from '../../types'
 import { listTracks } from './song-library'
@@ -32,7 +32,7 @@ export const createPlayer = ({ changed, say }: { changed(): void; say(text: stri
 
   /** Without a track the record is empty. */
   const loadTrack = (track: ListenTrack | undefined, autoplay = false): void => {
-    audio.pause()
+    stopSound(audio)
     audio.removeAttribute('src')
     audio.load()
     URL.revokeObjectURL(address)
@@ -76,7 +76,7 @@ export const createPlayer = ({ changed, say }: { changed(): void; say(text: stri
     loadTrack,
     stepTrack,
     play,
-    pause: () => audio.pause(),
+    pause: () => stopSound(audio),
     seek(seconds: number): void {
       if (duration()) audio.currentTime = seconds
     },
