@@ -32,6 +32,13 @@ test.each(['android', 'ios'] as const)(
     await phone.finish(rt.roles.deleteProfile('lin'))
     await phone.advance(1000)
     expect(scheduled()).toEqual([[9001, morning, '苏', '人呢']])
+
+    // Who leaves the app is not held back by the phone's question.
+    phone.hide()
+    phone.native.calls.length = 0
+    await reschedule()
+    expect(scheduled()).toHaveLength(1)
+    expect(phone.native.calls.map(({ method }) => method)).not.toContain('requestPermissions')
   },
 )
 

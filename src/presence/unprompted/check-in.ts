@@ -56,7 +56,8 @@ export const createCheckIn = (rt: Runtime): CheckIn => {
 
   const schedule = async () => {
     if (!isWanted()) return callOff()
-    await rt.notifications.requestNotificationPermission()
+    // Nobody is asked on the way out.
+    if (!rt.phone.page.hidden()) await rt.notifications.requestNotificationPermission()
     // The user may have taken a while over that question.
     if (!isWanted()) return callOff()
 
