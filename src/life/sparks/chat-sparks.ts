@@ -1,3 +1,4 @@
+import { mayReachUser } from '#src/presence/unprompted/proactive-rules'
 import { logFailure } from '#src/runtime/log-failure'
 import type { Runtime } from '#src/runtime/runtime'
 import type { WorldDelivery } from '../types'
@@ -71,6 +72,7 @@ export const createChatSparks = (rt: Runtime): ChatSparks => {
       }
       const news = run.statuses
         .filter(({ streakBroken, brokenEventAdded }) => streakBroken && brokenEventAdded)
+        .filter(({ characterId }) => mayReachUser(rt.roles.findRole(characterId)))
         .map((status) => ({
           status,
           noticeDue: isFirst(`streak-broken-notify:${status.characterId}:${status.lastLitDate}`),

@@ -141,10 +141,12 @@ test('days without the life world break no streak', async () => {
   expect(rt.chatSparks.getChatSparkStatus('lin')).toMatchObject({ streakBroken: false, longestStreak: 1 })
 })
 
-test('a broken streak is told once: by the phone, and by the role itself', async () => {
+test('a broken streak is told once: by the phone, and by the role itself, unless it is blocked', async () => {
   const { rt, phone, model, chat, storedLines } = await startWithRoles({ platform: 'ios' })
   phone.native.setPermission('notifications', 'granted')
   await phone.finish(rt.worldDays.saveWorldSettings({ enabled: true, chatSparkEnabled: true }))
+  await chat('su')
+  rt.roles.patchCharacter('su', { userBlocked: true })
   await chat('lin')
   await phone.advance(1000)
   expect(rt.chatSparks.getChatSparkStatus('lin')).toMatchObject({ todayLit: true, currentStreak: 1 })
@@ -157,6 +159,7 @@ test('a broken streak is told once: by the phone, and by the role itself', async
   expect(notices.map(({ content }) => content.body)).toEqual(['你和林已经 2 天没有点亮每日聊天火花'])
   expect(model.asked.filter(({ message }) => message.includes('已经断了 2 天'))).toHaveLength(1)
   expect(await storedLines('lin')).toEqual(['在吗', '在想你', '火花断了', '在想你'])
+  expect(await storedLines('su')).toEqual(['在吗', '在想你'])
   expect(rt.prompts.buildChatPrompt('lin', '2026-03-05', { ownChat: true })).toContain('【每日聊天火花·已断】')
   await phone.finish(rt.chatSparks.runWorldChatSparks())
   expect(await storedLines('lin')).toHaveLength(4)

@@ -161,6 +161,14 @@ describe('the backend', () => {
     expect(lin().heartTraceState).toEqual({ dailyDay: '2026-03-02', idleUserAt: 77, emotionAt: 9000 })
   })
 
+  test('neither writes nor calls for a blocked role, and what it wrote before it heard of that is dropped', async () => {
+    const { sync, drain, texts } = await open(paired({ calls: true }), { userBlocked: true })
+    await sync()
+    expect(install.synced!.profiles[0]).toMatchObject({ enabled: true, messages: false, calls: false })
+    install.pending = [event('hello', 'message')]
+    expect([await drain(), texts(), install.pending]).toEqual([{ drained: 0 }, [], []])
+  })
+
   test('leaves one line for a call, and rewrites it', async () => {
     const { drain, rt } = await open(paired({ callStates: { call: { answeredAt: 5 } } }))
     for (const [news, line] of [
@@ -308,6 +316,14 @@ describe('the relay', () => {
       expect([last.texts(), await last.phone.preferences.get('vemo-relay-unsaved')]).toEqual([['喂'], null])
     },
   )
+
+  test('brings nothing from a blocked role, neither now nor later', async () => {
+    const { rt, drain, texts } = await open(withRelay, { userBlocked: true })
+    relay.mailbox(APPLE_PUSH_TOKEN).messages.push({ text: '喂' })
+    expect([await drain(), texts()]).toEqual([{ drained: 0, conversationId: '' }, []])
+    rt.roles.patchCharacter('lin', { userBlocked: false })
+    expect([await drain(), texts()]).toEqual([{ drained: 0, conversationId: '' }, []])
+  })
 
   test('is left alone for a sleeping role, beside the backend, on Android, and on an open line', async () => {
     expect(await (await open(withRelay, { dormant: true })).drain()).toEqual({ drained: 0, reason: 'dormant' })

@@ -3,6 +3,7 @@ import { listOf, numberOf, recordOf, textOf } from '#src/runtime/basics/value-ru
 import type { Runtime } from '#src/runtime/runtime'
 import { inTime, sendJson, UNREADABLE_ANSWER } from '../server/json-request'
 import { isHttps } from '../server/server-rules'
+import { mayReachUser } from '../unprompted/proactive-rules'
 import { createRelayInbox } from './relay-inbox'
 import { buildPushRelayState } from './role-briefs'
 
@@ -51,7 +52,8 @@ export const createPushRelay = (rt: Runtime): PushRelay => {
     const texts = listOf(recordOf(answer).messages)
       .map(recordOf)
       .map(({ text, at }) => ({ id: rt.newId(), roleId, content: textOf(text).trim(), at: numberOf(at) }))
-      .filter(({ content }) => content)
+      // It lets a blocked role write, too. What stayed there would be the next role's.
+      .filter(({ content }) => content && mayReachUser(rt.roles.findRole(roleId)))
     await inbox.take(texts)
     return { drained: texts.length, conversationId: rt.conversations.latestConversation(roleId)?.id ?? '' }
   }

@@ -6,6 +6,7 @@ import { fillUserName, promptUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { RoleProfile } from '#src/runtime/types'
 import { hoursBetweenMessages, lastWords } from '../briefing-rules'
+import { mayReachUser } from '../unprompted/proactive-rules'
 
 // What backend and relay must know to let a role write while the app is closed.
 
@@ -32,8 +33,8 @@ export const buildOfflinePushProfiles = (rt: Runtime) => {
         id,
         name: character.name,
         enabled: !isDormant(role),
-        messages: character.proactiveEnabled !== false,
-        calls: offlinePush?.calls === true,
+        messages: mayReachUser(role) && character.proactiveEnabled !== false,
+        calls: mayReachUser(role) && offlinePush?.calls === true,
         system: persona(rt, role),
         model: provider,
         traceState: character.heartTraceState ?? {},

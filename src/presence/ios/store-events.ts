@@ -3,6 +3,7 @@ import { shortText } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { callStatusText } from '#src/voice/call-record-rules'
 import { MESSAGES_ARRIVED } from '../arrival-rules'
+import { mayReachUser } from '../unprompted/proactive-rules'
 import { mayStillRing, type OfflinePushEvent, stateAfterTrace } from './backend-rules'
 
 /** Undefined: the event cannot be taken yet, and stays on the backend. */
@@ -52,10 +53,12 @@ const takeCall = (rt: Runtime, event: OfflinePushEvent): Taken => {
 }
 
 const take = (rt: Runtime, event: OfflinePushEvent): Taken => {
-  if (!rt.roles.findRole(event.characterId)) return undefined
+  const role = rt.roles.findRole(event.characterId)
+  if (!role) return undefined
   if (event.kind === 'trace') return takeTrace(rt, event)
   if (event.kind === 'call') return takeCall(rt, event)
-  return event.kind === 'message' ? takeLine(rt, event, event.text) : undefined
+  if (event.kind !== 'message') return undefined
+  return mayReachUser(role) ? takeLine(rt, event, event.text) : NOTHING_NEW
 }
 
 /**

@@ -1,4 +1,5 @@
 import { appLockSleepConfig } from '#src/presence/sleep-rules'
+import { mayReachUser } from '#src/presence/unprompted/proactive-rules'
 import { logFailure } from '../log-failure'
 import type { Runtime } from '../runtime'
 
@@ -41,8 +42,9 @@ export const createNativeSync = (rt: Runtime): NativeSync => {
 
     syncAppLockSleep: () =>
       onAndroid('[app-lock-quiet]', () => {
-        const dormant = rt.roles.isRoleDormant(rt.roles.activeRoleId())
-        return rt.controllers.appLock()?.setSleepConfig(appLockSleepConfig(rt.records.settings(), dormant))
+        // A jealous role locks apps and writes on the lock: a blocked one may no more than one that is dormant.
+        const isQuiet = !mayReachUser(rt.roles.activeRole())
+        return rt.controllers.appLock()?.setSleepConfig(appLockSleepConfig(rt.records.settings(), isQuiet))
       }),
 
     syncMessageAccess: () =>

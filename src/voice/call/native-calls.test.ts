@@ -83,6 +83,7 @@ test.each([
   ['calls are switched off', { calls: false }, {}, 'su'],
   ['the backend is off', { enabled: false }, {}, 'su'],
   ['the role is dormant', {}, { su: { dormant: true } }, 'su'],
+  ['the role is blocked', {}, { su: { userBlocked: true } }, 'su'],
   ['the role is gone', {}, {}, 'nobody'],
 ])('a system call is ended unseen when %s', async (_, offlinePush, options, caller) => {
   const app = await start(offlinePush, options)

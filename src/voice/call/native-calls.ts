@@ -1,4 +1,5 @@
 import type { NativeCallState } from '#src/platform/plugins/voice/vemo-call'
+import { mayReachUser } from '#src/presence/unprompted/proactive-rules'
 import { createQueue } from '#src/runtime/queue'
 import type { Runtime } from '#src/runtime/runtime'
 import { isUnderWay } from './call-rules'
@@ -44,10 +45,7 @@ export const bindNativeCalls = async (rt: Runtime, loadTalk: () => Promise<Talk>
   }
 
   const mayCall = (roleId: string): boolean =>
-    rt.roles.findRole(roleId) !== undefined &&
-    !rt.roles.isRoleDormant(roleId) &&
-    rt.offlinePush.configured() &&
-    stored().calls === true
+    mayReachUser(rt.roles.findRole(roleId)) && rt.offlinePush.configured() && stored().calls === true
 
   const handleNativeCallState = async (told: NativeCallState): Promise<void> => {
     await keepTokens(told)

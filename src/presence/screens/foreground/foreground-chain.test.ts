@@ -163,8 +163,8 @@ test('one return brings one thing: the pull-back, then jealousy, the guard, the 
   expect(await lines()).toEqual([['⚡ TA 被另一位角色拉走了', '在想你', '⚡ TA 吃醋了', '在想你'], ['在想你']])
 })
 
-test('a blocked role says nothing about what the app lock reports', async () => {
-  const { rt, stayAway, storedLines, model } = await openApp({ lin: { userBlocked: true } })
+test('a blocked role says nothing about what the app lock reports, nor about a declined call', async () => {
+  const { rt, phone, stayAway, storedLines, model } = await openApp({ platform: 'android', lin: { userBlocked: true } })
   const jealousy: JealousyEvent[] = [{ pending: true, appName: '抖音', minutes: 61 }]
   const pullback: LockdownPullbackEvent[] = [{ pending: true, ownerProfileId: 'su', observerProfileId: 'lin' }]
   rt.controllers.registerAppLockController({
@@ -172,6 +172,10 @@ test('a blocked role says nothing about what the app lock reports', async () => 
     consumeLockdownPullbackEvent: async () => pullback.shift() ?? { pending: false },
   } as AppLockController)
   await stayAway(HOUR_MS)
+  await phone.plugins.VemoNotify.testMorningCall()
+  await phone.advance(60_000)
+  phone.native.outside.dismissNotification()
+  await stayAway(0)
   expect([jealousy, pullback, model.asked, await storedLines('lin')]).toEqual([[], [], [], []])
 })
 

@@ -1,10 +1,12 @@
-import { agent } from '#src/ui/agent'
+import { agent, findRole } from '#src/ui/agent'
 import { type Pages, pages } from '#src/ui/pages'
+import { mayReachUser } from '../../unprompted/proactive-rules'
 
 let proactiveReplyBusy = false
 
 export const runProactiveReply: Pages['runProactiveReply'] = async (instruction, eventLabel = '', characterId = '') => {
-  if (proactiveReplyBusy) return null
+  const role = findRole(characterId || agent().getSettings().activeProfileId)
+  if (proactiveReplyBusy || !mayReachUser(role)) return null
   proactiveReplyBusy = true
   try {
     const result = await agent().proactiveReply({ instruction, eventLabel, characterId })
