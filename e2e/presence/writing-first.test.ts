@@ -28,7 +28,8 @@ journey('a check-in appears in the open chat, and as unread at home', 'web', asy
     page.evaluate(
       async ([lastScheduledLine, ms]) => {
         const { checkIn } = window.MorvikAgent.getSettings()
-        await window.MorvikAgent.saveSettings({ checkIn: { ...checkIn, enabled: true, lastScheduledLine } })
+        const announced = { lastScheduledLine, lastScheduledAt: Date.now() }
+        await window.MorvikAgent.saveSettings({ checkIn: { ...checkIn, enabled: true, ...announced } })
         localStorage.setItem('vemo_last_seen', String(Date.now() - ms))
       },
       [line, 3 * HOUR] as const,

@@ -104,6 +104,13 @@ test('the role that the notification named says its line, whoever is active by t
   expect(rt.records.settings().checkIn.lastScheduledLine).not.toBe('人呢')
 })
 
+test('in a browser nobody says what another phone has announced', async () => {
+  const announced = { lastScheduledLine: '早点回来', lastScheduledCharacterId: 'su', lastScheduledAt: 1 }
+  const { stayAway, storedLines } = await openApp({ settings: { checkIn: { ...checkIn, ...announced } } })
+  await stayAway(3 * HOUR_MS)
+  expect([await storedLines('lin'), await storedLines('su')]).toEqual([['TA 来查岗了', '人呢'], []])
+})
+
 test('nobody is missed who was in the app or in a call', async () => {
   const settings = { checkIn: { ...checkIn, idleMinutes: 60 } }
   const options: RolesOptions = { platform: 'ios', settings, lin: { proactiveEnabled: false } }

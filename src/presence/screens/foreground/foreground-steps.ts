@@ -104,7 +104,11 @@ export interface Absence {
 export const deliverCheckIn = async ({ lastSeen, returnedAt, checkIn }: Absence): Promise<boolean> => {
   if (!isCheckInDue(checkIn, lastSeen, returnedAt)) return false
   const { lastScheduledLine, lastScheduledAt, lastScheduledCharacterId } = checkIn
-  const delivery = await agent().deliverScheduledCheckIn(lastScheduledLine, lastScheduledAt, lastScheduledCharacterId)
+  const { deliverScheduledCheckIn } = agent()
+  // A browser announces nothing: what stands there came with an import from a phone.
+  const delivery = await (lastScheduledAt > lastSeen
+    ? deliverScheduledCheckIn(lastScheduledLine, lastScheduledAt, lastScheduledCharacterId)
+    : deliverScheduledCheckIn())
   if ('conversationId' in delivery) await pages.showArrivals([delivery.conversationId])
   return true
 }
