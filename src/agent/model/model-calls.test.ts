@@ -300,6 +300,14 @@ test.each([
   expect(service.requests.map(({ body }) => body.max_tokens)).toEqual([usual, more, more, more, usual])
 })
 
+test('a reply that was cut off has more room when it is asked for again', async () => {
+  const { stream } = openModels('ios')
+  service.script({ text: '从前有', finishReason: 'length' }, { text: '从前有座山' })
+  await expect(stream()).rejects.toThrow('模型输出达到长度上限')
+  expect((await stream()).text).toBe('从前有座山')
+  expect(service.requests.map(({ body }) => body.max_tokens)).toEqual([4096, 32_768])
+})
+
 test('a refusal that rewording does not end is told', async () => {
   const refusal = { error: { status: 400, message: 'Neither max_tokens nor max_completion_tokens' } }
   service.script(refusal, refusal)

@@ -89,7 +89,10 @@ interface RoundEnd {
   finishReason: string
 }
 
-/** Sends once more, with more room for the reply, when the model's thoughts have left none. */
+/**
+ * Sends once more, with more room for the reply, when the model's thoughts have left none. What was only cut off stands,
+ * and finds that room when somebody asks again.
+ */
 export const sendWithRoom = async <Reply extends RoundEnd | null>(
   known: Set<Rewording>,
   send: () => Promise<Reply>,
@@ -97,9 +100,9 @@ export const sendWithRoom = async <Reply extends RoundEnd | null>(
   const hadRoom = known.has(MORE_TOKENS)
   const reply = await send()
   const endedAtLimit = ['length', 'max_tokens'].includes(reply?.finishReason ?? '')
-  if (hadRoom || !endedAtLimit || reply?.text.trim() || reply?.calls.length) return reply
+  if (hadRoom || !endedAtLimit) return reply
   known.add(MORE_TOKENS)
-  return send()
+  return reply?.text.trim() || reply?.calls.length ? reply : send()
 }
 
 /** Fails when `read` has not come to its end in time. */
