@@ -9,7 +9,7 @@ export type LifePersona = (role: RoleProfile) => string
 export const createLifePersona =
   (rt: Runtime): LifePersona =>
   (role) => {
-    const { prompt, assistantRemark, userRemark } = role.character
+    const { prompt, assistantRemark, userRemark } = rt.roles.withUserName(role).character
     const name = rt.roles.userNameFor(role)
     const user = name === '你' ? '用户' : name
     const memories = rt.memories.linesOf(role.id).slice(-MEMORIES)

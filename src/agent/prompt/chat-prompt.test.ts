@@ -197,7 +197,7 @@ test('a user without a name is not called by the word that stands for it', () =>
     createdAt: NOW,
   })
   const prompt = rt.prompts.buildChatPrompt('lin', TODAY, { toolNames: [] })
-  expect(prompt).toMatch(/^\{\{user\}\}是你的邻居/)
+  expect(prompt).toMatch(/^用户是你的邻居/)
   expect(prompt).not.toContain('「你」')
   expect(prompt).toContain('[用户] 在吗')
 })

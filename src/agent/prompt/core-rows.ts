@@ -1,4 +1,3 @@
-import { fillUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { DialogueLanguage } from '#src/runtime/types'
 import { createAbilitiesRow } from './abilities-row'
@@ -29,7 +28,7 @@ const STYLE = '默认把回复写得自然、简洁。不同完整句子之间�
 
 /** The rows that need no feature: who the role is, whom it talks to, how it speaks. */
 export const createCoreRows = (rt: Runtime): PromptRows => ({
-  persona: ({ role, userName }) => (userName ? fillUserName(role.character.prompt, userName) : role.character.prompt),
+  persona: ({ role }) => rt.roles.withUserName(role).character.prompt,
 
   roleName: ({ role }) => role.character.name && `你的名字是「${role.character.name}」。`,
 

@@ -65,7 +65,7 @@ export const buildGroupSystemPrompt = (scene: GroupScene): string => {
   const { prompt, assistantRemark, userRemark } = member.character
   const others = members.filter(({ id }) => id !== member.id)
   return [
-    userName ? fillUserName(prompt, userName) : prompt,
+    fillUserName(prompt, userName || '用户'),
     `你的名字是「${roleName(member)}」。`,
     section(
       '【你的固定记忆】',

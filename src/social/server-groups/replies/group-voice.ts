@@ -11,6 +11,7 @@ import {
 } from '../../privacy/privacy-gate'
 import { isReplayed } from '../../privacy/privacy-rules'
 import { readGroup } from '../../server/reply-rules'
+import { withShownUserName } from '../../server/shown-name'
 import { socialPath } from '../../server/social-wire'
 import { currentAccount } from '../memory/account'
 import {
@@ -115,7 +116,8 @@ export const openGroupVoice = async (rt: Runtime, opened: GroupMemoryScope) => {
       const context = buildGroupReplyContext(scope, input, { nowMs: clock.now() })
       if (!context.ok) return null
       const answer = await ask({ system: context.system, user: `${context.user}\n\n${DRAFT_WISH}` })
-      const draft = cutText(withoutThinking(answer).replace(/^「|」$/g, ''), DRAFT_LENGTH)
+      const said = await withShownUserName(rt, withoutThinking(answer).replace(/^「|」$/g, ''))
+      const draft = cutText(said, DRAFT_LENGTH)
       const recalled = input.privateRecalls.map(({ text }) => text)
       if (isReplayed(draft, recalled)) return this.writeDraft(scope, triggerKind, false)
       return { draft, privateLines: [], allowedMemoryIds: context.recalledEntryIds }

@@ -264,6 +264,13 @@ test('with a minor in the group the filter holds whatever its switch says', asyn
 
 test.each<[string, Script, string, string[], string[]]>([
   ['a mention is answered', { draft: () => '「好呀」' }, '@沈砚 来吗', ['claim', 'complete'], ['好呀']],
+  [
+    'the user goes by the name shown there',
+    { draft: () => '{{user}}也来' },
+    '@沈砚',
+    ['claim', 'complete'],
+    ['vemo_1001也来'],
+  ],
   ['a topic of the role is taken up', { draft: () => '我也去' }, '去爬山', ['claim', 'complete'], ['我也去']],
   ['other topics are let pass', { draft: () => '我也去' }, '去游泳', ['claim', 'complete'], []],
   ['a model without words stays silent', { draft: () => '' }, '@沈砚', ['claim', 'complete'], []],
