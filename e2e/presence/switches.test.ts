@@ -77,7 +77,11 @@ journey('the companion panel keeps what is set, and says what the phone allows',
   await page.locator('#sleep-crossday-hint').waitFor({ state: 'hidden' })
   await page.locator('#possess-close').click()
 
+  // A server that never took the phone in plans nothing: the phone still does.
+  const serverPush = { enabled: true, baseUrl: '', token: '', showPreview: false }
+  await page.evaluate((serverPush) => window.MorvikAgent.saveSettings({ serverPush }), serverPush)
   await page.locator('#home-proactive-settings').click()
+  await page.getByText('安卓会自动安排后台主动消息').waitFor()
   await page.locator('#proactive-min-hours').fill('6')
   await page.locator('#proactive-max-hours').fill('3')
   await page.locator('#proactive-save').click()

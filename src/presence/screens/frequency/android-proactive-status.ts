@@ -25,7 +25,7 @@ export const showAndroidProactiveStatus = async (host: HTMLElement): Promise<voi
     render(
       html`
         <h3 class="section">后台主动消息</h3>
-        ${agent().serverPushStatus().enabled ? nothing : html`<p class="help">${OWN_SCHEDULE}</p>`}
+        ${agent().serverPushStatus().active ? nothing : html`<p class="help">${OWN_SCHEDULE}</p>`}
         <div class="proactive-status" id="android-proactive-status" role="status">
           ${lines.map((line) => html`<p>${line}</p>`)}
         </div>

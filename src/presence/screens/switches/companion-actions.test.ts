@@ -3,7 +3,7 @@ import { type RolesOptions, startWithRoles } from '#dev/phone/apps/test-roles'
 import { createMorvikAgent } from '#src/app/morvik-agent'
 import type { AppLockController } from '#src/runtime/controllers'
 import { setPhone } from '#src/ui/phone'
-import { saveCheckInSettings, saveJealousySettings, saveSleepSchedule, startNap } from './companion-actions'
+import { isRefused, saveCheckInSettings, saveJealousySettings, saveSleepSchedule, startNap } from './companion-actions'
 import { frequencyIn, lockdownText, minutesIn, napStatusText } from './switch-rules'
 
 afterEach(() => vi.unstubAllGlobals())
@@ -54,6 +54,11 @@ test('the check-in takes new lines only while it is on, and never keeps old ones
   await done(saveCheckInSettings({ enabled: true, idleMinutes: 30 }))
   expect(checkIn()).toMatchObject({ enabled: true, idleMinutes: 30, lines: ['人呢'] })
   expect(phone.native.tray.all()).toMatchObject([{ content: { body: '人呢' } }])
+})
+
+test('notices that were refused once are as silent as those that nobody allowed yet', () => {
+  const states = ['denied', 'prompt', 'prompt-with-rationale', 'granted', 'unknown']
+  expect(states.filter((display) => isRefused({ display }))).toEqual(states.slice(0, 3))
 })
 
 test('a nap outlasts a change of the sleep times, moves the check-in, and reaches the app lock', async () => {

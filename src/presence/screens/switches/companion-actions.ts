@@ -47,7 +47,8 @@ const writeCheckInLines = async (): Promise<void> => {
   showToast('TA 写好了自己的查岗通知文案')
 }
 
-export const isRefused = ({ display }: { display: string }): boolean => ['denied', 'prompt'].includes(display)
+/** Where the phone does not say, notices may well come. */
+export const isRefused = ({ display }: { display: string }): boolean => !['granted', 'unknown'].includes(display)
 
 /** A phone asks once or twice; then only its own settings help. */
 export const allowNotices = async (): Promise<void> => {
