@@ -82,9 +82,15 @@ journey('the user reads a role’s chat, writes in its name and clears up', 'web
   await press(page, '微信')
   await page.locator('.ph-friend-open', { hasText: HOSTILE }).click()
   const lines = page.locator('.ph-line')
-  const toTop = () => page.locator('.ph-chat-lines').evaluate((list) => list.scrollTo(0, 0))
-  await expect.poll(() => toTop().then(() => lines.count())).toBe(60)
-  expect(await page.locator('.ph-chat-time').allInnerTexts()).toEqual(['3/8 12:00'])
+  const scrollTo = (top: number) => page.locator('.ph-chat-lines').evaluate((list, top) => list.scrollTo(0, top), top)
+  await scrollTo(500)
+  // What is being read stays in its place when the two write on.
+  const place = () => lines.filter({ hasText: '第48句' }).boundingBox()
+  const before = await place()
+  await page.evaluate(() => window.MorvikAgent.sendAsAiFriend('ning', 'friend', '睡了吗').then(() => {}))
+  expect([await lines.count(), await place()]).toEqual([26, before])
+  await expect.poll(() => scrollTo(0).then(() => lines.count())).toBe(62)
+  expect((await page.locator('.ph-chat-time').allInnerTexts())[0]).toBe('3/8 12:00')
 
   await press(page, '更多操作')
   await press(page, '代 TA 发一条')
@@ -105,7 +111,7 @@ journey('the user reads a role’s chat, writes in its name and clears up', 'web
   await press(page, '删除')
   await agree(page)
   await page.locator('.ph-chat[data-mode="reading"]').waitFor()
-  expect(await lines.last().innerText()).toContain('第59句')
+  expect(await lines.last().innerText()).toContain('睡了吗')
 
   await page.keyboard.press('Escape')
   await press(page, `删除好友 ${HOSTILE}`)

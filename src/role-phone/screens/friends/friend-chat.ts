@@ -169,6 +169,8 @@ export const phoneOpenChat = (view: PhoneView, friend: AiFriendRow, showList: ()
     if (added.friendshipId !== friendshipId || !isOpen()) return
     const { scrollTop, scrollHeight, clientHeight } = scroller()
     const isReadingBack = scrollHeight - clientHeight - scrollTop > NEAR_END
+    // The new line must push none out at the top.
+    if (isReadingBack) shown += 1
     chat.refresh()
     if (isReadingBack) scroller().scrollTop = scrollTop
   })
