@@ -23,8 +23,10 @@ const EVERYTHING = {
   serverPush: { enabled: true, baseUrl: 'https://server.test', token: 'account' },
 }
 
-/** A role that may do everything, 600 messages and 200 memory lines of that length. */
-const openAfterMonths = async (platform: PlatformName, model = 'practice', lineLength = 45) => {
+const sizeOf = ({ messages, tools }: ChatRequest) => estimateContextTokens(JSON.stringify([messages, tools]))
+
+/** A role that may do everything, 600 messages and 200 memory lines of that length. Its model refuses longer requests. */
+const openAfterMonths = async (platform: PlatformName, model: string, window = Infinity, lineLength = 45) => {
   const { rt, phone, chat } = await startWithRoles({ platform, now: NOON, settings: EVERYTHING })
   const agent = createMorvikAgent(rt)
   rt.roles.requireRole('lin').provider.model = model
@@ -55,9 +57,12 @@ const openAfterMonths = async (platform: PlatformName, model = 'practice', lineL
 
   const requests: ChatRequest[] = []
   const { http } = phone.answers
-  phone.answers.http = (url, init) => {
-    if (url.startsWith('https://model.test/')) requests.push(JSON.parse(String(init?.body)))
-    return http(url, init)
+  phone.answers.http = async (url, init) => {
+    if (!url.startsWith('https://model.test/')) return http(url, init)
+    const request: ChatRequest = JSON.parse(String(init?.body))
+    requests.push(request)
+    if (sizeOf(request) < window) return http(url, init)
+    return Response.json({ error: { message: `maximum context length is ${window} tokens` } }, { status: 400 })
   }
   /** Answers the requests that the words took. */
   const say = async (text: string) => {
@@ -69,17 +74,16 @@ const openAfterMonths = async (platform: PlatformName, model = 'practice', lineL
 }
 
 test.each([
-  ['android', 'practice', 32_000, 45],
-  ['android', 'deepseek-chat', 64_000, 500],
-  ['ios', 'practice', 32_000, 500],
+  ['android', 'deepseek-chat', 64_000, 500, 0],
+  ['android', 'unknown', 32_000, 45, 1],
+  ['ios', 'unknown', 32_000, 500, 2],
 ] as const)(
-  'on %s, %s reads all that a turn sends (%i tokens, lines of %i)',
-  async (platform, model, window, length) => {
-    const { rt, agent, conversationId, say } = await openAfterMonths(platform, model, length)
-    const requests = [...(await say('今天有点累')), ...(await say('嗯，刚到家'))]
-    const sizes = requests.map(({ messages, tools }) => estimateContextTokens(JSON.stringify([messages, tools])))
-    expect(sizes).toHaveLength(2)
-    expect(Math.max(...sizes)).toBeLessThan(window)
+  'on %s, %s reads all that a turn sends (%i tokens, lines of %i), after %i refusals',
+  async (platform, model, window, length, refusals) => {
+    const { rt, agent, conversationId, say } = await openAfterMonths(platform, model, window, length)
+    expect(await say('今天有点累')).toHaveLength(refusals + 1)
+    const requests = await say('嗯，刚到家')
+    expect(requests).toHaveLength(1)
 
     const { system } = readQuestion(requests[0]!)
     const leftOut = agent.memoryEntriesLeftOut()
@@ -90,6 +94,15 @@ test.each([
     expect(notice.includes('较早的消息没有发给 TA')).toBe(platform === 'android')
   },
 )
+
+test('a model of which nobody knows how much it reads is sent everything', async () => {
+  const { rt, agent, conversationId, say } = await openAfterMonths('android', 'unknown', 200_000, 200)
+  const [request] = await say('今天有点累')
+  expect(request!.messages.length).toBeGreaterThan(600)
+  expect(request!.tools!.some(({ function: { name } }) => name === 'shop_browse_products')).toBe(true)
+  expect(agent.memoryEntriesLeftOut()).toEqual([])
+  expect(rt.summaries.getAndroidContextNotice(conversationId)).toBe('')
+})
 
 test.each(['android', 'ios', 'web'] as const)(
   'on %s, plain turns in a row begin with the same text, so that a service reads it only once',

@@ -1,5 +1,6 @@
 import { createConversations } from '#src/agent/conversations'
 import { createHostLock } from '#src/agent/lock/host-lock'
+import { createContextWindows } from '#src/agent/model/context-windows'
 import { createPrompts } from '#src/agent/prompt/chat-prompt'
 import { createReplies } from '#src/agent/reply/replies'
 import { createSummaries } from '#src/agent/summary/summaries'
@@ -92,6 +93,7 @@ const factories: Factories<Exclude<keyof Services, keyof LateServices>> = {
   conversations: createConversations,
   turns: createTurns,
   replies: createReplies,
+  contextWindows: createContextWindows,
   toolList: createToolList,
   toolRunner: createToolRunner,
   hostLock: createHostLock,

@@ -1,6 +1,7 @@
 import type { Conversations } from '#src/agent/conversations'
 import type { HostLock } from '#src/agent/lock/host-lock'
 import type { Mcp } from '#src/agent/mcp/mcp-client'
+import type { ContextWindows } from '#src/agent/model/context-windows'
 import type { Models } from '#src/agent/model/model-calls'
 import type { Prompts } from '#src/agent/prompt/chat-prompt'
 import type { Replies } from '#src/agent/reply/replies'
@@ -107,6 +108,7 @@ export interface Runtime {
   summaries: Summaries
   turns: Turns
   replies: Replies
+  contextWindows: ContextWindows
   toolList: ToolList
   toolRunner: ToolRunner
   hostLock: HostLock

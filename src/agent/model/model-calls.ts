@@ -91,6 +91,12 @@ export const createModels = (rt: Runtime): Models => {
     return rewordings.get(key)!
   }
 
+  const learning = (request: ModelRequest, call: () => Promise<ModelReply>): Promise<ModelReply> =>
+    call().catch((error) => {
+      rt.contextWindows.learnFrom(error, request)
+      throw error
+    })
+
   /** The chat prompt has the rule already, in the part that services cache. */
   const withMinorRule = (system: string, roleIds: string[]): string =>
     !system.includes(MINOR_RULE) && roleIds.some((id) => rt.roles.isWithMinor(id))
@@ -189,7 +195,7 @@ export const createModels = (rt: Runtime): Models => {
       const started = startWhole(request)
       const { call } = started
       const goOn = () =>
-        started.goOn().catch(async (error) => {
+        learning(request, started.goOn).catch(async (error) => {
           if (call.round || !call.tools.length || !isPassingFailure(error)) throw error
           await pause(RETRY_WAITS[0], options.signal)
           return started.goOn()
@@ -227,13 +233,15 @@ export const createModels = (rt: Runtime): Models => {
           return announce(await models.askModel(system, messages, sessionKey, silent), options)
         }
         const request = await prepare(system, messages, sessionKey, options, true)
-        if (request.provider.type !== 'anthropic') return streamOpenAi(request, options)
-        const reply = await withRetries(
-          request,
-          () => startWhole(request),
-          ({ goOn }) => goOn(),
-        )
-        return announce(reply, options)
+        return learning(request, async () => {
+          if (request.provider.type !== 'anthropic') return streamOpenAi(request, options)
+          const reply = await withRetries(
+            request,
+            () => startWhole(request),
+            ({ goOn }) => goOn(),
+          )
+          return announce(reply, options)
+        })
       }).finally(() => isSystemCall(options) && endIfHungUp(options.signal)),
 
     async streamWithDesireTag(system, messages, sessionKey, options = {}) {

@@ -99,7 +99,8 @@ export const compactAndroidHistory = async (rt: Runtime, request: HistoryRequest
 
   const giveUp = (error: unknown) => {
     const conversation = current()
-    conversation.androidContextNotice = summaryErrorText(error)
+    const isCut = conversation.androidContextNotice?.endsWith(LEFT_OUT)
+    conversation.androidContextNotice = summaryErrorText(error) + (isCut ? LEFT_OUT : '')
     snooze(conversation)
     showNotice()
     saveInPassing(rt)
@@ -125,8 +126,9 @@ export const compactAndroidHistory = async (rt: Runtime, request: HistoryRequest
     const sent = newestWithin(open, roomForMessages(provider, promptTokens + estimateContextTokens(prompt)))
     const isCut = sent.length < open.length
     const told = current()
-    // Said when it begins, not with every message.
-    if (isCut !== (told.androidContextNotice === LEFT_OUT)) {
+    const isTold = !!told.androidContextNotice?.endsWith(LEFT_OUT)
+    // Said when it begins, not with every message; and not anew while a chat is just as long as the model reads.
+    if (isCut ? !isTold : isTold && !plan.compress.length) {
       told.androidContextNotice = isCut ? LEFT_OUT : ''
       showNotice()
       saveInPassing(rt)
@@ -136,7 +138,7 @@ export const compactAndroidHistory = async (rt: Runtime, request: HistoryRequest
 
   if (!plan.compress.length) {
     const { androidContextNotice: notice } = conversation
-    if (notice && notice !== LEFT_OUT) showNotice()
+    if (notice && !notice.endsWith(LEFT_OUT)) showNotice()
     return asItIs()
   }
   if (mode === 'off' || conversation.androidSummaryDeclined) return asItIs()

@@ -11,7 +11,8 @@ const SUMMARY_SNOOZE_ROUNDS = 20
 /** The share of the free context that the messages must fill before a summary is worth it. */
 const COMPACTION_SENSITIVITY_RATIOS = { low: 0.8, medium: 0.75, high: 0.7 }
 const SUMMARY_OUTPUT_RESERVE = 4096
-const DEFAULT_CONTEXT_WINDOW = 32_000
+/** So much a model is supposed to read when a summary of its chat is offered, and nobody knows more. */
+const SUPPOSED_CONTEXT_WINDOW = 32_000
 /** The newest messages stay as they are. */
 const TAIL_MESSAGES = 6
 const TAIL_TOKENS = 1700
@@ -29,8 +30,13 @@ const MODEL_CONTEXT_WINDOWS: [RegExp, number][] = [
   [/qwen|千问|glm|doubao|豆包/i, 128_000],
 ]
 
+/** How much the model reads at once. One that nobody knows is sent everything, until it refuses. */
 export const contextWindowFor = ({ contextWindow, model }: Pick<ProviderConfig, 'contextWindow' | 'model'>): number =>
-  contextWindow || (MODEL_CONTEXT_WINDOWS.find(([name]) => name.test(model))?.[1] ?? DEFAULT_CONTEXT_WINDOW)
+  contextWindow || (MODEL_CONTEXT_WINDOWS.find(([name]) => name.test(model))?.[1] ?? Infinity)
+
+/** What a model of which nobody knows is sent at most once it has refused so many tokens. */
+export const windowAfterRefusal = (tokens: number): number =>
+  tokens > SUPPOSED_CONTEXT_WINDOW ? Math.max(SUPPOSED_CONTEXT_WINDOW, Math.floor(tokens / 2)) : Infinity
 
 const HASH_START = 2_166_136_261
 const HASH_FACTOR = 16_777_619
@@ -124,7 +130,13 @@ export const roomForMessages = (provider: RequestSize['provider'], promptTokens:
 
 /** How much of that room is taken; 1 and more when something has to be left out. */
 const filledShare = (messages: readonly ChatMessage[], before: string[], request: RequestSize): number => {
-  const room = roomForMessages(request.provider, request.promptTokens)
+  const { provider, promptTokens } = request
+  const known = roomForMessages(provider, promptTokens)
+  // A long prompt alone is no reason to ask for a summary again and again, as long as the model takes it.
+  const room =
+    known < Infinity
+      ? known
+      : Math.max(SUPPOSED_CONTEXT_WINDOW - promptTokens - SUMMARY_OUTPUT_RESERVE, SUPPOSED_CONTEXT_WINDOW / 2)
   const used = before.reduce((total, text) => total + estimateContextTokens(text), totalTokens(messages))
   return room > 0 ? used / room : 1
 }

@@ -202,6 +202,30 @@ test('the user decides, and nobody asks twice', async () => {
   expect((await answer('organize')).prompt).toContain('小满怕黑')
 })
 
+test('what the model has no room for is told once, not anew while the chat is just as long as it reads', async () => {
+  const { rt, settings, db, say, turn, notices } = openLongChat('off')
+  say(3)
+  const sentWith = async (contextWindow: number) => {
+    settings.profiles[0]!.provider.contextWindow = contextWindow
+    const { history } = await turn()
+    return [history.length < db.messages.length, notices.length]
+  }
+  expect(await sentWith(5800)).toEqual([true, 1])
+  expect(await sentWith(6200)).toEqual([false, 1])
+  expect(await sentWith(5800)).toEqual([true, 1])
+
+  settings.androidSummaryMode = 'silent'
+  service.script({ error: { status: 402, message: '' } })
+  await turn()
+  const told = rt.summaries.getAndroidContextNotice('c')
+  expect(told).toMatch(/余额.*较早的消息没有发给 TA/)
+  await turn()
+  expect(rt.summaries.getAndroidContextNotice('c')).toBe(told)
+
+  expect(await sentWith(60_000)).toEqual([false, 3])
+  expect(rt.summaries.getAndroidContextNotice('c')).toBe('')
+})
+
 test('the practice service sums up by itself', async () => {
   const { prompt } = await openLongChat().turn()
   expect(prompt).toMatch(/用户说过：.*m42话/)

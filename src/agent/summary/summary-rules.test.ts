@@ -63,7 +63,7 @@ test.each([
   ['moonshot-v1-8k', 0, 128_000],
   ['anthropic/Claude-sonnet-4', 0, 200_000],
   ['deepseek-chat', 0, 64_000],
-  ['practice', 0, 32_000],
+  ['practice', 0, Infinity],
   ['deepseek-chat', 10_000, 10_000],
 ])('%s (set to %i) takes %i tokens', (model, contextWindow, expected) => {
   expect(contextWindowFor({ model, contextWindow })).toBe(expected)
@@ -96,6 +96,13 @@ test('a summary is due when 20 exchanges fill the free context, and again 30 lat
   expect(dueWith(long, markAt(60))).toBe(true)
   expect(dueWith(long, markAt(62), 8000)).toBe(true)
   expect(dueWith(long, { androidSummaryBaseline: { count: 62, fingerprint: 'other', updatedAt: 1 } })).toBe(true)
+})
+
+test('a long prompt alone makes no summary due, as long as nobody knows how much the model reads', () => {
+  const request = { provider: { model: 'm', contextWindow: 0 }, sensitivity: 'medium' as const, promptTokens: 40_000 }
+  const dueWith = (messages: ChatMessage[]) =>
+    planCompaction(markedHistory(messages), conversation, request).compress.length > 0
+  expect([1, 280, 300].map((length) => dueWith(exchanges(20, length)))).toEqual([false, false, true])
 })
 
 test('the newest messages are never summed up, and begin with the user', () => {

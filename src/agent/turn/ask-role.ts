@@ -25,14 +25,14 @@ export interface Question extends ToolContext {
 /** A chat that has outgrown its model goes on with its newer half, rather than not at all. */
 const askWithRoom = async (
   history: ChatMessage[],
-  toolExecutions: ToolExecution[],
+  needsLess: (error: unknown) => boolean,
   ask: (history: ChatMessage[]) => Promise<ModelReply>,
 ): Promise<ModelReply> => {
   try {
     return await ask(history)
   } catch (error) {
-    if (!isTooLong(error) || history.length < 2 || toolExecutions.length) throw error
-    return askWithRoom(dropLeadingReplies(history.slice(Math.ceil(history.length / 2))), toolExecutions, ask)
+    if (!needsLess(error) || history.length < 2) throw error
+    return askWithRoom(dropLeadingReplies(history.slice(Math.ceil(history.length / 2))), needsLess, ask)
   }
 }
 
@@ -58,45 +58,54 @@ export const askRole = async (rt: Runtime, question: Question): Promise<Finished
   const promptWith = (names: string[]): string =>
     rt.prompts.buildChatPrompt(roleId, today, { toolNames: names, desireTag: !whole, ownChat: true, ofChild }) +
     stripCacheBreak((question.extraPrompt ?? '') + hostActionNote(hostAction))
-  const { system, toolNames, tokens } = rt.prompts.briefRole({
-    context,
-    messages: window,
-    provider,
-    offered: offered.filter((name) => name !== question.withheldTool),
-    promptWith,
-  })
-  const { history, prompt } = summarized
-    ? await rt.summaries.compactAndroidHistory({
-        conversationId,
-        history: messages,
-        provider,
-        signal,
-        promptTokens: tokens,
-      })
-    : { history: window, prompt: '' }
-
   const { toolExecutions } = question
-  const askWith = (enabledToolNames: string[], briefed: string) =>
-    askWithRoom(history, toolExecutions, (sent) =>
-      ask(briefed + prompt, endWithUser(sent), conversationId, {
-        ...callbacks,
-        ...context,
-        provider,
-        systemWithoutTools: () => promptWith([]) + prompt,
-        toolExecutions,
-        enabledToolNames,
-        disabledToolNames: hostAction ? LOCK_TOOL_NAMES : [],
-        requiredToolName: question.requiredToolName,
-        enforceExplicitTool: !hostAction,
-        actedBefore: wasCarriedOut(hostAction),
-      }),
-    )
-  const reply = await askWith(toolNames, system).catch((error) => {
-    // A small model has no room for the tools, however short the chat.
-    const mayDrop = isTooLong(error) && toolNames.length && !toolExecutions.length && rt.phone.platform !== 'ios'
-    if (!mayDrop) throw error
-    return askWith([], promptWith([]))
-  })
+  const isRefusedAsTooLong = (error: unknown) => isTooLong(error) && !toolExecutions.length
+
+  const answer = async (): Promise<ModelReply> => {
+    const known = rt.contextWindows.withFound(provider)
+    const { system, toolNames, tokens } = rt.prompts.briefRole({
+      context,
+      messages: window,
+      provider: known,
+      offered: offered.filter((name) => name !== question.withheldTool),
+      promptWith,
+    })
+    const { history, prompt } = summarized
+      ? await rt.summaries.compactAndroidHistory({
+          conversationId,
+          history: messages,
+          provider: known,
+          signal,
+          promptTokens: tokens,
+        })
+      : { history: window, prompt: '' }
+
+    const hasLearned = () => rt.contextWindows.withFound(provider).contextWindow !== known.contextWindow
+    const needsLess = (error: unknown) => isRefusedAsTooLong(error) && !hasLearned()
+    const askWith = (enabledToolNames: string[], briefed: string) =>
+      askWithRoom(history, needsLess, (sent) =>
+        ask(briefed + prompt, endWithUser(sent), conversationId, {
+          ...callbacks,
+          ...context,
+          provider,
+          systemWithoutTools: () => promptWith([]) + prompt,
+          toolExecutions,
+          enabledToolNames,
+          disabledToolNames: hostAction ? LOCK_TOOL_NAMES : [],
+          requiredToolName: question.requiredToolName,
+          enforceExplicitTool: !hostAction,
+          actedBefore: wasCarriedOut(hostAction),
+        }),
+      )
+    return askWith(toolNames, system).catch((error) => {
+      // Only now anybody knows how much the model reads, and prompt, tools and chat are fitted into that.
+      if (isRefusedAsTooLong(error) && hasLearned()) return answer()
+      // A small model has no room for the tools, however short the chat.
+      if (!needsLess(error) || !toolNames.length || rt.phone.platform === 'ios') throw error
+      return askWith([], promptWith([]))
+    })
+  }
+  const reply = await answer()
   // Nothing more is asked or locked for a chat that was deleted meanwhile.
   rt.conversations.requireConversation(conversationId)
   const finished = await rt.replies.finishReply(reply, {

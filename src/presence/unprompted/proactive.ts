@@ -96,7 +96,7 @@ export const createProactive = (rt: Runtime): Proactive => {
         ownChat: true,
         ofChild: context.ofChild,
       }) + (spoken ? voiceCallReminder(rt.phone.platform) : '')
-    const { provider } = requireWriter(roleId)
+    const provider = rt.contextWindows.withFound(requireWriter(roleId).provider)
     const { system, toolNames } = rt.prompts.briefRole({ context, messages: history, provider, offered, promptWith })
     return { system, systemWithoutTools: () => promptWith([]), toolNames }
   }

@@ -35,7 +35,7 @@ export const createMemories = (rt: Runtime): Memories => {
   const ownLines = () => linesOf(rt.roles.activeRoleId())
 
   const within = (roleId: string) => {
-    const { provider } = rt.roles.requireRole(roleId)
+    const provider = rt.contextWindows.withFound(rt.roles.requireRole(roleId).provider)
     return memoryWithin(rt.records.db(), roleId, contextWindowFor(provider) / 2)
   }
 

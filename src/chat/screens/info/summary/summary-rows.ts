@@ -16,7 +16,7 @@ const MODES: Record<Mode, string> = { ask: '询问（默认）', silent: '静默
 const MODE_TOLD: Record<Mode, string> = {
   ask: '接近上限时会询问是否整理',
   silent: '接近上限时将自动整理，不再弹窗',
-  off: '已关闭自动整理，历史记录将原样发送',
+  off: '已关闭自动整理，历史记录将原样发送，模型放不下的较早内容除外',
 }
 const SENSITIVITIES: Record<Sensitivity, string> = { medium: '中（默认）', low: '低', high: '高' }
 const SENSITIVITY_TOLD: Record<Sensitivity, string> = {
