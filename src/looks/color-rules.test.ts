@@ -28,6 +28,8 @@ test('ink changes only when the other reads clearly better', () => {
   expect([0.19, 0.2].map((ground) => pickInk(ground))).toEqual(['light', 'dark'])
   expect([0.2, 0.23].map((ground) => pickInkSticky(ground, LIGHT_INK, DARK_INK, 'light'))).toEqual(['light', 'dark'])
   expect([0.19, 0.16].map((ground) => pickInkSticky(ground, LIGHT_INK, DARK_INK, 'dark'))).toEqual(['dark', 'light'])
+  const onCards = [0.26, 0.5].map((ground) => pickInkSticky(ground, LIGHT_INK, DARK_INK, 'light', 2))
+  expect(onCards).toEqual(['light', 'dark'])
 })
 
 test('a veil is as thick as the ink needs, and no thicker', () => {

@@ -38,11 +38,17 @@ export const pickInk = (ground: number, light = LIGHT_INK, dark = DARK_INK): Ink
   contrastRatio(light, ground) >= contrastRatio(dark, ground) ? 'light' : 'dark'
 
 /** Keeps moving text from flickering where both inks read about as well. */
-export const pickInkSticky = (ground: number, light: number, dark: number, previous?: Ink): Ink => {
+export const pickInkSticky = (
+  ground: number,
+  light: number,
+  dark: number,
+  previous?: Ink,
+  factor = INK_HYSTERESIS,
+): Ink => {
   const ofLight = contrastRatio(light, ground)
   const ofDark = contrastRatio(dark, ground)
-  if (previous === 'light' && ofLight * INK_HYSTERESIS >= ofDark) return 'light'
-  if (previous === 'dark' && ofDark * INK_HYSTERESIS >= ofLight) return 'dark'
+  if (previous === 'light' && ofLight * factor >= ofDark) return 'light'
+  if (previous === 'dark' && ofDark * factor >= ofLight) return 'dark'
   return pickInk(ground, light, dark)
 }
 

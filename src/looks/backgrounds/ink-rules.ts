@@ -24,8 +24,8 @@ export interface InkChoice {
 const PALEST = { light: relativeLuminance([124, 192, 255]), dark: relativeLuminance([10, 95, 184]) }
 
 /** The mean of the ground chooses the ink; its worst spot says how much help that ink needs. */
-export const chooseInk = (ground: Ground, previous?: Ink): InkChoice => {
-  const ink = pickInkSticky(relativeLuminance(ground.mean), LIGHT_INK, DARK_INK, previous)
+export const chooseInk = (ground: Ground, previous?: Ink, factor?: number): InkChoice => {
+  const ink = pickInkSticky(relativeLuminance(ground.mean), LIGHT_INK, DARK_INK, previous, factor)
   const worst = ink === 'light' ? ground.brightest : ground.darkest
   const needed = ink === 'light' ? veilNeeded(LIGHT_INK, BLACK, worst) : veilNeeded(DARK_INK, WHITE, worst)
   return {

@@ -7,9 +7,12 @@ import { coatsOf, underCoats } from './ground'
 /** These take one ink, which reads on whatever lies under any of them. */
 export interface InkGroup {
   targets: HTMLElement[]
-  /** Kept unless the other reads clearly better. */
+  /** The theme's own. Kept unless the other reads far better. */
   usual?: Ink
 }
+
+/** The theme's ink, with a veil where it needs one, looks cleaner on its cards than the other on their grey. */
+const USUAL_FACTOR = 2
 
 /** Words that lie on one picture. */
 export interface InkArea {
@@ -71,7 +74,9 @@ const chooseAll = ({ root, groups, groundAt }: InkArea, settled: boolean): [HTML
       })
       return ground ? [underCoats(ground, coatsDownTo(target))] : []
     })
-    const choice = grounds.length > 0 && chooseInk(joinGrounds(grounds), usual ?? (settled ? undefined : previous))
+    const choose = (ground: Ground) =>
+      usual ? chooseInk(ground, usual, USUAL_FACTOR) : chooseInk(ground, settled ? undefined : previous)
+    const choice = grounds.length > 0 && choose(joinGrounds(grounds))
     return [
       ...onPaper.map(({ target }): [HTMLElement, null] => [target, null]),
       ...(choice ? onPicture.map(({ target }): [HTMLElement, InkChoice] => [target, choice]) : []),
