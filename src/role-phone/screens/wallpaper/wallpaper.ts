@@ -54,9 +54,14 @@ export const createWallpaper = (page: HTMLElement, home: HTMLElement): Wallpaper
     const grounds = inked().map((target) => {
       const words = target.querySelector('.ph-lock-words')
       if (!words) return { target, ground: groundAt(target.getBoundingClientRect()), plate: '' }
-      // The lock has one ink for all, and goes by what lies under its words, however long they become.
-      const place = words.getBoundingClientRect()
-      const ground = groundAt({ left: place.left, right, top: place.top, bottom: place.bottom })
+      // The lock has one ink for all, and goes by what lies under its words.
+      const lines = Array.from(words.children, (line) => line.getBoundingClientRect())
+      const ground = groundAt({
+        left: lines[0]!.left,
+        right: Math.max(...lines.map(({ right }) => right)),
+        top: lines[0]!.top,
+        bottom: lines.at(-1)!.bottom,
+      })
       return { target, ground, plate: plateOn(ground) }
     })
     for (const { target, ground, plate } of grounds) {
