@@ -102,7 +102,7 @@ journey('what lies under something else is out of reach, in whatever order the c
   await page.locator('#call-decline').waitFor()
   expect(await covered()).toEqual(['home-settings-gear', 'home-agent-config', 'cfg-agent-name'])
   await page.evaluate(() => document.querySelector<HTMLElement>('#ov-agent-config [data-close]')!.click())
-  expect(await covered()).toEqual(['home-settings-gear', 'home-agent-config', 'cfg-agent-name'])
+  expect(await covered()).toEqual(['home-settings-gear', 'home-agent-config'])
   await page.locator('#call-accept').click()
   await page.evaluate(() => window.simulatedPhone!.pressBack())
   await page.locator('#pip-end').waitFor()

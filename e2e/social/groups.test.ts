@@ -135,7 +135,7 @@ journey('a long group opens at its end, and words that could not be saved come b
   await page.evaluate(() => {
     for (const control of ['#gc-send', '.gc-back']) document.querySelector<HTMLElement>(control)!.click()
   })
-  await page.getByText('刚才那句没发到群里：空间不足').waitFor()
+  await page.getByText('刚才那句没发到群里：没能保存，可能是存储空间不足').waitFor()
   await page.locator('#home-group-list .home-role-open').click()
   await expect.poll(() => page.locator('#gc-input').inputValue()).toBe('别弄丢')
 })
