@@ -44,7 +44,8 @@ export const createInnerState = (): InnerState => {
     suit(roleId, persona) {
       const sign = agent().minorSign(roleId, persona)
       writeAttribute(selectElement('#cfg-embodied')!, 'hidden', sign ? '' : null)
-      render(sign ? closedNoteHtml(roleId, { sign, here: 'persona' }) : nothing, selectElement('#cfg-embodied-closed')!)
+      const note = { about: '欲望与感官余韵：', sign, here: 'persona' } as const
+      render(sign ? closedNoteHtml(roleId, note) : nothing, selectElement('#cfg-embodied-closed')!)
     },
   }
 }

@@ -21,12 +21,17 @@ export interface BirthChoice {
 
 export const newBirthChoice = (): BirthChoice => ({ coParentCharacterId: '', origin: 'family' })
 
+/** Until somebody is chosen it may be anybody. */
+const parentsFor = ({ coParentCharacterId }: BirthChoice): string[] =>
+  coParentCharacterId
+    ? [coParentCharacterId]
+    : agent()
+        .getSettings()
+        .profiles.map(({ id }) => id)
+
 /** Nobody has a child with a minor; a little one may still come to live with them. */
-const isOpenTo = ({ coParentCharacterId }: BirthChoice, origin: string): boolean => {
-  const { profiles } = agent().getSettings()
-  const parents = coParentCharacterId ? [coParentCharacterId] : profiles.map(({ id }) => id)
-  return origin !== 'incubation' || parents.some((id) => !agent().isWithMinor(id))
-}
+const isOpenTo = (choice: BirthChoice, origin: string): boolean =>
+  origin !== 'incubation' || parentsFor(choice).some((id) => !agent().isWithMinor(id))
 
 export const chooseCoParent = (choice: BirthChoice, roleId: string): void => {
   choice.coParentCharacterId = roleId
@@ -54,7 +59,7 @@ export const originsHtml = (choice: BirthChoice, draw: () => void): TemplateResu
           `,
         )}
     </div>
-    ${isOpenTo(choice, 'incubation') ? nothing : closedNoteHtml(choice.coParentCharacterId, { about: '没有「一起孕育」：' })}
+    ${isOpenTo(choice, 'incubation') ? nothing : closedNoteHtml(parentsFor(choice)[0] ?? '', { about: '没有「一起孕育」：' })}
   `
 }
 
