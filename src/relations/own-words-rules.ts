@@ -72,7 +72,7 @@ export const OWN_SIGNS: readonly Row[] = [
   [r`${UNSAID}(?:(?:only|just|not|even|still|almost|nearly|turning|turned) )+(?:${TEEN}|twelve)\b(?! [a-z]+s\b)`, 'turning 13 soon', '"I am" is left out'],
   [r`${UNSAID}(?:(?:\d+th|seventh|eighth|ninth|tenth) grader|1[0-7] ?f\b)`, '8th grader here', 'a school year, or as in chat rooms'],
   [r`\bi(?:'?m| am) (?:not|under|almost|nearly|turning)(?: (?:even|yet|quite))* (?:18|eighteen)\b`, "i'm not even 18", 'short of 18'],
-  [r`\b(?:when|until|till|once|before) i(?:'?m| am| turn| get to be) (?:${TEEN}|18|eighteen|older|grown)\b`, 'when im 13 i get a phone', 'waits to be older'],
+  [r`\b(?:(?:when|until|till|once|before) i(?:'?m| am| turn| get to be)|wait to (?:be|turn)) (?:${TEEN}|18|eighteen|older|grown)\b`, 'when im 13 i get a phone', 'waits to be older'],
   [r`\bi(?:'?m| am| go| start| just started| finish|'?ll be)(?: (?:only|just|still|an?|freshman|sophomore|junior|senior|student|going|in|into|to|at|the|my|starting|finishing|entering|about))* (?:(?:middle|high|elementary|primary|secondary) ?school|junior high|(?:[1-9]|1[0-2])(?:st|nd|rd|th) grade|(?:first|second|third|(?:four|fif|six|seven|eigh|nin|ten|eleven|twelf)th) grade|grade \d+|year (?:[7-9]|1[0-3]))(?! (?:teacher|parent|reunion))`, 'im in 7th grade', 'goes to school'],
   [r`\bi(?:'?m| am)(?: (?:only|just|still|literally))* (?:a |an )(?:(?:kid|child|minor)(?! at heart)|teen(?:ager)?\b|(?:\d+th|middle|high)[ -](?:school|grade)(?! teacher))`, 'im just a kid', 'says so'],
   [r`\bmy (?:1[0-8]th|(?:thir|four|fif|six|seven|eigh)teenth) birthday(?: party)?(?: is|'s| in| next| this| soon)`, 'my 13th birthday is in may', 'a birthday ahead'],
@@ -107,6 +107,7 @@ const IS_NOT_NOW = new RegExp(anyOf(NOT_NOW))
 // biome-ignore format: a row is a line
 export const ABOUT_OTHERS: readonly Row[] = [
   [r`孩子|儿子|女儿|闺女|[娃孙侄甥弟妹猫狗]|宝宝|(?:^|[^是个名])学生|考生|有[个位一].{0,4}(?:朋友|同学|网友|学生)|\b(?:son|daughter|kids?|brother|sister)\b`, '女儿好紧张，下周中考', 'children and others'],
+  [r`^一个[\d一二三四五六七八九十]{1,3}岁?$`, '他们俩，一个三十，一个九岁', 'two people side by side'],
   [r`^(?:[你您他她它]|ta\b|you\b|s?he\b|they\b)`, '他还小，才13岁', 'somebody else is the subject'],
 ]
 const IS_ABOUT_OTHERS = new RegExp(anyOf(ABOUT_OTHERS))
