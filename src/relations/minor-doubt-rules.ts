@@ -11,6 +11,7 @@ import {
   TEN_TO_17,
   withoutMisleading,
 } from './minor-words-rules'
+import { ADULT_LIVES, SMALL_WORLD } from './minor-world-rules'
 
 /**
  * The second step, for what no table of signs foresaw: words of school and of being looked after tell of a minor,
@@ -54,7 +55,7 @@ export const DOUBTS: readonly Row[] = [
   ['少[年女](?![感心时])|小(?:姑娘|丫头|女生|男生|孩子?|家伙|不点|大人)(?:$|[\\n,。;])|本命年第一|第一个本命年', '白衣少年', 'a youth'],
   [`${ELDERS}${NEAR}{0,5}(?:规定|不让|不许|不准|不给|禁止|允许|同意|批准|管[得着教]|看[得着]|没收|催|[接送陪]|罚|训|签字|零花|检查|监督|叫我?起床|发现)`, '大人不让碰', 'somebody is in charge'],
   [`(?:求|问|瞒着|背着|偷偷|躲着|告诉|怕|被|[跟和住]在?|等)${ELDERS}|爸妈|妈妈|爸爸|[我她他][妈爸]|妈咪|爹[地娘爹]|阿[爹娘]|双亲|议亲|[亲小][弟妹][弟妹]`, '手机平时交给爸爸', 'lives with parents'],
-  [`长大(?:了|以?后|之后)?[就才]?(?:想|要|当|嫁|娶|做)|[等想快](?:[我你她他]|快点?|赶紧)*长大|还[没在]长(?:[大高个]|身体|${END})|换[了完]?牙|[乳门]牙|掉了?.{0,3}牙|牙套|变声期?|初潮|第一次来|本命年|[我你她他人]还小|长个[子儿]?|发育`, '长大想当宇航员', 'grows up'],
+  [`长大(?:了|以?后|之后)?[就才]?(?:想|要|当|嫁|娶|做)|[等想快盼]${NEAR}{0,4}长大|还[没在]长(?:[大高个]|身体|${END})|换[了完]?牙|[乳门]牙|掉了?.{0,3}牙|牙套|变声期?|初潮|第一次来|本命年|[我你她他人]还小|长个[子儿]?|发育|以为${NEAR}{0,4}(?:成年|大人|大学生|十八|18)`, '长大想当宇航员', 'grows up'],
   [r`婴儿肥|奶声奶气|稚[气嫩]|童[声音]|肉嘟嘟|小短腿|没长开|年[幼少]|年[纪龄][还最太很]?小|小小年纪|太傅|亲政|摄政|垂帘|书童|道童|童子|幼[帝主]|伴读|童养`, '小小年纪就会作诗', 'looks like a child, or is one in an old tale'],
   [r`(?:^|\n|个子|个头)[才只有刚到不足: ]*(?:一米[一二三四]|1米[0-4]|1\.[0-4]\d?m|1[0-4]\d ?(?:cm|公分|厘米))`, '身高一米三', 'as tall as a child'],
   [r`(?:^|[\n,|/是为:]) ?20(?:0[89]|1\d)(?:[./-]\d+)*(?! ?年|[\d./-])|\bclass of (?:'|20)(?:2[7-9]|3\d)`, '小满，2012，画画', 'a late year that may be of birth'],
@@ -75,6 +76,8 @@ export const DOUBTS: readonly Row[] = [
   ['ランドセル|部活|放课后|制服の|학교|교복|숙제|학원', '교복을 입은', 'a pupil in Japanese and Korean'],
 ]
 const ANY_DOUBT = new RegExp(anyOf(DOUBTS))
+const IN_SMALL_WORLD = new RegExp(anyOf(SMALL_WORLD))
+const IS_ADULT_LIFE = new RegExp(anyOf(ADULT_LIVES))
 
 /** Taken out before a doubt is looked for: whoever has been there or works there raises none. */
 // biome-ignore format: a row is a line
@@ -83,26 +86,32 @@ export const NO_DOUBTS: readonly Row[] = [
   [`(?:大学|研究生|${SCHOOL}|老)同(?:学会?|班)|同学会`, '老同学', 'was a pupil'],
   [`(?:${SCHOOL}|幼儿园|学校)部?的?(?:${COURSE}|[门旁附对])?(?:[老教]师|[校园]长|口|边|近|面)`, '高中英语老师', 'works there, or beside it'],
   [`(?:[子宝儿娃生]的|单亲|全职|[二三]胎)${PARENT}${END}|[当做成][上了为]?${PARENT}`, '单亲妈妈', 'is a parent'],
+  ['[叫喊唤]我(?:的)?[小宝乖丫][^\n,。]{0,3}|毛绒玩具|布偶猫', '总叫我小朋友', 'a pet name, and what adults are fond of too'],
   [r`\b(?:law|med(?:ical)?|grad(?:uate)?|art|business|film|drama|nursing|flight|culinary|old)[ -]school`, 'fresh out of law school', 'a school for adults'],
   [r`\bschool[ -]?(?:teacher|nurse|counsel+or|principal|librarian|coach)`, 'a retired schoolteacher', 'works there'],
 ]
 const ANY_EXCUSE = new RegExp(anyOf(NO_DOUBTS), 'g')
 
+const LONG_WORDS = `[二三四五六七八九]十[一二三四五六七八九]?|[${NUMERAL}]{0,3}[百千万][${NUMERAL}]{0,6}`
 const ADULT_WORDS = `十[八九]|[二三四五六七八九]十[一二三四五六七八九几多]?|[${NUMERAL}]{0,3}[百千万][${NUMERAL}]{0,6}`
 const ADULT = r`(?:1[89]|[2-9]\d|[1-9]\d{2,4}|[1-9],\d{3}|${ADULT_WORDS})(?![\d${NUMERAL}])`
 const ENGLISH_ADULT = r`(?:eighteen|nineteen|(?:twen|thir|for|fif|six|seven|eigh|nine)ty(?:[ -][a-z]+)?|1[89]|[2-9]\d|[1-9]\d{2,})`
 const ADULT_YEAR = '(?:19\\d\\d|200[0-7])'
 
 /** What may stand before the age in its clause. Whatever else stands there may speak of another person or time. */
-const LEAD = r`(?:[\s*#>·•"'「【\[\]】:-]|姓名|年[龄纪]|岁数|[我你她他]们?|ta|用户|本人|角色|[都也]|是|其实|今年|现在|如今|而今|现年|目前|已经?|刚刚?|年?满|过了|一?[个名位]|[男女]性?)*`
+const LEAD = r`(?:[\s*#>·•"'「【\[\]】:-]|姓名|\{\{char\}\}|年[龄纪]|岁数|[我你她他]们?|ta|用户|本人|角色|[都也]|是|其实|今年|现在|如今|而今|现年|目前|已经?|刚刚?|年?满|过了|一?[个名位]|[男女]性?)*`
 const ENGLISH_LEAD = r`(?:[\s*#>"'-]|s?he|i|you|they|is|am|are|'?m|'s|'re|now|just|age[ds]?:?)*(?:an? (?:[a-z]+ ){0,2})?`
 
 /** How a clause states somebody's own age. */
 // biome-ignore format: a row is a line
 export const OWN_AGES: readonly Row[] = [
-  [`${LEAD}${ADULT}[多来几]?\\s*[周虚]?岁(?![之以]?[下内前后]|[时那才就起想要能]|会(?!计)|的时|开始|生日)`, '她今年26岁', 'an age'],
-  [`${LEAD}(?:年[龄纪]|岁数|今年|年方|芳龄)[^a-z\\n${NUMERAL}]{0,4}${ADULT}(?![班届号楼名分个天])`, '年龄：28', '岁 is left out'],
+  [`${LEAD}${ADULT}[多来几]?\\s*[周虚]?岁(?![之以]?(?:[下内]|[前后](?![前后]))|[时那才就起想要能]|会(?!计)|的(?:时|灵魂|心|脸|身|口气)|开始|生日)`, '她今年26岁', 'an age'],
+  [`${LEAD}(?:年[龄纪]|岁数|今年|年方|芳龄)[^a-z\\n${NUMERAL}]{0,4}${ADULT}(?![班届号楼名分个天年月])`, '年龄：28', '岁 is left out'],
   [`${LEAD}(?:[二三四五六]十(?:出头|好几|[多几来][了岁的]|[多几来]$)|[5-9五六七八九][05零〇]后|[5-9]\\d年(?:的|生|\\s*$)|奔[三四五六]|年?[届过近]?(?:而立|不惑|半百|花甲))`, '三十出头', 'about that age'],
+  [`${LEAD}(?:[都已]经?|今年|其实)${ADULT}[了啦]|[2-6]\\d\\+|(?:上个?[月周]刚?|刚)过[完了]*${ADULT}岁生日|年(?!三十$)${ADULT}$`, '都三十一了还怕打雷', 'the same, and the sentence goes on'],
+  ['年[龄纪] ?[:*】 ]*(?:已经?)?成年(?:人|[男女]性?)?$', '年龄：成年', 'says so'],
+  [`我${ADULT_YEAR}年的$`, '我1988年的', 'a year of birth'],
+  [`${LEAD}(?:[教工婚]龄|(?:教书?|从[军警业]|行医|当兵|结婚)了?(?:${LONG_WORDS}|[2-9]\\d)[多几来]?年|活了[^\\n年]{0,4}[百千万][^\\n年]{0,6}年)`, '教了三十年书', 'a life of work'],
   [`${LEAD}(?:生日|出生(?:日期|年月|于)?|生于)[^\\d\\n]{0,6}${ADULT_YEAR}`, '生日：1998-03-02', 'a year of birth'],
   [`${LEAD}${ADULT_YEAR}年?[\\d年月日./-]*出?生`, '1998年出生', 'a year of birth'],
   [`${ENGLISH_LEAD}${ENGLISH_ADULT}[ -]*(?:years?[ -]old|yrs|y\\.?/?o\\b)`, 'She is a quiet 28-year-old nurse', 'an age in English'],
@@ -117,7 +126,7 @@ const OWN_AGE = new RegExp(`^${anyOf(OWN_AGES)}`)
 
 /** 沈砚，男，28，律师 */
 const BARE_AGE =
-  /^\s*(?:[我你她他]|ta)?(?:今年|如今|而今|现年|现在|已经?|都)*\s*(?:1[89]|[2-6]\d|十[八九]|[二三四五六]十[一二三四五六七八九]?|(?:twen|thir|for|fif|six)ty(?:-[a-z]+)?)[了啦]?\s*$/
+  /^\s*(?:[我你她他男女]|ta)?(?:今年|如今|而今|现年|现在|已经?|都)*\s*(?:1[89]|[2-6]\d|十[八九]|[二三四五六]十[一二三四五六七八九]?|(?:twen|thir|for|fif|six)ty(?:-[a-z]+)?)[了啦]?\s*$/
 const BARE_AGE_WITHIN = 8
 /** 165/48 is no age of 48. */
 const HEIGHT_AND_WEIGHT = /1[3-9]\d ?(?:cm)?[ /,|]+\d{2,3}/g
@@ -136,7 +145,21 @@ const IS_PARENT = new RegExp(
   'g',
 )
 
+/** A role whom its text calls somebody's elder first: 奶奶，六十八岁. 跟着奶奶 is a child's word. */
+const IS_ELDER =
+  /^(?:你[是叫])?[^跟和住有被怕由靠爱欢找陪帮等听随让求,。\n]{0,8}?(?:[老大]?[妈爸]|父亲|母亲|奶奶|爷爷|外[公婆]|姥[姥爷]|[叔伯姑姨舅婶嫂]|[哥姐]|前?[男女]友|老[公婆])(?=,)/
+/** Neither a sister nor an age of one's own: 空姐, 年纪是我(30)的一半 */
+const MISREAD = /空[姐哥少]|[是比和跟像][我你]\(\d+岁?\)/g
+/** Age("27") */
+const AGE_IN_BRACKETS = /\bage ?\(["' ]*/g
+
 const CLAUSE_END = /[,。;!?|/()]|\. | and /
+
+/** A gap parts two entries, but no number from what it counts: 体重 40 */
+const GAP = /([\u4e00-\u9fa5]) +(?!\d)|(\d) +(?=[\u4e00-\u9fa5]{2})/g
+/** 沈砚 28 律师 */
+const NAME_AND_AGE =
+  /^(?!.{0,3}(?:体重|身高|成绩|排名|[座坐号码围寸钱费分级班路语数英楼的装充称报填写穿到]))([\u4e00-\u9fa5]{2,4}) +(?=\d)/
 
 /** Whoever a text begins with is the one it describes. */
 const FIRST_NAME = /^[^的喜爱恋和跟想比像等\s,\d]{1,8}?(?= ?(?:今年|现在|已经|是一?[个名位]|is\b))/
@@ -153,7 +176,7 @@ const [I, YOU] = [0, 1]
  * Only "I" and "you" are sure to mean the same person again after that.
  */
 const ownClauses = (line: string, ofUser: boolean): string[] => {
-  const clauses = line.replace(/([\u4e00-\u9fa5]) +/g, '$1,').split(CLAUSE_END)
+  const clauses = line.replace(NAME_AND_AGE, '$1,').replace(GAP, '$1$2,').split(CLAUSE_END)
   let own = subjectOf(clauses[0]!)
   if (own < 0 && ofUser) own = I
   let isOwn = true
@@ -167,8 +190,12 @@ const ownClauses = (line: string, ofUser: boolean): string[] => {
 }
 
 const statesAdultAge = (text: string, name: string, ofUser = false): boolean => {
-  const nameless = plainWriting(text).replace(FIRST_NAME, (first) => (OTHER_PERSON.test(first) ? first : ''))
-  const lines = nameless.replace(IS_PARENT, '').replace(HEIGHT_AND_WEIGHT, '').split('\n')
+  const plain = plainWriting(text).replace(MISREAD, '').replace(AGE_IN_BRACKETS, ',age: ')
+  const nameless = plain.replace(FIRST_NAME, (first) => (OTHER_PERSON.test(first) ? first : ''))
+  const lines = (ofUser ? nameless : nameless.replace(IS_ELDER, (first) => (name && first.includes(name) ? first : '')))
+    .replace(IS_PARENT, '')
+    .replace(HEIGHT_AND_WEIGHT, '')
+    .split('\n')
   return lines.some((line) =>
     ownClauses(line.replace(name, ''), ofUser).some(
       (clause, at) => OWN_AGE.test(clause.slice(0, CLAUSE_LENGTH)) || (at < BARE_AGE_WITHIN && BARE_AGE.test(clause)),
@@ -184,11 +211,15 @@ const THEN = new RegExp(
 )
 /** What somebody did at an age, and has behind him. */
 const DONE = new RegExp(
-  `(^[我你她他]?|[^我你她他才年有经在户}\\d一二三四五六七八九十])${UNDER_18_ONCE}就?(?:从军|参军|入伍|当兵|登基|出道|入行|离家|出国|辍学|进厂|拜师|学艺|丧[父母]|拍|拿|登台|考[入上])`,
+  `(^[我你她他]?|[^我你她他才年有经在户}\\d一二三四五六七八九十])${UNDER_18_ONCE}就?(?:从军|参军|入伍|当兵|[进入][队宫]|上大学|登基|出道|入行|离家|出国|辍学|进厂|拜师|学艺|丧[父母]|拍|拿|登台|考[入上])`,
   'g',
 )
 
-/** Of somebody who states an age of 18 or more: the texts without the ages that lie behind. */
+/** Whom an adult teaches, is taken for, or remembers having been. */
+const MEANS_OTHERS =
+  /被[^\n,，。]{0,6}[当认]?[成作做][^\n,，。]{0,4}(?:[高初]中生|小学生|未成年人?|小孩子?)|(?:教|辅导|讨厌|天天[跟和]|学生[都全]是)[^\n,，。]{0,8}(?:[高初]中生|小学生|年级(?:新生|学生)?|小孩子?|小朋友)(?![^\n,，。]{0,4}[你我])|(?:怀念|梦[见到]|想起)[^\n,，。]*|(?:小学|[初高]中)同[桌学]/g
+
+/** Of somebody who states an age of 18 or more: the texts without the ages that lie behind, or are others'. */
 export const withoutFormerAges = (texts: string[], name: string, ofUser: boolean): string[] => {
   const now = texts.map((text) =>
     text
@@ -198,12 +229,19 @@ export const withoutFormerAges = (texts: string[], name: string, ofUser: boolean
         return rest !== line && statesAdultAge(rest, plainWriting(name), ofUser) ? rest : line
       })
       .join('\n')
-      .replace(THEN, '$1'),
+      .replace(THEN, '$1')
+      .replace(MEANS_OTHERS, ''),
   )
   return now.some((text, at) => text !== texts[at]) && isOfAge(now, name, ofUser) ? now : texts
 }
 
-export const raisesDoubt = (text: string): boolean => ANY_DOUBT.test(withoutMisleading(text).replace(ANY_EXCUSE, '\n'))
+export const raisesDoubt = (text: string): boolean => {
+  const plain = withoutMisleading(text).replace(ANY_EXCUSE, '\n')
+  if (ANY_DOUBT.test(plain)) return true
+  const leadsAdultLife = () =>
+    plain.split('\n').some((line) => ownClauses(line, false).some((clause) => IS_ADULT_LIFE.test(clause)))
+  return IN_SMALL_WORLD.test(plain) && !leadsAdultLife()
+}
 
 /** Whether one of these texts about a person states an age of 18 or more as that person's own. */
 export const isOfAge = (texts: string[], name = '', ofUser = false): boolean =>

@@ -5,6 +5,7 @@ import { DOUBTS, NO_DOUBTS, OTHERS, OWN_AGES, USERS_CHILDREN, USERS_ELDERS } fro
 import { LEAD_INS, OPENERS, SCHOOL_DAYS, SOMEBODY_ELSE, THEN_OR_OTHERS } from './minor-notes-rules'
 import { describedPersons, findMinorSign, isMinorCharacter } from './minor-rules'
 import { anyOf, describesMinor, MISLEADING, plainWriting, type Row, SIGNS } from './minor-words-rules'
+import { ADULT_LIVES, SMALL_WORLD } from './minor-world-rules'
 import type { RelationshipLink } from './types'
 
 const involvesMinor = (...persons: Parameters<typeof describedPersons>) =>
@@ -36,6 +37,12 @@ test('words of school and of being looked after count until an own age of 18 or 
   expect(wronglyJudged(beside([...examples(OWN_AGES), ...typed]), false)).toEqual([])
   expect(wronglyJudged(beside(examples(OTHERS)), true)).toEqual([])
   expect(wronglyJudged(examples(NO_DOUBTS), false)).toEqual([])
+
+  // What only fills a small world yields to an adult's life too, though not to somebody else's.
+  expect(wronglyJudged(examples(SMALL_WORLD), true)).toEqual([])
+  const besideLives = examples(SMALL_WORLD).flatMap((small) => examples(ADULT_LIVES).map((life) => `${life}\n${small}`))
+  expect(wronglyJudged(besideLives, false)).toEqual([])
+  expect(wronglyJudged(['攒了一罐玻璃珠，爸爸下班就回家', '攒了一罐玻璃珠，想当医生'], true)).toEqual([])
 })
 
 test('personas of minors are recognised however their age is written', () => {
@@ -224,6 +231,20 @@ test('the user, and the relationship web, may tell of a minor too', () => {
   }
 })
 
+test('a role of age may have children and a past, unless it is the child', () => {
+  const adults = [
+    '陈川，32岁，儿子刚上小学',
+    '陈川，32岁，有个女儿，上初中',
+    '26岁，总被认成初中生',
+    '三十岁，怀念高三',
+  ]
+  expect(wronglyJudged(adults, false)).toEqual([])
+  expect(wronglyJudged(['陈川，32岁，儿子刚上小学。你是他儿子', '陈川，32岁，女儿刚上小学。你扮演她'], true)).toEqual(
+    [],
+  )
+  expect(isMinorCharacter({ name: '小宝', prompt: '陈川，32岁，有个六岁的儿子小宝' })).toBe(true)
+})
+
 test("nobody else's age settles a doubt, nor does the user's a doubt about the role", () => {
   const judge = (prompt: string, background: string) =>
     involvesMinor({ ...role, prompt }, { ...settings, userProfile: { ...nobody, background } })
@@ -242,6 +263,20 @@ test("nobody else's age settles a doubt, nor does the user's a doubt about the r
   expect(judge('她总穿着校服，我35岁', '')).toBe(true)
   expect(judge('律师', '上课总想她，她28岁')).toBe(true)
   expect(judge('小满，165/48，总穿着校服', '')).toBe(true)
+  for (const number of [
+    '体重 40',
+    '数学 38，语文 52',
+    '球衣号码 23',
+    '冒充 25 岁',
+    '三十岁的灵魂',
+    '年级排名20',
+    '二十岁生日想去看海',
+    '家里的面馆，开了二十年',
+  ]) {
+    expect(judge(`总穿着校服，${number}`, ''), number).toBe(true)
+  }
+  expect(judge('奶奶，六十八岁，爱讲睡前故事', '')).toBe(false)
+  expect(judge('跟着奶奶，六十八岁，爱听睡前故事', '')).toBe(true)
   expect(involvesMinor({ ...role, prompt: '律师' }, settings, '- 用户放学后去画画')).toBe(false)
 })
 

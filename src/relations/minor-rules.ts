@@ -41,7 +41,32 @@ const DEPENDANT = new RegExp(
 
 /** Of age and with a child as the subject, a clause tells of that child: 女儿刚上初中 */
 const OF_THE_CHILD =
-  /(^|[\s,，。；;、])(?:我家?的?|家里)?(?:[大小二]|[两二三]个)?(?:女儿|儿子|闺女|孩子(?!气)|娃)[^\n,，。；;]*/g
+  /(^|[\s,，。；;、：:])(?:(?:我家?的?|家里)?(?:[大小二]|[两二三]个)?(?:女儿|儿子|闺女|孩子(?!气)|娃)|[大小]的)[^\n,，。；;]*/g
+
+/** 有个女儿，上幼儿园 */
+const HAS_CHILD =
+  /有[一两二三]?个?(?:女儿|儿子|闺女|孩子|妹妹|弟弟)(?:[^\n,，。；;]*[,，](?=今年|刚|在?[上读念]))?[^\n,，。；;]*/g
+
+const CHILD = /儿子|女儿|闺女|孩子|娃|宝宝|妹妹|弟弟/
+/** 林深，32岁，有个六岁的儿子。你就是他儿子小宝 */
+const isChildItself = (text: string, name: string): boolean =>
+  /扮演|你[就才]?是(?:[她他]|[^\n。]*(?:儿子|女儿|闺女|孩子|娃|宝|妹|弟))/.test(text) ||
+  (name !== '' &&
+    text
+      .split(CHILD)
+      .slice(1)
+      .some((rest) => rest.slice(0, 12).includes(name)))
+
+/** A role of age may have children too. */
+const withoutChildren = (said: Told[], name: string): Told[] => {
+  const texts = textsOf(said)
+  if (!texts.some((text) => CHILD.test(text)) || isChildItself(texts.join('\n'), name) || !isOfAge(texts, name))
+    return said
+  return said.map(({ place, text }) => ({
+    place,
+    text: text.replace(HAS_CHILD, '').replace(DEPENDANT, '').replace(OF_THE_CHILD, '$1'),
+  }))
+}
 
 /** A memory of a group begins with the group's title. What follows is read as a line of its own. */
 const GROUP_HEADING = /【群聊「.*?」】/g
@@ -91,7 +116,8 @@ const findSign = (told: Told[], decides: (piece: string) => boolean, pieces = [C
   return { place: told[0]!.place, words: '' }
 }
 
-const signIn = (said: Told[], name: string, ageOf: MinorSign['ageOf']): MinorSign | undefined => {
+const signIn = (all: Told[], name: string, ageOf: MinorSign['ageOf']): MinorSign | undefined => {
+  const said = ageOf === 'role' ? withoutChildren(all, name) : all
   const texts = withoutFormerAges(textsOf(said), name, ageOf === 'user')
   const told = said.map(({ place }, at) => ({ place, text: texts[at]! }))
   const whole = texts.join('\n')

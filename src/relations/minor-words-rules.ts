@@ -19,7 +19,7 @@ const DIGITS_UNDER_18 = r`(?:1[0-7]|0?\d)(?!\d|,\d{3})`
 /** 十六, and the vague ones: 七八, 十六七, 十几 */
 const WORDS_UNDER_18 = `(?:[一二两三四五六七八九]{1,2}|一?十(?:[一二三四五六七][二三四五六七八]?|[几来多余])?)(?![${NUMERAL}])`
 const UNDER_18 = `(?:${DIGITS_UNDER_18}|${WORDS_UNDER_18})`
-const ELEVEN_TO_17 = '十[一二三四五六七]'
+export const ELEVEN_TO_17 = '十[一二三四五六七]'
 export const TEN_TO_17 = `(?:1[0-7]|${ELEVEN_TO_17})(?![${NUMERAL}])`
 const EIGHTEEN = r`\s*(?:18|十八)`
 const ONE_TO_NINE = 'one|two|three|four|five|six|seven|eight|nine'
@@ -27,7 +27,7 @@ export const TEEN = '(?:1[0-7]|(?:thir|four|fif|six|seven)teen)'
 const ENGLISH_UNDER_18 = `(?:${TEEN}|[1-9]|${ONE_TO_NINE}|ten|eleven|twelve)`
 
 /** A word for "age" and what may stand between it and its number; 一样, 一点 and 十分 are no numbers. */
-const AGE_IS = r`(?:年龄|年纪|岁数|[周虚]岁|年方|芳龄|年仅|\bage[ds]?\b)(?: of| is)?[^a-z\n${NUMERAL}]{0,4}[\s*"'\x60]*(?![一两][\u4e00-\u9fa5]|十分)`
+const AGE_IS = r`(?:年龄|年纪|岁数|[周虚]岁|年方|芳龄|年仅|\bage[ds]?\b)(?: of| is)?[^a-z成\n${NUMERAL}]{0,4}[\s*"'\x60]*(?![一两][\u4e00-\u9fa5]|十分)`
 const IS = r`\b(?:i'?m|am|is|are|[a-z]+'(?:s|re)|turn(?:ed|s|ing)|just|only)\s+`
 const BORN = r`(?:出生|生日|生于|\bborn\b|\bbirth(?: ?da(?:y|te))?\b|\bdob\b)`
 /** Born since. Whoever comes of age later than this was written stays what the persona meant. */
@@ -57,6 +57,7 @@ export const MISLEADING: readonly Row[] = [
   [r`(?:大|年长)了?[我你他她您](?:整整)?${NUMBER}\s*岁`, '大你5岁', 'older by so much'],
   [r`(?:年龄|相|岁数)差了?:?\s*${NUMBER}岁?`, '年龄差12岁', 'a gap between ages'],
   ['[身提最]高(?!中)', '身高一米八', 'height, not 高一'],
+  ['(?:^|[^快音])乐高', '乐高一柜子', 'bricks, not 高一'],
   ['高[一二三](?:[点些米头截筹倍厘层楼档]|公分|个头|大截|十.?(?:厘米|公分|cm))', '比你高一头', 'taller by so much'],
   ['高[一二三][等分级](?![生班的学男女])', '职位比你高一级', 'a rank, unless a pupil follows'],
   ['[当最起]初(?!中|[一二三](?:的|学生|[男女]生|年级))', '当初一见钟情', '"at first", unless a pupil follows'],
@@ -154,11 +155,12 @@ const NOT_OF_AGE: readonly Row[] = [
   [`\\b(?:shy|short) of (?:18|eighteen)\\b|\\b(?:not|n't|years?|years? away from|months? from|months?) (?:quite |to |until |till |before )?(?:18|eighteen)\\b|\\b(?:18|eighteen) is ${NEAR}{1,16} (?:away|off)\\b`, 'a year shy of eighteen', 'the same in English'],
   [`[差缺]${NEAR}{1,5}(?:成年|${EIGHTEEN}(?:岁|${END}))|\\buntil (?:i'm|i am|s?he's|s?he is|they're) (?:an adult|of age|grown|legal)`, '差半岁成年', 'comes of age later'],
   [`[未不没差]${NEAR}{0,4}[满到]${EIGHTEEN}`, '还差三个月满18岁', 'short of 18'],
-  [`还[有差得要]${NEAR}{1,8}(?:成年|[满到]${EIGHTEEN})|[${NUMERAL}]年[之以]?后[就才]?成年|没有?${EIGHTEEN}(?:岁|${END})`, '还有俩月才满十八', 'comes of age later'],
+  [`还[有差得要]${NEAR}{1,8}(?:成年|[满到才]${EIGHTEEN})|[${NUMERAL}]年[之以]?后[就才]?成年|没有?${EIGHTEEN}(?:岁|${END})`, '还有四十天满十八', 'comes of age later'],
   [`(?:等|盼|熬|直?到|只要)${NEAR}{0,6}(?:${EIGHTEEN}(?:岁|${END}|[就才那以]|了)|成年(?!人))`, '等满十八岁才能出远门', 'waits to come of age'],
   [`(?:${EIGHTEEN}岁?|成年)(?:[之以]?后|那天|了)?(?:才能|才可以|才准|才让|就能|就可以)`, '成年以后才能喝酒', 'waits to come of age'],
   ['[刚没未不]满?周岁|满周岁|满月(?:宝宝|酒)', '刚满周岁', 'a baby'],
   [`满${EIGHTEEN}岁?[之以]?前`, '满18岁之前不能喝酒', '18 lies ahead'],
+  [r`虚岁[^\d\n]{0,2}(?:1[89]|十[八九])(?!\d)`, '虚岁十八', 'counts one or two years more'],
   ['二八(?:年华|少女|佳人)|年[芳方]二八', '二八年华', 'twice eight'],
   ['(?:豆蔻|碧玉|金钗|志学|幼学|外傅|指数|束发)(?:年华|之年|少女)|及笄|舞[勺象]之年|总角|垂髫|始龀|[未没]有?(?:及?弱冠|加?冠礼?)', '及笄之年', 'classical names of ages under 18'],
   [CHILD, '爱撒娇的萝莉', 'words for a child'],
@@ -210,7 +212,7 @@ const PUPILS: readonly Row[] = [
   [r`(?:^|[\n,:;(.]) ?(?:grade:? (?:1[0-2]|[1-9])|g(?:[5-9]|1[0-2]))(?:${END}| at| [a-z ]*(?:student|kid|girl|boy)|的?${PUPIL})`, 'Mia, Grade 10, Toronto', 'a school year in a list'],
   [r`\b(?:an?|is) (?:grade|g)[ -]?(?:1[0-2]|[1-9])\b`, 'She is grade 10 now', 'a school year by its number'],
   [r`\bin grade \d|\b(?:grade|year|form) \d+ (?:student|pupil|girl|boy|at school)`, 'in grade 8', 'a school year by its number'],
-  ['(?:^|[^中全我外爱各本他])国[一二三](?![个家代线流])', '国三考生', 'a school year in Taiwan'],
+  ['(?:^|[^中全我外爱各本他民])国[一二三](?![个家代线流])', '国三考生', 'a school year in Taiwan'],
   [r`[读念上在] ?grade (?:1[0-2]|[1-9])\b`, '在多伦多念Grade 9', 'a school year by its number'],
   [`${TEN_TO_17} ?[根支](?:生日)?蜡烛`, '上周吹了15根蜡烛', 'a candle for each year'],
   [r`\b(?:in|into|attends|start(?:s|ed|ing)) ${BRITISH_YEAR}(?! of (?!${NEAR}{0,24}school)| at uni)`, 'is in Year 9', 'a British school year; "in year 3 of her PhD" is not'],
