@@ -114,6 +114,8 @@ interface MessageFields {
   unexecuted?: boolean
   /** What was read of a reply that did not come to its end: it was stopped, or the service was lost. */
   brokenOff?: boolean
+  /** What tools had done before the reply to this message, or this reply, failed. */
+  toolsRan?: string
   editedAt?: number
   /** Written by the role without a turn of the user. */
   proactive?: boolean

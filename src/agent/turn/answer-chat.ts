@@ -6,24 +6,27 @@ import type { ChatMessage, ChatTurnResult } from '../types'
 import { askRole, type Question, turnResult } from './ask-role'
 import { newMessage } from './new-message'
 import { saveChat } from './save-chat'
-import { withoutOpenMarker } from './unanswered-rules'
+import { lastingDeeds, withoutOpenMarker } from './unanswered-rules'
 
 type Answered = Omit<Question, 'toolExecutions' | 'requiredToolName'>
 
-/** The role answers at the end of its chat. What was read of a reply that breaks off is stored too. */
+/** The role answers at the end of its chat. What has come of a reply that breaks off is stored too. */
 export const answerChat = (rt: Runtime, question: Answered, userMessage?: ChatMessage): Promise<ChatTurnResult> =>
   rt.replies.withToolResults(async (toolExecutions) => {
     const { conversationId, roleId, callbacks } = question
     const role = 'assistant'
     const read = { text: '', thinking: '' }
+    const last = question.messages.at(-1)
 
-    const store = async ({ parts, gestures, unexecuted }: FinishedReply, brokenOff = false) => {
+    const store = async (
+      { parts, gestures, unexecuted }: FinishedReply,
+      failed?: Pick<ChatMessage, 'brokenOff' | 'toolsRan'>,
+    ) => {
       const conversation = rt.conversations.requireConversation(conversationId)
       const gestureLines = gestures.map(({ content, eventLabel, action }) =>
         newMessage(rt, question, { role, content, event: true, embodied: true, eventLabel, interaction: action }),
       )
-      const flags = { ...(unexecuted && { unexecuted }), ...(brokenOff && { brokenOff }) }
-      const reply = newMessage(rt, question, { role, ...parts, ...flags })
+      const reply = newMessage(rt, question, { role, ...parts, ...(unexecuted && { unexecuted }), ...failed })
       for (const message of [...gestureLines, reply]) {
         rt.messages.append(message)
         tellAll(rt.joins.chatMessageAdded, message)
@@ -34,13 +37,22 @@ export const answerChat = (rt: Runtime, question: Answered, userMessage?: ChatMe
       return { ...turnResult(conversationId, parts), messageId: reply.id }
     }
 
-    const storeWhatWasRead = async () => {
+    const storeWhatCame = async () => {
+      if (!rt.conversations.findConversation(conversationId)) return
       const text = withoutOpenMarker(read.text)
-      if (!text || !rt.conversations.findConversation(conversationId)) return
-      await store(await rt.replies.finishBrokenOff({ ...read, text, usage: null, toolExecutions }, roleId), true)
+      const toolsRan = lastingDeeds(toolExecutions, !!text)
+      if (text) {
+        const reply = await rt.replies.finishBrokenOff({ ...read, text, usage: null, toolExecutions }, roleId)
+        await store(reply, { brokenOff: true, ...(toolsRan && { toolsRan }) })
+      } else if (toolsRan) {
+        const noted = ({ toolsRan: before }: ChatMessage) => ({
+          toolsRan: before ? `${before}\n${toolsRan}` : toolsRan,
+        })
+        rt.messages.update(({ id }) => id === last?.id, noted)
+        await saveChat(rt, conversationId)
+      }
     }
 
-    const last = question.messages.at(-1)
     const mustDecide = last?.role === 'user' && last.transfer?.status === 'pending' && !question.whole
     const finished = await askRole(rt, {
       ...question,
@@ -58,7 +70,7 @@ export const answerChat = (rt: Runtime, question: Answered, userMessage?: ChatMe
         },
       },
     }).catch(async (error) => {
-      await storeWhatWasRead()
+      await storeWhatCame()
       throw error
     })
     const result = await store(finished)

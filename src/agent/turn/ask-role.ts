@@ -7,6 +7,7 @@ import { throwIfAborted } from '../model/clients/model-http'
 import type { FinishedReply } from '../reply/replies'
 import { isTooLong } from '../summary/summary-error-rules'
 import type { ChatMessage, ChatStreamCallbacks, ChatTurnResult, ModelReply, ToolContext, ToolExecution } from '../types'
+import { doneBefore } from './unanswered-rules'
 
 export interface Question extends ToolContext {
   /** What the role is to answer, the newest message last. */
@@ -54,10 +55,11 @@ export const askRole = async (rt: Runtime, question: Question): Promise<Finished
     throw new Error('角色已切换，地点卡片已保存在原聊天，请切回后继续')
   }
   const provider = { ...rt.roles.requireRole(roleId).provider }
+  const done = doneBefore(window)
   const today = question.localDate || localToday(rt.phone.clock.now())
   const promptWith = (names: string[]): string =>
     rt.prompts.buildChatPrompt(roleId, today, { toolNames: names, desireTag: !whole, ownChat: true, ofChild }) +
-    stripCacheBreak((question.extraPrompt ?? '') + hostActionNote(hostAction))
+    stripCacheBreak((question.extraPrompt ?? '') + done + hostActionNote(hostAction))
   const { toolExecutions } = question
   const isRefusedAsTooLong = (error: unknown) => isTooLong(error) && !toolExecutions.length
 
@@ -94,7 +96,7 @@ export const askRole = async (rt: Runtime, question: Question): Promise<Finished
           disabledToolNames: hostAction ? LOCK_TOOL_NAMES : [],
           requiredToolName: question.requiredToolName,
           enforceExplicitTool: !hostAction,
-          actedBefore: wasCarriedOut(hostAction),
+          actedBefore: wasCarriedOut(hostAction) || !!done,
         }),
       )
     return askWith(toolNames, system).catch((error) => {

@@ -362,6 +362,31 @@ test('what was read of a reply that is stopped stays, with what its tools have d
   expect([content, brokenOff], 'only its translation is missing').toEqual(['Too late, my dear.', undefined])
 })
 
+test('a role that is asked again knows what its tools have done for the reply that failed', async () => {
+  const { rt, speak, after, addTool } = await openChat()
+  addTool('add_reminder', ({ title }) => ({ ok: true, title }))
+  addTool('transfer_to_user', ({ amount }, { roleId }) => rt.wallet.createRoleTransfer(roleId, { amount }))
+  const again = () => after(rt.turns.continueReply({ conversationId: rt.records.db().conversations[0]!.id }))
+  const prompt = () => service.requests.at(-1)?.body.messages[0].content as string
+  const calls = [toolCall('add_reminder', { title: '吃药' }), toolCall('transfer_to_user', { amount: 30 })]
+  const broken = { error: { status: 401, message: '坏了' } }
+
+  service.script(
+    { toolCalls: calls },
+    broken,
+    { text: '记好了，八点', breaks: 'dropped connection' },
+    { text: '提醒你。' },
+  )
+  await expect(speak('提醒我吃药')).rejects.toThrow()
+  await expect(again()).rejects.toThrow()
+  expect(prompt()).toMatch(/不要再做一次.*\nadd_reminder .*吃药/)
+  expect(prompt(), 'the money has gone back').not.toMatch(/\ntransfer_to_user/)
+  await again()
+  expect(prompt()).toMatch(/\nadd_reminder .*吃药/)
+  await speak('谢谢')
+  expect(prompt()).not.toContain('add_reminder {')
+})
+
 test('a message that finds no room in the storage stays in its chat until there is some', async () => {
   const { rt, phone, speak, texts } = await openChat()
   const set = vi.spyOn(phone.preferences, 'set').mockRejectedValue(new Error('QuotaExceededError'))

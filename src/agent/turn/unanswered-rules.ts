@@ -1,4 +1,7 @@
-import type { CallMessage } from '../types'
+import { cutText } from '#src/runtime/basics/text-rules'
+import { recordOf } from '#src/runtime/basics/value-rules'
+import { BY_OTHERS } from '../tools/local-tool-rules'
+import type { CallMessage, ChatMessage, ToolExecution } from '../types'
 
 /** The button that lets a role go on was pressed; what that says to the role depends on the moment. */
 export const PRESSED_CONTINUE = {
@@ -26,3 +29,27 @@ export const FINISH_YOUR_WORDS =
 
 /** What was read of a reply ends before a marker that it had only begun. */
 export const withoutOpenMarker = (text: string): string => text.replace(/\[(?:\[[^\]]*\]?)?$/, '').trimEnd()
+
+/** What these have made comes with the reply, or is taken back. */
+const CARRIED_BY_REPLY = ['transfer_to_user', 'send_voice_message', 'express_affectionate_action']
+const MOST_OF_OUTPUT = 200
+
+/** What the tools of a failed reply have done for good, for the role that is asked again; nothing of what strangers wrote. */
+export const lastingDeeds = (executions: ToolExecution[], hasReply: boolean): string =>
+  executions
+    .filter(({ name, output }) => {
+      const { ok, isError, error } = recordOf(output)
+      return ok !== false && !isError && !error && (hasReply || !CARRIED_BY_REPLY.includes(name))
+    })
+    .map(({ name, output }) =>
+      recordOf(output).note === BY_OTHERS.note ? name : `${name} ${cutText(JSON.stringify(output), MOST_OF_OUTPUT)}`,
+    )
+    .join('\n')
+
+/** Behind the prompt of a role whose tools have run for a reply that did not come to its end. */
+export const doneBefore = (messages: readonly ChatMessage[]): string => {
+  const lastWhole = messages.map(({ role, brokenOff }) => role === 'assistant' && !brokenOff).lastIndexOf(true)
+  const deeds = messages.slice(lastWhole + 1).flatMap(({ toolsRan }) => toolsRan || [])
+  if (!deeds.length) return ''
+  return `\n\n【已经做过】你的上一条回复断开之前，这些工具已经运行成功。做成的事不要再做一次，只是查看的可以再查：\n${deeds.join('\n')}`
+}

@@ -99,6 +99,7 @@ export const messageShape = record<ChatMessage>({
   voiceFollowup: optional(words),
   unexecuted: optional(flag),
   brokenOff: optional(flag),
+  toolsRan: optional(words),
   editedAt: optional(time),
   proactive: optional(flag),
   androidProactiveId: optional(text),
