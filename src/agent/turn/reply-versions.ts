@@ -116,9 +116,15 @@ export const createVersionTurns = (rt: Runtime, inQueue: Turns['runInConversatio
     return { conversationId, activeIndex: point.activeIndex, versionCount: point.versions.length }
   }
 
+  /** What the role is still writing there unasked would hold up the queue. */
+  const inQueueAtOnce: typeof inQueue = (conversationId, task) => {
+    rt.proactive.giveWay(conversationId)
+    return inQueue(conversationId, task)
+  }
+
   return {
     regenerateReply: (request, callbacks = {}) =>
-      inQueue(request.conversationId, async () => {
+      inQueueAtOnce(request.conversationId, async () => {
         rt.conversations.requireOwnConversation(request.conversationId)
         const { all, index } = rt.conversations.findMessageIndex(request.conversationId, request.messageId)
         if (index < 0) throw new Error('这条回复已经不存在了')
@@ -129,7 +135,7 @@ export const createVersionTurns = (rt: Runtime, inQueue: Turns['runInConversatio
       }),
 
     editMessageAndResend: (request, callbacks = {}) =>
-      inQueue(request.conversationId, async () => {
+      inQueueAtOnce(request.conversationId, async () => {
         const content = request.content.trim()
         if (!content) throw new Error('消息内容不能为空')
         rt.conversations.requireOwnConversation(request.conversationId)
@@ -143,6 +149,7 @@ export const createVersionTurns = (rt: Runtime, inQueue: Turns['runInConversatio
     async continueReply({ conversationId, localDate }, callbacks = {}) {
       const { characterId: roleId } = rt.conversations.requireOwnConversation(conversationId)
       const context = { roleId, conversationId }
+      rt.proactive.giveWay(conversationId)
       const last = rt.conversations.conversationMessages(conversationId).at(-1)
       // Nobody is silent while a reply has failed or broken off: it is only asked for again.
       if (!isUnanswered(last) && !last?.brokenOff) {

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { startWithRoles } from '#dev/phone/apps/test-roles'
+import type { Runtime } from '#src/runtime/runtime'
 
 const request = { instruction: ' 你想起了她 ', eventLabel: '想起你' }
 
@@ -59,6 +60,28 @@ test.each([
   answer({ text: '忽然想你了' })
   await phone.finish(ended)
   expect(await storedLines('lin')).toEqual([...kept, '我回来啦', '欢迎回来'])
+})
+
+test.each<[string, (rt: Runtime, conversationId: string, messageId: string) => Promise<unknown>]>([
+  ['a call', ({ proactive }) => proactive.proactiveReply({ ...request, voiceCall: true })],
+  [
+    'a reply asked for anew',
+    ({ turns }, conversationId, messageId) => turns.regenerateReply({ conversationId, messageId }),
+  ],
+  ['继续', ({ turns }, conversationId) => turns.continueReply({ conversationId })],
+])('%s does not wait for what the role is writing unasked', async (_, come) => {
+  const { rt, phone, holdAnswer, storedLines } = await startWithRoles()
+  const { conversationId } = await phone.finish(rt.turns.chatStream({ message: '早' }))
+  const reply = rt.records.db().messages.at(-1)!
+  const answer = holdAnswer()
+  const ended = expect(rt.proactive.proactiveReply({ ...request, eventLabel: '主动消息' })).rejects.toThrow()
+  await phone.advance(1000)
+  const began = phone.clock.now()
+  await phone.finish(come(rt, conversationId, reply.id))
+  expect(phone.clock.now() - began).toBeLessThan(30_000)
+  answer({ text: '忽然想你了' })
+  await phone.finish(ended)
+  expect(await storedLines('lin')).not.toContain('主动消息')
 })
 
 test('a role that has done something unasked tells of it, whatever the user writes meanwhile', async () => {

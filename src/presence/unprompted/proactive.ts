@@ -32,7 +32,7 @@ export interface Proactive {
    * unanswered, except that of a call; so it does when the model has no words, and `reply` is empty then.
    */
   proactiveReply(request: ProactiveRequest, callbacks?: ChatStreamCallbacks): Promise<ProactiveResult>
-  /** The user writes in that chat: what the role is still writing there unasked would not know of it, and ends. */
+  /** The user writes or calls in that chat: what the role is still writing there unasked would not know of it, and ends. */
   giveWay(conversationId: string): void
   /** Stores a text of the continuous-runtime server. An action that was delivered before gets the same answer again. */
   deliverRuntimeMessage(payload: { text?: unknown; character_id?: unknown }, actionId?: string): Promise<Delivery>
@@ -44,6 +44,8 @@ const ONLY_IN_ANSWERS = 'open_link'
 export const createProactive = (rt: Runtime): Proactive => {
   /** What ends the reply that is being written in a chat. */
   const endings = new Map<string, AbortController>()
+
+  const giveWay: Proactive['giveWay'] = (conversationId) => endings.get(conversationId)?.abort()
 
   /** Runs the work until the user writes in that chat. Once a tool has begun, the role must tell of it. */
   const untilUserWrites = async <Result>(
@@ -179,12 +181,13 @@ export const createProactive = (rt: Runtime): Proactive => {
       if (!instruction) throw new Error('缺少主动开口的情境说明')
       const roleId = requireWriter(request.characterId || rt.roles.activeRoleId()).id
       const conversationId = rt.unprompted.conversationFor(roleId).id
+      if (request.voiceCall) giveWay(conversationId)
       return rt.turns.runInConversationQueue(conversationId, () =>
         generateProactiveReply({ roleId, conversationId }, { ...request, instruction }, callbacks),
       )
     },
 
-    giveWay: (conversationId) => endings.get(conversationId)?.abort(),
+    giveWay,
 
     async deliverRuntimeMessage({ text, character_id }, actionId) {
       const origin = actionId ? ({ field: 'runtimeActionId', id: actionId } as const) : undefined
