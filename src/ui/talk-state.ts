@@ -27,6 +27,9 @@ export const onTalkChanged = (listener: () => void): void => void listeners.push
 /** The loop listens by itself, or waits for the role's answer: nothing else may speak or write in the chat. */
 export const voiceIsBusy = (): boolean => Boolean(talk?.state.liveMode || talk?.state.voiceBusy)
 
+/** What the user has said by voice is still being answered, maybe after the hang-up. */
+export const voiceIsAnswered = (): boolean => !!talk?.state.turnsUnderWay
+
 /** A call is being connected, or runs. */
 export const isCallActive = (): boolean => ['connecting', 'incall'].includes(talk?.state.activeCall?.state ?? '')
 

@@ -4,7 +4,7 @@ import { isUnanswered } from '#src/agent/turn/unanswered-rules'
 import { agent } from '#src/ui/agent'
 import { selectElement, writeAttribute, writeText } from '#src/ui/elements'
 import { phone } from '#src/ui/phone'
-import { onTalkChanged, userIsOnThePhone } from '#src/ui/talk-state'
+import { onTalkChanged, userIsOnThePhone, voiceIsAnswered } from '#src/ui/talk-state'
 import { chatState, replyInFlight } from './chat-state'
 import { shownHistory } from './messages/message-list'
 import { scrollChatToEnd } from './scroll'
@@ -22,7 +22,8 @@ const show = (id: string, shown: boolean): void => writeAttribute(selectElement(
 /** Below a chat whose last reply is missing, or ends in the middle: why that is, and the way to it. True when it is. */
 export const refreshMissingReply = (): boolean => {
   const last = shownHistory().history.messages.at(-1)
-  const isMissing = (isUnanswered(last) || !!last?.brokenOff) && !replyInFlight() && !userIsOnThePhone()
+  const isAwaited = replyInFlight() || userIsOnThePhone() || voiceIsAnswered()
+  const isMissing = (isUnanswered(last) || !!last?.brokenOff) && !isAwaited
   show('missing-reply', isMissing)
   if (!last || !isMissing) return false
   const { error, at = 0 } = failures.get(chatState.openConversationId ?? '') ?? {}

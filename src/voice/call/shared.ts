@@ -32,6 +32,7 @@ export const createShared = (rt: Runtime, page: TalkPage) => {
     activeCall: null,
     liveMode: false,
     voiceBusy: false,
+    turnsUnderWay: 0,
     callMuted: false,
     typingPaused: false,
     speakerOn: true,

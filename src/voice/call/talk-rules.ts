@@ -31,6 +31,8 @@ export interface TalkState {
   liveMode: boolean
   /** The role's answer is still being written. */
   voiceBusy: boolean
+  /** How many of the user's spoken words wait for their answer, even if nobody is to hear it any more. */
+  turnsUnderWay: number
   callMuted: boolean
   typingPaused: boolean
   /** Android: the loudspeaker, not the earpiece. */

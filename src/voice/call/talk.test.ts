@@ -199,6 +199,23 @@ test('an opening that has begun is stored, though the call is over', async () =>
   expect(await app.storedLines('lin')).toEqual(['⚡ 电话接通了', LONG.text])
 })
 
+test.each(['android', 'ios'] as const)(
+  'the chat shows what has come of the last answer after a hang-up (%s)',
+  async (platform) => {
+    const app = await startTalk({ platform })
+    await app.dial()
+    const give = app.holdAnswer()
+    await app.say('拜拜')
+    await app.phone.advance(1000)
+    app.talk.hangUpCall()
+    expect(app.talk.state.turnsUnderWay).toBe(1)
+    const shown = app.page.shown.length
+    give({ text: '早点睡' })
+    await app.phone.advance(5000)
+    expect([app.page.shown.length - shown, app.talk.state.turnsUnderWay]).toEqual([1, 0])
+  },
+)
+
 test('an opening that fails ends the call; one without words is not spoken', async () => {
   const app = await startTalk()
   app.model.usual = () => REFUSED

@@ -171,7 +171,7 @@ export const createVoiceLoop = (shared: Shared, onLive: () => void) => {
     })
     voiceAbort = new AbortController()
     shared.echoGuardUntil = 0
-    set({ lastReplyTail: '' })
+    set({ lastReplyTail: '', turnsUnderWay: state.turnsUnderWay + 1 })
     const line = shared.appendLine('ai', WAITING)
     const onText = () => set({ status: '一边想，一边说…', ...(platform === 'android' && { heard: '' }) })
     try {
@@ -193,11 +193,18 @@ export const createVoiceLoop = (shared: Shared, onLive: () => void) => {
       setVoiceStatus('正在播放…')
       turn.finish(spokenText(reply))
     } catch (error) {
-      if (!turn.isCurrent()) return settleLine(line, '')
+      if (!turn.isCurrent()) {
+        settleLine(line, '')
+        // What was read of the reply is stored by now.
+        const conversationId = page.openConversationId()
+        return void (conversationId && page.showConversation(conversationId))
+      }
       line.text = `⚠ ${explainFailure(error as Error)}`
       endTurn()
       setVoiceStatus('出错了，再试一次')
       ears.scheduleRelisten(900)
+    } finally {
+      set({ turnsUnderWay: state.turnsUnderWay - 1 })
     }
   }
 
