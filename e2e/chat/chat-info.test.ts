@@ -61,7 +61,8 @@ journey('what is set for a chat stays; a deleted chat takes its unfinished reply
   await page.getByText('这段对话已经删除').waitFor()
   await page.locator('body.vemo-home').waitFor()
   await Promise.all(held.map((route) => route.continue()))
-  await page.getByText('这段会话已经不存在').waitFor()
+  await page.waitForTimeout(300)
+  expect(await page.locator('#home-toast').textContent(), 'nobody asks for that reply').toContain('这段对话已经删除')
 
   await page.reload()
   await waitForHome(page)

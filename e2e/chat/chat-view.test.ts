@@ -54,9 +54,16 @@ for (const platform of ['web', 'ios'] as const) {
 }
 
 journey('a message of long ago is there at once, and the way back to today is open', 'web', async ({ start }) => {
+  const model = await startModelService()
   const page = await start()
   await storeChats(page, [{ role: { name: '沈砚' }, messages: [{ content: '蓝色的伞' }, ...words(2000)] }])
+  await connect(page, model)
   await openFromHome(page)
+  const { answer, letGo } = heldBack({ text: '我一直在写。' })
+  model.script(to('在吗', answer))
+  await say(page, '在吗')
+  const written = page.locator('.live-typing')
+  await written.waitFor()
   await page.locator('#btn-menu').click()
   await page.locator('#chat-more-history').click()
   await page.locator('#chat-search-input').fill('蓝色的伞')
@@ -64,7 +71,11 @@ journey('a message of long ago is there at once, and the way back to today is op
   await page.locator('.search-hit', { hasText: '蓝色的伞' }).waitFor()
   const rows = page.locator('#messages > .msg')
   expect(await rows.count()).toBeLessThan(130)
+  expect(await written.count(), 'today is elsewhere').toBe(0)
 
+  await page.evaluate(() => window.MorvikAgent.deleteConversationMessage('chat0', 'chat0-0'))
+  await page.evaluate(() => window.dispatchEvent(new Event('morvik-wallet-changed')))
+  await rows.getByText('蓝色的伞').waitFor({ state: 'detached' })
   const toEnd = () => page.locator('#chat').evaluate((chat) => chat.scrollTo(0, chat.scrollHeight))
   await expect.poll(() => toEnd().then(() => page.getByText('第 400 句话').count())).toBe(1)
   expect(await rows.count()).toBeLessThan(361)
@@ -73,7 +84,25 @@ journey('a message of long ago is there at once, and the way back to today is op
   expect(await page.getByText('第 400 句话').count()).toBe(1)
   await page.locator('#chat-to-end').click()
   await page.getByText('第 1999 句话').waitFor()
+  await written.waitFor()
   expect(await page.locator('#chat-load-later').isVisible()).toBe(false)
+
+  const toStart = () => page.locator('#chat').evaluate((chat) => chat.scrollTo(0, 0))
+  await expect.poll(() => toStart().then(() => page.getByText('第 1930 句话').count())).toBe(1)
+  await goHome(page)
+  letGo()
+  await page.locator('#send:enabled').waitFor({ state: 'attached' })
+  await openFromHome(page)
+  await expect
+    .poll(() =>
+      page
+        .locator('#messages')
+        .getByText('我一直在写。')
+        .boundingBox()
+        .then((box) => box?.y),
+    )
+    .toBeLessThan(844)
+  await model.close()
 })
 
 /** Runs in the page: notes for every frame how far the end of the chat is, and where that message stands. */

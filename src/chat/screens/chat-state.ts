@@ -39,6 +39,9 @@ export const replyIn = (conversationId: string): RunningReply | undefined =>
 /** The one that is being written in the chat on the page. */
 export const shownReply = (): RunningReply | undefined => [...chatState.replies].find(isShown)
 
+/** What was read of it stays. Another screen that has asked for the reply shows these words. */
+export const stopReply = (reply?: RunningReply): void => reply?.stopping.abort(new DOMException('已停止', 'AbortError'))
+
 /** While one is written in a chat, nothing may start another there. */
 export const replyInFlight = (): boolean => shownReply() !== undefined
 

@@ -10,10 +10,10 @@ import { showToast } from '#src/ui/overlays/toast'
 import { pages } from '#src/ui/pages'
 import { phone } from '#src/ui/phone'
 import { afterReady } from '#src/ui/ready'
-import { markConversationRead } from '#src/ui/stored/read-marks'
+import { markConversationRead, readReadMarks } from '#src/ui/stored/read-marks'
 import type { History } from '../history/history-view-rules'
 import { refreshIMsgBlackContactCard } from './black-theme/contact-card'
-import { chatState } from './chat-state'
+import { chatState, replyIn, stopReply } from './chat-state'
 import { hideContextNotice, refreshContextNotice } from './info/summary/context-notice'
 import {
   continuesShown,
@@ -72,7 +72,8 @@ const keptShown = (history: History): Shown => {
   const { history: before, from, to } = shownHistory()
   const { messages } = history
   if (to < before.messages.length) {
-    const at = messages.findIndex(({ id }) => id === before.messages[from]?.id)
+    const first = before.messages.slice(from, to).find((drawn) => messages.some(({ id }) => id === drawn.id))
+    const at = messages.findIndex(({ id }) => id === first?.id)
     return at < 0 ? newest(history) : { from: at, to: Math.min(messages.length, at + to - from) }
   }
   const added = messages.length - before.messages.length
@@ -89,6 +90,8 @@ const shownWith = (history: History, shown: Shown, messageId: string): Shown => 
   const { length } = history.messages
   return { from, to: length - from > MOST_ROWS ? from + HISTORY_PAGE_SIZE : length }
 }
+
+const hasUnread = (id: string): boolean => id in agent().getUnreadSummary(readReadMarks()).conversations
 
 /** Openings under way. The change of role that they may cause is their own. */
 let openings = 0
@@ -119,8 +122,9 @@ export const openConversation = async (id: string, { messageId = '', byItself = 
     tellEmpty(name ? `${name} 在这里` : '先为住在这里的 TA 起个名字')
 
     const history = historyOf(conversation)
-    // Who left while reading further up finds that place again.
-    const reading = isSameView && !messageId && !isAtEnd()
+    // Who left while reading further up finds that place again, unless the role has written since.
+    const hasNews = hasUnread(id)
+    const reading = isSameView && !messageId && !isAtEnd() && !hasNews
     const { from, to } = shownWith(history, reading ? keptShown(history) : newest(history), messageId)
     dropUnstoredRows()
     const changed = showHistory(history, from, { to })
@@ -128,7 +132,7 @@ export const openConversation = async (id: string, { messageId = '', byItself = 
     enter()
     const found = !!messageId && jumpToMessage(messageId)
     if (messageId && !found) showToast('这条记录已经不在当前对话版本里')
-    if (!found && (changed || messageId)) {
+    if (!found && (changed || messageId || hasNews)) {
       showNewest()
       // Going to the end lays the whole page out; the frame that shows it does so anyway.
       requestAnimationFrame(() => view === chatState.view && stickToBottom())
@@ -199,6 +203,7 @@ export const followConversation = (id: string): void => {
 }
 
 export const conversationDeleted = (id: string): void => {
+  stopReply(replyIn(id))
   if (id === chatState.openConversationId) leaveConversation()
 }
 

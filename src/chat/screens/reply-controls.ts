@@ -1,5 +1,5 @@
 import { selectElement, writeClass } from '#src/ui/elements'
-import { shownReply } from './chat-state'
+import { shownReply, stopReply } from './chat-state'
 import { refreshMissingReply } from './missing-reply'
 
 const STARTERS = '#send, #continue-chip-btn, #missing-reply-retry, #interaction-chips button'
@@ -18,7 +18,6 @@ export const refreshReplyControls = (): void => {
 }
 
 export const stopShownReply = (): void => {
-  // Another screen that has asked for the reply shows these words.
-  shownReply()?.stopping.abort(new DOMException('已停止', 'AbortError'))
+  stopReply(shownReply())
   refreshReplyControls()
 }

@@ -55,7 +55,9 @@ const speakerOf = (reply: RunningReply): string => {
 
 /** Below the chat if a reply is missing there, else in passing. */
 const tellFailure = (reply: RunningReply, error: Error): void => {
-  const { conversationId } = reply
+  const { conversationId, roleId } = reply
+  // A role that was deleted meanwhile owes nobody an answer.
+  if (!findRole(roleId)) return
   if (conversationId) rememberFailure(conversationId, error)
   if (isShown(reply) && refreshMissingReply() && !homeIsShown()) return
   showToast(speakerOf(reply) + explainFailure(error))

@@ -140,10 +140,11 @@ const unstoredRows = (): Element[] => {
   return [...listElement().children].filter((row) => !stored.has(row))
 }
 
-/** A reply that is still being written stands behind the newest message. */
+/** A reply that is still being written stands behind the newest message, and nowhere else. */
 const placeLiveReply = (): void => {
   const bubble = shownReply()?.bubble
-  if (bubble && showsNewest()) listElement().append(bubble)
+  if (showsNewest()) bubble && listElement().append(bubble)
+  else bubble?.remove()
 }
 
 /**
@@ -227,9 +228,9 @@ export const showHistory = (
   const focused = gone.find((one) => rowOf(one).contains(document.activeElement))
   takeAway(gone)
   place(drawn)
-  const wasCut = !showsNewest()
+  const showedNewest = showsNewest()
   shown = { history, from, to, look, drawn }
-  if (wasCut) placeLiveReply()
+  if (showsNewest() !== showedNewest) placeLiveReply()
   if (touched && !kept.has(touched)) touch(drawn.find(({ id }) => id === touched?.id))
   const redrawn = focused && drawn.find(({ id }) => id === focused.id)
   if (redrawn) rowOf(redrawn).focus({ preventScroll: true })
@@ -241,16 +242,17 @@ export const showHistory = (
 
 /** Draws so many messages more; the answer puts them above those that are shown. */
 export const drawEarlier = (count: number): { rows: HTMLElement[]; show(): void } => {
-  const { history, from: shownFrom, look } = shown
+  const { history, from: shownFrom, look, drawn } = shown
   const from = Math.max(0, shownFrom - count)
   const here = context()
   const above = viewHistory(history, from, here, shownFrom).map((view) => drawMessage(view, here.look))
   return {
     rows: above.flatMap(({ elements }) => elements),
     show() {
-      if (shown.from !== shownFrom || shown.look !== look) return
-      // The first message that was shown may lose its time, now that it has one before it.
       const [first] = shown.drawn
+      // Another chat may have as many messages.
+      if (shown.from !== shownFrom || shown.look !== look || first !== drawn[0]) return
+      // The first message that was shown may lose its time, now that it has one before it.
       const [view] = viewHistory(history, from, here, shownFrom + 1).slice(above.length)
       if (first?.view.label && view?.message.id === first.id && !view.label) {
         first.elements.shift()!.remove()
