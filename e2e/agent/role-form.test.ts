@@ -85,8 +85,8 @@ journey('what was typed for one role never lands in another', 'web', async ({ st
   expect(await names()).toEqual(['沈砚', '小满'])
 
   await form.getByRole('button', { name: '取消' }).click()
-  await page.getByText('刚才填写的内容会丢掉').waitFor()
-  await page.getByText('继续编辑').click()
+  // The dialog before may still be on its way out.
+  await page.getByRole('alertdialog', { name: '不保存就离开？' }).getByText('继续编辑').click()
 
   await form.getByText('保存当前角色').click()
   await page.getByText('切回并保存').click()
