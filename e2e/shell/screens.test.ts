@@ -1,6 +1,6 @@
 import { expect } from 'vitest'
 import { startModelService } from '#dev/services/model/service'
-import { connect } from '../chatting'
+import { connect, say } from '../chatting'
 import { journey, waitForHome } from '../journey'
 
 journey(
@@ -46,10 +46,29 @@ journey('a screen that could not be loaded says so, and the others still come', 
   await page.route('**/gomoku-*.js', (route) => route.abort())
   await page.locator('#home-gomoku').dispatchEvent('click')
   await page.getByText('暂时打不开').waitFor()
+  await page.unroute('**/gomoku-*.js')
+  await page.locator('#home-gomoku').dispatchEvent('click')
+  await page.locator('.overlay.show [data-close]').first().waitFor()
+  await page.keyboard.press('Escape')
   // One failure on a bad network is none.
   await page.route('**/imprint-*.js', (route) => route.abort(), { times: 1 })
   await page.locator('#home-imprint').dispatchEvent('click')
   await page.locator('.overlay.show #imprint-close').waitFor()
+})
+
+journey('who starts the app on a bad network can chat as soon as that is over', 'web', async ({ context, visit }) => {
+  const model = await startModelService()
+  await context.route('**/late-services-*.js', (route) => route.abort())
+  const page = await visit()
+  await waitForHome(page)
+  await connect(page, model)
+  await page.locator('#home-new-chat').dispatchEvent('click')
+  await say(page, '在吗')
+  await page.getByText('暂时打不开').waitFor()
+  await context.unroute('**/late-services-*.js')
+  await page.locator('#missing-reply-retry').click()
+  await page.locator('#messages .ai[data-msg-id]').waitFor()
+  await model.close()
 })
 
 journey('the keys stay in what lies on top', 'web', async ({ start }) => {

@@ -1,3 +1,4 @@
+import { orAborted } from '#src/agent/model/clients/model-http'
 import type { Runtime } from '#src/runtime/runtime'
 import type { LateServices } from './late-services'
 import type { Services } from './make-runtime'
@@ -29,7 +30,11 @@ const OPERATIONS: { [Name in keyof LateServices]: Operations<Services[Name]> } =
 
 type Service = Record<string, (...args: unknown[]) => unknown>
 
-/** These services wait at their first call until their script is there. */
+/** What stops the call stands in its options or callbacks. */
+const signalOf = (args: unknown[]) =>
+  args.map((arg) => (arg as { signal?: AbortSignal } | undefined)?.signal).find(Boolean)
+
+/** These services wait at their first call until their script is there, or until the call is stopped. */
 export const comeLater = (load: () => Promise<LateServices>): LateServices => {
   const later = (name: keyof LateServices) => (rt: Runtime) => {
     let service: Service | undefined
@@ -41,7 +46,9 @@ export const comeLater = (load: () => Promise<LateServices>): LateServices => {
     const call =
       (operation: string) =>
       (...args: unknown[]) =>
-        service ? service[operation]!(...args) : made().then((late) => late[operation]!(...args))
+        service
+          ? service[operation]!(...args)
+          : orAborted(signalOf(args), made()).then((late) => late[operation]!(...args))
     return Object.fromEntries(Object.keys(OPERATIONS[name]).map((operation) => [operation, call(operation)]))
   }
   const names = Object.keys(OPERATIONS) as (keyof LateServices)[]

@@ -1,10 +1,11 @@
-/** A screen that is loaded and made when it is first asked for. A page never fetches a failed script again. */
+/** A screen that is loaded and made when it is first asked for; after a failure, when it is asked for again. */
 export const lateScreen = <Screen>(load: () => Promise<Screen>): (() => Promise<Screen>) => {
   let screen: Promise<Screen> | undefined
   return () => {
     screen ??= load().catch((error) => {
       console.error('[late-screen]', error)
-      throw new Error('暂时打不开，重新打开应用后再试')
+      screen = undefined
+      throw new Error('暂时打不开，检查网络后再试，或重新打开应用')
     })
     return screen
   }
