@@ -57,6 +57,20 @@ journey('over the keyboard a sheet shows its field and its button, which takes t
   }
 })
 
+journey('whoever writes a long page of the journal stays on its sheet', 'ios', async ({ start }) => {
+  const page = await start()
+  await page.locator('#home-diary').dispatchEvent('click')
+  await page.getByRole('button', { name: '写一页' }).click()
+  const text = page.locator('.jn-editor-text')
+  await text.fill('今天下雨\n'.repeat(40))
+  await resize(page, { innerHeight: 844, visible: 400 })
+  await heightBecomes(page, '400px')
+  await page.keyboard.type('晚安')
+  await page.waitForTimeout(300)
+  const sheetEnd = () => page.locator('.jn-sheet').evaluate((sheet) => sheet.getBoundingClientRect().bottom)
+  expect(await sheetEnd()).toBe(400)
+})
+
 journey('text is as large as the iPhone’s', 'ios', async ({ start }) => {
   const page = await start()
   const sizeOfRows = () => page.evaluate(() => getComputedStyle(document.getElementById('home-agent-config')!).fontSize)
