@@ -29,8 +29,9 @@ export const refreshMissingReply = (): boolean => {
   const { error, at = 0 } = failures.get(chatState.openConversationId ?? '') ?? {}
   const failure = at >= last.createdAt ? error : undefined
   const { apiKey, model } = agent().getSettings().provider
-  const plain = last.brokenOff ? '话没说完' : 'TA 还没有回复'
-  writeText('missing-reply-text', failure ? `⚠ ${explainFailure(failure)}` : plain)
+  const ofMoney = last.transfer && last.role === 'user' ? '转账已记录，但 TA 暂时没有回复' : ''
+  const plain = last.brokenOff ? '话没说完' : ofMoney || 'TA 还没有回复'
+  writeText('missing-reply-text', failure ? `${ofMoney && `${ofMoney}。`}⚠ ${explainFailure(failure)}` : plain)
   writeText('missing-reply-retry', last.brokenOff && !failure ? '接着说' : '重试')
   show('missing-reply-connect', !!failure && (!apiKey || !model || isAboutSetup(failure)))
   scrollChatToEnd()
