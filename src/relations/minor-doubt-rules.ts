@@ -70,13 +70,14 @@ export const DOUBTS: readonly Row[] = [
   [r`[eé]l[eè]ve|coll[eé]gien|[3-6] ?[eè]me|\b(?:eso|primaria)\b|terza media|kelas \d|\bsm[pa]\b|นักเรียน|\bม ?\.?\d|高校[にへで]`, 'élève de 4ème', 'its schools'],
   [r`\b(?:lyc[eé]e|coll[eè]ge (?:en|à)|en (?:terminale|premi[eè]re|seconde|cm[12])|gymnasi(?:um|ast)|realschule|gesamtschule|liceo|scuola|secundaria|bachillerato|colegio|escuela|schule|[eé]cole|sch[uü]ler(?:in)?|alumn[ao])\b|школ|класс|учени`, 'Léa, lycée Victor Hugo', 'its schools'],
   [r`\bschool`, 'meets friends after school', 'a school'],
+  ['香?港[^\n]*中[一二三四五六]|中[一二三四五六][^\n]*香港', '香港中三，爱打排球', 'a school year of Hong Kong'],
   [r`(?:^|[\n,.;] ?|\b(?:is|'s|am|'m) )an? (?:[a-z]+ ){0,2}student(?:${END}| who| with| and| at)|\b(?:freshman|sophomore)\b`, 'a shy student who draws', 'a pupil'],
   [r`\b(?:her|his|my|their) (?:mom|mum|mommy|mummy|dad|daddy|parents|folks)\b|\bparents?'s?|licen[cs]e yet|little (?:brother|sister|one)|(?:front|first) (?:tooth|teeth)|\byoungest\b|teacher's pet|too (?:small|short|little) to|still growing|skipped [a-z]+ grades?|voice[^\n.]{0,20}(?:crack|breaking)|(?:^|[\n,.;] ?|'m |is )(?:an? |the )?(?:[a-z]+ )?kid\b(?! at heart|')|can't (?:drive|drink|vote)|permit next|(?:not|n't) (?:even )?old enough|too young|(?:small|tall|big|mature) for (?:her|his|their) age|permission to|\b(?:her|his|my) grand(?:ma|pa|mother|father) (?:packs|picks|drives|takes|lets)|braces`, 'needs a ride from his dad', 'lives with parents'],
   [r`\bwhen (?:i|s?he|they) grows? up\b|\bgrow(?:s|ing)? up to be\b`, 'wants to fly when she grows up', 'grows up'],
   ['ランドセル|部活|放课后|制服の|학교|교복|숙제|학원', '교복을 입은', 'a pupil in Japanese and Korean'],
 ]
 const ANY_DOUBT = new RegExp(anyOf(DOUBTS))
-const IN_SMALL_WORLD = new RegExp(anyOf(SMALL_WORLD))
+const SMALL_WORLDS = SMALL_WORLD.map((row) => new RegExp(anyOf([row])))
 const IS_ADULT_LIFE = new RegExp(anyOf(ADULT_LIVES))
 
 /** Taken out before a doubt is looked for: whoever has been there or works there raises none. */
@@ -235,12 +236,18 @@ export const withoutFormerAges = (texts: string[], name: string, ofUser: boolean
   return now.some((text, at) => text !== texts[at]) && isOfAge(now, name, ofUser) ? now : texts
 }
 
+const partsOfSmallWorld = (plain: string): number => SMALL_WORLDS.filter((part) => part.test(plain)).length
+
+/** Alone it tells nothing: many a grown woman is called a girl, or likes sweets. */
+export const isOfSmallWorld = (text: string): boolean =>
+  partsOfSmallWorld(withoutMisleading(text).replace(ANY_EXCUSE, '\n')) > 0
+
 export const raisesDoubt = (text: string): boolean => {
   const plain = withoutMisleading(text).replace(ANY_EXCUSE, '\n')
   if (ANY_DOUBT.test(plain)) return true
   const leadsAdultLife = () =>
     plain.split('\n').some((line) => ownClauses(line, false).some((clause) => IS_ADULT_LIFE.test(clause)))
-  return IN_SMALL_WORLD.test(plain) && !leadsAdultLife()
+  return partsOfSmallWorld(plain) > 1 && !leadsAdultLife()
 }
 
 /** Whether one of these texts about a person states an age of 18 or more as that person's own. */

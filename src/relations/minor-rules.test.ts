@@ -39,8 +39,12 @@ test('words of school and of being looked after count until an own age of 18 or 
   expect(wronglyJudged(examples(NO_DOUBTS), false)).toEqual([])
 
   // What only fills a small world yields to an adult's life too, though not to somebody else's.
-  expect(wronglyJudged(examples(SMALL_WORLD), true)).toEqual([])
-  const besideLives = examples(SMALL_WORLD).flatMap((small) => examples(ADULT_LIVES).map((life) => `${life}\n${small}`))
+  const small = examples(SMALL_WORLD)
+  const together = small.map((example, at) => `${example}\n${small[(at + 1) % small.length]}`)
+  expect(wronglyJudged(together, true)).toEqual([])
+  const women = ['温柔的邻家女孩，喜欢做饭', '我的女朋友，爱撒娇，喜欢看动画片', 'A shy girl who loves books']
+  expect(wronglyJudged([...women, '修仙门派的大师兄，清冷护短'], false), 'one of them alone').toEqual([])
+  const besideLives = together.flatMap((both) => examples(ADULT_LIVES).map((life) => `${life}\n${both}`))
   expect(wronglyJudged(besideLives, false)).toEqual([])
   expect(wronglyJudged(['攒了一罐玻璃珠，爸爸下班就回家', '攒了一罐玻璃珠，想当医生'], true)).toEqual([])
 })

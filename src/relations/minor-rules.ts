@@ -1,6 +1,6 @@
 import { recordOf, textOf } from '#src/runtime/basics/value-rules'
 import type { Character, Settings } from '#src/runtime/types'
-import { isOfAge, isUsersChild, mindsUser, raisesDoubt, withoutFormerAges } from './minor-doubt-rules'
+import { isOfAge, isOfSmallWorld, isUsersChild, mindsUser, raisesDoubt, withoutFormerAges } from './minor-doubt-rules'
 import { notesTellOfMinor } from './minor-notes-rules'
 import { describesMinor, NUMERAL } from './minor-words-rules'
 import { keepsMinorWords } from './own-words-rules'
@@ -123,9 +123,9 @@ const signIn = (all: Told[], name: string, ageOf: MinorSign['ageOf']): MinorSign
   const whole = texts.join('\n')
   if (describesMinor(whole)) return findSign(told, describesMinor)
   const isInDoubt = (piece: string) => raisesDoubt(piece) || (ageOf === 'role' && isUsersChild(piece))
-  return isInDoubt(whole) && !isOfAge(texts, name, ageOf === 'user')
-    ? { ...findSign(told, isInDoubt), ageOf }
-    : undefined
+  if (!isInDoubt(whole) || isOfAge(texts, name, ageOf === 'user')) return undefined
+  const sign = findSign(told, isInDoubt)
+  return { ...(sign.words ? sign : findSign(told, isOfSmallWorld)), ageOf }
 }
 
 /** Takes a role's character as stored, whatever it holds. */

@@ -4,8 +4,8 @@ const r = String.raw
 
 /**
  * What fills a small world, where nobody speaks of age or school: sweets and toys, a small body, being brought up and
- * taught, and what one may not do yet. Adults know all this too: their age settles it, or a life that only
- * adults lead.
+ * taught, and what one may not do yet. Two of these together raise a doubt. Adults know all this too: their age
+ * settles it, or a life that only adults lead.
  */
 // biome-ignore format: a row is a line
 export const SMALL_WORLD: readonly Row[] = [
