@@ -28,6 +28,8 @@ export const longestTaskOfReply = async (bench: Bench, query = '', prepare?: (pa
   const page = await bench.beside()
   // Under its other name this server has a storage of its own: a save of all the records has its own measure.
   await page.goto(page.url().replace('127.0.0.1', 'localhost'))
+  // The first words of the app would cover the chat.
+  await page.evaluate(() => localStorage.setItem('vemo_onboarding_seen', '1'))
   await prepare?.(page)
   await page.goto(page.url().replace('beside', query))
   await page.locator('#vemo-boot').waitFor({ state: 'detached' })
