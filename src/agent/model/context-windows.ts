@@ -11,7 +11,8 @@ export interface ContextWindows {
   learnFrom(error: unknown, request: ModelRequest): void
 }
 
-const keyOf = ({ baseUrl, model }: ProviderConfig) => `${baseUrl} ${model}`
+/** The same name may stand for another model at another service. */
+export const modelKey = ({ baseUrl, model }: ProviderConfig): string => `${baseUrl} ${model}`
 
 export const createContextWindows = (): ContextWindows => {
   const found = new Map<string, number>()
@@ -19,11 +20,11 @@ export const createContextWindows = (): ContextWindows => {
   return {
     withFound: (provider) => ({
       ...provider,
-      contextWindow: provider.contextWindow || (found.get(keyOf(provider)) ?? 0),
+      contextWindow: provider.contextWindow || (found.get(modelKey(provider)) ?? 0),
     }),
 
     learnFrom(error, { provider, system, messages, tools, executions }) {
-      const key = keyOf(provider)
+      const key = modelKey(provider)
       const isUnknown = found.has(key) || contextWindowFor(provider) === Infinity
       // What a tool has answered says nothing of the chat.
       if (!isUnknown || !isTooLong(error) || executions.length) return

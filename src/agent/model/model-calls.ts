@@ -11,6 +11,7 @@ import { anthropicChat, startAnthropicCall } from './clients/anthropic-client'
 import { ANSWER_LIMIT_MS, orAborted, readAnswer, throwIfAborted, withTimeLimit } from './clients/model-http'
 import type { ModelRequest } from './clients/model-request'
 import { openAiChat, startOpenAiCall, streamOpenAiChat } from './clients/openai-client'
+import { modelKey } from './context-windows'
 import { endIfHungUp, isPageFailure, isPassingFailure, modelError, unreachable } from './model-error-rules'
 import { normalizeProvider } from './provider-rules'
 
@@ -86,7 +87,7 @@ export const createModels = (rt: Runtime): Models => {
 
   const rewordings = new Map<string, Set<Rewording>>()
   const rewordingsFor = (provider: ProviderConfig): Set<Rewording> => {
-    const key = `${provider.baseUrl} ${provider.model}`
+    const key = modelKey(provider)
     if (!rewordings.has(key)) rewordings.set(key, new Set())
     return rewordings.get(key)!
   }

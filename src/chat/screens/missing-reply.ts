@@ -31,7 +31,8 @@ export const refreshMissingReply = (): boolean => {
   const { apiKey, model } = agent().getSettings().provider
   const ofMoney = last.transfer && last.role === 'user' ? '转账已记录，但 TA 暂时没有回复' : ''
   const plain = last.brokenOff ? '话没说完' : ofMoney || 'TA 还没有回复'
-  writeText('missing-reply-text', failure ? `${ofMoney && `${ofMoney}。`}⚠ ${explainFailure(failure)}` : plain)
+  const told = failure ? [ofMoney, `⚠ ${explainFailure(failure)}`].filter(Boolean).join('。') : plain
+  writeText('missing-reply-text', told)
   writeText('missing-reply-retry', last.brokenOff && !failure ? '接着说' : '重试')
   show('missing-reply-connect', !!failure && (!apiKey || !model || isAboutSetup(failure)))
   scrollChatToEnd()

@@ -2,7 +2,6 @@ import { MINOR_RULE } from '#src/relations/minor-rules'
 import { MAX_MEMOS, mayWriteMemos, normalizeHeartTraceSettings } from '#src/role-phone/traces/heart-trace-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
 import { isDormant } from '#src/runtime/role/role-rules'
-import { fillUserName, promptUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { RoleProfile } from '#src/runtime/types'
 import { hoursBetweenMessages, lastWords } from '../briefing-rules'
@@ -11,10 +10,9 @@ import { mayReachUser } from '../unprompted/proactive-rules'
 // What backend and relay must know to let a role write while the app is closed.
 
 /** They ask the model by themselves, past the place where the app's own calls get the rule for minors. */
-const persona = (rt: Runtime, { id, character }: RoleProfile, max = Infinity): string => {
-  const rule = rt.roles.isWithMinor(id) ? `\n\n${MINOR_RULE}` : ''
-  const prompt = fillUserName(character.prompt, promptUserName(character, rt.records.settings()))
-  return cutText(prompt, max - rule.length) + rule
+const persona = (rt: Runtime, role: RoleProfile, max = Infinity): string => {
+  const rule = rt.roles.isWithMinor(role.id) ? `\n\n${MINOR_RULE}` : ''
+  return cutText(rt.roles.withUserName(role).character.prompt, max - rule.length) + rule
 }
 
 const minutesEastOfUtc = (rt: Runtime): number => -new Date(rt.phone.clock.now()).getTimezoneOffset()

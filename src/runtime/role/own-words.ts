@@ -38,8 +38,14 @@ export const heedMessage = (rt: Runtime, { conversationId, id, role, event, cont
   if (role !== 'user' || event) return
   const chat = rt.conversations.conversationMessages(conversationId)
   const at = chat.findIndex((message) => message.id === id)
-  const before = chat.slice(0, at)
-  const saidBy = (speaker: ChatMessage['role']) =>
-    before.filter((message) => message.role === speaker && !message.event).map((message) => message.content)
-  heedOwnWords(rt, content, { earlier: saidBy('user').slice(-EARLIER_MESSAGES), heard: saidBy('assistant').pop() })
+  // From the newest on: a chat may hold years.
+  const saidBy = (speaker: ChatMessage['role'], most: number): string[] => {
+    const said: string[] = []
+    for (let before = at - 1; before >= 0 && said.length < most; before -= 1) {
+      const message = chat[before]!
+      if (message.role === speaker && !message.event) said.unshift(message.content)
+    }
+    return said
+  }
+  heedOwnWords(rt, content, { earlier: saidBy('user', EARLIER_MESSAGES), heard: saidBy('assistant', 1)[0] })
 }
