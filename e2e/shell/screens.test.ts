@@ -125,7 +125,7 @@ journey('what lies under something else is out of reach, in whatever order the c
   await page.locator('#call-accept').click()
   await page.evaluate(() => window.simulatedPhone!.pressBack())
   await page.locator('#pip-end').waitFor()
-  expect(await covered()).toEqual(['home-settings-gear'])
+  expect([await focused(), await covered()]).toEqual(['home-agent-config', ['home-settings-gear']])
 
   await page.keyboard.press('Escape')
   expect([await focused(), await covered()]).toEqual(['home-settings-gear', []])

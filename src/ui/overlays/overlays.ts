@@ -112,6 +112,8 @@ export const hideOverlay = (id: string): void => {
   const wasOnTop = one === shown[shown.length - 1]
   shown.splice(shown.indexOf(one), 1)
   one.leaveTop()
+  // What came over it would give the focus back to something that is gone.
+  for (const above of shown) if (one.overlay.contains(above.opener)) above.opener = one.opener
   writeClass(one.overlay, 'show', false)
   refreshReach()
   if (wasOnTop && one.opener instanceof HTMLElement && one.opener !== document.body) {
