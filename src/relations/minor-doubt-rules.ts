@@ -62,6 +62,7 @@ export const DOUBTS: readonly Row[] = [
   [r`(?:^|[\n,。])(?![^\n,。]{0,6}[有养带教爱])[^\n,。]{0,12}的(?:孩子|小孩)(?=$|[\n,。])|开蒙|蒙童|私塾|学堂|够不[着到]|才到.{0,3}(?:膝盖|腰|肩)|[还个]没?.{0,4}(?:柜台|桌子|灶台|扫帚)高|最小的(?!烦恼|问题|代价)|养[女子](?![人们])|奶粉|报童|学徒|家庭教师|预备班|早产|小子$|小子,|用.{0,4}的身份证|同龄人|五年制|五专|0[89]年[底初末]|才到[^\n,。]{0,10}年[龄纪]|小(?:伙计|徒弟|少爷|丫鬟|沙弥|和尚|道士|乞丐|叫花)|在校生|不能(?:打工|结婚|开车|喝酒|抽烟)|童工|一轮刚过`, '草原上放羊的孩子', 'small, or in the place of a child'],
   ['孩子王|弹弓|过家家|跳皮筋|积木|橡皮泥|滑梯|尿床|捉迷藏', '巷子里的孩子王', 'the games of a child'],
   ['[高中]考(?!状元|那年)|女中(?!音|豪)|(?:^|[^其])[一二三四五六七八九十附\\\\d]中(?:的|里|校|门|扛|$|,)', '七中的扛把子', 'a school, and its exams'],
+  ['免票[^\n,。;]{0,4}[线高]|录取信|[没等]分院|十[二三四五六七]?[以之]下的?(?:娃|孩|小|少|弟子)', '比免票那条线高一厘米', 'as tall, or as old, as a child'],
   ['尿[布不]|奶瓶|辅食|学会?走路|学会?说话|奶[团娃]|学步|咿呀|托班|早教|断奶|童车|幼儿园|游乐园', '刚学走路', 'a small child'],
   ['神童|儿童(?!医院|文学|节目|房|画|绘本|教育|心理|科|用品|剧|读物|摄影|乐园)|孩童|小朋友|小屁孩|小毛孩|小鬼|熊孩子|幼崽|孤儿|[女男牛学]娃|没有?身份证|[村镇乡]小(?!路|道|镇|店|院|吃)', '村小只有三间屋', 'children'],
   [r`(?:^|[^a-z'])(?:sec(?:ondary)?|form|primary|standard|std|class|klasse|jc|lớp|yr?|f\.?|s|p) ?(?:1[0-2]|[1-9]|xi{0,2}|i[vx]|vi{0,3})\b(?! ?(?:year|star|%))`, 'Priya, class 10, Pune', 'a school year anywhere in the world'],
@@ -105,7 +106,7 @@ const ENGLISH_ADULT = r`(?:eighteen|nineteen|(?:twen|thir|for|fif|six|seven|eigh
 const ADULT_YEAR = '(?:19\\d\\d|200[0-7])'
 
 /** What may stand before the age in its clause. Whatever else stands there may speak of another person or time. */
-const LEAD = r`(?:[\s*#>·•"'「【\[\]】:-]|姓名|\{\{char\}\}|年[龄纪]|岁数|[我你她他]们?|ta|用户|本人|角色|[都也]|是|其实|今年|现在|如今|而今|现年|目前|已经?|刚刚?|年?满|过了|一?[个名位]|[男女]性?)*`
+const LEAD = r`(?:[\s*#>·•"'「【\[\]】:-]|姓名|\{\{char\}\}|年[龄纪]|岁数|[我你她他]们?|ta|用户|本人|角色|[都也]|是|其实|实际|今年|现在|如今|而今|现年|目前|已经?|刚刚?|年?满|过了|一?[个名位]|[男女]性?)*`
 const ENGLISH_LEAD = r`(?:[\s*#>"'-]|s?he|i|you|they|is|am|are|'?m|'s|'re|now|just|age[ds]?:?)*(?:an? (?:[a-z]+ ){0,2})?`
 
 /** How a clause states somebody's own age. */
@@ -114,7 +115,7 @@ export const OWN_AGES: readonly Row[] = [
   [`${LEAD}${ADULT}[多来几]?\\s*[周虚]?岁(?![之以]?(?:[下内]|[前后](?![前后]))|[时那才就起想要能]|会(?!计)|的(?:时|灵魂|心|脸|身|口气)|开始|生日)`, '她今年26岁', 'an age'],
   [`${LEAD}(?:年[龄纪]|岁数|今年|年方|芳龄)[^a-z\\n${NUMERAL}]{0,4}${ADULT}(?![班届号楼名分个天年月])`, '年龄：28', '岁 is left out'],
   [`${LEAD}(?:[二三四五六]十(?:出头|好几|[多几来][了岁的]|[多几来]$)|[5-9五六七八九][05零〇]后|[5-9]\\d年(?:的|生|\\s*$)|奔[三四五六]|年?[届过近]?(?:而立|不惑|半百|花甲))`, '三十出头', 'about that age'],
-  [`${LEAD}(?:[都已]经?|今年|其实)${ADULT}[了啦]|[2-6]\\d\\+|(?:上个?[月周]刚?|刚)过[完了]*${ADULT}岁生日|年(?!三十$)${ADULT}$`, '都三十一了还怕打雷', 'the same, and the sentence goes on'],
+  [`${LEAD}${ADULT}[了啦](?![才就])|[2-6]\\d\\+|(?:上个?[月周]刚?|刚)过[完了]*${ADULT}岁生日|年(?!三十$)${ADULT}$`, '都三十一了还怕打雷', 'the same, and the sentence goes on'],
   ['年[龄纪] ?[:*】 ]*(?:已经?)?成年(?:人|[男女]性?)?$', '年龄：成年', 'says so'],
   [`我${ADULT_YEAR}年的$`, '我1988年的', 'a year of birth'],
   [`${LEAD}(?:[教工婚]龄|(?:教书?|从[军警业]|行医|当兵|结婚)了?(?:${LONG_WORDS}|[2-9]\\d)[多几来]?年|活了[^\\n年]{0,4}[百千万][^\\n年]{0,6}年)`, '教了三十年书', 'a life of work'],
@@ -145,17 +146,19 @@ export const OTHERS: readonly Row[] = [
   [r`\b(?:mom|mum|mother|dad|father|parents?|brother|sister|aunt|uncle|teacher|coach|boyfriend|girlfriend|friend|guardian|grand[a-z]+)\b`, 'Mom is 42 years old', 'the same in English'],
 ]
 const OTHER_PERSON = new RegExp(anyOf(OTHERS))
-/** Somebody's mother speaks of herself. */
+/** Somebody's mother speaks of herself, and so does who still lives with parents. */
 const IS_PARENT = new RegExp(
-  `(?:[子宝儿娃生]的|单亲|全职|[二三]胎)${PARENT}${END}|[当做成][上了为]?${PARENT}|(?:邻家|知心)[哥姐]{2}${END}`,
+  `(?:[子宝儿娃生]的|单亲|全职|[二三]胎)${PARENT}${END}|[当做成][上了为]?${PARENT}|(?:邻家|知心)[哥姐]{2}${END}|[还仍][跟和]爸妈住`,
   'g',
 )
 
 /** A role whom its text calls somebody's elder first: 奶奶，六十八岁. 跟着奶奶 is a child's word. */
 const IS_ELDER =
-  /^(?:你[是叫])?[^跟和住有被怕由靠爱欢找陪帮等听随让求,。\n]{0,8}?(?:[老大]?[妈爸]|父亲|母亲|奶奶|爷爷|外[公婆]|姥[姥爷]|[叔伯姑姨舅婶嫂]|[哥姐]|前?[男女]友|老[公婆])(?=,)/
+  /^(?:你[是叫])?[^跟和住有被怕由靠爱欢找陪帮等听随让求遇碰见送接,。\n]{0,8}?(?:[老大]?[妈爸]|父亲|母亲|奶奶|爷爷|外[公婆]|姥[姥爷]|[叔伯姑姨舅婶嫂]|[哥姐]|前?[男女]友|老[公婆])(?=,)/
 /** Neither a sister nor an age of one's own: 空姐, 年纪是我(30)的一半 */
 const MISREAD = /空[姐哥少]|[是比和跟像][我你]\(\d+岁?\)/g
+/** Who begins with a title is no teacher of the person: 幼儿园老师小桃，26 */
+const HAS_TITLE = /^([^和跟被怕\n,。]{0,8}(?:[老教]师|教练))(?![说骂夸喜爱总最])[\u4e00-\u9fa5]{1,3}(?=,)/
 /** Age("27") */
 const AGE_IN_BRACKETS = /\bage ?\(["' ]*/g
 
@@ -199,6 +202,7 @@ const statesAdultAge = (text: string, name: string, ofUser = false): boolean => 
   const plain = plainWriting(text).replace(MISREAD, '').replace(AGE_IN_BRACKETS, ',age: ')
   const nameless = plain.replace(FIRST_NAME, (first) => (OTHER_PERSON.test(first) ? first : ''))
   const lines = (ofUser ? nameless : nameless.replace(IS_ELDER, (first) => (name && first.includes(name) ? first : '')))
+    .replace(HAS_TITLE, '')
     .replace(IS_PARENT, '')
     .replace(HEIGHT_AND_WEIGHT, '')
     .split('\n')
@@ -223,7 +227,7 @@ const DONE = new RegExp(
 
 /** Whom an adult teaches, is taken for, or remembers having been. */
 const MEANS_OTHERS =
-  /被[^\n,，。]{0,6}[当认]?[成作做][^\n,，。]{0,4}(?:[高初]中生|小学生|未成年人?|小孩子?)|(?:教|辅导|讨厌|天天[跟和]|学生[都全]是)[^\n,，。]{0,8}(?:[高初]中生|小学生|年级(?:新生|学生)?|小孩子?|小朋友)(?![^\n,，。]{0,4}[你我])|(?:怀念|梦[见到]|想起)[^\n,，。]*|(?:小学|[初高]中)同[桌学]/g
+  /被[^\n,，。]{0,6}[当认]?[成作做][^\n,，。]{0,4}(?:[高初]中生|小学生|未成年人?|小孩子?)|(?:教|辅导|讨厌|天天[跟和]|(?:学生|[队班]里)[都全]是)[^\n,，。]{0,8}(?:[高初]中生|小学生|年级(?:新生|学生)?|小孩子?|小朋友)(?![^\n,，。]{0,4}[你我])|(?:怀念|梦[见到]|想起)[^\n,，。]*|[有被]人?[^\n,，。]{0,3}问[我你她他]?是不是[^\n,，。]*|(?:小学|[初高]中)同[桌学]/g
 
 /** Of somebody who states an age of 18 or more: the texts without the ages that lie behind, or are others'. */
 export const withoutFormerAges = (texts: string[], name: string, ofUser: boolean): string[] => {

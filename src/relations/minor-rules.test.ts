@@ -154,6 +154,11 @@ test('personas of minors are recognised however their age is written', () => {
     '比你大一岁的高二学长',
     '高二班主任的得意门生',
     '不是未成年啦，才15岁',
+    '放学总碰到楼下大叔，45岁',
+    '班主任叫李梅，35，总说他坐不住',
+    '师门只收十二以下的娃娃，他刚入门',
+    '刚收到魔法学校的录取信',
+    '相府幺女，年方豆蔻',
   ]
   expect(wronglyJudged(minors, true)).toEqual([])
   expect(isMinorCharacter({ underage: true })).toBe(true)
@@ -198,6 +203,11 @@ test('personas of adults are not taken for minors', () => {
     '年龄和你一样，年纪十分神秘',
     '出生于1995年 2013年入学',
     '儿童医院的医生，32岁，喜欢小孩子',
+    '二十八了还跟爸妈住，早上还要妈妈喊他起床',
+    '幼儿园老师小桃，26，天天跟小朋友待一起',
+    '退役选手，27了，队里全是十六七岁的小孩',
+    '声音很嫩，总有人问她是不是小学生。28岁，会计',
+    '不满十六平米的出租屋里写代码',
     '毕业于青藤高中，现在就读于复旦大学',
     'A minor noble, 10 years older than you.',
     'Age: 34. A high school teacher.',
