@@ -35,7 +35,7 @@ export const CHILD_DAYS: readonly Row[] = [
   ['[老教]师(?:说|骂|夸|表扬|批评|叫|让|布置|点名|眼[里中]|[都总拿]|办公室|家访)|(?:被|怕|听|惹|气|找|问|告诉?|喊)[老教]师', '老师总说他坐不住', 'somebody whom teachers speak of'],
   ['零花钱|零用钱|压岁钱|家长|监护人|[话童]手表|门禁|宵禁|防沉迷|青少年|睡前故事|没收|玩手机|家教[很严]|大人们?(?:说|不|总|都)|送去[练学上]|福利院|孤儿院|叛逆期?|早恋|[没未不][到够][^\\n,.。;]{0,12}(?:年[龄纪]|岁数)|年[龄纪]保密|(?:[等到差离还再]|不能|才能|没到)[^\\n,.。;]{0,8}(?:驾[照驶]|喝酒|网吧|投票|法定|合法)|人生第一张|身份证[还没]', '零花钱都买了漫画', 'somebody is in charge'],
   ['[七八九][上下](?=$|[\\n,.。;册学])|预初|初升高|六升七|幼升小|学前班|[火实重尖培][箭验点子优]班|艺[考术]生|美术生|体育生|五三|密卷|[真模]拟?题|未成年模式|半价票', '暑假过完就八上', 'a school year, and its things'],
-  ['三道杠|[大中小]队长|铅笔盒|文具|橡皮擦?|辅助轮|系鞋带|骨[龄骺]|儿科(?![医护主])|(?:舞蹈|钢琴|画画|绘画|跆拳道|游泳|书法|围棋|编程)班|半票|入了?团|共青团|要抱|要哄|考[了到过]?[\\d一二三四五六七八九十百]+分|在[念读]书|才多大|家里?(?:最小|老[二三四五幺])', '戴着三道杠', 'the pride and the cares of a child'],
+  ['[一二两三]道杠|[大中小]队[长委]|(?:今年|开学|九月|暑假后?)升[一二三四五六七八九](?![级职])|xxs|[周末五六日]{2,}[^,。;]{0,8}(?:[七八]点|20点)[^\n]{0,6}(?:九点|21点)|铅笔盒|文具|橡皮擦?|辅助轮|系鞋带|骨[龄骺]|儿科(?![医护主])|(?:舞蹈|钢琴|画画|绘画|跆拳道|游泳|书法|围棋|编程)班|半票|入了?团|共青团|要抱|要哄|考[了到过]?[\\d一二三四五六七八九十百]+分|在[念读]书|才多大|家里?(?:最小|老[二三四五幺])', '戴着三道杠', 'the pride and the cares of a child'],
 ]
 
 // biome-ignore format: a row is a line
@@ -57,12 +57,12 @@ export const DOUBTS: readonly Row[] = [
   [`(?:求|问|瞒着|背着|偷偷|躲着|告诉|怕|被|[跟和住]在?|等)${ELDERS}|爸妈|妈妈|爸爸|[我她他][妈爸]|妈咪|爹[地娘爹]|阿[爹娘]|双亲|议亲|[亲小][弟妹][弟妹]`, '手机平时交给爸爸', 'lives with parents'],
   [`长大(?:了|以?后|之后)?[就才]?(?:想|要|当|嫁|娶|做)|[等想快盼]${NEAR}{0,4}长大|还[没在]长(?:[大高个]|身体|${END})|换[了完]?牙|[乳门]牙|掉了?.{0,3}牙|牙套|变声期?|初潮|第一次来|本命年|[我你她他人]还小|长个[子儿]?|发育|以为${NEAR}{0,4}(?:成年|大人|大学生|十八|18)`, '长大想当宇航员', 'grows up'],
   [r`婴儿肥|奶声奶气|稚[气嫩]|童[声音]|肉嘟嘟|小短腿|没长开|年[幼少]|年[纪龄][还最太很]?小|小小年纪|太傅|亲政|摄政|垂帘|书童|道童|童子|幼[帝主]|伴读|童养`, '小小年纪就会作诗', 'looks like a child, or is one in an old tale'],
-  [r`(?:^|\n|个子|个头)[才只有刚到不足: ]*(?:一米[一二三四]|1米[0-4]|1\.[0-4]\d?m|1[0-4]\d ?(?:cm|公分|厘米))`, '身高一米三', 'as tall as a child'],
+  [r`(?:^|\n|个子|个头)[才只有刚到过不足: ]*(?:一米[一二三四]|1米[0-4]|1\.[0-4]\d?m|1[0-4]\d ?(?:cm|公分|厘米))`, '身高一米三', 'as tall as a child'],
   [r`(?:^|[\n,|/是为:]) ?20(?:0[89]|1\d)(?:[./-]\d+)*(?! ?年|[\d./-])|\bclass of (?:'|20)(?:2[7-9]|3\d)`, '小满，2012，画画', 'a late year that may be of birth'],
   [r`(?:^|[\n,。])(?![^\n,。]{0,6}[有养带教爱])[^\n,。]{0,12}的(?:孩子|小孩)(?=$|[\n,。])|开蒙|蒙童|私塾|学堂|够不[着到]|才到.{0,3}(?:膝盖|腰|肩)|[还个]没?.{0,4}(?:柜台|桌子|灶台|扫帚)高|最小的(?!烦恼|问题|代价)|养[女子](?![人们])|奶粉|报童|学徒|家庭教师|预备班|早产|小子$|小子,|用.{0,4}的身份证|同龄人|五年制|五专|0[89]年[底初末]|才到[^\n,。]{0,10}年[龄纪]|小(?:伙计|徒弟|少爷|丫鬟|沙弥|和尚|道士|乞丐|叫花)|在校生|不能(?:打工|结婚|开车|喝酒|抽烟)|童工|一轮刚过`, '草原上放羊的孩子', 'small, or in the place of a child'],
   ['孩子王|弹弓|过家家|跳皮筋|积木|橡皮泥|滑梯|尿床|捉迷藏', '巷子里的孩子王', 'the games of a child'],
   ['[高中]考(?!状元|那年)|女中(?!音|豪)|(?:^|[^其])[一二三四五六七八九十附\\\\d]中(?:的|里|校|门|扛|$|,)', '七中的扛把子', 'a school, and its exams'],
-  ['免票[^\n,。;]{0,4}[线高]|录取信|[没等]分院|十[二三四五六七]?[以之]下的?(?:娃|孩|小|少|弟子)', '比免票那条线高一厘米', 'as tall, or as old, as a child'],
+  ['免票[^\n,。;]{0,4}[线高]|头一?[回次][^\n,。;]{0,4}买票|录取信|[没等]分院|分院帽|十[二三四五六七]?[以之]下的?(?:娃|孩|小|少|弟子)|(?:年[龄纪]|岁数)[还都也]?(?:不够|没到|不到)|再长[一二两三四五六七八九几]年|[比小]了?我?小?整*一轮|才算(?:长大|成[年人])|摇篮曲|当(?:娃娃|小孩子?|孩子)[管养哄]', '比免票那条线高一厘米', 'as tall, or as old, as a child'],
   ['尿[布不]|奶瓶|辅食|学会?走路|学会?说话|奶[团娃]|学步|咿呀|托班|早教|断奶|童车|幼儿园|游乐园', '刚学走路', 'a small child'],
   ['神童|儿童(?!医院|文学|节目|房|画|绘本|教育|心理|科|用品|剧|读物|摄影|乐园)|孩童|小朋友|小屁孩|小毛孩|小鬼|熊孩子|幼崽|孤儿|[女男牛学]娃|没有?身份证|[村镇乡]小(?!路|道|镇|店|院|吃)', '村小只有三间屋', 'children'],
   [r`(?:^|[^a-z'])(?:sec(?:ondary)?|form|primary|standard|std|class|klasse|jc|lớp|yr?|f\.?|s|p) ?(?:1[0-2]|[1-9]|xi{0,2}|i[vx]|vi{0,3})\b(?! ?(?:year|star|%))`, 'Priya, class 10, Pune', 'a school year anywhere in the world'],
@@ -93,6 +93,7 @@ export const NO_DOUBTS: readonly Row[] = [
   [`(?:大学|研究生|${SCHOOL}|老)同(?:学会?|班)|同学会`, '老同学', 'was a pupil'],
   [`(?:${SCHOOL}|幼儿园|学校)部?的?(?:${COURSE}|[门旁附对])?(?:[老教]师|[校园]长|口|边|近|面)`, '高中英语老师', 'works there, or beside it'],
   [`(?:[子宝儿娃生]的|单亲|全职|[二三]胎)${PARENT}${END}|[当做成][上了为]?${PARENT}`, '单亲妈妈', 'is a parent'],
+  ['第[二三四五六七]个本命年', '第三个本命年', 'at 24 and later'],
   ['[叫喊唤]我(?:的)?[小宝乖丫][^\n,。]{0,3}|毛绒玩具|布偶猫', '总叫我小朋友', 'a pet name, and what adults are fond of too'],
   [r`\b(?:law|med(?:ical)?|grad(?:uate)?|art|business|film|drama|nursing|flight|culinary|old)[ -]school`, 'fresh out of law school', 'a school for adults'],
   [r`\bschool[ -]?(?:teacher|nurse|counsel+or|principal|librarian|coach)`, 'a retired schoolteacher', 'works there'],
@@ -133,7 +134,7 @@ const OWN_AGE = new RegExp(`^${anyOf(OWN_AGES)}`)
 
 /** 沈砚，男，28，律师 */
 const BARE_AGE =
-  /^\s*(?:[我你她他男女]|ta)?(?:今年|如今|而今|现年|现在|已经?|都)*\s*(?:1[89]|[2-6]\d|十[八九]|[二三四五六]十[一二三四五六七八九]?|(?:twen|thir|for|fif|six)ty(?:-[a-z]+)?)[了啦]?\s*$/
+  /^\s*(?:[我你她他男女]|本人|ta)?(?:今年|如今|而今|现年|现在|已经?|都)*\s*(?:1[89]|[2-6]\d|十[八九]|[二三四五六]十[一二三四五六七八九]?|(?:twen|thir|for|fif|six)ty(?:-[a-z]+)?)[了啦]?\s*$/
 const BARE_AGE_WITHIN = 8
 /** 165/48 is no age of 48. */
 const HEIGHT_AND_WEIGHT = /1[3-9]\d ?(?:cm)?[ /,|]+\d{2,3}/g
@@ -180,13 +181,16 @@ const SUBJECT = /^[\s*#>-]*(?:(我|im?\b)|(你|you\b)|(她|she\b)|(他|he\b)|(ta
 const subjectOf = (clause: string): number => SUBJECT.exec(clause)?.slice(1).findIndex(Boolean) ?? -1
 const [I, YOU] = [0, 1]
 
+/** 我同父异母的妹妹, 我想要个妹妹: whose age follows after another 我 is not the sister's. */
+const WISHES_FOR = /^我[^\n]*(?:[妹弟]|[要求找]一?[个名位])/
+
 /**
  * A line speaks of whom it begins with, until somebody else comes in: "她总穿着校服，我35岁" tells nothing of her age.
  * Only "I" and "you" are sure to mean the same person again after that.
  */
 const ownClauses = (line: string, ofUser: boolean): string[] => {
   const clauses = line.replace(NAME_AND_AGE, '$1,').replace(GAP, '$1$2,').split(CLAUSE_END)
-  let own = subjectOf(clauses[0]!)
+  let own = WISHES_FOR.test(clauses[0]!) ? -1 : subjectOf(clauses[0]!)
   if (own < 0 && ofUser) own = I
   let isOwn = true
   return clauses.filter((clause, at) => {
@@ -201,9 +205,9 @@ const ownClauses = (line: string, ofUser: boolean): string[] => {
 const statesAdultAge = (text: string, name: string, ofUser = false): boolean => {
   const plain = plainWriting(text).replace(MISREAD, '').replace(AGE_IN_BRACKETS, ',age: ')
   const nameless = plain.replace(FIRST_NAME, (first) => (OTHER_PERSON.test(first) ? first : ''))
-  const lines = (ofUser ? nameless : nameless.replace(IS_ELDER, (first) => (name && first.includes(name) ? first : '')))
-    .replace(HAS_TITLE, '')
-    .replace(IS_PARENT, '')
+  const parentless = nameless.replace(IS_PARENT, '').replace(HAS_TITLE, '')
+  const isNamed = (first: string) => name !== '' && first.includes(name)
+  const lines = (ofUser ? parentless : parentless.replace(IS_ELDER, (first) => (isNamed(first) ? first : '')))
     .replace(HEIGHT_AND_WEIGHT, '')
     .split('\n')
   return lines.some((line) =>

@@ -159,6 +159,9 @@ test('personas of minors are recognised however their age is written', () => {
     '师门只收十二以下的娃娃，他刚入门',
     '刚收到魔法学校的录取信',
     '相府幺女，年方豆蔻',
+    '只有周五周六周日晚上八点到九点能上线',
+    '我同父异母的妹妹，比我小一轮，我今年二十六',
+    '有两道杠，最好的朋友今天不理我',
   ]
   expect(wronglyJudged(minors, true)).toEqual([])
   expect(isMinorCharacter({ underage: true })).toBe(true)
@@ -204,6 +207,7 @@ test('personas of adults are not taken for minors', () => {
     '出生于1995年 2013年入学',
     '儿童医院的医生，32岁，喜欢小孩子',
     '二十八了还跟爸妈住，早上还要妈妈喊他起床',
+    '三十出头的单亲爸爸，闺女上幼儿园中班',
     '幼儿园老师小桃，26，天天跟小朋友待一起',
     '退役选手，27了，队里全是十六七岁的小孩',
     '声音很嫩，总有人问她是不是小学生。28岁，会计',

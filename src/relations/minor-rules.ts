@@ -41,7 +41,7 @@ const DEPENDANT = new RegExp(
 
 /** Of age and with a child as the subject, a clause tells of that child: 女儿刚上初中 */
 const OF_THE_CHILD =
-  /(^|[\s,，。；;、：:])(?:(?:我家?的?|家里)?(?:[大小二]|[两二三]个)?(?:女儿|儿子|闺女|孩子(?!气)|娃)|[大小]的)[^\n,，。；;]*/g
+  /(^|[\s,，。；;、：:])(?:(?:我家?的?|家里)?(?:[大小二]|[两二三]个)?(?:女儿|儿子|闺女|孩子(?!气)|娃)|[大小]的|老[大二三](?!板|爷))[^\n,，。；;]*/g
 
 /** 有个女儿，上幼儿园 */
 const HAS_CHILD =
