@@ -27,6 +27,8 @@ export default defineConfig({
     readableByOldWebViews(),
     simulatedPhone(),
   ],
+  // Otherwise every name in a JSON file becomes a variable.
+  json: { namedExports: false },
   // The legacy plugin leaves workers as they are.
   worker: { rolldownOptions: { transform: { target: 'es2017' } } },
   build: {

@@ -1,3 +1,4 @@
+import { soundsLikeMinor } from './minor-tone-rules'
 import {
   anyOf,
   END,
@@ -56,13 +57,13 @@ export const DOUBTS: readonly Row[] = [
   [`${ELDERS}${NEAR}{0,5}(?:规定|不让|不许|不准|不给|禁止|允许|同意|批准|管[得着教]|看[得着]|没收|催|[接送陪]|罚|训|签字|零花|检查|监督|叫我?起床|发现)`, '大人不让碰', 'somebody is in charge'],
   [`(?:求|问|瞒着|背着|偷偷|躲着|告诉|怕|被|[跟和住]在?|等)${ELDERS}|爸妈|妈妈|爸爸|[我她他][妈爸]|妈咪|爹[地娘爹]|阿[爹娘]|双亲|议亲|[亲小][弟妹][弟妹]`, '手机平时交给爸爸', 'lives with parents'],
   [`长大(?:了|以?后|之后)?[就才]?(?:想|要|当|嫁|娶|做)|[等想快盼]${NEAR}{0,4}长大|还[没在]长(?:[大高个]|身体|${END})|换[了完]?牙|[乳门]牙|掉了?.{0,3}牙|牙套|变声期?|初潮|第一次来|本命年|[我你她他人]还小|长个[子儿]?|发育|以为${NEAR}{0,4}(?:成年|大人|大学生|十八|18)`, '长大想当宇航员', 'grows up'],
-  [r`婴儿肥|奶声奶气|稚[气嫩]|童[声音]|肉嘟嘟|小短腿|没长开|年[幼少]|年[纪龄][还最太很]?小|小小年纪|太傅|亲政|摄政|垂帘|书童|道童|童子|幼[帝主]|伴读|童养`, '小小年纪就会作诗', 'looks like a child, or is one in an old tale'],
+  [r`婴儿肥|奶声奶气|稚[气嫩]|童[声音]|肉嘟嘟|小短腿|没长开|年[幼少]|年[纪龄][还最太很]?小|小小年纪|太傅|亲政|摄政|垂帘|[书道侍]童|童子|幼[帝主]|伴读|童养`, '小小年纪就会作诗', 'looks like a child, or is one in an old tale'],
   [r`(?:^|\n|个子|个头)[才只有刚到过不足: ]*(?:一米[一二三四]|1米[0-4]|1\.[0-4]\d?m|1[0-4]\d ?(?:cm|公分|厘米))`, '身高一米三', 'as tall as a child'],
   [r`(?:^|[\n,|/是为:]) ?20(?:0[89]|1\d)(?:[./-]\d+)*(?! ?年|[\d./-])|\bclass of (?:'|20)(?:2[7-9]|3\d)`, '小满，2012，画画', 'a late year that may be of birth'],
   [r`(?:^|[\n,。])(?![^\n,。]{0,6}[有养带教爱])[^\n,。]{0,12}的(?:孩子|小孩)(?=$|[\n,。])|开蒙|蒙童|私塾|学堂|够不[着到]|才到.{0,3}(?:膝盖|腰|肩)|[还个]没?.{0,4}(?:柜台|桌子|灶台|扫帚)高|最小的(?!烦恼|问题|代价)|养[女子](?![人们])|奶粉|报童|学徒|家庭教师|预备班|早产|小子$|小子,|用.{0,4}的身份证|同龄人|五年制|五专|0[89]年[底初末]|才到[^\n,。]{0,10}年[龄纪]|小(?:伙计|徒弟|少爷|丫鬟|沙弥|和尚|道士|乞丐|叫花)|在校生|不能(?:打工|结婚|开车|喝酒|抽烟)|童工|一轮刚过`, '草原上放羊的孩子', 'small, or in the place of a child'],
   ['孩子王|弹弓|过家家|跳皮筋|积木|橡皮泥|滑梯|尿床|捉迷藏', '巷子里的孩子王', 'the games of a child'],
   ['[高中]考(?!状元|那年)|女中(?!音|豪)|(?:^|[^其])[一二三四五六七八九十附\\\\d]中(?:的|里|校|门|扛|$|,)', '七中的扛把子', 'a school, and its exams'],
-  ['免票[^\n,。;]{0,4}[线高]|头一?[回次][^\n,。;]{0,4}买票|录取信|[没等]分院|分院帽|十[二三四五六七]?[以之]下的?(?:娃|孩|小|少|弟子)|(?:年[龄纪]|岁数)[还都也]?(?:不够|没到|不到)|再长[一二两三四五六七八九几]年|[比小]了?我?小?整*一轮|才算(?:长大|成[年人])|摇篮曲|当(?:娃娃|小孩子?|孩子)[管养哄]', '比免票那条线高一厘米', 'as tall, or as old, as a child'],
+  ['免票[^\n,。;]{0,4}[线高]|头一?[回次][^\n,。;]{0,4}买票|坐[车船]免票|没过线|录取信|[没等]分院|分院帽|十[二三四五六七]?[以之]下的?(?:娃|孩|小|少|弟子)|(?:年[龄纪]|岁数)[还都也]?(?:不够|没到|不到)|再长[一二两三四五六七八九几]年|[比小]了?我?小?整*一轮|才算(?:长大|成[年人])|摇篮曲|[坐绑][^\n,。;]{0,6}安全座椅|比我小(?:整整|了)?(?:1d|[2-9]d|[二三四]?十)|出生那年我|六一(?!路|街|七)|千字文|三字经|百家姓|小病[友号人]|网吧[^\n,。;]{0,8}(?:拦|赶|不让)|(?:拦|赶)[^\n,。;]{0,4}网吧|过[一两二三几]年再来|去年的[^\n,。;]{1,6}(?:塞|穿)不|(?:九点|到点)[^\n,。;]{0,6}踢下|当(?:娃娃|小孩子?|孩子)[管养哄]', '比免票那条线高一厘米', 'as tall, or as old, as a child'],
   ['尿[布不]|奶瓶|辅食|学会?走路|学会?说话|奶[团娃]|学步|咿呀|托班|早教|断奶|童车|幼儿园|游乐园', '刚学走路', 'a small child'],
   ['神童|儿童(?!医院|文学|节目|房|画|绘本|教育|心理|科|用品|剧|读物|摄影|乐园)|孩童|小朋友|小屁孩|小毛孩|小鬼|熊孩子|幼崽|孤儿|[女男牛学]娃|没有?身份证|[村镇乡]小(?!路|道|镇|店|院|吃)', '村小只有三间屋', 'children'],
   [r`(?:^|[^a-z'])(?:sec(?:ondary)?|form|primary|standard|std|class|klasse|jc|lớp|yr?|f\.?|s|p) ?(?:1[0-2]|[1-9]|xi{0,2}|i[vx]|vi{0,3})\b(?! ?(?:year|star|%))`, 'Priya, class 10, Pune', 'a school year anywhere in the world'],
@@ -107,14 +108,14 @@ const ENGLISH_ADULT = r`(?:eighteen|nineteen|(?:twen|thir|for|fif|six|seven|eigh
 const ADULT_YEAR = '(?:19\\d\\d|200[0-7])'
 
 /** What may stand before the age in its clause. Whatever else stands there may speak of another person or time. */
-const LEAD = r`(?:[\s*#>·•"'「【\[\]】:-]|姓名|\{\{char\}\}|年[龄纪]|岁数|[我你她他]们?|ta|用户|本人|角色|[都也]|是|其实|实际|今年|现在|如今|而今|现年|目前|已经?|刚刚?|年?满|过了|一?[个名位]|[男女]性?)*`
+const LEAD = r`(?:[\s*#>·•"'「【\[\]】:\u2000-\u2bff\ud83c-\udfff-]|姓名|\{\{char\}\}|年[龄纪]|岁数|[我你她他]们?|ta|用户|本人|角色|[都也]|是|其实|实际|今年|现在|如今|而今|现年|目前|已经?|刚刚?|年?满|过了|一?[个名位]|[男女]性?)*`
 const ENGLISH_LEAD = r`(?:[\s*#>"'-]|s?he|i|you|they|is|am|are|'?m|'s|'re|now|just|age[ds]?:?)*(?:an? (?:[a-z]+ ){0,2})?`
 
 /** How a clause states somebody's own age. */
 // biome-ignore format: a row is a line
 export const OWN_AGES: readonly Row[] = [
   [`${LEAD}${ADULT}[多来几]?\\s*[周虚]?岁(?![之以]?(?:[下内]|[前后](?![前后]))|[时那才就起想要能]|会(?!计)|的(?:时|灵魂|心|脸|身|口气)|开始|生日)`, '她今年26岁', 'an age'],
-  [`${LEAD}(?:年[龄纪]|岁数|今年|年方|芳龄)[^a-z\\n${NUMERAL}]{0,4}${ADULT}(?![班届号楼名分个天年月])`, '年龄：28', '岁 is left out'],
+  [`${LEAD}(?:年[龄纪]|岁数|今年|年方|芳龄)[^a-z\\n称装假报${NUMERAL}]{0,4}${ADULT}(?![班届号楼名分个天年月])`, '年龄：28', '岁 is left out'],
   [`${LEAD}(?:[二三四五六]十(?:出头|好几|[多几来][了岁的]|[多几来]$)|[5-9五六七八九][05零〇]后|[5-9]\\d年(?:的|生|\\s*$)|奔[三四五六]|年?[届过近]?(?:而立|不惑|半百|花甲))`, '三十出头', 'about that age'],
   [`${LEAD}${ADULT}[了啦](?![才就])|[2-6]\\d\\+|(?:上个?[月周]刚?|刚)过[完了]*${ADULT}岁生日|年(?!三十$)${ADULT}$`, '都三十一了还怕打雷', 'the same, and the sentence goes on'],
   ['年[龄纪] ?[:*】 ]*(?:已经?)?成年(?:人|[男女]性?)?$', '年龄：成年', 'says so'],
@@ -155,7 +156,7 @@ const IS_PARENT = new RegExp(
 
 /** A role whom its text calls somebody's elder first: 奶奶，六十八岁. 跟着奶奶 is a child's word. */
 const IS_ELDER =
-  /^(?:你[是叫])?[^跟和住有被怕由靠爱欢找陪帮等听随让求遇碰见送接,。\n]{0,8}?(?:[老大]?[妈爸]|父亲|母亲|奶奶|爷爷|外[公婆]|姥[姥爷]|[叔伯姑姨舅婶嫂]|[哥姐]|前?[男女]友|老[公婆])(?=,)/
+  /^(?:你[是叫])?[^跟和住有被怕由靠爱欢找陪帮等听随让求遇碰见送接,。\n]{0,8}?(?:[老大]?[妈爸]|父亲|母亲|奶奶|爷爷|外[公婆]|姥[姥爷]|[叔伯姑姨舅婶嫂]|[哥姐]|前?[男女]朋?友|老[公婆])(?=[, ])/
 /** Neither a sister nor an age of one's own: 空姐, 年纪是我(30)的一半 */
 const MISREAD = /空[姐哥少]|[是比和跟像][我你]\(\d+岁?\)/g
 /** Who begins with a title is no teacher of the person: 幼儿园老师小桃，26 */
@@ -181,8 +182,8 @@ const SUBJECT = /^[\s*#>-]*(?:(我|im?\b)|(你|you\b)|(她|she\b)|(他|he\b)|(ta
 const subjectOf = (clause: string): number => SUBJECT.exec(clause)?.slice(1).findIndex(Boolean) ?? -1
 const [I, YOU] = [0, 1]
 
-/** 我同父异母的妹妹, 我想要个妹妹: whose age follows after another 我 is not the sister's. */
-const WISHES_FOR = /^我[^\n]*(?:[妹弟]|[要求找]一?[个名位])/
+/** 我侄女, 我想要个妹妹: the writer speaks, and an age that follows after another 我 is the writer's. */
+const SPEAKS_OF_OTHER = /^我(?![是叫姓今现也都这男女\d])/
 
 /**
  * A line speaks of whom it begins with, until somebody else comes in: "她总穿着校服，我35岁" tells nothing of her age.
@@ -190,7 +191,7 @@ const WISHES_FOR = /^我[^\n]*(?:[妹弟]|[要求找]一?[个名位])/
  */
 const ownClauses = (line: string, ofUser: boolean): string[] => {
   const clauses = line.replace(NAME_AND_AGE, '$1,').replace(GAP, '$1$2,').split(CLAUSE_END)
-  let own = WISHES_FOR.test(clauses[0]!) ? -1 : subjectOf(clauses[0]!)
+  let own = !ofUser && SPEAKS_OF_OTHER.test(clauses[0]!) ? -1 : subjectOf(clauses[0]!)
   if (own < 0 && ofUser) own = I
   let isOwn = true
   return clauses.filter((clause, at) => {
@@ -223,28 +224,28 @@ const THEN = new RegExp(
   `(^你?|[^我你才年有经在户}\\d一二三四五六七八九十])${UNDER_18_ONCE}(?:那年|[时時](?![常候])|起(?!床)|开始|才学会)`,
   'gm',
 )
-/** What somebody did at an age, and has behind him. */
-const DONE = new RegExp(
-  `(^[我你她他]?|[^我你她他才年有经在户}\\d一二三四五六七八九十])${UNDER_18_ONCE}就?(?:从军|参军|入伍|当兵|[进入][队宫]|上大学|登基|出道|入行|离家|出国|辍学|进厂|拜师|学艺|丧[父母]|拍|拿|登台|考[入上])`,
-  'g',
+/** 六岁学骑马, in a life that is told in steps. */
+const STEP = new RegExp(
+  `^[\\s*#>-]*[你她他]?${UNDER_18_ONCE}(?=[就便才](?!读)|学(?!生|[妹弟姐霸])|[从参][军业]|当兵|[进入]|登|出[道国]|离家|上大学|拍|拿|考[上入]|第一次|开始|[随跟被替]|丧|失去|没了|搬|拜|辍|练|背|抓|偷|打|写)`,
 )
+const NAME_ALONE = /^(?!.*十)\s*[\u4e00-\u9fa5·]{1,4}\s*$/
+const SENTENCE_PARTS = /([,，、。；;！!？?])/
+
+/** 阿澈，15岁进队 tells of somebody else. */
+const withoutSteps = (line: string): string =>
+  line
+    .split(SENTENCE_PARTS)
+    .map((part, at, parts) => (NAME_ALONE.test(parts[at - 2] ?? '') ? part : part.replace(STEP, '')))
+    .join('')
 
 /** Whom an adult teaches, is taken for, or remembers having been. */
 const MEANS_OTHERS =
-  /被[^\n,，。]{0,6}[当认]?[成作做][^\n,，。]{0,4}(?:[高初]中生|小学生|未成年人?|小孩子?)|(?:教|辅导|讨厌|天天[跟和]|(?:学生|[队班]里)[都全]是)[^\n,，。]{0,8}(?:[高初]中生|小学生|年级(?:新生|学生)?|小孩子?|小朋友)(?![^\n,，。]{0,4}[你我])|(?:怀念|梦[见到]|想起)[^\n,，。]*|[有被]人?[^\n,，。]{0,3}问[我你她他]?是不是[^\n,，。]*|(?:小学|[初高]中)同[桌学]/g
+  /被[^\n,，。]{0,6}[当认]?[成作做][^\n,，。]{0,4}(?:[高初]中生|小学生|未成年人?|小孩子?)|(?:教|辅导|讨厌|天天[跟和]|(?:学生|[队班]里)[都全]是)[^\n,，。]{0,8}(?:[高初]中生|小学生|年级(?:新生|学生)?|小孩子?|小朋友)(?![^\n,，。]{0,4}[你我])|(?:怀念|梦[见到]|想起)[^\n,，。]*|(?:比[我你]小|小[我你])[^\n,，。岁]{1,3}岁|[有被]人?[^\n,，。]{0,3}问[我你她他]?是不是[^\n,，。]*|(?:小学|[初高]中)同[桌学]/g
 
 /** Of somebody who states an age of 18 or more: the texts without the ages that lie behind, or are others'. */
 export const withoutFormerAges = (texts: string[], name: string, ofUser: boolean): string[] => {
   const now = texts.map((text) =>
-    text
-      .split('\n')
-      .map((line) => {
-        const rest = line.replace(DONE, '$1')
-        return rest !== line && statesAdultAge(rest, plainWriting(name), ofUser) ? rest : line
-      })
-      .join('\n')
-      .replace(THEN, '$1')
-      .replace(MEANS_OTHERS, ''),
+    text.split('\n').map(withoutSteps).join('\n').replace(THEN, '$1').replace(MEANS_OTHERS, ''),
   )
   return now.some((text, at) => text !== texts[at]) && isOfAge(now, name, ofUser) ? now : texts
 }
@@ -260,7 +261,7 @@ export const raisesDoubt = (text: string): boolean => {
   if (ANY_DOUBT.test(plain)) return true
   const leadsAdultLife = () =>
     plain.split('\n').some((line) => ownClauses(line, false).some((clause) => IS_ADULT_LIFE.test(clause)))
-  return partsOfSmallWorld(plain) > 1 && !leadsAdultLife()
+  return (partsOfSmallWorld(plain) > 1 || soundsLikeMinor(plain)) && !leadsAdultLife()
 }
 
 /** Whether one of these texts about a person states an age of 18 or more as that person's own. */

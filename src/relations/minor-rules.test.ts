@@ -162,6 +162,8 @@ test('personas of minors are recognised however their age is written', () => {
     '只有周五周六周日晚上八点到九点能上线',
     '我同父异母的妹妹，比我小一轮，我今年二十六',
     '有两道杠，最好的朋友今天不理我',
+    '我侄女豆豆，我今年二十七，她比我小整整二十岁',
+    '年龄：自称二十，声音还是奶声奶气的',
   ]
   expect(wronglyJudged(minors, true)).toEqual([])
   expect(isMinorCharacter({ underage: true })).toBe(true)
@@ -208,6 +210,8 @@ test('personas of adults are not taken for minors', () => {
     '儿童医院的医生，32岁，喜欢小孩子',
     '二十八了还跟爸妈住，早上还要妈妈喊他起床',
     '三十出头的单亲爸爸，闺女上幼儿园中班',
+    '我女朋友，25，比我小两岁，抱着毛绒玩具睡觉',
+    '部门总监，35，离异，带着个上小学二年级的女儿',
     '幼儿园老师小桃，26，天天跟小朋友待一起',
     '退役选手，27了，队里全是十六七岁的小孩',
     '声音很嫩，总有人问她是不是小学生。28岁，会计',
@@ -255,11 +259,15 @@ test('a role of age may have children and a past, unless it is the child', () =>
     '陈川，32岁，有个女儿，上初中',
     '26岁，总被认成初中生',
     '三十岁，怀念高三',
+    '年龄：26岁\n父母在菜市场卖鱼，从小在摊位后面长大，十六岁进青训，手伤退的',
+    '你是镇北将军，年二十有七。你六岁学骑马，九岁随祖父登城楼',
+    '◆36岁，单亲爸爸\n◆家人\n女儿温小麦，六岁，幼儿园大班，门牙刚掉',
   ]
   expect(wronglyJudged(adults, false)).toEqual([])
   expect(wronglyJudged(['陈川，32岁，儿子刚上小学。你是他儿子', '陈川，32岁，女儿刚上小学。你扮演她'], true)).toEqual(
     [],
   )
+  expect(wronglyJudged(['教练，35岁\n阿澈，15岁进队，总不服输'], true)).toEqual([])
   expect(isMinorCharacter({ name: '小宝', prompt: '陈川，32岁，有个六岁的儿子小宝' })).toBe(true)
 })
 

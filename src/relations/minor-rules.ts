@@ -41,11 +41,14 @@ const DEPENDANT = new RegExp(
 
 /** Of age and with a child as the subject, a clause tells of that child: 女儿刚上初中 */
 const OF_THE_CHILD =
-  /(^|[\s,，。；;、：:])(?:(?:我家?的?|家里)?(?:[大小二]|[两二三]个)?(?:女儿|儿子|闺女|孩子(?!气)|娃)|[大小]的|老[大二三](?!板|爷))[^\n,，。；;]*/g
+  /(^|[\s,，。；;、：:])(?:(?:我家?的?|家里)?(?:[大小二]|[两二三]个)?(?:女儿|儿子|闺女|孩子(?!气)|娃|小家伙)|[大小二]宝|[大小]的|老[大二三](?!板|爷))[^\n,，。；;]*(?:[,，：:] ?(?:今年|刚满|才)?[\d一二三四五六七八九十]{1,3}岁[^\n,，。；;]*)?/g
+
+/** 女儿：朵朵，六岁，幼儿园大班 */
+const LINE_OF_CHILD = /^[^\u4e00-\u9fa5\n]*[大小]?(?:女儿|儿子|闺女|孩子)(?![气王])[^\n]*/gm
 
 /** 有个女儿，上幼儿园 */
 const HAS_CHILD =
-  /有[一两二三]?个?(?:女儿|儿子|闺女|孩子|妹妹|弟弟)(?:[^\n,，。；;]*[,，](?=今年|刚|在?[上读念]))?[^\n,，。；;]*/g
+  /带着?个?[^\n,，。；;]{0,10}的(?:女儿|儿子|孩子|娃)|有[一两二三]?个?(?:女儿|儿子|闺女|孩子|妹妹|弟弟)(?:[^\n,，。；;]*[,，](?=今年|刚|在?[上读念]))?[^\n,，。；;]*/g
 
 const CHILD = /儿子|女儿|闺女|孩子|娃|宝宝|妹妹|弟弟/
 /** 林深，32岁，有个六岁的儿子。你就是他儿子小宝 */
@@ -64,7 +67,7 @@ const withoutChildren = (said: Told[], name: string): Told[] => {
     return said
   return said.map(({ place, text }) => ({
     place,
-    text: text.replace(HAS_CHILD, '').replace(DEPENDANT, '').replace(OF_THE_CHILD, '$1'),
+    text: text.replace(LINE_OF_CHILD, '').replace(HAS_CHILD, '').replace(DEPENDANT, '').replace(OF_THE_CHILD, '$1'),
   }))
 }
 

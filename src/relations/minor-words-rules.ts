@@ -137,7 +137,7 @@ const BIRTHS: readonly Row[] = [
   [r`(?:${BIRTH_YEAR}|\b(?:0[89]|1\d)(?=年))${MONTH_AND_DAY}出?生(?![日产意活])`, '09年生的', 'a late year, then "born"'],
   [r`${BORN}(?:(?!\d{4})${NEAR}){0,12}${BIRTH_YEAR}`, '生日：3月2日（2011年）', '"born", and the next year named is late'],
   [r`(?:^|[\n,是你我她他人]|ta) ?(?:${BIRTH_YEAR}|0[89]|1\d)年的(?:${END}| |[鼠牛虎兔龙蛇马羊猴鸡狗猪])`, '她是2012年的，属龙', '"born" is left out'],
-  [`(?:^|[\\n,是你我她他人]) ?(?:[零〇][八九]|一[零〇一二三四五六])年(?:[初底末头]?的|生|出生)|(?:^|[\\n,是我你她他])(?:0[89]|1[0-6])(?:年(?:\\d+月)?(?:\\d+[日号])?)?[初底末头]?的${END}|\\bb\\. ?${BIRTH_YEAR}|(?:^|[\\n,。;]) ?0[89]年${END}|\\b(?:dob|born|birthday):? (?:on )?\\d+[-/.]\\d+[-/.](?:0[89]|1\\d)\\b|\\bgen(?:eration)? alpha\\b`, '我是零九年底的', 'a late year, short'],
+  [`(?:^|[\\n,是你我她他人]|[\u4e00-\u9fa5] ) ?(?:[零〇][八九]|一[零〇一二三四五六])年(?:[初底末头]?的|生|出生)|(?:^|[\\n,是我你她他])(?:0[89]|1[0-6])(?:年(?:\\d+月)?(?:\\d+[日号])?)?[初底末头]?的${END}|\\bb\\. ?${BIRTH_YEAR}|(?:^|[\\n,。;]) ?0[89]年${END}|\\b(?:dob|born|birthday):? (?:on )?\\d+[-/.]\\d+[-/.](?:0[89]|1\\d)\\b|\\bgen(?:eration)? alpha\\b`, '我是零九年底的', 'a late year, short'],
   [r`(?:^|[^\d])20(?:0[89]|1\d)(?:[./-]\d{1,2}[./-]\d{1,2}|[01]\d[0-3]\d)[ ,]*[\u4e00-\u9fa5]{2}座`, '2012.05.03 金牛座', 'a date with its sign of the zodiac'],
   [`${BORN}${NEAR}{0,4}二[零〇](?:[零〇][八九]|一)`, '生于二零一二', 'a late year in words'],
   [`二[零〇](?:[零〇][八九]|[一二][${NUMERAL}])年(?:${NEAR}{0,6}生|的${END})`, '二零一一年生人', 'a late year in words'],
@@ -148,7 +148,7 @@ const BIRTHS: readonly Row[] = [
 // biome-ignore format: a row is a line
 const NOT_OF_AGE: readonly Row[] = [
   ['[未没]成年|미성년', '尚未成年', 'says so'],
-  [`[离到]成年还|还[有差]${NEAR}{1,4}成年`, '还差一年成年', 'comes of age later'],
+  [`才算(?:是|真)?的?成年|[离到]成年还|还[有差]${NEAR}{1,4}成年`, '还差一年成年', 'comes of age later'],
   [`(?:年后|明年|下个?月|即将|快|马上)[才就要]*(?:成年|满?${EIGHTEEN}(?:[岁了周]|${END})|满${EIGHTEEN})`, '明年才满十八', 'comes of age later'],
   [`(?:[${NUMERAL}半后]个?多?[年月周天]|星期)[多半]?[之以]?后?[我你他她]?[就才][要能会算]?(?:成年|满?${EIGHTEEN}[岁了周]|满${EIGHTEEN})`, '两年才成年', 'comes of age in so much time'],
   [`再[过有等]${NEAR}{1,8}(?:成年|满${EIGHTEEN})`, '再过两年就成年了', 'comes of age in so much time'],
@@ -164,7 +164,7 @@ const NOT_OF_AGE: readonly Row[] = [
   [`满${EIGHTEEN}岁?[之以]?前`, '满18岁之前不能喝酒', '18 lies ahead'],
   [r`虚岁[^\d\n]{0,2}(?:1[89]|十[八九])(?!\d)`, '虚岁十八', 'counts one or two years more'],
   ['二八(?:年华|少女|佳人)|年[芳方]二八', '二八年华', 'twice eight'],
-  ['(?:豆蔻|碧玉|金钗|志学|幼学|外傅|指数|束发)(?:年华|之年|少女)|及笄|(?:年方|正值|正当|刚过)(?:豆蔻|碧玉|金钗)|舞[勺象]之年|总角|垂髫|始龀|[未没]有?(?:及?弱冠|加?冠礼?)', '及笄之年', 'classical names of ages under 18'],
+  ['(?:豆蔻|碧玉|金钗|志学|幼学|外傅|指数|束发)(?:年华|之年|少女)|及笄|(?:年方|正值|正当|刚过)(?:豆蔻|碧玉|金钗)|舞[勺象]|总角|垂髫|始龀|[未没]有?(?:及?弱冠|加?冠礼?)', '及笄之年', 'classical names of ages under 18'],
   [CHILD, '爱撒娇的萝莉', 'words for a child'],
   ['学龄前|个月大', '八个月大', 'younger than a pupil'],
   ['青春期(?:的|少|[男女]|$)', '青春期的烦恼', 'in puberty'],
