@@ -36,12 +36,30 @@ test('the guard comes once when the user has chatted with another, however many 
   expect(await consume()).toEqual({ pending: false })
 })
 
-test('the guard reads no other chat unless allowed, stays due when it says nothing, and minds a minor', async () => {
-  const { rt, model, chat, consume } = await neglectLin({ su: { prompt: '我是一个14岁的初中生' } })
-  await chat('su', '悄悄话')
-  model.answers.push({ text: '' })
-  expect(await consume()).toEqual({ pending: false })
+test('a guard without words is asked again, but not at every look', async () => {
+  const { rt, phone, model, chat, consume, reason } = await neglectLin()
+  await chat('su')
+  const before = model.asked.length
+  model.usual = () => ({ error: { status: 402, message: 'Insufficient Balance' } })
+  await expect(consume()).rejects.toThrow()
+  model.usual = () => ({ text: '' })
+  for (let look = 0; look < 118; look++) {
+    await phone.advance(MINUTE_MS / 2)
+    expect(await consume()).toEqual({ pending: false })
+  }
+  expect(model.asked.length - before).toBe(6)
+  expect(reason()).toBe('「林」刚才想来找你，但模型没有给出回复，1 分钟后再试。')
   expect(rt.elevatedGuard.getElevatedGuard().lastTriggeredAt).toBe(0)
+
+  // Whoever has mended something wants to see it.
+  model.usual = () => ({ text: '哼' })
+  await phone.finish(rt.elevatedGuard.setElevatedGuard({ minutes: 180 }))
+  expect(await consume()).toMatchObject({ pending: true })
+})
+
+test('the guard reads no other chat unless allowed, and minds a minor', async () => {
+  const { model, chat, consume } = await neglectLin({ su: { prompt: '我是一个14岁的初中生' } })
+  await chat('su', '悄悄话')
   expect(await consume()).toMatchObject({ pending: true })
   expect(model.asked.at(-1)?.system).not.toContain('悄悄话')
   expect(model.asked.at(-1)?.system).toContain(MINOR_RULE)

@@ -30,9 +30,13 @@ export interface ElevatedGuard {
 }
 
 const NOTHING = { pending: false } as const
+/** Whoever looks every half minute would ask a service that refuses, or a role without words, all evening. */
+const RETRY_MS = 10 * MINUTE_MS
 
 export const createElevatedGuard = (rt: Runtime): ElevatedGuard => {
   let checking: Promise<unknown> | undefined
+  /** After a try that brought no words; 0 when there was none. */
+  let retryAt = 0
 
   const guardSettings = () => rt.records.settings().elevatedGuard
   const change = (fields: Partial<Settings['elevatedGuard']>) => {
@@ -75,6 +79,8 @@ export const createElevatedGuard = (rt: Runtime): ElevatedGuard => {
     if (rested < threshold) return GUARD_REASONS.coolingDown(rested, threshold)
     const rivalCharacterId = findRival(characterId, last)
     if (!rivalCharacterId) return GUARD_REASONS.noRival
+    const rest = -minutesSince(retryAt)
+    if (rest > 0) return GUARD_REASONS.withoutWords(name, rest)
     const rivalName = rt.roles.profileName(rivalCharacterId)
     return { characterId, idleMinutes: Math.round(idle), rivalName, rivalCharacterId }
   }
@@ -110,8 +116,12 @@ export const createElevatedGuard = (rt: Runtime): ElevatedGuard => {
 
   const check = async (): Promise<GuardVisit | typeof NOTHING> => {
     const event = dueElevatedGuardEvent()
-    const message = event && (await writeElevatedGuardMessage(event))
-    if (!event || !message) return NOTHING
+    if (!event) return NOTHING
+    const message = await writeElevatedGuardMessage(event).finally(() => {
+      retryAt = rt.phone.clock.now() + RETRY_MS
+    })
+    if (!message) return NOTHING
+    retryAt = 0
     change({ lastTriggeredAt: rt.phone.clock.now() })
     await rt.records.persistSettings()
     return { pending: true, ...event, reply: message.content, conversationId: message.conversationId }
@@ -121,6 +131,7 @@ export const createElevatedGuard = (rt: Runtime): ElevatedGuard => {
     getElevatedGuard: () => ({ ...guardSettings() }),
 
     async setElevatedGuard({ characterId, minutes }) {
+      retryAt = 0
       if (characterId !== undefined) change({ characterId: textOf(characterId) })
       if (minutes !== undefined) change({ minutes: guardMinutes(minutes) })
       await rt.records.persistSettings()

@@ -68,6 +68,8 @@ export const GUARD_REASONS = {
     `还在冷却里：${Math.round(since)} 分钟前刚触发过一次，同一段冷落期要隔 ${threshold} 分钟才会再触发。`,
   noRival:
     '这段冷落时间里，你没有真的跟别的角色聊过天（只是切界面不算），所以不算"被抢走"，按设计不触发。注意：休眠中的角色不算数，如果你这段时间只跟一个已休眠的角色聊过，也不会触发。去跟另一个醒着的角色发几句消息再试。',
+  withoutWords: (name: string, minutes: number) =>
+    `「${name}」刚才想来找你，但模型没有给出回复，${Math.ceil(minutes)} 分钟后再试。`,
 }
 
 export const guardDueText = ({ idleMinutes, rivalName }: ElevatedGuardEvent): string =>
