@@ -163,6 +163,7 @@ export const createJoins = (rt: Runtime): Joins => ({
   ],
   afterSettingsWrite: [
     async () => rt.toy.heedRecords(),
+    async () => rt.morningCall.heedRecords(),
     () => rt.androidDelivery.recordsWritten(),
     () => rt.adultPersonas.heedRecords(),
   ],

@@ -17,6 +17,8 @@ export interface MorningCall {
   testMorningCall(): Promise<CallAnswer & { scheduledAt?: number }>
   /** A browser forgets what was scheduled when the page closes, and knows no repeats. */
   renewInBrowser(): Promise<void>
+  /** The notification names whoever will speak: the active role, as it is called now. Holds up no save. */
+  heedRecords(): void
   /** The active role takes over from a deleted one, whose name would go on ringing. */
   forgetRole(roleId: string): void
 }
@@ -38,12 +40,14 @@ export const createMorningCall = (rt: Runtime): MorningCall => {
   const inOrder = createQueue()
   let cancelTestRing = () => {}
   let cancelRenewal = () => {}
+  /** Who will ring; empty until that was scheduled. Android's own notifier hears of the active role by itself. */
+  let announced = ''
 
   const cancel = (id: number) => plugins.LocalNotifications.cancel({ notifications: [{ id }] }).catch(() => {})
   const mayNotify = async () => (await rt.notifications.requestNotificationPermission()).display === 'granted'
 
-  const callFrom = (characterId = '') => {
-    const { id, character } = rt.roles.findRole(characterId) ?? rt.roles.requireRole()
+  const caller = () => {
+    const { id, character } = rt.roles.requireRole()
     return { kind: 'call', title: noticeTitle(character), characterId: id } as const
   }
 
@@ -55,19 +59,25 @@ export const createMorningCall = (rt: Runtime): MorningCall => {
   }
 
   const scheduleDaily = () => {
-    const { time, characterId } = rt.records.settings().morningCall
-    const daily = hourAndMinute(soundTime(time))
+    const daily = hourAndMinute(soundTime(rt.records.settings().morningCall.time))
     const first = new Date(clock.now())
     first.setHours(daily.hour, daily.minute, 0, 0)
     if (first.getTime() <= clock.now()) first.setDate(first.getDate() + 1)
     if (platform === 'web') renewAfter(first.getTime())
+    announced = JSON.stringify(caller())
     return rt.notifications.scheduleLocalNotification({
-      ...callFrom(characterId),
+      ...caller(),
       id: MORNING_CALL_NOTICE_ID,
       at: first.getTime(),
       daily,
       body: '📞 TA 打来的早安电话……接一下？',
     })
+  }
+
+  const isOn = () => rt.records.settings().morningCall.enabled
+  const renew = async () => {
+    if (!isOn()) return
+    if ((await rt.notifications.checkNotificationPermission()).display === 'granted') await scheduleDaily()
   }
 
   const order = async (enabled: boolean, time: string): Promise<CallAnswer> => {
@@ -116,15 +126,19 @@ export const createMorningCall = (rt: Runtime): MorningCall => {
       await cancel(TEST_CALL_NOTICE_ID)
       if (!(await mayNotify())) return { ok: false, message: NO_PERMISSION }
       const at = clock.now() + TEST_CALL_MS
-      const call = { ...callFrom(), id: TEST_CALL_NOTICE_ID, at, body: '📞 TA 想和你通话（试打，10 秒后响）' }
+      const call = { ...caller(), id: TEST_CALL_NOTICE_ID, at, body: '📞 TA 想和你通话（试打，10 秒后响）' }
       await rt.notifications.scheduleLocalNotification(call)
       if (platform === 'ios') ringInApp(at, call.characterId)
       return { ok: true, scheduledAt: at, message: '10 秒后来电；留在 App 内会直接弹出，锁屏或后台会收到响铃通知' }
     },
 
     async renewInBrowser() {
-      if (platform !== 'web' || !rt.records.settings().morningCall.enabled) return
-      if ((await rt.notifications.checkNotificationPermission()).display === 'granted') await scheduleDaily()
+      if (platform === 'web') await renew()
+    },
+
+    heedRecords() {
+      if (platform === 'android' || !isOn() || announced === JSON.stringify(caller())) return
+      void logFailure('[morning-call]', () => inOrder('', renew))
     },
 
     forgetRole(roleId) {

@@ -119,6 +119,25 @@ test('the morning call comes again in a browser, and never in the name of a dele
   expect(ahead()).toEqual([new Date(2026, 2, 5, 7, 30).getTime(), '苏'])
 })
 
+test('on an iPhone the morning call names the role that will speak, as it is called now', async () => {
+  const { rt, phone } = await startWithRoles({ platform: 'ios' })
+  await phone.finish(rt.morningCall.setMorningCall({ enabled: true }))
+  const announced = () => phone.native.tray.all().map(({ content }) => content.title)
+  const changes = [
+    () => rt.saveSettings({ character: { name: '阿林' } }),
+    () => rt.roles.switchProfile('su'),
+    () => rt.morningCall.setMorningCall({ enabled: false }),
+    () => rt.roles.switchProfile('lin'),
+  ]
+  const titles = []
+  for (const change of changes) {
+    await phone.finish<unknown>(change())
+    await phone.advance(1000)
+    titles.push(announced())
+  }
+  expect(titles).toEqual([['阿林'], ['苏'], [], []])
+})
+
 test('what is switched off stops on the phone, also when that cannot be saved', async () => {
   const { rt, phone } = await startWithRoles({ platform: 'android' })
   await phone.finish(rt.morningCall.setMorningCall({ enabled: true }))
