@@ -25,7 +25,8 @@ journey('paired with the private backend, a role writes and its push leads to th
   await enable('http://backend.test', 'practice-1', '请填写 HTTPS 服务地址')
   await enable(BACKEND_ADDRESS, 'wrong', '连接未完成：激活码无效或已经用过')
   await enable(BACKEND_ADDRESS, 'practice-1', '已激活')
-  // A forgotten code leaves the working backend on.
+  // Neither a spent nor a forgotten code costs the backend that works.
+  await enable(BACKEND_ADDRESS, 'practice-1', '激活码无效或已经用过')
   await enable('https://other.test', '', '请填写一次性激活码')
   expect(await page.evaluate(() => window.MorvikAgent.offlinePushConfigured())).toBe(true)
 

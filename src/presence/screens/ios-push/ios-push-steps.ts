@@ -12,6 +12,12 @@ export interface BackendForm {
 
 export const storedBackend = () => agent().getSettings().offlinePush ?? {}
 
+/** After a code that was refused the backend that worked so far goes on. */
+const resumeBackend = async () => {
+  await agent().saveSettings({ offlinePush: { ...storedBackend(), enabled: true } })
+  await agent().syncProactivePushState()
+}
+
 const notConnected = ({ message }: Error) => `连接未完成：${message}`
 
 export const enableBackend = async (
@@ -27,7 +33,12 @@ export const enableBackend = async (
     if (code) {
       progress.tell('正在激活…')
       if (enabled) await agent().disableOfflinePush()
-      await agent().activateOfflinePush(address, code)
+      await agent()
+        .activateOfflinePush(address, code)
+        .catch(async (error) => {
+          if (enabled) await resumeBackend().catch(() => {})
+          throw error
+        })
       // The code is spent. When a later step fails, the next try must go on without it.
       progress.codeUsed()
     }
