@@ -23,6 +23,7 @@ export const startTalk = async ({ source = 'system', ...options }: TalkOptions =
     /** The conversations that it was told to show anew. */
     shown: [] as string[],
     log: [] as string[],
+    toasts: [] as string[],
     rings: 0,
   }
   phone.events.on('morvik-profile-changed', () => {
@@ -44,7 +45,7 @@ export const startTalk = async ({ source = 'system', ...options }: TalkOptions =
     runProactiveReply: (instruction, eventLabel) => rt.proactive.proactiveReply({ instruction, eventLabel }),
     ring: () => page.rings++,
     saveCallState() {},
-    toast() {},
+    toast: (text) => page.toasts.push(text),
     log: (line) => page.log.push(line),
     changed() {},
   })

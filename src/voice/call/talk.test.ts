@@ -247,6 +247,15 @@ test('a turn that fails says why, and the call goes on; so it does after a mute 
   await app.listening()
 })
 
+test.each(['android', 'ios'] as const)('a role that cannot be heard on %s is no riddle', async (platform) => {
+  const app = await startTalk({ platform })
+  app.phone.native.answer('VemoVoice', 'speak', () => Promise.reject(new Error('没有可用的语音引擎')))
+  await app.dial()
+  await app.say('喂')
+  await app.listening()
+  expect(app.page.toasts).toEqual(['没有可用的语音引擎', '没有可用的语音引擎'])
+})
+
 test.each(['android', 'ios'] as const)('a refused microphone gets a sentence on %s', async (platform) => {
   const app = await startTalk({ platform })
   app.phone.native.answer('VemoVoice', 'startRecognition', () => Promise.reject(new Error('没有麦克风权限')))

@@ -165,6 +165,8 @@ export const createVoiceLoop = (shared: Shared, onLive: () => void) => {
       },
       onError(error) {
         failure = error || '手机系统朗读失败，请先到声音设置里试听'
+        // The status soon tells that the microphone is open again.
+        page.toast(failure)
         setVoiceStatus(failure)
         if (platform === 'android') ears.scheduleRelisten(400)
       },
@@ -224,7 +226,7 @@ export const createVoiceLoop = (shared: Shared, onLive: () => void) => {
       onDone: goLive,
       onError(error) {
         page.log('[voice] 开场白朗读失败')
-        if (platform === 'ios') page.toast(error || '通话声音播放失败，请到声音设置里试听')
+        page.toast(error || '通话声音播放失败，请到声音设置里试听')
         setVoiceStatus(error || '朗读失败，先到声音设置里试听一下')
       },
     })

@@ -100,11 +100,14 @@ export const createCallScreen = (talk: Talk) => {
     `
   }
 
+  /** Why the last answer has not come, until the user speaks again: a role that is only silent seems to listen. */
+  const failureText = (): string => state.lines.at(-1)?.text.match(/^⚠ .*/s)?.[0] ?? ''
+
   const subtitleHtml = () => html`<p
     class=${isAndroid() && !view.subtitlesExpanded ? 'clamped' : ''}
     id="call-subtitle"
     @click=${() => change({ subtitlesExpanded: !view.subtitlesExpanded })}
-  ><b>${speakerName()}</b>${view.lastSubtitleText || '（TA 还没开口）'}</p>`
+  >${failureText() || [html`<b>${speakerName()}</b>`, view.lastSubtitleText || '（TA 还没开口）']}</p>`
 
   const controlsHtml = (isConnecting: boolean) => {
     const { callMuted, speakerOn } = state
@@ -135,7 +138,7 @@ export const createCallScreen = (talk: Talk) => {
       </div>
       <div class="call-words">
         <p id="call-heard" ?hidden=${!state.heard}><b>你</b><span>${state.heard}</span></p>
-        ${view.subtitlesOn && !isConnecting ? subtitleHtml() : nothing}
+        ${(view.subtitlesOn || failureText()) && !isConnecting ? subtitleHtml() : nothing}
       </div>
       ${controlsHtml(isConnecting)} ${isNativeApp() ? menuHtml() : nothing}
     `
