@@ -3,7 +3,7 @@ import { afterAll, expect } from 'vitest'
 import { LISTENING_KEY, startListeningService } from '#dev/services/listening'
 import { startModelService } from '#dev/services/model/service'
 import { HEARD_WORDS } from '#dev/services/speech'
-import { connect, openFromHome, to } from '../chatting'
+import { connect, openByNotification, openFromHome, to } from '../chatting'
 import { type Journey, journey } from '../journey'
 import { microphoneIs } from '../steps'
 import { storeChats } from '../stored-chats'
@@ -14,7 +14,10 @@ afterAll(() => model.close())
 const openChat = async ({ start, reach }: Journey) => {
   const listener = await reach(await startListeningService())
   const page = await start()
-  await storeChats(page, [{ role: { name: '沈砚' }, messages: [{ content: '在吗' }] }])
+  await storeChats(
+    page,
+    ['沈砚', '阿宁'].map((name) => ({ role: { name }, messages: [{ content: '在吗' }] })),
+  )
   await connect(page, model)
   const voiceEar = { geminiKey: LISTENING_KEY, geminiModel: '', openrouterModel: '' }
   await page.evaluate((voiceEar) => window.MorvikAgent.saveSettings({ voiceEar }), voiceEar)
@@ -56,13 +59,25 @@ journey('a note is cancelled, one is heard and answered, and a call ends a third
   expect(await page.locator('.voice-message').textContent()).toContain(HEARD_WORDS)
   await microphoneIs(page, 'off')
 
+  // The listener takes its time, and the user looks at another chat meanwhile.
+  listener.fail({ how: 'refuse', times: 2 })
+  finger = await fingerOn(page)
+  await recordedFor(page, 1)
+  await finger.lift()
+  await openByNotification(page, 'chat1')
+  await page.locator('#agent-name-top').getByText('阿宁').waitFor()
+  await expect.poll(() => listener.requests.length).toBe(2)
+  await openByNotification(page, 'chat0')
+  await page.locator('.voice-message').nth(1).waitFor()
+  await page.locator('#send:enabled').waitFor({ state: 'attached' })
+
   finger = await fingerOn(page)
   await recordedFor(page, 1)
   await page.evaluate(() => window.simulatedPhone!.ring(''))
   await page.locator('#call-accept').waitFor()
   await microphoneIs(page, 'off')
   await finger.lift()
-  expect(listener.requests).toHaveLength(1)
+  expect(listener.requests).toHaveLength(2)
 })
 
 journey('where the phone cannot record, the page does, and lets go of the microphone', 'ios', async (trip) => {

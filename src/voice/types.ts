@@ -149,6 +149,8 @@ export interface RecordedVoiceNote {
 export interface VoiceNoteChat {
   /** The chat page shows it, still or again. */
   isOpen(): boolean
+  /** It never will: the role was deleted, or the chat was left before anything stood in it. */
+  isGone(): boolean
   /** Only while it is open and no reply is in flight. Never fails. */
   send(note: RecordedVoiceNote): Promise<void>
 }

@@ -96,6 +96,9 @@ const hasUnread = (id: string): boolean => id in agent().getUnreadSummary(readRe
 /** Openings under way. The change of role that they may cause is their own. */
 let openings = 0
 
+/** What is put into the list meanwhile would make way for the stored messages. */
+export const isOpening = (): boolean => openings > 0
+
 /** Shows a chat at its newest message, or at the one that was asked for. `byItself`: no person has opened it. */
 export const openConversation = async (id: string, { messageId = '', byItself = false } = {}): Promise<void> => {
   chatState.view += 1

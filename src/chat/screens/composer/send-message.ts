@@ -1,7 +1,7 @@
 import type { AffectionateActionName, ChatSendPayload, UnsavedError } from '#src/agent/types'
 import type { WalletTransfer } from '#src/role-phone/types'
 import { transferPromptText } from '#src/role-phone/wallet/wallet-rules'
-import { agent } from '#src/ui/agent'
+import { agent, findRole } from '#src/ui/agent'
 import { pages } from '#src/ui/pages'
 import { markSeen } from '#src/ui/stored/last-seen'
 import { toLocalDate } from '#src/ui/text/dates'
@@ -9,6 +9,7 @@ import { closeChatKeyboard } from '#src/ui/web-view/app-height'
 import type { RecordedVoiceNote, VoiceNoteChat } from '#src/voice/types'
 import type { ShownMessage } from '../../types'
 import { chatPlace, chatState, isShown, replyInFlight } from '../chat-state'
+import { isOpening } from '../conversation'
 import { appendEventLine, appendMessage } from '../messages/message-list'
 import { runReply } from '../reply-run'
 import { inputElement } from './input'
@@ -92,8 +93,10 @@ export const sendMessage = async (options: SendOptions = {}): Promise<void> => {
 export const chatForVoiceNote = (): VoiceNoteChat => {
   const roleId = agent().getSettings().activeProfileId
   const place = chatPlace()
+  const isOpen = () => agent().getSettings().activeProfileId === roleId && isShown(place) && !isOpening()
   return {
-    isOpen: () => agent().getSettings().activeProfileId === roleId && isShown(place),
+    isOpen,
+    isGone: () => !findRole(roleId) || (place.conversationId === null && !isShown(place)),
     send: (voiceNote) => sendMessage({ voiceNote }),
   }
 }

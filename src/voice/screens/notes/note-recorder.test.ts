@@ -9,6 +9,7 @@ const start = async (platform: 'android' | 'ios' = 'android') => {
   const { phone } = await startWithRoles({ platform })
   const page = {
     chat: 'first',
+    gone: '',
     isReplying: false,
     view: null as NoteView | null,
     toasts: [] as string[],
@@ -19,7 +20,11 @@ const start = async (platform: 'android' | 'ios' = 'android') => {
   const recorder = createVoiceNoteRecorder(phone, {
     openChat() {
       const { chat } = page
-      return { isOpen: () => page.chat === chat, send: async (note) => void page.sent.push(note) }
+      return {
+        isOpen: () => page.chat === chat,
+        isGone: () => page.gone === chat,
+        send: async (note) => void page.sent.push(note),
+      }
     },
     replyInFlight: () => page.isReplying,
     isOnThePhone: () => false,
@@ -129,11 +134,21 @@ test('a note waits for a reply that began meanwhile, and for the note before it'
   expect(page.sent.map(({ transcript }) => transcript)).toEqual(['先说的', '想你'])
 })
 
-test('a note never goes into another chat', async () => {
-  const { page, hold, release, listenSlowly } = await start()
+test('a note goes into no other chat than its own, and waits until that is open again', async () => {
+  const { phone, page, hold, release, listenSlowly } = await start()
   const hear = listenSlowly()
   await hold(2000).then(release)
   page.chat = 'second'
   await hear('只对你说')
-  expect([page.sent, page.toasts]).toEqual([[], ['已经换了聊天，刚才那条语音没有发出']])
+  expect([page.sent, page.toasts, page.view]).toEqual([[], ['刚才那条语音，等你回到那段聊天就发'], null])
+  await hold(2000).then(release)
+  page.chat = 'first'
+  await phone.advance(1000)
+  expect(page.sent.map(({ transcript }) => transcript)).toEqual(['想你', '只对你说'])
+
+  const hearLast = listenSlowly()
+  await hold(2000).then(release)
+  Object.assign(page, { chat: 'second', gone: 'first' })
+  await hearLast('太晚了')
+  expect([page.sent.length, page.toasts.at(-1)]).toEqual([2, '已经换了聊天，刚才那条语音没有发出'])
 })

@@ -60,7 +60,7 @@ export const createVoiceNoteRecorder = (phone: Phone<AppEvents>, page: NotePage)
   const { clock } = phone
   let finger = { downAt: 0, cancels: false, wasHeld: false }
   let recording: Recording | undefined
-  /** The chats of the notes that are listened to or wait for their turn, oldest first. */
+  /** The chats of the notes that are listened to, or wait for their turn or for their chat, oldest first. */
   const waiting: VoiceNoteChat[] = []
   let cancelHold = () => {}
   let cancelTick = () => {}
@@ -92,17 +92,33 @@ export const createVoiceNoteRecorder = (phone: Phone<AppEvents>, page: NotePage)
     }
   }
 
+  /** The oldest note of the chat that is open, once nobody else speaks there. */
+  const isNext = (chat: VoiceNoteChat): boolean =>
+    waiting.find((one) => one.isOpen()) === chat && !page.replyInFlight() && !page.isOnThePhone()
+
+  /** True when it may be sent; a chat that the user has left is waited for. */
+  const untilNext = async (chat: VoiceNoteChat): Promise<boolean> => {
+    let isTold = false
+    while (!isNext(chat)) {
+      if (chat.isGone()) return false
+      if (!isTold && !chat.isOpen()) {
+        isTold = true
+        page.toast('刚才那条语音，等你回到那段聊天就发')
+      }
+      await new Promise<void>((resolve) => clock.after(TICK_MS, resolve))
+    }
+    return true
+  }
+
   /** A note that could not be understood is sent all the same; but never into another chat than its own. */
   const sendVoiceNote = async (clip: RecordedClip, chat = page.openChat()): Promise<void> => {
     waiting.push(chat)
     draw()
     const note = await hear(clip)
-    while (waiting[0] !== chat || page.replyInFlight() || page.isOnThePhone()) {
-      await new Promise<void>((resolve) => clock.after(TICK_MS, resolve))
-    }
-    waiting.shift()
+    const mayBeSent = await untilNext(chat)
+    waiting.splice(waiting.indexOf(chat), 1)
     draw()
-    if (!chat.isOpen()) return page.toast('已经换了聊天，刚才那条语音没有发出')
+    if (!mayBeSent) return page.toast('已经换了聊天，刚才那条语音没有发出')
     if (note.failed) page.toast(`语音已发出，但没听清：${note.failed}`)
     await chat.send(note)
   }
@@ -138,7 +154,7 @@ export const createVoiceNoteRecorder = (phone: Phone<AppEvents>, page: NotePage)
     finger.wasHeld = true
     if (page.isOnThePhone()) return page.toast('正在通话，直接说就好')
     if (page.replyInFlight()) return page.toast('TA 还在回话，等这句说完再发语音')
-    if (phone.platform === 'android' && waiting.length) return
+    if (phone.platform === 'android' && waiting.some((chat) => chat.isOpen())) return
     const endQuiet = page.beQuiet()
     const recorder = openMicrophone(phone).catch((error) => {
       page.toast(wordsOf(error, '录音没能开始'))
