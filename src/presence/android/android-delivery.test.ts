@@ -67,6 +67,12 @@ describe('the scheduler of the phone', () => {
     const { phone, rt, texts, agent, done } = await open()
     const statusOfLin = async () => (await done(agent.getAndroidProactiveStatus()))?.profiles[0]?.text
     expect(await statusOfLin()).toMatch(/^预计触发：03\/02 1[4-8]:\d\d$/)
+    const { possessSleep } = rt.records.settings()
+    const asleepBy = (start: string) =>
+      Object.assign(possessSleep, { scheduleEnabled: start !== '', start, end: '08:00' })
+    asleepBy('13:00')
+    expect(await statusOfLin()).toBe('预计触发：03/03 08:00')
+    asleepBy('')
     model.script({ error: { status: 503, message: 'busy' } }, { text: '吃饭了吗？' })
     phone.hide()
     while (model.requests.length === 0) await pass(phone, HOUR / 60).then(() => phone.advance(HOUR / 5))

@@ -1,7 +1,7 @@
 import type { NativeProactiveStatus } from '#src/platform/plugins/notices/vemo-proactive'
 import { shortDateTime } from '#src/runtime/basics/date-rules'
 import type { Character, Settings } from '#src/runtime/types'
-import { inQuietHours } from '../sleep-rules'
+import { inQuietHours, pastSleepWindow } from '../sleep-rules'
 
 const ERROR_TEXTS: [code: RegExp, text: string][] = [
   [/^model_or_network_failed$/, '模型或网络暂时不可用'],
@@ -43,7 +43,8 @@ export const proactiveStatusText = (
     if (!enabled) return '模型配置不完整，请检查角色接入设置'
     if (inQuietHours(settings, now)) return '目前处于不打扰时段，结束后检查'
     if (retryAt > now) return `${errorText(error)}，${shortDateTime(retryAt)} 后重试`
-    return nextAt > now ? `预计触发：${shortDateTime(nextAt)}` : '已到触发时间，等待检查'
+    // Nobody writes while the user sleeps.
+    return nextAt > now ? `预计触发：${shortDateTime(pastSleepWindow(settings, nextAt))}` : '已到触发时间，等待检查'
   }
   const someEnabled = status.profiles.some(({ enabled }) => enabled)
   const summary = (): string => {

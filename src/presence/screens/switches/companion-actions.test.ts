@@ -74,6 +74,20 @@ test('a nap outlasts a change of the sleep times, moves the check-in, and reache
   expect(appLock.setSleepConfig.mock.lastCall).toMatchObject([{ enabled: true, napUntil: 0 }])
 })
 
+test('the server that lets roles write hears at once when the user sleeps', async () => {
+  const told: unknown[] = []
+  const { done } = await openPanel({
+    settings: { serverPush: { enabled: true, baseUrl: 'https://push.test', token: 'mine' } },
+    async server(_url, init) {
+      if (init?.method === 'PUT') told.push(JSON.parse(String(init.body)).settings.quietHours)
+      return Response.json({ revision: 1 })
+    },
+  })
+  told.length = 0
+  await done(saveSleepSchedule({ scheduleEnabled: true, start: '21:30' }))
+  expect(told).toMatchObject([{ start: '21:30', end: '08:00' }])
+})
+
 test('numbers stay within their bounds', () => {
   expect(['', '0', '999', '7.6'].map((field) => minutesIn(field, 480, 60))).toEqual([60, 1, 480, 8])
   expect([frequencyIn('6', '3'), frequencyIn('', ''), frequencyIn('0', '0')].map(Object.values)).toEqual([

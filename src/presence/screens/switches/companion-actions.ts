@@ -67,11 +67,14 @@ export const saveCheckInSettings = async (change: { enabled?: boolean; idleMinut
   writeCheckInLines().catch(() => {})
 }
 
-/** The app lock hears of it with the save. */
+/** The app lock hears of it with the save; the server that lets roles write must not wait for the next start. */
 export const saveSleepSchedule = (change: Partial<Settings['possessSleep']>): Promise<unknown> =>
   agent()
     .saveSettings({ possessSleep: { ...settings().possessSleep, ...change } })
-    .finally(agent().rescheduleCheckIn)
+    .finally(() => {
+      void agent().syncServerWakeSettings()
+      return agent().rescheduleCheckIn()
+    })
 
 /** No hours end the nap. */
 export const startNap = async (hours: number): Promise<void> => {
