@@ -7,7 +7,12 @@ import { storeChats } from '../stored-chats'
 
 const HOUR = 3_600_000
 
-const comeBack = (page: Page) => page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+/** In one go with the absence: while the page is open, the app notes every half minute that the user is there. */
+const comeBack = (page: Page, hoursAway = 0) =>
+  page.evaluate((ms) => {
+    if (ms) localStorage.setItem('vemo_last_seen', String(Date.now() - ms))
+    document.dispatchEvent(new Event('visibilitychange'))
+  }, hoursAway * HOUR)
 
 /** Runs in the page. The banner's six seconds must not run out on a busy computer. */
 const holdBanner = () => {
@@ -24,25 +29,21 @@ const startService = async () => {
 journey('a check-in appears in the open chat, and as unread at home', 'web', async ({ start }) => {
   const page = await start()
   await storeChats(page, [{ role: { name: '沈砚' }, messages: [{ content: '我去忙了' }] }])
-  const stayAway = (line: string) =>
-    page.evaluate(
-      async ([lastScheduledLine, ms]) => {
-        const { checkIn } = window.MorvikAgent.getSettings()
-        const announced = { lastScheduledLine, lastScheduledAt: Date.now() }
-        await window.MorvikAgent.saveSettings({ checkIn: { ...checkIn, enabled: true, ...announced } })
-        localStorage.setItem('vemo_last_seen', String(Date.now() - ms))
-      },
-      [line, 3 * HOUR] as const,
-    )
+  const announce = (line: string) =>
+    page.evaluate(async (lastScheduledLine) => {
+      const { checkIn } = window.MorvikAgent.getSettings()
+      const announced = { lastScheduledLine, lastScheduledAt: Date.now() }
+      await window.MorvikAgent.saveSettings({ checkIn: { ...checkIn, enabled: true, ...announced } })
+    }, line)
   await openFromHome(page)
-  await stayAway('你去哪了？')
-  await comeBack(page)
+  await announce('你去哪了？')
+  await comeBack(page, 3)
   await page.locator('#messages').getByText('你去哪了？').waitFor()
   await page.locator('#messages').getByText('TA 来查岗了').waitFor()
 
   await goHome(page)
-  await stayAway('我在等你')
-  await comeBack(page)
+  await announce('我在等你')
+  await comeBack(page, 3)
   await page.locator('[data-unread-badge="conv:chat0"]').waitFor()
 })
 
@@ -72,7 +73,7 @@ journey('the guard takes the user to its chat, under a banner that unfolds and g
   await page.locator('#edit-message-input').fill('改到一半')
   await page.clock.setSystemTime(Date.now() + 4 * HOUR)
   await page.evaluate(holdBanner)
-  await comeBack(page)
+  await comeBack(page, 4)
   await page.locator('#messages').getByText('TA 来查岗了').waitFor()
   await page.keyboard.press('Escape')
   await comeBack(page)
@@ -94,9 +95,11 @@ journey('the guard takes the user to its chat, under a banner that unfolds and g
 journey('whoever comes back and writes at once gets one answer, which knows of it', 'web', async ({ start }) => {
   const service = await startService()
   const page = await start()
-  await storeChats(page, [{ role: { name: '沈砚', nextProactiveAt: 1 }, messages: [{ content: '我去忙了' }] }])
+  await storeChats(page, [{ role: { name: '沈砚' }, messages: [{ content: '我去忙了' }] }])
   await connect(page, service)
   service.script(to('突然想起用户', { text: '忽然想你了', breaks: 'silence' }))
+  // Not sooner: the start looks for itself what is due.
+  await page.evaluate(() => window.MorvikAgent.saveSettings({ character: { nextProactiveAt: 1 } }).then(() => {}))
   await comeBack(page)
   await expect.poll(() => service.requests.filter(({ body }) => body.tools).length).toBe(1)
   await openFromHome(page)

@@ -51,8 +51,11 @@ journey('a call: dialling, talking, a game, the bubble, and the chat afterwards'
   await microphoneIs(page, 'recognition')
   await page.locator('#pip-name').click()
   await page.setViewportSize({ width: 740, height: 360 })
-  const end = await page.locator('#call-end').boundingBox()
-  expect(end!.y + end!.height).toBeLessThan(360)
+  const endOf = async (selector: string) => {
+    const { y, height } = (await page.locator(selector).boundingBox())!
+    return y + height
+  }
+  await expect.poll(() => endOf('#call-end')).toBeLessThan(360)
   await microphoneIs(page, 'recognition')
   await page.evaluate(() => window.simulatedPhone!.do('failRecognition', {}))
   await page.locator('#call-hold').hover()
