@@ -96,6 +96,7 @@ journey('a role rings on the iPhone’s own call screen, and it is that role who
   await reads(page, '#call-subtitle', '沈砚')
   await speak(page, '外面在下雨')
   await reads(page, '#call-subtitle', '是同一场')
+  await microphoneIs(page, 'recognition')
   await page.evaluate(() => window.simulatedPhone!.do('hangUpCall'))
   await page.locator('#ov-call[data-state="off"]').waitFor({ state: 'attached' })
   await microphoneIs(page, 'off')
@@ -109,6 +110,12 @@ journey('a role rings on the iPhone’s own call screen, and it is that role who
     window.MorvikAgent.getProfiles().map(({ character }) => character.name + character.userRemark),
   )
   expect(remarks).toEqual(['沈砚', '阿宁宁宁'])
+
+  // What was heard is no news.
+  const { conversations: unread } = await page.evaluate(() =>
+    window.MorvikAgent.getUnreadSummary(JSON.parse(localStorage.vemo_unread_reads ?? '{}')),
+  )
+  expect(unread).toEqual({})
 
   await page.evaluate(() => window.MorvikAgent.drainProactivePushMessages())
   await page.locator('.ew-recent-chat', { hasText: '沈砚' }).click()

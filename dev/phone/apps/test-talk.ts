@@ -24,6 +24,7 @@ export const startTalk = async ({ source = 'system', ...options }: TalkOptions =
     shown: [] as string[],
     log: [] as string[],
     toasts: [] as string[],
+    heard: 0,
     rings: 0,
   }
   phone.events.on('morvik-profile-changed', () => {
@@ -42,6 +43,7 @@ export const startTalk = async ({ source = 'system', ...options }: TalkOptions =
     openConversationId: () => page.conversationId,
     followConversation: (id) => Object.assign(page, { conversationId: id }),
     showConversation: (id) => page.shown.push(id),
+    heard: () => page.heard++,
     runProactiveReply: (instruction, eventLabel) => rt.proactive.proactiveReply({ instruction, eventLabel }),
     ring: () => page.rings++,
     saveCallState() {},

@@ -92,7 +92,11 @@ export const createVoiceLoop = (shared: Shared, onLive: () => void) => {
     const isCurrent = () => turn === voiceTurnSeq
     let streamed = ''
 
-    const doneIfOver = () => isCurrent() && !roleHasTheWord() && onDone()
+    const doneIfOver = () => {
+      if (!isCurrent() || roleHasTheWord()) return
+      page.heard()
+      onDone()
+    }
     const onIdle = () => {
       if (!isCurrent()) return
       shared.activeSpeaker = null

@@ -5,6 +5,7 @@ import { showToast } from '#src/ui/overlays/toast'
 import { pages } from '#src/ui/pages'
 import { phone } from '#src/ui/phone'
 import { readStoredJson, storeIfRoom } from '#src/ui/stored/local-store'
+import { markConversationRead, readReadMarks } from '#src/ui/stored/read-marks'
 import { gameInCall, onTalkChanged, talkChanged } from '#src/ui/talk-state'
 import { CALL_FRESH_MS, CALL_STATE_KEY, isCallFresh } from '../../call/call-rules'
 import { speechInput, speechOutput } from '../speech/page-speech'
@@ -25,6 +26,14 @@ export const createTalkScreens = async () => {
     talkChanged(talk)
   }
 
+  /** What was heard is no news at home; what the role had written before the call still is. */
+  const markHeard = () => {
+    const id = pages.openConversationId() ?? ''
+    const said = talk.state.lines.filter(({ kind, text }) => kind === 'ai' && !text.startsWith('⚠ '))
+    const unread = agent().getUnreadSummary(readReadMarks()).conversations[id] ?? 0
+    if (unread <= said.length) markConversationRead(id)
+  }
+
   const talk = await agent().createTalk({
     output: speechOutput(),
     input: speechInput(),
@@ -33,6 +42,7 @@ export const createTalkScreens = async () => {
     openConversationId: pages.openConversationId,
     followConversation: pages.followConversation,
     showConversation: (id) => void pages.showArrivals([id]),
+    heard: markHeard,
     runProactiveReply: pages.runProactiveReply,
     ring: ringOnce,
     saveCallState: (state) => storeIfRoom(CALL_STATE_KEY, JSON.stringify({ state, at: clock.now() })),
