@@ -3,6 +3,7 @@ import { clamp, numberOf, shortText, textOf } from '#src/runtime/basics/value-ru
 import type { Routes } from '#src/runtime/local-router'
 import type { Runtime } from '#src/runtime/runtime'
 import type { Anniversary, Mood, Note } from '#src/runtime/types'
+import { addEntry } from './add-entry'
 import { decorateAnniversary } from './anniversary-rules'
 import { listCalendarEvents, saveCalendarEvent } from './calendar/calendar'
 import { saveDiaryPage } from './notes/save-diary-page'
@@ -96,8 +97,7 @@ export const createJournalRoutes = (rt: Runtime): Routes => {
         note: shortText(body.note, 200),
         createdAt: rt.phone.clock.now(),
       }
-      rt.records.db().anniversaries.push(anniversary)
-      await rt.records.persistDb()
+      await addEntry(rt, 'anniversaries', anniversary)
       return { ...anniversary }
     },
 

@@ -1,7 +1,9 @@
 import { DAY_MS, HOUR_MS, isDateText, localToday } from '#src/runtime/basics/date-rules'
 import { clamp, numberOf, shortText, textOf } from '#src/runtime/basics/value-rules'
+import { logFailure } from '#src/runtime/log-failure'
 import type { Runtime } from '#src/runtime/runtime'
 import type { CalendarEvent } from '#src/runtime/types'
+import { addEntry } from '../add-entry'
 import { localMoment } from './day-rules'
 
 type Input = Record<string, unknown>
@@ -88,8 +90,12 @@ export const saveCalendarEvent = async (rt: Runtime, input: Input, roleId: strin
   const written = onPhone ? await writeToSystem(rt, planned, reminderMinutes) : planned
   const event = { ...written, createdAt: rt.phone.clock.now() }
   const db = rt.records.db()
-  db.calendarEvents = [...db.calendarEvents, event].slice(-MOST_EVENTS)
-  await rt.records.persistDb()
+  db.calendarEvents = db.calendarEvents.slice(1 - MOST_EVENTS)
+  if (onPhone) {
+    // It stands in the phone's calendar by now. Told as failed, it would be written there a second time.
+    db.calendarEvents.push(event)
+    await logFailure('[calendar]', rt.records.persistDb)
+  } else await addEntry(rt, 'calendarEvents', event)
   const phoneConfirms =
     rt.phone.platform === 'android' ? '已由 Android 系统日历回查确认写入' : '已由系统日历回查确认写入'
   const confirmation = onPhone ? phoneConfirms : '已写入 Vemo 本地日历（当前版本未连接系统日历）'

@@ -6,6 +6,7 @@ import { textOf } from '#src/runtime/basics/value-rules'
 import { within } from '#src/runtime/basics/within'
 import type { Runtime } from '#src/runtime/runtime'
 import type { Reminder } from '#src/runtime/types'
+import { addEntry } from '../add-entry'
 import { parseTimeArg } from './calendar'
 import { TIME_WORDS } from './time-words-rules'
 
@@ -109,8 +110,7 @@ export const createReminderTools = (rt: Runtime): LocalTool[] => [
         at: at.toISOString(),
         createdAt: rt.phone.clock.now(),
       }
-      rt.records.db().reminders.push(reminder)
-      await rt.records.persistDb()
+      await addEntry(rt, 'reminders', reminder)
       const notice = await scheduleReminderNotice(rt, reminder, roleId)
       const message = caveatOf(rt, notice)
       return { ok: true, reminder, notice, ...(message && { message }) }

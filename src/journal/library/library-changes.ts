@@ -1,4 +1,5 @@
 import { LOOK_NOTE_MAX, lookNoteOf } from '#src/chat/text/look-marker-rules'
+import { saveOrUndo } from '#src/runtime/basics/save-or-undo'
 import { cutText } from '#src/runtime/basics/text-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { isImageDataUrl } from '#src/runtime/storage/media/media-rules'
@@ -13,9 +14,10 @@ const galleryOf = (rt: Runtime, roleId?: string): LookGalleryEntry[] => characte
 
 /** Saves the change, and answers how the role looks then. */
 const changeLook = async (rt: Runtime, roleId: string | undefined, patch: Partial<Character>) => {
-  const { id } = rt.roles.requireRole(roleId)
+  const { id, character } = rt.roles.requireRole(roleId)
+  const before = Object.fromEntries(Object.keys(patch).map((field) => [field, character[field as keyof Character]]))
   rt.roles.patchCharacter(id, patch)
-  await rt.records.persistSettings()
+  await saveOrUndo(rt.records.persistSettings(), () => rt.roles.patchCharacter(id, before))
   return getSelfLook(rt, id)
 }
 

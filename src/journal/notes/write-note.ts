@@ -1,8 +1,10 @@
 import { isDateText, localToday } from '#src/runtime/basics/date-rules'
+import { saveOrUndo } from '#src/runtime/basics/save-or-undo'
 import { cutText } from '#src/runtime/basics/text-rules'
 import { textOf } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { Note } from '#src/runtime/types'
+import { addEntry } from '../add-entry'
 
 /** Under a journal page that a role wrote. */
 export type RoleSignature = Required<Pick<Note, 'authorName' | 'characterId' | 'replyTo'>> & { author: 'character' }
@@ -35,12 +37,13 @@ export const writeNote = async (
   const { notes } = rt.records.db()
   const page = notes.find((note) => kind === 'diary' && note.kind === kind && note.date === date && isByWriter(note))
   if (page) {
+    const before = { ...page }
     Object.assign(page, {
       title: title || page.title || '今天',
       content: content || page.content,
       updatedAt: now,
     })
-    await rt.records.persistDb()
+    await saveOrUndo(rt.records.persistDb(), () => Object.assign(page, before))
     return { note: page, updated: true }
   }
   const note: Note = {
@@ -52,7 +55,6 @@ export const writeNote = async (
     ...(kind === 'diary' && signature),
     createdAt: now,
   }
-  notes.push(note)
-  await rt.records.persistDb()
+  await addEntry(rt, 'notes', note)
   return { note, updated: false }
 }

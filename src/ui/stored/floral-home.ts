@@ -11,7 +11,7 @@ export const floralHomeKey = (): string => floralHomeKeyOn(phone().platform)
 /** The fixed paper home of the phone apps is on. It dresses the chat as well. */
 export const isFloralHomeOn = (): boolean => {
   try {
-    // Not `localStore`: that forgets everything when the storage is full, and the first paint reads this key too.
+    // Not `localStore`, which may last no longer than the page: the first paint reads this key too.
     return isNativeApp() && localStorage.getItem(floralHomeKey()) === 'floral'
   } catch {
     return false

@@ -15,15 +15,17 @@ const memoryStore = (): LocalStore => {
   }
 }
 
-/** What `pageStorage` gives when it can be written, else a store that lasts until the page reloads. */
-export const chooseStore = (pageStorage: () => LocalStore): LocalStore => {
+/** What `pageStorage` gives, or a store that lasts until the page reloads when nothing can be kept there. */
+export const chooseStore = (pageStorage: () => LocalStore & Pick<Storage, 'length'>): LocalStore => {
+  let storage: ReturnType<typeof pageStorage> | undefined
   try {
-    const storage = pageStorage()
+    storage = pageStorage()
     storage.setItem('__t', '1')
     storage.removeItem('__t')
     return storage
   } catch {
-    return memoryStore()
+    // One that is only full still holds all looks and drafts, and room can be made nowhere else.
+    return storage?.length ? storage : memoryStore()
   }
 }
 

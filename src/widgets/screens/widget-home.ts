@@ -67,7 +67,6 @@ export const initEarWidgets = (): WidgetHost | null => {
   try {
     const pictures = createMediaStore()
     const media = { ...pictures, openCropper: createCropper(pictures) }
-    // Not `localStore`: with a full storage that is an empty one, and the pictures would seem to belong to nobody.
     const host = createWidgetHost({ page, hero, store: localStorage, media, failed: widgetErrorLog })
     hero.append(drawOnce(stillLife))
     refreshAfterBooks(host)
