@@ -193,6 +193,12 @@ journey('words are given up only by their writer', 'ios', async ({ start }) => {
   expect(await reopened()).toBe('又写了一点')
   await back(page)
   await press(page, '放弃')
+
+  // The phone lay there overnight.
+  await page.clock.setFixedTime(Date.now() + 24 * 3_600_000)
+  await press(page, '＋ 写一页')
+  expect(await page.getByLabel('日期').inputValue()).toBe(await page.evaluate(() => new Date().toLocaleDateString('sv')))
+  await back(page)
   await press(page, '返回')
   expect([await drafts(page), await contents(page)]).toEqual([[], []])
 })

@@ -5,7 +5,11 @@ import type { AgentDb } from '#src/runtime/types'
 type Lists = Pick<AgentDb, 'anniversaries' | 'calendarEvents' | 'notes' | 'reminders'>
 
 /** Adds something that a person or a role has written down. When it cannot be saved it goes again, or a second try would double it. */
-export const addEntry = <Name extends keyof Lists>(rt: Runtime, name: Name, entry: Lists[Name][number]): Promise<void> => {
+export const addEntry = <Name extends keyof Lists>(
+  rt: Runtime,
+  name: Name,
+  entry: Lists[Name][number],
+): Promise<void> => {
   const lists = () => rt.records.db() as Record<Name, Lists[Name][number][]>
   lists()[name].push(entry)
   return saveOrUndo(rt.records.persistDb(), () => {

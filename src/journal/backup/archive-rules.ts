@@ -58,6 +58,9 @@ export const formatStamp = (value: unknown): string => {
 /** "20260302-0905" */
 export const exportFileStamp = (now: number): string => formatStamp(now).replace(/[-:]/g, '').replace(' ', '-')
 
+/** Out of the address that a phone gives for a file. */
+export const readablePath = (address: string): string => decodeURI(address.replace(/^file:\/\//, ''))
+
 const roleDisplayName = (role: Row): string => trimmed(recordOf(role.character).name) || '未命名角色'
 
 const archiveMessage = (message: Row, userName: string, characterName: string): ArchiveMessage => {

@@ -11,6 +11,7 @@ import { DB_STORE_KEY, SETTINGS_STORE_KEY } from '#src/runtime/records/records'
 import type { Runtime } from '#src/runtime/runtime'
 // Loaded here, so that no test waits for them while its clock runs.
 import './import'
+import { readablePath } from './archive-rules'
 import { holdsOwnRoles } from './import-rules'
 
 const PLATFORMS: PlatformName[] = ['android', 'ios', 'web']
@@ -142,8 +143,8 @@ describe('a full backup', () => {
 
     await expect(exported(rt, phone, 1000)).rejects.toThrow('没有导出')
 
-    phone.native.fail({ method: 'appendFile', nth: 2, how: 'reject', error: { message: '空间不足' } })
-    await expect(exported(rt, phone)).rejects.toThrow('空间不足')
+    phone.native.fail({ method: 'appendFile', nth: 2, how: 'reject', error: { message: 'No space left on device' } })
+    await expect(exported(rt, phone)).rejects.toThrow('没能保存，可能是存储空间不足')
     expect((await phone.pageFetch(phone.fileUrl(whole.path))).status).toBe(404)
   })
 
@@ -463,6 +464,12 @@ describe('an import', () => {
     // The next file of the same maker is not the user's own either.
     expect(holdsOwnRoles(JSON.parse(file).settings, records.settings())).toBe(false)
   })
+})
+
+test('people read where a file lies as their file manager shows it', () => {
+  expect(readablePath('file:///storage/emulated/0/Documents/vemo-%E5%A4%87%E4%BB%BD.json')).toBe(
+    '/storage/emulated/0/Documents/vemo-备份.json',
+  )
 })
 
 test('the readable export shows every kind of chat under its speakers', async () => {

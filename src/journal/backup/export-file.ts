@@ -1,5 +1,6 @@
 import { DOCUMENTS_FOLDER, UTF8 } from '#src/platform/folders'
 import type { Runtime } from '#src/runtime/runtime'
+import { notSaved } from '#src/runtime/storage/not-saved-rules'
 
 export interface WrittenFile {
   path: string
@@ -33,8 +34,12 @@ export const writeExportFile = async (
   const keep: Write = async (piece) => void pieces.push(piece)
   const store: Write = async (data) => {
     const file = { path: filename, data, directory: DOCUMENTS_FOLDER, encoding: UTF8 }
-    if (path) await rt.largeStore.appendLargeFile(file)
-    else path = (await rt.largeStore.writeLargeFile(file)).uri
+    try {
+      if (path) await rt.largeStore.appendLargeFile(file)
+      else path = (await rt.largeStore.writeLargeFile(file)).uri
+    } catch (error) {
+      throw notSaved(error)
+    }
   }
   const onWeb = rt.phone.platform === 'web'
   await fill((piece) => {

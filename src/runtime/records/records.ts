@@ -6,6 +6,7 @@ import type { Runtime } from '../runtime'
 import { DB_STORE_KEY } from '../storage/data-pieces'
 import { createImportNote, type ImportNote, type Leftovers } from '../storage/import-note'
 import type { StoredText } from '../storage/large-store'
+import { notSaved } from '../storage/not-saved-rules'
 import { createDebouncedSaver } from '../storage/saver'
 import { recordText, textFingerprint } from '../storage/text-rules'
 import { tellAll } from '../tell-all'
@@ -61,10 +62,6 @@ export interface Records {
   /** Nothing was stored at the start, and nothing has been saved since. */
   isBlank(): boolean
 }
-
-/** Each storage words this in its own way, mostly in English. */
-const notSaved = (cause: unknown): Error =>
-  Object.assign(new Error('没能保存，可能是存储空间不足，请腾出一些空间再试'), { cause })
 
 export const createRecords = (rt: Runtime): Records => {
   let settings: Settings | undefined

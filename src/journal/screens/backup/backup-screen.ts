@@ -7,7 +7,7 @@ import { ask, dialogs, type Question } from '#src/ui/overlays/dialog'
 import { showOverlay } from '#src/ui/overlays/overlays'
 import { markAllRead } from '#src/ui/stored/read-marks'
 import { endTalk } from '#src/ui/talk-state'
-import { formatStamp } from '../../backup/archive-rules'
+import { formatStamp, readablePath } from '../../backup/archive-rules'
 import { isFurtherFile } from '../../backup/further-file-rules'
 import { holdsOwnRoles, replacesAccount } from '../../backup/import-rules'
 import { MAX_BACKUP_BYTES } from '../../backup/snapshot-rules'
@@ -158,7 +158,7 @@ export const createBackupScreen = () => {
     })
     const further = followedBy.length ? `和 ${followedBy.length} 个后续文件` : ''
     const file = `${filename}${further}（约 ${Math.max(bytes / 1_048_576, 0.1).toFixed(1)} MB）`
-    const done = shared ? `已导出 ${file}，记得存到网盘或发给自己。` : `已保存 ${file}：${path}`
+    const done = shared ? `已导出 ${file}，记得存到网盘或发给自己。` : `已保存 ${file}：${readablePath(path)}`
     const told = [insideApp ? notSaved(filename) : done]
     if (missingMedia) told.push(`有 ${missingMedia} 个图片或语音读不出来或写不下，不在备份里。`)
     setBackupStatus(told.join('\n'), insideApp || missingMedia ? 'warn' : 'ok')

@@ -48,6 +48,7 @@ export interface Book {
   entries?: JournalEntry[]
   order: JournalReadingPage[]
   index: number
+  /** Today, also after a night in the background, until another one is chosen. */
   day: string
   month: string
   events: CalendarEvent[]

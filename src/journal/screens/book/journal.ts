@@ -58,15 +58,20 @@ export const createJournal = () => {
     book?.invitation?.abort()
   }
 
-  const newBook = (kind: JournalBook, owner: string, day: string): Book => {
+  const newBook = (kind: JournalBook, owner: string, chosenDay?: string): Book => {
     const book: Book = {
       owner,
       kind,
       view: 'cover',
       order: [],
       index: 0,
-      day,
-      month: day.slice(0, 7),
+      get day() {
+        return chosenDay ?? toLocalDate()
+      },
+      set day(chosen) {
+        chosenDay = chosen
+      },
+      month: (chosenDay ?? toLocalDate()).slice(0, 7),
       events: [],
       anniversaries: [],
       loads: 0,
@@ -121,7 +126,7 @@ export const createJournal = () => {
     kind: JournalBook,
     given: string | undefined,
     begin: (book: Book) => unknown,
-    day = toLocalDate(),
+    day = kind === 'calendar' ? toLocalDate() : undefined,
   ) => {
     await agent().ready
     const active = agent().getSettings().activeProfileId
