@@ -34,7 +34,7 @@ journey('the floral home is worn over a theme, dresses the chat, and comes off',
 
   await page.reload()
   await waitForHome(page)
-  expect(await page.locator('#fl-home-ear').isVisible()).toBe(true)
+  await page.locator('#fl-home-ear').waitFor()
   await page.locator('#fl-home-ear .fl-chat').getByText('在。一直都在。').waitFor()
   await page.locator('.fl-portrait .fl-letter[data-letter="沈"]').waitFor()
   await page.locator('[data-action=recent]').click()

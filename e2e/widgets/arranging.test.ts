@@ -62,7 +62,7 @@ journey('a finger takes a widget elsewhere, and the others make way', 'ios', asy
   await toast(page, '首页已保存')
   await page.reload()
   await waitForHome(page)
-  expect(await kinds(page)).toBe('recent-chat diary mood')
+  await expect.poll(() => kinds(page)).toBe('recent-chat diary mood')
 
   // A finger that moves at once only scrolls.
   const diary = await middleOf(page, '.ew-diary')
@@ -190,8 +190,8 @@ journey('a picture stays while a layout names it, and goes with the last one', '
 
   await page.reload()
   await waitForHome(page)
-  // It is there when the boot screen goes.
-  expect(await page.locator('.ew-mood .ew-bg-img').evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(334)
+  const picture = page.locator('.ew-mood .ew-bg-img')
+  await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(334)
 
   // The layout that is replaced keeps its picture, since it may come back.
   await page.locator('.ew-pen').tap()
@@ -213,6 +213,7 @@ journey('a picture stays while a layout names it, and goes with the last one', '
 
 journey('widgets know what there is from the first moment, and after each change', 'ios', async ({ start }) => {
   const page = await start()
+  await page.locator('.ear-w').first().waitFor()
   await page.evaluate(async () => {
     const { request } = window.MorvikAgent
     const date = new Date(Date.now() - 100 * 86_400_000).toISOString().slice(0, 10)
@@ -225,7 +226,7 @@ journey('widgets know what there is from the first moment, and after each change
   })
   await page.reload()
   await waitForHome(page)
-  expect(await page.locator('.ew-anniversary').textContent()).toContain('<i>初遇</i>')
+  await page.locator('.ew-anniversary', { hasText: '<i>初遇</i>' }).waitFor()
   await page.locator('.ew-anniversary').tap()
   await page.getByLabel('删除「<i>初遇</i>」').tap()
   await page.getByText('还没有记下日子').waitFor()

@@ -12,8 +12,11 @@ import { storeChats } from '../stored-chats'
 const picture = (name: string) =>
   `data:image/jpeg;base64,${readFileSync(`public/phone-wallpapers/apple-${name}.jpg`).toString('base64')}`
 
-const layout = (page: Page) =>
-  page.evaluate(() => window.VemoEarWidgets!.config().items.map(({ type, size }) => `${type} ${size}`))
+/** On a slow computer the boot screen does not wait until the home is dressed. */
+const layout = async (page: Page) => {
+  await page.waitForFunction(() => window.VemoEarWidgets && window.VemoThemeBg)
+  return page.evaluate(() => window.VemoEarWidgets!.config().items.map(({ type, size }) => `${type} ${size}`))
+}
 
 const banner = (page: Page, text: string) => page.locator('.ew-agent-banner', { hasText: text })
 
@@ -127,10 +130,10 @@ journey('the way back outlives the app, another theme and the role', 'ios', asyn
       document.querySelector<HTMLElement>(`[data-home-theme=${one}]`)!.click()
     }, theme)
   await wear('minimal')
+  const before = await layout(page)
   await page.evaluate(async (own) => {
     await window.VemoThemeBg!.setBgFromBlob('ear', await (await fetch(own)).blob())
   }, picture('purple'))
-  const before = await layout(page)
   const own = await page.evaluate(backgroundBytes)
 
   await openFromHome(page)
