@@ -197,7 +197,9 @@ journey('words are given up only by their writer', 'ios', async ({ start }) => {
   // The phone lay there overnight.
   await page.clock.setFixedTime(Date.now() + 24 * 3_600_000)
   await press(page, '＋ 写一页')
-  expect(await page.getByLabel('日期').inputValue()).toBe(await page.evaluate(() => new Date().toLocaleDateString('sv')))
+  expect(await page.getByLabel('日期').inputValue()).toBe(
+    await page.evaluate(() => new Date().toLocaleDateString('sv')),
+  )
   await back(page)
   await press(page, '返回')
   expect([await drafts(page), await contents(page)]).toEqual([[], []])

@@ -67,6 +67,7 @@ journey('roles are made, changed, put to sleep and deleted in the roster', 'ios'
   await roster.getByText('休眠中的角色 · 1').click()
   const remove = async (name: string) => {
     await manage(name, '删除角色')
+    await page.getByRole('alertdialog').getByText('包括你自己写的日记').waitFor()
     await page.getByRole('alertdialog').getByRole('button', { name: '删除' }).click()
     await page.getByText(`已删除 ${name}`).waitFor()
   }

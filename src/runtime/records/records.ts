@@ -131,12 +131,17 @@ export const createRecords = (rt: Runtime): Records => {
   }
 
   /** An import counts when its data is stored; its settings may not have followed yet. */
-  const finishImport = async (dbText: string): Promise<ImportNote> => {
+  const finishImport = async (dbText: string, settingsText: string | null): Promise<ImportNote> => {
     const note = await importNote.read()
     if (!note.settings) return note
     const taken = textFingerprint(dbText) === note.db ? note : {}
-    if (taken.settings) await rt.largeStore.setText(SETTINGS_STORE_KEY, taken.settings)
-    await importNote.end(taken.leftovers)
+    try {
+      const isMissing = taken.settings && taken.settings !== settingsText
+      if (isMissing) await rt.largeStore.setText(SETTINGS_STORE_KEY, taken.settings!)
+      await importNote.end(taken.leftovers)
+    } catch (error) {
+      throw notSaved(error)
+    }
     return taken
   }
 
@@ -144,7 +149,7 @@ export const createRecords = (rt: Runtime): Records => {
     await rt.phone.page.alone()
     const settingsText = await rt.largeStore.getText(SETTINGS_STORE_KEY)
     const dbText = await rt.largeStore.getData()
-    const { settings: imported, leftovers } = await finishImport(dbText.text ?? '')
+    const { settings: imported, leftovers } = await finishImport(dbText.text ?? '', settingsText.text)
     const storedSettings = parseRecord(SETTINGS_STORE_KEY, imported ? { text: imported } : settingsText)
     settings = normalizeSettings(storedSettings ?? {}, phoneFacts(rt.phone))
     snapshot = undefined
@@ -154,9 +159,10 @@ export const createRecords = (rt: Runtime): Records => {
       listOf<Partial<Note>>(storedDb?.notes).some((note) => note?.kind === 'diary' && !note.characterId)
     db = normalizeData(storedDb ?? {}, settings, phoneFacts(rt.phone), rt.newId)
 
-    if (diaryLacksOwner) await storeDb()
+    // On a full phone an updated app has to start all the same: what it makes of old records it can make again.
+    if (diaryLacksOwner) await logFailure('[storage]', storeDb)
     const isOld = numberOf(storedSettings?.settingsMigrationVersion) < SETTINGS_MIGRATION_VERSION
-    if (isOld && Object.keys(storedSettings ?? {}).length > 0) await storeSettings()
+    if (isOld && Object.keys(storedSettings ?? {}).length > 0) await logFailure('[storage]', storeSettings)
     loaded = true
     const place = rt.largeStore.enabled ? 'file' : 'legacy'
     const isWhole = storedSettings && storedDb && settingsText.source === place && dbText.source === place

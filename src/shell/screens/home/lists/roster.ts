@@ -14,6 +14,7 @@ import { showToast } from '#src/ui/overlays/toast'
 import { pages } from '#src/ui/pages'
 import { avatarOf, homeAvatarHtml } from '#src/ui/pictures/avatar'
 import { localStore, storeIfRoom } from '#src/ui/stored/local-store'
+import { isNativeApp } from '#src/ui/web-view/platform'
 import { openHomePanel } from '../../navigation/navigation'
 
 const DORMANT_OPEN = 'vemo_roster_dormant_open'
@@ -50,12 +51,16 @@ const setDormant = (role: RoleProfile, dormant: boolean) =>
     )
   }, '操作失败')
 
+const LOSSES = 'TA 名下的对话、消息和记忆会一起删除，无法恢复。'
+/** In the phone apps the user writes the diary with one role. */
+const DIARY_LOSS = '你们的手账也会删除，包括你自己写的日记。'
+
 const remove = (role: RoleProfile) =>
   attempt(async () => {
     const name = roleName(role)
     const sure = await ask({
       title: `删除角色「${name}」？`,
-      note: 'TA 名下的对话、消息和记忆会一起删除，无法恢复。',
+      note: isNativeApp() ? LOSSES + DIARY_LOSS : LOSSES,
       yes: '删除',
       no: '取消',
       danger: true,
