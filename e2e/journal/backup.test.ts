@@ -44,7 +44,16 @@ journey('a backup is imported and archived in Notion', 'android', async ({ start
   const page = await start()
   const [db, settings] = ['db', 'settings'].map((name) => JSON.parse(textsOf(CHATS)[`morvik-agent-${name}-v1`]!))
   db.messages[0].image = 'vemo-chat-images/media_1_later.jpg'
-  await importInto(page, Buffer.from(JSON.stringify({ format: 'vemo-backup', db, settings })))
+  const file = Buffer.from(JSON.stringify({ format: 'vemo-backup', db, settings }))
+  await openCell(page, 'home-backup')
+  await choose(page, file)
+  await page.getByRole('button', { name: '别人给的' }).click()
+  await shows(page, '.dialog.show', '你和现在的角色写的手账会被换掉')
+  await page.getByRole('button', { name: '取消' }).click()
+  await shows(page, '#backup-status', '已取消，什么都没改')
+  await page.reload()
+  await waitForHome(page)
+  await importInto(page, file)
 
   await openCell(page, 'home-notion-connect')
   await page.locator('#backup-notion-token').fill(NOTION_TOKEN)

@@ -29,17 +29,35 @@ export const chooseStore = (pageStorage: () => LocalStore & Pick<Storage, 'lengt
   }
 }
 
-/** Small preferences of the screens, under keys that begin with `vemo_`. */
-export const localStore = chooseStore(() => localStorage)
-
-/** For a note that nothing depends on: a full storage must not stop what the user is doing. */
-export const storeIfRoom = (key: string, value: string): void => {
-  try {
-    localStore.setItem(key, value)
-  } catch (error) {
-    console.warn('[vemo] 本地存储已满', error)
+export const createStore = (stored: LocalStore) => {
+  const refused = new Map<string, string>()
+  const localStore: LocalStore = {
+    getItem: (key) => refused.get(key) ?? stored.getItem(key),
+    setItem(key, value) {
+      stored.setItem(key, value)
+      refused.delete(key)
+    },
+    removeItem(key) {
+      refused.delete(key)
+      stored.removeItem(key)
+    },
+  }
+  return {
+    localStore,
+    /** A full storage must not stop what the user is doing: what it refuses lasts until the page reloads. */
+    storeIfRoom(key: string, value: string): void {
+      try {
+        localStore.setItem(key, value)
+      } catch (error) {
+        console.warn('[vemo] 本地存储已满', error)
+        refused.set(key, value)
+      }
+    },
   }
 }
+
+/** Small preferences of the screens, under keys that begin with `vemo_`. */
+export const { localStore, storeIfRoom } = createStore(chooseStore(() => localStorage))
 
 /** Undefined when nothing is stored, or no JSON. */
 export const readStoredJson = (key: string): unknown => parseJson(localStore.getItem(key) ?? '')

@@ -7,6 +7,7 @@ import { ask, dialogs, type Question } from '#src/ui/overlays/dialog'
 import { showOverlay } from '#src/ui/overlays/overlays'
 import { markAllRead } from '#src/ui/stored/read-marks'
 import { endTalk } from '#src/ui/talk-state'
+import { isNativeApp } from '#src/ui/web-view/platform'
 import { formatStamp, readablePath } from '../../backup/archive-rules'
 import { isFurtherFile } from '../../backup/further-file-rules'
 import { holdsOwnRoles, replacesAccount } from '../../backup/import-rules'
@@ -201,6 +202,8 @@ export const createBackupScreen = () => {
     const own = agent().getSettings()
     const isOwn = holdsOwnRoles(snapshot.settings, own) || (await ask(WHOSE))
     const further = listOf(snapshot.followedBy).length
+    // In the phone apps every page of the diary belongs to one of the roles that go.
+    const ownJournal = isNativeApp() ? '你和现在的角色写的手账会被换掉，' : ''
     const agreed = await dialogs.confirm(
       `这份备份来自 ${exportedAtText || '未知时间'}\n` +
         `包含 ${counts.characters} 个角色、${counts.threads} 段对话、${counts.messages} 条消息、${counts.memories} 条长期记忆。\n\n` +
@@ -208,7 +211,7 @@ export const createBackupScreen = () => {
         (isOwn && replacesAccount(snapshot.settings, own)
           ? '这台手机现在的服务器账号会换成备份里的。想留着它，请先导出一份备份。\n\n'
           : '') +
-        (isOwn ? '' : '只导入角色和他们的聊天、共同手账，其余保持这台手机现在的样子。\n\n') +
+        (isOwn ? '' : `只导入角色和他们的聊天、共同手账，${ownJournal}其余保持这台手机现在的样子。\n\n`) +
         '导入会用它整体替换当前的角色和聊天记录，当前数据会先另存一份应急快照，但请谨慎。\n\n确定导入吗？',
     )
     if (!agreed) return setBackupStatus('已取消，什么都没改。')
