@@ -58,6 +58,16 @@ journey('a finger takes a widget elsewhere, and the others make way', 'ios', asy
     await page.locator('.ew-mood').evaluate((element) => element === (window as { pressed?: unknown }).pressed),
   ).toBe(true)
   expect(await page.locator('.sheet.show').count()).toBe(0)
+  const makeRoom = await page.evaluateHandle(() => {
+    const { setItem } = Storage.prototype
+    Storage.prototype.setItem = () => {
+      throw new DOMException('full', 'QuotaExceededError')
+    }
+    return () => void Object.assign(Storage.prototype, { setItem })
+  })
+  await edit(page, 'done')
+  await toast(page, '存储空间不足，没能保存')
+  await makeRoom.evaluate((makeRoom) => makeRoom())
   await edit(page, 'done')
   await toast(page, '首页已保存')
   await page.reload()

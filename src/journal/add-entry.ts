@@ -4,7 +4,7 @@ import type { AgentDb } from '#src/runtime/types'
 
 type Lists = Pick<AgentDb, 'anniversaries' | 'calendarEvents' | 'notes' | 'reminders'>
 
-/** Adds something that a person or a role has written down. When it cannot be saved it goes again, or a second try would double it. */
+/** Adds what somebody has written down. When it cannot be saved it goes again, or a second try would double it. */
 export const addEntry = <Name extends keyof Lists>(
   rt: Runtime,
   name: Name,

@@ -17,6 +17,9 @@ import './editor.css'
 
 const MOST_TOAST_MS = 6000
 
+/** Those pictures lie in the same storage as the layouts. */
+const NO_ROOM = '存储空间不足，没能保存。还原通话、群聊或朋友圈的背景图可以腾出空间'
+
 /** A toast that stays longer the more it says, under the bar of the edit. */
 const createToast = () => {
   const toast = Object.assign(document.createElement('p'), { className: 'toast ew-toast' })
@@ -59,7 +62,7 @@ export const createWidgetEditor = (host: WidgetHost): WidgetEditor => {
 
   const done = () => {
     sheet.close()
-    toast(host.commit() ? '首页已保存' : '保存失败，请重试')
+    toast(host.commit() ? '首页已保存' : NO_ROOM)
   }
 
   const reset = async () => {
