@@ -298,8 +298,8 @@ journey('mood, anniversary, diary and calendar reach the home and the chat', 'we
   await page.locator('#home-atmos-tags', { hasText: '😌 晚风很好' }).waitFor({ state: 'attached' })
 
   await page.locator('#home-diary').click()
-  const today = await page.getByLabel('日记日期').inputValue()
   await textField(page).fill('早上')
+  const today = await page.getByLabel('日记日期').inputValue()
   await press(page, '保存这一页')
   await page.locator('.diary-note').waitFor()
   await press(page, '新的一页')
