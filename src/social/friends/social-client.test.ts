@@ -58,6 +58,15 @@ test('friends are found by public id or invite code, and requests are decided', 
   expect(client.state.friends.map(({ userId }) => userId)).toEqual(['ben', 'emil'])
 })
 
+test('a child that tells its age in a group is one for its roles from then on', async () => {
+  const { client, rt, openGroup } = await start()
+  await openGroup()
+  await client.send('大家好')
+  expect(rt.roles.isWithMinor('r1')).toBe(false)
+  await client.send('我今年15岁，在读初三')
+  expect(rt.roles.isWithMinor('r1')).toBe(true)
+})
+
 test('a message whose answer was lost stands once when it is sent again', async () => {
   const { client, server, openGroup, bodies, heard } = await start()
   await openGroup()

@@ -1,5 +1,6 @@
 import { randomUuid } from '#src/runtime/basics/uuid-rules'
 import { recordOf, shortText, textOf } from '#src/runtime/basics/value-rules'
+import { heedOwnWords } from '#src/runtime/role/own-words'
 import type { Runtime } from '#src/runtime/runtime'
 import {
   isServerAvatar,
@@ -160,6 +161,8 @@ export const createSocialClient = (rt: Runtime, options: SocialClientOptions) =>
           path,
           body: { body },
           before: () => {
+            // Roles read it there.
+            if (thread.kind === 'group') heedOwnWords(rt, body)
             const after = now.threads.newestSeq()
             if (after) unanswered.add({ path, body, after, arrived })
           },

@@ -1,6 +1,7 @@
 import { deepClone } from '#src/runtime/basics/clone-rules'
 import { newestFirst } from '#src/runtime/basics/list-rules'
 import { recordOf, textOf } from '#src/runtime/basics/value-rules'
+import { heedOwnWords } from '#src/runtime/role/own-words'
 import type { Runtime } from '#src/runtime/runtime'
 import type { Moment, MomentVisibility, MomentVoice, ServerFriend, ServerGroupName } from '../types'
 import { setUserBlocked } from './blocked/block-reaction'
@@ -42,6 +43,7 @@ export const createMomentsMembers = (rt: Runtime) => {
       audience?: MomentVisibility | null,
     ): Promise<Moment> {
       const moment = await rt.moments.postMoment({ authorId: 'user', text, images, hiddenFromIds, voice, audience })
+      heedOwnWords(rt, moment.content)
       void rt.commentRounds.queueMomentReactions(moment.id, { limit: 4 })
       return copyOf(moment)
     },
@@ -56,6 +58,7 @@ export const createMomentsMembers = (rt: Runtime) => {
         content,
         ...(replyTo?.id && { replyToId: replyTo.id, replyToName: replyTo.name ?? '' }),
       })
+      heedOwnWords(rt, content, { heard: moment.comments.find(({ id }) => id === replyTo?.id)?.content })
       void rt.commentRounds.queueMomentReactions(momentId, { limit: 4, rounds: 2 })
       return copyOf(moment)
     },

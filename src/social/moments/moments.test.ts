@@ -58,6 +58,17 @@ describe('the timeline', () => {
     expect(agent.listMoments()).toEqual(before)
   })
 
+  it('hears a child tell its age, in a post and in an answer', async () => {
+    const [posting, answering] = [await startWithMoments(MUTED), await startWithMoments(MUTED)]
+    await posting.agent.postUserMoment('我今年15岁，在读初三')
+    const { id } = await answering.rt.moments.postMoment({ authorId: 'lin', text: '早' })
+    await answering.rt.moments.addComment(id, { authorId: 'lin', authorName: '林', content: '你多大了？' })
+    const [question] = answering.rt.moments.requireMoment(id).comments
+    expect(answering.rt.roles.isWithMinor('lin')).toBe(false)
+    await answering.agent.addMomentComment(id, '15', { id: question!.id, name: '林' })
+    expect([posting, answering].map(({ rt }) => rt.roles.isWithMinor('lin'))).toEqual([true, true])
+  })
+
   it('lets no hidden post reach the role: not in its chat, its tools, its ratings or a round', async () => {
     const app = await startWithMoments({ others: { qiu: {} } })
     const { agent, rt, model, use, settled } = app
@@ -85,6 +96,8 @@ describe('the timeline', () => {
 describe('a role posts', () => {
   it('when it is asked to, unless it cannot or has nothing to say', async () => {
     const { agent, rt, willSay, model, settled } = await startWithMoments({ su: { dormant: true } })
+    model.answers.push({ error: { status: 401, message: 'Invalid API key' } })
+    await expect(agent.postMomentAs('lin')).rejects.toThrow('API Key 没有通过')
     await expect(agent.postMomentAs('su')).rejects.toThrow('正在休眠')
     await agent.setMomentsMuted('su', true)
     await expect(agent.postMomentAs('su')).rejects.toThrow('已经退出朋友圈')
@@ -95,8 +108,8 @@ describe('a role posts', () => {
     await expect(agent.postMomentAs()).rejects.toThrow('TA 这次没想好发什么')
     await rt.memories.remember('lin', 'user', ['怕冷'])
     expect(await settled(await agent.postMomentAs('nobody'))).toMatchObject({ authorId: 'lin', content: '起风了' })
-    expect(model.asked[1]!.system).toMatch(/^我是林本人\n\n你的名字是「林」。\n\n【你的记忆】\n- 怕冷\n\n/)
-    expect(model.asked[1]!.system).not.toContain(MINOR_RULE)
+    expect(model.asked[2]!.system).toMatch(/^我是林本人\n\n你的名字是「林」。\n\n【你的记忆】\n- 怕冷\n\n/)
+    expect(model.asked[2]!.system).not.toContain(MINOR_RULE)
   })
 
   it('and comments no more once it is muted, even in the middle of a thought', async () => {

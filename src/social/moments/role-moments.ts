@@ -1,3 +1,4 @@
+import { explainFailure } from '#src/agent/model/model-advice-rules'
 import { isSilence } from '#src/agent/model/silence-rules'
 import { deepClone } from '#src/runtime/basics/clone-rules'
 import { HOUR_MS } from '#src/runtime/basics/date-rules'
@@ -45,8 +46,11 @@ export const createRolePostMembers = (rt: Runtime) => {
   const postMomentAs = async (roleId = ''): Promise<Moment> => {
     const role = requireAble(rt.roles.findRole(roleId) ?? rt.roles.requireRole())
     const system = momentSystemText(rt, role, { memoryLines: 10, task: [postReadersNote(rt), REQUEST] })
-    const reply = await rt.models.askAsCharacter(role, system, '现在发一条朋友圈。', `moment-post-${role.id}`, {
+    const asked = rt.models.askAsCharacter(role, system, '现在发一条朋友圈。', `moment-post-${role.id}`, {
       participantIds: everyRoleId(rt),
+    })
+    const reply = await asked.catch((error) => {
+      throw Object.assign(new Error(explainFailure(error)), { cause: error })
     })
     if (isSilence(reply.text)) throw new Error('TA 这次没想好发什么')
     // It may have been muted or deleted while it thought.
