@@ -1,4 +1,5 @@
 import type { ChatMessage } from '#src/agent/types'
+import { roleName } from '#src/runtime/role/role-rules'
 import type { RoleProfile } from '#src/runtime/types'
 import type { GroupChat } from './types'
 
@@ -6,9 +7,16 @@ export const GROUP_TITLE_LENGTH = 24
 
 export const newestFirst = (groups: GroupChat[]): GroupChat[] => [...groups].sort((a, b) => b.updatedAt - a.updatedAt)
 
-/** Who wrote a line, as a model is told. */
-export const speakerName = ({ role, senderName }: ChatMessage, userName: string): string =>
-  role === 'user' ? userName || '用户' : senderName || '成员'
+/** Who wrote a line, as a model is told. A role that was renamed must know its own words, and others theirs. */
+export const speakerName = (
+  { role, senderId, senderName }: ChatMessage,
+  userName: string,
+  profiles: RoleProfile[],
+): string => {
+  if (role === 'user') return userName || '用户'
+  const sender = profiles.find(({ id }) => id === senderId)
+  return sender ? roleName(sender) : senderName || '成员'
+}
 
 /** From when on a member knows what was said: not before it joined, nor before the role was there at all. */
 export const memberHistorySince = (group: GroupChat, member: RoleProfile): number =>

@@ -13,3 +13,18 @@ test('an adult who is reminded of a minor, by a group or by a moment, is told so
   await rt.moments.postMoment({ authorId: 'yu', text: '放学了' })
   expect(warnings()).toBe(2)
 })
+
+test('of many groups and moments a role is told the latest, in whatever order they are stored', async () => {
+  const { rt, phone } = await startWithMoments()
+  const groups: string[] = []
+  for (const title of ['一群', '二群', '三群', '四群', '五群']) {
+    groups.push((await rt.groupChats.createGroupChat({ memberIds: ['lin', 'su'], title })).id)
+  }
+  await phone.advance(1000)
+  await rt.groupChats.storeMessage(groups[4]!, '周六见')
+  const moment = await rt.moments.postMoment({ authorId: 'user', text: '刚到家' })
+  const older = ['甲', '乙', '丙'].map((content) => ({ ...moment, id: content, content, createdAt: 1 }))
+  rt.records.db().moments.push(...older)
+  const prompt = rt.prompts.buildChatPrompt('lin', '2026-03-03', { toolNames: ['get_local_time'] })
+  expect(prompt).toMatch(/周六见.*刚到家/s)
+})

@@ -1,8 +1,9 @@
 import { itemLine, type PromptContext, type PromptRows, shortLine } from '#src/agent/prompt/prompt-row-rules'
+import { newestFirst as latestFirst } from '#src/runtime/basics/list-rules'
 import { minorsNote } from '#src/runtime/role/minors-note'
 import type { Runtime } from '#src/runtime/runtime'
 import type { RoleProfile } from '#src/runtime/types'
-import { speakerName, visibleGroupMessages } from './group-rules'
+import { newestFirst, speakerName, visibleGroupMessages } from './group-rules'
 import { asToldToRoles, hasOutsiders, OUTSIDERS_NOTE } from './moments/outsider-rules'
 import type { GroupChat, Moment } from './types'
 
@@ -20,11 +21,12 @@ export const createSocialRows = (rt: Runtime): PromptRows => {
     Math.max(rt.records.settings().tokenSaverMode ? createdAt : 0, character.socialHistorySinceAt)
 
   const groupText = (group: GroupChat, { role, userName }: PromptContext): string => {
+    const { profiles } = rt.records.settings()
     const members = group.memberIds.map((id) => rt.roles.profileName(id)).join('、')
     const lines = visibleGroupMessages(rt.conversations.conversationMessages(group.id), group, role)
       .filter((message) => message.createdAt >= since(role))
       .slice(-6)
-      .map((message) => `[${speakerName(message, userName)}] ${shortLine(message.content, 80)}`)
+      .map((message) => `[${speakerName(message, userName, profiles)}] ${shortLine(message.content, 80)}`)
     return [`《${group.title}》（成员：${members}）`, ...(lines.length ? lines : ['（群里还没人说话）'])].join('\n')
   }
 
@@ -42,10 +44,8 @@ export const createSocialRows = (rt: Runtime): PromptRows => {
     groupChats(context) {
       const { role, toolNames } = context
       if (!toolNames) return ''
-      const groups = rt.records
-        .db()
-        .groupChats.filter((group) => group.memberIds.includes(role.id))
-        .slice(0, 4)
+      const own = rt.records.db().groupChats.filter((group) => group.memberIds.includes(role.id))
+      const groups = newestFirst(own).slice(0, 4)
       if (!groups.length) return ''
       const more = toolNames.includes('read_group_chats') ? MORE_OF_GROUPS : ''
       const everyone = groups.flatMap(({ memberIds }) => memberIds)
@@ -55,11 +55,11 @@ export const createSocialRows = (rt: Runtime): PromptRows => {
 
     moments({ role, toolNames, userName }) {
       if (!toolNames) return ''
-      const moments = rt.moments
+      const known = rt.moments
         .shownMoments()
         .filter((moment) => !moment.hiddenFromIds.includes(role.id) && moment.createdAt >= since(role))
-        .slice(-3)
-        .reverse()
+      // Every refresh puts the server's behind those of this phone, however old they are.
+      const moments = latestFirst(known).slice(0, 3)
       if (!moments.length) return ''
       const post = toolNames.includes('post_moment') ? '想发自己的，用 post_moment。' : ''
       const read = toolNames.includes('read_moments') ? '想看更早的，用 read_moments。' : ''

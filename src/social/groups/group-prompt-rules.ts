@@ -17,8 +17,8 @@ export interface GroupScene {
 const namesOf = (roles: RoleProfile[]): string => roles.map(roleName).join('、')
 const section = (heading: string, lines: string[]): string => (lines.length ? [heading, ...lines].join('\n') : '')
 
-export const transcriptOf = (messages: ChatMessage[], userName: string): string =>
-  messages.map((message) => `[${speakerName(message, userName)}]: ${message.content}`).join('\n')
+export const transcriptOf = (messages: ChatMessage[], userName: string, profiles: RoleProfile[]): string =>
+  messages.map((message) => `[${speakerName(message, userName, profiles)}]: ${message.content}`).join('\n')
 
 const signatures = (member: RoleProfile, others: RoleProfile[]): string =>
   section(

@@ -19,7 +19,8 @@ export const summarizeGroupToMemory = async (rt: Runtime, group: GroupChat): Pro
   const lines = rt.groupChats.getGroupMessages(group.id).filter(({ createdAt }) => createdAt >= since)
   if (!summariser || !lines.length) return
 
-  const question = summaryPrompt(group.title, transcriptOf(lines.slice(-LINES), toldUserName(character.userName)))
+  const transcript = transcriptOf(lines.slice(-LINES), toldUserName(character.userName), profiles)
+  const question = summaryPrompt(group.title, transcript)
   const reply = await rt.models.askAsCharacter(summariser, SUMMARY_SYSTEM, question, `group-memory-${group.id}`, {
     participantIds: memberIds,
   })

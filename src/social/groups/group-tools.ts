@@ -81,7 +81,8 @@ const createReadTool = (rt: Runtime): LocalTool => ({
     if (!chosen.length) throw new Error('没找到这个群（也可能你不在里面）')
 
     const role = rt.roles.requireActingRole(roleId)
-    const userName = toldUserName(rt.records.settings().character.userName)
+    const { character, profiles } = rt.records.settings()
+    const userName = toldUserName(character.userName)
     const note = `你一共在 ${own.length} 个群里，这里只给了最近活跃的 2 个；想看别的群用 groupTitle 指定群名。`
     return {
       ok: true,
@@ -93,7 +94,7 @@ const createReadTool = (rt: Runtime): LocalTool => ({
         recentMessages: visibleGroupMessages(rt.groupChats.getGroupMessages(group.id), group, role)
           .slice(-countOf(input.limit, 20, 100))
           .map((message) => ({
-            from: speakerName(message, userName),
+            from: speakerName(message, userName, profiles),
             text: cutText(message.content, 500),
             at: displayTime(message.createdAt),
           })),

@@ -72,7 +72,8 @@ export const createGroupTurns = (rt: Runtime): GroupTurns => {
       userContext: rt.prompts.userContextSection(),
     })
     const seen = visibleGroupMessages(rt.groupChats.getGroupMessages(group.id), group, member)
-    const prompt = turnPrompt(transcriptOf(seen.slice(-TRANSCRIPT_LINES), userName()), cue, name)
+    const transcript = transcriptOf(seen.slice(-TRANSCRIPT_LINES), userName(), rt.records.settings().profiles)
+    const prompt = turnPrompt(transcript, cue, name)
     const amongAdults = !rt.groupChats.hasMinor(group)
     const reply = await rt.models.askAsCharacter(member, system, prompt, group.id, {
       signal,

@@ -93,6 +93,16 @@ test('the mentioned member speaks first, each hears the one before, and six line
   expect(new Set(rate.mock.calls[0]?.[0])).toEqual(new Set(['lin', 'su', ...late]))
 })
 
+test('a role that was renamed knows its earlier words', async () => {
+  const { rt, voices, send, turns } = await openGroup()
+  voices.member = ({ model }) => ({ text: model === 'su' ? '我先说' : 'PASS' })
+  await send('早')
+  rt.roles.patchCharacter('su', { name: '苏晚' })
+  voices.member = () => ({ text: 'PASS' })
+  await send('然后呢')
+  expect(turns().pop()?.message).toContain('[苏晚]: 我先说')
+})
+
 test('what all members saw is remembered once, by all who have room', async () => {
   const { rt, phone, model, voices, send, addRole, group } = await openGroup()
   await send('只有你们俩知道')

@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { ChatMessage } from '#src/agent/types'
+import { roleName } from '#src/runtime/role/role-rules'
 import { findRole } from '#src/ui/agent'
 import { drawOnce, selectElement } from '#src/ui/elements'
 import { homeAvatarHtml, userFaceHtml } from '#src/ui/pictures/avatar'
@@ -12,10 +13,11 @@ const PAGE_LINES = 40
 
 const rowHtml = (line: Line, before: Line | undefined) => {
   const own = line.role === 'user'
-  const name = line.senderName || '成员'
+  const sender = findRole(line.senderId)
+  const name = sender ? roleName(sender) : line.senderName || '成员'
   const again = before?.role === line.role && before.senderId === line.senderId
   return html`<div class="gc-row ${own ? 'gc-own' : ''} ${again ? 'gc-cont' : ''}">
-    ${own ? userFaceHtml() : homeAvatarHtml(findRole(line.senderId)?.character.avatar ?? '', name)}
+    ${own ? userFaceHtml() : homeAvatarHtml(sender?.character.avatar ?? '', name)}
     <div class="gc-body">
       ${own ? nothing : html`<span class="gc-name cut">${name}</span>`}
       <div class="bubble gc-bubble">${renderMarkdownLite(line.content)}</div>

@@ -60,8 +60,15 @@ const picturesHtml = (moment: Moment) => {
 }
 
 const commentHtml = (moment: Moment, comment: MomentComment, { people, clips, commentField, act }: CardContext) => {
-  const { id, voice, replyToName } = comment
-  const name = people.momentAuthorName(comment)
+  const { id, voice, replyToId } = comment
+  /** Whoever was renamed since goes by the new name, as at the head of a card; the server has names of its own. */
+  const nameOf = (one: MomentComment) => {
+    const stored = people.momentAuthorName(one)
+    return moment.server ? stored : people.nameOf(one.authorId, stored)
+  }
+  const name = nameOf(comment)
+  const answered = moment.comments.find((one) => one.id === replyToId)
+  const replyToName = answered ? nameOf(answered) : comment.replyToName
   const isPlaying = clips.playingId() === id
   const to = replyToName ? html`<span class="mp-to">回复 <bdi>${replyToName}</bdi> </span>` : nothing
   const clip = voice
