@@ -54,6 +54,14 @@ journey('the feed is read to its end, and a new comment draws only itself', 'web
     { authorId: 'gone', content: '再见', images: ['https://elsewhere.test/seen.gif', PICTURE] },
     ...Array.from({ length: 20 }, (_, at) => ({ content: `第 ${at} 天`, images: Array(7).fill(PICTURE) })),
   ])
+  await openFromHome(page)
+  await page.locator('#btn-menu').click()
+  await page.locator('#chat-more-moments').click()
+  await page.getByRole('heading', { name: '沈砚的朋友圈' }).waitFor()
+  expect(await page.locator('.mp-card').first().textContent()).toContain('第 0 天')
+  expect(await page.locator('#mp-compose-open').isVisible()).toBe(false)
+  await page.keyboard.press('Escape')
+  // What was said under the user's own posts was not to be seen there.
   await page.getByText('1 条新动态').waitFor()
   await open(page)
   await card(page, '柿子').getByText(`${HOSTILE}、某人`).waitFor()
@@ -104,13 +112,6 @@ journey('the feed is read to its end, and a new comment draws only itself', 'web
     .toBe(22)
   await page.keyboard.press('Escape')
   await page.getByText('TA 和朋友们的最近动态').waitFor()
-
-  await openFromHome(page)
-  await page.locator('#btn-menu').click()
-  await page.locator('#chat-more-moments').click()
-  await page.getByRole('heading', { name: '沈砚的朋友圈' }).waitFor()
-  expect(await page.locator('.mp-card').first().textContent()).toContain('第 0 天')
-  expect(await page.locator('#mp-compose-open').isVisible()).toBe(false)
 })
 
 journey('a post with pictures is hidden from a role, and the page keeps its look', 'ios', async ({ start }) => {
@@ -129,10 +130,17 @@ journey('a post with pictures is hidden from a role, and the page keeps its look
   await toast(page, '一条动态最多 9 张，已选前 7 张')
   await page.locator('#mp-post-hide').click()
   await page.locator('#mp-hide-panel input').last().check()
-  // What comes back is still not for that role.
+  await card(page, '早').getByRole('button', { name: /^评论/ }).click()
+  await page.locator('.mp-reply input').fill('早呀')
+  // The page ends between the save and the word of it.
+  await page.evaluate(() => window.MorvikAgent.addMomentComment('m0', '早呀'))
   await endPage(page)
   page = await start()
   await open(page)
+  await card(page, '早').getByRole('button', { name: /^评论/ }).click()
+  expect(await page.locator('.mp-reply input').inputValue()).toBe('')
+  await button(page, '取消').click()
+  // What comes back is still not for that role.
   await page.locator('#mp-compose-open').click()
   await page.getByAltText('待发图片 9').waitFor()
   await page.evaluate(() => window.MorvikAgent.toggleMomentLike('m0'))
@@ -209,6 +217,15 @@ journey('words outlast a server that refuses, and reach only those chosen', 'and
   await button(page, '不看的人').click()
   await page.getByRole('button', { name: `${ben!.handle} 恢复 TA 的朋友圈` }).click()
   await card(page, '周六出摊').waitFor()
+
+  await page.locator('#mp-compose-open').click()
+  await page.locator('#mp-post-input').fill('自言自语')
+  await page.locator('#mp-vis-trigger').click()
+  await page.getByRole('radio', { name: '某个群' }).click()
+  await toast(page, '还没有可用的群聊')
+  await page.locator('#mp-post-btn').click()
+  await toast(page, '这条只留在这台手机上')
+  expect(moments.posts.size).toBe(2)
   await button(page, '我的资料').click()
   await page.getByRole('textbox', { name: '昵称' }).waitFor()
 })

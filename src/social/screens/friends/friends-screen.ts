@@ -45,12 +45,15 @@ const openServerSettings = async () => {
   }, 350)
 }
 
+const NOT_SET_UP = '需要先在「服务端推送与主动唤醒」里填好服务地址和用户令牌（可以点「一键获取令牌」）。'
+const AWAY = '网络或服务器好了会自己连上。一直连不上的话，看看填的服务地址和令牌还对不对。'
+
 const offline = (hasDraft: boolean) => html`
   <div class="empty-state">
     ${DRAWINGS.windows}
     <p class="title voice">${SOCIAL_OFFLINE_NOTICE}</p>
     ${hasDraft ? html`<p>你写的话还留着，连上就能接着发。</p>` : nothing}
-    <p class="note">需要先在「服务端推送与主动唤醒」里填好服务地址和用户令牌（可以点「一键获取令牌」）。</p>
+    <p class="note">${agent().serverMomentsEnabled() ? AWAY : NOT_SET_UP}</p>
     <button class="button" @click=${openServerSettings}>去设置服务地址 / 令牌</button>
   </div>
 `

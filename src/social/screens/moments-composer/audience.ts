@@ -69,7 +69,19 @@ export const createAudience = (draw: () => void) => {
     })
   }
 
-  const ask = () =>
+  const loadTargets = () => {
+    if (!agent().serverMomentsEnabled()) return
+    loading = agent()
+      .serverMomentTargets()
+      .then((loaded) => {
+        targets = loaded
+        draw()
+      })
+  }
+
+  const ask = () => {
+    // The server may have been out of reach when the composer opened.
+    if (!targets.friends.length && !targets.groups.length) loadTargets()
     openMomentSheet({
       title: '谁可以看这条动态',
       items: Object.entries(MOMENT_VISIBILITY_OPTIONS).map(([id, words]) => ({ id, ...words, ticked: id === choice })),
@@ -81,6 +93,7 @@ export const createAudience = (draw: () => void) => {
         if (choice === 'specific') chooseFriends()
       },
     })
+  }
 
   return {
     chosen: () => ({ choice, groupId, friendIds }),
@@ -90,19 +103,12 @@ export const createAudience = (draw: () => void) => {
       friendIds = listOf(chosen.friendIds)
     },
 
-    loadTargets() {
-      if (!agent().serverMomentsEnabled()) return
-      loading = agent()
-        .serverMomentTargets()
-        .then((loaded) => {
-          targets = loaded
-          draw()
-        })
-    },
+    loadTargets,
 
     /** Null keeps the post on the phone. */
-    composerAudience(): MomentVisibility | null {
+    async composerAudience(): Promise<MomentVisibility | null> {
       if (!agent().serverMomentsEnabled()) return null
+      if (choice === 'group' || choice === 'specific') await loading
       const [group, audience] = [chosenGroup(), chosenFriends()]
       if (choice === 'group') return group ? { visibility: choice, groupId: group.id } : null
       if (choice === 'specific') return audience.length ? { visibility: choice, audience } : null

@@ -6,6 +6,7 @@ import { fitHeight } from '#src/ui/controls/growing-field'
 import { isEnter } from '#src/ui/controls/keys'
 import { selectElement } from '#src/ui/elements'
 import { icon } from '#src/ui/icons/icon'
+import { showToast } from '#src/ui/overlays/toast'
 import { draftPlace, USER } from '#src/ui/stored/drafts'
 import { unsentIn } from '#src/ui/stored/unsent'
 import { MAX_MOMENT_CHARS } from '../../moments/moment-rules'
@@ -16,6 +17,8 @@ import { createPictures } from './pictures'
 import './composer.css'
 
 const HIDE_NOTE = '勾选的角色看不到你即将发的这一条动态，也不会被叫来评论；只影响这一条，不影响以后发的。'
+
+const NOBODY_CHOSEN = '没有选到给谁看，这条只留在这台手机上'
 
 const field = () => selectElement<HTMLTextAreaElement>('#mp-post-input')!
 
@@ -74,7 +77,10 @@ export const createComposer = (draw: () => void, hideParticipants: () => void) =
       if (!text && !images.length) return
       const endSending = unsent.beginSending(text)
       try {
-        await agent().postUserMoment(text, images, [...composerHiddenIds], null, audience.composerAudience())
+        // Pictures stay on the phone, whoever is chosen.
+        const chosen = images.length ? null : await audience.composerAudience()
+        await agent().postUserMoment(text, images, [...composerHiddenIds], null, chosen)
+        if (agent().serverMomentsEnabled() && !chosen && !images.length) showToast(NOBODY_CHOSEN)
       } catch (error) {
         unsent.keepWords(text)
         throw error

@@ -20,9 +20,19 @@ const field = () => selectElement<HTMLInputElement>('.mp-reply input')
 const draftOf = (momentId: string) => draftPlace(USER, `comment ${momentId}`)
 const wordsUnder = (momentId: string) => textOf(draftOf(momentId).read())
 
+const isSaid = (momentId: string): boolean => {
+  const moment = agent()
+    .listMoments()
+    .find(({ id }) => id === momentId)
+  const words = wordsUnder(momentId).trim()
+  return moment?.comments.some(({ authorId, content }) => authorId === 'user' && content === words) ?? false
+}
+
 /** The one open field for a comment. What was typed under a moment waits there until it is sent or cancelled. */
 export const createCommentField = (draw: () => void) => {
   const sending = new Set<string>()
+  /** Moments whose field was open since the page began: what is on its way there will tell how it ends. */
+  const seen = new Set<string>()
   let open: { momentId: string; replyTo?: ReplyTarget } | undefined
   let isComposing = false
 
@@ -34,6 +44,9 @@ export const createCommentField = (draw: () => void) => {
 
   const show = (momentId: string, replyTo?: ReplyTarget) => {
     close()
+    // The last page may have ended between the save and the word of it.
+    if (!seen.has(momentId) && isSaid(momentId)) draftOf(momentId).drop()
+    seen.add(momentId)
     open = { momentId, replyTo }
     draw()
     const input = field()

@@ -130,8 +130,9 @@ export const createMomentsPage = () => {
       showOverlay(PAGE, { isPlace: true, hidden, back: () => menu.close() || feed.closeMenu() || composer.putAway() })
       draw()
       scrollToTop()
+      if (roleId) return
       markMomentsRead()
-      if (!roleId && agent().serverMomentsEnabled()) void refreshFromServer()
+      if (agent().serverMomentsEnabled()) void refreshFromServer()
     },
   }
 }
