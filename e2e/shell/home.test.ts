@@ -64,7 +64,9 @@ journey('roles are made, changed, put to sleep and deleted in the roster', 'ios'
   await page.locator('#messages').getByText('在吗').waitFor()
   await page.locator('#btn-home').click()
 
-  await roster.getByText('休眠中的角色 · 1').click()
+  await manage('林', '休眠 TA')
+  await roster.getByText('休眠中的角色 · 2').click()
+  await roster.locator('.active').getByText('沈砚').waitFor()
   const remove = async (name: string) => {
     await manage(name, '删除角色')
     await page.getByRole('alertdialog').getByText('包括你自己写的日记').waitFor()

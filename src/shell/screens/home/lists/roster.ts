@@ -40,8 +40,11 @@ const choose = (role: RoleProfile) =>
 
 const setDormant = (role: RoleProfile, dormant: boolean) =>
   attempt(async () => {
-    await enter(role)
-    await agent().saveSettings({ character: { dormant } })
+    // The user stays with the role they are with.
+    const profiles = agent()
+      .getProfiles()
+      .map((one) => (one.id === role.id ? { ...one, character: { ...one.character, dormant } } : one))
+    await agent().saveSettings({ profiles })
     void agent().rescheduleCheckIn()
     const name = roleName(role)
     showToast(
