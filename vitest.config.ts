@@ -28,7 +28,8 @@ export default defineConfig({
           name: 'journeys',
           include: ['e2e/**/*.test.ts'],
           globalSetup: 'e2e/serve-page.ts',
-          testTimeout: 120_000,
+          // Far from what any journey needs, for the same reason.
+          testTimeout: 300_000,
           expect: { poll: { timeout: 30_000 } },
           // Each file has a browser of its own.
           maxWorkers: 4,
