@@ -8,6 +8,7 @@ import type { Threads } from './threads'
 
 const FIRST_BACK_OFF_MS = 15_000
 const LAST_BACK_OFF_MS = 60_000
+const EVENTS_PAGE = 100
 
 /** Fetches what the screen shows, and again whenever the server says that something has happened. */
 export const keepFresh = (session: Session, threads: Threads, reopen: () => unknown) => {
@@ -61,8 +62,15 @@ export const keepFresh = (session: Session, threads: Threads, reopen: () => unkn
     if (!session.isCurrent()) return reopen()
     if (!state.connected && !(await refresh())) return pollLater()
     try {
-      const { events, nextCursor } = await request(socialPath`/v1/events?cursor=${cursor}&timeout=20&limit=100`)
+      const { events, nextCursor } = await request(
+        socialPath`/v1/events?cursor=${cursor}&timeout=20&limit=${EVENTS_PAGE}`,
+      )
       if (!Array.isArray(events) || !/^\d{1,19}$/.test(textOf(nextCursor))) throw new Error('invalid reply')
+      // The first polls go through months of old events; what they tell of has just been fetched.
+      if (events.length >= EVENTS_PAGE && textOf(nextCursor) !== cursor) {
+        cursor = textOf(nextCursor)
+        return session.after(0, pollSocialEvents)
+      }
       if (!(await refreshAnew())) return session.after(backOff, pollSocialEvents)
       cursor = textOf(nextCursor)
       backOff = FIRST_BACK_OFF_MS

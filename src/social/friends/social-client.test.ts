@@ -173,6 +173,16 @@ test('the long poll brings what others say', async () => {
   }
 })
 
+test('months of old events are gone through without asking for everything each time', async () => {
+  const { person, phone, sent } = await start()
+  person.events.push(...Array.from({ length: 1950 }, () => ({ type: 'message' })))
+  await eventually(async () => {
+    await phone.advance(200)
+    expect(sent('GET /v1/events').pop()?.query.get('cursor')).toBe(String(person.events.length))
+  })
+  expect(sent('GET /v1/social/me').length).toBeLessThan(6)
+})
+
 test('without a server it asks less and less often, and not at all once it is closed', async () => {
   const { client, phone } = await start()
   const began = phone.clock.now()
