@@ -28,3 +28,19 @@ test('a pinned message is a copy in its own role; a hundred are enough', async (
   expect(await toggle('m100')).toEqual({ ok: true, pinned: true })
   await expect(toggle('gone')).rejects.toThrow('这条消息不存在')
 })
+
+test('a note says what the chat shows of its message', async () => {
+  const { rt, phone } = createTestRuntime({ platform: 'android' })
+  await phone.finish(rt.startUp.ready())
+  const characterId = rt.roles.activeRoleId()
+  const chat = { title: '雨', characterName: '', characterAvatar: '', createdAt: 1, updatedAt: 1 }
+  rt.records.db().conversations.push({ ...chat, id: 'c', characterId })
+  const message = { conversationId: 'c', characterId, createdAt: 1 }
+  rt.messages.append(
+    { ...message, id: 'picture', role: 'user', content: '', image: 'a.jpg' },
+    { ...message, id: 'gesture', role: 'assistant', content: '[[express_affectionate_action:pat]]' },
+  )
+  const { togglePinMessage, getPinnedNotes } = createPinnedNotes(rt)
+  for (const id of ['picture', 'gesture']) await phone.finish(togglePinMessage('c', id))
+  expect(getPinnedNotes(characterId).map(({ content }) => content)).toEqual(['（拍了拍你）', '[图片]'])
+})

@@ -2,6 +2,7 @@ import { deepClone } from '#src/runtime/basics/clone-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { PinnedNote } from '#src/runtime/types'
+import { messageLine } from './history/history-view-rules'
 
 const PINNED_NOTES_MAX = 100
 
@@ -32,7 +33,7 @@ export const createPinnedNotes = (rt: Runtime) => ({
       conversationTitle: conversation.title,
       messageId,
       role: message.role,
-      content: cutText(message.content, 2000),
+      content: cutText(messageLine(message, rt.phone.platform), 2000),
       createdAt: message.createdAt || now,
       pinnedAt: now,
     }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { BranchPoint, ChatMessage } from '#src/agent/types'
 import type { PlatformName } from '#src/platform/types'
 import { chatLookOf } from './chat-look-rules'
-import { eventText, viewHistory } from './history-view-rules'
+import { countLater, eventText, viewHistory } from './history-view-rules'
 import { dayLabel, imsgTimeLabel, wxTimeLabel } from './time-label-rules'
 
 const at = (time: string) => Date.parse(`${time.length > 5 ? time : `2025-10-08 ${time}`}+08:00`)
@@ -46,6 +46,11 @@ test('a message is read once the role has written or done anything after it', ()
   const views = view(chat([['u'], ['a'], ['u'], ['e'], ['u']]))
   expect(views.map(({ readStatus }) => readStatus)).toEqual(['read', undefined, 'read', undefined, 'delivered'])
   expect(views.map(({ pinned }) => !!pinned)).toEqual([false, true, false, false, false])
+})
+
+test('another answer takes out of the chat what was said since, not what it replaces', () => {
+  const messages = chat([['u'], ['a'], ['a'], ['u'], ['a']])
+  expect([0, 1, 2, 3, 4].map((at) => countLater(messages, at))).toEqual([2, 2, 2, 0, 0])
 })
 
 test.each([

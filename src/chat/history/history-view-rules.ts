@@ -1,3 +1,4 @@
+import { chatViewMessages } from '#src/agent/history/history-window-rules'
 import { isDuplicateReply } from '#src/agent/reply/repeated-sentence-rules'
 import { type BranchPoint, type ChatMessage, ROOT_ANCHOR } from '#src/agent/types'
 import type { PlatformName } from '#src/platform/types'
@@ -80,8 +81,27 @@ export const viewHistory = (
   return views
 }
 
+/** How many messages there are from the user's next word on: another answer takes them out of the chat. */
+export const countLater = (messages: readonly ChatMessage[], at: number): number => {
+  const next = messages.findIndex(({ role }, index) => index > at && role === 'user')
+  return next < 0 ? 0 : messages.length - next
+}
+
 /** The words of something that happened. */
 export const eventText = (label = ''): string => {
   const text = label.replace(/[⚡\s]+/g, ' ').trim()
   return text.includes('主动想你') ? '主动消息' : text || '系统事件'
+}
+
+/** The words of a message as the chat shows them; none where it shows no such message. */
+export const shownWords = (message: ChatMessage, platform: PlatformName): string | undefined => {
+  // What the model reads of an event is not for the eyes.
+  if (message.event) return eventText(message.eventLabel)
+  return platform === 'web' ? message.content : chatViewMessages([message])[0]?.content
+}
+
+/** What stands for a message outside its chat; empty when there is nothing to see of it. */
+export const messageLine = (message: ChatMessage, platform: PlatformName): string => {
+  const words = shownWords(message, platform)
+  return words?.trim() || (words !== undefined && message.image ? '[图片]' : '')
 }

@@ -32,7 +32,7 @@ test('a search finds the newest of the own chats, whatever the case of their let
     { content: 'good night', conversationId: 'other' },
     { content: 'good night', conversationId: 'group_1' },
     { content: 'late good night', createdAt: 99 },
-    { content: 'Good night, moon', role: 'assistant', event: true },
+    { content: 'what the model reads', eventLabel: 'Good night, moon', role: 'assistant', event: true },
     { content: 'morning' },
   ])
   const found = search('  good night ')
@@ -47,6 +47,7 @@ test('a search finds the newest of the own chats, whatever the case of their let
   })
   expect(search('good', 2).map(({ id }) => id)).toEqual(['m3', 'm4'])
   expect(search(' ')).toEqual([])
+  expect(search('the model')).toEqual([])
 })
 
 test('search and preview read what the phone chat shows', async () => {

@@ -1,5 +1,5 @@
-import { chatViewMessages } from '#src/agent/history/history-window-rules'
 import type { Runtime } from '#src/runtime/runtime'
+import { shownWords } from '../history/history-view-rules'
 import type { MessageSearchHit } from './search-rules'
 
 const MOST_HITS = 200
@@ -26,11 +26,11 @@ export const createMessageSearch = (rt: Runtime) => ({
       const { id, conversationId, role, createdAt } = message
       const oldest = hits[most - 1]
       if (oldest && createdAt <= oldest.createdAt) continue
-      const [shown] = rt.phone.platform === 'web' ? [message] : chatViewMessages([message])
-      if (!shown || !(hasCase ? shown.content.toLowerCase() : shown.content).includes(words)) continue
+      const content = shownWords(message, rt.phone.platform)
+      if (!content || !(hasCase ? content.toLowerCase() : content).includes(words)) continue
       const newer = hits.findIndex((hit) => hit.createdAt < createdAt)
       const at = newer < 0 ? hits.length : newer
-      hits.splice(at, 0, { id, conversationId, conversationTitle, role, content: shown.content, createdAt })
+      hits.splice(at, 0, { id, conversationId, conversationTitle, role, content, createdAt })
       hits.length = Math.min(hits.length, most)
     }
     return hits
