@@ -61,6 +61,41 @@ for (const theme of ['minimal', 'imsg']) {
   })
 }
 
+/** Whoever begins anew at an old message is told how much stands behind it. */
+const startOver = async (page: Page, later: number) => {
+  await page.getByRole('alertdialog').getByText(`后面的 ${later} 条消息`).waitFor()
+  await button(page, '重新开始').tap()
+}
+
+journey('what came after an old reply is never lost by surprise', 'web', async (steps) => {
+  const { page, model } = await inChat(steps, words(6))
+  const all = words(6).map(({ content }) => content)
+  await act(page, '第 1 句话', '重新生成')
+  await button(page, '取消').tap()
+  model.script(to('', { text: '换一句' }))
+  await button(page, '重新生成').tap()
+  await startOver(page, 4)
+  await expectChat(page, ['第 0 句话', '换一句'])
+  await button(page, '上一版本').last().tap()
+  await expectChat(page, all)
+  await act(page, '第 1 句话', '删除当前分支')
+  await page.getByRole('alertdialog').getByText('后面的 4 条消息也在这个分支里').waitFor()
+  await button(page, '取消').tap()
+
+  // This theme draws no pager.
+  await page.evaluate(() => localStorage.setItem('vemo_theme', 'chatblue'))
+  await page.reload()
+  await expectChat(page, all)
+  for (const [text, version, shown] of [
+    ['第 0 句话', '下一版本', ['第 0 句话', '换一句']],
+    ['换一句', '上一版本', all],
+  ] as const) {
+    await bubble(page, text).click({ button: 'right' })
+    await page.locator('.wx-menu').getByText(version).tap()
+    await expectChat(page, [...shown])
+  }
+})
+
 journey('edited words are lost neither to a running reply nor to a failure', 'web', async (steps) => {
   const { page, model } = await inChat(steps, words(2))
   const field = page.locator('#edit-message-input')
@@ -76,12 +111,14 @@ journey('edited words are lost neither to a running reply nor to a failure', 'we
 
   model.script(to('换个说法', BROKEN))
   await button(page, '保存').tap()
+  await startOver(page, 2)
   await toast(page, '中途断开')
   await expectChat(page, ['第 0 句话', '第 1 句话', '在吗', '我在这里'])
 
   model.script(to('换个说法', { text: '这样也好' }))
   await act(page, '第 0 句话', '编辑')
   await button(page, '保存').tap()
+  await startOver(page, 2)
   await expectChat(page, ['换个说法', '这样也好'])
 })
 
@@ -227,7 +264,7 @@ journey('a reply that ends elsewhere leaves the page alone, and only that one is
   await expectChat(page, ['小满在吗'])
   expect(await page.locator('#agent-name-top').textContent()).toBe('小满')
   await page.evaluate(() => window.MorvikAgent.switchProfile('role0'))
-  expect(await unread()).toEqual({ chat0: 1 })
+  await expect.poll(unread).toEqual({ chat0: 1 })
 })
 
 journey('another screen says something in the newest chat, one thing at a time', 'android', async ({ start }) => {

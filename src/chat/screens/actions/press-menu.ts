@@ -3,8 +3,10 @@ import { layOnTop } from '#src/ui/back'
 import { selectElement } from '#src/ui/elements'
 import { chatState } from '../chat-state'
 import { chatLook } from '../messages/chat-look'
+import { versionOfRow } from '../messages/message-list'
 import { hasPressMenu } from '../messages/message-row'
 import { runMessageAction } from './message-actions'
+import { switchReplyVersion } from './reply-versions'
 
 const HOLD_MS = 500
 
@@ -19,10 +21,14 @@ const itemsFor = (row: HTMLElement): [action: string, label: string][] => {
   const mine = row.classList.contains('me')
   const hasWords = !!row.dataset.msgContent
   const isOpen = !!chatState.openConversationId
+  // Some themes draw no pager.
+  const version = row.querySelector('.msg-ver') ? undefined : versionOfRow(row)
   const items: [action: string, label: string, offered: boolean][] = [
     ['copy', '复制', hasWords || (!mine && !!row.querySelector('.chat-transfer-card, .voice-message'))],
     ['edit', '编辑', mine && hasWords],
     ['regenerate', '重新生成', !mine],
+    ['prev', '上一版本', !!version && version.index > 0],
+    ['next', '下一版本', !!version && version.index < version.count - 1],
     ['pin', '钉便签', isOpen],
     ['delete', '删除', isOpen && !(mine && row.querySelector('.chat-transfer-card'))],
   ]
@@ -48,6 +54,8 @@ const openLongPressMenu = (x: number, y: number, row: HTMLElement): void => {
   const run = (action: string) => (event: Event) => {
     event.stopPropagation()
     leave()
+    const version = versionOfRow(row)
+    if (version && (action === 'prev' || action === 'next')) return void switchReplyVersion(version.anchorKey, action)
     void runMessageAction(action, msgId, msgContent)
   }
   menu = document.body.appendChild(document.createElement('div'))

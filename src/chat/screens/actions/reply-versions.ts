@@ -4,8 +4,10 @@ import { attempt } from '#src/ui/attempt'
 import { ask } from '#src/ui/overlays/dialog'
 import { showToast } from '#src/ui/overlays/toast'
 import { toLocalDate } from '#src/ui/text/dates'
+import { countLater } from '../../history/history-view-rules'
 import { chatState, replyInFlight } from '../chat-state'
 import { reloadOpenConversation } from '../conversation'
+import { shownHistory } from '../messages/message-list'
 import { runReply } from '../reply-run'
 
 const replyAgain = async (
@@ -19,13 +21,35 @@ const replyAgain = async (
   return runReply((callbacks) => ask({ conversationId, localDate: toLocalDate() }, callbacks))
 }
 
+/** How much was said after a message; `behind` counts from the one that follows it. */
+const laterThan = (id: string, behind = 0): number => {
+  const { messages } = shownHistory().history
+  return countLater(messages, messages.findIndex((message) => message.id === id) + behind)
+}
+
+/** Another answer to an old message leaves all that came after it behind. */
+const mayLeaveLater = async (id: string): Promise<boolean> => {
+  const later = replyInFlight() ? 0 : laterThan(id)
+  return (
+    !later ||
+    ask({
+      title: '从这里重新开始？',
+      note: `后面的 ${later} 条消息会留在原来的版本里，翻回“上一版本”才看得到。`,
+      yes: '重新开始',
+      no: '取消',
+    })
+  )
+}
+
 /** These replies have their place only once the stored chat is shown again. */
 const unseen = ({ onConversation, signal }: ChatStreamCallbacks): ChatStreamCallbacks => ({ onConversation, signal })
 
-export const regenerateFromChat = (messageId: string) =>
+export const regenerateFromChat = async (messageId: string) =>
+  (await mayLeaveLater(messageId)) &&
   replyAgain((request, callbacks) => agent().regenerateReply({ ...request, messageId }, unseen(callbacks)))
 
-export const editAndResend = (messageId: string, content: string) =>
+export const editAndResend = async (messageId: string, content: string) =>
+  (await mayLeaveLater(messageId)) &&
   replyAgain((request, callbacks) =>
     agent().editMessageAndResend({ ...request, messageId, content }, unseen(callbacks)),
   )
@@ -52,9 +76,10 @@ export const switchReplyVersion = (anchorKey: string, direction: 'prev' | 'next'
 
 export const deleteReplyVersion = async (anchorKey: string): Promise<void> => {
   if (replyInFlight()) return
+  const later = laterThan(anchorKey, 1)
   const sure = await ask({
     title: '永久删除当前这个分支？',
-    note: '删除后不会再进入后续对话上下文。',
+    note: `${later ? `后面的 ${later} 条消息也在这个分支里，会一起删除，无法恢复。` : ''}删除后不会再进入后续对话上下文。`,
     yes: '删除',
     no: '取消',
     danger: true,

@@ -3,7 +3,7 @@ import { selectElement, writeAttribute, writeClass } from '#src/ui/elements'
 import { phone } from '#src/ui/phone'
 import type { ChatLook } from '../../history/chat-look-rules'
 import { eventText, type History, viewHistory } from '../../history/history-view-rules'
-import type { MessageView, ShownMessage } from '../../types'
+import type { MessageView, ReplyVersion, ShownMessage } from '../../types'
 import { chatState, shownReply } from '../chat-state'
 import { stickToBottom } from '../scroll'
 import { chatLook } from './chat-look'
@@ -95,6 +95,8 @@ const touch = (message?: DrawnMessage): void => {
 }
 
 const drawnAs = (row: Element): DrawnMessage | undefined => shown.drawn.find((one) => rowOf(one) === row)
+
+export const versionOfRow = (row: Element): ReplyVersion | undefined => drawnAs(row)?.view.version
 
 /** A tap on a message opens it, the next one closes it. */
 export const touchRow = (row: Element): void => {
