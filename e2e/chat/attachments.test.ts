@@ -139,6 +139,11 @@ journey('a document reaches the role whole, behind what was typed', 'android', a
   const message = `帮我看看\n\n[文件：雨.TXT]\n以下是文件正文：\n${'雨'.repeat(79_998)}𠮷\n[文件正文结束]`
   await send(page)
   expect(sent().includes(JSON.stringify(message).slice(1, -1))).toBe(true)
+  expect(await page.locator('#messages .me').last().locator('.bubble').allTextContents()).toEqual([
+    '帮我看看',
+    '[文件：雨.TXT]',
+    '（正文 80000 字）',
+  ])
 
   // The reader of this kind of file is still on its way while the user writes on.
   await page.route('**/assets/*', async (route) => {

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { framedFile, withoutLongFiles } from './file-text-rules'
 import { type MarkdownPart, parseMarkdown } from './markdown-rules'
 import { splitSentenceBubbles } from './sentence-rules'
 
@@ -56,4 +57,9 @@ test.each(['```a', '`', '**', '…', '。a', '中文 ', '[[set_bg:'])('100,000 s
   splitSentenceBubbles(text)
   // Going over the text again for each sign would take many times longer; a busy computer does not.
   expect(performance.now() - start).toBeLessThan(2000)
+})
+
+test('a long document is drawn by its name, a short one whole', () => {
+  const [long, short] = [framedFile('雨.txt', '雨。'.repeat(400)), framedFile('伞.txt', '伞。')]
+  expect(withoutLongFiles(`看看\n\n${long}\n\n${short}`)).toBe(`看看\n\n[文件：雨.txt]\n（正文 800 字）\n\n${short}`)
 })

@@ -1,4 +1,5 @@
 import { readFileBytes, readTextFile } from '#src/ui/controls/files'
+import { framedFile } from '../../text/file-text-rules'
 import type { PdfText } from './pdf'
 import { unreadable } from './unreadable'
 
@@ -48,9 +49,8 @@ const readText = (file: File): Promise<string> => {
   throw new Error('支持 TXT、Markdown、CSV、JSON、文字 PDF 和 DOCX。')
 }
 
-/** The text of a document, framed so that the role can tell where it begins and ends. */
 export const readChatFile = async (file: File): Promise<string> => {
   if (file.size > MAX_FILE_BYTES) throw new Error('请选择 10MB 以内的文件。')
   const text = checkedFileText(await readText(file))
-  return [`[文件：${file.name}]`, '以下是文件正文：', text, '[文件正文结束]'].join('\n')
+  return framedFile(file.name, text)
 }

@@ -9,6 +9,7 @@ import { isIos, isNativeApp } from '#src/ui/web-view/platform'
 import { normalizeSongCard } from '#src/voice/music/song-card-rules'
 import type { ChatLook } from '../../history/chat-look-rules'
 import { voiceItemsOf } from '../../text/card-rules'
+import { withoutLongFiles } from '../../text/file-text-rules'
 import { shownReplyText } from '../../text/reply-text-rules'
 import type { MessageView, ShownMessage } from '../../types'
 import { cityCardHtml } from '../cards/city-card'
@@ -83,6 +84,7 @@ const wordsRow = (view: MessageView, look: ChatLook): HTMLElement => {
   const { message } = view
   const side = message.role === 'user' ? 'me' : 'ai'
   const { text, translation } = wordsOf(message)
+  const drawn = withoutLongFiles(text)
   const isVoice = voiceItemsOf(message).length > 0
   const below = [
     isVoice ? nothing : translationCardHtml(translation),
@@ -93,7 +95,7 @@ const wordsRow = (view: MessageView, look: ChatLook): HTMLElement => {
   const id = message.id || nothing
   if (look.isImsgFamily) {
     return drawElement(
-      html`<div class="ig ${side}" data-msg-id=${id} data-msg-content=${menuText}>${imsgContent(view, text, look)}${below}</div>`,
+      html`<div class="ig ${side}" data-msg-id=${id} data-msg-content=${menuText}>${imsgContent(view, drawn, look)}${below}</div>`,
     )
   }
   const ofRole = message.role === 'assistant'
@@ -103,7 +105,7 @@ const wordsRow = (view: MessageView, look: ChatLook): HTMLElement => {
   const row = drawElement(
     html`<div class="msg ${side}" data-msg-id=${id} data-msg-content=${menuText} data-ts=${time}
       >${whoHtml(message.role)}<div class="body ${message.transfer ? 'transfer-body' : ''}"
-        >${ofRole && !look.isChatBlue ? thinkingHtml(message.thinking) : nothing}${pictureHtml(message.image)}${cardsHtml(message, text) ?? sentenceBubblesHtml(text, look)}${below[0]}${counts ? usageHtml(message.usage) : nothing}${below.slice(1)}</div
+        >${ofRole && !look.isChatBlue ? thinkingHtml(message.thinking) : nothing}${pictureHtml(message.image)}${cardsHtml(message, drawn) ?? sentenceBubblesHtml(drawn, look)}${below[0]}${counts ? usageHtml(message.usage) : nothing}${below.slice(1)}</div
       ></div
     >`,
   )
