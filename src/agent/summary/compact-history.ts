@@ -52,7 +52,7 @@ const watch = (rt: Runtime, { conversationId, history, signal }: HistoryRequest)
     if (signal?.aborted) throw new Error('已取消')
     const conversation = rt.conversations.findConversation(conversationId)
     const messages = rt.conversations.conversationMessages(conversationId).slice(0, history.length)
-    if (conversation?.characterId !== rt.roles.activeRoleId() || !isUnchanged(messages)) {
+    if (!conversation || !isUnchanged(messages)) {
       throw new Error('对话已经改变，请回到原对话重试')
     }
     return conversation

@@ -157,7 +157,6 @@ test('a cancelled summary ends the turn at once, and the next one goes on where 
 })
 
 test.each([
-  ['its role is no longer on the screen', ({ settings }: LongChat) => (settings.activeProfileId = 'su')],
   ['it is gone', ({ db }: LongChat) => db.conversations.pop()],
   ['its messages changed', ({ rt }: LongChat) => rt.messages.remove(({ id }) => id === 'm3')],
 ])('a summary never lands on a chat when %s', async (_, change) => {

@@ -209,17 +209,16 @@ test('a turn stays with its role when another one is opened meanwhile', async ()
   expect(rt.records.db().messages.map(({ characterId }) => characterId)).toEqual(['lin', 'lin'])
 })
 
-test('a role that is opened before the model is asked does not answer; on Android nobody does', async () => {
-  const leave = async (platform: PlatformName) => {
+test.each(['ios', 'android'] as const)(
+  'a role that is opened before the model is asked does not answer for the one that was written to (%s)',
+  async (platform) => {
     const { rt, speak } = await openChat(platform)
-    return speak('你是谁', { onConversation: () => void rt.roles.switchProfile('su') })
-  }
-  await leave('ios')
-  await expect(leave('android')).rejects.toThrow('对话已经改变，请回到原对话重试')
-  expect(service.requests.map(({ body }) => [body.model, body.messages[0].content.slice(0, 5)])).toEqual([
-    ['practice-lin', '我是林本人'],
-  ])
-})
+    await speak('你是谁', { onConversation: () => void rt.roles.switchProfile('su') })
+    expect(service.requests.map(({ body }) => [body.model, body.messages[0].content.slice(0, 5)])).toEqual([
+      ['practice-lin', '我是林本人'],
+    ])
+  },
+)
 
 test('while the tool of one role waits, a new chat and its tools belong to the role on the screen', async () => {
   const { rt, speak, after, addTool } = await openChat()
