@@ -84,7 +84,7 @@ journey('roles are made, changed, put to sleep and deleted in the roster', 'ios'
   await page.locator('.ew-recent-chat', { hasText: '还没有对话' }).waitFor()
 })
 
-journey('the chat list shows what is unread in every row, and names as text', 'web', async ({ start }) => {
+journey('the chat list shows what is unread in every row, names as text, and the day', 'web', async ({ start }) => {
   const page = await start()
   await storeChats(page, [{ role: { name: HOSTILE, avatar: `x${HOSTILE}` }, title: HOSTILE, messages: TALK }])
   // A second chat, which nobody answers: the first one moves down.
@@ -101,8 +101,10 @@ journey('the chat list shows what is unread in every row, and names as text', 'w
   await expect.poll(place(page)).toBe('vemo-home')
   await expect.poll(() => rows.nth(1).locator('.badge').isVisible()).toBe(false)
 
+  await page.clock.setSystemTime(Date.now() + 86_400_000)
   await page.evaluate(() => window.MorvikAgent.saveSettings({ character: { name: '沈砚' } }))
   await rows.first().getByText('沈砚').waitFor()
+  await rows.first().getByText('昨天').waitFor()
 })
 
 for (const platform of ['android', 'ios'] as const) {
@@ -161,6 +163,7 @@ journey('a finger at the edge leads back one step at a time', 'ios', async ({ st
   await page.locator('#home-roster-entry').click()
   await page.locator('#home-imprint').dispatchEvent('click')
   await page.locator('#imprint-history').click()
+  await page.locator('#imprint-past').waitFor()
   await swipe(60)
   expect(await page.locator('#imprint-past').isVisible()).toBe(true)
   for (const layer of ['#imprint-past', '#imprint-page', '#home-roster']) {

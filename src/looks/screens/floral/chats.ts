@@ -1,13 +1,12 @@
 import { html, nothing } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
 import { cutText } from '#src/runtime/basics/text-rules'
-import type { HomeChat } from '#src/shell/home-chat-rules'
+import { chatTimeLabel, type HomeChat } from '#src/shell/home-chat-rules'
 import { agent } from '#src/ui/agent'
 import { icon } from '#src/ui/icons/icon'
 import { hideOverlay } from '#src/ui/overlays/overlays'
 import { showPassingOverlay } from '#src/ui/overlays/passing-overlay'
 import { pages } from '#src/ui/pages'
-import { formatClock } from '#src/ui/text/dates'
 import { isIos } from '#src/ui/web-view/platform'
 import { actionButton, floralArt, floralImageHtml, unreadDot } from './parts'
 
@@ -45,7 +44,7 @@ const chatRow = (chat: HomeChat, at: number, all: HomeChat[]) => {
   return chatButton(chat, [
     floralImageHtml(avatar, name, 'avatar'),
     chatText(isEarlier ? line : name, preview, unreadDot(`${kind}:${id}`)),
-    html`<time>${formatClock(chat.updatedAt)}</time>`,
+    html`<time>${chatTimeLabel(chat.updatedAt, Date.now())}</time>`,
   ])
 }
 

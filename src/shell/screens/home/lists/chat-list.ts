@@ -10,7 +10,6 @@ import { pages } from '#src/ui/pages'
 import { avatarOf, groupAvatarHtml, homeAvatarHtml } from '#src/ui/pictures/avatar'
 import { drawingHtml } from '#src/ui/pictures/drawing'
 import { pinnedGroupId } from '#src/ui/stored/pinned-group'
-import { formatClock } from '#src/ui/text/dates'
 import { isIos } from '#src/ui/web-view/platform'
 import { chatTimeLabel, groupLine, type HomeChat, type RecentChat, recentChats } from '../../../home-chat-rules'
 import { openHomePanel } from '../../navigation/navigation'
@@ -76,7 +75,8 @@ const MARKS = {
 /** With `recent` it is the iPhone's card of the newest chat. */
 const chatRow = (chat: HomeChat, recent?: RecentChat) => {
   const { kind, id, name, avatar } = chat
-  const time = recent ? chatTimeLabel(recent.at, Date.now()) : formatClock(chat.updatedAt || Date.now())
+  const now = Date.now()
+  const time = chatTimeLabel(recent ? recent.at : chat.updatedAt || now, now)
   return html`
     <button
       class="home-chat-item row ${recent ? 'ios-recent-card card' : ''}"
