@@ -203,11 +203,13 @@ journey(
 journey('a change of role is not undone by the chat that is still open', 'web', async ({ start }) => {
   const page = await start()
   await storeChats(page, [
-    { role: { name: '沈砚' }, messages: words(2) },
+    { role: { name: '沈砚' }, messages: words(59) },
     { role: { name: '小满' }, messages: words(2) },
   ])
   await openFromHome(page)
-  await page.getByText('第 1 句话').waitFor()
+  await page.getByText('第 58 句话').waitFor()
+  const toStart = () => page.locator('#chat').evaluate((chat) => chat.scrollTo(0, 0))
+  await expect.poll(() => toStart().then(() => page.locator('#chat-to-end.show').count())).toBe(1)
   const active = await page.evaluate(async () => {
     const switched = window.MorvikAgent.switchProfile('role1')
     window.dispatchEvent(new Event('morvik-wallet-changed'))
@@ -216,6 +218,7 @@ journey('a change of role is not undone by the chat that is still open', 'web', 
   })
   expect(active).toBe('role1')
   await page.getByText('小满 在这里', { exact: true }).waitFor()
+  await page.locator('#chat-to-end:not(.show)').waitFor({ state: 'attached' })
 })
 
 /** Anything that gets out of this as an element stands in the page. */

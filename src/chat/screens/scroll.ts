@@ -115,22 +115,28 @@ export const keepRowInPlace = (change: () => void): void => {
 export const startScrolling = (): void => {
   const chat = chatElement()
   const messages = selectElement('#messages')!
+  const toEnd = () => chat.scrollHeight - chat.scrollTop - chat.clientHeight
+  const offerEnd = () =>
+    writeClass(selectElement('#chat-to-end')!, 'show', toEnd() > chat.clientHeight || !isComplete())
   let top = 0
   chat.addEventListener('scroll', () => {
     if (!chat.clientHeight) return
-    const toEnd = chat.scrollHeight - chat.scrollTop - chat.clientHeight
     // The event comes a frame late: a picture may have found its size since.
     const followed = atEnd && chat.scrollTop === followedTo
     // One step up by hand is enough to be left in peace.
-    atEnd = isComplete() && (followed || toEnd <= 2 || (chat.scrollTop >= top && toEnd <= NEAR_PX))
+    atEnd = isComplete() && (followed || toEnd() <= 2 || (chat.scrollTop >= top && toEnd() <= NEAR_PX))
     top = chat.scrollTop
-    writeClass(selectElement('#chat-to-end')!, 'show', toEnd > chat.clientHeight || !isComplete())
+    offerEnd()
   })
   selectElement('#chat-to-end')!.addEventListener('click', stickToBottom)
   // Pictures load and the keyboard comes while the end is in view.
   messages.addEventListener('load', scrollChatToEnd, true)
   if (!('ResizeObserver' in window)) return
-  const observer = new ResizeObserver(scrollChatToEnd)
+  // A short chat that takes the place of a long one need not scroll.
+  const observer = new ResizeObserver(() => {
+    scrollChatToEnd()
+    offerEnd()
+  })
   observer.observe(chat)
   observer.observe(messages)
   observer.observe(selectElement('#lockdown-banner')!)
