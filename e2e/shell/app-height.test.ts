@@ -68,7 +68,7 @@ journey('whoever writes a long page of the journal stays on its sheet', 'ios', a
   await page.keyboard.type('晚安')
   await page.waitForTimeout(300)
   const sheetEnd = () => page.locator('.jn-sheet').evaluate((sheet) => sheet.getBoundingClientRect().bottom)
-  expect(await sheetEnd()).toBe(400)
+  await expect.poll(sheetEnd).toBe(400)
 })
 
 journey('text is as large as the iPhone’s', 'ios', async ({ start }) => {
