@@ -48,6 +48,7 @@ journey('a newcomer makes a role and connects its model', 'android', async ({ st
 
   await form.getByText('保存当前角色').dblclick()
   await form.waitFor({ state: 'hidden' })
+  await page.locator('#missing-reply-text').getByText('TA 还没有回复', { exact: true }).waitFor()
   expect(await page.title()).toBe('沈砚 · vemo')
   const saved = await page.evaluate(async () => {
     const { character, provider, onboardingSeen } = window.MorvikAgent.getSettings()

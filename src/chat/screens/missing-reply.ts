@@ -1,7 +1,7 @@
 import { explainFailure, isAboutSetup } from '#src/agent/model/model-advice-rules'
 import type { ModelError } from '#src/agent/model/model-error-rules'
 import { isUnanswered } from '#src/agent/turn/unanswered-rules'
-import { agent } from '#src/ui/agent'
+import { agent, findRole } from '#src/ui/agent'
 import { selectElement, writeAttribute, writeText } from '#src/ui/elements'
 import { phone } from '#src/ui/phone'
 import { onTalkChanged, userIsOnThePhone, voiceIsAnswered } from '#src/ui/talk-state'
@@ -9,11 +9,13 @@ import { chatState, replyInFlight } from './chat-state'
 import { shownHistory } from './messages/message-list'
 import { scrollChatToEnd } from './scroll'
 
-/** Why the last reply did not come, by chat, and when that was. */
-const failures = new Map<string, { error: ModelError; at: number }>()
+/** Why the last reply did not come, by chat, when that was, and with which model service. */
+const failures = new Map<string, { error: ModelError; at: number; service: string }>()
 
-export const rememberFailure = (conversationId: string, error: ModelError): void =>
-  void failures.set(conversationId, { error, at: Date.now() })
+const serviceOf = (roleId: string): string => JSON.stringify(findRole(roleId)?.provider)
+
+export const rememberFailure = (conversationId: string, roleId: string, error: ModelError): void =>
+  void failures.set(conversationId, { error, at: Date.now(), service: serviceOf(roleId) })
 
 export const forgetFailure = (conversationId: string): void => void failures.delete(conversationId)
 
@@ -26,9 +28,11 @@ export const refreshMissingReply = (): boolean => {
   const isMissing = (isUnanswered(last) || !!last?.brokenOff) && !isAwaited
   show('missing-reply', isMissing)
   if (!last || !isMissing) return false
-  const { error, at = 0 } = failures.get(chatState.openConversationId ?? '') ?? {}
-  const failure = at >= last.createdAt ? error : undefined
-  const { apiKey, model } = agent().getSettings().provider
+  const { error, at = 0, service } = failures.get(chatState.openConversationId ?? '') ?? {}
+  const { activeProfileId, provider } = agent().getSettings()
+  // Whoever has connected another service since, or mended the key, has answered it.
+  const failure = at >= last.createdAt && service === serviceOf(activeProfileId) ? error : undefined
+  const { apiKey, model } = provider
   const ofMoney = last.transfer && last.role === 'user' ? '转账已记录，但 TA 暂时没有回复' : ''
   const plain = last.brokenOff ? '话没说完' : ofMoney || 'TA 还没有回复'
   const told = failure ? [ofMoney, `⚠ ${explainFailure(failure)}`].filter(Boolean).join('。') : plain

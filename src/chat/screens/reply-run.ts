@@ -58,7 +58,7 @@ const tellFailure = (reply: RunningReply, error: Error): void => {
   const { conversationId, roleId } = reply
   // A role that was deleted meanwhile owes nobody an answer.
   if (!findRole(roleId)) return
-  if (conversationId) rememberFailure(conversationId, error)
+  if (conversationId) rememberFailure(conversationId, roleId, error)
   if (isShown(reply) && refreshMissingReply() && !homeIsShown()) return
   showToast(speakerOf(reply) + explainFailure(error))
 }
