@@ -4,6 +4,7 @@ import { repeat } from 'lit-html/directives/repeat.js'
 import { clockText, MINUTE_MS } from '#src/runtime/basics/date-rules'
 import { icon } from '#src/ui/icons/icon'
 import { homeAvatarHtml, userFaceHtml } from '#src/ui/pictures/avatar'
+import { slashedDay } from '#src/ui/text/dates'
 import { renderMarkdownLite } from '#src/ui/text/markdown-lite'
 import type { AiFriendRow, PrivateLine } from '../../types'
 
@@ -18,16 +19,11 @@ export interface Thread {
 export const friendFaceHtml = ({ isUser, otherAvatar, otherName }: AiFriendRow) =>
   isUser ? userFaceHtml() : homeAvatarHtml(otherAvatar, otherName || '?')
 
-const dateText = (at: number): string => {
-  const date = new Date(at)
-  return `${date.getMonth() + 1}/${date.getDate()} ${clockText(at)}`
-}
-
 const lineHtml = (line: PrivateLine, afterPause: boolean, { owner, friend, chosen, choose }: Thread) => {
   const own = line.senderId === owner.id
   const isChosen = chosen.has(line.id)
   return html`
-    ${afterPause ? html`<time class="ph-chat-time small figures">${dateText(line.createdAt)}</time>` : nothing}
+    ${afterPause ? html`<time class="ph-chat-time small figures">${slashedDay(line.createdAt)} ${clockText(line.createdAt)}</time>` : nothing}
     <div class="ph-line ${own ? 'ph-own' : ''}" data-id=${line.id} @click=${() => choose(line.id)}>
       <button class="ph-line-tick" role="checkbox" aria-label="选择这条消息" aria-checked=${isChosen}>${icon('check')}</button>
       <div class="ph-line-said">

@@ -5,6 +5,7 @@ import { messageOf } from '#src/runtime/basics/value-rules'
 import { agent } from '#src/ui/agent'
 import { ask, dialogs } from '#src/ui/overlays/dialog'
 import { phone } from '#src/ui/phone'
+import { slashedDay, toLocalDate } from '#src/ui/text/dates'
 import type { AiFriendRow } from '../../types'
 import { type PhoneView, viewHeadHtml } from '../page/phone-view'
 import { friendFaceHtml } from './chat-lines'
@@ -13,12 +14,7 @@ import './friends.css'
 
 const NO_FRIENDS = '还没有加到任何好友——跟别的角色同处一个群聊，或者在同一条朋友圈评论区聊过天，才会互相加上。'
 
-const timeText = (at: number): string => {
-  const [date, today] = [new Date(at), new Date()]
-  if (localToday(at) === localToday(today.getTime())) return clockText(at)
-  const day = `${date.getMonth() + 1}/${date.getDate()}`
-  return date.getFullYear() === today.getFullYear() ? day : `${date.getFullYear()}/${day}`
-}
+const timeText = (at: number): string => (localToday(at) === toLocalDate() ? clockText(at) : slashedDay(at))
 
 /** The chat app of a role's phone: its friends, and the user among them. */
 export const showFriends = (view: PhoneView): void => {

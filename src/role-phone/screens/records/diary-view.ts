@@ -8,6 +8,7 @@ import { icon } from '#src/ui/icons/icon'
 import { ask } from '#src/ui/overlays/dialog'
 import { showToast } from '#src/ui/overlays/toast'
 import { phone } from '#src/ui/phone'
+import { otherYear } from '#src/ui/text/dates'
 import type { PhoneEntry } from '../../types'
 import { type PhoneView, viewHeadHtml } from '../page/phone-view'
 import { emptyDiaryHtml } from './empty'
@@ -46,7 +47,7 @@ export const showDiary = (view: PhoneView): void => {
     return html`
       <article class="ph-diary-entry">
         <header>
-          <time><b>${monthDayOf(new Date(createdAt))}</b> ${clockText(createdAt)}</time>
+          <time><b>${otherYear(createdAt, '年')}${monthDayOf(new Date(createdAt))}</b> ${clockText(createdAt)}</time>
           ${withMenu.has(id) ? html`<button class="button slim danger" @click=${() => remove(id)}>删除这一篇日记</button>` : nothing}
           <button class="icon-button" aria-label="更多操作" aria-expanded=${withMenu.has(id)} @click=${() => toggle(withMenu, id)}
             ><span class="sign">⋯${icon('more')}</span></button

@@ -5,7 +5,7 @@ import { clamp } from '#src/runtime/basics/value-rules'
 import { agent } from '#src/ui/agent'
 import { attempt } from '#src/ui/attempt'
 import { saveSwitch } from '#src/ui/controls/switch'
-import { toLocalDate } from '#src/ui/text/dates'
+import { otherYear, toLocalDate } from '#src/ui/text/dates'
 import type { PeriodStatus } from '../../period-rules'
 import type { PeriodLog, PeriodTracker } from '../../types'
 import { type PhoneView, viewHeadHtml } from '../page/phone-view'
@@ -30,7 +30,8 @@ const ringHtml = ([percent, figure, label]: Ring) => html`
   </div>
 `
 
-const dayText = (date: string): string => `${Number(date.slice(5, 7))}月${Number(date.slice(8, 10))}日`
+const dayText = (date: string): string =>
+  `${otherYear(Date.parse(`${date}T00:00`), '年')}${Number(date.slice(5, 7))}月${Number(date.slice(8, 10))}日`
 
 const valueOfField = ({ target }: Event): string => (target as HTMLInputElement).value
 

@@ -19,4 +19,5 @@ test('days are counted from midnight', () => {
   const at = (day: number, hour: number, minute: number) => new Date(2026, 2, day, hour, minute).getTime()
   const labels = [at(9, 0, 1), at(8, 23, 59), at(3, 12, 0), at(2, 23, 0)].map((one) => phoneDayLabel(one, at(9, 0, 2)))
   expect(labels).toEqual(['今天', '昨天', '6 天前', '3月2日'])
+  expect(phoneDayLabel(at(2, 23, 0), new Date(2027, 2, 2).getTime())).toBe('2026年3月2日')
 })

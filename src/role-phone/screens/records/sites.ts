@@ -1,4 +1,5 @@
 import { daysBetween, localToday, monthDayOf } from '#src/runtime/basics/date-rules'
+import { otherYear } from '#src/ui/text/dates'
 import type { BrowserHistoryEntry } from '../../types'
 
 export interface SiteIcon {
@@ -54,5 +55,5 @@ export const phoneDayLabel = (at: number, now: number): string => {
   const days = daysBetween(localToday(at), localToday(now))
   if (days <= 0) return '今天'
   if (days === 1) return '昨天'
-  return days < 7 ? `${days} 天前` : monthDayOf(new Date(at))
+  return days < 7 ? `${days} 天前` : otherYear(at, '年', now) + monthDayOf(new Date(at))
 }

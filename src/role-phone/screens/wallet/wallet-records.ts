@@ -1,6 +1,7 @@
 import { html, render } from 'lit-html'
 import { shortDateTime } from '#src/runtime/basics/date-rules'
 import { agent } from '#src/ui/agent'
+import { otherYear } from '#src/ui/text/dates'
 import type { WalletTransaction, WalletTransfer } from '../../types'
 import { yuanText } from '../../wallet/wallet-rules'
 import './wallet-records.css'
@@ -15,7 +16,7 @@ const recordHtml = ({ direction, senderName, receiverName, note, createdAt, amou
       <span class="wallet-record-sign" aria-hidden="true">${income ? '收' : '转'}</span>
       <span class="text">
         <span class="cut">${income ? `收到 ${senderName || '对方'}` : `转给 ${receiverName || '对方'}`}</span>
-        <span class="small">${note || '转账'} · ${shortDateTime(createdAt)}</span>
+        <span class="small">${note || '转账'} · ${otherYear(createdAt, '/')}${shortDateTime(createdAt)}</span>
       </span>
       <span class="wallet-record-sum">
         <b class="voice figures">${income ? '+' : '-'}${yuanText(amount)}</b>
