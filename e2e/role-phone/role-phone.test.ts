@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core'
 import { expect, onTestFinished } from 'vitest'
 import { startModelService } from '#dev/services/model/service'
 import type { Character } from '#src/runtime/types'
-import { connect } from '../chatting'
+import { connect, openByNotification } from '../chatting'
 import { journey, statusBarOf } from '../journey'
 import { pictureFile, unreadableTexts } from '../own-pictures'
 import { toast } from '../steps'
@@ -104,21 +104,48 @@ for (const platform of ['android', 'ios'] as const) {
   })
 }
 
-journey('a role that snatches its phone back takes every app with it', 'android', async ({ start }) => {
-  const page = await start()
+/** Caught, the role takes its phone back; but it notices only at the event "noticed". */
+const openCaughtLate = async (page: Page) => {
   const model = await startModelService()
   onTestFinished(model.close)
   model.script(({ message }) => (message.includes('被偷看了') ? { text: '不许看了！' } : undefined))
   await openRoster(page, { name: '沈砚' })
   await connect(page, model)
-  // The role notices only when the journey is deep in its phone.
   await page.evaluate(() => {
     const react = window.MorvikAgent.getPhonePeekReaction
     const noticed = new Promise((resolve) => window.addEventListener('noticed', resolve))
     window.MorvikAgent.getPhonePeekReaction = (roleId) => noticed.then(() => react(roleId))
   })
+}
+
+journey('nobody who has put a phone away is thrown out of where they are by then', 'web', async ({ start }) => {
+  const page = await start()
+  await openCaughtLate(page)
+  await button(page, '偷看 TA 的手机').click()
+  await page.locator('#ph-close').click()
+  await openByNotification(page, 'chat0')
+  await page.locator('#input').fill('我不是故意的')
+  await page.evaluate(() => window.dispatchEvent(new Event('noticed')))
+  await page.locator('#peek-toast.show', { hasText: '不许看了' }).waitFor()
+  await page.locator('#peek-toast:not(.show)').waitFor({ state: 'attached' })
+  expect(await page.locator('#chat').isVisible()).toBe(true)
+  expect(await page.locator('.toast.show', { hasText: '抢回去' }).count()).toBe(0)
+})
+
+journey('a role that snatches its phone back takes every app with it', 'android', async ({ start }) => {
+  const page = await start()
+  await openCaughtLate(page)
   await button(page, '偷看 TA 的手机').click()
   await toast(page, '偷看成功，今天还能偷看 4 次')
+
+  // What the role may not write down does not come by itself.
+  await button(page, '心愿').click()
+  await button(page, '去允许').click()
+  await page.locator('[name=add_phone_wishlist_item]').selectOption('allow')
+  await page.keyboard.press('Escape')
+  await page.locator('#ov-tool-config').waitFor({ state: 'hidden' })
+  await page.getByText('会自己记下来').waitFor()
+  await page.keyboard.press('Escape')
 
   await button(page, '外观').click()
   await page.getByRole('button', { name: '苹果 · Sonoma' }).click()

@@ -152,7 +152,11 @@ export const createPhonePage = () => {
 
   return {
     openRolePhone,
-    peek: createPeek((roleId) => openRolePhone(roleId, { skipLock: true }), closePhone),
+    peek: createPeek({
+      open: (roleId) => openRolePhone(roleId, { skipLock: true }),
+      isHeld: (roleId) => whenHeld(roleId) !== undefined,
+      close: closePhone,
+    }),
     /** That role's phone, while it is open and unlocked. */
     unlocked: (roleId: string) => (page.dataset.phView === 'lock' ? undefined : whenHeld(roleId)),
   }

@@ -2,12 +2,15 @@ import { html, render } from 'lit-html'
 import { clockText } from '#src/runtime/basics/date-rules'
 import { agent } from '#src/ui/agent'
 import { icon } from '#src/ui/icons/icon'
+import { phone } from '#src/ui/phone'
 import type { BrowserHistoryEntry } from '../../types'
 import { type PhoneView, viewHeadHtml } from '../page/phone-view'
-import { emptyHistoryHtml } from './empty'
+import { emptyHistoryHtml, writesHereHtml } from './empty'
 import { growingList } from './growing-list'
 import './records.css'
 import { phoneDayLabel, type Site, siteBacking, siteIconFor } from './sites'
+
+const HINT = 'TA 聊天时查过、看过什么，会自己留在这里。'
 
 const visitHtml = (visit: BrowserHistoryEntry) => {
   const site = siteIconFor(visit)
@@ -48,11 +51,12 @@ export const showBrowser = (view: PhoneView, only?: Site): void => {
       ${viewHeadHtml(view, 'Safari')}
       <div class="ph-records">
         <p class="ph-address note"><span class="sign">🔒${icon('lock')}</span>${only ? `${only.name} 的浏览记录` : '搜索或输入网站名称'}</p>
-        ${visits.length ? daysHtml(soFar(visits)) : emptyHistoryHtml(only ? `还没有${only.name}的浏览记录` : '还没有浏览记录', 'TA 聊天时查过、看过什么，会自己留在这里。')}
+        ${visits.length ? daysHtml(soFar(visits)) : emptyHistoryHtml(only ? `还没有${only.name}的浏览记录` : '还没有浏览记录', writesHereHtml('add_browser_history', '小手机·浏览记录', HINT))}
       </div>
     `,
       view.place,
     )
   const soFar = growingList(view, draw)
   draw()
+  view.onLeave(phone().events.on('morvik-settings-changed', draw))
 }

@@ -1,8 +1,10 @@
 import { html, nothing, type SVGTemplateResult, svg } from 'lit-html'
+import { agent } from '#src/ui/agent'
+import { pages } from '#src/ui/pages'
 import { drawingHtml } from '#src/ui/pictures/drawing'
 import './empty.css'
 
-const emptyHtml = (light: SVGTemplateResult, lines: SVGTemplateResult) => (text: string, hint?: string) =>
+const emptyHtml = (light: SVGTemplateResult, lines: SVGTemplateResult) => (text: string, hint?: unknown) =>
   html`
   <div class="empty-state ph-empty">
     ${drawingHtml(160, svg`<g fill="var(--t-lamp)">${light}</g>`, svg`<path d="M1 150h348" />${lines}`)}
@@ -37,3 +39,9 @@ export const emptyHistoryHtml = emptyHtml(
     <circle cx="244" cy="88" r="28" /><path d="m264 108 32 42" />
   `,
 )
+
+/** Whether the role will ever write here; if not, the way to allow it. `name` is that of the tool among the permissions. */
+export const writesHereHtml = (tool: string, name: string, hint: string) =>
+  agent().getSettings().tools[tool] === 'deny'
+    ? html`在工具权限里允许「${name}」，TA 才会往这里记。 <button class="more" @click=${pages.openToolConfig}>去允许</button>`
+    : hint
