@@ -130,6 +130,15 @@ test('silence is no line, and a failure keeps what was said', async () => {
   expect(lines()).toMatchObject([{ content: '在吗', senderId: requests().at(-1)?.model === 'lin' ? 'su' : 'lin' }])
 })
 
+test('what was said is stored while the next one still thinks', async () => {
+  const { rt, model, until, requests, holdAnswer, storedLines } = await start()
+  model.answers.push({ text: '在吗' })
+  holdAnswer()
+  rt.aiFriends.triggerPairChats(['lin', 'su'])
+  await until(() => expect(requests()).toHaveLength(2))
+  expect(await storedLines('ai-friend-chat')).toEqual(['在吗'])
+})
+
 test('a friendship that is deleted in the middle of a chat leaves no line behind', async () => {
   const { rt, phone, script, until, lines, requests, friendship } = await start()
   script.push(

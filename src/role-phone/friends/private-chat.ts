@@ -79,7 +79,9 @@ export const runAiPrivateChat = async (rt: Runtime, friendshipId: string): Promi
   const cue = (scene: PrivateScene) => nextLineText(rt.conversations.conversationMessages(friendshipId), scene)
   await logFailure('[ai-private-chat]', async () => {
     for (let turn = 0; turn < aiChatTurnLimit && chat.friendship(); turn += 1) {
-      await (turn % 2 ? chat.letSpeak(second, first, cue) : chat.letSpeak(first, second, cue))
+      const said = await (turn % 2 ? chat.letSpeak(second, first, cue) : chat.letSpeak(first, second, cue))
+      // The user may be reading along, and the next words may take minutes.
+      if (said) await rt.records.persistDb()
     }
   })
   await chat.save()

@@ -15,9 +15,9 @@ import { linesHtml, type Thread } from './chat-lines'
 const LINES_AT_ONCE = 24
 const NEAR_END = 80
 
-/** A send outlives the chat that began it: one runs at a time, and its end is told to the chat that is open by then. */
-let sending = false
-let openChat: { refresh(): void } | undefined
+/** The friendships in which the user's words wait for an answer. A send outlives the chat that began it. */
+const sending = new Set<string>()
+let openChat: { friendshipId: string; refresh(): void } | undefined
 
 /** One chat as its role sees it. The user reads, and with another role may also write and delete. */
 export const phoneOpenChat = (view: PhoneView, friend: AiFriendRow, showList: () => void): void => {
@@ -56,6 +56,8 @@ export const phoneOpenChat = (view: PhoneView, friend: AiFriendRow, showList: ()
   }
 
   const showEarlier = () => {
+    // The list may have gone before it is told that it was scrolled.
+    if (!isOpen()) return
     const { scrollTop, scrollHeight, clientHeight } = scroller()
     if (shown >= lines.length || scrollTop > clientHeight / 2) return
     shown += LINES_AT_ONCE
@@ -65,15 +67,15 @@ export const phoneOpenChat = (view: PhoneView, friend: AiFriendRow, showList: ()
 
   const send = async () => {
     const text = field()?.value.trim()
-    if (!text || sending) return
-    sending = true
+    if (!text || sending.has(friendshipId)) return
+    sending.add(friendshipId)
     draw()
     await attempt(async () => {
       await agent().sendAsAiFriend(ownerId, friendshipId, text)
       if (mode === 'writing') mode = 'reading'
     }, '发送失败')
-    sending = false
-    openChat?.refresh()
+    sending.delete(friendshipId)
+    if (openChat?.friendshipId === friendshipId) openChat.refresh()
   }
 
   const removeChosen = async () => {
@@ -105,11 +107,14 @@ export const phoneOpenChat = (view: PhoneView, friend: AiFriendRow, showList: ()
           ? '浏览模式：这段对话只能看，不能代替 TA 发消息'
           : '浏览模式：这段对话只能看。想替 TA 说一句，用右上角 ⋯ 菜单'
       }</p>`,
-    writing: () => html`
-      <input class="input" placeholder="以TA的身份说…" aria-label="消息" maxlength=${MAX_WRITTEN_CHARS} autocomplete="off"
-        enterkeyhint="send" ?readonly=${sending} @keydown=${(event: KeyboardEvent) => isEnter(event) && send()} />
-      <button class="button slim" ?disabled=${sending} @click=${send}>${sending ? '发送中…' : '发送'}</button>
-    `,
+    writing: () => {
+      const waits = sending.has(friendshipId)
+      return html`
+        <input class="input" placeholder="以TA的身份说…" aria-label="消息" maxlength=${MAX_WRITTEN_CHARS} autocomplete="off"
+          enterkeyhint="send" ?readonly=${waits} @keydown=${(event: KeyboardEvent) => isEnter(event) && send()} />
+        <button class="button slim" ?disabled=${waits} @click=${send}>${waits ? '发送中…' : '发送'}</button>
+      `
+    },
     choosing: () => html`
       <button class="button slim quiet" @click=${() => setMode('reading')}>取消</button>
       <p class="note" role="status">已选 ${chosen.size} 条</p>
@@ -147,6 +152,7 @@ export const phoneOpenChat = (view: PhoneView, friend: AiFriendRow, showList: ()
   }
 
   const chat = {
+    friendshipId,
     refresh() {
       lines = agent().getAiPrivateChatMessages(ownerId, friendshipId)
       draw()

@@ -2,7 +2,7 @@ import { html, nothing } from 'lit-html'
 import { clockText, localToday, monthDayOf, twoDigits, weekdayOf } from '#src/runtime/basics/date-rules'
 import { icon } from '#src/ui/icons/icon'
 import { isAndroid } from '#src/ui/web-view/platform'
-import { heartTracePreview } from '../../traces/heart-trace-rules'
+import { heartTracePreview, MAX_MEMOS } from '../../traces/heart-trace-rules'
 import type { HeartTraceMemo } from '../../types'
 
 const MARK = html`<svg class="icon trace-mark" viewBox="0 0 64 32" aria-hidden="true">
@@ -65,6 +65,7 @@ export const listHtml = ({ name, memos, shown, open }: MemoList) => {
       <div><p>没有寄出的，只言片语</p><h1>心痕</h1></div>
       <p><span class="cut">${name}的角落</span><b>${twoDigits(memos.length)}</b> 条留痕</p>
     </header>
+    ${memos.length < MAX_MEMOS ? nothing : html`<p class="trace-full note">这里已经写满 ${MAX_MEMOS} 条，TA 暂时写不下新的。删掉几条，TA 就能接着写。</p>`}
     <p class="trace-rule trace-caps">WORDS LEFT IN THE DARK</p>
     ${memos.length ? byDay(memos.slice(0, shown)).map(dayHtml) : EMPTY}
     <footer class="trace-end">有些话，写下来就够了。<span aria-hidden="true">—</span></footer>
