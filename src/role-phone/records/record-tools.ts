@@ -28,6 +28,9 @@ const addEntry = async (rt: Runtime, roleId: string, list: keyof typeof MOST, fi
   return { ok: true, entry: { ...entry } }
 }
 
+/** The lock sends people to ask for it. A role without the tool would make one up. */
+const PASSCODE_WORDS = /密码|口令|你的?手机|passcode|password|your phone/i
+
 export const createPasscodeTools = (rt: Runtime): LocalTool[] => [
   {
     name: 'check_phone_passcode',
@@ -52,7 +55,7 @@ export const createPasscodeTools = (rt: Runtime): LocalTool[] => [
     ability:
       '你有一部自己的小手机，4 位密码只有你知道；里面是你和其他角色的私聊，你不说密码，TA 就看不到。给不给是你自己的秘密和选择：爽快地给、逗一逗再给、就是不给，照你的性格来，也不必等 TA 问才想起这件事。真的决定告诉时才调用 reveal_phone_passcode，然后在回复里亲口说出密码，工具不会替你说。',
     offered: () => hasPhone(rt),
-    inTurn: PHONE_CHAT_WORDS,
+    inTurn: (words) => PHONE_CHAT_WORDS.test(words) || PASSCODE_WORDS.test(words),
     run: async (_input, { roleId }) => ({ ok: true, passcode: await rt.phoneRecords.ensurePhonePasscode(roleId) }),
   },
 ]

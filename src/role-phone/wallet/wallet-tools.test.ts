@@ -38,3 +38,12 @@ test('a transfer that cannot be saved costs the role nothing', async () => {
   await expect(use('transfer_to_user', { amount: 5 })).rejects.toThrow('存储已满')
   expect(rt.wallet.getWallets().characters).toMatchObject([{ balance: 20 }])
 })
+
+test.each(['给我发个红包吧', '借我点钱', '转我五十', 'V我50'])(
+  'a role that is asked "%s" can send money',
+  async (content) => {
+    const { rt } = await startWithTools()
+    const context = { roleId: rt.roles.activeRoleId(), conversationId: '' }
+    expect(await rt.toolList.toolNamesForTurn([{ role: 'user', content }], context)).toContain('transfer_to_user')
+  },
+)

@@ -3,7 +3,8 @@ import { numberOf, textOf } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { balanceOf, yuanText } from './wallet-rules'
 
-const MONEY_WORDS = /支付宝|余额|转账|转给我|给我钱|零花钱/
+/** Without the tools a role only says that it has sent something. */
+const MONEY_WORDS = /支付宝|余额|转账|红包|零花钱|转给?我|v\s*我|[给转打发借][我你]?(?:一?点|些)?钱/i
 
 const amountOf = (description: string, more: object) => ({ type: 'number', description, ...more })
 
