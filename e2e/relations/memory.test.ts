@@ -75,4 +75,11 @@ journey('a long file is read with patience, or not at all', 'android', async ({ 
   await page.locator('#memory-import-file').setInputFiles(file('旧笔记.txt', Buffer.from(OLD_TEXT)))
   await status.getByText('提炼出 1 条，新增 1 条').waitFor()
   expect(await texts(page)).toEqual(['我怕冷'])
+
+  await page.evaluate(async () => {
+    await Promise.all(Array.from({ length: 199 }, (_, at) => window.MorvikAgent.addMemoryEntry(`第 ${at} 件事`)))
+  })
+  await page.locator('#memory-cancel').click()
+  await page.locator('#home-memory').click()
+  await page.getByText('已经记满 200 条').waitFor()
 })

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { createTestRuntime } from '#dev/phone/apps/test-runtime'
 import { passUntil } from '#dev/phone/test-clock'
 import { SETTINGS_STORE_KEY } from '#src/runtime/records/records'
+import { isByRole } from './memory-rules'
 
 const openMemories = async () => {
   const profiles = ['lin', 'su'].map((id) => ({ id, character: { name: id } }))
@@ -44,10 +45,19 @@ test('a full memory takes what the user types, and nothing from the role', async
   await after(memories.remember('lin', 'import', lines))
   expect(await saveAs('lin', ' 第 5 件事 ')).toMatchObject({ duplicated: true })
   await saveAs('lin', '最后一件')
+  await after(memories.remember('lin', 'world_reflection', ['2026-10-07 的归档自述：平常的一天']))
   await expect(saveAs('lin', '再来一件')).rejects.toThrow('记忆条目已达上限（200 条）')
   await after(memories.addMemoryEntry('我喜欢被叫小崔'))
-  expect(texts('lin')).toHaveLength(201)
+  expect(texts('lin')).toHaveLength(202)
   expect(memories.roomOf('lin')).toBe(0)
+})
+
+test('however many days a role looks back on, it remembers what it is told', async () => {
+  const { memories, after, saveAs, texts } = await openMemories()
+  const days = Array.from({ length: 300 }, (_, at) => `第 ${at} 天的归档自述：平常的一天`)
+  await after(memories.remember('lin', 'world_reflection', days))
+  await saveAs('lin', '她怕冷')
+  expect(texts('lin')).toContain('她怕冷')
 })
 
 test('a line that could not be saved is not remembered', async () => {
@@ -57,6 +67,13 @@ test('a line that could not be saved is not remembered', async () => {
   }
   await expect(memories.addMemoryEntry('我怕冷')).rejects.toThrow('存储空间不足')
   expect(texts('lin')).toEqual([])
+})
+
+test('what a role writes of its own day is no line of the user', async () => {
+  const { memories, after } = await openMemories()
+  for (const source of ['user', 'assistant', 'world_reflection', 'import'] as const)
+    await after(memories.remember('lin', source, [source]))
+  expect(memories.linesOf('lin').map(isByRole)).toEqual([false, true, true, false])
 })
 
 test('what the model has no room for stays out of the prompt: retold days first, then what is oldest', async () => {

@@ -4,7 +4,7 @@ import { saveOrUndo } from '#src/runtime/basics/save-or-undo'
 import { shortText } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { MemoryEntry } from '../types'
-import { LINE_LENGTH, MOST_LINES, memoryWithin } from './memory-rules'
+import { LINE_LENGTH, memoryWithin, roomAmong } from './memory-rules'
 
 /** What each role remembers for good, line by line. */
 export interface Memories {
@@ -62,7 +62,7 @@ export const createMemories = (rt: Runtime): Memories => {
   return {
     linesOf,
     promptText: (roleId) => within(roleId).text,
-    roomOf: (roleId) => Math.max(0, MOST_LINES - linesOf(roleId).length),
+    roomOf: (roleId) => roomAmong(linesOf(roleId)),
     remember,
 
     setLine(roleId, source, beginning, text) {

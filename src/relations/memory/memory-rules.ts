@@ -4,8 +4,7 @@ import type { MemoryEntry } from '../types'
 
 export const LINE_LENGTH = 500
 
-/** So many lines fill a role's memory. Only what the user types still comes in. */
-export const MOST_LINES = 200
+const MOST_LINES = 200
 
 /** All that a role remembers for good: its free memory text, then one line for each entry. */
 export const memoryText = (
@@ -25,6 +24,12 @@ export const memoryText = (
  */
 export const tellsOfPersons = ({ source, updatedAt }: MemoryEntry): boolean =>
   source !== 'world_reflection' || updatedAt !== undefined
+
+/**
+ * How many more lines a role takes before its memory is full; then only what the user types still comes in. What the
+ * app has made up of its days comes every day, and takes no room from what the role learns.
+ */
+export const roomAmong = (lines: MemoryEntry[]): number => Math.max(0, MOST_LINES - lines.filter(tellsOfPersons).length)
 
 /**
  * A role's memory, as much of it as there is room for. What the app has made up of the role's days gives way first, and
@@ -48,6 +53,9 @@ export const memoryWithin = (
   const memoryEntries = lines.filter((line) => !leftOut.includes(line))
   return { text: memoryText({ memoriesByCharacter: {}, memoryEntries }, roleId), leftOut }
 }
+
+/** Whose hand a line is from, as the user sees it. */
+export const isByRole = ({ source }: MemoryEntry): boolean => source === 'assistant' || source === 'world_reflection'
 
 /** The line as it tells of the role and the user: another one's "I" is neither of them. */
 export const heardOfUs = (line: MemoryEntry): MemoryEntry => {

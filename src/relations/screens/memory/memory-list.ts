@@ -11,6 +11,8 @@ import { phone } from '#src/ui/phone'
 import { homeAvatarHtml } from '#src/ui/pictures/avatar'
 import { drawingHtml } from '#src/ui/pictures/drawing'
 import { draftPlace } from '#src/ui/stored/drafts'
+import { slashedDay } from '#src/ui/text/dates'
+import { isByRole, roomAmong } from '../../memory/memory-rules'
 import type { MemoryEntry } from '../../types'
 import { startMemoryImport } from './import-control'
 import markup from './memory-list.html?raw'
@@ -28,11 +30,6 @@ const notebook = drawingHtml(
     <path d="m262 116 32-62 7 4-32 58M294 54l3-9 4 13" />
   `,
 )
-
-const dateOf = ({ createdAt }: MemoryEntry): string => {
-  const date = new Date(createdAt)
-  return `${date.getMonth() + 1}/${date.getDate()}`
-}
 
 export const createMemoryList = () => {
   addMarkup(markup)
@@ -116,8 +113,8 @@ export const createMemoryList = () => {
           : html`
               <p class="voice">${line.content}</p>
               <div class="memory-actions">
-                <span class="figures">${dateOf(line)}</span>
-                ${line.source === 'assistant' ? html`<b>TA 记的</b>` : html`<span>你写的</span>`}
+                <span class="figures">${slashedDay(line.createdAt)}</span>
+                ${isByRole(line) ? html`<b>TA 记的</b>` : html`<span>你写的</span>`}
                 ${leftOut.has(line.id) ? html`<span>没带上</span>` : nothing}
                 <button class="reach" @click=${() => edit(line)}>编辑</button>
                 <button class="reach" @click=${() => remove(line.id)}>删除</button>
@@ -143,10 +140,15 @@ export const createMemoryList = () => {
     writeText('memory-say', `${name || 'TA'} 记得`)
     const lines = agent().listMemoryEntries().reverse()
     leftOut = new Set(agent().memoryEntriesLeftOut())
+    const called = name || 'TA'
+    writeText(
+      'memory-full',
+      roomAmong(lines) ? '' : `已经记满 200 条，${called} 自己记不下新的了。删掉或合并一些，${called} 才能接着记。`,
+    )
     writeText(
       'memory-left-out',
       leftOut.size
-        ? `记忆太长，${name || 'TA'} 的模型一次读不完：标着「没带上」的 ${leftOut.size} 条没有放进对话。删掉或合并一些，就能都带上。`
+        ? `记忆太长，${called} 的模型一次读不完：标着「没带上」的 ${leftOut.size} 条没有放进对话。删掉或合并一些，就能都带上。`
         : '',
     )
     render(
