@@ -8,7 +8,7 @@ const stones = (page: Page) => page.locator('#gomoku-board').getByRole('button',
 
 journey('the user wins a game in which the role once has no answer', 'web', async ({ start }) => {
   const page = await start()
-  const { answer } = await seatPlayers(page)
+  const { answer, switchTo } = await seatPlayers(page)
   await openGame(page, 'home-gomoku')
   await page.getByText('阿宁执黑棋。').waitFor()
   answer({ text: '{"row":1,"col":1,"comment":"抢你的位置"}' })
@@ -25,6 +25,19 @@ journey('the user wins a game in which the role once has no answer', 'web', asyn
   await page.locator('#gomoku-new').click()
   await page.getByText('阿宁执黑棋。').waitFor()
   expect(await stones(page).count()).toBe(0)
+
+  // No role goes on with another one's game, or takes over its words.
+  answer({ text: '{"row":9,"col":9,"comment":"只说给你听"}' })
+  await cell(page, 8, 8).click()
+  await page.getByText('只说给你听').waitFor()
+  await switchTo('man')
+  await openGame(page, 'home-gomoku')
+  await page.getByText('阿宁执黑棋。').waitFor()
+  expect(await stones(page).count()).toBe(0)
+  await switchTo('shen')
+  await openGame(page, 'home-gomoku')
+  await page.getByText('只说给你听').waitFor()
+  expect(await stones(page).count()).toBe(2)
 })
 
 journey('a role that was left while it chose moves once, after coming back', 'ios', async ({ start }) => {

@@ -2,6 +2,7 @@ import { attempt } from '#src/ui/attempt'
 import type { FeatureScreens } from '#src/ui/feature-screens'
 import { lateScreen } from '#src/ui/late-screen'
 import { pages } from '#src/ui/pages'
+import { phone } from '#src/ui/phone'
 import { isAndroid } from '#src/ui/web-view/platform'
 import { startEmotionChanges } from './feelings/show-changes'
 
@@ -49,6 +50,9 @@ export const createRelationsScreens = () => {
     start() {
       window.__vemoDevStarMapSample = async (cards) => (await starMap()).showSample(cards)
       startEmotionChanges()
+      phone().events.on('vemo-role-deleted', async ({ roleId }) =>
+        (await import('./gomoku/board-store')).forgetGomokuState(roleId),
+      )
     },
   } satisfies FeatureScreens
 }

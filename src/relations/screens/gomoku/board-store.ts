@@ -1,5 +1,5 @@
 import { recordOf } from '#src/runtime/basics/value-rules'
-import { localStore } from '#src/ui/stored/local-store'
+import { localStore, readStoredJson, storeIfRoom } from '#src/ui/stored/local-store'
 import { isAndroid } from '#src/ui/web-view/platform'
 import { type Board, CELLS, type GomokuMove, readBoard } from '../../games/gomoku/gomoku-rules'
 import type { GomokuGame } from '../../types'
@@ -21,9 +21,11 @@ export interface GomokuState {
   saved?: boolean
 }
 
-/** On Android every role has a board of its own. */
-const gomokuStateKeyFor = (roleId: string): string =>
-  isAndroid() ? `vemo_gomoku_state_v2:${encodeURIComponent(roleId)}` : 'vemo_gomoku_state_v1'
+/** Every role has a board of its own. */
+const gomokuStateKeyFor = (roleId: string): string => `vemo_gomoku_state_v2:${encodeURIComponent(roleId)}`
+
+/** Off Android the board that was last in use also lies here, where the home's widget looks for it. */
+const LAST_BOARD = 'vemo_gomoku_state_v1'
 
 export const newGomokuState = (characterId: string): GomokuState => ({
   id: `gomoku_${Date.now().toString(36)}_${Math.random().toString(36).slice(2, 8)}`,
@@ -39,18 +41,32 @@ export const newGomokuState = (characterId: string): GomokuState => ({
   lastComment: '',
 })
 
+const readState = (key: string): Partial<GomokuState> => recordOf(readStoredJson(key))
+
+/** Earlier versions had no other board off Android. The next role to play would take its place. */
+const keepLastBoard = (roleId: string): void => {
+  const text = localStore.getItem(LAST_BOARD)
+  const key = gomokuStateKeyFor(readState(LAST_BOARD).characterId ?? roleId)
+  if (text && !localStore.getItem(key)) storeIfRoom(key, text)
+}
+
 export const loadGomokuState = (roleId: string): GomokuState => {
+  if (!isAndroid()) keepLastBoard(roleId)
   const fresh = newGomokuState(roleId)
-  try {
-    const stored = recordOf(JSON.parse(localStore.getItem(gomokuStateKeyFor(roleId)) ?? 'null')) as Partial<GomokuState>
-    const board = readBoard(stored.board)
-    if (!board || stored.board?.length !== CELLS || (isAndroid() && stored.characterId !== roleId)) return fresh
-    return { ...fresh, ...stored, characterId: roleId, board, busy: false }
-  } catch {
-    return fresh
-  }
+  const stored = readState(gomokuStateKeyFor(roleId))
+  const board = readBoard(stored.board)
+  if (!board || stored.board?.length !== CELLS) return fresh
+  return { ...fresh, ...stored, characterId: roleId, board, busy: false }
 }
 
 /** Fails when the device has no room. */
-export const storeGomokuState = (state: GomokuState): void =>
-  localStore.setItem(gomokuStateKeyFor(state.characterId), JSON.stringify({ ...state, busy: false }))
+export const storeGomokuState = (state: GomokuState): void => {
+  const text = JSON.stringify({ ...state, busy: false })
+  localStore.setItem(gomokuStateKeyFor(state.characterId), text)
+  if (!isAndroid()) localStore.setItem(LAST_BOARD, text)
+}
+
+export const forgetGomokuState = (roleId: string): void => {
+  localStore.removeItem(gomokuStateKeyFor(roleId))
+  if (readState(LAST_BOARD).characterId === roleId) localStore.removeItem(LAST_BOARD)
+}
