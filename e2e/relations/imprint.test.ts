@@ -8,8 +8,9 @@ const drawFirst = async (page: Page) => {
   return page.locator('#imprint-prompt:visible').innerText()
 }
 
-const traces = async (page: Page) => {
-  await page.locator('#imprint-history').click()
+const traces = async (page: Page, count: number) => {
+  // They are read anew when the page opens.
+  await page.getByText(`痕迹 ${count}`).click()
   return (await page.locator('.imprint-trace > div').allInnerTexts()).map((text) => text.split(/\n+/))
 }
 
@@ -46,7 +47,7 @@ journey('two people face cards in turns, and find them again', 'web', async ({ s
   await openGame(page, 'home-imprint')
   expect([first, second, third]).not.toContain(await drawFirst(page))
   await page.getByText('轮到 沈砚').waitFor()
-  expect(await traces(page)).toEqual([
+  expect(await traces(page, 3)).toEqual([
     ['阿宁 · 坦白 · 留白', third],
     ['沈砚 · 坦白 · 留下', second, '……'],
     ['阿宁 · 坦白 · 留下', first, '<b>怕黑</b>'],
@@ -69,6 +70,10 @@ journey('a slow answer stays with its card and its role, and no other role hears
   await openGame(page, 'home-imprint')
   await drawFirst(page)
   await page.locator('#imprint-answer').fill('只告诉沈砚的事')
+  // The phone ends the page before the answer is left.
+  await page.reload()
+  await waitForHome(page)
+  await openGame(page, 'home-imprint')
   await page.locator('#imprint-complete').click()
   await page.getByText('下一枚').click()
   const asked = await page.locator('#imprint-prompt').innerText()
@@ -97,8 +102,7 @@ journey('a slow answer stays with its card and its role, and no other role hears
 
   await switchTo('shen')
   await openGame(page, 'home-imprint')
-  await page.getByText('痕迹 2').waitFor()
-  expect((await traces(page))[0]!.slice(1)).toEqual([asked, '想了很久的话'])
+  expect((await traces(page, 2))[0]!.slice(1)).toEqual([asked, '想了很久的话'])
 })
 
 journey('cards of their own are written, proposed and drawn; a minute is breathed', 'android', async ({ start }) => {

@@ -157,6 +157,7 @@ export const createImprintPage = (): { openImprint(inCall?: boolean): void } => 
       show(stage.isInTheMiddle() ? 'stage' : 'intro')
       callMode.set(inCall)
       showOverlay(PAGE, { back, hidden })
+      stage.fit()
       void builder.loadImprintQuestions()
       void loadImprintHistory()
     },

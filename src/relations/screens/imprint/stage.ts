@@ -17,7 +17,7 @@ import {
 import { playerFaceHtml, playerNames } from '../players'
 import { createBreathingTimer } from './breathing-timer'
 import { fingerprintHtml } from './fingerprint'
-import { createRotation, type DrawnCard, type Table } from './table'
+import { createRotation, type DrawnCard, hasUnsavedWords, keepWords, type Table } from './table'
 
 const WORDS = {
   truth: {
@@ -44,8 +44,6 @@ const SPOKEN = { speaking: '正在把这枚印记说给你听…', failed: '这�
 /** Longer cards are for reading, not for one glance. */
 const LONG_PROMPT = 44
 
-const hasUnsavedWords = (card?: DrawnCard): boolean => card?.state === 'open' && card.answer.trim() !== ''
-
 const isThinking = ({ actor, state, answer }: DrawnCard): boolean =>
   actor === 'assistant' && state === 'submitting' && !answer
 
@@ -64,7 +62,6 @@ export const createStage = ({ table, wish, talk, drawn, recorded }: StageOptions
   const stage = selectElement('#imprint-stage')!
   const rotation = createRotation()
   const { stopImprintTimer, timerHtml } = createBreathingTimer(() => draw())
-  let imprintRoundNo = 0
 
   const drawImprintCard = (): void => {
     const picked = pickImprintCard([...IMPRINT_DECK, ...table().library], wish, rotation.recent(), Math.random)
@@ -75,11 +72,12 @@ export const createStage = ({ table, wish, talk, drawn, recorded }: StageOptions
       level: picked.level,
       prompt: fillImprintNames(picked.text, playerNames()),
       actor: rotation.turn(),
-      round: ++imprintRoundNo,
+      round: (table().card?.round ?? 0) + 1,
       state: 'open',
       answer: '',
       failure: '',
     }
+    keepWords(table())
     stopImprintTimer()
     drawn()
   }
@@ -105,6 +103,7 @@ export const createStage = ({ table, wish, talk, drawn, recorded }: StageOptions
       await callLocalApi('/relationship-imprints', { method: 'POST', body })
       at.sessionLines = [...at.sessionLines, `${name}面对“${prompt}”：${body.answer}`].slice(-6)
       card.state = status
+      keepWords(at)
       passTurn(card, at)
       recorded()
     } catch (error) {
@@ -164,6 +163,7 @@ export const createStage = ({ table, wish, talk, drawn, recorded }: StageOptions
         @input=${({ target }: Event) => {
           card.answer = (target as HTMLTextAreaElement).value
           card.settledAnswer = card.answer
+          keepWords(table())
           fitHeight(target as HTMLTextAreaElement)
         }}
       ></textarea>
@@ -234,13 +234,21 @@ export const createStage = ({ table, wish, talk, drawn, recorded }: StageOptions
     const field = selectElement<HTMLTextAreaElement>('#imprint-answer')!
     card.answer = `${card.settledAnswer ?? ''} ${text}`.trim()
     if (final) card.settledAnswer = card.answer
+    keepWords(table())
     field.value = card.answer
     fitHeight(field)
     talk()?.setVoiceStatus(final ? '这句话已经落进印记里' : `正在写进印记：${text.slice(-18)}`)
   }
 
+  /** Words that stand there already get the room they had. */
+  const fit = (): void => {
+    const field = selectElement<HTMLTextAreaElement>('#imprint-answer')
+    if (field) fitHeight(field)
+  }
+
   return {
     draw,
+    fit,
     imprintAcceptsSpeech: (): boolean => table().card?.actor === 'user' && table().card?.state === 'open',
     putSpeechIntoImprint,
     drawImprintCard,

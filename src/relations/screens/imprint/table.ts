@@ -1,4 +1,5 @@
 import { listOf, textOf } from '#src/runtime/basics/value-rules'
+import { draftPlace } from '#src/ui/stored/drafts'
 import { localStore, readStoredJson, storeIfRoom } from '#src/ui/stored/local-store'
 import type { ImprintSuggestion } from '../../games/imprints/imprint-rules'
 import type { ImprintKind, RelationshipQuestion } from '../../types'
@@ -35,8 +36,17 @@ export interface Table {
   proposing: boolean
 }
 
+const unsaved = (roleId: string) => draftPlace(roleId, 'imprint answer')
+
+/** Typed, and not stored yet. */
+export const hasUnsavedWords = (card?: DrawnCard): boolean => card?.state === 'open' && card.answer.trim() !== ''
+
+/** The user's words wait with their card, until they are stored or another card is drawn. */
+export const keepWords = ({ roleId, card }: Table): void => unsaved(roleId).keep(hasUnsavedWords(card) && card)
+
 export const newTable = (roleId: string): Table => ({
   roleId,
+  card: unsaved(roleId).read() as DrawnCard | undefined,
   sessionLines: [],
   library: [],
   suggestions: [],
