@@ -1,4 +1,5 @@
 import { deepClone } from '#src/runtime/basics/clone-rules'
+import { isDormant } from '#src/runtime/role/role-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { Character, RoleProfile } from '#src/runtime/types'
 import type { AffectionOverviewItem, AffectionRecord, BlockedCharacter } from '../types'
@@ -34,7 +35,7 @@ export interface Affection {
     scores: Partial<Character>,
     changes: ScoreChange[],
   ): Promise<void>
-  /** The other roles that this one has met and has no score for. */
+  /** The other roles that this one has met and has no score for. One that sleeps is rated when it wakes. */
   unratedBy(role: RoleProfile): RoleProfile[]
 }
 
@@ -53,7 +54,8 @@ export const createAffection = (rt: Runtime): Affection => {
   const unrated = (role: RoleProfile, encounters: Set<string>[]) =>
     rt.records
       .settings()
-      .profiles.filter(({ id }) => !role.character.characterAffection[id] && haveInteracted(encounters, role.id, id))
+      .profiles.filter((other) => !isDormant(other) && !role.character.characterAffection[other.id])
+      .filter(({ id }) => haveInteracted(encounters, role.id, id))
 
   const affection: Affection = {
     async setUserAffection({ profileId, score, reason }) {

@@ -1,4 +1,3 @@
-import { isDormant } from '#src/runtime/role/role-rules'
 import { toldUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { Character, RoleProfile } from '#src/runtime/types'
@@ -68,9 +67,7 @@ export const runInitialPeerRatings = async (
     characterAffectionInitVersion >= CURRENT_RATING_VERSION &&
     rt.phone.clock.now() - characterAffectionLastAttemptAt < INITIAL_RATING_ATTEMPT_GAP
   if (hasJustTried && !force) return 0
-  const targets = rt.affection
-    .unratedBy(role)
-    .filter((other) => !isDormant(other) && (targetIds?.includes(other.id) ?? true))
+  const targets = rt.affection.unratedBy(role).filter(({ id }) => targetIds?.includes(id) ?? true)
   if (!targets.length) return 0
 
   await note(rt, roleId, { characterAffectionInitVersion: CURRENT_RATING_VERSION, characterAffectionLastError: '' })

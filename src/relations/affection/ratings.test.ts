@@ -166,12 +166,12 @@ test('roles that met rate each other once', async () => {
   expect(asked()).toEqual(['he'])
 })
 
-test('likers of one moment have met too', async () => {
+test('likers of one moment have met too, and who sleeps is not waited for', async () => {
   const { rt } = await openRoles(() => '')
   rt.records.db().moments = [
-    { id: 'm', authorId: 'user', content: '', comments: [], likes: ['lin', 'he'] } as unknown as Moment,
+    { id: 'm', authorId: 'user', content: '', comments: [], likes: ['lin', 'su', 'he'] } as unknown as Moment,
   ]
-  expect(rt.affection.unratedBy(rt.roles.requireRole('lin')).map(({ id }) => id)).toEqual(['he'])
+  expect(rt.affection.unratedBy(rt.roles.requireRole('lin')).map(({ id }) => id)).toEqual(['su'])
 })
 
 test('forced ratings tell for each role what became of it', async () => {
