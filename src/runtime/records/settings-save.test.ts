@@ -78,3 +78,16 @@ test('features hear of a new model service once it is stored', async () => {
   await phone.advance(1200)
   expect(heard).toHaveBeenCalledOnce()
 })
+
+test('whoever gets another name keeps their place in the relationship web', async () => {
+  const { save } = await start()
+  const link = (left: string, right: string) => ({ id: left + right, left, type: '恋人', right, background: '' })
+  const links = [link('你', '林'), link('林', '乔')]
+  const names = async (patch: SettingsPatch) =>
+    (await save(patch)).relationships.map(({ left, right }) => [left, right].join())
+  expect(await names({ relationships: links, userProfile: { name: '小满' } })).toEqual(['小满,林', '林,乔'])
+  expect(await names({ character: { name: ' 林深 ' } })).toEqual(['小满,林深', '林深,乔'])
+  // Now it is not plain whom the name means.
+  await names({ character: { name: '乔' } })
+  expect(await names({ character: { name: '林' } })).toEqual(['小满,乔', '乔,乔'])
+})

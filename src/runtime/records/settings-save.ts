@@ -1,5 +1,6 @@
 import { phoneFacts } from '#src/platform/phone'
 import type { PhoneFacts } from '#src/platform/types'
+import { followNames } from '#src/relations/link-name-rules'
 import { deepClone } from '../basics/clone-rules'
 import { rosterGrew } from '../role/roster-grew'
 import type { Runtime } from '../runtime'
@@ -53,6 +54,12 @@ const showUser = ({ character, profiles, ...settings }: Settings, userProfile: U
   }
 }
 
+const namesIn = ({ userProfile, profiles }: Settings): Map<string, string> =>
+  new Map([
+    ['user', userProfile.name.trim()],
+    ...profiles.map(({ id, character }) => [id, character.name.trim()] as const),
+  ])
+
 const patchSettings = (current: Settings, patch: SettingsPatch, facts: PhoneFacts): Settings => {
   const { character: _character, provider: _provider, profiles, activeProfileId: _active, ...fields } = patch
   const isActive = ({ id }: RoleProfile) => id === current.activeProfileId
@@ -66,7 +73,8 @@ const patchSettings = (current: Settings, patch: SettingsPatch, facts: PhoneFact
     profiles: profiles ?? current.profiles.map((role) => (isActive(role) ? patchRole(role, patch, facts.now) : role)),
   }
   const user = patchUser(current.userProfile, patch)
-  return normalizeSettings(user ? showUser(next, user) : next, facts)
+  const settings = normalizeSettings(user ? showUser(next, user) : next, facts)
+  return { ...settings, relationships: followNames(settings.relationships, namesIn(current), namesIn(settings)) }
 }
 
 export const createSaveSettings =
