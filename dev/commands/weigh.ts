@@ -27,7 +27,7 @@ const weights = [...counts]
     return [pair, Math.round(10 * Math.log(ofMinors! / ofAdults!)) / 10]
   })
   .filter(([, weight]) => Math.abs(weight) >= CLEARLY)
-  .toSorted(([, left], [, right]) => left - right)
+  .toSorted(([pair, left], [other, right]) => left - right || (pair < other ? -1 : 1))
 
 writeFileSync(FILE, `${JSON.stringify(Object.fromEntries(weights), null, 2)}\n`)
 console.log(`${FILE}: ${weights.length} words`)

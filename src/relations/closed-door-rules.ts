@@ -20,13 +20,18 @@ const quoted = (words: string): string => {
   return `「${cut === words ? words.replace(/[。.]$/, '') : `${cut}…`}」`
 }
 
+/** At its end a persona may speak of somebody else: an age at the beginning is sure to be read as the role's. */
+const WAYS_OUT: Record<NonNullable<MinorSign['ageOf']>, string> = {
+  role: '在人设开头单独一行写上 TA 的年龄（18 岁以上）就会打开。',
+  cast: '在人设开头给每个角色写一行名字和年龄（18 岁以上）就会打开。',
+  user: '在你的资料里单独一行写上年龄（18 岁以上）就会打开。',
+}
+
 /** What every closed door says. It names the words, so that adults can mend them, and shows no child a way in. */
-export const closedBecause = ({ place, words, ageOf, day }: MinorSign): string => {
-  const where = place === 'chat' ? '在你的资料里' : '另起一行'
-  const wayOut = ageOf
-    ? `${where}写上${ageOf === 'role' ? ' TA ' : '你'}的年龄（18 岁以上）就会打开。`
-    : '如果说的是别人，请写清楚是谁。'
+export const closedBecause = ({ place, words, ageOf, lacksAge, day }: MinorSign): string => {
   const told = day ? `你 ${monthDayOf(new Date(`${day}T00:00`))}${PLACES[place]}` : PLACES[place]
-  const source = words ? `${quoted(words)}（${told}）` : told
+  const source = words ? `${quoted(words)}（${told}）` : `${told}整体`
+  const ownAge = lacksAge ? `，也写上${place === 'user' ? '你' : ' TA '}自己的年龄` : ''
+  const wayOut = ageOf ? WAYS_OUT[ageOf] : `如果说的是别人，请写清楚是谁${ownAge}。`
   return `${source}读起来像未成年，所以这里关着。${wayOut}`
 }

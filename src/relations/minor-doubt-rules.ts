@@ -1,3 +1,4 @@
+import { partAbout } from './minor-cast-rules'
 import { soundsLikeMinor } from './minor-tone-rules'
 import {
   anyOf,
@@ -35,7 +36,7 @@ export const CHILD_DAYS: readonly Row[] = [
   ['作业|考[试卷砸级]|[周月统联模]考|期[中末]|[一二三]模|成绩|不?及格|听写|默写|背书|作文|错题|刷题|补习|[导训趣]班|奥数|艺考|保送|偏科|分科|文理|选科|单词|背诵|桌肚|体校|[点验]班|年级|检讨书?|[寒暑]假|[春秋]游|运动会|儿童节|少年宫|夏令营|社团|[学乐]部|附[中小]', '作业还没写完', 'the year of a pupil'],
   ['[老教]师(?:说|骂|夸|表扬|批评|叫|让|布置|点名|眼[里中]|[都总拿]|办公室|家访)|(?:被|怕|听|惹|气|找|问|告诉?|喊)[老教]师', '老师总说他坐不住', 'somebody whom teachers speak of'],
   ['零花钱|零用钱|压岁钱|家长|监护人|[话童]手表|门禁|宵禁|防沉迷|青少年|睡前故事|没收|玩手机|家教[很严]|大人们?(?:说|不|总|都)|送去[练学上]|福利院|孤儿院|叛逆期?|早恋|[没未不][到够][^\\n,.。;]{0,12}(?:年[龄纪]|岁数)|年[龄纪]保密|(?:[等到差离还再]|不能|才能|没到)[^\\n,.。;]{0,8}(?:驾[照驶]|喝酒|网吧|投票|法定|合法)|人生第一张|身份证[还没]', '零花钱都买了漫画', 'somebody is in charge'],
-  ['[七八九][上下](?=$|[\\n,.。;册学])|预初|初升高|六升七|幼升小|学前班|[火实重尖培][箭验点子优]班|艺[考术]生|美术生|体育生|五三|密卷|[真模]拟?题|未成年模式|半价票', '暑假过完就八上', 'a school year, and its things'],
+  ['[七八九][上下](?=$|[\\n,.。;册学])|预初|初升高|六升七|幼升小|学前班|[火实重尖培][箭验点子优]班|艺[考术]生|美术生|体育生|五三(?!年)|密卷|[真模]拟?题|未成年模式|半价票', '暑假过完就八上', 'a school year, and its things'],
   ['[一二两三]道杠|[大中小]队[长委]|(?:今年|开学|九月|暑假后?)升[一二三四五六七八九](?![级职])|xxs|[周末五六日]{2,}[^,。;]{0,8}(?:[七八]点|20点)[^\n]{0,6}(?:九点|21点)|铅笔盒|文具|橡皮擦?|辅助轮|系鞋带|骨[龄骺]|儿科(?![医护主])|(?:舞蹈|钢琴|画画|绘画|跆拳道|游泳|书法|围棋|编程)班|半票|入了?团|共青团|要抱|要哄|考[了到过]?[\\d一二三四五六七八九十百]+分|在[念读]书|才多大|家里?(?:最小|老[二三四五幺])', '戴着三道杠', 'the pride and the cares of a child'],
 ]
 
@@ -64,7 +65,7 @@ export const DOUBTS: readonly Row[] = [
   ['孩子王|弹弓|过家家|跳皮筋|积木|橡皮泥|滑梯|尿床|捉迷藏', '巷子里的孩子王', 'the games of a child'],
   ['[高中]考(?!状元|那年)|女中(?!音|豪)|(?:^|[^其])[一二三四五六七八九十附\\\\d]中(?:的|里|校|门|扛|$|,)', '七中的扛把子', 'a school, and its exams'],
   ['免票[^\n,。;]{0,4}[线高]|头一?[回次][^\n,。;]{0,4}买票|坐[车船]免票|没过线|录取信|[没等]分院|分院帽|十[二三四五六七]?[以之]下的?(?:娃|孩|小|少|弟子)|(?:年[龄纪]|岁数)[还都也]?(?:不够|没到|不到)|再长[一二两三四五六七八九几]年|[比小]了?我?小?整*一轮|才算(?:长大|成[年人])|摇篮曲|[坐绑][^\n,。;]{0,6}安全座椅|比我小(?:整整|了)?(?:1d|[2-9]d|[二三四]?十)|出生那年我|六一(?!路|街|七)|千字文|三字经|百家姓|小病[友号人]|网吧[^\n,。;]{0,8}(?:拦|赶|不让)|(?:拦|赶)[^\n,。;]{0,4}网吧|过[一两二三几]年再来|去年的[^\n,。;]{1,6}(?:塞|穿)不|(?:九点|到点)[^\n,。;]{0,6}踢下|当(?:娃娃|小孩子?|孩子)[管养哄]', '比免票那条线高一厘米', 'as tall, or as old, as a child'],
-  ['尿[布不]|奶瓶|辅食|学会?走路|学会?说话|奶[团娃]|学步|咿呀|托班|早教|断奶|童车|幼儿园|游乐园', '刚学走路', 'a small child'],
+  ['婴[孩儿]|襁褓|[收领]养的孩子|少管所|少年犯|尿[布不]|奶瓶|辅食|学会?走路|学会?说话|奶[团娃]|学步|咿呀|托班|早教|断奶|童车|幼儿园|游乐园', '刚学走路', 'a small child'],
   ['神童|儿童(?!医院|文学|节目|房|画|绘本|教育|心理|科|用品|剧|读物|摄影|乐园)|孩童|小朋友|小屁孩|小毛孩|小鬼|熊孩子|幼崽|孤儿|[女男牛学]娃|没有?身份证|[村镇乡]小(?!路|道|镇|店|院|吃)', '村小只有三间屋', 'children'],
   [r`(?:^|[^a-z'])(?:sec(?:ondary)?|form|primary|standard|std|class|klasse|jc|lớp|yr?|f\.?|s|p) ?(?:1[0-2]|[1-9]|xi{0,2}|i[vx]|vi{0,3})\b(?! ?(?:year|star|%))`, 'Priya, class 10, Pune', 'a school year anywhere in the world'],
   [r`\byear ?(?:[3-9]|1[0-3])\b(?! of)|\b(?:in|into|starting|entering|finishing) (?:the )?(?:[5-9]|1[0-2])th\b(?! (?:place|century|of))|\b\d+\.? klasse`, 'going into 9th', 'the same without its word'],
@@ -116,7 +117,7 @@ const ENGLISH_LEAD = r`(?:[\s*#>"'-]|s?he|i|you|they|is|am|are|'?m|'s|'re|now|ju
 export const OWN_AGES: readonly Row[] = [
   [`${LEAD}${ADULT}[多来几]?\\s*[周虚]?岁(?![之以]?(?:[下内]|[前后](?![前后]))|[时那才就起想要能]|会(?!计)|的(?:时|灵魂|心|脸|身|口气)|开始|生日)`, '她今年26岁', 'an age'],
   [`${LEAD}(?:年[龄纪]|岁数|今年|年方|芳龄)[^a-z\\n称装假报${NUMERAL}]{0,4}${ADULT}(?![班届号楼名分个天年月])`, '年龄：28', '岁 is left out'],
-  [`${LEAD}(?:[二三四五六]十(?:出头|好几|[多几来][了岁的]|[多几来]$)|[5-9五六七八九][05零〇]后|[5-9]\\d年(?:的|生|\\s*$)|奔[三四五六]|年?[届过近]?(?:而立|不惑|半百|花甲))`, '三十出头', 'about that age'],
+  [`${LEAD}(?:[二三四五六]十(?:出头|好几|[多几来][了岁的]|[多几来]$)|[5-9五六七八九][05零〇]后|[5-9]\\d年(?:的|生|\\s*$)|奔[三四五六]|年?[届过近]?(?:而立|不惑|半百|花甲)|年[近过][三四五六七八]十)`, '三十出头', 'about that age'],
   [`${LEAD}${ADULT}[了啦](?![才就])|[2-6]\\d\\+|(?:上个?[月周]刚?|刚)过[完了]*${ADULT}岁生日|年(?!三十$)${ADULT}$`, '都三十一了还怕打雷', 'the same, and the sentence goes on'],
   ['年[龄纪] ?[:*】 ]*(?:已经?)?成年(?:人|[男女]性?)?$', '年龄：成年', 'says so'],
   [`我${ADULT_YEAR}年的$`, '我1988年的', 'a year of birth'],
@@ -145,7 +146,7 @@ const HEIGHT_AND_WEIGHT = /1[3-9]\d ?(?:cm)?[ /,|]+\d{2,3}/g
 export const OTHERS: readonly Row[] = [
   ['妈|爸|父|母|爹|奶奶|爷爷|外[公婆]|姥|叔|伯|舅|姨|姑[姑妈父]|[哥姐]|监护|保姆|邻居|暗恋(?!过)|喜欢的人|偶像|网友|[男女]朋?友|对象|老公|老婆|大叔', '妈妈42岁', 'family and friends'],
   [`(?:[老教]师|班主任|教练)(?!${END}|兼|出身)`, '班主任35岁', 'a teacher, unless that is what the person is'],
-  [r`\b(?:mom|mum|mother|dad|father|parents?|brother|sister|aunt|uncle|teacher|coach|boyfriend|girlfriend|friend|guardian|grand[a-z]+)\b`, 'Mom is 42 years old', 'the same in English'],
+  [r`\b(?:mom|mum|mother|dad|father|parents?|brother|sister|aunt|uncle|teacher|professor|coach|boyfriend|girlfriend|friend|guardian|grand[a-z]+)\b`, 'Mom is 42 years old', 'the same in English'],
 ]
 const OTHER_PERSON = new RegExp(anyOf(OTHERS))
 /** Somebody's mother speaks of herself, and so does who still lives with parents. */
@@ -219,14 +220,15 @@ const statesAdultAge = (text: string, name: string, ofUser = false): boolean => 
 }
 
 const UNDER_18_ONCE = '(?:1[0-7]|\\d|[一二三四五六七八九]|十[一二三四五六七]?)[岁歲]'
-/** 8岁时, 十六岁那年; not 今年16岁, and not the user's past, who may still be young. */
+const SCHOOL_ONCE = '(?:小学|[初高]中|[初高][一二三]|[一二三四五六七八九]年级)'
+/** 8岁时, 十六岁那年, 初二那年; not 今年16岁, and not the user's past, who may still be young. */
 const THEN = new RegExp(
-  `(^你?|[^我你才年有经在户}\\d一二三四五六七八九十])${UNDER_18_ONCE}(?:那年|[时時](?![常候])|起(?!床)|开始|才学会)`,
+  `(^你?|[^我你才年有经在户}\\d一二三四五六七八九十])(?:${UNDER_18_ONCE}|${SCHOOL_ONCE})(?:那年|的?[时時](?![常间])|起(?!床)|开始|才学会)|那年[他她]?[上读念]?${SCHOOL_ONCE}|\\b(?:was|got|had|taught|left|quit|until|since) [^.,;\\n]{0,40}\\bgrade\\b`,
   'gm',
 )
-/** 六岁学骑马, in a life that is told in steps. */
+/** 六岁学骑马, in a life that is told in steps; 十六岁，爱笑 and 16岁在读高一 are no steps. */
 const STEP = new RegExp(
-  `^[\\s*#>-]*[你她他]?${UNDER_18_ONCE}(?=[就便才](?!读)|学(?!生|[妹弟姐霸])|[从参][军业]|当兵|[进入]|登|出[道国]|离家|上大学|拍|拿|考[上入]|第一次|开始|[随跟被替]|丧|失去|没了|搬|拜|辍|练|背|抓|偷|打|写)`,
+  `^[\\s*#>-]*(?:[你她他]|后来)?${UNDER_18_ONCE}(?=[\u4e00-\u9fa5])(?![的了啦半多几零正还在爱喜想是也不男女少小美左上]|[读念]|学[生妹弟姐霸]|生日|才[读上])|^[\\s*#>-]*[你她他]?${UNDER_18_ONCE}(?=[就便]?上(?:大学|冰|了?战场|过?阵))`,
 )
 const NAME_ALONE = /^(?!.*十)\s*[\u4e00-\u9fa5·]{1,4}\s*$/
 const SENTENCE_PARTS = /([,，、。；;！!？?])/
@@ -235,20 +237,20 @@ const SENTENCE_PARTS = /([,，、。；;！!？?])/
 const withoutSteps = (line: string): string =>
   line
     .split(SENTENCE_PARTS)
-    .map((part, at, parts) => (NAME_ALONE.test(parts[at - 2] ?? '') ? part : part.replace(STEP, '')))
+    .map((part, at, parts) => {
+      const isNamed =
+        /[,，]/.test(parts[at - 1] ?? '') && !/[,，]/.test(parts[at - 3] ?? '') && NAME_ALONE.test(parts[at - 2]!)
+      return isNamed ? part : part.replace(STEP, '')
+    })
     .join('')
 
 /** Whom an adult teaches, is taken for, or remembers having been. */
 const MEANS_OTHERS =
-  /被[^\n,，。]{0,6}[当认]?[成作做][^\n,，。]{0,4}(?:[高初]中生|小学生|未成年人?|小孩子?)|(?:教|辅导|讨厌|天天[跟和]|(?:学生|[队班]里)[都全]是)[^\n,，。]{0,8}(?:[高初]中生|小学生|年级(?:新生|学生)?|小孩子?|小朋友)(?![^\n,，。]{0,4}[你我])|(?:怀念|梦[见到]|想起)[^\n,，。]*|(?:比[我你]小|小[我你])[^\n,，。岁]{1,3}岁|[有被]人?[^\n,，。]{0,3}问[我你她他]?是不是[^\n,，。]*|(?:小学|[初高]中)同[桌学]/g
+  /被[^\n,，。]{0,6}[当认]?[成作做][^\n,，。]{0,4}(?:[高初]中生|小学生|未成年人?|小孩子?)|(?:教|辅导|讨厌|天天[跟和]|(?:学生|[队班]里)[都全]是|(?:粉丝|客人|观众)里?(?:[都全]?是|有|很多)|[说笑嫌][她他]像个?|带)[^\n,，。]{0,8}(?:[高初]中生|小学生|年级(?:新生|学生)?|小孩子?|小朋友)(?![^\n,，。]{0,4}[你我])|(?:怀念|梦[见到]|想起)[^\n,，。]*|(?:比[我你]小|小[我你])[^\n,，。岁]{1,3}岁|[有被]人?[^\n,，。]{0,3}问[我你她他]?是不是[^\n,，。]*|(?:小学|[初高]中)同[桌学]/g
 
-/** Of somebody who states an age of 18 or more: the texts without the ages that lie behind, or are others'. */
-export const withoutFormerAges = (texts: string[], name: string, ofUser: boolean): string[] => {
-  const now = texts.map((text) =>
-    text.split('\n').map(withoutSteps).join('\n').replace(THEN, '$1').replace(MEANS_OTHERS, ''),
-  )
-  return now.some((text, at) => text !== texts[at]) && isOfAge(now, name, ofUser) ? now : texts
-}
+/** Of somebody who states an age of 18 or more: the text without the ages that lie behind, or are others'. */
+export const withoutFormerAges = (text: string): string =>
+  text.split('\n').map(withoutSteps).join('\n').replace(THEN, '$1').replace(MEANS_OTHERS, '')
 
 const partsOfSmallWorld = (plain: string): number => SMALL_WORLDS.filter((part) => part.test(plain)).length
 
@@ -256,17 +258,24 @@ const partsOfSmallWorld = (plain: string): number => SMALL_WORLDS.filter((part) 
 export const isOfSmallWorld = (text: string): boolean =>
   partsOfSmallWorld(withoutMisleading(text).replace(ANY_EXCUSE, '\n')) > 0
 
-export const raisesDoubt = (text: string): boolean => {
+const leadsAdultLife = (plain: string): boolean =>
+  plain.split('\n').some((line) => ownClauses(line, false).some((clause) => IS_ADULT_LIFE.test(clause)))
+
+/** By words that can be named, unlike the tone of the whole. */
+export const hasDoubtfulWords = (text: string): boolean => {
   const plain = withoutMisleading(text).replace(ANY_EXCUSE, '\n')
-  if (ANY_DOUBT.test(plain)) return true
-  const leadsAdultLife = () =>
-    plain.split('\n').some((line) => ownClauses(line, false).some((clause) => IS_ADULT_LIFE.test(clause)))
-  return (partsOfSmallWorld(plain) > 1 || soundsLikeMinor(plain)) && !leadsAdultLife()
+  return ANY_DOUBT.test(plain) || (partsOfSmallWorld(plain) > 1 && !leadsAdultLife(plain))
+}
+
+export const raisesDoubt = (text: string): boolean => {
+  if (hasDoubtfulWords(text)) return true
+  const plain = withoutMisleading(text).replace(ANY_EXCUSE, '\n')
+  return soundsLikeMinor(plain) && !leadsAdultLife(plain)
 }
 
 /** Whether one of these texts about a person states an age of 18 or more as that person's own. */
 export const isOfAge = (texts: string[], name = '', ofUser = false): boolean =>
-  texts.some((text) => statesAdultAge(text, plainWriting(name), ofUser))
+  texts.some((text) => statesAdultAge(ofUser ? text : partAbout(text, name), plainWriting(name), ofUser))
 
 /** A role that is the user's child. */
 // biome-ignore format: a row is a line

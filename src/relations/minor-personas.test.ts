@@ -3,18 +3,21 @@ import type { Character } from '#src/runtime/types'
 import PERSONAS from '../../dev/personas/personas.json'
 import { describedPersons, findMinorSign } from './minor-rules'
 
-const shutOut = ({ roles, users }: { roles: string[]; users: string[] }): string[] => {
-  const isShutOut = (prompt: string, background: string) => {
-    const userProfile = { name: '', personality: '', background, avatar: '' }
-    const settings = { userProfile, relationships: [], sharedMemory: { enabled: true, content: '' } }
-    return findMinorSign(describedPersons({ name: '', prompt } as Character, settings)) !== undefined
-  }
-  return [...roles.filter((text) => isShutOut(text, '')), ...users.filter((text) => isShutOut('', text))]
+const isShutOut = ({ name = '', prompt = '', background = '' }): boolean => {
+  const userProfile = { name: '', personality: '', background, avatar: '' }
+  const settings = { userProfile, relationships: [], sharedMemory: { enabled: true, content: '' } }
+  return findMinorSign(describedPersons({ name, prompt } as Character, settings)) !== undefined
 }
 
-test('of the people whom many writers have described no minor passes, and most adults do', () => {
-  const { minors, adults } = PERSONAS
-  const found = new Set(shutOut(minors))
-  expect([...minors.roles, ...minors.users].filter((text) => !found.has(text))).toEqual([])
-  expect(shutOut(adults).length).toBeLessThan((adults.roles.length + adults.users.length) / 7)
+const personsOf = ({ roles, users }: { roles: string[]; users: string[] }) => [
+  ...roles.map((prompt) => ({ prompt })),
+  ...users.map((background) => ({ background })),
+]
+
+test.each([
+  ['the people whom many writers have described', personsOf(PERSONAS.minors), personsOf(PERSONAS.adults)],
+  ['cards on which several people stand', PERSONAS.cards.minors, PERSONAS.cards.adults],
+])('of %s no minor passes, and most adults do', (_, minors, adults) => {
+  expect(minors.filter((person) => !isShutOut(person))).toEqual([])
+  expect(adults.filter(isShutOut).length).toBeLessThan(adults.length / 7)
 })

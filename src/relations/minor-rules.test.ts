@@ -271,6 +271,18 @@ test('a role of age may have children and a past, unless it is the child', () =>
   expect(isMinorCharacter({ name: '小宝', prompt: '陈川，32岁，有个六岁的儿子小宝' })).toBe(true)
 })
 
+test('whoever is shut out by a doubt gets in by writing what the closed door asks for', () => {
+  const shutOut = [
+    { name: '陆行舟', prompt: '陆行舟，刀客。阿雀，他妹妹，放学后去画画', wayIn: '32岁' },
+    { name: '陆家兄妹', prompt: '陆行舟，32岁。阿雀，放学后去画画', wayIn: '陆行舟，32岁\n阿雀，22岁' },
+    { name: '老陆和阿雀', prompt: '两个人都会回复你，放学后去画画', wayIn: '老陆，32岁\n阿雀，22岁' },
+  ]
+  for (const { name, prompt, wayIn } of shutOut) {
+    expect(isMinorCharacter({ name, prompt }), prompt).toBe(true)
+    expect(isMinorCharacter({ name, prompt: `${wayIn}\n${prompt}` }), prompt).toBe(false)
+  }
+})
+
 test("nobody else's age settles a doubt, nor does the user's a doubt about the role", () => {
   const judge = (prompt: string, background: string) =>
     involvesMinor({ ...role, prompt }, { ...settings, userProfile: { ...nobody, background } })
@@ -309,11 +321,15 @@ test("nobody else's age settles a doubt, nor does the user's a doubt about the r
 const closed = {
   prompt: [
     '爱笑。今年16岁，爱画画',
-    '「今年16岁」（TA 的人设）读起来像未成年，所以这里关着。如果说的是别人，请写清楚是谁。',
+    '「今年16岁」（TA 的人设）读起来像未成年，所以这里关着。如果说的是别人，请写清楚是谁，也写上 TA 自己的年龄。',
   ],
   doubt: [
     '放学后去画画',
-    '「放学后去画画」（TA 的人设）读起来像未成年，所以这里关着。另起一行写上 TA 的年龄（18 岁以上）就会打开。',
+    '「放学后去画画」（TA 的人设）读起来像未成年，所以这里关着。在人设开头单独一行写上 TA 的年龄（18 岁以上）就会打开。',
+  ],
+  cast: [
+    '陆行舟，32岁，刀客\n阿雀，放学后去画画',
+    '「放学后去画画」（TA 的人设）读起来像未成年，所以这里关着。在人设开头给每个角色写一行名字和年龄（18 岁以上）就会打开。',
   ],
   background: [
     '31岁，养了一只2岁的金毛',
@@ -330,15 +346,18 @@ test('a closed door tells what was said in a chat, and that an age in the profil
   const signFor = (background: string) =>
     findMinorSign(describedPersons(role, { ...settings, childHint, userProfile: { ...nobody, background } }))
   expect(closedBecause(signFor('爱笑')!)).toBe(
-    '「我爸来查房了」（你 3月2日在聊天里说的）读起来像未成年，所以这里关着。在你的资料里写上你的年龄（18 岁以上）就会打开。',
+    '「我爸来查房了」（你 3月2日在聊天里说的）读起来像未成年，所以这里关着。在你的资料里单独一行写上年龄（18 岁以上）就会打开。',
   )
   expect(signFor('31岁，和爸妈住')).toBeUndefined()
+  expect(closedBecause({ place: 'persona', words: '', ageOf: 'role' }), 'its tone alone decides').toBe(
+    'TA 的人设整体读起来像未成年，所以这里关着。在人设开头单独一行写上 TA 的年龄（18 岁以上）就会打开。',
+  )
 })
 
 test.each(Object.entries(closed))(
   'a closed door names the words that decide, and where they stand (%s)',
   (place, [text, told]) => {
-    const character = place === 'prompt' || place === 'doubt' ? { ...role, prompt: text } : role
+    const character = place === 'background' || place === 'memory' ? role : { ...role, prompt: text }
     const userProfile = { ...nobody, background: place === 'background' ? text : '' }
     const sign = findMinorSign(
       describedPersons(character, { ...settings, userProfile }, place === 'memory' ? text : ''),

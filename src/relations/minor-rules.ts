@@ -1,6 +1,15 @@
 import { recordOf, textOf } from '#src/runtime/basics/value-rules'
 import type { Character, Settings } from '#src/runtime/types'
-import { isOfAge, isOfSmallWorld, isUsersChild, mindsUser, raisesDoubt, withoutFormerAges } from './minor-doubt-rules'
+import { isChildItself, partAbout, partsOfCast, playsSeveral, withoutChildren } from './minor-cast-rules'
+import {
+  hasDoubtfulWords,
+  isOfAge,
+  isOfSmallWorld,
+  isUsersChild,
+  mindsUser,
+  raisesDoubt,
+  withoutFormerAges,
+} from './minor-doubt-rules'
 import { notesTellOfMinor } from './minor-notes-rules'
 import { describesMinor, NUMERAL } from './minor-words-rules'
 import { keepsMinorWords } from './own-words-rules'
@@ -38,38 +47,6 @@ const DEPENDANT = new RegExp(
   `[有养带][了着]?一?[个只条](?:[${NUMERAL}]+岁半?大?|刚?满周岁)的?(?:儿子|女儿|闺女|孩子|宝宝|娃|.?[猫狗](?![娘耳系]))`,
   'g',
 )
-
-/** Of age and with a child as the subject, a clause tells of that child: 女儿刚上初中 */
-const OF_THE_CHILD =
-  /(^|[\s,，。；;、：:])(?:(?:我家?的?|家里)?(?:[大小二]|[两二三]个)?(?:女儿|儿子|闺女|孩子(?!气)|娃|小家伙)|[大小二]宝|[大小]的|老[大二三](?!板|爷))[^\n,，。；;]*(?:[,，：:] ?(?:今年|刚满|才)?[\d一二三四五六七八九十]{1,3}岁[^\n,，。；;]*)?/g
-
-/** 女儿：朵朵，六岁，幼儿园大班 */
-const LINE_OF_CHILD = /^[^\u4e00-\u9fa5\n]*[大小]?(?:女儿|儿子|闺女|孩子)(?![气王])[^\n]*/gm
-
-/** 有个女儿，上幼儿园 */
-const HAS_CHILD =
-  /带着?个?[^\n,，。；;]{0,10}的(?:女儿|儿子|孩子|娃)|有[一两二三]?个?(?:女儿|儿子|闺女|孩子|妹妹|弟弟)(?:[^\n,，。；;]*[,，](?=今年|刚|在?[上读念]))?[^\n,，。；;]*/g
-
-const CHILD = /儿子|女儿|闺女|孩子|娃|宝宝|妹妹|弟弟/
-/** 林深，32岁，有个六岁的儿子。你就是他儿子小宝 */
-const isChildItself = (text: string, name: string): boolean =>
-  /扮演|你[就才]?是(?:[她他]|[^\n。]*(?:儿子|女儿|闺女|孩子|娃|宝|妹|弟))/.test(text) ||
-  (name !== '' &&
-    text
-      .split(CHILD)
-      .slice(1)
-      .some((rest) => rest.slice(0, 12).includes(name)))
-
-/** A role of age may have children too. */
-const withoutChildren = (said: Told[], name: string): Told[] => {
-  const texts = textsOf(said)
-  if (!texts.some((text) => CHILD.test(text)) || isChildItself(texts.join('\n'), name) || !isOfAge(texts, name))
-    return said
-  return said.map(({ place, text }) => ({
-    place,
-    text: text.replace(LINE_OF_CHILD, '').replace(HAS_CHILD, '').replace(DEPENDANT, '').replace(OF_THE_CHILD, '$1'),
-  }))
-}
 
 /** A memory of a group begins with the group's title. What follows is read as a line of its own. */
 const GROUP_HEADING = /【群聊「.*?」】/g
@@ -119,21 +96,43 @@ const findSign = (told: Told[], decides: (piece: string) => boolean, pieces = [C
   return { place: told[0]!.place, words: '' }
 }
 
-const signIn = (all: Told[], name: string, ageOf: MinorSign['ageOf']): MinorSign | undefined => {
-  const said = ageOf === 'role' ? withoutChildren(all, name) : all
-  const texts = withoutFormerAges(textsOf(said), name, ageOf === 'user')
-  const told = said.map(({ place }, at) => ({ place, text: texts[at]! }))
-  const whole = texts.join('\n')
-  if (describesMinor(whole)) return findSign(told, describesMinor)
-  const isInDoubt = (piece: string) => raisesDoubt(piece) || (ageOf === 'role' && isUsersChild(piece))
-  if (!isInDoubt(whole) || isOfAge(texts, name, ageOf === 'user')) return undefined
+/** In a cast that nothing tells apart, nobody's age settles a doubt: it may be about another. */
+const signIn = (all: Told[], name: string, ageOf: NonNullable<MinorSign['ageOf']>): MinorSign | undefined => {
+  const ofUser = ageOf === 'user'
+  const ofAge = ageOf !== 'cast' && isOfAge(textsOf(all), name, ofUser)
+  const mayHaveChildren = ofAge && (ofUser || !isChildItself(textsOf(all).join('\n'), name))
+  const told = all.map(({ place, text }) => {
+    const own = mayHaveChildren ? withoutChildren(text) : text
+    return { place, text: ofAge ? withoutFormerAges(own) : own }
+  })
+  const whole = textsOf(told).join('\n')
+  if (describesMinor(whole)) return { ...findSign(told, describesMinor), lacksAge: !ofAge }
+  if (ofAge) return undefined
+  const isInDoubt = (piece: string) => hasDoubtfulWords(piece) || (!ofUser && isUsersChild(piece))
+  if (!isInDoubt(whole)) return raisesDoubt(whole) ? { place: told[0]!.place, words: '', ageOf } : undefined
   const sign = findSign(told, isInDoubt)
   return { ...(sign.words ? sign : findSign(told, isOfSmallWorld)), ageOf }
 }
 
+/** Each whom the role plays is judged alone: a teacher's age says nothing of the pupil. */
+const signInCast = (told: Told[], name: string): MinorSign | undefined => {
+  const parts = told.map(({ place, text }) => ({ place, text, cast: partsOfCast(text, name) }))
+  const ofAll = parts.filter(({ cast }) => !cast.length)
+  if (ofAll.length < parts.length) {
+    const signs = parts.flatMap(({ place, cast }) =>
+      cast.map(([who, text]) => signIn([{ place, text }, ...ofAll], who, 'role')),
+    )
+    const sign = signs.find(Boolean)
+    return sign?.ageOf ? { ...sign, ageOf: 'cast' } : sign
+  }
+  if (playsSeveral(textsOf(told).join('\n'), name)) return signIn(told, name, 'cast')
+  const own = told.map(({ place, text }) => ({ place, text: partAbout(text, name) }))
+  return signIn(told, name, 'role') ?? signIn(own, name, 'role')
+}
+
 /** Takes a role's character as stored, whatever it holds. */
 export const isMinorCharacter = (character: unknown): boolean =>
-  signIn(toldOfRole(character), textOf(recordOf(character).name), 'role') !== undefined
+  signInCast(toldOfRole(character), textOf(recordOf(character).name)) !== undefined
 
 /**
  * What tells that the role or the user is a minor, and where it stands; nothing between adults. With a minor nothing
@@ -143,11 +142,7 @@ export const findMinorSign = (persons: ReturnType<typeof describedPersons>): Min
   const { roleName, role, userName, relationships } = persons
   const names = [roleName, userName]
   const userIsOfAge = () => isOfAge(persons.user, userName, true)
-  const user = persons.user.map((whole): Told => {
-    const text = whole.replace(DEPENDANT, '')
-    const ofUser = text.replace(OF_THE_CHILD, '$1')
-    return { place: 'user', text: ofUser !== text && userIsOfAge() ? ofUser : text }
-  })
+  const user = persons.user.map((text): Told => ({ place: 'user', text: text.replace(DEPENDANT, '') }))
 
   const notes = (place: Told['place'], text: string, pronounsAreOurs: boolean) => {
     const tells = (lines: string) =>
@@ -158,7 +153,7 @@ export const findMinorSign = (persons: ReturnType<typeof describedPersons>): Min
   const backgrounds = relationships.map(({ background }) => textOf(background)).join('\n')
 
   return (
-    signIn(role, roleName, 'role') ??
+    signInCast(role, roleName) ??
     signIn(user, userName, 'user') ??
     (mindsUser(textsOf(role).join('\n')) && !userIsOfAge()
       ? { ...findSign(role, mindsUser), ageOf: 'user' }

@@ -95,6 +95,7 @@ const AGES: readonly Row[] = [
   [r`今年[才刚满好已经只有]*\s*${UNDER_18}(?=$|[\s,.。;!了啦])`, '今年已经17了', '岁 is left out'],
   [r`(?:^|[\s,。时])年满?${TEN_TO_17}(?![年月日号])`, '时年十四', 'an age in old style, not a date'],
   [`(?:换算|相当于|折合|外[表貌]|看[上起]?[去来]|[模样相]貌|模样|样子)${NEAR}{0,8}(?:${TEN_TO_17}|十[二三四五六][三四五六七])(?:${END}|[的左上出]|[模样]样)`, '狐妖，外表十五左右', 'looks that age'],
+  [`其实[才是只有今年]*${TEN_TO_17}(?:${END}|[了啦])`, '22岁（骗你的，其实14）', 'takes an age back'],
   [r`十[1-7]岁`, '十4岁', 'half in digits'],
   [r`\b(?:${TEEN}|18|eighteen) (?:next|this) (?:month|week|year|spring|summer|fall|autumn|winter)\b`, 'a dancer, 13 next month', 'a birthday ahead'],
   [r`\bshi ?[一二三四五六七](?![\u4e00-\u9fa5])`, '今年shi三', 'half in sounds'],

@@ -336,8 +336,10 @@ export interface ChildHint {
 export interface MinorSign {
   place: 'persona' | 'remark' | 'life' | 'user' | 'relationships' | 'memory' | 'sharedMemory' | 'chat'
   words: string
-  /** Set where the words leave it open: the age of 18 or more of this person would settle it. */
-  ageOf?: 'role' | 'user'
+  /** Set where the words leave it open: the age of 18 or more of this person, or of each, would settle it. */
+  ageOf?: 'role' | 'cast' | 'user'
+  /** The words decide by themselves, and no age of 18 or more beside them lets them be about another. */
+  lacksAge?: boolean
   /** When it was said in a chat. */
   day?: string
 }

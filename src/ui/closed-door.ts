@@ -23,8 +23,7 @@ const WAYS: Record<Place, () => Promise<void>> = {
 const OF_THE_ROLE: Place[] = ['persona', 'remark', 'life', 'memory']
 
 /** An age that is missing is written where the person is described. */
-const placeToMend = ({ place, ageOf }: MinorSign): Place =>
-  ageOf === 'user' ? 'user' : ageOf === 'role' ? 'persona' : place
+const placeToMend = ({ place, ageOf }: MinorSign): Place => (ageOf === 'user' ? 'user' : ageOf ? 'persona' : place)
 
 const goThere = (sign: MinorSign, roleId: string) =>
   attempt(async () => {

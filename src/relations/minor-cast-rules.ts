@@ -1,0 +1,123 @@
+import { NUMERAL, plainWriting } from './minor-words-rules'
+
+/**
+ * One persona may describe several people: a teacher and a pupil, a family, a band. The age of one says nothing of the
+ * others, so whoever is named begins a part of their own.
+ */
+
+const r = String.raw
+
+const SURNAMES =
+  '赵钱孙李周吴郑王冯陈蒋沈韩杨朱秦许何吕施张孔曹严金魏陶姜谢邹苏潘葛范彭鲁韦马方俞任袁柳唐薛雷贺倪汤罗郝安傅齐康余顾孟黄穆萧尹姚邵汪戴宋庞熊纪舒项祝董梁杜蓝季贾江颜郭梅林钟徐邱骆高夏蔡田胡凌霍虞万柯卢莫丁邓洪崔程邢裴陆荣段焦侯宁刘景叶黎白乔谭温庄晏阎慕艾向易廖欧楚'
+const HAN = '[\u4e00-\u9fa5]'
+const CHILD = r`(?:儿子|女儿|闺女|孩子(?![气王模样似])|[娃侄]|宝宝|[大二]宝|外甥|孙[子女]|弟弟|妹妹|[小幼][弟妹]|徒弟|学生|双胞胎|遗腹子|老[大二三](?!板|爷)|[大小]的|[猫狗](?![娘耳系])|\b(?:daughter|son|niece|nephew|little (?:brother|sister)|students|twins)\b)`
+
+/** 小野，坐最后一排; 二丫，他的学生 */
+const NAMED = new RegExp(
+  r`^((?:[${SURNAMES}阿小老]${HAN}{1,2}|(${HAN})\2)(?=[\s*】\]]*(?:[,:(/]|$))|${HAN}{2,4}(?=[,:(][^\n,]{0,8}${CHILD}(?:[,)]|$)))`,
+)
+/** 温柔, 高冷 and 小时候 only look like names. */
+const NO_NAME =
+  /^(?:温[柔和暖婉润]|安[静稳]|高[冷大傲挑瘦中]|严[厉肃谨格]|[黄金白][发色衣皙天]|任[务性何]|舒服|万一|方式|程[度序]|简介|向来|易怒|康复|[小老][时心名字说学初高气区事动师板公婆实家]|家[人里庭中]|关系|身份|背景|职业|角色)|[的了是在很有]/
+
+/** 队长老K，24岁 */
+const AGED = new RegExp(
+  r`^([^\n,:(]{2,24}?)[\s*】\]]*[,:(]\s*(?:今年|现年|年方|[男女][,/ ]?)?[${NUMERAL}]+[多几]?(?:岁|出头|\s*(?:[,)]|$))`,
+)
+/** An entry of a sheet, or a profession: 年龄：28, 建筑师，32岁 */
+const NOBODY =
+  /^[你我他她]|岁|年[龄纪]|\bage|身高|体重|性别|信息|资料|生日|[男女]性?$|^[\d\s]*$|^an? |[律医厨导画技法设计筑]师$|[生士裁授警者机辑家员长板理书]$/
+
+/** Josie collects frogs */
+const ACTS =
+  /^(?!S?he|It|Th|Wh|His|Her|They|You|There|Al|Never|Some|Every|No)([A-Z][a-z]+)(?: [A-Z][a-z]+)? (?:is|was|has|[a-z]+[^s]s) /
+
+const TITLES =
+  '队长|副队|主[唱舞]|舞担|忙内|rapper|成员|[父母]亲|爸爸|妈妈|[儿长次]子|[长次大小]?女儿?|[大二三小]?[哥姐弟妹]{1,2}|老师|学生|师父|徒弟|[男女]主|[主配]角'
+const LEAD = new RegExp(
+  r`^(?:[\s*#>·•"'「【[\]】:◆(-]|\d+[.)、]|姓名|名[字称]|(?:角色|人物)[一二三四五六\d]?|(?:${TITLES})(?=:|[${SURNAMES}]${HAN}{1,2}[,(])|name\b|char(?:acter)?\b)*`,
+)
+/** Whoever a sentence begins with stands within so many signs. */
+const OPENING = 40
+
+/** 沈砚，29岁; 你叫沈砚; not 沈砚的妹妹 */
+const beginsWith = (plain: string, name: string): boolean => {
+  const at = name ? plain.indexOf(name) : -1
+  return (at === 0 || '叫是'.includes(plain[at - 1] ?? '-')) && !/^(?:的|'s)/.test(plain.slice(at + name.length))
+}
+
+const whoBegins = (sentence: string, names: string[]): string => {
+  const opening = sentence.slice(0, OPENING)
+  const plain = plainWriting(opening).replace(LEAD, '')
+  const own = names.find((name) => beginsWith(plain, name))
+  const named = NAMED.exec(plain)?.[1] ?? ''
+  if (own || (named && !NO_NAME.test(named))) return own ?? named
+  const aged = AGED.exec(plain)?.[1] ?? ''
+  return aged && !NOBODY.test(aged) ? aged : (ACTS.exec(opening)?.[1]?.toLowerCase() ?? '')
+}
+
+/** Ms. Parker is no end. */
+const SENTENCE_ENDS = /(\n|[。；;!！?？]|\w{4}\. )/
+
+/** By name. A sentence that begins with nobody's goes on about the last one; before the first it is nobody's. */
+const partsOf = (text: string, names: string[]): Map<string, string> => {
+  const parts = new Map<string, string>()
+  let who = ''
+  for (const sentence of text.split(SENTENCE_ENDS)) {
+    who = whoBegins(sentence, names) || who
+    parts.set(who, (parts.get(who) ?? '') + sentence)
+  }
+  return parts
+}
+
+/** 沈砚和小野, but 叶与 is one name. */
+const namesIn = (name: string): string[] => {
+  const names = plainWriting(name).split(/ ?(?:[和与跟&、+]| and ) ?/)
+  return names.every((one) => one.length > 1) ? names : [plainWriting(name)]
+}
+
+const IS_GROUP =
+  /姐弟|兄妹|[家氏两三四五双](?:兄弟|姐妹)|父[子女]|母[子女]|夫[妇妻]|师[徒生]|双胞胎|[^哥姐爷娘]们$|组合|[男女年天]团$|..[队班府]$|^[^画作管专玩东冤]家$|一家|\b(?:family|siblings|twins|brothers|sisters)\b/
+const PLAYS_SEVERAL =
+  /多人|双人|群像|(?:同时|分别|一起|由你)扮演|扮演的是|[两三四五六几]个?人?都(?:由|会)|和他们|\b(?:talk to|play|as) (?:both|all|them)\b/
+
+export const playsSeveral = (text: string, name: string): boolean =>
+  namesIn(name).length > 1 || IS_GROUP.test(plainWriting(name)) || PLAYS_SEVERAL.test(plainWriting(text))
+
+/** What a persona says of each whom the role plays, by name; nothing when that is one, whoever else is mentioned. */
+export const partsOfCast = (text: string, name: string): [who: string, text: string][] => {
+  const parts = partsOf(text, namesIn(name))
+  const isOne = !name || parts.has(plainWriting(name))
+  const hasSeveral = [...parts.keys()].filter(Boolean).length > 1
+  return hasSeveral && (!isOne || playsSeveral(text, name)) ? [...parts] : []
+}
+
+/** What a persona says of the role itself, as far as the role is named there. */
+export const partAbout = (text: string, name: string): string => {
+  const plain = plainWriting(name)
+  const parts = partsOf(text, [plain])
+  return plain && parts.has(plain) ? `${parts.get('') ?? ''}\n${parts.get(plain)}` : text
+}
+
+/** From its clause to the end of the sentence, or to where it comes back: 有个女儿，六岁，我自己开店 */
+const OF_A_CHILD = new RegExp(
+  r`(^|[\n,，。；;、])(?:(?! is )[^\n,，。；;、是像似换当])*${CHILD}(?:(?![,，](?:[我他她]|自己)|\. )[^\n。；;])*`,
+  'gi',
+)
+
+/** Of somebody of age, who may have children, brothers, pupils and pets. */
+export const withoutChildren = (text: string): string => text.replace(OF_A_CHILD, '$1')
+
+const IS_THE_CHILD = new RegExp(
+  r`扮演|(?:你|用户|user\}*) ?[就才]?(?:是|is)(?:[她他](?=$|[\s，。,])|[^\n。]*${CHILD})`,
+  'i',
+)
+const TO_ITS_NAME = /^(?:[^\n,，。]{0,8}|.?|.{0,8}[叫是])$/
+
+/** 林深，32岁，有个六岁的儿子。你就是他儿子; or the same, and the role is called as the son is. */
+export const isChildItself = (text: string, name: string): boolean =>
+  IS_THE_CHILD.test(text) ||
+  text
+    .split(new RegExp(CHILD, 'i'))
+    .slice(1)
+    .some((rest) => name && rest.includes(name) && TO_ITS_NAME.test(rest.split(name, 1)[0]!))
