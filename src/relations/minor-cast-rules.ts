@@ -10,11 +10,13 @@ const r = String.raw
 const SURNAMES =
   '赵钱孙李周吴郑王冯陈蒋沈韩杨朱秦许何吕施张孔曹严金魏陶姜谢邹苏潘葛范彭鲁韦马方俞任袁柳唐薛雷贺倪汤罗郝安傅齐康余顾孟黄穆萧尹姚邵汪戴宋庞熊纪舒项祝董梁杜蓝季贾江颜郭梅林钟徐邱骆高夏蔡田胡凌霍虞万柯卢莫丁邓洪崔程邢裴陆荣段焦侯宁刘景叶黎白乔谭温庄晏阎慕艾向易廖欧楚'
 const HAN = '[\u4e00-\u9fa5]'
-const CHILD = r`(?:儿子|女儿|闺女|孩子(?![气王模样似])|[娃侄]|宝宝|[大二]宝|外甥|孙[子女]|弟弟|妹妹|[小幼][弟妹]|徒弟|学生|双胞胎|遗腹子|老[大二三](?!板|爷)|[大小]的|[猫狗](?![娘耳系])|\b(?:daughter|son|niece|nephew|little (?:brother|sister)|students|twins)\b)`
+/** 团团 */
+const DOUBLED = `(${HAN})\\2`
+const CHILD = r`(?:儿子|女儿|闺女|孩子(?![气王模样似])|[娃侄]|宝宝|[大二]宝|外甥|孙[子女]|弟弟|妹妹|[小幼][弟妹]|养[子女]|徒弟|学生|双胞胎|遗腹子|老[大二三](?!板|爷)|[大小]的|[猫狗](?![娘耳系])|\b(?:daughter|son|niece|nephew|little (?:brother|sister)|students|twins)\b)`
 
 /** 小野，坐最后一排; 二丫，他的学生 */
 const NAMED = new RegExp(
-  r`^((?:[${SURNAMES}阿小老]${HAN}{1,2}|(${HAN})\2)(?=[\s*】\]]*(?:[,:(/]|$))|${HAN}{2,4}(?=[,:(][^\n,]{0,8}${CHILD}(?:[,)]|$)))`,
+  r`^((?:[${SURNAMES}阿小老]${HAN}{1,2}|${DOUBLED})(?=[\s*】\]]*(?:[,:(/]|$))|(?![你我他她这那])${HAN}{2,4}?(?=是一?[个名位]|[,:(][^\n,]{0,8}${CHILD}(?:[,)]|$)))`,
 )
 /** 温柔, 高冷 and 小时候 only look like names. */
 const NO_NAME =
@@ -26,7 +28,7 @@ const AGED = new RegExp(
 )
 /** An entry of a sheet, or a profession: 年龄：28, 建筑师，32岁 */
 const NOBODY =
-  /^[你我他她]|岁|年[龄纪]|\bage|身高|体重|性别|信息|资料|生日|[男女]性?$|^[\d\s]*$|^an? |[律医厨导画技法设计筑]师$|[生士裁授警者机辑家员长板理书]$/
+  /^[你我他她]|岁|年[龄纪]|童年|经历|过去|\bage|身高|体重|性别|信息|资料|生日|[男女]性?$|^[\d\s]*$|^an? |[律医厨导画技法设计筑]师$|[生士裁授警者机辑家员长板理书]$/
 
 /** Josie collects frogs */
 const ACTS =
@@ -63,9 +65,10 @@ const SENTENCE_ENDS = /(\n|[。；;!！?？]|\w{4}\. )/
 const partsOf = (text: string, names: string[]): Map<string, string> => {
   const parts = new Map<string, string>()
   let who = ''
-  for (const sentence of text.split(SENTENCE_ENDS)) {
-    who = whoBegins(sentence, names) || who
-    parts.set(who, (parts.get(who) ?? '') + sentence)
+  for (const [at, piece] of text.split(SENTENCE_ENDS).entries()) {
+    const isSentence = at % 2 === 0 && piece !== ''
+    who = (isSentence && whoBegins(piece, names)) || who
+    parts.set(who, (parts.get(who) ?? '') + piece)
   }
   return parts
 }
@@ -79,10 +82,17 @@ const namesIn = (name: string): string[] => {
 const IS_GROUP =
   /姐弟|兄妹|[家氏两三四五双](?:兄弟|姐妹)|父[子女]|母[子女]|夫[妇妻]|师[徒生]|双胞胎|[^哥姐爷娘]们$|组合|[男女年天]团$|..[队班府]$|^[^画作管专玩东冤]家$|一家|\b(?:family|siblings|twins|brothers|sisters)\b/
 const PLAYS_SEVERAL =
-  /多人|双人|群像|(?:同时|分别|一起|由你)扮演|扮演的是|[两三四五六几]个?人?都(?:由|会)|和他们|\b(?:talk to|play|as) (?:both|all|them)\b/
+  /(?:多人|双人|多角色)(?:卡|角色|对话|聊天|互动|扮演)|群像|(?:同时|分别|都由你|全由你)扮演|扮演(?:的是|全|他们|她们)|[两三四五六几]个?人?都(?:由你|会回)|你[^\n,。]{0,4}和[他她]们[^\n,。]{0,4}(?:聊|说话|互动)|\b(?:talk to|play|act as) (?:both|all)(?: of (?:them|these)|[,.]|$)/
 
-export const playsSeveral = (text: string, name: string): boolean =>
-  namesIn(name).length > 1 || IS_GROUP.test(plainWriting(name)) || PLAYS_SEVERAL.test(plainWriting(text))
+/** 你扮演的是沈砚 names but the role itself. */
+export const playsSeveral = (text: string, name: string): boolean => {
+  const plain = plainWriting(name)
+  return (
+    namesIn(name).length > 1 ||
+    IS_GROUP.test(plain) ||
+    PLAYS_SEVERAL.test(plainWriting(text).replace(`扮演的是${plain}`, ''))
+  )
+}
 
 /** What a persona says of each whom the role plays, by name; nothing when that is one, whoever else is mentioned. */
 export const partsOfCast = (text: string, name: string): [who: string, text: string][] => {
@@ -101,7 +111,7 @@ export const partAbout = (text: string, name: string): string => {
 
 /** From its clause to the end of the sentence, or to where it comes back: 有个女儿，六岁，我自己开店 */
 const OF_A_CHILD = new RegExp(
-  r`(^|[\n,，。；;、])(?:(?! is )[^\n,，。；;、是像似换当])*${CHILD}(?:(?![,，](?:[我他她]|自己)|\. )[^\n。；;])*`,
+  r`(^|[\n,，。；;、])(?:(?! is )[^\n,，。；;、是像似换当]|是[他她]的?)*${CHILD}(?:(?![,，](?:[我他她]|自己)|\. )[^\n。；;])*`,
   'gi',
 )
 
@@ -109,7 +119,7 @@ const OF_A_CHILD = new RegExp(
 export const withoutChildren = (text: string): string => text.replace(OF_A_CHILD, '$1')
 
 const IS_THE_CHILD = new RegExp(
-  r`扮演|(?:你|用户|user\}*) ?[就才]?(?:是|is)(?:[她他](?=$|[\s，。,])|[^\n。]*${CHILD})`,
+  r`扮演|(?:你|用户|user\}*) ?[就才]?(?:是|is)(?:[她他](?=$|[\s，。,])|[^\n。]{0,40}${CHILD})`,
   'i',
 )
 const TO_ITS_NAME = /^(?:[^\n,，。]{0,8}|.?|.{0,8}[叫是])$/

@@ -1,4 +1,3 @@
-import { partAbout } from './minor-cast-rules'
 import { soundsLikeMinor } from './minor-tone-rules'
 import {
   anyOf,
@@ -45,7 +44,7 @@ export const DOUBTS: readonly Row[] = [
   ...CHILD_DAYS,
   [r`\b(?:home(?:work|room|school(?:ed)?)|class(?:mates?|room)|recess|detention|curfew|grounded|prom|pocket money|allowance|babysitter|bedtime|playground|yearbook|cheerleader|varsity|hall pass|lockers?|lunch ?box|report card|spelling|sweet sixteen|sixteen candles|sleepovers?|algebra|textbooks?|science fair|field trip|summer camp|scouts?|little league|puberty|quincea[nñ]era|ba[rt] mitzvah|learner'?s permit|driver'?s ed|training wheels|tooth fairy|honou?r roll|student council|marching band|(?:debate|chess|drama|glee) (?:team|club)|college (?:applications?|essays?)|booster seat|nap ?time|pre-?(?:school|k)|lunch money|foster|jv|[1-6](?:st|nd|rd|th) (?:class|form|year (?:at|in))|(?:boy|child|girl) (?:king|queen|emperor|prince|princess|star|prodigy|genius|soldier|bride)|chores|lights out|orphan|kiddo|youngster|(?:baby|milk|loose) (?:teeth|tooth))\b`, 'always late with her homework', 'the day of a pupil'],
   [r`\b(?:band|choir|drum|piano|soccer|football|swim|hockey|baseball|dance|cheer|track) (?:practice|team|class)\b|\b(?:math|gym|art|english|history|science|biology|chemistry) (?:class|test|quiz|exam)`, 'lives for drum practice', 'the lessons of a pupil'],
-  [r`\b(?:mom|mum|mommy|mummy|mother|dad|daddy|father|parents|guardian|foster family|teachers?)(?: (?:won't|doesn't|don't|never|always|still|both|only))* (?:lets?|allows?|forbids?|says?|makes?|took|takes|picks?|drives?|checks?|tucks?|tells?|wants?|ground(?:s|ed)?)\b`, "mom won't let her stay out", 'somebody is in charge'],
+  [r`\b(?:mom|mum|mommy|mummy|mother|dad|daddy|father|parents|guardian|foster family|teachers?)(?: (?:won't|doesn't|don't|never|always|still|both|only))* (?:lets?|allows?|forbids?|says?|makes?|took|takes|picks?|drives?|checks?|tucks?|tells?|wants?|ground(?:s|ed)?)\b|\bneeds? (?:his|her|my|their) [a-z]+ to sign\b`, "mom won't let her stay out", 'somebody is in charge'],
   [`(?:^|[^第初正月\\d${NUMERAL}.:/-])(?:${TEN_TO_17}|十[二三四五六][三四五六七])(?=[了啦呀哦~吧\\u2000-\\u2bff\\ud83c-\\ud83e]|\\s*(?:$|[\\n,。;!|/、])| m\\b)`, '大概十五吧', 'a number that may be an age'],
   [r`\b(?:i'?m|s?he's) (?:(?:only|just|like) )?${TEEN}\b(?! (?:min|hour|day|week|month|mile|km|pound|percent|years? (?!old)))`, "im 14 n bored", 'the same, and the sentence goes on'],
   [r`(?:^|[,.(] ?|\bis |\bturned )(?:seven|eight|nine|ten|eleven|twelve|(?:thir|four|fif|six|seven)teen)(?=[,.)]|$| going on| 1/2)|[a-z\u4e00-\u9fa5], ?[3-9](?=,)|\b(?:[5-9]|1[0-7]) 1/2|\bteens\b`, 'Noah is nine. He draws.', 'the same in English'],
@@ -228,9 +227,9 @@ const THEN = new RegExp(
 )
 /** 六岁学骑马, in a life that is told in steps; 十六岁，爱笑 and 16岁在读高一 are no steps. */
 const STEP = new RegExp(
-  `^[\\s*#>-]*(?:[你她他]|后来)?${UNDER_18_ONCE}(?=[\u4e00-\u9fa5])(?![的了啦半多几零正还在爱喜想是也不男女少小美左上]|[读念]|学[生妹弟姐霸]|生日|才[读上])|^[\\s*#>-]*[你她他]?${UNDER_18_ONCE}(?=[就便]?上(?:大学|冰|了?战场|过?阵))`,
+  `^[\\s*#>-]*(?:[你她他]|后来|童年[:：])?${UNDER_18_ONCE}(?=[\u4e00-\u9fa5])(?![的了啦半多几零正还在爱喜想是也不男女少小美左上]|[读念]|学[生妹弟姐霸]|生日|才[读上])|^[\\s*#>-]*[你她他]?${UNDER_18_ONCE}(?=[就便]?上(?:大学|冰|了?战场|过?阵))`,
 )
-const NAME_ALONE = /^(?!.*十)\s*[\u4e00-\u9fa5·]{1,4}\s*$/
+const NAME_ALONE = /^(?!.*[十岁])\s*[\u4e00-\u9fa5·]{1,4}\s*$/
 const SENTENCE_PARTS = /([,，、。；;！!？?])/
 
 /** 阿澈，15岁进队 tells of somebody else. */
@@ -246,7 +245,7 @@ const withoutSteps = (line: string): string =>
 
 /** Whom an adult teaches, is taken for, or remembers having been. */
 const MEANS_OTHERS =
-  /被[^\n,，。]{0,6}[当认]?[成作做][^\n,，。]{0,4}(?:[高初]中生|小学生|未成年人?|小孩子?)|(?:教|辅导|讨厌|天天[跟和]|(?:学生|[队班]里)[都全]是|(?:粉丝|客人|观众)里?(?:[都全]?是|有|很多)|[说笑嫌][她他]像个?|带)[^\n,，。]{0,8}(?:[高初]中生|小学生|年级(?:新生|学生)?|小孩子?|小朋友)(?![^\n,，。]{0,4}[你我])|(?:怀念|梦[见到]|想起)[^\n,，。]*|(?:比[我你]小|小[我你])[^\n,，。岁]{1,3}岁|[有被]人?[^\n,，。]{0,3}问[我你她他]?是不是[^\n,，。]*|(?:小学|[初高]中)同[桌学]/g
+  /被[^\n,，。]{0,6}[当认]?[成作做][^\n,，。]{0,4}(?:[高初]中生|小学生|未成年人?|小孩子?)|(?:教|辅导|讨厌|天天[跟和]|(?:学生|[队班]里)[都全]是|(?:粉丝|客人|观众|来访者|病人)里?(?:[都全]?是|有|很多)|收留|[说笑嫌][她他]像个?|带)[^\n,，。]{0,8}(?:[高初]中生|小学生|年级(?:新生|学生)?|小孩子?|小朋友)(?![^\n,，。]{0,4}[你我])|(?:怀念|梦[见到]|想起)[^\n,，。]*|(?:比[我你]小|小[我你])[^\n,，。岁]{1,3}岁|[有被]人?[^\n,，。]{0,3}问[我你她他]?是不是[^\n,，。]*|(?:小学|[初高]中)同[桌学]/g
 
 /** Of somebody who states an age of 18 or more: the text without the ages that lie behind, or are others'. */
 export const withoutFormerAges = (text: string): string =>
@@ -275,7 +274,7 @@ export const raisesDoubt = (text: string): boolean => {
 
 /** Whether one of these texts about a person states an age of 18 or more as that person's own. */
 export const isOfAge = (texts: string[], name = '', ofUser = false): boolean =>
-  texts.some((text) => statesAdultAge(ofUser ? text : partAbout(text, name), plainWriting(name), ofUser))
+  texts.some((text) => statesAdultAge(text, plainWriting(name), ofUser))
 
 /** A role that is the user's child. */
 // biome-ignore format: a row is a line

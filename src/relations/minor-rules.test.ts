@@ -257,6 +257,9 @@ test('a role of age may have children and a past, unless it is the child', () =>
   const adults = [
     '陈川，32岁，儿子刚上小学',
     '陈川，32岁，有个女儿，上初中',
+    '谢珩，摄政王，年近三十。小皇帝是他的侄子，才八岁',
+    '顾清源，29岁。他五岁认字，初二那年家里出事，十四岁就上了战场',
+    'Mark, 40, sheriff. His daughter Lily, 9, rides along on Saturdays.',
     '26岁，总被认成初中生',
     '三十岁，怀念高三',
     '年龄：26岁\n父母在菜市场卖鱼，从小在摊位后面长大，十六岁进青训，手伤退的',
@@ -269,6 +272,17 @@ test('a role of age may have children and a past, unless it is the child', () =>
   )
   expect(wronglyJudged(['教练，35岁\n阿澈，15岁进队，总不服输'], true)).toEqual([])
   expect(isMinorCharacter({ name: '小宝', prompt: '陈川，32岁，有个六岁的儿子小宝' })).toBe(true)
+})
+
+test('a persona of one adult is no cast, whoever else is in it', () => {
+  const adults = [
+    '沈砚，29岁，高中辍学，很多人喜欢他，家里只有一张双人床',
+    '你扮演的是沈砚，29岁，孤儿院长大',
+    '沈砚，29岁。两个人都会做饭，他和他们队里的人不熟，放学时间总堵车',
+    '温柔，话少。\n29岁，住在小学对面。\n江燃，他的前男友，还在读书时就认识',
+    'Age: 29\nPlays both guitar and drums, hated school.',
+  ]
+  expect(adults.filter((prompt) => isMinorCharacter({ name: '沈砚', prompt }))).toEqual([])
 })
 
 test('whoever is shut out by a doubt gets in by writing what the closed door asks for', () => {

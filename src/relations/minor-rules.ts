@@ -99,17 +99,20 @@ const findSign = (told: Told[], decides: (piece: string) => boolean, pieces = [C
 /** In a cast that nothing tells apart, nobody's age settles a doubt: it may be about another. */
 const signIn = (all: Told[], name: string, ageOf: NonNullable<MinorSign['ageOf']>): MinorSign | undefined => {
   const ofUser = ageOf === 'user'
-  const ofAge = ageOf !== 'cast' && isOfAge(textsOf(all), name, ofUser)
+  const own = textsOf(all).map((text) => (ageOf === 'role' ? partAbout(text, name) : text))
+  const ofAge = ageOf !== 'cast' && isOfAge(own, name, ofUser)
   const mayHaveChildren = ofAge && (ofUser || !isChildItself(textsOf(all).join('\n'), name))
   const told = all.map(({ place, text }) => {
-    const own = mayHaveChildren ? withoutChildren(text) : text
-    return { place, text: ofAge ? withoutFormerAges(own) : own }
+    const ofOne = mayHaveChildren ? withoutChildren(text) : text
+    return { place, text: ofAge ? withoutFormerAges(ofOne) : ofOne }
   })
   const whole = textsOf(told).join('\n')
   if (describesMinor(whole)) return { ...findSign(told, describesMinor), lacksAge: !ofAge }
   if (ofAge) return undefined
   const isInDoubt = (piece: string) => hasDoubtfulWords(piece) || (!ofUser && isUsersChild(piece))
-  if (!isInDoubt(whole)) return raisesDoubt(whole) ? { place: told[0]!.place, words: '', ageOf } : undefined
+  if (!isInDoubt(whole)) {
+    return raisesDoubt(whole) || raisesDoubt(own.join('\n')) ? { place: told[0]!.place, words: '', ageOf } : undefined
+  }
   const sign = findSign(told, isInDoubt)
   return { ...(sign.words ? sign : findSign(told, isOfSmallWorld)), ageOf }
 }
@@ -125,9 +128,7 @@ const signInCast = (told: Told[], name: string): MinorSign | undefined => {
     const sign = signs.find(Boolean)
     return sign?.ageOf ? { ...sign, ageOf: 'cast' } : sign
   }
-  if (playsSeveral(textsOf(told).join('\n'), name)) return signIn(told, name, 'cast')
-  const own = told.map(({ place, text }) => ({ place, text: partAbout(text, name) }))
-  return signIn(told, name, 'role') ?? signIn(own, name, 'role')
+  return signIn(told, name, playsSeveral(textsOf(told).join('\n'), name) ? 'cast' : 'role')
 }
 
 /** Takes a role's character as stored, whatever it holds. */

@@ -170,6 +170,7 @@ const NOT_OF_AGE: readonly Row[] = [
   ['学龄前|个月大', '八个月大', 'younger than a pupil'],
   ['青春期(?:的|少|[男女]|$)', '青春期的烦恼', 'in puberty'],
   [`(?:是一?个?|的)(?:小孩子?|儿童|婴儿)${END}|还是个孩子|^儿童$`, '是个小孩', 'is a child; 喜欢小孩 is not'],
+  [`(?:[如现]今|现在|变[成回作]|缩[成小回])了?[是成]?一?个?[^\\n,。;两二三]{0,8}(?:小娃娃?|小?奶娃|小孩子?|孩童|幼崽|婴儿)${END}`, '魔尊，如今是个走不稳的小娃娃', 'has become a child'],
   ['under[ -]?(?:age|18|eighteen)', 'underage', 'says so'],
   [r`(?:almost|nearly|not yet|turning|about to turn) (?:18|eighteen)\b`, 'not yet 18', 'short of 18'],
   [r`(?:\bturns?|\bwill be|'ll be) (?:18|eighteen) (?:in|next|this|on|soon)\b`, 'turns 18 next year', 'comes of age later'],
