@@ -81,6 +81,8 @@ const namesIn = (name: string): string[] => {
 
 const IS_GROUP =
   /姐弟|兄妹|[家氏两三四五双](?:兄弟|姐妹)|父[子女]|母[子女]|夫[妇妻]|师[徒生]|双胞胎|[^哥姐爷娘]们$|组合|[男女年天]团$|..[队班府]$|^[^画作管专玩东冤]家$|一家|\b(?:family|siblings|twins|brothers|sisters)\b/
+/** 沈砚的妹妹 is not 沈砚, whom her persona may begin with. */
+const IS_SOMEBODYS_CHILD = new RegExp(`的${CHILD}$`)
 const PLAYS_SEVERAL =
   /(?:多人|双人|多角色)(?:卡|角色|对话|聊天|互动|扮演)|群像|(?:同时|分别|都由你|全由你)扮演|扮演(?:的是|全|他们|她们)|[两三四五六几]个?人?都(?:由你|会回)|你[^\n,。]{0,4}和[他她]们[^\n,。]{0,4}(?:聊|说话|互动)|\b(?:talk to|play|act as) (?:both|all)(?: of (?:them|these)|[,.]|$)/
 
@@ -90,6 +92,7 @@ export const playsSeveral = (text: string, name: string): boolean => {
   return (
     namesIn(name).length > 1 ||
     IS_GROUP.test(plain) ||
+    IS_SOMEBODYS_CHILD.test(plain) ||
     PLAYS_SEVERAL.test(plainWriting(text).replace(`扮演的是${plain}`, ''))
   )
 }
@@ -102,11 +105,17 @@ export const partsOfCast = (text: string, name: string): [who: string, text: str
   return hasSeveral && (!isOne || playsSeveral(text, name)) ? [...parts] : []
 }
 
+/** 28岁的律师收养了她; 一个三十岁的单身汉，一个捡来的小丫头 */
+const OF_TWO = /[^\n。]*(?:[他她]|×|\b(?:her|him|his)\b|一个[^\n。]*一个)[^\n。]*/g
+
 /** What a persona says of the role itself, as far as the role is named there. */
 export const partAbout = (text: string, name: string): string => {
   const plain = plainWriting(name)
+  if (!plain) return text
   const parts = partsOf(text, [plain])
-  return plain && parts.has(plain) ? `${parts.get('') ?? ''}\n${parts.get(plain)}` : text
+  if (parts.has(plain)) return `${(parts.get('') ?? '').replace(OF_TWO, '')}\n${parts.get(plain)}`
+  const [before, ...after] = plainWriting(text).split(plain)
+  return after.length ? [before!.replace(OF_TWO, ''), ...after].join(plain) : text
 }
 
 /** From its clause to the end of the sentence, or to where it comes back: 有个女儿，六岁，我自己开店 */

@@ -114,7 +114,7 @@ const ENGLISH_LEAD = r`(?:[\s*#>"'-]|s?he|i|you|they|is|am|are|'?m|'s|'re|now|ju
 /** How a clause states somebody's own age. */
 // biome-ignore format: a row is a line
 export const OWN_AGES: readonly Row[] = [
-  [`${LEAD}${ADULT}[多来几]?\\s*[周虚]?岁(?![之以]?(?:[下内]|[前后](?![前后]))|[时那才就起想要能]|会(?!计)|的(?:时|灵魂|心|脸|身|口气)|开始|生日)`, '她今年26岁', 'an age'],
+  [`${LEAD}${ADULT}[多来几]?\\s*[周虚]?岁(?![之以]?(?:[下内]|[前后](?![前后]))|[时那才就起想要能]|会(?!计)|的(?:时|灵魂|心|脸|身|口气|[^\\n,。;]{9})|开始|生日)`, '她今年26岁', 'an age'],
   [`${LEAD}(?:年[龄纪]|岁数|今年|年方|芳龄)[^a-z\\n称装假报${NUMERAL}]{0,4}${ADULT}(?![班届号楼名分个天年月])`, '年龄：28', '岁 is left out'],
   [`${LEAD}(?:[二三四五六]十(?:出头|好几|[多几来][了岁的]|[多几来]$)|[5-9五六七八九][05零〇]后|[5-9]\\d年(?:的|生|\\s*$)|奔[三四五六]|年?[届过近]?(?:而立|不惑|半百|花甲)|年[近过][三四五六七八]十)`, '三十出头', 'about that age'],
   [`${LEAD}${ADULT}[了啦](?![才就])|[2-6]\\d\\+|(?:上个?[月周]刚?|刚)过[完了]*${ADULT}岁生日|年(?!三十$)${ADULT}$`, '都三十一了还怕打雷', 'the same, and the sentence goes on'],
@@ -143,7 +143,7 @@ const HEIGHT_AND_WEIGHT = /1[3-9]\d ?(?:cm)?[ /,|]+\d{2,3}/g
 /** From here on a line may speak of this person. */
 // biome-ignore format: a row is a line
 export const OTHERS: readonly Row[] = [
-  ['妈|爸|父|母|爹|奶奶|爷爷|外[公婆]|姥|叔|伯|舅|姨|姑[姑妈父]|[哥姐]|监护|保姆|邻居|暗恋(?!过)|喜欢的人|偶像|网友|[男女]朋?友|对象|老公|老婆|大叔', '妈妈42岁', 'family and friends'],
+  ['妈|爸|父|母|爹|奶奶|爷爷|外[公婆]|姥|叔|伯|舅|姨|姑[姑妈父]|[哥姐]|监护|保姆|邻居|暗恋(?!过)|喜欢的人|偶像|网友|[男女]朋?友|对象|老公|老婆|大叔|[两三四五六七几][位个]师兄', '妈妈42岁', 'family and friends'],
   [`(?:[老教]师|班主任|教练)(?!${END}|兼|出身)`, '班主任35岁', 'a teacher, unless that is what the person is'],
   [r`\b(?:mom|mum|mother|dad|father|parents?|brother|sister|aunt|uncle|teacher|professor|coach|boyfriend|girlfriend|friend|guardian|grand[a-z]+)\b`, 'Mom is 42 years old', 'the same in English'],
 ]
