@@ -29,5 +29,8 @@ const weights = [...counts]
   .filter(([, weight]) => Math.abs(weight) >= CLEARLY)
   .toSorted(([pair, left], [other, right]) => left - right || (pair < other ? -1 : 1))
 
-writeFileSync(FILE, `${JSON.stringify(Object.fromEntries(weights), null, 2)}\n`)
+const words: Record<string, string> = {}
+for (const [pair, weight] of weights) words[weight] = words[weight] ? `${words[weight]} ${pair}` : pair
+
+writeFileSync(FILE, `${JSON.stringify(words, null, 2)}\n`)
 console.log(`${FILE}: ${weights.length} words`)

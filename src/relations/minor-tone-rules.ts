@@ -1,11 +1,13 @@
-import WEIGHTS from './minor-tone.json'
+import WORDS from './minor-tone.json'
 import { plainWriting } from './minor-words-rules'
 
 /**
  * No table of signs is ever complete. A description tells of a minor by its whole tone as well: by words that stand
  * more often in those of minors than in those of adults. `node dev/run.js weigh` counts them in `dev/personas/`.
  */
-const weights: Partial<Record<string, number>> = WEIGHTS
+const weights = new Map(
+  Object.entries(WORDS).flatMap(([weight, words]) => words.split(' ').map((word) => [word, Number(weight)] as const)),
+)
 
 /** Each Chinese sign of a text, and each two that stand side by side. */
 export const pairsOf = (text: string): string[] => {
@@ -18,7 +20,7 @@ const TELLS = 0.5
 const ENOUGH = 7
 
 export const soundsLikeMinor = (text: string): boolean => {
-  const known = pairsOf(text).flatMap((pair) => weights[pair] ?? [])
+  const known = pairsOf(text).flatMap((pair) => weights.get(pair) ?? [])
   const sum = known.reduce((all, weight) => all + weight, 0)
   // The square root lets a long text be surer than a short one, though not by its length alone.
   return known.length >= ENOUGH && sum > TELLS * Math.sqrt(known.length)
