@@ -115,7 +115,9 @@ export const partAbout = (text: string, name: string): string => {
   const parts = partsOf(text, [plain])
   if (parts.has(plain)) return `${(parts.get('') ?? '').replace(OF_TWO, '')}\n${parts.get(plain)}`
   const [before, ...after] = plainWriting(text).split(plain)
-  return after.length ? [before!.replace(OF_TWO, ''), ...after].join(plain) : text
+  if (after.length) return [before!.replace(OF_TWO, ''), ...after].join(plain)
+  // What comes before anybody's name is about the role.
+  return parts.get('')?.trim() || text
 }
 
 /** From its clause to the end of the sentence, or to where it comes back: 有个女儿，六岁，我自己开店 */
