@@ -50,9 +50,12 @@ journey("a role's room keeps what is written there, and nothing takes the words 
   await page.locator('.is-sheet [type=file]').setInputFiles(photo)
   await expect.poll(() => page.locator('.is-photo').evaluate((img: HTMLImageElement) => img.naturalHeight)).toBe(640)
 
-  model.script(to('想和你聊聊', { text: '读到第三章了。' }))
   await button(page, '书柜').tap()
   await words.fill('<b>县志里的河</b>，第三章')
+  model.script(to('想和你聊聊', { error: { status: 401, message: 'Invalid API key' } }))
+  await button(page, '和他聊聊').tap()
+  await reads(page, '.is-sheet .is-error', 'API Key 没有通过')
+  model.script(to('想和你聊聊', { text: '读到第三章了。' }))
   await button(page, '和他聊聊').tap()
   await reads(page, '.is-sheet', '读到第三章了。')
   // One step back each: the sheet, then the room.
@@ -76,6 +79,23 @@ journey("a role's room keeps what is written there, and nothing takes the words 
   await page.locator('[data-home-page="home-ear"]').tap()
   await page.locator('[data-conv-id="chat0"]').tap()
   await reads(page, '#messages', '我在你的房间记下了：<b>县志里的河</b>，第三章')
+})
+
+/** From now on nothing that the app writes is stored. Runs in the page. */
+const stopStoring = () => {
+  const bridge = (window as unknown as { Capacitor: { nativePromise(...call: unknown[]): Promise<unknown> } }).Capacitor
+  const { nativePromise } = bridge
+  const writes = ['writeFile', 'appendFile', 'set']
+  bridge.nativePromise = (plugin, method, options) =>
+    writes.includes(method as string) ? new Promise(() => {}) : nativePromise(plugin, method, options)
+}
+
+journey("a role's room does not wait for its day to be stored", 'ios', async ({ start }) => {
+  const page = await start()
+  await page.evaluate(() => window.MorvikAgent.saveWorldSettings({ enabled: true }))
+  await page.evaluate(stopStoring)
+  await page.evaluate(() => window.VemoLifeRoom!.open())
+  await page.locator('.is-caption').filter({ hasNotText: '今天还没有可显示的日程' }).waitFor()
 })
 
 journey('a role begins to live by the habits that were saved with it', 'web', async ({ start }) => {

@@ -23,6 +23,8 @@ export interface MessageView {
 export interface ChatPosting
   extends Pick<ChatSendPayload, 'message' | 'journal' | 'libraryImageId' | 'music' | 'cityCard'>,
     Pick<ChatStreamCallbacks, 'signal' | 'onDelta'> {
+  /** What has to wait while a reply or a call is under way, in words. */
+  waiting?: string
   /** The message is stored; the reply is still to come. */
   onSaved?(): void
 }

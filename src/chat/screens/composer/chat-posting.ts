@@ -1,4 +1,6 @@
-import type { ChatTurnResult, Conversation } from '#src/agent/types'
+import { explainFailure } from '#src/agent/model/model-advice-rules'
+import { isUnanswered } from '#src/agent/turn/unanswered-rules'
+import type { ChatTurnResult, Conversation, FullConversation } from '#src/agent/types'
 import { messageOf } from '#src/runtime/basics/value-rules'
 import { agent } from '#src/ui/agent'
 import { callLocalApi } from '#src/ui/local-api'
@@ -22,34 +24,58 @@ declare global {
   }
 }
 
-const refuse = (): never => {
-  throw new Error('等 TA 回完这句话或结束通话，再一起听。')
+const refuse = (waiting: string): never => {
+  throw new Error(`等 TA 回完这句话或结束通话，再${waiting}。`)
 }
 
 /** What is said while no chat is open goes into the newest one; null when there is none. */
-const newestChat = async (): Promise<string | null> => {
+const newestChat = async (waiting: string): Promise<string | null> => {
   const [newest] = await callLocalApi<Conversation[]>('/conversations')
-  if (newest && replyIn(newest.id)) refuse()
+  if (newest && replyIn(newest.id)) refuse(waiting)
   return newest?.id ?? null
 }
 
-export const sayInChat = async ({ signal, onDelta, onSaved, ...posted }: ChatPosting): Promise<ChatTurnResult> => {
-  if (replyInFlight() || voiceIsBusy()) refuse()
+/** It was said before, and the reply failed: then only that is asked for again, and nobody says the same thing twice. */
+const isWaitingThere = async (
+  conversationId: string,
+  { message = '', journal, music, libraryImageId }: ChatPosting,
+): Promise<boolean> => {
+  if (music || libraryImageId) return false
+  const { messages } = await callLocalApi<FullConversation>(`/conversations/${conversationId}`)
+  const last = messages.at(-1)
+  return isUnanswered(last) && last?.content === message.trim() && last.journal?.entryId === journal?.entryId
+}
+
+export const sayInChat = async ({
+  signal,
+  onDelta,
+  onSaved,
+  waiting = '一起听',
+  ...posted
+}: ChatPosting): Promise<ChatTurnResult> => {
+  if (replyInFlight() || voiceIsBusy()) refuse(waiting)
   const roleId = agent().getSettings().activeProfileId
   const isWanted = () => !signal?.aborted && agent().getSettings().activeProfileId === roleId
   const reply = beginReply(null)
   const { stopping } = reply
   signal?.addEventListener('abort', () => stopping.abort(signal.reason))
   try {
-    reply.conversationId ??= await newestChat()
+    reply.conversationId ??= await newestChat(waiting)
+    const conversationId = reply.conversationId ?? undefined
+    const isAgain = conversationId !== undefined && (await isWaitingThere(conversationId, posted))
     if (!isWanted()) throw new Error('角色已切换，请重新发送')
     const onConversation = (id: string) => {
       if (!isWanted()) return
       enterConversation(reply, id)
       onSaved?.()
     }
-    const payload = { ...posted, conversationId: reply.conversationId ?? undefined, localDate: toLocalDate() }
-    return await agent().chatStream(payload, { signal: stopping.signal, onDelta, onConversation })
+    const localDate = toLocalDate()
+    const callbacks = { signal: stopping.signal, onDelta, onConversation }
+    return await (isAgain
+      ? agent().continueReply({ conversationId, localDate }, callbacks)
+      : agent().chatStream({ ...posted, conversationId, localDate }, callbacks))
+  } catch (error) {
+    throw new Error(explainFailure(error as Error), { cause: error })
   } finally {
     endReply(reply)
     showStored(reply)
@@ -66,7 +92,7 @@ export const sendLibraryPicture = async (libraryImageId: string, done?: () => vo
     done?.()
   }
   try {
-    return await sayInChat({ libraryImageId, message: '', onSaved })
+    return await sayInChat({ libraryImageId, message: '', waiting: '发给 TA', onSaved })
   } catch (error) {
     showToast(messageOf(error) || '图片发送未完成')
     throw error

@@ -40,6 +40,7 @@ const invite = async (book: Book, entry?: JournalEntry): Promise<void> => {
         ? `请给我的日记《${entry.title || '这一天'}》留一张你署名的便签。`
         : `请在我们的共同手账里，写一篇 ${book.day} 的日记。`,
       journal: entry ? { entryId: entry.id } : { date: book.day },
+      waiting: '请他写',
       signal: book.invitation.signal,
     })
     await loadEntries(book)

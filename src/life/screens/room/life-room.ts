@@ -82,9 +82,10 @@ export const createLifeRoom = (id: string) => {
   /** The day up to now; what is typed meanwhile stays. */
   const bringDayUpToDate = async ({ isCurrent }: RoomVisit) => {
     if (!agent().getWorldSettings().enabled) return
+    // Storing years of chats takes its time; what is new shows before.
+    const applied = () => void (isCurrent() && space.draw())
     try {
-      await agent().runWorldSchedule({ forceToday: true, notify: false })
-      if (isCurrent()) space.draw()
+      await agent().runWorldSchedule({ forceToday: true, notify: false, applied })
     } catch (error) {
       if (isCurrent()) space.error(error)
     }

@@ -38,7 +38,7 @@ const askAboutRoomObject = (visit: RoomVisit, note: RoomNote, title: string, wri
     const question = new AbortController()
     visit.space.host.addEventListener('spaceclose', () => question.abort(), { once: true })
     const message = `想和你聊聊${title}。${words ? `我在你的房间记下了：${words}` : '你最近有什么想分享的吗？'}`
-    const { reply } = await pages.sayInChat({ message, signal: question.signal })
+    const { reply } = await pages.sayInChat({ message, waiting: '和他聊', signal: question.signal })
     if (!visit.isCurrent()) return
     visit.space.sheet(
       '他的话',

@@ -13,7 +13,7 @@ export const sendCityCard = async (town: Town, placeId: string, invitation?: Cit
   const message = invitation ? `我想邀请你去${place}。${invitation.note}` : `想和你分享${place}，一起看看这个地方。`
   town.say('正在等他的回应…')
   const cityCard = invitation ? { placeId, invitationId: invitation.id } : { placeId }
-  await pages.sayInChat({ message, cityCard })
+  await pages.sayInChat({ message, cityCard, waiting: '发给 TA' })
   return agent().refreshCityMap!()
 }
 
@@ -38,6 +38,6 @@ export const invite = async (
   try {
     return await sendCityCard(town, placeId, invitation)
   } catch (error) {
-    throw new Error(`邀请已保存，聊天未完成：${messageOf(error)}。可以点“在聊天里问问”重试。`)
+    throw new Error(`邀请已保存，聊天未完成：${messageOf(error).replace(/。$/, '')}。可以点“在聊天里问问”重试。`)
   }
 }
