@@ -67,7 +67,7 @@ export interface ReflectionWords {
 
 /** `writing`: this page waits for the role's words right now. */
 export const reflectionWords = (
-  timeline: Pick<WorldTimeline, 'version' | 'reflection'> | null,
+  timeline: Pick<WorldTimeline, 'version' | 'reflection' | 'status'> | null,
   { on, writing }: { on: boolean; writing: boolean },
 ): ReflectionWords => {
   if (!on)
@@ -93,14 +93,19 @@ export const reflectionWords = (
       button: '正在写下今天',
       done: true,
     }
-  if (isCurrent && status === 'failed')
+  if (isCurrent && status === 'failed') {
+    const body = text || '这段心里话暂时没有写成。'
+    // A day that has passed does not change any more.
+    const [chance, button] =
+      timeline.status === 'final' ? ['。', '这一天没有写下'] : ['；等日程更新后会再有一次机会。', '等待这一天更新']
     return {
-      body: text || '这段心里话暂时没有写成。',
+      body,
       isVoice: Boolean(text),
-      note: error || '这一个日程版本不会重复扣费；等日程更新后会再有一次机会。',
-      button: '等待这一天更新',
+      note: error && error !== body ? error : `这一个日程版本不会重复扣费${chance}`,
+      button,
       done: true,
     }
+  }
   // Words about an older version of the day stay to be read, and may be written anew.
   if (text)
     return {

@@ -60,9 +60,18 @@ test.each<[string, Partial<WorldReflection> | undefined, string, boolean]>([
   ['failed', { status: 'failed', error: '没有写成' }, '等待这一天更新', true],
 ])("a role's words about its day: %s", (_, reflection, button, done) => {
   const written = reflection && ({ timelineVersion: 2, text: '', error: '', ...reflection } as WorldReflection)
-  const words = reflectionWords({ version: 2, reflection: written }, { on: true, writing: false })
+  const words = reflectionWords({ version: 2, status: 'generated', reflection: written }, { on: true, writing: false })
   expect([words.button, words.done === true]).toEqual([button, done])
   expect(words.isVoice === true).toBe(Boolean(reflection?.text))
+})
+
+test('words that failed are told once, with another chance only while the day may still change', () => {
+  const error = '这段心里话暂时没有写成。'
+  const reflection: WorldReflection = { status: 'failed', text: '', error, timelineVersion: 2, generatedAt: 0 }
+  const told = (status: 'generated' | 'final') =>
+    reflectionWords({ version: 2, status, reflection }, { on: true, writing: false })
+  expect(told('generated')).toMatchObject({ body: error, note: expect.stringContaining('再有一次机会') })
+  expect(told('final')).toMatchObject({ body: error, note: '这一个日程版本不会重复扣费。', button: '这一天没有写下' })
 })
 
 test('times as people type them, and lengths as they say them', () => {

@@ -1,6 +1,6 @@
 import { html, nothing, render } from 'lit-html'
 import { keyed } from 'lit-html/directives/keyed.js'
-import { messageOf } from '#src/runtime/basics/value-rules'
+import { explainFailure } from '#src/agent/model/model-advice-rules'
 import { agent } from '#src/ui/agent'
 import { selectElement } from '#src/ui/elements'
 import { icon } from '#src/ui/icons/icon'
@@ -67,7 +67,7 @@ export const createArchivePage = () => {
   const waitFor = async (what: typeof waitingFor, words: string, work: () => Promise<string>, failed: string) => {
     waitingFor = what
     say(words)
-    const end = await work().catch((error) => messageOf(error) || failed)
+    const end = await work().catch((error) => explainFailure(error) || failed)
     waitingFor = undefined
     say(end)
   }
