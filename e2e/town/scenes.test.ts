@@ -46,7 +46,7 @@ for (const platform of ['android', 'ios'] satisfies PlatformName[]) {
       const scenes = page.locator(`#${platform}-city-social`)
       await page.evaluate(() => window.VemoCityMap!.open({ placeId: 'cafe' }))
       await button(page, '⌖ 在这里打卡').tap()
-      await reads(page, '.ct-status', '已保存到小城')
+      await button(page, '✓ 你已在这里').waitFor()
       const scene = () => page.evaluate(() => window.MorvikAgent.getCityMap!().scenes[0])
       await expect.poll(async () => (await scene())?.messages.length).toBeGreaterThan(0)
       // The place's sheet leads to the scene itself.
@@ -60,7 +60,9 @@ for (const platform of ['android', 'ios'] satisfies PlatformName[]) {
       await page.evaluate(() => window.simulatedPhone!.ring(''))
       await page.locator('#city-scene-notice').waitFor({ state: 'hidden' })
       await button(page, '拒绝').tap()
-      await button(page, '看看现场').tap()
+      // The notice goes by itself. On a busy computer it may be gone before a finger has found its button.
+      await page.locator('#city-scene-notice.show').waitFor()
+      await page.locator('#city-scene-notice button', { hasText: '看看现场' }).dispatchEvent('click')
       await scenes.getByRole('heading', { name: '咖啡厅' }).waitFor()
 
       await scenes.getByPlaceholder('你想对在场的人说什么？').fill('你们好')

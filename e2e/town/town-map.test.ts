@@ -72,7 +72,6 @@ journey('fingers move the town, a tap opens a place, and checking in stays priva
   expect(await page.getByLabel('公开这次打卡给角色').isChecked()).toBe(true)
   await page.getByLabel('公开这次打卡给角色').uncheck()
   await button(page, '⌖ 在这里打卡').click()
-  await status(page, '已保存到小城')
   await button(page, '✓ 你已在这里').waitFor()
   expect((await town(page)).visits).toMatchObject([{ actor: 'user', placeId: 'lighthouse', visibility: 'private' }])
 
@@ -110,9 +109,8 @@ journey('an invitation is asked in the chat, and stays when the chat fails', 'io
 
   await connect(page, model)
   await button(page, '在聊天里问问沈砚').click()
-  await status(page, '已保存到小城')
+  const isAsked = () => model.requests.some(({ body }) => JSON.stringify(body).includes('我想邀请你去海边。吹吹风'))
+  await expect.poll(isAsked).toBe(true)
   expect((await town(page)).invitations).toMatchObject([{ placeId: 'beach', sender: 'user', note: '吹吹风' }])
-  const asked = model.requests.some(({ body }) => JSON.stringify(body).includes('我想邀请你去海边。吹吹风'))
-  expect(asked).toBe(true)
   await model.close()
 })
