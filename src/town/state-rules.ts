@@ -216,11 +216,22 @@ export const withoutPosition = (state: CityState, person: CityPersonId): CitySta
   return { ...state, positions }
 }
 
-/** Takes out who cannot be there: roles that were deleted, and whoever came "later" because the clock was set back. */
+const UNDER_WAY: CityInvitation['status'][] = ['pending', 'accepted', 'arrived']
+
+/**
+ * Takes out who cannot be there: roles that were deleted, and whoever came "later" because the clock was set back.
+ * With a deleted role nobody meets any more.
+ */
 export const withoutGhosts = (state: CityState, people: CityPersonId[], now: number): CityState => {
   const isReal = ([person, { at }]: [string, CityPosition]) => people.includes(person) && at < now + HOUR_MS
+  const isOff = ({ actorId, status }: CityInvitation) => UNDER_WAY.includes(status) && !people.includes(actorId)
   const positions = Object.entries(state.positions)
-  return positions.every(isReal) ? state : { ...state, positions: Object.fromEntries(positions.filter(isReal)) }
+  if (positions.every(isReal) && !state.invitations.some(isOff)) return state
+  return {
+    ...state,
+    positions: Object.fromEntries(positions.filter(isReal)),
+    invitations: state.invitations.map((one) => (isOff(one) ? { ...one, status: 'cancelled' } : one)),
+  }
 }
 
 export const NO_PARTNER: CityPartner = { actorId: '', tracking: false, grantedAt: 0, grantId: '' }

@@ -158,8 +158,7 @@ export const createTownChanges = (rt: Runtime): TownChanges => {
           canAdvance: (roleId) => !isAway(state, roleId),
           now: now(),
         })
-        // An invitation that a deleted role had accepted brings it there once more.
-        return placeCharactersByLife(withoutGhosts(advanced, people, now()), {
+        return placeCharactersByLife(advanced, {
           roles: roles(),
           timelines: livesDays() ? rt.records.db().worldSystem.timelines : [],
           places,
