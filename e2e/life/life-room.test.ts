@@ -94,7 +94,11 @@ journey("a role's room does not wait for its day to be stored", 'ios', async ({ 
   const page = await start()
   await page.evaluate(() => window.MorvikAgent.saveWorldSettings({ enabled: true }))
   await page.evaluate(stopStoring)
-  await page.evaluate(() => window.VemoLifeRoom!.open())
+  await page.evaluate(async () => {
+    await window.VemoLifeRoom!.open()
+    document.querySelector<HTMLElement>('[data-object="schedule"]')!.click()
+  })
+  await page.locator('.is-sheet .is-card').first().waitFor()
   await page.locator('.is-caption').filter({ hasNotText: '今天还没有可显示的日程' }).waitFor()
 })
 

@@ -97,11 +97,11 @@ export const showRoomNotes = (visit: RoomVisit) => {
 
 export const goToLifeSettings = (visit: RoomVisit) => leaveFor(visit, () => pages.openWorldPage())
 
-const showToday = (visit: RoomVisit) => {
-  const day = agent().getWorldTimeline({ characterId: visit.roleId })
-  visit.space.sheet(
-    '他的今天',
-    html`
+const showToday = (visit: RoomVisit) =>
+  visit.space.sheet('他的今天', () => {
+    // It may still be in the making.
+    const day = agent().getWorldTimeline({ characterId: visit.roleId })
+    return html`
       <p class="note">${visit.name}的日常片段。点开可查看生活安排与已发生的互动。</p>
       ${renderLifeJournal(day?.entries ?? [], day?.timezone ?? 'UTC')}
       <button class="button wide" @click=${leaveFor(visit, () => pages.openWorldArchive())}>查看其他日期与今日想说</button>
@@ -109,9 +109,8 @@ const showToday = (visit: RoomVisit) => {
         <button class="button quiet" @click=${goToLifeSettings(visit)}>生活设置</button>
         <button class="button quiet" @click=${() => goToTown(visit, 'invitations')}>查看小城邀约</button>
       </div>
-    `,
-  )
-}
+    `
+  })
 
 const showRest = (visit: RoomVisit) =>
   visit.space.sheet(

@@ -42,7 +42,7 @@ export const peopleSheet = (town: Town): Sheet => {
           `
     }
   `
-  return { title: '此刻，在小城里', body }
+  return { title: '此刻，在小城里', isLive: true, body }
 }
 
 /** The day of the viewed role. */
@@ -73,5 +73,5 @@ export const daySheet = (town: Town): Sheet => {
       ${lifeEnabled ? nothing : html`<button class="button wide" @click=${() => startLife(town)}>开启角色生活</button>`}
     `
   }
-  return { title: `${viewedName(town)}的今天`, body }
+  return { title: `${viewedName(town)}的今天`, isLive: true, body }
 }
