@@ -72,6 +72,21 @@ test('unasked, a role looks back once: in the evening, or the next day when nobo
   expect(await comeBackAt('05T09:00')).toEqual([TODAY, '2026-03-04'])
 })
 
+test('in the evening one role after another looks back, whatever becomes of each', async () => {
+  const { rt, phone, model, holdAnswer } = await startDay()
+  await phone.advance(new Date('2026-03-03T23:31').getTime() - phone.clock.now())
+  model.usual = () => text(300)
+  const stateOf = (characterId: string) =>
+    rt.worldDays.timelineOf({ characterId, localDate: TODAY })!.reflection?.status
+  const answer = holdAnswer()
+  await phone.finish(rt.worldDays.runWorldSchedule())
+  await phone.advance(1000)
+  expect([stateOf('lin'), stateOf('su')]).toEqual(['generating', undefined])
+  answer({ error: { status: 400, message: '余额不足' } })
+  await phone.advance(1000)
+  expect([stateOf('lin'), stateOf('su')]).toEqual(['failed', 'ready'])
+})
+
 test('an archive time in the morning lets nobody look back before the evening', () => {
   const day = { localDate: TODAY, version: 1 } as WorldTimeline
   const isTime = (time: string, generationTime = '06:00') =>

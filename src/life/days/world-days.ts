@@ -4,7 +4,7 @@ import { saveOrUndo } from '#src/runtime/basics/save-or-undo'
 import { fnv1a32 } from '#src/runtime/basics/text-rules'
 import { recordOf } from '#src/runtime/basics/value-rules'
 import { logFailure } from '#src/runtime/log-failure'
-import { createQueue } from '#src/runtime/queue'
+import { createQueue, createSharedRun } from '#src/runtime/queue'
 import type { Runtime } from '#src/runtime/runtime'
 import type { WorldProfile, WorldSettings, WorldState, WorldTimeline } from '../types'
 import { normalizeWorldProfile, normalizeWorldSettings } from '../world-rules'
@@ -121,12 +121,21 @@ export const createWorldDays = (rt: Runtime): WorldDays => {
     )
   }
 
-  const reflectSoon = ({ characterId, localDate }: WorldTimeline) =>
-    rt.phone.clock.after(0, () =>
-      logFailure('[world-reflection-auto]', () =>
+  /**
+   * One role after another. Asked by all at once, a service refuses most of them; and if the app ends meanwhile, only
+   * the words of one are lost. No day is tried twice.
+   */
+  const lookBack = createSharedRun(async () => {
+    const tried = new Set<string>()
+    const nextDay = () => daysToLookBackOn().find(({ id }) => !tried.has(id))
+    for (let day = nextDay(); day; day = nextDay()) {
+      const { id, characterId, localDate } = day
+      tried.add(id)
+      await logFailure('[world-reflection-auto]', () =>
         rt.worldReflections.generateWorldTimelineReflection({ characterId, localDate }),
-      ),
-    )
+      )
+    }
+  })
 
   /** In the live records; saves nothing. `archived` are the days of today that are new. */
   const bringDaysUpToDate = async (forceToday: boolean) => {
@@ -179,7 +188,7 @@ export const createWorldDays = (rt: Runtime): WorldDays => {
     applied?.()
     if (changed) await rt.records.persistDb()
 
-    if (!forceToday && settings().modelReflectionEnabled) daysToLookBackOn().forEach(reflectSoon)
+    if (!forceToday && settings().modelReflectionEnabled) rt.phone.clock.after(0, lookBack.run)
     if (notify) await logFailure('[world-system-notification]', () => announceDays(archived))
     if (ownFailure) throw ownFailure
     return { enabled: true, changed, results }
