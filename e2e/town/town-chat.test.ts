@@ -23,10 +23,13 @@ for (const platform of ['android', 'ios'] satisfies PlatformName[]) {
     await expect
       .poll(() => page.evaluate(() => window.MorvikAgent.getCityMap!().invitations[0]?.status))
       .toBe('accepted')
+    // The answer is stored before the sheet tells of it.
+    await button(page, '好，一起去').waitFor({ state: 'detached' })
     // The sheet first, then the map.
     await page.keyboard.press('Escape')
+    await page.locator('.ct-sheet').waitFor({ state: 'detached' })
     await page.keyboard.press('Escape')
-    await card.waitFor()
+    await page.locator('.ct-map.show').waitFor({ state: 'detached' })
 
     const id = await page.evaluate(async () => {
       const town = await window.MorvikAgent.cityInvite!({ actorId: 'role0', placeId: 'park', note: '走走' })
