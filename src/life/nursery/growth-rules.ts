@@ -133,6 +133,8 @@ export const simulateBaby = ({
   const decay = BABY_NEEDS.map((need) => [need, needDecayPerHour(temperamentSeed, need)] as const)
   const hours = Math.floor((now - lastSimulatedAt) / HOUR_MS)
   if (hours > maxBlocks) raise(BABY_NEEDS, floor + 10)
+  // Who looks in every half hour would keep the hours from ever being full.
+  const livedUntil = hours > 0 || unsettled.length > 0 ? now : lastSimulatedAt
   const start = hours > maxBlocks ? now - maxBlocks * HOUR_MS : lastSimulatedAt
   let date = localDateInZone(start, timezone)
   let tendedOn = ''
@@ -177,7 +179,7 @@ export const simulateBaby = ({
     attachment,
     milestoneFlags,
     stage: stageForAge(growthAge * DAY_MS),
-    lastSimulatedAt: now,
+    lastSimulatedAt: livedUntil,
     updatedAt: now,
     version: baby.version + 1,
   }

@@ -155,6 +155,15 @@ test('a baby falls ill and gets well, sooner when it is held', () => {
   expect(held.generatedEvents).toMatchObject([{ type: 'HEALTH_EPISODE_RESOLVED', payload: { resolvedBy: 'care' } }])
 })
 
+test('a baby gets hungry, however often one looks', () => {
+  const { baby } = createBaby({ coParentCharacterId: 'lin', name: '糯糯', origin: 'family', timezone: 'UTC', now: 0 })
+  let seen = baby
+  for (let at = 0; at <= 12 * HOUR_MS; at += HOUR_MS / 2) seen = simulateBaby({ baby: seen, events: [], now: at }).baby
+  const { satiety } = simulateBaby({ baby, events: [], now: 12 * HOUR_MS }).baby.needs
+  expect(seen.needs.satiety).toBeCloseTo(satiety, 0)
+  expect(satiety).toBeLessThan(baby.needs.satiety - 10)
+})
+
 test('a clock that was set back does not stop a baby', async () => {
   const { rt, phone, care, look } = await startWithBaby()
   const stored: Baby = rt.records.db().babySystem.babies[0]!
