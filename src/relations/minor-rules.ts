@@ -131,9 +131,20 @@ const signInCast = (told: Told[], name: string): MinorSign | undefined => {
   return signIn(told, name, playsSeveral(textsOf(told).join('\n'), name) ? 'cast' : 'role')
 }
 
+/** Every save of the settings asks about all roles, and hardly one has changed since. */
+const judged = new Map<string, boolean>()
+const MOST_JUDGED = 200
+
 /** Takes a role's character as stored, whatever it holds. */
-export const isMinorCharacter = (character: unknown): boolean =>
-  signInCast(toldOfRole(character), textOf(recordOf(character).name)) !== undefined
+export const isMinorCharacter = (character: unknown): boolean => {
+  const told = toldOfRole(character)
+  const name = textOf(recordOf(character).name)
+  const said = JSON.stringify([name, told])
+  const isMinor = judged.get(said) ?? signInCast(told, name) !== undefined
+  if (judged.size >= MOST_JUDGED) judged.clear()
+  judged.set(said, isMinor)
+  return isMinor
+}
 
 /**
  * What tells that the role or the user is a minor, and where it stands; nothing between adults. With a minor nothing
