@@ -152,7 +152,10 @@ journey('what was typed outlasts news, a failed send and a time away', 'android'
   server.fail({ route, how: 'refuse', status: 503 })
   await press(page, '发送')
   // It may connect again a moment later.
-  await screenOf(page).getByText(/你写的话还留着.*会自己连上/s).last().waitFor()
+  await screenOf(page)
+    .getByText(/你写的话还留着.*会自己连上/s)
+    .last()
+    .waitFor()
   for (const background of [true, false]) {
     await page.evaluate((background) => window.simulatedPhone!.do('setBackground', { background }), background)
     await page.waitForFunction((hidden) => document.hidden === hidden, background)
