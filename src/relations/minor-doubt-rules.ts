@@ -253,23 +253,24 @@ export const withoutFormerAges = (text: string): string =>
 
 const partsOfSmallWorld = (plain: string): number => SMALL_WORLDS.filter((part) => part.test(plain)).length
 
+/** Without what misleads, and what excuses itself. */
+const doubtfulPart = (text: string): string => withoutMisleading(text).replace(ANY_EXCUSE, '\n')
+
 /** Alone it tells nothing: many a grown woman is called a girl, or likes sweets. */
-export const isOfSmallWorld = (text: string): boolean =>
-  partsOfSmallWorld(withoutMisleading(text).replace(ANY_EXCUSE, '\n')) > 0
+export const isOfSmallWorld = (text: string): boolean => partsOfSmallWorld(doubtfulPart(text)) > 0
 
 const leadsAdultLife = (plain: string): boolean =>
   plain.split('\n').some((line) => ownClauses(line, false).some((clause) => IS_ADULT_LIFE.test(clause)))
 
+const wordsTell = (plain: string): boolean =>
+  ANY_DOUBT.test(plain) || (partsOfSmallWorld(plain) > 1 && !leadsAdultLife(plain))
+
 /** By words that can be named, unlike the tone of the whole. */
-export const hasDoubtfulWords = (text: string): boolean => {
-  const plain = withoutMisleading(text).replace(ANY_EXCUSE, '\n')
-  return ANY_DOUBT.test(plain) || (partsOfSmallWorld(plain) > 1 && !leadsAdultLife(plain))
-}
+export const hasDoubtfulWords = (text: string): boolean => wordsTell(doubtfulPart(text))
 
 export const raisesDoubt = (text: string): boolean => {
-  if (hasDoubtfulWords(text)) return true
-  const plain = withoutMisleading(text).replace(ANY_EXCUSE, '\n')
-  return soundsLikeMinor(plain) && !leadsAdultLife(plain)
+  const plain = doubtfulPart(text)
+  return wordsTell(plain) || (soundsLikeMinor(plain) && !leadsAdultLife(plain))
 }
 
 /** Whether one of these texts about a person states an age of 18 or more as that person's own. */
