@@ -162,10 +162,11 @@ export const createJoins = (rt: Runtime): Joins => ({
     () => rt.adultPersonas.heedRecords(),
   ],
   afterSettingsWrite: [
-    async () => rt.toy.heedRecords(),
-    async () => rt.morningCall.heedRecords(),
+    // The app may close right after a save, and Android's notifier goes on with what it has heard by then.
     () => rt.androidDelivery.recordsWritten(),
+    async () => rt.toy.heedRecords(),
     () => rt.adultPersonas.heedRecords(),
+    async () => rt.morningCall.heedRecords(),
   ],
   recordsImported: async (leftovers) => (await import('#src/journal/backup/leftovers')).clearLeftovers(rt, leftovers),
   startSteps: [
