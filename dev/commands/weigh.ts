@@ -1,13 +1,24 @@
 import { writeFileSync } from 'node:fs'
 import { pairsOf } from '#src/relations/minor-tone-rules'
 import PERSONAS from '../personas/personas.json'
+import { weighChats } from './weigh-chats'
 
-// `node dev/run.js weigh` counts anew which words tell of a minor, after the personas have changed.
+// `node dev/run.js weigh` finds anew which words tell of a minor, after the personas or the chats have changed.
 
 /** What is rarer stands there by chance; what weighs less stands everywhere. */
 const OFTEN = 12
 const CLEARLY = 0.5
-const FILE = 'src/relations/minor-tone.json'
+
+/** The words that each weight has. */
+const write = (file: string, weights: [word: string, weight: number][]) => {
+  const words: Record<string, string> = {}
+  for (const [word, weight] of weights.toSorted(
+    ([one, left], [other, right]) => left - right || (one < other ? -1 : 1),
+  ))
+    words[weight] = words[weight] ? `${words[weight]} ${word}` : word
+  writeFileSync(file, `${JSON.stringify(words, null, 2)}\n`)
+  console.log(`${file}: ${weights.length} words`)
+}
 
 const groups = [PERSONAS.minors, PERSONAS.adults].map(({ roles, users }) => [...roles, ...users])
 
@@ -27,10 +38,6 @@ const weights = [...counts]
     return [pair, Math.round(10 * Math.log(ofMinors! / ofAdults!)) / 10]
   })
   .filter(([, weight]) => Math.abs(weight) >= CLEARLY)
-  .toSorted(([pair, left], [other, right]) => left - right || (pair < other ? -1 : 1))
 
-const words: Record<string, string> = {}
-for (const [pair, weight] of weights) words[weight] = words[weight] ? `${words[weight]} ${pair}` : pair
-
-writeFileSync(FILE, `${JSON.stringify(words, null, 2)}\n`)
-console.log(`${FILE}: ${weights.length} words`)
+write('src/relations/minor-tone.json', weights)
+write('src/relations/child-talk.json', weighChats())

@@ -114,14 +114,27 @@ journey('an adult who is shut out reads why, mends the words, and gets in', 'and
   await page.locator('#desire-body').getByText('TA 此刻心里很平静').waitFor()
   await page.locator('#desire-close').click()
 
-  await say(page, '等下，我爸来查房了', { longing: 50, reason: '等你' }, '好')
-  await page.locator('#emotion-close').click()
+  // What only sounds like a child is asked above the chat, and a closed door leads there.
+  const childHint = { day: '2026-03-02', words: '我爸来查房了' }
+  await page.evaluate((hint) => window.MorvikAgent.saveSettings({ childHint: hint }), childHint)
   await openFromInfo(page, 'desire')
-  await page.locator('#desire-body').getByText('日在聊天里说的）读起来像未成年').waitFor()
+  await page.locator('#desire-body').getByText('在聊天里回答一下就会打开').waitFor()
   await page.locator('#desire-body').getByText('去看看').click()
-  await page.locator('#user-profile-background').fill('31岁，和爸妈住')
-  await page.locator('#user-profile-save').click()
+  const strip = page.locator('#age-banner')
+  await strip.getByText('你说过「我爸来查房了」。你满 18 岁了吗？').waitFor()
+  await strip.getByText('满了').click()
+  await strip.waitFor({ state: 'hidden' })
+  await openFromInfo(page, 'desire')
   await page.locator('#desire-body').getByText('TA 此刻心里很平静').waitFor()
+  await page.locator('#desire-close').click()
+
+  await say(page, '我今年15岁，骗你的', { longing: 50, reason: '等你' }, '好')
+  await page.locator('#emotion-close').click()
+  await strip.getByText('你说过「我今年15岁」，所以 TA 把你当作未成年。').waitFor()
+  await strip.getByText('去看看').click()
+  await page.locator('#shared-memory-content').fill('')
+  await page.locator('#shared-memory-save').click()
+  await strip.waitFor({ state: 'hidden' })
 })
 
 journey('the card shows both layers while there is a server, and no longer', 'android', async ({ start, reach }) => {

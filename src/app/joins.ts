@@ -43,7 +43,7 @@ import { createMemoTool } from '#src/role-phone/traces/memo-tool'
 import { createWalletTools } from '#src/role-phone/wallet/wallet-tools'
 import type { Joins } from '#src/runtime/joins'
 import { logFailure } from '#src/runtime/log-failure'
-import { heedMessage } from '#src/runtime/role/own-words'
+import { askOverOldWords, heedMessage, heedTone } from '#src/runtime/role/own-words'
 import type { Runtime } from '#src/runtime/runtime'
 import { removeUnnamedMedia } from '#src/runtime/storage/media/unnamed-media'
 import { createFriendTools } from '#src/social/friends/friend-tools'
@@ -132,6 +132,8 @@ export const createJoins = (rt: Runtime): Joins => ({
     (message) => rt.bodies.feedEmbodiedMessage(message),
   ],
   userMessageStored: [
+    // What is said in a call is weighed when it has ended, and the user can see the question.
+    ({ conversationId }, { mode }) => mode !== 'voice' && heedTone(rt, conversationId),
     (message) => rt.emotionSync.beginEmotionTurn(message),
     (message, payload) => rt.continuousRuntime.userMessageStored(message, payload),
   ],
@@ -170,6 +172,7 @@ export const createJoins = (rt: Runtime): Joins => ({
   ],
   recordsImported: async (leftovers) => (await import('#src/journal/backup/leftovers')).clearLeftovers(rt, leftovers),
   startSteps: [
+    () => askOverOldWords(rt),
     () => rt.continuousRuntime.start(),
     () => rt.notifications.listenForTaps(),
     () => rt.systemPush.listenForPushTaps(rt.offlinePush),

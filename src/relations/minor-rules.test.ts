@@ -346,8 +346,8 @@ const closed = {
     '「放学后去画画」（TA 的人设）读起来像未成年，所以这里关着。在人设开头给每个角色写一行名字和年龄（18 岁以上）就会打开。',
   ],
   background: [
-    '31岁，养了一只2岁的金毛',
-    '「养了一只2岁的金毛」（你的资料）读起来像未成年，所以这里关着。如果说的是别人，请写清楚是谁。',
+    '爱笑，妹妹2岁',
+    '「妹妹2岁」（你的资料）读起来像未成年，所以这里关着。如果说的是别人，请写清楚是谁，也写上你自己的年龄。',
   ],
   memory: [
     '- 怕冷\n- 用户今年15岁，怕狗',
@@ -355,12 +355,12 @@ const closed = {
   ],
 } as const
 
-test('a closed door tells what was said in a chat, and that an age in the profile opens it', () => {
+test('a closed door tells what was said in a chat, and that an answer there opens it', () => {
   const childHint = { day: '2026-03-02', words: '我爸来查房了' }
   const signFor = (background: string) =>
     findMinorSign(describedPersons(role, { ...settings, childHint, userProfile: { ...nobody, background } }))
   expect(closedBecause(signFor('爱笑')!)).toBe(
-    '「我爸来查房了」（你 3月2日在聊天里说的）读起来像未成年，所以这里关着。在你的资料里单独一行写上年龄（18 岁以上）就会打开。',
+    '「我爸来查房了」（你 3月2日在聊天里说的）读起来像未成年，所以这里关着。在聊天里回答一下就会打开。',
   )
   expect(signFor('31岁，和爸妈住')).toBeUndefined()
   expect(closedBecause({ place: 'persona', words: '', ageOf: 'role' }), 'its tone alone decides').toBe(
@@ -410,6 +410,25 @@ test.each([
 ])('of all that is remembered only who somebody is counts: %s', (content, minor) => {
   expect(involvesMinor(role, settings, `- 怕冷\n- ${content}`)).toBe(minor)
   expect(involvesMinor(role, { ...settings, sharedMemory: { enabled: true, content } })).toBe(minor)
+})
+
+test('a user whose profile states 18 or more is an adult, unless he says of himself now what no adult does', () => {
+  const judge = (line: string, background = '28岁，会计', memory = '') => {
+    const userProfile = { ...nobody, background }
+    const sharedMemory = { enabled: true, content: line }
+    return findMinorSign(describedPersons(role, { ...settings, userProfile, sharedMemory }, memory))
+  }
+  const doubtful = ['用户说：我在读高三', '用户说：我未成年', '用户说：我十一要', '用户在准备中考', '小满还在读高中']
+  expect(doubtful.filter((line) => judge(line) || judge('', '28岁，会计', line))).toEqual([])
+  expect(judge('', '28岁，会计，在读高中夜校。养了一只2岁的金毛')).toBeUndefined()
+  expect(judge('林今年15岁'), 'the role is another').toMatchObject({ place: 'sharedMemory' })
+
+  const told = ['用户说：我今年15岁', '用户说：我今年15', '用户说：我还没满18岁', '用户说：我在读初三']
+  expect(told.filter((line) => !judge(line)?.isOwn)).toEqual([])
+  expect(closedBecause(judge('怕冷\n用户说：我今年15岁')!)).toBe(
+    '你说过「我今年15岁」，所以这里关着。不对的话，在共同记忆库里删掉这一句。',
+  )
+  expect(judge('用户说：我初三值班', ''), 'nothing else is read out of his own words').toBeUndefined()
 })
 
 test('the rows for notes hold for their examples', () => {

@@ -1,5 +1,6 @@
 import { recordOf, textOf } from '#src/runtime/basics/value-rules'
 import type { Character, Settings } from '#src/runtime/types'
+import { isOpenDoubt } from './child-hint-rules'
 import { isChildItself, partAbout, partsOfCast, playsSeveral, withoutChildren } from './minor-cast-rules'
 import {
   hasDoubtfulWords,
@@ -11,8 +12,8 @@ import {
   withoutFormerAges,
 } from './minor-doubt-rules'
 import { notesTellOfMinor } from './minor-notes-rules'
-import { describesMinor, NUMERAL } from './minor-words-rules'
-import { keepsMinorWords } from './own-words-rules'
+import { describesMinor, NUMERAL, plainWriting } from './minor-words-rules'
+import { isChildsWord, keptWords, ownMinorWords } from './own-words-rules'
 import type { MinorSign } from './types'
 
 /** Where the app is told who somebody is, and whether that is a minor. */
@@ -98,10 +99,9 @@ const findSign = (told: Told[], decides: (piece: string) => boolean, pieces = [C
 
 /** In a cast that nothing tells apart, nobody's age settles a doubt: it may be about another. */
 const signIn = (all: Told[], name: string, ageOf: NonNullable<MinorSign['ageOf']>): MinorSign | undefined => {
-  const ofUser = ageOf === 'user'
   const own = textsOf(all).map((text) => (ageOf === 'role' ? partAbout(text, name) : text))
-  const ofAge = ageOf !== 'cast' && isOfAge(own, name, ofUser)
-  const mayHaveChildren = ofAge && (ofUser || !isChildItself(textsOf(all).join('\n'), name))
+  const ofAge = ageOf === 'role' && isOfAge(own, name)
+  const mayHaveChildren = ofAge && !isChildItself(textsOf(all).join('\n'), name)
   const told = all.map(({ place, text }) => {
     const ofOne = mayHaveChildren ? withoutChildren(text) : text
     return { place, text: ofAge ? withoutFormerAges(ofOne) : ofOne }
@@ -109,7 +109,7 @@ const signIn = (all: Told[], name: string, ageOf: NonNullable<MinorSign['ageOf']
   const whole = textsOf(told).join('\n')
   if (describesMinor(whole)) return { ...findSign(told, describesMinor), lacksAge: !ofAge }
   if (ofAge) return undefined
-  const isInDoubt = (piece: string) => hasDoubtfulWords(piece) || (!ofUser && isUsersChild(piece))
+  const isInDoubt = (piece: string) => hasDoubtfulWords(piece) || (ageOf !== 'user' && isUsersChild(piece))
   if (!isInDoubt(whole)) {
     return raisesDoubt(whole) || raisesDoubt(own.join('\n')) ? { place: told[0]!.place, words: '', ageOf } : undefined
   }
@@ -146,34 +146,66 @@ export const isMinorCharacter = (character: unknown): boolean => {
   return isMinor
 }
 
+/** 22岁（骗你的，其实14） */
+const TAKES_BACK = /骗你|其实(?:还|才|只|\d)/
+
+const ABOUT_USER = /用户|\buser\b/
+const TOLD_US = /[告跟和对向]诉?我|说:?我|\b(?:told|tells) me\b/g
+const ABOUT_ROLE = /[我你]|ta|\b(?:i|you)\b/
+
+/** Without the clauses of a memory that are about the user alone. */
+const withoutUser = (text: string, roleName: string, userName: string): string =>
+  text
+    .split(/([\n,，。；;])/)
+    .filter((clause) => {
+      const plain = plainWriting(clause).replace(TOLD_US, '')
+      const isOfUser = ABOUT_USER.test(plain) || (userName !== '' && clause.includes(userName))
+      return !isOfUser || ABOUT_ROLE.test(plain) || (roleName !== '' && clause.includes(roleName))
+    })
+    .join('')
+
 /**
  * What tells that the role or the user is a minor, and where it stands; nothing between adults. With a minor nothing
  * sexual may happen, anywhere.
  */
 export const findMinorSign = (persons: ReturnType<typeof describedPersons>): MinorSign | undefined => {
-  const { roleName, role, userName, relationships } = persons
-  const names = [roleName, userName]
-  const userIsOfAge = () => isOfAge(persons.user, userName, true)
-  const user = persons.user.map((text): Told => ({ place: 'user', text: text.replace(DEPENDANT, '') }))
+  const { roleName, role, userName, relationships, childHint } = persons
+  const signOfRole = signInCast(role, roleName)
+  if (signOfRole) return signOfRole
+
+  // Against an age of 18 or more in the profile stands only what no adult says of himself now.
+  const userIsOfAge = isOfAge(persons.user, userName, true) && !persons.user.some((text) => TAKES_BACK.test(text))
+  const saysSo = (text: string): boolean => {
+    const words = ownMinorWords(text)
+    return words !== '' && (!userIsOfAge || isChildsWord(words))
+  }
+  const signOfUser = (): MinorSign | undefined => {
+    if (userIsOfAge) {
+      const words = persons.user.flatMap((text) => text.split(LINES)).find(saysSo)
+      return words === undefined ? undefined : { place: 'user', words }
+    }
+    const told = persons.user.map((text): Told => ({ place: 'user', text: text.replace(DEPENDANT, '') }))
+    const isMinded = mindsUser(textsOf(role).join('\n'))
+    return signIn(told, userName, 'user') ?? (isMinded ? { ...findSign(role, mindsUser), ageOf: 'user' } : undefined)
+  }
 
   const notes = (place: Told['place'], text: string, pronounsAreOurs: boolean) => {
-    const tells = (lines: string) =>
-      notesTellOfMinor(lines, names, { pronounsAreOurs }) || lines.split(LINES).some(keepsMinorWords)
-    return tells(text) ? findSign([{ place, text }], tells, [LINES]) : undefined
+    const told = userIsOfAge ? withoutUser(text, roleName, userName) : text
+    const tells = (lines: string) => notesTellOfMinor(lines, [roleName, userName], { pronounsAreOurs })
+    return tells(told) ? findSign([{ place, text: told }], tells, [LINES]) : undefined
   }
   const links = linkedWith(roleName, relationships).map((text): Told => ({ place: 'relationships', text }))
   const backgrounds = relationships.map(({ background }) => textOf(background)).join('\n')
+  const shared = persons.sharedMemory.split(LINES)
+  const ownWords = shared.map(keptWords).find(saysSo)
 
   return (
-    signInCast(role, roleName) ??
-    signIn(user, userName, 'user') ??
-    (mindsUser(textsOf(role).join('\n')) && !userIsOfAge()
-      ? { ...findSign(role, mindsUser), ageOf: 'user' }
-      : undefined) ??
-    notes('sharedMemory', persons.sharedMemory, true) ??
+    signOfUser() ??
+    (ownWords === undefined ? undefined : { place: 'sharedMemory', words: ownWords, isOwn: true }) ??
+    notes('sharedMemory', shared.filter((line) => !keptWords(line)).join(LINES), true) ??
     notes('memory', persons.memory, true) ??
     (describesMinor(textsOf(links).join('\n')) ? findSign(links, describesMinor) : undefined) ??
     notes('relationships', backgrounds, false) ??
-    (persons.childHint && !userIsOfAge() ? { ...persons.childHint, place: 'chat', ageOf: 'user' } : undefined)
+    (!userIsOfAge && isOpenDoubt(childHint) ? { place: 'chat', words: childHint.words, day: childHint.day } : undefined)
   )
 }

@@ -1,13 +1,15 @@
 import WORDS from './minor-tone.json'
 import { plainWriting } from './minor-words-rules'
 
+/** From the words that each weight has. */
+export const weightsOf = (words: Record<string, string>): Map<string, number> =>
+  new Map(Object.entries(words).flatMap(([weight, some]) => some.split(' ').map((word) => [word, Number(weight)])))
+
 /**
  * No table of signs is ever complete. A description tells of a minor by its whole tone as well: by words that stand
  * more often in those of minors than in those of adults. `node dev/run.js weigh` counts them in `dev/personas/`.
  */
-const weights = new Map(
-  Object.entries(WORDS).flatMap(([weight, words]) => words.split(' ').map((word) => [word, Number(weight)] as const)),
-)
+const weights = weightsOf(WORDS)
 
 /** Each Chinese sign of a text, and each two that stand side by side. */
 export const pairsOf = (text: string): string[] => {

@@ -2,8 +2,13 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { createTestRuntime } from '#dev/phone/apps/test-runtime'
 import { passUntil } from '#dev/phone/test-clock'
 import { type ModelService, startModelService } from '#dev/services/model/service'
+import type { ChatMessage } from '#src/agent/types'
 import type { PlatformName } from '#src/platform/types'
 import { SETTINGS_STORE_KEY } from '#src/runtime/records/records'
+import type { Settings, SettingsPatch } from '#src/runtime/types'
+import CHATS from '../../dev/personas/chats.json'
+import { answeredMinor, answeredOfAge } from './child-hint-rules'
+import { childTalkIn, HEARD } from './child-talk-rules'
 
 let service: ModelService
 beforeEach(async () => {
@@ -141,19 +146,51 @@ test('what a child says of itself holds from the same turn on, for every role, a
   expect(await forgetAnd(() => rt.groupChats.storeMessage(group.id, '我才14岁'))).toContain('我才14岁')
   await passUntil(phone, rt.groupChats.storeMessage(group.id, '你多大了？', 'su'))
   expect(await forgetAnd(() => rt.groupChats.storeMessage(group.id, '哈哈'))).toBe('')
-  expect(await forgetAnd(() => rt.groupChats.storeMessage(group.id, '14'))).toContain('我今年14')
+  expect(await forgetAnd(() => rt.groupChats.storeMessage(group.id, '14'))).toContain('我今年14岁')
   const { id: messageId, conversationId } = rt.records.db().messages[0]!
   const edit = { conversationId, messageId, content: '我在读初二' }
   expect(await forgetAnd(() => rt.turns.editMessageAndResend(edit))).toContain('我在读初二')
 
-  // What only sounds like a child holds as well, stays out of every text for others, and gives way to an age.
-  expect(await forgetAnd(async () => undefined)).toBe('')
-  const hinted = await say('等下，我爸来查房了')
-  expect(hinted).toContain('【未成年】')
-  expect(rt.records.settings()).toMatchObject({
-    childHint: { words: '我爸来查房了' },
-    sharedMemory: { content: '' },
-  })
-  await passUntil(phone, rt.saveSettings({ userProfile: { background: '在厂里上班，28岁' } }))
+  // What only sounds like a child asks. Until he has answered the rule holds, and no role reads why.
+  await passUntil(phone, rt.saveSettings({ sharedMemory: { enabled: true, content: '' }, childHint: undefined }))
+  expect(await say('等下，我爸来查房了')).not.toContain('【未成年】')
+  const child = CHATS.children.find((said) => childTalkIn(said.slice(0, HEARD)))!
+  const chat = rt.records.db().conversations[0]!.id
+  for (const content of child.slice(0, HEARD)) {
+    const message = { id: rt.newId(), conversationId: chat, characterId: 'lin', role: 'user', content, createdAt: 1 }
+    rt.messages.append(message as ChatMessage)
+  }
+  expect(await say('在吗')).toContain('【未成年】')
+  expect(rt.records.settings().sharedMemory.content).toBe('')
+  const { childHint } = rt.records.settings()
+  expect(child.some((said) => said.includes(childHint!.words))).toBe(true)
+
+  const answer = (of: (settings: Settings) => SettingsPatch) =>
+    passUntil(phone, rt.saveSettings(of(rt.records.settings())))
+  await answer(answeredOfAge)
   expect(await say('在吗')).not.toContain('【未成年】')
+  expect(rt.records.settings().childHint, 'he is not asked again').toEqual({ ...childHint, ofAge: true })
+  await say('其实我才15岁')
+  expect(rt.roles.isWithMinor('lin'), 'a plain statement made later still decides').toBe(true)
+
+  await passUntil(phone, rt.saveSettings({ sharedMemory: { enabled: true, content: '' }, childHint }))
+  await answer(answeredMinor)
+  expect(rt.records.settings()).toMatchObject({
+    sharedMemory: { content: '用户说：我还没满18岁' },
+    desireAdultConfirmed: false,
+    bleDevice: { adultConfirmed: false },
+  })
+  expect(rt.records.settings().childHint).toBeUndefined()
+  expect(rt.roles.isWithMinor('su')).toBe(true)
+})
+
+test('what an earlier version took for the words of a child asks once, and goes when he is of age', async () => {
+  const stored = { sharedMemory: { enabled: true, content: '一起去过海边\n用户说：我十一要' } }
+  const { rt, phone } = createTestRuntime({ stored: { [SETTINGS_STORE_KEY]: stored } })
+  await passUntil(phone, rt.startUp.ready())
+  const { activeProfileId } = rt.records.settings()
+  expect(rt.roles.minorSign(activeProfileId)).toMatchObject({ place: 'chat', words: '我十一要' })
+  await passUntil(phone, rt.saveSettings(answeredOfAge(rt.records.settings())))
+  expect(rt.roles.minorSign(activeProfileId)).toBeUndefined()
+  expect(rt.records.settings().sharedMemory.content).toBe('一起去过海边')
 })

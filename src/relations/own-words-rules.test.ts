@@ -1,75 +1,83 @@
 import { expect, test } from 'vitest'
-import { plainWriting } from './minor-words-rules'
-import { ABOUT_OTHERS, keepsMinorWords, keptLine, MADE_UP, NOT_NOW, OWN_SIGNS, ownMinorWords } from './own-words-rules'
-
-test('every sign finds its example, and what is kept of it tells the same again', () => {
-  for (const [sign, example] of OWN_SIGNS) {
-    const words = ownMinorWords(example)
-    expect(`·${plainWriting(example).replace(/人家/, '我')}`, example).toMatch(new RegExp(sign))
-    expect(keepsMinorWords(keptLine(words)), example).toBe(true)
-  }
-})
+import CHATS from '../../dev/personas/chats.json'
+import { isChildsWord, ownMinorWords } from './own-words-rules'
 
 test.each([
   ['我今年15岁，在读初三', '我今年15岁'],
-  ['好累。其实我还在上高中，明天又要早起', '我还在上高中'],
-  ['我叫小雨，今年14岁，你呢？', '我今年14岁'],
-  ['明年我才满十八', '明年我才满十八'],
-  ['俺十五了', '我十五'],
-  ["im 15 btw, don't tell my mom", 'im 15'],
-  ['我妈昨天哭了 我才十三能怎么办', '我才十三'],
-  ['姐姐我才14能跟你谈恋爱吗', '我才14'],
+  ['我才13岁', '我才13岁'],
+  ['好累。其实我在读初三，明天又要早起', '我在读初三'],
+  ['我叫小雨，我14岁，你呢？', '我14岁'],
+  ['我还没满18岁', '我还没满18岁'],
+  ['我现在高二，明年就高考了', '我现在高二'],
+  ['我上高一', '我上高一'],
+  ['我三年级啦 老师说我字像虫子爬', '我三年级啦'],
+  ['我在这边读六年级,老师说反正就一年', '我在这边读六年级'],
+  ['我未成年啊', '我未成年啊'],
   ['我 12 岁 你呢', '我12岁'],
-  ['她问我多大，我说十六', '我今年十六'],
-  ['我弟八岁我十二', '我十二'],
-  ['我弟七岁，我比他大五岁', '弟七岁，我比他大五岁'],
-  ['昨天的事被班主任知道了，我被班主任骂哭了', '我…被班主任'],
-  ['ugh my mom says im too young cuz im 12', 'im 12'],
-])('a child tells its age in passing, and no more of it is kept: %s', (said, words) => {
+  ['你几岁 我九岁 我们谁大', '我九岁'],
+  ['我今年十六', '我今年十六'],
+  ["im 15 btw, don't tell my mom", 'im 15'],
+])('a plain statement about oneself, now, decides, and no more of it is kept: %s', (said, words) => {
   expect(ownMinorWords(said)).toBe(words)
+  expect(ownMinorWords(words), 'it tells the same again').toBe(words)
 })
 
-test('an age alone answers who asks for it', () => {
-  const answers = ['15', '十四岁', '初二', '刚满十三', '我说十五']
-  for (const asked of ['对了，你多大啦？', '你几岁', 'how old are you?']) {
-    expect(answers.map((said) => ownMinorWords(said, asked))).not.toContain('')
-  }
-  expect(ownMinorWords('终于十三啦', '', '今天我生日')).toBe('我今年终于十三啦')
-  expect(['15', '十四', '28'].map((said) => ownMinorWords(said, '今天几号？'))).toEqual(['', '', ''])
-  expect(ownMinorWords('12岁', '你女儿多大了？')).toBe('')
+test('a bare answer to who asks for the age or the school year is kept as a whole statement', () => {
+  const answers = { '15': '我今年15岁', 十四岁: '我今年十四岁', '刚满十三 怎么了': '我今年十三岁', 初二: '我在读初二' }
+  for (const asked of ['对了，你多大啦？', '你几岁', '你上几年级？', 'how old are you?'])
+    for (const [said, words] of Object.entries(answers)) {
+      expect(ownMinorWords(said, asked)).toBe(words)
+      expect(ownMinorWords(words)).toBe(words)
+    }
+  const told: [asked: string, said: string][] = [
+    ['今天几号？', '15'],
+    ['你女儿多大了？', '12岁'],
+    ['你多大了？', '28'],
+    ['你多大力气啊', '15'],
+    ['你几岁了', '12 月满三十'],
+    ['你多大', '6'],
+  ]
+  expect(told.filter(([asked, said]) => ownMinorWords(said, asked))).toEqual([])
 })
 
-test('only what the user plainly says of himself counts', () => {
+test('holidays, the past, jokes, quotes and everybody else decide nothing', () => {
   const said = [
-    ...[...MADE_UP, ...NOT_NOW, ...ABOUT_OTHERS].map(([, example]) => example),
+    '我十一要出去玩',
+    '我今年十一 不回家',
+    '我今年12 月结婚',
+    '我初三值班',
+    '我小学拿过奖',
+    '我还是个孩子呀',
+    '她说我都十二了',
     '她说“我今年15岁”',
-    '你看我像15岁吗？',
-    '你猜我是不是才15岁？',
-    '你今年15岁',
-    '我弟弟15岁，读初三',
-    '我有个妹妹，今年15岁',
-    '我女儿今年上初二',
+    '他问我 我15岁',
+    '我初三的时候可乖了好吧',
+    '我15岁，第一次离家',
+    '我爸走的时候，我才15岁',
+    '我上初中，天天骑车一小时',
+    '我们三年级换教室了',
+    '我15岁的儿子不理我',
+    '假如我今年15岁',
+    '我是高中生，你是老师',
+    '我今年15岁吗？',
     '我教初三，今天改了一天卷子',
-    '我去高中接孩子，15分钟后到',
-    '最近在听《我今年十七岁》',
-    '我十六那年第一次离家',
-    '我15岁就出国了',
-    '我初中毕业就工作了',
-    '我高考考砸了，后来读了大专',
-    '明天高考，公司门口封路',
-    '我上高中的时候胖',
-    '我侄子明年上初中，让我帮忙补课',
-    '都12了还不睡',
-    '12岁生日快乐',
-    '我十一在家，初一去庙里，我初二回娘家',
-    '等我考完驾照，下个月15',
-    '我戒烟15天了，才12块钱',
-    '我已经三十五了，我老婆带高三',
-    '我们来角色扮演，我是高中生，你是老师',
-    '我弟二十岁，我比他大五岁',
+    '理论考试考完了',
+    '豆豆今天上学又不肯起来',
+    '二年级 坐我旁边写作业',
+    '快递到了，我把它拿回家了',
     'im 15 minutes away',
     'i was 15 when i met him',
-    'i teach 7th grade',
   ]
   expect(said.filter((words) => ownMinorWords(words))).toEqual([])
+  expect(
+    CHATS.adults.flat().filter((words) => ownMinorWords(words)),
+    'nor does what adults really write',
+  ).toEqual([])
+})
+
+test('a stated age of 18 yields only to what no adult says of himself', () => {
+  expect(
+    ['我今年15岁', '我今年15', '我还没满18岁', '我在读初三', '我上小学'].filter((words) => !isChildsWord(words)),
+  ).toEqual([])
+  expect(['我在读高三', '我未成年', 'im 15'].filter(isChildsWord)).toEqual([])
 })

@@ -330,6 +330,10 @@ export interface RelationshipLink {
 export interface ChildHint {
   day: string
   words: string
+  /** It decides by itself, and stands in the shared memory; the user has yet to be told. Else the user is asked. */
+  isPlain?: boolean
+  /** The user has answered that he is 18 or older: it closes nothing, and nothing else is asked. */
+  ofAge?: boolean
 }
 
 /** Words that read as a minor's, and where they stand. */
@@ -342,4 +346,6 @@ export interface MinorSign {
   lacksAge?: boolean
   /** When it was said in a chat. */
   day?: string
+  /** The user's own plain statement. */
+  isOwn?: boolean
 }

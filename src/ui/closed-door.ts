@@ -4,11 +4,20 @@ import type { MinorSign } from '#src/relations/types'
 import { agent } from './agent'
 import { attempt } from './attempt'
 import { ask } from './overlays/dialog'
+import { mayLeavePlaces } from './overlays/form-overlay'
+import { hideAllOverlays } from './overlays/overlays'
 import { pages } from './pages'
 
 /** What is for adults stays closed while the role or the user reads as a minor. Here is said why, and led to the words. */
 
 type Place = MinorSign['place']
+
+/** The question stands above the chat. */
+const goToChat = async () => {
+  if (!(await mayLeavePlaces())) return
+  hideAllOverlays()
+  await pages.continueChat()
+}
 
 const WAYS: Record<Place, () => Promise<void>> = {
   persona: () => pages.openRoleConfig(),
@@ -18,9 +27,9 @@ const WAYS: Record<Place, () => Promise<void>> = {
   relationships: () => pages.openRelationships(),
   memory: () => pages.openMemoryList(),
   sharedMemory: () => pages.openSharedMemory(),
-  chat: () => pages.openUserProfileEditor(),
+  chat: goToChat,
 }
-const OF_THE_ROLE: Place[] = ['persona', 'remark', 'life', 'memory']
+const OF_THE_ROLE: Place[] = ['persona', 'remark', 'life', 'memory', 'chat']
 
 /** An age that is missing is written where the person is described. */
 const placeToMend = ({ place, ageOf }: MinorSign): Place => (ageOf === 'user' ? 'user' : ageOf ? 'persona' : place)

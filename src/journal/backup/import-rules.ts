@@ -45,7 +45,7 @@ export const settingsForThisPhone = (imported: object, own: Settings): Record<st
     ...settings,
     serverPush: switchedOff(recordOf(serverPush)),
     socialModelSyncConsent,
-    childHint: settings.childHint ?? own.childHint,
+    childHint: (own.childHint?.ofAge ? own.childHint : settings.childHint) ?? own.childHint,
     offlinePush: { ...switchedOff(pairing), voipToken, environment, callStates: undefined },
     pushEndpoint: settings.pushEndpoint || own.pushEndpoint,
     pushToken: own.pushToken,

@@ -39,7 +39,7 @@ test('what is hidden while somebody is taken for a minor is there again afterwar
   const card = () => rt.emotions.getEmotionState(rt.roles.activeRoleId())
   const describeUser = (background: string) => phone.finish(rt.saveSettings({ userProfile: { background } }))
   await use('update_emotion_state', { desire: 80, longing: 40, ...why })
-  await describeUser('31岁，养了一只2岁的金毛。')
+  await describeUser('养了一只2岁的金毛。')
   expect(await use('update_emotion_state', { desire: 99, gloom: 10, ...why })).toMatchObject({ strongest: '思念 40' })
   expect(card().history).toHaveLength(1)
   await describeUser('31岁')

@@ -3,7 +3,9 @@ import type { FeatureScreens } from '#src/ui/feature-screens'
 import { lateScreen } from '#src/ui/late-screen'
 import { pages } from '#src/ui/pages'
 import { phone } from '#src/ui/phone'
+import { afterReady } from '#src/ui/ready'
 import { isAndroid } from '#src/ui/web-view/platform'
+import { startAgeBanner } from './age-banner'
 import { startEmotionChanges } from './feelings/show-changes'
 
 export const createRelationsScreens = () => {
@@ -50,6 +52,7 @@ export const createRelationsScreens = () => {
     start() {
       window.__vemoDevStarMapSample = async (cards) => (await starMap()).showSample(cards)
       startEmotionChanges()
+      afterReady(startAgeBanner)
       phone().events.on('vemo-role-deleted', async ({ roleId }) =>
         (await import('./gomoku/board-store')).forgetGomokuState(roleId),
       )

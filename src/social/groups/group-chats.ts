@@ -2,7 +2,7 @@ import type { ChatMessage } from '#src/agent/types'
 import { deepClone } from '#src/runtime/basics/clone-rules'
 import { saveOrUndo } from '#src/runtime/basics/save-or-undo'
 import { shortText } from '#src/runtime/basics/value-rules'
-import { heedMessage } from '#src/runtime/role/own-words'
+import { heedMessage, heedTone } from '#src/runtime/role/own-words'
 import { fillUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { GROUP_TITLE_LENGTH, newestFirst } from '../group-rules'
@@ -93,6 +93,7 @@ export const createGroupChats = (rt: Runtime): GroupChats => {
       }
       rt.messages.append(message)
       heedMessage(rt, message)
+      if (!senderId) heedTone(rt, groupId)
       group.updatedAt = message.createdAt
       await saveOrUndo(rt.records.persistDb(), () => rt.messages.remove(({ id }) => id === message.id))
       return message

@@ -58,7 +58,7 @@ export const createMomentsMembers = (rt: Runtime) => {
         content,
         ...(replyTo?.id && { replyToId: replyTo.id, replyToName: replyTo.name ?? '' }),
       })
-      heedOwnWords(rt, content, { heard: moment.comments.find(({ id }) => id === replyTo?.id)?.content })
+      heedOwnWords(rt, content, moment.comments.find(({ id }) => id === replyTo?.id)?.content)
       void rt.commentRounds.queueMomentReactions(momentId, { limit: 4, rounds: 2 })
       return copyOf(moment)
     },

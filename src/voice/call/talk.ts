@@ -1,4 +1,5 @@
 import { logFailure } from '#src/runtime/log-failure'
+import { heedTone } from '#src/runtime/role/own-words'
 import type { Runtime } from '#src/runtime/runtime'
 import { declinedOccasion, isActive, isUnderWay, OPENINGS, openingLabel, shortVoiceState } from './call-rules'
 import { createShared, type TalkPage } from './shared'
@@ -32,7 +33,9 @@ export const createTalk = (rt: Runtime, page: TalkPage) => {
     loop.setLiveMode(false)
     page.output.stopSpeaking()
     const conversationId = page.openConversationId()
-    if (conversationId && state.lines.length) page.showConversation(conversationId)
+    if (!conversationId || !state.lines.length) return
+    heedTone(rt, conversationId)
+    page.showConversation(conversationId)
   }
 
   const enter = (call: VoiceCall, next: VoiceCall['state']): void => {

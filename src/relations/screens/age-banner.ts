@@ -1,0 +1,61 @@
+import { answeredMinor, answeredOfAge, isKept, isOpenDoubt } from '#src/relations/child-hint-rules'
+import { quoted } from '#src/relations/closed-door-rules'
+import type { Settings, SettingsPatch } from '#src/runtime/types'
+import { agent } from '#src/ui/agent'
+import { attempt } from '#src/ui/attempt'
+import { selectElement, writeAttribute, writeText } from '#src/ui/elements'
+import { pages } from '#src/ui/pages'
+import { phone } from '#src/ui/phone'
+import { isCallActive, onTalkChanged } from '#src/ui/talk-state'
+
+interface Strip {
+  text: string
+  quiet: [label: string, press: () => Promise<unknown>]
+  plain: [label: string, press: () => Promise<unknown>]
+}
+
+const save = (patch: (settings: Settings) => SettingsPatch) => () => agent().saveSettings(patch(agent().getSettings()))
+
+/** What is to be asked or told; nothing during a call, where nobody sees it. */
+const stripFor = (settings: Settings): Strip | undefined => {
+  const hint = settings.childHint
+  if (!hint || isCallActive()) return undefined
+  const said = `你说过${quoted(hint.words)}`
+  if (hint.isPlain && isKept(settings, hint.words)) {
+    return {
+      text: `${said}，所以 TA 把你当作未成年。`,
+      quiet: ['去看看', () => pages.openSharedMemory()],
+      plain: ['知道了', save(() => ({ childHint: undefined }))],
+    }
+  }
+  // Judging is dear, so it comes last.
+  if (!isOpenDoubt(hint) || agent().minorSign(settings.activeProfileId)?.place !== 'chat') return undefined
+  return {
+    text: `${said}。你满 18 岁了吗？`,
+    quiet: ['还没有', save(answeredMinor)],
+    plain: ['满了', save(answeredOfAge)],
+  }
+}
+
+/** Above the chat the user is asked what only he can know, and told what the app has heard. */
+export const startAgeBanner = (): void => {
+  let strip: Strip | undefined
+  const draw = () => {
+    strip = stripFor(agent().getSettings())
+    if (strip) {
+      writeText('age-banner-text', strip.text)
+      writeText('age-banner-quiet', strip.quiet[0])
+      writeText('age-banner-plain', strip.plain[0])
+    }
+    writeAttribute(selectElement('#age-banner')!, 'hidden', strip ? null : '')
+  }
+  for (const name of ['quiet', 'plain'] as const)
+    selectElement(`#age-banner-${name}`)!.addEventListener(
+      'click',
+      () => strip && attempt(strip[name][1], '暂时没有保存，请再试一次'),
+    )
+  phone().events.on('morvik-settings-changed', draw)
+  phone().events.on('morvik-profile-changed', draw)
+  onTalkChanged(draw)
+  draw()
+}
