@@ -27,7 +27,7 @@ const sizeOf = ({ messages, tools }: ChatRequest) => estimateContextTokens(JSON.
 
 /** A role that may do everything, 600 messages and 200 memory lines of that length. Its model refuses longer requests. */
 const openAfterMonths = async (platform: PlatformName, model: string, window = Infinity, lineLength = 45) => {
-  const { rt, phone, chat } = await startWithRoles({ platform, now: NOON, settings: EVERYTHING })
+  const { rt, phone, model: service, chat } = await startWithRoles({ platform, now: NOON, settings: EVERYTHING })
   const agent = createMorvikAgent(rt)
   rt.roles.requireRole('lin').provider.model = model
   rt.controllers.registerDeviceController({ isConnected: () => true } as never)
@@ -70,7 +70,7 @@ const openAfterMonths = async (platform: PlatformName, model: string, window = I
     await chat('lin', text)
     return requests.filter(({ messages }) => JSON.stringify(messages.at(-1)).includes(text))
   }
-  return { rt, phone, agent, conversationId, say }
+  return { rt, phone, service, agent, conversationId, say }
 }
 
 test.each([
@@ -95,8 +95,14 @@ test.each([
   },
 )
 
-test('a model of which nobody knows how much it reads is sent everything', async () => {
-  const { rt, agent, conversationId, say } = await openAfterMonths('android', 'unknown', 200_000, 200)
+test('a model of which nobody knows how much it reads is sent everything, whatever a tool has answered', async () => {
+  const { rt, service, agent, conversationId, say } = await openAfterMonths('android', 'unknown', 200_000, 200)
+  rt.joins.tools.find(({ name }) => name === 'get_local_time')!.run = async () => ({ now: '现'.repeat(200_000) })
+  service.usual = ({ message, toolResults }) =>
+    message.includes('几点') && !toolResults.length
+      ? { toolCalls: [{ name: 'get_local_time', arguments: {} }] }
+      : { text: '在' }
+  await expect(say('几点了')).rejects.toThrow('maximum context length')
   const [request] = await say('今天有点累')
   expect(request!.messages.length).toBeGreaterThan(600)
   expect(request!.tools!.some(({ function: { name } }) => name === 'shop_browse_products')).toBe(true)
