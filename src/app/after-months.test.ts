@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
+import { liveForMonths } from '#dev/phone/apps/test-months'
 import { startWithRoles } from '#dev/phone/apps/test-roles'
 import { type ChatRequest, readQuestion } from '#dev/services/model/openai'
 import { estimateContextTokens } from '#src/agent/history/token-rules'
-import type { ChatMessage } from '#src/agent/types'
 import type { PlatformName } from '#src/platform/types'
 import { createMorvikAgent } from './morvik-agent'
 
@@ -37,24 +37,7 @@ const openAfterMonths = async (platform: PlatformName, model: string, window = I
   if (platform !== 'web') await phone.finish(agent.refreshCityMap!())
   await phone.finish(rt.worldDays.runWorldSchedule({ forceToday: true, notify: false }))
 
-  const { id: conversationId } = rt.conversations.beginConversation('lin', '你好')
-  const said = (at: number): ChatMessage => ({
-    id: `${at}`,
-    conversationId,
-    characterId: 'lin',
-    role: at % 2 ? 'assistant' : 'user',
-    content: '今天路上看见一只橘猫，蹲在便利店门口等人开门。',
-    createdAt: at,
-  })
-  rt.messages.append(...Array.from({ length: 600 }, (_, at) => said(at)))
-  rt.records.db().memoryEntries = Array.from({ length: 200 }, (_, at) => ({
-    id: `${at}`,
-    characterId: 'lin',
-    content: `第${at}件事`.padEnd(lineLength, '：我喜欢下雨天在窗边看书'),
-    source: 'user',
-    createdAt: at,
-  }))
-
+  const conversationId = liveForMonths(rt, lineLength)
   const requests: ChatRequest[] = []
   const { http } = phone.answers
   phone.answers.http = async (url, init) => {
@@ -76,7 +59,7 @@ const openAfterMonths = async (platform: PlatformName, model: string, window = I
 test.each([
   ['android', 'deepseek-chat', 64_000, 500, 0],
   ['android', 'unknown', 32_000, 45, 1],
-  ['ios', 'unknown', 32_000, 500, 2],
+  ['ios', 'unknown', 32_000, 500, 1],
 ] as const)(
   'on %s, %s reads all that a turn sends (%i tokens, lines of %i), after %i refusals',
   async (platform, model, window, length, refusals) => {

@@ -1,6 +1,7 @@
 import { createQueue } from '#src/runtime/queue'
 import type { Runtime } from '#src/runtime/runtime'
-import type { ChatSendPayload, ChatStreamCallbacks, ChatTurnResult } from '../types'
+import type { ChatSendPayload, ChatStreamCallbacks, ChatTurnResult, ModelReply } from '../types'
+import { askWithRoom, type RoleQuestion } from './ask-with-room'
 import { runChatTurn } from './chat-turn'
 import { createVersionTurns } from './reply-versions'
 
@@ -38,6 +39,8 @@ export interface Turns {
   switchBranch(request: BranchRequest & { direction: 'prev' | 'next' }): Promise<BranchState>
   /** Removes the version that is shown. */
   deleteBranch(request: BranchRequest): Promise<BranchState>
+  /** Asks a role, for whatever reason, with as much as its model reads. Stores nothing. */
+  askWithRoom(question: RoleQuestion): Promise<ModelReply>
   /** One task after another for each key. */
   runInConversationQueue<T>(key: string, task: () => Promise<T>): Promise<T>
 }
@@ -46,6 +49,7 @@ export const createTurns = (rt: Runtime): Turns => {
   const runInConversationQueue = createQueue()
   return {
     runInConversationQueue,
+    askWithRoom: (question) => askWithRoom(rt, question),
     chatStream: (payload, callbacks = {}) => runChatTurn(rt, payload, callbacks),
     ...createVersionTurns(rt, runInConversationQueue),
   }
