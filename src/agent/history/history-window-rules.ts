@@ -41,7 +41,9 @@ export const historyWindow = <Message extends CallMessage>(
     window.unshift(message)
     total += cost
   }
-  return dropLeadingReplies(window)
+  // A few words after a long text are about it, and without it they mean nothing.
+  const isAboutLongText = window.length === 1 && total <= HISTORY_MAX_TOKENS / 2
+  return dropLeadingReplies(isAboutLongText ? messages.slice(-3) : window)
 }
 
 /** The phone chat: journal pages live in the journal, hand-written markers read as words. Only what differs is copied. */
