@@ -360,6 +360,14 @@ test('what was read of a reply that is stopped stays, with what its tools have d
   expect([content, brokenOff], 'only its translation is missing').toEqual(['Too late, my dear.', undefined])
 })
 
+test('a reply that its service ends with an error is no whole one', async () => {
+  const { rt, speak } = await openChat()
+  service.script({ text: '好的，我想想，先', finishReason: 'error' })
+  await expect(speak('周末去哪')).rejects.toThrow('模型的回复中途断开了')
+  expect(rt.records.db().messages.at(-1)).toMatchObject({ content: '好的，我想想，先', brokenOff: true })
+  expect(service.requests).toHaveLength(1)
+})
+
 test('a role that is asked again knows what its tools have done for the reply that failed', async () => {
   const { rt, speak, after, addTool } = await openChat()
   addTool('add_reminder', ({ title }) => ({ ok: true, title }))
