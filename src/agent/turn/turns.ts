@@ -45,6 +45,14 @@ export interface Turns {
   runInConversationQueue<T>(key: string, task: () => Promise<T>): Promise<T>
 }
 
+/**
+ * The way of a message: `user-message.ts` stores it, and `chat-turn.ts` adds what its moment asks for.
+ * `ask-role.ts` decides what the role is told, and which tools it has.
+ * `ask-with-room.ts` fits that into what the model reads, and asks it through `rt.models`.
+ * `reply/replies.ts` makes the message out of what the model has answered.
+ * `answer-chat.ts`, which has asked for all this, stores the reply, or what has come of it.
+ * `reply-versions.ts` asks the same way where a reply takes another one's place.
+ */
 export const createTurns = (rt: Runtime): Turns => {
   const runInConversationQueue = createQueue()
   return {
