@@ -7,7 +7,7 @@ import type { ProviderConfig } from '#src/runtime/types'
 
 /** Of many models nobody knows how much they read at once, until one has refused a request and taken a smaller one. */
 export interface ContextWindows {
-  /** Reads what earlier runs of the app have found. Never fails. */
+  /** Reads what earlier runs of the app have found. Nobody waits for it, and it never fails. */
   load(): Promise<void>
   /** The provider with what has been found out about its model. */
   withFound(provider: ProviderConfig): ProviderConfig
@@ -27,7 +27,6 @@ const foundKey = (provider: ProviderConfig): string => `${modelKey(provider)} ${
 export const createContextWindows = (rt: Runtime): ContextWindows => {
   const { preferences, clock } = rt.phone
   let found: Record<string, unknown> = {}
-  let loaded: Promise<void> | undefined
 
   const windowOf = (key: string): number => {
     const { contextWindow, at } = recordOf(found[key])
@@ -35,12 +34,11 @@ export const createContextWindows = (rt: Runtime): ContextWindows => {
   }
 
   return {
-    load() {
-      loaded ??= logFailure('[context-windows]', async () => {
-        found = { ...recordOf(parseJson((await preferences.get(FOUND_KEY)) ?? '')), ...found }
-      })
-      return loaded
-    },
+    load: () =>
+      logFailure('[context-windows]', async () => {
+        const stored = recordOf(parseJson((await preferences.get(FOUND_KEY)) ?? ''))
+        found = { ...stored, ...found }
+      }),
 
     withFound: (provider) => ({ ...provider, contextWindow: windowOf(foundKey(provider)) || provider.contextWindow }),
 

@@ -24,14 +24,14 @@ export interface CharacterCallOptions
 /**
  * Every model call of the app goes through these. They add the rule for minors; no caller has to.
  *
- * One question may take several requests. From the innermost reason to the outermost, a request is followed by another
- * - in a form that the model takes, after it has refused the usual one (`wire/refusal-rules.ts`)
- * - with more room for the reply, when the model's thoughts have left none (`sendWithRoom`)
- * - without tools, after a refusal that may be about them (`refusedRound`)
- * - with what its tools have answered, when it was blank, or when it claims a deed without a tool (`runRounds`)
- * - over the phone's network, when the page's stands in the way
- * - after a wait, when the service is busy (`RETRY_WAITS`)
- * - with less in it, when a role's service finds it too long (`turn/ask-with-room.ts`)
+ * One question may take several requests, for these reasons. Each may come up again within those below it:
+ * - the model refuses the form of the usual request (`wire/refusal-rules.ts`)
+ * - its thoughts have left no room for the reply (`sendWithRoom`)
+ * - its refusal may be about the tools, and the call goes on without them (`refusedRound`)
+ * - it has called tools, has streamed nothing, or claims a deed without a tool (`runRounds`)
+ * - the page's network stands in the way, and the phone's own may not
+ * - the service is busy (`RETRY_WAITS`)
+ * - the service finds what a role is asked too long (`turn/ask-with-room.ts`)
  */
 export interface Models {
   /** One answer, with the tool loop. A busy service is asked once more, where tools are offered. */

@@ -44,7 +44,7 @@ export const summaryErrorCode = (error: unknown): SummaryErrorCode | undefined =
 
 const NO_QUOTA =
   /insufficient[_ ]quota|余额|额度不足|额度耗尽|quota.*(exceed|exhaust)|billing|payment required|credit.*(insufficient|exhaust)/i
-const TOO_FAST = /\b429\b|速率限制|rate.?limit|too many requests/i
+const TOO_FAST = /(?:^|\D)429(?!\d)|速率限制|rate.?limit|too many requests/i
 const TOO_LONG =
   /context.?(length|size|window)|max(imum)? context|too many tokens|上下文|输入过长|超出模型|token limit|prompt is too long|input length/i
 

@@ -48,7 +48,6 @@ export const askWithRoom = async (rt: Runtime, question: RoleQuestion): Promise<
     }
   }
 
-  await rt.contextWindows.load()
   let known = rt.contextWindows.withFound(provider)
   let refused = { tokens: Infinity, error: undefined as unknown }
   for (const isLast of [false, false, true]) {
