@@ -61,7 +61,7 @@ export const askRole = async (rt: Runtime, question: Question): Promise<Finished
     promptWith,
     ...(rt.phone.platform === 'android' && !whole && { compact }),
     toolExecutions: question.toolExecutions,
-    ask: whole ? rt.models.askModel : rt.models.streamWithDesireTag,
+    ask: (...asked) => (whole ? rt.models.askModel(...asked) : rt.models.streamWithDesireTag(...asked)),
     options: {
       ...callbacks,
       disabledToolNames: hostAction ? LOCK_TOOL_NAMES : [],

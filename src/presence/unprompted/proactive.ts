@@ -116,7 +116,7 @@ export const createProactive = (rt: Runtime): Proactive => {
       offered: listed.filter((name) => !withheld.includes(name)),
       promptWith,
       toolExecutions,
-      ask: rt.models.streamWithDesireTag,
+      ask: (...asked) => rt.models.streamWithDesireTag(...asked),
       options: { onDelta, onThinking, signal, ...(oneShot && { nativeSystemCall, tools: false }) },
     })
     // Nothing more is asked or locked for a chat that was deleted meanwhile.
