@@ -60,8 +60,9 @@ test('what a model reads is remembered for a week, and what the user sets anew i
   await say('今天有点累')
   expect(provider.contextWindow).toBe(0)
   const found = async () => {
-    const { contextWindows } = createRuntime(phone.restart())
-    await contextWindows.load()
+    const next = phone.restart()
+    const { contextWindows, startUp } = createRuntime(next)
+    await next.finish(startUp.ready())
     return [provider, { ...provider, model: 'other' }, { ...provider, contextWindow: 64_000 }].map(
       (one) => contextWindows.withFound(one).contextWindow,
     )
