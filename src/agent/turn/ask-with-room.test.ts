@@ -59,17 +59,18 @@ test('what a model reads is remembered for a week, and what the user sets anew i
   const { provider } = rt.roles.requireRole('lin')
   await say('今天有点累')
   expect(provider.contextWindow).toBe(0)
-  const found = async () => {
+  const foundAfter = async (days: number) => {
     const next = phone.restart()
+    const now = next.clock.now() + days * DAY_MS
+    next.clock.now = () => now
     const { contextWindows, startUp } = createRuntime(next)
     await next.finish(startUp.ready())
     return [provider, { ...provider, model: 'other' }, { ...provider, contextWindow: 64_000 }].map(
       (one) => contextWindows.withFound(one).contextWindow,
     )
   }
-  expect(await found()).toEqual([LIMIT, 0, 64_000])
-  await phone.advance(7 * DAY_MS)
-  expect(await found()).toEqual([0, 0, 64_000])
+  expect(await foundAfter(6)).toEqual([LIMIT, 0, 64_000])
+  expect(await foundAfter(8)).toEqual([0, 0, 64_000])
 })
 
 test('nothing is learnt from a message that is too long by itself, nor from a request that nobody answers', async () => {
