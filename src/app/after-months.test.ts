@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
+import { liveForMonths } from '#dev/phone/apps/test-months'
 import { startWithRoles } from '#dev/phone/apps/test-roles'
 import { type ChatRequest, readQuestion } from '#dev/services/model/openai'
 import { estimateContextTokens } from '#src/agent/history/token-rules'
-import type { ChatMessage } from '#src/agent/types'
 import type { PlatformName } from '#src/platform/types'
 import { createMorvikAgent } from './morvik-agent'
 
@@ -27,7 +27,7 @@ const sizeOf = ({ messages, tools }: ChatRequest) => estimateContextTokens(JSON.
 
 /** A role that may do everything, 600 messages and 200 memory lines of that length. Its model refuses longer requests. */
 const openAfterMonths = async (platform: PlatformName, model: string, window = Infinity, lineLength = 45) => {
-  const { rt, phone, chat } = await startWithRoles({ platform, now: NOON, settings: EVERYTHING })
+  const { rt, phone, model: service, chat } = await startWithRoles({ platform, now: NOON, settings: EVERYTHING })
   const agent = createMorvikAgent(rt)
   rt.roles.requireRole('lin').provider.model = model
   rt.controllers.registerDeviceController({ isConnected: () => true } as never)
@@ -37,24 +37,7 @@ const openAfterMonths = async (platform: PlatformName, model: string, window = I
   if (platform !== 'web') await phone.finish(agent.refreshCityMap!())
   await phone.finish(rt.worldDays.runWorldSchedule({ forceToday: true, notify: false }))
 
-  const { id: conversationId } = rt.conversations.beginConversation('lin', '你好')
-  const said = (at: number): ChatMessage => ({
-    id: `${at}`,
-    conversationId,
-    characterId: 'lin',
-    role: at % 2 ? 'assistant' : 'user',
-    content: '今天路上看见一只橘猫，蹲在便利店门口等人开门。',
-    createdAt: at,
-  })
-  rt.messages.append(...Array.from({ length: 600 }, (_, at) => said(at)))
-  rt.records.db().memoryEntries = Array.from({ length: 200 }, (_, at) => ({
-    id: `${at}`,
-    characterId: 'lin',
-    content: `第${at}件事`.padEnd(lineLength, '：我喜欢下雨天在窗边看书'),
-    source: 'user',
-    createdAt: at,
-  }))
-
+  const conversationId = liveForMonths(rt, lineLength)
   const requests: ChatRequest[] = []
   const { http } = phone.answers
   phone.answers.http = async (url, init) => {
@@ -70,13 +53,13 @@ const openAfterMonths = async (platform: PlatformName, model: string, window = I
     await chat('lin', text)
     return requests.filter(({ messages }) => JSON.stringify(messages.at(-1)).includes(text))
   }
-  return { rt, phone, agent, conversationId, say }
+  return { rt, phone, service, agent, conversationId, say }
 }
 
 test.each([
   ['android', 'deepseek-chat', 64_000, 500, 0],
   ['android', 'unknown', 32_000, 45, 1],
-  ['ios', 'unknown', 32_000, 500, 2],
+  ['ios', 'unknown', 32_000, 500, 1],
 ] as const)(
   'on %s, %s reads all that a turn sends (%i tokens, lines of %i), after %i refusals',
   async (platform, model, window, length, refusals) => {
@@ -95,8 +78,14 @@ test.each([
   },
 )
 
-test('a model of which nobody knows how much it reads is sent everything', async () => {
-  const { rt, agent, conversationId, say } = await openAfterMonths('android', 'unknown', 200_000, 200)
+test('a model of which nobody knows how much it reads is sent everything, whatever a tool has answered', async () => {
+  const { rt, service, agent, conversationId, say } = await openAfterMonths('android', 'unknown', 200_000, 200)
+  rt.joins.tools.find(({ name }) => name === 'get_local_time')!.run = async () => ({ now: '现'.repeat(200_000) })
+  service.usual = ({ message, toolResults }) =>
+    message.includes('几点') && !toolResults.length
+      ? { toolCalls: [{ name: 'get_local_time', arguments: {} }] }
+      : { text: '在' }
+  await expect(say('几点了')).rejects.toThrow('maximum context length')
   const [request] = await say('今天有点累')
   expect(request!.messages.length).toBeGreaterThan(600)
   expect(request!.tools!.some(({ function: { name } }) => name === 'shop_browse_products')).toBe(true)

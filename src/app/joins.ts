@@ -173,6 +173,7 @@ export const createJoins = (rt: Runtime): Joins => ({
   recordsImported: async (leftovers) => (await import('#src/journal/backup/leftovers')).clearLeftovers(rt, leftovers),
   startSteps: [
     () => askOverOldWords(rt),
+    () => rt.contextWindows.load(),
     () => rt.continuousRuntime.start(),
     () => rt.notifications.listenForTaps(),
     () => rt.systemPush.listenForPushTaps(rt.offlinePush),

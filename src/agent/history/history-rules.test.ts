@@ -17,6 +17,7 @@ const evening = new Date(2026, 9, 8, 21, 5).getTime()
 test('the window takes the newest messages that fit and begins with the user', () => {
   const turns = Array.from({ length: 17 }, (_, at) => (at % 2 ? role(`${at}`) : user(`${at}`)))
   const long = '长'.repeat(1000)
+  const story = '长'.repeat(4000)
   const cases: [string, CallMessage[], string[]][] = [
     ['16 messages, less the reply they begin with', turns, turns.slice(2).map(({ content }) => content)],
     ['one message beyond the limit alone', [user('a'), user('长'.repeat(4000))], ['长'.repeat(4000)]],
@@ -27,6 +28,14 @@ test('the window takes the newest messages that fit and begins with the user', (
       [long, long, long, 'b'],
     ],
     ['the newest picture costs', [user(long), user(long), user(long, { image: 'x' })], [long, long]],
+    [
+      'a few words after a long answer: both, and what was asked',
+      [user('a'), role('b'), user('c'), role(story), user('继续')],
+      ['c', story, '继续'],
+    ],
+    ['a few words after a long document', [role('a'), user(story), user('怎么样')], [story, '怎么样']],
+    ['a long document before a short answer is left out', [user(story), role('b'), user('c')], ['c']],
+    ['a long message after a long answer alone', [user('a'), role(story), user(long + long)], [long + long]],
     ['replies only: the newest', [role('a'), role('b')], ['b']],
     ['nothing', [], []],
   ]

@@ -41,7 +41,10 @@ export const historyWindow = <Message extends CallMessage>(
     window.unshift(message)
     total += cost
   }
-  return dropLeadingReplies(window)
+  // A few words after a long text are about it, and without it they mean nothing.
+  const isAlone = window.length === 1 && total <= HISTORY_MAX_TOKENS / 2
+  const followsLongText = total + estimateTokens(messages.at(-2)?.content) > HISTORY_MAX_TOKENS
+  return dropLeadingReplies(isAlone && followsLongText ? messages.slice(-3) : window)
 }
 
 /** The phone chat: journal pages live in the journal, hand-written markers read as words. Only what differs is copied. */

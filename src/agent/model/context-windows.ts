@@ -1,36 +1,51 @@
+import { DAY_MS } from '#src/runtime/basics/date-rules'
+import { parseJson } from '#src/runtime/basics/loose-json-rules'
+import { numberOf, recordOf } from '#src/runtime/basics/value-rules'
+import { logFailure } from '#src/runtime/log-failure'
+import type { Runtime } from '#src/runtime/runtime'
 import type { ProviderConfig } from '#src/runtime/types'
-import { estimateContextTokens } from '../history/token-rules'
-import { contextWindowFor, windowAfterRefusal } from '../summary/compaction-rules'
-import { isTooLong } from '../summary/summary-error-rules'
-import type { ModelRequest } from './clients/model-request'
 
-/** Of many models nobody knows how much they read at once. One that refuses a request gets less from then on. */
+/** Of many models nobody knows how much they read at once, until one has refused a request and taken a smaller one. */
 export interface ContextWindows {
+  /** Reads what earlier runs of the app have found. Nobody waits for it, and it never fails. */
+  load(): Promise<void>
   /** The provider with what has been found out about its model. */
   withFound(provider: ProviderConfig): ProviderConfig
-  learnFrom(error: unknown, request: ModelRequest): void
+  /** Believed for a week; the model behind a name may learn to read more. */
+  remember(provider: ProviderConfig, contextWindow: number): void
 }
+
+const FOUND_KEY = 'vemo-context-windows'
+const BELIEVED_MS = 7 * DAY_MS
 
 /** The same name may stand for another model at another service. */
 export const modelKey = ({ baseUrl, model }: ProviderConfig): string => `${baseUrl} ${model}`
 
-export const createContextWindows = (): ContextWindows => {
-  const found = new Map<string, number>()
+/** What the user sets anew is tried anew. */
+const foundKey = (provider: ProviderConfig): string => `${modelKey(provider)} ${provider.contextWindow}`
+
+export const createContextWindows = (rt: Runtime): ContextWindows => {
+  const { preferences, clock } = rt.phone
+  let found: Record<string, unknown> = {}
+
+  const windowOf = (key: string): number => {
+    const { contextWindow, at } = recordOf(found[key])
+    return Math.abs(clock.now() - numberOf(at)) < BELIEVED_MS ? numberOf(contextWindow) : 0
+  }
 
   return {
-    withFound: (provider) => ({
-      ...provider,
-      contextWindow: provider.contextWindow || (found.get(modelKey(provider)) ?? 0),
-    }),
+    load: () =>
+      logFailure('[context-windows]', async () => {
+        const stored = recordOf(parseJson((await preferences.get(FOUND_KEY)) ?? ''))
+        found = { ...stored, ...found }
+      }),
 
-    learnFrom(error, { provider, system, messages, tools, executions }) {
-      const key = modelKey(provider)
-      const isUnknown = found.has(key) || contextWindowFor(provider) === Infinity
-      // What a tool has answered says nothing of the chat.
-      if (!isUnknown || !isTooLong(error) || executions.length) return
-      const sent = [system, ...messages.map(({ content }) => content), JSON.stringify(tools)]
-      const window = windowAfterRefusal(estimateContextTokens(sent.join('\n')))
-      if (window < (found.get(key) ?? Infinity)) found.set(key, window)
+    withFound: (provider) => ({ ...provider, contextWindow: windowOf(foundKey(provider)) || provider.contextWindow }),
+
+    remember(provider, contextWindow) {
+      const believed = Object.entries(found).filter(([key]) => windowOf(key))
+      found = { ...Object.fromEntries(believed), [foundKey(provider)]: { contextWindow, at: clock.now() } }
+      void logFailure('[context-windows]', () => preferences.set(FOUND_KEY, JSON.stringify(found)))
     },
   }
 }

@@ -365,6 +365,7 @@ test.each([
   [429, '余额不足或无可用资源包', [2]],
   [401, 'Invalid key', [2]],
   [400, 'This model has a maximum context length of 8192', [2]],
+  [400, 'request (20503 tokens) exceeds the available context size (16384 tokens)', [2]],
   [503, 'Function calling is not supported', [2, undefined]],
   [500, 'Internal error', [2, 2]],
   [422, 'Unprocessable', [2, undefined]],

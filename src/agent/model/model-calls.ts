@@ -21,7 +21,18 @@ export interface CharacterCallOptions
   allowedToolNames?: string[]
 }
 
-/** Every model call of the app goes through these. They add the rule for minors; no caller has to. */
+/**
+ * Every model call of the app goes through these. They add the rule for minors; no caller has to.
+ *
+ * One question may take several requests, for these reasons. Each may come up again within those below it:
+ * - the model refuses the form of the usual request (`wire/refusal-rules.ts`)
+ * - its thoughts have left no room for the reply (`sendWithRoom`)
+ * - its refusal may be about the tools, and the call goes on without them (`refusedRound`)
+ * - it has called tools, has streamed nothing, or claims a deed without a tool (`runRounds`)
+ * - the page's network stands in the way, and the phone's own may not
+ * - the service is busy (`RETRY_WAITS`)
+ * - the service finds what a role is asked too long (`turn/ask-with-room.ts`)
+ */
 export interface Models {
   /** One answer, with the tool loop. A busy service is asked once more, where tools are offered. */
   askModel(
@@ -91,12 +102,6 @@ export const createModels = (rt: Runtime): Models => {
     if (!rewordings.has(key)) rewordings.set(key, new Set())
     return rewordings.get(key)!
   }
-
-  const learning = (request: ModelRequest, call: () => Promise<ModelReply>): Promise<ModelReply> =>
-    call().catch((error) => {
-      rt.contextWindows.learnFrom(error, request)
-      throw error
-    })
 
   /** The chat prompt has the rule already, in the part that services cache. */
   const withMinorRule = (system: string, roleIds: string[]): string =>
@@ -193,13 +198,12 @@ export const createModels = (rt: Runtime): Models => {
   const askWhole: Models['askModel'] = (system, messages, sessionKey = '', options = {}) =>
     untilAborted(options.signal, async () => {
       const request = await prepare(system, messages, sessionKey, options, options.tools !== false)
-      const started = startWhole(request)
-      const { call } = started
+      const { call, goOn: send } = startWhole(request)
       const goOn = () =>
-        learning(request, started.goOn).catch(async (error) => {
+        send().catch(async (error) => {
           if (call.round || !call.tools.length || !isPassingFailure(error)) throw error
           await pause(RETRY_WAITS[0], options.signal)
-          return started.goOn()
+          return send()
         })
       if (!options.browserTransport) return goOn()
       const { baseUrl } = request.provider
@@ -234,15 +238,13 @@ export const createModels = (rt: Runtime): Models => {
           return announce(await models.askModel(system, messages, sessionKey, silent), options)
         }
         const request = await prepare(system, messages, sessionKey, options, true)
-        return learning(request, async () => {
-          if (request.provider.type !== 'anthropic') return streamOpenAi(request, options)
-          const reply = await withRetries(
-            request,
-            () => startWhole(request),
-            ({ goOn }) => goOn(),
-          )
-          return announce(reply, options)
-        })
+        if (request.provider.type !== 'anthropic') return streamOpenAi(request, options)
+        const reply = await withRetries(
+          request,
+          () => startWhole(request),
+          ({ goOn }) => goOn(),
+        )
+        return announce(reply, options)
       }).finally(() => isSystemCall(options) && endIfHungUp(options.signal)),
 
     async streamWithDesireTag(system, messages, sessionKey, options = {}) {

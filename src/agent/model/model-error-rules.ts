@@ -40,7 +40,7 @@ const isBusy = ({ status, code }: ModelError): boolean => /^(?:429|5\d\d)$/.test
 /** The service is busy; the same request may work in a moment. */
 export const isPassingFailure = (error: unknown): boolean => {
   const { message } = error as ModelError
-  if (NO_MONEY.test(message) || isNoChannelError(message) || mentionsTools(message)) return false
+  if (NO_MONEY.test(message) || isNoChannelError(message) || mentionsTools(message) || isTooLong(error)) return false
   return isBusy(error as ModelError) || BUSY.test(message)
 }
 

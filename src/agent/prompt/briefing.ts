@@ -2,7 +2,7 @@ import type { Runtime } from '#src/runtime/runtime'
 import type { ProviderConfig } from '#src/runtime/types'
 import { HISTORY_MAX_TOKENS } from '../history/history-window-rules'
 import { estimateContextTokens } from '../history/token-rules'
-import { roomForMessages } from '../summary/compaction-rules'
+import { roomForMessages, TAIL_TOKENS } from '../summary/compaction-rules'
 import type { CallMessage, ToolContext } from '../types'
 
 export interface BriefingRequest {
@@ -28,8 +28,10 @@ export const briefRole = (rt: Runtime, request: BriefingRequest): Briefing => {
     const system = promptWith(toolNames)
     return { toolNames, system, tokens: estimateContextTokens(system) + rt.toolList.tokensOf(toolNames) }
   }
-  const briefing = briefWith(offered)
-  if (roomForMessages(provider, briefing.tokens) >= HISTORY_MAX_TOKENS) return briefing
+  const leavesRoom = ({ tokens }: Briefing, room: number) => roomForMessages(provider, tokens) >= room
+  const whole = briefWith(offered)
+  if (leavesRoom(whole, HISTORY_MAX_TOKENS)) return whole
   const needed = rt.toolList.neededToolNames(messages, context)
-  return briefWith(offered.filter((name) => needed.includes(name)))
+  const briefing = briefWith(offered.filter((name) => needed.includes(name)))
+  return leavesRoom(briefing, TAIL_TOKENS) ? briefing : briefWith([])
 }

@@ -1,5 +1,6 @@
 import { toldUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
+import type { ProviderConfig } from '#src/runtime/types'
 import { CACHE_BREAK, stripCacheBreak } from '../history/wire-message-rules'
 import { type Briefing, type BriefingRequest, briefRole } from './briefing'
 import { createCoreRows } from './core-rows'
@@ -15,12 +16,14 @@ export interface PromptOptions {
   ownChat?: boolean
   /** The talk may be about a child. */
   ofChild?: boolean
+  /** Whose `contextWindow` the memory has to fit into; the role's own when missing. */
+  provider?: ProviderConfig
 }
 
 export interface Prompts {
   /** The stable, the semi-stable and the live section, joined by the cache-break marker. */
   buildChatPrompt(roleId: string, localDate: string, options?: PromptOptions): string
-  /** Where all tools of a turn would leave the model no room for the talk, those that it is about have to do. */
+  /** Where all tools of a turn would leave the model no room for the talk, those that it is about have to do, or none. */
   briefRole(request: BriefingRequest): Briefing
   /** Who the user is, and how everybody is related; for prompts outside the chat too. */
   userContextSection(): string
@@ -37,10 +40,11 @@ const textOf = (name: string, row: PromptRow | undefined, context: PromptContext
 }
 
 export const createPrompts = (rt: Runtime): Prompts => ({
-  buildChatPrompt(roleId, localDate, { toolNames, desireTag = false, ownChat = false, ofChild = false } = {}) {
+  buildChatPrompt(roleId, localDate, options = {}) {
+    const { toolNames, desireTag = false, ownChat = false, ofChild = false, provider } = options
     const role = rt.roles.requireRole(roleId)
     const userName = toldUserName(role.character.userName)
-    const context: PromptContext = { role, userName, localDate, toolNames, desireTag, ownChat, ofChild }
+    const context: PromptContext = { role, userName, localDate, toolNames, desireTag, ownChat, ofChild, provider }
     const rows = { ...createCoreRows(rt), ...rt.joins.promptRows }
     const sections = Object.values(PROMPT_ORDER).map((names) =>
       names

@@ -4,14 +4,7 @@ import type { ProviderConfig } from '#src/runtime/types'
 import { estimateContextTokens } from '../history/token-rules'
 import { stripCacheBreak } from '../history/wire-message-rules'
 import type { ChatMessage, Conversation, SummaryChoice, SummaryChoiceRequest } from '../types'
-import {
-  type CompactionPlan,
-  isSummarySnoozed,
-  markedHistory,
-  newestWithin,
-  planCompaction,
-  roomForMessages,
-} from './compaction-rules'
+import { type CompactionPlan, isSummarySnoozed, markedHistory, newestWithin, planCompaction } from './compaction-rules'
 import { ABOUT_MATERIAL } from './summarize'
 import { summaryErrorText } from './summary-error-rules'
 import { saveInPassing, sumUp, watchMessages } from './summary-task'
@@ -123,7 +116,7 @@ export const compactAndroidHistory = async (rt: Runtime, request: HistoryRequest
 
   const asItIs = (): CompactHistory => {
     const open = history.slice(plan.covered)
-    const sent = newestWithin(open, roomForMessages(provider, promptTokens + estimateContextTokens(prompt)))
+    const sent = newestWithin(open, provider, promptTokens + estimateContextTokens(prompt))
     const isCut = sent.length < open.length
     const told = current()
     const isTold = !!told.androidContextNotice?.endsWith(LEFT_OUT)

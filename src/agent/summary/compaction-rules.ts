@@ -3,7 +3,7 @@ import { dropLeadingReplies, IMAGE_TOKENS } from '../history/history-window-rule
 import { journalInstruction } from '../history/message-text-rules'
 import { estimateContextTokens } from '../history/token-rules'
 import { IMAGE_PLACEHOLDER_TEXT } from '../history/wire-message-rules'
-import type { ChatMessage, Conversation, HistoryPoint } from '../types'
+import type { CallMessage, ChatMessage, Conversation, HistoryPoint } from '../types'
 
 const COMPACTION_MIN_ROUNDS = 20
 const COMPACTION_BASELINE_ROUNDS = 30
@@ -13,9 +13,11 @@ const COMPACTION_SENSITIVITY_RATIOS = { low: 0.8, medium: 0.75, high: 0.7 }
 const SUMMARY_OUTPUT_RESERVE = 4096
 /** So much a model is supposed to read when a summary of its chat is offered, and nobody knows more. */
 const SUPPOSED_CONTEXT_WINDOW = 32_000
+/** Whoever names less speaks of something else. */
+const LEAST_CONTEXT_WINDOW = 2000
 /** The newest messages stay as they are. */
 const TAIL_MESSAGES = 6
-const TAIL_TOKENS = 1700
+export const TAIL_TOKENS = 1700
 /** So many messages are left out at once. Services read a request that begins like the last one for less. */
 const LEFT_OUT_AT_ONCE = 20
 
@@ -34,9 +36,17 @@ const MODEL_CONTEXT_WINDOWS: [RegExp, number][] = [
 export const contextWindowFor = ({ contextWindow, model }: Pick<ProviderConfig, 'contextWindow' | 'model'>): number =>
   contextWindow || (MODEL_CONTEXT_WINDOWS.find(([name]) => name.test(model))?.[1] ?? Infinity)
 
-/** What a model of which nobody knows is sent at most once it has refused so many tokens. */
-export const windowAfterRefusal = (tokens: number): number =>
-  tokens > SUPPOSED_CONTEXT_WINDOW ? Math.max(SUPPOSED_CONTEXT_WINDOW, Math.floor(tokens / 2)) : Infinity
+/**
+ * How much a model is supposed to read once it has refused so many tokens as too long. Many services name their limit,
+ * and beside it the size of the request, which is larger.
+ */
+export const windowAfterRefusal = ({ message }: Error, contextWindow: number, tokens: number): number => {
+  const named = message.match(/\d[\d,]*(?=\s*(?:tokens|maximum))/gi) ?? []
+  const limit = Math.min(...named.map((number) => Number(number.replace(/,/g, ''))))
+  if (limit >= LEAST_CONTEXT_WINDOW && limit < contextWindow) return limit
+  const most = contextWindow < Infinity ? contextWindow : 2 * SUPPOSED_CONTEXT_WINDOW
+  return Math.floor(Math.min(most, tokens + SUMMARY_OUTPUT_RESERVE) / 2)
+}
 
 const HASH_START = 2_166_136_261
 const HASH_FACTOR = 16_777_619
@@ -78,7 +88,7 @@ export const countExchanges = (messages: readonly Pick<ChatMessage, 'role'>[]): 
   return count
 }
 
-const messageTokens = ({ content, journal, image, voiceNote }: ChatMessage, newest: boolean): number => {
+const messageTokens = ({ content, journal, image, voiceNote }: CallMessage, newest: boolean): number => {
   let cost = estimateContextTokens(content)
   if (journal) cost += estimateContextTokens(journalInstruction(journal))
   if (image) cost += newest ? IMAGE_TOKENS : estimateContextTokens(IMAGE_PLACEHOLDER_TEXT)
@@ -142,12 +152,12 @@ const filledShare = (messages: readonly ChatMessage[], before: string[], request
 }
 
 /** Where the newest messages begin that cost no more. The very newest counts as one of them whatever it costs. */
-const startWithin = (messages: readonly ChatMessage[], mostTokens: number, most = messages.length): number => {
+const startWithin = (messages: readonly CallMessage[], mostTokens: number, most = messages.length): number => {
   let start = messages.length
   let total = 0
   while (start > 0 && messages.length - start < most) {
     const newest = start === messages.length
-    total += messageTokens(messages[start - 1] as ChatMessage, newest)
+    total += messageTokens(messages[start - 1] as CallMessage, newest)
     if (total > mostTokens && !newest) break
     start--
   }
@@ -160,9 +170,14 @@ const tailStart = (messages: readonly ChatMessage[]): number => {
   return start
 }
 
-/** The newest messages that there is room for. A few are sent in any case. */
-export const newestWithin = (messages: readonly ChatMessage[], room: number): ChatMessage[] => {
-  const start = startWithin(messages, Math.max(room, TAIL_TOKENS))
+/** The newest messages that prompt and tools leave room for. A few are sent in any case. */
+export const newestWithin = <Message extends CallMessage>(
+  messages: readonly Message[],
+  provider: RequestSize['provider'],
+  promptTokens: number,
+): Message[] => {
+  const few = Math.min(TAIL_TOKENS, contextWindowFor(provider) / 8)
+  const start = startWithin(messages, Math.max(roomForMessages(provider, promptTokens), few))
   if (!start) return [...messages]
   const steady = Math.ceil(start / LEFT_OUT_AT_ONCE) * LEFT_OUT_AT_ONCE
   return dropLeadingReplies(messages.slice(steady + LEFT_OUT_AT_ONCE > messages.length ? start : steady))

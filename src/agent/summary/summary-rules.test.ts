@@ -6,6 +6,7 @@ import {
   markedHistory,
   messagesFingerprint,
   planCompaction,
+  windowAfterRefusal,
 } from './compaction-rules'
 import { summaryErrorText } from './summary-error-rules'
 import { splitInHalf, transcriptChunks } from './transcript-rules'
@@ -67,6 +68,17 @@ test.each([
   ['deepseek-chat', 10_000, 10_000],
 ])('%s (set to %i) takes %i tokens', (model, contextWindow, expected) => {
   expect(contextWindowFor({ model, contextWindow })).toBe(expected)
+})
+
+test.each([
+  ['request (20011 tokens) exceeds the available context size (16384 tokens)', Infinity, 16_384],
+  ['maximum context length is 16,384 tokens. However, you requested 24107 tokens', 128_000, 16_384],
+  ['prompt is too long: 210345 tokens > 200000 maximum', Infinity, 200_000],
+  ['maximum context length is 16384 tokens', 16_384, 8192],
+  ['maximum context length is 0 tokens', 30_000, 12_053],
+  ['the context is too long', Infinity, 12_053],
+])('after "%s" a model that should read %i tokens gets %i', (message, contextWindow, expected) => {
+  expect(windowAfterRefusal(new Error(message), contextWindow, 20_011)).toBe(expected)
 })
 
 test('an exchange is something said and its reply', () => {

@@ -1,12 +1,12 @@
 import { localToday } from '#src/runtime/basics/date-rules'
 import type { Runtime } from '#src/runtime/runtime'
-import { dropLeadingReplies, endWithUser, historyWindow } from '../history/history-window-rules'
+import type { ProviderConfig } from '#src/runtime/types'
+import { historyWindow } from '../history/history-window-rules'
 import { stripCacheBreak } from '../history/wire-message-rules'
 import { hostActionNote, LOCK_TOOL_NAMES, wasCarriedOut } from '../lock/host-lock-rules'
 import { throwIfAborted } from '../model/clients/model-http'
 import type { FinishedReply } from '../reply/replies'
-import { isTooLong } from '../summary/summary-error-rules'
-import type { ChatMessage, ChatStreamCallbacks, ChatTurnResult, ModelReply, ToolContext, ToolExecution } from '../types'
+import type { ChatMessage, ChatStreamCallbacks, ChatTurnResult, ToolContext, ToolExecution } from '../types'
 import { doneBefore } from './unanswered-rules'
 
 export interface Question extends ToolContext {
@@ -23,26 +23,10 @@ export interface Question extends ToolContext {
   whole?: boolean
 }
 
-/** A chat that has outgrown its model goes on with its newer half, rather than not at all. */
-const askWithRoom = async (
-  history: ChatMessage[],
-  needsLess: (error: unknown) => boolean,
-  ask: (history: ChatMessage[]) => Promise<ModelReply>,
-): Promise<ModelReply> => {
-  try {
-    return await ask(history)
-  } catch (error) {
-    if (!needsLess(error) || history.length < 2) throw error
-    return askWithRoom(dropLeadingReplies(history.slice(Math.ceil(history.length / 2))), needsLess, ask)
-  }
-}
-
 /** Asks the role of a chat for its next reply. Stores nothing. Who stops it once all is said gets it untranslated. */
 export const askRole = async (rt: Runtime, question: Question): Promise<FinishedReply> => {
   const { roleId, conversationId, messages, replacedIds, callbacks, whole = false } = question
   const { signal } = callbacks
-  const summarized = rt.phone.platform === 'android' && !whole
-  const ask = whole ? rt.models.askModel : rt.models.streamWithDesireTag
 
   const window = historyWindow(messages, rt.phone.platform)
   const ofChild = rt.nursery.isSpokenOf(window)
@@ -57,57 +41,35 @@ export const askRole = async (rt: Runtime, question: Question): Promise<Finished
   const provider = { ...rt.roles.requireRole(roleId).provider }
   const done = doneBefore(window)
   const today = question.localDate || localToday(rt.phone.clock.now())
-  const promptWith = (names: string[]): string =>
-    rt.prompts.buildChatPrompt(roleId, today, { toolNames: names, desireTag: !whole, ownChat: true, ofChild }) +
-    stripCacheBreak((question.extraPrompt ?? '') + done + hostActionNote(hostAction))
-  const { toolExecutions } = question
-  const isRefusedAsTooLong = (error: unknown) => isTooLong(error) && !toolExecutions.length
 
-  const answer = async (): Promise<ModelReply> => {
-    const known = rt.contextWindows.withFound(provider)
-    const { system, toolNames, tokens } = rt.prompts.briefRole({
-      context,
-      messages: window,
+  const promptWith = (toolNames: string[], known: ProviderConfig): string =>
+    rt.prompts.buildChatPrompt(roleId, today, {
+      toolNames,
+      desireTag: !whole,
+      ownChat: true,
+      ofChild,
       provider: known,
-      offered: offered.filter((name) => name !== question.withheldTool),
-      promptWith,
-    })
-    const { history, prompt } = summarized
-      ? await rt.summaries.compactAndroidHistory({
-          conversationId,
-          history: messages,
-          provider: known,
-          signal,
-          promptTokens: tokens,
-        })
-      : { history: window, prompt: '' }
+    }) + stripCacheBreak((question.extraPrompt ?? '') + done + hostActionNote(hostAction))
+  const compact = (known: ProviderConfig, promptTokens: number) =>
+    rt.summaries.compactAndroidHistory({ conversationId, history: messages, provider: known, signal, promptTokens })
 
-    const hasLearned = () => rt.contextWindows.withFound(provider).contextWindow !== known.contextWindow
-    const needsLess = (error: unknown) => isRefusedAsTooLong(error) && !hasLearned()
-    const askWith = (enabledToolNames: string[], briefed: string) =>
-      askWithRoom(history, needsLess, (sent) =>
-        ask(briefed + prompt, endWithUser(sent), conversationId, {
-          ...callbacks,
-          ...context,
-          provider,
-          systemWithoutTools: () => promptWith([]) + prompt,
-          toolExecutions,
-          enabledToolNames,
-          disabledToolNames: hostAction ? LOCK_TOOL_NAMES : [],
-          requiredToolName: question.requiredToolName,
-          enforceExplicitTool: !hostAction,
-          actedBefore: wasCarriedOut(hostAction) || !!done,
-        }),
-      )
-    return askWith(toolNames, system).catch((error) => {
-      // Only now anybody knows how much the model reads, and prompt, tools and chat are fitted into that.
-      if (isRefusedAsTooLong(error) && hasLearned()) return answer()
-      // A small model has no room for the tools, however short the chat.
-      if (!needsLess(error) || !toolNames.length || rt.phone.platform === 'ios') throw error
-      return askWith([], promptWith([]))
-    })
-  }
-  const reply = await answer()
+  const reply = await rt.turns.askWithRoom({
+    context,
+    provider,
+    messages: window,
+    offered: offered.filter((name) => name !== question.withheldTool),
+    promptWith,
+    ...(rt.phone.platform === 'android' && !whole && { compact }),
+    toolExecutions: question.toolExecutions,
+    ask: (...asked) => (whole ? rt.models.askModel(...asked) : rt.models.streamWithDesireTag(...asked)),
+    options: {
+      ...callbacks,
+      disabledToolNames: hostAction ? LOCK_TOOL_NAMES : [],
+      requiredToolName: question.requiredToolName,
+      enforceExplicitTool: !hostAction,
+      actedBefore: wasCarriedOut(hostAction) || !!done,
+    },
+  })
   // Nothing more is asked or locked for a chat that was deleted meanwhile.
   rt.conversations.requireConversation(conversationId)
   const finished = await rt.replies.finishReply(reply, {

@@ -109,19 +109,20 @@ test('a message is stored before the role is asked, and its reply after', async 
 })
 
 test('a chat that has outgrown its model goes on with its newer messages, unless a tool has run', async () => {
-  const { speak, addTool } = await openChat('android')
-  for (const message of ['一', '二', '三', '四']) await speak(message)
-  const refusal = { error: { status: 400, message: "This model's maximum context length is 1000 tokens" } }
+  const { speak } = await openChat('android')
+  for (const message of ['一', '二', '三', '四']) await speak(message.repeat(5000))
+  const refusal = { error: { status: 400, message: "This model's maximum context length is exceeded" } }
   service.script(refusal, refusal, { text: '还在' })
   expect(await speak('五')).toMatchObject({ reply: '还在' })
   const sent = service.requests.slice(-3).map(({ body }) => body.messages.length - 1)
   expect(sent).toEqual([9, 3, 1])
 
+  const other = await openChat('android')
   const run = vi.fn()
-  addTool('memory_save', run)
+  other.addTool('memory_save', run)
   const remember = { toolCalls: [toolCall('memory_save')] }
   service.script(remember, refusal, remember)
-  await expect(speak('六')).rejects.toThrow('maximum context length')
+  await expect(other.speak('六')).rejects.toThrow('maximum context length')
   expect(run).toHaveBeenCalledOnce()
 })
 
@@ -129,13 +130,11 @@ test('a model that has no room for the tools answers the whole chat without them
   const { speak, addTool } = await openChat('android')
   addTool('memory_save', vi.fn())
   await speak('一')
-  const refusal = { error: { status: 400, message: "This model's maximum context length is 1000 tokens" } }
-  service.script(refusal, refusal, { text: '在' })
-  expect(await speak('二')).toMatchObject({ reply: '在' })
-  const sent = service.requests.slice(-3).map(({ body }) => [body.messages.length - 1, Boolean(body.tools)])
+  service.script({ error: { status: 400, message: "This model's maximum context length is 4096 tokens" } })
+  await speak('二')
+  const sent = service.requests.slice(-2).map(({ body }) => [body.messages.length - 1, Boolean(body.tools)])
   expect(sent).toEqual([
     [3, true],
-    [1, true],
     [3, false],
   ])
 })
@@ -359,6 +358,14 @@ test('what was read of a reply that is stopped stays, with what its tools have d
   await expect(speak('算了', { signal: controller.signal })).rejects.toThrow('aborted')
   const { content, brokenOff } = rt.records.db().messages.at(-1)!
   expect([content, brokenOff], 'only its translation is missing').toEqual(['Too late, my dear.', undefined])
+})
+
+test('a reply that its service ends with an error is no whole one', async () => {
+  const { rt, speak } = await openChat()
+  service.script({ text: '好的，我想想，先', finishReason: 'error' })
+  await expect(speak('周末去哪')).rejects.toThrow('模型的回复中途断开了')
+  expect(rt.records.db().messages.at(-1)).toMatchObject({ content: '好的，我想想，先', brokenOff: true })
+  expect(service.requests).toHaveLength(1)
 })
 
 test('a role that is asked again knows what its tools have done for the reply that failed', async () => {

@@ -1,6 +1,7 @@
 import { createQueue } from '#src/runtime/queue'
 import type { Runtime } from '#src/runtime/runtime'
-import type { ChatSendPayload, ChatStreamCallbacks, ChatTurnResult } from '../types'
+import type { ChatSendPayload, ChatStreamCallbacks, ChatTurnResult, ModelReply } from '../types'
+import { askWithRoom, type RoleQuestion } from './ask-with-room'
 import { runChatTurn } from './chat-turn'
 import { createVersionTurns } from './reply-versions'
 
@@ -38,14 +39,25 @@ export interface Turns {
   switchBranch(request: BranchRequest & { direction: 'prev' | 'next' }): Promise<BranchState>
   /** Removes the version that is shown. */
   deleteBranch(request: BranchRequest): Promise<BranchState>
+  /** Asks a role, for whatever reason, with as much as its model reads. Stores nothing. */
+  askWithRoom(question: RoleQuestion): Promise<ModelReply>
   /** One task after another for each key. */
   runInConversationQueue<T>(key: string, task: () => Promise<T>): Promise<T>
 }
 
+/**
+ * The way of a message: `user-message.ts` stores it, and `chat-turn.ts` adds what its moment asks for.
+ * `ask-role.ts` decides what the role is told, and which tools it has.
+ * `ask-with-room.ts` fits that into what the model reads, and asks it through `rt.models`.
+ * `reply/replies.ts` makes the message out of what the model has answered.
+ * `answer-chat.ts`, which has asked for all this, stores the reply, or what has come of it.
+ * `reply-versions.ts` asks the same way where a reply takes another one's place.
+ */
 export const createTurns = (rt: Runtime): Turns => {
   const runInConversationQueue = createQueue()
   return {
     runInConversationQueue,
+    askWithRoom: (question) => askWithRoom(rt, question),
     chatStream: (payload, callbacks = {}) => runChatTurn(rt, payload, callbacks),
     ...createVersionTurns(rt, runInConversationQueue),
   }

@@ -99,7 +99,10 @@ let openings = 0
 /** What is put into the list meanwhile would make way for the stored messages. */
 export const isOpening = (): boolean => openings > 0
 
-/** Shows a chat at its newest message, or at the one that was asked for. `byItself`: no person has opened it. */
+/**
+ * Shows a chat at its newest message, or at the one that was asked for. `byItself`: no person has opened it.
+ * Its request, `GET /conversations/<id>`, makes the chat's role the active one.
+ */
 export const openConversation = async (id: string, { messageId = '', byItself = false } = {}): Promise<void> => {
   chatState.view += 1
   const { view } = chatState

@@ -6,7 +6,7 @@ import { localToday } from '#src/runtime/basics/date-rules'
 import { shortText, textOf } from '#src/runtime/basics/value-rules'
 import { promptUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
-import type { RoleProfile } from '#src/runtime/types'
+import type { ProviderConfig, RoleProfile } from '#src/runtime/types'
 import type { ProactiveResult } from '../types'
 import { instructedOccasion, OUT_OF_THE_BLUE, RUNTIME_OCCASION } from './occasion-rules'
 import { shortPersonaPrompt, voiceCallReminder } from './proactive-rules'
@@ -79,30 +79,6 @@ export const createProactive = (rt: Runtime): Proactive => {
     }
   }
 
-  /** The active role has its whole prompt and its tools; another one only knows who it is. */
-  const briefing = async (context: ToolContext, history: CallMessage[], spoken: boolean, oneShot: boolean) => {
-    const { roleId } = context
-    if (!context.ownChat) {
-      const { character } = requireWriter(roleId)
-      const memories = rt.records.db().memoryEntries.filter(({ characterId }) => characterId === roleId)
-      const userName = promptUserName(character, rt.records.settings())
-      const contents = memories.map(({ content }) => content)
-      return { system: shortPersonaPrompt(character, userName, contents), toolNames: [] }
-    }
-    const listed = oneShot ? [] : await rt.toolList.toolNamesForTurn(history, context)
-    const withheld = [ONLY_IN_ANSWERS, spoken && 'send_voice_message']
-    const offered = listed.filter((name) => !withheld.includes(name))
-    const promptWith = (names: string[]): string =>
-      rt.prompts.buildChatPrompt(roleId, localToday(rt.phone.clock.now()), {
-        toolNames: names,
-        ownChat: true,
-        ofChild: context.ofChild,
-      }) + (spoken ? voiceCallReminder(rt.phone.platform) : '')
-    const provider = rt.contextWindows.withFound(requireWriter(roleId).provider)
-    const { system, toolNames } = rt.prompts.briefRole({ context, messages: history, provider, offered, promptWith })
-    return { system, systemWithoutTools: () => promptWith([]), toolNames }
-  }
-
   const ask = async (
     place: ToolContext,
     messages: readonly CallMessage[],
@@ -111,29 +87,41 @@ export const createProactive = (rt: Runtime): Proactive => {
     toolExecutions: ToolExecution[],
   ) => {
     const { platform } = rt.phone
-    const { roleId, conversationId } = place
+    const { roleId } = place
     const spoken = voiceCall && platform !== 'web'
     const oneShot = spoken && platform === 'ios' && nativeSystemCall
-    const history = historyWindow(messages, platform)
+    const window = historyWindow(messages, platform)
     const ownChat = roleId === rt.roles.activeRoleId()
-    const context = { ...place, ownChat, ofChild: rt.nursery.isSpokenOf(history) }
-    const { system, systemWithoutTools, toolNames } = await briefing(context, history, spoken, oneShot)
+    const context = { ...place, ownChat, ofChild: rt.nursery.isSpokenOf(window) }
+    const listed = ownChat && !oneShot ? await rt.toolList.toolNamesForTurn(window, context) : []
+    const withheld = [ONLY_IN_ANSWERS, spoken && 'send_voice_message']
     const provider = { ...requireWriter(roleId).provider }
 
-    const reply = await rt.models.streamWithDesireTag(system, history, conversationId, {
-      ...context,
+    /** The active role has its whole prompt and its tools; another one only knows who it is. */
+    const promptWith = (toolNames: string[], known: ProviderConfig): string => {
+      if (!ownChat) {
+        const { character } = requireWriter(roleId)
+        const memories = rt.memories.linesOf(roleId).map(({ content }) => content)
+        return shortPersonaPrompt(character, promptUserName(character, rt.records.settings()), memories)
+      }
+      const told = { toolNames, ownChat, ofChild: context.ofChild, provider: known }
+      const prompt = rt.prompts.buildChatPrompt(roleId, localToday(rt.phone.clock.now()), told)
+      return spoken ? prompt + voiceCallReminder(platform) : prompt
+    }
+
+    const reply = await rt.turns.askWithRoom({
+      context,
       provider,
-      onDelta,
-      onThinking,
-      signal,
+      messages: window,
+      offered: listed.filter((name) => !withheld.includes(name)),
+      promptWith,
       toolExecutions,
-      systemWithoutTools,
-      enabledToolNames: toolNames,
-      ...(oneShot && { nativeSystemCall, tools: false }),
+      ask: (...asked) => rt.models.streamWithDesireTag(...asked),
+      options: { onDelta, onThinking, signal, ...(oneShot && { nativeSystemCall, tools: false }) },
     })
     // Nothing more is asked or locked for a chat that was deleted meanwhile.
     requirePlace(place)
-    return rt.replies.finishReply(reply, { ...context, history, provider, signal, lockHandled: false })
+    return rt.replies.finishReply(reply, { ...context, history: window, provider, signal, lockHandled: false })
   }
 
   const generateProactiveReply = async (

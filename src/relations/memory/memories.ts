@@ -3,6 +3,7 @@ import { deepClone } from '#src/runtime/basics/clone-rules'
 import { saveOrUndo } from '#src/runtime/basics/save-or-undo'
 import { shortText } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
+import type { ProviderConfig } from '#src/runtime/types'
 import type { MemoryEntry } from '../types'
 import { LINE_LENGTH, memoryWithin, roomAmong } from './memory-rules'
 
@@ -10,8 +11,8 @@ import { LINE_LENGTH, memoryWithin, roomAmong } from './memory-rules'
 export interface Memories {
   /** The role's live lines, oldest first. */
   linesOf(roleId: string): MemoryEntry[]
-  /** What its prompt says of it: no more than half of what its model reads at once. */
-  promptText(roleId: string): string
+  /** What its prompt says of it: no more than half of what its model, or that of the given provider, reads at once. */
+  promptText(roleId: string, provider?: ProviderConfig): string
   /** How many lines a role still takes before its memory is full. What the user types comes in all the same. */
   roomOf(roleId: string): number
   /** Adds lines and saves them; when that fails they are taken back. */
@@ -34,10 +35,8 @@ export const createMemories = (rt: Runtime): Memories => {
   const linesOf = (roleId: string) => rt.records.db().memoryEntries.filter(({ characterId }) => characterId === roleId)
   const ownLines = () => linesOf(rt.roles.activeRoleId())
 
-  const within = (roleId: string) => {
-    const provider = rt.contextWindows.withFound(rt.roles.requireRole(roleId).provider)
-    return memoryWithin(rt.records.db(), roleId, contextWindowFor(provider) / 2)
-  }
+  const within = (roleId: string, provider = rt.contextWindows.withFound(rt.roles.requireRole(roleId).provider)) =>
+    memoryWithin(rt.records.db(), roleId, contextWindowFor(provider) / 2)
 
   const remove = (lines: MemoryEntry[]) => {
     const db = rt.records.db()
@@ -61,7 +60,7 @@ export const createMemories = (rt: Runtime): Memories => {
 
   return {
     linesOf,
-    promptText: (roleId) => within(roleId).text,
+    promptText: (roleId, provider) => within(roleId, provider).text,
     roomOf: (roleId) => roomAmong(linesOf(roleId)),
     remember,
 

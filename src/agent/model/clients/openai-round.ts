@@ -129,6 +129,7 @@ const readStream = async (
     throwIfError(event)
     call.usage = raiseUsage(call.usage, event.usage)
     const finish = reply.take(event)
+    if (finish === 'error') throw brokenOff('the service ended the reply with an error')
     if (finished && event.usage) return 'stop'
     if (!finish) return 'more'
     finished = true

@@ -1,0 +1,99 @@
+import { expect, test } from 'vitest'
+import { liveForMonths } from '#dev/phone/apps/test-months'
+import { startWithRoles } from '#dev/phone/apps/test-roles'
+import type { ChatRequest } from '#dev/services/model/openai'
+import { createRuntime } from '#src/app/create-runtime'
+import type { PlatformName } from '#src/platform/types'
+import { DAY_MS } from '#src/runtime/basics/date-rules'
+import { estimateContextTokens } from '../history/token-rules'
+
+const LIMIT = 16_000
+const llamaWords = (tokens: number) =>
+  `request (${tokens} tokens) exceeds the available context size (${LIMIT} tokens), try increasing it`
+const WORDS = { 'names its limit': llamaWords, 'names no number': () => 'Input exceeds the context length' }
+
+/** A long chat, a full memory, and a model of which nobody knows that it reads 16,000 tokens. */
+const openLongChat = async (platform: PlatformName = 'android', words: (tokens: number) => string = llamaWords) => {
+  const { rt, phone, model, chat } = await startWithRoles({ platform })
+  rt.roles.requireRole('lin').provider.model = 'local'
+  liveForMonths(rt, 500)
+
+  let refusals = 0
+  const { http } = phone.answers
+  phone.answers.http = async (url, init) => {
+    const { messages, tools }: ChatRequest = JSON.parse(String(init?.body))
+    const tokens = estimateContextTokens(JSON.stringify([messages, tools]))
+    if (tokens <= LIMIT) return http(url, init)
+    refusals += 1
+    return Response.json({ error: { message: words(tokens) } }, { status: 400 })
+  }
+  /** How many requests the service refused meanwhile. */
+  const refusedIn = async (work: () => Promise<unknown>) => {
+    refusals = 0
+    await work()
+    return refusals
+  }
+  return { rt, phone, model, refusedIn, say: (text: string) => refusedIn(() => chat('lin', text)) }
+}
+
+test.each(
+  (['android', 'ios', 'web'] as const).flatMap((platform) =>
+    Object.entries(WORDS).map(([how, words]) => [platform, how, words] as const),
+  ),
+)('on %s a service that %s finds the first message too long, and no further one', async (platform, how, words) => {
+  const { rt, phone, model, say, refusedIn } = await openLongChat(platform, words)
+  expect(await say('今天有点累')).toBe(how === 'names its limit' ? 1 : 2)
+  expect([await say('嗯，刚到家'), await say('你呢')]).toEqual([0, 0])
+  expect(model.asked.at(-1)?.system).toContain('第199件事')
+  expect(await refusedIn(() => phone.finish(rt.proactive.proactiveReply({ instruction: '你想起了她' })))).toBe(0)
+})
+
+test('a role writes first however long its chat and its memory have grown', async () => {
+  const { rt, phone, refusedIn } = await openLongChat()
+  expect(await refusedIn(() => phone.finish(rt.proactive.proactiveReply({ instruction: '你想起了她' })))).toBe(1)
+  expect(rt.records.db().messages.at(-1)?.content).toBe('在想你')
+})
+
+test('what a model reads is remembered for a week, and what the user sets anew is tried', async () => {
+  const { rt, phone, say } = await openLongChat()
+  const { provider } = rt.roles.requireRole('lin')
+  await say('今天有点累')
+  expect(provider.contextWindow).toBe(0)
+  const foundAfter = async (days: number) => {
+    const next = phone.restart()
+    const now = next.clock.now() + days * DAY_MS
+    next.clock.now = () => now
+    const { contextWindows, startUp } = createRuntime(next)
+    await next.finish(startUp.ready())
+    return [provider, { ...provider, model: 'other' }, { ...provider, contextWindow: 64_000 }].map(
+      (one) => contextWindows.withFound(one).contextWindow,
+    )
+  }
+  expect(await foundAfter(6)).toEqual([LIMIT, 0, 64_000])
+  expect(await foundAfter(8)).toEqual([0, 0, 64_000])
+})
+
+test('nothing is learnt from a message that is too long by itself, nor from a request that nobody answers', async () => {
+  const { rt, phone, say, refusedIn } = await openLongChat('web')
+  const provider = () => rt.contextWindows.withFound(rt.roles.requireRole('lin').provider)
+  const tooLong = () => expect(say('长'.repeat(30_000))).rejects.toThrow('context size')
+  expect(await refusedIn(tooLong)).toBeLessThanOrEqual(3)
+  expect(provider().contextWindow).toBe(0)
+
+  const { http } = phone.answers
+  let count = 0
+  phone.answers.http = (url, init) => (count++ ? Promise.reject(new TypeError('Failed to fetch')) : http(url, init))
+  await expect(say('在吗')).rejects.toThrow('没有收到模型服务的回答')
+  expect([count, provider().contextWindow]).toEqual([2, 0])
+
+  const stop = new AbortController()
+  phone.answers.http = (url, init) => {
+    count += 1
+    stop.abort()
+    return http(url, init)
+  }
+  const conversationId = rt.records.db().conversations[0]?.id
+  const stopped = rt.turns.chatStream({ conversationId, message: '在吗' }, { signal: stop.signal })
+  await expect(phone.finish(stopped)).rejects.toThrow('aborted')
+  expect(count, 'nothing is asked after 停止').toBe(3)
+})

@@ -1,0 +1,67 @@
+import type { Runtime } from '#src/runtime/runtime'
+import type { ProviderConfig } from '#src/runtime/types'
+import { endWithUser } from '../history/history-window-rules'
+import { estimateContextTokens } from '../history/token-rules'
+import type { Models } from '../model/model-calls'
+import { contextWindowFor, newestWithin, windowAfterRefusal } from '../summary/compaction-rules'
+import { isTooLong } from '../summary/summary-error-rules'
+import type { CallMessage, ModelCallOptions, ModelReply, ToolContext, ToolExecution } from '../types'
+
+/** What a role is asked. All that depends on how much its model reads is made anew for each request. */
+export interface RoleQuestion {
+  context: ToolContext
+  provider: ProviderConfig
+  /** The newest last. */
+  messages: CallMessage[]
+  /** The tools of the turn, by name. */
+  offered: string[]
+  promptWith(toolNames: string[], provider: ProviderConfig): string
+  /** What is sent in place of the messages, and of a summary behind the prompt. */
+  compact?(provider: ProviderConfig, promptTokens: number): Promise<{ history: CallMessage[]; prompt: string }>
+  toolExecutions: ToolExecution[]
+  ask: Models['askModel']
+  options: ModelCallOptions
+}
+
+/** Has room for who the role is, and for hardly more than the newest message. */
+const SMALLEST_WINDOW = 1000
+
+/**
+ * Asks a role with ever smaller requests while its service finds them too long: first with all that the model is known
+ * to read, then with what the refusal leaves, at last with next to nothing. Once a tool has run, nothing is asked again.
+ */
+export const askWithRoom = async (rt: Runtime, question: RoleQuestion): Promise<ModelReply> => {
+  const { context, provider, messages, offered, promptWith, compact, toolExecutions, ask, options } = question
+
+  const prepare = async (known: ProviderConfig) => {
+    const promptFor = (toolNames: string[]) => promptWith(toolNames, known)
+    const briefing = rt.prompts.briefRole({ context, messages, provider: known, offered, promptWith: promptFor })
+    const { system, toolNames: enabledToolNames, tokens } = briefing
+    const { history, prompt } = compact
+      ? await compact(known, tokens)
+      : { history: newestWithin(messages, known, tokens), prompt: '' }
+    const systemWithoutTools = () => promptFor([]) + prompt
+    const own = { ...context, provider, toolExecutions, enabledToolNames, systemWithoutTools }
+    return {
+      tokens: tokens + estimateContextTokens(history.map(({ content }) => content).join('\n')),
+      send: () => ask(system + prompt, endWithUser(history), context.conversationId, { ...options, ...own }),
+    }
+  }
+
+  let known = rt.contextWindows.withFound(provider)
+  let refused = { tokens: Infinity, error: undefined as unknown }
+  for (const isLast of [false, false, true]) {
+    const { tokens, send } = await prepare(isLast ? { ...provider, contextWindow: SMALLEST_WINDOW } : known)
+    if (tokens >= refused.tokens) continue
+    try {
+      const reply = await send()
+      if (refused.error) rt.contextWindows.remember(provider, known.contextWindow)
+      return reply
+    } catch (error) {
+      if (toolExecutions.length || !isTooLong(error)) throw error
+      refused = { tokens, error }
+      known = { ...provider, contextWindow: windowAfterRefusal(error as Error, contextWindowFor(known), tokens) }
+    }
+  }
+  throw refused.error
+}
