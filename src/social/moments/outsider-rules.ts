@@ -20,7 +20,7 @@ export const momentExcerpt = (text: string, limit = 600): string => {
   return `${sentenceEnd >= limit / 2 ? start.slice(0, sentenceEnd + 1) : start}…（长文节选摘要）`
 }
 
-const isOutsider = ({ authorId }: { authorId: string }): boolean => authorId.startsWith('server:')
+export const isOutsider = ({ authorId }: { authorId: string }): boolean => authorId.startsWith('server:')
 
 export const hasOutsiders = (moment: Moment): boolean => [moment, ...moment.comments].some(isOutsider)
 
@@ -29,7 +29,7 @@ const plainName = (name = ''): string => cutText(oneLine(name.replace(/[()（）
 
 /** Each outsider is marked as one and gets one line of bounded length, so none can pass for the user or for the app. */
 export const asToldToRoles = (moment: Moment): Moment => {
-  if (!moment.server) return moment
+  if (!hasOutsiders(moment)) return moment
   const told = (words: { authorId: string; authorName?: string; content: string }, limit?: number) =>
     isOutsider(words) && {
       authorName: plainName(words.authorName) + MARK,

@@ -3,6 +3,8 @@ import { listOf, numberOf, oneOf, recordOf, textOf } from '#src/runtime/basics/v
 import { displayNameOf, nameOf, readList } from '../../server/reply-rules'
 import { bySeq, compareSeq } from '../../server/seq-rules'
 import type { Moment, MomentBrowseCursor, MomentComment, MomentServerInfo } from '../../types'
+import { removeComment } from '../moment-rules'
+import { isOutsider } from '../outsider-rules'
 
 /** Moments of the companion server in the shape of local ones. */
 
@@ -100,12 +102,29 @@ export const isBeyondPage = (
   return page.hasMore && page.moments.every((shown) => compareSeq(server.seq, shown.server.seq) < 0)
 }
 
+/** A post of an account that this phone has left: no other account gets it from the server. */
+export const asLocalPost = ({ server: _server, authorName: _name, ...moment }: Moment, id: string): Moment => ({
+  ...moment,
+  id: `moment_${id}`,
+})
+
+/** A post that was fetched again may carry another id here, as one of another account or address. */
+export const isSamePost = (one: Moment, other: Moment): boolean =>
+  one.authorId === other.authorId && one.createdAt === other.createdAt && one.content === other.content
+
+/** Whether the mirror shows all that the post holds; what was said on this phone alone would be lost. */
+export const replacesPost = (mirror: Moment, post: Moment): boolean => {
+  const isKnown = ({ id }: MomentComment) => mirror.comments.some((comment) => comment.id === id)
+  return isSamePost(mirror, post) && post.comments.every((comment) => isOutsider(comment) || isKnown(comment))
+}
+
 /** Without what that user wrote or liked under it. */
 export const withoutUser = (moment: Moment, userId: string): Moment => {
   const isTheirs = (authorId: string) => authorId.startsWith(`server:${userId}:`)
+  const theirs = moment.comments.filter(({ authorId }) => isTheirs(authorId))
   return {
     ...moment,
-    comments: moment.comments.filter(({ authorId }) => !isTheirs(authorId)),
+    comments: theirs.reduce((left, { id }) => removeComment(left, id).comments, moment.comments),
     likes: moment.likes.filter((id) => !isTheirs(id)),
     likeNames: moment.likeNames?.filter((_, at) => !isTheirs(moment.likes[at] ?? '')),
   }

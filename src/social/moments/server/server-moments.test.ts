@@ -159,6 +159,45 @@ describe('moments on the companion server', () => {
     expect(rt.records.db().moments).toEqual([])
   })
 
+  it('of our own stay on the phone when another account takes over, and are not doubled when it comes back', async () => {
+    const { agent, rt, server, settled, willSay, use, moments, friend, shown } = await startScene()
+    const switchTo = async (token: string) => {
+      const { serverPush } = rt.records.settings()
+      await rt.saveSettings({ serverPush: { ...serverPush, token: server.account(token).token } })
+      const before = shown()
+      await agent.refreshServerMoments()
+      return before
+    }
+    const mine = await settled(await agent.postUserMoment('藏起来的', [], ['su'], null, FRIENDS))
+    moments.comment(moments.posts.get(mine.server!.id)!, friend, '记得')
+    willSay('起风了')
+    await settled(await agent.postMomentAs('lin'))
+    await agent.refreshServerMoments()
+    expect(shown()).toEqual(['起风了', '藏起来的', '茉莉开了'])
+
+    expect([await switchTo('new'), shown()]).toEqual([[], ['起风了', '藏起来的']])
+    const [ofRole, ofUser] = agent.listMoments()
+    expect([ofRole!.authorId, ofUser!.authorId, ofUser!.hiddenFromIds]).toEqual(['lin', 'user', ['su']])
+    expect(JSON.stringify(await use('lin', 'read_moments'))).toMatch(/阿禾\(网友\).*记得/)
+    await settled(await agent.addMomentComment(ofRole!.id, '加件衣服'))
+
+    await switchTo('mine')
+    const gist = agent.listMoments().map((one) => [one.content, Boolean(one.server), one.comments[0]?.content])
+    expect(gist.sort()).toEqual([
+      ['茉莉开了', true, undefined],
+      ['藏起来的', true, '记得'],
+      // What was said on this phone alone is on no server.
+      ['起风了', false, '加件衣服'],
+      ['起风了', true, undefined],
+    ])
+
+    await switchTo('new')
+    const picture = await agent.postUserMoment('', ['data:image/jpeg;base64,AA'])
+    rt.records.db().moments.push(...Array.from({ length: 98 }, (_, at) => ({ ...picture, id: `local${at}` })))
+    await agent.postUserMoment('', ['data:image/jpeg;base64,BB'])
+    expect(agent.listMoments().filter(({ images }) => images.length)).toHaveLength(100)
+  })
+
   it('lose and double nothing when a refresh and a change cross', async () => {
     const { agent, hold, id, hers, shown, settled } = await startScene()
     const mine = await settled(await agent.postUserMoment('要删的', [], [], null, FRIENDS))

@@ -11,11 +11,14 @@ import type { HiddenServerMoment, Moment, MomentVisibility, ServerFriend, Server
 import { MOST_MOMENTS } from '../moment-rules'
 import { asToldToRoles, momentExcerpt } from '../outsider-rules'
 import {
+  asLocalPost,
   DAILY_BROWSE_CAP,
   isBeyondPage,
+  isSamePost,
   type Mirror,
   readMirror,
   readPage,
+  replacesPost,
   takeBrowseBatch,
   type Viewer,
   withoutUser,
@@ -95,19 +98,28 @@ export const createServerMoments = (rt: Runtime): ServerMoments => {
     return MOMENTS + socialPath`/${moment.server.id}`
   }
 
-  const replaceMirrors = (kept: Moment[], mirrors: Moment[] = []) => {
-    const local = db().moments.filter(({ server }) => !server)
-    db().moments = [...kept.slice(-MOST_MOMENTS), ...local, ...mirrors]
+  /** Our own posts of another account stay on the phone, in front, where the limit takes them first. */
+  const replaceMirrors = (scope: string, kept: Moment[], mirrors: Moment[] = []) => {
+    const left = db().moments.filter(({ server }) => server?.own && server.scope !== scope)
+    const local = [
+      ...left.map((moment) => asLocalPost(moment, rt.newId())),
+      ...kept.slice(-MOST_MOMENTS),
+      ...db().moments.filter(({ server }) => !server),
+    ]
+    db().moments = [...local.filter((post) => !mirrors.some((mirror) => replacesPost(mirror, post))), ...mirrors]
     return rt.moments.saveMoments()
   }
 
   const hiddenPosts = () => db().hiddenServerMoments ?? []
 
-  const hiddenFrom = ({ server, content }: Mirror): string[] => {
+  const hiddenFrom = (mirror: Mirror): string[] => {
+    const { server, content } = mirror
     const isThis = (hidden: HiddenServerMoment) =>
       hidden.id ? hidden.id === server.id : server.own && hidden.textHash === textHash(content.trim())
     const notes = hiddenPosts().filter((hidden) => hidden.baseUrl === rt.socialApi.baseUrl() && isThis(hidden))
-    return [...new Set(notes.flatMap(({ roleIds }) => roleIds))]
+    const known = db().moments.filter((moment) => isSamePost(moment, mirror))
+    const roleIds = [...notes.map((note) => note.roleIds), ...known.map(({ hiddenFromIds }) => hiddenFromIds)]
+    return [...new Set(roleIds.flat())]
   }
 
   const withHidden = (mirror: Mirror): Mirror => ({ ...mirror, hiddenFromIds: hiddenFrom(mirror) })
@@ -155,7 +167,7 @@ export const createServerMoments = (rt: Runtime): ServerMoments => {
       .map(withHidden)
       .sort((a, b) => compareSeq(a.server.seq, b.server.seq))
     const older = db().moments.filter((moment) => isBeyondPage(moment, viewer, page))
-    await replaceMirrors(older, moments)
+    await replaceMirrors(viewer.scope, older, moments)
     return { hasMore: page.hasMore, moments }
   }
 
@@ -229,7 +241,8 @@ export const createServerMoments = (rt: Runtime): ServerMoments => {
       db().momentBlocks = { ...db().momentBlocks, [scope]: blocked ? [...others, userId] : others }
       if (blocked && name) db().momentBlockNames = { ...db().momentBlockNames, [userId]: name }
       const own = db().moments.filter(({ server }) => server?.own && server.scope === scope)
-      await replaceMirrors(own.map((moment) => withoutUser(moment, userId)))
+      const kept = own.map((moment) => withoutUser(moment, userId))
+      await replaceMirrors(scope, kept)
     },
 
     nameOfBlocked: (userId) => db().momentBlockNames?.[userId] ?? '',
