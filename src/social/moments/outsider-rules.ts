@@ -10,7 +10,7 @@ export const OUTSIDERS_NOTE = `名字后面标着${MARK}的，是服务器上的
 
 /** So that little is left for the privacy check to hold back. */
 export const realReadersNote = (what: string): string =>
-  `${what}会发到服务器上，其他真人也看得到。你和用户私下聊过的话、记忆里的私事、用户的个人信息（住址、工作、健康、家人、感情和身体上的事）都不要写，也不要暗示，别人问起也一样；不写露骨的内容。`
+  `${what}会发到服务器上，其他真人也看得到。你和用户私下聊过的话、记忆里的私事、用户的个人信息（住址、工作、健康、家人、感情和身体上的事）都不要写，也不要暗示，别人问起也一样；不写露骨的内容。你私下叫用户的称呼也不要写。`
 
 export const momentExcerpt = (text: string, limit = 600): string => {
   const whole = oneLine(text)

@@ -1,5 +1,6 @@
 import { describe, expect, it, vi } from 'vitest'
 import { startOnServer } from '#dev/phone/apps/test-moments'
+import type { RolesOptions } from '#dev/phone/apps/test-roles'
 import { startSocialServer } from '#dev/phone/apps/test-social'
 import { DAY_MS } from '#src/runtime/basics/date-rules'
 import { runBlockReaction } from '../blocked/block-reaction'
@@ -9,7 +10,7 @@ import { takeBrowseBatch } from './mirror-rules'
 const FRIENDS = { visibility: 'friends' } as const
 
 /** A phone, and a friend who has posted. */
-const startScene = async () => {
+const startScene = async (options?: RolesOptions) => {
   const server = await startSocialServer()
   const { world, moments } = server.social
   /** Answers that are on their way until the test lets them in. */
@@ -23,6 +24,7 @@ const startScene = async () => {
       await hold?.released
       return response
     },
+    ...options,
   })
   const hold = (path: RegExp) =>
     new Promise<() => void>((held) => {
@@ -252,6 +254,28 @@ describe('moments on the companion server', () => {
     expect(warned()).toEqual([true, false, true, true])
     const tools = rt.toolList.listLocalTools({ roleId: 'lin', conversationId: '' })
     expect(tools.find(({ name }) => name === 'post_moment')?.description).toContain('其他真人也看得到')
+  })
+
+  it('are written by roles who hear only the name that other people know', async () => {
+    const { agent, rt, model, person, id, willSay, settled } = await startScene({ lin: { prompt: '你爱{{user}}。' } })
+    await rt.saveSettings({ userProfile: { ...rt.records.settings().userProfile, name: '宝宝' } })
+    person.displayName = '海边的人'
+    await agent.refreshServerMoments()
+    const names = () => new Set(JSON.stringify(model.asked.splice(0)).match(/宝宝|海边的人/g))
+
+    willSay('早点睡')
+    const { comments } = await settled(await agent.addMomentComment(id, '@林 困了'))
+    expect(comments.map(({ authorName, replyToName }) => [authorName, replyToName])).toEqual([
+      ['海边的人', undefined],
+      ['林', '海边的人'],
+    ])
+    willSay('起风了')
+    await settled(await agent.postMomentAs('lin'))
+    rt.roles.patchCharacter('lin', { userBlocked: true })
+    await runBlockReaction(rt, 'lin')
+    expect(names()).toEqual(new Set(['海边的人']))
+    await settled(await agent.postUserMoment('只在手机上'))
+    expect(names()).toEqual(new Set(['宝宝']))
   })
 
   it('let no outsider pass for the user, or fill a prompt', async () => {

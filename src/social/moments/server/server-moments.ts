@@ -4,10 +4,17 @@ import { recordOf, textOf } from '#src/runtime/basics/value-rules'
 import { logFailure } from '#src/runtime/log-failure'
 import { createQueue } from '#src/runtime/queue'
 import type { Runtime } from '#src/runtime/runtime'
-import { readFriend, readGroupName, readList } from '../../server/reply-rules'
+import { displayNameOf, readFriend, readGroupName, readList } from '../../server/reply-rules'
 import { compareSeq } from '../../server/seq-rules'
 import { isRefusedForGood, type SocialMethod, socialPath, statusOf } from '../../server/social-wire'
-import type { HiddenServerMoment, Moment, MomentVisibility, ServerFriend, ServerGroupName } from '../../types'
+import type {
+  HiddenServerMoment,
+  Moment,
+  MomentComment,
+  MomentVisibility,
+  ServerFriend,
+  ServerGroupName,
+} from '../../types'
 import { MOST_MOMENTS } from '../moment-rules'
 import { asToldToRoles, momentExcerpt } from '../outsider-rules'
 import {
@@ -34,6 +41,8 @@ export interface BrowsedMoment {
   at: string
 }
 
+type SentComment = Pick<MomentComment, 'id' | 'authorName'>
+
 /** The moments of the companion server, mirrored among the local ones. An author is "user" or a role's id. */
 export interface ServerMoments {
   /** A mirror is visible only to the account that fetched it. */
@@ -45,8 +54,11 @@ export interface ServerMoments {
   refresh(options?: { source?: 'feed' | 'square' }): Promise<{ hasMore: boolean; moments: Moment[] }>
   /** The server never learns which roles the post is hidden from. */
   post(authorId: string, text: string, audience?: MomentVisibility, hiddenFromIds?: string[]): Promise<Moment>
-  /** These three change nothing in the mirror. The comment's id is empty when the server names none. */
-  comment(moment: Moment, authorId: string, text: string, replyToId?: string): Promise<{ id: string }>
+  /**
+   * These three change nothing in the mirror. The comment's id is empty when the server names none; its author's name
+   * is the one that other people read.
+   */
+  comment(moment: Moment, authorId: string, text: string, replyToId?: string): Promise<SentComment>
   like(moment: Moment, authorId: string, on: boolean): Promise<void>
   remove(moment: Moment): Promise<void>
   block(userId: string, blocked?: boolean): Promise<void>
@@ -216,8 +228,8 @@ export const createServerMoments = (rt: Runtime): ServerMoments => {
 
     async comment(moment, authorId, text, replyToId) {
       const body = { body: text, ...(replyToId && { replyToId }) }
-      const { comment } = await write(`${pathOf(moment)}/comments`, 'POST', body, authorId)
-      return { id: textOf(recordOf(comment).id) }
+      const comment = recordOf((await write(`${pathOf(moment)}/comments`, 'POST', body, authorId)).comment)
+      return { id: textOf(comment.id), authorName: displayNameOf(recordOf(comment.author)) }
     },
 
     async like(moment, authorId, on) {
