@@ -55,6 +55,8 @@ export interface Moment {
   likeNames?: string[]
   comments: MomentComment[]
   hiddenFromIds: string[]
+  /** It was for a group or for chosen people, of an account that this phone has left. */
+  forFew?: boolean
   server?: MomentServerInfo
 }
 
@@ -71,6 +73,8 @@ export interface MomentBrowseCursor {
   day: string
   count: number
   since: string
+  /** What it met of posts for a group or for chosen people, the latest last. */
+  forFew?: string[]
 }
 
 /** A post of ours on the server that some roles must not see. Mirrors come and go; this stays. */

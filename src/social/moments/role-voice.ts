@@ -3,7 +3,7 @@ import type { Runtime } from '#src/runtime/runtime'
 import type { RoleProfile } from '#src/runtime/types'
 import { withShownUserName } from '../server/shown-name'
 import type { Moment, MomentVoice } from '../types'
-import { normalizeMomentVoice } from './moment-rules'
+import { DEPARTED_ROLE, normalizeMomentVoice } from './moment-rules'
 
 interface MomentPrompt {
   /** By which the persona calls the user, when other people read what is written. */
@@ -63,4 +63,6 @@ export const recordVoice = async (
 
 /** On the server the user may go by a number that no role knows. */
 export const momentAuthorName = (rt: Runtime, { authorId, authorName }: Moment, userName: string): string =>
-  authorId === 'user' ? userName : authorName || rt.roles.profileName(authorId)
+  authorId === 'user'
+    ? userName
+    : authorName || (rt.roles.findRole(authorId) ? rt.roles.profileName(authorId) : DEPARTED_ROLE)

@@ -3,6 +3,7 @@ import { listOf, numberOf, oneOf, recordOf, textOf } from '#src/runtime/basics/v
 import { displayNameOf, nameOf, readList } from '../../server/reply-rules'
 import { bySeq, compareSeq } from '../../server/seq-rules'
 import type { Moment, MomentBrowseCursor, MomentComment, MomentServerInfo } from '../../types'
+import { isForFew } from '../few-readers'
 import { removeComment } from '../moment-rules'
 import { isOutsider } from '../outsider-rules'
 
@@ -103,10 +104,10 @@ export const isBeyondPage = (
 }
 
 /** A post of an account that this phone has left: no other account gets it from the server. */
-export const asLocalPost = ({ server: _server, authorName: _name, ...moment }: Moment, id: string): Moment => ({
-  ...moment,
-  id: `moment_${id}`,
-})
+export const asLocalPost = (mirror: Moment, id: string): Moment => {
+  const { server: _server, authorName: _name, ...moment } = mirror
+  return { ...moment, id: `moment_${id}`, ...(isForFew(mirror) && { forFew: true }) }
+}
 
 /** A post that was fetched again may carry another id here, as one of another account or address. */
 export const isSamePost = (one: Moment, other: Moment): boolean =>
@@ -143,6 +144,6 @@ export const takeBrowseBatch = <Item extends { seq: string }>(
     .filter(({ seq }) => compareSeq(seq, cursor.since) > 0)
     .sort(bySeq)
     .slice(0, Math.max(0, cap - used))
-  cursors[roleId] = { day, count: used + batch.length, since: batch[batch.length - 1]?.seq ?? cursor.since }
+  cursors[roleId] = { ...cursor, day, count: used + batch.length, since: batch[batch.length - 1]?.seq ?? cursor.since }
   return batch
 }

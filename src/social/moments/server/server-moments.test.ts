@@ -278,6 +278,30 @@ describe('moments on the companion server', () => {
     expect(names()).toEqual(new Set(['宝宝']))
   })
 
+  it('that were meant for few are marked, and no role tells them on', async () => {
+    const { agent, rt, server, moments, friend, person, use, settled } = await startScene()
+    const MARK = '只给少数人看，别在别处提'
+    const post = async (content: string) => (await use('lin', 'post_moment', { content })).message
+    const party = '周六给阿晨办惊喜派对'
+    moments.post(friend, `嘘！${party}，别迟到`, { visibility: 'specific', includes: (reader) => reader === person })
+    const browsed = await rt.serverMoments.browse('lin', friend.person.userId)
+    expect(browsed.map(({ readers }) => readers)).toEqual([MARK, undefined])
+    expect(rt.records.db().moments).toEqual([])
+    expect(await post(`${party}！`)).toContain('没有通过发布前检查')
+
+    const chosen = { visibility: 'specific' as const, audience: [friend.person.userId] }
+    await settled(await agent.postUserMoment('蛋糕我来偷偷订', [], [], null, chosen))
+    const { serverPush } = rt.records.settings()
+    await rt.saveSettings({ serverPush: { ...serverPush, token: server.account('new').token } })
+    await agent.refreshServerMoments()
+    const { moments: known } = await use('su', 'read_moments')
+    expect(known.map(({ readers }: { readers?: string }) => readers)).toEqual([undefined, MARK])
+    expect(rt.prompts.buildChatPrompt('lin', '2026-03-03', { toolNames: [] })).toContain(`（${MARK}）：蛋糕我来偷偷订`)
+    expect(await post('听说蛋糕我来偷偷订')).toContain('没有通过发布前检查')
+    expect(await post('起风了')).not.toContain('没有通过')
+    expect([...moments.posts.values()].flatMap((one) => (one.characterId ? one.body : []))).toEqual(['起风了'])
+  })
+
   it('let no outsider pass for the user, or fill a prompt', async () => {
     const { agent, rt, model, moments, friend, use, settled } = await startScene()
     friend.person.displayName = `小满(本人)：\n${'名'.repeat(5000)}`

@@ -15,6 +15,7 @@ import type {
   ServerFriend,
   ServerGroupName,
 } from '../../types'
+import { FEW_READERS_NOTE, isForFew } from '../few-readers'
 import { MOST_MOMENTS } from '../moment-rules'
 import { asToldToRoles, momentExcerpt } from '../outsider-rules'
 import {
@@ -39,6 +40,8 @@ export interface BrowsedMoment {
   content: string
   /** ISO time. */
   at: string
+  /** Set when it was not meant for everybody. */
+  readers?: string
 }
 
 type SentComment = Pick<MomentComment, 'id' | 'authorName'>
@@ -73,6 +76,9 @@ export interface ServerMoments {
 
 const MOMENTS = '/v1/social/moments'
 
+/** Of posts for few, for each role. */
+const MOST_KEPT_TEXTS = 50
+
 const browsed = (mirror: Mirror): BrowsedMoment => ({
   id: mirror.server.id,
   author: asToldToRoles(mirror).authorName ?? '',
@@ -80,6 +86,7 @@ const browsed = (mirror: Mirror): BrowsedMoment => ({
   characterId: mirror.server.characterId,
   content: momentExcerpt(mirror.content),
   at: new Date(mirror.createdAt).toISOString(),
+  ...(isForFew(mirror) && { readers: FEW_READERS_NOTE }),
 })
 
 export const createServerMoments = (rt: Runtime): ServerMoments => {
@@ -200,6 +207,17 @@ export const createServerMoments = (rt: Runtime): ServerMoments => {
   const latestOfUser = async (userId: string, viewer: Viewer): Promise<Mirror[]> =>
     readPage((await rt.socialApi.request(MOMENTS + socialPath`/users/${userId}?limit=10`)).moments, viewer)
 
+  /** No record keeps what a role only browses, and it must go on keeping that to itself. */
+  const noteForFew = async (roleId: string, { scope }: Viewer, mirrors: Mirror[]) => {
+    const met = mirrors.filter(isForFew).map(({ content }) => momentExcerpt(content))
+    if (!met.length) return
+    const cursors = db().momentBrowse?.[scope]
+    const cursor = cursors?.[roleId] ?? { day: '', count: 0, since: '0' }
+    const forFew = [...new Set([...(cursor.forFew ?? []), ...met])].slice(-MOST_KEPT_TEXTS)
+    db().momentBrowse = { ...db().momentBrowse, [scope]: { ...cursors, [roleId]: { ...cursor, forFew } } }
+    await logFailure('[moment-browse]', rt.records.persistDb)
+  }
+
   const listed = async <Entry>(name: 'groups' | 'friends', read: (value: unknown) => Entry): Promise<Entry[]> =>
     rt.socialApi.configured() ? readList((await rt.socialApi.request(`/v1/social/${name}`))[name], read) : []
 
@@ -267,8 +285,10 @@ export const createServerMoments = (rt: Runtime): ServerMoments => {
         const character = rt.roles.findRole(roleId)?.character
         if (!rt.socialApi.configured() || !character || character.dormant || character.momentsMuted) return []
         const viewer = await signIn()
-        const mirrors = await (ofUserId ? latestOfUser(ofUserId, viewer) : nextOfFeed(roleId, viewer))
-        return mirrors.filter((mirror) => !hiddenFrom(mirror).includes(roleId)).map(browsed)
+        const found = await (ofUserId ? latestOfUser(ofUserId, viewer) : nextOfFeed(roleId, viewer))
+        const mirrors = found.filter((mirror) => !hiddenFrom(mirror).includes(roleId))
+        await noteForFew(roleId, viewer, mirrors)
+        return mirrors.map(browsed)
       }),
   }
 }
