@@ -68,12 +68,12 @@ export interface MomentVisibility {
   audience?: string[]
 }
 
-/** How far a role has read the server's feed, and how many moments it read on that day. */
+/** How far a role has read the server's feed, and how many moments it read on that day. Of the user only `forFew` counts. */
 export interface MomentBrowseCursor {
   day: string
   count: number
   since: string
-  /** What it met of posts for a group or for chosen people, the latest last. */
+  /** What other people's posts for a group or for chosen people said, the latest last. */
   forFew?: string[]
 }
 

@@ -8,7 +8,7 @@ export const FEW_READERS_NOTE = '只给少数人看，别在别处提'
 export const isForFew = ({ server, forFew }: Moment): boolean =>
   forFew === true || server?.visibility === 'group' || server?.visibility === 'specific'
 
-/** What they say, also of those that a role has met in passing. */
+/** What they say, also of those that are no longer among the moments, or never were. */
 export const wordsForFew = (rt: Runtime): string[] => {
   const { moments, momentBrowse } = rt.records.db()
   const cursors = Object.values(momentBrowse ?? {}).flatMap((ofAccount) => Object.values(ofAccount))

@@ -282,12 +282,19 @@ describe('moments on the companion server', () => {
     const { agent, rt, server, moments, friend, person, use, settled } = await startScene()
     const MARK = '只给少数人看，别在别处提'
     const post = async (content: string) => (await use('lin', 'post_moment', { content })).message
-    const party = '周六给阿晨办惊喜派对'
-    moments.post(friend, `嘘！${party}，别迟到`, { visibility: 'specific', includes: (reader) => reader === person })
+    const tellMe = (text: string) =>
+      moments.post(friend, text, { visibility: 'specific', includes: (reader) => reader === person })
+    tellMe('嘘！周六给阿晨办惊喜派对，别迟到')
     const browsed = await rt.serverMoments.browse('lin', friend.person.userId)
     expect(browsed.map(({ readers }) => readers)).toEqual([MARK, undefined])
     expect(rt.records.db().moments).toEqual([])
-    expect(await post(`${party}！`)).toContain('没有通过发布前检查')
+    expect(await post('周六给阿晨办惊喜派对！')).toContain('没有通过发布前检查')
+
+    const { id } = tellMe('气球藏在我家阳台')
+    await agent.refreshServerMoments()
+    moments.posts.delete(id)
+    await agent.refreshServerMoments()
+    expect(await post('气球藏在我家阳台')).toContain('没有通过发布前检查')
 
     const chosen = { visibility: 'specific' as const, audience: [friend.person.userId] }
     await settled(await agent.postUserMoment('蛋糕我来偷偷订', [], [], null, chosen))
@@ -295,7 +302,7 @@ describe('moments on the companion server', () => {
     await rt.saveSettings({ serverPush: { ...serverPush, token: server.account('new').token } })
     await agent.refreshServerMoments()
     const { moments: known } = await use('su', 'read_moments')
-    expect(known.map(({ readers }: { readers?: string }) => readers)).toEqual([undefined, MARK])
+    expect(known).toContainEqual(expect.objectContaining({ content: '蛋糕我来偷偷订', readers: MARK }))
     expect(rt.prompts.buildChatPrompt('lin', '2026-03-03', { toolNames: [] })).toContain(`（${MARK}）：蛋糕我来偷偷订`)
     expect(await post('听说蛋糕我来偷偷订')).toContain('没有通过发布前检查')
     expect(await post('起风了')).not.toContain('没有通过')

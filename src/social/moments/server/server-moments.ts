@@ -76,7 +76,7 @@ export interface ServerMoments {
 
 const MOMENTS = '/v1/social/moments'
 
-/** Of posts for few, for each role. */
+/** Of other people's posts for few, for each reader. */
 const MOST_KEPT_TEXTS = 50
 
 const browsed = (mirror: Mirror): BrowsedMoment => ({
@@ -185,6 +185,7 @@ export const createServerMoments = (rt: Runtime): ServerMoments => {
       .flat()
       .map(withHidden)
       .sort((a, b) => compareSeq(a.server.seq, b.server.seq))
+    noteForFew('user', viewer, moments)
     const older = db().moments.filter((moment) => isBeyondPage(moment, viewer, page))
     await replaceMirrors(viewer.scope, older, moments)
     return { hasMore: page.hasMore, moments }
@@ -199,23 +200,21 @@ export const createServerMoments = (rt: Runtime): ServerMoments => {
     const items = readPage(page.moments, viewer).map((mirror) => ({ mirror, seq: mirror.server.seq }))
     const batch = takeBrowseBatch(cursors, roleId, items, { day })
     db().momentBrowse = { ...db().momentBrowse, [viewer.scope]: cursors }
-    // The cursor has moved; the batch would not come again.
-    await logFailure('[moment-browse]', rt.records.persistDb)
     return batch.map(({ mirror }) => mirror)
   }
 
   const latestOfUser = async (userId: string, viewer: Viewer): Promise<Mirror[]> =>
     readPage((await rt.socialApi.request(MOMENTS + socialPath`/users/${userId}?limit=10`)).moments, viewer)
 
-  /** No record keeps what a role only browses, and it must go on keeping that to itself. */
-  const noteForFew = async (roleId: string, { scope }: Viewer, mirrors: Mirror[]) => {
-    const met = mirrors.filter(isForFew).map(({ content }) => momentExcerpt(content))
+  /** Their mirrors go, or never come; the roles must go on keeping to themselves what they read there. */
+  const noteForFew = (readerId: string, { scope }: Viewer, mirrors: Mirror[]) => {
+    const met = mirrors.filter((mirror) => isForFew(mirror) && !mirror.server.own)
     if (!met.length) return
     const cursors = db().momentBrowse?.[scope]
-    const cursor = cursors?.[roleId] ?? { day: '', count: 0, since: '0' }
-    const forFew = [...new Set([...(cursor.forFew ?? []), ...met])].slice(-MOST_KEPT_TEXTS)
-    db().momentBrowse = { ...db().momentBrowse, [scope]: { ...cursors, [roleId]: { ...cursor, forFew } } }
-    await logFailure('[moment-browse]', rt.records.persistDb)
+    const cursor = cursors?.[readerId] ?? { day: '', count: 0, since: '0' }
+    const words = [...(cursor.forFew ?? []), ...met.map(({ content }) => momentExcerpt(content))]
+    const forFew = [...new Set(words)].slice(-MOST_KEPT_TEXTS)
+    db().momentBrowse = { ...db().momentBrowse, [scope]: { ...cursors, [readerId]: { ...cursor, forFew } } }
   }
 
   const listed = async <Entry>(name: 'groups' | 'friends', read: (value: unknown) => Entry): Promise<Entry[]> =>
@@ -287,7 +286,9 @@ export const createServerMoments = (rt: Runtime): ServerMoments => {
         const viewer = await signIn()
         const found = await (ofUserId ? latestOfUser(ofUserId, viewer) : nextOfFeed(roleId, viewer))
         const mirrors = found.filter((mirror) => !hiddenFrom(mirror).includes(roleId))
-        await noteForFew(roleId, viewer, mirrors)
+        noteForFew(roleId, viewer, mirrors)
+        // The cursor has moved; the batch would not come again.
+        await logFailure('[moment-browse]', rt.records.persistDb)
         return mirrors.map(browsed)
       }),
   }
