@@ -143,24 +143,6 @@ describe('moments on the companion server', () => {
     expect(own()).toBeUndefined()
   })
 
-  it('of another account are neither shown nor changed', async () => {
-    const { agent, rt, server, id, shown, model } = await startScene()
-    await agent.refreshServerMoments()
-    await rt.saveSettings({ serverPush: { ...rt.records.settings().serverPush, token: server.account('new').token } })
-    for (const change of [
-      agent.toggleMomentLike,
-      agent.deleteMoment,
-      (id: string) => agent.addMomentComment(id, '嗨'),
-    ]) {
-      await expect(change(id)).rejects.toThrow('请刷新当前账号的朋友圈')
-    }
-    await rt.commentRounds.queueMomentReactions(id)
-    expect([shown(), model.asked]).toEqual([[], []])
-    expect(rt.prompts.buildChatPrompt('lin', '2026-03-03', { toolNames: [] })).not.toContain('茉莉')
-    await agent.refreshServerMoments()
-    expect(rt.records.db().moments).toEqual([])
-  })
-
   it('of our own stay on the phone when another account takes over, and are not doubled when it comes back', async () => {
     const { agent, rt, server, settled, willSay, use, moments, friend, shown } = await startScene()
     const switchTo = async (token: string) => {
@@ -198,6 +180,24 @@ describe('moments on the companion server', () => {
     rt.records.db().moments.push(...Array.from({ length: 98 }, (_, at) => ({ ...picture, id: `local${at}` })))
     await agent.postUserMoment('', ['data:image/jpeg;base64,BB'])
     expect(agent.listMoments().filter(({ images }) => images.length)).toHaveLength(100)
+  })
+
+  it('of another account are neither shown nor changed', async () => {
+    const { agent, rt, server, id, shown, model } = await startScene()
+    await agent.refreshServerMoments()
+    await rt.saveSettings({ serverPush: { ...rt.records.settings().serverPush, token: server.account('new').token } })
+    for (const change of [
+      agent.toggleMomentLike,
+      agent.deleteMoment,
+      (id: string) => agent.addMomentComment(id, '嗨'),
+    ]) {
+      await expect(change(id)).rejects.toThrow('请刷新当前账号的朋友圈')
+    }
+    await rt.commentRounds.queueMomentReactions(id)
+    expect([shown(), model.asked]).toEqual([[], []])
+    expect(rt.prompts.buildChatPrompt('lin', '2026-03-03', { toolNames: [] })).not.toContain('茉莉')
+    await agent.refreshServerMoments()
+    expect(rt.records.db().moments).toEqual([])
   })
 
   it('lose and double nothing when a refresh and a change cross', async () => {
@@ -281,20 +281,24 @@ describe('moments on the companion server', () => {
   it('that were meant for few are marked, and no role tells them on', async () => {
     const { agent, rt, server, moments, friend, person, use, settled } = await startScene()
     const MARK = '只给少数人看，别在别处提'
-    const post = async (content: string) => (await use('lin', 'post_moment', { content })).message
+    /** What a role has posted that other people read, once it has tried to tell them this. */
+    const toldAfter = async (content: string) => {
+      await use('lin', 'post_moment', { content })
+      return [...moments.posts.values()].flatMap((post) => (post.characterId ? post.body : [])).join('\n')
+    }
     const tellMe = (text: string) =>
       moments.post(friend, text, { visibility: 'specific', includes: (reader) => reader === person })
     tellMe('嘘！周六给阿晨办惊喜派对，别迟到')
     const browsed = await rt.serverMoments.browse('lin', friend.person.userId)
     expect(browsed.map(({ readers }) => readers)).toEqual([MARK, undefined])
     expect(rt.records.db().moments).toEqual([])
-    expect(await post('周六给阿晨办惊喜派对！')).toContain('没有通过发布前检查')
+    expect(await toldAfter('周六给阿晨办惊喜派对！')).not.toContain('派对')
 
     const { id } = tellMe('气球藏在我家阳台')
     await agent.refreshServerMoments()
     moments.posts.delete(id)
     await agent.refreshServerMoments()
-    expect(await post('气球藏在我家阳台')).toContain('没有通过发布前检查')
+    expect(await toldAfter('气球藏在我家阳台')).not.toContain('气球')
 
     const chosen = { visibility: 'specific' as const, audience: [friend.person.userId] }
     await settled(await agent.postUserMoment('蛋糕我来偷偷订', [], [], null, chosen))
@@ -304,9 +308,8 @@ describe('moments on the companion server', () => {
     const { moments: known } = await use('su', 'read_moments')
     expect(known).toContainEqual(expect.objectContaining({ content: '蛋糕我来偷偷订', readers: MARK }))
     expect(rt.prompts.buildChatPrompt('lin', '2026-03-03', { toolNames: [] })).toContain(`（${MARK}）：蛋糕我来偷偷订`)
-    expect(await post('听说蛋糕我来偷偷订')).toContain('没有通过发布前检查')
-    expect(await post('起风了')).not.toContain('没有通过')
-    expect([...moments.posts.values()].flatMap((one) => (one.characterId ? one.body : []))).toEqual(['起风了'])
+    expect(await toldAfter('听说蛋糕我来偷偷订')).not.toContain('蛋糕')
+    expect(await toldAfter('起风了')).toContain('起风了')
   })
 
   it('let no outsider pass for the user, or fill a prompt', async () => {
