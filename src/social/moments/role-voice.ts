@@ -20,17 +20,17 @@ interface MomentPrompt {
 /** The name that other people know; what the roles call the user is private. */
 export const shownUserName = (rt: Runtime): Promise<string> => withShownUserName(rt, '{{user}}').catch(() => '用户')
 
+const wholePersona = (rt: Runtime, role: RoleProfile, userName = ''): string =>
+  (userName ? fillUserName(role.character.prompt, userName) : rt.roles.withUserName(role).character.prompt).trim()
+
 /** Who a role is when it posts or comments, and what it is to do. */
 export const momentSystemText = (rt: Runtime, role: RoleProfile, prompt: MomentPrompt): string => {
-  const { publicSide, userName } = prompt
-  const ownPersona = userName
-    ? fillUserName(role.character.prompt, userName)
-    : rt.roles.withUserName(role).character.prompt
+  const { publicSide } = prompt
   const known =
     publicSide?.recalls.map(({ text }) => text) ?? rt.memories.linesOf(role.id).map(({ content }) => content)
   const memories = known.slice(-prompt.memoryLines)
   return [
-    publicSide?.persona ?? ownPersona.trim(),
+    publicSide?.persona ?? wholePersona(rt, role, prompt.userName),
     prompt.introduction ?? `你的名字是「${rt.roles.profileName(role.id)}」。`,
     memories.length ? ['【你的记忆】', ...memories.map((line) => `- ${line}`)].join('\n') : '',
     ...(prompt.relations ?? []),
