@@ -3,7 +3,7 @@ import { listOf, numberOf, oneOf, recordOf, textOf } from '#src/runtime/basics/v
 import { displayNameOf, nameOf, readList } from '../../server/reply-rules'
 import { bySeq, compareSeq } from '../../server/seq-rules'
 import type { Moment, MomentBrowseCursor, MomentComment, MomentServerInfo } from '../../types'
-import { isForFew } from '../few-readers'
+import { isForFew } from '../few-readers-rules'
 import { removeComment } from '../moment-rules'
 import { isOutsider } from '../outsider-rules'
 

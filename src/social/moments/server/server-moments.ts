@@ -15,7 +15,7 @@ import type {
   ServerFriend,
   ServerGroupName,
 } from '../../types'
-import { FEW_READERS_NOTE, isForFew } from '../few-readers'
+import { FEW_READERS_NOTE, isForFew } from '../few-readers-rules'
 import { MOST_MOMENTS } from '../moment-rules'
 import { asToldToRoles, momentExcerpt } from '../outsider-rules'
 import {
