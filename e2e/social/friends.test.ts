@@ -40,7 +40,11 @@ journey(
     onTestFinished(model.close)
     const [anna, ben] = await Promise.all([start(), startAnother()])
     await connect(anna, model)
-    await logIn(anna, server, 'anna')
+    await anna.evaluate(() => {
+      const { userProfile } = window.MorvikAgent.getSettings()
+      return window.MorvikAgent.saveSettings({ userProfile: { ...userProfile, name: '宝宝' } })
+    })
+    const onServer = await logIn(anna, server, 'anna')
     await logIn(ben, server, 'ben')
 
     await press(ben, /我的资料/)
@@ -48,6 +52,17 @@ journey(
     await field(ben, '公开 ID').fill('ben_1')
     await press(ben, '保存资料')
     await ben.getByText('资料已保存，公开 ID 已更新').waitFor()
+
+    // Saved without a change, what the roles call her stays with them, and people go on seeing her ID.
+    await press(anna, /我的资料/)
+    await field(anna, '公开 ID').fill('anna_1')
+    await press(anna, '保存资料')
+    await anna.getByText('资料已保存，公开 ID 已更新').waitFor()
+    expect([
+      onServer.displayName,
+      await anna.evaluate(() => window.MorvikAgent.getSettings().userProfile.name),
+    ]).toEqual(['anna_1', '宝宝'])
+    await press(anna, '好友')
 
     await field(anna, '添加好友').fill('ben_1')
     await press(anna, '发送申请')

@@ -322,7 +322,7 @@ export interface AgentDb {
   momentBlocks?: Record<string, string[]>
   /** What stood on the card when the user was blocked. */
   momentBlockNames?: Record<string, string>
-  /** For each account and role. */
+  /** For each account and reader, who is a role or "user". */
   momentBrowse?: Record<string, Record<string, MomentBrowseCursor>>
   hiddenServerMoments?: HiddenServerMoment[]
   moods: Mood[]

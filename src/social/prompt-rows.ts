@@ -4,6 +4,8 @@ import { minorsNote } from '#src/runtime/role/minors-note'
 import type { Runtime } from '#src/runtime/runtime'
 import type { RoleProfile } from '#src/runtime/types'
 import { newestFirst, speakerName, visibleGroupMessages } from './group-rules'
+import { FEW_READERS_NOTE, isForFew } from './moments/few-readers-rules'
+import { DEPARTED_ROLE } from './moments/moment-rules'
 import { asToldToRoles, hasOutsiders, OUTSIDERS_NOTE } from './moments/outsider-rules'
 import type { GroupChat, Moment } from './types'
 
@@ -30,14 +32,16 @@ export const createSocialRows = (rt: Runtime): PromptRows => {
     return [`《${group.title}》（成员：${members}）`, ...(lines.length ? lines : ['（群里还没人说话）'])].join('\n')
   }
 
-  const momentText = ({ authorId, authorName, content, comments }: Moment, userName: string): string => {
-    const role = rt.roles.findRole(authorId) ? rt.roles.profileName(authorId) : authorName || '未命名'
+  const momentText = (moment: Moment, userName: string): string => {
+    const { authorId, authorName, content, comments } = moment
+    const role = rt.roles.findRole(authorId) ? rt.roles.profileName(authorId) : authorName || DEPARTED_ROLE
     const author = authorId === 'user' ? userName || '用户' : role
     const lines = comments.slice(-6).map((comment) => {
       const mark = comment.authorId === 'user' ? '(用户本人)' : ''
       return itemLine(`${comment.authorName}${mark}：${shortLine(comment.content, 60)}`)
     })
-    return [`- ${author}：${shortLine(content, 100)}`, ...lines].join('\n')
+    const mark = isForFew(moment) ? `（${FEW_READERS_NOTE}）` : ''
+    return [`- ${author}${mark}：${shortLine(content, 100)}`, ...lines].join('\n')
   }
 
   return {

@@ -55,6 +55,8 @@ export interface Moment {
   likeNames?: string[]
   comments: MomentComment[]
   hiddenFromIds: string[]
+  /** It was for a group or for chosen people, of an account that this phone has left. */
+  forFew?: boolean
   server?: MomentServerInfo
 }
 
@@ -66,11 +68,13 @@ export interface MomentVisibility {
   audience?: string[]
 }
 
-/** How far a role has read the server's feed, and how many moments it read on that day. */
+/** How far a role has read the server's feed, and how many moments it read on that day. Of the user only `forFew` counts. */
 export interface MomentBrowseCursor {
   day: string
   count: number
   since: string
+  /** What other people's posts for a group or for chosen people said, the latest last. */
+  forFew?: string[]
 }
 
 /** A post of ours on the server that some roles must not see. Mirrors come and go; this stays. */

@@ -152,6 +152,7 @@ const moment = record<Moment>({
   likeNames: optional(texts),
   comments: rows(comment),
   hiddenFromIds: texts,
+  forFew: optional(flag),
   server: optional(momentOnServer),
 })
 
@@ -225,7 +226,9 @@ export const dataShape = record<AgentDb>({
   moments: rows(moment),
   momentBlocks: optional(map(texts)),
   momentBlockNames: optional(map(text)),
-  momentBrowse: optional(map(map(record<MomentBrowseCursor>({ day: text, count: number, since: text })))),
+  momentBrowse: optional(
+    map(map(record<MomentBrowseCursor>({ day: text, count: number, since: text, forFew: optional(texts) }))),
+  ),
   hiddenServerMoments: optional(
     list(record<HiddenServerMoment>({ baseUrl: text, id: text, textHash: number, roleIds: texts })),
   ),

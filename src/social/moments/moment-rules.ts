@@ -10,6 +10,9 @@ export const MOMENT_IMAGE_LIMIT = 9
 export const MAX_MOMENT_CHARS = 500
 export const MAX_COMMENT_CHARS = 300
 
+/** The author of a moment whose role was deleted. */
+export const DEPARTED_ROLE = '离开的角色'
+
 /** Where the local store keeps the cover of that role's feed; without a role, of everyone's. */
 export const momentsCoverKey = (roleId: string): string => `vemo_moments_cover${roleId && `_${roleId}`}`
 

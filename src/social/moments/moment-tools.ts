@@ -5,6 +5,7 @@ import { listOf, textOf } from '#src/runtime/basics/value-rules'
 import { toldUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { Moment } from '../types'
+import { FEW_READERS_NOTE, isForFew } from './few-readers-rules'
 import { existsFor, picturesOf } from './moment-rules'
 import { asToldToRoles, hasOutsiders, OUTSIDERS_NOTE } from './outsider-rules'
 import { everyRoleId, postCharacterMoment, postReadersNote } from './role-moments'
@@ -78,6 +79,7 @@ const createReadTool = (rt: Runtime): LocalTool => {
     voiceText: moment.voice?.text ?? '',
     likedByUser: moment.likes.includes('user'),
     authorUserId: moment.server?.userId ?? '',
+    ...(isForFew(moment) && { readers: FEW_READERS_NOTE }),
     comments: moment.comments
       .slice(-15)
       .map(({ authorId, authorName, content }) => ({ from: authorName, isUser: authorId === 'user', text: content })),

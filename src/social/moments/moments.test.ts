@@ -173,6 +173,9 @@ describe('a role posts', () => {
         comments: [{ isUser: true, text: '我也是' }],
       },
     ])
+    await rt.moments.postMoment({ authorId: 'gone', text: '再见' })
+    expect((await use('su', 'read_moments')).moments[0].author).toBe('离开的角色')
+    expect(rt.prompts.buildChatPrompt('su', '2026-03-03', { toolNames: [] })).toContain('- 离开的角色：再见')
     rt.roles.patchCharacter('su', { socialHistorySinceAt: rt.phone.clock.now() + 1 })
     expect(await use('su', 'read_moments')).toEqual({ ok: true, moments: [], message: '朋友圈还是空的' })
   })

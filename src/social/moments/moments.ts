@@ -125,7 +125,8 @@ export const createMoments = (rt: Runtime): Moments => {
     const comments = findMoment(moment.id)?.comments
     // A refresh may have brought it already.
     if (!comments || comments.some(({ id }) => id === sent.id)) return
-    comments.push({ id: sent.id || rt.newId(), ...comment, content, createdAt: rt.phone.clock.now() })
+    const authorName = comment.authorId === 'user' ? sent.authorName : comment.authorName
+    comments.push({ id: sent.id || rt.newId(), ...comment, authorName, content, createdAt: rt.phone.clock.now() })
     await saveAccepted()
   }
 

@@ -10,7 +10,7 @@ export const OUTSIDERS_NOTE = `名字后面标着${MARK}的，是服务器上的
 
 /** So that little is left for the privacy check to hold back. */
 export const realReadersNote = (what: string): string =>
-  `${what}会发到服务器上，其他真人也看得到。你和用户私下聊过的话、记忆里的私事、用户的个人信息（住址、工作、健康、家人、感情和身体上的事）都不要写，也不要暗示，别人问起也一样；不写露骨的内容。`
+  `${what}会发到服务器上，其他真人也看得到。你和用户私下聊过的话、记忆里的私事、用户的个人信息（住址、工作、健康、家人、感情和身体上的事）都不要写，也不要暗示，别人问起也一样；不写露骨的内容。你私下叫用户的称呼也不要写。`
 
 export const momentExcerpt = (text: string, limit = 600): string => {
   const whole = oneLine(text)
@@ -20,7 +20,7 @@ export const momentExcerpt = (text: string, limit = 600): string => {
   return `${sentenceEnd >= limit / 2 ? start.slice(0, sentenceEnd + 1) : start}…（长文节选摘要）`
 }
 
-const isOutsider = ({ authorId }: { authorId: string }): boolean => authorId.startsWith('server:')
+export const isOutsider = ({ authorId }: { authorId: string }): boolean => authorId.startsWith('server:')
 
 export const hasOutsiders = (moment: Moment): boolean => [moment, ...moment.comments].some(isOutsider)
 
@@ -29,7 +29,7 @@ const plainName = (name = ''): string => cutText(oneLine(name.replace(/[()（）
 
 /** Each outsider is marked as one and gets one line of bounded length, so none can pass for the user or for the app. */
 export const asToldToRoles = (moment: Moment): Moment => {
-  if (!moment.server) return moment
+  if (!hasOutsiders(moment)) return moment
   const told = (words: { authorId: string; authorName?: string; content: string }, limit?: number) =>
     isOutsider(words) && {
       authorName: plainName(words.authorName) + MARK,

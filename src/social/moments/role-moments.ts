@@ -10,7 +10,7 @@ import type { Moment } from '../types'
 import { joinsMoments, requireAble } from './moment-rules'
 import type { NewMoment } from './moments'
 import { realReadersNote } from './outsider-rules'
-import { momentSystemText } from './role-voice'
+import { momentSystemText, shownUserName } from './role-voice'
 
 const LAST_AUTO_MOMENT_KEY = 'vemo-last-auto-moment'
 
@@ -36,6 +36,9 @@ export const postCharacterMoment = (
 export const postReadersNote = (rt: Runtime): string =>
   rt.socialApi.configured() ? realReadersNote('你发的朋友圈') : ''
 
+/** The user's name in the prompt for a post; empty while the role may use its own. */
+export const nameInPosts = async (rt: Runtime): Promise<string> => (rt.socialApi.configured() ? shownUserName(rt) : '')
+
 /** A post is read by every role of the roster. */
 export const everyRoleId = (rt: Runtime): string[] => rt.records.settings().profiles.map(({ id }) => id)
 
@@ -44,8 +47,10 @@ export const createRolePostMembers = (rt: Runtime) => {
 
   /** The role writes a moment now; the active one when the id names nobody. */
   const postMomentAs = async (roleId = ''): Promise<Moment> => {
-    const role = requireAble(rt.roles.findRole(roleId) ?? rt.roles.requireRole())
-    const system = momentSystemText(rt, role, { memoryLines: 10, task: [postReadersNote(rt), REQUEST] })
+    const { id } = requireAble(rt.roles.findRole(roleId) ?? rt.roles.requireRole())
+    const userName = await nameInPosts(rt)
+    const role = requireAble(rt.roles.requireRole(id))
+    const system = momentSystemText(rt, role, { userName, memoryLines: 10, task: [postReadersNote(rt), REQUEST] })
     const asked = rt.models.askAsCharacter(role, system, '现在发一条朋友圈。', `moment-post-${role.id}`, {
       participantIds: everyRoleId(rt),
     })

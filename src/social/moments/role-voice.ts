@@ -1,9 +1,13 @@
+import { fillUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { RoleProfile } from '#src/runtime/types'
+import { withShownUserName } from '../server/shown-name'
 import type { Moment, MomentVoice } from '../types'
-import { normalizeMomentVoice } from './moment-rules'
+import { DEPARTED_ROLE, normalizeMomentVoice } from './moment-rules'
 
 interface MomentPrompt {
+  /** By which the persona calls the user, when other people read what is written. */
+  userName?: string
   /** In place of the sentence that tells the role its name. */
   introduction?: string
   memoryLines: number
@@ -13,6 +17,12 @@ interface MomentPrompt {
   task: string[]
 }
 
+/** The name that other people know; what the roles call the user is private. */
+export const shownUserName = (rt: Runtime): Promise<string> => withShownUserName(rt, '{{user}}').catch(() => '用户')
+
+const wholePersona = (rt: Runtime, role: RoleProfile, userName = ''): string =>
+  (userName ? fillUserName(role.character.prompt, userName) : rt.roles.withUserName(role).character.prompt).trim()
+
 /** Who a role is when it posts or comments, and what it is to do. */
 export const momentSystemText = (rt: Runtime, role: RoleProfile, prompt: MomentPrompt): string => {
   const { publicSide } = prompt
@@ -20,7 +30,7 @@ export const momentSystemText = (rt: Runtime, role: RoleProfile, prompt: MomentP
     publicSide?.recalls.map(({ text }) => text) ?? rt.memories.linesOf(role.id).map(({ content }) => content)
   const memories = known.slice(-prompt.memoryLines)
   return [
-    publicSide?.persona ?? rt.roles.withUserName(role).character.prompt.trim(),
+    publicSide?.persona ?? wholePersona(rt, role, prompt.userName),
     prompt.introduction ?? `你的名字是「${rt.roles.profileName(role.id)}」。`,
     memories.length ? ['【你的记忆】', ...memories.map((line) => `- ${line}`)].join('\n') : '',
     ...(prompt.relations ?? []),
@@ -53,4 +63,6 @@ export const recordVoice = async (
 
 /** On the server the user may go by a number that no role knows. */
 export const momentAuthorName = (rt: Runtime, { authorId, authorName }: Moment, userName: string): string =>
-  authorId === 'user' ? userName : authorName || rt.roles.profileName(authorId)
+  authorId === 'user'
+    ? userName
+    : authorName || (rt.roles.findRole(authorId) ? rt.roles.profileName(authorId) : DEPARTED_ROLE)

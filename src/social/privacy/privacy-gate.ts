@@ -3,6 +3,7 @@ import { splitThinkTags } from '#src/agent/wire/think-rules'
 import { listOf } from '#src/runtime/basics/value-rules'
 import { randomBase36 } from '#src/runtime/ids'
 import type { Runtime } from '#src/runtime/runtime'
+import { wordsForFew } from '../moments/few-readers-rules'
 import { withShownUserName } from '../server/shown-name'
 import {
   buildSelfCheckPrompt,
@@ -87,6 +88,7 @@ export const privateLinesOf = (rt: Runtime, roleId: string): string[] => {
   return [
     ...filterPublicPersona(rt.roles.withUserName(rt.roles.requireRole(roleId)).character.prompt).dropped,
     ...[userProfile.personality, userProfile.background, sharedMemory.content],
+    ...wordsForFew(rt.records.db()),
     ...rt.memories.linesOf(roleId).map(({ content }) => content),
   ].flatMap(clausesOf)
 }

@@ -30,7 +30,7 @@ test.each([
 })
 
 test.each([
-  [{ how: 'drop the answer' }, /fetch/, 'same'],
+  [{ how: 'drop the answer' }, '服务器暂未连接，请稍后重试', 'same'],
   [{ how: 'garbage' }, '服务器返回无效结果', 'same'],
   [{ how: 'refuse', status: 429 }, '服务器暂未连接，请稍后重试', 'same'],
   [{ how: 'refuse', status: 503 }, '服务器暂未连接，请稍后重试', 'same'],

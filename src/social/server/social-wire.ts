@@ -97,13 +97,17 @@ export const exchange = async (
   if (/\/\.\.?([/?]|$)/.test(path)) return { ok: false, status: 404, reply: {} }
 
   const send = async () => {
-    const response = await rt.phone.fetch(baseUrl + path, {
+    const asked = rt.phone.fetch(baseUrl + path, {
       method,
       headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
       ...(body && { body: JSON.stringify(body) }),
       redirect: 'error',
       cache: 'no-store',
       signal: stop.signal,
+    })
+    // The phone's own words for a lost network are English.
+    const response = await asked.catch(() => {
+      throw new Error(UNREACHABLE)
     })
     if (response.redirected) throw new Error(UNREACHABLE)
     return { ok: response.ok, status: response.status, reply: recordOf(await response.json().catch(() => null)) }

@@ -1,24 +1,28 @@
 import { logFailure } from '#src/runtime/log-failure'
 import { toldUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
-import type { RoleProfile } from '#src/runtime/types'
 import { newestFirst } from '../../group-rules'
 import type { BlockReactionOutcome } from '../../types'
-import { everyRoleId, postCharacterMoment, postReadersNote } from '../role-moments'
+import { everyRoleId, nameInPosts, postCharacterMoment, postReadersNote } from '../role-moments'
 import { momentSystemText } from '../role-voice'
 import { type BlockReactionAction, blockReactionTask, chooseBlockActions } from './block-reaction-rules'
 
-const decide = async (rt: Runtime, role: RoleProfile): Promise<BlockReactionAction[]> => {
+const decide = async (rt: Runtime, roleId: string): Promise<BlockReactionAction[]> => {
+  const nameForOthers = await nameInPosts(rt)
+  const role = rt.roles.requireRole(roleId)
   const groups = newestFirst(rt.records.db().groupChats)
   const mayPost = !rt.moments.isMomentsMuted(role.id)
   if (!mayPost && !groups.length) return []
-  const userName = toldUserName(role.character.userName) || rt.records.settings().userProfile.name || '用户'
+  const shownName = mayPost ? nameForOthers : ''
+  const userName =
+    shownName || toldUserName(role.character.userName) || rt.records.settings().userProfile.name || '用户'
   const offered = groups.map(({ id, title, memberIds }) => ({
     groupId: id,
     groupTitle: title,
     members: memberIds.map(rt.roles.profileName),
   }))
   const system = momentSystemText(rt, role, {
+    userName: shownName,
     introduction: `你的名字是「${rt.roles.profileName(role.id)}」，你最在意的真人叫「${userName}」。`,
     memoryLines: 12,
     task: [mayPost ? postReadersNote(rt) : '', ...blockReactionTask(userName, mayPost, offered)],
@@ -47,7 +51,7 @@ export const runBlockReaction = async (rt: Runtime, roleId: string) => {
   const role = rt.roles.findRole(roleId)
   const mayReact = role?.provider.apiKey && role.character.userBlocked && !rt.roles.autonomyBlockedReason(roleId)
   const actions: BlockReactionOutcome[] = []
-  for (const action of mayReact ? await decide(rt, role) : []) actions.push(...(await carryOut(rt, roleId, action)))
+  for (const action of mayReact ? await decide(rt, roleId) : []) actions.push(...(await carryOut(rt, roleId, action)))
 
   for (const groupId of new Set(actions.flatMap((done) => (done.channel === 'group' ? done.groupId : [])))) {
     void rt.groupTurns.runGroupFollowUp(groupId, { maxMessages: 2, rounds: 1, starterProfileId: roleId })

@@ -71,8 +71,11 @@ const voiceNote = ({ voice, content }: Moment): string =>
 
 export const commentQuestion = ({ moment, roleName, userName, authorName, calledOn }: CommentScene): string => {
   const inPerson = moment.authorId === 'user' ? '(本人)' : ''
-  const line = ({ authorId, authorName, replyToName, content }: MomentComment) =>
-    `${authorId === 'user' ? `${userName}(本人)` : authorName}${replyToName ? `（回复${replyToName}）` : ''}: ${content}`
+  const isOfUser = (id?: string) => moment.comments.some((one) => one.id === id && one.authorId === 'user')
+  const line = ({ authorId, authorName, replyToId, replyToName, content }: MomentComment) => {
+    const answered = replyToName && isOfUser(replyToId) ? userName : replyToName
+    return `${authorId === 'user' ? `${userName}(本人)` : authorName}${answered ? `（回复${answered}）` : ''}: ${content}`
+  }
   const ofUser = latestUserComment(moment)
   return linesOf([
     `「${authorName}」${inPerson}发了朋友圈：${moment.content}${pictureNote(picturesOf(moment).length)}${voiceNote(moment)}`,

@@ -5,8 +5,8 @@ import { toldUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { RoleProfile } from '#src/runtime/types'
 import type { Moment } from '../../types'
-import { distinctTexts, existsFor, joinsMoments } from '../moment-rules'
-import { momentAuthorName } from '../role-voice'
+import { distinctTexts, existsFor, isServerMoment, joinsMoments } from '../moment-rules'
+import { momentAuthorName, shownUserName } from '../role-voice'
 import { latestUserComment, namesCalled } from './comment-rules'
 import { type CommentRun, runCommentTurn } from './comment-turn'
 
@@ -60,8 +60,12 @@ export const createCommentRounds = (rt: Runtime): CommentRounds => {
     return distinctTexts([...called, ...drawn, ...author])
   }
 
-  const prepareRun = (moment: Moment, limit: number): CommentRun => {
-    const userName = toldUserName(rt.records.settings().character.userName) || '用户'
+  const nameUserUnder = async (moment?: Moment): Promise<string> =>
+    moment && isServerMoment(moment)
+      ? shownUserName(rt)
+      : toldUserName(rt.records.settings().character.userName) || '用户'
+
+  const prepareRun = (moment: Moment, userName: string, limit: number): CommentRun => {
     const authorName = momentAuthorName(rt, moment, userName)
     const commenters = moment.comments.map((comment) => comment.authorName)
     const names = distinctTexts([authorName, userName, ...profiles().map(nameOf), ...commenters])
@@ -96,9 +100,10 @@ export const createCommentRounds = (rt: Runtime): CommentRounds => {
 
   const runMomentCommentRounds = async (momentId: string, options: RoundOptions = {}): Promise<RoundResult> => {
     const { limit = 3, rounds = 3, budget = momentCommentBudget } = options
+    const userName = await nameUserUnder(rt.moments.findMoment(momentId))
     const moment = rt.moments.findMoment(momentId)
     if (!moment) return { ok: false }
-    const run = prepareRun(moment, limit)
+    const run = prepareRun(moment, userName, limit)
     if (!run.participantIds.length) return { ok: true, comments: moment.comments.length }
 
     let added = 0

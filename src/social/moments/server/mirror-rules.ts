@@ -3,6 +3,9 @@ import { listOf, numberOf, oneOf, recordOf, textOf } from '#src/runtime/basics/v
 import { displayNameOf, nameOf, readList } from '../../server/reply-rules'
 import { bySeq, compareSeq } from '../../server/seq-rules'
 import type { Moment, MomentBrowseCursor, MomentComment, MomentServerInfo } from '../../types'
+import { isForFew } from '../few-readers-rules'
+import { removeComment } from '../moment-rules'
+import { isOutsider } from '../outsider-rules'
 
 /** Moments of the companion server in the shape of local ones. */
 
@@ -100,12 +103,29 @@ export const isBeyondPage = (
   return page.hasMore && page.moments.every((shown) => compareSeq(server.seq, shown.server.seq) < 0)
 }
 
+/** A post of an account that this phone has left: no other account gets it from the server. */
+export const asLocalPost = (mirror: Moment, id: string): Moment => {
+  const { server: _server, authorName: _name, ...moment } = mirror
+  return { ...moment, id: `moment_${id}`, ...(isForFew(mirror) && { forFew: true }) }
+}
+
+/** A post that was fetched again may carry another id here, as one of another account or address. */
+export const isSamePost = (one: Moment, other: Moment): boolean =>
+  one.authorId === other.authorId && one.createdAt === other.createdAt && one.content === other.content
+
+/** Whether the mirror shows all that the post holds; what was said on this phone alone would be lost. */
+export const replacesPost = (mirror: Moment, post: Moment): boolean => {
+  const isKnown = ({ id }: MomentComment) => mirror.comments.some((comment) => comment.id === id)
+  return isSamePost(mirror, post) && post.comments.every((comment) => isOutsider(comment) || isKnown(comment))
+}
+
 /** Without what that user wrote or liked under it. */
 export const withoutUser = (moment: Moment, userId: string): Moment => {
   const isTheirs = (authorId: string) => authorId.startsWith(`server:${userId}:`)
+  const theirs = moment.comments.filter(({ authorId }) => isTheirs(authorId))
   return {
     ...moment,
-    comments: moment.comments.filter(({ authorId }) => !isTheirs(authorId)),
+    comments: theirs.reduce((left, { id }) => removeComment(left, id).comments, moment.comments),
     likes: moment.likes.filter((id) => !isTheirs(id)),
     likeNames: moment.likeNames?.filter((_, at) => !isTheirs(moment.likes[at] ?? '')),
   }
@@ -124,6 +144,6 @@ export const takeBrowseBatch = <Item extends { seq: string }>(
     .filter(({ seq }) => compareSeq(seq, cursor.since) > 0)
     .sort(bySeq)
     .slice(0, Math.max(0, cap - used))
-  cursors[roleId] = { day, count: used + batch.length, since: batch[batch.length - 1]?.seq ?? cursor.since }
+  cursors[roleId] = { ...cursor, day, count: used + batch.length, since: batch[batch.length - 1]?.seq ?? cursor.since }
   return batch
 }

@@ -1,5 +1,6 @@
 import { describe, expect, it, vi } from 'vitest'
 import { startOnServer } from '#dev/phone/apps/test-moments'
+import type { RolesOptions } from '#dev/phone/apps/test-roles'
 import { startSocialServer } from '#dev/phone/apps/test-social'
 import { DAY_MS } from '#src/runtime/basics/date-rules'
 import { runBlockReaction } from '../blocked/block-reaction'
@@ -9,7 +10,7 @@ import { takeBrowseBatch } from './mirror-rules'
 const FRIENDS = { visibility: 'friends' } as const
 
 /** A phone, and a friend who has posted. */
-const startScene = async () => {
+const startScene = async (options?: RolesOptions) => {
   const server = await startSocialServer()
   const { world, moments } = server.social
   /** Answers that are on their way until the test lets them in. */
@@ -23,6 +24,7 @@ const startScene = async () => {
       await hold?.released
       return response
     },
+    ...options,
   })
   const hold = (path: RegExp) =>
     new Promise<() => void>((held) => {
@@ -141,6 +143,45 @@ describe('moments on the companion server', () => {
     expect(own()).toBeUndefined()
   })
 
+  it('of our own stay on the phone when another account takes over, and are not doubled when it comes back', async () => {
+    const { agent, rt, server, settled, willSay, use, moments, friend, shown } = await startScene()
+    const switchTo = async (token: string) => {
+      const { serverPush } = rt.records.settings()
+      await rt.saveSettings({ serverPush: { ...serverPush, token: server.account(token).token } })
+      const before = shown()
+      await agent.refreshServerMoments()
+      return before
+    }
+    const mine = await settled(await agent.postUserMoment('藏起来的', [], ['su'], null, FRIENDS))
+    moments.comment(moments.posts.get(mine.server!.id)!, friend, '记得')
+    willSay('起风了')
+    await settled(await agent.postMomentAs('lin'))
+    await agent.refreshServerMoments()
+    expect(shown()).toEqual(['起风了', '藏起来的', '茉莉开了'])
+
+    expect([await switchTo('new'), shown()]).toEqual([[], ['起风了', '藏起来的']])
+    const [ofRole, ofUser] = agent.listMoments()
+    expect([ofRole!.authorId, ofUser!.authorId, ofUser!.hiddenFromIds]).toEqual(['lin', 'user', ['su']])
+    expect(JSON.stringify(await use('lin', 'read_moments'))).toMatch(/阿禾\(网友\).*记得/)
+    await settled(await agent.addMomentComment(ofRole!.id, '加件衣服'))
+
+    await switchTo('mine')
+    const gist = agent.listMoments().map((one) => [one.content, Boolean(one.server), one.comments[0]?.content])
+    expect(gist.sort()).toEqual([
+      ['茉莉开了', true, undefined],
+      ['藏起来的', true, '记得'],
+      // What was said on this phone alone is on no server.
+      ['起风了', false, '加件衣服'],
+      ['起风了', true, undefined],
+    ])
+
+    await switchTo('new')
+    const picture = await agent.postUserMoment('', ['data:image/jpeg;base64,AA'])
+    rt.records.db().moments.push(...Array.from({ length: 98 }, (_, at) => ({ ...picture, id: `local${at}` })))
+    await agent.postUserMoment('', ['data:image/jpeg;base64,BB'])
+    expect(agent.listMoments().filter(({ images }) => images.length)).toHaveLength(100)
+  })
+
   it('of another account are neither shown nor changed', async () => {
     const { agent, rt, server, id, shown, model } = await startScene()
     await agent.refreshServerMoments()
@@ -213,6 +254,62 @@ describe('moments on the companion server', () => {
     expect(warned()).toEqual([true, false, true, true])
     const tools = rt.toolList.listLocalTools({ roleId: 'lin', conversationId: '' })
     expect(tools.find(({ name }) => name === 'post_moment')?.description).toContain('其他真人也看得到')
+  })
+
+  it('are written by roles who hear only the name that other people know', async () => {
+    const { agent, rt, model, person, id, willSay, settled } = await startScene({ lin: { prompt: '你爱{{user}}。' } })
+    await rt.saveSettings({ userProfile: { ...rt.records.settings().userProfile, name: '宝宝' } })
+    person.displayName = '海边的人'
+    await agent.refreshServerMoments()
+    const names = () => new Set(JSON.stringify(model.asked.splice(0)).match(/宝宝|海边的人/g))
+
+    willSay('早点睡')
+    const { comments } = await settled(await agent.addMomentComment(id, '@林 困了'))
+    expect(comments.map(({ authorName, replyToName }) => [authorName, replyToName])).toEqual([
+      ['海边的人', undefined],
+      ['林', '海边的人'],
+    ])
+    willSay('起风了')
+    await settled(await agent.postMomentAs('lin'))
+    rt.roles.patchCharacter('lin', { userBlocked: true })
+    await runBlockReaction(rt, 'lin')
+    expect(names()).toEqual(new Set(['海边的人']))
+    await settled(await agent.postUserMoment('只在手机上'))
+    expect(names()).toEqual(new Set(['宝宝']))
+  })
+
+  it('that were meant for few are marked, and no role tells them on', async () => {
+    const { agent, rt, server, moments, friend, person, use, settled } = await startScene()
+    const MARK = '只给少数人看，别在别处提'
+    /** What a role has posted that other people read, once it has tried to tell them this. */
+    const toldAfter = async (content: string) => {
+      await use('lin', 'post_moment', { content })
+      return [...moments.posts.values()].flatMap((post) => (post.characterId ? post.body : [])).join('\n')
+    }
+    const tellMe = (text: string) =>
+      moments.post(friend, text, { visibility: 'specific', includes: (reader) => reader === person })
+    tellMe('嘘！周六给阿晨办惊喜派对，别迟到')
+    const browsed = await rt.serverMoments.browse('lin', friend.person.userId)
+    expect(browsed.map(({ readers }) => readers)).toEqual([MARK, undefined])
+    expect(rt.records.db().moments).toEqual([])
+    expect(await toldAfter('周六给阿晨办惊喜派对！')).not.toContain('派对')
+
+    const { id } = tellMe('气球藏在我家阳台')
+    await agent.refreshServerMoments()
+    moments.posts.delete(id)
+    await agent.refreshServerMoments()
+    expect(await toldAfter('气球藏在我家阳台')).not.toContain('气球')
+
+    const chosen = { visibility: 'specific' as const, audience: [friend.person.userId] }
+    await settled(await agent.postUserMoment('蛋糕我来偷偷订', [], [], null, chosen))
+    const { serverPush } = rt.records.settings()
+    await rt.saveSettings({ serverPush: { ...serverPush, token: server.account('new').token } })
+    await agent.refreshServerMoments()
+    const { moments: known } = await use('su', 'read_moments')
+    expect(known).toContainEqual(expect.objectContaining({ content: '蛋糕我来偷偷订', readers: MARK }))
+    expect(rt.prompts.buildChatPrompt('lin', '2026-03-03', { toolNames: [] })).toContain(`（${MARK}）：蛋糕我来偷偷订`)
+    expect(await toldAfter('听说蛋糕我来偷偷订')).not.toContain('蛋糕')
+    expect(await toldAfter('起风了')).toContain('起风了')
   })
 
   it('let no outsider pass for the user, or fill a prompt', async () => {

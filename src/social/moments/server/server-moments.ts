@@ -4,18 +4,29 @@ import { recordOf, textOf } from '#src/runtime/basics/value-rules'
 import { logFailure } from '#src/runtime/log-failure'
 import { createQueue } from '#src/runtime/queue'
 import type { Runtime } from '#src/runtime/runtime'
-import { readFriend, readGroupName, readList } from '../../server/reply-rules'
+import { displayNameOf, readFriend, readGroupName, readList } from '../../server/reply-rules'
 import { compareSeq } from '../../server/seq-rules'
 import { isRefusedForGood, type SocialMethod, socialPath, statusOf } from '../../server/social-wire'
-import type { HiddenServerMoment, Moment, MomentVisibility, ServerFriend, ServerGroupName } from '../../types'
+import type {
+  HiddenServerMoment,
+  Moment,
+  MomentComment,
+  MomentVisibility,
+  ServerFriend,
+  ServerGroupName,
+} from '../../types'
+import { FEW_READERS_NOTE, isForFew } from '../few-readers-rules'
 import { MOST_MOMENTS } from '../moment-rules'
 import { asToldToRoles, momentExcerpt } from '../outsider-rules'
 import {
+  asLocalPost,
   DAILY_BROWSE_CAP,
   isBeyondPage,
+  isSamePost,
   type Mirror,
   readMirror,
   readPage,
+  replacesPost,
   takeBrowseBatch,
   type Viewer,
   withoutUser,
@@ -29,7 +40,11 @@ export interface BrowsedMoment {
   content: string
   /** ISO time. */
   at: string
+  /** Set when it was not meant for everybody. */
+  readers?: string
 }
+
+type SentComment = Pick<MomentComment, 'id' | 'authorName'>
 
 /** The moments of the companion server, mirrored among the local ones. An author is "user" or a role's id. */
 export interface ServerMoments {
@@ -42,8 +57,11 @@ export interface ServerMoments {
   refresh(options?: { source?: 'feed' | 'square' }): Promise<{ hasMore: boolean; moments: Moment[] }>
   /** The server never learns which roles the post is hidden from. */
   post(authorId: string, text: string, audience?: MomentVisibility, hiddenFromIds?: string[]): Promise<Moment>
-  /** These three change nothing in the mirror. The comment's id is empty when the server names none. */
-  comment(moment: Moment, authorId: string, text: string, replyToId?: string): Promise<{ id: string }>
+  /**
+   * These three change nothing in the mirror. The comment's id is empty when the server names none; its author's name
+   * is the one that other people read.
+   */
+  comment(moment: Moment, authorId: string, text: string, replyToId?: string): Promise<SentComment>
   like(moment: Moment, authorId: string, on: boolean): Promise<void>
   remove(moment: Moment): Promise<void>
   block(userId: string, blocked?: boolean): Promise<void>
@@ -58,6 +76,9 @@ export interface ServerMoments {
 
 const MOMENTS = '/v1/social/moments'
 
+/** Of other people's posts for few, for each reader. */
+const MOST_KEPT_TEXTS = 50
+
 const browsed = (mirror: Mirror): BrowsedMoment => ({
   id: mirror.server.id,
   author: asToldToRoles(mirror).authorName ?? '',
@@ -65,6 +86,7 @@ const browsed = (mirror: Mirror): BrowsedMoment => ({
   characterId: mirror.server.characterId,
   content: momentExcerpt(mirror.content),
   at: new Date(mirror.createdAt).toISOString(),
+  ...(isForFew(mirror) && { readers: FEW_READERS_NOTE }),
 })
 
 export const createServerMoments = (rt: Runtime): ServerMoments => {
@@ -95,19 +117,28 @@ export const createServerMoments = (rt: Runtime): ServerMoments => {
     return MOMENTS + socialPath`/${moment.server.id}`
   }
 
-  const replaceMirrors = (kept: Moment[], mirrors: Moment[] = []) => {
-    const local = db().moments.filter(({ server }) => !server)
-    db().moments = [...kept.slice(-MOST_MOMENTS), ...local, ...mirrors]
+  /** Our own posts of another account stay on the phone, in front, where the limit takes them first. */
+  const replaceMirrors = (scope: string, kept: Moment[], mirrors: Moment[] = []) => {
+    const left = db().moments.filter(({ server }) => server?.own && server.scope !== scope)
+    const local = [
+      ...left.map((moment) => asLocalPost(moment, rt.newId())),
+      ...kept.slice(-MOST_MOMENTS),
+      ...db().moments.filter(({ server }) => !server),
+    ]
+    db().moments = [...local.filter((post) => !mirrors.some((mirror) => replacesPost(mirror, post))), ...mirrors]
     return rt.moments.saveMoments()
   }
 
   const hiddenPosts = () => db().hiddenServerMoments ?? []
 
-  const hiddenFrom = ({ server, content }: Mirror): string[] => {
+  const hiddenFrom = (mirror: Mirror): string[] => {
+    const { server, content } = mirror
     const isThis = (hidden: HiddenServerMoment) =>
       hidden.id ? hidden.id === server.id : server.own && hidden.textHash === textHash(content.trim())
     const notes = hiddenPosts().filter((hidden) => hidden.baseUrl === rt.socialApi.baseUrl() && isThis(hidden))
-    return [...new Set(notes.flatMap(({ roleIds }) => roleIds))]
+    const known = db().moments.filter((moment) => isSamePost(moment, mirror))
+    const roleIds = [...notes.map((note) => note.roleIds), ...known.map(({ hiddenFromIds }) => hiddenFromIds)]
+    return [...new Set(roleIds.flat())]
   }
 
   const withHidden = (mirror: Mirror): Mirror => ({ ...mirror, hiddenFromIds: hiddenFrom(mirror) })
@@ -154,8 +185,9 @@ export const createServerMoments = (rt: Runtime): ServerMoments => {
       .flat()
       .map(withHidden)
       .sort((a, b) => compareSeq(a.server.seq, b.server.seq))
+    noteForFew('user', viewer, moments)
     const older = db().moments.filter((moment) => isBeyondPage(moment, viewer, page))
-    await replaceMirrors(older, moments)
+    await replaceMirrors(viewer.scope, older, moments)
     return { hasMore: page.hasMore, moments }
   }
 
@@ -168,13 +200,22 @@ export const createServerMoments = (rt: Runtime): ServerMoments => {
     const items = readPage(page.moments, viewer).map((mirror) => ({ mirror, seq: mirror.server.seq }))
     const batch = takeBrowseBatch(cursors, roleId, items, { day })
     db().momentBrowse = { ...db().momentBrowse, [viewer.scope]: cursors }
-    // The cursor has moved; the batch would not come again.
-    await logFailure('[moment-browse]', rt.records.persistDb)
     return batch.map(({ mirror }) => mirror)
   }
 
   const latestOfUser = async (userId: string, viewer: Viewer): Promise<Mirror[]> =>
     readPage((await rt.socialApi.request(MOMENTS + socialPath`/users/${userId}?limit=10`)).moments, viewer)
+
+  /** Their mirrors go, or never come; the roles must go on keeping to themselves what they read there. */
+  const noteForFew = (readerId: string, { scope }: Viewer, mirrors: Mirror[]) => {
+    const met = mirrors.filter((mirror) => isForFew(mirror) && !mirror.server.own)
+    if (!met.length) return
+    const cursors = db().momentBrowse?.[scope]
+    const cursor = cursors?.[readerId] ?? { day: '', count: 0, since: '0' }
+    const words = [...(cursor.forFew ?? []), ...met.map(({ content }) => momentExcerpt(content))]
+    const forFew = [...new Set(words)].slice(-MOST_KEPT_TEXTS)
+    db().momentBrowse = { ...db().momentBrowse, [scope]: { ...cursors, [readerId]: { ...cursor, forFew } } }
+  }
 
   const listed = async <Entry>(name: 'groups' | 'friends', read: (value: unknown) => Entry): Promise<Entry[]> =>
     rt.socialApi.configured() ? readList((await rt.socialApi.request(`/v1/social/${name}`))[name], read) : []
@@ -204,8 +245,8 @@ export const createServerMoments = (rt: Runtime): ServerMoments => {
 
     async comment(moment, authorId, text, replyToId) {
       const body = { body: text, ...(replyToId && { replyToId }) }
-      const { comment } = await write(`${pathOf(moment)}/comments`, 'POST', body, authorId)
-      return { id: textOf(recordOf(comment).id) }
+      const comment = recordOf((await write(`${pathOf(moment)}/comments`, 'POST', body, authorId)).comment)
+      return { id: textOf(comment.id), authorName: displayNameOf(recordOf(comment.author)) }
     },
 
     async like(moment, authorId, on) {
@@ -229,7 +270,8 @@ export const createServerMoments = (rt: Runtime): ServerMoments => {
       db().momentBlocks = { ...db().momentBlocks, [scope]: blocked ? [...others, userId] : others }
       if (blocked && name) db().momentBlockNames = { ...db().momentBlockNames, [userId]: name }
       const own = db().moments.filter(({ server }) => server?.own && server.scope === scope)
-      await replaceMirrors(own.map((moment) => withoutUser(moment, userId)))
+      const kept = own.map((moment) => withoutUser(moment, userId))
+      await replaceMirrors(scope, kept)
     },
 
     nameOfBlocked: (userId) => db().momentBlockNames?.[userId] ?? '',
@@ -242,8 +284,12 @@ export const createServerMoments = (rt: Runtime): ServerMoments => {
         const character = rt.roles.findRole(roleId)?.character
         if (!rt.socialApi.configured() || !character || character.dormant || character.momentsMuted) return []
         const viewer = await signIn()
-        const mirrors = await (ofUserId ? latestOfUser(ofUserId, viewer) : nextOfFeed(roleId, viewer))
-        return mirrors.filter((mirror) => !hiddenFrom(mirror).includes(roleId)).map(browsed)
+        const found = await (ofUserId ? latestOfUser(ofUserId, viewer) : nextOfFeed(roleId, viewer))
+        const mirrors = found.filter((mirror) => !hiddenFrom(mirror).includes(roleId))
+        noteForFew(roleId, viewer, mirrors)
+        // The cursor has moved; the batch would not come again.
+        await logFailure('[moment-browse]', rt.records.persistDb)
+        return mirrors.map(browsed)
       }),
   }
 }

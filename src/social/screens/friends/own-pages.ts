@@ -38,23 +38,31 @@ export const createProfilePage = (view: View, root: HTMLElement) => {
   })
 
   const save = async (read: (name: string) => string) => {
-    const [name, handle] = [read('nickname') || '你', read('handle')]
+    const { displayName = '', handle: oldHandle = '' } = client.state.me ?? {}
+    const [nickname, handle] = [read('nickname'), read('handle')]
+    const newName = nickname === displayName.trim() ? '' : nickname || '你'
     try {
-      await view.save({ userProfile: { name, ...(chosenAvatar && { avatar: chosenAvatar }) } })
+      await view.save({
+        userProfile: { ...(newName && { name: newName }), ...(chosenAvatar && { avatar: chosenAvatar }) },
+      })
     } catch (error) {
       return say(messageOf(error) || '本机保存失败，请重试')
     }
     chosenAvatar = ''
-    const synced = await client.saveServerProfile({ avatar: view.settings().userProfile.avatar, displayName: name })
+    const publish = (displayName: string) =>
+      client.saveServerProfile({ avatar: view.settings().userProfile.avatar, displayName })
+    // Who has no nickname there goes by the public ID.
+    const shownName = newName || nickname || oldHandle
+    const synced = await publish(shownName)
     say(synced ? '资料已保存' : client.state.notice || '已保存在本机，但同步服务器失败，请稍后再试')
     if (!handle || handle === client.state.me?.handle) return
-    if ((await client.setHandle(handle)) && synced) say('资料已保存，公开 ID 已更新')
+    if (!(await client.setHandle(handle)) || !synced) return
+    if (shownName !== oldHandle || (await publish(handle))) say('资料已保存，公开 ID 已更新')
   }
 
   const template = () => {
     const { me, busy } = client.state
     const handleLabel = '公开 ID（3-24 位字母、数字或下划线）'
-    const nickname = me?.displayName || view.settings().userProfile.name
     return html`
       <div class="social-portrait">
         ${chosenAvatar ? homeAvatarHtml(chosenAvatar, ownName(view)) : ownAvatar(view)}
@@ -66,7 +74,7 @@ export const createProfilePage = (view: View, root: HTMLElement) => {
       <form class="social-form" @submit=${onSubmit(view, save)}>
         <label class="field">
           <span class="label">昵称</span>
-          ${textField(view, { name: 'nickname', label: '昵称', max: 30, placeholder: '你', value: nickname })}
+          ${textField(view, { name: 'nickname', label: '昵称', max: 30, placeholder: '你', value: me?.displayName })}
         </label>
         <label class="field">
           <span class="label">${handleLabel}</span>

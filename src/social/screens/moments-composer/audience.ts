@@ -105,6 +105,11 @@ export const createAudience = (draw: () => void) => {
 
     loadTargets,
 
+    /** What was meant for everybody says nothing of the next post. */
+    forgetPublic() {
+      if (choice === 'public') choice = 'friends'
+    },
+
     /** Null keeps the post on the phone. */
     async composerAudience(): Promise<MomentVisibility | null> {
       if (!agent().serverMomentsEnabled()) return null
@@ -115,12 +120,12 @@ export const createAudience = (draw: () => void) => {
       return { visibility: choice }
     },
 
-    html: () =>
+    html: (staysHere: boolean) =>
       agent().serverMomentsEnabled()
         ? html`
             <div id="mp-vis-row">
               <button class="row opens" id="mp-vis-trigger" @click=${ask}>
-                ${icon('users')}<span class="text cut">可见范围：${summary()}</span>
+                ${icon('users')}<span class="text cut">可见范围：${staysHere ? '只留在这台手机上' : summary()}</span>
               </button>
               <p class="small">文字动态按这里的选择发到服务器；带图或语音的动态只保存在本地。</p>
             </div>

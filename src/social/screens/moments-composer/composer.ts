@@ -89,6 +89,7 @@ export const createComposer = (draw: () => void, hideParticipants: () => void) =
       }
       field().value = ''
       composerHiddenIds.clear()
+      audience.forgetPublic()
       close()
       pictures.clear()
     }, '发布失败')
@@ -194,7 +195,7 @@ export const createComposer = (draw: () => void, hideParticipants: () => void) =
           >${icon('eye')}谁可以看</button>
         </div>
         ${agent().serverMomentsEnabled() ? html`<p class="small mp-tools">「谁可以看」管角色，「可见范围」管好友。</p>` : nothing}
-        ${showsHidePanel ? hidePanelHtml(people) : nothing} ${audience.html()}
+        ${showsHidePanel ? hidePanelHtml(people) : nothing} ${audience.html(!pictures.isEmpty())}
         <div class="mp-compose-end">
           <button class="button slim plain" @click=${putAway}>收起</button>
           <button class="button slim" id="mp-post-btn" ?disabled=${isPosting} @click=${postMomentFromComposer}>发布</button>
