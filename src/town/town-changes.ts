@@ -7,7 +7,7 @@ import { createQueue } from '#src/runtime/queue'
 import { isDormant } from '#src/runtime/role/role-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { advanceInvitations, respondInvitation } from './invitation-rules'
-import { busyEntries } from './places/life-entry-rules'
+import { busyHours } from './places/busy-hours-rules'
 import { placeCharactersByLife } from './places/life-placement-rules'
 import { applyUnlocks, placeNameIn, requireOpenPlace } from './places/place-rules'
 import { rememberScenes } from './scenes/scene-memory-rules'
@@ -136,7 +136,10 @@ export const createTownChanges = (rt: Runtime): TownChanges => {
   const openPlace: TownChanges['openPlace'] = (state, key, viewer) =>
     requireOpenPlace(rt.town.placesFor(viewer, state), key)
 
-  const busyBlocks = (roleId: string) => (livesDays() ? busyEntries(rt.records.db(), roleId) : [])
+  const busyBlocks = (roleId: string) => {
+    const role = livesDays() && rt.roles.findRole(roleId)
+    return role ? busyHours(rt.records.db().worldSystem, role, rt.records.settings().worldSystem, now()) : []
+  }
 
   const scenes = createSceneRunner(rt, { change: changeTown, busyBlocks })
 

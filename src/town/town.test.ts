@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { type RolesOptions, startWithRoles } from '#dev/phone/apps/test-roles'
 import { runOfferedTool } from '#dev/phone/apps/test-tools'
-import { DAY_MS, MINUTE_MS } from '#src/runtime/basics/date-rules'
+import { clockText, DAY_MS, HOUR_MS, MINUTE_MS } from '#src/runtime/basics/date-rules'
 import { DB_STORE_KEY } from '#src/runtime/records/records'
 import { createTownMembers } from './members'
 
@@ -166,6 +166,25 @@ test('one word of the user makes one invitation, and the role comes when it has 
   const both = await run(town.cityInvite({ actorId: 'lin', placeId: 'park' }))
   expect((await run(town.cityCancelInvitation(both.invitations[1]!.id))).positions.lin?.placeId).toBe('beach')
   expect((await run(town.cityCancelInvitation(id))).positions.lin).toBeUndefined()
+})
+
+test('who is invited late in the evening comes in the morning, and after midnight nobody gets up for a check-in', async () => {
+  const { town, run, use, model, phone } = await openTown({ settings: { worldSystem: { enabled: true } } })
+  await phone.advance(10.5 * HOUR_MS)
+  const { invitations } = await run(town.cityInvite({ actorId: 'lin', placeId: 'cafe' }))
+  await use('lin', 'respond_city_invite', { invitationId: invitations[0]!.id, accept: true })
+  const { arriveAt = 0, endsAt = 0 } = town.getCityMap().invitations[0]!
+  expect([clockText(arriveAt), clockText(endsAt)]).toEqual(['07:45', '08:45'])
+
+  await phone.advance(2 * HOUR_MS)
+  await run(town.citySetSocialEnabled(true))
+  model.usual = () => ({ text: '{"come":true,"reason":"想见你"}' })
+  await run(town.cityCheckin('park', 'public'))
+  await phone.advance(MINUTE_MS)
+  expect(town.getCityMap().noticeDeliveries.find(({ actor }) => actor === 'su')?.status).toBe('busy')
+
+  await phone.advance(7.5 * HOUR_MS)
+  expect((await run(town.refreshCityMap())).positions.lin).toMatchObject({ placeId: 'cafe', source: 'invitation' })
 })
 
 test('a reply that is written anew brings its card again, but asks nothing that the user has answered', async () => {
