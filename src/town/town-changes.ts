@@ -44,7 +44,10 @@ export interface TownChanges extends SceneMembers, UserMoves {
   scenes: Pick<SceneRunner, 'kick'>
   /** Lets time pass: roles go where their day or an invitation has them. The first one opens the town for good. */
   refresh(): Promise<CitySnapshot>
-  /** For a chat turn: settles as soon as the town is up to date, without waiting for its save. */
+  /**
+   * For a chat turn: settles as soon as the town is up to date, without waiting for its save. Only the first turn of a
+   * day waits until the role has one.
+   */
   refreshIfStale(maxAgeMs?: number): Promise<void>
   /** The addressee's answer. */
   respond(answer: { id: string; responder: CityPersonId; accept: boolean }): Promise<CitySnapshot>
@@ -143,10 +146,10 @@ export const createTownChanges = (rt: Runtime): TownChanges => {
 
   const scenes = createSceneRunner(rt, { change: changeTown, busyBlocks })
 
-  /** Brings the roles' days up to date. One whose hours make no day must not stop the town. */
-  const liveDays = () =>
+  /** Brings the days of all roles or of that one up to date. One whose hours make no day must not stop the town. */
+  const liveDays = (characterId?: string) =>
     new Promise<void>((applied) => {
-      const run = () => rt.worldDays.runWorldSchedule({ forceToday: true, notify: false, applied })
+      const run = () => rt.worldDays.runWorldSchedule({ forceToday: true, notify: false, characterId, applied })
       void logFailure('[town-life]', run).then(applied)
     })
 
@@ -213,7 +216,10 @@ export const createTownChanges = (rt: Runtime): TownChanges => {
     ...createUserMoves(rt, { changeTown, openPlace, respond }),
 
     async refreshIfStale(maxAgeMs = STALE_MS) {
-      if (Math.abs(now() - refreshedAt) < maxAgeMs) return
+      const activeId = rt.roles.activeRoleId()
+      const isNewDay = livesDays() && !rt.worldDays.timelineOf() && !isAway(rt.town.state(), activeId)
+      if (!isNewDay && Math.abs(now() - refreshedAt) < maxAgeMs) return
+      if (isNewDay) await liveDays(activeId)
       await new Promise<void>((resolve, reject) => letTimePass(resolve).catch(reject))
       // Making days takes its time. What is new in them can wait until the role has been asked.
       rt.phone.clock.after(DAYS_DELAY_MS, () => logFailure('[town]', catchUp))

@@ -187,6 +187,25 @@ test('who is invited late in the evening comes in the morning, and after midnigh
   expect((await run(town.refreshCityMap())).positions.lin).toMatchObject({ placeId: 'cafe', source: 'invitation' })
 })
 
+test('the first question of the day reaches a role that knows where it is and what comes next', async () => {
+  const { phone, model, chat } = await openTown({ settings: { worldSystem: { enabled: true } } })
+  const told: string[] = []
+  for (const hours of [19.6, 2, 14.5]) {
+    phone.hide()
+    await phone.advance(hours * HOUR_MS)
+    phone.show()
+    model.asked.length = 0
+    await chat('lin', '早呀，你在干嘛')
+    const { system } = model.asked.find(({ message }) => message.includes('早呀'))!
+    told.push(/你在：(.*?)；.*接下来的安排：(.*?)；/.exec(system)?.slice(1).join() ?? '')
+  }
+  expect(told).toEqual([
+    '家,现在到08:05起床与整理状态@家',
+    '公司,现在到11:12梳理工作的当日重点@工作地点',
+    '家,现在到07:30睡眠@家',
+  ])
+})
+
 test('a reply that is written anew brings its card again, but asks nothing that the user has answered', async () => {
   const { rt, town, run, model, chat, cardsOf, contextOf } = await openTown()
   const { conversationId } = contextOf('lin')

@@ -3,7 +3,7 @@ import { deepFreeze } from '#src/runtime/basics/frozen-rules'
 import { isRecord } from '#src/runtime/basics/value-rules'
 import { logFailure } from '#src/runtime/log-failure'
 import type { Runtime } from '#src/runtime/runtime'
-import { lifeEntriesFor, plansToTell } from './places/life-entry-rules'
+import { lifeEntriesFor, plannedPlace, plansToTell } from './places/life-entry-rules'
 import { cityPlacesFor, findCityPlace, requireOpenPlace } from './places/place-rules'
 import { NO_PARTNER, normalizeCityState } from './state-rules'
 import type { TownChanges } from './town-changes'
@@ -98,6 +98,7 @@ export const createTown = (rt: Runtime): Town => {
       return cityPromptText(state(), roleId, {
         places: placesFor(roleId),
         plans: plansToTell(rt.records.db(), roleId, now),
+        plannedPlace: plannedPlace(rt.records.db(), roleId, now),
         isPartner: isPartner(roleId),
         now,
       })

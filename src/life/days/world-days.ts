@@ -22,6 +22,8 @@ export interface ScheduleResult {
 export interface ScheduleOptions {
   forceToday?: boolean
   notify?: boolean
+  /** Only this role's days, for somebody who waits for them. */
+  characterId?: string
   /** The new days hold in the live records; their save is still to come. */
   applied?(): void
 }
@@ -138,7 +140,7 @@ export const createWorldDays = (rt: Runtime): WorldDays => {
   })
 
   /** In the live records; saves nothing. `archived` are the days of today that are new. */
-  const bringDaysUpToDate = async (forceToday: boolean) => {
+  const bringDaysUpToDate = async (forceToday: boolean, characterId?: string) => {
     const { closePassedDays, updateRoleDays } = await import('./world-run')
     const { clock } = rt.phone
     const date = today()
@@ -154,7 +156,7 @@ export const createWorldDays = (rt: Runtime): WorldDays => {
     put(closePassedDays(state(), date, clock.now()))
     for (const { id } of rt.records.settings().profiles) {
       const role = rt.roles.findRole(id)
-      if (!role || !mayLive(id) || !settings().enabled) continue
+      if (!role || !mayLive(id) || !settings().enabled || (characterId && id !== characterId)) continue
       const outcome = updateRoleDays({
         state: state(),
         db: rt.records.db(),
@@ -181,10 +183,13 @@ export const createWorldDays = (rt: Runtime): WorldDays => {
   const runWorldSchedule: WorldDays['runWorldSchedule'] = async ({
     forceToday = false,
     notify = true,
+    characterId,
     applied,
   } = {}) => {
     if (!settings().enabled) return { enabled: false, changed: false, results: [] }
-    const { results, archived, changed, ownFailure } = await inTurn('days', () => bringDaysUpToDate(forceToday))
+    const { results, archived, changed, ownFailure } = await inTurn('days', () =>
+      bringDaysUpToDate(forceToday, characterId),
+    )
     applied?.()
     if (changed) await rt.records.persistDb()
 

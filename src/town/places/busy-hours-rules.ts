@@ -4,8 +4,6 @@ import { addDays, localDateInZone } from '#src/life/zone-rules'
 import type { RoleProfile } from '#src/runtime/types'
 import { busyEntries } from './life-entry-rules'
 
-const NOTHING_YET = { userSegments: [], calendarAnchors: [] }
-
 /** The hours that are taken; today and tomorrow by the role's habits, as long as nobody has made those days. */
 export const busyHours = (
   world: WorldState,
@@ -27,7 +25,7 @@ export const busyHours = (
         timezone,
         worldProfile: character.worldProfile,
         worldSettings,
-        facts: NOTHING_YET,
+        facts: { date: localDate, userSegments: [], calendarAnchors: [] },
         planned: [],
         talkedYesterday: false,
         now,
