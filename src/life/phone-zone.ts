@@ -10,6 +10,6 @@ export const followPhoneZone = async (rt: Runtime): Promise<void> => {
   const timezone =
     worldSystem.timezone === lastSeen ? validTimeZone(phoneZone, worldSystem.timezone) : worldSystem.timezone
   rt.records.replaceSettings({ ...settings, phoneZone, worldSystem: { ...worldSystem, timezone } })
-  // An app that nobody has used has nothing to save.
-  if (!rt.records.isBlank()) await rt.records.persistSettings()
+  // What was only seen goes along with the next save: a start writes nothing without need.
+  if (timezone !== worldSystem.timezone) await rt.records.persistSettings()
 }
