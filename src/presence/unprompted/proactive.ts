@@ -84,9 +84,8 @@ export const createProactive = (rt: Runtime): Proactive => {
     const { roleId } = context
     if (!context.ownChat) {
       const { character } = requireWriter(roleId)
-      const memories = rt.records.db().memoryEntries.filter(({ characterId }) => characterId === roleId)
       const userName = promptUserName(character, rt.records.settings())
-      const contents = memories.map(({ content }) => content)
+      const contents = rt.memories.lastLinesOf(roleId, 12).map(({ content }) => content)
       return { system: shortPersonaPrompt(character, userName, contents), toolNames: [] }
     }
     const listed = oneShot ? [] : await rt.toolList.toolNamesForTurn(history, context)
