@@ -6,7 +6,7 @@ import { logFailure } from '#src/runtime/log-failure'
 import { createQueue } from '#src/runtime/queue'
 import { isDormant } from '#src/runtime/role/role-rules'
 import type { Runtime } from '#src/runtime/runtime'
-import { advanceInvitations, respondInvitation } from './invitation-rules'
+import { advanceInvitations, noteMeetings, respondInvitation } from './invitation-rules'
 import { busyHours } from './places/busy-hours-rules'
 import { placeCharactersByLife } from './places/life-placement-rules'
 import { applyUnlocks, placeNameIn, requireOpenPlace } from './places/place-rules'
@@ -82,7 +82,7 @@ export const createTownChanges = (rt: Runtime): TownChanges => {
   const settled = (state: CityState): CityState => {
     const present = roles().flatMap(({ id }) => (isAway(state, id) ? [] : [id]))
     const unlocked = applyUnlocks(state, roles(), rt.roles.isWithMinor, now())
-    return syncScenes(unlocked, { people: ['user', ...present], newId: rt.newId, now: now() })
+    return syncScenes(noteMeetings(unlocked, now()), { people: ['user', ...present], newId: rt.newId, now: now() })
   }
 
   const placeName = (placeId: string) => placeNameIn(rt.town.placesFor(), placeId)

@@ -206,6 +206,28 @@ test('the first question of the day reaches a role that knows where it is and wh
   ])
 })
 
+test('who sits in the café with the user is told so, and knows of it when the day is over', async () => {
+  const { rt, phone, town, run, use, model, chat } = await openTown({
+    now: new Date(2026, 2, 7, 12).getTime(),
+    settings: { worldSystem: { enabled: true, modelReflectionEnabled: true } },
+  })
+  const { invitations } = await run(town.cityInvite({ actorId: 'lin', placeId: 'cafe' }))
+  await use('lin', 'respond_city_invite', { invitationId: invitations[0]!.id, accept: true })
+  await phone.advance(31 * MINUTE_MS)
+  await run(town.refreshCityMap())
+  const meetings = () => rt.town.meetingPlaces('lin', { start: 1, end: phone.clock.now() + 1 })
+  expect(meetings()).toEqual([])
+  await run(town.cityCheckin('cafe'))
+  expect(meetings()).toEqual(['咖啡厅'])
+  expect(town.getCityOuting('lin')).toBe('咖啡厅')
+  await chat('lin')
+  expect(model.asked.pop()?.system).toMatch(/你在：咖啡厅；.*接下来的安排：现在到\d\d:\d\d@咖啡厅；/)
+  await run(town.cityLeave())
+  await phone.advance(5 * HOUR_MS)
+  await run(rt.worldReflections.generateWorldTimelineReflection({ characterId: 'lin' }))
+  expect(model.asked.pop()?.message).toContain('"location":"咖啡厅","source":"observed","sharedWithUser":true')
+})
+
 test('a reply that is written anew brings its card again, but asks nothing that the user has answered', async () => {
   const { rt, town, run, model, chat, cardsOf, contextOf } = await openTown()
   const { conversationId } = contextOf('lin')

@@ -38,13 +38,26 @@ export const lifeEntriesFor = (data: Pick<AgentDb, 'worldSystem'>, roleId: strin
       return { id, startAt, endAt, title, description, location, editable: startAt > now && isFreeLifeEntry(entry) }
     })
 
-/** The chat itself is no plan. The one that it holds up would begin later with every message: it counts as running. */
-export const plansToTell = (data: Pick<AgentDb, 'worldSystem'>, roleId: string, now: number): ToldPlan[] => {
+/**
+ * The chat itself is no plan. The one that it holds up would begin later with every message: it counts as running.
+ * Who is out somewhere else has given up the free hour that was planned.
+ */
+export const plansToTell = (
+  data: Pick<AgentDb, 'worldSystem'>,
+  roleId: string,
+  now: number,
+  outing: string,
+): ToldPlan[] => {
   const ahead = entriesAhead(data, roleId, now)
   const chatEnd = endOfChat(ahead, now)
   return ahead
     .filter((entry) => !isChat(entry))
-    .map(({ startAt, endAt, title, location }) => ({ startAt, endAt, title, location, running: startAt <= chatEnd }))
+    .map((entry) => {
+      const { startAt, endAt, title, location } = entry
+      const running = startAt <= chatEnd
+      const isGivenUp = running && outing && isFreeLifeEntry(entry)
+      return { startAt, endAt, running, ...(isGivenUp ? { title: '', location: outing } : { title, location }) }
+    })
 }
 
 /** Where its plans have the role now; a chat takes it nowhere else. Empty when nothing is planned. */
