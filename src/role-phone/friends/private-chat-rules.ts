@@ -36,12 +36,17 @@ export const buildAiPrivateChatPrompt = ({ speaker, partner, userName, memories 
 
 /** What asks the speaker for the next line. */
 export const nextLineText = (
-  lines: readonly Pick<PrivateLine, 'senderName' | 'content'>[],
+  lines: readonly Pick<PrivateLine, 'senderId' | 'senderName' | 'content'>[],
   scene: PrivateScene,
 ): string => {
+  // A role may have had another name when it wrote the line.
+  const names = new Map([scene.speaker, scene.partner].map((role) => [role.id, roleName(role)]))
   const history = lines
     .slice(-30)
-    .map(({ senderName, content }) => `[${senderName || '?'}]: ${fillUserName(content, scene.userName)}`)
+    .map(
+      ({ senderId = '', senderName, content }) =>
+        `[${names.get(senderId) || senderName || '?'}]: ${fillUserName(content, scene.userName)}`,
+    )
     .join('\n')
   return history
     ? `到目前为止你们的私聊记录：\n${history}\n\n继续这段对话，接着说下一句。`
