@@ -90,8 +90,8 @@ export const createArchivePage = () => {
     if (!timeline) return arrangeToday()
     const { characterId, localDate } = timeline
     const write = async () => {
-      await agent().generateWorldTimelineReflection({ characterId, localDate })
-      return ''
+      const result = await agent().generateWorldTimelineReflection({ characterId, localDate })
+      return result.enabled && result.discarded ? '这一天刚刚有了变化，这段话没有留下。可以让 TA 重新写。' : ''
     }
     await waitFor('words', 'TA 正在把今天慢慢写下来……', write, '这段心里话暂时没有写成。')
   }
