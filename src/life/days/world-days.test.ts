@@ -5,7 +5,9 @@ import type { ChatMessage } from '#src/agent/types'
 import type { PlatformName } from '#src/platform/types'
 import { SETTINGS_STORE_KEY } from '#src/runtime/records/records'
 import type { WorldProfile } from '../types'
+import { normalizeWorldState } from '../world-rules'
 import { datesFrom, localDateInZone } from '../zone-rules'
+import { reflectionBegun } from './reflection-rules'
 
 const HOUR = 3_600_000
 const DAY = 24 * HOUR
@@ -137,6 +139,29 @@ test('runs that meet share one notice; a wrong clock and days without a date lea
   await run()
   const past = datesFrom('2026-01-05', '2026-01-28')
   expect(datesOf('su').filter((date) => date <= '2026-01-28')).toEqual(past)
+})
+
+test('the days that no longer fit leave what was written about them, and go with their role', async () => {
+  const { rt, phone, state, run } = await startLife()
+  const writeAll = () => {
+    for (const day of state().timelines) {
+      const text = `${day.characterId} ${day.localDate}`
+      rt.worldDays.replaceTimeline({ ...day, reflection: { ...reflectionBegun(1, text), status: 'ready' } })
+    }
+  }
+  for (let weeks = 0; weeks < 60; weeks += 1) {
+    await phone.advance(7 * DAY)
+    await run()
+    writeAll()
+  }
+  expect(state().timelines).toHaveLength(730)
+  const wordsOf = (characterId: string, localDate: string) => rt.worldDays.wordsLeftOf({ characterId, localDate })
+  expect([wordsOf('lin', '2026-01-05'), wordsOf('su', '2026-01-05')]).toEqual(['lin 2026-01-05', 'su 2026-01-05'])
+  expect(state().writtenDays).toHaveLength(110)
+  expect(normalizeWorldState(state()).writtenDays).toEqual(state().writtenDays)
+
+  for (const role of ['lin', 'su']) rt.worldDays.forgetRole(role)
+  expect(state()).not.toHaveProperty('writtenDays')
 })
 
 test('a role whose day fails holds up nobody', async () => {

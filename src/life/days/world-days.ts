@@ -47,6 +47,8 @@ export interface WorldDays {
   saveWorldProfile(patch: Partial<WorldProfile>, roleId?: string): Promise<WorldProfile>
   /** The role's day as it is stored. */
   timelineOf(day?: RoleDate): WorldTimeline | undefined
+  /** What the role wrote about a day whose hours are no longer stored; empty for all others. */
+  wordsLeftOf(day?: RoleDate): string
   /** How often something that really happened has come into the day since it was made, as far as the log goes back. */
   countDayUpdates(day: Pick<WorldTimeline, 'characterId' | 'localDate'>): number
   /** Puts a changed day in the place of the stored one. Saves nothing. */
@@ -81,10 +83,13 @@ export const createWorldDays = (rt: Runtime): WorldDays => {
   const state = () => rt.records.db().worldSystem
   const today = () => localDateInZone(rt.phone.clock.now(), settings().timezone)
 
-  const timelineOf: WorldDays['timelineOf'] = ({ characterId = rt.roles.activeRoleId(), localDate } = {}) => {
+  const isOf = ({ characterId = rt.roles.activeRoleId(), localDate }: RoleDate = {}) => {
     const date = isDateText(localDate) ? localDate : today()
-    return state().timelines.find((day) => day.characterId === characterId && day.localDate === date)
+    return (day: Pick<WorldTimeline, 'characterId' | 'localDate'>) =>
+      day.characterId === characterId && day.localDate === date
   }
+
+  const timelineOf: WorldDays['timelineOf'] = (day) => state().timelines.find(isOf(day))
 
   /** On Android dormant roles have no days, unless the town lets them take part. */
   const mayLive = (roleId: string) =>
@@ -202,6 +207,7 @@ export const createWorldDays = (rt: Runtime): WorldDays => {
   return {
     getWorldSettings: () => deepClone(settings()),
     timelineOf,
+    wordsLeftOf: (day) => state().writtenDays?.find(isOf(day))?.text ?? '',
     runWorldSchedule,
 
     async saveWorldSettings(patch) {
@@ -254,11 +260,13 @@ export const createWorldDays = (rt: Runtime): WorldDays => {
     },
 
     forgetRole(roleId) {
-      const world = state()
+      const { writtenDays = [], ...world } = state()
       const isKept = ({ characterId }: { characterId: string }) => characterId !== roleId
       const { [roleId]: _, ...relationshipStreaks } = world.relationshipStreaks
+      const written = writtenDays.filter(isKept)
       rt.records.db().worldSystem = {
         ...world,
+        ...(written.length && { writtenDays: written }),
         events: world.events.filter(isKept),
         timelines: world.timelines.filter(isKept),
         notificationDeliveries: world.notificationDeliveries.filter(({ key }) => !key.includes(`:${roleId}:`)),
