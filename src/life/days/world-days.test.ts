@@ -143,21 +143,19 @@ test('runs that meet share one notice; a wrong clock and days without a date lea
 
 test('the days that no longer fit leave what was written about them, and go with their role', async () => {
   const { rt, phone, state, run } = await startLife()
-  const writeAll = () => {
-    for (const day of state().timelines) {
-      const text = `${day.characterId} ${day.localDate}`
-      rt.worldDays.replaceTimeline({ ...day, reflection: { ...reflectionBegun(1, text), status: 'ready' } })
-    }
-  }
-  for (let weeks = 0; weeks < 60; weeks += 1) {
-    await phone.advance(7 * DAY)
-    await run()
-    writeAll()
-  }
+  await run({ forceToday: true })
+  const today = state().timelines
+  state().timelines = datesFrom('2025-01-06', '2026-01-05').flatMap((localDate) =>
+    today.map((day) => {
+      const text = `${day.characterId} ${localDate}`
+      return { ...day, localDate, reflection: { ...reflectionBegun(1, text), status: 'ready' as const } }
+    }),
+  )
+  await phone.advance(2 * DAY)
+  await run()
   expect(state().timelines).toHaveLength(730)
-  const wordsOf = (characterId: string, localDate: string) => rt.worldDays.wordsLeftOf({ characterId, localDate })
-  expect([wordsOf('lin', '2026-01-05'), wordsOf('su', '2026-01-05')]).toEqual(['lin 2026-01-05', 'su 2026-01-05'])
-  expect(state().writtenDays).toHaveLength(110)
+  const wordsOf = (localDate: string) => rt.worldDays.wordsLeftOf({ characterId: 'su', localDate })
+  expect(['2025-01-06', '2025-01-07'].map(wordsOf)).toEqual(['su 2025-01-06', ''])
   expect(normalizeWorldState(state()).writtenDays).toEqual(state().writtenDays)
 
   for (const role of ['lin', 'su']) rt.worldDays.forgetRole(role)

@@ -142,7 +142,7 @@ export const updateRoleDays = (run: RoleRun): RoleOutcome => {
       worldProfile: role.character.worldProfile,
       worldSettings: settings,
       facts,
-      planned: before?.entries.filter(isPlanned) ?? [],
+      planned: before?.timezone === timezone ? before.entries.filter(isPlanned) : [],
       talkedYesterday: chats.has(addDays(localDate, -1)),
       now,
     })
