@@ -18,6 +18,7 @@ export interface Answers {
   http: HttpFetch
   position: GeoFix | 'refused' | 'unavailable'
   speech: boolean
+  timeZone: string
 }
 
 export interface SimulatedPhone extends Phone<AppEvents> {
@@ -96,6 +97,7 @@ const startPhone = (device: Device, clock: TestClock, given: SimulatedPhoneOptio
     },
     position: { latitude: 31.2304, longitude: 121.4737, accuracy: 20, at: device.clock.now() },
     speech: true,
+    timeZone: given.timeZone ?? 'Asia/Shanghai',
     ...given.answers,
   }
   const dialogTexts: string[] = []
@@ -152,7 +154,7 @@ const startPhone = (device: Device, clock: TestClock, given: SimulatedPhoneOptio
     clock: native.clock,
     random,
     randomBytes: (count) => Uint8Array.from({ length: count }, () => Math.floor(random() * 256)),
-    timeZone: () => given.timeZone ?? 'Asia/Shanghai',
+    timeZone: () => answers.timeZone,
     preferences: {
       get: async (key) => (await callPreferences('get', { key })).value,
       set: async (key, value) => {

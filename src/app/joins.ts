@@ -17,6 +17,7 @@ import { createJournalRows } from '#src/journal/prompt-rows'
 import { createJournalRoutes } from '#src/journal/routes'
 import { createBabyTools } from '#src/life/nursery/baby-tools'
 import { createOwnLifeTool } from '#src/life/own-life/own-life-tool'
+import { followPhoneZone } from '#src/life/phone-zone'
 import { createLifeRows } from '#src/life/prompt-rows'
 import { createAndroidTools } from '#src/presence/android-tools'
 import { createLockTools } from '#src/presence/app-lock/lock-tools'
@@ -179,6 +180,7 @@ export const createJoins = (rt: Runtime): Joins => ({
     () => rt.systemPush.listenForPushTaps(rt.offlinePush),
     () => rt.appLock.start(),
     () => rt.toy.start(),
+    () => followPhoneZone(rt),
     () => rt.worldReflections.endBrokenOff(),
     () => rt.wallet.reconcile(),
   ],
@@ -201,6 +203,8 @@ export const createJoins = (rt: Runtime): Joins => ({
     },
   ],
   pageShown: [
+    // First of all: by that zone the others tell one day from the next.
+    () => followPhoneZone(rt),
     () => rt.ratings.runDueAffectionRatings(),
     () => rt.heartTraces.runDueHeartTraces(),
     async () => rt.town.enabled() && (await rt.town.changes()).scenes.kick(),

@@ -120,10 +120,19 @@ export interface RelationshipStreak {
   updatedAt: number
 }
 
+/** What a role wrote about a day whose hours are no longer kept. */
+export interface WrittenDay {
+  characterId: string
+  localDate: string
+  text: string
+}
+
 export interface WorldState {
   schemaVersion: 3
   events: WorldEvent[]
   timelines: WorldTimeline[]
+  /** Of each role the last ones, in their order; missing while there is none. */
+  writtenDays?: WrittenDay[]
   notificationDeliveries: WorldDelivery[]
   relationshipDailyActivities: RelationshipDailyActivity[]
   relationshipStreaks: Record<string, RelationshipStreak>

@@ -15,6 +15,7 @@ import {
   timelineShape,
   worldDeliveryShape,
   worldEventShape,
+  writtenDayShape,
 } from '#src/runtime/shapes/world-shape-rules'
 import type { RelationshipStreak, WorldProfile, WorldSettings, WorldState } from './types'
 import { validTimeZone } from './zone-rules'
@@ -89,10 +90,12 @@ const newest = <T>(shape: Shape<T>, value: unknown, count: number): T[] => makeS
 
 export const normalizeWorldState = (value: unknown): WorldState => {
   const stored = recordOf(value)
+  const writtenDays = makeSound(list(writtenDayShape), stored.writtenDays)
   return {
     schemaVersion: 3,
     events: newest(worldEventShape, stored.events, 4000),
     timelines: newest(timelineShape, stored.timelines, 730),
+    ...(writtenDays.length && { writtenDays }),
     notificationDeliveries: newest(worldDeliveryShape, stored.notificationDeliveries, 730),
     relationshipDailyActivities: newest(dailyActivityShape, stored.relationshipDailyActivities, 1460),
     relationshipStreaks: Object.fromEntries(

@@ -218,6 +218,8 @@ export interface Settings {
   emotionCardEnabled: boolean
   starMapEnabled: boolean
   worldSystem: WorldSettings
+  /** The phone's time zone as it was last seen. */
+  phoneZone?: string
   settingsMigrationVersion: number
 
   homeNotices?: HomeNotice[]

@@ -216,3 +216,12 @@ export const advanceInvitations = (state: CityState, options: AdvanceOptions): C
         : advance(running, running.invitations[at]!, options),
     state,
   )
+
+/** Notes which invitations both have kept: of the user's stay nothing else tells later. */
+export const noteMeetings = (state: CityState, now: number): CityState => {
+  const placeOf = (person: CityPersonId) => livePosition(state, person, now)?.placeId
+  const isKept = ({ status, metAt, placeId, actorId }: CityInvitation) =>
+    status === 'arrived' && !metAt && placeOf('user') === placeId && placeOf(actorId) === placeId
+  if (!state.invitations.some(isKept)) return state
+  return { ...state, invitations: state.invitations.map((one) => (isKept(one) ? { ...one, metAt: now } : one)) }
+}

@@ -100,6 +100,7 @@ const invitation = record<CityInvitation>({
   endsAt: optional(time),
   respondedAt: optional(time),
   arrivedAt: optional(time),
+  metAt: optional(time),
   kind: optional(kind('encounter')),
   visitKey: optional(text),
   trackingGrant: optional(text),

@@ -6,8 +6,8 @@ import { logFailure } from '#src/runtime/log-failure'
 import { createQueue } from '#src/runtime/queue'
 import { isDormant } from '#src/runtime/role/role-rules'
 import type { Runtime } from '#src/runtime/runtime'
-import { advanceInvitations, respondInvitation } from './invitation-rules'
-import { busyEntries } from './places/life-entry-rules'
+import { advanceInvitations, noteMeetings, respondInvitation } from './invitation-rules'
+import { busyHours } from './places/busy-hours-rules'
 import { placeCharactersByLife } from './places/life-placement-rules'
 import { applyUnlocks, placeNameIn, requireOpenPlace } from './places/place-rules'
 import { rememberScenes } from './scenes/scene-memory-rules'
@@ -44,7 +44,10 @@ export interface TownChanges extends SceneMembers, UserMoves {
   scenes: Pick<SceneRunner, 'kick'>
   /** Lets time pass: roles go where their day or an invitation has them. The first one opens the town for good. */
   refresh(): Promise<CitySnapshot>
-  /** For a chat turn: settles as soon as the town is up to date, without waiting for its save. */
+  /**
+   * For a chat turn: settles as soon as the town is up to date, without waiting for its save. Only the first turn of a
+   * day waits until the role has one.
+   */
   refreshIfStale(maxAgeMs?: number): Promise<void>
   /** The addressee's answer. */
   respond(answer: { id: string; responder: CityPersonId; accept: boolean }): Promise<CitySnapshot>
@@ -79,7 +82,7 @@ export const createTownChanges = (rt: Runtime): TownChanges => {
   const settled = (state: CityState): CityState => {
     const present = roles().flatMap(({ id }) => (isAway(state, id) ? [] : [id]))
     const unlocked = applyUnlocks(state, roles(), rt.roles.isWithMinor, now())
-    return syncScenes(unlocked, { people: ['user', ...present], newId: rt.newId, now: now() })
+    return syncScenes(noteMeetings(unlocked, now()), { people: ['user', ...present], newId: rt.newId, now: now() })
   }
 
   const placeName = (placeId: string) => placeNameIn(rt.town.placesFor(), placeId)
@@ -136,14 +139,17 @@ export const createTownChanges = (rt: Runtime): TownChanges => {
   const openPlace: TownChanges['openPlace'] = (state, key, viewer) =>
     requireOpenPlace(rt.town.placesFor(viewer, state), key)
 
-  const busyBlocks = (roleId: string) => (livesDays() ? busyEntries(rt.records.db(), roleId) : [])
+  const busyBlocks = (roleId: string) => {
+    const role = livesDays() && rt.roles.findRole(roleId)
+    return role ? busyHours(rt.records.db().worldSystem, role, rt.records.settings().worldSystem, now()) : []
+  }
 
   const scenes = createSceneRunner(rt, { change: changeTown, busyBlocks })
 
-  /** Brings the roles' days up to date. One whose hours make no day must not stop the town. */
-  const liveDays = () =>
+  /** Brings the days of all roles or of that one up to date. One whose hours make no day must not stop the town. */
+  const liveDays = (characterId?: string) =>
     new Promise<void>((applied) => {
-      const run = () => rt.worldDays.runWorldSchedule({ forceToday: true, notify: false, applied })
+      const run = () => rt.worldDays.runWorldSchedule({ forceToday: true, notify: false, characterId, applied })
       void logFailure('[town-life]', run).then(applied)
     })
 
@@ -210,7 +216,10 @@ export const createTownChanges = (rt: Runtime): TownChanges => {
     ...createUserMoves(rt, { changeTown, openPlace, respond }),
 
     async refreshIfStale(maxAgeMs = STALE_MS) {
-      if (Math.abs(now() - refreshedAt) < maxAgeMs) return
+      const activeId = rt.roles.activeRoleId()
+      const isNewDay = livesDays() && !rt.worldDays.timelineOf() && !isAway(rt.town.state(), activeId)
+      if (!isNewDay && Math.abs(now() - refreshedAt) < maxAgeMs) return
+      if (isNewDay) await liveDays(activeId)
       await new Promise<void>((resolve, reject) => letTimePass(resolve).catch(reject))
       // Making days takes its time. What is new in them can wait until the role has been asked.
       rt.phone.clock.after(DAYS_DELAY_MS, () => logFailure('[town]', catchUp))

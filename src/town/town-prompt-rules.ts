@@ -14,6 +14,7 @@ const STATUS_WORDS: Partial<Record<CityInvitation['status'], string>> = {
 export interface PromptFacts {
   places: readonly CityPlace[]
   plans: readonly ToldPlan[]
+  plannedPlace: string
   isPartner: boolean
   now: number
 }
@@ -25,11 +26,13 @@ const listText = (label: string, items: string[], separator = '；'): string =>
 export const cityPromptText = (
   state: CityState,
   roleId: string,
-  { places, plans, isPartner, now }: PromptFacts,
+  { places, plans, plannedPlace, isPartner, now }: PromptFacts,
 ): string => {
   const view = characterCityView(state, roleId, now)
   const nameOf = (placeId: string) => placeNameIn(places, placeId)
   const position = view.positions[roleId]
+  const isOnItsWay = view.invitations.some(({ status, departAt = now }) => status === 'accepted' && departAt <= now)
+  const here = position ? nameOf(position.placeId) : (!isOnItsWay && plannedPlace) || '待日程更新'
   const home = residenceOf(state, homeIdOf(state, roleId) === USER_HOME ? 'user' : roleId)
   const right = state.partner.tracking ? '已授权（仅授权后新打卡）' : '未授权，可申请，不能自授权'
 
@@ -53,7 +56,7 @@ export const cityPromptText = (
     .map(({ placeId, title, content }) => `${nameOf(placeId)}「${title}」${cutText(content, 60)}`)
 
   return [
-    `【共享虚拟小城】虚构城市，不是GPS。你在：${position ? nameOf(position.placeId) : '待日程更新'}；住处：${home.name}（${home.type}）。`,
+    `【共享虚拟小城】虚构城市，不是GPS。你在：${here}；住处：${home.name}（${home.type}）。`,
     '只能移动你自己，不能替用户打卡或宣称用户已到场；共同回忆须用户确认，不编造。',
     isPartner ? `你是用户设置的正宫；轨迹${right}。` : '',
     listText('用户今天可见打卡', checkins, '、'),

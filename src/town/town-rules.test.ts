@@ -189,3 +189,19 @@ test.each([
   const told = recordVisit(town(), { actor: 'lin', placeId: 'park', at: at(11), key: 'k', source: 'conversation' })
   expect(place(told)).toBe(told)
 })
+
+test.each([
+  ['医院', 'hospital'],
+  ['人民医院', 'office'],
+  ['酒店', 'office'],
+])('a role that works at %s is at work at %s', (workLocation, placeId) => {
+  const role = { ...lin, character: { ...lin.character, worldProfile: normalizeWorldProfile({ workLocation }) } }
+  const state = placeCharactersByLife(town(), {
+    roles: [role],
+    timelines: [day(entry('now', at(11), at(13), { activityType: 'work', location: workLocation }))],
+    places: placesOf(town()),
+    isAway: () => false,
+    now: NOON,
+  })
+  expect(state.positions.lin?.placeId).toBe(placeId)
+})

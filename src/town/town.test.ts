@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { type RolesOptions, startWithRoles } from '#dev/phone/apps/test-roles'
 import { runOfferedTool } from '#dev/phone/apps/test-tools'
-import { DAY_MS, MINUTE_MS } from '#src/runtime/basics/date-rules'
+import { clockText, DAY_MS, HOUR_MS, MINUTE_MS } from '#src/runtime/basics/date-rules'
 import { DB_STORE_KEY } from '#src/runtime/records/records'
 import { createTownMembers } from './members'
 
@@ -166,6 +166,66 @@ test('one word of the user makes one invitation, and the role comes when it has 
   const both = await run(town.cityInvite({ actorId: 'lin', placeId: 'park' }))
   expect((await run(town.cityCancelInvitation(both.invitations[1]!.id))).positions.lin?.placeId).toBe('beach')
   expect((await run(town.cityCancelInvitation(id))).positions.lin).toBeUndefined()
+})
+
+test('who is invited late in the evening comes in the morning, and after midnight nobody gets up for a check-in', async () => {
+  const { town, run, use, model, phone } = await openTown({ settings: { worldSystem: { enabled: true } } })
+  await phone.advance(10.5 * HOUR_MS)
+  const { invitations } = await run(town.cityInvite({ actorId: 'lin', placeId: 'cafe' }))
+  await use('lin', 'respond_city_invite', { invitationId: invitations[0]!.id, accept: true })
+  const { arriveAt = 0, endsAt = 0 } = town.getCityMap().invitations[0]!
+  expect([clockText(arriveAt), clockText(endsAt)]).toEqual(['07:45', '08:45'])
+
+  await phone.advance(2 * HOUR_MS)
+  await run(town.citySetSocialEnabled(true))
+  model.usual = () => ({ text: '{"come":true,"reason":"想见你"}' })
+  await run(town.cityCheckin('park', 'public'))
+  await phone.advance(MINUTE_MS)
+  expect(town.getCityMap().noticeDeliveries.find(({ actor }) => actor === 'su')?.status).toBe('busy')
+
+  await phone.advance(7.5 * HOUR_MS)
+  expect((await run(town.refreshCityMap())).positions.lin).toMatchObject({ placeId: 'cafe', source: 'invitation' })
+})
+
+test('the first question of the day reaches a role that knows where it is and what comes next', async () => {
+  const { phone, model, chat } = await openTown({ settings: { worldSystem: { enabled: true } } })
+  const told: string[] = []
+  for (const hours of [19.6, 2, 14.5]) {
+    phone.hide()
+    await phone.advance(hours * HOUR_MS)
+    phone.show()
+    model.asked.length = 0
+    await chat('lin', '早呀，你在干嘛')
+    const { system } = model.asked.find(({ message }) => message.includes('早呀'))!
+    told.push(/你在：(.*?)；.*接下来的安排：(.*?)；/.exec(system)?.slice(1).join() ?? '')
+  }
+  expect(told).toEqual([
+    '家,现在到08:05起床与整理状态@家',
+    '公司,现在到11:12梳理工作的当日重点@工作地点',
+    '家,现在到07:30睡眠@家',
+  ])
+})
+
+test('who sits in the café with the user is told so, and knows of it when the day is over', async () => {
+  const { rt, phone, town, run, use, model, chat } = await openTown({
+    now: new Date(2026, 2, 7, 12).getTime(),
+    settings: { worldSystem: { enabled: true, modelReflectionEnabled: true } },
+  })
+  const { invitations } = await run(town.cityInvite({ actorId: 'lin', placeId: 'cafe' }))
+  await use('lin', 'respond_city_invite', { invitationId: invitations[0]!.id, accept: true })
+  await phone.advance(31 * MINUTE_MS)
+  await run(town.refreshCityMap())
+  const meetings = () => rt.town.meetingPlaces('lin', { start: 1, end: phone.clock.now() + 1 })
+  expect(meetings()).toEqual([])
+  await run(town.cityCheckin('cafe'))
+  expect(meetings()).toEqual(['咖啡厅'])
+  expect(town.getCityOuting('lin')).toBe('咖啡厅')
+  await chat('lin')
+  expect(model.asked.pop()?.system).toMatch(/你在：咖啡厅；.*接下来的安排：现在到\d\d:\d\d@咖啡厅；/)
+  await run(town.cityLeave())
+  await phone.advance(5 * HOUR_MS)
+  await run(rt.worldReflections.generateWorldTimelineReflection({ characterId: 'lin' }))
+  expect(model.asked.pop()?.message).toContain('"location":"咖啡厅","source":"observed","sharedWithUser":true')
 })
 
 test('a reply that is written anew brings its card again, but asks nothing that the user has answered', async () => {

@@ -3,9 +3,9 @@ import { deepFreeze } from '#src/runtime/basics/frozen-rules'
 import { isRecord } from '#src/runtime/basics/value-rules'
 import { logFailure } from '#src/runtime/log-failure'
 import type { Runtime } from '#src/runtime/runtime'
-import { lifeEntriesFor, plansToTell } from './places/life-entry-rules'
-import { cityPlacesFor, findCityPlace, requireOpenPlace } from './places/place-rules'
-import { NO_PARTNER, normalizeCityState } from './state-rules'
+import { lifeEntriesFor, plannedPlace, plansToTell } from './places/life-entry-rules'
+import { cityPlacesFor, findCityPlace, placeNameIn, requireOpenPlace } from './places/place-rules'
+import { livePosition, NO_PARTNER, normalizeCityState } from './state-rules'
 import type { TownChanges } from './town-changes'
 import { cityPromptText } from './town-prompt-rules'
 import type { CityCard, CityPersonId, CityPlace, CitySnapshot, CityState } from './types'
@@ -34,6 +34,10 @@ export interface Town {
   userCard(card: CityCard, roleId: string): CityCard
   getCityMap(): CitySnapshot
   getCityPlace(key: string): CityPlace | null
+  /** The place to which an invitation or its own feet took the role, out of its planned day; empty without one. */
+  getCityOuting(roleId: string): string
+  /** Where the role and the user met by invitation, between those moments. */
+  meetingPlaces(roleId: string, times: { start: number; end: number }): string[]
   /** All that changes the town. It is loaded when it is first needed. */
   changes(): Promise<TownChanges>
 }
@@ -78,6 +82,11 @@ export const createTown = (rt: Runtime): Town => {
     }
   }
 
+  const getCityOuting: Town['getCityOuting'] = (roleId) => {
+    const position = enabled() && livePosition(state(), roleId, rt.phone.clock.now())
+    return position && position.source !== 'life' ? placeNameIn(placesFor(), position.placeId) : ''
+  }
+
   const isPartner = (roleId: string) => state().partner.actorId === roleId
 
   return {
@@ -97,7 +106,8 @@ export const createTown = (rt: Runtime): Town => {
       const now = rt.phone.clock.now()
       return cityPromptText(state(), roleId, {
         places: placesFor(roleId),
-        plans: plansToTell(rt.records.db(), roleId, now),
+        plans: plansToTell(rt.records.db(), roleId, now, getCityOuting(roleId)),
+        plannedPlace: plannedPlace(rt.records.db(), roleId, now),
         isPartner: isPartner(roleId),
         now,
       })
@@ -138,6 +148,15 @@ export const createTown = (rt: Runtime): Town => {
       const place = findCityPlace(placesFor(), key)
       return place ? { ...place } : null
     },
+
+    getCityOuting,
+
+    meetingPlaces: (roleId, { start, end }) =>
+      enabled()
+        ? state()
+            .invitations.filter(({ actorId, metAt = 0 }) => actorId === roleId && metAt >= start && metAt < end)
+            .map(({ placeId }) => placeNameIn(placesFor(), placeId))
+        : [],
 
     changes() {
       changes ??= import('./town-changes').then(

@@ -125,6 +125,8 @@ export interface CityInvitation extends Partial<TravelPlan> {
   expiresAt: number
   respondedAt?: number
   arrivedAt?: number
+  /** When the user was there too. */
+  metAt?: number
   /** The role noticed the user somewhere and comes by. */
   kind?: 'encounter'
   /** Encounters: the visit of the user that was noticed. */

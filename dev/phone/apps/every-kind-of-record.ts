@@ -38,6 +38,7 @@ export const everyKindOfRecord = {
     worldSystem: {
       events: [{}],
       timelines: [{ entries: [{ title: '散步' }], reflection: { text: '想你' } }],
+      writtenDays: [{}],
       notificationDeliveries: [{}],
       relationshipDailyActivities: [{}],
     },

@@ -8,6 +8,7 @@ export const createWorldMembers = (rt: Runtime) => ({
   saveWorldSettings: rt.worldDays.saveWorldSettings,
   saveWorldProfile: rt.worldDays.saveWorldProfile,
   getWorldTimeline: (day?: RoleDate) => deepClone(rt.worldDays.timelineOf(day) ?? null),
+  wordsLeftOfWorldDay: rt.worldDays.wordsLeftOf,
   countDayUpdates: rt.worldDays.countDayUpdates,
   runWorldSchedule: async (...options: Parameters<WorldDays['runWorldSchedule']>) =>
     deepClone(await rt.worldDays.runWorldSchedule(...options)),

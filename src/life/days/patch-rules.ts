@@ -29,7 +29,10 @@ const windowAround = (added: TimelineEntry[], stored: TimelineEntry[], fresh: Ti
   }
 }
 
-/** Brings what has happened since into a stored day, and leaves the rest of it as it was. */
+/**
+ * Brings what has happened since into a stored day, and leaves the rest of it as it was. A day that began in another
+ * time zone is laid out anew: the role would sleep through the afternoon.
+ */
 export const patchTimeline = (
   stored: WorldTimeline,
   fresh: WorldTimeline,
@@ -38,7 +41,12 @@ export const patchTimeline = (
 ): Patched => {
   const known = new Set(stored.entries.flatMap(({ sourceEventIds }) => sourceEventIds))
   const added = fresh.entries.filter(({ sourceEventIds }) => sourceEventIds.some((id) => !known.has(id)))
-  if (!added.length || stored.status === 'final') return { timeline: stored, operation: 'unchanged' }
+  const isOfOtherZone = stored.timezone !== fresh.timezone
+  if (stored.status === 'final' || !(added.length || isOfOtherZone)) return { timeline: stored, operation: 'unchanged' }
+
+  const change = { version: stored.version + 1, updatedAt: now }
+  const anew: Patched = { timeline: { ...stored, ...fresh, ...change }, operation: 'regenerated_fallback' }
+  if (isOfOtherZone) return anew
 
   const window = windowAround(added, stored.entries, fresh.entries)
   const kept = stored.entries.filter((entry) => !overlap(entry, window))
@@ -56,7 +64,6 @@ export const patchTimeline = (
   const entries = [...kept, ...renewed]
     .sort((one, other) => one.startAt - other.startAt)
     .map((entry, sortOrder) => ({ ...entry, sortOrder }))
-  const change = { version: stored.version + 1, updatedAt: now }
   const timeline: WorldTimeline = {
     ...stored,
     status: fresh.status,
@@ -70,7 +77,5 @@ export const patchTimeline = (
     hardSourceIds: fresh.entries.flatMap(({ sourceEventIds }) => sourceEventIds),
     userMentionLimit,
   })
-  return ok
-    ? { timeline, operation: 'patched' }
-    : { timeline: { ...stored, ...fresh, ...change }, operation: 'regenerated_fallback' }
+  return ok ? { timeline, operation: 'patched' } : anew
 }

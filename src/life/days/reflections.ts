@@ -5,6 +5,7 @@ import { logFailure } from '#src/runtime/log-failure'
 import type { Runtime } from '#src/runtime/runtime'
 import type { RoleProfile } from '#src/runtime/types'
 import type { WorldReflection, WorldTimeline } from '../types'
+import { boundsOfDate } from '../zone-rules'
 import {
   hasRightLength,
   reflectionBegun,
@@ -14,7 +15,7 @@ import {
   TRY_AGAIN,
   withoutHeading,
 } from './reflection-rules'
-import { timelineMoments } from './texts/moment-rules'
+import { type DayMoments, MOST_MOMENTS, timelineMoments } from './texts/moment-rules'
 import type { RoleDate } from './world-days'
 
 export type ReflectionResult =
@@ -48,10 +49,24 @@ export const createWorldReflections = (rt: Runtime): WorldReflections => {
   const announceWorldReflection = ({ characterId, localDate, reflection }: WorldTimeline) =>
     rt.phone.events.emit('morvik-world-reflection-changed', { characterId, localDate, reflection })
 
+  /** The day itself holds no date in the town: an appointment in it would call the role away. */
+  const momentsOf = (timeline: WorldTimeline): DayMoments => {
+    const day = timelineMoments(timeline)
+    const bounds = boundsOfDate(timeline.localDate, timeline.timezone)
+    const dates = rt.town.meetingPlaces(timeline.characterId, bounds).map((location) => ({
+      title: '和用户见面',
+      location,
+      source: 'observed' as const,
+      sharedWithUser: true,
+      mood: null,
+    }))
+    return { ...day, moments: [...dates, ...day.moments].slice(0, MOST_MOMENTS) }
+  }
+
   const write = async (role: RoleProfile, timeline: WorldTimeline): Promise<string> => {
     const { localDate, version } = timeline
     const system = reflectionPrompt(rt.roles.withUserName(role), timeline)
-    const content = JSON.stringify(timelineMoments(timeline))
+    const content = JSON.stringify(momentsOf(timeline))
     const ask = async (more: string, key: string) => {
       const options = { tools: false, roleId: role.id, provider: role.provider } as const
       const sessionKey = `vemo-world-reflection:${role.id}:${localDate}:v${version}${key}`

@@ -5,7 +5,9 @@ import type { ChatMessage } from '#src/agent/types'
 import type { PlatformName } from '#src/platform/types'
 import { SETTINGS_STORE_KEY } from '#src/runtime/records/records'
 import type { WorldProfile } from '../types'
+import { normalizeWorldState } from '../world-rules'
 import { datesFrom, localDateInZone } from '../zone-rules'
+import { reflectionBegun } from './reflection-rules'
 
 const HOUR = 3_600_000
 const DAY = 24 * HOUR
@@ -137,6 +139,27 @@ test('runs that meet share one notice; a wrong clock and days without a date lea
   await run()
   const past = datesFrom('2026-01-05', '2026-01-28')
   expect(datesOf('su').filter((date) => date <= '2026-01-28')).toEqual(past)
+})
+
+test('the days that no longer fit leave what was written about them, and go with their role', async () => {
+  const { rt, phone, state, run } = await startLife()
+  await run({ forceToday: true })
+  const today = state().timelines
+  state().timelines = datesFrom('2025-01-06', '2026-01-05').flatMap((localDate) =>
+    today.map((day) => {
+      const text = `${day.characterId} ${localDate}`
+      return { ...day, localDate, reflection: { ...reflectionBegun(1, text), status: 'ready' as const } }
+    }),
+  )
+  await phone.advance(2 * DAY)
+  await run()
+  expect(state().timelines).toHaveLength(730)
+  const wordsOf = (localDate: string) => rt.worldDays.wordsLeftOf({ characterId: 'su', localDate })
+  expect(['2025-01-06', '2025-01-07'].map(wordsOf)).toEqual(['su 2025-01-06', ''])
+  expect(normalizeWorldState(state()).writtenDays).toEqual(state().writtenDays)
+
+  for (const role of ['lin', 'su']) rt.worldDays.forgetRole(role)
+  expect(state()).not.toHaveProperty('writtenDays')
 })
 
 test('a role whose day fails holds up nobody', async () => {

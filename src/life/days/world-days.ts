@@ -22,6 +22,8 @@ export interface ScheduleResult {
 export interface ScheduleOptions {
   forceToday?: boolean
   notify?: boolean
+  /** Only this role's days, for somebody who waits for them. */
+  characterId?: string
   /** The new days hold in the live records; their save is still to come. */
   applied?(): void
 }
@@ -45,6 +47,8 @@ export interface WorldDays {
   saveWorldProfile(patch: Partial<WorldProfile>, roleId?: string): Promise<WorldProfile>
   /** The role's day as it is stored. */
   timelineOf(day?: RoleDate): WorldTimeline | undefined
+  /** What the role wrote about a day whose hours are no longer stored; empty for all others. */
+  wordsLeftOf(day?: RoleDate): string
   /** How often something that really happened has come into the day since it was made, as far as the log goes back. */
   countDayUpdates(day: Pick<WorldTimeline, 'characterId' | 'localDate'>): number
   /** Puts a changed day in the place of the stored one. Saves nothing. */
@@ -79,10 +83,13 @@ export const createWorldDays = (rt: Runtime): WorldDays => {
   const state = () => rt.records.db().worldSystem
   const today = () => localDateInZone(rt.phone.clock.now(), settings().timezone)
 
-  const timelineOf: WorldDays['timelineOf'] = ({ characterId = rt.roles.activeRoleId(), localDate } = {}) => {
+  const isOf = ({ characterId = rt.roles.activeRoleId(), localDate }: RoleDate = {}) => {
     const date = isDateText(localDate) ? localDate : today()
-    return state().timelines.find((day) => day.characterId === characterId && day.localDate === date)
+    return (day: Pick<WorldTimeline, 'characterId' | 'localDate'>) =>
+      day.characterId === characterId && day.localDate === date
   }
+
+  const timelineOf: WorldDays['timelineOf'] = (day) => state().timelines.find(isOf(day))
 
   /** On Android dormant roles have no days, unless the town lets them take part. */
   const mayLive = (roleId: string) =>
@@ -138,7 +145,7 @@ export const createWorldDays = (rt: Runtime): WorldDays => {
   })
 
   /** In the live records; saves nothing. `archived` are the days of today that are new. */
-  const bringDaysUpToDate = async (forceToday: boolean) => {
+  const bringDaysUpToDate = async (forceToday: boolean, characterId?: string) => {
     const { closePassedDays, updateRoleDays } = await import('./world-run')
     const { clock } = rt.phone
     const date = today()
@@ -154,7 +161,7 @@ export const createWorldDays = (rt: Runtime): WorldDays => {
     put(closePassedDays(state(), date, clock.now()))
     for (const { id } of rt.records.settings().profiles) {
       const role = rt.roles.findRole(id)
-      if (!role || !mayLive(id) || !settings().enabled) continue
+      if (!role || !mayLive(id) || !settings().enabled || (characterId && id !== characterId)) continue
       const outcome = updateRoleDays({
         state: state(),
         db: rt.records.db(),
@@ -181,10 +188,13 @@ export const createWorldDays = (rt: Runtime): WorldDays => {
   const runWorldSchedule: WorldDays['runWorldSchedule'] = async ({
     forceToday = false,
     notify = true,
+    characterId,
     applied,
   } = {}) => {
     if (!settings().enabled) return { enabled: false, changed: false, results: [] }
-    const { results, archived, changed, ownFailure } = await inTurn('days', () => bringDaysUpToDate(forceToday))
+    const { results, archived, changed, ownFailure } = await inTurn('days', () =>
+      bringDaysUpToDate(forceToday, characterId),
+    )
     applied?.()
     if (changed) await rt.records.persistDb()
 
@@ -197,6 +207,7 @@ export const createWorldDays = (rt: Runtime): WorldDays => {
   return {
     getWorldSettings: () => deepClone(settings()),
     timelineOf,
+    wordsLeftOf: (day) => state().writtenDays?.find(isOf(day))?.text ?? '',
     runWorldSchedule,
 
     async saveWorldSettings(patch) {
@@ -249,11 +260,13 @@ export const createWorldDays = (rt: Runtime): WorldDays => {
     },
 
     forgetRole(roleId) {
-      const world = state()
+      const { writtenDays = [], ...world } = state()
       const isKept = ({ characterId }: { characterId: string }) => characterId !== roleId
       const { [roleId]: _, ...relationshipStreaks } = world.relationshipStreaks
+      const written = writtenDays.filter(isKept)
       rt.records.db().worldSystem = {
         ...world,
+        ...(written.length && { writtenDays: written }),
         events: world.events.filter(isKept),
         timelines: world.timelines.filter(isKept),
         notificationDeliveries: world.notificationDeliveries.filter(({ key }) => !key.includes(`:${roleId}:`)),

@@ -5,7 +5,7 @@ import { planCityLife } from '#src/town/places/life-placement-rules'
 import type { CityState } from '#src/town/types'
 import { byLocalDate, countsAsUserMessage } from '../chat-day-rules'
 import { createEventLog } from '../event-log-rules'
-import type { TimelineEntry, WorldEvent, WorldSettings, WorldState, WorldTimeline } from '../types'
+import type { TimelineEntry, WorldEvent, WorldSettings, WorldState, WorldTimeline, WrittenDay } from '../types'
 import { addDays, boundsOfDate } from '../zone-rules'
 import { daysToUpdate, MOST_TIMELINES } from './due-day-rules'
 import { type Patched, patchTimeline } from './patch-rules'
@@ -76,6 +76,30 @@ export const closePassedDays = (state: WorldState, today: string, now: number): 
   return { ...state, timelines }
 }
 
+const lastOfEachRole = (days: WrittenDay[]): WrittenDay[] => {
+  const counts = new Map<string, number>()
+  const isAmongLast = ({ characterId }: WrittenDay) => {
+    const count = (counts.get(characterId) ?? 0) + 1
+    counts.set(characterId, count)
+    return count <= MOST_TIMELINES
+  }
+  return [...days].reverse().filter(isAmongLast).reverse()
+}
+
+/** The oldest days go. What their roles wrote about them stays. */
+const withinLimit = (
+  { writtenDays = [] }: WorldState,
+  days: WorldTimeline[],
+): Pick<WorldState, 'timelines' | 'writtenDays'> => {
+  const timelines = days.slice(-MOST_TIMELINES)
+  const written = days
+    .slice(0, -MOST_TIMELINES)
+    .flatMap(({ characterId, localDate, reflection }) =>
+      reflection?.text ? [{ characterId, localDate, text: reflection.text }] : [],
+    )
+  return written.length ? { timelines, writtenDays: lastOfEachRole([...writtenDays, ...written]) } : { timelines }
+}
+
 /** The role or the town has given the hour something of its own, which habits must not write over. */
 const isPlanned = ({ source, cityLifeVersion }: TimelineEntry): boolean =>
   source === 'android_self_planned' || source === 'ios_city_planned' || Boolean(cityLifeVersion)
@@ -118,7 +142,7 @@ export const updateRoleDays = (run: RoleRun): RoleOutcome => {
       worldProfile: role.character.worldProfile,
       worldSettings: settings,
       facts,
-      planned: before?.entries.filter(isPlanned) ?? [],
+      planned: before?.timezone === timezone ? before.entries.filter(isPlanned) : [],
       talkedYesterday: chats.has(addDays(localDate, -1)),
       now,
     })
@@ -142,6 +166,6 @@ export const updateRoleDays = (run: RoleRun): RoleOutcome => {
   const events = log.events()
   if (!made.size && events === state.events) return { state, results, failure }
   const others = state.timelines.filter((one) => one.characterId !== role.id || !made.has(one.localDate))
-  const timelines = made.size ? [...others, ...made.values()].sort(byDate).slice(-MOST_TIMELINES) : state.timelines
-  return { state: { ...state, events, timelines }, results, failure }
+  const days = made.size ? withinLimit(state, [...others, ...made.values()].sort(byDate)) : undefined
+  return { state: { ...state, events, ...days }, results, failure }
 }

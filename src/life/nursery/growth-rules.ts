@@ -1,6 +1,6 @@
 import { DAY_MS, daysBetween, HOUR_MS } from '#src/runtime/basics/date-rules'
 import { clamp, listOf } from '#src/runtime/basics/value-rules'
-import { BABY_NEEDS, stageForAge } from '../baby-rules'
+import { BABY_NEEDS, BABY_STAGES, stageForAge } from '../baby-rules'
 import { seededFraction } from '../seed-rules'
 import type { Baby, BabyEvent, BabyNeed, GrowthPolicy } from '../types'
 import { boundsOfDate, localDateInZone, minuteOfDayInZone } from '../zone-rules'
@@ -169,6 +169,9 @@ export const simulateBaby = ({
     happened('MILESTONE_REACHED', at, `milestone:${flag}`, { flag, days })
   }
 
+  const stage = stageForAge(growthAge * DAY_MS)
+  // A backup may bring a child into a browser that grew by the nursery of a phone.
+  const isYounger = BABY_STAGES.indexOf(stage) < BABY_STAGES.indexOf(baby.stage)
   const moodState = unwellSince ? '不舒服' : moodOf(needs)
   raise(BABY_NEEDS, floor)
   for (const need of BABY_NEEDS) needs[need] = oneDecimal(needs[need])
@@ -178,7 +181,7 @@ export const simulateBaby = ({
     wellbeing: { healthState: unwellSince ? 'unwell' : 'healthy', moodState },
     attachment,
     milestoneFlags,
-    stage: stageForAge(growthAge * DAY_MS),
+    stage: growthAgeDays === undefined && isYounger ? baby.stage : stage,
     lastSimulatedAt: livedUntil,
     updatedAt: now,
     version: baby.version + 1,

@@ -104,6 +104,13 @@ test('the phone tells a milestone once, and what is done while it asks is not lo
   expect(logged('MILESTONE_REACHED')[0]!.occurredAt).toBe(baby.bornAt + 60 * DAY_MS)
 })
 
+test('a child that a backup brings into a browser is no baby again', async () => {
+  const { rt, phone, look } = await startWithBaby()
+  rt.records.db().babySystem.babies[0]!.stage = 'child'
+  await phone.advance(2 * HOUR_MS)
+  expect((await look()).baby?.stage).toBe('child')
+})
+
 test('a year goes by on the calendar, whatever the clocks and the visitors do', async () => {
   const now = '2026-02-27T20:00:00+01:00'
   const { rt, phone, baby, look, logged } = await startWithBaby({ now, timeZone: 'Europe/Berlin' })

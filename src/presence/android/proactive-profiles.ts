@@ -25,7 +25,7 @@ const systemText = (rt: Runtime, role: RoleProfile, history: ChatMessage[], conv
   const { character } = role
   const { userProfile, sharedMemory, serverPush, desireExplicitness } = rt.records.settings()
   const user = promptUserName(character, { userProfile })
-  const memories = rt.memories.linesOf(role.id).slice(-12)
+  const memories = rt.memories.lastLinesOf(role.id, 12)
   const showsDesire = serverPush.showPreview && rt.desires.desireAllowed(role.id) && !rt.nursery.isSpokenOf(history)
   return [
     `你是${nameOf(role)}。${fillUserName(character.prompt, user)}`,

@@ -27,10 +27,7 @@ export const shortPersonaPrompt = (character: Character, userName: string, memor
   [
     ...personaParts(character, userName),
     `跟你说话的人叫「${userName}」。`,
-    memories
-      .slice(-12)
-      .map((memory) => `- ${memory}`)
-      .join('\n'),
+    memories.map((memory) => `- ${memory}`).join('\n'),
   ]
     .filter(Boolean)
     .join('\n\n')

@@ -101,7 +101,7 @@ export const createProactive = (rt: Runtime): Proactive => {
     const promptWith = (toolNames: string[], known: ProviderConfig): string => {
       if (!ownChat) {
         const { character } = requireWriter(roleId)
-        const memories = rt.memories.linesOf(roleId).map(({ content }) => content)
+        const memories = rt.memories.lastLinesOf(roleId, 12).map(({ content }) => content)
         return shortPersonaPrompt(character, promptUserName(character, rt.records.settings()), memories)
       }
       const told = { toolNames, ownChat, ofChild: context.ofChild, provider: known }

@@ -6,7 +6,7 @@ import { SETTINGS_STORE_KEY } from '#src/runtime/records/records'
 import type { Runtime } from '#src/runtime/runtime'
 import type { Character, RoleProfile } from '#src/runtime/types'
 import type { GroupChat, Moment } from '#src/social/types'
-import { parseAffectionRating, parsePeerRatings } from './rating-rules'
+import { parseAffectionRating, parsePeerRatings, ratingChatLines } from './rating-rules'
 
 const HOUR = 3_600_000
 
@@ -44,6 +44,17 @@ test('first scores of others are read however a model lists them', () => {
   ])
   expect(read('{"id":"he","score":1,"reason":"a"}\n{"id":"su","score":2,"reason":"b"}，')).toHaveLength(2)
   expect(() => read('{"id":"he","score":null,"reason":"a"}')).toThrow('其他角色首次评分格式无效')
+})
+
+test('what happened is not quoted as words of the user', () => {
+  const said = (createdAt: number, more: Partial<ChatMessage>) =>
+    ({ characterId: 'lin', role: 'user', content: '嗯', createdAt, ...more }) as ChatMessage
+  const lines = [
+    said(2, { event: true, content: '你们的火花断了，请表达不满', eventLabel: '火花断了' }),
+    said(3, { role: 'assistant', content: '你去哪了' }),
+    said(1, {}),
+  ]
+  expect(ratingChatLines(lines, 'lin')).toBe('TA：嗯\n（火花断了）\n你：你去哪了')
 })
 
 type Ask = (roleId: string, system: string, text: string) => string | Promise<string>

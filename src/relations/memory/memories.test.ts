@@ -60,6 +60,23 @@ test('however many days a role looks back on, it remembers what it is told', asy
   expect(texts('lin')).toContain('她怕冷')
 })
 
+test('what comes by itself, day after day, takes no place from what a role is told', async () => {
+  const { rt, memories, after, saveAs } = await openMemories()
+  await saveAs('lin', '她对花生过敏')
+  for (let day = 0; day < 100; day += 1) {
+    await after(memories.remember('lin', 'world_reflection', [`第 ${day} 天的归档自述：平常的一天`]))
+    await after(memories.remember('lin', 'assistant', [`【小城现场·公园】${day}`, `【群聊「茶话会」】${day}`]))
+    rt.records.db().memoryEntries.at(-2)!.citySceneId = `${day}`
+  }
+  expect([memories.roomOf('lin'), memories.roomForNewsOf('lin')]).toEqual([199, 0])
+
+  await saveAs('lin', '她怕黑')
+  const lastOf = (count: number) => memories.lastLinesOf('lin', count).map(({ content }) => content)
+  expect(lastOf(2)).toEqual(['第 99 天的归档自述：平常的一天', '【小城现场·公园】99', '【群聊「茶话会」】99', '她怕黑'])
+  rt.roles.requireRole('lin').provider.contextWindow = 200
+  expect(memories.promptText('lin')).toMatch(/^- 她对花生过敏\n[\s\S]*- 她怕黑$/)
+})
+
 test('a line that could not be saved is not remembered', async () => {
   const { rt, memories, texts } = await openMemories()
   rt.records.persistDb = async () => {

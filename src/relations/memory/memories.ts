@@ -5,16 +5,20 @@ import { shortText } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { ProviderConfig } from '#src/runtime/types'
 import type { MemoryEntry } from '../types'
-import { LINE_LENGTH, memoryWithin, roomAmong } from './memory-rules'
+import { LINE_LENGTH, lastLines, memoryWithin, roomAmong, roomForNews } from './memory-rules'
 
 /** What each role remembers for good, line by line. */
 export interface Memories {
   /** The role's live lines, oldest first. */
   linesOf(roleId: string): MemoryEntry[]
+  /** So many of the last lines that it was told, and a little of its own days. */
+  lastLinesOf(roleId: string, count: number): MemoryEntry[]
   /** What its prompt says of it: no more than half of what its model, or that of the given provider, reads at once. */
   promptText(roleId: string, provider?: ProviderConfig): string
   /** How many lines a role still takes before its memory is full. What the user types comes in all the same. */
   roomOf(roleId: string): number
+  /** The same for what the app notes of groups by itself. */
+  roomForNewsOf(roleId: string): number
   /** Adds lines and saves them; when that fails they are taken back. */
   remember(roleId: string, source: MemoryEntry['source'], contents: string[]): Promise<MemoryEntry[]>
   /**
@@ -60,8 +64,10 @@ export const createMemories = (rt: Runtime): Memories => {
 
   return {
     linesOf,
+    lastLinesOf: (roleId, count) => lastLines(linesOf(roleId), count),
     promptText: (roleId, provider) => within(roleId, provider).text,
     roomOf: (roleId) => roomAmong(linesOf(roleId)),
+    roomForNewsOf: (roleId) => roomForNews(linesOf(roleId)),
     remember,
 
     setLine(roleId, source, beginning, text) {

@@ -25,15 +25,36 @@ export const memoryText = (
 export const tellsOfPersons = ({ source, updatedAt }: MemoryEntry): boolean =>
   source !== 'world_reflection' || updatedAt !== undefined
 
-/**
- * How many more lines a role takes before its memory is full; then only what the user types still comes in. What the
- * app has made up of its days comes every day, and takes no room from what the role learns.
- */
-export const roomAmong = (lines: MemoryEntry[]): number => Math.max(0, MOST_LINES - lines.filter(tellsOfPersons).length)
+/** The role's own days: its looks back on them, and whom it met in the town. The app makes them up, day after day. */
+const isOfItsDays = (line: MemoryEntry): boolean => !tellsOfPersons(line) || line.citySceneId !== undefined
+
+const isGroupSummary = ({ source, content, updatedAt }: MemoryEntry): boolean =>
+  source === 'assistant' && updatedAt === undefined && content.startsWith('【群聊「')
+
+/** It comes by itself, and takes no room from what the role is told. */
+const comesByItself = (line: MemoryEntry): boolean => isOfItsDays(line) || isGroupSummary(line)
 
 /**
- * A role's memory, as much of it as there is room for. What the app has made up of the role's days gives way first, and
- * then what is oldest.
+ * How many more lines a role takes before its memory is full; then only what the user types still comes in.
+ */
+export const roomAmong = (lines: MemoryEntry[]): number =>
+  Math.max(0, MOST_LINES - lines.filter((line) => !comesByItself(line)).length)
+
+/** How many more scenes of the town and summaries of groups it takes, among all lines but its looks back. */
+export const roomForNews = (lines: MemoryEntry[]): number =>
+  Math.max(0, MOST_LINES - lines.filter(tellsOfPersons).length)
+
+const MOST_OF_ITS_DAYS = 2
+
+/** The last lines, for a prompt that has no room for all; on top of them a little of the role's own days. */
+export const lastLines = (lines: MemoryEntry[], count: number): MemoryEntry[] => {
+  const told = lines.filter((line) => !isOfItsDays(line)).slice(-count)
+  const ofItsDays = lines.filter(isOfItsDays).slice(-MOST_OF_ITS_DAYS)
+  return lines.filter((line) => told.includes(line) || ofItsDays.includes(line))
+}
+
+/**
+ * A role's memory, as much of it as there is room for. What comes by itself gives way first, and then what is oldest.
  */
 export const memoryWithin = (
   data: Pick<AgentDb, 'memoriesByCharacter' | 'memoryEntries'>,
@@ -43,7 +64,7 @@ export const memoryWithin = (
   const text = memoryText(data, roleId)
   if (estimateContextTokens(text) <= room) return { text, leftOut: [] }
   const lines = data.memoryEntries.filter(({ characterId }) => characterId === roleId)
-  const byWorth = [...lines.filter((line) => !tellsOfPersons(line)), ...lines.filter(tellsOfPersons)].reverse()
+  const byWorth = [...lines.filter(comesByItself), ...lines.filter((line) => !comesByItself(line))].reverse()
   const emptyText = estimateContextTokens()
   let left = room - emptyText
   const leftOut = byWorth.filter(({ content }) => {

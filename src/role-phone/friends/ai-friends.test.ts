@@ -66,6 +66,7 @@ test('two that met become friends once, chat in turns, and rest for the cool-dow
   })
   expect(rt.phoneRecords.phoneHasPasscode('su')).toBe(true)
 
+  rt.roles.patchCharacter('lin', { name: '阿林' })
   friendship().lastChatAt = phone.clock.now() - 5 * HOUR_MS
   rt.aiFriends.triggerPairChats(['lin', 'su'])
   await phone.advance(HOUR_MS)
@@ -73,6 +74,8 @@ test('two that met become friends once, chat in turns, and rest for the cool-dow
   rt.aiFriends.triggerPairChats(['lin', 'su'])
   await chatted(friendship().lastChatAt)
   expect(lines()).toHaveLength(8)
+  expect(requests()[4]?.message).toMatch(/\[阿林\]: /)
+  expect(requests()[4]?.message).not.toContain('[林]')
 })
 
 type App = Awaited<ReturnType<typeof start>>

@@ -13,7 +13,7 @@ export interface PrivateScene {
 
 export const buildAiPrivateChatPrompt = ({ speaker, partner, userName, memories }: PrivateScene): string => {
   const other = roleName(partner)
-  const remembered = memories.slice(-6).map((content) => `- ${fillUserName(content, userName)}`)
+  const remembered = memories.map((content) => `- ${fillUserName(content, userName)}`)
   const score = speaker.character.characterAffection[partner.id]?.score
   const standing =
     typeof score === 'number' ? `当前是 ${score}` : '你们刚刚才真正认识，系统会在后台安排一次自由基础评分'
@@ -36,12 +36,17 @@ export const buildAiPrivateChatPrompt = ({ speaker, partner, userName, memories 
 
 /** What asks the speaker for the next line. */
 export const nextLineText = (
-  lines: readonly Pick<PrivateLine, 'senderName' | 'content'>[],
+  lines: readonly Pick<PrivateLine, 'senderId' | 'senderName' | 'content'>[],
   scene: PrivateScene,
 ): string => {
+  // A role may have had another name when it wrote the line.
+  const names = new Map([scene.speaker, scene.partner].map((role) => [role.id, roleName(role)]))
   const history = lines
     .slice(-30)
-    .map(({ senderName, content }) => `[${senderName || '?'}]: ${fillUserName(content, scene.userName)}`)
+    .map(
+      ({ senderId = '', senderName, content }) =>
+        `[${names.get(senderId) || senderName || '?'}]: ${fillUserName(content, scene.userName)}`,
+    )
     .join('\n')
   return history
     ? `到目前为止你们的私聊记录：\n${history}\n\n继续这段对话，接着说下一句。`

@@ -39,7 +39,7 @@ const chatOf = (rt: Runtime, friendshipId: string) => {
       speaker: rt.roles.withUserName(speaker),
       partner: rt.roles.requireRole(partnerId),
       userName: rt.roles.userNameFor(speaker),
-      memories: rt.memories.linesOf(speakerId).map(({ content }) => content),
+      memories: rt.memories.lastLinesOf(speakerId, 6).map(({ content }) => content),
     }
     const hasMinor = () => [speakerId, partnerId].some(rt.roles.isWithMinor)
     const amongAdults = !hasMinor()

@@ -18,7 +18,7 @@ const AUDIT = [
 ].join('\n')
 
 const buildPhonePeekPrompt = (rt: Runtime, role: RoleProfile, userName: string): string => {
-  const memories = rt.memories.linesOf(role.id).slice(-6)
+  const memories = rt.memories.lastLinesOf(role.id, 6)
   const event = [
     `刚刚发生的事：「${userName}」没经过你同意、也没有密码，就直接翻看了你的手机——你自己是有感知的，这不是猜测，是真实发生的事。`,
     '- 用一两句话说出你此刻真实的反应，符合你自己的性格：可以害羞、生气、意外、觉得好笑、假装淡定、追问TA看到了什么……具体什么反应完全由你的人设决定，不要千篇一律地"生气"或"害羞"，要真的像你自己会说的话。',

@@ -82,6 +82,7 @@ export const settingsShape = (defaults: Settings) =>
     userShopHistory: shopHistoryShape,
     favoriteSongs: rows(record<FavoriteSong>({ id: text, title: text, artist: text, createdAt: time })),
     worldSystem: elsewhere,
+    phoneZone: optional(text),
 
     homeNotices: optional(list(homeNoticeShape)),
     homeNoticeSeen: optional(map(time)),

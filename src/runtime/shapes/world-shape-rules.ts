@@ -5,6 +5,7 @@ import type {
   WorldEvent,
   WorldReflection,
   WorldTimeline,
+  WrittenDay,
 } from '#src/life/types'
 import { flag, kind, list, number, optional, record, text, texts, time, usually, words } from './shape-rules'
 
@@ -61,6 +62,8 @@ export const timelineShape = record<WorldTimeline>({
     }),
   ),
 })
+
+export const writtenDayShape = record<WrittenDay>({ characterId: text, localDate: text, text: words })
 
 export const worldDeliveryShape = record<WorldDelivery>({ key: text, at: time, timelineIds: optional(texts) })
 

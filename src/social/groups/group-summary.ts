@@ -30,7 +30,7 @@ export const summarizeGroupToMemory = async (rt: Runtime, group: GroupChat): Pro
   const entry = cutText(`【群聊「${group.title}」】${sentence}`, ENTRY_LENGTH)
   const takesIt = (id: string) =>
     rt.roles.findRole(id) &&
-    rt.memories.roomOf(id) > 0 &&
+    rt.memories.roomForNewsOf(id) > 0 &&
     !rt.memories.linesOf(id).some((line) => line.content === entry)
   await Promise.all(memberIds.filter(takesIt).map((id) => rt.memories.remember(id, 'assistant', [entry])))
 }

@@ -26,9 +26,9 @@ const wholePersona = (rt: Runtime, role: RoleProfile, userName = ''): string =>
 /** Who a role is when it posts or comments, and what it is to do. */
 export const momentSystemText = (rt: Runtime, role: RoleProfile, prompt: MomentPrompt): string => {
   const { publicSide } = prompt
-  const known =
-    publicSide?.recalls.map(({ text }) => text) ?? rt.memories.linesOf(role.id).map(({ content }) => content)
-  const memories = known.slice(-prompt.memoryLines)
+  const memories =
+    publicSide?.recalls.slice(-prompt.memoryLines).map(({ text }) => text) ??
+    rt.memories.lastLinesOf(role.id, prompt.memoryLines).map(({ content }) => content)
   return [
     publicSide?.persona ?? wholePersona(rt, role, prompt.userName),
     prompt.introduction ?? `你的名字是「${rt.roles.profileName(role.id)}」。`,

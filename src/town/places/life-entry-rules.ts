@@ -14,12 +14,20 @@ export const isFreeLifeEntry = (entry: TimelineEntry): boolean =>
   ['identity_generated', 'patched', 'ios_city_planned'].includes(entry.source) &&
   (entry.activityType === 'personal' || entry.activityType === 'meal')
 
-const entriesAhead = ({ worldSystem }: Pick<AgentDb, 'worldSystem'>, roleId: string, now: number): TimelineEntry[] =>
+const openEntries = ({ worldSystem }: Pick<AgentDb, 'worldSystem'>, roleId: string): TimelineEntry[] =>
   worldSystem.timelines
     .filter(({ characterId, status }) => characterId === roleId && status !== 'final')
     .flatMap(({ entries }) => entries)
-    .filter(({ endAt }) => endAt > now)
     .sort((a, b) => a.startAt - b.startAt)
+
+const entriesAhead = (data: Pick<AgentDb, 'worldSystem'>, roleId: string, now: number): TimelineEntry[] =>
+  openEntries(data, roleId).filter(({ endAt }) => endAt > now)
+
+const isChat = ({ activityType }: TimelineEntry): boolean => activityType === 'user_interaction'
+
+/** When the chat ends that is going on; now without one. */
+const endOfChat = (entries: TimelineEntry[], now: number): number =>
+  entries.find((entry) => isChat(entry) && entry.startAt <= now && entry.endAt > now)?.endAt ?? now
 
 /** What the role does now and next. */
 export const lifeEntriesFor = (data: Pick<AgentDb, 'worldSystem'>, roleId: string, now: number): LifeEntryView[] =>
@@ -30,14 +38,35 @@ export const lifeEntriesFor = (data: Pick<AgentDb, 'worldSystem'>, roleId: strin
       return { id, startAt, endAt, title, description, location, editable: startAt > now && isFreeLifeEntry(entry) }
     })
 
-/** The chat itself is no plan. The one that it holds up would begin later with every message: it counts as running. */
-export const plansToTell = (data: Pick<AgentDb, 'worldSystem'>, roleId: string, now: number): ToldPlan[] => {
+/**
+ * The chat itself is no plan. The one that it holds up would begin later with every message: it counts as running.
+ * Who is out somewhere else has given up the free hour that was planned.
+ */
+export const plansToTell = (
+  data: Pick<AgentDb, 'worldSystem'>,
+  roleId: string,
+  now: number,
+  outing: string,
+): ToldPlan[] => {
   const ahead = entriesAhead(data, roleId, now)
-  const isChat = ({ activityType }: TimelineEntry) => activityType === 'user_interaction'
-  const chatEnd = ahead.find((entry) => isChat(entry) && entry.startAt <= now)?.endAt ?? now
+  const chatEnd = endOfChat(ahead, now)
   return ahead
     .filter((entry) => !isChat(entry))
-    .map(({ startAt, endAt, title, location }) => ({ startAt, endAt, title, location, running: startAt <= chatEnd }))
+    .map((entry) => {
+      const { startAt, endAt, title, location } = entry
+      const running = startAt <= chatEnd
+      const isGivenUp = running && outing && isFreeLifeEntry(entry)
+      return { startAt, endAt, running, ...(isGivenUp ? { title: '', location: outing } : { title, location }) }
+    })
+}
+
+/** Where its plans have the role now; a chat takes it nowhere else. Empty when nothing is planned. */
+export const plannedPlace = (data: Pick<AgentDb, 'worldSystem'>, roleId: string, now: number): string => {
+  const entries = openEntries(data, roleId)
+  if (!entries.some(({ startAt, endAt }) => startAt <= now && endAt > now)) return ''
+  const chatEnd = endOfChat(entries, now)
+  const begun = entries.filter((entry) => !isChat(entry) && entry.startAt <= chatEnd)
+  return begun[begun.length - 1]?.location ?? ''
 }
 
 /** The hours that no invitation may take from the role. */

@@ -158,8 +158,9 @@ const placeForEntry = (
   if (!location || /或|途中|Vemo|线上|聊天/.test(location)) return undefined
   const { homeLocation, workLocation } = character.worldProfile
   if ([homeLocation, '家', '家里', '公寓', '家中', '住所'].includes(location)) return homeIdOf(state, roleId)
-  if (location === workLocation) return 'office'
-  return findCityPlace(places, location)?.id ?? LIFE_PLACE_KEYWORDS.find(([word]) => location.includes(word))?.[1]
+  const known = findCityPlace(places, location)?.id
+  if (location === workLocation) return known && isPlaceUnlocked(state, known, roleId) ? known : 'office'
+  return known ?? LIFE_PLACE_KEYWORDS.find(([word]) => location.includes(word))?.[1]
 }
 
 export interface PlacementOptions {

@@ -140,6 +140,7 @@ export const createCheckinDecisions = (rt: Runtime, town: SceneTown, asking: Ask
     if (!visit || !asking.isActive()) return false
     const isFree = (roleId: string) =>
       asking.isAble(roleId) &&
+      !rt.roles.requireRole(roleId).character.userBlocked &&
       canNoticeCheckin(state, roleId, visit, now()) &&
       livePosition(state, roleId, now())?.placeId !== visit.placeId
     const roleIds = rt.records.settings().profiles.map(({ id }) => id)

@@ -1,4 +1,4 @@
-import { roomAmong } from '#src/relations/memory/memory-rules'
+import { roomForNews } from '#src/relations/memory/memory-rules'
 import type { MemoryEntry } from '#src/relations/types'
 import { cutText, oneLine } from '#src/runtime/basics/text-rules'
 import type { CityScene, CityState, SceneMessage } from '../types'
@@ -78,7 +78,7 @@ export const rememberScenes = (
       all = all.map((one) => (one === last ? entry : one))
       return
     }
-    let room = roomAmong(all.filter(({ characterId }) => characterId === listener))
+    let room = roomForNews(all.filter(({ characterId }) => characterId === listener))
     for (const [at, chunk] of chunkSceneLines(text).entries()) {
       if (room-- <= 0) {
         const skip = (one: CityScene) => ({ ...one, memorySkipped: { ...one.memorySkipped, [listener]: true } })

@@ -127,7 +127,9 @@ test('a scene that was put away opens again only when scenes are switched on ane
 })
 
 test('a visit is told to those who may know of it: the partner first, three at most', async () => {
-  const { rt, phone, model, town, arrive, leave, run } = await start({ others: { a: {}, b: {}, c: {} } })
+  const { rt, phone, model, town, arrive, leave, run } = await start({
+    others: { gone: { userBlocked: true }, a: {}, c: {} },
+  })
   const asked = () => rt.town.state().noticeDeliveries.map(({ actor, status }) => `${actor} ${status}`)
   const invited = () => rt.town.state().invitations.map(({ status }) => status)
   model.usual = () => ({ text: '好的，{"come":true,"reason":"想见你"}' })

@@ -1,7 +1,7 @@
 import { cutText } from '#src/runtime/basics/text-rules'
 import type { TimelineEntry, WorldTimeline } from '../../types'
 
-const MOST_MOMENTS = 5
+export const MOST_MOMENTS = 5
 
 /** All that a role's model is told of a day: neither times nor descriptions, and no word of a chat. */
 export interface DayMoments {

@@ -26,6 +26,13 @@ const offHtml = () => html`
   </div>
 `
 
+/** Stands in for a day of which only the role's words are left. */
+const dayOfWords = (text: string) => ({
+  version: 1,
+  status: 'final' as const,
+  reflection: { status: 'ready' as const, text, timelineVersion: 1, generatedAt: 0, error: '' },
+})
+
 const dayHtml = (timeline: WorldTimeline | null, isToday: boolean) => {
   if (!timeline && !isToday) return html`<p class="life-none note">这一天还没有留下片段，慢慢来。</p>`
   if (!timeline)
@@ -90,8 +97,8 @@ export const createArchivePage = () => {
     if (!timeline) return arrangeToday()
     const { characterId, localDate } = timeline
     const write = async () => {
-      await agent().generateWorldTimelineReflection({ characterId, localDate })
-      return ''
+      const result = await agent().generateWorldTimelineReflection({ characterId, localDate })
+      return result.enabled && result.discarded ? '这一天刚刚有了变化，这段话没有留下。可以让 TA 重新写。' : ''
     }
     await waitFor('words', 'TA 正在把今天慢慢写下来……', write, '这段心里话暂时没有写成。')
   }
@@ -109,7 +116,7 @@ export const createArchivePage = () => {
     </div>
   `
 
-  const reflectionHtml = (timeline: WorldTimeline | null) => {
+  const reflectionHtml = (timeline: Parameters<typeof reflectionWords>[0]) => {
     const on = agent().getWorldSettings().modelReflectionEnabled
     const words = reflectionWords(timeline, { on, writing: waitingFor === 'words' })
     return html`
@@ -132,12 +139,15 @@ export const createArchivePage = () => {
     const today = todayInZone()
     if (!date || date > today) date = today
     const timeline = timelineOfDate()
-    const status = timeline
-      ? `${date} · ${timelineStatus(timeline, agent().countDayUpdates(timeline))}`
-      : '这一天还没有整理成归档。'
+    const wordsLeft = timeline ? '' : agent().wordsLeftOfWorldDay({ localDate: date })
+    const noHours = wordsLeft ? '日子久了，这一天的时刻已经收起，TA 写下的话还在。' : '这一天还没有整理成归档。'
+    const status = timeline ? `${date} · ${timelineStatus(timeline, agent().countDayUpdates(timeline))}` : noHours
     const isToday = date === today
     // Another day begins with all its cards closed.
-    const parts = [reflectionHtml(timeline), keyed(date, dayHtml(timeline, isToday))]
+    const parts = [
+      reflectionHtml(wordsLeft ? dayOfWords(wordsLeft) : timeline),
+      wordsLeft ? nothing : keyed(date, dayHtml(timeline, isToday)),
+    ]
     return html`
       ${dayBarHtml(today)}
       <div class="life-arrange">

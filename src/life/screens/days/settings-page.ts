@@ -110,12 +110,14 @@ export const createSettingsPage = (saved: () => void) => {
   const draw = () => render(pageHtml(status, saving, save), page)
 
   const store = async () => {
-    const { androidWorldAutonomy, interests, ...values } = read()
+    const { androidWorldAutonomy, interests, timezone, ...values } = read()
     await agent().switchProfile(roleId)
     // The habits first: the settings may begin the first day at once, and it is made of them.
     if (isAndroid()) await agent().saveSettings({ character: { androidWorldAutonomy } })
     await agent().saveWorldProfile({ ...values, interests: interests.split(/[，,、]/) }, roleId)
-    return agent().saveWorldSettings(values)
+    // The phone may have come to another zone since. Only one that was typed holds.
+    const isTyped = timezone !== JSON.parse(filled).timezone
+    return agent().saveWorldSettings(isTyped ? { ...values, timezone } : values)
   }
 
   const save = async (event: Event) => {
