@@ -1,10 +1,8 @@
 import { isPaired } from '#src/presence/ios/backend-rules'
 import type { OfflinePushSettings } from '#src/presence/types'
-import { exchangeTexts } from '#src/runtime/basics/exchange-rules'
-import { isRecord, listOf, recordOf, textOf } from '#src/runtime/basics/value-rules'
-import { isAudioDataUrl, isLongImage } from '#src/runtime/storage/media/media-rules'
+import { listOf, recordOf, textOf } from '#src/runtime/basics/value-rules'
 import type { AgentDb, Settings } from '#src/runtime/types'
-import { type AppData, sanitizeSettings } from './snapshot-rules'
+import { sanitizeSettings } from './snapshot-rules'
 
 /** Versions of a chat nest, but far less deep than what would stop every later start. */
 const MAX_DEPTH = 1000
@@ -95,30 +93,4 @@ export const dataWithRolesOf = (imported: object, own: AgentDb): object => {
   ])
   const { momentBlocks, momentBlockNames, hiddenServerMoments } = own
   return { ...imported, ...Object.fromEntries(lists), momentBlocks, momentBlockNames, hiddenServerMoments }
-}
-
-type Exchange = (media: string) => string
-
-const belongsInFile = (field: string, value: string): boolean =>
-  (/^images?$/.test(field) && isLongImage(value)) || (field === 'audioDataUrl' && isAudioDataUrl(value))
-
-const exchangeIn = (value: unknown, exchange: Exchange): unknown =>
-  exchangeTexts(value, (text, field) => (belongsInFile(field, text) ? exchange(text) : text))
-
-const exchangeAt = (record: object, fields: string[], exchange: Exchange) => ({
-  ...record,
-  ...Object.fromEntries(fields.map((field) => [field, exchangeIn(recordOf(record)[field], exchange)])),
-})
-
-/** Exchanges what a phone keeps as files: media of messages and their versions, of posts, places and galleries. */
-export const exchangeMedia = ({ db, settings }: AppData, exchange: Exchange): AppData => {
-  const inRole = (role: unknown) =>
-    isRecord(role) && isRecord(role.character)
-      ? { ...role, character: exchangeAt(role.character, ['lookGallery', 'selfBg', 'selfAvatar'], exchange) }
-      : role
-  const { profiles } = recordOf(settings)
-  return {
-    db: exchangeAt(db, ['messages', 'conversations', 'moments', 'mapPlaces'], exchange),
-    settings: { ...recordOf(inRole(settings)), profiles: Array.isArray(profiles) ? profiles.map(inRole) : profiles },
-  }
 }
