@@ -17,7 +17,7 @@ export interface ExportedFile extends WrittenFile {
 
 export interface ShareOptions {
   /** Nothing is saved yet. True opens the share sheet again. */
-  onInsideApp?(): Promise<boolean>
+  onInsideApp?(): Promise<boolean | undefined>
 }
 
 export type Write = (piece: string) => Promise<void>
