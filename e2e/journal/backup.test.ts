@@ -50,6 +50,7 @@ journey('a backup is imported and archived in Notion', 'android', async ({ start
   await shows(page, '.dialog.show', '这是你自己的备份吗？')
   await page.keyboard.press('Escape')
   await shows(page, '#backup-status', '已取消，什么都没改')
+  await page.locator('.dialog').waitFor({ state: 'detached' })
   await choose(page, file)
   await page.getByRole('button', { name: '别人给的' }).click()
   await shows(page, '.dialog.show', '你和现在的角色写的手账会被换掉')

@@ -113,8 +113,17 @@ const dataWithRoles = (theirs: ForeignRoles['db'], own: AgentDb, oldRoles: RoleP
   return { ...own, ...Object.fromEntries(fields) }
 }
 
+/** What the user hid from a role is not for those who come after it either. */
+const hiddenFrom = (newcomers: RoleProfile[], { moments, hiddenServerMoments }: AgentDb): Partial<AgentDb> => {
+  const more = (ids: string[]) => (ids.length ? [...ids, ...newcomers.map(({ id }) => id)] : ids)
+  return {
+    moments: moments.map((moment) => ({ ...moment, hiddenFromIds: more(moment.hiddenFromIds) })),
+    hiddenServerMoments: hiddenServerMoments?.map((hidden) => ({ ...hidden, roleIds: more(hidden.roleIds) })),
+  }
+}
+
 /** This phone's records with those roles in place of its own. The live ones stay whole: the import may still fail. */
 export const withRoles = (theirs: ForeignRoles, own: { db: AgentDb; settings: Settings }, now: number): AppData => ({
-  db: dataWithRoles(theirs.db, own.db, own.settings.profiles),
+  db: { ...dataWithRoles(theirs.db, own.db, own.settings.profiles), ...hiddenFrom(theirs.settings.profiles, own.db) },
   settings: settingsWithRoles(theirs.settings, own.settings, now),
 })

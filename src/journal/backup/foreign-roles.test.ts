@@ -26,7 +26,14 @@ const fileOf = (records: object) => JSON.stringify({ format: 'vemo-backup', vers
 /** In every list stands something of the user's and something of the role's. Both phones call that role the same. */
 const livedInBy = (who: string) => {
   const user = { mark: `${who} user` }
-  const role = { mark: `${who} role`, characterId: 'lin', authorId: 'lin', listedBy: 'lin', serverId: 'sc_1' }
+  const role = {
+    mark: `${who} role`,
+    characterId: 'lin',
+    authorId: 'lin',
+    listedBy: 'lin',
+    serverId: 'sc_1',
+    hiddenFromIds: ['lin'],
+  }
   const inEach = (lists: object) =>
     Object.fromEntries(
       Object.entries(lists).map(([name, [first]]) => [
@@ -135,6 +142,9 @@ test("somebody else's file changes only what is the roles', and nothing when it 
     fromTheFuture: 'my user',
   }
   expect(marksIn(db)).toEqual(expected)
+  // What was hidden from the old role is hidden from the new one.
+  before.db.moments[1]!.hiddenFromIds.push(settings.activeProfileId)
+  before.db.hiddenServerMoments![0]!.roleIds.push(settings.activeProfileId)
   const untouched = Object.entries(expected).flatMap(([field, marks]) => (marks === had[field] ? [field] : []))
   for (const field of untouched) expect(recordOf(db)[field]).toEqual(recordOf(before.db)[field])
 
