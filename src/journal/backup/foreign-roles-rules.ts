@@ -66,7 +66,10 @@ export const rolesIn = (file: AppData, facts: PhoneFacts, newId: () => string): 
   }
 }
 
-/** They speak through this phone's own model service, and count as new: the next file of their maker is no backup of it. */
+/**
+ * They speak through this phone's own model service. As new ones of this phone: the next file of the same maker would
+ * otherwise pass for the user's own.
+ */
 const settingsWithRoles = (theirs: ForeignRoles['settings'], own: Settings, now: number): Settings => {
   const { name, avatar } = own.userProfile
   const isOfOldRoles = isLinkOf(own.profiles)
