@@ -186,26 +186,16 @@ describe('a full backup', () => {
     expect((await rt.backup.loadBackupConfig()).lastLocalExportAt > 0).toBe(!insideApp)
   })
 
-  test.each([
-    ['ios', 1],
-    ['android', 3],
-  ] as const)('that was shared is the only one left on %s (%i)', async (platform, left) => {
+  test.each(['ios', 'android'] as const)('stays on %s when later ones are shared', async (platform) => {
     const { rt, phone } = await start(platform, recordsOf('old'))
-    const exportLater = async () => {
+    const names: string[] = []
+    for (let count = 0; count < 3; count += 1) {
+      names.push((await rt.backup.exportSnapshot()).filename)
       await phone.advance(60_000)
-      return rt.backup.exportSnapshot()
     }
-    const kept = async () => {
-      const { files } = await phone.plugins.Filesystem.readdir({ path: '', directory: DOCUMENTS_FOLDER })
-      return files.map(({ name }) => name).filter((name) => name.startsWith('vemo-备份'))
-    }
-    await exportLater()
-    phone.native.fail({ method: 'share', nth: 1, how: 'reject', error: { message: 'Share canceled' } })
-    await exportLater()
-    expect(await kept()).toHaveLength(2)
-    const { filename } = await exportLater()
-    expect((await kept()).slice(-left)).toContain(filename)
-    expect(await kept()).toHaveLength(left)
+    const { files } = await phone.plugins.Filesystem.readdir({ path: '', directory: DOCUMENTS_FOLDER })
+    expect(files.map(({ name }) => name)).toEqual(expect.arrayContaining(names))
+    expect(new Set(names).size).toBe(3)
   })
 
   test('does not save defaults over Notion settings that could not be read', async () => {

@@ -17,7 +17,7 @@ export interface ExportedFile extends WrittenFile {
 
 export interface ShareOptions {
   /** Nothing is saved yet. True opens the share sheet again. */
-  onInsideApp?(): Promise<boolean>
+  onInsideApp?(): Promise<boolean | undefined>
 }
 
 export type Write = (piece: string) => Promise<void>
@@ -48,20 +48,6 @@ export const writeExportFile = async (
   })
   if (onWeb) rt.phone.download(filename, pieces)
   return { path: onWeb ? filename : path, filename, bytes }
-}
-
-/**
- * An iPhone keeps exports inside the app, where nobody sees them. Once one is in other hands, those before it may go:
- * it holds all that is still here.
- */
-export const removeOtherBackups = async (rt: Runtime, kept: WrittenFile[]): Promise<void> => {
-  const { Filesystem } = rt.phone.plugins
-  const names = kept.map(({ filename }) => filename)
-  const { files } = await Filesystem.readdir({ path: '', directory: DOCUMENTS_FOLDER })
-  for (const { name } of files) {
-    if (!/^vemo-备份-[\d-]+\.json$/.test(name) || names.includes(name)) continue
-    await Filesystem.deleteFile({ path: name, directory: DOCUMENTS_FOLDER })
-  }
 }
 
 /** Offers the files to other apps. */

@@ -3,14 +3,7 @@ import { logFailure } from '#src/runtime/log-failure'
 import type { Runtime } from '#src/runtime/runtime'
 import { MEDIA_PATH } from '#src/runtime/storage/media/media-rules'
 import { type ChatArchive, exportFileStamp } from './archive-rules'
-import {
-  type ExportedFile,
-  removeOtherBackups,
-  type ShareOptions,
-  shareFiles,
-  type Write,
-  writeExportFile,
-} from './export-file'
+import { type ExportedFile, type ShareOptions, shareFiles, type Write, writeExportFile } from './export-file'
 import { furtherFileText, type StoredMedia, shareOut } from './further-file-rules'
 import { buildMarkdown } from './markdown-rules'
 import { MAX_BACKUP_BYTES, makeSnapshot } from './snapshot-rules'
@@ -129,9 +122,6 @@ export const exportSnapshot = async (
   }
 
   const outcome = await shareFiles(rt, 'vemo 完整备份（可还原）', files, { onInsideApp })
-  if (rt.phone.platform === 'ios' && outcome.shared) {
-    await logFailure('[backup]', () => removeOtherBackups(rt, files))
-  }
   if (!outcome.insideApp) {
     await logFailure('[backup]', () =>
       rt.backup.saveBackupConfig({ lastLocalExportAt: rt.phone.clock.now(), lastLocalExportPath: whole.path }),

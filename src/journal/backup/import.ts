@@ -7,8 +7,10 @@ import { normalizeData } from '#src/runtime/records/data-rules'
 import { normalizeSettings } from '#src/runtime/records/settings-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { recordText } from '#src/runtime/storage/text-rules'
-import { dataWithRolesOf, exchangeMedia, isTooDeep, settingsForThisPhone, settingsWithRolesOf } from './import-rules'
+import { type ForeignRoles, rolesIn, withRoles } from './foreign-roles-rules'
+import { isTooDeep, settingsForThisPhone } from './import-rules'
 import { takeLeaveOfServers } from './leftovers'
+import { exchangeMedia } from './media-exchange-rules'
 import { withoutForeignPictures } from './media-text-rules'
 import { type AppData, BROKEN_STRUCTURE, makeSnapshot, validateSnapshot } from './snapshot-rules'
 import { snapshotText } from './snapshot-text-rules'
@@ -70,7 +72,7 @@ export const importSnapshot = async (
 ) => {
   const snapshot = validateSnapshot(given)
   requireStartable(rt, snapshot)
-  const data = isOwn ? snapshot : withoutForeignPictures({ db: snapshot.db, settings: snapshot.settings })
+  const data = isOwn ? snapshot : rolesIn(withoutForeignPictures(snapshot), phoneFacts(rt.phone), rt.newId)
   await rt.startUp.ready()
 
   const paths = new Map<string, string>()
@@ -79,11 +81,10 @@ export const importSnapshot = async (
     const imported = await moveMediaToFiles(rt, data, paths, onProgress)
     await rt.records.flush()
     rollbackSaved = await keepEmergencySnapshot(rt)
-    const own = rt.records.settings()
-    const settings = isOwn
-      ? settingsForThisPhone(imported.settings, own)
-      : settingsWithRolesOf(normalizeSettings(imported.settings, phoneFacts(rt.phone)), own, rt.phone.clock.now())
-    const db = isOwn ? imported.db : dataWithRolesOf(imported.db, rt.records.db())
+    const own = { db: rt.records.db(), settings: rt.records.settings() }
+    const { db, settings } = isOwn
+      ? { db: imported.db, settings: settingsForThisPhone(imported.settings, own.settings) }
+      : withRoles(imported as ForeignRoles, own, rt.phone.clock.now())
     await rt.records.replaceStored(
       { db: recordText(db), settings: recordText(settings) },
       { noticeIds: rt.records.db().reminders.map(({ id }) => noticeIdOf(id)) },

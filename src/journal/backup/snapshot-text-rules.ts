@@ -1,6 +1,6 @@
 import { CHAT_MEDIA_DIR, mediaExtension } from '#src/runtime/storage/media/media-rules'
 import { recordPieces, utf8ByteLength } from '#src/runtime/storage/text-rules'
-import { exchangeMedia } from './import-rules'
+import { exchangeMedia } from './media-exchange-rules'
 import type { BackupSnapshot } from './snapshot-rules'
 
 const snapshotPieces = function* ({ db, settings, ...head }: BackupSnapshot): Iterable<string> {

@@ -11,12 +11,12 @@ export interface Question {
   danger?: boolean
 }
 
-/** Asks in the app's own dialog. Closing it in any other way means no. */
-export const ask = ({ title, note, yes = '好', no, danger }: Question): Promise<boolean> =>
+/** Asks in the app's own dialog. Undefined when it is closed without an answer, which mostly means no. */
+export const ask = ({ title, note, yes = '好', no, danger }: Question): Promise<boolean | undefined> =>
   new Promise((resolve) => {
-    let answer = false
-    const agree = () => {
-      answer = true
+    let answer: boolean | undefined
+    const reply = (given: boolean) => () => {
+      answer = given
       close()
     }
     const dialog = html`
@@ -25,8 +25,8 @@ export const ask = ({ title, note, yes = '好', no, danger }: Question): Promise
           <p class="title">${title}</p>
           ${note ? html`<p class="note">${note}</p>` : nothing}
           <div class="actions">
-            ${no ? html`<button class="button quiet" data-close>${no}</button>` : nothing}
-            <button class="button ${danger ? 'danger' : ''}" ?data-close=${!no} @click=${agree}>${yes}</button>
+            ${no ? html`<button class="button quiet" @click=${reply(false)}>${no}</button>` : nothing}
+            <button class="button ${danger ? 'danger' : ''}" ?data-close=${!no} @click=${reply(true)}>${yes}</button>
           </div>
         </div>
       </div>
@@ -36,7 +36,7 @@ export const ask = ({ title, note, yes = '好', no, danger }: Question): Promise
 
 /** Questions of the runtime come as one text. */
 export const dialogs = {
-  confirm: (text: string): Promise<boolean> => ask({ ...split(text), yes: '确定', no: '取消' }),
+  confirm: async (text: string): Promise<boolean> => (await ask({ ...split(text), yes: '确定', no: '取消' })) === true,
   alert: async (text: string): Promise<void> => {
     await ask({ ...split(text), yes: '知道了' })
   },

@@ -26,11 +26,11 @@ export interface FormOverlay {
 }
 
 /** Whether to give up what was typed and not saved. */
-export const askToLeave = (): Promise<boolean> =>
+export const askToLeave = (): Promise<boolean | undefined> =>
   ask({ title: '不保存就离开？', note: '刚才填写的内容会丢掉。', yes: '离开', no: '继续编辑', danger: true })
 
 /** Before the app goes elsewhere by itself: false when the user would rather go on writing. */
-export const mayLeavePlaces = async (): Promise<boolean> => {
+export const mayLeavePlaces = async (): Promise<boolean | undefined> => {
   if (!placesLoseWords()) return true
   const leaves = await askToLeave()
   if (leaves) giveUpWords()

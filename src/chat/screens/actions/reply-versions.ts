@@ -28,7 +28,7 @@ const laterThan = (id: string, behind = 0): number => {
 }
 
 /** Another answer to an old message leaves all that came after it behind. */
-const mayLeaveLater = async (id: string): Promise<boolean> => {
+const mayLeaveLater = async (id: string): Promise<boolean | undefined> => {
   const later = replyInFlight() ? 0 : laterThan(id)
   return (
     !later ||

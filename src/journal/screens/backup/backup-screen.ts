@@ -40,6 +40,8 @@ const failuresNote = (failures: string[]): string =>
 
 const notSaved = (filename: string) => `${filename} 还在 App 里面，没有存到别处。删掉 App 或换手机之前，请再导出一次。`
 
+const UNCHANGED = '已取消，什么都没改。'
+
 const WHOSE: Question = {
   title: '这是你自己的备份吗？',
   note: '是：全部照原样回来，包括权限、模型服务和服务器账号。\n\n不是：只导入角色和聊天。权限、模型服务、服务器账号和成人确认都保持这台手机现在的样子。',
@@ -201,6 +203,7 @@ export const createBackupScreen = () => {
     const { exportedAtText, counts } = backup.describeSnapshot(snapshot)
     const own = agent().getSettings()
     const isOwn = holdsOwnRoles(snapshot.settings, own) || (await ask(WHOSE))
+    if (isOwn === undefined) return setBackupStatus(UNCHANGED)
     const further = listOf(snapshot.followedBy).length
     // In the phone apps every page of the diary belongs to one of the roles that go.
     const ownJournal = isNativeApp() ? '你和现在的角色写的手账会被换掉，' : ''
@@ -214,7 +217,7 @@ export const createBackupScreen = () => {
         (isOwn ? '' : `只导入角色和他们的聊天、共同手账，${ownJournal}其余保持这台手机现在的样子。\n\n`) +
         '导入会用它整体替换当前的角色和聊天记录，当前数据会先另存一份应急快照，但请谨慎。\n\n确定导入吗？',
     )
-    if (!agreed) return setBackupStatus('已取消，什么都没改。')
+    if (!agreed) return setBackupStatus(UNCHANGED)
 
     endTalk()
     await tell('正在导入…')

@@ -23,7 +23,7 @@ const trimmed = (link: RelationshipLink): RelationshipLink => ({
 const isWhole = ({ left, type, right }: RelationshipLink): boolean => Boolean(left && type && right)
 const isEmpty = ({ left, type, right, background }: RelationshipLink): boolean => !(left || type || right || background)
 
-const dropUnfinished = (count: number): Promise<boolean> =>
+const dropUnfinished = (count: number): Promise<boolean | undefined> =>
   ask({
     title: `有 ${count} 条关系没写完`,
     note: '两个人的名字和他们的关系都写上，才会保存下来。',

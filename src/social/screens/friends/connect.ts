@@ -15,7 +15,7 @@ const askForModelSync = async (serverAddress: string) => {
     no: '取消',
   })
   if (agreed) await agent().saveSettings({ socialModelSyncConsent: serverAddress }).catch(console.warn)
-  return agreed
+  return agreed === true
 }
 
 const createModelSyncConsent = () => {
