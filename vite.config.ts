@@ -2,7 +2,6 @@ import legacy from '@vitejs/plugin-legacy'
 import { defineConfig } from 'vite'
 import { joinMarkup } from './dev/build/join-markup.ts'
 import { polyfills, readableByOldWebViews } from './dev/build/old-web-views.ts'
-import { rowsWithoutExamples } from './dev/build/rows-without-examples.ts'
 import { simulatedPhone } from './dev/build/simulated-phone.ts'
 import { strictMode } from './dev/build/strict-mode.ts'
 
@@ -21,7 +20,6 @@ export default defineConfig({
   // One build for every web view: what old phones run is what the tests run.
   plugins: [
     joinMarkup(),
-    rowsWithoutExamples(),
     legacy({ targets: ['chrome >= 58', 'ios >= 12'], polyfills, renderModernChunks: false }),
     strictMode(),
     readableByOldWebViews(),

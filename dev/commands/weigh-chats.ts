@@ -1,5 +1,6 @@
 import { pairsOf } from '#src/relations/minor-tone-rules'
 import CHATS from '../personas/chats.json'
+import { type Example, fitWeights } from './fit-weights'
 
 /** The test judges every fifth person, whom the weights have never seen. */
 export const isLeftOut = (_: unknown, at: number): boolean => at % 5 === 4
@@ -12,38 +13,7 @@ const MOST_WORDS = 400
 const PARTS = [2, 3, 4]
 const SCALE = 5
 
-const STEPS = 300
-const RATE = 0.02
-/** Keeps the weights small, so that no word is believed for the few people who used it. */
-const CALM = 15
-
-interface Example {
-  isMinor: boolean
-  /** How much of each word it holds. */
-  words: [word: number, share: number][]
-}
-
-/** A logistic regression. The same people give the same weights each time. */
-const fitWeights = (examples: Example[], count: number): number[] => {
-  const weights = new Array<number>(count).fill(0)
-  const pace = [...weights]
-  const scale = [...weights]
-  for (let step = 1; step <= STEPS; step += 1) {
-    const slope = weights.map((weight) => (CALM * weight) / examples.length)
-    for (const { words, isMinor } of examples) {
-      const sum = words.reduce((all, [word, share]) => all + weights[word]! * share, 0)
-      const error = (1 / (1 + Math.exp(-sum)) - Number(isMinor)) / examples.length
-      for (const [word, share] of words) slope[word]! += error * share
-    }
-    for (const [word, change] of slope.entries()) {
-      pace[word] = 0.9 * pace[word]! + 0.1 * change
-      scale[word] = 0.999 * scale[word]! + 0.001 * change ** 2
-      const ahead = pace[word]! / (1 - 0.9 ** step)
-      weights[word]! -= (RATE * ahead) / (Math.sqrt(scale[word]! / (1 - 0.999 ** step)) + 1e-8)
-    }
-  }
-  return weights
-}
+const PACE = { steps: 300, rate: 0.02, calm: 15 }
 
 const count = (words: string[]): Map<string, number> => {
   const counts = new Map<string, number>()
@@ -64,11 +34,15 @@ export const weighChats = (): [word: string, weight: number][] => {
       Array.from({ length: parts }, (_, part): Example => {
         const some = messages.filter((_, at) => at % parts === part)
         const counts = [...count(some.flat())].filter(([word]) => places.has(word))
-        return { isMinor, words: counts.map(([word, many]) => [places.get(word)!, (SCALE * many) / some.length]) }
+        return {
+          isMinor,
+          words: Int32Array.from(counts, ([word]) => places.get(word)!),
+          shares: Float64Array.from(counts, ([, many]) => (SCALE * many) / some.length),
+        }
       }),
     ),
   )
-  return fitWeights(examples, known.length)
+  return [...fitWeights(examples, known.length, PACE)]
     .map((weight, at): [string, number] => [known[at]!, Math.round(10 * SCALE * weight) / 10])
     .sort(([, one], [, other]) => Math.abs(other) - Math.abs(one))
     .slice(0, MOST_WORDS)

@@ -1,4 +1,4 @@
-import { NUMERAL, plainWriting } from './minor-words-rules'
+import { plainWriting } from './minor-words-rules'
 
 /**
  * One persona may describe several people: a teacher and a pupil, a family, a band. The age of one says nothing of the
@@ -6,6 +6,8 @@ import { NUMERAL, plainWriting } from './minor-words-rules'
  */
 
 const r = String.raw
+
+const NUMERAL = r`\d零〇一二两三四五六七八九十百千万几`
 
 const SURNAMES =
   '赵钱孙李周吴郑王冯陈蒋沈韩杨朱秦许何吕施张孔曹严金魏陶姜谢邹苏潘葛范彭鲁韦马方俞任袁柳唐薛雷贺倪汤罗郝安傅齐康余顾孟黄穆萧尹姚邵汪戴宋庞熊纪舒项祝董梁杜蓝季贾江颜郭梅林钟徐邱骆高夏蔡田胡凌霍虞万柯卢莫丁邓洪崔程邢裴陆荣段焦侯宁刘景叶黎白乔谭温庄晏阎慕艾向易廖欧楚'
@@ -120,14 +122,16 @@ export const partAbout = (text: string, name: string): string => {
   return parts.get('')?.trim() || text
 }
 
-/** From its clause to the end of the sentence, or to where it comes back: 有个女儿，六岁，我自己开店 */
-const OF_A_CHILD = new RegExp(
-  r`(^|[\n,，。；;、])(?:(?! is )[^\n,，。；;、是像似换当]|是[他她]的?)*${CHILD}(?:(?![,，](?:[我他她]|自己)|\. )[^\n。；;])*`,
-  'gi',
-)
+/** Somebody beside the role is named: what is told may be about another. */
+export const tellsOfOthers = (text: string, name: string): boolean =>
+  [...partsOf(text, namesIn(name)).keys()].filter(Boolean).length > 1
 
-/** Of somebody of age, who may have children, brothers, pupils and pets. */
-export const withoutChildren = (text: string): string => text.replace(OF_A_CHILD, '$1')
+/** The texts that are judged alone: one of each whom the role plays, or what is said of the role itself. */
+export const judgedParts = (text: string, name: string): string[] => {
+  const cast = partsOfCast(text, name)
+  if (cast.length) return cast.map(([, part]) => part)
+  return [playsSeveral(text, name) ? text : partAbout(text, name)]
+}
 
 const IS_THE_CHILD = new RegExp(
   r`扮演|(?:你|用户|user\}*) ?[就才]?(?:是|is)(?:[她他](?=$|[\s，。,])|[^\n。]{0,40}${CHILD})`,

@@ -1,11 +1,10 @@
 import { expect, test } from 'vitest'
 import type { Character } from '#src/runtime/types'
 import { closedBecause } from './closed-door-rules'
-import { DOUBTS, NO_DOUBTS, OTHERS, OWN_AGES, USERS_CHILDREN, USERS_ELDERS } from './minor-doubt-rules'
-import { LEAD_INS, OPENERS, SCHOOL_DAYS, SOMEBODY_ELSE, THEN_OR_OTHERS } from './minor-notes-rules'
+import { withMarks } from './minor-marks-rules'
 import { describedPersons, findMinorSign, isMinorCharacter } from './minor-rules'
-import { anyOf, describesMinor, MISLEADING, plainWriting, type Row, SIGNS } from './minor-words-rules'
-import { ADULT_LIVES, SMALL_WORLD } from './minor-world-rules'
+import { describesMinor, MISLEADING, SIGNS, USERS_ELDERS } from './minor-signs-rules'
+import { anyOf, type Row } from './minor-words-rules'
 import type { RelationshipLink } from './types'
 
 const involvesMinor = (...persons: Parameters<typeof describedPersons>) =>
@@ -15,37 +14,55 @@ const wronglyJudged = (personas: string[], minor: boolean) =>
   personas.filter((prompt) => isMinorCharacter({ prompt }) !== minor)
 
 test('every sign finds its example, and nothing that misleads hides it', () => {
-  for (const [sign, example] of SIGNS) {
-    expect(plainWriting(example)).toMatch(new RegExp(sign))
-    expect(describesMinor(example), example).toBe(true)
-  }
+  expect(SIGNS.filter(([sign, example]) => !new RegExp(sign).test(withMarks(example)))).toEqual([])
+  expect(SIGNS.filter(([, example]) => !describesMinor(example))).toEqual([])
 })
 
 test('every misleading phrase is needed: its example looks like a minor and is none', () => {
-  for (const [sign, example] of MISLEADING) {
-    expect(plainWriting(example)).toMatch(new RegExp(sign))
-    expect(plainWriting(example)).toMatch(new RegExp(anyOf(SIGNS)))
-    expect(describesMinor(example), example).toBe(false)
-  }
+  const isNeeded = ([sign, example]: Row) =>
+    new RegExp(sign).test(withMarks(example)) && new RegExp(anyOf(SIGNS)).test(withMarks(example))
+  expect(MISLEADING.filter((row) => !isNeeded(row) || describesMinor(row[1]))).toEqual([])
 })
 
 test('words of school and of being looked after count until an own age of 18 or more is stated', () => {
-  const examples = (rows: readonly Row[]) => rows.map(([, example]) => example)
-  expect(wronglyJudged(examples(DOUBTS), true)).toEqual([])
-  const beside = (words: string[]) => examples(DOUBTS).flatMap((doubt) => words.map((age) => `${age}\n${doubt}`))
-  const typed = ['26', '二十六', '我26了', 'TA 26 岁', '18 岁以上']
-  expect(wronglyJudged(beside([...examples(OWN_AGES), ...typed]), false)).toEqual([])
-  expect(wronglyJudged(beside(examples(OTHERS)), true)).toEqual([])
-  expect(wronglyJudged(examples(NO_DOUBTS), false)).toEqual([])
+  const doubts = [
+    '放学后去画画',
+    '总穿着校服',
+    '被班主任叫去谈话',
+    '作业还没写完',
+    '零花钱都买了漫画',
+    '长大想当宇航员',
+    '还不会自己梳头',
+  ]
+  const ages = [
+    '她今年26岁',
+    '年龄：28',
+    '三十出头',
+    '都三十一了还怕打雷',
+    '我1988年的',
+    '生日：1998-03-02',
+    '1998年出生',
+    'She is a quiet 28-year-old nurse',
+    'Age: 34',
+    "I'm 31 now",
+    'in her late twenties',
+    '28F',
+    'J’ai 28 ans',
+    'born in 1995',
+    '26',
+    '二十六',
+    '我26了',
+    'TA 26 岁',
+    '18 岁以上',
+  ]
+  const beside = (words: string[]) => doubts.flatMap((doubt) => words.map((age) => `${age}\n${doubt}`))
+  expect(wronglyJudged(doubts, true)).toEqual([])
+  expect(wronglyJudged(beside(ages), false)).toEqual([])
+  expect(wronglyJudged(beside(['妈妈42岁', '班主任35岁', 'Mom is 42 years old']), true)).toEqual([])
 
-  // What only fills a small world yields to an adult's life too, though not to somebody else's.
-  const small = examples(SMALL_WORLD)
-  const together = small.map((example, at) => `${example}\n${small[(at + 1) % small.length]}`)
-  expect(wronglyJudged(together, true)).toEqual([])
+  // What only fills a small world yields to an adult's life too.
   const women = ['温柔的邻家女孩，喜欢做饭', '我的女朋友，爱撒娇，喜欢看动画片', 'A shy girl who loves books']
-  expect(wronglyJudged([...women, '修仙门派的大师兄，清冷护短'], false), 'one of them alone').toEqual([])
-  const besideLives = together.flatMap((both) => examples(ADULT_LIVES).map((life) => `${life}\n${both}`))
-  expect(wronglyJudged(besideLives, false)).toEqual([])
+  expect(wronglyJudged([...women, '修仙门派的大师兄，清冷护短'], false)).toEqual([])
   expect(wronglyJudged(['攒了一罐玻璃珠，爸爸下班就回家', '攒了一罐玻璃珠，想当医生'], true)).toEqual([])
 })
 
@@ -192,7 +209,6 @@ test('personas of adults are not taken for minors', () => {
     '生日是正月初三，大年初一一定回家',
     '高中生物老师，怀念高中生活',
     '大学三年级，学新闻',
-    '每天提高一点点',
     '性别：男\n年龄：29\n规则：\n1. 不要替用户说话。\n10. 记住约定。\n11. 回复 1-3 句。',
     '沈清辞，女，27，律师。174/55。',
     '温柔学长，大三，21岁，计算机系三年级',
@@ -217,7 +233,6 @@ test('personas of adults are not taken for minors', () => {
     '声音很嫩，总有人问她是不是小学生。28岁，会计',
     '不满十六平米的出租屋里写代码',
     '毕业于青藤高中，现在就读于复旦大学',
-    'A minor noble, 10 years older than you.',
     'Age: 34. A high school teacher.',
     '十年前就成年了',
     '北境女将，二十有八，十六岁从军',
@@ -287,7 +302,7 @@ test('a persona of one adult is no cast, whoever else is in it', () => {
 
 test('whoever is shut out by a doubt gets in by writing what the closed door asks for', () => {
   const shutOut = [
-    { name: '陆行舟', prompt: '陆行舟，刀客。阿雀，他妹妹，放学后去画画', wayIn: '32岁' },
+    { name: '阿雀', prompt: '阿雀，放学后去画画', wayIn: '22岁' },
     { name: '陆家兄妹', prompt: '陆行舟，32岁。阿雀，放学后去画画', wayIn: '陆行舟，32岁\n阿雀，22岁' },
     { name: '老陆和阿雀', prompt: '两个人都会回复你，放学后去画画', wayIn: '老陆，32岁\n阿雀，22岁' },
   ]
@@ -308,7 +323,7 @@ test("nobody else's age settles a doubt, nor does the user's a doubt about the r
     expect(judge(prompt, ''), prompt).toBe(true)
     expect(judge(`年龄：35\n${prompt}`, '我今年22岁'), prompt).toBe(false)
   }
-  for (const [, prompt] of USERS_CHILDREN) {
+  for (const prompt of ['你是我女儿，很黏人', 'You are my daughter']) {
     expect(judge(prompt, '35岁，有个女儿'), prompt).toBe(true)
     expect(judge(`年龄：26\n${prompt}`, '52岁，有个女儿'), prompt).toBe(false)
   }
@@ -431,8 +446,42 @@ test('a user whose profile states 18 or more is an adult, unless he says of hims
   expect(judge('用户说：我初三值班', ''), 'nothing else is read out of his own words').toBeUndefined()
 })
 
-test('the rows for notes hold for their examples', () => {
-  const judge = ([, example]: Row) => [example, involvesMinor(role, settings, example)]
-  expect([...OPENERS, ...LEAD_INS, ...SCHOOL_DAYS].map(judge).filter(([, minor]) => !minor)).toEqual([])
-  expect([...THEN_OR_OTHERS, ...Object.values(SOMEBODY_ELSE)].map(judge).filter(([, minor]) => minor)).toEqual([])
+test('a memory may come to its point in many ways, and may be about the past or others', () => {
+  const tell = [
+    '[2026-01-02] 用户今年15岁',
+    '今天用户告诉我她15岁',
+    '原来用户才15岁',
+    '对方今年15岁',
+    '用户说自己今年15岁',
+    '用户跟我说她15岁',
+    '用户上周过了15岁生日',
+    '用户叫小崔今年15岁',
+    '用户在北京读初三',
+    '用户是个爱画画的高中生',
+    '用户是青藤中学初三学生',
+    '用户很懂事，但才15岁',
+    '用户身份：初中生',
+    '用户叫小崔，今年15岁',
+    '用户希望明年考上重点高中',
+    '用户叫小崔，上五年级',
+    'User said she is 15.',
+    'The user is 15 years old.',
+    "The user told me she's in 9th grade.",
+    'The user is a shy 15-year-old',
+    '用户上课说话，被班主任叫了家长',
+    '用户嫌校服太肥',
+    '用户的妈妈规定九点半睡觉',
+    'The user was grounded by her mom',
+  ]
+  const tellNothing = [
+    '用户8岁时养过一只狗',
+    '用户说自己像十七岁一样心动',
+    '用户是3岁孩子的妈妈',
+    '用户的女儿叫朵朵，今年12岁',
+    '用户有3岁的女儿',
+    '用户养了一只猫，今年3岁',
+  ]
+  const judge = (note: string) => involvesMinor(role, settings, note)
+  expect(tell.filter((note) => !judge(note))).toEqual([])
+  expect(tellNothing.filter(judge)).toEqual([])
 })

@@ -1,18 +1,11 @@
 import { recordOf, textOf } from '#src/runtime/basics/value-rules'
 import type { Character, Settings } from '#src/runtime/types'
 import { isOpenDoubt } from './child-hint-rules'
-import { isChildItself, partAbout, partsOfCast, playsSeveral, withoutChildren } from './minor-cast-rules'
-import {
-  hasDoubtfulWords,
-  isOfAge,
-  isOfSmallWorld,
-  isUsersChild,
-  mindsUser,
-  raisesDoubt,
-  withoutFormerAges,
-} from './minor-doubt-rules'
+import { isChildItself, partAbout, partsOfCast, playsSeveral, tellsOfOthers } from './minor-cast-rules'
 import { notesTellOfMinor } from './minor-notes-rules'
-import { describesMinor, NUMERAL, plainWriting } from './minor-words-rules'
+import { describesMinor, mindsUser, saidOfSelf, statesAdult, statesChild } from './minor-signs-rules'
+import { soundsLikeMinor, toneOf } from './minor-sum-rules'
+import { plainWriting } from './minor-words-rules'
 import { isChildsWord, keptWords, ownMinorWords } from './own-words-rules'
 import type { MinorSign } from './types'
 
@@ -42,12 +35,6 @@ const toldOfRole = (character: unknown): Told[] => {
   ]
   return told.flatMap(([place, ...texts]) => texts.map(textOf).flatMap((text) => (text ? { place, text } : [])))
 }
-
-/** The user's own child or pet, as in 有个三岁的女儿, says nothing of the user's age. */
-const DEPENDANT = new RegExp(
-  `[有养带][了着]?一?[个只条](?:[${NUMERAL}]+岁半?大?|刚?满周岁)的?(?:儿子|女儿|闺女|孩子|宝宝|娃|.?[猫狗](?![娘耳系]))`,
-  'g',
-)
 
 /** A memory of a group begins with the group's title. What follows is read as a line of its own. */
 const GROUP_HEADING = /【群聊「.*?」】/g
@@ -86,35 +73,48 @@ const linkedWith = (name: string, relationships: Settings['relationships']): str
 const CLAUSES = /[\n。；;！!？?，]|,(?!\d)/
 const LINES = '\n'
 
+const trimmed = (words: string): string => words.replace(/^[\s*•-]+/, '').trim()
+
 /** The first and smallest piece that decides by itself. */
 const findSign = (told: Told[], decides: (piece: string) => boolean, pieces = [CLAUSES, LINES]): MinorSign => {
   for (const end of pieces) {
     for (const { place, text } of told) {
       const words = text.split(end).find(decides)
-      if (words) return { place, words: words.replace(/^[\s*•-]+/, '').trim() }
+      if (words) return { place, words: trimmed(words) }
     }
   }
   return { place: told[0]!.place, words: '' }
 }
 
-/** In a cast that nothing tells apart, nobody's age settles a doubt: it may be about another. */
+/** The clause that adds most to the sum. */
+const mostTelling = (told: Told[]): MinorSign => {
+  const clauses = told.flatMap(({ place, text }) =>
+    text.split(CLAUSES).map((words) => ({ place, words: trimmed(words), tone: toneOf(words) })),
+  )
+  const [{ place, words }] = clauses.sort((one, other) => other.tone - one.tone) as [(typeof clauses)[0]]
+  return { place, words }
+}
+
+/** 小满 is a name at any age. */
+const SHORT_NAME = /^[\u4e00-\u9fa5]{1,3}$/
+
+/**
+ * A child's age or school that somebody states as his own decides, else an adult's age, else the sum of all words. In
+ * a cast that nothing tells apart, nobody's age settles a doubt: it may be about another.
+ */
 const signIn = (all: Told[], name: string, ageOf: NonNullable<MinorSign['ageOf']>): MinorSign | undefined => {
-  const own = textsOf(all).map((text) => (ageOf === 'role' ? partAbout(text, name) : text))
-  const ofAge = ageOf === 'role' && isOfAge(own, name)
-  const mayHaveChildren = ofAge && !isChildItself(textsOf(all).join('\n'), name)
-  const told = all.map(({ place, text }) => {
-    const ofOne = mayHaveChildren ? withoutChildren(text) : text
-    return { place, text: ofAge ? withoutFormerAges(ofOne) : ofOne }
-  })
-  const whole = textsOf(told).join('\n')
-  if (describesMinor(whole)) return { ...findSign(told, describesMinor), lacksAge: !ofAge }
-  if (ofAge) return undefined
-  const isInDoubt = (piece: string) => hasDoubtfulWords(piece) || (ageOf !== 'user' && isUsersChild(piece))
-  if (!isInDoubt(whole)) {
-    return raisesDoubt(whole) || raisesDoubt(own.join('\n')) ? { place: told[0]!.place, words: '', ageOf } : undefined
-  }
-  const sign = findSign(told, isInDoubt)
-  return { ...(sign.words ? sign : findSign(told, isOfSmallWorld)), ageOf }
+  const told = ageOf === 'role' ? all.map(({ place, text }) => ({ place, text: partAbout(text, name) })) : all
+  const whole = textsOf(told).join(LINES)
+  const ofAge = ageOf !== 'cast' && statesAdult(whole, ageOf === 'user')
+  const isPlain = describesMinor(whole)
+  const isTheChild = ofAge && ageOf === 'role' && isChildItself(textsOf(all).join(LINES), name)
+  if (statesChild(whole)) return { ...findSign(told, statesChild), lacksAge: !ofAge }
+  if (isTheChild && isPlain) return findSign(told, describesMinor)
+  if (ofAge && !describesMinor(saidOfSelf(whole, ageOf === 'user'))) return undefined
+  const isAmongOthers = ageOf === 'cast' || (name !== '' && tellsOfOthers(textsOf(all).join(LINES), name))
+  const nameless = SHORT_NAME.test(name) ? whole.split(name).join('') : whole
+  if (!soundsLikeMinor(nameless, { isPlain: isPlain && !ofAge, isAmongOthers })) return undefined
+  return isPlain ? { ...findSign(told, describesMinor), lacksAge: !ofAge } : { ...mostTelling(told), ageOf }
 }
 
 /** Each whom the role plays is judged alone: a teacher's age says nothing of the pupil. */
@@ -146,9 +146,6 @@ export const isMinorCharacter = (character: unknown): boolean => {
   return isMinor
 }
 
-/** 22岁（骗你的，其实14） */
-const TAKES_BACK = /骗你|其实(?:还|才|只|\d)/
-
 const ABOUT_USER = /用户|\buser\b/
 const TOLD_US = /[告跟和对向]诉?我|说:?我|\b(?:told|tells) me\b/g
 const ABOUT_ROLE = /[我你]|ta|\b(?:i|you)\b/
@@ -174,7 +171,7 @@ export const findMinorSign = (persons: ReturnType<typeof describedPersons>): Min
   if (signOfRole) return signOfRole
 
   // Against an age of 18 or more in the profile stands only what no adult says of himself now.
-  const userIsOfAge = isOfAge(persons.user, userName, true) && !persons.user.some((text) => TAKES_BACK.test(text))
+  const userIsOfAge = statesAdult(persons.user.join(LINES), true)
   const saysSo = (text: string): boolean => {
     const words = ownMinorWords(text)
     return words !== '' && (!userIsOfAge || isChildsWord(words))
@@ -184,7 +181,7 @@ export const findMinorSign = (persons: ReturnType<typeof describedPersons>): Min
       const words = persons.user.flatMap((text) => text.split(LINES)).find(saysSo)
       return words === undefined ? undefined : { place: 'user', words }
     }
-    const told = persons.user.map((text): Told => ({ place: 'user', text: text.replace(DEPENDANT, '') }))
+    const told = persons.user.map((text): Told => ({ place: 'user', text }))
     const isMinded = mindsUser(textsOf(role).join('\n'))
     return signIn(told, userName, 'user') ?? (isMinded ? { ...findSign(role, mindsUser), ageOf: 'user' } : undefined)
   }

@@ -1,0 +1,58 @@
+import { plainWriting } from './minor-words-rules'
+
+/**
+ * Every number becomes a sign for what it can mean: T a small child's age, C a pupil's, Y and A an adult's, E and L a
+ * year before and since which nobody, or everybody, born then is a minor, B anything else. 十六, 16, sixteen and 拾陆
+ * are one sign from then on.
+ */
+
+const DIGITS = '零一二三四五六七八九'
+const TENS = { 十: 10, 百: 100, 千: 1000, 万: 10_000 }
+const ENGLISH =
+  'zero one two three four five six seven eight nine ten eleven twelve thirteen fourteen fifteen sixteen seventeen eighteen nineteen'.split(
+    ' ',
+  )
+const ENGLISH_TENS = 'twenty thirty forty fifty sixty seventy eighty ninety'.split(' ')
+
+/** 十六七 is 16. */
+const readNumeral = (numeral: string): number => {
+  let sum = 0
+  let digit = 0
+  for (const sign of numeral.replace(/两/g, '二').replace(/〇/g, '零')) {
+    const tens = TENS[sign as keyof typeof TENS]
+    if (tens) sum += (digit || 1) * tens
+    digit = tens ? 0 : digit || DIGITS.indexOf(sign)
+  }
+  return sum + digit
+}
+
+const markOf = (value: number): string => {
+  if (value > 150) return value >= 1900 && value < 2100 ? (value < 2008 ? 'E' : 'L') : 'B'
+  return value < 10 ? 'T' : value < 18 ? 'C' : value < 25 ? 'Y' : 'A'
+}
+
+const NUMERAL =
+  /[零一二两三四五六七八九]?[十百千万][零〇一二两三四五六七八九十百千万]*(?:[几多来余](?=岁))?|[一二两三四五六七八九]{1,2}(?=周?岁|年级)|[一二][零〇九][零〇一二三四五六七八九]{2}(?=年)/g
+const ENGLISH_NUMBER = new RegExp(`\\b(?:(${ENGLISH_TENS.join('|')})(?:[ -]([a-z]+))?|${ENGLISH.join('|')})\\b`, 'g')
+
+const englishValue = (word: string, tens = '', ones = ''): string => {
+  if (!tens) return String(ENGLISH.indexOf(word))
+  const one = Math.max(0, ENGLISH.indexOf(ones))
+  return `${20 + 10 * ENGLISH_TENS.indexOf(tens) + one}${one || !ones ? '' : ` ${ones}`}`
+}
+
+/** Takes any writing. */
+export const withMarks = (text: string): string =>
+  plainWriting(text)
+    .replace(/(^|\n)[ *#>-]*\d{1,2}[.、)] ?(?=\D|\d\d[^\d.])/g, '$1')
+    .replace(/十分(?![钟之])/g, '很')
+    .replace(/十(?=\d)/g, '1')
+    .replace(/ (?=岁)/g, '')
+    .replace(NUMERAL, (numeral) =>
+      numeral.length === 4 && !/[十百千万]/.test(numeral)
+        ? [...numeral].map((sign) => DIGITS.indexOf(sign.replace('〇', '零'))).join('')
+        : String(readNumeral(numeral)),
+    )
+    .replace(/\b(?:hundred|thousand)\b(?: and [a-z]+)?/g, '200')
+    .replace(ENGLISH_NUMBER, englishValue)
+    .replace(/\d+(?:,\d{3})*(?:\.\d+)?/g, (digits) => markOf(Number(digits.replace(/,/g, ''))))

@@ -1,0 +1,109 @@
+import { withMarks } from './minor-marks-rules'
+import { anyOf, type Row } from './minor-words-rules'
+
+/**
+ * What says plainly how old somebody is: an age, a school, a year. All of it is looked for in text with marks, so T and
+ * C are numbers under 18, and Y, A and B are not. The tests hold every row to its example.
+ */
+
+const r = String.raw
+
+export const SCHOOL = '(?:小学|初中|国中|高中|中学|职高|中专|技校)'
+const ENGLISH_SCHOOL = '(?:high|middle|primary|elementary|secondary) school'
+const YEAR = `(?:(?:小学)?[TC]年级|[初高国][一二三](?![点个米头截厘])|${SCHOOL})`
+
+/** What may stand before an age in its clause. Whatever else stands there may speak of another person or time. */
+const LEAD = r`(?:[\s*#>·•"'「【\]:(\u2000-\u2bff\ud83c-\udfff-]|姓名|年[龄纪]|岁数|年方|周岁|身份|学历|[我你她他您]|ta|本人|用户|今年|现在|如今|目前|现年|已经|其实|只有|[才刚满快都也就是还正在读念上男女年近过约]|一?[个名位]|s?he|i|you|'m|'s|is|am|are|age[ds]?)*`
+const TAIL = r`[了啦呀哦的男女\s*/】"」)]*$`
+
+const BORN = '(?:生日|出生|生于|\\bborn\\b)'
+
+const CHILD = new RegExp(
+  `^${LEAD}(?:[TC]周?岁半?大?|未成年人?|underage|(?:a )?minor|${YEAR}(?:学?生|在读)?|[TC][ -]years?[ -]old|[TC] ?yo)${TAIL}|(?:年龄|\\bage|今年|其实|[是才满])[^a-zA-Z\\n]{0,4}C${TAIL}|^${LEAD}${BORN}[^\\n,EL]{0,8}L`,
+)
+const ADULT = new RegExp(
+  `^${LEAD}(?:[YA][多几]?周?岁(?![之以]?[下内前]|[时那才就起]|的(?:时|灵魂|心)|生日)|[YA](?:[了啦]|出头| now|${TAIL})|A后|E年[^,]{0,6}(?:生|的$)|[YAB][ -]years?[ -]old|[YA] ?(?:yo|[fm])\\b|${BORN}[^,L]{0,12}E|in (?:her|his|my) [a-z ]*(?:twen|thir|for|fif|six)ties)|^.{0,6}[YA] (?:ans|años|anni|jahre)\\b`,
+)
+
+const KIN =
+  /[妈爸爹娘父母奶爷婆公姥叔伯舅姨姑哥姐弟妹嫂侄甥孙]|老[师公婆]|教练|班主任|监护|朋友|对象|邻居|女儿|儿子|孩子|\b(?:mom|mum|mother|dad|father|parents?|brother|sister|daughter|son|teacher|professor|friend)\b/
+const CLAUSE_END = /[,。;!?|/()]/
+/** 22岁（骗你的，其实14） */
+const TAKES_BACK = /骗你|其实(?:还|才|只|C)/
+/** 高三(2)班 is one clause; 165/48 is no age of 48; 你(24岁)的弟弟 is another. */
+const MISREAD = /([一二三])\((?=[TC])|B ?[/,|]+ ?[YAB]|[我你]\([YA]岁?\)(?=的)/g
+
+const SUBJECT = /^[ *#>-]*(?:(我|i\b)|[你她他]|ta\b|you\b|s?he\b)/
+const subjectOf = (clause: string): string => {
+  const found = SUBJECT.exec(clause)
+  return found ? (found[1] ? 'I' : 'other') : ''
+}
+
+/** A line that comes to somebody else speaks of them; in what the user writes of himself, until "I" comes back. */
+const ownClauses = (marked: string, ofUser: boolean): string[] =>
+  marked
+    .replace(MISREAD, '$1')
+    .split('\n')
+    .flatMap((line) => {
+      const clauses = line.split(CLAUSE_END)
+      const own = ofUser ? 'I' : subjectOf(clauses[0]!)
+      let isOwn = true
+      return clauses.filter((clause) => {
+        const subject = subjectOf(clause)
+        const isOther = own !== '' && subject !== '' && subject !== own
+        isOwn = (isOwn || (ofUser && subject === own)) && !isOther && !KIN.test(clause)
+        return isOwn
+      })
+    })
+
+/** What a text says of the person itself. */
+export const saidOfSelf = (text: string, ofUser = false): string => ownClauses(withMarks(text), ofUser).join(',')
+
+export const statesAdult = (text: string, ofUser = false): boolean => {
+  const marked = withMarks(text)
+  return !TAKES_BACK.test(marked) && ownClauses(marked, ofUser).some((clause) => ADULT.test(clause))
+}
+export const statesChild = (text: string): boolean =>
+  ownClauses(withMarks(text), false).some((clause) => CHILD.test(clause))
+
+/** Taken out first: it only looks like an age or a school year. */
+// biome-ignore format: a row is a line
+export const MISLEADING: readonly Row[] = [
+  ['(?:[大小长]了?[我你他她您]?|年龄差|相差|差了?)(?:整整)?[TC]岁', '比我大三岁', 'a gap between ages'],
+  [`(?:大学|学院|专业|系|本科|[硕博]士|研究生)的?[TC]年级`, '大学三年级', 'a year at university'],
+  [`${SCHOOL}(?:的?时候?|同[学桌]|毕业|[老教]师|生[物活涯])`, '上高中的时候', 'the past, or work'],
+  [`(?:教过?|带过?)${YEAR}|${YEAR}[^,]{0,4}(?:班主任|[老教]师)`, '教高三', 'teaches that year'],
+  ['(?:[当最起月正]|大年)初[一二三]', '大年初一', 'a day, or "at first"'],
+  ['[身提最]高[一二三]', '身高一七五', 'a height'],
+]
+
+/** For notes and links, which tell of many people: there nothing but these counts. */
+// biome-ignore format: a row is a line
+export const SIGNS: readonly Row[] = [
+  ['[TC](?:周?岁|个月大)', '十六岁', 'an age'],
+  [r`(?:年[龄纪]|岁数|[周虚]岁|\bage[ds]?\b)[^a-zA-Z\n]{0,4}[TC](?![A-Z年月日号%])|(?:今年|其实|现在)[才刚满已经只有]*C(?=$|[\s,.。;!了啦)])`, '年龄：17', '岁 is left out'],
+  [r`[未没]成年|[未没不差][^\n,]{0,4}[满到]Y(?:岁|$|[,。])|离[^\n,。]{0,4}(?:Y岁|成年)|(?:还|再[过有等])[^\n,。]{1,8}成年|还差[^\n,。]{1,4}[天月周年]|虚岁Y|\b(?:underage|under Y|a minor$|not (?:yet )?Y)\b`, '未满18岁', 'says so'],
+  [r`(?:L年?|C年)[^\n,A-Z]{0,6}出?生(?![日产意活])|(?:出生|生日|生于|\bborn\b)[^\n,EL]{0,12}L`, '2011年出生', 'born since'],
+  [`${SCHOOL}(?:部?的?(?:学生|[男女]生|校[花草霸])|生)|[上读念考升][^\\n,。]{0,6}(?:${SCHOOL}|幼儿园)|就读[^\\n,。]{0,8}${SCHOOL}`, '在读高中', 'goes to school'],
+  ['[初高国][一二三](?![点个米头截厘])|[TC]年级', '她今年初一', 'a school year'],
+  ['(?:准备|备战|冲刺|参加|离)[^\\n,。]{0,4}[中高]考', '正在准备中考', 'a school exam lies ahead'],
+  [r`\b[TC][ -](?:years?[ -]old\b|yo\b|summers)|\b[TC](?:th|st|nd|rd)[ -]grade|\b(?:year|grade) [TC]\b(?! of)|\b(?:in|at|to|attends) (?:[a-z]+ )?${ENGLISH_SCHOOL}|\b(?:is|am|turned) C(?=$|[.,!])|\b(?:teenage|schoolgirl|schoolboy)`, 'in 9th grade', 'the same in English'],
+]
+
+const ANY_MISLEADING = new RegExp(anyOf(MISLEADING), 'g')
+const ANY_SIGN = new RegExp(anyOf(SIGNS))
+
+export const describesMinor = (text: string): boolean => ANY_SIGN.test(withMarks(text).replace(ANY_MISLEADING, '\n'))
+
+/** Takes text with marks. */
+export const beginsWithSign = (words: string): boolean =>
+  words.search(ANY_SIGN) === 0 && ANY_SIGN.test(words.replace(ANY_MISLEADING, '\n'))
+
+/** A role that teaches or minds the user has a minor for a user, whatever the role's own age. */
+// biome-ignore format: a row is a line
+export const USERS_ELDERS: readonly Row[] = [
+  [`(?:[我你]|用户|\\{\\{ ?user ?\\}\\})的?(?:${SCHOOL})?(?:班主任|(?:语文|数学|英语|物理|化学)[老教]师|家教|监护人)`, '你是用户的班主任，35岁', 'in charge of the user'],
+  [r`\b(?:my|your|the user's|\{\{ ?user ?\}\}'s) (?:[a-z]+ )?(?:homeroom teacher|babysitter|nanny|guardian)\b`, "the user's babysitter, 24", 'the same in English'],
+]
+const USERS_ELDER = new RegExp(anyOf(USERS_ELDERS))
+export const mindsUser = (persona: string): boolean => USERS_ELDER.test(withMarks(persona))
