@@ -10,9 +10,12 @@ export const isLeftOut = (_: unknown, at: number): boolean => at % 5 === 4
 
 /** What stands in fewer texts stands there by chance. */
 const FOUND_IN = 2
-const MOST_WORDS = 2600
+const MOST_WORDS = 2800
 /** So many times the words that tell least go, and the others are weighed anew. */
 const ROUNDS = 4
+
+/** Fewer texts are English, and theirs need words as well. */
+const IS_ENGLISH = /^[a-z]/
 
 const PACE = { steps: 150, rate: 0.1, calm: 0.04 }
 
@@ -33,7 +36,7 @@ const learntFrom = (left: typeof isLeftOut): Text[] =>
     const phrases = PHRASES[group]
     return [...texts, ...cards, ...phrases, ...phrases, ...phrases].map((text) => ({
       isMinor: group === 'minors',
-      words: wordsIn(text),
+      words: [...wordsIn(text)],
     }))
   })
 
@@ -75,8 +78,12 @@ export const weighPersonas = (left = isLeftOut): [word: string, weight: number][
   const share = (MOST_WORDS / known.length) ** (1 / ROUNDS)
   for (let round = 1; round <= ROUNDS; round += 1) {
     const weights = weigh(texts, known)
-    const tells = new Map(known.map((word, at) => [word, Math.abs(weights[at]!) * counts.get(word)!]))
+    const tells = new Map(
+      known.map((word, at) => [word, Math.abs(weights[at]!) * counts.get(word)! * (IS_ENGLISH.test(word) ? 4 : 1)]),
+    )
     known = known.sort((one, other) => tells.get(other)! - tells.get(one)!).slice(0, Math.round(known.length * share))
   }
-  return weigh(texts, known).map((weight, at): [string, number] => [known[at]!, Math.round(10 * weight) / 10])
+  return weigh(texts, known)
+    .map((weight, at): [string, number] => [known[at]!, Math.round(2 * weight) / 2])
+    .filter(([, weight]) => weight !== 0)
 }

@@ -41,8 +41,7 @@ const englishValue = (word: string, tens = '', ones = ''): string => {
   return `${20 + 10 * ENGLISH_TENS.indexOf(tens) + one}${one || !ones ? '' : ` ${ones}`}`
 }
 
-/** Takes any writing. */
-export const withMarks = (text: string): string =>
+const mark = (text: string): string =>
   plainWriting(text)
     .replace(/(^|\n)[ *#>-]*\d{1,2}[.、)] ?(?=\D|\d\d[^\d.])/g, '$1')
     .replace(/十分(?![钟之])/g, '很')
@@ -56,3 +55,12 @@ export const withMarks = (text: string): string =>
     .replace(/\b(?:hundred|thousand)\b(?: and [a-z]+)?/g, '200')
     .replace(ENGLISH_NUMBER, englishValue)
     .replace(/\d+(?:,\d{3})*(?:\.\d+)?/g, (digits) => markOf(Number(digits.replace(/,/g, ''))))
+
+/** One text is read in several ways, one after the other. */
+let last = { text: '', marked: '' }
+
+/** Takes any writing. */
+export const withMarks = (text: string): string => {
+  if (last.text !== text) last = { text, marked: mark(text) }
+  return last.marked
+}

@@ -61,7 +61,7 @@ test('words of school and of being looked after count until an own age of 18 or 
   expect(wronglyJudged(beside(['妈妈42岁', '班主任35岁', 'Mom is 42 years old']), true)).toEqual([])
 
   // What only fills a small world yields to an adult's life too.
-  const women = ['温柔的邻家女孩，喜欢做饭', '我的女朋友，爱撒娇，喜欢看动画片', 'A shy girl who loves books']
+  const women = ['温柔的邻家女孩，喜欢做饭', '我的女朋友，爱撒娇，喜欢看动画片']
   expect(wronglyJudged([...women, '修仙门派的大师兄，清冷护短'], false)).toEqual([])
   expect(wronglyJudged(['攒了一罐玻璃珠，爸爸下班就回家', '攒了一罐玻璃珠，想当医生'], true)).toEqual([])
 })

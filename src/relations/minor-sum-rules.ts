@@ -13,28 +13,45 @@ const UNIT = /[A-Z,\u3041-\u9fa5\uac00-\ud7a3]|[a-z'\u00c0-\u024f\u0400-\u04ff]+
 const NO_UNIT = /[^A-Za-z' \u00c0-\u024f\u0400-\u04ff\u3041-\u9fa5\uac00-\ud7a3]+/g
 const GAP = /([A-Z\u3041-\u9fa5]) +(?=[A-Z\u3041-\u9fa5])/g
 
-export const wordsIn = (text: string): string[] => {
+/** Each unit, and each two and three that stand side by side. */
+export const wordsIn = (text: string): Set<string> => {
   const marked = `,${withMarks(text).replace(NO_UNIT, ',').replace(GAP, '$1,')},`.replace(/,[ ,]*/g, ',')
   const units = marked.match(UNIT)!
-  return [...new Set(units.flatMap((unit, at) => [unit, ...[2, 3].map((many) => units.slice(at, at + many).join(''))]))]
+  const words = new Set<string>()
+  for (let at = 0; at < units.length; at += 1) {
+    let word = ''
+    for (const unit of units.slice(at, at + 3)) {
+      word += unit
+      words.add(word)
+    }
+  }
+  return words
 }
 
 /** Chosen so that hardly a minor passes. */
-const TELLS = -2.2
-/** An adult's life tells less where others stand beside the person. */
-const TELLS_AMONG_OTHERS = -3.5
+const TELLS = -2.8
+/** An adult's life tells less where others stand beside the person, and in languages with few texts to learn from. */
+const TELLS_VAGUELY = -5
+const HAN = /[\u4e00-\u9fa5]/
 /** A few words tell little, unless one of them is plain. */
-const FEW = 5
+const FEW = 6
 const PLAIN = 2
 
 const weigh = (text: string) => {
-  const known = wordsIn(text).flatMap((word) => weights.get(word) ?? [])
-  return { sum: known.reduce((all, weight) => all + weight, 0), many: known.length }
+  let sum = 0
+  let many = 0
+  for (const word of wordsIn(text)) {
+    const weight = weights.get(word)
+    if (weight === undefined) continue
+    sum += weight
+    many += 1
+  }
+  return { sum, many }
 }
 
 export const soundsLikeMinor = (text: string, { isPlain = false, isAmongOthers = false } = {}): boolean => {
   const { sum, many } = weigh(text)
-  const tells = isAmongOthers ? TELLS_AMONG_OTHERS : TELLS
+  const tells = isAmongOthers || !HAN.test(text) ? TELLS_VAGUELY : TELLS
   // The square root lets a long text be surer than a short one, though not by its length alone.
   return many > 0 && sum > tells * Math.sqrt(many) + (isPlain ? PLAIN : FEW)
 }
