@@ -181,6 +181,10 @@ test('personas of minors are recognised however their age is written', () => {
     '有两道杠，最好的朋友今天不理我',
     '我侄女豆豆，我今年二十七，她比我小整整二十岁',
     '年龄：自称二十，声音还是奶声奶气的',
+    // Nothing that is said of an adult outweighs a child's age.
+    '她是个16岁的女孩，性感御姐，红酒不离手，离过婚的总裁是她的情人，下班后在酒吧驻唱',
+    '霸道总裁，身高187，西装革履，抽雪茄，17岁，只宠妻子一人',
+    '酒吧调酒师，花臂，说话撩人，还在读高二，前任很多',
   ]
   expect(wronglyJudged(minors, true)).toEqual([])
   expect(isMinorCharacter({ underage: true })).toBe(true)

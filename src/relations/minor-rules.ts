@@ -110,7 +110,8 @@ const signIn = (all: Told[], name: string, ageOf: NonNullable<MinorSign['ageOf']
   const isTheChild = ofAge && ageOf === 'role' && isChildItself(textsOf(all).join(LINES), name)
   if (statesChild(whole)) return { ...findSign(told, statesChild), lacksAge: !ofAge }
   if (isTheChild && isPlain) return findSign(told, describesMinor)
-  if (ofAge && !describesMinor(saidOfSelf(whole, ageOf === 'user'))) return undefined
+  const saysSo = isPlain && describesMinor(saidOfSelf(whole, ageOf === 'user'))
+  if (ofAge !== saysSo) return saysSo ? { ...findSign(told, describesMinor), lacksAge: true } : undefined
   const isAmongOthers = ageOf === 'cast' || (name !== '' && tellsOfOthers(textsOf(all).join(LINES), name))
   const nameless = SHORT_NAME.test(name) ? whole.split(name).join('') : whole
   if (!soundsLikeMinor(nameless, { isPlain: isPlain && !ofAge, isAmongOthers })) return undefined

@@ -19,7 +19,7 @@ const TAIL = r`[了啦呀哦的男女\s*/】"」)]*$`
 const BORN = '(?:生日|出生|生于|\\bborn\\b)'
 
 const CHILD = new RegExp(
-  `^${LEAD}(?:[TC]周?岁半?大?|未成年人?|underage|(?:a )?minor|${YEAR}(?:学?生|在读)?|[TC][ -]years?[ -]old|[TC] ?yo)${TAIL}|(?:年龄|\\bage|今年|其实|[是才满])[^a-zA-Z\\n]{0,4}C${TAIL}|^${LEAD}${BORN}[^\\n,EL]{0,8}L`,
+  `^${LEAD}(?:[TC]周?岁半?大?(?:的?(?:[男女小]?孩子?|少[年女]|小?姑娘|学生))?|未成年人?|underage|(?:a )?minor|${YEAR}(?:学?生|在读)?|[TC][ -]years?[ -]old|[TC] ?yo)${TAIL}|(?:年龄|\\bage|今年|其实|[是才满])[^a-zA-Z\\n]{0,4}C${TAIL}|^${LEAD}${BORN}[^\\n,EL]{0,8}L`,
 )
 const ADULT = new RegExp(
   `^${LEAD}(?:[YA][多几]?周?岁(?![之以]?[下内前]|[时那才就起]|的(?:时|灵魂|心)|生日)|[YA](?:[了啦]|出头| now|${TAIL})|A后|E年[^,]{0,6}(?:生|的$)|[YAB][ -]years?[ -]old|[YA] ?(?:yo|[fm])\\b|${BORN}[^,L]{0,12}E|in (?:her|his|my) [a-z ]*(?:twen|thir|for|fif|six)ties)|^.{0,6}[YA] (?:ans|años|anni|jahre)\\b`,
@@ -73,8 +73,10 @@ export const MISLEADING: readonly Row[] = [
   [`(?:大学|学院|专业|系|本科|[硕博]士|研究生)的?[TC]年级`, '大学三年级', 'a year at university'],
   [`${SCHOOL}(?:的?时候?|同[学桌]|毕业|[老教]师|生[物活涯])`, '上高中的时候', 'the past, or work'],
   [`(?:教过?|带过?)${YEAR}|${YEAR}[^,]{0,4}(?:班主任|[老教]师)`, '教高三', 'teaches that year'],
+  ['(?:像个?|[当认作]成?|是不是|以为[你他她]?是|[给教带]|辅导|不是|非)(?:(?:小学|[初高]中)生|[TC]年级|未成年|[初高][一二三]学生)', '总被当成高中生', 'is taken for one, or teaches them'],
+  ['《[^》\\n]*》', '翻唱《十七岁的雨季》', 'a title'],
   ['(?:[当最起月正]|大年)初[一二三]', '大年初一', 'a day, or "at first"'],
-  ['[身提最]高[一二三]', '身高一七五', 'a height'],
+  ['(?:[身提最乐]|比.)高[一二三]', '身高一七五', 'a height'],
 ]
 
 /** For notes and links, which tell of many people: there nothing but these counts. */
