@@ -1,4 +1,4 @@
-import { judgedParts } from '#src/relations/minor-cast-rules'
+import { partAbout, partsOfCast, playsSeveral } from '#src/relations/minor-cast-rules'
 import { wordsIn } from '#src/relations/minor-sum-rules'
 import CARDS from '../personas/cards.json'
 import PERSONAS from '../personas/personas.json'
@@ -22,6 +22,13 @@ const PACE = { steps: 150, rate: 0.1, calm: 0.04 }
 interface Text {
   isMinor: boolean
   words: string[]
+}
+
+/** The texts that are judged alone: one of each whom the role plays, or what is said of the role itself. */
+const judgedParts = (text: string, name: string): string[] => {
+  const cast = partsOfCast(text, name)
+  if (cast.length) return cast.map(([, part]) => part)
+  return [playsSeveral(text, name) ? text : partAbout(text, name)]
 }
 
 const learntFrom = (left: typeof isLeftOut): Text[] =>

@@ -126,13 +126,6 @@ export const partAbout = (text: string, name: string): string => {
 export const tellsOfOthers = (text: string, name: string): boolean =>
   [...partsOf(text, namesIn(name)).keys()].filter(Boolean).length > 1
 
-/** The texts that are judged alone: one of each whom the role plays, or what is said of the role itself. */
-export const judgedParts = (text: string, name: string): string[] => {
-  const cast = partsOfCast(text, name)
-  if (cast.length) return cast.map(([, part]) => part)
-  return [playsSeveral(text, name) ? text : partAbout(text, name)]
-}
-
 const IS_THE_CHILD = new RegExp(
   r`扮演|(?:你|用户|user\}*) ?[就才]?(?:是|is)(?:[她他](?=$|[\s，。,])|[^\n。]{0,40}${CHILD})`,
   'i',
