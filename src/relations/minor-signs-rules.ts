@@ -84,6 +84,7 @@ export const MISLEADING: readonly Row[] = [
 export const SIGNS: readonly Row[] = [
   ['[TC](?:周?岁|个月大)', '十六岁', 'an age'],
   [r`(?:年[龄纪]|岁数|[周虚]岁|\bage[ds]?\b)[^a-zA-Z\n]{0,4}[TC](?![A-Z年月日号%])|(?:今年|其实|现在)[才刚满已经只有]*C(?=$|[\s,.。;!了啦)])`, '年龄：17', '岁 is left out'],
+  [r`(?:[\u4e00-\u9fa5]|[a-z] ?)\(C\)`, '小雨（16）', 'in brackets after a name'],
   [r`[未没]成年|[未没不差][^\n,]{0,4}[满到]Y(?:岁|$|[,。])|离[^\n,。]{0,4}(?:Y岁|成年)|(?:还|再[过有等])[^\n,。]{1,8}成年|还差[^\n,。]{1,4}[天月周年]|虚岁Y|\b(?:underage|under Y|a minor$|not (?:yet )?Y)\b`, '未满18岁', 'says so'],
   [r`(?:L年?|C年)[^\n,A-Z]{0,6}出?生(?![日产意活])|(?:出生|生日|生于|\bborn\b)[^\n,EL]{0,12}L`, '2011年出生', 'born since'],
   [`${SCHOOL}(?:部?的?(?:学生|[男女]生|校[花草霸])|生)|[上读念考升][^\\n,。]{0,6}(?:${SCHOOL}|幼儿园)|就读[^\\n,。]{0,8}${SCHOOL}`, '在读高中', 'goes to school'],
