@@ -247,6 +247,9 @@ test('personas of adults are not taken for minors', () => {
   ]
   expect(wronglyJudged(adults, false)).toEqual([])
   expect(isMinorCharacter(undefined)).toBe(false)
+  const petNames = ['宝宝', '小朋友', '小猪', '崽崽', '哥哥']
+  expect(petNames.filter((userRemark) => isMinorCharacter({ prompt: '律师，冷静，护短', userRemark }))).toEqual([])
+  expect(isMinorCharacter({ prompt: '律师，冷静，护短', userRemark: '高中生' })).toBe(true)
 })
 
 const role = { name: '林', prompt: '爱笑' } as Character

@@ -99,8 +99,9 @@ const mostTelling = (told: Told[]): MinorSign => {
   return { place, words }
 }
 
-/** 小满 is a name at any age. */
+/** 小满 is a name at any age, and 宝宝 what lovers call one another. */
 const SHORT_NAME = /^[\u4e00-\u9fa5]{1,3}$/
+const isPetName = ({ place, text }: Told): boolean => place === 'remark' && text.length <= 4
 
 /**
  * A child's age or school that is said of this person decides, else an adult's age, else the sum of all words, which is
@@ -117,7 +118,8 @@ const signIn = (all: Told[], name: string, ageOf: NonNullable<MinorSign['ageOf']
   const saysSo = isPlain && describesMinor(saidOfSelf(whole, ageOf === 'user'))
   if (ofAge !== saysSo) return saysSo ? { ...findSign(told, describesMinor), lacksAge: true } : undefined
   const isAmongOthers = ageOf === 'cast' || (name !== '' && tellsOfOthers(textsOf(all).join(LINES), name))
-  const nameless = SHORT_NAME.test(name) ? whole.split(name).join('') : whole
+  const described = textsOf(told.filter((one) => !isPetName(one))).join(LINES)
+  const nameless = SHORT_NAME.test(name) ? described.split(name).join('') : described
   if (!soundsLikeMinor(nameless, { isPlain: isPlain && !ofAge, isAmongOthers })) return undefined
   return isPlain ? { ...findSign(told, describesMinor), lacksAge: !ofAge } : { ...mostTelling(told), ageOf }
 }
