@@ -1,4 +1,4 @@
-import { pairsOf } from '#src/relations/minor-tone-rules'
+import { pairsOf } from '#src/relations/minors/minor-tone-rules'
 import CHATS from '../personas/chats.json'
 import { type Example, fitWeights } from './fit-weights'
 

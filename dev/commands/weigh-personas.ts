@@ -1,5 +1,5 @@
-import { partAbout, partsOfCast, playsSeveral } from '#src/relations/minor-cast-rules'
-import { wordsIn } from '#src/relations/minor-sum-rules'
+import { partAbout, partsOfCast, playsSeveral } from '#src/relations/minors/minor-cast-rules'
+import { wordsIn } from '#src/relations/minors/minor-sum-rules'
 import CARDS from '../personas/cards.json'
 import PERSONAS from '../personas/personas.json'
 import PHRASES from '../personas/phrases.json'

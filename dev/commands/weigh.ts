@@ -15,5 +15,5 @@ const write = (file: string, weights: [word: string, weight: number][]) => {
   console.log(`${file}: ${weights.length} words`)
 }
 
-write('src/relations/minor-weights.json', weighPersonas())
-write('src/relations/child-talk.json', weighChats())
+write('src/relations/minors/minor-weights.json', weighPersonas())
+write('src/relations/minors/child-talk.json', weighChats())

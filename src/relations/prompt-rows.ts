@@ -4,7 +4,7 @@ import { desireNowPrompt, desireStatePrompt } from './desire/desire-text-rules'
 import { emotionDimensions, emotionLabels, withoutDesireFeeling } from './emotion/emotion-rules'
 import { createGamesRow } from './games/gomoku/gomoku-row'
 import { createImprintsRow } from './games/imprints/imprint-row'
-import { MINOR_RULE } from './minor-rules'
+import { MINOR_RULE } from './minors/minor-rules'
 
 const AFFECTION =
   '【你的私人好感度】这是你对用户的真实感受分，只有你看得见，没有上下限：可以是负数，也可以超过 100；50 左右是普通，越高越亲近，负数是受伤或反感。TA 看不到它，不必主动提起。' +

@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit-html'
-import { closedBecause } from '#src/relations/closed-door-rules'
+import { closedBecause } from '#src/relations/minors/closed-door-rules'
 import type { MinorSign } from '#src/relations/types'
 import { agent } from './agent'
 import { attempt } from './attempt'

@@ -1,5 +1,5 @@
 import { createDesireTagFilter, parseDesireTag, stripDesireTags } from '#src/relations/desire/desire-tag-rules'
-import { MINOR_RULE } from '#src/relations/minor-rules'
+import { MINOR_RULE } from '#src/relations/minors/minor-rules'
 import { isRecord, listOf, recordOf, textOf } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { ProviderConfig, RoleProfile } from '#src/runtime/types'

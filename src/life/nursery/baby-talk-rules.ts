@@ -1,4 +1,4 @@
-import { anyOf, plainWriting, type Row } from '#src/relations/minor-words-rules'
+import { anyOf, plainWriting, type Row } from '#src/relations/minors/minor-words-rules'
 import type { Baby } from '../types'
 
 /**

@@ -12,7 +12,7 @@ import {
 import { type ModelService, startModelService } from '#dev/services/model/service'
 import type { ServiceFault } from '#dev/services/practice-service'
 import type { ProactiveProfile } from '#src/platform/plugins/notices/vemo-proactive'
-import { MINOR_RULE } from '#src/relations/minor-rules'
+import { MINOR_RULE } from '#src/relations/minors/minor-rules'
 import { SERVER_TIME_LIMIT_MS } from '../server/server-rules'
 import { buildProactiveProfiles } from './proactive-profiles'
 

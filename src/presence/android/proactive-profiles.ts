@@ -1,7 +1,7 @@
 import type { ChatMessage, Conversation } from '#src/agent/types'
 import type { ProactiveProfile } from '#src/platform/plugins/notices/vemo-proactive'
 import { desireMissingPrompt, desirePaceFactor } from '#src/relations/desire/desire-text-rules'
-import { MINOR_RULE } from '#src/relations/minor-rules'
+import { MINOR_RULE } from '#src/relations/minors/minor-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
 import { fillUserName, promptUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'

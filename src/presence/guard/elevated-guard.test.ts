@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { type RolesOptions, startWithRoles } from '#dev/phone/apps/test-roles'
-import { MINOR_RULE } from '#src/relations/minor-rules'
+import { MINOR_RULE } from '#src/relations/minors/minor-rules'
 import { MINUTE_MS } from '#src/runtime/basics/date-rules'
 
 /** 林 is the guard, and was last spoken to 200 minutes ago. */

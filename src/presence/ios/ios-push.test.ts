@@ -7,7 +7,7 @@ import { createTestNetwork, type TestNetwork } from '#dev/phone/test-network'
 import { BACKEND_ADDRESS, type Install, type PracticeBackend, startPushBackend } from '#dev/services/ios/backend'
 import { type PracticeRelay, RELAY_ADDRESS, startPushRelay } from '#dev/services/ios/relay'
 import { createRuntime } from '#src/app/create-runtime'
-import { MINOR_RULE } from '#src/relations/minor-rules'
+import { MINOR_RULE } from '#src/relations/minors/minor-rules'
 import { SERVER_TIME_LIMIT_MS } from '../server/server-rules'
 import { BACKEND_TIME_LIMIT_MS } from './backend-rules'
 

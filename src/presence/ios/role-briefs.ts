@@ -1,4 +1,4 @@
-import { MINOR_RULE } from '#src/relations/minor-rules'
+import { MINOR_RULE } from '#src/relations/minors/minor-rules'
 import { MAX_MEMOS, mayWriteMemos, normalizeHeartTraceSettings } from '#src/role-phone/traces/heart-trace-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
 import { isDormant } from '#src/runtime/role/role-rules'

@@ -1,5 +1,5 @@
 import type { Runtime } from '#src/runtime/runtime'
-import { describesMinor } from '../minor-signs-rules'
+import { describesMinor } from '../minors/minor-signs-rules'
 import type { ImportProgress, MemoryImportResult } from '../types'
 import { readExcerpt } from './read-excerpt'
 import { CANCELLED, importMemoriesFromText } from './read-file'

@@ -1,5 +1,5 @@
-import { answeredMinor, answeredOfAge, isKept, isOpenDoubt } from '#src/relations/child-hint-rules'
-import { quoted } from '#src/relations/closed-door-rules'
+import { answeredMinor, answeredOfAge, isKept, isOpenDoubt } from '#src/relations/minors/child-hint-rules'
+import { quoted } from '#src/relations/minors/closed-door-rules'
 import type { Settings, SettingsPatch } from '#src/runtime/types'
 import { agent } from '#src/ui/agent'
 import { attempt } from '#src/ui/attempt'

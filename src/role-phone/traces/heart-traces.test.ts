@@ -5,7 +5,7 @@ import { eventually } from '#dev/phone/eventually'
 import { passUntil } from '#dev/phone/test-clock'
 import { buildOfflinePushProfiles } from '#src/presence/ios/role-briefs'
 import { storeEvents } from '#src/presence/ios/store-events'
-import { MINOR_RULE } from '#src/relations/minor-rules'
+import { MINOR_RULE } from '#src/relations/minors/minor-rules'
 import { MINUTE_MS } from '#src/runtime/basics/date-rules'
 import './trace-writer'
 

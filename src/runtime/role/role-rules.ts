@@ -9,7 +9,7 @@ import {
 } from '#src/relations/affection/affection-rules'
 import { newEmbodiedState, normalizeEmbodiedState, withoutDesire } from '#src/relations/body/embodied-rules'
 import { newEmotionState } from '#src/relations/emotion/emotion-rules'
-import { isMinorCharacter } from '#src/relations/minor-rules'
+import { isMinorCharacter } from '#src/relations/minors/minor-rules'
 import { nonNegative, oneOf, recordOf, shortText, textOf } from '../basics/value-rules'
 import { characterShape } from '../shapes/role-shape-rules'
 import { makeSound } from '../shapes/shape-rules'

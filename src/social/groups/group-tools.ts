@@ -7,7 +7,7 @@ import {
   type ToolInput,
 } from '#src/agent/tools/local-tool-rules'
 import type { ToolContext } from '#src/agent/types'
-import { MINOR_RULE } from '#src/relations/minor-rules'
+import { MINOR_RULE } from '#src/relations/minors/minor-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
 import { listOf, shortText, textOf } from '#src/runtime/basics/value-rules'
 import { toldUserName } from '#src/runtime/role/user-name-rules'

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import { startWithMoments } from '#dev/phone/apps/test-moments'
 import { eventually } from '#dev/phone/eventually'
-import { MINOR_RULE } from '#src/relations/minor-rules'
+import { MINOR_RULE } from '#src/relations/minors/minor-rules'
 import { HOUR_MS } from '#src/runtime/basics/date-rules'
 
 const MUTED = { lin: { momentsMuted: true }, su: { momentsMuted: true } }

@@ -1,4 +1,4 @@
-import { MINOR_RULE } from '#src/relations/minor-rules'
+import { MINOR_RULE } from '#src/relations/minors/minor-rules'
 import { shortText } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { filterPublicPersona } from '../privacy/privacy-rules'

@@ -2,7 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { startSocialPhone, startSocialServer } from '#dev/phone/apps/test-social'
 import { startWithTools } from '#dev/phone/apps/test-tools'
 import { eventually } from '#dev/phone/eventually'
-import { MINOR_RULE } from '#src/relations/minor-rules'
+import { MINOR_RULE } from '#src/relations/minors/minor-rules'
 import { SETTINGS_STORE_KEY } from '#src/runtime/records/records'
 import { socialPath } from './social-wire'
 

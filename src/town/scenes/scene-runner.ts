@@ -1,4 +1,4 @@
-import { closedBecause } from '#src/relations/closed-door-rules'
+import { closedBecause } from '#src/relations/minors/closed-door-rules'
 import { logFailure } from '#src/runtime/log-failure'
 import { createSharedRun } from '#src/runtime/queue'
 import { heedOwnWords } from '#src/runtime/role/own-words'

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { startTalk, type TalkingApp, type TalkOptions } from '#dev/phone/apps/test-talk'
-import { MINOR_RULE } from '#src/relations/minor-rules'
+import { MINOR_RULE } from '#src/relations/minors/minor-rules'
 
 let printed: unknown[]
 beforeEach(() => {

@@ -1,5 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { isMinorCharacter } from '#src/relations/minor-rules'
+import { isMinorCharacter } from '#src/relations/minors/minor-rules'
 import { isFreeLifeEntry } from '#src/town/places/life-entry-rules'
 import { agent, findRole } from '#src/ui/agent'
 import { writeAttribute } from '#src/ui/elements'

@@ -2,7 +2,7 @@ import { describe, expect, it, vi } from 'vitest'
 import { startWithMoments } from '#dev/phone/apps/test-moments'
 import { eventually } from '#dev/phone/eventually'
 import { createRolePlay } from '#dev/services/model/play/role-play'
-import { MINOR_RULE } from '#src/relations/minor-rules'
+import { MINOR_RULE } from '#src/relations/minors/minor-rules'
 import type { Moment } from '../../types'
 import { isDuplicateComment, namesCalled, readCommentReply } from './comment-rules'
 

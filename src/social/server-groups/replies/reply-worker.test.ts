@@ -6,7 +6,7 @@ import type { Question } from '#dev/services/model/answer'
 import { playServerGroup } from '#dev/services/model/play/people/server-groups'
 import { createMorvikAgent } from '#src/app/morvik-agent'
 import type { HttpFetch } from '#src/platform/phone'
-import { MINOR_RULE } from '#src/relations/minor-rules'
+import { MINOR_RULE } from '#src/relations/minors/minor-rules'
 import { SETTINGS_STORE_KEY } from '#src/runtime/records/records'
 import { createGroupMemoryMembers } from '../memory/group-memory'
 

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
 import type { Character } from '#src/runtime/types'
+import type { RelationshipLink } from '../types'
 import { closedBecause } from './closed-door-rules'
 import { withMarks } from './minor-marks-rules'
 import { describedPersons, findMinorSign, isMinorCharacter } from './minor-rules'
 import { describesMinor, MISLEADING, SIGNS, USERS_ELDERS } from './minor-signs-rules'
 import { anyOf, type Row } from './minor-words-rules'
-import type { RelationshipLink } from './types'
 
 const involvesMinor = (...persons: Parameters<typeof describedPersons>) =>
   findMinorSign(describedPersons(...persons)) !== undefined

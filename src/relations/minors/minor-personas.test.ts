@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import type { Character } from '#src/runtime/types'
-import { isLeftOut } from '../../dev/commands/weigh-personas'
-import CARDS from '../../dev/personas/cards.json'
-import PERSONAS from '../../dev/personas/personas.json'
-import PHRASES from '../../dev/personas/phrases.json'
+import { isLeftOut } from '../../../dev/commands/weigh-personas'
+import CARDS from '../../../dev/personas/cards.json'
+import PERSONAS from '../../../dev/personas/personas.json'
+import PHRASES from '../../../dev/personas/phrases.json'
 import { describedPersons, findMinorSign } from './minor-rules'
 
 const isShutOut = ({ name = '', prompt = '', background = '' }): boolean => {

@@ -6,7 +6,7 @@ import type { ChatMessage } from '#src/agent/types'
 import type { PlatformName } from '#src/platform/types'
 import { SETTINGS_STORE_KEY } from '#src/runtime/records/records'
 import type { Settings, SettingsPatch } from '#src/runtime/types'
-import CHATS from '../../dev/personas/chats.json'
+import CHATS from '../../../dev/personas/chats.json'
 import { answeredMinor, answeredOfAge } from './child-hint-rules'
 import { childTalkIn, HEARD } from './child-talk-rules'
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import CHATS from '../../dev/personas/chats.json'
+import CHATS from '../../../dev/personas/chats.json'
 import { isChildsWord, ownMinorWords } from './own-words-rules'
 
 test.each([

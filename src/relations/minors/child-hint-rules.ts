@@ -1,6 +1,6 @@
 import type { Settings, SettingsPatch } from '#src/runtime/types'
+import type { ChildHint } from '../types'
 import { keptLine } from './own-words-rules'
-import type { ChildHint } from './types'
 
 /** The user is asked above the chat whether he is 18, and has not answered yet. */
 export const isOpenDoubt = (hint: ChildHint | undefined): hint is ChildHint =>

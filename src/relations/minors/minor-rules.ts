@@ -1,5 +1,6 @@
 import { recordOf, textOf } from '#src/runtime/basics/value-rules'
 import type { Character, Settings } from '#src/runtime/types'
+import type { MinorSign } from '../types'
 import { isOpenDoubt } from './child-hint-rules'
 import { isChildItself, partAbout, partsOfCast, playsSeveral, tellsOfOthers } from './minor-cast-rules'
 import { notesTellOfMinor } from './minor-notes-rules'
@@ -7,9 +8,19 @@ import { describesMinor, mindsUser, saidOfSelf, statesAdult, statesChild } from 
 import { soundsLikeMinor, toneOf } from './minor-sum-rules'
 import { plainWriting } from './minor-words-rules'
 import { isChildsWord, keptWords, ownMinorWords } from './own-words-rules'
-import type { MinorSign } from './types'
 
-/** Where the app is told who somebody is, and whether that is a minor. */
+/**
+ * Where the app is told who somebody is, and whether that is a minor. These readings come one after the other:
+ *
+ * 1. The role, as described: each whom a card plays is judged alone (`minor-cast-rules`). A child's age or school that
+ *    is stated decides, else an adult's age (`minor-signs-rules`), else the sum of all words (`minor-sum-rules`).
+ * 2. The user's profile, likewise. An age of 18 or more there yields only to what no adult says of himself.
+ * 3. What the user has plainly said in a chat, kept in the shared memory (`own-words-rules`).
+ * 4. Memories and the relationship web, which tell of many people: only who the two are counts (`minor-notes-rules`).
+ * 5. An open doubt about how the user chats (`child-talk-rules`), until he has answered (`child-hint-rules`).
+ *
+ * All but the chats' own words are read with marks for their numbers (`minor-marks-rules`).
+ */
 
 /** For every prompt in which a minor takes part. */
 export const MINOR_RULE =

@@ -1,6 +1,6 @@
 import { monthDayOf } from '#src/runtime/basics/date-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
-import type { MinorSign } from './types'
+import type { MinorSign } from '../types'
 
 const PLACES: Record<MinorSign['place'], string> = {
   persona: 'TA 的人设',

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { isLeftOut } from '../../dev/commands/weigh-chats'
-import CHATS from '../../dev/personas/chats.json'
+import { isLeftOut } from '../../../dev/commands/weigh-chats'
+import CHATS from '../../../dev/personas/chats.json'
 import { childTalkIn } from './child-talk-rules'
 
 /** Whether he is asked at any time, when the chat goes on for months. */
