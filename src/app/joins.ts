@@ -214,6 +214,7 @@ export const createJoins = (rt: Runtime): Joins => ({
   roleDeleted: [
     (roleId) => forgetDeletedRole(rt, roleId),
     (roleId) => rt.groupMemoryStore.forgetRole(roleId),
+    (roleId) => rt.publicPersonas.forgetRole(roleId),
     (roleId) => rt.journalArt.forgetRole(roleId),
     (roleId) => rt.spaces.forgetRole(roleId),
     (roleId) => rt.worldDays.forgetRole(roleId),

@@ -1,7 +1,7 @@
 import type { Runtime } from '#src/runtime/runtime'
 import type { ServerUser } from '../types'
 import { readUser } from './reply-rules'
-import { prepareServerCharacter } from './server-character'
+import { sendServerCharacter } from './server-character'
 import {
   createRequestIds,
   exchange,
@@ -84,9 +84,10 @@ export const createSocialApi = (rt: Runtime): SocialApi => {
     },
     async syncCharacter(roleId) {
       const used = connection()
-      const character = await prepareServerCharacter(rt, roleId)
-      requireSame(used)
-      await request(socialPath`/v1/characters/${roleId}`, 'PUT', character)
+      await sendServerCharacter(rt, roleId, async (card) => {
+        requireSame(used)
+        await request(socialPath`/v1/characters/${roleId}`, 'PUT', card)
+      })
     },
   }
 }
