@@ -16,6 +16,7 @@ import type {
   MomentBrowseCursor,
   MomentComment,
   MomentServerInfo,
+  SocialAccount,
 } from '#src/social/types'
 import type { MapPlace, MapPlaceVisit } from '#src/town/types'
 import { recordOf } from '../basics/value-rules'
@@ -223,6 +224,7 @@ export const dataShape = record<AgentDb>({
   starMapDeletions: list(record<StarMapDeletion>({ characterId: text, serverId: text, requestId: text })),
   groupChats: rows(groupChat),
   moments: rows(moment),
+  socialAccount: optional(record<SocialAccount>({ place: text, userId: text })),
   momentBlocks: optional(map(texts)),
   momentBlockNames: optional(map(text)),
   momentBrowse: optional(map(map(record<MomentBrowseCursor>({ day: text, count: number, since: text })))),

@@ -40,7 +40,7 @@ export interface Moments {
   findMoment(momentId: string): Moment | undefined
   /** Fails with "这条动态不存在了". */
   requireMoment(momentId: string): Moment
-  /** In stored order, without the mirrors of other accounts and of blocked users. */
+  /** In stored order, without the mirrors of other accounts and of blocked users. Where no server is set up, our own posts are all there. */
   shownMoments(): Moment[]
   /**
    * Only plain text goes to the server; pictures and voices stay on the phone. So does what a role writes when the
@@ -150,9 +150,12 @@ export const createMoments = (rt: Runtime): Moments => {
 
     shownMoments() {
       const blocked = rt.serverMoments.blocked()
-      return db().moments.filter(
-        (moment) => rt.serverMoments.visible(moment) && !(moment.server && blocked.includes(moment.server.userId)),
-      )
+      const hasServer = rt.socialApi.configured()
+      return db().moments.filter((moment) => {
+        const { server } = moment
+        const isOurs = rt.serverMoments.visible(moment) || (!hasServer && server?.own)
+        return isOurs && !(server && blocked.includes(server.userId))
+      })
     },
 
     async postMoment(draft) {

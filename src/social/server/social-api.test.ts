@@ -75,6 +75,8 @@ test('the account is forgotten with its token, and an answer for the old one cou
 
   server.fail({ how: 'refuse', status: 401 })
   await expect(api.request('/v1/social/friends')).rejects.toMatchObject({ status: 401 })
+  expect(api.scope()).toBe(`https://companion.test|${server.account('ben').id}`)
+  await connect({ token: 'anna' })
   expect(api.scope()).toBe('')
 })
 
