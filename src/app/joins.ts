@@ -177,6 +177,7 @@ export const createJoins = (rt: Runtime): Joins => ({
     () => rt.toy.start(),
     () => rt.worldReflections.endBrokenOff(),
     () => rt.wallet.reconcile(),
+    () => logFailure('[star-map]', rt.starMapStore.nameServers),
   ],
   delayedJobs: [
     { delay: 0, tag: '[android-proactive]', run: () => rt.androidDelivery.start() },
