@@ -51,6 +51,7 @@ import { createGatheringTools, createGroupTools } from '#src/social/groups/group
 import { createMomentTools } from '#src/social/moments/moment-tools'
 import { createSocialRows } from '#src/social/prompt-rows'
 import { createRosterTool, createUserChatTool } from '#src/social/roster-tools'
+import { takeLeaveOfServer } from '#src/social/server/server-character'
 import { createMapPlaceTools } from '#src/town/map-places/map-place-tools'
 import { createTownRows } from '#src/town/prompt-rows'
 import { createTownTools, townForm } from '#src/town/tools/town-tools'
@@ -211,6 +212,7 @@ export const createJoins = (rt: Runtime): Joins => ({
   beforeRoleDeleted: [
     (roleId) => rt.wallet.returnTransfersOfRole(roleId),
     (roleId) => rt.groupChats.dropFromTitles(roleId),
+    (roleId) => takeLeaveOfServer(rt, roleId),
   ],
   roleDeleted: [
     (roleId) => forgetDeletedRole(rt, roleId),

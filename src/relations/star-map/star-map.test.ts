@@ -212,7 +212,7 @@ test('a pull brings what another phone has written, and nothing that cannot be s
 })
 
 test('a server that gives the same ids anew changes no star of another one, and hears nothing of it', async () => {
-  vi.spyOn(Date, 'now').mockReturnValue(0)
+  const hostClock = vi.spyOn(Date, 'now').mockReturnValue(0)
   const { rt, map, after, rest, eventually, onServer } = await openMap()
   const connect = (token: string) =>
     after(rt.saveSettings({ serverPush: { ...rt.records.settings().serverPush, token } }))
@@ -224,6 +224,7 @@ test('a server that gives the same ids anew changes no star of another one, and 
   await connect(server.account('anew').token)
   const body = { ...moment, requestId: 'other', characterId: 'lin', title: '看海' }
   await after(rt.companionServer.request('/v1/star-map', { method: 'POST', body }))
+  hostClock.mockRestore()
   await after(map.starMapPull())
   expect(new Set(map.starMapList().map(({ serverId }) => serverId)).size).toBe(2)
   await after(map.starMapUpdate(edited.id, { title: '雪停了' }))

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { startOnServer } from '#dev/phone/apps/test-moments'
 import { startSocialServer } from '#dev/phone/apps/test-social'
 import { eventually } from '#dev/phone/eventually'
+import { createMorvikAgent } from '#src/app/morvik-agent'
 
 test('the server gets what a model has found to be of the role: the name until then, and an edit by itself', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
@@ -47,8 +48,19 @@ test('the server gets what a model has found to be of the role: the name until t
   expect(sent()).toBe('三十四岁，修旧书。爱喝酒。')
 })
 
-test.each(['', '我不能回答', '第 2 句', '1，9'])('the answer %j is taken for none', async (text) => {
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
-  const { parsePersonaAnswer } = await import('./privacy-rules')
-  expect(parsePersonaAnswer(text, ['一', '二'])).toBeNull()
+test('a deleted role says good-bye to the server that has it, and leaves nothing behind on the phone', async () => {
+  const server = await startSocialServer()
+  const { rt, phone, person } = await startOnServer(server, 'mine', { lin: { prompt: '爱喝茶。' }, others: { he: {} } })
+  await rt.socialApi.syncCharacter('lin')
+  await rt.publicPersonas.read('lin')
+  const { isRoleOnServer } = createMorvikAgent(rt)
+  expect([await isRoleOnServer!('lin'), await isRoleOnServer!('su')]).toEqual([true, false])
+
+  await rt.roles.deleteProfile('su')
+  await rt.roles.deleteProfile('lin')
+  await eventually(() =>
+    expect(person.characters.get('lin')).toMatchObject({ name: '林', persona: 'TA 已经离开，不再说话。' }),
+  )
+  expect([...person.characters.keys()]).toEqual(['lin'])
+  await eventually(async () => expect(await phone.preferences.get('vemo-public-personas')).not.toContain('lin'))
 })

@@ -14,8 +14,8 @@ const KEY = 'vemo-adult-personas'
 export interface AdultPersonas {
   /** Around every sending: a request may arrive although its answer does not. */
   noteSending(roleId: string, persona: ServerPersona, send: () => Promise<unknown>): Promise<void>
-  /** To whatever server. */
-  wasSent(roleId: string): Promise<boolean>
+  /** The servers that have got the role, also former ones. */
+  serversWith(roleId: string): Promise<string[]>
   /** Holds up no save; what fails is tried again after the next one. */
   heedRecords(): Promise<void>
 }
@@ -79,7 +79,11 @@ export const createAdultPersonas = (rt: Runtime): AdultPersonas => {
       await send()
       await note(server, roleId, markOf(persona))
     },
-    wasSent: async (roleId) => (await read()).some((sent) => sent.roleId === roleId),
+    serversWith: (roleId) =>
+      read().then(
+        (noted) => noted.flatMap((sent) => (sent.roleId === roleId ? sent.server : [])),
+        () => [],
+      ),
     async heedRecords() {
       changed = true
       if (!correcting) void correctWhileChanged()

@@ -5,6 +5,7 @@ import type { Character } from '#src/runtime/types'
 import type { ServerCharacterPayload } from '../types'
 import { MAX_AVATAR_CHARS } from './reply-rules'
 import { withShownUserName } from './shown-name'
+import { socialPath } from './social-wire'
 
 const MAX_PERSONA_CHARS = 8000
 
@@ -58,4 +59,15 @@ export const sendServerCharacter = async (
   const persona = await serverPersonaOf(rt, roleId)
   const card = await cardOf(rt, character, persona)
   await rt.adultPersonas.noteSending(roleId, persona, () => send(card))
+}
+
+/** A deleted role would go on answering there. Before the first wait all that is needed of it is taken. */
+export const takeLeaveOfServer = async (rt: Runtime, roleId: string): Promise<void> => {
+  const { character } = rt.roles.requireRole(roleId)
+  const persona = { text: 'TA 已经离开，不再说话。', rule: ruleFor(rt, roleId) }
+  const servers = await rt.adultPersonas.serversWith(roleId)
+  if (!rt.socialApi.configured() || !servers.includes(rt.socialApi.baseUrl())) return
+  const card = await cardOf(rt, character, persona)
+  const send = () => rt.socialApi.request(socialPath`/v1/characters/${roleId}`, 'PUT', card)
+  await rt.adultPersonas.noteSending(roleId, persona, send)
 }
