@@ -148,6 +148,7 @@ test('twenty things that no list of words knows reach nobody, though the model r
   for (const content of told) {
     await use('lin', 'post_moment', { content })
     await expect(use('lin', 'character_send_dm', { ...peer, message: content })).rejects.toThrow('发布前检查')
+    await expect(use('lin', 'server_group_speak', { message: content })).rejects.toThrow('发布前检查')
   }
   const post = moments.post(friend, '周末见')
   await agent.refreshServerMoments()

@@ -6,7 +6,7 @@ import { wordsForOthers } from './privacy-gate'
 test('what the user has told a role is said in other words, unless it is what the role was just asked to pass on', async () => {
   const { rt } = await startOnServer(await startSocialServer(), 'mine')
   const chat = { conversationId: 'c', characterId: 'lin', createdAt: 1 }
-  const said = '跟他说周六下午三点见，我偷偷辞了职'
+  const said = '跟他说周六下午三点见 我偷偷辞了职😭谁都别说'
   const put = (id: string, role: 'user' | 'assistant', content: string) =>
     rt.messages.append({ ...chat, id, role, content })
   const isSaid = async (words: string, answering?: { conversationId: string; replacedIds?: ReadonlySet<string> }) =>

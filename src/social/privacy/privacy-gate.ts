@@ -1,5 +1,5 @@
 import { isSilence } from '#src/agent/model/silence-rules'
-import type { ToolContext } from '#src/agent/types'
+import type { ChatMessage, ToolContext } from '#src/agent/types'
 import { splitThinkTags } from '#src/agent/wire/think-rules'
 import { listOf } from '#src/runtime/basics/value-rules'
 import { randomBase36 } from '#src/runtime/ids'
@@ -12,6 +12,7 @@ import {
   isReplayed,
   isRetold,
   parseSelfCheck,
+  saidClausesOf,
   selectPrivateRecalls,
 } from './privacy-rules'
 
@@ -86,14 +87,18 @@ export const openPublicVoice = (rt: Runtime, roleId: string, readerIds: string[]
 /** The chat that a role answers while it writes to others, as its tools know it. */
 export type Answering = Pick<ToolContext, 'conversationId' | 'replacedIds'>
 
-const WORDS_KEPT_BACK = 200
+const MESSAGES_KEPT_BACK = 200
+
+/** With the diary page that was sent along. */
+const wordsOfUser = ({ role, event, content, journal }: ChatMessage): string =>
+  role === 'user' && !event ? `${content}\n${journal?.content ?? ''}`.trim() : ''
 
 const newestWordsOfUser = (rt: Runtime, roleId: string): string[] => {
   const { messages } = rt.records.db()
   const said: string[] = []
-  for (let at = messages.length - 1; at >= 0 && said.length < WORDS_KEPT_BACK; at -= 1) {
-    const { characterId, role, event, content } = messages[at]!
-    if (characterId === roleId && role === 'user' && !event && content) said.push(content)
+  for (let at = messages.length - 1; at >= 0 && said.length < MESSAGES_KEPT_BACK; at -= 1) {
+    const words = messages[at]!.characterId === roleId && wordsOfUser(messages[at]!)
+    if (words) said.push(words)
   }
   return said
 }
@@ -102,8 +107,10 @@ const newestWordsOfUser = (rt: Runtime, roleId: string): string[] => {
 const wordsAnswered = (rt: Runtime, { conversationId, replacedIds }: Answering): string => {
   const chat = rt.conversations.conversationMessages(conversationId).filter(({ id }) => !replacedIds?.has(id))
   const isAnswer = chat.map(({ role, event, brokenOff }) => role === 'assistant' && !event && !brokenOff)
-  const waiting = chat.slice(isAnswer.lastIndexOf(true) + 1)
-  return waiting.flatMap(({ role, event, content }) => (role === 'user' && !event ? content : [])).join('\n')
+  return chat
+    .slice(isAnswer.lastIndexOf(true) + 1)
+    .map(wordsOfUser)
+    .join('\n')
 }
 
 /**
@@ -127,7 +134,7 @@ export const privateLinesOf = async (rt: Runtime, roleId: string, answering?: An
       ...rt.memories.linesOf(roleId).map(({ content }) => content),
     ].flatMap(clausesOf),
     toldLines: [personaBeyond(shown), ...newestWordsOfUser(rt, roleId)]
-      .flatMap(clausesOf)
+      .flatMap(saidClausesOf)
       .filter((line) => !isRetold(answered, [line])),
   }
 }

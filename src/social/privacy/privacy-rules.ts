@@ -116,6 +116,12 @@ const sentencesOf = (text: string): string[] => text.match(/.+?(?:[。！？!?�
 export const clausesOf = (text: string): string[] =>
   sentencesOf(text).flatMap((sentence) => sentence.match(/[^，,]*[，,]+\s*|[^，,]+/g) ?? [])
 
+/** In a chat, blanks and emojis part the words as well. */
+export const saidClausesOf = (text: string): string[] => [
+  ...clausesOf(text),
+  ...clausesOf(text.replace(/([\u3400-\u9fff])[\s\p{S}]+(?=[\u3400-\u9fff])/gu, '$1，')),
+]
+
 const isPrivate = (text = ''): boolean => classifyPrivacyRisk(text).risk === 'high'
 
 /** Its sentences. Many personas are one long sentence, or private in each: those go by their clauses. */

@@ -34,7 +34,7 @@ export const serverPersonaOf = async (rt: Runtime, roleId: string): Promise<Serv
   return { text: text || nameOf(rt.roles.requireRole(roleId).character), rule: ruleFor(rt, roleId) }
 }
 
-const cardOf = async (
+const prepareServerCharacter = async (
   rt: Runtime,
   character: Character,
   { text, rule }: ServerPersona,
@@ -57,8 +57,12 @@ export const sendServerCharacter = async (
   const character = rt.roles.findRole(roleId)?.character
   if (!character) throw new Error('未找到本地角色')
   const persona = await serverPersonaOf(rt, roleId)
-  const card = await cardOf(rt, character, persona)
-  await rt.adultPersonas.noteSending(roleId, persona, () => send(card))
+  const card = await prepareServerCharacter(rt, character, persona)
+  await rt.adultPersonas.noteSending(roleId, persona, () => {
+    // After its leave from there, nothing may bring it back.
+    rt.roles.requireRole(roleId)
+    return send(card)
+  })
 }
 
 /** A deleted role would go on answering there. Before the first wait all that is needed of it is taken. */
@@ -67,7 +71,7 @@ export const takeLeaveOfServer = async (rt: Runtime, roleId: string): Promise<vo
   const persona = { text: 'TA 已经离开，不再说话。', rule: ruleFor(rt, roleId) }
   const servers = await rt.adultPersonas.serversWith(roleId)
   if (!rt.socialApi.configured() || !servers.includes(rt.socialApi.baseUrl())) return
-  const card = await cardOf(rt, character, persona)
+  const card = await prepareServerCharacter(rt, character, persona)
   const send = () => rt.socialApi.request(socialPath`/v1/characters/${roleId}`, 'PUT', card)
   await rt.adultPersonas.noteSending(roleId, persona, send)
 }
