@@ -3,6 +3,7 @@ import type { ChatMessage, ToolContext } from '#src/agent/types'
 import { splitThinkTags } from '#src/agent/wire/think-rules'
 import { listOf } from '#src/runtime/basics/value-rules'
 import { randomBase36 } from '#src/runtime/ids'
+import { fillUserName, promptUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { withShownUserName } from '../server/shown-name'
 import {
@@ -120,20 +121,22 @@ const wordsAnswered = (rt: Runtime, { conversationId, replacedIds }: Answering):
 export const privateLinesOf = async (rt: Runtime, roleId: string, answering?: Answering) => {
   const shown = await rt.publicPersonas.textOf(roleId)
   const role = rt.roles.requireRole(roleId)
-  const personaBeyond = (text: string): string => {
-    const { character } = role
-    const prompt = clausesOf(character.prompt).filter((clause) => !text.includes(clause.trim()))
-    return rt.roles.withUserName({ ...role, character: { ...character, prompt: prompt.join('\n') } }).character.prompt
+  const { prompt } = role.character
+  const ownName = promptUserName(role.character, rt.records.settings())
+  /** With the role's own name for the user, and parted where another may stand. */
+  const personaBeyond = (text: string): string[] => {
+    const hidden = clausesOf(prompt).filter((clause) => !text.includes(clause.trim()))
+    return [ownName, '，'].map((name) => fillUserName(hidden.join('\n'), name))
   }
   const { userProfile, sharedMemory } = rt.records.settings()
   const answered = answering ? wordsAnswered(rt, answering) : ''
   return {
     privateLines: [
-      personaBeyond(filterPublicPersona(role.character.prompt)),
+      ...personaBeyond(filterPublicPersona(prompt)),
       ...[userProfile.personality, userProfile.background, sharedMemory.content],
       ...rt.memories.linesOf(roleId).map(({ content }) => content),
     ].flatMap(clausesOf),
-    toldLines: [personaBeyond(shown), ...newestWordsOfUser(rt, roleId)]
+    toldLines: [...personaBeyond(shown), ...newestWordsOfUser(rt, roleId)]
       .flatMap(saidClausesOf)
       .filter((line) => !isRetold(answered, [line])),
   }
