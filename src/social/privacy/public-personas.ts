@@ -77,6 +77,8 @@ export const createPublicPersonas = (rt: Runtime): PublicPersonas => {
       return textOf((await lastReading(roleId)).text)
     },
     read,
-    forgetRole: (roleId) => change(roleId),
+    async forgetRole(roleId) {
+      if ((await load())[roleId]) await change(roleId)
+    },
   }
 }
