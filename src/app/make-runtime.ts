@@ -65,7 +65,6 @@ import { createChatMedia } from '#src/runtime/storage/media/chat-media'
 import { createGroupChats } from '#src/social/groups/group-chats'
 import { createMoments } from '#src/social/moments/moments'
 import { createServerMoments } from '#src/social/moments/server/server-moments'
-import { createPublicPersonas } from '#src/social/privacy/public-personas'
 import { createAdultPersonas } from '#src/social/server/adult-personas'
 import { createSocialApi } from '#src/social/server/social-api'
 import { createGroupMemoryStore } from '#src/social/server-groups/memory/memory-store'
@@ -131,7 +130,6 @@ const factories: Factories<Exclude<keyof Services, keyof LateServices>> = {
   serverMoments: createServerMoments,
   groupChats: createGroupChats,
   socialApi: createSocialApi,
-  publicPersonas: createPublicPersonas,
   adultPersonas: createAdultPersonas,
   groupMemoryStore: createGroupMemoryStore,
   phoneRecords: createPhoneRecords,

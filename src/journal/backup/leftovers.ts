@@ -5,7 +5,7 @@ import { within } from '#src/runtime/basics/within'
 import { logFailure } from '#src/runtime/log-failure'
 import type { Runtime } from '#src/runtime/runtime'
 import type { Leftovers } from '#src/runtime/storage/import-note'
-import { PUBLIC_PERSONAS_KEY } from '#src/social/privacy/privacy-rules'
+import { PUBLIC_PERSONAS_KEY } from '#src/social/privacy/persona-reading-rules'
 import { orderReminderNotices } from '../calendar/reminder-tools'
 
 // Servers and the phone's own schedulers go on speaking for roles whose records an import has replaced.

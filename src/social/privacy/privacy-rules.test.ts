@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { djb2Hex } from '../server-groups/memory/scope-rules'
-import { classifyPrivacyRisk, filterPublicPersona, parsePersonaAnswer, selectPrivateRecalls } from './privacy-rules'
+import { classifyPrivacyRisk, filterPublicPersona, selectPrivateRecalls } from './privacy-rules'
 
 test.each([
   ['我住 · 在海边', 'high'],
@@ -20,18 +20,6 @@ test.each([
   ['Likes tea. Write to lin@example.com today. Sleeps late.', 'Likes tea. Sleeps late.'],
 ])('of the persona %j others learn %j', (persona, text) => {
   expect(filterPublicPersona(persona)).toBe(text)
-})
-
-test.each([
-  ['1, 3', [0, 2]],
-  ['[2]', [1]],
-  ['0', []],
-  ['', null],
-  ['我不能回答', null],
-  ['第 2 句', null],
-  ['2，9', null],
-])('of three sentences the answer %j names %j', (answer, places) => {
-  expect(parsePersonaAnswer(answer, ['一', '二', '三'])).toEqual(places)
 })
 
 test.each([

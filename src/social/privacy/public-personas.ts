@@ -4,14 +4,9 @@ import { logFailure } from '#src/runtime/log-failure'
 import { createQueue } from '#src/runtime/queue'
 import type { Runtime } from '#src/runtime/runtime'
 import { djb2Hex } from '../server-groups/memory/scope-rules'
+import { buildPersonaQuestion, PUBLIC_PERSONAS_KEY, parsePersonaAnswer } from './persona-reading-rules'
 import { withoutThinking } from './privacy-gate'
-import {
-  buildPersonaQuestion,
-  filterPublicPersona,
-  PUBLIC_PERSONAS_KEY,
-  parsePersonaAnswer,
-  partsOfPersona,
-} from './privacy-rules'
+import { filterPublicPersona, partsOfPersona } from './privacy-rules'
 
 /** A model that cannot be reached or understood is left alone for so long. */
 const PAUSE_MS = 600_000
