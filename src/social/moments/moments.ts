@@ -40,7 +40,10 @@ export interface Moments {
   findMoment(momentId: string): Moment | undefined
   /** Fails with "这条动态不存在了". */
   requireMoment(momentId: string): Moment
-  /** In stored order, without the mirrors of other accounts and of blocked users. Where no server is set up, our own posts are all there. */
+  /**
+   * In stored order, without the mirrors of other accounts and of blocked users. Where no server is set up, all that
+   * were our own are there.
+   */
   shownMoments(): Moment[]
   /**
    * Only plain text goes to the server; pictures and voices stay on the phone. So does what a role writes when the

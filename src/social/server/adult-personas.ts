@@ -49,15 +49,11 @@ export const createAdultPersonas = (rt: Runtime): AdultPersonas => {
 
   const hasAnother = (marks: string[], persona: ServerPersona) => marks.some((mark) => mark !== markOf(persona))
 
-  const correct = async () => {
-    const noted = await read()
-    for (const { id } of rt.records.settings().profiles) {
-      const marks = marksAmong(noted, rt.socialApi.baseUrl(), id)
-      if (!marks.length) continue
-      await rt.publicPersonas.read(id)
-      if (rt.roles.findRole(id) && hasAnother(marks, await serverPersonaOf(rt, id)))
-        await rt.socialApi.syncCharacter(id)
-    }
+  const correct = async (roleId: string, marks: string[]) => {
+    if (!marks.length) return
+    await rt.publicPersonas.read(roleId)
+    if (!rt.roles.findRole(roleId)) return
+    if (hasAnother(marks, await serverPersonaOf(rt, roleId))) await rt.socialApi.syncCharacter(roleId)
   }
 
   /** What is saved during one look over the roles is heeded by the next. */
@@ -65,7 +61,12 @@ export const createAdultPersonas = (rt: Runtime): AdultPersonas => {
     correcting = true
     while (changed && rt.socialApi.configured()) {
       changed = false
-      await logFailure('[server-persona]', correct)
+      const noted = await read().catch(() => [])
+      for (const { id } of rt.records.settings().profiles) {
+        const marks = marksAmong(noted, rt.socialApi.baseUrl(), id)
+        // A role that cannot be sent, say for its picture, holds back no other.
+        await logFailure('[server-persona]', () => correct(id, marks))
+      }
     }
     correcting = false
   }

@@ -23,7 +23,7 @@ export interface SocialApi {
   request(path: string, method?: SocialMethod, body?: object): Promise<SocialReply>
   /** Empty without a connection. */
   baseUrl(): string
-  /** Names the account in what is kept for each one: the last that this server named for this token, also without a network. */
+  /** Names the account in what is kept for each one; known without a network, once the server has named it. */
   scope(): string
   me(): Promise<ServerUser>
   /** Sends the role's name, avatar and persona. It comes before whatever names the role on the server. */
