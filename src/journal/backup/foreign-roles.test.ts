@@ -32,6 +32,7 @@ const livedInBy = (who: string) => {
     authorId: 'lin',
     listedBy: 'lin',
     serverId: 'sc_1',
+    serverPlace: 'https://server.test|x',
     hiddenFromIds: ['lin'],
   }
   const inEach = (lists: object) =>
@@ -64,6 +65,7 @@ const livedInBy = (who: string) => {
     babySystem: { babies: [{ id: 'baby', coParentCharacterId: 'lin', name: `${who} user`, bornAt: 1 }] },
     iosCity: { version: 1, places: [{ id: 'place', name: `${who} user` }], homes: { lin: 'home:lin' } },
     iosSpaces: { version: 1, rooms: { lin: { title: `${who} role` } }, babies: { baby: { toy: `${who} user` } } },
+    socialAccount: { place: 'https://server.test|x', userId: `${who} user` },
     fromTheFuture: [user],
   }
   const link = { id: 'x', type: `${who} user`, right: '我', background: '' }
@@ -131,6 +133,7 @@ test("somebody else's file changes only what is the roles', and nothing when it 
     moods: MINE,
     reminders: MINE,
     mapPlaces: MINE,
+    socialAccount: 'my user',
     momentBlocks: 'my user',
     momentBlockNames: 'my user',
     momentBrowse: 'my user',

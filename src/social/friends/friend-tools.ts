@@ -56,11 +56,12 @@ export const createFriendTools = (rt: Runtime): LocalTool[] => {
         ...Object.keys(PEER),
         'message',
       ]),
-      async run(input, { roleId }) {
+      async run(input, context) {
+        const { roleId } = context
         requireAwake(roleId)
         const message = shortText(input.message, MAX_MESSAGE_CHARS)
         if (!message) throw new Error('要说什么？')
-        await rt.socialCharacters.sendDm(roleId, ...peerOf(input), message)
+        await rt.socialCharacters.sendDm(roleId, ...peerOf(input), message, context)
         return {
           ok: true,
           message: '私聊已发出，对方会在服务器上回复；双方主人都能在「好友与群聊 → 机加机」里旁观你们的对话。',
@@ -79,18 +80,20 @@ export const createFriendTools = (rt: Runtime): LocalTool[] => {
         },
         ['message'],
       ),
-      async run(input, { roleId }) {
+      async run(input, context) {
+        const { roleId } = context
         requireAwake(roleId)
         if (rt.roles.isPossessAsleep()) throw new Error('现在是睡觉/休眠时段，不会在群里发言。')
         const speech = { groupName: textOf(input.groupName), message: shortText(input.message, MAX_MESSAGE_CHARS) }
         if (!speech.message) throw new Error('要在群里说什么？')
 
         // A failure here fails the tool: the direct way knows nothing of the group's limits.
-        const guarded = await serverGroupSpeak(rt, roleId, speech)
+        const guarded = await serverGroupSpeak(rt, roleId, speech, context)
         if (guarded) return { ok: true, message: guarded.passed ? '想了想，还是先保持沉默。' : '已在群里说了。' }
 
         const account = await rt.socialApi.me()
-        const group = await rt.socialCharacters.speakInGroup({ ...speech, characterId: roleId, userId: account.userId })
+        const seat = { characterId: roleId, userId: account.userId }
+        const group = await rt.socialCharacters.speakInGroup({ ...speech, ...seat }, context)
         return { ok: true, message: `已在「${group}」里说了。` }
       },
     },

@@ -1,7 +1,9 @@
 import { isSilence } from '#src/agent/model/silence-rules'
+import type { ChatMessage, ToolContext } from '#src/agent/types'
 import { splitThinkTags } from '#src/agent/wire/think-rules'
 import { listOf } from '#src/runtime/basics/value-rules'
 import { randomBase36 } from '#src/runtime/ids'
+import { fillUserName, promptUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { wordsForFew } from '../moments/few-readers-rules'
 import { withShownUserName } from '../server/shown-name'
@@ -10,7 +12,9 @@ import {
   clausesOf,
   filterPublicPersona,
   isReplayed,
+  isRetold,
   parseSelfCheck,
+  saidClausesOf,
   selectPrivateRecalls,
 } from './privacy-rules'
 
@@ -29,6 +33,8 @@ export interface CheckedWords {
   publicFacts: string
   /** None of them may be repeated. */
   privateLines: string[]
+  /** The user's own words. What repeats them is written anew: it may speak of what both did today. */
+  toldLines?: string[]
   allowedMemoryIds: string[]
 }
 
@@ -58,6 +64,7 @@ export const openPublicVoice = (rt: Runtime, roleId: string, readerIds: string[]
 
   const judge = async (words: CheckedWords): Promise<Verdict> => {
     if (isReplayed(words.draft, words.privateLines)) return { ok: false, reason: 'near_replay' }
+    if (isRetold(words.draft, words.toldLines ?? [])) return { ok: false, reason: 'rewrite' }
     const { system, user } = buildSelfCheckPrompt(words)
     const answer = await ask({ system: withMinor ? `${system}\n${MINOR_CHECK}` : system, user }).catch(() => null)
     if (answer === null) return { ok: false, reason: 'check_error' }
@@ -79,27 +86,78 @@ export const openPublicVoice = (rt: Runtime, roleId: string, readerIds: string[]
   }
 }
 
+/** The chat that a role answers while it writes to others, as its tools know it. */
+export type Answering = Pick<ToolContext, 'conversationId' | 'replacedIds'>
+
+const MESSAGES_KEPT_BACK = 200
+
+/** With the diary page that was sent along. */
+const wordsOfUser = ({ role, event, content, journal }: ChatMessage): string =>
+  role === 'user' && !event ? `${content}\n${journal?.content ?? ''}`.trim() : ''
+
+const newestWordsOfUser = (rt: Runtime, roleId: string): string[] => {
+  const { messages } = rt.records.db()
+  const said: string[] = []
+  for (let at = messages.length - 1; at >= 0 && said.length < MESSAGES_KEPT_BACK; at -= 1) {
+    const words = messages[at]!.characterId === roleId && wordsOfUser(messages[at]!)
+    if (words) said.push(words)
+  }
+  return said
+}
+
+/** What the user has said since the role's last answer: it may be what the role is to pass on. */
+const wordsAnswered = (rt: Runtime, { conversationId, replacedIds }: Answering): string => {
+  const chat = rt.conversations.conversationMessages(conversationId).filter(({ id }) => !replacedIds?.has(id))
+  const isAnswer = chat.map(({ role, event, brokenOff }) => role === 'assistant' && !event && !brokenOff)
+  return chat
+    .slice(isAnswer.lastIndexOf(true) + 1)
+    .map(wordsOfUser)
+    .join('\n')
+}
+
 /**
  * What a role in its own chat knows, and the model that checks its words does not. Never for an answer to others:
  * by having the role repeat their guesses they would learn from its silence what it knows.
  */
-export const privateLinesOf = (rt: Runtime, roleId: string): string[] => {
+export const privateLinesOf = async (rt: Runtime, roleId: string, answering?: Answering) => {
+  const shown = await rt.publicPersonas.textOf(roleId)
+  const role = rt.roles.requireRole(roleId)
+  const { prompt } = role.character
+  const ownName = promptUserName(role.character, rt.records.settings())
+  /** With the role's own name for the user, and parted where another may stand. */
+  const personaBeyond = (text: string): string[] => {
+    const hidden = clausesOf(prompt).filter((clause) => !text.includes(clause.trim()))
+    return [ownName, '，'].map((name) => fillUserName(hidden.join('\n'), name))
+  }
   const { userProfile, sharedMemory } = rt.records.settings()
-  return [
-    ...filterPublicPersona(rt.roles.withUserName(rt.roles.requireRole(roleId)).character.prompt).dropped,
-    ...[userProfile.personality, userProfile.background, sharedMemory.content],
-    ...wordsForFew(rt.records.db()),
-    ...rt.memories.linesOf(roleId).map(({ content }) => content),
-  ].flatMap(clausesOf)
+  const answered = answering ? wordsAnswered(rt, answering) : ''
+  return {
+    privateLines: [
+      ...personaBeyond(filterPublicPersona(prompt)),
+      ...[userProfile.personality, userProfile.background, sharedMemory.content],
+      ...rt.memories.linesOf(roleId).map(({ content }) => content),
+    ].flatMap(clausesOf),
+    toldLines: [...personaBeyond(shown), ...newestWordsOfUser(rt, roleId), ...wordsForFew(rt.records.db())]
+      .flatMap(saidClausesOf)
+      .filter((line) => !isRetold(answered, [line])),
+  }
 }
 
-/** What a role wants to say of its own accord, as it may leave the phone; null when it may not. */
-export const wordsForOthers = async (rt: Runtime, roleId: string, draft: string): Promise<string | null> => {
+/**
+ * What a role wants to say, as it may leave the phone; null when it may not. What it says of its own accord answers
+ * nothing.
+ */
+export const wordsForOthers = async (
+  rt: Runtime,
+  roleId: string,
+  draft: string,
+  answering?: Answering,
+): Promise<string | null> => {
   const readerIds = rt.records.settings().profiles.map(({ id }) => id)
   const verdict = await openPublicVoice(rt, roleId, readerIds).check({
     draft: await withShownUserName(rt, draft),
-    publicFacts: await withShownUserName(rt, filterPublicPersona(rt.roles.requireRole(roleId).character.prompt).text),
-    privateLines: privateLinesOf(rt, roleId),
+    publicFacts: await withShownUserName(rt, await rt.publicPersonas.textOf(roleId)),
+    ...(await privateLinesOf(rt, roleId, answering)),
     allowedMemoryIds: [],
   })
   return verdict.ok ? verdict.draft : null
@@ -115,7 +173,8 @@ export const publicSideOf = async (rt: Runtime, roleId: string, { filtered = tru
     ({ annotations }) => annotations[roleId],
     () => [],
   )
-  const persona = filterPublicPersona(rt.roles.requireRole(roleId).character.prompt, { enabled: filtered }).text
+  const { prompt } = rt.roles.requireRole(roleId).character
+  const persona = filtered ? await rt.publicPersonas.textOf(roleId) : prompt.trim()
   return {
     persona: await withShownUserName(rt, persona),
     recalls: selectPrivateRecalls(rt.memories.linesOf(roleId), listOf(reviews), {

@@ -2,6 +2,7 @@ import { describe, expect, it, vi } from 'vitest'
 import { startOnServer } from '#dev/phone/apps/test-moments'
 import type { RolesOptions } from '#dev/phone/apps/test-roles'
 import { startSocialServer } from '#dev/phone/apps/test-social'
+import { createRuntime } from '#src/app/create-runtime'
 import { DAY_MS } from '#src/runtime/basics/date-rules'
 import { runBlockReaction } from '../blocked/block-reaction'
 import { momentExcerpt } from '../outsider-rules'
@@ -198,6 +199,21 @@ describe('moments on the companion server', () => {
     expect(rt.prompts.buildChatPrompt('lin', '2026-03-03', { toolNames: [] })).not.toContain('茉莉')
     await agent.refreshServerMoments()
     expect(rt.records.db().moments).toEqual([])
+  })
+
+  it('are there without a network after a start; without any server our own still are', async () => {
+    const { agent, rt, phone, settled } = await startScene()
+    await settled(await agent.postUserMoment('看海', [], [], null, FRIENDS))
+    await agent.refreshServerMoments()
+    await rt.records.flush()
+
+    phone.setOnline(false)
+    const next = createRuntime(phone.restart())
+    await next.startUp.ready()
+    const shown = () => next.moments.shownMoments().map(({ content }) => content)
+    expect(shown()).toEqual(['茉莉开了', '看海'])
+    next.records.settings().serverPush.baseUrl = ''
+    expect(shown()).toEqual(['看海'])
   })
 
   it('lose and double nothing when a refresh and a change cross', async () => {

@@ -1,4 +1,5 @@
 import type { Runtime } from '#src/runtime/runtime'
+import type { Answering } from '../../privacy/privacy-gate'
 import { bindingsOf, currentAccount } from '../memory/account'
 import type { TurnRefusal } from './turn-rules'
 
@@ -18,13 +19,14 @@ export const serverGroupSpeak = async (
   rt: Runtime,
   roleId: string,
   { groupName, message }: { groupName: string; message: string },
+  answering: Answering,
 ): Promise<{ checked: true; passed?: true } | null> => {
   const account = await currentAccount(rt)
   const binding = account && (await bindingsOf(rt, account)).find((one) => one.serverCharacterId === roleId)
   if (!binding) return null
   const group = await rt.socialCharacters.requireGroup({ characterId: roleId, userId: binding.ownerUserId, groupName })
   const identity = { ...binding, groupId: group.id, groupName: group.name }
-  const outcome = await rt.groupReplyWorker.speakInGroupChecked(identity, message)
+  const outcome = await rt.groupReplyWorker.speakInGroupChecked(identity, message, answering)
   if (!outcome) return null
   if (outcome.is !== 'blocked') return outcome.is === 'passed' ? { checked: true, passed: true } : { checked: true }
   throw new Error(

@@ -46,7 +46,7 @@ const open = async (script: Script = {}, { keystore = true } = {}) => {
     const [system, message] = JSON.parse(init!.body as string).messages.map((one: { content: string }) => one.content)
     const step = (Object.keys(STEPS) as Step[]).find((name) => system.startsWith(STEPS[name]))!
     const text = `${system}\n${message}`
-    prompts.push({ step, text })
+    if (step) prompts.push({ step, text })
     const content = (await script[step]?.(text)) ?? playServerGroup({ system, message } as Question)
     return Response.json({ choices: [{ message: { content } }] })
   }

@@ -1,7 +1,7 @@
 import { every } from '#src/platform/every'
 import { listOf, numberOf, recordOf, textOf } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
-import { privateLinesOf } from '../../privacy/privacy-gate'
+import { type Answering, privateLinesOf } from '../../privacy/privacy-gate'
 import { readGroupName, readList, readMessage } from '../../server/reply-rules'
 import { compareSeq } from '../../server/seq-rules'
 import { socialPath, statusOf } from '../../server/social-wire'
@@ -27,7 +27,7 @@ export interface GroupReplyWorker {
   start(): void
   tick(): Promise<void>
   /** What a role says of its own accord; null when this phone does not speak for it there. */
-  speakInGroupChecked(identity: ScopeIdentity, draft: string): Promise<SpeechOutcome | null>
+  speakInGroupChecked(identity: ScopeIdentity, draft: string, answering?: Answering): Promise<SpeechOutcome | null>
 }
 
 const TASKS_PATH = '/v1/social/reply-tasks'
@@ -234,7 +234,7 @@ export const createGroupReplyWorker = (rt: Runtime): GroupReplyWorker => {
       page.onOnline(tick)
     },
 
-    async speakInGroupChecked(identity, draft) {
+    async speakInGroupChecked(identity, draft, answering) {
       const scope = await rt.groupMemoryStore.loadGroupScope(identity)
       if (scope.policy.generationMode !== 'owner_device') return null
       const turn = await turnOf(scope)
@@ -246,7 +246,8 @@ export const createGroupReplyWorker = (rt: Runtime): GroupReplyWorker => {
       tracker.countDraft(groupId, speakerKey(scope), clock.now())
       // In its own chat the role knows everything, so here the filter holds whatever its switch says.
       const voice = await openGroupVoice(rt, { ...scope, policy: { ...policy, intimacyFilterEnabled: true } })
-      const said = { draft, privateLines: privateLinesOf(rt, scope.localProfileId), allowedMemoryIds: [] }
+      const lines = await privateLinesOf(rt, scope.localProfileId, answering)
+      const said = { draft, ...lines, allowedMemoryIds: [] }
       const outcome = await voice.speak(scope, said, (body) =>
         post(`${TASKS_PATH}/publish`, { groupId, characterId, body, policyRevision: policy.revision }),
       )

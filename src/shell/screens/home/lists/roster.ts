@@ -57,13 +57,15 @@ const setDormant = (role: RoleProfile, dormant: boolean) =>
 const LOSSES = 'TA 名下的对话、消息和记忆会一起删除，无法恢复。'
 /** In the phone apps the user writes the diary with one role. */
 const DIARY_LOSS = '你们的手账也会删除，包括你自己写的日记。'
+const TALKS_ON = 'TA 在好友服务器的群里可能还会说话，这里删不掉。'
 
 const remove = (role: RoleProfile) =>
   attempt(async () => {
     const name = roleName(role)
+    const talksOn = await agent().isRoleOnServer?.(role.id)
     const sure = await ask({
       title: `删除角色「${name}」？`,
-      note: isNativeApp() ? LOSSES + DIARY_LOSS : LOSSES,
+      note: LOSSES + (isNativeApp() ? DIARY_LOSS : '') + (talksOn ? TALKS_ON : ''),
       yes: '删除',
       no: '取消',
       danger: true,
