@@ -496,6 +496,32 @@ test('answers given at one place are versions of it, whatever they contain', asy
   expect(JSON.stringify(rt.records.db())).toBe(before)
 })
 
+test('a chat, and the one that continues it, are no longer called by words that were deleted or changed', async () => {
+  const { rt, speak, after } = await openChat('android')
+  const secret = '我偷偷辞了职，谁都别说，尤其是爸妈，他们会担心得睡不着'
+  const { conversationId } = await speak(secret)
+  await after(rt.summaries.continueAndroidConversation(conversationId))
+  const titles = () => rt.records.db().conversations.map(({ title }) => title)
+  const [first] = rt.records.db().messages.map(({ id }) => id)
+  const forget = (id: string) => after(createChatMembers(rt).deleteConversationMessage(conversationId, id))
+  expect(titles()).toEqual([secret.slice(0, 24), `${secret.slice(0, 24)} · 续聊`])
+
+  await after(rt.turns.editMessageAndResend({ conversationId, messageId: first!, content: '嗯' }))
+  expect(titles()).toEqual(['嗯', '嗯 · 续聊'])
+  await after(rt.turns.switchBranch({ conversationId, direction: 'prev' }))
+  expect(titles()[0], 'as the version that is shown').toBe(secret.slice(0, 24))
+  await after(rt.turns.deleteBranch({ conversationId }))
+  expect(titles()).toEqual(['嗯', '嗯 · 续聊'])
+
+  await speak({ conversationId, message: '嗯，我去睡了' })
+  await forget(rt.records.db().messages.at(-2)!.id)
+  expect(titles()[0], 'it only begins like the title').toBe('嗯')
+  await forget(first!)
+  expect(titles()).toEqual(['', ''])
+  await speak({ conversationId, message: '早' })
+  expect(titles()).toEqual(['早', ''])
+})
+
 test.each(['switchBranch', 'deleteBranch'] as const)(
   'money that was taken in one version stays taken after %s',
   async (leave) => {
