@@ -7,3 +7,8 @@ export const completeAddress = (text: string): string => {
 /** The base address of a model service; documents often show the one for chats, which begins with it. */
 export const serviceAddress = (text: string): string =>
   completeAddress(text).replace(/\/(?:chat\/completions|messages|models)\/?$/, '')
+
+const hostOf = (address: string): string | undefined => /^[^/]*\/\/([^/?#]*)/.exec(serviceAddress(address))?.[1]
+
+export const isSameHost = (one: string, other: string): boolean =>
+  hostOf(one)?.toLowerCase() === hostOf(other)?.toLowerCase()
