@@ -67,6 +67,8 @@ test('a tool runs between its two events, whatever becomes of it', async () => {
   const { instruction, note } = rt.toolRunner.toolFailure(tool('gone', mcp), new Error(orders))
   expect([instruction.includes(orders), note]).toEqual([false, expect.any(String)])
   expect(rt.toolRunner.toolFailure(tool('throws'), new Error('坏了')).instruction).toContain('坏了')
+  const removed = await rt.toolRunner.runTool(tool('gone', { ...mcp, serverId: 's2' }), {}, context).catch((e) => e)
+  expect(rt.toolRunner.toolFailure(tool('gone', mcp), removed)).not.toHaveProperty('note')
 })
 
 test('a call whose argument is misnamed fails, and neither asks, stores, clears nor unlocks', async () => {
