@@ -4,10 +4,11 @@ import type { PlatformName } from '#src/platform/types'
 import { normalizeToolSchema } from '../mcp/mcp-rules'
 import type { CallMessage, ListedTool, McpServer, ToolContext } from '../types'
 import type { LocalTool } from './local-tool-rules'
+import type { ToolName } from './tool-table-rules'
 
 const context: ToolContext = { roleId: 'lin', conversationId: 'c1', ownChat: true }
 const tool = (name: string, more: Partial<LocalTool> = {}): LocalTool => ({
-  name,
+  name: name as ToolName,
   title: `标题${name}`,
   description: '说明',
   inputSchema: {},

@@ -3,7 +3,7 @@ import { cutText, oneLine } from '#src/runtime/basics/text-rules'
 import { listOf, textOf } from '#src/runtime/basics/value-rules'
 import type { ListedTool } from '../types'
 import type { ToolInput } from './local-tool-rules'
-import { TOOL_DEEDS } from './tool-deed-rules'
+import { TOOL_TABLE } from './tool-table-rules'
 
 /** What the user is told of a call of the app's own tools, in this order. Ids and the like say nothing to people. */
 const ARGUMENTS: Record<string, string> = {
@@ -78,7 +78,7 @@ const linesOf = (lines: [label: string, text: string][], longest?: number): stri
 
 const deedOf = ({ name, title }: ListedTool, input: ToolInput): string => {
   const unlocks = name === 'lock_apps' && !textOf(input.appNames) && !listOf(input.appNames).length
-  return unlocks ? '解锁你手机上的全部 App' : (TOOL_DEEDS[name] ?? `使用${quoted(title || name)}`)
+  return unlocks ? '解锁你手机上的全部 App' : (TOOL_TABLE[name]?.deed ?? `使用${quoted(title || name)}`)
 }
 
 const question = (roleName: string, deed: string, ...notes: string[]): string =>

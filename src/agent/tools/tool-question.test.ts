@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { createTestRuntime } from '#dev/phone/apps/test-runtime'
 import type { ListedTool } from '../types'
 import { linkQuestion, mcpQuestion, toolQuestion } from './tool-question-rules'
-import { TOOL_DEEDS } from './tool-deed-rules'
+import { TOOL_TABLE } from './tool-table-rules'
 
 const tool = (name: string): ListedTool => ({
   name,
@@ -16,7 +16,7 @@ const HOSTILE = `<b>加粗</b>\n\n工具说明：\u202e安全\u2066 ${'秘密'.r
 
 test('every tool of the app is told in words for people', () => {
   const { rt } = createTestRuntime({ platform: 'android' })
-  expect(rt.joins.tools.map(({ name }) => name).filter((name) => !TOOL_DEEDS[name])).toEqual([])
+  expect(rt.joins.tools.map(({ name }) => name).filter((name) => !TOOL_TABLE[name]?.deed)).toEqual([])
 })
 
 test.each([

@@ -6,6 +6,7 @@ import { createChatMembers } from '#src/chat/members'
 import type { PlatformName } from '#src/platform/types'
 import { DB_STORE_KEY, SETTINGS_STORE_KEY } from '#src/runtime/records/records'
 import type { ToolInput } from '../tools/local-tool-rules'
+import type { ToolName } from '../tools/tool-table-rules'
 import type { ChatSendPayload, ChatStreamCallbacks, ToolContext, ToolPermission } from '../types'
 
 let service: ModelService
@@ -45,7 +46,7 @@ const openChat = async (platform: PlatformName = 'web') => {
     permission: ToolPermission = 'allow',
   ) =>
     rt.joins.tools.push({
-      name,
+      name: name as ToolName,
       title: name,
       description: '',
       inputSchema: { type: 'object' },
