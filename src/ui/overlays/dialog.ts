@@ -11,19 +11,29 @@ export interface Question {
   danger?: boolean
 }
 
+let asked = 0
+
 /** Asks in the app's own dialog. Closing it in any other way means no. */
 export const ask = ({ title, note, yes = '好', no, danger }: Question): Promise<boolean> =>
   new Promise((resolve) => {
     let answer = false
+    // The dialog before may still be on its way out.
+    const noteId = `dialog-note-${++asked}`
     const agree = () => {
       answer = true
       close()
     }
     const dialog = html`
-      <div class="dialog" role="alertdialog" aria-modal="true" aria-label=${title}>
+      <div
+        class="dialog"
+        role="alertdialog"
+        aria-modal="true"
+        aria-label=${title}
+        aria-describedby=${note ? noteId : nothing}
+      >
         <div class="panel">
           <p class="title">${title}</p>
-          ${note ? html`<p class="note">${note}</p>` : nothing}
+          ${note ? html`<p class="note" id=${noteId}>${note}</p>` : nothing}
           <div class="actions">
             ${no ? html`<button class="button quiet" data-close>${no}</button>` : nothing}
             <button class="button ${danger ? 'danger' : ''}" ?data-close=${!no} @click=${agree}>${yes}</button>
