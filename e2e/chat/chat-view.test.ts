@@ -164,7 +164,7 @@ journey('a reply that is being written waits for who leaves the chat and comes b
   letGo()
   await page.getByText('我一直在写。').waitFor()
   await page.locator('#send:enabled').waitFor()
-  expect(await page.getByText('在吗', { exact: true }).count()).toBe(1)
+  expect(await page.locator('#messages').getByText('在吗', { exact: true }).count()).toBe(1)
   expect(await page.getByText('我一直在写。').count()).toBe(1)
   await model.close()
 })
