@@ -1,6 +1,8 @@
 import { html, nothing } from 'lit-html'
 import { showPassingOverlay } from './passing-overlay'
 
+let asked = 0
+
 export interface Question {
   title: string
   note?: string
@@ -11,18 +13,16 @@ export interface Question {
   danger?: boolean
 }
 
-let asked = 0
-
 /** Asks in the app's own dialog. Closing it in any other way means no. */
 export const ask = ({ title, note, yes = '好', no, danger }: Question): Promise<boolean> =>
   new Promise((resolve) => {
     let answer = false
-    // The dialog before may still be on its way out.
-    const noteId = `dialog-note-${++asked}`
     const agree = () => {
       answer = true
       close()
     }
+    // The dialog before may still be on its way out.
+    const noteId = `dialog-note-${++asked}`
     const dialog = html`
       <div
         class="dialog"
