@@ -7,20 +7,15 @@ export const titleFrom = (text: string): string => cutText(text, 24)
 export const continuedTitle = (title: string): string => `${title || '对话'} · 续聊`
 
 /**
- * The home shows titles to whoever looks on. So when a message changes or goes, the chat that is called by it follows,
- * and so do those that continue it. Without a title, the user's next message gives the next one.
+ * The home shows titles to whoever looks on. So when the message that a chat is called by changes or goes, the title
+ * follows, and so do those of the chats that continue it. Without one, the user's next message names the chat.
  */
-export const followMessage = (
-  conversations: Conversation[],
-  { id, characterId }: Conversation,
-  before: string,
-  after = '',
-): void => {
+export const followMessage = (conversations: Conversation[], chat: Conversation, before: string, after = ''): void => {
   const [old, title] = [titleFrom(before), titleFrom(after)]
-  if (!old) return
+  if (!old || chat.title !== old) return
+  chat.title = title
   for (const one of conversations) {
-    if (one.characterId !== characterId || !one.title.startsWith(old)) continue
-    const rest = one.title.slice(old.length)
-    if (rest ? /^(?: · 续聊)+$/.test(rest) : one.id === id) one.title = title && `${title}${rest}`
+    const continued = one.characterId === chat.characterId && one.title.startsWith(old) && one.title.slice(old.length)
+    if (continued && /^(?: · 续聊)+$/.test(continued)) one.title = title && `${title}${continued}`
   }
 }

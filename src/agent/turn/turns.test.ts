@@ -516,11 +516,14 @@ test('a chat, and the one that continues it, are no longer called by words that 
 
   await speak({ conversationId, message: '嗯，我去睡了' })
   await forget(rt.records.db().messages.at(-2)!.id)
-  expect(titles()[0], 'it only begins like the title').toBe('嗯')
+  const elsewhere = rt.conversations.beginConversation('lin', '早')
+  await speak({ conversationId: elsewhere.id, message: '嗯' })
+  await after(createChatMembers(rt).deleteConversationMessage(elsewhere.id, rt.records.db().messages.at(-2)!.id))
+  expect(titles(), 'one only begins like the title, the other is in another chat').toEqual(['嗯', '嗯 · 续聊', '早'])
   await forget(first!)
-  expect(titles()).toEqual(['', ''])
+  expect(titles()).toEqual(['', '', '早'])
   await speak({ conversationId, message: '早' })
-  expect(titles()).toEqual(['早', ''])
+  expect(titles()).toEqual(['早', '', '早'])
 })
 
 test.each(['switchBranch', 'deleteBranch'] as const)(

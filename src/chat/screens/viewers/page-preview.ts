@@ -20,8 +20,8 @@ const frameReachesPhone = (): boolean =>
   isNativeApp() && !window.androidBridge?.addEventListener && !navigator.userAgent.includes('VemoMainFrameOnly/1')
 
 /**
- * Its words may be a stranger's, who wants to hear what was said in the chat: so the page reaches nobody. The app's own
- * page lets no frame go elsewhere. Without a base of its own, `#` links would; and calls heed no policy.
+ * A stranger may have had the page written to hear what was said in the chat, so it is to reach nobody. That no frame
+ * goes elsewhere stands in `index.html`; without a base, `#` links would try to. WebRTC heeds no policy.
  */
 const CLOSED = `<meta http-equiv="Content-Security-Policy" content="default-src 'none'; script-src 'unsafe-inline' 'unsafe-eval'; style-src 'unsafe-inline'; img-src data: blob:; media-src data: blob:; font-src data:; form-action 'none'"><base href="about:srcdoc"><script>delete window.RTCPeerConnection;delete window.webkitRTCPeerConnection</script>`
 
