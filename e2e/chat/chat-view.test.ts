@@ -151,7 +151,7 @@ journey('a growing reply stays in view, but never moves who reads further up', '
 journey('a reply that is being written waits for who leaves the chat and comes back', 'android', async ({ start }) => {
   const model = await startModelService({ tokensPerSecond: 20 })
   const page = await start()
-  await storeChats(page, [{ role: { name: '沈砚' }, messages: words(4) }])
+  await storeChats(page, [{ role: { name: '沈砚' }, title: '以前', messages: words(4) }])
   await connect(page, model)
   const { answer, letGo } = heldBack({ text: '我一直在写。' })
   model.script(to('在吗', answer))

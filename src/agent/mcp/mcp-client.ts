@@ -1,6 +1,7 @@
 import { listOf, recordOf, textOf } from '#src/runtime/basics/value-rules'
 import { within } from '#src/runtime/basics/within'
 import type { Runtime } from '#src/runtime/runtime'
+import { inOwnWords } from '../tools/local-tool-rules'
 import type { JsonSchema, McpServer } from '../types'
 import { parseMcpResponse, readableResult } from './mcp-rules'
 
@@ -71,9 +72,14 @@ export const createMcp = (rt: Runtime): Mcp => {
 
   /** Null when the server only takes note of the message. */
   const mcpPost = async (server: McpServer, session: McpSession, message: object, limitMs: number) => {
-    const reply = await within(rt.phone.clock, limitMs, exchange(server, session, message))
+    const exchanged = exchange(server, session, message).catch((error) => {
+      throw inOwnWords(error)
+    })
+    const reply = await within(rt.phone.clock, limitMs, exchanged)
     if (reply !== 'late') return reply
-    throw Object.assign(new Error(`MCP ${nameOf(server)} 超过 ${limitMs / 1000} 秒没有回应`), { late: true })
+    throw inOwnWords(
+      Object.assign(new Error(`MCP ${nameOf(server)} 超过 ${limitMs / 1000} 秒没有回应`), { late: true }),
+    )
   }
 
   const request = async (server: McpServer, session: McpSession, { method, params, limitMs, failure }: McpRequest) => {

@@ -3,7 +3,7 @@ import type { Runtime } from '#src/runtime/runtime'
 import { tellAll } from '#src/runtime/tell-all'
 import { throwIfAborted } from '../model/clients/model-http'
 import type { ListedTool, ToolContext, ToolFailure } from '../types'
-import { BY_OTHERS } from './local-tool-rules'
+import { BY_OTHERS, inOwnWords } from './local-tool-rules'
 
 export interface ToolRunner {
   /** Permission, events, the tool itself. A failure is thrown; the model client words it for the model. */
@@ -31,7 +31,7 @@ export const createToolRunner = (rt: Runtime): ToolRunner => {
 
   const runMcpTool = async (tool: ListedTool, args: Record<string, unknown>) => {
     const server = rt.records.settings().mcpServers.find(({ id }) => id === tool.serverId)
-    if (!server) throw new Error('MCP 服务不存在')
+    if (!server) throw inOwnWords(new Error('MCP 服务不存在'))
     return { ...(await rt.mcp.callMcpTool(server, tool.originalName ?? tool.name, args)), ...BY_OTHERS }
   }
 
@@ -59,8 +59,8 @@ export const createToolRunner = (rt: Runtime): ToolRunner => {
 
     toolFailure(tool, error) {
       const message = messageOf(error) || '工具执行失败'
-      // These words may be the server's: they stand in no sentence of ours.
-      const isOthers = tool?.source === 'mcp'
+      // A server's words stand in no sentence of ours.
+      const isOthers = tool?.source === 'mcp' && !(error as { inOwnWords?: boolean })?.inOwnWords
       return {
         ok: false,
         error: message,

@@ -12,6 +12,7 @@ import {
 } from '../types'
 import { answerChat } from './answer-chat'
 import { askRole, turnResult } from './ask-role'
+import { followMessage } from './chat-title-rules'
 import { newMessage } from './new-message'
 import { saveChat } from './save-chat'
 import type { BranchRequest, BranchState, ReplyRequest, Turns } from './turns'
@@ -65,11 +66,13 @@ export const createVersionTurns = (rt: Runtime, inQueue: Turns['runInConversatio
       const replaced = stored().filter(({ id }) => versionIds.has(id))
       const reply = newMessage(rt, context, { role: 'assistant', ...parts })
       rt.messages.insertAfterMessage(conversationId, last?.id ?? '', reply)
-      if (edit)
+      if (last && edit) {
         rt.messages.update(
-          ({ id }) => id === last?.id,
+          ({ id }) => id === last.id,
           () => edit,
         )
+        followMessage(rt.records.db().conversations, conversation, last.content, edit.content)
+      }
       rt.messages.remove(({ id }) => replacedIds.has(id))
       recordBranchVersion(conversation, anchorKey, replaced, tailAfter(stored(), anchorKey) ?? stored())
       conversation.updatedAt = reply.createdAt
@@ -98,6 +101,7 @@ export const createVersionTurns = (rt: Runtime, inQueue: Turns['runInConversatio
       const parked = point.activeIndex
       const liveIds = idsOf(live)
       rt.messages.exchange(({ id }) => liveIds.has(id), keepSettledTransfers(version, live))
+      followMessage(rt.records.db().conversations, conversation, live[0]?.content ?? '', version[0]?.content)
       Object.assign(points, deepClone(point.descendants[target]))
       point.activeIndex = target
       if (forgetLive) {
