@@ -1,6 +1,6 @@
 import type { Runtime } from '#src/runtime/runtime'
 import { getConversationPreview } from './conversation-preview'
-import { type ReadMarks, unreadSummary, usageSince } from './message-count-rules'
+import { type ReadMarks, unreadByRole, unreadSummary, usageSince } from './message-count-rules'
 import { createPinnedNotes } from './pinned-notes'
 import { createMessageSearch } from './search/message-search'
 
@@ -24,5 +24,6 @@ export const createChatMembers = (rt: Runtime) => ({
   getConversationPreview: (conversationId: string) => getConversationPreview(rt, conversationId),
   getUnreadSummary: (marks: ReadMarks) =>
     unreadSummary(rt.records.db(), rt.messages.inChat, rt.roles.activeRoleId(), marks),
+  getUnreadByRole: (marks: ReadMarks) => unreadByRole(rt.records.db(), rt.messages.inChat, marks),
   getTodayUsageStats: () => usageSince(rt.records.db(), new Date(rt.phone.clock.now()).setHours(0, 0, 0, 0)),
 })
