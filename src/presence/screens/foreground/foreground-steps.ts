@@ -1,5 +1,4 @@
 import type { Conversation } from '#src/agent/types'
-import { pause } from '#src/runtime/basics/within'
 import type { Settings } from '#src/runtime/types'
 import { agent, findRole } from '#src/ui/agent'
 import { callLocalApi } from '#src/ui/local-api'
@@ -129,7 +128,7 @@ export const letSleep = async (absence: Absence): Promise<boolean> => {
   const wasShown = lastScheduledAt > absence.lastSeen && lastScheduledAt <= absence.returnedAt
   if (!wasShown) return true
   // An iPhone may tell of the tap only after it has shown the page.
-  if (!tappedRoleId) await pause(phone().clock, TAP_DELAY_MS)
+  if (!tappedRoleId) await new Promise<void>((resolve) => phone().clock.after(TAP_DELAY_MS, resolve))
   if (lastScheduledCharacterId === tappedRoleId) await deliverCheckIn(absence)
   return true
 }
