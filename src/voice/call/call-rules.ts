@@ -32,9 +32,13 @@ export const OPENINGS: Record<CallKind, string> = {
   outgoing: `用户主动拨通了你的电话，刚刚接通，正在听你说话。${IN_CALL}，说出你此刻想说的，${SHORTLY}`,
 }
 
+/** The phone's own call has been answered; whether anybody speaks is still to come. */
+export const ANSWERED = '⚡ 已接听，正在连接语音'
+export const CONNECTED = '⚡ 电话接通了'
+
 export const openingLabel = ({ kind, nativeCallId }: VoiceCall): string => {
-  if (nativeCallId) return '⚡ 已接听，正在连接语音'
-  return kind === 'morning' ? '⚡ 早安电话接通了' : '⚡ 电话接通了'
+  if (nativeCallId) return ANSWERED
+  return kind === 'morning' ? '⚡ 早安电话接通了' : CONNECTED
 }
 
 export const declinedOccasion = (kind: CallKind): [instruction: string, label: string] =>
