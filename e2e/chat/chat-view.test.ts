@@ -162,10 +162,10 @@ journey('a reply that is being written waits for who leaves the chat and comes b
   await openFromHome(page)
   await page.locator('#messages > .live-typing:last-child').waitFor()
   letGo()
-  await page.getByText('我一直在写。').waitFor()
+  await page.locator('#messages').getByText('我一直在写。').waitFor()
   await page.locator('#send:enabled').waitFor()
   expect(await page.getByText('在吗', { exact: true }).count()).toBe(1)
-  expect(await page.getByText('我一直在写。').count()).toBe(1)
+  expect(await page.locator('#messages').getByText('我一直在写。').count()).toBe(1)
   await model.close()
 })
 

@@ -14,6 +14,7 @@ import { markConversationRead, readReadMarks } from '#src/ui/stored/read-marks'
 import type { History } from '../history/history-view-rules'
 import { refreshIMsgBlackContactCard } from './black-theme/contact-card'
 import { chatState, replyIn, stopReply } from './chat-state'
+import { goOnTyping } from './composer/input'
 import { hideContextNotice, refreshContextNotice } from './info/summary/context-notice'
 import {
   continuesShown,
@@ -142,7 +143,10 @@ export const openConversation = async (id: string, { messageId = '', byItself = 
     }
     markConversationRead(id)
     hideContextNotice()
-    if (!byItself) pages.askAdultOnce()
+    if (!byItself) {
+      goOnTyping()
+      pages.askAdultOnce()
+    }
     void pages.refreshConversationList()
   } catch (error) {
     if (view !== chatState.view) return
@@ -190,6 +194,7 @@ export const newChat = (): void => {
   leaveConversation()
   refreshRoleHeader()
   pages.goChat()
+  goOnTyping()
 }
 
 /** Back to the chat that was open, or to an empty one. */

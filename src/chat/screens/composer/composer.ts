@@ -4,7 +4,7 @@ import { selectElement, writeClass, writeStyle } from '#src/ui/elements'
 import { afterReady } from '#src/ui/ready'
 import { isNativeApp } from '#src/ui/web-view/platform'
 import { stopShownReply } from '../reply-controls'
-import { inputElement } from './input'
+import { goOnTyping, inputElement } from './input'
 import { sendMessage } from './send-message'
 import { fillBox, keepWords } from './unsent'
 
@@ -53,17 +53,18 @@ export const startComposer = (): void => {
     if (!isEnter(event) || isNativeApp()) return
     event.preventDefault()
     void sendMessage()
-    // Sending puts a phone's keyboard away; at a desk one goes on typing.
-    if (matchMedia('(pointer: fine)').matches) input.focus()
+    // Sending puts a phone's keyboard away.
+    goOnTyping()
   })
   afterReady(() => {
     followRole(fillBox)
     input.addEventListener('input', keepWords)
   })
   selectElement('#send')!.addEventListener('click', () => sendMessage())
-  selectElement('#stop')!.addEventListener('click', stopShownReply)
-  // Enter only ever sends.
-  selectElement('#stop')!.addEventListener('keydown', (event) => isEnter(event) && event.preventDefault())
+  selectElement('#stop')!.addEventListener('click', () => {
+    stopShownReply()
+    goOnTyping()
+  })
   window.addEventListener('resize', scheduleComposerClearance)
   if ('ResizeObserver' in window) followComposerSize(input)
   scheduleComposerClearance()

@@ -7,7 +7,7 @@ import type { MessageView, ReplyVersion, ShownMessage } from '../../types'
 import { chatState, shownReply } from '../chat-state'
 import { stickToBottom } from '../scroll'
 import { chatLook } from './chat-look'
-import { drawActions, eventLine, messageRow, timeDivider, typingRow } from './message-row'
+import { drawActions, eventLine, messageRow, speakerName, timeDivider, typingRow } from './message-row'
 import { markContinued, markNewest } from './row-neighbours'
 
 interface DrawnMessage {
@@ -65,6 +65,8 @@ const rowsOf = (view: MessageView, look: ChatLook): HTMLElement[] => {
   const { message, label } = view
   if (message.event) return [eventLine(eventText(message.eventLabel), message)]
   const row = messageRow(view, look)
+  writeAttribute(row, 'role', 'group')
+  writeAttribute(row, 'aria-label', speakerName(message.role))
   return label ? [timeDivider(look.isImsgBlack ? 'idate' : 'wx-time', label), row] : [row]
 }
 
@@ -182,15 +184,11 @@ const tellOthers = (): void => {
   }
 }
 
-/** What is not in the look of the theme, and yet on every row. */
-const faces = (): string[] => {
-  const { character } = agent().getSettings()
-  return document.body.classList.contains('chat-avatars-on')
-    ? [character.avatar, character.userAvatar, character.userName]
-    : []
+const lookKey = (): string => {
+  const { avatar, userAvatar } = agent().getSettings().character
+  const faces = document.body.classList.contains('chat-avatars-on') ? [avatar, userAvatar] : []
+  return [chatLook().key, speakerName('assistant'), speakerName('user'), ...faces].join('\n')
 }
-
-const lookKey = (): string => [chatLook().key, ...faces()].join('\n')
 
 /** Whether the messages that are drawn still stand where they stood, and would look the same. */
 export const continuesShown = ({ messages }: History): boolean =>
