@@ -302,6 +302,22 @@ for (const [platform, theme] of [
   })
 }
 
+journey('a new face stands beside the old words at once', 'android', async ({ start }) => {
+  const page = await start()
+  await storeChats(page, [{ role: { name: '沈砚' }, messages: [{ content: '在吗' }, { content: '在。' }] }])
+  await page.locator('#home-chat-avatars-toggle').dispatchEvent('click')
+  await openFromHome(page)
+  const face = page.getByRole('group', { name: '沈砚' }).locator('.who img')
+  await page.locator('.who').first().waitFor()
+  expect(await face.count()).toBe(0)
+  const change = (avatar: string) =>
+    page.evaluate((avatar) => window.MorvikAgent.saveSettings({ character: { avatar } }).then(() => {}), avatar)
+  await change(PICTURE)
+  await face.waitFor()
+  await change('')
+  await face.waitFor({ state: 'detached' })
+})
+
 journey('a transfer that was taken says so at once', 'web', async ({ start }) => {
   const page = await start()
   const card = {

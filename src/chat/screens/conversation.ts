@@ -22,6 +22,7 @@ import {
   dropUnstoredRows,
   emptyList,
   HISTORY_PAGE_SIZE,
+  hasOtherLook,
   hasUnstoredRows,
   showHistory,
   showNewest,
@@ -269,12 +270,18 @@ const openNotified = async ({ conversationId, kind }: AppEvents['morvik-open-con
   if (await mayLeavePlaces()) await openConversation(conversationId)
 }
 
+/** A role may change its face while its chat is open. An opening draws the rows itself. */
+const followLook = (): void => {
+  if (!openings && hasOtherLook()) reloadOpenConversation()
+}
+
 export const startConversation = (): void => {
   pressWhenSeen('#chat-load-earlier', loadEarlier)
   pressWhenSeen('#chat-load-later', loadLater)
   selectElement('#chat-to-end')!.addEventListener('click', showNewest)
   phone().events.on('morvik-open-conversation', openNotified)
   phone().events.on('morvik-wallet-changed', reloadOpenConversation)
+  phone().events.on('morvik-settings-changed', followLook)
   afterReady(() =>
     followRole(() => {
       if (!openings) leaveConversation()

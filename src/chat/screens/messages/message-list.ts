@@ -190,6 +190,9 @@ const lookKey = (): string => {
   return [chatLook().key, speakerName('assistant'), speakerName('user'), ...faces].join('\n')
 }
 
+/** The messages that are drawn would look different now. */
+export const hasOtherLook = (): boolean => shown.drawn.length > 0 && shown.look !== lookKey()
+
 /** Whether the messages that are drawn still stand where they stood, and would look the same. */
 export const continuesShown = ({ messages }: History): boolean =>
   shown.look === lookKey() &&
