@@ -1,6 +1,6 @@
 import { expect, onTestFinished } from 'vitest'
 import { startModelService } from '#dev/services/model/service'
-import { connect, heldBack, to } from '../chatting'
+import { connect, goHome, heldBack, to } from '../chatting'
 import { journey, waitForHome } from '../journey'
 import { storeChats } from '../stored-chats'
 
@@ -22,6 +22,15 @@ journey('at a desk a chat needs no eyes and no mouse', 'web', async ({ context, 
   await page.getByRole('group', { name: '阿衡' }).getByText('在。').waitFor()
   model.script(to('下雨了', { text: '带伞了吗' }))
   await page.keyboard.type('下雨了')
+
+  // Held a moment too long, the key that opens the chat sends nothing.
+  await goHome(page)
+  await page.locator('.home-chat-item').focus()
+  await page.keyboard.down('Enter')
+  await expect.poll(focused).toBe('input')
+  await page.keyboard.down('Enter')
+  await page.keyboard.up('Enter')
+  expect(await page.locator('#input').inputValue()).toBe('下雨了')
   await page.keyboard.press('Enter')
   await page.getByRole('status').getByText('阿衡：带伞了吗').waitFor()
 

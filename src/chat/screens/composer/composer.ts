@@ -52,6 +52,8 @@ export const startComposer = (): void => {
   input.addEventListener('keydown', (event) => {
     if (!isEnter(event) || isNativeApp()) return
     event.preventDefault()
+    // Held a moment too long, the Enter that has opened the chat would send what waits in the field.
+    if (event.repeat) return
     void sendMessage()
     // Sending puts a phone's keyboard away.
     goOnTyping()
