@@ -111,7 +111,8 @@ journey('an invitation is asked in the chat, and stays when the chat fails', 'io
     await page.getByLabel('想说的话').fill('吹吹风')
     await button(page, '发出邀请，听听他的想法').click()
     await status(page, '邀请已保存，聊天未完成：')
-    await expect.poll(() => said.count(), 'an invitation made anew is said anew').toBe(times)
+    // One made anew is said anew.
+    await expect.poll(() => said.count()).toBe(times)
     if (times === 1) await button(page, '取消这次邀约').click()
   }
 
