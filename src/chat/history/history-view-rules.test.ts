@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { BranchPoint, ChatMessage } from '#src/agent/types'
 import type { PlatformName } from '#src/platform/types'
-import { ANSWERED } from '#src/voice/call/call-rules'
+import { ANSWERED } from '#src/voice/call/talk-rules'
 import { chatLookOf } from './chat-look-rules'
 import { countLater, eventText, viewHistory } from './history-view-rules'
 import { dayLabel, imsgTimeLabel, wxTimeLabel } from './time-label-rules'

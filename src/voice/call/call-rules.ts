@@ -1,6 +1,6 @@
 import type { PlatformName } from '#src/platform/types'
 import { twoDigits } from '#src/runtime/basics/date-rules'
-import type { CallKind, VoiceCall } from './talk-rules'
+import { ANSWERED, type CallKind, CONNECTED, type VoiceCall } from './talk-rules'
 
 /** A call that was announced longer ago has been missed. */
 export const CALL_FRESH_MS = 60_000
@@ -31,10 +31,6 @@ export const OPENINGS: Record<CallKind, string> = {
   proactive: `用户刚刚接起了你的电话，正在听你说话。${IN_CALL}，说出你此刻想说的，${SHORTLY}`,
   outgoing: `用户主动拨通了你的电话，刚刚接通，正在听你说话。${IN_CALL}，说出你此刻想说的，${SHORTLY}`,
 }
-
-/** The phone's own call has been answered; whether anybody speaks is still to come. */
-export const ANSWERED = '⚡ 已接听，正在连接语音'
-export const CONNECTED = '⚡ 电话接通了'
 
 export const openingLabel = ({ kind, nativeCallId }: VoiceCall): string => {
   if (nativeCallId) return ANSWERED
