@@ -162,10 +162,10 @@ journey('a reply that is being written waits for who leaves the chat and comes b
   await openFromHome(page)
   await page.locator('#messages > .live-typing:last-child').waitFor()
   letGo()
-  await page.getByText('我一直在写。').waitFor()
+  await page.locator('#messages').getByText('我一直在写。').waitFor()
   await page.locator('#send:enabled').waitFor()
   expect(await page.getByText('在吗', { exact: true }).count()).toBe(1)
-  expect(await page.getByText('我一直在写。').count()).toBe(1)
+  expect(await page.locator('#messages').getByText('我一直在写。').count()).toBe(1)
   await model.close()
 })
 
@@ -301,6 +301,22 @@ for (const [platform, theme] of [
     expect(await page.locator('#chat').evaluate((chat) => chat.scrollWidth - chat.clientWidth)).toBe(0)
   })
 }
+
+journey('a new face stands beside the old words at once', 'android', async ({ start }) => {
+  const page = await start()
+  await storeChats(page, [{ role: { name: '沈砚' }, messages: [{ content: '在吗' }, { content: '在。' }] }])
+  await page.locator('#home-chat-avatars-toggle').dispatchEvent('click')
+  await openFromHome(page)
+  const face = page.getByRole('group', { name: '沈砚' }).locator('.who img')
+  await page.locator('.who').first().waitFor()
+  expect(await face.count()).toBe(0)
+  const change = (avatar: string) =>
+    page.evaluate((avatar) => window.MorvikAgent.saveSettings({ character: { avatar } }).then(() => {}), avatar)
+  await change(PICTURE)
+  await face.waitFor()
+  await change('')
+  await face.waitFor({ state: 'detached' })
+})
 
 journey('a transfer that was taken says so at once', 'web', async ({ start }) => {
   const page = await start()

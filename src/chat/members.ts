@@ -1,7 +1,7 @@
 import { followMessage } from '#src/agent/turn/chat-title-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { getConversationPreview } from './conversation-preview'
-import { type ReadMarks, unreadSummary, usageSince } from './message-count-rules'
+import { type ReadMarks, unreadByRole, unreadSummary, usageSince } from './message-count-rules'
 import { createPinnedNotes } from './pinned-notes'
 import { createMessageSearch } from './search/message-search'
 
@@ -26,5 +26,6 @@ export const createChatMembers = (rt: Runtime) => ({
   getConversationPreview: (conversationId: string) => getConversationPreview(rt, conversationId),
   getUnreadSummary: (marks: ReadMarks) =>
     unreadSummary(rt.records.db(), rt.messages.inChat, rt.roles.activeRoleId(), marks),
+  getUnreadByRole: (marks: ReadMarks) => unreadByRole(rt.records.db(), rt.messages.inChat, marks),
   getTodayUsageStats: () => usageSince(rt.records.db(), new Date(rt.phone.clock.now()).setHours(0, 0, 0, 0)),
 })

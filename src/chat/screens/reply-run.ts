@@ -9,6 +9,7 @@ import { chatPlace, chatState, isShown, type RunningReply } from './chat-state'
 import { reloadOpenConversation } from './conversation'
 import { startLiveReply } from './live-reply'
 import { emptyList } from './messages/message-list'
+import { tellReply } from './messages/told-reply'
 import { forgetFailure, refreshMissingReply, rememberFailure } from './missing-reply'
 import { refreshReplyControls } from './reply-controls'
 
@@ -88,6 +89,7 @@ export const runReply = async (
     reader?.finish(text)
     enterConversation(reply, conversationId)
     showStored(reply)
+    if (isShown(reply) && !homeIsShown()) tellReply()
     return true
   } catch (error) {
     // What came of a reply that fails is read to its end; a song waits for that.

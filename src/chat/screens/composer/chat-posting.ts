@@ -38,12 +38,17 @@ const newestChat = async (waiting: string): Promise<string | null> => {
 /** It was said before, and the reply failed: then only that is asked for again, and nobody says the same thing twice. */
 const isWaitingThere = async (
   conversationId: string,
-  { message = '', journal, music, libraryImageId }: ChatPosting,
+  { message = '', journal, music, libraryImageId, cityCard }: ChatPosting,
 ): Promise<boolean> => {
   if (music || libraryImageId) return false
   const { messages } = await callLocalApi<FullConversation>(`/conversations/${conversationId}`)
   const last = messages.at(-1)
-  return isUnanswered(last) && last?.content === message.trim() && last.journal?.entryId === journal?.entryId
+  return (
+    isUnanswered(last) &&
+    last?.content === message.trim() &&
+    last.journal?.entryId === journal?.entryId &&
+    last.cityCard?.invitationId === cityCard?.invitationId
+  )
 }
 
 export const sayInChat = async ({

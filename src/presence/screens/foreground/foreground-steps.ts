@@ -25,11 +25,21 @@ const openChatWith = async (roleId: string, options?: { byItself: boolean }): Pr
   else pages.newChat()
 }
 
+const TAP_DELAY_MS = 400
+
+/** Whose notification has brought the user here. */
+let tappedRoleId = ''
+
+export const noteTap = (roleId = ''): void => {
+  tappedRoleId = roleId
+}
+
 export const openTappedRole: Step = async () => {
   const { pending, characterId } = await agent().consumeNotificationTap()
   if (!pending || !characterId) return false
+  noteTap(characterId)
   await agent()
-    .drainAndroidProactive()
+    .drainAndroidProactive(true)
     .catch((error) => console.warn('[android-proactive] 通知消息稍后重试领取', error))
   if (await mayLeavePlaces()) await openChatWith(characterId)
   return false
@@ -48,8 +58,6 @@ export const followMorningCall: Step = async () => {
   }
   return true
 }
-
-export const letSleep: Step = async () => agent().isPossessAsleep()
 
 /** One role has pulled the user back into the app, away from another, who has something to say about it. */
 export const reactToPullback: Step = async () => {
@@ -110,6 +118,18 @@ export const deliverCheckIn = async ({ lastSeen, returnedAt, checkIn }: Absence)
     ? deliverScheduledCheckIn(lastScheduledLine, lastScheduledAt, lastScheduledCharacterId)
     : deliverScheduledCheckIn())
   if ('conversationId' in delivery) await pages.showArrivals([delivery.conversationId])
+  return true
+}
+
+/** Nobody reaches out now. But who taps a check-in is awake, and finds its line in the chat. */
+export const letSleep = async (absence: Absence): Promise<boolean> => {
+  if (!agent().isPossessAsleep()) return false
+  const { lastScheduledAt, lastScheduledCharacterId } = absence.checkIn
+  const wasShown = lastScheduledAt > absence.lastSeen && lastScheduledAt <= absence.returnedAt
+  if (!wasShown) return true
+  // An iPhone may tell of the tap only after it has shown the page.
+  if (!tappedRoleId) await new Promise<void>((resolve) => phone().clock.after(TAP_DELAY_MS, resolve))
+  if (lastScheduledCharacterId === tappedRoleId) await deliverCheckIn(absence)
   return true
 }
 

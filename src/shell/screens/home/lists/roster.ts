@@ -116,8 +116,8 @@ const rosterRowHtml = (role: RoleProfile, activeId: string, hasPhone: boolean) =
           <span class="home-role-name"
             ><span class="cut">${roleName(role)}</span>${active ? html`<span class="tag">当前</span>` : nothing}${
               dormant ? html`<span class="tag">休眠中</span>` : nothing
-            }</span
-          >
+            }<span class="badge" data-unread-badge="role:${role.id}" hidden></span
+          ></span>
           <span class="note">${description(dormant, active)}</span>
           <span class="small cut">${modelLine(role)}</span>
         </span>
@@ -149,7 +149,7 @@ export const renderRoster = ({ profiles, activeProfileId, aiPhoneEnabled }: Sett
               ?open=${localStore.getItem(DORMANT_OPEN) === '1'}
               @toggle=${rememberDormantOpen}
             >
-              <summary class="section"><span><span class="sign">😴 ${icon('moon')}</span>休眠中的角色 · ${sleeping.length}</span></summary>
+              <summary class="section"><span><span class="sign">😴 ${icon('moon')}</span>休眠中的角色 · ${sleeping.length}</span><span class="badge" data-unread-badge="dormant" hidden></span></summary>
               ${sleeping}
             </details>`
           : nothing
