@@ -125,8 +125,10 @@ const createWorkspace = (): Workspace & { routes: ServiceRoutes<true> } => {
       },
       'POST /v1/data_sources/:id/query': ({ ids, body }) =>
         paged(rowsOf(sourceOf(ids[0])).map(shown), body.page_size, body.start_cursor),
-      'POST /v1/search': ({ body: { query = '', page_size } }) =>
-        paged(pages.filter((page) => !page.in_trash && titleOf(page).includes(query)).map(shown), page_size),
+      'POST /v1/search': ({ body: { query = '', page_size, start_cursor } }) => {
+        const found = pages.filter((page) => !page.in_trash && titleOf(page).includes(query))
+        return paged(found.reverse().map(shown), page_size, start_cursor)
+      },
     },
   }
 }

@@ -98,6 +98,12 @@ export const resultsOf = (answer: Record<string, unknown>) =>
 export const threadIdOf = (page: Record<string, unknown>): string =>
   plainText(recordOf(recordOf(page.properties).记录ID).rich_text)
 
+/** Told by its columns: the ids of its databases stay on the phone that made them. */
+export const isOfArchive = (page: Record<string, unknown>): boolean => {
+  const columns = recordOf(page.properties)
+  return '记录ID' in columns || ['角色', '来源', '记录时间'].every((name) => name in columns)
+}
+
 export const notionPageTitle = (page: Record<string, unknown>): string => {
   const property = Object.values(recordOf(page.properties))
     .map(recordOf)

@@ -136,6 +136,21 @@ test('a role searches, reads and writes pages', async () => {
   await expect(rt.backup.notionSearchPages()).rejects.toThrow('Notion 还没配置好')
 })
 
+test('no role reads in the archive what the others were told', async () => {
+  const { rt, use, service, notion } = await start()
+  const [memory] = rt.records.db().memoryEntries
+  for (let at = 0; at < 120; at++) rt.records.db().memoryEntries.push({ ...memory!, id: `m${at}` })
+  await notion.backupToNotion()
+
+  const titles = async (query: string) => (await rt.backup.notionSearchPages(query)).map(({ title }) => title)
+  expect(await titles('')).toEqual(['周末想做的事', 'vemo 备份'])
+  expect(await titles('long')).toEqual([])
+  for (const database of [NOTION_CHAT_DB, NOTION_MEMORY_DB]) {
+    const [page] = service.rows(database.title)
+    await expect(use('notion_read_page', { pageId: page!.id })).rejects.toThrow('这一页是聊天记录的归档，角色不能读')
+  }
+})
+
 test.each([
   ['https://www.notion.so/Archive-2026-0A1B2C3D000040008000000000000001?pvs=4', '0a1b2c3d-0000-4000-8000-000000000001'],
   [' 0a1b2c3d-0000-4000-8000-000000000001 ', '0a1b2c3d-0000-4000-8000-000000000001'],
