@@ -59,6 +59,15 @@ const checkProperties = (properties: Record<string, any>, schema: Record<string,
   }
 }
 
+/** Of a time the minute is kept, and written in a form of its own. */
+const keptProperties = (properties: Record<string, any>) =>
+  Object.fromEntries(
+    Object.entries(properties).map(([name, value]) => {
+      const start = value.date?.start.replace(/:\d\d\.\d{3}Z$/, ':00.000+00:00')
+      return [name, start ? { date: { start } } : value]
+    }),
+  )
+
 const paged = <Item>(all: Item[], size = 100, cursor = '0') => {
   if (size > 100) throw invalid('page_size should be ≤ 100')
   const end = Number(cursor) + size
@@ -107,7 +116,13 @@ const createWorkspace = (): Workspace & { routes: ServiceRoutes<true> } => {
         const source = parent.type === 'data_source_id' ? sourceOf(parent.data_source_id) : undefined
         checkProperties(properties, source?.properties ?? { title: { title: {} } })
         const under = source?.sourceId ?? pageOf(parent.page_id).id
-        pages.push({ id: randomUUID(), parent: under, properties, blocks: checkBlocks(children), in_trash: false })
+        pages.push({
+          id: randomUUID(),
+          parent: under,
+          properties: keptProperties(properties),
+          blocks: checkBlocks(children),
+          in_trash: false,
+        })
         return shown(pages.at(-1)!)
       },
       'GET /v1/blocks/:id/children': ({ ids, query }) =>

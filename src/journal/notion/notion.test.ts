@@ -109,6 +109,25 @@ test.each(['first', 'second'])(
   },
 )
 
+test('a memory that stands there is not written again', async () => {
+  const { rt, service, notion } = await start()
+  const { memoryEntries } = rt.records.db()
+  const tell = (id: string, content: string) =>
+    memoryEntries.push({ ...memoryEntries[0]!, id, content, createdAt: Date.UTC(2026, 2, 1, 12, 0, 59, 999) })
+  tell('twice', '喜欢雨')
+  tell('again', '喜欢雨')
+  tell('long', '长'.repeat(2500))
+  await notion.backupToNotion()
+  const rows = () => service.rows(NOTION_MEMORY_DB.title).map((page) => `${page.id} ${titleOf(page)}`)
+  const before = rows()
+  expect(before).toHaveLength(4)
+
+  memoryEntries.shift()
+  tell('new', '怕高')
+  await notion.backupToNotion()
+  expect(rows()).toEqual([...before.filter((row) => !row.endsWith('怕黑')), expect.stringMatching('怕高')])
+})
+
 test('waits out a rate limit, gives up after four, and never repeats the token', async () => {
   const { rt, phone, service, notion, clock } = await start()
   const config = await rt.backup.loadBackupConfig()
