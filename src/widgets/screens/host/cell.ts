@@ -6,14 +6,16 @@ import type { EarWidgetHost } from './host-types'
 
 /** A widget as it looks on the home, and in the previews of the sheets. */
 export const widgetHtml = (
-  host: Pick<EarWidgetHost, 'widgetInner' | 'mediaUrl' | 'isMedia'>,
+  host: Pick<EarWidgetHost, 'widgetInner' | 'mediaUrl' | 'isMedia' | 'media'>,
   widget: EarWidget,
   hint = '',
 ) => {
   const { id, type, size, style } = widget
   const isMedia = host.isMedia(widget)
-  const hasBackground = type !== 'photo' && host.mediaUrl(widget) !== null
-  const looks = [isMedia && 'ew-media', hasBackground && 'ew-has-bg']
+  const background = type === 'photo' ? null : host.mediaUrl(widget)
+  const hasBackground = background !== null
+  const isPale = !isMedia && hasBackground && host.media.isPale(background)
+  const looks = [isMedia && 'ew-media', hasBackground && 'ew-has-bg', isPale && 'ew-pale']
   if (style.tone && !isMedia && !hasBackground) looks.push(`ew-tone-${style.tone}`)
   return html`
     <div
