@@ -1,3 +1,4 @@
+import { MOST_STICKERS } from '../../art/sticker-rules'
 import { keysOnPage, putBack } from '../../art/surface-rules'
 import type { JournalPageKey, JournalSticker } from '../../types'
 import { type Book, commitJournalArt, currentPage } from '../book/book'
@@ -15,6 +16,9 @@ export const requireSurface = (book: Book): void => {
 
 export const stickersOn = (book: Book, keys = shownKeys(book)): JournalSticker[] =>
   keys.flatMap((key) => book.art.pages[key] ?? [])
+
+/** A new sticker goes into the first list. */
+export const isFull = (book: Book): boolean => stickersOn(book, shownKeys(book).slice(0, 1)).length >= MOST_STICKERS
 
 export const commitStickers = (book: Book, stickers: JournalSticker[]): Promise<void> =>
   commitJournalArt(book, { ...book.art, pages: putBack(book.art.pages, shownKeys(book), stickers) })
