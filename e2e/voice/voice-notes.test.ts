@@ -75,9 +75,10 @@ journey('a note is cancelled, one is heard and answered, and a call ends a third
   await recordedFor(page, 1)
   await page.evaluate(() => window.simulatedPhone!.ring(''))
   await page.locator('#call-accept').waitFor()
-  await toast(page, '录音被打断了，刚才那条没有发出')
   await microphoneIs(page, 'off')
   await finger.lift()
+  await page.locator('#call-decline').click()
+  await toast(page, '录音被打断了，刚才那条没有发出')
   expect(listener.requests).toHaveLength(2)
 })
 

@@ -1,6 +1,5 @@
 import type { Phone } from '#src/platform/phone'
 import type { RecordedClip } from '#src/platform/plugins/voice/vemo-voice'
-import { pause } from '#src/runtime/basics/within'
 import type { AppEvents } from '#src/runtime/events/types'
 import type { HeardVoice, VoiceClip } from '../../notes/listen-rules'
 import type { RecordedVoiceNote, VoiceNoteChat } from '../../types'
@@ -70,6 +69,7 @@ export const createVoiceNoteRecorder = (phone: Phone<AppEvents>, page: NotePage)
   let cancelHold = () => {}
   let cancelTick = () => {}
 
+  const aMoment = () => new Promise<void>((resolve) => clock.after(TICK_MS, resolve))
   const secondsOf = ({ startedAt = clock.now() }: Recording) => (clock.now() - startedAt) / 1000
   const running = () => (recording?.startedAt !== undefined && !recording.isEnding ? recording : undefined)
 
@@ -110,7 +110,7 @@ export const createVoiceNoteRecorder = (phone: Phone<AppEvents>, page: NotePage)
         isTold = true
         page.toast('刚才那条语音，等你回到那段聊天就发')
       }
-      await pause(clock, TICK_MS)
+      await aMoment()
     }
     return true
   }
@@ -139,7 +139,7 @@ export const createVoiceNoteRecorder = (phone: Phone<AppEvents>, page: NotePage)
   const sendKept = async (clip: RecordedClip, chat: VoiceNoteChat, forget: () => void): Promise<void> => {
     while (!chat.isOpen()) {
       if (chat.isGone()) return forget()
-      await pause(clock, TICK_MS)
+      await aMoment()
     }
     await sendVoiceNote(clip, chat, forget)
   }
@@ -189,9 +189,9 @@ export const createVoiceNoteRecorder = (phone: Phone<AppEvents>, page: NotePage)
   }
 
   let isBrokenOff = false
-  /** Not while a phone call covers the page. */
+  /** Once the call is over that has broken it off. */
   const tellBrokenOff = () => {
-    if (!isBrokenOff || phone.page.hidden()) return
+    if (!isBrokenOff || phone.page.hidden() || page.isOnThePhone()) return
     isBrokenOff = false
     page.toast('录音被打断了，刚才那条没有发出')
   }
@@ -226,6 +226,7 @@ export const createVoiceNoteRecorder = (phone: Phone<AppEvents>, page: NotePage)
     },
     release: () => void end(!finger.cancels),
     discard,
+    tellBrokenOff,
     /** True once after a long press: the click that ends it is no tap. */
     takesClick(): boolean {
       const { wasHeld } = finger

@@ -67,7 +67,7 @@ export const bindVoiceNotes = () => {
   )
   button.addEventListener('contextmenu', (event) => event.preventDefault())
   writeAttribute(button, 'aria-label', '语音输入：轻点转文字，按住发语音')
-  onTalkChanged(() => userIsOnThePhone() && recorder.discard())
+  onTalkChanged(() => (userIsOnThePhone() ? recorder.discard() : recorder.tellBrokenOff()))
   sendKeptNotes(recorder).catch(() => {})
   return recorder
 }
