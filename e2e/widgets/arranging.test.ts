@@ -227,7 +227,7 @@ journey('a picture stays while a layout names it, and goes with the last one', '
   await inCropper('完成')
   await leaveSheet()
   await edit(page, 'done')
-  await page.locator('#ear-widgets .ew-pale').waitFor()
+  await page.locator('#ear-widgets [data-pale]').waitFor()
   // Today's weekday has a dot of its own ink under it.
   expect((await unreadableTexts(page)).filter((text) => !/^[一二三四五六日]:/.test(text))).toEqual([])
 })

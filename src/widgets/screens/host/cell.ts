@@ -6,16 +6,14 @@ import type { EarWidgetHost } from './host-types'
 
 /** A widget as it looks on the home, and in the previews of the sheets. */
 export const widgetHtml = (
-  host: Pick<EarWidgetHost, 'widgetInner' | 'mediaUrl' | 'isMedia' | 'media'>,
+  host: Pick<EarWidgetHost, 'widgetInner' | 'mediaUrl' | 'isMedia'>,
   widget: EarWidget,
   hint = '',
 ) => {
   const { id, type, size, style } = widget
   const isMedia = host.isMedia(widget)
-  const background = type === 'photo' ? null : host.mediaUrl(widget)
-  const hasBackground = background !== null
-  const isPale = !isMedia && hasBackground && host.media.isPale(background)
-  const looks = [isMedia && 'ew-media', hasBackground && 'ew-has-bg', isPale && 'ew-pale']
+  const hasBackground = type !== 'photo' && host.mediaUrl(widget) !== null
+  const looks = [isMedia && 'ew-media', hasBackground && 'ew-has-bg']
   if (style.tone && !isMedia && !hasBackground) looks.push(`ew-tone-${style.tone}`)
   return html`
     <div

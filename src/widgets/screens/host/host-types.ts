@@ -40,8 +40,6 @@ export interface WidgetMediaStore {
   cachedUrl(media: WidgetMedia | null, width: number, height: number): string | null
   /** Renders the crop at that size where it has to. Never fails. */
   renderUrl(media: WidgetMedia | null, width: number, height: number): Promise<string | null>
-  /** Dark words read better on what was rendered there. */
-  isPale(url: string): boolean
   openCropper(view: {
     assetId: string
     crop?: WidgetCrop

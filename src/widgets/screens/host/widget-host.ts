@@ -110,7 +110,7 @@ export const createWidgetHost = ({ page, hero, store, media, failed }: HostOptio
     const state = held === widget.id ? 'ew-held' : draft && selected === widget.id ? 'ew-selected' : ''
     return html`
       <div class="ew-cell ${state}" data-wid=${widget.id} style=${area}>
-        ${widgetHtml({ widgetInner, mediaUrl, isMedia, media }, widget, draft ? '，轻点设置，按住拖动' : '')}
+        ${widgetHtml({ widgetInner, mediaUrl, isMedia }, widget, draft ? '，轻点设置，按住拖动' : '')}
         ${draft ? editTools(widget) : nothing}
       </div>
     `

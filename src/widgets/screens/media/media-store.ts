@@ -1,7 +1,6 @@
-import { isGridBright } from '#src/looks/sampled-grid-rules'
 import { createDatabase } from '#src/platform/database'
 import { readFileBytes } from '#src/ui/controls/files'
-import { loadImage, sampleImageGrid } from '#src/ui/pictures/sample-grid'
+import { loadImage } from '#src/ui/pictures/sample-grid'
 import { type Box, CENTRED, cropSourceRect } from '../../crop-rules'
 import { newAssetId } from '../../layout-rules'
 import type { WidgetMedia } from '../../types'
@@ -101,7 +100,6 @@ export const createMediaStore = (): Omit<MediaStore, 'openCropper'> => {
   const sizes = new Map<string, { w: number; h: number }>()
   /** They last as long as the page. */
   const urls = new Map<string, string>()
-  const pale = new Set<string>()
   const rendering = new Map<string, Promise<string | null>>()
   const held = new Set<string>()
 
@@ -113,9 +111,7 @@ export const createMediaStore = (): Omit<MediaStore, 'openCropper'> => {
         .then((bytes) => database((db) => db.put(RENDERS, bytes, key)))
         .catch((error) => console.warn('[ear-widgets] render not kept', error))
     }
-    const grid = await sampleImageGrid(blob).catch(() => undefined)
     const url = URL.createObjectURL(blob)
-    if (grid && isGridBright(grid, 0)) pale.add(url)
     urls.set(key, url)
     return url
   }
@@ -161,8 +157,6 @@ export const createMediaStore = (): Omit<MediaStore, 'openCropper'> => {
       const asset = await readAsset(assetId)
       return asset ? URL.createObjectURL(jpegOf(asset.bytes)) : null
     },
-
-    isPale: (url) => pale.has(url),
 
     cachedUrl: (media, width, height) => (media && urls.get(renderKey(media, width, height))) ?? null,
 
