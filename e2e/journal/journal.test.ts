@@ -125,7 +125,10 @@ journey('stickers follow the finger, and come back from their backup', 'ios', as
   await press(page, '调整')
   const after = await page.getByAltText('心动').boundingBox()
   expect(after).toMatchObject({ x: near(before!.x), y: near(before!.y), width: near(before!.width) })
-  await back(page)
+  // With the sticker its panel goes, and does not take the next one.
+  await press(page, '移除这张贴纸')
+  await page.locator('.jn-modal').waitFor({ state: 'detached' })
+  expect(await stickers()).toMatchObject([{ size: 70 }])
   await back(page)
   await told(page, '贴纸布局已保存')
 
