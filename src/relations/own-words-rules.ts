@@ -20,7 +20,7 @@ const NOW = new RegExp(
 )
 /** Plain where nothing in the message tells of the past. */
 const PRESENT = new RegExp(
-  `^我${FILLER}(?:(?:才|只有|刚满?|快|马上要?)${AGE}|[没未不][有到满足]*(?:18|十八)周?岁|[未没]有?成年人?|在${STUDIES}${SCHOOL}|在[^,]{0,4}${STUDIES}${YEAR}|${STUDIES}?${YEAR}[了啦耶]|个?${SCHOOL}生)${END}`,
+  `^我${FILLER}(?:(?:才|只有|刚满?|快|马上要?)${AGE}|才${STUDIES}?${YEAR}|[没未不][有到满足]*(?:18|十八)周?岁|[未没]有?成年人?|在${STUDIES}${SCHOOL}|在[^,]{0,4}${STUDIES}${YEAR}|${STUDIES}?${YEAR}[了啦耶的]|个?${SCHOOL}生)${END}`,
 )
 /** Many a story begins so; plain where nothing else is said. */
 const ALONE = new RegExp(`^我${FILLER}(?:${AGE}|${STUDIES}(?:${YEAR}|${SCHOOL}))${END}`)
