@@ -33,3 +33,8 @@ export const answeredMinor = (settings: Settings): SettingsPatch => ({
   desireAdultConfirmed: false,
   bleDevice: { ...settings.bleDevice, adultConfirmed: false },
 })
+
+/** 知道了. Whoever has once answered that he is 18 is not asked again, also after he has deleted the line. */
+export const toldOwnWords = ({ childHint }: Pick<Settings, 'childHint'>): SettingsPatch => ({
+  childHint: childHint?.ofAge ? { ...childHint, isPlain: false } : undefined,
+})
