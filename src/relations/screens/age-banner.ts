@@ -16,12 +16,12 @@ interface Strip {
 
 const save = (patch: (settings: Settings) => SettingsPatch) => () => agent().saveSettings(patch(agent().getSettings()))
 
-/** What is to be asked or told; nothing during a call, where nobody sees it. */
+/** What is to be asked or told; news waits for the end of a call, where nobody would see it. */
 const stripFor = (settings: Settings): Strip | undefined => {
   const hint = settings.childHint
-  if (!hint || isCallActive()) return undefined
+  if (!hint) return undefined
   const isNews = hint.isPlain && isKept(settings, hint.words)
-  if (!isNews && !isOpenDoubt(hint)) return undefined
+  if (isNews ? isCallActive() : !isOpenDoubt(hint)) return undefined
   // Judging is dear, so it comes last.
   const sign = agent().minorSign(settings.activeProfileId)
   const said = `你说过${quoted(hint.words)}`
