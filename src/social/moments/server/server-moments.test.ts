@@ -258,7 +258,10 @@ describe('moments on the companion server', () => {
 
   it('are written by roles who hear only the name that other people know', async () => {
     const { agent, rt, model, person, id, willSay, settled } = await startScene({ lin: { prompt: '你爱{{user}}。' } })
-    await rt.saveSettings({ userProfile: { ...rt.records.settings().userProfile, name: '宝宝' } })
+    await rt.saveSettings({
+      userProfile: { ...rt.records.settings().userProfile, name: '宝宝' },
+      relationships: [{ id: 'x', left: '林', type: '恋人', right: '宝宝', background: '' }],
+    })
     person.displayName = '海边的人'
     await agent.refreshServerMoments()
     const names = () => new Set(JSON.stringify(model.asked.splice(0)).match(/宝宝|海边的人/g))
