@@ -46,8 +46,14 @@ const livedInBy = (who: string) => {
       ]),
     )
   const { worldSystem, ...lists } = everyKindOfRecord.db
+  const createdAt = who.length
   const db = {
     ...inEach(lists),
+    // The phones' own calendars number them.
+    calendarEvents: [
+      { id: 'system_1', createdAt, ...user },
+      { id: 'system_2', createdAt, ...role },
+    ],
     worldSystem: {
       ...inEach(worldSystem),
       notificationDeliveries: [
@@ -68,9 +74,10 @@ const livedInBy = (who: string) => {
     socialAccount: { place: 'https://server.test|x', userId: `${who} user` },
     fromTheFuture: [user],
   }
-  const link = { id: 'x', type: `${who} user`, right: '我', background: '' }
+  const link = { id: 'x', type: `${who} user`, right: `${who} name`, background: '' }
   const settings = {
     ...everyKindOfRecord.settings,
+    userProfile: { name: `${who} name` },
     mcpServers: [{ id: 'x', name: `${who} user` }],
     relationships: [
       { ...link, left: '妈妈' },
@@ -153,7 +160,10 @@ test("somebody else's file changes only what is the roles', and nothing when it 
 
   const { profiles, activeProfileId, character, relationships, ...others } = settings
   expect(before.settings).toMatchObject(others)
-  expect(relationships).toMatchObject([{ type: 'my user' }, { type: 'their role' }])
+  expect(relationships).toMatchObject([
+    { type: 'my user', right: 'my name' },
+    { type: 'their role', right: 'my name' },
+  ])
 
   // The baby, the post and the town of the old role are not the new one's.
   expect(activeProfileId).toMatch(/^profile_\w{12,}$/)
@@ -173,8 +183,9 @@ test('the same file once more brings nothing twice', async () => {
     const { rt } = await started(phone)
     await rt.backup.importSnapshot(file, { isOwn: false })
     phone = phone.restart()
-    const { db } = await started(phone)
+    const { db, settings } = await started(phone)
     phone = phone.restart()
+    expect(db.calendarEvents.map(({ characterId }) => characterId)).toEqual(['', '', settings.activeProfileId])
     counts.push(Object.entries(db).map(([field, list]) => [field, Array.isArray(list) && list.length]))
   }
   expect(counts[1]).toEqual(counts[0])
