@@ -9,6 +9,8 @@ const AGE = '(?:(?:[5-9]|1[0-7]|[五六七八九]|十[一二三四五六七]?)�
 /** 我今年十一 is about a holiday. */
 const AGE_ALONE = '(?:1[0-7]|十[二三四五六七])'
 const YEAR = '(?:(?:小学)?[一二三四五六七八九]年级|初[一二三]|高[一二三])'
+/** 我今年初三 is about a day of the new year. */
+const YEAR_ALONE = '(?:[一二三四五六七八九]年级|高[一二三]|初[一二三](?=[了啦]))'
 const SCHOOL = '(?:小学|初中|高中|中学)'
 const STUDIES = '[上读念]'
 const PUPIL = `(?:一?[个名])?(?:${SCHOOL}|${YEAR}的?[学新])生`
@@ -17,11 +19,11 @@ const END = '[了啦呀啊哦喔噢哈呢嘛哎诶欸耶咧嘞喵吧的]*$'
 
 /** Plain by themselves, whatever else is told. */
 const NOW = new RegExp(
-  `^我${FILLER}(?:今年|现在|目前)${FILLER}(?:才|只有|刚满?)?(?:${AGE}|${AGE_ALONE}|在?${STUDIES}?${YEAR}|在?${STUDIES}${SCHOOL}|${PUPIL})${END}`,
+  `^我${FILLER}(?:今年|现在|目前)${FILLER}(?:才|只有|刚满?)?(?:${AGE}|${AGE_ALONE}|在?${STUDIES}(?:${YEAR}|${SCHOOL})|${YEAR_ALONE}|${PUPIL})${END}`,
 )
-/** Plain where nothing in the message tells of the past. */
+/** Plain where nothing in the message tells of the past. 我就是小学生嘛 is a joke. */
 const PRESENT = new RegExp(
-  `^我${FILLER}(?:(?:才|只有|刚满?|快|马上要?)${AGE}|[没未不][有到满足]*(?:18|十八)周?岁|[未没]有?成年人?|在${STUDIES}${SCHOOL}|在[^,]{0,4}${STUDIES}${YEAR}|${STUDIES}?${YEAR}[了啦耶]|${PUPIL})${END}`,
+  `^我${FILLER}(?:(?:才|只有|刚满?|快|马上要?)${AGE}|[没未不][有到满足]*(?:18|十八)周?岁|[未没]有?成年人?|在${STUDIES}${SCHOOL}|在[^,]{0,4}${STUDIES}${YEAR}|${STUDIES}?${YEAR}[了啦耶]|(?!.{0,2}小学生)${PUPIL})${END}`,
 )
 /** Many a story begins so; plain where nothing else is said. */
 const ALONE = new RegExp(`^我${FILLER}(?:${AGE}|才?${STUDIES}(?:${YEAR}|${SCHOOL})|才${YEAR})${END}`)
