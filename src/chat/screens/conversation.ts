@@ -122,7 +122,7 @@ export const openConversation = async (id: string, { messageId = '', byItself = 
   const slow = setTimeout(enter, SLOW_MS)
   openings += 1
   try {
-    const conversation = await callLocalApi<FullConversation>(`/conversations/${id}`)
+    const conversation = await callLocalApi(`/conversations/${id}`)
     if (view !== chatState.view) return
     const { activeProfileId, character } = agent().getSettings()
     if (conversation.characterId !== activeProfileId) return leaveConversation()

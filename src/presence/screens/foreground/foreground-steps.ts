@@ -1,4 +1,3 @@
-import type { Conversation } from '#src/agent/types'
 import type { Settings } from '#src/runtime/types'
 import { agent, findRole } from '#src/ui/agent'
 import { callLocalApi } from '#src/ui/local-api'
@@ -20,7 +19,7 @@ const characterOf = (roleId?: string) => findRole(roleId)?.character
 
 const openChatWith = async (roleId: string, options?: { byItself: boolean }): Promise<void> => {
   await agent().switchProfile(roleId)
-  const [newest] = await callLocalApi<Conversation[]>('/conversations')
+  const [newest] = await callLocalApi('/conversations')
   if (newest) await pages.openConversation(newest.id, options)
   else pages.newChat()
 }

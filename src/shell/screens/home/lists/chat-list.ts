@@ -132,7 +132,7 @@ export const openRecentChats = (): void => {
 
 /** What cannot be read leaves the list as it is. */
 export const refreshConversationList = async (): Promise<void> => {
-  const conversations = await callLocalApi<Conversation[]>('/conversations').catch(() => null)
+  const conversations = await callLocalApi('/conversations').catch(() => null)
   if (!conversations) return
   const pinned = agent()
     .listGroupChats()

@@ -1,5 +1,4 @@
 import { html, nothing, render } from 'lit-html'
-import type { Conversation } from '#src/agent/types'
 import { roleName } from '#src/runtime/role/role-rules'
 import type { RoleProfile, Settings } from '#src/runtime/types'
 import { momentsCoverKey } from '#src/social/moments/moment-rules'
@@ -34,7 +33,7 @@ const choose = (role: RoleProfile) =>
       return showToast(`已经切换到 ${roleName(role)}`)
     }
     showToast(`现在就在和 ${roleName(role)} 聊天`)
-    const [newest] = await callLocalApi<Conversation[]>('/conversations')
+    const [newest] = await callLocalApi('/conversations')
     return newest ? pages.openConversation(newest.id) : pages.newChat()
   }, '角色切换失败')
 
