@@ -18,9 +18,11 @@ export const COMPANION_TOKEN = 'practice-token'
 
 /** The companion server as far as it has been needed. A feature adds its routes in a file of its own. */
 export const startCompanionServer = async ({ withCompany = false } = {}): Promise<PracticeCompanionServer> => {
+  /** No later server gives the same ids: a phone would take what it kept of this one for deleted there. */
+  const began = Date.now().toString(36)
   const accounts = new Map<string, Account>()
   const account = (token: string): Account => {
-    if (!accounts.has(token)) accounts.set(token, { id: `user_${accounts.size + 1}`, token })
+    if (!accounts.has(token)) accounts.set(token, { id: `user_${began}_${accounts.size + 1}`, token })
     return accounts.get(token)!
   }
   account(COMPANION_TOKEN)
