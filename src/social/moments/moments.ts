@@ -2,7 +2,7 @@ import { shortText } from '#src/runtime/basics/value-rules'
 import { logFailure } from '#src/runtime/log-failure'
 import { fillUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
-import { type Answering, wordsForOthers } from '../privacy/privacy-gate'
+import type { Answering } from '../privacy/privacy-gate'
 import { withShownUserName } from '../server/shown-name'
 import type { Moment, MomentComment, MomentVisibility, MomentVoice } from '../types'
 import {
@@ -138,6 +138,7 @@ export const createMoments = (rt: Runtime): Moments => {
   /** As other people may read it; null when they may not. */
   const textForServer = async ({ authorId, text, answering }: NewMoment): Promise<string | null> => {
     if (authorId === 'user') return text
+    const { wordsForOthers } = await import('../privacy/privacy-gate')
     const words = await wordsForOthers(rt, authorId, text, answering)
     // It may have been muted or deleted during the check.
     requireAble(rt.roles.requireRole(authorId))

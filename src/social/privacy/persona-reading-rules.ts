@@ -10,9 +10,13 @@ export const buildPersonaQuestion = (parts: string[]) => ({
   user: parts.map((part, at) => `${at + 1}. ${part.trim()}`).join('\n'),
 })
 
-/** The places of those parts, counted from 0; null for anything but a list of their numbers. */
+/**
+ * The places of those parts, counted from 0; null for anything but a list of their numbers. Some models add a word about
+ * their choice, which must name no further one.
+ */
 export const parsePersonaAnswer = (answer: string, parts: string[]): number[] | null => {
-  const numbers = (answer.match(/\d+/g) ?? []).map(Number)
-  const isList = numbers.length > 0 && /^[\d\s,，、;；.。[\]]+$/.test(answer)
+  const lists = answer.split('\n').filter((line) => /\d/.test(line))
+  const numbers = lists.flatMap((line) => line.match(/\d+/g) ?? []).map(Number)
+  const isList = lists.length > 0 && lists.every((line) => /^[\d\s,，、;；.。*[\]]+$/.test(line))
   return isList && numbers.every((number) => number <= parts.length) ? numbers.flatMap((n) => (n ? n - 1 : [])) : null
 }

@@ -28,6 +28,12 @@ test('what the user has told a role is said in other words, unless it is what th
   expect(await isSaid('周六下午三点见！', here)).toBe(false)
   expect(await isSaid('周六下午三点见！', { ...here, replacedIds: new Set(['4']) })).toBe(true)
 
+  put('5', 'user', '哈哈哈哈哈哈')
+  expect(await isSaid('哈哈哈哈哈哈哈哈 笑死')).toBe(true)
+
+  await rt.memories.remember('lin', 'assistant', ['用户考研没考上，跟家里说在等调剂', '小满喜欢同事林姐'])
+  for (const words of ['她考研没考上', 'TA 喜欢同事林姐']) expect(await isSaid(words)).toBe(false)
+
   for (let more = 0; more < 200; more += 1) put(`more${more}`, 'user', '嗯')
   expect(await isSaid('TA偷偷辞了职')).toBe(true)
 })

@@ -6,13 +6,13 @@ import { randomBase36 } from '#src/runtime/ids'
 import { fillUserName, promptUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { wordsForFew } from '../moments/few-readers-rules'
-import { withShownUserName } from '../server/shown-name'
+import { withoutPrivateName, withShownUserName } from '../server/shown-name'
 import {
   buildSelfCheckPrompt,
   clausesOf,
   filterPublicPersona,
   isReplayed,
-  isRetold,
+  linesRetold,
   parseSelfCheck,
   saidClausesOf,
   selectPrivateRecalls,
@@ -64,7 +64,7 @@ export const openPublicVoice = (rt: Runtime, roleId: string, readerIds: string[]
 
   const judge = async (words: CheckedWords): Promise<Verdict> => {
     if (isReplayed(words.draft, words.privateLines)) return { ok: false, reason: 'near_replay' }
-    if (isRetold(words.draft, words.toldLines ?? [])) return { ok: false, reason: 'rewrite' }
+    if (linesRetold(words.draft, words.toldLines ?? []).length) return { ok: false, reason: 'rewrite' }
     const { system, user } = buildSelfCheckPrompt(words)
     const answer = await ask({ system: withMinor ? `${system}\n${MINOR_CHECK}` : system, user }).catch(() => null)
     if (answer === null) return { ok: false, reason: 'check_error' }
@@ -121,25 +121,28 @@ const wordsAnswered = (rt: Runtime, { conversationId, replacedIds }: Answering):
  */
 export const privateLinesOf = async (rt: Runtime, roleId: string, answering?: Answering) => {
   const shown = await rt.publicPersonas.textOf(roleId)
-  const role = rt.roles.requireRole(roleId)
-  const { prompt } = role.character
-  const ownName = promptUserName(role.character, rt.records.settings())
-  /** With the role's own name for the user, and parted where another may stand. */
-  const personaBeyond = (text: string): string[] => {
-    const hidden = clausesOf(prompt).filter((clause) => !text.includes(clause.trim()))
-    return [ownName, '，'].map((name) => fillUserName(hidden.join('\n'), name))
-  }
+  const { character } = rt.roles.requireRole(roleId)
   const { userProfile, sharedMemory } = rt.records.settings()
-  const answered = answering ? wordsAnswered(rt, answering) : ''
+  const ownName = promptUserName(character, rt.records.settings())
+  const personaBeyond = (text: string): string[] => {
+    const read = fillUserName(text, ownName)
+    return clausesOf(fillUserName(character.prompt, ownName)).filter((clause) => !read.includes(clause.trim()))
+  }
+  /** Whoever passes on 用户考研没考上 says it of her. */
+  const withoutUser = (line: string) => line.replaceAll('用户', '，').replaceAll(ownName, '，')
+  const known = [
+    ...[userProfile.personality, userProfile.background, sharedMemory.content],
+    ...rt.memories.linesOf(roleId).map(({ content }) => content),
+  ]
+  const toldLines = [
+    ...[...personaBeyond(shown), ...known].flatMap((line) => [line, withoutUser(line)]),
+    ...newestWordsOfUser(rt, roleId),
+    ...wordsForFew(rt.records.db()),
+  ].flatMap(saidClausesOf)
+  const free = new Set(answering && linesRetold(wordsAnswered(rt, answering), toldLines))
   return {
-    privateLines: [
-      ...personaBeyond(filterPublicPersona(prompt)),
-      ...[userProfile.personality, userProfile.background, sharedMemory.content],
-      ...rt.memories.linesOf(roleId).map(({ content }) => content),
-    ].flatMap(clausesOf),
-    toldLines: [...personaBeyond(shown), ...newestWordsOfUser(rt, roleId), ...wordsForFew(rt.records.db())]
-      .flatMap(saidClausesOf)
-      .filter((line) => !isRetold(answered, [line])),
+    privateLines: [...personaBeyond(filterPublicPersona(character.prompt)), ...known].flatMap(clausesOf),
+    toldLines: toldLines.filter((line) => !free.has(line)),
   }
 }
 
@@ -155,12 +158,12 @@ export const wordsForOthers = async (
 ): Promise<string | null> => {
   const readerIds = rt.records.settings().profiles.map(({ id }) => id)
   const verdict = await openPublicVoice(rt, roleId, readerIds).check({
-    draft: await withShownUserName(rt, draft),
+    draft,
     publicFacts: await withShownUserName(rt, await rt.publicPersonas.textOf(roleId)),
     ...(await privateLinesOf(rt, roleId, answering)),
     allowedMemoryIds: [],
   })
-  return verdict.ok ? verdict.draft : null
+  return verdict.ok ? withoutPrivateName(rt, verdict.draft) : null
 }
 
 /**

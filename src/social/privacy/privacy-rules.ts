@@ -201,16 +201,23 @@ export const parseSelfCheck = (text: string, { allowedMemoryIds }: { allowedMemo
 const SHORTEST_REPLAY = 6
 const SHORTEST_RETOLD = 5
 
-const holdsOne = (said: string, lines: string[], shortest: number): boolean =>
-  lines.some((line) => line.length >= shortest && said.includes(line))
+const isHeldBy = (said: string, line: string, shortest: number): boolean =>
+  line.length >= shortest && said.includes(line)
 
 /** Costs nothing, so it comes before any model is asked. */
-export const isReplayed = (draft: string, privateLines: string[]): boolean =>
-  holdsOne(normalizePrivacyText(draft), privateLines.map(normalizePrivacyText), SHORTEST_REPLAY)
+export const isReplayed = (draft: string, privateLines: string[]): boolean => {
+  const said = normalizePrivacyText(draft)
+  return privateLines.some((line) => isHeldBy(said, normalizePrivacyText(line), SHORTEST_REPLAY))
+}
 
-/** Nobody passes on 我偷偷辞了职 with its 我. */
-const withoutPersons = (text: string): string => normalizePrivacyText(text).replace(/[我你她他]|ta/g, '')
+/** Nobody passes on 我偷偷辞了职 with its 我; and 哈哈哈哈哈 tells nothing. */
+const withoutPersons = (text: string): string =>
+  normalizePrivacyText(text)
+    .replace(/[我你她他]|ta/g, '')
+    .replace(/(\p{L})\1{2,}/gu, '$1')
 
-/** The same for the user's own words. */
-export const isRetold = (draft: string, toldLines: string[]): boolean =>
-  holdsOne(withoutPersons(draft), toldLines.map(withoutPersons), SHORTEST_RETOLD)
+/** Which of the lines the draft holds, whoever they speak of. */
+export const linesRetold = (draft: string, toldLines: string[]): string[] => {
+  const said = withoutPersons(draft)
+  return toldLines.filter((line) => isHeldBy(said, withoutPersons(line), SHORTEST_RETOLD))
+}

@@ -48,6 +48,18 @@ test('the server gets what a model has found to be of the role: the name until t
   expect(sent()).toBe('三十四岁，修旧书。爱喝酒。')
 })
 
+test('a model that does not answer the question is not asked again with every save', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const { rt, phone } = await startOnServer(await startSocialServer(), 'mine', { lin: { prompt: '爱喝茶。' } })
+  const ask = vi.spyOn(rt.models, 'askAsCharacter').mockResolvedValue({ text: '都只讲角色自己' } as never)
+  const timesAskedAfter = async (hours: number) => {
+    await phone.advance(hours * 3_600_000)
+    await rt.publicPersonas.read('lin')
+    return ask.mock.calls.length
+  }
+  expect([await timesAskedAfter(0), await timesAskedAfter(23), await timesAskedAfter(1)]).toEqual([1, 1, 2])
+})
+
 test('a deleted role says good-bye to the server that has it, and leaves nothing behind on the phone', async () => {
   const server = await startSocialServer()
   const { rt, phone, person } = await startOnServer(server, 'mine', { lin: { prompt: '爱喝茶。' }, others: { he: {} } })

@@ -14,6 +14,8 @@ const KEY = 'vemo-adult-personas'
 export interface AdultPersonas {
   /** Around every sending: a request may arrive although its answer does not. */
   noteSending(roleId: string, persona: ServerPersona, send: () => Promise<unknown>): Promise<void>
+  /** The server has the role, from an older version of the app or before this phone was restored. */
+  noteFound(roleId: string): Promise<void>
   /** The servers that have got the role, also former ones. */
   serversWith(roleId: string): Promise<string[]>
   /** Holds up no save; what fails is tried again after the next one. */
@@ -71,7 +73,13 @@ export const createAdultPersonas = (rt: Runtime): AdultPersonas => {
     correcting = false
   }
 
+  const heedRecords = async () => {
+    changed = true
+    if (!correcting) void correctWhileChanged()
+  }
+
   return {
+    heedRecords,
     async noteSending(roleId, persona, send) {
       const server = rt.socialApi.baseUrl()
       const marks = marksAmong(await read(), server, roleId)
@@ -80,14 +88,16 @@ export const createAdultPersonas = (rt: Runtime): AdultPersonas => {
       await send()
       await note(server, roleId, markOf(persona))
     },
+    async noteFound(roleId) {
+      const server = rt.socialApi.baseUrl()
+      if (marksAmong(await read(), server, roleId).length) return
+      await note(server, roleId, UNSURE)
+      await heedRecords()
+    },
     serversWith: (roleId) =>
       read().then(
         (noted) => noted.flatMap((sent) => (sent.roleId === roleId ? sent.server : [])),
         () => [],
       ),
-    async heedRecords() {
-      changed = true
-      if (!correcting) void correctWhileChanged()
-    },
   }
 }

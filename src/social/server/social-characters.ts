@@ -24,17 +24,18 @@ interface Seat {
 export interface SocialCharacters {
   listFriends(roleId: string): Promise<{ owner: string; peerUserId: string; peerCharacterId: string; name: string }[]>
   addFriend(roleId: string, peerUserId: string, peerCharacterId: string): Promise<void>
+  /** Answers the words that went out, which the check may have changed. */
   sendDm(
     roleId: string,
     peerUserId: string,
     peerCharacterId: string,
     text: string,
     answering?: Answering,
-  ): Promise<void>
+  ): Promise<string>
   /** Fails, in words for the role, when there is no such group or the role was not brought into it. */
   requireGroup(seat: Seat): Promise<ServerGroupName>
-  /** Answers the group's name. */
-  speakInGroup(speech: Seat & { message: string }, answering?: Answering): Promise<string>
+  /** The same, with the group's name. */
+  speakInGroup(speech: Seat & { message: string }, answering?: Answering): Promise<{ group: string; sent: string }>
 }
 
 const checkedBody = async (rt: Runtime, roleId: string, text: string, answering?: Answering): Promise<string> => {
@@ -65,6 +66,7 @@ export const createSocialCharacters = (rt: Runtime): SocialCharacters => ({
     await rt.socialApi.syncCharacter(roleId)
     const path = socialPath`/v1/social/characters/${roleId}/dm/${peerUserId}/${peerCharacterId}`
     await rt.socialApi.request(path, 'POST', { body })
+    return body
   },
 
   async requireGroup({ characterId, userId, groupName }) {
@@ -89,6 +91,6 @@ export const createSocialCharacters = (rt: Runtime): SocialCharacters => ({
     const body = await checkedBody(rt, characterId, message, answering)
     await syncCharacter(characterId)
     await request(socialPath`/v1/social/groups/${group.id}/messages`, 'POST', { body, characterId })
-    return group.name
+    return { group: group.name, sent: body }
   },
 })

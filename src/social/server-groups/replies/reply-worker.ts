@@ -4,6 +4,7 @@ import type { Runtime } from '#src/runtime/runtime'
 import { type Answering, privateLinesOf } from '../../privacy/privacy-gate'
 import { readGroupName, readList, readMessage } from '../../server/reply-rules'
 import { compareSeq } from '../../server/seq-rules'
+import { withoutPrivateName } from '../../server/shown-name'
 import { socialPath, statusOf } from '../../server/social-wire'
 import { bindingsOf, currentAccount } from '../memory/account'
 import { strengthenRecalled } from '../memory/entry-rules'
@@ -26,8 +27,12 @@ export interface GroupReplyWorker {
   followAccount(): void
   start(): void
   tick(): Promise<void>
-  /** What a role says of its own accord; null when this phone does not speak for it there. */
-  speakInGroupChecked(identity: ScopeIdentity, draft: string, answering?: Answering): Promise<SpeechOutcome | null>
+  /** What a role says of its own accord, and what of it was sent; null when this phone does not speak for it there. */
+  speakInGroupChecked(
+    identity: ScopeIdentity,
+    draft: string,
+    answering?: Answering,
+  ): Promise<(SpeechOutcome & { sent: string }) | null>
 }
 
 const TASKS_PATH = '/v1/social/reply-tasks'
@@ -163,6 +168,9 @@ export const createGroupReplyWorker = (rt: Runtime): GroupReplyWorker => {
     const { groups } = await rt.socialApi.request('/v1/social/groups')
     for (const { id: groupId, name: groupName } of readList(groups, readGroupName)) {
       for (const character of await fetchOwnCharacters(rt, account, groupId).catch(() => [])) {
+        // Another phone may have brought one that only has the same id.
+        const isOurs = character.name === rt.roles.findRole(character.characterId)?.character.name.trim()
+        if (isOurs) await rt.adultPersonas.noteFound(character.characterId)
         const binding = await findBinding(account, character.characterId)
         if (!binding) continue
         const scope = await openScope({ ...binding, groupId, groupName, membershipEpoch: character.membershipEpoch })
@@ -240,7 +248,7 @@ export const createGroupReplyWorker = (rt: Runtime): GroupReplyWorker => {
       const turn = await turnOf(scope)
       if (!turn.allow) {
         logGroupMemory('turn_blocked', turn.reason)
-        return { is: 'blocked', reason: turn.reason }
+        return { is: 'blocked', reason: turn.reason, sent: '' }
       }
       const { groupId, serverCharacterId: characterId, policy } = scope
       tracker.countDraft(groupId, speakerKey(scope), clock.now())
@@ -248,11 +256,13 @@ export const createGroupReplyWorker = (rt: Runtime): GroupReplyWorker => {
       const voice = await openGroupVoice(rt, { ...scope, policy: { ...policy, intimacyFilterEnabled: true } })
       const lines = await privateLinesOf(rt, scope.localProfileId, answering)
       const said = { draft, ...lines, allowedMemoryIds: [] }
-      const outcome = await voice.speak(scope, said, (body) =>
-        post(`${TASKS_PATH}/publish`, { groupId, characterId, body, policyRevision: policy.revision }),
-      )
+      let sent = ''
+      const outcome = await voice.speak(scope, said, async (body) => {
+        sent = await withoutPrivateName(rt, body)
+        await post(`${TASKS_PATH}/publish`, { groupId, characterId, body: sent, policyRevision: policy.revision })
+      })
       if (outcome.is === 'published') tracker.noteSent(groupId, speakerKey(scope), clock.now())
-      return outcome
+      return { ...outcome, sent }
     },
   }
 }
