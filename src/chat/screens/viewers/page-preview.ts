@@ -31,7 +31,7 @@ const CLOSED = `<meta http-equiv="Content-Security-Policy" content="${POLICY}"><
   delete window.RTCPeerConnection
   delete window.webkitRTCPeerConnection
   addEventListener('click', (event) => {
-    const link = event.target.closest('a[href]')
+    const link = event.target instanceof Element && event.target.closest('a[href]')
     if (link && !/^(#|javascript:)/i.test(link.getAttribute('href').trim())) event.preventDefault()
   }, true)
 </script>`
