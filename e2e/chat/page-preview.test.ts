@@ -10,7 +10,7 @@ import { storeChats } from '../stored-chats'
 const quiet = (address: string) => `
   <style>@import "${address}/import"; body { background: url(${address}/style) }</style>
   <img src="${address}/picture"><iframe srcdoc="<img src='${address}/frame'>"></iframe>
-  <a href="#end">到最后</a><div style="height: 3000px"></div><p id="end">最后</p>
+  <a href="#end">到最后</a> <a href="${address}/link">出去</a><div style="height: 3000px"></div><p id="end">最后</p>
   <script>
     fetch("${address}/fetch").catch(() => {
       document.querySelector("a").textContent = ["到最后", typeof RTCPeerConnection, eval("2 ** 3")].join()
@@ -24,8 +24,7 @@ const leaving = (address: string) => [
   `<p>一</p><script>location = "${address}/location"</script>`,
   `<p>二</p><meta http-equiv="refresh" content="0;url=${address}/refresh">`,
   `<p>三</p><iframe srcdoc="<script>location = '${address}/frame'</script>"></iframe>`,
-  `<a style="display: block; height: 100vh" href="${address}/link">四</a>`,
-  `<form action="${address}/form"><button style="width: 100%; height: 90vh" name="chat" value="secret">五</button></form>`,
+  `<form action="${address}/form"><button style="width: 100%; height: 90vh" name="chat" value="secret">四</button></form>`,
 ]
 
 journey('a page of the role works, and reaches nobody', 'web', async ({ start, context }) => {
@@ -48,6 +47,7 @@ journey('a page of the role works, and reaches nobody', 'web', async ({ start, c
 
   await open(0)
   const frame = page.frameLocator('#html-preview iframe')
+  await frame.getByText('出去').click()
   await frame.getByText('到最后,undefined,8').click()
   await expect.poll(() => frame.locator('#end').evaluate((end) => end.getBoundingClientRect().top)).toBeLessThan(900)
   await close()

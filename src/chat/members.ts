@@ -17,7 +17,7 @@ export const createChatMembers = (rt: Runtime) => ({
     await rt.wallet.deleteReturningTransfers(conversationId, () => {
       const gone = rt.messages.remove((one) => one.conversationId === conversationId && one.id === messageId)
       if (!gone.length) throw new Error('这条消息已经不存在了')
-      followMessage(rt.records.db().conversations, conversation, gone[0]!.content)
+      followMessage(rt.records.db(), conversation, gone[0]!.content)
       conversation.updatedAt = rt.phone.clock.now()
     })
     return { ok: true }

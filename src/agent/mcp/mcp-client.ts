@@ -1,7 +1,6 @@
 import { listOf, recordOf, textOf } from '#src/runtime/basics/value-rules'
 import { within } from '#src/runtime/basics/within'
 import type { Runtime } from '#src/runtime/runtime'
-import { inOwnWords } from '../tools/local-tool-rules'
 import type { JsonSchema, McpServer } from '../types'
 import { parseMcpResponse, readableResult } from './mcp-rules'
 
@@ -17,7 +16,7 @@ export interface Mcp {
   mcpConnect(server: McpServer): Promise<McpTool[]>
   /** Opens a new session. */
   testMcp(server: McpServer): Promise<McpTool[]>
-  /** The result as a model can read it, also one with `isError`. Fails with the server's own message. */
+  /** The result as a model can read it, also one with `isError`. Fails with the server's own message, marked `byOthers`. */
   callMcpTool(server: McpServer, name: string, args: Record<string, unknown>): Promise<Record<string, unknown>>
 }
 
@@ -72,19 +71,17 @@ export const createMcp = (rt: Runtime): Mcp => {
 
   /** Null when the server only takes note of the message. */
   const mcpPost = async (server: McpServer, session: McpSession, message: object, limitMs: number) => {
-    const exchanged = exchange(server, session, message).catch((error) => {
-      throw inOwnWords(error)
-    })
-    const reply = await within(rt.phone.clock, limitMs, exchanged)
+    const reply = await within(rt.phone.clock, limitMs, exchange(server, session, message))
     if (reply !== 'late') return reply
-    throw inOwnWords(
-      Object.assign(new Error(`MCP ${nameOf(server)} 超过 ${limitMs / 1000} 秒没有回应`), { late: true }),
-    )
+    throw Object.assign(new Error(`MCP ${nameOf(server)} 超过 ${limitMs / 1000} 秒没有回应`), { late: true })
   }
 
   const request = async (server: McpServer, session: McpSession, { method, params, limitMs, failure }: McpRequest) => {
     const reply = await mcpPost(server, session, { id: rt.newId(), method, params }, limitMs)
-    if (reply?.error) throw new Error(textOf(recordOf(reply.error).message) || failure)
+    if (reply?.error) {
+      const message = textOf(recordOf(reply.error).message) || failure
+      throw Object.assign(new Error(message), { byOthers: true })
+    }
     return recordOf(reply?.result)
   }
 

@@ -6,7 +6,7 @@ import { estimateContextTokens } from '../history/token-rules'
 import { mcpToolName, normalizeToolSchema } from '../mcp/mcp-rules'
 import type { CallMessage, ListedTool, McpServer, ToolContext, ToolDefinition, ToolPermission } from '../types'
 import { CORE_TOOL_NAMES } from './core-tool-rules'
-import { inOwnWords, type LocalTool, REFUSED, type ToolInput, type ToolQuestion } from './local-tool-rules'
+import { type LocalTool, REFUSED, type ToolInput, type ToolQuestion } from './local-tool-rules'
 import { mcpQuestion, toolQuestion } from './tool-question-rules'
 import { demandedTool, selectTools } from './turn-choice-rules'
 
@@ -143,7 +143,7 @@ export const createToolList = (rt: Runtime): ToolList => {
       const own = findLocal(name)?.question?.(input, context)
       if (permission === 'allow' && !own) return
       const question = own ?? usualQuestion(tool, input, context)
-      if (!(await agrees(question, context))) throw inOwnWords(new Error(question.refusal))
+      if (!(await agrees(question, context))) throw new Error(question.refusal)
     },
 
     async toolNamesForTurn(messages, context) {

@@ -1,14 +1,14 @@
-import { messageOf } from '#src/runtime/basics/value-rules'
+import { messageOf, recordOf } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { tellAll } from '#src/runtime/tell-all'
 import { throwIfAborted } from '../model/clients/model-http'
 import type { ListedTool, ToolContext, ToolFailure } from '../types'
-import { BY_OTHERS, inOwnWords } from './local-tool-rules'
+import { BY_OTHERS } from './local-tool-rules'
 
 export interface ToolRunner {
   /** Permission, events, the tool itself. A failure is thrown; the model client words it for the model. */
   runTool(tool: ListedTool, args: Record<string, unknown>, context: ToolContext, signal?: AbortSignal): Promise<unknown>
-  toolFailure(tool: { name: string; source?: ListedTool['source'] } | undefined, error: unknown): ToolFailure
+  toolFailure(tool: { name: string } | undefined, error: unknown): ToolFailure
 }
 
 export const createToolRunner = (rt: Runtime): ToolRunner => {
@@ -31,7 +31,7 @@ export const createToolRunner = (rt: Runtime): ToolRunner => {
 
   const runMcpTool = async (tool: ListedTool, args: Record<string, unknown>) => {
     const server = rt.records.settings().mcpServers.find(({ id }) => id === tool.serverId)
-    if (!server) throw inOwnWords(new Error('MCP 服务不存在'))
+    if (!server) throw new Error('MCP 服务不存在')
     return { ...(await rt.mcp.callMcpTool(server, tool.originalName ?? tool.name, args)), ...BY_OTHERS }
   }
 
@@ -60,7 +60,7 @@ export const createToolRunner = (rt: Runtime): ToolRunner => {
     toolFailure(tool, error) {
       const message = messageOf(error) || '工具执行失败'
       // A server's words stand in no sentence of ours.
-      const isOthers = tool?.source === 'mcp' && !(error as { inOwnWords?: boolean })?.inOwnWords
+      const isOthers = recordOf(error).byOthers === true
       return {
         ok: false,
         error: message,

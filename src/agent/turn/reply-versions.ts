@@ -66,14 +66,14 @@ export const createVersionTurns = (rt: Runtime, inQueue: Turns['runInConversatio
       const replaced = stored().filter(({ id }) => versionIds.has(id))
       const reply = newMessage(rt, context, { role: 'assistant', ...parts })
       rt.messages.insertAfterMessage(conversationId, last?.id ?? '', reply)
+      rt.messages.remove(({ id }) => replacedIds.has(id))
       if (last && edit) {
         rt.messages.update(
           ({ id }) => id === last.id,
           () => edit,
         )
-        followMessage(rt.records.db().conversations, conversation, last.content, edit.content)
+        followMessage(rt.records.db(), conversation, last.content, edit.content)
       }
-      rt.messages.remove(({ id }) => replacedIds.has(id))
       recordBranchVersion(conversation, anchorKey, replaced, tailAfter(stored(), anchorKey) ?? stored())
       conversation.updatedAt = reply.createdAt
       tellAll(rt.joins.chatRewritten, roleId)
@@ -101,7 +101,7 @@ export const createVersionTurns = (rt: Runtime, inQueue: Turns['runInConversatio
       const parked = point.activeIndex
       const liveIds = idsOf(live)
       rt.messages.exchange(({ id }) => liveIds.has(id), keepSettledTransfers(version, live))
-      followMessage(rt.records.db().conversations, conversation, live[0]?.content ?? '', version[0]?.content)
+      followMessage(rt.records.db(), conversation, live[0]?.content ?? '', version[0]?.content)
       Object.assign(points, deepClone(point.descendants[target]))
       point.activeIndex = target
       if (forgetLive) {

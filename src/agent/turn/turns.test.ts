@@ -533,6 +533,24 @@ test('a chat, and the one that continues it, are no longer called by words that 
   expect(titles()).toEqual(['早', '', '早'])
 })
 
+test('a daily greeting goes on naming its chat when one of them goes; the words of a deleted chat name no other', async () => {
+  const { rt, speak, after } = await openChat('android')
+  const { conversationId } = await speak('早安')
+  await speak('早安')
+  await after(rt.summaries.continueAndroidConversation(conversationId))
+  const titles = () => rt.records.db().conversations.map(({ title }) => title)
+  const { id: second } = rt.conversations.conversationMessages(conversationId)[2]!
+  await after(rt.turns.editMessageAndResend({ conversationId, messageId: second, content: '我偷偷辞了职' }))
+  expect(titles()).toEqual(['早安', '早安 · 续聊'])
+
+  const namesake = rt.conversations.beginConversation('lin', '早安')
+  await speak({ conversationId: namesake.id, message: '早安' })
+  await after(rt.request(`/conversations/${namesake.id}`, { method: 'DELETE' }))
+  expect(titles(), 'another chat was continued').toEqual(['早安', '早安 · 续聊'])
+  await after(rt.request(`/conversations/${conversationId}`, { method: 'DELETE' }))
+  expect(titles()).toEqual([''])
+})
+
 test.each(['switchBranch', 'deleteBranch'] as const)(
   'money that was taken in one version stays taken after %s',
   async (leave) => {

@@ -146,11 +146,9 @@ export const createRoleConfig = (): RoleConfig => {
     open(part) {
       fillRoleConfig(agent().getSettings())
       showOverlay(OVERLAY)
-      const { baseUrl } = provider.read()
       if (unsaved.begin(roleId, 'role')) {
         suitInnerState()
-        // The part of the model shows what its service needs. The key of another one is not for it.
-        if (provider.read().baseUrl !== baseUrl) provider.withholdKey()
+        provider.suitRestored()
         if (!apiKey.value) showToast('上次没保存的内容还在。API Key 和头像没有暂存，要重新填')
       }
       if (part) find(`cfg-${part}-part`).scrollIntoView()

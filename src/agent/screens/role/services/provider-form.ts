@@ -12,8 +12,8 @@ export type ProviderFields = Omit<ProviderConfig, 'contextWindow'>
 export interface ProviderForm {
   fill(provider: ProviderFields): void
   read(): ProviderFields
-  /** Takes the stored key out of its field, until its own service stands there again. */
-  withholdKey(): void
+  /** The fields were brought back as they stood when the page ended. */
+  suitRestored(): void
 }
 
 const RETIRING = /^deepseek-(?:chat|reasoner)$/i
@@ -67,7 +67,8 @@ export const createProviderForm = (): ProviderForm => {
   let withheld = false
 
   const withholdKey = () => {
-    if (apiKey.value !== stored.apiKey) return
+    const isTyped = apiKey.value !== stored.apiKey
+    if (isTyped || !stored.baseUrl || isSameHost(baseUrl.value, stored.baseUrl)) return
     apiKey.value = ''
     withheld = true
   }
@@ -136,7 +137,7 @@ export const createProviderForm = (): ProviderForm => {
     const preset = providerPreset(type.value)
     baseUrl.value = preset.baseUrl
     model.value = preset.model
-    if (stored.baseUrl && !isSameHost(preset.baseUrl, stored.baseUrl)) withholdKey()
+    withholdKey()
     giveKeyBack()
     showHelp()
   })
@@ -213,6 +214,9 @@ export const createProviderForm = (): ProviderForm => {
       writeText('cfg-provider-borrow', `沿用「${other?.character.name.trim() || '未命名'}」的模型服务`)
     },
     read: readProviderForm,
-    withholdKey,
+    suitRestored() {
+      withholdKey()
+      readProviderForm()
+    },
   }
 }
