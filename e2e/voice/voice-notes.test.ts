@@ -5,7 +5,7 @@ import { startModelService } from '#dev/services/model/service'
 import { HEARD_WORDS } from '#dev/services/speech'
 import { connect, openByNotification, openFromHome, to } from '../chatting'
 import { type Journey, journey } from '../journey'
-import { endPage, microphoneIs, toast } from '../steps'
+import { button, endPage, microphoneIs, toast } from '../steps'
 import { storeChats } from '../stored-chats'
 
 const model = await startModelService()
@@ -85,7 +85,7 @@ journey('a note is cancelled, one is heard and answered, and a call ends a third
 journey('a note that waits for its chat is sent there after the app has ended', 'android', async (trip) => {
   const { page: first, listener } = await openChat(trip)
   listener.fail({ how: 'refuse', times: 2 })
-  const finger = await fingerOn(first)
+  let finger = await fingerOn(first)
   await recordedFor(first, 1)
   await finger.lift()
   await first.locator('.voice-note-overlay.listening').waitFor()
@@ -108,6 +108,16 @@ journey('a note that waits for its chat is sent there after the app has ended', 
   await page.locator('.voice-message').waitFor()
   await page.waitForTimeout(1000)
   expect(await page.locator('.voice-message').count()).toBe(1)
+
+  // One whose chat is deleted goes with it.
+  listener.fail({ how: 'refuse', times: 2 })
+  finger = await fingerOn(page)
+  await recordedFor(page, 1)
+  await finger.lift()
+  await page.locator('#btn-menu').click()
+  await page.getByText('删除这段对话').click()
+  await button(page, '删除').click()
+  await toast(page, '已经换了聊天，刚才那条语音没有发出')
 })
 
 journey('where the phone cannot record, the page does, and lets go of the microphone', 'ios', async (trip) => {

@@ -151,7 +151,7 @@ export interface VoiceNoteChat {
   conversationId: string | null
   /** The chat page shows it, still or again. */
   isOpen(): boolean
-  /** It never will: the role was deleted, or the chat was left before anything stood in it. */
+  /** It never will: the role or the chat was deleted, or the chat was left before anything stood in it. */
   isGone(): boolean
   /** Only while it is open and no reply is in flight. Never fails; `stored` hears that the note stands in the chat. */
   send(note: RecordedVoiceNote, stored: () => void): Promise<void>

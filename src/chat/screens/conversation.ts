@@ -215,6 +215,7 @@ export const followConversation = (id: string): void => {
 }
 
 export const conversationDeleted = (id: string): void => {
+  chatState.deleted.add(id)
   stopReply(replyIn(id))
   if (id === chatState.openConversationId) leaveConversation()
 }

@@ -77,13 +77,14 @@ test('writes what Notion takes, whole, and later only what has changed', async (
 })
 
 test.each(['first', 'second'])(
-  'a %s run, broken off at any request, leaves every chat there once after the next',
+  'a %s run, broken off at any request, leaves every chat and memory there once after the next',
   async (run) => {
     for (let nth = 1, reached = true; reached; nth++) {
       for (const how of ['not sent', 'answer lost', 'page closed']) {
         const { rt, phone, service, notion, connect, pages } = await start()
         if (run === 'second') await notion.backupToNotion()
         rt.messages.append(said('long', '又一句', 500))
+        rt.records.db().memoryEntries[0]!.content = '不怕黑了'
         let count = 0
         const closed = new Promise((resolve) => {
           phone.answers.http = async (url, init) => {
@@ -103,7 +104,7 @@ test.each(['first', 'second'])(
         phone.answers.http = service.http
         expect((await connect().backupToNotion()).failures).toEqual([])
         expect(pages(), `${how} at request ${nth}`).toEqual(['long 121', 'short 1'])
-        expect(service.rows(NOTION_MEMORY_DB.title)).toHaveLength(1)
+        expect(service.rows(NOTION_MEMORY_DB.title).map(titleOf)).toEqual(['不怕黑了'])
       }
     }
   },

@@ -11,29 +11,27 @@ interface UnsentVoiceNote {
 
 type Key = ['voice', string, number]
 
-/** Every key that begins so; the pictures' keys are plain texts. */
-const keysFrom = (...start: string[]) => IDBKeyRange.bound(['voice', ...start], ['voice', ...start, []])
+/** Their keys are lists; those of the pictures are plain texts. */
+const notes = () => IDBKeyRange.lowerBound([])
 
 const attempt = (work: Promise<unknown>) => void work.catch((error) => console.warn('[drafts] 语音没能暂存', error))
 
-const forgetKeys = (keys: Key | IDBKeyRange) => attempt(database((db) => db.delete(PICTURES, keys)))
+const forgetVoiceNote = (key: Key) => attempt(database((db) => db.delete(PICTURES, key)))
 
 /** The answer forgets it. */
 export const keepVoiceNote = (conversationId: string, recordedAt: number, clip: RecordedClip): (() => void) => {
   const key: Key = ['voice', conversationId, recordedAt]
   attempt(database((db) => db.put(PICTURES, clip, key)))
-  return () => forgetKeys(key)
+  return () => forgetVoiceNote(key)
 }
 
 /** Oldest first in each chat. */
 export const readVoiceNotes = (): Promise<UnsentVoiceNote[]> =>
   database(async (db) => {
     const { store } = db.transaction(PICTURES)
-    const [keys, clips] = await Promise.all([store.getAllKeys(keysFrom()), store.getAll(keysFrom())])
+    const [keys, clips] = await Promise.all([store.getAllKeys(notes()), store.getAll(notes())])
     return (keys as Key[]).map((key, at) => {
       const [, conversationId, recordedAt] = key
-      return { conversationId, recordedAt, clip: clips[at], forget: () => forgetKeys(key) }
+      return { conversationId, recordedAt, clip: clips[at], forget: () => forgetVoiceNote(key) }
     })
   })
-
-export const forgetVoiceNotes = (conversationId: string): void => forgetKeys(keysFrom(conversationId))

@@ -103,7 +103,9 @@ export const chatForVoiceNote = (conversationId?: string): VoiceNoteChat => {
   return {
     conversationId: place.conversationId,
     isOpen,
-    isGone: () => !findRole(roleId) || (place.conversationId === null && !isShown(place)),
+    isGone: () =>
+      !findRole(roleId) ||
+      (place.conversationId === null ? !isShown(place) : chatState.deleted.has(place.conversationId)),
     send: (voiceNote, stored) => sendMessage({ voiceNote, stored }),
   }
 }

@@ -5,7 +5,6 @@ import { ask } from '#src/ui/overlays/dialog'
 import { hideOverlay } from '#src/ui/overlays/overlays'
 import { showToast } from '#src/ui/overlays/toast'
 import { pages } from '#src/ui/pages'
-import { forgetVoiceNotes } from '#src/ui/stored/unsent-voice-notes'
 import { chatState } from '../chat-state'
 import { emptyBox } from '../composer/unsent'
 import { CHAT_INFO } from './rows'
@@ -29,7 +28,6 @@ export const deleteOpenConversation = async (): Promise<void> => {
     await callLocalApi(`/conversations/${id}`, { method: 'DELETE' })
     const wasShown = id === chatState.openConversationId
     pages.conversationDeleted(id)
-    forgetVoiceNotes(id)
     if (wasShown) emptyBox()
     hideOverlay(CHAT_INFO)
     if (wasShown) pages.goHome()
