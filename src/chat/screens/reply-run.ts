@@ -77,7 +77,7 @@ export const runReply = async (
   const { signal } = reply.stopping
   const reader = readAloud ? pages.readReplyAloud() : null
   try {
-    const { conversationId, reply: text } = await ask({
+    const { conversationId, messageId, reply: text } = await ask({
       signal,
       onConversation: (id) => enterConversation(reply, id),
       onDelta(delta, text) {
@@ -89,7 +89,7 @@ export const runReply = async (
     reader?.finish(text)
     enterConversation(reply, conversationId)
     showStored(reply)
-    if (isShown(reply) && !homeIsShown()) tellReply()
+    if (isShown(reply) && !homeIsShown()) tellReply(messageId)
     return true
   } catch (error) {
     // What came of a reply that fails is read to its end; a song waits for that.
