@@ -53,6 +53,17 @@ journey('a check-in appears in the open chat, and as unread at home and in the r
   const tabDot = page.locator('.home-tab .badge')
   expect(await tabDot.isVisible()).toBe(false)
   await page.evaluate(() => window.MorvikAgent.switchProfile('role1'))
+  await tabDot.waitFor()
+  const letSleep = (dormant: boolean) =>
+    page.evaluate((dormant) => {
+      const [writer, ...others] = window.MorvikAgent.getProfiles()
+      const profiles = [{ ...writer!, character: { ...writer!.character, dormant } }, ...others]
+      return window.MorvikAgent.saveSettings({ profiles }).then(() => {})
+    }, dormant)
+  // A role that was put to sleep would call the user there for ever.
+  await letSleep(true)
+  await tabDot.waitFor({ state: 'hidden' })
+  await letSleep(false)
   await tabDot.click()
   await page.locator('#home-roster-entry .badge').click()
   const role = page.locator('.home-role', { hasText: '沈砚' })

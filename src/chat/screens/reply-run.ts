@@ -77,7 +77,7 @@ export const runReply = async (
   const { signal } = reply.stopping
   const reader = readAloud ? pages.readReplyAloud() : null
   try {
-    const { conversationId, reply: text } = await ask({
+    const answer = await ask({
       signal,
       onConversation: (id) => enterConversation(reply, id),
       onDelta(delta, text) {
@@ -86,10 +86,10 @@ export const runReply = async (
       },
       onThinking: (_, thinking) => live.show({ thinking }),
     }).finally(() => endReply(reply))
-    reader?.finish(text)
-    enterConversation(reply, conversationId)
+    reader?.finish(answer.reply)
+    enterConversation(reply, answer.conversationId)
     showStored(reply)
-    if (isShown(reply) && !homeIsShown()) tellReply()
+    if (isShown(reply) && !homeIsShown()) tellReply(answer.messageId)
     return true
   } catch (error) {
     // What came of a reply that fails is read to its end; a song waits for that.

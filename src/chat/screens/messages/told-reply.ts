@@ -5,12 +5,15 @@ import { speakerName, wordsOf } from './message-row'
 const TOLD_MS = 3000
 
 /** Whoever hears the page has no other sign that a reply has come. */
-export const tellReply = (): void => {
-  const newest = shownHistory().history.messages.at(-1)
-  if (newest?.role !== 'assistant' || newest.event) return
+export const tellReply = (messageId = ''): void => {
+  // Not simply the newest: a line of what came of the reply may stand behind it.
+  const reply = shownHistory().history.messages.find(({ id }) => id === messageId)
+  if (!reply) return
   const place = selectElement('#chat-told')!
-  const told = `${speakerName(newest.role)}：${wordsOf(newest).text}`
+  const told = `${speakerName(reply.role)}：${wordsOf(reply).text}`
   place.textContent = told
   // It would be read once more by those who read on from there.
-  setTimeout(() => place.textContent === told && place.replaceChildren(), TOLD_MS)
+  setTimeout(() => {
+    if (place.textContent === told) place.textContent = ''
+  }, TOLD_MS)
 }

@@ -24,7 +24,8 @@ const openApp = async (options?: RolesOptions, before = (_app: ReturnType<typeof
     chatIsBusy: vi.fn(() => false),
     showArrivals: vi.fn(async () => {}),
     showGuardToast: vi.fn(async () => {}),
-    openConversation: vi.fn(async () => {}),
+    openConversation: vi.fn(async (_id: string) => {}),
+    openConversationId: () => null,
     newChat: vi.fn(),
     connectMorningCall: vi.fn(async () => {}),
   }
@@ -247,13 +248,16 @@ test.each([
   'in the sleep hours a check-in is in the chat for who taps it (%s, tapped: %s)',
   async (platform, tapped) => {
     const possessSleep = { scheduleEnabled: true, start: '14:30', end: '08:00' }
-    const { phone, storedLines } = await openApp({ platform, settings: { checkIn, possessSleep } })
+    const { rt, phone, storedLines, screens } = await openApp({ platform, settings: { checkIn, possessSleep } })
     phone.hide()
     await phone.advance(3 * HOUR_MS)
     if (tapped) phone.native.outside.tapNotification()
     else phone.show()
     await phone.advance(1000)
     expect(await storedLines('lin')).toEqual(tapped ? ['TA 来查岗了', '人呢'] : [])
+    // Its first message has made the chat.
+    const chats = rt.records.db().conversations.map(({ id }) => [id])
+    expect(screens.openConversation.mock.calls).toEqual(chats)
   },
 )
 

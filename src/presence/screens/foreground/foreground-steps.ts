@@ -27,9 +27,9 @@ const openChatWith = async (roleId: string, options?: { byItself: boolean }): Pr
 const TAP_DELAY_MS = 400
 
 /** Whose notification has brought the user here. */
-let tappedRoleId = ''
+let tappedRoleId: string | undefined
 
-export const noteTap = (roleId = ''): void => {
+export const noteTap = (roleId?: string): void => {
   tappedRoleId = roleId
 }
 
@@ -116,7 +116,11 @@ export const deliverCheckIn = async ({ lastSeen, returnedAt, checkIn }: Absence)
   const delivery = await (lastScheduledAt > lastSeen
     ? deliverScheduledCheckIn(lastScheduledLine, lastScheduledAt, lastScheduledCharacterId)
     : deliverScheduledCheckIn())
-  if ('conversationId' in delivery) await pages.showArrivals([delivery.conversationId])
+  if (!('conversationId' in delivery)) return true
+  const { conversationId } = delivery
+  // With its first message the role gets its chat, which the tap could not open yet.
+  const isAwaited = lastScheduledCharacterId === tappedRoleId && !pages.openConversationId()
+  await (isAwaited ? pages.openConversation(conversationId) : pages.showArrivals([conversationId]))
   return true
 }
 

@@ -22,8 +22,8 @@ export const showUnread = (
     group: groups,
     role: roles,
     moments: { '': momentsUnread },
-    // The chats of the active role stand in the home's own list.
-    roster: { '': sumOf(profiles.filter(({ id }) => id !== activeProfileId)) },
+    // The chats of the active role stand in the home's own list. A role that was put to sleep calls nobody there.
+    roster: { '': sumOf(profiles.filter(({ id, character }) => id !== activeProfileId && !character.dormant)) },
     dormant: { '': sumOf(profiles.filter(({ character }) => character.dormant)) },
   }
   for (const badge of document.querySelectorAll<HTMLElement>('[data-unread-badge]')) {
