@@ -3,6 +3,7 @@ import { expect } from 'vitest'
 import { startModelService } from '#dev/services/model/service'
 import { connect, goHome, heldBack, openByNotification, openFromHome, PICTURE, say, to, words } from '../chatting'
 import { journey, waitForHome } from '../journey'
+import { reads } from '../steps'
 import { type StoredChat, storeChats } from '../stored-chats'
 
 /** Waits until a row stands still, and tells where. */
@@ -381,3 +382,21 @@ for (const platform of ['android', 'ios'] as const) {
     expect(await frame.locator('body').innerText()).toBe('晚安')
   })
 }
+
+journey('two quick taps on a role lead into its chat, and it stays there', 'web', async ({ start }) => {
+  const page = await start()
+  await storeChats(page, [
+    { role: { name: '沈砚' }, messages: [{ content: '我去忙了' }] },
+    { role: { name: '阿宁' }, messages: [{ content: '花开了' }] },
+  ])
+  await page.evaluate(async () => {
+    const told = new Promise((resolve) => window.addEventListener('morvik-profile-changed', resolve, { once: true }))
+    const [, second] = document.querySelectorAll<HTMLElement>('.home-role-open')
+    second!.click()
+    second!.click()
+    await told
+  })
+  await reads(page, '#messages', '花开了')
+  await page.waitForTimeout(500)
+  expect(await page.locator('#messages').textContent()).toContain('花开了')
+})

@@ -228,6 +228,8 @@ journey('a picture stays while a layout names it, and goes with the last one', '
   await leaveSheet()
   await edit(page, 'done')
   await page.locator('#ear-widgets [data-pale]').waitFor()
+  // By then the card has taken its new colours.
+  await page.locator('.toast.show').waitFor({ state: 'hidden' })
   // Today's weekday has a dot of its own ink under it.
   expect((await unreadableTexts(page)).filter((text) => !/^[一二三四五六日]:/.test(text))).toEqual([])
 })

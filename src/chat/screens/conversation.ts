@@ -279,6 +279,16 @@ const followLook = (): void => {
   if (!openings && hasOtherLook()) reloadOpenConversation()
 }
 
+/** Its chat may have been opened before the change of role was stored and told. */
+const isOpenWith = (roleId: string): boolean => {
+  const id = chatState.openConversationId
+  try {
+    return id !== null && agent().readConversation(id).characterId === roleId
+  } catch {
+    return false
+  }
+}
+
 export const startConversation = (): void => {
   pressWhenSeen('#chat-load-earlier', loadEarlier)
   pressWhenSeen('#chat-load-later', loadLater)
@@ -287,8 +297,8 @@ export const startConversation = (): void => {
   phone().events.on('morvik-wallet-changed', reloadOpenConversation)
   phone().events.on('morvik-settings-changed', followLook)
   afterReady(() =>
-    followRole(() => {
-      if (!openings) leaveConversation()
+    followRole((roleId) => {
+      if (!openings && !isOpenWith(roleId)) leaveConversation()
     }),
   )
 }
