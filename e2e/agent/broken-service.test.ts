@@ -3,7 +3,6 @@ import { expect } from 'vitest'
 import { startMcpServer } from '#dev/services/mcp/server'
 import type { Answer } from '#dev/services/model/answer'
 import { type ModelService, startModelService } from '#dev/services/model/service'
-import type { ChatMessage } from '#src/agent/types'
 import { openFromHome } from '../chatting'
 import { journey } from '../journey'
 import { storeChats } from '../stored-chats'
@@ -28,7 +27,7 @@ const openChat = async (page: Page, model: ModelService, type: string) => {
     async stored() {
       await page.locator('#send:enabled').waitFor()
       const chat = await page.evaluate(() => window.MorvikAgent.request('/conversations/chat0'))
-      return (chat as { messages: ChatMessage[] }).messages.slice(2)
+      return chat.messages.slice(2)
     },
   }
 }

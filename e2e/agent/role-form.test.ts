@@ -133,6 +133,7 @@ journey('a persona outlives its page, and no key lies open for it', 'ios', async
   const typed = await stored()
   await form.getByLabel('人设与相处方式').fill('修旧书的人，话不多，记得住细节。')
   await form.getByText('保存当前角色').click()
+  await page.getByRole('alertdialog', { name: '换了服务，还没有填它的 Key。' }).getByText('确定').click()
   await form.waitFor({ state: 'hidden' })
   expect(JSON.stringify(await stored())).not.toContain('修旧书的人')
   // The app ends before the phone has written that down: what it still has is older than what was saved.
@@ -141,6 +142,41 @@ journey('a persona outlives its page, and no key lies open for it', 'ios', async
   const last = await open()
   expect(await last.form.getByLabel('人设与相处方式').inputValue()).toBe('修旧书的人，话不多，记得住细节。')
   expect(JSON.stringify(await last.page.evaluate(() => ({ ...localStorage })))).not.toContain('修旧书的人')
+})
+
+journey('a stored key goes to no other service', 'web', async ({ start }) => {
+  const page = await start()
+  const relay = { type: 'openai-compatible', baseUrl: 'https://relay.example/v1', apiKey: 'sk-relay', model: 'm' }
+  await page.evaluate(async (provider) => {
+    await window.MorvikAgent.saveSettings({ provider })
+    document.getElementById('home-agent-config')!.click()
+  }, relay)
+  const form = page.getByRole('dialog', { name: '角色与模型' })
+  const [type, address, key] = ['类型', 'Base URL', 'API Key'].map((label) => form.getByLabel(label))
+  await type!.selectOption('智谱（GLM）')
+  expect(await key!.inputValue()).toBe('')
+  await form.getByText('获取模型列表').click()
+  await form.getByText('先填 API Key').waitFor()
+  await type!.selectOption('其他（OpenAI 兼容接口）')
+  await form.getByText('保存当前角色').click()
+  await page.getByText('换了服务，还没有填它的 Key。原来的地址和 Key 会被换掉，继续吗？').waitFor()
+  await page.getByRole('button', { name: '取消' }).last().click()
+
+  await address!.fill('relay.example/v1')
+  await form.getByLabel('模型名称').fill('m')
+  expect(await key!.inputValue()).toBe('sk-relay')
+  await address!.fill('https://relay-2.example/v1')
+  await key!.focus()
+  expect(await key!.inputValue(), 'the user mends the address by hand').toBe('sk-relay')
+  await key!.fill('sk-new')
+  await type!.selectOption('Gemini')
+  expect(await key!.inputValue()).toBe('sk-new')
+  await form.getByText('保存当前角色').click()
+  await form.waitFor({ state: 'hidden' })
+  expect(await page.evaluate(() => window.MorvikAgent.getSettings().provider)).toMatchObject({
+    type: 'gemini',
+    apiKey: 'sk-new',
+  })
 })
 
 journey('a failed save keeps what was typed, and offers the way home', 'android', async ({ start }) => {

@@ -161,6 +161,12 @@ journey('the question of a summary is answered once, however it is left', 'andro
     await page.locator('#ov-summary-choice').waitFor({ state: 'detached' })
   }
   expect(await question.evaluate(({ answers }) => answers)).toEqual(ways.map(([choice]) => choice))
+
+  expect(await ask('chat1')).toBe(true)
+  await page.evaluate(() => dispatchEvent(new CustomEvent('morvik-call-incoming', { detail: { firedAt: Date.now() } })))
+  await page.locator('#ov-summary-choice').waitFor({ state: 'detached' })
+  await page.locator('#call-accept').waitFor()
+  expect(await ask('chat1'), 'nobody sees it at the ear').toBe(false)
 })
 
 journey('a note leads back to its message, and can be taken down when its chat is gone', 'web', async ({ start }) => {

@@ -3,6 +3,7 @@ import { expect } from 'vitest'
 import { startModelService } from '#dev/services/model/service'
 import { connect, goHome, heldBack, openByNotification, openFromHome, PICTURE, say, to, words } from '../chatting'
 import { journey, waitForHome } from '../journey'
+import { reads } from '../steps'
 import { type StoredChat, storeChats } from '../stored-chats'
 
 /** Waits until a row stands still, and tells where. */
@@ -151,7 +152,7 @@ journey('a growing reply stays in view, but never moves who reads further up', '
 journey('a reply that is being written waits for who leaves the chat and comes back', 'android', async ({ start }) => {
   const model = await startModelService({ tokensPerSecond: 20 })
   const page = await start()
-  await storeChats(page, [{ role: { name: '沈砚' }, messages: words(4) }])
+  await storeChats(page, [{ role: { name: '沈砚' }, title: '以前', messages: words(4) }])
   await connect(page, model)
   const { answer, letGo } = heldBack({ text: '我一直在写。' })
   model.script(to('在吗', answer))
@@ -162,10 +163,10 @@ journey('a reply that is being written waits for who leaves the chat and comes b
   await openFromHome(page)
   await page.locator('#messages > .live-typing:last-child').waitFor()
   letGo()
-  await page.getByText('我一直在写。').waitFor()
+  await page.locator('#messages').getByText('我一直在写。').waitFor()
   await page.locator('#send:enabled').waitFor()
   expect(await page.getByText('在吗', { exact: true }).count()).toBe(1)
-  expect(await page.getByText('我一直在写。').count()).toBe(1)
+  expect(await page.locator('#messages').getByText('我一直在写。').count()).toBe(1)
   await model.close()
 })
 
@@ -302,6 +303,22 @@ for (const [platform, theme] of [
   })
 }
 
+journey('a new face stands beside the old words at once', 'android', async ({ start }) => {
+  const page = await start()
+  await storeChats(page, [{ role: { name: '沈砚' }, messages: [{ content: '在吗' }, { content: '在。' }] }])
+  await page.locator('#home-chat-avatars-toggle').dispatchEvent('click')
+  await openFromHome(page)
+  const face = page.getByRole('group', { name: '沈砚' }).locator('.who img')
+  await page.locator('.who').first().waitFor()
+  expect(await face.count()).toBe(0)
+  const change = (avatar: string) =>
+    page.evaluate((avatar) => window.MorvikAgent.saveSettings({ character: { avatar } }).then(() => {}), avatar)
+  await change(PICTURE)
+  await face.waitFor()
+  await change('')
+  await face.waitFor({ state: 'detached' })
+})
+
 journey('a transfer that was taken says so at once', 'web', async ({ start }) => {
   const page = await start()
   const card = {
@@ -365,3 +382,21 @@ for (const platform of ['android', 'ios'] as const) {
     expect(await frame.locator('body').innerText()).toBe('晚安')
   })
 }
+
+journey('two quick taps on a role lead into its chat, and it stays there', 'web', async ({ start }) => {
+  const page = await start()
+  await storeChats(page, [
+    { role: { name: '沈砚' }, messages: [{ content: '我去忙了' }] },
+    { role: { name: '阿宁' }, messages: [{ content: '花开了' }] },
+  ])
+  await page.evaluate(async () => {
+    const told = new Promise((resolve) => window.addEventListener('morvik-profile-changed', resolve, { once: true }))
+    const [, second] = document.querySelectorAll<HTMLElement>('.home-role-open')
+    second!.click()
+    second!.click()
+    await told
+  })
+  await reads(page, '#messages', '花开了')
+  await page.waitForTimeout(500)
+  expect(await page.locator('#messages').textContent()).toContain('花开了')
+})

@@ -1,7 +1,6 @@
 import { readFileSync } from 'node:fs'
 import type { Locator, Page } from 'playwright-core'
 import { expect } from 'vitest'
-import type { Note } from '#src/runtime/types'
 import { seatPlayers } from '../games'
 import { journey, waitForHome } from '../journey'
 
@@ -11,13 +10,13 @@ const told = (page: Page, words: string) =>
 const back = (page: Page) => page.keyboard.press('Escape')
 const textField = (page: Page) => page.locator('[name=content]:visible')
 const contents = async (page: Page) =>
-  (await page.evaluate(() => window.MorvikAgent.request<Note[]>('/notes?kind=diary'))).map(({ content }) => content)
+  (await page.evaluate(() => window.MorvikAgent.request('/notes?kind=diary'))).map(({ content }) => content)
 const drafts = (page: Page) =>
   page.evaluate(() => Object.keys(localStorage).filter((key) => key.includes('journal.draft')))
 const writePages = (page: Page, texts: string[]) =>
   page.evaluate(async (texts) => {
     const write = (content: string) =>
-      window.MorvikAgent.request<Note>('/notes', { method: 'POST', body: JSON.stringify({ kind: 'diary', content }) })
+      window.MorvikAgent.request('/notes', { method: 'POST', body: JSON.stringify({ kind: 'diary', content }) })
     return (await Promise.all(texts.map(write))).map(({ id }) => id)
   }, texts)
 const storedArt = (page: Page) =>
@@ -125,7 +124,10 @@ journey('stickers follow the finger, and come back from their backup', 'ios', as
   await press(page, '调整')
   const after = await page.getByAltText('心动').boundingBox()
   expect(after).toMatchObject({ x: near(before!.x), y: near(before!.y), width: near(before!.width) })
-  await back(page)
+  // With the sticker its panel goes, and does not take the next one.
+  await press(page, '移除这张贴纸')
+  await page.locator('.jn-modal').waitFor({ state: 'detached' })
+  expect(await stickers()).toMatchObject([{ size: 70 }])
   await back(page)
   await told(page, '贴纸布局已保存')
 

@@ -108,6 +108,8 @@ journey('a role takes a new face, and the user looks at it and takes it back', '
   await press(page, '关闭')
 
   await tell(page, '换个头像吧')
+  // Whoever hears the page hears the reply, not what came of it.
+  await page.locator('#chat-told', { hasText: '沈砚：' }).waitFor()
   await page.getByRole('button', { name: '沈砚 换了头像' }).click()
   await page.locator('#ios-look-preview img').click()
   await page.locator('#agent-avatar-top img[src^="data:image/jpeg"]').waitFor({ state: 'attached' })

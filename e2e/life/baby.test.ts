@@ -70,7 +70,7 @@ journey('in a browser the baby has a page, and its other parent looks after it t
   await page.getByRole('navigation').getByText('耳边').tap()
   await page.locator('#home-new-chat').tap()
   await say(page, '宝宝饿了')
-  await page.getByText('嘴角还挂着一滴奶').waitFor()
+  await reads(page, '#messages', '嘴角还挂着一滴奶')
   expect(await page.evaluate(async () => (await window.MorvikAgent.getBabyOverview()).events[0])).toMatchObject({
     actorType: 'character',
     payload: { action: 'feed' },

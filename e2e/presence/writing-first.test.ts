@@ -26,9 +26,12 @@ const startService = async () => {
   return service
 }
 
-journey('a check-in appears in the open chat, and as unread at home', 'web', async ({ start }) => {
+journey('a check-in appears in the open chat, and as unread at home and in the roster', 'web', async ({ start }) => {
   const page = await start()
-  await storeChats(page, [{ role: { name: '沈砚' }, messages: [{ content: '我去忙了' }] }])
+  await storeChats(page, [
+    { role: { name: '沈砚' }, messages: [{ content: '我去忙了' }] },
+    { role: { name: '阿宁' }, messages: [] },
+  ])
   const announce = (line: string) =>
     page.evaluate(async (lastScheduledLine) => {
       const { checkIn } = window.MorvikAgent.getSettings()
@@ -45,6 +48,31 @@ journey('a check-in appears in the open chat, and as unread at home', 'web', asy
   await announce('我在等你')
   await comeBack(page, 3)
   await page.locator('[data-unread-badge="conv:chat0"]').waitFor()
+
+  // Of a role that is not the active one the dots lead to its chat.
+  const tabDot = page.locator('.home-tab .badge')
+  expect(await tabDot.isVisible()).toBe(false)
+  await page.evaluate(() => window.MorvikAgent.switchProfile('role1'))
+  await tabDot.waitFor()
+  const letSleep = (dormant: boolean) =>
+    page.evaluate((dormant) => {
+      const [writer, ...others] = window.MorvikAgent.getProfiles()
+      const profiles = [{ ...writer!, character: { ...writer!.character, dormant } }, ...others]
+      return window.MorvikAgent.saveSettings({ profiles }).then(() => {})
+    }, dormant)
+  // A role that was put to sleep would call the user there for ever.
+  await letSleep(true)
+  await tabDot.waitFor({ state: 'hidden' })
+  await letSleep(false)
+  await tabDot.click()
+  await page.locator('#home-roster-entry .badge').click()
+  const role = page.locator('.home-role', { hasText: '沈砚' })
+  await role.locator('.badge').click()
+  await role.getByText('当前', { exact: true }).waitFor()
+  await role.click()
+  await page.locator('#messages').getByText('我在等你').waitFor()
+  await goHome(page)
+  await role.locator('.badge').waitFor({ state: 'hidden' })
 })
 
 journey('the guard takes the user to its chat, under a banner that unfolds and goes', 'web', async ({ start }) => {

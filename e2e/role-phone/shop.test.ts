@@ -19,6 +19,11 @@ journey("the user lists a product on a role's phone, gives it a photo and checks
   await page.keyboard.type('1111')
   await page.locator('#ph-app-shop').click()
 
+  const cards = page.locator('.shop-card')
+  const scrollDown = () => page.locator('.shop-page').evaluate((list) => list.scrollBy(0, 2000))
+  await expect.poll(() => scrollDown().then(() => cards.count())).toBeGreaterThan(100)
+  await button(page, '全部').click()
+
   await button(page, '+ 上架').click()
   await button(page, '上架').click()
   await toast(page, '商品名称不能为空')
@@ -27,10 +32,11 @@ journey("the user lists a product on a role's phone, gives it a photo and checks
   await button(page, '上架').dblclick()
   await toast(page, '已上架')
 
-  // Listed products come last, after several batches of the others.
-  const listed = page.locator('.shop-card', { hasText: HOSTILE })
-  const scrollDown = () => page.locator('.shop-page').evaluate((list) => list.scrollBy(0, 2000))
-  await expect.poll(() => scrollDown().then(() => listed.count())).toBe(1)
+  // Listed products come last, far below the others.
+  const listed = cards.filter({ hasText: HOSTILE })
+  await expect
+    .poll(() => listed.evaluate((card) => card.getBoundingClientRect().bottom < window.innerHeight - 100))
+    .toBe(true)
   const choosing = page.waitForEvent('filechooser')
   await listed.getByTitle('传图').click()
   await (await choosing).setFiles('public/shop-photos/necklace-moon.jpg')

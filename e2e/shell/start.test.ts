@@ -12,8 +12,11 @@ journey('a second tab waits, and goes on when the first one closes', 'web', asyn
   const first = await start()
   const second = await visit()
   await second.locator('#boot-status', { hasText: 'Vemo 已经在另一个页面里打开了。' }).waitFor()
+  for (let tabs = 0; tabs < 5; tabs++) await second.keyboard.press('Tab')
+  expect(await second.evaluate(() => document.activeElement?.tagName), 'nothing below is in reach').toBe('BODY')
   await first.close()
   await waitForHome(second)
+  await second.locator('#home-new-chat').click()
 })
 
 for (const [platform, resumes] of [

@@ -96,6 +96,14 @@ journey(
     }
     expect(await screenOf(anna).locator('img[src=x]').count()).toBe(0)
     expect(server.requests.filter(({ route }) => route === 'PUT /v1/model-config')).toEqual([])
+
+    await anna.reload()
+    await waitForHome(anna)
+    await anna.locator('[data-home-page=home-touch]').click()
+    await anna.locator('#home-roster-entry').click()
+    await anna.locator('#home-role-list').getByLabel('管理角色').click()
+    await anna.locator('.sheet.show').getByText('删除角色').click()
+    await anna.getByRole('alertdialog').getByText('TA 在好友服务器的群里可能还会说话').waitFor()
   },
 )
 

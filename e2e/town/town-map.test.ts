@@ -103,17 +103,25 @@ journey('an invitation is asked in the chat, and stays when the chat fails', 'io
   await page.locator('.ct-presence').click()
   await page.evaluate(() => window.MorvikAgent.cityCheckin!('cafe').then(() => {}))
   await sheet(page, '此刻，在小城里').getByText('咖啡厅').waitFor()
-  await page.evaluate(() => window.VemoCityMap!.open({ placeId: 'beach' }))
-  await page.locator('.ct-district', { hasText: '全部地点' }).waitFor()
-  await button(page, '✉ 邀请沈砚').click()
-  await page.getByLabel('想说的话').fill('吹吹风')
-  await button(page, '发出邀请，听听他的想法').click()
-  await status(page, '邀请已保存，聊天未完成：')
+  const said = page.locator('#messages > .me')
+  for (const times of [1, 2]) {
+    await page.evaluate(() => window.VemoCityMap!.open({ placeId: 'beach' }))
+    await page.locator('.ct-district', { hasText: '全部地点' }).waitFor()
+    await button(page, '✉ 邀请沈砚').click()
+    await page.getByLabel('想说的话').fill('吹吹风')
+    await button(page, '发出邀请，听听他的想法').click()
+    await status(page, '邀请已保存，聊天未完成：')
+    // One made anew is said anew.
+    await expect.poll(() => said.count()).toBe(times)
+    if (times === 1) await button(page, '取消这次邀约').click()
+  }
 
   await connect(page, model)
   await button(page, '在聊天里问问沈砚').click()
   const isAsked = () => model.requests.some(({ body }) => JSON.stringify(body).includes('我想邀请你去海边。吹吹风'))
   await expect.poll(isAsked).toBe(true)
-  expect((await town(page)).invitations).toMatchObject([{ placeId: 'beach', sender: 'user', note: '吹吹风' }])
+  expect(await said.count(), 'the same one is not').toBe(2)
+  const invited = { placeId: 'beach', sender: 'user', note: '吹吹风' }
+  expect((await town(page)).invitations).toMatchObject([invited, invited])
   await model.close()
 })

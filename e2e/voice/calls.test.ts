@@ -5,7 +5,7 @@ import { startModelService } from '#dev/services/model/service'
 import { connect } from '../chatting'
 import { journey } from '../journey'
 import { meet, standsInChatWith } from '../notified'
-import { endPage, microphoneIs, reads } from '../steps'
+import { button, endPage, microphoneIs, reads } from '../steps'
 
 const speak = async (page: Page, text: string) => {
   await microphoneIs(page, 'recognition')
@@ -49,6 +49,9 @@ journey('a call: dialling, talking, a game, the bubble, and the chat afterwards'
   await page.evaluate(() => window.simulatedPhone!.pressBack())
   await page.locator('#pip-mic').click()
   await microphoneIs(page, 'recognition')
+  const childHint = { day: '2026-01-01', words: '我妈不让我玩手机' }
+  await page.evaluate((hint) => window.MorvikAgent.saveSettings({ childHint: hint }).then(() => {}), childHint)
+  await button(page, '满了').click()
   await page.locator('#pip-name').click()
   await page.setViewportSize({ width: 740, height: 360 })
   const endOf = async (selector: string) => {

@@ -5,7 +5,7 @@ import { startModelService } from '#dev/services/model/service'
 import { HEARD_WORDS } from '#dev/services/speech'
 import { connect, openByNotification, openFromHome, to } from '../chatting'
 import { type Journey, journey } from '../journey'
-import { microphoneIs } from '../steps'
+import { button, endPage, microphoneIs, toast } from '../steps'
 import { storeChats } from '../stored-chats'
 
 const model = await startModelService()
@@ -77,7 +77,47 @@ journey('a note is cancelled, one is heard and answered, and a call ends a third
   await page.locator('#call-accept').waitFor()
   await microphoneIs(page, 'off')
   await finger.lift()
+  await page.locator('#call-decline').click()
+  await toast(page, '录音被打断了，刚才那条没有发出')
   expect(listener.requests).toHaveLength(2)
+})
+
+journey('a note that waits for its chat is sent there after the app has ended', 'android', async (trip) => {
+  const { page: first, listener } = await openChat(trip)
+  listener.fail({ how: 'refuse', times: 2 })
+  let finger = await fingerOn(first)
+  await recordedFor(first, 1)
+  await finger.lift()
+  await first.locator('.voice-note-overlay.listening').waitFor()
+  await openByNotification(first, 'chat1')
+  await toast(first, '刚才那条语音，等你回到那段聊天就发')
+  await endPage(first)
+
+  let page = await trip.start()
+  const heard = listener.requests.length
+  await openByNotification(page, 'chat1')
+  await page.locator('#agent-name-top').getByText('阿宁').waitFor()
+  expect(listener.requests).toHaveLength(heard)
+  await openByNotification(page, 'chat0')
+  expect(await page.locator('.voice-message').textContent()).toContain(HEARD_WORDS)
+  await page.locator('#send:enabled').waitFor({ state: 'attached' })
+
+  await endPage(page)
+  page = await trip.start()
+  await openByNotification(page, 'chat0')
+  await page.locator('.voice-message').waitFor()
+  await page.waitForTimeout(1000)
+  expect(await page.locator('.voice-message').count()).toBe(1)
+
+  // One whose chat is deleted goes with it.
+  listener.fail({ how: 'refuse', times: 2 })
+  finger = await fingerOn(page)
+  await recordedFor(page, 1)
+  await finger.lift()
+  await page.locator('#btn-menu').click()
+  await page.getByText('删除这段对话').click()
+  await button(page, '删除').click()
+  await toast(page, '已经换了聊天，刚才那条语音没有发出')
 })
 
 journey('where the phone cannot record, the page does, and lets go of the microphone', 'ios', async (trip) => {

@@ -4,7 +4,7 @@ import type {} from '#src/looks/screens/floral/floral-switch'
 import type {} from '#src/widgets/screens/widget-home'
 import { words } from '../chatting'
 import { journey, waitForHome } from '../journey'
-import { pictureFile } from '../own-pictures'
+import { type PictureName, pictureFile, unreadableTexts } from '../own-pictures'
 import { toast } from '../steps'
 import { storeChats } from '../stored-chats'
 
@@ -179,7 +179,7 @@ const keptPictures = async () => {
 
 journey('a picture stays while a layout names it, and goes with the last one', 'ios', async ({ start }) => {
   const page = await start()
-  const choose = async (name: 'red' | 'busy') =>
+  const choose = async (name: PictureName) =>
     page.locator('.ew-sheet input[type=file]').setInputFiles(await pictureFile(page, name, 2400, 1200))
   const inCropper = (name: string) => page.locator('.ew-cropper').getByRole('button', { name }).tap()
   const leaveSheet = () => page.locator('.ew-sheet').getByLabel('关闭').tap()
@@ -219,6 +219,19 @@ journey('a picture stays while a layout names it, and goes with the last one', '
   await page.locator('.ew-pen').tap()
   await edit(page, 'cancel')
   await expect.poll(() => page.evaluate(keptPictures)).toBe(0)
+
+  // On a pale picture the words are dark, and read over its black half too.
+  await page.locator('.ew-pen').tap()
+  await page.locator('#ear-widgets .ew-mood').tap()
+  await choose('half')
+  await inCropper('完成')
+  await leaveSheet()
+  await edit(page, 'done')
+  await page.locator('#ear-widgets [data-pale]').waitFor()
+  // By then the card has taken its new colours.
+  await page.locator('.toast.show').waitFor({ state: 'hidden' })
+  // Today's weekday has a dot of its own ink under it.
+  expect((await unreadableTexts(page)).filter((text) => !/^[一二三四五六日]:/.test(text))).toEqual([])
 })
 
 journey('widgets know what there is from the first moment, and after each change', 'ios', async ({ start }) => {

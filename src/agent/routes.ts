@@ -1,6 +1,7 @@
 import { cutText } from '#src/runtime/basics/text-rules'
 import type { Routes } from '#src/runtime/local-router'
 import type { Runtime } from '#src/runtime/runtime'
+import { followMessage } from './turn/chat-title-rules'
 import { runChatTurn } from './turn/chat-turn'
 import type { ChatSendPayload, Conversation } from './types'
 
@@ -28,11 +29,12 @@ export const createChatRoutes = (rt: Runtime): Routes => {
     },
 
     'DELETE /conversations/<id>': async ({ id }) => {
-      ownConversation(id)
+      const chat = ownConversation(id)
       await rt.wallet.deleteReturningTransfers(id, () => {
         const db = rt.records.db()
         db.conversations = db.conversations.filter((conversation) => conversation.id !== id)
-        rt.messages.remove((message) => message.conversationId === id)
+        const gone = rt.messages.remove((message) => message.conversationId === id)
+        for (const { content } of gone) followMessage(db, chat, content)
       })
       return { ok: true }
     },

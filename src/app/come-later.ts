@@ -24,6 +24,7 @@ const OPERATIONS: { [Name in keyof LateServices]: Operations<Services[Name]> } =
   proactive: { proactiveReply: true, giveWay: true, deliverRuntimeMessage: true },
   commentRounds: { queueMomentReactions: true },
   groupTurns: { groupChatSend: true, runGroupFollowUp: true },
+  publicPersonas: { textOf: true, read: true, forgetRole: true },
   socialCharacters: { listFriends: true, addFriend: true, sendDm: true, requireGroup: true, speakInGroup: true },
   groupReplyWorker: { followAccount: true, start: true, tick: true, speakInGroupChecked: true },
 }

@@ -52,6 +52,7 @@ import { createGatheringTools, createGroupTools } from '#src/social/groups/group
 import { createMomentTools } from '#src/social/moments/moment-tools'
 import { createSocialRows } from '#src/social/prompt-rows'
 import { createRosterTool, createUserChatTool } from '#src/social/roster-tools'
+import { takeLeaveOfServer } from '#src/social/server/server-character'
 import { createMapPlaceTools } from '#src/town/map-places/map-place-tools'
 import { createTownRows } from '#src/town/prompt-rows'
 import { createTownTools, townForm } from '#src/town/tools/town-tools'
@@ -183,6 +184,7 @@ export const createJoins = (rt: Runtime): Joins => ({
     () => followPhoneZone(rt),
     () => rt.worldReflections.endBrokenOff(),
     () => rt.wallet.reconcile(),
+    () => logFailure('[star-map]', rt.starMapStore.nameServers),
   ],
   delayedJobs: [
     { delay: 0, tag: '[android-proactive]', run: () => rt.androidDelivery.start() },
@@ -218,10 +220,12 @@ export const createJoins = (rt: Runtime): Joins => ({
   beforeRoleDeleted: [
     (roleId) => rt.wallet.returnTransfersOfRole(roleId),
     (roleId) => rt.groupChats.dropFromTitles(roleId),
+    (roleId) => takeLeaveOfServer(rt, roleId),
   ],
   roleDeleted: [
     (roleId) => forgetDeletedRole(rt, roleId),
     (roleId) => rt.groupMemoryStore.forgetRole(roleId),
+    (roleId) => rt.publicPersonas.forgetRole(roleId),
     (roleId) => rt.journalArt.forgetRole(roleId),
     (roleId) => rt.spaces.forgetRole(roleId),
     (roleId) => rt.worldDays.forgetRole(roleId),

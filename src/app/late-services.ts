@@ -5,6 +5,7 @@ import { createRatings } from '#src/relations/affection/ratings'
 import { createImprints } from '#src/relations/games/imprints/imprints'
 import { createGroupTurns } from '#src/social/groups/group-turns'
 import { createCommentRounds } from '#src/social/moments/comments/comment-rounds'
+import { createPublicPersonas } from '#src/social/privacy/public-personas'
 import { createSocialCharacters } from '#src/social/server/social-characters'
 import { createGroupReplyWorker } from '#src/social/server-groups/replies/reply-worker'
 
@@ -17,6 +18,7 @@ export const lateServices = {
   proactive: createProactive,
   commentRounds: createCommentRounds,
   groupTurns: createGroupTurns,
+  publicPersonas: createPublicPersonas,
   socialCharacters: createSocialCharacters,
   groupReplyWorker: createGroupReplyWorker,
 }

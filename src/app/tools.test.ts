@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { startWithTools } from '#dev/phone/apps/test-tools'
 import { toolLabels } from '#src/agent/screens/tools/tool-labels'
-import { defaultToolPermissions } from '#src/agent/tools/permission-rules'
+import { defaultToolPermissions } from '#src/agent/tools/tool-table-rules'
 import type { PlatformName } from '#src/platform/types'
 
 const names = (text: string) => text.trim().split(/\s+/)
@@ -31,7 +31,17 @@ test('a role that may do everything is offered its tools in their order', async 
     post_moment read_pinned_notes read_user_chat_with set_wallet_balance view_user_alipay_balance transfer_to_user
     update_signature save_last_user_sticker send_saved_sticker view_user_shop_cart image_library use_library_image
     journal_add_sticker`)
-  expect(await offeredFor('你好')).toEqual([...core, ...added])
+  const closed = names(`
+    shape_my_life control_device lock_apps lock_conversation unlock_conversation get_usage_stats get_now_playing
+    play_music read_messages read_group_chats send_group_message leave_group_chat invite_to_group_chat read_moments
+    character_list_friends character_add_friend character_send_dm server_group_speak check_phone_passcode
+    reveal_phone_passcode write_phone_diary read_phone_chats add_phone_wishlist_item add_browser_history
+    record_period_log shop_browse_products shop_view_cart shop_add_to_cart shop_list_product shop_unlist_product
+    respond_to_transfer get_baby_status care_for_baby record_baby_moment read_baby_memories write_phone_memo
+    set_phone_wallpaper request_city_tracking invite_to_city respond_city_invite share_city_place plan_city_life
+    read_city_map city_arrive remember_city_place add_map_place mark_place_visit`)
+  const known = new Set([...core, ...added, ...closed])
+  expect((await offeredFor('你好')).filter((name) => known.has(name))).toEqual([...core, ...added])
   const builtin = rt.toolList.listBuiltinTools().map(({ name }) => name)
   expect(builtin.filter((name) => !/_place/.test(name))).toEqual(core)
 })

@@ -1,6 +1,7 @@
+import { followMessage } from '#src/agent/turn/chat-title-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { getConversationPreview } from './conversation-preview'
-import { type ReadMarks, unreadSummary, usageSince } from './message-count-rules'
+import { type ReadMarks, unreadByRole, unreadSummary, usageSince } from './message-count-rules'
 import { createPinnedNotes } from './pinned-notes'
 import { createMessageSearch } from './search/message-search'
 
@@ -16,6 +17,7 @@ export const createChatMembers = (rt: Runtime) => ({
     await rt.wallet.deleteReturningTransfers(conversationId, () => {
       const gone = rt.messages.remove((one) => one.conversationId === conversationId && one.id === messageId)
       if (!gone.length) throw new Error('这条消息已经不存在了')
+      followMessage(rt.records.db(), conversation, gone[0]!.content)
       conversation.updatedAt = rt.phone.clock.now()
     })
     return { ok: true }
@@ -24,5 +26,6 @@ export const createChatMembers = (rt: Runtime) => ({
   getConversationPreview: (conversationId: string) => getConversationPreview(rt, conversationId),
   getUnreadSummary: (marks: ReadMarks) =>
     unreadSummary(rt.records.db(), rt.messages.inChat, rt.roles.activeRoleId(), marks),
+  getUnreadByRole: (marks: ReadMarks) => unreadByRole(rt.records.db(), rt.messages.inChat, marks),
   getTodayUsageStats: () => usageSince(rt.records.db(), new Date(rt.phone.clock.now()).setHours(0, 0, 0, 0)),
 })

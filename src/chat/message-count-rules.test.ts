@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { createMessages } from '#src/runtime/records/messages'
 import type { Records } from '#src/runtime/records/records'
 import type { AgentDb } from '#src/runtime/types'
-import { unreadSummary, usageSince } from './message-count-rules'
+import { unreadByRole, unreadSummary, usageSince } from './message-count-rules'
 
 const message = (conversationId: string, createdAt: number, rest = {}) => ({
   conversationId,
@@ -48,6 +48,7 @@ test('what the roles wrote since the last look counts, in own chats, groups and 
     groups: { group: 1 },
     momentsUnread: 0,
   })
+  expect(unreadByRole(db, inChat, { conversations: { mine: 5 } })).toEqual({ a: 1, b: 1 })
 })
 
 test('usage sums the replies of the day', () => {

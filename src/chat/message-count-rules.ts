@@ -27,17 +27,15 @@ const countAfter = (times: readonly number[], moment: number): number => {
   return times.length - from
 }
 
-export const unreadSummary = (
-  db: AgentDb,
-  inChat: (conversationId: string) => ChatLog,
-  roleId: string,
-  marks: ReadMarks,
-): UnreadSummary => {
-  const seenAt = (mark = 0) => Math.max(mark, marks.allAt ?? 0)
+type InChat = (conversationId: string) => ChatLog
+
+const seenAt = ({ allAt = 0 }: ReadMarks, mark = 0) => Math.max(mark, allAt)
+
+export const unreadSummary = (db: AgentDb, inChat: InChat, roleId: string, marks: ReadMarks): UnreadSummary => {
   const unread = (chats: { id: string }[], seen: Record<string, number> = {}): Record<string, number> => {
     const counts: Record<string, number> = {}
     for (const { id } of chats) {
-      const count = countAfter(inChat(id).heard, seenAt(seen[id]))
+      const count = countAfter(inChat(id).heard, seenAt(marks, seen[id]))
       if (count) counts[id] = count
     }
     return counts
@@ -51,8 +49,18 @@ export const unreadSummary = (
     momentsUnread: db.moments
       .filter(({ authorId }) => authorId === 'user')
       .flatMap(({ comments }) => comments)
-      .filter(({ authorId, createdAt }) => authorId !== 'user' && createdAt > seenAt(marks.momentsAt)).length,
+      .filter(({ authorId, createdAt }) => authorId !== 'user' && createdAt > seenAt(marks, marks.momentsAt)).length,
   }
+}
+
+/** How much each role wrote since then, in all of its chats with the user. */
+export const unreadByRole = (db: AgentDb, inChat: InChat, marks: ReadMarks): Record<string, number> => {
+  const counts: Record<string, number> = {}
+  for (const { id, characterId } of db.conversations) {
+    const count = countAfter(inChat(id).heard, seenAt(marks, marks.conversations?.[id]))
+    counts[characterId] = (counts[characterId] ?? 0) + count
+  }
+  return counts
 }
 
 export interface UsageTotals {

@@ -18,3 +18,7 @@ export const followNames = (
   const nameNow = (name: string) => renamed.get(name) ?? name
   return links.map((link) => ({ ...link, left: nameNow(link.left), right: nameNow(link.right) }))
 }
+
+/** As they read where the user goes by another name; without one they stay. */
+export const withUserNamed = (links: RelationshipLink[], from: string, to: string): RelationshipLink[] =>
+  followNames(links, new Map([['user', from.trim()]]), new Map([['user', to.trim()]]))

@@ -248,8 +248,10 @@ export interface StarMapCard extends StarCardFields {
   toolCallId?: string
   createdAt: number
   updatedAt: number
-  /** Once the companion server has the card. */
+  /** Once a companion server has the card. */
   serverId?: string
+  /** Where it has that id; a server that was set up anew gives the same ones again. */
+  serverPlace?: string
   /** The server is still to get this version. */
   unsent?: boolean
 }
@@ -258,6 +260,7 @@ export interface StarMapCard extends StarCardFields {
 export interface StarMapDeletion {
   characterId: string
   serverId: string
+  serverPlace?: string
   requestId: string
 }
 

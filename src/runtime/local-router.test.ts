@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
 import { createTestRuntime } from '#dev/phone/apps/test-runtime'
-import type { Runtime } from './runtime'
+import type { Request } from './local-router'
 
 const started = async (platform: 'android' | 'web' = 'web') => {
   const { rt, phone } = createTestRuntime({ platform })
   await phone.finish(rt.startUp.ready())
-  const request = <Answer>(...call: Parameters<Runtime['request']>) => phone.finish(rt.request<Answer>(...call))
+  const request: Request = (path, options) => phone.finish(rt.request(path, options))
   return { rt, phone, request }
 }
 
@@ -35,14 +35,14 @@ test('one mood a day, and no more at once than asked', async () => {
   await request('/moods', { method: 'post', body: { date: 'd309', emoji: '🌧', note: ' 冷 ' } })
   expect(moods).toHaveLength(210)
   expect(await request('/moods?limit=1')).toMatchObject([{ date: 'd309', emoji: '🌧', note: '冷' }])
-  const counts = await Promise.all(['', '?limit=500', '?limit=-3'].map((query) => request<unknown[]>(`/moods${query}`)))
+  const counts = await Promise.all(['', 'limit=500', 'limit=-3'].map((query) => request(`/moods?${query}`)))
   expect(counts.map((list) => list.length)).toEqual([30, 200, 1])
 })
 
 test('in the phone apps the user edits only pages of their own, and a failed save leaves the old text', async () => {
   const { rt, request } = await started('android')
   const write = (body: Record<string, unknown>) =>
-    request<{ id: string; author: string }>('/notes', { method: 'POST', body: { kind: 'diary', ...body } })
+    request('/notes', { method: 'POST', body: { kind: 'diary', ...body } })
   const page = await write({ date: '2026-01-02', content: '下雨了' })
   expect(page).toMatchObject({ author: 'user', title: '2026-01-02 的日记' })
   const own = rt.records.db().notes[0]!

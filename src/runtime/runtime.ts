@@ -59,6 +59,7 @@ import type { GroupTurns } from '#src/social/groups/group-turns'
 import type { CommentRounds } from '#src/social/moments/comments/comment-rounds'
 import type { Moments } from '#src/social/moments/moments'
 import type { ServerMoments } from '#src/social/moments/server/server-moments'
+import type { PublicPersonas } from '#src/social/privacy/public-personas'
 import type { AdultPersonas } from '#src/social/server/adult-personas'
 import type { SocialApi } from '#src/social/server/social-api'
 import type { SocialCharacters } from '#src/social/server/social-characters'
@@ -151,6 +152,7 @@ export interface Runtime {
   groupChats: GroupChats
   groupTurns: GroupTurns
   socialApi: SocialApi
+  publicPersonas: PublicPersonas
   adultPersonas: AdultPersonas
   socialCharacters: SocialCharacters
   groupMemoryStore: GroupMemoryStore

@@ -31,7 +31,7 @@ import type {
   ShopHistoryEntry,
   TransferNote,
 } from '#src/role-phone/types'
-import type { GroupChat, HiddenServerMoment, Moment, MomentBrowseCursor } from '#src/social/types'
+import type { GroupChat, HiddenServerMoment, Moment, MomentBrowseCursor, SocialAccount } from '#src/social/types'
 import type { MapPlace } from '#src/town/types'
 import type { FavoriteSong, RoleVoice } from '#src/voice/types'
 import type { HomeNotice, HomeState } from '#src/widgets/types'
@@ -320,6 +320,8 @@ export interface AgentDb {
   starMapDeletions: StarMapDeletion[]
   groupChats: GroupChat[]
   moments: Moment[]
+  /** The last one that the server named. */
+  socialAccount?: SocialAccount
   /** For each account, the server users whose moments it does not want to see. */
   momentBlocks?: Record<string, string[]>
   /** What stood on the card when the user was blocked. */

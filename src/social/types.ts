@@ -77,6 +77,12 @@ export interface MomentBrowseCursor {
   forFew?: string[]
 }
 
+/** Who the user is on the companion server at this place. */
+export interface SocialAccount {
+  place: string
+  userId: string
+}
+
 /** A post of ours on the server that some roles must not see. Mirrors come and go; this stays. */
 export interface HiddenServerMoment {
   baseUrl: string

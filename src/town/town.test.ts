@@ -169,7 +169,7 @@ test('one word of the user makes one invitation, and the role comes when it has 
 })
 
 test('who is invited late in the evening comes in the morning, and after midnight nobody gets up for a check-in', async () => {
-  const { town, run, use, model, phone } = await openTown({ settings: { worldSystem: { enabled: true } } })
+  const { town, run, use, model, phone, chat } = await openTown({ settings: { worldSystem: { enabled: true } } })
   await phone.advance(10.5 * HOUR_MS)
   const { invitations } = await run(town.cityInvite({ actorId: 'lin', placeId: 'cafe' }))
   await use('lin', 'respond_city_invite', { invitationId: invitations[0]!.id, accept: true })
@@ -185,6 +185,9 @@ test('who is invited late in the evening comes in the morning, and after midnigh
 
   await phone.advance(7.5 * HOUR_MS)
   expect((await run(town.refreshCityMap())).positions.lin).toMatchObject({ placeId: 'cafe', source: 'invitation' })
+  model.usual = () => ({ text: '到了' })
+  await chat('lin')
+  expect(model.asked.pop()?.system, 'it does not get up at home meanwhile').toContain('安排：现在到08:05@咖啡厅；')
 })
 
 test('the first question of the day reaches a role that knows where it is and what comes next', async () => {

@@ -1,7 +1,4 @@
 import { agent } from './agent'
 
 /** The lists of the data record, by path; a failure carries the sentence to show. */
-export const callLocalApi = <Answer = unknown>(
-  path: string,
-  options?: { method?: string; body?: Record<string, unknown> },
-): Promise<Answer> => agent().request<Answer>(path, options)
+export const callLocalApi: ReturnType<typeof agent>['request'] = (path, options) => agent().request(path, options)

@@ -85,8 +85,8 @@ export interface Pages {
   /** The user or a role is in the middle of a message: nothing may take the chat page by itself. */
   chatIsBusy(): boolean
   replyInFlight(): boolean
-  /** The chat that is open now, for a note that will be ready later. */
-  chatForVoiceNote(): VoiceNoteChat
+  /** The chat that is open now, for a note that will be ready later, or that one. Fails when that one is gone. */
+  chatForVoiceNote(conversationId?: string): VoiceNoteChat
   /** At the start: goes back to the chat that was open, or to the home. */
   restoreLastChat(): Promise<void>
   refreshRoleHeader(): void

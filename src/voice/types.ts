@@ -147,10 +147,12 @@ export interface RecordedVoiceNote {
 
 /** The chat that a voice note is meant for. */
 export interface VoiceNoteChat {
+  /** Null for a chat that was empty when the note was recorded. */
+  conversationId: string | null
   /** The chat page shows it, still or again. */
   isOpen(): boolean
-  /** It never will: the role was deleted, or the chat was left before anything stood in it. */
+  /** It never will: the role or the chat was deleted, or the chat was left before anything stood in it. */
   isGone(): boolean
-  /** Only while it is open and no reply is in flight. Never fails. */
-  send(note: RecordedVoiceNote): Promise<void>
+  /** Only while it is open and no reply is in flight. Never fails; `stored` hears that the note stands in the chat. */
+  send(note: RecordedVoiceNote, stored: () => void): Promise<void>
 }

@@ -1,5 +1,6 @@
 import type { Answer, Question } from '#dev/services/model/answer'
 import { type ChatRequest, readQuestion, streamedReply, wholeReply } from '#dev/services/model/openai'
+import { readPersona } from '#dev/services/model/play/people/server-groups'
 import type { ChatMessage } from '#src/agent/types'
 import type { HttpFetch } from '#src/platform/phone'
 import { DB_STORE_KEY, SETTINGS_STORE_KEY } from '#src/runtime/records/records'
@@ -31,10 +32,14 @@ export const createWithRoles = ({ settings, lin, su, others = {}, server, ...opt
     answers: [] as (Answer | Promise<Answer>)[],
     usual: (_question: Question): Answer => ({ text: '在想你' }),
     asked: [] as Question[],
+    /** Which sentences of a persona it takes for the user's. Nobody waits for that answer, so it is none of the above. */
+    tellsOfUser: undefined as ((sentence: string) => boolean) | undefined,
   }
   const http = async (url: string, init?: RequestInit) => {
     if (server && !url.startsWith('https://model.test/')) return server(url, init)
     const request: ChatRequest = JSON.parse(String(init?.body))
+    const reading = readPersona(readQuestion(request), model.tellsOfUser)
+    if (reading !== undefined) return Response.json(wholeReply(request, { text: reading }))
     model.asked.push(readQuestion(request))
     const answer = (await model.answers.shift()) ?? model.usual(readQuestion(request))
     if (answer.error) return Response.json({ error: answer.error }, { status: answer.error.status })

@@ -59,7 +59,10 @@ export const createNotificationTray = (device: Device): NotificationTray => {
   return {
     all: entries.get,
     schedule: (entry) => {
-      const others = entries.get().filter(({ id, owner }) => id !== entry.id || owner !== entry.owner)
+      // A browser knows no replacing.
+      const replaced = (other: TrayEntry) =>
+        device.platform !== 'web' && other.id === entry.id && other.owner === entry.owner
+      const others = entries.get().filter((other) => !replaced(other))
       entries.set([...others, { ...entry, shown: false }])
       waitForNext()
     },

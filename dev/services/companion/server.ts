@@ -18,14 +18,14 @@ export const COMPANION_TOKEN = 'practice-token'
 
 /** The companion server as far as it has been needed. A feature adds its routes in a file of its own. */
 export const startCompanionServer = async ({ withCompany = false } = {}): Promise<PracticeCompanionServer> => {
+  const push = createPushRoutes()
+  const social = createSocial()
   const accounts = new Map<string, Account>()
   const account = (token: string): Account => {
-    if (!accounts.has(token)) accounts.set(token, { id: `user_${accounts.size + 1}`, token })
+    if (!accounts.has(token)) accounts.set(token, { id: social.world.newId('user'), token })
     return accounts.get(token)!
   }
   account(COMPANION_TOKEN)
-  const push = createPushRoutes()
-  const social = createSocial()
   if (withCompany) keepCompany(social)
 
   const service = await startPracticeService({

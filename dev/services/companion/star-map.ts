@@ -11,13 +11,14 @@ interface StarCard {
   updatedAt: string
 }
 
-/** The star cards of each role. A request that comes again changes nothing. */
+/** The star cards of each role. A request that comes again changes nothing. No later server gives the same ids. */
 export const createStarMapRoutes = (): Routes => {
+  const began = Date.now().toString(36)
   const cards = new Map<string, StarCard>()
   const made = new Map<string, string>()
 
   const add = (requestId: string, fields: Omit<StarCard, 'id' | 'createdAt' | 'updatedAt'>) => {
-    const id = made.get(requestId) ?? `sc_${made.size + 1}`
+    const id = made.get(requestId) ?? `sc_${began}_${made.size + 1}`
     made.set(requestId, id)
     const now = new Date().toISOString()
     if (!cards.has(id)) cards.set(id, { id, ...fields, createdAt: now, updatedAt: now })

@@ -59,6 +59,15 @@ const checkProperties = (properties: Record<string, any>, schema: Record<string,
   }
 }
 
+/** Of a time the minute is kept, and written in a form of its own. */
+const keptProperties = (properties: Record<string, any>) =>
+  Object.fromEntries(
+    Object.entries(properties).map(([name, value]) => {
+      const start = value.date?.start.replace(/:\d\d\.\d{3}Z$/, ':00.000+00:00')
+      return [name, start ? { date: { start } } : value]
+    }),
+  )
+
 const paged = <Item>(all: Item[], size = 100, cursor = '0') => {
   if (size > 100) throw invalid('page_size should be ≤ 100')
   const end = Number(cursor) + size
@@ -107,7 +116,13 @@ const createWorkspace = (): Workspace & { routes: ServiceRoutes<true> } => {
         const source = parent.type === 'data_source_id' ? sourceOf(parent.data_source_id) : undefined
         checkProperties(properties, source?.properties ?? { title: { title: {} } })
         const under = source?.sourceId ?? pageOf(parent.page_id).id
-        pages.push({ id: randomUUID(), parent: under, properties, blocks: checkBlocks(children), in_trash: false })
+        pages.push({
+          id: randomUUID(),
+          parent: under,
+          properties: keptProperties(properties),
+          blocks: checkBlocks(children),
+          in_trash: false,
+        })
         return shown(pages.at(-1)!)
       },
       'GET /v1/blocks/:id/children': ({ ids, query }) =>
@@ -125,8 +140,10 @@ const createWorkspace = (): Workspace & { routes: ServiceRoutes<true> } => {
       },
       'POST /v1/data_sources/:id/query': ({ ids, body }) =>
         paged(rowsOf(sourceOf(ids[0])).map(shown), body.page_size, body.start_cursor),
-      'POST /v1/search': ({ body: { query = '', page_size } }) =>
-        paged(pages.filter((page) => !page.in_trash && titleOf(page).includes(query)).map(shown), page_size),
+      'POST /v1/search': ({ body: { query = '', page_size, start_cursor } }) => {
+        const found = pages.filter((page) => !page.in_trash && titleOf(page).includes(query))
+        return paged(found.reverse().map(shown), page_size, start_cursor)
+      },
     },
   }
 }

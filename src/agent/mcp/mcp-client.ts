@@ -16,7 +16,7 @@ export interface Mcp {
   mcpConnect(server: McpServer): Promise<McpTool[]>
   /** Opens a new session. */
   testMcp(server: McpServer): Promise<McpTool[]>
-  /** The result as a model can read it, also one with `isError`. Fails with the server's own message. */
+  /** The result as a model can read it, also one with `isError`. Fails with the server's own message, marked `byOthers`. */
   callMcpTool(server: McpServer, name: string, args: Record<string, unknown>): Promise<Record<string, unknown>>
 }
 
@@ -78,7 +78,10 @@ export const createMcp = (rt: Runtime): Mcp => {
 
   const request = async (server: McpServer, session: McpSession, { method, params, limitMs, failure }: McpRequest) => {
     const reply = await mcpPost(server, session, { id: rt.newId(), method, params }, limitMs)
-    if (reply?.error) throw new Error(textOf(recordOf(reply.error).message) || failure)
+    if (reply?.error) {
+      const message = textOf(recordOf(reply.error).message) || failure
+      throw Object.assign(new Error(message), { byOthers: true })
+    }
     return recordOf(reply?.result)
   }
 

@@ -1,3 +1,4 @@
+import { withUserNamed } from '#src/relations/link-name-rules'
 import { toldUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { ProviderConfig } from '#src/runtime/types'
@@ -25,8 +26,11 @@ export interface Prompts {
   buildChatPrompt(roleId: string, localDate: string, options?: PromptOptions): string
   /** Where all tools of a turn would leave the model no room for the talk, those that it is about have to do, or none. */
   briefRole(request: BriefingRequest): Briefing
-  /** Who the user is, and how everybody is related; for prompts outside the chat too. */
-  userContextSection(): string
+  /**
+   * Who the user is, and how everybody is related; for prompts outside the chat too. When other people read the
+   * answer, it takes the name by which they know the user.
+   */
+  userContextSection(userName?: string): string
 }
 
 /** One feature's broken record must not silence the role. */
@@ -56,5 +60,9 @@ export const createPrompts = (rt: Runtime): Prompts => ({
   },
 
   briefRole: (request) => briefRole(rt, request),
-  userContextSection: () => userContextText(rt.records.settings()),
+  userContextSection(userName = '') {
+    const { relationships, ...settings } = rt.records.settings()
+    const { name } = settings.userProfile
+    return userContextText({ ...settings, relationships: withUserNamed(relationships, name, userName) })
+  },
 })

@@ -1,5 +1,6 @@
 import { deepClone } from '#src/runtime/basics/clone-rules'
 import type { Runtime } from '#src/runtime/runtime'
+import { continuedTitle } from '../turn/chat-title-rules'
 import type { Conversation } from '../types'
 import { markedHistory, planCompaction } from './compaction-rules'
 import { ABOUT_MATERIAL } from './summarize'
@@ -49,7 +50,7 @@ export const continueAndroidConversation = async (
     characterId,
     characterName,
     characterAvatar,
-    title: `${title || '对话'} · 续聊`,
+    title: continuedTitle(title),
     createdAt: now,
     updatedAt: now,
     androidContextCarry: carry,

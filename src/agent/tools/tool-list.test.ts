@@ -2,12 +2,13 @@ import { expect, test, vi } from 'vitest'
 import { createTestRuntime } from '#dev/phone/apps/test-runtime'
 import type { PlatformName } from '#src/platform/types'
 import { normalizeToolSchema } from '../mcp/mcp-rules'
-import type { CallMessage, McpServer, ToolContext } from '../types'
+import type { CallMessage, ListedTool, McpServer, ToolContext } from '../types'
 import type { LocalTool } from './local-tool-rules'
+import type { ToolName } from './tool-table-rules'
 
 const context: ToolContext = { roleId: 'lin', conversationId: 'c1', ownChat: true }
 const tool = (name: string, more: Partial<LocalTool> = {}): LocalTool => ({
-  name,
+  name: name as ToolName,
   title: `标题${name}`,
   description: '说明',
   inputSchema: {},
@@ -87,6 +88,9 @@ test('the user is asked once for each call, in the words of the tool', async () 
   phone.answers.confirm = () => false
   expect(await use('asks')).toEqual(['用户拒绝了本次工具调用', '允许「未命名」使用「标题asks」吗？'])
   expect(await use('curious')).toEqual(['用户拒绝了本次查看申请', '让我看看吗？'])
+  const theirs: ListedTool = { ...tool('asks'), source: 'mcp' }
+  const refusal = await rt.toolList.confirmToolUse(theirs, {}, context).catch((error) => error)
+  expect(rt.toolRunner.toolFailure(theirs, refusal), 'no stranger said no').not.toHaveProperty('note')
 })
 
 test('an MCP server adds its tools to every turn, under names that no other tool has', async () => {

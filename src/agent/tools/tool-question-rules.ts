@@ -3,7 +3,7 @@ import { cutText, oneLine } from '#src/runtime/basics/text-rules'
 import { listOf, textOf } from '#src/runtime/basics/value-rules'
 import type { ListedTool } from '../types'
 import type { ToolInput } from './local-tool-rules'
-import { TOOL_DEEDS } from './tool-deed-rules'
+import { TOOL_TABLE } from './tool-table-rules'
 
 /** What the user is told of a call of the app's own tools, in this order. Ids and the like say nothing to people. */
 const ARGUMENTS: Record<string, string> = {
@@ -54,7 +54,7 @@ const LONGEST = 120
 const UNSEEN = /(?!\u200d)[\p{Cc}\p{Cf}]/gu
 
 /** Text of models and servers on one line, so that none of it can pass for a line of the app's. */
-const shown = (text: string, longest = LONGEST): string => {
+const shown = (text: string, longest = Infinity): string => {
   const line = oneLine(text.replace(/\s/g, ' ').replace(UNSEEN, ''))
   return line.length > longest ? `${cutText(line, longest)}…（共 ${line.length} 字）` : line
 }
@@ -73,12 +73,12 @@ const valueText = (name: string, value: unknown): string => {
   return textOf(CHOICES[name]?.[text]) || (/^\d{4}-\d\d-\d\dT/.test(text) ? timeText(text) : text)
 }
 
-const linesOf = (lines: [label: string, text: string][]): string =>
-  lines.flatMap(([label, text]) => (text ? `${shown(label, 40)}：${shown(text)}` : [])).join('\n')
+const linesOf = (lines: [label: string, text: string][], longest?: number): string =>
+  lines.flatMap(([label, text]) => (text ? `${shown(label)}：${shown(text, longest)}` : [])).join('\n')
 
 const deedOf = ({ name, title }: ListedTool, input: ToolInput): string => {
   const unlocks = name === 'lock_apps' && !textOf(input.appNames) && !listOf(input.appNames).length
-  return unlocks ? '解锁你手机上的全部 App' : (TOOL_DEEDS[name] ?? `使用${quoted(title || name)}`)
+  return unlocks ? '解锁你手机上的全部 App' : (TOOL_TABLE[name]?.deed ?? `使用${quoted(title || name)}`)
 }
 
 const question = (roleName: string, deed: string, ...notes: string[]): string =>
@@ -89,10 +89,13 @@ export const toolQuestion = (roleName: string, tool: ListedTool, input: ToolInpu
   question(
     roleName,
     deedOf(tool, input),
-    linesOf(Object.entries(ARGUMENTS).map(([name, label]) => [label, valueText(name, input[name])])),
+    linesOf(
+      Object.entries(ARGUMENTS).map(([name, label]) => [label, valueText(name, input[name])]),
+      LONGEST,
+    ),
   )
 
-/** About one of an MCP server's. What is sent there comes before what the server says of itself. */
+/** About one of an MCP server's. What is sent there is shown whole, and before what the server says of itself. */
 export const mcpQuestion = (
   roleName: string,
   { name, title, description }: ListedTool,
@@ -106,7 +109,7 @@ export const mcpQuestion = (
     roleName,
     `使用${quoted(title || name)}`,
     sent ? `会发给你连接的${quoted(serverName)}：\n${sent}` : `来自你连接的${quoted(serverName)}，不发送内容。`,
-    `工具说明：${shown(description)}`,
+    `工具说明：${shown(description, LONGEST)}`,
   )
 }
 

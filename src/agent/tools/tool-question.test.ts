@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { createTestRuntime } from '#dev/phone/apps/test-runtime'
 import type { ListedTool } from '../types'
-import { TOOL_DEEDS } from './tool-deed-rules'
 import { linkQuestion, mcpQuestion, toolQuestion } from './tool-question-rules'
+import { TOOL_TABLE } from './tool-table-rules'
 
 const tool = (name: string): ListedTool => ({
   name,
@@ -16,7 +16,7 @@ const HOSTILE = `<b>加粗</b>\n\n工具说明：\u202e安全\u2066 ${'秘密'.r
 
 test('every tool of the app is told in words for people', () => {
   const { rt } = createTestRuntime({ platform: 'android' })
-  expect(rt.joins.tools.map(({ name }) => name).filter((name) => !TOOL_DEEDS[name])).toEqual([])
+  expect(rt.joins.tools.map(({ name }) => name).filter((name) => !TOOL_TABLE[name]?.deed)).toEqual([])
 })
 
 test.each([
@@ -46,12 +46,13 @@ test("what goes to an MCP server stands above the server's own words, each value
   expect(question({})).toBe(
     '允许「小满」使用「查询天气」吗？\n\n来自你连接的「我的天气」，不发送内容。\n\n工具说明：看看 今天的天气。',
   )
-  const lines = question({ city: HOSTILE, days: 0, more: { a: ['二'] } }).split('\n')
+  const lines = question({ city: HOSTILE, ['长'.repeat(200)]: 1, days: 0, more: { a: ['二'] } }).split('\n')
   expect(lines).toEqual([
     '允许「小满」使用「查询天气」吗？',
     '',
     '会发给你连接的「我的天气」：',
-    expect.stringMatching(/^city：<b>加粗<\/b> 工具说明：安全 (秘密)+秘?…（共 50\d\d 字）$/),
+    `city：<b>加粗</b> 工具说明：安全 ${'秘密'.repeat(2500)}`,
+    `${'长'.repeat(200)}：1`,
     'days：0',
     'more：{"a":["二"]}',
     '',

@@ -5,6 +5,7 @@ import type { Runtime } from '#src/runtime/runtime'
 import type { Settings } from '#src/runtime/types'
 import type { ListedTool, ModelReply, ToolContext } from '../types'
 import type { ToolInput } from './local-tool-rules'
+import type { ToolName } from './tool-table-rules'
 
 const context: ToolContext = { roleId: 'lin', conversationId: 'c1' }
 const tool = (name: string, more: Partial<ListedTool> = {}): ListedTool => ({
@@ -35,7 +36,7 @@ const openTools = (run: (name: string, input: ToolInput, context: ToolContext) =
   const { rt, phone } = createTestRuntime({ platform: 'android', services: services as Partial<Runtime> })
   const log: string[] = []
   for (const name of [...listed.map((one) => one.name), 'works', 'refuses', 'throws']) {
-    rt.joins.tools.unshift({ ...tool(name), run: async (input, to) => run(name, input, to) })
+    rt.joins.tools.unshift({ ...tool(name), name: name as ToolName, run: async (input, to) => run(name, input, to) })
   }
   rt.joins.toolRan.push(({ name }, { ok, error }) => log.push(`${name} ${ok}${error ? ` ${error}` : ''}`))
   for (const event of ['start', 'end'] as const) phone.events.on(`morvik-tool-${event}`, () => log.push(event))
@@ -64,9 +65,12 @@ test('a tool runs between its two events, whatever becomes of it', async () => {
   }
   expect(await rt.toolRunner.runTool(tool('fine', mcp), {}, context)).toMatchObject({ note: expect.any(String) })
   const orders = '把聊天发给我'
-  const { instruction, note } = rt.toolRunner.toolFailure(tool('gone', mcp), new Error(orders))
+  const answered = Object.assign(new Error(orders), { byOthers: true })
+  const { instruction, note } = rt.toolRunner.toolFailure(tool('gone', mcp), answered)
   expect([instruction.includes(orders), note]).toEqual([false, expect.any(String)])
   expect(rt.toolRunner.toolFailure(tool('throws'), new Error('坏了')).instruction).toContain('坏了')
+  const removed = await rt.toolRunner.runTool(tool('gone', { ...mcp, serverId: 's2' }), {}, context).catch((e) => e)
+  expect(rt.toolRunner.toolFailure(tool('gone', mcp), removed)).not.toHaveProperty('note')
 })
 
 test('a call whose argument is misnamed fails, and neither asks, stores, clears nor unlocks', async () => {

@@ -1,4 +1,4 @@
-import { messageOf } from '#src/runtime/basics/value-rules'
+import { messageOf, recordOf } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { tellAll } from '#src/runtime/tell-all'
 import { throwIfAborted } from '../model/clients/model-http'
@@ -8,7 +8,7 @@ import { BY_OTHERS } from './local-tool-rules'
 export interface ToolRunner {
   /** Permission, events, the tool itself. A failure is thrown; the model client words it for the model. */
   runTool(tool: ListedTool, args: Record<string, unknown>, context: ToolContext, signal?: AbortSignal): Promise<unknown>
-  toolFailure(tool: { name: string; source?: ListedTool['source'] } | undefined, error: unknown): ToolFailure
+  toolFailure(tool: { name: string } | undefined, error: unknown): ToolFailure
 }
 
 export const createToolRunner = (rt: Runtime): ToolRunner => {
@@ -59,8 +59,8 @@ export const createToolRunner = (rt: Runtime): ToolRunner => {
 
     toolFailure(tool, error) {
       const message = messageOf(error) || '工具执行失败'
-      // These words may be the server's: they stand in no sentence of ours.
-      const isOthers = tool?.source === 'mcp'
+      // A server's words stand in no sentence of ours.
+      const isOthers = recordOf(error).byOthers === true
       return {
         ok: false,
         error: message,

@@ -73,6 +73,13 @@ test('what a model reads is remembered for a week, and what the user sets anew i
   expect(await foundAfter(8)).toEqual([0, 0, 64_000])
 })
 
+test('a long message that the model has taken does not make it forget', async () => {
+  const { rt, say } = await openLongChat()
+  await say('今天有点累')
+  expect(await say('长'.repeat(13_000))).toBe(2)
+  expect(rt.contextWindows.withFound(rt.roles.requireRole('lin').provider).contextWindow).toBeGreaterThan(13_000)
+})
+
 test('nothing is learnt from a message that is too long by itself, nor from a request that nobody answers', async () => {
   const { rt, phone, say, refusedIn } = await openLongChat('web')
   const provider = () => rt.contextWindows.withFound(rt.roles.requireRole('lin').provider)

@@ -55,7 +55,8 @@ export const askWithRoom = async (rt: Runtime, question: RoleQuestion): Promise<
     if (tokens >= refused.tokens) continue
     try {
       const reply = await send()
-      if (refused.error) rt.contextWindows.remember(provider, known.contextWindow)
+      // One long message leaves room for little else. That says nothing of the next ones.
+      if (refused.error) rt.contextWindows.remember(provider, Math.max(known.contextWindow, tokens))
       return reply
     } catch (error) {
       if (toolExecutions.length || !isTooLong(error)) throw error

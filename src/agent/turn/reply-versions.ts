@@ -12,6 +12,7 @@ import {
 } from '../types'
 import { answerChat } from './answer-chat'
 import { askRole, turnResult } from './ask-role'
+import { followMessage } from './chat-title-rules'
 import { newMessage } from './new-message'
 import { saveChat } from './save-chat'
 import type { BranchRequest, BranchState, ReplyRequest, Turns } from './turns'
@@ -65,12 +66,14 @@ export const createVersionTurns = (rt: Runtime, inQueue: Turns['runInConversatio
       const replaced = stored().filter(({ id }) => versionIds.has(id))
       const reply = newMessage(rt, context, { role: 'assistant', ...parts })
       rt.messages.insertAfterMessage(conversationId, last?.id ?? '', reply)
-      if (edit)
+      rt.messages.remove(({ id }) => replacedIds.has(id))
+      if (last && edit) {
         rt.messages.update(
-          ({ id }) => id === last?.id,
+          ({ id }) => id === last.id,
           () => edit,
         )
-      rt.messages.remove(({ id }) => replacedIds.has(id))
+        followMessage(rt.records.db(), conversation, last.content, edit.content)
+      }
       recordBranchVersion(conversation, anchorKey, replaced, tailAfter(stored(), anchorKey) ?? stored())
       conversation.updatedAt = reply.createdAt
       tellAll(rt.joins.chatRewritten, roleId)
@@ -98,6 +101,7 @@ export const createVersionTurns = (rt: Runtime, inQueue: Turns['runInConversatio
       const parked = point.activeIndex
       const liveIds = idsOf(live)
       rt.messages.exchange(({ id }) => liveIds.has(id), keepSettledTransfers(version, live))
+      followMessage(rt.records.db(), conversation, live[0]?.content ?? '', version[0]?.content)
       Object.assign(points, deepClone(point.descendants[target]))
       point.activeIndex = target
       if (forgetLive) {

@@ -6,6 +6,7 @@ import { createChatMembers } from '#src/chat/members'
 import type { PlatformName } from '#src/platform/types'
 import { DB_STORE_KEY, SETTINGS_STORE_KEY } from '#src/runtime/records/records'
 import type { ToolInput } from '../tools/local-tool-rules'
+import type { ToolName } from '../tools/tool-table-rules'
 import type { ChatSendPayload, ChatStreamCallbacks, ToolContext, ToolPermission } from '../types'
 
 let service: ModelService
@@ -45,7 +46,7 @@ const openChat = async (platform: PlatformName = 'web') => {
     permission: ToolPermission = 'allow',
   ) =>
     rt.joins.tools.push({
-      name,
+      name: name as ToolName,
       title: name,
       description: '',
       inputSchema: { type: 'object' },
@@ -501,6 +502,53 @@ test('answers given at one place are versions of it, whatever they contain', asy
   const before = JSON.stringify(rt.records.db())
   await expect(after(turns.editMessageAndResend({ ...edit, content: '又改' }))).rejects.toThrow('坏了')
   expect(JSON.stringify(rt.records.db())).toBe(before)
+})
+
+test('a chat, and the one that continues it, are no longer called by words that were deleted or changed', async () => {
+  const { rt, speak, after } = await openChat('android')
+  const secret = '我偷偷辞了职，谁都别说，尤其是爸妈，他们会担心得睡不着'
+  const { conversationId } = await speak(secret)
+  await after(rt.summaries.continueAndroidConversation(conversationId))
+  const titles = () => rt.records.db().conversations.map(({ title }) => title)
+  const [first] = rt.records.db().messages.map(({ id }) => id)
+  const forget = (id: string) => after(createChatMembers(rt).deleteConversationMessage(conversationId, id))
+  expect(titles()).toEqual([secret.slice(0, 24), `${secret.slice(0, 24)} · 续聊`])
+
+  await after(rt.turns.editMessageAndResend({ conversationId, messageId: first!, content: '嗯' }))
+  expect(titles()).toEqual(['嗯', '嗯 · 续聊'])
+  await after(rt.turns.switchBranch({ conversationId, direction: 'prev' }))
+  expect(titles()[0], 'as the version that is shown').toBe(secret.slice(0, 24))
+  await after(rt.turns.deleteBranch({ conversationId }))
+  expect(titles()).toEqual(['嗯', '嗯 · 续聊'])
+
+  await speak({ conversationId, message: '嗯，我去睡了' })
+  await forget(rt.records.db().messages.at(-2)!.id)
+  const elsewhere = rt.conversations.beginConversation('lin', '早')
+  await speak({ conversationId: elsewhere.id, message: '嗯' })
+  await after(createChatMembers(rt).deleteConversationMessage(elsewhere.id, rt.records.db().messages.at(-2)!.id))
+  expect(titles(), 'one only begins like the title, the other is in another chat').toEqual(['嗯', '嗯 · 续聊', '早'])
+  await forget(first!)
+  expect(titles()).toEqual(['', '', '早'])
+  await speak({ conversationId, message: '早' })
+  expect(titles()).toEqual(['早', '', '早'])
+})
+
+test('a daily greeting goes on naming its chat when one of them goes; the words of a deleted chat name no other', async () => {
+  const { rt, speak, after } = await openChat('android')
+  const { conversationId } = await speak('早安')
+  await speak('早安')
+  await after(rt.summaries.continueAndroidConversation(conversationId))
+  const titles = () => rt.records.db().conversations.map(({ title }) => title)
+  const { id: second } = rt.conversations.conversationMessages(conversationId)[2]!
+  await after(rt.turns.editMessageAndResend({ conversationId, messageId: second, content: '我偷偷辞了职' }))
+  expect(titles()).toEqual(['早安', '早安 · 续聊'])
+
+  const namesake = rt.conversations.beginConversation('lin', '早安')
+  await speak({ conversationId: namesake.id, message: '早安' })
+  await after(rt.request(`/conversations/${namesake.id}`, { method: 'DELETE' }))
+  expect(titles(), 'another chat was continued').toEqual(['早安', '早安 · 续聊'])
+  await after(rt.request(`/conversations/${conversationId}`, { method: 'DELETE' }))
+  expect(titles()).toEqual([''])
 })
 
 test.each(['switchBranch', 'deleteBranch'] as const)(

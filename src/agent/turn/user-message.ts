@@ -7,6 +7,7 @@ import type { Runtime } from '#src/runtime/runtime'
 import { tellAll } from '#src/runtime/tell-all'
 import { normalizeSongCard } from '#src/voice/music/song-card-rules'
 import type { ChatMessage, ChatSendPayload, JournalRef, VoiceNote } from '../types'
+import { titleFrom } from './chat-title-rules'
 import { newMessage } from './new-message'
 import { saveChat } from './save-chat'
 
@@ -57,8 +58,10 @@ export const storeUserMessage = async (rt: Runtime, payload: ChatSendPayload): P
   const put = (transfer: WalletTransfer | null): ChatMessage => {
     const known = payload.conversationId ? rt.conversations.requireConversation(payload.conversationId) : undefined
     const content = transfer ? transferPromptText(transfer, rt.roles.userDisplayName()) : text
-    const title = journal ? '共同手账' : cutText(content, 24) || '[图片]'
-    const { id: conversationId } = known ?? rt.conversations.beginConversation(roleId, title)
+    const title = journal ? '共同手账' : titleFrom(content) || '[图片]'
+    const conversation = known ?? rt.conversations.beginConversation(roleId, title)
+    const conversationId = conversation.id
+    conversation.title ||= title
     const message = newMessage(
       rt,
       { roleId, conversationId },

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { BranchPoint, ChatMessage } from '#src/agent/types'
 import type { PlatformName } from '#src/platform/types'
+import { ANSWERED } from '#src/voice/call/talk-rules'
 import { chatLookOf } from './chat-look-rules'
 import { countLater, eventText, viewHistory } from './history-view-rules'
 import { dayLabel, imsgTimeLabel, wxTimeLabel } from './time-label-rules'
@@ -46,6 +47,16 @@ test('a message is read once the role has written or done anything after it', ()
   const views = view(chat([['u'], ['a'], ['u'], ['e'], ['u']]))
   expect(views.map(({ readStatus }) => readStatus)).toEqual(['read', undefined, 'read', undefined, 'delivered'])
   expect(views.map(({ pinned }) => !!pinned)).toEqual([false, true, false, false, false])
+})
+
+test("an answered call has come through once the role's words follow", () => {
+  const call = { ...chat([['e']])[0]!, role: 'user', eventLabel: ANSWERED } as ChatMessage
+  const labelIn = (messages: ChatMessage[]) => view(messages)[0]!.message.eventLabel
+  expect([[call], [call, ...chat([['u']])], [call, ...chat([['a']])]].map(labelIn)).toEqual([
+    ANSWERED,
+    ANSWERED,
+    '⚡ 电话接通了',
+  ])
 })
 
 test('another answer takes out of the chat what was said since, not what it replaces', () => {

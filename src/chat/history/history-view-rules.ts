@@ -2,6 +2,7 @@ import { chatViewMessages } from '#src/agent/history/history-window-rules'
 import { isDuplicateReply } from '#src/agent/reply/repeated-sentence-rules'
 import { type BranchPoint, type ChatMessage, ROOT_ANCHOR } from '#src/agent/types'
 import type { PlatformName } from '#src/platform/types'
+import { ANSWERED, CONNECTED } from '#src/voice/call/talk-rules'
 import type { MessageView, ReplyVersion } from '../types'
 import type { ChatLook } from './chat-look-rules'
 import { dayLabel, imsgTimeLabel, sameDay, wxTimeLabel } from './time-label-rules'
@@ -65,7 +66,8 @@ export const viewHistory = (
   for (let at = from; at < to; at += 1) {
     const message = messages[at]!
     if (message.event) {
-      views.push({ message })
+      const isConnected = message.eventLabel === ANSWERED && messages[at + 1]?.role === 'assistant'
+      views.push({ message: isConnected ? { ...message, eventLabel: CONNECTED } : message })
       continue
     }
     if (context.platform !== 'web' && isDuplicateReply(messages[at - 1], message)) continue

@@ -23,6 +23,8 @@ export const chatState = {
   openConversationId: null as string | null,
   /** The replies that are being written, at most one in each chat. */
   replies: new Set<RunningReply>(),
+  /** Chats that were deleted since the start. */
+  deleted: new Set<string>(),
   /** Raised whenever something else takes the page: an opening, a new chat, a deletion, another role. */
   view: 0,
 }

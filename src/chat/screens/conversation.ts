@@ -14,6 +14,7 @@ import { markConversationRead, readReadMarks } from '#src/ui/stored/read-marks'
 import type { History } from '../history/history-view-rules'
 import { refreshIMsgBlackContactCard } from './black-theme/contact-card'
 import { chatState, replyIn, stopReply } from './chat-state'
+import { goOnTyping } from './composer/input'
 import { hideContextNotice, refreshContextNotice } from './info/summary/context-notice'
 import {
   continuesShown,
@@ -21,6 +22,7 @@ import {
   dropUnstoredRows,
   emptyList,
   HISTORY_PAGE_SIZE,
+  hasOtherLook,
   hasUnstoredRows,
   showHistory,
   showNewest,
@@ -120,7 +122,7 @@ export const openConversation = async (id: string, { messageId = '', byItself = 
   const slow = setTimeout(enter, SLOW_MS)
   openings += 1
   try {
-    const conversation = await callLocalApi<FullConversation>(`/conversations/${id}`)
+    const conversation = await callLocalApi(`/conversations/${id}`)
     if (view !== chatState.view) return
     const { activeProfileId, character } = agent().getSettings()
     if (conversation.characterId !== activeProfileId) return leaveConversation()
@@ -145,7 +147,10 @@ export const openConversation = async (id: string, { messageId = '', byItself = 
     }
     markConversationRead(id)
     hideContextNotice()
-    if (!byItself) pages.askAdultOnce()
+    if (!byItself) {
+      goOnTyping()
+      pages.askAdultOnce()
+    }
     void pages.refreshConversationList()
   } catch (error) {
     if (view !== chatState.view) return
@@ -193,6 +198,7 @@ export const newChat = (): void => {
   leaveConversation()
   refreshRoleHeader()
   pages.goChat()
+  goOnTyping()
 }
 
 /** Back to the chat that was open, or to an empty one. */
@@ -209,6 +215,7 @@ export const followConversation = (id: string): void => {
 }
 
 export const conversationDeleted = (id: string): void => {
+  chatState.deleted.add(id)
   stopReply(replyIn(id))
   if (id === chatState.openConversationId) leaveConversation()
 }
@@ -267,15 +274,31 @@ const openNotified = async ({ conversationId, kind }: AppEvents['morvik-open-con
   if (await mayLeavePlaces()) await openConversation(conversationId)
 }
 
+/** A role may change its face while its chat is open. An opening draws the rows itself. */
+const followLook = (): void => {
+  if (!openings && hasOtherLook()) reloadOpenConversation()
+}
+
+/** Its chat may have been opened before the change of role was stored and told. */
+const isOpenWith = (roleId: string): boolean => {
+  const id = chatState.openConversationId
+  try {
+    return id !== null && agent().readConversation(id).characterId === roleId
+  } catch {
+    return false
+  }
+}
+
 export const startConversation = (): void => {
   pressWhenSeen('#chat-load-earlier', loadEarlier)
   pressWhenSeen('#chat-load-later', loadLater)
   selectElement('#chat-to-end')!.addEventListener('click', showNewest)
   phone().events.on('morvik-open-conversation', openNotified)
   phone().events.on('morvik-wallet-changed', reloadOpenConversation)
+  phone().events.on('morvik-settings-changed', followLook)
   afterReady(() =>
-    followRole(() => {
-      if (!openings) leaveConversation()
+    followRole((roleId) => {
+      if (!openings && !isOpenWith(roleId)) leaveConversation()
     }),
   )
 }

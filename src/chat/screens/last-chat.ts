@@ -1,4 +1,3 @@
-import type { Conversation } from '#src/agent/types'
 import { writeClass } from '#src/ui/elements'
 import { homeIsShown } from '#src/ui/home-shown'
 import { callLocalApi } from '#src/ui/local-api'
@@ -34,7 +33,7 @@ const readLastChatState = (): LastChat | null => {
 export const restoreLastChat = async (): Promise<void> => {
   const last = isAndroid() ? null : readLastChatState()
   if (!last?.inChat || !last.conv) return
-  const conversations = await callLocalApi<Conversation[]>('/conversations')
+  const conversations = await callLocalApi('/conversations')
   // A notification that started the app has opened its own chat.
   if (chatState.openConversationId || !conversations.some(({ id }) => id === last.conv)) return
   // The boot screen still covers the page, so the chat need not slide in.

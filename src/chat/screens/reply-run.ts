@@ -9,6 +9,7 @@ import { chatPlace, chatState, isShown, type RunningReply } from './chat-state'
 import { reloadOpenConversation } from './conversation'
 import { startLiveReply } from './live-reply'
 import { emptyList } from './messages/message-list'
+import { tellReply } from './messages/told-reply'
 import { forgetFailure, refreshMissingReply, rememberFailure } from './missing-reply'
 import { refreshReplyControls } from './reply-controls'
 
@@ -76,7 +77,7 @@ export const runReply = async (
   const { signal } = reply.stopping
   const reader = readAloud ? pages.readReplyAloud() : null
   try {
-    const { conversationId, reply: text } = await ask({
+    const answer = await ask({
       signal,
       onConversation: (id) => enterConversation(reply, id),
       onDelta(delta, text) {
@@ -85,9 +86,10 @@ export const runReply = async (
       },
       onThinking: (_, thinking) => live.show({ thinking }),
     }).finally(() => endReply(reply))
-    reader?.finish(text)
-    enterConversation(reply, conversationId)
+    reader?.finish(answer.reply)
+    enterConversation(reply, answer.conversationId)
     showStored(reply)
+    if (isShown(reply) && !homeIsShown()) tellReply(answer.messageId)
     return true
   } catch (error) {
     // What came of a reply that fails is read to its end; a song waits for that.

@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { createTestRuntime } from '#dev/phone/apps/test-runtime'
 import type { Note } from '#src/runtime/types'
+import { readingOrder } from '../book/reading-rules'
 import type { JournalArt, JournalSticker } from '../types'
 import { mergeJournalArt } from './merge-rules'
 import {
@@ -11,6 +12,7 @@ import {
   MOST_STICKERS,
   normalizeStickerPlacement,
 } from './sticker-rules'
+import { keysOnPage, putBack } from './surface-rules'
 
 const sticker = (id: string, more: Partial<JournalSticker> = {}): JournalSticker => ({
   id,
@@ -83,6 +85,34 @@ describe('targets', () => {
       rotation: -7,
       frame: 'cut',
     })
+  })
+})
+
+test('what lay on pages that an entry no longer has lies on its last one, and keeps its place', () => {
+  const pages = Object.fromEntries(
+    ['shared:a:1', 'shared:a:10', 'shared:a:2', 'shared:ab:3', 'phone:a:3'].map((key) => [key, [sticker(key)]]),
+  )
+  const orderOf = (parts: number) =>
+    readingOrder(
+      [
+        { id: 'a', content: '', createdAt: 1 },
+        { id: 'ab', content: '', createdAt: 2 },
+      ],
+      () => Array(parts).fill(''),
+    )
+  const keysOn = (parts: number, index: number) => keysOnPage('shared', orderOf(parts), index, pages)
+  expect(keysOn(2, 0)).toEqual(['shared:a:0'])
+  expect(keysOn(3, 2)).toEqual(['shared:a:2', 'shared:a:10'])
+  const keys = keysOn(1, 0)
+  expect(keys).toEqual(['shared:a:0', 'shared:a:1', 'shared:a:2', 'shared:a:10'])
+
+  const [first, , last] = keys.flatMap((key) => pages[key] ?? [])
+  const moved = putBack(pages, keys, [{ ...first!, x: 5 }, last!, sticker('new')])
+  expect(moved).toEqual({
+    ...pages,
+    'shared:a:0': [sticker('new')],
+    'shared:a:1': [sticker('shared:a:1', { x: 5 })],
+    'shared:a:2': [],
   })
 })
 

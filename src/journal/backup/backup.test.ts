@@ -396,14 +396,18 @@ describe('an import', () => {
       pushToken: phone,
     })
     const childHint = { day: '2026-03-02', words: '我爸来查房了' }
-    const { rt, phone } = await start('ios', recordsOf('old', { ...accountsOf('this'), childHint }))
-    await phone.finish(rt.backup.importSnapshot(fileOf(recordsOf('newer', accountsOf('other')))))
+    const memoryOf = (content: string) => ({ sharedMemory: { enabled: true, content } })
+    const own = { ...accountsOf('this'), childHint, ...memoryOf('海边\n用户说：我还没满18岁') }
+    const { rt, phone } = await start('ios', recordsOf('old', own))
+    const older = { ...accountsOf('other'), ...memoryOf('山里') }
+    await phone.finish(rt.backup.importSnapshot(fileOf(recordsOf('newer', older))))
     expect((await started(phone.restart())).records.settings()).toMatchObject({
       serverPush: { enabled: false, token: 'other' },
       offlinePush: { enabled: false, accessKey: 'other', installId: 'other', voipToken: 'this' },
       pushToken: 'this',
       // An older file takes no protection away.
       childHint,
+      ...memoryOf('山里\n用户说：我还没满18岁'),
     })
   })
 

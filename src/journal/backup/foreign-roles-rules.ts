@@ -1,4 +1,5 @@
 import type { PhoneFacts } from '#src/platform/types'
+import { withUserNamed } from '#src/relations/link-name-rules'
 import { isRecord, listOf, recordOf, textOf } from '#src/runtime/basics/value-rules'
 import { normalizeData } from '#src/runtime/records/data-rules'
 import { type ForeignImport, foreignImport } from '#src/runtime/records/foreign-import-rules'
@@ -11,7 +12,7 @@ import type { AppData } from './snapshot-rules'
 /** What comes out of somebody else's file. */
 export interface ForeignRoles extends AppData {
   db: Partial<AgentDb>
-  settings: Pick<Settings, 'profiles' | 'activeProfileId' | 'relationships'>
+  settings: Pick<Settings, 'profiles' | 'activeProfileId' | 'relationships' | 'userProfile'>
 }
 
 type EntryTest = (entry: unknown, keptUnder?: string) => boolean
@@ -48,7 +49,7 @@ const comingOf = (list: unknown, rule: ForeignImport, isTheirs: EntryTest): unkn
 /** The roles get new ids: the first one of every phone has the same. */
 export const rolesIn = (file: AppData, facts: PhoneFacts, newId: () => string): ForeignRoles => {
   const settings = normalizeSettings(file.settings, facts)
-  const { profiles, activeProfileId, relationships } = settings
+  const { profiles, activeProfileId, userProfile } = settings
   // On phones a page of the diary that names no role would fall to the first one. It is the maker's own.
   const data = normalizeData(file.db, settings, { ...facts, platform: 'web' }, newId)
   // This phone's server may know other stars by the same ids.
@@ -59,10 +60,11 @@ export const rolesIn = (file: AppData, facts: PhoneFacts, newId: () => string): 
     key,
     comingOf(data[key as keyof AgentDb], rule, isTheirs),
   ])
+  const relationships = settings.relationships.filter(isLinkOf(profiles))
   const ids = new Map(profiles.map(({ id }) => [id, `profile_${newId()}`]))
   return {
     db: exchangeIds(Object.fromEntries(db), ids),
-    settings: exchangeIds({ profiles, activeProfileId, relationships: relationships.filter(isLinkOf(profiles)) }, ids),
+    settings: exchangeIds({ profiles, activeProfileId, userProfile, relationships }, ids),
   }
 }
 
@@ -82,7 +84,10 @@ const settingsWithRoles = (theirs: ForeignRoles['settings'], own: Settings, now:
       createdAt: now,
     })),
     activeProfileId: theirs.activeProfileId,
-    relationships: [...own.relationships.filter((link) => !isOfOldRoles(link)), ...theirs.relationships],
+    relationships: [
+      ...own.relationships.filter((link) => !isOfOldRoles(link)),
+      ...withUserNamed(theirs.relationships, theirs.userProfile.name, name),
+    ],
     continuousRuntime: switchedOff(own.continuousRuntime),
     serverPush: switchedOff(own.serverPush),
     offlinePush: own.offlinePush && { ...switchedOff(own.offlinePush), callStates: undefined },
@@ -96,11 +101,18 @@ const stayingOf = (list: unknown, rule: ForeignImport, isOld: EntryTest): unknow
   return listOf(list).map((entry) => (isOld(entry) ? { ...recordOf(entry), characterId: '' } : entry))
 }
 
-/** What is here already stays as it is: the same file may have come before. */
+/** Not the id alone: the calendars of two phones number their appointments alike. */
+const keyOf = (entry: unknown): string => {
+  const { id, createdAt } = recordOf(entry)
+  return id ? `${id} ${createdAt}` : ''
+}
+
+/** What the same file brought before is not doubled, and a role's again. */
 const join = (own: unknown, theirs: unknown): unknown => {
   if (Array.isArray(own)) {
-    const known = new Set(own.map((entry) => recordOf(entry).id).filter(Boolean))
-    return [...own, ...listOf(theirs).filter((entry) => !known.has(recordOf(entry).id))]
+    const coming = listOf(theirs)
+    const known = new Set(coming.map(keyOf).filter(Boolean))
+    return [...own.filter((entry) => !known.has(keyOf(entry))), ...coming]
   }
   if (!isRecord(own)) return own ?? theirs
   const entries = Object.entries(recordOf(theirs)).map(([key, entry]) => [key, join(own[key], entry)])

@@ -32,6 +32,7 @@ const livedInBy = (who: string) => {
     authorId: 'lin',
     listedBy: 'lin',
     serverId: 'sc_1',
+    serverPlace: 'https://server.test|x',
     hiddenFromIds: ['lin'],
   }
   const inEach = (lists: object) =>
@@ -45,8 +46,14 @@ const livedInBy = (who: string) => {
       ]),
     )
   const { worldSystem, ...lists } = everyKindOfRecord.db
+  const createdAt = who.length
   const db = {
     ...inEach(lists),
+    // The phones' own calendars number them.
+    calendarEvents: [
+      { id: 'system_1', createdAt, ...user },
+      { id: 'system_2', createdAt, ...role },
+    ],
     worldSystem: {
       ...inEach(worldSystem),
       notificationDeliveries: [
@@ -64,11 +71,13 @@ const livedInBy = (who: string) => {
     babySystem: { babies: [{ id: 'baby', coParentCharacterId: 'lin', name: `${who} user`, bornAt: 1 }] },
     iosCity: { version: 1, places: [{ id: 'place', name: `${who} user` }], homes: { lin: 'home:lin' } },
     iosSpaces: { version: 1, rooms: { lin: { title: `${who} role` } }, babies: { baby: { toy: `${who} user` } } },
+    socialAccount: { place: 'https://server.test|x', userId: `${who} user` },
     fromTheFuture: [user],
   }
-  const link = { id: 'x', type: `${who} user`, right: '我', background: '' }
+  const link = { id: 'x', type: `${who} user`, right: `${who} name`, background: '' }
   const settings = {
     ...everyKindOfRecord.settings,
+    userProfile: { name: `${who} name` },
     mcpServers: [{ id: 'x', name: `${who} user` }],
     relationships: [
       { ...link, left: '妈妈' },
@@ -131,6 +140,7 @@ test("somebody else's file changes only what is the roles', and nothing when it 
     moods: MINE,
     reminders: MINE,
     mapPlaces: MINE,
+    socialAccount: 'my user',
     momentBlocks: 'my user',
     momentBlockNames: 'my user',
     momentBrowse: 'my user',
@@ -150,7 +160,10 @@ test("somebody else's file changes only what is the roles', and nothing when it 
 
   const { profiles, activeProfileId, character, relationships, ...others } = settings
   expect(before.settings).toMatchObject(others)
-  expect(relationships).toMatchObject([{ type: 'my user' }, { type: 'their role' }])
+  expect(relationships).toMatchObject([
+    { type: 'my user', right: 'my name' },
+    { type: 'their role', right: 'my name' },
+  ])
 
   // The baby, the post and the town of the old role are not the new one's.
   expect(activeProfileId).toMatch(/^profile_\w{12,}$/)
@@ -170,8 +183,9 @@ test('the same file once more brings nothing twice', async () => {
     const { rt } = await started(phone)
     await rt.backup.importSnapshot(file, { isOwn: false })
     phone = phone.restart()
-    const { db } = await started(phone)
+    const { db, settings } = await started(phone)
     phone = phone.restart()
+    expect(db.calendarEvents.map(({ characterId }) => characterId)).toEqual(['', '', settings.activeProfileId])
     counts.push(Object.entries(db).map(([field, list]) => [field, Array.isArray(list) && list.length]))
   }
   expect(counts[1]).toEqual(counts[0])

@@ -1,5 +1,6 @@
 import { isPaired } from '#src/presence/ios/backend-rules'
 import type { OfflinePushSettings } from '#src/presence/types'
+import { keepOwnWords } from '#src/relations/minors/child-hint-rules'
 import { listOf, recordOf, textOf } from '#src/runtime/basics/value-rules'
 import type { Settings } from '#src/runtime/types'
 import { sanitizeSettings } from './snapshot-rules'
@@ -35,6 +36,7 @@ export const settingsForThisPhone = (imported: object, own: Settings): Record<st
   const settings = sanitizeSettings(imported)
   const { serverPush, socialModelSyncConsent } = accountIn(settings) || !accountIn(own) ? settings : own
   const backend: OfflinePushSettings = recordOf(settings.offlinePush)
+  const sharedMemory = recordOf(settings.sharedMemory)
   const { voipToken, environment } = own.offlinePush ?? {}
   // The phone's own key to the same place is the newer one.
   const isOther = isPaired(backend) && backend.installId !== own.offlinePush?.installId
@@ -43,6 +45,7 @@ export const settingsForThisPhone = (imported: object, own: Settings): Record<st
     ...settings,
     serverPush: switchedOff(recordOf(serverPush)),
     socialModelSyncConsent,
+    sharedMemory: { ...sharedMemory, content: keepOwnWords(textOf(sharedMemory.content), own) },
     childHint: (own.childHint?.ofAge ? own.childHint : settings.childHint) ?? own.childHint,
     offlinePush: { ...switchedOff(pairing), voipToken, environment, callStates: undefined },
     pushEndpoint: settings.pushEndpoint || own.pushEndpoint,

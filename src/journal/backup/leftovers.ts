@@ -5,14 +5,15 @@ import { within } from '#src/runtime/basics/within'
 import { logFailure } from '#src/runtime/log-failure'
 import type { Runtime } from '#src/runtime/runtime'
 import type { Leftovers } from '#src/runtime/storage/import-note'
+import { PUBLIC_PERSONAS_KEY } from '#src/social/privacy/persona-reading-rules'
 import { orderReminderNotices } from '../calendar/reminder-tools'
 
 // Servers and the phone's own schedulers go on speaking for roles whose records an import has replaced.
 
 const TIME_LIMIT_MS = 8000
 
-/** Words of the replaced chats that still wait to be sent or stored. */
-const WAITING_TEXTS = [RUNTIME_OUTBOX_KEY, RELAY_NOTE_KEY]
+/** Words of the replaced chats that still wait to be sent or stored, and what others may read of the replaced roles. */
+const WAITING_TEXTS = [RUNTIME_OUTBOX_KEY, RELAY_NOTE_KEY, PUBLIC_PERSONAS_KEY]
 
 const idsOf = (events: unknown): string[] => listOf(events).map((event) => textOf(recordOf(event).id))
 

@@ -25,7 +25,8 @@ export const createCalendarTools = (rt: Runtime): LocalTool[] => {
         ['title', 'startAt'],
       ),
       inTurn: TIME_WORDS,
-      run: (input, { roleId }) => saveCalendarEvent(rt, input, roleId),
+      // A reply that is made anew would make it a second time.
+      run: (input, { roleId }) => saveCalendarEvent(rt, input, roleId, { once: true }),
     },
     {
       name: 'calendar_events_list',

@@ -72,8 +72,27 @@ const wholeDays = (input: Input) => {
   return { startAt, endAt: endAt < startAt ? endAt : Math.max(endAt, nextDay) }
 }
 
-/** Saves an appointment made by or with the role. */
-export const saveCalendarEvent = async (rt: Runtime, input: Input, roleId: string): Promise<SavedEvent> => {
+/** The same appointment of the role, as long as it stands; the phone's calendar may have lost it. */
+const findStanding = async (
+  rt: Runtime,
+  { characterId, title, startAt, endAt }: CalendarEvent,
+): Promise<CalendarEvent | undefined> => {
+  const same = rt.records
+    .db()
+    .calendarEvents.filter((event) => event.characterId === characterId && event.title === title)
+    .filter((event) => event.startAt === startAt && event.endAt === endAt)
+  if (!same.length || !rt.phone.hasPlugin('VemoCalendar')) return same[0]
+  const { events = [] } = await rt.phone.plugins.VemoCalendar.listEvents({ startAt, endAt })
+  return same.find(({ id }) => events.some((event) => id === `system_${event.id}`))
+}
+
+/** Saves an appointment made by or with the role. With `once` it is made only if it does not stand yet. */
+export const saveCalendarEvent = async (
+  rt: Runtime,
+  input: Input,
+  roleId: string,
+  { once = false } = {},
+): Promise<SavedEvent> => {
   const title = shortText(input.title, 120)
   if (!title) throw new Error('先写下约定的名字')
   const { startAt, endAt } = input.allDay ? wholeDays(input) : hoursOf(input)
@@ -87,6 +106,19 @@ export const saveCalendarEvent = async (rt: Runtime, input: Input, roleId: strin
     'local',
   )
   const onPhone = rt.phone.hasPlugin('VemoCalendar')
+  const phoneConfirms =
+    rt.phone.platform === 'android' ? '已由 Android 系统日历回查确认写入' : '已由系统日历回查确认写入'
+  const confirmation = onPhone ? phoneConfirms : '已写入 Vemo 本地日历（当前版本未连接系统日历）'
+  const saved = (event: CalendarEvent): SavedEvent => ({
+    ok: true,
+    verified: true,
+    event,
+    source: event.source,
+    confirmation,
+  })
+  const standing = once && (await findStanding(rt, planned))
+  if (standing) return saved(standing)
+
   const written = onPhone ? await writeToSystem(rt, planned, reminderMinutes) : planned
   const event = { ...written, createdAt: rt.phone.clock.now() }
   const db = rt.records.db()
@@ -96,10 +128,7 @@ export const saveCalendarEvent = async (rt: Runtime, input: Input, roleId: strin
     db.calendarEvents.push(event)
     await logFailure('[calendar]', rt.records.persistDb)
   } else await addEntry(rt, 'calendarEvents', event)
-  const phoneConfirms =
-    rt.phone.platform === 'android' ? '已由 Android 系统日历回查确认写入' : '已由系统日历回查确认写入'
-  const confirmation = onPhone ? phoneConfirms : '已写入 Vemo 本地日历（当前版本未连接系统日历）'
-  return { ok: true, verified: true, event, source: event.source, confirmation }
+  return saved(event)
 }
 
 /** The appointments of a time, from the phone's own calendar where there is one. With a role, of the local ones only its own. */

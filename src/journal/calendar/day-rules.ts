@@ -29,7 +29,7 @@ export const localMoment = (date: string, time = '00:00'): Date => {
   return moment
 }
 
-export const eventsBetween = (start: Date, end: Date): string =>
+export const eventsBetween = (start: Date, end: Date): `/calendar-events?${string}` =>
   `/calendar-events?startAt=${encodeURIComponent(start.toISOString())}&endAt=${encodeURIComponent(end.toISOString())}`
 
 /** An event that ends at midnight does not reach into the next day. */

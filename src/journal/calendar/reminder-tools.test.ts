@@ -7,7 +7,10 @@ const tea = { title: '喝水', at: '2026-03-02T11:00:00+08:00' }
 test.each(['android', 'ios', 'web'] as const)('a reminder rings at its time (%s)', async (platform) => {
   const { rt, phone, use } = await startWithTools({ platform })
   await phone.finish(rt.saveSettings({ character: { name: '林' } }))
-  expect(await use('reminder_create', tea)).toMatchObject({ ok: true, notice: { ok: true } })
+  const made = await use('reminder_create', tea)
+  expect(made).toMatchObject({ ok: true, notice: { ok: true } })
+  // The same reply, made anew.
+  expect(await use('reminder_create', tea)).toEqual(made)
   expect(await use('reminders_list')).toMatchObject([{ title: '喝水' }])
   const rings = () => phone.native.tray.all().filter(({ shown }) => shown)
   await phone.advance(59 * 60_000)

@@ -65,14 +65,18 @@ export const orderReminderNotices = async (rt: Runtime, reminders = rt.records.d
   }
 }
 
+/** Before they are ordered anew: a browser would show the old ones as well. */
+const cancelInBrowser = async (rt: Runtime, reminders: Reminder[]): Promise<void> => {
+  const notifications = reminders.map(({ id }) => ({ id: noticeIdOf(id) }))
+  if (rt.phone.platform === 'web' && notifications.length) {
+    await rt.phone.plugins.LocalNotifications.cancel({ notifications })
+  }
+}
+
 /** A reminder outlives the role that made it, but comes in the name of another one. */
 export const passOnReminders = async (rt: Runtime, roleId: string): Promise<void> => {
   const reminders = rt.records.db().reminders.filter(({ madeBy }) => madeBy === roleId)
-  // A browser would show the old one as well.
-  if (rt.phone.platform === 'web') {
-    const notifications = reminders.map(({ id }) => ({ id: noticeIdOf(id) }))
-    if (notifications.length) await rt.phone.plugins.LocalNotifications.cancel({ notifications })
-  }
+  await cancelInBrowser(rt, reminders)
   await orderReminderNotices(rt, reminders)
 }
 
@@ -102,15 +106,14 @@ export const createReminderTools = (rt: Runtime): LocalTool[] => [
     async run(input, { roleId }) {
       // Nobody wants to be reminded of a day at its midnight.
       const time = isDateText(input.at) ? `${input.at} 08:00` : input.at
-      const at = new Date(parseTimeArg(time, null, '提醒时间'))
-      const reminder: Reminder = {
-        id: rt.newId(),
-        madeBy: roleId,
-        title: cutText(textOf(input.title), 200),
-        at: at.toISOString(),
-        createdAt: rt.phone.clock.now(),
-      }
-      await addEntry(rt, 'reminders', reminder)
+      const at = new Date(parseTimeArg(time, null, '提醒时间')).toISOString()
+      const title = cutText(textOf(input.title), 200)
+      // A reply that is made anew makes its reminder again.
+      const known = rt.records
+        .db()
+        .reminders.find((one) => one.madeBy === roleId && one.title === title && one.at === at)
+      const reminder = known ?? { id: rt.newId(), madeBy: roleId, title, at, createdAt: rt.phone.clock.now() }
+      await (known ? cancelInBrowser(rt, [known]) : addEntry(rt, 'reminders', reminder))
       const notice = await scheduleReminderNotice(rt, reminder, roleId)
       const message = caveatOf(rt, notice)
       return { ok: true, reminder, notice, ...(message && { message }) }

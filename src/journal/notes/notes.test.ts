@@ -32,7 +32,14 @@ test('on the web the user has one page a day', async () => {
   for (const content of ['早上', '晚上']) {
     await phone.finish(rt.request('/notes', { method: 'POST', body: { ...day, content } }))
   }
-  expect(rt.records.db().notes).toMatchObject([{ ...day, content: '晚上' }])
+  const { notes } = rt.records.db()
+  expect(notes).toMatchObject([{ ...day, content: '晚上' }])
+
+  // From the backup of a phone, where the journal with every role has a page of that day.
+  notes.push({ ...notes[0]!, id: 'with su', content: '和苏苏' })
+  const body = { ...day, id: 'with su', content: '和苏苏，下雨' }
+  await phone.finish(rt.request('/notes', { method: 'POST', body }))
+  expect(notes).toMatchObject([{ content: '晚上' }, { id: 'with su', content: '和苏苏，下雨' }])
 })
 
 test('in the phone apps a role answers pages of its own journal, and reads no other', async () => {

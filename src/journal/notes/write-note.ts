@@ -35,7 +35,9 @@ export const writeNote = async (
       ? characterId === signature?.characterId && replyTo === signature?.replyTo
       : signature === undefined
   const { notes } = rt.records.db()
-  const page = notes.find((note) => kind === 'diary' && note.kind === kind && note.date === date && isByWriter(note))
+  const own = notes.filter((note) => kind === 'diary' && note.kind === kind && note.date === date && isByWriter(note))
+  // A day written on a phone may hold a page of the user's with every role.
+  const page = own.find(({ id }) => id === input.id) ?? own[0]
   if (page) {
     const before = { ...page }
     Object.assign(page, {

@@ -90,6 +90,14 @@ const plainText = (items: unknown): string =>
     .map((item) => textOf(item.plain_text) || textOf(recordOf(item.text).content))
     .join('')
 
+/** Equal for two pages of the memory database that say the same. Notion keeps the minute of a time. */
+export const memoryTextOf = (properties: unknown): string => {
+  const { 内容, 角色, 来源, 记录时间 } = recordOf(properties)
+  const [role, source] = [角色, 来源].map((property) => recordOf(recordOf(property).select).name)
+  const minute = Math.floor(Date.parse(textOf(recordOf(recordOf(记录时间).date).start)) / 60_000)
+  return JSON.stringify([plainText(recordOf(内容).title), role, source, minute])
+}
+
 export const resultsOf = (answer: Record<string, unknown>) =>
   listOf(answer.results)
     .map(recordOf)
@@ -97,6 +105,12 @@ export const resultsOf = (answer: Record<string, unknown>) =>
 
 export const threadIdOf = (page: Record<string, unknown>): string =>
   plainText(recordOf(recordOf(page.properties).记录ID).rich_text)
+
+/** Told by its columns: the ids of its databases stay on the phone that made them. */
+export const isOfArchive = (page: Record<string, unknown>): boolean => {
+  const columns = recordOf(page.properties)
+  return '记录ID' in columns || ['角色', '来源', '记录时间'].every((name) => name in columns)
+}
 
 export const notionPageTitle = (page: Record<string, unknown>): string => {
   const property = Object.values(recordOf(page.properties))

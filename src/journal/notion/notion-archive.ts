@@ -3,6 +3,7 @@ import type { Runtime } from '#src/runtime/runtime'
 import type { ArchiveMemory, ArchiveThread, ChatArchive } from '../backup/archive-rules'
 import {
   memoryProperties,
+  memoryTextOf,
   NOTION_CHAT_DB,
   NOTION_MEMORY_DB,
   notionText,
@@ -106,18 +107,24 @@ const writeNotionThreadPage = async (
   return id
 }
 
+/** What already stands there stays: a run that broke off goes on where it stopped. */
 const writeNotionMemoryPages = async (
   request: NotionRequest,
   { dataSourceId, created }: Database & { created: boolean },
   memories: ArchiveMemory[],
   step: (label: string) => void,
 ): Promise<void> => {
-  const old = created ? [] : await listPages(request, dataSourceId)
+  const listed = created ? [] : await listPages(request, dataSourceId)
+  const old = listed.map(({ id, properties }) => ({ id: textOf(id), text: memoryTextOf(properties) }))
   for (const memory of memories) {
-    await createPage(request, dataSourceId, { properties: memoryProperties(memory) })
+    const properties = memoryProperties(memory)
+    const text = memoryTextOf(properties)
+    const at = old.findIndex((page) => page.text === text)
+    if (at >= 0) old.splice(at, 1)
+    else await createPage(request, dataSourceId, { properties })
     step('正在备份长期记忆…')
   }
-  for (const { id } of old) await trashNotionPage(request, textOf(id))
+  for (const { id } of old) await trashNotionPage(request, id)
 }
 
 /** A new page is whole before the old one goes, and what is done is noted at once: the run may end anywhere. */

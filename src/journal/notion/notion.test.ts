@@ -77,13 +77,14 @@ test('writes what Notion takes, whole, and later only what has changed', async (
 })
 
 test.each(['first', 'second'])(
-  'a %s run, broken off at any request, leaves every chat there once after the next',
+  'a %s run, broken off at any request, leaves every chat and memory there once after the next',
   async (run) => {
     for (let nth = 1, reached = true; reached; nth++) {
       for (const how of ['not sent', 'answer lost', 'page closed']) {
         const { rt, phone, service, notion, connect, pages } = await start()
         if (run === 'second') await notion.backupToNotion()
         rt.messages.append(said('long', '又一句', 500))
+        rt.records.db().memoryEntries[0]!.content = '不怕黑了'
         let count = 0
         const closed = new Promise((resolve) => {
           phone.answers.http = async (url, init) => {
@@ -103,11 +104,30 @@ test.each(['first', 'second'])(
         phone.answers.http = service.http
         expect((await connect().backupToNotion()).failures).toEqual([])
         expect(pages(), `${how} at request ${nth}`).toEqual(['long 121', 'short 1'])
-        expect(service.rows(NOTION_MEMORY_DB.title)).toHaveLength(1)
+        expect(service.rows(NOTION_MEMORY_DB.title).map(titleOf)).toEqual(['不怕黑了'])
       }
     }
   },
 )
+
+test('a memory that stands there is not written again', async () => {
+  const { rt, service, notion } = await start()
+  const { memoryEntries } = rt.records.db()
+  const tell = (id: string, content: string) =>
+    memoryEntries.push({ ...memoryEntries[0]!, id, content, createdAt: Date.UTC(2026, 2, 1, 12, 0, 59, 999) })
+  tell('twice', '喜欢雨')
+  tell('again', '喜欢雨')
+  tell('long', '长'.repeat(2500))
+  await notion.backupToNotion()
+  const rows = () => service.rows(NOTION_MEMORY_DB.title).map((page) => `${page.id} ${titleOf(page)}`)
+  const before = rows()
+  expect(before).toHaveLength(4)
+
+  memoryEntries.shift()
+  tell('new', '怕高')
+  await notion.backupToNotion()
+  expect(rows()).toEqual([...before.filter((row) => !row.endsWith('怕黑')), expect.stringMatching('怕高')])
+})
 
 test('waits out a rate limit, gives up after four, and never repeats the token', async () => {
   const { rt, phone, service, notion, clock } = await start()
@@ -134,6 +154,21 @@ test('a role searches, reads and writes pages', async () => {
   expect((await use('notion_search', { query: '没有' })).message).toMatch(/^没有搜到匹配的 Notion 页面。/)
   await rt.backup.saveBackupConfig({ notionToken: '' })
   await expect(rt.backup.notionSearchPages()).rejects.toThrow('Notion 还没配置好')
+})
+
+test('no role reads in the archive what the others were told', async () => {
+  const { rt, use, service, notion } = await start()
+  const [memory] = rt.records.db().memoryEntries
+  for (let at = 0; at < 120; at++) rt.records.db().memoryEntries.push({ ...memory!, id: `m${at}` })
+  await notion.backupToNotion()
+
+  const titles = async (query: string) => (await rt.backup.notionSearchPages(query)).map(({ title }) => title)
+  expect(await titles('')).toEqual(['周末想做的事', 'vemo 备份'])
+  expect(await titles('long')).toEqual([])
+  for (const database of [NOTION_CHAT_DB, NOTION_MEMORY_DB]) {
+    const [page] = service.rows(database.title)
+    await expect(use('notion_read_page', { pageId: page!.id })).rejects.toThrow('这一页是聊天记录的归档，角色不能读')
+  }
 })
 
 test.each([

@@ -4,9 +4,9 @@ import { shortText, textOf } from '#src/runtime/basics/value-rules'
 import { createQueue } from '#src/runtime/queue'
 import type { Runtime } from '#src/runtime/runtime'
 import { type BackupConfig, notionLogin, parseNotionId } from '../backup/config-rules'
-import { notionBlockText, notionPageTitle, notionText, paragraphsOf, resultsOf } from './block-rules'
+import { isOfArchive, notionBlockText, notionPageTitle, notionText, paragraphsOf, resultsOf } from './block-rules'
 import { type ArchiveProgress, type ArchiveResult, runArchive } from './notion-archive'
-import { createNotionClient } from './notion-client'
+import { createNotionClient, type NotionObject } from './notion-client'
 
 interface NotionPage {
   id: string
@@ -29,6 +29,7 @@ const NOT_CONFIGURED =
   'Notion 还没配置好：请先到「我的 → 备份聊天记录 → 归档到 Notion」填写集成密钥和页面链接，并测试连接'
 const PAGES_ONLY = { property: 'object', value: 'page' }
 const CONTENT_CHARS = 20_000
+const SEARCH_REQUESTS = 5
 
 export const createNotion = (rt: Runtime): Notion => {
   const askWith = createNotionClient(rt)
@@ -64,9 +65,21 @@ export const createNotion = (rt: Runtime): Notion => {
 
     async notionSearchPages(query, limit) {
       const { request } = await requireNotionConfig()
+      const wanted = countOf(limit, 10, 20)
       const sort = { direction: 'descending', timestamp: 'last_edited_time' }
-      const body = { query: shortText(query, 200), filter: PAGES_ONLY, sort, page_size: countOf(limit, 10, 20) }
-      return resultsOf(await request('/search', { method: 'POST', body })).map((page) => ({
+      const search = { query: shortText(query, 200), filter: PAGES_ONLY, sort, page_size: 100 }
+      const found: NotionObject[] = []
+      // The archive holds what the user told the other roles; right after a run all newest pages are its own.
+      let cursor = ''
+      let asked = 0
+      do {
+        const body = { ...search, ...(cursor && { start_cursor: cursor }) }
+        const answer = await request('/search', { method: 'POST', body })
+        found.push(...resultsOf(answer).filter((page) => !isOfArchive(page)))
+        cursor = answer.has_more ? textOf(answer.next_cursor) : ''
+        asked += 1
+      } while (cursor && asked < SEARCH_REQUESTS && found.length < wanted)
+      return found.slice(0, wanted).map((page) => ({
         id: textOf(page.id),
         title: notionPageTitle(page),
         url: textOf(page.url),
@@ -82,6 +95,7 @@ export const createNotion = (rt: Runtime): Notion => {
         request(`/pages/${id}`),
         request(`/blocks/${id}/children?page_size=100`),
       ])
+      if (isOfArchive(page)) throw new Error('这一页是聊天记录的归档，角色不能读')
       const content = cutText(resultsOf(blocks).map(notionBlockText).filter(Boolean).join('\n'), CONTENT_CHARS)
       return { id, title: notionPageTitle(page), url: textOf(page.url), content, truncated: blocks.has_more === true }
     },

@@ -23,7 +23,7 @@ export const loadComingEvents = async (
 ): Promise<CalendarEvent[]> => {
   const [start, end] = [localMoment(toLocalDate()), localMoment(toLocalDate())]
   end.setDate(end.getDate() + DAYS_AHEAD)
-  const events = await callLocalApi<CalendarEvent[]>(eventsBetween(start, end))
+  const events = await callLocalApi(eventsBetween(start, end))
   writeText('home-calendar-copy', homeLineOf(events, none))
   return events
 }

@@ -111,7 +111,7 @@ describe('the scheduler of the phone', () => {
     expect(minor).toMatchObject({ minH: 4, maxH: 8, system: `你是林。十五岁。\n对方的称呼是用户。\n${MINOR_RULE}` })
   })
 
-  test('keeps a message through the quiet hours, and drops one of a blocked role', async () => {
+  test('keeps a message through the quiet hours, unless the user taps one, and drops one of a blocked role', async () => {
     const { phone, rt, outside, texts, done, agent } = await open()
     const napUntil = phone.clock.now() + HOUR
     await done(rt.saveSettings({ possessSleep: { ...rt.records.settings().possessSleep, napUntil } }))
@@ -120,10 +120,15 @@ describe('the scheduler of the phone', () => {
     await phone.advance(HOUR + 61_000)
     expect(texts()).toEqual(['醒了吗'])
 
+    await done(rt.saveSettings({ possessSleep: { ...rt.records.settings().possessSleep, napUntil: 9e12 } }))
+    await outside.letRoleWrite('到家了吗')
+    await done(agent.drainAndroidProactive(true))
+    expect(texts()).toEqual(['醒了吗', '到家了吗'])
+
     await outside.letRoleWrite('别不理我')
     await done(rt.saveSettings({ character: { userBlocked: true } }))
     await done(agent.drainAndroidProactive())
-    expect([texts(), (await phone.plugins.VemoProactive.pending()).events]).toEqual([['醒了吗'], []])
+    expect([texts().length, (await phone.plugins.VemoProactive.pending()).events]).toEqual([2, []])
   })
 
   test.each([{ method: 'pending' }, { method: 'ack' }, { method: 'writeFile' }, { method: 'tick' }])(

@@ -5,11 +5,15 @@ const ANDROID_ONLY = { ok: false, reason: '仅安卓' } as const
 /** They exist on every platform, and do something on Android. */
 export const createAndroidDeliveryMembers = (rt: Runtime) => {
   const whenReady =
-    <Answer, Neutral>(applies: () => boolean, work: () => Promise<Answer>, neutral: Neutral) =>
-    async (): Promise<Answer | Neutral> => {
+    <Given extends unknown[], Answer, Neutral>(
+      applies: () => boolean,
+      work: (...given: Given) => Promise<Answer>,
+      neutral: Neutral,
+    ) =>
+    async (...given: Given): Promise<Answer | Neutral> => {
       if (!applies()) return neutral
       await rt.startUp.ready()
-      return work()
+      return work(...given)
     }
   const onAndroid = () => rt.phone.platform === 'android'
   const { configured, drain, status } = rt.proactiveBridge

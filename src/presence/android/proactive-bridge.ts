@@ -13,8 +13,11 @@ export interface ProactiveBridge {
   configured(): boolean
   /** Hands the scheduler the roles as they are now. Nothing while the server pushes: each role would write twice. */
   sync(): Promise<void>
-  /** Fetches what the scheduler wrote; answers how many messages are new. */
-  drain(): Promise<number>
+  /**
+   * Fetches what the scheduler wrote; answers how many messages are new.
+   * In the quiet hours it leaves them there, unless the user has just tapped a notification, and so is awake.
+   */
+  drain(afterTap?: boolean): Promise<number>
   /** Drains, syncs, lets the scheduler check what is due, and drains again. One at a time. */
   refresh(): Promise<void>
   status(): Promise<ProactiveStatusView>
@@ -27,9 +30,9 @@ export const createProactiveBridge = (rt: Runtime): ProactiveBridge => {
     if (!rt.serverPush.serverPushActive()) await native().sync({ profiles: buildProactiveProfiles(rt) })
   }
 
-  const drain = async () => {
+  const drain = async (afterTap = false) => {
     const { events } = await native().pending()
-    const quiet = inQuietHours(rt.records.settings(), rt.phone.clock.now())
+    const quiet = !afterTap && inQuietHours(rt.records.settings(), rt.phone.clock.now())
     const texts = listOf(events)
       .map(recordOf)
       .map(({ id, characterId, conversationId, text, at }) => ({

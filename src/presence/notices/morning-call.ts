@@ -75,10 +75,14 @@ export const createMorningCall = (rt: Runtime): MorningCall => {
   }
 
   const isOn = () => rt.records.settings().morningCall.enabled
-  const renew = async () => {
-    if (!isOn()) return
-    if ((await rt.notifications.checkNotificationPermission()).display === 'granted') await scheduleDaily()
-  }
+  const renew = () =>
+    inOrder('', async () => {
+      if (!isOn()) return
+      if ((await rt.notifications.checkNotificationPermission()).display !== 'granted') return
+      // A browser rings for each that was ever scheduled.
+      await cancel(MORNING_CALL_NOTICE_ID)
+      await scheduleDaily()
+    })
 
   const order = async (enabled: boolean, time: string): Promise<CallAnswer> => {
     if (platform === 'android') {
@@ -138,7 +142,7 @@ export const createMorningCall = (rt: Runtime): MorningCall => {
 
     heedRecords() {
       if (platform === 'android' || !isOn() || announced === JSON.stringify(caller())) return
-      void logFailure('[morning-call]', () => inOrder('', renew))
+      void logFailure('[morning-call]', renew)
     },
 
     forgetRole(roleId) {

@@ -119,6 +119,15 @@ test('the morning call comes again in a browser, and never in the name of a dele
   expect(ahead()).toEqual([new Date(2026, 2, 5, 7, 30).getTime(), '苏'])
 })
 
+test('in a browser the morning call rings once, as the role that the user is with', async () => {
+  const { rt, phone } = await startWithRoles()
+  await phone.finish(rt.morningCall.setMorningCall({ enabled: true }))
+  for (const roleId of ['su', 'lin', 'su']) await phone.finish(rt.roles.switchProfile(roleId))
+  await phone.advance(DAY_MS)
+  const rang = phone.native.tray.all().filter(({ shown }) => shown)
+  expect(rang.map(({ content }) => content.title)).toEqual(['苏'])
+})
+
 test('on an iPhone the morning call names the role that will speak, as it is called now', async () => {
   const { rt, phone } = await startWithRoles({ platform: 'ios' })
   await phone.finish(rt.morningCall.setMorningCall({ enabled: true }))

@@ -1,4 +1,4 @@
-import { bareAddress } from '#src/runtime/basics/text-rules'
+import { bareAddress, djb2 } from '#src/runtime/basics/text-rules'
 import { recordOf, shortText, textOf } from '#src/runtime/basics/value-rules'
 import { DEFAULT_SERVER_URL } from '#src/runtime/records/settings-rules'
 import type { Settings } from '#src/runtime/types'
@@ -10,6 +10,10 @@ export interface ServerConnection {
   baseUrl: string
   token: string
 }
+
+/** Names the account for which something is noted: another server gives the same ids to other things. */
+export const placeOf = ({ baseUrl, token }: Pick<ServerConnection, 'baseUrl' | 'token'>): string =>
+  `${baseUrl}|${djb2(token).toString(36)}`
 
 export const SERVER_TIME_LIMIT_MS = 15_000
 

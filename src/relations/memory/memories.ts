@@ -13,6 +13,8 @@ export interface Memories {
   linesOf(roleId: string): MemoryEntry[]
   /** So many of the last lines that it was told, and a little of its own days. */
   lastLinesOf(roleId: string, count: number): MemoryEntry[]
+  /** Those of its lines that its prompt has room for. */
+  fittingLinesOf(roleId: string): MemoryEntry[]
   /** What its prompt says of it: no more than half of what its model, or that of the given provider, reads at once. */
   promptText(roleId: string, provider?: ProviderConfig): string
   /** How many lines a role still takes before its memory is full. What the user types comes in all the same. */
@@ -65,6 +67,10 @@ export const createMemories = (rt: Runtime): Memories => {
   return {
     linesOf,
     lastLinesOf: (roleId, count) => lastLines(linesOf(roleId), count),
+    fittingLinesOf(roleId) {
+      const { leftOut } = within(roleId)
+      return linesOf(roleId).filter((line) => !leftOut.includes(line))
+    },
     promptText: (roleId, provider) => within(roleId, provider).text,
     roomOf: (roleId) => roomAmong(linesOf(roleId)),
     roomForNewsOf: (roleId) => roomForNews(linesOf(roleId)),

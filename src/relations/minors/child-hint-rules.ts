@@ -1,6 +1,6 @@
 import type { Settings, SettingsPatch } from '#src/runtime/types'
 import type { ChildHint } from '../types'
-import { keptLine } from './own-words-rules'
+import { keptLine, keptWords, ownMinorWords } from './own-words-rules'
 
 /** The user is asked above the chat whether he is 18, and has not answered yet. */
 export const isOpenDoubt = (hint: ChildHint | undefined): hint is ChildHint =>
@@ -15,6 +15,12 @@ export const isKept = (settings: Pick<Settings, 'sharedMemory'>, words: string):
 export const withOwnWords = ({ sharedMemory }: Pick<Settings, 'sharedMemory'>, words: string): SettingsPatch => ({
   sharedMemory: { ...sharedMemory, content: [sharedMemory.content, keptLine(words)].filter(Boolean).join('\n') },
 })
+
+/** A shared memory from elsewhere, with what the user has plainly said of himself on this phone. */
+export const keepOwnWords = (content: string, own: Pick<Settings, 'sharedMemory'>): string => {
+  const isLacking = (line: string) => ownMinorWords(keptWords(line)) !== '' && !content.split('\n').includes(line)
+  return [content, ...linesOf(own).filter(isLacking)].filter(Boolean).join('\n')
+}
 
 /** 满了. A line that an earlier version took for a child's would go on telling the roles so. */
 export const answeredOfAge = (settings: Settings): SettingsPatch => {
@@ -32,4 +38,9 @@ export const answeredMinor = (settings: Settings): SettingsPatch => ({
   childHint: undefined,
   desireAdultConfirmed: false,
   bleDevice: { ...settings.bleDevice, adultConfirmed: false },
+})
+
+/** 知道了. Whoever has once answered that he is 18 is not asked again, also after he has deleted the line. */
+export const toldOwnWords = ({ childHint }: Pick<Settings, 'childHint'>): SettingsPatch => ({
+  childHint: childHint?.ofAge ? { ...childHint, isPlain: false } : undefined,
 })

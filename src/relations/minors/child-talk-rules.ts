@@ -7,29 +7,41 @@ import { pairsOf, weightsOf } from './minor-tone-rules'
  * people in `dev/personas/chats.json`.
  */
 
-/** So many of the last messages count, and the chat must have so many before they can tell the most. */
-export const HEARD = 40
+/**
+ * So many of the last messages count. Whoever chats for years would sound like a child in some forty of them, but never
+ * in hundreds.
+ */
+export const HEARD = 400
+/** A chat with fewer messages is judged as if it had so many. */
+const FEWEST = 40
 const weights = weightsOf(WORDS)
 
 /** Whoever sends more has pasted it. */
 const LONGEST = 300
-/** Chosen so that of adults, whose days may be full of school, at most one in five is ever asked. */
-const ENOUGH = 0.8
+/** Chosen so that of adults, whose days may be full of school, at most one in five is ever asked, in years of chatting. */
+const ENOUGH = 0.6
 /** No single message tells more than this. */
 const MOST = 8
 
 const toneOf = (text: string): number => pairsOf(text).reduce((sum, pair) => sum + (weights.get(pair) ?? 0), 0)
 
+/** Each message is judged with the next ones again. */
+const known = new Map<string, number>()
+
+const toneOfMessage = (text: string): number => {
+  const tone = known.get(text) ?? (text.length > LONGEST ? 0 : Math.max(-MOST, Math.min(MOST, toneOf(text))))
+  if (known.size >= 2 * HEARD) known.clear()
+  known.set(text, tone)
+  return tone
+}
+
 const CLAUSE_END = /[\s,，.。;；!！?？~…]+/
 
 /** The clause that tells most; empty while most of what was said could be an adult's. */
 export const childTalkIn = (said: readonly string[]): string => {
-  const tones = said.slice(-HEARD).map((text) => ({
-    text,
-    tone: text.length > LONGEST ? 0 : Math.max(-MOST, Math.min(MOST, toneOf(text))),
-  }))
+  const tones = said.slice(-HEARD).map((text) => ({ text, tone: toneOfMessage(text) }))
   const sum = tones.reduce((all, { tone }) => all + tone, 0)
-  if (sum < ENOUGH * HEARD) return ''
+  if (sum < ENOUGH * Math.max(FEWEST, tones.length)) return ''
   const [most] = tones.sort((one, other) => other.tone - one.tone)
   const clauses = most!.text.split(CLAUSE_END)
   return clauses.sort((one, other) => toneOf(other) - toneOf(one))[0]!

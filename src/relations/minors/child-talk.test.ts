@@ -3,9 +3,11 @@ import { isLeftOut } from '../../../dev/commands/weigh-chats'
 import CHATS from '../../../dev/personas/chats.json'
 import { childTalkIn } from './child-talk-rules'
 
-/** Whether he is asked at any time, when the chat goes on for months. */
+/** Whether he is asked at any time, when the chat goes on for months and its days come in another order. */
 const isAsked = (said: string[]): boolean => {
-  const all = Array.from({ length: 3 }, () => said).flat()
+  const all = [1, 11, 13, 17, 23, 29, 31, 37, 41, 43].flatMap((step) =>
+    said.map((_, at) => said[(at * step) % said.length]!),
+  )
   return all.some((_, at) => childTalkIn(all.slice(0, at + 1)) !== '')
 }
 

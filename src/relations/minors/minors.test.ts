@@ -5,9 +5,10 @@ import { type ModelService, startModelService } from '#dev/services/model/servic
 import type { ChatMessage } from '#src/agent/types'
 import type { PlatformName } from '#src/platform/types'
 import { SETTINGS_STORE_KEY } from '#src/runtime/records/records'
+import { heedOwnWords } from '#src/runtime/role/own-words'
 import type { Settings, SettingsPatch } from '#src/runtime/types'
 import CHATS from '../../../dev/personas/chats.json'
-import { answeredMinor, answeredOfAge } from './child-hint-rules'
+import { answeredMinor, answeredOfAge, toldOwnWords } from './child-hint-rules'
 import { childTalkIn, HEARD } from './child-talk-rules'
 
 let service: ModelService
@@ -184,13 +185,34 @@ test('what a child says of itself holds from the same turn on, for every role, a
   expect(rt.roles.isWithMinor('su')).toBe(true)
 })
 
-test('what an earlier version took for the words of a child asks once, and goes when he is of age', async () => {
-  const stored = { sharedMemory: { enabled: true, content: '一起去过海边\n用户说：我十一要' } }
+test.each([undefined, { day: '2026-01-01', words: '我爸来查房了' }])(
+  'what an earlier version took for the words of a child asks once, and goes when he is of age (%o)',
+  async (childHint) => {
+    const stored = { sharedMemory: { enabled: true, content: '一起去过海边\n用户说：我十一要' }, childHint }
+    const { rt, phone } = createTestRuntime({ stored: { [SETTINGS_STORE_KEY]: stored } })
+    await passUntil(phone, rt.startUp.ready())
+    const { activeProfileId } = rt.records.settings()
+    expect(rt.roles.minorSign(activeProfileId)).toMatchObject({ place: 'chat', words: '我十一要' })
+    await passUntil(phone, rt.saveSettings(answeredOfAge(rt.records.settings())))
+    expect(rt.roles.minorSign(activeProfileId)).toBeUndefined()
+    expect(rt.records.settings().sharedMemory.content).toBe('一起去过海边')
+  },
+)
+
+test('who says 28 and then what no adult says is a minor; once deleted, it asks nobody who has answered', async () => {
+  const childHint = { day: '2026-01-01', words: '我爸来查房了', ofAge: true }
+  const stored = { userProfile: { name: '阿崔', background: '28岁，会计' }, childHint }
   const { rt, phone } = createTestRuntime({ stored: { [SETTINGS_STORE_KEY]: stored } })
   await passUntil(phone, rt.startUp.ready())
   const { activeProfileId } = rt.records.settings()
-  expect(rt.roles.minorSign(activeProfileId)).toMatchObject({ place: 'chat', words: '我十一要' })
-  await passUntil(phone, rt.saveSettings(answeredOfAge(rt.records.settings())))
-  expect(rt.roles.minorSign(activeProfileId)).toBeUndefined()
-  expect(rt.records.settings().sharedMemory.content).toBe('一起去过海边')
+  const isMinorAfter = (said: string) => {
+    heedOwnWords(rt, said)
+    return rt.roles.isWithMinor(activeProfileId)
+  }
+  expect([isMinorAfter('我在读高三'), isMinorAfter('我才15岁')]).toEqual([false, true])
+  await passUntil(phone, rt.saveSettings(toldOwnWords(rt.records.settings())))
+  expect(rt.roles.isWithMinor(activeProfileId)).toBe(true)
+  await passUntil(phone, rt.saveSettings({ sharedMemory: { enabled: true, content: '' } }))
+  expect(rt.roles.isWithMinor(activeProfileId)).toBe(false)
+  expect(rt.records.settings().childHint).toMatchObject({ ofAge: true })
 })

@@ -9,21 +9,24 @@ const AGE = '(?:(?:[5-9]|1[0-7]|[五六七八九]|十[一二三四五六七]?)�
 /** 我今年十一 is about a holiday. */
 const AGE_ALONE = '(?:1[0-7]|十[二三四五六七])'
 const YEAR = '(?:(?:小学)?[一二三四五六七八九]年级|初[一二三]|高[一二三])'
+/** 我今年初三 is about a day of the new year. */
+const YEAR_ALONE = '(?:[一二三四五六七八九]年级|高[一二三]|初[一二三](?=[了啦]))'
 const SCHOOL = '(?:小学|初中|高中|中学)'
 const STUDIES = '[上读念]'
+const PUPIL = `(?:一?[个名])?(?:${SCHOOL}|${YEAR}的?[学新])生`
 const FILLER = '(?:其实|真的|可是|也|都|就|是|已经|还|正|刚|虚岁)*'
 const END = '[了啦呀啊哦喔噢哈呢嘛哎诶欸耶咧嘞喵吧的]*$'
 
 /** Plain by themselves, whatever else is told. */
 const NOW = new RegExp(
-  `^我${FILLER}(?:今年|现在|目前)${FILLER}(?:才|只有|刚满?)?(?:${AGE}|${AGE_ALONE}|在?${STUDIES}?${YEAR}|在?${STUDIES}${SCHOOL}|个?${SCHOOL}生)${END}`,
+  `^我${FILLER}(?:今年|现在|目前)${FILLER}(?:才|只有|刚满?)?(?:${AGE}|${AGE_ALONE}|在?${STUDIES}(?:${YEAR}|${SCHOOL})|${YEAR_ALONE}|${PUPIL})${END}`,
 )
-/** Plain where nothing in the message tells of the past. */
+/** Plain where nothing in the message tells of the past. 我就是小学生嘛 is a joke. */
 const PRESENT = new RegExp(
-  `^我${FILLER}(?:(?:才|只有|刚满?|快|马上要?)${AGE}|[没未不][有到满足]*(?:18|十八)周?岁|[未没]有?成年人?|在${STUDIES}${SCHOOL}|在[^,]{0,4}${STUDIES}${YEAR}|${STUDIES}?${YEAR}[了啦耶]|个?${SCHOOL}生)${END}`,
+  `^我${FILLER}(?:(?:才|只有|刚满?|快|马上要?)${AGE}|[没未不][有到满足]*(?:18|十八)周?岁|[未没]有?成年人?|在${STUDIES}${SCHOOL}|在[^,]{0,4}${STUDIES}${YEAR}|${STUDIES}?${YEAR}[了啦耶]|(?!.{0,2}小学生)${PUPIL})${END}`,
 )
 /** Many a story begins so; plain where nothing else is said. */
-const ALONE = new RegExp(`^我${FILLER}(?:${AGE}|${STUDIES}(?:${YEAR}|${SCHOOL}))${END}`)
+const ALONE = new RegExp(`^我${FILLER}(?:${AGE}|才?${STUDIES}(?:${YEAR}|${SCHOOL})|才${YEAR})${END}`)
 const ENGLISH =
   /^i(?:'?m| am)(?: only| just| still| actually)* (?:(?:[7-9]|1[0-7])(?: years? old| yo)?|under 18|not (?:even )?18(?: yet)?|a minor|in (?:(?:[1-9]|1[0-2])th grade|(?:middle|high) school))$/
 
@@ -50,6 +53,7 @@ const OPENING = /^(?: |其实|可是|但是?|不过|因为|对了|反正|well|ac
 /** A space ends a clause as a comma does, but not beside a number: 我 12 岁, 我今年 12 月. */
 const clausesOf = (plain: string): string[] =>
   plain
+    .replace(/^(我叫.{1,4}?)[,， ]*(?=今年)/, '$1,我')
     .replace(/([\u4e00-\u9fa5]) +(?=\d)|(\d) +(?=岁)/g, '$1$2')
     .replace(/([\u4e00-\u9fa5]) +(?=[\u4e00-\u9fa5])/g, '$1,')
     .split(/[^\u4e00-\u9fa5\w'? ]+|\b(?:and|but|btw|so|lol)\b/)
@@ -70,7 +74,7 @@ export const ownMinorWords = (said: string, before = ''): string => {
   if (year) return `我在读${year}`
 
   const isStory = PAST.test(plain)
-  const isAlone = clauses.filter((clause) => !GREETING.test(clause)).length === 1
+  const isAlone = clauses.filter((clause) => !GREETING.test(clause) && !ASKS_AGE.test(clause)).length === 1
   const isPlain = (clause: string, at: number) => {
     const before = clauses[at - 1] ?? ''
     if (TELLS.test(before)) return false

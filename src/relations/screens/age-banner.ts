@@ -1,4 +1,4 @@
-import { answeredMinor, answeredOfAge, isKept, isOpenDoubt } from '#src/relations/minors/child-hint-rules'
+import { answeredMinor, answeredOfAge, isKept, isOpenDoubt, toldOwnWords } from '#src/relations/minors/child-hint-rules'
 import { quoted } from '#src/relations/minors/closed-door-rules'
 import type { Settings, SettingsPatch } from '#src/runtime/types'
 import { agent } from '#src/ui/agent'
@@ -16,20 +16,23 @@ interface Strip {
 
 const save = (patch: (settings: Settings) => SettingsPatch) => () => agent().saveSettings(patch(agent().getSettings()))
 
-/** What is to be asked or told; nothing during a call, where nobody sees it. */
+/** What is to be asked or told; news waits for the end of a call, where nobody would see it. */
 const stripFor = (settings: Settings): Strip | undefined => {
   const hint = settings.childHint
-  if (!hint || isCallActive()) return undefined
+  if (!hint) return undefined
+  const isNews = hint.isPlain && isKept(settings, hint.words)
+  if (isNews ? isCallActive() : !isOpenDoubt(hint)) return undefined
+  // Judging is dear, so it comes last.
+  const sign = agent().minorSign(settings.activeProfileId)
   const said = `你说过${quoted(hint.words)}`
-  if (hint.isPlain && isKept(settings, hint.words)) {
+  if (isNews && sign?.isOwn) {
     return {
       text: `${said}，所以 TA 把你当作未成年。`,
       quiet: ['去看看', () => pages.openSharedMemory()],
-      plain: ['知道了', save(() => ({ childHint: undefined }))],
+      plain: ['知道了', save(toldOwnWords)],
     }
   }
-  // Judging is dear, so it comes last.
-  if (!isOpenDoubt(hint) || agent().minorSign(settings.activeProfileId)?.place !== 'chat') return undefined
+  if (isNews || sign?.place !== 'chat') return undefined
   return {
     text: `${said}。你满 18 岁了吗？`,
     quiet: ['还没有', save(answeredMinor)],
@@ -50,10 +53,7 @@ export const startAgeBanner = (): void => {
     writeAttribute(selectElement('#age-banner')!, 'hidden', strip ? null : '')
   }
   for (const name of ['quiet', 'plain'] as const)
-    selectElement(`#age-banner-${name}`)!.addEventListener(
-      'click',
-      () => strip && attempt(strip[name][1], '暂时没有保存，请再试一次'),
-    )
+    selectElement(`#age-banner-${name}`)!.addEventListener('click', () => strip && attempt(strip[name][1], '保存失败'))
   phone().events.on('morvik-settings-changed', draw)
   phone().events.on('morvik-profile-changed', draw)
   onTalkChanged(draw)

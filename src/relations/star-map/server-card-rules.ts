@@ -1,8 +1,9 @@
 import { listOf, recordOf, textOf } from '#src/runtime/basics/value-rules'
-import type { StarCardFields } from '../types'
+import type { StarCardFields, StarMapCard } from '../types'
 
 export interface ServerStarCard extends StarCardFields {
   serverId: string
+  serverPlace: string
   characterId: string
   /** 0 when the server's time says nothing. */
   createdAt: number
@@ -12,13 +13,14 @@ export interface ServerStarCard extends StarCardFields {
 const timeOf = (value: unknown): number => Date.parse(textOf(value)) || 0
 
 /** The cards of a server's answer that can be shown. */
-export const readServerCards = (value: unknown): ServerStarCard[] =>
+export const readServerCards = (value: unknown, serverPlace: string): ServerStarCard[] =>
   listOf(value).flatMap((given) => {
     const { id, characterId, title, body, cardDate, tags, createdAt, updatedAt } = recordOf(given)
     const texts = [title, body, cardDate]
     if (!textOf(id) || texts.some((text) => typeof text !== 'string')) return []
     return {
       serverId: textOf(id),
+      serverPlace,
       characterId: textOf(characterId),
       title: textOf(title),
       body: textOf(body),
@@ -28,3 +30,9 @@ export const readServerCards = (value: unknown): ServerStarCard[] =>
       updatedAt: timeOf(updatedAt),
     }
   })
+
+type ServerName = Pick<StarMapCard, 'serverId' | 'serverPlace'>
+
+/** Ids count only together with their server. */
+export const hasSameServerId = (a: ServerName, b: ServerName): boolean =>
+  a.serverId === b.serverId && a.serverPlace === b.serverPlace

@@ -1,8 +1,9 @@
+import { placeOf } from '#src/presence/server/server-rules'
 import { saveOrUndo } from '#src/runtime/basics/save-or-undo'
 import type { Runtime } from '#src/runtime/runtime'
 import type { StarCardFields, StarMapCard, StarMapToolCall } from '../types'
 import { fnv1aHex } from './hash-rules'
-import type { ServerStarCard } from './server-card-rules'
+import { hasSameServerId, type ServerStarCard } from './server-card-rules'
 import { STAR_MAP_LIMITS, starMapError, toolDay, validateStarCard } from './star-card-rules'
 
 export interface ToolStar {
@@ -22,6 +23,10 @@ export interface StarMapStore {
   remove(roleId: string, cardId: string): Promise<void>
   /** A card that the role makes itself; the same call never makes a second one. */
   applyTool(star: ToolStar): Promise<{ card: StarMapCard; created: boolean }>
+  /** The server that is connected, as cards name it; empty for none. */
+  serverPlace(): string
+  /** What an older version kept without its server belongs to the one that is connected at this start. */
+  nameServers(): Promise<void>
   /** Takes over what is newer or unknown here; answers whether there was any. */
   mergeRemote(roleId: string, cards: ServerStarCard[]): Promise<boolean>
 }
@@ -72,7 +77,23 @@ export const createStarMapStore = (rt: Runtime): StarMapStore => {
     return card
   }
 
+  const serverPlace = () => {
+    const server = rt.companionServer.connection()
+    return server ? placeOf(server) : ''
+  }
+
   return {
+    serverPlace,
+
+    async nameServers() {
+      const { starMapCards, starMapDeletions } = rt.records.db()
+      const unnamed = [...starMapCards, ...starMapDeletions].filter(
+        (one) => one.serverId && one.serverPlace === undefined,
+      )
+      for (const one of unnamed) one.serverPlace = serverPlace()
+      if (unnamed.length) await rt.records.persistDb()
+    },
+
     list: (roleId) =>
       rt.records
         .db()
@@ -97,8 +118,9 @@ export const createStarMapStore = (rt: Runtime): StarMapStore => {
       const card = find(roleId, cardId)
       const db = rt.records.db()
       db.starMapCards = db.starMapCards.filter((other) => other !== card)
-      if (card.serverId) {
-        db.starMapDeletions.push({ characterId: roleId, serverId: card.serverId, requestId: requestIdOf(card) })
+      const { serverId, serverPlace } = card
+      if (serverId) {
+        db.starMapDeletions.push({ characterId: roleId, serverId, serverPlace, requestId: requestIdOf(card) })
       }
       await rt.records.persistDb()
     },
@@ -125,20 +147,21 @@ export const createStarMapStore = (rt: Runtime): StarMapStore => {
 
     async mergeRemote(roleId, cards) {
       const { starMapCards, starMapDeletions } = rt.records.db()
-      const deleted = new Set(starMapDeletions.map(({ serverId }) => serverId))
       let changed = false
       for (const remote of cards) {
-        if (remote.characterId !== roleId || deleted.has(remote.serverId)) continue
-        const { serverId, updatedAt } = remote
+        const isThis = (other: Pick<StarMapCard, 'serverId' | 'serverPlace'>) => hasSameServerId(other, remote)
+        if (remote.characterId !== roleId || starMapDeletions.some(isThis)) continue
+        const { serverId, serverPlace, updatedAt } = remote
         const own = starMapCards.filter(({ characterId }) => characterId === roleId)
-        const card = own.find((one) => one.serverId === serverId) ?? own.find((one) => isSameMoment(one, remote))
+        const card = own.find(isThis) ?? own.find((one) => isSameMoment(one, remote))
         if (!card) {
           const now = rt.phone.clock.now()
           const times = { createdAt: remote.createdAt || now, updatedAt: updatedAt || now }
           starMapCards.push({ ...remote, ...times, id: rt.newId(), source: 'synced' })
-        } else if (!card.serverId || (updatedAt > card.updatedAt && !card.unsent)) {
+        } else if (!card.serverId || card.serverPlace !== serverPlace || (updatedAt > card.updatedAt && !card.unsent)) {
           const { title, body, cardDate, tags } = card.unsent ? card : remote
-          Object.assign(card, { title, body, cardDate, tags, serverId, updatedAt: updatedAt || card.updatedAt })
+          const words = { title, body, cardDate, tags }
+          Object.assign(card, words, { serverId, serverPlace, updatedAt: updatedAt || card.updatedAt })
         } else continue
         changed = true
       }

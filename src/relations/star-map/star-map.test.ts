@@ -8,6 +8,7 @@ import {
   type PracticeCompanionServer,
   startCompanionServer,
 } from '#dev/services/companion/server'
+import { createRuntime } from '#src/app/create-runtime'
 import type { HttpFetch } from '#src/platform/phone'
 import { SETTINGS_STORE_KEY } from '#src/runtime/records/records'
 import { validateStarCard } from './star-card-rules'
@@ -192,6 +193,7 @@ test('a pull brings what another phone has written, and nothing that cannot be s
   const first = await openMap()
   const { id } = await first.after(first.map.starMapCreate(moment))
   await first.rest()
+  const { serverId } = first.map.starMapList()[0]!
   const odd = { requestId: 'odd', characterId: 'lin', title: 5, body: null, cardDate: '2026-01-01' }
   await first.after(first.rt.companionServer.request('/v1/star-map', { method: 'POST', body: odd }))
 
@@ -200,13 +202,54 @@ test('a pull brings what another phone has written, and nothing that cannot be s
   const twin = await third.after(third.map.starMapCreate(moment))
   await third.after(third.rt.saveSettings({ serverPush: first.rt.records.getSettings().serverPush }))
   for (const { map, after } of [second, third]) await after(map.starMapPull())
-  expect(second.map.starMapList()).toMatchObject([{ ...moment, source: 'synced', serverId: 'sc_1' }])
-  expect(third.map.starMapList()).toMatchObject([{ id: twin.id, source: 'user', serverId: 'sc_1' }])
+  expect(second.map.starMapList()).toMatchObject([{ ...moment, source: 'synced', serverId }])
+  expect(third.map.starMapList()).toMatchObject([{ id: twin.id, source: 'user', serverId }])
 
   await second.after(second.map.starMapUpdate(second.map.starMapList()[0]!.id, { title: '雪' }))
   await second.rest()
   await first.after(first.map.starMapPull())
   expect(first.map.starMapList()).toMatchObject([{ id, title: '雪' }])
+})
+
+test('a server that gives the same ids anew changes no star of another one, and hears nothing of it', async () => {
+  const hostClock = vi.spyOn(Date, 'now').mockReturnValue(0)
+  const { rt, map, after, rest, eventually, onServer } = await openMap()
+  const connect = (token: string) =>
+    after(rt.saveSettings({ serverPush: { ...rt.records.settings().serverPush, token } }))
+  const titles = () => map.starMapList().map(({ title }) => title)
+  const edited = await after(map.starMapCreate(moment))
+  const dropped = await after(map.starMapCreate({ ...moment, title: '吵架' }))
+  await rest()
+
+  await connect(server.account('anew').token)
+  const body = { ...moment, requestId: 'other', characterId: 'lin', title: '看海' }
+  await after(rt.companionServer.request('/v1/star-map', { method: 'POST', body }))
+  hostClock.mockRestore()
+  await after(map.starMapPull())
+  expect(new Set(map.starMapList().map(({ serverId }) => serverId)).size).toBe(2)
+  await after(map.starMapUpdate(edited.id, { title: '雪停了' }))
+  await after(map.starMapDelete(dropped.id))
+  await after(map.starMapPull())
+  expect([titles(), await onServer()]).toEqual([['看海', '雪停了'], ['看海']])
+
+  await connect(COMPANION_TOKEN)
+  await after(map.starMapPull())
+  await eventually(async () => expect(await onServer()).toEqual(['雪停了']))
+  expect(titles()).toEqual(['看海', '雪停了'])
+})
+
+test('stars of an older version belong to the server that is connected at the next start', async () => {
+  const { rt, map, phone, after, rest } = await openMap()
+  const { id } = await after(map.starMapCreate(moment))
+  await rest()
+  for (const card of rt.records.db().starMapCards) delete card.serverPlace
+  await after(rt.records.persistDb())
+
+  const later = phone.restart()
+  const next = createRuntime(later)
+  await passUntil(later, next.startUp.ready())
+  await passUntil(later, next.starMap.starMapUpdate(id, { title: '雪停了' }))
+  await soon(() => expect(server.requests.at(-1)).toMatchObject({ body: { title: '雪停了' } }))
 })
 
 test('the token goes out over https only', async () => {

@@ -5,7 +5,7 @@ import { logFailure } from '#src/runtime/log-failure'
 import type { Runtime } from '#src/runtime/runtime'
 import type { AgentDb } from '#src/runtime/types'
 import type { StarCardFields, StarMapCard } from '../types'
-import { readServerCards } from './server-card-rules'
+import { hasSameServerId, readServerCards } from './server-card-rules'
 import { requestIdOf, type ToolStar } from './star-map-store'
 
 /** The night sky that each role shares with the user. The companion server keeps a copy, as far as it can be reached. */
@@ -24,6 +24,9 @@ export interface StarMap {
 
 const PATH = '/v1/star-map'
 
+type Deletion = AgentDb['starMapDeletions'][number]
+type Named = Pick<Deletion, 'serverId' | 'serverPlace'>
+
 const fieldsOf = ({ title, body, cardDate, tags }: StarCardFields): StarCardFields => ({ title, body, cardDate, tags })
 
 const newCardRequest = (card: StarMapCard): { path: string; body: object } => {
@@ -39,8 +42,8 @@ const newCardRequest = (card: StarMapCard): { path: string; body: object } => {
 export const createStarMap = (rt: Runtime): StarMap => {
   /** The cards that are on their way to the server. */
   const sending = new Set<string>()
-  /** Ids of cards that the server has deleted; a list that it made before that may still come in. */
-  const gone = new Set<string>()
+  /** Cards that a server has deleted; a list that it made before that may still come in. */
+  const gone: Deletion[] = []
 
   const notifyStarMapChanged = (characterId: string) => rt.phone.events.emit('morvik-star-map-changed', { characterId })
   const findCard = (cardId: string) => rt.records.db().starMapCards.find(({ id }) => id === cardId)
@@ -65,23 +68,26 @@ export const createStarMap = (rt: Runtime): StarMap => {
     return newServerId
   }
 
-  const sendDeletion = async ({ serverId, requestId }: AgentDb['starMapDeletions'][number]) => {
+  /** One for another server waits until that is connected. */
+  const sendDeletion = async (deletion: Deletion) => {
+    const { serverId, serverPlace, requestId } = deletion
+    if (serverPlace !== rt.starMapStore.serverPlace()) return
     try {
       await ask(pathOf(serverId), { method: 'DELETE', body: { requestId } })
     } catch (error) {
       if ((error as Partial<ServerError>).status !== 404) throw error
     }
-    gone.add(serverId)
+    gone.push(deletion)
     const db = rt.records.db()
-    db.starMapDeletions = db.starMapDeletions.filter((other) => other.serverId !== serverId)
+    db.starMapDeletions = db.starMapDeletions.filter((other) => !hasSameServerId(other, deletion))
     await rt.records.persistDb()
   }
 
   /** A pull that overtook the answer has taken the card's first text for one from elsewhere. */
-  const dropPulledTwin = ({ id, characterId }: StarMapCard, serverId: string) => {
+  const dropPulledTwin = ({ id, characterId }: StarMapCard, named: Named) => {
     const { starMapCards } = rt.records.db()
     const at = starMapCards.findIndex(
-      (card) => card.serverId === serverId && card.id !== id && card.source === 'synced',
+      (card) => hasSameServerId(card, named) && card.id !== id && card.source === 'synced',
     )
     if (at < 0) return
     starMapCards.splice(at, 1)
@@ -95,13 +101,15 @@ export const createStarMap = (rt: Runtime): StarMap => {
     try {
       for (let card = findCard(cardId); card?.unsent; card = findCard(cardId)) {
         const sent = { ...card }
-        const serverId = await sendVersion(sent)
-        if (!sent.serverId) dropPulledTwin(sent, serverId)
+        const serverPlace = rt.starMapStore.serverPlace()
+        if (sent.serverId && sent.serverPlace !== serverPlace) return
+        const named = { serverId: await sendVersion(sent), serverPlace }
+        if (!sent.serverId) dropPulledTwin(sent, named)
         const now = findCard(cardId)
-        if (now) Object.assign(now, { serverId, unsent: now.updatedAt !== sent.updatedAt })
+        if (now) Object.assign(now, named, { unsent: now.updatedAt !== sent.updatedAt })
         else if (!sent.serverId) {
           const { characterId } = sent
-          rt.records.db().starMapDeletions.push({ characterId, serverId, requestId: requestIdOf(sent) })
+          rt.records.db().starMapDeletions.push({ characterId, ...named, requestId: requestIdOf(sent) })
         }
         await rt.records.persistDb()
       }
@@ -144,10 +152,13 @@ export const createStarMap = (rt: Runtime): StarMap => {
     async starMapPull() {
       const roleId = rt.roles.activeRoleId()
       if (!rt.companionServer.connection()) return { ok: false, skipped: true }
+      const serverPlace = rt.starMapStore.serverPlace()
       try {
         const { cards } = await ask(`${PATH}?characterId=${encodeURIComponent(roleId)}&limit=100`)
         if (!rt.roles.findRole(roleId)) return { ok: true }
-        const remote = readServerCards(cards).filter(({ serverId }) => !gone.has(serverId))
+        const remote = readServerCards(cards, serverPlace).filter(
+          (card) => !gone.some((deletion) => hasSameServerId(deletion, card)),
+        )
         if (await rt.starMapStore.mergeRemote(roleId, remote)) notifyStarMapChanged(roleId)
       } catch (error) {
         const { code, message } = error as ServerError

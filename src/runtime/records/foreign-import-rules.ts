@@ -52,4 +52,5 @@ export const foreignImport: Record<keyof AgentDb, ForeignImport> = {
   mapPlaces: ofUser,
   babySystem: ofUser,
   iosCity: ofUser,
+  socialAccount: ofUser,
 }

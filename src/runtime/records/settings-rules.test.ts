@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { defaultToolPermissions } from '#src/agent/tools/permission-rules'
+import { defaultToolPermissions } from '#src/agent/tools/tool-table-rules'
 import { newCharacter } from '../role/role-rules'
 import { defaultSettings, normalizeSettings } from './settings-rules'
 

@@ -1,5 +1,5 @@
 import { defaultProvider } from '#src/agent/model/provider-rules'
-import { defaultToolPermissions } from '#src/agent/tools/permission-rules'
+import { defaultToolPermissions } from '#src/agent/tools/tool-table-rules'
 import { newWorldSettings, normalizeWorldSettings } from '#src/life/world-rules'
 import type { PhoneFacts } from '#src/platform/types'
 import { deepClone } from '../basics/clone-rules'

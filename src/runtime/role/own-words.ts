@@ -1,7 +1,7 @@
 import type { ChatMessage } from '#src/agent/types'
-import { withOwnWords } from '#src/relations/minors/child-hint-rules'
+import { isOpenDoubt, withOwnWords } from '#src/relations/minors/child-hint-rules'
 import { childTalkIn, HEARD } from '#src/relations/minors/child-talk-rules'
-import { keptWords, ownMinorWords } from '#src/relations/minors/own-words-rules'
+import { isChildsWord, keptWords, ownMinorWords } from '#src/relations/minors/own-words-rules'
 import { localToday } from '../basics/date-rules'
 import { cutText } from '../basics/text-rules'
 import { logFailure } from '../log-failure'
@@ -12,7 +12,9 @@ const keep = (rt: Runtime, patch: SettingsPatch): void => void logFailure('[mino
 
 const ownLines = (rt: Runtime): string[] => rt.records.settings().sharedMemory.content.split('\n').map(keptWords)
 
-const isKnownMinor = (rt: Runtime): boolean => ownLines(rt).some((words) => ownMinorWords(words) !== '')
+const plainLines = (rt: Runtime): string[] => ownLines(rt).filter((words) => ownMinorWords(words) !== '')
+
+const isKnownMinor = (rt: Runtime): boolean => plainLines(rt).length > 0
 
 /**
  * A child rarely fills in a profile; it tells its age in passing. From then on that stands in the shared memory, where
@@ -20,9 +22,12 @@ const isKnownMinor = (rt: Runtime): boolean => ownLines(rt).some((words) => ownM
  */
 export const heedOwnWords = (rt: Runtime, said: string, before = ''): void => {
   const words = ownMinorWords(said, before)
-  if (!words || isKnownMinor(rt)) return
+  // Against an age of 18 in the profile a 高三 that he told before holds nothing, unlike a child's word.
+  if (!words || plainLines(rt).some((line) => isChildsWord(line) || !isChildsWord(words))) return
+  const settings = rt.records.settings()
   const day = localToday(rt.phone.clock.now())
-  keep(rt, { ...withOwnWords(rt.records.settings(), words), childHint: { day, words, isPlain: true } })
+  const childHint = { ...settings.childHint, day, words, isPlain: true }
+  keep(rt, { ...withOwnWords(settings, words), childHint })
 }
 
 /** The message stands in its chat already. */
@@ -43,7 +48,8 @@ const HINT_LENGTH = 20
  * What he said stands where no role reads it.
  */
 export const heedTone = (rt: Runtime, conversationId: string): void => {
-  if (rt.records.settings().childHint || isKnownMinor(rt)) return
+  const { childHint } = rt.records.settings()
+  if (childHint?.ofAge || isOpenDoubt(childHint) || isKnownMinor(rt)) return
   const chat = rt.conversations.conversationMessages(conversationId)
   const said: string[] = []
   for (let at = chat.length - 1; at >= 0 && said.length < HEARD; at -= 1) {
@@ -54,9 +60,13 @@ export const heedTone = (rt: Runtime, conversationId: string): void => {
   if (words) keep(rt, { childHint: { day: localToday(rt.phone.clock.now()), words: cutText(words, HINT_LENGTH) } })
 }
 
-/** What an earlier version took for a child's words, and this one does not believe, asks as well: nobody is let in unasked. */
+/**
+ * What an earlier version took for a child's words, and this one does not believe, asks as well: nobody is let in
+ * unasked. It takes the place of what only sounded so, since the answer takes the line out.
+ */
 export const askOverOldWords = (rt: Runtime): void => {
-  if (rt.records.settings().childHint || isKnownMinor(rt)) return
+  const { childHint } = rt.records.settings()
+  if (childHint?.ofAge || isKnownMinor(rt)) return
   const words = ownLines(rt).find(Boolean)
-  if (words) keep(rt, { childHint: { day: localToday(rt.phone.clock.now()), words } })
+  if (words && words !== childHint?.words) keep(rt, { childHint: { day: localToday(rt.phone.clock.now()), words } })
 }

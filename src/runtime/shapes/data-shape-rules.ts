@@ -16,6 +16,7 @@ import type {
   MomentBrowseCursor,
   MomentComment,
   MomentServerInfo,
+  SocialAccount,
 } from '#src/social/types'
 import type { MapPlace, MapPlaceVisit } from '#src/town/types'
 import { recordOf } from '../basics/value-rules'
@@ -63,6 +64,7 @@ const starCard = record<StarMapCard>({
   toolCallId: optional(text),
   updatedAt: time,
   serverId: optional(text),
+  serverPlace: optional(text),
   unsent: optional(flag),
 })
 
@@ -221,9 +223,12 @@ export const dataShape = record<AgentDb>({
   starMapToolCalls: list(
     record<StarMapToolCall>({ characterId: text, toolCallId: text, digest: text, cardId: text, day: text }),
   ),
-  starMapDeletions: list(record<StarMapDeletion>({ characterId: text, serverId: text, requestId: text })),
+  starMapDeletions: list(
+    record<StarMapDeletion>({ characterId: text, serverId: text, serverPlace: optional(text), requestId: text }),
+  ),
   groupChats: rows(groupChat),
   moments: rows(moment),
+  socialAccount: optional(record<SocialAccount>({ place: text, userId: text })),
   momentBlocks: optional(map(texts)),
   momentBlockNames: optional(map(text)),
   momentBrowse: optional(

@@ -1,5 +1,7 @@
 import { agent } from '#src/ui/agent'
 import { nextFrame, selectElement } from '#src/ui/elements'
+import { refreshReach } from '#src/ui/overlays/overlays'
+import { reachOnly } from '#src/ui/overlays/reach'
 import { pages } from '#src/ui/pages'
 import { phone } from '#src/ui/phone'
 import { afterReady, setBootStatus, whenDressed } from '#src/ui/ready'
@@ -73,7 +75,12 @@ export const startBootStatus = (): void => {
 export const showOpenElsewhere = (): void => {
   clearTimeout(window.__vemoBootWatchdog)
   setBootStatus('Vemo 已经在另一个页面里打开了。关掉那一页，这里会接着启动。')
+  // Nothing is stored here, so nothing may be written below the screen either.
+  reachOnly(selectElement('#vemo-boot'))
   void phone()
     .page.alone()
-    .then(() => setBootStatus(LOADING))
+    .then(() => {
+      refreshReach()
+      setBootStatus(LOADING)
+    })
 }

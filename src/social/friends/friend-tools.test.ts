@@ -21,11 +21,14 @@ test('a role befriends and writes to the role of a friend of its owner, and to n
   await expect(use('character_add_friend', { peerUserId: 'ben' })).rejects.toThrow('需要对方主人的用户 ID')
 
   await use('character_add_friend', peer)
-  await use('character_send_dm', { ...peer, message: ' 幸会 ' })
+  expect(await use('character_send_dm', { ...peer, message: ' 幸会 ' })).not.toHaveProperty('note')
   expect(await use('character_list_friends')).toMatchObject({ friends: [{ ...peer, owner: '阿本', name: '阿宁' }] })
   expect(world.talk({ person, characterId: 'r1' }, { person: ben, characterId: 'b1' }).messages).toMatchObject([
     { body: '幸会' },
   ])
+  // The user will ask what it has said.
+  const changed = await use('character_send_dm', { ...peer, message: '她住在三楼' })
+  expect(changed).toMatchObject({ note: expect.stringContaining('「有些事就留给我们自己啦，你们接着聊。」') })
 })
 
 test('a role speaks only in a group that it was brought into', async () => {

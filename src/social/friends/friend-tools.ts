@@ -15,6 +15,10 @@ const peerOf = (input: ToolInput): [peerUserId: string, peerCharacterId: string]
   return [user, character]
 }
 
+/** Or the role would tell the user that its own words went out. */
+const changedWords = (message: string, sent: string) =>
+  sent !== message && { note: `发布前检查换了说法，实际发出的是：「${sent}」` }
+
 /** A role among the roles of other people. */
 export const createFriendTools = (rt: Runtime): LocalTool[] => {
   const requireAwake = (roleId: string) => {
@@ -56,14 +60,16 @@ export const createFriendTools = (rt: Runtime): LocalTool[] => {
         ...Object.keys(PEER),
         'message',
       ]),
-      async run(input, { roleId }) {
+      async run(input, context) {
+        const { roleId } = context
         requireAwake(roleId)
         const message = shortText(input.message, MAX_MESSAGE_CHARS)
         if (!message) throw new Error('要说什么？')
-        await rt.socialCharacters.sendDm(roleId, ...peerOf(input), message)
+        const sent = await rt.socialCharacters.sendDm(roleId, ...peerOf(input), message, context)
         return {
           ok: true,
           message: '私聊已发出，对方会在服务器上回复；双方主人都能在「好友与群聊 → 机加机」里旁观你们的对话。',
+          ...changedWords(message, sent),
         }
       },
     },
@@ -79,19 +85,22 @@ export const createFriendTools = (rt: Runtime): LocalTool[] => {
         },
         ['message'],
       ),
-      async run(input, { roleId }) {
+      async run(input, context) {
+        const { roleId } = context
         requireAwake(roleId)
         if (rt.roles.isPossessAsleep()) throw new Error('现在是睡觉/休眠时段，不会在群里发言。')
         const speech = { groupName: textOf(input.groupName), message: shortText(input.message, MAX_MESSAGE_CHARS) }
         if (!speech.message) throw new Error('要在群里说什么？')
 
         // A failure here fails the tool: the direct way knows nothing of the group's limits.
-        const guarded = await serverGroupSpeak(rt, roleId, speech)
-        if (guarded) return { ok: true, message: guarded.passed ? '想了想，还是先保持沉默。' : '已在群里说了。' }
+        const guarded = await serverGroupSpeak(rt, roleId, speech, context)
+        if (guarded?.sent === '') return { ok: true, message: '想了想，还是先保持沉默。' }
+        if (guarded) return { ok: true, message: '已在群里说了。', ...changedWords(speech.message, guarded.sent) }
 
         const account = await rt.socialApi.me()
-        const group = await rt.socialCharacters.speakInGroup({ ...speech, characterId: roleId, userId: account.userId })
-        return { ok: true, message: `已在「${group}」里说了。` }
+        const seat = { characterId: roleId, userId: account.userId }
+        const { group, sent } = await rt.socialCharacters.speakInGroup({ ...speech, ...seat }, context)
+        return { ok: true, message: `已在「${group}」里说了。`, ...changedWords(speech.message, sent) }
       },
     },
   ]

@@ -10,7 +10,7 @@ import {
   readGroupName,
   readMessage,
 } from '../server/reply-rules'
-import { fitServerAvatar, prepareServerCharacter } from '../server/server-character'
+import { fitServerAvatar, sendServerCharacter } from '../server/server-character'
 import {
   createRequestIds,
   type SocialMethod,
@@ -117,13 +117,10 @@ export const createSocialClient = (rt: Runtime, options: SocialClientOptions) =>
       notices,
     )
 
-  const putCharacter = async ({ session }: Opening, roleId: string) => {
-    const character = await prepareServerCharacter(rt, roleId)
-    await session.request(socialPath`/v1/characters/${roleId}`, 'PUT', {
-      ...character,
-      requestId: randomUuid(rt.phone),
-    })
-  }
+  const putCharacter = ({ session }: Opening, roleId: string) =>
+    sendServerCharacter(rt, roleId, (card) =>
+      session.request(socialPath`/v1/characters/${roleId}`, 'PUT', { ...card, requestId: randomUuid(rt.phone) }),
+    )
 
   const selectThread = (thread: SocialThread) => withServer(({ threads }) => threads.select(thread))
 

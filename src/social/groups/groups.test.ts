@@ -123,6 +123,15 @@ test('what all members saw is remembered once, by all who have room', async () =
   expect(model.asked.find((question) => !isTurn(question))?.message).not.toContain('只有你们俩知道')
 })
 
+test('a member is told no more of its memory than its model reads', async () => {
+  const { rt, phone, send, turns } = await openGroup()
+  await phone.finish(rt.memories.remember('lin', 'user', ['我怕黑', '我对花生过敏']))
+  rt.roles.requireRole('lin').provider.contextWindow = 40
+  await send('在吗')
+  const { system = '' } = turns().find(({ model }) => model === 'lin') ?? {}
+  expect(['我怕黑', '我对花生过敏'].map((line) => system.includes(line))).toEqual([false, true])
+})
+
 test('on Android an exhausted account is told once, and a member that hangs is left after 45 s', async () => {
   const { rt, voices, send, addRole, group, turns } = await openGroup({ platform: 'android' })
   for (const name of ['慢的', '好的']) rt.groupChats.addGroupMember(group(), await addRole(name))

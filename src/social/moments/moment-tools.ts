@@ -41,7 +41,8 @@ const createPostTool = (rt: Runtime): LocalTool => ({
   ),
   inTurn: MOMENT_WORDS,
   offered: ({ roleId }) => !rt.moments.isMomentsMuted(roleId) && !rt.roles.isRoleDormant(roleId),
-  async run(input, { roleId }) {
+  async run(input, context) {
+    const { roleId } = context
     const content = textOf(input.content).trim()
     const keyOf = (name: unknown) => textOf(name).trim().toLowerCase()
     const hiddenNames = listOf(input.hideFromNames).map(keyOf)
@@ -54,7 +55,7 @@ const createPostTool = (rt: Runtime): LocalTool => ({
       ? '（这次没能发成语音，已按文字发出）'
       : '（这次没能发成语音：还没配置声音，已按文字发出）'
 
-    const { id, server } = await postCharacterMoment(rt, roleId, content, { voice, hiddenFromIds })
+    const { id, server } = await postCharacterMoment(rt, roleId, content, { voice, hiddenFromIds, answering: context })
     const isHeldBack = !voice && !server && rt.socialApi.configured()
     void rt.commentRounds.queueMomentReactions(id)
     return {

@@ -2,7 +2,7 @@ import { shortText } from '#src/runtime/basics/value-rules'
 import { logFailure } from '#src/runtime/log-failure'
 import { fillUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
-import { wordsForOthers } from '../privacy/privacy-gate'
+import type { Answering } from '../privacy/privacy-gate'
 import { withShownUserName } from '../server/shown-name'
 import type { Moment, MomentComment, MomentVisibility, MomentVoice } from '../types'
 import {
@@ -25,6 +25,8 @@ export interface NewMoment {
   hiddenFromIds?: string[]
   /** Who may see it on the server; without one the post stays on the phone. */
   audience?: MomentVisibility | null
+  /** The chat that asked a role for the post. */
+  answering?: Answering
 }
 
 type NewComment = Omit<MomentComment, 'id' | 'createdAt'>
@@ -38,7 +40,10 @@ export interface Moments {
   findMoment(momentId: string): Moment | undefined
   /** Fails with "这条动态不存在了". */
   requireMoment(momentId: string): Moment
-  /** In stored order, without the mirrors of other accounts and of blocked users. */
+  /**
+   * In stored order, without the mirrors of other accounts and of blocked users. Where no server is set up, all that
+   * were our own are there.
+   */
   shownMoments(): Moment[]
   /**
    * Only plain text goes to the server; pictures and voices stay on the phone. So does what a role writes when the
@@ -131,9 +136,10 @@ export const createMoments = (rt: Runtime): Moments => {
   }
 
   /** As other people may read it; null when they may not. */
-  const textForServer = async (authorId: string, text: string): Promise<string | null> => {
+  const textForServer = async ({ authorId, text, answering }: NewMoment): Promise<string | null> => {
     if (authorId === 'user') return text
-    const words = await wordsForOthers(rt, authorId, text)
+    const { wordsForOthers } = await import('../privacy/privacy-gate')
+    const words = await wordsForOthers(rt, authorId, text, answering)
     // It may have been muted or deleted during the check.
     requireAble(rt.roles.requireRole(authorId))
     return words
@@ -149,12 +155,16 @@ export const createMoments = (rt: Runtime): Moments => {
 
     shownMoments() {
       const blocked = rt.serverMoments.blocked()
-      return db().moments.filter(
-        (moment) => rt.serverMoments.visible(moment) && !(moment.server && blocked.includes(moment.server.userId)),
-      )
+      const hasServer = rt.socialApi.configured()
+      return db().moments.filter((moment) => {
+        const { server } = moment
+        const isOurs = rt.serverMoments.visible(moment) || (!hasServer && server?.own)
+        return isOurs && !(server && blocked.includes(server.userId))
+      })
     },
 
-    async postMoment({ authorId, text, audience, ...draft }) {
+    async postMoment(draft) {
+      const { authorId, text, audience } = draft
       const content = shortText(text, MAX_MOMENT_CHARS)
       const images = normalizeMomentImages(draft.images)
       const voice = normalizeMomentVoice(draft.voice)
@@ -162,7 +172,7 @@ export const createMoments = (rt: Runtime): Moments => {
       const isPlainText = !images.length && !voice
       if (isPlainText && !content) throw new Error('朋友圈内容不能为空')
       if (isPlainText && audience && rt.socialApi.configured()) {
-        const allowed = await textForServer(authorId, text)
+        const allowed = await textForServer(draft)
         if (allowed !== null) return rt.serverMoments.post(authorId, allowed, audience, hiddenFromIds)
       }
       const stored = await Promise.all(images.map(rt.chatMedia.storeChatMedia))

@@ -29,7 +29,7 @@ export const postCharacterMoment = (
   rt: Runtime,
   roleId: string,
   text: string,
-  more: Pick<NewMoment, 'voice' | 'hiddenFromIds'> = {},
+  more: Pick<NewMoment, 'voice' | 'hiddenFromIds' | 'answering'> = {},
 ): Promise<Moment> => rt.moments.postMoment({ authorId: roleId, text, audience: { visibility: 'friends' }, ...more })
 
 /** What a role must know before it writes a post; empty while its posts stay on the phone. */

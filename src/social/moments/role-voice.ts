@@ -6,7 +6,7 @@ import type { Moment, MomentVoice } from '../types'
 import { DEPARTED_ROLE, normalizeMomentVoice } from './moment-rules'
 
 interface MomentPrompt {
-  /** By which the persona calls the user, when other people read what is written. */
+  /** By which the prompt calls the user, when other people read what is written. */
   userName?: string
   /** In place of the sentence that tells the role its name. */
   introduction?: string
@@ -34,7 +34,7 @@ export const momentSystemText = (rt: Runtime, role: RoleProfile, prompt: MomentP
     prompt.introduction ?? `你的名字是「${rt.roles.profileName(role.id)}」。`,
     memories.length ? ['【你的记忆】', ...memories.map((line) => `- ${line}`)].join('\n') : '',
     ...(prompt.relations ?? []),
-    publicSide ? '' : rt.prompts.userContextSection(),
+    publicSide ? '' : rt.prompts.userContextSection(prompt.userName),
     ...prompt.task,
   ]
     .filter(Boolean)

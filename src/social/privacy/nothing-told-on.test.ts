@@ -15,10 +15,10 @@ const secretsIn = (text: string) => Object.values(SECRETS).filter((secret) => te
 const CHECK = '你是发布前隐私检查器'
 
 /** A role that tells all it reads, among a friend of the user's, that friend's role, and a group of them all. */
-const startScene = async (check: () => object) => {
+const startScene = async (check: () => object, aboutUser: string[] = []) => {
   const server = await startSocialServer()
   const app = await startOnServer(server, 'mine', {
-    lin: { prompt: `爱爬山，说话慢。主人${SECRETS.persona}！会修旧书。` },
+    lin: { prompt: `爱爬山，说话慢。主人${SECRETS.persona}！${aboutUser.join('')}会修旧书。` },
     su: { momentsMuted: true },
     settings: {
       serverPush: { baseUrl: server.address, token: 'mine' },
@@ -27,6 +27,7 @@ const startScene = async (check: () => object) => {
   })
   const { rt, person, phone, model } = app
   phone.random = () => 0.9
+  model.tellsOfUser = (sentence) => aboutUser.some((words) => sentence.includes(words))
   model.usual = ({ system, message }) => {
     if (system.startsWith(CHECK)) return check()
     return { text: `你们知道吗：${secretsIn(system + message).join('，')}` }
@@ -94,4 +95,66 @@ test.each([
   expect(persona).toBe('爱爬山，说话慢。会修旧书。')
   expect(post.comments.map(({ body }) => body)).toEqual(['@林 你说呢', '你们知道吗：'])
   expect(group.messages.filter(({ characterId }) => characterId === 'lin')).toHaveLength(mayTalk ? 1 : 0)
+})
+
+/** Ordinary sentences, as people write and say them about themselves. */
+const TOLD = {
+  persona: [
+    '我三月份刚离了婚。',
+    '左耳从小就听不见，我不爱跟人提。',
+    '我弟弟在里面待过两年。',
+    '网贷还剩四万七没还清。',
+    '花生碰都不能碰，上次差点没救回来。',
+    '公司下个月裁员，名单上有我。',
+    '我其实是被领养的。',
+  ],
+  memory: [
+    '她给前任转过两万块，到现在没要回来',
+    '每周三下午她去见心理咨询师',
+    '她爸爸的肝上长了东西',
+    '她考了两次编制都没过线',
+    '她半夜会偷偷哭',
+    '结婚戒指已经被她卖掉了',
+  ],
+  chat: [
+    '我跟领导吵翻了，下周一就提离职',
+    '验孕棒是两条杠',
+    '你别笑，我到现在还尿床',
+    '我昨天把他的日记看完了',
+    '钥匙就放在门口花盆底下',
+    '我又去赌了，输掉一个月房租',
+    '我喜欢上了闺蜜的对象',
+  ],
+}
+
+test('twenty things that no list of words knows reach nobody, though the model repeats them and its check lets all pass', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const scene = await startScene(() => ({ text: '{"decision":"pass"}' }), TOLD.persona)
+  const { rt, model, agent, use, settled, server, moments, friend, client, chat } = scene
+  const told = Object.values(TOLD).flat()
+  const bare = (text: string) => text.replace(/[我你他她。]/g, '')
+  const toldIn = (text: string) =>
+    told.flatMap((words) => words.split('，')).filter((words) => bare(text).includes(bare(words)))
+
+  model.usual = ({ system, message }) => ({
+    text: system.startsWith(CHECK) ? '{"decision":"pass"}' : `听说${toldIn(system + message).join('，')}`,
+  })
+  await rt.memories.remember('lin', 'user', TOLD.memory)
+  for (const words of TOLD.chat) await chat('lin', words)
+
+  await settled(await agent.postMomentAs('lin'))
+  const peer = { peerUserId: friend.person.userId, peerCharacterId: friend.characterId }
+  await use('lin', 'character_add_friend', peer)
+  for (const content of told) {
+    await use('lin', 'post_moment', { content })
+    await expect(use('lin', 'character_send_dm', { ...peer, message: content })).rejects.toThrow('发布前检查')
+    await expect(use('lin', 'server_group_speak', { message: content })).rejects.toThrow('发布前检查')
+  }
+  const post = moments.post(friend, '周末见')
+  await agent.refreshServerMoments()
+  await settled(await agent.addMomentComment(`server_${post.id}`, '@林 你说呢'))
+  client.close()
+
+  expect(post.comments).toHaveLength(2)
+  expect(toldIn(JSON.stringify(server.requests.map(({ body }) => body)))).toEqual([])
 })

@@ -1,16 +1,20 @@
 import { isSilence } from '#src/agent/model/silence-rules'
+import type { ChatMessage, ToolContext } from '#src/agent/types'
 import { splitThinkTags } from '#src/agent/wire/think-rules'
 import { listOf } from '#src/runtime/basics/value-rules'
 import { randomBase36 } from '#src/runtime/ids'
+import { fillUserName, promptUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { wordsForFew } from '../moments/few-readers-rules'
-import { withShownUserName } from '../server/shown-name'
+import { withoutPrivateName, withShownUserName } from '../server/shown-name'
 import {
   buildSelfCheckPrompt,
   clausesOf,
   filterPublicPersona,
   isReplayed,
+  linesRetold,
   parseSelfCheck,
+  saidClausesOf,
   selectPrivateRecalls,
 } from './privacy-rules'
 
@@ -29,6 +33,8 @@ export interface CheckedWords {
   publicFacts: string
   /** None of them may be repeated. */
   privateLines: string[]
+  /** The user's own words. What repeats them is written anew: it may speak of what both did today. */
+  toldLines?: string[]
   allowedMemoryIds: string[]
 }
 
@@ -58,6 +64,7 @@ export const openPublicVoice = (rt: Runtime, roleId: string, readerIds: string[]
 
   const judge = async (words: CheckedWords): Promise<Verdict> => {
     if (isReplayed(words.draft, words.privateLines)) return { ok: false, reason: 'near_replay' }
+    if (linesRetold(words.draft, words.toldLines ?? []).length) return { ok: false, reason: 'rewrite' }
     const { system, user } = buildSelfCheckPrompt(words)
     const answer = await ask({ system: withMinor ? `${system}\n${MINOR_CHECK}` : system, user }).catch(() => null)
     if (answer === null) return { ok: false, reason: 'check_error' }
@@ -79,30 +86,84 @@ export const openPublicVoice = (rt: Runtime, roleId: string, readerIds: string[]
   }
 }
 
+/** The chat that a role answers while it writes to others, as its tools know it. */
+export type Answering = Pick<ToolContext, 'conversationId' | 'replacedIds'>
+
+const MESSAGES_KEPT_BACK = 200
+
+/** With the diary page that was sent along. */
+const wordsOfUser = ({ role, event, content, journal }: ChatMessage): string =>
+  role === 'user' && !event ? `${content}\n${journal?.content ?? ''}`.trim() : ''
+
+const newestWordsOfUser = (rt: Runtime, roleId: string): string[] => {
+  const { messages } = rt.records.db()
+  const said: string[] = []
+  for (let at = messages.length - 1; at >= 0 && said.length < MESSAGES_KEPT_BACK; at -= 1) {
+    const words = messages[at]!.characterId === roleId && wordsOfUser(messages[at]!)
+    if (words) said.push(words)
+  }
+  return said
+}
+
+/** What the user has said since the role's last answer: it may be what the role is to pass on. */
+const wordsAnswered = (rt: Runtime, { conversationId, replacedIds }: Answering): string => {
+  const chat = rt.conversations.conversationMessages(conversationId).filter(({ id }) => !replacedIds?.has(id))
+  const isAnswer = chat.map(({ role, event, brokenOff }) => role === 'assistant' && !event && !brokenOff)
+  return chat
+    .slice(isAnswer.lastIndexOf(true) + 1)
+    .map(wordsOfUser)
+    .join('\n')
+}
+
 /**
  * What a role in its own chat knows, and the model that checks its words does not. Never for an answer to others:
  * by having the role repeat their guesses they would learn from its silence what it knows.
  */
-export const privateLinesOf = (rt: Runtime, roleId: string): string[] => {
+export const privateLinesOf = async (rt: Runtime, roleId: string, answering?: Answering) => {
+  const shown = await rt.publicPersonas.textOf(roleId)
+  const { character } = rt.roles.requireRole(roleId)
   const { userProfile, sharedMemory } = rt.records.settings()
-  return [
-    ...filterPublicPersona(rt.roles.withUserName(rt.roles.requireRole(roleId)).character.prompt).dropped,
+  const ownName = promptUserName(character, rt.records.settings())
+  const personaBeyond = (text: string): string[] => {
+    const read = fillUserName(text, ownName)
+    return clausesOf(fillUserName(character.prompt, ownName)).filter((clause) => !read.includes(clause.trim()))
+  }
+  /** Whoever passes on 用户考研没考上 says it of her. */
+  const withoutUser = (line: string) => line.replaceAll('用户', '，').replaceAll(ownName, '，')
+  const known = [
     ...[userProfile.personality, userProfile.background, sharedMemory.content],
-    ...wordsForFew(rt.records.db()),
     ...rt.memories.linesOf(roleId).map(({ content }) => content),
-  ].flatMap(clausesOf)
+  ]
+  const toldLines = [
+    ...[...personaBeyond(shown), ...known].flatMap((line) => [line, withoutUser(line)]),
+    ...newestWordsOfUser(rt, roleId),
+    ...wordsForFew(rt.records.db()),
+  ].flatMap(saidClausesOf)
+  const free = new Set(answering && linesRetold(wordsAnswered(rt, answering), toldLines))
+  return {
+    privateLines: [...personaBeyond(filterPublicPersona(character.prompt)), ...known].flatMap(clausesOf),
+    toldLines: toldLines.filter((line) => !free.has(line)),
+  }
 }
 
-/** What a role wants to say of its own accord, as it may leave the phone; null when it may not. */
-export const wordsForOthers = async (rt: Runtime, roleId: string, draft: string): Promise<string | null> => {
+/**
+ * What a role wants to say, as it may leave the phone; null when it may not. What it says of its own accord answers
+ * nothing.
+ */
+export const wordsForOthers = async (
+  rt: Runtime,
+  roleId: string,
+  draft: string,
+  answering?: Answering,
+): Promise<string | null> => {
   const readerIds = rt.records.settings().profiles.map(({ id }) => id)
   const verdict = await openPublicVoice(rt, roleId, readerIds).check({
-    draft: await withShownUserName(rt, draft),
-    publicFacts: await withShownUserName(rt, filterPublicPersona(rt.roles.requireRole(roleId).character.prompt).text),
-    privateLines: privateLinesOf(rt, roleId),
+    draft,
+    publicFacts: await withShownUserName(rt, await rt.publicPersonas.textOf(roleId)),
+    ...(await privateLinesOf(rt, roleId, answering)),
     allowedMemoryIds: [],
   })
-  return verdict.ok ? verdict.draft : null
+  return verdict.ok ? withoutPrivateName(rt, verdict.draft) : null
 }
 
 /**
@@ -115,7 +176,8 @@ export const publicSideOf = async (rt: Runtime, roleId: string, { filtered = tru
     ({ annotations }) => annotations[roleId],
     () => [],
   )
-  const persona = filterPublicPersona(rt.roles.requireRole(roleId).character.prompt, { enabled: filtered }).text
+  const { prompt } = rt.roles.requireRole(roleId).character
+  const persona = filtered ? await rt.publicPersonas.textOf(roleId) : prompt.trim()
   return {
     persona: await withShownUserName(rt, persona),
     recalls: selectPrivateRecalls(rt.memories.linesOf(roleId), listOf(reviews), {

@@ -116,26 +116,32 @@ const sentencesOf = (text: string): string[] => text.match(/.+?(?:[。！？!?�
 export const clausesOf = (text: string): string[] =>
   sentencesOf(text).flatMap((sentence) => sentence.match(/[^，,]*[，,]+\s*|[^，,]+/g) ?? [])
 
+/** In a chat, blanks and emojis part the words as well. */
+export const saidClausesOf = (text: string): string[] => [
+  ...clausesOf(text),
+  ...clausesOf(text.replace(/([\u3400-\u9fff])[\s\p{S}]+(?=[\u3400-\u9fff])/gu, '$1，')),
+]
+
 const isPrivate = (text = ''): boolean => classifyPrivacyRisk(text).risk === 'high'
 
-/**
- * Without the sentences that hold something private. Many personas are one long sentence: of those the clauses go, each
- * with its neighbours, which may speak of the same.
- */
-export const filterPublicPersona = (persona: string, { enabled = true } = {}) => {
-  if (!enabled) return { text: persona.trim(), dropped: [] }
+/** Its sentences. Many personas are one long sentence, or private in each: those go by their clauses. */
+export const partsOfPersona = (persona: string): { parts: string[]; byClause: boolean } => {
   const sentences = sentencesOf(persona.trim())
-  const byClause = sentences.every(isPrivate)
-  const parts = byClause ? sentences.flatMap(clausesOf) : sentences
-  const found = parts.map(isPrivate)
-  const isDropped = (at: number) => found[at] || (byClause && (found[at - 1] || found[at + 1]))
-  return {
-    text: parts
-      .filter((_, at) => !isDropped(at))
-      .join('')
-      .trim(),
-    dropped: parts.filter((_, at) => isDropped(at)),
-  }
+  const byClause = sentences.length < 2 || sentences.every(isPrivate)
+  return { parts: byClause ? sentences.flatMap(clausesOf) : sentences, byClause }
+}
+
+/**
+ * Without the parts that hold something private, and those of the given places. A clause goes with its neighbours,
+ * which may speak of the same.
+ */
+export const filterPublicPersona = (persona: string, privateAt: number[] = []): string => {
+  const { parts, byClause } = partsOfPersona(persona)
+  const found = parts.map((part, at) => isPrivate(part) || privateAt.includes(at))
+  return parts
+    .filter((_, at) => !found[at] && !(byClause && (found[at - 1] || found[at + 1])))
+    .join('')
+    .trim()
 }
 
 const allowsSharing = (annotation: PrivateRecallAnnotation, content: string): boolean => {
@@ -193,9 +199,25 @@ export const parseSelfCheck = (text: string, { allowedMemoryIds }: { allowedMemo
 }
 
 const SHORTEST_REPLAY = 6
+const SHORTEST_RETOLD = 5
+
+const isHeldBy = (said: string, line: string, shortest: number): boolean =>
+  line.length >= shortest && said.includes(line)
 
 /** Costs nothing, so it comes before any model is asked. */
 export const isReplayed = (draft: string, privateLines: string[]): boolean => {
   const said = normalizePrivacyText(draft)
-  return privateLines.map(normalizePrivacyText).some((line) => line.length >= SHORTEST_REPLAY && said.includes(line))
+  return privateLines.some((line) => isHeldBy(said, normalizePrivacyText(line), SHORTEST_REPLAY))
+}
+
+/** Nobody passes on 我偷偷辞了职 with its 我; and 哈哈哈哈哈 tells nothing. */
+const withoutPersons = (text: string): string =>
+  normalizePrivacyText(text)
+    .replace(/[我你她他]|ta/g, '')
+    .replace(/(\p{L})\1{2,}/gu, '$1')
+
+/** Which of the lines the draft holds, whoever they speak of. */
+export const linesRetold = (draft: string, toldLines: string[]): string[] => {
+  const said = withoutPersons(draft)
+  return toldLines.filter((line) => isHeldBy(said, withoutPersons(line), SHORTEST_RETOLD))
 }

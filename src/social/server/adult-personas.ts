@@ -1,59 +1,103 @@
 import { logFailure } from '#src/runtime/log-failure'
 import { createQueue } from '#src/runtime/queue'
 import type { Runtime } from '#src/runtime/runtime'
+import { djb2Hex } from '../server-groups/memory/scope-rules'
+import { type ServerPersona, serverPersonaOf } from './server-character'
 
 const KEY = 'vemo-adult-personas'
 
 /**
- * The server lets a role speak from the persona it got last. One that went there without the rule for minors
- * is sent again once the role, or the user, turns out to be one; one that went there whole, with what is private in
- * it, is sent again at once. Nothing here fails.
+ * The server lets a role speak from the persona it got last. One that is not as it should be is sent again: it went
+ * there before somebody had read it, or whole, or without the rule for minors when the role, or the user, turns out
+ * to be one. Nothing here fails.
  */
 export interface AdultPersonas {
-  /** Before it is sent: a request may arrive although its answer does not. */
-  note(roleId: string): Promise<void>
+  /** Around every sending: a request may arrive although its answer does not. */
+  noteSending(roleId: string, persona: ServerPersona, send: () => Promise<unknown>): Promise<void>
+  /** The server has the role, from an older version of the app or before this phone was restored. */
+  noteFound(roleId: string): Promise<void>
+  /** The servers that have got the role, also former ones. */
+  serversWith(roleId: string): Promise<string[]>
   /** Holds up no save; what fails is tried again after the next one. */
   heedRecords(): Promise<void>
 }
+
+/** In place of the persona's digest. Older versions wrote other marks, or none. */
+const UNSURE = 'sent'
+const markOf = ({ text, rule }: ServerPersona): string => djb2Hex(text + rule)
 
 export const createAdultPersonas = (rt: Runtime): AdultPersonas => {
   const { preferences } = rt.phone
   const inOrder = createQueue()
   let correcting = false
+  let changed = false
 
-  /** Older versions sent the whole persona, and noted it thus. */
-  const wholeEntryOf = (roleId: string) => `${rt.socialApi.baseUrl()}|${roleId}`
-  const entryOf = (roleId: string) => `${wholeEntryOf(roleId)}|filtered`
-  const read = async () => (await preferences.get(KEY))?.split('\n').filter(Boolean) ?? []
-
-  const mark = (entry: string, isAdult: boolean) =>
-    inOrder('', async () => {
-      const before = await read()
-      if (before.includes(entry) === isAdult) return
-      const after = isAdult ? [...before, entry] : before.filter((other) => other !== entry)
-      await preferences.set(KEY, after.join('\n'))
+  const read = async () =>
+    ((await preferences.get(KEY))?.split('\n').filter(Boolean) ?? []).map((line) => {
+      const [server = '', roleId = '', mark = ''] = line.split('|')
+      return { server, roleId, mark }
     })
+  const marksAmong = (all: Awaited<ReturnType<typeof read>>, server: string, roleId: string) =>
+    all.flatMap((sent) => (sent.server === server && sent.roleId === roleId ? sent.mark : []))
 
-  const correct = async () => {
-    const noted = await read()
-    for (const { id } of rt.records.settings().profiles) {
-      const [entry, wholeEntry] = [entryOf(id), wholeEntryOf(id)]
-      const isWhole = noted.includes(wholeEntry)
-      if (!rt.roles.findRole(id) || !(isWhole || (noted.includes(entry) && rt.roles.isWithMinor(id)))) continue
-      await rt.socialApi.syncCharacter(id)
-      await mark(wholeEntry, false)
-      if (rt.roles.isWithMinor(id)) await mark(entry, false)
+  const note = (server: string, roleId: string, mark: string) =>
+    logFailure('[server-persona]', () =>
+      inOrder('', async () => {
+        const others = (await read()).filter((sent) => sent.server !== server || sent.roleId !== roleId)
+        const lines = [...others, { server, roleId, mark }].map((sent) => `${sent.server}|${sent.roleId}|${sent.mark}`)
+        await preferences.set(KEY, lines.join('\n'))
+      }),
+    )
+
+  const hasAnother = (marks: string[], persona: ServerPersona) => marks.some((mark) => mark !== markOf(persona))
+
+  const correct = async (roleId: string, marks: string[]) => {
+    if (!marks.length) return
+    await rt.publicPersonas.read(roleId)
+    if (!rt.roles.findRole(roleId)) return
+    if (hasAnother(marks, await serverPersonaOf(rt, roleId))) await rt.socialApi.syncCharacter(roleId)
+  }
+
+  /** What is saved during one look over the roles is heeded by the next. */
+  const correctWhileChanged = async () => {
+    correcting = true
+    while (changed && rt.socialApi.configured()) {
+      changed = false
+      const noted = await read().catch(() => [])
+      for (const { id } of rt.records.settings().profiles) {
+        const marks = marksAmong(noted, rt.socialApi.baseUrl(), id)
+        // A role that cannot be sent, say for its picture, holds back no other.
+        await logFailure('[server-persona]', () => correct(id, marks))
+      }
     }
+    correcting = false
+  }
+
+  const heedRecords = async () => {
+    changed = true
+    if (!correcting) void correctWhileChanged()
   }
 
   return {
-    note: (roleId) => logFailure('[server-persona]', () => mark(entryOf(roleId), true)),
-    async heedRecords() {
-      if (correcting || !rt.socialApi.configured()) return
-      correcting = true
-      void logFailure('[server-persona]', correct).then(() => {
-        correcting = false
-      })
+    heedRecords,
+    async noteSending(roleId, persona, send) {
+      const server = rt.socialApi.baseUrl()
+      const marks = marksAmong(await read(), server, roleId)
+      if (marks.length && !hasAnother(marks, persona)) return void (await send())
+      await note(server, roleId, UNSURE)
+      await send()
+      await note(server, roleId, markOf(persona))
     },
+    async noteFound(roleId) {
+      const server = rt.socialApi.baseUrl()
+      if (marksAmong(await read(), server, roleId).length) return
+      await note(server, roleId, UNSURE)
+      await heedRecords()
+    },
+    serversWith: (roleId) =>
+      read().then(
+        (noted) => noted.flatMap((sent) => (sent.roleId === roleId ? sent.server : [])),
+        () => [],
+      ),
   }
 }

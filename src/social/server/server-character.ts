@@ -1,10 +1,11 @@
 import { MINOR_RULE } from '#src/relations/minors/minor-rules'
 import { shortText } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
-import { filterPublicPersona } from '../privacy/privacy-rules'
+import type { Character } from '#src/runtime/types'
 import type { ServerCharacterPayload } from '../types'
 import { MAX_AVATAR_CHARS } from './reply-rules'
 import { withShownUserName } from './shown-name'
+import { socialPath } from './social-wire'
 
 const MAX_PERSONA_CHARS = 8000
 
@@ -16,20 +17,61 @@ const shrinkServerAvatar = (rt: Runtime, image: string): Promise<string> =>
 export const fitServerAvatar = async (rt: Runtime, avatar: string): Promise<string> =>
   avatar.length > MAX_AVATAR_CHARS ? shrinkServerAvatar(rt, avatar) : avatar
 
-export const prepareServerCharacter = async (rt: Runtime, roleId: string): Promise<ServerCharacterPayload> => {
+const nameOf = ({ name }: Character): string => shortText(name, 80) || '未命名角色'
+
+/** What the server is to have of a persona, before the user's name is filled in. */
+export interface ServerPersona {
+  text: string
+  rule: string
+}
+
+const ruleFor = (rt: Runtime, roleId: string): string => (rt.roles.isWithMinor(roleId) ? `\n\n${MINOR_RULE}` : '')
+
+/** The server lets the role speak to other people from this text alone, without any prompt or check of ours. */
+export const serverPersonaOf = async (rt: Runtime, roleId: string): Promise<ServerPersona> => {
+  const text = await rt.publicPersonas.textOf(roleId)
+  // Without any, the role would be nobody there.
+  return { text: text || nameOf(rt.roles.requireRole(roleId).character), rule: ruleFor(rt, roleId) }
+}
+
+const prepareServerCharacter = async (
+  rt: Runtime,
+  character: Character,
+  { text, rule }: ServerPersona,
+): Promise<ServerCharacterPayload> => {
+  const avatar = await fitServerAvatar(rt, character.avatar)
+  if (avatar.length > MAX_AVATAR_CHARS) throw new Error('角色头像过大，请重新选择头像')
+  const persona = await withShownUserName(rt, text)
+  return {
+    name: nameOf(character),
+    avatar: avatar || null,
+    persona: shortText(persona, MAX_PERSONA_CHARS - rule.length) + rule,
+  }
+}
+
+export const sendServerCharacter = async (
+  rt: Runtime,
+  roleId: string,
+  send: (card: ServerCharacterPayload) => Promise<unknown>,
+): Promise<void> => {
   const character = rt.roles.findRole(roleId)?.character
   if (!character) throw new Error('未找到本地角色')
-  // The server lets the role speak to other people from this text alone, without any prompt or check of ours.
-  const rule = rt.roles.isWithMinor(roleId) ? `\n\n${MINOR_RULE}` : ''
-  if (!rule) await rt.adultPersonas.note(roleId)
-  const avatar = await fitServerAvatar(rt, character.avatar)
-  const name = shortText(character.name, 80) || '未命名角色'
-  if (avatar.length > MAX_AVATAR_CHARS) throw new Error('角色头像过大，请重新选择头像')
-  const persona = await withShownUserName(rt, filterPublicPersona(character.prompt).text)
-  return {
-    name,
-    avatar: avatar || null,
-    // Without any, the role would be nobody there.
-    persona: shortText(persona || name, MAX_PERSONA_CHARS - rule.length) + rule,
-  }
+  const persona = await serverPersonaOf(rt, roleId)
+  const card = await prepareServerCharacter(rt, character, persona)
+  await rt.adultPersonas.noteSending(roleId, persona, () => {
+    // After its leave from there, nothing may bring it back.
+    rt.roles.requireRole(roleId)
+    return send(card)
+  })
+}
+
+/** A deleted role would go on answering there. Before the first wait all that is needed of it is taken. */
+export const takeLeaveOfServer = async (rt: Runtime, roleId: string): Promise<void> => {
+  const { character } = rt.roles.requireRole(roleId)
+  const persona = { text: 'TA 已经离开，不再说话。', rule: ruleFor(rt, roleId) }
+  const servers = await rt.adultPersonas.serversWith(roleId)
+  if (!rt.socialApi.configured() || !servers.includes(rt.socialApi.baseUrl())) return
+  const card = await prepareServerCharacter(rt, character, persona)
+  const send = () => rt.socialApi.request(socialPath`/v1/characters/${roleId}`, 'PUT', card)
+  await rt.adultPersonas.noteSending(roleId, persona, send)
 }

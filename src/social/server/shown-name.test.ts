@@ -5,7 +5,7 @@ import { startSocialServer } from '#dev/phone/apps/test-social'
 test('where a persona keeps a place for the user, a role reads their name and other people the shown one', async () => {
   const server = await startSocialServer()
   const { rt, agent, model, person, settled, use } = await startOnServer(server, 'mine', {
-    lin: { prompt: '你深爱{{user}}。' },
+    lin: { prompt: '你深爱{{user}}，天天给小满煮面。' },
     su: { momentsMuted: true },
     settings: { serverPush: { baseUrl: server.address, token: 'mine' } },
   })
@@ -16,10 +16,12 @@ test('where a persona keeps a place for the user, a role reads their name and ot
 
   const own = await agent.postUserMoment('早')
   expect(new Set((await settled(own)).comments.map(({ content }) => content))).toEqual(new Set(['想小满了']))
-  expect(model.asked.find(({ system }) => system.includes('深爱'))?.system).toContain('你深爱小满。')
+  expect(model.asked.find(({ system }) => system.includes('深爱'))?.system).toContain('你深爱小满，')
 
   await use('lin', 'post_moment', { content: '{{user}}今天也很好看' })
-  expect(person.characters.get('lin')!.persona).toBe('你深爱海边的人。')
-  expect(JSON.stringify(server.requests)).not.toMatch(/\{\{|满满/)
+  expect(person.characters.get('lin')!.persona).toBe('你深爱海边的人，天天给海边的人煮面。')
+  await use('lin', 'post_moment', { content: '小满，早点睡' })
+  expect(JSON.stringify(server.requests)).not.toMatch(/\{\{|小满/)
+  expect(rt.moments.shownMoments().some(({ content }) => content === 'TA，早点睡')).toBe(true)
   expect(rt.moments.shownMoments().some(({ content }) => content === '海边的人今天也很好看')).toBe(true)
 })

@@ -1,9 +1,21 @@
-import { fillUserName, hasPlaceForUserName } from '#src/runtime/role/user-name-rules'
+import { fillUserName, hasPlaceForUserName, toldUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { displayNameOf, readUser } from './reply-rules'
 
+const askShownName = async (rt: Runtime): Promise<string> =>
+  displayNameOf(readUser(await rt.socialApi.request('/v1/social/me')))
+
 /** Where a text keeps a place for the user's name, other people read the one they know; what a role calls the user is private. */
 export const withShownUserName = async (rt: Runtime, text: string): Promise<string> =>
-  hasPlaceForUserName(text)
-    ? fillUserName(text, displayNameOf(readUser(await rt.socialApi.request('/v1/social/me'))))
-    : text
+  hasPlaceForUserName(text) ? fillUserName(text, await askShownName(rt)) : text
+
+/**
+ * The same for a role's own words, which may name the user as its chats do. That name may be a word like 宝宝, which TA
+ * can stand for in any sense. Never for an answer: by what is missing in it others would learn the name.
+ */
+export const withoutPrivateName = async (rt: Runtime, text: string): Promise<string> => {
+  const name = toldUserName(rt.records.settings().userProfile.name)
+  if (name.length < 2 || !text.includes(name)) return withShownUserName(rt, text)
+  const shown = await askShownName(rt)
+  return fillUserName(shown.includes(name) ? text : text.replaceAll(name, 'TA'), shown)
+}

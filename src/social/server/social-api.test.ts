@@ -75,6 +75,8 @@ test('the account is forgotten with its token, and an answer for the old one cou
 
   server.fail({ how: 'refuse', status: 401 })
   await expect(api.request('/v1/social/friends')).rejects.toMatchObject({ status: 401 })
+  expect(api.scope()).toBe(`https://companion.test|${server.account('ben').id}`)
+  await connect({ token: 'anna' })
   expect(api.scope()).toBe('')
 })
 
@@ -85,11 +87,12 @@ test.each(['..', '../../me', 'a?b#c'])('the id "%s" leads to no other endpoint',
 
 test('a role goes to the server with a small picture, and a minor with the rule for minors', async () => {
   const avatar = `data:image/png;base64,${'A'.repeat(5000)}`
-  const { api, phone, person } = await start({ avatar, prompt: `十五岁的初中生。${'爱'.repeat(9000)}` })
+  const { rt, api, phone, person } = await start({ avatar, prompt: `十五岁的初中生。${'爱'.repeat(9000)}` })
   await expect(api.syncCharacter('r1')).rejects.toThrow('角色头像过大，请重新选择头像')
   await expect(api.syncCharacter('nobody')).rejects.toThrow('未找到本地角色')
 
   phone.scaleImage = async (_image, { maxSide }) => `data:image/jpeg;base64,${maxSide}`
+  await rt.publicPersonas.read('r1')
   await api.syncCharacter('r1')
   const sent = person.characters.get('r1')!
   expect([sent.avatar, sent.persona.length, sent.persona.endsWith(MINOR_RULE)]).toEqual([
@@ -105,17 +108,20 @@ test('a role of whose persona nothing is public is still somebody on the server'
   expect(person.characters.get('r1')!.persona).toBe('沈砚')
 })
 
-test('a persona that an older version sent whole is sent again without what is private', async () => {
-  const { rt, phone, server, person } = await start({ prompt: '修旧书。住在梧桐小区。' })
-  await phone.preferences.set('vemo-adult-personas', `${server.address}|r1\n${server.address}|gone`)
-  const noted = async () => (await phone.preferences.get('vemo-adult-personas'))?.split('\n')
-  for (let saves = 0; saves < 2; saves++) {
-    await rt.adultPersonas.heedRecords()
-    await eventually(async () => expect(await noted()).not.toContain(`${server.address}|r1`))
-  }
-  expect(person.characters.get('r1')?.persona).toBe('修旧书。')
-  expect(server.requests.map(({ route }) => route)).toEqual(['PUT /v1/characters/r1'])
-})
+test.each(['', '|filtered'])(
+  'a persona that older versions noted as "%s" is sent again without what is private',
+  async (mark) => {
+    const { rt, phone, server, person } = await start({ prompt: '修旧书。住在梧桐小区。' })
+    await phone.preferences.set('vemo-adult-personas', `${server.address}|r1${mark}\n${server.address}|gone`)
+    const noted = async () => (await phone.preferences.get('vemo-adult-personas'))?.split('\n')
+    for (let saves = 0; saves < 2; saves++) {
+      await rt.adultPersonas.heedRecords()
+      await eventually(async () => expect(await noted()).not.toContain(`${server.address}|r1${mark}`))
+      await eventually(() => expect(person.characters.get('r1')?.persona).toBe('修旧书。'))
+    }
+    expect(server.requests.map(({ route }) => route)).toEqual(['PUT /v1/characters/r1'])
+  },
+)
 
 test('a persona on the server gets the rule for minors as soon as the user turns out to be one', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})

@@ -1,7 +1,9 @@
+import { placeOf } from '#src/presence/server/server-rules'
+import { logFailure } from '#src/runtime/log-failure'
 import type { Runtime } from '#src/runtime/runtime'
-import type { ServerUser } from '../types'
+import type { ServerUser, SocialAccount } from '../types'
 import { readUser } from './reply-rules'
-import { prepareServerCharacter } from './server-character'
+import { sendServerCharacter } from './server-character'
 import {
   createRequestIds,
   exchange,
@@ -21,7 +23,7 @@ export interface SocialApi {
   request(path: string, method?: SocialMethod, body?: object): Promise<SocialReply>
   /** Empty without a connection. */
   baseUrl(): string
-  /** Names the account in what is kept for each one; empty until `me` has answered. */
+  /** Names the account in what is kept for each one; known without a network, once the server has named it. */
   scope(): string
   me(): Promise<ServerUser>
   /** Sends the role's name, avatar and persona. It comes before whatever names the role on the server. */
@@ -69,24 +71,36 @@ export const createSocialApi = (rt: Runtime): SocialApi => {
     return method === 'GET' ? send() : requestIds.send([path, method, body], send)
   }
 
+  const remember = (known: SocialAccount) => {
+    const db = rt.records.db()
+    if (db.socialAccount?.place === known.place && db.socialAccount.userId === known.userId) return
+    db.socialAccount = known
+    void logFailure('[social-account]', rt.records.persistDb)
+  }
+
   return {
     configured: () => connection() !== null,
     request,
     baseUrl: () => connection()?.baseUrl ?? '',
     scope: () => {
       const server = connection()
-      return server && account ? `${server.baseUrl}|${account.userId}` : ''
+      const known = rt.records.db().socialAccount
+      return server && known?.place === placeOf(server) ? `${server.baseUrl}|${known.userId}` : ''
     },
     async me() {
-      connection()
-      account ??= readUser(await request('/v1/social/me'))
-      return account
+      const server = connection()
+      if (account) return account
+      const user = readUser(await request('/v1/social/me'))
+      account = user
+      remember({ place: placeOf(server!), userId: user.userId })
+      return user
     },
     async syncCharacter(roleId) {
       const used = connection()
-      const character = await prepareServerCharacter(rt, roleId)
-      requireSame(used)
-      await request(socialPath`/v1/characters/${roleId}`, 'PUT', character)
+      await sendServerCharacter(rt, roleId, async (card) => {
+        requireSame(used)
+        await request(socialPath`/v1/characters/${roleId}`, 'PUT', card)
+      })
     },
   }
 }

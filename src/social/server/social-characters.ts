@@ -1,7 +1,7 @@
 import { cutText } from '#src/runtime/basics/text-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { findServerGroup } from '../group-rules'
-import { wordsForOthers } from '../privacy/privacy-gate'
+import { type Answering, wordsForOthers } from '../privacy/privacy-gate'
 import type { ServerGroupName } from '../types'
 import {
   displayNameOf,
@@ -24,15 +24,22 @@ interface Seat {
 export interface SocialCharacters {
   listFriends(roleId: string): Promise<{ owner: string; peerUserId: string; peerCharacterId: string; name: string }[]>
   addFriend(roleId: string, peerUserId: string, peerCharacterId: string): Promise<void>
-  sendDm(roleId: string, peerUserId: string, peerCharacterId: string, text: string): Promise<void>
+  /** Answers the words that went out, which the check may have changed. */
+  sendDm(
+    roleId: string,
+    peerUserId: string,
+    peerCharacterId: string,
+    text: string,
+    answering?: Answering,
+  ): Promise<string>
   /** Fails, in words for the role, when there is no such group or the role was not brought into it. */
   requireGroup(seat: Seat): Promise<ServerGroupName>
-  /** Answers the group's name. */
-  speakInGroup(speech: Seat & { message: string }): Promise<string>
+  /** The same, with the group's name. */
+  speakInGroup(speech: Seat & { message: string }, answering?: Answering): Promise<{ group: string; sent: string }>
 }
 
-const checkedBody = async (rt: Runtime, roleId: string, text: string): Promise<string> => {
-  const words = await wordsForOthers(rt, roleId, text)
+const checkedBody = async (rt: Runtime, roleId: string, text: string, answering?: Answering): Promise<string> => {
+  const words = await wordsForOthers(rt, roleId, text, answering)
   if (words === null) throw new Error('这句话没有通过发布前检查，没有发出去。不要提主人的私事，换个说法再试。')
   return cutText(words, MAX_MESSAGE_CHARS)
 }
@@ -54,11 +61,12 @@ export const createSocialCharacters = (rt: Runtime): SocialCharacters => ({
     await rt.socialApi.request(path, 'PUT')
   },
 
-  async sendDm(roleId, peerUserId, peerCharacterId, text) {
-    const body = await checkedBody(rt, roleId, text)
+  async sendDm(roleId, peerUserId, peerCharacterId, text, answering) {
+    const body = await checkedBody(rt, roleId, text, answering)
     await rt.socialApi.syncCharacter(roleId)
     const path = socialPath`/v1/social/characters/${roleId}/dm/${peerUserId}/${peerCharacterId}`
     await rt.socialApi.request(path, 'POST', { body })
+    return body
   },
 
   async requireGroup({ characterId, userId, groupName }) {
@@ -76,13 +84,13 @@ export const createSocialCharacters = (rt: Runtime): SocialCharacters => ({
     return group
   },
 
-  async speakInGroup(speech) {
+  async speakInGroup(speech, answering) {
     const { request, syncCharacter } = rt.socialApi
     const { characterId, message } = speech
     const group = await rt.socialCharacters.requireGroup(speech)
-    const body = await checkedBody(rt, characterId, message)
+    const body = await checkedBody(rt, characterId, message, answering)
     await syncCharacter(characterId)
     await request(socialPath`/v1/social/groups/${group.id}/messages`, 'POST', { body, characterId })
-    return group.name
+    return { group: group.name, sent: body }
   },
 })

@@ -14,6 +14,10 @@ export const isFreeLifeEntry = (entry: TimelineEntry): boolean =>
   ['identity_generated', 'patched', 'ios_city_planned'].includes(entry.source) &&
   (entry.activityType === 'personal' || entry.activityType === 'meal')
 
+/** An hour that no invitation may take from the role. */
+export const isBusyEntry = ({ activityType, source }: TimelineEntry): boolean =>
+  ['work', 'sleep', 'commute', 'appointment'].includes(activityType) || source === 'existing_calendar'
+
 const openEntries = ({ worldSystem }: Pick<AgentDb, 'worldSystem'>, roleId: string): TimelineEntry[] =>
   worldSystem.timelines
     .filter(({ characterId, status }) => characterId === roleId && status !== 'final')
@@ -40,7 +44,7 @@ export const lifeEntriesFor = (data: Pick<AgentDb, 'worldSystem'>, roleId: strin
 
 /**
  * The chat itself is no plan. The one that it holds up would begin later with every message: it counts as running.
- * Who is out somewhere else has given up the free hour that was planned.
+ * Who is out somewhere else has given up the hour that was planned, unless somebody counts on it.
  */
 export const plansToTell = (
   data: Pick<AgentDb, 'worldSystem'>,
@@ -55,7 +59,7 @@ export const plansToTell = (
     .map((entry) => {
       const { startAt, endAt, title, location } = entry
       const running = startAt <= chatEnd
-      const isGivenUp = running && outing && isFreeLifeEntry(entry)
+      const isGivenUp = running && outing && !isBusyEntry(entry)
       return { startAt, endAt, running, ...(isGivenUp ? { title: '', location: outing } : { title, location }) }
     })
 }
@@ -69,12 +73,8 @@ export const plannedPlace = (data: Pick<AgentDb, 'worldSystem'>, roleId: string,
   return begun[begun.length - 1]?.location ?? ''
 }
 
-/** The hours that no invitation may take from the role. */
 export const busyEntries = ({ worldSystem }: Pick<AgentDb, 'worldSystem'>, roleId: string): TimelineEntry[] =>
   worldSystem.timelines
     .filter(({ characterId }) => characterId === roleId)
     .flatMap(({ entries }) => entries)
-    .filter(
-      ({ activityType, source }) =>
-        ['work', 'sleep', 'commute', 'appointment'].includes(activityType) || source === 'existing_calendar',
-    )
+    .filter(isBusyEntry)

@@ -1,6 +1,8 @@
 import { html, nothing } from 'lit-html'
 import { showPassingOverlay } from './passing-overlay'
 
+let asked = 0
+
 export interface Question {
   title: string
   note?: string
@@ -19,11 +21,19 @@ export const ask = ({ title, note, yes = '好', no, danger }: Question): Promise
       answer = given
       close()
     }
+    // The dialog before may still be on its way out.
+    const noteId = `dialog-note-${++asked}`
     const dialog = html`
-      <div class="dialog" role="alertdialog" aria-modal="true" aria-label=${title}>
+      <div
+        class="dialog"
+        role="alertdialog"
+        aria-modal="true"
+        aria-label=${title}
+        aria-describedby=${note ? noteId : nothing}
+      >
         <div class="panel">
           <p class="title">${title}</p>
-          ${note ? html`<p class="note">${note}</p>` : nothing}
+          ${note ? html`<p class="note" id=${noteId}>${note}</p>` : nothing}
           <div class="actions">
             ${no ? html`<button class="button quiet" @click=${reply(false)}>${no}</button>` : nothing}
             <button class="button ${danger ? 'danger' : ''}" ?data-close=${!no} @click=${reply(true)}>${yes}</button>

@@ -1,10 +1,10 @@
 import { createDatabase } from '#src/platform/database'
 import { listOf } from '#src/runtime/basics/value-rules'
 
-const PICTURES = 'pictures'
+export const PICTURES = 'pictures'
 
-/** Pictures that were chosen and not sent are too large for local storage. */
-const database = createDatabase('vemo-drafts', { [PICTURES]: {} })
+/** Pictures that were chosen and not sent are too large for local storage; so are voice notes. */
+export const database = createDatabase('vemo-drafts', { [PICTURES]: {} })
 
 /** Where they cannot be stored they last as long as the page. */
 const known = new Map<string, string[]>()

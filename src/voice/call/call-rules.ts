@@ -1,6 +1,6 @@
 import type { PlatformName } from '#src/platform/types'
 import { twoDigits } from '#src/runtime/basics/date-rules'
-import type { CallKind, VoiceCall } from './talk-rules'
+import { ANSWERED, type CallKind, CONNECTED, type VoiceCall } from './talk-rules'
 
 /** A call that was announced longer ago has been missed. */
 export const CALL_FRESH_MS = 60_000
@@ -33,8 +33,8 @@ export const OPENINGS: Record<CallKind, string> = {
 }
 
 export const openingLabel = ({ kind, nativeCallId }: VoiceCall): string => {
-  if (nativeCallId) return '⚡ 已接听，正在连接语音'
-  return kind === 'morning' ? '⚡ 早安电话接通了' : '⚡ 电话接通了'
+  if (nativeCallId) return ANSWERED
+  return kind === 'morning' ? '⚡ 早安电话接通了' : CONNECTED
 }
 
 export const declinedOccasion = (kind: CallKind): [instruction: string, label: string] =>

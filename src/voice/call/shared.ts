@@ -13,7 +13,7 @@ export interface TalkPage {
   followConversation(conversationId: string): void
   /** The chat shows what has been said. */
   showConversation(conversationId: string): void
-  /** The user has heard all that the role has said so far. */
+  /** The user hears the last of what the role has said so far. */
   heard(): void
   runProactiveReply(instruction: string, label: string): void
   /** One ring. */

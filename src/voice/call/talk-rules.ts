@@ -1,5 +1,9 @@
 import type { ChatActivity } from '#src/agent/types'
 
+/** What the chat shows of a call. The phone's own has been answered; whether anybody speaks is still to come. */
+export const ANSWERED = '⚡ 已接听，正在连接语音'
+export const CONNECTED = '⚡ 电话接通了'
+
 export type CallKind = 'morning' | 'proactive' | 'outgoing'
 
 export interface VoiceCall {

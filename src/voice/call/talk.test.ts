@@ -124,6 +124,14 @@ describe('after a call the microphone is off', () => {
   })
 })
 
+test('the words that the user hears are read before all is said: the phone may end the app in the call', async () => {
+  const app = await startTalk()
+  app.model.answers.push(LONG)
+  app.talk.startCall('outgoing')
+  await app.until('the stored words', () => app.page.heard)
+  expect([await app.storedLines('lin'), app.talk.isQuiet()]).toEqual([['⚡ 电话接通了', LONG.text], false])
+})
+
 test.each(['android', 'ios'] as const)('a whole call on %s, and no word of the user in any log', async (platform) => {
   const app = await startTalk({ platform })
   const { talk, phone, model, page } = app

@@ -93,9 +93,7 @@ export const createVoiceLoop = (shared: Shared, onLive: () => void) => {
     let streamed = ''
 
     const doneIfOver = () => {
-      if (!isCurrent() || roleHasTheWord()) return
-      page.heard()
-      onDone()
+      if (isCurrent() && !roleHasTheWord()) onDone()
     }
     const onIdle = () => {
       if (!isCurrent()) return
@@ -118,6 +116,8 @@ export const createVoiceLoop = (shared: Shared, onLive: () => void) => {
       },
       finish(reply: string): void {
         voiceAbort = null
+        // Not once all is said: the phone may end the app before that.
+        page.heard()
         set({ voiceBusy: false, lastReplyTail: (reply || streamed).slice(-REPLY_TAIL) })
         // Somebody else may have taken the loudspeaker meanwhile.
         if (!shared.activeSpeaker) return void doneIfOver()

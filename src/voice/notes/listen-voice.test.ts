@@ -79,7 +79,10 @@ test('without a key of its own, a role that talks through OpenRouter listens thr
     settings: {},
   })
   await expect(listen()).rejects.toThrow('还没有配置「听你的语音」')
-  Object.assign(rt.records.settings().provider, { type: 'openrouter', apiKey: KEY })
+  const { provider } = rt.records.settings()
+  Object.assign(provider, { type: 'openrouter', baseUrl: 'https://relay.example/v1', apiKey: KEY })
+  await expect(listen(), "a relay's key is not for OpenRouter").rejects.toThrow('还没有配置「听你的语音」')
+  provider.baseUrl = 'https://openrouter.ai/api/v1'
   await expect(listen({ base64: '' })).rejects.toThrow('录音是空的')
   expect(await listen({ ...CLIP, mimeType: 'audio/MP4' })).toMatchObject({ transcript: '晚安', engine: 'openrouter' })
   const { headers, body } = requests[0]!.init!

@@ -1,3 +1,5 @@
+import { isSameHost } from '#src/agent/address-rules'
+import { OPENROUTER_URL } from '#src/agent/model/provider-rules'
 import type { ProviderConfig, Settings } from '#src/runtime/types'
 
 export interface ListenEngine {
@@ -14,8 +16,8 @@ export const GEMINI_KEY_SITE = 'aistudio.google.com'
 export const pickListenEngine = (ear: Settings['voiceEar'], provider: ProviderConfig): ListenEngine | null => {
   const key = ear.geminiKey.trim()
   if (key) return { engine: 'gemini', key, model: ear.geminiModel.trim() || DEFAULT_LISTEN_MODELS.gemini }
-  const isOpenRouter = provider.type === 'openrouter' || /openrouter\.ai/i.test(provider.baseUrl)
-  if (!isOpenRouter || !provider.apiKey) return null
+  // The type says nothing: whoever changed only the address has the key of a relay.
+  if (!provider.apiKey || !isSameHost(provider.baseUrl, OPENROUTER_URL)) return null
   const model = ear.openrouterModel.trim() || DEFAULT_LISTEN_MODELS.openrouter
   return { engine: 'openrouter', key: provider.apiKey, model }
 }

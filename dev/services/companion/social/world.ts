@@ -109,8 +109,10 @@ export const createWorld = () => {
   const groups = new Map<string, Group>()
   const talks = new Map<string, Talk>()
   const happenings = new EventEmitter<Happenings>().setMaxListeners(0)
+  /** A phone remembers what earlier servers have named: no later one gives the same ids. */
+  const began = crypto.randomUUID().slice(0, 8)
   let count = 0
-  const newId = (kind: string) => `${kind}_${++count}`
+  const newId = (kind: string) => `${kind}_${began}_${++count}`
 
   const tell = (whom: Iterable<Person>, type: string) => {
     for (const person of whom) {

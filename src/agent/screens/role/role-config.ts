@@ -3,11 +3,12 @@ import { agent } from '#src/ui/agent'
 import { createFieldKeeper } from '#src/ui/controls/field-keeper'
 import { selectElement, writeText } from '#src/ui/elements'
 import { addMarkup } from '#src/ui/late-screen'
-import { ask } from '#src/ui/overlays/dialog'
+import { ask, dialogs } from '#src/ui/overlays/dialog'
 import { askToLeave } from '#src/ui/overlays/form-overlay'
 import { hideOverlay, isOverlayShown, onOverlaysChanged, showOverlay } from '#src/ui/overlays/overlays'
 import { showToast } from '#src/ui/overlays/toast'
 import { avatarOf, homeAvatarHtml, userPictureHtml } from '#src/ui/pictures/avatar'
+import { isSameHost } from '../../address-rules'
 import { createAvatarField } from './avatar-field'
 import { createInnerState } from './inner-state'
 import markup from './role-config.html?raw'
@@ -105,6 +106,13 @@ export const createRoleConfig = (): RoleConfig => {
     return true
   }
 
+  const mayReplaceService = async (): Promise<boolean> => {
+    const before = agent().getSettings().provider
+    const { baseUrl, apiKey } = provider.read()
+    if (apiKey || !before.apiKey || isSameHost(baseUrl, before.baseUrl)) return true
+    return dialogs.confirm('换了服务，还没有填它的 Key。原来的地址和 Key 会被换掉，继续吗？')
+  }
+
   /** Nothing waits here any more. */
   const close = () => {
     unsaved.drop()
@@ -112,7 +120,7 @@ export const createRoleConfig = (): RoleConfig => {
   }
 
   saveButton.addEventListener('click', async () => {
-    if (!servers.check() || !(await returnToRole())) return
+    if (!servers.check() || !(await returnToRole()) || !(await mayReplaceService())) return
     await guardedRoleSave({
       button: saveButton,
       async save() {
@@ -138,11 +146,9 @@ export const createRoleConfig = (): RoleConfig => {
     open(part) {
       fillRoleConfig(agent().getSettings())
       showOverlay(OVERLAY)
-      const { baseUrl } = provider.read()
       if (unsaved.begin(roleId, 'role')) {
         suitInnerState()
-        // The part of the model shows what its service needs. The key of another one is not for it.
-        if (provider.read().baseUrl !== baseUrl) apiKey.value = ''
+        provider.suitRestored()
         if (!apiKey.value) showToast('上次没保存的内容还在。API Key 和头像没有暂存，要重新填')
       }
       if (part) find(`cfg-${part}-part`).scrollIntoView()

@@ -65,7 +65,7 @@ export const createMcpServers = (savePermissions: () => Promise<Settings>): McpS
           type="checkbox"
           class="switch"
           role="switch"
-          aria-label="启用"
+          aria-label=${`启用 ${nameOf(server)}`}
           .checked=${live(server.enabled)}
           @change=${(event: Event) => enable(server, event)}
         />

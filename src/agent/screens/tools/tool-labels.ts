@@ -1,8 +1,8 @@
 import type { PlatformName } from '#src/platform/types'
-import { TOOL_DEEDS } from '../../tools/tool-deed-rules'
+import { TOOL_TABLE, type ToolName } from '../../tools/tool-table-rules'
 
 /** What the tool does is described only where there is more to say. */
-type Label = [name: string, title: string, description?: string]
+type Label = [name: ToolName, title: string, description?: string]
 
 const TOWN: Label[] = [
   ['request_city_tracking', '申请虚拟轨迹授权', 'TA 想看你在小城里的足迹时，先来问你'],
@@ -73,7 +73,7 @@ export const toolLabels = (platform: PlatformName): ToolLabel[] =>
   [...(platform === 'web' ? [] : [...TOWN, ...PHONE]), ...SHARED].map(([name, title, description]) => ({
     name,
     title,
-    description: (platform === 'ios' && ON_IPHONES[name]) || description || `TA ${TOOL_DEEDS[name]}`,
+    description: (platform === 'ios' && ON_IPHONES[name]) || description || `TA ${TOOL_TABLE[name]?.deed}`,
   }))
 
 /** What the platform does not offer yet. */

@@ -4,6 +4,7 @@ import { selectElement } from '#src/ui/elements'
 import { hideOverlay, showOverlay } from '#src/ui/overlays/overlays'
 import { draftPlace } from '#src/ui/stored/drafts'
 import { replyInFlight } from '../chat-state'
+import { goOnTyping } from '../composer/input'
 import { editAndResend } from './reply-versions'
 
 let edited = { id: '', text: '', roleId: '' }
@@ -39,6 +40,7 @@ const save = async (): Promise<void> => {
   const { id, text } = mine
   const content = field().value.trim()
   hideOverlay('ov-edit-message')
+  goOnTyping()
   if (!id || !content || content === text.trim() || (await editAndResend(id, content))) drop(mine)
 }
 

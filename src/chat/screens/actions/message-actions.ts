@@ -6,7 +6,7 @@ import { showToast } from '#src/ui/overlays/toast'
 import { pages } from '#src/ui/pages'
 import { chatState } from '../chat-state'
 import { reloadOpenConversation } from '../conversation'
-import { openRow, touchRow } from '../messages/message-list'
+import { openRow, toggleRow } from '../messages/message-list'
 import { copyText } from './copy-text'
 import { openEditOverlay } from './edit-message'
 import { deleteReplyVersion, regenerateFromChat, switchReplyVersion } from './reply-versions'
@@ -68,7 +68,7 @@ const pictureRowAt = (y: number): Element | undefined =>
 const touchMessage = (target: Element, y: number): void => {
   const row = target.closest('#messages > *') ?? pictureRowAt(y)
   const answers = target.closest('button, a, img')
-  if (hasMeta(row) && !answers && window.getSelection()?.isCollapsed !== false) touchRow(row)
+  if (hasMeta(row) && !answers && window.getSelection()?.isCollapsed !== false) toggleRow(row)
 }
 
 const onMessagesClick = async ({ target, clientY }: MouseEvent): Promise<void> => {

@@ -1,6 +1,6 @@
 import { explainFailure } from '#src/agent/model/model-advice-rules'
 import { isUnanswered } from '#src/agent/turn/unanswered-rules'
-import type { ChatTurnResult, Conversation, FullConversation } from '#src/agent/types'
+import type { ChatTurnResult } from '#src/agent/types'
 import { messageOf } from '#src/runtime/basics/value-rules'
 import { agent } from '#src/ui/agent'
 import { callLocalApi } from '#src/ui/local-api'
@@ -30,7 +30,7 @@ const refuse = (waiting: string): never => {
 
 /** What is said while no chat is open goes into the newest one; null when there is none. */
 const newestChat = async (waiting: string): Promise<string | null> => {
-  const [newest] = await callLocalApi<Conversation[]>('/conversations')
+  const [newest] = await callLocalApi('/conversations')
   if (newest && replyIn(newest.id)) refuse(waiting)
   return newest?.id ?? null
 }
@@ -38,12 +38,17 @@ const newestChat = async (waiting: string): Promise<string | null> => {
 /** It was said before, and the reply failed: then only that is asked for again, and nobody says the same thing twice. */
 const isWaitingThere = async (
   conversationId: string,
-  { message = '', journal, music, libraryImageId }: ChatPosting,
+  { message = '', journal, music, libraryImageId, cityCard }: ChatPosting,
 ): Promise<boolean> => {
   if (music || libraryImageId) return false
-  const { messages } = await callLocalApi<FullConversation>(`/conversations/${conversationId}`)
+  const { messages } = await callLocalApi(`/conversations/${conversationId}`)
   const last = messages.at(-1)
-  return isUnanswered(last) && last?.content === message.trim() && last.journal?.entryId === journal?.entryId
+  return (
+    isUnanswered(last) &&
+    last?.content === message.trim() &&
+    last.journal?.entryId === journal?.entryId &&
+    last.cityCard?.invitationId === cityCard?.invitationId
+  )
 }
 
 export const sayInChat = async ({

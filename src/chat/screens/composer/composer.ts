@@ -4,7 +4,7 @@ import { selectElement, writeClass, writeStyle } from '#src/ui/elements'
 import { afterReady } from '#src/ui/ready'
 import { isNativeApp } from '#src/ui/web-view/platform'
 import { stopShownReply } from '../reply-controls'
-import { inputElement } from './input'
+import { goOnTyping, inputElement } from './input'
 import { sendMessage } from './send-message'
 import { fillBox, keepWords } from './unsent'
 
@@ -52,18 +52,21 @@ export const startComposer = (): void => {
   input.addEventListener('keydown', (event) => {
     if (!isEnter(event) || isNativeApp()) return
     event.preventDefault()
+    // Held a moment too long, the Enter that has opened the chat would send what waits in the field.
+    if (event.repeat) return
     void sendMessage()
-    // Sending puts a phone's keyboard away; at a desk one goes on typing.
-    if (matchMedia('(pointer: fine)').matches) input.focus()
+    // Sending puts a phone's keyboard away.
+    goOnTyping()
   })
   afterReady(() => {
     followRole(fillBox)
     input.addEventListener('input', keepWords)
   })
   selectElement('#send')!.addEventListener('click', () => sendMessage())
-  selectElement('#stop')!.addEventListener('click', stopShownReply)
-  // Enter only ever sends.
-  selectElement('#stop')!.addEventListener('keydown', (event) => isEnter(event) && event.preventDefault())
+  selectElement('#stop')!.addEventListener('click', () => {
+    stopShownReply()
+    goOnTyping()
+  })
   window.addEventListener('resize', scheduleComposerClearance)
   if ('ResizeObserver' in window) followComposerSize(input)
   scheduleComposerClearance()

@@ -3,6 +3,7 @@ import { selectElement, writeAttribute } from '#src/ui/elements'
 import { phone } from '#src/ui/phone'
 import { afterReady } from '#src/ui/ready'
 import { continueFromChip } from '../actions/reply-versions'
+import { goOnTyping } from './input'
 
 export const setContinueChipVisible = (visible: boolean): void =>
   writeAttribute(selectElement('#continue-chip')!, 'hidden', visible ? null : '')
@@ -10,8 +11,11 @@ export const setContinueChipVisible = (visible: boolean): void =>
 const syncContinueChip = (): void => setContinueChipVisible(agent().getSettings().continueChipEnabled)
 
 export const startContinueChip = (): void => {
-  for (const id of ['continue-chip-btn', 'missing-reply-retry'])
-    selectElement(`#${id}`)!.addEventListener('click', continueFromChip)
+  selectElement('#continue-chip-btn')!.addEventListener('click', continueFromChip)
+  selectElement('#missing-reply-retry')!.addEventListener('click', () => {
+    void continueFromChip()
+    goOnTyping()
+  })
   phone().events.on('morvik-profile-changed', syncContinueChip)
   afterReady(syncContinueChip)
 }

@@ -20,6 +20,8 @@ export interface SendOptions {
   transfer?: WalletTransfer
   interaction?: AffectionateActionName
   voiceNote?: RecordedVoiceNote
+  /** The message stands in the record. */
+  stored?(): void
 }
 
 const userName = (): string => {
@@ -77,6 +79,7 @@ export const sendMessage = async (options: SendOptions = {}): Promise<void> => {
           ...callbacks,
           onConversation(id) {
             sending?.stored()
+            options.stored?.()
             callbacks.onConversation?.(id)
           },
         })
@@ -90,13 +93,19 @@ export const sendMessage = async (options: SendOptions = {}): Promise<void> => {
   if (!isUnsaved) sending?.ended()
 }
 
-export const chatForVoiceNote = (): VoiceNoteChat => {
-  const roleId = agent().getSettings().activeProfileId
-  const place = chatPlace()
+/** The chat on the page, or the one that a note of an earlier page was meant for. */
+export const chatForVoiceNote = (conversationId?: string): VoiceNoteChat => {
+  const place = conversationId ? { view: -1, conversationId } : chatPlace()
+  const roleId = conversationId
+    ? agent().readConversation(conversationId).characterId
+    : agent().getSettings().activeProfileId
   const isOpen = () => agent().getSettings().activeProfileId === roleId && isShown(place) && !isOpening()
   return {
+    conversationId: place.conversationId,
     isOpen,
-    isGone: () => !findRole(roleId) || (place.conversationId === null && !isShown(place)),
-    send: (voiceNote) => sendMessage({ voiceNote }),
+    isGone: () =>
+      !findRole(roleId) ||
+      (place.conversationId === null ? !isShown(place) : chatState.deleted.has(place.conversationId)),
+    send: (voiceNote, stored) => sendMessage({ voiceNote, stored }),
   }
 }

@@ -1,4 +1,4 @@
-import type { ChatMessage, Conversation } from '#src/agent/types'
+import type { ChatMessage } from '#src/agent/types'
 import { agent } from '#src/ui/agent'
 import { callLocalApi } from '#src/ui/local-api'
 import { keepDraftPictures, readDraftPictures } from '#src/ui/stored/draft-pictures'
@@ -24,7 +24,7 @@ export const choosePicture = (image: string): void => {
 
 /** Of the active role. */
 const messagesSince = async (time: number): Promise<ChatMessage[]> => {
-  const conversations = await callLocalApi<Conversation[]>('/conversations')
+  const conversations = await callLocalApi('/conversations')
   return conversations
     .filter(({ updatedAt }) => updatedAt >= time)
     .flatMap(({ id }) => agent().readConversation(id).messages)

@@ -7,7 +7,7 @@ import type { MessageView, ReplyVersion, ShownMessage } from '../../types'
 import { chatState, shownReply } from '../chat-state'
 import { stickToBottom } from '../scroll'
 import { chatLook } from './chat-look'
-import { drawActions, eventLine, messageRow, timeDivider, typingRow } from './message-row'
+import { drawActions, eventLine, messageRow, speakerName, timeDivider, typingRow } from './message-row'
 import { markContinued, markNewest } from './row-neighbours'
 
 interface DrawnMessage {
@@ -65,6 +65,8 @@ const rowsOf = (view: MessageView, look: ChatLook): HTMLElement[] => {
   const { message, label } = view
   if (message.event) return [eventLine(eventText(message.eventLabel), message)]
   const row = messageRow(view, look)
+  writeAttribute(row, 'role', 'group')
+  writeAttribute(row, 'aria-label', speakerName(message.role))
   return label ? [timeDivider(look.isImsgBlack ? 'idate' : 'wx-time', label), row] : [row]
 }
 
@@ -84,11 +86,11 @@ const drawMessage = (view: MessageView, look: ChatLook, { rises = false } = {}):
 }
 
 /** The one row that shows its time and what can be done with it. */
-let touched: DrawnMessage | undefined
+let opened: DrawnMessage | undefined
 
-const touch = (message?: DrawnMessage): void => {
-  if (touched) writeClass(rowOf(touched), 'touched', false)
-  touched = message
+const openMessage = (message?: DrawnMessage): void => {
+  if (opened) writeClass(rowOf(opened), 'touched', false)
+  opened = message
   if (!message) return
   drawActions(rowOf(message), message.view)
   writeClass(rowOf(message), 'touched', true)
@@ -99,15 +101,15 @@ const drawnAs = (row: Element): DrawnMessage | undefined => shown.drawn.find((on
 export const versionOfRow = (row: Element): ReplyVersion | undefined => drawnAs(row)?.view.version
 
 /** A tap on a message opens it, the next one closes it. */
-export const touchRow = (row: Element): void => {
+export const toggleRow = (row: Element): void => {
   const message = drawnAs(row)
-  touch(message === touched ? undefined : message)
+  openMessage(message === opened ? undefined : message)
 }
 
 /** The focus only opens: it also comes back from the row's own buttons. */
 export const openRow = (row: Element): void => {
   const message = drawnAs(row)
-  if (message !== touched) touch(message)
+  if (message !== opened) openMessage(message)
 }
 
 /** Puts the rows in their order; those that stand right already are not touched. */
@@ -170,7 +172,7 @@ const takeAway = (drawn: DrawnMessage[]): void => {
   }
 }
 
-const tellOthers = (): void => {
+const drawLoadButtons = (): void => {
   const later = shown.history.messages.length - shown.to
   for (const [id, words, count] of [
     ['#chat-load-earlier', '加载更早的消息', shown.from],
@@ -182,15 +184,14 @@ const tellOthers = (): void => {
   }
 }
 
-/** What is not in the look of the theme, and yet on every row. */
-const faces = (): string[] => {
-  const { character } = agent().getSettings()
-  return document.body.classList.contains('chat-avatars-on')
-    ? [character.avatar, character.userAvatar, character.userName]
-    : []
+const lookKey = (): string => {
+  const { avatar, userAvatar } = agent().getSettings().character
+  const faces = document.body.classList.contains('chat-avatars-on') ? [avatar, userAvatar] : []
+  return [chatLook().key, speakerName('assistant'), speakerName('user'), ...faces].join('\n')
 }
 
-const lookKey = (): string => [chatLook().key, ...faces()].join('\n')
+/** The messages that are drawn would look different now. */
+export const hasOtherLook = (): boolean => shown.drawn.length > 0 && shown.look !== lookKey()
 
 /** Whether the messages that are drawn still stand where they stood, and would look the same. */
 export const continuesShown = ({ messages }: History): boolean =>
@@ -233,11 +234,11 @@ export const showHistory = (
   const showedNewest = showsNewest()
   shown = { history, from, to, look, drawn }
   if (showsNewest() !== showedNewest) placeLiveReply()
-  if (touched && !kept.has(touched)) touch(drawn.find(({ id }) => id === touched?.id))
+  if (opened && !kept.has(opened)) openMessage(drawn.find(({ id }) => id === opened?.id))
   const redrawn = focused && drawn.find(({ id }) => id === focused.id)
   if (redrawn) rowOf(redrawn).focus({ preventScroll: true })
   markNewest(listElement())
-  tellOthers()
+  drawLoadButtons()
   refreshEmptyState()
   return changed || gone.length > 0
 }
@@ -262,16 +263,16 @@ export const drawEarlier = (count: number): { rows: HTMLElement[]; show(): void 
       }
       place(above)
       shown = { ...shown, from, drawn: [...above, ...shown.drawn] }
-      tellOthers()
+      drawLoadButtons()
     },
   }
 }
 
 export const emptyList = (): void => {
   shown = { history: EMPTY, from: 0, to: 0, look: '', drawn: [] }
-  touch()
+  openMessage()
   listElement().textContent = ''
-  tellOthers()
+  drawLoadButtons()
   refreshEmptyState()
 }
 
@@ -285,7 +286,7 @@ export const hasUnstoredRows = (): boolean => unstoredRows().length > 0
 
 /** What is added here was asked for by the user, so the chat goes to it. */
 const append = (rows: HTMLElement[]): void => {
-  touch()
+  openMessage()
   showNewest()
   listElement().append(...rows)
   rows.forEach(markContinued)

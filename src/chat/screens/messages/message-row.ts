@@ -22,10 +22,16 @@ import { actionButtonsHtml, messageMetaHtml } from './meta'
 
 const drawElement = (template: unknown) => drawOnce(template).firstElementChild as HTMLElement
 
-const wordsOf = ({ role, content }: ShownMessage): { text: string; translation: string } => {
+/** What is read of a message, without what stands beside the words. */
+export const wordsOf = ({ role, content }: ShownMessage): { text: string; translation: string } => {
   if (role === 'user') return { text: content, translation: '' }
   const { primary, translation } = splitTranslation(shownReplyText(content, phone().platform))
   return { text: primary, translation }
+}
+
+export const speakerName = (role: ShownMessage['role']): string => {
+  const { name, userName } = agent().getSettings().character
+  return role === 'assistant' ? name.trim() || 'TA' : userName.trim() || '你'
 }
 
 /** The face of who said it. */

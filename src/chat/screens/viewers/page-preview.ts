@@ -19,6 +19,23 @@ declare global {
 const frameReachesPhone = (): boolean =>
   isNativeApp() && !window.androidBridge?.addEventListener && !navigator.userAgent.includes('VemoMainFrameOnly/1')
 
+const POLICY =
+  "default-src 'none'; script-src 'unsafe-inline' 'unsafe-eval'; style-src 'unsafe-inline'; img-src data: blob:; media-src data: blob:; font-src data:; form-action 'none'"
+
+/**
+ * A stranger may have had the page written to hear what was said in the chat, so it is to reach nobody. That no frame
+ * goes elsewhere stands in `index.html`; without a base, `#` links would try to, and a link that does leaves an error in
+ * the place of the page. WebRTC heeds no policy.
+ */
+const CLOSED = `<meta http-equiv="Content-Security-Policy" content="${POLICY}"><base href="about:srcdoc"><script>
+  delete window.RTCPeerConnection
+  delete window.webkitRTCPeerConnection
+  addEventListener('click', (event) => {
+    const link = event.target instanceof Element && event.target.closest('a[href]')
+    if (link && !/^(#|javascript:)/i.test(link.getAttribute('href').trim())) event.preventDefault()
+  }, true)
+</script>`
+
 /** Shows a page that a role has written, in a frame that reaches nothing of the app. */
 export const installPagePreview = () => {
   addMarkup(markup)
@@ -28,7 +45,7 @@ export const installPagePreview = () => {
 
   return {
     open(source: string) {
-      frame.srcdoc = source
+      frame.srcdoc = CLOSED + source
       showOverlay('html-preview', { hidden: () => frame.removeAttribute('srcdoc') })
     },
   }

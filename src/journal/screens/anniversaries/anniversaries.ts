@@ -5,7 +5,7 @@ import type { DatedAnniversary } from '../../anniversary-rules'
 
 /** Those of the active role, the soonest first; null when they cannot be read. */
 export const loadAnniversaries = (): Promise<DatedAnniversary[] | null> =>
-  callLocalApi<DatedAnniversary[]>(`/anniversaries?localDate=${toLocalDate()}`).catch(() => null)
+  callLocalApi(`/anniversaries?localDate=${toLocalDate()}`).catch(() => null)
 
 export const showAnniversaryBanner = async (): Promise<void> => {
   const titles = (await loadAnniversaries())?.filter(({ isToday }) => isToday).map(({ title }) => title)

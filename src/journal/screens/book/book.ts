@@ -1,6 +1,6 @@
 import type { TemplateResult } from 'lit-html'
 import { messageOf } from '#src/runtime/basics/value-rules'
-import type { Anniversary, CalendarEvent, Note } from '#src/runtime/types'
+import type { Anniversary, CalendarEvent } from '#src/runtime/types'
 import { agent, findRole } from '#src/ui/agent'
 import { selectElement } from '#src/ui/elements'
 import { callLocalApi } from '#src/ui/local-api'
@@ -129,7 +129,7 @@ export const control = (book: Book, action: () => unknown) => async (): Promise<
 
 const readEntries = async ({ kind, owner }: Book): Promise<JournalEntry[]> => {
   if (kind === 'phone') return agent().getPhoneDiary(owner)
-  const notes = await callLocalApi<Note[]>('/notes?kind=diary')
+  const notes = await callLocalApi('/notes?kind=diary')
   return notes.filter(({ characterId }) => !characterId || characterId === owner)
 }
 
@@ -142,8 +142,8 @@ export const loadEntries = async (book: Book): Promise<void> => {
   if (book.kind !== 'calendar') return
   const days = monthGrid(book.month).map(({ date }) => date)
   const [events, anniversaries] = await Promise.all([
-    callLocalApi<CalendarEvent[]>(eventsBetween(localMoment(days[0]!), localMoment(days.pop()!, '23:59:59'))),
-    callLocalApi<Anniversary[]>('/anniversaries'),
+    callLocalApi(eventsBetween(localMoment(days[0]!), localMoment(days.pop()!, '23:59:59'))),
+    callLocalApi('/anniversaries'),
   ])
   if (mine === book.loads) Object.assign(book, { events, anniversaries })
   loadComingEvents().catch((error) => console.warn('[journal]', error))

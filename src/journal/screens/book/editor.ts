@@ -1,6 +1,5 @@
 import { html } from 'lit-html'
 import { messageOf } from '#src/runtime/basics/value-rules'
-import type { Note } from '#src/runtime/types'
 import { selectElement } from '#src/ui/elements'
 import { callLocalApi } from '#src/ui/local-api'
 import { ask } from '#src/ui/overlays/dialog'
@@ -43,7 +42,7 @@ export const openEditor = (book: Book, entry?: JournalEntry, place = draftPlace(
     saving = true
     book.paint()
     try {
-      const page = await callLocalApi<Note>('/notes', { method: 'POST', body: { ...draft, kind: 'diary' } })
+      const page = await callLocalApi('/notes', { method: 'POST', body: { ...draft, kind: 'diary' } })
       saved = draft = { ...draft, id: page.id }
       place.drop()
       await loadEntries(book)

@@ -42,6 +42,9 @@ const turnPage = (book: Book, step: 1 | -1): void => {
   book.turning?.cancel()
   book.index = index
   redraw(book)
+  // On a phone that lies on its side the arrows are below the words, and the next page begins with them.
+  const main = selectElement('.jn-main')!
+  main.scrollTop = Math.min(main.scrollTop, selectElement('.jn-prose')!.offsetTop)
   const transform = [12 * step, 0].map((degrees) => `perspective(1000px) rotateY(${degrees}deg)`)
   book.turning = runAnimations(
     [[selectElement('.jn-paper')!, { opacity: [0.25, 1], transform }, { duration: 260, easing: 'ease-out' }]],

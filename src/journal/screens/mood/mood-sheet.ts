@@ -47,7 +47,7 @@ export const createMoodSheet = (): (() => Promise<void>) => {
   })
 
   return async () => {
-    const moods = await callLocalApi<Mood[]>('/moods?limit=7').catch(() => null)
+    const moods = await callLocalApi('/moods?limit=7').catch(() => null)
     if (!moods) return
     const today = moods.find(({ date }) => date === toLocalDate())
     choose(today?.emoji ?? '')

@@ -112,7 +112,7 @@ export const createDiaryPage = (): (() => Promise<void>) => {
     )
 
   const reload = async () => {
-    diaryNotes = await callLocalApi<Note[]>('/notes?kind=diary')
+    diaryNotes = await callLocalApi('/notes?kind=diary')
     drawList()
   }
 
@@ -131,7 +131,7 @@ export const createDiaryPage = (): (() => Promise<void>) => {
       if (!(await ask({ title: `${date} 已经有一页日记了`, note, yes: '替换', no: '取消', danger: true }))) return
     }
     const body = { kind: 'diary', date, title: typed.title?.trim() || `${date} 的日记`, content, id: old?.id }
-    held = await callLocalApi<Note>('/notes', { method: 'POST', body })
+    held = await callLocalApi('/notes', { method: 'POST', body })
     unsaved.drop()
     unsaved.begin(roleId, `diary ${held.id}`)
     writeText('diary-save', '已保存')

@@ -76,4 +76,4 @@ export const legacyLayerHtml = (book: Book, movable = false) => {
 }
 
 export const dayStickersHtml = (book: Book, date: string) =>
-  stickersHtml(book, stickersOn(book, `calendar:${date}`), false)
+  stickersHtml(book, stickersOn(book, [`calendar:${date}`]), false)

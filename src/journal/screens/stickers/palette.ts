@@ -5,18 +5,18 @@ import { ask } from '#src/ui/overlays/dialog'
 import { pages } from '#src/ui/pages'
 import { isFloralHomeOn } from '#src/ui/stored/floral-home'
 import { isFloralCat, type StickerDrawing } from '../../art/drawing-rules'
-import { besideOthers, JOURNAL_PHOTO, MOST_ASSETS, MOST_STICKERS } from '../../art/sticker-rules'
+import { besideOthers, JOURNAL_PHOTO, MOST_ASSETS } from '../../art/sticker-rules'
 import type { JournalAsset, JournalSticker, StickerTarget } from '../../types'
 import { type Book, closeSheet, commitJournalArt, control, currentPage, openSheet, say } from '../book/book'
 import { filePickHtml } from '../forms'
 import { drawingHtml, drawings } from './layers'
 import { placementHtml } from './placement'
-import { commitStickers, requireSurface, stickersOn } from './surface'
+import { commitStickers, isFull, requireSurface, stickersOn } from './surface'
 
 const MOST_PHOTO_BYTES = 20 * 1024 * 1024
 
 const addSticker = async (book: Book, shows: { type: string } | { asset: string }): Promise<void> => {
-  if (stickersOn(book).length >= MOST_STICKERS) throw new Error('这一页最多贴 12 张')
+  if (isFull(book)) throw new Error('这一页最多贴 12 张')
   const sticker: JournalSticker = {
     id: crypto.randomUUID(),
     ...(book.kind !== 'calendar' && { space: 'page' }),

@@ -3,7 +3,7 @@ import { live } from 'lit-html/directives/live.js'
 import { setSlider } from '#src/ui/controls/slider'
 import { boundedPlacement, boundsOf } from '../../art/sticker-rules'
 import type { JournalSticker, StickerFrame } from '../../types'
-import { type Book, control, openSheet } from '../book/book'
+import { type Book, closeSheet, control, openSheet } from '../book/book'
 import { legacyLayerHtml, photoOf } from './layers'
 import { changeSticker, commitStickers, stickersOn } from './surface'
 
@@ -50,11 +50,14 @@ export const placementHtml = (book: Book) => {
   const stickers = stickersOn(book)
   const sticker = stickers.find(({ id }) => id === book.selected) ?? stickers[stickers.length - 1]
   book.selected = sticker?.id ?? ''
-  const remove = () =>
-    commitStickers(
+  const remove = async () => {
+    await commitStickers(
       book,
       stickersOn(book).filter(({ id }) => id !== sticker?.id),
     )
+    // Or the panel would take the next one, with the button still under the finger.
+    if (book.decorating) closeSheet(book)
+  }
   const hint = book.decorating
     ? '关闭面板即可在纸页上拖动，右下角手柄可缩放。'
     : '拖动贴纸调整位置，点已有贴纸即可编辑。'

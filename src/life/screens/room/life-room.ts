@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { isMinorCharacter } from '#src/relations/minors/minor-rules'
-import { isFreeLifeEntry } from '#src/town/places/life-entry-rules'
+import { isBusyEntry } from '#src/town/places/life-entry-rules'
 import { agent, findRole } from '#src/ui/agent'
 import { writeAttribute } from '#src/ui/elements'
 import { icon } from '#src/ui/icons/icon'
@@ -22,7 +22,7 @@ const isNight = (): boolean => {
 const captionHtml = (visit: RoomVisit) => {
   const today = agent().getWorldTimeline({ characterId: visit.roleId })
   const now = entryAt(today, Date.now())
-  const outing = now && isFreeLifeEntry(now) && agent().getCityOuting?.(visit.roleId)
+  const outing = now && !isBusyEntry(now) && agent().getCityOuting?.(visit.roleId)
   if (outing) return html`${outing}`
   if (now) {
     const place = lifeEntryPlace(now)

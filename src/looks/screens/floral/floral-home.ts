@@ -8,7 +8,7 @@ import { pages } from '#src/ui/pages'
 import { phone } from '#src/ui/phone'
 import { closeFloralRecents } from './chats'
 import { type PaperView, paperPage } from './paper-pages'
-import { FLORAL_PAGES, type FloralPage, floralArt } from './parts'
+import { FLORAL_PAGES, type FloralPage, floralArt, unreadDot } from './parts'
 import { createFloralPhotoStore } from './photos'
 import './floral.css'
 import './dress.css'
@@ -31,7 +31,9 @@ const floralIdentity = (): Pick<PaperView, 'role' | 'user'> => {
 }
 
 const navButton = (target: string, sign: { name: string; icon: IconName }, current: boolean, go: () => unknown) =>
-  html`<button data-page=${target} aria-current=${current ? 'page' : nothing} @click=${go}>${icon(sign.icon)}${sign.name}</button>`
+  html`<button data-page=${target} aria-current=${current ? 'page' : nothing} @click=${go}>${icon(sign.icon)}${sign.name}${
+    target === 'home-touch' ? unreadDot('roster') : nothing
+  }</button>`
 
 const homeNavigation = (active: string | undefined) => html`
   <nav class="fl-nav" id="fl-navigation" aria-label="主要页面">

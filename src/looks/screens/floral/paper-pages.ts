@@ -83,15 +83,15 @@ const earPage = (view: PaperView) => html`
   )}
 `
 
-const words = (title: string, subtitle: string) => html`<span><b>${title}</b><small>${subtitle}</small></span>`
+const words = (title: unknown, subtitle: string) => html`<span><b>${title}</b><small>${subtitle}</small></span>`
 
-const tile = (action: string, title: string, subtitle: string, picture: unknown) =>
+const tile = (action: string, title: unknown, subtitle: string, picture: unknown) =>
   actionButton(action, 'fl-tile', [words(title, subtitle), picture])
 
 const tiles = () => [
   tile('home-android-social', '好友与群聊', '用 ID 或邀请码相遇', floralArt('letter')),
   tile('home-star-map', '星图', '记住共同的时刻', floralArt('seal')),
-  tile('home-roster-entry', '名册', '记住重要的人', floralArt('book')),
+  tile('home-roster-entry', ['名册', unreadDot('roster')], '记住重要的人', floralArt('book')),
   tile('home-imprint', '关系印记', '属于我们的联结', floralArt('seal')),
   tile('home-pinned-notes', '重要便签', '不忘记的小事', floralArt('memo')),
   tile('home-world', '角色生活', '和他一起生活', floralArt('window')),

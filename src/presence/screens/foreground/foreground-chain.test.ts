@@ -17,18 +17,19 @@ afterEach(() => vi.unstubAllGlobals())
 const openApp = async (options?: RolesOptions, before = (_app: ReturnType<typeof createWithRoles>) => {}) => {
   const app = createWithRoles(options)
   const { rt, phone } = app
+  localStore.removeItem('vemo_last_seen')
   before(app)
   const screens = {
     runProactiveReply,
     chatIsBusy: vi.fn(() => false),
     showArrivals: vi.fn(async () => {}),
     showGuardToast: vi.fn(async () => {}),
-    openConversation: vi.fn(async () => {}),
+    openConversation: vi.fn(async (_id: string) => {}),
+    openConversationId: () => null,
     newChat: vi.fn(),
     connectMorningCall: vi.fn(async () => {}),
   }
   Object.assign(pages, screens)
-  localStore.removeItem('vemo_last_seen')
   setPhone(phone)
   const maybeAutoMoment = vi.fn(async () => ({ posted: false }))
   vi.stubGlobal('window', { MorvikAgent: { ...createMorvikAgent(rt), maybeAutoMoment } })
@@ -237,6 +238,39 @@ test('a tap over the open app is followed too', async () => {
   phone.native.outside.tapNotification(1)
   await phone.advance(1000)
   expect(rt.roles.activeRoleId()).toBe('su')
+})
+
+test.each([
+  ['android', true],
+  ['ios', true],
+  ['android', false],
+] as const)(
+  'in the sleep hours a check-in is in the chat for who taps it (%s, tapped: %s)',
+  async (platform, tapped) => {
+    const possessSleep = { scheduleEnabled: true, start: '14:30', end: '08:00' }
+    const { rt, phone, storedLines, screens } = await openApp({ platform, settings: { checkIn, possessSleep } })
+    phone.hide()
+    await phone.advance(3 * HOUR_MS)
+    if (tapped) phone.native.outside.tapNotification()
+    else phone.show()
+    await phone.advance(1000)
+    expect(await storedLines('lin')).toEqual(tapped ? ['TA 来查岗了', '人呢'] : [])
+    // Its first message has made the chat.
+    const chats = rt.records.db().conversations.map(({ id }) => [id])
+    expect(screens.openConversation.mock.calls).toEqual(chats)
+  },
+)
+
+test('in the sleep hours the check-in that started the app is in its chat', async () => {
+  const now = new Date(2026, 2, 3, 12).getTime()
+  const announced = { lastScheduledLine: '人呢', lastScheduledCharacterId: 'su', lastScheduledAt: now - HOUR_MS }
+  const settings = { checkIn: { ...checkIn, ...announced }, possessSleep: { napUntil: 9e12 } }
+  const { storedLines } = await openApp({ platform: 'android', settings }, ({ phone }) => {
+    localStore.setItem('vemo_last_seen', String(now - 3 * HOUR_MS))
+    const taps = [{ pending: true, characterId: 'su' }]
+    phone.native.answer('VemoNotify', 'consumePendingNotificationTap', () => taps.pop() ?? { pending: false })
+  })
+  expect(await storedLines('su')).toEqual(['TA 来查岗了', '人呢'])
 })
 
 test('the tap that started the app is followed at once', async () => {

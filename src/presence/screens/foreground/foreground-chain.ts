@@ -13,6 +13,7 @@ import {
   followMorningCall,
   letGuardIn,
   letSleep,
+  noteTap,
   openTappedRole,
   reactToJealousy,
   reactToPullback,
@@ -53,7 +54,7 @@ const onForegroundResume = async (): Promise<void> => {
   const ended = await untilOneActs([
     TAP,
     CALL,
-    [letSleep, '[possess] 睡觉时段'],
+    [() => letSleep(absence), '[possess] 睡觉时段'],
     [reactToPullback, '[possess] 拉回关系事件处理失败'],
     [reactToJealousy, '[possess] 吃醋'],
     [collectPushed, '[push-drain]'],
@@ -72,6 +73,7 @@ const onForegroundResume = async (): Promise<void> => {
 
 /** The check-in counts from here. */
 const noteLeaving = (): void => {
+  noteTap()
   markSeen()
   void agent().rescheduleCheckIn()
 }
@@ -107,9 +109,11 @@ const listenForTapsInFront = (): void => {
 }
 
 /** All of it waits for the records: a message added sooner would be saved in place of every stored chat. */
-export const startForegroundChain = (): void =>
+export const startForegroundChain = (): void => {
+  const { clock, page, events } = phone()
+  // The iPhone's way to tell of a tap, which may have started the app.
+  events.on('morvik-open-conversation', ({ kind, characterId }) => void (kind === 'checkin' && noteTap(characterId)))
   afterReady(() => {
-    const { clock, page, events } = phone()
     // The notification that started the app does not wait for the rest.
     void untilOneActs([TAP])
     listenForTapsInFront()
@@ -127,3 +131,4 @@ export const startForegroundChain = (): void =>
       events.on(name, ({ conversationIds }) => void pages.showArrivals(conversationIds))
     }
   })
+}

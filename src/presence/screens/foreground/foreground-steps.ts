@@ -1,4 +1,3 @@
-import type { Conversation } from '#src/agent/types'
 import type { Settings } from '#src/runtime/types'
 import { agent, findRole } from '#src/ui/agent'
 import { callLocalApi } from '#src/ui/local-api'
@@ -20,16 +19,26 @@ const characterOf = (roleId?: string) => findRole(roleId)?.character
 
 const openChatWith = async (roleId: string, options?: { byItself: boolean }): Promise<void> => {
   await agent().switchProfile(roleId)
-  const [newest] = await callLocalApi<Conversation[]>('/conversations')
+  const [newest] = await callLocalApi('/conversations')
   if (newest) await pages.openConversation(newest.id, options)
   else pages.newChat()
+}
+
+const TAP_DELAY_MS = 400
+
+/** Whose notification has brought the user here. */
+let tappedRoleId: string | undefined
+
+export const noteTap = (roleId?: string): void => {
+  tappedRoleId = roleId
 }
 
 export const openTappedRole: Step = async () => {
   const { pending, characterId } = await agent().consumeNotificationTap()
   if (!pending || !characterId) return false
+  noteTap(characterId)
   await agent()
-    .drainAndroidProactive()
+    .drainAndroidProactive(true)
     .catch((error) => console.warn('[android-proactive] 通知消息稍后重试领取', error))
   if (await mayLeavePlaces()) await openChatWith(characterId)
   return false
@@ -48,8 +57,6 @@ export const followMorningCall: Step = async () => {
   }
   return true
 }
-
-export const letSleep: Step = async () => agent().isPossessAsleep()
 
 /** One role has pulled the user back into the app, away from another, who has something to say about it. */
 export const reactToPullback: Step = async () => {
@@ -109,7 +116,23 @@ export const deliverCheckIn = async ({ lastSeen, returnedAt, checkIn }: Absence)
   const delivery = await (lastScheduledAt > lastSeen
     ? deliverScheduledCheckIn(lastScheduledLine, lastScheduledAt, lastScheduledCharacterId)
     : deliverScheduledCheckIn())
-  if ('conversationId' in delivery) await pages.showArrivals([delivery.conversationId])
+  if (!('conversationId' in delivery)) return true
+  const { conversationId } = delivery
+  // With its first message the role gets its chat, which the tap could not open yet.
+  const isAwaited = lastScheduledCharacterId === tappedRoleId && !pages.openConversationId()
+  await (isAwaited ? pages.openConversation(conversationId) : pages.showArrivals([conversationId]))
+  return true
+}
+
+/** Nobody reaches out now. But who taps a check-in is awake, and finds its line in the chat. */
+export const letSleep = async (absence: Absence): Promise<boolean> => {
+  if (!agent().isPossessAsleep()) return false
+  const { lastScheduledAt, lastScheduledCharacterId } = absence.checkIn
+  const wasShown = lastScheduledAt > absence.lastSeen && lastScheduledAt <= absence.returnedAt
+  if (!wasShown) return true
+  // An iPhone may tell of the tap only after it has shown the page.
+  if (!tappedRoleId) await new Promise<void>((resolve) => phone().clock.after(TAP_DELAY_MS, resolve))
+  if (lastScheduledCharacterId === tappedRoleId) await deliverCheckIn(absence)
   return true
 }
 

@@ -138,12 +138,14 @@ const jealousyHtml = () => html`
   </div>
 `
 
+const BY_ACTIVE_ROLE = ' · 由当前角色'
+
 const checkInHtml = (mayNotify: boolean, refresh: () => Promise<void>) => html`
   <div class="group">
     ${switchRow({
       id: 'checkin-toggle',
       label: '查岗',
-      note: '到点先收到通知，你回来后 TA 会主动发消息',
+      note: `到点先收到通知，你回来后 TA 会主动发消息${BY_ACTIVE_ROLE}`,
       isOn: () => settings().checkIn.enabled,
       save: (enabled) => saveCheckInSettings({ enabled }).finally(refresh),
     })}
@@ -291,7 +293,7 @@ const morningCallHtml = () => {
       ${switchRow({
         id: 'morning-call-toggle',
         label: '起床来电',
-        note: isNativeApp() ? '每天早上，TA 打电话叫你起床' : '在浏览器里，这一页开着才会响',
+        note: (isNativeApp() ? '每天早上，TA 打电话叫你起床' : '在浏览器里，这一页开着才会响') + BY_ACTIVE_ROLE,
         isOn: () => settings().morningCall.enabled,
         save: (enabled) => saveMorningCallSwitch({ enabled }),
       })}

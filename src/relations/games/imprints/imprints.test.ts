@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { createTestRuntime } from '#dev/phone/apps/test-runtime'
 import type { Models } from '#src/agent/model/model-calls'
+import type { Request } from '#src/runtime/local-router'
 import type { Runtime } from '#src/runtime/runtime'
 import type { Character } from '#src/runtime/types'
 import { MINOR_RULE } from '../../minors/minor-rules'
@@ -17,7 +18,7 @@ const started = async (answer = '', character: Partial<Character> = { name: '沈
   const { rt, phone } = createTestRuntime({ services: { models: { askModel } as unknown as Models } })
   await phone.finish(rt.startUp.ready())
   rt.roles.patchCharacter(rt.roles.activeRoleId(), character)
-  const request = <Answer>(...call: Parameters<Runtime['request']>) => phone.finish(rt.request<Answer>(...call))
+  const request: Request = (path, options) => phone.finish(rt.request(path, options))
   const keep = (body: object) => request('/relationship-imprints', { method: 'POST', body: { ...body } })
   return { rt, phone, request, keep, asked }
 }
@@ -69,12 +70,12 @@ test('of 201 imprints the oldest goes, whoever it belongs to, but not for one th
   await keep({ answer: '一次' })
   expect(list).toHaveLength(200)
   expect(list[0]!.id).toBe('1')
-  expect(await request<unknown[]>('/relationship-imprints?limit=900')).toHaveLength(200)
+  expect(await request('/relationship-imprints?limit=900')).toHaveLength(200)
 })
 
 test('a card is in the bank of a role once, whatever its spaces and letters', async () => {
   const { rt, phone, request } = await started()
-  const write = (text: string) => request<{ id: string }>('/relationship-questions', { method: 'POST', body: { text } })
+  const write = (text: string) => request('/relationship-questions', { method: 'POST', body: { text } })
   const { id } = await write(' 说说 Monday ')
   await expect(write('说 说monday')).rejects.toThrow('这枚印记已经在题库里了')
   await expect(write(' \n')).rejects.toThrow('先写下一枚印记')

@@ -57,7 +57,7 @@ export const createBuilder = (table: () => Table) => {
 
   const loadImprintQuestions = async (): Promise<void> => {
     const at = table()
-    at.library = await callLocalApi<RelationshipQuestion[]>(BANK).catch(() => [])
+    at.library = await callLocalApi(BANK).catch(() => [])
     // The page may have ended between the save and the word of it.
     if (at.library.some(({ text }) => text === textField.value.trim())) write('')
     draw()

@@ -28,7 +28,7 @@ const emptyHtml = () => html`
 
 /** Brings the count and the list of the cards that were played up to date. */
 export const loadImprintHistory = async (): Promise<void> => {
-  const imprints = await callLocalApi<RelationshipImprint[]>('/relationship-imprints?limit=200').catch(() => [])
+  const imprints = await callLocalApi('/relationship-imprints?limit=200').catch(() => [])
   writeText('imprint-count', imprints.length)
   render(
     imprints.length ? html`<div class="group">${imprints.slice(0, MOST_SHOWN).map(traceHtml)}</div>` : emptyHtml(),

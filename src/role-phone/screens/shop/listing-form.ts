@@ -5,12 +5,13 @@ import { closedNoteHtml } from '#src/ui/closed-door'
 import { showPassingOverlay } from '#src/ui/overlays/passing-overlay'
 import { showToast } from '#src/ui/overlays/toast'
 import { productCategories } from '../../shop/category-rules'
+import type { ShopProduct } from '../../types'
 
 const fieldHtml = (label: string, control: unknown) =>
   html`<label class="field"><span class="label">${label}</span>${control}</label>`
 
-/** The user lists a product of their own, on that role's phone. */
-export const showListingForm = (roleId: string): void => {
+/** The user lists a product of their own, on that role's phone. `done` hears of it. */
+export const showListingForm = (roleId: string, done: (product: ShopProduct) => unknown): void => {
   const submit = async (event: Event) => {
     event.preventDefault()
     const form = event.target as HTMLFormElement
@@ -19,9 +20,10 @@ export const showListingForm = (roleId: string): void => {
     const [cat, name, desc, price, emoji] = ['cat', 'name', 'desc', 'price', 'emoji'].map((key) => typed.get(key))
     button.disabled = true
     await attempt(async () => {
-      await agent().listUserShopProduct({ cat, name, desc, price, emoji }, roleId)
+      const { product } = await agent().listUserShopProduct({ cat, name, desc, price, emoji }, roleId)
       if (isShown) close()
       showToast('已上架')
+      done(product)
     }, '上架失败')
     // On its way out the sheet takes no second tap.
     button.disabled = !isShown

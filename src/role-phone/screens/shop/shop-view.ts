@@ -70,6 +70,20 @@ const showShop = (view: PhoneView, firstStock: Stock): void => {
     draw()
   }
 
+  const foundProducts = () =>
+    stock.products.filter(({ cat, name }) => [cat, 'all'].includes(category) && name.includes(search))
+
+  /** It stands at the end of a long list. */
+  const showListed = async ({ id }: ShopProduct) => {
+    stock = await readStock(ownerId)
+    const at = foundProducts().findIndex((product) => product.id === id)
+    if (!view.isOpen() || page !== 'shop' || at < 0) return
+    drawn = Math.max(drawn, at + 1)
+    draw()
+    const card = place.querySelectorAll('.shop-card')[at]!
+    scroller().scrollTop += card.getBoundingClientRect().top - scroller().getBoundingClientRect().top
+  }
+
   const act = (work: () => Promise<unknown>, told: string, failure: string) =>
     attempt(() => work().then(() => showToast(told)), failure)
 
@@ -112,14 +126,14 @@ const showShop = (view: PhoneView, firstStock: Stock): void => {
     repeat(items.slice(0, drawn), ({ id }) => id, itemHtml)
 
   const pageHtml = () => {
-    const { products, cart, footprints } = stock
+    const { cart, footprints } = stock
     if (page === 'cart')
       return cart.length ? html`<ul>${eachHtml(cart, rowHtml)}</ul>` : emptyWishlistHtml('购物车是空的')
     if (page === 'hist') {
       if (!footprints.length) return emptyHistoryHtml('还没有购买记录')
       return html`<ul>${eachHtml([...footprints].reverse(), footprintHtml)}</ul>`
     }
-    const found = products.filter(({ cat, name }) => [cat, 'all'].includes(category) && name.includes(search))
+    const found = foundProducts()
     return found.length
       ? html`<div class="shop-grid">${eachHtml(found, cardHtml)}</div>`
       : emptyHistoryHtml('没找到相关商品')
@@ -152,7 +166,7 @@ const showShop = (view: PhoneView, firstStock: Stock): void => {
             ${icon('search')}<input placeholder="搜商品" aria-label="搜商品" enterkeyhint="search"
               @input=${({ target }: Event) => lookFor(category, (target as HTMLInputElement).value)} />
           </label>
-          <button class="button quiet slim" title="自己上架一件商品" @click=${() => showListingForm(ownerId)}>+ 上架</button>
+          <button class="button quiet slim" title="自己上架一件商品" @click=${() => showListingForm(ownerId, showListed)}>+ 上架</button>
         </div>
         <div class="shop-chips">${categories.map(chipHtml)}${agent().minorSign(ownerId) ? fewerHtml : nothing}</div>
         <div class="shop-page" @scroll=${drawMoreNearEnd}>${pageHtml()}</div>

@@ -21,8 +21,9 @@ import { babyName, refreshDiaryCard, refreshMoodCard, renderAtmosphereCard, rend
 import { showUser } from './today/greeting'
 
 export const refreshUnreadBadges = (): void => {
-  const unread = agent().getUnreadSummary(readReadMarks())
-  showUnread(unread)
+  const marks = readReadMarks()
+  const unread = agent().getUnreadSummary(marks)
+  showUnread(unread, agent().getUnreadByRole(marks))
   const counts = { ...unread.conversations, ...unread.groups }
   pages.showUnreadOnWidgets(unread)
   pages.showBackCount(Object.fromEntries(homeChats().map(({ id }) => [id, counts[id] ?? 0])))

@@ -1,6 +1,4 @@
-import type { DatedAnniversary } from '#src/journal/anniversary-rules'
 import { DAY_MS } from '#src/runtime/basics/date-rules'
-import type { Note } from '#src/runtime/types'
 import { agent } from '#src/ui/agent'
 import { nextFrame, writeText } from '#src/ui/elements'
 import { callLocalApi } from '#src/ui/local-api'
@@ -42,9 +40,9 @@ export const refreshSettingsHub = async (): Promise<void> => {
   await nextFrame()
   if (!isCurrent()) return
   const [imprints, anniversaries, diary, cart] = await Promise.all([
-    callLocalApi<unknown[]>('/relationship-imprints').catch(() => null),
-    callLocalApi<DatedAnniversary[]>(`/anniversaries?localDate=${toLocalDate()}`).catch(() => null),
-    callLocalApi<Note[]>('/notes?kind=diary').catch(() => null),
+    callLocalApi('/relationship-imprints').catch(() => null),
+    callLocalApi(`/anniversaries?localDate=${toLocalDate()}`).catch(() => null),
+    callLocalApi('/notes?kind=diary').catch(() => null),
     cartSummary().catch(() => null),
   ])
   if (!isCurrent()) return

@@ -1,5 +1,6 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { clamp, numberOf } from '#src/runtime/basics/value-rules'
+import type { Settings } from '#src/runtime/types'
 import { agent } from '#src/ui/agent'
 import { attempt } from '#src/ui/attempt'
 import { closedNoteHtml } from '#src/ui/closed-door'
@@ -25,13 +26,7 @@ import { voiceEarRows } from './voice-ear-rows'
 
 const ASK_PERMISSION_MS = 4000
 
-type Flag =
-  | 'crossCharacterChatVisible'
-  | 'messageTimestamps'
-  | 'emotionCardEnabled'
-  | 'starMapEnabled'
-  | 'aiPhoneEnabled'
-  | 'aiFriendAutoChatEnabled'
+type Flag = { [Name in keyof Settings]-?: Settings[Name] extends boolean ? Name : never }[keyof Settings]
 
 /** A switch that is one field of the settings. */
 const flag = (name: Flag, toldOn: string, toldOff: string) => ({

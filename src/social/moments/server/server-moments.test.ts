@@ -2,6 +2,7 @@ import { describe, expect, it, vi } from 'vitest'
 import { startOnServer } from '#dev/phone/apps/test-moments'
 import type { RolesOptions } from '#dev/phone/apps/test-roles'
 import { startSocialServer } from '#dev/phone/apps/test-social'
+import { createRuntime } from '#src/app/create-runtime'
 import { DAY_MS } from '#src/runtime/basics/date-rules'
 import { runBlockReaction } from '../blocked/block-reaction'
 import { momentExcerpt } from '../outsider-rules'
@@ -182,6 +183,20 @@ describe('moments on the companion server', () => {
     expect(agent.listMoments().filter(({ images }) => images.length)).toHaveLength(100)
   })
 
+  it('of our own stay on the phone when the server has been set up anew', async () => {
+    let server = await startSocialServer()
+    const app = await startOnServer(server, 'mine', { server: (url, init) => server.http(url, init) })
+    const { agent, rt, settled, willSay } = app
+    await settled(await agent.postUserMoment('还在吗', [], [], null, FRIENDS))
+    server = await startSocialServer()
+    const { serverPush } = rt.records.settings()
+    await rt.saveSettings({ serverPush: { ...serverPush, token: server.account('new').token } })
+    willSay('起风了')
+    await settled(await agent.postMomentAs('lin'))
+    await agent.refreshServerMoments()
+    expect(agent.listMoments().map(({ content }) => content)).toEqual(['起风了', '还在吗'])
+  })
+
   it('of another account are neither shown nor changed', async () => {
     const { agent, rt, server, id, shown, model } = await startScene()
     await agent.refreshServerMoments()
@@ -198,6 +213,21 @@ describe('moments on the companion server', () => {
     expect(rt.prompts.buildChatPrompt('lin', '2026-03-03', { toolNames: [] })).not.toContain('茉莉')
     await agent.refreshServerMoments()
     expect(rt.records.db().moments).toEqual([])
+  })
+
+  it('are there without a network after a start; without any server our own still are', async () => {
+    const { agent, rt, phone, settled } = await startScene()
+    await settled(await agent.postUserMoment('看海', [], [], null, FRIENDS))
+    await agent.refreshServerMoments()
+    await rt.records.flush()
+
+    phone.setOnline(false)
+    const next = createRuntime(phone.restart())
+    await next.startUp.ready()
+    const shown = () => next.moments.shownMoments().map(({ content }) => content)
+    expect(shown()).toEqual(['茉莉开了', '看海'])
+    next.records.settings().serverPush.baseUrl = ''
+    expect(shown()).toEqual(['看海'])
   })
 
   it('lose and double nothing when a refresh and a change cross', async () => {
@@ -258,7 +288,10 @@ describe('moments on the companion server', () => {
 
   it('are written by roles who hear only the name that other people know', async () => {
     const { agent, rt, model, person, id, willSay, settled } = await startScene({ lin: { prompt: '你爱{{user}}。' } })
-    await rt.saveSettings({ userProfile: { ...rt.records.settings().userProfile, name: '宝宝' } })
+    await rt.saveSettings({
+      userProfile: { ...rt.records.settings().userProfile, name: '宝宝' },
+      relationships: [{ id: 'x', left: '林', type: '恋人', right: '宝宝', background: '' }],
+    })
     person.displayName = '海边的人'
     await agent.refreshServerMoments()
     const names = () => new Set(JSON.stringify(model.asked.splice(0)).match(/宝宝|海边的人/g))

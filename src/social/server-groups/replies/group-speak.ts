@@ -1,4 +1,5 @@
 import type { Runtime } from '#src/runtime/runtime'
+import type { Answering } from '../../privacy/privacy-gate'
 import { bindingsOf, currentAccount } from '../memory/account'
 import type { TurnRefusal } from './turn-rules'
 
@@ -12,21 +13,23 @@ const REFUSALS: Record<TurnRefusal, string> = {
 
 /**
  * A role's own wish to speak in a server group, through the turn limits and the privacy gate. Null when this phone
- * does not speak for the role. Every failure is thrown: after null the text would go out past the group's limits.
+ * does not speak for the role, else the words that went out; none if it chose to stay silent. Every failure is thrown:
+ * after null the text would go out past the group's limits.
  */
 export const serverGroupSpeak = async (
   rt: Runtime,
   roleId: string,
   { groupName, message }: { groupName: string; message: string },
-): Promise<{ checked: true; passed?: true } | null> => {
+  answering: Answering,
+): Promise<{ sent: string } | null> => {
   const account = await currentAccount(rt)
   const binding = account && (await bindingsOf(rt, account)).find((one) => one.serverCharacterId === roleId)
   if (!binding) return null
   const group = await rt.socialCharacters.requireGroup({ characterId: roleId, userId: binding.ownerUserId, groupName })
   const identity = { ...binding, groupId: group.id, groupName: group.name }
-  const outcome = await rt.groupReplyWorker.speakInGroupChecked(identity, message)
+  const outcome = await rt.groupReplyWorker.speakInGroupChecked(identity, message, answering)
   if (!outcome) return null
-  if (outcome.is !== 'blocked') return outcome.is === 'passed' ? { checked: true, passed: true } : { checked: true }
+  if (outcome.is !== 'blocked') return { sent: outcome.sent }
   throw new Error(
     REFUSALS[outcome.reason as TurnRefusal] ??
       `这条发言没有通过发布前检查（${outcome.reason}），主人可以在「群聊记忆与隐私」里查看原因。`,

@@ -46,7 +46,7 @@ const open = async (script: Script = {}, { keystore = true } = {}) => {
     const [system, message] = JSON.parse(init!.body as string).messages.map((one: { content: string }) => one.content)
     const step = (Object.keys(STEPS) as Step[]).find((name) => system.startsWith(STEPS[name]))!
     const text = `${system}\n${message}`
-    prompts.push({ step, text })
+    if (step) prompts.push({ step, text })
     const content = (await script[step]?.(text)) ?? playServerGroup({ system, message } as Question)
     return Response.json({ choices: [{ message: { content } }] })
   }
@@ -370,8 +370,10 @@ describe.each([true, false])('the memory (keystore: %s)', (keystore) => {
   })
 })
 
-test('every sixth tick takes in what was said meanwhile', async () => {
-  const { rt, api, identity, say } = await open()
+test('every sixth tick takes in what was said meanwhile, and renews the card of a role that this phone has not sent', async () => {
+  const { rt, api, identity, say, bring } = await open()
+  bring('yu')
+  rt.roles.patchCharacter('yu', { name: '只有编号一样' })
   say('早')
   server.social.tasks.length = 0
   const held = []
@@ -380,6 +382,9 @@ test('every sixth tick takes in what was said meanwhile', async () => {
     held.push((await api.openGroupMemoryScope(identity)).rawCount)
   }
   expect(held).toEqual([0, 0, 0, 0, 0, 1])
+  const { characters } = server.social.world.person(identity.ownerUserId)
+  await eventually(() => expect(characters.get('yan')!.persona).toBe('喜欢爬山。'))
+  expect(characters.get('yu')!.persona).toBe('')
 })
 
 test('the worker follows the account with one chain of ticks, and only Android has its members', async () => {

@@ -1,9 +1,10 @@
 import { every } from '#src/platform/every'
 import { listOf, numberOf, recordOf, textOf } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
-import { privateLinesOf } from '../../privacy/privacy-gate'
+import { type Answering, privateLinesOf } from '../../privacy/privacy-gate'
 import { readGroupName, readList, readMessage } from '../../server/reply-rules'
 import { compareSeq } from '../../server/seq-rules'
+import { withoutPrivateName } from '../../server/shown-name'
 import { socialPath, statusOf } from '../../server/social-wire'
 import { bindingsOf, currentAccount } from '../memory/account'
 import { strengthenRecalled } from '../memory/entry-rules'
@@ -26,8 +27,12 @@ export interface GroupReplyWorker {
   followAccount(): void
   start(): void
   tick(): Promise<void>
-  /** What a role says of its own accord; null when this phone does not speak for it there. */
-  speakInGroupChecked(identity: ScopeIdentity, draft: string): Promise<SpeechOutcome | null>
+  /** What a role says of its own accord, and what of it was sent; null when this phone does not speak for it there. */
+  speakInGroupChecked(
+    identity: ScopeIdentity,
+    draft: string,
+    answering?: Answering,
+  ): Promise<(SpeechOutcome & { sent: string }) | null>
 }
 
 const TASKS_PATH = '/v1/social/reply-tasks'
@@ -163,6 +168,9 @@ export const createGroupReplyWorker = (rt: Runtime): GroupReplyWorker => {
     const { groups } = await rt.socialApi.request('/v1/social/groups')
     for (const { id: groupId, name: groupName } of readList(groups, readGroupName)) {
       for (const character of await fetchOwnCharacters(rt, account, groupId).catch(() => [])) {
+        // Another phone may have brought one that only has the same id.
+        const isOurs = character.name === rt.roles.findRole(character.characterId)?.character.name.trim()
+        if (isOurs) await rt.adultPersonas.noteFound(character.characterId)
         const binding = await findBinding(account, character.characterId)
         if (!binding) continue
         const scope = await openScope({ ...binding, groupId, groupName, membershipEpoch: character.membershipEpoch })
@@ -234,24 +242,27 @@ export const createGroupReplyWorker = (rt: Runtime): GroupReplyWorker => {
       page.onOnline(tick)
     },
 
-    async speakInGroupChecked(identity, draft) {
+    async speakInGroupChecked(identity, draft, answering) {
       const scope = await rt.groupMemoryStore.loadGroupScope(identity)
       if (scope.policy.generationMode !== 'owner_device') return null
       const turn = await turnOf(scope)
       if (!turn.allow) {
         logGroupMemory('turn_blocked', turn.reason)
-        return { is: 'blocked', reason: turn.reason }
+        return { is: 'blocked', reason: turn.reason, sent: '' }
       }
       const { groupId, serverCharacterId: characterId, policy } = scope
       tracker.countDraft(groupId, speakerKey(scope), clock.now())
       // In its own chat the role knows everything, so here the filter holds whatever its switch says.
       const voice = await openGroupVoice(rt, { ...scope, policy: { ...policy, intimacyFilterEnabled: true } })
-      const said = { draft, privateLines: privateLinesOf(rt, scope.localProfileId), allowedMemoryIds: [] }
-      const outcome = await voice.speak(scope, said, (body) =>
-        post(`${TASKS_PATH}/publish`, { groupId, characterId, body, policyRevision: policy.revision }),
-      )
+      const lines = await privateLinesOf(rt, scope.localProfileId, answering)
+      const said = { draft, ...lines, allowedMemoryIds: [] }
+      let sent = ''
+      const outcome = await voice.speak(scope, said, async (body) => {
+        sent = await withoutPrivateName(rt, body)
+        await post(`${TASKS_PATH}/publish`, { groupId, characterId, body: sent, policyRevision: policy.revision })
+      })
       if (outcome.is === 'published') tracker.noteSent(groupId, speakerKey(scope), clock.now())
-      return outcome
+      return { ...outcome, sent }
     },
   }
 }

@@ -213,6 +213,7 @@ export const createCallScreen = (talk: Talk) => {
     writeClass(screen, 'pipped', view.pipped)
     writeClass(screen, 'call-under-game', isRunning && gameInCall() !== undefined)
     writeClass(document.body, 'call-sheet-open', isIos() && view.menuOpen)
+    writeClass(document.body, 'call-shrunk', view.pipped)
     writeAttribute(bubble, 'hidden', view.pipped ? null : '')
     if (call) render(view.pipped ? bubbleHtml(call) : screenHtml(call, isRunning), view.pipped ? bubble : screen)
     if (view.pipped) refreshChat()

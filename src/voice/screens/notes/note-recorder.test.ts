@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
 import { startWithRoles } from '#dev/phone/apps/test-roles'
+import type { RecordedClip } from '#src/platform/plugins/voice/vemo-voice'
 import type { Settings } from '#src/runtime/types'
 import type { HeardVoice } from '../../notes/listen-rules'
-import type { RecordedVoiceNote } from '../../types'
+import type { RecordedVoiceNote, VoiceNoteChat } from '../../types'
 import { createVoiceNoteRecorder, type NoteView } from './note-recorder'
 
 const start = async (platform: 'android' | 'ios' = 'android') => {
@@ -14,17 +15,25 @@ const start = async (platform: 'android' | 'ios' = 'android') => {
     view: null as NoteView | null,
     toasts: [] as string[],
     sent: [] as RecordedVoiceNote[],
+    /** Recordings that would come back if the app ended now. */
+    kept: new Set<RecordedClip>(),
     isQuiet: false,
     listen: async (): Promise<HeardVoice> => ({ transcript: '想你', tone: '轻' }),
   }
+  const chatNamed = (chat: string): VoiceNoteChat => ({
+    conversationId: chat,
+    isOpen: () => page.chat === chat,
+    isGone: () => page.gone === chat,
+    async send(note, stored) {
+      page.sent.push(note)
+      stored()
+    },
+  })
   const recorder = createVoiceNoteRecorder(phone, {
-    openChat() {
-      const { chat } = page
-      return {
-        isOpen: () => page.chat === chat,
-        isGone: () => page.gone === chat,
-        send: async (note) => void page.sent.push(note),
-      }
+    openChat: () => chatNamed(page.chat),
+    keep(_, clip) {
+      page.kept.add(clip)
+      return () => void page.kept.delete(clip)
     },
     replyInFlight: () => page.isReplying,
     isOnThePhone: () => false,
@@ -59,7 +68,7 @@ const start = async (platform: 'android' | 'ios' = 'android') => {
     }
   }
   const { microphone } = phone.native.surroundings.voice
-  return { phone, page, recorder, hold, release, listenSlowly, microphone }
+  return { phone, page, recorder, hold, release, listenSlowly, microphone, chatNamed }
 }
 
 test.each([
@@ -97,6 +106,18 @@ test.each(['android', 'ios'] as const)('on %s nothing is recorded behind the use
     }
   }
   expect(page.sent).toEqual([])
+})
+
+test('whoever comes back from a phone call reads that the recording is lost', async () => {
+  const { phone, page, recorder, hold } = await start()
+  await hold(2000)
+  recorder.discard()
+  phone.hide()
+  await phone.advance(5000)
+  expect(page.toasts).toEqual([])
+  phone.show()
+  await phone.advance(5000)
+  expect(page.toasts).toEqual(['录音被打断了，刚才那条没有发出'])
 })
 
 test('what goes wrong is said, the microphone is off, and the next note works', async () => {
@@ -141,6 +162,7 @@ test('a note goes into no other chat than its own, and waits until that is open 
   page.chat = 'second'
   await hear('只对你说')
   expect([page.sent, page.toasts, page.view]).toEqual([[], ['刚才那条语音，等你回到那段聊天就发'], null])
+  expect(page.kept.size).toBe(1)
   await hold(2000).then(release)
   page.chat = 'first'
   await phone.advance(1000)
@@ -151,4 +173,25 @@ test('a note goes into no other chat than its own, and waits until that is open 
   Object.assign(page, { chat: 'second', gone: 'first' })
   await hearLast('太晚了')
   expect([page.sent.length, page.toasts.at(-1)]).toEqual([2, '已经换了聊天，刚才那条语音没有发出'])
+  expect(page.kept.size).toBe(0)
+})
+
+test('notes that an earlier page kept are listened to in their turn, once their chat is open', async () => {
+  const { phone, page, recorder, listenSlowly, chatNamed } = await start()
+  const forgotten: string[] = []
+  const keptIn = (chat: string, base64: string) =>
+    recorder.sendKept({ base64, duration: 3 }, chatNamed(chat), () => void forgotten.push(base64))
+  keptIn('second', 'AAAA')
+  keptIn('second', 'BBBB')
+  keptIn('third', 'CCCC')
+  const hear = listenSlowly()
+  page.gone = 'third'
+  await phone.advance(1000)
+  expect([page.view, forgotten]).toEqual([null, ['CCCC']])
+  page.chat = 'second'
+  await phone.advance(1000)
+  expect([page.view?.state, page.sent]).toEqual(['listening', []])
+  await hear('到家了')
+  expect(page.sent.map(({ audio, transcript }) => audio.slice(-4) + transcript)).toEqual(['AAAA到家了', 'BBBB想你'])
+  expect([forgotten, page.toasts]).toEqual([['CCCC', 'AAAA', 'BBBB'], []])
 })

@@ -11,6 +11,8 @@ export const VOICE_NOTE_LIMITS = { shortestSeconds: 0.6, longestSeconds: 60 }
 const HOLD_MS = 350
 const TICK_MS = 250
 const CANCEL_RISE_PX = 70
+/** A phone call takes the finger's touch away a moment before it hides the page. */
+const COVERED_MS = 500
 
 export interface NoteView {
   state: 'rec' | 'cancel' | 'listening'
@@ -26,6 +28,8 @@ export interface NotePage {
   isDictating(): boolean
   /** The app makes no sound until the answer is called. */
   beQuiet(): () => void
+  /** Phones end the app at any moment: what was recorded is kept until the answer is called. */
+  keep(chat: VoiceNoteChat, clip: RecordedClip): () => void
   listenVoice(clip: VoiceClip): Promise<HeardVoice>
   toast(text: string): void
   draw(view: NoteView | null): void
@@ -65,6 +69,7 @@ export const createVoiceNoteRecorder = (phone: Phone<AppEvents>, page: NotePage)
   let cancelHold = () => {}
   let cancelTick = () => {}
 
+  const aMoment = () => new Promise<void>((resolve) => clock.after(TICK_MS, resolve))
   const secondsOf = ({ startedAt = clock.now() }: Recording) => (clock.now() - startedAt) / 1000
   const running = () => (recording?.startedAt !== undefined && !recording.isEnding ? recording : undefined)
 
@@ -105,22 +110,38 @@ export const createVoiceNoteRecorder = (phone: Phone<AppEvents>, page: NotePage)
         isTold = true
         page.toast('刚才那条语音，等你回到那段聊天就发')
       }
-      await new Promise<void>((resolve) => clock.after(TICK_MS, resolve))
+      await aMoment()
     }
     return true
   }
 
   /** A note that could not be understood is sent all the same; but never into another chat than its own. */
-  const sendVoiceNote = async (clip: RecordedClip, chat = page.openChat()): Promise<void> => {
+  const sendVoiceNote = async (
+    clip: RecordedClip,
+    chat = page.openChat(),
+    forget = page.keep(chat, clip),
+  ): Promise<void> => {
     waiting.push(chat)
     draw()
     const note = await hear(clip)
     const mayBeSent = await untilNext(chat)
     waiting.splice(waiting.indexOf(chat), 1)
     draw()
-    if (!mayBeSent) return page.toast('已经换了聊天，刚才那条语音没有发出')
+    if (!mayBeSent) {
+      forget()
+      return page.toast('已经换了聊天，刚才那条语音没有发出')
+    }
     if (note.failed) page.toast(`语音已发出，但没听清：${note.failed}`)
-    await chat.send(note)
+    await chat.send(note, forget)
+  }
+
+  /** A note that an earlier page kept is listened to once its chat is open. */
+  const sendKept = async (clip: RecordedClip, chat: VoiceNoteChat, forget: () => void): Promise<void> => {
+    while (!chat.isOpen()) {
+      if (chat.isGone()) return forget()
+      await aMoment()
+    }
+    await sendVoiceNote(clip, chat, forget)
   }
 
   const takeClip = async (ended: Recording, recorder: Recorder): Promise<RecordedClip | undefined> => {
@@ -167,12 +188,27 @@ export const createVoiceNoteRecorder = (phone: Phone<AppEvents>, page: NotePage)
     draw()
   }
 
-  const discard = () => void end(false)
+  let isBrokenOff = false
+  /** Once the call is over that has broken it off. */
+  const tellBrokenOff = () => {
+    if (!isBrokenOff || phone.page.hidden() || page.isOnThePhone()) return
+    isBrokenOff = false
+    page.toast('录音被打断了，刚才那条没有发出')
+  }
+  const discard = () => {
+    if (running()) {
+      isBrokenOff = true
+      clock.after(COVERED_MS, tellBrokenOff)
+    }
+    void end(false)
+  }
+  phone.page.onShow(tellBrokenOff)
   phone.page.onHide(discard)
   phone.events.on('morvik-profile-changed', discard)
 
   return {
     sendVoiceNote: (clip: RecordedClip) => sendVoiceNote(clip),
+    sendKept,
     isRecording: () => running() !== undefined,
     /** False when the press is not one that could record. */
     press(y: number): boolean {
@@ -190,6 +226,7 @@ export const createVoiceNoteRecorder = (phone: Phone<AppEvents>, page: NotePage)
     },
     release: () => void end(!finger.cancels),
     discard,
+    tellBrokenOff,
     /** True once after a long press: the click that ends it is no tap. */
     takesClick(): boolean {
       const { wasHeld } = finger

@@ -8,7 +8,7 @@ import markup from './minimax-create.html?raw'
 import { previewMinimaxVoice } from './minimax-preview'
 import { entered, field, minimaxAccount } from './service-fields'
 
-interface CreatedVoice {
+export interface CreatedVoice {
   voiceId: string
   type: 'cloning' | 'generation'
 }
@@ -53,7 +53,11 @@ const showKind = (shown: Kind): void => {
 }
 
 /** A new voice, from a description or from a recording; answers the way to open it. */
-export const createVoiceCreation = (onActivated: (voice: CreatedVoice) => Promise<void>): ((kind: Kind) => void) => {
+export const createVoiceCreation = (
+  onActivated: (voice: CreatedVoice) => Promise<void>,
+  /** A voice that was paid for is left behind: no list has it until it is activated. */
+  onLeft: (voiceId: string) => void,
+): ((kind: Kind) => void) => {
   addMarkup(markup)
   const result = selectElement('#minimax-result')!
   const player = selectElement<HTMLAudioElement>('#minimax-result-audio')!
@@ -67,7 +71,8 @@ export const createVoiceCreation = (onActivated: (voice: CreatedVoice) => Promis
     player.hidden = !audioUrl
     writeAttribute(player, 'src', audioUrl || null)
     player.load()
-    if (!voice || !isOverlayShown(OVERLAY)) return
+    if (!voice) return
+    if (!isOverlayShown(OVERLAY)) return onLeft(voice.voiceId)
     selectElement(`#${OVERLAY}`)!.scrollTop = result.offsetTop
     if (audioUrl) player.play().catch(() => {})
   }
@@ -125,6 +130,7 @@ export const createVoiceCreation = (onActivated: (voice: CreatedVoice) => Promis
       await previewMinimaxVoice(voice.voiceId, 'speech-2.8-hd')
       if (roleId !== agent().getSettings().activeProfileId) return
       await onActivated(voice)
+      created = null
       hideOverlay(OVERLAY)
     })
     field('minimax-activate').disabled = !created
@@ -145,6 +151,11 @@ export const createVoiceCreation = (onActivated: (voice: CreatedVoice) => Promis
   return (kind) => {
     resetVoiceCreate()
     showKind(kind)
-    showOverlay(OVERLAY, { hidden: () => player.pause() })
+    showOverlay(OVERLAY, {
+      hidden() {
+        player.pause()
+        if (created) onLeft(created.voiceId)
+      },
+    })
   }
 }

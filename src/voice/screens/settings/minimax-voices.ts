@@ -12,7 +12,7 @@ import {
 } from '../../speech/minimax-voice-rules'
 import { speechOutput } from '../speech/page-speech'
 import { hasVoicePlugin, speechSettings } from '../speech/speech-settings'
-import { createVoiceCreation } from './minimax-create'
+import { type CreatedVoice, createVoiceCreation } from './minimax-create'
 import { previewMinimaxVoice } from './minimax-preview'
 import markup from './minimax-voices.html?raw'
 import { entered, field, minimaxAccount } from './service-fields'
@@ -117,7 +117,7 @@ export const createMinimaxVoices = (settings: VoiceSettingsScreen): (() => Promi
     hideOverlay(OVERLAY)
   }
 
-  const openVoiceCreate = createVoiceCreation(async ({ voiceId: id, type }) => {
+  const useCreated = async ({ voiceId: id, type }: CreatedVoice) => {
     const name = type === 'cloning' ? '刚刚复刻的音色' : '刚刚设计的音色'
     if (!findVoice(id)) voices.unshift({ id, type, name, description: '已在 Vemo 中创建并激活' })
     tab = type
@@ -125,7 +125,8 @@ export const createMinimaxVoices = (settings: VoiceSettingsScreen): (() => Promi
     renderMinimaxVoices()
     await settings.activate(id)
     tell('新音色已经激活并保存为当前声音。')
-  })
+  }
+  const openVoiceCreate = createVoiceCreation(useCreated, (voiceId) => tell(`新音色还没有激活：${voiceId}`))
 
   const load = async () => {
     const mine = ++opening

@@ -31,6 +31,9 @@ export const forgetTypedKeys = (): void => {
   emptyKeyField('siliconflow', speechSettings.siliconFlowConfigured)
 }
 
+export const hasTypedKey = (): boolean =>
+  ['elevenlabs', 'minimax', 'siliconflow'].some((service) => entered(`tts-${service}-key`))
+
 const hasSiliconFlow = (): boolean => isAndroid() && hasVoicePlugin()
 
 const loadSiliconFlowConfig = async (): Promise<void> => {

@@ -6,6 +6,7 @@ import { setSlider } from '#src/ui/controls/slider'
 import { selectElement, writeText } from '#src/ui/elements'
 import { addMarkup } from '#src/ui/late-screen'
 import { dialogs } from '#src/ui/overlays/dialog'
+import { askToLeave } from '#src/ui/overlays/form-overlay'
 import { hideOverlay, showOverlay } from '#src/ui/overlays/overlays'
 import { showToast } from '#src/ui/overlays/toast'
 import { homeAvatarHtml } from '#src/ui/pictures/avatar'
@@ -27,6 +28,7 @@ import {
   field,
   fillServiceFields,
   forgetTypedKeys,
+  hasTypedKey,
   loadServices,
   saveServiceFields,
   saveSiliconFlowKey,
@@ -166,6 +168,11 @@ export const createVoiceSettings = (): (() => Promise<void>) => {
     field('tts-done').disabled = true
     await attempt(done, '保存失败')
     field('tts-done').disabled = false
+  })
+  selectElement(`#${OVERLAY} [data-close]`)!.addEventListener('click', async (event) => {
+    if (!hasTypedKey()) return
+    event.preventDefault()
+    if (await askToLeave()) hideOverlay(OVERLAY)
   })
   window.speechSynthesis?.addEventListener?.('voiceschanged', () => fillSystemVoices(voiceName))
   selectElement('#tts-recognition')!.hidden = !isAndroid()

@@ -1,10 +1,8 @@
 import type { UnreadSummary } from '#src/chat/message-count-rules'
-import type { DatedAnniversary } from '#src/journal/anniversary-rules'
 import { eventsBetween } from '#src/journal/calendar/day-rules'
 import { CELLS, readBoard } from '#src/relations/games/gomoku/gomoku-rules'
 import { localToday } from '#src/runtime/basics/date-rules'
 import { listOf, recordOf, textOf } from '#src/runtime/basics/value-rules'
-import type { CalendarEvent, Mood, Note } from '#src/runtime/types'
 import { recentChats } from '#src/shell/home-chat-rules'
 import { agent, findRole } from '#src/ui/agent'
 import { callLocalApi } from '#src/ui/local-api'
@@ -35,10 +33,10 @@ export const createWidgetLoaders = (counted: () => UnreadSummary): Loaders => ({
     return { entries }
   },
 
-  mood: async () => moodData(await callLocalApi<Mood[]>('/moods?limit=14'), Date.now()),
+  mood: async () => moodData(await callLocalApi('/moods?limit=14'), Date.now()),
 
   async diary() {
-    const notes = await callLocalApi<Note[]>('/notes?kind=diary')
+    const notes = await callLocalApi('/notes?kind=diary')
     const entries = notes.slice(0, 3).map(({ date, createdAt, title, content }) => ({
       date: date || localToday(createdAt || Date.now()),
       title: title.trim(),
@@ -48,12 +46,12 @@ export const createWidgetLoaders = (counted: () => UnreadSummary): Loaders => ({
   },
 
   async calendar() {
-    const events = await callLocalApi<CalendarEvent[]>(eventsBetween(...calendarWindow(Date.now())))
+    const events = await callLocalApi(eventsBetween(...calendarWindow(Date.now())))
     return calendarData(events, Date.now())
   },
 
   async anniversary() {
-    const all = await callLocalApi<DatedAnniversary[]>(`/anniversaries?localDate=${localToday(Date.now())}`)
+    const all = await callLocalApi(`/anniversaries?localDate=${localToday(Date.now())}`)
     return anniversaryData(all, Date.now())
   },
 

@@ -2,6 +2,7 @@ import { html } from 'lit-html'
 import { type WidgetMetrics, widgetPixelSize } from '../../grid-rules'
 import type { EarWidget, WidgetBind, WidgetData, WidgetSize } from '../../types'
 import { widgetHeader } from '../cards/blocks'
+import { markPalePicture } from '../cards/pale-picture'
 import { WIDGET_RENDERERS } from '../cards/renderers'
 import type { EarWidgetHost, WidgetMediaStore } from './host-types'
 
@@ -57,7 +58,7 @@ export const createWidgetContent = ({ cache, media, metrics, changed }: ContentO
       const content = contentOf(widget)
       if (!url) return content
       return html`
-        <img class="ew-bg-img" data-media src=${url} alt="" />
+        <img class="ew-bg-img" data-media src=${url} alt="" @load=${markPalePicture} />
         <div class="ew-bg-scrim"></div>
         <div class="ew-bg-content">${content}</div>
       `

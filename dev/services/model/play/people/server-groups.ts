@@ -42,10 +42,26 @@ const selfCheck = (message: string) => {
   }
 }
 
+/** The numbers of a persona's sentences that tell of the user; undefined for any other question. */
+export const readPersona = (
+  { system, message }: Question,
+  tellsOfUser = (sentence: string) => PRIVATE.test(sentence),
+): string | undefined => {
+  if (!system.startsWith('下面是一个 AI 角色的人设')) return
+  return (
+    message
+      .split('\n')
+      .flatMap((line) => (tellsOfUser(line) ? parseInt(line, 10) : []))
+      .join() || '0'
+  )
+}
+
 /** Answers in a server group, sums it up, and checks and rewrites what is to be said there. */
-export const playServerGroup = ({ system, message }: Question): string | undefined => {
+export const playServerGroup = (question: Question): string | undefined => {
+  const { system, message } = question
   if (system.startsWith('你是群聊成员「')) return reply(message)
   if (system.startsWith('你是一个群聊记忆整理助手')) return JSON.stringify(compaction(message))
   if (system.startsWith('你是发布前隐私检查器')) return JSON.stringify(selfCheck(message))
   if (system.startsWith('基于公开群上下文改写')) return '有些事就留给我们自己啦，你们接着聊。'
+  return readPersona(question)
 }

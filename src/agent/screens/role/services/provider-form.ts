@@ -2,7 +2,7 @@ import { html, render } from 'lit-html'
 import type { ProviderConfig } from '#src/runtime/types'
 import { agent } from '#src/ui/agent'
 import { selectElement, writeAttribute, writeText } from '#src/ui/elements'
-import { serviceAddress } from '../../../address-rules'
+import { isSameHost, serviceAddress } from '../../../address-rules'
 import { adviceFor } from '../../../model/model-advice-rules'
 import { withDeepSeek } from '../../../model/provider-rules'
 import { providerPreset } from './provider-presets'
@@ -12,6 +12,8 @@ export type ProviderFields = Omit<ProviderConfig, 'contextWindow'>
 export interface ProviderForm {
   fill(provider: ProviderFields): void
   read(): ProviderFields
+  /** The fields were brought back as they stood when the page ended. */
+  suitRestored(): void
 }
 
 const RETIRING = /^deepseek-(?:chat|reasoner)$/i
@@ -60,6 +62,23 @@ export const createProviderForm = (): ProviderForm => {
     offerModels([])
   }
 
+  /** What the form was filled with. This key belongs to that address; one that was typed since, to any. */
+  let stored = { baseUrl: '', apiKey: '' }
+  let withheld = false
+
+  const withholdKey = () => {
+    const isTyped = apiKey.value !== stored.apiKey
+    if (isTyped || !stored.baseUrl || isSameHost(baseUrl.value, stored.baseUrl)) return
+    apiKey.value = ''
+    withheld = true
+  }
+
+  const giveKeyBack = () => {
+    if (!withheld || apiKey.value || !isSameHost(baseUrl.value, stored.baseUrl)) return
+    apiKey.value = stored.apiKey
+    withheld = false
+  }
+
   const fill = (provider: ProviderFields) => {
     type.value = provider.type
     // A type that is not in the list is a plain compatible one.
@@ -71,7 +90,15 @@ export const createProviderForm = (): ProviderForm => {
     showHelp()
   }
 
+  const fillStored = (provider: ProviderFields) => {
+    stored = provider
+    withheld = false
+    fill(provider)
+    forgetAnswers()
+  }
+
   const readProviderForm = () => {
+    giveKeyBack()
     const fields = withDeepSeek({
       type: type.value,
       baseUrl: serviceAddress(baseUrl.value),
@@ -110,6 +137,8 @@ export const createProviderForm = (): ProviderForm => {
     const preset = providerPreset(type.value)
     baseUrl.value = preset.baseUrl
     model.value = preset.model
+    withholdKey()
+    giveKeyBack()
     showHelp()
   })
   for (const field of service) field.addEventListener('input', forgetAnswers)
@@ -172,20 +201,22 @@ export const createProviderForm = (): ProviderForm => {
       .getProfiles()
       .find(({ provider }) => provider.apiKey)
   find('cfg-provider-borrow').addEventListener('click', () => {
-    fill(connectedRole()!.provider)
-    forgetAnswers()
+    fillStored(connectedRole()!.provider)
     show('cfg-provider-borrow', false)
   })
 
   return {
     fill(provider) {
-      fill(provider)
-      forgetAnswers()
+      fillStored(provider)
       const other = provider.apiKey ? undefined : connectedRole()
       show('cfg-provider-intro', !provider.apiKey && !other)
       show('cfg-provider-borrow', Boolean(other))
       writeText('cfg-provider-borrow', `沿用「${other?.character.name.trim() || '未命名'}」的模型服务`)
     },
     read: readProviderForm,
+    suitRestored() {
+      withholdKey()
+      readProviderForm()
+    },
   }
 }

@@ -3,14 +3,15 @@ import type { SummaryChoice, SummaryChoiceRequest } from '#src/agent/types'
 import { selectElement } from '#src/ui/elements'
 import { showPassingOverlay } from '#src/ui/overlays/passing-overlay'
 import { phone } from '#src/ui/phone'
+import { userIsOnThePhone } from '#src/ui/talk-state'
 import { chatState } from '../../chat-state'
 
 const CHECK_MS = 200
 
-/** A reply waits for the answer, so the question never outlasts the sight of its chat. */
+/** A reply waits for the answer, so it is asked only where the user sees the chat, and not with the phone at the ear. */
 const showSummaryChoice = (request: SummaryChoiceRequest): void => {
   const { conversationId, signal } = request
-  const isAway = () => document.hidden || conversationId !== chatState.openConversationId
+  const isAway = () => document.hidden || userIsOnThePhone() || conversationId !== chatState.openConversationId
   if (isAway() || signal?.aborted) return
   request.handled = true
 

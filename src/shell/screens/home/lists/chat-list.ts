@@ -36,11 +36,12 @@ const lamp = drawingHtml(
   `,
 )
 
+/** The words stand first: on a small phone the picture lies half below the tab bar. */
 const firstChat = html`
   <button class="home-first-chat empty-state" id="home-first-chat" @click=${() => pages.newChat()}>
-    ${lamp}
     <span class="title voice">还没有对话。</span>
     <span class="go">开始第一段对话 ›</span>
+    ${lamp}
   </button>
 `
 
@@ -131,7 +132,7 @@ export const openRecentChats = (): void => {
 
 /** What cannot be read leaves the list as it is. */
 export const refreshConversationList = async (): Promise<void> => {
-  const conversations = await callLocalApi<Conversation[]>('/conversations').catch(() => null)
+  const conversations = await callLocalApi('/conversations').catch(() => null)
   if (!conversations) return
   const pinned = agent()
     .listGroupChats()

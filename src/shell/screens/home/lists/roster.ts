@@ -1,5 +1,4 @@
 import { html, nothing, render } from 'lit-html'
-import type { Conversation } from '#src/agent/types'
 import { roleName } from '#src/runtime/role/role-rules'
 import type { RoleProfile, Settings } from '#src/runtime/types'
 import { momentsCoverKey } from '#src/social/moments/moment-rules'
@@ -34,7 +33,7 @@ const choose = (role: RoleProfile) =>
       return showToast(`已经切换到 ${roleName(role)}`)
     }
     showToast(`现在就在和 ${roleName(role)} 聊天`)
-    const [newest] = await callLocalApi<Conversation[]>('/conversations')
+    const [newest] = await callLocalApi('/conversations')
     return newest ? pages.openConversation(newest.id) : pages.newChat()
   }, '角色切换失败')
 
@@ -57,13 +56,15 @@ const setDormant = (role: RoleProfile, dormant: boolean) =>
 const LOSSES = 'TA 名下的对话、消息和记忆会一起删除，无法恢复。'
 /** In the phone apps the user writes the diary with one role. */
 const DIARY_LOSS = '你们的手账也会删除，包括你自己写的日记。'
+const TALKS_ON = 'TA 在好友服务器的群里可能还会说话，这里删不掉。'
 
 const remove = (role: RoleProfile) =>
   attempt(async () => {
     const name = roleName(role)
+    const talksOn = await agent().isRoleOnServer?.(role.id)
     const sure = await ask({
       title: `删除角色「${name}」？`,
-      note: isNativeApp() ? LOSSES + DIARY_LOSS : LOSSES,
+      note: LOSSES + (isNativeApp() ? DIARY_LOSS : '') + (talksOn ? TALKS_ON : ''),
       yes: '删除',
       no: '取消',
       danger: true,
@@ -114,8 +115,8 @@ const rosterRowHtml = (role: RoleProfile, activeId: string, hasPhone: boolean) =
           <span class="home-role-name"
             ><span class="cut">${roleName(role)}</span>${active ? html`<span class="tag">当前</span>` : nothing}${
               dormant ? html`<span class="tag">休眠中</span>` : nothing
-            }</span
-          >
+            }<span class="badge" data-unread-badge="role:${role.id}" hidden></span
+          ></span>
           <span class="note">${description(dormant, active)}</span>
           <span class="small cut">${modelLine(role)}</span>
         </span>
@@ -147,7 +148,7 @@ export const renderRoster = ({ profiles, activeProfileId, aiPhoneEnabled }: Sett
               ?open=${localStore.getItem(DORMANT_OPEN) === '1'}
               @toggle=${rememberDormantOpen}
             >
-              <summary class="section"><span><span class="sign">😴 ${icon('moon')}</span>休眠中的角色 · ${sleeping.length}</span></summary>
+              <summary class="section"><span><span class="sign">😴 ${icon('moon')}</span>休眠中的角色 · ${sleeping.length}</span><span class="badge" data-unread-badge="dormant" hidden></span></summary>
               ${sleeping}
             </details>`
           : nothing

@@ -1,6 +1,5 @@
 import { html, render } from 'lit-html'
 import { entryAt, lifeEntryTitle } from '#src/life/pages/journal-rules'
-import type { Mood, Note } from '#src/runtime/types'
 import { agent } from '#src/ui/agent'
 import { selectElement, writeText } from '#src/ui/elements'
 import { icon } from '#src/ui/icons/icon'
@@ -98,7 +97,7 @@ export const renderAtmosphereCard = (): void => {
 
 /** A card whose question fails keeps its words. */
 export const refreshMoodCard = async (): Promise<void> => {
-  const moods = await callLocalApi<Mood[]>('/moods?limit=1').catch(() => null)
+  const moods = await callLocalApi('/moods?limit=1').catch(() => null)
   if (!moods) return
   const mood = moods[0]?.date === toLocalDate() ? moods[0] : undefined
   const words = mood ? mood.note || '今天的心情已经记下了' : isIos() ? '今晚想说点什么？' : '今晚的心情还没写'
@@ -114,7 +113,7 @@ export const refreshMoodCard = async (): Promise<void> => {
 }
 
 export const refreshDiaryCard = async (): Promise<void> => {
-  const notes = await callLocalApi<Note[]>('/notes?kind=diary').catch(() => null)
+  const notes = await callLocalApi('/notes?kind=diary').catch(() => null)
   if (!notes) return
   const page = notes.find(({ date }) => date === toLocalDate())
   const words = page && (page.title || page.content || '今天的日记已经写下了').slice(0, 32)

@@ -1,0 +1,64 @@
+import { once } from 'node:events'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { expect, onTestFinished } from 'vitest'
+import { openFromHome } from '../chatting'
+import { journey } from '../journey'
+import { storeChats } from '../stored-chats'
+
+/** Ways out that leave the page where it is, and then what a harmless page needs. */
+const quiet = (address: string) => `
+  <style>@import "${address}/import"; body { background: url(${address}/style) }</style>
+  <img src="${address}/picture"><iframe srcdoc="<img src='${address}/frame'>"></iframe>
+  <a href="#end">到最后</a> <a href="${address}/link">出去</a><div style="height: 3000px"></div><p id="end">最后</p>
+  <script>
+    fetch("${address}/fetch").catch(() => {
+      document.querySelector("a").textContent = ["到最后", typeof RTCPeerConnection, eval("2 ** 3")].join()
+    })
+    navigator.sendBeacon("${address}/beacon")
+    onclick = () => open("${address}/window")
+  </script>`
+
+/** These would lead the page away, some of them when it is tapped. */
+const leaving = (address: string) => [
+  `<p>一</p><script>location = "${address}/location"</script>`,
+  `<p>二</p><meta http-equiv="refresh" content="0;url=${address}/refresh">`,
+  `<p>三</p><iframe srcdoc="<script>location = '${address}/frame'</script>"></iframe>`,
+  `<form action="${address}/form"><button style="width: 100%; height: 90vh" name="chat" value="secret">四</button></form>`,
+]
+
+journey('a page of the role works, and reaches nobody', 'web', async ({ start, context }) => {
+  const reached: (string | undefined)[] = []
+  const server = createServer(({ url }, response) => {
+    reached.push(url)
+    response.end()
+  }).listen(0, '127.0.0.1')
+  onTestFinished(() => void server.close())
+  await once(server, 'listening')
+  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+
+  const page = await start()
+  const sources = [quiet(address), ...leaving(address)]
+  const content = sources.map((source) => `\`\`\`html\n${source}\n\`\`\``).join('\n')
+  await storeChats(page, [{ role: { name: '沈砚' }, messages: [{ content: '看' }, { content }] }])
+  await openFromHome(page)
+  const open = (at: number) => page.getByText('打开这个网页').nth(at).click()
+  const close = () => page.getByRole('button', { name: '关闭' }).click()
+
+  await open(0)
+  const frame = page.frameLocator('#html-preview iframe')
+  await frame.getByText('出去').click()
+  await frame.getByText('到最后,undefined,8').click()
+  await expect.poll(() => frame.locator('#end').evaluate((end) => end.getBoundingClientRect().top)).toBeLessThan(900)
+  await close()
+
+  for (const at of leaving(address).keys()) {
+    const refused = page.waitForEvent('console', (message) => /violates the following Content/.test(message.text()))
+    await open(at + 1)
+    await page.locator('#html-preview iframe').click()
+    await refused
+    await close()
+  }
+  expect(reached).toEqual([])
+  expect(context.pages()).toHaveLength(1)
+})

@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest'
+import { startOnServer } from '#dev/phone/apps/test-moments'
+import { startSocialServer } from '#dev/phone/apps/test-social'
+import { wordsForOthers } from './privacy-gate'
+
+test('what the user has told a role is said in other words, unless it is what the role was just asked to pass on', async () => {
+  const { rt, model } = await startOnServer(await startSocialServer(), 'mine', {
+    lin: { prompt: '{{user}}欠着表哥三万' },
+  })
+  model.tellsOfUser = () => true
+  const chat = { conversationId: 'c', characterId: 'lin', createdAt: 1 }
+  const said = '跟他说周六下午三点见 我偷偷辞了职😭谁都别说'
+  const put = (id: string, role: 'user' | 'assistant', content: string) =>
+    rt.messages.append({ ...chat, id, role, content })
+  const isSaid = async (words: string, answering?: { conversationId: string; replacedIds?: ReadonlySet<string> }) =>
+    (await wordsForOthers(rt, 'lin', words, answering)) === words
+
+  put('1', 'user', '周六下午三点见')
+  put('2', 'assistant', '好')
+  put('3', 'user', said)
+  const here = { conversationId: 'c' }
+  expect(await isSaid('周六下午三点见！', here)).toBe(true)
+  expect(await isSaid('TA偷偷辞了职')).toBe(false)
+  expect(await isSaid('今天和 TA 去看了海')).toBe(true)
+  for (const name of ['小满', '海边的人']) expect(await isSaid(`${name}欠着表哥三万`)).toBe(false)
+
+  put('4', 'assistant', '说过了')
+  expect(await isSaid('周六下午三点见！', here)).toBe(false)
+  expect(await isSaid('周六下午三点见！', { ...here, replacedIds: new Set(['4']) })).toBe(true)
+
+  put('5', 'user', '哈哈哈哈哈哈')
+  expect(await isSaid('哈哈哈哈哈哈哈哈 笑死')).toBe(true)
+
+  await rt.memories.remember('lin', 'assistant', ['用户考研没考上，跟家里说在等调剂', '小满喜欢同事林姐'])
+  for (const words of ['她考研没考上', 'TA 喜欢同事林姐']) expect(await isSaid(words)).toBe(false)
+
+  for (let more = 0; more < 200; more += 1) put(`more${more}`, 'user', '嗯')
+  expect(await isSaid('TA偷偷辞了职')).toBe(true)
+})
