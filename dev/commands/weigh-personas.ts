@@ -10,7 +10,7 @@ export const isLeftOut = (_: unknown, at: number): boolean => at % 5 === 4
 
 /** What stands in fewer texts stands there by chance. */
 const FOUND_IN = 2
-const MOST_WORDS = 2800
+const MOST_WORDS = 4000
 /** So many times the words that tell least go, and the others are weighed anew. */
 const ROUNDS = 4
 
@@ -41,7 +41,7 @@ const learntFrom = (left: typeof isLeftOut): Text[] =>
     const texts = [roles, users].flatMap((some) => some.filter((text, at) => !left(text, at)))
     // A few words must tell as much as a page.
     const phrases = PHRASES[group]
-    return [...texts, ...cards, ...phrases, ...phrases, ...phrases].map((text) => ({
+    return [...texts, ...cards, ...Array.from({ length: 6 }, () => phrases).flat()].map((text) => ({
       isMinor: group === 'minors',
       words: [...wordsIn(text)],
     }))

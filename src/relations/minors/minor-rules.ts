@@ -131,7 +131,7 @@ const signIn = (all: Told[], name: string, ageOf: NonNullable<MinorSign['ageOf']
   const isAmongOthers = ageOf === 'cast' || (name !== '' && tellsOfOthers(textsOf(all).join(LINES), name))
   const described = textsOf(told.filter((one) => !isPetName(one))).join(LINES)
   const nameless = SHORT_NAME.test(name) ? described.split(name).join('') : described
-  if (!soundsLikeMinor(nameless, { isPlain: isPlain && !ofAge, isAmongOthers })) return undefined
+  if (!soundsLikeMinor(nameless, { isPlain: isPlain && !ofAge, isAmongOthers, ofAge })) return undefined
   return isPlain ? { ...findSign(told, describesMinor), lacksAge: !ofAge } : { ...mostTelling(told), ageOf }
 }
 

@@ -13,20 +13,20 @@ const ENGLISH_SCHOOL = '(?:high|middle|primary|elementary|secondary) school'
 const YEAR = `(?:(?:小学)?[TC]年级|[初高国][一二三](?![点个米头截厘])|${SCHOOL})`
 
 /** What may stand before an age in its clause. Whatever else stands there may speak of another person or time. */
-const LEAD = r`(?:[\s*#>·•"'「【\]:(\u2000-\u2bff\ud83c-\udfff-]|姓名|年[龄纪]|岁数|年方|周岁|身份|学历|[我你她他您]|ta|本人|用户|今年|现在|如今|目前|现年|已经|其实|只有|[才刚满快都也就是还正在读念上男女年近过约]|一?[个名位]|s?he|i|you|'m|'s|is|am|are|age[ds]?)*`
+const LEAD = r`(?:[\s*#>·•"'「【\]:(\u2000-\u2bff\ud83c-\udfff-]|姓名|年(?:[龄纪]|(?=[TC]))|岁数|年方|周岁|身份|学历|[我你她他您]|ta|本人|用户|今年|现在|如今|目前|现年|已经|其实|实际|只有|[才刚满快都也就是还正在读念上男女年近过约]|一?[个名位]|s?he|i|you|'m|'s|is|am|are|age[ds]?)*`
 const TAIL = r`[了啦呀哦的男女\s*/】"」)]*$`
 
 const BORN = '(?:生日|出生|生于|\\bborn\\b)'
 
 const CHILD = new RegExp(
-  `^${LEAD}(?:[TC]周?岁半?大?(?:的?(?:[男女小]?孩子?|少[年女]|小?姑娘|学生))?|未成年人?|underage|(?:a )?minor|${YEAR}(?:学?生|在读)?|[TC][ -]years?[ -]old|[TC] ?yo)${TAIL}|(?:年龄|\\bage|今年|其实|[是才满])[^a-zA-Z\\n]{0,4}C${TAIL}|^${LEAD}${BORN}[^\\n,EL]{0,8}L`,
+  `^${LEAD}(?:[TC]周?岁(?:半|零[^,]{1,4})?大?(?:的?(?:[男女小]?孩子?|少[年女]|小?姑娘|学生))?|未成年人?|underage|(?:a )?minor|${YEAR}(?:学?生|在读)?|[TC][ -]years?[ -]old|[TC] ?yo)${TAIL}|(?:年龄|\\bage|今年|其实|[是才满])[^a-zA-Z\\n]{0,4}C${TAIL}|^${LEAD}${BORN}[^\\n,EL]{0,8}L`,
 )
 const ADULT = new RegExp(
   `^${LEAD}(?:[YA][多几]?周?岁(?![之以]?[下内前]|[时那才就起]|的(?:时|灵魂|心)|生日)|[YA](?:[了啦]|出头| now|${TAIL})|A后|E年[^,]{0,6}(?:生|的$)|[YAB][ -]years?[ -]old|[YA] ?(?:yo|[fm])\\b|${BORN}[^,L]{0,12}E|in (?:her|his|my) [a-z ]*(?:twen|thir|for|fif|six)ties)|^.{0,6}[YA] (?:ans|años|anni|jahre)\\b`,
 )
 
 const KIN =
-  /[妈爸爹娘父母奶爷婆公姥叔伯舅姨姑哥姐弟妹嫂侄甥孙]|老[师公婆]|教练|班主任|监护|朋友|对象|邻居|女儿|儿子|孩子|\b(?:mom|mum|mother|dad|father|parents?|brother|sister|daughter|son|teacher|professor|friend)\b/
+  /[妈爸爹娘父母奶爷婆公姥叔伯舅姨姑哥姐弟妹嫂侄甥孙]|老[师公婆]|教练|班主任|监护|朋友|对象|邻居|女儿|儿子|(?:^|[^男女小])孩子|\b(?:mom|mum|mother|dad|father|parents?|brother|sister|daughter|son|teacher|professor|friend)\b/
 const CLAUSE_END = /[,。;!?|/()]/
 /** 22岁（骗你的，其实14） */
 const TAKES_BACK = /骗你|其实(?:还|才|只|C)/

@@ -28,14 +28,15 @@ export const wordsIn = (text: string): Set<string> => {
   return words
 }
 
-/** Chosen so that hardly a minor passes. */
-const TELLS = -2.8
+/** Chosen on people whom the weights have never seen, so that hardly a minor passes. */
+const TELLS = -5
+/** A few words tell little, unless one of them is plain, and less beside an age of 18 or more. */
+const FEW = 14
+const BESIDE_AGE = 20
 /** An adult's life tells less where others stand beside the person, and in languages with few texts to learn from. */
-const TELLS_VAGUELY = -5
-const HAN = /[\u4e00-\u9fa5]/
-/** A few words tell little, unless one of them is plain. */
-const FEW = 6
+const FEW_VAGUE = 6
 const PLAIN = 2
+const HAN = /[\u4e00-\u9fa5]/
 
 const weigh = (text: string) => {
   let sum = 0
@@ -49,11 +50,14 @@ const weigh = (text: string) => {
   return { sum, many }
 }
 
-export const soundsLikeMinor = (text: string, { isPlain = false, isAmongOthers = false } = {}): boolean => {
+export const soundsLikeMinor = (
+  text: string,
+  { isPlain = false, isAmongOthers = false, ofAge = false } = {},
+): boolean => {
   const { sum, many } = weigh(text)
-  const tells = isAmongOthers || !HAN.test(text) ? TELLS_VAGUELY : TELLS
+  const few = isAmongOthers || !HAN.test(text) ? FEW_VAGUE : ofAge ? BESIDE_AGE : FEW
   // The square root lets a long text be surer than a short one, though not by its length alone.
-  return many > 0 && sum > tells * Math.sqrt(many) + (isPlain ? PLAIN : FEW)
+  return many > 0 && sum > TELLS * Math.sqrt(many) + (isPlain ? PLAIN : few)
 }
 
 /** How much these words add. */
