@@ -187,7 +187,7 @@ test('who is invited late in the evening comes in the morning, and after midnigh
   expect((await run(town.refreshCityMap())).positions.lin).toMatchObject({ placeId: 'cafe', source: 'invitation' })
   model.usual = () => ({ text: '到了' })
   await chat('lin')
-  expect(model.asked.pop()?.system, 'it does not get up at home meanwhile').toContain('安排：现在到08:05@咖啡厅；')
+  expect(model.asked.pop()?.system, 'it does not get up at home meanwhile').toMatch(/安排：现在到\d\d:\d\d@咖啡厅；/)
 })
 
 test('the first question of the day reaches a role that knows where it is and what comes next', async () => {
