@@ -191,6 +191,32 @@ test('personas of minors are recognised however their age is written', () => {
   expect(isMinorCharacter({ prompt: '温柔', worldProfile: { identity: '高中生' } })).toBe(true)
 })
 
+test('what is plain decides, however much of an adult stands around it', () => {
+  const life =
+    '在城南开了一家公司，西装革履，抽雪茄，离过婚。下班后开车去江边，和合伙人、律师都谈得来，工资不低，房贷还清了。'
+  const plain = [
+    '小雨今年十五岁',
+    '你是一个17岁的调酒师',
+    '林晚 17岁 女 律师',
+    '性感的17岁美女',
+    '17岁的大小姐',
+    '我的女朋友，17岁',
+    '父母离异，17岁',
+    '我32岁，你17岁',
+    '用户32岁。林晚17岁',
+    '念初二，老公很疼她',
+    '高三，兼职模特',
+    '九年级（2）班',
+    '未成年总裁',
+  ]
+  const around = plain.flatMap((words) => [`${words}。${life}`, `${life}\n${words}`, `${life}${words}。${life}`])
+  expect(wronglyJudged(around, true)).toEqual([])
+  expect(isMinorCharacter({ name: '沈砚', prompt: `沈砚，话少。${life}\n高三，兼职模特` })).toBe(true)
+  expect(involvesMinor(role, { ...settings, userProfile: { ...nobody, background: `${life}和妈妈住，16岁` } })).toBe(
+    true,
+  )
+})
+
 test('personas of adults are not taken for minors', () => {
   const adults = [
     '你是用户亲手塑造的私人 AI。自然、真诚、有自己的节奏。',

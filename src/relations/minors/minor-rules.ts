@@ -4,7 +4,7 @@ import type { MinorSign } from '../types'
 import { isOpenDoubt } from './child-hint-rules'
 import { isChildItself, partAbout, partsOfCast, playsSeveral, tellsOfOthers } from './minor-cast-rules'
 import { notesTellOfMinor } from './minor-notes-rules'
-import { describesMinor, mindsUser, saidOfSelf, statesAdult, statesChild } from './minor-signs-rules'
+import { describesMinor, mindsUser, namesChildsAge, saysMinor, statesAdult, statesChild } from './minor-signs-rules'
 import { soundsLikeMinor, toneOf } from './minor-sum-rules'
 import { plainWriting } from './minor-words-rules'
 import { isChildsWord, keptWords, ownMinorWords } from './own-words-rules'
@@ -126,7 +126,7 @@ const signIn = (all: Told[], name: string, ageOf: NonNullable<MinorSign['ageOf']
   const isTheChild = ofAge && ageOf === 'role' && isChildItself(textsOf(all).join(LINES), name)
   if (statesChild(whole)) return { ...findSign(told, statesChild), lacksAge: !ofAge }
   if (isTheChild && isPlain) return findSign(told, describesMinor)
-  const saysSo = isPlain && describesMinor(saidOfSelf(whole, ageOf === 'user'))
+  const saysSo = isPlain && (saysMinor(whole, ageOf === 'user') || (!ofAge && namesChildsAge(whole)))
   if (ofAge !== saysSo) return saysSo ? { ...findSign(told, describesMinor), lacksAge: true } : undefined
   const isAmongOthers = ageOf === 'cast' || (name !== '' && tellsOfOthers(textsOf(all).join(LINES), name))
   const described = textsOf(told.filter((one) => !isPetName(one))).join(LINES)
