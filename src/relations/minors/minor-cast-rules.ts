@@ -127,7 +127,7 @@ export const tellsOfOthers = (text: string, name: string): boolean =>
   [...partsOf(text, namesIn(name)).keys()].filter(Boolean).length > 1
 
 const IS_THE_CHILD = new RegExp(
-  r`扮演|(?:你|用户|user\}*) ?[就才]?(?:是|is)(?:[她他](?=$|[\s，。,])|[^\n。]{0,40}${CHILD})`,
+  r`(?:扮演|(?:你|用户|user\}*) ?[就才]?(?:是|is))(?:[她他](?=$|[\s，。,])|[^\n。，,]{0,12}${CHILD}.{0,3}(?:$|[\s，。,]))`,
   'i',
 )
 const TO_ITS_NAME = /^(?:[^\n,，。]{0,8}|.?|.{0,8}[叫是])$/
