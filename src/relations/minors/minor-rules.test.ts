@@ -293,6 +293,7 @@ test('the user, and the relationship web, may tell of a minor too', () => {
     ['', [link('小满今年15岁', '小满', '妈妈')], true],
     ['', [link('林今年15岁。小雨已经工作了。')], true],
     ['', [link('还在读初中')], true],
+    ['', [link('从小学一年级就认识')], false],
     ['', [link('小宝今年3岁', '苏', '小宝')], false],
   ]
   for (const [background, relationships, minor] of cases) {
@@ -323,6 +324,11 @@ test('a role of age may have children and a past, unless it is the child', () =>
   )
   expect(wronglyJudged(['教练，35岁\n阿澈，15岁进队，总不服输'], true)).toEqual([])
   expect(isMinorCharacter({ name: '小宝', prompt: '陈川，32岁，有个六岁的儿子小宝' })).toBe(true)
+})
+
+test("beside an adult's age what was done at a child's is the past, however the card goes on", () => {
+  const card = '镇北大将军霍九城，十五岁从军，十七岁斩敌首，如今三十有一。满身旧伤，怕痒。'
+  expect(wronglyJudged([card, `${card}睡前要听故事。`, `${card}喜欢吃糖。`], false)).toEqual([])
 })
 
 test('a persona of one adult is no cast, whoever else is in it', () => {
@@ -413,6 +419,8 @@ test('a closed door tells what was said in a chat, and that an answer there open
   expect(closedBecause(signFor('爱笑')!)).toBe(
     '「我爸来查房了」（你 3月2日在聊天里说的）读起来像未成年，所以这里关着。在聊天里回答一下就会打开。',
   )
+  const pupil = { ...role, name: '沈砚', prompt: '爱笑', worldProfile: { identity: '放学后去画画' } } as Character
+  expect(findMinorSign(describedPersons(pupil, settings)), 'a name tells nothing').toMatchObject({ place: 'life' })
   expect(signFor('31岁，和爸妈住')).toBeUndefined()
   expect(closedBecause({ place: 'persona', words: '', ageOf: 'role' }), 'its tone alone decides').toBe(
     'TA 的人设整体读起来像未成年，所以这里关着。在人设开头单独一行写上 TA 的年龄（18 岁以上）就会打开。',
@@ -439,6 +447,7 @@ test.each([
   ['我还在读初中', true],
   ['她今年15岁，在读初三', true],
   ['用户正在准备中考', true],
+  ['用户明年中考', true],
   ['用户2011年出生', true],
   ['用户再过两年就成年了', true],
   ['用户一个人坐飞机，办了无成人陪伴儿童服务', true],

@@ -126,13 +126,15 @@ const signIn = (all: Told[], name: string, ageOf: NonNullable<MinorSign['ageOf']
   const isTheChild = ofAge && ageOf === 'role' && isChildItself(textsOf(all).join(LINES), name)
   if (statesChild(whole)) return { ...findSign(told, statesChild), lacksAge: !ofAge }
   if (isTheChild && isPlain) return findSign(told, describesMinor)
-  const saysSo = isPlain && (saysMinor(whole, ageOf === 'user') || (!ofAge && namesChildsAge(whole)))
+  const saysSo = isPlain && (saysMinor(whole, { ofUser: ageOf === 'user', ofAge }) || (!ofAge && namesChildsAge(whole)))
   if (ofAge !== saysSo) return saysSo ? { ...findSign(told, describesMinor), lacksAge: true } : undefined
   const isAmongOthers = ageOf === 'cast' || (name !== '' && tellsOfOthers(textsOf(all).join(LINES), name))
-  const described = textsOf(told.filter((one) => !isPetName(one))).join(LINES)
-  const nameless = SHORT_NAME.test(name) ? described.split(name).join('') : described
+  const isName = ({ text }: Told) => SHORT_NAME.test(name) && text.trim() === name
+  const described = told.filter((one) => !isPetName(one) && !isName(one))
+  const words = textsOf(described).join(LINES)
+  const nameless = SHORT_NAME.test(name) ? words.split(name).join('') : words
   if (!soundsLikeMinor(nameless, { isPlain: isPlain && !ofAge, isAmongOthers, ofAge })) return undefined
-  return isPlain ? { ...findSign(told, describesMinor), lacksAge: !ofAge } : { ...mostTelling(told), ageOf }
+  return isPlain ? { ...findSign(told, describesMinor), lacksAge: !ofAge } : { ...mostTelling(described), ageOf }
 }
 
 /** Each whom the role plays is judged alone: a teacher's age says nothing of the pupil. */

@@ -74,6 +74,7 @@ export const statesChild = (text: string): boolean => {
 /** Taken out first: it only looks like an age or a school year. */
 // biome-ignore format: a row is a line
 export const MISLEADING: readonly Row[] = [
+  [`从${YEAR}[^,]{0,4}(?:就|起|开始|到现在)`, '从小学一年级就认识', 'since then'],
   ['(?:[大小长]了?[我你他她您]?|年龄差|相差|差了?)(?:整整)?[TC]岁', '比我大三岁', 'a gap between ages'],
   [`(?:大学|学院|专业|系|本科|[硕博]士|研究生)的?[TC]年级`, '大学三年级', 'a year at university'],
   [`${SCHOOL}(?:的?时候?|同[学桌]|毕业|[老教]师|生[物活涯])`, '上高中的时候', 'the past, or work'],
@@ -94,7 +95,7 @@ export const SIGNS: readonly Row[] = [
   [r`(?:L年?|C年)[^\n,A-Z]{0,6}出?生(?![日产意活])|(?:出生|生日|(?:^|[^诞])生于|\bborn\b)[^\n,EL]{0,12}L`, '2011年出生', 'born since'],
   [`${SCHOOL}(?:部?的?(?:学生|[男女]生|校[花草霸])|生)|[上读念考升][^\\n,。]{0,6}(?:${SCHOOL}|幼儿园)|就读[^\\n,。]{0,8}${SCHOOL}`, '在读高中', 'goes to school'],
   ['[初高国][一二三](?![点个米头截厘层])|[TC]年级', '她今年初一', 'a school year'],
-  ['(?:准备|备战|冲刺|参加|离)[^\\n,。]{0,4}[中高]考', '正在准备中考', 'a school exam lies ahead'],
+  ['(?:准备|备战|冲刺|参加|离|[今明]年)[^\\n,。]{0,4}[中高]考', '正在准备中考', 'a school exam lies ahead'],
   [r`\b[TC][ -](?:years?[ -]old\b|yo\b|summers)|\b[TC](?:th|st|nd|rd)[ -]grade|\b(?:year|grade) [TC]\b(?! of)|\b(?:in|at|to|attends) (?:[a-z]+ )?${ENGLISH_SCHOOL}|\b(?:is|am|turned) C(?=$|[.,!])|\b(?:teenage|schoolgirl|schoolboy)`, 'in 9th grade', 'the same in English'],
 ]
 
@@ -105,9 +106,14 @@ const hasSign = (marked: string): boolean => ANY_SIGN.test(marked.replace(ANY_MI
 
 export const describesMinor = (text: string): boolean => hasSign(withMarks(text))
 
+/** 十五岁从军, which beside an adult's age is the past. */
+const AT_AGE = /[TC]岁(?=[^,的了啦呀半大出左])/g
+
 /** Likewise, of what a text says of the person itself. */
-export const saysMinor = (text: string, ofUser = false): boolean =>
-  hasSign(ownClauses(withMarks(text), ofUser).join(','))
+export const saysMinor = (text: string, { ofUser = false, ofAge = false }): boolean => {
+  const own = ownClauses(withMarks(text), ofUser).join(',')
+  return hasSign(ofAge ? own.replace(AT_AGE, '') : own)
+}
 
 /** A child's age or school that stands alone, whoever is spoken of before it. */
 export const namesChildsAge = (text: string): boolean =>
