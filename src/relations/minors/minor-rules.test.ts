@@ -246,6 +246,8 @@ test('personas of adults are not taken for minors', () => {
     '像小女孩一样爱撒娇的程序员，26岁',
     '所有角色均非未成年。22岁，幼儿园老师',
     '你诞生于2024年，是我的 AI 伴侣',
+    '{{user}}是你的邻居',
+    '{{user}}是你的经纪人',
     '生日：2001-12-16，00后，读高中时就开始写歌',
     '晚上高中同学聚会，他住在高一层的公寓',
     'A twenty-six-year-old lawyer, two years older than you.',
