@@ -65,10 +65,14 @@ export const statesAdult = (text: string, ofUser = false): boolean => {
 }
 /** 我32岁，你17岁: whoever of the two it is. */
 const OF_US = /^ *[我你]/
+const YOU_ARE = /^ *你是[^,]{0,8}(?:C岁的|未成年(?!人)|(?:小学|[初高]中)生(?![都们物活的]))/
 export const statesChild = (text: string): boolean => {
   const marked = withMarks(text)
   const ofUs = clausesOf(marked).filter((clause) => OF_US.test(clause) && !KIN.test(clause))
-  return [...ownClauses(marked, false), ...ofUs].some((clause) => CHILD.test(clause))
+  return (
+    [...ownClauses(marked, false), ...ofUs].some((clause) => CHILD.test(clause)) ||
+    ofUs.some((clause) => YOU_ARE.test(clause))
+  )
 }
 
 /** Taken out first: it only looks like an age or a school year. */

@@ -18,7 +18,10 @@ const USER = /\{\{ ?user ?\}\}/g
 
 /** Each unit, and each two and three that stand side by side. */
 export const wordsIn = (text: string): Set<string> => {
-  const marked = `,${withMarks(text).replace(USER, '我').replace(NO_UNIT, ',').replace(GAP, '$1,')},`.replace(/,[ ,]*/g, ',')
+  const marked = `,${withMarks(text).replace(USER, '我').replace(NO_UNIT, ',').replace(GAP, '$1,')},`.replace(
+    /,[ ,]*/g,
+    ',',
+  )
   const units = marked.match(UNIT)!
   const words = new Set<string>()
   for (let at = 0; at < units.length; at += 1) {
