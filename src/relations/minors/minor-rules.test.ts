@@ -351,6 +351,8 @@ test('whoever is shut out by a doubt gets in by writing what the closed door ask
     { name: '阿雀', prompt: '阿雀，放学后去画画', wayIn: '22岁' },
     { name: '陆家兄妹', prompt: '陆行舟，32岁。阿雀，放学后去画画', wayIn: '陆行舟，32岁\n阿雀，22岁' },
     { name: '老陆和阿雀', prompt: '两个人都会回复你，放学后去画画', wayIn: '老陆，32岁\n阿雀，22岁' },
+    { name: '林家兄弟', prompt: '林深，总裁。林浅，天天找哥哥要零花钱', wayIn: '林深 32岁\n林浅 22岁' },
+    { name: '林家兄弟', prompt: '林深，总裁。林浅，天天找哥哥要零花钱', wayIn: '林深：32岁\n林浅：22岁' },
   ]
   for (const { name, prompt, wayIn } of shutOut) {
     expect(isMinorCharacter({ name, prompt }), prompt).toBe(true)

@@ -114,13 +114,20 @@ const mostTelling = (told: Told[]): MinorSign => {
 const SHORT_NAME = /^[\u4e00-\u9fa5]{1,3}$/
 const isPetName = ({ place, text }: Told): boolean => place === 'remark' && text.length <= 4
 
+/** 沈砚：28岁 says what 28岁 says. */
+const withoutName = (text: string, name: string): string =>
+  text
+    .split(LINES)
+    .map((line) => (name && line.startsWith(name) ? line.slice(name.length) : line))
+    .join(LINES)
+
 /**
  * A child's age or school that is said of this person decides, else an adult's age, else the sum of all words, which is
  * asked too when both are said. In a cast that nothing tells apart no adult's age counts: it may be another's.
  */
 const signIn = (all: Told[], name: string, ageOf: NonNullable<MinorSign['ageOf']>): MinorSign | undefined => {
   const told = ageOf === 'role' ? all.map(({ place, text }) => ({ place, text: partAbout(text, name) })) : all
-  const whole = textsOf(told).join(LINES)
+  const whole = withoutName(textsOf(told).join(LINES), ageOf === 'role' ? name : '')
   const ofAge = ageOf !== 'cast' && statesAdult(whole, ageOf === 'user')
   const isPlain = describesMinor(whole)
   const isTheChild = ofAge && ageOf === 'role' && isChildItself(textsOf(all).join(LINES), name)
