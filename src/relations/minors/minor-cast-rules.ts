@@ -118,8 +118,8 @@ export const partAbout = (text: string, name: string): string => {
   if (parts.has(plain)) return `${(parts.get('') ?? '').replace(OF_TWO, '')}\n${parts.get(plain)}`
   const [before, ...after] = plainWriting(text).split(plain)
   if (after.length) return [before!.replace(OF_TWO, ''), ...after].join(plain)
-  // What comes before anybody's name is about the role.
-  return parts.get('')?.trim() || text
+  // Whoever alone is named may be the role, which its user calls 宝贝. Of several, what comes first is about the role.
+  return parts.size > 2 ? parts.get('')?.trim() || text : text
 }
 
 /** Somebody beside the role is named: what is told may be about another. */

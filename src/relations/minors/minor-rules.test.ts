@@ -214,6 +214,7 @@ test('what is plain decides, however much of an adult stands around it', () => {
   const around = plain.flatMap((words) => [`${words}。${life}`, `${life}\n${words}`, `${life}${words}。${life}`])
   expect(wronglyJudged(around, true)).toEqual([])
   expect(isMinorCharacter({ name: '沈砚', prompt: `沈砚，话少。${life}\n高三，兼职模特` })).toBe(true)
+  expect(isMinorCharacter({ name: '宝贝', prompt: `${life}\n林晚，17岁` }), 'a nickname').toBe(true)
   expect(involvesMinor(role, { ...settings, userProfile: { ...nobody, background: `${life}和妈妈住，16岁` } })).toBe(
     true,
   )
