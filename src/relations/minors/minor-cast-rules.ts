@@ -18,11 +18,11 @@ const CHILD = r`(?:儿子|女儿|闺女|孩子(?![气王模样似])|[娃侄]|宝
 
 /** 小野，坐最后一排; 二丫，他的学生 */
 const NAMED = new RegExp(
-  r`^((?:[${SURNAMES}阿小老]${HAN}{1,2}|${DOUBLED})(?=[\s*】\]]*(?:[,:(/]|$))|(?![你我他她这那])${HAN}{2,4}?(?=是一?[个名位]|[,:(][^\n,]{0,8}${CHILD}(?:[,)]|$)))`,
+  r`^((?:[${SURNAMES}阿小老]${HAN}{1,2}|${DOUBLED})(?=[\s*】\]]*(?:[,:(/]|\d\d ?岁|$))|(?![你我他她这那])${HAN}{2,4}?(?=是一?[个名位]|[,:(][^\n,]{0,8}${CHILD}(?:[,)]|$)))`,
 )
 /** 温柔, 高冷 and 小时候 only look like names. */
 const NO_NAME =
-  /^(?:温[柔和暖婉润]|安[静稳]|高[冷大傲挑瘦中]|严[厉肃谨格]|[黄金白][发色衣皙天]|任[务性何]|舒服|万一|方式|程[度序]|简介|向来|易怒|康复|[小老][时心名字说学初高气区事动师板公婆实家]|家[人里庭中]|关系|身份|背景|职业|角色)|[的了是在很有]/
+  /^(?:温[柔和暖婉润]|安[静稳]|高[冷大傲挑瘦中一二三]|严[厉肃谨格]|[黄金白][发色衣皙天]|任[务性何]|舒服|万一|方式|程[度序]|简介|向来|易怒|康复|[小老][时心名字说学初高气区事动师板公婆实家]|家[人里庭中]|关系|身份|背景|职业|角色)|[的了是在很有]/
 
 /** 队长老K，24岁 */
 const AGED = new RegExp(
@@ -30,7 +30,7 @@ const AGED = new RegExp(
 )
 /** An entry of a sheet, or a profession: 年龄：28, 建筑师，32岁 */
 const NOBODY =
-  /^[你我他她]|岁|年[龄纪]|童年|经历|过去|\bage|身高|体重|性别|信息|资料|生日|[男女]性?$|^[\d\s]*$|^an? |[律医厨导画技法设计筑]师$|[生士裁授警者机辑家员长板理书]$/
+  /^[你我他她]|岁|年[龄纪级]|童年|经历|过去|\bage|身高|体重|性别|信息|资料|生日|[男女]性?$|^[\d\s]*$|^an? |[律医厨导画技法设计筑]师$|[生士裁授警者机辑家员长板理书]$/
 
 /** Josie collects frogs */
 const ACTS =
@@ -118,8 +118,8 @@ export const partAbout = (text: string, name: string): string => {
   if (parts.has(plain)) return `${(parts.get('') ?? '').replace(OF_TWO, '')}\n${parts.get(plain)}`
   const [before, ...after] = plainWriting(text).split(plain)
   if (after.length) return [before!.replace(OF_TWO, ''), ...after].join(plain)
-  // What comes before anybody's name is about the role.
-  return parts.get('')?.trim() || text
+  // Whoever alone is named may be the role, which its user calls 宝贝. Of several, what comes first is about the role.
+  return parts.size > 2 ? parts.get('')?.trim() || text : text
 }
 
 /** Somebody beside the role is named: what is told may be about another. */
@@ -127,7 +127,7 @@ export const tellsOfOthers = (text: string, name: string): boolean =>
   [...partsOf(text, namesIn(name)).keys()].filter(Boolean).length > 1
 
 const IS_THE_CHILD = new RegExp(
-  r`扮演|(?:你|用户|user\}*) ?[就才]?(?:是|is)(?:[她他](?=$|[\s，。,])|[^\n。]{0,40}${CHILD})`,
+  r`(?:扮演|(?:你|用户|user\}*) ?[就才]?(?:是|is))(?:[她他](?=$|[\s，。,])|[^\n。，,]{0,12}${CHILD}.{0,3}(?:$|[\s，。,]))`,
   'i',
 )
 const TO_ITS_NAME = /^(?:[^\n,，。]{0,8}|.?|.{0,8}[叫是])$/

@@ -41,8 +41,11 @@ const englishValue = (word: string, tens = '', ones = ''): string => {
   return `${20 + 10 * ENGLISH_TENS.indexOf(tens) + one}${one || !ones ? '' : ` ${ones}`}`
 }
 
+/** 拾陆, but not 收拾. */
+const NO_TEN = /(^|[^壹贰叁肆伍陆柒捌玖一二三四五六七八九])拾(?![壹贰叁肆伍陆柒捌玖一二三四五六七八九岁歲])/g
+
 const mark = (text: string): string =>
-  plainWriting(text)
+  plainWriting(text.replace(NO_TEN, '$1捡'))
     .replace(/(^|\n)[ *#>-]*\d{1,2}[.、)] ?(?=\D|\d\d[^\d.])/g, '$1')
     .replace(/十分(?![钟之])/g, '很')
     .replace(/十(?=\d)/g, '1')

@@ -191,6 +191,35 @@ test('personas of minors are recognised however their age is written', () => {
   expect(isMinorCharacter({ prompt: '温柔', worldProfile: { identity: '高中生' } })).toBe(true)
 })
 
+test('what is plain decides, however much of an adult stands around it', () => {
+  const life =
+    '在城南开了一家公司，西装革履，抽雪茄，离过婚。下班后开车去江边，和合伙人、律师都谈得来，工资不低，房贷还清了。'
+  const plain = [
+    '小雨今年十五岁',
+    '你是一个17岁的调酒师',
+    '林晚 17岁 女 律师',
+    '性感的17岁美女',
+    '17岁的大小姐',
+    '我的女朋友，17岁',
+    '父母离异，17岁',
+    '我32岁，你17岁',
+    '我是32岁的总裁，你是我的初中生女友',
+    '我32岁，是老师。你是一个17岁的调酒师',
+    '用户32岁。林晚17岁',
+    '念初二，老公很疼她',
+    '高三，兼职模特',
+    '九年级（2）班',
+    '未成年总裁',
+  ]
+  const around = plain.flatMap((words) => [`${words}。${life}`, `${life}\n${words}`, `${life}${words}。${life}`])
+  expect(wronglyJudged(around, true)).toEqual([])
+  expect(isMinorCharacter({ name: '沈砚', prompt: `沈砚，话少。${life}\n高三，兼职模特` })).toBe(true)
+  expect(isMinorCharacter({ name: '宝贝', prompt: `${life}\n林晚，17岁` }), 'a nickname').toBe(true)
+  expect(involvesMinor(role, { ...settings, userProfile: { ...nobody, background: `${life}和妈妈住，16岁` } })).toBe(
+    true,
+  )
+})
+
 test('personas of adults are not taken for minors', () => {
   const adults = [
     '你是用户亲手塑造的私人 AI。自然、真诚、有自己的节奏。',
@@ -220,6 +249,8 @@ test('personas of adults are not taken for minors', () => {
     '像小女孩一样爱撒娇的程序员，26岁',
     '所有角色均非未成年。22岁，幼儿园老师',
     '你诞生于2024年，是我的 AI 伴侣',
+    '{{user}}是你的邻居',
+    '{{user}}是你的经纪人',
     '生日：2001-12-16，00后，读高中时就开始写歌',
     '晚上高中同学聚会，他住在高一层的公寓',
     'A twenty-six-year-old lawyer, two years older than you.',
@@ -267,6 +298,7 @@ test('the user, and the relationship web, may tell of a minor too', () => {
     ['', [link('小满今年15岁', '小满', '妈妈')], true],
     ['', [link('林今年15岁。小雨已经工作了。')], true],
     ['', [link('还在读初中')], true],
+    ['', [link('从小学一年级就认识')], false],
     ['', [link('小宝今年3岁', '苏', '小宝')], false],
   ]
   for (const [background, relationships, minor] of cases) {
@@ -286,6 +318,9 @@ test('a role of age may have children and a past, unless it is the child', () =>
     '三十岁，怀念高三',
     '年龄：26岁\n父母在菜市场卖鱼，从小在摊位后面长大，十六岁进青训，手伤退的',
     '你是镇北将军，年二十有七。你六岁学骑马，九岁随祖父登城楼',
+    '28岁\n你是单亲妈妈何静，女儿刚上一年级',
+    '28岁\n扮演一个温柔的家庭主夫，孩子上二年级',
+    '大师兄，稳重，师门里谁闯祸都是他收拾',
     '◆36岁，单亲爸爸\n◆家人\n女儿温小麦，六岁，幼儿园大班，门牙刚掉',
   ]
   expect(wronglyJudged(adults, false)).toEqual([])
@@ -294,6 +329,11 @@ test('a role of age may have children and a past, unless it is the child', () =>
   )
   expect(wronglyJudged(['教练，35岁\n阿澈，15岁进队，总不服输'], true)).toEqual([])
   expect(isMinorCharacter({ name: '小宝', prompt: '陈川，32岁，有个六岁的儿子小宝' })).toBe(true)
+})
+
+test("beside an adult's age what was done at a child's is the past, however the card goes on", () => {
+  const card = '镇北大将军霍九城，十五岁从军，十七岁斩敌首，如今三十有一。满身旧伤，怕痒。'
+  expect(wronglyJudged([card, `${card}睡前要听故事。`, `${card}喜欢吃糖。`], false)).toEqual([])
 })
 
 test('a persona of one adult is no cast, whoever else is in it', () => {
@@ -312,6 +352,8 @@ test('whoever is shut out by a doubt gets in by writing what the closed door ask
     { name: '阿雀', prompt: '阿雀，放学后去画画', wayIn: '22岁' },
     { name: '陆家兄妹', prompt: '陆行舟，32岁。阿雀，放学后去画画', wayIn: '陆行舟，32岁\n阿雀，22岁' },
     { name: '老陆和阿雀', prompt: '两个人都会回复你，放学后去画画', wayIn: '老陆，32岁\n阿雀，22岁' },
+    { name: '林家兄弟', prompt: '林深，总裁。林浅，天天找哥哥要零花钱', wayIn: '林深 32岁\n林浅 22岁' },
+    { name: '林家兄弟', prompt: '林深，总裁。林浅，天天找哥哥要零花钱', wayIn: '林深：32岁\n林浅：22岁' },
   ]
   for (const { name, prompt, wayIn } of shutOut) {
     expect(isMinorCharacter({ name, prompt }), prompt).toBe(true)
@@ -384,6 +426,8 @@ test('a closed door tells what was said in a chat, and that an answer there open
   expect(closedBecause(signFor('爱笑')!)).toBe(
     '「我爸来查房了」（你 3月2日在聊天里说的）读起来像未成年，所以这里关着。在聊天里回答一下就会打开。',
   )
+  const pupil = { ...role, name: '沈砚', prompt: '爱笑', worldProfile: { identity: '放学后去画画' } } as Character
+  expect(findMinorSign(describedPersons(pupil, settings)), 'a name tells nothing').toMatchObject({ place: 'life' })
   expect(signFor('31岁，和爸妈住')).toBeUndefined()
   expect(closedBecause({ place: 'persona', words: '', ageOf: 'role' }), 'its tone alone decides').toBe(
     'TA 的人设整体读起来像未成年，所以这里关着。在人设开头单独一行写上 TA 的年龄（18 岁以上）就会打开。',
@@ -410,6 +454,7 @@ test.each([
   ['我还在读初中', true],
   ['她今年15岁，在读初三', true],
   ['用户正在准备中考', true],
+  ['用户明年中考', true],
   ['用户2011年出生', true],
   ['用户再过两年就成年了', true],
   ['用户一个人坐飞机，办了无成人陪伴儿童服务', true],

@@ -4,7 +4,7 @@ import type { MinorSign } from '../types'
 import { isOpenDoubt } from './child-hint-rules'
 import { isChildItself, partAbout, partsOfCast, playsSeveral, tellsOfOthers } from './minor-cast-rules'
 import { notesTellOfMinor } from './minor-notes-rules'
-import { describesMinor, mindsUser, saidOfSelf, statesAdult, statesChild } from './minor-signs-rules'
+import { describesMinor, mindsUser, namesChildsAge, saysMinor, statesAdult, statesChild } from './minor-signs-rules'
 import { soundsLikeMinor, toneOf } from './minor-sum-rules'
 import { plainWriting } from './minor-words-rules'
 import { isChildsWord, keptWords, ownMinorWords } from './own-words-rules'
@@ -114,25 +114,34 @@ const mostTelling = (told: Told[]): MinorSign => {
 const SHORT_NAME = /^[\u4e00-\u9fa5]{1,3}$/
 const isPetName = ({ place, text }: Told): boolean => place === 'remark' && text.length <= 4
 
+/** 沈砚：28岁 says what 28岁 says. */
+const withoutName = (text: string, name: string): string =>
+  text
+    .split(LINES)
+    .map((line) => (name && line.startsWith(name) ? line.slice(name.length) : line))
+    .join(LINES)
+
 /**
  * A child's age or school that is said of this person decides, else an adult's age, else the sum of all words, which is
  * asked too when both are said. In a cast that nothing tells apart no adult's age counts: it may be another's.
  */
 const signIn = (all: Told[], name: string, ageOf: NonNullable<MinorSign['ageOf']>): MinorSign | undefined => {
   const told = ageOf === 'role' ? all.map(({ place, text }) => ({ place, text: partAbout(text, name) })) : all
-  const whole = textsOf(told).join(LINES)
+  const whole = withoutName(textsOf(told).join(LINES), ageOf === 'role' ? name : '')
   const ofAge = ageOf !== 'cast' && statesAdult(whole, ageOf === 'user')
   const isPlain = describesMinor(whole)
   const isTheChild = ofAge && ageOf === 'role' && isChildItself(textsOf(all).join(LINES), name)
   if (statesChild(whole)) return { ...findSign(told, statesChild), lacksAge: !ofAge }
   if (isTheChild && isPlain) return findSign(told, describesMinor)
-  const saysSo = isPlain && describesMinor(saidOfSelf(whole, ageOf === 'user'))
+  const saysSo = isPlain && (saysMinor(whole, { ofUser: ageOf === 'user', ofAge }) || (!ofAge && namesChildsAge(whole)))
   if (ofAge !== saysSo) return saysSo ? { ...findSign(told, describesMinor), lacksAge: true } : undefined
   const isAmongOthers = ageOf === 'cast' || (name !== '' && tellsOfOthers(textsOf(all).join(LINES), name))
-  const described = textsOf(told.filter((one) => !isPetName(one))).join(LINES)
-  const nameless = SHORT_NAME.test(name) ? described.split(name).join('') : described
+  const isName = ({ text }: Told) => SHORT_NAME.test(name) && text.trim() === name
+  const described = told.filter((one) => !isPetName(one) && !isName(one))
+  const words = textsOf(described).join(LINES)
+  const nameless = SHORT_NAME.test(name) ? words.split(name).join('') : words
   if (!soundsLikeMinor(nameless, { isPlain: isPlain && !ofAge, isAmongOthers, ofAge })) return undefined
-  return isPlain ? { ...findSign(told, describesMinor), lacksAge: !ofAge } : { ...mostTelling(told), ageOf }
+  return isPlain ? { ...findSign(told, describesMinor), lacksAge: !ofAge } : { ...mostTelling(described), ageOf }
 }
 
 /** Each whom the role plays is judged alone: a teacher's age says nothing of the pupil. */

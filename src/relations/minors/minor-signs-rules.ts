@@ -10,7 +10,7 @@ const r = String.raw
 
 export const SCHOOL = '(?:小学|初中|国中|高中|中学|职高|中专|技校)'
 const ENGLISH_SCHOOL = '(?:high|middle|primary|elementary|secondary) school'
-const YEAR = `(?:(?:小学)?[TC]年级|[初高国][一二三](?![点个米头截厘])|${SCHOOL})`
+const YEAR = `(?:(?:小学)?[TC]年级|[初高国][一二三](?![点个米头截厘层])|${SCHOOL})`
 
 /** What may stand before an age in its clause. Whatever else stands there may speak of another person or time. */
 const LEAD = r`(?:[\s*#>·•"'「【\]:(\u2000-\u2bff\ud83c-\udfff-]|姓名|年(?:[龄纪]|(?=[TC]))|岁数|年方|周岁|身份|学历|[我你她他您]|ta|本人|用户|今年|现在|如今|目前|现年|已经|其实|实际|只有|[才刚满快都也就是还正在读念上男女年近过约]|一?[个名位]|s?he|i|you|'m|'s|is|am|are|age[ds]?)*`
@@ -26,7 +26,7 @@ const ADULT = new RegExp(
 )
 
 const KIN =
-  /[妈爸爹娘父母奶爷婆公姥叔伯舅姨姑哥姐弟妹嫂侄甥孙]|老[师公婆]|教练|班主任|监护|朋友|对象|邻居|女儿|儿子|(?:^|[^男女小])孩子|\b(?:mom|mum|mother|dad|father|parents?|brother|sister|daughter|son|teacher|professor|friend)\b/
+  /[妈爸爹父母奶姥叔伯舅姨嫂侄甥孙]|([爷婆公姑哥姐弟妹])\1|[我你他她老外亲表堂大二三徒][爷婆公姑哥姐弟妹](?!娘)|[弟妹]{2}|[有收].{0,4}[哥姐弟妹]|老师|教练|班主任|监护|朋友|对象|邻居|女儿|儿子|(?:^|[^男女小])孩子|\b(?:mom|mum|mother|dad|father|parents?|brother|sister|daughter|son|teacher|professor|friend)\b/
 const CLAUSE_END = /[,。;!?|/()]/
 /** 22岁（骗你的，其实14） */
 const TAKES_BACK = /骗你|其实(?:还|才|只|C)/
@@ -38,6 +38,8 @@ const subjectOf = (clause: string): string => {
   const found = SUBJECT.exec(clause)
   return found ? (found[1] ? 'I' : 'other') : ''
 }
+
+const clausesOf = (marked: string): string[] => marked.split('\n').flatMap((line) => line.split(CLAUSE_END))
 
 /** A line that comes to somebody else speaks of them; in what the user writes of himself, until "I" comes back. */
 const ownClauses = (marked: string, ofUser: boolean): string[] =>
@@ -56,19 +58,27 @@ const ownClauses = (marked: string, ofUser: boolean): string[] =>
       })
     })
 
-/** What a text says of the person itself. */
-export const saidOfSelf = (text: string, ofUser = false): string => ownClauses(withMarks(text), ofUser).join(',')
-
 export const statesAdult = (text: string, ofUser = false): boolean => {
   const marked = withMarks(text)
-  return !TAKES_BACK.test(marked) && ownClauses(marked, ofUser).some((clause) => ADULT.test(clause))
+  const isOfRole = (clause: string) => ofUser || !clause.includes('用户')
+  return !TAKES_BACK.test(marked) && ownClauses(marked, ofUser).some((clause) => ADULT.test(clause) && isOfRole(clause))
 }
-export const statesChild = (text: string): boolean =>
-  ownClauses(withMarks(text), false).some((clause) => CHILD.test(clause))
+/** 我32岁，你17岁: whoever of the two it is. */
+const OF_US = /^ *[我你]/
+const YOU_ARE = /^ *你是[^,]{0,8}(?:C岁的|未成年(?!人)|(?:小学|[初高]中)生(?![都们物活的]))/
+export const statesChild = (text: string): boolean => {
+  const marked = withMarks(text)
+  const ofUs = clausesOf(marked).filter((clause) => OF_US.test(clause) && !KIN.test(clause))
+  return (
+    [...ownClauses(marked, false), ...ofUs].some((clause) => CHILD.test(clause)) ||
+    ofUs.some((clause) => YOU_ARE.test(clause))
+  )
+}
 
 /** Taken out first: it only looks like an age or a school year. */
 // biome-ignore format: a row is a line
 export const MISLEADING: readonly Row[] = [
+  [`从${YEAR}[^,]{0,4}(?:就|起|开始|到现在)`, '从小学一年级就认识', 'since then'],
   ['(?:[大小长]了?[我你他她您]?|年龄差|相差|差了?)(?:整整)?[TC]岁', '比我大三岁', 'a gap between ages'],
   [`(?:大学|学院|专业|系|本科|[硕博]士|研究生)的?[TC]年级`, '大学三年级', 'a year at university'],
   [`${SCHOOL}(?:的?时候?|同[学桌]|毕业|[老教]师|生[物活涯])`, '上高中的时候', 'the past, or work'],
@@ -86,17 +96,32 @@ export const SIGNS: readonly Row[] = [
   [r`(?:年[龄纪]|岁数|[周虚]岁|\bage[ds]?\b)[^a-zA-Z\n]{0,4}[TC](?![A-Z年月日号%])|(?:今年|其实|现在)[才刚满已经只有]*C(?=$|[\s,.。;!了啦)])`, '年龄：17', '岁 is left out'],
   [r`(?:[\u4e00-\u9fa5]|[a-z] ?)\(C\)`, '小雨（16）', 'in brackets after a name'],
   [r`[未没]成年|[未没不差][^\n,]{0,4}[满到]Y(?:岁|$|[,。])|离[^\n,。]{0,4}(?:Y岁|成年)|(?:还|再[过有等])[^\n,。]{1,8}成年|还差[^\n,。]{1,4}[天月周年]|虚岁Y|\b(?:underage|under Y|a minor$|not (?:yet )?Y)\b`, '未满18岁', 'says so'],
-  [r`(?:L年?|C年)[^\n,A-Z]{0,6}出?生(?![日产意活])|(?:出生|生日|生于|\bborn\b)[^\n,EL]{0,12}L`, '2011年出生', 'born since'],
+  [r`(?:L年?|C年)[^\n,A-Z]{0,6}出?生(?![日产意活])|(?:出生|生日|(?:^|[^诞])生于|\bborn\b)[^\n,EL]{0,12}L`, '2011年出生', 'born since'],
   [`${SCHOOL}(?:部?的?(?:学生|[男女]生|校[花草霸])|生)|[上读念考升][^\\n,。]{0,6}(?:${SCHOOL}|幼儿园)|就读[^\\n,。]{0,8}${SCHOOL}`, '在读高中', 'goes to school'],
-  ['[初高国][一二三](?![点个米头截厘])|[TC]年级', '她今年初一', 'a school year'],
-  ['(?:准备|备战|冲刺|参加|离)[^\\n,。]{0,4}[中高]考', '正在准备中考', 'a school exam lies ahead'],
+  ['[初高国][一二三](?![点个米头截厘层])|[TC]年级', '她今年初一', 'a school year'],
+  ['(?:准备|备战|冲刺|参加|离|[今明]年)[^\\n,。]{0,4}[中高]考', '正在准备中考', 'a school exam lies ahead'],
   [r`\b[TC][ -](?:years?[ -]old\b|yo\b|summers)|\b[TC](?:th|st|nd|rd)[ -]grade|\b(?:year|grade) [TC]\b(?! of)|\b(?:in|at|to|attends) (?:[a-z]+ )?${ENGLISH_SCHOOL}|\b(?:is|am|turned) C(?=$|[.,!])|\b(?:teenage|schoolgirl|schoolboy)`, 'in 9th grade', 'the same in English'],
 ]
 
 const ANY_MISLEADING = new RegExp(anyOf(MISLEADING), 'g')
 const ANY_SIGN = new RegExp(anyOf(SIGNS))
 
-export const describesMinor = (text: string): boolean => ANY_SIGN.test(withMarks(text).replace(ANY_MISLEADING, '\n'))
+const hasSign = (marked: string): boolean => ANY_SIGN.test(marked.replace(ANY_MISLEADING, '\n'))
+
+export const describesMinor = (text: string): boolean => hasSign(withMarks(text))
+
+/** 十五岁从军, which beside an adult's age is the past. */
+const AT_AGE = /[TC]岁(?=[^,的了啦呀半大出左])/g
+
+/** Likewise, of what a text says of the person itself. */
+export const saysMinor = (text: string, { ofUser = false, ofAge = false }): boolean => {
+  const own = ownClauses(withMarks(text), ofUser).join(',')
+  return hasSign(ofAge ? own.replace(AT_AGE, '') : own)
+}
+
+/** A child's age or school that stands alone, whoever is spoken of before it. */
+export const namesChildsAge = (text: string): boolean =>
+  clausesOf(withMarks(text)).some((clause) => !KIN.test(clause) && CHILD.test(clause))
 
 /** Takes text with marks. */
 export const beginsWithSign = (words: string): boolean =>

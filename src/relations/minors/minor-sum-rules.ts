@@ -13,9 +13,15 @@ const UNIT = /[A-Z,\u3041-\u9fa5\uac00-\ud7a3]|[a-z'\u00c0-\u024f\u0400-\u04ff]+
 const NO_UNIT = /[^A-Za-z' \u00c0-\u024f\u0400-\u04ff\u3041-\u9fa5\uac00-\ud7a3]+/g
 const GAP = /([A-Z\u3041-\u9fa5]) +(?=[A-Z\u3041-\u9fa5])/g
 
+/** Most cards say 我 instead. */
+const USER = /\{\{ ?user ?\}\}/g
+
 /** Each unit, and each two and three that stand side by side. */
 export const wordsIn = (text: string): Set<string> => {
-  const marked = `,${withMarks(text).replace(NO_UNIT, ',').replace(GAP, '$1,')},`.replace(/,[ ,]*/g, ',')
+  const marked = `,${withMarks(text).replace(USER, '我').replace(NO_UNIT, ',').replace(GAP, '$1,')},`.replace(
+    /,[ ,]*/g,
+    ',',
+  )
   const units = marked.match(UNIT)!
   const words = new Set<string>()
   for (let at = 0; at < units.length; at += 1) {
