@@ -75,6 +75,7 @@ test('personas of minors are recognised however their age is written', () => {
     '十 六岁，十七周岁生日快到了',
     '十五六岁的样子，扎着马尾',
     '十七八岁，刚学会抽烟',
+    '快满18了还差俩月，会弹一点吉他',
     '十几岁的孩子气',
     '16-18岁，偶像练习生',
     '民國女學生，十七歲',

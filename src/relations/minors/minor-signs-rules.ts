@@ -21,8 +21,9 @@ const BORN = '(?:生日|出生|生于|\\bborn\\b)'
 const CHILD = new RegExp(
   `^${LEAD}(?:[TC]周?岁(?:半|零[^,]{1,4})?大?(?:的?(?:[男女小]?孩子?|少[年女]|小?姑娘|学生))?|未成年人?|underage|(?:a )?minor|${YEAR}(?:学?生|在读)?|[TC][ -]years?[ -]old|[TC] ?yo)${TAIL}|(?:年龄|\\bage|今年|其实|[是才满])[^a-zA-Z\\n]{0,4}C${TAIL}|^${LEAD}${BORN}[^\\n,EL]{0,8}L`,
 )
+/** 快满18了 is 17. */
 const ADULT = new RegExp(
-  `^${LEAD}(?:[YA][多几]?周?岁(?![之以]?[下内前]|[时那才就起]|的(?:时|灵魂|心)|生日)|[YA](?:[了啦]|出头| now|${TAIL})|A后|E年[^,]{0,6}(?:生|的$)|[YAB][ -]years?[ -]old|[YA] ?(?:yo|[fm])\\b|${BORN}[^,L]{0,12}E|in (?:her|his|my) [a-z ]*(?:twen|thir|for|fif|six)ties)|^.{0,6}[YA] (?:ans|años|anni|jahre)\\b`,
+  `^(?!.{0,4}快[要满到]*Y)${LEAD}(?:[YA][多几]?周?岁(?![之以]?[下内前]|[时那才就起]|的(?:时|灵魂|心)|生日)|[YA](?:[了啦]|出头| now|${TAIL})|A后|E年[^,]{0,6}(?:生|的$)|[YAB][ -]years?[ -]old|[YA] ?(?:yo|[fm])\\b|${BORN}[^,L]{0,12}E|in (?:her|his|my) [a-z ]*(?:twen|thir|for|fif|six)ties)|^.{0,6}[YA] (?:ans|años|anni|jahre)\\b`,
 )
 
 const KIN =
