@@ -27,6 +27,7 @@ const OPERATIONS: { [Name in keyof LateServices]: Operations<Services[Name]> } =
   publicPersonas: { textOf: true, read: true, forgetRole: true },
   socialCharacters: { listFriends: true, addFriend: true, sendDm: true, requireGroup: true, speakInGroup: true },
   groupReplyWorker: { followAccount: true, start: true, tick: true, speakInGroupChecked: true },
+  lateTools: { come: true },
 }
 
 type Service = Record<string, (...args: unknown[]) => unknown>

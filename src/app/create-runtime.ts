@@ -5,5 +5,8 @@ import { lateServices } from './late-services'
 import { makeRuntime, type Services } from './make-runtime'
 
 /** The whole runtime at once, for tests and measures. They may hand in services of their own. */
-export const createRuntime = (phone: Phone<AppEvents>, replacements: Partial<Services> = {}): Runtime =>
-  makeRuntime(phone, lateServices, replacements)
+export const createRuntime = (phone: Phone<AppEvents>, replacements: Partial<Services> = {}): Runtime => {
+  const rt = makeRuntime(phone, lateServices, replacements)
+  void rt.lateTools.come()
+  return rt
+}

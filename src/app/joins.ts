@@ -1,65 +1,38 @@
-import { createClockTool } from '#src/agent/general-tools/clock-tool'
 import { createLocationTool } from '#src/agent/general-tools/location-tool'
-import { createOpenAppTool, createOpenLinkTool } from '#src/agent/general-tools/open-tools'
+import { createOpenAppTool } from '#src/agent/general-tools/open-tools'
 import { createWebSearchTool } from '#src/agent/general-tools/web-search-tool'
 import { createChatRoutes } from '#src/agent/routes'
 import { createChatRows } from '#src/chat/prompt-rows'
-import { createPinnedNotesTool } from '#src/chat/tools/pinned-notes-tool'
-import { createSignatureTool } from '#src/chat/tools/signature-tool'
-import { createStickerTools } from '#src/chat/tools/sticker-tools'
 import { createCalendarTools } from '#src/journal/calendar/calendar-tools'
 import { createReminderTools, passOnReminders, renewReminderNotices } from '#src/journal/calendar/reminder-tools'
-import { createImageTools } from '#src/journal/library/image-tools'
 import { applyMarkersOfRewrittenChat, applySelfLookMarkers, createSelfLookRows } from '#src/journal/library/self-look'
 import { createNoteTools } from '#src/journal/notes/note-tools'
 import { createNotionTools } from '#src/journal/notion/notion-tools'
 import { createJournalRows } from '#src/journal/prompt-rows'
 import { createJournalRoutes } from '#src/journal/routes'
-import { createBabyTools } from '#src/life/nursery/baby-tools'
-import { createOwnLifeTool } from '#src/life/own-life/own-life-tool'
 import { followPhoneZone } from '#src/life/phone-zone'
 import { createLifeRows } from '#src/life/prompt-rows'
-import { createAndroidTools } from '#src/presence/android-tools'
-import { createLockTools } from '#src/presence/app-lock/lock-tools'
-import { createToyTool } from '#src/presence/toy/toy-tool'
 import { createGuessGameTools } from '#src/relations/games/guess-game'
 import { createImprintRoutes } from '#src/relations/games/imprints/imprint-routes'
 import { createMemoryRoutes } from '#src/relations/memory/memory-routes'
 import { createMemoryTool } from '#src/relations/memory/memory-tool'
 import { createRelationsRows } from '#src/relations/prompt-rows'
-import { createPeerTools, createRelationsTools } from '#src/relations/tools'
-import { createPhoneChatsTool } from '#src/role-phone/friends/chats-tool'
+import { createRelationsTools } from '#src/relations/tools'
 import { createRolePhoneRows } from '#src/role-phone/prompt-rows'
-import {
-  createBrowserTool,
-  createDiaryTool,
-  createPasscodeTools,
-  createPeriodTool,
-  createWishlistTool,
-} from '#src/role-phone/records/record-tools'
-import { createWallpaperTool } from '#src/role-phone/records/wallpaper-tool'
 import { forgetDeletedRole, pruneOrphanCharacterRefs } from '#src/role-phone/role-references'
-import { createShopTools, createUserCartTool } from '#src/role-phone/shop/shop-tools'
-import { createMemoTool } from '#src/role-phone/traces/memo-tool'
-import { createWalletTools } from '#src/role-phone/wallet/wallet-tools'
 import type { Joins } from '#src/runtime/joins'
 import { logFailure } from '#src/runtime/log-failure'
 import { askOverOldWords, heedMessage, heedTone } from '#src/runtime/role/own-words'
 import type { Runtime } from '#src/runtime/runtime'
 import { removeUnnamedMedia } from '#src/runtime/storage/media/unnamed-media'
-import { createFriendTools } from '#src/social/friends/friend-tools'
-import { createGatheringTools, createGroupTools } from '#src/social/groups/group-tools'
-import { createMomentTools } from '#src/social/moments/moment-tools'
 import { createSocialRows } from '#src/social/prompt-rows'
-import { createRosterTool, createUserChatTool } from '#src/social/roster-tools'
 import { takeLeaveOfServer } from '#src/social/server/server-character'
 import { createMapPlaceTools } from '#src/town/map-places/map-place-tools'
 import { createTownRows } from '#src/town/prompt-rows'
-import { createTownTools, townForm } from '#src/town/tools/town-tools'
+import { townForm } from '#src/town/tools/town-tools'
 import { refreshTownForTurn } from '#src/town/town'
 import { createVoiceRoutes } from '#src/voice/routes'
 import { createSpeakTool } from '#src/voice/speak-tool'
-import { createVoiceMessageTool } from '#src/voice/speech/voice-message-tool'
 import { createWidgetRows } from '#src/widgets/prompt-rows'
 
 /** Each feature joins the rest here, one line at each place. The order is the order in which things happen. */
@@ -77,37 +50,6 @@ export const createJoins = (rt: Runtime): Joins => ({
     ...createGuessGameTools(rt),
     createWebSearchTool(rt),
     createOpenAppTool(rt),
-    createOwnLifeTool(rt),
-    createToyTool(rt),
-    createVoiceMessageTool(rt),
-    ...createLockTools(rt),
-    ...createAndroidTools(rt),
-    createOpenLinkTool(rt),
-    createClockTool(rt),
-    ...createGroupTools(rt),
-    createRosterTool(rt),
-    ...createGatheringTools(rt),
-    ...createPeerTools(rt),
-    ...createMomentTools(rt),
-    ...createFriendTools(rt),
-    ...createPasscodeTools(rt),
-    createDiaryTool(rt),
-    createPhoneChatsTool(rt),
-    createWishlistTool(rt),
-    createPinnedNotesTool(rt),
-    createBrowserTool(rt),
-    createPeriodTool(rt),
-    createUserChatTool(rt),
-    ...createShopTools(rt),
-    ...createWalletTools(rt),
-    createSignatureTool(rt),
-    ...createStickerTools(rt),
-    createUserCartTool(rt),
-    ...createBabyTools(rt),
-    createMemoTool(rt),
-    createWallpaperTool(rt),
-    ...createImageTools(rt),
-    ...createTownTools(rt),
   ],
   promptRows: {
     ...createLifeRows(rt),

@@ -8,6 +8,7 @@ import { createCommentRounds } from '#src/social/moments/comments/comment-rounds
 import { createPublicPersonas } from '#src/social/privacy/public-personas'
 import { createSocialCharacters } from '#src/social/server/social-characters'
 import { createGroupReplyWorker } from '#src/social/server-groups/replies/reply-worker'
+import { createLateTools } from './late-tools'
 
 /** What no first screen needs. In the page these come once the home stands, in a script of their own. */
 export const lateServices = {
@@ -21,6 +22,7 @@ export const lateServices = {
   publicPersonas: createPublicPersonas,
   socialCharacters: createSocialCharacters,
   groupReplyWorker: createGroupReplyWorker,
+  lateTools: createLateTools,
 }
 
 export type LateServices = typeof lateServices

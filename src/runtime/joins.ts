@@ -12,12 +12,17 @@ export interface DelayedJob {
   run(loaded: LoadedRecords): unknown
 }
 
+export interface LateTools {
+  /** Answers once all tools are in `joins.tools`. */
+  come(): Promise<void>
+}
+
 /**
  * Where features join in. `app/joins.ts` lists them in their fixed order, one line each;
  * the core runs these lists and does not know who is on them.
  */
 export interface Joins {
-  /** In the order in which a model is offered them. */
+  /** In the order in which a model is offered them. Those beside the core ones come late: `rt.lateTools` tells when. */
   tools: LocalTool[]
   /** Rows of the system prompt. Their names give their places, so the order here does not matter. */
   promptRows: PromptRows

@@ -69,7 +69,7 @@ import type { Town } from '#src/town/town'
 import type { HomeDesigns } from '#src/widgets/design/home-designs'
 import type { Controllers } from './controllers'
 import type { AppEvents } from './events/types'
-import type { Joins } from './joins'
+import type { Joins, LateTools } from './joins'
 import type { Request } from './local-router'
 import type { Messages } from './records/messages'
 import type { Records } from './records/records'
@@ -111,6 +111,7 @@ export interface Runtime {
   replies: Replies
   contextWindows: ContextWindows
   toolList: ToolList
+  lateTools: LateTools
   toolRunner: ToolRunner
   hostLock: HostLock
 

@@ -4,7 +4,7 @@ import type { ProviderConfig } from '#src/runtime/types'
 import { historyWindow } from '../history/history-window-rules'
 import { stripCacheBreak } from '../history/wire-message-rules'
 import { hostActionNote, LOCK_TOOL_NAMES, wasCarriedOut } from '../lock/host-lock-rules'
-import { throwIfAborted } from '../model/clients/model-http'
+import { orAborted } from '../model/clients/model-http'
 import type { FinishedReply } from '../reply/replies'
 import type { ChatMessage, ChatStreamCallbacks, ChatTurnResult, ToolContext, ToolExecution } from '../types'
 import { doneBefore } from './unanswered-rules'
@@ -31,8 +31,7 @@ export const askRole = async (rt: Runtime, question: Question): Promise<Finished
   const window = historyWindow(messages, rt.phone.platform)
   const ofChild = rt.nursery.isSpokenOf(window)
   const context: ToolContext = { roleId, conversationId, ownChat: true, ofChild, replacedIds }
-  const offered = await rt.toolList.toolNamesForTurn(window, context)
-  throwIfAborted(signal)
+  const offered = await orAborted(signal, rt.toolList.toolNamesForTurn(window, context))
   const hostAction = await rt.hostLock.runExplicitLockRequest(window, context)
   const { role, cityCard } = messages[messages.length - 1] ?? {}
   if (role === 'user' && cityCard && roleId !== rt.roles.activeRoleId()) {

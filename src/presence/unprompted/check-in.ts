@@ -112,6 +112,7 @@ export const createCheckIn = (rt: Runtime): CheckIn => {
 
     async generatePossessLines(mode = 'jealousy') {
       const context = { roleId: rt.roles.activeRoleId(), conversationId: '', ownChat: true }
+      await rt.lateTools.come()
       const toolNames = rt.toolList.listKnownTools(context).map(({ name }) => name)
       const prompt = rt.prompts.buildChatPrompt(context.roleId, localToday(clock.now()), { toolNames })
       const system = `${prompt}\n\n${POSSESS_LINES_RULE}`
