@@ -138,11 +138,15 @@ const WORDINGS: [string, string][] = [
   ['explicit', '直白'],
 ]
 
+/** Who is a minor takes long to judge, and only what lies unfolded here says so. */
+const showsDesire = (): boolean =>
+  settings().desireEnabled && selectElement<HTMLDetailsElement>('#home-talk')?.open === true
+
 /** What only Android has. The iPhone leaves it out, a browser says so. */
 const androidRows = () => html`
   ${androidSwitches().map(switchRow)}
-  ${isAndroid() && settings().desireEnabled && settings().desireAdultConfirmed ? closedNoteHtml(settings().activeProfileId) : nothing}
-  <label class="row" ?hidden=${!settings().desireEnabled || agent().isWithMinor(settings().activeProfileId)}>
+  ${isAndroid() && showsDesire() && settings().desireAdultConfirmed ? closedNoteHtml(settings().activeProfileId) : nothing}
+  <label class="row" ?hidden=${!showsDesire() || agent().isWithMinor(settings().activeProfileId)}>
     <span class="text">露骨程度</span>
     <select class="pick" id="desire-explicit" @change=${saveField(wording)}>
       ${optionsHtml(WORDINGS, String(wording.value()))}
@@ -247,6 +251,7 @@ export const fillSettingsSwitches = (): void => {
   const askPermission = () => agent().requestNotificationPermission().then(showPermission)
 
   draw()
+  selectElement('#home-talk')!.addEventListener('toggle', draw)
   void showPermission()
   phone().events.on('morvik-settings-changed', draw)
   onOverlaysChanged(draw)
