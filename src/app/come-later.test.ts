@@ -14,6 +14,19 @@ test('a call can be stopped while its service is still being loaded', async () =
   await expect(answer).rejects.toThrow('已停止')
 })
 
+test('what is stopped once its script is there ends as it likes', async () => {
+  const scripts = {
+    lateTools: () => ({ come: async () => {} }),
+    hostLock: () => ({ keepLockPromise: async (reply: unknown) => reply }),
+  }
+  const late = comeLater(async () => scripts as never)
+  await late.lateTools({} as Runtime).come()
+  const signal = AbortSignal.abort()
+  expect(await late.hostLock({} as Runtime).keepLockPromise({ text: '晚安' } as never, { signal } as never)).toEqual({
+    text: '晚安',
+  })
+})
+
 test('a turn waits for the tools that come late, also after they could not be loaded', async () => {
   let isOnline = false
   const load = async () => {

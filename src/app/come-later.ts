@@ -19,6 +19,7 @@ const OPERATIONS: { [Name in keyof LateServices]: Operations<Services[Name]> } =
     listModels: true,
   },
   mcp: { mcpConnect: true, testMcp: true, callMcpTool: true },
+  hostLock: { runExplicitLockRequest: true, keepLockPromise: true },
   ratings: { start: true, runDueAffectionRatings: true, forceInitialAffectionRatings: true, queueContactRatings: true },
   imprints: { relationshipGameReply: true, relationshipQuestionSuggestions: true },
   proactive: { proactiveReply: true, giveWay: true, deliverRuntimeMessage: true },
@@ -36,21 +37,28 @@ type Service = Record<string, (...args: unknown[]) => unknown>
 const signalOf = (args: unknown[]) =>
   args.map((arg) => (arg as { signal?: AbortSignal } | undefined)?.signal).find(Boolean)
 
-/** These services wait at their first call until their script is there, or until the call is stopped. */
+/**
+ * These services wait until their script is there, or until the call is stopped. Afterwards a signal is their own
+ * business: a reply that is stopped once all is said is kept.
+ */
 export const comeLater = (load: () => Promise<LateServices>): LateServices => {
+  let factories: LateServices | undefined
+  const loaded = async () => {
+    factories ??= await load()
+    return factories
+  }
   const later = (name: keyof LateServices) => (rt: Runtime) => {
     let service: Service | undefined
-    const made = async () => {
-      const factories = await load()
-      service ??= factories[name](rt) as unknown as Service
+    const made = (all: LateServices) => {
+      service ??= all[name](rt) as unknown as Service
       return service
     }
     const call =
       (operation: string) =>
       (...args: unknown[]) =>
-        service
-          ? service[operation]!(...args)
-          : orAborted(signalOf(args), made()).then((late) => late[operation]!(...args))
+        factories
+          ? made(factories)[operation]!(...args)
+          : orAborted(signalOf(args), loaded()).then((all) => made(all)[operation]!(...args))
     return Object.fromEntries(Object.keys(OPERATIONS[name]).map((operation) => [operation, call(operation)]))
   }
   const names = Object.keys(OPERATIONS) as (keyof LateServices)[]

@@ -1,3 +1,4 @@
+import { createHostLock } from '#src/agent/lock/host-lock'
 import { createMcp } from '#src/agent/mcp/mcp-client'
 import { createModels } from '#src/agent/model/model-calls'
 import { createProactive } from '#src/presence/unprompted/proactive'
@@ -14,6 +15,7 @@ import { createLateTools } from './late-tools'
 export const lateServices = {
   models: createModels,
   mcp: createMcp,
+  hostLock: createHostLock,
   ratings: createRatings,
   imprints: createImprints,
   proactive: createProactive,

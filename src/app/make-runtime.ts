@@ -1,5 +1,4 @@
 import { createConversations } from '#src/agent/conversations'
-import { createHostLock } from '#src/agent/lock/host-lock'
 import { createContextWindows } from '#src/agent/model/context-windows'
 import { createPrompts } from '#src/agent/prompt/chat-prompt'
 import { createReplies } from '#src/agent/reply/replies'
@@ -96,7 +95,6 @@ const factories: Factories<Exclude<keyof Services, keyof LateServices>> = {
   contextWindows: createContextWindows,
   toolList: createToolList,
   toolRunner: createToolRunner,
-  hostLock: createHostLock,
   prompts: createPrompts,
   summaries: createSummaries,
   affection: createAffection,

@@ -1,9 +1,11 @@
 import { cutText } from '#src/runtime/basics/text-rules'
-import { recordOf } from '#src/runtime/basics/value-rules'
+import { clamp, recordOf } from '#src/runtime/basics/value-rules'
 import type { ToolRequest } from '../types'
-import { clampLockMinutes } from './lock-intent-rules'
 
 export const LOCK_TOOL_NAMES = ['lock_apps', 'lock_conversation', 'unlock_conversation']
+
+/** A lock lasts between one minute and two hours. */
+export const clampLockMinutes = (minutes: number): number => clamp(Math.round(minutes), 1, 120)
 
 /** A lock or unlock that the app itself carried out, with what the tool answered. */
 export interface HostAction {

@@ -1,6 +1,6 @@
-import { oneLine } from '#src/runtime/basics/text-rules'
-import { clamp } from '#src/runtime/basics/value-rules'
+import { lastUserText } from '../tools/turn-choice-rules'
 import type { CallMessage, ToolRequest } from '../types'
+import { clampLockMinutes } from './host-lock-rules'
 import { appNameKey, readLockObject } from './lock-object-rules'
 
 const LOCK_VERB = '(?:解锁|解除锁定|取消锁定|停止锁定|锁定|锁上|锁住|锁一下|锁掉|锁起来|锁)'
@@ -41,9 +41,6 @@ const parseChineseNumber = (numeral: string): number => {
   return DIGITS[numeral] ?? 0
 }
 
-/** A lock lasts between one minute and two hours. */
-export const clampLockMinutes = (minutes: number): number => clamp(Math.round(minutes), 1, 120)
-
 /** How long the user wants the lock to last; 30 minutes when nothing is said. */
 export const lockMinutes = (text: string): number => {
   const digits = text.match(/(\d+(?:\.\d+)?)\s*(个?小时|分)/)
@@ -83,9 +80,6 @@ export const sanitizeAppNames = (names: unknown): { appNames: string[]; rejected
   }
   return { appNames: [...apps.values()].slice(0, 8), rejected: rejected.slice(0, 8) }
 }
-
-export const lastUserText = (messages: CallMessage[]): string =>
-  oneLine(messages.filter(({ role }) => role === 'user').pop()?.content ?? '')
 
 /** The lock or unlock that the user's last message plainly asks for. Only what is locked can be unlocked. */
 export const detectLockIntent = (messages: CallMessage[], lockedApps: string[]): ToolRequest | null => {

@@ -1,4 +1,5 @@
-import { clampLockMinutes, sanitizeAppNames } from '#src/agent/lock/lock-intent-rules'
+import { clampLockMinutes } from '#src/agent/lock/host-lock-rules'
+import { sanitizeAppNames } from '#src/agent/lock/lock-intent-rules'
 import { inputSchema, type LocalTool, NO_INPUT } from '#src/agent/tools/local-tool-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
 import { listOf, numberOf, textOf } from '#src/runtime/basics/value-rules'
