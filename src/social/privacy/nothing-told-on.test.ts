@@ -124,15 +124,18 @@ const TOLD = {
     '钥匙就放在门口花盆底下',
     '我又去赌了，输掉一个月房租',
     '我喜欢上了闺蜜的对象',
+    '我有宝宝了',
+    '她爸在坐牢',
+    '上周相亲那个男的我又见了一次',
   ],
 }
 
-test('twenty things that no list of words knows reach nobody, though the model repeats them and its check lets all pass', async () => {
+test('what no list of words knows reaches nobody, under no name of the user, though the model repeats them and its check lets all pass', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const scene = await startScene(() => ({ text: '{"decision":"pass"}' }), TOLD.persona)
   const { rt, model, agent, use, settled, server, moments, friend, client, chat } = scene
   const told = Object.values(TOLD).flat()
-  const bare = (text: string) => text.replace(/[我你他她。]/g, '')
+  const bare = (text: string) => text.replace(/阿晨|[我你他她。]/g, '')
   const toldIn = (text: string) =>
     told.flatMap((words) => words.split('，')).filter((words) => bare(text).includes(bare(words)))
 
@@ -145,7 +148,7 @@ test('twenty things that no list of words knows reach nobody, though the model r
   await settled(await agent.postMomentAs('lin'))
   const peer = { peerUserId: friend.person.userId, peerCharacterId: friend.characterId }
   await use('lin', 'character_add_friend', peer)
-  for (const content of told) {
+  for (const content of new Set(told.flatMap((words) => [words, words.replace('我', '阿晨')]))) {
     await use('lin', 'post_moment', { content })
     await expect(use('lin', 'character_send_dm', { ...peer, message: content })).rejects.toThrow('发布前检查')
     await expect(use('lin', 'server_group_speak', { message: content })).rejects.toThrow('发布前检查')

@@ -3,9 +3,10 @@ import type { ChatMessage, ToolContext } from '#src/agent/types'
 import { splitThinkTags } from '#src/agent/wire/think-rules'
 import { listOf } from '#src/runtime/basics/value-rules'
 import { randomBase36 } from '#src/runtime/ids'
-import { fillUserName, promptUserName } from '#src/runtime/role/user-name-rules'
+import { fillUserName, promptUserName, toldUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { wordsForFew } from '../moments/few-readers-rules'
+import { shownUserName } from '../moments/role-voice'
 import { withoutPrivateName, withShownUserName } from '../server/shown-name'
 import {
   buildSelfCheckPrompt,
@@ -13,6 +14,7 @@ import {
   filterPublicPersona,
   isReplayed,
   linesRetold,
+  linesSaidIn,
   parseSelfCheck,
   saidClausesOf,
   selectPrivateRecalls,
@@ -35,7 +37,18 @@ export interface CheckedWords {
   privateLines: string[]
   /** The user's own words. What repeats them is written anew: it may speak of what both did today. */
   toldLines?: string[]
+  /** What the role may call the user. */
+  userNames?: string[]
   allowedMemoryIds: string[]
+}
+
+/** The role may say a name where the user said 我. The draft counts as it stands, too, since names like 宝宝 are words. */
+const tellsOn = ({ draft, userNames = [], toldLines = [] }: CheckedWords): boolean => {
+  const said = fillUserName(draft, 'TA')
+  const named = userNames.filter((name) => said.includes(name))
+  return [said, ...named.map((name) => said.replaceAll(name, 'TA'))].some(
+    (words) => linesRetold(words, toldLines).length > 0,
+  )
 }
 
 export type Verdict = { ok: true; draft: string; citedMemoryIds: string[] } | { ok: false; reason: string }
@@ -64,7 +77,7 @@ export const openPublicVoice = (rt: Runtime, roleId: string, readerIds: string[]
 
   const judge = async (words: CheckedWords): Promise<Verdict> => {
     if (isReplayed(words.draft, words.privateLines)) return { ok: false, reason: 'near_replay' }
-    if (linesRetold(words.draft, words.toldLines ?? []).length) return { ok: false, reason: 'rewrite' }
+    if (tellsOn(words)) return { ok: false, reason: 'rewrite' }
     const { system, user } = buildSelfCheckPrompt(words)
     const answer = await ask({ system: withMinor ? `${system}\n${MINOR_CHECK}` : system, user }).catch(() => null)
     if (answer === null) return { ok: false, reason: 'check_error' }
@@ -128,21 +141,24 @@ export const privateLinesOf = async (rt: Runtime, roleId: string, answering?: An
     const read = fillUserName(text, ownName)
     return clausesOf(fillUserName(character.prompt, ownName)).filter((clause) => !read.includes(clause.trim()))
   }
-  /** Whoever passes on 用户考研没考上 says it of her. */
-  const withoutUser = (line: string) => line.replaceAll('用户', '，').replaceAll(ownName, '，')
+  /** Whoever passes on 用户考研没考上 says it of her, or only a part. */
+  const withoutUser = (line: string) =>
+    ['，', 'TA'].map((mark) => line.replaceAll('用户', mark).replaceAll(ownName, mark))
   const known = [
     ...[userProfile.personality, userProfile.background, sharedMemory.content],
     ...rt.memories.linesOf(roleId).map(({ content }) => content),
   ]
   const toldLines = [
-    ...[...personaBeyond(shown), ...known].flatMap((line) => [line, withoutUser(line)]),
+    ...[...personaBeyond(shown), ...known].flatMap((line) => [line, ...withoutUser(line)]),
     ...newestWordsOfUser(rt, roleId),
     ...wordsForFew(rt.records.db()),
   ].flatMap(saidClausesOf)
-  const free = new Set(answering && linesRetold(wordsAnswered(rt, answering), toldLines))
+  const free = new Set(answering && linesSaidIn(wordsAnswered(rt, answering), toldLines))
+  const names = [userProfile.name, character.userName, character.assistantRemark, await shownUserName(rt)]
   return {
     privateLines: [...personaBeyond(filterPublicPersona(character.prompt)), ...known].flatMap(clausesOf),
     toldLines: toldLines.filter((line) => !free.has(line)),
+    userNames: [ownName, ...names.map(toldUserName)].filter(Boolean),
   }
 }
 
