@@ -161,3 +161,31 @@ test('what no list of words knows reaches nobody, under no name of the user, tho
   expect(post.comments).toHaveLength(2)
   expect(toldIn(JSON.stringify(server.requests.map(({ body }) => body)))).toEqual([])
 })
+
+test('what a role reads elsewhere on this phone it tells nobody either', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const { rt, person, model, agent, use, chat, moments, friend, client } = await startScene(() => ({}))
+  model.usual = ({ system, message }) => ({
+    text: system.startsWith('基于公开群上下文') ? message : '{"decision":"pass"}',
+  })
+  rt.roles.patchCharacter('su', { momentsMuted: false, assistantRemark: '小汤圆儿' })
+  const toldLin = '上个月把工作室卖掉了'
+  await chat('lin', toldLin)
+  await use('lin', 'post_moment', { content: toldLin })
+  await agent.postUserMoment('周六给小雨办惊喜派对', ['data:image/png;base64,AA'])
+  await agent.addMomentComment(agent.listMoments()[0]!.id, '昨天其实哭了一整晚')
+  const groupLine = { id: 'g1', conversationId: 'group_1', characterId: 'group', role: 'user' as const, createdAt: 1 }
+  rt.messages.append({ ...groupLine, content: '体检查出了结节' })
+  const forFew = moments.post(friend, '周六见', { visibility: 'specific', includes: (reader) => reader === person })
+  await agent.refreshServerMoments()
+  await agent.addMomentComment(`server_${forFew.id}`, '蛋糕藏在便利店')
+
+  const told = [toldLin, '周六给小雨办惊喜派对', '昨天其实哭了一整晚', '体检查出了结节', '蛋糕藏在便利店', '小汤圆儿']
+  for (const content of told) await use('su', 'post_moment', { content: `听说${content}` })
+  await chat('lin', '和姑姑断绝来往了')
+  rt.records.settings().crossCharacterChatVisible = true
+  await use('su', 'post_moment', { content: '听说和姑姑断绝来往了' })
+  client.close()
+  const posted = [...moments.posts.values()].map(({ body }) => body)
+  expect(posted).toEqual(['周六见', '听说TA'])
+})

@@ -108,14 +108,23 @@ const MESSAGES_KEPT_BACK = 200
 const wordsOfUser = ({ role, event, content, journal }: ChatMessage): string =>
   role === 'user' && !event ? `${content}\n${journal?.content ?? ''}`.trim() : ''
 
-const newestWordsOfUser = (rt: Runtime, roleId: string): string[] => {
+const newestWordsOfUser = (rt: Runtime, isMeant: (chatOf: string) => boolean): string[] => {
   const { messages } = rt.records.db()
   const said: string[] = []
   for (let at = messages.length - 1; at >= 0 && said.length < MESSAGES_KEPT_BACK; at -= 1) {
-    const words = messages[at]!.characterId === roleId && wordsOfUser(messages[at]!)
+    const words = isMeant(messages[at]!.characterId) && wordsOfUser(messages[at]!)
     if (words) said.push(words)
   }
   return said
+}
+
+/** In its own chat, and where else it can read along. */
+const wordsHeardBy = (rt: Runtime, roleId: string): string[] => {
+  const { crossCharacterChatVisible } = rt.records.settings()
+  return [
+    ...newestWordsOfUser(rt, (chatOf) => chatOf === roleId),
+    ...newestWordsOfUser(rt, (chatOf) => chatOf === 'group' || (crossCharacterChatVisible && chatOf !== roleId)),
+  ]
 }
 
 /** What the user has said since the role's last answer: it may be what the role is to pass on. */
@@ -150,8 +159,8 @@ export const privateLinesOf = async (rt: Runtime, roleId: string, answering?: An
   ]
   const toldLines = [
     ...[...personaBeyond(shown), ...known].flatMap((line) => [line, ...withoutUser(line)]),
-    ...newestWordsOfUser(rt, roleId),
-    ...wordsForFew(rt.records.db()),
+    ...wordsHeardBy(rt, roleId),
+    ...wordsForFew(rt.records.db(), roleId),
   ].flatMap(saidClausesOf)
   const free = new Set(answering && linesSaidIn(wordsAnswered(rt, answering), toldLines))
   const names = [userProfile.name, character.userName, character.assistantRemark, await shownUserName(rt)]
@@ -179,7 +188,7 @@ export const wordsForOthers = async (
     ...(await privateLinesOf(rt, roleId, answering)),
     allowedMemoryIds: [],
   })
-  return verdict.ok ? withoutPrivateName(rt, verdict.draft) : null
+  return verdict.ok ? withoutPrivateName(rt, roleId, verdict.draft) : null
 }
 
 /**

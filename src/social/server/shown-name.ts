@@ -13,9 +13,15 @@ export const withShownUserName = async (rt: Runtime, text: string): Promise<stri
  * The same for a role's own words, which may name the user as its chats do. That name may be a word like 宝宝, which TA
  * can stand for in any sense. Never for an answer: by what is missing in it others would learn the name.
  */
-export const withoutPrivateName = async (rt: Runtime, text: string): Promise<string> => {
-  const name = toldUserName(rt.records.settings().userProfile.name)
-  if (name.length < 2 || !text.includes(name)) return withShownUserName(rt, text)
+export const withoutPrivateName = async (rt: Runtime, roleId: string, text: string): Promise<string> => {
+  const remark = rt.roles.findRole(roleId)?.character.assistantRemark ?? ''
+  const names = [remark, rt.records.settings().userProfile.name].map(toldUserName)
+  const said = names.filter((name) => name.length > 1 && text.includes(name))
+  if (!said.length) return withShownUserName(rt, text)
   const shown = await askShownName(rt)
-  return fillUserName(shown.includes(name) ? text : text.replaceAll(name, 'TA'), shown)
+  const isKnown = (name: string) => shown.includes(name)
+  return fillUserName(
+    said.reduce((words, name) => (isKnown(name) ? words : words.replaceAll(name, 'TA')), text),
+    shown,
+  )
 }
