@@ -103,15 +103,17 @@ export const openPublicVoice = (rt: Runtime, roleId: string, readerIds: string[]
 export type Answering = Pick<ToolContext, 'conversationId' | 'replacedIds'>
 
 const MESSAGES_KEPT_BACK = 200
+/** A role reads no more of them at a time. */
+const MESSAGES_FROM_ELSEWHERE = 50
 
 /** With the diary page that was sent along. */
 const wordsOfUser = ({ role, event, content, journal }: ChatMessage): string =>
   role === 'user' && !event ? `${content}\n${journal?.content ?? ''}`.trim() : ''
 
-const newestWordsOfUser = (rt: Runtime, isMeant: (chatOf: string) => boolean): string[] => {
+const newestWordsOfUser = (rt: Runtime, count: number, isMeant: (chatOf: string) => boolean): string[] => {
   const { messages } = rt.records.db()
   const said: string[] = []
-  for (let at = messages.length - 1; at >= 0 && said.length < MESSAGES_KEPT_BACK; at -= 1) {
+  for (let at = messages.length - 1; at >= 0 && said.length < count; at -= 1) {
     const words = isMeant(messages[at]!.characterId) && wordsOfUser(messages[at]!)
     if (words) said.push(words)
   }
@@ -120,10 +122,11 @@ const newestWordsOfUser = (rt: Runtime, isMeant: (chatOf: string) => boolean): s
 
 /** In its own chat, and where else it can read along. */
 const wordsHeardBy = (rt: Runtime, roleId: string): string[] => {
-  const { crossCharacterChatVisible } = rt.records.settings()
+  const readsAlong = rt.records.settings().crossCharacterChatVisible
+  const isElsewhere = (chatOf: string) => chatOf === 'group' || (readsAlong && chatOf !== roleId)
   return [
-    ...newestWordsOfUser(rt, (chatOf) => chatOf === roleId),
-    ...newestWordsOfUser(rt, (chatOf) => chatOf === 'group' || (crossCharacterChatVisible && chatOf !== roleId)),
+    ...newestWordsOfUser(rt, MESSAGES_KEPT_BACK, (chatOf) => chatOf === roleId),
+    ...newestWordsOfUser(rt, MESSAGES_FROM_ELSEWHERE, isElsewhere),
   ]
 }
 

@@ -232,11 +232,9 @@ export const linesRetold = (draft: string, toldLines: string[]): string[] => {
   const said = withoutPersons(saidOfAnybody)
   return toldLines.filter((line) => {
     const told = ofAnybody(line)
-    return (
-      isHeldBy(said, withoutPersons(told), SHORTEST_RETOLD) ||
-      isHeldBy(saidOfAnybody, told, SHORTEST_RETOLD) ||
-      (told.includes('她') && isHeldBy(saidOfOthers, told, SHORTEST_OF_OTHERS))
-    )
+    const isShortHeld = () =>
+      isHeldBy(saidOfAnybody, told, SHORTEST_RETOLD) || isHeldBy(saidOfOthers, told, SHORTEST_OF_OTHERS)
+    return isHeldBy(said, withoutPersons(told), SHORTEST_RETOLD) || (told.includes('她') && isShortHeld())
   })
 }
 
