@@ -103,7 +103,7 @@ export const openPublicVoice = (rt: Runtime, roleId: string, readerIds: string[]
 export type Answering = Pick<ToolContext, 'conversationId' | 'replacedIds'>
 
 const MESSAGES_KEPT_BACK = 200
-/** A role reads no more of them at a time. */
+/** A role reads few of those at a time, and the more lines count, the more ordinary posts are written anew. */
 const MESSAGES_FROM_ELSEWHERE = 50
 
 /** With the diary page that was sent along. */

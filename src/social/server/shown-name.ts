@@ -19,9 +19,9 @@ export const withoutPrivateName = async (rt: Runtime, roleId: string, text: stri
   const said = names.filter((name) => name.length > 1 && text.includes(name))
   if (!said.length) return withShownUserName(rt, text)
   const shown = await askShownName(rt)
-  const isKnown = (name: string) => shown.includes(name)
+  const secret = said.filter((name) => !shown.includes(name))
   return fillUserName(
-    said.reduce((words, name) => (isKnown(name) ? words : words.replaceAll(name, 'TA')), text),
+    secret.reduce((words, name) => words.replaceAll(name, 'TA'), text),
     shown,
   )
 }
