@@ -168,7 +168,9 @@ test('what a role reads elsewhere on this phone it tells nobody either', async (
   model.usual = ({ system, message }) => ({
     text: system.startsWith('基于公开群上下文') ? message : '{"decision":"pass"}',
   })
-  rt.roles.patchCharacter('su', { momentsMuted: false, assistantRemark: '小汤圆儿' })
+  const pinned = { id: 'p', conversationId: 'old', conversationTitle: '', messageId: 'gone', createdAt: 1, pinnedAt: 1 }
+  const note = { ...pinned, role: 'user' as const, content: '戒酒第四十天了' }
+  rt.roles.patchCharacter('su', { momentsMuted: false, assistantRemark: '小汤圆儿', pinnedNotes: [note] })
   const toldLin = '上个月把工作室卖掉了'
   await chat('lin', toldLin)
   await use('lin', 'post_moment', { content: toldLin })
@@ -180,8 +182,9 @@ test('what a role reads elsewhere on this phone it tells nobody either', async (
   await agent.refreshServerMoments()
   await agent.addMomentComment(`server_${forFew.id}`, '蛋糕藏在便利店')
 
-  const told = [toldLin, '周六给小雨办惊喜派对', '昨天其实哭了一整晚', '体检查出了结节', '蛋糕藏在便利店', '小汤圆儿']
-  for (const content of told) await use('su', 'post_moment', { content: `听说${content}` })
+  const posts = [toldLin, '周六给小雨办惊喜派对', '昨天其实哭了一整晚', '蛋糕藏在便利店']
+  for (const content of [...posts, '体检查出了结节', note.content, SECRETS.persona, '小汤圆儿'])
+    await use('su', 'post_moment', { content: `听说${content}` })
   await chat('lin', '和姑姑断绝来往了')
   rt.records.settings().crossCharacterChatVisible = true
   await use('su', 'post_moment', { content: '听说和姑姑断绝来往了' })

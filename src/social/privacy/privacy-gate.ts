@@ -1,12 +1,14 @@
 import { isSilence } from '#src/agent/model/silence-rules'
 import type { ChatMessage, ToolContext } from '#src/agent/types'
 import { splitThinkTags } from '#src/agent/wire/think-rules'
+import { cutText } from '#src/runtime/basics/text-rules'
 import { listOf } from '#src/runtime/basics/value-rules'
 import { randomBase36 } from '#src/runtime/ids'
 import { fillUserName, promptUserName, toldUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { wordsForFew } from '../moments/few-readers-rules'
 import { shownUserName } from '../moments/role-voice'
+import { PERSONA_IN_ROSTER } from '../roster-tools'
 import { withoutPrivateName, withShownUserName } from '../server/shown-name'
 import {
   buildSelfCheckPrompt,
@@ -120,13 +122,15 @@ const newestWordsOfUser = (rt: Runtime, count: number, isMeant: (chatOf: string)
   return said
 }
 
-/** In its own chat, and where else it can read along. */
+/** In its own chat, pinned there however long ago, and where else it can read along. */
 const wordsHeardBy = (rt: Runtime, roleId: string): string[] => {
+  const pinned = rt.roles.requireRole(roleId).character.pinnedNotes.filter(({ role }) => role === 'user')
   const readsAlong = rt.records.settings().crossCharacterChatVisible
   const isElsewhere = (chatOf: string) => chatOf === 'group' || (readsAlong && chatOf !== roleId)
   return [
     ...newestWordsOfUser(rt, MESSAGES_KEPT_BACK, (chatOf) => chatOf === roleId),
     ...newestWordsOfUser(rt, MESSAGES_FROM_ELSEWHERE, isElsewhere),
+    ...pinned.map(({ content }) => content),
   ]
 }
 
@@ -138,6 +142,12 @@ const wordsAnswered = (rt: Runtime, { conversationId, replacedIds }: Answering):
     .slice(isAnswer.lastIndexOf(true) + 1)
     .map(wordsOfUser)
     .join('\n')
+}
+
+/** What the roster tells a role of the others. */
+const personasInRoster = (rt: Runtime, readerId: string, userName: string): string[] => {
+  const others = rt.records.settings().profiles.filter(({ id }) => id !== readerId)
+  return others.map(({ character }) => cutText(fillUserName(character.prompt, userName), PERSONA_IN_ROSTER))
 }
 
 /**
@@ -153,15 +163,18 @@ export const privateLinesOf = async (rt: Runtime, roleId: string, answering?: An
     const read = fillUserName(text, ownName)
     return clausesOf(fillUserName(character.prompt, ownName)).filter((clause) => !read.includes(clause.trim()))
   }
+  const calledInTexts = ['用户', '主人', ownName]
   /** Whoever passes on 用户考研没考上 says it of her, or only a part. */
-  const withoutUser = (line: string) =>
-    ['，', 'TA'].map((mark) => line.replaceAll('用户', mark).replaceAll(ownName, mark))
+  const asPassedOn = (line: string): string[] => [
+    line,
+    ...['，', 'TA'].map((mark) => calledInTexts.reduce((words, name) => words.replaceAll(name, mark), line)),
+  ]
   const known = [
     ...[userProfile.personality, userProfile.background, sharedMemory.content],
     ...rt.memories.linesOf(roleId).map(({ content }) => content),
   ]
   const toldLines = [
-    ...[...personaBeyond(shown), ...known].flatMap((line) => [line, ...withoutUser(line)]),
+    ...[...personaBeyond(shown), ...personasInRoster(rt, roleId, ownName), ...known].flatMap(asPassedOn),
     ...wordsHeardBy(rt, roleId),
     ...wordsForFew(rt.records.db(), roleId),
   ].flatMap(saidClausesOf)
@@ -170,7 +183,7 @@ export const privateLinesOf = async (rt: Runtime, roleId: string, answering?: An
   return {
     privateLines: [...personaBeyond(filterPublicPersona(character.prompt)), ...known].flatMap(clausesOf),
     toldLines: toldLines.filter((line) => !free.has(line)),
-    userNames: [ownName, ...names.map(toldUserName)].filter(Boolean),
+    userNames: [...calledInTexts, ...names.map(toldUserName)].filter(Boolean),
   }
 }
 
