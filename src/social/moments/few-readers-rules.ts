@@ -9,12 +9,15 @@ export const FEW_READERS_NOTE = '只给少数人看，别在别处提'
 export const isForFew = ({ server, forFew }: Moment): boolean =>
   forFew === true || server?.visibility === 'group' || server?.visibility === 'specific'
 
+/** So many moments a role can read at once. */
+export const MOMENTS_READ = 30
+
 /**
  * What a role reads among the moments and others must not: posts for few, also those that are no longer here or never
  * were, and what stays on this phone, be it another role's post that the privacy check held back.
  */
 export const wordsForFew = ({ moments, momentBrowse }: AgentDb, readerId: string): string[] => {
-  const kept = moments.filter((moment) => isForFew(moment) || !moment.server)
+  const kept = [...moments.filter(isForFew), ...moments.filter(({ server }) => !server).slice(-MOMENTS_READ)]
   const posts = kept.filter(({ authorId }) => authorId !== readerId)
   const comments = kept.flatMap((moment) => moment.comments).filter((one) => one.authorId === 'user' || isOutsider(one))
   const cursors = Object.values(momentBrowse ?? {}).flatMap((ofAccount) => Object.values(ofAccount))
