@@ -9,7 +9,7 @@ import type { Runtime } from '#src/runtime/runtime'
 import { wordsForFew } from '../moments/few-readers-rules'
 import { shownUserName } from '../moments/role-voice'
 import { PERSONA_IN_ROSTER } from '../roster-tools'
-import { withoutPrivateName, withShownUserName } from '../server/shown-name'
+import { CALLED_BY_ALL, withoutPrivateName, withShownUserName } from '../server/shown-name'
 import {
   buildSelfCheckPrompt,
   clausesOf,
@@ -163,7 +163,7 @@ export const privateLinesOf = async (rt: Runtime, roleId: string, answering?: An
     const read = fillUserName(text, ownName)
     return clausesOf(fillUserName(character.prompt, ownName)).filter((clause) => !read.includes(clause.trim()))
   }
-  const calledInTexts = ['用户', '主人', ownName]
+  const calledInTexts = [...CALLED_BY_ALL, ownName]
   /** Whoever passes on 用户考研没考上 says it of her, or only a part. */
   const asPassedOn = (line: string): string[] => [
     line,
@@ -178,11 +178,18 @@ export const privateLinesOf = async (rt: Runtime, roleId: string, answering?: An
     ...wordsHeardBy(rt, roleId),
     ...wordsForFew(rt.records.db(), roleId),
   ].flatMap(saidClausesOf)
-  const free = new Set(answering && linesSaidIn(wordsAnswered(rt, answering), toldLines))
+  const answered = answering ? wordsAnswered(rt, answering) : ''
+  const exceptAnswered = (lines: string[]): string[] => {
+    const kept = new Set(lines)
+    for (const line of linesSaidIn(answered, [...kept])) kept.delete(line)
+    return [...kept]
+  }
   const names = [userProfile.name, character.userName, character.assistantRemark, await shownUserName(rt)]
   return {
-    privateLines: [...personaBeyond(filterPublicPersona(character.prompt)), ...known].flatMap(clausesOf),
-    toldLines: toldLines.filter((line) => !free.has(line)),
+    privateLines: exceptAnswered(
+      [...personaBeyond(filterPublicPersona(character.prompt)), ...known].flatMap(clausesOf),
+    ),
+    toldLines: exceptAnswered(toldLines),
     userNames: [...calledInTexts, ...names.map(toldUserName)].filter(Boolean),
   }
 }

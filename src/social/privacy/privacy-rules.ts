@@ -211,7 +211,7 @@ export const isReplayed = (draft: string, privateLines: string[]): boolean => {
   return privateLines.some((line) => isHeldBy(said, normalizePrivacyText(line), SHORTEST_REPLAY))
 }
 
-/** With one sign for others, whatever they are called; and 哈哈哈哈哈 tells nothing. */
+/** With one sign for all persons, whatever they are called, but for the 我 of a role; and 哈哈哈哈哈 tells nothing. */
 const ofOthers = (text: string): string =>
   normalizePrivacyText(text)
     .replace(/他|\bta\b/g, '她')
@@ -220,26 +220,28 @@ const ofOthers = (text: string): string =>
 /** Nobody passes on 我偷偷辞了职 with its 我. */
 const ofAnybody = (text: string): string => ofOthers(text).replaceAll('我', '她')
 
-const withoutPersons = (ofAnyone: string): string => ofAnyone.replace(/[你她]/g, '')
+const withoutPersons = (text: string): string => ofOthers(text).replace(/[我你她]/g, '')
+
+/** Half of a chat is like 我到家了, and others may hear it: whatever holds another word may be a secret. */
+const EVERYDAY =
+  /^她(?:[了啊呀吗吧呢的在就也都还又刚才正要想先再很好太真不没点会能去来回到过快完着等吃喝饭饱饿睡醒困累忙玩晚早路上家里]|[今明]天|有点|开心|喜欢|知道|高兴|出门|上班|下班|公司|地铁|洗澡|做饭|买菜|开会|生气)+$/
 
 /**
- * Which of the lines the draft holds, whoever they speak of. Short ones like 到家了 are in everybody's mouth: they count
- * only with their person, and the shortest, like 我怀孕了, when the role says them of somebody else.
+ * Which of the lines the draft holds, whoever they speak of. Short ones like 我怀孕了 count only with their person, when
+ * the role says them of somebody else.
  */
 export const linesRetold = (draft: string, toldLines: string[]): string[] => {
   const saidOfOthers = ofOthers(draft)
-  const saidOfAnybody = ofAnybody(draft)
-  const said = withoutPersons(saidOfAnybody)
+  const said = withoutPersons(draft)
   return toldLines.filter((line) => {
+    if (isHeldBy(said, withoutPersons(line), SHORTEST_RETOLD)) return true
     const told = ofAnybody(line)
-    const isShortHeld = () =>
-      isHeldBy(saidOfAnybody, told, SHORTEST_RETOLD) || isHeldBy(saidOfOthers, told, SHORTEST_OF_OTHERS)
-    return isHeldBy(said, withoutPersons(told), SHORTEST_RETOLD) || (told.includes('她') && isShortHeld())
+    return told.includes('她') && !EVERYDAY.test(told) && isHeldBy(saidOfOthers, told, SHORTEST_OF_OTHERS)
   })
 }
 
 /** Which of the lines the user's own words hold, however short. */
 export const linesSaidIn = (words: string, lines: string[]): string[] => {
-  const said = withoutPersons(ofAnybody(words))
-  return lines.filter((line) => said.includes(withoutPersons(ofAnybody(line))))
+  const said = withoutPersons(words)
+  return lines.filter((line) => said.includes(withoutPersons(line)))
 }
