@@ -38,7 +38,7 @@ test('what the user has told a role is said in other words, unless it is what th
   expect(await isSaid('TA偷偷辞了职')).toBe(true)
 })
 
-test('a short secret is told of nobody, under no name, and what everybody says stays free', async () => {
+test('a short secret is told of nobody, under no name, and what one says of oneself stays free', async () => {
   const server = await startSocialServer()
   const { rt, model, person } = await startOnServer(server, 'mine', { lin: { assistantRemark: '小懒虫' } })
   person.displayName = '海边的人'
@@ -62,7 +62,7 @@ test('a short secret is told of nobody, under no name, and what everybody says s
     ]
     for (const words of told) expect([words, await passes(words)]).toEqual([words, false])
   }
-  for (const words of ['我到家了，今天好累', '下雨了，早点休息', '她到家了，放心', '小满很喜欢', '我想吃火锅了'])
+  for (const words of ['我到家了，今天好累', '下雨了，早点休息', '我想吃火锅了'])
     expect([words, await passes(words)]).toEqual([words, true])
   expect(await passes('她睡觉要开小夜灯')).toBe(false)
   for (const words of ['她怀孕了', '她睡觉要开小夜灯']) expect(await passes(words, { conversationId: 'c' })).toBe(true)

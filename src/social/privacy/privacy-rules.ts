@@ -222,10 +222,6 @@ const ofAnybody = (text: string): string => ofOthers(text).replaceAll('我', '�
 
 const withoutPersons = (text: string): string => ofOthers(text).replace(/[我你她]/g, '')
 
-/** Half of a chat is like 我到家了, and others may hear it: whatever holds another word may be a secret. */
-const EVERYDAY =
-  /^她(?:[了啊呀吗吧呢的在就也都还又刚才正要想先再很好太真不没点会能去来回到过快完着等吃喝饭饱饿睡醒困累忙玩晚早路上家里]|[今明]天|有点|开心|喜欢|知道|高兴|出门|上班|下班|公司|地铁|洗澡|做饭|买菜|开会|生气)+$/
-
 /**
  * Which of the lines the draft holds, whoever they speak of. Short ones like 我怀孕了 count only with their person, when
  * the role says them of somebody else.
@@ -236,7 +232,7 @@ export const linesRetold = (draft: string, toldLines: string[]): string[] => {
   return toldLines.filter((line) => {
     if (isHeldBy(said, withoutPersons(line), SHORTEST_RETOLD)) return true
     const told = ofAnybody(line)
-    return told.includes('她') && !EVERYDAY.test(told) && isHeldBy(saidOfOthers, told, SHORTEST_OF_OTHERS)
+    return told.includes('她') && isHeldBy(saidOfOthers, told, SHORTEST_OF_OTHERS)
   })
 }
 

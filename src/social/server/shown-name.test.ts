@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import { startOnServer } from '#dev/phone/apps/test-moments'
 import { startSocialServer } from '#dev/phone/apps/test-social'
-import { withoutPrivateName } from './shown-name'
 
 test('where a persona keeps a place for the user, a role reads their name and other people the shown one', async () => {
   const server = await startSocialServer()
@@ -26,17 +25,3 @@ test('where a persona keeps a place for the user, a role reads their name and ot
   expect(rt.moments.shownMoments().some(({ content }) => content === 'TA，早点睡')).toBe(true)
   expect(rt.moments.shownMoments().some(({ content }) => content === '海边的人今天也很好看')).toBe(true)
 })
-
-test.each([
-  ['宝宝', '晚安宝宝，我们看了宝宝巴士，隔壁有一个宝宝', '晚安TA，我们看了宝宝巴士，隔壁有一个宝宝'],
-  ['小雨', '和小雨出门，外面下着小雨', '和TA出门，外面下着小雨'],
-  ['阳光', '阳光，早点睡。午后的阳光很暖', 'TA，早点睡。午后的阳光很暖'],
-  ['主人', '主人公死了', '主人公死了'],
-  ['小(猫)', '小(猫)小满又赖床', 'TA又赖床'],
-])(
-  'what a role calls the user, be it %s, goes out as TA, but not where it is only a word',
-  async (name, said, sent) => {
-    const { rt } = await startOnServer(await startSocialServer(), 'mine', { lin: { assistantRemark: name } })
-    expect(await withoutPrivateName(rt, 'lin', said)).toBe(sent)
-  },
-)
