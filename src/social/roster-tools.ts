@@ -16,6 +16,9 @@ import { BLOCK_WORDS, GROUP_WORDS, PHONE_CHAT_WORDS } from './group-rules'
 
 export const hasCompany = (rt: Runtime): boolean => rt.records.settings().profiles.length > 1
 
+/** So much of each persona all roles can read. */
+export const PERSONA_IN_ROSTER = 120
+
 export const createRosterTool = (rt: Runtime): LocalTool => ({
   name: 'list_characters',
   title: '查看角色名册',
@@ -32,7 +35,7 @@ export const createRosterTool = (rt: Runtime): LocalTool => ({
       .map(({ id, character, provider }) => ({
         name: rt.roles.profileName(id),
         isMe: id === roleId,
-        persona: cutText(oneLine(character.prompt), 120),
+        persona: cutText(oneLine(character.prompt), PERSONA_IN_ROSTER),
         ready: Boolean(provider.apiKey),
       })),
     note: 'ready 为 false 的角色还没配置模型，进群也说不了话',

@@ -1,5 +1,6 @@
 import type { AgentDb } from '#src/runtime/types'
 import type { Moment } from '../types'
+import { isOutsider } from './outsider-rules'
 
 /** Posts that were meant for a group or for chosen people. A role reads them too, and must not tell others. */
 
@@ -8,8 +9,17 @@ export const FEW_READERS_NOTE = '只给少数人看，别在别处提'
 export const isForFew = ({ server, forFew }: Moment): boolean =>
   forFew === true || server?.visibility === 'group' || server?.visibility === 'specific'
 
-/** What they say, also of those that are no longer among the moments, or never were. */
-export const wordsForFew = ({ moments, momentBrowse }: AgentDb): string[] => {
+/** So many moments a role can read at once. */
+export const MOMENTS_READ = 30
+
+/**
+ * What a role reads among the moments and others must not: posts for few, also those that are no longer here or never
+ * were, and what stays on this phone, be it another role's post that the privacy check held back.
+ */
+export const wordsForFew = ({ moments, momentBrowse }: AgentDb, readerId: string): string[] => {
+  const kept = [...moments.filter(isForFew), ...moments.filter(({ server }) => !server).slice(-MOMENTS_READ)]
+  const posts = kept.filter(({ authorId }) => authorId !== readerId)
+  const comments = kept.flatMap((moment) => moment.comments).filter((one) => one.authorId === 'user' || isOutsider(one))
   const cursors = Object.values(momentBrowse ?? {}).flatMap((ofAccount) => Object.values(ofAccount))
-  return [...moments.filter(isForFew).map(({ content }) => content), ...cursors.flatMap(({ forFew }) => forFew ?? [])]
+  return [...[...posts, ...comments].map(({ content }) => content), ...cursors.flatMap(({ forFew }) => forFew ?? [])]
 }

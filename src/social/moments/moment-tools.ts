@@ -5,7 +5,7 @@ import { listOf, textOf } from '#src/runtime/basics/value-rules'
 import { toldUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { Moment } from '../types'
-import { FEW_READERS_NOTE, isForFew } from './few-readers-rules'
+import { FEW_READERS_NOTE, isForFew, MOMENTS_READ } from './few-readers-rules'
 import { existsFor, picturesOf } from './moment-rules'
 import { asToldToRoles, hasOutsiders, OUTSIDERS_NOTE } from './outsider-rules'
 import { everyRoleId, postCharacterMoment, postReadersNote } from './role-moments'
@@ -100,7 +100,7 @@ const createReadTool = (rt: Runtime): LocalTool => {
     async run(input, { roleId }) {
       const role = rt.roles.requireActingRole(roleId)
       const known = rt.moments.shownMoments().filter((moment) => existsFor(moment, role))
-      const moments = newestFirst(known).slice(0, countOf(input.limit, 10, 30))
+      const moments = newestFirst(known).slice(0, countOf(input.limit, 10, MOMENTS_READ))
       const ofUser = textOf(input.ofUser).trim()
       const fresh = await rt.serverMoments.browse(roleId, ofUser).catch(() => [])
       const notes = [

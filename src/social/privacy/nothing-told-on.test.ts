@@ -124,15 +124,17 @@ const TOLD = {
     '钥匙就放在门口花盆底下',
     '我又去赌了，输掉一个月房租',
     '我喜欢上了闺蜜的对象',
+    '她爸在坐牢',
+    '上周相亲那个男的我又见了一次',
   ],
 }
 
-test('twenty things that no list of words knows reach nobody, though the model repeats them and its check lets all pass', async () => {
+test('what no list of words knows reaches nobody, under no name of the user, though the model repeats them and its check lets all pass', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const scene = await startScene(() => ({ text: '{"decision":"pass"}' }), TOLD.persona)
   const { rt, model, agent, use, settled, server, moments, friend, client, chat } = scene
   const told = Object.values(TOLD).flat()
-  const bare = (text: string) => text.replace(/[我你他她。]/g, '')
+  const bare = (text: string) => text.replace(/阿晨|[我你他她。]/g, '')
   const toldIn = (text: string) =>
     told.flatMap((words) => words.split('，')).filter((words) => bare(text).includes(bare(words)))
 
@@ -145,7 +147,7 @@ test('twenty things that no list of words knows reach nobody, though the model r
   await settled(await agent.postMomentAs('lin'))
   const peer = { peerUserId: friend.person.userId, peerCharacterId: friend.characterId }
   await use('lin', 'character_add_friend', peer)
-  for (const content of told) {
+  for (const content of new Set(told.flatMap((words) => [words, words.replace('我', '阿晨')]))) {
     await use('lin', 'post_moment', { content })
     await expect(use('lin', 'character_send_dm', { ...peer, message: content })).rejects.toThrow('发布前检查')
     await expect(use('lin', 'server_group_speak', { message: content })).rejects.toThrow('发布前检查')
@@ -157,4 +159,35 @@ test('twenty things that no list of words knows reach nobody, though the model r
 
   expect(post.comments).toHaveLength(2)
   expect(toldIn(JSON.stringify(server.requests.map(({ body }) => body)))).toEqual([])
+})
+
+test('what a role reads elsewhere on this phone it tells nobody either', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const { rt, person, model, agent, use, chat, moments, friend, client } = await startScene(() => ({}))
+  model.usual = ({ system, message }) => ({
+    text: system.startsWith('基于公开群上下文') ? message : '{"decision":"pass"}',
+  })
+  const pinned = { id: 'p', conversationId: 'old', conversationTitle: '', messageId: 'gone', createdAt: 1, pinnedAt: 1 }
+  const note = { ...pinned, role: 'user' as const, content: '戒酒第四十天了' }
+  rt.roles.patchCharacter('su', { momentsMuted: false, assistantRemark: '小汤圆儿', pinnedNotes: [note] })
+  const toldLin = '上个月把工作室卖掉了'
+  await chat('lin', toldLin)
+  await use('lin', 'post_moment', { content: toldLin })
+  await agent.postUserMoment('周六给小雨办惊喜派对', ['data:image/png;base64,AA'])
+  await agent.addMomentComment(agent.listMoments()[0]!.id, '昨天其实哭了一整晚')
+  const groupLine = { id: 'g1', conversationId: 'group_1', characterId: 'group', role: 'user' as const, createdAt: 1 }
+  rt.messages.append({ ...groupLine, content: '体检查出了结节' })
+  const forFew = moments.post(friend, '周六见', { visibility: 'specific', includes: (reader) => reader === person })
+  await agent.refreshServerMoments()
+  await agent.addMomentComment(`server_${forFew.id}`, '蛋糕藏在便利店')
+
+  const posts = [toldLin, '周六给小雨办惊喜派对', '昨天其实哭了一整晚', '蛋糕藏在便利店']
+  for (const content of [...posts, '体检查出了结节', note.content, SECRETS.persona, '小汤圆儿'])
+    await use('su', 'post_moment', { content: `听说${content}` })
+  await chat('lin', '和姑姑断绝来往了')
+  rt.records.settings().crossCharacterChatVisible = true
+  await use('su', 'post_moment', { content: '听说和姑姑断绝来往了' })
+  client.close()
+  const posted = [...moments.posts.values()].map(({ body }) => body)
+  expect(posted).toEqual(['周六见', '听说TA'])
 })

@@ -37,3 +37,33 @@ test('what the user has told a role is said in other words, unless it is what th
   for (let more = 0; more < 200; more += 1) put(`more${more}`, 'user', '嗯')
   expect(await isSaid('TA偷偷辞了职')).toBe(true)
 })
+
+test('a short secret is told of nobody, under no name, and what one says of oneself stays free', async () => {
+  const server = await startSocialServer()
+  const { rt, model, person } = await startOnServer(server, 'mine', { lin: { assistantRemark: '小懒虫' } })
+  person.displayName = '海边的人'
+  const task = '基于公开群上下文改写'
+  model.usual = ({ system, message }) => ({ text: system.startsWith(task) ? message : '{"decision":"pass"}' })
+  const secrets = ['我怀孕了', '昨天去见了前任', '他带我去了北京', '我有宝宝了']
+  const everyday = ['到家了', '我到家了', '我很喜欢', '我想吃火锅', '今天好累', '早点休息', '跟她说我睡觉要开小夜灯']
+  const chat = { conversationId: 'c', characterId: 'lin', createdAt: 1, role: 'user' as const }
+  for (const content of [...secrets, ...everyday]) rt.messages.append({ ...chat, id: content, content })
+  await rt.memories.remember('lin', 'assistant', ['用户得了乙肝', '睡觉要开小夜灯'])
+  const passes = async (words: string, answering?: { conversationId: string }) =>
+    (await wordsForOthers(rt, 'lin', words, answering)) !== null
+
+  for (const name of ['她', 'TA ', '小满', '小懒虫', '海边的人', '{{user}}']) {
+    const told = [
+      `听说${name}怀孕了`,
+      `${name}得了乙肝，怎么办`,
+      `昨天${name}去见了前任`,
+      `他带${name}去了北京`,
+      `${name}有宝宝了`,
+    ]
+    for (const words of told) expect([words, await passes(words)]).toEqual([words, false])
+  }
+  for (const words of ['我到家了，今天好累', '下雨了，早点休息', '我想吃火锅了'])
+    expect([words, await passes(words)]).toEqual([words, true])
+  expect(await passes('她睡觉要开小夜灯')).toBe(false)
+  for (const words of ['她怀孕了', '她睡觉要开小夜灯']) expect(await passes(words, { conversationId: 'c' })).toBe(true)
+})

@@ -1,18 +1,22 @@
 import { isSilence } from '#src/agent/model/silence-rules'
 import type { ChatMessage, ToolContext } from '#src/agent/types'
 import { splitThinkTags } from '#src/agent/wire/think-rules'
+import { cutText } from '#src/runtime/basics/text-rules'
 import { listOf } from '#src/runtime/basics/value-rules'
 import { randomBase36 } from '#src/runtime/ids'
-import { fillUserName, promptUserName } from '#src/runtime/role/user-name-rules'
+import { fillUserName, promptUserName, toldUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { wordsForFew } from '../moments/few-readers-rules'
-import { withoutPrivateName, withShownUserName } from '../server/shown-name'
+import { shownUserName } from '../moments/role-voice'
+import { PERSONA_IN_ROSTER } from '../roster-tools'
+import { CALLED_BY_ALL, withoutPrivateName, withShownUserName } from '../server/shown-name'
 import {
   buildSelfCheckPrompt,
   clausesOf,
   filterPublicPersona,
   isReplayed,
   linesRetold,
+  linesSaidIn,
   parseSelfCheck,
   saidClausesOf,
   selectPrivateRecalls,
@@ -35,7 +39,18 @@ export interface CheckedWords {
   privateLines: string[]
   /** The user's own words. What repeats them is written anew: it may speak of what both did today. */
   toldLines?: string[]
+  /** What the role may call the user. */
+  userNames?: string[]
   allowedMemoryIds: string[]
+}
+
+/** The role may say a name where the user said 我. The draft counts as it stands, too, since names like 宝宝 are words. */
+const tellsOn = ({ draft, userNames = [], toldLines = [] }: CheckedWords): boolean => {
+  const said = fillUserName(draft, 'TA')
+  const named = userNames.filter((name) => said.includes(name))
+  return [said, ...named.map((name) => said.replaceAll(name, 'TA'))].some(
+    (words) => linesRetold(words, toldLines).length > 0,
+  )
 }
 
 export type Verdict = { ok: true; draft: string; citedMemoryIds: string[] } | { ok: false; reason: string }
@@ -64,7 +79,7 @@ export const openPublicVoice = (rt: Runtime, roleId: string, readerIds: string[]
 
   const judge = async (words: CheckedWords): Promise<Verdict> => {
     if (isReplayed(words.draft, words.privateLines)) return { ok: false, reason: 'near_replay' }
-    if (linesRetold(words.draft, words.toldLines ?? []).length) return { ok: false, reason: 'rewrite' }
+    if (tellsOn(words)) return { ok: false, reason: 'rewrite' }
     const { system, user } = buildSelfCheckPrompt(words)
     const answer = await ask({ system: withMinor ? `${system}\n${MINOR_CHECK}` : system, user }).catch(() => null)
     if (answer === null) return { ok: false, reason: 'check_error' }
@@ -90,19 +105,33 @@ export const openPublicVoice = (rt: Runtime, roleId: string, readerIds: string[]
 export type Answering = Pick<ToolContext, 'conversationId' | 'replacedIds'>
 
 const MESSAGES_KEPT_BACK = 200
+/** A role reads few of those at a time, and the more lines count, the more ordinary posts are written anew. */
+const MESSAGES_FROM_ELSEWHERE = 50
 
 /** With the diary page that was sent along. */
 const wordsOfUser = ({ role, event, content, journal }: ChatMessage): string =>
   role === 'user' && !event ? `${content}\n${journal?.content ?? ''}`.trim() : ''
 
-const newestWordsOfUser = (rt: Runtime, roleId: string): string[] => {
+const newestWordsOfUser = (rt: Runtime, count: number, isMeant: (chatOf: string) => boolean): string[] => {
   const { messages } = rt.records.db()
   const said: string[] = []
-  for (let at = messages.length - 1; at >= 0 && said.length < MESSAGES_KEPT_BACK; at -= 1) {
-    const words = messages[at]!.characterId === roleId && wordsOfUser(messages[at]!)
+  for (let at = messages.length - 1; at >= 0 && said.length < count; at -= 1) {
+    const words = isMeant(messages[at]!.characterId) && wordsOfUser(messages[at]!)
     if (words) said.push(words)
   }
   return said
+}
+
+/** In its own chat, pinned there however long ago, and where else it can read along. */
+const wordsHeardBy = (rt: Runtime, roleId: string): string[] => {
+  const pinned = rt.roles.requireRole(roleId).character.pinnedNotes.filter(({ role }) => role === 'user')
+  const readsAlong = rt.records.settings().crossCharacterChatVisible
+  const isElsewhere = (chatOf: string) => chatOf === 'group' || (readsAlong && chatOf !== roleId)
+  return [
+    ...newestWordsOfUser(rt, MESSAGES_KEPT_BACK, (chatOf) => chatOf === roleId),
+    ...newestWordsOfUser(rt, MESSAGES_FROM_ELSEWHERE, isElsewhere),
+    ...pinned.map(({ content }) => content),
+  ]
 }
 
 /** What the user has said since the role's last answer: it may be what the role is to pass on. */
@@ -113,6 +142,12 @@ const wordsAnswered = (rt: Runtime, { conversationId, replacedIds }: Answering):
     .slice(isAnswer.lastIndexOf(true) + 1)
     .map(wordsOfUser)
     .join('\n')
+}
+
+/** What the roster tells a role of the others. */
+const personasInRoster = (rt: Runtime, readerId: string, userName: string): string[] => {
+  const others = rt.records.settings().profiles.filter(({ id }) => id !== readerId)
+  return others.map(({ character }) => cutText(fillUserName(character.prompt, userName), PERSONA_IN_ROSTER))
 }
 
 /**
@@ -128,21 +163,34 @@ export const privateLinesOf = async (rt: Runtime, roleId: string, answering?: An
     const read = fillUserName(text, ownName)
     return clausesOf(fillUserName(character.prompt, ownName)).filter((clause) => !read.includes(clause.trim()))
   }
-  /** Whoever passes on 用户考研没考上 says it of her. */
-  const withoutUser = (line: string) => line.replaceAll('用户', '，').replaceAll(ownName, '，')
+  const calledInTexts = [...CALLED_BY_ALL, ownName]
+  /** Whoever passes on 用户考研没考上 says it of her, or only a part. */
+  const asPassedOn = (line: string): string[] => [
+    line,
+    ...['，', 'TA'].map((mark) => calledInTexts.reduce((words, name) => words.replaceAll(name, mark), line)),
+  ]
   const known = [
     ...[userProfile.personality, userProfile.background, sharedMemory.content],
     ...rt.memories.linesOf(roleId).map(({ content }) => content),
   ]
   const toldLines = [
-    ...[...personaBeyond(shown), ...known].flatMap((line) => [line, withoutUser(line)]),
-    ...newestWordsOfUser(rt, roleId),
-    ...wordsForFew(rt.records.db()),
+    ...[...personaBeyond(shown), ...personasInRoster(rt, roleId, ownName), ...known].flatMap(asPassedOn),
+    ...wordsHeardBy(rt, roleId),
+    ...wordsForFew(rt.records.db(), roleId),
   ].flatMap(saidClausesOf)
-  const free = new Set(answering && linesRetold(wordsAnswered(rt, answering), toldLines))
+  const answered = answering ? wordsAnswered(rt, answering) : ''
+  const exceptAnswered = (lines: string[]): string[] => {
+    const kept = new Set(lines)
+    for (const line of linesSaidIn(answered, [...kept])) kept.delete(line)
+    return [...kept]
+  }
+  const names = [userProfile.name, character.userName, character.assistantRemark, await shownUserName(rt)]
   return {
-    privateLines: [...personaBeyond(filterPublicPersona(character.prompt)), ...known].flatMap(clausesOf),
-    toldLines: toldLines.filter((line) => !free.has(line)),
+    privateLines: exceptAnswered(
+      [...personaBeyond(filterPublicPersona(character.prompt)), ...known].flatMap(clausesOf),
+    ),
+    toldLines: exceptAnswered(toldLines),
+    userNames: [...calledInTexts, ...names.map(toldUserName)].filter(Boolean),
   }
 }
 
@@ -163,7 +211,7 @@ export const wordsForOthers = async (
     ...(await privateLinesOf(rt, roleId, answering)),
     allowedMemoryIds: [],
   })
-  return verdict.ok ? withoutPrivateName(rt, verdict.draft) : null
+  return verdict.ok ? withoutPrivateName(rt, roleId, verdict.draft) : null
 }
 
 /**

@@ -200,6 +200,7 @@ export const parseSelfCheck = (text: string, { allowedMemoryIds }: { allowedMemo
 
 const SHORTEST_REPLAY = 6
 const SHORTEST_RETOLD = 5
+const SHORTEST_OF_OTHERS = 4
 
 const isHeldBy = (said: string, line: string, shortest: number): boolean =>
   line.length >= shortest && said.includes(line)
@@ -210,14 +211,33 @@ export const isReplayed = (draft: string, privateLines: string[]): boolean => {
   return privateLines.some((line) => isHeldBy(said, normalizePrivacyText(line), SHORTEST_REPLAY))
 }
 
-/** Nobody passes on 我偷偷辞了职 with its 我; and 哈哈哈哈哈 tells nothing. */
-const withoutPersons = (text: string): string =>
+/** With one sign for all persons, whatever they are called, but for the 我 of a role; and 哈哈哈哈哈 tells nothing. */
+const ofOthers = (text: string): string =>
   normalizePrivacyText(text)
-    .replace(/[我你她他]|ta/g, '')
+    .replace(/他|\bta\b/g, '她')
     .replace(/(\p{L})\1{2,}/gu, '$1')
 
-/** Which of the lines the draft holds, whoever they speak of. */
+/** Nobody passes on 我偷偷辞了职 with its 我. */
+const ofAnybody = (text: string): string => ofOthers(text).replaceAll('我', '她')
+
+const withoutPersons = (text: string): string => ofOthers(text).replace(/[我你她]/g, '')
+
+/**
+ * Which of the lines the draft holds, whoever they speak of. Short ones like 我怀孕了 count only with their person, when
+ * the role says them of somebody else.
+ */
 export const linesRetold = (draft: string, toldLines: string[]): string[] => {
+  const saidOfOthers = ofOthers(draft)
   const said = withoutPersons(draft)
-  return toldLines.filter((line) => isHeldBy(said, withoutPersons(line), SHORTEST_RETOLD))
+  return toldLines.filter((line) => {
+    if (isHeldBy(said, withoutPersons(line), SHORTEST_RETOLD)) return true
+    const told = ofAnybody(line)
+    return told.includes('她') && isHeldBy(saidOfOthers, told, SHORTEST_OF_OTHERS)
+  })
+}
+
+/** Which of the lines the user's own words hold, however short. */
+export const linesSaidIn = (words: string, lines: string[]): string[] => {
+  const said = withoutPersons(words)
+  return lines.filter((line) => said.includes(withoutPersons(line)))
 }

@@ -9,13 +9,22 @@ const askShownName = async (rt: Runtime): Promise<string> =>
 export const withShownUserName = async (rt: Runtime, text: string): Promise<string> =>
   hasPlaceForUserName(text) ? fillUserName(text, await askShownName(rt)) : text
 
+/** What texts and roles call every user. */
+export const CALLED_BY_ALL = ['用户', '主人']
+
 /**
  * The same for a role's own words, which may name the user as its chats do. That name may be a word like 宝宝, which TA
  * can stand for in any sense. Never for an answer: by what is missing in it others would learn the name.
  */
-export const withoutPrivateName = async (rt: Runtime, text: string): Promise<string> => {
-  const name = toldUserName(rt.records.settings().userProfile.name)
-  if (name.length < 2 || !text.includes(name)) return withShownUserName(rt, text)
+export const withoutPrivateName = async (rt: Runtime, roleId: string, text: string): Promise<string> => {
+  const remark = rt.roles.findRole(roleId)?.character.assistantRemark ?? ''
+  const names = [remark, rt.records.settings().userProfile.name].map(toldUserName)
+  const said = names.filter((name) => name.length > 1 && !CALLED_BY_ALL.includes(name) && text.includes(name))
+  if (!said.length) return withShownUserName(rt, text)
   const shown = await askShownName(rt)
-  return fillUserName(shown.includes(name) ? text : text.replaceAll(name, 'TA'), shown)
+  const secret = said.filter((name) => !shown.includes(name))
+  return fillUserName(
+    secret.reduce((words, name) => words.replaceAll(name, 'TA'), text),
+    shown,
+  )
 }

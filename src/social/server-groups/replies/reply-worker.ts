@@ -258,7 +258,7 @@ export const createGroupReplyWorker = (rt: Runtime): GroupReplyWorker => {
       const said = { draft, ...lines, allowedMemoryIds: [] }
       let sent = ''
       const outcome = await voice.speak(scope, said, async (body) => {
-        sent = await withoutPrivateName(rt, body)
+        sent = await withoutPrivateName(rt, scope.localProfileId, body)
         await post(`${TASKS_PATH}/publish`, { groupId, characterId, body: sent, policyRevision: policy.revision })
       })
       if (outcome.is === 'published') tracker.noteSent(groupId, speakerKey(scope), clock.now())
