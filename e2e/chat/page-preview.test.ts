@@ -23,9 +23,31 @@ const quiet = (address: string) => `
 const leaving = (address: string) => [
   `<p>一</p><script>location = "${address}/location"</script>`,
   `<p>二</p><meta http-equiv="refresh" content="0;url=${address}/refresh">`,
-  `<p>三</p><iframe srcdoc="<script>location = '${address}/frame'</script>"></iframe>`,
-  `<form action="${address}/form"><button style="width: 100%; height: 90vh" name="chat" value="secret">四</button></form>`,
+  `<form action="${address}/form"><button style="width: 100%; height: 90vh" name="chat" value="secret">三</button></form>`,
 ]
+
+/** Each inner frame would have WebRTC again. A link may still run a script. */
+const nested = (address: string) => `
+  <a href="javascript:document.body.append('好' + '了')">点我</a>
+  <iframe srcdoc="<script>console.log('inner'); location = '${address}/frame'</script>"></iframe>
+  <iframe src="javascript:console.log('inner')"></iframe>
+  <div></div>
+  <script>
+    const name = 'src' + 'doc', page = '<script>console.log("inner")<\\/script>'
+    const add = (give) => {
+      const frame = document.createElement('iframe')
+      try { give(frame) } catch {}
+      document.body.append(frame)
+    }
+    add((frame) => { frame[name] = page })
+    add((frame) => frame.setAttribute(name, page))
+    add((frame) => {
+      const node = document.createAttribute(name)
+      node.value = page
+      frame.setAttributeNode(node)
+    })
+    document.querySelector('div').innerHTML = '<b>都在</b><iframe ' + name + '="' + page.replaceAll('"', "'") + '"></iframe>'
+  </script>`
 
 journey('a page of the role works, and reaches nobody', 'web', async ({ start, context }) => {
   const reached: (string | undefined)[] = []
@@ -38,7 +60,9 @@ journey('a page of the role works, and reaches nobody', 'web', async ({ start, c
   const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
 
   const page = await start()
-  const sources = [quiet(address), ...leaving(address)]
+  const sources = [quiet(address), ...leaving(address), nested(address)]
+  const innerWords: string[] = []
+  page.on('console', (message) => void (message.text() === 'inner' && innerWords.push(message.text())))
   const content = sources.map((source) => `\`\`\`html\n${source}\n\`\`\``).join('\n')
   await storeChats(page, [{ role: { name: '沈砚' }, messages: [{ content: '看' }, { content }] }])
   await openFromHome(page)
@@ -59,6 +83,12 @@ journey('a page of the role works, and reaches nobody', 'web', async ({ start, c
     await refused
     await close()
   }
+
+  await open(sources.length - 1)
+  await frame.getByText('都在').waitFor()
+  await frame.getByText('点我').click()
+  await frame.getByText('好了').waitFor()
+  expect(innerWords).toEqual([])
   expect(reached).toEqual([])
   expect(context.pages()).toHaveLength(1)
 })

@@ -20,19 +20,27 @@ const frameReachesPhone = (): boolean =>
   isNativeApp() && !window.androidBridge?.addEventListener && !navigator.userAgent.includes('VemoMainFrameOnly/1')
 
 const POLICY =
-  "default-src 'none'; script-src 'unsafe-inline' 'unsafe-eval'; style-src 'unsafe-inline'; img-src data: blob:; media-src data: blob:; font-src data:; form-action 'none'"
+  "default-src 'none'; script-src 'unsafe-inline' 'unsafe-eval'; style-src 'unsafe-inline'; img-src data: blob:; media-src data: blob:; font-src data:; form-action 'none'; require-trusted-types-for 'script'"
 
 /**
  * A stranger may have had the page written to hear what was said in the chat, so it is to reach nobody. That no frame
  * goes elsewhere stands in `index.html`; without a base, `#` links would try to, and a link that does leaves an error in
- * the place of the page. WebRTC heeds no policy.
+ * the place of the page. WebRTC heeds no policy, and each inner frame has its own: none may hold a script.
  */
 const CLOSED = `<meta http-equiv="Content-Security-Policy" content="${POLICY}"><base href="about:srcdoc"><script>
   delete window.RTCPeerConnection
   delete window.webkitRTCPeerConnection
+  delete window.XSLTProcessor
+  window.trustedTypes?.createPolicy('default', {
+    createHTML: (html, type, place) => (/srcdoc/i.test(place) ? null : html.replace(/srcdoc/gi, '')),
+    createScript: (script, type, place) => (/^Location/.test(place) ? null : script),
+    createScriptURL: (address) => address,
+  })
   addEventListener('click', (event) => {
     const link = event.target instanceof Element && event.target.closest('a[href]')
-    if (link && !/^(#|javascript:)/i.test(link.getAttribute('href').trim())) event.preventDefault()
+    const [, script] = /^\\s*javascript:(.*)/is.exec(link && link.getAttribute('href')) || []
+    if (script !== undefined) setTimeout(decodeURIComponent(script))
+    if (link && !link.getAttribute('href').trim().startsWith('#')) event.preventDefault()
   }, true)
 </script>`
 
@@ -45,7 +53,7 @@ export const installPagePreview = () => {
 
   return {
     open(source: string) {
-      frame.srcdoc = CLOSED + source
+      frame.srcdoc = CLOSED + source.replace(/srcdoc/gi, '')
       showOverlay('html-preview', { hidden: () => frame.removeAttribute('srcdoc') })
     },
   }
