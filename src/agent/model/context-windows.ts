@@ -9,10 +9,15 @@ import type { ProviderConfig } from '#src/runtime/types'
 export interface ContextWindows {
   /** Reads what earlier runs of the app have found. Nobody waits for it, and it never fails. */
   load(): Promise<void>
-  /** The provider with what has been found out about its model. */
+  /** The provider with what its model is supposed to read, after all that has been found out. */
   withFound(provider: ProviderConfig): ProviderConfig
-  /** Believed for a week; the model behind a name may learn to read more. */
-  remember(provider: ProviderConfig, contextWindow: number): void
+  /** How much its model has read already, however long ago; 0 when nobody knows. */
+  taken(provider: ProviderConfig): number
+  /**
+   * How much to send next, and how much was taken now. The first is believed for a week; the model behind a name may
+   * learn to read more.
+   */
+  remember(provider: ProviderConfig, contextWindow: number, taken: number): void
 }
 
 const FOUND_KEY = 'vemo-context-windows'
@@ -28,10 +33,7 @@ export const createContextWindows = (rt: Runtime): ContextWindows => {
   const { preferences, clock } = rt.phone
   let found: Record<string, unknown> = {}
 
-  const windowOf = (key: string): number => {
-    const { contextWindow, at } = recordOf(found[key])
-    return Math.abs(clock.now() - numberOf(at)) < BELIEVED_MS ? numberOf(contextWindow) : 0
-  }
+  const foundOf = (provider: ProviderConfig) => recordOf(found[foundKey(provider)])
 
   return {
     load: () =>
@@ -40,11 +42,19 @@ export const createContextWindows = (rt: Runtime): ContextWindows => {
         found = { ...stored, ...found }
       }),
 
-    withFound: (provider) => ({ ...provider, contextWindow: windowOf(foundKey(provider)) || provider.contextWindow }),
+    withFound(provider) {
+      const { contextWindow, at } = foundOf(provider)
+      const isBelieved = Math.abs(clock.now() - numberOf(at)) < BELIEVED_MS
+      return { ...provider, contextWindow: (isBelieved && numberOf(contextWindow)) || provider.contextWindow }
+    },
 
-    remember(provider, contextWindow) {
-      const believed = Object.entries(found).filter(([key]) => windowOf(key))
-      found = { ...Object.fromEntries(believed), [foundKey(provider)]: { contextWindow, at: clock.now() } }
+    taken(provider) {
+      const { contextWindow, taken = contextWindow } = foundOf(provider)
+      return numberOf(taken)
+    },
+
+    remember(provider, contextWindow, taken) {
+      found = { ...found, [foundKey(provider)]: { contextWindow, taken, at: clock.now() } }
       void logFailure('[context-windows]', () => preferences.set(FOUND_KEY, JSON.stringify(found)))
     },
   }
