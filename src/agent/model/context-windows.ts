@@ -4,20 +4,21 @@ import { numberOf, recordOf } from '#src/runtime/basics/value-rules'
 import { logFailure } from '#src/runtime/log-failure'
 import type { Runtime } from '#src/runtime/runtime'
 import type { ProviderConfig } from '#src/runtime/types'
+import { contextWindowFor } from '../summary/compaction-rules'
 
 /** Of many models nobody knows how much they read at once, until one has refused a request and taken a smaller one. */
 export interface ContextWindows {
   /** Reads what earlier runs of the app have found. Nobody waits for it, and it never fails. */
   load(): Promise<void>
-  /** The provider with what its model is supposed to read, after all that has been found out. */
-  withFound(provider: ProviderConfig): ProviderConfig
-  /** How much its model has read already, however long ago; 0 when nobody knows. */
-  taken(provider: ProviderConfig): number
+  /** How much its model reads, as far as that was found out; Infinity as long as it has refused nothing. */
+  found(provider: ProviderConfig): number
   /**
-   * How much to send next, and how much was taken now. The first is believed for a week; the model behind a name may
-   * learn to read more.
+   * The provider with what its model is sent at most. A week after its last refusal that is twice as much as was found,
+   * since the model behind a name may learn to read more.
    */
-  remember(provider: ProviderConfig, contextWindow: number, taken: number): void
+  withFound(provider: ProviderConfig): ProviderConfig
+  /** `isMost`: it has just refused more. */
+  remember(provider: ProviderConfig, contextWindow: number, isMost: boolean): void
 }
 
 const FOUND_KEY = 'vemo-context-windows'
@@ -34,6 +35,7 @@ export const createContextWindows = (rt: Runtime): ContextWindows => {
   let found: Record<string, unknown> = {}
 
   const foundOf = (provider: ProviderConfig) => recordOf(found[foundKey(provider)])
+  const windowOf = (provider: ProviderConfig) => numberOf(foundOf(provider).contextWindow) || Infinity
 
   return {
     load: () =>
@@ -42,19 +44,17 @@ export const createContextWindows = (rt: Runtime): ContextWindows => {
         found = { ...stored, ...found }
       }),
 
+    found: windowOf,
+
     withFound(provider) {
-      const { contextWindow, at } = foundOf(provider)
-      const isBelieved = Math.abs(clock.now() - numberOf(at)) < BELIEVED_MS
-      return { ...provider, contextWindow: (isBelieved && numberOf(contextWindow)) || provider.contextWindow }
+      const isMost = Math.abs(clock.now() - numberOf(foundOf(provider).at)) < BELIEVED_MS
+      const most = windowOf(provider) * (isMost ? 1 : 2)
+      return most < contextWindowFor(provider) ? { ...provider, contextWindow: most } : provider
     },
 
-    taken(provider) {
-      const { contextWindow, taken = contextWindow } = foundOf(provider)
-      return numberOf(taken)
-    },
-
-    remember(provider, contextWindow, taken) {
-      found = { ...found, [foundKey(provider)]: { contextWindow, taken, at: clock.now() } }
+    remember(provider, contextWindow, isMost) {
+      const at = isMost ? clock.now() : foundOf(provider).at
+      found = { ...found, [foundKey(provider)]: { contextWindow, at } }
       void logFailure('[context-windows]', () => preferences.set(FOUND_KEY, JSON.stringify(found)))
     },
   }

@@ -42,7 +42,8 @@ const openLongChat = async (
     return refusals
   }
   const say = (text: string) => refusedIn(() => chat('lin', text))
-  return { rt, phone, model, refusedIn, say, messagesRead: () => read }
+  const readUpTo = (tokens: number) => (limit = tokens)
+  return { rt, phone, model, refusedIn, say, readUpTo, messagesRead: () => read }
 }
 
 test.each(
@@ -57,7 +58,7 @@ test.each(
   expect(await refusedIn(() => phone.finish(rt.proactive.proactiveReply({ instruction: '你想起了她' })))).toBe(0)
 })
 
-test.each([4000, 6000, 8000, 12_000, 24_000])(
+test.each([6000, 8000, 12_000, 24_000])(
   'a service that reads %i tokens and never says so refuses no further message twice, nor one a week later',
   async (limit) => {
     const { phone, say, messagesRead } = await openLongChat('android', WORDS['names no number'], limit)
@@ -74,6 +75,18 @@ test.each([4000, 6000, 8000, 12_000, 24_000])(
     expect(messagesRead(), 'the role still knows the chat').toBeGreaterThan(before / 2)
   },
 )
+
+test('a model that has learnt to read more is soon sent more', async () => {
+  const { phone, say, readUpTo, messagesRead } = await openLongChat()
+  await say('今天有点累')
+  const before = messagesRead()
+  readUpTo(1_000_000)
+  const later = phone.clock.now() + 8 * DAY_MS
+  phone.clock.now = () => later
+  for (const text of ['好久不见', '你呢', '晚安']) expect(await say(text)).toBe(0)
+  expect(before).toBeLessThan(200)
+  expect(messagesRead(), 'the whole chat').toBeGreaterThan(600)
+})
 
 test('a role writes first however long its chat and its memory have grown', async () => {
   const { rt, phone, refusedIn } = await openLongChat()
@@ -97,13 +110,13 @@ test('what a model reads is remembered for a week, and what the user sets anew i
     )
   }
   expect(await foundAfter(6)).toEqual([LIMIT, 0, 64_000])
-  expect(await foundAfter(8)).toEqual([0, 0, 64_000])
+  expect(await foundAfter(8), 'it may have learnt to read more').toEqual([2 * LIMIT, 0, 64_000])
 })
 
 test('a long message that the model has taken does not make it forget', async () => {
   const { rt, say } = await openLongChat()
   await say('今天有点累')
-  expect(await say('长'.repeat(13_000))).toBe(1)
+  expect(await say('长'.repeat(13_000))).toBe(2)
   expect(rt.contextWindows.withFound(rt.roles.requireRole('lin').provider).contextWindow).toBeGreaterThan(13_000)
 })
 

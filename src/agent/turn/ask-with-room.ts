@@ -27,9 +27,8 @@ export interface RoleQuestion {
 const SMALLEST_WINDOW = 1000
 
 /**
- * Asks a role with ever smaller requests while its service finds them too long: first with all that the model is
- * supposed to read, then with what it has read before or with what the refusal leaves, at last with next to nothing.
- * A model that has refused before hardly ever does so twice for one answer. Once a tool has run, nothing is asked again.
+ * Asks a role with ever smaller requests while its service finds them too long: first with all that the model is known
+ * to read, then with what the refusal leaves, at last with next to nothing. Once a tool has run, nothing is asked again.
  */
 export const askWithRoom = async (rt: Runtime, question: RoleQuestion): Promise<ModelReply> => {
   const { context, provider, messages, offered, promptWith, compact, toolExecutions, ask, options } = question
@@ -49,33 +48,25 @@ export const askWithRoom = async (rt: Runtime, question: RoleQuestion): Promise<
     }
   }
 
-  let { contextWindow } = rt.contextWindows.withFound(provider)
-  let taken = rt.contextWindows.taken(provider)
-  const isFound = contextWindow !== provider.contextWindow
-  // Half of what a model has read before will do, unless it is the newest message that fills it.
-  const isLong = estimateContextTokens(messages.at(-1)?.content) > contextWindow / 4
-  const onlyLeastIsSure = isFound && taken >= contextWindow && isLong
-  let left = contextWindow
+  const found = rt.contextWindows.found(provider)
+  let known = rt.contextWindows.withFound(provider)
   let refused = { tokens: Infinity, error: undefined as unknown }
-  for (const isLast of [false, onlyLeastIsSure, true]) {
-    if (refused.error) contextWindow = isLast ? Math.min(SMALLEST_WINDOW, left) : taken || left
-    const known = { ...provider, contextWindow }
-    const { tokens, send } = await prepare(known)
+  for (const isLast of [false, false, true]) {
+    const { tokens, send } = await prepare(isLast ? { ...provider, contextWindow: SMALLEST_WINDOW } : known)
     if (tokens >= refused.tokens) continue
-    const supposed = contextWindowFor(known)
-    /** Than the model has read before. */
-    const isMore = taken < Math.min(supposed, tokens)
     try {
       const reply = await send()
       // One long message leaves room for little else. That says nothing of the next ones.
-      if (refused.error) rt.contextWindows.remember(provider, Math.max(left, tokens), contextWindow)
-      else if (isFound && isMore) rt.contextWindows.remember(provider, contextWindow, contextWindow)
+      const taken = Math.max(known.contextWindow, tokens)
+      if (refused.error || tokens > found) rt.contextWindows.remember(provider, taken, !!refused.error)
       return reply
     } catch (error) {
       if (toolExecutions.length || !isTooLong(error)) throw error
       refused = { tokens, error }
-      if (!isMore) taken = 0
-      left = Math.max(taken, windowAfterRefusal(error as Error, supposed, tokens))
+      const asked = contextWindowFor(known)
+      // What the model has read before is surer than any guess.
+      const contextWindow = found < asked ? found : windowAfterRefusal(error as Error, asked, tokens)
+      known = { ...provider, contextWindow }
     }
   }
   throw refused.error
