@@ -17,8 +17,10 @@ export interface ContextWindows {
    * since the model behind a name may learn to read more.
    */
   withFound(provider: ProviderConfig): ProviderConfig
+  /** It has refused all but a tiny request, so that what was found is a guess that it may refuse again. */
+  isGuess(provider: ProviderConfig): boolean
   /** `isMost`: it has just refused more. */
-  remember(provider: ProviderConfig, contextWindow: number, isMost: boolean): void
+  remember(provider: ProviderConfig, contextWindow: number, is: { isMost: boolean; isGuess: boolean }): void
 }
 
 const FOUND_KEY = 'vemo-context-windows'
@@ -52,9 +54,11 @@ export const createContextWindows = (rt: Runtime): ContextWindows => {
       return most < contextWindowFor(provider) ? { ...provider, contextWindow: most } : provider
     },
 
-    remember(provider, contextWindow, isMost) {
+    isGuess: (provider) => foundOf(provider).isGuess === true,
+
+    remember(provider, contextWindow, { isMost, isGuess }) {
       const at = isMost ? clock.now() : foundOf(provider).at
-      found = { ...found, [foundKey(provider)]: { contextWindow, at } }
+      found = { ...found, [foundKey(provider)]: { contextWindow, at, ...(isGuess && { isGuess }) } }
       void logFailure('[context-windows]', () => preferences.set(FOUND_KEY, JSON.stringify(found)))
     },
   }

@@ -58,7 +58,7 @@ test.each(
   expect(await refusedIn(() => phone.finish(rt.proactive.proactiveReply({ instruction: '你想起了她' })))).toBe(0)
 })
 
-test.each([6000, 8000, 12_000, 24_000])(
+test.each([4000, 6000, 8000, 12_000, 24_000])(
   'a service that reads %i tokens and never says so refuses no further message twice, nor one a week later',
   async (limit) => {
     const { phone, say, messagesRead } = await openLongChat('android', WORDS['names no number'], limit)
