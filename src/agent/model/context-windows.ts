@@ -4,15 +4,23 @@ import { numberOf, recordOf } from '#src/runtime/basics/value-rules'
 import { logFailure } from '#src/runtime/log-failure'
 import type { Runtime } from '#src/runtime/runtime'
 import type { ProviderConfig } from '#src/runtime/types'
+import { contextWindowFor } from '../summary/compaction-rules'
 
 /** Of many models nobody knows how much they read at once, until one has refused a request and taken a smaller one. */
 export interface ContextWindows {
   /** Reads what earlier runs of the app have found. Nobody waits for it, and it never fails. */
   load(): Promise<void>
-  /** The provider with what has been found out about its model. */
+  /** How much its model reads, as far as that was found out; Infinity as long as it has refused nothing. */
+  found(provider: ProviderConfig): number
+  /**
+   * The provider with what its model is sent at most. A week after its last refusal that is twice as much as was found,
+   * since the model behind a name may learn to read more.
+   */
   withFound(provider: ProviderConfig): ProviderConfig
-  /** Believed for a week; the model behind a name may learn to read more. */
-  remember(provider: ProviderConfig, contextWindow: number): void
+  /** It has refused all but a tiny request, so that what was found is a guess that it may refuse again. */
+  isGuess(provider: ProviderConfig): boolean
+  /** `isMost`: it has just refused more. */
+  remember(provider: ProviderConfig, contextWindow: number, is: { isMost: boolean; isGuess: boolean }): void
 }
 
 const FOUND_KEY = 'vemo-context-windows'
@@ -28,10 +36,8 @@ export const createContextWindows = (rt: Runtime): ContextWindows => {
   const { preferences, clock } = rt.phone
   let found: Record<string, unknown> = {}
 
-  const windowOf = (key: string): number => {
-    const { contextWindow, at } = recordOf(found[key])
-    return Math.abs(clock.now() - numberOf(at)) < BELIEVED_MS ? numberOf(contextWindow) : 0
-  }
+  const foundOf = (provider: ProviderConfig) => recordOf(found[foundKey(provider)])
+  const windowOf = (provider: ProviderConfig) => numberOf(foundOf(provider).contextWindow) || Infinity
 
   return {
     load: () =>
@@ -40,11 +46,19 @@ export const createContextWindows = (rt: Runtime): ContextWindows => {
         found = { ...stored, ...found }
       }),
 
-    withFound: (provider) => ({ ...provider, contextWindow: windowOf(foundKey(provider)) || provider.contextWindow }),
+    found: windowOf,
 
-    remember(provider, contextWindow) {
-      const believed = Object.entries(found).filter(([key]) => windowOf(key))
-      found = { ...Object.fromEntries(believed), [foundKey(provider)]: { contextWindow, at: clock.now() } }
+    withFound(provider) {
+      const isMost = Math.abs(clock.now() - numberOf(foundOf(provider).at)) < BELIEVED_MS
+      const most = windowOf(provider) * (isMost ? 1 : 2)
+      return most < contextWindowFor(provider) ? { ...provider, contextWindow: most } : provider
+    },
+
+    isGuess: (provider) => foundOf(provider).isGuess === true,
+
+    remember(provider, contextWindow, { isMost, isGuess }) {
+      const at = isMost ? clock.now() : foundOf(provider).at
+      found = { ...found, [foundKey(provider)]: { contextWindow, at, ...(isGuess && { isGuess }) } }
       void logFailure('[context-windows]', () => preferences.set(FOUND_KEY, JSON.stringify(found)))
     },
   }

@@ -13,17 +13,25 @@ const llamaWords = (tokens: number) =>
 const WORDS = { 'names its limit': llamaWords, 'names no number': () => 'Input exceeds the context length' }
 
 /** A long chat, a full memory, and a model of which nobody knows that it reads 16,000 tokens. */
-const openLongChat = async (platform: PlatformName = 'android', words: (tokens: number) => string = llamaWords) => {
+const openLongChat = async (
+  platform: PlatformName = 'android',
+  words: (tokens: number) => string = llamaWords,
+  limit = LIMIT,
+) => {
   const { rt, phone, model, chat } = await startWithRoles({ platform })
   rt.roles.requireRole('lin').provider.model = 'local'
   liveForMonths(rt, 500)
 
   let refusals = 0
+  let read = 0
   const { http } = phone.answers
   phone.answers.http = async (url, init) => {
     const { messages, tools }: ChatRequest = JSON.parse(String(init?.body))
     const tokens = estimateContextTokens(JSON.stringify([messages, tools]))
-    if (tokens <= LIMIT) return http(url, init)
+    if (tokens <= limit) {
+      read = messages.length
+      return http(url, init)
+    }
     refusals += 1
     return Response.json({ error: { message: words(tokens) } }, { status: 400 })
   }
@@ -33,7 +41,9 @@ const openLongChat = async (platform: PlatformName = 'android', words: (tokens: 
     await work()
     return refusals
   }
-  return { rt, phone, model, refusedIn, say: (text: string) => refusedIn(() => chat('lin', text)) }
+  const say = (text: string) => refusedIn(() => chat('lin', text))
+  const readUpTo = (tokens: number) => (limit = tokens)
+  return { rt, phone, model, refusedIn, say, readUpTo, messagesRead: () => read }
 }
 
 test.each(
@@ -46,6 +56,36 @@ test.each(
   expect([await say('嗯，刚到家'), await say('你呢')]).toEqual([0, 0])
   expect(model.asked.at(-1)?.system).toContain('第199件事')
   expect(await refusedIn(() => phone.finish(rt.proactive.proactiveReply({ instruction: '你想起了她' })))).toBe(0)
+})
+
+test.each([4000, 6000, 8000, 12_000, 24_000])(
+  'a service that reads %i tokens and never says so refuses no further message twice, nor one a week later',
+  async (limit) => {
+    const { phone, say, messagesRead } = await openLongChat('android', WORDS['names no number'], limit)
+    expect(await say('今天有点累')).toBeLessThanOrEqual(3)
+    const further: number[] = []
+    for (const text of ['嗯，刚到家', '你呢', '晚安', '早']) further.push(await say(text))
+    expect(Math.max(...further)).toBeLessThanOrEqual(1)
+    expect(further.at(-1)).toBe(0)
+
+    const before = messagesRead()
+    const later = phone.clock.now() + 8 * DAY_MS
+    phone.clock.now = () => later
+    expect(await say('好久不见')).toBe(1)
+    expect(messagesRead(), 'the role still knows the chat').toBeGreaterThan(before / 2)
+  },
+)
+
+test('a model that has learnt to read more is soon sent more', async () => {
+  const { phone, say, readUpTo, messagesRead } = await openLongChat()
+  await say('今天有点累')
+  const before = messagesRead()
+  readUpTo(1_000_000)
+  const later = phone.clock.now() + 8 * DAY_MS
+  phone.clock.now = () => later
+  for (const text of ['好久不见', '你呢', '晚安']) expect(await say(text)).toBe(0)
+  expect(before).toBeLessThan(200)
+  expect(messagesRead(), 'the whole chat').toBeGreaterThan(600)
 })
 
 test('a role writes first however long its chat and its memory have grown', async () => {
@@ -70,7 +110,7 @@ test('what a model reads is remembered for a week, and what the user sets anew i
     )
   }
   expect(await foundAfter(6)).toEqual([LIMIT, 0, 64_000])
-  expect(await foundAfter(8)).toEqual([0, 0, 64_000])
+  expect(await foundAfter(8), 'it may have learnt to read more').toEqual([2 * LIMIT, 0, 64_000])
 })
 
 test('a long message that the model has taken does not make it forget', async () => {

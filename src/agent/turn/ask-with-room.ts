@@ -48,20 +48,28 @@ export const askWithRoom = async (rt: Runtime, question: RoleQuestion): Promise<
     }
   }
 
+  const found = rt.contextWindows.found(provider)
   let known = rt.contextWindows.withFound(provider)
   let refused = { tokens: Infinity, error: undefined as unknown }
-  for (const isLast of [false, false, true]) {
+  const isGuess = rt.contextWindows.isGuess(provider)
+  for (const isLast of isGuess ? [false, true] : [false, false, true]) {
     const { tokens, send } = await prepare(isLast ? { ...provider, contextWindow: SMALLEST_WINDOW } : known)
     if (tokens >= refused.tokens) continue
     try {
       const reply = await send()
       // One long message leaves room for little else. That says nothing of the next ones.
-      if (refused.error) rt.contextWindows.remember(provider, Math.max(known.contextWindow, tokens))
+      const taken = Math.max(known.contextWindow, tokens)
+      if (refused.error) rt.contextWindows.remember(provider, taken, { isMost: true, isGuess: isLast })
+      else if (tokens > (isGuess ? found / 2 : found))
+        rt.contextWindows.remember(provider, taken, { isMost: false, isGuess: false })
       return reply
     } catch (error) {
       if (toolExecutions.length || !isTooLong(error)) throw error
       refused = { tokens, error }
-      known = { ...provider, contextWindow: windowAfterRefusal(error as Error, contextWindowFor(known), tokens) }
+      const asked = contextWindowFor(known)
+      // What the model has read before is surer than any guess.
+      const contextWindow = found < asked ? found : windowAfterRefusal(error as Error, asked, tokens)
+      known = { ...provider, contextWindow }
     }
   }
   throw refused.error
