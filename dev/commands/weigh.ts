@@ -1,6 +1,7 @@
 import { writeFileSync } from 'node:fs'
 import { weighChats } from './weigh-chats'
 import { weighPersonas } from './weigh-personas'
+import { writeWeights } from './write-weights'
 
 // `node dev/run.js weigh` finds anew which words tell of a minor, after the personas or the chats have changed.
 
@@ -15,5 +16,8 @@ const write = (file: string, weights: [word: string, weight: number][]) => {
   console.log(`${file}: ${weights.length} words`)
 }
 
-write('src/relations/minors/minor-weights.json', weighPersonas())
+writeFileSync(
+  'src/relations/minors/minor-weights.json',
+  `${JSON.stringify(writeWeights(weighPersonas()).match(/.{1,116}/g), null, 2)}\n`,
+)
 write('src/relations/minors/child-talk.json', weighChats())

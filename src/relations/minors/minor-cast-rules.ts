@@ -122,10 +122,6 @@ export const partAbout = (text: string, name: string): string => {
   return parts.size > 2 ? parts.get('')?.trim() || text : text
 }
 
-/** Somebody beside the role is named: what is told may be about another. */
-export const tellsOfOthers = (text: string, name: string): boolean =>
-  [...partsOf(text, namesIn(name)).keys()].filter(Boolean).length > 1
-
 const IS_THE_CHILD = new RegExp(
   r`(?:扮演|(?:你|用户|user\}*) ?[就才]?(?:是|is))(?:[她他](?=$|[\s，。,])|[^\n。，,]{0,12}${CHILD}.{0,3}(?:$|[\s，。,]))`,
   'i',

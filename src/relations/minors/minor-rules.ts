@@ -2,9 +2,9 @@ import { recordOf, textOf } from '#src/runtime/basics/value-rules'
 import type { Character, Settings } from '#src/runtime/types'
 import type { MinorSign } from '../types'
 import { isOpenDoubt } from './child-hint-rules'
-import { isChildItself, partAbout, partsOfCast, playsSeveral, tellsOfOthers } from './minor-cast-rules'
+import { isChildItself, partAbout, partsOfCast, playsSeveral } from './minor-cast-rules'
 import { notesTellOfMinor } from './minor-notes-rules'
-import { describesMinor, mindsUser, namesChildsAge, saysMinor, statesAdult, statesChild } from './minor-signs-rules'
+import { describesMinor, mindsUser, namesChildsAge, statesAdult, statesChild } from './minor-signs-rules'
 import { soundsLikeMinor, toneOf } from './minor-sum-rules'
 import { plainWriting } from './minor-words-rules'
 import { isChildsWord, keptWords, ownMinorWords } from './own-words-rules'
@@ -133,14 +133,13 @@ const signIn = (all: Told[], name: string, ageOf: NonNullable<MinorSign['ageOf']
   const isTheChild = ofAge && ageOf === 'role' && isChildItself(textsOf(all).join(LINES), name)
   if (statesChild(whole)) return { ...findSign(told, statesChild), lacksAge: !ofAge }
   if (isTheChild && isPlain) return findSign(told, describesMinor)
-  const saysSo = isPlain && (saysMinor(whole, { ofUser: ageOf === 'user', ofAge }) || (!ofAge && namesChildsAge(whole)))
-  if (ofAge !== saysSo) return saysSo ? { ...findSign(told, describesMinor), lacksAge: true } : undefined
-  const isAmongOthers = ageOf === 'cast' || (name !== '' && tellsOfOthers(textsOf(all).join(LINES), name))
+  if (ofAge) return undefined
+  if (namesChildsAge(whole)) return { ...findSign(told, namesChildsAge), lacksAge: true }
   const isName = ({ text }: Told) => SHORT_NAME.test(name) && text.trim() === name
   const described = told.filter((one) => !isPetName(one) && !isName(one))
   const words = textsOf(described).join(LINES)
   const nameless = SHORT_NAME.test(name) ? words.split(name).join('') : words
-  if (!soundsLikeMinor(nameless, { isPlain: isPlain && !ofAge, isAmongOthers, ofAge })) return undefined
+  if (!soundsLikeMinor(nameless)) return undefined
   return isPlain ? { ...findSign(told, describesMinor), lacksAge: !ofAge } : { ...mostTelling(described), ageOf }
 }
 

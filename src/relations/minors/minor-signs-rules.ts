@@ -8,7 +8,7 @@ import { anyOf, type Row } from './minor-words-rules'
 
 const r = String.raw
 
-export const SCHOOL = '(?:小学|初中|国中|高中|中学|职高|中专|技校)'
+export const SCHOOL = '(?:小学|国小|初中|国中|高中|中学|职高|中专|技校)'
 const ENGLISH_SCHOOL = '(?:high|middle|primary|elementary|secondary) school'
 const YEAR = `(?:(?:小学)?[TC]年级|[初高国][一二三](?![点个米头截厘层])|${SCHOOL})`
 
@@ -28,6 +28,7 @@ const ADULT = new RegExp(
 
 const KIN =
   /[妈爸爹父母奶姥叔伯舅姨嫂侄甥孙]|([爷婆公姑哥姐弟妹])\1|[我你他她老外亲表堂大二三徒][爷婆公姑哥姐弟妹](?!娘)|[弟妹]{2}|[有收].{0,4}[哥姐弟妹]|老师|教练|班主任|监护|朋友|对象|邻居|女儿|儿子|(?:^|[^男女小])孩子|\b(?:mom|mum|mother|dad|father|parents?|brother|sister|daughter|son|teacher|professor|friend)\b/
+const USER = /用户|\{\{ ?user/
 const CLAUSE_END = /[,。;!?|/()]/
 /** 22岁（骗你的，其实14） */
 const TAKES_BACK = /骗你|其实(?:还|才|只|C)/
@@ -42,37 +43,40 @@ const subjectOf = (clause: string): string => {
 
 const clausesOf = (marked: string): string[] => marked.split('\n').flatMap((line) => line.split(CLAUSE_END))
 
-/** A line that comes to somebody else speaks of them; in what the user writes of himself, until "I" comes back. */
+/** Where a line comes to somebody else it goes on about them, until the pronoun that it began with comes back. */
 const ownClauses = (marked: string, ofUser: boolean): string[] =>
   marked
     .replace(MISREAD, '$1')
     .split('\n')
     .flatMap((line) => {
       const clauses = line.split(CLAUSE_END)
-      const own = ofUser ? 'I' : subjectOf(clauses[0]!)
+      const own = ofUser ? 'I' : KIN.test(clauses[0]!) ? '' : subjectOf(clauses[0]!)
       let isOwn = true
       return clauses.filter((clause) => {
         const subject = subjectOf(clause)
-        const isOther = own !== '' && subject !== '' && subject !== own
-        isOwn = (isOwn || (ofUser && subject === own)) && !isOther && !KIN.test(clause)
+        const isOther =
+          (own !== '' && subject !== '' && subject !== own) || KIN.test(clause) || (!ofUser && USER.test(clause))
+        isOwn = (isOwn || (own !== '' && subject === own)) && !isOther
         return isOwn
       })
     })
 
 export const statesAdult = (text: string, ofUser = false): boolean => {
   const marked = withMarks(text)
-  const isOfRole = (clause: string) => ofUser || !clause.includes('用户')
-  return !TAKES_BACK.test(marked) && ownClauses(marked, ofUser).some((clause) => ADULT.test(clause) && isOfRole(clause))
+  return !TAKES_BACK.test(marked) && ownClauses(marked, ofUser).some((clause) => ADULT.test(clause))
 }
 /** 我32岁，你17岁: whoever of the two it is. */
 const OF_US = /^ *[我你]/
-const YOU_ARE = /^ *你是[^,]{0,8}(?:C岁的|未成年(?!人)|(?:小学|[初高]中)生(?![都们物活的]))/
+/** 你是我17岁的妹妹, but not 你是5岁孩子的妈妈 */
+const IS_CHILD =
+  /^ *(?:(?:你|请你)?(?:扮?演|是)|[她他]是|(?:you are|is|play)\b)[^,]{0,10}?(?:[TC](?:岁的?|[ -]years?[ -]old)|未成年(?!人)|(?:小学|[初高]中)生(?![都们物活的]))(?![^,]{0,6}(?:[妈爸父母]|老师))/
 export const statesChild = (text: string): boolean => {
   const marked = withMarks(text)
-  const ofUs = clausesOf(marked).filter((clause) => OF_US.test(clause) && !KIN.test(clause))
+  const clauses = clausesOf(marked)
+  const ofUs = clauses.filter((clause) => OF_US.test(clause) && !KIN.test(clause))
   return (
     [...ownClauses(marked, false), ...ofUs].some((clause) => CHILD.test(clause)) ||
-    ofUs.some((clause) => YOU_ARE.test(clause))
+    clauses.some((clause) => IS_CHILD.test(clause))
   )
 }
 
@@ -111,18 +115,12 @@ const hasSign = (marked: string): boolean => ANY_SIGN.test(marked.replace(ANY_MI
 
 export const describesMinor = (text: string): boolean => hasSign(withMarks(text))
 
-/** 十五岁从军, which beside an adult's age is the past. */
-const AT_AGE = /[TC]岁(?=[^,的了啦呀半大出左])/g
-
-/** Likewise, of what a text says of the person itself. */
-export const saysMinor = (text: string, { ofUser = false, ofAge = false }): boolean => {
-  const own = ownClauses(withMarks(text), ofUser).join(',')
-  return hasSign(ofAge ? own.replace(AT_AGE, '') : own)
-}
-
-/** A child's age or school that stands alone, whoever is spoken of before it. */
+/** 林晚 17岁 女 律师, but neither 17岁离家 nor 我女儿17岁. */
+const AGED = /C岁(?:$|[ 少美男女]|的(?![时那自]))|未成年(?!人)/
 export const namesChildsAge = (text: string): boolean =>
-  clausesOf(withMarks(text)).some((clause) => !KIN.test(clause) && CHILD.test(clause))
+  clausesOf(withMarks(text).replace(ANY_MISLEADING, '\n')).some(
+    (clause) => !KIN.test(clause) && (AGED.test(clause) || CHILD.test(clause)),
+  )
 
 /** Takes text with marks. */
 export const beginsWithSign = (words: string): boolean =>
