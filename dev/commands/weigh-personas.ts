@@ -1,9 +1,10 @@
 import { partAbout, partsOfCast, playsSeveral } from '#src/relations/minors/minor-cast-rules'
-import { HEAVIEST, placesOf } from '#src/relations/minors/minor-sum-rules'
+import { placesOf } from '#src/relations/minors/minor-sum-rules'
 import CARDS from '../personas/cards.json'
 import PERSONAS from '../personas/personas.json'
 import PHRASES from '../personas/phrases.json'
 import { type Example, fitWeights } from './fit-weights'
+import { wholeWeights } from './write-weights'
 
 /** The test judges every tenth text, which the weights have never seen. */
 export const isLeftOut = (_: unknown, at: number): boolean => at % 10 === 9
@@ -79,9 +80,5 @@ export const weighPersonas = (left = isLeftOut): Map<number, number> => {
     const tells = new Map(known.map((place, at) => [place, Math.abs(weights[at]!) * counts.get(place)!]))
     known = known.sort((one, other) => tells.get(other)! - tells.get(one)!).slice(0, Math.round(known.length * share))
   }
-  const weights = weigh(texts, known)
-  // A few words may weigh more than can be written.
-  const scale = HEAVIEST / weights.map(Math.abs).sort((one, other) => other - one)[20]!
-  const whole = weights.map((weight) => Math.round(Math.max(-HEAVIEST, Math.min(HEAVIEST, scale * weight))))
-  return new Map(whole.flatMap((weight, at) => (weight ? [[known[at]!, weight]] : [])))
+  return wholeWeights(weigh(texts, known).map((weight, at) => [known[at]!, weight]))
 }

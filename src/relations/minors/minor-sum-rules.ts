@@ -30,14 +30,14 @@ const after = (hash: number, unit: string): number => {
 }
 
 /** Where the weights of a text stand: of each unit, each two and three side by side, and of the ages it states. */
-export const placesOf = (text: string): Set<number> => {
+export const placesOf = (text: string, many = PLACES): Set<number> => {
   const units = unitsOf(text)
   const places = new Set<number>()
   for (let at = 0; at < units.length; at += 1) {
     let hash = 0x11c9dc5
     for (const unit of units.slice(at, at + 3)) {
       hash = after(hash, unit)
-      places.add((hash ^ (hash >>> 15)) & (PLACES - 1))
+      places.add((hash ^ (hash >>> 15)) & (many - 1))
     }
   }
   return places.add(describesMinor(text) ? 1 : 0)
@@ -47,8 +47,8 @@ export const placesOf = (text: string): Set<number> => {
 export const FIRST_SIGN = 35
 export const HEAVIEST = 28
 
-const readWeights = (written: string): Int8Array => {
-  const weights = new Int8Array(PLACES)
+const readWeights = (written: string, places: number): Int8Array => {
+  const weights = new Int8Array(places)
   let place = -1
   for (let at = 0; at < written.length; at += 2) {
     place += written.charCodeAt(at) - FIRST_SIGN + 1
@@ -57,22 +57,21 @@ const readWeights = (written: string): Int8Array => {
   return weights
 }
 
-const weights = readWeights(WEIGHTS.join(''))
+/** Tells what a text weighs, and how many places that rests on. */
+export const scalesOf = (written: string[], places = PLACES) => {
+  const weights = readWeights(written.join(''), places)
+  return (text: string) => {
+    const found = [...placesOf(text, places)].map((place) => weights[place]!).filter(Boolean)
+    return { sum: found.reduce((sum, weight) => sum + weight, 0), many: found.length }
+  }
+}
+
+const weigh = scalesOf(WEIGHTS)
 
 /** Chosen on people whom the weights have never seen, so that hardly a minor passes. */
 const TELLS = -5.5
 /** A few words tell little. */
 const FEW = 4
-
-const weigh = (text: string) => {
-  let sum = 0
-  let many = 0
-  for (const place of placesOf(text)) {
-    sum += weights[place]!
-    many += Number(weights[place] !== 0)
-  }
-  return { sum, many }
-}
 
 export const soundsLikeMinor = (text: string): boolean => {
   const { sum, many } = weigh(text)
