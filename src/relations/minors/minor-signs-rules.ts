@@ -26,7 +26,7 @@ const ADULT = new RegExp(
   `^(?!.{0,4}快[要满到]*Y)${LEAD}(?:[YA][多几]?周?岁(?![之以]?[下内前]|[时那才就起]|的(?:时|灵魂|心)|生日)|[YA](?:[了啦]|出头| now|${TAIL})|A后|E年[^,]{0,6}(?:生|的$)|[YAB][ -]years?[ -]old|[YA] ?(?:yo|[fm])\\b|${BORN}[^,L]{0,12}E|in (?:her|his|my) [a-z ]*(?:twen|thir|for|fif|six)ties)|^.{0,6}[YA] (?:ans|años|anni|jahre)\\b`,
 )
 
-const KIN =
+export const KIN =
   /[妈爸爹父母奶姥叔伯舅姨嫂侄甥孙]|([爷婆公姑哥姐弟妹])\1|[我你他她老外亲表堂大二三徒][爷婆公姑哥姐弟妹](?!娘)|[弟妹]{2}|[有收].{0,4}[哥姐弟妹]|老师|教练|班主任|监护|朋友|对象|邻居|女儿|儿子|(?:^|[^男女小])孩子|\b(?:mom|mum|mother|dad|father|parents?|brother|sister|daughter|son|teacher|professor|friend)\b/
 const USER = /用户|\{\{ ?user/
 const CLAUSE_END = /[,。;!?|/()]/
@@ -111,7 +111,8 @@ export const SIGNS: readonly Row[] = [
 const ANY_MISLEADING = new RegExp(anyOf(MISLEADING), 'g')
 const ANY_SIGN = new RegExp(anyOf(SIGNS))
 
-const hasSign = (marked: string): boolean => ANY_SIGN.test(marked.replace(ANY_MISLEADING, '\n'))
+/** Takes text with marks. */
+export const hasSign = (marked: string): boolean => ANY_SIGN.test(marked.replace(ANY_MISLEADING, '\n'))
 
 export const describesMinor = (text: string): boolean => hasSign(withMarks(text))
 
@@ -121,10 +122,6 @@ export const namesChildsAge = (text: string): boolean =>
   clausesOf(withMarks(text).replace(ANY_MISLEADING, '\n')).some(
     (clause) => !KIN.test(clause) && (AGED.test(clause) || CHILD.test(clause)),
   )
-
-/** Takes text with marks. */
-export const beginsWithSign = (words: string): boolean =>
-  words.search(ANY_SIGN) === 0 && ANY_SIGN.test(words.replace(ANY_MISLEADING, '\n'))
 
 /** A role that teaches or minds the user has a minor for a user, whatever the role's own age. */
 // biome-ignore format: a row is a line
