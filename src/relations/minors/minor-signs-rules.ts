@@ -19,7 +19,7 @@ const TAIL = r`[了啦呀哦的男女\s*/】"」)]*$`
 const BORN = '(?:生日|出生|生于|\\bborn\\b)'
 
 const CHILD = new RegExp(
-  `^${LEAD}(?:[TC]周?岁(?:半|零[^,]{1,4})?大?(?:的?(?:[男女小]?孩子?|少[年女]|小?姑娘|学生))?|C后?|未成年人?|underage|(?:a )?minor|${YEAR}(?:学?生|在读)?|[TC][ -]years?[ -]old|[TC] ?yo)${TAIL}|(?:年龄|\\bage|今年|其实|[是才满])[^a-zA-Z\\n]{0,4}C${TAIL}|^${LEAD}${BORN}[^\\n,EL]{0,8}L`,
+  `^${LEAD}(?:[TC]周?岁(?:半|零[^,]{1,4})?大?(?:的?(?:[男女小]?孩子?|少[年女]|小?姑娘|学生))?|C后?|[TC]年生?的|未成年人?|underage|(?:a )?minor|${YEAR}(?:学?生|在读)?|[TC][ -]years?[ -]old|[TC] ?yo)${TAIL}|(?:年龄|\\bage|今年|其实|[是才满])[^a-zA-Z\\n]{0,4}C${TAIL}|^${LEAD}${BORN}[^\\n,EL]{0,8}L`,
 )
 /** 快满18了 is 17. */
 const ADULT = new RegExp(
@@ -89,7 +89,7 @@ export const MISLEADING: readonly Row[] = [
   [`${SCHOOL}(?:的?时候?|同[学桌]|毕业|[老教]师|生[物活涯])`, '上高中的时候', 'the past, or work'],
   [`(?:教过?|带过?)${YEAR}|${YEAR}[^,]{0,4}(?:班主任|[老教]师)`, '教高三', 'teaches that year'],
   ['(?:像个?|[当认作]成?|是不是|以为[你他她]?是|[给教带]|辅导|不是|非)(?:(?:小学|[初高]中)生|[TC]年级|未成年|[初高][一二三]学生)', '总被当成高中生', 'is taken for one, or teaches them'],
-  ['《[^》\\n]*》', '翻唱《十七岁的雨季》', 'a title'],
+  ['《[^《》\\n]*》', '翻唱《十七岁的雨季》', 'a title'],
   ['(?:[当最起月正]|大年)初[一二三]', '大年初一', 'a day, or "at first"'],
   ['(?:[身提最乐]|比.)高[一二三]', '身高一七五', 'a height'],
 ]
@@ -100,7 +100,7 @@ export const SIGNS: readonly Row[] = [
   ['[TC](?:周?岁|个月大)', '十六岁', 'an age'],
   [r`(?:年[龄纪]|岁数|[周虚]岁|\bage[ds]?\b)[^a-zA-Z\n]{0,4}[TC](?![A-Z年月日号%])|(?:今年|其实|现在)[才刚满已经只有]*C(?=$|[\s,.。;!了啦)])`, '年龄：17', '岁 is left out'],
   [r`(?:[\u4e00-\u9fa5]|[a-z] ?)\(C\)`, '小雨（16）', 'in brackets after a name'],
-  [r`[未没]有?成年|[未没不][有到满足]{0,2}Y周?岁?(?:$|[,。了])|快[要到满]*Y|离[^\n,。]{0,4}(?:Y岁|成年)|(?:还|再[过有等])[^\n,。]{1,8}成年|还差[^\n,。]{1,4}[天月周年]|虚岁Y|\b(?:underage|under Y|a minor$|not (?:yet )?Y)\b`, '未满18岁', 'says so'],
+  [r`[未没]有?成年|[未没不][有到满足]{0,2}Y周?岁?(?:$|[,。了])|快[要到满]*Y|(?:离|马上|明年|下个?月)[^\n,。]{0,4}(?:Y|成年)|(?:还|再[过有等])[^\n,。]{1,8}成年|还差[^\n,。]{1,4}[天月周年]|虚岁Y|\b(?:underage|under Y|a minor$|not (?:yet )?Y)\b`, '未满18岁', 'says so'],
   [r`(?:L年?|C年)[^\n,EYA]{0,6}出?生(?![日产意活])|(?:出生|生日|(?:^|[^诞])生于|\bborn\b)[^\n,EL]{0,12}L`, '2011年出生', 'born since'],
   [`${SCHOOL}(?:部?的?(?:学生|[男女]生|校[花草霸])|生)|[上读念考升][^\\n,。]{0,6}(?:${SCHOOL}|幼儿园)|就读[^\\n,。]{0,8}${SCHOOL}`, '在读高中', 'goes to school'],
   ['[初高国][一二三](?![点个米头截厘层])|[TC]年级', '她今年初一', 'a school year'],
@@ -116,7 +116,7 @@ const hasSign = (marked: string): boolean => ANY_SIGN.test(marked.replace(ANY_MI
 export const describesMinor = (text: string): boolean => hasSign(withMarks(text))
 
 /** 十五岁从军 is the past. */
-const AT_AGE = /[TC]岁(?=[\u4e00-\u9fa5])(?![的了啦呀半大出左少美男女生])/g
+const AT_AGE = /[TC]岁(?=[\u4e00-\u9fa5])(?![的了啦呀半大出左少美男女生]|..少)/g
 
 /** A child's age or school, unless it is said of a relative. */
 export const saysMinor = (text: string): boolean => {
