@@ -47,7 +47,7 @@ const NO_TEN = /(^|[^壹贰叁肆伍陆柒捌玖一二三四五六七八九])拾
 const mark = (text: string): string =>
   plainWriting(text.replace(NO_TEN, '$1捡'))
     .replace(/(^|\n)[ *#>-]*\d{1,2}[.、)] ?(?=\D|\d\d[^\d.])/g, '$1')
-    .replace(/\(1\)[^]*/, (list) => list.replace(/\(\d\d?\)/g, ','))
+    .replace(/\(1\)[\s\S]*/, (list) => list.replace(/\(\d\d?\)/g, ','))
     .replace(/十分(?![钟之])/g, '很')
     .replace(/十(?=\d)/g, '1')
     .replace(/ (?=岁)/g, '')
