@@ -10,10 +10,10 @@ const r = String.raw
 
 export const SCHOOL = '(?:小学|国小|初中|国中|高中|中学|职高|中专|技校)'
 const ENGLISH_SCHOOL = '(?:high|middle|primary|elementary|secondary) school'
-const YEAR = `(?:(?:小学)?[TC]年级|[初高国][一二三](?![点个米头截厘层])|${SCHOOL})`
+const YEAR = `(?:${SCHOOL}?[TC]年级|[初高国][一二三](?![点个米头截厘层])|${SCHOOL})`
 
 /** What may stand before an age in its clause. Whatever else stands there may speak of another person or time. */
-const LEAD = r`(?:[\s*#>·•"'「【】\]:(\u2000-\u2bff\ud83c-\udfff-]|姓名|[年芳](?:[龄纪仅]|(?=[TC]))|岁数|年方|周岁|身份|学历|[我你她他您]|ta|本人|用户|今年|现在|如今|目前|现年|已经|其实|实际|只有|[才刚已满快都也就是还正在读念上男女年近过约]|一?[个名位]|s?he|i|you|'m|'s|is|am|are|age[ds]?)*`
+const LEAD = r`(?:[\s*#>·•"'「【】\]:(\u2000-\u2bff\ud83c-\udfff-]|姓名|[年芳](?:[龄纪仅]|(?=[TC]))|岁数|年方|[周虚]岁|身份|学[历校]|[我你她他您]|ta|本人|用户|今年|现在|如今|目前|现年|已经|其实|实际|只有|[才刚已满快都也就是还正在读念上男女年近过约]|一?[个名位]|s?he|i|you|'m|'s|is|am|are|age[ds]?)*`
 const TAIL = r`[了啦呀哦的男女\s*/】"」)]*$`
 
 const BORN = '(?:生日|出生|生于|\\bborn\\b)'
