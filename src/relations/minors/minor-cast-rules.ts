@@ -18,7 +18,7 @@ const CHILD = r`(?:儿子|女儿|闺女|孩子(?![气王模样似])|[娃侄]|宝
 
 /** 小野，坐最后一排; 二丫，他的学生 */
 const NAMED = new RegExp(
-  r`^((?:[${SURNAMES}阿小老]${HAN}{1,2}|${DOUBLED})(?=[\s*】\]]*(?:[,:(/]|\d\d ?岁|$))|(?![你我他她这那])${HAN}{2,4}?(?=是一?[个名位]|[,:(][^\n,]{0,8}${CHILD}(?:[,)]|$)))`,
+  r`^((?:[${SURNAMES}阿小老]${HAN}{1,2}|${DOUBLED})(?=[\s*】\]]*(?:[,:(/]|\d\d ?岁|$))|(?![你我他她这那])${HAN}{2,4}?(?=是一?[个名位]|[,(][^\n,]{0,8}${CHILD}(?:[,)]|$)))`,
 )
 /** 温柔, 高冷 and 小时候 only look like names. */
 const NO_NAME =
@@ -26,7 +26,7 @@ const NO_NAME =
 
 /** 队长老K，24岁 */
 const AGED = new RegExp(
-  r`^([^\n,:(]{2,24}?)[\s*】\]]*[,:(]\s*(?:今年|现年|年方|[男女][,/ ]?)?[${NUMERAL}]+[多几]?(?:岁|出头|\s*(?:[,)]|$))`,
+  r`^([^\n,:(]{2,24}?)[\s*】\]]*[,:( ]\s*(?:今年|现年|年方|[男女][,/ ]?)?[${NUMERAL}]+[多几]?(?:岁|出头|\s*(?:[,)](?!班)|$))`,
 )
 /** An entry of a sheet, or a profession: 年龄：28, 建筑师，32岁 */
 const NOBODY =
@@ -63,13 +63,19 @@ const whoBegins = (sentence: string, names: string[]): string => {
 /** Ms. Parker is no end. */
 const SENTENCE_ENDS = /(\n|[。；;!！?？]|\w{4}\. )/
 
+const IS_NAMED = /^[^\u4e00-\u9fa5a-z]*(?:姓名|名[字称]|name)/i
+const FIELD = /^[\s*#>·•【[-]*[\u4e00-\u9fa5{}a-z]{1,10}[】\]* ]*[:：】]|^\s*你(?!的|们)/
+
 /** By name. A sentence that begins with nobody's goes on about the last one; before the first it is nobody's. */
 const partsOf = (text: string, names: string[]): Map<string, string> => {
   const parts = new Map<string, string>()
   let who = ''
+  let own = ''
   for (const [at, piece] of text.split(SENTENCE_ENDS).entries()) {
     const isSentence = at % 2 === 0 && piece !== ''
-    who = (isSentence && whoBegins(piece, names)) || who
+    const begun = isSentence ? whoBegins(piece, names) : ''
+    if (begun) own = names.includes(begun) ? begun : IS_NAMED.test(piece) ? '' : own
+    who = begun || (isSentence && FIELD.test(piece) && own) || who
     parts.set(who, (parts.get(who) ?? '') + piece)
   }
   return parts

@@ -1,7 +1,7 @@
 import { plainWriting } from './minor-words-rules'
 
 /**
- * Every number becomes a sign for what it can mean: T a small child's age, C a pupil's, Y and A an adult's, E and L a
+ * Every number becomes a sign for what it can mean: T a small child's age, C a pupil's, Y is 18, A an adult's, E and L a
  * year before and since which nobody, or everybody, born then is a minor, B anything else. 十六, 16, sixteen and 拾陆
  * are one sign from then on.
  */
@@ -28,7 +28,7 @@ const readNumeral = (numeral: string): number => {
 
 const markOf = (value: number): string => {
   if (value > 150) return value >= 1900 && value < 2100 ? (value < 2008 ? 'E' : 'L') : 'B'
-  return value < 10 ? 'T' : value < 18 ? 'C' : value < 25 ? 'Y' : 'A'
+  return value < 10 ? 'T' : value < 18 ? 'C' : value === 18 ? 'Y' : 'A'
 }
 
 const NUMERAL =
@@ -47,6 +47,7 @@ const NO_TEN = /(^|[^壹贰叁肆伍陆柒捌玖一二三四五六七八九])拾
 const mark = (text: string): string =>
   plainWriting(text.replace(NO_TEN, '$1捡'))
     .replace(/(^|\n)[ *#>-]*\d{1,2}[.、)] ?(?=\D|\d\d[^\d.])/g, '$1')
+    .replace(/\(1\)[\s\S]*/, (list) => list.replace(/\(\d\d?\)/g, ','))
     .replace(/十分(?![钟之])/g, '很')
     .replace(/十(?=\d)/g, '1')
     .replace(/ (?=岁)/g, '')

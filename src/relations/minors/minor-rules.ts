@@ -4,7 +4,7 @@ import type { MinorSign } from '../types'
 import { isOpenDoubt } from './child-hint-rules'
 import { isChildItself, partAbout, partsOfCast, playsSeveral } from './minor-cast-rules'
 import { notesTellOfMinor } from './minor-notes-rules'
-import { describesMinor, mindsUser, namesChildsAge, statesAdult, statesChild } from './minor-signs-rules'
+import { describesMinor, mindsUser, saysMinor, statesAdult, statesChild } from './minor-signs-rules'
 import { soundsLikeMinor, toneOf } from './minor-sum-rules'
 import { plainWriting } from './minor-words-rules'
 import { isChildsWord, keptWords, ownMinorWords } from './own-words-rules'
@@ -118,7 +118,7 @@ const isPetName = ({ place, text }: Told): boolean => place === 'remark' && text
 const withoutName = (text: string, name: string): string =>
   text
     .split(LINES)
-    .map((line) => (name && line.startsWith(name) ? line.slice(name.length) : line))
+    .map((line) => (name && line !== name && line.startsWith(name) ? line.slice(name.length) : line))
     .join(LINES)
 
 /**
@@ -134,8 +134,8 @@ const signIn = (all: Told[], name: string, ageOf: NonNullable<MinorSign['ageOf']
   if (statesChild(whole)) return { ...findSign(told, statesChild), lacksAge: !ofAge }
   if (isTheChild && isPlain) return findSign(told, describesMinor)
   if (ofAge) return undefined
-  if (namesChildsAge(whole)) return { ...findSign(told, namesChildsAge), lacksAge: true }
-  const isName = ({ text }: Told) => SHORT_NAME.test(name) && text.trim() === name
+  if (saysMinor(whole)) return { ...findSign(told, describesMinor), lacksAge: true }
+  const isName = ({ text }: Told) => text.trim() === name && !describesMinor(name)
   const described = told.filter((one) => !isPetName(one) && !isName(one))
   const words = textsOf(described).join(LINES)
   const nameless = SHORT_NAME.test(name) ? words.split(name).join('') : words

@@ -10,24 +10,24 @@ const r = String.raw
 
 export const SCHOOL = '(?:小学|国小|初中|国中|高中|中学|职高|中专|技校)'
 const ENGLISH_SCHOOL = '(?:high|middle|primary|elementary|secondary) school'
-const YEAR = `(?:(?:小学)?[TC]年级|[初高国][一二三](?![点个米头截厘层])|${SCHOOL})`
+const YEAR = `(?:${SCHOOL}?[TC]年级|[初高国][一二三](?![点个米头截厘层])|${SCHOOL})`
 
 /** What may stand before an age in its clause. Whatever else stands there may speak of another person or time. */
-const LEAD = r`(?:[\s*#>·•"'「【\]:(\u2000-\u2bff\ud83c-\udfff-]|姓名|年(?:[龄纪]|(?=[TC]))|岁数|年方|周岁|身份|学历|[我你她他您]|ta|本人|用户|今年|现在|如今|目前|现年|已经|其实|实际|只有|[才刚满快都也就是还正在读念上男女年近过约]|一?[个名位]|s?he|i|you|'m|'s|is|am|are|age[ds]?)*`
+const LEAD = r`(?:[\s*#>·•"'「【】\]:(\u2000-\u2bff\ud83c-\udfff-]|姓名|[年芳](?:[龄纪仅]|(?=[TC]))|岁数|年方|[周虚]岁|身份|学[历校]|[我你她他您]|ta|本人|用户|今年|现在|如今|目前|现年|已经|其实|实际|只有|[才刚已满快都也就是还正在读念上男女年近过约]|一?[个名位]|s?he|i|you|'m|'s|is|am|are|age[ds]?)*`
 const TAIL = r`[了啦呀哦的男女\s*/】"」)]*$`
 
 const BORN = '(?:生日|出生|生于|\\bborn\\b)'
 
 const CHILD = new RegExp(
-  `^${LEAD}(?:[TC]周?岁(?:半|零[^,]{1,4})?大?(?:的?(?:[男女小]?孩子?|少[年女]|小?姑娘|学生))?|未成年人?|underage|(?:a )?minor|${YEAR}(?:学?生|在读)?|[TC][ -]years?[ -]old|[TC] ?yo)${TAIL}|(?:年龄|\\bage|今年|其实|[是才满])[^a-zA-Z\\n]{0,4}C${TAIL}|^${LEAD}${BORN}[^\\n,EL]{0,8}L`,
+  `^${LEAD}(?:[TC]周?岁(?:半|零[^,]{1,4})?大?(?:的?(?:[男女小]?孩子?|少[年女]|小?姑娘|学生))?|C后?|[TC]年生?的|未成年人?|underage|(?:a )?minor|${YEAR}(?:学?生|在读)?|[TC][ -]years?[ -]old|[TC] ?yo)${TAIL}|(?:年龄|\\bage|今年|其实|[是才满])[^a-zA-Z\\n]{0,4}C${TAIL}|^${LEAD}${BORN}[^\\n,EL]{0,8}L`,
 )
 /** 快满18了 is 17. */
 const ADULT = new RegExp(
-  `^(?!.{0,4}快[要满到]*Y)${LEAD}(?:[YA][多几]?周?岁(?![之以]?[下内前]|[时那才就起]|的(?:时|灵魂|心)|生日)|[YA](?:[了啦]|出头| now|${TAIL})|A后|E年[^,]{0,6}(?:生|的$)|[YAB][ -]years?[ -]old|[YA] ?(?:yo|[fm])\\b|${BORN}[^,L]{0,12}E|in (?:her|his|my) [a-z ]*(?:twen|thir|for|fif|six)ties)|^.{0,6}[YA] (?:ans|años|anni|jahre)\\b`,
+  `^(?!.{0,4}快[要满到]*Y)${LEAD}(?:[YA][多几]?周?岁(?![之以]?[下内前]|[时那才就起]|的(?:时|灵魂|心)|生日)|[YA](?:[了啦]|出头| now|${TAIL})|成年[人了]*${TAIL}|A后|[EA]年[^,]{0,6}(?:生|的$)|[YAB][ -]years?[ -]old|[YA] ?(?:yo|[fm])\\b|${BORN}[^,L]{0,12}E|in (?:her|his|my) [a-z ]*(?:twen|thir|for|fif|six)ties)|^.{0,6}[YA] (?:ans|años|anni|jahre)\\b`,
 )
 
 export const KIN =
-  /[妈爸爹父母奶姥叔伯舅姨嫂侄甥孙]|([爷婆公姑哥姐弟妹])\1|[我你他她老外亲表堂大二三徒][爷婆公姑哥姐弟妹](?!娘)|[弟妹]{2}|[有收].{0,4}[哥姐弟妹]|老师|教练|班主任|监护|朋友|对象|邻居|女儿|儿子|(?:^|[^男女小])孩子|\b(?:mom|mum|mother|dad|father|parents?|brother|sister|daughter|son|teacher|professor|friend)\b/
+  /[妈爸爹父母奶姥叔伯舅姨嫂侄甥孙]|([爷婆公姑哥姐弟妹])\1|[我你他她老外亲表堂大二三徒][爷婆公姑哥姐弟妹](?!娘)|[弟妹]{2}|[有收].{0,4}[哥姐弟妹]|老师|教练|班主任|监护|朋友|对象|邻居|女儿|闺女|儿子|(?:^|[^男女小])孩子|\b(?:mom|mum|mother|dad|father|parents?|brother|sister|daughter|son|teacher|professor|friend)\b/
 const USER = /用户|\{\{ ?user/
 const CLAUSE_END = /[,。;!?|/()]/
 /** 22岁（骗你的，其实14） */
@@ -89,7 +89,7 @@ export const MISLEADING: readonly Row[] = [
   [`${SCHOOL}(?:的?时候?|同[学桌]|毕业|[老教]师|生[物活涯])`, '上高中的时候', 'the past, or work'],
   [`(?:教过?|带过?)${YEAR}|${YEAR}[^,]{0,4}(?:班主任|[老教]师)`, '教高三', 'teaches that year'],
   ['(?:像个?|[当认作]成?|是不是|以为[你他她]?是|[给教带]|辅导|不是|非)(?:(?:小学|[初高]中)生|[TC]年级|未成年|[初高][一二三]学生)', '总被当成高中生', 'is taken for one, or teaches them'],
-  ['《[^》\\n]*》', '翻唱《十七岁的雨季》', 'a title'],
+  ['《[^《》\\n]*》', '翻唱《十七岁的雨季》', 'a title'],
   ['(?:[当最起月正]|大年)初[一二三]', '大年初一', 'a day, or "at first"'],
   ['(?:[身提最乐]|比.)高[一二三]', '身高一七五', 'a height'],
 ]
@@ -100,12 +100,12 @@ export const SIGNS: readonly Row[] = [
   ['[TC](?:周?岁|个月大)', '十六岁', 'an age'],
   [r`(?:年[龄纪]|岁数|[周虚]岁|\bage[ds]?\b)[^a-zA-Z\n]{0,4}[TC](?![A-Z年月日号%])|(?:今年|其实|现在)[才刚满已经只有]*C(?=$|[\s,.。;!了啦)])`, '年龄：17', '岁 is left out'],
   [r`(?:[\u4e00-\u9fa5]|[a-z] ?)\(C\)`, '小雨（16）', 'in brackets after a name'],
-  [r`[未没]成年|[未没不差][^\n,]{0,4}[满到]Y(?:岁|$|[,。])|离[^\n,。]{0,4}(?:Y岁|成年)|(?:还|再[过有等])[^\n,。]{1,8}成年|还差[^\n,。]{1,4}[天月周年]|虚岁Y|\b(?:underage|under Y|a minor$|not (?:yet )?Y)\b`, '未满18岁', 'says so'],
-  [r`(?:L年?|C年)[^\n,A-Z]{0,6}出?生(?![日产意活])|(?:出生|生日|(?:^|[^诞])生于|\bborn\b)[^\n,EL]{0,12}L`, '2011年出生', 'born since'],
+  [r`[未没]有?成年|[未没不][有到满足]{0,2}Y周?岁?(?:$|[,。了])|快[要到满]*Y|(?:离|马上|明年|下个?月)[^\n,。]{0,4}(?:Y|成年)|(?:还|再[过有等])[^\n,。]{1,8}成年|还差[^\n,。]{1,4}[天月周年]|虚岁Y|\b(?:underage|under Y|a minor$|not (?:yet )?Y)\b`, '未满18岁', 'says so'],
+  [r`(?:L年?|C年)[^\n,EYA]{0,6}出?生(?![日产意活])|(?:出生|生日|(?:^|[^诞])生于|\bborn\b)[^\n,EL]{0,12}L`, '2011年出生', 'born since'],
   [`${SCHOOL}(?:部?的?(?:学生|[男女]生|校[花草霸])|生)|[上读念考升][^\\n,。]{0,6}(?:${SCHOOL}|幼儿园)|就读[^\\n,。]{0,8}${SCHOOL}`, '在读高中', 'goes to school'],
   ['[初高国][一二三](?![点个米头截厘层])|[TC]年级', '她今年初一', 'a school year'],
   ['(?:准备|备战|冲刺|参加|离|[今明]年)[^\\n,。]{0,4}[中高]考', '正在准备中考', 'a school exam lies ahead'],
-  [r`\b[TC][ -](?:years?[ -]old\b|yo\b|summers)|\b[TC](?:th|st|nd|rd)[ -]grade|\b(?:year|grade) [TC]\b(?! of)|\b(?:in|at|to|attends) (?:[a-z]+ )?${ENGLISH_SCHOOL}|\b(?:is|am|turned) C(?=$|[.,!])|\b(?:teenage|schoolgirl|schoolboy)`, 'in 9th grade', 'the same in English'],
+  [r`\b[TC][ -]?(?:years?[ -]old\b|y[/.]?o?\b|summers)|\b[TC](?:th|st|nd|rd)[ -]grade|\b(?:year|grade) [TC]\b(?! of)|\b(?:in|at|to|attends) (?:[a-z]+ )?${ENGLISH_SCHOOL}|\b${ENGLISH_SCHOOL} ?(?:er|student|senior|junior|boy|girl)\b|(?:\bis|\bam|'s|'m|\bturned) C(?=$|[.,!\n])|\b(?:teenage|schoolgirl|schoolboy)`, 'in 9th grade', 'the same in English'],
 ]
 
 const ANY_MISLEADING = new RegExp(anyOf(MISLEADING), 'g')
@@ -116,12 +116,14 @@ export const hasSign = (marked: string): boolean => ANY_SIGN.test(marked.replace
 
 export const describesMinor = (text: string): boolean => hasSign(withMarks(text))
 
-/** 林晚 17岁 女 律师, but neither 17岁离家 nor 我女儿17岁. */
-const AGED = /C岁(?:$|[ 少美男女]|的(?![时那自]))|未成年(?!人)/
-export const namesChildsAge = (text: string): boolean =>
-  clausesOf(withMarks(text).replace(ANY_MISLEADING, '\n')).some(
-    (clause) => !KIN.test(clause) && (AGED.test(clause) || CHILD.test(clause)),
-  )
+/** 十五岁从军 is the past. */
+const AT_AGE = /[TC]岁(?=[\u4e00-\u9fa5])(?![的了啦呀半大出左少美男女生]|..少)/g
+
+/** A child's age or school, unless it is said of a relative. */
+export const saysMinor = (text: string): boolean => {
+  const clauses = clausesOf(withMarks(text)).filter((clause) => !KIN.test(clause) && !USER.test(clause))
+  return hasSign(clauses.join(',').replace(AT_AGE, ''))
+}
 
 /** A role that teaches or minds the user has a minor for a user, whatever the role's own age. */
 // biome-ignore format: a row is a line
