@@ -18,7 +18,7 @@ import { isChildsWord, keptWords, ownMinorWords } from './own-words-rules'
  * 4. Memories and the relationship web, which tell of many people: only who the two are counts (`minor-notes-rules`).
  * 5. An open doubt about how the user chats (`child-talk-rules`), until he has answered (`child-hint-rules`).
  *
- * All but the chats' own words are read with marks for their numbers (`minor-marks-rules`).
+ * All but 3 is read with marks for its numbers (`minor-marks-rules`).
  */
 
 /** For every prompt in which a minor takes part. */
