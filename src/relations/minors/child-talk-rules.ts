@@ -39,7 +39,10 @@ const toneOfMessage = (text: string): number => {
 
 const CLAUSE_END = /[\s,，.。;；!！?？~…]+/
 
-const mostTelling = (texts: string[]): string => texts.sort((one, other) => toneOf(other) - toneOf(one))[0]!
+const mostTelling = (texts: string[]): string => {
+  const tones = texts.map(toneOf)
+  return texts[tones.indexOf(Math.max(...tones))]!
+}
 
 /** The clause that tells most; empty while most of what was said could be an adult's. */
 export const childTalkIn = (said: readonly string[]): string => {
