@@ -21,7 +21,7 @@ const weigh = scalesOf(WEIGHTS, PLACES)
 /** Whoever sends more has pasted it. */
 const LONGEST = 300
 /** Chosen so that of adults, whose days may be full of school, at most one in five is ever asked, in years of chatting. */
-const ENOUGH = 12
+const ENOUGH = 14
 /** No single message tells more than this. */
 const MOST = 30
 
