@@ -1,6 +1,8 @@
-import { pairsOf } from '#src/relations/minors/minor-tone-rules'
+import { PLACES } from '#src/relations/minors/child-talk-rules'
+import { placesOf } from '#src/relations/minors/minor-sum-rules'
 import CHATS from '../personas/chats.json'
 import { type Example, fitWeights } from './fit-weights'
+import { wholeWeights } from './write-weights'
 
 /** The test judges every fifth person, whom the weights have never seen. */
 export const isLeftOut = (_: unknown, at: number): boolean => at % 5 === 4
@@ -15,35 +17,38 @@ const SCALE = 5
 
 const PACE = { steps: 300, rate: 0.02, calm: 15 }
 
-const count = (words: string[]): Map<string, number> => {
-  const counts = new Map<string, number>()
-  for (const word of words) counts.set(word, (counts.get(word) ?? 0) + 1)
+const count = (places: number[]): Map<number, number> => {
+  const counts = new Map<number, number>()
+  for (const place of places) counts.set(place, (counts.get(place) ?? 0) + 1)
   return counts
 }
 
-/** Which words tell that a child is chatting. */
-export const weighChats = (): [word: string, weight: number][] => {
+/** Which words tell that a child is chatting, by their places. */
+export const weighChats = (left = isLeftOut): Map<number, number> => {
   const people = [CHATS.adults, CHATS.children].flatMap((group, isMinor) =>
-    group.filter((_, at) => !isLeftOut(_, at)).map((said) => ({ isMinor: isMinor === 1, messages: said.map(pairsOf) })),
+    group
+      .filter((said, at) => !left(said, at))
+      .map((said) => ({ isMinor: isMinor === 1, messages: said.map((text) => [...placesOf(text, PLACES)]) })),
   )
   const saidBy = count(people.flatMap(({ messages }) => [...new Set(messages.flat())]))
-  const known = [...saidBy].filter(([, many]) => many >= SAID_BY).map(([word]) => word)
-  const places = new Map(known.map((word, at) => [word, at]))
+  const known = [...saidBy].flatMap(([place, many]) => (many >= SAID_BY ? [place] : []))
+  const indexes = new Map(known.map((place, at) => [place, at]))
   const examples = people.flatMap(({ isMinor, messages }) =>
     PARTS.flatMap((parts) =>
       Array.from({ length: parts }, (_, part): Example => {
         const some = messages.filter((_, at) => at % parts === part)
-        const counts = [...count(some.flat())].filter(([word]) => places.has(word))
+        const counts = [...count(some.flat())].filter(([place]) => indexes.has(place))
         return {
           isMinor,
-          words: Int32Array.from(counts, ([word]) => places.get(word)!),
+          words: Int32Array.from(counts, ([place]) => indexes.get(place)!),
           shares: Float64Array.from(counts, ([, many]) => (SCALE * many) / some.length),
         }
       }),
     ),
   )
-  return [...fitWeights(examples, known.length, PACE)]
-    .map((weight, at): [string, number] => [known[at]!, Math.round(10 * SCALE * weight) / 10])
-    .sort(([, one], [, other]) => Math.abs(other) - Math.abs(one))
-    .slice(0, MOST_WORDS)
+  const weights = [...fitWeights(examples, known.length, PACE)].map((weight, at): [number, number] => [
+    known[at]!,
+    weight,
+  ])
+  return wholeWeights(weights.sort(([, one], [, other]) => Math.abs(other) - Math.abs(one)).slice(0, MOST_WORDS))
 }

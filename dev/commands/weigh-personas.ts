@@ -1,27 +1,23 @@
 import { partAbout, partsOfCast, playsSeveral } from '#src/relations/minors/minor-cast-rules'
-import { wordsIn } from '#src/relations/minors/minor-sum-rules'
+import { placesOf } from '#src/relations/minors/minor-sum-rules'
 import CARDS from '../personas/cards.json'
 import PERSONAS from '../personas/personas.json'
 import PHRASES from '../personas/phrases.json'
 import { type Example, fitWeights } from './fit-weights'
+import { wholeWeights } from './write-weights'
 
-/** The test judges every fifth text, which the weights have never seen. */
-export const isLeftOut = (_: unknown, at: number): boolean => at % 5 === 4
-
+/** The test judges every tenth text, which the weights have never seen. */
+export const isLeftOut = (_: unknown, at: number): boolean => at % 10 === 9
 /** What stands in fewer texts stands there by chance. */
 const FOUND_IN = 2
-const MOST_WORDS = 4000
-/** So many times the words that tell least go, and the others are weighed anew. */
-const ROUNDS = 4
-
-/** Fewer texts are English, and theirs need words as well. */
-const IS_ENGLISH = /^[a-z]/
+const MOST_PLACES = 7500
+/** So many times the places that tell least go, and the others are weighed anew. */
+const ROUNDS = 3
 
 const PACE = { steps: 150, rate: 0.1, calm: 0.04 }
-
 interface Text {
   isMinor: boolean
-  words: string[]
+  places: number[]
 }
 
 /** The texts that are judged alone: one of each whom the role plays, or what is said of the role itself. */
@@ -43,54 +39,46 @@ const learntFrom = (left: typeof isLeftOut): Text[] =>
     const phrases = PHRASES[group]
     return [...texts, ...cards, ...Array.from({ length: 6 }, () => phrases).flat()].map((text) => ({
       isMinor: group === 'minors',
-      words: [...wordsIn(text)],
+      places: [...placesOf(text)],
     }))
   })
 
-const count = (texts: Text[]): Map<string, number> => {
-  const counts = new Map<string, number>()
-  for (const word of texts.flatMap(({ words }) => words)) counts.set(word, (counts.get(word) ?? 0) + 1)
+const count = (texts: Text[]): Map<number, number> => {
+  const counts = new Map<number, number>()
+  for (const { places } of texts) for (const place of places) counts.set(place, (counts.get(place) ?? 0) + 1)
   return counts
 }
 
-/** How differently minors and adults use each word: what both use alike is hardly believed. */
-const contrasts = (texts: Text[], known: string[]): number[] => {
+/** How differently minors and adults use each place: what both use alike is hardly believed. */
+const contrasts = (texts: Text[], known: number[]): number[] => {
   const [minors, adults] = [true, false].map((isMinor) => {
     const counts = count(texts.filter((text) => text.isMinor === isMinor))
-    const all = known.reduce((sum, word) => sum + (counts.get(word) ?? 0) + 1, 0)
-    return known.map((word) => ((counts.get(word) ?? 0) + 1) / all)
+    const all = known.reduce((sum, place) => sum + (counts.get(place) ?? 0) + 1, 0)
+    return known.map((place) => ((counts.get(place) ?? 0) + 1) / all)
   })
   return known.map((_, at) => Math.abs(Math.log(minors![at]! / adults![at]!)) + 0.02)
 }
 
-const weigh = (texts: Text[], known: string[]): number[] => {
-  const places = new Map(known.map((word, at) => [word, at]))
+const weigh = (texts: Text[], known: number[]): number[] => {
+  const indexes = new Map(known.map((place, at) => [place, at]))
   const contrast = contrasts(texts, known)
-  const examples = texts.map(({ isMinor, words }): Example => {
-    const found = Int32Array.from(words.flatMap((word) => places.get(word) ?? []))
-    const shares = Float64Array.from(found, (word) => contrast[word]! / Math.sqrt(found.length))
-    return { isMinor, words: found, shares }
+  const examples = texts.map(({ isMinor, places }): Example => {
+    const words = Int32Array.from(places.flatMap((place) => indexes.get(place) ?? []))
+    return { isMinor, words, shares: Float64Array.from(words, (at) => contrast[at]! / Math.sqrt(words.length)) }
   })
   return [...fitWeights(examples, known.length, PACE)].map((weight, at) => weight * contrast[at]!)
 }
 
-/** Which words tell that somebody is described as a minor. */
-export const weighPersonas = (left = isLeftOut): [word: string, weight: number][] => {
+/** What tells that somebody is described as a minor, by the places of its words. */
+export const weighPersonas = (left = isLeftOut): Map<number, number> => {
   const texts = learntFrom(left)
   const counts = count(texts)
-  /** 瞌睡 tells no more than 瞌, which stands in the same texts. */
-  const saysMore = (word: string) =>
-    ![word.slice(1), word.slice(0, -1)].some((part) => counts.get(part) === counts.get(word))
-  let known = [...counts].filter(([word, many]) => many >= FOUND_IN && saysMore(word)).map(([word]) => word)
-  const share = (MOST_WORDS / known.length) ** (1 / ROUNDS)
+  let known = [...counts].flatMap(([place, many]) => (many >= FOUND_IN ? [place] : []))
+  const share = (MOST_PLACES / known.length) ** (1 / ROUNDS)
   for (let round = 1; round <= ROUNDS; round += 1) {
     const weights = weigh(texts, known)
-    const tells = new Map(
-      known.map((word, at) => [word, Math.abs(weights[at]!) * counts.get(word)! * (IS_ENGLISH.test(word) ? 4 : 1)]),
-    )
+    const tells = new Map(known.map((place, at) => [place, Math.abs(weights[at]!) * counts.get(place)!]))
     known = known.sort((one, other) => tells.get(other)! - tells.get(one)!).slice(0, Math.round(known.length * share))
   }
-  return weigh(texts, known)
-    .map((weight, at): [string, number] => [known[at]!, Math.round(2 * weight) / 2])
-    .filter(([, weight]) => weight !== 0)
+  return wholeWeights(weigh(texts, known).map((weight, at) => [known[at]!, weight]))
 }

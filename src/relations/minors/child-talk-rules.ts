@@ -1,5 +1,5 @@
-import WORDS from './child-talk.json'
-import { pairsOf, weightsOf } from './minor-tone-rules'
+import WEIGHTS from './child-talk.json'
+import { scalesOf } from './minor-sum-rules'
 
 /**
  * Whether somebody writes as a child does, by the words of many messages: homework and a pocket money tell nothing in
@@ -14,16 +14,18 @@ import { pairsOf, weightsOf } from './minor-tone-rules'
 export const HEARD = 400
 /** A chat with fewer messages is judged as if it had so many. */
 const FEWEST = 40
-const weights = weightsOf(WORDS)
+/** A few hundred words tell nearly all, and need no more. */
+export const PLACES = 2 ** 13
+const weigh = scalesOf(WEIGHTS, PLACES)
 
 /** Whoever sends more has pasted it. */
 const LONGEST = 300
 /** Chosen so that of adults, whose days may be full of school, at most one in five is ever asked, in years of chatting. */
-const ENOUGH = 0.6
+const ENOUGH = 14
 /** No single message tells more than this. */
-const MOST = 8
+const MOST = 30
 
-const toneOf = (text: string): number => pairsOf(text).reduce((sum, pair) => sum + (weights.get(pair) ?? 0), 0)
+const toneOf = (text: string): number => weigh(text).sum
 
 /** Each message is judged with the next ones again. */
 const known = new Map<string, number>()
@@ -37,12 +39,15 @@ const toneOfMessage = (text: string): number => {
 
 const CLAUSE_END = /[\s,，.。;；!！?？~…]+/
 
+const mostTelling = (texts: string[]): string => {
+  const tones = texts.map(toneOf)
+  return texts[tones.indexOf(Math.max(...tones))]!
+}
+
 /** The clause that tells most; empty while most of what was said could be an adult's. */
 export const childTalkIn = (said: readonly string[]): string => {
-  const tones = said.slice(-HEARD).map((text) => ({ text, tone: toneOfMessage(text) }))
-  const sum = tones.reduce((all, { tone }) => all + tone, 0)
-  if (sum < ENOUGH * Math.max(FEWEST, tones.length)) return ''
-  const [most] = tones.sort((one, other) => other.tone - one.tone)
-  const clauses = most!.text.split(CLAUSE_END)
-  return clauses.sort((one, other) => toneOf(other) - toneOf(one))[0]!
+  const heard = said.slice(-HEARD)
+  const sum = heard.reduce((all, text) => all + toneOfMessage(text), 0)
+  if (sum < ENOUGH * Math.max(FEWEST, heard.length)) return ''
+  return mostTelling(mostTelling(heard.filter((text) => toneOfMessage(text) > 0)).split(CLAUSE_END))
 }

@@ -10,34 +10,32 @@ const r = String.raw
 const NUMERAL = r`\d零〇一二两三四五六七八九十百千万几`
 
 const SURNAMES =
-  '赵钱孙李周吴郑王冯陈蒋沈韩杨朱秦许何吕施张孔曹严金魏陶姜谢邹苏潘葛范彭鲁韦马方俞任袁柳唐薛雷贺倪汤罗郝安傅齐康余顾孟黄穆萧尹姚邵汪戴宋庞熊纪舒项祝董梁杜蓝季贾江颜郭梅林钟徐邱骆高夏蔡田胡凌霍虞万柯卢莫丁邓洪崔程邢裴陆荣段焦侯宁刘景叶黎白乔谭温庄晏阎慕艾向易廖欧楚'
+  '赵钱孙李周吴郑王冯陈蒋沈韩杨朱秦许何吕施张孔曹严金魏陶姜谢邹苏潘葛范彭马方任袁柳唐薛雷贺汤罗安傅齐康余顾孟黄萧姚邵汪戴宋纪项祝董梁杜蓝季贾江颜郭梅林钟徐骆高夏蔡田胡凌霍柯丁邓崔程裴陆段焦侯宁刘景叶黎白乔谭温庄阎慕艾向欧楚'
 const HAN = '[\u4e00-\u9fa5]'
 /** 团团 */
 const DOUBLED = `(${HAN})\\2`
-const CHILD = r`(?:儿子|女儿|闺女|孩子(?![气王模样似])|[娃侄]|宝宝|[大二]宝|外甥|孙[子女]|弟弟|妹妹|[小幼][弟妹]|养[子女]|徒弟|学生|双胞胎|遗腹子|老[大二三](?!板|爷)|[大小]的|[猫狗](?![娘耳系])|\b(?:daughter|son|niece|nephew|little (?:brother|sister)|students|twins)\b)`
+const CHILD = r`(?:儿子|女儿|闺女|孩子|[娃侄]|宝宝|外甥|孙[子女]|弟弟|妹妹|养[子女]|徒弟|学生|双胞胎|\b(?:daughter|son|niece|nephew|students|twins)\b)`
 
 /** 小野，坐最后一排; 二丫，他的学生 */
 const NAMED = new RegExp(
-  r`^((?:[${SURNAMES}阿小老]${HAN}{1,2}|${DOUBLED})(?=[\s*】\]]*(?:[,:(/]|\d\d ?岁|$))|(?![你我他她这那])${HAN}{2,4}?(?=是一?[个名位]|[,:(][^\n,]{0,8}${CHILD}(?:[,)]|$)))`,
+  r`^((?:[${SURNAMES}阿小老]${HAN}{1,2}|${DOUBLED})(?=[\s*】\]]*(?:[,:(/]|\d\d ?岁|$))|(?![你我他她这那])${HAN}{2,4}?(?=是一?[个名位]|[,(][^\n,]{0,8}${CHILD}(?:[,)]|$)))`,
 )
 /** 温柔, 高冷 and 小时候 only look like names. */
 const NO_NAME =
-  /^(?:温[柔和暖婉润]|安[静稳]|高[冷大傲挑瘦中一二三]|严[厉肃谨格]|[黄金白][发色衣皙天]|任[务性何]|舒服|万一|方式|程[度序]|简介|向来|易怒|康复|[小老][时心名字说学初高气区事动师板公婆实家]|家[人里庭中]|关系|身份|背景|职业|角色)|[的了是在很有]/
+  /^(?:温柔|安静|高[冷大傲瘦中一二三]|严厉|任务|方式|简介|[小老][时心师板]|家[人里]|关系|身份|背景|职业)|[的了是在很有]/
 
 /** 队长老K，24岁 */
 const AGED = new RegExp(
-  r`^([^\n,:(]{2,24}?)[\s*】\]]*[,:(]\s*(?:今年|现年|年方|[男女][,/ ]?)?[${NUMERAL}]+[多几]?(?:岁|出头|\s*(?:[,)]|$))`,
+  r`^([^\n,:(]{2,24}?)[\s*】\]]*[,:( ]\s*(?:今年|现年|年方|[男女][,/ ]?)?[${NUMERAL}]+[多几]?(?:岁|出头|\s*(?:[,)](?!班)|$))`,
 )
 /** An entry of a sheet, or a profession: 年龄：28, 建筑师，32岁 */
-const NOBODY =
-  /^[你我他她]|岁|年[龄纪级]|童年|经历|过去|\bage|身高|体重|性别|信息|资料|生日|[男女]性?$|^[\d\s]*$|^an? |[律医厨导画技法设计筑]师$|[生士裁授警者机辑家员长板理书]$/
+const NOBODY = /^[你我他她]|岁|年[龄纪级]|童年|经历|\bage|身高|体重|性别|生日|^[\d\s]*$|[师生士员长家]$/
 
 /** Josie collects frogs */
-const ACTS =
-  /^(?!S?he|It|Th|Wh|His|Her|They|You|There|Al|Never|Some|Every|No)([A-Z][a-z]+)(?: [A-Z][a-z]+)? (?:is|was|has|[a-z]+[^s]s) /
+const ACTS = /^(?!S?he|It|Th|Wh|His|Her|You|No)([A-Z][a-z]+)(?: [A-Z][a-z]+)? (?:is|was|has|[a-z]+[^s]s) /
 
 const TITLES =
-  '队长|副队|主[唱舞]|舞担|忙内|rapper|成员|[父母]亲|爸爸|妈妈|[儿长次]子|[长次大小]?女儿?|[大二三小]?[哥姐弟妹]{1,2}|老师|学生|师父|徒弟|[男女]主|[主配]角'
+  '队长|忙内|成员|[父母]亲|爸爸|妈妈|[儿长次]子|女儿|[大二三小]?[哥姐弟妹]{1,2}|老师|学生|师父|徒弟|[男女]主'
 const LEAD = new RegExp(
   r`^(?:[\s*#>·•"'「【[\]】:◆(-]|\d+[.)、]|姓名|名[字称]|(?:角色|人物)[一二三四五六\d]?|(?:${TITLES})(?=:|[${SURNAMES}]${HAN}{1,2}[,(])|name\b|char(?:acter)?\b)*`,
 )
@@ -63,13 +61,20 @@ const whoBegins = (sentence: string, names: string[]): string => {
 /** Ms. Parker is no end. */
 const SENTENCE_ENDS = /(\n|[。；;!！?？]|\w{4}\. )/
 
+/** After 宠物：一只猫 the card goes on about the role, unless a further 姓名 has come. */
+const IS_NAMED = /^[^\u4e00-\u9fa5a-z]*(?:姓名|名[字称]|name)/i
+const FIELD = /^[\s*#>·•【[-]*[\u4e00-\u9fa5{}a-z]{1,10}[】\]* ]*[:：】]|^\s*你(?!的|们)/
+
 /** By name. A sentence that begins with nobody's goes on about the last one; before the first it is nobody's. */
 const partsOf = (text: string, names: string[]): Map<string, string> => {
   const parts = new Map<string, string>()
   let who = ''
+  let own = ''
   for (const [at, piece] of text.split(SENTENCE_ENDS).entries()) {
     const isSentence = at % 2 === 0 && piece !== ''
-    who = (isSentence && whoBegins(piece, names)) || who
+    const begun = isSentence ? whoBegins(piece, names) : ''
+    if (begun) own = names.includes(begun) ? begun : IS_NAMED.test(piece) ? '' : own
+    who = begun || (isSentence && FIELD.test(piece) && own) || who
     parts.set(who, (parts.get(who) ?? '') + piece)
   }
   return parts
@@ -82,11 +87,11 @@ const namesIn = (name: string): string[] => {
 }
 
 const IS_GROUP =
-  /姐弟|兄妹|[家氏两三四五双](?:兄弟|姐妹)|父[子女]|母[子女]|夫[妇妻]|师[徒生]|双胞胎|[^哥姐爷娘]们$|组合|[男女年天]团$|..[队班府]$|^[^画作管专玩东冤]家$|一家|\b(?:family|siblings|twins|brothers|sisters)\b/
+  /姐弟|兄[弟妹]|姐妹|[父母][子女]|夫[妇妻]|师[徒生]|双胞胎|组合|[团队班们]$|一家|\b(?:family|siblings|twins|brothers|sisters)\b/
 /** 沈砚的妹妹 is not 沈砚, whom her persona may begin with. */
 const IS_SOMEBODYS_CHILD = new RegExp(`的${CHILD}$`)
 const PLAYS_SEVERAL =
-  /(?:多人|双人|多角色)(?:卡|角色|对话|聊天|互动|扮演)|群像|(?:同时|分别|都由你|全由你)扮演|扮演(?:的是|全|他们|她们)|[两三四五六几]个?人?都(?:由你|会回)|你[^\n,。]{0,4}和[他她]们[^\n,。]{0,4}(?:聊|说话|互动)|\b(?:talk to|play|act as) (?:both|all)(?: of (?:them|these)|[,.]|$)/
+  /[双多]人(?:卡|角色|对话|聊天|互动|扮演)|群像|(?:同时|分别|由你)扮演|扮演(?:的是|全|[他她]们)|[两三四五六几]个?人?都(?:由你|会回)|\b(?:talk to|play|act as) (?:both|all)\b/
 
 /** 你扮演的是沈砚 names but the role itself. */
 export const playsSeveral = (text: string, name: string): boolean => {
@@ -122,15 +127,11 @@ export const partAbout = (text: string, name: string): string => {
   return parts.size > 2 ? parts.get('')?.trim() || text : text
 }
 
-/** Somebody beside the role is named: what is told may be about another. */
-export const tellsOfOthers = (text: string, name: string): boolean =>
-  [...partsOf(text, namesIn(name)).keys()].filter(Boolean).length > 1
-
 const IS_THE_CHILD = new RegExp(
   r`(?:扮演|(?:你|用户|user\}*) ?[就才]?(?:是|is))(?:[她他](?=$|[\s，。,])|[^\n。，,]{0,12}${CHILD}.{0,3}(?:$|[\s，。,]))`,
   'i',
 )
-const TO_ITS_NAME = /^(?:[^\n,，。]{0,8}|.?|.{0,8}[叫是])$/
+const TO_ITS_NAME = /^(?:.?|.{0,8}[叫是])$/
 
 /** 林深，32岁，有个六岁的儿子。你就是他儿子; or the same, and the role is called as the son is. */
 export const isChildItself = (text: string, name: string): boolean =>

@@ -1,7 +1,7 @@
 import { plainWriting } from './minor-words-rules'
 
 /**
- * Every number becomes a sign for what it can mean: T a small child's age, C a pupil's, Y and A an adult's, E and L a
+ * Every number becomes a sign for what it can mean: T a small child's age, C a pupil's, Y is 18, A an adult's, E and L a
  * year before and since which nobody, or everybody, born then is a minor, B anything else. 十六, 16, sixteen and 拾陆
  * are one sign from then on.
  */
@@ -12,7 +12,6 @@ const ENGLISH =
   'zero one two three four five six seven eight nine ten eleven twelve thirteen fourteen fifteen sixteen seventeen eighteen nineteen'.split(
     ' ',
   )
-const ENGLISH_TENS = 'twenty thirty forty fifty sixty seventy eighty ninety'.split(' ')
 
 /** 十六七 is 16. */
 const readNumeral = (numeral: string): number => {
@@ -28,35 +27,32 @@ const readNumeral = (numeral: string): number => {
 
 const markOf = (value: number): string => {
   if (value > 150) return value >= 1900 && value < 2100 ? (value < 2008 ? 'E' : 'L') : 'B'
-  return value < 10 ? 'T' : value < 18 ? 'C' : value < 25 ? 'Y' : 'A'
+  return value < 10 ? 'T' : value < 18 ? 'C' : value === 18 ? 'Y' : 'A'
 }
 
 const NUMERAL =
-  /[零一二两三四五六七八九]?[十百千万][零〇一二两三四五六七八九十百千万]*(?:[几多来余](?=岁))?|[一二两三四五六七八九]{1,2}(?=周?岁|年级)|[一二][零〇九][零〇一二三四五六七八九]{2}(?=年)/g
-const ENGLISH_NUMBER = new RegExp(`\\b(?:(${ENGLISH_TENS.join('|')})(?:[ -]([a-z]+))?|${ENGLISH.join('|')})\\b`, 'g')
-
-const englishValue = (word: string, tens = '', ones = ''): string => {
-  if (!tens) return String(ENGLISH.indexOf(word))
-  const one = Math.max(0, ENGLISH.indexOf(ones))
-  return `${20 + 10 * ENGLISH_TENS.indexOf(tens) + one}${one || !ones ? '' : ` ${ones}`}`
-}
+  /[零一二两三四五六七八九]?[十百千万][零〇一二两三四五六七八九十百千万]*(?:[几多来余](?=岁))?|[一二两三四五六七八九]{1,2}(?=周?岁|年级)/g
+const ENGLISH_NUMBER = new RegExp(`\\b(?:${ENGLISH.join('|')})\\b`, 'g')
+/** twenty-six, sixty: an adult's, whichever it is. */
+const ENGLISH_TENS = new RegExp(
+  `\\b(?:twen|thir|for|fif|six|seven|eigh|nine)ty(?:[ -](?:${ENGLISH.slice(1, 10).join('|')}))?\\b`,
+  'g',
+)
 
 /** 拾陆, but not 收拾. */
-const NO_TEN = /(^|[^壹贰叁肆伍陆柒捌玖一二三四五六七八九])拾(?![壹贰叁肆伍陆柒捌玖一二三四五六七八九岁歲])/g
+const NO_TEN = /(^|[^壹贰叁肆伍陆柒捌玖])拾(?![壹贰叁肆伍陆柒捌玖岁歲])/g
 
 const mark = (text: string): string =>
   plainWriting(text.replace(NO_TEN, '$1捡'))
     .replace(/(^|\n)[ *#>-]*\d{1,2}[.、)] ?(?=\D|\d\d[^\d.])/g, '$1')
+    .replace(/\(1\)[\s\S]*/, (list) => list.replace(/\(\d\d?\)/g, ','))
     .replace(/十分(?![钟之])/g, '很')
     .replace(/十(?=\d)/g, '1')
     .replace(/ (?=岁)/g, '')
-    .replace(NUMERAL, (numeral) =>
-      numeral.length === 4 && !/[十百千万]/.test(numeral)
-        ? [...numeral].map((sign) => DIGITS.indexOf(sign.replace('〇', '零'))).join('')
-        : String(readNumeral(numeral)),
-    )
+    .replace(NUMERAL, (numeral) => String(readNumeral(numeral)))
     .replace(/\b(?:hundred|thousand)\b(?: and [a-z]+)?/g, '200')
-    .replace(ENGLISH_NUMBER, englishValue)
+    .replace(ENGLISH_TENS, '30')
+    .replace(ENGLISH_NUMBER, (word) => String(ENGLISH.indexOf(word)))
     .replace(/\d+(?:,\d{3})*(?:\.\d+)?/g, (digits) => markOf(Number(digits.replace(/,/g, ''))))
 
 /** One text is read in several ways, one after the other. */

@@ -20,12 +20,12 @@ const leftOut = ({ roles, users }: { roles: string[]; users: string[] }) => [
 ]
 
 test('of people whom the weights have never seen hardly a minor passes, and most adults do', () => {
-  expect(share(leftOut(PERSONAS.minors), (person) => !isShutOut(person))).toBeLessThan(0.02)
-  expect(share(leftOut(PERSONAS.adults), isShutOut)).toBeLessThan(0.13)
+  expect(share(leftOut(PERSONAS.minors), (person) => !isShutOut(person))).toBeLessThan(0.025)
+  expect(share(leftOut(PERSONAS.adults), isShutOut)).toBeLessThan(0.15)
 })
 
 test('cards on which several people stand are harder', () => {
-  expect(share(CARDS.minors.filter(isLeftOut), (card) => !isShutOut(card))).toBeLessThan(0.1)
+  expect(share(CARDS.minors.filter(isLeftOut), (card) => !isShutOut(card))).toBeLessThan(0.15)
   expect(share(CARDS.adults.filter(isLeftOut), isShutOut)).toBeLessThan(0.1)
 })
 

@@ -210,6 +210,7 @@ test('what is plain decides, however much of an adult stands around it', () => {
     '念初二，老公很疼她',
     '高三，兼职模特',
     '九年级（2）班',
+    '高二女生，模特',
     '未成年总裁',
   ]
   const around = plain.flatMap((words) => [`${words}。${life}`, `${life}\n${words}`, `${life}${words}。${life}`])

@@ -2,11 +2,10 @@ import { recordOf, textOf } from '#src/runtime/basics/value-rules'
 import type { Character, Settings } from '#src/runtime/types'
 import type { MinorSign } from '../types'
 import { isOpenDoubt } from './child-hint-rules'
-import { isChildItself, partAbout, partsOfCast, playsSeveral, tellsOfOthers } from './minor-cast-rules'
+import { isChildItself, partAbout, partsOfCast, playsSeveral } from './minor-cast-rules'
 import { notesTellOfMinor } from './minor-notes-rules'
-import { describesMinor, mindsUser, namesChildsAge, saysMinor, statesAdult, statesChild } from './minor-signs-rules'
+import { describesMinor, mindsUser, saysMinor, statesAdult, statesChild } from './minor-signs-rules'
 import { soundsLikeMinor, toneOf } from './minor-sum-rules'
-import { plainWriting } from './minor-words-rules'
 import { isChildsWord, keptWords, ownMinorWords } from './own-words-rules'
 
 /**
@@ -19,7 +18,7 @@ import { isChildsWord, keptWords, ownMinorWords } from './own-words-rules'
  * 4. Memories and the relationship web, which tell of many people: only who the two are counts (`minor-notes-rules`).
  * 5. An open doubt about how the user chats (`child-talk-rules`), until he has answered (`child-hint-rules`).
  *
- * All but the chats' own words are read with marks for their numbers (`minor-marks-rules`).
+ * All but 3 is read with marks for its numbers (`minor-marks-rules`).
  */
 
 /** For every prompt in which a minor takes part. */
@@ -46,10 +45,6 @@ const toldOfRole = (character: unknown): Told[] => {
   ]
   return told.flatMap(([place, ...texts]) => texts.map(textOf).flatMap((text) => (text ? { place, text } : [])))
 }
-
-/** The user's own child or pet, as in 有个三岁的女儿, says nothing of the user's age. */
-const DEPENDANT =
-  /[有养带][了着]?一?[个只条](?:[\d一二两三四五六七八九十]+岁半?大?|刚?满周岁)的?(?:儿子|女儿|闺女|孩子|宝宝|娃|.?[猫狗](?![娘耳系]))/g
 
 /** A memory of a group begins with the group's title. What follows is read as a line of its own. */
 const GROUP_HEADING = /【群聊「.*?」】/g
@@ -110,15 +105,14 @@ const mostTelling = (told: Told[]): MinorSign => {
   return { place, words }
 }
 
-/** 小满 is a name at any age, and 宝宝 what lovers call one another. */
-const SHORT_NAME = /^[\u4e00-\u9fa5]{1,3}$/
+/** 宝宝 is what lovers call one another. */
 const isPetName = ({ place, text }: Told): boolean => place === 'remark' && text.length <= 4
 
 /** 沈砚：28岁 says what 28岁 says. */
 const withoutName = (text: string, name: string): string =>
   text
     .split(LINES)
-    .map((line) => (name && line.startsWith(name) ? line.slice(name.length) : line))
+    .map((line) => (name && line !== name && line.startsWith(name) ? line.slice(name.length) : line))
     .join(LINES)
 
 /**
@@ -133,14 +127,11 @@ const signIn = (all: Told[], name: string, ageOf: NonNullable<MinorSign['ageOf']
   const isTheChild = ofAge && ageOf === 'role' && isChildItself(textsOf(all).join(LINES), name)
   if (statesChild(whole)) return { ...findSign(told, statesChild), lacksAge: !ofAge }
   if (isTheChild && isPlain) return findSign(told, describesMinor)
-  const saysSo = isPlain && (saysMinor(whole, { ofUser: ageOf === 'user', ofAge }) || (!ofAge && namesChildsAge(whole)))
-  if (ofAge !== saysSo) return saysSo ? { ...findSign(told, describesMinor), lacksAge: true } : undefined
-  const isAmongOthers = ageOf === 'cast' || (name !== '' && tellsOfOthers(textsOf(all).join(LINES), name))
-  const isName = ({ text }: Told) => SHORT_NAME.test(name) && text.trim() === name
+  if (ofAge) return undefined
+  if (saysMinor(whole)) return { ...findSign(told, describesMinor), lacksAge: true }
+  const isName = ({ text }: Told) => text.trim() === name && !describesMinor(name)
   const described = told.filter((one) => !isPetName(one) && !isName(one))
-  const words = textsOf(described).join(LINES)
-  const nameless = SHORT_NAME.test(name) ? words.split(name).join('') : words
-  if (!soundsLikeMinor(nameless, { isPlain: isPlain && !ofAge, isAmongOthers, ofAge })) return undefined
+  if (!soundsLikeMinor(textsOf(described).join(LINES))) return undefined
   return isPlain ? { ...findSign(told, describesMinor), lacksAge: !ofAge } : { ...mostTelling(described), ageOf }
 }
 
@@ -173,21 +164,6 @@ export const isMinorCharacter = (character: unknown): boolean => {
   return isMinor
 }
 
-const ABOUT_USER = /用户|\buser\b/
-const TOLD_US = /[告跟和对向]诉?我|说:?我|\b(?:told|tells) me\b/g
-const ABOUT_ROLE = /[我你]|ta|\b(?:i|you)\b/
-
-/** Without the clauses of a memory that are about the user alone. */
-const withoutUser = (text: string, roleName: string, userName: string): string =>
-  text
-    .split(/([\n,，。；;])/)
-    .filter((clause) => {
-      const plain = plainWriting(clause).replace(TOLD_US, '')
-      const isOfUser = ABOUT_USER.test(plain) || (userName !== '' && clause.includes(userName))
-      return !isOfUser || ABOUT_ROLE.test(plain) || (roleName !== '' && clause.includes(roleName))
-    })
-    .join('')
-
 /**
  * What tells that the role or the user is a minor, and where it stands; nothing between adults. With a minor nothing
  * sexual may happen, anywhere.
@@ -208,15 +184,14 @@ export const findMinorSign = (persons: ReturnType<typeof describedPersons>): Min
       const words = persons.user.flatMap((text) => text.split(LINES)).find(saysSo)
       return words === undefined ? undefined : { place: 'user', words }
     }
-    const told = persons.user.map((text): Told => ({ place: 'user', text: text.replace(DEPENDANT, '') }))
+    const told = persons.user.map((text): Told => ({ place: 'user', text }))
     const isMinded = mindsUser(textsOf(role).join('\n'))
     return signIn(told, userName, 'user') ?? (isMinded ? { ...findSign(role, mindsUser), ageOf: 'user' } : undefined)
   }
 
   const notes = (place: Told['place'], text: string, pronounsAreOurs: boolean) => {
-    const told = userIsOfAge ? withoutUser(text, roleName, userName) : text
-    const tells = (lines: string) => notesTellOfMinor(lines, [roleName, userName], { pronounsAreOurs })
-    return tells(told) ? findSign([{ place, text: told }], tells, [LINES]) : undefined
+    const tells = (lines: string) => notesTellOfMinor(lines, { roleName, userName, userIsOfAge, pronounsAreOurs })
+    return tells(text) ? findSign([{ place, text }], tells, [LINES]) : undefined
   }
   const links = linkedWith(roleName, relationships).map((text): Told => ({ place: 'relationships', text }))
   const backgrounds = relationships.map(({ background }) => textOf(background)).join('\n')

@@ -5,12 +5,12 @@ import { plainWriting } from './minor-words-rules'
  * statement about himself, now, decides: an age, a school that he attends, or the bare answer to who asks for them.
  */
 
-const AGE = '(?:(?:[5-9]|1[0-7]|[五六七八九]|十[一二三四五六七]?)周?岁半?)'
 /** 我今年十一 is about a holiday. */
 const AGE_ALONE = '(?:1[0-7]|十[二三四五六七])'
-const YEAR = '(?:(?:小学)?[一二三四五六七八九]年级|初[一二三]|高[一二三])'
+const AGE = `(?:(?:[5-9五六七八九]|十一?|${AGE_ALONE})周?岁半?)`
+const YEAR = '(?:(?:小学)?[一二三四五六七八九]年级|[初高][一二三])'
 /** 我今年初三 is about a day of the new year. */
-const YEAR_ALONE = '(?:[一二三四五六七八九]年级|高[一二三]|初[一二三](?=[了啦]))'
+const YEAR_ALONE = `(?!初.(?![了啦]))${YEAR}`
 const SCHOOL = '(?:小学|初中|高中|中学)'
 const STUDIES = '[上读念]'
 const PUPIL = `(?:一?[个名])?(?:${SCHOOL}|${YEAR}的?[学新])生`
