@@ -12,8 +12,10 @@ const quiet = (address: string) => `
   <img src="${address}/picture"><iframe srcdoc="<img src='${address}/frame'>"></iframe>
   <a href="#end">到最后</a> <a href="${address}/link">出去</a><div style="height: 3000px"></div><p id="end">最后</p>
   <script>
+    localStorage.setItem("best", 3)
     fetch("${address}/fetch").catch(() => {
-      document.querySelector("a").textContent = ["到最后", typeof RTCPeerConnection, eval("2 ** 3")].join()
+      const best = localStorage.getItem("best")
+      document.querySelector("a").textContent = ["到最后", typeof RTCPeerConnection, eval("2 ** " + best)].join()
     })
     navigator.sendBeacon("${address}/beacon")
     onclick = () => open("${address}/window")

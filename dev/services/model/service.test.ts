@@ -91,6 +91,10 @@ test('by itself it calls the tool that the user plainly asks for, then speaks of
     '/messages',
   )
   expect((await second.json()).content[0].text).toContain('记好了')
+
+  const clock = '{"iso":"2026-10-08T13:05:00.000Z","display":"2026年10月8日 周四 21:05"}'
+  const told = await ask({ messages: [says('几点了'), { role: 'tool', tool_call_id: 'a', content: clock }] })
+  expect((await told.json()).choices[0].message.content).toContain('21:05')
 })
 
 test('by itself it never says the same twice in a row, and keeps to the persona', async () => {

@@ -131,7 +131,7 @@ const WISHES: Wish[] = [
     message: /几点|几号|星期几/,
     tool: 'get_local_time',
     args: () => ({}),
-    done: (result) => `我看了一眼，现在是${result.match(/\d{1,2}:\d{2}/)?.[0] ?? '……这钟好像停了'}。`,
+    done: (result) => `我看了一眼，现在是${result.match(/display.*?(\d{1,2}:\d{2})/)?.[1] ?? '……这钟好像停了'}。`,
   },
   {
     message: /亲亲|亲一|抱抱|摸摸|拍拍/,

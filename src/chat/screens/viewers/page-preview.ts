@@ -26,12 +26,24 @@ const POLICY =
  * A stranger may have had the page written to hear what was said in the chat, so it is to reach nobody. That no frame
  * goes elsewhere stands in `index.html`; without a base, `#` links would try to, and a link that does leaves an error in
  * the place of the page. WebRTC heeds no policy, and each inner frame has its own: none may hold a script.
+ * The frame has no storage either, and a game that asks for its best score would end there: it gets one that forgets.
+ * Browsers read this script as it stands, old ones too.
  */
 const CLOSED = `<meta http-equiv="Content-Security-Policy" content="${POLICY}"><base href="about:srcdoc"><script>
   delete window.RTCPeerConnection
   delete window.webkitRTCPeerConnection
   delete window.XSLTProcessor
-  window.trustedTypes?.createPolicy('default', {
+  for (const name of ['localStorage', 'sessionStorage']) {
+    const kept = new Map()
+    const value = {
+      getItem: (key) => (kept.has(key) ? kept.get(key) : null),
+      setItem: (key, text) => void kept.set(key, String(text)),
+      removeItem: (key) => void kept.delete(key),
+      clear: () => kept.clear(),
+    }
+    Object.defineProperty(window, name, { value })
+  }
+  window.trustedTypes && trustedTypes.createPolicy('default', {
     createHTML: (html, type, place) => (/srcdoc/i.test(place) ? null : html.replace(/srcdoc/gi, '')),
     createScript: (script, type, place) => (/^Location/.test(place) ? null : script),
     createScriptURL: (address) => address,
