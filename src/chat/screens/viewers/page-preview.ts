@@ -50,7 +50,7 @@ const CLOSED = `<meta http-equiv="Content-Security-Policy" content="${POLICY}"><
   })
   addEventListener('click', (event) => {
     const link = event.target instanceof Element && event.target.closest('a[href]')
-    const [, script] = /^\\s*javascript:(.*)/is.exec(link && link.getAttribute('href')) || []
+    const [, script] = /^\\s*javascript:(.*)/i.exec(link && link.getAttribute('href')) || []
     if (script !== undefined) setTimeout(decodeURIComponent(script))
     if (link && !link.getAttribute('href').trim().startsWith('#')) event.preventDefault()
   }, true)
