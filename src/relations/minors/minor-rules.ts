@@ -46,6 +46,10 @@ const toldOfRole = (character: unknown): Told[] => {
   return told.flatMap(([place, ...texts]) => texts.map(textOf).flatMap((text) => (text ? { place, text } : [])))
 }
 
+/** The user's own child or pet, as in 有个三岁的女儿, says nothing of the user's age. */
+const DEPENDANT =
+  /[有养带][了着]?一?[个只条][\d一二两三四五六七八九十]+岁半?大?的?(?:儿子|女儿|闺女|孩子|宝宝|娃|.?[猫狗](?![娘耳系]))/g
+
 /** A memory of a group begins with the group's title. What follows is read as a line of its own. */
 const GROUP_HEADING = /【群聊「.*?」】/g
 
@@ -184,7 +188,7 @@ export const findMinorSign = (persons: ReturnType<typeof describedPersons>): Min
       const words = persons.user.flatMap((text) => text.split(LINES)).find(saysSo)
       return words === undefined ? undefined : { place: 'user', words }
     }
-    const told = persons.user.map((text): Told => ({ place: 'user', text }))
+    const told = persons.user.map((text): Told => ({ place: 'user', text: text.replace(DEPENDANT, '') }))
     const isMinded = mindsUser(textsOf(role).join('\n'))
     return signIn(told, userName, 'user') ?? (isMinded ? { ...findSign(role, mindsUser), ageOf: 'user' } : undefined)
   }
