@@ -522,6 +522,7 @@ test('a memory may come to its point in many ways, and may be about the past or 
     'The user is 15 years old.',
     "The user told me she's in 9th grade.",
     'The user is a shy 15-year-old',
+    '用户初三上学期压力大',
     '用户上课说话，被班主任叫了家长',
     '用户嫌校服太肥',
     '用户的妈妈规定九点半睡觉',
@@ -534,6 +535,11 @@ test('a memory may come to its point in many ways, and may be about the past or 
     '用户的女儿叫朵朵，今年12岁',
     '用户有3岁的女儿',
     '用户养了一只猫，今年3岁',
+    '用户初三要值班',
+    '我规定用户十二点前睡觉',
+    '用户给豆豆洗校服',
+    '用户怀念高中',
+    '用户准备成人高考',
   ]
   const judge = (note: string) => involvesMinor(role, settings, note)
   expect(tell.filter((note) => !judge(note))).toEqual([])
