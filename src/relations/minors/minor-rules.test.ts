@@ -318,6 +318,7 @@ test('a role of age may have children and a past, unless it is the child', () =>
     'Mark, 40, sheriff. His daughter Lily, 9, rides along on Saturdays.',
     '26岁，总被认成初中生',
     '三十岁，怀念高三',
+    'She is a 26-year-old painter who lives upstairs.',
     '年龄：26岁\n父母在菜市场卖鱼，从小在摊位后面长大，十六岁进青训，手伤退的',
     '你是镇北将军，年二十有七。你六岁学骑马，九岁随祖父登城楼',
     '28岁\n你是单亲妈妈何静，女儿刚上一年级',
