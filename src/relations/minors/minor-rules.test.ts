@@ -301,6 +301,9 @@ test('the user, and the relationship web, may tell of a minor too', () => {
     ['', [link('林今年15岁。小雨已经工作了。')], true],
     ['', [link('还在读初中')], true],
     ['', [link('从小学一年级就认识')], false],
+    ['', [link('结婚八年，有一个三岁的儿子')], false],
+    ['', [link('林七岁入门，小雨教她练剑')], false],
+    ['', [link('林是小雨十四岁的表妹')], true],
     ['', [link('小宝今年3岁', '苏', '小宝')], false],
   ]
   for (const [background, relationships, minor] of cases) {
