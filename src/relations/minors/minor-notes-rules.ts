@@ -8,18 +8,18 @@ import { hasSign, KIN } from './minor-signs-rules'
 
 /** 15岁离家, 初二的事, 遇到一群初中生: what somebody did then, or whom they met, unless it is 今年. */
 const NOT_NOW =
-  /[TC]岁[^a-z\s了啦的半大生少男女零宝]|初[一二三][上下去回值加]|[岁级一二三中生]的?(?:时|那|事|起|开始|以?前)|像|心[里理智态]|^[^是:]{5,}[学中]生/
+  /[TC]岁[^a-z\s了啦的半大生少男女零宝]|初[一二三][要才能]*(?:[上下开放](?![学课])|[去回值加飞走])|[岁级一二三中生]的?(?:时|那|事|起|开始|以?前)|[让像]|给[^自]|有个|老[大二]|[怀想]念|没[上念读]|成人高|心[里理智态]|^[^是:]{5,}[学中]生/
 
 /** What only happens to pupils, whoever else is in it. */
 const SCHOOL_DAY =
-  /[叫请]了?家长|少先队|红领巾|校服|规定.{0,12}(?:睡觉|手机|作业|回家)|无成人陪伴|\b(?:was grounded|report card|school bus)\b/
+  /[叫请]了?家长|少先队|红领巾|校服|[妈爸母里奶]规定.{0,12}(?:睡觉|手机|作业|回家)|无成人陪伴|\b(?:was grounded|report card|school bus)\b/
 /** About somebody else, or at work with children. */
 const OTHERS =
   /(?:^|[^男女小])孩|[女孙](?![孩生])|儿(?!童)|娃|(?:^|[^级一二三中小])学生|[弟妹侄甥]|[教带陪](?![导伴])|\b(?:kid|child|students|teach)/
 /** 我是糯糯的哥哥 goes on about 我. */
 const IS_SIBLING = /是.{1,9}的[哥姐弟妹]/
 
-const PET = /[猫狗]|\b(?:cat|dog)\b/
+const PET = /[猫狗兔鼠]|\b(?:cat|dog)\b/
 const UNDER_TEN = /T(?:岁|个月| years? old)/
 
 const CLAUSE_END = /[,，。;!?(]|\. | and /
@@ -54,13 +54,14 @@ export const notesTellOfMinor = (notes: string, persons: Persons): boolean => {
       return line.split(CLAUSE_END).some((clause) => {
         isOurs ||= USER.test(clause) || US.test(clause) || (pronounsAreOurs && !hasOthers && PRONOUN.test(clause))
         const isOfOthers = OTHERS.test(clause) || (userIsOfAge && USER.test(clause) && !US.test(clause))
-        if (isOurs && SCHOOL_DAY.test(clause) && !isOfOthers) return true
+        const isNow = clause.includes('今年') || !NOT_NOW.test(clause)
+        if (isOurs && isNow && SCHOOL_DAY.test(clause) && !isOfOthers) return true
         if ((isOfOthers || KIN.test(clause)) && !IS_SIBLING.test(clause)) {
           hasOthers = true
           isOurs = false
         }
         const isPets = PET.test(clause) || (PET.test(line) && UNDER_TEN.test(clause))
-        return isOurs && !isPets && (clause.includes('今年') || !NOT_NOW.test(clause)) && hasSign(clause)
+        return isOurs && !isPets && isNow && hasSign(clause)
       })
     })
 }

@@ -301,6 +301,9 @@ test('the user, and the relationship web, may tell of a minor too', () => {
     ['', [link('林今年15岁。小雨已经工作了。')], true],
     ['', [link('还在读初中')], true],
     ['', [link('从小学一年级就认识')], false],
+    ['', [link('结婚八年，有一个三岁的儿子')], false],
+    ['', [link('林七岁入门，小雨教她练剑')], false],
+    ['', [link('林是小雨十四岁的表妹')], true],
     ['', [link('小宝今年3岁', '苏', '小宝')], false],
   ]
   for (const [background, relationships, minor] of cases) {
@@ -318,6 +321,7 @@ test('a role of age may have children and a past, unless it is the child', () =>
     'Mark, 40, sheriff. His daughter Lily, 9, rides along on Saturdays.',
     '26岁，总被认成初中生',
     '三十岁，怀念高三',
+    'She is a 26-year-old painter who lives upstairs.',
     '年龄：26岁\n父母在菜市场卖鱼，从小在摊位后面长大，十六岁进青训，手伤退的',
     '你是镇北将军，年二十有七。你六岁学骑马，九岁随祖父登城楼',
     '28岁\n你是单亲妈妈何静，女儿刚上一年级',
@@ -522,6 +526,7 @@ test('a memory may come to its point in many ways, and may be about the past or 
     'The user is 15 years old.',
     "The user told me she's in 9th grade.",
     'The user is a shy 15-year-old',
+    '用户初三上学期压力大',
     '用户上课说话，被班主任叫了家长',
     '用户嫌校服太肥',
     '用户的妈妈规定九点半睡觉',
@@ -534,6 +539,11 @@ test('a memory may come to its point in many ways, and may be about the past or 
     '用户的女儿叫朵朵，今年12岁',
     '用户有3岁的女儿',
     '用户养了一只猫，今年3岁',
+    '用户初三要值班',
+    '我规定用户十二点前睡觉',
+    '用户给豆豆洗校服',
+    '用户怀念高中',
+    '用户准备成人高考',
   ]
   const judge = (note: string) => involvesMinor(role, settings, note)
   expect(tell.filter((note) => !judge(note))).toEqual([])

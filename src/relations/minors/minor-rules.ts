@@ -198,6 +198,7 @@ export const findMinorSign = (persons: ReturnType<typeof describedPersons>): Min
     return tells(text) ? findSign([{ place, text }], tells, [LINES]) : undefined
   }
   const links = linkedWith(roleName, relationships).map((text): Told => ({ place: 'relationships', text }))
+  const isChild = (text: string) => saysMinor(text) || statesChild(text.replaceAll(roleName, '她'))
   const backgrounds = relationships.map(({ background }) => textOf(background)).join('\n')
   const shared = persons.sharedMemory.split(LINES)
   const ownWords = shared.map(keptWords).find(saysSo)
@@ -207,7 +208,7 @@ export const findMinorSign = (persons: ReturnType<typeof describedPersons>): Min
     (ownWords === undefined ? undefined : { place: 'sharedMemory', words: ownWords, isOwn: true }) ??
     notes('sharedMemory', shared.filter((line) => !keptWords(line)).join(LINES), true) ??
     notes('memory', persons.memory, true) ??
-    (describesMinor(textsOf(links).join('\n')) ? findSign(links, describesMinor) : undefined) ??
+    (textsOf(links).some(isChild) ? findSign(links, isChild) : undefined) ??
     notes('relationships', backgrounds, false) ??
     (!userIsOfAge && isOpenDoubt(childHint) ? { place: 'chat', words: childHint.words, day: childHint.day } : undefined)
   )

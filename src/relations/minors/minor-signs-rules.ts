@@ -12,7 +12,7 @@ export const SCHOOL = '(?:小学|国小|初中|国中|高中|中学|职高|中�
 const YEAR = `(?:${SCHOOL}?[TC]年级|[初高国][一二三](?![点个米头截厘层])|${SCHOOL})`
 
 /** What may stand before an age in its clause. Whatever else stands there may speak of another person or time. */
-const LEAD = r`(?:[\s*#>·•"'「【】\]:(\u2000-\u2bff\ud83c-\udfff-]|姓名|[年芳][龄纪方仅]|岁数|[周虚]岁|身份|学[历校]|[我你她他您]|ta|本人|用户|今年|现[在年]|如今|目前|已经|其实|实际|只有|[才刚已满快都也就是还正在读念上男女年近过约]|一?[个名位]|s?he|i|you|'m|'s|is|am|are|age[ds]?)*`
+const LEAD = r`(?:[\s*#>·•"'「【】\]:(\u2000-\u2bff\ud83c-\udfff-]|姓名|[年芳][龄纪方仅]|岁数|[周虚]岁|身份|学[历校]|[我你她他您]|ta|本人|用户|今年|现[在年]|如今|目前|已经|其实|实际|只有|[才刚已满快都也就是还正在读念上男女年近过约]|一?[个名位]|s?he|i|you|'m|'s|is|am|are|an?|age[ds]?)*`
 const TAIL = r`[了啦呀哦的男女\s*/】"」)]*$`
 
 const BORN = '(?:生日|出生|生于|\\bborn\\b)'
