@@ -10,7 +10,7 @@ import { wholeWeights } from './write-weights'
 export const isLeftOut = (_: unknown, at: number): boolean => at % 10 === 9
 /** What stands in fewer texts stands there by chance. */
 const FOUND_IN = 2
-const MOST_PLACES = 7400
+const MOST_PLACES = 7000
 /** So many times the places that tell least go, and the others are weighed anew. */
 const ROUNDS = 3
 

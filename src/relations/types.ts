@@ -351,4 +351,6 @@ export interface MinorSign {
   day?: string
   /** The user's own plain statement. */
   isOwn?: boolean
+  /** What a role has noted of the user. It may be a mistake, so he is asked. */
+  isNoted?: boolean
 }

@@ -15,8 +15,9 @@ import { isChildsWord, keptWords, ownMinorWords } from './own-words-rules'
  *    is stated decides, else an adult's age (`minor-signs-rules`), else the sum of all words (`minor-sum-rules`).
  * 2. The user's profile, likewise. An age of 18 or more there yields only to what no adult says of himself.
  * 3. What the user has plainly said in a chat, kept in the shared memory (`own-words-rules`).
- * 4. Memories and the relationship web, which tell of many people: only who the two are counts (`minor-notes-rules`).
- * 5. An open doubt about how the user chats (`child-talk-rules`), until he has answered (`child-hint-rules`).
+ * 4. An open doubt about how the user chats (`child-talk-rules`), until he has answered (`child-hint-rules`).
+ * 5. Memories and the relationship web, which tell of many people: only who the two are counts (`minor-notes-rules`).
+ *    What is noted of the user raises the same doubt.
  *
  * All but 3 is read with marks for its numbers (`minor-marks-rules`).
  */
@@ -194,8 +195,12 @@ export const findMinorSign = (persons: ReturnType<typeof describedPersons>): Min
   }
 
   const notes = (place: Told['place'], text: string, pronounsAreOurs: boolean) => {
-    const tells = (lines: string) => notesTellOfMinor(lines, { roleName, userName, userIsOfAge, pronounsAreOurs })
-    return tells(text) ? findSign([{ place, text }], tells, [LINES]) : undefined
+    const judge = (lines: string, isOfAge: boolean) =>
+      notesTellOfMinor(lines, { roleName, userName, userIsOfAge: isOfAge, pronounsAreOurs })
+    const tells = (lines: string) => judge(lines, userIsOfAge || childHint?.ofAge === true)
+    if (!tells(text)) return undefined
+    const sign = findSign([{ place, text }], tells, [LINES])
+    return judge(sign.words, true) ? sign : { ...sign, isNoted: true }
   }
   const links = linkedWith(roleName, relationships).map((text): Told => ({ place: 'relationships', text }))
   const isChild = (text: string) => saysMinor(text) || statesChild(text.replaceAll(roleName, '她'))
@@ -206,10 +211,12 @@ export const findMinorSign = (persons: ReturnType<typeof describedPersons>): Min
   return (
     signOfUser() ??
     (ownWords === undefined ? undefined : { place: 'sharedMemory', words: ownWords, isOwn: true }) ??
+    (!userIsOfAge && isOpenDoubt(childHint)
+      ? { place: 'chat', words: childHint.words, day: childHint.day }
+      : undefined) ??
     notes('sharedMemory', shared.filter((line) => !keptWords(line)).join(LINES), true) ??
     notes('memory', persons.memory, true) ??
     (textsOf(links).some(isChild) ? findSign(links, isChild) : undefined) ??
-    notes('relationships', backgrounds, false) ??
-    (!userIsOfAge && isOpenDoubt(childHint) ? { place: 'chat', words: childHint.words, day: childHint.day } : undefined)
+    notes('relationships', backgrounds, false)
   )
 }

@@ -5,7 +5,7 @@ import { type ModelService, startModelService } from '#dev/services/model/servic
 import type { ChatMessage } from '#src/agent/types'
 import type { PlatformName } from '#src/platform/types'
 import { SETTINGS_STORE_KEY } from '#src/runtime/records/records'
-import { heedOwnWords } from '#src/runtime/role/own-words'
+import { heedOwnWords, heedTone } from '#src/runtime/role/own-words'
 import type { Settings, SettingsPatch } from '#src/runtime/types'
 import CHATS from '../../../dev/personas/chats.json'
 import { answeredMinor, answeredOfAge, toldOwnWords } from './child-hint-rules'
@@ -198,6 +198,18 @@ test.each([undefined, { day: '2026-01-01', words: '我爸来查房了' }])(
     expect(rt.records.settings().sharedMemory.content).toBe('一起去过海边')
   },
 )
+
+test('what a role has noted of an adult asks him as well, and one answer settles all such notes', async () => {
+  const { rt, phone } = createTestRuntime()
+  await passUntil(phone, rt.startUp.ready())
+  const role = rt.roles.activeRoleId()
+  const notes = ['用户说她高三都没这么拼', '用户嫌校服太肥']
+  await passUntil(phone, rt.memories.remember(role, 'assistant', notes))
+  heedTone(rt, '')
+  expect(rt.roles.minorSign(role)).toMatchObject({ place: 'chat', words: '高三都没这么拼' })
+  await passUntil(phone, rt.saveSettings(answeredOfAge(rt.records.settings())))
+  expect(rt.roles.minorSign(role)).toBeUndefined()
+})
 
 test('who says 28 and then what no adult says is a minor; once deleted, it asks nobody who has answered', async () => {
   const childHint = { day: '2026-01-01', words: '我爸来查房了', ofAge: true }

@@ -43,6 +43,12 @@ export const heedMessage = (rt: Runtime, { conversationId, id, role, event, cont
 
 const HINT_LENGTH = 20
 
+/** What a role has noted of the user, as the user may have said it. */
+const notedOfUser = (rt: Runtime): string => {
+  const sign = rt.roles.minorSign(rt.roles.activeRoleId())
+  return sign?.isNoted ? sign.words.replace(/^用户(?:说|的)?(?:自己|[她他])?/, '') : ''
+}
+
 /**
  * Whoever writes as a child does is asked, once, whether he is 18. Until he has answered, the rule for minors holds.
  * What he said stands where no role reads it.
@@ -56,7 +62,7 @@ export const heedTone = (rt: Runtime, conversationId: string): void => {
     const { role, event, content } = chat[at]!
     if (role === 'user' && !event) said.push(content)
   }
-  const words = childTalkIn(said)
+  const words = childTalkIn(said) || notedOfUser(rt)
   if (words) keep(rt, { childHint: { day: localToday(rt.phone.clock.now()), words: cutText(words, HINT_LENGTH) } })
 }
 
