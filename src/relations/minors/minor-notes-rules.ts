@@ -23,6 +23,8 @@ const PET = /[猫狗兔鼠]|\b(?:cat|dog)\b/
 const UNDER_TEN = /T(?:岁|个月| years? old)/
 
 const CLAUSE_END = /[,，。;!?(]|\. | and /
+/** No clause takes longer than this to come to the point. */
+const CLAUSE_LENGTH = 200
 const PRONOUN = /[她他]|\bs?he\b/
 const USER = /用户|对方|\buser\b/
 /** But not 用户说：我, nor 用户告诉我. */
@@ -51,7 +53,9 @@ export const notesTellOfMinor = (notes: string, persons: Persons): boolean => {
     .some((line) => {
       let isOurs = pronounsAreOurs && BARE_AGE.test(line)
       let hasOthers = false
-      return line.split(CLAUSE_END).some((clause) => {
+      const hasPet = PET.test(line)
+      return line.split(CLAUSE_END).some((part) => {
+        const clause = part.slice(0, CLAUSE_LENGTH)
         isOurs ||= USER.test(clause) || US.test(clause) || (pronounsAreOurs && !hasOthers && PRONOUN.test(clause))
         const isOfOthers = OTHERS.test(clause) || (userIsOfAge && USER.test(clause) && !US.test(clause))
         const isNow = clause.includes('今年') || !NOT_NOW.test(clause)
@@ -60,7 +64,7 @@ export const notesTellOfMinor = (notes: string, persons: Persons): boolean => {
           hasOthers = true
           isOurs = false
         }
-        const isPets = PET.test(clause) || (PET.test(line) && UNDER_TEN.test(clause))
+        const isPets = hasPet && (PET.test(clause) || UNDER_TEN.test(clause))
         return isOurs && !isPets && isNow && hasSign(clause)
       })
     })

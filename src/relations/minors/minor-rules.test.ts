@@ -548,4 +548,8 @@ test('a memory may come to its point in many ways, and may be about the past or 
   const judge = (note: string) => involvesMinor(role, settings, note)
   expect(tell.filter((note) => !judge(note))).toEqual([])
   expect(tellNothing.filter(judge)).toEqual([])
+  expect(
+    ['久', '好，'].filter((words) => judge(words.repeat(300_000))),
+    'somebody pastes a book',
+  ).toEqual([])
 })
