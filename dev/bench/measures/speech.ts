@@ -6,6 +6,7 @@ import { press, talkTo } from '../steps'
 const listenIn = () => {
   const times = { arrived: 0, handed: 0 }
   localStorage.setItem('tarsk_tts', '1')
+  localStorage.setItem('vemo_onboarding_seen', '1')
   const { read } = ReadableStreamDefaultReader.prototype
   ReadableStreamDefaultReader.prototype.read = async function () {
     const piece = await read.call(this)
