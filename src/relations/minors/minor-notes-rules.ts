@@ -39,6 +39,8 @@ interface Persons {
   roleName: string
   userName: string
   userIsOfAge?: boolean
+  /** 满了: only an age speaks against it. */
+  saysOfAge?: boolean
   pronounsAreOurs?: boolean
 }
 
@@ -47,7 +49,7 @@ interface Persons {
  * as is a user of age. In a memory "她" is one of the two as well; in a note about other people it is not.
  */
 export const notesTellOfMinor = (notes: string, persons: Persons): boolean => {
-  const { roleName, userName, userIsOfAge, pronounsAreOurs } = persons
+  const { roleName, userName, userIsOfAge, saysOfAge, pronounsAreOurs } = persons
   return withMarks(withWord(withWord(notes, userName, '用户'), roleName, 'ta '))
     .split('\n')
     .some((line) => {
@@ -57,7 +59,8 @@ export const notesTellOfMinor = (notes: string, persons: Persons): boolean => {
       return line.split(CLAUSE_END).some((part) => {
         const clause = part.slice(0, CLAUSE_LENGTH)
         isOurs ||= USER.test(clause) || US.test(clause) || (pronounsAreOurs && !hasOthers && PRONOUN.test(clause))
-        const isOfOthers = OTHERS.test(clause) || (userIsOfAge && USER.test(clause) && !US.test(clause))
+        const isGrown = userIsOfAge || (saysOfAge && !/[TC]岁|未成年/.test(clause))
+        const isOfOthers = OTHERS.test(clause) || (isGrown && USER.test(clause) && !US.test(clause))
         const isNow = clause.includes('今年') || !NOT_NOW.test(clause)
         if (isOurs && isNow && SCHOOL_DAY.test(clause) && !isOfOthers) return true
         if ((isOfOthers || KIN.test(clause)) && !IS_SIBLING.test(clause)) {

@@ -195,9 +195,9 @@ export const findMinorSign = (persons: ReturnType<typeof describedPersons>): Min
   }
 
   const notes = (place: Told['place'], text: string, pronounsAreOurs: boolean) => {
-    const judge = (lines: string, isOfAge: boolean) =>
-      notesTellOfMinor(lines, { roleName, userName, userIsOfAge: isOfAge, pronounsAreOurs })
-    const tells = (lines: string) => judge(lines, userIsOfAge || childHint?.ofAge === true)
+    const judge = (lines: string, saysOfAge?: boolean) =>
+      notesTellOfMinor(lines, { roleName, userName, userIsOfAge, saysOfAge, pronounsAreOurs })
+    const tells = (lines: string) => judge(lines, childHint?.ofAge)
     if (!tells(text)) return undefined
     const sign = findSign([{ place, text }], tells, [LINES])
     return judge(sign.words, true) ? sign : { ...sign, isNoted: true }

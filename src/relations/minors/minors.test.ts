@@ -209,6 +209,9 @@ test('what a role has noted of an adult asks him as well, and one answer settles
   expect(rt.roles.minorSign(role)).toMatchObject({ place: 'chat', words: '高三都没这么拼' })
   await passUntil(phone, rt.saveSettings(answeredOfAge(rt.records.settings())))
   expect(rt.roles.minorSign(role)).toBeUndefined()
+  await passUntil(phone, rt.memories.remember(role, 'assistant', ['用户今年15岁']))
+  expect(rt.roles.minorSign(role), 'a plain age is no doubt').toMatchObject({ words: '用户今年15岁' })
+  expect(rt.roles.minorSign(role)?.isNoted).toBeUndefined()
 })
 
 test('who says 28 and then what no adult says is a minor; once deleted, it asks nobody who has answered', async () => {
