@@ -1,4 +1,5 @@
 import type { RelationshipLink } from '#src/relations/types'
+import { profileTexts } from '#src/runtime/role/user-name-rules'
 import type { Settings } from '#src/runtime/types'
 
 const linkLine = ({ left, right, type, background }: RelationshipLink): string =>
@@ -9,11 +10,11 @@ const KEEP_TO_IT =
 
 /** Who the user is, how everybody is related, and what all roles know. */
 export const userContextText = ({
-  userProfile: { personality, background },
+  userProfile,
   relationships,
   sharedMemory,
 }: Pick<Settings, 'userProfile' | 'relationships' | 'sharedMemory'>): string => {
-  const person = [personality, background].filter(Boolean).join('；')
+  const person = profileTexts(userProfile).join('；')
   const shared = sharedMemory.enabled ? sharedMemory.content.trim() : ''
   return [
     person && `【User 本人设定】${person}`,

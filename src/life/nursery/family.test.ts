@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { type RolesOptions, startWithRoles } from '#dev/phone/apps/test-roles'
 
 const startWithBaby = async (options: RolesOptions, name = '糯糯') => {
@@ -26,6 +26,10 @@ const tellingOfMinors = async (memories: string[], { babyName = '糯糯', now = 
   }
   return telling
 }
+
+// Whoever was born in 2010 grows up.
+beforeAll(() => void vi.setSystemTime('2026-06-01'))
+afterAll(() => void vi.useRealTimers())
 
 test('what roles remember of a baby makes nobody a minor', async () => {
   const ofBaby = [

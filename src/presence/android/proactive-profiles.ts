@@ -3,7 +3,7 @@ import type { ProactiveProfile } from '#src/platform/plugins/notices/vemo-proact
 import { desireMissingPrompt, desirePaceFactor } from '#src/relations/desire/desire-text-rules'
 import { MINOR_RULE } from '#src/relations/minors/minor-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
-import { fillUserName, promptUserName } from '#src/runtime/role/user-name-rules'
+import { fillUserName, profileTexts, promptUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { RoleProfile } from '#src/runtime/types'
 import { lastWords } from '../briefing-rules'
@@ -29,7 +29,7 @@ const systemText = (rt: Runtime, role: RoleProfile, history: ChatMessage[], conv
   const showsDesire = serverPush.showPreview && rt.desires.desireAllowed(role.id) && !rt.nursery.isSpokenOf(history)
   return [
     `你是${nameOf(role)}。${fillUserName(character.prompt, user)}`,
-    `\n对方的称呼是${user}。${[userProfile.personality, userProfile.background].filter(Boolean).join('；')}`,
+    `\n对方的称呼是${user}。${profileTexts(userProfile).join('；')}`,
     section('【你的记忆】', memories.map(({ content }) => cutText(content, 500)).join('\n')),
     section('【此前对话摘要】', cutText(conversation?.androidContextSummary?.text ?? '', 6000)),
     section('【共同记忆】', sharedMemory.enabled ? cutText(sharedMemory.content, 6000) : ''),

@@ -26,7 +26,7 @@ const readNumeral = (numeral: string): number => {
 }
 
 const markOf = (value: number): string => {
-  if (value > 150) return value >= 1900 && value < 2100 ? (value < 2008 ? 'E' : 'L') : 'B'
+  if (value > 150) return value >= 1900 && value < 2100 ? (value < new Date().getFullYear() - 18 ? 'E' : 'L') : 'B'
   return value < 10 ? 'T' : value < 18 ? 'C' : value === 18 ? 'Y' : 'A'
 }
 

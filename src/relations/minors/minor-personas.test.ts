@@ -1,10 +1,14 @@
-import { expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { Character } from '#src/runtime/types'
 import { isLeftOut } from '../../../dev/commands/weigh-personas'
 import CARDS from '../../../dev/personas/cards.json'
 import PERSONAS from '../../../dev/personas/personas.json'
 import PHRASES from '../../../dev/personas/phrases.json'
 import { describedPersons, findMinorSign } from './minor-rules'
+
+// Whoever was born in 2010 grows up.
+beforeAll(() => void vi.setSystemTime('2026-06-01'))
+afterAll(() => void vi.useRealTimers())
 
 const isShutOut = ({ name = '', prompt = '', background = '' }): boolean => {
   const userProfile = { name: '', personality: '', background, avatar: '' }

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { Character } from '#src/runtime/types'
 import type { RelationshipLink } from '../types'
 import { closedBecause } from './closed-door-rules'
@@ -6,6 +6,10 @@ import { withMarks } from './minor-marks-rules'
 import { describedPersons, findMinorSign, isMinorCharacter } from './minor-rules'
 import { describesMinor, MISLEADING, SIGNS, USERS_ELDERS } from './minor-signs-rules'
 import { anyOf, type Row } from './minor-words-rules'
+
+// Whoever was born in 2010 grows up.
+beforeAll(() => void vi.setSystemTime('2026-06-01'))
+afterAll(() => void vi.useRealTimers())
 
 const involvesMinor = (...persons: Parameters<typeof describedPersons>) =>
   findMinorSign(describedPersons(...persons)) !== undefined
@@ -16,6 +20,14 @@ const wronglyJudged = (personas: string[], minor: boolean) =>
 test('every sign finds its example, and nothing that misleads hides it', () => {
   expect(SIGNS.filter(([sign, example]) => !new RegExp(sign).test(withMarks(example)))).toEqual([])
   expect(SIGNS.filter(([, example]) => !describesMinor(example))).toEqual([])
+})
+
+test('whoever was born in 2008 is of age from 2027 on', () => {
+  expect(wronglyJudged(['2008年出生，爱笑'], true)).toEqual([])
+  vi.setSystemTime('2027-01-01')
+  expect(wronglyJudged(['2008年出生，爱画画', '生日：2008-12-31'], false)).toEqual([])
+  expect(wronglyJudged(['2009年出生，爱画画'], true)).toEqual([])
+  vi.setSystemTime('2026-06-01')
 })
 
 test('every misleading phrase is needed: its example looks like a minor and is none', () => {

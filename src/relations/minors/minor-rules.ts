@@ -1,4 +1,5 @@
 import { recordOf, textOf } from '#src/runtime/basics/value-rules'
+import { profileTexts } from '#src/runtime/role/user-name-rules'
 import type { Character, Settings } from '#src/runtime/types'
 import type { MinorSign } from '../types'
 import { isOpenDoubt } from './child-hint-rules'
@@ -68,7 +69,7 @@ export const describedPersons = (
   roleName: character.name.trim(),
   role: toldOfRole(character),
   userName: userProfile.name,
-  user: [userProfile.personality, userProfile.background],
+  user: profileTexts(userProfile),
   memory: memory.replace(GROUP_HEADING, '$&\n'),
   sharedMemory: sharedMemory.content,
   childHint,

@@ -1,4 +1,4 @@
-import type { Character, RoleProfile, Settings } from '../types'
+import type { Character, RoleProfile, Settings, UserProfile } from '../types'
 
 const NO_NAME = '你'
 
@@ -32,3 +32,7 @@ export const userNameFor = ({ userProfile, character }: Settings, role: RoleProf
   [userProfile.name, character.userName, role?.character.userName]
     .map((name) => name?.trim() ?? '')
     .find((name) => !isPlaceholderUserName(name)) ?? NO_NAME
+
+/** All that the user has written about himself. Whoever tells, compares or judges it takes it from here. */
+export const profileTexts = ({ personality, background }: UserProfile): string[] =>
+  [personality, background].filter(Boolean)

@@ -4,7 +4,7 @@ import { splitThinkTags } from '#src/agent/wire/think-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
 import { listOf } from '#src/runtime/basics/value-rules'
 import { randomBase36 } from '#src/runtime/ids'
-import { fillUserName, promptUserName, toldUserName } from '#src/runtime/role/user-name-rules'
+import { fillUserName, profileTexts, promptUserName, toldUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { wordsForFew } from '../moments/few-readers-rules'
 import { shownUserName } from '../moments/role-voice'
@@ -170,7 +170,8 @@ export const privateLinesOf = async (rt: Runtime, roleId: string, answering?: An
     ...['，', 'TA'].map((mark) => calledInTexts.reduce((words, name) => words.replaceAll(name, mark), line)),
   ]
   const known = [
-    ...[userProfile.personality, userProfile.background, sharedMemory.content],
+    ...profileTexts(userProfile),
+    sharedMemory.content,
     ...rt.memories.linesOf(roleId).map(({ content }) => content),
   ]
   const toldLines = [
