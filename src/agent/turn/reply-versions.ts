@@ -47,7 +47,6 @@ export const createVersionTurns = (rt: Runtime, inQueue: Turns['runInConversatio
     rt.replies.withToolResults(async (toolExecutions) => {
       const roleId = rt.conversations.requireConversation(conversationId).characterId
       const context = { roleId, conversationId }
-      const anchorKey = all[versionFrom - 1]?.id ?? ROOT_ANCHOR
       const last = all[dropFrom - 1]
       const versionIds = idsOf(all.slice(versionFrom))
       const replacedIds = idsOf(all.slice(dropFrom))
@@ -64,6 +63,9 @@ export const createVersionTurns = (rt: Runtime, inQueue: Turns['runInConversatio
       const conversation = rt.conversations.requireConversation(conversationId)
       const stored = () => rt.conversations.conversationMessages(conversationId)
       const replaced = stored().filter(({ id }) => versionIds.has(id))
+      // Messages may have been deleted meanwhile.
+      const isStored = ({ id }: ChatMessage) => rt.conversations.findMessageIndex(conversationId, id).index >= 0
+      const anchorKey = all.slice(0, versionFrom).reverse().find(isStored)?.id ?? ROOT_ANCHOR
       const reply = newMessage(rt, context, { role: 'assistant', ...parts })
       rt.messages.insertAfterMessage(conversationId, last?.id ?? '', reply)
       rt.messages.remove(({ id }) => replacedIds.has(id))

@@ -38,6 +38,20 @@ export const parkLiveVersion = (conversation: Conversation, anchorKey: string, t
   point.descendants[point.activeIndex] = collectNestedBranchPoints(conversation, tail, anchorKey)
 }
 
+/** The anchor goes: the message before it takes over its versions, beside its own. */
+export const passOnVersions = ({ branchPoints: points = {} }: Conversation, gone: string, before: string): void => {
+  const point = points[gone]
+  if (!point) return
+  delete points[gone]
+  points[before] ??= { versions: [], activeIndex: 0, descendants: [] }
+  const own = points[before]
+  const live = liveVersion(own)
+  // What is live behind the one is live behind the other.
+  own.versions.splice(live, 1, ...point.versions)
+  own.descendants.splice(live, 1, ...point.descendants)
+  own.activeIndex = live + liveVersion(point)
+}
+
 /** `replaced` stood behind the anchor until now; `live` is the new version. */
 export const recordBranchVersion = (
   conversation: Conversation,
