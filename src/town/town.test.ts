@@ -296,7 +296,7 @@ test('a card of the user holds for its role, or the message is refused', async (
   expect(cardsOf('lin')).toEqual([])
 })
 
-test('shared memories open hidden places for good, but never to a role that is described as a minor', async () => {
+test('shared memories open hidden places for good, but not while the role is described as a minor', async () => {
   const { rt, town, run, use } = await openTown()
   const remember = (placeId: string) =>
     run(town.citySaveMemory({ placeId, actor: 'lin', title: placeId, content: '一起去过', shared: true }))
@@ -320,8 +320,13 @@ test('shared memories open hidden places for good, but never to a role that is d
   expect(openTo('lin')).toHaveLength(5)
 
   rt.roles.patchCharacter('lin', { prompt: '林，16岁，高中生' })
-  await run(town.refreshCityMap())
-  expect([openTo('lin'), openTo('user')]).toEqual([[], []])
+  const { unlocks } = await run(town.cityCheckin('cafe'))
+  expect([openTo('lin'), openTo('user'), unlocks]).toEqual([[], [], {}])
+  rt.roles.patchCharacter('lin', { prompt: '林，30岁' })
+  expect([openTo('lin'), openTo('user')].map(({ length }) => length)).toEqual([5, 5])
+  await run(rt.roles.deleteProfile('lin'))
+  await run(town.cityLeave())
+  expect(openTo('user')).toHaveLength(5)
 })
 
 test('a town of a newer version is left alone, and silences nobody', async () => {
