@@ -64,8 +64,11 @@ export const createVersionTurns = (rt: Runtime, inQueue: Turns['runInConversatio
       const stored = () => rt.conversations.conversationMessages(conversationId)
       const replaced = stored().filter(({ id }) => versionIds.has(id))
       // Messages may have been deleted meanwhile.
-      const isStored = ({ id }: ChatMessage) => rt.conversations.findMessageIndex(conversationId, id).index >= 0
-      const anchorKey = all.slice(0, versionFrom).reverse().find(isStored)?.id ?? ROOT_ANCHOR
+      const keptIds = idsOf(all.slice(0, versionFrom))
+      const [anchor] = stored()
+        .filter(({ id }) => keptIds.has(id))
+        .slice(-1)
+      const anchorKey = anchor?.id ?? ROOT_ANCHOR
       const reply = newMessage(rt, context, { role: 'assistant', ...parts })
       rt.messages.insertAfterMessage(conversationId, last?.id ?? '', reply)
       rt.messages.remove(({ id }) => replacedIds.has(id))
