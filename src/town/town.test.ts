@@ -51,11 +51,9 @@ test('a check-in holds for four hours, and the same one again changes nothing', 
   await expect(run(town.cityCheckin('月球'))).rejects.toThrow('找不到这个地点')
 })
 
-test('a place of the user that has the name of another one is refused, and what a screen is shown stays as it is', async () => {
+test('one name keeps one place, and what a screen is shown stays as it is', async () => {
   const { town, run, saves } = await openTown()
-  await expect(run(town.cityAddPlace({ name: ' 公园 ', note: '第一次见面' }))).rejects.toThrow(
-    '小城里已经有这个名字的地方了',
-  )
+  await run(town.cityAddPlace({ name: ' 公园 ', note: '第一次见面' }))
   expect(saves()).toBe(0)
   const { places, visits } = await run(town.cityCheckin('cafe'))
   expect(places.filter(({ name }) => name === '公园')).toHaveLength(1)
