@@ -84,6 +84,15 @@ journey('fingers move the town, a tap opens a place, and checking in stays priva
   await button(page, '保存回忆').click()
   await status(page, '一起发现了：沈砚 · 私人影院、沈砚 · 露营地')
 
+  await button(page, '地图设置与收藏').click()
+  await page.getByText('添加自己的地点').click()
+  await page.getByLabel('地点名称').fill('秘密基地')
+  await button(page, '保存地点').click()
+  await page.locator('.ct-form-status', { hasText: '小城里已经有这个名字的地方了' }).waitFor()
+  await page.getByLabel('地点名称').fill('秘密阳台')
+  await button(page, '保存地点').click()
+  await sheet(page, '城里的地方').waitFor()
+
   await page.evaluate(() => window.simulatedPhone!.pressBack())
   await page.locator('.ct-sheet').waitFor({ state: 'detached' })
   await page.evaluate(() => window.simulatedPhone!.pressBack())

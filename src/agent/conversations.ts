@@ -1,5 +1,8 @@
+import { deepClone } from '#src/runtime/basics/clone-rules'
+import { deepFreeze } from '#src/runtime/basics/frozen-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { chatViewMessages } from './history/history-window-rules'
+import { copyOfVersions } from './turn/version-rules'
 import type { ChatMessage, Conversation, FullConversation, ToolContext } from './types'
 
 /** The chats in the data record. Messages come in list order. */
@@ -41,9 +44,11 @@ export const createConversations = (rt: Runtime): Conversations => {
     conversationMessages,
 
     readConversation(conversationId) {
-      const stored = conversationMessages(conversationId)
+      const { branchPoints, ...conversation } = requireConversation(conversationId)
+      // Since the start they may not have been saved yet, and only that freezes them.
+      const stored = conversationMessages(conversationId).map(deepFreeze)
       const messages = rt.phone.platform === 'web' ? stored : chatViewMessages(stored)
-      return { ...requireConversation(conversationId), messages }
+      return { ...deepClone(conversation), branchPoints: copyOfVersions(branchPoints), messages }
     },
 
     findMessageIndex(conversationId, messageId) {

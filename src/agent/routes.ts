@@ -1,3 +1,4 @@
+import { deepClone } from '#src/runtime/basics/clone-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
 import type { Routes } from '#src/runtime/local-router'
 import type { Runtime } from '#src/runtime/runtime'
@@ -6,7 +7,7 @@ import { runChatTurn } from './turn/chat-turn'
 import type { ChatSendPayload, Conversation } from './types'
 
 /** Reply versions hold whole chats; lists do without them. */
-const withoutVersions = ({ branchPoints: _, ...conversation }: Conversation): Conversation => conversation
+const withoutVersions = ({ branchPoints: _, ...conversation }: Conversation): Conversation => deepClone(conversation)
 
 export const createChatRoutes = (rt: Runtime): Routes => {
   const ownConversation = (id: string) => {

@@ -27,7 +27,7 @@ export interface Conversation {
   androidSummarySnooze?: HistoryPoint & { until: number }
 }
 
-/** A chat with its messages, as the page shows them. They are the stored ones, for there may be very many: read only. */
+/** A chat with its messages, as the page shows them. They are the stored ones, for there may be very many; the list is a copy. */
 export interface FullConversation extends Conversation {
   messages: readonly ChatMessage[]
 }

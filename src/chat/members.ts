@@ -1,4 +1,6 @@
 import { followMessage } from '#src/agent/turn/chat-title-rules'
+import { passOnVersions } from '#src/agent/turn/version-rules'
+import { ROOT_ANCHOR } from '#src/agent/types'
 import type { Runtime } from '#src/runtime/runtime'
 import { getConversationPreview } from './conversation-preview'
 import { type ReadMarks, unreadByRole, unreadSummary, usageSince } from './message-count-rules'
@@ -15,9 +17,11 @@ export const createChatMembers = (rt: Runtime) => ({
     if (conversation?.characterId !== rt.roles.activeRoleId()) throw new Error('这段对话不存在')
     if (!messageId) throw new Error('缺少消息')
     await rt.wallet.deleteReturningTransfers(conversationId, () => {
-      const gone = rt.messages.remove((one) => one.conversationId === conversationId && one.id === messageId)
-      if (!gone.length) throw new Error('这条消息已经不存在了')
-      followMessage(rt.records.db(), conversation, gone[0]!.content)
+      const { all, index } = rt.conversations.findMessageIndex(conversationId, messageId)
+      if (index < 0) throw new Error('这条消息已经不存在了')
+      rt.messages.remove((one) => one.conversationId === conversationId && one.id === messageId)
+      passOnVersions(conversation, messageId, all[index - 1]?.id ?? ROOT_ANCHOR)
+      followMessage(rt.records.db(), conversation, all[index]!.content)
       conversation.updatedAt = rt.phone.clock.now()
     })
     return { ok: true }

@@ -27,6 +27,32 @@ test('a list belongs to the active role; opening a chat makes its role the activ
   await expect(request('/conversations', { method: 'POST' })).rejects.toThrow('本地 API 尚未实现：POST /conversations')
 })
 
+test('whatever becomes of what was read of a chat, the chat stays as it is', async () => {
+  const { rt, request } = await started()
+  const characterId = rt.roles.activeRoleId()
+  const conversation = rt.conversations.beginConversation(characterId, '早')
+  const { id } = conversation
+  const said = (content: string) =>
+    ({ id: content, conversationId: id, characterId, role: 'user', content, createdAt: 1 }) as const
+  // As after a start: they were not saved since.
+  Object.assign(rt.records.db(), { messages: [said('早'), said('睡得好吗')] })
+  const point = () => ({ versions: [[said('早')], [said('早')]], activeIndex: 1, descendants: [{}, {}] })
+  conversation.branchPoints = { __root__: { ...point(), descendants: [{ 早: point() }, {}] } }
+  conversation.androidContextSummary = { count: 1, fingerprint: '', text: '早', updatedAt: 1 }
+  const stored = () => JSON.stringify([rt.records.db(), rt.messages.inChat(id), rt.messages.inChat('elsewhere')])
+
+  const before = stored()
+  const wreck = (read: object) => {
+    if (Object.isFrozen(read)) return
+    for (const part of Object.values(read)) if (typeof part === 'object') wreck(part)
+    if (Array.isArray(read)) read.splice(0, 1, 'else')
+    else Object.assign(read, { activeIndex: 0, text: 'else' })
+  }
+  wreck([await request(`/conversations/${id}`), await request('/conversations')])
+  wreck([id, 'elsewhere'].map(rt.groupChats.getGroupMessages))
+  expect(stored()).toBe(before)
+})
+
 test('one mood a day, and no more at once than asked', async () => {
   const { rt, request } = await started()
   const moods = rt.records.db().moods

@@ -96,8 +96,13 @@ export const createTownChanges = (rt: Runtime): TownChanges => {
     const db = rt.records.db()
     const oldMemories = takeBack(db.memoryEntries, memoryEntries)
     const { iosCity: stored, worldSystem: world } = db
-    // A partner who is only absent for now stays stored.
-    const after = changed.partner === NO_PARTNER ? { ...changed, partner: normalizeCityState(stored).partner } : changed
+    const { partner, unlocks } = normalizeCityState(stored)
+    // What is only hidden for now stays stored.
+    const after = {
+      ...changed,
+      partner: changed.partner === NO_PARTNER ? partner : changed.partner,
+      unlocks: { ...unlocks, ...changed.unlocks },
+    }
     const oldDays = worldSystem && takeBack(world.timelines, worldSystem.timelines)
     const posted = new Set(messages.map(({ id }) => id))
     db.iosCity = after

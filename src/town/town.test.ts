@@ -51,11 +51,9 @@ test('a check-in holds for four hours, and the same one again changes nothing', 
   await expect(run(town.cityCheckin('月球'))).rejects.toThrow('找不到这个地点')
 })
 
-test('a place of the user that has the name of another one is refused, and what a screen is shown stays as it is', async () => {
+test('one name keeps one place, and what a screen is shown stays as it is', async () => {
   const { town, run, saves } = await openTown()
-  await expect(run(town.cityAddPlace({ name: ' 公园 ', note: '第一次见面' }))).rejects.toThrow(
-    '小城里已经有这个名字的地方了',
-  )
+  await run(town.cityAddPlace({ name: ' 公园 ', note: '第一次见面' }))
   expect(saves()).toBe(0)
   const { places, visits } = await run(town.cityCheckin('cafe'))
   expect(places.filter(({ name }) => name === '公园')).toHaveLength(1)
@@ -296,7 +294,7 @@ test('a card of the user holds for its role, or the message is refused', async (
   expect(cardsOf('lin')).toEqual([])
 })
 
-test('shared memories open hidden places for good, but never to a role that is described as a minor', async () => {
+test('shared memories open hidden places for good, but not while the role is described as a minor', async () => {
   const { rt, town, run, use } = await openTown()
   const remember = (placeId: string) =>
     run(town.citySaveMemory({ placeId, actor: 'lin', title: placeId, content: '一起去过', shared: true }))
@@ -320,8 +318,13 @@ test('shared memories open hidden places for good, but never to a role that is d
   expect(openTo('lin')).toHaveLength(5)
 
   rt.roles.patchCharacter('lin', { prompt: '林，16岁，高中生' })
-  await run(town.refreshCityMap())
-  expect([openTo('lin'), openTo('user')]).toEqual([[], []])
+  const { unlocks } = await run(town.cityCheckin('cafe'))
+  expect([openTo('lin'), openTo('user'), unlocks]).toEqual([[], [], {}])
+  rt.roles.patchCharacter('lin', { prompt: '林，30岁' })
+  expect([openTo('lin'), openTo('user')].map(({ length }) => length)).toEqual([5, 5])
+  await run(rt.roles.deleteProfile('lin'))
+  await run(town.cityLeave())
+  expect(openTo('user')).toHaveLength(5)
 })
 
 test('a town of a newer version is left alone, and silences nobody', async () => {

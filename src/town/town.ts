@@ -16,8 +16,8 @@ import type { CityCard, CityPersonId, CityPlace, CitySnapshot, CityState } from 
  */
 export interface Town {
   /**
-   * While the partner or the user is described as a minor, there is no partner. Fails when a newer version of the app
-   * has written the town; the record is then left alone.
+   * While a role or the user is described as a minor, the role is no partner and has opened no hidden place. Fails when
+   * a newer version of the app has written the town; the record is then left alone.
    */
   state(): CityState
   /** Whether there is a town to speak of. One that cannot be read counts as none. */
@@ -64,10 +64,13 @@ const copyOf = <Part>(part: Part): Part => {
 
 export const createTown = (rt: Runtime): Town => {
   let changes: Promise<TownChanges> | undefined
+  const stored = () => normalizeCityState(rt.records.db().iosCity)
   const state = (): CityState => {
-    const stored = normalizeCityState(rt.records.db().iosCity)
-    const { actorId } = stored.partner
-    return actorId && rt.roles.isWithMinor(actorId) ? { ...stored, partner: NO_PARTNER } : stored
+    const { partner, unlocks, ...town } = stored()
+    const isHidden = partner.actorId !== '' && rt.roles.isWithMinor(partner.actorId)
+    // What the user found with a role that was deleted since stays open.
+    const shown = Object.entries(unlocks).filter(([roleId]) => !rt.roles.minorSign(roleId))
+    return { ...town, partner: isHidden ? NO_PARTNER : partner, unlocks: Object.fromEntries(shown) }
   }
   const roles = () => rt.records.settings().profiles
   const placesFor: Town['placesFor'] = (viewer, of = state()) => cityPlacesFor(of, roles(), viewer)
@@ -75,7 +78,7 @@ export const createTown = (rt: Runtime): Town => {
   const enabled = () => {
     if (rt.phone.platform === 'web') return false
     try {
-      return state().enabled
+      return stored().enabled
     } catch (error) {
       console.warn('[town]', error)
       return false
@@ -87,7 +90,7 @@ export const createTown = (rt: Runtime): Town => {
     return position && position.source !== 'life' ? placeNameIn(placesFor(), position.placeId) : ''
   }
 
-  const isPartner = (roleId: string) => state().partner.actorId === roleId
+  const isPartner = (roleId: string) => stored().partner.actorId === roleId && !rt.roles.isWithMinor(roleId)
 
   return {
     state,

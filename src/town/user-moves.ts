@@ -31,6 +31,7 @@ export interface UserMoves {
   cityRespondInvitation(id: string, accept: boolean): Promise<CitySnapshot>
   cityCancelInvitation(id: string): Promise<CitySnapshot>
   citySetResidence(person: CityPersonId, residence: { kind: string; name?: string }): Promise<CitySnapshot>
+  /** A name that is taken changes nothing. */
   cityAddPlace(place: PlaceInput): Promise<CitySnapshot>
   citySetHome(roleId: string, atUserHome: boolean): Promise<CitySnapshot>
 }
@@ -123,11 +124,7 @@ export const createUserMoves = (rt: Runtime, { changeTown, openPlace, respond }:
       }),
 
     cityAddPlace: (place) =>
-      changeTown((state) => {
-        const next = addCustomPlace(state, place, { id: rt.newId(), places: rt.town.placesFor('user', state) })
-        if (next === state) throw new Error('小城里已经有这个名字的地方了')
-        return next
-      }),
+      changeTown((state) => addCustomPlace(state, place, { id: rt.newId(), places: rt.town.placesFor('user', state) })),
 
     citySetHome: (role, atUserHome) =>
       changeTown((state) => {

@@ -47,7 +47,6 @@ export const createVersionTurns = (rt: Runtime, inQueue: Turns['runInConversatio
     rt.replies.withToolResults(async (toolExecutions) => {
       const roleId = rt.conversations.requireConversation(conversationId).characterId
       const context = { roleId, conversationId }
-      const anchorKey = all[versionFrom - 1]?.id ?? ROOT_ANCHOR
       const last = all[dropFrom - 1]
       const versionIds = idsOf(all.slice(versionFrom))
       const replacedIds = idsOf(all.slice(dropFrom))
@@ -64,6 +63,12 @@ export const createVersionTurns = (rt: Runtime, inQueue: Turns['runInConversatio
       const conversation = rt.conversations.requireConversation(conversationId)
       const stored = () => rt.conversations.conversationMessages(conversationId)
       const replaced = stored().filter(({ id }) => versionIds.has(id))
+      // Messages may have been deleted meanwhile.
+      const keptIds = idsOf(all.slice(0, versionFrom))
+      const [anchor] = stored()
+        .filter(({ id }) => keptIds.has(id))
+        .slice(-1)
+      const anchorKey = anchor?.id ?? ROOT_ANCHOR
       const reply = newMessage(rt, context, { role: 'assistant', ...parts })
       rt.messages.insertAfterMessage(conversationId, last?.id ?? '', reply)
       rt.messages.remove(({ id }) => replacedIds.has(id))

@@ -2,6 +2,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createTestRuntime } from '#dev/phone/apps/test-runtime'
 import { passUntil } from '#dev/phone/test-clock'
 import { type ModelService, startModelService } from '#dev/services/model/service'
+import { chatLookOf } from '#src/chat/history/chat-look-rules'
+import { viewHistory } from '#src/chat/history/history-view-rules'
 import { createChatMembers } from '#src/chat/members'
 import type { PlatformName } from '#src/platform/types'
 import { DB_STORE_KEY, SETTINGS_STORE_KEY } from '#src/runtime/records/records'
@@ -502,6 +504,49 @@ test('answers given at one place are versions of it, whatever they contain', asy
   const before = JSON.stringify(rt.records.db())
   await expect(after(turns.editMessageAndResend({ ...edit, content: '又改' }))).rejects.toThrow('坏了')
   expect(JSON.stringify(rt.records.db())).toBe(before)
+})
+
+test('whatever is deleted before it, and whenever, an older version stays within reach', async () => {
+  const { rt, speak, after, texts } = await openChat()
+  says('一', '又一', '二', '又二', '三')
+  const { conversationId } = await speak('问')
+  const live = () => rt.conversations.conversationMessages(conversationId)
+  const regenerate = () => after(rt.turns.regenerateReply({ conversationId, messageId: live().at(-1)!.id }))
+  const forget = (at: number) => createChatMembers(rt).deleteConversationMessage(conversationId, live()[at]!.id)
+  /** All that one finds by paging back from the newest message, and the way to it again. */
+  const older = async () => {
+    const { branchPoints = {} } = rt.conversations.requireConversation(conversationId)
+    const look = chatLookOf({ platform: 'web', floral: false, theme: 'minimal', chatTheme: 'minimal' })
+    const context = { look, platform: 'web', now: 0, pinned: new Set<string>() } as const
+    const { anchorKey, index } = viewHistory({ messages: live(), branchPoints }, 0, context).at(-1)!.version!
+    const page = (direction: 'prev' | 'next') => after(rt.turns.switchBranch({ conversationId, anchorKey, direction }))
+    const found: string[] = []
+    for (let at = index; at > 0; at -= 1) {
+      await page('prev')
+      found.push(texts().join())
+    }
+    for (let at = 0; at < index; at += 1) await page('next')
+    return found
+  }
+
+  await regenerate()
+  await speak('再问')
+  await regenerate()
+  await after(forget(1))
+  expect([texts().join(), await older()]).toEqual(['问,再问,又二', ['问,再问,二']])
+  await after(forget(0))
+  expect([texts().join(), await older()]).toEqual(['再问,又二', ['再问,二', '问,一']])
+
+  await speak('三问')
+  // While the model writes.
+  service.script(() => {
+    void forget(1)
+    return { text: '又三' }
+  })
+  await regenerate()
+  expect([texts().join(), await older()]).toEqual(['再问,三问,又三', ['再问,三问,三']])
+  await after(forget(1))
+  expect([texts().join(), await older()]).toEqual(['再问,又三', ['再问,三问,三']])
 })
 
 test('a chat, and the one that continues it, are no longer called by words that were deleted or changed', async () => {

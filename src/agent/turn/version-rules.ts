@@ -1,4 +1,5 @@
 import { transferOf } from '#src/role-phone/wallet/wallet-rules'
+import { deepFreeze } from '#src/runtime/basics/frozen-rules'
 import { clamp } from '#src/runtime/basics/value-rules'
 import { type BranchPoint, type ChatMessage, type Conversation, ROOT_ANCHOR } from '../types'
 
@@ -11,6 +12,19 @@ export const tailAfter = (messages: readonly ChatMessage[], anchorKey: string): 
 
 export const liveVersion = (point: BranchPoint): number =>
   clamp(Math.round(point.activeIndex), 0, Math.max(0, point.versions.length - 1))
+
+/** The messages in it are the stored ones, for there may be very many. */
+export const copyOfVersions = (points: Record<string, BranchPoint> = {}): Record<string, BranchPoint> =>
+  Object.fromEntries(
+    Object.entries(points).map(([anchorKey, { versions, activeIndex, descendants }]) => [
+      anchorKey,
+      {
+        versions: versions.map((version) => version.map(deepFreeze)),
+        activeIndex,
+        descendants: descendants.map((inside) => copyOfVersions(inside)),
+      },
+    ]),
+  )
 
 /** Branch points inside these messages leave with them. */
 const collectNestedBranchPoints = (
@@ -36,6 +50,20 @@ export const parkLiveVersion = (conversation: Conversation, anchorKey: string, t
   point.activeIndex = liveVersion(point)
   point.versions[point.activeIndex] = [...tail]
   point.descendants[point.activeIndex] = collectNestedBranchPoints(conversation, tail, anchorKey)
+}
+
+/** The anchor goes: the message before it takes over its versions, beside its own. */
+export const passOnVersions = ({ branchPoints: points = {} }: Conversation, gone: string, before: string): void => {
+  const point = points[gone]
+  if (!point) return
+  delete points[gone]
+  points[before] ??= { versions: [], activeIndex: 0, descendants: [] }
+  const own = points[before]
+  const live = liveVersion(own)
+  // What is live behind the one is live behind the other.
+  own.versions.splice(live, 1, ...point.versions)
+  own.descendants.splice(live, 1, ...point.descendants)
+  own.activeIndex = live + liveVersion(point)
 }
 
 /** `replaced` stood behind the anchor until now; `live` is the new version. */

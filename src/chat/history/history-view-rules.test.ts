@@ -69,6 +69,8 @@ test.each([
   ['a later question and its answer', [['u'], ['a'], ['u'], ['a']], { m1: 2 }, [2, 3]],
   ['a reply that the role wrote by itself', [['u'], ['a'], ['a']], { m1: 2 }, [2]],
   ['a reply that opens the chat', [['a'], ['u']], { __root__: 2 }, [0]],
+  ['an answer that a deletion has put right behind its anchor', [['u'], ['a'], ['u']], { m0: 2 }, [1]],
+  ['what a deletion has put behind an event', [['a'], ['e'], ['u'], ['a'], ['u']], { m0: 2 }, [2, 3]],
   ['nothing while there is one version', [['u'], ['a']], { __root__: 1 }, []],
 ] as [string, [string][], Record<string, number>, number[]][])('%s can be paged', (_, rows, versions, paged) => {
   const views = view(chat(rows), { versions })

@@ -25,10 +25,15 @@ export interface HistoryContext {
 /** Where the versions of a message are kept: a user message and its answer are paged together. */
 const versionOf = ({ messages, branchPoints }: History, at: number): ReplyVersion | undefined => {
   const isAnswer = messages[at]!.role === 'assistant' && messages[at - 1]?.role === 'user'
-  const anchorKey = messages[isAnswer ? at - 2 : at - 1]?.id || ROOT_ANCHOR
-  const point = branchPoints[anchorKey]
-  if (!point || point.versions.length < 2) return undefined
-  return { anchorKey, index: point.activeIndex, count: point.versions.length }
+  for (let before = at - 1; ; before -= 1) {
+    const anchorKey = messages[before]?.id || ROOT_ANCHOR
+    const point = branchPoints[anchorKey]
+    if (point && point.versions.length > 1) {
+      return { anchorKey, index: point.activeIndex, count: point.versions.length }
+    }
+    // An event has no pager of its own.
+    if (!messages[before]?.event && !(isAnswer && before === at - 1)) return undefined
+  }
 }
 
 /** The time above a message, when enough of it has passed since the one before. */

@@ -37,8 +37,8 @@ test('a home has one baby, and one other parent for good', async () => {
   })
   expect([baby.appearanceTraits.length, baby.temperamentTraits.length]).toEqual([3, 3])
   const { activeProfileId: other } = await phone.finish(rt.roles.createProfile())
-  const wish = (coParentCharacterId: string) => phone.finish(rt.nursery.createBabyProfile({ coParentCharacterId }))
-  await expect(wish(' ')).rejects.toThrow('请先选择共同养育的角色')
+  const wish = (coParentCharacterId?: string) => phone.finish(rt.nursery.createBabyProfile({ coParentCharacterId }))
+  for (const nobody of [undefined, ' ']) await expect(wish(nobody)).rejects.toThrow('请先选择共同养育的角色')
   await expect(wish('gone')).rejects.toThrow('共同养育角色不存在')
   await expect(wish(other)).rejects.toThrow('这个家已经有宝宝了，共同养育者是 TA，不能换人')
   await expect(wish(baby.coParentCharacterId)).rejects.toThrow(/^这个家已经有宝宝了$/)
@@ -48,16 +48,21 @@ test('a home has one baby, and one other parent for good', async () => {
 })
 
 test('care helps at once, every time', async () => {
-  const { rt, phone, baby, care } = await startWithBaby()
+  const { rt, phone, baby, care, logged } = await startWithBaby()
   await phone.advance(10 * HOUR_MS)
   const fed = await care('feed')
   expect(fed.baby.needs.satiety).toBeGreaterThan(85)
   expect(fed.baby.attachment).toEqual({ user: 21, coParent: 20 })
   expect((await care('feed')).baby.needs.satiety).toBe(100)
   const both = await phone.finish(
-    Promise.all(['hug', 'clean', 'hug'].map((action) => rt.nursery.careForBaby({ babyId: baby.id, action }))),
+    Promise.all(
+      ['hug', 'clean', 'hug'].map((action) =>
+        rt.nursery.careForBaby({ babyId: baby.id, action, actorType: 'assistant' }),
+      ),
+    ),
   )
   expect(both.map(({ repeated }) => repeated)).toEqual([false, false, true])
+  expect(logged('CARE_GIVEN').pop()).toMatchObject({ actorType: 'user', actorId: 'local' })
   expect(both[1]!.baby).toMatchObject({ attachment: { user: 24 }, needs: { comfort: 100, hygiene: 100 } })
   await expect(care('scold')).rejects.toThrow('不支持的照顾动作')
 })

@@ -2,7 +2,7 @@ import type { CallMessage } from '#src/agent/types'
 import { noticeIdOf } from '#src/presence/notices/notice-rules'
 import { deepClone } from '#src/runtime/basics/clone-rules'
 import { HOUR_MS, MINUTE_MS } from '#src/runtime/basics/date-rules'
-import { oneOf, shortText } from '#src/runtime/basics/value-rules'
+import { oneOf, shortText, textOf } from '#src/runtime/basics/value-rules'
 import { logFailure } from '#src/runtime/log-failure'
 import type { Runtime } from '#src/runtime/runtime'
 import { BABY_ORIGINS } from '../baby-rules'
@@ -30,11 +30,12 @@ export interface Nursery {
   getBabyOverview(): Promise<BabyOverview>
   listBabies(): Baby[]
   /** Two people have a baby once, and stay its parents. */
-  createBabyProfile(wish: { coParentCharacterId: string; name?: string; origin?: string }): Promise<Baby>
+  createBabyProfile(wish: { coParentCharacterId?: string; name?: string; origin?: string }): Promise<Baby>
+  /** By the user, unless `actorType` is "character". */
   careForBaby(care: {
     babyId: string
     action: string
-    actorType?: 'user' | 'character'
+    actorType?: string
   }): Promise<{ baby: Baby; repeated: boolean; events: BabyEvent[] }>
   isBabyCoParent(roleId: string): boolean
   /** Whether the talk, the newest message last, may be about the baby now. Nothing intimate goes on beside it. */
@@ -143,7 +144,7 @@ export const createNursery = (rt: Runtime): Nursery => {
     listBabies: () => deepClone(system().babies),
 
     async createBabyProfile({ coParentCharacterId, name, origin }) {
-      const roleId = coParentCharacterId.trim()
+      const roleId = textOf(coParentCharacterId).trim()
       if (!roleId) throw new Error('请先选择共同养育的角色')
       if (!rt.roles.findRole(roleId)) throw new Error('共同养育角色不存在')
       const [living] = system().babies
@@ -163,9 +164,10 @@ export const createNursery = (rt: Runtime): Nursery => {
       return deepClone(baby)
     },
 
-    async careForBaby({ babyId, action, actorType = 'user' }) {
+    async careForBaby({ babyId, action, actorType: by }) {
+      const actorType = by === 'character' ? by : 'user'
       const baby = findBaby(babyId)
-      const care = careActionOf(action.trim())
+      const care = careActionOf(textOf(action).trim())
       if (!care) throw new Error('不支持的照顾动作')
       // A run settles only what came after the run before it, perhaps in this very millisecond.
       const at = Math.max(now(), baby.lastSimulatedAt + 1)

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { createTestRuntime } from '#dev/phone/apps/test-runtime'
 import { passUntil } from '#dev/phone/test-clock'
 import { SETTINGS_STORE_KEY } from '#src/runtime/records/records'
-import { isByRole } from './memory-rules'
+import { isByRole, memoryWithin } from './memory-rules'
 
 const openMemories = async () => {
   const profiles = ['lin', 'su'].map((id) => ({ id, character: { name: id } }))
@@ -113,3 +113,27 @@ test('what the model has no room for stays out of the prompt: retold days first,
   expect(toldWith(80)).toEqual([[allergy, dark, cat].join('\n'), 1])
   expect(toldWith(50)).toEqual([[dark, cat].join('\n'), 2])
 })
+
+test.each([
+  ['记', 300, 100, { kept: 300, leftOut: 62 }],
+  ['记', 2000, 100, { kept: 488, leftOut: 73 }],
+  ['abc', 2000, 100, { kept: 488, leftOut: 73 }],
+  ['记', 2000, 10, { kept: 808, leftOut: 0 }],
+])(
+  'lines give way before the free text that the user wrote, up to half of the room: %s, %i times, and %i lines',
+  (word, times, count, expected) => {
+    const line = (at: number) => ({
+      id: `${at}`,
+      characterId: 'lin',
+      content: '事'.repeat(17),
+      source: 'user' as const,
+      createdAt: at,
+    })
+    const data = {
+      memoriesByCharacter: { lin: word.repeat(times) },
+      memoryEntries: Array.from({ length: count }, (_, at) => line(at)),
+    }
+    const { text, leftOut } = memoryWithin(data, 'lin', 1000)
+    expect({ kept: text.split(word).length - 1, leftOut: leftOut.length }).toEqual(expected)
+  },
+)

@@ -1,4 +1,5 @@
 import { estimateContextTokens } from '#src/agent/history/token-rules'
+import { cutText } from '#src/runtime/basics/text-rules'
 import type { AgentDb } from '#src/runtime/types'
 import type { MemoryEntry } from '../types'
 
@@ -53,8 +54,14 @@ export const lastLines = (lines: MemoryEntry[], count: number): MemoryEntry[] =>
   return lines.filter((line) => told.includes(line) || ofItsDays.includes(line))
 }
 
+const cutToTokens = (text = '', most: number): string => {
+  const tokens = estimateContextTokens(text)
+  return !text || tokens <= most ? text : cutToTokens(cutText(text, Math.floor((text.length * most) / tokens)), most)
+}
+
 /**
- * A role's memory, as much of it as there is room for. What comes by itself gives way first, and then what is oldest.
+ * A role's memory, as much of it as there is room for. What comes by itself gives way first, and then what is oldest. The
+ * free text stands in no list that could say it is missing, so half of the room is kept for it.
  */
 export const memoryWithin = (
   data: Pick<AgentDb, 'memoriesByCharacter' | 'memoryEntries'>,
@@ -66,13 +73,16 @@ export const memoryWithin = (
   const lines = data.memoryEntries.filter(({ characterId }) => characterId === roleId)
   const byWorth = [...lines.filter(comesByItself), ...lines.filter((line) => !comesByItself(line))].reverse()
   const emptyText = estimateContextTokens()
-  let left = room - emptyText
-  const leftOut = byWorth.filter(({ content }) => {
-    left -= estimateContextTokens(`- ${content}\n`) - emptyText
+  const sizeOf = ({ content }: MemoryEntry) => estimateContextTokens(`- ${content}\n`) - emptyText
+  const besideLines = lines.reduce((left, line) => left - sizeOf(line), room)
+  const freeText = cutToTokens(data.memoriesByCharacter[roleId]?.trim(), Math.max(room / 2, besideLines))
+  let left = room - estimateContextTokens(freeText)
+  const leftOut = byWorth.filter((line) => {
+    left -= sizeOf(line)
     return left < 0
   })
   const memoryEntries = lines.filter((line) => !leftOut.includes(line))
-  return { text: memoryText({ memoriesByCharacter: {}, memoryEntries }, roleId), leftOut }
+  return { text: memoryText({ memoriesByCharacter: { [roleId]: freeText }, memoryEntries }, roleId), leftOut }
 }
 
 /** Whose hand a line is from, as the user sees it. */

@@ -1,5 +1,6 @@
 import type { ChatMessage } from '#src/agent/types'
 import { deepClone } from '#src/runtime/basics/clone-rules'
+import { deepFreeze } from '#src/runtime/basics/frozen-rules'
 import { saveOrUndo } from '#src/runtime/basics/save-or-undo'
 import { shortText } from '#src/runtime/basics/value-rules'
 import { heedMessage, heedTone } from '#src/runtime/role/own-words'
@@ -147,7 +148,7 @@ export const createGroupChats = (rt: Runtime): GroupChats => {
     },
 
     listGroupChats: () => deepClone(newestFirst(rt.records.db().groupChats)),
-    getGroupMessages: (groupId) => rt.conversations.conversationMessages(groupId),
+    getGroupMessages: (groupId) => rt.conversations.conversationMessages(groupId).map(deepFreeze),
   }
   return groups
 }

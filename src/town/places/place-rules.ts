@@ -105,8 +105,8 @@ export const sharedMemoryPlaces = ({ memories }: Pick<CityState, 'memories'>, ro
 }
 
 /**
- * Opens to each role the hidden places that its shared memories have earned. They stay open, whatever becomes of the
- * memories; only to a role that they are `closedTo` they close again.
+ * Opens to each role the hidden places that its shared memories have earned, unless they are `closedTo` it. They stay
+ * open, whatever becomes of the memories.
  */
 export const applyUnlocks = (
   state: CityState,
@@ -118,9 +118,7 @@ export const applyUnlocks = (
     const opened = state.unlocks[id] ?? {}
     const reached = state.memories.length && sharedMemoryPlaces(state, id).length
     const earned = HIDDEN_PLACE_UNLOCKS.filter(({ placeId, count }) => reached >= count && !(placeId in opened))
-    const isAnyOpen = Object.keys(opened).length > 0
-    if ((earned.length || isAnyOpen) && closedTo(id)) return isAnyOpen ? [[id, {}]] : []
-    if (!earned.length) return []
+    if (!earned.length || closedTo(id)) return []
     const unlock = (count: number): CityUnlock => ({ at: now, rule: 'shared-places-v1', count })
     return [[id, { ...opened, ...Object.fromEntries(earned.map(({ placeId, count }) => [placeId, unlock(count)])) }]]
   })

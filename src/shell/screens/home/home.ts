@@ -29,6 +29,13 @@ export const refreshUnreadBadges = (): void => {
   pages.showBackCount(Object.fromEntries(homeChats().map(({ id }) => [id, counts[id] ?? 0])))
 }
 
+declare global {
+  interface Window {
+    /** For scripts beside the page's own, after they have changed a role or the user. */
+    refreshVemoHome(): void
+  }
+}
+
 /** All of the home that follows from the roles and from who the user is. */
 export const refreshVemoHome = (): void => {
   const settings = agent().getSettings()
@@ -103,6 +110,7 @@ export const openFullSettings = (unfolded?: 'appearance'): void => {
 }
 
 export const startHome = (): void => {
+  window.refreshVemoHome = refreshVemoHome
   if (isIos())
     dressBeforeShown(
       import('./ios-home').then((m) => m.startIosHome()),

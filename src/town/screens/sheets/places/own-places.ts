@@ -4,10 +4,16 @@ import { icon } from '#src/ui/icons/icon'
 import { emptyHtml, formHtml, note, sign } from '../parts'
 import type { Sheet, Town } from '../town'
 
+/** The town keeps one place of a name, and would say nothing. */
+const addPlace = (town: Town, place: { name: string; note: string; x: number; y: number }) =>
+  town.run(async () => {
+    if (agent().getCityPlace!(place.name)) throw new Error('小城里已经有这个名字的地方了')
+    return agent().cityAddPlace!(place)
+  }, town.sheets.places)
+
 export const placeFormSheet = (town: Town): Sheet => {
   const at = town.center()
-  const save = ({ name = '', note = '' }: Record<string, string>) =>
-    town.run(() => agent().cityAddPlace!({ name, note, ...at }), town.sheets.places)
+  const save = ({ name = '', note = '' }: Record<string, string>) => addPlace(town, { name, note, ...at })
   const body = () =>
     formHtml(
       save,
@@ -35,7 +41,7 @@ export const favouritesSheet = (town: Town): Sheet => {
   const favouriteHtml = (favourite: Favourite, source: string) => {
     const { name, visits = [] } = favourite
     const about = favourite.note || favourite.address || favourite.locationText || ''
-    const add = () => town.run(() => agent().cityAddPlace!({ name, note: about, ...town.center() }), town.sheets.places)
+    const add = () => addPlace(town, { name, note: about, ...town.center() })
     return html`
       <article class="ct-card">
         <h3 class="voice">${name}</h3>
