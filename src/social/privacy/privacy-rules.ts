@@ -116,10 +116,17 @@ const sentencesOf = (text: string): string[] => text.match(/.+?(?:[。！？!?�
 export const clausesOf = (text: string): string[] =>
   sentencesOf(text).flatMap((sentence) => sentence.match(/[^，,]*[，,]+\s*|[^，,]+/g) ?? [])
 
-/** In a chat, blanks and emojis part the words as well. */
+/** In a chat, other signs part the words as well, and 哈哈哈. */
+const partedClausesOf = (text: string): string[] =>
+  clausesOf(
+    text.replace(/(\p{L})\1{2,}/gu, '，').replace(/([\u3400-\u9fff])[^\p{L}\p{N}]+(?=[\u3400-\u9fff])/gu, '$1，'),
+  )
+
+/** 其实我怀孕了 and 医生说我怀孕了 tell no less than 我怀孕了. */
 export const saidClausesOf = (text: string): string[] => [
   ...clausesOf(text),
-  ...clausesOf(text.replace(/([\u3400-\u9fff])[\s\p{S}]+(?=[\u3400-\u9fff])/gu, '$1，')),
+  ...partedClausesOf(text),
+  ...partedClausesOf(text.replace(/说|(?=我)/g, '，')),
 ]
 
 const isPrivate = (text = ''): boolean => classifyPrivacyRisk(text).risk === 'high'
@@ -214,6 +221,7 @@ export const isReplayed = (draft: string, privateLines: string[]): boolean => {
 /** With one sign for all persons, whatever they are called, but for the 我 of a role; and 哈哈哈哈哈 tells nothing. */
 const ofOthers = (text: string): string =>
   normalizePrivacyText(text)
+    .replace(/[^\p{L}\p{N}]+|其实|已经/gu, '')
     .replace(/他|\bta\b/g, '她')
     .replace(/(\p{L})\1{2,}/gu, '$1')
 
@@ -232,8 +240,45 @@ export const linesRetold = (draft: string, toldLines: string[]): string[] => {
   return toldLines.filter((line) => {
     if (isHeldBy(said, withoutPersons(line), SHORTEST_RETOLD)) return true
     const told = ofAnybody(line)
-    return told.includes('她') && isHeldBy(saidOfOthers, told, SHORTEST_OF_OTHERS)
+    return isHeldBy(saidOfOthers, told.includes('她') ? told : `她${told}`, SHORTEST_OF_OTHERS)
   })
+}
+
+/** Some of 你跟他说周六见. Nobody is asked for anything by 我还没跟他说, 告诉你个秘密 or 跟他说了. */
+const WHOM = '(?:[他她]们?|[^他她你我谁别没不了]{1,3}?)'
+const ASKED = [
+  `[跟和给]${WHOM}[说讲发](?![了过])`,
+  `(?:告诉|转告|提醒|问问)(?:一下)?${WHOM}`,
+  `问一?下${WHOM}`,
+  '[问回][他她]',
+  '[在到]?(?:群里|朋友圈)[说讲问发喊]',
+  '发[一个条到]*(?:群里|朋友圈|动态)',
+].join('|')
+const REQUEST = `^(?:[你请快去再就那先]|[帮替]我|麻烦|记得|能不能|可以)*(?:${ASKED})`
+const REQUEST_ALONE = `${REQUEST}[一个条声下句好]*(?:消息|私信)?`
+
+const BEGINS_WITH_REQUEST = new RegExp(REQUEST)
+/** 提醒他，记得带伞 */
+const REQUEST_BEFORE = new RegExp(`${REQUEST_ALONE}[, ]$`)
+/** 我升职了，发个朋友圈; but not 我喜欢他，你问问他 */
+const REQUEST_AFTER = new RegExp(`(?!.*问)${REQUEST_ALONE}[吧呀啊哦]?[。!]?$`)
+
+/** So much of the user's words a role is to pass on: a request, and the one clause that belongs to it. */
+export const requestsIn = (said: string): string => {
+  const clauses =
+    said
+      .normalize('NFKC')
+      .toLowerCase()
+      .replace(/([a-z0-9])[ .:](?=[a-z0-9])/g, '$1')
+      .replace(/[^\p{L}\p{N}]+/gu, (signs) => signs.match(/[。!?:,]/)?.[0] ?? ' ')
+      .trim()
+      // What is dictated after a colon goes on to the end of its sentence.
+      .match(/[^。!?:, ]+(?::[^。!? ]*)?[。!?, ]?/g) ?? []
+  const isToPassOn = (clause: string, at: number) =>
+    BEGINS_WITH_REQUEST.test(clause) ||
+    REQUEST_BEFORE.test(clauses[at - 1] ?? '') ||
+    REQUEST_AFTER.test(clauses[at + 1] ?? '')
+  return clauses.filter(isToPassOn).join('\n')
 }
 
 /** Which of the lines the user's own words hold, however short. */
