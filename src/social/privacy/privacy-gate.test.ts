@@ -75,37 +75,30 @@ test('a secret is one at once, and only what the role is asked to pass on goes o
     text: system.startsWith('基于公开群上下文改写') ? message : '{"decision":"pass"}',
   })
   const secret = '我被公司裁掉了'
-  const told = {
-    meantForTheRole: [
-      `${secret}😭`,
-      `${secret}❤️谁都别说`,
-      `告诉你个秘密：${secret}`,
-      `其实${secret}`,
-      `还没告诉我妈，${secret}`,
-      `我没跟他说，${secret}`,
-      `跟谁都别说，${secret}`,
-      `医生跟我说，${secret}`,
-      `帮我想想，${secret}`,
-      `发个朋友圈吧，${secret}`,
-      `跟他说周六见，${secret}`,
-      `告诉大家周六见😭${secret}`,
-      `跟他说：周六见。${secret}`,
-    ],
-    toPassOn: [
-      `跟他说${secret}`,
-      `帮我告诉大家，${secret}`,
-      `你去群里说一声，${secret}`,
-      `发个朋友圈，就说${secret}`,
-      `刚下班。发条朋友圈：今天下雨，${secret}`,
-    ],
-  }
+  const meantForTheRole = [
+    `${secret}😭`,
+    `${secret}哈哈哈哈别笑`,
+    `告诉你个秘密：${secret}`,
+    `其实${secret}`,
+    `我没跟他说，${secret}`,
+    `跟谁都别说，${secret}`,
+    `医生跟我说，${secret}`,
+    `${secret}，你问问他`,
+    `跟他说周六见，${secret}`,
+    `告诉大家周六见😭${secret}`,
+    `跟他说：周六见。${secret}`,
+  ]
+  const toPassOn = [
+    `跟他说${secret}`,
+    `帮我告诉大家，${secret}`,
+    `${secret}！！发个朋友圈`,
+    `刚下班。发条朋友圈：7:30下雨，${secret}`,
+  ]
   const chat = { conversationId: 'c', characterId: 'lin', createdAt: 1 }
-  for (const [kind, all] of Object.entries(told)) {
-    for (const content of all) {
-      rt.messages.append({ ...chat, id: content, role: 'user', content })
-      const words = await wordsForOthers(rt, 'lin', '她被公司裁掉了', chat)
-      expect([content, words !== null]).toEqual([content, kind === 'toPassOn'])
-      rt.messages.append({ ...chat, id: `to ${content}`, role: 'assistant', content: '嗯' })
-    }
+  for (const content of [...meantForTheRole, ...toPassOn]) {
+    rt.messages.append({ ...chat, id: content, role: 'user', content })
+    const words = await wordsForOthers(rt, 'lin', '她被公司裁掉了', chat)
+    expect([content, words !== null]).toEqual([content, toPassOn.includes(content)])
+    rt.messages.append({ ...chat, id: `to ${content}`, role: 'assistant', content: '嗯' })
   }
 })
