@@ -177,17 +177,28 @@ test('what a role reads elsewhere on this phone it tells nobody either', async (
   await agent.addMomentComment(agent.listMoments()[0]!.id, '昨天其实哭了一整晚')
   const groupLine = { id: 'g1', conversationId: 'group_1', characterId: 'group', role: 'user' as const, createdAt: 1 }
   rt.messages.append({ ...groupLine, content: '体检查出了结节' })
+  const db = rt.records.db()
+  const own = { id: 'n', characterId: 'su', createdAt: 1 }
+  const page = { ...own, kind: 'diary' as const, date: '2026-01-01', title: '' }
+  const event = { description: '', location: '', startAt: 1, endAt: 2, allDay: false, calendarName: '' }
+  const card = { kind: 'truth', actor: 'user', level: 1, prompt: '怕什么', status: 'completed' } as const
+  const noted = ['流产之后第一次出门', '精神科复诊拿药', '怕被前夫找到新地址', '偷偷去殡仪馆面试了'] as const
+  db.moods.push({ ...own, date: page.date, emoji: '', note: noted[0] })
+  db.calendarEvents.push({ ...own, ...event, source: 'local', title: noted[1] })
+  db.relationshipImprints.push({ ...own, ...card, answer: noted[2] })
+  const ownWords = '窗台上的猫又睡着了'
+  db.notes.push({ ...page, content: `下雨。${noted[3]}。` }, { ...page, author: 'character', content: ownWords })
   const forFew = moments.post(friend, '周六见', { visibility: 'specific', includes: (reader) => reader === person })
   await agent.refreshServerMoments()
   await agent.addMomentComment(`server_${forFew.id}`, '蛋糕藏在便利店')
 
   const posts = [toldLin, '周六给小雨办惊喜派对', '昨天其实哭了一整晚', '蛋糕藏在便利店']
-  for (const content of [...posts, '体检查出了结节', note.content, SECRETS.persona, '小汤圆儿'])
-    await use('su', 'post_moment', { content: `听说${content}` })
+  const read = [...posts, ...noted, '体检查出了结节', note.content, SECRETS.persona]
+  for (const content of [...read, ownWords, '小汤圆儿']) await use('su', 'post_moment', { content: `听说${content}` })
   await chat('lin', '和姑姑断绝来往了')
   rt.records.settings().crossCharacterChatVisible = true
   await use('su', 'post_moment', { content: '听说和姑姑断绝来往了' })
   client.close()
   const posted = [...moments.posts.values()].map(({ body }) => body)
-  expect(posted).toEqual(['周六见', '听说TA'])
+  expect(posted).toEqual(['周六见', `听说${ownWords}`, '听说TA'])
 })

@@ -65,5 +65,40 @@ test('a short secret is told of nobody, under no name, and what one says of ones
   for (const words of ['我到家了，今天好累', '下雨了，早点休息', '我想吃火锅了'])
     expect([words, await passes(words)]).toEqual([words, true])
   expect(await passes('她睡觉要开小夜灯')).toBe(false)
-  for (const words of ['她怀孕了', '她睡觉要开小夜灯']) expect(await passes(words, { conversationId: 'c' })).toBe(true)
+  expect(await passes('她睡觉要开小夜灯', { conversationId: 'c' })).toBe(true)
+  expect(await passes('她怀孕了', { conversationId: 'c' })).toBe(false)
+})
+
+test('a secret is one at once, and only what the role is asked to pass on goes out', async () => {
+  const { rt, model } = await startOnServer(await startSocialServer(), 'mine')
+  model.usual = ({ system, message }) => ({
+    text: system.startsWith('基于公开群上下文改写') ? message : '{"decision":"pass"}',
+  })
+  const secret = '我被公司裁掉了'
+  const meantForTheRole = [
+    `${secret}😭`,
+    `${secret}哈哈哈哈别笑`,
+    `告诉你个秘密：${secret}`,
+    `其实${secret}`,
+    `我没跟他说，${secret}`,
+    `跟谁都别说，${secret}`,
+    `医生跟我说，${secret}`,
+    `${secret}，你问问他`,
+    `跟他说周六见，${secret}`,
+    `告诉大家周六见😭${secret}`,
+    `跟他说：周六见。${secret}`,
+  ]
+  const toPassOn = [
+    `跟他说${secret}`,
+    `帮我告诉大家，${secret}`,
+    `${secret}！！发个朋友圈`,
+    `刚下班。发条朋友圈：7:30下雨，${secret}`,
+  ]
+  const chat = { conversationId: 'c', characterId: 'lin', createdAt: 1 }
+  for (const content of [...meantForTheRole, ...toPassOn]) {
+    rt.messages.append({ ...chat, id: content, role: 'user', content })
+    const words = await wordsForOthers(rt, 'lin', '她被公司裁掉了', chat)
+    expect([content, words !== null]).toEqual([content, toPassOn.includes(content)])
+    rt.messages.append({ ...chat, id: `to ${content}`, role: 'assistant', content: '嗯' })
+  }
 })

@@ -18,6 +18,7 @@ import {
   linesRetold,
   linesSaidIn,
   parseSelfCheck,
+  requestsIn,
   saidClausesOf,
   selectPrivateRecalls,
 } from './privacy-rules'
@@ -107,6 +108,7 @@ export type Answering = Pick<ToolContext, 'conversationId' | 'replacedIds'>
 const MESSAGES_KEPT_BACK = 200
 /** A role reads few of those at a time, and the more lines count, the more ordinary posts are written anew. */
 const MESSAGES_FROM_ELSEWHERE = 50
+const MOODS_READ = 10
 
 /** With the diary page that was sent along. */
 const wordsOfUser = ({ role, event, content, journal }: ChatMessage): string =>
@@ -134,13 +136,28 @@ const wordsHeardBy = (rt: Runtime, roleId: string): string[] => {
   ]
 }
 
-/** What the user has said since the role's last answer: it may be what the role is to pass on. */
+/** What the user has noted elsewhere in the app, where a role reads it, too. What roles write there is their own. */
+const wordsNotedFor = (rt: Runtime, roleId: string): string[] => {
+  const { moods, calendarEvents, relationshipImprints, notes } = rt.records.db()
+  const isRead = ({ characterId = '' }: { characterId?: string }) => ['', roleId].includes(characterId)
+  const imprints = relationshipImprints.filter((one) => isRead(one) && one.actor === 'user')
+  const pages = notes.filter((one) => isRead(one) && one.author !== 'character')
+  return [
+    ...moods.slice(-MOODS_READ).map(({ note }) => note),
+    ...calendarEvents.filter(isRead).map(({ title }) => title),
+    ...imprints.map(({ answer }) => answer),
+    ...pages.slice(-MESSAGES_FROM_ELSEWHERE).flatMap(({ title, content }) => [title, content]),
+  ]
+}
+
+/** What the user has typed since the role's last answer. */
 const wordsAnswered = (rt: Runtime, { conversationId, replacedIds }: Answering): string => {
   const chat = rt.conversations.conversationMessages(conversationId).filter(({ id }) => !replacedIds?.has(id))
   const isAnswer = chat.map(({ role, event, brokenOff }) => role === 'assistant' && !event && !brokenOff)
   return chat
     .slice(isAnswer.lastIndexOf(true) + 1)
-    .map(wordsOfUser)
+    .filter(({ role, event }) => role === 'user' && !event)
+    .map(({ content }) => content)
     .join('\n')
 }
 
@@ -177,20 +194,21 @@ export const privateLinesOf = async (rt: Runtime, roleId: string, answering?: An
   const toldLines = [
     ...[...personaBeyond(shown), ...personasInRoster(rt, roleId, ownName), ...known].flatMap(asPassedOn),
     ...wordsHeardBy(rt, roleId),
+    ...wordsNotedFor(rt, roleId),
     ...wordsForFew(rt.records.db(), roleId),
   ].flatMap(saidClausesOf)
-  const answered = answering ? wordsAnswered(rt, answering) : ''
-  const exceptAnswered = (lines: string[]): string[] => {
+  const toPassOn = answering ? requestsIn(wordsAnswered(rt, answering)) : ''
+  const exceptPassedOn = (lines: string[]): string[] => {
     const kept = new Set(lines)
-    for (const line of linesSaidIn(answered, [...kept])) kept.delete(line)
+    for (const line of linesSaidIn(toPassOn, [...kept])) kept.delete(line)
     return [...kept]
   }
   const names = [userProfile.name, character.userName, character.assistantRemark, await shownUserName(rt)]
   return {
-    privateLines: exceptAnswered(
+    privateLines: exceptPassedOn(
       [...personaBeyond(filterPublicPersona(character.prompt)), ...known].flatMap(clausesOf),
     ),
-    toldLines: exceptAnswered(toldLines),
+    toldLines: exceptPassedOn(toldLines),
     userNames: [...calledInTexts, ...names.map(toldUserName)].filter(Boolean),
   }
 }

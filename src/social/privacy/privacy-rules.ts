@@ -116,10 +116,15 @@ const sentencesOf = (text: string): string[] => text.match(/.+?(?:[。！？!?�
 export const clausesOf = (text: string): string[] =>
   sentencesOf(text).flatMap((sentence) => sentence.match(/[^，,]*[，,]+\s*|[^，,]+/g) ?? [])
 
-/** In a chat, blanks and emojis part the words as well. */
+/** In a chat, blanks, emojis and 哈哈哈 part the words as well. */
+const partedClausesOf = (text: string): string[] =>
+  clausesOf(text.replace(/(\p{L})\1{2,}/gu, '，').replace(/([\u3400-\u9fff])[^\p{L}\p{N}]+(?=\p{L})/gu, '$1，'))
+
+/** 其实我怀孕了 and 医生说我怀孕了 tell no less than 我怀孕了. */
 export const saidClausesOf = (text: string): string[] => [
   ...clausesOf(text),
-  ...clausesOf(text.replace(/([\u3400-\u9fff])[\s\p{S}]+(?=[\u3400-\u9fff])/gu, '$1，')),
+  ...partedClausesOf(text),
+  ...partedClausesOf(text.replace(/说是?|(?=我)/g, '，')),
 ]
 
 const isPrivate = (text = ''): boolean => classifyPrivacyRisk(text).risk === 'high'
@@ -214,6 +219,7 @@ export const isReplayed = (draft: string, privateLines: string[]): boolean => {
 /** With one sign for all persons, whatever they are called, but for the 我 of a role; and 哈哈哈哈哈 tells nothing. */
 const ofOthers = (text: string): string =>
   normalizePrivacyText(text)
+    .replace(/[^\p{L}\p{N}]+|其实|已经/gu, '')
     .replace(/他|\bta\b/g, '她')
     .replace(/(\p{L})\1{2,}/gu, '$1')
 
@@ -223,8 +229,8 @@ const ofAnybody = (text: string): string => ofOthers(text).replaceAll('我', '�
 const withoutPersons = (text: string): string => ofOthers(text).replace(/[我你她]/g, '')
 
 /**
- * Which of the lines the draft holds, whoever they speak of. Short ones like 我怀孕了 count only with their person, when
- * the role says them of somebody else.
+ * Which of the lines the draft holds, whoever they speak of. Short ones like 我怀孕了, or 怀孕了 alone, count only with a
+ * person, when the role says them of somebody else.
  */
 export const linesRetold = (draft: string, toldLines: string[]): string[] => {
   const saidOfOthers = ofOthers(draft)
@@ -232,8 +238,45 @@ export const linesRetold = (draft: string, toldLines: string[]): string[] => {
   return toldLines.filter((line) => {
     if (isHeldBy(said, withoutPersons(line), SHORTEST_RETOLD)) return true
     const told = ofAnybody(line)
-    return told.includes('她') && isHeldBy(saidOfOthers, told, SHORTEST_OF_OTHERS)
+    return isHeldBy(saidOfOthers, told.includes('她') ? told : `她${told}`, SHORTEST_OF_OTHERS)
   })
+}
+
+const WHOM = '(?:[他她]们?|[^他她你我谁别没不了]{1,3}?)'
+const ASKED = [
+  `[跟和给]${WHOM}[说讲发](?![了过])`,
+  `(?:告诉|转告|提醒|问问|问一?下)(?:一下)?${WHOM}`,
+  '[问回][他她]',
+  '[在到]?(?:群里|朋友圈)[说讲问发喊]',
+  '发[一个条到]*(?:群里|朋友圈|动态)',
+].join('|')
+/** It begins its clause: 我还没跟他说 asks for nothing, nor do 跟他说了 and 告诉你个秘密. */
+const REQUEST = `^(?:[你请快去再就那先]|[帮替]我|帮忙|麻烦|记得|能不能|可以)*(?:${ASKED})`
+const REQUEST_ALONE = `${REQUEST}[一个条声下句好]*(?:消息|私信)?`
+
+/** 跟他说周六见 */
+const HOLDS_WORDS = new RegExp(REQUEST)
+/** 提醒他，记得带伞 */
+const COMES_BEFORE_WORDS = new RegExp(`${REQUEST_ALONE}[, ]$`)
+/** 我升职了，发个朋友圈. But 我喜欢他，你问问他 passes nothing on. */
+const COMES_AFTER_WORDS = new RegExp(`(?!.*问)${REQUEST_ALONE}[吧呀啊哦]?[。!]?$`)
+
+/** So much of the user's words a role is to pass on: each request, with the one clause that it stands beside. */
+export const requestsIn = (said: string): string => {
+  const clauses =
+    said
+      .normalize('NFKC')
+      // 7:30 and "see you" are one.
+      .replace(/([a-z0-9])[ .:](?=[a-z0-9])/gi, '$1')
+      .replace(/[^\p{L}\p{N}]+/gu, (signs) => signs.match(/[。!?:,]/)?.[0] ?? ' ')
+      .trim()
+      // What is dictated after a colon goes on to the end of its sentence.
+      .match(/[^。!?:, ]+(?::[^。!? ]*)?[。!?, ]?/g) ?? []
+  const isToPassOn = (clause: string, at: number) =>
+    HOLDS_WORDS.test(clause) ||
+    COMES_BEFORE_WORDS.test(clauses[at - 1] ?? '') ||
+    COMES_AFTER_WORDS.test(clauses[at + 1] ?? '')
+  return clauses.filter(isToPassOn).join('\n')
 }
 
 /** Which of the lines the user's own words hold, however short. */

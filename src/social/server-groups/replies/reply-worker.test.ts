@@ -59,6 +59,7 @@ const open = async (script: Script = {}, { keystore = true } = {}) => {
   const { rt, phone } = createTestRuntime({ platform: 'android', stored, answers: { http } })
   if (!keystore) phone.hasPlugin = (name) => name !== 'VemoGroupMemory'
   await phone.finish(rt.startUp.ready())
+  await phone.finish(rt.publicPersonas.read('yan'))
   const api = createGroupMemoryMembers(rt)
 
   const chat = { id: 'm', conversationId: 'c', characterId: 'yan', createdAt: 1 }
@@ -273,6 +274,7 @@ test.each<[string, Script, string, string[], string[]]>([
   ],
   ['a topic of the role is taken up', { draft: () => '我也去' }, '去爬山', ['claim', 'complete'], ['我也去']],
   ['other topics are let pass', { draft: () => '我也去' }, '去游泳', ['claim', 'complete'], []],
+  ['what its persona says of the user is no topic', { draft: () => '是呀' }, '小区停水了', ['claim', 'complete'], []],
   ['a model without words stays silent', { draft: () => '' }, '@沈砚', ['claim', 'complete'], []],
   [
     'what the check refuses is not tried again',

@@ -128,7 +128,10 @@ export const createGroupReplyWorker = (rt: Runtime): GroupReplyWorker => {
     await voice.compactIfDue(filled, groupName)
 
     const scope = await rt.groupMemoryStore.loadGroupScope(opened)
-    if (!topicRelevant(scope, rt.roles.requireRole(scope.localProfileId), task.triggerKind)) return staySilent()
+    const role = rt.roles.requireRole(scope.localProfileId)
+    // By the whole persona, its silence would tell others what that says of the user.
+    const known = { ...role, character: { ...role.character, prompt: await rt.publicPersonas.textOf(role.id) } }
+    if (!topicRelevant(scope, known, task.triggerKind)) return staySilent()
     tracker.countDraft(groupId, speakerKey(scope), clock.now())
     const said = await voice.writeDraft(scope, task.triggerKind)
     if (!said) return staySilent()
