@@ -5,6 +5,8 @@ import { polyfills, readableByOldWebViews } from './dev/build/old-web-views.ts'
 import { simulatedPhone } from './dev/build/simulated-phone.ts'
 import { strictMode } from './dev/build/strict-mode.ts'
 
+const oldest = ['chrome60', 'ios12']
+
 export default defineConfig({
   base: './',
   cacheDir: '.cache/vite',
@@ -20,7 +22,7 @@ export default defineConfig({
   // One build for every web view: what old phones run is what the tests run.
   plugins: [
     joinMarkup(),
-    legacy({ targets: ['chrome >= 58', 'ios >= 12'], polyfills, renderModernChunks: false }),
+    legacy({ targets: ['chrome >= 60', 'ios >= 12'], polyfills, renderModernChunks: false }),
     strictMode(),
     readableByOldWebViews(),
     simulatedPhone(),
@@ -28,9 +30,9 @@ export default defineConfig({
   // Otherwise every name in a JSON file becomes a variable.
   json: { namedExports: false },
   // The legacy plugin leaves workers as they are.
-  worker: { rolldownOptions: { transform: { target: 'es2017' } } },
+  worker: { rolldownOptions: { transform: { target: oldest } } },
   build: {
-    cssTarget: ['chrome58', 'ios12'],
+    cssTarget: oldest,
     chunkSizeWarningLimit: 2000,
     rolldownOptions: { checks: { pluginTimings: false } },
   },

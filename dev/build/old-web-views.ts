@@ -1,4 +1,4 @@
-import { type Options, parse } from 'acorn'
+import { type Options, parse, tokTypes } from 'acorn'
 import type { Plugin } from 'vite'
 
 /**
@@ -29,18 +29,25 @@ export const polyfills = [
 ]
 
 const check = (name: string, code: string, ecmaVersion: Options['ecmaVersion']): void => {
+  const patterns: string[] = []
   try {
-    parse(code, { ecmaVersion })
+    parse(code, {
+      ecmaVersion,
+      onToken: ({ type, start, end }) => type === tokTypes.regexp && patterns.push(code.slice(start, end)),
+    })
   } catch (error) {
     const { pos = 0, message } = error as SyntaxError & { pos?: number }
     const place = code.slice(Math.max(0, pos - 60), pos + 60)
     throw new Error(`Old web views cannot read ${name}: ${message}\n${place}`)
   }
+  // The compiler leaves newer patterns as they are.
+  if (ecmaVersion === 2018) for (const pattern of patterns) check(name, pattern, 2017)
 }
 
 /**
- * Fails the build when an old web view could not read its scripts: ES2017 for the files,
- * ES5 for what stands in the page itself, which must still tell why nothing else runs.
+ * Fails the build when an old web view could not read its scripts: ES2017 for the files, with the spread objects of
+ * ES2018, which are slow when they are compiled away; ES5 for what stands in the page itself, which must still tell
+ * why nothing else runs.
  */
 export const readableByOldWebViews = (): Plugin => ({
   name: 'readable-by-old-web-views',
@@ -48,8 +55,8 @@ export const readableByOldWebViews = (): Plugin => ({
   enforce: 'post',
   writeBundle: (_options, bundle) => {
     for (const file of Object.values(bundle)) {
-      if (file.type === 'chunk') check(file.fileName, file.code, 2017)
-      else if (file.fileName.endsWith('.js')) check(file.fileName, String(file.source), 2017)
+      if (file.type === 'chunk') check(file.fileName, file.code, 2018)
+      else if (file.fileName.endsWith('.js')) check(file.fileName, String(file.source), 2018)
       else if (file.fileName.endsWith('.html')) {
         for (const [, script = ''] of String(file.source).matchAll(/<script[^>]*>([\s\S]*?)<\/script>/g)) {
           check(file.fileName, script, 5)

@@ -174,6 +174,33 @@ journey('a day gets an appointment, a sticker and its page', 'ios', async ({ sta
   await page.locator('#home-calendar-copy', { hasText: '12:00 · <i>看海</i>' }).waitFor({ state: 'attached' })
 })
 
+journey(
+  'the home asks for the calendar only after its owner has, and then knows it at every start',
+  'android',
+  async (app) => {
+    const page = await app.start()
+    await page.evaluate(() => {
+      const startAt = new Date(Date.now() + 24 * 3_600_000).toISOString()
+      return window.MorvikAgent.request('/calendar-events', {
+        method: 'POST',
+        body: JSON.stringify({ title: '看牙', startAt }),
+      })
+    })
+    const copy = page.locator('#home-calendar-copy')
+    const restart = async () => {
+      await page.reload()
+      await waitForHome(page)
+    }
+    await restart()
+    await page.waitForTimeout(1000)
+    expect(await copy.textContent()).toBe('暂无约定')
+    await page.locator('#home-calendar').click()
+    await copy.filter({ hasText: '看牙' }).waitFor({ state: 'attached' })
+    await restart()
+    await copy.filter({ hasText: '看牙' }).waitFor({ state: 'attached' })
+  },
+)
+
 journey('words are given up only by their writer', 'ios', async ({ start }) => {
   const page = await start()
   const { switchTo } = await seatPlayers(page)

@@ -29,7 +29,7 @@ interface Rewrite {
   /** The first message that goes; the new reply takes its place. */
   dropFrom: number
   /** Changes the message before the new reply. */
-  edit?: Pick<ChatMessage, 'content' | 'editedAt'>
+  edit?: Pick<ChatMessage, 'content' | 'editedAt' | 'voiceNote'>
 }
 
 type VersionTurns = Pick<
@@ -151,7 +151,13 @@ export const createVersionTurns = (rt: Runtime, inQueue: Turns['runInConversatio
         const { all, index } = rt.conversations.findMessageIndex(request.conversationId, request.messageId)
         if (index < 0) throw new Error('这条消息已经不存在了')
         if (all[index]?.role !== 'user') throw new Error('只能编辑你自己发出的消息')
-        const edit = { content, editedAt: rt.phone.clock.now() }
+        const { voiceNote } = all[index]
+        const edit = {
+          content,
+          editedAt: rt.phone.clock.now(),
+          // Now there are words in place of those that nobody could hear.
+          ...(voiceNote && { voiceNote: { ...voiceNote, failed: undefined } }),
+        }
         return answerAnew(request, callbacks, { all, versionFrom: index, dropFrom: index + 1, edit })
       }),
 

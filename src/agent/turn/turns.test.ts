@@ -549,6 +549,19 @@ test('whatever is deleted before it, and whenever, an older version stays within
   expect([texts().join(), await older()]).toEqual(['再问,又三', ['再问,三问,三']])
 })
 
+test('words typed in the place of a voice note that nobody could hear reach the role, now and later', async () => {
+  const { rt, speak, after } = await openChat('android')
+  const heard = () => service.requests.at(-1)?.body.messages[1].content
+  const { conversationId } = await speak({ voiceNote: { audio: 'data:audio/wav;base64,AAAA', failed: '网络不太稳' } })
+  expect(heard()).toBe('（这是一条语音消息，但没能听清内容：网络不太稳）')
+  const messageId = rt.records.db().messages[0]!.id
+  await after(rt.turns.editMessageAndResend({ conversationId, messageId, content: '我到家了' }))
+  const corrected = '（这是一条语音消息，你听到了）\n我到家了'
+  expect(heard()).toBe(corrected)
+  await speak('饿了')
+  expect(heard()).toBe(corrected)
+})
+
 test('a chat, and the one that continues it, are no longer called by words that were deleted or changed', async () => {
   const { rt, speak, after } = await openChat('android')
   const secret = '我偷偷辞了职，谁都别说，尤其是爸妈，他们会担心得睡不着'

@@ -89,7 +89,8 @@ export const createReminderTools = (rt: Runtime): LocalTool[] => [
   {
     name: 'reminder_create',
     title: '创建提醒',
-    description: '创建一条本地提醒，到时间由用户的手机发出通知。时间写成带时区的 ISO 8601。',
+    description:
+      '创建一条本地提醒，到时间由用户的手机发出通知。只响这一次，不会每天重复：用户要每天的提醒时，如实说清楚。时间写成带时区的 ISO 8601。',
     inputSchema: inputSchema(
       {
         title: { type: 'string', description: '提醒什么' },

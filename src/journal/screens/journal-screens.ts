@@ -6,7 +6,7 @@ import { afterReady } from '#src/ui/ready'
 import { isNativeApp } from '#src/ui/web-view/platform'
 import type { JournalBook, StickerTarget } from '../types'
 import { showAnniversaryBanner } from './anniversaries/anniversaries'
-import { loadComingEvents } from './coming-events'
+import { homeMayReadEvents, loadComingEvents } from './coming-events'
 
 const startJournal = (): void => {
   afterReady(() => {
@@ -42,7 +42,8 @@ export const createJournalScreens = () => {
     start: startJournal,
     pages: {
       async refreshCalendarCard() {
-        if (!isNativeApp()) await loadComingEvents('暂无约定').catch((error) => console.warn('[home-calendar]', error))
+        if (!homeMayReadEvents()) return
+        await loadComingEvents('暂无约定').catch((error) => console.warn('[home-calendar]', error))
       },
       openJournal: async (book: JournalBook, owner?: string) => (await journal()).open(book, owner),
       openJournalTarget: async (target: StickerTarget, owner?: string) => (await journal()).openTarget(target, owner),

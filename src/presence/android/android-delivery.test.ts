@@ -195,6 +195,24 @@ describe('server push', () => {
     expect([texts(), await waitingAtServer()]).toEqual([['一', '二'], []])
   })
 
+  test('what was pushed arrives although this start, with a weak signal, could not register', async () => {
+    const first = await open({ serverPush: PUSH_ON })
+    await first.outside.letServerPush('lin', '一')
+    server.fail({ how: 'refuse', times: Infinity })
+    const phone = first.phone.restart()
+    phone.native.outside.tapNotification()
+    const { agent, outside, texts } = await startOn(phone)
+    expect(texts()).toEqual([])
+    server.recover()
+    await pass(phone, 61_000)
+    expect([texts(), agent.serverPushStatus().active]).toEqual([['一'], false])
+    phone.hide()
+    await outside.letServerPush('lin', '二')
+    phone.show()
+    await pass(phone)
+    expect([texts(), agent.serverPushStatus().active]).toEqual([['一', '二'], true])
+  })
+
   test('what a dormant or unknown role wrote is acknowledged and never stored', async () => {
     const { phone, outside, texts } = await open({ serverPush: PUSH_ON }, { dormant: true })
     phone.hide()

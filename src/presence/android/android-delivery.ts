@@ -20,16 +20,13 @@ export const createAndroidDelivery = (rt: Runtime): AndroidDelivery => {
 
   const fetchWith = (work: () => unknown) => logFailure('[android-proactive] 排期或领取失败，下次重试', work)
 
-  /** Not every pushed notification is tapped, and the fetch after a tap may have failed. */
-  const collectPushed = async () => {
-    if (rt.serverPush.serverPushActive()) await rt.serverPush.collect()
-  }
-
   const catchUp = () => {
     void rt.wakeSettings.withdrawDesire()
     // What the scheduler wrote before the server took over must still arrive.
     void fetchWith(rt.serverPush.serverPushActive() ? rt.proactiveBridge.drain : rt.proactiveBridge.refresh)
-    void collectPushed()
+    // Not every pushed notification is tapped, and the fetch after a tap may have failed. The server knows this
+    // phone from earlier starts, even when it could not register at this one.
+    void rt.serverPush.collect()
   }
 
   return {
@@ -45,12 +42,14 @@ export const createAndroidDelivery = (rt: Runtime): AndroidDelivery => {
       catchUp()
       every(clock, MINUTE_MS, () => page.hidden() || catchUp())
       page.onShow(catchUp)
+      // A weak signal that grows stronger tells of no new connection.
+      page.onShow(rt.serverPush.startServerPush)
       page.onHide(() => sync('后台快照保存失败'))
       page.onLeave(() => sync('后台快照保存失败'))
     },
 
     async check() {
-      await Promise.all([rt.proactiveBridge.refresh(), collectPushed()])
+      await Promise.all([rt.proactiveBridge.refresh(), rt.serverPush.collect()])
     },
 
     async recordsWritten() {

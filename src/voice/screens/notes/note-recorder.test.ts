@@ -143,6 +143,34 @@ test('what goes wrong is said, the microphone is off, and the next note works', 
   expect(page.sent).toMatchObject([{ transcript: '', failed: '太吵' }])
 })
 
+test('whoever speaks while the last note is listened to reads that it records nothing', async () => {
+  const { page, recorder, hold, release, listenSlowly } = await start()
+  const hear = listenSlowly()
+  await hold(2000).then(release)
+  recorder.takesClick()
+  await hold(2000).then(release)
+  expect([page.toasts, recorder.takesClick()]).toEqual([['上一条还没听完，等一下再说'], true])
+  await hear('先说的')
+  await hold(2000).then(release)
+  expect(page.sent.map(({ transcript }) => transcript)).toEqual(['先说的', '想你'])
+})
+
+test.each(['android', 'ios'] as const)(
+  'on %s, whoever speaks while the last recording is being closed does not begin to dictate',
+  async (platform) => {
+    const { phone, page, recorder, hold, release } = await start(platform)
+    const clip = { base64: 'AAAA', duration: 2 }
+    const closeSlowly = () => new Promise((resolve) => phone.clock.after(2000, () => resolve(clip)))
+    phone.native.answer('VemoVoice', 'stopVoiceNote', closeSlowly)
+    await hold(2000).then(release)
+    recorder.takesClick()
+    await hold(500).then(release)
+    expect([page.toasts, recorder.takesClick()]).toEqual([['上一条还没听完，等一下再说'], true])
+    await phone.advance(2000)
+    expect(page.sent).toHaveLength(1)
+  },
+)
+
 test('a note waits for a reply that began meanwhile, and for the note before it', async () => {
   const { phone, page, hold, release, listenSlowly } = await start('ios')
   const hear = listenSlowly()

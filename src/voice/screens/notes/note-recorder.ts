@@ -175,7 +175,8 @@ export const createVoiceNoteRecorder = (phone: Phone<AppEvents>, page: NotePage)
     finger.wasHeld = true
     if (page.isOnThePhone()) return page.toast('正在通话，直接说就好')
     if (page.replyInFlight()) return page.toast('TA 还在回话，等这句说完再发语音')
-    if (phone.platform === 'android' && waiting.some((chat) => chat.isOpen())) return
+    const isListenedTo = phone.platform === 'android' && waiting.some((chat) => chat.isOpen())
+    if (recording || isListenedTo) return page.toast('上一条还没听完，等一下再说')
     const endQuiet = page.beQuiet()
     const recorder = openMicrophone(phone).catch((error) => {
       page.toast(wordsOf(error, '录音没能开始'))
@@ -212,7 +213,7 @@ export const createVoiceNoteRecorder = (phone: Phone<AppEvents>, page: NotePage)
     isRecording: () => running() !== undefined,
     /** False when the press is not one that could record. */
     press(y: number): boolean {
-      if (page.isDictating() || recording) return false
+      if (page.isDictating() || (recording && !recording.isEnding)) return false
       finger = { downAt: y, cancels: false, wasHeld: false }
       cancelHold()
       cancelHold = clock.after(HOLD_MS, start)
