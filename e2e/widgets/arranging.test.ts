@@ -101,6 +101,12 @@ journey('an edit goes on, whatever comes in between', 'ios', async ({ start }) =
         .join(' '),
     )
   await expect.poll(order).toBe('mood diary recent-chat')
+  // Who looks on from outside rearranges nothing.
+  await page.evaluate(() => {
+    const { config, draft } = window.VemoEarWidgets!
+    for (const layout of [config(), draft()!]) layout.items.reverse()
+  })
+  expect(await order()).toBe('mood diary recent-chat')
 
   // Another finger takes nothing out of this one's hand.
   const held = await middleOf(page, '.ew-recent-chat')
@@ -177,6 +183,26 @@ const keptPictures = async () => {
   return count.result
 }
 
+/** Runs in the page: earlier versions kept each picture so. */
+const keepBlobs = async () => {
+  const opening = indexedDB.open('vemo-ear-widgets')
+  await new Promise((resolve) => {
+    opening.onsuccess = resolve
+  })
+  const change = opening.result.transaction(['assets', 'renders'], 'readwrite')
+  change.objectStore('renders').clear()
+  const reading = change.objectStore('assets').openCursor()
+  reading.onsuccess = () => {
+    const { bytes, ...rest } = reading.result!.value
+    reading.result!.update({ ...rest, blob: new Blob([bytes], { type: 'image/jpeg' }) })
+    reading.onsuccess = null
+  }
+  await new Promise((resolve) => {
+    change.oncomplete = resolve
+  })
+  opening.result.close()
+}
+
 journey('a picture stays while a layout names it, and goes with the last one', 'ios', async ({ start }) => {
   const page = await start()
   const choose = async (name: PictureName) =>
@@ -201,7 +227,12 @@ journey('a picture stays while a layout names it, and goes with the last one', '
   await page.reload()
   await waitForHome(page)
   const picture = page.locator('.ew-mood .ew-bg-img')
-  await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(334)
+  const shownWidth = () => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)
+  await expect.poll(shownWidth).toBe(334)
+  await page.evaluate(keepBlobs)
+  await page.reload()
+  await waitForHome(page)
+  await expect.poll(shownWidth).toBe(334)
 
   // The layout that is replaced keeps its picture, since it may come back.
   await page.locator('.ew-pen').tap()

@@ -24,7 +24,7 @@ import type { Joins } from '#src/runtime/joins'
 import { logFailure } from '#src/runtime/log-failure'
 import { askOverOldWords, heedMessage, heedTone } from '#src/runtime/role/own-words'
 import type { Runtime } from '#src/runtime/runtime'
-import { removeUnnamedMedia } from '#src/runtime/storage/media/unnamed-media'
+import { noteNewPhone, removeUnnamedMedia } from '#src/runtime/storage/media/unnamed-media'
 import { createSocialRows } from '#src/social/prompt-rows'
 import { takeLeaveOfServer } from '#src/social/server/server-character'
 import { createMapPlaceTools } from '#src/town/map-places/map-place-tools'
@@ -126,6 +126,7 @@ export const createJoins = (rt: Runtime): Joins => ({
     () => followPhoneZone(rt),
     () => rt.worldReflections.endBrokenOff(),
     () => rt.wallet.reconcile(),
+    () => logFailure('[storage]', () => noteNewPhone(rt)),
     () => logFailure('[star-map]', rt.starMapStore.nameServers),
   ],
   delayedJobs: [

@@ -332,13 +332,14 @@ describe('an import', () => {
     expect(whose(await started(phone.restart()))).toEqual(['newer', 'newer'])
   })
 
-  test("silences Android's schedulers, and orders the imported reminders", async () => {
+  test("silences Android's schedulers, orders the imported reminders, and tells the app lock whether it watches", async () => {
     const reminders = (title: string) => ({ reminders: [{ id: title, title, at: '2026-03-09T00:00:00Z' }] })
     const { rt, phone } = await start('android', recordsOf('old', {}, reminders('旧的')))
     await rt.notifications.requestNotificationPermission()
     await rt.notifications.scheduleLocalNotification({ id: noticeIdOf('旧的'), at: 2e12, title: 'old', body: '旧的' })
     await phone.finish(rt.morningCall.setMorningCall({ enabled: true }))
-    await rt.backup.importSnapshot(fileOf(recordsOf('newer', {}, reminders('新的'))))
+    const jealousy = { enabled: true, minutes: 30 }
+    await rt.backup.importSnapshot(fileOf(recordsOf('newer', { jealousy }, reminders('新的'))))
 
     const next = phone.restart()
     let events = [{ id: 'e', characterId: 'role', conversationId: 'chat', text: '旧的话', at: 1 }]
@@ -350,6 +351,12 @@ describe('an import', () => {
     await next.advance(100)
     expect(after.records.db().messages).toHaveLength(1)
     expect(next.native.tray.all().map(({ content }) => content.body)).toEqual(['新的'])
+    const told = (device: SimulatedPhone) =>
+      device.native.calls.filter(({ method }) => method === 'setJealousyConfig').map(({ options }) => options)
+    expect(told(next)).toEqual([jealousy])
+    const later = next.restart()
+    await started(later)
+    expect(told(later), 'the lines of the role stay').toEqual([])
   })
 
   test('tells the servers to stop, and without accounts of its own takes none away', async () => {

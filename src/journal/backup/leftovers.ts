@@ -71,7 +71,9 @@ export const clearLeftovers = async (rt: Runtime, { noticeIds }: Leftovers): Pro
   // A browser orders these at every start.
   if (platform === 'web') return
   rt.startUp.afterReady(async () => {
-    const { morningCall } = rt.records.settings()
+    const { morningCall, jealousy } = rt.records.settings()
+    const { enabled, minutes } = jealousy
+    await logFailure('[jealousy]', () => rt.controllers.appLock()?.setJealousyConfig({ enabled, minutes }))
     if (morningCall.enabled) await logFailure('[morning-call]', () => rt.morningCall.setMorningCall(morningCall))
     await orderReminderNotices(rt)
   })

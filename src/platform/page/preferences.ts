@@ -1,5 +1,5 @@
 import { Preferences as NativePreferences } from '@capacitor/preferences'
-import { createDatabase } from '../database'
+import { createDatabase, type Database } from '../database'
 import type { ManyTexts, Preferences } from '../phone'
 
 export const phonePreferences: Preferences = {
@@ -12,9 +12,56 @@ export const phonePreferences: Preferences = {
 /** So many at a time: a browser's processes hand over no message of any length. */
 const READ_TOGETHER = 32
 
+/** An earlier page kept its texts in local storage, under keys that begin so. */
+const EARLIER = 'CapacitorStorage.'
+/** Who has data here lives here already. Settings tell nothing: every first start stores some. */
+const DATA = 'morvik-agent-db-v1'
+const SETTINGS = 'morvik-agent-settings-v1'
+
+const earlierTexts = (): Map<string, string> => {
+  try {
+    const keys = Object.keys(localStorage).filter((key) => key.startsWith(EARLIER))
+    return new Map(keys.map((key) => [key.slice(EARLIER.length), localStorage.getItem(key)!]))
+  } catch {
+    // A browser may refuse its local storage; the app goes on without.
+    return new Map()
+  }
+}
+
+/** Local storage loses only what the database then holds, so a power cut at any moment costs nothing. */
+const takeOverEarlierTexts = async (database: Database): Promise<void> => {
+  const texts = earlierTexts()
+  if (!texts.size) return
+  const held = await database(async (db) => {
+    const { store, done } = db.transaction('texts', 'readwrite', { durability: 'strict' })
+    const move = async () => {
+      if (!(await store.count(IDBKeyRange.bound(DATA, `${DATA}\uffff`)))) {
+        const replaced = await store.get(SETTINGS)
+        // Somebody may have described a role to the empty page.
+        if (replaced && replaced !== texts.get(SETTINGS)) await store.put(replaced, `${SETTINGS}-replaced`)
+        await Promise.all(Array.from(texts, ([key, text]) => store.put(text, key)))
+      }
+      return Promise.all(Array.from(texts.keys(), (key) => store.get(key)))
+    }
+    return (await Promise.all([move(), done]))[0]
+  }).catch((cause) => {
+    throw Object.assign(new Error('存储空间可能不足，请腾出一些空间再试'), { cause })
+  })
+  const keys = Array.from(texts.keys(), (key) => EARLIER + key)
+  if (keys.every((key, at) => localStorage.getItem(key) === held[at])) {
+    for (const key of keys) localStorage.removeItem(key)
+  }
+}
+
 /** The records hold pictures on the web, far more than local storage takes. */
 export const createWebPreferences = (): Preferences => {
-  const database = createDatabase('vemo-preferences', { texts: {} })
+  const opened = createDatabase('vemo-preferences', { texts: {} })
+  let ready: Promise<void> | undefined
+  const database: Database = async (work) => {
+    ready ??= takeOverEarlierTexts(opened)
+    await ready
+    return opened(work)
+  }
   let keptForGood = false
 
   const change: ManyTexts['change'] = async (texts) => {

@@ -22,7 +22,7 @@ const openBrowser = () => {
     keys: async () => [...texts.keys()],
     many: {
       read: async (start: string) => {
-        if (browser.unreadable) throw new Error('连接断了')
+        if (browser.unreadable) throw new DOMException('连接断了', 'UnknownError')
         return new Map([...texts].filter(([key]) => key.startsWith(start)))
       },
       change,

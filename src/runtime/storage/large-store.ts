@@ -226,7 +226,9 @@ export const createLargeStore = (rt: Runtime): LargeStore => {
     try {
       return await read()
     } catch (error) {
-      throw (error as { code?: string } | undefined)?.code?.startsWith('STORAGE_') ? error : unreadableError(key, error)
+      // A browser's own errors carry a number there.
+      const { code } = Object(error)
+      throw String(code).startsWith('STORAGE_') ? error : unreadableError(key, error)
     }
   }
   const getText = (key: string): Promise<StoredText> =>

@@ -1,3 +1,4 @@
+import { deepClone } from '#src/runtime/basics/clone-rules'
 import { drawOnce, selectElement, writeClass } from '#src/ui/elements'
 import { isOverlayShown, onOverlaysChanged } from '#src/ui/overlays/overlays'
 import type { EarWidgetLayout } from '../types'
@@ -75,8 +76,8 @@ export const initEarWidgets = (): WidgetHost | null => {
     window.VemoEarWidgets = {
       userId,
       themeId: () => host.scope().themeId,
-      config: host.saved,
-      draft: () => (host.isEditing() ? host.current() : null),
+      config: () => deepClone(host.saved()),
+      draft: () => (host.isEditing() ? deepClone(host.current()) : null),
       keyFor: (kind, themeId) => widgetStorageKey(kind, { userId, themeId }),
       refreshAll: () => host.refresh(),
       editor,

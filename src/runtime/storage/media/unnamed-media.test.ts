@@ -6,7 +6,7 @@ import type { PlatformName } from '#src/platform/phone'
 import { DAY_MS, HOUR_MS } from '../../basics/date-rules'
 import { DB_STORE_KEY, SETTINGS_STORE_KEY } from '../../records/records'
 import type { Runtime } from '../../runtime'
-import { removeUnnamedMedia } from './unnamed-media'
+import { noteNewPhone, removeUnnamedMedia } from './unnamed-media'
 
 const PICTURE = `data:image/jpeg;base64,${'A'.repeat(400)}`
 const FOLDER = 'vemo-chat-images'
@@ -27,6 +27,7 @@ const startAgain = async (
   const rt = createRuntime(next)
   await before?.(next, rt)
   const loaded = await next.finish(rt.records.load())
+  await noteNewPhone(rt)
   await next.finish(removeUnnamedMedia(rt, loaded)).catch(() => {})
   return { phone: next, rt }
 }
@@ -89,6 +90,25 @@ test.each(PHONES)(
     expect((await filesOf(phone)).sort()).toEqual(all.filter((path) => !path.startsWith(gone)))
   },
 )
+
+test.each(PHONES)('on %s what an earlier version has made stays, for its backups only name it', async (platform) => {
+  const [old, restored] = [`${FOLDER}/media_4_old.jpg`, `${FOLDER}/media_5_restored.jpg`]
+  /** What is left after days in which no text named any file. */
+  const leftOf = async (stored: Record<string, unknown>, files: string[]) => {
+    const first = simulatePhone({ platform, stored })
+    for (const path of files) await write(first, path, '')
+    let { phone, rt } = await startAgain(first)
+    await rt.chatMedia.storeChatMedia(PICTURE)
+    await write(phone, restored, '')
+    await Promise.all([rt.records.persistDb(), rt.records.persistSettings(), phone.advance(100)])
+    for (let days = 0; days < 4; days++) ({ phone, rt } = await startAgain(phone, DAY_MS))
+    return filesOf(phone)
+  }
+  const records = { [SETTINGS_STORE_KEY]: { settingsMigrationVersion: 3 }, [DB_STORE_KEY]: {} }
+  expect(await leftOf(records, [old])).toContain(old)
+  expect(await leftOf({}, [old]), 'records that are lost can come back from a backup').toContain(old)
+  expect(await leftOf({}, []), 'the app began here').toEqual([])
+})
 
 /** A phone with a file that nothing names, as one earlier start has found. */
 const withUnnamed = async (platform: PlatformName) => {

@@ -12,6 +12,8 @@ const RENDERS = 'renders'
 /** Bytes, not blobs: WebKit keeps a blob as a file of its own, and cannot always make one. */
 interface Asset {
   bytes: ArrayBuffer
+  /** In its stead, from earlier versions. */
+  blob?: Blob
   w: number
   h: number
   createdAt: number
@@ -24,7 +26,7 @@ const IMPORT_QUALITY = 0.9
 const MOST_RENDERED_PIXELS = 1200
 const RENDER_QUALITY = 0.86
 
-const jpegOf = (bytes: ArrayBuffer): Blob => new Blob([bytes], { type: 'image/jpeg' })
+const jpegOf = (bytes: BlobPart): Blob => new Blob([bytes], { type: 'image/jpeg' })
 
 interface Picture {
   source: ImageBitmap | HTMLImageElement
@@ -77,7 +79,7 @@ const readAsset = (assetId: string): Promise<Asset | undefined> => database((db)
 const renderCrop = async (media: WidgetMedia, width: number, height: number): Promise<Blob> => {
   const asset = await readAsset(media.assetId)
   if (!asset) throw new Error('图片读取失败')
-  const picture = await decodePicture(jpegOf(asset.bytes))
+  const picture = await decodePicture(jpegOf(asset.blob ?? asset.bytes))
   const scale = Math.min(2, MOST_RENDERED_PIXELS / Math.max(width, height))
   const pixels: Box = [Math.round(width * scale), Math.round(height * scale)]
   try {
@@ -104,7 +106,7 @@ export const createMediaStore = (): Omit<MediaStore, 'openCropper'> => {
   const held = new Set<string>()
 
   const render = async (key: string, media: WidgetMedia, width: number, height: number): Promise<string | null> => {
-    const stored: ArrayBuffer | undefined = await database((db) => db.get(RENDERS, key)).catch(() => undefined)
+    const stored: ArrayBuffer | Blob | undefined = await database((db) => db.get(RENDERS, key)).catch(() => undefined)
     const blob = stored ? jpegOf(stored) : await renderCrop(media, width, height)
     if (!stored) {
       readFileBytes(blob)
@@ -155,7 +157,7 @@ export const createMediaStore = (): Omit<MediaStore, 'openCropper'> => {
 
     async assetUrl(assetId) {
       const asset = await readAsset(assetId)
-      return asset ? URL.createObjectURL(jpegOf(asset.bytes)) : null
+      return asset ? URL.createObjectURL(jpegOf(asset.blob ?? asset.bytes)) : null
     },
 
     cachedUrl: (media, width, height) => (media && urls.get(renderKey(media, width, height))) ?? null,
