@@ -67,3 +67,14 @@ test('a short secret is told of nobody, under no name, and what one says of ones
   expect(await passes('她睡觉要开小夜灯')).toBe(false)
   for (const words of ['她怀孕了', '她睡觉要开小夜灯']) expect(await passes(words, { conversationId: 'c' })).toBe(true)
 })
+
+test('whoever checks the words hears when a minor reads along', async () => {
+  const { rt, model } = await startOnServer(await startSocialServer(), 'mine')
+  const isTold = async () => {
+    await wordsForOthers(rt, 'lin', '下雨了，早点休息')
+    return model.asked.at(-1)!.system.includes('群里有未成年人')
+  }
+  expect(await isTold()).toBe(false)
+  rt.roles.patchCharacter('su', { prompt: '十四岁的初中生' })
+  expect(await isTold()).toBe(true)
+})
