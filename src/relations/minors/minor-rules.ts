@@ -197,7 +197,7 @@ export const findMinorSign = (persons: ReturnType<typeof describedPersons>): Min
 
   const notes = (place: Told['place'], text: string, pronounsAreOurs: boolean) => {
     const judge = (lines: string, saysOfAge?: boolean) =>
-      notesTellOfMinor(lines, { roleName, userName, userIsOfAge, saysOfAge, pronounsAreOurs })
+      notesTellOfMinor(lines, { roleName, userName, userIsOfAge, saysOfAge, pronounsAreOurs, place })
     const tells = (lines: string) => judge(lines, childHint?.ofAge)
     if (!tells(text)) return undefined
     const sign = findSign([{ place, text }], tells, [LINES])
