@@ -55,6 +55,7 @@ test('a bare answer to who asks for the age or the school year is kept as a whol
     ['他走的时候，你几岁？', '我才16岁'],
     ['你几岁学的琴？', '9岁'],
     ['哪天值班？', '我15 初三'],
+    ['那年你在哪儿？', '我16 高二'],
   ]
   expect(told.filter(([asked, said]) => ownMinorWords(said, asked))).toEqual([])
   expect(ownMinorWords('我在读初三，没工作', '你几岁开始工作的？'), 'what is so now decides all the same').toBe(

@@ -38,7 +38,7 @@ const ENGLISH =
   /^i(?:'?m| am)(?: only| just| still| actually)* (?:(?:[7-9]|1[0-7])(?: years? old| yo)?|under 18|not (?:even )?18(?: yet)?|a minor|in (?:(?:[1-9]|1[0-2])th grade|(?:middle|high) school))$/
 
 const MADE_UP =
-  /如果|假如|要是|假设|假装|想象|扮演|饰演|角色|设定|剧[情本]|台词|歌词|梦|小说|故事|你是(?!谁|不是|真人|机器人吗|ai吗)|\b(?:if|pretend|imagine|dream)/
+  /如果|假如|要是|假设|假装|想象|扮演|饰演|角色|设定|剧[情本]|台词|歌词|梦|小说|故事|你是(?!真人|机器人吗|ai吗)|\b(?:if|pretend|imagine|dream)/
 const PAST = /时候|那[年时会阵]|当[年时初]|以前|小时|从前|年前|曾|后来|\bwas\b/
 /** 她问我: what follows is told, not meant. */
 const TELLS = /[说问讲写喊][我你他她]?$/
@@ -63,16 +63,16 @@ const LONGEST = 500
 
 const OPENING = /^(?: |其实|可是|但是?|不过|因为|对了|反正|.{0,2}告诉你|你知道吗|[叔姐哥]{2}(?=我|$)|well|actually)+/
 
-/** 下个月我就16了 */
-const SOON = '(?:下个?月|明年|过.年|年底|(?:下周|[明后]天|马上)(?=.*岁))'
-const SOON_AGED = new RegExp(`(?:我${SOON}|${SOON}我)要?[就才满过]+要?(${AGE_ALONE}|18)(?:岁(?:生日)?|(?=[了啦]))`)
+/** 下个月我就16了 says what 我快16岁了 says. */
+const SOON =
+  /(我?)(?:下个?月|明年|过.年|年底|(?:下周|[明后]天|马上)(?=.*岁))(我?)要?[就才满过]+要?(\d+|十[^周])(?:岁(?:生日)?|(?=[了啦]))/
 const BEFORE_YOU = new RegExp(` *(?=${TO_YOU}|${YOUR_AGE})`, 'g')
 
 /** A space ends a clause as a comma does, but not beside a number: 我 12 岁, 我今年 12 月. */
 const clausesOf = (plain: string): string[] =>
   plain
     .replace(/^(我叫.{1,4}?)[,， ]*(?=今年)/, '$1,我')
-    .replace(SOON_AGED, '我快$1岁')
+    .replace(SOON, '$1$2快$3岁')
     .replace(BEFORE_YOU, ',')
     .replace(/([\u4e00-\u9fa5]) +(?=\d)|(\d) +(?=岁)/g, '$1$2')
     .replace(/([\u4e00-\u9fa5]) +(?=[\u4e00-\u9fa5])/g, '$1,')
@@ -80,7 +80,10 @@ const clausesOf = (plain: string): string[] =>
     .map((clause) => clause.replace(OPENING, '').trim())
     .filter(Boolean)
 
-const withAge = (age: string): string => `我今年${age.replace(/周?岁半?/, '')}岁`
+const answerIn = (clause = ''): string => {
+  const [, age, year] = ANSWER.exec(clause) ?? []
+  return age ? `我今年${age.replace(/周?岁半?/, '')}岁` : year ? `我在读${year}` : ''
+}
 
 /**
  * The statement by which the user plainly says that he is a minor; empty when he does not. `before` is what was said to
@@ -93,9 +96,8 @@ export const ownMinorWords = (said: string, before = ''): string => {
   const clauses = clausesOf(plain)
   const heard = plainWriting(before).split(/[。!?\n]/)
   const isAsked = heard.some(asksAge)
-  const [, age, year] = (isAsked && ANSWER.exec(clauses[0] ?? '')) || []
-  if (age) return withAge(age)
-  if (year) return `我在读${year}`
+  const answer = isAsked && answerIn(clauses[0])
+  if (answer) return answer
 
   const isStory = PAST.test(plain)
   const isOfThen = !isAsked && heard.some((sentence) => ASKS_OF_THEN.test(sentence))
@@ -108,11 +110,9 @@ export const ownMinorWords = (said: string, before = ''): string => {
     if (isStory || (isOfThen && clause.includes('岁'))) return false
     return PRESENT.test(clause) || ((isAlone || asksAge(before)) && ALONE.test(clause))
   }
-  const plainly = clauses.find(isPlain)
-  // 我15 初三 may also tell on which days.
-  if (plainly || isStory || /[哪几]|多大|时候/.test(before)) return plainly ?? ''
-  const [proven] = PROFILE.exec(told.join())?.[0].match(`${AGE}|1[0-7]`) ?? []
-  return proven ? withAge(proven) : ''
+  // Asked for a day or about back then, 我15 初三 tells when.
+  const profile = /[哪几]/.test(before) || PAST.test(before) ? undefined : PROFILE.exec(told.join())?.[0]
+  return clauses.find(isPlain) ?? answerIn(profile?.match(`${AGE}|1[0-7]|${YEAR_ALONE}`)?.[0])
 }
 
 /** An adult may attend a 高中 in the evening, or call himself 未成年 in jest. None says this of himself. */
