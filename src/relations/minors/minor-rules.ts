@@ -221,3 +221,12 @@ export const findMinorSign = (persons: ReturnType<typeof describedPersons>): Min
     notes('relationships', backgrounds, false)
   )
 }
+
+/** The first line in which a role, a minor itself or not, has noted that the user is one. */
+export const notedOfUser = (persons: ReturnType<typeof describedPersons>): string => {
+  const { roleName, userName, user, memory } = persons
+  const tells = (lines: string, userIsOfAge: boolean) =>
+    notesTellOfMinor(lines, { roleName, userName, userIsOfAge, pronounsAreOurs: true })
+  if (statesAdult(user.join(LINES), true)) return ''
+  return trimmed(memory.split(LINES).find((line) => tells(line, false) && !tells(line, true)) ?? '')
+}
