@@ -226,7 +226,7 @@ export const findMinorSign = (persons: ReturnType<typeof describedPersons>): Min
 export const notedOfUser = (persons: ReturnType<typeof describedPersons>): string => {
   const { roleName, userName, user, memory } = persons
   const tells = (lines: string, userIsOfAge: boolean) =>
-    notesTellOfMinor(lines, { roleName, userName, userIsOfAge, pronounsAreOurs: true })
+    notesTellOfMinor(lines, { roleName, userName, userIsOfAge, pronounsAreOurs: true, place: 'memory' })
   if (statesAdult(user.join(LINES), true)) return ''
   return trimmed(memory.split(LINES).find((line) => tells(line, false) && !tells(line, true)) ?? '')
 }
