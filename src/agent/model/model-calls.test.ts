@@ -275,6 +275,14 @@ test.each([
   },
 )
 
+test.each(['deepseek', 'anthropic'])('%s: the user begins a chat that the role has opened', async (type) => {
+  const { rt } = openModels('web', { type })
+  const asked: CallMessage = { role: 'assistant', content: '周六还是周日？', proactive: true }
+  await rt.models.askModel('你是林', [asked, { role: 'user', content: '周日吧' }])
+  const sent = service.requests[0]?.body.messages.slice(-3)
+  expect(sent).toMatchObject([{ role: 'user' }, { content: '周六还是周日？' }, { content: '周日吧' }])
+})
+
 test('a model that sees no pictures is told of them in words', async () => {
   const { rt } = openModels('ios', { model: 'deepseek-v4-flash' })
   const image = 'data:image/png;base64,AAAA'

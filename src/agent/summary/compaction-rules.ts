@@ -1,5 +1,5 @@
 import type { ProviderConfig, Settings } from '#src/runtime/types'
-import { dropLeadingReplies, IMAGE_TOKENS } from '../history/history-window-rules'
+import { dropLeadingAnswers, IMAGE_TOKENS } from '../history/history-window-rules'
 import { journalInstruction } from '../history/message-text-rules'
 import { estimateContextTokens } from '../history/token-rules'
 import { IMAGE_PLACEHOLDER_TEXT } from '../history/wire-message-rules'
@@ -180,7 +180,7 @@ export const newestWithin = <Message extends CallMessage>(
   const start = startWithin(messages, Math.max(roomForMessages(provider, promptTokens), few))
   if (!start) return [...messages]
   const steady = Math.ceil(start / LEFT_OUT_AT_ONCE) * LEFT_OUT_AT_ONCE
-  return dropLeadingReplies(messages.slice(steady + LEFT_OUT_AT_ONCE > messages.length ? start : steady))
+  return dropLeadingAnswers(messages.slice(steady + LEFT_OUT_AT_ONCE > messages.length ? start : steady))
 }
 
 export interface CompactionPlan {
