@@ -41,8 +41,8 @@ export const contextWindowFor = ({ contextWindow, model }: Pick<ProviderConfig, 
  * and beside it the size of the request, which is larger.
  */
 export const windowAfterRefusal = ({ message }: Error, contextWindow: number, tokens: number): number => {
-  const named = message.match(/\d[\d,]*(?=\s*(?:tokens|maximum))/gi) ?? []
-  const limit = Math.min(...named.map((number) => Number(number.replace(/,/g, ''))))
+  const named = message.match(/\d[\d,]*(?=\s*(?:tokens|maximum))|\(\d[\d,]{3,}\)/gi) ?? []
+  const limit = Math.min(...named.map((number) => Number(number.replace(/[(),]/g, ''))))
   if (limit >= LEAST_CONTEXT_WINDOW && limit < contextWindow) return limit
   const most = contextWindow < Infinity ? contextWindow : 2 * SUPPOSED_CONTEXT_WINDOW
   return Math.floor(Math.min(most, tokens + SUMMARY_OUTPUT_RESERVE) / 2)

@@ -77,6 +77,11 @@ test.each([
   ['maximum context length is 16384 tokens', 16_384, 8192],
   ['maximum context length is 0 tokens', 30_000, 12_053],
   ['the context is too long', Infinity, 12_053],
+  ['length of prompt_tokens (57535) must be less than max_seq_len (32768)', Infinity, 32_768],
+  ['max_total_tokens (33802) must be less than or equal to max_seq_len (32768)', 128_000, 32_768],
+  ['The input token count (40000) exceeds the maximum number of tokens allowed (32768)', Infinity, 32_768],
+  ['Prompt exceeds max length', 128_000, 12_053],
+  ['maximum context length is 131072 tokens (parameter=input_tokens, value=3073)', Infinity, 131_072],
 ])('after "%s" a model that should read %i tokens gets %i', (message, contextWindow, expected) => {
   expect(windowAfterRefusal(new Error(message), contextWindow, 20_011)).toBe(expected)
 })
