@@ -103,7 +103,8 @@ test('a summary is due when 20 exchanges fill the free context, and again 30 lat
   expect(dueWith(exchanges(20, 473))).toBe(false)
   expect(dueWith(exchanges(20, 474))).toBe(true)
   expect(dueWith(exchanges(19, 2000))).toBe(false)
-  expect(dueWith(exchanges(20, 1), {}, 40_000), 'prompt and tools leave no room').toBe(true)
+  expect(dueWith(exchanges(20, 40), {}, 40_000), 'prompt and tools leave no room').toBe(true)
+  expect(dueWith(exchanges(20, 1), {}, 40_000), 'these few are sent all the same').toBe(false)
 
   const long = exchanges(60, 180)
   const markAt = (count: number) => ({
