@@ -475,6 +475,9 @@ test('on Android a claim without a tool is questioned once, and only where tools
   service.script(claim)
   expect(await stream({ actedBefore: true })).not.toHaveProperty('unexecuted')
   expect(service.requests).toHaveLength(7)
+  service.script({ text: '改了。' }, { text: '其实还没有改。' })
+  const order: CallMessage[] = [{ role: 'user', content: '你把签名改一下' }]
+  expect(await rt.models.askModel('', order)).toMatchObject({ text: '其实还没有改。' })
 })
 
 test('on Android the hidden tag is taken out of the reply', async () => {
