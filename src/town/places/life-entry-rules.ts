@@ -1,6 +1,6 @@
 import type { TimelineEntry } from '#src/life/types'
 import type { AgentDb } from '#src/runtime/types'
-import type { LifeEntryView } from '../types'
+import type { LifeEntryView, TravelPlan } from '../types'
 
 /** A plan as it is told in a chat. */
 export interface ToldPlan extends Pick<TimelineEntry, 'startAt' | 'endAt' | 'title' | 'location'> {
@@ -42,6 +42,21 @@ export const lifeEntriesFor = (data: Pick<AgentDb, 'worldSystem'>, roleId: strin
       return { id, startAt, endAt, title, description, location, editable: startAt > now && isFreeLifeEntry(entry) }
     })
 
+/** What is left of free time when the role has a date. */
+const exceptDate = (entry: TimelineEntry, { departAt, endsAt }: TravelPlan): TimelineEntry[] =>
+  isBusyEntry(entry)
+    ? [entry]
+    : [
+        { ...entry, endAt: Math.min(entry.endAt, departAt) },
+        { ...entry, startAt: Math.max(entry.startAt, endsAt) },
+      ].filter(({ startAt, endAt }) => startAt < endAt)
+
+export interface Outings {
+  /** Where the role is now, out of its planned day; empty without one. */
+  outing: string
+  dates: (TravelPlan & { location: string })[]
+}
+
 /**
  * The chat itself is no plan. The one that it holds up would begin later with every message: it counts as running.
  * Who is out somewhere else has given up the hour that was planned, unless somebody counts on it.
@@ -50,18 +65,25 @@ export const plansToTell = (
   data: Pick<AgentDb, 'worldSystem'>,
   roleId: string,
   now: number,
-  outing: string,
+  { outing, dates }: Outings,
 ): ToldPlan[] => {
   const ahead = entriesAhead(data, roleId, now)
-  const chatEnd = endOfChat(ahead, now)
-  return ahead
-    .filter((entry) => !isChat(entry))
+  // What follows a date does not begin before its end.
+  const chatEnd = dates.some(({ departAt }) => departAt <= now) ? now : endOfChat(ahead, now)
+  const planned = dates
+    .reduce((entries, date) => entries.flatMap((entry) => exceptDate(entry, date)), ahead)
+    .filter((entry) => !isChat(entry) && entry.endAt > now)
     .map((entry) => {
       const { startAt, endAt, title, location } = entry
       const running = startAt <= chatEnd
       const isGivenUp = running && outing && !isBusyEntry(entry)
       return { startAt, endAt, running, ...(isGivenUp ? { title: '', location: outing } : { title, location }) }
     })
+  const agreed = dates.map(({ arriveAt: startAt, endsAt: endAt, location }) => {
+    const running = startAt <= now
+    return { startAt, endAt, running, title: '', location: running ? outing : location }
+  })
+  return [...planned, ...agreed].sort((a, b) => a.startAt - b.startAt)
 }
 
 /** Where its plans have the role now; a chat takes it nowhere else. Empty when nothing is planned. */
