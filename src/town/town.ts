@@ -1,9 +1,10 @@
+import type { TimelineEntry } from '#src/life/types'
 import { deepClone } from '#src/runtime/basics/clone-rules'
 import { deepFreeze } from '#src/runtime/basics/frozen-rules'
 import { isRecord } from '#src/runtime/basics/value-rules'
 import { logFailure } from '#src/runtime/log-failure'
 import type { Runtime } from '#src/runtime/runtime'
-import { lifeEntriesFor, plannedPlace, plansToTell } from './places/life-entry-rules'
+import { besideDates, lifeEntriesFor, plannedPlace, plansToTell } from './places/life-entry-rules'
 import { cityPlacesFor, findCityPlace, placeNameIn, requireOpenPlace } from './places/place-rules'
 import { datesOf, livePosition, NO_PARTNER, normalizeCityState } from './state-rules'
 import type { TownChanges } from './town-changes'
@@ -36,8 +37,8 @@ export interface Town {
   getCityPlace(key: string): CityPlace | null
   /** Where an invitation or its own feet took the role, out of its planned day: a place or the way there. Or empty. */
   getCityOuting(roleId: string): string
-  /** The role has given up that free time for a date. */
-  isGivenUp(roleId: string, time: { startAt: number; endAt: number }): boolean
+  /** What the role's dates leave of its free time. */
+  besideDates(roleId: string, entries: TimelineEntry[]): TimelineEntry[]
   /** Where the role and the user met by invitation, between those moments. */
   meetingPlaces(roleId: string, times: { start: number; end: number }): string[]
   /** All that changes the town. It is loaded when it is first needed. */
@@ -167,9 +168,8 @@ export const createTown = (rt: Runtime): Town => {
 
     getCityOuting,
 
-    isGivenUp: (roleId, { startAt, endAt }) =>
-      enabled() &&
-      datesOf(state(), roleId, rt.phone.clock.now()).some((date) => date.departAt <= startAt && date.endsAt >= endAt),
+    besideDates: (roleId, entries) =>
+      enabled() ? besideDates(entries, datesOf(state(), roleId, rt.phone.clock.now())) : entries,
 
     meetingPlaces: (roleId, { start, end }) =>
       enabled()

@@ -1,4 +1,5 @@
 import type { TimelineEntry } from '#src/life/types'
+import { MINUTE_MS } from '#src/runtime/basics/date-rules'
 import type { AgentDb } from '#src/runtime/types'
 import type { LifeEntryView, TravelPlan } from '../types'
 
@@ -42,14 +43,24 @@ export const lifeEntriesFor = (data: Pick<AgentDb, 'worldSystem'>, roleId: strin
       return { id, startAt, endAt, title, description, location, editable: startAt > now && isFreeLifeEntry(entry) }
     })
 
-/** What is left of free time when the role has a date. */
-const exceptDate = (entry: TimelineEntry, { departAt, endsAt }: TravelPlan): TimelineEntry[] =>
-  isBusyEntry(entry)
-    ? [entry]
-    : [
-        { ...entry, endAt: Math.min(entry.endAt, departAt) },
-        { ...entry, startAt: Math.max(entry.startAt, endsAt) },
-      ].filter(({ startAt, endAt }) => startAt < endAt)
+/** Nobody sits down to a meal for less. */
+const SHORTEST_MS = 20 * MINUTE_MS
+
+/** What the role's dates leave of its free time. */
+export const besideDates = (entries: TimelineEntry[], dates: readonly TravelPlan[]): TimelineEntry[] =>
+  dates.reduce(
+    (left, { departAt, endsAt }) =>
+      left.flatMap((entry) => {
+        const { startAt, endAt } = entry
+        if (isBusyEntry(entry) || endAt <= departAt || startAt >= endsAt) return [entry]
+        const parts = [
+          { ...entry, endAt: departAt },
+          { ...entry, startAt: endsAt },
+        ]
+        return parts.filter((part) => part.endAt - part.startAt >= SHORTEST_MS)
+      }),
+    entries,
+  )
 
 export interface Outings {
   /** Where the role is now, out of its planned day; empty without one. */
@@ -70,8 +81,7 @@ export const plansToTell = (
   const ahead = entriesAhead(data, roleId, now)
   // What follows a date does not begin before its end.
   const chatEnd = dates.some(({ departAt }) => departAt <= now) ? now : endOfChat(ahead, now)
-  const planned = dates
-    .reduce((entries, date) => entries.flatMap((entry) => exceptDate(entry, date)), ahead)
+  const planned = besideDates(ahead, dates)
     .filter((entry) => !isChat(entry) && entry.endAt > now)
     .map((entry) => {
       const { startAt, endAt, title, location } = entry
