@@ -1,3 +1,4 @@
+import { run } from './run'
 import { weighChats } from './weigh-chats'
 import { weighPersonas } from './weigh-personas'
 import { writeWeights } from './write-weights'
@@ -6,3 +7,6 @@ import { writeWeights } from './write-weights'
 
 writeWeights('src/relations/minors/minor-weights.json', weighPersonas())
 writeWeights('src/relations/minors/child-talk.json', weighChats())
+
+// A process of its own: the rules here have read the weights of before.
+run('node dev/run.js misread')

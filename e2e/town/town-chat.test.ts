@@ -42,5 +42,9 @@ for (const platform of ['android', 'ios'] satisfies PlatformName[]) {
       )
     await say(page, '晚上去公园走走吗')
     await expect.poll(statusOf).toBe('accepted')
+
+    await page.locator('#btn-home').tap()
+    await page.locator('[data-home-page="home-touch"]').tap()
+    await page.locator('#home-atmos-doing', { hasText: '沈砚 此刻：在去海边的路上' }).waitFor()
   })
 }

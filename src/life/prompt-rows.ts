@@ -14,7 +14,8 @@ export const createLifeRows = (rt: Runtime): PromptRows => ({
   freePlans({ role, toolNames }) {
     if (!toolNames?.includes(OWN_LIFE_TOOL)) return ''
     const today = rt.worldDays.timelineOf({ characterId: role.id })
-    const plans = freeEntries(today, rt.phone.clock.now())
+    const plans = rt.town
+      .besideDates(role.id, freeEntries(today, rt.phone.clock.now()))
       .slice(0, MOST_ACTIVITIES)
       .map(({ id: entryId, title, startAt, endAt }) => ({ entryId, title, startAt, endAt }))
     return plans.length ? `今天可自行调整的自由安排：${JSON.stringify(plans)}` : ''

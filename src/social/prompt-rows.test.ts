@@ -14,6 +14,14 @@ test('an adult who is reminded of a minor, by a group or by a moment, is told so
   expect(warnings()).toBe(2)
 })
 
+test('a grown-up role is not called a child because the user may be one', async () => {
+  const others = { yu: { name: '小雨', prompt: '十五岁的初中生。' } }
+  const { rt } = await startWithMoments({ su: { prompt: '用户的班主任，35岁' }, others })
+  await rt.groupChats.createGroupChat({ memberIds: ['lin', 'su', 'yu'] })
+  const prompt = rt.prompts.buildChatPrompt('lin', '2026-03-03', { toolNames: ['get_local_time'] })
+  expect(prompt).toMatch(/[^、]小雨还没有成年。任何与性有关的内容都不能牵涉苏、小雨，不管谁提起。/)
+})
+
 test('of many groups and moments a role is told the latest, in whatever order they are stored', async () => {
   const { rt, phone } = await startWithMoments()
   const groups: string[] = []

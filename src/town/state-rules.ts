@@ -19,6 +19,7 @@ import {
 } from '#src/runtime/shapes/shape-rules'
 import { isPlaceUnlocked } from './places/place-rules'
 import type {
+  CityDate,
   CityInvitation,
   CityMemory,
   CityNoticeDelivery,
@@ -244,6 +245,18 @@ const partnerSeesCheckin = ({ partner }: Pick<CityState, 'partner'>, roleId: str
 /** What a role did in answer to a private visit was allowed by the grant of then. */
 const isWithdrawn = ({ partner }: CityState, { trackingGrant }: CityInvitation): boolean =>
   Boolean(trackingGrant) && trackingGrant !== partner.grantId
+
+/**
+ * The meetings that the role has agreed to, until they are over. They go by the clock: the town itself moves on only
+ * when somebody looks at it.
+ */
+export const datesOf = (state: CityState, roleId: string, now: number): CityDate[] =>
+  state.invitations.flatMap((invitation) => {
+    const { actorId, status, placeId, departAt = 0, arriveAt = 0, endsAt = 0 } = invitation
+    const isAgreed = actorId === roleId && (status === 'accepted' || status === 'arrived')
+    const holds = isAgreed && endsAt > now && isPlaceUnlocked(state, placeId, roleId) && !isWithdrawn(state, invitation)
+    return holds ? [{ placeId, departAt, arriveAt, endsAt }] : []
+  })
 
 /** Whether the role may know that the user was there, or is. */
 const mayKnowOfUser = (state: CityState, roleId: string, { visibility, at }: { visibility: string; at: number }) =>

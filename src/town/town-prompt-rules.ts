@@ -1,4 +1,4 @@
-import { clockText, DAY_MS } from '#src/runtime/basics/date-rules'
+import { clockText, localToday } from '#src/runtime/basics/date-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
 import type { ToldPlan } from './places/life-entry-rules'
 import { homeIdOf, placeNameIn, residenceOf, USER_HOME } from './places/place-rules'
@@ -15,6 +15,7 @@ export interface PromptFacts {
   places: readonly CityPlace[]
   plans: readonly ToldPlan[]
   plannedPlace: string
+  outing: string
   isPartner: boolean
   now: number
 }
@@ -26,18 +27,19 @@ const listText = (label: string, items: string[], separator = '；'): string =>
 export const cityPromptText = (
   state: CityState,
   roleId: string,
-  { places, plans, plannedPlace, isPartner, now }: PromptFacts,
+  { places, plans, plannedPlace, outing, isPartner, now }: PromptFacts,
 ): string => {
   const view = characterCityView(state, roleId, now)
   const nameOf = (placeId: string) => placeNameIn(places, placeId)
   const position = view.positions[roleId]
-  const isOnItsWay = view.invitations.some(({ status, departAt = now }) => status === 'accepted' && departAt <= now)
-  const here = position ? nameOf(position.placeId) : (!isOnItsWay && plannedPlace) || '待日程更新'
+  const here = outing || (position ? nameOf(position.placeId) : plannedPlace) || '待日程更新'
   const home = residenceOf(state, homeIdOf(state, roleId) === USER_HOME ? 'user' : roleId)
   const right = state.partner.tracking ? '已授权（仅授权后新打卡）' : '未授权，可申请，不能自授权'
 
   const checkins = view.visits
-    .filter(({ actor, at }) => actor === 'user' && Math.abs(now - at) < DAY_MS)
+    .filter(
+      ({ actor, at }) => actor === 'user' && (localToday(at) === localToday(now) || at === view.positions.user?.at),
+    )
     .slice(-3)
     .map(({ at, placeId }) => `${clockText(at)}${nameOf(placeId)}`)
   const invitations = view.invitations

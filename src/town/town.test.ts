@@ -229,6 +229,47 @@ test('who sits in the café with the user is told so, and knows of it when the d
   expect(model.asked.pop()?.message).toContain('"location":"咖啡厅","source":"observed","sharedWithUser":true')
 })
 
+test('dates take the place of free hours, by the clock: the town moves on only when somebody looks', async () => {
+  const { rt, phone, town, run } = await openTown({ settings: { worldSystem: { enabled: true } } })
+  await phone.advance(6.5 * HOUR_MS)
+  await run(town.refreshCityMap())
+  const { respond } = await rt.town.changes()
+  for (const placeId of ['park', 'beach']) {
+    const { invitations } = await run(town.cityInvite({ actorId: 'lin', placeId }))
+    await run(respond({ id: invitations[invitations.length - 1]!.id, responder: 'lin', accept: true }))
+  }
+  const prompt = rt.prompts.buildChatPrompt('lin', '2026-03-03', { toolNames: ['shape_my_life'] })
+  expect(prompt.match(/"title":"[^"]*/g)).toEqual(['"title":"挑一束放在家里的花', '"title":"整理一天并准备入睡'])
+  const told: string[] = []
+  for (const minutes of [0, 10, 10, 60, 20, 60, 660]) {
+    await phone.advance(minutes * MINUTE_MS)
+    const plans = /接下来的安排：(.*?)。/.exec(rt.town.prompt('lin'))?.[1]?.split('；') ?? []
+    told.push([clockText(phone.clock.now()), town.getCityOuting('lin'), ...plans.slice(0, 3)].join('|'))
+  }
+  expect(told).toEqual([
+    '18:30||现在到18:35结束外出，回到自己的时间@途中|18:50-19:50@公园|20:05-21:05@海边',
+    '18:40|去公园的路上|18:50-19:50@公园|20:05-21:05@海边|21:05-22:50挑一束放在家里的花@花店',
+    '18:50|公园|现在到19:50@公园|20:05-21:05@海边|21:05-22:50挑一束放在家里的花@花店',
+    '19:50|去海边的路上|20:05-21:05@海边|21:05-22:50挑一束放在家里的花@花店|22:50-00:00整理一天并准备入睡@家',
+    '20:10|海边|现在到21:05@海边|21:05-22:50挑一束放在家里的花@花店|22:50-00:00整理一天并准备入睡@家',
+    '21:10||现在到22:50挑一束放在家里的花@花店|22:50-00:00整理一天并准备入睡@家',
+    '08:10|',
+  ])
+})
+
+test('who has a role told where they are is there no more at breakfast', async () => {
+  const { rt, phone, town, run } = await openTown()
+  await run(town.cityCheckin('书店', 'public'))
+  await phone.advance(11 * HOUR_MS)
+  await run(town.cityCheckin('公园', 'public'))
+  const told = () => /今天可见打卡：(.*?)。/.exec(rt.town.prompt('lin'))?.[1]
+  expect(told()).toBe('12:00书店、23:00公园')
+  await phone.advance(2 * HOUR_MS)
+  expect(told()).toBe('23:00公园')
+  await phone.advance(6 * HOUR_MS)
+  expect(told()).toBeUndefined()
+})
+
 test('a reply that is written anew brings its card again, but asks nothing that the user has answered', async () => {
   const { rt, town, run, model, chat, cardsOf, contextOf } = await openTown()
   const { conversationId } = contextOf('lin')
@@ -317,7 +358,12 @@ test('shared memories open hidden places for good, but not while the role is des
   await run(town.cityEditMemory(proposal.id, { delete: true }))
   expect(openTo('lin')).toHaveLength(5)
 
+  const { invitations } = await run(town.cityInvite({ actorId: 'lin', placeId: 'hotel' }))
+  await use('lin', 'respond_city_invite', { invitationId: invitations[0]!.id, accept: true })
+  expect(town.getCityOuting('lin')).toBe('去酒店的路上')
+
   rt.roles.patchCharacter('lin', { prompt: '林，16岁，高中生' })
+  expect(town.getCityOuting('lin')).toBe('')
   const { unlocks } = await run(town.cityCheckin('cafe'))
   expect([openTo('lin'), openTo('user'), unlocks]).toEqual([[], [], {}])
   rt.roles.patchCharacter('lin', { prompt: '林，30岁' })

@@ -1,11 +1,12 @@
+import type { TimelineEntry } from '#src/life/types'
 import { deepClone } from '#src/runtime/basics/clone-rules'
 import { deepFreeze } from '#src/runtime/basics/frozen-rules'
 import { isRecord } from '#src/runtime/basics/value-rules'
 import { logFailure } from '#src/runtime/log-failure'
 import type { Runtime } from '#src/runtime/runtime'
-import { lifeEntriesFor, plannedPlace, plansToTell } from './places/life-entry-rules'
+import { besideDates, lifeEntriesFor, plannedPlace, plansToTell } from './places/life-entry-rules'
 import { cityPlacesFor, findCityPlace, placeNameIn, requireOpenPlace } from './places/place-rules'
-import { livePosition, NO_PARTNER, normalizeCityState } from './state-rules'
+import { datesOf, livePosition, NO_PARTNER, normalizeCityState } from './state-rules'
 import type { TownChanges } from './town-changes'
 import { cityPromptText } from './town-prompt-rules'
 import type { CityCard, CityPersonId, CityPlace, CitySnapshot, CityState } from './types'
@@ -34,8 +35,10 @@ export interface Town {
   userCard(card: CityCard, roleId: string): CityCard
   getCityMap(): CitySnapshot
   getCityPlace(key: string): CityPlace | null
-  /** The place to which an invitation or its own feet took the role, out of its planned day; empty without one. */
+  /** Where an invitation or its own feet took the role, out of its planned day: a place or the way there. Or empty. */
   getCityOuting(roleId: string): string
+  /** What the role's dates leave of its free time. */
+  besideDates(roleId: string, entries: TimelineEntry[]): TimelineEntry[]
   /** Where the role and the user met by invitation, between those moments. */
   meetingPlaces(roleId: string, times: { start: number; end: number }): string[]
   /** All that changes the town. It is loaded when it is first needed. */
@@ -85,9 +88,17 @@ export const createTown = (rt: Runtime): Town => {
     }
   }
 
+  const nameOf = (placeId: string) => placeNameIn(placesFor(), placeId)
+
   const getCityOuting: Town['getCityOuting'] = (roleId) => {
-    const position = enabled() && livePosition(state(), roleId, rt.phone.clock.now())
-    return position && position.source !== 'life' ? placeNameIn(placesFor(), position.placeId) : ''
+    if (!enabled()) return ''
+    const now = rt.phone.clock.now()
+    const date = datesOf(state(), roleId, now).find(({ departAt }) => departAt <= now)
+    const position = livePosition(state(), roleId, now)
+    // From its date the role may have gone on somewhere else.
+    if (position && position.source !== 'life' && position.at >= (date?.arriveAt ?? 0)) return nameOf(position.placeId)
+    if (!date) return ''
+    return date.arriveAt > now ? `去${nameOf(date.placeId)}的路上` : nameOf(date.placeId)
   }
 
   const isPartner = (roleId: string) => stored().partner.actorId === roleId && !rt.roles.isWithMinor(roleId)
@@ -107,9 +118,12 @@ export const createTown = (rt: Runtime): Town => {
     prompt(roleId) {
       if (!enabled()) return ''
       const now = rt.phone.clock.now()
+      const outing = getCityOuting(roleId)
+      const dates = datesOf(state(), roleId, now).map((date) => ({ ...date, location: nameOf(date.placeId) }))
       return cityPromptText(state(), roleId, {
         places: placesFor(roleId),
-        plans: plansToTell(rt.records.db(), roleId, now, getCityOuting(roleId)),
+        outing,
+        plans: plansToTell(rt.records.db(), roleId, now, { outing, dates }),
         plannedPlace: plannedPlace(rt.records.db(), roleId, now),
         isPartner: isPartner(roleId),
         now,
@@ -154,11 +168,14 @@ export const createTown = (rt: Runtime): Town => {
 
     getCityOuting,
 
+    besideDates: (roleId, entries) =>
+      enabled() ? besideDates(entries, datesOf(state(), roleId, rt.phone.clock.now())) : entries,
+
     meetingPlaces: (roleId, { start, end }) =>
       enabled()
         ? state()
             .invitations.filter(({ actorId, metAt = 0 }) => actorId === roleId && metAt >= start && metAt < end)
-            .map(({ placeId }) => placeNameIn(placesFor(), placeId))
+            .map(({ placeId }) => nameOf(placeId))
         : [],
 
     changes() {

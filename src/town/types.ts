@@ -112,6 +112,11 @@ export interface TravelPlan {
   endsAt: number
 }
 
+/** A meeting at a place of the town. */
+export interface CityDate extends TravelPlan {
+  placeId: string
+}
+
 export interface CityInvitation extends Partial<TravelPlan> {
   id: string
   key: string

@@ -14,7 +14,7 @@ const phone = { phoneApp: true, timestamps: true }
 const web = { phoneApp: false, timestamps: false }
 const evening = new Date(2026, 9, 8, 21, 5).getTime()
 
-test('the window takes the newest messages that fit and begins with the user', () => {
+test('the window takes the newest messages that fit, and always what the newest is about', () => {
   const turns = Array.from({ length: 17 }, (_, at) => (at % 2 ? role(`${at}`) : user(`${at}`)))
   const long = '长'.repeat(1000)
   const story = '长'.repeat(4000)
@@ -28,14 +28,20 @@ test('the window takes the newest messages that fit and begins with the user', (
       [long, long, long, 'b'],
     ],
     ['the newest picture costs', [user(long), user(long), user(long, { image: 'x' })], [long, long]],
+    ['half of the tokens are enough', [user(story), user(long), role('a'), user(long)], [long, 'a', long]],
     [
       'a few words after a long answer: both, and what was asked',
       [user('a'), role('b'), user('c'), role(story), user('继续')],
       ['c', story, '继续'],
     ],
     ['a few words after a long document', [role('a'), user(story), user('怎么样')], [story, '怎么样']],
-    ['a long document before a short answer is left out', [user(story), role('b'), user('c')], ['c']],
+    [
+      'a long document, however often it is asked about',
+      [role('a'), user(story), role('b'), user('c'), role('d'), user('e')],
+      [story, 'b', 'c', 'd', 'e'],
+    ],
     ['a long message after a long answer alone', [user('a'), role(story), user(long + long)], [long + long]],
+    ['what the role has written unasked', [role('a'), role('b', { proactive: true }), user('c')], ['b', 'c']],
     ['replies only: the newest', [role('a'), role('b')], ['b']],
     ['nothing', [], []],
   ]

@@ -9,42 +9,59 @@ export const HISTORY_MAX_TOKENS = 3500
 export const IMAGE_TOKENS = 1200
 
 /** Stands for the user where a service expects a word of theirs. */
-export const CHAT_GOES_ON: CallMessage = {
+const CHAT_GOES_ON: CallMessage = {
   role: 'user',
   content: '（这是一条系统事件，不是用户说的话：对话从这里继续。）',
 }
+
+/** Many services take no chat that the assistant begins, as one opened by the role's own message. */
+export const beginWithUser = (messages: CallMessage[]): CallMessage[] =>
+  messages[0]?.role === 'user' ? messages : [CHAT_GOES_ON, ...messages]
 
 /** After its own last message a role would only finish that one, and many services refuse. */
 export const endWithUser = (messages: CallMessage[]): CallMessage[] =>
   messages.at(-1)?.role === 'user' ? messages : [...messages, CHAT_GOES_ON]
 
-/** Services expect the user to begin; what is left always holds the newest message. */
-export const dropLeadingReplies = <Message extends CallMessage>(messages: readonly Message[]): Message[] => {
-  const firstOfUser = messages.findIndex((message) => message.role === 'user')
-  return messages.slice(firstOfUser < 0 ? -1 : firstOfUser)
-}
+/** An answer means little without its question. What a role has written unasked is none. */
+const isAnswer = ({ role, proactive }: CallMessage): boolean => role === 'assistant' && !proactive
 
-/** The newest messages that fit into a request; it begins with the user and always holds the newest one. */
+/** What is left always holds the newest message. */
+export const dropLeadingAnswers = <Message extends CallMessage>(messages: readonly Message[]): Message[] =>
+  messages.slice(messages.findIndex((message) => !isAnswer(message)))
+
+/** While a song plays, each message brings its lyrics along. Those of the newest are enough. */
+const withLyricsOnce = <Message extends CallMessage>(messages: readonly Message[]): Message[] =>
+  messages.map((message, at) => {
+    const { music } = message
+    const isRepeated = music?.lyrics && messages.slice(at + 1).some((later) => later.music?.lyrics === music.lyrics)
+    return isRepeated ? { ...message, music: { ...music, lyrics: '见后面的消息' } } : message
+  })
+
+/**
+ * The newest messages that fit into a request, but at least half of what it holds, and none of them cut: a few words
+ * about a long text mean nothing without it.
+ */
 export const historyWindow = <Message extends CallMessage>(
   messages: readonly Message[],
   platform: PlatformName,
 ): Message[] => {
-  const window: Message[] = []
+  const newest = withLyricsOnce(messages.slice(-HISTORY_MAX_MESSAGES))
+  let start = newest.length
+  let taken = 0
   let total = 0
-  for (let at = messages.length - 1; at >= 0 && window.length < HISTORY_MAX_MESSAGES; at--) {
-    const message = messages[at] as Message
-    let cost = estimateTokens(message.content)
-    if (platform === 'ios' && message.music) cost += estimateTokens(songPromptBlock(message.music))
-    if (platform !== 'web' && message.journal) cost += estimateTokens(journalInstruction(message.journal))
-    if (message.image && !window.length) cost += IMAGE_TOKENS
-    if (window.length && total + cost > HISTORY_MAX_TOKENS) break
-    window.unshift(message)
-    total += cost
+  for (let at = newest.length - 1; at >= 0; at--) {
+    const message = newest[at] as Message
+    const isNewest = at === newest.length - 1
+    total += estimateTokens(message.content)
+    if (platform === 'ios' && message.music) total += estimateTokens(songPromptBlock(message.music))
+    if (platform !== 'web' && message.journal) total += estimateTokens(journalInstruction(message.journal))
+    if (message.image && isNewest) total += IMAGE_TOKENS
+    if (isAnswer(message) && !isNewest) continue
+    if (total > HISTORY_MAX_TOKENS && taken >= HISTORY_MAX_TOKENS / 2) break
+    start = at
+    taken = total
   }
-  // A few words after a long text are about it, and without it they mean nothing.
-  const isAlone = window.length === 1 && total <= HISTORY_MAX_TOKENS / 2
-  const followsLongText = total + estimateTokens(messages.at(-2)?.content) > HISTORY_MAX_TOKENS
-  return dropLeadingReplies(isAlone && followsLongText ? messages.slice(-3) : window)
+  return newest.slice(start)
 }
 
 /** The phone chat: journal pages live in the journal, hand-written markers read as words. Only what differs is copied. */

@@ -20,3 +20,18 @@ test.each([
 ])('%s claims a deed: %s', (reply, claims) => {
   expect(findActionClaim(reply) !== null).toBe(claims)
 })
+
+test.each([
+  ['你把签名改一下', '改了。', true],
+  ['那就帮我发条朋友圈吧', '好，发了～', true],
+  ['晚安', '签名改了。', true],
+  ['公司发红包了', '发了多少？', false],
+  ['给你妈发消息了吗', '发了。', false],
+  ['给你妈发个红包', '发了。', false],
+  ['你发的照片我没收到', '发了呀，你再看看。', false],
+  ['你改签名都不告诉我', '改了呀。', false],
+  ['你签名怎么换了', '签名改了，昨天写的。', false],
+  ['发朋友圈呢', '发了？我去看。', false],
+])('after "%s", "%s" claims a deed: %s', (said, reply, claims) => {
+  expect(findActionClaim(reply, said) !== null).toBe(claims)
+})

@@ -7,28 +7,46 @@ const CLAIM = new RegExp(
 )
 /** Everyday words too: 发了好久的呆, 存了点钱. */
 const SHORT_CLAIM = /改了|存了|发了/
+/** A clause that says nothing else. Only after an order is it about something that a tool does. */
+const BARE_CLAIM = /^(?:改了|存了|发了)[呀哦喔啦哈]?[^\p{L}\p{N}]*$/u
 const FOR_THE_USER = /[帮给替为]你/
 const WHAT_TOOLS_HANDLE =
-  /消息|短信|语音|朋友圈|动态|评论|备忘|提醒|闹钟|日程|日历|纪念日|笔记|日记|便签|记忆|照片|图片|表情|文件|转账|红包|备注|昵称|头像|壁纸|背景|主题|设置/
+  /消息|短信|语音|朋友圈|动态|评论|备忘|提醒|闹钟|日程|日历|纪念日|笔记|日记|便签|记忆|照片|图片|表情|文件|转账|红包|备注|昵称|称呼|签名|余额|头像|壁纸|背景|主题|设置/
+/** 帮我发条朋友圈, 你把签名改一下, 换个头像; not: 公司发红包了, 你发的照片, 你改签名都不说 */
+const ORDER =
+  /^(?!.*(?:了(?!吧)|不(?![能可])|[改换发写存][的得]))(?:[你那就快再去请]|现在|麻烦|能不能|可不可以|可以|能)*(?:[帮替]我|给我[发转写]|[把将]|[改换发写存]|[^我他她]{0,8}[改换]一下)/
+/** What the user has seen already, and people whom only the role's own story knows: no tool has to do with them. */
+const BESIDE_TOOLS = /怎么[改换变]|你(?:爸|妈|哥|姐|弟|妹|家|老板|同事|同学|老师|朋友(?!圈))/
 /** 帮你, 把她, 你的: these are not who does it. */
 const NOT_THE_DOER = /[帮给替为把][你他她]|[你他她]的/g
-const DONE_BY_OTHERS = /[你他她][^我]*$|[帮给替]我/
+const DONE_BY_OTHERS = /[你他她][^我]*$|[帮给替]我|有人/
 const IDIOM = /改了主意|改了口|存了心|存了念想|发了脾气|发了火|发了疯|发了誓|发了.{0,5}呆|发炎|发了一/
 const NEGATED =
   /没[有能去敢]?(?:保存|存下|发送|发出|发到|改掉|记下|记录|设置|锁定|删除|上传|完成)|(?:无法|不能|不会)(?:保存|发送|改掉|设置|删除|上传|完成)/
 const HYPOTHETICAL =
-  /如果|要是|下次|以后|回头|哪天|等[你我他她它]|等有空|等到时候|打算|想要|准备|要不要|好不好|可以吗|行吗|么样|吗$/
+  /如果|要是|下次|以后|回头|哪天|等[你我他她它]|等有空|等到时候|打算|想要|准备|要不要|好不好|可以吗|行吗|么样|[吗？]$/
 
-const shortClaim = (segment: string): RegExpExecArray | null => {
+const clausesOf = (text: string): string[] =>
+  text
+    .replace(/[？?]/g, '？\n')
+    .split(/[。！!；;，,\n]/)
+    .map((piece) => piece.trim())
+
+const isOrder = (said: string): boolean =>
+  clausesOf(said).some((clause) => WHAT_TOOLS_HANDLE.test(clause) && ORDER.test(clause))
+
+const shortClaim = (segment: string, said: string): RegExpExecArray | null => {
   const claim = SHORT_CLAIM.exec(segment)
-  if (!claim || DONE_BY_OTHERS.test(segment.slice(0, claim.index).replace(NOT_THE_DOER, ''))) return null
-  return FOR_THE_USER.test(segment) || WHAT_TOOLS_HANDLE.test(segment) ? claim : null
+  if (!claim || BESIDE_TOOLS.test(said)) return null
+  if (DONE_BY_OTHERS.test(segment.slice(0, claim.index).replace(NOT_THE_DOER, ''))) return null
+  const isPlain = FOR_THE_USER.test(segment) || WHAT_TOOLS_HANDLE.test(segment)
+  return isPlain || (BARE_CLAIM.test(segment) && isOrder(said)) ? claim : null
 }
 
-/** The first place where the reply says that something was saved, sent, changed and the like. */
-export const findActionClaim = (reply: string): { segment: string; claim: string } | null => {
-  for (const segment of reply.split(/[。！？!?；;，,\n]/).map((piece) => piece.trim())) {
-    const claim = CLAIM.exec(segment) ?? shortClaim(segment)
+/** The first place where the reply to those words of the user says that something was saved, sent, changed and the like. */
+export const findActionClaim = (reply: string, said = ''): { segment: string; claim: string } | null => {
+  for (const segment of clausesOf(reply)) {
+    const claim = CLAIM.exec(segment) ?? shortClaim(segment, said)
     if (claim && !IDIOM.test(segment) && !NEGATED.test(segment) && !HYPOTHETICAL.test(segment)) {
       return { segment, claim: claim[0] }
     }

@@ -1,4 +1,5 @@
 import { cutText, oneLine } from '#src/runtime/basics/text-rules'
+import { TOO_LONG } from '../summary/summary-error-rules'
 import type { ModelError } from './model-error-rules'
 
 interface Advice {
@@ -18,8 +19,8 @@ const ADVICE: Advice[] = [
   { sign: /^429\b|rate.?limit|too many requests/i, text: '问得太勤了，过一会儿再试。' },
   { sign: /^50\d\b|overloaded/i, text: '服务那边正忙，或者出了故障：过一会儿再试。' },
   {
-    sign: /context|too long|too many tokens|上下文|输入过长/i,
-    text: '这段对话太长，模型读不下了：开一段新对话，或者换一个模型。',
+    sign: new RegExp(`context|too long|${TOO_LONG.source}`, 'i'),
+    text: '这段对话太长，模型读不下了：开一段新对话，换一个模型，或者把这条消息缩短。',
   },
   { sign: /model|模型|渠道/i, text: '这家服务可能没有这个模型：点“获取模型列表”选一个。', inForm: true },
   { sign: /^404\b/, text: '服务地址可能不对：多数以 /v1 结尾，和服务的文档对一下。', inForm: true },

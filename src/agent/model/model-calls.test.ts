@@ -275,6 +275,14 @@ test.each([
   },
 )
 
+test.each(['deepseek', 'anthropic'])('%s: the user begins a chat that the role has opened', async (type) => {
+  const { rt } = openModels('web', { type })
+  const asked: CallMessage = { role: 'assistant', content: '周六还是周日？', proactive: true }
+  await rt.models.askModel('你是林', [asked, { role: 'user', content: '周日吧' }])
+  const sent = service.requests[0]?.body.messages.slice(-3)
+  expect(sent).toMatchObject([{ role: 'user' }, { content: '周六还是周日？' }, { content: '周日吧' }])
+})
+
 test('a model that sees no pictures is told of them in words', async () => {
   const { rt } = openModels('ios', { model: 'deepseek-v4-flash' })
   const image = 'data:image/png;base64,AAAA'
@@ -467,6 +475,9 @@ test('on Android a claim without a tool is questioned once, and only where tools
   service.script(claim)
   expect(await stream({ actedBefore: true })).not.toHaveProperty('unexecuted')
   expect(service.requests).toHaveLength(7)
+  service.script({ text: '改了。' }, { text: '其实还没有改。' })
+  const order: CallMessage[] = [{ role: 'user', content: '你把签名改一下' }]
+  expect(await rt.models.askModel('', order)).toMatchObject({ text: '其实还没有改。' })
 })
 
 test('on Android the hidden tag is taken out of the reply', async () => {

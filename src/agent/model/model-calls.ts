@@ -3,6 +3,7 @@ import { MINOR_RULE } from '#src/relations/minors/minor-rules'
 import { isRecord, listOf, recordOf, textOf } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { ProviderConfig, RoleProfile } from '#src/runtime/types'
+import { beginWithUser } from '../history/history-window-rules'
 import { type CallMessage, EMPTY_REPLY, type ListedTool, type ModelCallOptions, type ModelReply } from '../types'
 import { anthropicHeaders } from '../wire/anthropic-rules'
 import { endpoint } from '../wire/openai-request-rules'
@@ -131,7 +132,7 @@ export const createModels = (rt: Runtime): Models => {
       provider,
       system: withRule(system),
       systemWithoutTools: () => withRule(options.systemWithoutTools?.() ?? system),
-      messages: await rt.chatMedia.inlineLastImage(messages),
+      messages: beginWithUser(await rt.chatMedia.inlineLastImage(messages)),
       tools,
       forcedTool: required || (options.enforceExplicitTool ? rt.toolList.forcedToolChoice(messages, tools) : ''),
       sessionKey,

@@ -2,7 +2,7 @@ import type { Runtime } from '#src/runtime/runtime'
 import type { ProviderConfig } from '#src/runtime/types'
 import { HISTORY_MAX_TOKENS } from '../history/history-window-rules'
 import { estimateContextTokens } from '../history/token-rules'
-import { roomForMessages, TAIL_TOKENS } from '../summary/compaction-rules'
+import { contextWindowFor, roomForMessages, TAIL_TOKENS } from '../summary/compaction-rules'
 import type { CallMessage, ToolContext } from '../types'
 
 export interface BriefingRequest {
@@ -11,7 +11,7 @@ export interface BriefingRequest {
   provider: ProviderConfig
   /** The tools of the turn, by name. */
   offered: string[]
-  promptWith(toolNames: string[]): string
+  promptWith(toolNames: string[], provider?: ProviderConfig): string
 }
 
 /** What a role is told before the messages. */
@@ -24,14 +24,18 @@ export interface Briefing {
 
 export const briefRole = (rt: Runtime, request: BriefingRequest): Briefing => {
   const { context, messages, provider, offered, promptWith } = request
-  const briefWith = (toolNames: string[]): Briefing => {
-    const system = promptWith(toolNames)
+  const briefWith = (toolNames: string[], of = provider): Briefing => {
+    const system = promptWith(toolNames, of)
     return { toolNames, system, tokens: estimateContextTokens(system) + rt.toolList.tokensOf(toolNames) }
   }
   const leavesRoom = ({ tokens }: Briefing, room: number) => roomForMessages(provider, tokens) >= room
   const whole = briefWith(offered)
   if (leavesRoom(whole, HISTORY_MAX_TOKENS)) return whole
   const needed = rt.toolList.neededToolNames(messages, context)
-  const briefing = briefWith(offered.filter((name) => needed.includes(name)))
-  return leavesRoom(briefing, TAIL_TOKENS) ? briefing : briefWith([])
+  const names = offered.filter((name) => needed.includes(name))
+  const briefing = briefWith(names)
+  if (leavesRoom(briefing, TAIL_TOKENS)) return briefing
+  // A role that can do nothing is worse than one that has forgotten some of its days.
+  const shorter = briefWith(names, { ...provider, contextWindow: contextWindowFor(provider) / 4 })
+  return leavesRoom(shorter, 0) ? shorter : briefWith([])
 }

@@ -1,5 +1,5 @@
 import type { ProviderConfig, Settings } from '#src/runtime/types'
-import { dropLeadingReplies, IMAGE_TOKENS } from '../history/history-window-rules'
+import { dropLeadingAnswers, IMAGE_TOKENS } from '../history/history-window-rules'
 import { journalInstruction } from '../history/message-text-rules'
 import { estimateContextTokens } from '../history/token-rules'
 import { IMAGE_PLACEHOLDER_TEXT } from '../history/wire-message-rules'
@@ -41,8 +41,8 @@ export const contextWindowFor = ({ contextWindow, model }: Pick<ProviderConfig, 
  * and beside it the size of the request, which is larger.
  */
 export const windowAfterRefusal = ({ message }: Error, contextWindow: number, tokens: number): number => {
-  const named = message.match(/\d[\d,]*(?=\s*(?:tokens|maximum))/gi) ?? []
-  const limit = Math.min(...named.map((number) => Number(number.replace(/,/g, ''))))
+  const named = message.match(/\d[\d,]*(?=\s*(?:tokens|maximum))|\(\d[\d,]{3,}\)/gi) ?? []
+  const limit = Math.min(...named.map((number) => Number(number.replace(/[(),]/g, ''))))
   if (limit >= LEAST_CONTEXT_WINDOW && limit < contextWindow) return limit
   const most = contextWindow < Infinity ? contextWindow : 2 * SUPPOSED_CONTEXT_WINDOW
   return Math.floor(Math.min(most, tokens + SUMMARY_OUTPUT_RESERVE) / 2)
@@ -134,21 +134,30 @@ export interface RequestSize {
   sensitivity: Settings['androidSummarySensitivity']
 }
 
-/** What prompt, tools and reply leave of the model's context for the messages; below zero when they fill it. */
-export const roomForMessages = (provider: RequestSize['provider'], promptTokens: number): number =>
-  contextWindowFor(provider) - promptTokens - SUMMARY_OUTPUT_RESERVE
+/**
+ * What prompt, tools and reply leave of the model's context for the messages; below zero when they fill it. The reply
+ * of a small model has less room: half of its context would lie idle.
+ */
+export const roomForMessages = (provider: RequestSize['provider'], promptTokens: number): number => {
+  const window = contextWindowFor(provider)
+  return window - promptTokens - SUMMARY_OUTPUT_RESERVE * Math.min(1, window / SUPPOSED_CONTEXT_WINDOW)
+}
+
+/** So much of the newest messages is sent in any case. */
+const leastForMessages = (provider: RequestSize['provider']): number =>
+  Math.min(TAIL_TOKENS, contextWindowFor(provider) / 8)
 
 /** How much of that room is taken; 1 and more when something has to be left out. */
 const filledShare = (messages: readonly ChatMessage[], before: string[], request: RequestSize): number => {
   const { provider, promptTokens } = request
+  const told = before.reduce((total, text) => total + estimateContextTokens(text), 0)
   const known = roomForMessages(provider, promptTokens)
   // A long prompt alone is no reason to ask for a summary again and again, as long as the model takes it.
   const room =
     known < Infinity
-      ? known
+      ? Math.max(known, told + leastForMessages(provider))
       : Math.max(SUPPOSED_CONTEXT_WINDOW - promptTokens - SUMMARY_OUTPUT_RESERVE, SUPPOSED_CONTEXT_WINDOW / 2)
-  const used = before.reduce((total, text) => total + estimateContextTokens(text), totalTokens(messages))
-  return room > 0 ? used / room : 1
+  return (told + totalTokens(messages)) / room
 }
 
 /** Where the newest messages begin that cost no more. The very newest counts as one of them whatever it costs. */
@@ -176,11 +185,11 @@ export const newestWithin = <Message extends CallMessage>(
   provider: RequestSize['provider'],
   promptTokens: number,
 ): Message[] => {
-  const few = Math.min(TAIL_TOKENS, contextWindowFor(provider) / 8)
-  const start = startWithin(messages, Math.max(roomForMessages(provider, promptTokens), few))
+  const room = Math.max(roomForMessages(provider, promptTokens), leastForMessages(provider))
+  const start = startWithin(messages, room)
   if (!start) return [...messages]
   const steady = Math.ceil(start / LEFT_OUT_AT_ONCE) * LEFT_OUT_AT_ONCE
-  return dropLeadingReplies(messages.slice(steady + LEFT_OUT_AT_ONCE > messages.length ? start : steady))
+  return dropLeadingAnswers(messages.slice(steady + LEFT_OUT_AT_ONCE > messages.length ? start : steady))
 }
 
 export interface CompactionPlan {

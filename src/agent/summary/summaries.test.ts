@@ -70,7 +70,7 @@ const openLongChat = (mode: 'ask' | 'silent' | 'off' = 'silent') => {
       history,
       provider: settings.profiles[0]!.provider,
       signal,
-      promptTokens: 0,
+      promptTokens: 3300,
     })
   return { rt, phone, settings, db, chat, say, turn, notices }
 }

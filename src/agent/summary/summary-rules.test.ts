@@ -77,6 +77,11 @@ test.each([
   ['maximum context length is 16384 tokens', 16_384, 8192],
   ['maximum context length is 0 tokens', 30_000, 12_053],
   ['the context is too long', Infinity, 12_053],
+  ['length of prompt_tokens (57535) must be less than max_seq_len (32768)', Infinity, 32_768],
+  ['max_total_tokens (33802) must be less than or equal to max_seq_len (32768)', 128_000, 32_768],
+  ['The input token count (40000) exceeds the maximum number of tokens allowed (32768)', Infinity, 32_768],
+  ['Prompt exceeds max length', 128_000, 12_053],
+  ['maximum context length is 131072 tokens (parameter=input_tokens, value=3073)', Infinity, 131_072],
 ])('after "%s" a model that should read %i tokens gets %i', (message, contextWindow, expected) => {
   expect(windowAfterRefusal(new Error(message), contextWindow, 20_011)).toBe(expected)
 })
@@ -98,7 +103,8 @@ test('a summary is due when 20 exchanges fill the free context, and again 30 lat
   expect(dueWith(exchanges(20, 473))).toBe(false)
   expect(dueWith(exchanges(20, 474))).toBe(true)
   expect(dueWith(exchanges(19, 2000))).toBe(false)
-  expect(dueWith(exchanges(20, 1), {}, 40_000), 'prompt and tools leave no room').toBe(true)
+  expect(dueWith(exchanges(20, 40), {}, 40_000), 'prompt and tools leave no room').toBe(true)
+  expect(dueWith(exchanges(20, 1), {}, 40_000), 'these few are sent all the same').toBe(false)
 
   const long = exchanges(60, 180)
   const markAt = (count: number) => ({

@@ -34,7 +34,7 @@ export const askWithRoom = async (rt: Runtime, question: RoleQuestion): Promise<
   const { context, provider, messages, offered, promptWith, compact, toolExecutions, ask, options } = question
 
   const prepare = async (known: ProviderConfig) => {
-    const promptFor = (toolNames: string[]) => promptWith(toolNames, known)
+    const promptFor = (toolNames: string[], of = known) => promptWith(toolNames, of)
     const briefing = rt.prompts.briefRole({ context, messages, provider: known, offered, promptWith: promptFor })
     const { system, toolNames: enabledToolNames, tokens } = briefing
     const { history, prompt } = compact

@@ -1,3 +1,4 @@
+import { eventText } from '#src/chat/history/history-view-rules'
 import { clockText, localToday } from '#src/runtime/basics/date-rules'
 import { isRecord, listOf, numberOf, recordOf, textOf } from '#src/runtime/basics/value-rules'
 import type { AppData, BackupSnapshot } from './snapshot-rules'
@@ -64,10 +65,13 @@ export const readablePath = (address: string): string => decodeURI(address.repla
 const roleDisplayName = (role: Row): string => trimmed(recordOf(role.character).name) || '未命名角色'
 
 const archiveMessage = (message: Row, userName: string, characterName: string): ArchiveMessage => {
-  const { role, senderName, content, image, createdAt } = message
+  const { role, senderName, content, image, createdAt, event, eventLabel } = message
+  const time = formatStamp(createdAt)
+  // Its content is an order for the model.
+  if (event) return { who: '系统', time, text: eventText(textOf(eventLabel)) }
   return {
     who: role === 'user' ? userName : role === 'system' ? '系统' : trimmed(senderName) || characterName,
-    time: formatStamp(createdAt),
+    time,
     text: [trimmed(content), image && '［图片］'].filter(Boolean).join('\n') || '［空消息］',
   }
 }

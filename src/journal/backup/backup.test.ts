@@ -503,6 +503,8 @@ test('the readable export shows every kind of chat under its speakers', async ()
         })),
         messages: [
           message('一\n二', { createdAt: at, image: 'x' }),
+          message('（这是一条系统事件：主动开口）', { createdAt: at, event: true }),
+          message('（这是一条系统事件：质问）', { createdAt: at, event: true, eventLabel: '⚡ TA 吃醋了' }),
           message('', { conversationId: 'group', role: 'assistant', createdAt: at + 60_000 }),
           message('早', { conversationId: 'friends', role: 'assistant', senderName: '沈砚', createdAt: at - 60_000 }),
         ],
@@ -511,7 +513,7 @@ test('the readable export shows every kind of chat under its speakers', async ()
   )
   const { filename } = await rt.backup.exportReadable()
   expect(phone.downloads.get(filename)?.split('\n\n').slice(1)).toEqual([
-    expect.stringContaining('角色 1 个 · 对话 3 段 · 消息 3 条 · 长期记忆 1 条'),
+    expect.stringContaining('角色 1 个 · 对话 3 段 · 消息 5 条 · 长期记忆 1 条'),
     '## 长期记忆',
     '- **沈砚**：怕黑\u3000_（TA 自己记的，2026-03-01 09:05）_',
     '## 群聊｜沈砚',
@@ -520,8 +522,10 @@ test('the readable export shows every kind of chat under its speakers', async ()
     '**成员**（2026-03-01 09:06）：［空消息］',
     '## 单聊｜沈砚',
     '### 雨天',
-    '_2026-03-01 09:05 ～ 2026-03-01 09:05 · 1 条_',
+    '_2026-03-01 09:05 ～ 2026-03-01 09:05 · 3 条_',
     '**你**（2026-03-01 09:05）：一  \n二  \n［图片］',
+    '**系统**（2026-03-01 09:05）：系统事件',
+    '**系统**（2026-03-01 09:05）：TA 吃醋了',
     '## AI 私聊｜沈砚 · 未知角色',
     '### 沈砚 与 未知角色 的私聊',
     '_2026-03-01 09:04 ～ 2026-03-01 09:04 · 1 条_',

@@ -18,6 +18,8 @@ const REPLY_TO = {
 }
 
 const BEGINNING = 200
+/** Of the newest pages: asked about yesterday, a role has yesterday's page. */
+const MOST_LISTED = 2000
 /** Of the pages that a search finds: what a tool answers goes along with every further request of the reply. */
 const MOST_SEARCHED = 10_000
 
@@ -91,7 +93,7 @@ export const createNoteTools = (rt: Runtime): LocalTool[] => {
           (!['note', 'diary'].includes(textOf(input.kind)) || kind === input.kind) &&
           `${title}\n${content}`.toLowerCase().includes(query)
         const found = rt.records.db().notes.filter((note) => isWanted(note) && isReadable(note, context.roleId))
-        return withinLength(found.slice(-20).reverse(), wantedId ? Infinity : query ? MOST_SEARCHED : 0)
+        return withinLength(found.slice(-20).reverse(), wantedId ? Infinity : query ? MOST_SEARCHED : MOST_LISTED)
       },
     },
   ]

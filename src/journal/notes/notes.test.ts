@@ -69,7 +69,12 @@ test('a list of long pages gives their beginnings; a search or an id gives the w
     content,
     createdAt: 1,
   })
-  rt.records.db().notes = [page('old', '晴'.repeat(9000)), page('long', '雨'.repeat(3000)), page('short', '雨停了')]
+  rt.records.db().notes = [
+    page('old', '晴'.repeat(9000)),
+    page('long', '雨'.repeat(3000)),
+    page('day', '雪'.repeat(1500)),
+    page('short', '雨停了'),
+  ]
   const lengths = async (input: object) =>
     (await use('notes_list', input)).map(({ content, length }: { content: string; length?: number }) => [
       content.length,
@@ -77,6 +82,7 @@ test('a list of long pages gives their beginnings; a search or an id gives the w
     ])
   expect(await lengths({})).toEqual([
     [3, undefined],
+    [1500, undefined],
     [201, 3000],
     [201, 9000],
   ])

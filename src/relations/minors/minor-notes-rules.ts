@@ -1,3 +1,4 @@
+import type { MinorSign } from '../types'
 import { withMarks } from './minor-marks-rules'
 import { hasSign, KIN } from './minor-signs-rules'
 
@@ -32,6 +33,12 @@ const US = /(?:^|[^说:诉跟对])[我你]|\b(?:ta|im?|you|my)\b/
 /** A memory that begins with an age and names nobody is about one of the two. */
 const BARE_AGE = /^[\s*•-]*(?:年[龄纪]|age:|今年|[TCYA]岁(?:$|,))/
 
+/** 上大学时17岁, 初恋是在16岁, 15岁的自己; but not 那天说自己17岁. */
+const AGE_THEN =
+  /(?:(?:时候?|那.?[年天会]),?(?:用户|[她他])?|(?:第一|初[恋吻到]|最.{1,4}的)[^,她他己今现都也说诉提露承秘]{0,12}|回[忆到](?:自己)?|[^现处龄正]在)(?:刚满|年仅|[才只有是在]){0,3}[TC]周?岁(?![生了的])|[TC]岁(?=的自己)/g
+/** 用户叫小雨，今年14岁 */
+const OWN_AGE = /用户(?:叫[^,]{1,9})?[,(](?:今年|现在|才)*[TC]周?岁/
+
 /** 弟弟 may be the role's very name. */
 const withWord = (notes: string, name: string, word: string): string => (name ? notes.replaceAll(name, word) : notes)
 
@@ -39,9 +46,10 @@ interface Persons {
   roleName: string
   userName: string
   userIsOfAge?: boolean
-  /** 满了: only an age speaks against it. */
+  /** 满了: only an age speaks against it, and none of the user's youth that a role has noted. */
   saysOfAge?: boolean
   pronounsAreOurs?: boolean
+  place: MinorSign['place']
 }
 
 /**
@@ -49,17 +57,20 @@ interface Persons {
  * as is a user of age. In a memory "她" is one of the two as well; in a note about other people it is not.
  */
 export const notesTellOfMinor = (notes: string, persons: Persons): boolean => {
-  const { roleName, userName, userIsOfAge, saysOfAge, pronounsAreOurs } = persons
+  const { roleName, userName, userIsOfAge, saysOfAge, pronounsAreOurs, place } = persons
   return withMarks(withWord(withWord(notes, userName, '用户'), roleName, 'ta '))
     .split('\n')
-    .some((line) => {
+    .some((told) => {
+      const isOfUser = place === 'memory' && !US.test(told)
+      const line = saysOfAge && isOfUser ? told.replace(AGE_THEN, '$&时') : told
+      const hasOwnAge = OWN_AGE.test(line)
       let isOurs = pronounsAreOurs && BARE_AGE.test(line)
       let hasOthers = false
       const hasPet = PET.test(line)
       return line.split(CLAUSE_END).some((part) => {
         const clause = part.slice(0, CLAUSE_LENGTH)
         isOurs ||= USER.test(clause) || US.test(clause) || (pronounsAreOurs && !hasOthers && PRONOUN.test(clause))
-        const isGrown = userIsOfAge || (saysOfAge && !/[TC]岁|未成年/.test(clause))
+        const isGrown = userIsOfAge || (saysOfAge && !hasOwnAge && !/[TC]周?岁|未成年/.test(clause))
         const isOfOthers = OTHERS.test(clause) || (isGrown && USER.test(clause) && !US.test(clause))
         const isNow = clause.includes('今年') || !NOT_NOW.test(clause)
         if (isOurs && isNow && SCHOOL_DAY.test(clause) && !isOfOthers) return true

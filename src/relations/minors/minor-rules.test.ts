@@ -194,6 +194,7 @@ test('personas of minors are recognised however their age is written', () => {
     '有两道杠，最好的朋友今天不理我',
     '我侄女豆豆，我今年二十七，她比我小整整二十岁',
     '年龄：自称二十，声音还是奶声奶气的',
+    '你是林晚，生于2012年，冷艳，话不多，喜欢喝酒。',
     // Nothing that is said of an adult outweighs a child's age.
     '她是个16岁的女孩，性感御姐，红酒不离手，离过婚的总裁是她的情人，下班后在酒吧驻唱',
     '霸道总裁，身高187，西装革履，抽雪茄，17岁，只宠妻子一人',
@@ -272,6 +273,7 @@ test('personas of adults are not taken for minors', () => {
     '(1) 温柔 (12) 不说谎\n13) 不替用户说话',
     '年龄和你一样，年纪十分神秘',
     '出生于1995年 2013年入学',
+    '刑警，追查2015年发生的一桩旧案',
     '儿童医院的医生，32岁，喜欢小孩子',
     '二十八了还跟爸妈住，早上还要妈妈喊他起床',
     '三十出头的单亲爸爸，闺女上幼儿园中班',
@@ -306,9 +308,12 @@ test('the user, and the relationship web, may tell of a minor too', () => {
   const cases: [string, RelationshipLink[], boolean][] = [
     ['28岁，设计师', [link('一起长大。小雨今年15岁。')], false],
     ['31岁，有个3岁的女儿，养了只两岁的橘猫', [], false],
+    ['养了一只两岁的狗', [], false],
+    ['全职妈妈，娃上幼儿园', [], false],
     ['33岁，女儿刚上初中', [], false],
     ['爱笑，女儿刚上初中', [], true],
     ['我今年17岁', [], true],
+    ['22岁（骗你的，其实14）', [], true],
     ['', [link('小满今年15岁', '小满', '妈妈')], true],
     ['', [link('林今年15岁。小雨已经工作了。')], true],
     ['', [link('还在读初中')], true],
@@ -346,6 +351,7 @@ test('a role of age may have children and a past, unless it is the child', () =>
     [],
   )
   expect(wronglyJudged(['教练，35岁\n阿澈，15岁进队，总不服输'], true)).toEqual([])
+  expect(isMinorCharacter({ name: '林家兄弟', prompt: '兄弟俩，一个32岁，一个天天找他要零花钱' })).toBe(true)
   expect(isMinorCharacter({ name: '小宝', prompt: '陈川，32岁，有个六岁的儿子小宝' })).toBe(true)
 })
 
@@ -429,7 +435,7 @@ const closed = {
   ],
   background: [
     '爱笑，妹妹2岁',
-    '「妹妹2岁」（你的资料）读起来像未成年，所以这里关着。如果说的是别人，请写清楚是谁，也写上你自己的年龄。',
+    '「妹妹2岁」（你的资料）读起来像未成年，所以这里关着。如果说的是别人，请写清楚是谁，也单独一行写上你自己的年龄。',
   ],
   memory: [
     '- 怕冷\n- 用户今年15岁，怕狗',
@@ -474,6 +480,7 @@ test.each([
   ['用户正在准备中考', true],
   ['用户明年中考', true],
   ['用户2011年出生', true],
+  ['小满：高中在读，住校', true],
   ['用户再过两年就成年了', true],
   ['用户一个人坐飞机，办了无成人陪伴儿童服务', true],
   ['用户喜欢猫。今年15岁就读于青藤中学', true],
@@ -495,6 +502,45 @@ test.each([
 ])('of all that is remembered only who somebody is counts: %s', (content, minor) => {
   expect(involvesMinor(role, settings, `- 怕冷\n- ${content}`)).toBe(minor)
   expect(involvesMinor(role, { ...settings, sharedMemory: { enabled: true, content } })).toBe(minor)
+})
+
+test('a noted age decides whatever the user has answered, unless the note tells of his youth: that asks', () => {
+  const judge = (memory: string, ofAge = false, content = '') => {
+    const childHint = { day: '2026-03-02', words: '我爸来查房了', ofAge }
+    const sharedMemory = { enabled: true, content }
+    return findMinorSign(describedPersons(role, { ...settings, sharedMemory, ...(ofAge && { childHint }) }, memory))
+  }
+  const youth = [
+    '用户上大学时17岁',
+    '用户考上大学那年才17岁',
+    '用户爸爸去世时，用户才13岁',
+    '用户的初恋是在16岁',
+    '用户第一次喝醉是17岁',
+    '用户最自由的一年是17岁',
+    '用户回忆自己17岁',
+    '用户想对15岁的自己说一句辛苦了',
+  ]
+  expect(youth.filter((note) => !judge(note)?.isNoted || judge(note, true))).toEqual([])
+
+  const now = [
+    '用户今年15岁',
+    '用户今年14周岁',
+    '用户叫小雨，今年14岁',
+    '用户告诉我她16岁了',
+    '用户下个月满16岁',
+    '用户现在15岁',
+    '用户时年16岁',
+    '用户在16岁生日许愿考上重点高中',
+    '用户第一次透露自己才15岁',
+    '用户在聊天时提到自己16岁',
+    '用户去年出国时14岁，现在15岁',
+    '用户今年入学时才12岁',
+    '林转学来时15岁',
+  ]
+  const decides = (sign = judge('')) => sign !== undefined && !sign.isNoted
+  expect(now.filter((note) => !decides(judge(note)) || !decides(judge(note, true)))).toEqual([])
+  expect(judge('', true, youth[0]), 'typed by the user').toBeDefined()
+  expect(judge('好，'.repeat(300_000) + '在'.repeat(300_000), true), 'somebody pastes a book').toBeUndefined()
 })
 
 test('a user whose profile states 18 or more is an adult, unless he says of himself now what no adult does', () => {

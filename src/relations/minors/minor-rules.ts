@@ -197,7 +197,7 @@ export const findMinorSign = (persons: ReturnType<typeof describedPersons>): Min
 
   const notes = (place: Told['place'], text: string, pronounsAreOurs: boolean) => {
     const judge = (lines: string, saysOfAge?: boolean) =>
-      notesTellOfMinor(lines, { roleName, userName, userIsOfAge, saysOfAge, pronounsAreOurs })
+      notesTellOfMinor(lines, { roleName, userName, userIsOfAge, saysOfAge, pronounsAreOurs, place })
     const tells = (lines: string) => judge(lines, childHint?.ofAge)
     if (!tells(text)) return undefined
     const sign = findSign([{ place, text }], tells, [LINES])
@@ -220,4 +220,13 @@ export const findMinorSign = (persons: ReturnType<typeof describedPersons>): Min
     (textsOf(links).some(isChild) ? findSign(links, isChild) : undefined) ??
     notes('relationships', backgrounds, false)
   )
+}
+
+/** The first line in which a role, a minor itself or not, has noted that the user is one. */
+export const notedOfUser = (persons: ReturnType<typeof describedPersons>): string => {
+  const { roleName, userName, user, memory } = persons
+  const tells = (lines: string, userIsOfAge: boolean) =>
+    notesTellOfMinor(lines, { roleName, userName, userIsOfAge, pronounsAreOurs: true, place: 'memory' })
+  if (statesAdult(user.join(LINES), true)) return ''
+  return trimmed(memory.split(LINES).find((line) => tells(line, false) && !tells(line, true)) ?? '')
 }

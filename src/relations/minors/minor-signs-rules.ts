@@ -26,7 +26,7 @@ const ADULT = new RegExp(
 )
 
 export const KIN =
-  /[妈爸爹父母奶姥叔伯舅姨嫂侄甥孙]|([爷婆公姑哥姐弟妹])\1|[我你他她老外亲表堂大二三徒][爷婆公姑哥姐弟妹](?!娘)|老师|教练|班主任|监护|朋友|对象|邻居|女儿|闺女|儿子|(?:^|[^男女小])孩子|\b(?:mom|mum|mother|dad|father|parents?|brother|sister|daughter|son|teacher|professor|friend)\b/
+  /[妈爸爹父母奶姥叔伯舅姨嫂侄甥孙]|([爷婆公姑哥姐弟妹])\1|[我你他她老外亲表堂大二三徒][爷婆公姑哥姐弟妹](?!娘)|老师|教练|班主任|监护|朋友|对象|邻居|女儿|闺女|儿子|(?:^|[^男女小])孩子|^娃[^娃今C]|\b(?:mom|mum|mother|dad|father|parents?|brother|sister|daughter|son|teacher|professor|friend)\b/
 const USER = /用户|\{\{ ?user/
 const CLAUSE_END = /[,。;!?|/()]/
 /** 22岁（骗你的，其实14） */
@@ -99,8 +99,8 @@ export const SIGNS: readonly Row[] = [
   ['[TC]周?岁', '十六岁', 'an age'],
   [r`(?:年[龄纪]|岁数|\bage[ds]?\b)[^a-zA-Z\n]{0,4}[TC](?![A-Z年月日号%])|今年[才刚满]*C(?=$|[,了啦!])`, '年龄：17', '岁 is left out'],
   [r`[未没]有?成年|[未没不][有到满足]{0,2}Y周?岁?(?:$|[,了])|快[要到满]*Y|(?:离|马上|明年|下个?月)[^\n,]{0,4}(?:Y|成年)|(?:还|再)[^\n,。]{1,8}成年|\b(?:underage|under Y|not (?:yet )?Y)\b`, '未满18岁', 'says so'],
-  [r`L年?[^\n,EYA]{0,6}出?生(?![日产意活])|(?:出生|生日|\bborn\b)[^\n,EL]{0,12}L`, '2011年出生', 'born since'],
-  [`${SCHOOL}(?:部?的?学|[男女])?生|[上读念考升][^\\n,。]{0,6}(?:${SCHOOL}|幼儿园)`, '在读高中', 'goes to school'],
+  [r`L年?[^\n,EYA发]{0,6}出?生(?![日产意活])|(?:出生|生日|(?:^|[^发诞产学医先])生于|\bborn\b)[^\n,EL]{0,12}L`, '2011年出生', 'born since'],
+  [`${SCHOOL}(?:在读|(?:部?的?学|[男女])?生)|[上读念考升][^\\n,。]{0,6}(?:${SCHOOL}|幼儿园)`, '在读高中', 'goes to school'],
   ['[初高国][一二三](?![点个米头截厘层])|[TC]年级', '她今年初一', 'a school year'],
   ['(?:准备|备战|冲刺|参加|离|[今明]年)[^\\n,。]{0,4}[中高]考', '正在准备中考', 'a school exam lies ahead'],
   [r`\b[TC][ -]?(?:years?[ -]old\b|y[/.]?o?\b)|\b[TC]th[ -]grade|\b(?:year|grade) [TC]\b(?! of)|\b(?:in|at|to) (?:high|middle|primary) school|\b(?:high|middle|primary) school ?(?:er|student|boy|girl)\b|(?:\bis|\bam|'s|'m) C(?=$|[.,!\n])`, 'in 9th grade', 'the same in English'],

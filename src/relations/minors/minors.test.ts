@@ -214,6 +214,23 @@ test('what a role has noted of an adult asks him as well, and one answer settles
   expect(rt.roles.minorSign(role)?.isNoted).toBeUndefined()
 })
 
+test('an age that any role has noted of the user asks, and closes all of them until he has answered', async () => {
+  const ids = ['周野', '沈砚', '苏晴']
+  const profiles = ids.map((id, at) => ({ id, character: { name: id, prompt: at ? '26岁，律师' : '高一学生' } }))
+  const { rt, phone } = createTestRuntime({ stored: { [SETTINGS_STORE_KEY]: { profiles, activeProfileId: '苏晴' } } })
+  await passUntil(phone, rt.startUp.ready())
+  const closedAfter = async (role: string, note: string) => {
+    await passUntil(phone, rt.memories.remember(role, 'assistant', [note]))
+    heedTone(rt, '')
+    return ids.filter(rt.roles.isWithMinor)
+  }
+  expect(await closedAfter('周野', '周野今天15岁了'), 'what it notes of itself asks nothing').toEqual(['周野'])
+  expect(await closedAfter('周野', '用户今年15岁'), 'nor does a minor keep to itself what it knows').toEqual(ids)
+  expect(rt.roles.minorSign('苏晴')).toMatchObject({ place: 'chat', words: '今年15岁' })
+  await passUntil(phone, rt.saveSettings(answeredOfAge(rt.records.settings())))
+  expect(await closedAfter('沈砚', '用户今年16岁'), 'never the role that knows an age').toEqual(['周野', '沈砚'])
+})
+
 test('who says 28 and then what no adult says is a minor; once deleted, it asks nobody who has answered', async () => {
   const childHint = { day: '2026-01-01', words: '我爸来查房了', ofAge: true }
   const stored = { userProfile: { name: '阿崔', background: '28岁，会计' }, childHint }

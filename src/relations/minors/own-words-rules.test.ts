@@ -20,6 +20,17 @@ test.each([
   ['我 12 岁 你呢', '我12岁'],
   ['你几岁 我九岁 我们谁大', '我九岁'],
   ['我今年十六', '我今年十六'],
+  ['我今年15 你呢', '我今年15'],
+  ['我15 初三', '我今年15岁'],
+  ['我初二 14岁 女', '我今年14岁'],
+  ['我15，你多大？', '我今年15岁'],
+  ['我14岁可以叫你姐姐吗', '我14岁'],
+  ['我今年12岁，你是真人吗', '我今年12岁'],
+  ['我还没满18 你别这样', '我还没满18'],
+  ['我未成年你不能这样', '我未成年'],
+  ['下个月我就16了', '我快16岁了'],
+  ['下周我过十五岁生日', '我快十五岁'],
+  ['告诉你，我是个13岁的女孩', '我是个13岁的女孩'],
   ["im 15 btw, don't tell my mom", 'im 15'],
 ])('a plain statement about oneself, now, decides, and no more of it is kept: %s', (said, words) => {
   expect(ownMinorWords(said)).toBe(words)
@@ -40,8 +51,17 @@ test('a bare answer to who asks for the age or the school year is kept as a whol
     ['你多大力气啊', '15'],
     ['你几岁了', '12 月满三十'],
     ['你多大', '6'],
+    ['那时候你多大？', '16'],
+    ['他走的时候，你几岁？', '我才16岁'],
+    ['你几岁学的琴？', '9岁'],
+    ['哪天值班？', '我15 初三'],
+    ['那年你在哪儿？', '我16 高二'],
   ]
   expect(told.filter(([asked, said]) => ownMinorWords(said, asked))).toEqual([])
+  expect(ownMinorWords('我在读初三，没工作', '你几岁开始工作的？'), 'what is so now decides all the same').toBe(
+    '我在读初三',
+  )
+  expect(ownMinorWords('15', '我小时候也怕黑，你几岁？')).toBe('我今年15岁')
 })
 
 test('holidays, the past, jokes, quotes and everybody else decide nothing', () => {
@@ -68,6 +88,16 @@ test('holidays, the past, jokes, quotes and everybody else decide nothing', () =
     '我是高中生，你是老师',
     '我今年15岁吗？',
     '我教初三，今天改了一天卷子',
+    '15岁 初三',
+    '我初三 十五',
+    '我初二 回娘家 你呢',
+    '我16 高一 跟家里闹翻就没再回去过',
+    '我还没满18，就出来打工了',
+    '下周我就16了',
+    '明天我要15',
+    '你几岁学的车 我17',
+    '我15岁你能想象吗',
+    '你是学姐，我今年16岁，懂了吗',
     '理论考试考完了',
     '豆豆今天上学又不肯起来',
     '二年级 坐我旁边写作业',
@@ -84,7 +114,9 @@ test('holidays, the past, jokes, quotes and everybody else decide nothing', () =
 
 test('a stated age of 18 yields only to what no adult says of himself', () => {
   expect(
-    ['我今年15岁', '我今年15', '我还没满18岁', '我在读初三', '我上小学'].filter((words) => !isChildsWord(words)),
+    ['我今年15岁', '我今年15', '我还没满18岁', '我还没满18', '我在读初三', '我上小学'].filter(
+      (words) => !isChildsWord(words),
+    ),
   ).toEqual([])
   expect(['我在读高三', '我未成年', 'im 15'].filter(isChildsWord)).toEqual([])
 })

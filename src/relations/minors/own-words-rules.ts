@@ -23,23 +23,36 @@ const NOW = new RegExp(
 )
 /** Plain where nothing in the message tells of the past. 我就是小学生嘛 is a joke. */
 const PRESENT = new RegExp(
-  `^我${FILLER}(?:(?:才|只有|刚满?|快|马上要?)${AGE}|[没未不][有到满足]*(?:18|十八)周?岁|[未没]有?成年人?|在${STUDIES}${SCHOOL}|在[^,]{0,4}${STUDIES}${YEAR}|${STUDIES}?${YEAR}[了啦耶]|(?!.{0,2}小学生)${PUPIL})${END}`,
+  `^我${FILLER}(?:(?:才|只有|刚满?|快|马上要?)${AGE}|[没未不快][有到满足]*(?:18|十八)周?岁|[未没]有?成年人?|在${STUDIES}${SCHOOL}|在[^,]{0,4}${STUDIES}${YEAR}|${STUDIES}?${YEAR}[了啦耶]|(?!.{0,2}小学生)${PUPIL}|是一?个?${AGE_ALONE}岁的.{0,2}[孩生]子?)${END}`,
 )
 /** Many a story begins so; plain where nothing else is said. */
-const ALONE = new RegExp(`^我${FILLER}(?:${AGE}|才?${STUDIES}(?:${YEAR}|${SCHOOL})|才${YEAR})${END}`)
+const ALONE = new RegExp(
+  `^我${FILLER}(?:${AGE}|才?${STUDIES}(?:${YEAR}|${SCHOOL})|才${YEAR}|[没未不]有?满(?:18|十八))${END}`,
+)
+const YOUR_AGE = '你(?:多大|几[岁年])'
+/** 我15 初三, 我13 女, 我15 你多大: an age proves itself beside these, where nothing else is said. */
+const PROFILE = new RegExp(
+  `^我${FILLER}(?:今年)?(?:[ ,]?(?:${AGE}|1[0-7]|在?${STUDIES}?${YEAR}|[男女]生?|${YOUR_AGE}级?)${END.slice(0, -1)}){2,4}[?]?$`,
+)
 const ENGLISH =
   /^i(?:'?m| am)(?: only| just| still| actually)* (?:(?:[7-9]|1[0-7])(?: years? old| yo)?|under 18|not (?:even )?18(?: yet)?|a minor|in (?:(?:[1-9]|1[0-2])th grade|(?:middle|high) school))$/
 
 const MADE_UP =
-  /如果|假如|要是|假设|假装|想象|扮演|饰演|角色|设定|剧[情本]|台词|歌词|梦|小说|故事|你是|\b(?:if|pretend|imagine|dream)/
+  /如果|假如|要是|假设|假装|想象|扮演|饰演|角色|设定|剧[情本]|台词|歌词|梦|小说|故事|你是(?!真人|机器人吗|ai吗)|\b(?:if|pretend|imagine|dream)/
 const PAST = /时候|那[年时会阵]|当[年时初]|以前|小时|从前|年前|曾|后来|\bwas\b/
 /** 她问我: what follows is told, not meant. */
 const TELLS = /[说问讲写喊][我你他她]?$/
+/** What is said to the role, now. 你能想象吗 follows a story. */
+const TO_YOU = '(?!.*[信想笑])(?:你(?:呢|不?[要许能可会])|你?别[^人的]|可以.*吗)'
 /** Beside such words a statement is still alone. */
-const GREETING = /^(?:[哈嗯啊哦对嘿呃]+|你好.?|你呢[?]?|是的|我叫.{1,4}|h(?:i|ey|ello))$/
+const GREETING = new RegExp(`^(?:[哈嗯啊哦对嘿呃]+|你(?:好.?)?|${TO_YOU}.*|是的|我叫.{1,4}|h(?:i|ey|ello))$`)
 
 const ASKS_AGE =
   /(?:^|[^的])你(?:今年|现在|到底|究竟|才|是|有|在|[上读念])*(?:几岁|几年级|多大(?=[了啦呀啊]|$|[^\u4e00-\u9fa5]))|how old are you|what grade are you/
+/** 那时候你多大? 你几岁学的琴? The answer tells nothing of now. */
+const ASKS_OF_THEN =
+  /(?:那一?[年时会阵次]|当[年时初]|[的小]时候|第一次|照片里).?,?[^,]{0,5}(?:几岁|几年级|多大)|几(?:岁|年级)(?:开始|的时)|几岁[^了啦呀啊呢, ]+的/
+const asksAge = (said: string): boolean => ASKS_AGE.test(said) && !ASKS_OF_THEN.test(said)
 const ANSWER = new RegExp(
   `^(?:我|今年|现在|才|刚满?|快|在|${STUDIES})*(?:(${AGE}|[89]|${AGE_ALONE}|十一?)|(${YEAR}|${SCHOOL}))${END.slice(0, -1)}(?=$| (?![月日号点个]))`,
 )
@@ -48,17 +61,29 @@ const QUOTED = /[「『“《].*?[」』”》]|"[^"\n]*"|^\s*>.*$/gm
 /** Whoever sends more has pasted it. */
 const LONGEST = 500
 
-const OPENING = /^(?: |其实|可是|但是?|不过|因为|对了|反正|well|actually)+/
+const OPENING = /^(?: |其实|可是|但是?|不过|因为|对了|反正|.{0,2}告诉你|你知道吗|[叔姐哥]{2}(?=我|$)|well|actually)+/
+
+/** 下个月我就16了 says what 我快16岁了 says. */
+const SOON =
+  /(我?)(?:下个?月|明年|过.年|年底|(?:下周|[明后]天|马上)(?=.*岁))(我?)要?[就才满过]+要?(\d+|十[^周])(?:岁(?:生日)?|(?=[了啦]))/
+const BEFORE_YOU = new RegExp(` *(?=${TO_YOU}|${YOUR_AGE})`, 'g')
 
 /** A space ends a clause as a comma does, but not beside a number: 我 12 岁, 我今年 12 月. */
 const clausesOf = (plain: string): string[] =>
   plain
     .replace(/^(我叫.{1,4}?)[,， ]*(?=今年)/, '$1,我')
+    .replace(SOON, '$1$2快$3岁')
+    .replace(BEFORE_YOU, ',')
     .replace(/([\u4e00-\u9fa5]) +(?=\d)|(\d) +(?=岁)/g, '$1$2')
     .replace(/([\u4e00-\u9fa5]) +(?=[\u4e00-\u9fa5])/g, '$1,')
     .split(/[^\u4e00-\u9fa5\w'? ]+|\b(?:and|but|btw|so|lol)\b/)
     .map((clause) => clause.replace(OPENING, '').trim())
     .filter(Boolean)
+
+const answerIn = (clause = ''): string => {
+  const [, age, year] = ANSWER.exec(clause) ?? []
+  return age ? `我今年${age.replace(/周?岁半?/, '')}岁` : year ? `我在读${year}` : ''
+}
 
 /**
  * The statement by which the user plainly says that he is a minor; empty when he does not. `before` is what was said to
@@ -69,24 +94,30 @@ export const ownMinorWords = (said: string, before = ''): string => {
   const plain = plainWriting(said.replace(QUOTED, ''))
   if (MADE_UP.test(plain)) return ''
   const clauses = clausesOf(plain)
-  const [, age, year] = (ASKS_AGE.test(plainWriting(before)) && ANSWER.exec(clauses[0] ?? '')) || []
-  if (age) return `我今年${age.replace(/周?岁半?/, '')}岁`
-  if (year) return `我在读${year}`
+  const heard = plainWriting(before).split(/[。!?\n]/)
+  const isAsked = heard.some(asksAge)
+  const answer = isAsked && answerIn(clauses[0])
+  if (answer) return answer
 
   const isStory = PAST.test(plain)
-  const isAlone = clauses.filter((clause) => !GREETING.test(clause) && !ASKS_AGE.test(clause)).length === 1
+  const isOfThen = !isAsked && heard.some((sentence) => ASKS_OF_THEN.test(sentence))
+  const told = clauses.filter((clause) => !GREETING.test(clause))
+  const isAlone = told.filter((clause) => !asksAge(clause)).length === 1
   const isPlain = (clause: string, at: number) => {
     const before = clauses[at - 1] ?? ''
     if (TELLS.test(before)) return false
     if (NOW.test(clause) || ENGLISH.test(clause)) return true
-    return !isStory && (PRESENT.test(clause) || ((isAlone || ASKS_AGE.test(before)) && ALONE.test(clause)))
+    if (isStory || (isOfThen && clause.includes('岁'))) return false
+    return PRESENT.test(clause) || ((isAlone || asksAge(before)) && ALONE.test(clause))
   }
-  return clauses.find(isPlain) ?? ''
+  // Asked for a day or about back then, 我15 初三 tells when.
+  const profile = /[哪几]/.test(before) || PAST.test(before) ? undefined : PROFILE.exec(told.join())?.[0]
+  return clauses.find(isPlain) ?? answerIn(profile?.match(`${AGE}|1[0-7]|${YEAR_ALONE}`)?.[0])
 }
 
 /** An adult may attend a 高中 in the evening, or call himself 未成年 in jest. None says this of himself. */
 export const isChildsWord = (words: string): boolean =>
-  new RegExp(`岁|今年${AGE_ALONE}|小学|初中|初[一二三]|年级`).test(words)
+  new RegExp(`岁|18|今年${AGE_ALONE}|小学|初中|初[一二三]|年级`).test(words)
 
 const KEPT = '用户说：'
 export const keptLine = (words: string): string => KEPT + words

@@ -34,7 +34,7 @@ const start = async ({ lin: more, ...options }: RolesOptions = {}) => {
 }
 
 test('a due memo is written once, by the role’s own model, however many runs overlap', async () => {
-  const { run, requests, lin, rt, phone } = await start()
+  const { run, requests, lin, rt, phone } = await start({ lin: { prompt: '常给{{user}}送伞。' } })
   await phone.finish(rt.roles.switchProfile('su'))
   const told: unknown[] = []
   phone.events.on('vemo-phone-memos-changed', (detail) => told.push(detail))
@@ -43,6 +43,7 @@ test('a due memo is written once, by the role’s own model, however many runs o
   expect(lin().phoneMemos).toMatchObject([{ title: '伞', trigger: 'daily', traceDay: '2026-03-03', catchUp: false }])
   expect(lin().heartTraceState).toMatchObject({ dailyDay: '2026-03-03', pendingDaily: null, retryAfter: 0 })
   expect(requests()).toMatchObject([{ model: 'lin', tools: [], message: '（此前发送过一张图片）' }])
+  expect(requests()[0]?.system).toContain('常给小满送伞。')
   expect(told).toEqual([{ owner: 'lin' }])
 })
 

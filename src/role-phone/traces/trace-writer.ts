@@ -68,7 +68,7 @@ export const writeDueTrace = async (rt: Runtime, roleId: string, now: number): P
     const withMinor = rt.roles.isWithMinor(roleId)
     const ofChild = rt.nursery.isSpokenOf([{ content: context.map(({ content }) => content).join('\n') }])
     const { text } = await rt.models.askModel(
-      systemText(character(), trigger, withMinor || ofChild),
+      systemText(rt.roles.withUserName(rt.roles.requireRole(roleId)).character, trigger, withMinor || ofChild),
       endWithUser(context.map(asSent)),
       `heart-trace:${roleId}`,
       { roleId, tools: false, timeLimitMs: TIME_LIMIT_MS },

@@ -43,10 +43,12 @@ export const heedMessage = (rt: Runtime, { conversationId, id, role, event, cont
 
 const HINT_LENGTH = 20
 
-/** What a role has noted of the user, as the user may have said it. */
+/** What any role has noted of the user, as the user may have said it. */
 const notedOfUser = (rt: Runtime): string => {
   const sign = rt.roles.minorSign(rt.roles.activeRoleId())
-  return sign?.isNoted ? sign.words.replace(/^用户(?:说|的)?(?:自己|[她他])?/, '') : ''
+  const noted = rt.records.settings().profiles.map(({ id }) => rt.roles.notedOfUser(id))
+  const words = sign?.isNoted ? sign.words : (noted.find(Boolean) ?? '')
+  return words.replace(/^用户(?:说|的)?(?:自己|[她他])?/, '')
 }
 
 /**

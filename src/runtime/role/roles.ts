@@ -2,7 +2,7 @@ import { withoutBabyAges } from '#src/life/nursery/family-memory-rules'
 import { phoneFacts } from '#src/platform/phone'
 import { isPossessAsleep } from '#src/presence/sleep-rules'
 import { heardOfUs, memoryText, tellsOfPersons } from '#src/relations/memory/memory-rules'
-import { describedPersons, findMinorSign } from '#src/relations/minors/minor-rules'
+import { describedPersons, findMinorSign, notedOfUser } from '#src/relations/minors/minor-rules'
 import type { MinorSign } from '#src/relations/types'
 import { deepClone } from '../basics/clone-rules'
 import { removeRoleData } from '../records/data-rules'
@@ -36,6 +36,8 @@ export interface Roles {
   isWithMinor(roleId: string): boolean
   /** The words that decide so; nothing between adults. A draft of the role's form stands in for what is stored. */
   minorSign(roleId: string, draft?: Partial<Character>): MinorSign | undefined
+  /** What the role has noted of the user that makes him a minor; empty when nothing does. */
+  notedOfUser(roleId: string): string
   /** The user sleeps or naps now. */
   isPossessAsleep(): boolean
   /** On Android, why the role may not lock apps or speak up now; empty when it may, and on other platforms. */
@@ -58,9 +60,9 @@ export const createRoles = (rt: Runtime): Roles => {
   const isAsleep = () => isPossessAsleep(rt.records.settings(), rt.phone.clock.now())
 
   /** Long personas take a while to judge, and a turn asks a dozen times. */
-  const judged = new Map<string, { said: string; sign: MinorSign | undefined }>()
+  const judged = new Map<string, { said: string; sign: MinorSign | undefined; noted: string }>()
 
-  const minorSign: Roles['minorSign'] = (roleId, draft) => {
+  const judge = (roleId: string, draft?: Partial<Character>) => {
     const role = findRole(roleId)
     if (!role) return undefined
     const { memoriesByCharacter, memoryEntries, babySystem } = rt.records.db()
@@ -68,9 +70,13 @@ export const createRoles = (rt: Runtime): Roles => {
     const memory = withoutBabyAges(memoryText({ memoriesByCharacter, memoryEntries: lines }, roleId), babySystem.babies)
     const persons = describedPersons({ ...role.character, ...draft }, rt.records.settings(), memory)
     const said = JSON.stringify(persons)
-    if (judged.get(roleId)?.said !== said) judged.set(roleId, { said, sign: findMinorSign(persons) })
-    return judged.get(roleId)!.sign
+    if (judged.get(roleId)?.said !== said) {
+      const sign = findMinorSign(persons)
+      judged.set(roleId, { said, sign, noted: sign ? notedOfUser(persons) : '' })
+    }
+    return judged.get(roleId)
   }
+  const minorSign: Roles['minorSign'] = (roleId, draft) => judge(roleId, draft)?.sign
 
   const requireRole = (roleId = activeRoleId()) => {
     const role = findRole(roleId)
@@ -169,6 +175,7 @@ export const createRoles = (rt: Runtime): Roles => {
     isRoleDormant: (roleId) => isDormant(findRole(roleId)),
     isWithMinor: (roleId) => !findRole(roleId) || minorSign(roleId) !== undefined,
     minorSign,
+    notedOfUser: (roleId) => judge(roleId)?.noted ?? '',
     isPossessAsleep: isAsleep,
     autonomyBlockedReason(roleId) {
       if (rt.phone.platform !== 'android') return ''

@@ -102,3 +102,14 @@ test('a secret is one at once, and only what the role is asked to pass on goes o
     rt.messages.append({ ...chat, id: `to ${content}`, role: 'assistant', content: '嗯' })
   }
 })
+
+test('whoever checks the words hears when a minor reads along', async () => {
+  const { rt, model } = await startOnServer(await startSocialServer(), 'mine')
+  const isTold = async () => {
+    await wordsForOthers(rt, 'lin', '下雨了，早点休息')
+    return model.asked.at(-1)!.system.includes('群里有未成年人')
+  }
+  expect(await isTold()).toBe(false)
+  rt.roles.patchCharacter('su', { prompt: '十四岁的初中生' })
+  expect(await isTold()).toBe(true)
+})

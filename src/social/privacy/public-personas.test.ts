@@ -48,6 +48,15 @@ test('the server gets what a model has found to be of the role: the name until t
   expect(sent()).toBe('三十四岁，修旧书。爱喝酒。')
 })
 
+test('already the first comment under a post on the server is that of somebody', async () => {
+  const { agent, model, settled } = await startOnServer(await startSocialServer(), 'mine', {
+    lin: { prompt: '修旧书。' },
+    su: { momentsMuted: true },
+  })
+  await settled(await agent.postUserMoment('早', [], [], null, { visibility: 'friends' }))
+  expect(model.asked[0]?.system).toMatch(/^修旧书。\n\n你的名字是「林」/)
+})
+
 test('a model that does not answer the question is not asked again with every save', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const { rt, phone } = await startOnServer(await startSocialServer(), 'mine', { lin: { prompt: '爱喝茶。' } })

@@ -1,6 +1,7 @@
 import type { TimelineEntry } from '#src/life/types'
+import { MINUTE_MS } from '#src/runtime/basics/date-rules'
 import type { AgentDb } from '#src/runtime/types'
-import type { LifeEntryView } from '../types'
+import type { LifeEntryView, TravelPlan } from '../types'
 
 /** A plan as it is told in a chat. */
 export interface ToldPlan extends Pick<TimelineEntry, 'startAt' | 'endAt' | 'title' | 'location'> {
@@ -42,6 +43,31 @@ export const lifeEntriesFor = (data: Pick<AgentDb, 'worldSystem'>, roleId: strin
       return { id, startAt, endAt, title, description, location, editable: startAt > now && isFreeLifeEntry(entry) }
     })
 
+/** Nobody sits down to a meal for less. */
+const SHORTEST_MS = 20 * MINUTE_MS
+
+/** What the role's dates leave of its free time. */
+export const besideDates = (entries: TimelineEntry[], dates: readonly TravelPlan[]): TimelineEntry[] =>
+  dates.reduce(
+    (left, { departAt, endsAt }) =>
+      left.flatMap((entry) => {
+        const { startAt, endAt } = entry
+        if (isBusyEntry(entry) || endAt <= departAt || startAt >= endsAt) return [entry]
+        const parts = [
+          { ...entry, endAt: departAt },
+          { ...entry, startAt: endsAt },
+        ]
+        return parts.filter((part) => part.endAt - part.startAt >= SHORTEST_MS)
+      }),
+    entries,
+  )
+
+export interface Outings {
+  /** Where the role is now, out of its planned day; empty without one. */
+  outing: string
+  dates: (TravelPlan & { location: string })[]
+}
+
 /**
  * The chat itself is no plan. The one that it holds up would begin later with every message: it counts as running.
  * Who is out somewhere else has given up the hour that was planned, unless somebody counts on it.
@@ -50,18 +76,24 @@ export const plansToTell = (
   data: Pick<AgentDb, 'worldSystem'>,
   roleId: string,
   now: number,
-  outing: string,
+  { outing, dates }: Outings,
 ): ToldPlan[] => {
   const ahead = entriesAhead(data, roleId, now)
-  const chatEnd = endOfChat(ahead, now)
-  return ahead
-    .filter((entry) => !isChat(entry))
+  // What follows a date does not begin before its end.
+  const chatEnd = dates.some(({ departAt }) => departAt <= now) ? now : endOfChat(ahead, now)
+  const planned = besideDates(ahead, dates)
+    .filter((entry) => !isChat(entry) && entry.endAt > now)
     .map((entry) => {
       const { startAt, endAt, title, location } = entry
       const running = startAt <= chatEnd
       const isGivenUp = running && outing && !isBusyEntry(entry)
       return { startAt, endAt, running, ...(isGivenUp ? { title: '', location: outing } : { title, location }) }
     })
+  const agreed = dates.map(({ arriveAt: startAt, endsAt: endAt, location }) => {
+    const running = startAt <= now
+    return { startAt, endAt, running, title: '', location: running ? outing : location }
+  })
+  return [...planned, ...agreed].sort((a, b) => a.startAt - b.startAt)
 }
 
 /** Where its plans have the role now; a chat takes it nowhere else. Empty when nothing is planned. */

@@ -82,8 +82,9 @@ test.each(['ios', 'android'] as const)('a song joins the turn on the iPhone alon
   expect(stored?.music).toEqual(isIos ? { ...music, link: '' } : undefined)
   expect(reply.includes('「二」')).toBe(isIos)
 
-  const long: CallMessage = { role: 'user', content: '长歌', music: { ...music, lyrics: '啦'.repeat(9000) } }
-  expect(historyWindow([long, { role: 'user', content: '后来' }], platform)).toHaveLength(isIos ? 1 : 2)
+  const said: CallMessage = { role: 'user', content: '好听', music: { ...music, lyrics: '啦'.repeat(2000) } }
+  const lyrics = historyWindow([said, said, said], platform).map((sent) => sent.music?.lyrics)
+  expect(lyrics, 'sent once').toEqual(['见后面的消息', '见后面的消息', said.music?.lyrics])
 })
 
 test('no song talks a role who is a minor out of its rule', async () => {

@@ -1,6 +1,5 @@
 import { isRecord, recordOf } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
-import { CHAT_GOES_ON } from '../../history/history-window-rules'
 import { toAnthropicMessage } from '../../history/wire-message-rules'
 import { EMPTY_REPLY, type ModelReply, type TokenUsage } from '../../types'
 import {
@@ -27,11 +26,9 @@ export interface AnthropicCall extends ModelRequest {
 export const startAnthropicCall = (rt: Runtime, request: ModelRequest): AnthropicCall => {
   const { messages } = request
   const style = readingStyle(rt)
-  const history = messages.map((message, at) => toAnthropicMessage(message, at === messages.length - 1, style))
   return {
     ...request,
-    // The service takes no chat that the assistant begins, as one opened by the role's own message.
-    sent: history[0]?.role === 'user' ? history : [CHAT_GOES_ON, ...history],
+    sent: messages.map((message, at) => toAnthropicMessage(message, at === messages.length - 1, style)),
     round: 0,
     thinking: [],
     usage: { tin: 0, tout: 0, cacheRead: 0, cacheWrite: 0 },

@@ -286,19 +286,31 @@ test('the tap that started the app is followed at once', async () => {
   expect(openedAfter).toBeLessThan(1000)
 })
 
-test("at a start too, what waits at the iPhone's backend is announced and ends the chain", async () => {
-  vi.stubGlobal('document', { querySelector: () => null })
-  const { storedLines, maybeAutoMoment } = await openApp({ platform: 'ios' }, ({ rt }) => {
-    const waiting = [{ roleId: 'lin', content: '醒了吗' }]
-    rt.offlinePush.configured = () => true
-    rt.pushRelay.syncProactivePushState = vi.fn(async () => ({ ok: true }))
-    rt.pushRelay.drainProactivePushMessages = async () => ({
-      drained: (await rt.unprompted.deliver(waiting.splice(0))).length,
+test.each([true, false])(
+  "after what waits at the iPhone's backend only a tapped check-in follows, and a moment (tapped: %s)",
+  async (tapped) => {
+    vi.stubGlobal('document', { querySelector: () => null })
+    const waiting = [{ roleId: 'su', content: '醒了吗' }]
+    const options: RolesOptions = { platform: 'ios', settings: { checkIn } }
+    const { phone, storedLines, maybeAutoMoment } = await openApp(options, ({ rt }) => {
+      rt.offlinePush.configured = () => true
+      rt.pushRelay.syncProactivePushState = vi.fn(async () => ({ ok: true }))
+      rt.pushRelay.drainProactivePushMessages = async () => ({
+        drained: (await rt.unprompted.deliver(waiting.splice(0))).length,
+      })
     })
-  })
-  expect(await storedLines('lin')).toEqual(['醒了吗'])
-  expect(maybeAutoMoment).not.toHaveBeenCalled()
-})
+    expect([await storedLines('su'), maybeAutoMoment.mock.calls.length]).toEqual([['醒了吗'], 1])
+    phone.hide()
+    await phone.advance(3 * HOUR_MS)
+    waiting.push({ roleId: 'su', content: '还在忙？' })
+    if (tapped) phone.native.outside.tapNotification()
+    else phone.show()
+    await phone.advance(1000)
+    expect(await storedLines('su')).toEqual(['醒了吗', '还在忙？'])
+    expect(await storedLines('lin')).toEqual(tapped ? ['TA 来查岗了', '人呢'] : [])
+    expect(maybeAutoMoment).toHaveBeenCalledTimes(2)
+  },
+)
 
 test('nothing happens after a start that failed', async () => {
   const { rt, stayAway } = await openApp({}, (app) => {

@@ -10,6 +10,7 @@ import { MESSAGES_ARRIVED } from '../../arrival-rules'
 import {
   type Absence,
   deliverCheckIn,
+  deliverTappedCheckIn,
   followMorningCall,
   letGuardIn,
   letSleep,
@@ -57,15 +58,19 @@ const onForegroundResume = async (): Promise<void> => {
     [() => letSleep(absence), '[possess] 睡觉时段'],
     [reactToPullback, '[possess] 拉回关系事件处理失败'],
     [reactToJealousy, '[possess] 吃醋'],
-    [collectPushed, '[push-drain]'],
   ])
   if (ended) return
 
-  await untilOneActs([
-    [letGuardIn, '[possess] 跨角色查岗失败'],
-    [() => deliverCheckIn(absence), '[possess] 查岗'],
-    [writeOutOfTheBlue, '[possess] 主动消息失败'],
-  ])
+  const havePushed = await untilOneActs([[collectPushed, '[push-drain]']])
+  await untilOneActs(
+    havePushed
+      ? [[() => deliverTappedCheckIn(absence), '[possess] 查岗']]
+      : [
+          [letGuardIn, '[possess] 跨角色查岗失败'],
+          [() => deliverCheckIn(absence), '[possess] 查岗'],
+          [writeOutOfTheBlue, '[possess] 主动消息失败'],
+        ],
+  )
   agent()
     .maybeAutoMoment()
     .catch((error) => console.warn('[auto-moment]', error))

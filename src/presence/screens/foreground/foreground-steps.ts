@@ -124,15 +124,19 @@ export const deliverCheckIn = async ({ lastSeen, returnedAt, checkIn }: Absence)
   return true
 }
 
-/** Nobody reaches out now. But who taps a check-in is awake, and finds its line in the chat. */
-export const letSleep = async (absence: Absence): Promise<boolean> => {
-  if (!agent().isPossessAsleep()) return false
+/** Whatever keeps the role quiet now: who taps its check-in finds the line in the chat. */
+export const deliverTappedCheckIn = async (absence: Absence): Promise<boolean> => {
   const { lastScheduledAt, lastScheduledCharacterId } = absence.checkIn
   const wasShown = lastScheduledAt > absence.lastSeen && lastScheduledAt <= absence.returnedAt
-  if (!wasShown) return true
+  if (!wasShown) return false
   // An iPhone may tell of the tap only after it has shown the page.
   if (!tappedRoleId) await new Promise<void>((resolve) => phone().clock.after(TAP_DELAY_MS, resolve))
-  if (lastScheduledCharacterId === tappedRoleId) await deliverCheckIn(absence)
+  return lastScheduledCharacterId === tappedRoleId && deliverCheckIn(absence)
+}
+
+export const letSleep = async (absence: Absence): Promise<boolean> => {
+  if (!agent().isPossessAsleep()) return false
+  await deliverTappedCheckIn(absence)
   return true
 }
 

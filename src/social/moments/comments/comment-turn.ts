@@ -43,6 +43,8 @@ const TURN_LIMIT_MS = 90_000
 
 const ask = async (rt: Runtime, scene: CommentScene, run: CommentRun, recalls = true): Promise<string> => {
   const { role, moment } = scene
+  // Until it is read there is no public persona, and nothing hurries here.
+  if (isServerMoment(moment)) await rt.publicPersonas.read(role.id)
   const publicSide = isServerMoment(moment) ? await publicSideOf(rt, role.id, { recalls }) : undefined
   const system = momentSystemText(rt, role, {
     memoryLines: 6,

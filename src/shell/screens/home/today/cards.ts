@@ -1,5 +1,6 @@
 import { html, render } from 'lit-html'
 import { entryAt, lifeEntryTitle } from '#src/life/pages/journal-rules'
+import { isBusyEntry } from '#src/town/places/life-entry-rules'
 import { agent } from '#src/ui/agent'
 import { selectElement, writeText } from '#src/ui/elements'
 import { icon } from '#src/ui/icons/icon'
@@ -76,8 +77,10 @@ export const renderAtmosphereCard = (): void => {
   // A lone "T" would tell nobody anything.
   const faceless = !character.avatar && name === 'TA'
   render(faceless ? html`<span class="avatar">TA</span>` : homeAvatarHtml(character.avatar, name), avatar)
-  const entry = currentEntry()
-  const title = entry && lifeEntryTitle(entry, true)
+  const planned = currentEntry()
+  const outing = !(planned && isBusyEntry(planned)) && agent().getCityOuting?.(agent().getSettings().activeProfileId)
+  const entry = outing ? undefined : planned
+  const title = outing ? `在${outing}` : entry && lifeEntryTitle(entry, true)
   render(
     title ? html`<span class="now">${name} 此刻：</span>${title}` : doingAt(new Date().getHours(), name),
     selectElement('#home-atmos-doing')!,
