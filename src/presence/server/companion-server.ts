@@ -50,7 +50,7 @@ export const createCompanionServer = (rt: Runtime): CompanionServer => {
     pushConfigured: () => connection()?.enabled === true,
     request,
     serverPushRequest(path, options) {
-      // Each minute's check would else leave one that hangs behind.
+      // While a server hangs, each minute's check would leave one more request open.
       const stop = new AbortController()
       const asked = request(path, { ...options, signal: stop.signal })
       return inTime(rt.phone.clock, asked).finally(() => stop.abort())

@@ -52,7 +52,7 @@ export const sendJson = async (
   }
 }
 
-/** The phone's HTTP stack cannot stop a request that sends something, so nobody tries to. */
+/** The phone's HTTP stack cannot stop a request that sends something; only the waiting ends. */
 export const inTime = async <Value>(clock: Clock, work: Promise<Value>, ms = SERVER_TIME_LIMIT_MS): Promise<Value> => {
   const outcome = await within(clock, ms, work)
   if (outcome === 'late') throw new Error('服务端没有及时回答')
