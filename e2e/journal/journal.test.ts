@@ -198,6 +198,14 @@ journey(
     await copy.filter({ hasText: '看牙' }).waitFor({ state: 'attached' })
     await restart()
     await copy.filter({ hasText: '看牙' }).waitFor({ state: 'attached' })
+
+    // Whoever withdraws the permission is not asked for it at every start.
+    await page.evaluate(() => window.simulatedPhone!.do('fail', { method: 'listEvents', how: 'reject' }))
+    for (let start = 0; start < 2; start++) {
+      await restart()
+      await page.waitForTimeout(1000)
+      expect(await copy.textContent()).toBe('暂无约定')
+    }
   },
 )
 

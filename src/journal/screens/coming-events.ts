@@ -25,7 +25,11 @@ export const loadComingEvents = async (
 ): Promise<CalendarEvent[]> => {
   const [start, end] = [localMoment(toLocalDate()), localMoment(toLocalDate())]
   end.setDate(end.getDate() + DAYS_AHEAD)
-  const events = await callLocalApi(eventsBetween(start, end))
+  const events = await callLocalApi(eventsBetween(start, end)).catch((error) => {
+    // The permission may have been withdrawn, and the home would ask for it again and again.
+    localStore.removeItem(READ_BEFORE)
+    throw error
+  })
   if (isAndroid()) storeIfRoom(READ_BEFORE, '1')
   writeText('home-calendar-copy', homeLineOf(events, none))
   return events

@@ -213,6 +213,17 @@ describe('server push', () => {
     expect([texts(), agent.serverPushStatus().active]).toEqual([['一', '二'], true])
   })
 
+  test('of a server that hangs one request waits, not one more each minute', async () => {
+    const { phone } = await open({ serverPush: PUSH_ON })
+    const signals: (AbortSignal | null | undefined)[] = []
+    phone.answers.http = (url, init) => {
+      if (url.includes('/v1/pending')) signals.push(init?.signal)
+      return new Promise(() => {})
+    }
+    await phone.advance(HOUR / 6)
+    expect([signals.length, signals.filter((signal) => !signal?.aborted).length]).toEqual([10, 1])
+  })
+
   test('what a dormant or unknown role wrote is acknowledged and never stored', async () => {
     const { phone, outside, texts } = await open({ serverPush: PUSH_ON }, { dormant: true })
     phone.hide()

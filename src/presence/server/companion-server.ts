@@ -35,11 +35,11 @@ export const createCompanionServer = (rt: Runtime): CompanionServer => {
     return canConnect(stored) ? stored : null
   }
 
-  const request: CompanionServer['request'] = async (path, { method = 'GET', body } = {}) => {
+  const request: CompanionServer['request'] = async (path, { method = 'GET', ...options } = {}) => {
     const server = connection()
     if (!server) throw new Error('还没有连接服务器')
     const { token, baseUrl } = server
-    const { ok, status, answer } = await sendJson(rt, baseUrl + path, { method, token, body })
+    const { ok, status, answer } = await sendJson(rt, baseUrl + path, { ...options, method, token })
     if (!ok) throw serverResponseError(status, answer)
     if (answer === undefined) throw new Error(UNREADABLE_ANSWER)
     return recordOf(answer)
@@ -49,7 +49,12 @@ export const createCompanionServer = (rt: Runtime): CompanionServer => {
     connection,
     pushConfigured: () => connection()?.enabled === true,
     request,
-    serverPushRequest: (path, options) => inTime(rt.phone.clock, request(path, options)),
+    serverPushRequest(path, options) {
+      // While a server hangs, each minute's check would leave one more request open.
+      const stop = new AbortController()
+      const asked = request(path, { ...options, signal: stop.signal })
+      return inTime(rt.phone.clock, asked).finally(() => stop.abort())
+    },
 
     async registerServerCredential({ baseUrl = '' }) {
       const address = serverAddress(baseUrl)

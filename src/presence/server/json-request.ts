@@ -10,6 +10,7 @@ export interface JsonRequest {
   /** Goes as the Bearer token. */
   token?: string
   body?: object
+  signal?: AbortSignal
 }
 
 export interface JsonReply {
@@ -25,7 +26,11 @@ export const UNREADABLE_ANSWER = '服务端的回答无法识别'
 export const NO_CONNECTION = '连不上服务器，请检查网络或服务地址'
 
 /** Fails only when no whole reply comes. */
-export const sendJson = async (rt: Runtime, url: string, { method, token, body }: JsonRequest): Promise<JsonReply> => {
+export const sendJson = async (
+  rt: Runtime,
+  url: string,
+  { method, token, body, signal }: JsonRequest,
+): Promise<JsonReply> => {
   // The words of a refusal go on into logs and status lines.
   const hideSecrets = (name: string, value: unknown) =>
     typeof value === 'string' && ['message', 'error'].includes(name)
@@ -36,6 +41,7 @@ export const sendJson = async (rt: Runtime, url: string, { method, token, body }
       method,
       headers: { 'content-type': 'application/json', ...(token && { authorization: `Bearer ${token}` }) },
       ...(body && { body: JSON.stringify(body) }),
+      signal,
     })
     const { ok, status } = response
     const text = await response.text()
@@ -46,7 +52,7 @@ export const sendJson = async (rt: Runtime, url: string, { method, token, body }
   }
 }
 
-/** The phone's HTTP stack cannot stop a request that sends something, so nobody tries to. */
+/** The phone's HTTP stack cannot stop a request that sends something; only the waiting ends. */
 export const inTime = async <Value>(clock: Clock, work: Promise<Value>, ms = SERVER_TIME_LIMIT_MS): Promise<Value> => {
   const outcome = await within(clock, ms, work)
   if (outcome === 'late') throw new Error('服务端没有及时回答')

@@ -171,6 +171,19 @@ test.each(['android', 'ios'] as const)(
   },
 )
 
+test('a microphone that could not be opened does not end the next press, which would dictate', async () => {
+  const { phone, page, recorder, hold, release } = await start()
+  const refuseSlowly = () =>
+    new Promise((_, reject) => phone.clock.after(700, () => reject(new Error('没有麦克风权限'))))
+  phone.native.answer('VemoVoice', 'startVoiceNote', refuseSlowly)
+  await hold(400).then(release)
+  recorder.takesClick()
+  await hold(600).then(release)
+  expect(recorder.takesClick()).toBe(true)
+  await phone.advance(1000)
+  expect(page.toasts).toEqual(['没有麦克风权限', '没有麦克风权限'])
+})
+
 test('a note waits for a reply that began meanwhile, and for the note before it', async () => {
   const { phone, page, hold, release, listenSlowly } = await start('ios')
   const hear = listenSlowly()

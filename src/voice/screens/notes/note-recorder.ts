@@ -184,7 +184,7 @@ export const createVoiceNoteRecorder = (phone: Phone<AppEvents>, page: NotePage)
     })
     const started: Recording = { chat: page.openChat(), recorder, endQuiet }
     recording = started
-    if (!(await recorder)) return end(false)
+    if (!(await recorder) && !started.isEnding) return end(false)
     started.startedAt = clock.now()
     draw()
   }
