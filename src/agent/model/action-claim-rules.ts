@@ -12,11 +12,11 @@ const BARE_CLAIM = /^(?:改了|存了|发了)[呀哦喔啦哈]?[^\p{L}\p{N}]*$/u
 const FOR_THE_USER = /[帮给替为]你/
 const WHAT_TOOLS_HANDLE =
   /消息|短信|语音|朋友圈|动态|评论|备忘|提醒|闹钟|日程|日历|纪念日|笔记|日记|便签|记忆|照片|图片|表情|文件|转账|红包|备注|昵称|称呼|签名|余额|头像|壁纸|背景|主题|设置/
-/** 帮我发条朋友圈, 你把签名改一下, 换个头像; not: 公司发红包了, 你发的照片, 你改签名都不说 */
+/** 帮我发条朋友圈, 你把签名改一下, 闹钟改成七点; not: 公司发红包了, 你发的照片, 你改签名都不说 */
 const ORDER =
-  /^(?!.*(?:了(?!吧)|不(?![能可])|[改换发写存][的得]))(?:[你那就快再去请]|现在|麻烦|能不能|可不可以|可以|能)*(?:[帮替]我|给我[发转写]|[把将]|[改换发写存]|[^我他她]{0,8}[改换]一下)/
-/** What the user has seen already, and people whom only the role's own story knows: no tool has to do with them. */
-const BESIDE_TOOLS = /怎么[改换变]|你(?:爸|妈|哥|姐|弟|妹|家|老板|同事|同学|老师|朋友(?!圈))/
+  /^(?!.*(?:了(?!吧)|不(?![能可])|[改换发写存][的得]))(?:[你那就快再去请]|现在|麻烦|能不能|可不可以|可以|能)*(?:[帮替]我|给我[发转写]|[把将]|[改换发写存]|[^我他她]{0,8}(?:[改换]一下|改[成到]))/
+/** 你签名怎么换了: the user has seen it, so it was done. */
+const SEEN = /怎么[改换变]/
 /** 帮你, 把她, 你的: these are not who does it. */
 const NOT_THE_DOER = /[帮给替为把][你他她]|[你他她]的/g
 const DONE_BY_OTHERS = /[你他她][^我]*$|[帮给替]我|有人/
@@ -37,7 +37,7 @@ const isOrder = (said: string): boolean =>
 
 const shortClaim = (segment: string, said: string): RegExpExecArray | null => {
   const claim = SHORT_CLAIM.exec(segment)
-  if (!claim || BESIDE_TOOLS.test(said)) return null
+  if (!claim || SEEN.test(said)) return null
   if (DONE_BY_OTHERS.test(segment.slice(0, claim.index).replace(NOT_THE_DOER, ''))) return null
   const isPlain = FOR_THE_USER.test(segment) || WHAT_TOOLS_HANDLE.test(segment)
   return isPlain || (BARE_CLAIM.test(segment) && isOrder(said)) ? claim : null

@@ -16,6 +16,7 @@ test.each([
   [400, 'length of prompt_tokens (57535) must be less than max_seq_len (32768)', '太长'],
   [400, 'max_total_tokens (33802) must be less than or equal to max_seq_len (32768)', '太长'],
   [400, 'Prompt exceeds max length', '太长'],
+  [400, 'Prompt 超长', '太长'],
   [400, 'The input token count (40000) exceeds the maximum number of tokens allowed (32768)', '太长'],
   [503, 'The model is currently overloaded', '过一会儿'],
   [400, 'messages must not be empty', ''],

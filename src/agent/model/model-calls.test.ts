@@ -294,15 +294,16 @@ test('a model that sees no pictures is told of them in words', async () => {
 })
 
 test.each([
-  ['deepseek', 'length', 4096],
-  ['anthropic', 'max_tokens', 12_096],
-])('%s: thoughts that leave no room for a word get more, if the model has more', async (type, finishReason, usual) => {
+  ['deepseek', 'length', 4096, 'the valid range of max_tokens is [1, 8192]'],
+  ['siliconflow', 'length', 4096, 'max_total_tokens (33802) must be less than or equal to max_seq_len (32768)'],
+  ['anthropic', 'max_tokens', 12_096, 'the valid range of max_tokens is [1, 8192]'],
+])('%s: thoughts that leave no room get more, if the model has more', async (type, finishReason, usual, refusal) => {
   const { stream } = openModels('ios', { type, thinkingEnabled: true })
   const thoughtAway = { thinking: '想', finishReason }
   service.script(thoughtAway, { text: '我在' }, { text: '还在' })
   expect(await stream()).toMatchObject({ text: '我在', thinking: '' })
   await stream()
-  service.script({ error: { status: 400, message: 'the valid range of max_tokens is [1, 8192]' } }, { text: '我在' })
+  service.script({ error: { status: 400, message: refusal } }, { text: '我在' })
   expect((await stream()).text).toBe('我在')
   const more = usual + 28_672
   expect(service.requests.map(({ body }) => body.max_tokens)).toEqual([usual, more, more, more, usual])

@@ -46,7 +46,7 @@ const NO_QUOTA =
   /insufficient[_ ]quota|余额|额度不足|额度耗尽|quota.*(exceed|exhaust)|billing|payment required|credit.*(insufficient|exhaust)/i
 const TOO_FAST = /(?:^|\D)429(?!\d)|速率限制|rate.?limit|too many requests/i
 export const TOO_LONG =
-  /context.?(length|size|window)|max(imum)? context|too many tokens|上下文|输入过长|超出模型|token limit|prompt is too long|input length|max_seq_len|max_total_tokens|exceeds? (?:the )?max(?:imum)? (?:length|number of tokens)/i
+  /context.?(length|size|window)|max(imum)? context|too many tokens|上下文|输入过长|超长|超出模型|token limit|prompt is too long|input length|max_seq_len|max_total_tokens|exceeds? (?:the )?max(?:imum)? (?:length|number of tokens)/i
 
 /** What the service means by its refusal, as far as a summary can do something about it. */
 export const classifyModelError = (error: unknown): SummaryErrorCode | undefined => {

@@ -23,7 +23,7 @@ export interface ToolList {
   confirmToolUse(tool: ListedTool, input: ToolInput, context: ToolContext): Promise<void>
   /** The tools one turn offers, by name. */
   toolNamesForTurn(messages: CallMessage[], context: ToolContext): Promise<string[]>
-  /** Those of them that the talk is about now, for a model that has no room for more. */
+  /** Those of them that matter now, for a model that has no room for more. The first ones matter most. */
   neededToolNames(messages: CallMessage[], context: ToolContext): string[]
   /** What the definitions of these tools cost in a request. */
   tokensOf(names: string[]): number
@@ -158,8 +158,12 @@ export const createToolList = (rt: Runtime): ToolList => {
       return [...offered, ...(await listMcpTools())].map(({ name }) => name)
     },
 
-    neededToolNames: (messages, context) =>
-      [...selectTools(messages, localTools(context), context), ...lastMcpTools].map(({ name }) => name),
+    neededToolNames(messages, context) {
+      const chosen = selectTools(messages, localTools(context), context)
+      const matters = ({ name, inTurn }: LocalTool) => inTurn !== 'always' || name === 'memory_save'
+      const others = chosen.filter((tool) => !matters(tool))
+      return [...chosen.filter(matters), ...lastMcpTools, ...others].map(({ name }) => name)
+    },
 
     tokensOf(names) {
       const offered = [...rt.joins.tools, ...lastMcpTools].filter(({ name }) => names.includes(name))

@@ -3,7 +3,7 @@ import type { ProviderConfig } from '#src/runtime/types'
 import { endWithUser } from '../history/history-window-rules'
 import { estimateContextTokens } from '../history/token-rules'
 import type { Models } from '../model/model-calls'
-import { contextWindowFor, newestWithin, windowAfterRefusal } from '../summary/compaction-rules'
+import { contextWindowFor, newestWithin, roomForMessages, windowAfterRefusal } from '../summary/compaction-rules'
 import { isTooLong } from '../summary/summary-error-rules'
 import type { CallMessage, ModelCallOptions, ModelReply, ToolContext, ToolExecution } from '../types'
 
@@ -35,11 +35,15 @@ export const askWithRoom = async (rt: Runtime, question: RoleQuestion): Promise<
 
   const prepare = async (known: ProviderConfig) => {
     const promptFor = (toolNames: string[], of = known) => promptWith(toolNames, of)
-    const briefing = rt.prompts.briefRole({ context, messages, provider: known, offered, promptWith: promptFor })
-    const { system, toolNames: enabledToolNames, tokens } = briefing
+    const brief = (moreTokens = 0) =>
+      rt.prompts.briefRole({ context, messages, provider: known, offered, promptWith: promptFor, moreTokens })
+    const first = brief()
     const { history, prompt } = compact
-      ? await compact(known, tokens)
-      : { history: newestWithin(messages, known, tokens), prompt: '' }
+      ? await compact(known, first.tokens)
+      : { history: newestWithin(messages, known, first.tokens), prompt: '' }
+    const more = estimateContextTokens(prompt)
+    const isFull = roomForMessages(known, first.tokens + more) < 0
+    const { system, toolNames: enabledToolNames, tokens } = isFull ? brief(more) : first
     const systemWithoutTools = () => promptFor([]) + prompt
     const own = { ...context, provider, toolExecutions, enabledToolNames, systemWithoutTools }
     return {

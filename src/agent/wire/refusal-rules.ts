@@ -97,7 +97,8 @@ const REFUSALS: Refusal[] = [
   },
   {
     // Who can't write as much as other models think: "the valid range of max_tokens is [1, 8192]"
-    sign: /max_(?:completion_)?tokens|context length/,
+    // SiliconFlow counts the room for the reply in: "max_total_tokens (33802) must be less than … max_seq_len (32768)"
+    sign: /max_(?:completion_|total_)?tokens|context length/,
     concerns: (body) => tokenLimit(body) >= EXTRA_TOKENS,
     reword: (body) => withMoreTokens(body, -EXTRA_TOKENS),
   },
