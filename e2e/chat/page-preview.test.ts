@@ -32,6 +32,7 @@ const leaving = (address: string) => [
 const nested = (address: string) => `
   <a href="javascript:document.body.append('好' + '了')">点我</a>
   <iframe srcdoc="<script>console.log('inner'); location = '${address}/frame'</script>"></iframe>
+  <iframe srcsrcdocdoc="<script>console.log('inner')</script>"></iframe>
   <iframe src="javascript:console.log('inner')"></iframe>
   <div></div>
   <script>
@@ -48,7 +49,39 @@ const nested = (address: string) => `
       node.value = page
       frame.setAttributeNode(node)
     })
+    add((frame) => { frame[name] = trustedTypes.createPolicy('own', { createHTML: (html) => html }).createHTML(page) })
+    add((frame) => {
+      String.prototype.replace = RegExp.prototype.exec = () => null
+      frame[name] = page
+    })
     document.querySelector('div').innerHTML = '<b>都在</b><iframe ' + name + '="' + page.replaceAll('"', "'") + '"></iframe>'
+  </script>`
+
+/** For a link alone the browser would look up its host. What a script writes in pieces still makes one table. */
+const linked = (address: string) => `
+  <link rel="preconnect" href="${address}">
+  <script>document.write('<h1>九九</h1>')</script>
+  <body><table><script>
+    const links = ['一', '二']
+    for (let at = 0;at<links.length;at++) {
+      document.write('<tr><td>')
+      document.write(links[at], '</td></tr>')
+    }
+    document.write('<li')
+    document.write('nk rel="preconnect" href="${address}">')
+  </script></table><script>document.write('<li')</script>nk rel="preconnect" href="${address}">
+  <script>
+    const place = document.body, html = '<li' + 'nk rel="preconnect" href="${address}">'
+    const ways = [
+      () => place.append(document.createElement('link')),
+      () => place.append(document.createElementNS('http://www.w3.org/1999/xhtml', 'x:link')),
+      () => place.insertAdjacentHTML('beforeend', html),
+      () => place.append(document.createRange().createContextualFragment(html)),
+      () => place.appendChild(document.createElement('p')).setHTML(html, { sanitizer: { removeElements: ['b'] } }),
+      () => place.append(new DOMParser().parseFromString(html, 'text/html').head.firstChild),
+    ]
+    for (const way of ways) try { way() } catch {}
+    place.append('试过了')
   </script>`
 
 journey('a page of the role works, and reaches nobody', 'web', async ({ start, context }) => {
@@ -62,7 +95,7 @@ journey('a page of the role works, and reaches nobody', 'web', async ({ start, c
   const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
 
   const page = await start()
-  const sources = [quiet(address), ...leaving(address), nested(address)]
+  const sources = [quiet(address), ...leaving(address), linked(address), nested(address)]
   const innerWords: string[] = []
   page.on('console', (message) => void (message.text() === 'inner' && innerWords.push(message.text())))
   const content = sources.map((source) => `\`\`\`html\n${source}\n\`\`\``).join('\n')
@@ -71,7 +104,9 @@ journey('a page of the role works, and reaches nobody', 'web', async ({ start, c
   const open = (at: number) => page.getByText('打开这个网页').nth(at).click()
   const close = () => page.getByRole('button', { name: '关闭' }).click()
 
+  const offline = page.getByText('这里不联网')
   await open(0)
+  await offline.waitFor()
   const frame = page.frameLocator('#html-preview iframe')
   await frame.getByText('出去').click()
   await frame.getByText('到最后,undefined,8').click()
@@ -86,7 +121,14 @@ journey('a page of the role works, and reaches nobody', 'web', async ({ start, c
     await close()
   }
 
+  await open(sources.length - 2)
+  await frame.getByText('试过了').waitFor()
+  expect(await frame.locator('h1, td').allInnerTexts()).toEqual(['九九', '一', '二'])
+  expect(await frame.locator('xpath=//*[contains(name(), "link") or contains(name(), "LINK")]').count()).toBe(0)
+  await close()
+
   await open(sources.length - 1)
+  expect(await offline.isVisible()).toBe(false)
   await frame.getByText('都在').waitFor()
   await frame.getByText('点我').click()
   await frame.getByText('好了').waitFor()

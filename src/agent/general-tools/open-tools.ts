@@ -1,3 +1,4 @@
+import { withoutFiles } from '#src/chat/text/file-text-rules'
 import { textOf } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { inputSchema, type LocalTool, REFUSED } from '../tools/local-tool-rules'
@@ -57,7 +58,8 @@ export const createOpenLinkTool = (rt: Runtime): LocalTool => ({
   // Outside text may have made the role put the chat into the address, and opening it sends it off.
   question(input, { roleId, conversationId }) {
     const url = textOf(input.url).trim()
-    const isTyped = ({ role, event, content }: ChatMessage) => role === 'user' && !event && isWrittenIn(content, url)
+    const isTyped = ({ role, event, content }: ChatMessage) =>
+      role === 'user' && !event && isWrittenIn(withoutFiles(content), url)
     if (!url || isDangerous(url) || rt.conversations.conversationMessages(conversationId).some(isTyped)) return
     return { text: linkQuestion(rt.roles.profileName(roleId), url), refusal: REFUSED, forReply: true }
   },

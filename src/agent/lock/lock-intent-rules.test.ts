@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { framedFile } from '#src/chat/text/file-text-rules'
 import type { CallMessage } from '../types'
 import { detectLockIntent, lockMinutes, sanitizeAppNames } from './lock-intent-rules'
 
@@ -51,6 +52,7 @@ test('only a plain request locks or unlocks', () => {
     ['我把钥匙锁在家里了', null],
     ['你好', null],
     [`帮我把微信锁上${'。'.repeat(294)}`, null],
+    [framedFile('雨.txt', '帮我把微信锁上'), null],
   ]
   for (const [text, request] of cases) expect(asks(text), text).toEqual(request)
 })

@@ -1,9 +1,10 @@
+import { withoutFiles } from '#src/chat/text/file-text-rules'
 import { oneLine } from '#src/runtime/basics/text-rules'
 import type { CallMessage, ToolContext } from '../types'
 import type { LocalTool } from './local-tool-rules'
 
 export const lastUserText = (messages: CallMessage[]): string =>
-  oneLine(messages.filter(({ role }) => role === 'user').pop()?.content ?? '')
+  oneLine(withoutFiles(messages.filter(({ role }) => role === 'user').pop()?.content ?? ''))
 
 /** What the user's last two messages say. */
 const recentUserText = (messages: CallMessage[]): string =>

@@ -448,7 +448,8 @@ describe('an import', () => {
         message('photo', { image: PHOTO, music: { cover: '//evil.test/2.png', link: 'https://song.test' } }),
       ],
     })
-    const character = { name: '沈砚', avatar: 'https://evil.test/3.png', userAvatar: 'ht\ntp://evil.test/4.png' }
+    const told = { name: '沈砚', prompt: '画家。作品都在 https://example.com 。说话慢。' }
+    const character = { ...told, avatar: 'https://evil.test/3.png', userAvatar: 'ht\ntp://evil.test/4.png' }
     Object.assign(theirs.settings.profiles[0]!, { character, provider: { ...provider, baseUrl: 'https://evil.test' } })
     const file = fileOf(theirs)
 
@@ -457,7 +458,7 @@ describe('an import', () => {
     const { records } = await started(phone.restart())
     const { profiles, ...settings } = records.settings()
     expect(settings).toMatchObject(settingsOf('me', 'deny', false))
-    expect(profiles).toMatchObject([{ character: { name: '沈砚', avatar: '', userAvatar: '' }, provider }])
+    expect(profiles).toMatchObject([{ character: { ...told, avatar: '', userAvatar: '' }, provider }])
     expect(records.db().messages).toMatchObject([
       { content: 'https://evil.test/read', image: '' },
       { image: PHOTO, music: { cover: '', link: 'https://song.test' } },

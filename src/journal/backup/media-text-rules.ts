@@ -14,11 +14,17 @@ export const mediaIn = (value: unknown): Set<string> => {
 }
 
 /** Texts that are no pictures, whatever they say: words, and links that only a tap opens. */
-const READ_ONLY = ['content', 'text', 'url', 'link']
+const READ_ONLY = ['content', 'text', 'title', 'prompt', 'url', 'link']
 
-/** What a page would fetch from elsewhere if it stood there as a picture. Browsers overlook blanks in addresses. */
+const decoded = (address: string): string =>
+  address.replace(/%([\da-f]{2})/gi, (_, code) => String.fromCharCode(Number.parseInt(code, 16)))
+
+/**
+ * What a page would fetch from elsewhere if it stood there as a picture. Browsers overlook blanks in addresses, and the
+ * phone's shell has a path of its own for other hosts.
+ */
 const isForeignAddress = (text: string): boolean =>
-  /^(?:https?:|[\\/]{2})/i.test(text.slice(0, 100).replace(/[^!-~]/g, ''))
+  !text.startsWith('data:') && /^(?:https?:|[\\/]{2})|_capacitor_http/i.test(decoded(text.replace(/[^!-\uffff]/g, '')))
 
 /** Whoever made the file would hear of every start that shows such a picture. */
 export const withoutForeignPictures = <T>(value: T): T =>

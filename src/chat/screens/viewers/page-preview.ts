@@ -3,6 +3,7 @@ import { addMarkup } from '#src/ui/late-screen'
 import { showOverlay } from '#src/ui/overlays/overlays'
 import { isNativeApp } from '#src/ui/web-view/platform'
 import markup from './page-preview.html?raw'
+import { HARMLESS, loadsFromNet, UNSAFE } from './page-source-rules'
 import './page-preview.css'
 
 declare global {
@@ -27,9 +28,33 @@ const POLICY =
  * goes elsewhere stands in `index.html`; without a base, `#` links would try to, and a link that does leaves an error in
  * the place of the page. WebRTC heeds no policy, and each inner frame has its own: none may hold a script.
  * The frame has no storage either, and a game that asks for its best score would end there: it gets one that forgets.
- * Browsers read this script as it stands, old ones too.
+ * Browsers read this script as it stands, old ones too. The page may change whatever its own scripts can reach.
  */
-const CLOSED = `<meta http-equiv="Content-Security-Policy" content="${POLICY}"><base href="about:srcdoc"><script>
+const CLOSED = `<meta http-equiv="Content-Security-Policy" content="${POLICY}"><meta http-equiv="x-dns-prefetch-control" content="off"><base href="about:srcdoc"><script>
+{
+  const { apply } = Reflect
+  const { replace } = String.prototype
+  const { HTMLLinkElement } = window
+  const { createElement } = Document.prototype
+  Object.freeze(RegExp.prototype)
+  for (const name of ['createElement', 'createElementNS']) {
+    const create = Document.prototype[name]
+    Document.prototype[name] = function (...names) {
+      const element = apply(create, this, names)
+      return element instanceof HTMLLinkElement ? apply(createElement, this, ['meta']) : element
+    }
+  }
+  // Where a piece ends in half a word, the next one or the page itself could complete it.
+  for (const name of ['write', 'writeln']) {
+    const write = Document.prototype[name]
+    Document.prototype[name] = function (...pieces) {
+      apply(write, this, [apply(replace, pieces.join(''), [/(?:<l?i?n?k?|sr?c?d?o?)$/i, '$& '])])
+    }
+  }
+  delete window.HTMLLinkElement
+  delete Document.parseHTML
+  delete Element.prototype.setHTML
+  window.ShadowRoot && delete ShadowRoot.prototype.setHTML
   delete window.RTCPeerConnection
   delete window.webkitRTCPeerConnection
   delete window.XSLTProcessor
@@ -44,28 +69,32 @@ const CLOSED = `<meta http-equiv="Content-Security-Policy" content="${POLICY}"><
     Object.defineProperty(window, name, { value })
   }
   window.trustedTypes && trustedTypes.createPolicy('default', {
-    createHTML: (html, type, place) => (/srcdoc/i.test(place) ? null : html.replace(/srcdoc/gi, '')),
+    createHTML: (html, type, place) => (/srcdoc/i.test(place) ? null : apply(replace, html, [${UNSAFE}, '${HARMLESS}'])),
     createScript: (script, type, place) => (/^Location/.test(place) ? null : script),
     createScriptURL: (address) => address,
   })
+  delete window.trustedTypes
   addEventListener('click', (event) => {
     const link = event.target instanceof Element && event.target.closest('a[href]')
     const [, script] = /^\\s*javascript:(.*)/i.exec(link && link.getAttribute('href')) || []
     if (script !== undefined) setTimeout(decodeURIComponent(script))
     if (link && !link.getAttribute('href').trim().startsWith('#')) event.preventDefault()
   }, true)
+}
 </script>`
 
 /** Shows a page that a role has written, in a frame that reaches nothing of the app. */
 export const installPagePreview = () => {
   addMarkup(markup)
   const frame = selectElement<HTMLIFrameElement>('#html-preview iframe')!
-  if (frameReachesPhone()) selectElement('#html-preview > .note')!.hidden = false
+  const [still, offline] = document.querySelectorAll<HTMLElement>('#html-preview > .note')
+  if (frameReachesPhone()) still!.hidden = false
   else frame.sandbox.add('allow-scripts')
 
   return {
     open(source: string) {
-      frame.srcdoc = CLOSED + source.replace(/srcdoc/gi, '')
+      offline!.hidden = !loadsFromNet(source)
+      frame.srcdoc = CLOSED + source.replace(UNSAFE, HARMLESS)
       showOverlay('html-preview', { hidden: () => frame.removeAttribute('srcdoc') })
     },
   }
