@@ -1,4 +1,5 @@
 import type { ChatMessage } from '#src/agent/types'
+import { withoutFiles } from '#src/chat/text/file-text-rules'
 import { isOpenDoubt, withOwnWords } from '#src/relations/minors/child-hint-rules'
 import { childTalkIn, HEARD } from '#src/relations/minors/child-talk-rules'
 import { isChildsWord, keptWords, ownMinorWords } from '#src/relations/minors/own-words-rules'
@@ -38,7 +39,7 @@ export const heedMessage = (rt: Runtime, { conversationId, id, role, event, cont
   let at = chat.length - 1
   while (at >= 0 && chat[at]!.id !== id) at -= 1
   while (at >= 0 && (chat[at]!.role !== 'assistant' || chat[at]!.event)) at -= 1
-  heedOwnWords(rt, content, chat[at]?.content)
+  heedOwnWords(rt, withoutFiles(content), chat[at]?.content)
 }
 
 const HINT_LENGTH = 20
@@ -62,7 +63,7 @@ export const heedTone = (rt: Runtime, conversationId: string): void => {
   const said: string[] = []
   for (let at = chat.length - 1; at >= 0 && said.length < HEARD; at -= 1) {
     const { role, event, content } = chat[at]!
-    if (role === 'user' && !event) said.push(content)
+    if (role === 'user' && !event) said.push(withoutFiles(content))
   }
   const words = childTalkIn(said) || notedOfUser(rt)
   if (words) keep(rt, { childHint: { day: localToday(rt.phone.clock.now()), words: cutText(words, HINT_LENGTH) } })

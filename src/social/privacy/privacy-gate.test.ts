@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { startOnServer } from '#dev/phone/apps/test-moments'
 import { startSocialServer } from '#dev/phone/apps/test-social'
+import { framedFile } from '#src/chat/text/file-text-rules'
 import { wordsForOthers } from './privacy-gate'
 
 test('what the user has told a role is said in other words, unless it is what the role was just asked to pass on', async () => {
@@ -87,6 +88,7 @@ test('a secret is one at once, and only what the role is asked to pass on goes o
     `跟他说周六见，${secret}`,
     `告诉大家周六见😭${secret}`,
     `跟他说：周六见。${secret}`,
+    `${framedFile('给群里.txt', '告诉大家，')}${secret}`,
   ]
   const toPassOn = [
     `跟他说${secret}`,

@@ -1,6 +1,7 @@
 import { isSilence } from '#src/agent/model/silence-rules'
 import type { ChatMessage, ToolContext } from '#src/agent/types'
 import { splitThinkTags } from '#src/agent/wire/think-rules'
+import { withoutFiles } from '#src/chat/text/file-text-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
 import { listOf } from '#src/runtime/basics/value-rules'
 import { randomBase36 } from '#src/runtime/ids'
@@ -157,7 +158,7 @@ const wordsAnswered = (rt: Runtime, { conversationId, replacedIds }: Answering):
   return chat
     .slice(isAnswer.lastIndexOf(true) + 1)
     .filter(({ role, event }) => role === 'user' && !event)
-    .map(({ content }) => content)
+    .map(({ content }) => withoutFiles(content))
     .join('\n')
 }
 
