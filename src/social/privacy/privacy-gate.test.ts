@@ -88,7 +88,7 @@ test('a secret is one at once, and only what the role is asked to pass on goes o
     `跟他说周六见，${secret}`,
     `告诉大家周六见😭${secret}`,
     `跟他说：周六见。${secret}`,
-    `${framedFile('给群里.txt', '告诉大家，')}${secret}`,
+    framedFile('给群里.txt', `通知。告诉大家，${secret}`),
   ]
   const toPassOn = [
     `跟他说${secret}`,
