@@ -263,6 +263,13 @@ test('dates take the place of free hours, by the clock: the town moves on only w
   ])
 })
 
+test('a role at work knows when it will meet the user in the evening', async () => {
+  const { rt, town, run, use } = await openTown({ settings: { worldSystem: { enabled: true } } })
+  const { invitations } = await run(town.cityInvite({ actorId: 'lin', placeId: 'park' }))
+  await use('lin', 'respond_city_invite', { invitationId: invitations[0]!.id, accept: true })
+  expect(rt.town.prompt('lin')).toMatch(/安排：现在到(?:[^；]*；){4}18:50-19:50@公园。/)
+})
+
 test('who has a role told where they are is there no more at breakfast', async () => {
   const { rt, phone, town, run } = await openTown()
   await run(town.cityCheckin('书店', 'public'))
