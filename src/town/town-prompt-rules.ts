@@ -49,7 +49,9 @@ export const cityPromptText = (
       const who = sender === 'user' ? '用户邀你' : '你邀用户'
       return `${who}去${nameOf(placeId)}·${STATUS_WORDS[status]}(id:${id})`
     })
-  const ahead = plans.slice(0, 4).map(({ startAt, endAt, title, location, running }) => {
+  // A date, which has no title, is told however far ahead it is: the user may ask when they meet.
+  const next = plans.filter(({ title }, at) => at < 4 || !title)
+  const ahead = next.map(({ startAt, endAt, title, location, running }) => {
     const from = running ? '现在到' : `${clockText(startAt)}-`
     return `${from}${clockText(endAt)}${title}${location && `@${location}`}`
   })

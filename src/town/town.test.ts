@@ -230,7 +230,7 @@ test('who sits in the café with the user is told so, and knows of it when the d
 })
 
 test('dates take the place of free hours, by the clock: the town moves on only when somebody looks', async () => {
-  const { rt, phone, town, run } = await openTown({ settings: { worldSystem: { enabled: true } } })
+  const { rt, phone, town, run, use } = await openTown({ settings: { worldSystem: { enabled: true } } })
   await phone.advance(6.5 * HOUR_MS)
   await run(town.refreshCityMap())
   const { respond } = await rt.town.changes()
@@ -240,6 +240,12 @@ test('dates take the place of free hours, by the clock: the town moves on only w
   }
   const prompt = rt.prompts.buildChatPrompt('lin', '2026-03-03', { toolNames: ['shape_my_life'] })
   expect(prompt.match(/"title":"[^"]*/g)).toEqual(['"title":"挑一束放在家里的花', '"title":"整理一天并准备入睡'])
+  const { life } = await use('lin', 'read_city_map')
+  expect(life.map(({ title }: { title: string }) => title)).toEqual([
+    '结束外出，回到自己的时间',
+    '挑一束放在家里的花',
+    '整理一天并准备入睡',
+  ])
   const told: string[] = []
   for (const minutes of [0, 10, 10, 60, 20, 60, 660]) {
     await phone.advance(minutes * MINUTE_MS)
@@ -255,6 +261,13 @@ test('dates take the place of free hours, by the clock: the town moves on only w
     '21:10||现在到22:50挑一束放在家里的花@花店|22:50-00:00整理一天并准备入睡@家',
     '08:10|',
   ])
+})
+
+test('a role at work knows when it will meet the user in the evening', async () => {
+  const { rt, town, run, use } = await openTown({ settings: { worldSystem: { enabled: true } } })
+  const { invitations } = await run(town.cityInvite({ actorId: 'lin', placeId: 'park' }))
+  await use('lin', 'respond_city_invite', { invitationId: invitations[0]!.id, accept: true })
+  expect(rt.town.prompt('lin')).toMatch(/安排：现在到(?:[^；]*；){4}18:50-19:50@公园。/)
 })
 
 test('who has a role told where they are is there no more at breakfast', async () => {

@@ -88,17 +88,20 @@ export const createTown = (rt: Runtime): Town => {
     }
   }
 
-  const nameOf = (placeId: string) => placeNameIn(placesFor(), placeId)
+  const nameIn = (town: CityState, placeId: string) => placeNameIn(placesFor('user', town), placeId)
 
-  const getCityOuting: Town['getCityOuting'] = (roleId) => {
-    if (!enabled()) return ''
+  /** It is given the town: each look at it judges anew who is a minor. */
+  const outingIn = (town: CityState, roleId: string): string => {
     const now = rt.phone.clock.now()
-    const date = datesOf(state(), roleId, now).find(({ departAt }) => departAt <= now)
-    const position = livePosition(state(), roleId, now)
+    const date = datesOf(town, roleId, now).find(({ departAt }) => departAt <= now)
+    const position = livePosition(town, roleId, now)
     // From its date the role may have gone on somewhere else.
-    if (position && position.source !== 'life' && position.at >= (date?.arriveAt ?? 0)) return nameOf(position.placeId)
+    if (position && position.source !== 'life' && position.at >= (date?.arriveAt ?? 0)) {
+      return nameIn(town, position.placeId)
+    }
     if (!date) return ''
-    return date.arriveAt > now ? `去${nameOf(date.placeId)}的路上` : nameOf(date.placeId)
+    const name = nameIn(town, date.placeId)
+    return date.arriveAt > now ? `去${name}的路上` : name
   }
 
   const isPartner = (roleId: string) => stored().partner.actorId === roleId && !rt.roles.isWithMinor(roleId)
@@ -118,10 +121,11 @@ export const createTown = (rt: Runtime): Town => {
     prompt(roleId) {
       if (!enabled()) return ''
       const now = rt.phone.clock.now()
-      const outing = getCityOuting(roleId)
-      const dates = datesOf(state(), roleId, now).map((date) => ({ ...date, location: nameOf(date.placeId) }))
-      return cityPromptText(state(), roleId, {
-        places: placesFor(roleId),
+      const town = state()
+      const outing = outingIn(town, roleId)
+      const dates = datesOf(town, roleId, now).map((date) => ({ ...date, location: nameIn(town, date.placeId) }))
+      return cityPromptText(town, roleId, {
+        places: placesFor(roleId, town),
         outing,
         plans: plansToTell(rt.records.db(), roleId, now, { outing, dates }),
         plannedPlace: plannedPlace(rt.records.db(), roleId, now),
@@ -166,7 +170,7 @@ export const createTown = (rt: Runtime): Town => {
       return place ? { ...place } : null
     },
 
-    getCityOuting,
+    getCityOuting: (roleId) => (enabled() ? outingIn(state(), roleId) : ''),
 
     besideDates: (roleId, entries) =>
       enabled() ? besideDates(entries, datesOf(state(), roleId, rt.phone.clock.now())) : entries,
@@ -175,7 +179,7 @@ export const createTown = (rt: Runtime): Town => {
       enabled()
         ? state()
             .invitations.filter(({ actorId, metAt = 0 }) => actorId === roleId && metAt >= start && metAt < end)
-            .map(({ placeId }) => nameOf(placeId))
+            .map(({ placeId }) => nameIn(state(), placeId))
         : [],
 
     changes() {

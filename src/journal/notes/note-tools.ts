@@ -23,15 +23,16 @@ const MOST_LISTED = 2000
 /** Of the pages that a search finds: what a tool answers goes along with every further request of the reply. */
 const MOST_SEARCHED = 10_000
 
-/** The pages up to that length together as they are, the others by their beginnings. */
+/** The pages that fit into that length together as they are, the others by their beginnings. */
 const withinLength = (notes: Note[], most: number): (Note & { length?: number })[] => {
   let room = most
   return notes.map((note) => {
     const { length } = note.content
+    if (length > room && length > BEGINNING) {
+      return { ...note, content: `${cutText(note.content, BEGINNING)}…`, length }
+    }
     room -= length
-    return room >= 0 || length <= BEGINNING
-      ? note
-      : { ...note, content: `${cutText(note.content, BEGINNING)}…`, length }
+    return note
   })
 }
 

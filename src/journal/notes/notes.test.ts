@@ -71,8 +71,8 @@ test('a list of long pages gives their beginnings; a search or an id gives the w
   })
   rt.records.db().notes = [
     page('old', '晴'.repeat(9000)),
-    page('long', '雨'.repeat(3000)),
     page('day', '雪'.repeat(1500)),
+    page('long', '雨'.repeat(3000)),
     page('short', '雨停了'),
   ]
   const lengths = async (input: object) =>
@@ -82,8 +82,8 @@ test('a list of long pages gives their beginnings; a search or an id gives the w
     ])
   expect(await lengths({})).toEqual([
     [3, undefined],
-    [1500, undefined],
     [201, 3000],
+    [1500, undefined],
     [201, 9000],
   ])
   expect(await lengths({ query: '雨' })).toEqual([

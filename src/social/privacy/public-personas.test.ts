@@ -57,6 +57,16 @@ test('already the first comment under a post on the server is that of somebody',
   expect(model.asked[0]?.system).toMatch(/^修旧书。\n\n你的名字是「林」/)
 })
 
+test('a persona that nobody reads holds up the comments only so long', async () => {
+  const { rt, agent, model, phone } = await startOnServer(await startSocialServer(), 'mine')
+  rt.publicPersonas.read = () => new Promise(() => {})
+  await agent.postUserMoment('早', [], [], null, { visibility: 'friends' })
+  await eventually(async () => {
+    await phone.advance(90_000)
+    expect(model.asked.length).toBeGreaterThan(0)
+  })
+})
+
 test('a model that does not answer the question is not asked again with every save', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const { rt, phone } = await startOnServer(await startSocialServer(), 'mine', { lin: { prompt: '爱喝茶。' } })

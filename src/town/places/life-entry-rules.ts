@@ -34,20 +34,11 @@ const isChat = ({ activityType }: TimelineEntry): boolean => activityType === 'u
 const endOfChat = (entries: TimelineEntry[], now: number): number =>
   entries.find((entry) => isChat(entry) && entry.startAt <= now && entry.endAt > now)?.endAt ?? now
 
-/** What the role does now and next. */
-export const lifeEntriesFor = (data: Pick<AgentDb, 'worldSystem'>, roleId: string, now: number): LifeEntryView[] =>
-  entriesAhead(data, roleId, now)
-    .slice(0, 18)
-    .map((entry) => {
-      const { id, startAt, endAt, title, description, location } = entry
-      return { id, startAt, endAt, title, description, location, editable: startAt > now && isFreeLifeEntry(entry) }
-    })
-
 /** Nobody sits down to a meal for less. */
 const SHORTEST_MS = 20 * MINUTE_MS
 
 /** What the role's dates leave of its free time. */
-export const besideDates = (entries: TimelineEntry[], dates: readonly TravelPlan[]): TimelineEntry[] =>
+export const besideDates = <Entry extends TimelineEntry>(entries: Entry[], dates: readonly TravelPlan[]): Entry[] =>
   dates.reduce(
     (left, { departAt, endsAt }) =>
       left.flatMap((entry) => {
@@ -61,6 +52,31 @@ export const besideDates = (entries: TimelineEntry[], dates: readonly TravelPlan
       }),
     entries,
   )
+
+/** What the role does now and next, beside its dates if they are given. */
+export const lifeEntriesFor = (
+  data: Pick<AgentDb, 'worldSystem'>,
+  roleId: string,
+  now: number,
+  dates: readonly TravelPlan[] = [],
+): LifeEntryView[] =>
+  besideDates(
+    entriesAhead(data, roleId, now).map((entry) => ({
+      ...entry,
+      editable: entry.startAt > now && isFreeLifeEntry(entry),
+    })),
+    dates,
+  )
+    .slice(0, 18)
+    .map(({ id, startAt, endAt, title, description, location, editable }) => ({
+      id,
+      startAt,
+      endAt,
+      title,
+      description,
+      location,
+      editable,
+    }))
 
 export interface Outings {
   /** Where the role is now, out of its planned day; empty without one. */

@@ -7,7 +7,7 @@ import { lifeEntriesFor } from '../places/life-entry-rules'
 import { applyLifePlan } from '../places/life-placement-rules'
 import { addCustomPlace, findCityPlace } from '../places/place-rules'
 import { addCityMemory, recordVisit } from '../places/visit-rules'
-import { characterCityView } from '../state-rules'
+import { characterCityView, datesOf } from '../state-rules'
 import type { TownChanges } from '../town-changes'
 import type { CityCard, LifePlan } from '../types'
 
@@ -141,10 +141,11 @@ const planLife: Tool = async ({ rt, changes, input, roleId, now }) => {
 
 const readMap: Tool = async ({ rt, changes, roleId, now }) => {
   await changes.refresh()
+  const town = rt.town.state()
   return {
-    ...characterCityView(rt.town.state(), roleId, now),
-    life: lifeEntriesFor(rt.records.db(), roleId, now),
-    places: rt.town.placesFor(roleId).map(({ id, name, locked = false }) => ({ id, name, locked })),
+    ...characterCityView(town, roleId, now),
+    life: lifeEntriesFor(rt.records.db(), roleId, now, datesOf(town, roleId, now)),
+    places: rt.town.placesFor(roleId, town).map(({ id, name, locked = false }) => ({ id, name, locked })),
   }
 }
 

@@ -3,6 +3,7 @@ import { createWithRoles, type RolesOptions } from '#dev/phone/apps/test-roles'
 import { createMorvikAgent } from '#src/app/morvik-agent'
 import type { JealousyEvent, LockdownPullbackEvent } from '#src/platform/plugins/vemo-app-lock'
 import { HOUR_MS } from '#src/runtime/basics/date-rules'
+import { pause } from '#src/runtime/basics/within'
 import type { AppLockController } from '#src/runtime/controllers'
 import { pages } from '#src/ui/pages'
 import { setPhone } from '#src/ui/phone'
@@ -287,7 +288,7 @@ test('the tap that started the app is followed at once', async () => {
 })
 
 test.each([true, false])(
-  "after what waits at the iPhone's backend only a tapped check-in follows, and a moment (tapped: %s)",
+  "beside what waits at the iPhone's backend there is only a tapped check-in, at once, and a moment (tapped: %s)",
   async (tapped) => {
     vi.stubGlobal('document', { querySelector: () => null })
     const waiting = [{ roleId: 'su', content: '醒了吗' }]
@@ -295,9 +296,10 @@ test.each([true, false])(
     const { phone, storedLines, maybeAutoMoment } = await openApp(options, ({ rt }) => {
       rt.offlinePush.configured = () => true
       rt.pushRelay.syncProactivePushState = vi.fn(async () => ({ ok: true }))
-      rt.pushRelay.drainProactivePushMessages = async () => ({
-        drained: (await rt.unprompted.deliver(waiting.splice(0))).length,
-      })
+      rt.pushRelay.drainProactivePushMessages = async () => {
+        await pause(rt.phone.clock, 500)
+        return { drained: (await rt.unprompted.deliver(waiting.splice(0))).length }
+      }
     })
     expect([await storedLines('su'), maybeAutoMoment.mock.calls.length]).toEqual([['醒了吗'], 1])
     phone.hide()
@@ -305,6 +307,8 @@ test.each([true, false])(
     waiting.push({ roleId: 'su', content: '还在忙？' })
     if (tapped) phone.native.outside.tapNotification()
     else phone.show()
+    await phone.advance(450)
+    phone.hide()
     await phone.advance(1000)
     expect(await storedLines('su')).toEqual(['醒了吗', '还在忙？'])
     expect(await storedLines('lin')).toEqual(tapped ? ['TA 来查岗了', '人呢'] : [])

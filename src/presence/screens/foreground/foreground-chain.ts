@@ -9,8 +9,8 @@ import { isCallActive } from '#src/ui/talk-state'
 import { MESSAGES_ARRIVED } from '../../arrival-rules'
 import {
   type Absence,
+  cameByCheckIn,
   deliverCheckIn,
-  deliverTappedCheckIn,
   followMorningCall,
   letGuardIn,
   letSleep,
@@ -61,16 +61,20 @@ const onForegroundResume = async (): Promise<void> => {
   ])
   if (ended) return
 
-  const havePushed = await untilOneActs([[collectPushed, '[push-drain]']])
-  await untilOneActs(
-    havePushed
-      ? [[() => deliverTappedCheckIn(absence), '[possess] 查岗']]
-      : [
-          [letGuardIn, '[possess] 跨角色查岗失败'],
-          [() => deliverCheckIn(absence), '[possess] 查岗'],
-          [writeOutOfTheBlue, '[possess] 主动消息失败'],
-        ],
-  )
+  const collect: TaggedStep = [collectPushed, '[push-drain]']
+  const call: TaggedStep = [() => deliverCheckIn(absence), '[possess] 查岗']
+  if (await cameByCheckIn(absence)) {
+    // The backend may take a minute, and the user may have left again by then.
+    await untilOneActs([call])
+    await untilOneActs([collect])
+  } else {
+    await untilOneActs([
+      collect,
+      [letGuardIn, '[possess] 跨角色查岗失败'],
+      call,
+      [writeOutOfTheBlue, '[possess] 主动消息失败'],
+    ])
+  }
   agent()
     .maybeAutoMoment()
     .catch((error) => console.warn('[auto-moment]', error))

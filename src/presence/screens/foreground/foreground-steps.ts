@@ -124,19 +124,18 @@ export const deliverCheckIn = async ({ lastSeen, returnedAt, checkIn }: Absence)
   return true
 }
 
-/** Whatever keeps the role quiet now: who taps its check-in finds the line in the chat. */
-export const deliverTappedCheckIn = async (absence: Absence): Promise<boolean> => {
-  const { lastScheduledAt, lastScheduledCharacterId } = absence.checkIn
-  const wasShown = lastScheduledAt > absence.lastSeen && lastScheduledAt <= absence.returnedAt
-  if (!wasShown) return false
+/** Whether its notification has brought the user here. Whatever keeps the role quiet then, its line is in the chat. */
+export const cameByCheckIn = async ({ lastSeen, returnedAt, checkIn }: Absence): Promise<boolean> => {
+  const { lastScheduledAt, lastScheduledCharacterId } = checkIn
+  if (lastScheduledAt <= lastSeen || lastScheduledAt > returnedAt) return false
   // An iPhone may tell of the tap only after it has shown the page.
   if (!tappedRoleId) await new Promise<void>((resolve) => phone().clock.after(TAP_DELAY_MS, resolve))
-  return lastScheduledCharacterId === tappedRoleId && deliverCheckIn(absence)
+  return lastScheduledCharacterId === tappedRoleId
 }
 
 export const letSleep = async (absence: Absence): Promise<boolean> => {
   if (!agent().isPossessAsleep()) return false
-  await deliverTappedCheckIn(absence)
+  if (await cameByCheckIn(absence)) await deliverCheckIn(absence)
   return true
 }
 

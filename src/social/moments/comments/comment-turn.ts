@@ -1,4 +1,5 @@
 import { cutText } from '#src/runtime/basics/text-rules'
+import { within } from '#src/runtime/basics/within'
 import { logFailure } from '#src/runtime/log-failure'
 import type { Runtime } from '#src/runtime/runtime'
 import type { RoleProfile } from '#src/runtime/types'
@@ -44,7 +45,7 @@ const TURN_LIMIT_MS = 90_000
 const ask = async (rt: Runtime, scene: CommentScene, run: CommentRun, recalls = true): Promise<string> => {
   const { role, moment } = scene
   // Until it is read there is no public persona, and nothing hurries here.
-  if (isServerMoment(moment)) await rt.publicPersonas.read(role.id)
+  if (isServerMoment(moment)) await within(rt.phone.clock, TURN_LIMIT_MS, rt.publicPersonas.read(role.id))
   const publicSide = isServerMoment(moment) ? await publicSideOf(rt, role.id, { recalls }) : undefined
   const system = momentSystemText(rt, role, {
     memoryLines: 6,
