@@ -136,6 +136,12 @@ journey("a yes to one server gives the model's key to no other", 'android', asyn
   expect(await hidden, 'the whole question is in sight').toBe(0)
   await question.getByText('取消').click()
   await screenOf(page).getByText('你选择不同步模型接口').waitFor()
+  await pressBack(page)
+  await press(page, /周六/)
+  await screenOf(page).getByText('你选择不同步模型接口').waitFor()
+  await press(page, '去同步')
+  await question.getByText('取消').click()
+  await screenOf(page).getByText('你选择不同步模型接口').waitFor()
   expect(second.requests.filter(({ route }) => route === 'PUT /v1/model-config')).toEqual([])
 })
 

@@ -10,6 +10,7 @@ import { formatDateTime } from '#src/ui/text/dates'
 import { ownerNote } from '../../friends/screen-rules'
 import { displayNameOf } from '../../server/reply-rules'
 import type { ServerGroup, ServerMessage } from '../../types'
+import { askAgain } from './connect'
 import { characterAvatar, memberAvatar, nothingYet, personAvatar, rowText, waiting } from './parts'
 import type { View } from './view'
 
@@ -78,6 +79,10 @@ const memberBlock = (view: View, group: ServerGroup) => {
       ${label}
     </button>
   `
+  const bring = (roleId: string) => {
+    askAgain()
+    return client.bringCharacter(group.id, roleId)
+  }
   const memoryButton = (localProfileId: string) => {
     const detail = { localProfileId, groupId: group.id, groupName: thread?.name || group.name }
     const open = () => phone().events.emit('vemo-open-group-memory', detail)
@@ -121,7 +126,7 @@ const memberBlock = (view: View, group: ServerGroup) => {
         return html`
           <div class="row">
             ${homeAvatarHtml(character.avatar, name)}${rowText(name)}
-            ${action('带入群聊', '角色已加入群聊', () => client.bringCharacter(group.id, id))}
+            ${action('带入群聊', '角色已加入群聊', () => bring(id))}
           </div>
         `
       })}
@@ -136,6 +141,7 @@ const modelSyncHint = (view: View) => {
   if (!group?.characters.some(({ userId }) => userId === me?.userId)) return nothing
   const pending = modelSync.status === 'pending'
   const sync = async () => {
+    askAgain()
     if (await view.client.syncModelConfig()) view.tell('模型接口已同步，群里的角色现在可以回复了')
   }
   return html`
