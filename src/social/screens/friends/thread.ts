@@ -11,7 +11,7 @@ import { ownerNote } from '../../friends/screen-rules'
 import { displayNameOf } from '../../server/reply-rules'
 import type { ServerGroup, ServerMessage } from '../../types'
 import { askAgain } from './connect'
-import { characterAvatar, memberAvatar, nothingYet, personAvatar, rowText, waiting } from './parts'
+import { characterAvatar, isMine, memberAvatar, nothingYet, personAvatar, rowText, waiting } from './parts'
 import type { View } from './view'
 
 const SAME_BREATH_MS = 5 * MINUTE_MS
@@ -22,13 +22,12 @@ const badge = (isCharacter: boolean) =>
 const renderSocialMessage = (view: View, message: ServerMessage, previous?: ServerMessage) => {
   const { from, characterId, characterName } = message
   const at = Date.parse(message.at)
-  const mine = !characterId && from.userId === view.client.state.me?.userId
   const goesOn =
     previous?.from.userId === from.userId &&
     previous.characterId === characterId &&
     at - Date.parse(previous.at) < SAME_BREATH_MS
   return html`
-    <div class=${classMap({ 'social-message': true, mine, 'goes-on': goesOn })}>
+    <div class=${classMap({ 'social-message': true, mine: isMine(view, message), 'goes-on': goesOn })}>
       ${characterId ? characterAvatar(view, { userId: from.userId, characterId, name: characterName }) : memberAvatar(view, from)}
       <div class="social-said">
         <p class="social-sender">
