@@ -4,6 +4,7 @@ import { type PracticeCompanionServer, startCompanionServer } from '#dev/service
 import { startModelService } from '#dev/services/model/service'
 import { connect } from '../chatting'
 import { journey, waitForHome } from '../journey'
+import { endPage } from '../steps'
 
 const HOSTILE = '<img src=x onerror="throw 1">'
 
@@ -136,13 +137,19 @@ journey("a yes to one server gives the model's key to no other", 'android', asyn
   expect(await hidden, 'the whole question is in sight').toBe(0)
   await question.getByText('取消').click()
   await screenOf(page).getByText('你选择不同步模型接口').waitFor()
+  await pressBack(page)
+  await press(page, /周六/)
+  await screenOf(page).getByText('你选择不同步模型接口').waitFor()
+  await press(page, '去同步')
+  await question.getByText('取消').click()
+  await screenOf(page).getByText('你选择不同步模型接口').waitFor()
   expect(second.requests.filter(({ route }) => route === 'PUT /v1/model-config')).toEqual([])
 })
 
 journey('what was typed outlasts news, a failed send and a time away', 'android', async ({ start, reach }) => {
   const server = await reach(await startCompanionServer())
   const { world } = server.social
-  const page = await start()
+  let page = await start()
   await openFriends(page)
   await press(page, '去设置服务地址 / 令牌')
   await page.locator('#cfg-server-push-url:focus').waitFor()
@@ -187,6 +194,24 @@ journey('what was typed outlasts news, a failed send and a time away', 'android'
   await press(page, '发送')
   await expect.poll(() => field(page, '消息').inputValue()).toBe('')
   expect(group.messages.filter(({ body }) => body === '我来收钱')).toHaveLength(1)
+
+  server.fail({ route, how: 'drop the answer' })
+  server.fail({ route: 'GET /v1/social/me', how: 'refuse', times: Infinity })
+  await field(page, '消息').fill('晚安')
+  await press(page, '发送')
+  await screenOf(page).getByText('你写的话还留着').waitFor()
+  await endPage(page)
+  server.recover()
+  page = await start()
+  await openFriends(page)
+  await press(page, '群聊')
+  await press(page, /周六/)
+  await bubble(page, '晚安').waitFor()
+  expect(await field(page, '消息').inputValue(), 'it has arrived').toBe('')
+  await field(page, '消息').fill('晚安')
+  world.sayInGroup(group, { person: ben }, '明天见')
+  await bubble(page, '明天见').waitFor()
+  expect(await field(page, '消息').inputValue(), 'the same words again').toBe('晚安')
 
   await pressBack(page)
   await press(page, '好友')

@@ -180,6 +180,12 @@ journey('words outlast a server that refuses, and reach only those chosen', 'and
 
   await card(page, '周六出摊').getByRole('button', { name: '评论' }).click()
   await page.locator('.mp-reply input').fill('我来帮忙')
+  // Nothing moves the field while roles answer; their turns save both records.
+  await page.evaluate(async () => {
+    await window.MorvikAgent.postUserMoment('柿子熟了')
+    await window.MorvikAgent.saveSettings({})
+  })
+  expect(await page.locator('.mp-card').count()).toBe(1)
   server.fail({ route: `POST /v1/social/moments/${id}/comments`, how: 'refuse', status: 503, times: 1 })
   await button(page, '发送').click()
   await page.locator('.toast.show').waitFor()

@@ -48,8 +48,14 @@ journey('a picture is chosen during a call; what fails leaves the old one', 'and
   await page.locator('#call-bg[style*="blur(15px)"][style*="image/jpeg"]').waitFor({ state: 'attached' })
   await page.locator('#ov-call-bg').waitFor({ state: 'hidden' })
   await reads(page)
+
+  await openEditor()
+  await page.locator('#call-bg-own').uncheck()
+  await page.locator('#call-bg-save').click()
+  await page.locator('#ov-call-bg').waitFor({ state: 'hidden' })
   const saved = await stored(page)
   expect(JSON.parse(saved.vemo_call_bg_style_role0!).px).toBeLessThan(0.3)
+  expect(saved.vemo_call_bg_android_global, 'for all roles').toBe(saved.vemo_call_bg_role0)
 
   await openEditor()
   await page.locator('#call-bg-pick-file').setInputFiles(BROKEN)
@@ -71,7 +77,7 @@ journey('a picture is chosen during a call; what fails leaves the old one', 'and
   expect(await stored(page)).toEqual(saved)
 
   await page.evaluate(() => window.MorvikAgent.deleteProfile('role0'))
-  await expect.poll(() => stored(page)).toEqual({})
+  await expect.poll(async () => Object.keys(await stored(page)).filter((key) => key.includes('role0'))).toEqual([])
 })
 
 journey('the morning call rings on the picture from its settings, for one role', 'android', async ({ start }) => {

@@ -65,7 +65,7 @@ export const createMomentsMembers = (rt: Runtime) => {
 
     async deleteMomentComment(momentId: string, commentId: string) {
       const moment = rt.moments.requireMoment(momentId)
-      if (!rt.serverMoments.visible(moment)) throw new Error('请刷新当前账号的朋友圈')
+      rt.serverMoments.requireVisible(moment)
       if (isServerMoment(moment)) throw new Error('服务器上的评论暂时不能删除')
       const { removed, comments } = removeComment(moment.comments, commentId)
       if (!removed) throw new Error('这条评论已经不存在了')

@@ -7,9 +7,9 @@ import { type ServerPersona, serverPersonaOf } from './server-character'
 const KEY = 'vemo-adult-personas'
 
 /**
- * The server lets a role speak from the persona it got last. One that is not as it should be is sent again: it went
- * there before somebody had read it, or whole, or without the rule for minors when the role, or the user, turns out
- * to be one. Nothing here fails.
+ * The server lets a role speak from the persona it got last, under the name and picture that came with it. One that is
+ * not as it should be is sent again: the role has changed since, or it went there before somebody had read it, or whole,
+ * or without the rule for minors when the role, or the user, turns out to be one. Nothing here fails.
  */
 export interface AdultPersonas {
   /** Around every sending: a request may arrive although its answer does not. */
@@ -24,7 +24,9 @@ export interface AdultPersonas {
 
 /** In place of the persona's digest. Older versions wrote other marks, or none. */
 const UNSURE = 'sent'
-const markOf = ({ text, rule }: ServerPersona): string => djb2Hex(text + rule)
+/** Made at every save: the whole picture would take too long, and two that differ have other lengths or ends. */
+const markOf = ({ name, avatar, text, rule }: ServerPersona): string =>
+  djb2Hex([name, avatar.length, avatar.slice(-200), text, rule])
 
 export const createAdultPersonas = (rt: Runtime): AdultPersonas => {
   const { preferences } = rt.phone

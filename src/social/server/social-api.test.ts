@@ -123,6 +123,16 @@ test.each(['', '|filtered'])(
   },
 )
 
+test('a role goes by its new name and picture on the server as soon as it has them', async () => {
+  const { rt, phone, api, person } = await start()
+  await api.syncCharacter('r1')
+  for (const changed of [{ name: '沈老板' }, { avatar: 'data:image/png;base64,AA' }]) {
+    rt.roles.patchCharacter('r1', changed)
+    await phone.finish(rt.records.persistSettings())
+    await eventually(() => expect(person.characters.get('r1')).toMatchObject(changed))
+  }
+})
+
 test('a persona on the server gets the rule for minors as soon as the user turns out to be one', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   onTestFinished(() => void vi.restoreAllMocks())

@@ -215,7 +215,7 @@ describe('moments on the companion server', () => {
     expect(rt.records.db().moments).toEqual([])
   })
 
-  it('are there without a network after a start; without any server our own still are', async () => {
+  it('are there without a network after a start; without any server our own can still be read', async () => {
     const { agent, rt, phone, settled } = await startScene()
     await settled(await agent.postUserMoment('看海', [], [], null, FRIENDS))
     await agent.refreshServerMoments()
@@ -227,6 +227,8 @@ describe('moments on the companion server', () => {
     const shown = () => next.moments.shownMoments().map(({ content }) => content)
     expect(shown()).toEqual(['茉莉开了', '看海'])
     next.records.settings().serverPush.baseUrl = ''
+    const [own] = next.moments.shownMoments()
+    await expect(next.moments.deleteMoment(own!.id)).rejects.toThrow('这条在服务器上，连上以后才能改')
     expect(shown()).toEqual(['看海'])
   })
 

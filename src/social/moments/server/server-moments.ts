@@ -50,6 +50,8 @@ type SentComment = Pick<MomentComment, 'id' | 'authorName'>
 export interface ServerMoments {
   /** A mirror is visible only to the account that fetched it. */
   visible(moment: Moment): boolean
+  /** Fails with what the person can do about a mirror that cannot be changed now. */
+  requireVisible(moment: Moment): void
   /**
    * Replaces the mirrors, but for our own posts that are older than the page. Of refreshes that overlap only the
    * newest writes; the others bring nothing.
@@ -112,9 +114,14 @@ export const createServerMoments = (rt: Runtime): ServerMoments => {
     }
   }
 
+  const requireVisible = (moment: Moment) => {
+    if (visible(moment)) return
+    throw new Error(rt.socialApi.configured() ? '请刷新当前账号的朋友圈' : '这条在服务器上，连上以后才能改')
+  }
+
   const pathOf = (moment: Moment): string => {
-    if (!moment.server || !visible(moment)) throw new Error('请刷新当前账号的朋友圈')
-    return MOMENTS + socialPath`/${moment.server.id}`
+    requireVisible(moment)
+    return MOMENTS + socialPath`/${moment.server!.id}`
   }
 
   /** Our own posts of another account stay on the phone, in front, where the limit takes them first. */
@@ -222,6 +229,7 @@ export const createServerMoments = (rt: Runtime): ServerMoments => {
 
   return {
     visible,
+    requireVisible,
     refresh,
 
     async post(authorId, text, { visibility = 'friends', groupId, audience } = {}, hiddenFromIds = []) {

@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { createRef, ref } from 'lit-html/directives/ref.js'
-import { textOf } from '#src/runtime/basics/value-rules'
+import { recordOf, textOf } from '#src/runtime/basics/value-rules'
 import { layOnTop } from '#src/ui/back'
 import { fitHeight } from '#src/ui/controls/growing-field'
 import { isEnter } from '#src/ui/controls/keys'
@@ -9,7 +9,9 @@ import { type DraftPlace, draftPlace, USER } from '#src/ui/stored/drafts'
 import { mentionCandidates } from '../../friends/screen-rules'
 import { mentionQuery } from '../../group-rules'
 import { MAX_MESSAGE_CHARS } from '../../server/reply-rules'
-import { characterAvatar, memberAvatar, onSubmit, rowText } from './parts'
+import { compareSeq } from '../../server/seq-rules'
+import type { ServerMessage } from '../../types'
+import { characterAvatar, isMine, memberAvatar, onSubmit, rowText } from './parts'
 import type { View } from './view'
 
 /** The place to write in a group or to a friend. Every thread keeps its own unsent text. */
@@ -21,7 +23,19 @@ export const createComposer = (view: View) => {
   let fitted: string | undefined
 
   const unsentHere = () => draftPlace(USER, `${client.state.thread?.kind}:${client.state.thread?.id}`)
-  const textIn = (unsent: DraftPlace) => textOf(unsent.read())
+  /** Of a text that was sent: `after` names the talk's newest message then. A text that is changed is a new one. */
+  const sentIn = (unsent: DraftPlace) => recordOf(unsent.read())
+  const textIn = (unsent: DraftPlace) => textOf(sentIn(unsent).sent ?? unsent.read())
+
+  /** The answer may have been lost, and the phone may have ended the app since. */
+  const hasArrived = (unsent: DraftPlace) => {
+    const { sent, after } = sentIn(unsent)
+    const said = textOf(sent).trim()
+    const isIt = (message: ServerMessage) =>
+      message.body === said && isMine(view, message) && compareSeq(message.seq, textOf(after)) > 0
+    return said !== '' && client.state.messages.some(isIt)
+  }
+
   const queryAtCaret = ({ value, selectionStart }: HTMLTextAreaElement) => mentionQuery(value.slice(0, selectionStart))
 
   const offer = (names: typeof candidates) => {
@@ -38,7 +52,8 @@ export const createComposer = (view: View) => {
     const field = fieldRef.value!
     const { group } = client.state
     const query = queryAtCaret(field)
-    unsentHere().keep(field.value)
+    const unsent = unsentHere()
+    if (field.value !== textIn(unsent)) unsent.keep(field.value)
     offer(group && query !== undefined ? mentionCandidates(group, query) : [])
     view.draw()
   }
@@ -74,9 +89,11 @@ export const createComposer = (view: View) => {
   const send = () => {
     const unsent = unsentHere()
     const text = textIn(unsent)
+    const { messages } = client.state
+    unsent.keep({ sent: text, after: messages[messages.length - 1]?.seq })
     closeMenu()
     return client.send(text, () => {
-      if (textIn(unsent) === text) unsent.drop()
+      if (sentIn(unsent).sent === text) unsent.drop()
     })
   }
 
@@ -97,7 +114,9 @@ export const createComposer = (view: View) => {
     template() {
       const { thread, connected, busy, loading } = client.state
       if (!thread || !connected || thread.kind === 'character') return nothing
-      const text = textIn(unsentHere())
+      const unsent = unsentHere()
+      if (hasArrived(unsent)) unsent.drop()
+      const text = textIn(unsent)
       const atButton = html`<button type="button" class="icon-button" aria-label="@ 提到谁" @click=${beginMention}>@</button>`
       return html`
         <form class="social-composer" @submit=${onSubmit(view, send)} @focusout=${left} @mousedown=${keepFocus}>

@@ -7,6 +7,12 @@ import type { SocialClient } from './view'
 
 const MODEL_SYNC_KEY = 'vemo_social_model_sync'
 
+/** Servers that may not have the model's key. Otherwise every opening of a group would ask again. */
+const refused = new Set<string>()
+
+/** For whoever wants now what takes the key. */
+export const askAgain = (): void => refused.clear()
+
 const askForModelSync = async (serverAddress: string) => {
   const agreed = await ask({
     title: '群聊里的角色需要在服务器上使用你的模型接口来回复，是否同步（加密保存）？',
@@ -15,6 +21,7 @@ const askForModelSync = async (serverAddress: string) => {
     no: '取消',
   })
   if (agreed) await agent().saveSettings({ socialModelSyncConsent: serverAddress }).catch(console.warn)
+  else refused.add(serverAddress)
   return agreed === true
 }
 
@@ -24,6 +31,7 @@ const createModelSyncConsent = () => {
   return async (serverAddress: string) => {
     // Older versions stored a yes that names no server.
     if (agent().getSettings().socialModelSyncConsent === serverAddress) return true
+    if (refused.has(serverAddress)) return false
     const answer = asking.get(serverAddress) ?? askForModelSync(serverAddress)
     asking.set(serverAddress, answer)
     return answer.finally(() => asking.delete(serverAddress))

@@ -3,7 +3,7 @@ import { live } from 'lit-html/directives/live.js'
 import { homeAvatarHtml, userPictureHtml } from '#src/ui/pictures/avatar'
 import { drawingHtml } from '#src/ui/pictures/drawing'
 import { displayNameOf } from '../../server/reply-rules'
-import type { ServerFriend, ServerGroupCharacter } from '../../types'
+import type { ServerFriend, ServerGroupCharacter, ServerMessage } from '../../types'
 import type { View } from './view'
 
 /** A picture at an address of someone else's choice is never fetched: it would tell them when the user looks. */
@@ -24,6 +24,10 @@ export const characterAvatar = (view: View, { userId, characterId, name }: Serve
 
 export const memberAvatar = (view: View, person: ServerFriend) =>
   person.userId === view.client.state.me?.userId ? ownAvatar(view) : personAvatar(person)
+
+/** What the user's roles say is not. */
+export const isMine = (view: View, { from, characterId }: ServerMessage): boolean =>
+  !characterId && from.userId === view.client.state.me?.userId
 
 export const rowText = (name: unknown, note?: unknown) => html`
   <span class="text"><b class="cut">${name}</b>${note ? html`<span class="note cut">${note}</span>` : nothing}</span>

@@ -10,7 +10,8 @@ import { formatDateTime } from '#src/ui/text/dates'
 import { ownerNote } from '../../friends/screen-rules'
 import { displayNameOf } from '../../server/reply-rules'
 import type { ServerGroup, ServerMessage } from '../../types'
-import { characterAvatar, memberAvatar, nothingYet, personAvatar, rowText, waiting } from './parts'
+import { askAgain } from './connect'
+import { characterAvatar, isMine, memberAvatar, nothingYet, personAvatar, rowText, waiting } from './parts'
 import type { View } from './view'
 
 const SAME_BREATH_MS = 5 * MINUTE_MS
@@ -21,13 +22,12 @@ const badge = (isCharacter: boolean) =>
 const renderSocialMessage = (view: View, message: ServerMessage, previous?: ServerMessage) => {
   const { from, characterId, characterName } = message
   const at = Date.parse(message.at)
-  const mine = !characterId && from.userId === view.client.state.me?.userId
   const goesOn =
     previous?.from.userId === from.userId &&
     previous.characterId === characterId &&
     at - Date.parse(previous.at) < SAME_BREATH_MS
   return html`
-    <div class=${classMap({ 'social-message': true, mine, 'goes-on': goesOn })}>
+    <div class=${classMap({ 'social-message': true, mine: isMine(view, message), 'goes-on': goesOn })}>
       ${characterId ? characterAvatar(view, { userId: from.userId, characterId, name: characterName }) : memberAvatar(view, from)}
       <div class="social-said">
         <p class="social-sender">
@@ -78,6 +78,10 @@ const memberBlock = (view: View, group: ServerGroup) => {
       ${label}
     </button>
   `
+  const bring = (roleId: string) => {
+    askAgain()
+    return client.bringCharacter(group.id, roleId)
+  }
   const memoryButton = (localProfileId: string) => {
     const detail = { localProfileId, groupId: group.id, groupName: thread?.name || group.name }
     const open = () => phone().events.emit('vemo-open-group-memory', detail)
@@ -121,7 +125,7 @@ const memberBlock = (view: View, group: ServerGroup) => {
         return html`
           <div class="row">
             ${homeAvatarHtml(character.avatar, name)}${rowText(name)}
-            ${action('带入群聊', '角色已加入群聊', () => client.bringCharacter(group.id, id))}
+            ${action('带入群聊', '角色已加入群聊', () => bring(id))}
           </div>
         `
       })}
@@ -136,6 +140,7 @@ const modelSyncHint = (view: View) => {
   if (!group?.characters.some(({ userId }) => userId === me?.userId)) return nothing
   const pending = modelSync.status === 'pending'
   const sync = async () => {
+    askAgain()
     if (await view.client.syncModelConfig()) view.tell('模型接口已同步，群里的角色现在可以回复了')
   }
   return html`

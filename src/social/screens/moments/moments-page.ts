@@ -108,11 +108,12 @@ export const createMomentsPage = () => {
     if (!isIn('.mp-menu, #mp-more-btn')) menu.close()
     if (!isIn('.mp-card-more')) feed.closeMenu()
   })
-  phone().events.on('morvik-settings-changed', draw)
-  phone().events.on('morvik-moments-changed', () => {
+  const heedRecords = () => {
     // Android's keyboards lose their candidates when the field moves; closing it draws what has come.
     if (!(isAndroid() && feed.isCommenting())) draw()
-  })
+  }
+  phone().events.on('morvik-settings-changed', heedRecords)
+  phone().events.on('morvik-moments-changed', heedRecords)
 
   const hidden = () => {
     // What came while the person was reading is no news.

@@ -86,10 +86,16 @@ export const createCallBgEditor = (): (() => void) => {
     renderCallBgPreview({ mode: 'custom', px: 0.5, py: 0.5 })
   }
 
-  const saveCallBackground = () => {
+  /** Empty when the stored one stays. Other roles do not find the one that was this role's own. */
+  const pictureToStore = () => {
+    if (draft.mode !== 'custom') return ''
+    if (!chosen) return draft.perCharacter ? '' : storedPicture
     const frame = storedPictureSize({ width: innerWidth, height: innerHeight }, devicePixelRatio)
-    const cut = draft.mode === 'custom' && chosen ? renderCallBgImage(chosen, frame, draft.px, draft.py) : ''
-    storeBackground(roleId, draft, cut)
+    return renderCallBgImage(chosen, frame, draft.px, draft.py)
+  }
+
+  const saveCallBackground = () => {
+    storeBackground(roleId, draft, pictureToStore())
     applyCallBackground(roleId)
     showToast('通话背景已保存')
     hideOverlay(OVERLAY)
