@@ -506,19 +506,18 @@ test('answers given at one place are versions of it, whatever they contain', asy
   expect(JSON.stringify(rt.records.db())).toBe(before)
 })
 
-test('whatever is deleted before it, and whenever, an older version stays within reach', async () => {
-  const { rt, speak, after, texts } = await openChat()
-  says('一', '又一', '二', '又二', '三')
+/** One chat whose newest reply is regenerated, and whose messages are deleted. */
+const openVersions = async (platform?: PlatformName) => {
+  const chat = await openChat(platform)
+  const { rt, speak, after, texts } = chat
   const { conversationId } = await speak('问')
   const live = () => rt.conversations.conversationMessages(conversationId)
-  const regenerate = () => after(rt.turns.regenerateReply({ conversationId, messageId: live().at(-1)!.id }))
-  const forget = (at: number) => createChatMembers(rt).deleteConversationMessage(conversationId, live()[at]!.id)
   /** All that one finds by paging back from the newest message, and the way to it again. */
   const older = async () => {
-    const { branchPoints = {} } = rt.conversations.requireConversation(conversationId)
+    const { messages, branchPoints = {} } = rt.conversations.readConversation(conversationId)
     const look = chatLookOf({ platform: 'web', floral: false, theme: 'minimal', chatTheme: 'minimal' })
-    const context = { look, platform: 'web', now: 0, pinned: new Set<string>() } as const
-    const { anchorKey, index } = viewHistory({ messages: live(), branchPoints }, 0, context).at(-1)!.version!
+    const context = { look, platform: rt.phone.platform, now: 0, pinned: new Set<string>() }
+    const { anchorKey, index } = viewHistory({ messages, branchPoints }, 0, context).at(-1)!.version!
     const page = (direction: 'prev' | 'next') => after(rt.turns.switchBranch({ conversationId, anchorKey, direction }))
     const found: string[] = []
     for (let at = index; at > 0; at -= 1) {
@@ -528,7 +527,18 @@ test('whatever is deleted before it, and whenever, an older version stays within
     for (let at = 0; at < index; at += 1) await page('next')
     return found
   }
+  return {
+    ...chat,
+    live,
+    older,
+    regenerate: () => after(rt.turns.regenerateReply({ conversationId, messageId: live().at(-1)!.id })),
+    forget: (at: number) => createChatMembers(rt).deleteConversationMessage(conversationId, live()[at]!.id),
+  }
+}
 
+test('whatever is deleted before it, and whenever, an older version stays within reach', async () => {
+  says('一', '又一', '二', '又二', '三')
+  const { speak, after, texts, older, regenerate, forget } = await openVersions()
   await regenerate()
   await speak('再问')
   await regenerate()
@@ -547,6 +557,32 @@ test('whatever is deleted before it, and whenever, an older version stays within
   expect([texts().join(), await older()]).toEqual(['再问,三问,又三', ['再问,三问,三']])
   await after(forget(1))
   expect([texts().join(), await older()]).toEqual(['再问,又三', ['再问,三问,三']])
+
+  service.script(() => {
+    void forget(0)
+    void forget(0)
+    return { text: '还是三' }
+  })
+  await regenerate()
+  const others = ['三问,三', '再问,二', '问,一']
+  expect([texts().join(), await older()], 'nothing is left of the one that was live').toEqual(['还是三', others])
+})
+
+test.each([
+  ['an event', { event: true }],
+  ['a page of the journal', { journal: { date: '2026-01-01' } }],
+])('%s, which shows no pager, hides no version', async (_, aside) => {
+  says('一', '又二', '三', '又三')
+  const { rt, speak, after, texts, live, older, regenerate, forget } = await openVersions('android')
+  const [question, answer] = live()
+  rt.messages.append({ ...question!, id: 'aside', content: '旁', ...aside }, { ...answer!, id: 'reply', content: '二' })
+  await regenerate()
+  await after(forget(3))
+  await speak('再问')
+  await regenerate()
+  expect([texts().join(), await older()]).toEqual(['问,一,旁,再问,又三', ['问,一,旁,再问,三', '问,一,旁,二']])
+  await after(forget(1))
+  expect([texts().join(), await older()]).toEqual(['问,旁,再问,又三', ['问,旁,再问,三', '问,旁,二']])
 })
 
 test('a chat, and the one that continues it, are no longer called by words that were deleted or changed', async () => {
