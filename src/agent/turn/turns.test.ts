@@ -9,7 +9,15 @@ import type { PlatformName } from '#src/platform/types'
 import { DB_STORE_KEY, SETTINGS_STORE_KEY } from '#src/runtime/records/records'
 import type { ToolInput } from '../tools/local-tool-rules'
 import type { ToolName } from '../tools/tool-table-rules'
-import type { ChatSendPayload, ChatStreamCallbacks, ToolContext, ToolPermission } from '../types'
+import type {
+  ChatMessage,
+  ChatSendPayload,
+  ChatStreamCallbacks,
+  Conversation,
+  ToolContext,
+  ToolPermission,
+} from '../types'
+import { passOnVersions } from './version-rules'
 
 let service: ModelService
 beforeEach(async () => {
@@ -583,6 +591,17 @@ test.each([
   expect([texts().join(), await older()]).toEqual(['问,一,旁,再问,又三', ['问,一,旁,再问,三', '问,一,旁,二']])
   await after(forget(1))
   expect([texts().join(), await older()]).toEqual(['问,旁,再问,又三', ['问,旁,再问,三', '问,旁,二']])
+})
+
+test('versions that move to another message keep what stands inside them, also beside those of an earlier app', () => {
+  const said = (id: string) => ({ id }) as ChatMessage
+  const inner = { versions: [[said('d')], [said('e')]], activeIndex: 0, descendants: [{}, {}] }
+  const own = { versions: [[said('a')], [said('b')], [said('c')]], activeIndex: 1, descendants: [{}, {}, { c: inner }] }
+  const earlier = { versions: [[said('x')], [said('y')]], activeIndex: 0, descendants: [] }
+  const chat = { branchPoints: { own, earlier } } as object as Conversation
+  passOnVersions(chat, 'earlier', [said('own')])
+  const versions = ['a', 'x', 'y', 'c'].map((id) => [said(id)])
+  expect(chat.branchPoints).toEqual({ own: { versions, activeIndex: 1, descendants: [{}, {}, {}, { c: inner }] } })
 })
 
 test('a chat, and the one that continues it, are no longer called by words that were deleted or changed', async () => {

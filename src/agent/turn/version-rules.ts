@@ -66,19 +66,23 @@ export const anchorOf = (
   return { anchorKey: before[at - 1]?.id ?? ROOT_ANCHOR, asides: before.slice(at) }
 }
 
+/** Earlier versions of the app did not store all of them. */
+const insideEach = ({ versions, descendants }: BranchPoint) => versions.map((_, at) => descendants[at] ?? {})
+
 /** The anchor goes: the message before it takes over its versions, beside its own. */
 export const passOnVersions = (conversation: Conversation, gone: string, before: readonly ChatMessage[]): void => {
   const { branchPoints: points = {} } = conversation
   const point = points[gone]
-  if (!point) return
+  if (!point?.versions.length) return
   delete points[gone]
   const { anchorKey, asides } = anchorOf(conversation, before)
   points[anchorKey] ??= { versions: [], activeIndex: 0, descendants: [] }
   const own = points[anchorKey]
   const live = liveVersion(own)
+  own.descendants = insideEach(own)
   // What is live behind the one is live behind the other.
+  own.descendants.splice(live, 1, ...insideEach(point))
   own.versions.splice(live, 1, ...point.versions.map((version) => [...asides, ...version]))
-  own.descendants.splice(live, 1, ...point.descendants)
   own.activeIndex = live + liveVersion(point)
 }
 
