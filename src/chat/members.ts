@@ -1,6 +1,5 @@
 import { followMessage } from '#src/agent/turn/chat-title-rules'
 import { passOnVersions } from '#src/agent/turn/version-rules'
-import { ROOT_ANCHOR } from '#src/agent/types'
 import type { Runtime } from '#src/runtime/runtime'
 import { getConversationPreview } from './conversation-preview'
 import { type ReadMarks, unreadByRole, unreadSummary, usageSince } from './message-count-rules'
@@ -20,7 +19,7 @@ export const createChatMembers = (rt: Runtime) => ({
       const { all, index } = rt.conversations.findMessageIndex(conversationId, messageId)
       if (index < 0) throw new Error('这条消息已经不存在了')
       rt.messages.remove((one) => one.conversationId === conversationId && one.id === messageId)
-      passOnVersions(conversation, messageId, all[index - 1]?.id ?? ROOT_ANCHOR)
+      passOnVersions(conversation, messageId, all.slice(0, index))
       followMessage(rt.records.db(), conversation, all[index]!.content)
       conversation.updatedAt = rt.phone.clock.now()
     })

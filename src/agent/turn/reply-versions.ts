@@ -17,7 +17,14 @@ import { newMessage } from './new-message'
 import { saveChat } from './save-chat'
 import type { BranchRequest, BranchState, ReplyRequest, Turns } from './turns'
 import { FINISH_YOUR_WORDS, isUnanswered, PRESSED_CONTINUE, SILENCE } from './unanswered-rules'
-import { keepSettledTransfers, liveVersion, parkLiveVersion, recordBranchVersion, tailAfter } from './version-rules'
+import {
+  anchorOf,
+  keepSettledTransfers,
+  liveVersion,
+  parkLiveVersion,
+  recordBranchVersion,
+  tailAfter,
+} from './version-rules'
 
 const idsOf = (messages: readonly ChatMessage[]): Set<string> => new Set(messages.map(({ id }) => id))
 
@@ -48,7 +55,6 @@ export const createVersionTurns = (rt: Runtime, inQueue: Turns['runInConversatio
       const roleId = rt.conversations.requireConversation(conversationId).characterId
       const context = { roleId, conversationId }
       const last = all[dropFrom - 1]
-      const versionIds = idsOf(all.slice(versionFrom))
       const replacedIds = idsOf(all.slice(dropFrom))
       const messages = all.slice(0, dropFrom)
       if (last && edit) {
@@ -62,13 +68,13 @@ export const createVersionTurns = (rt: Runtime, inQueue: Turns['runInConversatio
 
       const conversation = rt.conversations.requireConversation(conversationId)
       const stored = () => rt.conversations.conversationMessages(conversationId)
-      const replaced = stored().filter(({ id }) => versionIds.has(id))
       // Messages may have been deleted meanwhile.
-      const keptIds = idsOf(all.slice(0, versionFrom))
-      const [anchor] = stored()
-        .filter(({ id }) => keptIds.has(id))
-        .slice(-1)
-      const anchorKey = anchor?.id ?? ROOT_ANCHOR
+      const left = (messages: readonly ChatMessage[]) => {
+        const ids = idsOf(messages)
+        return stored().filter(({ id }) => ids.has(id))
+      }
+      const { anchorKey, asides } = anchorOf(conversation, left(all.slice(0, versionFrom)))
+      const replaced = left(all.slice(versionFrom))
       const reply = newMessage(rt, context, { role: 'assistant', ...parts })
       rt.messages.insertAfterMessage(conversationId, last?.id ?? '', reply)
       rt.messages.remove(({ id }) => replacedIds.has(id))
@@ -79,7 +85,10 @@ export const createVersionTurns = (rt: Runtime, inQueue: Turns['runInConversatio
         )
         followMessage(rt.records.db(), conversation, last.content, edit.content)
       }
-      recordBranchVersion(conversation, anchorKey, replaced, tailAfter(stored(), anchorKey) ?? stored())
+      const live = tailAfter(stored(), anchorKey) ?? stored()
+      // From a version without a message there would be no way back.
+      const isSeen = replaced.some(({ event }) => !event)
+      if (isSeen) recordBranchVersion(conversation, anchorKey, asides.concat(replaced), live)
       conversation.updatedAt = reply.createdAt
       tellAll(rt.joins.chatRewritten, roleId)
       await rt.records.persistDb()

@@ -9,7 +9,15 @@ import type { PlatformName } from '#src/platform/types'
 import { DB_STORE_KEY, SETTINGS_STORE_KEY } from '#src/runtime/records/records'
 import type { ToolInput } from '../tools/local-tool-rules'
 import type { ToolName } from '../tools/tool-table-rules'
-import type { ChatSendPayload, ChatStreamCallbacks, ToolContext, ToolPermission } from '../types'
+import type {
+  ChatMessage,
+  ChatSendPayload,
+  ChatStreamCallbacks,
+  Conversation,
+  ToolContext,
+  ToolPermission,
+} from '../types'
+import { passOnVersions } from './version-rules'
 
 let service: ModelService
 beforeEach(async () => {
@@ -506,19 +514,18 @@ test('answers given at one place are versions of it, whatever they contain', asy
   expect(JSON.stringify(rt.records.db())).toBe(before)
 })
 
-test('whatever is deleted before it, and whenever, an older version stays within reach', async () => {
-  const { rt, speak, after, texts } = await openChat()
-  says('一', '又一', '二', '又二', '三')
+/** One chat whose newest reply is regenerated, and whose messages are deleted. */
+const openVersions = async (platform?: PlatformName) => {
+  const chat = await openChat(platform)
+  const { rt, speak, after, texts } = chat
   const { conversationId } = await speak('问')
   const live = () => rt.conversations.conversationMessages(conversationId)
-  const regenerate = () => after(rt.turns.regenerateReply({ conversationId, messageId: live().at(-1)!.id }))
-  const forget = (at: number) => createChatMembers(rt).deleteConversationMessage(conversationId, live()[at]!.id)
   /** All that one finds by paging back from the newest message, and the way to it again. */
   const older = async () => {
-    const { branchPoints = {} } = rt.conversations.requireConversation(conversationId)
+    const { messages, branchPoints = {} } = rt.conversations.readConversation(conversationId)
     const look = chatLookOf({ platform: 'web', floral: false, theme: 'minimal', chatTheme: 'minimal' })
-    const context = { look, platform: 'web', now: 0, pinned: new Set<string>() } as const
-    const { anchorKey, index } = viewHistory({ messages: live(), branchPoints }, 0, context).at(-1)!.version!
+    const context = { look, platform: rt.phone.platform, now: 0, pinned: new Set<string>() }
+    const { anchorKey, index } = viewHistory({ messages, branchPoints }, 0, context).at(-1)!.version!
     const page = (direction: 'prev' | 'next') => after(rt.turns.switchBranch({ conversationId, anchorKey, direction }))
     const found: string[] = []
     for (let at = index; at > 0; at -= 1) {
@@ -528,7 +535,18 @@ test('whatever is deleted before it, and whenever, an older version stays within
     for (let at = 0; at < index; at += 1) await page('next')
     return found
   }
+  return {
+    ...chat,
+    live,
+    older,
+    regenerate: () => after(rt.turns.regenerateReply({ conversationId, messageId: live().at(-1)!.id })),
+    forget: (at: number) => createChatMembers(rt).deleteConversationMessage(conversationId, live()[at]!.id),
+  }
+}
 
+test('whatever is deleted before it, and whenever, an older version stays within reach', async () => {
+  says('一', '又一', '二', '又二', '三')
+  const { speak, after, texts, older, regenerate, forget } = await openVersions()
   await regenerate()
   await speak('再问')
   await regenerate()
@@ -547,6 +565,43 @@ test('whatever is deleted before it, and whenever, an older version stays within
   expect([texts().join(), await older()]).toEqual(['再问,三问,又三', ['再问,三问,三']])
   await after(forget(1))
   expect([texts().join(), await older()]).toEqual(['再问,又三', ['再问,三问,三']])
+
+  service.script(() => {
+    void forget(0)
+    void forget(0)
+    return { text: '还是三' }
+  })
+  await regenerate()
+  const others = ['三问,三', '再问,二', '问,一']
+  expect([texts().join(), await older()], 'nothing is left of the one that was live').toEqual(['还是三', others])
+})
+
+test.each([
+  ['an event', { event: true }],
+  ['a page of the journal', { journal: { date: '2026-01-01' } }],
+])('%s, which shows no pager, hides no version', async (_, aside) => {
+  says('一', '又二', '三', '又三')
+  const { rt, speak, after, texts, live, older, regenerate, forget } = await openVersions('android')
+  const [question, answer] = live()
+  rt.messages.append({ ...question!, id: 'aside', content: '旁', ...aside }, { ...answer!, id: 'reply', content: '二' })
+  await regenerate()
+  await after(forget(3))
+  await speak('再问')
+  await regenerate()
+  expect([texts().join(), await older()]).toEqual(['问,一,旁,再问,又三', ['问,一,旁,再问,三', '问,一,旁,二']])
+  await after(forget(1))
+  expect([texts().join(), await older()]).toEqual(['问,旁,再问,又三', ['问,旁,再问,三', '问,旁,二']])
+})
+
+test('versions that move to another message keep what stands inside them, also beside those of an earlier app', () => {
+  const said = (id: string) => ({ id }) as ChatMessage
+  const inner = { versions: [[said('d')], [said('e')]], activeIndex: 0, descendants: [{}, {}] }
+  const own = { versions: [[said('a')], [said('b')], [said('c')]], activeIndex: 1, descendants: [{}, {}, { c: inner }] }
+  const earlier = { versions: [[said('x')], [said('y')]], activeIndex: 0, descendants: [] }
+  const chat = { branchPoints: { own, earlier } } as object as Conversation
+  passOnVersions(chat, 'earlier', [said('own')])
+  const versions = ['a', 'x', 'y', 'c'].map((id) => [said(id)])
+  expect(chat.branchPoints).toEqual({ own: { versions, activeIndex: 1, descendants: [{}, {}, {}, { c: inner }] } })
 })
 
 test('words typed in the place of a voice note that nobody could hear reach the role, now and later', async () => {

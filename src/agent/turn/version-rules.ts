@@ -52,17 +52,37 @@ export const parkLiveVersion = (conversation: Conversation, anchorKey: string, t
   point.descendants[point.activeIndex] = collectNestedBranchPoints(conversation, tail, anchorKey)
 }
 
+/**
+ * The anchor of versions that follow these messages. Events and journal pages at the end belong to the versions: they
+ * show no pager, and as anchors would hide that of the message before them.
+ */
+export const anchorOf = (
+  { branchPoints: points = {} }: Conversation,
+  before: readonly ChatMessage[],
+): { anchorKey: string; asides: readonly ChatMessage[] } => {
+  const isAside = ({ id, event, journal, role }: ChatMessage) => (event || (journal && role === 'user')) && !points[id]
+  let at = before.length
+  while (at > 0 && isAside(before[at - 1]!)) at -= 1
+  return { anchorKey: before[at - 1]?.id ?? ROOT_ANCHOR, asides: before.slice(at) }
+}
+
+/** Earlier versions of the app did not store all of them. */
+const insideEach = ({ versions, descendants }: BranchPoint) => versions.map((_, at) => descendants[at] ?? {})
+
 /** The anchor goes: the message before it takes over its versions, beside its own. */
-export const passOnVersions = ({ branchPoints: points = {} }: Conversation, gone: string, before: string): void => {
+export const passOnVersions = (conversation: Conversation, gone: string, before: readonly ChatMessage[]): void => {
+  const { branchPoints: points = {} } = conversation
   const point = points[gone]
-  if (!point) return
+  if (!point?.versions.length) return
   delete points[gone]
-  points[before] ??= { versions: [], activeIndex: 0, descendants: [] }
-  const own = points[before]
+  const { anchorKey, asides } = anchorOf(conversation, before)
+  points[anchorKey] ??= { versions: [], activeIndex: 0, descendants: [] }
+  const own = points[anchorKey]
   const live = liveVersion(own)
+  own.descendants = insideEach(own)
   // What is live behind the one is live behind the other.
-  own.versions.splice(live, 1, ...point.versions)
-  own.descendants.splice(live, 1, ...point.descendants)
+  own.descendants.splice(live, 1, ...insideEach(point))
+  own.versions.splice(live, 1, ...point.versions.map((version) => [...asides, ...version]))
   own.activeIndex = live + liveVersion(point)
 }
 
