@@ -35,7 +35,9 @@ const BARE_AGE = /^[\s*•-]*(?:年[龄纪]|age:|今年|[TCYA]岁(?:$|,))/
 
 /** 上大学时17岁, 初恋是在16岁, 15岁的自己; but not 那天说自己17岁. */
 const AGE_THEN =
-  /(?:(?:时候?|那.?[年天会]),?(?:用户|[她他])?|(?:第一|初[恋吻到]|最.{1,4}的)[^,她他己今现都也说诉提露承秘]{0,12}|回[忆到](?:自己)?|[^现处龄正]在)(?:刚满|年仅|[才只有是在]){0,3}[TC]周?岁(?![生了的])|[TC]岁(?=的自己)/g
+  /(?:(?:时候?|那.?年),?(?:用户|[她他])?|(?:第一|初[恋吻到]|最.{1,4}的)[^,她他己今现都也说诉提露承秘]{0,12}|回[忆到](?:自己)?|[是生]在)(?:刚满|年仅|[才只有是在]){0,3}[TC]周?岁(?![生了的])|[^在][TC]岁(?=的自己)/g
+/** 明年高考时17岁, 聊天时15岁: that is still to come, or now. */
+const NOT_YET = /[明后]年|到时候|[此这同]时|年龄|(?:聊天|对话|记录|生日)时/
 /** 用户叫小雨，今年14岁 */
 const OWN_AGE = /用户(?:叫[^,]{1,9})?[,(](?:今年|现在|才)*[TC]周?岁/
 
@@ -62,7 +64,7 @@ export const notesTellOfMinor = (notes: string, persons: Persons): boolean => {
     .split('\n')
     .some((told) => {
       const isOfUser = place === 'memory' && !US.test(told)
-      const line = saysOfAge && isOfUser ? told.replace(AGE_THEN, '$&时') : told
+      const line = saysOfAge && isOfUser && !NOT_YET.test(told) ? told.replace(AGE_THEN, '$&时') : told
       const hasOwnAge = OWN_AGE.test(line)
       let isOurs = pronounsAreOurs && BARE_AGE.test(line)
       let hasOthers = false

@@ -54,6 +54,7 @@ test('a bare answer to who asks for the age or the school year is kept as a whol
     ['那时候你多大？', '16'],
     ['他走的时候，你几岁？', '我才16岁'],
     ['你几岁学的琴？', '9岁'],
+    ['那个时候你多大呀？', '16'],
     ['哪天值班？', '我15 初三'],
     ['那年你在哪儿？', '我16 高二'],
   ]
@@ -61,7 +62,10 @@ test('a bare answer to who asks for the age or the school year is kept as a whol
   expect(ownMinorWords('我在读初三，没工作', '你几岁开始工作的？'), 'what is so now decides all the same').toBe(
     '我在读初三',
   )
-  expect(ownMinorWords('15', '我小时候也怕黑，你几岁？')).toBe('我今年15岁')
+  for (const asked of ['我小时候也怕黑，你几岁？', '第一次聊，你多大了？', '你才几岁就想这些有的没的？']) {
+    expect(ownMinorWords('15', asked), asked).toBe('我今年15岁')
+  }
+  expect(ownMinorWords('15', '几岁'.repeat(500_000)), 'in no time').toBe('')
 })
 
 test('holidays, the past, jokes, quotes and everybody else decide nothing', () => {
@@ -97,6 +101,12 @@ test('holidays, the past, jokes, quotes and everybody else decide nothing', () =
     '明天我要15',
     '你几岁学的车 我17',
     '我15岁你能想象吗',
+    '我17岁，你可能还没出生',
+    '我15岁别提多苦了',
+    '我12.15',
+    '我1512，你呢',
+    '我高一 高二',
+    '我女14 初二',
     '你是学姐，我今年16岁，懂了吗',
     '理论考试考完了',
     '豆豆今天上学又不肯起来',

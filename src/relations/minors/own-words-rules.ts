@@ -30,9 +30,12 @@ const ALONE = new RegExp(
   `^我${FILLER}(?:${AGE}|才?${STUDIES}(?:${YEAR}|${SCHOOL})|才${YEAR}|[没未不]有?满(?:18|十八))${END}`,
 )
 const YOUR_AGE = '你(?:多大|几[岁年])'
-/** 我15 初三, 我13 女, 我15 你多大: an age proves itself beside these, where nothing else is said. */
+/**
+ * 我15 初三, 我13 女, 我15 你多大: an age proves itself beside these, where nothing else is said. 我12.15 is a day,
+ * 我高一 高二 teaches, and 我女 is a daughter.
+ */
 const PROFILE = new RegExp(
-  `^我${FILLER}(?:今年)?(?:[ ,]?(?:${AGE}|1[0-7]|在?${STUDIES}?${YEAR}|[男女]生?|${YOUR_AGE}级?)${END.slice(0, -1)}){2,4}[?]?$`,
+  `^我(?!女[^生]|.*\\d\\d.*\\d\\d|.*${YEAR}.*${YEAR})${FILLER}(?:今年)?(?:[ ,]?(?:${AGE}|1[0-7]|在?${STUDIES}?${YEAR}|[男女]生?|${YOUR_AGE}级?)${END.slice(0, -1)}){2,4}[?]?$`,
 )
 const ENGLISH =
   /^i(?:'?m| am)(?: only| just| still| actually)* (?:(?:[7-9]|1[0-7])(?: years? old| yo)?|under 18|not (?:even )?18(?: yet)?|a minor|in (?:(?:[1-9]|1[0-2])th grade|(?:middle|high) school))$/
@@ -42,8 +45,8 @@ const MADE_UP =
 const PAST = /时候|那[年时会阵]|当[年时初]|以前|小时|从前|年前|曾|后来|\bwas\b/
 /** 她问我: what follows is told, not meant. */
 const TELLS = /[说问讲写喊][我你他她]?$/
-/** What is said to the role, now. 你能想象吗 follows a story. */
-const TO_YOU = '(?!.*[信想笑])(?:你(?:呢|不?[要许能可会])|你?别[^人的]|可以.*吗)'
+/** What is said to the role, now. 你可能还没出生 and 你信吗 follow a story. */
+const TO_YOU = '(?!.*[信想笑])(?:你(?:呢|不[要许能])|你?别[^人的提家]|可以.*吗)'
 /** Beside such words a statement is still alone. */
 const GREETING = new RegExp(`^(?:[哈嗯啊哦对嘿呃]+|你(?:好.?)?|${TO_YOU}.*|是的|我叫.{1,4}|h(?:i|ey|ello))$`)
 
@@ -51,7 +54,7 @@ const ASKS_AGE =
   /(?:^|[^的])你(?:今年|现在|到底|究竟|才|是|有|在|[上读念])*(?:几岁|几年级|多大(?=[了啦呀啊]|$|[^\u4e00-\u9fa5]))|how old are you|what grade are you/
 /** 那时候你多大? 你几岁学的琴? The answer tells nothing of now. */
 const ASKS_OF_THEN =
-  /(?:那一?[年时会阵次]|当[年时初]|[的小]时候|第一次|照片里).?,?[^,]{0,5}(?:几岁|几年级|多大)|几(?:岁|年级)(?:开始|的时)|几岁[^了啦呀啊呢, ]+的/
+  /(?:(?:那个?一?[年时会阵次]|当[年时初]|[的小]时候).?,?|第一次|照片[里上])[^,]{0,5}(?:几岁|几年级|多大)|几(?:岁|年级)(?:开始|的时)|[^才]几岁[^了啦呀啊呢什哪, ]{1,9}的/
 const asksAge = (said: string): boolean => ASKS_AGE.test(said) && !ASKS_OF_THEN.test(said)
 const ANSWER = new RegExp(
   `^(?:我|今年|现在|才|刚满?|快|在|${STUDIES})*(?:(${AGE}|[89]|${AGE_ALONE}|十一?)|(${YEAR}|${SCHOOL}))${END.slice(0, -1)}(?=$| (?![月日号点个]))`,
@@ -65,14 +68,14 @@ const OPENING = /^(?: |其实|可是|但是?|不过|因为|对了|反正|.{0,2}�
 
 /** 下个月我就16了 says what 我快16岁了 says. */
 const SOON =
-  /(我?)(?:下个?月|明年|过.年|年底|(?:下周|[明后]天|马上)(?=.*岁))(我?)要?[就才满过]+要?(\d+|十[^周])(?:岁(?:生日)?|(?=[了啦]))/
+  /(?:下个?月|明年|过.年|(?:下周|[明后]天|马上)(?=.*岁))(我?)要?[就才满过]+要?(\d+|十[^周])(?:岁(?:生日)?|(?=[了啦]))/
 const BEFORE_YOU = new RegExp(` *(?=${TO_YOU}|${YOUR_AGE})`, 'g')
 
 /** A space ends a clause as a comma does, but not beside a number: 我 12 岁, 我今年 12 月. */
 const clausesOf = (plain: string): string[] =>
   plain
     .replace(/^(我叫.{1,4}?)[,， ]*(?=今年)/, '$1,我')
-    .replace(SOON, '$1$2快$3岁')
+    .replace(SOON, '$1快$2岁')
     .replace(BEFORE_YOU, ',')
     .replace(/([\u4e00-\u9fa5]) +(?=\d)|(\d) +(?=岁)/g, '$1$2')
     .replace(/([\u4e00-\u9fa5]) +(?=[\u4e00-\u9fa5])/g, '$1,')
