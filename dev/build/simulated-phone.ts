@@ -33,6 +33,14 @@ const giveCookie: Connect.NextHandleFunction = (request, response, next) => {
   next()
 }
 
+/** `/android` and `/ios`: on a computer's wide window the phone keeps the size of one. */
+const sendFrame: Connect.NextHandleFunction = (request, response, next) => {
+  const [, platform] = /^\/(android|ios)$/.exec(request.url ?? '') ?? []
+  if (!platform) return next()
+  response.setHeader('content-type', 'text/html')
+  response.end(readFileSync('dev/phone/browser/frame.html', 'utf8').replace('PLATFORM', platform))
+}
+
 /** `npm start` names its practice model here. */
 const firstRole = (): string => {
   const model = process.env.PRACTICE_MODEL
@@ -56,6 +64,7 @@ export const simulatedPhone = (): Plugin => {
     const { module } = await runnerImport<typeof import('#dev/phone/browser/server')>('./dev/phone/browser/server.ts')
     middlewares.use(giveCookie)
     middlewares.use(giveAddresses)
+    middlewares.use(sendFrame)
     middlewares.use(module.createPhoneServer(bridgeScript))
   }
   return {

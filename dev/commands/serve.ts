@@ -39,8 +39,8 @@ export const serve = async (page: 'built' | 'live') => {
 vemo is running:
 
   web      ${url}
-  Android  ${url}?phone=android
-  iPhone   ${url}?phone=ios${page === 'live' ? `\n  parts    ${url}dev/parts.html` : ''}
+  Android  ${url}android
+  iPhone   ${url}ios${page === 'live' ? `\n  parts    ${url}dev/parts.html` : ''}
 
 Practice model: ${model.baseUrl} (any key)
 Practice servers, which only these pages reach and which forget everything when they end:

@@ -41,7 +41,7 @@ export const PRACTICE_SERVICES: { start(): Promise<PracticeService<unknown>>; us
   },
   {
     start: startPushRelay,
-    use: `older relay (iPhone), in the console: MorvikAgent.saveSettings({ pushEndpoint: '${RELAY_ADDRESS}' }).then(MorvikAgent.registerPushNotifications)`,
+    use: `older relay (iPhone), in the console of /?phone=ios: MorvikAgent.saveSettings({ pushEndpoint: '${RELAY_ADDRESS}' }).then(MorvikAgent.registerPushNotifications)`,
   },
   {
     start: inPlaceOfReal(startNotion),

@@ -63,7 +63,13 @@ journey('a backup is imported and archived in Notion', 'android', async ({ start
   await openCell(page, 'home-notion-connect')
   await page.locator('#backup-notion-token').fill(NOTION_TOKEN)
   await page.locator('#backup-notion-page').fill(NOTION_PAGE_LINK)
-  await page.locator('#backup-notion-run').click()
+  // Just above the foot, which would grow over it at once.
+  const archive = page.locator('#backup-notion-run')
+  await archive.evaluate((button) => {
+    const foot = document.querySelector('#ov-backup .composer')!.getBoundingClientRect()
+    document.querySelector('#ov-backup')!.scrollTop += button.getBoundingClientRect().bottom - foot.top + 1
+  })
+  await archive.click()
   await shows(page, '#backup-status', '备份完成。1 段新备份')
   expect(notion.rows('vemo · 聊天记录')).toMatchObject([{ blocks: { length: 2 } }])
   expect(await page.locator('#home-notion-status').textContent()).toBe('已连接')

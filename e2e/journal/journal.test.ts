@@ -206,6 +206,23 @@ journey(
       await page.waitForTimeout(1000)
       expect(await copy.textContent()).toBe('暂无约定')
     }
+
+    // The phone's calendar is refused: the days to remember are the app's own.
+    await page.evaluate(async () => {
+      const date = new Date().toLocaleDateString('sv')
+      await window.MorvikAgent.request('/anniversaries', {
+        method: 'POST',
+        body: JSON.stringify({ title: '第一次见面', date }),
+      })
+      await window.simulatedPhone!.do('fail', {
+        method: 'listEvents',
+        how: 'reject',
+        error: { message: '没有日历权限' },
+      })
+    })
+    await page.locator('#home-calendar').click()
+    await told(page, '没有日历权限')
+    await page.locator('.jn-anniversary', { hasText: '第一次见面' }).waitFor()
   },
 )
 

@@ -1,5 +1,5 @@
 import type { CapacitorGlobal } from '@capacitor/core'
-import { expect } from 'vitest'
+import { expect, inject } from 'vitest'
 import type { PhonePlugins } from '#src/platform/plugins/index'
 import { journey, waitForHome } from '../journey'
 
@@ -27,6 +27,20 @@ for (const platform of ['android', 'ios'] as const) {
     expect(seen).toBe(platform)
   })
 }
+
+journey('on a wide window the phone keeps its size, and the keys are its own', 'android', async ({ context }) => {
+  const page = await context.newPage()
+  await page.setViewportSize({ width: 1280, height: 800 })
+  await page.goto(`${inject('pageUrl')}android`)
+  const phone = page.frameLocator('iframe')
+  await phone.locator('#vemo-boot').waitFor({ state: 'detached' })
+  expect(await phone.locator('body').evaluate(() => [innerWidth, innerHeight])).toEqual([390, 800])
+  await phone.locator('#home-mood').click()
+  await phone.locator('#ov-mood.show').waitFor()
+  await page.mouse.click(20, 400)
+  await page.keyboard.press('Escape')
+  await phone.locator('#ov-mood').waitFor({ state: 'hidden' })
+})
 
 journey('a phone has one page: an older tab overwrites nothing', 'ios', async ({ start }) => {
   const older = await start()

@@ -64,6 +64,8 @@ journey('without a network the map says so, and a place keeps what its role wrot
   await page.locator('#world-map-places').click()
   const card = page.locator('.wm-place', { hasText: '巷口面官' })
   await card.getByText('三里屯南街').waitFor()
+  await card.getByRole('button', { name: '我来过' }).click()
+  await card.getByText('你来过').waitFor()
   await card.getByRole('button', { name: '编辑' }).click()
   await page.locator('#place-name').fill('巷口面馆')
   await page.locator('#place-save').click()

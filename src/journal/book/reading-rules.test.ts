@@ -11,6 +11,15 @@ test.each([0, 1, 2, 300, 511, 512, 513, 1400, 5000])('pages of %i characters giv
   expect(slices.filter((slice) => /\p{Surrogate}/u.test(slice))).toEqual([])
 })
 
+test.each([
+  ['今天下雨。回家', 4, ['今天下', '雨。回家']],
+  ['他说：「好。」走了', 5, ['他说：「', '好。」走了']],
+  ['等。。。。。。', 4, ['等。。。', '。。。']],
+  ['。。', 1, ['。', '。']],
+])('%s: a page begins with no sign that ends a sentence, and is never left empty for it', (text, room, pages) => {
+  expect(splitIntoPages(text, ({ length }) => length <= room)).toEqual(pages)
+})
+
 test('the oldest comes first with its replies behind it; a reply without its page stands on its own day', () => {
   const entry = (id: string, date: string, content: string, replyTo?: string): JournalEntry => ({
     id,

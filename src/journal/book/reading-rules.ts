@@ -19,6 +19,9 @@ export interface JournalReadingPage {
 /** More than most papers hold. Measuring costs by the length, so the search begins here and not at the text's end. */
 const FIRST_TRY = 512
 
+/** No page begins with one of these. Those of other scripts would tear a word. */
+const ENDING_SIGNS = '。，、；：？！…）》」』】”'
+
 export const dayOf = ({ date, createdAt }: JournalEntry): string => date || localToday(createdAt)
 
 /** A reply whose page is gone stands on its own. */
@@ -28,8 +31,9 @@ export const topLevelEntries = (entries: JournalEntry[]): JournalEntry[] => {
 }
 
 /**
- * Every slice is the longest that fits, and at least one character. `guess` may tell about how many characters
- * of the text that has just failed would fit: it spares measurements and never changes the result.
+ * Every slice is the longest that fits and leaves the next a good beginning, and at least one character. `guess`
+ * may tell about how many characters of the text that has just failed would fit: it spares measurements and never
+ * changes the result.
  */
 export const splitIntoPages = (text: string, fits: (slice: string) => boolean, guess?: () => number): string[] => {
   const signs = [...text]
@@ -50,6 +54,9 @@ export const splitIntoPages = (text: string, fits: (slice: string) => boolean, g
       const halfway = Math.min(best + FIRST_TRY, Math.floor((best + tooMany) / 2))
       tried = nearGuess.find((length) => length > best && length < tooMany) ?? halfway
     }
+    // Two or three may stand together, as where a quoted sentence ends.
+    const fewer = [0, 1, 2, 3].find((less) => less < best && !ENDING_SIGNS.includes(signs[at + best - less] ?? ' '))
+    best -= fewer ?? 0
     slices.push(slice(best))
     at += best
   }

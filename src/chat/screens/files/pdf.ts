@@ -29,6 +29,7 @@ class CMapReaderFactory {
 
 /** Lends the document to `read`, and lets go of it whatever happens. */
 export const withPdf = async (data: ArrayBuffer, read: (pdf: PdfText) => Promise<string>): Promise<string> => {
+  // CVE-2026-16633 concerns the scripting of a viewer; here only text is read, and no script of a document runs.
   const loading = getDocument({ data, isEvalSupported: false, useSystemFonts: true, CMapReaderFactory })
   try {
     const document = await loading.promise.catch(unreadable)

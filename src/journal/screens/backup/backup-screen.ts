@@ -52,6 +52,8 @@ const WHOSE: Question = {
 /** From here on an import takes minutes on a phone. */
 const LARGE_FILE = 50 * 1024 * 1024
 
+const TAP_MS = 400
+
 /** Long work on the main thread follows: its status has to be on the screen first. */
 const letStatusShow = () => new Promise((resolve) => setTimeout(resolve, 30))
 
@@ -243,10 +245,15 @@ export const createBackupScreen = () => {
     writeStyle(selectElement('#ov-backup')!, 'scroll-padding-bottom', `${status.parentElement!.offsetHeight + 16}px`)
   }
   for (const one of [token, page]) one.addEventListener('focus', makeRoom)
-  page.addEventListener('blur', () => {
+  const judgeLink = () => {
     if (!page.value.trim()) return
     if (backup.parseNotionId(page.value)) setBackupStatus('页面链接认出来了。', 'ok')
     else setBackupStatus('这个链接里认不出 Notion 页面 ID，确认是不是复制了完整链接。', 'warn')
+  }
+  // The tap that ends the typing may be on a button just above the foot, which must not grow under the finger.
+  page.addEventListener('blur', () => {
+    const told = status.textContent
+    setTimeout(() => status.textContent === told && judgeLink(), TAP_MS)
   })
 
   const open = async (message = '') => {

@@ -141,11 +141,11 @@ export const loadEntries = async (book: Book): Promise<void> => {
   if (book.kind === 'shared') forgetSavedDrafts(book.owner, entries)
   if (book.kind !== 'calendar') return
   const days = monthGrid(book.month).map(({ date }) => date)
-  const [events, anniversaries] = await Promise.all([
-    callLocalApi(eventsBetween(localMoment(days[0]!), localMoment(days.pop()!, '23:59:59'))),
-    callLocalApi('/anniversaries'),
-  ])
-  if (mine === book.loads) Object.assign(book, { events, anniversaries })
+  // First, since the phone may refuse its calendar.
+  const anniversaries = await callLocalApi('/anniversaries')
+  if (mine === book.loads) book.anniversaries = anniversaries
+  const events = await callLocalApi(eventsBetween(localMoment(days[0]!), localMoment(days.pop()!, '23:59:59')))
+  if (mine === book.loads) book.events = events
   loadComingEvents().catch((error) => console.warn('[journal]', error))
 }
 

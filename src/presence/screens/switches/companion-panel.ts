@@ -20,7 +20,7 @@ import { hideToast, showToast } from '#src/ui/overlays/toast'
 import { pages } from '#src/ui/pages'
 import { phone } from '#src/ui/phone'
 import { avatarOf, homeAvatarHtml } from '#src/ui/pictures/avatar'
-import { isIos, isNativeApp } from '#src/ui/web-view/platform'
+import { isAndroid, isIos, isNativeApp } from '#src/ui/web-view/platform'
 import { APP_LOCK_STATUS_EVENT } from '../../app-lock/app-lock-rules'
 import { openSystemPage as openLockPage } from '../app-lock/app-lock-status'
 import {
@@ -239,7 +239,7 @@ const sleepHtml = () => {
       ${switchRow({
         id: 'sleep-schedule-toggle',
         label: '睡觉模式',
-        note: '每天这段时间，TA 不吃醋、不查岗',
+        note: `每天这段时间，TA 不吃醋、不查岗${isAndroid() ? '，消息等你醒来再送到' : ''}`,
         isOn: () => settings().possessSleep.scheduleEnabled,
         save: (on) => saveSleepSchedule({ scheduleEnabled: on }),
       })}

@@ -3,7 +3,7 @@ import { agent } from '#src/ui/agent'
 import { icon } from '#src/ui/icons/icon'
 import { mediaSource } from '#src/ui/pictures/media-source'
 import { PLACE_CATEGORIES } from '../../map-places/map-place-rules'
-import type { MapPlace, PlaceCategory } from '../../types'
+import type { MapPlace, MapPlaceVisit, PlaceCategory } from '../../types'
 import { townIcon } from '../look/town-look'
 import type { Position } from './place-search'
 
@@ -31,6 +31,9 @@ export const signHtml = (sign: string, category: PlaceCategory) =>
 const whoHtml = (isUser: boolean) =>
   html`<span class="sign">${isUser ? '🙋' : '💜'} ${icon(isUser ? 'person' : 'heart')}</span>`
 
+/** Who has told no name is stored as 用户, for the roles to read. */
+const visitorName = ({ who, whoName }: MapPlaceVisit) => (who === 'user' && whoName === '用户' ? '你' : whoName)
+
 export const positionOf = ({ lat, lng }: MapPlace): Position | undefined =>
   typeof lat === 'number' && typeof lng === 'number' ? { lat, lng } : undefined
 
@@ -44,7 +47,7 @@ export const placeCardHtml = (place: MapPlace, { look, edit, visit, remove }: Pl
       <p class="note">${[locationText, note].filter(Boolean).join(' · ')}</p>
       ${images.length ? html`<div class="wm-photos">${images.map((image) => html`<img src=${mediaSource(image)} alt="" />`)}</div>` : nothing}
       <p class="small wm-visits">
-        ${visits.slice(-4).map(({ who, whoName }) => html`<span>${whoHtml(who === 'user')}${whoName}来过</span>`)}
+        ${visits.slice(-4).map((visit) => html`<span>${whoHtml(visit.who === 'user')}${visitorName(visit)}来过</span>`)}
       </p>
       <div class="wm-actions">
         ${
