@@ -106,6 +106,12 @@ test('a secret is one at once, and only what the role is asked to pass on goes o
     expect([content, words !== null]).toEqual([content, toPassOn.includes(content)])
     rt.messages.append({ ...chat, id: `to ${content}`, role: 'assistant', content: '嗯' })
   }
+
+  const talk = ['帮我告诉大家一声', '好呀，想说什么？', secret]
+  talk.forEach((content, at) => {
+    rt.messages.append({ ...chat, id: `talk${at}`, role: at === 1 ? 'assistant' : 'user', content })
+  })
+  expect(await wordsForOthers(rt, 'lin', '她被公司裁掉了', chat)).not.toBeNull()
 })
 
 test('whoever checks the words hears when a minor reads along', async () => {
