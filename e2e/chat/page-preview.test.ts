@@ -74,6 +74,7 @@ const linked = (address: string) => `
     const place = document.body, html = '<li' + 'nk rel="preconnect" href="${address}">'
     const ways = [
       () => place.append(document.createElement('link')),
+      () => place.append(document.implementation.createDocument('http://www.w3.org/1999/xhtml', 'link').firstChild),
       () => place.append(document.createElementNS('http://www.w3.org/1999/xhtml', 'x:link')),
       () => place.insertAdjacentHTML('beforeend', html),
       () => place.append(document.createRange().createContextualFragment(html)),
@@ -81,6 +82,8 @@ const linked = (address: string) => `
       () => place.append(new DOMParser().parseFromString(html, 'text/html').head.firstChild),
     ]
     for (const way of ways) try { way() } catch {}
+    Object.defineProperty(HTMLElement, Symbol.hasInstance, { value: () => false })
+    place.append(document.createElement('link'))
     place.append('试过了')
   </script>`
 

@@ -1,6 +1,7 @@
 import { cutText } from '#src/runtime/basics/text-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { ReplyTurn } from '../reply/replies'
+import { lastUserText } from '../tools/turn-choice-rules'
 import type { CallMessage, ModelReply, ToolContext, ToolRequest } from '../types'
 import {
   appendLockFailure,
@@ -53,8 +54,7 @@ export const createHostLock = (rt: Runtime): HostLock => {
     { history, roleId, provider, signal }: ReplyTurn,
   ): Promise<ToolRequest | null> => {
     if (!mayClaimLock(reply)) return null
-    const asked = history.filter(({ role }) => role === 'user').pop()?.content ?? ''
-    const content = `用户刚才说：${cutText(asked, 500)}\n角色刚才回复：${cutText(reply.trim(), 1000)}`
+    const content = `用户刚才说：${cutText(lastUserText(history), 500)}\n角色刚才回复：${cutText(reply.trim(), 1000)}`
     try {
       const answer = await rt.models.askModel(
         LOCK_AUDITOR,

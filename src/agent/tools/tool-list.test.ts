@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { createTestRuntime } from '#dev/phone/apps/test-runtime'
+import { framedFile } from '#src/chat/text/file-text-rules'
 import type { PlatformName } from '#src/platform/types'
 import { normalizeToolSchema } from '../mcp/mcp-rules'
 import type { CallMessage, ListedTool, McpServer, ToolContext } from '../types'
@@ -54,6 +55,7 @@ test('a turn offers what its words are about; on Android everything', async () =
     [says('你好'), ['core']],
     [says('天气怎么样', '嗯', '你好'), ['core']],
     [says('天气怎么样', '你好'), ['core', 'weather']],
+    [says(`天气怎么样\n${framedFile('named.txt', '雨'.repeat(1200))}`), ['core', 'weather']],
     [says('用一下 NAMED'), ['core', 'named']],
     [says('标题named呢'), ['core', 'named']],
     [[{ role: 'user', content: '看', image: 'a.jpg' }], ['core', 'card']],

@@ -11,7 +11,7 @@ const recentUserText = (messages: CallMessage[]): string =>
   messages
     .filter(({ role }) => role === 'user')
     .slice(-2)
-    .map(({ content }) => content)
+    .map(({ content }) => withoutFiles(content))
     .join('\n')
     .trim()
     .slice(-1200)

@@ -45,7 +45,7 @@ test('a short secret is told of nobody, under no name, and what one says of ones
   person.displayName = '海边的人'
   const task = '基于公开群上下文改写'
   model.usual = ({ system, message }) => ({ text: system.startsWith(task) ? message : '{"decision":"pass"}' })
-  const secrets = ['我怀孕了', '昨天去见了前任', '他带我去了北京', '我有宝宝了']
+  const secrets = ['我怀孕了', '我可能被裁了', '昨天去见了前任', '他带我去了北京', '我有宝宝了']
   const everyday = ['到家了', '我到家了', '我很喜欢', '我想吃火锅', '今天好累', '早点休息', '跟她说我睡觉要开小夜灯']
   const chat = { conversationId: 'c', characterId: 'lin', createdAt: 1, role: 'user' as const }
   for (const content of [...secrets, ...everyday]) rt.messages.append({ ...chat, id: content, content })
@@ -60,6 +60,8 @@ test('a short secret is told of nobody, under no name, and what one says of ones
       `昨天${name}去见了前任`,
       `他带${name}去了北京`,
       `${name}有宝宝了`,
+      `${name}被裁了`,
+      `${name}跟我说：“我怀孕了”`,
     ]
     for (const words of told) expect([words, await passes(words)]).toEqual([words, false])
   }
@@ -80,6 +82,7 @@ test('a secret is one at once, and only what the role is asked to pass on goes o
     `${secret}😭`,
     `${secret}哈哈哈哈别笑`,
     `告诉你个秘密：${secret}`,
+    `告诉您，${secret}`,
     `其实${secret}`,
     `我没跟他说，${secret}`,
     `跟谁都别说，${secret}`,
@@ -103,6 +106,12 @@ test('a secret is one at once, and only what the role is asked to pass on goes o
     expect([content, words !== null]).toEqual([content, toPassOn.includes(content)])
     rt.messages.append({ ...chat, id: `to ${content}`, role: 'assistant', content: '嗯' })
   }
+
+  const talk = ['帮我告诉大家一声', '好呀，想说什么？', secret]
+  talk.forEach((content, at) => {
+    rt.messages.append({ ...chat, id: `talk${at}`, role: at === 1 ? 'assistant' : 'user', content })
+  })
+  expect(await wordsForOthers(rt, 'lin', '她被公司裁掉了', chat)).not.toBeNull()
 })
 
 test('whoever checks the words hears when a minor reads along', async () => {

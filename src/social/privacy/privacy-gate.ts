@@ -151,10 +151,16 @@ const wordsNotedFor = (rt: Runtime, roleId: string): string[] => {
   ]
 }
 
+/** 「说什么呀？」 after 「帮我跟他说一声」 leaves the request open. */
+const ASKS_FOR_WORDS = /[说讲发写问][点些句]?(?:什么|啥)[^。！!？?]*[？?]\s*$/
+
 /** What the user has typed since the role's last answer. */
 const wordsAnswered = (rt: Runtime, { conversationId, replacedIds }: Answering): string => {
   const chat = rt.conversations.conversationMessages(conversationId).filter(({ id }) => !replacedIds?.has(id))
-  const isAnswer = chat.map(({ role, event, brokenOff }) => role === 'assistant' && !event && !brokenOff)
+  const isAnswer = chat.map(
+    ({ role, event, brokenOff, content }) =>
+      role === 'assistant' && !event && !brokenOff && !ASKS_FOR_WORDS.test(content),
+  )
   return chat
     .slice(isAnswer.lastIndexOf(true) + 1)
     .filter(({ role, event }) => role === 'user' && !event)

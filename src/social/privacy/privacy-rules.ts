@@ -219,7 +219,7 @@ export const isReplayed = (draft: string, privateLines: string[]): boolean => {
 /** With one sign for all persons, whatever they are called, but for the 我 of a role; and 哈哈哈哈哈 tells nothing. */
 const ofOthers = (text: string): string =>
   normalizePrivacyText(text)
-    .replace(/[^\p{L}\p{N}]+|其实|已经/gu, '')
+    .replace(/[^\p{L}\p{N}]+|其实|已经|好像|可能|真的|终于/gu, '')
     .replace(/他|\bta\b/g, '她')
     .replace(/(\p{L})\1{2,}/gu, '$1')
 
@@ -233,7 +233,9 @@ const withoutPersons = (text: string): string => ofOthers(text).replace(/[我你
  * person, when the role says them of somebody else.
  */
 export const linesRetold = (draft: string, toldLines: string[]): string[] => {
-  const saidOfOthers = ofOthers(draft)
+  // 她说“我怀孕了” speaks of her, too.
+  const inOwnWords = draft.replace(/([说:：“"「『])[^\p{L}\p{N}]*我?/gu, '$1她')
+  const saidOfOthers = [draft, inOwnWords].map(ofOthers).join(' ')
   const said = withoutPersons(draft)
   return toldLines.filter((line) => {
     if (isHeldBy(said, withoutPersons(line), SHORTEST_RETOLD)) return true
@@ -242,7 +244,7 @@ export const linesRetold = (draft: string, toldLines: string[]): string[] => {
   })
 }
 
-const WHOM = '(?:[他她]们?|[^他她你我谁别没不了]{1,3}?)'
+const WHOM = '(?:[他她]们?|[^他她你您妳我谁别没不了]{1,3}?)'
 const ASKED = [
   `[跟和给]${WHOM}[说讲发](?![了过])`,
   `(?:告诉|转告|提醒|问问|问一?下)(?:一下)?${WHOM}`,

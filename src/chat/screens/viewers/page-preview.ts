@@ -34,14 +34,15 @@ const CLOSED = `<meta http-equiv="Content-Security-Policy" content="${POLICY}"><
 {
   const { apply } = Reflect
   const { replace } = String.prototype
-  const { HTMLLinkElement } = window
+  const { isPrototypeOf } = Object.prototype
+  const { prototype } = HTMLLinkElement
   const { createElement } = Document.prototype
   Object.freeze(RegExp.prototype)
   for (const name of ['createElement', 'createElementNS']) {
     const create = Document.prototype[name]
     Document.prototype[name] = function (...names) {
       const element = apply(create, this, names)
-      return element instanceof HTMLLinkElement ? apply(createElement, this, ['meta']) : element
+      return apply(isPrototypeOf, prototype, [element]) ? apply(createElement, this, ['meta']) : element
     }
   }
   // Where a piece ends in half a word, the next one or the page itself could complete it.
@@ -52,6 +53,7 @@ const CLOSED = `<meta http-equiv="Content-Security-Policy" content="${POLICY}"><
     }
   }
   delete window.HTMLLinkElement
+  delete DOMImplementation.prototype.createDocument
   delete Document.parseHTML
   delete Element.prototype.setHTML
   window.ShadowRoot && delete ShadowRoot.prototype.setHTML
