@@ -214,6 +214,16 @@ journey('what was typed outlasts news, a failed send and a time away', 'android'
   expect(await field(page, '消息').inputValue(), 'the same words again').toBe('晚安')
 
   await pressBack(page)
+  server.fail({ route: `GET /v1/social/groups/${group.id}/messages`, how: 'refuse', status: 422 })
+  server.fail({ route, how: 'refuse' })
+  await press(page, /周六/)
+  await press(page, '发送')
+  await screenOf(page).getByText('你写的话还留着').waitFor()
+  await press(page, '刷新')
+  await bubble(page, '明天见').waitFor()
+  expect(await field(page, '消息').inputValue(), 'sent before the talk had come').toBe('晚安')
+
+  await pressBack(page)
   await press(page, '好友')
   await press(page, /阿本/)
   expect(await field(page, '消息').inputValue()).toBe('只对你说')

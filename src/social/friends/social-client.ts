@@ -142,6 +142,8 @@ export const createSocialClient = (rt: Runtime, options: SocialClientOptions) =>
     selectThread,
     back: () => opening?.threads.leave(),
     loadOlder: () => withServer(({ threads }) => threads.loadOlder()),
+    /** Of the open thread; undefined until its first page has come. */
+    newestSeq: () => opening?.threads.newestSeq(),
 
     /** `onSent` runs as soon as the server is known to have the message: that may be long after a failure. */
     send: (text: string, onSent?: () => void) =>

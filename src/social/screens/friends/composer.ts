@@ -33,7 +33,8 @@ export const createComposer = (view: View) => {
     const said = textOf(sent).trim()
     const isIt = (message: ServerMessage) =>
       message.body === said && isMine(view, message) && compareSeq(message.seq, textOf(after)) > 0
-    return said !== '' && client.state.messages.some(isIt)
+    // Sent before the talk had been fetched, the same words may be of any earlier day.
+    return after !== undefined && client.state.messages.some(isIt)
   }
 
   const queryAtCaret = ({ value, selectionStart }: HTMLTextAreaElement) => mentionQuery(value.slice(0, selectionStart))
@@ -89,8 +90,7 @@ export const createComposer = (view: View) => {
   const send = () => {
     const unsent = unsentHere()
     const text = textIn(unsent)
-    const { messages } = client.state
-    unsent.keep({ sent: text, after: messages[messages.length - 1]?.seq })
+    unsent.keep({ sent: text, after: client.newestSeq() })
     closeMenu()
     return client.send(text, () => {
       if (sentIn(unsent).sent === text) unsent.drop()
