@@ -3,6 +3,7 @@ import { createQueue } from '#src/runtime/queue'
 import type { Runtime } from '#src/runtime/runtime'
 import { djb2Hex } from '../server-groups/memory/scope-rules'
 import { type ServerPersona, serverPersonaOf } from './server-character'
+import { UNREACHABLE } from './social-wire'
 
 const KEY = 'vemo-adult-personas'
 
@@ -66,10 +67,16 @@ export const createAdultPersonas = (rt: Runtime): AdultPersonas => {
     while (changed && rt.socialApi.configured()) {
       changed = false
       const noted = await read().catch(() => [])
+      let isCutOff = false
       for (const { id } of rt.records.settings().profiles) {
         const marks = marksAmong(noted, rt.socialApi.baseUrl(), id)
-        // A role that cannot be sent, say for its picture, holds back no other.
-        await logFailure('[server-persona]', () => correct(id, marks))
+        // A role that cannot be sent, say for its picture, holds back no other. Without a connection none can be.
+        const sending = correct(id, marks).catch((error) => {
+          isCutOff = error.message === UNREACHABLE && !error.status
+          throw error
+        })
+        await logFailure('[server-persona]', () => sending)
+        if (isCutOff) break
       }
     }
     correcting = false

@@ -133,6 +133,30 @@ test('a role goes by its new name and picture on the server as soon as it has th
   }
 })
 
+test('without a connection one role is tried, and with it they all go', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  onTestFinished(() => void vi.restoreAllMocks())
+  const { rt, phone, server, person } = await start()
+  for (let more = 0; more < 2; more++) await phone.finish(rt.roles.createProfile())
+  const noted = rt.records.settings().profiles.map(({ id }) => `${server.address}|${id}|old`)
+  await phone.preferences.set('vemo-adult-personas', noted.join('\n'))
+  const { http } = phone.answers
+  const tried: string[] = []
+  phone.answers.http = async (url) => {
+    tried.push(url)
+    throw new Error('offline')
+  }
+  for (let saves = 0; saves < 2; saves++) {
+    tried.length = 0
+    await rt.adultPersonas.heedRecords()
+    await phone.advance(1000)
+  }
+  expect(tried).toHaveLength(1)
+  phone.answers.http = http
+  await rt.adultPersonas.heedRecords()
+  await eventually(() => expect(person.characters.size).toBe(3))
+})
+
 test('a persona on the server gets the rule for minors as soon as the user turns out to be one', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   onTestFinished(() => void vi.restoreAllMocks())
