@@ -61,6 +61,13 @@ journey('a backup is imported and archived in Notion', 'android', async ({ start
   await importInto(page, file)
 
   await openCell(page, 'home-notion-connect')
+  for (const link of ['', NOTION_PAGE_LINK]) {
+    await page.locator('#backup-notion-page').fill(link)
+    await page.locator('#backup-notion-test').click()
+    await page.waitForTimeout(600)
+    // That the link is a good one does not take its place.
+    expect(await page.locator('#backup-status').textContent()).toBe('还没填 Notion 集成密钥')
+  }
   await page.locator('#backup-notion-token').fill(NOTION_TOKEN)
   await page.locator('#backup-notion-page').fill(NOTION_PAGE_LINK)
   // Just above the foot, which would grow over it at once.

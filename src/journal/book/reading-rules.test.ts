@@ -14,9 +14,10 @@ test.each([0, 1, 2, 300, 511, 512, 513, 1400, 5000])('pages of %i characters giv
 test.each([
   ['今天下雨。回家', 4, ['今天下', '雨。回家']],
   ['他说：「好。」走了', 5, ['他说：「', '好。」走了']],
+  ['爱你❤️。回家', 4, ['爱你', '❤️。回', '家']],
   ['等。。。。。。', 4, ['等。。。', '。。。']],
   ['。。', 1, ['。', '。']],
-])('%s: a page begins with no sign that ends a sentence, and is never left empty for it', (text, room, pages) => {
+])('%s: a page begins with no ending sign, tears no emoji and is never left empty for it', (text, room, pages) => {
   expect(splitIntoPages(text, ({ length }) => length <= room)).toEqual(pages)
 })
 

@@ -19,8 +19,11 @@ export interface JournalReadingPage {
 /** More than most papers hold. Measuring costs by the length, so the search begins here and not at the text's end. */
 const FIRST_TRY = 512
 
-/** No page begins with one of these. Those of other scripts would tear a word. */
-const ENDING_SIGNS = '。，、；：？！…）》」』】”'
+/**
+ * Around a cut: no page begins with a sign that ends a sentence, or within an emoji. Signs of other scripts would
+ * tear a word.
+ */
+const BAD_CUT = /^(?:\u200d.|.(?:\u200d|[。，、；：？！…）》」』】”\p{M}\p{Emoji_Modifier}\p{Regional_Indicator}]))$/su
 
 export const dayOf = ({ date, createdAt }: JournalEntry): string => date || localToday(createdAt)
 
@@ -55,7 +58,8 @@ export const splitIntoPages = (text: string, fits: (slice: string) => boolean, g
       tried = nearGuess.find((length) => length > best && length < tooMany) ?? halfway
     }
     // Two or three may stand together, as where a quoted sentence ends.
-    const fewer = [0, 1, 2, 3].find((less) => less < best && !ENDING_SIGNS.includes(signs[at + best - less] ?? ' '))
+    const around = (cut: number) => signs.slice(cut - 1, cut + 1).join('')
+    const fewer = [0, 1, 2, 3].find((less) => less < best && !BAD_CUT.test(around(at + best - less)))
     best -= fewer ?? 0
     slices.push(slice(best))
     at += best

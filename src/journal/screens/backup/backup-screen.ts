@@ -74,7 +74,10 @@ export const createBackupScreen = () => {
   /** Fields that were never filled say nothing of what is stored. */
   let filled = false
 
+  let judging: ReturnType<typeof setTimeout> | undefined
+
   const setBackupStatus = (text: string, tone?: 'ok' | 'warn') => {
+    clearTimeout(judging)
     writeText(status.id, text)
     writeAttribute(status, 'data-tone', tone ?? null)
   }
@@ -252,8 +255,8 @@ export const createBackupScreen = () => {
   }
   // The tap that ends the typing may be on a button just above the foot, which must not grow under the finger.
   page.addEventListener('blur', () => {
-    const told = status.textContent
-    setTimeout(() => status.textContent === told && judgeLink(), TAP_MS)
+    clearTimeout(judging)
+    judging = setTimeout(judgeLink, TAP_MS)
   })
 
   const open = async (message = '') => {
