@@ -128,7 +128,7 @@ journey('money goes to the role that the sheet names, and no more than there is'
   await page.locator('#ov-chat-transfer').waitFor({ state: 'hidden' })
 })
 
-journey('a document reaches the role whole, behind what was typed', 'android', async ({ start }) => {
+journey('a document reaches the role whole, amid what is typed', 'android', async ({ start }) => {
   const page = await start()
   const sent = await openChat(page)
   const input = page.locator('#input')
@@ -136,13 +136,16 @@ journey('a document reaches the role whole, behind what was typed', 'android', a
   const longest = Buffer.from(`${'d3ea'.repeat(79_998)}9534b235`, 'hex') // in GB18030
   await page.locator('#file-input').setInputFiles({ name: '雨.TXT', mimeType: 'text/plain', buffer: longest })
   await page.getByText('已读取「雨.TXT」正文').waitFor()
-  const message = `帮我看看\n\n[文件：雨.TXT]\n以下是文件正文：\n${'雨'.repeat(79_998)}𠮷\n[文件正文结束]`
+  await input.tap()
+  await page.keyboard.insertText('有几个字')
+  const message = `帮我看看\n\n[文件：雨.TXT]\n以下是文件正文：\n${'雨'.repeat(79_998)}𠮷\n[文件正文结束]\n有几个字`
   await send(page)
   expect(sent().includes(JSON.stringify(message).slice(1, -1))).toBe(true)
   expect(await page.locator('#messages .me').last().locator('.bubble').allTextContents()).toEqual([
     '帮我看看',
     '[文件：雨.TXT]',
     '（正文 80000 字）',
+    '有几个字',
   ])
 
   // The reader of this kind of file is still on its way while the user writes on.

@@ -65,6 +65,13 @@ test('a bare answer to who asks for the age or the school year is kept as a whol
   for (const asked of ['我小时候也怕黑，你几岁？', '第一次聊，你多大了？', '你才几岁就想这些有的没的？']) {
     expect(ownMinorWords('15', asked), asked).toBe('我今年15岁')
   }
+  for (const said of [
+    '嗯。\n这是在哪儿拍的？',
+    '你说「在吗」的时候，我好像看见你的表情了。',
+    '后来我把书修好了。你呢？',
+  ]) {
+    expect(ownMinorWords('我15 初三', said), said).toBe('我今年15岁')
+  }
   expect(ownMinorWords('15', '几岁'.repeat(500_000)), 'in no time').toBe('')
 })
 

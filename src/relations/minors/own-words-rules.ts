@@ -56,6 +56,12 @@ const ASKS_AGE =
 const ASKS_OF_THEN =
   /(?:(?:那个?一?[年时会阵次]|当[年时初]|[的小]时候).?,?|第一次|照片[里上])[^,]{0,5}(?:几岁|几年级|多大)|几(?:岁|年级)(?:开始|的时)|[^才]几岁[^了啦呀啊呢什哪, ]{1,9}的/
 const asksAge = (said: string): boolean => ASKS_AGE.test(said) && !ASKS_OF_THEN.test(said)
+/** 哪天值班? 那年你在哪儿? Roles say 在哪儿 and 的时候 all the time, so only a question for a day or about back then counts. */
+const asksWhen = (said: string): boolean => {
+  const questions = said.split('?').slice(0, -1)
+  const last = questions.map((question) => question.split(/[。!\n]/).pop()!)
+  return last.some((question) => /[哪几]一?[天日号点月]|[初周]几/.test(question) || PAST.test(question))
+}
 const ANSWER = new RegExp(
   `^(?:我|今年|现在|才|刚满?|快|在|${STUDIES})*(?:(${AGE}|[89]|${AGE_ALONE}|十一?)|(${YEAR}|${SCHOOL}))${END.slice(0, -1)}(?=$| (?![月日号点个]))`,
 )
@@ -113,8 +119,8 @@ export const ownMinorWords = (said: string, before = ''): string => {
     if (isStory || (isOfThen && clause.includes('岁'))) return false
     return PRESENT.test(clause) || ((isAlone || asksAge(before)) && ALONE.test(clause))
   }
-  // Asked for a day or about back then, 我15 初三 tells when.
-  const profile = /[哪几]/.test(before) || PAST.test(before) ? undefined : PROFILE.exec(told.join())?.[0]
+  // To such a question 我15 初三 tells when.
+  const profile = asksWhen(plainWriting(before)) ? undefined : PROFILE.exec(told.join())?.[0]
   return clauses.find(isPlain) ?? answerIn(profile?.match(`${AGE}|1[0-7]|${YEAR_ALONE}`)?.[0])
 }
 

@@ -10,6 +10,14 @@ import { choosePicture } from './unsent'
 /** Below what was typed. */
 const addToMessage = (text: string): void => writeInput([inputElement().value, text].filter(Boolean).join('\n\n'))
 
+/** Whoever taps the field to ask about the document would write into the middle of it. */
+const goOnBelow = (): void => {
+  const input = inputElement()
+  const toEnd = () => input.setSelectionRange(input.value.length, input.value.length)
+  input.addEventListener('click', toEnd, { once: true })
+  input.scrollTop = input.scrollHeight
+}
+
 let fileReadGeneration = 0
 
 /** The text of a document goes into the message before it is sent, if nothing else has happened there meanwhile. */
@@ -31,7 +39,8 @@ const attachText = async (file: File): Promise<void> => {
       showToast('输入或对话已改变，请在目标对话重新选择文件。')
       return
     }
-    addToMessage(text)
+    addToMessage(`${text}\n`)
+    goOnBelow()
     showToast(`已读取「${file.name}」正文，点击发送后 TA 就能阅读。`)
   } catch (error) {
     showToast((error as Error).message || '文件读取失败，请检查格式。')
