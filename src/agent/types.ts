@@ -22,6 +22,7 @@ export interface Conversation {
   /** Why the last summary failed. */
   androidContextNotice?: string
   androidSummaryDraft?: SummaryDraft
+  /** Where the last summary ended that the user was asked for. */
   androidSummaryBaseline?: HistoryPoint & { updatedAt: number }
   androidSummaryDeclined?: boolean
   androidSummarySnooze?: HistoryPoint & { until: number }

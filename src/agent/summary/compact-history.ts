@@ -73,7 +73,7 @@ export const compactAndroidHistory = async (rt: Runtime, request: HistoryRequest
     conversation.androidSummarySnooze = { ...place, until: rt.phone.clock.now() + DAY_MS }
   }
 
-  const organize = async ({ summary, covered, compress, recent }: CompactionPlan): Promise<CompactHistory> => {
+  const organize = async ({ summary, covered, compress, recent, isAgreedTo }: CompactionPlan) => {
     const carry = current().androidContextCarry ?? ''
     const source = { sessionKey: `android-summary:${conversationId}`, provider, signal, current }
     const material = (text: string, chunk: string) => `旧摘要：${text}\n更早会话：${carry}\n待压缩记录：\n${chunk}`
@@ -82,7 +82,7 @@ export const compactAndroidHistory = async (rt: Runtime, request: HistoryRequest
     const count = covered + compress.length
     const mark = { count, fingerprint: marked.fingerprintOf(count), updatedAt: rt.phone.clock.now() }
     conversation.androidContextSummary = { ...mark, text }
-    conversation.androidSummaryBaseline = mark
+    if (!isAgreedTo) conversation.androidSummaryBaseline = mark
     conversation.androidContextNotice = ''
     delete conversation.androidSummarySnooze
     delete conversation.androidSummaryDraft
@@ -137,7 +137,7 @@ export const compactAndroidHistory = async (rt: Runtime, request: HistoryRequest
   if (mode === 'off' || conversation.androidSummaryDeclined) return asItIs()
   if (isSummarySnoozed(marked, conversation.androidSummarySnooze, rt.phone.clock.now())) return asItIs()
 
-  const choice = mode === 'silent' ? 'organize' : await askSummaryChoice(rt, request)
+  const choice = mode === 'silent' || plan.isAgreedTo ? 'organize' : await askSummaryChoice(rt, request)
   if (choice !== 'organize') {
     decline(choice)
     return asItIs()

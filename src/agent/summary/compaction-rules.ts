@@ -199,6 +199,8 @@ export interface CompactionPlan {
   /** The messages to sum up now; none when a summary is not due. */
   compress: ChatMessage[]
   recent: ChatMessage[]
+  /** The user has agreed to the last one a short while ago. A small model would forget what was said since. */
+  isAgreedTo: boolean
 }
 
 export const planCompaction = (
@@ -209,12 +211,13 @@ export const planCompaction = (
   const { androidContextSummary: stored, androidContextCarry: carry = '', androidSummaryBaseline } = conversation
   const { text: summary, count: covered } = isValid(history, stored) ? stored : { text: '', count: 0 }
   const open = history.messages.slice(covered)
+  const rounds = roundsSinceBaseline(history, androidSummaryBaseline) ?? COMPACTION_BASELINE_ROUNDS
+  const isAgreedTo = rounds < COMPACTION_BASELINE_ROUNDS
   const isWorthIt = (size: RequestSize): boolean => {
-    const rounds = roundsSinceBaseline(history, androidSummaryBaseline) ?? COMPACTION_BASELINE_ROUNDS
     const ratio = COMPACTION_SENSITIVITY_RATIOS[size.sensitivity] ?? COMPACTION_SENSITIVITY_RATIOS.medium
-    return filledShare(open, [summary, carry], size) >= (rounds >= COMPACTION_BASELINE_ROUNDS ? ratio : 1)
+    return filledShare(open, [summary, carry], size) >= (isAgreedTo ? 1 : ratio)
   }
   const due = countExchanges(open) >= COMPACTION_MIN_ROUNDS && (!request || isWorthIt(request))
   const start = due ? tailStart(open) : 0
-  return { summary, covered, compress: open.slice(0, start), recent: open.slice(start) }
+  return { summary, covered, compress: open.slice(0, start), recent: open.slice(start), isAgreedTo }
 }

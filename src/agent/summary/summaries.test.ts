@@ -170,7 +170,7 @@ test.each([
 })
 
 test('the user decides, and nobody asks twice', async () => {
-  const { phone, chat, db, turn, say } = openLongChat('ask')
+  const { phone, settings, chat, db, turn, say } = openLongChat('ask')
   const asItIs = () => ({ history: db.messages, prompt: '' })
   expect(await turn(), 'nobody there to ask').toEqual(asItIs())
 
@@ -199,6 +199,15 @@ test('the user decides, and nobody asks twice', async () => {
   chat.androidSummaryDeclined = false
   service.script({ text: '小满怕黑。' }, { text: '小满怕黑。' })
   expect((await answer('organize')).prompt).toContain('小满怕黑')
+
+  settings.profiles[0]!.provider.contextWindow = 4500
+  say(17)
+  service.script({ text: '小满怕黑，喜欢雨。' })
+  expect((await turn()).prompt, 'a small model goes on with what was agreed to').toContain('喜欢雨')
+  expect(questions).toHaveLength(3)
+  say(17)
+  await answer('skip')
+  expect(questions).toHaveLength(4)
 })
 
 test('what the model has no room for is told once, not anew while the chat is just as long as it reads', async () => {
