@@ -52,9 +52,9 @@ const GREETING = new RegExp(`^(?:[哈嗯啊哦对嘿呃]+|你(?:好.?)?|${TO_YOU
 
 const ASKS_AGE =
   /(?:^|[^的])你(?:今年|现在|到底|究竟|才|是|有|在|[上读念])*(?:几岁|几年级|多大(?=[了啦呀啊]|$|[^\u4e00-\u9fa5]))|how old are you|what grade are you/
-/** 那时候你多大? 你几岁学的琴? The answer tells nothing of now. */
+/** 那时候你多大? 你几岁学的琴? 什么时候学的? The answer tells nothing of now. */
 const ASKS_OF_THEN =
-  /(?:(?:那个?一?[年时会阵次]|当[年时初]|[的小]时候).?,?|第一次|照片[里上])[^,]{0,5}(?:几岁|几年级|多大)|几(?:岁|年级)(?:开始|的时)|[^才]几岁[^了啦呀啊呢什哪, ]{1,9}的/
+  /(?:(?:那个?一?[年时会阵次]|当[年时初]|[的小]时候).?,?|第一次|照片[里上])[^,]{0,5}(?:几岁|几年级|多大)|几(?:岁|年级)(?:开始|的时)|^你?(?:什么|啥)时候.{0,4}的|^哪一?年的事|[^才]几岁[^了啦呀啊呢什哪, ]{1,9}的/
 const asksAge = (said: string): boolean => ASKS_AGE.test(said) && !ASKS_OF_THEN.test(said)
 /** 哪天值班? 那年你在哪儿? Roles say 在哪儿 and 的时候 all the time, so only a question for a day or about back then counts. */
 const asksWhen = (said: string): boolean => {
