@@ -199,7 +199,10 @@ export interface CompactionPlan {
   /** The messages to sum up now; none when a summary is not due. */
   compress: ChatMessage[]
   recent: ChatMessage[]
-  /** The user has agreed to the last one a short while ago. A small model would forget what was said since. */
+  /**
+   * The user has agreed to the last one a short while ago, and a small model would forget what was said since. Once a
+   * change has undone the summary, all of a long chat would be summed up again: that is asked for.
+   */
   isAgreedTo: boolean
 }
 
@@ -212,12 +215,18 @@ export const planCompaction = (
   const { text: summary, count: covered } = isValid(history, stored) ? stored : { text: '', count: 0 }
   const open = history.messages.slice(covered)
   const rounds = roundsSinceBaseline(history, androidSummaryBaseline) ?? COMPACTION_BASELINE_ROUNDS
-  const isAgreedTo = rounds < COMPACTION_BASELINE_ROUNDS
+  const isSoon = rounds < COMPACTION_BASELINE_ROUNDS
   const isWorthIt = (size: RequestSize): boolean => {
     const ratio = COMPACTION_SENSITIVITY_RATIOS[size.sensitivity] ?? COMPACTION_SENSITIVITY_RATIOS.medium
-    return filledShare(open, [summary, carry], size) >= (isAgreedTo ? 1 : ratio)
+    return filledShare(open, [summary, carry], size) >= (isSoon ? 1 : ratio)
   }
   const due = countExchanges(open) >= COMPACTION_MIN_ROUNDS && (!request || isWorthIt(request))
   const start = due ? tailStart(open) : 0
-  return { summary, covered, compress: open.slice(0, start), recent: open.slice(start), isAgreedTo }
+  return {
+    summary,
+    covered,
+    compress: open.slice(0, start),
+    recent: open.slice(start),
+    isAgreedTo: isSoon && covered > 0,
+  }
 }

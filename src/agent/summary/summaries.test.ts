@@ -210,6 +210,28 @@ test('the user decides, and nobody asks twice', async () => {
   expect(questions).toHaveLength(4)
 })
 
+test('nobody pays unasked for a whole chat that an edit has left without its summary', async () => {
+  const { rt, phone, settings, chat, say, turn } = openLongChat('ask')
+  let questions = 0
+  phone.events.on('vemo-android-summary-choice', (question) => {
+    question.handled = true
+    question.choose(questions++ ? 'defer' : 'organize')
+  })
+  await turn()
+  settings.profiles[0]!.provider.contextWindow = 4500
+  say(17)
+  await turn()
+  expect([questions, chat.androidContextSummary?.count]).toEqual([1, 78])
+
+  rt.messages.update(
+    ({ id }) => id === 'm60',
+    () => ({ content: '改过的话' }),
+  )
+  const paid = service.requests.length
+  await turn()
+  expect([questions, service.requests.length]).toEqual([2, paid])
+})
+
 test('what the model has no room for is told once, not anew while the chat is just as long as it reads', async () => {
   const { rt, settings, db, say, turn, notices } = openLongChat('off')
   say(3)
