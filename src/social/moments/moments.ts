@@ -139,7 +139,7 @@ export const createMoments = (rt: Runtime): Moments => {
   const textForServer = async ({ authorId, text, answering }: NewMoment): Promise<string | null> => {
     if (authorId === 'user') return text
     const { wordsForOthers } = await import('../privacy/privacy-gate')
-    const words = await wordsForOthers(rt, authorId, text, answering)
+    const words = await wordsForOthers(rt, authorId, text, answering && { ...answering, toAll: true })
     // It may have been muted or deleted during the check.
     requireAble(rt.roles.requireRole(authorId))
     return words

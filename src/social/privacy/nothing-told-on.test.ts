@@ -186,6 +186,18 @@ test('what a role reads elsewhere on this phone it tells nobody either', async (
   db.moods.push({ ...own, date: page.date, emoji: '', note: noted[0] })
   db.calendarEvents.push({ ...own, ...event, source: 'local', title: noted[1] })
   db.relationshipImprints.push({ ...own, ...card, answer: noted[2] })
+  const place = '市二院戒毒门诊'
+  db.calendarEvents.push({ ...own, ...event, source: 'local', title: '复查', location: place })
+  const related = '两年前合伙骗过保险'
+  rt.records.settings().relationships = [{ id: 'r', left: '阿晨', right: '表哥', type: '亲戚', background: related }]
+  const summedUp = '曾替弟弟顶过罪'
+  rt.conversations.beginConversation('su', '在吗').androidContextCarry = `用户${summedUp}。`
+  const gossip = ['把学费拿去炒股了', '根本没考上研究生'] as const
+  const byLin = { createdAt: 1, role: 'assistant', senderId: 'lin' } as const
+  rt.messages.append(
+    { ...byLin, id: 'f1', conversationId: 'f', characterId: 'ai-friend-chat', content: `阿晨${gossip[0]}` },
+    { ...byLin, id: 'g2', conversationId: 'group_1', characterId: 'group', content: `阿晨${gossip[1]}` },
+  )
   const ownWords = '窗台上的猫又睡着了'
   db.notes.push({ ...page, content: `下雨。${noted[3]}。` }, { ...page, author: 'character', content: ownWords })
   const forFew = moments.post(friend, '周六见', { visibility: 'specific', includes: (reader) => reader === person })
@@ -193,7 +205,8 @@ test('what a role reads elsewhere on this phone it tells nobody either', async (
   await agent.addMomentComment(`server_${forFew.id}`, '蛋糕藏在便利店')
 
   const posts = [toldLin, '周六给小雨办惊喜派对', '昨天其实哭了一整晚', '蛋糕藏在便利店']
-  const read = [...posts, ...noted, '体检查出了结节', note.content, SECRETS.persona]
+  const further = [place, related, summedUp, ...gossip]
+  const read = [...posts, ...noted, ...further, '体检查出了结节', note.content, SECRETS.persona]
   for (const content of [...read, ownWords, '小汤圆儿']) await use('su', 'post_moment', { content: `听说${content}` })
   await chat('lin', '和姑姑断绝来往了')
   rt.records.settings().crossCharacterChatVisible = true

@@ -16,6 +16,7 @@ test('what the user has told a role is said in other words, unless it is what th
   const isSaid = async (words: string, answering?: { conversationId: string; replacedIds?: ReadonlySet<string> }) =>
     (await wordsForOthers(rt, 'lin', words, answering)) === words
 
+  put('0', 'user', '我把妈妈留给我的镯子当掉了')
   put('1', 'user', '周六下午三点见')
   put('2', 'assistant', '好')
   put('3', 'user', said)
@@ -37,6 +38,7 @@ test('what the user has told a role is said in other words, unless it is what th
 
   for (let more = 0; more < 200; more += 1) put(`more${more}`, 'user', '嗯')
   expect(await isSaid('TA偷偷辞了职')).toBe(true)
+  expect(await isSaid('TA把妈妈留给她的镯子当掉了')).toBe(false)
 })
 
 test('a short secret is told of nobody, under no name, and what one says of oneself stays free', async () => {
@@ -86,6 +88,8 @@ test('a secret is one at once, and only what the role is asked to pass on goes o
     `其实${secret}`,
     `我没跟他说，${secret}`,
     `跟谁都别说，${secret}`,
+    `跟家里说不出口${secret}`,
+    `在群里发现${secret}`,
     `医生跟我说，${secret}`,
     `${secret}，你问问他`,
     `跟他说周六见，${secret}`,
@@ -95,6 +99,7 @@ test('a secret is one at once, and only what the role is asked to pass on goes o
   ]
   const toPassOn = [
     `跟他说${secret}`,
+    `在群里发${secret}`,
     `帮我告诉大家，${secret}`,
     `${secret}！！发个朋友圈`,
     `刚下班。发条朋友圈：7:30下雨，${secret}`,
@@ -104,6 +109,8 @@ test('a secret is one at once, and only what the role is asked to pass on goes o
     rt.messages.append({ ...chat, id: content, role: 'user', content })
     const words = await wordsForOthers(rt, 'lin', '她被公司裁掉了', chat)
     expect([content, words !== null]).toEqual([content, toPassOn.includes(content)])
+    const post = await wordsForOthers(rt, 'lin', '她被公司裁掉了', { ...chat, toAll: true })
+    expect([content, post !== null]).toEqual([content, toPassOn.slice(1).includes(content)])
     rt.messages.append({ ...chat, id: `to ${content}`, role: 'assistant', content: '嗯' })
   }
 

@@ -18,6 +18,7 @@ import {
   isReplayed,
   linesRetold,
   linesSaidIn,
+  longClausesOf,
   parseSelfCheck,
   requestsIn,
   saidClausesOf,
@@ -104,9 +105,14 @@ export const openPublicVoice = (rt: Runtime, roleId: string, readerIds: string[]
 }
 
 /** The chat that a role answers while it writes to others, as its tools know it. */
-export type Answering = Pick<ToolContext, 'conversationId' | 'replacedIds'>
+export type Answering = Pick<ToolContext, 'conversationId' | 'replacedIds'> & {
+  /** What the user wants one person to hear is nothing for a post. */
+  toAll?: boolean
+}
 
 const MESSAGES_KEPT_BACK = 200
+/** On Android a role reads about so many again, until they are summed up. */
+const MESSAGES_REMEMBERED = 1000
 /** A role reads few of those at a time, and the more lines count, the more ordinary posts are written anew. */
 const MESSAGES_FROM_ELSEWHERE = 50
 const MOODS_READ = 10
@@ -115,15 +121,36 @@ const MOODS_READ = 10
 const wordsOfUser = ({ role, event, content, journal }: ChatMessage): string =>
   role === 'user' && !event ? `${content}\n${journal?.content ?? ''}`.trim() : ''
 
-const newestWordsOfUser = (rt: Runtime, count: number, isMeant: (chatOf: string) => boolean): string[] => {
+const newestWords = (rt: Runtime, count: number, wordsIn: (message: ChatMessage) => string | false): string[] => {
   const { messages } = rt.records.db()
   const said: string[] = []
   for (let at = messages.length - 1; at >= 0 && said.length < count; at -= 1) {
-    const words = isMeant(messages[at]!.characterId) && wordsOfUser(messages[at]!)
+    const words = wordsIn(messages[at]!)
     if (words) said.push(words)
   }
   return said
 }
+
+const newestWordsOfUser = (rt: Runtime, count: number, isMeant: (chatOf: string) => boolean): string[] =>
+  newestWords(rt, count, (message) => isMeant(message.characterId) && wordsOfUser(message))
+
+/** Among themselves roles talk of the user, too, in groups and on their phones. */
+const wordsOfOtherRoles = (rt: Runtime, readerId: string): string[] =>
+  newestWords(
+    rt,
+    MESSAGES_FROM_ELSEWHERE,
+    ({ characterId, senderId = readerId, content }) =>
+      ['group', 'ai-friend-chat'].includes(characterId) && senderId !== readerId && content,
+  )
+
+const summariesOf = (rt: Runtime, roleId: string): string[] =>
+  rt.records
+    .db()
+    .conversations.filter(({ characterId }) => characterId === roleId)
+    .flatMap(({ androidContextCarry = '', androidContextSummary }) => [
+      androidContextCarry,
+      androidContextSummary?.text ?? '',
+    ])
 
 /** In its own chat, pinned there however long ago, and where else it can read along. */
 const wordsHeardBy = (rt: Runtime, roleId: string): string[] => {
@@ -145,7 +172,8 @@ const wordsNotedFor = (rt: Runtime, roleId: string): string[] => {
   const pages = notes.filter((one) => isRead(one) && one.author !== 'character')
   return [
     ...moods.slice(-MOODS_READ).map(({ note }) => note),
-    ...calendarEvents.filter(isRead).map(({ title }) => title),
+    ...calendarEvents.filter(isRead).flatMap(({ title, location }) => [title, location]),
+    ...rt.records.settings().relationships.map(({ background }) => background),
     ...imprints.map(({ answer }) => answer),
     ...pages.slice(-MESSAGES_FROM_ELSEWHERE).flatMap(({ title, content }) => [title, content]),
   ]
@@ -153,6 +181,8 @@ const wordsNotedFor = (rt: Runtime, roleId: string): string[] => {
 
 /** 「说什么呀？」 after 「帮我跟他说一声」 leaves the request open. */
 const ASKS_FOR_WORDS = /[说讲发写问][点些句]?(?:什么|啥)[^。！!？?]*[？?]\s*$/
+
+const ASKS_TO_TELL_ALL = /大家|所有人|[友他她]们|朋友圈|动态|群/
 
 /** What the user has typed since the role's last answer. */
 const wordsAnswered = (rt: Runtime, { conversationId, replacedIds }: Answering): string => {
@@ -199,12 +229,22 @@ export const privateLinesOf = async (rt: Runtime, roleId: string, answering?: An
     ...rt.memories.linesOf(roleId).map(({ content }) => content),
   ]
   const toldLines = [
-    ...[...personaBeyond(shown), ...personasInRoster(rt, roleId, ownName), ...known].flatMap(asPassedOn),
+    ...[
+      ...personaBeyond(shown),
+      ...personasInRoster(rt, roleId, ownName),
+      ...known,
+      ...summariesOf(rt, roleId),
+    ].flatMap(asPassedOn),
     ...wordsHeardBy(rt, roleId),
     ...wordsNotedFor(rt, roleId),
     ...wordsForFew(rt.records.db(), roleId),
   ].flatMap(saidClausesOf)
-  const toPassOn = answering ? requestsIn(wordsAnswered(rt, answering)) : ''
+  const toldInAll = [
+    ...newestWordsOfUser(rt, MESSAGES_REMEMBERED, (chatOf) => chatOf === roleId).slice(MESSAGES_KEPT_BACK),
+    ...wordsOfOtherRoles(rt, roleId).flatMap(asPassedOn),
+  ].flatMap(longClausesOf)
+  const asked = answering ? wordsAnswered(rt, answering) : ''
+  const toPassOn = answering?.toAll && !ASKS_TO_TELL_ALL.test(asked) ? '' : requestsIn(asked)
   const exceptPassedOn = (lines: string[]): string[] => {
     const kept = new Set(lines)
     for (const line of linesSaidIn(toPassOn, [...kept])) kept.delete(line)
@@ -215,7 +255,7 @@ export const privateLinesOf = async (rt: Runtime, roleId: string, answering?: An
     privateLines: exceptPassedOn(
       [...personaBeyond(filterPublicPersona(character.prompt)), ...known].flatMap(clausesOf),
     ),
-    toldLines: exceptPassedOn(toldLines),
+    toldLines: exceptPassedOn([...toldLines, ...toldInAll]),
     userNames: [...calledInTexts, ...names.map(toldUserName)].filter(Boolean),
   }
 }

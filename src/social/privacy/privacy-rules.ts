@@ -206,6 +206,8 @@ export const parseSelfCheck = (text: string, { allowedMemoryIds }: { allowedMemo
 const SHORTEST_REPLAY = 6
 const SHORTEST_RETOLD = 5
 const SHORTEST_OF_OTHERS = 4
+/** Among so many messages, any shorter words that a role may say stand somewhere. */
+const SHORTEST_OF_MANY = 8
 
 const isHeldBy = (said: string, line: string, shortest: number): boolean =>
   line.length >= shortest && said.includes(line)
@@ -228,6 +230,11 @@ const ofAnybody = (text: string): string => ofOthers(text).replaceAll('我', '�
 
 const withoutPersons = (text: string): string => ofOthers(text).replace(/[我你她]/g, '')
 
+export const longClausesOf = (text: string): string[] =>
+  text.length < SHORTEST_OF_MANY
+    ? []
+    : saidClausesOf(text).filter((clause) => withoutPersons(clause).length >= SHORTEST_OF_MANY)
+
 /**
  * Which of the lines the draft holds, whoever they speak of. Short ones like 我怀孕了, or 怀孕了 alone, count only with a
  * person, when the role says them of somebody else.
@@ -245,11 +252,13 @@ export const linesRetold = (draft: string, toldLines: string[]): string[] => {
 }
 
 const WHOM = '(?:[他她]们?|[^他她你您妳我谁别没不了]{1,3}?)'
+/** 跟他说了, 跟家里说不出口 and 在群里发现 tell what was, and ask for nothing. */
+const SAY = '(?:[说讲]|发(?!现))(?![了过]|不出口)'
 const ASKED = [
-  `[跟和给]${WHOM}[说讲发](?![了过])`,
+  `[跟和给]${WHOM}${SAY}`,
   `(?:告诉|转告|提醒|问问|问一?下)(?:一下)?${WHOM}`,
   '[问回][他她]',
-  '[在到]?(?:群里|朋友圈)[说讲问发喊]',
+  `[在到]?(?:群里|朋友圈)(?:${SAY}|[问喊])`,
   '发[一个条到]*(?:群里|朋友圈|动态)',
 ].join('|')
 /** It begins its clause: 我还没跟他说 asks for nothing, nor do 跟他说了 and 告诉你个秘密. */
