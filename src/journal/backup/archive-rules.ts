@@ -1,4 +1,5 @@
 import { eventText } from '#src/chat/history/history-view-rules'
+import { isByRole } from '#src/relations/memory/memory-rules'
 import { clockText, localToday } from '#src/runtime/basics/date-rules'
 import { isRecord, listOf, numberOf, recordOf, textOf } from '#src/runtime/basics/value-rules'
 import type { AppData, BackupSnapshot } from './snapshot-rules'
@@ -134,7 +135,7 @@ export const buildArchive = (data: AppData, now: number): ChatArchive => {
         id: textOf(entry.id),
         characterName: nameOf(entry.characterId) ?? UNKNOWN_ROLE,
         content: trimmed(entry.content),
-        source: entry.source === 'assistant' ? 'TA 自己记的' : '你写的',
+        source: isByRole(entry) ? 'TA 自己记的' : '你写的',
         createdAt: timeOf(entry.createdAt),
       }),
     )

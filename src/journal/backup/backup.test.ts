@@ -496,12 +496,12 @@ test('the readable export shows every kind of chat under its speakers', async ()
           { id: 'silent', memberIds: ['role'] },
         ],
         aiFriendships: [{ id: 'friends', memberIds: ['role', 'gone'], createdAt: at - 60_000 }],
-        memoryEntries: [' ', '怕黑'].map((content) => ({
-          characterId: 'role',
-          content,
-          source: 'assistant',
-          createdAt: at,
-        })),
+        memoryEntries: [
+          { content: ' ', source: 'assistant' },
+          { content: '怕黑', source: 'assistant' },
+          { content: '平常的一天', source: 'world_reflection' },
+          { content: '喜欢雨', source: 'user' },
+        ].map((entry) => ({ ...entry, characterId: 'role', createdAt: at })),
         messages: [
           message('一\n二', { createdAt: at, image: 'x' }),
           message('（这是一条系统事件：主动开口）', { createdAt: at, event: true }),
@@ -514,9 +514,13 @@ test('the readable export shows every kind of chat under its speakers', async ()
   )
   const { filename } = await rt.backup.exportReadable()
   expect(phone.downloads.get(filename)?.split('\n\n').slice(1)).toEqual([
-    expect.stringContaining('角色 1 个 · 对话 3 段 · 消息 5 条 · 长期记忆 1 条'),
+    expect.stringContaining('角色 1 个 · 对话 3 段 · 消息 5 条 · 长期记忆 3 条'),
     '## 长期记忆',
-    '- **沈砚**：怕黑\u3000_（TA 自己记的，2026-03-01 09:05）_',
+    [
+      '- **沈砚**：怕黑\u3000_（TA 自己记的，2026-03-01 09:05）_',
+      '- **沈砚**：平常的一天\u3000_（TA 自己记的，2026-03-01 09:05）_',
+      '- **沈砚**：喜欢雨\u3000_（你写的，2026-03-01 09:05）_',
+    ].join('\n'),
     '## 群聊｜沈砚',
     '### 未命名群聊',
     '_2026-03-01 09:05 ～ 2026-03-01 09:06 · 1 条_',

@@ -86,7 +86,8 @@ export const memoryWithin = (
 }
 
 /** Whose hand a line is from, as the user sees it. */
-export const isByRole = ({ source }: MemoryEntry): boolean => source === 'assistant' || source === 'world_reflection'
+export const isByRole = ({ source }: { source?: unknown }): boolean =>
+  source === 'assistant' || source === 'world_reflection'
 
 /** The line as it tells of the role and the user: another one's "I" is neither of them. */
 export const heardOfUs = (line: MemoryEntry): MemoryEntry => {
