@@ -374,6 +374,7 @@ journey('mood, anniversary, diary and calendar reach the home and the chat', 'we
 
   await page.locator('#home-calendar').click()
   await page.getByLabel('约定的名字').fill('看电影')
+  expect(await page.getByLabel('提前提醒').isVisible(), 'nothing would remind').toBe(false)
   await press(page, '写进共同日历')
   await page.locator('#home-calendar-copy', { hasText: ' · 看电影' }).waitFor()
   await press(page, '关闭共同日历')

@@ -55,6 +55,8 @@ export const createCalendarPage = (): (() => Promise<void>) => {
   const form = selectElement<HTMLFormElement>('#calendar-form')!
   const button = selectElement<HTMLButtonElement>('#calendar-save')!
   const unsaved = createFieldKeeper(form)
+  // Only a phone's own calendar reminds.
+  selectElement('#calendar-reminder')!.hidden = !phone().hasPlugin('VemoCalendar')
 
   selectElement('#calendar-refresh')!.addEventListener('click', () => load())
   form.addEventListener('submit', async (event) => {
