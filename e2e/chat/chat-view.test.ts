@@ -319,6 +319,15 @@ journey('a new face stands beside the old words at once', 'android', async ({ st
   await face.waitFor({ state: 'detached' })
 })
 
+journey('large text fits into the empty box', 'android', async ({ start }) => {
+  const page = await start()
+  await page.addStyleTag({ content: 'html { text-size-adjust: 140% }' })
+  await page.locator('#home-new-chat').click()
+  const input = page.locator('#input')
+  await input.hover()
+  expect(await input.evaluate(({ scrollHeight, clientHeight }) => scrollHeight - clientHeight)).toBe(0)
+})
+
 journey('a transfer that was taken says so at once', 'web', async ({ start }) => {
   const page = await start()
   const card = {

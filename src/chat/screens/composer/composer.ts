@@ -20,7 +20,8 @@ const tallestInput = (): number => {
 const autosizeInput = (): void => {
   const input = inputElement()
   input.style.height = ''
-  writeStyle(input, 'height', `${Math.min(input.scrollHeight, tallestInput())}px`)
+  // A hidden box has no height to measure, and keeps that of one line.
+  if (input.scrollHeight) writeStyle(input, 'height', `${Math.min(input.scrollHeight, tallestInput())}px`)
   for (const part of ['#send', '#composer > .line']) writeClass(selectElement(part)!, 'has-text', !!input.value.trim())
 }
 
