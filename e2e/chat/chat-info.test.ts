@@ -134,14 +134,17 @@ journey('the question of a summary is answered once, however it is left', 'andro
   await openLongChat(page)
   await page.getByText('第 43 句话').waitFor()
   const question = await page.evaluateHandle(() => ({ answers: [] as string[], turn: new AbortController() }))
-  const ask = (conversationId: string) =>
-    question.evaluate((asked, conversationId) => {
-      asked.turn = new AbortController()
-      const choose = (choice: string) => asked.answers.push(choice)
-      const detail = { conversationId, signal: asked.turn.signal, choose, handled: false }
-      window.dispatchEvent(new CustomEvent('vemo-android-summary-choice', { detail }))
-      return detail.handled
-    }, conversationId)
+  const ask = (conversationId: string, isAgreedTo = false) =>
+    question.evaluate(
+      (asked, [conversationId, isAgreedTo]) => {
+        asked.turn = new AbortController()
+        const choose = (choice: string) => asked.answers.push(choice)
+        const detail = { conversationId, signal: asked.turn.signal, isAgreedTo, choose, handled: false }
+        window.dispatchEvent(new CustomEvent('vemo-android-summary-choice', { detail }))
+        return detail.handled
+      },
+      [conversationId, isAgreedTo] as const,
+    )
   const press = async (...keys: string[]) => {
     for (const key of keys) await page.keyboard.press(key)
   }
@@ -160,7 +163,8 @@ journey('the question of a summary is answered once, however it is left', 'andro
     await leave()
     await page.locator('#ov-summary-choice').waitFor({ state: 'detached' })
   }
-  expect(await question.evaluate(({ answers }) => answers)).toEqual(ways.map(([choice]) => choice))
+  expect(await ask('chat1', true), 'what was agreed to goes on').toBe(true)
+  expect(await question.evaluate(({ answers }) => answers)).toEqual([...ways.map(([choice]) => choice), 'organize'])
 
   expect(await ask('chat1')).toBe(true)
   await page.evaluate(() => dispatchEvent(new CustomEvent('morvik-call-incoming', { detail: { firedAt: Date.now() } })))

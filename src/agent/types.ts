@@ -60,6 +60,8 @@ export interface SummaryChoiceRequest {
   conversationId: string
   /** Of the turn that waits for the answer. */
   signal?: AbortSignal
+  /** The user has said yes a short while ago: whether he sees the chat is all there is to ask. */
+  isAgreedTo: boolean
   choose(choice: SummaryChoice): void
   handled: boolean
 }

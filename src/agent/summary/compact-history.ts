@@ -31,9 +31,13 @@ const SYSTEM = `你在压缩一段聊天记录。${ABOUT_MATERIAL}
 
 const LEFT_OUT = '对话太长，较早的消息没有发给 TA。用聊天信息里的「带摘要新建」，TA 就能记着它们。'
 
-const askSummaryChoice = (rt: Runtime, { conversationId, signal }: HistoryRequest): Promise<SummaryChoice> =>
+const askSummaryChoice = (
+  rt: Runtime,
+  { conversationId, signal }: HistoryRequest,
+  { isAgreedTo }: CompactionPlan,
+): Promise<SummaryChoice> =>
   new Promise((choose) => {
-    const question: SummaryChoiceRequest = { conversationId, signal, choose, handled: false }
+    const question: SummaryChoiceRequest = { conversationId, signal, isAgreedTo, choose, handled: false }
     rt.phone.events.emit('vemo-android-summary-choice', question)
     if (!question.handled) choose('defer')
   })
@@ -137,7 +141,7 @@ export const compactAndroidHistory = async (rt: Runtime, request: HistoryRequest
   if (mode === 'off' || conversation.androidSummaryDeclined) return asItIs()
   if (isSummarySnoozed(marked, conversation.androidSummarySnooze, rt.phone.clock.now())) return asItIs()
 
-  const choice = mode === 'silent' || plan.isAgreedTo ? 'organize' : await askSummaryChoice(rt, request)
+  const choice = mode === 'silent' ? 'organize' : await askSummaryChoice(rt, request, plan)
   if (choice !== 'organize') {
     decline(choice)
     return asItIs()

@@ -201,35 +201,38 @@ test('the user decides, and nobody asks twice', async () => {
   expect((await answer('organize')).prompt).toContain('小满怕黑')
 
   settings.profiles[0]!.provider.contextWindow = 4500
-  say(17)
-  service.script({ text: '小满怕黑，喜欢雨。' })
-  expect((await turn()).prompt, 'a small model goes on with what was agreed to').toContain('喜欢雨')
-  expect(questions).toHaveLength(3)
-  say(17)
-  await answer('skip')
-  expect(questions).toHaveLength(4)
+  const isAgreedTo = async () => {
+    say(17)
+    service.script({ text: '小满怕黑。' })
+    await answer('organize')
+    return questions.at(-1)!.isAgreedTo
+  }
+  expect(
+    [await isAgreedTo(), await isAgreedTo(), await isAgreedTo()],
+    'a small model needs no new yes so soon',
+  ).toEqual([true, false, true])
 })
 
-test('nobody pays unasked for a whole chat that an edit has left without its summary', async () => {
+test('a whole chat that an edit has left without its summary is not summed up unasked', async () => {
   const { rt, phone, settings, chat, say, turn } = openLongChat('ask')
-  let questions = 0
+  const agreedTo: boolean[] = []
   phone.events.on('vemo-android-summary-choice', (question) => {
     question.handled = true
-    question.choose(questions++ ? 'defer' : 'organize')
+    agreedTo.push(question.isAgreedTo)
+    question.choose('organize')
   })
   await turn()
   settings.profiles[0]!.provider.contextWindow = 4500
   say(17)
   await turn()
-  expect([questions, chat.androidContextSummary?.count]).toEqual([1, 78])
+  expect(chat.androidContextSummary?.count).toBe(78)
 
   rt.messages.update(
     ({ id }) => id === 'm60',
     () => ({ content: '改过的话' }),
   )
-  const paid = service.requests.length
   await turn()
-  expect([questions, service.requests.length]).toEqual([2, paid])
+  expect(agreedTo).toEqual([false, true, false])
 })
 
 test('what the model has no room for is told once, not anew while the chat is just as long as it reads', async () => {

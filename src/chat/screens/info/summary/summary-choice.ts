@@ -10,10 +10,14 @@ const CHECK_MS = 200
 
 /** A reply waits for the answer, so it is asked only where the user sees the chat, and not with the phone at the ear. */
 const showSummaryChoice = (request: SummaryChoiceRequest): void => {
-  const { conversationId, signal } = request
+  const { conversationId, signal, isAgreedTo } = request
   const isAway = () => document.hidden || userIsOnThePhone() || conversationId !== chatState.openConversationId
   if (isAway() || signal?.aborted) return
   request.handled = true
+  if (isAgreedTo) {
+    request.choose('organize')
+    return
+  }
 
   let choice: SummaryChoice = 'snooze'
   const close = (chosen: SummaryChoice) => {
