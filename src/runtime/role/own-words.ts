@@ -2,7 +2,7 @@ import type { ChatMessage } from '#src/agent/types'
 import { withoutFiles } from '#src/chat/text/file-text-rules'
 import { isOpenDoubt, withOwnWords } from '#src/relations/minors/child-hint-rules'
 import { childTalkIn, HEARD } from '#src/relations/minors/child-talk-rules'
-import { isChildsWord, keptWords, ownMinorWords } from '#src/relations/minors/own-words-rules'
+import { isChildsWord, keptWords, mayBeMinorWords, ownMinorWords } from '#src/relations/minors/own-words-rules'
 import { localToday } from '../basics/date-rules'
 import { cutText } from '../basics/text-rules'
 import { logFailure } from '../log-failure'
@@ -53,19 +53,22 @@ const notedOfUser = (rt: Runtime): string => {
 }
 
 /**
- * Whoever writes as a child does is asked, once, whether he is 18. Until he has answered, the rule for minors holds.
- * What he said stands where no role reads it.
+ * Whoever writes as a child does, or may have said that he is one, is asked, once, whether he is 18. Until he has
+ * answered, the rule for minors holds. What he said stands where no role reads it.
  */
 export const heedTone = (rt: Runtime, conversationId: string): void => {
   const { childHint } = rt.records.settings()
   if (childHint?.ofAge || isOpenDoubt(childHint) || isKnownMinor(rt)) return
   const chat = rt.conversations.conversationMessages(conversationId)
   const said: string[] = []
+  let before: string | undefined
   for (let at = chat.length - 1; at >= 0 && said.length < HEARD; at -= 1) {
     const { role, event, content } = chat[at]!
-    if (role === 'user' && !event) said.push(withoutFiles(content))
+    if (event) continue
+    if (role === 'user') said.push(withoutFiles(content))
+    else if (said.length) before ??= content
   }
-  const words = childTalkIn(said) || notedOfUser(rt)
+  const words = (mayBeMinorWords(said[0], before) && said[0]) || childTalkIn(said) || notedOfUser(rt)
   if (words) keep(rt, { childHint: { day: localToday(rt.phone.clock.now()), words: cutText(words, HINT_LENGTH) } })
 }
 
