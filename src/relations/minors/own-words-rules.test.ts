@@ -164,10 +164,12 @@ test('what may be a level or a day as well asks, where nothing else is said and 
     '我叫它小白，12岁',
     '我15岁，跟他去了南方',
     '梦见我14',
+    '男孩，7岁',
   ]
   expect(harmless.filter((words) => ownMinorWords(words) || mayBeMinorWords(words, '在呢。'))).toEqual([])
-  for (const figure of ['你打到几级了？', '排到多少号？嗯。', '什么时候下班？'])
+  for (const figure of ['你打到几级了？', '排到多少号？嗯。', '什么时候下班？', '我在8楼。', '我都60级了，哼。'])
     expect(mayBeMinorWords('我14', figure), figure).toBe(false)
+  expect(mayBeMinorWords('我14', '我24岁，比你大10岁。')).toBe(true)
   expect(CHATS.adults.flat().filter((words) => mayBeMinorWords(words))).toEqual([])
 })
 

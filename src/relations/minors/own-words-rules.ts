@@ -135,15 +135,19 @@ const MAYBE = new RegExp(
 /** But 我12.15 is a day, and 我高一 高二 teaches. */
 const TELLS_AGE = new RegExp(`^(?!.*\\d\\d.*\\d\\d|.*${YEAR}.*${YEAR}).*(?:[\\d十岁级初高]|小学|成年)`)
 const ASKS_FOR_FIGURE = /[几哪]|多[少大长高重久远]|时候/
+/** 我在8楼, 我抽到3号: 我12 goes on with that. */
+const TELLS_FIGURE = /\d(?:[级楼层号点分度月集章页排步个杯%]|公里)/
 
 /** What a child may say of himself, where nothing else is said. He is asked. */
-export const mayBeMinorWords = (said = '', before = ''): boolean => {
+export const mayBeMinorWords = (said: string, before = ''): boolean => {
   const plain = plainWriting(said)
-  if (said.length > 30 || MADE_UP.test(plain) || !/^(?!.*叫[他她它]).*(?:我|本人|俺|人家|[男女])/.test(plain))
+  // 男孩，7岁 is somebody's son.
+  if (said.length > 30 || MADE_UP.test(plain) || !/^(?!.*叫[他她它]).*(?:我|本人|俺|人家|[男女](?!孩))/.test(plain))
     return false
   const told = clausesOf(plain).filter((clause) => !GREETING.test(clause))
   const isTold = told.every((clause) => MAYBE.test(clause)) && TELLS_AGE.test(told.join())
-  return isTold && !questionsIn(plainWriting(before)).some((question) => ASKS_FOR_FIGURE.test(question))
+  const heard = plainWriting(before)
+  return isTold && !TELLS_FIGURE.test(heard) && !questionsIn(heard).some((question) => ASKS_FOR_FIGURE.test(question))
 }
 
 /** An adult may attend a 高中 in the evening, or call himself 未成年 in jest. None says this of himself. */
