@@ -142,8 +142,7 @@ const TELLS_FIGURE = /\d(?:[级楼层号点分度月集章页排步个杯%]|公�
 export const mayBeMinorWords = (said: string, before = ''): boolean => {
   const plain = plainWriting(said)
   // 男孩，7岁 is somebody's son.
-  if (said.length > 30 || MADE_UP.test(plain) || !/^(?!.*叫[他她它]).*(?:我|本人|俺|人家|[男女](?!孩))/.test(plain))
-    return false
+  if (said.length > 30 || !/^(?!.*叫[他她它]).*(?:我|本人|俺|人家|[男女](?!孩))/.test(plain)) return false
   const told = clausesOf(plain).filter((clause) => !GREETING.test(clause))
   const isTold = told.every((clause) => MAYBE.test(clause)) && TELLS_AGE.test(told.join())
   const heard = plainWriting(before)
