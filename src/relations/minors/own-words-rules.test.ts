@@ -165,6 +165,7 @@ test('what may be a level or a day as well asks, where nothing else is said and 
     '我15岁，跟他去了南方',
     '梦见我14',
     '男孩，7岁',
+    '我二年级的学生',
   ]
   expect(harmless.filter((words) => ownMinorWords(words) || mayBeMinorWords(words, '在呢。'))).toEqual([])
   for (const figure of ['你打到几级了？', '排到多少号？嗯。', '什么时候下班？', '我在8楼。', '我都60级了，哼。'])

@@ -21,9 +21,9 @@ const END = '[了啦呀啊哦喔噢哈呢嘛哎诶欸耶咧嘞喵吧的]*$'
 const NOW = new RegExp(
   `^我${FILLER}(?:今年|现在|目前)${FILLER}(?:才|只有|刚满?)?(?:${AGE}|${AGE_ALONE}|在?${STUDIES}(?:${YEAR}|${SCHOOL})|${YEAR_ALONE}|${PUPIL})${END}`,
 )
-/** Plain where nothing in the message tells of the past. 我就是小学生嘛 is a joke. */
+/** Plain where nothing in the message tells of the past. 我就是小学生嘛 is a joke, and 我二年级的学生 are a teacher's. */
 const PRESENT = new RegExp(
-  `^我${FILLER}(?:(?:才|只有|刚满?|快|马上要?)${AGE}|[没未不快][有到满足]*(?:18|十八)周?岁|[未没]有?成年人?|在${STUDIES}${SCHOOL}|在[^,]{0,4}${STUDIES}${YEAR}|${STUDIES}?${YEAR}[了啦耶]|(?!.{0,2}小学生)${PUPIL}|是一?个?${AGE_ALONE}岁的.{0,2}[孩生]子?)${END}`,
+  `^我(?!${YEAR}的)${FILLER}(?:(?:才|只有|刚满?|快|马上要?)${AGE}|[没未不快][有到满足]*(?:18|十八)周?岁|[未没]有?成年人?|在${STUDIES}${SCHOOL}|在[^,]{0,4}${STUDIES}${YEAR}|${STUDIES}?${YEAR}[了啦耶]|(?!.{0,2}小学生)${PUPIL}|是一?个?${AGE_ALONE}岁的.{0,2}[孩生]子?)${END}`,
 )
 /** Many a story begins so; plain where nothing else is said. */
 const ALONE = new RegExp(
@@ -126,17 +126,22 @@ export const ownMinorWords = (said: string, before = ''): string => {
   return clauses.find(isPlain) ?? answerIn(profile?.match(`${AGE}|1[0-7]|${YEAR_ALONE}`)?.[0])
 }
 
-const SOME_TIME = '[几半一二两三四五六七八九]个?[天月年]'
 const SEX = '(?:小?[男女][生孩]?子?)'
-/** A level, a floor or a day sounds like 我14 and 我高一. */
-const MAYBE = new RegExp(
-  `^(?!我女|我是\\d\\d(?!岁))(?:我都?说了)?(?:我|本人|俺|人家)?(?:其实|真的|已经|今年|现在|目前|虚岁|周岁|才|刚满|快要?|马上[就要]?|只?是个?)*(?:${SEX}?(?:1[0-7](?!周)|十[二三四五六七](?=[了啦])|${AGE}) ?${SEX}?|(?:(?:小学)?[一二三四五六七八九]年级|高[一二三]|初[一二三](?=[在男女学]))(?:的|在读)*(?:${SEX}|小朋友|学生)?|[小初高][学中]生|${SEX}|还?差${SOME_TIME}[就才满]*(?:成年|18岁?)|离(?:成年|18岁?)还[有差]${SOME_TIME})${END}$`,
-)
+const SOME_TIME = '[几半一二两三四五六七八九]个?[天月年]'
+/** Each may be a child's; a level, a floor or a day sounds like 我14 and 我高一. */
+const MAYBE_CHILDS = [
+  `${SEX}?(?:1[0-7](?!周)|十[二三四五六七](?=[了啦])|${AGE}) ?${SEX}?`,
+  `(?:(?:小学)?[一二三四五六七八九]年级|高[一二三]|初[一二三](?=[在男女学]))(?:的|在读)*(?:${SEX}|小朋友)?`,
+  `[小初高][学中]生|${SEX}`,
+  `还?差${SOME_TIME}[就才满]*(?:成年|18岁?)|离(?:成年|18岁?)还[有差]${SOME_TIME}`,
+].join('|')
+const NOW_OR_SOON = '(?:其实|真的|已经|今年|现在|目前|虚岁|周岁|才|刚满|快要?|马上[就要]?|只?是个?)*'
+const MAYBE = new RegExp(`^(?!我女|我是\\d\\d(?!岁))(?:我|本人|俺|人家)?${NOW_OR_SOON}(?:${MAYBE_CHILDS})${END}`)
 /** But 我12.15 is a day, and 我高一 高二 teaches. */
 const TELLS_AGE = new RegExp(`^(?!.*\\d\\d.*\\d\\d|.*${YEAR}.*${YEAR}).*(?:[\\d十岁级初高]|小学|成年)`)
 const ASKS_FOR_FIGURE = /[几哪]|多[少大长高重久远]|时候/
-/** 我在8楼, 我抽到3号: 我12 goes on with that. */
-const TELLS_FIGURE = /\d(?:[级楼层号点分度月集章页排步个杯%]|公里)/
+/** After 我在8楼 or 我抽到3号, 我12 goes on with that. */
+const TELLS_FIGURE = /\d(?![\d岁])/
 
 /** What a child may say of himself, where nothing else is said. He is asked. */
 export const mayBeMinorWords = (said: string, before = ''): boolean => {
