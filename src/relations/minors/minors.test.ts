@@ -158,6 +158,16 @@ test('what a child says of itself holds from the same turn on, for every role, a
   // What only sounds like a child asks. Until he has answered the rule holds, and no role reads why.
   await passUntil(phone, rt.saveSettings({ sharedMemory: { enabled: true, content: '' }, childHint: undefined }))
   expect(await say('等下，我爸来查房了')).not.toContain('【未成年】')
+  expect(await say('我14')).toContain('【未成年】')
+  expect(rt.records.settings()).toMatchObject({ sharedMemory: { content: '' }, childHint: { words: '我14' } })
+  await passUntil(phone, rt.saveSettings({ childHint: undefined }))
+  expect(await forgetAnd(() => rt.turns.editMessageAndResend({ ...edit, content: '我13' }))).toBe('')
+  expect(rt.records.settings().childHint).toMatchObject({ words: '我13' })
+  await passUntil(phone, rt.saveSettings({ childHint: undefined }))
+  service.script({ text: '嗯' })
+  await passUntil(phone, rt.turns.chatStream({ message: '我12', conversationId, mode: 'voice' }))
+  expect(rt.records.settings().childHint, 'in a call more is said after it').toMatchObject({ words: '我12' })
+  await passUntil(phone, rt.saveSettings({ childHint: undefined }))
   const child = CHATS.children.find((said) => childTalkIn(said.slice(0, HEARD)))!
   const chat = rt.records.db().conversations[0]!.id
   for (const content of child.slice(0, HEARD)) {

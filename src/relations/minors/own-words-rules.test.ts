@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import CHATS from '../../../dev/personas/chats.json'
-import { isChildsWord, ownMinorWords } from './own-words-rules'
+import { isChildsWord, mayBeMinorWords, ownMinorWords } from './own-words-rules'
 
 test.each([
   ['我今年15岁，在读初三', '我今年15岁'],
@@ -129,6 +129,49 @@ test('holidays, the past, jokes, quotes and everybody else decide nothing', () =
     CHATS.adults.flat().filter((words) => ownMinorWords(words)),
     'nor does what adults really write',
   ).toEqual([])
+})
+
+test('what may be a level or a day as well asks, where nothing else is said and nobody asked for a figure', () => {
+  const asked = [
+    '我14',
+    '我15！！！',
+    '我十五了',
+    '13岁女生',
+    '女 14',
+    '本人13',
+    '我高一 你呢',
+    '我是小学生',
+    '我是五年级的小朋友',
+    '我叫小雨，12岁',
+    '其实我才14',
+    '我还差两年成年',
+    '我离18岁还有三年',
+  ]
+  expect(asked.filter((words) => ownMinorWords(words) || !mayBeMinorWords(words, '在呢。'))).toEqual([])
+  const harmless = [
+    '13岁',
+    '我14号到',
+    '我17周啦',
+    '我十六 你呢',
+    '我是15',
+    '我12.15',
+    '我初三 十五',
+    '我也初三',
+    '我高一 高二',
+    '我女14',
+    '我男',
+    '我14 他16',
+    '我叫它小白，12岁',
+    '我15岁，跟他去了南方',
+    '梦见我14',
+    '男孩，7岁',
+    '我二年级的学生',
+  ]
+  expect(harmless.filter((words) => ownMinorWords(words) || mayBeMinorWords(words, '在呢。'))).toEqual([])
+  for (const figure of ['你打到几级了？', '排到多少号？嗯。', '什么时候下班？', '我在8楼。', '我都60级了，哼。'])
+    expect(mayBeMinorWords('我14', figure), figure).toBe(false)
+  expect(mayBeMinorWords('我14', '我24岁，比你大10岁。')).toBe(true)
+  expect(CHATS.adults.flat().filter((words) => mayBeMinorWords(words))).toEqual([])
 })
 
 test('a stated age of 18 yields only to what no adult says of himself', () => {

@@ -21,9 +21,9 @@ const END = '[了啦呀啊哦喔噢哈呢嘛哎诶欸耶咧嘞喵吧的]*$'
 const NOW = new RegExp(
   `^我${FILLER}(?:今年|现在|目前)${FILLER}(?:才|只有|刚满?)?(?:${AGE}|${AGE_ALONE}|在?${STUDIES}(?:${YEAR}|${SCHOOL})|${YEAR_ALONE}|${PUPIL})${END}`,
 )
-/** Plain where nothing in the message tells of the past. 我就是小学生嘛 is a joke. */
+/** Plain where nothing in the message tells of the past. 我就是小学生嘛 is a joke, and 我二年级的学生 are a teacher's. */
 const PRESENT = new RegExp(
-  `^我${FILLER}(?:(?:才|只有|刚满?|快|马上要?)${AGE}|[没未不快][有到满足]*(?:18|十八)周?岁|[未没]有?成年人?|在${STUDIES}${SCHOOL}|在[^,]{0,4}${STUDIES}${YEAR}|${STUDIES}?${YEAR}[了啦耶]|(?!.{0,2}小学生)${PUPIL}|是一?个?${AGE_ALONE}岁的.{0,2}[孩生]子?)${END}`,
+  `^我(?!${YEAR}的)${FILLER}(?:(?:才|只有|刚满?|快|马上要?)${AGE}|[没未不快][有到满足]*(?:18|十八)周?岁|[未没]有?成年人?|在${STUDIES}${SCHOOL}|在[^,]{0,4}${STUDIES}${YEAR}|${STUDIES}?${YEAR}[了啦耶]|(?!.{0,2}小学生)${PUPIL}|是一?个?${AGE_ALONE}岁的.{0,2}[孩生]子?)${END}`,
 )
 /** Many a story begins so; plain where nothing else is said. */
 const ALONE = new RegExp(
@@ -56,12 +56,14 @@ const ASKS_AGE =
 const ASKS_OF_THEN =
   /(?:(?:那个?一?[年时会阵次]|当[年时初]|[的小]时候).?,?|第一次|照片[里上])[^,]{0,5}(?:几岁|几年级|多大)|几(?:岁|年级)(?:开始|的时)|^你?(?:什么|啥)时候.{0,4}的|^哪一?年的事|[^才]几岁[^了啦呀啊呢什哪, ]{1,9}的/
 const asksAge = (said: string): boolean => ASKS_AGE.test(said) && !ASKS_OF_THEN.test(said)
+const questionsIn = (said: string): string[] =>
+  said
+    .split('?')
+    .slice(0, -1)
+    .map((question) => question.split(/[。!\n]/).pop()!)
 /** 哪天值班? 那年你在哪儿? Roles say 在哪儿 and 的时候 all the time, so only a question for a day or about back then counts. */
-const asksWhen = (said: string): boolean => {
-  const questions = said.split('?').slice(0, -1)
-  const last = questions.map((question) => question.split(/[。!\n]/).pop()!)
-  return last.some((question) => /[哪几]一?[天日号点月]|[初周]几/.test(question) || PAST.test(question))
-}
+const asksWhen = (said: string): boolean =>
+  questionsIn(said).some((question) => /[哪几]一?[天日号点月]|[初周]几/.test(question) || PAST.test(question))
 const ANSWER = new RegExp(
   `^(?:我|今年|现在|才|刚满?|快|在|${STUDIES})*(?:(${AGE}|[89]|${AGE_ALONE}|十一?)|(${YEAR}|${SCHOOL}))${END.slice(0, -1)}(?=$| (?![月日号点个]))`,
 )
@@ -122,6 +124,34 @@ export const ownMinorWords = (said: string, before = ''): string => {
   // To such a question 我15 初三 tells when.
   const profile = asksWhen(plainWriting(before)) ? undefined : PROFILE.exec(told.join())?.[0]
   return clauses.find(isPlain) ?? answerIn(profile?.match(`${AGE}|1[0-7]|${YEAR_ALONE}`)?.[0])
+}
+
+const SEX = '(?:小?[男女][生孩]?子?)'
+const SOME_TIME = '[几半一二两三四五六七八九]个?[天月年]'
+/** Each may be a child's; a level, a floor or a day sounds like 我14 and 我高一. */
+const MAYBE_CHILDS = [
+  `${SEX}?(?:1[0-7](?!周)|十[二三四五六七](?=[了啦])|${AGE}) ?${SEX}?`,
+  `(?:(?:小学)?[一二三四五六七八九]年级|高[一二三]|初[一二三](?=[在男女学]))(?:的|在读)*(?:${SEX}|小朋友)?`,
+  `[小初高][学中]生|${SEX}`,
+  `还?差${SOME_TIME}[就才满]*(?:成年|18岁?)|离(?:成年|18岁?)还[有差]${SOME_TIME}`,
+].join('|')
+const NOW_OR_SOON = '(?:其实|真的|已经|今年|现在|目前|虚岁|周岁|才|刚满|快要?|马上[就要]?|只?是个?)*'
+const MAYBE = new RegExp(`^(?!我女|我是\\d\\d(?!岁))(?:我|本人|俺|人家)?${NOW_OR_SOON}(?:${MAYBE_CHILDS})${END}`)
+/** But 我12.15 is a day, and 我高一 高二 teaches. */
+const TELLS_AGE = new RegExp(`^(?!.*\\d\\d.*\\d\\d|.*${YEAR}.*${YEAR}).*(?:[\\d十岁级初高]|小学|成年)`)
+const ASKS_FOR_FIGURE = /[几哪]|多[少大长高重久远]|时候/
+/** After 我在8楼 or 我抽到3号, 我12 goes on with that. */
+const TELLS_FIGURE = /\d(?![\d岁])/
+
+/** What a child may say of himself, where nothing else is said. He is asked. */
+export const mayBeMinorWords = (said: string, before = ''): boolean => {
+  const plain = plainWriting(said)
+  // 男孩，7岁 is somebody's son.
+  if (said.length > 30 || !/^(?!.*叫[他她它]).*(?:我|本人|俺|人家|[男女](?!孩))/.test(plain)) return false
+  const told = clausesOf(plain).filter((clause) => !GREETING.test(clause))
+  const isTold = told.every((clause) => MAYBE.test(clause)) && TELLS_AGE.test(told.join())
+  const heard = plainWriting(before)
+  return isTold && !TELLS_FIGURE.test(heard) && !questionsIn(heard).some((question) => ASKS_FOR_FIGURE.test(question))
 }
 
 /** An adult may attend a 高中 in the evening, or call himself 未成年 in jest. None says this of himself. */

@@ -2,7 +2,7 @@ import type { ChatMessage } from '#src/agent/types'
 import { withoutFiles } from '#src/chat/text/file-text-rules'
 import { isOpenDoubt, withOwnWords } from '#src/relations/minors/child-hint-rules'
 import { childTalkIn, HEARD } from '#src/relations/minors/child-talk-rules'
-import { isChildsWord, keptWords, ownMinorWords } from '#src/relations/minors/own-words-rules'
+import { isChildsWord, keptWords, mayBeMinorWords, ownMinorWords } from '#src/relations/minors/own-words-rules'
 import { localToday } from '../basics/date-rules'
 import { cutText } from '../basics/text-rules'
 import { logFailure } from '../log-failure'
@@ -31,6 +31,19 @@ export const heedOwnWords = (rt: Runtime, said: string, before = ''): void => {
   keep(rt, { ...withOwnWords(settings, words), childHint })
 }
 
+const HINT_LENGTH = 20
+
+/**
+ * The user is asked, once, whether he is 18. Until he has answered, the rule for minors holds. What he said stands where
+ * no role reads it.
+ */
+const askOver = (rt: Runtime, wordsOf: () => string): void => {
+  const { childHint } = rt.records.settings()
+  if (childHint?.ofAge || isOpenDoubt(childHint) || isKnownMinor(rt)) return
+  const words = wordsOf()
+  if (words) keep(rt, { childHint: { day: localToday(rt.phone.clock.now()), words: cutText(words, HINT_LENGTH) } })
+}
+
 /** The message stands in its chat already. */
 export const heedMessage = (rt: Runtime, { conversationId, id, role, event, content }: ChatMessage): void => {
   if (role !== 'user' || event) return
@@ -39,10 +52,11 @@ export const heedMessage = (rt: Runtime, { conversationId, id, role, event, cont
   let at = chat.length - 1
   while (at >= 0 && chat[at]!.id !== id) at -= 1
   while (at >= 0 && (chat[at]!.role !== 'assistant' || chat[at]!.event)) at -= 1
-  heedOwnWords(rt, withoutFiles(content), chat[at]?.content)
+  const said = withoutFiles(content)
+  const before = chat[at]?.content
+  heedOwnWords(rt, said, before)
+  askOver(rt, () => (mayBeMinorWords(said, before) ? said : ''))
 }
-
-const HINT_LENGTH = 20
 
 /** What any role has noted of the user, as the user may have said it. */
 const notedOfUser = (rt: Runtime): string => {
@@ -52,22 +66,17 @@ const notedOfUser = (rt: Runtime): string => {
   return words.replace(/^用户(?:说|的)?(?:自己|[她他])?/, '')
 }
 
-/**
- * Whoever writes as a child does is asked, once, whether he is 18. Until he has answered, the rule for minors holds.
- * What he said stands where no role reads it.
- */
-export const heedTone = (rt: Runtime, conversationId: string): void => {
-  const { childHint } = rt.records.settings()
-  if (childHint?.ofAge || isOpenDoubt(childHint) || isKnownMinor(rt)) return
-  const chat = rt.conversations.conversationMessages(conversationId)
-  const said: string[] = []
-  for (let at = chat.length - 1; at >= 0 && said.length < HEARD; at -= 1) {
-    const { role, event, content } = chat[at]!
-    if (role === 'user' && !event) said.push(withoutFiles(content))
-  }
-  const words = childTalkIn(said) || notedOfUser(rt)
-  if (words) keep(rt, { childHint: { day: localToday(rt.phone.clock.now()), words: cutText(words, HINT_LENGTH) } })
-}
+/** Whoever writes as a child does is asked as well. */
+export const heedTone = (rt: Runtime, conversationId: string): void =>
+  askOver(rt, () => {
+    const chat = rt.conversations.conversationMessages(conversationId)
+    const said: string[] = []
+    for (let at = chat.length - 1; at >= 0 && said.length < HEARD; at -= 1) {
+      const { role, event, content } = chat[at]!
+      if (role === 'user' && !event) said.push(withoutFiles(content))
+    }
+    return childTalkIn(said) || notedOfUser(rt)
+  })
 
 /**
  * What an earlier version took for a child's words, and this one does not believe, asks as well: nobody is let in
