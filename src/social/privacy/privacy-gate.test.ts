@@ -99,6 +99,7 @@ test('a secret is one at once, and only what the role is asked to pass on goes o
   ]
   const toPassOn = [
     `跟他说${secret}`,
+    `跟他说${secret}，别发朋友圈`,
     `在群里发${secret}`,
     `帮我告诉大家，${secret}`,
     `${secret}！！发个朋友圈`,
@@ -110,7 +111,7 @@ test('a secret is one at once, and only what the role is asked to pass on goes o
     const words = await wordsForOthers(rt, 'lin', '她被公司裁掉了', chat)
     expect([content, words !== null]).toEqual([content, toPassOn.includes(content)])
     const post = await wordsForOthers(rt, 'lin', '她被公司裁掉了', { ...chat, toAll: true })
-    expect([content, post !== null]).toEqual([content, toPassOn.slice(1).includes(content)])
+    expect([content, post !== null]).toEqual([content, toPassOn.slice(2).includes(content)])
     rt.messages.append({ ...chat, id: `to ${content}`, role: 'assistant', content: '嗯' })
   }
 

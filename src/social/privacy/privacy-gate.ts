@@ -182,8 +182,6 @@ const wordsNotedFor = (rt: Runtime, roleId: string): string[] => {
 /** 「说什么呀？」 after 「帮我跟他说一声」 leaves the request open. */
 const ASKS_FOR_WORDS = /[说讲发写问][点些句]?(?:什么|啥)[^。！!？?]*[？?]\s*$/
 
-const ASKS_TO_TELL_ALL = /大家|所有人|[友他她]们|朋友圈|动态|群/
-
 /** What the user has typed since the role's last answer. */
 const wordsAnswered = (rt: Runtime, { conversationId, replacedIds }: Answering): string => {
   const chat = rt.conversations.conversationMessages(conversationId).filter(({ id }) => !replacedIds?.has(id))
@@ -243,8 +241,7 @@ export const privateLinesOf = async (rt: Runtime, roleId: string, answering?: An
     ...newestWordsOfUser(rt, MESSAGES_REMEMBERED, (chatOf) => chatOf === roleId).slice(MESSAGES_KEPT_BACK),
     ...wordsOfOtherRoles(rt, roleId).flatMap(asPassedOn),
   ].flatMap(longClausesOf)
-  const asked = answering ? wordsAnswered(rt, answering) : ''
-  const toPassOn = answering?.toAll && !ASKS_TO_TELL_ALL.test(asked) ? '' : requestsIn(asked)
+  const toPassOn = answering ? requestsIn(wordsAnswered(rt, answering), answering.toAll) : ''
   const exceptPassedOn = (lines: string[]): string[] => {
     const kept = new Set(lines)
     for (const line of linesSaidIn(toPassOn, [...kept])) kept.delete(line)

@@ -272,8 +272,13 @@ const COMES_BEFORE_WORDS = new RegExp(`${REQUEST_ALONE}[, ]$`)
 /** 我升职了，发个朋友圈. But 我喜欢他，你问问他 passes nothing on. */
 const COMES_AFTER_WORDS = new RegExp(`(?!.*问)${REQUEST_ALONE}[吧呀啊哦]?[。!]?$`)
 
-/** So much of the user's words a role is to pass on: each request, with the one clause that it stands beside. */
-export const requestsIn = (said: string): string => {
+const TELLS_ALL = /大家|所有人|[友他她]们|朋友圈|动态|群/
+
+/**
+ * So much of the user's words a role is to pass on: each request, with the one clause that it stands beside. For a post
+ * only what all are to hear: 跟他说我怀孕了，别发朋友圈.
+ */
+export const requestsIn = (said: string, toAll = false): string => {
   const clauses =
     said
       .normalize('NFKC')
@@ -283,10 +288,9 @@ export const requestsIn = (said: string): string => {
       .trim()
       // What is dictated after a colon goes on to the end of its sentence.
       .match(/[^。!?:, ]+(?::[^。!? ]*)?[。!?, ]?/g) ?? []
+  const asks = (request: RegExp, clause = '') => request.test(clause) && (!toAll || TELLS_ALL.test(clause))
   const isToPassOn = (clause: string, at: number) =>
-    HOLDS_WORDS.test(clause) ||
-    COMES_BEFORE_WORDS.test(clauses[at - 1] ?? '') ||
-    COMES_AFTER_WORDS.test(clauses[at + 1] ?? '')
+    asks(HOLDS_WORDS, clause) || asks(COMES_BEFORE_WORDS, clauses[at - 1]) || asks(COMES_AFTER_WORDS, clauses[at + 1])
   return clauses.filter(isToPassOn).join('\n')
 }
 
