@@ -143,11 +143,15 @@ const ASKS_FOR_FIGURE = /[几哪]|多[少大长高重久远]|时候/
 /** After 我在8楼 or 我抽到3号, 我12 goes on with that. */
 const TELLS_FIGURE = /\d(?![\d岁])/
 
+/** Whoever says more tells something else. */
+const LONGEST_ALONE = 30
+
 /** What a child may say of himself, where nothing else is said. He is asked. */
 export const mayBeMinorWords = (said: string, before = ''): boolean => {
+  if (said.length > LONGEST_ALONE) return false
   const plain = plainWriting(said)
   // 男孩，7岁 is somebody's son.
-  if (said.length > 30 || !/^(?!.*叫[他她它]).*(?:我|本人|俺|人家|[男女](?!孩))/.test(plain)) return false
+  if (!/^(?!.*叫[他她它]).*(?:我|本人|俺|人家|[男女](?!孩))/.test(plain)) return false
   const told = clausesOf(plain).filter((clause) => !GREETING.test(clause))
   const isTold = told.every((clause) => MAYBE.test(clause)) && TELLS_AGE.test(told.join())
   const heard = plainWriting(before)
