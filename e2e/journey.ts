@@ -45,6 +45,16 @@ const takePictures = async (context: BrowserContext, name: string) => {
   return files.map(({ path }) => path).join(', ')
 }
 
+/** Waits for the page itself; its `load` comes only after scripts that no journey needs yet. */
+const openAtOnce = (page: Page): Page => {
+  const goTo = page.goto.bind(page)
+  const reload = page.reload.bind(page)
+  return Object.assign(page, {
+    goto: (url: string) => goTo(url, { waitUntil: 'domcontentloaded' }),
+    reload: () => reload({ waitUntil: 'domcontentloaded' }),
+  })
+}
+
 /** The boot screen goes when the app has started. */
 export const waitForHome = (page: Page) => page.locator('#vemo-boot').waitFor({ state: 'detached' })
 
@@ -75,7 +85,7 @@ export const journey = (name: string, platform: PlatformName, steps: (journey: J
     const context = await newPerson()
 
     const visit = async (of = context) => {
-      const page = await of.newPage()
+      const page = openAtOnce(await of.newPage())
       await page.goto(inject('pageUrl') + QUERIES[platform])
       return page
     }

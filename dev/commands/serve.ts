@@ -1,3 +1,5 @@
+import { once } from 'node:events'
+import { createServer as createProbe } from 'node:net'
 import { createServer, preview } from 'vite'
 import { addressCookie } from '#dev/services/addresses'
 import { PRACTICE_SERVICES } from '#dev/services/all'
@@ -13,10 +15,18 @@ const explainPort = (port: number) => (error: { code?: string; message: string }
   )
 }
 
+/** Building takes a while; a port that is taken is told before. */
+const requireFree = async (port: number) => {
+  const probe = createProbe().listen(port, '127.0.0.1')
+  await once(probe, 'listening')
+  await once(probe.close(), 'close')
+}
+
 /** Serves the page, built or with live reload, and the practice services beside it. */
 export const serve = async (page: 'built' | 'live') => {
   const port = Number(process.env.PORT || 4173)
   const address = { host: '127.0.0.1', port, strictPort: true }
+  await requireFree(port).catch(explainPort(port))
   const model = await startModelService({ port: port + 1, tokensPerSecond: 30 }).catch(explainPort(port + 1))
   const services = await Promise.all(PRACTICE_SERVICES.map(async ({ start, use }) => ({ ...(await start()), use })))
   Object.assign(process.env, {

@@ -49,6 +49,6 @@ export const PRACTICE_SERVICES: { start(): Promise<PracticeService<unknown>>; us
   },
   { start: startUpdateSite, use: 'update site: enter this address under "检查更新" in the settings' },
   { start: startTileService, use: 'tiles of the world map: a town of its own, the same everywhere' },
-  { start: startPlaceSearch, use: 'place search: 三里屯, 外滩 and 西湖, on the world map under 地点收藏' },
+  { start: startPlaceSearch, use: 'place search: 三里屯, 外滩 and 西湖, behind the pin on the world map' },
   { start: startNearbyPlaces, use: 'shops near the pin, there too' },
 ]

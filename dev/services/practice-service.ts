@@ -35,9 +35,10 @@ export interface ServiceFault {
   route?: string
   /**
    * "refuse": an error status. "hang": no answer ever. "garbage": a 200 that is no JSON. None of these does the work.
-   * "drop the answer": the work is done, then the connection breaks.
+   * "drop the answer": the work is done, then the connection breaks. "break down": the same, and from then on
+   * everything is refused.
    */
-  how: 'refuse' | 'hang' | 'garbage' | 'drop the answer'
+  how: 'refuse' | 'hang' | 'garbage' | 'drop the answer' | 'break down'
   /** Of a refusal; 503 when missing. */
   status?: number
   /** So many requests in a row, also `Infinity`; one when missing. */
@@ -150,6 +151,7 @@ export const startPracticeService = async <Caller>({
     const fault = takeFault(route)
     if (fault?.how === 'hang') return
     if (fault?.how === 'garbage') return response.writeHead(200).end('<html>Welcome to the hotel network')
+    if (fault?.how === 'break down') faults.push({ how: 'refuse', times: Infinity })
     if (fault?.how === 'refuse') throw refusal(fault.status ?? 503, 'ON_COMMAND', '练习服务器奉命拒绝')
 
     const open = findRoute(openRoutes as ServiceRoutes<Caller | undefined>, route)

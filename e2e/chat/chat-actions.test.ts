@@ -4,7 +4,7 @@ import { startModelService } from '#dev/services/model/service'
 import type {} from '#src/chat/screens/composer/chat-posting'
 import { connect, goHome, openByNotification, openFromHome, PICTURE, say, to, words } from '../chatting'
 import { type Journey, journey } from '../journey'
-import { button } from '../steps'
+import { button, toast } from '../steps'
 import { type StoredChat, storeChats } from '../stored-chats'
 
 const BROKEN = { text: '从前有一座山', breaks: 'dropped connection' } as const
@@ -24,7 +24,6 @@ const inChat = async ({ start }: Journey, messages: StoredChat['messages'], them
 }
 
 const bubble = (page: Page, text: string) => page.locator('#messages').getByText(text, { exact: true })
-const toast = (page: Page, text: string) => page.locator('#home-toast').getByText(text).waitFor()
 const expectChat = (page: Page, texts: string[]) =>
   expect.poll(() => page.locator('#messages .bubble').allTextContents()).toEqual(texts)
 

@@ -142,6 +142,8 @@ journey('a growing reply stays in view, but never moves who reads further up', '
   const scrollUp = async () => {
     await page.mouse.move(200, 400)
     await page.mouse.wheel(0, -400)
+    const toEnd = () => page.locator('#chat').evaluate((chat) => chat.scrollHeight - chat.scrollTop - chat.clientHeight)
+    await expect.poll(toEnd).toBeGreaterThan(300)
     await placeOf(page, '第 20 句话')
   }
   model.script(to('再讲一个', { text: '灯还亮着，你慢慢走。\n'.repeat(24) }))

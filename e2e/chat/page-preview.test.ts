@@ -21,11 +21,11 @@ const quiet = (address: string) => `
     onclick = () => open("${address}/window")
   </script>`
 
-/** These would lead the page away, some of them when it is tapped. */
+/** These would lead the page away, the last one when its button is pressed. */
 const leaving = (address: string) => [
-  `<p>一</p><script>location = "${address}/location"</script>`,
-  `<p>二</p><meta http-equiv="refresh" content="0;url=${address}/refresh">`,
-  `<form action="${address}/form"><button style="width: 100%; height: 90vh" name="chat" value="secret">三</button></form>`,
+  `<script>location = "${address}/location"</script>`,
+  `<meta http-equiv="refresh" content="0;url=${address}/refresh">`,
+  `<form action="${address}/form"><button name="chat" value="secret">出门</button></form>`,
 ]
 
 /** Each inner frame would have WebRTC again. A link may still run a script. */
@@ -119,7 +119,7 @@ journey('a page of the role works, and reaches nobody', 'web', async ({ start, c
   for (const at of leaving(address).keys()) {
     const refused = page.waitForEvent('console', (message) => /violates the following Content/.test(message.text()))
     await open(at + 1)
-    await page.locator('#html-preview iframe').click()
+    if (at === 2) await frame.getByText('出门').click()
     await refused
     await close()
   }

@@ -4,6 +4,7 @@ import { expect } from 'vitest'
 import type {} from '#src/ui/pictures/theme-bg'
 import { journey, statusBarOf, waitForHome } from '../journey'
 import { chooseFile, openLookSettings, pictureFile } from '../own-pictures'
+import { toast } from '../steps'
 import { storeChats } from '../stored-chats'
 
 const TWO_ROLES = ['林深', '乔'].map((name) => ({
@@ -22,8 +23,6 @@ const hugeFile = (): string => {
   writeFileSync('test-results/huge.png', Buffer.alloc(31 * 1024 * 1024))
   return 'test-results/huge.png'
 }
-
-const toast = (page: Page, text: string) => page.locator('#home-toast.show', { hasText: text }).waitFor()
 
 const styleOf = (page: Page, selector: string, property: string) =>
   page.locator(selector).evaluate((element, name) => getComputedStyle(element).getPropertyValue(name), property)

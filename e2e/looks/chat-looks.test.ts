@@ -1,11 +1,9 @@
 import type { Page } from 'playwright-core'
-import { expect, vi } from 'vitest'
+import { expect } from 'vitest'
 import { goHome, openFromHome, words } from '../chatting'
 import { journey, waitForHome } from '../journey'
 import { openLookSettings, pictureFile } from '../own-pictures'
 import { storeChats } from '../stored-chats'
-
-vi.setConfig({ testTimeout: 120_000 })
 
 const store = (page: Page, key: string, value: string) =>
   page.evaluate((entry) => localStorage.setItem(...entry), [key, value] as [string, string])

@@ -1,12 +1,10 @@
 import type { Page } from 'playwright-core'
-import { expect, vi } from 'vitest'
+import { expect } from 'vitest'
 import type { PlatformName } from '#src/platform/phone'
 import { openFromHome } from '../chatting'
 import { journey } from '../journey'
 import { chooseFile, openLookSettings, PICTURES, pictureFile, unreadableTexts } from '../own-pictures'
 import { type StoredChat, storeChats } from '../stored-chats'
-
-vi.setConfig({ testTimeout: 240_000 })
 
 const TALK: StoredChat['messages'] = [
   { content: '今天下班路过河边，风很大。' },

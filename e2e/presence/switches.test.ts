@@ -3,10 +3,10 @@ import { expect } from 'vitest'
 import type { AppLockController } from '#src/runtime/controllers'
 import { goHome, openByNotification, openFromHome, words } from '../chatting'
 import { journey, waitForHome } from '../journey'
+import { toast } from '../steps'
 import { storeChats } from '../stored-chats'
 
 const settings = (page: Page) => page.evaluate(() => window.MorvikAgent.getSettings())
-const toast = (page: Page, text: string) => page.locator('#home-toast', { hasText: text }).waitFor()
 
 const openSettings = async (page: Page) => {
   await page.locator('[data-home-page="home-settings"]').click()

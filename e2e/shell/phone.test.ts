@@ -17,6 +17,7 @@ for (const platform of ['android', 'ios'] as const) {
       recursive: true,
     })
     await page.reload()
+    await waitForHome(page)
     const seen = await page.evaluate(async (place) => {
       const { Capacitor } = window as unknown as NativeWindow
       const image = new Image()

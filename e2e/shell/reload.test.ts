@@ -4,6 +4,20 @@ import { journey, waitForHome } from '../journey'
 
 const roleName = (page: Page) => page.evaluate(() => window.MorvikAgent.getSettings().character.name)
 
+/** Runs in a page beside the app. */
+const isStored = async (name: string) => {
+  const opening = indexedDB.open('vemo-preferences')
+  await new Promise((resolve) => {
+    opening.onsuccess = resolve
+  })
+  const reading = opening.result.transaction('texts').objectStore('texts').get('morvik-agent-settings-v1')
+  await new Promise((resolve) => {
+    reading.onsuccess = resolve
+  })
+  opening.result.close()
+  return `${reading.result}`.includes(name)
+}
+
 journey('a change outlives its page, however soon that goes', 'web', async ({ start, visit }) => {
   const page = await start()
   // Much to write each time, so that no write is done before the page has gone.
@@ -23,7 +37,7 @@ journey('a change outlives its page, however soon that goes', 'web', async ({ st
   const next = await visit()
   // Nobody answers the question whether to leave at once; a browser's process that ends that soon takes a long text along.
   page.on('dialog', async (question) => {
-    await next.waitForTimeout(1000)
+    await expect.poll(() => next.evaluate(isStored, '乔木')).toBe(true)
     await question.accept()
   })
   await page.evaluate(() => void window.MorvikAgent.saveSettings({ character: { name: '乔木' } }))

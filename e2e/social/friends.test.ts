@@ -195,8 +195,7 @@ journey('what was typed outlasts news, a failed send and a time away', 'android'
   await expect.poll(() => field(page, '消息').inputValue()).toBe('')
   expect(group.messages.filter(({ body }) => body === '我来收钱')).toHaveLength(1)
 
-  server.fail({ route, how: 'drop the answer' })
-  server.fail({ route: 'GET /v1/social/me', how: 'refuse', times: Infinity })
+  server.fail({ route, how: 'break down' })
   await field(page, '消息').fill('晚安')
   await press(page, '发送')
   await screenOf(page).getByText('你写的话还留着').waitFor()

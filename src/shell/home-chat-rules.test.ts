@@ -3,9 +3,9 @@ import { chatTimeLabel, type HomeChat, type LastMessage, recentChats } from './h
 
 const conversation: HomeChat = { kind: 'conv', id: 'c', name: '沈砚', avatar: '', line: '旧书', updatedAt: 100 }
 const group: HomeChat = { kind: 'group', id: 'g', name: '周末', avatar: '', line: '2 名成员', updatedAt: 999 }
-const said = (role: string, createdAt: number): LastMessage => ({
+const said = (role: string, createdAt: number, content = '晚安'): LastMessage => ({
   role,
-  content: '晚安',
+  content,
   senderName: '小满',
   createdAt,
 })
@@ -18,6 +18,8 @@ test.each<[string, HomeChat[], LastMessage | null, LastMessage[], [string, strin
   ['a group that was only renamed', [group, conversation], said('assistant', 100), [], ['c', '晚安']],
   ['equal times', [group, conversation], said('assistant', 100), [said('assistant', 100)], ['c', '晚安']],
   ['a newer group', [group, conversation], null, [said('user', 1), said('assistant', 101)], ['g', '小满：晚安']],
+  ['words in bold', [conversation], said('assistant', 1, '**光**很暖，2**3 也是'), [], ['c', '光很暖，2**3 也是']],
+  ['code in a group', [group], null, [said('user', 1, '跑 `ls`')], ['g', '你：跑 ls']],
   ['my words in a group', [group, conversation], null, [said('user', 101)], ['g', '你：晚安']],
 ])('the newest chat: %s', (_, chats, preview, lines, expected) => {
   const [newest] = recentChats(chats, { getConversationPreview: () => preview, getGroupMessages: () => lines })

@@ -1,3 +1,4 @@
+import { plainWords } from '#src/chat/text/markdown-rules'
 import { clockText, daysBetween, localToday, monthDayOf } from '#src/runtime/basics/date-rules'
 
 /** A conversation or the pinned group, as the home lists it. */
@@ -37,17 +38,17 @@ const recentConversation = (chat: HomeChat, reader: ChatReader): RecentChat => (
   at: chat.updatedAt,
   get message() {
     const last = reader.getConversationPreview(chat.id)
-    return last ? `${last.role === 'user' && !last.event ? '你：' : ''}${last.content}` : '还没有消息'
+    return last ? `${last.role === 'user' && !last.event ? '你：' : ''}${plainWords(last.content)}` : '还没有消息'
   },
 })
 
 export const groupLine = ({ role, senderName, content }: LastMessage): string =>
-  role === 'user' ? content : `${senderName || '成员'}：${content}`
+  role === 'user' ? plainWords(content) : `${senderName || '成员'}：${plainWords(content)}`
 
 /** Only what is said makes a group recent; a new name or picture does not. */
 const recentGroup = (chat: HomeChat, reader: ChatReader): RecentChat => {
   const [last] = reader.getGroupMessages(chat.id).slice(-1)
-  const message = !last ? chat.line : last.role === 'user' ? `你：${last.content}` : groupLine(last)
+  const message = !last ? chat.line : `${last.role === 'user' ? '你：' : ''}${groupLine(last)}`
   return { chat, at: last?.createdAt ?? 0, message }
 }
 

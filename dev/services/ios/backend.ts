@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { OfflinePushEvent } from '#src/presence/ios/backend-rules'
 import type { OfflinePushProfile } from '#src/presence/ios/role-briefs'
 import { askForUnpromptedText } from '../model/play/people/unprompted-text'
+import { memo } from '../model/play/private-life'
 import { need, type PracticeService, refusal, type ServiceRoutes, startPracticeService } from '../practice-service'
 
 export const BACKEND_ADDRESS = 'https://backend.test'
@@ -53,7 +54,23 @@ export const startPushBackend = async ({ testDelayMs = 15_000 } = {}): Promise<P
     const made = { id: randomUUID(), characterId: id, at: Date.now(), ...event }
     install.pending.push(made)
     const data = { characterId: id, ...(event.kind === 'call' && { callId: made.id }) }
-    if (install.synced) pushes.push({ token: install.synced.token, title: name, body: event.text ?? '', data })
+    // A heart trace is for the user to find.
+    if (install.synced && event.kind !== 'trace')
+      pushes.push({ token: install.synced.token, title: name, body: event.text ?? '', data })
+  }
+
+  /** The day's heart trace, once the user has said a word. */
+  const writeTrace = (install: Install, profile: OfflinePushProfile) => {
+    const { id, enabled, trace, traceState, recent, offset } = profile
+    const [today, time = ''] = new Date(Date.now() + offset * 60_000).toISOString().split('T')
+    const triggerKey = `daily:${today}`
+    const isWritten =
+      traceState.dailyDay === today ||
+      install.pending.some((event) => event.characterId === id && event.triggerKey === triggerKey)
+    const mayWrite = enabled && trace.enabled && trace.daily && trace.time <= time
+    if (isWritten || !mayWrite || !recent.some(({ role }) => role === 'user')) return
+    const { title, content: text } = memo(recent.length)
+    produce(install, profile, { kind: 'trace', title, text, triggerKey })
   }
 
   const callFrom = ({ synced }: Install, profile: OfflinePushProfile) => {
@@ -75,6 +92,7 @@ export const startPushBackend = async ({ testDelayMs = 15_000 } = {}): Promise<P
       caller.synced = body
       // Simulated phones share one token; it belongs to whoever named it last.
       installs = [caller, ...installs.filter((other) => other !== caller)]
+      for (const profile of caller.synced!.profiles) writeTrace(caller, profile)
       return { ok: true }
     },
     'POST /pending': ({ caller }) => ({ events: caller.pending }),

@@ -11,7 +11,7 @@ export const startTileService = () =>
       const [zoom = 0, column = 0, row = 0] = ids.map(Number)
       const isTile = (at: number) => Number.isInteger(at) && at >= 0 && at < 2 ** zoom
       if (zoom > 19 || !isTile(column) || !isTile(row)) throw refusal(404, 'NOT_FOUND', '没有这块地图')
-      return new Response(new Uint8Array(drawTile(column, row)), { headers: { 'content-type': 'image/png' } })
+      return new Response(drawTile(column, row), { headers: { 'content-type': 'image/svg+xml' } })
     },
   })
 

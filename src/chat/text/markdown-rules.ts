@@ -75,3 +75,9 @@ export const parseMarkdown = (text: string): MarkdownPart[] =>
   splitFences(text).map((part) =>
     part.fenced ? { block: codeBlock(part.text.slice(FENCE.length, -FENCE.length)) } : { runs: textRuns(part.text) },
   )
+
+/** The same words on one line, which has no room for faces. */
+export const plainWords = (text: string): string =>
+  parseMarkdown(text)
+    .flatMap((part) => ('runs' in part ? part.runs.map((run) => run.text) : part.block.source))
+    .join('')

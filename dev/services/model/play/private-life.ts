@@ -12,7 +12,7 @@ const MEMOS = [
   ['降温了', '不知道你的袜子干没干。\n问了显得啰嗦。~~可还是想问。~~'],
 ] as const
 
-const memo = (at: number) => {
+export const memo = (at: number) => {
   const [title, content] = MEMOS[at % MEMOS.length]!
   return { title, content }
 }

@@ -14,6 +14,7 @@ import { homeAvatarHtml } from '#src/ui/pictures/avatar'
 import { drawingHtml } from '#src/ui/pictures/drawing'
 import { formatDateTime } from '#src/ui/text/dates'
 import { isAndroid, isNativeApp } from '#src/ui/web-view/platform'
+import { plainWords } from '../../text/markdown-rules'
 import { initPinnedNoteStyle } from './paper-style'
 import markup from './pinned-notes.html?raw'
 import './pinned-notes.css'
@@ -74,7 +75,7 @@ export const createPinnedNotesPage = () => {
     return html`
       <article class="pinned-note">
         ${isAndroid() ? icon('pin') : nothing}
-        <p class="voice">${note.content}</p>
+        <p class="voice">${plainWords(note.content)}</p>
         <div class="pinned-foot">
           <span>${note.role === 'user' ? '你说的' : 'TA 说的'}</span>
           <time class="figures">${formatDateTime(note.pinnedAt)}</time>

@@ -8,6 +8,7 @@ import { pages } from '#src/ui/pages'
 import { drawingHtml } from '#src/ui/pictures/drawing'
 import { formatDateTime } from '#src/ui/text/dates'
 import { type MessageSearchHit, searchSnippet } from '../../search/search-rules'
+import { plainWords } from '../../text/markdown-rules'
 import { speakerFace } from '../messages/message-row'
 import markup from './search.html?raw'
 import './search.css'
@@ -39,7 +40,7 @@ const nothingFound = html`
 `
 
 const hitHtml = (query: string) => (hit: MessageSearchHit) => {
-  const { before, match, after } = searchSnippet(hit.content, query)
+  const { before, match, after } = searchSnippet(plainWords(hit.content), query)
   return html`
     <button
       class="chat-search-item row"

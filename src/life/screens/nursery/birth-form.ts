@@ -39,10 +39,11 @@ export const renderNurseryCreateForm = (birth: BirthForm, status: TemplateResult
     })
   }
   return html`
-    <header class="is-top">
-      <button class="icon-button" data-space-close aria-label="返回">${icon('back')}</button>
-    </header>
-    <div class="is-cradle"></div>
+    <div class="is-cradle">
+      <header class="is-top">
+        <button class="icon-button" data-space-close aria-label="返回">${icon('back')}</button>
+      </header>
+    </div>
     <form class="is-birth" @submit=${welcome}>
       <h1 class="say">迎来一个小团子</h1>
       <p class="note">从这里，开始你们一起照顾的日子。</p>

@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
+import { plainWords } from '#src/chat/text/markdown-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
 import { chatTimeLabel, type HomeChat } from '#src/shell/home-chat-rules'
 import { agent } from '#src/ui/agent'
@@ -40,7 +41,7 @@ const chatText = (name: string, line: string, dot: unknown = nothing) => html`
 const chatRow = (chat: HomeChat, at: number, all: HomeChat[]) => {
   const { kind, id, name, avatar, line } = chat
   const isEarlier = kind === 'conv' && all[at - 1]?.kind === 'conv'
-  const preview = (kind === 'conv' && agent().getConversationPreview(id)?.content) || line
+  const preview = (kind === 'conv' && plainWords(agent().getConversationPreview(id)?.content ?? '')) || line
   return chatButton(chat, [
     floralImageHtml(avatar, name, 'avatar'),
     chatText(isEarlier ? line : name, preview, unreadDot(`${kind}:${id}`)),

@@ -1,4 +1,5 @@
 import { html, nothing, render } from 'lit-html'
+import { plainWords } from '#src/chat/text/markdown-rules'
 import { clockText, localToday } from '#src/runtime/basics/date-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
 import { messageOf } from '#src/runtime/basics/value-rules'
@@ -43,7 +44,7 @@ export const showFriends = (view: PhoneView): void => {
       <div class="row ph-friend">
         <button class="ph-friend-open" @click=${() => open(friend)}>
           ${friendFaceHtml(friend)}
-          <span class="text"><strong class="cut">${name}</strong><span class="note cut">${cutText(friend.lastMessage, 60)}</span></span>
+          <span class="text"><strong class="cut">${name}</strong><span class="note cut">${cutText(plainWords(friend.lastMessage), 60)}</span></span>
           <time class="small figures">${friend.lastAt ? timeText(friend.lastAt) : nothing}</time>
         </button>
         ${friend.isUser ? nothing : removal}
