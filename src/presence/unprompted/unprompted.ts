@@ -41,8 +41,8 @@ export interface Unprompted {
   /** The role's newest conversation, or a new one. Saves nothing. */
   conversationFor(roleId: string): Conversation
   findByOrigin(origin: Origin): ChatMessage | undefined
-  /** The line alone, for a text that is still to be written; answers its id. Saves nothing. */
-  addOccasion(place: ToolContext, occasion: Occasion, at?: number): string
+  /** The line alone, for a text that is still to be written. Saves nothing. */
+  addOccasion(place: ToolContext, occasion: Occasion, at?: number): void
   /** Adds the text unless its origin is stored. Saves nothing; fails for a role that does not exist. */
   add(text: UnpromptedText): Arrival
   /**
@@ -65,9 +65,7 @@ export const createUnprompted = (rt: Runtime): Unprompted => {
 
   const addOccasion: Unprompted['addOccasion'] = ({ roleId, conversationId }, occasion, at = rt.phone.clock.now()) => {
     const place = { conversationId, characterId: roleId }
-    const id = rt.newId()
-    rt.messages.append({ id, ...place, role: 'user', event: true, ...occasion, createdAt: at })
-    return id
+    rt.messages.append({ id: rt.newId(), ...place, role: 'user', event: true, ...occasion, createdAt: at })
   }
 
   const add = ({ roleId, content, origin, occasion, fields, ...text }: UnpromptedText): Arrival => {
