@@ -479,6 +479,11 @@ test('on Android a claim without a tool is questioned once, and only where tools
   service.script({ text: '改了。' }, { text: '其实还没有改。' })
   const order: CallMessage[] = [{ role: 'user', content: '你把签名改一下' }]
   expect(await rt.models.askModel('', order)).toMatchObject({ text: '其实还没有改。' })
+  service.script({ text: '改了。' })
+  const kiss: CallMessage = { role: 'user', event: true, content: '（用户亲了你一下）' }
+  expect(await rt.models.askModel('', [...order, { role: 'assistant', content: '好' }, kiss])).toMatchObject({
+    text: '改了。',
+  })
 })
 
 test('on Android the hidden tag is taken out of the reply', async () => {
