@@ -1,7 +1,7 @@
 import type { ChatMessage, Conversation, ToolContext } from '#src/agent/types'
 import type { Runtime } from '#src/runtime/runtime'
 import { arrivalTime } from '../arrival-rules'
-import type { Occasion } from './occasion-rules'
+import { BEGUN_BY_ROLE, type Occasion } from './occasion-rules'
 
 /** The id under which a sender knows a text. Senders repeat themselves until they are acknowledged. */
 export interface Origin {
@@ -58,7 +58,7 @@ export const createUnprompted = (rt: Runtime): Unprompted => {
       conversationId === undefined
         ? rt.conversations.latestConversation(roleId)
         : rt.conversations.findConversation(conversationId)
-    return found?.characterId === roleId ? found : rt.conversations.beginConversation(roleId, '主动消息', at)
+    return found?.characterId === roleId ? found : rt.conversations.beginConversation(roleId, BEGUN_BY_ROLE, at)
   }
 
   const findByOrigin = ({ field, id }: Origin) => rt.records.db().messages.find((message) => message[field] === id)
