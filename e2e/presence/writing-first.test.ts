@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished } from 'vitest'
 import { startModelService } from '#dev/services/model/service'
-import { connect, goHome, heldBack, openFromHome, say, to } from '../chatting'
+import { connect, goHome, openFromHome, say, to } from '../chatting'
 import { journey } from '../journey'
 import { storeChats } from '../stored-chats'
 
@@ -131,14 +131,8 @@ journey('whoever comes back and writes at once gets one answer, which knows of i
   await comeBack(page)
   await expect.poll(() => service.requests.filter(({ body }) => body.tools).length).toBe(1)
   await openFromHome(page)
-  const line = page.locator('#messages').getByText('主动消息')
-  await line.waitFor()
-
-  const { answer, letGo } = heldBack({ text: '欢迎回来。' })
-  service.script(to('我回来啦', answer))
+  service.script(to('我回来啦', { text: '欢迎回来。' }))
   await say(page, '我回来啦')
-  await line.waitFor({ state: 'detached' })
-  letGo()
   await page.locator('#messages').getByText('欢迎回来。').waitFor()
   expect(await page.locator('#messages > *').allInnerTexts()).toEqual([
     expect.stringContaining('我去忙了'),

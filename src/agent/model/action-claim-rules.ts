@@ -15,6 +15,8 @@ const WHAT_TOOLS_HANDLE =
 /** 帮我发条朋友圈, 你把签名改一下, 闹钟改成七点; not: 公司发红包了, 你发的照片, 你改签名都不说 */
 const ORDER =
   /^(?!.*(?:了(?!吧)|不(?![能可])|[改换发写存][的得]))(?:[你那就快再去请]|现在|麻烦|能不能|可不可以|可以|能)*(?:[帮替]我|给我[发转写]|[把将]|[改换发写存]|[^我他她]{0,8}(?:[改换]一下|改[成到]))/
+/** 把你的签名改成下雨了, 发条朋友圈：放假了. The 了 belongs to what is dictated. */
+const DICTATED = /^(?:[那就快请]|[帮替]我)*(?:[把将]你的.{0,8}[改换]成|发.{0,8}[：:]).*[^？]$/
 /** 你签名怎么换了: the user has seen it, so it was done. */
 const SEEN = /怎么[改换变]/
 /** 帮你, 把她, 你的: these are not who does it. */
@@ -26,6 +28,11 @@ const NEGATED =
 const HYPOTHETICAL =
   /如果|要是|下次|以后|回头|哪天|等[你我他她它]|等有空|等到时候|打算|想要|准备|要不要|好不好|可以吗|行吗|么样|[吗？]$/
 
+/** 改好了，你看看：“…”: the changed text stands in the reply itself, up to its closing quote. 改好了：八点 shows none. */
+const SHOWN_TEXT = /改(?:[好掉]了?|了)([\s\S]{0,12}?)[：:“「『"《][\s“「『"《]*[^”」』"》]{5,}/g
+/** Where it is about one of these, the claim stays one: 签名改好了：“…” */
+const ONLY_TOOLS_CHANGE = /签名|昵称|备注|称呼|闹钟|提醒|日程|日历|纪念日|备忘|便签|记忆|头像|壁纸|背景|改到/
+
 const clausesOf = (text: string): string[] =>
   text
     .replace(/[？?]/g, '？\n')
@@ -33,20 +40,28 @@ const clausesOf = (text: string): string[] =>
     .map((piece) => piece.trim())
 
 const isOrder = (said: string): boolean =>
-  clausesOf(said).some((clause) => WHAT_TOOLS_HANDLE.test(clause) && ORDER.test(clause))
+  clausesOf(said).some((clause) => WHAT_TOOLS_HANDLE.test(clause) && (ORDER.test(clause) || DICTATED.test(clause)))
 
-const shortClaim = (segment: string, said: string): RegExpExecArray | null => {
+const shortClaim = (segment: string, said: string, isNewest: boolean): RegExpExecArray | null => {
   const claim = SHORT_CLAIM.exec(segment)
   if (!claim || SEEN.test(said)) return null
   if (DONE_BY_OTHERS.test(segment.slice(0, claim.index).replace(NOT_THE_DOER, ''))) return null
   const isPlain = FOR_THE_USER.test(segment) || WHAT_TOOLS_HANDLE.test(segment)
-  return isPlain || (BARE_CLAIM.test(segment) && isOrder(said)) ? claim : null
+  return isPlain || (isNewest && BARE_CLAIM.test(segment) && isOrder(said)) ? claim : null
 }
 
-/** The first place where the reply to those words of the user says that something was saved, sent, changed and the like. */
-export const findActionClaim = (reply: string, said = ''): { segment: string; claim: string } | null => {
-  for (const segment of clausesOf(reply)) {
-    const claim = CLAIM.exec(segment) ?? shortClaim(segment, said)
+/**
+ * The first place where the reply says that something was saved, sent, changed and the like. What the user said last
+ * is an open order only while it is the newest message: what has followed it may have carried it out.
+ */
+export const findActionClaim = (
+  reply: string,
+  said = '',
+  isNewest = true,
+): { segment: string; claim: string } | null => {
+  const claims = ONLY_TOOLS_CHANGE.test(said + reply) ? reply : reply.replace(SHOWN_TEXT, '$1')
+  for (const segment of clausesOf(claims)) {
+    const claim = CLAIM.exec(segment) ?? shortClaim(segment, said, isNewest)
     if (claim && !IDIOM.test(segment) && !NEGATED.test(segment) && !HYPOTHETICAL.test(segment)) {
       return { segment, claim: claim[0] }
     }

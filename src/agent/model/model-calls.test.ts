@@ -479,6 +479,14 @@ test('on Android a claim without a tool is questioned once, and only where tools
   service.script({ text: '改了。' }, { text: '其实还没有改。' })
   const order: CallMessage[] = [{ role: 'user', content: '你把签名改一下' }]
   expect(await rt.models.askModel('', order)).toMatchObject({ text: '其实还没有改。' })
+  const kiss: CallMessage = { role: 'user', event: true, content: '（用户亲了你一下）' }
+  for (const { content, text } of [
+    { content: '你把签名改一下', text: '改了。' },
+    { content: '你签名怎么换了', text: '签名改了，昨天写的。' },
+  ]) {
+    service.script({ text })
+    expect(await rt.models.askModel('', [{ role: 'user', content }, kiss])).toMatchObject({ text })
+  }
 })
 
 test('on Android the hidden tag is taken out of the reply', async () => {

@@ -131,6 +131,22 @@ describe('the scheduler of the phone', () => {
     expect([texts().length, (await phone.plugins.VemoProactive.pending()).events]).toEqual([2, []])
   })
 
+  test('what the phone has shown waits only when it was written in the quiet hours that still last', async () => {
+    const { phone, outside, texts } = await open({ possessSleep: { scheduleEnabled: true, start: '11:00' } })
+    const comeBackAfter = async (hours: number) => {
+      phone.hide()
+      await phone.advance(hours * HOUR)
+      phone.show()
+      await pass(phone)
+      return texts()
+    }
+    await outside.letRoleWrite('早点睡')
+    expect(await comeBackAfter(1.2)).toEqual(['早点睡'])
+    await outside.letRoleWrite('睡了吗')
+    expect(await comeBackAfter(1)).toEqual(['早点睡'])
+    expect(await comeBackAfter(23)).toEqual(['早点睡', '睡了吗'])
+  })
+
   test.each([{ method: 'pending' }, { method: 'ack' }, { method: 'writeFile' }, { method: 'tick' }])(
     'a message is stored once although $method fails',
     async (call) => {

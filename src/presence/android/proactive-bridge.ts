@@ -1,8 +1,9 @@
 import { listOf, numberOf, recordOf, textOf } from '#src/runtime/basics/value-rules'
 import { createSharedRun } from '#src/runtime/queue'
 import type { Runtime } from '#src/runtime/runtime'
+import { arrivalTime } from '../arrival-rules'
 import { SERVER_PUSHES } from '../server/server-rules'
-import { inQuietHours } from '../sleep-rules'
+import { pastSleepWindow } from '../sleep-rules'
 import { mayReachUser } from '../unprompted/proactive-rules'
 import { buildProactiveProfiles } from './proactive-profiles'
 import { type ProactiveStatusView, proactiveStatusText } from './scheduler-status'
@@ -15,7 +16,8 @@ export interface ProactiveBridge {
   sync(): Promise<void>
   /**
    * Fetches what the scheduler wrote; answers how many messages are new.
-   * In the quiet hours it leaves them there, unless the user has just tapped a notification, and so is awake.
+   * What was written in the quiet hours waits there for their end, unless the user has just tapped a notification,
+   * and so is awake.
    */
   drain(afterTap?: boolean): Promise<number>
   /** Drains, syncs, lets the scheduler check what is due, and drains again. One at a time. */
@@ -32,7 +34,8 @@ export const createProactiveBridge = (rt: Runtime): ProactiveBridge => {
 
   const drain = async (afterTap = false) => {
     const { events } = await native().pending()
-    const quiet = !afterTap && inQuietHours(rt.records.settings(), rt.phone.clock.now())
+    const now = rt.phone.clock.now()
+    const mustWait = (at: number) => !afterTap && pastSleepWindow(rt.records.settings(), arrivalTime(at, now)) > now
     const texts = listOf(events)
       .map(recordOf)
       .map(({ id, characterId, conversationId, text, at }) => ({
@@ -44,7 +47,7 @@ export const createProactiveBridge = (rt: Runtime): ProactiveBridge => {
       }))
       .filter(({ origin, roleId, content }) => origin.id && roleId && content.trim())
       // While the user sleeps the scheduler keeps what is still to be shown.
-      .filter(({ roleId }) => !quiet || !mayReachUser(rt.roles.findRole(roleId)))
+      .filter(({ roleId, at }) => !mustWait(at) || !mayReachUser(rt.roles.findRole(roleId)))
     if (texts.length === 0) return 0
     const stored = await storeDelivered(rt, texts)
     await native().ack({ ids: texts.map(({ origin }) => origin.id) })

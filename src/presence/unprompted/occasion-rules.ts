@@ -23,3 +23,6 @@ export const RUNTIME_OCCASION: Occasion = {
   content: '（这是一条连续运行时事件，不是用户说的话：你决定主动发出下一条消息。这条不需要你回应。）',
   eventLabel: '连续运行时唤醒',
 }
+
+/** The title of a chat that a role has begun. It stands empty until the first words have come. */
+export const BEGUN_BY_ROLE = '主动消息'

@@ -54,6 +54,7 @@ test.each([
   const answer = holdAnswer()
   const ended = expect(rt.proactive.proactiveReply({ ...request, eventLabel })).rejects.toThrow()
   await phone.advance(1000)
+  expect(await storedLines('lin')).toEqual(kept)
   const conversationId = rt.records.db().conversations[0]?.id
   model.answers.push({ text: '欢迎回来' })
   await phone.finish(rt.turns.chatStream({ conversationId, message: '我回来啦' }))
@@ -96,7 +97,7 @@ test('a role that has done something unasked tells of it, whatever the user writ
   await phone.finish(rt.turns.chatStream({ conversationId: rt.records.db().conversations[0]?.id, message: '在吗' }))
   answer({ text: '拿去喝奶茶' })
   await phone.finish(written)
-  expect(await storedLines('lin')).toEqual(['主动消息', '在吗', '在想你', '拿去喝奶茶'])
+  expect(await storedLines('lin')).toEqual(['在吗', '在想你', '主动消息', '拿去喝奶茶'])
 })
 
 test('money that the role sends stands on its message, or goes back when no message comes', async () => {

@@ -28,8 +28,9 @@ export type Delivery = { conversationId: string; reply: string } | { skipped: tr
 
 export interface Proactive {
   /**
-   * The role speaks first, in its newest conversation. When the model fails, the event's line stays
-   * unanswered, except that of a call; so it does when the model has no words, and `reply` is empty then.
+   * The role speaks first, in its newest conversation. When the model fails, the line of what has happened stays
+   * unanswered; so it does when the model has no words, and `reply` is empty then. That of a call, or of a message
+   * out of the blue, comes only with the words.
    */
   proactiveReply(request: ProactiveRequest, callbacks?: ChatStreamCallbacks): Promise<ProactiveResult>
   /** The user writes or calls in that chat: what the role is still writing there unasked would not know of it, and ends. */
@@ -137,28 +138,26 @@ export const createProactive = (rt: Runtime): Proactive => {
       ...rt.conversations.conversationMessages(conversationId),
       { role: 'user' as const, event: true, ...occasion, createdAt: rt.phone.clock.now() },
     ]
-    let lineId = ''
-    const storeOccasion = () => {
-      lineId = rt.unprompted.addOccasion(place, occasion)
-      return rt.records.persistDb()
-    }
+    // Whoever closes the page meanwhile would find a heading without a message.
+    const comesWithWords = request.voiceCall || occasion.eventLabel === OUT_OF_THE_BLUE
 
     return rt.replies.withToolResults(async (toolExecutions) => {
       const write = async (signal: AbortSignal) => {
-        signal.addEventListener('abort', () => {
-          if (occasion.eventLabel === OUT_OF_THE_BLUE) rt.messages.remove(({ id }) => id === lineId)
-        })
-        if (!request.voiceCall) await storeOccasion()
+        if (!comesWithWords) {
+          rt.unprompted.addOccasion(place, occasion)
+          await rt.records.persistDb()
+        }
         const own = { ...callbacks, signal }
         return ask(place, messages, request, own, toolExecutions).finally(() => endIfHungUp(signal))
       }
       // Whoever brings a signal, as a call does, ends the reply by that.
       const { parts } = await (callbacks.signal ? write(callbacks.signal) : untilUserWrites(conversationId, write))
       requirePlace(place)
-      if (request.voiceCall) await storeOccasion()
       const { content: written, ...fields } = parts
       const content = spokenText(written) || fields.transfer ? written : ''
-      if (content) await rt.unprompted.deliver([{ ...place, content, fields }])
+      if (content) {
+        await rt.unprompted.deliver([{ ...place, content, fields, ...(comesWithWords && { occasion }) }])
+      }
       return { conversationId, reply: content, thinking: parts.thinking, usage: parts.usage }
     })
   }

@@ -1,7 +1,7 @@
 import type { ChatMessage, Conversation, ToolContext } from '#src/agent/types'
 import type { Runtime } from '#src/runtime/runtime'
 import { arrivalTime } from '../arrival-rules'
-import type { Occasion } from './occasion-rules'
+import { BEGUN_BY_ROLE, type Occasion } from './occasion-rules'
 
 /** The id under which a sender knows a text. Senders repeat themselves until they are acknowledged. */
 export interface Origin {
@@ -41,8 +41,8 @@ export interface Unprompted {
   /** The role's newest conversation, or a new one. Saves nothing. */
   conversationFor(roleId: string): Conversation
   findByOrigin(origin: Origin): ChatMessage | undefined
-  /** The line alone, for a text that is still to be written; answers its id. Saves nothing. */
-  addOccasion(place: ToolContext, occasion: Occasion, at?: number): string
+  /** The line alone, for a text that is still to be written. Saves nothing. */
+  addOccasion(place: ToolContext, occasion: Occasion, at?: number): void
   /** Adds the text unless its origin is stored. Saves nothing; fails for a role that does not exist. */
   add(text: UnpromptedText): Arrival
   /**
@@ -58,16 +58,14 @@ export const createUnprompted = (rt: Runtime): Unprompted => {
       conversationId === undefined
         ? rt.conversations.latestConversation(roleId)
         : rt.conversations.findConversation(conversationId)
-    return found?.characterId === roleId ? found : rt.conversations.beginConversation(roleId, '主动消息', at)
+    return found?.characterId === roleId ? found : rt.conversations.beginConversation(roleId, BEGUN_BY_ROLE, at)
   }
 
   const findByOrigin = ({ field, id }: Origin) => rt.records.db().messages.find((message) => message[field] === id)
 
   const addOccasion: Unprompted['addOccasion'] = ({ roleId, conversationId }, occasion, at = rt.phone.clock.now()) => {
     const place = { conversationId, characterId: roleId }
-    const id = rt.newId()
-    rt.messages.append({ id, ...place, role: 'user', event: true, ...occasion, createdAt: at })
-    return id
+    rt.messages.append({ id: rt.newId(), ...place, role: 'user', event: true, ...occasion, createdAt: at })
   }
 
   const add = ({ roleId, content, origin, occasion, fields, ...text }: UnpromptedText): Arrival => {

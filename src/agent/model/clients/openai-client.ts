@@ -53,8 +53,8 @@ const runTools = async (rt: Runtime, call: OpenAiCall, reply: RoundReply): Promi
 /** A finished action is claimed, though no tool has run. Only Android's roles are held to that. */
 const claimsTooMuch = (rt: Runtime, call: OpenAiCall, text: string): boolean => {
   if (rt.phone.platform !== 'android' || call.actedBefore || call.executions.length) return false
-  const said = call.messages.filter(({ role, event }) => role === 'user' && !event).pop()?.content
-  return findActionClaim(text, said) !== null
+  const said = call.messages.filter(({ role, event }) => role === 'user' && !event).pop()
+  return findActionClaim(text, said?.content, said === call.messages.at(-1)) !== null
 }
 
 /** Goes on round by round until the model calls no more tools; answers the text of the last round. */

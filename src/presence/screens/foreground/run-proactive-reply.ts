@@ -14,7 +14,7 @@ export const runProactiveReply: Pages['runProactiveReply'] = async (instruction,
     return result
   } catch (error) {
     console.warn('[possess] 主动消息失败', error)
-    // The line that told of it may be gone again, or stay without an answer.
+    // The line that tells of it may stay without an answer.
     pages.reloadOpenConversation()
     return null
   } finally {

@@ -1,5 +1,6 @@
 import { html, nothing, render, svg } from 'lit-html'
 import type { Conversation } from '#src/agent/types'
+import { BEGUN_BY_ROLE } from '#src/presence/unprompted/occasion-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
 import type { GroupChat } from '#src/social/types'
 import { agent } from '#src/ui/agent'
@@ -130,6 +131,10 @@ export const openRecentChats = (): void => {
   openHomePanel('ios-recent-page')
 }
 
+/** A role may have failed at its first words. */
+const hasBegun = ({ id, title }: Conversation): boolean =>
+  title !== BEGUN_BY_ROLE || agent().getConversationPreview(id) !== null
+
 /** What cannot be read leaves the list as it is. */
 export const refreshConversationList = async (): Promise<void> => {
   const conversations = await callLocalApi('/conversations').catch(() => null)
@@ -137,6 +142,6 @@ export const refreshConversationList = async (): Promise<void> => {
   const pinned = agent()
     .listGroupChats()
     .filter(({ id }) => id === pinnedGroupId())
-  chats = [...pinned.map(groupChat), ...conversations.map(conversationChat)]
+  chats = [...pinned.map(groupChat), ...conversations.filter(hasBegun).map(conversationChat)]
   renderHomeChats()
 }
