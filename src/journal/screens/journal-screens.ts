@@ -8,12 +8,25 @@ import type { JournalBook, StickerTarget } from '../types'
 import { showAnniversaryBanner } from './anniversaries/anniversaries'
 import { homeMayReadEvents, loadComingEvents } from './coming-events'
 
+const readComingEvents = async (): Promise<void> => {
+  await loadComingEvents('暂无约定').catch((error) => console.warn('[home-calendar]', error))
+}
+
 const startJournal = (): void => {
   afterReady(() => {
     void showAnniversaryBanner()
     phone().events.on('morvik-profile-changed', showAnniversaryBanner)
-    // The app may have lain in the background over midnight.
-    document.addEventListener('visibilitychange', showAnniversaryBanner)
+    // The app may have lain in the background over midnight, or until an appointment was over.
+    document.addEventListener('visibilitychange', () => {
+      if (document.hidden) return
+      void showAnniversaryBanner()
+      void pages.refreshCalendarCard()
+    })
+  })
+  // Whoever let a role write into the phone's calendar has allowed the app to read it.
+  phone().events.on('vemo-calendar-changed', () => {
+    void readComingEvents()
+    pages.refreshWidgets('calendar')
   })
   if (!isNativeApp()) return
   window.VemoJournal = { open: pages.openJournal, openTarget: pages.openJournalTarget }
@@ -42,8 +55,7 @@ export const createJournalScreens = () => {
     start: startJournal,
     pages: {
       async refreshCalendarCard() {
-        if (!homeMayReadEvents()) return
-        await loadComingEvents('暂无约定').catch((error) => console.warn('[home-calendar]', error))
+        if (homeMayReadEvents()) await readComingEvents()
       },
       openJournal: async (book: JournalBook, owner?: string) => (await journal()).open(book, owner),
       openJournalTarget: async (target: StickerTarget, owner?: string) => (await journal()).openTarget(target, owner),
