@@ -270,6 +270,20 @@ test('a role at work knows when it will meet the user in the evening', async () 
   expect(rt.town.prompt('lin')).toMatch(/安排：现在到(?:[^；]*；){4}18:50-19:50@公园。/)
 })
 
+test('a role does not take the user’s own shift for its plan', async () => {
+  const { rt, phone, town, run, model } = await openTown({ settings: { worldSystem: { enabled: true } } })
+  const shift = { title: '夜班', startAt: '2026-03-03T20:00', endAt: '2026-03-04T08:00' }
+  await run(rt.request('/calendar-events', { method: 'POST', body: shift }))
+  await run(town.refreshCityMap())
+  const isOpen = /夜班（日历上的，你们一起的或只是用户自己的）/
+  await phone.advance(7 * HOUR_MS)
+  expect(rt.town.prompt('lin')).toMatch(isOpen)
+  model.usual = () => ({ text: '{"come":false,"reason":"在忙"}' })
+  await run(town.cityCheckin('park', 'public'))
+  await phone.advance(MINUTE_MS)
+  expect(model.asked.map(({ message }) => message).find((message) => message.includes('你的安排'))).toMatch(isOpen)
+})
+
 test('who has a role told where they are is there no more at breakfast', async () => {
   const { rt, phone, town, run } = await openTown()
   await run(town.cityCheckin('书店', 'public'))

@@ -19,6 +19,10 @@ export const isFreeLifeEntry = (entry: TimelineEntry): boolean =>
 export const isBusyEntry = ({ activityType, source }: TimelineEntry): boolean =>
   ['work', 'sleep', 'commute', 'appointment'].includes(activityType) || source === 'existing_calendar'
 
+/** A shift or a dentist of the user's own stands in the shared calendar, too. */
+export const toldTitle = ({ title, source }: Pick<TimelineEntry, 'title' | 'source'>): string =>
+  source === 'existing_calendar' ? `${title}（日历上的，你们一起的或只是用户自己的）` : title
+
 const openEntries = ({ worldSystem }: Pick<AgentDb, 'worldSystem'>, roleId: string): TimelineEntry[] =>
   worldSystem.timelines
     .filter(({ characterId, status }) => characterId === roleId && status !== 'final')
@@ -100,10 +104,11 @@ export const plansToTell = (
   const planned = besideDates(ahead, dates)
     .filter((entry) => !isChat(entry) && entry.endAt > now)
     .map((entry) => {
-      const { startAt, endAt, title, location } = entry
+      const { startAt, endAt, location } = entry
       const running = startAt <= chatEnd
       const isGivenUp = running && outing && !isBusyEntry(entry)
-      return { startAt, endAt, running, ...(isGivenUp ? { title: '', location: outing } : { title, location }) }
+      const told = isGivenUp ? { title: '', location: outing } : { title: toldTitle(entry), location }
+      return { startAt, endAt, running, ...told }
     })
   const agreed = dates.map(({ arriveAt: startAt, endsAt: endAt, location }) => {
     const running = startAt <= now
