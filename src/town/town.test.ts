@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { type RolesOptions, startWithRoles } from '#dev/phone/apps/test-roles'
 import { runOfferedTool } from '#dev/phone/apps/test-tools'
+import type { TimelineEntry } from '#src/life/types'
 import { clockText, DAY_MS, HOUR_MS, MINUTE_MS } from '#src/runtime/basics/date-rules'
 import { DB_STORE_KEY } from '#src/runtime/records/records'
 import { createTownMembers } from './members'
@@ -227,6 +228,14 @@ test('who sits in the café with the user is told so, and knows of it when the d
   await phone.advance(5 * HOUR_MS)
   await run(rt.worldReflections.generateWorldTimelineReflection({ characterId: 'lin' }))
   expect(model.asked.pop()?.message).toContain('"location":"咖啡厅","source":"observed","sharedWithUser":true')
+
+  await run(town.refreshCityMap())
+  const day = rt.worldDays.timelineOf({ characterId: 'lin' })!
+  const { arriveAt = 0, endsAt = 0 } = town.getCityMap().invitations[0]!
+  const during = (entries: TimelineEntry[]) =>
+    entries.filter(({ startAt, endAt }) => startAt < endsAt && endAt > arriveAt).map(({ title }) => title)
+  expect(during(day.entries)).toEqual(['去猫咖坐坐', '和用户聊天', '买菜回家做饭'])
+  expect(during(rt.town.dayWithDates(day))).toEqual(['和用户聊天', '去见你'])
 })
 
 test('dates take the place of free hours, by the clock: the town moves on only when somebody looks', async () => {

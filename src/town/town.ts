@@ -1,10 +1,10 @@
-import type { TimelineEntry } from '#src/life/types'
+import type { TimelineEntry, WorldTimeline } from '#src/life/types'
 import { deepClone } from '#src/runtime/basics/clone-rules'
 import { deepFreeze } from '#src/runtime/basics/frozen-rules'
 import { isRecord } from '#src/runtime/basics/value-rules'
 import { logFailure } from '#src/runtime/log-failure'
 import type { Runtime } from '#src/runtime/runtime'
-import { besideDates, lifeEntriesFor, plannedPlace, plansToTell } from './places/life-entry-rules'
+import { besideDates, dateEntry, lifeEntriesFor, plannedPlace, plansToTell } from './places/life-entry-rules'
 import { cityPlacesFor, findCityPlace, placeNameIn, requireOpenPlace } from './places/place-rules'
 import { datesOf, livePosition, NO_PARTNER, normalizeCityState } from './state-rules'
 import type { TownChanges } from './town-changes'
@@ -39,6 +39,8 @@ export interface Town {
   getCityOuting(roleId: string): string
   /** What the role's dates leave of its free time. */
   besideDates(roleId: string, entries: TimelineEntry[]): TimelineEntry[]
+  /** The role's day with its dates in it, those that it has kept and those ahead. */
+  dayWithDates(day: Pick<WorldTimeline, 'characterId' | 'entries'>): TimelineEntry[]
   /** Where the role and the user met by invitation, between those moments. */
   meetingPlaces(roleId: string, times: { start: number; end: number }): string[]
   /** All that changes the town. It is loaded when it is first needed. */
@@ -104,6 +106,12 @@ export const createTown = (rt: Runtime): Town => {
     return date.arriveAt > now ? `去${name}的路上` : name
   }
 
+  const namedDates = (town: CityState, roleId: string, since?: number) =>
+    datesOf(town, roleId, rt.phone.clock.now(), since).map((date) => ({
+      ...date,
+      location: nameIn(town, date.placeId),
+    }))
+
   const isPartner = (roleId: string) => stored().partner.actorId === roleId && !rt.roles.isWithMinor(roleId)
 
   return {
@@ -123,7 +131,7 @@ export const createTown = (rt: Runtime): Town => {
       const now = rt.phone.clock.now()
       const town = state()
       const outing = outingIn(town, roleId)
-      const dates = datesOf(town, roleId, now).map((date) => ({ ...date, location: nameIn(town, date.placeId) }))
+      const dates = namedDates(town, roleId)
       return cityPromptText(town, roleId, {
         places: placesFor(roleId, town),
         outing,
@@ -146,7 +154,8 @@ export const createTown = (rt: Runtime): Town => {
     },
 
     getCityMap() {
-      const { places: _, ...stored } = state()
+      const town = state()
+      const { places: _, ...stored } = town
       const parts = Object.entries(stored).map(([name, part]) => [name, copyOf(part)])
       const { userProfile, character: active, worldSystem } = rt.records.settings()
       const now = rt.phone.clock.now()
@@ -161,7 +170,9 @@ export const createTown = (rt: Runtime): Town => {
         places: placesFor().map((place) => ({ ...place })),
         people: [user, ...people],
         lifeEnabled: worldSystem.enabled,
-        life: Object.fromEntries(roles().map(({ id }) => [id, lifeEntriesFor(rt.records.db(), id, now)])),
+        life: Object.fromEntries(
+          roles().map(({ id }) => [id, lifeEntriesFor(rt.records.db(), id, now, datesOf(town, id, now))]),
+        ),
       }
     },
 
@@ -174,6 +185,15 @@ export const createTown = (rt: Runtime): Town => {
 
     besideDates: (roleId, entries) =>
       enabled() ? besideDates(entries, datesOf(state(), roleId, rt.phone.clock.now())) : entries,
+
+    dayWithDates({ characterId, entries }) {
+      if (!enabled() || !entries.length) return entries
+      const [start, end] = [entries[0]!.startAt, entries[entries.length - 1]!.endAt]
+      const dates = namedDates(state(), characterId, start).filter(
+        ({ arriveAt }) => arriveAt >= start && arriveAt < end,
+      )
+      return [...besideDates(entries, dates), ...dates.map(dateEntry)]
+    },
 
     meetingPlaces: (roleId, { start, end }) =>
       enabled()

@@ -47,7 +47,7 @@ export const besideDates = <Entry extends TimelineEntry>(entries: Entry[], dates
     (left, { departAt, endsAt }) =>
       left.flatMap((entry) => {
         const { startAt, endAt } = entry
-        if (isBusyEntry(entry) || endAt <= departAt || startAt >= endsAt) return [entry]
+        if (isBusyEntry(entry) || isChat(entry) || endAt <= departAt || startAt >= endsAt) return [entry]
         const parts = [
           { ...entry, endAt: departAt },
           { ...entry, startAt: endsAt },
@@ -56,6 +56,24 @@ export const besideDates = <Entry extends TimelineEntry>(entries: Entry[], dates
       }),
     entries,
   )
+
+/** A date as an entry of the day that it falls on. */
+export const dateEntry = ({ arriveAt, endsAt, location }: TravelPlan & { location: string }): TimelineEntry => ({
+  id: `date_${arriveAt}`,
+  startAt: arriveAt,
+  endAt: endsAt,
+  activityType: 'appointment',
+  title: '去见你',
+  description: '',
+  location,
+  participants: ['user'],
+  moodType: '',
+  moodText: '',
+  source: 'existing_calendar',
+  sourceEventIds: [],
+  isUserPresent: true,
+  sortOrder: 0,
+})
 
 /** What the role does now and next, beside its dates if they are given. */
 export const lifeEntriesFor = (

@@ -100,7 +100,7 @@ export const goToLifeSettings = (visit: RoomVisit) => leaveFor(visit, () => page
 const showToday = (visit: RoomVisit) =>
   visit.space.sheet('他的今天', () => {
     // It may still be in the making.
-    const day = agent().getWorldTimeline({ characterId: visit.roleId })
+    const day = agent().getLivedDay({ characterId: visit.roleId })
     return html`
       <p class="note">${visit.name}的日常片段。点开可查看生活安排与已发生的互动。</p>
       ${renderLifeJournal(day?.entries ?? [], day?.timezone ?? 'UTC')}
