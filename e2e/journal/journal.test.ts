@@ -218,9 +218,6 @@ journey(
       return window.MorvikAgent.request('/calendar-events', { method: 'POST', body: { title: '夜班', startAt } })
     })
     await copy.filter({ hasText: '夜班' }).waitFor({ state: 'attached' })
-    await noteElsewhere(page, '交班', 6)
-    await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
-    await copy.filter({ hasText: '交班' }).waitFor({ state: 'attached' })
 
     // The phone's calendar is refused: the days to remember are the app's own.
     await page.evaluate(async () => {

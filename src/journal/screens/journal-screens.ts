@@ -16,18 +16,11 @@ const startJournal = (): void => {
   afterReady(() => {
     void showAnniversaryBanner()
     phone().events.on('morvik-profile-changed', showAnniversaryBanner)
-    // The app may have lain in the background over midnight, or until an appointment was over.
-    document.addEventListener('visibilitychange', () => {
-      if (document.hidden) return
-      void showAnniversaryBanner()
-      void pages.refreshCalendarCard()
-    })
+    // The app may have lain in the background over midnight.
+    document.addEventListener('visibilitychange', showAnniversaryBanner)
   })
   // Whoever let a role write into the phone's calendar has allowed the app to read it.
-  phone().events.on('vemo-calendar-changed', () => {
-    void readComingEvents()
-    pages.refreshWidgets('calendar')
-  })
+  phone().events.on('vemo-calendar-changed', readComingEvents)
   if (!isNativeApp()) return
   window.VemoJournal = { open: pages.openJournal, openTarget: pages.openJournalTarget }
   phone().events.on('vemo-role-deleted', async ({ roleId }) => (await import('./drafts')).forgetDrafts(roleId))
