@@ -5,6 +5,7 @@ import type { TimelineEntry } from '#src/life/types'
 import { clockText, DAY_MS, HOUR_MS, MINUTE_MS } from '#src/runtime/basics/date-rules'
 import { DB_STORE_KEY } from '#src/runtime/records/records'
 import { createTownMembers } from './members'
+import type { CityInvitation } from './types'
 
 /** The town is open, and 林 and 苏 have a chat with the user. */
 const openTown = async (options: RolesOptions = {}) => {
@@ -235,7 +236,41 @@ test('who sits in the café with the user is told so, and knows of it when the d
   const during = (entries: TimelineEntry[]) =>
     entries.filter(({ startAt, endAt }) => startAt < endsAt && endAt > arriveAt).map(({ title }) => title)
   expect(during(day.entries)).toEqual(['去猫咖坐坐', '和用户聊天', '买菜回家做饭'])
-  expect(during(rt.town.dayWithDates(day))).toEqual(['和用户聊天', '去见你'])
+  expect(during(town.getDayWithDates(day))).toEqual(['和用户聊天', '去见你'])
+})
+
+test('a role’s day shows each date that falls on it and holds', async () => {
+  const { rt, phone, town, run } = await openTown({
+    now: new Date(2026, 2, 7, 21).getTime(),
+    settings: { worldSystem: { enabled: true } },
+  })
+  const { mutate } = await rt.town.changes()
+  const date = (status: CityInvitation['status'], placeId: string, hour: number): CityInvitation => {
+    const arriveAt = new Date(2026, 2, 7, hour, 30).getTime()
+    const times = { departAt: arriveAt - 10 * MINUTE_MS, arriveAt, endsAt: arriveAt + HOUR_MS }
+    const asked = { actorId: 'lin', sender: 'user', note: '', createdAt: 1, expiresAt: arriveAt + DAY_MS }
+    return { ...asked, ...times, id: placeId, key: placeId, placeId, status }
+  }
+  const invitations = [
+    date('finished', 'beach', 12),
+    date('cancelled', 'park', 14),
+    date('missed', 'books', 16),
+    date('arrived', 'cafe', 20),
+    date('accepted', 'flowers', 23),
+    date('accepted', 'lighthouse', 36),
+  ]
+  await run(mutate((state) => ({ ...state, invitations })))
+  const shown = () =>
+    town
+      .getDayWithDates(rt.worldDays.timelineOf({ characterId: 'lin' })!)
+      .filter(({ title }) => title === '去见你')
+      .map(({ startAt, endAt, location }) => `${clockText(startAt)}-${clockText(endAt)} ${location}`)
+  expect(shown()).toEqual(['12:30-13:30 海边', '20:30-21:30 咖啡厅', '23:30-00:30 花店'])
+  await phone.advance(3.2 * HOUR_MS)
+  await run(rt.worldDays.runWorldSchedule({ forceToday: true }))
+  expect(shown()).toEqual(['00:00-00:30 花店', '12:30-13:30 灯塔'])
+  await run(mutate((state) => ({ ...state, enabled: false })))
+  expect(shown()).toEqual([])
 })
 
 test('dates take the place of free hours, by the clock: the town moves on only when somebody looks', async () => {

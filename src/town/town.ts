@@ -1,10 +1,11 @@
 import type { TimelineEntry, WorldTimeline } from '#src/life/types'
+import { boundsOfDate } from '#src/life/zone-rules'
 import { deepClone } from '#src/runtime/basics/clone-rules'
 import { deepFreeze } from '#src/runtime/basics/frozen-rules'
 import { isRecord } from '#src/runtime/basics/value-rules'
 import { logFailure } from '#src/runtime/log-failure'
 import type { Runtime } from '#src/runtime/runtime'
-import { besideDates, dateEntry, lifeEntriesFor, plannedPlace, plansToTell } from './places/life-entry-rules'
+import { besideDates, dayWithDates, lifeEntriesFor, plannedPlace, plansToTell } from './places/life-entry-rules'
 import { cityPlacesFor, findCityPlace, placeNameIn, requireOpenPlace } from './places/place-rules'
 import { datesOf, livePosition, NO_PARTNER, normalizeCityState } from './state-rules'
 import type { TownChanges } from './town-changes'
@@ -39,8 +40,8 @@ export interface Town {
   getCityOuting(roleId: string): string
   /** What the role's dates leave of its free time. */
   besideDates(roleId: string, entries: TimelineEntry[]): TimelineEntry[]
-  /** The role's day with its dates in it, those that it has kept and those ahead. */
-  dayWithDates(day: Pick<WorldTimeline, 'characterId' | 'entries'>): TimelineEntry[]
+  /** The role's day with its dates in it, kept ones and those ahead. */
+  getDayWithDates(day: WorldTimeline): TimelineEntry[]
   /** Where the role and the user met by invitation, between those moments. */
   meetingPlaces(roleId: string, times: { start: number; end: number }): string[]
   /** All that changes the town. It is loaded when it is first needed. */
@@ -106,12 +107,6 @@ export const createTown = (rt: Runtime): Town => {
     return date.arriveAt > now ? `去${name}的路上` : name
   }
 
-  const namedDates = (town: CityState, roleId: string, since?: number) =>
-    datesOf(town, roleId, rt.phone.clock.now(), since).map((date) => ({
-      ...date,
-      location: nameIn(town, date.placeId),
-    }))
-
   const isPartner = (roleId: string) => stored().partner.actorId === roleId && !rt.roles.isWithMinor(roleId)
 
   return {
@@ -131,7 +126,7 @@ export const createTown = (rt: Runtime): Town => {
       const now = rt.phone.clock.now()
       const town = state()
       const outing = outingIn(town, roleId)
-      const dates = namedDates(town, roleId)
+      const dates = datesOf(town, roleId, now).map((date) => ({ ...date, location: nameIn(town, date.placeId) }))
       return cityPromptText(town, roleId, {
         places: placesFor(roleId, town),
         outing,
@@ -154,8 +149,7 @@ export const createTown = (rt: Runtime): Town => {
     },
 
     getCityMap() {
-      const town = state()
-      const { places: _, ...stored } = town
+      const { places: _, ...stored } = state()
       const parts = Object.entries(stored).map(([name, part]) => [name, copyOf(part)])
       const { userProfile, character: active, worldSystem } = rt.records.settings()
       const now = rt.phone.clock.now()
@@ -170,9 +164,7 @@ export const createTown = (rt: Runtime): Town => {
         places: placesFor().map((place) => ({ ...place })),
         people: [user, ...people],
         lifeEnabled: worldSystem.enabled,
-        life: Object.fromEntries(
-          roles().map(({ id }) => [id, lifeEntriesFor(rt.records.db(), id, now, datesOf(town, id, now))]),
-        ),
+        life: Object.fromEntries(roles().map(({ id }) => [id, lifeEntriesFor(rt.records.db(), id, now)])),
       }
     },
 
@@ -186,13 +178,15 @@ export const createTown = (rt: Runtime): Town => {
     besideDates: (roleId, entries) =>
       enabled() ? besideDates(entries, datesOf(state(), roleId, rt.phone.clock.now())) : entries,
 
-    dayWithDates({ characterId, entries }) {
-      if (!enabled() || !entries.length) return entries
-      const [start, end] = [entries[0]!.startAt, entries[entries.length - 1]!.endAt]
-      const dates = namedDates(state(), characterId, start).filter(
-        ({ arriveAt }) => arriveAt >= start && arriveAt < end,
-      )
-      return [...besideDates(entries, dates), ...dates.map(dateEntry)]
+    getDayWithDates({ characterId, localDate, timezone, entries }) {
+      if (!enabled()) return entries
+      const { start, end } = boundsOfDate(localDate, timezone)
+      const town = state()
+      const dates = datesOf(town, characterId, rt.phone.clock.now(), start)
+        .filter(({ arriveAt }) => arriveAt < end)
+        // One that began before midnight goes on in this day.
+        .map((date) => ({ ...date, arriveAt: Math.max(date.arriveAt, start), location: nameIn(town, date.placeId) }))
+      return dayWithDates(entries, dates)
     },
 
     meetingPlaces: (roleId, { start, end }) =>

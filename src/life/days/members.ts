@@ -8,11 +8,6 @@ export const createWorldMembers = (rt: Runtime) => ({
   saveWorldSettings: rt.worldDays.saveWorldSettings,
   saveWorldProfile: rt.worldDays.saveWorldProfile,
   getWorldTimeline: (day?: RoleDate) => deepClone(rt.worldDays.timelineOf(day) ?? null),
-  /** The same with the town's dates in it, as the user has seen the day. */
-  getLivedDay(day?: RoleDate) {
-    const timeline = rt.worldDays.timelineOf(day)
-    return timeline ? deepClone({ ...timeline, entries: rt.town.dayWithDates(timeline) }) : null
-  },
   wordsLeftOfWorldDay: rt.worldDays.wordsLeftOf,
   countDayUpdates: rt.worldDays.countDayUpdates,
   runWorldSchedule: async (...options: Parameters<WorldDays['runWorldSchedule']>) =>

@@ -23,6 +23,8 @@ export const isBusyEntry = ({ activityType, source }: TimelineEntry): boolean =>
 export const toldTitle = ({ title, source }: Pick<TimelineEntry, 'title' | 'source'>): string =>
   source === 'existing_calendar' ? `${title}（日历上的，你们一起的或只是用户自己的）` : title
 
+type NamedDate = TravelPlan & { location: string }
+
 const openEntries = ({ worldSystem }: Pick<AgentDb, 'worldSystem'>, roleId: string): TimelineEntry[] =>
   worldSystem.timelines
     .filter(({ characterId, status }) => characterId === roleId && status !== 'final')
@@ -47,7 +49,7 @@ export const besideDates = <Entry extends TimelineEntry>(entries: Entry[], dates
     (left, { departAt, endsAt }) =>
       left.flatMap((entry) => {
         const { startAt, endAt } = entry
-        if (isBusyEntry(entry) || isChat(entry) || endAt <= departAt || startAt >= endsAt) return [entry]
+        if (isBusyEntry(entry) || endAt <= departAt || startAt >= endsAt) return [entry]
         const parts = [
           { ...entry, endAt: departAt },
           { ...entry, startAt: endsAt },
@@ -57,8 +59,7 @@ export const besideDates = <Entry extends TimelineEntry>(entries: Entry[], dates
     entries,
   )
 
-/** A date as an entry of the day that it falls on. */
-export const dateEntry = ({ arriveAt, endsAt, location }: TravelPlan & { location: string }): TimelineEntry => ({
+const dateEntry = ({ arriveAt, endsAt, location }: NamedDate): TimelineEntry => ({
   id: `date_${arriveAt}`,
   startAt: arriveAt,
   endAt: endsAt,
@@ -74,6 +75,12 @@ export const dateEntry = ({ arriveAt, endsAt, location }: TravelPlan & { locatio
   isUserPresent: true,
   sortOrder: 0,
 })
+
+/** The day as the user has seen it. What the two wrote to each other on a date happened, too. */
+export const dayWithDates = (entries: TimelineEntry[], dates: readonly NamedDate[]): TimelineEntry[] => [
+  ...entries.flatMap((entry) => (isChat(entry) ? entry : besideDates([entry], dates))),
+  ...dates.map(dateEntry),
+]
 
 /** What the role does now and next, beside its dates if they are given. */
 export const lifeEntriesFor = (
@@ -103,7 +110,7 @@ export const lifeEntriesFor = (
 export interface Outings {
   /** Where the role is now, out of its planned day; empty without one. */
   outing: string
-  dates: (TravelPlan & { location: string })[]
+  dates: NamedDate[]
 }
 
 /**

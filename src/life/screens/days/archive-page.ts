@@ -59,7 +59,7 @@ export const createArchivePage = () => {
   let waitingFor: 'day' | 'words' | undefined
 
   const todayInZone = () => localDateInZone(Date.now(), agent().getWorldSettings().timezone)
-  const timelineOfDate = () => agent().getLivedDay({ localDate: date })
+  const timelineOfDate = () => agent().getWorldTimeline({ localDate: date })
 
   const say = (words: string) => {
     told = words
