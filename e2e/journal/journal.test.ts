@@ -174,18 +174,23 @@ journey('a day gets an appointment, a sticker and its page', 'ios', async ({ sta
   await page.locator('#home-calendar-copy', { hasText: '12:00 · <i>看海</i>' }).waitFor({ state: 'attached' })
 })
 
+/** In the phone's own calendar, by another app. */
+const noteElsewhere = (page: Page, title: string, hoursAhead: number) =>
+  page.evaluate(
+    ([title, hoursAhead]) => {
+      const { Capacitor } = window as unknown as { Capacitor: Record<string, (...call: unknown[]) => Promise<unknown>> }
+      const startAt = Date.now() + hoursAhead * 3_600_000
+      return Capacitor.nativePromise!('VemoCalendar', 'createEvent', { title, startAt, endAt: startAt + 1 })
+    },
+    [title, hoursAhead] as const,
+  )
+
 journey(
   'the home asks for the calendar only after its owner has, and then knows it at every start',
   'android',
   async (app) => {
     const page = await app.start()
-    await page.evaluate(() => {
-      const startAt = new Date(Date.now() + 24 * 3_600_000).toISOString()
-      return window.MorvikAgent.request('/calendar-events', {
-        method: 'POST',
-        body: JSON.stringify({ title: '看牙', startAt }),
-      })
-    })
+    await noteElsewhere(page, '看牙', 24)
     const copy = page.locator('#home-calendar-copy')
     const restart = async () => {
       await page.reload()
@@ -206,6 +211,13 @@ journey(
       await page.waitForTimeout(1000)
       expect(await copy.textContent()).toBe('暂无约定')
     }
+
+    // Whoever lets a role write into it need not open it.
+    await page.evaluate(() => {
+      const startAt = new Date(Date.now() + 12 * 3_600_000).toISOString()
+      return window.MorvikAgent.request('/calendar-events', { method: 'POST', body: { title: '夜班', startAt } })
+    })
+    await copy.filter({ hasText: '夜班' }).waitFor({ state: 'attached' })
 
     // The phone's calendar is refused: the days to remember are the app's own.
     await page.evaluate(async () => {

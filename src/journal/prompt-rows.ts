@@ -16,7 +16,7 @@ const eventLine = ({ startAt, allDay, title, location }: CalendarEvent): string 
 }
 
 const AGREED = `【你们已经约好的事】
-这些是 TA 或你（经 TA 同意）写进共享日历的真实约定。别装作现在才知道；除非工具真的成功了，也别说自己取消或改了哪一项。`
+这些是 TA 或你（经 TA 同意）写进共享日历的真实约定，有你们一起的，也有只是 TA 自己的，比如上班、看牙。别装作现在才知道；除非工具真的成功了，也别说自己取消或改了哪一项。`
 
 /** The user's moods and days in the prompt. */
 export const createJournalRows = (rt: Runtime): PromptRows => ({

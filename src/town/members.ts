@@ -24,7 +24,7 @@ const OPERATIONS = [
   'citySceneClose',
 ] as const
 
-type TownMembers = Pick<Town, 'getCityMap' | 'getCityPlace' | 'getCityOuting'> &
+type TownMembers = Pick<Town, 'getCityMap' | 'getCityPlace' | 'getCityOuting' | 'getDayWithDates'> &
   Pick<TownChanges, (typeof OPERATIONS)[number]> & { refreshCityMap(): Promise<CitySnapshot> }
 
 /** The town is in the phone apps alone, and only Android lets dormant roles live in it. */
@@ -44,6 +44,7 @@ export const createTownMembers = (rt: Runtime): Partial<TownMembers> => {
     getCityMap: rt.town.getCityMap,
     getCityPlace: rt.town.getCityPlace,
     getCityOuting: rt.town.getCityOuting,
+    getDayWithDates: rt.town.getDayWithDates,
     refreshCityMap: async () => (await rt.town.changes()).refresh(),
     ...Object.fromEntries(operations),
   }

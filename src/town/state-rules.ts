@@ -247,14 +247,15 @@ const isWithdrawn = ({ partner }: CityState, { trackingGrant }: CityInvitation):
   Boolean(trackingGrant) && trackingGrant !== partner.grantId
 
 /**
- * The meetings that the role has agreed to, until they are over. They go by the clock: the town itself moves on only
- * when somebody looks at it.
+ * The meetings that the role has agreed to, until they are over, and those since then that it has kept. They go by the
+ * clock: the town itself moves on only when somebody looks at it.
  */
-export const datesOf = (state: CityState, roleId: string, now: number): CityDate[] =>
+export const datesOf = (state: CityState, roleId: string, now: number, since = now): CityDate[] =>
   state.invitations.flatMap((invitation) => {
     const { actorId, status, placeId, departAt = 0, arriveAt = 0, endsAt = 0 } = invitation
-    const isAgreed = actorId === roleId && (status === 'accepted' || status === 'arrived')
-    const holds = isAgreed && endsAt > now && isPlaceUnlocked(state, placeId, roleId) && !isWithdrawn(state, invitation)
+    const isAgreed = status === 'arrived' || status === (endsAt > now ? 'accepted' : 'finished')
+    const isOwn = actorId === roleId && isAgreed && endsAt > since
+    const holds = isOwn && isPlaceUnlocked(state, placeId, roleId) && !isWithdrawn(state, invitation)
     return holds ? [{ placeId, departAt, arriveAt, endsAt }] : []
   })
 

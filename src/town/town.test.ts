@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest'
 import { type RolesOptions, startWithRoles } from '#dev/phone/apps/test-roles'
 import { runOfferedTool } from '#dev/phone/apps/test-tools'
+import type { TimelineEntry } from '#src/life/types'
 import { clockText, DAY_MS, HOUR_MS, MINUTE_MS } from '#src/runtime/basics/date-rules'
 import { DB_STORE_KEY } from '#src/runtime/records/records'
 import { createTownMembers } from './members'
+import type { CityInvitation } from './types'
 
 /** The town is open, and 林 and 苏 have a chat with the user. */
 const openTown = async (options: RolesOptions = {}) => {
@@ -227,6 +229,48 @@ test('who sits in the café with the user is told so, and knows of it when the d
   await phone.advance(5 * HOUR_MS)
   await run(rt.worldReflections.generateWorldTimelineReflection({ characterId: 'lin' }))
   expect(model.asked.pop()?.message).toContain('"location":"咖啡厅","source":"observed","sharedWithUser":true')
+
+  await run(town.refreshCityMap())
+  const day = rt.worldDays.timelineOf({ characterId: 'lin' })!
+  const { arriveAt = 0, endsAt = 0 } = town.getCityMap().invitations[0]!
+  const during = (entries: TimelineEntry[]) =>
+    entries.filter(({ startAt, endAt }) => startAt < endsAt && endAt > arriveAt).map(({ title }) => title)
+  expect(during(day.entries)).toEqual(['去猫咖坐坐', '和用户聊天', '买菜回家做饭'])
+  expect(during(town.getDayWithDates(day))).toEqual(['和用户聊天', '去见你'])
+})
+
+test('a role’s day shows each date that falls on it and holds', async () => {
+  const { rt, phone, town, run } = await openTown({
+    now: new Date(2026, 2, 7, 21).getTime(),
+    settings: { worldSystem: { enabled: true } },
+  })
+  const { mutate } = await rt.town.changes()
+  const date = (status: CityInvitation['status'], placeId: string, hour: number): CityInvitation => {
+    const arriveAt = new Date(2026, 2, 7, hour, 30).getTime()
+    const times = { departAt: arriveAt - 10 * MINUTE_MS, arriveAt, endsAt: arriveAt + HOUR_MS }
+    const asked = { actorId: 'lin', sender: 'user', note: '', createdAt: 1, expiresAt: arriveAt + DAY_MS }
+    return { ...asked, ...times, id: placeId, key: placeId, placeId, status }
+  }
+  const invitations = [
+    date('finished', 'beach', 12),
+    date('cancelled', 'park', 14),
+    date('missed', 'books', 16),
+    date('arrived', 'cafe', 20),
+    date('accepted', 'flowers', 23),
+    date('accepted', 'lighthouse', 36),
+  ]
+  await run(mutate((state) => ({ ...state, invitations })))
+  const shown = () =>
+    town
+      .getDayWithDates(rt.worldDays.timelineOf({ characterId: 'lin' })!)
+      .filter(({ title }) => title === '去见你')
+      .map(({ startAt, endAt, location }) => `${clockText(startAt)}-${clockText(endAt)} ${location}`)
+  expect(shown()).toEqual(['12:30-13:30 海边', '20:30-21:30 咖啡厅', '23:30-00:30 花店'])
+  await phone.advance(3.2 * HOUR_MS)
+  await run(rt.worldDays.runWorldSchedule({ forceToday: true }))
+  expect(shown()).toEqual(['00:00-00:30 花店', '12:30-13:30 灯塔'])
+  await run(mutate((state) => ({ ...state, enabled: false })))
+  expect(shown()).toEqual([])
 })
 
 test('dates take the place of free hours, by the clock: the town moves on only when somebody looks', async () => {
@@ -268,6 +312,20 @@ test('a role at work knows when it will meet the user in the evening', async () 
   const { invitations } = await run(town.cityInvite({ actorId: 'lin', placeId: 'park' }))
   await use('lin', 'respond_city_invite', { invitationId: invitations[0]!.id, accept: true })
   expect(rt.town.prompt('lin')).toMatch(/安排：现在到(?:[^；]*；){4}18:50-19:50@公园。/)
+})
+
+test('a role does not take the user’s own shift for its plan', async () => {
+  const { rt, phone, town, run, model } = await openTown({ settings: { worldSystem: { enabled: true } } })
+  const shift = { title: '夜班', startAt: '2026-03-03T20:00', endAt: '2026-03-04T08:00' }
+  await run(rt.request('/calendar-events', { method: 'POST', body: shift }))
+  await run(town.refreshCityMap())
+  const isOpen = /夜班（日历上的，你们一起的或只是用户自己的）/
+  await phone.advance(7 * HOUR_MS)
+  expect(rt.town.prompt('lin')).toMatch(isOpen)
+  model.usual = () => ({ text: '{"come":false,"reason":"在忙"}' })
+  await run(town.cityCheckin('park', 'public'))
+  await phone.advance(MINUTE_MS)
+  expect(model.asked.map(({ message }) => message).find((message) => message.includes('你的安排'))).toMatch(isOpen)
 })
 
 test('who has a role told where they are is there no more at breakfast', async () => {

@@ -1,10 +1,11 @@
-import type { TimelineEntry } from '#src/life/types'
+import type { TimelineEntry, WorldTimeline } from '#src/life/types'
+import { boundsOfDate } from '#src/life/zone-rules'
 import { deepClone } from '#src/runtime/basics/clone-rules'
 import { deepFreeze } from '#src/runtime/basics/frozen-rules'
 import { isRecord } from '#src/runtime/basics/value-rules'
 import { logFailure } from '#src/runtime/log-failure'
 import type { Runtime } from '#src/runtime/runtime'
-import { besideDates, lifeEntriesFor, plannedPlace, plansToTell } from './places/life-entry-rules'
+import { besideDates, dayWithDates, lifeEntriesFor, plannedPlace, plansToTell } from './places/life-entry-rules'
 import { cityPlacesFor, findCityPlace, placeNameIn, requireOpenPlace } from './places/place-rules'
 import { datesOf, livePosition, NO_PARTNER, normalizeCityState } from './state-rules'
 import type { TownChanges } from './town-changes'
@@ -39,6 +40,8 @@ export interface Town {
   getCityOuting(roleId: string): string
   /** What the role's dates leave of its free time. */
   besideDates(roleId: string, entries: TimelineEntry[]): TimelineEntry[]
+  /** The role's day with its dates in it, kept ones and those ahead. */
+  getDayWithDates(day: WorldTimeline): TimelineEntry[]
   /** Where the role and the user met by invitation, between those moments. */
   meetingPlaces(roleId: string, times: { start: number; end: number }): string[]
   /** All that changes the town. It is loaded when it is first needed. */
@@ -174,6 +177,17 @@ export const createTown = (rt: Runtime): Town => {
 
     besideDates: (roleId, entries) =>
       enabled() ? besideDates(entries, datesOf(state(), roleId, rt.phone.clock.now())) : entries,
+
+    getDayWithDates({ characterId, localDate, timezone, entries }) {
+      if (!enabled()) return entries
+      const { start, end } = boundsOfDate(localDate, timezone)
+      const town = state()
+      const dates = datesOf(town, characterId, rt.phone.clock.now(), start)
+        .filter(({ arriveAt }) => arriveAt < end)
+        // One that began before midnight goes on in this day.
+        .map((date) => ({ ...date, arriveAt: Math.max(date.arriveAt, start), location: nameIn(town, date.placeId) }))
+      return dayWithDates(entries, dates)
+    },
 
     meetingPlaces: (roleId, { start, end }) =>
       enabled()

@@ -128,6 +128,7 @@ export const saveCalendarEvent = async (
     db.calendarEvents.push(event)
     await logFailure('[calendar]', rt.records.persistDb)
   } else await addEntry(rt, 'calendarEvents', event)
+  rt.phone.events.emit('vemo-calendar-changed')
   return saved(event)
 }
 

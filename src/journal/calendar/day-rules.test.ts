@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { coversDay, eventTimes, localMoment, monthAfter, monthGrid, nextHalfHour } from './day-rules'
+import type { CalendarEvent } from '#src/runtime/types'
+import { coversDay, eventTimes, localMoment, monthAfter, monthGrid, nextHalfHour, timeOn } from './day-rules'
 
 const at = (text: string) => localMoment(text.slice(0, 10), text.slice(11)).getTime()
 
@@ -20,6 +21,16 @@ test('an appointment marks the days that it takes', () => {
     return [15, 16, 17].filter((day) => coversDay(event, `2026-05-${day}`))
   }
   expect([days('22:00', 120), days('23:00', 120), days('15:00', 1440)]).toEqual([[16], [16, 17], [16]])
+})
+
+test.each([
+  ['2026-05-16 20:00', '2026-05-17 08:00', '20:00, 到 08:00'],
+  ['2026-05-16 20:00', '2026-05-18 00:00', '20:00, 全天'],
+  ['2026-05-16 09:00', '2026-05-18 17:30', '09:00, 全天, 到 17:30'],
+])('from %s to %s each day tells what is its own', (start, end, told) => {
+  const event = { startAt: at(start), endAt: at(end), allDay: false } as CalendarEvent
+  const days = ['2026-05-16', '2026-05-17', '2026-05-18'].filter((day) => coversDay(event, day))
+  expect(days.map((day) => timeOn(event, day)).join(', ')).toBe(told)
 })
 
 test.each([

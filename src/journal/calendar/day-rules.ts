@@ -38,6 +38,12 @@ export const coversDay = ({ startAt, endAt }: Pick<CalendarEvent, 'startAt' | 'e
 
 export const startText = ({ allDay, startAt }: CalendarEvent): string => (allDay ? '全天' : clockText(startAt))
 
+/** Its time on one of the days that it covers: after the first day its start would seem to come again. */
+export const timeOn = (event: CalendarEvent, day: string): string => {
+  if (event.allDay || localToday(event.startAt) === day) return startText(event)
+  return localToday(event.endAt) === day ? `到 ${clockText(event.endAt)}` : '全天'
+}
+
 /** The times of an appointment as a form gives them. */
 export const eventTimes = (date: string, time: string, minutes: number) => {
   const allDay = minutes === ALL_DAY

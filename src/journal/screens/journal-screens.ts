@@ -8,6 +8,10 @@ import type { JournalBook, StickerTarget } from '../types'
 import { showAnniversaryBanner } from './anniversaries/anniversaries'
 import { homeMayReadEvents, loadComingEvents } from './coming-events'
 
+const readComingEvents = async (): Promise<void> => {
+  await loadComingEvents('暂无约定').catch((error) => console.warn('[home-calendar]', error))
+}
+
 const startJournal = (): void => {
   afterReady(() => {
     void showAnniversaryBanner()
@@ -15,6 +19,8 @@ const startJournal = (): void => {
     // The app may have lain in the background over midnight.
     document.addEventListener('visibilitychange', showAnniversaryBanner)
   })
+  // Whoever let a role write into the phone's calendar has allowed the app to read it.
+  phone().events.on('vemo-calendar-changed', readComingEvents)
   if (!isNativeApp()) return
   window.VemoJournal = { open: pages.openJournal, openTarget: pages.openJournalTarget }
   phone().events.on('vemo-role-deleted', async ({ roleId }) => (await import('./drafts')).forgetDrafts(roleId))
@@ -42,8 +48,7 @@ export const createJournalScreens = () => {
     start: startJournal,
     pages: {
       async refreshCalendarCard() {
-        if (!homeMayReadEvents()) return
-        await loadComingEvents('暂无约定').catch((error) => console.warn('[home-calendar]', error))
+        if (homeMayReadEvents()) await readComingEvents()
       },
       openJournal: async (book: JournalBook, owner?: string) => (await journal()).open(book, owner),
       openJournalTarget: async (target: StickerTarget, owner?: string) => (await journal()).openTarget(target, owner),

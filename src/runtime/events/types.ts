@@ -89,6 +89,7 @@ export interface AppEvents {
   'vemo-city-changed': undefined
   'vemo-city-scene-message': { sceneId: string; messageId: string }
 
+  'vemo-calendar-changed': undefined
   'vemo-journal-art-changed': { owner: string; key: JournalPageKey }
   'vemo-android-library-background': undefined
   'vemo-home-design': undefined

@@ -19,6 +19,12 @@ export const isFreeLifeEntry = (entry: TimelineEntry): boolean =>
 export const isBusyEntry = ({ activityType, source }: TimelineEntry): boolean =>
   ['work', 'sleep', 'commute', 'appointment'].includes(activityType) || source === 'existing_calendar'
 
+/** A shift or a dentist of the user's own stands in the shared calendar, too. */
+export const toldTitle = ({ title, source }: Pick<TimelineEntry, 'title' | 'source'>): string =>
+  source === 'existing_calendar' ? `${title}（日历上的，你们一起的或只是用户自己的）` : title
+
+type NamedDate = TravelPlan & { location: string }
+
 const openEntries = ({ worldSystem }: Pick<AgentDb, 'worldSystem'>, roleId: string): TimelineEntry[] =>
   worldSystem.timelines
     .filter(({ characterId, status }) => characterId === roleId && status !== 'final')
@@ -53,6 +59,29 @@ export const besideDates = <Entry extends TimelineEntry>(entries: Entry[], dates
     entries,
   )
 
+const dateEntry = ({ arriveAt, endsAt, location }: NamedDate): TimelineEntry => ({
+  id: `date_${arriveAt}`,
+  startAt: arriveAt,
+  endAt: endsAt,
+  activityType: 'appointment',
+  title: '去见你',
+  description: '',
+  location,
+  participants: ['user'],
+  moodType: '',
+  moodText: '',
+  source: 'existing_calendar',
+  sourceEventIds: [],
+  isUserPresent: true,
+  sortOrder: 0,
+})
+
+/** The day as the user has seen it. What the two wrote to each other on a date happened, too. */
+export const dayWithDates = (entries: TimelineEntry[], dates: readonly NamedDate[]): TimelineEntry[] => [
+  ...entries.flatMap((entry) => (isChat(entry) ? entry : besideDates([entry], dates))),
+  ...dates.map(dateEntry),
+]
+
 /** What the role does now and next, beside its dates if they are given. */
 export const lifeEntriesFor = (
   data: Pick<AgentDb, 'worldSystem'>,
@@ -81,7 +110,7 @@ export const lifeEntriesFor = (
 export interface Outings {
   /** Where the role is now, out of its planned day; empty without one. */
   outing: string
-  dates: (TravelPlan & { location: string })[]
+  dates: NamedDate[]
 }
 
 /**
@@ -100,10 +129,11 @@ export const plansToTell = (
   const planned = besideDates(ahead, dates)
     .filter((entry) => !isChat(entry) && entry.endAt > now)
     .map((entry) => {
-      const { startAt, endAt, title, location } = entry
+      const { startAt, endAt, location } = entry
       const running = startAt <= chatEnd
       const isGivenUp = running && outing && !isBusyEntry(entry)
-      return { startAt, endAt, running, ...(isGivenUp ? { title: '', location: outing } : { title, location }) }
+      const told = isGivenUp ? { title: '', location: outing } : { title: toldTitle(entry), location }
+      return { startAt, endAt, running, ...told }
     })
   const agreed = dates.map(({ arriveAt: startAt, endsAt: endAt, location }) => {
     const running = startAt <= now

@@ -1,7 +1,7 @@
 import { spokenText } from '#src/agent/model/silence-rules'
+import type { TimelineEntry } from '#src/life/types'
 import { MINUTE_MS } from '#src/runtime/basics/date-rules'
 import type { Runtime } from '#src/runtime/runtime'
-import type { BusyBlock } from '../invitation-rules'
 import { placeNameIn } from '../places/place-rules'
 import type { CityPersonId, CitySnapshot, CityState } from '../types'
 
@@ -10,7 +10,7 @@ export interface SceneTown {
   /** One change after all that were asked for before; answers how things stand then. */
   change(change: (state: CityState) => CityState): Promise<CitySnapshot>
   /** When the role has no time. */
-  busyBlocks(roleId: string): readonly (BusyBlock & { title: string })[]
+  busyBlocks(roleId: string): readonly TimelineEntry[]
 }
 
 export interface SceneQuestion {

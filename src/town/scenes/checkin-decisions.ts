@@ -3,6 +3,7 @@ import { extractJsonObject } from '#src/runtime/basics/loose-json-rules'
 import { shortText } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { scheduleTravel } from '../invitation-rules'
+import { toldTitle } from '../places/life-entry-rules'
 import { canNoticeCheckin, livePosition, livePositions } from '../state-rules'
 import type { CityInvitation, CityNoticeDelivery, CityState, CityVisit } from '../types'
 import type { Asking, SceneTown } from './asking'
@@ -38,7 +39,7 @@ export const createCheckinDecisions = (rt: Runtime, town: SceneTown, asking: Ask
 
   const questionText = (visit: CityVisit, roleId: string): string => {
     const plans = town.busyBlocks(roleId).filter(({ endAt }) => endAt > now())
-    const told = plans.slice(0, 6).map(({ title, startAt, endAt }) => ({ title, startAt, endAt }))
+    const told = plans.slice(0, 6).map((plan) => ({ title: toldTitle(plan), startAt: plan.startAt, endAt: plan.endAt }))
     return [
       `你刚收到${asking.nameOf('user')}在${asking.placeName(visit.placeId)}的`,
       visit.visibility === 'public' ? '公开打卡' : '已授权轨迹更新',

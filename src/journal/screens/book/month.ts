@@ -5,7 +5,7 @@ import { icon } from '#src/ui/icons/icon'
 import { draftPlace } from '#src/ui/stored/drafts'
 import { toLocalDate } from '#src/ui/text/dates'
 import { dayOf } from '../../book/reading-rules'
-import { ALL_DAY, coversDay, monthAfter, monthGrid, startText } from '../../calendar/day-rules'
+import { ALL_DAY, coversDay, monthAfter, monthGrid, timeOn } from '../../calendar/day-rules'
 import { fieldsOf, saveAppointment } from '../forms'
 import { bowHtml, dayStickersHtml } from '../stickers/layers'
 import { type Book, control, loadEntries, openSheet, readAt, redraw, sayFailure } from './book'
@@ -54,9 +54,9 @@ const daysHtml = (book: Book) => {
   )
 }
 
-const eventHtml = (event: CalendarEvent) => html`
+const eventHtml = (event: CalendarEvent, day: string) => html`
   <div class="jn-event">
-    <small>${startText(event)}</small><b>${event.title}</b>
+    <small>${timeOn(event, day)}</small><b>${event.title}</b>
     <p>${[event.location, event.description].filter(Boolean).join(' · ')}</p>
   </div>
 `
@@ -68,7 +68,7 @@ const dayDetailHtml = (book: Book) => {
     <div class="jn-detail">
       <button class="jn-refresh" aria-label="刷新日历 ↻" @click=${control(book, () => reload(book))}>刷新日历${icon('redo')}</button>
       <h3>${day.slice(5, 7)}月${day.slice(8)}日</h3>
-      ${events.length ? events.map(eventHtml) : html`<p class="jn-nothing">今天的留白，等一个小约定。</p>`}
+      ${events.length ? events.map((event) => eventHtml(event, day)) : html`<p class="jn-nothing">今天的留白，等一个小约定。</p>`}
       ${book.anniversaries
         .filter(({ date }) => date.slice(5) === day.slice(5))
         .map(({ title }) => html`<p class="jn-anniversary">♡ ${title}</p>`)}

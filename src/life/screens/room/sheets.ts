@@ -103,7 +103,7 @@ const showToday = (visit: RoomVisit) =>
     const day = agent().getWorldTimeline({ characterId: visit.roleId })
     return html`
       <p class="note">${visit.name}的日常片段。点开可查看生活安排与已发生的互动。</p>
-      ${renderLifeJournal(day?.entries ?? [], day?.timezone ?? 'UTC')}
+      ${renderLifeJournal(day ? agent().getDayWithDates!(day) : [], day?.timezone ?? 'UTC')}
       <button class="button wide" @click=${leaveFor(visit, () => pages.openWorldArchive())}>查看其他日期与今日想说</button>
       <div class="actions">
         <button class="button quiet" @click=${goToLifeSettings(visit)}>生活设置</button>
