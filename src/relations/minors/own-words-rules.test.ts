@@ -67,9 +67,11 @@ test('a bare answer to who asks for the age or the school year is kept as a whol
     ['哪天值班？', '我15 初三'],
     ['那年你在哪儿？', '我16 高二'],
     ['你老公大你几岁？', '8岁'],
+    ['我大你几岁呀？', '8岁'],
+    ['你结婚时几岁？', '我才17岁'],
     ['你们什么时候认识的？', '我16岁'],
     ['你们什么时候在一起的呀？', '我上高一，你呢'],
-    ['你初恋是什么时候？', '我才15岁'],
+    ['你初恋是什么时候？', '我15岁'],
     ['你哪年出的国？', '我11岁'],
     ['你多大学会骑车的？', '我7岁'],
     ['你爸走时，你几岁？', '12岁'],
@@ -84,16 +86,20 @@ test('a bare answer to who asks for the age or the school year is kept as a whol
     '第一次聊，你多大了？',
     '你才几岁就想这些有的没的？',
     '这么小你几岁？',
-    '我大你几岁？',
     '他大你几岁，你多大？',
     '到时你几岁？',
     '你是几年级几班的？',
   ]) {
     expect(ownMinorWords('15', asked), asked).toBe('我今年15岁')
   }
-  for (const asked of ['你什么时候陪我喝一杯？', '你是什么时候出生的？', '忘了什么时候睡着的。你醒了？'])
+  for (const asked of [
+    '你什么时候陪我喝一杯？',
+    '你昨晚什么时候睡的？',
+    '你是什么时候出生的？',
+    '忘了什么时候睡着的。你醒了？',
+  ])
     expect(ownMinorWords('我15岁', asked), asked).toBe('我15岁')
-  for (const said of ['我还没满18岁', '我16岁了', '我在读初三'])
+  for (const said of ['我还没满18岁', '我16岁了', '我才15岁', '我在读初三'])
     expect(ownMinorWords(said, '你们什么时候认识的？'), 'what is so now').toBe(said)
   for (const said of [
     '嗯。\n这是在哪儿拍的？',
@@ -106,7 +112,13 @@ test('a bare answer to who asks for the age or the school year is kept as a whol
 })
 
 test('whoever says no when asked whether he is grown is asked, and nobody who says no to something else', () => {
-  for (const asked of ['你成年了吗？', '等等，你满18了吗？', '你满十八岁了没有？不许骗我。', '你是成年人吧？']) {
+  for (const asked of [
+    '你成年了吗？',
+    '等等，你满18了吗？',
+    '你满十八岁了没有？不许骗我。',
+    '你是成年人吧？',
+    '你成年了嘛？',
+  ]) {
     const asks = (said: string) => mayBeMinorWords(said, asked)
     expect(
       ['没有', '还没呢', '没有，怎么了', '不是'].filter((said) => !asks(said)),
