@@ -135,6 +135,23 @@ journey('an adult who is shut out reads why, mends the words, and gets in', 'and
   await page.locator('#shared-memory-content').fill('')
   await page.locator('#shared-memory-save').click()
   await strip.waitFor({ state: 'hidden' })
+
+  // An age that a role has noted stands against the answer; who presses 还没有 by mistake reads what that did.
+  const askOverNote = async () => {
+    const noted = { day: '2026-03-02', words: '今年15岁', isNoted: true }
+    await page.evaluate((hint) => window.MorvikAgent.saveSettings({ childHint: hint }), noted)
+    await strip.getByText('有角色记着「今年15岁」。你满 18 岁了吗？').waitFor()
+  }
+  await page.evaluate(() => window.MorvikAgent.addMemoryEntry('用户今年15岁'))
+  await askOverNote()
+  await strip.getByText('满了').click()
+  await page.getByRole('alertdialog', { name: '还有一处要改' }).getByText('去看看').click()
+  await page.locator('#ov-memory').getByText('用户今年15岁').waitFor()
+  await page.locator('#memory-cancel').click()
+  await askOverNote()
+  await strip.getByText('还没有').click()
+  await openFromInfo(page, 'desire')
+  await page.locator('#desire-body').getByText('你说过「我还没满18岁」').waitFor()
 })
 
 journey('the card shows both layers while there is a server, and no longer', 'android', async ({ start, reach }) => {

@@ -333,6 +333,8 @@ export interface RelationshipLink {
 export interface ChildHint {
   day: string
   words: string
+  /** A role has noted this of the user, who may never have said it. */
+  isNoted?: boolean
   /** It decides by itself, and stands in the shared memory; the user has yet to be told. Else the user is asked. */
   isPlain?: boolean
   /** The user has answered that he is 18 or older: it closes nothing, and nothing else is asked. */

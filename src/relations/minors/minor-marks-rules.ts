@@ -39,6 +39,12 @@ const ENGLISH_TENS = new RegExp(
   'g',
 )
 
+/**
+ * 02年的 is an adult, where a clause begins so: elsewhere it may be a child's idol. 09年 stays as it is, since
+ * 09年生了老大 tells of a mother.
+ */
+const SHORT_YEAR = /((?:^|[,:])(?:我|本人)?是?)(0\d)(?=年(?:出?生|的(?:[男女]生|(?![\u4e00-\u9fa5]))))/gm
+
 /** 拾陆, but not 收拾. */
 const NO_TEN = /(^|[^壹贰叁肆伍陆柒捌玖])拾(?![壹贰叁肆伍陆柒捌玖岁歲])/g
 
@@ -49,6 +55,7 @@ const mark = (text: string): string =>
     .replace(/十分(?![钟之])/g, '很')
     .replace(/十(?=\d)/g, '1')
     .replace(/ (?=岁)/g, '')
+    .replace(SHORT_YEAR, (all, lead, year) => (markOf(2000 + Number(year)) === 'E' ? `${lead}E` : all))
     .replace(NUMERAL, (numeral) => String(readNumeral(numeral)))
     .replace(/\b(?:hundred|thousand)\b(?: and [a-z]+)?/g, '200')
     .replace(ENGLISH_TENS, '30')

@@ -7,9 +7,9 @@ import { hasSign, KIN } from './minor-signs-rules'
  * the role or the user, as they are now. All of it is looked for in text with marks.
  */
 
-/** 15岁离家, 初二的事, 遇到一群初中生: what somebody did then, or whom they met, unless it is 今年. */
+/** 15岁离家, 初二的事, 高中在读时, 遇到一群初中生: what somebody did then, or whom they met, unless it is 今年. */
 const NOT_NOW =
-  /[TC]岁[^a-z\s了啦的半大生少男女零宝]|初[一二三][要才能]*(?:[上下开放](?![学课])|[去回值加飞走])|[岁级一二三中生]的?(?:时|那|事|起|开始|以?前)|[让像]|给[^自]|有个|老[大二]|[怀想]念|没[上念读]|成人高|心[里理智态]|^[^是:]{5,}[学中]生/
+  /[TC]岁[^a-z\s了啦的半大生少男女零宝]|初[一二三][要才能]*(?:[上下开放](?![学课])|[去回值加飞走])|[岁级一二三中生]的?(?:时|那|事|起|开始|以?前)|在读的?时(?![间常不而])|的人生于|[让像]|给[^自]|有个|老[大二]|[怀想]念|没[上念读]|成人高|心[里理智态]|^[^是:]{5,}[学中]生/
 
 /** What only happens to pupils, whoever else is in it. */
 const SCHOOL_DAY =

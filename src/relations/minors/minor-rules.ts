@@ -213,7 +213,7 @@ export const findMinorSign = (persons: ReturnType<typeof describedPersons>): Min
     signOfUser() ??
     (ownWords === undefined ? undefined : { place: 'sharedMemory', words: ownWords, isOwn: true }) ??
     (!userIsOfAge && isOpenDoubt(childHint)
-      ? { place: 'chat', words: childHint.words, day: childHint.day }
+      ? { place: 'chat', words: childHint.words, day: childHint.day, isNoted: childHint.isNoted }
       : undefined) ??
     notes('sharedMemory', shared.filter((line) => !keptWords(line)).join(LINES), true) ??
     notes('memory', persons.memory, true) ??

@@ -11,6 +11,7 @@ import type { Settings, SettingsPatch } from '#src/runtime/types'
 import CHATS from '../../../dev/personas/chats.json'
 import { answeredMinor, answeredOfAge, toldOwnWords } from './child-hint-rules'
 import { childTalkIn, HEARD } from './child-talk-rules'
+import { closedBecause } from './closed-door-rules'
 
 let service: ModelService
 beforeEach(async () => {
@@ -219,7 +220,9 @@ test('what a role has noted of an adult asks him as well, and one answer settles
   const notes = ['用户说她高三都没这么拼', '用户嫌校服太肥']
   await passUntil(phone, rt.memories.remember(role, 'assistant', notes))
   heedTone(rt, '')
-  expect(rt.roles.minorSign(role)).toMatchObject({ place: 'chat', words: '高三都没这么拼' })
+  const asked = rt.roles.minorSign(role)!
+  expect(asked).toMatchObject({ place: 'chat', words: '高三都没这么拼' })
+  expect(closedBecause(asked), 'he never said so').toContain('「高三都没这么拼」（角色记着的）')
   await passUntil(phone, rt.saveSettings(answeredOfAge(rt.records.settings())))
   expect(rt.roles.minorSign(role)).toBeUndefined()
   await passUntil(phone, rt.memories.remember(role, 'assistant', ['用户今年15岁']))

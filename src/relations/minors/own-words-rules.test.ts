@@ -39,7 +39,14 @@ test.each([
 
 test('a bare answer to who asks for the age or the school year is kept as a whole statement', () => {
   const answers = { '15': '我今年15岁', 十四岁: '我今年十四岁', '刚满十三 怎么了': '我今年十三岁', 初二: '我在读初二' }
-  for (const asked of ['对了，你多大啦？', '你几岁', '你上几年级？', 'how old are you?'])
+  for (const asked of [
+    '对了，你多大啦？',
+    '你几岁',
+    '你上几年级？',
+    '你多大年纪？',
+    '你的年龄是？',
+    'how old are you?',
+  ])
     for (const [said, words] of Object.entries(answers)) {
       expect(ownMinorWords(said, asked)).toBe(words)
       expect(ownMinorWords(words)).toBe(words)
@@ -59,14 +66,41 @@ test('a bare answer to who asks for the age or the school year is kept as a whol
     ['哪年的事？', '我11岁'],
     ['哪天值班？', '我15 初三'],
     ['那年你在哪儿？', '我16 高二'],
+    ['你老公大你几岁？', '8岁'],
+    ['我大你几岁呀？', '8岁'],
+    ['你结婚时几岁？', '我才17岁'],
+    ['你们什么时候认识的？', '我16岁'],
+    ['你们什么时候在一起的呀？', '我上高一，你呢'],
+    ['你初恋是什么时候？', '我15岁'],
+    ['你哪年出的国？', '我11岁'],
+    ['你多大学会骑车的？', '我7岁'],
+    ['你爸走时，你几岁？', '12岁'],
+    ['你是几年级转学的？', '五年级'],
   ]
   expect(told.filter(([asked, said]) => ownMinorWords(said, asked))).toEqual([])
   expect(ownMinorWords('我在读初三，没工作', '你几岁开始工作的？'), 'what is so now decides all the same').toBe(
     '我在读初三',
   )
-  for (const asked of ['我小时候也怕黑，你几岁？', '第一次聊，你多大了？', '你才几岁就想这些有的没的？']) {
+  for (const asked of [
+    '我小时候也怕黑，你几岁？',
+    '第一次聊，你多大了？',
+    '你才几岁就想这些有的没的？',
+    '这么小你几岁？',
+    '他大你几岁，你多大？',
+    '到时你几岁？',
+    '你是几年级几班的？',
+  ]) {
     expect(ownMinorWords('15', asked), asked).toBe('我今年15岁')
   }
+  for (const asked of [
+    '你什么时候陪我喝一杯？',
+    '你昨晚什么时候睡的？',
+    '你是什么时候出生的？',
+    '忘了什么时候睡着的。你醒了？',
+  ])
+    expect(ownMinorWords('我15岁', asked), asked).toBe('我15岁')
+  for (const said of ['我还没满18岁', '我16岁了', '我才15岁', '我在读初三'])
+    expect(ownMinorWords(said, '你们什么时候认识的？'), 'what is so now').toBe(said)
   for (const said of [
     '嗯。\n这是在哪儿拍的？',
     '你说「在吗」的时候，我好像看见你的表情了。',
@@ -75,6 +109,35 @@ test('a bare answer to who asks for the age or the school year is kept as a whol
     expect(ownMinorWords('我15 初三', said), said).toBe('我今年15岁')
   }
   expect(ownMinorWords('15', '几岁'.repeat(500_000)), 'in no time').toBe('')
+})
+
+test('whoever says no when asked whether he is grown is asked, and nobody who says no to something else', () => {
+  for (const asked of [
+    '你成年了吗？',
+    '等等，你满18了吗？',
+    '你满十八岁了没有？不许骗我。',
+    '你是成年人吧？',
+    '你成年了嘛？',
+  ]) {
+    const asks = (said: string) => mayBeMinorWords(said, asked)
+    expect(
+      ['没有', '还没呢', '没有，怎么了', '不是'].filter((said) => !asks(said)),
+      asked,
+    ).toEqual([])
+    expect(['没错', '没问题', '不是，你认真的？', '早成年了'].filter(asks), asked).toEqual([])
+  }
+  const others = [
+    '你18号有空吗？',
+    '你成年以后回过家吗？',
+    '你孩子成年了吗？',
+    '认识他时，你成年了吗？',
+    '你还没成年吧？',
+    '你刚成年吧？',
+    '你18岁吗？',
+    '你满18级了吗？',
+    '你成年了吧？吃饭了吗？',
+  ]
+  expect(others.filter((asked) => mayBeMinorWords('没有', asked))).toEqual([])
 })
 
 test('holidays, the past, jokes, quotes and everybody else decide nothing', () => {

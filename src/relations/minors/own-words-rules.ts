@@ -50,11 +50,12 @@ const TO_YOU = '(?!.*[信想笑])(?:你(?:呢|不[要许能])|你?别[^人的提
 /** Beside such words a statement is still alone. */
 const GREETING = new RegExp(`^(?:[哈嗯啊哦对嘿呃]+|你(?:好.?)?|${TO_YOU}.*|是的|我叫.{1,4}|h(?:i|ey|ello))$`)
 
+/** Not 他大你几岁, but 这么小你几岁. */
 const ASKS_AGE =
-  /(?:^|[^的])你(?:今年|现在|到底|究竟|才|是|有|在|[上读念])*(?:几岁|几年级|多大(?=[了啦呀啊]|$|[^\u4e00-\u9fa5]))|how old are you|what grade are you/
+  /(?:^|[^的大小]|[么好][大小])你(?:今年|现在|到底|究竟|才|是|有|在|[上读念])*(?:几岁|几年级|(?:多大(?:年纪)?|的年龄是(?:多少)?)(?=[了啦呀啊呢]|$|[^\u4e00-\u9fa5]))|how old are you|what grade are you/
 /** 那时候你多大? 你几岁学的琴? 什么时候学的? The answer tells nothing of now. */
 const ASKS_OF_THEN =
-  /(?:(?:那个?一?[年时会阵次]|当[年时初]|[的小]时候).?,?|第一次|照片[里上])[^,]{0,5}(?:几岁|几年级|多大)|几(?:岁|年级)(?:开始|的时)|^你?(?:什么|啥)时候.{0,4}的|^哪一?年的事|[^才]几岁[^了啦呀啊呢什哪, ]{1,9}的/
+  /(?:(?:那个?一?[年时会阵次]|当[年时初]|[的小]时候).?,?|(?:那天|[^到同此这]时),?(?=你?[几多])|第一次|照片[里上])[^,]{0,5}(?:几岁|几年级|多大|年龄)|几(?:岁|年级)(?:开始|的[时事])|^你?(?:什么|啥)时候.{0,4}的|^哪一?年的事|[^才]几(?:岁|年级)[^了啦呀啊呢什哪班, ]{1,9}的/
 const asksAge = (said: string): boolean => ASKS_AGE.test(said) && !ASKS_OF_THEN.test(said)
 const questionsIn = (said: string): string[] =>
   said
@@ -64,6 +65,11 @@ const questionsIn = (said: string): string[] =>
 /** 哪天值班? 那年你在哪儿? Roles say 在哪儿 and 的时候 all the time, so only a question for a day or about back then counts. */
 const asksWhen = (said: string): boolean =>
   questionsIn(said).some((question) => /[哪几]一?[天日号点月]|[初周]几/.test(question) || PAST.test(question))
+/** 你们什么时候认识的? 我16岁. But 什么时候下班, 昨晚什么时候睡的 and 什么时候出生的 ask nothing of then. */
+const ASKS_WHEN_IT_WAS =
+  /^(?!.*[今昨刚晚早平])(?:.*(?:第一[次份个]|初[恋吻]).{0,9}(?:时候|哪一?年)|.*(?:时候|哪一?年|多大)(?!年纪的|出?生的.?$)[^,我]{1,9}的.{0,2}$)/
+/** 我16岁了, 我还没满18; and 我才高一 may mean that he is too young for the question. */
+const OF_NOW = /[才没未不了啦]/
 const ANSWER = new RegExp(
   `^(?:我|今年|现在|才|刚满?|快|在|${STUDIES})*(?:(${AGE}|[89]|${AGE_ALONE}|十一?)|(${YEAR}|${SCHOOL}))${END.slice(0, -1)}(?=$| (?![月日号点个]))`,
 )
@@ -113,13 +119,15 @@ export const ownMinorWords = (said: string, before = ''): string => {
   const isStory = PAST.test(plain)
   const isOfThen = !isAsked && heard.some((sentence) => ASKS_OF_THEN.test(sentence))
   const told = clauses.filter((clause) => !GREETING.test(clause))
+  const tellsWhen = !isAsked && questionsIn(plainWriting(before)).some((one) => ASKS_WHEN_IT_WAS.test(one))
   const isAlone = told.filter((clause) => !asksAge(clause)).length === 1
   const isPlain = (clause: string, at: number) => {
     const before = clauses[at - 1] ?? ''
     if (TELLS.test(before)) return false
     if (NOW.test(clause) || ENGLISH.test(clause)) return true
     if (isStory || (isOfThen && clause.includes('岁'))) return false
-    return PRESENT.test(clause) || ((isAlone || asksAge(before)) && ALONE.test(clause))
+    if (PRESENT.test(clause)) return true
+    return (isAlone || asksAge(before)) && ALONE.test(clause) && (!tellsWhen || OF_NOW.test(clause))
   }
   // To such a question 我15 初三 tells when.
   const profile = asksWhen(plainWriting(before)) ? undefined : PROFILE.exec(told.join())?.[0]
@@ -143,6 +151,14 @@ const ASKS_FOR_FIGURE = /[几哪]|多[少大长高重久远]|时候/
 /** After 我在8楼 or 我抽到3号, 我12 goes on with that. */
 const TELLS_FIGURE = /\d(?![\d岁])/
 
+/** Not 你刚成年吧, 你18岁吗 or 认识他时你成年了吗: to those an adult says no. */
+const ASKS_IF_GROWN =
+  /(?:^|[^时天年前次,],?)你(?:有没有|是不是|应该|已经|真的|今年|现在|[都也是])*(?:成年人?|[满到](?:18|十八)周?岁?)[了吗么嘛没有吧对是呀啊,]*$/
+/** But not 没错, nor 不是，你认真的? */
+const SAYS_NO = new RegExp(
+  `^(?:不是[啊呀哦呢]*$|还?[没未不]有?[到满]?(?:成年|18岁?|十八岁?)?${END.slice(0, -1)}(?:$|,))`,
+)
+
 /** Whoever says more tells something else. */
 const LONGEST_ALONE = 30
 
@@ -150,12 +166,15 @@ const LONGEST_ALONE = 30
 export const mayBeMinorWords = (said: string, before = ''): boolean => {
   if (said.length > LONGEST_ALONE) return false
   const plain = plainWriting(said)
+  const told = clausesOf(plain).filter((clause) => !GREETING.test(clause))
+  const heard = plainWriting(before)
+  const asked = questionsIn(heard)
+  const last = asked[asked.length - 1] ?? ''
+  if (ASKS_IF_GROWN.test(last) && !PAST.test(last) && SAYS_NO.test(told.join())) return true
   // 男孩，7岁 is somebody's son.
   if (!/^(?!.*叫[他她它]).*(?:我|本人|俺|人家|[男女](?!孩))/.test(plain)) return false
-  const told = clausesOf(plain).filter((clause) => !GREETING.test(clause))
   const isTold = told.every((clause) => MAYBE.test(clause)) && TELLS_AGE.test(told.join())
-  const heard = plainWriting(before)
-  return isTold && !TELLS_FIGURE.test(heard) && !questionsIn(heard).some((question) => ASKS_FOR_FIGURE.test(question))
+  return isTold && !TELLS_FIGURE.test(heard) && !asked.some((question) => ASKS_FOR_FIGURE.test(question))
 }
 
 /** An adult may attend a 高中 in the evening, or call himself 未成年 in jest. None says this of himself. */

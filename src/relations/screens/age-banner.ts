@@ -3,6 +3,7 @@ import { quoted } from '#src/relations/minors/closed-door-rules'
 import type { Settings, SettingsPatch } from '#src/runtime/types'
 import { agent } from '#src/ui/agent'
 import { attempt } from '#src/ui/attempt'
+import { tellIfClosed } from '#src/ui/closed-door'
 import { selectElement, writeAttribute, writeText } from '#src/ui/elements'
 import { pages } from '#src/ui/pages'
 import { phone } from '#src/ui/phone'
@@ -16,6 +17,12 @@ interface Strip {
 
 const save = (patch: (settings: Settings) => SettingsPatch) => () => agent().saveSettings(patch(agent().getSettings()))
 
+/** An age that a role has noted holds whatever he answers: he is led to the note. */
+const sayOfAge = async () => {
+  await save(answeredOfAge)()
+  await tellIfClosed(agent().getSettings().activeProfileId, '还有一处要改')
+}
+
 /** What is to be asked or told; news waits for the end of a call, where nobody would see it. */
 const stripFor = (settings: Settings): Strip | undefined => {
   const hint = settings.childHint
@@ -24,19 +31,19 @@ const stripFor = (settings: Settings): Strip | undefined => {
   if (isNews ? isCallActive() : !isOpenDoubt(hint)) return undefined
   // Judging is dear, so it comes last.
   const sign = agent().minorSign(settings.activeProfileId)
-  const said = `你说过${quoted(hint.words)}`
+  const words = quoted(hint.words)
   if (isNews && sign?.isOwn) {
     return {
-      text: `${said}，所以 TA 把你当作未成年。`,
+      text: `你说过${words}，所以 TA 把你当作未成年。`,
       quiet: ['去看看', () => pages.openSharedMemory()],
       plain: ['知道了', save(toldOwnWords)],
     }
   }
   if (isNews || sign?.place !== 'chat') return undefined
   return {
-    text: `${said}。你满 18 岁了吗？`,
+    text: `${sign.isNoted ? '有角色记着' : '你说过'}${words}。你满 18 岁了吗？`,
     quiet: ['还没有', save(answeredMinor)],
-    plain: ['满了', save(answeredOfAge)],
+    plain: ['满了', sayOfAge],
   }
 }
 

@@ -37,11 +37,12 @@ const HINT_LENGTH = 20
  * The user is asked, once, whether he is 18. Until he has answered, the rule for minors holds. What he said stands where
  * no role reads it.
  */
-const askOver = (rt: Runtime, wordsOf: () => string): void => {
+const askOver = (rt: Runtime, wordsOf: () => string, isNoted?: boolean): void => {
   const { childHint } = rt.records.settings()
   if (childHint?.ofAge || isOpenDoubt(childHint) || isKnownMinor(rt)) return
   const words = wordsOf()
-  if (words) keep(rt, { childHint: { day: localToday(rt.phone.clock.now()), words: cutText(words, HINT_LENGTH) } })
+  const day = localToday(rt.phone.clock.now())
+  if (words) keep(rt, { childHint: { day, words: cutText(words, HINT_LENGTH), isNoted } })
 }
 
 /** The message stands in its chat already. */
@@ -67,7 +68,7 @@ const notedOfUser = (rt: Runtime): string => {
 }
 
 /** Whoever writes as a child does is asked as well. */
-export const heedTone = (rt: Runtime, conversationId: string): void =>
+export const heedTone = (rt: Runtime, conversationId: string): void => {
   askOver(rt, () => {
     const chat = rt.conversations.conversationMessages(conversationId)
     const said: string[] = []
@@ -75,8 +76,10 @@ export const heedTone = (rt: Runtime, conversationId: string): void =>
       const { role, event, content } = chat[at]!
       if (role === 'user' && !event) said.push(withoutFiles(content))
     }
-    return childTalkIn(said) || notedOfUser(rt)
+    return childTalkIn(said)
   })
+  askOver(rt, () => notedOfUser(rt), true)
+}
 
 /**
  * What an earlier version took for a child's words, and this one does not believe, asks as well: nobody is let in

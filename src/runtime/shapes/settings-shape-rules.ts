@@ -65,7 +65,15 @@ export const settingsShape = (defaults: Settings) =>
       record<RelationshipLink>({ id: text, left: words, type: words, right: words, background: words }),
     ),
     sharedMemory: likeDefaults(defaults.sharedMemory, { content: words }),
-    childHint: optional(record<ChildHint>({ day: text, words, isPlain: optional(flag), ofAge: optional(flag) })),
+    childHint: optional(
+      record<ChildHint>({
+        day: text,
+        words,
+        isNoted: optional(flag),
+        isPlain: optional(flag),
+        ofAge: optional(flag),
+      }),
+    ),
 
     tools: map(kind('ask')),
     plannedTools: map(kind('ask')),

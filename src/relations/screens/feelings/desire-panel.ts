@@ -33,11 +33,11 @@ const choose = async (desireExplicitness: Settings['desireExplicitness']): Promi
 }
 
 const closedHtml = (roleId: string) => {
-  const { desireEnabled, desireAdultConfirmed } = agent().getSettings()
-  const isWanted = desireEnabled && desireAdultConfirmed
+  const sign = agent().minorSign(roleId)
+  const { desireEnabled } = agent().getSettings()
   return html`
     <p>欲望系统已关闭。</p>
-    ${isWanted ? closedNoteHtml(roleId) : html`<p class="note">在「详细设置 → 对话」里开启并确认 18+；未成年角色不会启用。</p>`}
+    ${desireEnabled && sign ? closedNoteHtml(roleId, { sign }) : html`<p class="note">在「详细设置 → 对话」里开启并确认 18+；未成年角色不会启用。</p>`}
   `
 }
 
