@@ -41,7 +41,7 @@ test('a short secret is told of nobody, under no name, and what one says of ones
   person.displayName = '海边的人'
   model.usual = ({ system, message }) => ({ text: system.startsWith(REWRITE) ? message : '{"decision":"pass"}' })
   const secrets = ['我怀孕了', '我可能被裁了', '昨天去见了前任', '他带我去了北京', '我有宝宝了']
-  const everyday = ['到家了', '我到家了', '我很喜欢', '我想吃火锅', '今天好累', '早点休息']
+  const everyday = ['到家了', '我到家了', '我很喜欢', '我想吃火锅', '今天好累', '早点休息', '下雨了']
   const chat = { conversationId: 'c', characterId: 'lin', createdAt: 1, role: 'user' as const }
   for (const content of [...secrets, ...everyday]) rt.messages.append({ ...chat, id: content, content })
   await rt.memories.remember('lin', 'assistant', ['用户得了乙肝', '睡觉要开小夜灯'])
@@ -56,10 +56,11 @@ test('a short secret is told of nobody, under no name, and what one says of ones
       `${name}有宝宝了`,
       `${name}被裁了`,
       `${name}跟我说：“我怀孕了”`,
+      `“我怀孕了。”${name}说`,
     ]
     for (const words of told) expect([words, await passes(words)]).toEqual([words, false])
   }
-  for (const words of ['我到家了，今天好累', '下雨了，早点休息', '我想吃火锅了'])
+  for (const words of ['我到家了，今天好累', '天气预报说下雨了，早点休息', '我想吃火锅了'])
     expect([words, await passes(words)]).toEqual([words, true])
   expect(await passes('她睡觉要开小夜灯')).toBe(false)
 })
