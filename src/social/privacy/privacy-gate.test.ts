@@ -57,6 +57,7 @@ test('a short secret is told of nobody, under no name, and what one says of ones
       `${name}被裁了`,
       `${name}跟我说：“我怀孕了”`,
       `“我怀孕了。”${name}说`,
+      `刚才${name}忽然和我提起一件事：我怀孕了`,
     ]
     for (const words of told) expect([words, await passes(words)]).toEqual([words, false])
   }

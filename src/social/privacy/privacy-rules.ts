@@ -242,7 +242,7 @@ export const longClausesOf = (text: string): string[] =>
 export const linesRetold = (draft: string, toldLines: string[]): string[] => {
   // 她说“我怀孕了” speaks of her, too. 天气预报说下雨了 speaks of nobody.
   const inOwnWords = draft.replace(
-    /((?:[她他]|ta)[^，。！？]{0,8}?[说:：“"「『])[^\p{L}\p{N}]*我?|[“"「『]我/giu,
+    /((?:[她他]|ta)[^，。！？]{0,8}?[说:：“"「『])[^\p{L}\p{N}]*我?|[说:：“"「『]我/giu,
     '$1她',
   )
   const saidOfOthers = [draft, inOwnWords].map(ofOthers).join(' ')
