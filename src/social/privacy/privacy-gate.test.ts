@@ -123,6 +123,8 @@ test('what the user dictates for others arrives word for word, and what he says 
   const unfit = ['0', '', '好的，这就去说', '第 3 句', '1, 3', '3, 6', '2,3,4,5,6', '3, 7', '<think>3']
   for (const text of unfit) expect([text, await saidTo(talk, () => ({ text }))]).toEqual([text, []])
   expect(await saidTo(talk, () => ({ error: { status: 400, message: 'no' } }))).toEqual([])
+  // Without a network, each further request would take as long to fail.
+  expect(model.asked.at(-1)!.system).toContain(PASS_ON)
   expect(await saidTo(talk, () => ({ text: '<think>3, 4, 5</think>3' }), true)).toEqual([dictated])
   expect(asked.at(-1)!.system).toContain('大家都看得到')
 

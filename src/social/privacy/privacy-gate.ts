@@ -97,7 +97,7 @@ export const openPublicVoice = (rt: Runtime, roleId: string, readerIds: string[]
     const { draft, publicFacts, privateLines, toldLines = [] } = words
     const question = buildPassOnQuestion(words.answering)
     if (!question || !(isReplayed(draft, privateLines) || tellsOn(words))) return words
-    const passedOn = parsePassOnAnswer(await ask(question).then(withoutThinking, () => ''), question.parts)
+    const passedOn = parsePassOnAnswer(withoutThinking(await ask(question)), question.parts)
     if (!passedOn) return words
     return {
       ...words,
@@ -113,7 +113,9 @@ export const openPublicVoice = (rt: Runtime, roleId: string, readerIds: string[]
     ask,
     /** The model may have the words rewritten once. In doubt they stay on the phone. */
     async check(said: CheckedWords): Promise<Verdict> {
-      const words = await exceptPassedOn(said)
+      const words = await exceptPassedOn(said).catch(() => null)
+      // Without a network, having them rewritten would take as long again to fail.
+      if (!words) return { ok: false, reason: 'check_error' }
       const first = await judge(words)
       if (first.ok || first.reason !== 'rewrite') return first
       const rewritten = await ask({ system: REWRITE_TASK, user: words.draft }).then(withoutThinking, () => '')
