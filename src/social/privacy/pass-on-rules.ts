@@ -38,7 +38,8 @@ export const buildPassOnQuestion = ({ toAnswer = [], toAll }: Answering = {}) =>
   if (newest?.role !== 'user' || newest.event) return null
   const parts: string[] = []
   const lines = [...BEFORE_CHAT, ...chat.filter(({ event }) => !event), BEHIND_CHAT].flatMap((message) => {
-    const words = withoutFiles(message.content)
+    // 哈哈哈 goes out with the words before it.
+    const words = withoutFiles(message.content).replace(/(\p{L})\1{2,}/gu, '$1 ')
     const read = message === newest ? words : cutText(words, EARLIER_LENGTH)
     if (message.role === 'assistant') return `角色：${read.replace(/\s+/g, ' ')}`
     return partedClausesOf(read).map((part) => `${parts.push(part.trim())}. ${part.trim()}`)

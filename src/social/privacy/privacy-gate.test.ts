@@ -76,14 +76,18 @@ const linesWith = (message: string, ...words: string[]): string =>
 test('what the user dictates for others arrives word for word, and what he says in the same breath reaches nobody', async () => {
   const { rt, model } = await startOnServer(await startSocialServer(), 'mine')
   const secret = '我被公司裁掉了'
-  const dictated = '周六三点老地方见！'
+  const dictated = '周六三点老地方见哈哈哈！'
   const talks = [
-    [`跟他说周六三点老地方见，${secret}`],
-    [`${secret}😭周六三点老地方见 帮我发出去`],
-    [`医生说${secret}哈哈哈哈别笑。替我问问他们：周六三点老地方见？`],
-    [`给大家讲一声 “周六三点老地方见”${secret}`],
-    ['帮我跟阿宁说一声', '好呀，\n带什么话？', `周六三点老地方见！其实${secret}，谁都别说`],
-    ['周六三点老地方见', '要我告诉阿宁吗？', `嗯。${secret}\n${framedFile('给群里.txt', `通知。告诉大家，${secret}`)}`],
+    [`跟他说周六三点老地方见哈哈哈，${secret}`],
+    [`${secret}😭周六三点老地方见哈哈哈 帮我发出去`],
+    [`医生说${secret}哈哈哈哈别笑。替我问问他们：周六三点老地方见哈哈哈？`],
+    [`给大家讲一声 “周六三点老地方见哈哈哈”${secret}`],
+    ['帮我跟阿宁说一声', '好呀，\n带什么话？', `周六三点老地方见哈哈哈！其实${secret}，谁都别说`],
+    [
+      '周六三点老地方见哈哈哈',
+      '要我告诉阿宁吗？',
+      `嗯。${secret}\n${framedFile('给群里.txt', `通知。告诉大家，${secret}`)}`,
+    ],
   ].map((talk, nth) =>
     talk.map((content, at): ChatMessage => {
       const role = at === 1 ? 'assistant' : 'user'
@@ -114,7 +118,7 @@ test('what the user dictates for others arrives word for word, and what he says 
 角色：没事，有我在。
 2. 帮我跟阿宁说一声
 角色：好呀， 带什么话？
-3. 周六三点老地方见！
+3. 周六三点老地方见哈 ！
 4. 其实我被公司裁掉了，
 5. 谁都别说
 6. 还有我睡觉要开灯这事只跟你说。`)

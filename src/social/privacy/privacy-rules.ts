@@ -118,7 +118,7 @@ export const clausesOf = (text: string): string[] =>
 
 /** In a chat, blanks, emojis and 哈哈哈 part the words as well. */
 export const partedClausesOf = (text: string): string[] =>
-  clausesOf(text.replace(/(\p{L})\1{2,}/gu, '\n$&\n').replace(/[\u3400-\u9fff][^\p{L}\p{N}]+(?=\p{L})/gu, '$&\n'))
+  clausesOf(text.replace(/(\p{L})\1{2,}/gu, '，').replace(/[\u3400-\u9fff][^\p{L}\p{N}]+(?=\p{L})/gu, '$&\n'))
 
 /** 其实我怀孕了 and 医生说我怀孕了 tell no less than 我怀孕了. */
 export const saidClausesOf = (text: string): string[] => [
