@@ -239,6 +239,7 @@ export interface ModelCallOptions extends ChatStreamCallbacks {
   participantIds?: string[]
   ofChild?: boolean
   replacedIds?: ReadonlySet<string>
+  toAnswer?: readonly ChatMessage[]
   /** Send through the web view's own HTTP client, and through the phone's only if that fails. */
   browserTransport?: boolean
   /** The app itself has just run a tool for this turn, so the reply may say that it is done. */
@@ -299,6 +300,8 @@ export interface ToolContext {
   ofChild?: boolean
   /** Messages of the chat that go when the reply is there. To a tool they are gone already. */
   replacedIds?: ReadonlySet<string>
+  /** What the role answers, the newest message last. Missing where it speaks of its own accord. */
+  toAnswer?: readonly ChatMessage[]
 }
 
 /** A tool call that the app decided on, not the model. */

@@ -118,8 +118,8 @@ export const createModels = (rt: Runtime): Models => {
     toolsWanted: boolean,
   ): Promise<ModelRequest> => {
     const { enabledToolNames, disabledToolNames, requiredToolName = '', conversationId = sessionKey } = options
-    const { roleId = rt.roles.activeRoleId(), ownChat, participantIds, ofChild, replacedIds } = options
-    const context = { roleId, conversationId, ownChat, participantIds, ofChild, replacedIds }
+    const { roleId = rt.roles.activeRoleId(), ownChat, participantIds, ofChild, replacedIds, toAnswer } = options
+    const context = { roleId, conversationId, ownChat, participantIds, ofChild, replacedIds, toAnswer }
     const provider = normalizeProvider(options.provider ?? providerOf(roleId), rt.phone.platform)
     checkProvider(provider, onAndroid())
 

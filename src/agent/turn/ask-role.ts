@@ -30,7 +30,7 @@ export const askRole = async (rt: Runtime, question: Question): Promise<Finished
 
   const window = historyWindow(messages, rt.phone.platform)
   const ofChild = rt.nursery.isSpokenOf(window)
-  const context: ToolContext = { roleId, conversationId, ownChat: true, ofChild, replacedIds }
+  const context: ToolContext = { roleId, conversationId, ownChat: true, ofChild, replacedIds, toAnswer: messages }
   const offered = await orAborted(signal, rt.toolList.toolNamesForTurn(window, context))
   const hostAction = await rt.hostLock.runExplicitLockRequest(window, context)
   const { role, cityCard } = messages[messages.length - 1] ?? {}

@@ -1,6 +1,7 @@
 import { BY_OTHERS, inputSchema, type LocalTool, NO_INPUT, type ToolInput } from '#src/agent/tools/local-tool-rules'
 import { shortText, textOf } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
+import { changedWords } from '../privacy/privacy-rules'
 import { MAX_MESSAGE_CHARS } from '../server/reply-rules'
 import { serverGroupSpeak } from '../server-groups/replies/group-speak'
 
@@ -14,10 +15,6 @@ const peerOf = (input: ToolInput): [peerUserId: string, peerCharacterId: string]
   if (!user || !character) throw new Error('需要对方主人的用户 ID（peerUserId）和对方的角色 ID（peerCharacterId）')
   return [user, character]
 }
-
-/** Or the role would tell the user that its own words went out. */
-const changedWords = (message: string, sent: string) =>
-  sent !== message && { note: `发布前检查换了说法，实际发出的是：「${sent}」` }
 
 /** A role among the roles of other people. */
 export const createFriendTools = (rt: Runtime): LocalTool[] => {
@@ -89,17 +86,18 @@ export const createFriendTools = (rt: Runtime): LocalTool[] => {
         const { roleId } = context
         requireAwake(roleId)
         if (rt.roles.isPossessAsleep()) throw new Error('现在是睡觉/休眠时段，不会在群里发言。')
+        const answering = { ...context, toAll: true }
         const speech = { groupName: textOf(input.groupName), message: shortText(input.message, MAX_MESSAGE_CHARS) }
         if (!speech.message) throw new Error('要在群里说什么？')
 
         // A failure here fails the tool: the direct way knows nothing of the group's limits.
-        const guarded = await serverGroupSpeak(rt, roleId, speech, context)
+        const guarded = await serverGroupSpeak(rt, roleId, speech, answering)
         if (guarded?.sent === '') return { ok: true, message: '想了想，还是先保持沉默。' }
         if (guarded) return { ok: true, message: '已在群里说了。', ...changedWords(speech.message, guarded.sent) }
 
         const account = await rt.socialApi.me()
         const seat = { characterId: roleId, userId: account.userId }
-        const { group, sent } = await rt.socialCharacters.speakInGroup({ ...speech, ...seat }, context)
+        const { group, sent } = await rt.socialCharacters.speakInGroup({ ...speech, ...seat }, answering)
         return { ok: true, message: `已在「${group}」里说了。`, ...changedWords(speech.message, sent) }
       },
     },

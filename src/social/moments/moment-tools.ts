@@ -4,6 +4,7 @@ import { cutText } from '#src/runtime/basics/text-rules'
 import { listOf, textOf } from '#src/runtime/basics/value-rules'
 import { toldUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
+import { changedWords } from '../privacy/privacy-rules'
 import type { Moment } from '../types'
 import { FEW_READERS_NOTE, isForFew, MOMENTS_READ } from './few-readers-rules'
 import { existsFor, picturesOf } from './moment-rules'
@@ -55,14 +56,15 @@ const createPostTool = (rt: Runtime): LocalTool => ({
       ? '（这次没能发成语音，已按文字发出）'
       : '（这次没能发成语音：还没配置声音，已按文字发出）'
 
-    const { id, server } = await postCharacterMoment(rt, roleId, content, { voice, hiddenFromIds, answering: context })
-    const isHeldBack = !voice && !server && rt.socialApi.configured()
-    void rt.commentRounds.queueMomentReactions(id)
+    const post = await postCharacterMoment(rt, roleId, content, { voice, hiddenFromIds, answering: context })
+    const isHeldBack = !voice && !post.server && rt.socialApi.configured()
+    void rt.commentRounds.queueMomentReactions(post.id)
     return {
       ok: true,
-      momentId: id,
+      momentId: post.id,
       asVoice: voice !== null,
       message: `发出去了${voice ? '（语音动态）' : ''}，用户在「朋友圈」能看到；其他角色可能会来评论。${wantsVoice && !voice ? whyText : ''}${isHeldBack ? HELD_BACK : ''}`,
+      ...(post.server && changedWords(content, post.content)),
     }
   },
 })

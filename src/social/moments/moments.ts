@@ -2,7 +2,7 @@ import { shortText } from '#src/runtime/basics/value-rules'
 import { logFailure } from '#src/runtime/log-failure'
 import { fillUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
-import type { Answering } from '../privacy/privacy-gate'
+import type { Answering } from '../privacy/pass-on-rules'
 import { withShownUserName } from '../server/shown-name'
 import type { Moment, MomentComment, MomentVisibility, MomentVoice } from '../types'
 import {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { parsePersonaAnswer } from './persona-reading-rules'
+import { parseChosenParts } from './persona-reading-rules'
 
 test.each([
   ['1, 3', [0, 2]],
@@ -12,5 +12,5 @@ test.each([
   ['第 2 句', null],
   ['2，9', null],
 ])('of three sentences the answer %j names %j', (answer, places) => {
-  expect(parsePersonaAnswer(answer, ['一', '二', '三'])).toEqual(places)
+  expect(parseChosenParts(answer, ['一', '二', '三'])).toEqual(places)
 })

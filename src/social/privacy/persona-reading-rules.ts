@@ -11,10 +11,10 @@ export const buildPersonaQuestion = (parts: string[]) => ({
 })
 
 /**
- * The places of those parts, counted from 0; null for anything but a list of their numbers. Some models add a word about
- * their choice, which must name no further one.
+ * The places of the chosen parts, counted from 0; null for anything but a list of their numbers. Some models add a word
+ * about their choice, which must name no further one.
  */
-export const parsePersonaAnswer = (answer: string, parts: string[]): number[] | null => {
+export const parseChosenParts = (answer: string, parts: string[]): number[] | null => {
   const lists = answer.split('\n').filter((line) => /\d/.test(line))
   const numbers = lists.flatMap((line) => line.match(/\d+/g) ?? []).map(Number)
   const isList = lists.length > 0 && lists.every((line) => /^[\d\s,，、;；.。*[\]]+$/.test(line))

@@ -1,7 +1,6 @@
 import { isSilence } from '#src/agent/model/silence-rules'
-import type { ChatMessage, ToolContext } from '#src/agent/types'
+import type { ChatMessage } from '#src/agent/types'
 import { splitThinkTags } from '#src/agent/wire/think-rules'
-import { withoutFiles } from '#src/chat/text/file-text-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
 import { listOf } from '#src/runtime/basics/value-rules'
 import { randomBase36 } from '#src/runtime/ids'
@@ -11,16 +10,16 @@ import { wordsForFew } from '../moments/few-readers-rules'
 import { shownUserName } from '../moments/role-voice'
 import { PERSONA_IN_ROSTER } from '../roster-tools'
 import { CALLED_BY_ALL, withoutPrivateName, withShownUserName } from '../server/shown-name'
+import { type Answering, buildPassOnQuestion, parsePassOnAnswer } from './pass-on-rules'
 import {
   buildSelfCheckPrompt,
   clausesOf,
   filterPublicPersona,
   isReplayed,
+  linesBeyond,
   linesRetold,
-  linesSaidIn,
   longClausesOf,
   parseSelfCheck,
-  requestsIn,
   saidClausesOf,
   selectPrivateRecalls,
 } from './privacy-rules'
@@ -44,6 +43,8 @@ export interface CheckedWords {
   toldLines?: string[]
   /** What the role may call the user. */
   userNames?: string[]
+  /** Without it nobody can have asked for them. */
+  answering?: Answering
   allowedMemoryIds: string[]
 }
 
@@ -91,23 +92,36 @@ export const openPublicVoice = (rt: Runtime, roleId: string, readerIds: string[]
     return { ok: false, reason: parseError ? 'check_invalid' : decision }
   }
 
+  /** What the user wants others to hear is private no more. Asked only where the words would be held back. */
+  const exceptPassedOn = async (words: CheckedWords): Promise<CheckedWords> => {
+    const { draft, publicFacts, privateLines, toldLines = [] } = words
+    const question = buildPassOnQuestion(words.answering)
+    if (!question || !(isReplayed(draft, privateLines) || tellsOn(words))) return words
+    const passedOn = parsePassOnAnswer(withoutThinking(await ask(question)), question.parts)
+    if (!passedOn) return words
+    return {
+      ...words,
+      // The answer may name a secret by mistake, so whoever checks the words is not to believe all of it.
+      publicFacts: `${publicFacts}\n主人让说出去的话（听着像秘密的除外）：\n${passedOn}`,
+      privateLines: linesBeyond(passedOn, privateLines),
+      toldLines: linesBeyond(passedOn, toldLines),
+    }
+  }
+
   return {
     withMinor,
     ask,
     /** The model may have the words rewritten once. In doubt they stay on the phone. */
-    async check(words: CheckedWords): Promise<Verdict> {
+    async check(said: CheckedWords): Promise<Verdict> {
+      const words = await exceptPassedOn(said).catch(() => null)
+      // Without a network, having them rewritten would take as long again to fail.
+      if (!words) return { ok: false, reason: 'check_error' }
       const first = await judge(words)
       if (first.ok || first.reason !== 'rewrite') return first
       const rewritten = await ask({ system: REWRITE_TASK, user: words.draft }).then(withoutThinking, () => '')
       return isSilence(rewritten) ? first : judge({ ...words, draft: rewritten })
     },
   }
-}
-
-/** The chat that a role answers while it writes to others, as its tools know it. */
-export type Answering = Pick<ToolContext, 'conversationId' | 'replacedIds'> & {
-  /** What the user wants one person to hear is nothing for a post. */
-  toAll?: boolean
 }
 
 const MESSAGES_KEPT_BACK = 200
@@ -179,23 +193,6 @@ const wordsNotedFor = (rt: Runtime, roleId: string): string[] => {
   ]
 }
 
-/** 「说什么呀？」 after 「帮我跟他说一声」 leaves the request open. */
-const ASKS_FOR_WORDS = /[说讲发写问][点些句]?(?:什么|啥)[^。！!？?]*[？?]\s*$/
-
-/** What the user has typed since the role's last answer. */
-const wordsAnswered = (rt: Runtime, { conversationId, replacedIds }: Answering): string => {
-  const chat = rt.conversations.conversationMessages(conversationId).filter(({ id }) => !replacedIds?.has(id))
-  const isAnswer = chat.map(
-    ({ role, event, brokenOff, content }) =>
-      role === 'assistant' && !event && !brokenOff && !ASKS_FOR_WORDS.test(content),
-  )
-  return chat
-    .slice(isAnswer.lastIndexOf(true) + 1)
-    .filter(({ role, event }) => role === 'user' && !event)
-    .map(({ content }) => withoutFiles(content))
-    .join('\n')
-}
-
 /** What the roster tells a role of the others. */
 const personasInRoster = (rt: Runtime, readerId: string, userName: string): string[] => {
   const others = rt.records.settings().profiles.filter(({ id }) => id !== readerId)
@@ -206,7 +203,7 @@ const personasInRoster = (rt: Runtime, readerId: string, userName: string): stri
  * What a role in its own chat knows, and the model that checks its words does not. Never for an answer to others:
  * by having the role repeat their guesses they would learn from its silence what it knows.
  */
-export const privateLinesOf = async (rt: Runtime, roleId: string, answering?: Answering) => {
+export const privateLinesOf = async (rt: Runtime, roleId: string) => {
   const shown = await rt.publicPersonas.textOf(roleId)
   const { character } = rt.roles.requireRole(roleId)
   const { userProfile, sharedMemory } = rt.records.settings()
@@ -241,18 +238,10 @@ export const privateLinesOf = async (rt: Runtime, roleId: string, answering?: An
     ...newestWordsOfUser(rt, MESSAGES_REMEMBERED, (chatOf) => chatOf === roleId).slice(MESSAGES_KEPT_BACK),
     ...wordsOfOtherRoles(rt, roleId).flatMap(asPassedOn),
   ].flatMap(longClausesOf)
-  const toPassOn = answering ? requestsIn(wordsAnswered(rt, answering), answering.toAll) : ''
-  const exceptPassedOn = (lines: string[]): string[] => {
-    const kept = new Set(lines)
-    for (const line of linesSaidIn(toPassOn, [...kept])) kept.delete(line)
-    return [...kept]
-  }
   const names = [userProfile.name, character.userName, character.assistantRemark, await shownUserName(rt)]
   return {
-    privateLines: exceptPassedOn(
-      [...personaBeyond(filterPublicPersona(character.prompt)), ...known].flatMap(clausesOf),
-    ),
-    toldLines: exceptPassedOn([...toldLines, ...toldInAll]),
+    privateLines: [...personaBeyond(filterPublicPersona(character.prompt)), ...known].flatMap(clausesOf),
+    toldLines: [...new Set([...toldLines, ...toldInAll])],
     userNames: [...calledInTexts, ...names.map(toldUserName)].filter(Boolean),
   }
 }
@@ -271,7 +260,8 @@ export const wordsForOthers = async (
   const verdict = await openPublicVoice(rt, roleId, readerIds).check({
     draft,
     publicFacts: await withShownUserName(rt, await rt.publicPersonas.textOf(roleId)),
-    ...(await privateLinesOf(rt, roleId, answering)),
+    ...(await privateLinesOf(rt, roleId)),
+    answering,
     allowedMemoryIds: [],
   })
   return verdict.ok ? withoutPrivateName(rt, roleId, verdict.draft) : null

@@ -117,8 +117,8 @@ export const clausesOf = (text: string): string[] =>
   sentencesOf(text).flatMap((sentence) => sentence.match(/[^，,]*[，,]+\s*|[^，,]+/g) ?? [])
 
 /** In a chat, blanks, emojis and 哈哈哈 part the words as well. */
-const partedClausesOf = (text: string): string[] =>
-  clausesOf(text.replace(/(\p{L})\1{2,}/gu, '，').replace(/([\u3400-\u9fff])[^\p{L}\p{N}]+(?=\p{L})/gu, '$1，'))
+export const partedClausesOf = (text: string): string[] =>
+  clausesOf(text.replace(/(\p{L})\1{2,}/gu, '，').replace(/[\u3400-\u9fff][^\p{L}\p{N}]+(?=\p{L})/gu, '$&\n'))
 
 /** 其实我怀孕了 and 医生说我怀孕了 tell no less than 我怀孕了. */
 export const saidClausesOf = (text: string): string[] => [
@@ -240,8 +240,11 @@ export const longClausesOf = (text: string): string[] =>
  * person, when the role says them of somebody else.
  */
 export const linesRetold = (draft: string, toldLines: string[]): string[] => {
-  // 她说“我怀孕了” speaks of her, too.
-  const inOwnWords = draft.replace(/([说:：“"「『])[^\p{L}\p{N}]*我?/gu, '$1她')
+  // 她说“我怀孕了” speaks of her, too. 天气预报说下雨了 speaks of nobody.
+  const inOwnWords = draft.replace(
+    /((?:[她他]|ta)[^，。！？]{0,8}?[说:：“"「『])[^\p{L}\p{N}]*我?|[说:：“"「『]我/giu,
+    '$1她',
+  )
   const saidOfOthers = [draft, inOwnWords].map(ofOthers).join(' ')
   const said = withoutPersons(draft)
   return toldLines.filter((line) => {
@@ -251,51 +254,12 @@ export const linesRetold = (draft: string, toldLines: string[]): string[] => {
   })
 }
 
-const WHOM = '(?:[他她]们?|[^他她你您妳我谁别没不了]{1,3}?)'
-/** 跟他说了, 跟家里说不出口 and 在群里发现 tell what was, and ask for nothing. */
-const SAY = '(?:[说讲]|发(?!现))(?![了过]|不出口)'
-const ASKED = [
-  `[跟和给]${WHOM}${SAY}`,
-  `(?:告诉|转告|提醒|问问|问一?下)(?:一下)?${WHOM}`,
-  '[问回][他她]',
-  `[在到]?(?:群里|朋友圈)(?:${SAY}|[问喊])`,
-  '发[一个条到]*(?:群里|朋友圈|动态)',
-].join('|')
-/** It begins its clause: 我还没跟他说 asks for nothing, nor do 跟他说了 and 告诉你个秘密. */
-const REQUEST = `^(?:[你请快去再就那先]|[帮替]我|帮忙|麻烦|记得|能不能|可以)*(?:${ASKED})`
-const REQUEST_ALONE = `${REQUEST}[一个条声下句好]*(?:消息|私信)?`
-
-/** 跟他说周六见 */
-const HOLDS_WORDS = new RegExp(REQUEST)
-/** 提醒他，记得带伞 */
-const COMES_BEFORE_WORDS = new RegExp(`${REQUEST_ALONE}[, ]$`)
-/** 我升职了，发个朋友圈. But 我喜欢他，你问问他 passes nothing on. */
-const COMES_AFTER_WORDS = new RegExp(`(?!.*问)${REQUEST_ALONE}[吧呀啊哦]?[。!]?$`)
-
-const TELLS_ALL = /大家|所有人|[友他她]们|朋友圈|动态|群/
-
-/**
- * So much of the user's words a role is to pass on: each request, with the one clause that it stands beside. For a post
- * only what all are to hear: 跟他说我怀孕了，别发朋友圈.
- */
-export const requestsIn = (said: string, toAll = false): string => {
-  const clauses =
-    said
-      .normalize('NFKC')
-      // 7:30 and "see you" are one.
-      .replace(/([a-z0-9])[ .:](?=[a-z0-9])/gi, '$1')
-      .replace(/[^\p{L}\p{N}]+/gu, (signs) => signs.match(/[。!?:,]/)?.[0] ?? ' ')
-      .trim()
-      // What is dictated after a colon goes on to the end of its sentence.
-      .match(/[^。!?:, ]+(?::[^。!? ]*)?[。!?, ]?/g) ?? []
-  const asks = (request: RegExp, clause = '') => request.test(clause) && (!toAll || TELLS_ALL.test(clause))
-  const isToPassOn = (clause: string, at: number) =>
-    asks(HOLDS_WORDS, clause) || asks(COMES_BEFORE_WORDS, clauses[at - 1]) || asks(COMES_AFTER_WORDS, clauses[at + 1])
-  return clauses.filter(isToPassOn).join('\n')
-}
-
-/** Which of the lines the user's own words hold, however short. */
-export const linesSaidIn = (words: string, lines: string[]): string[] => {
+/** Without the lines that those words hold, however short. */
+export const linesBeyond = (words: string, lines: string[]): string[] => {
   const said = withoutPersons(words)
-  return lines.filter((line) => said.includes(withoutPersons(line)))
+  return lines.filter((line) => !said.includes(withoutPersons(line)))
 }
+
+/** Or the role would tell the user that its own words went out. */
+export const changedWords = (message: string, sent: string) =>
+  sent !== message && { note: `发布前检查换了说法，实际发出的是：「${sent}」` }

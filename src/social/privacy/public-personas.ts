@@ -6,7 +6,7 @@ import { createQueue } from '#src/runtime/queue'
 import { toldUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { djb2Hex } from '../server-groups/memory/scope-rules'
-import { buildPersonaQuestion, PUBLIC_PERSONAS_KEY, parsePersonaAnswer } from './persona-reading-rules'
+import { buildPersonaQuestion, PUBLIC_PERSONAS_KEY, parseChosenParts } from './persona-reading-rules'
 import { withoutThinking } from './privacy-gate'
 import { filterPublicPersona, partsOfPersona } from './privacy-rules'
 
@@ -62,7 +62,7 @@ export const createPublicPersonas = (rt: Runtime): PublicPersonas => {
     const { system, user } = buildPersonaQuestion(parts)
     const ask = () => rt.models.askAsCharacter(role, system, user, `public-persona-${roleId}`)
     const answer = filterPublicPersona(prompt) ? withoutThinking((await ask()).text) : '0'
-    const ofUser = parsePersonaAnswer(answer, parts)
+    const ofUser = parseChosenParts(answer, parts)
     if (!ofUser) {
       pausedUntil.set(paused, clock.now() + LONG_PAUSE_MS)
       throw new Error('the answer names no sentences')

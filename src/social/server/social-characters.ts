@@ -1,7 +1,8 @@
 import { cutText } from '#src/runtime/basics/text-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { findServerGroup } from '../group-rules'
-import { type Answering, wordsForOthers } from '../privacy/privacy-gate'
+import type { Answering } from '../privacy/pass-on-rules'
+import { wordsForOthers } from '../privacy/privacy-gate'
 import type { ServerGroupName } from '../types'
 import {
   displayNameOf,

@@ -1,5 +1,5 @@
 import type { Runtime } from '#src/runtime/runtime'
-import type { Answering } from '../../privacy/privacy-gate'
+import type { Answering } from '../../privacy/pass-on-rules'
 import { bindingsOf, currentAccount } from '../memory/account'
 import type { TurnRefusal } from './turn-rules'
 

@@ -1,7 +1,8 @@
 import { every } from '#src/platform/every'
 import { listOf, numberOf, recordOf, textOf } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
-import { type Answering, privateLinesOf } from '../../privacy/privacy-gate'
+import type { Answering } from '../../privacy/pass-on-rules'
+import { privateLinesOf } from '../../privacy/privacy-gate'
 import { readGroupName, readList, readMessage } from '../../server/reply-rules'
 import { compareSeq } from '../../server/seq-rules'
 import { withoutPrivateName } from '../../server/shown-name'
@@ -257,8 +258,8 @@ export const createGroupReplyWorker = (rt: Runtime): GroupReplyWorker => {
       tracker.countDraft(groupId, speakerKey(scope), clock.now())
       // In its own chat the role knows everything, so here the filter holds whatever its switch says.
       const voice = await openGroupVoice(rt, { ...scope, policy: { ...policy, intimacyFilterEnabled: true } })
-      const lines = await privateLinesOf(rt, scope.localProfileId, answering)
-      const said = { draft, ...lines, allowedMemoryIds: [] }
+      const lines = await privateLinesOf(rt, scope.localProfileId)
+      const said = { draft, ...lines, answering, allowedMemoryIds: [] }
       let sent = ''
       const outcome = await voice.speak(scope, said, async (body) => {
         sent = await withoutPrivateName(rt, scope.localProfileId, body)
