@@ -4,7 +4,7 @@ import { expect } from 'vitest'
 export const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 
 /** It may have gone again before anybody looks; its words stay until the next one. */
-export const toast = (page: Page, text: string) => page.locator('#home-toast', { hasText: text }).waitFor()
+export const toast = (page: Page, text: string) => page.locator('.toast', { hasText: text }).waitFor()
 
 export const reads = (page: Page, selector: string, text: string) => page.locator(selector).getByText(text).waitFor()
 
