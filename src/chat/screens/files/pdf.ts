@@ -27,6 +27,17 @@ class CMapReaderFactory {
   }
 }
 
+/** Radicals that Unicode does not call the same as the characters they look like. */
+const RADICALS =
+  '⺠民⻁虎⻄西⻅见⻆角⻉贝⻋车⻑長⻓长⻔门⻘青⻙韦⻚页⻛风⻜飞⻝食⻢马⻣骨⻤鬼⻥鱼⻦鸟⻧卤⻨麦⻩黄⻪黾⻬齐⻮齿⻰龙⼾户'
+
+/** Browsers write radicals into a document in place of the characters that a font draws alike. */
+const withoutRadicals = (text: string): string =>
+  text.replace(/[\u2e80-\u2fdf]/g, (sign) => {
+    const at = RADICALS.indexOf(sign)
+    return at < 0 ? sign.normalize('NFKC') : RADICALS[at + 1]!
+  })
+
 /** Lends the document to `read`, and lets go of it whatever happens. */
 export const withPdf = async (data: ArrayBuffer, read: (pdf: PdfText) => Promise<string>): Promise<string> => {
   // CVE-2026-16633 concerns the scripting of a viewer; here only text is read, and no script of a document runs.
@@ -39,10 +50,14 @@ export const withPdf = async (data: ArrayBuffer, read: (pdf: PdfText) => Promise
         const page = await document.getPage(number).catch(unreadable)
         const { items } = await page.getTextContent().catch(unreadable)
         page.cleanup()
-        return items
-          .map((item) => ('str' in item ? item.str + (item.hasEOL ? '\n' : ' ') : ''))
-          .join('')
-          .trim()
+        const texts = items.filter((item) => 'str' in item)
+        // Blanks are items of their own, but for where the writer goes back on a line.
+        const text = texts.map(({ str, hasEOL, transform }, at) => {
+          const before = texts[at - 1]
+          const goesBack = str && before && !before.hasEOL && transform[4] < before.transform[4]
+          return (goesBack ? ' ' : '') + str + (hasEOL ? '\n' : '')
+        })
+        return withoutRadicals(text.join('').trim())
       },
     })
   } finally {
