@@ -13,9 +13,6 @@ const SHORT = 4
 /** 12, 7 and 30 in lines of their own are not 12730. */
 const KEEPS_ITS_LINE = /[\da-z]|^[-*•]/i
 
-/** Most lines have none of what needs an outline. */
-const NEEDS_OUTLINE = /["*]|[“‘「『（(【《〈[][。！？!?~…；;]/
-
 /** A line as it is to be cut, sign for sign. */
 const outline = (line: string): string =>
   line
@@ -28,7 +25,6 @@ const outline = (line: string): string =>
     .replace(/[“‘「『（(【《〈[][。！？!?~…；;]+/g, (opening) => '“'.repeat(opening.length))
 
 const sentencesOf = (line: string): string[] => {
-  if (!NEEDS_OUTLINE.test(line)) return line.match(SENTENCE) ?? [line]
   let end = 0
   return (outline(line).match(SENTENCE) ?? [line]).map(({ length }) => {
     end += length
