@@ -1,6 +1,7 @@
 import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs'
 // Old web views have no module workers. Loaded here, its code runs beside the reader's.
 import 'pdfjs-dist/legacy/build/pdf.worker.mjs'
+import type { TextItem } from 'pdfjs-dist/types/src/display/api'
 import { unreadable } from './unreadable'
 
 export interface PdfText {
@@ -38,6 +39,10 @@ const withoutRadicals = (text: string): string =>
     return at < 0 ? sign.normalize('NFKC') : RADICALS[at + 1]!
   })
 
+/** Blanks are items of their own, but for where a line goes on elsewhere, as the fields of a form do. */
+const leaps = ({ transform: from, width, hasEOL }: TextItem, { str, transform: to, height }: TextItem): boolean =>
+  !hasEOL && str.trim() !== '' && Math.hypot(to[4] - from[4] - width, to[5] - from[5]) > height
+
 /** Lends the document to `read`, and lets go of it whatever happens. */
 export const withPdf = async (data: ArrayBuffer, read: (pdf: PdfText) => Promise<string>): Promise<string> => {
   // CVE-2026-16633 concerns the scripting of a viewer; here only text is read, and no script of a document runs.
@@ -51,11 +56,9 @@ export const withPdf = async (data: ArrayBuffer, read: (pdf: PdfText) => Promise
         const { items } = await page.getTextContent().catch(unreadable)
         page.cleanup()
         const texts = items.filter((item) => 'str' in item)
-        // Blanks are items of their own, but for where the writer goes back on a line.
-        const text = texts.map(({ str, hasEOL, transform }, at) => {
+        const text = texts.map((item, at) => {
           const before = texts[at - 1]
-          const goesBack = str && before && !before.hasEOL && transform[4] < before.transform[4]
-          return (goesBack ? ' ' : '') + str + (hasEOL ? '\n' : '')
+          return (before && leaps(before, item) ? ' ' : '') + item.str + (item.hasEOL ? '\n' : '')
         })
         return withoutRadicals(text.join('').trim())
       },
