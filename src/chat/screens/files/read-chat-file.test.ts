@@ -21,6 +21,7 @@ const pdf = (...pages: string[]): string => {
 test.each([
   ['a.TXT', '\0 雨停了 ', '雨停了'],
   ['gbk.txt', new Uint8Array([0xd3, 0xea]), '雨'],
+  ['notepad.txt', Buffer.from('\ufeff雨 rain', 'utf16le'), '雨 rain'],
   ['a.pdf', pdf('rain', 'sun'), '【第 1 页】\nrain\n\n【第 2 页】\nsun'],
   // By a browser: each character apart, radicals among them, and 右 before 左.
   ['printed.pdf', readFileSync('e2e/files/printed.pdf'), '【第 1 页】\n一行长长的字，one by one.\n右 左'],
