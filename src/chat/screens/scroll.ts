@@ -69,10 +69,12 @@ export const glideChatToEnd = (): void => {
   else chat.scrollTo({ top: chat.scrollHeight, behavior: 'smooth' })
 }
 
-/** Where words stand in a message, which may be longer than the screen. */
+/** Where words stand in a message, which may be longer than the screen. They may run from bubble to bubble. */
 const placeOf = (row: Element, words: string): Range | undefined => {
-  for (const bubble of row.querySelectorAll('.bubble')) {
-    let at = words ? bubble.textContent!.indexOf(words) : -1
+  const bubbles = [...row.querySelectorAll('.bubble')]
+  const said = bubbles.map((bubble) => bubble.textContent).join('')
+  let at = words ? said.indexOf(words) : -1
+  for (const bubble of bubbles) {
     const texts = document.createTreeWalker(bubble, NodeFilter.SHOW_TEXT)
     while (at >= 0 && texts.nextNode()) {
       const { length } = texts.currentNode as Text
