@@ -96,7 +96,7 @@ journey('the sticker that was tapped goes, whatever the role has done to the lis
 
   await page.locator('#input').fill('帮我看看')
   await page.locator('#file-input').setInputFiles({ name: '雨.txt', mimeType: 'text/plain', buffer: Buffer.from('雨') })
-  await expect.poll(() => page.locator('#input').inputValue()).toBe('帮我看看\n\n[文件] 雨.txt')
+  await expect.poll(() => page.locator('#input').inputValue()).toBe('帮我看看\n\n[文件] 雨.txt\n')
 })
 
 journey('money goes to the role that the sheet names, and no more than there is', 'ios', async ({ start }) => {

@@ -57,7 +57,9 @@ for (const platform of ['web', 'ios'] as const) {
 journey('a message of long ago is there at once, and the way back to today is open', 'web', async ({ start }) => {
   const model = await startModelService()
   const page = await start()
-  await storeChats(page, [{ role: { name: '沈砚' }, messages: [{ content: '蓝色的伞' }, ...words(2000)] }])
+  const story = '雨一直下。\n'.repeat(100)
+  const long = { role: 'assistant', thinking: '蓝色的伞', content: `${story}**蓝色的伞**\n${story}${story}` } as const
+  await storeChats(page, [{ role: { name: '沈砚' }, messages: [long, ...words(2000)] }])
   await connect(page, model)
   await openFromHome(page)
   const { answer, letGo } = heldBack({ text: '我一直在写。' })
@@ -70,13 +72,15 @@ journey('a message of long ago is there at once, and the way back to today is op
   await page.locator('#chat-search-input').fill('蓝色的伞')
   await page.locator('.chat-search-item').click()
   await page.locator('.search-hit', { hasText: '蓝色的伞' }).waitFor()
+  const fromMiddle = () => page.locator('#messages b').evaluate((found) => found.getBoundingClientRect().top - 422)
+  await expect.poll(async () => Math.abs(await fromMiddle())).toBeLessThan(100)
   const rows = page.locator('#messages > .msg')
   expect(await rows.count()).toBeLessThan(130)
   expect(await written.count(), 'today is elsewhere').toBe(0)
 
   await page.evaluate(() => window.MorvikAgent.deleteConversationMessage('chat0', 'chat0-0'))
   await page.evaluate(() => window.dispatchEvent(new Event('morvik-wallet-changed')))
-  await rows.getByText('蓝色的伞').waitFor({ state: 'detached' })
+  await page.locator('#messages b').waitFor({ state: 'detached' })
   const toEnd = () => page.locator('#chat').evaluate((chat) => chat.scrollTo(0, chat.scrollHeight))
   await expect.poll(() => toEnd().then(() => page.getByText('第 400 句话').count())).toBe(1)
   expect(await rows.count()).toBeLessThan(361)

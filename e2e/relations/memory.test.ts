@@ -70,6 +70,8 @@ journey('a long file is read with patience, or not at all', 'android', async ({ 
   await status.getByText('已有文件正在整理').waitFor()
   await page.getByText('取消导入').click()
   await status.getByText('已取消导入，未写入记忆').waitFor()
+  await page.locator('#memory-import-file').setInputFiles('e2e/files/printed.pdf')
+  await status.getByText('这不是纯文本').waitFor()
   expect(await texts(page)).toEqual([])
 
   await page.locator('#memory-import-file').setInputFiles(file('旧笔记.txt', Buffer.from(OLD_TEXT)))

@@ -49,15 +49,33 @@ journey('a picture is chosen during a call; what fails leaves the old one', 'and
   await page.locator('#ov-call-bg').waitFor({ state: 'hidden' })
   await reads(page)
 
-  await openEditor()
-  await page.locator('#call-bg-own').uncheck()
-  await page.locator('#call-bg-save').click()
-  await page.locator('#ov-call-bg').waitFor({ state: 'hidden' })
-  const saved = await stored(page)
-  expect(JSON.parse(saved.vemo_call_bg_style_role0!).px).toBeLessThan(0.3)
-  expect(saved.vemo_call_bg_android_global, 'for all roles').toBe(saved.vemo_call_bg_role0)
+  const save = async () => {
+    await page.locator('#call-bg-save').click()
+    await page.locator('#ov-call-bg').waitFor({ state: 'hidden' })
+    return stored(page)
+  }
+  const white = await stored(page)
+  expect(JSON.parse(white.vemo_call_bg_style_role0!).px).toBeLessThan(0.3)
 
   await openEditor()
+  await page.locator('#call-bg-own').uncheck()
+  const forAll = await save()
+  expect(Object.keys(forAll).sort()).toEqual(['vemo_call_bg_android_global', 'vemo_call_bg_style_global'])
+  expect(forAll.vemo_call_bg_android_global).toBe(white.vemo_call_bg_role0)
+
+  await openEditor()
+  await page.locator('#call-bg-own').check()
+  await choose(await pictureFile(page, 'busy'))
+  const saved = await save()
+  expect(saved).toMatchObject(forAll)
+  expect(saved.vemo_call_bg_role0).not.toBe(white.vemo_call_bg_role0)
+
+  // The picture for all is there again before anything is saved.
+  const shown = () => page.locator('#call-bg-preview-layer').evaluate(({ style }) => style.backgroundImage)
+  await openEditor()
+  expect(await shown()).toContain(saved.vemo_call_bg_role0)
+  await page.locator('#call-bg-own').uncheck()
+  expect(await shown()).toContain(forAll.vemo_call_bg_android_global)
   await page.locator('#call-bg-pick-file').setInputFiles(BROKEN)
   await told(page, '图片读取失败')
   await page.locator('#call-bg-pick-file').setInputFiles(HUGE)

@@ -62,8 +62,14 @@ export interface Pages {
   showUnreadOnWidgets(unread: UnreadSummary): void
 
   // The chat
-  /** Shows a chat at its newest message, or at the one that is asked for. `byItself`: no person opens it. Never fails. */
-  openConversation(conversationId: string, options?: { messageId?: string; byItself?: boolean }): Promise<void>
+  /**
+   * Shows a chat at its newest message, or at the one that is asked for, where it says those words. `byItself`: no
+   * person opens it. Never fails.
+   */
+  openConversation(
+    conversationId: string,
+    options?: { messageId?: string; words?: string; byItself?: boolean },
+  ): Promise<void>
   /** Brings the open chat up to date after something has changed it. Never fails. */
   reloadOpenConversation(): void
   /** The chat page with no conversation yet; the first message makes it. */

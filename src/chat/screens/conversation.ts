@@ -102,10 +102,13 @@ let openings = 0
 export const isOpening = (): boolean => openings > 0
 
 /**
- * Shows a chat at its newest message, or at the one that was asked for. `byItself`: no person has opened it.
- * Its request, `GET /conversations/<id>`, makes the chat's role the active one.
+ * Shows a chat at its newest message, or at the one that was asked for, where it says those words. `byItself`: no
+ * person has opened it. Its request, `GET /conversations/<id>`, makes the chat's role the active one.
  */
-export const openConversation = async (id: string, { messageId = '', byItself = false } = {}): Promise<void> => {
+export const openConversation = async (
+  id: string,
+  { messageId = '', words = '', byItself = false } = {},
+): Promise<void> => {
   chatState.view += 1
   const { view } = chatState
   const isSameView = chatState.openConversationId === id && selectElement('#messages')!.childElementCount > 0
@@ -138,7 +141,7 @@ export const openConversation = async (id: string, { messageId = '', byItself = 
     const changed = showHistory(history, from, { to })
     refreshReplyControls()
     enter()
-    const found = !!messageId && jumpToMessage(messageId)
+    const found = !!messageId && jumpToMessage(messageId, words)
     if (messageId && !found) showToast('这条记录已经不在当前对话版本里')
     if (!found && (changed || messageId || hasNews)) {
       showNewest()

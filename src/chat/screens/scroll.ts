@@ -69,19 +69,41 @@ export const glideChatToEnd = (): void => {
   else chat.scrollTo({ top: chat.scrollHeight, behavior: 'smooth' })
 }
 
-/** Puts a message into the middle and marks it for a moment; false when it is not on the page. */
-export const jumpToMessage = (id: string): boolean => {
+/** Where words stand in a message, which may be longer than the screen. They may run from bubble to bubble. */
+const placeOf = (row: Element, words: string): Range | undefined => {
+  const bubbles = [...row.querySelectorAll('.bubble')]
+  const said = bubbles.map((bubble) => bubble.textContent).join('')
+  let at = words ? said.indexOf(words) : -1
+  for (const bubble of bubbles) {
+    const texts = document.createTreeWalker(bubble, NodeFilter.SHOW_TEXT)
+    while (at >= 0 && texts.nextNode()) {
+      const { length } = texts.currentNode as Text
+      if (at < length) {
+        const range = document.createRange()
+        range.setStart(texts.currentNode, at)
+        range.setEnd(texts.currentNode, at + 1)
+        return range
+      }
+      at -= length
+    }
+  }
+  return undefined
+}
+
+/** Puts a message, or these words of it, into the middle and marks it for a moment; false when it is not on the page. */
+export const jumpToMessage = (id: string, words = ''): boolean => {
   const chat = chatElement()
   const row = [...document.querySelectorAll<HTMLElement>('#messages > [data-msg-id]')].find(
     ({ dataset }) => dataset.msgId === id,
   )
   if (!row) return false
+  const asked = placeOf(row, words) ?? row
   let height = -1
   let steadyFrames = 0
   atEnd = false
   writeClass(row, 'search-hit', true)
   void runScrollJob((elapsed) => {
-    const [place, view] = [row.getBoundingClientRect(), chat.getBoundingClientRect()]
+    const [place, view] = [asked.getBoundingClientRect(), chat.getBoundingClientRect()]
     const off = place.top + place.height / 2 - (view.top + view.height / 2)
     const before = chat.scrollTop
     if (Math.abs(off) > 0.75) chat.scrollTop += off

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import { framedFile, withoutLongFiles } from './file-text-rules'
 import { type MarkdownPart, parseMarkdown } from './markdown-rules'
-import { splitSentenceBubbles } from './sentence-rules'
+import { settledEnd } from './reply-text-rules'
+import { splitSentenceBubbles, withoutOpening } from './sentence-rules'
 
 /** Bold as <text>, code as {text}, a block as [source], one that is a page as [[source]]. */
 const spell = (parts: MarkdownPart[]): string =>
@@ -53,14 +54,52 @@ test.each([
   expect(texts(false)).toEqual(single)
 })
 
-test.each(['```a', '`', '**', '…', '。a', '中文 ', '[[set_bg:'])('100,000 signs of %j take no time', (sign) => {
-  const text = sign + sign.slice(-1).repeat(50_000) + sign.repeat(50_000 / sign.length)
-  const start = performance.now()
-  parseMarkdown(text)
-  splitSentenceBubbles(text)
-  // Going over the text again for each sign would take many times longer; a busy computer does not.
-  expect(performance.now() - start).toBeLessThan(2000)
+test.each([
+  ['（他笑了一下。）“你来了。”他撑开伞。', '（他笑了一下。）|“你来了。”|他撑开伞。'],
+  ['“他问：‘真的吗？！’……然后走了。”她叹气。', '“他问：‘真的吗？！’……|然后走了。”|她叹气。'],
+  ['他愣住了。“……你怎么来了？”（……）她没有说话。', '他愣住了。|“……你怎么来了？”|（……）她没有说话。'],
+  ['"你来了。"他撑开伞。"走吧，回家。"', '"你来了。"|他撑开伞。|"走吧，回家。"'],
+  [`"Did he say 'Really?'" she asked! "I don't know..."`, `"Did he say 'Really?'"|she asked!|"I don't know..."`],
+  ['* *他笑了笑。*你终于来了。*撑开伞。*', '* *他笑了笑。*|你终于来了。|*撑开伞。*'],
+  ['**你终于来了！**他把灯打开。**坐吧！喝点什么？**', '**你终于来了！**|他把灯打开。|**坐吧！喝点什么？**'],
+  ['”没有开头。”他说完了。“没有结尾。他走了。', '”没有开头。”|他说完了。|“没有结尾。|他走了。'],
+])('%j is cut behind what closes', (text, bubbles) => {
+  expect(
+    splitSentenceBubbles(text)
+      .map((piece) => piece.text)
+      .join('|'),
+  ).toBe(bubbles)
 })
+
+test('while a reply is written, no words leap from one bubble to the next', () => {
+  const reply =
+    '（他笑了。）“你来了。”他说。"坐。"她点头。“……嗯。”\n**你来了！快坐。**好的……那*走吧！*好！\n嗯。\n12\n7\n“真的？！”……他愣住了。'
+  let before: string[] = []
+  for (let length = 1; length <= reply.length; length += 1) {
+    const soFar = reply.slice(0, length)
+    const end = settledEnd(soFar, 0)
+    const now = [
+      ...splitSentenceBubbles(soFar.slice(0, end)),
+      ...splitSentenceBubbles(withoutOpening(soFar.slice(end))),
+    ]
+    const kept = before.map((words, at) => now[at]?.text.slice(0, at < before.length - 1 ? undefined : words.length))
+    expect(kept, soFar).toEqual(before)
+    before = now.map((piece) => piece.text)
+  }
+  expect(before).toEqual(splitSentenceBubbles(reply).map((piece) => piece.text))
+})
+
+test.each(['```a', '`', '**', '…', '。a', '中文 ', '[[set_bg:', '“…', '"。', '。”', '**a！'])(
+  '100,000 signs of %j take no time',
+  (sign) => {
+    const text = sign + sign.slice(-1).repeat(50_000) + sign.repeat(50_000 / sign.length)
+    const start = performance.now()
+    parseMarkdown(text)
+    splitSentenceBubbles(text)
+    // Going over the text again for each sign would take many times longer; a busy computer does not.
+    expect(performance.now() - start).toBeLessThan(2000)
+  },
+)
 
 test('a long document is drawn by its name, a short one whole', () => {
   const [long, short] = [framedFile('雨.txt', '雨。'.repeat(400)), framedFile('伞.txt', '伞。')]

@@ -33,7 +33,3 @@ export const settledEnd = (text: string, from: number): number => {
   }
   return end
 }
-
-/** The first signs of a sentence wait until they are enough for a bubble: they would leap from one to the next. */
-export const withoutOpening = (text: string): string =>
-  text.replace(/([。！？!?~…；;\n]) ?[^。！？!?~…；;\n]{1,3}$/, '$1')

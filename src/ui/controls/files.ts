@@ -31,12 +31,13 @@ export const imageToJpegDataUrl = (file: File, maxSide = 640): Promise<string> =
 /** Old web views have no `arrayBuffer` on a file. */
 export const readFileBytes = (file: Blob): Promise<ArrayBuffer> => new Response(file).arrayBuffer()
 
-/** Chinese text files that are not UTF-8 are in the older national encoding. */
+/** Chinese text files that are not UTF-8 are in the older national encoding, or in what Windows calls Unicode. */
 export const readTextFile = async (file: File): Promise<string> => {
   const bytes = await readFileBytes(file)
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
   } catch {
-    return new TextDecoder('gb18030').decode(bytes)
+    const [first, second] = new Uint8Array(bytes)
+    return new TextDecoder(first === 0xff && second === 0xfe ? 'utf-16le' : 'gb18030').decode(bytes)
   }
 }

@@ -56,7 +56,8 @@ const attachFile = async (file: File): Promise<void> => {
     await attachText(file)
   } else {
     showToast(`已选择文件：${file.name}（当前会随消息作为文件提示发送）`)
-    addToMessage(`[文件] ${file.name}`)
+    addToMessage(`[文件] ${file.name}\n`)
+    goOnBelow()
   }
 }
 

@@ -1,6 +1,7 @@
 import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs'
 // Old web views have no module workers. Loaded here, its code runs beside the reader's.
 import 'pdfjs-dist/legacy/build/pdf.worker.mjs'
+import type { TextItem } from 'pdfjs-dist/types/src/display/api'
 import { unreadable } from './unreadable'
 
 export interface PdfText {
@@ -27,6 +28,21 @@ class CMapReaderFactory {
   }
 }
 
+/** Radicals that Unicode does not call the same as the characters they look like. */
+const RADICALS =
+  '⺠民⻁虎⻄西⻅见⻆角⻉贝⻋车⻑長⻓长⻔门⻘青⻙韦⻚页⻛风⻜飞⻝食⻢马⻣骨⻤鬼⻥鱼⻦鸟⻧卤⻨麦⻩黄⻪黾⻬齐⻮齿⻰龙⼾户'
+
+/** Browsers write radicals into a document in place of the characters that a font draws alike. */
+const withoutRadicals = (text: string): string =>
+  text.replace(/[\u2e80-\u2fdf]/g, (sign) => {
+    const at = RADICALS.indexOf(sign)
+    return at < 0 ? sign.normalize('NFKC') : RADICALS[at + 1]!
+  })
+
+/** Blanks are items of their own, but for where a line goes on elsewhere, as the fields of a form do. */
+const leaps = ({ transform: from, width, hasEOL }: TextItem, { str, transform: to, height }: TextItem): boolean =>
+  !hasEOL && str.trim() !== '' && Math.hypot(to[4] - from[4] - width, to[5] - from[5]) > height
+
 /** Lends the document to `read`, and lets go of it whatever happens. */
 export const withPdf = async (data: ArrayBuffer, read: (pdf: PdfText) => Promise<string>): Promise<string> => {
   // CVE-2026-16633 concerns the scripting of a viewer; here only text is read, and no script of a document runs.
@@ -39,10 +55,12 @@ export const withPdf = async (data: ArrayBuffer, read: (pdf: PdfText) => Promise
         const page = await document.getPage(number).catch(unreadable)
         const { items } = await page.getTextContent().catch(unreadable)
         page.cleanup()
-        return items
-          .map((item) => ('str' in item ? item.str + (item.hasEOL ? '\n' : ' ') : ''))
-          .join('')
-          .trim()
+        const texts = items.filter((item) => 'str' in item)
+        const text = texts.map((item, at) => {
+          const before = texts[at - 1]
+          return (before && leaps(before, item) ? ' ' : '') + item.str + (item.hasEOL ? '\n' : '')
+        })
+        return withoutRadicals(text.join('').trim())
       },
     })
   } finally {

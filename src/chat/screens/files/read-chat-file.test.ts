@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { checkedFileText, MAX_FILE_BYTES, MAX_FILE_CHARS, readChatFile } from './read-chat-file'
 
@@ -20,7 +21,10 @@ const pdf = (...pages: string[]): string => {
 test.each([
   ['a.TXT', '\0 雨停了 ', '雨停了'],
   ['gbk.txt', new Uint8Array([0xd3, 0xea]), '雨'],
+  ['notepad.txt', Buffer.from('\ufeff雨 rain', 'utf16le'), '雨 rain'],
   ['a.pdf', pdf('rain', 'sun'), '【第 1 页】\nrain\n\n【第 2 页】\nsun'],
+  // By a browser: each character apart, radicals among them, and 右 before 左.
+  ['printed.pdf', readFileSync('e2e/files/printed.pdf'), '【第 1 页】\n一行长长的字，one by one.\n右 左'],
   ['largest.txt', '.'.padEnd(MAX_FILE_BYTES), '.'],
 ])('%s', async (name, content, text) => {
   expect(await readChatFile(new File([content], name))).toBe(

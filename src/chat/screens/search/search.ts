@@ -16,9 +16,9 @@ import './search.css'
 const OVERLAY = 'ov-chat-search'
 const TYPING_MS = 200
 
-const openSearchHit = ({ conversationId, id }: MessageSearchHit) => {
+const openSearchHit = ({ conversationId, id }: MessageSearchHit, words: string) => {
   hideOverlay(OVERLAY)
-  void pages.openConversation(conversationId, { messageId: id })
+  void pages.openConversation(conversationId, { messageId: id, words })
 }
 
 const magnifier = drawingHtml(
@@ -46,7 +46,7 @@ const hitHtml = (query: string) => (hit: MessageSearchHit) => {
       class="chat-search-item row"
       data-search-conv=${hit.conversationId}
       data-search-msg=${hit.id}
-      @click=${() => openSearchHit(hit)}
+      @click=${() => openSearchHit(hit, match)}
     >
       ${speakerFace(hit.role)}
       <span class="text">

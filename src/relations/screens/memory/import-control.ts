@@ -33,6 +33,7 @@ export const startMemoryImport = (imported: () => void): void => {
       tell(`正在读取「${file.name}」…大文件会分段调用模型，耗时及 Token 用量随文件增大，可随时取消。`)
     }
     const text = await readTextFile(file)
+    if (text.includes('\0')) throw new Error('这不是纯文本，请先另存为 UTF-8 的 .txt 再导入。')
     tell(`TA 正在读「${file.name}」并整理成记忆条目，可能要十几秒…`)
     const onProgress = ({ chunk, total, processed, length }: ImportProgress) =>
       tell(

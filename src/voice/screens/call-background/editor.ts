@@ -71,6 +71,12 @@ export const createCallBgEditor = (): (() => void) => {
       writeClass(thumbnail, 'filled', background !== '')
     })
 
+  const showDraft = () => {
+    storedPicture = (draft.perCharacter ? '' : pictureOf()) || pictureOf(roleId) || pictureOf()
+    drawThumbnails()
+    renderCallBgPreview()
+  }
+
   const dropChosen = () => {
     releasePicture(chosen)
     chosen = lastFile = undefined
@@ -128,7 +134,10 @@ export const createCallBgEditor = (): (() => void) => {
     field(id).addEventListener('input', () => renderCallBgPreview({ [name]: numberOf(field(id).value) }))
   }
   const ownSwitch = field('call-bg-own')
-  ownSwitch.addEventListener('change', () => renderCallBgPreview({ perCharacter: ownSwitch.checked }))
+  ownSwitch.addEventListener('change', () => {
+    draft.perCharacter = ownSwitch.checked
+    showDraft()
+  })
   field('call-bg-pick').addEventListener('click', () => picker.click())
   field('call-bg-save').addEventListener('click', () => attempt(saveCallBackground, '图片处理失败'))
   onFileChosen(picker, (file) => attempt(() => onCallBgFile(file), '图片读取失败'))
@@ -137,11 +146,9 @@ export const createCallBgEditor = (): (() => void) => {
     const { activeProfileId, character } = agent().getSettings()
     roleId = activeProfileId
     draft = normalizeCallBgStyle(storedStyleFor(roleId), isAndroid() ? 40 : 0)
-    storedPicture = (draft.perCharacter ? '' : pictureOf()) || pictureOf(roleId) || pictureOf()
     ownSwitch.checked = draft.perCharacter
     render(sampleCallHtml(character.name.trim() || '未命名', character.avatar), preview)
-    drawThumbnails()
-    renderCallBgPreview()
+    showDraft()
     showOverlay(OVERLAY, { hidden: dropChosen })
   }
 }

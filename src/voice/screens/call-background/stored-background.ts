@@ -14,7 +14,7 @@ export const pictureOf = (roleId?: string): string => localStore.getItem(keysOf(
 export const storedStyleFor = (roleId: string): unknown =>
   [keysOf(roleId), keysOf()].map(({ style }) => readStoredJson(style)).find(isRecord)
 
-/** Both are stored or neither. Without a picture, the stored one stays. */
+/** Both are stored or neither. Without a picture, the stored one stays. What is for all roles is for this one, too. */
 export const storeBackground = (roleId: string, style: CallBackgroundStyle, picture: string): void => {
   const keys = keysOf(style.perCharacter ? roleId : undefined)
   const before = localStore.getItem(keys.style)
@@ -26,6 +26,7 @@ export const storeBackground = (roleId: string, style: CallBackgroundStyle, pict
     else localStore.setItem(keys.style, before)
     throw new Error(STORAGE_FULL)
   }
+  if (!style.perCharacter) forgetCallBackground(roleId)
 }
 
 export const forgetPicture = (roleId: string): void => localStore.removeItem(keysOf(roleId).img)
