@@ -207,6 +207,12 @@ export interface MemoryEntry {
   heardFrom?: string[]
 }
 
+/** How much of a role's memory a request had room for. */
+export interface MemoryRoom {
+  model: string
+  tokens: number
+}
+
 /** How far a file is read. */
 export interface ImportProgress {
   /** Counted from 1. */

@@ -133,4 +133,5 @@ export const removeRoleData = (data: AgentDb, roleId: string): void => {
     Object.assign(data, { [field]: list.filter((item) => item?.characterId !== roleId) })
   }
   delete data.memoriesByCharacter[roleId]
+  delete data.memoryRooms?.[roleId]
 }
