@@ -207,12 +207,6 @@ export interface MemoryEntry {
   heardFrom?: string[]
 }
 
-/** How much of a role's memory a request had room for. */
-export interface MemoryRoom {
-  model: string
-  tokens: number
-}
-
 /** How far a file is read. */
 export interface ImportProgress {
   /** Counted from 1. */

@@ -12,7 +12,6 @@ import type {
   GomokuGame,
   GuessNumberGame,
   MemoryEntry,
-  MemoryRoom,
   RelationshipImprint,
   RelationshipLink,
   RelationshipQuestion,
@@ -316,8 +315,6 @@ export interface AgentDb {
   memory: string
   memoriesByCharacter: Record<string, string>
   memoryEntries: MemoryEntry[]
-  /** Of each role's last request. */
-  memoryRooms?: Record<string, MemoryRoom>
   starMapCards: StarMapCard[]
   starMapToolCalls: StarMapToolCall[]
   starMapDeletions: StarMapDeletion[]

@@ -6,8 +6,8 @@ import {
   contextWindowFor,
   leastForMessages,
   mostForMemory,
+  type OpenTalk,
   roomForMessages,
-  type TalkSize,
   totalTokens,
 } from '../summary/compaction-rules'
 import type { CallMessage, ToolContext } from '../types'
@@ -17,7 +17,8 @@ export interface BriefingRequest {
   provider: ProviderConfig
   /** The newest last. */
   messages: CallMessage[]
-  talk: TalkSize
+  /** When more than the messages is sent of the chat. */
+  talk?: OpenTalk
   /** The tools of the turn, by name. */
   offered: string[]
   promptWith(toolNames: string[], memoryTokens: number): string
@@ -33,56 +34,64 @@ export interface Briefing {
   memoryTokens: number
 }
 
-/** A model that reads so much is told all there is, however long the talk. */
+/** A model that reads so much is told all that it remembers, however long the talk. */
 const AMPLE_WINDOW = 64_000
 
-/** The tools that matter now, the most needed first, and how many of them the newest message itself asks for. */
-const neededTools = (rt: Runtime, { context, messages, offered }: BriefingRequest) => {
-  const neededFor = (said: CallMessage[]) => rt.toolList.neededToolNames(said, context)
-  const usual = neededFor([])
-  const asked = neededFor(messages.slice(-1)).filter((name) => !usual.includes(name))
-  const needed = [...new Set([...asked, ...neededFor(messages)])].filter((name) => offered.includes(name))
-  return { needed, asked: needed.filter((name) => asked.includes(name)).length }
+/** The largest count that fits, when every smaller one does too. */
+const mostThatFit = (count: number, fits: (count: number) => boolean): number => {
+  let [fit, tooMany] = [0, count + 1]
+  for (let next = count; tooMany - fit > 1; next = (fit + tooMany) >> 1) {
+    if (fits(next)) fit = next
+    else tooMany = next
+  }
+  return fit
 }
 
 /**
- * Shares out what the model reads. Behind the reply and who the role is come the tools that the newest message asks for,
- * then the newest messages with what they are about, then the other tools that matter now. What is left goes to the
- * messages that no summary holds yet, and then to the memory, which keeps an eighth of it all. Where there is room for a
- * long talk beside everything, every tool comes along.
+ * Shares out what the model reads. Where there is room for a long talk beside everything, every tool comes along, and all
+ * of the memory. Else, behind the reply and who the role is, come
+ * 1. the tools that the newest message asks for,
+ * 2. the newest messages with what they are about,
+ * 3. the other tools that matter now, beside an eighth of it all for the memory,
+ * 4. the messages that no summary holds yet,
+ * 5. the rest of the memory.
  */
-export const briefRole = (rt: Runtime, request: BriefingRequest, sentTokens?: number): Briefing => {
-  const { provider, messages, talk, offered, promptWith } = request
+export const briefRole = (rt: Runtime, request: BriefingRequest): Briefing => {
+  const { context, provider, messages, offered, promptWith, talk = { summary: '', messages } } = request
   const briefWith = (toolNames: string[], memoryTokens: number): Briefing => {
     const system = promptWith(toolNames, memoryTokens)
     const tokens = estimateContextTokens(system) + rt.toolList.tokensOf(toolNames)
     return { toolNames, system, tokens, memoryTokens }
   }
-  const roomBeside = (toolNames: string[], memoryTokens: number) =>
-    roomForMessages(provider, briefWith(toolNames, memoryTokens).tokens)
+  const roomBeside = ({ tokens }: Briefing) => roomForMessages(provider, tokens)
 
-  const isAmple = contextWindowFor(provider) >= AMPLE_WINDOW
   const mostMemory = mostForMemory(provider)
-  const whole = briefWith(offered, mostMemory)
-  const longTalk = Math.max(HISTORY_MAX_TOKENS, isAmple ? talk.told : talk.most)
-  if (roomForMessages(provider, whole.tokens) >= longTalk) return whole
-
   const leastMemory = mostMemory / 4
   const leastTalk = leastForMessages(provider)
-  const newest = sentTokens ?? talk.told + totalTokens(historyWindow(messages, rt.phone.platform, leastTalk))
-  const { needed, asked } = neededTools(rt, request)
-  const fits = (count: number) =>
-    roomBeside(needed.slice(0, count), leastMemory) >= (count > asked ? newest : totalTokens(messages.slice(-1)))
-  let [fit, tooMany] = [0, needed.length + 1]
-  for (let count = needed.length; tooMany - fit > 1; count = (fit + tooMany) >> 1) {
-    if (fits(count)) fit = count
-    else tooMany = count
-  }
-  const names = needed.slice(0, fit)
+  const summaryTokens = estimateContextTokens(talk.summary)
+  const newestTalk = summaryTokens + totalTokens(historyWindow(messages, rt.phone.platform, leastTalk))
+  const wholeTalk =
+    contextWindowFor(provider) < AMPLE_WINDOW
+      ? summaryTokens + totalTokens(talk.messages)
+      : Math.max(summaryTokens, leastTalk)
 
-  const free = roomBeside(names, 0)
-  const least = roomBeside(names, leastMemory) >= newest ? leastMemory : Math.max(0, free - newest)
-  const left = free - (sentTokens ?? (isAmple ? Math.max(talk.told, leastTalk) : talk.open))
+  const whole = briefWith(offered, mostMemory)
+  if (roomBeside(whole) >= Math.max(HISTORY_MAX_TOKENS, wholeTalk)) return whole
+
+  const neededFor = (said: CallMessage[]) =>
+    rt.toolList.neededToolNames(said, context).filter((name) => offered.includes(name))
+  const newest = messages.slice(-1)
+  const usual = neededFor([])
+  const asked = neededFor(newest).filter((name) => !usual.includes(name))
+  const needed = [...new Set([...asked, ...neededFor(messages)])]
+  const count = mostThatFit(needed.length, (count) => {
+    const room = roomBeside(briefWith(needed.slice(0, count), leastMemory))
+    return room >= (count > asked.length ? newestTalk : totalTokens(newest))
+  })
+  const toolNames = needed.slice(0, count)
+
+  const room = roomBeside(briefWith(toolNames, 0))
+  const memoryTokens = Math.max(0, Math.min(leastMemory, room - newestTalk), Math.min(mostMemory, room - wholeTalk))
   // In steps: services read a request that begins like the last one for less.
-  return briefWith(names, Math.max(least, Math.min(mostMemory, left - (left % leastMemory))))
+  return briefWith(toolNames, memoryTokens - (memoryTokens > leastMemory ? memoryTokens % leastMemory : 0))
 }

@@ -23,8 +23,8 @@ export interface PromptOptions {
 export interface Prompts {
   /** The stable, the semi-stable and the live section, joined by the cache-break marker. */
   buildChatPrompt(roleId: string, localDate: string, options?: PromptOptions): string
-  /** `sentTokens`: what is sent of the chat and its summary, once that is known. */
-  briefRole(request: BriefingRequest, sentTokens?: number): Briefing
+  /** Shares out what its model reads. */
+  briefRole(request: BriefingRequest): Briefing
   /**
    * Who the user is, and how everybody is related; for prompts outside the chat too. When other people read the
    * answer, it takes the name by which they know the user.
@@ -58,7 +58,7 @@ export const createPrompts = (rt: Runtime): Prompts => ({
     return sections.filter(Boolean).join(CACHE_BREAK)
   },
 
-  briefRole: (...asked) => briefRole(rt, ...asked),
+  briefRole: (request) => briefRole(rt, request),
   userContextSection(userName = '') {
     const { relationships, ...settings } = rt.records.settings()
     const { name } = settings.userProfile

@@ -150,25 +150,21 @@ export const leastForMessages = (provider: RequestSize['provider']): number =>
 /** What a role remembers for good never takes more. */
 export const mostForMemory = (provider: RequestSize['provider']): number => contextWindowFor(provider) / 2
 
-/** What a request has to hold of a chat, in tokens. */
-export interface TalkSize {
-  /** The summary of its beginning. */
-  told: number
-  /** That, and the messages behind it, as far back as the next summary is sure to leave them. */
-  open: number
-  /** As much as that can become. */
-  most: number
+/** What a chat that is summed up asks room for. */
+export interface OpenTalk {
+  summary: string
+  /** Those that no summary holds yet, as far back as the next one is sure to leave them. */
+  messages: readonly CallMessage[]
 }
 
-export const talkSize = (messages: readonly CallMessage[], conversation?: Conversation): TalkSize => {
-  const { androidContextSummary: summary, androidContextCarry: carry } = conversation ?? {}
+export const openTalk = (messages: readonly CallMessage[], conversation?: Conversation): OpenTalk => {
+  const { androidContextSummary: stored, androidContextCarry: carry } = conversation ?? {}
   let start = messages.length
   for (let exchanges = 0; start > 0 && exchanges <= COMPACTION_MIN_ROUNDS; start--) {
     if (messages[start - 1]?.role === 'user' && messages[start]?.role === 'assistant') exchanges++
   }
-  const told = estimateContextTokens([carry, summary?.text].join('\n'))
-  const open = messages.slice(Math.max(start, summary?.count ?? 0))
-  return { told, open: told + totalTokens(open), most: told + totalTokens(messages.slice(start)) }
+  const summary = [carry, stored?.text].filter(Boolean).join('\n')
+  return { summary, messages: messages.slice(Math.max(start, stored?.count ?? 0)) }
 }
 
 /** How much of that room is taken; 1 and more when something has to be left out. */

@@ -6,7 +6,7 @@ import { stripCacheBreak } from '../history/wire-message-rules'
 import { hostActionNote, LOCK_TOOL_NAMES, wasCarriedOut } from '../lock/host-lock-rules'
 import { orAborted } from '../model/clients/model-http'
 import type { FinishedReply } from '../reply/replies'
-import { talkSize } from '../summary/compaction-rules'
+import { openTalk } from '../summary/compaction-rules'
 import type { ChatMessage, ChatStreamCallbacks, ChatTurnResult, ToolContext, ToolExecution } from '../types'
 import { doneBefore } from './unanswered-rules'
 
@@ -60,7 +60,7 @@ export const askRole = async (rt: Runtime, question: Question): Promise<Finished
     offered: offered.filter((name) => name !== question.withheldTool),
     promptWith,
     ...(rt.phone.platform === 'android' &&
-      !whole && { compact, talk: talkSize(messages, rt.conversations.findConversation(conversationId)) }),
+      !whole && { compact, talk: openTalk(messages, rt.conversations.findConversation(conversationId)) }),
     toolExecutions: question.toolExecutions,
     ask: (...asked) => (whole ? rt.models.askModel(...asked) : rt.models.streamWithDesireTag(...asked)),
     options: {

@@ -5,22 +5,12 @@ import { estimateContextTokens } from '../history/token-rules'
 import type { Models } from '../model/model-calls'
 import type { BriefingRequest } from '../prompt/briefing'
 import type { CompactHistory } from '../summary/compact-history'
-import {
-  contextWindowFor,
-  mostForMemory,
-  newestWithin,
-  type TalkSize,
-  talkSize,
-  totalTokens,
-  windowAfterRefusal,
-} from '../summary/compaction-rules'
+import { contextWindowFor, newestWithin, windowAfterRefusal } from '../summary/compaction-rules'
 import { isTooLong } from '../summary/summary-error-rules'
 import type { ModelCallOptions, ModelReply, ToolExecution } from '../types'
 
 /** What a role is asked. All that depends on how much its model reads is made anew for each request. */
-export interface RoleQuestion extends Omit<BriefingRequest, 'talk'> {
-  /** That of the messages when missing. */
-  talk?: TalkSize
+export interface RoleQuestion extends BriefingRequest {
   /** What is sent in place of the messages, and of a summary behind the prompt. */
   compact?(provider: ProviderConfig, promptTokens: number): Promise<CompactHistory>
   toolExecutions: ToolExecution[]
@@ -37,19 +27,13 @@ const SMALLEST_WINDOW = 1000
  */
 export const askWithRoom = async (rt: Runtime, question: RoleQuestion): Promise<ModelReply> => {
   const { context, provider, messages, promptWith, compact, toolExecutions, ask, options } = question
-  const { talk = talkSize(messages) } = question
 
   const prepare = async (known: ProviderConfig) => {
-    const request = { ...question, talk, provider: known }
-    const first = rt.prompts.briefRole(request)
-    const { history, prompt } = compact
-      ? await compact(known, first.tokens)
-      : { history: newestWithin(messages, known, first.tokens), prompt: '' }
-    const sentTokens = totalTokens(history) + estimateContextTokens(prompt)
-    // What was left out, or summed up just now, leaves its room to the memory.
-    const isLess = sentTokens < talk.open && first.memoryTokens < mostForMemory(known)
-    const briefing = isLess ? rt.prompts.briefRole(request, sentTokens) : first
+    const briefing = rt.prompts.briefRole({ ...question, provider: known })
     const { system, toolNames: enabledToolNames, tokens, memoryTokens } = briefing
+    const { history, prompt } = compact
+      ? await compact(known, tokens)
+      : { history: newestWithin(messages, known, tokens), prompt: '' }
     const systemWithoutTools = () => promptWith([], memoryTokens) + prompt
     const own = { ...context, provider, toolExecutions, enabledToolNames, systemWithoutTools }
     return {
@@ -70,7 +54,7 @@ export const askWithRoom = async (rt: Runtime, question: RoleQuestion): Promise<
     if (tokens >= refused.tokens) continue
     try {
       const reply = await send()
-      if (context.ownChat) rt.memories.noteRoom(context.roleId, provider, memoryTokens)
+      if (context.ownChat) rt.contextWindows.rememberForMemory(context.roleId, provider, memoryTokens)
       // One long message leaves room for little else. That says nothing of the next ones.
       const taken = Math.max(known.contextWindow, tokens)
       if (refused.error) rt.contextWindows.remember(provider, taken, { isMost: true, isGuess: isLast })

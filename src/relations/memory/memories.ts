@@ -3,7 +3,6 @@ import { deepClone } from '#src/runtime/basics/clone-rules'
 import { saveOrUndo } from '#src/runtime/basics/save-or-undo'
 import { shortText } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
-import type { ProviderConfig } from '#src/runtime/types'
 import type { MemoryEntry } from '../types'
 import { LINE_LENGTH, lastLines, memoryWithin, roomAmong, roomForNews } from './memory-rules'
 
@@ -17,8 +16,6 @@ export interface Memories {
   fittingLinesOf(roleId: string): MemoryEntry[]
   /** What its prompt says of it, in so many tokens; when missing, as many as its model has room for at most. */
   promptText(roleId: string, mostTokens?: number): string
-  /** Keeps what its last request had room for. Saves nothing. */
-  noteRoom(roleId: string, provider: ProviderConfig, tokens: number): void
   /** How many lines a role still takes before its memory is full. What the user types comes in all the same. */
   roomOf(roleId: string): number
   /** The same for what the app notes of groups by itself. */
@@ -38,9 +35,6 @@ export interface Memories {
   updateMemoryEntry(id: string, text: string): Promise<MemoryEntry>
   deleteMemoryEntry(id: string): Promise<{ ok: true }>
 }
-
-/** With another model a role has another room. */
-const modelKey = ({ baseUrl, model, contextWindow }: ProviderConfig) => `${baseUrl} ${model} ${contextWindow}`
 
 export const createMemories = (rt: Runtime): Memories => {
   const linesOf = (roleId: string) => rt.records.db().memoryEntries.filter(({ characterId }) => characterId === roleId)
@@ -77,12 +71,6 @@ export const createMemories = (rt: Runtime): Memories => {
       return linesOf(roleId).filter((line) => !leftOut.includes(line))
     },
     promptText: (roleId, mostTokens) => within(roleId, mostTokens).text,
-    noteRoom(roleId, provider, tokens) {
-      const db = rt.records.db()
-      delete db.memoryRooms?.[roleId]
-      if (tokens === Infinity || !rt.roles.findRole(roleId)) return
-      db.memoryRooms = { ...db.memoryRooms, [roleId]: { model: modelKey(provider), tokens } }
-    },
     roomOf: (roleId) => roomAmong(linesOf(roleId)),
     roomForNewsOf: (roleId) => roomForNews(linesOf(roleId)),
     remember,
@@ -102,10 +90,9 @@ export const createMemories = (rt: Runtime): Memories => {
 
     listMemoryEntries: () => deepClone(ownLines()),
     memoryEntriesLeftOut() {
-      const roleId = rt.roles.activeRoleId()
-      const last = rt.records.db().memoryRooms?.[roleId]
-      const isSame = last?.model === modelKey(rt.roles.requireRole(roleId).provider)
-      return within(roleId, isSame ? last?.tokens : undefined).leftOut.map(({ id }) => id)
+      const { id: roleId, provider } = rt.roles.requireRole(rt.roles.activeRoleId())
+      const last = rt.contextWindows.foundForMemory(roleId, provider)
+      return within(roleId, Math.min(last, mostFor(roleId))).leftOut.map(({ id }) => id)
     },
 
     async addMemoryEntry(text) {

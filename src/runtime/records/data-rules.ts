@@ -133,5 +133,4 @@ export const removeRoleData = (data: AgentDb, roleId: string): void => {
     Object.assign(data, { [field]: list.filter((item) => item?.characterId !== roleId) })
   }
   delete data.memoriesByCharacter[roleId]
-  delete data.memoryRooms?.[roleId]
 }

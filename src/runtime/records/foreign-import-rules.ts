@@ -27,7 +27,6 @@ export const foreignImport: Record<keyof AgentDb, ForeignImport> = {
   memory: { stays: 'none', comes: 'none' },
   memoriesByCharacter: ofRoles,
   memoryEntries: ofRoles,
-  memoryRooms: ofRoles,
   starMapCards: ofRoles,
   starMapToolCalls: ofRoles,
   // Those of the file are for another server, where the same ids name other stars.

@@ -2,7 +2,6 @@ import type {
   GomokuGame,
   GuessNumberGame,
   MemoryEntry,
-  MemoryRoom,
   RelationshipImprint,
   RelationshipQuestion,
   StarMapCard,
@@ -220,7 +219,6 @@ export const dataShape = record<AgentDb>({
   memory: words,
   memoriesByCharacter: map(words),
   memoryEntries: rows(memoryEntry),
-  memoryRooms: optional(map(record<MemoryRoom>({ model: text, tokens: number }))),
   starMapCards: rows(starCard),
   starMapToolCalls: list(
     record<StarMapToolCall>({ characterId: text, toolCallId: text, digest: text, cardId: text, day: text }),
