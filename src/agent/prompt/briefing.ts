@@ -34,25 +34,25 @@ export interface Briefing {
   memoryTokens: number
 }
 
-/** A model that reads so much is told all that it remembers, however long the talk. */
-const AMPLE_WINDOW = 64_000
-
 /** The largest count that fits, when every smaller one does too. */
-const mostThatFit = (count: number, fits: (count: number) => boolean): number => {
-  let [fit, tooMany] = [0, count + 1]
-  for (let next = count; tooMany - fit > 1; next = (fit + tooMany) >> 1) {
-    if (fits(next)) fit = next
-    else tooMany = next
+const mostThatFit = (most: number, fits: (count: number) => boolean): number => {
+  let [fit, tooMany] = [0, most + 1]
+  for (let count = most; tooMany - fit > 1; count = (fit + tooMany) >> 1) {
+    if (fits(count)) fit = count
+    else tooMany = count
   }
   return fit
 }
+
+/** From here on a role is told all that it remembers, however long the talk. */
+const AMPLE_WINDOW = 64_000
 
 /**
  * Shares out what the model reads. Where there is room for a long talk beside everything, every tool comes along, and all
  * of the memory. Else, behind the reply and who the role is, come
  * 1. the tools that the newest message asks for,
  * 2. the newest messages with what they are about,
- * 3. the other tools that matter now, beside an eighth of it all for the memory,
+ * 3. an eighth of it all for the memory, and the other tools that matter now,
  * 4. the messages that no summary holds yet,
  * 5. the rest of the memory.
  */
@@ -65,18 +65,15 @@ export const briefRole = (rt: Runtime, request: BriefingRequest): Briefing => {
   }
   const roomBeside = ({ tokens }: Briefing) => roomForMessages(provider, tokens)
 
-  const mostMemory = mostForMemory(provider)
-  const leastMemory = mostMemory / 4
   const leastTalk = leastForMessages(provider)
   const summaryTokens = estimateContextTokens(talk.summary)
-  const newestTalk = summaryTokens + totalTokens(historyWindow(messages, rt.phone.platform, leastTalk))
-  const wholeTalk =
-    contextWindowFor(provider) < AMPLE_WINDOW
-      ? summaryTokens + totalTokens(talk.messages)
-      : Math.max(summaryTokens, leastTalk)
+  const newestTokens = summaryTokens + totalTokens(historyWindow(messages, rt.phone.platform, leastTalk))
+  const isAmple = contextWindowFor(provider) >= AMPLE_WINDOW
+  const openTokens = isAmple ? Math.max(summaryTokens, leastTalk) : summaryTokens + totalTokens(talk.messages)
 
+  const mostMemory = mostForMemory(provider)
   const whole = briefWith(offered, mostMemory)
-  if (roomBeside(whole) >= Math.max(HISTORY_MAX_TOKENS, wholeTalk)) return whole
+  if (roomBeside(whole) >= Math.max(HISTORY_MAX_TOKENS, openTokens)) return whole
 
   const neededFor = (said: CallMessage[]) =>
     rt.toolList.neededToolNames(said, context).filter((name) => offered.includes(name))
@@ -84,14 +81,17 @@ export const briefRole = (rt: Runtime, request: BriefingRequest): Briefing => {
   const usual = neededFor([])
   const asked = neededFor(newest).filter((name) => !usual.includes(name))
   const needed = [...new Set([...asked, ...neededFor(messages)])]
+  const leastMemory = mostMemory / 4
   const count = mostThatFit(needed.length, (count) => {
-    const room = roomBeside(briefWith(needed.slice(0, count), leastMemory))
-    return room >= (count > asked.length ? newestTalk : totalTokens(newest))
+    const names = needed.slice(0, count)
+    return count > asked.length
+      ? roomBeside(briefWith(names, leastMemory)) >= newestTokens
+      : roomBeside(briefWith(names, 0)) >= summaryTokens + totalTokens(newest)
   })
   const toolNames = needed.slice(0, count)
 
   const room = roomBeside(briefWith(toolNames, 0))
-  const memoryTokens = Math.max(0, Math.min(leastMemory, room - newestTalk), Math.min(mostMemory, room - wholeTalk))
+  const memory = Math.max(0, Math.min(leastMemory, room - newestTokens), Math.min(mostMemory, room - openTokens))
   // In steps: services read a request that begins like the last one for less.
-  return briefWith(toolNames, memoryTokens - (memoryTokens > leastMemory ? memoryTokens % leastMemory : 0))
+  return briefWith(toolNames, memory > leastMemory ? memory - (memory % leastMemory) : memory)
 }
