@@ -21,7 +21,7 @@ export interface ContextWindows {
   isGuess(provider: ProviderConfig): boolean
   /** `isMost`: it has just refused more. */
   remember(provider: ProviderConfig, contextWindow: number, is: { isMost: boolean; isGuess: boolean }): void
-  /** How much of that its last request had for the role's memory; Infinity as long as there was none. */
+  /** How many tokens its last request had for the role's memory; Infinity before the first one. */
   foundForMemory(roleId: string, provider: ProviderConfig): number
   rememberForMemory(roleId: string, provider: ProviderConfig, tokens: number): void
 }

@@ -17,7 +17,7 @@ export interface BriefingRequest {
   provider: ProviderConfig
   /** The newest last. */
   messages: CallMessage[]
-  /** When more than the messages is sent of the chat. */
+  /** What is sent of the chat, where that is more than the messages. */
   talk?: OpenTalk
   /** The tools of the turn, by name. */
   offered: string[]
