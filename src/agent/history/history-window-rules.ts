@@ -44,6 +44,7 @@ const withLyricsOnce = <Message extends CallMessage>(messages: readonly Message[
 export const historyWindow = <Message extends CallMessage>(
   messages: readonly Message[],
   platform: PlatformName,
+  mostTokens = HISTORY_MAX_TOKENS,
 ): Message[] => {
   const newest = withLyricsOnce(messages.slice(-HISTORY_MAX_MESSAGES))
   let start = newest.length
@@ -57,7 +58,7 @@ export const historyWindow = <Message extends CallMessage>(
     if (platform !== 'web' && message.journal) total += estimateTokens(journalInstruction(message.journal))
     if (message.image && isNewest) total += IMAGE_TOKENS
     if (isAnswer(message) && !isNewest) continue
-    if (total > HISTORY_MAX_TOKENS && taken >= HISTORY_MAX_TOKENS / 2) break
+    if (total > mostTokens && taken >= mostTokens / 2) break
     start = at
     taken = total
   }

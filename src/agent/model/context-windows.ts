@@ -21,6 +21,9 @@ export interface ContextWindows {
   isGuess(provider: ProviderConfig): boolean
   /** `isMost`: it has just refused more. */
   remember(provider: ProviderConfig, contextWindow: number, is: { isMost: boolean; isGuess: boolean }): void
+  /** How many tokens its last request had for the role's memory; Infinity before the first one. */
+  foundForMemory(roleId: string, provider: ProviderConfig): number
+  rememberForMemory(roleId: string, provider: ProviderConfig, tokens: number): void
 }
 
 const FOUND_KEY = 'vemo-context-windows'
@@ -31,6 +34,7 @@ export const modelKey = ({ baseUrl, model }: ProviderConfig): string => `${baseU
 
 /** What the user sets anew is tried anew. */
 const foundKey = (provider: ProviderConfig): string => `${modelKey(provider)} ${provider.contextWindow}`
+const memoryKey = (roleId: string, provider: ProviderConfig): string => `${roleId} ${foundKey(provider)}`
 
 export const createContextWindows = (rt: Runtime): ContextWindows => {
   const { preferences, clock } = rt.phone
@@ -38,6 +42,16 @@ export const createContextWindows = (rt: Runtime): ContextWindows => {
 
   const foundOf = (provider: ProviderConfig) => recordOf(found[foundKey(provider)])
   const windowOf = (provider: ProviderConfig) => numberOf(foundOf(provider).contextWindow) || Infinity
+
+  const keep = (key: string, value: unknown) => {
+    found = { ...found, [key]: value }
+    void logFailure('[context-windows]', () => preferences.set(FOUND_KEY, JSON.stringify(found)))
+  }
+
+  const foundForMemory: ContextWindows['foundForMemory'] = (roleId, provider) => {
+    const tokens = found[memoryKey(roleId, provider)]
+    return typeof tokens === 'number' ? tokens : Infinity
+  }
 
   return {
     load: () =>
@@ -58,8 +72,12 @@ export const createContextWindows = (rt: Runtime): ContextWindows => {
 
     remember(provider, contextWindow, { isMost, isGuess }) {
       const at = isMost ? clock.now() : foundOf(provider).at
-      found = { ...found, [foundKey(provider)]: { contextWindow, at, ...(isGuess && { isGuess }) } }
-      void logFailure('[context-windows]', () => preferences.set(FOUND_KEY, JSON.stringify(found)))
+      keep(foundKey(provider), { contextWindow, at, ...(isGuess && { isGuess }) })
+    },
+
+    foundForMemory,
+    rememberForMemory(roleId, provider, tokens) {
+      if (tokens !== foundForMemory(roleId, provider)) keep(memoryKey(roleId, provider), tokens)
     },
   }
 }

@@ -59,8 +59,8 @@ export const createCoreRows = (rt: Runtime): PromptRows => ({
 
   userContext: () => rt.prompts.userContextSection(),
 
-  memory({ role, provider }) {
-    const text = rt.memories.promptText(role.id, provider)
+  memory({ role, memoryTokens }) {
+    const text = rt.memories.promptText(role.id, memoryTokens)
     return text && `【固定记忆】\n${text}`
   },
 })

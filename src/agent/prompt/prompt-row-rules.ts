@@ -1,5 +1,5 @@
 import { cutText, oneLine } from '#src/runtime/basics/text-rules'
-import type { ProviderConfig, RoleProfile } from '#src/runtime/types'
+import type { RoleProfile } from '#src/runtime/types'
 
 /**
  * Every row of the system prompt, in the order in which a model reads it. The sections go from what hardly ever
@@ -67,7 +67,7 @@ export interface PromptContext {
   desireTag: boolean
   ownChat: boolean
   ofChild: boolean
-  provider?: ProviderConfig
+  memoryTokens?: number
 }
 
 /** One row of the prompt: its text, or an empty one when there is nothing to say. */

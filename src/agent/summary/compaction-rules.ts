@@ -17,7 +17,7 @@ const SUPPOSED_CONTEXT_WINDOW = 32_000
 const LEAST_CONTEXT_WINDOW = 2000
 /** The newest messages stay as they are. */
 const TAIL_MESSAGES = 6
-export const TAIL_TOKENS = 1700
+const TAIL_TOKENS = 1700
 /** So many messages are left out at once. Services read a request that begins like the last one for less. */
 const LEFT_OUT_AT_ONCE = 20
 
@@ -96,7 +96,7 @@ const messageTokens = ({ content, journal, image, voiceNote }: CallMessage, newe
   return cost
 }
 
-const totalTokens = (messages: readonly ChatMessage[]): number =>
+export const totalTokens = (messages: readonly CallMessage[]): number =>
   messages.reduce((total, message, at) => total + messageTokens(message, at === messages.length - 1), 0)
 
 /** A conversation's history, and what its stored marks still say about it. */
@@ -144,8 +144,28 @@ export const roomForMessages = (provider: RequestSize['provider'], promptTokens:
 }
 
 /** So much of the newest messages is sent in any case. */
-const leastForMessages = (provider: RequestSize['provider']): number =>
+export const leastForMessages = (provider: RequestSize['provider']): number =>
   Math.min(TAIL_TOKENS, contextWindowFor(provider) / 8)
+
+/** What a role remembers for good never takes more. */
+export const mostForMemory = (provider: RequestSize['provider']): number => contextWindowFor(provider) / 2
+
+/** What a chat that is summed up asks room for. */
+export interface OpenTalk {
+  summary: string
+  /** Those that no summary holds yet, as far back as the next one is sure to leave them. */
+  messages: readonly CallMessage[]
+}
+
+export const openTalk = (messages: readonly CallMessage[], conversation?: Conversation): OpenTalk => {
+  const { androidContextSummary: stored, androidContextCarry: carry } = conversation ?? {}
+  let start = messages.length
+  for (let exchanges = 0; start > 0 && exchanges <= COMPACTION_MIN_ROUNDS; start--) {
+    if (messages[start - 1]?.role === 'user' && messages[start]?.role === 'assistant') exchanges++
+  }
+  const summary = [carry, stored?.text].filter(Boolean).join('\n')
+  return { summary, messages: messages.slice(Math.max(start, stored?.count ?? 0)) }
+}
 
 /** How much of that room is taken; 1 and more when something has to be left out. */
 const filledShare = (messages: readonly ChatMessage[], before: string[], request: RequestSize): number => {

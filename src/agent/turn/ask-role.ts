@@ -6,6 +6,7 @@ import { stripCacheBreak } from '../history/wire-message-rules'
 import { hostActionNote, LOCK_TOOL_NAMES, wasCarriedOut } from '../lock/host-lock-rules'
 import { orAborted } from '../model/clients/model-http'
 import type { FinishedReply } from '../reply/replies'
+import { openTalk } from '../summary/compaction-rules'
 import type { ChatMessage, ChatStreamCallbacks, ChatTurnResult, ToolContext, ToolExecution } from '../types'
 import { doneBefore } from './unanswered-rules'
 
@@ -41,13 +42,13 @@ export const askRole = async (rt: Runtime, question: Question): Promise<Finished
   const done = doneBefore(window)
   const today = question.localDate || localToday(rt.phone.clock.now())
 
-  const promptWith = (toolNames: string[], known: ProviderConfig): string =>
+  const promptWith = (toolNames: string[], memoryTokens: number): string =>
     rt.prompts.buildChatPrompt(roleId, today, {
       toolNames,
       desireTag: !whole,
       ownChat: true,
       ofChild,
-      provider: known,
+      memoryTokens,
     }) + stripCacheBreak((question.extraPrompt ?? '') + done + hostActionNote(hostAction))
   const compact = (known: ProviderConfig, promptTokens: number) =>
     rt.summaries.compactAndroidHistory({ conversationId, history: messages, provider: known, signal, promptTokens })
@@ -58,7 +59,8 @@ export const askRole = async (rt: Runtime, question: Question): Promise<Finished
     messages: window,
     offered: offered.filter((name) => name !== question.withheldTool),
     promptWith,
-    ...(rt.phone.platform === 'android' && !whole && { compact }),
+    ...(rt.phone.platform === 'android' &&
+      !whole && { compact, talk: openTalk(messages, rt.conversations.findConversation(conversationId)) }),
     toolExecutions: question.toolExecutions,
     ask: (...asked) => (whole ? rt.models.askModel(...asked) : rt.models.streamWithDesireTag(...asked)),
     options: {

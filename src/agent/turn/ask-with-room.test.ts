@@ -116,7 +116,7 @@ test('what a model reads is remembered for a week, and what the user sets anew i
 test('a long message that the model has taken does not make it forget', async () => {
   const { rt, say } = await openLongChat()
   await say('今天有点累')
-  expect(await say('长'.repeat(13_000))).toBe(2)
+  expect(await say('长'.repeat(13_000))).toBe(0)
   expect(rt.contextWindows.withFound(rt.roles.requireRole('lin').provider).contextWindow).toBeGreaterThan(13_000)
 })
 

@@ -6,7 +6,7 @@ import { localToday } from '#src/runtime/basics/date-rules'
 import { shortText, textOf } from '#src/runtime/basics/value-rules'
 import { promptUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
-import type { ProviderConfig, RoleProfile } from '#src/runtime/types'
+import type { RoleProfile } from '#src/runtime/types'
 import type { ProactiveResult } from '../types'
 import { instructedOccasion, OUT_OF_THE_BLUE, RUNTIME_OCCASION } from './occasion-rules'
 import { shortPersonaPrompt, voiceCallReminder } from './proactive-rules'
@@ -99,13 +99,13 @@ export const createProactive = (rt: Runtime): Proactive => {
     const provider = { ...requireWriter(roleId).provider }
 
     /** The active role has its whole prompt and its tools; another one only knows who it is. */
-    const promptWith = (toolNames: string[], known: ProviderConfig): string => {
+    const promptWith = (toolNames: string[], memoryTokens: number): string => {
       if (!ownChat) {
         const { character } = requireWriter(roleId)
         const memories = rt.memories.lastLinesOf(roleId, 12).map(({ content }) => content)
         return shortPersonaPrompt(character, promptUserName(character, rt.records.settings()), memories)
       }
-      const told = { toolNames, ownChat, ofChild: context.ofChild, provider: known }
+      const told = { toolNames, ownChat, ofChild: context.ofChild, memoryTokens }
       const prompt = rt.prompts.buildChatPrompt(roleId, localToday(rt.phone.clock.now()), told)
       return spoken ? prompt + voiceCallReminder(platform) : prompt
     }

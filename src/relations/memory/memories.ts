@@ -1,9 +1,8 @@
-import { contextWindowFor } from '#src/agent/summary/compaction-rules'
+import { mostForMemory } from '#src/agent/summary/compaction-rules'
 import { deepClone } from '#src/runtime/basics/clone-rules'
 import { saveOrUndo } from '#src/runtime/basics/save-or-undo'
 import { shortText } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
-import type { ProviderConfig } from '#src/runtime/types'
 import type { MemoryEntry } from '../types'
 import { LINE_LENGTH, lastLines, memoryWithin, roomAmong, roomForNews } from './memory-rules'
 
@@ -15,8 +14,8 @@ export interface Memories {
   lastLinesOf(roleId: string, count: number): MemoryEntry[]
   /** Those of its lines that its prompt has room for. */
   fittingLinesOf(roleId: string): MemoryEntry[]
-  /** What its prompt says of it: no more than half of what its model, or that of the given provider, reads at once. */
-  promptText(roleId: string, provider?: ProviderConfig): string
+  /** What its prompt says of it, in so many tokens; when missing, as many as its model has room for at most. */
+  promptText(roleId: string, mostTokens?: number): string
   /** How many lines a role still takes before its memory is full. What the user types comes in all the same. */
   roomOf(roleId: string): number
   /** The same for what the app notes of groups by itself. */
@@ -30,7 +29,7 @@ export interface Memories {
 
   /* What the user does with the lines of the active role. */
   listMemoryEntries(): MemoryEntry[]
-  /** The ids of those that its prompt has no room for. */
+  /** The ids of those that its last request had no room for. */
   memoryEntriesLeftOut(): string[]
   addMemoryEntry(text: string): Promise<MemoryEntry>
   updateMemoryEntry(id: string, text: string): Promise<MemoryEntry>
@@ -41,8 +40,8 @@ export const createMemories = (rt: Runtime): Memories => {
   const linesOf = (roleId: string) => rt.records.db().memoryEntries.filter(({ characterId }) => characterId === roleId)
   const ownLines = () => linesOf(rt.roles.activeRoleId())
 
-  const within = (roleId: string, provider = rt.contextWindows.withFound(rt.roles.requireRole(roleId).provider)) =>
-    memoryWithin(rt.records.db(), roleId, contextWindowFor(provider) / 2)
+  const mostFor = (roleId: string) => mostForMemory(rt.contextWindows.withFound(rt.roles.requireRole(roleId).provider))
+  const within = (roleId: string, mostTokens = mostFor(roleId)) => memoryWithin(rt.records.db(), roleId, mostTokens)
 
   const remove = (lines: MemoryEntry[]) => {
     const db = rt.records.db()
@@ -71,7 +70,7 @@ export const createMemories = (rt: Runtime): Memories => {
       const { leftOut } = within(roleId)
       return linesOf(roleId).filter((line) => !leftOut.includes(line))
     },
-    promptText: (roleId, provider) => within(roleId, provider).text,
+    promptText: (roleId, mostTokens) => within(roleId, mostTokens).text,
     roomOf: (roleId) => roomAmong(linesOf(roleId)),
     roomForNewsOf: (roleId) => roomForNews(linesOf(roleId)),
     remember,
@@ -90,7 +89,11 @@ export const createMemories = (rt: Runtime): Memories => {
     },
 
     listMemoryEntries: () => deepClone(ownLines()),
-    memoryEntriesLeftOut: () => within(rt.roles.activeRoleId()).leftOut.map(({ id }) => id),
+    memoryEntriesLeftOut() {
+      const { id: roleId, provider } = rt.roles.requireRole(rt.roles.activeRoleId())
+      const last = rt.contextWindows.foundForMemory(roleId, provider)
+      return within(roleId, Math.min(last, mostFor(roleId))).leftOut.map(({ id }) => id)
+    },
 
     async addMemoryEntry(text) {
       const content = shortText(text, LINE_LENGTH)
