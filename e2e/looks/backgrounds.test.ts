@@ -2,6 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import type {} from '#src/ui/pictures/theme-bg'
+import { openFromHome, words } from '../chatting'
 import { journey, statusBarOf, waitForHome } from '../journey'
 import { chooseFile, openLookSettings, pictureFile } from '../own-pictures'
 import { toast } from '../steps'
@@ -182,4 +183,25 @@ journey('old pictures and the role’s own are there when the boot screen goes',
   await page.locator('#ios-self-bg-hint', { hasText: '林深 自己设置了背景' }).getByRole('button').click()
   await page.locator('body:not(.ios-chat-has-bg)').waitFor()
   await page.locator('#ios-self-bg-hint').waitFor({ state: 'detached' })
+})
+
+journey('a background that the role puts up moves nobody who reads further up', 'ios', async ({ start }) => {
+  const page = await start()
+  await storeChats(page, [{ role: { name: '林深' }, messages: words(60) }])
+  await openFromHome(page)
+  const row = page.locator('[data-msg-id=chat0-30]')
+  await row.waitFor()
+  // A finger on the list ends its way to the newest message.
+  await page.locator('#chat').dispatchEvent('touchstart')
+  await row.evaluate((element) => element.scrollIntoView())
+  const place = async () => (await row.boundingBox())!.y
+  const before = await place()
+  const image = `data:image/png;base64,${(await pictureFile(page, 'red', 8, 8)).buffer.toString('base64')}`
+  await page.evaluate((image) => {
+    const selfBg = { code: 'G1', source: 'gallery', image, setAt: 1 } as const
+    return window.MorvikAgent.saveSettings({ character: { selfBg } }).then(() => {})
+  }, image)
+  await page.locator('body.chat-on-picture').waitFor()
+  await page.waitForTimeout(500)
+  expect(Math.abs((await place()) - before)).toBeLessThan(40)
 })
