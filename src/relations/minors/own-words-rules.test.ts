@@ -72,6 +72,9 @@ test('a bare answer to who asks for the age or the school year is kept as a whol
     ['你们什么时候认识的？', '我16岁'],
     ['你们什么时候在一起的呀？', '我上高一，你呢'],
     ['你初恋是什么时候？', '我15岁'],
+    ['你初吻是几岁？', '我17岁'],
+    ['你几岁第一次坐飞机？', '12岁'],
+    ['你什么时候开始一个人住？', '我16岁'],
     ['你哪年出的国？', '我11岁'],
     ['你多大学会骑车的？', '我7岁'],
     ['你爸走时，你几岁？', '12岁'],
@@ -84,6 +87,7 @@ test('a bare answer to who asks for the age or the school year is kept as a whol
   for (const asked of [
     '我小时候也怕黑，你几岁？',
     '第一次聊，你多大了？',
+    '初恋？你才几岁？',
     '你才几岁就想这些有的没的？',
     '这么小你几岁？',
     '他大你几岁，你多大？',

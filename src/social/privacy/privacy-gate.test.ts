@@ -142,6 +142,7 @@ test('a message that was edited asks for what it says now, and of its own accord
   const server = await startSocialServer()
   const { rt, phone, model, chat } = await startOnServer(server, 'mine')
   const words = '今天去了海边。风很大，但是很开心'
+  let content = words
   const results: string[] = []
   model.usual = ({ system, message, tools, toolResults }) => {
     if (system.startsWith(PASS_ON))
@@ -149,7 +150,7 @@ test('a message that was edited asks for what it says now, and of its own accord
     if (system.startsWith(REWRITE)) return { text: '又是平常的一天' }
     if (!tools.length) return { text: '{"decision":"pass"}' }
     results.push(...toolResults)
-    return toolResults.length ? { text: '好' } : { toolCalls: [{ name: 'post_moment', arguments: { content: words } }] }
+    return toolResults.length ? { text: '好' } : { toolCalls: [{ name: 'post_moment', arguments: { content } }] }
   }
   await chat('lin', words)
   const { id: messageId, conversationId } = rt.records.db().messages[0]!
@@ -157,11 +158,14 @@ test('a message that was edited asks for what it says now, and of its own accord
   await edit(`发朋友圈：${words}`)
   await phone.finish(rt.proactive.proactiveReply({ instruction: '下午了' }))
   await edit(`${words}。谁都别说`)
+  content = '她怀孕了'
+  await edit('其实我怀孕了，谁都别说')
 
   const posted = [...server.social.moments.posts.values()].map(({ body }) => body)
   const other = '又是平常的一天'
-  expect(posted).toEqual([other, words, other, other])
-  expect(results.map((result) => result.includes(`实际发出的是：「${other}」`))).toEqual([true, false, true, true])
+  expect(posted).toEqual([other, words, other, other, other])
+  const isTold = (result: string) => result.includes(`实际发出的是：「${other}」`)
+  expect(results.map(isTold)).toEqual([true, false, true, true, true])
 })
 
 test('whoever checks the words hears when a minor reads along', async () => {

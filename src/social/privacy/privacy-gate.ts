@@ -113,7 +113,10 @@ export const openPublicVoice = (rt: Runtime, roleId: string, readerIds: string[]
     ask,
     /** The model may have the words rewritten once. In doubt they stay on the phone. */
     async check(said: CheckedWords): Promise<Verdict> {
-      const words = await exceptPassedOn(said).catch(() => null)
+      // An edited message is stored only with its answer.
+      const newest = said.answering?.toAnswer?.at(-1)
+      const toldLines = [...(said.toldLines ?? []), ...(newest ? saidClausesOf(wordsOfUser(newest)) : [])]
+      const words = await exceptPassedOn({ ...said, toldLines }).catch(() => null)
       // Without a network, having them rewritten would take as long again to fail.
       if (!words) return { ok: false, reason: 'check_error' }
       const first = await judge(words)
