@@ -55,7 +55,8 @@ const conversationChat = (conversation: Conversation): HomeChat => {
     id: conversation.id,
     name: name || 'vemo',
     avatar: avatarOf({ avatar: role ? role.avatar : conversation.characterAvatar, name }),
-    line: conversation.title || '未命名对话',
+    // Cut out of a message, bold words may lack their end.
+    line: conversation.title.replaceAll('**', '') || '未命名对话',
     updatedAt: conversation.updatedAt || conversation.createdAt,
   }
 }
