@@ -1,5 +1,6 @@
 import { html, nothing, render, svg } from 'lit-html'
 import type { Conversation } from '#src/agent/types'
+import { plainWords } from '#src/chat/text/markdown-rules'
 import { BEGUN_BY_ROLE } from '#src/presence/unprompted/occasion-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
 import type { GroupChat } from '#src/social/types'
@@ -55,8 +56,7 @@ const conversationChat = (conversation: Conversation): HomeChat => {
     id: conversation.id,
     name: name || 'vemo',
     avatar: avatarOf({ avatar: role ? role.avatar : conversation.characterAvatar, name }),
-    // Cut out of a message, bold words may lack their end.
-    line: conversation.title.replaceAll('**', '') || '未命名对话',
+    line: plainWords(conversation.title) || '未命名对话',
     updatedAt: conversation.updatedAt || conversation.createdAt,
   }
 }
