@@ -25,7 +25,7 @@ journey('a change outlives its page, however soon that goes', 'web', async ({ st
     await window.MorvikAgent.saveSettings({ sharedMemory: { enabled: true, content: '久'.repeat(length) } })
   }, 10_000_000)
   await Promise.all([
-    page.waitForEvent('framenavigated'),
+    page.waitForEvent('domcontentloaded'),
     page.evaluate(() => {
       void window.MorvikAgent.saveSettings({ character: { name: '林深' } })
       location.reload()
