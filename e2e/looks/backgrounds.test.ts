@@ -190,7 +190,9 @@ journey('a background that the role puts up moves nobody who reads further up', 
   await storeChats(page, [{ role: { name: '林深' }, messages: words(60) }])
   await openFromHome(page)
   const row = page.locator('[data-msg-id=chat0-30]')
-  await row.waitFor()
+  await page.waitForFunction('document.querySelector("#chat").scrollTop > 0')
+  // While the page slides in, the browser keeps nobody's place.
+  await page.locator('body:not(.vemo-nav-anim)').waitFor()
   // A finger on the list ends its way to the newest message.
   await page.locator('#chat').dispatchEvent('touchstart')
   await row.evaluate((element) => element.scrollIntoView())
