@@ -35,7 +35,11 @@ export interface Journey {
   errors: string[]
 }
 
-const browser = chromium.launch({ executablePath: findBrowser(), args: ['--use-fake-device-for-media-stream'] })
+const browser = chromium.launch({
+  executablePath: findBrowser(),
+  // On a busy computer, a frame in a process of its own may be announced twice, and Playwright breaks.
+  args: ['--use-fake-device-for-media-stream', '--disable-site-isolation-trials'],
+})
 afterAll(async () => (await browser).close())
 
 const takePictures = async (context: BrowserContext, name: string) => {
