@@ -99,6 +99,8 @@ journey('the guard takes the user to its chat, under a banner that unfolds and g
   await page.locator('#messages').getByText('你好', { exact: true }).tap()
   await page.locator('#messages').getByRole('button', { name: '编辑' }).tap()
   await page.locator('#edit-message-input').fill('改到一半')
+  // The start's own look at what is due may come only now, and is to miss nobody.
+  await page.evaluate((ms) => localStorage.setItem('vemo_last_seen', String(Date.now() + ms)), 4 * HOUR)
   await page.clock.setSystemTime(Date.now() + 4 * HOUR)
   await page.evaluate(holdBanner)
   await comeBack(page, 4)
