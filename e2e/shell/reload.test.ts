@@ -40,7 +40,12 @@ journey('a change outlives its page, however soon that goes', 'web', async ({ st
     await expect.poll(() => next.evaluate(isStored, '乔木')).toBe(true)
     await question.accept()
   })
-  await page.evaluate(() => void window.MorvikAgent.saveSettings({ character: { name: '乔木' } }))
+  await page.evaluate(() => {
+    // The page stands still while it is asked, perhaps in the middle of a read.
+    const read = (): Promise<void> => window.MorvikAgent.backup.loadBackupConfig().then(read)
+    void read()
+    void window.MorvikAgent.saveSettings({ character: { name: '乔木' } })
+  })
   await page.close({ runBeforeUnload: true })
   await waitForHome(next)
   expect(await roleName(next)).toBe('乔木')

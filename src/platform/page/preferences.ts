@@ -1,4 +1,5 @@
 import { Preferences as NativePreferences } from '@capacitor/preferences'
+import type { IDBPObjectStore } from 'idb'
 import { createDatabase, type Database } from '../database'
 import type { ManyTexts, Preferences } from '../phone'
 
@@ -53,6 +54,8 @@ const takeOverEarlierTexts = async (database: Database): Promise<void> => {
   }
 }
 
+type Texts = IDBPObjectStore<unknown, ['texts'], 'texts'>
+
 /** The records hold pictures on the web, far more than local storage takes. */
 export const createWebPreferences = (): Preferences => {
   const opened = createDatabase('vemo-preferences', { texts: {} })
@@ -96,11 +99,20 @@ export const createWebPreferences = (): Preferences => {
       return new Map(texts.flat().map((text, at) => [String(keys[at]), text]))
     })
 
+  /** Left open, it would hold up the last save of a page that stands still while the browser asks whether to leave. */
+  const readOnce = <Value>(ask: (texts: Texts) => Promise<Value>): Promise<Value> =>
+    database((db) => {
+      const transaction = db.transaction('texts')
+      const answer = ask(transaction.store)
+      transaction.commit?.()
+      return answer
+    })
+
   return {
-    get: async (key) => (await database((db) => db.get('texts', key))) ?? null,
+    get: async (key) => (await readOnce((texts) => texts.get(key))) ?? null,
     set: (key, value) => change(new Map([[key, value]])),
-    remove: (key) => database((db) => db.delete('texts', key)),
-    keys: async () => (await database((db) => db.getAllKeys('texts'))).map(String),
+    remove: (key) => change(new Map([[key, null]])),
+    keys: async () => (await readOnce((texts) => texts.getAllKeys())).map(String),
     many: { read, change },
   }
 }
