@@ -1,4 +1,5 @@
 import { DAY_MS, MINUTE_MS } from '#src/runtime/basics/date-rules'
+import { mendJson } from '#src/runtime/basics/loose-json-rules'
 import { clamp, listOf, shortText } from '#src/runtime/basics/value-rules'
 import type { Settings } from '#src/runtime/types'
 
@@ -45,11 +46,11 @@ export const POSSESS_LINES_RULE =
   '【通知文案】这些短句会显示在锁屏上，以后也可能由别的角色说出：不要写任何与性有关的内容，也不要有身体上的挑逗。'
 
 export const possessLinesRequest = (mode: PossessMode): string =>
-  `${BRIEFS[mode]}\n要求：每条不超过 20 个字；只输出一个 JSON 字符串数组（形如 ["…","…"]），不要任何其他内容；不要调用工具。`
+  `${BRIEFS[mode]}\n这些短句会反复用上好几个星期，白天夜里都可能弹出，所以不要提今天或最近的事，也不要提时间和日子。\n要求：每条不超过 20 个字；只输出一个 JSON 字符串数组（形如 ["…","…"]），不要任何其他内容；不要调用工具。`
 
 /** At most five lines of at most 40 characters. */
 export const readPossessLines = (reply: string): string[] => {
-  const lines = listOf(JSON.parse(reply.match(/\[[\s\S]*\]/)?.[0] ?? '[]'))
+  const lines = listOf(JSON.parse(mendJson(reply.match(/\[[\s\S]*\]/)?.[0] ?? '[]')))
     .map((line) => shortText(line, 40))
     .filter(Boolean)
   if (!lines.length) throw new Error('没有生成出可用的文案')

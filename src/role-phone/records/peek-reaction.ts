@@ -43,7 +43,7 @@ const auditPhoneKickOut = async (rt: Runtime, text: string, { id, provider }: Ro
       'vemo-phone-peek-kick-audit',
       { roleId: id, provider, tools: false, timeLimitMs: TIME_LIMIT_MS },
     )
-    return Boolean(recordOf(JSON.parse(answer.text.match(/\{[^}]*\}/)?.[0] ?? '{}')).kickOut)
+    return String(recordOf(JSON.parse(answer.text.match(/\{[^}]*\}/)?.[0] ?? '{}')).kickOut) === 'true'
   } catch (error) {
     console.warn('[phone-peek-kick-audit]', error)
     return false

@@ -1,6 +1,6 @@
-import { endWithUser } from '#src/agent/history/history-window-rules'
 import { IMAGE_PLACEHOLDER_TEXT } from '#src/agent/history/wire-message-rules'
 import { MINUTE_MS } from '#src/runtime/basics/date-rules'
+import { mendJson } from '#src/runtime/basics/loose-json-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { Character } from '#src/runtime/types'
@@ -30,12 +30,24 @@ const lastLines = (lines: TraceLine[]): TraceLine[] =>
     .map(({ role, content, createdAt }) => ({ role, content: cutText(content, 1600), createdAt }))
 
 /** Services refuse an empty message, and a picture alone has no words. */
-const asSent = ({ role, content }: TraceLine) => ({ role, content: content.trim() ? content : IMAGE_PLACEHOLDER_TEXT })
+const asSent = ({ content, ...line }: TraceLine) => ({
+  ...line,
+  content: content.trim() ? content : IMAGE_PLACEHOLDER_TEXT,
+})
+
+/** Most chats end with the role's own words, and the model would only go on chatting. */
+const endWithCue = (messages: TraceLine[], now: number): TraceLine[] =>
+  messages.at(-1)?.role === 'user'
+    ? messages
+    : [
+        ...messages,
+        { role: 'user', content: '（聊天到这里为止。现在写下这条心痕，只输出那个 JSON 对象。）', createdAt: now },
+      ]
 
 const objectIn = (answer: string): object => {
   const json = /\{[\s\S]*\}/.exec(answer)
   if (!json) throw new Error('格式未完成')
-  return JSON.parse(json[0])
+  return JSON.parse(mendJson(json[0]))
 }
 
 const requireRoom = ({ phoneMemos = [] }: Character): void => {
@@ -69,7 +81,7 @@ export const writeDueTrace = async (rt: Runtime, roleId: string, now: number): P
     const ofChild = rt.nursery.isSpokenOf([{ content: context.map(({ content }) => content).join('\n') }])
     const { text } = await rt.models.askModel(
       systemText(rt.roles.withUserName(rt.roles.requireRole(roleId)).character, trigger, withMinor || ofChild),
-      endWithUser(context.map(asSent)),
+      endWithCue(context.map(asSent), now),
       `heart-trace:${roleId}`,
       { roleId, tools: false, timeLimitMs: TIME_LIMIT_MS },
     )

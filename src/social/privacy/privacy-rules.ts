@@ -196,7 +196,7 @@ export const parseSelfCheck = (text: string, { allowedMemoryIds }: { allowedMemo
   if (!answer) return { decision: 'uncertain', reasonCategories: ['parse_error'], citedMemoryIds: [], parseError: true }
   const textsOf = (list: unknown) => listOf(list).map(textOf).filter(Boolean)
   return {
-    decision: oneOf(answer.decision, DECISIONS) ?? 'uncertain',
+    decision: oneOf(textOf(answer.decision).toLowerCase(), DECISIONS) ?? 'uncertain',
     reasonCategories: textsOf(answer.reason_categories),
     citedMemoryIds: textsOf(answer.cited_memory_ids).filter((id) => allowedMemoryIds.includes(id)),
     parseError: false,

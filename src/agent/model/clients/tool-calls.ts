@@ -1,3 +1,4 @@
+import { mendJson } from '#src/runtime/basics/loose-json-rules'
 import { clamp, isRecord, numberOf, recordOf } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { mentionsTools } from '../model-error-rules'
@@ -7,7 +8,7 @@ import type { ModelRequest } from './model-request'
 const parseArguments = (given: unknown): Record<string, unknown> => {
   let args = given
   try {
-    if (typeof given === 'string') args = JSON.parse(given || '{}')
+    if (typeof given === 'string') args = JSON.parse(mendJson(given || '{}'))
   } catch {
     args = ''
   }

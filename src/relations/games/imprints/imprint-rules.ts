@@ -10,7 +10,8 @@ const LEVEL_LABELS = ['轻一点', '再靠近', '别替我留余地']
 
 export const imprintLevelLabel = (level: number): string => LEVEL_LABELS[level - 1] ?? ''
 
-export const readImprintKind = (value: unknown): ImprintKind => (value === 'action' ? 'action' : 'truth')
+export const readImprintKind = (value: unknown): ImprintKind =>
+  value === 'action' || value === imprintKindLabels.action ? 'action' : 'truth'
 
 export const readImprintLevel = (value: unknown, fallback = 1): number =>
   clamp(Math.round(numberOf(value, fallback)), 1, 3)
