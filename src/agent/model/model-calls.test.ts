@@ -206,7 +206,7 @@ test.each(['deepseek', 'anthropic'])('%s: no tool runs twice when a later reques
     { text: '记好了。' },
   )
   const reply = await passUntil(phone, stream())
-  expect(reply.text).toBe(type === 'anthropic' ? '记好了。' : '我记一下。记好了。')
+  expect(reply.text).toBe('我记一下。记好了。')
   expect(shown.at(-1)).toBe(reply.text)
   expect(runTool).toHaveBeenCalledTimes(1)
   expect(service.requests).toHaveLength(3)
@@ -462,6 +462,27 @@ test('a stopped call reads no further, runs no further tool and is rejected', as
   expect(service.requests).toHaveLength(2)
 })
 
+test.each(['deepseek', 'anthropic'])(
+  '%s: a whole reply stays as written; one in rounds says all of it once',
+  async (type) => {
+    for (const platform of ['web', 'android'] as const) {
+      const { rt } = openModels(platform, { type })
+      const ask = async () => (await rt.models.askModel('', hello)).text
+      const list = '[\n"#ffffff",\n"#ffffff"\n]'
+      service.script({ text: list })
+      expect(await ask()).toBe(list)
+      service.script({ text: '林：等我看一眼表，', toolCalls: [call()] }, { text: '林：等我看一眼表，十二点半' })
+      expect(await ask()).toBe('林：等我看一眼表，十二点半')
+      service.script(
+        { text: 'PASS', toolCalls: [call()] },
+        { text: '她生气了', toolCalls: [call()] },
+        { text: '- 买花' },
+      )
+      expect(await ask()).toBe('她生气了\n- 买花')
+    }
+  },
+)
+
 test('on Android a claim without a tool is questioned once, and only where tools are offered', async () => {
   const { rt, stream } = openModels('android')
   const claim = { text: '已经帮你保存好了' }
@@ -479,14 +500,16 @@ test('on Android a claim without a tool is questioned once, and only where tools
   service.script({ text: '改了。' }, { text: '其实还没有改。' })
   const order: CallMessage[] = [{ role: 'user', content: '你把签名改一下' }]
   expect(await rt.models.askModel('', order)).toMatchObject({ text: '其实还没有改。' })
-  const kiss: CallMessage = { role: 'user', event: true, content: '（用户亲了你一下）' }
-  for (const { content, text } of [
-    { content: '你把签名改一下', text: '改了。' },
-    { content: '你签名怎么换了', text: '签名改了，昨天写的。' },
-  ]) {
-    service.script({ text })
-    expect(await rt.models.askModel('', [{ role: 'user', content }, kiss])).toMatchObject({ text })
-  }
+  const reminder = { role: 'user', content: expect.stringContaining('「改了。」') }
+  expect(service.requests.at(-1)?.body.messages.slice(1)).toEqual([...order, reminder])
+  const shown: string[] = []
+  service.script(claim, {})
+  expect(await rt.models.askModel('', hello)).toMatchObject({ ...claim, unexecuted: true })
+  service.script({ text: '刚把论文改好了。' }, { text: 'PASS\n<desire/>' })
+  const own = await stream({ onDelta: (piece) => shown.push(piece) })
+  expect(own).toMatchObject({ text: '刚把论文改好了。' })
+  expect(own).not.toHaveProperty('unexecuted')
+  expect(shown.join('')).toBe('刚把论文改好了。')
 })
 
 test('on Android the hidden tag is taken out of the reply', async () => {

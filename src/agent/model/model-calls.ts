@@ -3,7 +3,8 @@ import { MINOR_RULE } from '#src/relations/minors/minor-rules'
 import { isRecord, listOf, recordOf, textOf } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { ProviderConfig, RoleProfile } from '#src/runtime/types'
-import { beginWithUser } from '../history/history-window-rules'
+import { beginWithUser, withUnseenPicture } from '../history/history-window-rules'
+import { hideStamp } from '../history/message-text-rules'
 import { type CallMessage, EMPTY_REPLY, type ListedTool, type ModelCallOptions, type ModelReply } from '../types'
 import { anthropicHeaders } from '../wire/anthropic-rules'
 import { endpoint } from '../wire/openai-request-rules'
@@ -73,6 +74,7 @@ const LIST_LIMIT_MS = 30_000
 
 const checkProvider = (provider: ProviderConfig, onAndroid: boolean): void => {
   if (onAndroid && !provider.type) throw modelError('请先在「角色与模型」中选择接入服务')
+  if (!provider.baseUrl) throw modelError('请先在「角色与模型」中填写服务地址')
   if (!provider.apiKey) throw modelError('请先在「角色与模型」中填写 API Key')
   if (!provider.model) throw modelError('请先填写模型名称')
 }
@@ -132,7 +134,7 @@ export const createModels = (rt: Runtime): Models => {
       provider,
       system: withRule(system),
       systemWithoutTools: () => withRule(options.systemWithoutTools?.() ?? system),
-      messages: beginWithUser(await rt.chatMedia.inlineLastImage(messages)),
+      messages: beginWithUser(await rt.chatMedia.inlineLastImage(withUnseenPicture(messages))),
       tools,
       forcedTool: required || (options.enforceExplicitTool ? rt.toolList.forcedToolChoice(messages, tools) : ''),
       sessionKey,
@@ -248,7 +250,8 @@ export const createModels = (rt: Runtime): Models => {
         return announce(reply, options)
       }).finally(() => isSystemCall(options) && endIfHungUp(options.signal)),
 
-    async streamWithDesireTag(system, messages, sessionKey, options = {}) {
+    async streamWithDesireTag(system, messages, sessionKey, given = {}) {
+      const options = { ...given, ...(given.onDelta && { onDelta: hideStamp(given.onDelta) }) }
       if (!onAndroid()) return models.streamModel(system, messages, sessionKey, options)
       const withoutTag = createDesireTagFilter()
       const reply = await models.streamModel(system, messages, sessionKey, {

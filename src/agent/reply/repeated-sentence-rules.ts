@@ -12,18 +12,17 @@ const characters = (text: string): number => [...text].length
 interface Piece {
   text: string
   key: string
+  /** It stands in what was said before. */
+  isEarlier: boolean
   repeated: boolean
 }
 
 const markRepeated = (pieces: Piece[]): boolean => {
-  const seen = new Set<string>()
-  let found = false
+  const said = new Set(pieces.filter(({ isEarlier }) => isEarlier).map(({ key }) => key))
   for (const piece of pieces) {
-    piece.repeated = seen.has(piece.key) && characters(piece.key) >= LONG_ENOUGH
-    found ||= piece.repeated
-    seen.add(piece.key)
+    piece.repeated = !piece.isEarlier && said.has(piece.key) && characters(piece.key) >= LONG_ENOUGH
   }
-  return found
+  return pieces.some(({ repeated }) => repeated)
 }
 
 /** "好的。" right before a repeated sentence goes with it, when it was said before as well. */
@@ -35,18 +34,28 @@ const markLeadIns = (pieces: Piece[]): void => {
     const key = [...piece.key]
     const saidBefore = [0, 1, 2].some((start) => key.length - start >= 2 && seen.has(key.slice(start).join('')))
     seen.add(piece.key)
-    if (key.length < LONG_ENOUGH && saidBefore && followedByRepeat.has(piece)) piece.repeated = true
+    if (!piece.isEarlier && key.length < LONG_ENOUGH && saidBefore && followedByRepeat.has(piece)) piece.repeated = true
   }
 }
 
-/** Models repeat themselves after a tool call; each longer sentence is kept once. */
-export const dropRepeatedSentences = (text = ''): string => {
+/**
+ * Models repeat themselves after a tool call: of what comes next, longer sentences that were said before are left out.
+ * A song, or a promise made three times in one go, may repeat itself.
+ */
+export const dropRepeatedSentences = (before: string, next: string): string => {
+  const text = before + next
   if (text.includes('```')) return text
-  const lines = text
-    .split('\n')
-    .map((line) =>
-      (line.match(PIECES) ?? []).map((piece) => ({ text: piece, key: sentenceKey(piece), repeated: false })),
-    )
+  let at = 0
+  const pieceOf = (piece: string): Piece => {
+    const isEarlier = at < before.length
+    at += piece.length
+    return { text: piece, key: sentenceKey(piece), isEarlier, repeated: false }
+  }
+  const lines = text.split('\n').map((line) => {
+    const pieces = (line.match(PIECES) ?? []).map(pieceOf)
+    at++
+    return pieces
+  })
   const pieces = lines.flat()
   if (!markRepeated(pieces)) return text
   markLeadIns(pieces)

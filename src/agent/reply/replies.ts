@@ -1,5 +1,6 @@
 import type { Runtime } from '#src/runtime/runtime'
 import type { ProviderConfig } from '#src/runtime/types'
+import { withoutStamp } from '../history/message-text-rules'
 import { successfulOutputs } from '../tools/execution-rules'
 import type {
   AffectionateAction,
@@ -12,6 +13,7 @@ import type {
   VoiceMessage,
 } from '../types'
 import {
+  APP_MARKER,
   addTranslationUsage,
   cleanTranslation,
   hasChinese,
@@ -95,7 +97,8 @@ export const createReplies = (rt: Runtime): Replies => {
     const untranslated = { text, usage: reply.usage }
     if (!looksEnglish(text)) return untranslated
     try {
-      const answer = await rt.models.askModel(TRANSLATOR, [{ role: 'user', content: text }], 'vemo-chat-translation', {
+      const content = text.replace(APP_MARKER, ' ').trim()
+      const answer = await rt.models.askModel(TRANSLATOR, [{ role: 'user', content }], 'vemo-chat-translation', {
         tools: false,
         roleId,
         provider,
@@ -137,7 +140,8 @@ export const createReplies = (rt: Runtime): Replies => {
 
   return {
     async finishReply(reply, turn) {
-      const { text, carriedOut } = await rt.hostLock.keepLockPromise(reply, turn)
+      const said = { ...reply, text: withoutStamp(reply.text) || reply.text }
+      const { text, carriedOut } = await rt.hostLock.keepLockPromise(said, turn)
       const finished = await withToolParts({ ...reply, text }, turn.roleId, (kept) => translateEnglishReply(kept, turn))
       return { ...finished, unexecuted: reply.unexecuted === true && !carriedOut }
     },

@@ -3,17 +3,19 @@ import { dropRepeatedSentences, isDuplicateReply } from './repeated-sentence-rul
 import { addTranslationUsage, cleanTranslation, looksEnglish, stripMisplacedTranslation } from './translation-rules'
 
 test.each([
-  ['明天下午有会议。明天下午有会议！', '明天下午有会议。'],
-  ['好的。明天下午有会议。啊好的。“明天下午有会议。”别忘了。', '好的。明天下午有会议。别忘了。'],
-  ['好的。好的。', '好的。好的。'],
-  ['我们明天去看海吧\n\n我们明天去看海吧\n\n好不好', '我们明天去看海吧\n\n好不好'],
+  ['明天下午有会议。', '明天下午有会议！', '明天下午有会议。'],
+  ['好的。明天下午有会议。', '啊好的。“明天下午有会议。”别忘了。', '好的。明天下午有会议。别忘了。'],
+  ['好的。', '好的。', '好的。好的。'],
+  ['我们明天去看海吧\n\n', '我们明天去看海吧\n\n好不好', '我们明天去看海吧\n\n好不好'],
+  ['```\n明天下午有会议。\n```\n', '明天下午有会议。', '```\n明天下午有会议。\n```\n明天下午有会议。'],
   [
-    '```\n明天下午有会议。\n```\n明天下午有会议。明天下午有会议。',
-    '```\n明天下午有会议。\n```\n明天下午有会议。明天下午有会议。',
+    '我唱啦。',
+    '祝你生日快乐，祝你生日快乐。\n祝你生日快乐，祝你生日快乐。',
+    '我唱啦。祝你生日快乐，祝你生日快乐。\n祝你生日快乐，祝你生日快乐。',
   ],
-  ['  两边的空白不动 ', '  两边的空白不动 '],
-])('keeps a longer sentence once: %j', (text, rest) => {
-  expect(dropRepeatedSentences(text)).toBe(rest)
+  ['', '  两边的空白不动 ', '  两边的空白不动 '],
+])('after %j a longer sentence is not said again: %j', (before, next, all) => {
+  expect(dropRepeatedSentences(before, next)).toBe(all)
 })
 
 test('an equal reply within ten minutes is a duplicate', () => {
@@ -29,7 +31,14 @@ test('an equal reply within ten minutes is a duplicate', () => {
 test.each([
   ['Good night, my dear.', true],
   ['Hi', true],
+  ['Hmmm, my dear', true],
+  ['hhhhhhhhh', false],
+  ['emmm……', false],
+  ['Zz', false],
   ['K', false],
+  ['[[set_avatar:G2]]', false],
+  ['[[undo_home]]好', false],
+  ['[[set_bg:G2]] As you like', true],
   ['晚安，my dear', false],
   ['Good night, my dear 晚安', true],
   ['Good night.\n中文：晚安。', false],
@@ -40,9 +49,16 @@ test.each([
 
 test.each([
   [stripMisplacedTranslation, '今天很开心。\n中文（直译）：今天非常开心。', '今天很开心。'],
+  [stripMisplacedTranslation, '今天很开心。\n**中文：**今天非常开心。', '今天很开心。'],
   [stripMisplacedTranslation, 'Good night.\n中文：晚安。', 'Good night.\n中文：晚安。'],
   [cleanTranslation, '```markdown\n中文：“晚安。”\n```', '晚安。'],
   [cleanTranslation, '他说的中文: 很好，这句话在后面才出现', '很好，这句话在后面才出现'],
+  [
+    stripMisplacedTranslation,
+    '两个短语：\n1. break a leg 中文：祝你好运\n明天考你。',
+    '两个短语：\n1. break a leg 中文：祝你好运\n明天考你。',
+  ],
+  [stripMisplacedTranslation, '今日は早く寝てね。\n中文：今天早点睡。', '今日は早く寝てね。\n中文：今天早点睡。'],
 ])('tidies a translation', (tidy, text, rest) => {
   expect(tidy(text)).toBe(rest)
 })

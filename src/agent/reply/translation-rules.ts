@@ -1,39 +1,61 @@
+import { bareText } from '#src/runtime/basics/text-rules'
 import type { TokenUsage } from '../types'
 
-/** "中文：", "译文（意译）:" and the like. */
+/** "中文：", "译文（意译）:", "**中文：**" and the like. */
 export const TRANSLATION_LABEL =
-  /(?:中文(?:翻译|译文)?|译文|Chinese translation) *(?:[（(][^（()）\n]{0,12}[)）] *)?[：:] */i
+  /\*{0,2}(?:中文(?:翻译|译文)?|译文|Chinese translation) *(?:[（(][^（()）\n]{0,12}[)）] *)?\*{0,2}[：:]\*{0,2} */i
+
+/** What a role writes for the app, such as "[[set_bg:G2]]": neither shown nor spoken nor translated. */
+export const APP_MARKER = /\[\[[a-z_ ]+(?:[:：][^\]]*)?\]\]/gi
 
 /** What is neither English nor Chinese: code, addresses, tags, Markdown signs. */
 const NOT_LANGUAGE = /```[\s\S]*?```|`[^`\n]*`|https?:\/\/\S+|<[^<>\n]*>|[_*#>|~-]+/gi
 
+const languageOf = (text: string): string => text.replace(APP_MARKER, ' ').replace(NOT_LANGUAGE, ' ')
+
 const countLetters = (text: string): { latin: number; chinese: number; latinFirst: boolean } => {
-  const letters = text.replace(NOT_LANGUAGE, ' ').replace(/[^A-Za-z\u3400-\u9fff]/g, '')
+  const letters = languageOf(text).replace(/[^A-Za-z\u3400-\u9fff]/g, '')
   const latin = letters.replace(/[^A-Za-z]/g, '').length
   return { latin, chinese: letters.length - latin, latinFirst: /^[A-Za-z]/.test(letters) }
 }
+
+/** Nobody translates "hhhhh", "emmm" or "Zzz". */
+const hasWord = (text: string): boolean =>
+  (languageOf(text).match(/[a-z]+/gi) ?? []).some((word) => /[aeiouy]/i.test(word) && !/(.)\1\1/i.test(word))
 
 /** The reply needs a Chinese translation. */
 export const looksEnglish = (text: string): boolean => {
   if (TRANSLATION_LABEL.test(text)) return false
   const { latin, chinese, latinFirst } = countLetters(text)
-  if (!chinese) return latin >= 2
+  if (!chinese) return latin >= 2 && hasWord(text)
   return latinFirst && latin >= 8 && latin > 3 * chinese
 }
 
+/** In "今日は何をしていたの？" Chinese characters are Japanese. */
+const isJapanese = (text: string): boolean => /^[^，]*[\u3041-\u30fa][^，]*$/.test(text)
+
 const looksChinese = (text: string): boolean => {
   const { latin, chinese } = countLetters(text)
-  return chinese >= 2 && chinese * 2 >= latin
+  return chinese >= 2 && chinese * 2 >= latin && !isJapanese(text)
 }
 
-/** A reply and the Chinese translation below it; one that only says it again in Chinese is dropped. */
+/** "今天很开心。中文：今天非常开心。" What a lesson goes on with is something else. */
+const saysAgain = (one: string, other: string): boolean => {
+  const [first, second] = [[...bareText(one)], [...bareText(other)]]
+  return second.filter((sign) => first.includes(sign)).length >= 0.6 * Math.max(first.length, second.length)
+}
+
+/** A reply and the Chinese translation below it. A Chinese one may speak of "中文：" anywhere, as in a lesson. */
 export const splitTranslation = (reply: string): { primary: string; translation: string } => {
   const text = reply.trim()
   const label = TRANSLATION_LABEL.exec(text)
   const after = label?.index ? text.slice(label.index + label[0].length).trim() : ''
   if (countLetters(after).chinese < 2) return { primary: text, translation: '' }
   const primary = text.slice(0, label!.index).trim()
-  return { primary, translation: looksChinese(primary) ? '' : after }
+  const { latinFirst, chinese } = countLetters(primary)
+  const isForeign = latinFirst || !chinese || isJapanese(primary)
+  if (isForeign) return { primary, translation: after }
+  return { primary: saysAgain(primary, after) ? primary : text, translation: '' }
 }
 
 /** A Chinese reply sometimes carries a "translation" that says it again in Chinese. */
@@ -43,7 +65,7 @@ export const stripMisplacedTranslation = (reply: string): string => {
   if (!label?.index) return text
   const before = text.slice(0, label.index).trim()
   const after = text.slice(label.index + label[0].length).trim()
-  return looksChinese(before) && looksChinese(after) ? before : text
+  return looksChinese(before) && saysAgain(before, after) ? before : text
 }
 
 /** The bare translation out of an answer that may be fenced, labelled or quoted. */

@@ -95,15 +95,24 @@ const dropUnfinished = (text: string): string => {
   return open >= 0 && UNFINISHED.test(text.slice(open)) ? text.slice(0, open) : text
 }
 
-/** Closes the gaps where markers stood. */
-export const tidyLines = (text: string): string =>
-  text
-    .split('\n')
-    .map((line) => line.trimEnd().replace(/^[ \t]+/, ''))
+/** Closes the gaps where markers stood. Code keeps its indents. */
+export const tidyLines = (text: string): string => {
+  let inCode = false
+  const tidied = text.split('\n').map((line) => {
+    const isFence = line.includes('```')
+    if (isFence) inCode = !inCode
+    return inCode && !isFence
+      ? line
+      : line
+          .trimEnd()
+          .replace(/^[ \t]+/, '')
+          .replace(/ {2,}/g, ' ')
+  })
+  return tidied
     .join('\n')
     .replace(/\n{3,}/g, '\n\n')
-    .replace(/ {2,}/g, ' ')
     .trim()
+}
 
 /** The text without markers. `partial`: also hides one that is still being streamed. */
 export const stripLookMarkers = (text: string, { partial = false } = {}): string => {

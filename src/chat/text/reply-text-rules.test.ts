@@ -3,7 +3,7 @@ import { settledEnd, shownReplyText } from './reply-text-rules'
 
 test.each([
   ['ios', '换一张。[[set_bg:G2]]好看吗[[set_av', '换一张。 好看吗'],
-  ['android', '我把窗留了一条缝。\n我把窗留了一条缝。来[[express_aff', '我把窗留了一条缝。\n来'],
+  ['android', '祝你生日快乐！\n祝你生日快乐！来[[express_aff', '祝你生日快乐！\n祝你生日快乐！来'],
   ['web', '我把窗留了一条缝。我把窗留了一条缝。', '我把窗留了一条缝。我把窗留了一条缝。'],
 ] as const)('on %s a reply that is being written reads as it will when it is stored', (platform, text, shown) => {
   expect(shownReplyText(text, platform, { partial: true })).toBe(shown)

@@ -1,14 +1,12 @@
 import { renderAffectionMarkers } from '#src/agent/history/message-text-rules'
-import { dropRepeatedSentences } from '#src/agent/reply/repeated-sentence-rules'
 import type { PlatformName } from '#src/platform/types'
 import { stripHomeMarkers } from '#src/widgets/design/home-marker-rules'
 import { stripLookMarkers } from './look-marker-rules'
 
-/** What is read of a reply: each sentence once, and no markers. `partial`: it is still being written. */
+/** What is read of a reply: no markers. `partial`: it is still being written. */
 export const shownReplyText = (text: string, platform: PlatformName, { partial = false } = {}): string => {
   if (platform === 'web') return text
-  const once = dropRepeatedSentences(text)
-  const shown = platform === 'ios' ? stripHomeMarkers(stripLookMarkers(once, { partial }), { partial }) : once
+  const shown = platform === 'ios' ? stripHomeMarkers(stripLookMarkers(text, { partial }), { partial }) : text
   return renderAffectionMarkers(shown, { partial })
 }
 

@@ -13,12 +13,15 @@ import { endpoint } from '../../wire/openai-request-rules'
 import { modelError, refusalError, serviceError, unreadable } from '../model-error-rules'
 import { postJson, sendAsTaken, sendWithRoom, throwIfAborted } from './model-http'
 import { type ModelRequest, readingStyle } from './model-request'
+import { addRound } from './openai-round'
 import { reportDeviceToolUnsupported, runToolCall, TOO_MANY_ROUNDS, toolRoundLimit } from './tool-calls'
 
 /** A call to Anthropic as far as it has come; after a failed request it can go on from here. */
 export interface AnthropicCall extends ModelRequest {
   sent: object[]
   round: number
+  /** What the rounds have said. */
+  text: string
   thinking: string[]
   usage: TokenUsage
 }
@@ -30,6 +33,7 @@ export const startAnthropicCall = (rt: Runtime, request: ModelRequest): Anthropi
     ...request,
     sent: messages.map((message, at) => toAnthropicMessage(message, at === messages.length - 1, style)),
     round: 0,
+    text: '',
     thinking: [],
     usage: { tin: 0, tout: 0, cacheRead: 0, cacheWrite: 0 },
   }
@@ -74,9 +78,10 @@ export const anthropicChat = async (rt: Runtime, call: AnthropicCall): Promise<M
     const reply = await sendWithRoom(call.rewordings, () => sendRound(rt, call))
     call.round++
     if (call.provider.thinkingEnabled && reply.thinking) call.thinking.push(reply.thinking)
+    call.text = addRound(call.text, reply.text)
     if (!reply.calls.length) {
       return {
-        text: reply.text.trim() ? reply.text : EMPTY_REPLY,
+        text: call.text.trim() ? call.text : EMPTY_REPLY,
         thinking: call.thinking.join('\n').trim(),
         usage: call.usage,
         toolExecutions: call.executions,

@@ -5,9 +5,10 @@ import type { RoundReply } from '../../wire/openai-reply-rules'
 import { estimatedUsage } from '../../wire/usage-rules'
 import { findActionClaim, unexecutedClaimNudge } from '../action-claim-rules'
 import { modelError } from '../model-error-rules'
+import { saysPass } from '../silence-rules'
 import { sendWithRoom, throwIfAborted } from './model-http'
 import { type ModelRequest, readingStyle } from './model-request'
-import { continueText, type OpenAiCall, type SendRound, streamedRound, wholeRound } from './openai-round'
+import { addRound, type OpenAiCall, type SendRound, streamedRound, wholeRound } from './openai-round'
 import { runToolCall, TOO_MANY_ROUNDS, toolRoundLimit } from './tool-calls'
 
 export const startOpenAiCall = (rt: Runtime, request: ModelRequest): OpenAiCall => {
@@ -23,7 +24,7 @@ export const startOpenAiCall = (rt: Runtime, request: ModelRequest): OpenAiCall 
     text: '',
     thinking: '',
     usage: null,
-    nudged: false,
+    claim: null,
   }
 }
 
@@ -52,9 +53,8 @@ const runTools = async (rt: Runtime, call: OpenAiCall, reply: RoundReply): Promi
 
 /** A finished action is claimed, though no tool has run. Only Android's roles are held to that. */
 const claimsTooMuch = (rt: Runtime, call: OpenAiCall, text: string): boolean => {
-  if (rt.phone.platform !== 'android' || call.actedBefore || call.executions.length) return false
-  const said = call.messages.filter(({ role, event }) => role === 'user' && !event).pop()
-  return findActionClaim(text, said?.content, said === call.messages.at(-1)) !== null
+  if (rt.phone.platform !== 'android' || call.actedBefore || call.executions.length || call.claim?.stands) return false
+  return findActionClaim(text) !== undefined
 }
 
 /** Goes on round by round until the model calls no more tools; answers the text of the last round. */
@@ -69,13 +69,19 @@ const runRounds = async (
     const reply = await sendWithRoom(call.rewordings, () => sendRound(rt, call))
     const round = call.round++
     if (!reply) continue
+    const thought = call.thinking
     keepThinking(call, reply)
     if (rt.phone.platform === 'ios') checkFinishReason(reply)
     if (reply.calls.length) {
       await runTools(rt, call, reply)
-    } else if (call.tools.length && !call.nudged && claimsTooMuch(rt, call, reply.text)) {
-      call.nudged = true
-      call.sent.push({ role: 'user', content: unexecutedClaimNudge })
+    } else if (call.claim && saysPass(reply.text)) {
+      // Without a word it has not said so. What it thought was about the reminder.
+      call.claim.stands = reply.text.trim() !== ''
+      call.thinking = thought
+      return call.claim.text
+    } else if (call.tools.length && !call.claim && claimsTooMuch(rt, call, reply.text)) {
+      call.claim = { text: reply.text, stands: false }
+      call.sent.push({ role: 'user', content: unexecutedClaimNudge(reply.text) })
     } else if ((reply.text + call.text).trim() || round > 0 || !repeatEmpty) {
       return reply.text
     }
@@ -91,14 +97,17 @@ const modelReply = (rt: Runtime, call: OpenAiCall, text: string): ModelReply => 
   ...(claimsTooMuch(rt, call, text) && { unexecuted: true }),
 })
 
+/** What is said beside a tool call stays said. */
+const roundThatSpeaks: SendRound = async (rt, call) => {
+  const reply = await wholeRound(rt, call)
+  if (reply?.calls.length) call.text = addRound(call.text, reply.text)
+  return reply
+}
+
 /** Whole replies. A call whose streaming failed can go on here; what it has said already stays. */
 export const openAiChat = async (rt: Runtime, call: OpenAiCall): Promise<ModelReply> => {
-  const text = await runRounds(rt, call, wholeRound, false)
-  if (!call.text) return modelReply(rt, call, text)
-  const said = continueText(rt, call)
-  said.show(text)
-  said.settle()
-  return modelReply(rt, call, call.text)
+  const text = await runRounds(rt, call, roundThatSpeaks, false)
+  return modelReply(rt, call, addRound(call.text, text))
 }
 
 export const streamOpenAiChat = async (

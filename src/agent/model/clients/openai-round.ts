@@ -1,4 +1,5 @@
 import type { HttpFetch } from '#src/platform/phone'
+import { stripPartialDesireTag } from '#src/relations/desire/desire-tag-rules'
 import { recordOf } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { systemMessage } from '../../history/wire-message-rules'
@@ -24,6 +25,7 @@ import {
   serviceError,
   unreadable,
 } from '../model-error-rules'
+import { isSilence, saysPass } from '../silence-rules'
 import {
   fetchWithWaitLimit,
   type JsonPost,
@@ -49,7 +51,8 @@ export interface OpenAiCall extends ModelRequest {
   text: string
   thinking: string
   usage: TokenUsage | null
-  nudged: boolean
+  /** What it said was done though no tool had run, once it was asked about it. */
+  claim: { text: string; stands: boolean } | null
 }
 
 /** One request and its reply; null when the service takes no tools and the call goes on without. */
@@ -142,23 +145,52 @@ const readStream = async (
   return plainBody ? showWhole(call, parseAnswer(response, plainBody), show) : reply.end()
 }
 
-/** Adds a round's text to what the call has said; the phone apps leave out what it only says again. */
-export const continueText = (rt: Runtime, call: OpenAiCall, onDelta?: ChatStreamCallbacks['onDelta']) => {
+/** "我看一眼表" and "十二点半" are two lines, and so are "One sec." and "It is late."; "等我看看，" goes on. */
+const OPEN_END = /(?:[^\s\p{P}~～]|[a-z][.!?])$/iu
+const GOES_ON = /^[\s，。！？、；：,.!?;:…~～）)”’」』》】]/
+
+const breakBetween = (before: string, next: string): string =>
+  next && !GOES_ON.test(next) && OPEN_END.test(stripPartialDesireTag(before)) ? '\n' : ''
+
+/** What the call has said, and what the next whole round adds. None of it has been shown yet, so nothing comes twice. */
+export const addRound = (before: string, next: string): string => {
+  if (isSilence(before)) return next
+  if (isSilence(next) || saysPass(next)) return before
+  const fresh = createRepeatGuard(before).push(next)
+  return dropRepeatedSentences(before, breakBetween(before, fresh) + fresh)
+}
+
+/** Adds a streamed round to what the call has said; the phone apps leave out what it only says again. */
+const continueText = (rt: Runtime, call: OpenAiCall, onDelta?: ChatStreamCallbacks['onDelta']) => {
   const phoneApp = rt.phone.platform !== 'web'
   const guard = createRepeatGuard(call.text, phoneApp)
+  let text = call.text
+  let opening = ''
+  let mayPass = text !== ''
+  const add = (piece: string): string => {
+    opening += piece
+    // After something was said, PASS adds nothing.
+    mayPass &&= saysPass(opening)
+    if (mayPass) return ''
+    const fresh = guard.push(opening)
+    opening = ''
+    const said = text === call.text ? breakBetween(text, fresh) + fresh : fresh
+    text += said
+    return said
+  }
   const show = (piece: string): void => {
-    const fresh = guard.push(piece)
-    if (fresh) onDelta?.(fresh, guard.text())
+    const said = add(piece)
+    if (said) onDelta?.(said, text)
   }
   return {
     show,
     /** On the web, what was held back to the round's end is added without being announced. */
     showRest(piece: string): void {
       if (phoneApp) show(piece)
-      else guard.push(piece)
+      else add(piece)
     },
     settle(): void {
-      call.text = phoneApp ? dropRepeatedSentences(guard.text()) : guard.text()
+      call.text = phoneApp ? dropRepeatedSentences(call.text, text.slice(call.text.length)) : text
     },
   }
 }
