@@ -1,4 +1,6 @@
+import { weekdayStamp } from '#src/agent/history/message-text-rules'
 import type { PromptRows } from '#src/agent/prompt/prompt-row-rules'
+import { cutText, oneLine } from '#src/runtime/basics/text-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { desireNowPrompt, desireStatePrompt } from './desire/desire-text-rules'
 import { emotionDimensions, emotionLabels, withoutDesireFeeling } from './emotion/emotion-rules'
@@ -57,13 +59,13 @@ export const createRelationsRows = (rt: Runtime): PromptRows => ({
   emotion({ role, toolNames, ofChild }) {
     if (!toolNames?.includes('update_emotion_state')) return ''
     const state = rt.emotions.feltNow(role)
-    const { values, reason } = ofChild ? withoutDesireFeeling(state) : state
+    const { values, reason, updatedAt } = ofChild ? withoutDesireFeeling(state) : state
     const felt = emotionDimensions.filter(({ key }) => values[key]).map(({ key, label }) => `${label} ${values[key]}`)
     const heading = '【你此刻的内心状态·当前】'
     if (!felt.length) {
       return `${heading}还是一片平静，所有维度都是 0——这很正常，等到真的有什么触动你了再更新。`
     }
-    return `${heading}${felt.join('、')}。（没列出来的维度目前是 0）${reason && `\n你上次这样记录的原因：${reason}`}`
+    return `${heading}${felt.join('、')}。（没列出来的维度目前是 0）${reason && `\n你上次这样记录的原因：${reason}（${weekdayStamp(updatedAt)}记的，隔久了心情会变）`}`
   },
 
   desire({ role, ofChild }) {
@@ -80,11 +82,14 @@ export const createRelationsRows = (rt: Runtime): PromptRows => ({
 
   starMap({ role, toolNames }) {
     if (!toolNames?.includes('create_star_card')) return ''
-    const count = rt.starMapStore.list(role.id).length
-    const more = count
+    const cards = rt.starMapStore.list(role.id)
+    const more = cards.length
       ? '上面有你们共同记住的时刻，聊到相关的事可以自然想起。'
       : '还是一片空白——等到真正想一起记住的瞬间再写下第一张。'
-    return `【你们的星图·当前】现在上面有 ${count} 颗星星（回忆卡片）。${more}`
+    const newest = cards
+      .slice(0, 5)
+      .map(({ cardDate, title, body }) => `- ${cardDate} ${title}：${cutText(oneLine(body), 80)}`)
+    return [`【你们的星图·当前】现在上面有 ${cards.length} 颗星星（回忆卡片）。${more}`, ...newest].join('\n')
   },
 
   ratings({ role }) {

@@ -1,3 +1,4 @@
+import { linesByDay, weekdayStamp } from '#src/agent/history/message-text-rules'
 import { itemLine, type PromptRows, shortLine } from '#src/agent/prompt/prompt-row-rules'
 import { localToday } from '#src/runtime/basics/date-rules'
 import { minorsNote } from '#src/runtime/role/minors-note'
@@ -7,9 +8,12 @@ import { aiFriendshipsOf, otherMember } from './friends/friendship-rules'
 import { type PeriodStatus, periodStatus } from './period-rules'
 import { createHeartTraceRow } from './traces/memo-tool'
 import type { AiFriendship } from './types'
+import { transferStateText } from './wallet/wallet-rules'
 
 const RECORDS =
   '【小手机日记与购物记录】这些都是你自己在小手机里写下的内容，真实存在，可以在聊天里自然提起或前后呼应，不用假装没写过、也不用每次都主动汇报。'
+
+const TRANSFERS = '【你和 TA 最近的转账】聊天记录里看不到你转出的钱，以这里为准，同一笔不要转两次：'
 
 const periodSentence = ({ inPeriod, cycleDay, daysUntilNext }: PeriodStatus, name: string): string => {
   if (inPeriod) return `${name}现在正处于生理期第 ${cycleDay} 天。`
@@ -24,17 +28,26 @@ const periodSentence = ({ inPeriod, cycleDay, daysUntilNext }: PeriodStatus, nam
 export const createRolePhoneRows = (rt: Runtime): PromptRows => {
   const chatText = (friendship: AiFriendship, roleId: string, userName: string): string => {
     const other = rt.roles.profileName(otherMember(friendship, roleId))
-    const lines = rt.conversations
-      .conversationMessages(friendship.id)
-      .slice(-4)
-      .map(({ senderName, content }) =>
-        itemLine(`${senderName || '?'}：${shortLine(fillUserName(content, userName), 60)}`),
-      )
+    const last = rt.conversations.conversationMessages(friendship.id).slice(-4)
+    const lines = linesByDay(last, rt.phone.clock.now(), ({ senderName, content }) =>
+      itemLine(`${senderName || '?'}：${shortLine(fillUserName(content, userName), 60)}`),
+    )
     const said = lines.length ? lines : [itemLine('（刚加上好友，还没正式聊过）')]
     return [`- 跟「${other}」的私聊：`, ...said].join('\n')
   }
 
   return {
+    transfers({ role, ownChat, toolNames, replacedIds }) {
+      if (!ownChat || !toolNames) return ''
+      const lines = rt.wallet
+        .getWalletTransactions(role.id)
+        // A card that nobody has taken goes out of sight with its reply.
+        .filter(({ status, messageId }) => status !== 'pending' || !replacedIds?.has(messageId))
+        .slice(0, 3)
+        .map((one) => itemLine(`${weekdayStamp(one.createdAt)} ${transferStateText(one)}`))
+      return lines.length ? [TRANSFERS, ...lines].join('\n') : ''
+    },
+
     phoneChats({ role, toolNames, userName }) {
       if (!toolNames || !rt.records.settings().aiPhoneEnabled) return ''
       const friendships = aiFriendshipsOf(rt.records.db(), role.id)

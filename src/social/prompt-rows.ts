@@ -1,3 +1,4 @@
+import { linesByDay, withItsDay } from '#src/agent/history/message-text-rules'
 import { itemLine, type PromptContext, type PromptRows, shortLine } from '#src/agent/prompt/prompt-row-rules'
 import { newestFirst as latestFirst } from '#src/runtime/basics/list-rules'
 import { minorsNote } from '#src/runtime/role/minors-note'
@@ -25,15 +26,19 @@ export const createSocialRows = (rt: Runtime): PromptRows => {
   const groupText = (group: GroupChat, { role, userName }: PromptContext): string => {
     const { profiles } = rt.records.settings()
     const members = group.memberIds.map((id) => rt.roles.profileName(id)).join('、')
-    const lines = visibleGroupMessages(rt.conversations.conversationMessages(group.id), group, role)
+    const last = visibleGroupMessages(rt.conversations.conversationMessages(group.id), group, role)
       .filter((message) => message.createdAt >= since(role))
       .slice(-6)
-      .map((message) => `[${speakerName(message, userName, profiles)}] ${shortLine(message.content, 80)}`)
+    const lines = linesByDay(
+      last,
+      rt.phone.clock.now(),
+      (message) => `[${speakerName(message, userName, profiles)}] ${shortLine(message.content, 80)}`,
+    )
     return [`《${group.title}》（成员：${members}）`, ...(lines.length ? lines : ['（群里还没人说话）'])].join('\n')
   }
 
   const momentText = (moment: Moment, userName: string): string => {
-    const { authorId, authorName, content, comments } = moment
+    const { authorId, authorName, content, comments, createdAt } = moment
     const role = rt.roles.findRole(authorId) ? rt.roles.profileName(authorId) : authorName || DEPARTED_ROLE
     const author = authorId === 'user' ? userName || '用户' : role
     const lines = comments.slice(-6).map((comment) => {
@@ -41,7 +46,7 @@ export const createSocialRows = (rt: Runtime): PromptRows => {
       return itemLine(`${comment.authorName}${mark}：${shortLine(comment.content, 60)}`)
     })
     const mark = isForFew(moment) ? `（${FEW_READERS_NOTE}）` : ''
-    return [`- ${author}${mark}：${shortLine(content, 100)}`, ...lines].join('\n')
+    return [`- ${author}${mark}：${withItsDay(shortLine(content, 100), createdAt)}`, ...lines].join('\n')
   }
 
   return {

@@ -1,7 +1,15 @@
 import { expect, test } from 'vitest'
 import type { CallMessage } from '../types'
-import { chatViewMessages, hasJournalIntent, historyWindow } from './history-window-rules'
-import { modelMessageText, renderAffectionMarkers, weekdayStamp } from './message-text-rules'
+import { chatViewMessages, hasJournalIntent, historyWindow, withUnseenPicture } from './history-window-rules'
+import {
+  hideStamp,
+  linesByDay,
+  modelMessageText,
+  renderAffectionMarkers,
+  weekdayStamp,
+  withItsDay,
+  withoutItsDay,
+} from './message-text-rules'
 import { CACHE_BREAK, systemMessage, toAnthropicMessage, toOpenAiMessage } from './wire-message-rules'
 
 const user = (content: string, more: Partial<CallMessage> = {}): CallMessage => ({ role: 'user', content, ...more })
@@ -111,6 +119,14 @@ test('only the newest picture travels, in the shape of each service', () => {
   expect(toAnthropicMessage(user('', { image: 'media/a.png' }), true, web).content).toBe('（此前发送过一张图片）')
 })
 
+test('a picture that nobody has answered is seen with the next words', () => {
+  const picture: CallMessage = { role: 'user', content: '', image: 'data:image/png;base64,AA' }
+  const words: CallMessage = { role: 'user', content: '好看吗' }
+  const answer: CallMessage = { role: 'assistant', content: '好看' }
+  expect(withUnseenPicture([picture, words]).at(-1)).toEqual({ ...picture, content: '好看吗' })
+  for (const before of [answer, words]) expect(withUnseenPicture([picture, before, words]).at(-1)).toEqual(words)
+})
+
 test('the prompt is cut where it may be cached', () => {
   const prompt = ` a ${CACHE_BREAK}${CACHE_BREAK} b `
   const cached = { type: 'ephemeral' }
@@ -137,4 +153,28 @@ test('the chat shows neither journal pages nor markers', () => {
 test('talk of the shared journal is heard in the last two messages of the user', () => {
   expect(hasJournalIntent([user('写今天的日记'), role('好'), user('嗯')])).toBe(true)
   expect(hasJournalIntent([user('手帐'), user('嗯'), role('手账'), user('好')])).toBe(false)
+})
+
+test.each([
+  ['[10月8日 周四 21:05] 换鞋了没。', '换鞋了没。'],
+  ['[[set_bg:G2]]好看', '[[set_bg:G2]]好看'],
+  ['[1] 第一条', '[1] 第一条'],
+  ['在[10月8日 周四 21:05]', '在[10月8日 周四 21:05]'],
+])('a time that a model has copied is never seen: %s', (reply, shown) => {
+  const seen: string[] = []
+  const show = hideStamp((piece) => seen.push(piece))
+  for (let end = 1; end <= reply.length; end += 1) show(reply[end - 1]!, reply.slice(0, end))
+  expect(seen.join('')).toBe(shown)
+})
+
+test('what was said on another day tells its day', () => {
+  const at = (day: number) => new Date(2026, 9, day, 15).getTime()
+  expect(withItsDay('周六一起去看海', at(8))).toBe('周六一起去看海（写于2026年10月8日 周四）')
+  expect(withoutItsDay(withItsDay('周六一起去看海', at(8)))).toBe('周六一起去看海')
+  for (const text of ['对花生过敏', '10月9日就要手术，现在有点怕']) expect(withItsDay(text, at(8))).toBe(text)
+
+  const lines = [8, 8, 9].map((day) => ({ createdAt: at(day), content: `${day}` }))
+  const told = (some: typeof lines) => linesByDay(some, at(9), ({ content }) => content).join(' ')
+  expect(told(lines)).toBe('（10月8日 周四） 8 8 （10月9日 周五） 9')
+  expect(told(lines.slice(2))).toBe('9')
 })

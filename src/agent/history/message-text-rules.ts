@@ -1,3 +1,4 @@
+import { transferPromptText } from '#src/role-phone/wallet/wallet-rules'
 import { clockText, monthDayOf, WEEKDAYS } from '#src/runtime/basics/date-rules'
 import { songPromptBlock } from '#src/voice/music/song-card-rules'
 import { voiceNoteModelText } from '#src/voice/voice-note-rules'
@@ -23,6 +24,55 @@ export const weekdayStamp = (at?: number): string => {
   const day = monthDayText(at)
   if (!day) return ''
   return `[${day} 周${WEEKDAYS[new Date(at as number).getDay()]} ${clockText(at as number)}]`
+}
+
+/** "10月8日 周四" */
+const dayText = (at?: number): string => weekdayStamp(at).slice(1, -7)
+
+const COUNTS_FROM_ITS_DAY =
+  /[今昨]|明[天早晚]|[前后]天|[这上下]个?(?:周|星期|礼拜|月)|周[一二三四五六日末]|最近|现在|刚|马上|月底|\b(?:today|tonight|tomorrow|yesterday|next|now)\b/i
+const NAMES_A_DAY = /\d月\d|\d{4}-\d\d/
+
+/** A text that is read weeks later, when "tomorrow" has long passed. */
+export const withItsDay = (text: string, at?: number): string =>
+  dayText(at) && COUNTS_FROM_ITS_DAY.test(text) && !NAMES_A_DAY.test(text)
+    ? `${text}（写于${new Date(at as number).getFullYear()}年${dayText(at)}）`
+    : text
+
+/** Models copy that, too. */
+export const withoutItsDay = (text: string): string => text.replace(/（写于[\d年月]+日 周.）$/, '')
+
+/** The lines of a chat. Each day begins with its date, but for one that is all of today: "tonight" was that night. */
+export const linesByDay = <Line extends { createdAt: number }>(
+  lines: readonly Line[],
+  now: number,
+  write: (line: Line) => string,
+): string[] => {
+  let day = dayText(now)
+  return lines.flatMap((line) => {
+    const before = day
+    day = dayText(line.createdAt) || before
+    return day === before ? write(line) : [`（${day}）`, write(line)]
+  })
+}
+
+const STAMP = /^\s*\[\d{1,2}月\d{1,2}日 周[日一二三四五六] \d{1,2}:\d{2}\]\s*/
+const MAY_BE_STAMP = /^\s*(?:\[(?:\d[^\]\n]{0,16})?)?$/
+
+/** Models copy the time that stands before each message of the user. */
+export const withoutStamp = (reply: string): string => reply.replace(STAMP, '')
+
+/** The same for a reply that is still being written. */
+export const hideStamp = (show: (piece: string, fullText: string) => void) => {
+  let shown = 0
+  return (piece: string, fullText: string): void => {
+    if (!/^\s*\[/.test(fullText)) return void show(piece, fullText)
+    if (MAY_BE_STAMP.test(fullText)) return
+    const said = withoutStamp(fullText)
+    const fresh = said.slice(shown)
+    shown = said.length
+    if (fresh) show(fresh, said)
+  }
 }
 
 const MARKER_START = '[[express_affectionate_action:'
@@ -57,7 +107,9 @@ export const journalInstruction = (page?: JournalRef): string => {
 
 /** One stored message as the model reads it. */
 export const modelMessageText = (message: CallMessage, style: ReadingStyle): string => {
-  const { content = '', journal, voiceNote } = message
+  const { journal, voiceNote, transfer } = message
+  // Its words are those of the moment when it was sent.
+  const content = (transfer && message.role === 'user' ? transferPromptText(transfer, '用户') : message.content) ?? ''
   if (message.role === 'assistant') return style.phoneApp ? renderAffectionMarkers(content) : content
   const spoken = voiceNote ? voiceNoteModelText(voiceNote, content) : content
   const song = style.songs ? songPromptBlock(message.music) : ''

@@ -26,10 +26,10 @@ const CALLED_AN_APP = /[”》"]|.(?:应用|软件|游戏|app)$/i
 
 const LOCK = '(?:锁定|锁上|锁住|锁一下|锁掉|锁起来|困住|锁)(?![屏骨链匠孔喉眼芯])'
 const UNLOCK = '(?:解锁|解开|放开|(?:解除|取消|停止)(?:锁定)?)'
-const CHAT = /^(?:我们?|(?:[困关留]在)?这里)$|(?:对话|聊天|页面|vemo)$/i
+const CHAT = /^(?:[困关留]在)?这里$|(?:对话|聊天|页面|vemo)$/i
 /** After the verb: 锁在门外, 锁抽屉里. */
 const PLACE = /^好?[在进入][^，,。]*|^[^，,。]{1,5}里(?=了|吧|$)/
-const PLACE_IN_CHAT = /这里|对话|聊天|页面|vemo|你身边|手机/i
+const PLACE_IN_CHAT = /这里|对话|聊天|页面|vemo|手机/i
 const KEPT_IN = /(?:不准|不让|不能)(?!你).{0,8}(?:离开|退出)/
 
 const CLAUSE_END = /[，,。！!？?]/
@@ -62,8 +62,8 @@ export const readLockObject = (text: string, unlocks: boolean, lockedApps: strin
   const isApp = ({ part, name }: (typeof parts)[0]) =>
     name && (USUAL_APPS.has(appNameKey(name)) || lockedApps.includes(name) || CALLED_AN_APP.test(part))
   const first = bare(words.split(CLAUSE_END)[0] ?? '')
-  // "把自己锁外面了" tells of a door.
-  const isUser = first === '自己' && (place !== undefined || rest.search(DURATION) === 0)
+  // "把我锁起来，谁也不给看" and "把自己锁外面了" are for the role to understand; the phone is meant with a time or a place in it.
+  const isUser = /^(?:自己|我们?)$/.test(first) && (place !== undefined || DURATION.test(text))
   const everything = /^(?:全部|所有|一切|它们?|[这那](?:些|几个)|手机|锁)?$/.test(first)
   return {
     chat: CHAT.test(first) || isUser || (!unlocks && first === '手机') || (everything && KEPT_IN.test(text)),

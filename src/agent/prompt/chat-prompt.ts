@@ -18,6 +18,8 @@ export interface PromptOptions {
   ofChild?: boolean
   /** What its memory may take; when missing, as much as its model has room for at most. */
   memoryTokens?: number
+  /** The messages whose place the reply takes. */
+  replacedIds?: ReadonlySet<string>
 }
 
 export interface Prompts {
@@ -44,10 +46,11 @@ const textOf = (name: string, row: PromptRow | undefined, context: PromptContext
 
 export const createPrompts = (rt: Runtime): Prompts => ({
   buildChatPrompt(roleId, localDate, options = {}) {
-    const { toolNames, desireTag = false, ownChat = false, ofChild = false, memoryTokens } = options
+    const { toolNames, desireTag = false, ownChat = false, ofChild = false, memoryTokens, replacedIds } = options
     const role = rt.roles.requireRole(roleId)
     const userName = toldUserName(role.character.userName)
-    const context: PromptContext = { role, userName, localDate, toolNames, desireTag, ownChat, ofChild, memoryTokens }
+    const asked = { toolNames, desireTag, ownChat, ofChild, memoryTokens, replacedIds }
+    const context: PromptContext = { role, userName, localDate, ...asked }
     const rows = { ...createCoreRows(rt), ...rt.joins.promptRows }
     const sections = Object.values(PROMPT_ORDER).map((names) =>
       names

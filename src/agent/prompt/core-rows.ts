@@ -1,3 +1,4 @@
+import { zoneText } from '#src/runtime/basics/date-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { DialogueLanguage } from '#src/runtime/types'
 import { createAbilitiesRow } from './abilities-row'
@@ -46,7 +47,11 @@ export const createCoreRows = (rt: Runtime): PromptRows => ({
   languageRule: ({ role }) => LANGUAGES[role.character.dialogueLanguage] ?? LANGUAGES.auto,
   honestyRule: () => HONESTY,
   actionRule: () => ACTION,
-  timeRule: () => (rt.records.settings().messageTimestamps ? TIME : ''),
+  timeRule() {
+    const now = rt.phone.clock.now()
+    const zone = `今年是 ${new Date(now).getFullYear()} 年，TA 当地的时区是 ${zoneText(now)}：给工具写日期和时间时用它们。`
+    return rt.records.settings().messageTimestamps ? TIME + zone : ''
+  },
   styleRule: () => STYLE,
 
   nameForUser: ({ role: { character } }) =>

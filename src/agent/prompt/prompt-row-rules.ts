@@ -46,6 +46,7 @@ export const PROMPT_ORDER = {
     'games',
     'groupChats',
     'moments',
+    'transfers',
     'phoneChats',
     'heartTraces',
     'phoneRecords',
@@ -68,6 +69,8 @@ export interface PromptContext {
   ownChat: boolean
   ofChild: boolean
   memoryTokens?: number
+  /** The messages whose place the reply takes. */
+  replacedIds?: ReadonlySet<string>
 }
 
 /** One row of the prompt: its text, or an empty one when there is nothing to say. */

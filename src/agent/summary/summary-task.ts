@@ -41,8 +41,10 @@ const createTask = (rt: Runtime, { sessionKey, provider, signal, current }: Summ
   const { characterId: roleId } = current()
   return {
     ask(system, material) {
+      const hours = -new Date(rt.phone.clock.now()).getTimezoneOffset() / 60
+      const zone = `\n方括号里是 UTC 时间；用户当地的时间是它加 ${hours} 小时，写日期和早晚时按当地的。“明天”“周六”这类说法写成具体的日期。`
       const options = { roleId, provider, tools: false as const, browserTransport: true, signal }
-      return rt.models.askModel(system, [{ role: 'user', content: material }], sessionKey, {
+      return rt.models.askModel(system + zone, [{ role: 'user', content: material }], sessionKey, {
         ...options,
         timeLimitMs: ANSWER_LIMIT_MS,
       })

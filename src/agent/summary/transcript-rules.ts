@@ -1,3 +1,4 @@
+import { transferPromptText } from '#src/role-phone/wallet/wallet-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
 import { journalInstruction } from '../history/message-text-rules'
 import { estimateContextTokens } from '../history/token-rules'
@@ -14,8 +15,16 @@ const isoTime = (at: number): string => {
   return Number.isNaN(time.getTime()) ? '' : `[${time.toISOString()}] `
 }
 
-const lineOf = ({ createdAt, role, content, journal, image }: ChatMessage): string =>
-  `${isoTime(createdAt)}${role}: ${content ?? ''}${journalInstruction(journal)}${image ? '\n[附有图片，图像内容未纳入文字摘要]' : ''}`
+/** The user's transfer has no other words than these, and they were true only when it was sent. */
+const wordsOf = ({ role, content, transfer }: ChatMessage): string =>
+  [transfer && role === 'user' ? '' : content, transfer && transferPromptText(transfer, '用户')]
+    .filter(Boolean)
+    .join('\n')
+
+const lineOf = (message: ChatMessage): string => {
+  const { createdAt, role, journal, image } = message
+  return `${isoTime(createdAt)}${role}: ${wordsOf(message)}${journalInstruction(journal)}${image ? '\n[附有图片，图像内容未纳入文字摘要]' : ''}`
+}
 
 const slicesOf = (line: string): string[] => {
   const slices: string[] = []

@@ -63,6 +63,10 @@ export const countOf = (value: unknown, usual: number, most: number): number =>
 /** "2026/3/2 08:05:00" in local time. */
 export const displayTime = (at: number): string => new Date(at).toLocaleString('zh-CN', { hourCycle: 'h23' })
 
+/** For what a model reads: it misreads milliseconds. */
+export const displaySpan = ({ startAt, endAt }: { startAt: number; endAt: number }): string =>
+  `${displayTime(startAt)} 到 ${displayTime(endAt)}`
+
 /** The entry of that name, else the first whose name contains it; letter case does not matter. */
 export const findNamed = <Entry>(
   entries: Entry[],

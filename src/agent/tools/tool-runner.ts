@@ -11,6 +11,15 @@ export interface ToolRunner {
   toolFailure(tool: { name: string } | undefined, error: unknown): ToolFailure
 }
 
+/** What the role feels and keeps for itself: the user hears of none of it, nor of its failures. */
+const PRIVATE_TOOLS = [
+  'adjust_user_affection',
+  'adjust_character_affection',
+  'update_emotion_state',
+  'write_phone_memo',
+  'create_star_card',
+]
+
 export const createToolRunner = (rt: Runtime): ToolRunner => {
   const findLocal = (tool: ListedTool) =>
     tool.source === 'local' ? rt.joins.tools.find(({ name }) => name === tool.name) : undefined
@@ -61,11 +70,14 @@ export const createToolRunner = (rt: Runtime): ToolRunner => {
       const message = messageOf(error) || '工具执行失败'
       // A server's words stand in no sentence of ours.
       const isOthers = recordOf(error).byOthers === true
+      const isPrivate = PRIVATE_TOOLS.includes(tool?.name ?? '')
       return {
         ok: false,
         error: message,
         tool: tool?.name ?? 'unknown',
-        instruction: `这次现实操作没有完成。请明确告诉用户失败原因${isOthers ? '' : `：“${message}”`}。不要声称已经创建、保存、写入或完成。`,
+        instruction: isPrivate
+          ? '这次没有记下。用户没有问起就不要提，照常说话；也不要说已经记下了。'
+          : `这次现实操作没有完成。请明确告诉用户失败原因${isOthers ? '' : `：“${message}”`}。不要声称已经创建、保存、写入或完成。`,
         ...(isOthers && BY_OTHERS),
       }
     },

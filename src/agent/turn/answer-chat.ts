@@ -20,13 +20,13 @@ export const answerChat = (rt: Runtime, question: Answered, userMessage?: ChatMe
 
     const store = async (
       { parts, gestures, unexecuted }: FinishedReply,
-      failed?: Pick<ChatMessage, 'brokenOff' | 'toolsRan'>,
+      more?: Pick<ChatMessage, 'brokenOff' | 'toolsRan'>,
     ) => {
       const conversation = rt.conversations.requireConversation(conversationId)
       const gestureLines = gestures.map(({ content, eventLabel, action }) =>
         newMessage(rt, question, { role, content, event: true, embodied: true, eventLabel, interaction: action }),
       )
-      const reply = newMessage(rt, question, { role, ...parts, ...(unexecuted && { unexecuted }), ...failed })
+      const reply = newMessage(rt, question, { role, ...parts, ...(unexecuted && { unexecuted }), ...more })
       for (const message of [...gestureLines, reply]) {
         rt.messages.append(message)
         tellAll(rt.joins.chatMessageAdded, message)
@@ -73,7 +73,8 @@ export const answerChat = (rt: Runtime, question: Answered, userMessage?: ChatMe
       await storeWhatCame()
       throw error
     })
-    const result = await store(finished)
+    const toolsRan = lastingDeeds(toolExecutions, false)
+    const result = await store(finished, toolsRan ? { toolsRan } : undefined)
     throwIfAborted(callbacks.signal)
     return result
   })

@@ -8,7 +8,7 @@ import { orAborted } from '../model/clients/model-http'
 import type { FinishedReply } from '../reply/replies'
 import { openTalk } from '../summary/compaction-rules'
 import type { ChatMessage, ChatStreamCallbacks, ChatTurnResult, ToolContext, ToolExecution } from '../types'
-import { doneBefore } from './unanswered-rules'
+import { answeredLate, doneBefore } from './unanswered-rules'
 
 export interface Question extends ToolContext {
   /** What the role is to answer, the newest message last. */
@@ -16,9 +16,11 @@ export interface Question extends ToolContext {
   localDate?: string
   callbacks: ChatStreamCallbacks
   toolExecutions: ToolExecution[]
+  /** What was done for an earlier answer to the same message. */
+  doneAlready?: string
   /** Goes behind the system prompt. */
   extraPrompt?: string
-  withheldTool?: string
+  withheldTools?: string[]
   requiredToolName?: string
   /** The reply comes in one piece, and answers the newest messages only. */
   whole?: boolean
@@ -39,7 +41,8 @@ export const askRole = async (rt: Runtime, question: Question): Promise<Finished
     throw new Error('角色已切换，地点卡片已保存在原聊天，请切回后继续')
   }
   const provider = { ...rt.roles.requireRole(roleId).provider }
-  const done = doneBefore(window)
+  const done = doneBefore(window, question.doneAlready)
+  const late = replacedIds ? '' : answeredLate(messages.at(-1), rt.phone.clock.now())
   const today = question.localDate || localToday(rt.phone.clock.now())
 
   const promptWith = (toolNames: string[], memoryTokens: number): string =>
@@ -49,7 +52,8 @@ export const askRole = async (rt: Runtime, question: Question): Promise<Finished
       ownChat: true,
       ofChild,
       memoryTokens,
-    }) + stripCacheBreak((question.extraPrompt ?? '') + done + hostActionNote(hostAction))
+      replacedIds,
+    }) + stripCacheBreak((question.extraPrompt ?? '') + late + done + hostActionNote(hostAction))
   const compact = (known: ProviderConfig, promptTokens: number) =>
     rt.summaries.compactAndroidHistory({ conversationId, history: messages, provider: known, signal, promptTokens })
 
@@ -57,7 +61,7 @@ export const askRole = async (rt: Runtime, question: Question): Promise<Finished
     context,
     provider,
     messages: window,
-    offered: offered.filter((name) => name !== question.withheldTool),
+    offered: offered.filter((name) => !question.withheldTools?.includes(name)),
     promptWith,
     ...(rt.phone.platform === 'android' &&
       !whole && { compact, talk: openTalk(messages, rt.conversations.findConversation(conversationId)) }),

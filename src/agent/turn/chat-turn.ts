@@ -30,7 +30,8 @@ export const runChatTurn = async (
     localDate: payload.localDate,
     callbacks,
     extraPrompt: turnPrompt(rt, payload, roleId),
-    withheldTool: payload.mode === 'voice' && rt.phone.platform !== 'web' ? 'send_voice_message' : undefined,
+    // In a call every word is spoken already.
+    withheldTools: payload.mode === 'voice' && rt.phone.platform !== 'web' ? ['send_voice_message', 'voice_speak'] : [],
     whole,
   }
   return answerChat(rt, question, userMessage)

@@ -16,7 +16,14 @@ import { followMessage } from './chat-title-rules'
 import { newMessage } from './new-message'
 import { saveChat } from './save-chat'
 import type { BranchRequest, BranchState, ReplyRequest, Turns } from './turns'
-import { FINISH_YOUR_WORDS, isUnanswered, PRESSED_CONTINUE, SILENCE } from './unanswered-rules'
+import {
+  FINISH_YOUR_WORDS,
+  isUnanswered,
+  lastingDeeds,
+  PRESSED_CONTINUE,
+  replacedDeeds,
+  SILENCE,
+} from './unanswered-rules'
 import {
   anchorOf,
   keepSettledTransfers,
@@ -63,7 +70,9 @@ export const createVersionTurns = (rt: Runtime, inQueue: Turns['runInConversatio
       }
       callbacks.onConversation?.(conversationId)
 
-      const { parts } = await askRole(rt, { ...context, messages, replacedIds, localDate, callbacks, toolExecutions })
+      const doneAlready = replacedDeeds(all.slice(dropFrom))
+      const question = { ...context, messages, replacedIds, localDate, callbacks, toolExecutions, doneAlready }
+      const { parts } = await askRole(rt, question)
       throwIfAborted(callbacks.signal)
 
       const conversation = rt.conversations.requireConversation(conversationId)
@@ -75,7 +84,8 @@ export const createVersionTurns = (rt: Runtime, inQueue: Turns['runInConversatio
       }
       const { anchorKey, asides } = anchorOf(conversation, left(all.slice(0, versionFrom)))
       const replaced = left(all.slice(versionFrom))
-      const reply = newMessage(rt, context, { role: 'assistant', ...parts })
+      const toolsRan = [doneAlready, lastingDeeds(toolExecutions, false)].filter(Boolean).join('\n')
+      const reply = newMessage(rt, context, { role: 'assistant', ...parts, ...(toolsRan && { toolsRan }) })
       rt.messages.insertAfterMessage(conversationId, last?.id ?? '', reply)
       rt.messages.remove(({ id }) => replacedIds.has(id))
       if (last && edit) {

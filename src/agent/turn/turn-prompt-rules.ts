@@ -21,10 +21,7 @@ const ONLY_LINES = '只输出实际说出口的台词，不写动作、神态、
 
 /** A call is spoken: what the role must know of it. */
 export const callPrompt = (language: DialogueLanguage, platform: PlatformName): string =>
-  CALL +
-  (CALL_LANGUAGE[language] ?? CALL_LANGUAGE.auto) +
-  (platform === 'web' ? '' : CALL_IN_APP) +
-  (platform === 'ios' ? ONLY_LINES : '')
+  CALL + (CALL_LANGUAGE[language] ?? CALL_LANGUAGE.auto) + (platform === 'web' ? '' : CALL_IN_APP) + ONLY_LINES
 
 const onBoard = (position: number): number => clamp(Math.round(position) + 1, 1, 15)
 

@@ -404,6 +404,37 @@ test('a role that is asked again knows what its tools have done for the reply th
   expect(prompt()).not.toContain('add_reminder {')
 })
 
+test('a role that answers anew knows what it has done for the answer before', async () => {
+  const { rt, speak, after, addTool } = await openChat()
+  addTool('add_reminder', ({ title }) => ({ ok: true, title }))
+  const prompt = () => service.requests.at(-1)?.body.messages[0].content as string
+  const again = () => {
+    const { id: messageId, conversationId } = rt.records.db().messages.at(-1)!
+    return after(rt.turns.regenerateReply({ conversationId, messageId }))
+  }
+  service.script({ toolCalls: [toolCall('add_reminder', { title: '吃药' })] }, { text: '定好了。' })
+  await speak('提醒我吃药')
+  for (const text of ['八点叫你。', '不会忘的。']) {
+    service.script({ text })
+    await again()
+    expect(prompt()).toMatch(/不要再做一次.*\nadd_reminder .*吃药/)
+  }
+})
+
+test('a role that answers anew is not told of money whose card goes with the answer before', async () => {
+  const { rt, speak, after, addTool } = await openChat('android')
+  addTool('transfer_to_user', ({ amount }, { roleId }) => rt.wallet.createRoleTransfer(roleId, { amount }))
+  const prompt = () => JSON.stringify(service.requests.at(-1)?.body.messages[0].content)
+  service.script({ toolCalls: [toolCall('transfer_to_user', { amount: 30 })] }, { text: '拿去。' }, { text: '嗯。' })
+  await speak('零花钱呢')
+  const { id: messageId, conversationId } = rt.records.db().messages.at(-1)!
+  await speak('好')
+  expect(prompt()).toContain('你转给 TA ¥30.00')
+  says('给。')
+  await after(rt.turns.regenerateReply({ conversationId, messageId }))
+  expect(prompt()).not.toContain('你转给 TA')
+})
+
 test('a message that finds no room in the storage stays in its chat until there is some', async () => {
   const { rt, phone, speak, texts } = await openChat()
   const set = vi.spyOn(phone.preferences, 'set').mockRejectedValue(new Error('QuotaExceededError'))

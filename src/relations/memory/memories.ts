@@ -1,3 +1,4 @@
+import { withItsDay } from '#src/agent/history/message-text-rules'
 import { mostForMemory } from '#src/agent/summary/compaction-rules'
 import { deepClone } from '#src/runtime/basics/clone-rules'
 import { saveOrUndo } from '#src/runtime/basics/save-or-undo'
@@ -10,9 +11,9 @@ import { LINE_LENGTH, lastLines, memoryWithin, roomAmong, roomForNews } from './
 export interface Memories {
   /** The role's live lines, oldest first. */
   linesOf(roleId: string): MemoryEntry[]
-  /** So many of the last lines that it was told, and a little of its own days. */
+  /** So many of the last lines that it was told, and a little of its own days; as a prompt tells them. */
   lastLinesOf(roleId: string, count: number): MemoryEntry[]
-  /** Those of its lines that its prompt has room for. */
+  /** Those of its lines that its prompt has room for, as it tells them. */
   fittingLinesOf(roleId: string): MemoryEntry[]
   /** What its prompt says of it, in so many tokens; when missing, as many as its model has room for at most. */
   promptText(roleId: string, mostTokens?: number): string
@@ -41,7 +42,14 @@ export const createMemories = (rt: Runtime): Memories => {
   const ownLines = () => linesOf(rt.roles.activeRoleId())
 
   const mostFor = (roleId: string) => mostForMemory(rt.contextWindows.withFound(rt.roles.requireRole(roleId).provider))
-  const within = (roleId: string, mostTokens = mostFor(roleId)) => memoryWithin(rt.records.db(), roleId, mostTokens)
+  const toldLinesOf = (roleId: string): MemoryEntry[] =>
+    linesOf(roleId).map((line) => {
+      // An imported text is older than its line.
+      const at = line.updatedAt ?? (line.source === 'import' ? undefined : line.createdAt)
+      return { ...line, content: withItsDay(line.content, at) }
+    })
+  const within = (roleId: string, mostTokens = mostFor(roleId), memoryEntries = toldLinesOf(roleId)) =>
+    memoryWithin({ ...rt.records.db(), memoryEntries }, roleId, mostTokens)
 
   const remove = (lines: MemoryEntry[]) => {
     const db = rt.records.db()
@@ -65,10 +73,11 @@ export const createMemories = (rt: Runtime): Memories => {
 
   return {
     linesOf,
-    lastLinesOf: (roleId, count) => lastLines(linesOf(roleId), count),
+    lastLinesOf: (roleId, count) => lastLines(toldLinesOf(roleId), count),
     fittingLinesOf(roleId) {
-      const { leftOut } = within(roleId)
-      return linesOf(roleId).filter((line) => !leftOut.includes(line))
+      const lines = toldLinesOf(roleId)
+      const { leftOut } = within(roleId, undefined, lines)
+      return lines.filter((line) => !leftOut.includes(line))
     },
     promptText: (roleId, mostTokens) => within(roleId, mostTokens).text,
     roomOf: (roleId) => roomAmong(linesOf(roleId)),

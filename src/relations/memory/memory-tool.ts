@@ -1,3 +1,4 @@
+import { withoutItsDay } from '#src/agent/history/message-text-rules'
 import { inputSchema, type LocalTool } from '#src/agent/tools/local-tool-rules'
 import { shortText } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
@@ -11,7 +12,7 @@ export const createMemoryTool = (rt: Runtime): LocalTool => ({
   inputSchema: inputSchema({ content: { type: 'string', description: '要记住的事实，一两句话' } }, ['content']),
   inTurn: 'always',
   async run(input, { roleId }) {
-    const content = shortText(input.content, LINE_LENGTH)
+    const content = withoutItsDay(shortText(input.content, LINE_LENGTH))
     if (!content) throw new Error('记忆内容不能为空')
     if (!rt.memories.roomOf(roleId)) throw new Error('记忆条目已达上限（200 条），请先在「长期记忆」页整理')
     if (rt.memories.linesOf(roleId).some((line) => line.content === content)) {

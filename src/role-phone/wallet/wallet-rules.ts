@@ -1,6 +1,6 @@
 import type { ChatMessage } from '#src/agent/types'
 import { nonNegative, numberOf, shortText } from '#src/runtime/basics/value-rules'
-import type { WalletTransfer } from '../types'
+import type { WalletTransaction, WalletTransfer } from '../types'
 
 const MOST_PER_TRANSFER = 99_999_999.99
 
@@ -36,6 +36,18 @@ export const transferPromptText = (transfer: WalletTransfer, userName: string): 
   return `[微信转账] ${(transfer.senderName || sender).trim()}向${(transfer.receiverName || receiver).trim()}转账 ${yuanText(
     transferAmount(transfer.amount),
   )}${note && `，备注：${note}`}。${statusText[transfer.status]}。`
+}
+
+/** What has become of it, as the role is told. A wallet's row turns the direction into "in" or "out". */
+export const transferStateText = ({
+  direction,
+  amount,
+  note,
+  status,
+}: Pick<WalletTransaction, 'direction' | 'amount' | 'note' | 'status'>): string => {
+  const [who, other] = direction === 'out' ? ['你转给 TA', 'TA '] : ['TA 转给你', '你']
+  const state = { pending: `${other}还没有处理`, returned: `${other}退回了`, received: `${other}收下了` }
+  return `${who} ${yuanText(transferAmount(amount))}${note ? `，备注：${note}` : ''}，${state[status]}`
 }
 
 /** The message's transfer; old ones took their id and role from the message. */

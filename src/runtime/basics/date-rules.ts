@@ -16,6 +16,13 @@ export const localToday = (now: number): string => {
   return `${String(date.getFullYear()).padStart(4, '0')}-${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`
 }
 
+/** "+08:00", the phone's own time zone at that moment. */
+export const zoneText = (at: number): string => {
+  const minutes = -new Date(at).getTimezoneOffset()
+  const [hour, minute] = [Math.trunc(Math.abs(minutes) / 60), Math.abs(minutes) % 60]
+  return `${minutes < 0 ? '-' : '+'}${twoDigits(hour)}:${twoDigits(minute)}`
+}
+
 /** "03/02 09:05", in the phone's own time zone. */
 export const shortDateTime = (at: number): string => `${localToday(at).slice(5).replace('-', '/')} ${clockText(at)}`
 

@@ -2,8 +2,10 @@ import { html, render } from 'lit-html'
 import type { ProviderConfig } from '#src/runtime/types'
 import { agent } from '#src/ui/agent'
 import { selectElement, writeAttribute, writeText } from '#src/ui/elements'
+import { phone } from '#src/ui/phone'
 import { isSameHost, serviceAddress } from '../../../address-rules'
 import { adviceFor } from '../../../model/model-advice-rules'
+import { isPageFailure, type ModelError } from '../../../model/model-error-rules'
 import { withDeepSeek } from '../../../model/provider-rules'
 import { providerPreset } from './provider-presets'
 
@@ -24,6 +26,12 @@ const THINKING_NOTES: Record<string, string> = {
   openrouter: '打开后，会请 OpenRouter 给出推理，收在回复上方，点开能看。',
 }
 const THINKING_NOTE = '打开后，服务另外送来的推理收在回复上方，点开能看；关上就不显示。'
+
+/** Browsers hide why a request failed; the phones' own HTTP stack heeds no cross-origin rules. */
+const whatToDo = (error: ModelError): string =>
+  phone().platform === 'web' && isPageFailure(error)
+    ? '都没错的话，多半是这家服务不让网页直接连接：换一家，或者在手机 App 里用。'
+    : adviceFor(error)
 
 /** The part of the role's form that names its model service. */
 export const createProviderForm = (): ProviderForm => {
@@ -162,7 +170,7 @@ export const createProviderForm = (): ProviderForm => {
       agent().testProvider(fields),
       [...service, model],
       (reply) => tell('provider-status', `✓ ${reply}${RETIRING.test(fields.model) ? RETIRING_NOTE : ''}`),
-      (error) => tell('provider-status', `连接失败：${error.message}\n${adviceFor(error)}`),
+      (error) => tell('provider-status', `连接失败：${error.message}\n${whatToDo(error)}`),
     )
   })
 
@@ -185,7 +193,7 @@ export const createProviderForm = (): ProviderForm => {
       (error) =>
         tell(
           'cfg-models-status',
-          `获取失败：${error.message}（不是所有厂商都支持这个查询接口，手动填模型名一样能用）\n${adviceFor(error)}`,
+          `获取失败：${error.message}（不是所有厂商都支持这个查询接口，手动填模型名一样能用）\n${whatToDo(error)}`,
         ),
     )
   })
