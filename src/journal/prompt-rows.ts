@@ -18,6 +18,9 @@ const eventLine = ({ startAt, allDay, title, location }: CalendarEvent): string 
 const AGREED = `【你们已经约好的事】
 这些是 TA 或你（经 TA 同意）写进共享日历的真实约定，有你们一起的，也有只是 TA 自己的，比如上班、看牙。别装作现在才知道；除非工具真的成功了，也别说自己取消或改了哪一项。`
 
+/** The user changes and deletes them in the phone's own calendar, which tells nobody. */
+const CHECK = 'TA 也可能已经在手机日历里改掉或删掉了哪一项：要提起、提醒之前，先用 calendar_events_list 核对。'
+
 /** The user's moods and days in the prompt. */
 export const createJournalRows = (rt: Runtime): PromptRows => ({
   moods() {
@@ -32,13 +35,14 @@ export const createJournalRows = (rt: Runtime): PromptRows => ({
     return today.length ? ['【今天的重要日子】', ...today.map(({ title }) => title)].join('\n') : ''
   },
 
-  appointments({ role }) {
+  appointments({ role, toolNames }) {
     const now = rt.phone.clock.now()
     const ahead = rt.records
       .db()
       .calendarEvents.filter((event) => [role.id, '', undefined].includes(event.characterId) && isAhead(event, now))
       .sort((a, b) => a.startAt - b.startAt)
       .slice(0, 8)
-    return ahead.length ? [AGREED, ...ahead.map(eventLine)].join('\n') : ''
+    const check = rt.phone.hasPlugin('VemoCalendar') && toolNames?.includes('calendar_events_list') ? CHECK : ''
+    return ahead.length ? [AGREED + check, ...ahead.map(eventLine)].join('\n') : ''
   },
 })

@@ -1,9 +1,18 @@
-import { BY_OTHERS, inputSchema, type LocalTool } from '#src/agent/tools/local-tool-rules'
+import { BY_OTHERS, displaySpan, displayTime, inputSchema, type LocalTool } from '#src/agent/tools/local-tool-rules'
+import { DAY_MS, localToday } from '#src/runtime/basics/date-rules'
 import type { Runtime } from '#src/runtime/runtime'
+import type { CalendarEvent } from '#src/runtime/types'
 import { listCalendarEvents, saveCalendarEvent } from './calendar'
 import { TIME_WORDS } from './time-words-rules'
 
 const time = (description: string) => ({ type: 'string', description: `${description}，带时区的 ISO 8601` })
+
+/** A whole day ends at the next midnight, and phones keep it by UTC: its hours say nothing. */
+const timeOf = (event: CalendarEvent): string => {
+  if (!event.allDay) return displaySpan(event)
+  const days = [event.startAt, Math.max(event.startAt, event.endAt - DAY_MS)].map(localToday)
+  return `${[...new Set(days)].join(' 到 ')} 全天`
+}
 
 export const createCalendarTools = (rt: Runtime): LocalTool[] => {
   const calendar = rt.phone.platform === 'android' ? ' Android 系统日历' : '日历'
@@ -26,7 +35,14 @@ export const createCalendarTools = (rt: Runtime): LocalTool[] => {
       ),
       inTurn: TIME_WORDS,
       // A reply that is made anew would make it a second time.
-      run: (input, { roleId }) => saveCalendarEvent(rt, input, roleId, { once: true }),
+      async run(input, { roleId }) {
+        const saved = await saveCalendarEvent(rt, input, roleId, { once: true })
+        const now = rt.phone.clock.now()
+        const past =
+          saved.event.endAt < now &&
+          `这个时间已经过去了：现在是 ${displayTime(now)}。年份写错了就重新写一次，并如实告诉用户`
+        return { time: timeOf(saved.event), ...saved, ...(past && { message: past }) }
+      },
     },
     {
       name: 'calendar_events_list',
@@ -39,7 +55,8 @@ export const createCalendarTools = (rt: Runtime): LocalTool[] => {
       inTurn: TIME_WORDS,
       // Invitations of strangers lie in the phone's own calendar too.
       async run(input, { roleId }) {
-        const events = await listCalendarEvents(rt, input, roleId)
+        const listed = await listCalendarEvents(rt, input, roleId)
+        const events = listed.map((event) => ({ time: timeOf(event), ...event }))
         return { events, ...(events.some(({ source }) => source === 'system') && BY_OTHERS) }
       },
     },

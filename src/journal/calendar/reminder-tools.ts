@@ -1,4 +1,4 @@
-import { inputSchema, type LocalTool, NO_INPUT } from '#src/agent/tools/local-tool-rules'
+import { displayTime, inputSchema, type LocalTool, NO_INPUT } from '#src/agent/tools/local-tool-rules'
 import { noticeIdOf } from '#src/presence/notices/notice-rules'
 import { isDateText } from '#src/runtime/basics/date-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
@@ -117,7 +117,7 @@ export const createReminderTools = (rt: Runtime): LocalTool[] => [
       await (known ? cancelInBrowser(rt, [known]) : addEntry(rt, 'reminders', reminder))
       const notice = await scheduleReminderNotice(rt, reminder, roleId)
       const message = caveatOf(rt, notice)
-      return { ok: true, reminder, notice, ...(message && { message }) }
+      return { ok: true, time: displayTime(Date.parse(at)), reminder, notice, ...(message && { message }) }
     },
   },
   {
@@ -130,6 +130,7 @@ export const createReminderTools = (rt: Runtime): LocalTool[] => [
       rt.records
         .db()
         .reminders.filter((reminder) => Date.parse(reminder.at) >= rt.phone.clock.now())
-        .sort((one, other) => Date.parse(one.at) - Date.parse(other.at)),
+        .sort((one, other) => Date.parse(one.at) - Date.parse(other.at))
+        .map((reminder) => ({ time: displayTime(Date.parse(reminder.at)), ...reminder })),
   },
 ]
