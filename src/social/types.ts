@@ -8,6 +8,8 @@ export interface GroupChat {
   createdAt: number
   updatedAt: number
   avatar?: string
+  /** How many of its newest lines no summary has read; the user may leave before anybody answers. */
+  unread?: number
 }
 
 export interface MomentVoice {

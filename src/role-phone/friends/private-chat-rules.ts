@@ -1,3 +1,4 @@
+import { linesByDay, weekdayStamp } from '#src/agent/history/message-text-rules'
 import { roleName } from '#src/runtime/role/role-rules'
 import { fillUserName } from '#src/runtime/role/user-name-rules'
 import type { RoleProfile } from '#src/runtime/types'
@@ -36,19 +37,19 @@ export const buildAiPrivateChatPrompt = ({ speaker, partner, userName, memories 
 
 /** What asks the speaker for the next line. */
 export const nextLineText = (
-  lines: readonly Pick<PrivateLine, 'senderId' | 'senderName' | 'content'>[],
+  lines: readonly Pick<PrivateLine, 'senderId' | 'senderName' | 'content' | 'createdAt'>[],
   scene: PrivateScene,
+  now: number,
 ): string => {
   // A role may have had another name when it wrote the line.
   const names = new Map([scene.speaker, scene.partner].map((role) => [role.id, roleName(role)]))
-  const history = lines
-    .slice(-30)
-    .map(
-      ({ senderId = '', senderName, content }) =>
-        `[${names.get(senderId) || senderName || '?'}]: ${fillUserName(content, scene.userName)}`,
-    )
-    .join('\n')
+  const history = linesByDay(
+    lines.slice(-30),
+    now,
+    ({ senderId = '', senderName, content }) =>
+      `[${names.get(senderId) || senderName || '?'}]: ${fillUserName(content, scene.userName)}`,
+  ).join('\n')
   return history
-    ? `到目前为止你们的私聊记录：\n${history}\n\n继续这段对话，接着说下一句。`
+    ? `到目前为止你们的私聊记录：\n${history}\n\n现在是${weekdayStamp(now)}。继续这段对话，接着说下一句。`
     : `你正要主动找「${roleName(scene.partner)}」发第一条私聊消息，开个头。`
 }

@@ -1,9 +1,9 @@
-import { spokenText } from '#src/agent/model/silence-rules'
 import { shuffled } from '#src/runtime/basics/list-rules'
 import { shortText } from '#src/runtime/basics/value-rules'
 import { logFailure } from '#src/runtime/log-failure'
 import { fillUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
+import { cleanReply } from '#src/social/groups/member-rules'
 import { MAX_WRITTEN_CHARS, otherMember } from './friendship-rules'
 import { buildAiPrivateChatPrompt, nextLineText, type PrivateScene } from './private-chat-rules'
 
@@ -53,7 +53,7 @@ const chatOf = (rt: Runtime, friendshipId: string) => {
         allowedToolNames: ['adjust_character_affection'],
       },
     )
-    const line = fillUserName(spokenText(text), scene.userName)
+    const line = fillUserName(cleanReply(text, rt.roles.profileName(speakerId)), scene.userName)
     // What was written without the rule for minors is nothing for a chat that has one by now.
     if (!line || !friendship() || (amongAdults && hasMinor())) return false
     addLine(speakerId, line)
@@ -76,7 +76,8 @@ export const runAiPrivateChat = async (rt: Runtime, friendshipId: string): Promi
   const chat = chatOf(rt, friendshipId)
   const [first = '', second = ''] = shuffled(chat.friendship()?.memberIds ?? [], rt.phone.random)
   if (!hasKey(rt, first) || !hasKey(rt, second)) return
-  const cue = (scene: PrivateScene) => nextLineText(rt.conversations.conversationMessages(friendshipId), scene)
+  const cue = (scene: PrivateScene) =>
+    nextLineText(rt.conversations.conversationMessages(friendshipId), scene, rt.phone.clock.now())
   await logFailure('[ai-private-chat]', async () => {
     for (let turn = 0; turn < aiChatTurnLimit && chat.friendship(); turn += 1) {
       const said = await (turn % 2 ? chat.letSpeak(second, first, cue) : chat.letSpeak(first, second, cue))

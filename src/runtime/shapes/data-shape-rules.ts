@@ -118,6 +118,7 @@ const groupChat = record<GroupChat>({
   memberJoinedAt: optional(map(time)),
   updatedAt: time,
   avatar: optional(text),
+  unread: optional(number),
 })
 
 const comment = record<MomentComment>({

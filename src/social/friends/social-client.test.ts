@@ -64,7 +64,7 @@ test('a child that tells its age in a group is one for its roles from then on', 
   await client.send('大家好')
   expect(rt.roles.isWithMinor('r1')).toBe(false)
   await client.send('我今年15岁，在读初三')
-  expect(rt.roles.isWithMinor('r1')).toBe(true)
+  await eventually(() => expect(rt.roles.isWithMinor('r1')).toBe(true))
 })
 
 test('a message whose answer was lost stands once when it is sent again', async () => {

@@ -1,3 +1,4 @@
+import { linesByDay } from '#src/agent/history/message-text-rules'
 import type { ChatMessage } from '#src/agent/types'
 import { roleName } from '#src/runtime/role/role-rules'
 import { fillUserName } from '#src/runtime/role/user-name-rules'
@@ -17,8 +18,8 @@ export interface GroupScene {
 const namesOf = (roles: RoleProfile[]): string => roles.map(roleName).join('、')
 const section = (heading: string, lines: string[]): string => (lines.length ? [heading, ...lines].join('\n') : '')
 
-export const transcriptOf = (messages: ChatMessage[], userName: string, profiles: RoleProfile[]): string =>
-  messages.map((message) => `[${speakerName(message, userName, profiles)}]: ${message.content}`).join('\n')
+export const transcriptOf = (messages: ChatMessage[], userName: string, profiles: RoleProfile[], now: number): string =>
+  linesByDay(messages, now, (message) => `[${speakerName(message, userName, profiles)}]: ${message.content}`).join('\n')
 
 const signatures = (member: RoleProfile, others: RoleProfile[]): string =>
   section(
@@ -97,4 +98,4 @@ export const turnPrompt = (transcript: string, cue: string, name: string): strin
 export const SUMMARY_SYSTEM = '你只负责判断和概括一段群聊。只回答一句话，或者 NONE。'
 
 export const summaryPrompt = (title: string, transcript: string): string =>
-  `群聊「${title}」最近的对话：\n${transcript}\n\n里面有没有值得长期记住的事（约定、重要的经历、关系的变化、值得留住的情绪）？有，就用第三人称客观地写成一句话；没有，只回答 NONE。`
+  `群聊「${title}」最近的对话：\n${transcript}\n\n刚说的话里有没有值得长期记住的事（约定、重要的经历、关系的变化、值得留住的情绪）？有，就用第三人称客观地写成一句话，“今晚”“周六”写成具体的日期；没有，只回答 NONE。`

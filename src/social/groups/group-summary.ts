@@ -1,3 +1,4 @@
+import { weekdayStamp } from '#src/agent/history/message-text-rules'
 import { spokenText } from '#src/agent/model/silence-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
 import { toldUserName } from '#src/runtime/role/user-name-rules'
@@ -10,17 +11,21 @@ const LINES = 16
 const ENTRY_LENGTH = 300
 
 /** One member sums up what all of them saw; if it is worth keeping, all of them remember it. */
-export const summarizeGroupToMemory = async (rt: Runtime, group: GroupChat): Promise<void> => {
+export const summarizeGroupToMemory = async (rt: Runtime, group: GroupChat, news: number): Promise<void> => {
   const { profiles, character } = rt.records.settings()
   const members = profiles.filter(({ id }) => group.memberIds.includes(id))
   const memberIds = members.map(({ id }) => id)
   const summariser = members.find(({ provider }) => provider.apiKey)
   const since = Math.max(...members.map((member) => memberHistorySince(group, member)))
-  const lines = rt.groupChats.getGroupMessages(group.id).filter(({ createdAt }) => createdAt >= since)
+  const all = rt.groupChats.getGroupMessages(group.id).filter(({ createdAt }) => createdAt >= since)
+  const lines = all.slice(-LINES)
   if (!summariser || !lines.length) return
 
-  const transcript = transcriptOf(lines.slice(-LINES), toldUserName(character.userName), profiles)
-  const question = summaryPrompt(group.title, transcript)
+  const now = rt.phone.clock.now()
+  const told = (some: typeof lines) => transcriptOf(some, toldUserName(character.userName), profiles, now)
+  const before = told(lines.slice(0, -news))
+  const transcript = `${before && `${before}\n（以上早已看过，只作背景。刚说的是：）\n`}${told(lines.slice(-news))}`
+  const question = `今天是${weekdayStamp(now)}。${summaryPrompt(group.title, transcript)}`
   const reply = await rt.models.askAsCharacter(summariser, SUMMARY_SYSTEM, question, `group-memory-${group.id}`, {
     participantIds: memberIds,
   })

@@ -1,3 +1,4 @@
+import { weekdayStamp } from '#src/agent/history/message-text-rules'
 import { explainFailure } from '#src/agent/model/model-advice-rules'
 import type { ModelError } from '#src/agent/model/model-error-rules'
 import type { ChatMessage } from '#src/agent/types'
@@ -72,8 +73,9 @@ export const createGroupTurns = (rt: Runtime): GroupTurns => {
       userContext: rt.prompts.userContextSection(),
     })
     const seen = visibleGroupMessages(rt.groupChats.getGroupMessages(group.id), group, member)
-    const transcript = transcriptOf(seen.slice(-TRANSCRIPT_LINES), userName(), rt.records.settings().profiles)
-    const prompt = turnPrompt(transcript, cue, name)
+    const now = rt.phone.clock.now()
+    const transcript = transcriptOf(seen.slice(-TRANSCRIPT_LINES), userName(), rt.records.settings().profiles, now)
+    const prompt = turnPrompt(transcript, `现在是${weekdayStamp(now)}。${cue}`, name)
     const amongAdults = !rt.groupChats.hasMinor(group)
     const reply = await rt.models.askAsCharacter(member, system, prompt, group.id, {
       signal,
@@ -85,8 +87,18 @@ export const createGroupTurns = (rt: Runtime): GroupTurns => {
     return amongAdults && rt.groupChats.hasMinor(group) ? '' : cleanReply(reply.text, name)
   }
 
+  const summarize = async (group: GroupChat) => {
+    const lines = group.unread
+    if (!lines) return
+    group.unread = 0
+    await summarizeGroupToMemory(rt, group, lines).catch((error) => {
+      group.unread = (group.unread ?? 0) + lines
+      throw error
+    })
+  }
+
   const afterRound = (group: GroupChat, speakerIds: string[]) => {
-    void logFailure('[group-memory]', () => summarizeGroupToMemory(rt, group))
+    void logFailure('[group-memory]', () => summarize(group))
     rt.aiFriends.triggerPairChats(speakerIds)
     rt.ratings.queueContactRatings(rt.groupChats.getGroupMessages(group.id).flatMap(({ senderId }) => senderId ?? []))
   }

@@ -123,6 +123,26 @@ test('what all members saw is remembered once, by all who have room', async () =
   expect(model.asked.find((question) => !isTurn(question))?.message).not.toContain('只有你们俩知道')
 })
 
+test('each line is summed up once, also one that nobody answered or whose summary failed', async () => {
+  const { model, voices, send } = await openGroup()
+  const news = () => {
+    const [summary] = model.asked.filter((question) => !isTurn(question)).slice(-1)
+    return summary?.message
+      .split('刚说的是：）')
+      .pop()
+      ?.match(/(?<=小满\]: ).*/g)
+  }
+  await send('周六来我家')
+  voices.member = () => ({ text: '好' })
+  voices.summary = () => ({ error: { status: 400, message: '忙' } })
+  await send('记得带酒')
+  voices.summary = () => ({ text: 'NONE' })
+  await send('晚安')
+  expect(news()).toEqual(['周六来我家', '记得带酒', '晚安'])
+  await send('早')
+  expect(news()).toEqual(['早'])
+})
+
 test('a member is told no more of its memory than its model reads', async () => {
   const { rt, phone, send, turns } = await openGroup()
   await phone.finish(rt.memories.remember('lin', 'user', ['我怕黑', '我对花生过敏']))

@@ -1,7 +1,7 @@
 import { countOf, displayTime, inputSchema, type LocalTool } from '#src/agent/tools/local-tool-rules'
 import { newestFirst } from '#src/runtime/basics/list-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
-import { listOf, textOf } from '#src/runtime/basics/value-rules'
+import { textOf } from '#src/runtime/basics/value-rules'
 import { toldUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { changedWords } from '../privacy/privacy-rules'
@@ -46,10 +46,16 @@ const createPostTool = (rt: Runtime): LocalTool => ({
     const { roleId } = context
     const content = textOf(input.content).trim()
     const keyOf = (name: unknown) => textOf(name).trim().toLowerCase()
-    const hiddenNames = listOf(input.hideFromNames).map(keyOf)
+    // Many models give a single name without its list.
+    const { hideFromNames: given } = input
+    const hiddenNames = (Array.isArray(given) ? given : textOf(given).split(/[、，,]/)).map(keyOf)
     const hiddenFromIds = everyRoleId(rt).filter(
       (id) => id !== roleId && hiddenNames.includes(keyOf(rt.roles.profileName(id))),
     )
+    const readers = hiddenNames.filter(
+      (name) => name && !hiddenFromIds.some((id) => keyOf(rt.roles.profileName(id)) === name),
+    )
+    const notHidden = readers.length ? `名册里没有叫「${readers.join('、')}」的角色，没能对 TA 隐藏。` : ''
     const wantsVoice = input.asVoice === true && content !== ''
     const voice = wantsVoice ? await recordVoice(rt, roleId, cutText(content, 300), content) : null
     const whyText = rt.controllers.voiceMessage()?.isReady(roleId)
@@ -63,7 +69,7 @@ const createPostTool = (rt: Runtime): LocalTool => ({
       ok: true,
       momentId: post.id,
       asVoice: voice !== null,
-      message: `发出去了${voice ? '（语音动态）' : ''}，用户在「朋友圈」能看到；其他角色可能会来评论。${wantsVoice && !voice ? whyText : ''}${isHeldBack ? HELD_BACK : ''}`,
+      message: `发出去了${voice ? '（语音动态）' : ''}，用户在「朋友圈」能看到；其他角色可能会来评论。${notHidden}${wantsVoice && !voice ? whyText : ''}${isHeldBack ? HELD_BACK : ''}`,
       ...(post.server && changedWords(content, post.content)),
     }
   },

@@ -60,13 +60,16 @@ describe('the timeline', () => {
 
   it('hears a child tell its age, in a post and in an answer', async () => {
     const [posting, answering] = [await startWithMoments(MUTED), await startWithMoments(MUTED)]
+    for (const { model } of [posting, answering]) model.usual = () => ({ text: '1' })
     await posting.agent.postUserMoment('我今年15岁，在读初三')
     const { id } = await answering.rt.moments.postMoment({ authorId: 'lin', text: '早' })
     await answering.rt.moments.addComment(id, { authorId: 'lin', authorName: '林', content: '你多大了？' })
     const [question] = answering.rt.moments.requireMoment(id).comments
     expect(answering.rt.roles.isWithMinor('lin')).toBe(false)
     await answering.agent.addMomentComment(id, '15', { id: question!.id, name: '林' })
-    expect([posting, answering].map(({ rt }) => rt.roles.isWithMinor('lin'))).toEqual([true, true])
+    await eventually(() =>
+      expect([posting, answering].map(({ rt }) => rt.roles.isWithMinor('lin'))).toEqual([true, true]),
+    )
   })
 
   it('lets no hidden post reach the role: not in its chat, its tools, its ratings or a round', async () => {

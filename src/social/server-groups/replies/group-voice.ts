@@ -1,7 +1,9 @@
+import { weekdayStamp } from '#src/agent/history/message-text-rules'
 import { isSilence } from '#src/agent/model/silence-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
 import { recordOf } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
+import { cleanReply } from '../../groups/member-rules'
 import {
   type CheckedWords,
   openPublicVoice,
@@ -54,7 +56,10 @@ const gatherReplyInputs = async (
   return {
     memberName: rt.roles.requireRole(roleId).character.name || '我',
     personaPublic: persona,
-    publicMembers: senders.map((sender) => ({ name: sender.name, isCharacter: isAiMessage(sender) })),
+    publicMembers: senders.map((sender) => {
+      const isCharacter = isAiMessage(sender)
+      return { name: sender.name, isCharacter, isOwner: !isCharacter && sender.userId === scope.ownerUserId }
+    }),
     privateRecalls: recalls,
     trigger: { kind: triggerKind, text: [`${occasion}最近一条：`, ...newest].join('\n') },
   }
@@ -115,8 +120,10 @@ export const openGroupVoice = async (rt: Runtime, opened: GroupMemoryScope) => {
       const input = await gatherReplyInputs(rt, { ...scope, policy: { ...policy, privateRecallEnabled } }, triggerKind)
       const context = buildGroupReplyContext(scope, input, { nowMs: clock.now() })
       if (!context.ok) return null
-      const answer = await ask({ system: context.system, user: `${context.user}\n\n${DRAFT_WISH}` })
-      const said = await withShownUserName(rt, withoutThinking(answer).replace(/^「|」$/g, ''))
+      const now = `现在是${weekdayStamp(clock.now())}。`
+      const answer = await ask({ system: context.system, user: `${now}\n\n${context.user}\n\n${DRAFT_WISH}` })
+      const words = cleanReply(withoutThinking(answer), rt.roles.profileName(roleId))
+      const said = await withShownUserName(rt, words.replace(/^「|」$/g, ''))
       const draft = cutText(said, DRAFT_LENGTH)
       const recalled = input.privateRecalls.map(({ text }) => text)
       if (isReplayed(draft, recalled)) return this.writeDraft(scope, triggerKind, false)

@@ -17,7 +17,7 @@ const SUMMARY_HEADING = '【本群近况摘要】'
 export interface GroupReplyInput {
   memberName: string
   personaPublic: string
-  publicMembers: { name: string; isCharacter: boolean }[]
+  publicMembers: { name: string; isCharacter: boolean; isOwner?: boolean }[]
   privateRecalls: { id: string; text: string }[]
   trigger?: { kind: string; text: string }
   contextThroughSeq?: string
@@ -57,7 +57,10 @@ const identityBlock = ({ memberName, personaPublic, publicMembers }: GroupReplyI
   ]
   const persona = personaPublic.trim()
   const members = publicMembers
-    .map(({ name, isCharacter }) => `${quotedName(name)}${isCharacter ? '（AI 角色）' : ''}`)
+    .map(
+      ({ name, isCharacter, isOwner }) =>
+        `${quotedName(name)}${isCharacter ? '（AI 角色）' : isOwner ? '（你的主人）' : ''}`,
+    )
     .join('、')
   return [rules.join('\n'), persona && `【你的公开人设】\n${persona}`, members && `本群公开成员：${members}。`]
     .filter(Boolean)
