@@ -1,4 +1,5 @@
 import type { PromptRows } from '#src/agent/prompt/prompt-row-rules'
+import { clockText } from '#src/runtime/basics/date-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { freeEntries, MOST_ACTIVITIES } from './own-life/own-life-rules'
 import { OWN_LIFE_TOOL } from './own-life/own-life-tool'
@@ -17,7 +18,14 @@ export const createLifeRows = (rt: Runtime): PromptRows => ({
     const plans = rt.town
       .besideDates(role.id, freeEntries(today, rt.phone.clock.now()))
       .slice(0, MOST_ACTIVITIES)
-      .map(({ id: entryId, title, startAt, endAt }) => ({ entryId, title, startAt, endAt }))
+      .map(({ id: entryId, title, startAt, endAt }) => ({
+        entryId,
+        title,
+        startAt,
+        endAt,
+        // Models misread milliseconds.
+        time: `${clockText(startAt)}-${clockText(endAt)}`,
+      }))
     return plans.length ? `今天可自行调整的自由安排：${JSON.stringify(plans)}` : ''
   },
 

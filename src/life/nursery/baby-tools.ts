@@ -1,4 +1,4 @@
-import { inputSchema, type LocalTool, NO_INPUT } from '#src/agent/tools/local-tool-rules'
+import { displayTime, inputSchema, type LocalTool, NO_INPUT } from '#src/agent/tools/local-tool-rules'
 import { hasIntimateWords } from '#src/role-phone/shop/product-rules'
 import { listOf, shortText, textOf } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
@@ -6,6 +6,9 @@ import type { BabyEvent } from '../types'
 import { mentionsBaby } from './baby-talk-rules'
 import { BABY_CARE_ACTIONS, babyEvent } from './event-rules'
 import { babyAgeDays } from './growth-rules'
+
+const STATUS =
+  '查看你们宝宝的成长阶段、当前需求（饱食/精力/安抚/清洁/陪玩）、心情健康和最近发生的事。只能查你自己共同养育的宝宝。'
 
 const detailOf = ({ note, action, needs }: BabyEvent['payload']): string =>
   textOf(note) || textOf(action) || listOf(needs).join('、')
@@ -22,8 +25,12 @@ export const createBabyTools = (rt: Runtime): LocalTool[] => {
       ...forCoParent,
       name: 'get_baby_status',
       title: '看看宝宝',
-      description:
-        '查看你们宝宝的成长阶段、当前需求（饱食/精力/安抚/清洁/陪玩）、心情健康和最近发生的事。只能查你自己共同养育的宝宝。',
+      description: STATUS,
+      // Nothing else tells the role who 糯糯 is when the user asks after the child.
+      textsFor({ roleId }) {
+        const baby = rt.records.db().babySystem.babies.find((one) => one.coParentCharacterId === roleId)
+        return { description: `${baby ? `你们的宝宝叫「${baby.name}」。` : ''}${STATUS}` }
+      },
       inputSchema: NO_INPUT,
       async run(_input, { roleId }) {
         const { id } = rt.nursery.babyOf(roleId, '你现在不是任何宝宝的共同养育者，看不到宝宝数据')
@@ -40,6 +47,7 @@ export const createBabyTools = (rt: Runtime): LocalTool[] => {
               id: event.id,
               type: event.type,
               occurredAt: event.occurredAt,
+              time: displayTime(event.occurredAt),
               detail: detailOf(event.payload),
             })),
           message: '宝宝当前状态已获取。只叙述这里的事实，不要编造没有的细节。',
@@ -128,7 +136,11 @@ export const createBabyTools = (rt: Runtime): LocalTool[] => {
           moments: moments
             .slice(-20)
             .reverse()
-            .map(({ payload, occurredAt }) => ({ note: textOf(payload.note), at: occurredAt })),
+            .map(({ payload, occurredAt }) => ({
+              note: textOf(payload.note),
+              at: occurredAt,
+              time: displayTime(occurredAt),
+            })),
           message: '宝宝成长记忆已读取。只叙述这里的事实。',
         }
       },

@@ -54,7 +54,12 @@ const LIFE_PLACE_KEYWORDS: [word: string, placeId: string][] = [
   ['奶茶', 'tea'],
 ]
 
-const pickActivity = (entry: TimelineEntry, timeline: WorldTimeline, role: RoleProfile): Activity => {
+const pickActivity = (
+  entry: TimelineEntry,
+  timeline: WorldTimeline,
+  role: RoleProfile,
+  done: Set<string>,
+): Activity => {
   const seed = textHash(`${role.id}:${timeline.localDate}:${entry.startAt}`)
   if (entry.activityType === 'meal') {
     return zonedDateParts(entry.startAt, validTimeZone(timeline.timezone, 'Asia/Shanghai')).hour < 11
@@ -64,7 +69,10 @@ const pickActivity = (entry: TimelineEntry, timeline: WorldTimeline, role: RoleP
   const interests = role.character.worldProfile.interests.join(',')
   const preferred = CITY_ACTIVITIES.filter(([, , , words]) => words?.test(interests))
   const choice = preferred.length && seed % 3 ? preferred : CITY_ACTIVITIES
-  return choice[seed % choice.length]!
+  const picked = choice[seed % choice.length]!
+  // Nobody goes to the cinema four times a day.
+  const rest = CITY_ACTIVITIES.filter(([, title]) => !done.has(title))
+  return done.has(picked[1]) && rest.length ? rest[seed % rest.length]! : picked
 }
 
 /** Gives the free hours ahead a place in the town: as the role planned them, else by its interests. */
@@ -79,6 +87,7 @@ export const planCityLife = (
   const places = cityPlacesFor(state, roles, role.id)
   const openPlace = (placeId: string) => places.find(({ id, locked }) => id === placeId && !locked)
 
+  const done = new Set(timeline.entries.filter(({ cityLifeVersion }) => cityLifeVersion).map(({ title }) => title))
   const placed = (entry: TimelineEntry): TimelineEntry => {
     if (entry.startAt < now || !isFreeLifeEntry(entry)) return entry
     const plan = state.lifePlans.find(
@@ -96,7 +105,8 @@ export const planCityLife = (
       return isDone ? entry : { ...entry, ...planned, cityLifeVersion: 1 }
     }
     if (entry.cityLifeVersion) return entry
-    const [placeId, title, description] = pickActivity(entry, timeline, role)
+    const [placeId, title, description] = pickActivity(entry, timeline, role, done)
+    done.add(title)
     return { ...entry, title, description, location: openPlace(placeId)!.name, cityLifeVersion: 1 }
   }
 

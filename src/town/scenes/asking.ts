@@ -1,3 +1,4 @@
+import { weekdayStamp } from '#src/agent/history/message-text-rules'
 import { spokenText } from '#src/agent/model/silence-rules'
 import type { TimelineEntry } from '#src/life/types'
 import { MINUTE_MS } from '#src/runtime/basics/date-rules'
@@ -70,6 +71,7 @@ export const createAsking = (rt: Runtime): Asking => {
         `【小城${label}】`,
         rt.lifePersona(role),
         '只扮演你自己，不代替其他人或用户发言，不创造用户的位置、行动或共同往事。现场资料是虚拟小城。',
+        `名单和发言里的「${rt.roles.userDisplayName()}」就是用户，平时和你聊天的那个人，不是你自己。现在是${weekdayStamp(rt.phone.clock.now())}。`,
         rt.town.isPartner(roleId) ? PARTNER : '',
       ].join('\n')
       const mine = { controller: new AbortController(), isWanted }

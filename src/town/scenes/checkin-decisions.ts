@@ -1,3 +1,4 @@
+import { displaySpan } from '#src/agent/tools/local-tool-rules'
 import { HOUR_MS } from '#src/runtime/basics/date-rules'
 import { extractJsonObject } from '#src/runtime/basics/loose-json-rules'
 import { shortText } from '#src/runtime/basics/value-rules'
@@ -39,7 +40,12 @@ export const createCheckinDecisions = (rt: Runtime, town: SceneTown, asking: Ask
 
   const questionText = (visit: CityVisit, roleId: string): string => {
     const plans = town.busyBlocks(roleId).filter(({ endAt }) => endAt > now())
-    const told = plans.slice(0, 6).map((plan) => ({ title: toldTitle(plan), startAt: plan.startAt, endAt: plan.endAt }))
+    const told = plans.slice(0, 6).map((plan) => ({
+      title: toldTitle(plan),
+      startAt: plan.startAt,
+      endAt: plan.endAt,
+      time: displaySpan(plan),
+    }))
     return [
       `你刚收到${asking.nameOf('user')}在${asking.placeName(visit.placeId)}的`,
       visit.visibility === 'public' ? '公开打卡' : '已授权轨迹更新',

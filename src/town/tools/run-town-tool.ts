@@ -1,4 +1,4 @@
-import type { ToolInput } from '#src/agent/tools/local-tool-rules'
+import { displaySpan, displayTime, type ToolInput } from '#src/agent/tools/local-tool-rules'
 import type { ChatMessage, ToolContext } from '#src/agent/types'
 import { shortText, textOf } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
@@ -9,9 +9,11 @@ import { addCustomPlace, findCityPlace } from '../places/place-rules'
 import { addCityMemory, recordVisit } from '../places/visit-rules'
 import { characterCityView, datesOf } from '../state-rules'
 import type { TownChanges } from '../town-changes'
-import type { CityCard, LifePlan } from '../types'
+import type { CityCard, LifeEntryView, LifePlan } from '../types'
 
 const MOST_LIFE_PLANS = 200
+
+const withTimes = (life: LifeEntryView[]) => life.map((entry) => ({ time: displaySpan(entry), ...entry }))
 
 interface Call {
   rt: Runtime
@@ -93,7 +95,12 @@ const invite: Tool = async ({ rt, changes, input, roleId, conversationId, now, t
 const answerInvitation: Tool = async ({ rt, changes, input, roleId }) => {
   const id = textOf(input.invitationId)
   await changes.respond({ id, responder: roleId, accept: input.accept === true })
-  return { ok: true, invitation: rt.town.state().invitations.find((one) => one.id === id) }
+  const invitation = rt.town.state().invitations.find((one) => one.id === id)
+  const { departAt, arriveAt } = invitation ?? {}
+  // Models misread milliseconds, and would promise to come at once.
+  const message =
+    departAt && arriveAt && `你 ${displayTime(departAt)} 动身，${displayTime(arriveAt)} 到；照这个时间告诉用户`
+  return { ok: true, invitation, ...(message && { message }) }
 }
 
 const sharePlace: Tool = async ({ rt, changes, input, roleId, conversationId, turn, card }) => {
@@ -136,7 +143,7 @@ const planLife: Tool = async ({ rt, changes, input, roleId, now }) => {
       },
     },
   )
-  return { ok: true, life: lifeEntriesFor(rt.records.db(), roleId, now) }
+  return { ok: true, life: withTimes(lifeEntriesFor(rt.records.db(), roleId, now)) }
 }
 
 const readMap: Tool = async ({ rt, changes, roleId, now }) => {
@@ -144,7 +151,7 @@ const readMap: Tool = async ({ rt, changes, roleId, now }) => {
   const town = rt.town.state()
   return {
     ...characterCityView(town, roleId, now),
-    life: lifeEntriesFor(rt.records.db(), roleId, now, datesOf(town, roleId, now)),
+    life: withTimes(lifeEntriesFor(rt.records.db(), roleId, now, datesOf(town, roleId, now))),
     places: rt.town.placesFor(roleId, town).map(({ id, name, locked = false }) => ({ id, name, locked })),
   }
 }

@@ -34,7 +34,7 @@ export const createTownTools = (rt: Runtime): LocalTool[] => {
       name: 'invite_to_city',
       title: '邀请去小城',
       description:
-        '向用户发送地点邀请卡。用户可接受或婉拒；接受后根据你的工作睡眠和路程安排赴约，用户仍需自己打卡，不代表双方已在场。',
+        '向用户发送地点邀请卡。用户可接受或婉拒；接受后你一有空就动身，不能约在晚些时候：想约以后的时间，到时再邀请；用户仍需自己打卡，不代表双方已在场。',
       inputSchema: inputSchema({ placeId: text('已开放地点ID'), note: text('你想一起做什么，按角色性格发出邀请') }, [
         'placeId',
         'note',
