@@ -1,3 +1,4 @@
+import { plainWords } from '#src/chat/text/markdown-rules'
 import type { PlatformName } from '#src/platform/types'
 import { twoDigits } from '#src/runtime/basics/date-rules'
 import { ANSWERED, type CallKind, CONNECTED, type VoiceCall } from './talk-rules'
@@ -63,7 +64,7 @@ export const callClockText = (ms: number): string => {
 export const subtitleText = (reply: string): string =>
   reply
     .split('\n')
-    .map((line) => line.trim())
+    .map((line) => plainWords(line).trim())
     .filter(Boolean)
     .slice(-2)
     .join(' ')

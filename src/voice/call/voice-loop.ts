@@ -102,7 +102,7 @@ export const createVoiceLoop = (shared: Shared, onLive: () => void) => {
     }
     const queue = page.output.createSpeechQueue(true, onIdle, (error) => isCurrent() && onError(error.message), {
       language: language(),
-      dialogueOnly: platform === 'ios',
+      dialogueOnly: true,
       ...options,
     })
     shared.activeSpeaker = queue

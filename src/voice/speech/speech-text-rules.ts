@@ -1,4 +1,4 @@
-import { TRANSLATION_LABEL } from '#src/agent/reply/translation-rules'
+import { APP_MARKER, TRANSLATION_LABEL } from '#src/agent/reply/translation-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
 import type { DialogueLanguage } from '../types'
 
@@ -32,9 +32,6 @@ export const splitAtMarker = (text: string) => splitAt(text, findMarker(text))
 
 const skipCode = (text: string): string => text.replace(/```[\s\S]*?```/g, '，代码部分略过，')
 
-/** What a role writes for the app, such as "[[set_bg:G2]]": the chat does not show it either. */
-const APP_MARKER = /\[\[[a-z_ ]+(?:[:：][^\]]*)?\]\]/gi
-
 /** Signs of layout. A minus, and what stands between two digits, belongs to the number. */
 const LAYOUT = /((?:\d[~*>]|-)(?=\d))|[*`#_~>|-]/g
 
@@ -47,7 +44,7 @@ const cleanForSpeech = (text: string): string =>
 /** What is spoken of a text; empty when nothing is. */
 export const speechTextFor = (written: string, language: DialogueLanguage): string => {
   const text = skipCode(written)
-  const { primary, translation } = language === 'auto' ? splitAtMarker(text) : splitPrimaryTranslation(text)
+  const { primary, translation } = language === 'en' ? splitPrimaryTranslation(text) : splitAtMarker(text)
   if (language === 'zh' && translation) return cleanForSpeech(translation).trim()
   const spoken = cleanForSpeech(primary || (language === 'en' ? text : translation || text))
   return (language === 'en' ? spoken.split(CJK, 1)[0]! : spoken).trim()
