@@ -24,6 +24,7 @@ const section = (title: string, text: string): string => text && `\n${title}\n${
 const systemText = (rt: Runtime, role: RoleProfile, history: ChatMessage[], conversation?: Conversation): string => {
   const { character } = role
   const { userProfile, sharedMemory, serverPush, desireExplicitness } = rt.records.settings()
+  const { androidContextCarry: carry, androidContextSummary: summary } = conversation ?? {}
   const user = promptUserName(character, { userProfile })
   const memories = rt.memories.lastLinesOf(role.id, 12)
   const showsDesire = serverPush.showPreview && rt.desires.desireAllowed(role.id) && !rt.nursery.isSpokenOf(history)
@@ -31,7 +32,7 @@ const systemText = (rt: Runtime, role: RoleProfile, history: ChatMessage[], conv
     `你是${nameOf(role)}。${fillUserName(character.prompt, user)}`,
     `\n对方的称呼是${user}。${profileTexts(userProfile).join('；')}`,
     section('【你的记忆】', memories.map(({ content }) => cutText(content, 500)).join('\n')),
-    section('【此前对话摘要】', cutText(conversation?.androidContextSummary?.text ?? '', 6000)),
+    section('【此前对话摘要】', cutText([carry, summary?.text].filter(Boolean).join('\n'), 6000)),
     section('【共同记忆】', sharedMemory.enabled ? cutText(sharedMemory.content, 6000) : ''),
     showsDesire ? desireMissingPrompt(character.desireState, rt.phone.clock.now(), desireExplicitness) : '',
     // The scheduler asks the model by itself, past the place where the app's own calls get this rule.

@@ -1,3 +1,4 @@
+import { weekdayStamp } from '#src/agent/history/message-text-rules'
 import { spokenText } from '#src/agent/model/silence-rules'
 import { MINUTE_MS } from '#src/runtime/basics/date-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
@@ -95,16 +96,22 @@ export const createElevatedGuard = (rt: Runtime): ElevatedGuard => {
     const { characterId: roleId, rivalCharacterId, rivalName } = event
     const guard = rt.roles.requireRole(roleId)
     const settings = rt.records.settings()
-    const userName = promptUserName(settings.character, settings)
+    const userName = promptUserName(guard.character, settings)
     // What grown-ups say to each other may be nothing for a minor.
     const mayLook = settings.crossCharacterChatVisible && !rt.roles.isWithMinor(roleId)
     const rivalChat = mayLook && rt.conversations.latestConversation(rivalCharacterId)
     const seen = rivalChat ? rt.conversations.conversationMessages(rivalChat.id) : []
     const system = elevatedGuardPrompt(guard.character, userName, event, rivalSnippet(seen, userName, rivalName))
     const sessionKey = `elevated-guard-${roleId}-${rt.phone.clock.now()}`
-    const answer = await rt.models.askAsCharacter(guard, system, GUARD_QUESTION, sessionKey, {
-      participantIds: [rivalCharacterId],
-    })
+    const answer = await rt.models.askAsCharacter(
+      guard,
+      system,
+      `现在是${weekdayStamp(rt.phone.clock.now())}。${GUARD_QUESTION}`,
+      sessionKey,
+      {
+        participantIds: [rivalCharacterId],
+      },
+    )
 
     const content = cutText(spokenText(answer.text), 300)
     const writer = guardSettings().characterId === roleId && rt.roles.findRole(roleId)

@@ -44,7 +44,10 @@ export const createMorningCall = (rt: Runtime): MorningCall => {
   let announced = ''
 
   const cancel = (id: number) => plugins.LocalNotifications.cancel({ notifications: [{ id }] }).catch(() => {})
-  const mayNotify = async () => (await rt.notifications.requestNotificationPermission()).display === 'granted'
+  const mayNotify = async () => {
+    const { display } = await rt.notifications.requestNotificationPermission()
+    return display === 'granted' || (platform === 'android' && display !== 'denied')
+  }
 
   const caller = () => {
     const { id, character } = rt.roles.requireRole()
@@ -85,14 +88,15 @@ export const createMorningCall = (rt: Runtime): MorningCall => {
     })
 
   const order = async (enabled: boolean, time: string): Promise<CallAnswer> => {
+    if (enabled && !(await mayNotify())) {
+      return { ok: false, message: '没有通知权限：去系统设置 → 通知 → vemo 里允许' }
+    }
     if (platform === 'android') {
-      if (enabled) await mayNotify()
       await rt.nativeSync.syncNotifyAvatar()
       return plugins.VemoNotify.setMorningCall({ enabled, ...hourAndMinute(time) })
     }
     await cancel(MORNING_CALL_NOTICE_ID)
     if (!enabled) return { ok: true, message: '早安来电已关闭' }
-    if (!(await mayNotify())) return { ok: false, message: '没有通知权限：去系统设置 → 通知 → vemo 里允许' }
     await scheduleDaily()
     return { ok: true, message: `每天 ${time} TA 会打电话叫你（iPhone 响铃通知版）` }
   }
@@ -123,12 +127,12 @@ export const createMorningCall = (rt: Runtime): MorningCall => {
       }),
 
     async testMorningCall() {
+      if (!(await mayNotify())) return { ok: false, message: NO_PERMISSION }
       if (platform === 'android') {
         await rt.nativeSync.syncNotifyAvatar()
         return plugins.VemoNotify.testMorningCall()
       }
       await cancel(TEST_CALL_NOTICE_ID)
-      if (!(await mayNotify())) return { ok: false, message: NO_PERMISSION }
       const at = clock.now() + TEST_CALL_MS
       const call = { ...caller(), id: TEST_CALL_NOTICE_ID, at, body: '📞 TA 想和你通话（试打，10 秒后响）' }
       await rt.notifications.scheduleLocalNotification(call)

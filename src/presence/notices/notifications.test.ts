@@ -96,11 +96,16 @@ test.each(['android', 'ios', 'web'] as const)(
 )
 
 test('a morning call that the phone refuses is stored as off', async () => {
-  const iphone = await startWithRoles({ platform: 'ios' })
-  iphone.phone.native.setPermission('notifications', 'denied')
-  const refused = await iphone.phone.finish(iphone.rt.morningCall.setMorningCall({ enabled: true, time: '06:00' }))
-  expect(refused.ok).toBe(false)
-  expect(iphone.rt.records.settings().morningCall).toMatchObject({ enabled: false, time: '06:00' })
+  for (const platform of ['android', 'ios'] as const) {
+    const { rt, phone } = await startWithRoles({ platform })
+    phone.native.setPermission('notifications', 'denied')
+    expect(await phone.finish(rt.morningCall.setMorningCall({ enabled: true, time: '06:00' }))).toMatchObject({
+      ok: false,
+    })
+    expect(rt.records.settings().morningCall).toMatchObject({ enabled: false, time: '06:00' })
+    expect(await phone.finish(rt.morningCall.testMorningCall())).toMatchObject({ ok: false })
+    expect(phone.native.tray.all()).toEqual([])
+  }
 
   const { rt, phone } = await startWithRoles({ platform: 'android' })
   phone.native.fail({ plugin: 'VemoNotify', method: 'setMorningCall', how: 'reject' })

@@ -95,7 +95,7 @@ export const createProactive = (rt: Runtime): Proactive => {
     const ownChat = roleId === rt.roles.activeRoleId()
     const context = { ...place, ownChat, ofChild: rt.nursery.isSpokenOf(window) }
     const listed = ownChat && !oneShot ? await rt.toolList.toolNamesForTurn(window, context) : []
-    const withheld = [ONLY_IN_ANSWERS, spoken && 'send_voice_message']
+    const withheld = [ONLY_IN_ANSWERS, ...(spoken ? ['send_voice_message', 'voice_speak'] : [])]
     const provider = { ...requireWriter(roleId).provider }
 
     /** The active role has its whole prompt and its tools; another one only knows who it is. */
