@@ -36,6 +36,12 @@ const widePicture = {
   buffer: Buffer.from('<svg xmlns="http://www.w3.org/2000/svg" width="3000" height="1000"><circle r="900"/></svg>'),
 }
 
+const longScreenshot = {
+  name: 'chat.svg',
+  mimeType: 'image/svg+xml',
+  buffer: Buffer.from('<svg xmlns="http://www.w3.org/2000/svg" width="1080" height="9000"><circle r="900"/></svg>'),
+}
+
 const sizeOf = (page: Page, selector: string) =>
   page.locator(selector).evaluate(async (image: HTMLImageElement) => {
     await image.decode()
@@ -93,6 +99,8 @@ journey('the sticker that was tapped goes, whatever the role has done to the lis
   expect(await saved()).toEqual(savedStickers.slice(0, -1))
   await page.getByAltText('收藏表情').first().click()
   expect(await sizeOf(page, '#att-prev.show img')).toEqual([480, 160])
+  await page.locator('#file-input').setInputFiles(longScreenshot)
+  await expect.poll(() => sizeOf(page, '#att-prev.show img')).toEqual([720, 6000])
 
   await page.locator('#input').fill('帮我看看')
   await page.locator('#file-input').setInputFiles({ name: '雨.txt', mimeType: 'text/plain', buffer: Buffer.from('雨') })

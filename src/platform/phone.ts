@@ -89,6 +89,8 @@ export interface ImageSizeLimit {
   quality?: number
   /** A picture that fits comes back as it is. */
   keepSmall?: boolean
+  /** A long screenshot stays wide enough to be read. */
+  legible?: boolean
   /** Painted under the picture; white when missing and the type knows no transparency. */
   ground?: string
   /** Only this square is kept, in the picture's own pixels, and comes out exactly `maxSide` wide. */

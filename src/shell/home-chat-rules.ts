@@ -31,6 +31,8 @@ export interface RecentChat {
   at: number
   /** Read when it is asked for: looking for the last words of an old chat may take a pass over all messages. */
   readonly message: string
+  /** When they were said. An unanswered message does not make a chat newer. */
+  readonly saidAt: number
 }
 
 const recentConversation = (chat: HomeChat, reader: ChatReader): RecentChat => ({
@@ -39,6 +41,9 @@ const recentConversation = (chat: HomeChat, reader: ChatReader): RecentChat => (
   get message() {
     const last = reader.getConversationPreview(chat.id)
     return last ? `${last.role === 'user' && !last.event ? '你：' : ''}${plainWords(last.content)}` : '还没有消息'
+  },
+  get saidAt() {
+    return Math.max(chat.updatedAt, reader.getConversationPreview(chat.id)?.createdAt ?? 0)
   },
 })
 
@@ -49,7 +54,8 @@ export const groupLine = ({ role, senderName, content }: LastMessage): string =>
 const recentGroup = (chat: HomeChat, reader: ChatReader): RecentChat => {
   const [last] = reader.getGroupMessages(chat.id).slice(-1)
   const message = !last ? chat.line : `${last.role === 'user' ? '你：' : ''}${groupLine(last)}`
-  return { chat, at: last?.createdAt ?? 0, message }
+  const at = last?.createdAt ?? 0
+  return { chat, at, message, saidAt: at }
 }
 
 /** The newest first; the conversation where a group is as new. */

@@ -32,13 +32,13 @@ export const refreshMissingReply = (): boolean => {
   const { activeProfileId, provider } = agent().getSettings()
   // Whoever has connected another service since, or mended the key, has answered it.
   const failure = at >= last.createdAt && service === serviceOf(activeProfileId) ? error : undefined
-  const { apiKey, model } = provider
+  const { baseUrl, apiKey, model } = provider
   const ofMoney = last.transfer && last.role === 'user' ? '转账已记录，但 TA 暂时没有回复' : ''
   const plain = last.brokenOff ? '话没说完' : ofMoney || 'TA 还没有回复'
   const told = failure ? [ofMoney, `⚠ ${explainFailure(failure)}`].filter(Boolean).join('。') : plain
   writeText('missing-reply-text', told)
   writeText('missing-reply-retry', last.brokenOff && !failure ? '接着说' : '重试')
-  show('missing-reply-connect', !!failure && (!apiKey || !model || isAboutSetup(failure)))
+  show('missing-reply-connect', !!failure && (!baseUrl || !apiKey || !model || isAboutSetup(failure)))
   scrollChatToEnd()
   return true
 }

@@ -2,6 +2,9 @@ import type { ImageSizeLimit } from '../phone'
 
 const MOST_PIXELS = 16_384 ** 2
 
+/** From three times as high as wide on. Some services refuse a picture that is higher. */
+const LONG = { ratio: 3, width: 720, height: 6000 }
+
 const load = (url: string): Promise<HTMLImageElement> =>
   new Promise((resolve, reject) => {
     const image = new Image()
@@ -19,13 +22,16 @@ const partOf = ({ naturalWidth: width, naturalHeight: height }: HTMLImageElement
 
 export const scaleImage = async (
   dataUrl: string,
-  { maxSide, maxHeight = maxSide, type = 'image/jpeg', quality, keepSmall, ground, square }: ImageSizeLimit,
+  { maxSide, maxHeight = maxSide, type = 'image/jpeg', quality, keepSmall, legible, ground, square }: ImageSizeLimit,
 ): Promise<string> => {
   const image = await load(dataUrl)
   // Web views draw nothing of such a picture, and say nothing either.
   if (image.naturalWidth * image.naturalHeight > MOST_PIXELS) throw new Error('图片太大')
   const { x, y, width, height } = partOf(image, square)
-  const fitting = Math.min(maxSide / width, maxHeight / height)
+  const isLong = legible && height > LONG.ratio * width
+  const fitting = isLong
+    ? Math.min(LONG.width / width, LONG.height / height)
+    : Math.min(maxSide / width, maxHeight / height)
   if (keepSmall && fitting >= 1) return dataUrl
   const scale = square ? fitting : Math.min(1, fitting)
   const canvas = document.createElement('canvas')

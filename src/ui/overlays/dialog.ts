@@ -1,7 +1,16 @@
 import { html, nothing } from 'lit-html'
+import { isWriting } from '../web-view/app-height'
 import { showPassingOverlay } from './passing-overlay'
 
 let asked = 0
+
+const HASTY_MS = 700
+
+/** Whoever was writing still taps where the keyboard was, and would answer what they have not read. */
+const holdBackHaste = () => {
+  const until = isWriting() ? Date.now() + HASTY_MS : 0
+  return { capture: true, handleEvent: (tap: Event) => Date.now() < until && tap.stopPropagation() }
+}
 
 export interface Question {
   title: string
@@ -11,10 +20,12 @@ export interface Question {
   no?: string
   /** What cannot be undone is asked in another colour. */
   danger?: boolean
+  /** Nobody has pressed anything for it. */
+  byItself?: boolean
 }
 
 /** Asks in the app's own dialog. Undefined when it is closed without an answer, which mostly means no. */
-export const ask = ({ title, note, yes = '好', no, danger }: Question): Promise<boolean | undefined> =>
+export const ask = ({ title, note, yes = '好', no, danger, byItself }: Question): Promise<boolean | undefined> =>
   new Promise((resolve) => {
     let answer: boolean | undefined
     const reply = (given: boolean) => () => {
@@ -30,6 +41,7 @@ export const ask = ({ title, note, yes = '好', no, danger }: Question): Promise
         aria-modal="true"
         aria-label=${title}
         aria-describedby=${note ? noteId : nothing}
+        @click=${byItself ? holdBackHaste() : nothing}
       >
         <div class="panel">
           <p class="title">${title}</p>
@@ -46,7 +58,8 @@ export const ask = ({ title, note, yes = '好', no, danger }: Question): Promise
 
 /** Questions of the runtime come as one text. */
 export const dialogs = {
-  confirm: async (text: string): Promise<boolean> => (await ask({ ...split(text), yes: '确定', no: '取消' })) === true,
+  confirm: async (text: string): Promise<boolean> =>
+    (await ask({ ...split(text), yes: '确定', no: '取消', byItself: true })) === true,
   alert: async (text: string): Promise<void> => {
     await ask({ ...split(text), yes: '知道了' })
   },

@@ -1,6 +1,6 @@
 import { selectElement, writeClass, writeStyle } from '../elements'
 import { movePageBack, showField } from './field-in-sight'
-import { isAndroid, isIos } from './platform'
+import { isAndroid, isIos, isNativeApp } from './platform'
 
 /*
  * The page is as high as what the person sees of it: `--vemo-app-height`. Web views tell this in
@@ -23,6 +23,9 @@ const isField = (target: EventTarget | null): boolean =>
   target instanceof Element && ['INPUT', 'TEXTAREA', 'SELECT'].includes(target.tagName)
 
 export const isEditingField = (): boolean => isField(document.activeElement)
+
+/** What takes the focus now takes the rest of a sentence with it. */
+export const isWriting = (): boolean => isEditingField() && (document.activeElement as HTMLInputElement).value !== ''
 
 const composerHasFocus = (): boolean => document.activeElement?.id === 'input'
 
@@ -94,6 +97,8 @@ export const closeChatKeyboard = (): void => {
 }
 
 export const startAppHeight = (): void => {
+  // At a desk no keyboard covers the page: it simply fills its window.
+  if (!isNativeApp() && matchMedia('(pointer: fine)').matches) keyboardResizesView = true
   fullAppHeight = windowHeight()
   const afterResize = () => requestAnimationFrame(() => updateAppHeight())
   window.visualViewport?.addEventListener('resize', afterResize)

@@ -1,3 +1,4 @@
+import { tellOfCutPastes } from '../controls/full-fields'
 import { writeClass } from '../elements'
 import { startAppHeight } from './app-height'
 import { loadScriptsAgain } from './load-again'
@@ -36,4 +37,5 @@ export const startWebView = (): void => {
   if (isAndroid()) startAndroidRender()
   startTextSize()
   startAppHeight()
+  tellOfCutPastes()
 }

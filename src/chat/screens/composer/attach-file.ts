@@ -1,5 +1,5 @@
 import { agent } from '#src/ui/agent'
-import { imageToJpegDataUrl, onFileChosen } from '#src/ui/controls/files'
+import { onFileChosen, readPicture } from '#src/ui/controls/files'
 import { selectElement } from '#src/ui/elements'
 import { showToast } from '#src/ui/overlays/toast'
 import { isAndroid } from '#src/ui/web-view/platform'
@@ -49,7 +49,7 @@ const attachText = async (file: File): Promise<void> => {
 
 const attachFile = async (file: File): Promise<void> => {
   if (file.type.startsWith('image/')) {
-    const image = await imageToJpegDataUrl(file, 1280).catch(() => '')
+    const image = await readPicture(file, { maxSide: 1280, quality: 0.82, legible: true }).catch(() => '')
     if (image) choosePicture(image)
     else showToast('图片读取失败')
   } else if (isAndroid()) {

@@ -41,11 +41,12 @@ const chatText = (name: string, line: string, dot: unknown = nothing) => html`
 const chatRow = (chat: HomeChat, at: number, all: HomeChat[]) => {
   const { kind, id, name, avatar, line } = chat
   const isEarlier = kind === 'conv' && all[at - 1]?.kind === 'conv'
-  const preview = (kind === 'conv' && plainWords(agent().getConversationPreview(id)?.content ?? '')) || line
+  const last = kind === 'conv' ? agent().getConversationPreview(id) : null
+  const preview = plainWords(last?.content ?? '') || line
   return chatButton(chat, [
     floralImageHtml(avatar, name, 'avatar'),
     chatText(isEarlier ? line : name, preview, unreadDot(`${kind}:${id}`)),
-    html`<time>${chatTimeLabel(chat.updatedAt, Date.now())}</time>`,
+    html`<time>${chatTimeLabel(Math.max(chat.updatedAt, last?.createdAt ?? 0), Date.now())}</time>`,
   ])
 }
 

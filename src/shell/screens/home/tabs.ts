@@ -100,6 +100,12 @@ export const startHomeTabs = (switched: () => void): void => {
       switched()
     })
   }
+  // It lies over the pages: at a desk the mouse rests here after a click, and its wheel means the page.
+  selectElement('.home-tabbar')!.addEventListener(
+    'wheel',
+    ({ deltaY }) => selectElement('.home-page.active')?.scrollBy(0, deltaY),
+    { passive: true },
+  )
   selectElement('#home-roster-back')!.addEventListener('click', () => switchHomeTab('home-touch'))
   window.addEventListener('resize', placeTabIndicator)
   phone().events.on('vemo-android-effects-changed', clearTabSlide)

@@ -28,7 +28,9 @@ export const diaryCard = (size: WidgetSize, { entries: [page] }: WidgetData['dia
   const title = page.title || `${day} 的日记`
   const text = page.content || '（没有正文）'
 
-  if (size === 'xs') return xsTile(kindIcon('diary'), `${labelOf('diary')} · ${when}`, title)
+  // 1月31日 would lose its last figure.
+  const shortDay = when.replace('月', '/').replace('日', '')
+  if (size === 'xs') return xsTile(kindIcon('diary'), `${labelOf('diary')} · ${shortDay}`, title)
   if (size === 's') return [widgetHeader('diary', meta(when)), titleLine(title), ruledPaper(page.content, 4)]
   if (size === 'tall') {
     return [widgetHeader('diary', meta(when)), html`<p class="ew-title ew-n">${title}</p>`, ruledPaper(page.content, 8)]

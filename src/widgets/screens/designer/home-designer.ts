@@ -136,7 +136,10 @@ export const createHomeDesigner = (host: EarWidgetHost, { toast }: Pick<WidgetEd
     const { instruction } = request
     const mention = backgroundMention(instruction)
     const codes = images.map(({ code }) => code)
-    const wish = mention === 'forbidden' ? null : (background ?? backgroundFromText(instruction, codes))
+    // Models fill in null for what they leave out: nobody has asked for the background to go.
+    const isLeftOut = background === DEFAULT_BG && mention === 'none'
+    const designed = isLeftOut ? null : background
+    const wish = mention === 'forbidden' ? null : (designed ?? backgroundFromText(instruction, codes))
     if (!wish) {
       const unclear = images.length ? '没有找到要换成哪张图，要写清楚图片编号' : NO_PICTURES
       return { problem: mention === 'wanted' ? unclear : '' }

@@ -24,7 +24,7 @@ export const createWidgetLoaders = (counted: () => UnreadSummary): Loaders => ({
       const title = kind === 'conv' ? line : ''
       const unread = (kind === 'group' ? groups : conversations)[id] ?? 0
       return {
-        ...{ kind, id, name, title, avatar, at: recent.at, unread },
+        ...{ kind, id, name, title, avatar, at: recent.saidAt, unread },
         get message() {
           return recent.message
         },

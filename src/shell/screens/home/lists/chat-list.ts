@@ -79,7 +79,7 @@ const MARKS = {
 const chatRow = (chat: HomeChat, recent?: RecentChat) => {
   const { kind, id, name, avatar } = chat
   const now = Date.now()
-  const time = chatTimeLabel(recent ? recent.at : chat.updatedAt || now, now)
+  const time = chatTimeLabel(recent ? recent.saidAt : chat.updatedAt || now, now)
   return html`
     <button
       class="home-chat-item row ${recent ? 'ios-recent-card card' : ''}"
