@@ -4,7 +4,6 @@ import { isRecord, listOf, recordOf, textOf } from '#src/runtime/basics/value-ru
 import type { Runtime } from '#src/runtime/runtime'
 import type { ProviderConfig, RoleProfile } from '#src/runtime/types'
 import { beginWithUser, withUnseenPicture } from '../history/history-window-rules'
-import { hideStamp } from '../history/message-text-rules'
 import { type CallMessage, EMPTY_REPLY, type ListedTool, type ModelCallOptions, type ModelReply } from '../types'
 import { anthropicHeaders } from '../wire/anthropic-rules'
 import { endpoint } from '../wire/openai-request-rules'
@@ -250,8 +249,7 @@ export const createModels = (rt: Runtime): Models => {
         return announce(reply, options)
       }).finally(() => isSystemCall(options) && endIfHungUp(options.signal)),
 
-    async streamWithDesireTag(system, messages, sessionKey, given = {}) {
-      const options = { ...given, ...(given.onDelta && { onDelta: hideStamp(given.onDelta) }) }
+    async streamWithDesireTag(system, messages, sessionKey, options = {}) {
       if (!onAndroid()) return models.streamModel(system, messages, sessionKey, options)
       const withoutTag = createDesireTagFilter()
       const reply = await models.streamModel(system, messages, sessionKey, {
