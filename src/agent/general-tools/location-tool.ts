@@ -1,5 +1,5 @@
 import type { Runtime } from '#src/runtime/runtime'
-import { inputSchema, type LocalTool } from '../tools/local-tool-rules'
+import { displayTime, inputSchema, type LocalTool } from '../tools/local-tool-rules'
 
 const PLACE_WORDS =
   /我(?:现在|此刻)?在哪|当前位置|定位|附近|周边|离我|离这|从这里|路线|怎么走|当地天气|到家(?:了没|了吗|没有)/
@@ -47,14 +47,16 @@ export const createLocationTool = (rt: Runtime): LocalTool => ({
     const fix = await rt.phone.position({ precise: highAccuracy !== false }).catch(({ code, message }) => {
       throw new Error(REFUSALS[code] || message || '定位失败')
     })
-    const { latitude, longitude, at } = fix
+    const { latitude, longitude } = fix
+    const at = fix.at || rt.phone.clock.now()
     const accuracyMeters = Math.round(fix.accuracy || 0)
     return {
       ok: true,
       latitude,
       longitude,
       accuracyMeters,
-      capturedAt: new Date(at || rt.phone.clock.now()).toISOString(),
+      time: displayTime(at),
+      capturedAt: new Date(at).toISOString(),
       mapUrl: `https://www.google.com/maps?q=${latitude},${longitude}`,
       message: `当前位置已获取，精度约 ${accuracyMeters} 米`,
     }

@@ -7,7 +7,7 @@ import { within } from '#src/runtime/basics/within'
 import type { Runtime } from '#src/runtime/runtime'
 import type { Reminder } from '#src/runtime/types'
 import { addEntry } from '../add-entry'
-import { parseTimeArg } from './calendar'
+import { parseTimeArg, withoutOwnZone } from './calendar'
 import { TIME_WORDS } from './time-words-rules'
 
 type NoticeOutcome = { ok: true } | { ok: false; reason: string }
@@ -96,8 +96,7 @@ export const createReminderTools = (rt: Runtime): LocalTool[] => [
         title: { type: 'string', description: '提醒什么' },
         at: {
           type: 'string',
-          description:
-            '提醒时间，带时区的 ISO 8601，例如 2026-03-02T21:00:00+08:00；拿不准今天的日期或时区，先用 get_local_time 查',
+          description: '提醒时间，带时区的 ISO 8601；拿不准今天的日期或时区，先用 get_local_time 查',
         },
       },
       ['title', 'at'],
@@ -106,7 +105,7 @@ export const createReminderTools = (rt: Runtime): LocalTool[] => [
     inTurn: TIME_WORDS,
     async run(input, { roleId }) {
       // Nobody wants to be reminded of a day at its midnight.
-      const time = isDateText(input.at) ? `${input.at} 08:00` : input.at
+      const time = isDateText(input.at) ? `${input.at} 08:00` : withoutOwnZone(input.at, rt.phone.clock.now())
       const at = new Date(parseTimeArg(time, null, '提醒时间')).toISOString()
       const title = cutText(textOf(input.title), 200)
       // A reply that is made anew makes its reminder again.
