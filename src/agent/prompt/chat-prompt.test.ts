@@ -1,7 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { createTestRuntime } from '#dev/phone/apps/test-runtime'
 import type { PhoneFacts, PlatformName } from '#src/platform/types'
-import { zoneText } from '#src/runtime/basics/date-rules'
 import { defaultData } from '#src/runtime/records/data-rules'
 import { defaultSettings } from '#src/runtime/records/settings-rules'
 import { normalizeProfile } from '#src/runtime/role/role-rules'
@@ -169,7 +168,16 @@ test('the standing rules hold for a call without tools as well', () => {
     '【消息时间】',
   ])
   expect(semiStable).toMatch(/^你还没给 TA 起专属的称呼\/备注。/)
-  expect(stable).toContain(`今年是 2026 年，TA 当地的时区是 ${zoneText(NOW)}`)
+})
+
+test.each([
+  ['Asia/Shanghai', '+08:00：'],
+  ['America/Toronto', '-04:00（11月1日起是 -05:00）：'],
+])('a role knows the year and the zone for the times that it gives to tools (%s)', (zone, told) => {
+  vi.stubEnv('TZ', zone)
+  const { rt } = world('android', {})
+  expect(rt.prompts.buildChatPrompt('lin', TODAY)).toContain(`今年是 2026 年，TA 当地的时区是 ${told}`)
+  vi.unstubAllEnvs()
 })
 
 test('what has moved a role is told with its time', () => {

@@ -2,7 +2,7 @@ import { BY_OTHERS, displaySpan, displayTime, inputSchema, type LocalTool } from
 import { DAY_MS, localToday } from '#src/runtime/basics/date-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { CalendarEvent } from '#src/runtime/types'
-import { listCalendarEvents, saveCalendarEvent, withoutOwnZone } from './calendar'
+import { listCalendarEvents, saveCalendarEvent } from './calendar'
 import { TIME_WORDS } from './time-words-rules'
 
 const time = (description: string) => ({ type: 'string', description: `${description}，带时区的 ISO 8601` })
@@ -36,9 +36,8 @@ export const createCalendarTools = (rt: Runtime): LocalTool[] => {
       inTurn: TIME_WORDS,
       // A reply that is made anew would make it a second time.
       async run(input, { roleId }) {
+        const saved = await saveCalendarEvent(rt, input, roleId, { once: true })
         const now = rt.phone.clock.now()
-        const [startAt, endAt] = [input.startAt, input.endAt].map((time) => withoutOwnZone(time, now))
-        const saved = await saveCalendarEvent(rt, { ...input, startAt, endAt }, roleId, { once: true })
         const past =
           saved.event.endAt < now &&
           `这个时间已经过去了：现在是 ${displayTime(now)}。年份写错了就重新写一次，并如实告诉用户`

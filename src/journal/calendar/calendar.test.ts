@@ -1,6 +1,5 @@
 import { expect, test, vi } from 'vitest'
 import { startWithTools } from '#dev/phone/apps/test-tools'
-import { HOUR_MS, zoneText } from '#src/runtime/basics/date-rules'
 
 const dinner = { title: ' 晚饭 ', startAt: '2026-03-05T19:00:00+08:00' }
 const titles = (events: { title: string }[]) => events.map(({ title }) => title)
@@ -27,7 +26,7 @@ test('an appointment lasts an hour, is the role’s own, and is found in its win
 
 test.each(['America/New_York', 'Asia/Shanghai'])('a day without a time is the day of the phone (%s)', async (zone) => {
   vi.stubEnv('TZ', zone)
-  const { use, phone } = await startWithTools()
+  const { use } = await startWithTools()
   const day = (date: number) => new Date(2026, 2, date).getTime()
   const make = async (input: object) => (await use('calendar_event_create', { title: '旅行', ...input })).event
   // New York's clocks change on that day.
@@ -37,9 +36,6 @@ test.each(['America/New_York', 'Asia/Shanghai'])('a day without a time is the da
   expect(await make({ ...same, endAt: '2026-03-11' })).toMatchObject({ endAt: day(11) })
   await expect(make({ ...same, endAt: '2026-03-07' })).rejects.toThrow('结束时间要晚于开始时间')
   await expect(make({ startAt: '2026-02-31' })).rejects.toThrow('开始时间格式无效')
-  // The role writes today's zone behind the time of a day on which another one holds.
-  const today = zoneText(phone.clock.now())
-  expect((await make({ startAt: `2026-03-20T15:00:00${today}` })).startAt).toBe(day(20) + 15 * HOUR_MS)
   const { reminder } = await use('reminder_create', { title: '吃药', at: '2026-03-20' })
   expect(reminder.at).toBe(new Date(2026, 2, 20, 8).toISOString())
   vi.unstubAllEnvs()

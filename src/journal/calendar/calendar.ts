@@ -1,4 +1,4 @@
-import { DAY_MS, HOUR_MS, isDateText, localToday, zoneText } from '#src/runtime/basics/date-rules'
+import { DAY_MS, HOUR_MS, isDateText, localToday } from '#src/runtime/basics/date-rules'
 import { clamp, numberOf, shortText, textOf } from '#src/runtime/basics/value-rules'
 import { logFailure } from '#src/runtime/log-failure'
 import type { Runtime } from '#src/runtime/runtime'
@@ -19,17 +19,13 @@ export interface SavedEvent {
 const MOST_EVENTS = 300
 
 /** A day, or a time of it, without a zone: it is meant where the phone is. */
-const LOCAL_TIME = /^(\d{4}-\d\d-\d\d)(?:[T ](\d\d:\d\d(?::\d\d)?)(?:\.\d+)?)?$/
+const LOCAL_TIME = /^(\d{4}-\d\d-\d\d)(?:[T ](\d\d:\d\d(?::\d\d)?))?$/
 
 const timeIn = (text: string): number => {
   const [, day, time] = text.match(LOCAL_TIME) ?? []
   if (!day) return Date.parse(text)
   return isDateText(day) ? localMoment(day, time).getTime() : Number.NaN
 }
-
-/** A role is told the zone of today. Until the day that it means the clocks may change; the time on them is what counts. */
-export const withoutOwnZone = (time: unknown, now: number): unknown =>
-  typeof time === 'string' && time.endsWith(zoneText(now)) ? time.slice(0, -zoneText(now).length) : time
 
 /** Milliseconds out of a date text or milliseconds. Without a fallback a time has to be given. */
 export const parseTimeArg = (value: unknown, fallback: number | null, label: string): number => {

@@ -7,7 +7,7 @@ import { within } from '#src/runtime/basics/within'
 import type { Runtime } from '#src/runtime/runtime'
 import type { Reminder } from '#src/runtime/types'
 import { addEntry } from '../add-entry'
-import { parseTimeArg, withoutOwnZone } from './calendar'
+import { parseTimeArg } from './calendar'
 import { TIME_WORDS } from './time-words-rules'
 
 type NoticeOutcome = { ok: true } | { ok: false; reason: string }
@@ -105,7 +105,7 @@ export const createReminderTools = (rt: Runtime): LocalTool[] => [
     inTurn: TIME_WORDS,
     async run(input, { roleId }) {
       // Nobody wants to be reminded of a day at its midnight.
-      const time = isDateText(input.at) ? `${input.at} 08:00` : withoutOwnZone(input.at, rt.phone.clock.now())
+      const time = isDateText(input.at) ? `${input.at} 08:00` : input.at
       const at = new Date(parseTimeArg(time, null, '提醒时间')).toISOString()
       const title = cutText(textOf(input.title), 200)
       // A reply that is made anew makes its reminder again.

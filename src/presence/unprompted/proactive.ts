@@ -1,6 +1,7 @@
 import { historyWindow } from '#src/agent/history/history-window-rules'
 import { endIfHungUp } from '#src/agent/model/model-error-rules'
 import { spokenText } from '#src/agent/model/silence-rules'
+import { summaryBlock } from '#src/agent/summary/compaction-rules'
 import type { CallMessage, ChatStreamCallbacks, ToolContext, ToolExecution } from '#src/agent/types'
 import { localToday } from '#src/runtime/basics/date-rules'
 import { shortText, textOf } from '#src/runtime/basics/value-rules'
@@ -97,6 +98,7 @@ export const createProactive = (rt: Runtime): Proactive => {
     const listed = ownChat && !oneShot ? await rt.toolList.toolNamesForTurn(window, context) : []
     const withheld = [ONLY_IN_ANSWERS, ...(spoken ? ['send_voice_message', 'voice_speak'] : [])]
     const provider = { ...requireWriter(roleId).provider }
+    const before = summaryBlock(rt.conversations.requireConversation(place.conversationId))
 
     /** The active role has its whole prompt and its tools; another one only knows who it is. */
     const promptWith = (toolNames: string[], memoryTokens: number): string => {
@@ -115,7 +117,7 @@ export const createProactive = (rt: Runtime): Proactive => {
       provider,
       messages: window,
       offered: listed.filter((name) => !withheld.includes(name)),
-      promptWith,
+      promptWith: (...given) => promptWith(...given) + before,
       toolExecutions,
       ask: (...asked) => rt.models.streamWithDesireTag(...asked),
       options: { onDelta, onThinking, signal, ...(oneShot && { nativeSystemCall, tools: false }) },
