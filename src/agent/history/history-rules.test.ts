@@ -6,13 +6,7 @@ import type { CallMessage } from '../types'
 import { readAnthropicReply } from '../wire/anthropic-rules'
 import { createStreamedRound, readWholeRound } from '../wire/openai-reply-rules'
 import { chatViewMessages, hasJournalIntent, historyWindow, withUnseenPicture } from './history-window-rules'
-import {
-  linesByDay,
-  modelMessageText,
-  renderAffectionMarkers,
-  weekdayStamp,
-  withItsDay,
-} from './message-text-rules'
+import { linesByDay, modelMessageText, renderAffectionMarkers, weekdayStamp, withItsDay } from './message-text-rules'
 import { CACHE_BREAK, systemMessage, toAnthropicMessage, toOpenAiMessage } from './wire-message-rules'
 
 const user = (content: string, more: Partial<CallMessage> = {}): CallMessage => ({ role: 'user', content, ...more })
