@@ -1,7 +1,8 @@
 import { IMAGE_PLACEHOLDER_TEXT } from '#src/agent/history/wire-message-rules'
 import { MINUTE_MS } from '#src/runtime/basics/date-rules'
-import { mendJson } from '#src/runtime/basics/loose-json-rules'
+import { parseModelJson } from '#src/runtime/basics/loose-json-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
+import { isRecord } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { Character } from '#src/runtime/types'
 import type { HeartTraceState, TraceLine } from '../types'
@@ -47,7 +48,9 @@ const endWithCue = (messages: TraceLine[], now: number): TraceLine[] =>
 const objectIn = (answer: string): object => {
   const json = /\{[\s\S]*\}/.exec(answer)
   if (!json) throw new Error('格式未完成')
-  return JSON.parse(mendJson(json[0]))
+  const memo = parseModelJson(json[0])
+  if (!isRecord(memo)) throw new SyntaxError('格式不正确')
+  return memo
 }
 
 const requireRoom = ({ phoneMemos = [] }: Character): void => {
