@@ -39,12 +39,11 @@ export const summarizeGroupToMemory = async (rt: Runtime, groupId: string): Prom
   const lastRead = news[news.length - 1]!.createdAt
   present.unreadSince = rt.groupChats.getGroupMessages(groupId).find(({ createdAt }) => createdAt > lastRead)?.createdAt
   const sentence = spokenText(reply.text)
-  if (/^(?:none[.。!！]?)?$/i.test(sentence)) return rt.records.persistDb()
-
   const entry = cutText(`【群聊「${group.title}」】${sentence}`, ENTRY_LENGTH)
   const takesIt = (id: string) =>
     rt.roles.findRole(id) &&
     rt.memories.roomForNewsOf(id) > 0 &&
     !rt.memories.linesOf(id).some((line) => line.content === entry)
-  await Promise.all(memberIds.filter(takesIt).map((id) => rt.memories.remember(id, 'assistant', [entry])))
+  const takers = /^(?:none[.。!！]?)?$/i.test(sentence) ? [] : memberIds.filter(takesIt)
+  await Promise.all([rt.records.persistDb(), ...takers.map((id) => rt.memories.remember(id, 'assistant', [entry]))])
 }

@@ -73,8 +73,8 @@ test.each([
   ['[裴姨]: 在吗\n[裴姨]: 人呢\n[苏]: 在\n[裴姨]: 好', '在吗\n人呢'],
   ['[苏]: 在\n[裴姨]: 好', '好'],
   ['歌单：\n[晴天]: 第一首\n苏：你听过', '歌单：\n[晴天]: 第一首\n苏：你听过'],
-  ['[苏]：别闹', '[苏]：别闹'],
-])('of %j 裴姨 has said %j', (reply, said) => expect(cleanReply(reply, '裴姨', ['苏', '小满'])).toBe(said))
+  ['[苏]：别闹', ''],
+])('of %j 裴姨 has said %j', (reply, said) => expect(cleanReply(reply, '裴姨', ['苏', '裴姨', '小满'])).toBe(said))
 
 test('the mentioned member speaks first, each hears the one before, and six lines end a send', async () => {
   const { rt, voices, send, turns, lines, addRole, group, rate } = await openGroup({

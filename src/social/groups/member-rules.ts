@@ -21,22 +21,21 @@ export const mentions = (text: string, name: string): boolean =>
   new RegExp(`(?:^|\\s)@${escapeRegExp(name)}(?:$|[\\s，。！？、,.!?])`).test(text)
 
 /**
- * Models copy what they are shown: the time, their own name, or a whole scene in which the others answer. What they say
- * before that counts. Empty when the member keeps quiet.
+ * Models copy what they are shown: the time, their own name, or a whole scene in which others answer. Of that counts what
+ * the member says first. Empty when it keeps quiet.
  */
 export const cleanReply = (text: string, name: string, others: string[] = []): string => {
   const ownName = new RegExp(`^(?:\\[?${escapeRegExp(name)}\\]?[:：]\\s*)+`)
-  const isOfOthers = (turn: string) => others.some((other) => turn.startsWith(`[${other}]`))
   const turns = withoutStamp(text)
     .trim()
     .split(/\n\s*(?=\[[^\]\n]+\][:：])/)
-  const start = Math.max(
-    0,
-    turns.findIndex((turn) => !isOfOthers(turn)),
-  )
-  const end = turns.findIndex((turn, at) => at > start && isOfOthers(turn))
-  const own = turns.slice(start, end < 0 ? undefined : end)
-  const said = own.map((turn) => turn.replace(ownName, '')).join('\n')
+  const own: string[] = []
+  for (const turn of turns) {
+    if (ownName.test(turn) || !others.some((other) => turn.startsWith(`[${other}]`)))
+      own.push(turn.replace(ownName, ''))
+    else if (own.length) break
+  }
+  const said = own.join('\n')
   return isSilence(said) ? '' : said
 }
 

@@ -1,6 +1,5 @@
 import { linesByDay, weekdayStamp } from '#src/agent/history/message-text-rules'
 import { explainFailure } from '#src/agent/model/model-advice-rules'
-import { isSilence } from '#src/agent/model/silence-rules'
 import { deepClone } from '#src/runtime/basics/clone-rules'
 import { HOUR_MS } from '#src/runtime/basics/date-rules'
 import { newestFirst } from '#src/runtime/basics/list-rules'
@@ -8,6 +7,7 @@ import { numberOf } from '#src/runtime/basics/value-rules'
 import { createQueue } from '#src/runtime/queue'
 import type { Runtime } from '#src/runtime/runtime'
 import type { RoleProfile } from '#src/runtime/types'
+import { cleanReply } from '../groups/member-rules'
 import type { Moment } from '../types'
 import { joinsMoments, requireAble } from './moment-rules'
 import type { NewMoment } from './moments'
@@ -79,10 +79,11 @@ export const createRolePostMembers = (rt: Runtime) => {
     const reply = await asked.catch((error) => {
       throw Object.assign(new Error(explainFailure(error)), { cause: error })
     })
-    if (isSilence(reply.text)) throw new Error('TA 这次没想好发什么')
+    const words = cleanReply(reply.text, rt.roles.profileName(role.id))
+    if (!words) throw new Error('TA 这次没想好发什么')
     // It may have been muted or deleted while it thought.
     requireAble(rt.roles.requireRole(role.id))
-    const moment = await postCharacterMoment(rt, role.id, reply.text.trim())
+    const moment = await postCharacterMoment(rt, role.id, words)
     void rt.commentRounds.queueMomentReactions(moment.id)
     return deepClone(moment)
   }

@@ -122,7 +122,7 @@ export const openGroupVoice = async (rt: Runtime, opened: GroupMemoryScope) => {
       if (!context.ok) return null
       const now = `现在是${weekdayStamp(clock.now())}。`
       const answer = await ask({ system: context.system, user: `${now}\n\n${context.user}\n\n${DRAFT_WISH}` })
-      const others = input.publicMembers.map(({ name }) => name).filter((name) => name !== input.memberName)
+      const others = input.publicMembers.map(({ name }) => name)
       const words = cleanReply(withoutThinking(answer), input.memberName, others)
       const said = await withShownUserName(rt, words.replace(/^「|」$/g, ''))
       const draft = cutText(said, DRAFT_LENGTH)
