@@ -60,7 +60,8 @@ const createPostTool = (rt: Runtime): LocalTool => ({
 
     const post = await postCharacterMoment(rt, roleId, content, { voice, hiddenFromIds, answering: context })
     const isHeldBack = !voice && !post.server && rt.socialApi.configured()
-    void rt.commentRounds.queueMomentReactions(post.id)
+    // Who is not in the roster by that name may be there by another, and is not called to read it.
+    if (!notHiddenFrom.length) void rt.commentRounds.queueMomentReactions(post.id)
     return {
       ok: true,
       momentId: post.id,

@@ -85,8 +85,10 @@ describe('the timeline', () => {
     for (const hideFromNames of ['苏', '["苏"]', '苏，小白']) {
       const posted = await use('lin', 'post_moment', { content: '暗号丁', hideFromNames })
       expect(posted).toMatchObject({ message: expect.stringMatching(/可能会来评论。$/) })
-      expect(posted.notHiddenFrom).toEqual(hideFromNames.includes('小白') ? ['小白'] : undefined)
-      expect((await settled({ id: posted.momentId })).hiddenFromIds).toEqual(['su'])
+      const isUnsure = hideFromNames.includes('小白')
+      expect(posted.notHiddenFrom).toEqual(isUnsure ? ['小白'] : undefined)
+      const { hiddenFromIds, comments } = await settled({ id: posted.momentId })
+      expect([hiddenFromIds, comments.length > 0]).toEqual([['su'], !isUnsure])
     }
     await rt.ratings.forceInitialAffectionRatings('su')
 
