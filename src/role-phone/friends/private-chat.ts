@@ -46,8 +46,8 @@ const chatOf = (rt: Runtime, friendshipId: string) => {
     const amongAdults = !hasMinor()
     const { text } = await rt.models.askAsCharacter(
       speaker,
-      buildAiPrivateChatPrompt(scene),
-      `现在是${weekdayStamp(rt.phone.clock.now())}。\n\n${cue(scene)}`,
+      `${buildAiPrivateChatPrompt(scene)}\n\n现在是${weekdayStamp(rt.phone.clock.now())}。`,
+      cue(scene),
       friendshipId,
       {
         participantIds: [partnerId],
