@@ -1,4 +1,3 @@
-import { withoutStamp } from '#src/agent/history/message-text-rules'
 import { explainFailure } from '#src/agent/model/model-advice-rules'
 import { isNoChannelError, type ModelError } from '#src/agent/model/model-error-rules'
 import { isSilence } from '#src/agent/model/silence-rules'
@@ -21,14 +20,12 @@ export const mentions = (text: string, name: string): boolean =>
   new RegExp(`(?:^|\\s)@${escapeRegExp(name)}(?:$|[\\s，。！？、,.!?])`).test(text)
 
 /**
- * Models copy what they are shown: the time, their own name, or a whole scene in which others answer. Of that counts what
- * the member says first. Empty when it keeps quiet.
+ * Models copy what they are shown: their own name, or a whole scene in which others answer. Of that counts what the member
+ * says first. Empty when it keeps quiet.
  */
 export const cleanReply = (text: string, name: string, others: string[] = []): string => {
   const ownName = new RegExp(`^(?:\\[?${escapeRegExp(name)}\\]?[:：]\\s*)+`)
-  const turns = withoutStamp(text)
-    .trim()
-    .split(/\n\s*(?=\[[^\]\n]+\][:：])/)
+  const turns = text.trim().split(/\n\s*(?=\[[^\]\n]+\][:：])/)
   const own: string[] = []
   for (const turn of turns) {
     if (ownName.test(turn) || !others.some((other) => turn.startsWith(`[${other}]`)))
