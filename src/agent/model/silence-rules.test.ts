@@ -9,6 +9,10 @@ test.each([
   ['（PASS）', '（PASS）', true],
   ['**PASS**', '**PASS**', true],
   ['PASS（没看懂）', 'PASS（没看懂）', true],
+  ['（PASS）\n没什么想说的', '（PASS）\n没什么想说的', true],
+  ['PASS。没看懂', 'PASS。没看懂', true],
+  ['（PASS，没看懂）', '（PASS，没看懂）', true],
+  ['Pass. Not tonight.', 'Pass. Not tonight.', false],
   ['PASS 吧，我累了', 'PASS 吧，我累了', false],
   ['你发了个(空回复)', '你发了个(空回复)', false],
 ])('%j says %j; silence: %s', (text, said, silent) => {

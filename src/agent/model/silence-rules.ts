@@ -6,13 +6,15 @@ export const spokenText = (text: string): string => {
   return said === EMPTY_REPLY ? '' : said
 }
 
-/** Models dress it up, as in **PASS**, or say why: PASS（没看懂）. */
-const PASS = /^[*_`"“「【[（(]*pass(?:[.。!！]?[*_`"”」】\]）)]*$| *[（(【[—\n])/i
+/** Models dress it up, as in **PASS**, or say why in brackets or on a new line. */
+const PASS = /^[*_`"“「【[（(]*pass[.。!！…]*[*_`"”」】\]）)]*(?:$| *[（(【[—\n])/i
+/** The same in the next sentence, or within the brackets. In small letters that is something to say: "Pass. Not tonight." */
+const PASS_WITH_REASON = /^(?:[*_`"“「]*PASS[*_`"”」】\]）)]* ?[.。:：]|[【[（(]PASS(?![A-Za-z]))/
 
 /** No words, or the PASS with which a role that may keep quiet does so. */
 export const isSilence = (text: string): boolean => {
   const said = spokenText(text)
-  return !said || PASS.test(said)
+  return !said || PASS.test(said) || PASS_WITH_REASON.test(said)
 }
 
 /**

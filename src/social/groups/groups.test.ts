@@ -73,6 +73,8 @@ test.each([
   ['[苏]: 在\n[裴姨]: 好', '好'],
   ['歌单：\n[晴天]: 第一首\n苏：你听过', '歌单：\n[晴天]: 第一首\n苏：你听过'],
   ['[苏]：别闹', ''],
+  ['[苏] 给你留的，[晴天]: 也是', '[苏] 给你留的，[晴天]: 也是'],
+  ['**裴姨**：在吗', '在吗'],
 ])('of %j 裴姨 has said %j', (reply, said) => expect(cleanReply(reply, '裴姨', ['苏', '裴姨', '小满'])).toBe(said))
 
 test('the mentioned member speaks first, each hears the one before, and six lines end a send', async () => {

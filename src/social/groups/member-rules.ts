@@ -24,12 +24,12 @@ export const mentions = (text: string, name: string): boolean =>
  * says first. Empty when it keeps quiet.
  */
 export const cleanReply = (text: string, name: string, others: string[] = []): string => {
-  const ownName = new RegExp(`^(?:\\[?${escapeRegExp(name)}\\]?[:：]\\s*)+`)
+  const ownName = new RegExp(`^(?:\\**\\[?${escapeRegExp(name)}\\]?\\**[:：]\\**\\s*)+`)
   const turns = text.trim().split(/\n\s*(?=\[[^\]\n]+\][:：])/)
   const own: string[] = []
   for (const turn of turns) {
-    if (ownName.test(turn) || !others.some((other) => turn.startsWith(`[${other}]`)))
-      own.push(turn.replace(ownName, ''))
+    const speaker = /^\[([^\]\n]+)\][:：]/.exec(turn)?.[1]
+    if (ownName.test(turn) || !others.some((other) => other === speaker)) own.push(turn.replace(ownName, ''))
     else if (own.length) break
   }
   const said = own.join('\n')

@@ -48,7 +48,11 @@ const createPostTool = (rt: Runtime): LocalTool => ({
     const { roleId } = context
     const content = textOf(input.content).trim()
     const hiddenNames = namesGiven(input.hideFromNames)
-    const isCalled = (id: string, name: string) => rt.roles.profileName(id).toLowerCase() === name.toLowerCase()
+    /** Also by the name that the user has given the role. */
+    const isCalled = (id: string, name: string) =>
+      [rt.roles.profileName(id), rt.roles.requireRole(id).character.userRemark].some(
+        (known) => known.trim().toLowerCase() === name.toLowerCase(),
+      )
     const hiddenFromIds = everyRoleId(rt).filter(
       (id) => id !== roleId && hiddenNames.some((name) => isCalled(id, name)),
     )
@@ -61,8 +65,7 @@ const createPostTool = (rt: Runtime): LocalTool => ({
 
     const post = await postCharacterMoment(rt, roleId, content, { voice, hiddenFromIds, answering: context })
     const isHeldBack = !voice && !post.server && rt.socialApi.configured()
-    // Who is not in the roster by that name may be there by another, and is not called to read it.
-    if (!notHiddenFrom.length) void rt.commentRounds.queueMomentReactions(post.id)
+    void rt.commentRounds.queueMomentReactions(post.id)
     return {
       ok: true,
       momentId: post.id,
