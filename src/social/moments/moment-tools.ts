@@ -24,6 +24,9 @@ const MINORS_READ = '看得到的人里有人还没有成年，不要写任何�
 
 const HELD_BACK = '（这一条没有通过发布前检查，只留在用户的手机上，好友看不到）'
 
+/** A post for the user alone is hidden from all in one word. */
+const EVERYBODY = /^(?:所有|全部|其他|别的|大家|别人)/
+
 const createPostTool = (rt: Runtime): LocalTool => ({
   name: 'post_moment',
   title: '发朋友圈',
@@ -50,6 +53,7 @@ const createPostTool = (rt: Runtime): LocalTool => ({
     const hiddenNames = namesGiven(input.hideFromNames)
     /** Also by the name that the user has given the role. */
     const isCalled = (id: string, name: string) =>
+      EVERYBODY.test(name) ||
       [rt.roles.profileName(id), rt.roles.requireRole(id).character.userRemark].some(
         (known) => known.trim().toLowerCase() === name.toLowerCase(),
       )

@@ -90,6 +90,8 @@ describe('the timeline', () => {
       const { hiddenFromIds, comments } = await settled({ id: posted.momentId })
       expect([hiddenFromIds, comments.length > 0]).toEqual([['su'], true])
     }
+    const forUser = await use('lin', 'post_moment', { content: '只给你看', hideFromNames: ['所有人'] })
+    expect((await settled({ id: forUser.momentId })).hiddenFromIds).toEqual(['su', 'qiu'])
     await rt.ratings.forceInitialAffectionRatings('su')
 
     const seenBy = async (roleId: string) =>
