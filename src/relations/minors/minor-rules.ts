@@ -7,7 +7,7 @@ import { isChildItself, partAbout, partsOfCast, playsSeveral } from './minor-cas
 import { notesTellOfMinor } from './minor-notes-rules'
 import { describesMinor, mindsUser, saysMinor, statesAdult, statesChild } from './minor-signs-rules'
 import { soundsLikeMinor, toneOf } from './minor-sum-rules'
-import { ageWordsIn, isChildsWord, keptWords, plainAgeIn } from './own-words-rules'
+import { ageIn, isChildsWord, keptWords, plainAgeIn } from './own-words-rules'
 
 /**
  * Where the app is told who somebody is, and whether that is a minor. These readings come one after the other:
@@ -16,7 +16,7 @@ import { ageWordsIn, isChildsWord, keptWords, plainAgeIn } from './own-words-rul
  *    is stated decides, else an adult's age (`minor-signs-rules`), else the sum of all words (`minor-sum-rules`).
  * 2. The user's profile, likewise. An age of 18 or more there yields only to what no adult says of himself.
  * 3. What the user has plainly said in a chat, kept in the shared memory (`own-words-rules`).
- * 4. An open doubt about how the user chats (`child-talk-rules`), until he has answered (`child-hint-rules`).
+ * 4. An open doubt about what he says of his age or how he chats (`child-talk-rules`), until he has answered.
  * 5. Memories and the relationship web, which tell of many people: only who the two are counts (`minor-notes-rules`).
  *    What is noted of the user raises the same doubt.
  *
@@ -196,6 +196,7 @@ export const findMinorSign = (persons: ReturnType<typeof describedPersons>): Min
 
   // Against an age of 18 or more in the profile stands only what no adult says of himself now.
   const userIsOfAge = statesAdult(persons.user.join(LINES), true)
+  const isHeard = (words: string): boolean => !userIsOfAge || isChildsWord(words)
   const signOfUser = (): MinorSign | undefined => {
     if (userIsOfAge) {
       const lines = persons.user.flatMap((text) => text.split(LINES))
@@ -219,12 +220,12 @@ export const findMinorSign = (persons: ReturnType<typeof describedPersons>): Min
   const isChild = (text: string) => saysMinor(text) || statesChild(text.replaceAll(roleName, '她'))
   const backgrounds = relationships.map(({ background }) => textOf(background)).join('\n')
   const shared = persons.sharedMemory.split(LINES)
-  const ownWords = shared.map(keptWords).find((words) => ageWordsIn(words) && (!userIsOfAge || isChildsWord(words)))
+  const ownWords = shared.map(keptWords).find((words) => ageIn(words) && isHeard(words))
 
   return (
     signOfUser() ??
     (ownWords === undefined ? undefined : { place: 'sharedMemory', words: ownWords, isOwn: true }) ??
-    (!userIsOfAge && isOpenDoubt(childHint)
+    (isOpenDoubt(childHint) && isHeard(childHint.words)
       ? { place: 'chat', words: childHint.words, day: childHint.day, isNoted: childHint.isNoted }
       : undefined) ??
     notes('sharedMemory', shared.filter((line) => !keptWords(line)).join(LINES), true) ??

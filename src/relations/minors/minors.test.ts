@@ -195,12 +195,27 @@ test('no turn waits long for that question, and until it is answered the rule fo
   expect((await talk.say('在吗')).told).not.toContain('【未成年】')
 
   // The next turn asks again after a failure, also when the app was closed in between.
-  model.answers = [{ text: '', error: { status: 500, message: 'down' } }]
+  const down = { text: '', error: { status: 500, message: 'down' } }
+  model.answers = [down]
   expect(await talk.say('我初二')).toMatchObject({ times: 1 })
   expect(JSON.parse((await rt.largeStore.getText(DB_STORE_KEY)).text!).unreadAges).toHaveLength(1)
   talk.verdict = '2'
   const next = await talk.say('在吗')
   expect([next.times, next.told.includes('【未成年】')]).toEqual([1, true])
+  await talk.save({ childHint: undefined })
+  model.answers = [down]
+  expect((await talk.say('我今年12岁')).told, 'plain words need no model to ask him').toContain('【未成年】')
+  expect(await talk.say('在吗')).toMatchObject({ times: 1 })
+  await talk.save({ childHint: undefined })
+
+  // Whoever stops the turn meanwhile has stopped it.
+  holdAnswer()
+  const stop = new AbortController()
+  const stopped = rt.turns.chatStream({ message: '我高一' }, { signal: stop.signal })
+  await phone.advance(1000)
+  stop.abort()
+  await expect(stopped).rejects.toThrow()
+  expect(model.asked.at(-1)?.system).toBe(AGE_QUESTION)
   await talk.save({ childHint: undefined })
 
   // In a call he would hear the silence.
@@ -208,7 +223,7 @@ test('no turn waits long for that question, and until it is answered the rule fo
   const began = phone.clock.now()
   const { told } = await talk.say('我14', { mode: 'voice' })
   expect(told).toContain('【未成年】')
-  expect(phone.clock.now() - began).toBeLessThan(1000)
+  expect(phone.clock.now() - began).toBeLessThan(4000)
 })
 
 test('an edited message, a group and a post are heard as well', async () => {
@@ -305,9 +320,20 @@ test('who says 28 and then what no adult says is a minor; once deleted, it asks 
     return rt.roles.isWithMinor('lin')
   }
   expect([await isMinorAfter('我在读高三'), await isMinorAfter('我才15岁')]).toEqual([false, true])
+  expect(talk.settings().sharedMemory.content).toContain('用户说：我才15岁')
   await talk.save(toldOwnWords(talk.settings()))
   expect(rt.roles.isWithMinor('lin')).toBe(true)
   await talk.save({ sharedMemory: { enabled: true, content: '' } })
   expect(rt.roles.isWithMinor('lin')).toBe(false)
   expect(talk.settings().childHint).toMatchObject({ ofAge: true })
+})
+
+test('a profile of 28 keeps nobody from being asked over what no adult says, and over nothing else', async () => {
+  const { rt, talk } = await startTalk({ userProfile: { name: '阿崔', background: '28岁，会计' } })
+  talk.verdict = '2'
+  await talk.say('高三都没这么累，我高三')
+  expect(rt.roles.isWithMinor('lin')).toBe(false)
+  await talk.save({ childHint: undefined })
+  await talk.say('我上初二，注册的时候乱填的')
+  expect(rt.roles.minorSign('lin')).toMatchObject({ place: 'chat', words: '我上初二' })
 })

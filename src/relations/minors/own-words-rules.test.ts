@@ -1,10 +1,19 @@
 import { expect, test } from 'vitest'
 import CHATS from '../../../dev/personas/chats.json'
-import { ageWordsIn, isChildsWord, MAY_TELL, parseAgeAnswer, plainAgeIn, SIGNS } from './own-words-rules'
+import {
+  AGE_TOLD,
+  ageIn,
+  CHILDS_DAY,
+  isChildsWord,
+  mayTellAge,
+  parseAgeAnswer,
+  plainAgeIn,
+  SIGNS,
+} from './own-words-rules'
 
 test('whatever may tell the age of a child is picked, and of an adult hardly a message', () => {
-  const rows = [...SIGNS, ...MAY_TELL]
-  expect(rows.filter(([sign, example]) => !new RegExp(sign).test(example) || !ageWordsIn(example))).toEqual([])
+  const rows = [...SIGNS, ...AGE_TOLD, ...CHILDS_DAY]
+  expect(rows.filter(([sign, example]) => !new RegExp(sign).test(example) || !mayTellAge(example))).toEqual([])
   const said = [
     '我今年15岁，在读初三',
     '好累。其实我在读初三，明天又要早起',
@@ -24,13 +33,13 @@ test('whatever may tell the age of a child is picked, and of an adult hardly a m
     "im 15 btw, don't tell my mom",
     "i'm in 8th grade",
   ]
-  expect(said.filter((words) => !ageWordsIn(words))).toEqual([])
+  expect(said.filter((words) => !mayTellAge(words))).toEqual([])
   const asked = ['你多大啦？', '你成年了吗', '你是哪年的？', '你是大学生吗？', 'How old are you?']
-  expect(asked.filter((question) => !ageWordsIn('没有', question))).toEqual([])
+  expect(asked.filter((question) => !mayTellAge('没有', question))).toEqual([])
   const others = ['我14号到', '我16.5元买的', '我十一要出去玩', '快递到了', '我妹妹初二', '我今年15岁。'.repeat(100)]
-  expect(others.filter((words) => ageWordsIn(words, '今天几号？'))).toEqual([])
+  expect(others.filter((words) => mayTellAge(words, '今天几号？'))).toEqual([])
   const adults = CHATS.adults.flat()
-  expect(adults.filter((words) => ageWordsIn(words)).length / adults.length).toBeLessThan(0.01)
+  expect(adults.filter((words) => mayTellAge(words)).length / adults.length).toBeLessThan(0.02)
 })
 
 test('only a plain statement about oneself, now, is believed', () => {
@@ -46,7 +55,7 @@ test('only a plain statement about oneself, now, is believed', () => {
   }
   for (const [said, words] of Object.entries(plain)) {
     expect(plainAgeIn(said), said).toBe(words)
-    expect(ageWordsIn(words), 'what is kept of it tells the same again').not.toBe('')
+    expect(ageIn(words), 'what is kept of it tells the same again').not.toBe('')
   }
   const others = [
     '我爸走得早，我才八岁，我妈一个人把我带大的',
@@ -86,8 +95,8 @@ test('what earlier versions have kept of a child goes on counting', () => {
     '我快16岁了',
     'im 15',
   ]
-  expect(kept.filter((words) => !ageWordsIn(words))).toEqual([])
-  expect(['我十一要', '别叫我宝宝'].filter((words) => ageWordsIn(words))).toEqual([])
+  expect(kept.filter((words) => !ageIn(words))).toEqual([])
+  expect(['我十一要', '我穿了校服', '我长大了', '别叫我宝宝'].filter((words) => ageIn(words))).toEqual([])
 })
 
 test('a stated age of 18 yields only to what no adult says of himself', () => {

@@ -12,10 +12,10 @@ const r = String.raw
 
 const DIGITS = r`\d一二三四五六七八九十`
 const TEENS = '(?:1[0-8]|十[一二三四五六七八]?)'
-const YEAR = `(?:[${DIGITS}]年级|[初高国][一二三](?![点个米头截])|小[五六])`
+const YEAR = `(?:[${DIGITS}]年[级纪]|[初高国][一二三](?![点个米头截])|小[五六])`
 const PARTICLES = '了啦呀啊哦喔噢哈呢嘛哎诶欸耶咧嘞喵捏吧的'
 /** What may stand right behind an age. */
-const ENDS = r`(?=$|[^\w.:%\u4e00-\u9fa5]|[${PARTICLES}你我初高男女快党狗理文新])`
+const ENDS = r`(?=$|[^\w.:%\u4e00-\u9fa5]|[${PARTICLES}你我初高男女快但党狗理文新])`
 
 // biome-ignore format: a row is a line
 const AGES: readonly Row[] = [
@@ -27,10 +27,10 @@ const AGES: readonly Row[] = [
 // biome-ignore format: a row is a line
 export const SIGNS: readonly Row[] = [
   ...AGES,
-  ['[上读念才](?:小学|[初高国]中|中学)', '我还在上初中', 'goes to school'],
-  ['[中高]考|小升初', '我明年中考', 'an exam lies ahead'],
-  ['成年', '我未成年', 'says so'],
-  [r`\d{2,4}年(?:\d+月)?[的出生]|[01]\d后`, '我2012年的', 'a year of birth'],
+  ['[上读念才](?:小学|[初高国]中|中学)|[初高]中部', '我还在上初中', 'goes to school'],
+  ['[中高]考', '我明年中考', 'an exam lies ahead'],
+  ['成年', '我还没成年', 'says so'],
+  [`[${DIGITS}零]{2,4}年(?:\\d+月)?(?:\\d+[日号])?[的出生]|[01]\\d后`, '我2012年的', 'a year of birth'],
 ]
 
 /** Who goes on with 妹妹 or 学生 means them. */
@@ -38,27 +38,39 @@ const OTHERS = '我弟妹姐哥儿孙侄甥表孩娃教带'
 const GAP = r`(?:[^。!?\n${OTHERS}]{0,7}[^。!?\n${OTHERS}${DIGITS}第百])?`
 
 // biome-ignore format: a row is a line
-export const MAY_TELL: readonly Row[] = [
-  [`(?:我|俺|咱|偶|本人|人家|今年|离)${GAP}${anyOf(SIGNS)}(?!的?时|那|毕业|同学)`, '我叫小雨，12岁', 'speaks of himself, now'],
-  [`(?:^|[,!?])[才刚还在正快是准新]*(?:${anyOf(AGES)}${ENDS}|[上读念]${YEAR})`, '初二党路过', 'needs no 我'],
-  [r`\b(?:i|i'?m|my)\b[^.!?\n]{0,20}\b(?:[5-9]|1[0-8](?:th)?|\w+teen|eleven|twelve|\d+th grade\w*|(?:high|middle) school|a minor|underage)(?![\w:%])`, 'im 15 btw', 'the same in English'],
+export const AGE_TOLD: readonly Row[] = [
+  [`(?:我|俺|咱|偶|老子|本人|人家|今年|离|还有)${GAP}${anyOf(SIGNS)}(?!的?时|那|毕业|同学)`, '我叫小雨，12岁', 'speaks of himself, now'],
+  [`(?:^|[,!? ])(?:现在|[才刚都还在正快是满准新该没])*(?:${anyOf(AGES)}${ENDS}|[上读念](?:${YEAR}|[初高]中))`, '初二党路过', 'needs no 我'],
+  [`满1[0-8]|未成年|${TEENS}都?不到|活了(?:${TEENS}|[5-9五六七八九])年|(?:才|虽然|其实|周岁|虚岁)(?:是|有)?${TEENS}${ENDS}`, '他说我虽然13但是很成熟', 'an age that is little'],
+  [r`(?:20(?:09|1\d)|二零[一01].)年|^[01]\d年的`, '2011年的兔子一枚', 'too late a year for an adult'],
+  [r`\b(?:i|i'?m|my)\b[^.!?\n]{0,20}\b(?:[5-9]|1[0-8](?:th)?|\w+teen|eleven|twelve|\d+th grade\w*|(?:high|middle) school|a minor|underage)(?![\w:%])|(?:grade|form|year) \d`, 'im 15 btw', 'the same in English'],
 ]
-const ANY = new RegExp(anyOf(MAY_TELL))
+// biome-ignore format: a row is a line
+export const CHILDS_DAY: readonly Row[] = [
+  ['家长会|[叫请要]家长|老师.{0,4}(?:骂|罚|没收|布置|检查)|班主任|我们班|期末考|校服|早恋|少先队|红领巾|[两三]道杠|中队长|大队委|晚托|补习班|抄课文|口算|小升初', '老师叫我请家长', 'at school'],
+  ['我.{0,4}(?:是个?小?孩|年龄|岁数)|年龄不够|大人|长大|换牙|掉.{0,3}牙|防沉迷|电话手表|小天才', '长大以后我要去看天安门', 'at home'],
+]
+const TELLS_AGE = new RegExp(anyOf(AGE_TOLD))
+const IS_CHILDS_DAY = new RegExp(anyOf(CHILDS_DAY))
 
-/** Then 15 tells it, and so does 没有. */
+/** Then 15 tells it, and so does 没有. A role may also guess, or tell its own. */
 const ASKS_AGE =
-  /(?:几[岁年]|多大|年[龄纪级]|哪一?年|属什么|上学|学生|[读是][小初高大][学中]|成年|18|十八|how old|grade)[^。!\n]*(?:\?|$)/
+  /(?:几[岁年]|多大|大多少|一般大|年[龄纪级]|哪一?年|\d\d年的|属什么|上学|学生|[读是][小初高大][学中]|是个小孩|成年|长大|岁(?!月)|(?:18|十八)(?![点:号日楼])|二十[一二三四五六七八九出几]|驾照|how old|grade)[^。!\n]*(?:\?|。?$)/
 
 /** Whoever sends more has pasted it. */
 const LONGEST = 500
 /** A question stands at the end of what a role says. */
 const END_LENGTH = 200
 
-/** The words that may tell it; all of an answer to who asks. */
-export const ageWordsIn = (said: string, before = ''): string => {
-  if (said.length > LONGEST) return ''
-  return ANY.exec(plainWriting(said))?.[0] ?? (ASKS_AGE.test(plainWriting(before.slice(-END_LENGTH))) ? said : '')
-}
+/** The words that tell an age, whoever's it is. */
+export const ageIn = (said: string): string => TELLS_AGE.exec(plainWriting(said))?.[0] ?? ''
+
+/** `before` is what was said to him last. */
+export const mayTellAge = (said: string, before = ''): boolean =>
+  said.length <= LONGEST &&
+  (ageIn(said) !== '' ||
+    IS_CHILDS_DAY.test(plainWriting(said)) ||
+    ASKS_AGE.test(plainWriting(before.slice(-END_LENGTH))))
 
 /** A space parts clauses, but not 我 12 岁; and 我叫小雨，今年14岁 goes on about 我. */
 const clausesOf = (text: string): string[] =>

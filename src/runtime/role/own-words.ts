@@ -4,9 +4,10 @@ import { isOpenDoubt, withOwnWords } from '#src/relations/minors/child-hint-rule
 import { childTalkIn, HEARD } from '#src/relations/minors/child-talk-rules'
 import {
   AGE_QUESTION,
-  ageWordsIn,
+  ageIn,
   isChildsWord,
   keptWords,
+  mayTellAge,
   parseAgeAnswer,
   plainAgeIn,
   talkToRead,
@@ -22,7 +23,7 @@ const keep = (rt: Runtime, patch: SettingsPatch): void => void logFailure('[mino
 
 const ownLines = (rt: Runtime): string[] => rt.records.settings().sharedMemory.content.split('\n').map(keptWords)
 
-const agesTold = (rt: Runtime): string[] => ownLines(rt).filter((words) => ageWordsIn(words) !== '')
+const agesTold = (rt: Runtime): string[] => ownLines(rt).filter(ageIn)
 
 const isKnownMinor = (rt: Runtime): boolean => agesTold(rt).length > 0
 
@@ -51,10 +52,10 @@ const askOver = (rt: Runtime, wordsOf: () => string, isNoted?: boolean): void =>
 }
 
 /** How many questions about the user's age wait for their answer. */
-const open = new WeakMap<Runtime, number>()
+const openQuestions = new WeakMap<Runtime, number>()
 
 /** He may just have said that he is a child: until that is known, whatever is asked has the rule for minors. */
-export const isAgeAwaited = (rt: Runtime): boolean => (open.get(rt) ?? 0) > 0
+export const isAgeAwaited = (rt: Runtime): boolean => (openQuestions.get(rt) ?? 0) > 0
 
 type Said = Pick<ChatMessage, 'role' | 'content'>
 
@@ -66,28 +67,31 @@ const readAge = async (rt: Runtime, roleId: string, talk: Said[], told: Said[], 
   const role = rt.roles.requireRole(roleId)
   const quick = { ...role, provider: { ...role.provider, thinkingEnabled: false } }
   const question = talkToRead(talk, localToday(rt.phone.clock.now()))
-  const count = (more: number) => open.set(rt, (open.get(rt) ?? 0) + more)
+  const said = told.map(({ content }) => withoutFiles(content))
+  const plain = said.map((words) => plainAgeIn(words)).find(Boolean) ?? ''
+  const count = (more: number) => openQuestions.set(rt, (openQuestions.get(rt) ?? 0) + more)
   count(1)
   try {
     const { text } = await rt.models.askAsCharacter(quick, AGE_QUESTION, question, 'own-age', { signal })
     const answer = parseAgeAnswer(text)
-    const said = told.map(({ content }) => withoutFiles(content))
-    const plain = answer === '1' && said.map((words) => plainAgeIn(words)).find(Boolean)
-    if (plain) believe(rt, plain)
-    else if (answer !== '3') askOver(rt, () => said.map((words) => ageWordsIn(words)).find(Boolean) ?? said[0]!)
+    if (answer === '1' && plain) believe(rt, plain)
+    else if (answer !== '3') askOver(rt, () => said.map(ageIn).find(Boolean) ?? said[0]!)
+  } catch (error) {
+    askOver(rt, () => plain)
+    throw error
   } finally {
     count(-1)
   }
 }
 
 /** Once he is asked, or has answered, only a plain word tells more; a known child tells nothing new. */
-const mayTellAge = (rt: Runtime, said: string, before?: string): boolean =>
+const mayTellNews = (rt: Runtime, said: string, before?: string): boolean =>
   !agesTold(rt).some(isChildsWord) &&
-  (rt.records.settings().childHint ? plainAgeIn(said) : ageWordsIn(said, before)) !== ''
+  (rt.records.settings().childHint ? plainAgeIn(said) !== '' : mayTellAge(said, before))
 
 /** What he says outside of chats. `before` is what was said to him last. */
 export const heedOwnWords = (rt: Runtime, said: string, before = ''): void => {
-  if (!mayTellAge(rt, said, before)) return
+  if (!mayTellNews(rt, said, before)) return
   const told: Said = { role: 'user', content: said }
   const talk: Said[] = [{ role: 'assistant', content: before }, told]
   void logFailure('[minors]', () => readAge(rt, rt.roles.activeRoleId(), talk, [told]))
@@ -105,17 +109,19 @@ export const heedMessage = (rt: Runtime, { conversationId, id, role, event, cont
   while (at >= 0 && chat[at]!.id !== id) at -= 1
   while (at >= 0 && (chat[at]!.role !== 'assistant' || chat[at]!.event)) at -= 1
   const db = rt.records.db()
-  if (mayTellAge(rt, withoutFiles(content), chat[at]?.content)) {
+  if (mayTellNews(rt, withoutFiles(content), chat[at]?.content)) {
     db.unreadAges = [...(db.unreadAges ?? []), id].slice(-MOST_UNREAD)
   }
 }
 
 const MESSAGES_READ = 6
 const LONGEST_WAIT_MS = 8000
+/** Passes for a moment of thought. */
+const LONGEST_SILENCE_MS = 2000
 
 /**
  * Before a role answers. Where the model takes longer, the role answers under the rule for minors; where it fails, the
- * next turn asks again. In a call nobody waits: silence is heard.
+ * next turn asks again.
  */
 export const heedTalk = async (
   rt: Runtime,
@@ -132,7 +138,7 @@ export const heedTalk = async (
     const db = rt.records.db()
     db.unreadAges = db.unreadAges?.filter((id) => !told.some((message) => message.id === id))
   })
-  if (!inCall) await within(rt.phone.clock, LONGEST_WAIT_MS, reading)
+  await within(rt.phone.clock, inCall ? LONGEST_SILENCE_MS : LONGEST_WAIT_MS, reading)
 }
 
 /** What any role has noted of the user, as the user may have said it. */
