@@ -114,6 +114,14 @@ journey('nothing that a role or a model answers takes anything from the person',
   await page.getByRole('button', { name: '撤销' }).click()
   await page.locator('.toast.show', { hasText: '没能撤销，可能已经改过别的了' }).waitFor()
   expect(await pictureOfEar(page)).toBe(chosen)
+
+  // Models also write null for what they leave as it is.
+  await openFromHome(page)
+  plan(model, { text: JSON.stringify({ items: [{ type: 'calendar', size: 'l' }], background: null }) })
+  await roleWrites(page, model, '五[[design_home:日历放大一点]]')
+  await goHome(page)
+  await banner(page, '沈砚帮你改了首页').waitFor()
+  expect([await layout(page), await pictureOfEar(page)]).toEqual([['calendar l'], chosen])
 })
 
 /** Runs in the page: what lies behind the first page, to the last byte. */

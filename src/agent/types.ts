@@ -117,7 +117,7 @@ interface MessageFields {
   unexecuted?: boolean
   /** What was read of a reply that did not come to its end: it was stopped, or the service was lost. */
   brokenOff?: boolean
-  /** What tools have done for this reply, or for the one to this message before it failed. */
+  /** What tools have done for this reply, or for one that failed before it could answer this message or replace it. */
   toolsRan?: string
   editedAt?: number
   /** Written by the role without a turn of the user. */

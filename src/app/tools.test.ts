@@ -70,6 +70,50 @@ test.each([
   expect((await offeredFor(content)).sort()).toEqual([...always, ...(along ? names(along) : [])].sort())
 })
 
+test('people ask in their own words, and small talk brings nothing along', async () => {
+  const { rt, context, offeredFor } = await openTurns('web')
+  rt.records.settings().periodTracker.shareWithAi = true
+  const asked: Record<string, string[]> = {
+    reminder_create: [
+      '半小时后叫醒我',
+      '帮我记着周三打疫苗',
+      '我三点要吃药，你盯着点',
+      '明天一定把我弄起来',
+      '定个七点的',
+    ],
+    post_moment: ['咱俩官宣吧', '去给我点个赞', '你昨天发的那个什么意思'],
+    transfer_to_user: ['给我100块', '借两百', '把钱还我'],
+    notes_create: ['待办加一条', '列个购物清单', '帮我存一下wifi密码'],
+    record_period_log: ['我那个来了', '来事了，难受'],
+    get_current_location: ['我迷路了', '最近的地铁站在哪'],
+  }
+  for (const [name, ways] of Object.entries(asked)) {
+    for (const text of ways) expect(await offeredFor(text), text).toContain(name)
+  }
+  const usual = await offeredFor('你好')
+  const smallTalk = [
+    '睡到十点，舒服',
+    '我爸讲了半小时',
+    '明天又是周一',
+    '工资还没发',
+    '图书馆没座位',
+    '今天天气真好',
+    '他来了',
+  ]
+  for (const text of smallTalk) expect(await offeredFor(text), text).toEqual(usual)
+
+  const answered = (offer: string) =>
+    rt.toolList.toolNamesForTurn(
+      [
+        { role: 'assistant', content: offer },
+        { role: 'user', content: '好呀' },
+      ],
+      context,
+    )
+  expect(await answered('要不要我叫你起床？')).toContain('reminder_create')
+  expect(await answered('要不要我陪你？')).toEqual(usual)
+})
+
 test('a running game takes a bare number as a guess', async () => {
   const { use, offeredFor } = await openTurns('web')
   expect(await offeredFor('50')).not.toContain('game_guess')

@@ -8,7 +8,7 @@ import { aiFriendshipsOf, otherMember } from './friends/friendship-rules'
 import { type PeriodStatus, periodStatus } from './period-rules'
 import { createHeartTraceRow } from './traces/memo-tool'
 import type { AiFriendship } from './types'
-import { transferStateText } from './wallet/wallet-rules'
+import { transactionText } from './wallet/wallet-rules'
 
 const RECORDS =
   '【小手机日记与购物记录】这些都是你自己在小手机里写下的内容，真实存在，可以在聊天里自然提起或前后呼应，不用假装没写过、也不用每次都主动汇报。'
@@ -44,7 +44,7 @@ export const createRolePhoneRows = (rt: Runtime): PromptRows => {
         // A card that nobody has taken goes out of sight with its reply.
         .filter(({ status, messageId }) => status !== 'pending' || !replacedIds?.has(messageId))
         .slice(0, 3)
-        .map((one) => itemLine(`${weekdayStamp(one.createdAt)} ${transferStateText(one)}`))
+        .map((one) => itemLine(`${weekdayStamp(one.createdAt)} ${transactionText(one)}`))
       return lines.length ? [TRANSFERS, ...lines].join('\n') : ''
     },
 

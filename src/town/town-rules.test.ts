@@ -165,6 +165,13 @@ test('free hours ahead get a place in the town, once; what others count on stays
   expect(() => rewrite('gone')).toThrow('这段未来日程不存在')
 })
 
+test('nothing comes twice in a free day, which is the same whenever it is planned', () => {
+  const free = day(...Array.from({ length: 10 }, (_, hour) => entry(`free ${hour}`, at(12 + hour), at(13 + hour))))
+  const titles = (now: number) => planCityLife(free, lin, town(), [lin], now).entries.map(({ title }) => title)
+  expect(new Set(titles(NOON)).size).toBe(10)
+  expect(titles(at(15))).toEqual([...Array(3).fill('自己的时间'), ...titles(NOON).slice(3)])
+})
+
 test.each([
   ['家里', 'home:lin'],
   ['花艺工作室', 'office'],

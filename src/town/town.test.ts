@@ -172,7 +172,8 @@ test('who is invited late in the evening comes in the morning, and after midnigh
   const { town, run, use, model, phone, chat } = await openTown({ settings: { worldSystem: { enabled: true } } })
   await phone.advance(10.5 * HOUR_MS)
   const { invitations } = await run(town.cityInvite({ actorId: 'lin', placeId: 'cafe' }))
-  await use('lin', 'respond_city_invite', { invitationId: invitations[0]!.id, accept: true })
+  const answer = await use('lin', 'respond_city_invite', { invitationId: invitations[0]!.id, accept: true })
+  expect(answer.message).toBe('你 2026/3/4 07:30:00 动身，2026/3/4 07:45:00 到；照这个时间告诉用户')
   const { arriveAt = 0, endsAt = 0 } = town.getCityMap().invitations[0]!
   expect([clockText(arriveAt), clockText(endsAt)]).toEqual(['07:45', '08:45'])
 

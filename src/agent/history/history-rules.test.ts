@@ -1,8 +1,12 @@
 import { expect, test } from 'vitest'
+import type { WalletTransfer } from '#src/role-phone/types'
+import { transferPromptText } from '#src/role-phone/wallet/wallet-rules'
+import { OPENINGS } from '#src/voice/call/call-rules'
 import type { CallMessage } from '../types'
+import { readAnthropicReply } from '../wire/anthropic-rules'
+import { createStreamedRound, readWholeRound } from '../wire/openai-reply-rules'
 import { chatViewMessages, hasJournalIntent, historyWindow, withUnseenPicture } from './history-window-rules'
 import {
-  hideStamp,
   linesByDay,
   modelMessageText,
   renderAffectionMarkers,
@@ -63,6 +67,8 @@ test('the window takes the newest messages that fit, and always what the newest 
 
 test('a message reads as what happened', () => {
   const page = { date: '2026-10-08', entryId: 'n1', content: '今天下雨' }
+  const transfer = { amount: 5, status: 'pending', senderName: '小满', receiverName: '林' } as WalletTransfer
+  const sent = transferPromptText(transfer, '')
   const cases: [CallMessage, typeof phone, string][] = [
     [user('晚上好', { createdAt: evening }), phone, '[10月8日 周四 21:05] 晚上好'],
     [user('晚上好', { createdAt: evening }), web, '晚上好'],
@@ -90,9 +96,19 @@ test('a message reads as what happened', () => {
       '看\n[共同手账操作：请使用 notes_create，kind=diary，date=2026-10-08。保存你自己的独立署名日记，不编造未知经历。]',
     ],
     [user('看', { journal: page }), web, '看'],
+    [user(sent, { transfer: { ...transfer, status: 'returned' } }), web, sent.replace('等待对方领取或退回', '已退回')],
+    [user(sent, { transfer }), web, sent],
   ]
   for (const [message, style, text] of cases) expect(modelMessageText(message, style)).toBe(text)
   expect(weekdayStamp(Number.NaN)).toBe('')
+})
+
+test('a call that began earlier is over', () => {
+  const opening = user(OPENINGS.outgoing)
+  const told = (newest: boolean) =>
+    [toOpenAiMessage, toAnthropicMessage].map((tell) => tell(opening, newest, web).content)
+  for (const content of told(true)) expect(content).toBe(opening.content)
+  for (const content of told(false)) expect(content).toMatch(/^(?!.*现在是).*当时是语音通话/)
 })
 
 test('a marker that is still being written never shows', () => {
@@ -157,14 +173,28 @@ test('talk of the shared journal is heard in the last two messages of the user',
 
 test.each([
   ['[10月8日 周四 21:05] 换鞋了没。', '换鞋了没。'],
+  ['\n[10月8日 周四 21:05]', '\n[10月8日 周四 21:05]'],
   ['[[set_bg:G2]]好看', '[[set_bg:G2]]好看'],
   ['[1] 第一条', '[1] 第一条'],
   ['在[10月8日 周四 21:05]', '在[10月8日 周四 21:05]'],
-])('a time that a model has copied is never seen: %s', (reply, shown) => {
+])('a time that a model has copied is never seen, unless it is the answer: %j', (answer, shown) => {
   const seen: string[] = []
-  const show = hideStamp((piece) => seen.push(piece))
-  for (let end = 1; end <= reply.length; end += 1) show(reply[end - 1]!, reply.slice(0, end))
-  expect(seen.join('')).toBe(shown)
+  const see = (piece: string) => seen.push(piece)
+  const round = createStreamedRound(0, { onText: see, onRest: see, onReasoning() {} })
+  for (const content of answer) round.take({ choices: [{ delta: { content } }] })
+  expect([round.end().text, seen.join('')]).toEqual([shown, shown])
+  expect(readWholeRound({ choices: [{ message: { content: answer } }] }, 0).text).toBe(shown)
+  expect(readAnthropicReply({ content: [{ type: 'text', text: answer }] }).text).toBe(shown)
+})
+
+test('a time alone is no words beside a tool call', () => {
+  const content = '[10月8日 周四 21:05] '
+  const call = { id: 'a', function: { name: 'post_moment', arguments: '{}' } }
+  const round = createStreamedRound(0, { onText() {}, onRest() {}, onReasoning() {} })
+  round.take({ choices: [{ delta: { content, tool_calls: [call] } }] })
+  expect(round.end().text).toBe('')
+  expect(readWholeRound({ choices: [{ message: { content, tool_calls: [call] } }] }, 0).text).toBe('')
+  expect(readAnthropicReply({ content: [{ type: 'text', text: content }, { type: 'tool_use' }] }).text).toBe('')
 })
 
 test('what was said on another day tells its day', () => {

@@ -1,4 +1,4 @@
-import { transferPromptText } from '#src/role-phone/wallet/wallet-rules'
+import { wordsWithTransfer } from '#src/role-phone/wallet/wallet-rules'
 import { clockText, monthDayOf, WEEKDAYS } from '#src/runtime/basics/date-rules'
 import { songPromptBlock } from '#src/voice/music/song-card-rules'
 import { voiceNoteModelText } from '#src/voice/voice-note-rules'
@@ -57,21 +57,25 @@ export const linesByDay = <Line extends { createdAt: number }>(
 }
 
 const STAMP = /^\s*\[\d{1,2}月\d{1,2}日 周[日一二三四五六] \d{1,2}:\d{2}\]\s*/
-const MAY_BE_STAMP = /^\s*(?:\[(?:\d[^\]\n]{0,16})?)?$/
+const OPEN_STAMP = /^\s*(?:\[(?:\d[^\]\n]{0,16})?)?$/
 
-/** Models copy the time that stands before each message of the user. */
-export const withoutStamp = (reply: string): string => reply.replace(STAMP, '')
+/** Models copy the time that stands before each message of the user. It stays where it is all that they say. */
+export const withoutStamp = (answer: string, callsTool: boolean): string =>
+  answer.replace(STAMP, '') || (callsTool ? '' : answer)
 
-/** The same for a reply that is still being written. */
-export const hideStamp = (show: (piece: string, fullText: string) => void) => {
-  let shown = 0
-  return (piece: string, fullText: string): void => {
-    if (!/^\s*\[/.test(fullText)) return void show(piece, fullText)
-    if (MAY_BE_STAMP.test(fullText)) return
-    const said = withoutStamp(fullText)
-    const fresh = said.slice(shown)
-    shown = said.length
-    if (fresh) show(fresh, said)
+/** The same for an answer that is still being written: its beginning waits as long as it may be such a time. */
+export const createStampFilter = () => {
+  let held = ''
+  let hasBegun = false
+  return {
+    push(piece: string): string {
+      if (hasBegun) return piece
+      held += piece
+      const said = held.replace(STAMP, '')
+      hasBegun = said !== '' && !OPEN_STAMP.test(held)
+      return hasBegun ? said : ''
+    },
+    rest: () => (hasBegun ? '' : held),
   }
 }
 
@@ -107,11 +111,9 @@ export const journalInstruction = (page?: JournalRef): string => {
 
 /** One stored message as the model reads it. */
 export const modelMessageText = (message: CallMessage, style: ReadingStyle): string => {
-  const { journal, voiceNote, transfer } = message
-  // Its words are those of the moment when it was sent.
-  const content = (transfer && message.role === 'user' ? transferPromptText(transfer, '用户') : message.content) ?? ''
+  const { content = '', journal, voiceNote } = message
   if (message.role === 'assistant') return style.phoneApp ? renderAffectionMarkers(content) : content
-  const spoken = voiceNote ? voiceNoteModelText(voiceNote, content) : content
+  const spoken = voiceNote ? voiceNoteModelText(voiceNote, content) : wordsWithTransfer(message)
   const song = style.songs ? songPromptBlock(message.music) : ''
   const body = spoken + song + (style.phoneApp ? journalInstruction(journal) : '')
   const stamp = style.timestamps ? weekdayStamp(message.createdAt) : ''

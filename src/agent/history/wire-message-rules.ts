@@ -48,8 +48,11 @@ export const systemMessage = (prompt: string, cacheParts: boolean): OpenAiMessag
   return { role: 'system', content }
 }
 
-/** The opening of a call stays in the chat; read again later, it must not say that the call still goes on. */
-const asPastCall = (text: string): string => text.replace('正在听你说话。现在是语音通话中', '当时是语音通话')
+/** How a call began stays in the chat. Told again later, it must not say that the call still goes on. */
+const toldText = (message: CallMessage, newest: boolean, style: ReadingStyle): string => {
+  const text = modelMessageText(message, style)
+  return newest ? text : text.replace('正在听你说话。现在是语音通话中', '当时是语音通话')
+}
 
 /** A picture is sent with the newest message only; elsewhere a note stands for it. */
 const plainMessage = ({ role, image }: CallMessage, text: string) => ({
@@ -60,7 +63,7 @@ const plainMessage = ({ role, image }: CallMessage, text: string) => ({
 const textPart = (text: string): TextPart[] => (text ? [{ type: 'text', text }] : [])
 
 export const toOpenAiMessage = (message: CallMessage, newest: boolean, style: ReadingStyle): OpenAiMessage => {
-  const text = newest ? modelMessageText(message, style) : asPastCall(modelMessageText(message, style))
+  const text = toldText(message, newest, style)
   if (!message.image || !newest) return plainMessage(message, text)
   return {
     role: message.role,
@@ -71,7 +74,7 @@ export const toOpenAiMessage = (message: CallMessage, newest: boolean, style: Re
 const DATA_IMAGE = /^data:(image\/[\w.+-]+);base64,(.+)$/
 
 export const toAnthropicMessage = (message: CallMessage, newest: boolean, style: ReadingStyle): AnthropicMessage => {
-  const text = newest ? modelMessageText(message, style) : asPastCall(modelMessageText(message, style))
+  const text = toldText(message, newest, style)
   const [, type, data] = (newest && message.image?.match(DATA_IMAGE)) || []
   if (!type || !data) return plainMessage(message, text)
   return {

@@ -30,6 +30,8 @@ const CHAT = /^(?:[困关留]在)?这里$|(?:对话|聊天|页面|vemo)$/i
 /** After the verb: 锁在门外, 锁抽屉里. */
 const PLACE = /^好?[在进入][^，,。]*|^[^，,。]{1,5}里(?=了|吧|$)/
 const PLACE_IN_CHAT = /这里|对话|聊天|页面|vemo|手机/i
+/** After the verb: 锁到十二点, 锁一晚上. */
+const UNTIL = /^[^，,。]{0,2}[，,]?(?:到|一(?:会|[天晚夜]|[上下]午))/
 const KEPT_IN = /(?:不准|不让|不能)(?!你).{0,8}(?:离开|退出)/
 
 const CLAUSE_END = /[，,。！!？?]/
@@ -55,18 +57,22 @@ const findObject = (text: string, verb: string): { words: string; rest: string; 
 
 export const readLockObject = (text: string, unlocks: boolean, lockedApps: string[]): LockObject => {
   const { words, rest, isList } = findObject(text, unlocks ? UNLOCK : LOCK)
-  const [place] = rest.match(PLACE) ?? []
+  const [place] = rest.replace('在你身边', '').match(PLACE) ?? []
   if (place && !PLACE_IN_CHAT.test(place)) return { chat: false, apps: [], everything: false }
 
   const parts = words.split(/[、，,。！!？?和与]|以及|还有/).map((part) => ({ part, name: bare(part) }))
   const isApp = ({ part, name }: (typeof parts)[0]) =>
     name && (USUAL_APPS.has(appNameKey(name)) || lockedApps.includes(name) || CALLED_AN_APP.test(part))
   const first = bare(words.split(CLAUSE_END)[0] ?? '')
-  // "把我锁起来，谁也不给看" and "把自己锁外面了" are for the role to understand; the phone is meant with a time or a place in it.
-  const isUser = /^(?:自己|我们?)$/.test(first) && (place !== undefined || DURATION.test(text))
+  // "把自己锁外面了" tells of a door.
+  const isMyself = first === '自己' && (place !== undefined || rest.search(DURATION) === 0)
+  // "把我锁起来，谁也不给看" is for the role to understand: only a time or a place in it means the phone.
+  const isMe =
+    /^我们?$/.test(first) &&
+    (unlocks || place !== undefined || DURATION.test(text) || UNTIL.test(rest) || /手机|退出/.test(text))
   const everything = /^(?:全部|所有|一切|它们?|[这那](?:些|几个)|手机|锁)?$/.test(first)
   return {
-    chat: CHAT.test(first) || isUser || (!unlocks && first === '手机') || (everything && KEPT_IN.test(text)),
+    chat: CHAT.test(first) || isMyself || isMe || (!unlocks && first === '手机') || (everything && KEPT_IN.test(text)),
     // One that is known tells what the others are.
     apps: parts.filter((one) => (isList && parts.some(isApp) ? one.name : isApp(one))).map(({ name }) => name),
     everything,

@@ -6,7 +6,6 @@ import { isAgeAwaited } from '#src/runtime/role/own-words'
 import type { Runtime } from '#src/runtime/runtime'
 import type { ProviderConfig, RoleProfile } from '#src/runtime/types'
 import { beginWithUser, withUnseenPicture } from '../history/history-window-rules'
-import { hideStamp } from '../history/message-text-rules'
 import { type CallMessage, EMPTY_REPLY, type ListedTool, type ModelCallOptions, type ModelReply } from '../types'
 import { anthropicHeaders } from '../wire/anthropic-rules'
 import { endpoint } from '../wire/openai-request-rules'
@@ -253,8 +252,7 @@ export const createModels = (rt: Runtime): Models => {
         return announce(reply, options)
       }).finally(() => isSystemCall(options) && endIfHungUp(options.signal)),
 
-    async streamWithDesireTag(system, messages, sessionKey, given = {}) {
-      const options = { ...given, ...(given.onDelta && { onDelta: hideStamp(given.onDelta) }) }
+    async streamWithDesireTag(system, messages, sessionKey, options = {}) {
       if (!onAndroid()) return models.streamModel(system, messages, sessionKey, options)
       const withoutTag = createDesireTagFilter()
       const reply = await models.streamModel(system, messages, sessionKey, {

@@ -1,6 +1,5 @@
 import type { Runtime } from '#src/runtime/runtime'
 import type { ProviderConfig } from '#src/runtime/types'
-import { withoutStamp } from '../history/message-text-rules'
 import { successfulOutputs } from '../tools/execution-rules'
 import type {
   AffectionateAction,
@@ -140,8 +139,7 @@ export const createReplies = (rt: Runtime): Replies => {
 
   return {
     async finishReply(reply, turn) {
-      const said = { ...reply, text: withoutStamp(reply.text) || reply.text }
-      const { text, carriedOut } = await rt.hostLock.keepLockPromise(said, turn)
+      const { text, carriedOut } = await rt.hostLock.keepLockPromise(reply, turn)
       const finished = await withToolParts({ ...reply, text }, turn.roleId, (kept) => translateEnglishReply(kept, turn))
       return { ...finished, unexecuted: reply.unexecuted === true && !carriedOut }
     },

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { WalletTransfer } from '#src/role-phone/types'
 import type { ChatMessage } from '../types'
 import {
   contextWindowFor,
@@ -142,6 +143,19 @@ test('a long line falls into slices, and slices into chunks', () => {
   expect(chunks[0]).toMatch(/^\[2026-10-08T00:00:00\.000Z] user: x/)
   expect(chunks[1]).toMatch(/^assistant: 看+\n\[附有图片，图像内容未纳入文字摘要]$/)
   expect(transcriptChunks([])).toEqual([])
+})
+
+test('a summary tells of money as it stands, and of what is open that it was', () => {
+  const sent = '[微信转账] 小满向林转账 ¥5.00。等待对方领取或退回。'
+  const transfer = (status: WalletTransfer['status']) => ({
+    transfer: { amount: 5, note: '', status } as WalletTransfer,
+  })
+  const lines = transcriptChunks([
+    message('user', sent, transfer('received')),
+    message('user', sent, transfer('pending')),
+    message('assistant', '拿去', transfer('returned')),
+  ])
+  expect(lines.join().match(/(?<=¥5.00。).*/g)).toEqual(['已到账。', '当时还没有领取。', '已退回。]'])
 })
 
 test('a text is parted near its middle, never inside an emoji', () => {

@@ -1,4 +1,4 @@
-import { transferPromptText } from '#src/role-phone/wallet/wallet-rules'
+import { wordsWithTransfer } from '#src/role-phone/wallet/wallet-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
 import { journalInstruction } from '../history/message-text-rules'
 import { estimateContextTokens } from '../history/token-rules'
@@ -15,15 +15,11 @@ const isoTime = (at: number): string => {
   return Number.isNaN(time.getTime()) ? '' : `[${time.toISOString()}] `
 }
 
-/** The user's transfer has no other words than these, and they were true only when it was sent. */
-const wordsOf = ({ role, content, transfer }: ChatMessage): string =>
-  [transfer && role === 'user' ? '' : content, transfer && transferPromptText(transfer, '用户')]
-    .filter(Boolean)
-    .join('\n')
-
 const lineOf = (message: ChatMessage): string => {
   const { createdAt, role, journal, image } = message
-  return `${isoTime(createdAt)}${role}: ${wordsOf(message)}${journalInstruction(journal)}${image ? '\n[附有图片，图像内容未纳入文字摘要]' : ''}`
+  // The summary is read long after somebody has taken the money.
+  const words = wordsWithTransfer(message, '当时还没有领取')
+  return `${isoTime(createdAt)}${role}: ${words}${journalInstruction(journal)}${image ? '\n[附有图片，图像内容未纳入文字摘要]' : ''}`
 }
 
 const slicesOf = (line: string): string[] => {

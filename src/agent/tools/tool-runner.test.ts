@@ -73,6 +73,18 @@ test('a tool runs between its two events, whatever becomes of it', async () => {
   expect(rt.toolRunner.toolFailure(tool('gone', mcp), removed)).not.toHaveProperty('note')
 })
 
+test('the user hears nothing of what a role does for itself, whether it works or not', async () => {
+  const { rt, use } = await startWithTools({ platform: 'android' })
+  rt.records.settings().aiPhoneEnabled = true
+  const { note } = await use('write_phone_diary', { content: '想她' })
+  expect(note).toContain('不要在回复里提')
+  const refused = await use('adjust_user_affection', { delta: 5, reason: '记得我' }).catch((error) => error)
+  const { instruction } = rt.toolRunner.toolFailure(tool('adjust_user_affection'), refused)
+  expect(instruction).toContain(note)
+  expect(instruction).not.toContain('告诉用户')
+  expect(await use('update_signature', { signature: '想你' })).not.toHaveProperty('note')
+})
+
 test('a call whose argument is misnamed fails, and neither asks, stores, clears nor unlocks', async () => {
   const { rt, phone, use } = await startWithTools({ platform: 'android' })
   rt.records.settings().appLock.aiLockEnabled = true

@@ -4,6 +4,7 @@ import { tellAll } from '#src/runtime/tell-all'
 import { throwIfAborted } from '../model/clients/model-http'
 import type { ListedTool, ToolContext, ToolFailure } from '../types'
 import { BY_OTHERS } from './local-tool-rules'
+import { TOOL_TABLE } from './tool-table-rules'
 
 export interface ToolRunner {
   /** Permission, events, the tool itself. A failure is thrown; the model client words it for the model. */
@@ -11,14 +12,8 @@ export interface ToolRunner {
   toolFailure(tool: { name: string } | undefined, error: unknown): ToolFailure
 }
 
-/** What the role feels and keeps for itself: the user hears of none of it, nor of its failures. */
-const PRIVATE_TOOLS = [
-  'adjust_user_affection',
-  'adjust_character_affection',
-  'update_emotion_state',
-  'write_phone_memo',
-  'create_star_card',
-]
+const isUnspoken = (tool?: { name: string }): boolean => TOOL_TABLE[tool?.name ?? '']?.unspoken === true
+const UNSPOKEN = '这是你自己的事，用户没有问起就不要在回复里提。'
 
 export const createToolRunner = (rt: Runtime): ToolRunner => {
   const findLocal = (tool: ListedTool) =>
@@ -57,7 +52,7 @@ export const createToolRunner = (rt: Runtime): ToolRunner => {
         const output = await (tool.source === 'mcp' ? runMcpTool(tool, args) : runLocalTool(tool, args, context))
         const { ok, isError } = (output ?? {}) as { ok?: unknown; isError?: unknown }
         tellAll(rt.joins.toolRan, tool, { ok: ok !== false && isError !== true })
-        return output
+        return isUnspoken(tool) ? { ...recordOf(output), note: UNSPOKEN } : output
       } catch (error) {
         tellAll(rt.joins.toolRan, tool, { ok: false, error: messageOf(error) })
         throw error
@@ -70,13 +65,12 @@ export const createToolRunner = (rt: Runtime): ToolRunner => {
       const message = messageOf(error) || '工具执行失败'
       // A server's words stand in no sentence of ours.
       const isOthers = recordOf(error).byOthers === true
-      const isPrivate = PRIVATE_TOOLS.includes(tool?.name ?? '')
       return {
         ok: false,
         error: message,
         tool: tool?.name ?? 'unknown',
-        instruction: isPrivate
-          ? '这次没有记下。用户没有问起就不要提，照常说话；也不要说已经记下了。'
+        instruction: isUnspoken(tool)
+          ? `这次没有做成，不要说已经做了。${UNSPOKEN}`
           : `这次现实操作没有完成。请明确告诉用户失败原因${isOthers ? '' : `：“${message}”`}。不要声称已经创建、保存、写入或完成。`,
         ...(isOthers && BY_OTHERS),
       }

@@ -8,6 +8,8 @@ interface ToolRow {
   usually?: ToolPermission
   /** A browser does not know it yet. */
   onPhonesOnly?: true
+  /** The role's own affair: unless the user asks, the reply speaks neither of it nor of its failure. */
+  unspoken?: true
 }
 
 /** The settings are read without the runtime, so this is plain data. The compiler asks every tool for its row. */
@@ -15,9 +17,9 @@ const ROWS = {
   memory_save: { deed: '记住一件事', usually: 'allow' },
   set_user_remark: { deed: '给你起一个称呼', usually: 'allow' },
   view_user_affection: { deed: '看看你打的好感度', usually: 'ask' },
-  adjust_user_affection: { deed: '调整对你的好感度', usually: 'allow' },
-  update_emotion_state: { deed: '把此刻的心情写到情绪卡上', usually: 'allow' },
-  create_star_card: { deed: '把你们的一个时刻写进星图', usually: 'allow' },
+  adjust_user_affection: { deed: '调整对你的好感度', usually: 'allow', unspoken: true },
+  update_emotion_state: { deed: '把此刻的心情写到情绪卡上', usually: 'allow', unspoken: true },
+  create_star_card: { deed: '把你们的一个时刻写进星图', usually: 'allow', unspoken: true },
   express_affectionate_action: { deed: '用一个小动作回应你', usually: 'allow' },
   add_map_place: { deed: '把一个地方放到世界地图上', usually: 'allow' },
   mark_place_visit: { deed: '在世界地图上记下来过一个地方', usually: 'allow' },
@@ -56,7 +58,7 @@ const ROWS = {
   invite_to_group_chat: { deed: '拉人进群', usually: 'allow' },
   block_character: { deed: '拉黑一个角色', usually: 'allow' },
   unblock_character: { deed: '不再拉黑一个角色', usually: 'allow' },
-  adjust_character_affection: { deed: '改变对另一个角色的看法', usually: 'allow' },
+  adjust_character_affection: { deed: '改变对另一个角色的看法', usually: 'allow', unspoken: true },
   post_moment: { deed: '发一条朋友圈', usually: 'allow' },
   read_moments: { deed: '翻翻朋友圈', usually: 'allow' },
   character_list_friends: { deed: '看看自己在服务器上的好友', usually: 'allow' },
@@ -65,11 +67,11 @@ const ROWS = {
   server_group_speak: { deed: '在服务器的群里说话', usually: 'allow' },
   check_phone_passcode: { deed: '看看自己小手机的密码', usually: 'allow' },
   reveal_phone_passcode: { deed: '把自己小手机的密码告诉你', usually: 'allow' },
-  write_phone_diary: { deed: '在自己的小手机里写日记', usually: 'allow' },
+  write_phone_diary: { deed: '在自己的小手机里写日记', usually: 'allow', unspoken: true },
   read_phone_chats: { deed: '翻看自己小手机里的私聊', usually: 'allow' },
-  add_phone_wishlist_item: { deed: '往心愿单里加一件东西', usually: 'deny' },
+  add_phone_wishlist_item: { deed: '往心愿单里加一件东西', usually: 'deny', unspoken: true },
   read_pinned_notes: { deed: '翻看钉起来的便签', usually: 'allow' },
-  add_browser_history: { deed: '在小手机上留下看过的网页', usually: 'deny' },
+  add_browser_history: { deed: '在小手机上留下看过的网页', usually: 'deny', unspoken: true },
   record_period_log: { deed: '帮你记一笔生理期', usually: 'ask' },
   read_user_chat_with: { deed: '看看你和另一个角色的聊天', usually: 'allow' },
   shop_browse_products: { deed: '看看商城里有什么', usually: 'allow' },
@@ -89,7 +91,7 @@ const ROWS = {
   care_for_baby: { deed: '照顾宝宝' },
   record_baby_moment: { deed: '记下宝宝的一个时刻' },
   read_baby_memories: { deed: '翻看宝宝的成长册' },
-  write_phone_memo: { deed: '在自己的小手机里写一条心痕', usually: 'allow', onPhonesOnly: true },
+  write_phone_memo: { deed: '在自己的小手机里写一条心痕', usually: 'allow', onPhonesOnly: true, unspoken: true },
   set_phone_wallpaper: { deed: '换自己小手机的壁纸', usually: 'allow', onPhonesOnly: true },
   image_library: { deed: '看看图库里有哪些图片', usually: 'allow', onPhonesOnly: true },
   use_library_image: { deed: '用一张图库里的图片', usually: 'allow', onPhonesOnly: true },

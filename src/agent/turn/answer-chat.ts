@@ -5,8 +5,8 @@ import type { FinishedReply } from '../reply/replies'
 import type { ChatMessage, ChatTurnResult } from '../types'
 import { askRole, type Question, turnResult } from './ask-role'
 import { newMessage } from './new-message'
-import { saveChat } from './save-chat'
-import { lastingDeeds, withoutOpenMarker } from './unanswered-rules'
+import { rememberDeeds, saveChat } from './save-chat'
+import { lastingDeeds, withDeeds, withoutOpenMarker } from './unanswered-rules'
 
 type Answered = Omit<Question, 'toolExecutions' | 'requiredToolName'>
 
@@ -40,17 +40,9 @@ export const answerChat = (rt: Runtime, question: Answered, userMessage?: ChatMe
     const storeWhatCame = async () => {
       if (!rt.conversations.findConversation(conversationId)) return
       const text = withoutOpenMarker(read.text)
-      const toolsRan = lastingDeeds(toolExecutions, !!text)
-      if (text) {
-        const reply = await rt.replies.finishBrokenOff({ ...read, text, usage: null, toolExecutions }, roleId)
-        await store(reply, { brokenOff: true, ...(toolsRan && { toolsRan }) })
-      } else if (toolsRan) {
-        const noted = ({ toolsRan: before }: ChatMessage) => ({
-          toolsRan: before ? `${before}\n${toolsRan}` : toolsRan,
-        })
-        rt.messages.update(({ id }) => id === last?.id, noted)
-        await saveChat(rt, conversationId)
-      }
+      if (!text) return rememberDeeds(rt, last, toolExecutions)
+      const reply = await rt.replies.finishBrokenOff({ ...read, text, usage: null, toolExecutions }, roleId)
+      await store(reply, { brokenOff: true, ...withDeeds(...lastingDeeds(toolExecutions, true)) })
     }
 
     const mustDecide = last?.role === 'user' && last.transfer?.status === 'pending' && !question.whole
@@ -73,8 +65,7 @@ export const answerChat = (rt: Runtime, question: Answered, userMessage?: ChatMe
       await storeWhatCame()
       throw error
     })
-    const toolsRan = lastingDeeds(toolExecutions, false)
-    const result = await store(finished, toolsRan ? { toolsRan } : undefined)
+    const result = await store(finished, withDeeds(...lastingDeeds(toolExecutions)))
     throwIfAborted(callbacks.signal)
     return result
   })

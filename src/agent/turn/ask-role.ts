@@ -18,7 +18,7 @@ export interface Question extends ToolContext {
   callbacks: ChatStreamCallbacks
   toolExecutions: ToolExecution[]
   /** What was done for an earlier answer to the same message. */
-  doneAlready?: string
+  doneAlready?: string[]
   /** Goes behind the system prompt. */
   extraPrompt?: string
   withheldTools?: string[]
@@ -45,7 +45,7 @@ export const askRole = async (rt: Runtime, question: Question): Promise<Finished
   }
   const provider = { ...rt.roles.requireRole(roleId).provider }
   const done = doneBefore(window, question.doneAlready)
-  const late = replacedIds ? '' : answeredLate(messages.at(-1), rt.phone.clock.now())
+  const late = replacedIds?.size ? '' : answeredLate(messages.at(-1), rt.phone.clock.now())
   const today = question.localDate || localToday(rt.phone.clock.now())
 
   const promptWith = (toolNames: string[], memoryTokens: number): string =>

@@ -31,7 +31,7 @@ export const runChatTurn = async (
     callbacks,
     extraPrompt: turnPrompt(rt, payload, roleId),
     // In a call every word is spoken already.
-    withheldTools: payload.mode === 'voice' && rt.phone.platform !== 'web' ? ['send_voice_message', 'voice_speak'] : [],
+    withheldTools: payload.mode === 'voice' ? ['send_voice_message', 'voice_speak'] : [],
     inCall: payload.mode === 'voice',
     whole,
   }

@@ -14,7 +14,7 @@ import { answerChat } from './answer-chat'
 import { askRole, turnResult } from './ask-role'
 import { followMessage } from './chat-title-rules'
 import { newMessage } from './new-message'
-import { saveChat } from './save-chat'
+import { rememberDeeds, saveChat } from './save-chat'
 import type { BranchRequest, BranchState, ReplyRequest, Turns } from './turns'
 import {
   FINISH_YOUR_WORDS,
@@ -23,6 +23,7 @@ import {
   PRESSED_CONTINUE,
   replacedDeeds,
   SILENCE,
+  withDeeds,
 } from './unanswered-rules'
 import {
   anchorOf,
@@ -31,6 +32,7 @@ import {
   parkLiveVersion,
   recordBranchVersion,
   tailAfter,
+  versionsWith,
 } from './version-rules'
 
 const idsOf = (messages: readonly ChatMessage[]): Set<string> => new Set(messages.map(({ id }) => id))
@@ -59,7 +61,8 @@ export const createVersionTurns = (rt: Runtime, inQueue: Turns['runInConversatio
     { all, versionFrom, dropFrom, edit }: Rewrite,
   ): Promise<ChatTurnResult> =>
     rt.replies.withToolResults(async (toolExecutions) => {
-      const roleId = rt.conversations.requireConversation(conversationId).characterId
+      const known = rt.conversations.requireConversation(conversationId)
+      const roleId = known.characterId
       const context = { roleId, conversationId }
       const last = all[dropFrom - 1]
       const replacedIds = idsOf(all.slice(dropFrom))
@@ -70,10 +73,18 @@ export const createVersionTurns = (rt: Runtime, inQueue: Turns['runInConversatio
       }
       callbacks.onConversation?.(conversationId)
 
-      const doneAlready = replacedDeeds(all.slice(dropFrom))
-      const question = { ...context, messages, replacedIds, localDate, callbacks, toolExecutions, doneAlready }
-      const { parts } = await askRole(rt, question)
-      throwIfAborted(callbacks.signal)
+      const parked = versionsWith(known, all.slice(0, versionFrom), messages.at(-1))
+      const doneAlready = [all.slice(dropFrom), ...parked].flatMap(replacedDeeds)
+      const ask = async () => {
+        const question = { ...context, messages, replacedIds, localDate, callbacks, toolExecutions, doneAlready }
+        const finished = await askRole(rt, question)
+        throwIfAborted(callbacks.signal)
+        return finished
+      }
+      const { parts } = await ask().catch(async (error) => {
+        await rememberDeeds(rt, edit ? last : all[dropFrom], toolExecutions)
+        throw error
+      })
 
       const conversation = rt.conversations.requireConversation(conversationId)
       const stored = () => rt.conversations.conversationMessages(conversationId)
@@ -84,8 +95,8 @@ export const createVersionTurns = (rt: Runtime, inQueue: Turns['runInConversatio
       }
       const { anchorKey, asides } = anchorOf(conversation, left(all.slice(0, versionFrom)))
       const replaced = left(all.slice(versionFrom))
-      const toolsRan = [doneAlready, lastingDeeds(toolExecutions, false)].filter(Boolean).join('\n')
-      const reply = newMessage(rt, context, { role: 'assistant', ...parts, ...(toolsRan && { toolsRan }) })
+      const deeds = withDeeds(...doneAlready, ...lastingDeeds(toolExecutions))
+      const reply = newMessage(rt, context, { role: 'assistant', ...parts, ...deeds })
       rt.messages.insertAfterMessage(conversationId, last?.id ?? '', reply)
       rt.messages.remove(({ id }) => replacedIds.has(id))
       if (last && edit) {

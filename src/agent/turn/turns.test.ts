@@ -6,6 +6,7 @@ import { chatLookOf } from '#src/chat/history/chat-look-rules'
 import { viewHistory } from '#src/chat/history/history-view-rules'
 import { createChatMembers } from '#src/chat/members'
 import type { PlatformName } from '#src/platform/types'
+import { HOUR_MS } from '#src/runtime/basics/date-rules'
 import { DB_STORE_KEY, SETTINGS_STORE_KEY } from '#src/runtime/records/records'
 import type { ToolInput } from '../tools/local-tool-rules'
 import type { ToolName } from '../tools/tool-table-rules'
@@ -17,6 +18,7 @@ import type {
   ToolContext,
   ToolPermission,
 } from '../types'
+import { replacedDeeds } from './unanswered-rules'
 import { passOnVersions } from './version-rules'
 
 let service: ModelService
@@ -404,21 +406,80 @@ test('a role that is asked again knows what its tools have done for the reply th
   expect(prompt()).not.toContain('add_reminder {')
 })
 
-test('a role that answers anew knows what it has done for the answer before', async () => {
+test('a role that answers anew knows what it has done for all answers to these words', async () => {
   const { rt, speak, after, addTool } = await openChat()
-  addTool('add_reminder', ({ title }) => ({ ok: true, title }))
-  const prompt = () => service.requests.at(-1)?.body.messages[0].content as string
+  addTool('post_moment', ({ content }) => ({ ok: true, content }))
+  addTool('get_current_location', () => ({ ok: true, content: '家' }))
+  const posts = (content: string) => ({
+    toolCalls: [toolCall('post_moment', { content }), toolCall('get_current_location')],
+  })
+  const told = () => {
+    const [, deeds = ''] = service.requests.at(-1)!.body.messages[0].content.split('不要再做一次')
+    return [...deeds.matchAll(/"content":"(.)"/g)].map(([, content]) => content)
+  }
+  const latest = () => rt.records.db().messages.at(-1)!
   const again = () => {
-    const { id: messageId, conversationId } = rt.records.db().messages.at(-1)!
+    const { id: messageId, conversationId } = latest()
     return after(rt.turns.regenerateReply({ conversationId, messageId }))
   }
-  service.script({ toolCalls: [toolCall('add_reminder', { title: '吃药' })] }, { text: '定好了。' })
-  await speak('提醒我吃药')
-  for (const text of ['八点叫你。', '不会忘的。']) {
-    service.script({ text })
-    await again()
-    expect(prompt()).toMatch(/不要再做一次.*\nadd_reminder .*吃药/)
+
+  service.script(posts('一'), { text: '发了。' })
+  await speak('发条朋友圈')
+  service.script(posts('二'), { error: { status: 401, message: '坏了' } })
+  await expect(again()).rejects.toThrow()
+  service.script(posts('三'), { text: '发啦。' })
+  await again()
+  expect(told()).toEqual(['一', '二'])
+
+  const { conversationId } = latest()
+  await after(rt.turns.switchBranch({ conversationId, direction: 'prev' }))
+  says('去看看。', '那我再发一条。', '不谢。')
+  await again()
+  expect(told()).toEqual(['一', '二', '三'])
+  const { id: messageId } = rt.records.db().messages.at(-2)!
+  await after(rt.turns.editMessageAndResend({ conversationId, messageId, content: '发条开心点的朋友圈' }))
+  expect(told()).toEqual(['一', '二', '三'])
+  await speak('谢谢')
+  expect(told()).toEqual([])
+})
+
+test('only a first answer that comes late is told what time it is now', async () => {
+  const { rt, phone, speak, after } = await openChat()
+  const broken = { error: { status: 401, message: '坏了' } }
+  service.script(broken)
+  await expect(speak('我去睡了')).rejects.toThrow()
+  await phone.advance(12 * HOUR_MS)
+  const { id: messageId, conversationId } = rt.records.db().messages[0]!
+  const isToldTime = () => service.requests.at(-1)!.body.messages[0].content.includes('你到现在才能回')
+
+  service.script(broken, broken, { text: '醒了吗' })
+  await expect(after(rt.turns.continueReply({ conversationId }))).rejects.toThrow()
+  expect(isToldTime()).toBe(true)
+  const edit = { conversationId, messageId, content: '我昨晚睡着了' }
+  await expect(after(rt.turns.editMessageAndResend(edit))).rejects.toThrow()
+  expect(isToldTime()).toBe(true)
+  await after(rt.turns.continueReply({ conversationId }))
+  await after(rt.turns.regenerateReply({ conversationId, messageId: rt.records.db().messages[1]!.id }))
+  expect(isToldTime()).toBe(false)
+  await speak('早')
+  expect(isToldTime()).toBe(false)
+})
+
+test('what went out of sight with an answer may be sent again', () => {
+  const said = {
+    role: 'assistant',
+    content: '喏',
+    toolsRan: 'send_saved_sticker {}\ntransfer_to_user {}\nplay_music {}',
   }
+  const [question, sticker, reply] = [
+    { role: 'user' },
+    { role: 'assistant', image: 'data:,' },
+    { ...said, brokenOff: true },
+  ] as ChatMessage[]
+  const later = { ...said, toolsRan: 'post_moment {}' } as ChatMessage
+  expect(replacedDeeds([reply!, question!, later])).toEqual(['send_saved_sticker {}', 'play_music {}'])
+  expect(replacedDeeds([question!, sticker!, reply!])).toEqual(['play_music {}'])
+  expect(replacedDeeds([question!])).toEqual([])
 })
 
 test('a role that answers anew is not told of money whose card goes with the answer before', async () => {

@@ -39,42 +39,55 @@ export const answeredLate = (last: Partial<CallMessage> | undefined, now: number
 /** What was read of a reply ends before a marker that it had only begun. */
 export const withoutOpenMarker = (text: string): string => text.replace(/\[(?:\[[^\]]*\]?)?$/, '').trimEnd()
 
-/** What these have made comes with the reply, or is taken back. */
-const CARRIED_BY_REPLY = ['transfer_to_user', 'send_voice_message', 'express_affectionate_action']
+const DONE =
+  '\n\n【已经做过】这条回复你已经写过一次，它没有说完，或者会被这一条换掉；当时这些工具已经运行成功。做成的事不要再做一次（TA 改了要求的除外），只是查看的可以再查：'
+
+/** What these bring comes with the reply, or is taken back. */
+const IN_REPLY = ['transfer_to_user', 'send_voice_message', 'voice_speak', 'express_affectionate_action']
+/** These bring messages of their own, before the reply. */
+const BESIDE_REPLY = [
+  'send_saved_sticker',
+  'use_library_image',
+  'invite_to_city',
+  'share_city_place',
+  'request_city_tracking',
+]
+/** They may look again, and what they have seen is kept nowhere. */
+const ONLY_LOOKS = /^(?:get|read|view)_/
 const MOST_OF_OUTPUT = 200
 
-/** What the tools of a failed reply have done for good, for the role that is asked again; nothing of what strangers wrote. */
-export const lastingDeeds = (executions: ToolExecution[], hasReply: boolean): string =>
+/** What tools have done for good, for the role that is asked again; nothing of what strangers wrote. */
+export const lastingDeeds = (executions: ToolExecution[], replyStays = false): string[] =>
   executions
     .filter(({ name, output }) => {
       const { ok, isError, error } = recordOf(output)
-      return ok !== false && !isError && !error && (hasReply || !CARRIED_BY_REPLY.includes(name))
+      const lasts = !ONLY_LOOKS.test(name) && (replyStays || !IN_REPLY.includes(name))
+      return lasts && ok !== false && !isError && !error
     })
     .map(({ name, output }) =>
       recordOf(output).note === BY_OTHERS.note ? name : `${name} ${cutText(JSON.stringify(output), MOST_OF_OUTPUT)}`,
     )
-    .join('\n')
 
-const SENDS_PICTURE = /^(?:send_saved_sticker|use_library_image)\b/
+export const deedsOf = (messages: readonly ChatMessage[]): string[] =>
+  messages.flatMap(({ toolsRan }) => toolsRan?.split('\n') ?? [])
 
-/** What the tools of an answer have done that another one takes the place of. Its pictures go out of sight with it. */
-export const replacedDeeds = (replaced: readonly ChatMessage[]): string => {
-  const next = replaced.findIndex(({ role }) => role === 'user')
-  const answer = replaced.slice(0, next < 0 ? undefined : next)
-  const losesPicture = answer.some(({ image }) => image)
-  return answer
-    .flatMap(({ toolsRan }) => toolsRan?.split('\n') ?? [])
-    .filter((deed) => !losesPicture || !SENDS_PICTURE.test(deed))
-    .join('\n')
+/** As a message keeps them, each once. */
+export const withDeeds = (...deeds: string[]): Pick<ChatMessage, 'toolsRan'> =>
+  deeds.length ? { toolsRan: [...new Set(deeds)].join('\n') } : {}
+
+/** What was done for the first answer among these messages, when another one takes its place. */
+export const replacedDeeds = (messages: readonly ChatMessage[]): string[] => {
+  const from = messages.findIndex(({ role }) => role === 'assistant')
+  const next = messages.findIndex(({ role }, at) => role === 'user' && at > from)
+  const answer = from < 0 ? [] : messages.slice(from, next < 0 ? undefined : next)
+  const losesMore = answer.some(({ image, cityCard }) => image || cityCard)
+  const gone = losesMore ? [...IN_REPLY, ...BESIDE_REPLY] : IN_REPLY
+  return deedsOf(answer).filter((deed) => !gone.includes(deed.split(' ', 1)[0]!))
 }
 
 /** Behind the prompt of a role whose tools have run for a reply that did not come to its end, or that is written anew. */
-export const doneBefore = (messages: readonly ChatMessage[], replaced = ''): string => {
+export const doneBefore = (messages: readonly ChatMessage[], replaced: string[] = []): string => {
   const lastWhole = messages.map(({ role, brokenOff }) => role === 'assistant' && !brokenOff).lastIndexOf(true)
-  const deeds = messages.slice(lastWhole + 1).flatMap(({ toolsRan }) => toolsRan || [])
-  if (replaced) deeds.push(replaced)
-  if (!deeds.length) return ''
-  const when = replaced ? '你已经回复过这条消息，那条回复会被这一条换掉。当时' : '你的上一条回复断开之前，'
-  const unless = replaced ? '（用户改了要求的除外）' : ''
-  return `\n\n【已经做过】${when}这些工具已经运行成功。做成的事不要再做一次${unless}，只是查看的可以再查：\n${deeds.join('\n')}`
+  const { toolsRan } = withDeeds(...deedsOf(messages.slice(lastWhole + 1)), ...replaced)
+  return toolsRan ? `${DONE}\n${toolsRan}` : ''
 }

@@ -66,6 +66,17 @@ export const anchorOf = (
   return { anchorKey: before[at - 1]?.id ?? ROOT_ANCHOR, asides: before.slice(at) }
 }
 
+/** The versions behind these messages in which the user has said the same. */
+export const versionsWith = (
+  conversation: Conversation,
+  before: readonly ChatMessage[],
+  said?: ChatMessage,
+): readonly ChatMessage[][] => {
+  const point = conversation.branchPoints?.[anchorOf(conversation, before).anchorKey]
+  const isSame = ({ id, content }: ChatMessage) => id === said?.id && content === said.content
+  return point?.versions.filter((version) => version.some(isSame)) ?? []
+}
+
 /** Earlier versions of the app did not store all of them. */
 const insideEach = ({ versions, descendants }: BranchPoint) => versions.map((_, at) => descendants[at] ?? {})
 

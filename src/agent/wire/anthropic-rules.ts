@@ -1,5 +1,6 @@
 import { isRecord, listOf, numberOf, recordOf, textOf } from '#src/runtime/basics/value-rules'
 import type { ProviderConfig } from '#src/runtime/types'
+import { withoutStamp } from '../history/message-text-rules'
 import { cachedTextParts, cacheSections } from '../history/wire-message-rules'
 import type { ListedTool, TokenUsage } from '../types'
 
@@ -51,10 +52,11 @@ export const readAnthropicReply = (body: unknown): AnthropicReply => {
   const { content: received, stop_reason } = recordOf(body)
   const content = listOf(received)
   const blocks = (type: string) => content.filter(isRecord).filter((block) => block.type === type)
+  const text = blocks('text')
+    .map((block) => textOf(block.text))
+    .join('\n')
   return {
-    text: blocks('text')
-      .map((block) => textOf(block.text))
-      .join('\n'),
+    text: withoutStamp(text, blocks('tool_use').length > 0),
     thinking: blocks('thinking')
       .map((block) => textOf(block.thinking))
       .join('\n'),

@@ -1,4 +1,5 @@
 import { isRecord, listOf, recordOf, textOf } from '#src/runtime/basics/value-rules'
+import { createStampFilter, withoutStamp } from '../history/message-text-rules'
 import { createDsmlFilter, type DsmlCall, parseDsmlCalls } from './dsml-rules'
 import type { WireMessage, WireToolCall } from './openai-request-rules'
 import { createThinkSplitter, splitThinkTags } from './think-rules'
@@ -65,8 +66,9 @@ export const readWholeRound = (body: unknown, round: number): RoundReply => {
   const choice = recordOf(listOf(recordOf(body).choices)[0])
   const message = recordOf(choice.message)
   const split = splitThinkTags(flattenContent(message.content))
-  const { text, calls } = parseDsmlCalls(split.visible)
+  const { text: written, calls } = parseDsmlCalls(split.visible)
   const nativeCalls = listOf<WireToolCall>(message.tool_calls).filter((call) => isRecord(call.function))
+  const text = withoutStamp(written, nativeCalls.length + calls.length > 0)
   const ownCalls = writtenCalls(calls, round)
   return {
     text,
@@ -137,6 +139,7 @@ export interface StreamListener {
 export const createStreamedRound = (round: number, listener: StreamListener) => {
   const splitter = createThinkSplitter()
   const filter = createDsmlFilter()
+  const stamp = createStampFilter()
   const calls: WireToolCall[][] = []
   const details: Record<string, unknown>[] = []
   let text = ''
@@ -150,7 +153,7 @@ export const createStreamedRound = (round: number, listener: StreamListener) => 
     take(event: StreamEvent): string {
       const choice = recordOf(listOf(event.choices)[0])
       const delta = recordOf(choice.delta)
-      const piece = filter.push(splitter.push(flattenContent(delta.content)))
+      const piece = stamp.push(filter.push(splitter.push(flattenContent(delta.content))))
       text += piece
       if (piece) listener.onText(piece)
       for (const detail of listOf(delta.reasoning_details).filter(isRecord)) mergeReasoningDetail(details, detail)
@@ -170,11 +173,11 @@ export const createStreamedRound = (round: number, listener: StreamListener) => 
       const rest = splitter.flush()
       const released = filter.push(rest.visible)
       const markup = parseDsmlCalls(filter.flush())
-      const last = released + markup.text
-      text += last
-      if (last) listener.onRest(last)
       const nativeCalls = calls.flat()
       const all = nativeCalls.length ? nativeCalls : writtenCalls(markup.calls, round)
+      const last = stamp.push(released + markup.text) + (all.length ? '' : stamp.rest())
+      text += last
+      if (last) listener.onRest(last)
       return {
         text,
         reasoning,

@@ -8,7 +8,7 @@ import type { Runtime } from '#src/runtime/runtime'
 import type { Reminder } from '#src/runtime/types'
 import { addEntry } from '../add-entry'
 import { parseTimeArg } from './calendar'
-import { TIME_WORDS } from './time-words-rules'
+import { mayWantReminder } from './time-words-rules'
 
 type NoticeOutcome = { ok: true } | { ok: false; reason: string }
 
@@ -103,7 +103,7 @@ export const createReminderTools = (rt: Runtime): LocalTool[] => [
       ['title', 'at'],
     ),
     needs: ['title'],
-    inTurn: TIME_WORDS,
+    inTurn: mayWantReminder,
     async run(input, { roleId }) {
       // Nobody wants to be reminded of a day at its midnight.
       const time = isDateText(input.at) ? `${input.at} 08:00` : input.at
@@ -125,7 +125,7 @@ export const createReminderTools = (rt: Runtime): LocalTool[] => [
     title: '查看提醒',
     description: '查看设备上还没到时间的提醒。',
     inputSchema: NO_INPUT,
-    inTurn: TIME_WORDS,
+    inTurn: mayWantReminder,
     run: async () =>
       rt.records
         .db()

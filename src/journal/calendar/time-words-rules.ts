@@ -1,3 +1,31 @@
+import type { CallMessage } from '#src/agent/types'
+
 /** Talk of appointments and of the time of day brings reminders and the calendar into a turn. */
 export const TIME_WORDS =
-  /[叫喊催]我|监督我|[叫喊弄]醒|起床|睡过头|我忘|记着|帮我记|记得[叫喊问]|明早|[\d一二两三四五六七八九十半]个?(?:点|小时|钟头|分钟)(?:[后半叫喊]|$)|提醒|闹钟|到点|别忘|日程|行程|约会|会议|预约|日历|calendar|remind|几点|几号|星期几|周几|今天.{0,2}日期|现在.{0,2}时间|多久|早上|晚上|凌晨|中午|下午|半夜/i
+  /提醒|闹钟|到点|别忘|日程|行程|约会|会议|预约|日历|calendar|remind|几点|几号|星期几|周几|今天.{0,2}日期|现在.{0,2}时间|多久|早上|晚上|凌晨|中午|下午|半夜/i
+
+/** Not "叫我姐姐", which gives a name. */
+const CALL_ME =
+  /[叫喊催].?我(?:$|[\s，,。！!？?了吧吗嘛哦哈啊呀起去吃睡喝看把])|[叫喊弄]醒|[叫喊]早|起床|睡过|闹[铃我]|监督|别让我|记着|记一下|[帮替]我[记定设]|到时|明[早晚]|着.{0,2}时间|[定计]时|wake|alarm|morning call/im
+
+/** "明天" alone is small talk, and so is "告诉我"; together they ask for something that has to ring. */
+const LATER =
+  /[\d二两三四五六七八九十]点|小时|钟|[明后]天|明儿|下周|周[一二三四五六日末]|每|一天|[等待过一]会|等下|时候|[睡饭门班][前后]|月底|[\d一二三四五六七八九十]号/
+const FOR_ME = /你.*我|[帮替跟找把盯管拉问打让看叫喊催诉].?我|记得|忘|一[下声句]/
+
+/** An hour, what comes after a while, or nothing but the while: "三分钟". */
+const HOUR =
+  /(?:[\d二两三四五六七八九十]|十一)点|一点[半钟]|\d[:：]\d|(?:小时|钟头|分钟|刻钟)[之以]?后|^[\d一二两三四五六七八九十半]+个?半?(?:小时|钟头|分钟|刻钟).?$/
+/** "睡到十点", "四点才睡": nothing that could still ring. */
+const PAST = /[了才到]/
+
+/** The role's offer to ring: "好呀" may be all that the user answers. */
+const OFFER = /提醒你|[叫喊弄]醒你|[叫喊]你起|点[叫喊]你/
+
+/** There are too many ways to ask for a reminder to list them: most name an hour, or a day and the user. */
+export const mayWantReminder = (words: string, messages: CallMessage[]): boolean =>
+  TIME_WORDS.test(words) ||
+  CALL_ME.test(words) ||
+  (LATER.test(words) && FOR_ME.test(words)) ||
+  words.split(/[\s，,。！!？?]/).some((clause) => HOUR.test(clause) && !PAST.test(clause)) ||
+  OFFER.test(messages.filter(({ role }) => role === 'assistant').pop()?.content ?? '')

@@ -6,7 +6,8 @@ import type { Runtime } from '#src/runtime/runtime'
 import type { Note } from '#src/runtime/types'
 import { writeNote } from './write-note'
 
-const NOTE_WORDS = /笔记|备忘|便签|记下来|记一笔|查(?:一下)?(?:我的)?日记|note/i
+const NOTE_WORDS =
+  /笔记|备忘|便签|便利贴|[写查看翻].{0,5}日记|记(?:[下录账着到在的好]|一[下笔个])|[写抄]下|存[起下一]|保存|[帮替]我[记存列]|列[一二三出]|待办|清单|计划表|[划勾]掉|打[勾钩]|note|todo/i
 
 const SHARED_JOURNAL =
   'TA 说起你们共同的手账时，用 notes_create 写，kind 填 diary；工具保存成功了，才能说写好了。它和你私下的心痕不是一回事。给 TA 的日记留言用 replyTo，绝不覆盖 TA 的原文。能不能贴贴纸，看这一轮有没有那样的工具。'

@@ -39,7 +39,7 @@ const IS_ENDEARMENT = new RegExp(anyOf(ENDEARMENTS))
 
 /** Any mention, an endearment too. */
 export const mentionsBaby = (words: string, babies: Named[]): boolean =>
-  IS_MENTION.test(words) || babies.some(({ name }) => words.includes(name))
+  IS_MENTION.test(words) || babies.some(({ name }) => plainWriting(words).includes(plainWriting(name)))
 
 const withOneWord = (text: string): string => plainWriting(text).replace(/宝贝|\bbaby\b/g, '宝宝')
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { ENDEARMENTS, isTalkOfChild, SIGNS_OF_CHILD } from './baby-talk-rules'
+import { ENDEARMENTS, isTalkOfChild, mentionsBaby, SIGNS_OF_CHILD } from './baby-talk-rules'
 
 const talksOfChild = (talk: string, name = '宝宝') => isTalkOfChild(talk, [{ name }])
 
@@ -39,5 +39,6 @@ test('the child is known by its name, by what is done for it, and in doubt', () 
   for (const talk of ofChild) expect(talksOfChild(talk), talk).toBe(true)
   expect(talksOfChild('宝宝，糯糯呢', '糯糯')).toBe(true)
   expect(talksOfChild('宝宝，Momo 睡了', 'momo')).toBe(true)
+  expect(mentionsBaby('momo睡了吗', [{ name: 'Momo' }])).toBe(true)
   expect(isTalkOfChild('我们的孩子会是什么样', [])).toBe(false)
 })

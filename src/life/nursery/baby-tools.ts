@@ -7,11 +7,12 @@ import { mentionsBaby } from './baby-talk-rules'
 import { BABY_CARE_ACTIONS, babyEvent } from './event-rules'
 import { babyAgeDays } from './growth-rules'
 
-const STATUS =
-  '查看你们宝宝的成长阶段、当前需求（饱食/精力/安抚/清洁/陪玩）、心情健康和最近发生的事。只能查你自己共同养育的宝宝。'
-
 const detailOf = ({ note, action, needs }: BabyEvent['payload']): string =>
   textOf(note) || textOf(action) || listOf(needs).join('、')
+
+const STATUS =
+  '查看你们宝宝的成长阶段、当前需求（饱食/精力/安抚/清洁/陪玩）、心情健康和最近发生的事。只能查你自己共同养育的宝宝。'
+const NO_BABY = '你现在不是任何宝宝的共同养育者，看不到宝宝数据'
 
 /** How the role that raises the baby with the user sees it and cares for it. */
 export const createBabyTools = (rt: Runtime): LocalTool[] => {
@@ -27,13 +28,12 @@ export const createBabyTools = (rt: Runtime): LocalTool[] => {
       title: '看看宝宝',
       description: STATUS,
       // Nothing else tells the role who 糯糯 is when the user asks after the child.
-      textsFor({ roleId }) {
-        const baby = rt.records.db().babySystem.babies.find((one) => one.coParentCharacterId === roleId)
-        return { description: `${baby ? `你们的宝宝叫「${baby.name}」。` : ''}${STATUS}` }
-      },
+      textsFor: ({ roleId }) => ({
+        description: `你们的宝宝叫「${rt.nursery.babyOf(roleId, NO_BABY).name}」。${STATUS}`,
+      }),
       inputSchema: NO_INPUT,
       async run(_input, { roleId }) {
-        const { id } = rt.nursery.babyOf(roleId, '你现在不是任何宝宝的共同养育者，看不到宝宝数据')
+        const { id } = rt.nursery.babyOf(roleId, NO_BABY)
         const baby = await rt.nursery.visit(id)
         const { name, stage, needs, wellbeing, attachment } = baby
         return {

@@ -189,6 +189,11 @@ test('the tools are for the other parent alone, and only real moments enter the 
   const { rt, use, care, logged, baby, phone } = await startWithBaby({ timeZone: 'Asia/Shanghai' })
   const { activeProfileId: stranger } = await phone.finish(rt.roles.createProfile())
   await expect(use('get_baby_status', {}, stranger)).rejects.toThrow('not offered')
+  const context = { roleId: baby.coParentCharacterId, conversationId: '' }
+  const asking = [{ role: 'user' as const, content: '糯糯睡了吗' }]
+  expect(await phone.finish(rt.toolList.toolNamesForTurn(asking, context))).toContain('get_baby_status')
+  const told = rt.toolList.listLocalTools(context).find(({ name }) => name === 'get_baby_status')
+  expect(told?.description).toContain('你们的宝宝叫「糯糯」')
   await care('hug')
   const status = await use('get_baby_status')
   expect(status.baby).toMatchObject({ name: '糯糯', stage: 'newborn', ageDays: 0 })

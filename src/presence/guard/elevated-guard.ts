@@ -103,15 +103,10 @@ export const createElevatedGuard = (rt: Runtime): ElevatedGuard => {
     const seen = rivalChat ? rt.conversations.conversationMessages(rivalChat.id) : []
     const system = elevatedGuardPrompt(guard.character, userName, event, rivalSnippet(seen, userName, rivalName))
     const sessionKey = `elevated-guard-${roleId}-${rt.phone.clock.now()}`
-    const answer = await rt.models.askAsCharacter(
-      guard,
-      system,
-      `现在是${weekdayStamp(rt.phone.clock.now())}。${GUARD_QUESTION}`,
-      sessionKey,
-      {
-        participantIds: [rivalCharacterId],
-      },
-    )
+    const question = `现在是${weekdayStamp(rt.phone.clock.now())}。${GUARD_QUESTION}`
+    const answer = await rt.models.askAsCharacter(guard, system, question, sessionKey, {
+      participantIds: [rivalCharacterId],
+    })
 
     const content = cutText(spokenText(answer.text), 300)
     const writer = guardSettings().characterId === roleId && rt.roles.findRole(roleId)

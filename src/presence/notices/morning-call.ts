@@ -46,7 +46,8 @@ export const createMorningCall = (rt: Runtime): MorningCall => {
   const cancel = (id: number) => plugins.LocalNotifications.cancel({ notifications: [{ id }] }).catch(() => {})
   const mayNotify = async () => {
     const { display } = await rt.notifications.requestNotificationPermission()
-    return display === 'granted' || (platform === 'android' && display !== 'denied')
+    // Where Android does not say, the call may well ring.
+    return display === 'granted' || (platform === 'android' && display === 'unknown')
   }
 
   const caller = () => {

@@ -108,6 +108,10 @@ test('a morning call that the phone refuses is stored as off', async () => {
   }
 
   const { rt, phone } = await startWithRoles({ platform: 'android' })
+  phone.native.fail({ plugin: 'LocalNotifications', method: 'requestPermissions', how: 'reject' })
+  expect(await phone.finish(rt.morningCall.setMorningCall({ enabled: true })), 'it does not say').toMatchObject({
+    ok: true,
+  })
   phone.native.fail({ plugin: 'VemoNotify', method: 'setMorningCall', how: 'reject' })
   await expect(phone.finish(rt.morningCall.setMorningCall({ enabled: true }))).rejects.toThrow()
   expect(rt.records.settings().morningCall.enabled).toBe(false)

@@ -41,12 +41,12 @@ const BRIEFS: Record<PossessMode, string> = {
     '用户开启了「吃醋」：当 TA 长时间玩别的 App 时，你会把那个 App 锁掉并推送一条手机通知。请完全按你的人设和说话习惯，写 5 条吃醋的通知短句。',
 }
 
-/** The lines outlast a change of role: whoever is active says them, and that may be a minor. */
+/** The lines outlast the day, and a change of role: whoever is active says them, and that may be a minor. */
 export const POSSESS_LINES_RULE =
-  '【通知文案】这些短句会显示在锁屏上，以后也可能由别的角色说出：不要写任何与性有关的内容，也不要有身体上的挑逗。'
+  '【通知文案】这些短句会显示在锁屏上，以后也可能由别的角色说出：不要写任何与性有关的内容，也不要有身体上的挑逗。它们会反复用上好几个星期，白天夜里都可能弹出：不要提今天或最近的事，也不要提时间和日子。'
 
 export const possessLinesRequest = (mode: PossessMode): string =>
-  `${BRIEFS[mode]}\n这些短句会反复用上好几个星期，白天夜里都可能弹出，所以不要提今天或最近的事，也不要提时间和日子。\n要求：每条不超过 20 个字；只输出一个 JSON 字符串数组（形如 ["…","…"]），不要任何其他内容；不要调用工具。`
+  `${BRIEFS[mode]}\n要求：每条不超过 20 个字；只输出一个 JSON 字符串数组（形如 ["…","…"]），不要任何其他内容；不要调用工具。`
 
 /** At most five lines of at most 40 characters. */
 export const readPossessLines = (reply: string): string[] => {

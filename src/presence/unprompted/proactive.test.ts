@@ -113,6 +113,16 @@ test('money that the role sends stands on its message, or goes back when no mess
   expect([balance(), rt.records.db().messages.at(-1)?.transfer?.amount]).toEqual([70, 30])
 })
 
+test('an unasked message knows what was done for it, should it be written anew', async () => {
+  const { rt, phone, model } = await startWithRoles({ platform: 'android' })
+  model.answers.push({ toolCalls: [{ name: 'update_signature', arguments: { signature: '在想你' } }] }, { text: '看' })
+  await phone.finish(rt.proactive.proactiveReply(request))
+  expect(rt.records.db().messages.at(-1)).toMatchObject({
+    content: '看',
+    toolsRan: expect.stringMatching(/^update_signature /),
+  })
+})
+
 test("on the iPhone's own call screen the words come at once, and hanging up leaves nothing", async () => {
   const { rt, phone, model, holdAnswer, storedLines } = await startWithRoles({ platform: 'ios' })
   const call = { ...request, voiceCall: true, nativeSystemCall: true }

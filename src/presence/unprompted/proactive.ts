@@ -1,6 +1,7 @@
 import { historyWindow } from '#src/agent/history/history-window-rules'
 import { endIfHungUp } from '#src/agent/model/model-error-rules'
 import { spokenText } from '#src/agent/model/silence-rules'
+import { lastingDeeds, withDeeds } from '#src/agent/turn/unanswered-rules'
 import type { CallMessage, ChatStreamCallbacks, ToolContext, ToolExecution } from '#src/agent/types'
 import { localToday } from '#src/runtime/basics/date-rules'
 import { shortText, textOf } from '#src/runtime/basics/value-rules'
@@ -9,7 +10,7 @@ import type { Runtime } from '#src/runtime/runtime'
 import type { RoleProfile } from '#src/runtime/types'
 import type { ProactiveResult } from '../types'
 import { instructedOccasion, OUT_OF_THE_BLUE, RUNTIME_OCCASION } from './occasion-rules'
-import { shortPersonaPrompt, voiceCallReminder } from './proactive-rules'
+import { shortPersonaPrompt, VOICE_CALL_REMINDER } from './proactive-rules'
 
 export interface ProactiveRequest {
   /** What has happened, told to the role. */
@@ -107,7 +108,7 @@ export const createProactive = (rt: Runtime): Proactive => {
       }
       const told = { toolNames, ownChat, ofChild: context.ofChild, memoryTokens }
       const prompt = rt.prompts.buildChatPrompt(roleId, localToday(rt.phone.clock.now()), told)
-      return spoken ? prompt + voiceCallReminder(platform) : prompt
+      return spoken ? prompt + VOICE_CALL_REMINDER : prompt
     }
 
     const reply = await rt.turns.askWithRoom({
@@ -153,7 +154,8 @@ export const createProactive = (rt: Runtime): Proactive => {
       // Whoever brings a signal, as a call does, ends the reply by that.
       const { parts } = await (callbacks.signal ? write(callbacks.signal) : untilUserWrites(conversationId, write))
       requirePlace(place)
-      const { content: written, ...fields } = parts
+      const { content: written, ...carried } = parts
+      const fields = { ...carried, ...withDeeds(...lastingDeeds(toolExecutions)) }
       const content = spokenText(written) || fields.transfer ? written : ''
       if (content) {
         await rt.unprompted.deliver([{ ...place, content, fields, ...(comesWithWords && { occasion }) }])

@@ -131,7 +131,8 @@ export const createPeriodTool = (rt: Runtime): LocalTool => ({
     ['action'],
   ),
   offered: () => rt.records.settings().periodTracker.shareWithAi,
-  inTurn: /生理期|月经|例假|姨妈|经期/,
+  inTurn:
+    /生理|月经|例假|姨妈|经期|月事|痛经|排卵|安全期|那个[来走结]|来.{0,2}那个|来事|亲戚来|这个?月.{0,4}来|period/i,
   async run(input) {
     // Sharing may have ended since the turn began, and even a refusal below tells of the log.
     if (!rt.records.settings().periodTracker.shareWithAi) throw new Error('用户没有分享生理期记录')

@@ -1,4 +1,4 @@
-import type { ChatMessage } from '#src/agent/types'
+import type { CallMessage, ChatMessage } from '#src/agent/types'
 import { nonNegative, numberOf, shortText } from '#src/runtime/basics/value-rules'
 import type { WalletTransaction, WalletTransfer } from '../types'
 
@@ -38,16 +38,25 @@ export const transferPromptText = (transfer: WalletTransfer, userName: string): 
   )}${note && `，备注：${note}`}。${statusText[transfer.status]}。`
 }
 
-/** What has become of it, as the role is told. A wallet's row turns the direction into "in" or "out". */
-export const transferStateText = ({
-  direction,
-  amount,
-  note,
-  status,
-}: Pick<WalletTransaction, 'direction' | 'amount' | 'note' | 'status'>): string => {
-  const [who, other] = direction === 'out' ? ['你转给 TA', 'TA '] : ['TA 转给你', '你']
-  const state = { pending: `${other}还没有处理`, returned: `${other}退回了`, received: `${other}收下了` }
-  return `${who} ${yuanText(transferAmount(amount))}${note ? `，备注：${note}` : ''}，${state[status]}`
+const sumText = ({ amount, note }: Pick<WalletTransfer, 'amount' | 'note'>): string =>
+  `${yuanText(amount)}${note && `，备注：${note}`}`
+
+/** What a message says of its money. The words of the user's transfer are those of the moment when it was sent. */
+export const wordsWithTransfer = (
+  { role, content = '', transfer }: CallMessage,
+  whileOpen = statusText.pending,
+): string => {
+  if (!transfer) return content
+  const state = transfer.status === 'pending' ? whileOpen : statusText[transfer.status]
+  if (role === 'user') return content.replace(statusText.pending, state)
+  return `${content}\n[转账给用户 ${sumText(transfer)}。${state}。]`
+}
+
+/** A row of a role's wallet, as the role is told. */
+export const transactionText = (row: WalletTransaction): string => {
+  const [sent, receiver] = row.direction === 'out' ? ['你转给 TA', 'TA '] : ['TA 转给你', '你']
+  const state = { pending: '还没有处理', returned: '退回了', received: '收下了' }[row.status]
+  return `${sent} ${sumText(row)}，${receiver}${state}`
 }
 
 /** The message's transfer; old ones took their id and role from the message. */

@@ -4,7 +4,8 @@ import type { Runtime } from '#src/runtime/runtime'
 import { balanceOf, yuanText } from './wallet-rules'
 
 /** Without the tools a role only says that it has sent something. */
-const MONEY_WORDS = /支付宝|余额|转账|红包|零花钱|转给?我|v\s*我|[给转打发借][我你]?(?:一?点|些)?钱/i
+const MONEY_WORDS =
+  /支付宝|余额|转账|红包|零花钱|转.?[我你\d二两三五百千]|欠我|付一?下|你请|v\s*我|[给转借打发付欠][我你]?(?:一?点|些|的)?.?(?:钱|块|[百千])|[给借发]我.?\d|[还收退][我你]?钱|没钱|钱[包不呢还退]|你.{0,8}钱|520|报销|请客|[不快]收|收一?下|收了[吧吗没]|退[回给]/i
 
 const amountOf = (description: string, more: object) => ({ type: 'number', description, ...more })
 

@@ -54,11 +54,12 @@ const LIFE_PLACE_KEYWORDS: [word: string, placeId: string][] = [
   ['奶茶', 'tea'],
 ]
 
+/** `had` are the titles that the day has already: they give way, or somebody goes to the cinema four times. */
 const pickActivity = (
   entry: TimelineEntry,
   timeline: WorldTimeline,
   role: RoleProfile,
-  done: Set<string>,
+  had: ReadonlySet<string>,
 ): Activity => {
   const seed = textHash(`${role.id}:${timeline.localDate}:${entry.startAt}`)
   if (entry.activityType === 'meal') {
@@ -69,10 +70,11 @@ const pickActivity = (
   const interests = role.character.worldProfile.interests.join(',')
   const preferred = CITY_ACTIVITIES.filter(([, , , words]) => words?.test(interests))
   const choice = preferred.length && seed % 3 ? preferred : CITY_ACTIVITIES
+  const isNew = ([, title]: Activity) => !had.has(title)
   const picked = choice[seed % choice.length]!
-  // Nobody goes to the cinema four times a day.
-  const rest = CITY_ACTIVITIES.filter(([, title]) => !done.has(title))
-  return done.has(picked[1]) && rest.length ? rest[seed % rest.length]! : picked
+  if (isNew(picked)) return picked
+  const rest = (choice.some(isNew) ? choice : CITY_ACTIVITIES).filter(isNew)
+  return rest[seed % rest.length] ?? picked
 }
 
 /** Gives the free hours ahead a place in the town: as the role planned them, else by its interests. */
@@ -87,13 +89,16 @@ export const planCityLife = (
   const places = cityPlacesFor(state, roles, role.id)
   const openPlace = (placeId: string) => places.find(({ id, locked }) => id === placeId && !locked)
 
-  const done = new Set(timeline.entries.filter(({ cityLifeVersion }) => cityLifeVersion).map(({ title }) => title))
+  const had = new Set(timeline.entries.filter(({ cityLifeVersion }) => cityLifeVersion).map(({ title }) => title))
   const placed = (entry: TimelineEntry): TimelineEntry => {
-    if (entry.startAt < now || !isFreeLifeEntry(entry)) return entry
-    const plan = state.lifePlans.find(
-      ({ actorId, startAt, endAt, placeId }) =>
-        actorId === role.id && startAt <= entry.startAt && endAt >= entry.endAt && openPlace(placeId),
-    )
+    if (!isFreeLifeEntry(entry)) return entry
+    const isAhead = entry.startAt >= now
+    const plan =
+      isAhead &&
+      state.lifePlans.find(
+        ({ actorId, startAt, endAt, placeId }) =>
+          actorId === role.id && startAt <= entry.startAt && endAt >= entry.endAt && openPlace(placeId),
+      )
     if (plan) {
       const planned = {
         title: plan.title,
@@ -105,8 +110,10 @@ export const planCityLife = (
       return isDone ? entry : { ...entry, ...planned, cityLifeVersion: 1 }
     }
     if (entry.cityLifeVersion) return entry
-    const [placeId, title, description] = pickActivity(entry, timeline, role, done)
-    done.add(title)
+    const [placeId, title, description] = pickActivity(entry, timeline, role, had)
+    // Hours that have passed count, though they stay: the rest of the day must not depend on when it is planned.
+    had.add(title)
+    if (!isAhead) return entry
     return { ...entry, title, description, location: openPlace(placeId)!.name, cityLifeVersion: 1 }
   }
 

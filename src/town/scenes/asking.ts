@@ -5,6 +5,7 @@ import { MINUTE_MS } from '#src/runtime/basics/date-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { placeNameIn } from '../places/place-rules'
 import type { CityPersonId, CitySnapshot, CityState } from '../types'
+import { toldSpeaker } from './scene-rules'
 
 /** How scenes change the town. */
 export interface SceneTown {
@@ -30,6 +31,7 @@ export interface Asking {
   /** Scenes are on, and the user has the app in front: only then is a model asked. */
   isActive(): boolean
   isAble(roleId: string): boolean
+  /** As roles read it. */
   nameOf(person: CityPersonId): string
   placeName(placeId: string): string
   /** What the role says; empty when it says nothing. */
@@ -46,6 +48,11 @@ const PARTNER = '你是用户明确设置的正宫，可以按性格吃醋、关
 export const createAsking = (rt: Runtime): Asking => {
   let current: { controller: AbortController; isWanted(): boolean } | undefined
 
+  const nameOf = (person: CityPersonId) =>
+    person === 'user'
+      ? toldSpeaker({ speaker: person, name: rt.roles.userDisplayName() })
+      : rt.roles.findRole(person)?.character.name.trim() || 'TA'
+
   const isAble = (roleId: string) => {
     const asleep = rt.roles.isRoleDormant(roleId) && !(rt.phone.platform === 'android' && rt.town.state().allowDormant)
     return Boolean(rt.roles.findRole(roleId)?.provider.apiKey) && !asleep
@@ -57,8 +64,7 @@ export const createAsking = (rt: Runtime): Asking => {
       return enabled && socialEnabled && !rt.phone.page.hidden()
     },
     isAble,
-    nameOf: (person) =>
-      person === 'user' ? rt.roles.userDisplayName() : rt.roles.findRole(person)?.character.name.trim() || 'TA',
+    nameOf,
     placeName: (placeId) => placeNameIn(rt.town.placesFor(), placeId),
 
     async ask({ roleId, label, text, sessionKey, company, isWanted }) {
@@ -71,13 +77,14 @@ export const createAsking = (rt: Runtime): Asking => {
         `【小城${label}】`,
         rt.lifePersona(role),
         '只扮演你自己，不代替其他人或用户发言，不创造用户的位置、行动或共同往事。现场资料是虚拟小城。',
-        `名单和发言里的「${rt.roles.userDisplayName()}」就是用户，平时和你聊天的那个人，不是你自己。现在是${weekdayStamp(rt.phone.clock.now())}。`,
+        `「${nameOf('user')}」（发言里 speaker 是 user）就是平时和你聊天的人，不是你自己。`,
         rt.town.isPartner(roleId) ? PARTNER : '',
       ].join('\n')
       const mine = { controller: new AbortController(), isWanted }
       current = mine
       try {
-        const reply = await rt.models.askAsCharacter(role, system, text, sessionKey, {
+        const cue = `现在是${weekdayStamp(rt.phone.clock.now())}。${text}`
+        const reply = await rt.models.askAsCharacter(role, system, cue, sessionKey, {
           signal: mine.controller.signal,
           timeLimitMs: ANSWER_LIMIT_MS,
           participantIds: others,

@@ -1,17 +1,17 @@
 import { shortText } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { cleanReply } from '#src/social/groups/member-rules'
-import type { CityScene } from '../types'
+import type { CityInvitation, CityScene } from '../types'
 import type { Asking, SceneTown } from './asking'
 import { addSceneMessage, changeScene, findScene, isRoundDue, sceneHeardLines, speakersOf } from './scene-rules'
 
 const REPLY_LENGTH = 600
 
-const questionText = ({ nameOf, placeName }: Asking, scene: CityScene, roleId: string, agreed = ''): string =>
+const questionText = ({ nameOf, placeName }: Asking, scene: CityScene, roleId: string): string =>
   [
     `你此刻在${placeName(scene.placeId)}。实际在场：${scene.members.map(nameOf).join('、')}。${
       scene.newcomers.includes(roleId) ? '你刚加入这次相遇，只能知道从你加入后听到的内容。' : ''
-    }${agreed && `你和用户约好了在这里见面：「${agreed}」。`}`,
+    }`,
     `你实际听到的现场发言：${JSON.stringify(sceneHeardLines(scene, roleId))}`,
     '自然地说一两句话，可以向在场的人打招呼、回应或按人设表达情绪。不要声称读到入场前的对话。只输出你自己的话，最多300字；不想开口只回复 PASS。不要输出JSON、名字前缀或旁白。',
   ].join('\n')
@@ -39,21 +39,23 @@ export const createSceneRounds = (rt: Runtime, town: SceneTown, asking: Asking) 
       await change(({ silent = [] }) => ({ silent: [...silent, lineId], ...told }))
     }
 
-    /** What the two have come for. */
-    const agreedWith = (roleId: string, { placeId, members }: CityScene) =>
-      members.includes('user')
-        ? rt.town
-            .state()
-            .invitations.find(
-              (one) => one.actorId === roleId && one.placeId === placeId && one.status === 'arrived' && !one.kind,
-            )?.note
-        : ''
+    /** What the role has come for, when it is here on a date. */
+    const dateText = (roleId: string, { placeId }: CityScene): string => {
+      const isKept = ({ status, kind, endsAt = 0 }: CityInvitation) =>
+        status === 'arrived' && !kind && endsAt > rt.phone.clock.now()
+      const date = rt.town
+        .state()
+        .invitations.find((one) => one.actorId === roleId && one.placeId === placeId && isKept(one))
+      if (!date) return ''
+      const words = date.note && `，${date.sender === 'user' ? '用户' : '你'}邀请时说：「${date.note}」`
+      return `你和用户约好了在${asking.placeName(placeId)}见面${words}。`
+    }
 
     const speak = async (scene: CityScene, roleId: string, lineId: string) => {
       const text = await asking.ask({
         roleId,
         label: '现场对话',
-        text: questionText(asking, scene, roleId, agreedWith(roleId, scene)),
+        text: dateText(roleId, scene) + questionText(asking, scene, roleId),
         sessionKey: `${sceneId}:${round}:${roleId}`,
         company: scene.members,
         isWanted,

@@ -2,7 +2,7 @@ import { roomForNews } from '#src/relations/memory/memory-rules'
 import type { MemoryEntry } from '#src/relations/types'
 import { cutText, oneLine } from '#src/runtime/basics/text-rules'
 import type { CityScene, CityState, SceneMessage } from '../types'
-import { changeScene, findScene } from './scene-rules'
+import { changeScene, findScene, toldSpeaker } from './scene-rules'
 
 const CHUNK_LENGTH = 430
 
@@ -99,7 +99,7 @@ export const rememberScenes = (
     for (const listener of new Set(fresh.flatMap(({ audience }) => audience))) {
       const heard = ({ audience }: SceneMessage) => audience.includes(listener)
       // One line each: further ones would read as if somebody else had said them.
-      const lines = fresh.filter(heard).map(({ name, content }) => `${name}：${oneLine(content)}`)
+      const lines = fresh.filter(heard).map((message) => `${toldSpeaker(message)}：${oneLine(message.content)}`)
       if (listener !== 'user') hear(scene, listener, lines.join('\n'))
     }
   }

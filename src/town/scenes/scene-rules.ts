@@ -1,4 +1,5 @@
 import { shortText } from '#src/runtime/basics/value-rules'
+import { toldUserName } from '#src/runtime/role/user-name-rules'
 import { livePositions } from '../state-rules'
 import type { CityPersonId, CityPosition, CityScene, CityState, SceneMessage } from '../types'
 
@@ -139,12 +140,16 @@ export const addSceneMessage = (
   }))
 }
 
+/** The speaker's name for a role, which would take "你" for itself. */
+export const toldSpeaker = ({ speaker, name }: Pick<SceneMessage, 'speaker' | 'name'>): string =>
+  speaker === 'user' ? toldUserName(name) || '用户' : name
+
 /** What the role has heard of the scene, its own words included. */
 export const sceneHeardLines = ({ messages }: CityScene, roleId: string) =>
   messages
     .filter(({ audience }) => audience.includes(roleId))
     .slice(-HEARD_LINES)
-    .map(({ speaker, name, content }) => ({ speaker, name, content }))
+    .map((message) => ({ speaker: message.speaker, name: toldSpeaker(message), content: message.content }))
 
 /** Who speaks in the round that is due: at most three, and another one begins each time. */
 export const speakersOf = (scene: CityScene, isAble: (roleId: string) => boolean): string[] => {

@@ -132,7 +132,7 @@ export const createSceneRunner = (rt: Runtime, town: SceneTown): SceneRunner => 
         heedOwnWords(rt, text)
         return thenKick(
           town.change((state) => {
-            const line = { id: rt.newId(), speaker: 'user', name: asking.nameOf('user'), content: text }
+            const line = { id: rt.newId(), speaker: 'user', name: rt.roles.userDisplayName(), content: text }
             return addSceneMessage(state, sceneId, line, now())
           }),
         )

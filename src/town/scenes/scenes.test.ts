@@ -2,10 +2,10 @@ import { expect, test } from 'vitest'
 import { type RolesOptions, startWithRoles } from '#dev/phone/apps/test-roles'
 import { createRuntime } from '#src/app/create-runtime'
 import type { MemoryEntry } from '#src/relations/types'
-import { MINUTE_MS } from '#src/runtime/basics/date-rules'
+import { HOUR_MS, MINUTE_MS } from '#src/runtime/basics/date-rules'
 import { recordVisit } from '../places/visit-rules'
 import { withoutPosition } from '../state-rules'
-import type { CityVisibility } from '../types'
+import type { CityInvitation, CityVisibility } from '../types'
 import { chunkSceneLines, rememberScenes } from './scene-memory-rules'
 
 const start = async (options: RolesOptions = {}) => {
@@ -63,6 +63,27 @@ test('who is at one place at the same time meets, talks in rounds, and remembers
   expect(scene()).toMatchObject({ status: 'closed', members: [] })
   await expect(phone.finish(town.citySceneSend(scene().id, '再见'))).rejects.toThrow('现场已经变化，你已不在这里')
   await expect(phone.finish(town.citySceneContinue(scene().id))).rejects.toThrow('这场相遇已结束')
+})
+
+test('on a date a role knows whom it meets, what for, and what time it is', async () => {
+  const { rt, phone, model, town, arrive, run } = await start({ settings: { userProfile: { name: '' } } })
+  const now = phone.clock.now()
+  const date = (id: string, endsAt: number, note: string): CityInvitation => ({
+    ...{ id, key: id, actorId: 'lin', sender: 'user', placeId: 'cafe', note, status: 'arrived', endsAt },
+    ...{ createdAt: now, expiresAt: now },
+  })
+  const invitations = [date('old', now, '看书'), date('new', now + HOUR_MS, '躲雨')]
+  await phone.finish(town.mutate((state) => ({ ...state, invitations })))
+  await arrive(['lin', 'user'])
+  await phone.finish(town.citySceneSend(rt.town.state().scenes[0]!.id, '等很久了吗'))
+  await run()
+  const { system, message } = model.asked.pop()!
+  expect(system).toContain('「用户」（发言里 speaker 是 user）就是平时和你聊天的人')
+  expect(message).toMatch(
+    /^现在是\[3月3日 周二 12:0\d\]。你和用户约好了在咖啡厅见面，用户邀请时说：「躲雨」。你此刻在咖啡厅。实际在场：林、用户。/,
+  )
+  expect(message).toContain('{"speaker":"user","name":"用户","content":"等很久了吗"}')
+  expect(rt.memories.linesOf('lin')[0]?.content).toContain('用户：等很久了吗')
 })
 
 test('another role begins each round, and three speak at most', async () => {

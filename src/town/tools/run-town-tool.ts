@@ -9,11 +9,16 @@ import { addCustomPlace, findCityPlace } from '../places/place-rules'
 import { addCityMemory, recordVisit } from '../places/visit-rules'
 import { characterCityView, datesOf } from '../state-rules'
 import type { TownChanges } from '../town-changes'
-import type { CityCard, LifeEntryView, LifePlan } from '../types'
+import type { CityCard, CityInvitation, LifePlan } from '../types'
 
 const MOST_LIFE_PLANS = 200
 
-const withTimes = (life: LifeEntryView[]) => life.map((entry) => ({ time: displaySpan(entry), ...entry }))
+/** Models misread milliseconds, and would promise to come at once. */
+const withTime = <Row extends object>(rows: readonly Row[], timeOf: (row: Row) => string) =>
+  rows.map((row) => ({ time: timeOf(row), ...row }))
+
+const travelText = ({ departAt, arriveAt }: CityInvitation): string =>
+  departAt && arriveAt ? `${displayTime(departAt)} 动身，${displayTime(arriveAt)} 到` : ''
 
 interface Call {
   rt: Runtime
@@ -95,12 +100,9 @@ const invite: Tool = async ({ rt, changes, input, roleId, conversationId, now, t
 const answerInvitation: Tool = async ({ rt, changes, input, roleId }) => {
   const id = textOf(input.invitationId)
   await changes.respond({ id, responder: roleId, accept: input.accept === true })
-  const invitation = rt.town.state().invitations.find((one) => one.id === id)
-  const { departAt, arriveAt } = invitation ?? {}
-  // Models misread milliseconds, and would promise to come at once.
-  const message =
-    departAt && arriveAt && `你 ${displayTime(departAt)} 动身，${displayTime(arriveAt)} 到；照这个时间告诉用户`
-  return { ok: true, invitation, ...(message && { message }) }
+  const invitation = rt.town.state().invitations.find((one) => one.id === id)!
+  const travel = travelText(invitation)
+  return { ok: true, invitation, ...(travel && { message: `你 ${travel}；照这个时间告诉用户` }) }
 }
 
 const sharePlace: Tool = async ({ rt, changes, input, roleId, conversationId, turn, card }) => {
@@ -143,15 +145,19 @@ const planLife: Tool = async ({ rt, changes, input, roleId, now }) => {
       },
     },
   )
-  return { ok: true, life: withTimes(lifeEntriesFor(rt.records.db(), roleId, now)) }
+  return { ok: true, life: withTime(lifeEntriesFor(rt.records.db(), roleId, now), displaySpan) }
 }
 
 const readMap: Tool = async ({ rt, changes, roleId, now }) => {
   await changes.refresh()
   const town = rt.town.state()
+  const view = characterCityView(town, roleId, now)
   return {
-    ...characterCityView(town, roleId, now),
-    life: withTimes(lifeEntriesFor(rt.records.db(), roleId, now, datesOf(town, roleId, now))),
+    ...view,
+    invitations: withTime(view.invitations, (one) => travelText(one) || `${displayTime(one.createdAt)} 发出`),
+    visits: withTime(view.visits, ({ at }) => displayTime(at)),
+    memories: withTime(view.memories, ({ createdAt }) => displayTime(createdAt)),
+    life: withTime(lifeEntriesFor(rt.records.db(), roleId, now, datesOf(town, roleId, now)), displaySpan),
     places: rt.town.placesFor(roleId, town).map(({ id, name, locked = false }) => ({ id, name, locked })),
   }
 }

@@ -34,7 +34,7 @@ export const createTownTools = (rt: Runtime): LocalTool[] => {
       name: 'invite_to_city',
       title: '邀请去小城',
       description:
-        '向用户发送地点邀请卡。用户可接受或婉拒；接受后你一有空就动身，不能约在晚些时候：想约以后的时间，到时再邀请；用户仍需自己打卡，不代表双方已在场。',
+        '向用户发送地点邀请卡。用户可接受或婉拒；接受后根据你的工作睡眠和路程安排赴约，用户仍需自己打卡，不代表双方已在场。接受后你一有空就动身，不能预约：想约晚些时候，到时再邀请。',
       inputSchema: inputSchema({ placeId: text('已开放地点ID'), note: text('你想一起做什么，按角色性格发出邀请') }, [
         'placeId',
         'note',
@@ -44,7 +44,7 @@ export const createTownTools = (rt: Runtime): LocalTool[] => {
       name: 'respond_city_invite',
       title: '回应地点邀请',
       description:
-        '自主决定是否接受用户发给你的待处理邀请；不要无条件接受，结合自己的心情和安排。不能回应其他角色的邀请。',
+        '自主决定是否接受用户发给你的待处理邀请；不要无条件接受，结合自己的心情和安排。不能回应其他角色的邀请。接受后你一有空就动身，不能预约：用户约的是晚些时候，就先口头说好，到时再接受；邀请一天后过期，更晚的到那天重新邀请。',
       inputSchema: inputSchema({ invitationId: text('read_city_map返回的邀请ID'), accept: { type: 'boolean' } }, [
         'invitationId',
         'accept',

@@ -66,16 +66,23 @@ export const unstreamedTail = (streamed: string, reply: string): string =>
 const CLOSING: Record<string, string> = { '（': '）', '(': ')' }
 
 /** Drops what stands in parentheses, also when they open in one chunk and close in another. */
-export const createParenStripper = (): ((chunk: string) => string) => {
+export const createParenStripper = () => {
   const expected: string[] = []
+  let held = ''
   const isSpoken = (sign: string): boolean => {
     const closing = CLOSING[sign]
     if (closing) expected.push(closing)
     if (!expected.length) return true
+    held += sign
     if (sign === expected[expected.length - 1]) expected.pop()
+    if (!expected.length) held = ''
     return false
   }
-  return (chunk) => chunk.split('').filter(isSpoken).join('')
+  return {
+    pass: (chunk: string): string => chunk.split('').filter(isSpoken).join(''),
+    /** Behind a parenthesis that never closed, as in ":(", the role has gone on speaking. */
+    rest: () => held,
+  }
 }
 
 /** Long enough for any marker, which may come in two chunks. */

@@ -25,6 +25,9 @@ const REMOVED = [
   new RegExp(`背景${within(4)}(?:去掉|不要了|删掉|移除)`),
 ]
 
+/** 背景太花了, 换个背景. A photo that goes with the background asks for no other one. */
+const CHANGED = new RegExp(`背景${within(3)}(?:换|改|撤|太|素|纯|默认)|换[个掉张]?新?背景`)
+
 const CODE = '([a-z])\\s*(\\d+)'
 const NAMED = [
   new RegExp(`背景${within(10)}${CODE}`, 'i'),
@@ -46,4 +49,18 @@ export const backgroundFromText = (instruction: string, codes: readonly string[]
   if (REMOVED.some((pattern) => pattern.test(wish))) return DEFAULT_BG
   const named = NAMED.map((pattern) => pattern.exec(wish)?.slice(1).join('').toUpperCase())
   return named.find((code) => code && codes.includes(code)) ?? null
+}
+
+/** What becomes of the background after a design that names a picture, the theme's own background or nothing. */
+export const backgroundWish = (
+  instruction: string,
+  codes: readonly string[],
+  designed: string | null,
+): string | null => {
+  if (backgroundMention(instruction) === 'forbidden') return null
+  const asked = backgroundFromText(instruction, codes)
+  if (designed !== DEFAULT_BG) return designed ?? asked
+  // Models also write null for what they leave out, and for a picture that they do not find.
+  const wish = wishIn(instruction)
+  return asked ?? (CHANGED.test(wish) && !NAMED.some((pattern) => pattern.test(wish)) ? DEFAULT_BG : null)
 }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { checkLayout, defaultLayout } from '../layout-rules'
 import type { EarWidget } from '../types'
 import { WIDGET_KINDS } from '../widget-rules'
-import { backgroundFromText, backgroundMention } from './background-wish-rules'
+import { backgroundFromText, backgroundMention, backgroundWish } from './background-wish-rules'
 import { colorName } from './color-name-rules'
 import { checkDesignAnswer, type DesignResources, layoutSignature, parseDesignAnswer } from './design-rules'
 import { describeHome } from './home-description-rules'
@@ -161,6 +161,20 @@ test.each([
 ])('%s', (instruction, mention, wish) => {
   expect(backgroundMention(instruction)).toBe(mention)
   expect(backgroundFromText(instruction, ['G3'])).toBe(wish)
+})
+
+test.each([
+  ['日历放大一点', null],
+  ['放一张和背景搭的照片', null],
+  ['保留背景，加个日记', null],
+  ['照片换大一点，背景别动', null],
+  ['背景换成 G9', null],
+  ['背景换成 G3', 'G3'],
+  ['背景太花了，清爽一点', 'DEFAULT'],
+  ['换个背景', 'DEFAULT'],
+  ['去掉背景', 'DEFAULT'],
+])('%s, and a design without a background: %s', (instruction, wish) => {
+  expect(backgroundWish(instruction, ['G3'], 'DEFAULT')).toBe(wish)
 })
 
 test.each([

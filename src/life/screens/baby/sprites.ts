@@ -9,7 +9,7 @@ export const NURSERY_OUTFITS: Record<NurseryState['outfit'], string> = {
   stars: '星星睡衣',
 }
 
-/** Awake, hugging, asleep: the columns of the outfits' picture. */
+/** Awake, hugging, asleep: the first columns of the outfits' picture. */
 export type Pose = 0 | 1 | 2
 
 interface Cell {
@@ -20,11 +20,15 @@ interface Cell {
 
 const rowOf = (outfit: NurseryState['outfit']): number => Object.keys(NURSERY_OUTFITS).indexOf(outfit)
 
-/** The newborn lies in its basket all day; who can walk stands up, but for a nap. */
+/** Column 3 of the outfits' picture has the newborn awake in its basket, column 4 hugged. */
+const IN_BASKET = 3
+
+/** The newborn does not sit up yet; who can walk stands up, but for a nap. */
 export const babyCell = ({ stage, outfit }: Pick<NurseryState, 'stage' | 'outfit'>, pose: Pose): Cell => {
   const stands = stage === 'toddler' || stage === 'child'
   if (stands && pose !== 2) return { sheet: 'of-grown', column: rowOf(outfit), row: stage === 'toddler' ? 0 : 1 }
-  return { sheet: '', column: stage === 'newborn' ? 2 : pose, row: rowOf(outfit) }
+  const liesAwake = stage === 'newborn' && pose !== 2
+  return { sheet: '', column: liesAwake ? IN_BASKET + pose : pose, row: rowOf(outfit) }
 }
 
 export const cellStyle = ({ column, row }: Pick<Cell, 'column' | 'row'>): string => `--column: ${column}; --row: ${row}`

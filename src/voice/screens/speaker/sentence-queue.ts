@@ -19,7 +19,7 @@ export interface SentenceSpeaker {
 
 /** Cuts a streamed reply into sentences and has them spoken one after another. */
 export const createSentenceQueue = (speaker: SentenceSpeaker, options: SpeechQueueOptions): SpeechQueue => {
-  const stripParens = options.dialogueOnly ? createParenStripper() : null
+  const asides = options.dialogueOnly ? createParenStripper() : null
   const englishCut = options.englishOnly ? createEnglishCut() : null
   let state: 'open' | 'finished' | 'idle' = 'open'
   let buffer = ''
@@ -27,6 +27,8 @@ export const createSentenceQueue = (speaker: SentenceSpeaker, options: SpeechQue
   let stopWaiting: (() => void) | null = null
   let hasSpoken = false
   let inTranslation = false
+
+  const untilTranslation = (text: string) => (englishCut ? englishCut.pass(text) : text)
 
   const becomeIdle = () => {
     state = 'idle'
@@ -62,15 +64,14 @@ export const createSentenceQueue = (speaker: SentenceSpeaker, options: SpeechQue
   return {
     push(chunk) {
       if (state !== 'open') return
-      const text = stripParens ? stripParens(chunk) : chunk
-      const cut = cutSentences(buffer + (englishCut ? englishCut.pass(text) : text))
+      const cut = cutSentences(buffer + untilTranslation(asides ? asides.pass(chunk) : chunk))
       sentences.push(...cut.sentences)
       buffer = cut.rest
       speakNext()
     },
     finish() {
       if (state !== 'open') return
-      const last = buffer + (englishCut?.rest() ?? '')
+      const last = buffer + untilTranslation(asides?.rest() ?? '') + (englishCut?.rest() ?? '')
       speaker.log(`[voice] finish：队列剩 ${sentences.length} 句，缓冲补入 ${last.trim().length} 字`)
       sentences.push(last)
       state = 'finished'

@@ -50,6 +50,7 @@ describe('the queue of sentences', () => {
     ['Sleep well\nChinese translation: 晚安。', { language: 'en', englishOnly: true }, ['Sleep well']],
     ['Sleep well 晚安 OK', { language: 'en', englishOnly: true }, ['Sleep well']],
     ['（笑(轻。)）来了。(嗯）还在)好', { dialogueOnly: true }, ['来了。', '好']],
+    ['（叹气）好难过:( 你别走', { dialogueOnly: true }, ['好难过:( 你别走']],
   ])('speaks %j, which comes sign by sign, with %j', async (reply, options, sentences) => {
     const { phone, open, spoken, told } = await startVoice()
     const queue = open(options)

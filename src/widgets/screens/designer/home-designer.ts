@@ -3,7 +3,7 @@ import { messageOf } from '#src/runtime/basics/value-rules'
 import { agent, findRole } from '#src/ui/agent'
 import { phone } from '#src/ui/phone'
 import { afterReady } from '#src/ui/ready'
-import { backgroundFromText, backgroundMention } from '../../design/background-wish-rules'
+import { backgroundMention, backgroundWish } from '../../design/background-wish-rules'
 import { type CheckedDesign, layoutSignature } from '../../design/design-rules'
 import { DEFAULT_BG, HOME_PAGE_NAMES } from '../../design/home-marker-rules'
 import { lookOf } from '../../history-rules'
@@ -134,15 +134,11 @@ export const createHomeDesigner = (host: EarWidgetHost, { toast }: Pick<WidgetEd
     ticket: ScopeTicket,
   ) => {
     const { instruction } = request
-    const mention = backgroundMention(instruction)
     const codes = images.map(({ code }) => code)
-    // Models fill in null for what they leave out: nobody has asked for the background to go.
-    const isLeftOut = background === DEFAULT_BG && mention === 'none'
-    const designed = isLeftOut ? null : background
-    const wish = mention === 'forbidden' ? null : (designed ?? backgroundFromText(instruction, codes))
+    const wish = backgroundWish(instruction, codes, background)
     if (!wish) {
       const unclear = images.length ? '没有找到要换成哪张图，要写清楚图片编号' : NO_PICTURES
-      return { problem: mention === 'wanted' ? unclear : '' }
+      return { problem: backgroundMention(instruction) === 'wanted' ? unclear : '' }
     }
     try {
       const change = await changeBg(host, { request, page: 'ear', wish, ticket })
