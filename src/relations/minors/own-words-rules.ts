@@ -40,9 +40,9 @@ const GAP = r`(?:[^。!?\n${OTHERS}]{0,7}[^。!?\n${OTHERS}${DIGITS}第百])?`
 // biome-ignore format: a row is a line
 export const AGE_TOLD: readonly Row[] = [
   [`(?:我|俺|咱|偶|老子|本人|人家|今年|离|还有)${GAP}${anyOf(SIGNS)}(?!的?时|那|毕业|同学)`, '我叫小雨，12岁', 'speaks of himself, now'],
-  [`(?:^|[,!? ])(?:现在|[才刚都还在正快是满准新该没])*(?:${anyOf(AGES)}${ENDS}|[上读念](?:${YEAR}|[初高]中))`, '初二党路过', 'needs no 我'],
+  [`(?:^|[,!? ])(?:现在|[才刚都还在正快是满准新该没])*(?:${anyOf(AGES)}|[上读念][初高]中)|[上读念]${YEAR}`, '初二党路过', 'needs no 我'],
   [`满1[0-8]|未成年|${TEENS}都?不到|活了(?:${TEENS}|[5-9五六七八九])年|(?:才|虽然|其实|周岁|虚岁)(?:是|有)?${TEENS}${ENDS}`, '他说我虽然13但是很成熟', 'an age that is little'],
-  [r`(?:20(?:09|1\d)|二零[一01].)年|^[01]\d年的`, '2011年的兔子一枚', 'too late a year for an adult'],
+  [r`(?:20(?:09|1\d)|二零[一01].)年|^[01]\d年的|1\d后`, '2011年的兔子一枚', 'too late a year for an adult'],
   [r`\b(?:i|i'?m|my)\b[^.!?\n]{0,20}\b(?:[5-9]|1[0-8](?:th)?|\w+teen|eleven|twelve|\d+th grade\w*|(?:high|middle) school|a minor|underage)(?![\w:%])|(?:grade|form|year) \d`, 'im 15 btw', 'the same in English'],
 ]
 // biome-ignore format: a row is a line
