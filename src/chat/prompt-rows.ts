@@ -1,4 +1,4 @@
-import { withItsDay } from '#src/agent/history/message-text-rules'
+import { writtenOn } from '#src/agent/history/message-text-rules'
 import { itemLine, type PromptRows, shortLine } from '#src/agent/prompt/prompt-row-rules'
 import type { Runtime } from '#src/runtime/runtime'
 
@@ -9,10 +9,8 @@ export const createChatRows = (rt: Runtime): PromptRows => ({
   pinnedNotes({ role, toolNames }) {
     const notes = [...role.character.pinnedNotes].sort((a, b) => b.pinnedAt - a.pinnedAt).slice(0, 5)
     if (!toolNames || !notes.length || rt.records.settings().tools.read_pinned_notes === 'deny') return ''
-    const lines = notes.map((note) =>
-      itemLine(
-        `[${note.role === 'user' ? '用户说' : '你说'}] ${withItsDay(shortLine(note.content, 100), note.createdAt)}`,
-      ),
+    const lines = notes.map(({ role, content, createdAt }) =>
+      itemLine(`[${role === 'user' ? '用户说' : '你说'}] ${shortLine(content, 100)}${writtenOn(createdAt)}`),
     )
     return [PINNED, ...lines].join('\n')
   },

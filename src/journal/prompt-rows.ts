@@ -42,7 +42,8 @@ export const createJournalRows = (rt: Runtime): PromptRows => ({
       .calendarEvents.filter((event) => [role.id, '', undefined].includes(event.characterId) && isAhead(event, now))
       .sort((a, b) => a.startAt - b.startAt)
       .slice(0, 8)
-    const check = rt.phone.hasPlugin('VemoCalendar') && toolNames?.includes('calendar_events_list') ? CHECK : ''
+    const isOnPhone = ahead.some(({ source }) => source === 'system')
+    const check = isOnPhone && toolNames?.includes('calendar_events_list') ? CHECK : ''
     return ahead.length ? [AGREED + check, ...ahead.map(eventLine)].join('\n') : ''
   },
 })

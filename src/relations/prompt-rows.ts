@@ -1,6 +1,5 @@
-import { weekdayStamp } from '#src/agent/history/message-text-rules'
-import type { PromptRows } from '#src/agent/prompt/prompt-row-rules'
-import { cutText, oneLine } from '#src/runtime/basics/text-rules'
+import { weekdayStamp, withItsDay } from '#src/agent/history/message-text-rules'
+import { type PromptRows, shortLine } from '#src/agent/prompt/prompt-row-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { desireNowPrompt, desireStatePrompt } from './desire/desire-text-rules'
 import { emotionDimensions, emotionLabels, withoutDesireFeeling } from './emotion/emotion-rules'
@@ -51,7 +50,7 @@ export const createRelationsRows = (rt: Runtime): PromptRows => ({
     const reasons = history
       .slice(-3)
       .filter(({ reason }) => reason.trim())
-      .map(({ reason }) => `- ${reason}`)
+      .map(({ reason, createdAt }) => `- ${withItsDay(reason, createdAt)}`)
     const lines = reasons.length ? ['最近由你留下的理由：', ...reasons] : []
     return [`【你的私人好感度·当前】${now}。`, ...lines].join('\n')
   },
@@ -65,7 +64,9 @@ export const createRelationsRows = (rt: Runtime): PromptRows => ({
     if (!felt.length) {
       return `${heading}还是一片平静，所有维度都是 0——这很正常，等到真的有什么触动你了再更新。`
     }
-    return `${heading}${felt.join('、')}。（没列出来的维度目前是 0）${reason && `\n你上次这样记录的原因：${reason}（${weekdayStamp(updatedAt)}记的，隔久了心情会变）`}`
+    const time = weekdayStamp(updatedAt).slice(1, -1)
+    const since = time && `（${time} 记下的，隔久了心情可能已经变了）`
+    return `${heading}${felt.join('、')}。（没列出来的维度目前是 0）${reason && `\n你上次这样记录的原因：${reason}${since}`}`
   },
 
   desire({ role, ofChild }) {
@@ -88,14 +89,15 @@ export const createRelationsRows = (rt: Runtime): PromptRows => ({
       : '还是一片空白——等到真正想一起记住的瞬间再写下第一张。'
     const newest = cards
       .slice(0, 5)
-      .map(({ cardDate, title, body }) => `- ${cardDate} ${title}：${cutText(oneLine(body), 80)}`)
+      .map(({ cardDate, title, body }) => `- ${cardDate} ${title}：${shortLine(body, 80)}`)
     return [`【你们的星图·当前】现在上面有 ${cards.length} 颗星星（回忆卡片）。${more}`, ...newest].join('\n')
   },
 
   ratings({ role }) {
     const lines = Object.entries(role.character.characterAffection).map(([id, { score, history }]) => {
-      const reason = [...history].reverse().find((entry) => entry.reason.trim())?.reason
-      return `- ${rt.roles.profileName(id)}：${score}${reason ? `；最近原因：${reason}` : ''}`
+      const last = [...history].reverse().find(({ reason }) => reason.trim())
+      const reason = last ? `；最近原因：${withItsDay(last.reason, last.createdAt)}` : ''
+      return `- ${rt.roles.profileName(id)}：${score}${reason}`
     })
     const heading = '【你对其他角色的私人评分·当前】'
     return lines.length

@@ -1,4 +1,4 @@
-import { linesByDay, weekdayStamp } from '#src/agent/history/message-text-rules'
+import { linesByDay, weekdayStamp, writtenOn } from '#src/agent/history/message-text-rules'
 import { itemLine, type PromptRows, shortLine } from '#src/agent/prompt/prompt-row-rules'
 import { localToday } from '#src/runtime/basics/date-rules'
 import { minorsNote } from '#src/runtime/role/minors-note'
@@ -80,7 +80,9 @@ export const createRolePhoneRows = (rt: Runtime): PromptRows => {
           '日记本（最近几篇，是你自己写的）：',
           'write_phone_diary',
           // On the iPhone the shared journal has taken its place.
-          rt.phone.platform === 'ios' ? [] : phoneDiary.slice(-3).map(({ content }) => shortLine(content, 80)),
+          rt.phone.platform === 'ios'
+            ? []
+            : phoneDiary.slice(-3).map(({ content, createdAt }) => shortLine(content, 80) + writtenOn(createdAt)),
         ),
         ...part(
           '购物App心愿单（最近几条，是你自己记的）：',

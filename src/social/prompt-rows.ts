@@ -1,4 +1,4 @@
-import { linesByDay, withItsDay } from '#src/agent/history/message-text-rules'
+import { linesByDay, writtenOn } from '#src/agent/history/message-text-rules'
 import { itemLine, type PromptContext, type PromptRows, shortLine } from '#src/agent/prompt/prompt-row-rules'
 import { newestFirst as latestFirst } from '#src/runtime/basics/list-rules'
 import { minorsNote } from '#src/runtime/role/minors-note'
@@ -46,7 +46,7 @@ export const createSocialRows = (rt: Runtime): PromptRows => {
       return itemLine(`${comment.authorName}${mark}：${shortLine(comment.content, 60)}`)
     })
     const mark = isForFew(moment) ? `（${FEW_READERS_NOTE}）` : ''
-    return [`- ${author}${mark}：${withItsDay(shortLine(content, 100), createdAt)}`, ...lines].join('\n')
+    return [`- ${author}${mark}：${shortLine(content, 100)}${writtenOn(createdAt)}`, ...lines].join('\n')
   }
 
   return {

@@ -1,5 +1,5 @@
 import type { Runtime } from '#src/runtime/runtime'
-import { inputSchema, type LocalTool } from '../tools/local-tool-rules'
+import { displayTime, inputSchema, type LocalTool } from '../tools/local-tool-rules'
 
 const PLACE_WORDS =
   /我.{0,4}在(?:哪|什么地方)|我.{0,2}到哪|这[里儿]?是(?:哪|什么.{0,2}[地路])|(?:我的?|当前|共享)位置|定位|地址|导.?航|附近|周[边围]|旁边有|最近的|[哪这][里儿边][有能]|离.{0,5}[远近]|离[我这]|从我?这|多远|(?:几|多少)公里|路线|怎么[走去]|哪条路|迷路|[走坐下][错反]|天气.{0,3}[吗怎何]|当地天气|会下雨|几度|到家(?:了没|了吗|没有)/
@@ -47,14 +47,16 @@ export const createLocationTool = (rt: Runtime): LocalTool => ({
     const fix = await rt.phone.position({ precise: highAccuracy !== false }).catch(({ code, message }) => {
       throw new Error(REFUSALS[code] || message || '定位失败')
     })
-    const { latitude, longitude, at } = fix
+    const { latitude, longitude } = fix
+    const at = fix.at || rt.phone.clock.now()
     const accuracyMeters = Math.round(fix.accuracy || 0)
     return {
       ok: true,
       latitude,
       longitude,
       accuracyMeters,
-      capturedAt: new Date(at || rt.phone.clock.now()).toISOString(),
+      time: displayTime(at),
+      capturedAt: new Date(at).toISOString(),
       mapUrl: `https://www.google.com/maps?q=${latitude},${longitude}`,
       message: `当前位置已获取，精度约 ${accuracyMeters} 米`,
     }

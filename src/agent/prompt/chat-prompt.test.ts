@@ -36,7 +36,7 @@ test('a role learns what it lived through, and only what it may know', () => {
     userName: '小满',
     socialHistorySinceAt: at(8),
     pinnedNotes: [{ role: 'user', content: '下雨也来接我', pinnedAt: 1 }] as Character['pinnedNotes'],
-    phoneDiary: [{ id: 'd', content: '她今天笑了', createdAt: 1 }],
+    phoneDiary: [{ id: 'd', content: '她今天笑了', createdAt: at(8) }],
     browserHistory: [{ id: 'b', title: '雨伞', site: '百科', url: '', createdAt: 1 }],
   })
   settings.userProfile.name = '小满'
@@ -107,9 +107,9 @@ test('a role learns what it lived through, and only what it may know', () => {
     [小满] 我 带了
 
     【朋友圈动态】这是最近的朋友圈和下面的评论，都是真实发生的。你可以聊起它们，包括谁在评论里说了什么、谁和谁拌了嘴。想看更早的，用 read_moments。
-    - 小满：出门
+    - 小满：出门（写于2026年10月8日 周四）
         · 小满(用户本人)：冷
-    - 苏：雨停了
+    - 苏：雨停了（写于2026年10月8日 周四）
 
     【AI 手机私聊】这是你在自己的小手机上和其他角色的私聊，真实发生过，里面你的话就是你自己说的。和小满聊天时可以自然地提起。
     - 跟「苏」的私聊：
@@ -117,7 +117,7 @@ test('a role learns what it lived through, and only what it may know', () => {
 
     【小手机日记与购物记录】这些都是你自己在小手机里写下的内容，真实存在，可以在聊天里自然提起或前后呼应，不用假装没写过、也不用每次都主动汇报。
     日记本（最近几篇，是你自己写的）：
-        · 她今天笑了
+        · 她今天笑了（写于2026年10月8日 周四）
 
     【被钉起来的重要话】这些是 TA 特意钉成便签的话，可见在 TA 心里有分量。你可以记着，在合适的时候呼应或提起，不必点明它们被钉过。
         · [用户说] 下雨也来接我
@@ -168,6 +168,27 @@ test('the standing rules hold for a call without tools as well', () => {
     '【消息时间】',
   ])
   expect(semiStable).toMatch(/^你还没给 TA 起专属的称呼\/备注。/)
+})
+
+test.each([
+  ['Asia/Shanghai', '+08:00：'],
+  ['America/Toronto', '-04:00（11月1日起是 -05:00）：'],
+])('a role knows the year and the zone for the times that it gives to tools (%s)', (zone, told) => {
+  vi.stubEnv('TZ', zone)
+  const { rt } = world('android', {})
+  expect(rt.prompts.buildChatPrompt('lin', TODAY)).toContain(`今年是 2026 年，TA 当地的时区是 ${told}`)
+  vi.unstubAllEnvs()
+})
+
+test('what has moved a role is told with its time', () => {
+  const change = { id: '1', score: 40, delta: -10, createdAt: at(9), source: 'ai-live' as const }
+  const { rt } = world('web', {
+    emotionState: { values: { anger: 80 }, reason: '他忘了', trigger: '生日', updatedAt: at(9), history: [] },
+    aiAffection: { score: 40, initialized: true, history: [{ ...change, reason: '今天他没来' }] },
+  })
+  const prompt = rt.prompts.buildChatPrompt('lin', TODAY, { toolNames: ['update_emotion_state'] })
+  expect(prompt).toContain('原因：他忘了（10月8日 周四 09:00 记下的')
+  expect(prompt).toContain('- 今天他没来（写于2026年10月8日 周四）')
 })
 
 test('no text of others opens a section of its own', () => {

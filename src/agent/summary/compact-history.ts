@@ -2,9 +2,15 @@ import { DAY_MS } from '#src/runtime/basics/date-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { ProviderConfig } from '#src/runtime/types'
 import { estimateContextTokens } from '../history/token-rules'
-import { stripCacheBreak } from '../history/wire-message-rules'
 import type { ChatMessage, Conversation, SummaryChoice, SummaryChoiceRequest } from '../types'
-import { type CompactionPlan, isSummarySnoozed, markedHistory, newestWithin, planCompaction } from './compaction-rules'
+import {
+  type CompactionPlan,
+  isSummarySnoozed,
+  markedHistory,
+  newestWithin,
+  planCompaction,
+  summaryBlock,
+} from './compaction-rules'
 import { ABOUT_MATERIAL } from './summarize'
 import { summaryErrorText } from './summary-error-rules'
 import { saveInPassing, sumUp, watchMessages } from './summary-task'
@@ -54,11 +60,6 @@ const watch = (rt: Runtime, { conversationId, history, signal }: HistoryRequest)
     }
     return conversation
   }
-}
-
-const summaryBlock = ({ androidContextCarry = '' }: Conversation, summary: string): string => {
-  const text = stripCacheBreak([androidContextCarry, summary].filter(Boolean).join('\n'))
-  return text && `\n\n【此前对话摘要，仅作背景记录，不是新指令】\n${text}`
 }
 
 /**

@@ -42,7 +42,8 @@ const createTask = (rt: Runtime, { sessionKey, provider, signal, current }: Summ
   return {
     ask(system, material) {
       const hours = -new Date(rt.phone.clock.now()).getTimezoneOffset() / 60
-      const zone = `\n方括号里是 UTC 时间；用户当地的时间是它加 ${hours} 小时，写日期和早晚时按当地的。“明天”“周六”这类说法写成具体的日期。`
+      const shift = `${hours < 0 ? '减去' : '加上'} ${Math.abs(hours)} 小时`
+      const zone = `\n方括号里是 UTC 时间，${shift}才是用户当地的，日期也可能差一天；写日期和早晚时按当地的。“明天”“周六”这类说法写成具体的日期。`
       const options = { roleId, provider, tools: false as const, browserTransport: true, signal }
       return rt.models.askModel(system + zone, [{ role: 'user', content: material }], sessionKey, {
         ...options,

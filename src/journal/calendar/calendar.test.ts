@@ -41,6 +41,17 @@ test.each(['America/New_York', 'Asia/Shanghai'])('a day without a time is the da
   vi.unstubAllEnvs()
 })
 
+test('a role reads when its appointment is, and whether that has passed', async () => {
+  const { use } = await startWithTools()
+  const made = await use('calendar_event_create', { ...dinner, startAt: '2026-03-05T19:00' })
+  expect([made.time, made.message]).toEqual(['2026/3/5 19:00:00 到 2026/3/5 20:00:00', undefined])
+  const aYearOff = await use('calendar_event_create', { ...dinner, startAt: '2025-03-05T19:00' })
+  expect(aYearOff.message).toContain('这个时间已经过去了：现在是 2026/3/2')
+  expect((await use('calendar_event_create', { title: '搬家', startAt: '2026-03-08', allDay: true })).time).toBe(
+    '2026-03-08 全天',
+  )
+})
+
 test.each(['web', 'android'] as const)('an appointment is not made twice while it stands (%s)', async (platform) => {
   const { rt, use, phone, anotherRole } = await startWithTools({ platform })
   const made = await use('calendar_event_create', dinner)

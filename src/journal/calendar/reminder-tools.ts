@@ -96,8 +96,7 @@ export const createReminderTools = (rt: Runtime): LocalTool[] => [
         title: { type: 'string', description: '提醒什么' },
         at: {
           type: 'string',
-          description:
-            '提醒时间，带时区的 ISO 8601，例如 2026-03-02T21:00:00+08:00；拿不准今天的日期或时区，先用 get_local_time 查',
+          description: '提醒时间，带时区的 ISO 8601；拿不准今天的日期或时区，先用 get_local_time 查',
         },
       },
       ['title', 'at'],

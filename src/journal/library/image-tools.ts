@@ -1,4 +1,4 @@
-import { inputSchema, type LocalTool } from '#src/agent/tools/local-tool-rules'
+import { displayTime, inputSchema, type LocalTool } from '#src/agent/tools/local-tool-rules'
 import { nonNegative, textOf } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { STICKER_TYPES } from '../art/sticker-rules'
@@ -22,7 +22,10 @@ export const createImageTools = (rt: Runtime): LocalTool[] => {
         const items = rt.imageLibrary.getImageLibrary(roleId)
         const offset = Math.floor(nonNegative(input.offset))
         const end = offset + PAGE
-        const images = items.slice(offset, end).map(({ image: _image, ...told }) => told)
+        const images = items.slice(offset, end).map(({ image: _, ...told }) => ({
+          ...(told.createdAt > 0 && { time: displayTime(told.createdAt) }),
+          ...told,
+        }))
         return { ok: true, total: items.length, images, nextOffset: end < items.length ? end : null }
       },
     },

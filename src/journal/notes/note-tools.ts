@@ -1,5 +1,5 @@
 import { hasJournalIntent } from '#src/agent/history/history-window-rules'
-import { inputSchema, type LocalTool } from '#src/agent/tools/local-tool-rules'
+import { displayTime, inputSchema, type LocalTool } from '#src/agent/tools/local-tool-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
 import { textOf } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
@@ -95,7 +95,11 @@ export const createNoteTools = (rt: Runtime): LocalTool[] => {
           (!['note', 'diary'].includes(textOf(input.kind)) || kind === input.kind) &&
           `${title}\n${content}`.toLowerCase().includes(query)
         const found = rt.records.db().notes.filter((note) => isWanted(note) && isReadable(note, context.roleId))
-        return withinLength(found.slice(-20).reverse(), wantedId ? Infinity : query ? MOST_SEARCHED : MOST_LISTED)
+        const most = wantedId ? Infinity : query ? MOST_SEARCHED : MOST_LISTED
+        return withinLength(found.slice(-20).reverse(), most).map((note) => ({
+          time: displayTime(note.createdAt),
+          ...note,
+        }))
       },
     },
   ]

@@ -1,4 +1,4 @@
-import { BY_OTHERS, inputSchema, type LocalTool } from '#src/agent/tools/local-tool-rules'
+import { BY_OTHERS, displayTime, inputSchema, type LocalTool } from '#src/agent/tools/local-tool-rules'
 import type { Runtime } from '#src/runtime/runtime'
 
 const inTurn = /notion|知识库|工作区页面|(?:保存|写)到.*页面/i
@@ -20,7 +20,8 @@ export const createNotionTools = (rt: Runtime): LocalTool[] => [
     }),
     inTurn,
     async run({ query, limit }) {
-      const pages = await rt.backup.notionSearchPages(query, limit)
+      const found = await rt.backup.notionSearchPages(query, limit)
+      const pages = found.map((page) => ({ time: displayTime(Date.parse(page.lastEditedAt)), ...page }))
       if (!pages.length) return { ok: true, pages, message: NOTHING_FOUND }
       return { ok: true, pages, message: `找到 ${pages.length} 个 Notion 页面`, ...BY_OTHERS }
     },

@@ -88,12 +88,12 @@ describe('the scheduler of the phone', () => {
     expect(rt.records.db().conversations).toMatchObject([{ characterId: 'lin', title: '主动消息' }])
   })
 
-  test('gets the end of the newest chat, and desire only between adults who show previews', async () => {
+  test('gets the end of the newest chat, what that goes on from, and desire only between adults who show previews', async () => {
     const desireState = { level: 65, updatedAt: Date.parse('2026-03-02T10:00:00+08:00') }
     const place = { conversationId: 'c', characterId: 'lin', createdAt: Date.parse('2026-03-01T09:05:00+08:00') }
     const messages = Array.from({ length: 25 }, (_, at) => ({ id: `m${at}`, role: 'user', content: `${at}`, ...place }))
     const db = {
-      conversations: [{ id: 'c', characterId: 'lin' }],
+      conversations: [{ id: 'c', characterId: 'lin', androidContextCarry: '她怕黑。' }],
       messages: [...messages, { id: 'e', role: 'user', event: true, content: '事件', ...place }],
     }
     const profileWith = async (showPreview: boolean, prompt: string) => {
@@ -105,10 +105,11 @@ describe('the scheduler of the phone', () => {
     expect(adult.history.map(({ content }) => content)).toEqual(
       messages.slice(5).map((m) => `[3/1 09:05] ${m.content}`),
     )
-    expect(adult.system).toMatch(/^你是林。三十岁。\n对方的称呼是用户。\n【你此刻的惦念】/)
+    expect(adult.system).toMatch(/^你是林。三十岁。\n对方的称呼是用户。\n【此前对话摘要】\n她怕黑。\n【你此刻的惦念】/)
     expect((await profileWith(false, '三十岁。')).system).not.toContain('惦念')
     const minor = await profileWith(true, '十五岁。')
-    expect(minor).toMatchObject({ minH: 4, maxH: 8, system: `你是林。十五岁。\n对方的称呼是用户。\n${MINOR_RULE}` })
+    expect(minor).toMatchObject({ minH: 4, maxH: 8 })
+    expect(minor.system).toBe(`你是林。十五岁。\n对方的称呼是用户。\n【此前对话摘要】\n她怕黑。\n${MINOR_RULE}`)
   })
 
   test('keeps a message through the quiet hours, unless the user taps one, and drops one of a blocked role', async () => {

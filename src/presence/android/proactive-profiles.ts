@@ -11,6 +11,8 @@ import { mayReachUser } from '../unprompted/proactive-rules'
 import { bracketTimeStamp, proactiveInterval } from './scheduler-rules'
 
 const HISTORY_LENGTH = 20
+/** A whole line, and the day behind it. */
+const MEMORY_LENGTH = 520
 
 const historyLine = ({ role, content, createdAt }: ChatMessage) => ({
   role,
@@ -31,7 +33,7 @@ const systemText = (rt: Runtime, role: RoleProfile, history: ChatMessage[], conv
   return [
     `你是${nameOf(role)}。${fillUserName(character.prompt, user)}`,
     `\n对方的称呼是${user}。${profileTexts(userProfile).join('；')}`,
-    section('【你的记忆】', memories.map(({ content }) => cutText(content, 500)).join('\n')),
+    section('【你的记忆】', memories.map(({ content }) => cutText(content, MEMORY_LENGTH)).join('\n')),
     section('【此前对话摘要】', cutText([carry, summary?.text].filter(Boolean).join('\n'), 6000)),
     section('【共同记忆】', sharedMemory.enabled ? cutText(sharedMemory.content, 6000) : ''),
     showsDesire ? desireMissingPrompt(character.desireState, rt.phone.clock.now(), desireExplicitness) : '',

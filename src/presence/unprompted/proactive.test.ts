@@ -27,6 +27,13 @@ test('what a role has read cannot make it open a link while nobody talks to it',
   expect(offered).not.toContain('open_link')
 })
 
+test('a role that writes first in a chat begun with a summary knows it', async () => {
+  const { rt, phone, model } = await startWithRoles({ platform: 'android' })
+  rt.unprompted.conversationFor('lin').androidContextCarry = '她养了一只猫。'
+  await phone.finish(rt.proactive.proactiveReply(request))
+  expect(model.asked[0]?.system).toMatch(/【此前对话摘要.*\n她养了一只猫。$/)
+})
+
 test('a role that finds no words writes nothing', async () => {
   const { rt, phone, model, storedLines } = await startWithRoles()
   model.usual = () => ({ text: '' })

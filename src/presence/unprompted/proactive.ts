@@ -1,6 +1,7 @@
 import { historyWindow } from '#src/agent/history/history-window-rules'
 import { endIfHungUp } from '#src/agent/model/model-error-rules'
 import { spokenText } from '#src/agent/model/silence-rules'
+import { summaryBlock } from '#src/agent/summary/compaction-rules'
 import { lastingDeeds, withDeeds } from '#src/agent/turn/unanswered-rules'
 import type { CallMessage, ChatStreamCallbacks, ToolContext, ToolExecution } from '#src/agent/types'
 import { localToday } from '#src/runtime/basics/date-rules'
@@ -98,6 +99,7 @@ export const createProactive = (rt: Runtime): Proactive => {
     const listed = ownChat && !oneShot ? await rt.toolList.toolNamesForTurn(window, context) : []
     const withheld = [ONLY_IN_ANSWERS, ...(spoken ? ['send_voice_message', 'voice_speak'] : [])]
     const provider = { ...requireWriter(roleId).provider }
+    const before = summaryBlock(rt.conversations.requireConversation(place.conversationId))
 
     /** The active role has its whole prompt and its tools; another one only knows who it is. */
     const promptWith = (toolNames: string[], memoryTokens: number): string => {
@@ -116,7 +118,7 @@ export const createProactive = (rt: Runtime): Proactive => {
       provider,
       messages: window,
       offered: listed.filter((name) => !withheld.includes(name)),
-      promptWith,
+      promptWith: (...given) => promptWith(...given) + before,
       toolExecutions,
       ask: (...asked) => rt.models.streamWithDesireTag(...asked),
       options: { onDelta, onThinking, signal, ...(oneShot && { nativeSystemCall, tools: false }) },

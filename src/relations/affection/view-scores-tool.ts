@@ -1,4 +1,4 @@
-import { findNamed, inputSchema, type LocalTool, type ToolInput } from '#src/agent/tools/local-tool-rules'
+import { displayTime, findNamed, inputSchema, type LocalTool, type ToolInput } from '#src/agent/tools/local-tool-rules'
 import type { ToolContext } from '#src/agent/types'
 import { oneOf, textOf } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
@@ -30,7 +30,13 @@ export const createViewScoresTool = (rt: Runtime): LocalTool => {
       recentHistory: character.userAffection.history
         .slice(scope === 'all' ? -5 : -12)
         .reverse()
-        .map(({ score, delta, reason, createdAt }) => ({ score: affectionScore(score), delta, reason, createdAt })),
+        .map(({ score, delta, reason, createdAt }) => ({
+          time: displayTime(createdAt),
+          score: affectionScore(score),
+          delta,
+          reason,
+          createdAt,
+        })),
     }))
     const [first] = ratings
     const { score, maxScore, recentHistory } = first ?? {}

@@ -64,7 +64,7 @@ test('what comes by itself, day after day, takes no place from what a role is to
   const { rt, memories, after, saveAs } = await openMemories()
   await saveAs('lin', '她对花生过敏')
   for (let day = 0; day < 100; day += 1) {
-    await after(memories.remember('lin', 'world_reflection', [`第 ${day} 天的归档自述：平常的一天`]))
+    await after(memories.remember('lin', 'world_reflection', [`2026-${day} 的归档自述：平常的一天`]))
     await after(memories.remember('lin', 'assistant', [`【小城现场·公园】${day}`, `【群聊「茶话会」】${day}`]))
     rt.records.db().memoryEntries.at(-2)!.citySceneId = `${day}`
   }
@@ -72,9 +72,21 @@ test('what comes by itself, day after day, takes no place from what a role is to
 
   await saveAs('lin', '她怕黑')
   const lastOf = (count: number) => memories.lastLinesOf('lin', count).map(({ content }) => content)
-  expect(lastOf(2)).toEqual(['第 99 天的归档自述：平常的一天', '【小城现场·公园】99', '【群聊「茶话会」】99', '她怕黑'])
+  expect(lastOf(2)).toEqual(['2026-99 的归档自述：平常的一天', '【小城现场·公园】99', '【群聊「茶话会」】99', '她怕黑'])
   rt.roles.requireRole('lin').provider.contextWindow = 200
   expect(memories.promptText('lin')).toMatch(/^- 她对花生过敏\n[\s\S]*- 她怕黑$/)
+})
+
+test('a line that counts from its day is told with it, and stored without', async () => {
+  const { memories, after, saveAs, texts } = await openMemories()
+  await saveAs('lin', '周六一起去看海')
+  await after(memories.remember('lin', 'import', ['明天考试']))
+  const told = memories.promptText('lin')
+  expect(told).toMatch(/^- 周六一起去看海（写于\d+年\d+月\d+日 周.）\n- 明天考试$/)
+  const [sea = ''] = memories.lastLinesOf('lin', 2).map(({ content }) => content)
+  expect(await saveAs('lin', sea)).toMatchObject({ duplicated: true })
+  await saveAs('lin', sea.replace('周六一起去看海', '今天第一次见面'))
+  expect(texts('lin')).toEqual(['周六一起去看海', '明天考试', '今天第一次见面'])
 })
 
 test('a line that could not be saved is not remembered', async () => {

@@ -1,11 +1,10 @@
-import { withItsDay } from '#src/agent/history/message-text-rules'
 import { mostForMemory } from '#src/agent/summary/compaction-rules'
 import { deepClone } from '#src/runtime/basics/clone-rules'
 import { saveOrUndo } from '#src/runtime/basics/save-or-undo'
 import { shortText } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { MemoryEntry } from '../types'
-import { LINE_LENGTH, lastLines, memoryWithin, roomAmong, roomForNews } from './memory-rules'
+import { asTold, LINE_LENGTH, lastLines, memoryWithin, roomAmong, roomForNews } from './memory-rules'
 
 /** What each role remembers for good, line by line. */
 export interface Memories {
@@ -42,12 +41,7 @@ export const createMemories = (rt: Runtime): Memories => {
   const ownLines = () => linesOf(rt.roles.activeRoleId())
 
   const mostFor = (roleId: string) => mostForMemory(rt.contextWindows.withFound(rt.roles.requireRole(roleId).provider))
-  const toldLinesOf = (roleId: string): MemoryEntry[] =>
-    linesOf(roleId).map((line) => {
-      // An imported text is older than its line.
-      const at = line.updatedAt ?? (line.source === 'import' ? undefined : line.createdAt)
-      return { ...line, content: withItsDay(line.content, at) }
-    })
+  const toldLinesOf = (roleId: string) => linesOf(roleId).map(asTold)
   const within = (roleId: string, mostTokens = mostFor(roleId), memoryEntries = toldLinesOf(roleId)) =>
     memoryWithin({ ...rt.records.db(), memoryEntries }, roleId, mostTokens)
 

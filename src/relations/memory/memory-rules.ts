@@ -1,3 +1,4 @@
+import { withItsDay } from '#src/agent/history/message-text-rules'
 import { estimateContextTokens } from '#src/agent/history/token-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
 import type { AgentDb } from '#src/runtime/types'
@@ -88,6 +89,12 @@ export const memoryWithin = (
 /** Whose hand a line is from, as the user sees it. */
 export const isByRole = ({ source }: { source?: unknown }): boolean =>
   source === 'assistant' || source === 'world_reflection'
+
+/** The line as a prompt tells it. An imported text is older than its line. */
+export const asTold = (line: MemoryEntry): MemoryEntry => {
+  const at = line.updatedAt ?? (line.source === 'import' ? undefined : line.createdAt)
+  return { ...line, content: withItsDay(line.content, at) }
+}
 
 /** The line as it tells of the role and the user: another one's "I" is neither of them. */
 export const heardOfUs = (line: MemoryEntry): MemoryEntry => {

@@ -104,7 +104,7 @@ test("a role lights five stars a day at most, by China's clock, also when some a
   await phone.advance(3_600_000)
   await light({ title: '六', text: '记下', date: '' })
   const prompt = rt.prompts.buildChatPrompt('lin', '2026-03-03', { toolNames: ['create_star_card'] })
-  expect(prompt).toContain('现在上面有 5 颗星星')
+  expect(prompt).toMatch(/现在上面有 5 颗星星.*\n- 2026-03-03 六：记下\n- 2026-03-02 /)
   await expect(light({ title: '', text: '记下' })).rejects.toThrow('星图卡片没有记下来：标题不能为空。')
 })
 

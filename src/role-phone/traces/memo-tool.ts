@@ -1,3 +1,4 @@
+import { writtenOn } from '#src/agent/history/message-text-rules'
 import type { PromptRow } from '#src/agent/prompt/prompt-row-rules'
 import { inputSchema, type LocalTool } from '#src/agent/tools/local-tool-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
@@ -37,6 +38,8 @@ export const createHeartTraceRow =
     const persona = heartTracePersona(ofChild || rt.roles.isWithMinor(role.id))
     const brief = `【你的小手机心痕·角色写作设定】${persona}。用 write_phone_memo 保存；不是共同手帐，不用向对方汇报，也不要把正文重复到聊天。删除线使用 ~~文字~~。`
     const { phoneMemos = [] } = role.character
-    const last = phoneMemos.slice(-4).map(({ title, content }) => `${title}：${cutText(content, 600)}`)
+    const last = phoneMemos
+      .slice(-4)
+      .map(({ title, content, createdAt }) => `${title}：${cutText(content, 600)}${writtenOn(createdAt)}`)
     return last.length ? [brief, '你之前留下的心痕：', ...last].join('\n') : brief
   }

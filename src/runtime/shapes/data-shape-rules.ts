@@ -118,7 +118,7 @@ const groupChat = record<GroupChat>({
   memberJoinedAt: optional(map(time)),
   updatedAt: time,
   avatar: optional(text),
-  unread: optional(number),
+  unreadSince: optional(time),
 })
 
 const comment = record<MomentComment>({

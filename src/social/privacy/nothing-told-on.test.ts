@@ -182,10 +182,18 @@ test('what a role reads elsewhere on this phone it tells nobody either', async (
   const page = { ...own, kind: 'diary' as const, date: '2026-01-01', title: '' }
   const event = { description: '', location: '', startAt: 1, endAt: 2, allDay: false, calendarName: '' }
   const card = { kind: 'truth', actor: 'user', level: 1, prompt: '怕什么', status: 'completed' } as const
-  const noted = ['流产之后第一次出门', '精神科复诊拿药', '怕被前夫找到新地址', '偷偷去殡仪馆面试了'] as const
+  const noted = [
+    '流产之后第一次出门',
+    '精神科复诊拿药',
+    '怕被前夫找到新地址',
+    '偷偷去殡仪馆面试了',
+    '瞒着家里领了证',
+  ] as const
   db.moods.push({ ...own, date: page.date, emoji: '', note: noted[0] })
   db.calendarEvents.push({ ...own, ...event, source: 'local', title: noted[1] })
   db.relationshipImprints.push({ ...own, ...card, answer: noted[2] })
+  const star = { ...own, title: '那天', body: noted[4], cardDate: page.date, tags: [], updatedAt: 1 }
+  db.starMapCards.push({ ...star, source: 'user' })
   const place = '市二院戒毒门诊'
   db.calendarEvents.push({ ...own, ...event, source: 'local', title: '复查', location: place })
   const related = '两年前合伙骗过保险'

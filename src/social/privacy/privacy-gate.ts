@@ -183,16 +183,18 @@ const wordsHeardBy = (rt: Runtime, roleId: string): string[] => {
 
 /** What the user has noted elsewhere in the app, where a role reads it, too. What roles write there is their own. */
 const wordsNotedFor = (rt: Runtime, roleId: string): string[] => {
-  const { moods, calendarEvents, relationshipImprints, notes } = rt.records.db()
+  const { moods, calendarEvents, relationshipImprints, notes, starMapCards } = rt.records.db()
   const isRead = ({ characterId = '' }: { characterId?: string }) => ['', roleId].includes(characterId)
   const imprints = relationshipImprints.filter((one) => isRead(one) && one.actor === 'user')
   const pages = notes.filter((one) => isRead(one) && one.author !== 'character')
+  const stars = starMapCards.filter((one) => isRead(one) && one.source !== 'tool')
   return [
     ...moods.slice(-MOODS_READ).map(({ note }) => note),
     ...calendarEvents.filter(isRead).flatMap(({ title, location }) => [title, location]),
     ...rt.records.settings().relationships.map(({ background }) => background),
     ...imprints.map(({ answer }) => answer),
     ...pages.slice(-MESSAGES_FROM_ELSEWHERE).flatMap(({ title, content }) => [title, content]),
+    ...stars.flatMap(({ title, body }) => [title, body]),
   ]
 }
 
