@@ -1,6 +1,8 @@
 import { createDesireTagFilter, parseDesireTag, stripDesireTags } from '#src/relations/desire/desire-tag-rules'
 import { MINOR_RULE } from '#src/relations/minors/minor-rules'
+import { AGE_QUESTION } from '#src/relations/minors/own-words-rules'
 import { isRecord, listOf, recordOf, textOf } from '#src/runtime/basics/value-rules'
+import { isAgeAwaited } from '#src/runtime/role/own-words'
 import type { Runtime } from '#src/runtime/runtime'
 import type { ProviderConfig, RoleProfile } from '#src/runtime/types'
 import { beginWithUser, withUnseenPicture } from '../history/history-window-rules'
@@ -105,9 +107,10 @@ export const createModels = (rt: Runtime): Models => {
     return rewordings.get(key)!
   }
 
-  /** The chat prompt has the rule already, in the part that services cache. */
+  /** The chat prompt has the rule already, in the part that services cache. The question after an age has no answer in it. */
   const withMinorRule = (system: string, roleIds: string[]): string =>
-    !system.includes(MINOR_RULE) && roleIds.some((id) => rt.roles.isWithMinor(id))
+    ![MINOR_RULE, AGE_QUESTION].some((part) => system.includes(part)) &&
+    (isAgeAwaited(rt) || roleIds.some((id) => rt.roles.isWithMinor(id)))
       ? `${system}\n\n${MINOR_RULE}`
       : system
 
