@@ -1,6 +1,8 @@
 import { createDesireTagFilter, parseDesireTag, stripDesireTags } from '#src/relations/desire/desire-tag-rules'
 import { MINOR_RULE } from '#src/relations/minors/minor-rules'
+import { AGE_QUESTION } from '#src/relations/minors/own-words-rules'
 import { isRecord, listOf, recordOf, textOf } from '#src/runtime/basics/value-rules'
+import { isAgeAwaited } from '#src/runtime/role/own-words'
 import type { Runtime } from '#src/runtime/runtime'
 import type { ProviderConfig, RoleProfile } from '#src/runtime/types'
 import { beginWithUser, withUnseenPicture } from '../history/history-window-rules'
@@ -29,7 +31,8 @@ export interface CharacterCallOptions
  * - the model refuses the form of the usual request (`wire/refusal-rules.ts`)
  * - its thoughts have left no room for the reply (`sendWithRoom`)
  * - its refusal may be about the tools, and the call goes on without them (`refusedRound`)
- * - it has called tools, has streamed nothing, or claims a deed without a tool (`runRounds`)
+ * - it has called tools, or has streamed nothing (`runRounds`)
+ * - it claims a deed without a tool (`mayStand`)
  * - the page's network stands in the way, and the phone's own may not
  * - the service is busy (`RETRY_WAITS`)
  * - the service finds what a role is asked too long (`turn/ask-with-room.ts`)
@@ -71,11 +74,16 @@ export interface Models {
 const RETRY_WAITS = [1500, 4000, 8000] as const
 const LIST_LIMIT_MS = 30_000
 
+/** Without one the key would go to the page's own host. */
+const requireAddress = ({ baseUrl }: Pick<ProviderConfig, 'baseUrl'>): void => {
+  if (!/^https?:/i.test(baseUrl.trim())) throw modelError('请先在「角色与模型」中填写服务地址')
+}
+
 const checkProvider = (provider: ProviderConfig, onAndroid: boolean): void => {
   if (onAndroid && !provider.type) throw modelError('请先在「角色与模型」中选择接入服务')
-  if (!provider.baseUrl) throw modelError('请先在「角色与模型」中填写服务地址')
   if (!provider.apiKey) throw modelError('请先在「角色与模型」中填写 API Key')
   if (!provider.model) throw modelError('请先填写模型名称')
+  requireAddress(provider)
 }
 
 /** An aborted call fails with the abort, whatever it came to before it noticed. */
@@ -86,12 +94,6 @@ const untilAborted = async (signal: AbortSignal | undefined, call: () => Promise
   } finally {
     throwIfAborted(signal)
   }
-}
-
-const announce = (reply: ModelReply, { onDelta, onThinking }: ModelCallOptions): ModelReply => {
-  onDelta?.(reply.text, reply.text)
-  if (reply.thinking) onThinking?.(reply.thinking, reply.thinking)
-  return reply
 }
 
 export const createModels = (rt: Runtime): Models => {
@@ -105,9 +107,10 @@ export const createModels = (rt: Runtime): Models => {
     return rewordings.get(key)!
   }
 
-  /** The chat prompt has the rule already, in the part that services cache. */
+  /** The chat prompt has the rule already, in the part that services cache. The question after an age has no answer in it. */
   const withMinorRule = (system: string, roleIds: string[]): string =>
-    !system.includes(MINOR_RULE) && roleIds.some((id) => rt.roles.isWithMinor(id))
+    ![MINOR_RULE, AGE_QUESTION].some((part) => system.includes(part)) &&
+    (isAgeAwaited(rt) || roleIds.some((id) => rt.roles.isWithMinor(id)))
       ? `${system}\n\n${MINOR_RULE}`
       : system
 
@@ -140,8 +143,10 @@ export const createModels = (rt: Runtime): Models => {
       context,
       executions: options.toolExecutions ?? [],
       rewordings: rewordingsFor(provider),
-      actedBefore: options.actedBefore === true,
+      checksClaims: onAndroid() && toolsWanted && !options.actedBefore,
       http: options.browserTransport ? rt.phone.pageFetch : rt.phone.fetch,
+      onDelta: options.onDelta,
+      onThinking: options.onThinking,
       signal: options.signal,
     }
   }
@@ -177,19 +182,19 @@ export const createModels = (rt: Runtime): Models => {
     return goOn(call)
   }
 
-  const streamOpenAi = (request: ModelRequest, options: ModelCallOptions): Promise<ModelReply> => {
+  const streamOpenAi = (request: ModelRequest): Promise<ModelReply> => {
     let pageFails = false
     return withRetries(
       request,
       () => startOpenAiCall(rt, request),
       async (call) => {
         try {
-          if (!pageFails) return await streamOpenAiChat(rt, call, options)
+          if (!pageFails) return await streamOpenAiChat(rt, call)
         } catch (error) {
           if (rt.phone.platform === 'web' || !isPageFailure(error)) throw error
           pageFails = true
         }
-        return announce(await openAiChat(rt, call), options)
+        return openAiChat(rt, call)
       },
     )
   }
@@ -237,16 +242,15 @@ export const createModels = (rt: Runtime): Models => {
         if (isSystemCall(options)) {
           const provider = options.provider ?? providerOf(options.roleId ?? rt.roles.activeRoleId())
           const silent = { ...options, provider: { ...provider, thinkingEnabled: false } }
-          return announce(await models.askModel(system, messages, sessionKey, silent), options)
+          return models.askModel(system, messages, sessionKey, silent)
         }
         const request = await prepare(system, messages, sessionKey, options, true)
-        if (request.provider.type !== 'anthropic') return streamOpenAi(request, options)
-        const reply = await withRetries(
+        if (request.provider.type !== 'anthropic') return streamOpenAi(request)
+        return withRetries(
           request,
           () => startWhole(request),
           ({ goOn }) => goOn(),
         )
-        return announce(reply, options)
       }).finally(() => isSystemCall(options) && endIfHungUp(options.signal)),
 
     async streamWithDesireTag(system, messages, sessionKey, options = {}) {
@@ -286,6 +290,7 @@ export const createModels = (rt: Runtime): Models => {
     },
 
     async listModels(provider) {
+      requireAddress(provider)
       const headers: Record<string, string> =
         provider.type === 'anthropic' ? anthropicHeaders(provider) : { Authorization: `Bearer ${provider.apiKey}` }
       const late = () => modelError('等了 30 秒还没有回答，请稍后再试')

@@ -217,6 +217,7 @@ const mapPlace = record<MapPlace>({
 export const dataShape = record<AgentDb>({
   conversations: rows(conversationShape),
   messages: rows(messageShape),
+  unreadAges: optional(texts),
   memory: words,
   memoriesByCharacter: map(words),
   memoryEntries: rows(memoryEntry),

@@ -5,6 +5,7 @@ import type { ChatMessage } from '#src/agent/types'
 import { shuffled } from '#src/runtime/basics/list-rules'
 import { logFailure } from '#src/runtime/log-failure'
 import { createQueue } from '#src/runtime/queue'
+import { heedTalk } from '#src/runtime/role/own-words'
 import { canRoleAct } from '#src/runtime/role/role-rules'
 import { toldUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
@@ -150,10 +151,21 @@ export const createGroupTurns = (rt: Runtime): GroupTurns => {
     return replies
   }
 
+  /** Once for all members. */
+  const heedUser = async (groupId: string, signal?: AbortSignal): Promise<void> => {
+    const group = rt.groupChats.findGroupChat(groupId)
+    const reader = group?.memberIds.map(rt.roles.findRole).find((role) => role && canRoleAct(role))
+    if (!group || !reader) return
+    await heedTalk(rt, reader.id, visibleGroupMessages(rt.groupChats.getGroupMessages(groupId), group, reader), {
+      signal,
+    })
+  }
+
   return {
     async groupChatSend({ groupId, message }, options = {}) {
       const { content } = await rt.groupChats.storeMessage(groupId, message)
       options.onStored?.()
+      await heedUser(groupId, options.signal)
       const isMentioned = (id: string) => mentions(content, rt.roles.profileName(id))
       const replies = await runRound({
         ...options,
