@@ -1,4 +1,3 @@
-import { spokenText } from '#src/agent/model/silence-rules'
 import { parseModelJson } from '#src/runtime/basics/loose-json-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
 import { recordOf } from '#src/runtime/basics/value-rules'
@@ -6,6 +5,7 @@ import { roleName } from '#src/runtime/role/role-rules'
 import { toldUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { RoleProfile } from '#src/runtime/types'
+import { cleanReply } from '#src/social/groups/member-rules'
 import type { PhonePeekResult } from '../types'
 
 const TIME_LIMIT_MS = 90_000
@@ -62,7 +62,7 @@ export const reactToPeek = async (rt: Runtime, roleId: string): Promise<PhonePee
     `phone-peek-${roleId}-${rt.phone.clock.now()}`,
     { timeLimitMs: TIME_LIMIT_MS },
   )
-  const text = cutText(spokenText(reply.text), 200)
+  const text = cutText(cleanReply(reply.text, rt.roles.profileName(roleId)), 200)
   if (!text) return null
   const kickOut = await auditPhoneKickOut(rt, text, role)
   if (!rt.roles.findRole(roleId)) return null

@@ -49,8 +49,14 @@ export const makeHeartTraceMemo = (
 }
 
 /** Whoever refuses, or says what is to come, speaks of the task. A memo that does so as well is only written again. */
-const SPEAKS_OF_TASK =
-  /^好的|写|心痕|内容|请求|要求|角色|用户|模型|生成|协助|无法|JSON|\bAI\b|\b(?:can(?:no|['’])t|unable to) (?:help|assist|write|create|continue)/i
+const SPEAKS_OF_TASK = [
+  /^好的|[能法来想]写|写(?:好|入|这|一)|心痕|内容|请求|要求|角色|用户|模型|生成|协助|无法|JSON|\bAI\b/i,
+  /^(?:很?抱歉|对不起)，[^。\n]*(?:不能|不了|不到|没办法)/,
+  /^(?:I['’]m )?sorry, (?:but )?I\b|\b(?:can(?:no|['’])t|unable to) (?:help|assist|write|create|continue)/i,
+]
+
+/** The two fields as smaller models write them. */
+const IN_LINES = /^\**(?:title|标题)\**[:：]\**(.*)\n+\**(?:content|内容|正文)\**[:：]\**([\s\S]+)$/i
 
 /** What a model wrote as a memo. Smaller ones forget its form; then the words themselves are one, if they are any. */
 export const readMemo = (answer: string): { title?: unknown; content?: unknown } => {
@@ -60,9 +66,12 @@ export const readMemo = (answer: string): { title?: unknown; content?: unknown }
     if (!isRecord(memo)) throw new SyntaxError('格式未完成')
     return memo
   }
-  const content = withoutFence(answer)
-  if (isSilence(content) || content.includes('{') || SPEAKS_OF_TASK.test(content)) throw new Error('格式未完成')
-  return { content }
+  const words = withoutFence(answer)
+  const [, title, content] = IN_LINES.exec(words) ?? []
+  if (content) return { title, content }
+  const isNone = isSilence(words) || words.includes('{') || SPEAKS_OF_TASK.some((sign) => sign.test(words))
+  if (isNone) throw new Error('格式未完成')
+  return { content: words }
 }
 
 export const MEMO_TOOL = 'write_phone_memo'

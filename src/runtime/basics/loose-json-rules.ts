@@ -11,6 +11,8 @@ export const parseJson = (text: string, revive?: (name: string, value: unknown) 
 const AFTER_TEXT = /\s*[,:\]}"]/y
 /** The end of an object, or its next name: no sentence goes on like this. */
 const AFTER_VALUE = /\s*(?:,\s*)?(?:\}|"[^"]*"\s*:)/y
+/** What follows a quotation with which a text ends, as in "猫叫"年糕"". */
+const END_OF_TEXT = /"\s*[,\]}]/y
 
 const isAt = (text: string, at: number, sign: RegExp): boolean => {
   sign.lastIndex = at
@@ -23,7 +25,9 @@ const endOfText = (text: string, start: number, isValue: boolean): number => {
   for (let at = start + 1; at < text.length; at += 1) {
     if (text[at] === '\\') at += 1
     else if (text[at] === '"') {
-      if (isAt(text, at + 1, isQuoting && isValue ? AFTER_VALUE : AFTER_TEXT)) return isQuoting && !isValue ? -1 : at
+      const isQuoted = isQuoting && isAt(text, at + 1, END_OF_TEXT)
+      if (!isQuoted && isAt(text, at + 1, isQuoting && isValue ? AFTER_VALUE : AFTER_TEXT))
+        return isQuoting && !isValue ? -1 : at
       isQuoting = !isQuoting
     }
   }

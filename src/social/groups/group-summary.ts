@@ -10,6 +10,8 @@ const LINES = 16
 /** Of those that nobody has answered for long. */
 const MOST_NEW_LINES = 40
 const ENTRY_LENGTH = 300
+/** Nothing worth keeping; some models add why. */
+const NONE = /^[*_"“「（(]*(?:NONE(?![A-Za-z])|[Nn]one\W*$|$)/
 
 /** One member sums up what all of them saw; if it is worth keeping, all of them remember it. Each line is news once. */
 export const summarizeGroupToMemory = async (rt: Runtime, groupId: string): Promise<void> => {
@@ -44,6 +46,6 @@ export const summarizeGroupToMemory = async (rt: Runtime, groupId: string): Prom
     rt.roles.findRole(id) &&
     rt.memories.roomForNewsOf(id) > 0 &&
     !rt.memories.linesOf(id).some((line) => line.content === entry)
-  const takers = /^(?:none[.。!！]?)?$/i.test(sentence) ? [] : memberIds.filter(takesIt)
+  const takers = NONE.test(sentence) ? [] : memberIds.filter(takesIt)
   await Promise.all([rt.records.persistDb(), ...takers.map((id) => rt.memories.remember(id, 'assistant', [entry]))])
 }

@@ -19,21 +19,28 @@ export const groupTurnTools = [
 export const mentions = (text: string, name: string): boolean =>
   new RegExp(`(?:^|\\s)@${escapeRegExp(name)}(?:$|[\\s，。！？、,.!?])`).test(text)
 
+/** Stands above the first line of a day. */
+const DAY = /^（\d+月\d+日 周.）\s*/
+
 /**
- * Models copy what they are shown: their own name, or a whole scene in which others answer. Of that counts what the member
- * says first. Empty when it keeps quiet.
+ * Models copy what they are shown: the day, their own name, or a whole scene in which others answer. Of that counts what
+ * the member says first. Empty when it keeps quiet.
  */
 export const cleanReply = (text: string, name: string, others: string[] = []): string => {
-  const ownName = new RegExp(`^(?:\\[?${escapeRegExp(name)}\\]?[:：]\\s*)+`)
-  const turns = text.trim().split(/\n\s*(?=\[[^\]\n]+\][:：])/)
+  const ownName = new RegExp(`^(?:\\**\\[?${escapeRegExp(name)}\\]?\\**[:：]\\**\\s*)+`)
+  const names = [name, ...others].map(escapeRegExp).join('|')
+  // What is said before and after a tool call may stand on one line.
+  const turns = text
+    .trim()
+    .replace(DAY, '')
+    .split(new RegExp(`[\\s*]*(?=\\[(?:${names})\\][:：])`))
   const own: string[] = []
   for (const turn of turns) {
-    if (ownName.test(turn) || !others.some((other) => turn.startsWith(`[${other}]`)))
-      own.push(turn.replace(ownName, ''))
+    const speaker = /^\[([^\]\n]+)\][:：]/.exec(turn)?.[1]
+    if (ownName.test(turn) || !others.some((other) => other === speaker)) own.push(turn.replace(ownName, ''))
     else if (own.length) break
   }
-  const said = own.join('\n')
-  return isSilence(said) ? '' : said
+  return own.filter((line) => !isSilence(line)).join('\n')
 }
 
 /** Members with the same key share one account. */

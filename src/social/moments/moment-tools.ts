@@ -24,6 +24,9 @@ const MINORS_READ = '看得到的人里有人还没有成年，不要写任何�
 
 const HELD_BACK = '（这一条没有通过发布前检查，只留在用户的手机上，好友看不到）'
 
+/** A post for the user alone is hidden from all in one word. */
+const EVERYBODY = /^(?:所有|全部|其他|别的|大家|别人)/
+
 const createPostTool = (rt: Runtime): LocalTool => ({
   name: 'post_moment',
   title: '发朋友圈',
@@ -48,7 +51,12 @@ const createPostTool = (rt: Runtime): LocalTool => ({
     const { roleId } = context
     const content = textOf(input.content).trim()
     const hiddenNames = namesGiven(input.hideFromNames)
-    const isCalled = (id: string, name: string) => rt.roles.profileName(id).toLowerCase() === name.toLowerCase()
+    /** Also by the name that the user has given the role. */
+    const isCalled = (id: string, name: string) =>
+      EVERYBODY.test(name) ||
+      [rt.roles.profileName(id), rt.roles.requireRole(id).character.userRemark].some(
+        (known) => known.trim().toLowerCase() === name.toLowerCase(),
+      )
     const hiddenFromIds = everyRoleId(rt).filter(
       (id) => id !== roleId && hiddenNames.some((name) => isCalled(id, name)),
     )
@@ -61,8 +69,7 @@ const createPostTool = (rt: Runtime): LocalTool => ({
 
     const post = await postCharacterMoment(rt, roleId, content, { voice, hiddenFromIds, answering: context })
     const isHeldBack = !voice && !post.server && rt.socialApi.configured()
-    // Who is not in the roster by that name may be there by another, and is not called to read it.
-    if (!notHiddenFrom.length) void rt.commentRounds.queueMomentReactions(post.id)
+    void rt.commentRounds.queueMomentReactions(post.id)
     return {
       ok: true,
       momentId: post.id,

@@ -82,14 +82,16 @@ describe('the timeline', () => {
     const { momentId } = await use('lin', 'post_moment', { content: '暗号丙', hideFromNames: [' 苏 ', 'qi'] })
     await settled(ofUser)
     expect((await settled({ id: momentId })).hiddenFromIds).toEqual(['su'])
-    for (const hideFromNames of ['苏', '["苏"]', '苏，小白']) {
+    rt.roles.patchCharacter('su', { userRemark: '小苏' })
+    for (const hideFromNames of ['苏', '["苏"]', '小苏，妈妈']) {
       const posted = await use('lin', 'post_moment', { content: '暗号丁', hideFromNames })
       expect(posted).toMatchObject({ message: expect.stringMatching(/可能会来评论。$/) })
-      const isUnsure = hideFromNames.includes('小白')
-      expect(posted.notHiddenFrom).toEqual(isUnsure ? ['小白'] : undefined)
+      expect(posted.notHiddenFrom).toEqual(hideFromNames.includes('妈妈') ? ['妈妈'] : undefined)
       const { hiddenFromIds, comments } = await settled({ id: posted.momentId })
-      expect([hiddenFromIds, comments.length > 0]).toEqual([['su'], !isUnsure])
+      expect([hiddenFromIds, comments.length > 0]).toEqual([['su'], true])
     }
+    const forUser = await use('lin', 'post_moment', { content: '只给你看', hideFromNames: ['所有人'] })
+    expect((await settled({ id: forUser.momentId })).hiddenFromIds).toEqual(['su', 'qiu'])
     await rt.ratings.forceInitialAffectionRatings('su')
 
     const seenBy = async (roleId: string) =>

@@ -148,6 +148,7 @@ describe('comment rounds', () => {
 
 it.each([
   ['[林(*]： 【赞】[VOICE] 好', { likes: true, asVoice: true, text: '好' }],
+  ['[赞] 林(*：好', { likes: true, asVoice: false, text: '好' }],
   ['👍🏻', { likes: true, asVoice: false, text: '' }],
   ['[like] pass！', { likes: true, asVoice: false, text: '' }],
   ['(空回复)', { likes: false, asVoice: false, text: '' }],

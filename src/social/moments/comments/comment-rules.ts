@@ -1,4 +1,3 @@
-import { isSilence } from '#src/agent/model/silence-rules'
 import { cleanReply } from '../../groups/member-rules'
 import type { Moment, MomentComment } from '../../types'
 
@@ -56,6 +55,6 @@ const VOICE = /^(?:\[语音\]|【语音】|\[voice\])\s*/i
 export const readCommentReply = (reply: string, roleName: string) => {
   const whole = cleanReply(reply, roleName)
   const afterLike = whole.replace(LIKE, '')
-  const text = afterLike.replace(VOICE, '')
-  return { likes: LIKE.test(whole), asVoice: VOICE.test(afterLike), text: isSilence(text) ? '' : text }
+  const text = cleanReply(afterLike.replace(VOICE, ''), roleName)
+  return { likes: LIKE.test(whole), asVoice: VOICE.test(afterLike), text }
 }
