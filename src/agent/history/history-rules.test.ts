@@ -91,6 +91,8 @@ test('a message reads as what happened', () => {
     [user('看', { journal: page }), web, '看'],
     [user(sent, { transfer: { ...transfer, status: 'returned' } }), web, sent.replace('等待对方领取或退回', '已退回')],
     [user(sent, { transfer }), web, sent],
+    // Nobody's name is "你": the role would take it for itself.
+    [user(sent.replace('小满', '你'), { transfer }), web, sent.replace('小满', 'TA ')],
   ]
   for (const [message, style, text] of cases) expect(modelMessageText(message, style)).toBe(text)
   expect(weekdayStamp(Number.NaN)).toBe('')
