@@ -49,8 +49,7 @@ export const nextLineText = (
     ({ senderId = '', senderName, content }) =>
       `[${names.get(senderId) || senderName || '?'}]: ${fillUserName(content, scene.userName)}`,
   ).join('\n')
-  const time = `现在是${weekdayStamp(now)}。`
   return history
-    ? `到目前为止你们的私聊记录：\n${history}\n\n${time}继续这段对话，接着说下一句。`
-    : `${time}你正要主动找「${roleName(scene.partner)}」发第一条私聊消息，开个头。`
+    ? `到目前为止你们的私聊记录：\n${history}\n\n现在是${weekdayStamp(now)}。继续这段对话，接着说下一句。`
+    : `你正要主动找「${roleName(scene.partner)}」发第一条私聊消息，开个头。`
 }
