@@ -21,7 +21,7 @@ import { createSceneScreens } from './town/screens/scenes/scenes-screens'
 import { createTownScreens } from './town/screens/town-screens'
 import { startScreens } from './ui/feature-screens'
 import { lateScreen } from './ui/late-screen'
-import { dialogs } from './ui/overlays/dialog'
+import { dialogsOfRoles } from './ui/overlays/dialog'
 import { startOverlays } from './ui/overlays/overlays'
 import { setPhone } from './ui/phone'
 import { startDrafts } from './ui/stored/drafts'
@@ -32,7 +32,7 @@ import { createWidgetScreens } from './widgets/screens/widget-screens'
 const loadLateServices = lateScreen(async () => (await import('./app/late-services')).lateServices)
 
 const start = (): void => {
-  const phone = createPagePhone({ onWaiting: showOpenElsewhere, dialogs })
+  const phone = createPagePhone({ onWaiting: showOpenElsewhere, dialogs: dialogsOfRoles })
   setPhone(phone)
   window.MorvikAgent = createMorvikAgent(makeRuntime(phone, comeLater(loadLateServices)))
 

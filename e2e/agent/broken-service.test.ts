@@ -1,9 +1,12 @@
+import { once } from 'node:events'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import type { Page } from 'playwright-core'
-import { expect } from 'vitest'
+import { expect, onTestFinished } from 'vitest'
 import { startMcpServer } from '#dev/services/mcp/server'
 import type { Answer } from '#dev/services/model/answer'
 import { type ModelService, startModelService } from '#dev/services/model/service'
-import { openFromHome } from '../chatting'
+import { openFromHome, say } from '../chatting'
 import { journey } from '../journey'
 import { storeChats } from '../stored-chats'
 
@@ -90,4 +93,22 @@ journey('a tool of an MCP server runs once, whatever breaks around it', 'android
   expect(JSON.parse(lastResult())).toMatchObject({ ok: false, error: expect.stringContaining('MCP 算术') })
   expect((await stored()).map(({ content }) => content)).toEqual(['一加二', '是三', '二加二', '算不了'])
   await model.close()
+})
+
+journey('a service that lets no web page in is not taken for a dead network', 'web', async ({ start }) => {
+  const service = createServer((_request, response) => response.end('{}')).listen(0, '127.0.0.1')
+  onTestFinished(() => void service.close())
+  await once(service, 'listening')
+  const baseUrl = `http://127.0.0.1:${(service.address() as AddressInfo).port}/v1`
+  const page = await start()
+  await page.evaluate((address) => {
+    const provider = { type: 'openai-compatible', baseUrl: address, apiKey: 'any', model: 'practice' }
+    return window.MorvikAgent.saveSettings({ provider }).then(() => {})
+  }, baseUrl)
+  await page.locator('#home-new-chat').dispatchEvent('click')
+  await say(page, '在吗')
+  await page.locator('#missing-reply', { hasText: '多半是这家服务不让网页直接连接' }).waitFor()
+  await page.locator('#missing-reply-connect').click()
+  await page.locator('#provider-test').click()
+  await page.locator('#provider-status', { hasText: '多半是这家服务不让网页直接连接' }).waitFor()
 })

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, onTestFinished } from 'vitest'
 import { startMcpServer } from '#dev/services/mcp/server'
 import { startModelService } from '#dev/services/model/service'
-import { openFromHome } from '../chatting'
+import { heldBack, openFromHome } from '../chatting'
 import { type Journey, journey } from '../journey'
 import { storeChats } from '../stored-chats'
 
@@ -84,6 +84,41 @@ for (const platform of ['android', 'ios'] as const) {
     if (platform === 'ios') await page.locator('body:not(.vemo-home)').waitFor()
   })
 }
+
+journey(
+  'whoever writes while a role acts and asks keeps every word, and answers nothing unread',
+  'android',
+  async (steps) => {
+    const { page, model, say, read } = await openChat(steps)
+    const feeling = { trigger: '下雨了', longing: 60, reason: '想见你' }
+    const { answer: acts, letGo } = heldBack({
+      toolCalls: [
+        { name: 'update_emotion_state', arguments: feeling },
+        { name: 'notes_create', arguments: { title: '雨', content: '想见你' } },
+      ],
+    })
+    model.script(({ tools, toolResults }) => (tools.length && !toolResults.length ? acts : undefined))
+    await say('给我记一笔：notes_create')
+    await page.locator('#input').fill('我')
+    letGo()
+    await page.evaluate(async () => {
+      for (let count = 1; count < 100; count++) {
+        document.execCommand('insertText', false, '我')
+        await new Promise((resolve) => setTimeout(resolve, 40))
+      }
+      // The next taps come as soon as the question stands there.
+      const buttons = () => document.querySelectorAll<HTMLElement>('.dialog.show button')
+      while (!buttons().length) await new Promise(requestAnimationFrame)
+      for (const button of buttons()) button.click()
+      window.simulatedPhone!.pressBack()
+    })
+    expect(await page.locator('#input').inputValue()).toBe('我'.repeat(100))
+    expect(await page.locator('#ov-emotion.show').count()).toBe(0)
+    await page.waitForTimeout(700)
+    await answer(page, '确定')
+    await read('办好了')
+  },
+)
 
 journey('a tool of an MCP server runs once the user has agreed', 'ios', async (steps) => {
   const server = await startMcpServer()

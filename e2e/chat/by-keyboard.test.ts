@@ -44,4 +44,13 @@ journey('at a desk a chat needs no eyes and no mouse', 'web', async ({ context, 
   expect(await focused()).toBe('input')
   await page.getByRole('button', { name: '重试' }).press('Enter')
   await expect.poll(focused).toBe('input')
+
+  await page.evaluate(() => {
+    document.body.dataset.theme = document.body.dataset.chatTheme = 'wxios'
+  })
+  await goHome(page)
+  // After the click the mouse rests on the tab bar.
+  await page.getByRole('button', { name: '触点' }).click()
+  await page.mouse.wheel(0, 200)
+  await expect.poll(() => page.locator('#home-touch').evaluate((touch) => touch.scrollTop)).toBeGreaterThan(0)
 })

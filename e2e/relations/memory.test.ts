@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect } from 'vitest'
 import { type ModelService, startModelService } from '#dev/services/model/service'
 import { journey } from '../journey'
+import { toast } from '../steps'
 
 let service: ModelService
 beforeAll(async () => {
@@ -26,6 +27,9 @@ const texts = (page: Page) => page.locator('.memory-line > p').allTextContents()
 journey('memories are written, changed and deleted', 'web', async ({ start }) => {
   const page = await start()
   await openMemory(page)
+  await page.locator('#memory-new').focus()
+  await page.keyboard.insertText('冷'.repeat(501))
+  await toast(page, '这里最多 500 字，后面的没有放进来')
   for (const text of ['我怕冷', '<i>我养了猫</i>']) {
     await page.locator('#memory-new').fill(text)
     await page.locator('#memory-add').dblclick()

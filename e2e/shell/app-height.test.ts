@@ -111,6 +111,10 @@ journey('the page follows the window of a browser, also when zoomed out', 'web',
   const page = await start()
   await page.setViewportSize({ width: 390, height: 500 })
   await heightBecomes(page, '500px')
+  await openKeyboard(page, { innerHeight: 900, visible: 900 })
+  await heightBecomes(page, '')
+  await page.evaluate(() => document.getElementById('input')!.blur())
+  await heightBecomes(page, '900px')
   await page.evaluate(() => {
     Object.defineProperty(window, 'innerHeight', { value: 1000 })
     dispatchEvent(new Event('resize'))

@@ -55,6 +55,7 @@ journey(
     await ben.getByText('资料已保存，公开 ID 已更新').waitFor()
 
     // Saved without a change, what the roles call her stays with them, and people go on seeing her ID.
+    await anna.getByText(`好友看到的名字是 ${onServer.handle}`).waitFor()
     await press(anna, /我的资料/)
     await field(anna, '公开 ID').fill('anna_1')
     await press(anna, '保存资料')

@@ -10,6 +10,7 @@ import { createRolePlay } from '#dev/services/model/play/role-play'
 import type { HttpFetch } from '#src/platform/phone'
 import type { PlatformName } from '#src/platform/types'
 import { MINOR_RULE } from '#src/relations/minors/minor-rules'
+import { AGE_QUESTION } from '#src/relations/minors/own-words-rules'
 import { HOUR_MS } from '#src/runtime/basics/date-rules'
 import { recordVisit } from '#src/town/places/visit-rules'
 import { createMorvikAgent } from './morvik-agent'
@@ -169,6 +170,8 @@ const askEverything = async (app: App) => {
   await done(agent.consumeElevatedGuardEvent())
   await (onAndroid ? answerInServerGroup(app) : done(agent.syncProactivePushState()))
   if (onAndroid) await done(rt.proactiveBridge.sync())
+  // Whatever answers that leaves a doubt, which would change all the rest.
+  await done(agent.postUserMoment('我成年啦'))
 }
 
 const filesThatAsk = () =>
@@ -197,7 +200,9 @@ test.each([
   })
 
   const asked = model.asked.filter((question) => background || !isOfSuAlone(question))
-  expect(asked.filter(({ system }) => !system.includes(MINOR_RULE))).toEqual([])
+  // Whoever is asked whether there is a minor is not told so first.
+  const isRuled = ({ system }: Question) => system === AGE_QUESTION || system.includes(MINOR_RULE)
+  expect(asked.filter((question) => !isRuled(question))).toEqual([])
   // Others let the role speak from what they are told, and one listens to the user's voice.
   const briefings = told.filter((text) => text.includes(persona) || text.includes('inline_data'))
   expect(briefings.length).toBeGreaterThan(1)

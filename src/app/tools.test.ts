@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { startWithTools } from '#dev/phone/apps/test-tools'
 import { toolLabels } from '#src/agent/screens/tools/tool-labels'
 import { defaultToolPermissions } from '#src/agent/tools/tool-table-rules'
+import type { CallMessage } from '#src/agent/types'
 import type { PlatformName } from '#src/platform/types'
 
 const names = (text: string) => text.trim().split(/\s+/)
@@ -81,11 +82,11 @@ test('people ask in their own words, and small talk brings nothing along', async
       '明天一定把我弄起来',
       '定个七点的',
     ],
-    post_moment: ['咱俩官宣吧', '去给我点个赞', '你昨天发的那个什么意思'],
-    transfer_to_user: ['给我100块', '借两百', '把钱还我'],
-    notes_create: ['待办加一条', '列个购物清单', '帮我存一下wifi密码'],
-    record_period_log: ['我那个来了', '来事了，难受'],
-    get_current_location: ['我迷路了', '最近的地铁站在哪'],
+    post_moment: ['咱俩官宣吧', '去给我点个赞', '你昨天发的那个什么意思', '秀个恩爱呗'],
+    transfer_to_user: ['给我100块', '借两百', '把钱还我', '怎么还没收'],
+    notes_create: ['待办加一条', '列个购物清单', '帮我存一下wifi密码', '单子上还有啥'],
+    record_period_log: ['我那个来了', '来事了，难受', '终于走了', '肚子坠坠的'],
+    get_current_location: ['我迷路了', '最近的地铁站在哪', '我坐过站了吧', '今天要带伞吗'],
   }
   for (const [name, ways] of Object.entries(asked)) {
     for (const text of ways) expect(await offeredFor(text), text).toContain(name)
@@ -99,18 +100,18 @@ test('people ask in their own words, and small talk brings nothing along', async
     '图书馆没座位',
     '今天天气真好',
     '他来了',
+    '我永远记得你',
+    '八块钱一碗面',
   ]
   for (const text of smallTalk) expect(await offeredFor(text), text).toEqual(usual)
 
-  const answered = (offer: string) =>
+  const answered = (offer: string, ...begun: CallMessage[]) =>
     rt.toolList.toolNamesForTurn(
-      [
-        { role: 'assistant', content: offer },
-        { role: 'user', content: '好呀' },
-      ],
+      [{ role: 'assistant', content: offer }, { role: 'user', content: '好呀' }, ...begun],
       context,
     )
   expect(await answered('要不要我叫你起床？')).toContain('reminder_create')
+  expect(await answered('要不要我叫你起床？', { role: 'assistant', content: '好，那' })).toContain('reminder_create')
   expect(await answered('要不要我陪你？')).toEqual(usual)
 })
 

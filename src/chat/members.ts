@@ -1,10 +1,22 @@
 import { followMessage } from '#src/agent/turn/chat-title-rules'
-import { passOnVersions } from '#src/agent/turn/version-rules'
+import { anchorOf, passOnVersions } from '#src/agent/turn/version-rules'
+import type { ChatMessage, Conversation } from '#src/agent/types'
+import { OUT_OF_THE_BLUE } from '#src/presence/unprompted/occasion-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { getConversationPreview } from './conversation-preview'
+import { eventText } from './history/history-view-rules'
 import { type ReadMarks, unreadByRole, unreadSummary, usageSince } from './message-count-rules'
 import { createPinnedNotes } from './pinned-notes'
 import { createMessageSearch } from './search/message-search'
+
+/** The line above words that a role wrote first. It says nothing once there are none below it. */
+const headingOf = (conversation: Conversation, messages: readonly ChatMessage[], index: number) => {
+  const above = anchorOf(conversation, messages.slice(0, index)).asides.at(-1)
+  const isHeading = above?.event && eventText(above.eventLabel) === OUT_OF_THE_BLUE
+  return isHeading && messages[index]!.role === 'assistant' && messages[index + 1]?.role !== 'assistant'
+    ? above
+    : undefined
+}
 
 export const createChatMembers = (rt: Runtime) => ({
   ...createPinnedNotes(rt),
@@ -18,8 +30,10 @@ export const createChatMembers = (rt: Runtime) => ({
     await rt.wallet.deleteReturningTransfers(conversationId, () => {
       const { all, index } = rt.conversations.findMessageIndex(conversationId, messageId)
       if (index < 0) throw new Error('这条消息已经不存在了')
-      rt.messages.remove((one) => one.conversationId === conversationId && one.id === messageId)
-      passOnVersions(conversation, messageId, all.slice(0, index))
+      const heading = headingOf(conversation, all, index)
+      const gone = [messageId, heading?.id]
+      rt.messages.remove((one) => one.conversationId === conversationId && gone.includes(one.id))
+      passOnVersions(conversation, messageId, all.slice(0, heading ? index - 1 : index))
       followMessage(rt.records.db(), conversation, all[index]!.content)
       conversation.updatedAt = rt.phone.clock.now()
     })

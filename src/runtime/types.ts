@@ -311,6 +311,8 @@ export interface AgentDb {
   conversations: Conversation[]
   /** One flat list for every kind of chat. Only `rt.messages` changes it. */
   readonly messages: readonly ChatMessage[]
+  /** The user's messages that may tell his age, until a model has read them. */
+  unreadAges?: string[]
   /** The memory text of old versions; only the normaliser reads it. */
   memory: string
   memoriesByCharacter: Record<string, string>

@@ -26,6 +26,16 @@ test.each<[string, HomeChat[], LastMessage | null, LastMessage[], [string, strin
   expect(newest && [newest.chat.id, newest.message]).toEqual(expected)
 })
 
+test('words that have no answer yet show their own time, and leave the order as it is', () => {
+  const chats = [conversation, { ...conversation, id: 'newer', updatedAt: 150 }]
+  const getConversationPreview = (id: string) => (id === 'c' ? said('user', 200) : said('assistant', 149))
+  const shown = recentChats(chats, { getConversationPreview, getGroupMessages: () => [] })
+  expect(shown.map(({ chat, saidAt }) => [chat.id, saidAt])).toEqual([
+    ['newer', 150],
+    ['c', 200],
+  ])
+})
+
 test('the time of a chat goes by calendar days, not by hours', () => {
   const at = (day: number, hour: number) => new Date(2026, 2, day, hour, 5).getTime()
   const labels = [0, at(5, 9), at(4, 23), at(4, 0), at(3, 23)].map((time) => chatTimeLabel(time, at(5, 10)))

@@ -26,12 +26,12 @@ export interface ChatReader {
   getGroupMessages(id: string): readonly LastMessage[]
 }
 
+/** The last words are read when they are asked for: for an old chat that may take a pass over all messages. */
 export interface RecentChat {
   chat: HomeChat
+  /** Where it stands among the others: words that have no answer yet do not make a chat newer. */
   at: number
-  /** Read when it is asked for: looking for the last words of an old chat may take a pass over all messages. */
   readonly message: string
-  /** When they were said. An unanswered message does not make a chat newer. */
   readonly saidAt: number
 }
 

@@ -16,6 +16,10 @@ import { BLOCK_WORDS, GROUP_WORDS, PHONE_CHAT_WORDS } from './group-rules'
 
 export const hasCompany = (rt: Runtime): boolean => rt.records.settings().profiles.length > 1
 
+/** Many models give a single name, or the list as a text. */
+export const namesGiven = (names: unknown): string[] =>
+  (Array.isArray(names) ? names : textOf(names).split(/[、，,"[\]]/)).map((name) => textOf(name).trim()).filter(Boolean)
+
 /** So much of each persona all roles can read. */
 export const PERSONA_IN_ROSTER = 120
 

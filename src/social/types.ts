@@ -8,8 +8,8 @@ export interface GroupChat {
   createdAt: number
   updatedAt: number
   avatar?: string
-  /** How many of its newest lines no summary has read; the user may leave before anybody answers. */
-  unread?: number
+  /** When the first of the lines was written that no summary has read. */
+  unreadSince?: number
 }
 
 export interface MomentVoice {

@@ -1,3 +1,4 @@
+import { parseModelJson } from '#src/runtime/basics/loose-json-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
 import { clamp, recordOf } from '#src/runtime/basics/value-rules'
 import type { ToolRequest } from '../types'
@@ -51,7 +52,7 @@ export const LOCK_AUDITOR = [
 export const readAuditedAction = (answer: string): ToolRequest | null => {
   const [json] = answer.match(/\{[^}]*\}/) ?? []
   if (!json) return null
-  const { action, appNames, minutes, reason } = JSON.parse(json)
+  const { action, appNames, minutes, reason } = recordOf(parseModelJson(json))
   switch (action) {
     case 'lock_apps': {
       const named: unknown[] = Array.isArray(appNames) ? appNames : []

@@ -30,14 +30,16 @@ const CHAT = /^(?:[困关留]在)?这里$|(?:对话|聊天|页面|vemo)$/i
 /** After the verb: 锁在门外, 锁抽屉里. */
 const PLACE = /^好?[在进入][^，,。]*|^[^，,。]{1,5}里(?=了|吧|$)/
 const PLACE_IN_CHAT = /这里|对话|聊天|页面|vemo|手机/i
-/** After the verb: 锁到十二点, 锁一晚上. */
-const UNTIL = /^[^，,。]{0,2}[，,]?(?:到|一(?:会|[天晚夜]|[上下]午))/
+/** After the verb: 锁到十二点, 锁一晚上, 锁半个钟头. 锁到老 ends at no hour. */
+const UNTIL =
+  /^[^，,。]{0,2}(?:[，,]?到.{0,3}[点早晚午明下\d]|[一两二三四五六几半个\d].{0,3}(?:会|小时|[天晚夜午刻钟h]))/
 const KEPT_IN = /(?:不准|不让|不能)(?!你).{0,8}(?:离开|退出)/
 
 const CLAUSE_END = /[，,。！!？?]/
 
+/** "十分想你" is no time. */
+const DURATION = /(?:[\d.]+\s*分|(?:[\d.]+|[零一二两三四五六七八九十百半几]+)\s*个?半?(?:小时|分钟)).*$/
 /** Words around a name that are none of it. */
-const DURATION = /(?:[\d.]+|[零一二两三四五六七八九十百半几]+)\s*个?半?(?:小时|分).*$/
 const BEFORE =
   /^(?:[把将请先再也就都\s]|对(?!话)|麻烦|[帮替给]我|求求?你了?|拜托|你|现在|马上|立刻|赶紧|快点?|直接|重新|能不能|可以|一下|我?手机[里上]的?|我(?!们|$)的?|这个|那个|当前|所有的?)+/
 const AFTER =
@@ -69,7 +71,7 @@ export const readLockObject = (text: string, unlocks: boolean, lockedApps: strin
   // "把我锁起来，谁也不给看" is for the role to understand: only a time or a place in it means the phone.
   const isMe =
     /^我们?$/.test(first) &&
-    (unlocks || place !== undefined || DURATION.test(text) || UNTIL.test(rest) || /手机|退出/.test(text))
+    (unlocks || place !== undefined || DURATION.test(text) || UNTIL.test(rest) || /[玩看用刷碰]手机|退出/.test(text))
   const everything = /^(?:全部|所有|一切|它们?|[这那](?:些|几个)|手机|锁)?$/.test(first)
   return {
     chat: CHAT.test(first) || isMyself || isMe || (!unlocks && first === '手机') || (everything && KEPT_IN.test(text)),

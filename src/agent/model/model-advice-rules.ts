@@ -1,6 +1,6 @@
 import { cutText, oneLine } from '#src/runtime/basics/text-rules'
 import { TOO_LONG } from '../summary/summary-error-rules'
-import type { ModelError } from './model-error-rules'
+import { isPageFailure, type ModelError } from './model-error-rules'
 
 interface Advice {
   sign: RegExp
@@ -40,6 +40,10 @@ const findAdvice = (error: ModelError): Advice | undefined => {
 
 /** What to do about an error that a model service has answered with; nothing when that is unclear. */
 export const adviceFor = (error: ModelError): string => findAdvice(error)?.text ?? ''
+
+/** For a browser that has not reached the service yet: it hides why a request failed. The phone apps get through. */
+export const adviceInBrowser = (error: ModelError): string =>
+  isPageFailure(error) ? '都没错的话，多半是这家服务不让网页直接连接：换一家，或者在手机 App 里用。' : ''
 
 export const isAboutSetup = (error: ModelError): boolean => findAdvice(error)?.inForm === true
 

@@ -536,6 +536,10 @@ test('a role is asked with its own service, only the tools named, and what a min
     ['other', undefined],
   ])
   await expect(rt.models.testProvider({ apiKey: ' ' })).rejects.toThrow('请先在「角色与模型」中填写 API Key')
+  for (const baseUrl of [' ', 'api.example.com/v1']) {
+    await expect(rt.models.testProvider({ type: 'openai-compatible', baseUrl })).rejects.toThrow('填写服务地址')
+    await expect(rt.models.listModels({ ...lin.provider, baseUrl })).rejects.toThrow('填写服务地址')
+  }
 })
 
 test('every call tells once of a minor who takes part', async () => {

@@ -1,6 +1,8 @@
 import { createDesireTagFilter, parseDesireTag, stripDesireTags } from '#src/relations/desire/desire-tag-rules'
 import { MINOR_RULE } from '#src/relations/minors/minor-rules'
+import { AGE_QUESTION } from '#src/relations/minors/own-words-rules'
 import { isRecord, listOf, recordOf, textOf } from '#src/runtime/basics/value-rules'
+import { isAgeAwaited } from '#src/runtime/role/own-words'
 import type { Runtime } from '#src/runtime/runtime'
 import type { ProviderConfig, RoleProfile } from '#src/runtime/types'
 import { beginWithUser, withUnseenPicture } from '../history/history-window-rules'
@@ -71,11 +73,16 @@ export interface Models {
 const RETRY_WAITS = [1500, 4000, 8000] as const
 const LIST_LIMIT_MS = 30_000
 
+/** Without one the key would go to the page's own host. */
+const requireAddress = ({ baseUrl }: Pick<ProviderConfig, 'baseUrl'>): void => {
+  if (!/^https?:/i.test(baseUrl.trim())) throw modelError('请先在「角色与模型」中填写服务地址')
+}
+
 const checkProvider = (provider: ProviderConfig, onAndroid: boolean): void => {
   if (onAndroid && !provider.type) throw modelError('请先在「角色与模型」中选择接入服务')
-  if (!provider.baseUrl) throw modelError('请先在「角色与模型」中填写服务地址')
   if (!provider.apiKey) throw modelError('请先在「角色与模型」中填写 API Key')
   if (!provider.model) throw modelError('请先填写模型名称')
+  requireAddress(provider)
 }
 
 /** An aborted call fails with the abort, whatever it came to before it noticed. */
@@ -105,9 +112,10 @@ export const createModels = (rt: Runtime): Models => {
     return rewordings.get(key)!
   }
 
-  /** The chat prompt has the rule already, in the part that services cache. */
+  /** The chat prompt has the rule already, in the part that services cache. The question after an age has no answer in it. */
   const withMinorRule = (system: string, roleIds: string[]): string =>
-    !system.includes(MINOR_RULE) && roleIds.some((id) => rt.roles.isWithMinor(id))
+    ![MINOR_RULE, AGE_QUESTION].some((part) => system.includes(part)) &&
+    (isAgeAwaited(rt) || roleIds.some((id) => rt.roles.isWithMinor(id)))
       ? `${system}\n\n${MINOR_RULE}`
       : system
 
@@ -286,6 +294,7 @@ export const createModels = (rt: Runtime): Models => {
     },
 
     async listModels(provider) {
+      requireAddress(provider)
       const headers: Record<string, string> =
         provider.type === 'anthropic' ? anthropicHeaders(provider) : { Authorization: `Bearer ${provider.apiKey}` }
       const late = () => modelError('等了 30 秒还没有回答，请稍后再试')

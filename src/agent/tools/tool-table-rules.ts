@@ -8,7 +8,7 @@ interface ToolRow {
   usually?: ToolPermission
   /** A browser does not know it yet. */
   onPhonesOnly?: true
-  /** The role's own affair: unless the user asks, the reply speaks neither of it nor of its failure. */
+  /** The role's own affair: unless the user asks, the reply speaks neither of it nor of its failure. Answers a record. */
   unspoken?: true
 }
 

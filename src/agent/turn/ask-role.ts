@@ -1,4 +1,5 @@
 import { localToday } from '#src/runtime/basics/date-rules'
+import { heedTalk } from '#src/runtime/role/own-words'
 import type { Runtime } from '#src/runtime/runtime'
 import type { ProviderConfig } from '#src/runtime/types'
 import { historyWindow } from '../history/history-window-rules'
@@ -21,6 +22,7 @@ export interface Question extends ToolContext {
   /** Goes behind the system prompt. */
   extraPrompt?: string
   withheldTools?: string[]
+  inCall?: boolean
   requiredToolName?: string
   /** The reply comes in one piece, and answers the newest messages only. */
   whole?: boolean
@@ -30,6 +32,7 @@ export interface Question extends ToolContext {
 export const askRole = async (rt: Runtime, question: Question): Promise<FinishedReply> => {
   const { roleId, conversationId, messages, replacedIds, callbacks, whole = false } = question
   const { signal } = callbacks
+  await heedTalk(rt, roleId, messages, { signal, inCall: question.inCall })
 
   const window = historyWindow(messages, rt.phone.platform)
   const ofChild = rt.nursery.isSpokenOf(window)

@@ -32,6 +32,7 @@ export const runChatTurn = async (
     extraPrompt: turnPrompt(rt, payload, roleId),
     // In a call every word is spoken already.
     withheldTools: payload.mode === 'voice' ? ['send_voice_message', 'voice_speak'] : [],
+    inCall: payload.mode === 'voice',
     whole,
   }
   return answerChat(rt, question, userMessage)

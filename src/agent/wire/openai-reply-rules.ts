@@ -1,3 +1,4 @@
+import { parseJson, parseModelJson } from '#src/runtime/basics/loose-json-rules'
 import { isRecord, listOf, recordOf, textOf } from '#src/runtime/basics/value-rules'
 import { createStampFilter, withoutStamp } from '../history/message-text-rules'
 import { createDsmlFilter, type DsmlCall, parseDsmlCalls } from './dsml-rules'
@@ -41,19 +42,12 @@ const writtenCalls = (calls: DsmlCall[], round: number): WireToolCall[] =>
     function: { name, arguments: JSON.stringify(args) },
   }))
 
-const isJson = (text: string): boolean => {
-  try {
-    JSON.parse(text)
-    return true
-  } catch {
-    return false
-  }
-}
-
 /** Services refuse a whole chat for one call whose arguments were cut off or left empty. */
 const readable = (call: WireToolCall): WireToolCall => {
   const { name, arguments: given } = call.function
-  return typeof given !== 'string' || isJson(given) ? call : { ...call, function: { name, arguments: '{}' } }
+  return typeof given !== 'string' || parseJson(given) !== undefined
+    ? call
+    : { ...call, function: { name, arguments: JSON.stringify(parseModelJson(given) ?? {}) } }
 }
 
 const assistantMessage = (text: string, calls: WireToolCall[]): WireMessage => ({

@@ -1,4 +1,4 @@
-import { explainFailure, isAboutSetup } from '#src/agent/model/model-advice-rules'
+import { adviceInBrowser, explainFailure, isAboutSetup } from '#src/agent/model/model-advice-rules'
 import type { ModelError } from '#src/agent/model/model-error-rules'
 import { isUnanswered } from '#src/agent/turn/unanswered-rules'
 import { agent, findRole } from '#src/ui/agent'
@@ -23,7 +23,8 @@ const show = (id: string, shown: boolean): void => writeAttribute(selectElement(
 
 /** Below a chat whose last reply is missing, or ends in the middle: why that is, and the way to it. True when it is. */
 export const refreshMissingReply = (): boolean => {
-  const last = shownHistory().history.messages.at(-1)
+  const { messages } = shownHistory().history
+  const last = messages.at(-1)
   const isAwaited = replyInFlight() || userIsOnThePhone() || voiceIsAnswered()
   const isMissing = (isUnanswered(last) || !!last?.brokenOff) && !isAwaited
   show('missing-reply', isMissing)
@@ -35,10 +36,12 @@ export const refreshMissingReply = (): boolean => {
   const { baseUrl, apiKey, model } = provider
   const ofMoney = last.transfer && last.role === 'user' ? '转账已记录，但 TA 暂时没有回复' : ''
   const plain = last.brokenOff ? '话没说完' : ofMoney || 'TA 还没有回复'
-  const told = failure ? [ofMoney, `⚠ ${explainFailure(failure)}`].filter(Boolean).join('。') : plain
+  const isFirst = phone().platform === 'web' && !messages.some(({ role }) => role === 'assistant')
+  const ofBrowser = failure && isFirst ? adviceInBrowser(failure) : ''
+  const told = failure ? [ofMoney, `⚠ ${explainFailure(failure)}`, ofBrowser].filter(Boolean).join('。') : plain
   writeText('missing-reply-text', told)
   writeText('missing-reply-retry', last.brokenOff && !failure ? '接着说' : '重试')
-  show('missing-reply-connect', !!failure && (!baseUrl || !apiKey || !model || isAboutSetup(failure)))
+  show('missing-reply-connect', !!failure && (!baseUrl || !apiKey || !model || !!ofBrowser || isAboutSetup(failure)))
   scrollChatToEnd()
   return true
 }

@@ -61,6 +61,7 @@ const livedInBy = (who: string) => {
         { key: 'streak-broken-notify:lin:2026-01-02', mark: `${who} role` },
       ],
     },
+    unreadAges: [`${who} user`, `${who} role`],
     memory: `${who} role`,
     memoriesByCharacter: { lin: `${who} role` },
     momentBlocks: { account: [`${who} user`] },
@@ -119,6 +120,7 @@ test("somebody else's file changes only what is the roles', and nothing when it 
   const expected = {
     conversations: CHATS,
     messages: CHATS,
+    unreadAges: CHATS,
     groupChats: CHATS,
     aiFriendships: CHATS,
     memory: '',

@@ -19,7 +19,7 @@ const HOUR =
 /** "睡到十点", "四点才睡": nothing that could still ring. */
 const PAST = /[了才到]/
 
-/** The role's offer to ring: "好呀" may be all that the user answers. */
+/** The role's offer to ring. "好呀" may be all that the user answers, and the role's next words may have broken off. */
 const OFFER = /提醒你|[叫喊弄]醒你|[叫喊]你起|点[叫喊]你/
 
 /** There are too many ways to ask for a reminder to list them: most name an hour, or a day and the user. */
@@ -28,4 +28,7 @@ export const mayWantReminder = (words: string, messages: CallMessage[]): boolean
   CALL_ME.test(words) ||
   (LATER.test(words) && FOR_ME.test(words)) ||
   words.split(/[\s，,。！!？?]/).some((clause) => HOUR.test(clause) && !PAST.test(clause)) ||
-  OFFER.test(messages.filter(({ role }) => role === 'assistant').pop()?.content ?? '')
+  messages
+    .filter(({ role }) => role === 'assistant')
+    .slice(-2)
+    .some(({ content }) => OFFER.test(content))

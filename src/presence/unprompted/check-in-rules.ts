@@ -1,5 +1,5 @@
 import { DAY_MS, MINUTE_MS } from '#src/runtime/basics/date-rules'
-import { mendJson } from '#src/runtime/basics/loose-json-rules'
+import { parseModelJson } from '#src/runtime/basics/loose-json-rules'
 import { clamp, listOf, shortText } from '#src/runtime/basics/value-rules'
 import type { Settings } from '#src/runtime/types'
 
@@ -50,7 +50,7 @@ export const possessLinesRequest = (mode: PossessMode): string =>
 
 /** At most five lines of at most 40 characters. */
 export const readPossessLines = (reply: string): string[] => {
-  const lines = listOf(JSON.parse(mendJson(reply.match(/\[[\s\S]*\]/)?.[0] ?? '[]')))
+  const lines = listOf(parseModelJson(reply.match(/\[[\s\S]*\]/)?.[0] ?? ''))
     .map((line) => shortText(line, 40))
     .filter(Boolean)
   if (!lines.length) throw new Error('没有生成出可用的文案')

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { startWithRoles } from '#dev/phone/apps/test-roles'
+import { createChatMembers } from '#src/chat/members'
 import type { Runtime } from '#src/runtime/runtime'
 
 const request = { instruction: ' 你想起了她 ', eventLabel: '想起你' }
@@ -183,4 +184,25 @@ test('a text whose first save failed is saved when its sender repeats it', async
   await expect(phone.finish(rt.unprompted.deliver([text, text]))).rejects.toThrow('没能保存')
   expect(await phone.finish(rt.unprompted.deliver([text]))).toMatchObject([{ isNew: false }])
   expect(await storedLines('lin')).toEqual(['早'])
+})
+
+test('the line above a text that is deleted goes with it, unless another text stands below', async () => {
+  const { rt, phone, model, storedLines } = await startWithRoles()
+  const write = () => phone.finish(rt.proactive.proactiveReply({ ...request, eventLabel: '主动消息' }))
+  const { conversationId } = await write()
+  rt.unprompted.add({ roleId: 'lin', content: '睡了吗' })
+  const forget = (words: string) => {
+    const { id } = rt.records.db().messages.find(({ content }) => content === words)!
+    return phone.finish(createChatMembers(rt).deleteConversationMessage(conversationId, id))
+  }
+  await forget('在想你')
+  expect(await storedLines('lin')).toEqual(['主动消息', '睡了吗'])
+
+  const messageId = rt.records.db().messages.at(-1)!.id
+  model.answers.push({ text: '晚安' })
+  await phone.finish(rt.turns.regenerateReply({ conversationId, messageId }))
+  await forget('晚安')
+  expect(await storedLines('lin')).toEqual([])
+  await phone.finish(rt.turns.switchBranch({ conversationId, direction: 'prev' }))
+  expect(await storedLines('lin')).toEqual(['主动消息', '睡了吗'])
 })

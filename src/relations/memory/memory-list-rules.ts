@@ -1,4 +1,4 @@
-import { mendJson } from '#src/runtime/basics/loose-json-rules'
+import { parseModelJson } from '#src/runtime/basics/loose-json-rules'
 import { shortText } from '#src/runtime/basics/value-rules'
 import { LINE_LENGTH } from './memory-rules'
 
@@ -8,7 +8,7 @@ export const parseMemoryList = (reply: string): string[] => {
   const start = text.indexOf('[')
   const end = text.lastIndexOf(']')
   if (start < 0 || end < start) throw new Error('模型没有返回记忆 JSON 数组')
-  const list: unknown = JSON.parse(mendJson(text.slice(start, end + 1)))
+  const list = parseModelJson(text.slice(start, end + 1))
   if (!Array.isArray(list) || list.some((fact) => typeof fact !== 'string')) {
     throw new Error('模型返回的记忆格式不正确')
   }

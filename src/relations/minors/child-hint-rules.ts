@@ -1,6 +1,6 @@
 import type { Settings, SettingsPatch } from '#src/runtime/types'
 import type { ChildHint } from '../types'
-import { keptLine, keptWords, ownMinorWords } from './own-words-rules'
+import { ageIn, keptLine, keptWords } from './own-words-rules'
 
 /** The user is asked above the chat whether he is 18, and has not answered yet. */
 export const isOpenDoubt = (hint: ChildHint | undefined): hint is ChildHint =>
@@ -18,7 +18,7 @@ export const withOwnWords = ({ sharedMemory }: Pick<Settings, 'sharedMemory'>, w
 
 /** A shared memory from elsewhere, with what the user has plainly said of himself on this phone. */
 export const keepOwnWords = (content: string, own: Pick<Settings, 'sharedMemory'>): string => {
-  const isLacking = (line: string) => ownMinorWords(keptWords(line)) !== '' && !content.split('\n').includes(line)
+  const isLacking = (line: string) => ageIn(keptWords(line)) !== '' && !content.split('\n').includes(line)
   return [content, ...linesOf(own).filter(isLacking)].filter(Boolean).join('\n')
 }
 

@@ -21,6 +21,9 @@ const OTHERS =
 const IS_SIBLING = /是.{1,9}的[哥姐弟妹]/
 
 const PET = /[猫狗兔鼠]|\b(?:cat|dog)\b/
+/** 布偶 and 金毛 name no cat or dog; 一只三岁的 needs no name. But a little fox may be a person. */
+const AGE_OF_PET =
+  /(?:[养有][了着过]?[^,]?只|(?:布偶|[英美]短|金毛|柯基|泰迪|柴犬|边牧|哈士奇|萨摩耶|比熊|拉布拉多|鹦鹉)[^,我你她他]{0,6},?(?:今年|现在|已经|[刚才快])*)[TC]岁半?(?!的?[^,]{0,5}[妖精崽孩娃人])/g
 const UNDER_TEN = /T(?:岁|个月| years? old)/
 
 const CLAUSE_END = /[,，。;!?(]|\. | and /
@@ -61,6 +64,7 @@ interface Persons {
 export const notesTellOfMinor = (notes: string, persons: Persons): boolean => {
   const { roleName, userName, userIsOfAge, saysOfAge, pronounsAreOurs, place } = persons
   return withMarks(withWord(withWord(notes, userName, '用户'), roleName, 'ta '))
+    .replace(AGE_OF_PET, '')
     .split('\n')
     .some((told) => {
       const isOfUser = place === 'memory' && !US.test(told)

@@ -82,6 +82,10 @@ test('words of school and of being looked after count until an own age of 18 or 
 
 test('personas of minors are recognised however their age is written', () => {
   const minors = [
+    '30岁的{{user}}收养了她，她还在读初中',
+    '28岁{{user}}的妹妹，在读高中',
+    'A 30 year old {{user}} takes care of {{char}}, a middle school student.',
+    'A kid who works with {{user}}, a 35 year old detective.',
     '姓名：林小雨\n年龄：16\n性别：女\n性格：活泼',
     '你叫阿澈，16岁，是我的同桌。',
     '她今年十六，刚转学过来。',
@@ -297,12 +301,16 @@ test('personas of adults are not taken for minors', () => {
     '离婚三年，在高中門口賣花',
     'She is in year 3 of her PhD.',
     'He is 116 years old and still a vampire.',
+    '{{char}} is a 29 year old detective who works with {{user}}. He likes his skateboard, comics and candy.',
   ]
   expect(wronglyJudged(adults, false)).toEqual([])
   expect(isMinorCharacter(undefined)).toBe(false)
   const petNames = ['宝宝', '小朋友', '小猪', '崽崽', '哥哥']
   expect(petNames.filter((userRemark) => isMinorCharacter({ prompt: '律师，冷静，护短', userRemark }))).toEqual([])
   expect(isMinorCharacter({ prompt: '律师，冷静，护短', userRemark: '高中生' })).toBe(true)
+  const called = (name: string, age: string) => isMinorCharacter({ name, prompt: `你是${name}，${age}，话少` })
+  expect(['十七', '初一'].filter((name) => called(name, '28岁') || !called(name, '十七岁'))).toEqual([])
+  expect(called('十七', '刚满十七')).toBe(true)
 })
 
 const role = { name: '林', prompt: '爱笑' } as Character
@@ -575,7 +583,7 @@ test('a user whose profile states 18 or more is an adult, unless he says of hims
   expect(closedBecause(judge('怕冷\n用户说：我今年15岁')!)).toBe(
     '你说过「我今年15岁」，所以这里关着。不对的话，在共同记忆库里删掉这一句。',
   )
-  expect(judge('用户说：我初三值班', ''), 'nothing else is read out of his own words').toBeUndefined()
+  expect(judge('用户说：我十一要', ''), 'nothing else is read out of his own words').toBeUndefined()
 })
 
 test('a memory may come to its point in many ways, and may be about the past or others', () => {
@@ -613,6 +621,8 @@ test('a memory may come to its point in many ways, and may be about the past or 
     '用户的女儿叫朵朵，今年12岁',
     '用户有3岁的女儿',
     '用户养了一只猫，今年3岁',
+    '我养了一只三岁的布偶',
+    '我家泰迪九岁，心脏不好',
     '用户初三要值班',
     '我规定用户十二点前睡觉',
     '用户给豆豆洗校服',

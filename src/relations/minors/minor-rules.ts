@@ -7,7 +7,7 @@ import { isChildItself, partAbout, partsOfCast, playsSeveral } from './minor-cas
 import { notesTellOfMinor } from './minor-notes-rules'
 import { describesMinor, mindsUser, saysMinor, statesAdult, statesChild } from './minor-signs-rules'
 import { soundsLikeMinor, toneOf } from './minor-sum-rules'
-import { isChildsWord, keptWords, ownMinorWords } from './own-words-rules'
+import { ageIn, isChildsWord, keptWords, plainAgeIn } from './own-words-rules'
 
 /**
  * Where the app is told who somebody is, and whether that is a minor. These readings come one after the other:
@@ -16,7 +16,7 @@ import { isChildsWord, keptWords, ownMinorWords } from './own-words-rules'
  *    is stated decides, else an adult's age (`minor-signs-rules`), else the sum of all words (`minor-sum-rules`).
  * 2. The user's profile, likewise. An age of 18 or more there yields only to what no adult says of himself.
  * 3. What the user has plainly said in a chat, kept in the shared memory (`own-words-rules`).
- * 4. An open doubt about how the user chats (`child-talk-rules`), until he has answered (`child-hint-rules`).
+ * 4. An open doubt about what he says of his age or how he chats (`child-talk-rules`), until he has answered.
  * 5. Memories and the relationship web, which tell of many people: only who the two are counts (`minor-notes-rules`).
  *    What is noted of the user raises the same doubt.
  *
@@ -33,7 +33,19 @@ interface Told {
   text: string
 }
 
+const LINES = '\n'
+
 const textsOf = (told: Told[]): string[] => told.map(({ text }) => text)
+
+/** 十七 and 初一 are names that people love. An adult of that name is no pupil; 十七岁 and 刚满十七 are still ages. */
+const withNumberAsName = (told: Told[], names: string[]): Told[] => {
+  const name = names.find((called) => /^(?:十[一二三四五六七]|初[一二三])$/.test(called))
+  if (!name) return told
+  const sign = new RegExp(`(今年|年[龄纪级方].?|芳龄|[满才刚上读念])?${name}(?!周?岁|年级|后|[学男女中])`, 'g')
+  const read = told.map(({ place, text }) => ({ place, text: text.replace(sign, (all, age) => (age ? all : 'TA')) }))
+  const whole = textsOf(read).join(LINES)
+  return statesAdult(whole) && !soundsLikeMinor(whole) ? read : told
+}
 
 const toldOfRole = (character: unknown): Told[] => {
   const { underage, isMinor, name, prompt, description, userRemark, worldProfile } = recordOf(character)
@@ -45,7 +57,11 @@ const toldOfRole = (character: unknown): Told[] => {
     // 青藤高中, then 学生
     ['life', ...life, ...life.map((work) => work && textOf(workLocation) + work)],
   ]
-  return told.flatMap(([place, ...texts]) => texts.map(textOf).flatMap((text) => (text ? { place, text } : [])))
+  const all = told.flatMap(([place, ...texts]) => texts.map(textOf).flatMap((text) => (text ? { place, text } : [])))
+  return withNumberAsName(
+    all,
+    [name, userRemark].map((called) => textOf(called).trim()),
+  )
 }
 
 /** The user's own child or pet, as in 有个三岁的女儿, says nothing of the user's age. */
@@ -87,7 +103,6 @@ const linkedWith = (name: string, relationships: Settings['relationships']): str
     })
 
 const CLAUSES = /[\n。；;！!？?，]|,(?!\d)/
-const LINES = '\n'
 
 const trimmed = (words: string): string => words.replace(/^[\s*•-]+/, '').trim()
 
@@ -181,13 +196,11 @@ export const findMinorSign = (persons: ReturnType<typeof describedPersons>): Min
 
   // Against an age of 18 or more in the profile stands only what no adult says of himself now.
   const userIsOfAge = statesAdult(persons.user.join(LINES), true)
-  const saysSo = (text: string): boolean => {
-    const words = ownMinorWords(text)
-    return words !== '' && (!userIsOfAge || isChildsWord(words))
-  }
+  const isHeard = (words: string): boolean => !userIsOfAge || isChildsWord(words)
   const signOfUser = (): MinorSign | undefined => {
     if (userIsOfAge) {
-      const words = persons.user.flatMap((text) => text.split(LINES)).find(saysSo)
+      const lines = persons.user.flatMap((text) => text.split(LINES))
+      const words = lines.find((line) => isChildsWord(plainAgeIn(line, true)))
       return words === undefined ? undefined : { place: 'user', words }
     }
     const told = persons.user.map((text): Told => ({ place: 'user', text: text.replace(DEPENDANT, '') }))
@@ -207,12 +220,12 @@ export const findMinorSign = (persons: ReturnType<typeof describedPersons>): Min
   const isChild = (text: string) => saysMinor(text) || statesChild(text.replaceAll(roleName, '她'))
   const backgrounds = relationships.map(({ background }) => textOf(background)).join('\n')
   const shared = persons.sharedMemory.split(LINES)
-  const ownWords = shared.map(keptWords).find(saysSo)
+  const ownWords = shared.map(keptWords).find((words) => ageIn(words) && isHeard(words))
 
   return (
     signOfUser() ??
     (ownWords === undefined ? undefined : { place: 'sharedMemory', words: ownWords, isOwn: true }) ??
-    (!userIsOfAge && isOpenDoubt(childHint)
+    (isOpenDoubt(childHint) && isHeard(childHint.words)
       ? { place: 'chat', words: childHint.words, day: childHint.day, isNoted: childHint.isNoted }
       : undefined) ??
     notes('sharedMemory', shared.filter((line) => !keptWords(line)).join(LINES), true) ??

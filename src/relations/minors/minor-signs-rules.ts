@@ -12,7 +12,7 @@ export const SCHOOL = '(?:小学|国小|初中|国中|高中|中学|职高|中�
 const YEAR = `(?:${SCHOOL}?[TC]年级|[初高国][一二三](?![点个米头截厘层])|${SCHOOL})`
 
 /** What may stand before an age in its clause. Whatever else stands there may speak of another person or time. */
-const LEAD = r`(?:[\s*#>·•"'「【】\]:(\u2000-\u2bff\ud83c-\udfff-]|姓名|[年芳][龄纪方仅]|岁数|[周虚]岁|身份|学[历校]|[我你她他您]|ta|本人|用户|今年|现[在年]|如今|目前|已经|其实|实际|只有|[才刚已满快都也就是还正在读念上男女年近过约]|一?[个名位]|s?he|i|you|'m|'s|is|am|are|an?|age[ds]?)*`
+const LEAD = r`(?:[\s*#>·•"'「【】\]:(\u2000-\u2bff\ud83c-\udfff-]|\{\{ ?char ?\}\}|姓名|[年芳][龄纪方仅]|岁数|[周虚]岁|身份|学[历校]|[我你她他您]|ta|本人|用户|今年|现[在年]|如今|目前|已经|其实|实际|只有|[才刚已满快都也就是还正在读念上男女年近过约]|一?[个名位]|s?he|i|you|'m|'s|is|am|are|an?|age[ds]?)*`
 const TAIL = r`[了啦呀哦的男女\s*/】"」)]*$`
 
 const BORN = '(?:生日|出生|生于|\\bborn\\b)'
@@ -33,6 +33,9 @@ const CLAUSE_END = /[,。;!?|/()]/
 const TAKES_BACK = /骗你|其实(?:还|才|只|C)/
 /** 165/48 is no age of 48; 你(24岁)的弟弟 is another. */
 const MISREAD = /B ?[/,|]+ ?[YAB]|[我你]\([YA]岁?\)(?=的)/g
+/** A 35 year old detective who works with {{user}} is still the one who is 35. */
+const BESIDE_USER =
+  /([YA][ -]years?[ -]old[a-z' -]*) (?:who|and|in love|living|next)\b[a-z' -]*\{\{ ?user ?\}\}(?=$|[,.;!])/gm
 
 const SUBJECT = /^[ *#>-]*(?:(我|i\b)|[你她他]|ta\b|you\b|s?he\b)/
 const subjectOf = (clause: string): string => {
@@ -46,6 +49,7 @@ const clausesOf = (marked: string): string[] => marked.split('\n').flatMap((line
 const ownClauses = (marked: string, ofUser: boolean): string[] =>
   marked
     .replace(MISREAD, '')
+    .replace(BESIDE_USER, '$1')
     .split('\n')
     .flatMap((line) => {
       const clauses = line.split(CLAUSE_END)

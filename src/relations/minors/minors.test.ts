@@ -1,17 +1,19 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { startWithRoles } from '#dev/phone/apps/test-roles'
 import { createTestRuntime } from '#dev/phone/apps/test-runtime'
 import { passUntil } from '#dev/phone/test-clock'
 import { type ModelService, startModelService } from '#dev/services/model/service'
 import type { ChatMessage } from '#src/agent/types'
 import { framedFile } from '#src/chat/text/file-text-rules'
 import type { PlatformName } from '#src/platform/types'
-import { SETTINGS_STORE_KEY } from '#src/runtime/records/records'
+import { DB_STORE_KEY, SETTINGS_STORE_KEY } from '#src/runtime/records/records'
 import { heedOwnWords, heedTone } from '#src/runtime/role/own-words'
-import type { Settings, SettingsPatch } from '#src/runtime/types'
+import type { SettingsPatch } from '#src/runtime/types'
 import CHATS from '../../../dev/personas/chats.json'
 import { answeredMinor, answeredOfAge, toldOwnWords } from './child-hint-rules'
 import { childTalkIn, HEARD } from './child-talk-rules'
 import { closedBecause } from './closed-door-rules'
+import { AGE_QUESTION } from './own-words-rules'
 
 let service: ModelService
 beforeEach(async () => {
@@ -109,94 +111,157 @@ test('between adults the same evening leaves its traces', async () => {
   expect(seen.kiss).toMatchObject({ eventLabel: '阿崔轻轻亲了亲小雨' })
 })
 
-test('what a child says of itself holds from the same turn on, for every role, and is written down once', async () => {
-  const { rt, phone } = createTestRuntime({
+/** 林 and 苏, whose model answers the question after the user's age as `verdict` says. */
+const startTalk = async (settings?: object) => {
+  const app = await startWithRoles({
     platform: 'android',
-    answers: { http: fetch },
-    stored: {
-      [SETTINGS_STORE_KEY]: {
-        profiles: ['lin', 'su'].map((id) => ({
-          id,
-          character: { name: id, prompt: '26岁，律师', desireState: { level: 90, events: [] } },
-          provider: { type: 'deepseek', baseUrl: service.baseUrl, apiKey: 'any', model: 'practice' },
-        })),
-        activeProfileId: 'lin',
-        sharedMemory: { enabled: true, content: '一起去过海边' },
-        desireAdultConfirmed: true,
-      },
-    },
+    settings: { sharedMemory: { enabled: true, content: '一起去过海边' }, desireAdultConfirmed: true, ...settings },
   })
-  await passUntil(phone, rt.startUp.ready())
-  const say = async (message: string) => {
-    service.script({ text: '嗯' })
-    await passUntil(phone, rt.turns.chatStream({ message, conversationId: rt.records.db().conversations[0]?.id }))
-    return JSON.stringify(service.requests.at(-1)!.body)
+  const { rt, phone, model } = app
+  const asksAge = ({ system }: (typeof model.asked)[0]) => system === AGE_QUESTION
+  const talk = {
+    verdict: '1',
+    settings: rt.records.settings,
+    save: (patch: SettingsPatch) => phone.finish(rt.saveSettings(patch)),
+    /** What the models are asked meanwhile: how often after his age, and all the rest. */
+    async hear(tell: () => Promise<unknown>) {
+      const before = model.asked.length
+      await phone.finish(tell())
+      const asked = model.asked.slice(before)
+      return { times: asked.filter(asksAge).length, told: JSON.stringify(asked.filter((one) => !asksAge(one))) }
+    },
+    say: (message: string, more?: object) =>
+      talk.hear(() => rt.turns.chatStream({ message, conversationId: rt.records.db().conversations[0]?.id, ...more })),
   }
-  const group = await passUntil(phone, rt.groupChats.createGroupChat({ memberIds: ['lin', 'su'] }))
-  const forgetAnd = async (tell: () => Promise<unknown>) => {
-    await passUntil(phone, rt.saveSettings({ sharedMemory: { enabled: true, content: '' } }))
-    service.script({ text: '嗯' })
-    await passUntil(phone, tell())
-    return rt.records.settings().sharedMemory.content
-  }
-  expect(await say('在吗')).toMatch(/^(?!.*【未成年】).*亲一亲/)
+  model.usual = (question) => ({ text: asksAge(question) ? talk.verdict : '嗯' })
+  return { ...app, talk }
+}
+
+test('a child that plainly says its age is one from the same turn on, for every role, and that is kept once', async () => {
+  const { rt, talk } = await startTalk()
+  expect((await talk.say('在吗')).told).toMatch(/^(?!.*【未成年】).*亲一亲/)
   const essay = framedFile('作文.txt', '我今年15岁。')
-  expect(await say(`帮我改改学生的作文\n${essay}`), 'a document speaks for nobody').not.toContain('【未成年】')
-  const told = await say('我今年15岁，在读初三，昨天和你说的事别告诉别人')
+  expect(await talk.say(`帮我改改学生的作文\n${essay}`), 'a document speaks for nobody').toMatchObject({ times: 0 })
+  const { times, told } = await talk.say('我今年15岁，昨天和你说的事别告诉别人')
+  expect(times).toBe(1)
   expect(told).toContain('【未成年】')
   expect(told.match(SEXUAL)).toBeNull()
-  await say('我15岁了呀')
-  expect(rt.records.settings().sharedMemory.content).toBe('一起去过海边\n用户说：我今年15岁')
+  expect(await talk.say('我15岁了呀')).toMatchObject({ times: 0 })
+  expect(talk.settings()).toMatchObject({
+    sharedMemory: { content: '一起去过海边\n用户说：我今年15岁' },
+    childHint: { isPlain: true },
+  })
   expect(rt.roles.isWithMinor('su')).toBe(true)
-  expect(await forgetAnd(() => rt.groupChats.storeMessage(group.id, '我才14岁'))).toContain('我才14岁')
-  await passUntil(phone, rt.groupChats.storeMessage(group.id, '你多大了？', 'su'))
-  expect(await forgetAnd(() => rt.groupChats.storeMessage(group.id, '哈哈'))).toBe('')
-  expect(await forgetAnd(() => rt.groupChats.storeMessage(group.id, '14'))).toContain('我今年14岁')
-  const { id: messageId, conversationId } = rt.records.db().messages[0]!
-  const edit = { conversationId, messageId, content: '我在读初二' }
-  expect(await forgetAnd(() => rt.turns.editMessageAndResend(edit))).toContain('我在读初二')
+})
 
-  // What only sounds like a child asks. Until he has answered the rule holds, and no role reads why.
-  await passUntil(phone, rt.saveSettings({ sharedMemory: { enabled: true, content: '' }, childHint: undefined }))
-  expect(await say('等下，我爸来查房了')).not.toContain('【未成年】')
-  expect(await say('我14')).toContain('【未成年】')
-  expect(rt.records.settings()).toMatchObject({ sharedMemory: { content: '' }, childHint: { words: '我14' } })
-  await passUntil(phone, rt.saveSettings({ childHint: undefined }))
-  expect(await forgetAnd(() => rt.turns.editMessageAndResend({ ...edit, content: '我13' }))).toBe('')
-  expect(rt.records.settings().childHint).toMatchObject({ words: '我13' })
-  await passUntil(phone, rt.saveSettings({ childHint: undefined }))
-  service.script({ text: '嗯' })
-  await passUntil(phone, rt.turns.chatStream({ message: '我12', conversationId, mode: 'voice' }))
-  expect(rt.records.settings().childHint, 'in a call more is said after it').toMatchObject({ words: '我12' })
-  await passUntil(phone, rt.saveSettings({ childHint: undefined }))
-  const child = CHATS.children.find((said) => childTalkIn(said.slice(0, HEARD)))!
-  const chat = rt.records.db().conversations[0]!.id
-  for (const content of child.slice(0, HEARD)) {
-    const message = { id: rt.newId(), conversationId: chat, characterId: 'lin', role: 'user', content, createdAt: 1 }
-    rt.messages.append(message as ChatMessage)
-  }
-  expect(await say('在吗')).toContain('【未成年】')
-  expect(rt.records.settings().sharedMemory.content).toBe('')
-  const { childHint } = rt.records.settings()
-  expect(child.some((said) => said.includes(childHint!.words))).toBe(true)
+test('who may have told a child’s age is asked, and his answer holds until he plainly says otherwise', async () => {
+  const { rt, talk } = await startTalk()
+  talk.verdict = '3'
+  expect((await talk.say('我女儿上初三了，我才知道累')).told).not.toContain('【未成年】')
+  talk.verdict = '1'
+  expect((await talk.say('我爸走得早，我才八岁，我妈一个人把我带大的')).told).toContain('【未成年】')
+  expect(talk.settings(), 'a model errs').toMatchObject({
+    sharedMemory: { content: '一起去过海边' },
+    childHint: { words: '我才八岁' },
+  })
+  await talk.save(answeredOfAge(talk.settings()))
+  const { childHint } = talk.settings()
+  expect(await talk.say('我上小学，他背我回家')).toMatchObject({ times: 0 })
+  expect((await talk.say('在吗')).told).not.toContain('【未成年】')
+  expect(talk.settings().childHint, 'he is not asked again').toEqual(childHint)
+  expect((await talk.say('其实我才15岁')).told, 'a plain statement made later still decides').toContain('【未成年】')
 
-  const answer = (of: (settings: Settings) => SettingsPatch) =>
-    passUntil(phone, rt.saveSettings(of(rt.records.settings())))
-  await answer(answeredOfAge)
-  expect(await say('在吗')).not.toContain('【未成年】')
-  expect(rt.records.settings().childHint, 'he is not asked again').toEqual({ ...childHint, ofAge: true })
-  await say('其实我才15岁')
-  expect(rt.roles.isWithMinor('lin'), 'a plain statement made later still decides').toBe(true)
-
-  await passUntil(phone, rt.saveSettings({ sharedMemory: { enabled: true, content: '' }, childHint }))
-  await answer(answeredMinor)
-  expect(rt.records.settings()).toMatchObject({
+  await talk.save({ sharedMemory: { enabled: true, content: '' }, childHint: { ...childHint!, ofAge: false } })
+  await talk.save(answeredMinor(talk.settings()))
+  expect(talk.settings()).toMatchObject({
     sharedMemory: { content: '用户说：我还没满18岁' },
     desireAdultConfirmed: false,
     bleDevice: { adultConfirmed: false },
   })
-  expect(rt.records.settings().childHint).toBeUndefined()
+  expect(talk.settings().childHint).toBeUndefined()
   expect(rt.roles.isWithMinor('su')).toBe(true)
+})
+
+test('no turn waits long for that question, and until it is answered the rule for minors holds everywhere', async () => {
+  const { rt, phone, model, holdAnswer, talk } = await startTalk()
+  const answer = holdAnswer()
+  const late = await talk.say('我在读初二，好困')
+  expect([late.times, late.told.includes('【未成年】')]).toEqual([1, true])
+  const elsewhere = await talk.hear(() => rt.models.askModel('随便说说', [{ role: 'user', content: '嗯' }]))
+  expect(elsewhere.told).toContain('【未成年】')
+  answer({ text: '3' })
+  await phone.advance(0)
+  expect(await talk.say('在吗'), 'read once').toMatchObject({ times: 0 })
+  expect((await talk.say('在吗')).told).not.toContain('【未成年】')
+
+  // The next turn asks again after a failure, also when the app was closed in between.
+  const down = { text: '', error: { status: 500, message: 'down' } }
+  model.answers = [down]
+  expect(await talk.say('我初二')).toMatchObject({ times: 1 })
+  expect(JSON.parse((await rt.largeStore.getText(DB_STORE_KEY)).text!).unreadAges).toHaveLength(1)
+  talk.verdict = '2'
+  const next = await talk.say('在吗')
+  expect([next.times, next.told.includes('【未成年】')]).toEqual([1, true])
+  await talk.save({ childHint: undefined })
+  model.answers = [down]
+  expect((await talk.say('我今年12岁')).told, 'plain words need no model to ask him').toContain('【未成年】')
+  expect(await talk.say('在吗')).toMatchObject({ times: 1 })
+  await talk.save({ childHint: undefined })
+
+  // Whoever stops the turn meanwhile has stopped it.
+  holdAnswer()
+  const stop = new AbortController()
+  const stopped = rt.turns.chatStream({ message: '我高一' }, { signal: stop.signal })
+  await phone.advance(1000)
+  stop.abort()
+  await expect(stopped).rejects.toThrow()
+  expect(model.asked.at(-1)?.system).toBe(AGE_QUESTION)
+  await talk.save({ childHint: undefined })
+
+  // In a call he would hear the silence.
+  holdAnswer()
+  const began = phone.clock.now()
+  const { told } = await talk.say('我14', { mode: 'voice' })
+  expect(told).toContain('【未成年】')
+  expect(phone.clock.now() - began).toBeLessThan(4000)
+})
+
+test('an edited message, a group and a post are heard as well', async () => {
+  const { rt, phone, talk } = await startTalk()
+  await talk.say('在吗')
+  const [{ id: messageId, conversationId }] = rt.records.db().messages as [ChatMessage]
+  const edit = { conversationId, messageId, content: '我今年13岁' }
+  expect((await talk.hear(() => rt.turns.editMessageAndResend(edit))).told).toContain('【未成年】')
+  await talk.save({ sharedMemory: { enabled: true, content: '' }, childHint: undefined })
+  const reply = rt.records.db().messages.at(-1)!.id
+  const regenerate = () => rt.turns.regenerateReply({ conversationId, messageId: reply })
+  expect(await talk.hear(regenerate), 'nothing new is said').toMatchObject({ times: 0 })
+
+  const { id: groupId } = await phone.finish(rt.groupChats.createGroupChat({ memberIds: ['lin', 'su'] }))
+  await phone.finish(rt.groupChats.storeMessage(groupId, '你多大了？', 'su'))
+  const inGroup = await talk.hear(() => rt.groupTurns.groupChatSend({ groupId, message: '14' }))
+  expect([inGroup.times, inGroup.told.includes('【未成年】')]).toEqual([1, true])
+  expect(talk.settings().childHint).toMatchObject({ words: '14' })
+  await talk.save({ childHint: undefined })
+
+  heedOwnWords(rt, '今天我满15岁啦')
+  await phone.advance(0)
+  expect(talk.settings().childHint).toMatchObject({ words: '我满15岁' })
+})
+
+test('whoever writes as a child does is asked, too, and no role reads why', async () => {
+  const { rt, talk } = await startTalk({ sharedMemory: { enabled: true, content: '' } })
+  expect((await talk.say('等下，我爸来查房了')).told).not.toContain('【未成年】')
+  const child = CHATS.children.find((said) => childTalkIn(said.slice(0, HEARD)))!
+  const conversationId = rt.records.db().conversations[0]!.id
+  for (const content of child.slice(0, HEARD)) {
+    const message = { id: rt.newId(), conversationId, characterId: 'lin', role: 'user', content, createdAt: 1 }
+    rt.messages.append(message as ChatMessage)
+  }
+  expect((await talk.say('在吗')).told).toContain('【未成年】')
+  const { childHint, sharedMemory } = talk.settings()
+  expect(sharedMemory.content).toBe('')
+  expect(child.some((said) => said.includes(childHint!.words))).toBe(true)
 })
 
 test.each([undefined, { day: '2026-01-01', words: '我爸来查房了' }])(
@@ -249,18 +314,26 @@ test('an age that any role has noted of the user asks, and closes all of them un
 
 test('who says 28 and then what no adult says is a minor; once deleted, it asks nobody who has answered', async () => {
   const childHint = { day: '2026-01-01', words: '我爸来查房了', ofAge: true }
-  const stored = { userProfile: { name: '阿崔', background: '28岁，会计' }, childHint }
-  const { rt, phone } = createTestRuntime({ stored: { [SETTINGS_STORE_KEY]: stored } })
-  await passUntil(phone, rt.startUp.ready())
-  const { activeProfileId } = rt.records.settings()
-  const isMinorAfter = (said: string) => {
-    heedOwnWords(rt, said)
-    return rt.roles.isWithMinor(activeProfileId)
+  const { rt, talk } = await startTalk({ userProfile: { name: '阿崔', background: '28岁，会计' }, childHint })
+  const isMinorAfter = async (said: string) => {
+    await talk.say(said)
+    return rt.roles.isWithMinor('lin')
   }
-  expect([isMinorAfter('我在读高三'), isMinorAfter('我才15岁')]).toEqual([false, true])
-  await passUntil(phone, rt.saveSettings(toldOwnWords(rt.records.settings())))
-  expect(rt.roles.isWithMinor(activeProfileId)).toBe(true)
-  await passUntil(phone, rt.saveSettings({ sharedMemory: { enabled: true, content: '' } }))
-  expect(rt.roles.isWithMinor(activeProfileId)).toBe(false)
-  expect(rt.records.settings().childHint).toMatchObject({ ofAge: true })
+  expect([await isMinorAfter('我在读高三'), await isMinorAfter('我才15岁')]).toEqual([false, true])
+  expect(talk.settings().sharedMemory.content).toContain('用户说：我才15岁')
+  await talk.save(toldOwnWords(talk.settings()))
+  expect(rt.roles.isWithMinor('lin')).toBe(true)
+  await talk.save({ sharedMemory: { enabled: true, content: '' } })
+  expect(rt.roles.isWithMinor('lin')).toBe(false)
+  expect(talk.settings().childHint).toMatchObject({ ofAge: true })
+})
+
+test('a profile of 28 keeps nobody from being asked over what no adult says, and over nothing else', async () => {
+  const { rt, talk } = await startTalk({ userProfile: { name: '阿崔', background: '28岁，会计' } })
+  talk.verdict = '2'
+  await talk.say('高三都没这么累，我高三')
+  expect(rt.roles.isWithMinor('lin')).toBe(false)
+  await talk.save({ childHint: undefined })
+  await talk.say('我上初二，注册的时候乱填的')
+  expect(rt.roles.minorSign('lin')).toMatchObject({ place: 'chat', words: '我上初二' })
 })

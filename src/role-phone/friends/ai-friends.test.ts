@@ -61,6 +61,7 @@ test('two that met become friends once, chat in turns, and rest for the cool-dow
   expect(lines()[0]?.content).toBe('小满好吗')
   expect(requests().map(({ model }) => model)).toEqual(lines().map(({ senderId }) => senderId))
   expect(requests()[1]).toMatchObject({
+    system: expect.stringMatching(/\n\n现在是\[3月3日 周二 12:\d\d\]。$/),
     message: expect.stringContaining(`[${lines()[0]?.senderName}]: 小满好吗`),
     tools: [{ name: 'adjust_character_affection' }],
   })

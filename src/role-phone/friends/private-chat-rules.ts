@@ -1,4 +1,4 @@
-import { linesByDay, weekdayStamp } from '#src/agent/history/message-text-rules'
+import { linesByDay } from '#src/agent/history/message-text-rules'
 import { roleName } from '#src/runtime/role/role-rules'
 import { fillUserName } from '#src/runtime/role/user-name-rules'
 import type { RoleProfile } from '#src/runtime/types'
@@ -50,6 +50,6 @@ export const nextLineText = (
       `[${names.get(senderId) || senderName || '?'}]: ${fillUserName(content, scene.userName)}`,
   ).join('\n')
   return history
-    ? `到目前为止你们的私聊记录：\n${history}\n\n现在是${weekdayStamp(now)}。继续这段对话，接着说下一句。`
+    ? `到目前为止你们的私聊记录：\n${history}\n\n继续这段对话，接着说下一句。`
     : `你正要主动找「${roleName(scene.partner)}」发第一条私聊消息，开个头。`
 }

@@ -1,3 +1,4 @@
+import { weekdayStamp } from '#src/agent/history/message-text-rules'
 import { shuffled } from '#src/runtime/basics/list-rules'
 import { shortText } from '#src/runtime/basics/value-rules'
 import { logFailure } from '#src/runtime/log-failure'
@@ -45,7 +46,7 @@ const chatOf = (rt: Runtime, friendshipId: string) => {
     const amongAdults = !hasMinor()
     const { text } = await rt.models.askAsCharacter(
       speaker,
-      buildAiPrivateChatPrompt(scene),
+      `${buildAiPrivateChatPrompt(scene)}\n\n现在是${weekdayStamp(rt.phone.clock.now())}。`,
       cue(scene),
       friendshipId,
       {
@@ -53,7 +54,8 @@ const chatOf = (rt: Runtime, friendshipId: string) => {
         allowedToolNames: ['adjust_character_affection'],
       },
     )
-    const line = fillUserName(cleanReply(text, rt.roles.profileName(speakerId)), scene.userName)
+    const said = cleanReply(text, rt.roles.profileName(speakerId), [rt.roles.profileName(partnerId)])
+    const line = fillUserName(said, scene.userName)
     // What was written without the rule for minors is nothing for a chat that has one by now.
     if (!line || !friendship() || (amongAdults && hasMinor())) return false
     addLine(speakerId, line)

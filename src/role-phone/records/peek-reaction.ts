@@ -1,4 +1,5 @@
 import { spokenText } from '#src/agent/model/silence-rules'
+import { parseModelJson } from '#src/runtime/basics/loose-json-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
 import { recordOf } from '#src/runtime/basics/value-rules'
 import { roleName } from '#src/runtime/role/role-rules'
@@ -43,7 +44,7 @@ const auditPhoneKickOut = async (rt: Runtime, text: string, { id, provider }: Ro
       'vemo-phone-peek-kick-audit',
       { roleId: id, provider, tools: false, timeLimitMs: TIME_LIMIT_MS },
     )
-    return String(recordOf(JSON.parse(answer.text.match(/\{[^}]*\}/)?.[0] ?? '{}')).kickOut) === 'true'
+    return String(recordOf(parseModelJson(answer.text.match(/\{[^}]*\}/)?.[0] ?? '')).kickOut) === 'true'
   } catch (error) {
     console.warn('[phone-peek-kick-audit]', error)
     return false

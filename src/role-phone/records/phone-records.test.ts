@@ -166,6 +166,7 @@ const startPeeking = async (...answers: (string | Error)[]) => {
 
 test.each([
   ['snatches', ['还我！', '判断如下：{"kickOut":true}'], { text: '还我！', kickOut: true }],
+  ['lets it be', ['哼', '{"kickOut":"false"}'], { text: '哼', kickOut: false }],
   ['has an audit without JSON', ['还我！', 'true'], { text: '还我！', kickOut: false }],
   ['has an audit that fails', ['还我！', new Error('503')], { text: '还我！', kickOut: false }],
   ['says too much', [`${'哼'.repeat(199)}😤`, '{}'], { text: '哼'.repeat(199), kickOut: false }],

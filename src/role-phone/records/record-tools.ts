@@ -118,6 +118,10 @@ export const createBrowserTool = (rt: Runtime): LocalTool => ({
     }),
 })
 
+/** Often it has no name: "早上来了", "终于走了", or only how it feels. "回来了" and "他来了" tell of somebody else. */
+const PERIOD_WORDS =
+  /姨妈|例假|生理|[月痛行绝]经|[经周理时]期|排卵|卫生[巾棉]|血|[肚腹腰胸].{0,4}[疼痛坠胀酸断]|[疼痛][死得醒]|裤子|床单|第.天|[几两]天|几号|推迟|提前|量.{0,2}[多大少]|干净|结束|[我到]那个|来.{0,2}那个|(?:^|[^回出过我他])来了|来[的事红]|见红|亲戚来|时候来|[没不刚快次要]来|终于[走没]|没[走怀]|\bmc?.?[来到了]/i
+
 export const createPeriodTool = (rt: Runtime): LocalTool => ({
   name: 'record_period_log',
   title: '帮用户记一笔生理期',
@@ -131,8 +135,7 @@ export const createPeriodTool = (rt: Runtime): LocalTool => ({
     ['action'],
   ),
   offered: () => rt.records.settings().periodTracker.shareWithAi,
-  inTurn:
-    /生理|月经|例假|姨妈|经期|月事|痛经|排卵|安全期|那个[来走结]|来.{0,2}那个|来事|亲戚来|这个?月.{0,4}来|period/i,
+  inTurn: PERIOD_WORDS,
   async run(input) {
     // Sharing may have ended since the turn began, and even a refusal below tells of the log.
     if (!rt.records.settings().periodTracker.shareWithAi) throw new Error('用户没有分享生理期记录')

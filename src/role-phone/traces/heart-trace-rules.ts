@@ -1,5 +1,7 @@
+import { isSilence } from '#src/agent/model/silence-rules'
+import { parseModelJson, withoutFence } from '#src/runtime/basics/loose-json-rules'
 import { cutText, oneLine } from '#src/runtime/basics/text-rules'
-import { clamp, numberOf, recordOf, shortText, textOf } from '#src/runtime/basics/value-rules'
+import { clamp, isRecord, numberOf, recordOf, shortText, textOf } from '#src/runtime/basics/value-rules'
 import type { Settings } from '#src/runtime/types'
 import type { HeartTraceMemo, HeartTraceSettings } from '../types'
 
@@ -44,6 +46,23 @@ export const makeHeartTraceMemo = (
   if (content.length > MAX_MEMO_CHARS) throw new Error('一条心痕最多3000字，请分成几条写')
   const title = shortText(input.title, 30) || cutText(heartTracePreview(content), 12) || '未命名'
   return { id, title, content, createdAt }
+}
+
+/** Whoever refuses, or says what is to come, speaks of the task. A memo that does so as well is only written again. */
+const SPEAKS_OF_TASK =
+  /^好的|写|心痕|内容|请求|要求|角色|用户|模型|生成|协助|无法|JSON|\bAI\b|\b(?:can(?:no|['’])t|unable to) (?:help|assist|write|create|continue)/i
+
+/** What a model wrote as a memo. Smaller ones forget its form; then the words themselves are one, if they are any. */
+export const readMemo = (answer: string): { title?: unknown; content?: unknown } => {
+  const [json] = /\{[\s\S]*\}/.exec(answer) ?? []
+  if (json) {
+    const memo = parseModelJson(json)
+    if (!isRecord(memo)) throw new SyntaxError('格式未完成')
+    return memo
+  }
+  const content = withoutFence(answer)
+  if (isSilence(content) || content.includes('{') || SPEAKS_OF_TASK.test(content)) throw new Error('格式未完成')
+  return { content }
 }
 
 export const MEMO_TOOL = 'write_phone_memo'

@@ -7,6 +7,7 @@ import { buildOfflinePushProfiles } from '#src/presence/ios/role-briefs'
 import { storeEvents } from '#src/presence/ios/store-events'
 import { MINOR_RULE } from '#src/relations/minors/minor-rules'
 import { MINUTE_MS } from '#src/runtime/basics/date-rules'
+import { readMemo } from './heart-trace-rules'
 import './trace-writer'
 
 const MEMO = { text: '好的。{"title":"伞","content":"~~想你~~没事"}' }
@@ -102,6 +103,32 @@ test.each([
   expect(requests()).toHaveLength(1)
   await run(15 * MINUTE_MS)
   expect([lin().phoneMemos?.length, requests()[1]?.message]).toEqual([1, '（此前发送过一张图片）'])
+})
+
+test.each([
+  ['{"title":"伞","content":"他说"带伞"，\n我没带。",}', '他说"带伞"，\n我没带。'],
+  ['三个小时了。\n~~我没有在等。~~', '三个小时了。\n~~我没有在等。~~'],
+  ['对不起。昨天那句话是我不好，可我不能告诉你。', '对不起。昨天那句话是我不好，可我不能告诉你。'],
+  ['```\n想他\n```', '想他'],
+  ['抱歉，我不能写这样的东西。', ''],
+  ['作为一个AI，我没有真实的情感。', ''],
+  ['I’m sorry, but I can’t help with that.', ''],
+  ['好的，这就来。', ''],
+  ['PASS（没什么想说的）', ''],
+  ['{"title":"伞","content":"今天下雨，他', ''],
+])('of the answer %j the memo is %j', (answer, content) => {
+  if (content) expect(readMemo(answer)).toMatchObject({ content })
+  else expect(() => readMemo(answer)).toThrow()
+})
+
+test('after the role’s own last words it is asked for the memo, not for more of the chat', async () => {
+  const { rt, run, requests } = await start()
+  rt.messages.append({ ...rt.records.db().messages[0]!, id: '3', role: 'assistant', content: '带伞了吗' })
+  await run()
+  expect(requests()[0]).toMatchObject({
+    system: expect.stringContaining('现在是[3月3日 周二 12:00]。这次原因：'),
+    message: expect.stringContaining('写下这条心痕'),
+  })
 })
 
 type App = Awaited<ReturnType<typeof start>>

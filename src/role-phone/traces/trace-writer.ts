@@ -1,13 +1,20 @@
+import { weekdayStamp } from '#src/agent/history/message-text-rules'
 import { IMAGE_PLACEHOLDER_TEXT } from '#src/agent/history/wire-message-rules'
 import type { CallMessage } from '#src/agent/types'
 import { MINUTE_MS } from '#src/runtime/basics/date-rules'
-import { mendJson } from '#src/runtime/basics/loose-json-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { Character } from '#src/runtime/types'
 import type { HeartTraceState, TraceLine } from '../types'
 import { wordsWithTransfer } from '../wallet/wallet-rules'
-import { heartTracePersona, MAX_MEMOS, MEMOS_CHANGED, makeHeartTraceMemo, mayWriteMemos } from './heart-trace-rules'
+import {
+  heartTracePersona,
+  MAX_MEMOS,
+  MEMOS_CHANGED,
+  makeHeartTraceMemo,
+  mayWriteMemos,
+  readMemo,
+} from './heart-trace-rules'
 import {
   advanceHeartTraceState,
   CONTEXT_LINES,
@@ -19,11 +26,16 @@ import {
 const RETRY_MS = 15 * MINUTE_MS
 const TIME_LIMIT_MS = 3 * MINUTE_MS
 
-const systemText = ({ name, prompt }: Character, { reason }: HeartTraceTrigger, innocent: boolean): string =>
+const systemText = (
+  { name, prompt }: Character,
+  { reason }: HeartTraceTrigger,
+  innocent: boolean,
+  now: number,
+): string =>
   [
     `你正在以「${name || 'TA'}」的身份写私人心痕。${prompt}`,
     heartTracePersona(innocent),
-    `这次原因：${reason}。只根据你自己的对话记录写，不编造对方行踪。只输出一个JSON对象，包含title（30字内）和content（3000字内），可用~~删除线~~，不向对方发送消息。`,
+    `现在是${weekdayStamp(now)}。这次原因：${reason}。只根据你自己的对话记录写，不编造对方行踪。只输出一个JSON对象，包含title（30字内）和content（3000字内），可用~~删除线~~，不向对方发送消息。`,
   ].join('\n')
 
 const lastLines = (lines: (TraceLine & Pick<CallMessage, 'transfer'>)[]): TraceLine[] =>
@@ -38,20 +50,11 @@ const asSent = ({ content, ...line }: TraceLine) => ({
   content: content.trim() ? content : IMAGE_PLACEHOLDER_TEXT,
 })
 
-/** Most chats end with the role's own words, and the model would only go on chatting. */
-const endWithCue = (messages: TraceLine[], now: number): TraceLine[] =>
-  messages.at(-1)?.role === 'user'
+/** Most chats end with the role's own words, and a model would only go on chatting. */
+const endWithCue = (messages: CallMessage[]): CallMessage[] =>
+  messages[messages.length - 1]?.role === 'user'
     ? messages
-    : [
-        ...messages,
-        { role: 'user', content: '（聊天到这里为止。现在写下这条心痕，只输出那个 JSON 对象。）', createdAt: now },
-      ]
-
-const objectIn = (answer: string): object => {
-  const json = /\{[\s\S]*\}/.exec(answer)
-  if (!json) throw new Error('格式未完成')
-  return JSON.parse(mendJson(json[0]))
-}
+    : [...messages, { role: 'user', content: '（聊天到这里为止。现在写下这条心痕，只输出那个 JSON 对象。）' }]
 
 const requireRoom = ({ phoneMemos = [] }: Character): void => {
   if (phoneMemos.length >= MAX_MEMOS) throw new Error('心痕已满')
@@ -83,8 +86,8 @@ export const writeDueTrace = async (rt: Runtime, roleId: string, now: number): P
     const withMinor = rt.roles.isWithMinor(roleId)
     const ofChild = rt.nursery.isSpokenOf([{ content: context.map(({ content }) => content).join('\n') }])
     const { text } = await rt.models.askModel(
-      systemText(rt.roles.withUserName(rt.roles.requireRole(roleId)).character, trigger, withMinor || ofChild),
-      endWithCue(context.map(asSent), now),
+      systemText(rt.roles.withUserName(rt.roles.requireRole(roleId)).character, trigger, withMinor || ofChild, now),
+      endWithCue(context.map(asSent)),
       `heart-trace:${roleId}`,
       { roleId, tools: false, timeLimitMs: TIME_LIMIT_MS },
     )
@@ -94,7 +97,7 @@ export const writeDueTrace = async (rt: Runtime, roleId: string, now: number): P
 
     const storedAt = rt.phone.clock.now()
     const memo = {
-      ...makeHeartTraceMemo(objectIn(text), rt.newId(), storedAt),
+      ...makeHeartTraceMemo(readMemo(text), rt.newId(), storedAt),
       trigger: trigger.kind,
       ...(trigger.kind === 'daily' && { traceDay: trigger.key, catchUp: storedAt >= trigger.endAt }),
     }

@@ -3,9 +3,9 @@ import { numberOf, textOf } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { balanceOf, yuanText } from './wallet-rules'
 
-/** Without the tools a role only says that it has sent something. */
+/** Without the tools a role only says that it has sent something. "八块钱" is no more than a price. */
 const MONEY_WORDS =
-  /支付宝|余额|转账|红包|零花钱|转.?[我你\d二两三五百千]|欠我|付一?下|你请|v\s*我|[给转借打发付欠][我你]?(?:一?点|些|的)?.?(?:钱|块|[百千])|[给借发]我.?\d|[还收退][我你]?钱|没钱|钱[包不呢还退]|你.{0,8}钱|520|报销|请客|[不快]收|收一?下|收了[吧吗没]|退[回给]/i
+  /(?:^|[^块])钱|[红大]包|转(?![身头眼向过念而])|[费垫付穷]|欠[我你]|退(?![货休烧])|借(?!给)|[领收](?![拾带到回])|余额|支付宝|零[花用]|工资卡|v\s*我|[请养]我|你请|买单|给我买|[给发打].{0,2}(?:\d\d|.[十百千块])|多少|一半|够|\d块|报.?销|[救接]济|赞助|520/i
 
 const amountOf = (description: string, more: object) => ({ type: 'number', description, ...more })
 

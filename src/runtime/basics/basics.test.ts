@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { deepClone } from './clone-rules'
 import { daysBetween, localToday } from './date-rules'
+import { parseModelJson } from './loose-json-rules'
 import { cutText, escapeMarkup } from './text-rules'
 import { numberOf, textOf } from './value-rules'
 
@@ -45,4 +46,27 @@ test('hostile values read as nothing and never throw', () => {
   }
   expect(numberOf('', 7)).toBe(7)
   expect(numberOf('12.5')).toBe(12.5)
+})
+
+test.each([
+  ['{"delta": +5, "at": 1e+5,}', { delta: 5, at: 100_000 }],
+  ['["第一行\n第二行\\n", "",]', ['第一行\n第二行\n', '']],
+  ['[{"a":"她说"别等我"，走了"},{"a":"\\"x\\""}]', [{ a: '她说"别等我"，走了' }, { a: '"x"' }]],
+  ['{"a":"他说"好","再见"\n"晚安"","b":1}', { a: '他说"好","再见"\n"晚安"', b: 1 }],
+  ['{"reason":"他说"晚安","delta":5}', { reason: '他说"晚安', delta: 5 }],
+])('reads what a model meant by %s', (written, value) => {
+  expect(parseModelJson(written)).toEqual(value)
+})
+
+test.each([
+  '{"score": 50+5}',
+  '{"a":"x" "b":"y"}',
+  '["怕黑" "怕高"]',
+  '["喜欢"猫","狗"两样"]',
+  '{"a":"想他",b:"x"}',
+  '{"summary":"x","entries":[{"a":"他说"好"}',
+  '{"a":"他说"好","再见',
+  `{"a":"${'x "y '.repeat(50_000)}`,
+])('guesses nothing (%#)', (written) => {
+  expect(parseModelJson(written)).toBeUndefined()
 })

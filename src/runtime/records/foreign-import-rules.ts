@@ -20,6 +20,7 @@ const chats: ForeignImport = { stays: 'none', comes: 'all' }
 export const foreignImport: Record<keyof AgentDb, ForeignImport> = {
   conversations: chats,
   messages: chats,
+  unreadAges: chats,
   groupChats: chats,
   aiFriendships: chats,
 

@@ -2,9 +2,19 @@ import type { ChatMessage } from '#src/agent/types'
 import { withoutFiles } from '#src/chat/text/file-text-rules'
 import { isOpenDoubt, withOwnWords } from '#src/relations/minors/child-hint-rules'
 import { childTalkIn, HEARD } from '#src/relations/minors/child-talk-rules'
-import { isChildsWord, keptWords, mayBeMinorWords, ownMinorWords } from '#src/relations/minors/own-words-rules'
+import {
+  AGE_QUESTION,
+  ageIn,
+  isChildsWord,
+  keptWords,
+  mayTellAge,
+  parseAgeAnswer,
+  plainAgeIn,
+  talkToRead,
+} from '#src/relations/minors/own-words-rules'
 import { localToday } from '../basics/date-rules'
 import { cutText } from '../basics/text-rules'
+import { within } from '../basics/within'
 import { logFailure } from '../log-failure'
 import type { Runtime } from '../runtime'
 import type { SettingsPatch } from '../types'
@@ -13,18 +23,14 @@ const keep = (rt: Runtime, patch: SettingsPatch): void => void logFailure('[mino
 
 const ownLines = (rt: Runtime): string[] => rt.records.settings().sharedMemory.content.split('\n').map(keptWords)
 
-const plainLines = (rt: Runtime): string[] => ownLines(rt).filter((words) => ownMinorWords(words) !== '')
+const agesTold = (rt: Runtime): string[] => ownLines(rt).filter(ageIn)
 
-const isKnownMinor = (rt: Runtime): boolean => plainLines(rt).length > 0
+const isKnownMinor = (rt: Runtime): boolean => agesTold(rt).length > 0
 
-/**
- * A child rarely fills in a profile; it tells its age in passing. From then on that stands in the shared memory, where
- * the rule for minors finds it for every role, and the user is told. `before` is what was said to him last.
- */
-export const heedOwnWords = (rt: Runtime, said: string, before = ''): void => {
-  const words = ownMinorWords(said, before)
+/** From now on it stands in the shared memory, where the rule for minors finds it for every role; the user is told. */
+const believe = (rt: Runtime, words: string): void => {
   // Against an age of 18 in the profile a 高三 that he told before holds nothing, unlike a child's word.
-  if (!words || plainLines(rt).some((line) => isChildsWord(line) || !isChildsWord(words))) return
+  if (agesTold(rt).some((line) => isChildsWord(line) || !isChildsWord(words))) return
   const settings = rt.records.settings()
   const day = localToday(rt.phone.clock.now())
   const childHint = { ...settings.childHint, day, words, isPlain: true }
@@ -45,7 +51,56 @@ const askOver = (rt: Runtime, wordsOf: () => string, isNoted?: boolean): void =>
   if (words) keep(rt, { childHint: { day, words: cutText(words, HINT_LENGTH), isNoted } })
 }
 
-/** The message stands in its chat already. */
+/** How many questions about the user's age wait for their answer. */
+const openQuestions = new WeakMap<Runtime, number>()
+
+/** He may just have said that he is a child: until that is known, whatever is asked has the rule for minors. */
+export const isAgeAwaited = (rt: Runtime): boolean => (openQuestions.get(rt) ?? 0) > 0
+
+type Said = Pick<ChatMessage, 'role' | 'content'>
+
+/**
+ * A child rarely fills in a profile; it tells its age in passing. The role's own model reads the talk. Models err, so it
+ * is believed only where `told`, which the user has said in it, says the same by itself; else he is asked.
+ */
+const readAge = async (rt: Runtime, roleId: string, talk: Said[], told: Said[], signal?: AbortSignal) => {
+  const role = rt.roles.requireRole(roleId)
+  const quick = { ...role, provider: { ...role.provider, thinkingEnabled: false } }
+  const question = talkToRead(talk, localToday(rt.phone.clock.now()))
+  const said = told.map(({ content }) => withoutFiles(content))
+  const plain = said.map((words) => plainAgeIn(words)).find(Boolean) ?? ''
+  const count = (more: number) => openQuestions.set(rt, (openQuestions.get(rt) ?? 0) + more)
+  count(1)
+  try {
+    const { text } = await rt.models.askAsCharacter(quick, AGE_QUESTION, question, 'own-age', { signal })
+    const answer = parseAgeAnswer(text)
+    if (answer === '1' && plain) believe(rt, plain)
+    else if (answer !== '3') askOver(rt, () => said.map(ageIn).find(Boolean) ?? said[0]!)
+  } catch (error) {
+    askOver(rt, () => plain)
+    throw error
+  } finally {
+    count(-1)
+  }
+}
+
+/** Once he is asked, or has answered, only a plain word tells more; a known child tells nothing new. */
+const mayTellNews = (rt: Runtime, said: string, before?: string): boolean =>
+  !agesTold(rt).some(isChildsWord) &&
+  (rt.records.settings().childHint ? plainAgeIn(said) !== '' : mayTellAge(said, before))
+
+/** What he says outside of chats. `before` is what was said to him last. */
+export const heedOwnWords = (rt: Runtime, said: string, before = ''): void => {
+  if (!mayTellNews(rt, said, before)) return
+  const told: Said = { role: 'user', content: said }
+  const talk: Said[] = [{ role: 'assistant', content: before }, told]
+  void logFailure('[minors]', () => readAge(rt, rt.roles.activeRoleId(), talk, [told]))
+}
+
+/** More than are ever said at once. */
+const MOST_UNREAD = 10
+
+/** The message stands in its chat already. The next role to answer there reads it. */
 export const heedMessage = (rt: Runtime, { conversationId, id, role, event, content }: ChatMessage): void => {
   if (role !== 'user' || event) return
   const chat = rt.conversations.conversationMessages(conversationId)
@@ -53,10 +108,37 @@ export const heedMessage = (rt: Runtime, { conversationId, id, role, event, cont
   let at = chat.length - 1
   while (at >= 0 && chat[at]!.id !== id) at -= 1
   while (at >= 0 && (chat[at]!.role !== 'assistant' || chat[at]!.event)) at -= 1
-  const said = withoutFiles(content)
-  const before = chat[at]?.content
-  heedOwnWords(rt, said, before)
-  askOver(rt, () => (mayBeMinorWords(said, before) ? said : ''))
+  const db = rt.records.db()
+  if (mayTellNews(rt, withoutFiles(content), chat[at]?.content)) {
+    db.unreadAges = [...(db.unreadAges ?? []), id].slice(-MOST_UNREAD)
+  }
+}
+
+const MESSAGES_READ = 6
+const LONGEST_WAIT_MS = 8000
+/** Passes for a moment of thought. */
+const LONGEST_SILENCE_MS = 2000
+
+/**
+ * Before a role answers. Where the model takes longer, the role answers under the rule for minors; where it fails, the
+ * next turn asks again.
+ */
+export const heedTalk = async (
+  rt: Runtime,
+  roleId: string,
+  chat: readonly ChatMessage[],
+  { signal, inCall }: { signal?: AbortSignal; inCall?: boolean } = {},
+): Promise<void> => {
+  const isUnread = ({ id }: ChatMessage) => rt.records.db().unreadAges?.includes(id) === true
+  const talk = chat.slice(-MESSAGES_READ).filter(({ event }) => !event)
+  const told = talk.filter(isUnread)
+  if (!told.length) return
+  const reading = logFailure('[minors]', async () => {
+    await readAge(rt, roleId, talk, told, signal)
+    const db = rt.records.db()
+    db.unreadAges = db.unreadAges?.filter((id) => !told.some((message) => message.id === id))
+  })
+  await within(rt.phone.clock, inCall ? LONGEST_SILENCE_MS : LONGEST_WAIT_MS, reading)
 }
 
 /** What any role has noted of the user, as the user may have said it. */

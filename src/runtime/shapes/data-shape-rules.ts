@@ -118,7 +118,7 @@ const groupChat = record<GroupChat>({
   memberJoinedAt: optional(map(time)),
   updatedAt: time,
   avatar: optional(text),
-  unread: optional(number),
+  unreadSince: optional(time),
 })
 
 const comment = record<MomentComment>({
@@ -217,6 +217,7 @@ const mapPlace = record<MapPlace>({
 export const dataShape = record<AgentDb>({
   conversations: rows(conversationShape),
   messages: rows(messageShape),
+  unreadAges: optional(texts),
   memory: words,
   memoriesByCharacter: map(words),
   memoryEntries: rows(memoryEntry),

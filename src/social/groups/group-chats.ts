@@ -96,7 +96,7 @@ export const createGroupChats = (rt: Runtime): GroupChats => {
       heedMessage(rt, message)
       if (!senderId) heedTone(rt, groupId)
       group.updatedAt = message.createdAt
-      group.unread = (group.unread ?? 0) + 1
+      group.unreadSince ??= message.createdAt
       await saveOrUndo(rt.records.persistDb(), () => rt.messages.remove(({ id }) => id === message.id))
       return message
     },

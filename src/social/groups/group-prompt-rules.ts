@@ -18,8 +18,20 @@ export interface GroupScene {
 const namesOf = (roles: RoleProfile[]): string => roles.map(roleName).join('、')
 const section = (heading: string, lines: string[]): string => (lines.length ? [heading, ...lines].join('\n') : '')
 
-export const transcriptOf = (messages: ChatMessage[], userName: string, profiles: RoleProfile[], now: number): string =>
-  linesByDay(messages, now, (message) => `[${speakerName(message, userName, profiles)}]: ${message.content}`).join('\n')
+interface Transcript {
+  messages: ChatMessage[]
+  /** Of several lines the first that the reader has not seen yet. */
+  firstNew?: ChatMessage
+  userName: string
+  profiles: RoleProfile[]
+  now: number
+}
+
+export const transcriptOf = ({ messages, firstNew, userName, profiles, now }: Transcript): string =>
+  linesByDay(messages, now, (message) => {
+    const line = `[${speakerName(message, userName, profiles)}]: ${message.content}`
+    return message === firstNew && message !== messages[0] ? `（以上早已看过，只作背景。刚说的是：）\n${line}` : line
+  }).join('\n')
 
 const signatures = (member: RoleProfile, others: RoleProfile[]): string =>
   section(

@@ -9,11 +9,11 @@ import {
 import type { ToolContext } from '#src/agent/types'
 import { MINOR_RULE } from '#src/relations/minors/minor-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
-import { listOf, shortText, textOf } from '#src/runtime/basics/value-rules'
+import { shortText, textOf } from '#src/runtime/basics/value-rules'
 import { toldUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { GROUP_WORDS, newestFirst, speakerName, visibleGroupMessages } from '../group-rules'
-import { hasCompany } from '../roster-tools'
+import { hasCompany, namesGiven } from '../roster-tools'
 import type { GroupChat } from '../types'
 import { GROUP_ID_PREFIX, MEMBER_TEXT_LENGTH } from './group-chats'
 
@@ -44,7 +44,7 @@ const refuseResting = (rt: Runtime, roleId: string) => {
 
 /** The roles that this one wants in a group, and the names for which nobody comes. */
 const invitees = (rt: Runtime, input: ToolInput, roleId: string) => {
-  const names = listOf(input.memberNames).flatMap((name) => textOf(name).trim() || [])
+  const names = namesGiven(input.memberNames)
   if (!names.length) throw new Error('要拉谁进群？给我名字')
   refuseResting(rt, roleId)
   const ids = new Set<string>()

@@ -4,6 +4,8 @@ import type { ModelError } from '#src/agent/model/model-error-rules'
 import type { ChatMessage } from '#src/agent/types'
 import { shuffled } from '#src/runtime/basics/list-rules'
 import { logFailure } from '#src/runtime/log-failure'
+import { createQueue } from '#src/runtime/queue'
+import { heedTalk } from '#src/runtime/role/own-words'
 import { canRoleAct } from '#src/runtime/role/role-rules'
 import { toldUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
@@ -60,6 +62,8 @@ const TRANSCRIPT_LINES = 40
 export const createGroupTurns = (rt: Runtime): GroupTurns => {
   const onAndroid = () => rt.phone.platform === 'android'
   const userName = () => toldUserName(rt.records.settings().character.userName)
+  /** What one summary has read is no news for the next. */
+  const inTurn = createQueue()
 
   /** What the member says; empty when it keeps quiet. */
   const askGroupMember = async (group: GroupChat, member: RoleProfile, cue: string, signal?: AbortSignal) => {
@@ -74,8 +78,10 @@ export const createGroupTurns = (rt: Runtime): GroupTurns => {
     })
     const seen = visibleGroupMessages(rt.groupChats.getGroupMessages(group.id), group, member)
     const now = rt.phone.clock.now()
-    const transcript = transcriptOf(seen.slice(-TRANSCRIPT_LINES), userName(), rt.records.settings().profiles, now)
+    const messages = seen.slice(-TRANSCRIPT_LINES)
+    const transcript = transcriptOf({ messages, userName: userName(), profiles: rt.records.settings().profiles, now })
     const prompt = turnPrompt(transcript, `现在是${weekdayStamp(now)}。${cue}`, name)
+    const others = [userName() || '用户', ...participantIds.filter((id) => id !== member.id).map(rt.roles.profileName)]
     const amongAdults = !rt.groupChats.hasMinor(group)
     const reply = await rt.models.askAsCharacter(member, system, prompt, group.id, {
       signal,
@@ -84,21 +90,11 @@ export const createGroupTurns = (rt: Runtime): GroupTurns => {
       timeLimitMs: onAndroid() ? GROUP_MEMBER_TIMEOUT_MS : undefined,
     })
     // A minor who came in meanwhile must not read what was written without the rule for minors.
-    return amongAdults && rt.groupChats.hasMinor(group) ? '' : cleanReply(reply.text, name)
-  }
-
-  const summarize = async (group: GroupChat) => {
-    const lines = group.unread
-    if (!lines) return
-    group.unread = 0
-    await summarizeGroupToMemory(rt, group, lines).catch((error) => {
-      group.unread = (group.unread ?? 0) + lines
-      throw error
-    })
+    return amongAdults && rt.groupChats.hasMinor(group) ? '' : cleanReply(reply.text, name, others)
   }
 
   const afterRound = (group: GroupChat, speakerIds: string[]) => {
-    void logFailure('[group-memory]', () => summarize(group))
+    void logFailure('[group-memory]', () => inTurn(group.id, () => summarizeGroupToMemory(rt, group.id)))
     rt.aiFriends.triggerPairChats(speakerIds)
     rt.ratings.queueContactRatings(rt.groupChats.getGroupMessages(group.id).flatMap(({ senderId }) => senderId ?? []))
   }
@@ -155,10 +151,21 @@ export const createGroupTurns = (rt: Runtime): GroupTurns => {
     return replies
   }
 
+  /** Once for all members. */
+  const heedUser = async (groupId: string, signal?: AbortSignal): Promise<void> => {
+    const group = rt.groupChats.findGroupChat(groupId)
+    const reader = group?.memberIds.map(rt.roles.findRole).find((role) => role && canRoleAct(role))
+    if (!group || !reader) return
+    await heedTalk(rt, reader.id, visibleGroupMessages(rt.groupChats.getGroupMessages(groupId), group, reader), {
+      signal,
+    })
+  }
+
   return {
     async groupChatSend({ groupId, message }, options = {}) {
       const { content } = await rt.groupChats.storeMessage(groupId, message)
       options.onStored?.()
+      await heedUser(groupId, options.signal)
       const isMentioned = (id: string) => mentions(content, rt.roles.profileName(id))
       const replies = await runRound({
         ...options,

@@ -4,6 +4,7 @@ import type { Answer, Question } from '#dev/services/model/answer'
 import { readQuestion } from '#dev/services/model/openai'
 import { createRolePlay } from '#dev/services/model/play/role-play'
 import { MINOR_RULE } from '#src/relations/minors/minor-rules'
+import { DAY_MS } from '#src/runtime/basics/date-rules'
 import type { Character } from '#src/runtime/types'
 import type { GroupSendOptions } from './group-turns'
 import { cleanReply, GROUP_EXHAUSTED_TEXT, mentions } from './member-rules'
@@ -66,6 +67,14 @@ test('mentions and replies are read with names as plain text', () => {
   for (const text of ['pass。', 'A.(b): PASS', '(空回复)', ' ']) expect(cleanReply(text, 'A.(b)')).toBe('')
 })
 
+test.each([
+  ['[裴姨]: [裴姨]: 在吗', '在吗'],
+  ['[裴姨]: 在吗\n[裴姨]: 人呢\n[苏]: 在\n[裴姨]: 好', '在吗\n人呢'],
+  ['[苏]: 在\n[裴姨]: 好', '好'],
+  ['歌单：\n[晴天]: 第一首\n苏：你听过', '歌单：\n[晴天]: 第一首\n苏：你听过'],
+  ['[苏]：别闹', ''],
+])('of %j 裴姨 has said %j', (reply, said) => expect(cleanReply(reply, '裴姨', ['苏', '裴姨', '小满'])).toBe(said))
+
 test('the mentioned member speaks first, each hears the one before, and six lines end a send', async () => {
   const { rt, voices, send, turns, lines, addRole, group, rate } = await openGroup({
     su: { blockedIds: ['lin'], signature: '慢慢来', characterAffection: { lin: { score: -7, history: [] } } },
@@ -124,23 +133,35 @@ test('what all members saw is remembered once, by all who have room', async () =
 })
 
 test('each line is summed up once, also one that nobody answered or whose summary failed', async () => {
-  const { model, voices, send } = await openGroup()
-  const news = () => {
-    const [summary] = model.asked.filter((question) => !isTurn(question)).slice(-1)
-    return summary?.message
-      .split('刚说的是：）')
-      .pop()
-      ?.match(/(?<=小满\]: ).*/g)
-  }
+  const { rt, phone, model, voices, send } = await openGroup()
+  const summaries = () => model.asked.filter((question) => !isTurn(question)).map(({ message }) => message)
+  const news = () =>
+    summaries().map((message) =>
+      message
+        .split('刚说的是：）')
+        .pop()
+        ?.match(/(?<=小满\]: ).*/g),
+    )
   await send('周六来我家')
   voices.member = () => ({ text: '好' })
   voices.summary = () => ({ error: { status: 400, message: '忙' } })
   await send('记得带酒')
-  voices.summary = () => ({ text: 'NONE' })
+  // The next one waits for this one, which takes long.
+  let give = (_answer: Answer) => {}
+  voices.summary = () => new Promise((resolve) => (give = resolve))
   await send('晚安')
-  expect(news()).toEqual(['周六来我家', '记得带酒', '晚安'])
   await send('早')
-  expect(news()).toEqual(['早'])
+  expect(news().slice(1)).toEqual([['周六来我家', '记得带酒', '晚安']])
+  voices.summary = () => ({ text: 'NONE' })
+  give({ text: 'NONE' })
+  await phone.advance(200)
+  expect(news().slice(2)).toEqual([['早']])
+  await phone.advance(DAY_MS)
+  await send('昨晚睡得好吗')
+  expect(summaries().pop()).toMatch(
+    /^今天是\[3月4日 周三 12:00\]。.*（3月3日 周二）\n.*\[小满\]: 早\n.*（3月4日 周三）\n（以上早已看过，只作背景。刚说的是：）\n\[小满\]: 昨晚睡得好吗\n/s,
+  )
+  expect(rt.groupChats.listGroupChats()[0]?.unreadSince).toBeUndefined()
 })
 
 test('a member is told no more of its memory than its model reads', async () => {

@@ -19,9 +19,20 @@ export const groupTurnTools = [
 export const mentions = (text: string, name: string): boolean =>
   new RegExp(`(?:^|\\s)@${escapeRegExp(name)}(?:$|[\\s，。！？、,.!?])`).test(text)
 
-/** Models copy the transcript and put their own name first. Empty when the member keeps quiet. */
-export const cleanReply = (text: string, name: string): string => {
-  const said = text.trim().replace(new RegExp(`^\\[?${escapeRegExp(name)}\\]?[:：]\\s*`), '')
+/**
+ * Models copy what they are shown: their own name, or a whole scene in which others answer. Of that counts what the member
+ * says first. Empty when it keeps quiet.
+ */
+export const cleanReply = (text: string, name: string, others: string[] = []): string => {
+  const ownName = new RegExp(`^(?:\\[?${escapeRegExp(name)}\\]?[:：]\\s*)+`)
+  const turns = text.trim().split(/\n\s*(?=\[[^\]\n]+\][:：])/)
+  const own: string[] = []
+  for (const turn of turns) {
+    if (ownName.test(turn) || !others.some((other) => turn.startsWith(`[${other}]`)))
+      own.push(turn.replace(ownName, ''))
+    else if (own.length) break
+  }
+  const said = own.join('\n')
   return isSilence(said) ? '' : said
 }
 

@@ -5,6 +5,7 @@ import { textOf } from '#src/runtime/basics/value-rules'
 import { toldUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { changedWords } from '../privacy/privacy-rules'
+import { namesGiven } from '../roster-tools'
 import type { Moment } from '../types'
 import { FEW_READERS_NOTE, isForFew, MOMENTS_READ } from './few-readers-rules'
 import { existsFor, picturesOf } from './moment-rules'
@@ -13,7 +14,7 @@ import { everyRoleId, postCharacterMoment, postReadersNote } from './role-moment
 import { momentAuthorName, recordVoice } from './role-voice'
 
 const MOMENT_WORDS =
-  /朋友圈|动态|评论|赞|官宣|公开|文案|微博|可见|转发|发[一个]?条|发出[来去]|发.{0,3}(?:圈|说说)|[你我刚].{0,4}发[的啥什那]|晒.{0,4}[我照图]|晒[晒一娃]/
+  /[友发个]圈|pyq|动态|评论|赞|官宣|公开|文案|屏蔽|可见|九宫格|那条|[秀晒]|发[个一点的条说出]|[在都转]发/i
 
 const POSTING =
   '发一条朋友圈，用户和名册里的其他角色都能看到、点赞、评论。像真人一样用它：此刻的心情、日常的小事、不想私下对用户说的话。不用等人开口，有想记下来的感受就发，这会让你更真实。一两句话，口语化，符合你的人设。'
@@ -46,17 +47,12 @@ const createPostTool = (rt: Runtime): LocalTool => ({
   async run(input, context) {
     const { roleId } = context
     const content = textOf(input.content).trim()
-    const keyOf = (name: unknown) => textOf(name).trim().toLowerCase()
-    // Many models give a single name without its list.
-    const { hideFromNames: given } = input
-    const hiddenNames = (Array.isArray(given) ? given : textOf(given).split(/[、，,]/)).map(keyOf)
+    const hiddenNames = namesGiven(input.hideFromNames)
+    const isCalled = (id: string, name: string) => rt.roles.profileName(id).toLowerCase() === name.toLowerCase()
     const hiddenFromIds = everyRoleId(rt).filter(
-      (id) => id !== roleId && hiddenNames.includes(keyOf(rt.roles.profileName(id))),
+      (id) => id !== roleId && hiddenNames.some((name) => isCalled(id, name)),
     )
-    const readers = hiddenNames.filter(
-      (name) => name && !hiddenFromIds.some((id) => keyOf(rt.roles.profileName(id)) === name),
-    )
-    const notHidden = readers.length ? `名册里没有叫「${readers.join('、')}」的角色，没能对 TA 隐藏。` : ''
+    const notHiddenFrom = hiddenNames.filter((name) => !everyRoleId(rt).some((id) => isCalled(id, name)))
     const wantsVoice = input.asVoice === true && content !== ''
     const voice = wantsVoice ? await recordVoice(rt, roleId, cutText(content, 300), content) : null
     const whyText = rt.controllers.voiceMessage()?.isReady(roleId)
@@ -65,12 +61,14 @@ const createPostTool = (rt: Runtime): LocalTool => ({
 
     const post = await postCharacterMoment(rt, roleId, content, { voice, hiddenFromIds, answering: context })
     const isHeldBack = !voice && !post.server && rt.socialApi.configured()
-    void rt.commentRounds.queueMomentReactions(post.id)
+    // Who is not in the roster by that name may be there by another, and is not called to read it.
+    if (!notHiddenFrom.length) void rt.commentRounds.queueMomentReactions(post.id)
     return {
       ok: true,
       momentId: post.id,
       asVoice: voice !== null,
-      message: `发出去了${voice ? '（语音动态）' : ''}，用户在「朋友圈」能看到；其他角色可能会来评论。${notHidden}${wantsVoice && !voice ? whyText : ''}${isHeldBack ? HELD_BACK : ''}`,
+      message: `发出去了${voice ? '（语音动态）' : ''}，用户在「朋友圈」能看到；其他角色可能会来评论。${wantsVoice && !voice ? whyText : ''}${isHeldBack ? HELD_BACK : ''}`,
+      ...(notHiddenFrom.length > 0 && { notHiddenFrom }),
       ...(post.server && changedWords(content, post.content)),
     }
   },

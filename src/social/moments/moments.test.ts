@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest'
 import { startWithMoments } from '#dev/phone/apps/test-moments'
 import { eventually } from '#dev/phone/eventually'
 import { MINOR_RULE } from '#src/relations/minors/minor-rules'
-import { HOUR_MS } from '#src/runtime/basics/date-rules'
+import { DAY_MS, HOUR_MS } from '#src/runtime/basics/date-rules'
 
 const MUTED = { lin: { momentsMuted: true }, su: { momentsMuted: true } }
 const AUDIO = 'data:audio/mp3;base64,AA'
@@ -82,6 +82,14 @@ describe('the timeline', () => {
     const { momentId } = await use('lin', 'post_moment', { content: '暗号丙', hideFromNames: [' 苏 ', 'qi'] })
     await settled(ofUser)
     expect((await settled({ id: momentId })).hiddenFromIds).toEqual(['su'])
+    for (const hideFromNames of ['苏', '["苏"]', '苏，小白']) {
+      const posted = await use('lin', 'post_moment', { content: '暗号丁', hideFromNames })
+      expect(posted).toMatchObject({ message: expect.stringMatching(/可能会来评论。$/) })
+      const isUnsure = hideFromNames.includes('小白')
+      expect(posted.notHiddenFrom).toEqual(isUnsure ? ['小白'] : undefined)
+      const { hiddenFromIds, comments } = await settled({ id: posted.momentId })
+      expect([hiddenFromIds, comments.length > 0]).toEqual([['su'], !isUnsure])
+    }
     await rt.ratings.forceInitialAffectionRatings('su')
 
     const seenBy = async (roleId: string) =>
@@ -98,7 +106,7 @@ describe('the timeline', () => {
 
 describe('a role posts', () => {
   it('when it is asked to, unless it cannot or has nothing to say', async () => {
-    const { agent, rt, willSay, model, settled } = await startWithMoments({ su: { dormant: true } })
+    const { agent, rt, phone, willSay, model, settled } = await startWithMoments({ su: { dormant: true } })
     model.answers.push({ error: { status: 401, message: 'Invalid API key' } })
     await expect(agent.postMomentAs('lin')).rejects.toThrow('API Key 没有通过')
     await expect(agent.postMomentAs('su')).rejects.toThrow('正在休眠')
@@ -113,6 +121,13 @@ describe('a role posts', () => {
     expect(await settled(await agent.postMomentAs('nobody'))).toMatchObject({ authorId: 'lin', content: '起风了' })
     expect(model.asked[2]!.system).toMatch(/^我是林本人\n\n你的名字是「林」。\n\n【你的记忆】\n- 怕冷\n\n/)
     expect(model.asked[2]!.system).not.toContain(MINOR_RULE)
+
+    await phone.advance(DAY_MS)
+    await rt.moments.postMoment({ authorId: 'lin', text: '瞒着苏', hiddenFromIds: ['su'] })
+    willSay('下雪了')
+    await settled(await agent.postMomentAs('lin'))
+    const next = model.asked.find(({ message }) => message === '现在是[3月4日 周三 12:00]。现在发一条朋友圈。')
+    expect(next?.system).toMatch(/别再说一样的事、一样的话：\n（3月3日 周二）\n- 起风了\n\n/)
   })
 
   it('and comments no more once it is muted, even in the middle of a thought', async () => {

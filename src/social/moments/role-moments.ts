@@ -1,15 +1,17 @@
+import { linesByDay, weekdayStamp } from '#src/agent/history/message-text-rules'
 import { explainFailure } from '#src/agent/model/model-advice-rules'
-import { isSilence } from '#src/agent/model/silence-rules'
 import { deepClone } from '#src/runtime/basics/clone-rules'
 import { HOUR_MS } from '#src/runtime/basics/date-rules'
+import { newestFirst } from '#src/runtime/basics/list-rules'
 import { numberOf } from '#src/runtime/basics/value-rules'
 import { createQueue } from '#src/runtime/queue'
 import type { Runtime } from '#src/runtime/runtime'
 import type { RoleProfile } from '#src/runtime/types'
+import { cleanReply } from '../groups/member-rules'
 import type { Moment } from '../types'
 import { joinsMoments, requireAble } from './moment-rules'
 import type { NewMoment } from './moments'
-import { realReadersNote } from './outsider-rules'
+import { momentExcerpt, realReadersNote } from './outsider-rules'
 import { momentSystemText, shownUserName } from './role-voice'
 
 const LAST_AUTO_MOMENT_KEY = 'vemo-last-auto-moment'
@@ -32,6 +34,21 @@ export const postCharacterMoment = (
   more: Pick<NewMoment, 'voice' | 'hiddenFromIds' | 'answering'> = {},
 ): Promise<Moment> => rt.moments.postMoment({ authorId: roleId, text, audience: { visibility: 'friends' }, ...more })
 
+const OWN_POSTS_TOLD = 5
+
+/** What a role has posted last, so that it does not say the same again. What some may not read is no matter for a post. */
+const ownPosts = (rt: Runtime, roleId: string): string => {
+  const posts = rt.moments
+    .shownMoments()
+    .filter(({ authorId, content, hiddenFromIds }) => authorId === roleId && content && !hiddenFromIds.length)
+  const lines = linesByDay(
+    newestFirst(posts).slice(0, OWN_POSTS_TOLD).reverse(),
+    rt.phone.clock.now(),
+    ({ content }) => `- ${momentExcerpt(content, 100)}`,
+  )
+  return lines.length ? ['【你之前发过的朋友圈】别再说一样的事、一样的话：', ...lines].join('\n') : ''
+}
+
 /** What a role must know before it writes a post; empty while its posts stay on the phone. */
 export const postReadersNote = (rt: Runtime): string =>
   rt.socialApi.configured() ? realReadersNote('你发的朋友圈') : ''
@@ -50,17 +67,23 @@ export const createRolePostMembers = (rt: Runtime) => {
     const { id } = requireAble(rt.roles.findRole(roleId) ?? rt.roles.requireRole())
     const userName = await nameInPosts(rt)
     const role = requireAble(rt.roles.requireRole(id))
-    const system = momentSystemText(rt, role, { userName, memoryLines: 10, task: [postReadersNote(rt), REQUEST] })
-    const asked = rt.models.askAsCharacter(role, system, '现在发一条朋友圈。', `moment-post-${role.id}`, {
+    const system = momentSystemText(rt, role, {
+      userName,
+      memoryLines: 10,
+      task: [ownPosts(rt, role.id), postReadersNote(rt), REQUEST],
+    })
+    const question = `现在是${weekdayStamp(rt.phone.clock.now())}。现在发一条朋友圈。`
+    const asked = rt.models.askAsCharacter(role, system, question, `moment-post-${role.id}`, {
       participantIds: everyRoleId(rt),
     })
     const reply = await asked.catch((error) => {
       throw Object.assign(new Error(explainFailure(error)), { cause: error })
     })
-    if (isSilence(reply.text)) throw new Error('TA 这次没想好发什么')
+    const words = cleanReply(reply.text, rt.roles.profileName(role.id))
+    if (!words) throw new Error('TA 这次没想好发什么')
     // It may have been muted or deleted while it thought.
     requireAble(rt.roles.requireRole(role.id))
-    const moment = await postCharacterMoment(rt, role.id, reply.text.trim())
+    const moment = await postCharacterMoment(rt, role.id, words)
     void rt.commentRounds.queueMomentReactions(moment.id)
     return deepClone(moment)
   }

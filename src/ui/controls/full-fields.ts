@@ -1,10 +1,18 @@
 import { showToast } from '../overlays/toast'
 
-/** A field cuts off what is pasted beyond its limit, and says nothing. */
-export const tellOfCutPastes = (): void =>
-  document.addEventListener('paste', ({ target, clipboardData }) => {
-    const { maxLength = -1, value, selectionStart, selectionEnd } = target as HTMLTextAreaElement
-    const pasted = clipboardData?.getData('text').replaceAll('\r', '') ?? ''
-    if (maxLength < 0 || value.length - (selectionEnd - selectionStart) + pasted.length <= maxLength) return
-    showToast(`这里最多 ${maxLength} 字，后面的没有放进来`)
+const tell = ({ maxLength }: HTMLTextAreaElement): void => showToast(`这里最多 ${maxLength} 字，后面的没有放进来`)
+
+/** A field cuts off what goes beyond its limit, however it comes in, and says nothing. */
+export const tellOfFullFields = (): void => {
+  document.addEventListener('beforeinput', ({ target, data, isComposing }) => {
+    const field = target as HTMLTextAreaElement
+    if (!data || isComposing || !(field.maxLength >= 0)) return
+    const kept = field.value.length - (field.selectionEnd - field.selectionStart)
+    if (kept + data.replace(/\r/g, '').length > field.maxLength) tell(field)
   })
+  // What an input method is still offered may be longer than what comes of it.
+  document.addEventListener('compositionend', ({ target, data }) => {
+    const field = target as HTMLTextAreaElement
+    if (field.maxLength >= 0 && !field.value.includes(data)) tell(field)
+  })
+}

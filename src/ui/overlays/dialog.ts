@@ -1,16 +1,14 @@
 import { html, nothing } from 'lit-html'
-import { isWriting } from '../web-view/app-height'
+import type { Dialogs } from '#src/platform/phone'
+import { isInField, whenWritingRests } from '../controls/writing'
 import { showPassingOverlay } from './passing-overlay'
 
 let asked = 0
 
 const HASTY_MS = 700
 
-/** Whoever was writing still taps where the keyboard was, and would answer what they have not read. */
-const holdBackHaste = () => {
-  const until = isWriting() ? Date.now() + HASTY_MS : 0
-  return { capture: true, handleEvent: (tap: Event) => Date.now() < until && tap.stopPropagation() }
-}
+/** Whoever was writing still taps where the keyboard was, or puts it away, and would answer what they have not read. */
+let hastyUntil = 0
 
 export interface Question {
   title: string
@@ -27,6 +25,8 @@ export interface Question {
 /** Asks in the app's own dialog. Undefined when it is closed without an answer, which mostly means no. */
 export const ask = ({ title, note, yes = '好', no, danger, byItself }: Question): Promise<boolean | undefined> =>
   new Promise((resolve) => {
+    if (byItself && isInField()) hastyUntil = performance.now() + HASTY_MS
+    const isHasty = () => !!byItself && performance.now() < hastyUntil
     let answer: boolean | undefined
     const reply = (given: boolean) => () => {
       answer = given
@@ -41,7 +41,7 @@ export const ask = ({ title, note, yes = '好', no, danger, byItself }: Question
         aria-modal="true"
         aria-label=${title}
         aria-describedby=${note ? noteId : nothing}
-        @click=${byItself ? holdBackHaste() : nothing}
+        @click=${{ capture: true, handleEvent: (tap: Event) => isHasty() && tap.stopPropagation() }}
       >
         <div class="panel">
           <p class="title">${title}</p>
@@ -53,15 +53,26 @@ export const ask = ({ title, note, yes = '好', no, danger, byItself }: Question
         </div>
       </div>
     `
-    const close = showPassingOverlay(dialog, () => resolve(answer))
+    const close = showPassingOverlay(dialog, () => resolve(answer), isHasty)
   })
 
-/** Questions of the runtime come as one text. */
-export const dialogs = {
-  confirm: async (text: string): Promise<boolean> =>
-    (await ask({ ...split(text), yes: '确定', no: '取消', byItself: true })) === true,
-  alert: async (text: string): Promise<void> => {
+const confirm = async (text: string, byItself?: boolean): Promise<boolean> =>
+  (await ask({ ...split(text), yes: '确定', no: '取消', byItself })) === true
+
+/** For questions that come as one text. */
+export const dialogs: Dialogs = {
+  confirm: (text) => confirm(text),
+  alert: async (text) => {
     await ask({ ...split(text), yes: '知道了' })
+  },
+}
+
+/** A role may ask at any moment, and does not break into a sentence. */
+export const dialogsOfRoles: Dialogs = {
+  ...dialogs,
+  async confirm(text) {
+    await whenWritingRests()
+    return confirm(text, true)
   },
 }
 

@@ -1,6 +1,6 @@
 import { selectElement, writeClass, writeStyle } from '../elements'
 import { movePageBack, showField } from './field-in-sight'
-import { isAndroid, isIos, isNativeApp } from './platform'
+import { isAndroid, isIos } from './platform'
 
 /*
  * The page is as high as what the person sees of it: `--vemo-app-height`. Web views tell this in
@@ -24,9 +24,6 @@ const isField = (target: EventTarget | null): boolean =>
 
 export const isEditingField = (): boolean => isField(document.activeElement)
 
-/** What takes the focus now takes the rest of a sentence with it. */
-export const isWriting = (): boolean => isEditingField() && (document.activeElement as HTMLInputElement).value !== ''
-
 const composerHasFocus = (): boolean => document.activeElement?.id === 'input'
 
 const trackChatKeyboard = (): void => {
@@ -41,14 +38,17 @@ const trackChatKeyboard = (): void => {
   }, 90)
 }
 
+const fillView = (): void => {
+  appHeightPx = 0
+  writeStyle(document.documentElement, '--vemo-app-height', '')
+}
+
 const detectKeyboardResize = (): void => {
   const visible = window.visualViewport?.height
   if (keyboardResizesView !== undefined || !visible || !window.innerHeight || !isEditingField()) return
   if (visible > fullAppHeight * 0.99) return
   keyboardResizesView = Math.abs(window.innerHeight - visible) <= 8
-  if (!keyboardResizesView) return
-  appHeightPx = 0
-  writeStyle(document.documentElement, '--vemo-app-height', '')
+  if (keyboardResizesView) fillView()
 }
 
 /** The highest the page can be. */
@@ -64,6 +64,8 @@ const updateAppHeight = (force = false): void => {
   trackChatKeyboard()
   detectKeyboardResize()
   const editing = isEditingField()
+  // No keyboard makes a window higher: at a desk it was enlarged.
+  if (keyboardResizesView === undefined && editing && windowHeight() > fullAppHeight) fillView()
   if (keyboardResizesView || (keyboardResizesView === undefined && editing)) return
 
   const view = window.visualViewport
@@ -97,8 +99,6 @@ export const closeChatKeyboard = (): void => {
 }
 
 export const startAppHeight = (): void => {
-  // At a desk no keyboard covers the page: it simply fills its window.
-  if (!isNativeApp() && matchMedia('(pointer: fine)').matches) keyboardResizesView = true
   fullAppHeight = windowHeight()
   const afterResize = () => requestAnimationFrame(() => updateAppHeight())
   window.visualViewport?.addEventListener('resize', afterResize)

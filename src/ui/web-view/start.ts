@@ -1,4 +1,5 @@
-import { tellOfCutPastes } from '../controls/full-fields'
+import { tellOfFullFields } from '../controls/full-fields'
+import { startWriting } from '../controls/writing'
 import { writeClass } from '../elements'
 import { startAppHeight } from './app-height'
 import { loadScriptsAgain } from './load-again'
@@ -37,5 +38,6 @@ export const startWebView = (): void => {
   if (isAndroid()) startAndroidRender()
   startTextSize()
   startAppHeight()
-  tellOfCutPastes()
+  startWriting()
+  tellOfFullFields()
 }

@@ -25,8 +25,11 @@ const REMOVED = [
   new RegExp(`背景${within(4)}(?:去掉|不要了|删掉|移除)`),
 ]
 
-/** 背景太花了, 换个背景. A photo that goes with the background asks for no other one. */
-const CHANGED = new RegExp(`背景${within(3)}(?:换|改|撤|太|素|纯|默认)|换[个掉张]?新?背景`)
+/** 和背景搭的照片, 别挡住背景, 背景留着: what is spoken of is something else. */
+const ASIDE = new RegExp(
+  `(?:[和跟与配挡露]|保留|除了)${within(4)}背景|背景${within(2)}(?:留|保持|照旧|[很真太]好)`,
+  'g',
+)
 
 const CODE = '([a-z])\\s*(\\d+)'
 const NAMED = [
@@ -61,6 +64,6 @@ export const backgroundWish = (
   const asked = backgroundFromText(instruction, codes)
   if (designed !== DEFAULT_BG) return designed ?? asked
   // Models also write null for what they leave out, and for a picture that they do not find.
-  const wish = wishIn(instruction)
-  return asked ?? (CHANGED.test(wish) && !NAMED.some((pattern) => pattern.test(wish)) ? DEFAULT_BG : null)
+  const wish = wishIn(instruction).replace(ASIDE, '')
+  return asked ?? (wish.includes('背景') && !NAMED.some((pattern) => pattern.test(wish)) ? DEFAULT_BG : null)
 }

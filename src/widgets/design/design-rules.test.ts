@@ -170,7 +170,9 @@ test.each([
   ['照片换大一点，背景别动', null],
   ['背景换成 G9', null],
   ['背景换成 G3', 'G3'],
+  ['背景留着，日历别挡住背景', null],
   ['背景太花了，清爽一点', 'DEFAULT'],
+  ['不喜欢这个背景', 'DEFAULT'],
   ['换个背景', 'DEFAULT'],
   ['去掉背景', 'DEFAULT'],
 ])('%s, and a design without a background: %s', (instruction, wish) => {

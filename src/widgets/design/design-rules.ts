@@ -1,4 +1,4 @@
-import { mendJson, parseJson, withoutFence } from '#src/runtime/basics/loose-json-rules'
+import { parseModelJson, withoutFence } from '#src/runtime/basics/loose-json-rules'
 import { cutText, oneLine } from '#src/runtime/basics/text-rules'
 import { isRecord, textOf } from '#src/runtime/basics/value-rules'
 import { checkLayout, isOfScope, newWidgetId } from '../layout-rules'
@@ -70,7 +70,7 @@ export const parseDesignAnswer = (answer: string): DesignAnswer => {
   const text = withoutFence(answer)
   const [start, end] = [text.indexOf('{'), text.lastIndexOf('}')]
   if (start < 0 || end < start) throw new Error('AI 这次没有给出可用的布局，换个说法再试一次吧')
-  const parsed = parseJson(mendJson(text.slice(start, end + 1)))
+  const parsed = parseModelJson(text.slice(start, end + 1))
   if (parsed === undefined) throw new Error('AI 给出的布局格式不完整，再试一次吧')
   if (!isRecord(parsed) || !Array.isArray(parsed.items)) {
     throw new Error('AI 给出的布局缺少组件列表，再试一次吧')

@@ -257,6 +257,7 @@ export const createRolePlay = () => {
       return { text: scoresIn(question.message) }
     }
     if (/只输出.*摘要/.test(question.system)) return { text: summaryOf(question.message) }
+    if (/未满 18 岁吗/.test(question.system)) return { text: /我(?:今年|才)?\d+岁/.test(question.message) ? '1' : '3' }
     if (/JSON 字符串数组/.test(question.system)) {
       return { text: JSON.stringify(factsIn(question.message, question.system)) }
     }

@@ -1,4 +1,4 @@
-import { mendJson } from '#src/runtime/basics/loose-json-rules'
+import { parseModelJson } from '#src/runtime/basics/loose-json-rules'
 import { clamp, isRecord, numberOf, recordOf } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { mentionsTools } from '../model-error-rules'
@@ -6,13 +6,8 @@ import { orAborted, throwIfAborted } from './model-http'
 import type { ModelRequest } from './model-request'
 
 const parseArguments = (given: unknown): Record<string, unknown> => {
-  let args = given
-  try {
-    if (typeof given === 'string') args = JSON.parse(mendJson(given || '{}'))
-  } catch {
-    args = ''
-  }
-  if (!isRecord(args ?? {})) throw new Error('模型给出的工具参数不完整，工具没有运行')
+  const args = typeof given === 'string' ? parseModelJson(given || '{}') : (given ?? null)
+  if (args !== null && !isRecord(args)) throw new Error('模型给出的工具参数不完整，工具没有运行')
   return recordOf(args)
 }
 

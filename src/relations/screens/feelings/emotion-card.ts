@@ -1,11 +1,13 @@
 import { html, nothing, render } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { agent } from '#src/ui/agent'
+import { isWriting } from '#src/ui/controls/writing'
 import { selectElement, writeText } from '#src/ui/elements'
 import { ask } from '#src/ui/overlays/dialog'
 import { isOverlayShown, showOverlay } from '#src/ui/overlays/overlays'
 import { showToast } from '#src/ui/overlays/toast'
 import { homeAvatarHtml } from '#src/ui/pictures/avatar'
+import { userIsOnThePhone } from '#src/ui/talk-state'
 import { formatDateTime } from '#src/ui/text/dates'
 import { changesText } from '../../emotion/emotion-rules'
 import type { EmotionCard, EmotionChange, EmotionHistoryEntry, EmotionKey, ServerEmotionState } from '../../types'
@@ -177,8 +179,9 @@ const renderEmotionCard = (changes: EmotionChange[] = []): void => {
   render(body, selectElement('#emotion-body')!)
 }
 
-/** By hand, or by itself with what has just changed. */
+/** By hand, or by itself with what has just changed; but then not over a call, nor while the user writes. */
 export const showEmotionCard = async (changes?: EmotionChange[]): Promise<void> => {
+  if (changes && (userIsOnThePhone() || isWriting())) return
   renderEmotionCard(changes)
   selectElement(`#${OVERLAY} .panel`)!.scrollTop = 0
   showOverlay(OVERLAY, { ofRole: 'always' })

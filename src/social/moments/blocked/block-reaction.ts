@@ -1,3 +1,4 @@
+import { weekdayStamp } from '#src/agent/history/message-text-rules'
 import { logFailure } from '#src/runtime/log-failure'
 import { toldUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
@@ -28,7 +29,8 @@ const decide = async (rt: Runtime, roleId: string): Promise<BlockReactionAction[
     task: [mayPost ? postReadersNote(rt) : '', ...blockReactionTask(userName, mayPost, offered)],
   })
   const sessionKey = `user-blocked-${role.id}-${rt.phone.clock.now()}`
-  const { text } = await rt.models.askAsCharacter(role, system, '决定你被拉黑后的真实反应。', sessionKey, {
+  const question = `现在是${weekdayStamp(rt.phone.clock.now())}。决定你被拉黑后的真实反应。`
+  const { text } = await rt.models.askAsCharacter(role, system, question, sessionKey, {
     participantIds: everyRoleId(rt),
   })
   return chooseBlockActions(text, groups, mayPost)

@@ -1,3 +1,4 @@
+import { linesByDay, weekdayStamp } from '#src/agent/history/message-text-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
 import type { RoleProfile } from '#src/runtime/types'
 import type { Moment, MomentComment } from '../../types'
@@ -16,6 +17,7 @@ export interface CommentScene {
   ignoredNames: string[]
   /** Somebody has just named or answered the role. */
   calledOn: boolean
+  now: number
   maySpeak: boolean
 }
 
@@ -69,18 +71,20 @@ const voiceNote = ({ voice, content }: Moment): string =>
     ? `（这是一条**语音**动态，TA 是用声音发的；语音里说的是：「${cutText(voice.text || content, 200)}」。可以像听到了一样回应语气和情绪，但不要说"我听不了语音"）`
     : ''
 
-export const commentQuestion = ({ moment, roleName, userName, authorName, calledOn }: CommentScene): string => {
+export const commentQuestion = ({ moment, roleName, userName, authorName, calledOn, now }: CommentScene): string => {
   const inPerson = moment.authorId === 'user' ? '(本人)' : ''
   const isOfUser = (id?: string) => moment.comments.some((one) => one.id === id && one.authorId === 'user')
   const line = ({ authorId, authorName, replyToId, replyToName, content }: MomentComment) => {
     const answered = replyToName && isOfUser(replyToId) ? userName : replyToName
     return `${authorId === 'user' ? `${userName}(本人)` : authorName}${answered ? `（回复${answered}）` : ''}: ${content}`
   }
+  const post = `「${authorName}」${inPerson}发了朋友圈：${moment.content}${pictureNote(picturesOf(moment).length)}${voiceNote(moment)}`
   const ofUser = latestUserComment(moment)
   return linesOf([
-    `「${authorName}」${inPerson}发了朋友圈：${moment.content}${pictureNote(picturesOf(moment).length)}${voiceNote(moment)}`,
+    `现在是${weekdayStamp(now)}。`,
+    ...linesByDay([moment], now, () => post),
     moment.comments.length > 0 && '评论区（从上到下）：',
-    ...moment.comments.map(line),
+    ...linesByDay(moment.comments, moment.createdAt, line),
     ofUser && `注意：${userName} 本人刚刚说了「${ofUser.content}」，优先回应 TA。`,
     calledOn && '有人刚点名 @ 了你，记得回应。',
     `轮到你（${roleName}）：接一条评论，或输出 PASS。`,

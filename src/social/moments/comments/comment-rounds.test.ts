@@ -51,7 +51,7 @@ describe('comment rounds', () => {
     const drawn = askedRoles().slice(3)
     expect([drawn.length, new Set(drawn).size]).toEqual([4, 2])
     expect(model.asked[1]!.message).toBe(
-      '「林」发了朋友圈：早\n评论区（从上到下）：\n小满(本人): @b @ a 来看\n林（回复小满）: 我是lin\n注意：小满 本人刚刚说了「@b @ a 来看」，优先回应 TA。\n有人刚点名 @ 了你，记得回应。\n轮到你（a）：接一条评论，或输出 PASS。',
+      '现在是[3月3日 周二 12:00]。\n「林」发了朋友圈：早\n评论区（从上到下）：\n小满(本人): @b @ a 来看\n林（回复小满）: 我是lin\n注意：小满 本人刚刚说了「@b @ a 来看」，优先回应 TA。\n有人刚点名 @ 了你，记得回应。\n轮到你（a）：接一条评论，或输出 PASS。',
     )
   })
 

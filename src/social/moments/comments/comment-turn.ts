@@ -102,6 +102,7 @@ export const runCommentTurn = async (
     authorName: momentAuthorName(rt, told, run.userName),
     ignoredNames: run.participantIds.filter((id) => role.character.blockedIds.includes(id)).map(rt.roles.profileName),
     calledOn: Boolean(toAnswer || isNamed),
+    now: rt.phone.clock.now(),
     maySpeak: rt.controllers.voiceMessage()?.isReady(role.id) === true && voiceReplyAllowance(moment, role.id) > 0,
   }
   const { likes, asVoice, text } = readCommentReply(await ask(rt, scene, run), roleName)

@@ -36,13 +36,15 @@ const oneLineForm = (
 
 export const friendsTab = (view: View) => {
   const { client } = view
-  const { friends } = client.state
+  const { friends, me } = client.state
+  // What roles call the user stays with them.
+  const name = me && !me.displayName.trim() ? `好友看到的名字是 ${me.handle}` : ownName(view)
   return html`
     <button class="row opens social-self" @click=${() => view.showTab('profile')}>
       ${ownAvatar(view)}
       <span class="text">
         <b class="title voice">我的资料</b>
-        <span class="note">${ownName(view)} · 点这里改昵称、头像和公开 ID</span>
+        <span class="note">${name} · 点这里改昵称、头像和公开 ID</span>
       </span>
     </button>
     ${oneLineForm(

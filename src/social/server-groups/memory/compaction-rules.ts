@@ -1,4 +1,4 @@
-import { weekdayStamp } from '#src/agent/history/message-text-rules'
+import { linesByDay } from '#src/agent/history/message-text-rules'
 import { estimateContextTokens } from '#src/agent/history/token-rules'
 import { MINUTE_MS } from '#src/runtime/basics/date-rules'
 import { extractJsonObject } from '#src/runtime/basics/loose-json-rules'
@@ -81,14 +81,6 @@ export const buildCompactionJob = (scope: GroupMemoryScope, now: number) => {
 const COMPACTION_TASK =
   '你是一个群聊记忆整理助手。只依据给出的公开群消息输出 JSON：{"summary":"滚动摘要（保留事件顺序与未解决问题）","entries":[{"kind":"fact|agreement|relationship|event|emotion","content":"…","participants":[{"ownerUserId":"…","characterId":"…"}],"importance":0.0,"expiresAt":null}]}。摘要与条目总数受预算限制；事实与"某成员说自己……"分开；不要把玩笑、推测、否认写成事实；没有重要事实时 entries 允许为空数组；summary 不超过 600 token，每条 content 不超过 160 token；只输出 JSON。'
 
-/** Each day begins with its date: a memory is read weeks later. */
-const datedLines = (messages: GroupRawMessage[]): string[] => {
-  const dayOf = (message?: GroupRawMessage) => weekdayStamp(message?.at).slice(1, -7)
-  return messages.flatMap((message, at) =>
-    dayOf(message) === dayOf(messages[at - 1]) ? groupLine(message) : [`（${dayOf(message)}）`, groupLine(message)],
-  )
-}
-
 export const buildCompactionPrompt = (input: {
   groupName: string
   messages: GroupRawMessage[]
@@ -96,9 +88,15 @@ export const buildCompactionPrompt = (input: {
 }) => {
   const { groupName, messages, existingSummary } = input
   const heading = `群「${groupName}」新公开消息（seq ${messages[0]?.seq}–${messages[messages.length - 1]?.seq}）：`
+  // A memory is read weeks later, so the first day has its date, too.
+  const lines = linesByDay(
+    messages.map((message) => ({ ...message, createdAt: message.at })),
+    0,
+    groupLine,
+  )
   const sections = [
     existingSummary && `既有滚动摘要（覆盖更早的消息，不要原样复述）：\n${existingSummary}`,
-    [heading, ...datedLines(messages)].join('\n'),
+    [heading, ...lines].join('\n'),
     '请输出覆盖以上消息的滚动摘要与记忆条目。“明天”“这周六”这类说法，按那天的日期写成几月几日。',
   ]
   return { system: COMPACTION_TASK, user: sections.filter(Boolean).join('\n\n') }

@@ -122,7 +122,8 @@ export const openGroupVoice = async (rt: Runtime, opened: GroupMemoryScope) => {
       if (!context.ok) return null
       const now = `现在是${weekdayStamp(clock.now())}。`
       const answer = await ask({ system: context.system, user: `${now}\n\n${context.user}\n\n${DRAFT_WISH}` })
-      const words = cleanReply(withoutThinking(answer), rt.roles.profileName(roleId))
+      const others = input.publicMembers.map(({ name }) => name)
+      const words = cleanReply(withoutThinking(answer), input.memberName, others)
       const said = await withShownUserName(rt, words.replace(/^「|」$/g, ''))
       const draft = cutText(said, DRAFT_LENGTH)
       const recalled = input.privateRecalls.map(({ text }) => text)

@@ -1,3 +1,4 @@
+import { linesByDay, withItsDay } from '#src/agent/history/message-text-rules'
 import { cutText, escapeMarkup, oneLine } from '#src/runtime/basics/text-rules'
 import { clamp } from '#src/runtime/basics/value-rules'
 import { shrinkSummary } from '../memory/compaction-rules'
@@ -12,6 +13,7 @@ const LEAST_BUDGETS = { raw: 300, summary: 120, groupEntries: 120, privateRecall
 const LARGEST_CAP = 6400
 const SMALLEST_CAP = 1200
 const ANSWER_TOKENS = 800
+const DATE_TOKENS = 12
 const SUMMARY_HEADING = '【本群近况摘要】'
 
 export interface GroupReplyInput {
@@ -109,7 +111,7 @@ export const buildGroupReplyContext = (
   const queryText = [trigger, ...messages.slice(-8).map(({ body }) => body)].join('\n')
   const entryLines = recallGroupEntries(scope, { queryText, nowMs }).map(({ entry, strength }) => ({
     id: entry.id,
-    line: `- ${oneLine(entry.content)}${strength < 0.2 ? '（不确定，可能已过时）' : ''}`,
+    line: `- ${withItsDay(oneLine(entry.content), entry.createdAt)}${strength < 0.2 ? '（不确定，可能已过时）' : ''}`,
   }))
   const recallLines = input.privateRecalls.map(({ id, text }) => ({ id, line: `- ${text}` }))
   const summaryCost = (text: string) => (text ? weightedTokens(`${SUMMARY_HEADING}\n${text}`) : 0)
@@ -127,7 +129,12 @@ export const buildGroupReplyContext = (
   // Those three never fill the room, and the messages take only what they leave: the cap always holds.
   const used = fixed + entries.used + summaryCost(summary) + recalls.used
   const rawBudget = Math.min(budgetOf('raw'), cap - used)
-  const rawLines = messages.map((message) => ({ id: message.seq, line: rawLine(message, rawBudget) }))
+  /** The first line of another day has its date above it. */
+  const dated = (message: GroupRawMessage, at: number) =>
+    linesByDay([{ createdAt: message.at }], messages[at - 1]?.at ?? nowMs, () =>
+      rawLine(message, rawBudget - DATE_TOKENS),
+    )
+  const rawLines = messages.map((message, at) => ({ id: message.seq, line: dated(message, at).join('\n') }))
   const raw = fitLines('raw', rawLines, rawBudget, 8)
 
   const sections = [

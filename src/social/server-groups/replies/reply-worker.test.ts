@@ -244,6 +244,17 @@ describe('no secret reaches the server', () => {
   })
 })
 
+test('a role knows the hour and its owner, and says its own line only', async () => {
+  const draft = () => '[沈砚]: [沈砚]：我问问。\n[阿树]: 快问'
+  const { ask, group, identity, friend, prompts, spoken } = await open({ draft })
+  friend.displayName = '阿树'
+  const { world } = server.social
+  world.sayInGroup(group, { person: world.person(identity.ownerUserId) }, '我也在')
+  await ask()
+  expect(prompts[0]!.text).toMatch(/「[^」]+」（你的主人）.*\n现在是\[\d+月\d+日 周. \d\d:\d\d\]。\n\n/s)
+  expect(spoken()).toEqual(['我问问。'])
+})
+
 test('with a minor in the group the filter holds whatever its switch says', async () => {
   const { api, identity, ask, bring, prompts } = await open()
   const hers = { ...identity, localProfileId: 'yu', serverCharacterId: 'yu' }

@@ -24,7 +24,10 @@ export const createWidgetLoaders = (counted: () => UnreadSummary): Loaders => ({
       const title = kind === 'conv' ? line : ''
       const unread = (kind === 'group' ? groups : conversations)[id] ?? 0
       return {
-        ...{ kind, id, name, title, avatar, at: recent.saidAt, unread },
+        ...{ kind, id, name, title, avatar, unread },
+        get at() {
+          return recent.saidAt
+        },
         get message() {
           return recent.message
         },

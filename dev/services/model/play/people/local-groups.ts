@@ -14,7 +14,7 @@ const ELSE = ['然后呢？接着说。', '这话我记下了。', '我刚想说
 /** Everybody has a word for what began the round, until all is said; one of them adds something, the others pass. */
 const reply = (message: string) => {
   const lines = linesIn(message)
-  const starter = message.match(/\n\n(.+?)刚在群里说了话/)?.[1]
+  const starter = message.match(/([^。\n]+)刚在群里说了话/)?.[1]
   const me = message.match(/现在轮到你（(.+)）/)?.[1]
   const last = lines.at(-1)
   if (!starter) {
@@ -29,7 +29,7 @@ const reply = (message: string) => {
 }
 
 const summary = (message: string) => {
-  const plan = linesIn(message)
+  const plan = linesIn(message.split('刚说的是：').pop()!)
     .filter(({ body }) => /周[末六日]|一起|约|生日/.test(body))
     .at(-1)
   return plan ? `${plan.name}在群里说：${plan.body.slice(0, 60)}` : 'NONE'

@@ -24,9 +24,10 @@ export const createMomentsPlay = () => {
 
   const comment = (system: string, message: string) => {
     if (message.includes('有人刚点名 @ 了你')) return pick(ANSWERS)
-    const [post = '', ...thread] = message.split('\n')
+    const [post = ''] = message.match(/发了朋友圈：.*/) ?? []
     const name = message.match(/轮到你（(.+)）：/)?.[1] ?? ''
-    if (system.includes('这是你自己发的动态') || thread.some((line) => line.startsWith(name))) return 'PASS'
+    if (system.includes('这是你自己发的动态') || message.split('\n').some((line) => line.startsWith(name)))
+      return 'PASS'
     const lines = COMMENTS.find(([topic]) => topic.test(post))?.[1] ?? ANYTHING
     const fresh = lines.find((line) => !message.includes(line)) ?? ''
     return `${system.includes('[赞]') ? '[赞] ' : ''}${fresh}`.trim() || 'PASS'

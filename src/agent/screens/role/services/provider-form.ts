@@ -4,8 +4,8 @@ import { agent } from '#src/ui/agent'
 import { selectElement, writeAttribute, writeText } from '#src/ui/elements'
 import { phone } from '#src/ui/phone'
 import { isSameHost, serviceAddress } from '../../../address-rules'
-import { adviceFor } from '../../../model/model-advice-rules'
-import { isPageFailure, type ModelError } from '../../../model/model-error-rules'
+import { adviceFor, adviceInBrowser } from '../../../model/model-advice-rules'
+import type { ModelError } from '../../../model/model-error-rules'
 import { withDeepSeek } from '../../../model/provider-rules'
 import { providerPreset } from './provider-presets'
 
@@ -27,11 +27,8 @@ const THINKING_NOTES: Record<string, string> = {
 }
 const THINKING_NOTE = '打开后，服务另外送来的推理收在回复上方，点开能看；关上就不显示。'
 
-/** Browsers hide why a request failed; the phones' own HTTP stack heeds no cross-origin rules. */
 const whatToDo = (error: ModelError): string =>
-  phone().platform === 'web' && isPageFailure(error)
-    ? '都没错的话，多半是这家服务不让网页直接连接：换一家，或者在手机 App 里用。'
-    : adviceFor(error)
+  (phone().platform === 'web' && adviceInBrowser(error)) || adviceFor(error)
 
 /** The part of the role's form that names its model service. */
 export const createProviderForm = (): ProviderForm => {
