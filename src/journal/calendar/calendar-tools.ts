@@ -41,7 +41,8 @@ export const createCalendarTools = (rt: Runtime): LocalTool[] => {
         const past =
           saved.event.endAt < now &&
           `这个时间已经过去了：现在是 ${displayTime(now)}。年份写错了就重新写一次，并如实告诉用户`
-        return { time: timeOf(saved.event), ...saved, ...(past && { message: past }) }
+        // In front: a reply that is made anew reads only the beginning.
+        return { time: timeOf(saved.event), ...(past && { message: past }), ...saved }
       },
     },
     {

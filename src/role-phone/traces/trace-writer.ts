@@ -39,10 +39,11 @@ const systemText = (
   ].join('\n')
 
 const lastLines = (lines: (TraceLine & Pick<CallMessage, 'transfer'>)[]): TraceLine[] =>
-  lines.slice(-CONTEXT_LINES).map((line) => {
-    const { role, createdAt } = line
-    return { role, content: cutText(wordsWithTransfer(line), 1600), createdAt }
-  })
+  lines.slice(-CONTEXT_LINES).map((line) => ({
+    role: line.role,
+    content: cutText(wordsWithTransfer(line), 1600),
+    createdAt: line.createdAt,
+  }))
 
 /** Services refuse an empty message, and a picture alone has no words. */
 const asSent = ({ content, ...line }: TraceLine) => ({
