@@ -274,6 +274,17 @@ test('a role’s day shows each date that falls on it and holds', async () => {
   expect(shown()).toEqual([])
 })
 
+test('the map tells a role no time in milliseconds alone', async () => {
+  const { town, run, use } = await openTown({ settings: { worldSystem: { enabled: true } } })
+  await run(town.cityInvite({ actorId: 'lin', placeId: 'cafe' }))
+  await run(town.cityCheckin('park', 'public'))
+  await use('lin', 'remember_city_place', { placeId: 'cafe', title: '茶', content: '好喝' })
+  const { invitations, positions, visits, memories, life } = await use('lin', 'read_city_map')
+  for (const rows of [invitations, Object.values(positions), visits, memories, life]) {
+    expect(rows[0]).toMatchObject({ time: expect.stringMatching(/^2026\/3\/3 12:0/) })
+  }
+})
+
 test('dates take the place of free hours, by the clock: the town moves on only when somebody looks', async () => {
   const { rt, phone, town, run, use } = await openTown({ settings: { worldSystem: { enabled: true } } })
   await phone.advance(6.5 * HOUR_MS)

@@ -81,11 +81,11 @@ test('by itself it calls the tool that the user plainly asks for, then speaks of
   const first = await (await ask({ messages: [question], tools }, '/messages')).json()
   expect(first).toMatchObject({
     stop_reason: 'tool_use',
-    content: [{ name: 'memory_save', input: { content: '记住我不吃香菜' } }],
+    content: [{ text: '等我一下' }, { name: 'memory_save', input: { content: '记住我不吃香菜' } }],
   })
   const unanswered = await ask({ messages: [question, { role: 'assistant', content: first.content }] }, '/messages')
   expect(unanswered.status).toBe(400)
-  const results = [{ type: 'tool_result', tool_use_id: first.content[0].id, content: '{"ok":true}' }]
+  const results = [{ type: 'tool_result', tool_use_id: first.content[1].id, content: '{"ok":true}' }]
   const second = await ask(
     { messages: [question, { role: 'assistant', content: first.content }, { role: 'user', content: results }], tools },
     '/messages',

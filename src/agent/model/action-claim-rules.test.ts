@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { findActionClaim } from './action-claim-rules'
+import { answersPass, findActionClaim } from './action-claim-rules'
 
 test.each([
   ['已经帮你保存好了', true],
@@ -12,6 +12,10 @@ test.each([
   ['我刚发了朋友圈', true],
   ['你要的照片我发了', true],
   ['把你的生日存了备忘', true],
+  ['日历加好了，周五下午三点', true],
+  ['给你转了52，记得收', true],
+  ['闹钟已经取消了', true],
+  ['给你留了灯，回来别摸黑', false],
   ['如果需要我可以帮你保存', false],
   ['我改了主意', false],
   ['我今天发了好久的呆。', false],
@@ -22,4 +26,15 @@ test.each([
   ['她给你发了消息', false],
 ])('%s claims a deed: %s', (reply, claims) => {
   expect(findActionClaim(reply) !== undefined).toBe(claims)
+})
+
+test.each([
+  ['“PA', true],
+  ['「PASS」', true],
+  ['PASS。我说的是论文', true],
+  ['PASS\n<desire delta="+1"/>', true],
+  ['Password？还没有改', false],
+  ['其实还没有改', false],
+])('%j answers PASS, or may yet: %s', (soFar, passes) => {
+  expect(answersPass(soFar)).toBe(passes)
 })

@@ -1,5 +1,3 @@
-import { cutText } from '#src/runtime/basics/text-rules'
-
 const CLAIM = new RegExp(
   [
     '已经?(?:保存|存下|发送|发到|改好|改掉|记下|记录|设置|设定|锁定|解锁|删除|上传|传到|完成)',
@@ -8,7 +6,7 @@ const CLAIM = new RegExp(
   ].join('|'),
 )
 /** Everyday words too: 发了好久的呆, 存了点钱. They count alone, or beside what tools handle. */
-const SHORT_CLAIM = /改了|存了|发[了啦]|[设定订加写换记贴][好上][了啦]|设了|转了|[^决肯说确约]定了/
+const SHORT_CLAIM = /(?:取消|[设订加写换改记贴存删转发锁]|[^决肯说确约]定).{0,8}[了啦]/
 const BARE_CLAIM = /^(?:改了|存了|发了|[设定]好了)[呀哦喔啦哈]?[^\p{L}\p{N}]*$/u
 const WHAT_TOOLS_HANDLE =
   /[帮给替为]你|消息|短信|语音|朋友圈|动态|评论|备忘|提醒|闹钟|日程|日历|纪念日|笔记|日记|便签|记忆|照片|图片|表情|文件|转账|红包|备注|昵称|称呼|签名|余额|头像|壁纸|背景|主题|设置/
@@ -49,9 +47,12 @@ export const findActionClaim = (reply: string): string | undefined => clausesOf(
  * What the model reads after such a claim when it has called no tool. Words do not tell 改好了 about a signature from
  * 改好了 about the role's own thesis, so what it has said stands when it answers PASS.
  */
-export const unexecutedClaimNudge = (reply: string): string =>
-  `（系统提醒：你刚才回答说「${cutText(reply.trim(), 300)}」。` +
+export const unexecutedClaimNudge = (reply: string, hasTools: boolean): string =>
+  `（系统提醒：你刚才回答说「${reply.trim()}」。` +
   '这听起来像是刚替用户做了一件事，比如保存、发送、修改、设置，可是这一轮你没有调用任何工具。' +
-  '如果是用户刚要你做、其实还没有做的事，现在就调用对应的工具，或者老实告诉用户还没有做，不要说成已经完成。' +
+  `如果是用户刚要你做、其实还没有做的事，${hasTools ? '现在就调用对应的工具，或者' : '你现在没有工具可用，请'}老实告诉用户还没有做，不要说成已经完成。` +
   '如果是前面聊天里早就做好的事，不要再做一次；它和你自己生活里的事、用户或别人做的事、你直接写在回复里的文字一样，' +
   '就只回复“PASS”，不要输出别的。）'
+
+/** The answer to that is PASS, whatever follows it, or may still become so. */
+export const answersPass = (soFar: string): boolean => /^\P{L}*(?:PASS(?![a-z])|(?:P(?:AS?)?)?$)/iu.test(soFar)

@@ -483,34 +483,54 @@ test.each(['deepseek', 'anthropic'])(
   },
 )
 
-test('on Android a claim without a tool is questioned once, and only where tools are offered', async () => {
+test('on Android a claim without a tool is questioned once, and what was not read yet gives way', async () => {
   const { rt, stream } = openModels('android')
   const claim = { text: '已经帮你保存好了' }
   service.script(claim, { text: '对不起，其实还没有存。' })
   expect(await rt.models.askModel('', hello)).toMatchObject({ text: '对不起，其实还没有存。' })
+  const reminder = { role: 'user', content: expect.stringContaining('「已经帮你保存好了」') }
+  expect(service.requests.at(-1)?.body.messages.slice(1)).toEqual([...hello, reminder])
+  service.script(claim, { text: '我现在存。', toolCalls: [call()] }, { text: '存好了。' })
+  expect(await stream()).toMatchObject({ text: '已经帮你保存好了\n我现在存。存好了。' })
+  // Who says it again, nothing at all, or can't be asked has not taken it back.
+  for (const answer of [claim, {}, { error: { status: 400, message: '忙' } }]) {
+    service.script(claim, answer)
+    expect(await rt.models.askModel('', hello)).toMatchObject({ ...claim, unexecuted: true })
+  }
+  const asked = service.requests.length
   service.script(claim, claim)
-  expect(await rt.models.askModel('', hello)).toMatchObject({ ...claim, unexecuted: true })
-  service.script(claim)
-  expect(await rt.models.askModel('', hello, '', { tools: false })).toMatchObject(claim)
-  service.script(claim)
-  expect(await stream({ enabledToolNames: [] })).toMatchObject(claim)
-  service.script(claim)
+  expect(await rt.models.askModel('', hello, '', { tools: false })).not.toHaveProperty('unexecuted')
   expect(await stream({ actedBefore: true })).not.toHaveProperty('unexecuted')
-  expect(service.requests).toHaveLength(7)
-  service.script({ text: '改了。' }, { text: '其实还没有改。' })
-  const order: CallMessage[] = [{ role: 'user', content: '你把签名改一下' }]
-  expect(await rt.models.askModel('', order)).toMatchObject({ text: '其实还没有改。' })
-  const reminder = { role: 'user', content: expect.stringContaining('「改了。」') }
-  expect(service.requests.at(-1)?.body.messages.slice(1)).toEqual([...order, reminder])
-  const shown: string[] = []
-  service.script(claim, {})
-  expect(await rt.models.askModel('', hello)).toMatchObject({ ...claim, unexecuted: true })
-  service.script({ text: '刚把论文改好了。' }, { text: 'PASS\n<desire/>' })
-  const own = await stream({ onDelta: (piece) => shown.push(piece) })
-  expect(own).toMatchObject({ text: '刚把论文改好了。' })
-  expect(own).not.toHaveProperty('unexecuted')
-  expect(shown.join('')).toBe('刚把论文改好了。')
+  expect(service.requests).toHaveLength(asked + 2)
 })
+
+test('on Android the words stand, and nothing more is shown, when the model says what they were about', async () => {
+  const own = { text: '刚把论文改好了。' }
+  const answer = { text: '「PASS」我说的是论文\n<desire/>', thinking: '系统提醒我' }
+  for (const takesTools of [true, false]) {
+    const { rt, shown, stream } = openModels('android', { thinkingEnabled: true })
+    const onThinking = vi.fn()
+    const refusal = { error: { status: 404, message: 'No endpoints found that support tool use' } }
+    service.script(...(takesTools ? [] : [refusal]), own, answer)
+    const reply = await stream({ onThinking })
+    expect(reply).toMatchObject({ ...own, thinking: '' })
+    expect(reply).not.toHaveProperty('unexecuted')
+    expect([shown.at(-1), onThinking.mock.calls]).toEqual([own.text, []])
+    service.script(own, answer)
+    expect(await rt.models.askModel('', hello)).toMatchObject(own)
+  }
+})
+
+test.each(['deepseek', 'anthropic'])(
+  '%s: what was said beside a tool call is told before the next round',
+  async (type) => {
+    const { phone, shown, stream } = openModels('ios', { type })
+    if (type === 'deepseek') Object.assign(phone, { pageFetch: () => Promise.reject(new TypeError('Load failed')) })
+    service.script({ text: '小舟。记住了。', toolCalls: [call()] }, { error: { status: 400, message: '余额不足' } })
+    await expect(stream()).rejects.toThrow('余额不足')
+    expect(shown).toEqual(['小舟。记住了。'])
+  },
+)
 
 test('on Android the hidden tag is taken out of the reply', async () => {
   const { rt } = openModels('android')

@@ -31,7 +31,8 @@ export interface CharacterCallOptions
  * - the model refuses the form of the usual request (`wire/refusal-rules.ts`)
  * - its thoughts have left no room for the reply (`sendWithRoom`)
  * - its refusal may be about the tools, and the call goes on without them (`refusedRound`)
- * - it has called tools, has streamed nothing, or claims a deed without a tool (`runRounds`)
+ * - it has called tools, or has streamed nothing (`runRounds`)
+ * - it claims a deed without a tool (`mayStand`)
  * - the page's network stands in the way, and the phone's own may not
  * - the service is busy (`RETRY_WAITS`)
  * - the service finds what a role is asked too long (`turn/ask-with-room.ts`)
@@ -95,12 +96,6 @@ const untilAborted = async (signal: AbortSignal | undefined, call: () => Promise
   }
 }
 
-const announce = (reply: ModelReply, { onDelta, onThinking }: ModelCallOptions): ModelReply => {
-  onDelta?.(reply.text, reply.text)
-  if (reply.thinking) onThinking?.(reply.thinking, reply.thinking)
-  return reply
-}
-
 export const createModels = (rt: Runtime): Models => {
   const onAndroid = () => rt.phone.platform === 'android'
   const providerOf = (roleId: string): ProviderConfig => (rt.roles.findRole(roleId) ?? rt.records.settings()).provider
@@ -148,8 +143,10 @@ export const createModels = (rt: Runtime): Models => {
       context,
       executions: options.toolExecutions ?? [],
       rewordings: rewordingsFor(provider),
-      actedBefore: options.actedBefore === true,
+      checksClaims: onAndroid() && toolsWanted && !options.actedBefore,
       http: options.browserTransport ? rt.phone.pageFetch : rt.phone.fetch,
+      onDelta: options.onDelta,
+      onThinking: options.onThinking,
       signal: options.signal,
     }
   }
@@ -185,19 +182,19 @@ export const createModels = (rt: Runtime): Models => {
     return goOn(call)
   }
 
-  const streamOpenAi = (request: ModelRequest, options: ModelCallOptions): Promise<ModelReply> => {
+  const streamOpenAi = (request: ModelRequest): Promise<ModelReply> => {
     let pageFails = false
     return withRetries(
       request,
       () => startOpenAiCall(rt, request),
       async (call) => {
         try {
-          if (!pageFails) return await streamOpenAiChat(rt, call, options)
+          if (!pageFails) return await streamOpenAiChat(rt, call)
         } catch (error) {
           if (rt.phone.platform === 'web' || !isPageFailure(error)) throw error
           pageFails = true
         }
-        return announce(await openAiChat(rt, call), options)
+        return openAiChat(rt, call)
       },
     )
   }
@@ -245,16 +242,15 @@ export const createModels = (rt: Runtime): Models => {
         if (isSystemCall(options)) {
           const provider = options.provider ?? providerOf(options.roleId ?? rt.roles.activeRoleId())
           const silent = { ...options, provider: { ...provider, thinkingEnabled: false } }
-          return announce(await models.askModel(system, messages, sessionKey, silent), options)
+          return models.askModel(system, messages, sessionKey, silent)
         }
         const request = await prepare(system, messages, sessionKey, options, true)
-        if (request.provider.type !== 'anthropic') return streamOpenAi(request, options)
-        const reply = await withRetries(
+        if (request.provider.type !== 'anthropic') return streamOpenAi(request)
+        return withRetries(
           request,
           () => startWhole(request),
           ({ goOn }) => goOn(),
         )
-        return announce(reply, options)
       }).finally(() => isSystemCall(options) && endIfHungUp(options.signal)),
 
     async streamWithDesireTag(system, messages, sessionKey, options = {}) {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isSilence, saysPass, spokenText } from './silence-rules'
+import { isSilence, spokenText } from './silence-rules'
 
 test.each([
   [' \n', '', true],
@@ -9,13 +9,11 @@ test.each([
   ['（PASS）', '（PASS）', true],
   ['**PASS**', '**PASS**', true],
   ['PASS（没看懂）', 'PASS（没看懂）', true],
-  ['PASS 吧，我累了', 'PASS 吧，我累了', false],
+  ['**PASS**（没看懂）', '**PASS**（没看懂）', true],
+  ['PASS。\n她没问我', 'PASS。\n她没问我', true],
+  ['PASS 不了一点', 'PASS 不了一点', false],
+  ['Pass me the salt', 'Pass me the salt', false],
   ['你发了个(空回复)', '你发了个(空回复)', false],
 ])('%j says %j; silence: %s', (text, said, silent) => {
   expect([spokenText(text), isSilence(text)]).toEqual([said, silent])
-})
-
-test('PASS may grow, and more may follow it; "Pass me the salt" is something to say', () => {
-  for (const text of ['“PA', '（PASS）', 'PASS（那是我的论文）', 'PASS\n<desire/>']) expect(saysPass(text)).toBe(true)
-  for (const text of ['Pass me the salt', 'PASSWORD', 'P图']) expect(saysPass(text)).toBe(false)
 })

@@ -6,18 +6,11 @@ export const spokenText = (text: string): string => {
   return said === EMPTY_REPLY ? '' : said
 }
 
-/** Models dress it up, as in **PASS**, or say why: PASS（没看懂）. */
-const PASS = /^[*_`"“「【[（(]*pass(?:[.。!！]?[*_`"”」】\]）)]*$| *[（(【[—\n])/i
+/** Models dress it up, as in **PASS**, or say why: PASS（没看懂）. "PASS 不了一点" is something to say. */
+const PASS = /^[*_`"“「【[（(]*pass[.。!！]?[*_`"”」】\]）)]*(?:$| *[（(【[—\n])/i
 
 /** No words, or the PASS with which a role that may keep quiet does so. */
 export const isSilence = (text: string): boolean => {
   const said = spokenText(text)
   return !said || PASS.test(said)
 }
-
-/**
- * PASS in capitals, whatever follows: tags, or why. "Pass me the salt" is none. Of a reply that still grows: it may yet
- * say so.
- */
-export const saysPass = (text: string): boolean =>
-  /^[\s*_`"“「【[（(]*(?:P|PA|PAS|PASS(?![A-Za-z])[\s\S]*)?$/.test(text)

@@ -1,73 +1,71 @@
 import type { ChatMessage } from '../types'
 
-const PIECES = /[^。！？!?…\n]+(?:[。！？!?…]+[”’」』"'）)]*)?|[。！？!?…]+/g
 /** Shorter sentences ("好的。") may well be said twice. */
 const LONG_ENOUGH = 6
+const PARTS = /[。！？!?…\n]+[”’」』"'）)]*|[^。！？!?…\n]+/g
+const END = /^[。！？!?…\n]/
+const REST_OF_END = /^[。！？!?…\n”’」』"'）)]+/
 
 /** The sentence without blanks, punctuation and symbols. */
 const sentenceKey = (text: string): string => text.replace(/[\s\p{P}\p{S}]/gu, '')
 
 const characters = (text: string): number => [...text].length
 
-interface Piece {
-  text: string
-  key: string
-  /** It stands in what was said before. */
-  isEarlier: boolean
-  repeated: boolean
-}
+const isLong = (key: string): boolean => characters(key) >= LONG_ENOUGH
 
-const markRepeated = (pieces: Piece[]): boolean => {
-  const said = new Set(pieces.filter(({ isEarlier }) => isEarlier).map(({ key }) => key))
-  for (const piece of pieces) {
-    piece.repeated = !piece.isEarlier && said.has(piece.key) && characters(piece.key) >= LONG_ENOUGH
-  }
-  return pieces.some(({ repeated }) => repeated)
-}
-
-/** "好的。" right before a repeated sentence goes with it, when it was said before as well. */
-const markLeadIns = (pieces: Piece[]): void => {
-  const spoken = pieces.filter((piece) => piece.key)
-  const followedByRepeat = new Set(spoken.filter((_, at) => spoken[at + 1]?.repeated))
-  const seen = new Set<string>()
-  for (const piece of spoken) {
-    const key = [...piece.key]
-    const saidBefore = [0, 1, 2].some((start) => key.length - start >= 2 && seen.has(key.slice(start).join('')))
-    seen.add(piece.key)
-    if (!piece.isEarlier && key.length < LONG_ENOUGH && saidBefore && followedByRepeat.has(piece)) piece.repeated = true
-  }
-}
+/** "啊好的" says "好的", too. */
+const withoutOpening = (key: string): string[] => [0, 1, 2].map((start) => [...key].slice(start).join(''))
 
 /**
- * Models repeat themselves after a tool call: of what comes next, longer sentences that were said before are left out.
- * A song, or a promise made three times in one go, may repeat itself.
+ * Models repeat themselves after a tool call: of what comes next, longer sentences that were said before are left out,
+ * and a "好的。" that leads in to one. A song, or a promise made three times in one go, may repeat itself.
+ * What may still turn out to be said again is held back.
  */
-export const dropRepeatedSentences = (before: string, next: string): string => {
-  const text = before + next
-  if (text.includes('```')) return text
-  let at = 0
-  const pieceOf = (piece: string): Piece => {
-    const isEarlier = at < before.length
-    at += piece.length
-    return { text: piece, key: sentenceKey(piece), isEarlier, repeated: false }
-  }
-  const lines = text.split('\n').map((line) => {
-    const pieces = (line.match(PIECES) ?? []).map(pieceOf)
-    at++
-    return pieces
-  })
-  const pieces = lines.flat()
-  if (!markRepeated(pieces)) return text
-  markLeadIns(pieces)
+export const createRepeatFilter = (before: string) => {
+  const said = before.split(/[。！？!?…\n]+/).map(sentenceKey)
+  let active = said.some(isLong) && !before.includes('```')
+  let leadIn = ''
+  let sentence = ''
+  let isNew = false
+  let wasDropped = false
 
-  const kept: string[] = []
-  for (const line of lines) {
-    const rest = line.filter((piece) => !piece.repeated).map((piece) => piece.text)
-    const emptied = line.length > 0 && !rest.join('').trim()
-    const secondBlank = !line.length && kept[kept.length - 1] === ''
-    if (!emptied && !secondBlank) kept.push(rest.join(''))
+  const release = (): string => {
+    const held = leadIn + sentence
+    leadIn = sentence = ''
+    wasDropped = false
+    return held
   }
-  return kept.join('\n').trim()
+
+  const endSentence = (): string => {
+    const key = sentenceKey(sentence)
+    const isRepeated = isLong(key) && said.includes(key)
+    const leadsIn = !isLong(key) && withoutOpening(key).some((words) => characters(words) > 1 && said.includes(words))
+    if (!isRepeated && !leadsIn) return release()
+    leadIn = isRepeated ? '' : leadIn + sentence
+    sentence = ''
+    wasDropped = isRepeated
+    return ''
+  }
+
+  const take = (part: string): string => {
+    active &&= !(sentence + part).includes('```')
+    if (!active) return release() + part
+    if (isNew) {
+      isNew = !END.test(part)
+      return part
+    }
+    sentence += wasDropped && !sentence ? part.replace(REST_OF_END, '') : part
+    const key = sentenceKey(sentence)
+    if (key && END.test(part)) return endSentence()
+    isNew = !withoutOpening(key).some((words) => said.some((one) => one.startsWith(words)))
+    return isNew ? release() : ''
+  }
+
+  return {
+    push: (piece: string): string => (active ? (piece.match(PARTS) ?? []).map(take).join('') : piece),
+    /** What is still held back when the text ends. */
+    rest: (): string => endSentence() + release(),
+  }
 }
 
 type Reply = Pick<ChatMessage, 'role' | 'content' | 'createdAt' | 'event' | 'transfer' | 'image'>

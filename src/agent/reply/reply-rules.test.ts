@@ -1,6 +1,12 @@
 import { expect, test } from 'vitest'
-import { dropRepeatedSentences, isDuplicateReply } from './repeated-sentence-rules'
-import { addTranslationUsage, cleanTranslation, looksEnglish, stripMisplacedTranslation } from './translation-rules'
+import { createRepeatFilter, isDuplicateReply } from './repeated-sentence-rules'
+import {
+  addTranslationUsage,
+  cleanTranslation,
+  looksEnglish,
+  splitTranslation,
+  stripMisplacedTranslation,
+} from './translation-rules'
 
 test.each([
   ['明天下午有会议。', '明天下午有会议！', '明天下午有会议。'],
@@ -14,8 +20,12 @@ test.each([
     '我唱啦。祝你生日快乐，祝你生日快乐。\n祝你生日快乐，祝你生日快乐。',
   ],
   ['', '  两边的空白不动 ', '  两边的空白不动 '],
+  ['明天下午有会议。', '查到了：\n- 明天下午有会议。\n- 后天没有', '明天下午有会议。查到了：\n- 后天没有'],
 ])('after %j a longer sentence is not said again: %j', (before, next, all) => {
-  expect(dropRepeatedSentences(before, next)).toBe(all)
+  for (const pieces of [[next], next.split('')]) {
+    const filter = createRepeatFilter(before)
+    expect(before + pieces.map(filter.push).join('') + filter.rest()).toBe(all)
+  }
 })
 
 test('an equal reply within ten minutes is a duplicate', () => {
@@ -59,8 +69,23 @@ test.each([
     '两个短语：\n1. break a leg 中文：祝你好运\n明天考你。',
   ],
   [stripMisplacedTranslation, '今日は早く寝てね。\n中文：今天早点睡。', '今日は早く寝てね。\n中文：今天早点睡。'],
+  [
+    stripMisplacedTranslation,
+    '早点睡，明天我叫你起床。\n中文：早点睡，明天我叫你起床。\n伞在门口。',
+    '早点睡，明天我叫你起床。\n中文：早点睡，明天我叫你起床。\n伞在门口。',
+  ],
 ])('tidies a translation', (tidy, text, rest) => {
   expect(tidy(text)).toBe(rest)
+})
+
+test.each([
+  ['Good night.\n**中文：**晚安。', 'Good night.', '晚安。'],
+  ['今日は早く寝てね。\n中文：今天早点睡。', '今日は早く寝てね。', '今天早点睡。'],
+  ["Two for today:\n1. break a leg 中文：祝你好运\n2. piece of cake 中文：小菜一碟\nI'll test you!", '', ''],
+  ['学一句：Je t’aime.\n中文：我爱你。\n跟我念。', '', ''],
+  ['今天很开心。\n中文：今天非常开心。', '今天很开心。', ''],
+])('shows the translation of %j below it', (reply, primary, translation) => {
+  expect(splitTranslation(reply)).toEqual({ primary: primary || reply, translation })
 })
 
 test('a translation adds its tokens to the reply', () => {

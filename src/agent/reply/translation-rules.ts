@@ -39,33 +39,41 @@ const looksChinese = (text: string): boolean => {
   return chinese >= 2 && chinese * 2 >= latin && !isJapanese(text)
 }
 
-/** "今天很开心。中文：今天非常开心。" What a lesson goes on with is something else. */
+/** "今天很开心。中文：今天非常开心。" What a lesson goes on with is something else, and so is a last "伞在门口。" */
 const saysAgain = (one: string, other: string): boolean => {
-  const [first, second] = [[...bareText(one)], [...bareText(other)]]
-  return second.filter((sign) => first.includes(sign)).length >= 0.6 * Math.max(first.length, second.length)
+  const said = new Set(bareText(one))
+  const countOf = (text: string) => [...bareText(text)].length
+  const known = (text: string) => [...bareText(text)].filter((sign) => said.has(sign)).length
+  return (
+    other.split(/[。！？!?\n]/).every((sentence) => known(sentence) >= 0.5 * countOf(sentence)) &&
+    known(other) >= 0.6 * Math.max(countOf(one), countOf(other))
+  )
+}
+
+/** The text before the first label, and what follows it. A lesson has several. */
+const splitAtLabel = (text: string): { before: string; after: string } => {
+  const label = TRANSLATION_LABEL.exec(text)
+  const before = text.slice(0, label?.index).trim()
+  const after = label ? text.slice(label.index + label[0].length).trim() : ''
+  return before && !TRANSLATION_LABEL.test(after) ? { before, after } : { before: text, after: '' }
 }
 
 /** A reply and the Chinese translation below it. A Chinese one may speak of "中文：" anywhere, as in a lesson. */
 export const splitTranslation = (reply: string): { primary: string; translation: string } => {
-  const text = reply.trim()
-  const label = TRANSLATION_LABEL.exec(text)
-  const after = label?.index ? text.slice(label.index + label[0].length).trim() : ''
-  if (countLetters(after).chinese < 2) return { primary: text, translation: '' }
-  const primary = text.slice(0, label!.index).trim()
-  const { latinFirst, chinese } = countLetters(primary)
-  const isForeign = latinFirst || !chinese || isJapanese(primary)
-  if (isForeign) return { primary, translation: after }
-  return { primary: saysAgain(primary, after) ? primary : text, translation: '' }
+  const text = stripMisplacedTranslation(reply)
+  const { before, after } = splitAtLabel(text)
+  const { latinFirst, chinese } = countLetters(before)
+  const isForeign = latinFirst || !chinese || isJapanese(before)
+  return isForeign && countLetters(after).chinese > 1
+    ? { primary: before, translation: after }
+    : { primary: text, translation: '' }
 }
 
 /** A Chinese reply sometimes carries a "translation" that says it again in Chinese. */
 export const stripMisplacedTranslation = (reply: string): string => {
   const text = reply.trim()
-  const label = TRANSLATION_LABEL.exec(text)
-  if (!label?.index) return text
-  const before = text.slice(0, label.index).trim()
-  const after = text.slice(label.index + label[0].length).trim()
-  return looksChinese(before) && saysAgain(before, after) ? before : text
+  const { before, after } = splitAtLabel(text)
+  return after && looksChinese(before) && saysAgain(before, after) ? before : text
 }
 
 /** The bare translation out of an answer that may be fenced, labelled or quoted. */

@@ -21,20 +21,16 @@ const afterLastBreak = (text: string): number => {
  */
 export const createRepeatGuard = (shown: string, active = true) => {
   const earlier = shown.replace(/\s+/g, '')
-  let text = shown
   let pending = ''
   let matched = 0
   let released = !active || earlier === ''
 
   const show = (piece: string): string => {
     released = true
-    text += piece
     return piece
   }
 
   return {
-    /** All that is shown: the earlier text and what came through. */
-    text: () => text,
     push(piece: string): string {
       if (released) return show(piece)
       pending += piece

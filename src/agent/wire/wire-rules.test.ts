@@ -133,7 +133,6 @@ test.each([
       .map((piece) => guard.push(piece))
       .join(''),
   ).toBe(fresh)
-  expect(guard.text()).toBe(shown + fresh)
   expect(createRepeatGuard(shown).push(round)).toBe(fresh)
 })
 

@@ -35,7 +35,11 @@ test.each([
   ['换好了\n[[set_bg:G2]', '换好了\n[[set_bg:G2]', '换好了'],
   ['看[1] 和 [[别的]]', '看[1] 和 [[别的]]', '看[1] 和 [[别的]]'],
   ['  没有标记  ', '  没有标记  ', '  没有标记  '],
-  ['```\nif a[0]:\n    b()\n```', '```\nif a[0]:\n    b()\n```', '```\nif a[0]:\n    b()\n```'],
+  [
+    '好[[set_bg:G2]] \n```\nif a[0]:\n    b()\n\n\nc()',
+    '好\n```\nif a[0]:\n    b()\n\n\nc()',
+    '好\n```\nif a[0]:\n    b()\n\n\nc()',
+  ],
 ])('%j is shown as %j, and as %j while it is written', (text, whole, partial) => {
   expect(stripLookMarkers(text)).toBe(whole)
   expect(stripLookMarkers(text, { partial: true })).toBe(partial)

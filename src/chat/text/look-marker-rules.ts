@@ -95,24 +95,23 @@ const dropUnfinished = (text: string): string => {
   return open >= 0 && UNFINISHED.test(text.slice(open)) ? text.slice(0, open) : text
 }
 
-/** Closes the gaps where markers stood. Code keeps its indents. */
-export const tidyLines = (text: string): string => {
-  let inCode = false
-  const tidied = text.split('\n').map((line) => {
-    const isFence = line.includes('```')
-    if (isFence) inCode = !inCode
-    return inCode && !isFence
-      ? line
-      : line
-          .trimEnd()
-          .replace(/^[ \t]+/, '')
-          .replace(/ {2,}/g, ' ')
-  })
-  return tidied
-    .join('\n')
-    .replace(/\n{3,}/g, '\n\n')
+/** A fenced block, also one that is still being written. */
+const CODE = /(```[\s\S]*?(?:```|$))/
+
+/** Closes the gaps where markers stood. Code stays as it is. */
+export const tidyLines = (text: string): string =>
+  text
+    .split(CODE)
+    .map((part, at) =>
+      at % 2
+        ? part
+        : part
+            .replace(/^[ \t]+|[ \t]+$/gm, '')
+            .replace(/\n{3,}/g, '\n\n')
+            .replace(/ {2,}/g, ' '),
+    )
+    .join('')
     .trim()
-}
 
 /** The text without markers. `partial`: also hides one that is still being streamed. */
 export const stripLookMarkers = (text: string, { partial = false } = {}): string => {

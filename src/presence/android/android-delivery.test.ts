@@ -126,10 +126,15 @@ describe('the scheduler of the phone', () => {
     await done(agent.drainAndroidProactive(true))
     expect(texts()).toEqual(['醒了吗', '到家了吗'])
 
+    // The scheduler keeps what has no words, and would write nothing more.
+    await outside.letRoleWrite('[1/19 15:40]')
+    await done(agent.drainAndroidProactive(true))
+    expect((await phone.plugins.VemoProactive.pending()).events).toEqual([])
+
     await outside.letRoleWrite('别不理我')
     await done(rt.saveSettings({ character: { userBlocked: true } }))
     await done(agent.drainAndroidProactive())
-    expect([texts().length, (await phone.plugins.VemoProactive.pending()).events]).toEqual([2, []])
+    expect([texts().length, (await phone.plugins.VemoProactive.pending()).events]).toEqual([3, []])
   })
 
   test('what the phone has shown waits only when it was written in the quiet hours that still last', async () => {

@@ -18,5 +18,6 @@ export const proactiveInterval = (proactive: Settings['proactive'], pace: number
 export const bracketTimeStamp = (at: number): string =>
   `[${new Date(at).getMonth() + 1}/${new Date(at).getDate()} ${clockText(at)}]`
 
-/** Models copy what stands before each message of the user. */
-export const withoutTimeStamp = (text: string): string => text.replace(/^\s*\[\d{1,2}\/\d{1,2} \d{1,2}:\d{2}\]\s*/, '')
+/** Models copy what stands before each message of the user. It stays where it is all that they say. */
+export const withoutTimeStamp = (text: string): string =>
+  text.replace(/^\s*\[\d{1,2}\/\d{1,2} \d{1,2}:\d{2}\]\s*(?=\S)/, '')

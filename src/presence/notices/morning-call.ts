@@ -89,9 +89,6 @@ export const createMorningCall = (rt: Runtime): MorningCall => {
     })
 
   const order = async (enabled: boolean, time: string): Promise<CallAnswer> => {
-    if (enabled && !(await mayNotify())) {
-      return { ok: false, message: '没有通知权限：去系统设置 → 通知 → vemo 里允许' }
-    }
     if (platform === 'android') {
       await rt.nativeSync.syncNotifyAvatar()
       return plugins.VemoNotify.setMorningCall({ enabled, ...hourAndMinute(time) })
@@ -117,6 +114,10 @@ export const createMorningCall = (rt: Runtime): MorningCall => {
         const morningCall = { enabled, time: soundTime(time), characterId: rt.roles.activeRoleId() }
         let answer: CallAnswer | undefined
         try {
+          // Before the switch is stored as on: whoever ends the app at that question has no call.
+          if (enabled && !(await mayNotify())) {
+            return { ok: false, message: '没有通知权限：去系统设置 → 通知 → vemo 里允许' }
+          }
           await rt.saveSettings({ morningCall })
           answer = await order(enabled, morningCall.time)
           return answer

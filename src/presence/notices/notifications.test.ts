@@ -115,6 +115,11 @@ test('a morning call that the phone refuses is stored as off', async () => {
   phone.native.fail({ plugin: 'VemoNotify', method: 'setMorningCall', how: 'reject' })
   await expect(phone.finish(rt.morningCall.setMorningCall({ enabled: true }))).rejects.toThrow()
   expect(rt.records.settings().morningCall.enabled).toBe(false)
+
+  phone.native.fail({ plugin: 'LocalNotifications', method: 'requestPermissions', how: 'hang' })
+  void rt.morningCall.setMorningCall({ enabled: true })
+  await phone.advance(1000)
+  expect(rt.records.settings().morningCall.enabled, 'the user may end the app at that question').toBe(false)
 })
 
 test('the morning call comes again in a browser, and never in the name of a deleted role', async () => {

@@ -68,7 +68,7 @@ test('the role writes its own lines, and whatever it says round them is dropped'
   for (const reply of ['不写', '[" "]']) expect(() => readPossessLines(reply)).toThrow('没有生成出可用的文案')
 })
 
-test('money that a role sends while it writes its lines goes back to it', async () => {
+test('a role that writes its lines does nothing else meanwhile', async () => {
   const { rt, phone, model } = await startWithRoles({ platform: 'android', lin: { walletBalance: 100 } })
   model.answers.push({ toolCalls: [{ name: 'transfer_to_user', arguments: { amount: 30 } }] }, { text: '["回来"]' })
   await phone.finish(rt.checkIn.generatePossessLines('checkin'))

@@ -111,16 +111,12 @@ export const createCheckIn = (rt: Runtime): CheckIn => {
     },
 
     async generatePossessLines(mode = 'jealousy') {
-      const context = { roleId: rt.roles.activeRoleId(), conversationId: '', ownChat: true }
-      await rt.lateTools.come()
-      const toolNames = rt.toolList.listKnownTools(context).map(({ name }) => name)
-      const prompt = rt.prompts.buildChatPrompt(context.roleId, localToday(clock.now()), { toolNames })
+      const roleId = rt.roles.activeRoleId()
+      const prompt = rt.prompts.buildChatPrompt(roleId, localToday(clock.now()), { toolNames: [] })
       const system = `${prompt}\n\n${POSSESS_LINES_RULE}`
       const messages = [{ role: 'user' as const, content: possessLinesRequest(mode) }]
-      // The role is asked to leave its tools alone, but may not listen.
-      const { text } = await rt.replies.withToolResults((toolExecutions) =>
-        rt.models.askModel(system, messages, 'vemo-possess-lines', { ...context, toolExecutions }),
-      )
+      // What is said beside a tool call would stand in the list.
+      const { text } = await rt.models.askModel(system, messages, 'vemo-possess-lines', { roleId, tools: false })
       return readPossessLines(text)
     },
 

@@ -152,8 +152,13 @@ const readMap: Tool = async ({ rt, changes, roleId, now }) => {
   await changes.refresh()
   const town = rt.town.state()
   const view = characterCityView(town, roleId, now)
+  const positions = Object.entries(view.positions).map(([person, position]) => [
+    person,
+    { time: `${displayTime(position.at)} 起`, ...position },
+  ])
   return {
     ...view,
+    positions: Object.fromEntries(positions),
     invitations: withTime(view.invitations, (one) => travelText(one) || `${displayTime(one.createdAt)} 发出`),
     visits: withTime(view.visits, ({ at }) => displayTime(at)),
     memories: withTime(view.memories, ({ createdAt }) => displayTime(createdAt)),

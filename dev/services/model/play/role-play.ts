@@ -208,9 +208,13 @@ const scoresIn = (message: string) => {
   return JSON.stringify(met.length ? { ratings: met.map(([, characterId]) => ({ characterId, ...score })) } : score)
 }
 
+/** What real models say beside a tool call, now and then without an end. */
+const BESIDE_CALLS = ['等我一下', '', '好，我来，', '']
+
 /** Answers in the manner that the system prompt describes, and never twice in a row with the same words; sums up when asked to. */
-export const createRolePlay = () => {
+export const createRolePlay = (): ((question: Question) => Answer) => {
   let turn = 0
+  let calls = 0
   const playGame = createGamePlay()
   const playMoments = createMomentsPlay()
   const playPrivateLife = createPrivateLife()
@@ -231,7 +235,7 @@ export const createRolePlay = () => {
     return `${user ? `${user}，` : ''}${pick(manner.opening)}\n${line}`
   }
 
-  return (question: Question): Answer => {
+  const play = (question: Question): Answer => {
     const aboutItsDay = playReflection(question)
     if (aboutItsDay) return { text: aboutItsDay }
     const inLocalGroup = playLocalGroup(question)
@@ -279,5 +283,10 @@ export const createRolePlay = () => {
       text: speak(question, message),
       thinking: question.thinking ? `对方说的是「${message.slice(0, 40)}」。先接住这份心情，再轻轻问一句。` : undefined,
     }
+  }
+
+  return (question) => {
+    const answer = play(question)
+    return answer.toolCalls ? { text: BESIDE_CALLS[calls++ % BESIDE_CALLS.length], ...answer } : answer
   }
 }

@@ -11,17 +11,15 @@ import {
 } from '../../wire/anthropic-rules'
 import { endpoint } from '../../wire/openai-request-rules'
 import { modelError, refusalError, serviceError, unreadable } from '../model-error-rules'
+import { addRound, type SpokenText } from './continue-text'
 import { postJson, sendAsTaken, sendWithRoom, throwIfAborted } from './model-http'
 import { type ModelRequest, readingStyle } from './model-request'
-import { addRound } from './openai-round'
 import { reportDeviceToolUnsupported, runToolCall, TOO_MANY_ROUNDS, toolRoundLimit } from './tool-calls'
 
 /** A call to Anthropic as far as it has come; after a failed request it can go on from here. */
-export interface AnthropicCall extends ModelRequest {
+export interface AnthropicCall extends ModelRequest, SpokenText {
   sent: object[]
   round: number
-  /** What the rounds have said. */
-  text: string
   thinking: string[]
   usage: TokenUsage
 }
@@ -78,11 +76,13 @@ export const anthropicChat = async (rt: Runtime, call: AnthropicCall): Promise<M
     const reply = await sendWithRoom(call.rewordings, () => sendRound(rt, call))
     call.round++
     if (call.provider.thinkingEnabled && reply.thinking) call.thinking.push(reply.thinking)
-    call.text = addRound(call.text, reply.text)
+    addRound(call, reply.text)
     if (!reply.calls.length) {
+      const thinking = call.thinking.join('\n').trim()
+      if (thinking) call.onThinking?.(thinking, thinking)
       return {
         text: call.text.trim() ? call.text : EMPTY_REPLY,
-        thinking: call.thinking.join('\n').trim(),
+        thinking,
         usage: call.usage,
         toolExecutions: call.executions,
       }

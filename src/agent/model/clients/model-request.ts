@@ -2,11 +2,11 @@ import type { HttpFetch } from '#src/platform/phone'
 import type { Runtime } from '#src/runtime/runtime'
 import type { ProviderConfig } from '#src/runtime/types'
 import type { ReadingStyle } from '../../history/message-text-rules'
-import type { CallMessage, ListedTool, ToolContext, ToolExecution } from '../../types'
+import type { CallMessage, ChatStreamCallbacks, ListedTool, ToolContext, ToolExecution } from '../../types'
 import type { Rewording } from '../../wire/refusal-rules'
 
 /** One model call, ready to be sent to either kind of service. */
-export interface ModelRequest {
+export interface ModelRequest extends Pick<ChatStreamCallbacks, 'onDelta' | 'onThinking' | 'signal'> {
   provider: ProviderConfig
   system: string
   /** For a service that takes no tools. */
@@ -21,11 +21,10 @@ export interface ModelRequest {
   executions: ToolExecution[]
   /** How requests to this model of this service have to differ, as far as it has said; shared by all its calls. */
   rewordings: Set<Rewording>
-  /** A tool has run for this turn before the call began. */
-  actedBefore: boolean
+  /** The reply must not say that something was done when no tool has run. */
+  checksClaims: boolean
   /** For whole replies. */
   http: HttpFetch
-  signal?: AbortSignal
 }
 
 /** How this install writes stored messages for a model. */

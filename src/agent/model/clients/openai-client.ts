@@ -1,14 +1,14 @@
+import { stripDesireTags } from '#src/relations/desire/desire-tag-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { systemMessage, toOpenAiMessage } from '../../history/wire-message-rules'
-import { type ChatStreamCallbacks, EMPTY_REPLY, type ModelReply } from '../../types'
+import { EMPTY_REPLY, type ModelReply } from '../../types'
 import type { RoundReply } from '../../wire/openai-reply-rules'
 import { estimatedUsage } from '../../wire/usage-rules'
-import { findActionClaim, unexecutedClaimNudge } from '../action-claim-rules'
+import { answersPass, findActionClaim, unexecutedClaimNudge } from '../action-claim-rules'
 import { modelError } from '../model-error-rules'
-import { saysPass } from '../silence-rules'
 import { sendWithRoom, throwIfAborted } from './model-http'
 import { type ModelRequest, readingStyle } from './model-request'
-import { addRound, type OpenAiCall, type SendRound, streamedRound, wholeRound } from './openai-round'
+import { type OpenAiCall, type SendRound, streamedRound, wholeRound } from './openai-round'
 import { runToolCall, TOO_MANY_ROUNDS, toolRoundLimit } from './tool-calls'
 
 export const startOpenAiCall = (rt: Runtime, request: ModelRequest): OpenAiCall => {
@@ -24,7 +24,6 @@ export const startOpenAiCall = (rt: Runtime, request: ModelRequest): OpenAiCall 
     text: '',
     thinking: '',
     usage: null,
-    claim: null,
   }
 }
 
@@ -38,6 +37,8 @@ const checkFinishReason = ({ finishReason, calls }: RoundReply): void => {
 }
 
 const keepThinking = (call: OpenAiCall, { reasoning, thought }: RoundReply): void => {
+  // Nobody but the model has seen what it thinks about then.
+  if (call.reminded) return
   if (call.provider.thinkingEnabled) call.thinking += reasoning
   if (call.thinking && thought) call.thinking += '\n'
   call.thinking += thought
@@ -51,70 +52,71 @@ const runTools = async (rt: Runtime, call: OpenAiCall, reply: RoundReply): Promi
   }
 }
 
-/** A finished action is claimed, though no tool has run. Only Android's roles are held to that. */
-const claimsTooMuch = (rt: Runtime, call: OpenAiCall, text: string): boolean => {
-  if (rt.phone.platform !== 'android' || call.actedBefore || call.executions.length || call.claim?.stands) return false
-  return findActionClaim(text) !== undefined
-}
-
 /** Goes on round by round until the model calls no more tools; answers the text of the last round. */
 const runRounds = async (
   rt: Runtime,
   call: OpenAiCall,
   sendRound: SendRound,
-  repeatEmpty: boolean,
+  { repeatEmpty = false } = {},
 ): Promise<string> => {
   while (call.round < toolRoundLimit(rt)) {
     throwIfAborted(call.signal)
     const reply = await sendWithRoom(call.rewordings, () => sendRound(rt, call))
     const round = call.round++
     if (!reply) continue
-    const thought = call.thinking
     keepThinking(call, reply)
     if (rt.phone.platform === 'ios') checkFinishReason(reply)
-    if (reply.calls.length) {
-      await runTools(rt, call, reply)
-    } else if (call.claim && saysPass(reply.text)) {
-      // Without a word it has not said so. What it thought was about the reminder.
-      call.claim.stands = reply.text.trim() !== ''
-      call.thinking = thought
-      return call.claim.text
-    } else if (call.tools.length && !call.claim && claimsTooMuch(rt, call, reply.text)) {
-      call.claim = { text: reply.text, stands: false }
-      call.sent.push({ role: 'user', content: unexecutedClaimNudge(reply.text) })
-    } else if ((reply.text + call.text).trim() || round > 0 || !repeatEmpty) {
-      return reply.text
-    }
+    if (reply.calls.length) await runTools(rt, call, reply)
+    else if ((reply.text + call.text).trim() || round > 0 || !repeatEmpty) return reply.text
   }
   throw modelError(TOO_MANY_ROUNDS)
 }
 
-const modelReply = (rt: Runtime, call: OpenAiCall, text: string): ModelReply => ({
-  text: text.trim() ? text : EMPTY_REPLY,
-  thinking: call.thinking.trim(),
-  usage: call.usage ?? estimatedUsage(call.sent, text),
-  toolExecutions: call.executions,
-  ...(claimsTooMuch(rt, call, text) && { unexecuted: true }),
-})
+/** It says that something was done, though no tool has run. */
+const claimsTooMuch = ({ checksClaims, executions, text }: OpenAiCall): boolean =>
+  checksClaims && !executions.length && findActionClaim(text) !== undefined
 
-/** What is said beside a tool call stays said. */
-const roundThatSpeaks: SendRound = async (rt, call) => {
-  const reply = await wholeRound(rt, call)
-  if (reply?.calls.length) call.text = addRound(call.text, reply.text)
-  return reply
+/**
+ * Asks the model whether it has only said so, and lets it do what is missing; true when its words stand as they are.
+ * What it has streamed stays; what nobody has read yet gives way to the answer.
+ */
+const mayStand = async (rt: Runtime, call: OpenAiCall, sendRound: SendRound): Promise<boolean> => {
+  const claim = call.text
+  call.sent.push({ role: 'user', content: unexecutedClaimNudge(stripDesireTags(claim), call.tools.length > 0) })
+  call.reminded = true
+  if (!call.onDelta) call.text = ''
+  const answer = await runRounds(rt, call, sendRound).catch((error) => {
+    // The reply itself had come.
+    if (call.executions.length || call.signal?.aborted) throw error
+    return ''
+  })
+  call.text ||= claim
+  return answer.trim() !== '' && answersPass(answer)
+}
+
+const complete = async (
+  rt: Runtime,
+  call: OpenAiCall,
+  sendRound: SendRound,
+  options?: { repeatEmpty: boolean },
+): Promise<ModelReply> => {
+  await runRounds(rt, call, sendRound, options)
+  const stands = !claimsTooMuch(call) || (await mayStand(rt, call, sendRound))
+  return {
+    text: call.text.trim() ? call.text : EMPTY_REPLY,
+    thinking: call.thinking.trim(),
+    usage: call.usage ?? estimatedUsage(call.sent, call.text),
+    toolExecutions: call.executions,
+    ...(!stands && claimsTooMuch(call) && { unexecuted: true }),
+  }
 }
 
 /** Whole replies. A call whose streaming failed can go on here; what it has said already stays. */
 export const openAiChat = async (rt: Runtime, call: OpenAiCall): Promise<ModelReply> => {
-  const text = await runRounds(rt, call, roundThatSpeaks, false)
-  return modelReply(rt, call, addRound(call.text, text))
+  const reply = await complete(rt, call, wholeRound)
+  if (reply.thinking) call.onThinking?.(reply.thinking, reply.thinking)
+  return reply
 }
 
-export const streamOpenAiChat = async (
-  rt: Runtime,
-  call: OpenAiCall,
-  callbacks: ChatStreamCallbacks,
-): Promise<ModelReply> => {
-  await runRounds(rt, call, streamedRound(callbacks), true)
-  return modelReply(rt, call, call.text)
-}
+export const streamOpenAiChat = (rt: Runtime, call: OpenAiCall): Promise<ModelReply> =>
+  complete(rt, call, streamedRound, { repeatEmpty: true })

@@ -1,10 +1,8 @@
 import type { HttpFetch } from '#src/platform/phone'
-import { stripPartialDesireTag } from '#src/relations/desire/desire-tag-rules'
 import { recordOf } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { systemMessage } from '../../history/wire-message-rules'
-import { dropRepeatedSentences } from '../../reply/repeated-sentence-rules'
-import type { ChatStreamCallbacks, TokenUsage } from '../../types'
+import type { TokenUsage } from '../../types'
 import { createStreamedRound, type RoundReply, readWholeRound, type StreamEvent } from '../../wire/openai-reply-rules'
 import {
   endpoint,
@@ -13,7 +11,6 @@ import {
   reportsStreamedUsage,
   type WireMessage,
 } from '../../wire/openai-request-rules'
-import { createRepeatGuard } from '../../wire/repeat-guard-rules'
 import { nextFromService, readSseStream, type Verdict } from '../../wire/sse-stream'
 import { addUsage, type ReportedUsage, raiseUsage } from '../../wire/usage-rules'
 import {
@@ -25,7 +22,7 @@ import {
   serviceError,
   unreadable,
 } from '../model-error-rules'
-import { isSilence, saysPass } from '../silence-rules'
+import { addRound, continueText, type SpokenText } from './continue-text'
 import {
   fetchWithWaitLimit,
   type JsonPost,
@@ -43,16 +40,12 @@ import { reportDeviceToolUnsupported } from './tool-calls'
  * A call to an OpenAI-compatible service as far as it has come. After a failed request it can go on from here,
  * so that what its tools have done is done once.
  */
-export interface OpenAiCall extends ModelRequest {
+export interface OpenAiCall extends ModelRequest, SpokenText {
   /** The system message, the history, and what the rounds added. */
   sent: WireMessage[]
   round: number
-  /** The visible text of the streamed rounds. */
-  text: string
   thinking: string
   usage: TokenUsage | null
-  /** What it said was done though no tool had run, once it was asked about it. */
-  claim: { text: string; stands: boolean } | null
 }
 
 /** One request and its reply; null when the service takes no tools and the call goes on without. */
@@ -102,7 +95,10 @@ export const wholeRound: SendRound = async (rt, call) => {
   const answer = await sendAsTaken(call.rewordings, roundRequest(rt, call, false), (post) =>
     postJson(rt, call.http, post),
   )
-  return answer.ok ? readWhole(call, answer) : refusedRound(rt, call, answer)
+  if (!answer.ok) return refusedRound(rt, call, answer)
+  const reply = readWhole(call, answer)
+  addRound(call, reply.text)
+  return reply
 }
 
 const showWhole = (call: OpenAiCall, answer: ServiceAnswer, show: (text: string) => void): RoundReply => {
@@ -118,13 +114,14 @@ const readStream = async (
   rt: Runtime,
   call: OpenAiCall,
   response: Response,
-  { show, showRest }: ReturnType<typeof continueText>,
-  onThinking: ChatStreamCallbacks['onThinking'],
+  { show }: ReturnType<typeof continueText>,
 ): Promise<RoundReply> => {
   const reply = createStreamedRound(call.round, {
     onText: show,
-    onRest: showRest,
-    onReasoning: (piece, all) => call.provider.thinkingEnabled && onThinking?.(piece, call.thinking + all),
+    // On the web, what was held back to the round's end is added without being announced.
+    onRest: (piece) => show(piece, rt.phone.platform !== 'web'),
+    onReasoning: (piece, all) =>
+      call.provider.thinkingEnabled && !call.reminded && call.onThinking?.(piece, call.thinking + all),
   })
   const usageFollows = reportsStreamedUsage(call.provider)
   let finished = false
@@ -145,56 +142,6 @@ const readStream = async (
   return plainBody ? showWhole(call, parseAnswer(response, plainBody), show) : reply.end()
 }
 
-/** "我看一眼表" and "十二点半" are two lines, and so are "One sec." and "It is late."; "等我看看，" goes on. */
-const OPEN_END = /(?:[^\s\p{P}~～]|[a-z][.!?])$/iu
-const GOES_ON = /^[\s，。！？、；：,.!?;:…~～）)”’」』》】]/
-
-const breakBetween = (before: string, next: string): string =>
-  next && !GOES_ON.test(next) && OPEN_END.test(stripPartialDesireTag(before)) ? '\n' : ''
-
-/** What the call has said, and what the next whole round adds. None of it has been shown yet, so nothing comes twice. */
-export const addRound = (before: string, next: string): string => {
-  if (isSilence(before)) return next
-  if (isSilence(next) || saysPass(next)) return before
-  const fresh = createRepeatGuard(before).push(next)
-  return dropRepeatedSentences(before, breakBetween(before, fresh) + fresh)
-}
-
-/** Adds a streamed round to what the call has said; the phone apps leave out what it only says again. */
-const continueText = (rt: Runtime, call: OpenAiCall, onDelta?: ChatStreamCallbacks['onDelta']) => {
-  const phoneApp = rt.phone.platform !== 'web'
-  const guard = createRepeatGuard(call.text, phoneApp)
-  let text = call.text
-  let opening = ''
-  let mayPass = text !== ''
-  const add = (piece: string): string => {
-    opening += piece
-    // After something was said, PASS adds nothing.
-    mayPass &&= saysPass(opening)
-    if (mayPass) return ''
-    const fresh = guard.push(opening)
-    opening = ''
-    const said = text === call.text ? breakBetween(text, fresh) + fresh : fresh
-    text += said
-    return said
-  }
-  const show = (piece: string): void => {
-    const said = add(piece)
-    if (said) onDelta?.(said, text)
-  }
-  return {
-    show,
-    /** On the web, what was held back to the round's end is added without being announced. */
-    showRest(piece: string): void {
-      if (phoneApp) show(piece)
-      else add(piece)
-    },
-    settle(): void {
-      call.text = phoneApp ? dropRepeatedSentences(call.text, text.slice(call.text.length)) : text
-    },
-  }
-}
-
 interface StreamAnswer extends ServiceAnswer {
   /** Still unread. */
   stream?: Response
@@ -208,17 +155,13 @@ const openStream = async (rt: Runtime, http: HttpFetch, post: JsonPost): Promise
   return nextFromService(rt.phone.clock, orAborted(post.signal, readAnswer(response)))
 }
 
-export const streamedRound =
-  ({ onDelta, onThinking }: ChatStreamCallbacks): SendRound =>
-  async (rt, call) => {
-    const answer = await sendAsTaken(call.rewordings, roundRequest(rt, call, true), (post) =>
-      openStream(rt, call.http, post),
-    )
-    if (!answer.ok) return refusedRound(rt, call, answer)
-    const text = continueText(rt, call, onDelta)
-    const reply = answer.stream
-      ? await readStream(rt, call, answer.stream, text, onThinking)
-      : showWhole(call, answer, text.show)
-    text.settle()
-    return reply
-  }
+export const streamedRound: SendRound = async (rt, call) => {
+  const answer = await sendAsTaken(call.rewordings, roundRequest(rt, call, true), (post) =>
+    openStream(rt, call.http, post),
+  )
+  if (!answer.ok) return refusedRound(rt, call, answer)
+  const text = continueText(call, { once: rt.phone.platform !== 'web' })
+  const reply = answer.stream ? await readStream(rt, call, answer.stream, text) : showWhole(call, answer, text.show)
+  text.settle()
+  return reply
+}

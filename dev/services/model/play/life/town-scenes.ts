@@ -38,7 +38,7 @@ export const playTownScene = (
   { opening, closing }: { opening: string[]; closing: string[] },
 ): string | undefined => {
   if (system.startsWith('【小城打卡回应】')) {
-    const place = message.match(/在(.+?)的(?:公开打卡|已授权)/)?.[1] ?? '那里'
+    const place = message.match(/收到.+?在(.+?)的(?:公开打卡|已授权)/)?.[1] ?? '那里'
     const plans: Plan[] = JSON.parse(message.match(/你的安排：(\[.*?\])。/)?.[1] ?? '[]')
     const isBusy = plans.some(({ title, startAt }) => startAt < Date.now() && /上班|工作|睡/.test(title))
     return JSON.stringify(
@@ -50,7 +50,7 @@ export const playTownScene = (
   if (!system.startsWith('【小城现场对话】')) return undefined
   const heard: Line[] = JSON.parse(message.match(/^你实际听到的现场发言：(.*)$/m)?.[1] ?? '[]')
   const last = heard[heard.length - 1]
-  const atPlace = linesFor(AT_PLACES, message.match(/^你此刻在(.+?)。/)?.[1] ?? '', ANYWHERE)
+  const atPlace = linesFor(AT_PLACES, message.match(/你此刻在(.+?)。/)?.[1] ?? '', ANYWHERE)
   if (!last) return atPlace[0]
   const mine = system.match(/你的名字是「([^」]+)」/)?.[1]
   // Nobody answers themselves, and a talk among roles has its pauses.

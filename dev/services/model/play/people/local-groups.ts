@@ -23,7 +23,7 @@ const reply = (message: string) => {
     return isPlan && !isAdded && last && last.name !== me ? `${last.name}说得对，就这么办。` : 'PASS'
   }
   const [opening, ...answers] = lines.slice(lines.map(({ name }) => name).lastIndexOf(starter))
-  if (answers.some(({ name }) => name === me)) return 'PASS'
+  if (answers.some(({ name }) => name === me)) return 'PASS（刚说过了）'
   const line = (TOPICS.find(([topic]) => topic.test(opening?.body ?? ''))?.[1] ?? ELSE)[answers.length]
   return message.includes('特意 @ 了你') ? `叫我吗？${line ?? '我在。'}` : (line ?? 'PASS')
 }

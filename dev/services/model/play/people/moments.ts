@@ -27,7 +27,7 @@ export const createMomentsPlay = () => {
     const [post = ''] = message.match(/发了朋友圈：.*/) ?? []
     const name = message.match(/轮到你（(.+)）：/)?.[1] ?? ''
     if (system.includes('这是你自己发的动态') || message.split('\n').some((line) => line.startsWith(name)))
-      return 'PASS'
+      return '（PASS）'
     const lines = COMMENTS.find(([topic]) => topic.test(post))?.[1] ?? ANYTHING
     const fresh = lines.find((line) => !message.includes(line)) ?? ''
     return `${system.includes('[赞]') ? '[赞] ' : ''}${fresh}`.trim() || 'PASS'

@@ -16,7 +16,7 @@ const reply = (message: string) => {
   const { name, body } = linesIn(message).at(-1) ?? { name: '', body: '' }
   if (PRIVATE.test(body)) return '这个嘛，还是去问本人吧。'
   const line = TOPICS.find(([topic]) => topic.test(body))?.[1]
-  if (!message.includes('有人在群里 @ 你')) return line ?? 'PASS'
+  if (!message.includes('有人在群里 @ 你')) return line ?? '**PASS**\n这个话题和我无关。'
   return `${name}，${line ?? '我听着呢，接着说。'}`
 }
 

@@ -1,0 +1,61 @@
+import { stripPartialDesireTag } from '#src/relations/desire/desire-tag-rules'
+import { createRepeatFilter } from '../../reply/repeated-sentence-rules'
+import { createRepeatGuard } from '../../wire/repeat-guard-rules'
+import { answersPass } from '../action-claim-rules'
+import { isSilence } from '../silence-rules'
+import type { ModelRequest } from './model-request'
+
+/** What a call has said in all its rounds. What stands beside a tool call counts as much as the last words. */
+export interface SpokenText extends Pick<ModelRequest, 'onDelta'> {
+  text: string
+  /** It was reminded that no tool has run, and may answer PASS. */
+  reminded?: boolean
+}
+
+/** "我看一眼表" and "十二点半" are two lines, and so are "One sec." and "It is late."; "等我看看，" goes on. */
+const OPEN_END = /(?:[^\s\p{P}~～]|[a-z][.!?])$/iu
+const GOES_ON = /^[\s，。！？、；：,.!?;:…~～）)”’」』》】]/
+
+const breakBetween = (before: string, next: string): string =>
+  OPEN_END.test(stripPartialDesireTag(before)) && !GOES_ON.test(next) ? '\n' : ''
+
+/** Adds a round, piece by piece, and tells it. `once`: what it only says again is left out. */
+export const continueText = (call: SpokenText, { once }: { once: boolean }) => {
+  const before = call.text
+  const guard = createRepeatGuard(before, once)
+  const filter = createRepeatFilter(once ? before : '')
+  let text = before
+  let opening = ''
+  let mayBePass = call.reminded === true
+
+  const add = (fresh: string, told: boolean): void => {
+    if (!fresh) return
+    const piece = text === before ? breakBetween(before, fresh) + fresh : fresh
+    text += piece
+    if (told) call.onDelta?.(piece, text)
+  }
+
+  return {
+    show(piece: string, told = true): void {
+      opening += piece
+      mayBePass &&= answersPass(opening)
+      if (mayBePass) return
+      add(filter.push(guard.push(opening)), told)
+      opening = ''
+    },
+    settle(): void {
+      add(filter.rest(), true)
+      call.text = text
+    },
+  }
+}
+
+/** The same for a round that comes whole. */
+export const addRound = (call: SpokenText, said: string): void => {
+  // A member of a group may have kept quiet beside a tool call, or after it.
+  if (isSilence(call.text)) call.text = ''
+  else if (isSilence(said)) return
+  const text = continueText(call, { once: true })
+  text.show(said)
+  text.settle()
+}
