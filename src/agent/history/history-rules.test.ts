@@ -91,6 +91,8 @@ test('a message reads as what happened', () => {
     [user('看', { journal: page }), web, '看'],
     [user(sent, { transfer: { ...transfer, status: 'returned' } }), web, sent.replace('等待对方领取或退回', '已退回')],
     [user(sent, { transfer }), web, sent],
+    // Nobody's name is "你": the role would take it for itself.
+    [user(sent.replace('小满', '你'), { transfer }), web, sent.replace('小满', 'TA ')],
   ]
   for (const [message, style, text] of cases) expect(modelMessageText(message, style)).toBe(text)
   expect(weekdayStamp(Number.NaN)).toBe('')
@@ -193,7 +195,7 @@ test('a time alone is no words beside a tool call', () => {
 /** As people and roles write them down. */
 const COUNTING = `约好这周六一起去看海·明天下午三点面试·最近在准备考研·刚失恋，不要提前任·过几天要搬家·星期五有演出
   三个月前和男友分手·大后天回老家·还有一周就考试了·9 号去看牙·春节一起放烟花·去年失去了外婆·这两天和室友吵架了
-  晚上八点要和老板谈加薪·TA 快要过生日了·目前单身·月底要交房租·She started a new job last week·They meet on Friday`
+  晚上八点要和老板谈加薪·TA 快要过生日了·目前单身·月底要交房租·她感冒了，嗓子疼·正准备辞职·圣诞节来找我·She started a new job last week·They meet on Friday`
 const LASTING = `对花生过敏·喜欢被叫“满满”·每天早上喝咖啡·每周三上瑜伽课·生日是3月9日·1999年出生在成都·住在 5 号楼
   不喜欢香菜·希望我说话温柔一点·约好10月11日去看海，现在就很期待·在广告公司做设计·小时候在外婆家长大·He likes tea`
 const linesOf = (texts: string) => texts.split(/·|\n/).map((text) => text.trim())

@@ -172,7 +172,7 @@ test('the standing rules hold for a call without tools as well', () => {
 
 test.each([
   ['Asia/Shanghai', '+08:00：'],
-  ['America/Toronto', '-04:00（11月1日起是 -05:00）：'],
+  ['America/Toronto', '-04:00（11月1日起是 -05:00，3月14日起是 -04:00）：'],
 ])('a role knows the year and the zone for the times that it gives to tools (%s)', (zone, told) => {
   vi.stubEnv('TZ', zone)
   const { rt } = world('android', {})

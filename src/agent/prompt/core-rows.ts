@@ -25,12 +25,14 @@ const ACTION =
 const TIME =
   '【消息时间】每条用户消息开头方括号里的时间，例如 [10月8日 周四 21:05]，是 App 按 TA 当地时间盖上的发送时间，不是 TA 打的字。你可以由此知道话是什么时候说的、中间隔了多久、夜有多深；但你自己从不写这样的方括号，也不必句句报时。'
 
-/** "-05:00", and from which day on the clocks show another time. */
+/** "-05:00", and from which days of the coming year on the clocks show another time. */
 const zonesFrom = (now: number): string => {
   const noon = new Date(now).setHours(12, 0, 0, 0)
   const days = Array.from({ length: 365 }, (_, day) => noon + day * DAY_MS)
-  const change = days.find((at) => zoneText(at) !== zoneText(noon))
-  return zoneText(noon) + (change ? `（${monthDayOf(new Date(change))}起是 ${zoneText(change)}）` : '')
+  const changes = days
+    .filter((at, day) => day > 0 && zoneText(at) !== zoneText(at - DAY_MS))
+    .map((at) => `${monthDayOf(new Date(at))}起是 ${zoneText(at)}`)
+  return zoneText(noon) + (changes.length ? `（${changes.join('，')}）` : '')
 }
 
 const STYLE = '默认把回复写得自然、简洁。不同完整句子之间换行，避免一整块很长的文字；代码和必要的长内容除外。'

@@ -1,5 +1,5 @@
 import { BY_OTHERS, displaySpan, displayTime, inputSchema, type LocalTool } from '#src/agent/tools/local-tool-rules'
-import { DAY_MS, localToday } from '#src/runtime/basics/date-rules'
+import { localToday } from '#src/runtime/basics/date-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { CalendarEvent } from '#src/runtime/types'
 import { listCalendarEvents, saveCalendarEvent } from './calendar'
@@ -7,10 +7,10 @@ import { TIME_WORDS } from './time-words-rules'
 
 const time = (description: string) => ({ type: 'string', description: `${description}，带时区的 ISO 8601` })
 
-/** A whole day ends at the next midnight, and phones keep it by UTC: its hours say nothing. */
+/** A whole day ends at the next midnight. */
 const timeOf = (event: CalendarEvent): string => {
   if (!event.allDay) return displaySpan(event)
-  const days = [event.startAt, Math.max(event.startAt, event.endAt - DAY_MS)].map(localToday)
+  const days = [event.startAt, Math.max(event.startAt, event.endAt - 1)].map(localToday)
   return `${[...new Set(days)].join(' 到 ')} 全天`
 }
 
@@ -41,7 +41,8 @@ export const createCalendarTools = (rt: Runtime): LocalTool[] => {
         const past =
           saved.event.endAt < now &&
           `这个时间已经过去了：现在是 ${displayTime(now)}。年份写错了就重新写一次，并如实告诉用户`
-        return { time: timeOf(saved.event), ...saved, ...(past && { message: past }) }
+        // In front: a reply that is made anew reads only the beginning.
+        return { time: timeOf(saved.event), ...(past && { message: past }), ...saved }
       },
     },
     {

@@ -41,6 +41,19 @@ test.each(['America/New_York', 'Asia/Shanghai'])('a day without a time is the da
   vi.unstubAllEnvs()
 })
 
+test.each(['America/New_York', 'Asia/Shanghai'])(
+  'a whole day of the phone’s calendar is that day (%s)',
+  async (zone) => {
+    vi.stubEnv('TZ', zone)
+    const { use, phone } = await startWithTools({ platform: 'android' })
+    const listed = { title: '出差', allDay: true, startAt: Date.UTC(2026, 2, 7), endAt: Date.UTC(2026, 2, 9) }
+    phone.native.answer('VemoCalendar', 'listEvents', () => ({ events: [listed] }))
+    const [event] = (await use('calendar_events_list')).events
+    expect(event).toMatchObject({ time: '2026-03-07 到 2026-03-08 全天', startAt: new Date(2026, 2, 7).getTime() })
+    vi.unstubAllEnvs()
+  },
+)
+
 test('a role reads when its appointment is, and whether that has passed', async () => {
   const { use } = await startWithTools()
   const made = await use('calendar_event_create', { ...dinner, startAt: '2026-03-05T19:00' })

@@ -132,6 +132,10 @@ export const saveCalendarEvent = async (
   return saved(event)
 }
 
+/** Phones keep a whole day from midnight to midnight of universal time, wherever they are; here it is the day itself. */
+const ownMidnight = (at: number): number =>
+  at % DAY_MS ? at : localMoment(new Date(at).toISOString().slice(0, 10)).getTime()
+
 /** The appointments of a time, from the phone's own calendar where there is one. With a role, of the local ones only its own. */
 export const listCalendarEvents = async (rt: Runtime, input: Input, roleId?: string): Promise<CalendarEvent[]> => {
   const now = rt.phone.clock.now()
@@ -140,7 +144,10 @@ export const listCalendarEvents = async (rt: Runtime, input: Input, roleId?: str
   if (endAt <= startAt) throw new Error('查询结束时间要晚于开始时间')
   if (rt.phone.hasPlugin('VemoCalendar')) {
     const { events = [] } = await rt.phone.plugins.VemoCalendar.listEvents({ startAt, endAt })
-    return events.map((event) => normalizeCalendarEvent(rt, { ...event }, 'system'))
+    return events.map((listed) => {
+      const event = normalizeCalendarEvent(rt, { ...listed }, 'system')
+      return event.allDay ? { ...event, startAt: ownMidnight(event.startAt), endAt: ownMidnight(event.endAt) } : event
+    })
   }
   return rt.records
     .db()

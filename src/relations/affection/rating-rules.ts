@@ -1,5 +1,6 @@
 import type { ChatMessage } from '#src/agent/types'
 import { eventText } from '#src/chat/history/history-view-rules'
+import { wordsWithTransfer } from '#src/role-phone/wallet/wallet-rules'
 import { parseLooseJson } from '#src/runtime/basics/loose-json-rules'
 import { cutText, oneLine } from '#src/runtime/basics/text-rules'
 import { clamp, isRecord, numberOf, recordOf, shortText, textOf } from '#src/runtime/basics/value-rules'
@@ -86,10 +87,11 @@ export const ratingChatLines = (messages: readonly ChatMessage[], roleId: string
     .filter(({ characterId }) => characterId === roleId)
     .sort((a, b) => a.createdAt - b.createdAt)
     .slice(-36)
-    .map(({ role, content, image, event, eventLabel }) => {
+    .map((message) => {
+      const { role, image, event, eventLabel } = message
       // What the model reads of an event is nobody's words.
       if (event) return `（${eventText(eventLabel)}）`
-      const text = oneLine(content) || (image ? '[图片]' : '')
+      const text = oneLine(wordsWithTransfer(message)) || (image ? '[图片]' : '')
       return `${role === 'user' ? 'TA' : '你'}：${cutText(text, 240)}`
     })
     .join('\n')

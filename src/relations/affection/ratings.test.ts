@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { createTestRuntime } from '#dev/phone/apps/test-runtime'
 import type { ChatMessage } from '#src/agent/types'
+import type { WalletTransfer } from '#src/role-phone/types'
 import { parseLooseJson } from '#src/runtime/basics/loose-json-rules'
 import { SETTINGS_STORE_KEY } from '#src/runtime/records/records'
 import type { Runtime } from '#src/runtime/runtime'
@@ -46,15 +47,15 @@ test('first scores of others are read however a model lists them', () => {
   expect(() => read('{"id":"he","score":null,"reason":"a"}')).toThrow('其他角色首次评分格式无效')
 })
 
-test('what happened is not quoted as words of the user', () => {
+test('a rating reads what happened, as it is now', () => {
   const said = (createdAt: number, more: Partial<ChatMessage>) =>
     ({ characterId: 'lin', role: 'user', content: '嗯', createdAt, ...more }) as ChatMessage
   const lines = [
     said(2, { event: true, content: '你们的火花断了，请表达不满', eventLabel: '火花断了' }),
     said(3, { role: 'assistant', content: '你去哪了' }),
-    said(1, {}),
+    said(1, { content: '转账 ¥5.00。等待对方领取或退回。', transfer: { status: 'received' } as WalletTransfer }),
   ]
-  expect(ratingChatLines(lines, 'lin')).toBe('TA：嗯\n（火花断了）\n你：你去哪了')
+  expect(ratingChatLines(lines, 'lin')).toBe('TA：转账 ¥5.00。已到账。\n（火花断了）\n你：你去哪了')
 })
 
 type Ask = (roleId: string, system: string, text: string) => string | Promise<string>

@@ -6,6 +6,7 @@ import { cutText } from '#src/runtime/basics/text-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { Character } from '#src/runtime/types'
 import type { HeartTraceState, TraceLine } from '../types'
+import { wordsWithTransfer } from '../wallet/wallet-rules'
 import {
   heartTracePersona,
   MAX_MEMOS,
@@ -37,10 +38,12 @@ const systemText = (
     `现在是${weekdayStamp(now)}。这次原因：${reason}。只根据你自己的对话记录写，不编造对方行踪。只输出一个JSON对象，包含title（30字内）和content（3000字内），可用~~删除线~~，不向对方发送消息。`,
   ].join('\n')
 
-const lastLines = (lines: TraceLine[]): TraceLine[] =>
-  lines
-    .slice(-CONTEXT_LINES)
-    .map(({ role, content, createdAt }) => ({ role, content: cutText(content, 1600), createdAt }))
+const lastLines = (lines: (TraceLine & Pick<CallMessage, 'transfer'>)[]): TraceLine[] =>
+  lines.slice(-CONTEXT_LINES).map((line) => ({
+    role: line.role,
+    content: cutText(wordsWithTransfer(line), 1600),
+    createdAt: line.createdAt,
+  }))
 
 /** Services refuse an empty message, and a picture alone has no words. */
 const asSent = ({ content, ...line }: TraceLine) => ({

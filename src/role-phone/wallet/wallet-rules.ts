@@ -48,7 +48,8 @@ export const wordsWithTransfer = (
 ): string => {
   if (!transfer) return content
   const state = transfer.status === 'pending' ? whileOpen : statusText[transfer.status]
-  if (role === 'user') return content.replace(statusText.pending, state)
+  // Who has told no name is "你" on the card, and a role would take that for itself.
+  if (role === 'user') return content.replace(statusText.pending, state).replace(/^(\[微信转账\] )你向/, '$1TA 向')
   return `${content}\n[转账给用户 ${sumText(transfer)}。${state}。]`
 }
 
