@@ -186,7 +186,7 @@ test('no turn waits long for that question, and until it is answered the rule fo
   const { rt, phone, model, holdAnswer, talk } = await startTalk()
   const answer = holdAnswer()
   const late = await talk.say('我在读初二，好困')
-  expect([late.times, late.told.includes('【未成年】'), /情欲|欲望/.test(late.told)]).toEqual([1, true, false])
+  expect([late.times, late.told.includes('【未成年】'), late.told.match(SEXUAL)]).toEqual([1, true, null])
   const second = phone.clock.now()
   expect(await talk.say('你呢'), 'one question is enough').toMatchObject({ times: 0 })
   expect(phone.clock.now() - second).toBeLessThan(4000)

@@ -51,13 +51,12 @@ const askOver = (rt: Runtime, wordsOf: () => string, isNoted?: boolean): void =>
   if (words) keep(rt, { childHint: { day, words: cutText(words, HINT_LENGTH), isNoted } })
 }
 
-type Said = Pick<ChatMessage, 'id' | 'role' | 'content'>
+type Said = Pick<ChatMessage, 'role' | 'content'>
 
-const beingRead = new WeakMap<Runtime, Said[]>()
-const readNow = (rt: Runtime): Said[] => beingRead.get(rt) ?? []
+const beingRead = new WeakMap<Runtime, Set<Said>>()
 
 /** He may just have said that he is a child: until that is known, whatever is asked has the rule for minors. */
-export const isAgeAwaited = (rt: Runtime): boolean => readNow(rt).length > 0
+export const isAgeAwaited = (rt: Runtime): boolean => !!beingRead.get(rt)?.size
 
 /**
  * A child rarely fills in a profile; it tells its age in passing. The role's own model reads the talk. Models err, so it
@@ -69,7 +68,9 @@ const readAge = async (rt: Runtime, roleId: string, talk: Said[], told: Said[], 
   const question = talkToRead(talk, localToday(rt.phone.clock.now()))
   const said = told.map(({ content }) => withoutFiles(content))
   const plain = said.map((words) => plainAgeIn(words)).find(Boolean) ?? ''
-  beingRead.set(rt, [...readNow(rt), ...told])
+  const open = beingRead.get(rt) ?? new Set()
+  beingRead.set(rt, open)
+  for (const message of told) open.add(message)
   try {
     const { text } = await rt.models.askAsCharacter(quick, AGE_QUESTION, question, 'own-age', { signal })
     const answer = parseAgeAnswer(text)
@@ -79,10 +80,7 @@ const readAge = async (rt: Runtime, roleId: string, talk: Said[], told: Said[], 
     askOver(rt, () => plain)
     throw error
   } finally {
-    beingRead.set(
-      rt,
-      readNow(rt).filter((one) => !told.includes(one)),
-    )
+    for (const message of told) open.delete(message)
   }
 }
 
@@ -94,8 +92,8 @@ const mayTellNews = (rt: Runtime, said: string, before?: string): boolean =>
 /** What he says outside of chats. `before` is what was said to him last. */
 export const heedOwnWords = (rt: Runtime, said: string, before = ''): void => {
   if (!mayTellNews(rt, said, before)) return
-  const told: Said = { id: '', role: 'user', content: said }
-  const talk: Said[] = [{ id: '', role: 'assistant', content: before }, told]
+  const told: Said = { role: 'user', content: said }
+  const talk: Said[] = [{ role: 'assistant', content: before }, told]
   void logFailure('[minors]', () => readAge(rt, rt.roles.activeRoleId(), talk, [told]))
 }
 
@@ -131,8 +129,8 @@ export const heedTalk = async (
   chat: readonly ChatMessage[],
   { signal, inCall }: { signal?: AbortSignal; inCall?: boolean } = {},
 ): Promise<void> => {
-  const isUnread = ({ id }: ChatMessage) =>
-    rt.records.db().unreadAges?.includes(id) === true && !readNow(rt).some((one) => one.id === id)
+  const isUnread = (message: ChatMessage) =>
+    rt.records.db().unreadAges?.includes(message.id) && !beingRead.get(rt)?.has(message)
   const talk = chat.slice(-MESSAGES_READ).filter(({ event }) => !event)
   const told = talk.filter(isUnread)
   if (!told.length) return
