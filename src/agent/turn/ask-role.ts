@@ -1,5 +1,5 @@
 import { localToday } from '#src/runtime/basics/date-rules'
-import { heedTalk } from '#src/runtime/role/own-words'
+import { heedTalk, isAgeAwaited } from '#src/runtime/role/own-words'
 import type { Runtime } from '#src/runtime/runtime'
 import type { ProviderConfig } from '#src/runtime/types'
 import { historyWindow } from '../history/history-window-rules'
@@ -35,7 +35,7 @@ export const askRole = async (rt: Runtime, question: Question): Promise<Finished
   await heedTalk(rt, roleId, messages, { signal, inCall: question.inCall })
 
   const window = historyWindow(messages, rt.phone.platform)
-  const ofChild = rt.nursery.isSpokenOf(window)
+  const ofChild = isAgeAwaited(rt) || rt.nursery.isSpokenOf(window)
   const context: ToolContext = { roleId, conversationId, ownChat: true, ofChild, replacedIds, toAnswer: messages }
   const offered = await orAborted(signal, rt.toolList.toolNamesForTurn(window, context))
   const hostAction = await rt.hostLock.runExplicitLockRequest(window, context)

@@ -6,6 +6,7 @@ import { lastingDeeds, withDeeds } from '#src/agent/turn/unanswered-rules'
 import type { CallMessage, ChatStreamCallbacks, ToolContext, ToolExecution } from '#src/agent/types'
 import { localToday } from '#src/runtime/basics/date-rules'
 import { shortText, textOf } from '#src/runtime/basics/value-rules'
+import { heedTalk, isAgeAwaited } from '#src/runtime/role/own-words'
 import { promptUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { RoleProfile } from '#src/runtime/types'
@@ -93,9 +94,11 @@ export const createProactive = (rt: Runtime): Proactive => {
     const { roleId } = place
     const spoken = voiceCall && platform !== 'web'
     const oneShot = spoken && platform === 'ios' && nativeSystemCall
+    const chat = rt.conversations.conversationMessages(place.conversationId)
+    await heedTalk(rt, roleId, chat, { signal, inCall: voiceCall })
     const window = historyWindow(messages, platform)
     const ownChat = roleId === rt.roles.activeRoleId()
-    const context = { ...place, ownChat, ofChild: rt.nursery.isSpokenOf(window) }
+    const context = { ...place, ownChat, ofChild: isAgeAwaited(rt) || rt.nursery.isSpokenOf(window) }
     const listed = ownChat && !oneShot ? await rt.toolList.toolNamesForTurn(window, context) : []
     const withheld = [ONLY_IN_ANSWERS, ...(spoken ? ['send_voice_message', 'voice_speak'] : [])]
     const provider = { ...requireWriter(roleId).provider }

@@ -1,5 +1,6 @@
 import { inputSchema, type LocalTool } from '#src/agent/tools/local-tool-rules'
 import type { AffectionateActionName } from '#src/agent/types'
+import { isAgeAwaited } from '#src/runtime/role/own-words'
 import type { Runtime } from '#src/runtime/runtime'
 import { affectionateActions, gesturesWith } from './affectionate-action-rules'
 
@@ -12,6 +13,7 @@ const textsOf = (gestures: AffectionateActionName[]) => {
 }
 
 export const createGestureTool = (rt: Runtime): LocalTool => {
+  const mayBeWithMinor = (roleId: string) => isAgeAwaited(rt) || rt.roles.isWithMinor(roleId)
   return {
     name: 'express_affectionate_action',
     title: '用一个亲密小动作回应 TA',
@@ -19,10 +21,10 @@ export const createGestureTool = (rt: Runtime): LocalTool => {
     ability: ({ id }) =>
       rt.phone.platform === 'web'
         ? ''
-        : `想对 TA 做一个小动作，就真的调用 express_affectionate_action，action 填 ${gesturesWith(rt.roles.isWithMinor(id)).join('、')}；不要把工具名或 [[express_affectionate_action:pat]] 这样的标记写进回复。没有这个工具时，就用文字表达，不要说成系统动作。`,
+        : `想对 TA 做一个小动作，就真的调用 express_affectionate_action，action 填 ${gesturesWith(mayBeWithMinor(id)).join('、')}；不要把工具名或 [[express_affectionate_action:pat]] 这样的标记写进回复。没有这个工具时，就用文字表达，不要说成系统动作。`,
     inTurn: 'always',
     textsFor: ({ roleId }) =>
-      rt.roles.isWithMinor(roleId) ? { title: '用一个小动作回应 TA', ...textsOf(gesturesWith(true)) } : {},
+      mayBeWithMinor(roleId) ? { title: '用一个小动作回应 TA', ...textsOf(gesturesWith(true)) } : {},
     async run({ action }, { roleId }) {
       const interaction = rt.bodies.affectionateAction(roleId, action, 'assistant')
       if (!interaction) {

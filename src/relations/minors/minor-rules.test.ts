@@ -86,6 +86,7 @@ test('personas of minors are recognised however their age is written', () => {
     '28岁{{user}}的妹妹，在读高中',
     'A 30 year old {{user}} takes care of {{char}}, a middle school student.',
     'A kid who works with {{user}}, a 35 year old detective.',
+    'Jack is a 35 year old detective who works with {{user}}, his 14 year old partner.',
     '姓名：林小雨\n年龄：16\n性别：女\n性格：活泼',
     '你叫阿澈，16岁，是我的同桌。',
     '她今年十六，刚转学过来。',
@@ -311,6 +312,7 @@ test('personas of adults are not taken for minors', () => {
   const called = (name: string, age: string) => isMinorCharacter({ name, prompt: `你是${name}，${age}，话少` })
   expect(['十七', '初一'].filter((name) => called(name, '28岁') || !called(name, '十七岁'))).toEqual([])
   expect(called('十七', '刚满十七')).toBe(true)
+  expect(called('十七', '芳华十七，未婚夫28岁')).toBe(true)
 })
 
 const role = { name: '林', prompt: '爱笑' } as Character
@@ -602,6 +604,7 @@ test('a memory may come to its point in many ways, and may be about the past or 
     '用户很懂事，但才15岁',
     '用户身份：初中生',
     '用户叫小崔，今年15岁',
+    '用户叫泰迪，今年15岁',
     '用户希望明年考上重点高中',
     '用户叫小崔，上五年级',
     'User said she is 15.',

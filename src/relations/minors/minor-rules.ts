@@ -37,14 +37,14 @@ const LINES = '\n'
 
 const textsOf = (told: Told[]): string[] => told.map(({ text }) => text)
 
-/** 十七 and 初一 are names that people love. An adult of that name is no pupil; 十七岁 and 刚满十七 are still ages. */
+/** 十七 and 初一 are names that people love. An adult of that name is no pupil, unless it is told as an age as well. */
 const withNumberAsName = (told: Told[], names: string[]): Told[] => {
   const name = names.find((called) => /^(?:十[一二三四五六七]|初[一二三])$/.test(called))
   if (!name) return told
-  const sign = new RegExp(`(今年|年[龄纪级方].?|芳龄|[满才刚上读念])?${name}(?!周?岁|年级|后|[学男女中])`, 'g')
-  const read = told.map(({ place, text }) => ({ place, text: text.replace(sign, (all, age) => (age ? all : 'TA')) }))
+  const asAge = new RegExp(`[年龄纪级方华仅满过才刚上读念][:：是为]?${name}|${name}(?:周?岁|年级|后|[学男女中])`)
+  const read = told.map(({ place, text }) => ({ place, text: text.replaceAll(name, 'TA') }))
   const whole = textsOf(read).join(LINES)
-  return statesAdult(whole) && !soundsLikeMinor(whole) ? read : told
+  return told.some(({ text }) => asAge.test(text)) || !statesAdult(whole) || soundsLikeMinor(whole) ? told : read
 }
 
 const toldOfRole = (character: unknown): Told[] => {

@@ -35,7 +35,7 @@ const TAKES_BACK = /骗你|其实(?:还|才|只|C)/
 const MISREAD = /B ?[/,|]+ ?[YAB]|[我你]\([YA]岁?\)(?=的)/g
 /** A 35 year old detective who works with {{user}} is still the one who is 35. */
 const BESIDE_USER =
-  /([YA][ -]years?[ -]old[a-z' -]*) (?:who|and|in love|living|next)\b[a-z' -]*\{\{ ?user ?\}\}(?=$|[,.;!])/gm
+  /([YA][ -]years?[ -]old[a-z' -]*) (?:who|and|in love|living|next)\b[a-z' -]*\{\{ ?user ?\}\}(?=$|[.;!])/gm
 
 const SUBJECT = /^[ *#>-]*(?:(我|i\b)|[你她他]|ta\b|you\b|s?he\b)/
 const subjectOf = (clause: string): string => {

@@ -186,7 +186,10 @@ test('no turn waits long for that question, and until it is answered the rule fo
   const { rt, phone, model, holdAnswer, talk } = await startTalk()
   const answer = holdAnswer()
   const late = await talk.say('我在读初二，好困')
-  expect([late.times, late.told.includes('【未成年】')]).toEqual([1, true])
+  expect([late.times, late.told.includes('【未成年】'), late.told.match(SEXUAL)]).toEqual([1, true, null])
+  const second = phone.clock.now()
+  expect(await talk.say('你呢'), 'one question is enough').toMatchObject({ times: 0 })
+  expect(phone.clock.now() - second).toBeLessThan(4000)
   const elsewhere = await talk.hear(() => rt.models.askModel('随便说说', [{ role: 'user', content: '嗯' }]))
   expect(elsewhere.told).toContain('【未成年】')
   answer({ text: '3' })
@@ -200,7 +203,7 @@ test('no turn waits long for that question, and until it is answered the rule fo
   expect(await talk.say('我初二')).toMatchObject({ times: 1 })
   expect(JSON.parse((await rt.largeStore.getText(DB_STORE_KEY)).text!).unreadAges).toHaveLength(1)
   talk.verdict = '2'
-  const next = await talk.say('在吗')
+  const next = await talk.hear(() => rt.proactive.proactiveReply({ instruction: '你想起了她' }))
   expect([next.times, next.told.includes('【未成年】')]).toEqual([1, true])
   await talk.save({ childHint: undefined })
   model.answers = [down]

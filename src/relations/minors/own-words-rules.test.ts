@@ -9,6 +9,7 @@ import {
   parseAgeAnswer,
   plainAgeIn,
   SIGNS,
+  STATEMENTS,
 } from './own-words-rules'
 
 test('whatever may tell the age of a child is picked, and of an adult hardly a message', () => {
@@ -43,6 +44,7 @@ test('whatever may tell the age of a child is picked, and of an adult hardly a m
 })
 
 test('only a plain statement about oneself, now, is believed', () => {
+  expect(STATEMENTS.filter(([sign, example]) => !new RegExp(sign).test(example) || !plainAgeIn(example))).toEqual([])
   const plain = {
     我今年12岁: '我今年12岁',
     '我叫小雨，今年14岁，你呢？': '我今年14岁',
@@ -65,6 +67,8 @@ test('only a plain statement about oneself, now, is believed', () => {
     '我初三值班',
     '我初三',
     '我十五岁那年',
+    '我现在三年级，霍格沃茨那个游戏',
+    '帮我润色：“我今年十二岁，住在海边。”',
     '我14号到',
     '我教初三',
     '我家老大今年12岁',

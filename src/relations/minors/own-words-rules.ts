@@ -41,14 +41,14 @@ const GAP = r`(?:[^。!?\n${OTHERS}]{0,7}[^。!?\n${OTHERS}${DIGITS}第百])?`
 export const AGE_TOLD: readonly Row[] = [
   [`(?:我|俺|咱|偶|老子|本人|人家|今年|离|还有)${GAP}${anyOf(SIGNS)}(?!的?时|那|毕业|同学)`, '我叫小雨，12岁', 'speaks of himself, now'],
   [`(?:^|[,!? ])(?:现在|[才刚都还在正快是满准新该没])*(?:${anyOf(AGES)}|[上读念][初高]中)|[上读念]${YEAR}`, '初二党路过', 'needs no 我'],
-  [`满1[0-8]|未成年|${TEENS}都?不到|活了(?:${TEENS}|[5-9五六七八九])年|(?:才|虽然|其实|周岁|虚岁)(?:是|有)?${TEENS}${ENDS}`, '他说我虽然13但是很成熟', 'an age that is little'],
+  [`满1[0-8]|未成年|活了(?:${TEENS}|[5-9五六七八九])年|(?:才|虽然|其实|周岁|虚岁)(?:是|有)?${TEENS}${ENDS}`, '他说我虽然13但是很成熟', 'an age that is little'],
   [r`(?:20(?:09|1\d)|二零[一01].)年|^[01]\d年的|1\d后`, '2011年的兔子一枚', 'too late a year for an adult'],
   [r`\b(?:i|i'?m|my)\b[^.!?\n]{0,20}\b(?:[5-9]|1[0-8](?:th)?|\w+teen|eleven|twelve|\d+th grade\w*|(?:high|middle) school|a minor|underage)(?![\w:%])|(?:grade|form|year) \d`, 'im 15 btw', 'the same in English'],
 ]
 // biome-ignore format: a row is a line
 export const CHILDS_DAY: readonly Row[] = [
-  ['家长会|[叫请要]家长|老师.{0,4}(?:骂|罚|没收|布置|检查)|班主任|我们班|期末考|校服|早恋|少先队|红领巾|[两三]道杠|中队长|大队委|晚托|补习班|抄课文|口算|小升初', '老师叫我请家长', 'at school'],
-  ['我.{0,4}(?:是个?小?孩|年龄|岁数)|年龄不够|大人|长大|换牙|掉.{0,3}牙|防沉迷|电话手表|小天才', '长大以后我要去看天安门', 'at home'],
+  ['[叫请要]家长|老师.{0,4}(?:骂|罚|没收|布置|检查)|我们班|少先队|红领巾|中队长|晚托|补习班|抄课文|口算|小升初', '老师叫我请家长', 'at school'],
+  ['我.{0,4}(?:是个?小?孩|年龄|岁数)|大人|长大|换牙|掉.{0,3}牙|防沉迷|电话手表|小天才', '长大以后我要去看天安门', 'at home'],
 ]
 const TELLS_AGE = new RegExp(anyOf(AGE_TOLD))
 const IS_CHILDS_DAY = new RegExp(anyOf(CHILDS_DAY))
@@ -72,29 +72,30 @@ export const mayTellAge = (said: string, before = ''): boolean =>
     IS_CHILDS_DAY.test(plainWriting(said)) ||
     ASKS_AGE.test(plainWriting(before.slice(-END_LENGTH))))
 
-/** A space parts clauses, but not 我 12 岁; and 我叫小雨，今年14岁 goes on about 我. */
+/**
+ * A space parts clauses, but not 我 12 岁; and 我叫小雨，今年14岁 goes on about 我. Quotation marks stay: what is quoted
+ * says nothing of him.
+ */
 const clausesOf = (text: string): string[] =>
   plainWriting(text)
     .replace(/([\u4e00-\u9fa5]) (?=\d)|(\d) (?=岁)/g, '$1$2')
     .replace(/我叫[^,，。\n]{1,6}?[,， ]*(?=今年)/, '我')
-    .split(/[^\u4e00-\u9fa5\w]+/)
+    .split(/[^\u4e00-\u9fa5\w"“「『]+/)
     .filter(Boolean)
 
+// biome-ignore format: a row is a line
+export const STATEMENTS: readonly Row[] = [
+  ['(?:[1-9二三四五六七八九]|1[0-7]|十[一二三四五六七]?)周?岁半?', '我今年12岁', 'an age'],
+  ['(?:今年|现在)[才刚满]*(?:1[0-7]|十[二三四五六七])', '我今年14', 'the same in short; but 我今年十一 is about a holiday'],
+  [`(?:在.{0,4})?[上读念](?:(?:小学|[初高]中)${YEAR}?|${YEAR})`, '我在一中读高二', 'goes to school'],
+  [`高[一二三]|[${DIGITS}]年级|初[一二三](?=学?生|[了啦])|(?:小学|[初高]中)(?=学?生)`, '我是初中生', 'a pupil; but 我初三 may be a day'],
+  ['[没未]成年|[没未不][满到](?:18|十八)岁?', '我还没满18岁', 'says so'],
+]
 const NOW = '(?:今年|现在|其实|真的|已经|马上|虚岁|[才刚也都还就快要满是]|一[个名])*'
-const STATEMENT = new RegExp(
-  `^(?:其实)?我(?:${[
-    `${NOW}(?:[1-9]|1[0-7]|十[一二三四五六七]?|[二三四五六七八九])周?岁半?`,
-    // 我今年十一 is about a holiday.
-    `(?:今年|现在)${NOW}(?:1[0-7]|十[二三四五六七])`,
-    `${NOW}(?:在.{0,4})?[上读念](?:(?:小学|[初高]中)(?:${YEAR})?|${YEAR})`,
-    `${NOW}(?:高[一二三]|[${DIGITS}]年级|(?:小学|[初高]中)(?=学?生)|初[一二三](?=学?生|[了啦]))`,
-    `${NOW}(?:[没未]成年|[没未不][满到](?:18|十八)岁?)`,
-  ].join('|')})(?:的?(?:[男女][生孩子]*|学?生))?[${PARTICLES}]*$`,
-)
+const STATEMENT = new RegExp(`^(?:其实)?我${NOW}${anyOf(STATEMENTS)}(?:的?(?:[男女][生孩子]*|学?生))?[${PARTICLES}]*$`)
 
-const IS_NOW = /今年|现在/
-/** Enough in a profile, where few tell a story. */
-const SOUNDS_NOW = /[是都也还在上读念了啦哈]/
+/** Beside other words 我现在三年级 may be about a game, or an evening school. */
+const IS_NOW = /(?:今年|现在)(?!.*年级)/
 const STORY = /时候|那[年时会阵]|当[年时初]|以前|从前|曾|后来/
 
 /**
@@ -103,7 +104,7 @@ const STORY = /时候|那[年时会阵]|当[年时初]|以前|从前|曾|后来/
  */
 export const plainAgeIn = (text: string, inProfile = false): string => {
   const clauses = clausesOf(text)
-  const isSure = (clause: string) => IS_NOW.test(clause) || (inProfile && SOUNDS_NOW.test(clause) && !STORY.test(text))
+  const isSure = (clause: string) => IS_NOW.test(clause) || (inProfile && !STORY.test(text))
   return clauses.find((clause) => STATEMENT.test(clause) && (clauses.length === 1 || isSure(clause))) ?? ''
 }
 

@@ -51,13 +51,12 @@ const askOver = (rt: Runtime, wordsOf: () => string, isNoted?: boolean): void =>
   if (words) keep(rt, { childHint: { day, words: cutText(words, HINT_LENGTH), isNoted } })
 }
 
-/** How many questions about the user's age wait for their answer. */
-const openQuestions = new WeakMap<Runtime, number>()
+type Said = Pick<ChatMessage, 'role' | 'content'>
+
+const beingRead = new WeakMap<Runtime, Set<Said>>()
 
 /** He may just have said that he is a child: until that is known, whatever is asked has the rule for minors. */
-export const isAgeAwaited = (rt: Runtime): boolean => (openQuestions.get(rt) ?? 0) > 0
-
-type Said = Pick<ChatMessage, 'role' | 'content'>
+export const isAgeAwaited = (rt: Runtime): boolean => !!beingRead.get(rt)?.size
 
 /**
  * A child rarely fills in a profile; it tells its age in passing. The role's own model reads the talk. Models err, so it
@@ -69,8 +68,9 @@ const readAge = async (rt: Runtime, roleId: string, talk: Said[], told: Said[], 
   const question = talkToRead(talk, localToday(rt.phone.clock.now()))
   const said = told.map(({ content }) => withoutFiles(content))
   const plain = said.map((words) => plainAgeIn(words)).find(Boolean) ?? ''
-  const count = (more: number) => openQuestions.set(rt, (openQuestions.get(rt) ?? 0) + more)
-  count(1)
+  const open = beingRead.get(rt) ?? new Set()
+  beingRead.set(rt, open)
+  for (const message of told) open.add(message)
   try {
     const { text } = await rt.models.askAsCharacter(quick, AGE_QUESTION, question, 'own-age', { signal })
     const answer = parseAgeAnswer(text)
@@ -80,7 +80,7 @@ const readAge = async (rt: Runtime, roleId: string, talk: Said[], told: Said[], 
     askOver(rt, () => plain)
     throw error
   } finally {
-    count(-1)
+    for (const message of told) open.delete(message)
   }
 }
 
@@ -120,8 +120,8 @@ const LONGEST_WAIT_MS = 8000
 const LONGEST_SILENCE_MS = 2000
 
 /**
- * Before a role answers. Where the model takes longer, the role answers under the rule for minors; where it fails, the
- * next turn asks again.
+ * Before a role answers. Where the model takes longer, the role answers under the rule for minors, and no further turn
+ * waits; where it fails, the next turn asks again.
  */
 export const heedTalk = async (
   rt: Runtime,
@@ -129,7 +129,8 @@ export const heedTalk = async (
   chat: readonly ChatMessage[],
   { signal, inCall }: { signal?: AbortSignal; inCall?: boolean } = {},
 ): Promise<void> => {
-  const isUnread = ({ id }: ChatMessage) => rt.records.db().unreadAges?.includes(id) === true
+  const isUnread = (message: ChatMessage) =>
+    rt.records.db().unreadAges?.includes(message.id) && !beingRead.get(rt)?.has(message)
   const talk = chat.slice(-MESSAGES_READ).filter(({ event }) => !event)
   const told = talk.filter(isUnread)
   if (!told.length) return
