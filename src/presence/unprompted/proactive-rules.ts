@@ -31,6 +31,6 @@ export const shortPersonaPrompt = (character: Character, userName: string, memor
     .filter(Boolean)
     .join('\n\n')
 
-export const VOICE_CALL_REMINDER =
+export const voiceCallReminder =
   '\n\n注意：此刻是一通正在进行的双向电话，不是文字聊天。你的回复会被实时朗读给用户听，每一句话都直接说出口就好；不要调用 send_voice_message 或任何发送消息、语音条、图片、表情的工具，也不要说“我给你发了条语音/消息”。' +
   '只输出实际说出口的台词，不写动作、神态、括号旁白。'

@@ -12,7 +12,7 @@ import type { Runtime } from '#src/runtime/runtime'
 import type { RoleProfile } from '#src/runtime/types'
 import type { ProactiveResult } from '../types'
 import { instructedOccasion, OUT_OF_THE_BLUE, RUNTIME_OCCASION } from './occasion-rules'
-import { shortPersonaPrompt, VOICE_CALL_REMINDER } from './proactive-rules'
+import { shortPersonaPrompt, voiceCallReminder } from './proactive-rules'
 
 export interface ProactiveRequest {
   /** What has happened, told to the role. */
@@ -113,7 +113,7 @@ export const createProactive = (rt: Runtime): Proactive => {
       }
       const told = { toolNames, ownChat, ofChild: context.ofChild, memoryTokens }
       const prompt = rt.prompts.buildChatPrompt(roleId, localToday(rt.phone.clock.now()), told)
-      return spoken ? prompt + VOICE_CALL_REMINDER : prompt
+      return spoken ? prompt + voiceCallReminder : prompt
     }
 
     const reply = await rt.turns.askWithRoom({
