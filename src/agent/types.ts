@@ -192,6 +192,8 @@ export interface ChatSendPayload {
 export interface ChatStreamCallbacks {
   onConversation?(conversationId: string): void
   onDelta?(delta: string, fullText: string): void
+  /** The reply is whole. The role is only asked about it, and may yet add something. */
+  onWhole?(): void
   onThinking?(delta: string, fullText: string): void
   signal?: AbortSignal
   nativeSystemCall?: boolean

@@ -5,19 +5,22 @@ const CLAIM = new RegExp(
     '(?:帮你|给|替你)(?:保存|存好|发送|发出|改好|记下|设置|删除|上传|完成)了',
   ].join('|'),
 )
-/** Everyday words too: 发了好久的呆, 存了点钱. They count alone, or beside what tools handle. */
-const SHORT_CLAIM = /(?:取消|[设订加写换改记贴存删转发锁]|[^决肯说确约]定).{0,8}[了啦]/
-const BARE_CLAIM = /^(?:改了|存了|发了|[设定]好了)[呀哦喔啦哈]?[^\p{L}\p{N}]*$/u
-const WHAT_TOOLS_HANDLE =
-  /[帮给替为]你|消息|短信|语音|朋友圈|动态|评论|备忘|提醒|闹钟|日程|日历|纪念日|笔记|日记|便签|记忆|照片|图片|表情|文件|转账|红包|备注|昵称|称呼|签名|余额|头像|壁纸|背景|主题|设置/
-/** 帮你, 把她, 你的: these are not who does it. */
-const NOT_THE_DOER = /[帮给替为把][你他她]|[你他她]的/g
 /** 你真的做到了, but not 你生日已经记下了. */
 const DONE_BY_OTHERS = /[你他她]们?(?:真的?|终于|都|也|自己|把[^我]*)*$/
-const PERHAPS_BY_OTHERS = /[你他她][^我]*$|[帮给替]我|有人/
-const IDIOM = /改了主意|改了口|存了心|存了念想|发了脾气|发了火|发了疯|发了誓|发了.{0,5}呆|发炎|发了一/
-const NEGATED =
-  /没[有能去敢]?(?:保存|存下|发送|发出|发到|改掉|记下|记录|设置|锁定|删除|上传|完成)|(?:无法|不能|不会)(?:保存|发送|改掉|设置|删除|上传|完成)/
+
+const DEED = '(?:取消|写好|[设订定建加换改调记贴存删转发挪])'
+const THING =
+  '(?:消息|短信|语音|朋友圈|动态|评论|备忘录?|提醒|闹钟|日程|日历|纪念日|笔记|便签|记忆|照片|图片|表情|转账|红包|备注|昵称|称呼|签名|头像|壁纸|背景|主题)'
+/** 闹钟改到七点了, 刚发了条朋友圈, 报告加进日历了, 给你转了, 改了. Others would stand first: 老师刚发了消息. */
+const SHORT_CLAIM = new RegExp(
+  `^(?:[好嗯我就都也把刚]|已经?|[帮给替]你)*(?:${[
+    `(?:你[的要])?[^你我他她没不]{0,6}${THING}[^他她没不]{0,5}${DEED}(?:.{0,8}[了啦]|好$)`,
+    `${DEED}(?:好?了.{0,6}${THING}|.{0,2}${THING}[了啦])`,
+    `(?:你的)?[^你他她没不]{0,12}${DEED}[进到在].{0,2}${THING}.{0,2}[了啦]`,
+    `[帮给替]你${DEED}.{0,6}[了啦]`,
+    '(?:[改存发]|[设定]好|[\\d块钱]*转(?:给?你|过去))[了啦][呀哦喔哈]?$',
+  ].join('|')})`,
+)
 const HYPOTHETICAL =
   /如果|要是|下次|以后|回头|哪天|等[你我他她它]|等有空|等到时候|打算|想要|准备|要不要|好不好|可以吗|行吗|么样|[吗？]$/
 
@@ -27,17 +30,10 @@ const clausesOf = (text: string): string[] =>
     .split(/[。！!；;，,\n]/)
     .map((piece) => piece.trim())
 
-const isOwnDeed = (segment: string, claim: RegExp, byOthers: RegExp): boolean => {
-  const at = segment.search(claim)
-  return at >= 0 && !byOthers.test(segment.slice(0, at).replace(NOT_THE_DOER, ''))
-}
-
 const claimsAction = (segment: string): boolean => {
-  if ([IDIOM, NEGATED, HYPOTHETICAL].some((pattern) => pattern.test(segment))) return false
-  const isAboutTools = BARE_CLAIM.test(segment) || WHAT_TOOLS_HANDLE.test(segment)
-  return (
-    isOwnDeed(segment, CLAIM, DONE_BY_OTHERS) || (isAboutTools && isOwnDeed(segment, SHORT_CLAIM, PERHAPS_BY_OTHERS))
-  )
+  if (HYPOTHETICAL.test(segment)) return false
+  const at = segment.search(CLAIM)
+  return SHORT_CLAIM.test(segment) || (at >= 0 && !DONE_BY_OTHERS.test(segment.slice(0, at)))
 }
 
 /** The first words that may say that something was saved, sent, changed and the like. Only the model knows. */

@@ -64,10 +64,8 @@ test.each([
     { text: '我记一下。记好了，你的猫叫阿橘。' },
   )
   const reply = await stream({ roleId: 'lin', conversationId: 'c1', ownChat: true })
-  const whole =
-    platform === 'android' ? '我记一下。记好了，你的猫叫阿橘。' : '我记一下。我记一下。记好了，你的猫叫阿橘。'
   expect(reply).toMatchObject({
-    text: type === 'anthropic' ? '我记一下。记好了，你的猫叫阿橘。' : whole,
+    text: '我记一下。记好了，你的猫叫阿橘。',
     thinking: '猫',
     toolExecutions: [
       { name: 'memory_save', output: { ok: true } },
@@ -492,11 +490,13 @@ test('on Android a claim without a tool is questioned once, and what was not rea
   expect(service.requests.at(-1)?.body.messages.slice(1)).toEqual([...hello, reminder])
   service.script(claim, { text: '我现在存。', toolCalls: [call()] }, { text: '存好了。' })
   expect(await stream()).toMatchObject({ text: '已经帮你保存好了\n我现在存。存好了。' })
-  // Who says it again, nothing at all, or can't be asked has not taken it back.
-  for (const answer of [claim, {}, { error: { status: 400, message: '忙' } }]) {
+  // Who says it again, or nothing at all, has not taken it back.
+  for (const answer of [claim, {}]) {
     service.script(claim, answer)
     expect(await rt.models.askModel('', hello)).toMatchObject({ ...claim, unexecuted: true })
   }
+  service.script(claim, { error: { status: 400, message: '忙' } })
+  expect(await rt.models.askModel('', hello), 'nobody could be asked').not.toHaveProperty('unexecuted')
   const asked = service.requests.length
   service.script(claim, claim)
   expect(await rt.models.askModel('', hello, '', { tools: false })).not.toHaveProperty('unexecuted')

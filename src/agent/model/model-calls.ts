@@ -146,6 +146,7 @@ export const createModels = (rt: Runtime): Models => {
       checksClaims: onAndroid() && toolsWanted && !options.actedBefore,
       http: options.browserTransport ? rt.phone.pageFetch : rt.phone.fetch,
       onDelta: options.onDelta,
+      onWhole: options.onWhole,
       onThinking: options.onThinking,
       signal: options.signal,
     }

@@ -13,9 +13,6 @@ const characters = (text: string): number => [...text].length
 
 const isLong = (key: string): boolean => characters(key) >= LONG_ENOUGH
 
-/** "啊好的" says "好的", too. */
-const withoutOpening = (key: string): string[] => [0, 1, 2].map((start) => [...key].slice(start).join(''))
-
 /**
  * Models repeat themselves after a tool call: of what comes next, longer sentences that were said before are left out,
  * and a "好的。" that leads in to one. A song, or a promise made three times in one go, may repeat itself.
@@ -24,25 +21,36 @@ const withoutOpening = (key: string): string[] => [0, 1, 2].map((start) => [...k
 export const createRepeatFilter = (before: string) => {
   const said = before.split(/[。！？!?…\n]+/).map(sentenceKey)
   let active = said.some(isLong) && !before.includes('```')
+  /** "啊好的" says "好的", too. */
+  const anything = said.flatMap((one) => [0, 1, 2].map((skipped) => ({ one, skipped })))
   let leadIn = ''
   let sentence = ''
+  let key = ''
+  /** What the sentence may still say again. */
+  let repeats = anything
   let isNew = false
   let wasDropped = false
 
+  const begin = (): void => {
+    sentence = key = ''
+    repeats = anything
+  }
+
   const release = (): string => {
     const held = leadIn + sentence
-    leadIn = sentence = ''
+    leadIn = ''
+    begin()
     wasDropped = false
     return held
   }
 
   const endSentence = (): string => {
-    const key = sentenceKey(sentence)
-    const isRepeated = isLong(key) && said.includes(key)
-    const leadsIn = !isLong(key) && withoutOpening(key).some((words) => characters(words) > 1 && said.includes(words))
+    const whole = repeats.filter(({ one, skipped }) => skipped + one.length === key.length)
+    const isRepeated = isLong(key) && whole.some(({ skipped }) => !skipped)
+    const leadsIn = !isLong(key) && whole.some(({ one }) => characters(one) > 1)
     if (!isRepeated && !leadsIn) return release()
     leadIn = isRepeated ? '' : leadIn + sentence
-    sentence = ''
+    begin()
     wasDropped = isRepeated
     return ''
   }
@@ -55,9 +63,13 @@ export const createRepeatFilter = (before: string) => {
       return part
     }
     sentence += wasDropped && !sentence ? part.replace(REST_OF_END, '') : part
-    const key = sentenceKey(sentence)
+    const from = key.length
+    key += sentenceKey(part)
     if (key && END.test(part)) return endSentence()
-    isNew = !withoutOpening(key).some((words) => said.some((one) => one.startsWith(words)))
+    repeats = repeats.filter(({ one, skipped }) =>
+      one.startsWith(key.slice(Math.max(from, skipped)), Math.max(from - skipped, 0)),
+    )
+    isNew = !repeats.length
     return isNew ? release() : ''
   }
 

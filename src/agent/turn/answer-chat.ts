@@ -16,6 +16,7 @@ export const answerChat = (rt: Runtime, question: Answered, userMessage?: ChatMe
     const { conversationId, roleId, callbacks } = question
     const role = 'assistant'
     const read = { text: '', thinking: '' }
+    let isWhole = false
     const last = question.messages.at(-1)
 
     const store = async (
@@ -42,7 +43,7 @@ export const answerChat = (rt: Runtime, question: Answered, userMessage?: ChatMe
       const text = withoutOpenMarker(read.text)
       if (!text) return rememberDeeds(rt, last, toolExecutions)
       const reply = await rt.replies.finishBrokenOff({ ...read, text, usage: null, toolExecutions }, roleId)
-      await store(reply, { brokenOff: true, ...withDeeds(...lastingDeeds(toolExecutions, true)) })
+      await store(reply, { ...(!isWhole && { brokenOff: true }), ...withDeeds(...lastingDeeds(toolExecutions, true)) })
     }
 
     const mustDecide = last?.role === 'user' && last.transfer?.status === 'pending' && !question.whole
@@ -54,7 +55,11 @@ export const answerChat = (rt: Runtime, question: Answered, userMessage?: ChatMe
         ...callbacks,
         onDelta(piece, fullText) {
           read.text = fullText
+          isWhole = false
           callbacks.onDelta?.(piece, fullText)
+        },
+        onWhole() {
+          isWhole = true
         },
         onThinking(piece, thinking) {
           read.thinking = thinking

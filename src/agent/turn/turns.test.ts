@@ -373,6 +373,18 @@ test('what was read of a reply that is stopped stays, with what its tools have d
   expect([content, brokenOff], 'only its translation is missing').toEqual(['Too late, my dear.', undefined])
 })
 
+test('on Android a reply is whole while its role is asked whether it has done what it says', async () => {
+  const { rt, speak } = await openChat('android')
+  const controller = new AbortController()
+  service.script({ text: '闹钟改到七点了。早点睡。' }, () => {
+    controller.abort()
+    return { text: 'PASS' }
+  })
+  await expect(speak('改到七点吧', { signal: controller.signal })).rejects.toThrow('aborted')
+  const { content, brokenOff, unexecuted } = rt.records.db().messages.at(-1)!
+  expect([content, brokenOff, unexecuted]).toEqual(['闹钟改到七点了。早点睡。', undefined, undefined])
+})
+
 test('a reply that its service ends with an error is no whole one', async () => {
   const { rt, speak } = await openChat()
   service.script({ text: '好的，我想想，先', finishReason: 'error' })

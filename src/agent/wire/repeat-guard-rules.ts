@@ -19,11 +19,11 @@ const afterLastBreak = (text: string): number => {
  * A round after a tool call often begins by saying again what an earlier round said.
  * This keeps back what repeats the text shown so far, and lets through all that is new.
  */
-export const createRepeatGuard = (shown: string, active = true) => {
+export const createRepeatGuard = (shown: string) => {
   const earlier = shown.replace(/\s+/g, '')
   let pending = ''
   let matched = 0
-  let released = !active || earlier === ''
+  let released = earlier === ''
 
   const show = (piece: string): string => {
     released = true

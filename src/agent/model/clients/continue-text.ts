@@ -19,11 +19,11 @@ const GOES_ON = /^[\s，。！？、；：,.!?;:…~～）)”’」』》】]/
 const breakBetween = (before: string, next: string): string =>
   OPEN_END.test(stripPartialDesireTag(before)) && !GOES_ON.test(next) ? '\n' : ''
 
-/** Adds a round, piece by piece, and tells it. `once`: what it only says again is left out. */
-export const continueText = (call: SpokenText, { once }: { once: boolean }) => {
+/** Adds a round, piece by piece, and tells it. What it only says again is left out. */
+export const continueText = (call: SpokenText) => {
   const before = call.text
-  const guard = createRepeatGuard(before, once)
-  const filter = createRepeatFilter(once ? before : '')
+  const guard = createRepeatGuard(before)
+  const filter = createRepeatFilter(before)
   let text = before
   let opening = ''
   let mayBePass = call.reminded === true
@@ -55,7 +55,7 @@ export const addRound = (call: SpokenText, said: string): void => {
   // A member of a group may have kept quiet beside a tool call, or after it.
   if (isSilence(call.text)) call.text = ''
   else if (isSilence(said)) return
-  const text = continueText(call, { once: true })
+  const text = continueText(call)
   text.show(said)
   text.settle()
 }

@@ -82,13 +82,14 @@ const claimsTooMuch = ({ checksClaims, executions, text }: OpenAiCall): boolean 
  */
 const mayStand = async (rt: Runtime, call: OpenAiCall, sendRound: SendRound): Promise<boolean> => {
   const claim = call.text
+  call.onWhole?.()
   call.sent.push({ role: 'user', content: unexecutedClaimNudge(stripDesireTags(claim), call.tools.length > 0) })
   call.reminded = true
   if (!call.onDelta) call.text = ''
   const answer = await runRounds(rt, call, sendRound).catch((error) => {
-    // The reply itself had come.
+    // The reply itself had come, and nobody has called it untrue.
     if (call.executions.length || call.signal?.aborted) throw error
-    return ''
+    return 'PASS'
   })
   call.text ||= claim
   return answer.trim() !== '' && answersPass(answer)

@@ -160,7 +160,7 @@ export const streamedRound: SendRound = async (rt, call) => {
     openStream(rt, call.http, post),
   )
   if (!answer.ok) return refusedRound(rt, call, answer)
-  const text = continueText(call, { once: rt.phone.platform !== 'web' })
+  const text = continueText(call)
   const reply = answer.stream ? await readStream(rt, call, answer.stream, text) : showWhole(call, answer, text.show)
   text.settle()
   return reply
