@@ -18,7 +18,7 @@ const isLong = (key: string): boolean => characters(key) >= LONG_ENOUGH
  * and a "好的。" that leads in to one. A song, or a promise made three times in one go, may repeat itself.
  * What may still turn out to be said again is held back.
  */
-export const createRepeatFilter = (before: string) => {
+export const dropRepeatedSentences = (before: string) => {
   const said = before.split(/[。！？!?…\n]+/).map(sentenceKey)
   let active = said.some(isLong) && !before.includes('```')
   /** "啊好的" says "好的", too. */

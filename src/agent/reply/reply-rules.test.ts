@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { createRepeatFilter, isDuplicateReply } from './repeated-sentence-rules'
+import { dropRepeatedSentences, isDuplicateReply } from './repeated-sentence-rules'
 import {
   addTranslationUsage,
   cleanTranslation,
@@ -23,7 +23,7 @@ test.each([
   ['明天下午有会议。', '查到了：\n- 明天下午有会议。\n- 后天没有', '明天下午有会议。查到了：\n- 后天没有'],
 ])('after %j a longer sentence is not said again: %j', (before, next, all) => {
   for (const pieces of [[next], next.split('')]) {
-    const filter = createRepeatFilter(before)
+    const filter = dropRepeatedSentences(before)
     expect(before + pieces.map(filter.push).join('') + filter.rest()).toBe(all)
   }
 })

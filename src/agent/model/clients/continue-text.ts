@@ -1,5 +1,5 @@
 import { stripPartialDesireTag } from '#src/relations/desire/desire-tag-rules'
-import { createRepeatFilter } from '../../reply/repeated-sentence-rules'
+import { dropRepeatedSentences } from '../../reply/repeated-sentence-rules'
 import { createRepeatGuard } from '../../wire/repeat-guard-rules'
 import { answersPass } from '../action-claim-rules'
 import { isSilence } from '../silence-rules'
@@ -23,7 +23,7 @@ const breakBetween = (before: string, next: string): string =>
 export const continueText = (call: SpokenText) => {
   const before = call.text
   const guard = createRepeatGuard(before)
-  const filter = createRepeatFilter(before)
+  const filter = dropRepeatedSentences(before)
   let text = before
   let opening = ''
   let mayBePass = call.reminded === true
