@@ -106,6 +106,10 @@ test.each([
   const call = content.find(({ type }: { type: string }) => type === 'tool_use')
   expect(call.input.title).toBe('喝水')
   expect((Date.parse(call.input.at) - Date.now()) / 60_000).toBeCloseTo(minutes, 0)
+
+  const system = `你在聊天。\n\n【已经做过】做成的事不要再做一次：\nreminder_create {"ok":true}`
+  const anew = await (await ask({ system, messages: [says(text)], tools }, '/messages')).json()
+  expect(anew).toMatchObject({ stop_reason: 'end_turn', content: [{ text: '提醒设好了，到时候我叫你。' }] })
 })
 
 test('by itself it never says the same twice in a row, and keeps to the persona', async () => {

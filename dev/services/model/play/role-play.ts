@@ -165,6 +165,8 @@ const callWanted = (question: Question, message: string): Answer | undefined => 
       (named ? one.tool === named.name : one.message.test(message)) &&
       question.tools.some((tool) => tool.name === one.tool),
   )
+  const [, doneBefore = ''] = question.system.split('【已经做过】')
+  if (wish && doneBefore.includes(`\n${wish.tool} `)) return { text: wish.done(doneBefore) }
   if (wish) return { toolCalls: [{ name: wish.tool, arguments: wish.args(message) }] }
   if (named)
     return {
