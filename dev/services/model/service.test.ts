@@ -97,6 +97,21 @@ test('by itself it calls the tool that the user plainly asks for, then speaks of
   expect((await told.json()).choices[0].message.content).toContain('21:05')
 })
 
+test.each([
+  ['十分钟后提醒我喝水', 10],
+  ['2小时后提醒我喝水', 120],
+])('by itself it understands when to remind: %s', async (text, minutes) => {
+  const tools = [{ name: 'reminder_create', input_schema: { type: 'object' } }]
+  const { content } = await (await ask({ messages: [says(text)], tools }, '/messages')).json()
+  const call = content.find(({ type }: { type: string }) => type === 'tool_use')
+  expect(call.input.title).toBe('喝水')
+  expect((Date.parse(call.input.at) - Date.now()) / 60_000).toBeCloseTo(minutes, 0)
+
+  const system = `你在聊天。\n\n【已经做过】做成的事不要再做一次：\nreminder_create {"ok":true}`
+  const anew = await (await ask({ system, messages: [says(text)], tools }, '/messages')).json()
+  expect(anew).toMatchObject({ stop_reason: 'end_turn', content: [{ text: '提醒设好了，到时候我叫你。' }] })
+})
+
 test('by itself it never says the same twice in a row, and keeps to the persona', async () => {
   const content = '一个活泼的天文系学长。\n\n你的名字是「沈砚」。\n\n【User 本人设定】嘴硬心软'
   const system = { role: 'system', content }

@@ -29,7 +29,7 @@ const questionOrStory = /^(?:为什么|怎么会|如何|怎么才能|怎么设�
 const DIGITS: Record<string, number> = { 一: 1, 二: 2, 两: 2, 三: 3, 四: 4, 五: 5, 六: 6, 七: 7, 八: 8, 九: 9 }
 
 /** 二十五 is 25, 一百零五 is 105; anything that is no numeral is 0. */
-const parseChineseNumber = (numeral: string): number => {
+export const parseChineseNumber = (numeral: string): number => {
   for (const [mark, worth] of [
     ['百', 100],
     ['十', 10],

@@ -152,6 +152,9 @@ test('a child that plainly says its age is one from the same turn on, for every 
     childHint: { isPlain: true },
   })
   expect(rt.roles.isWithMinor('su')).toBe(true)
+
+  await talk.save({ sharedMemory: { enabled: true, content: '' } })
+  expect((await talk.say('我15了')).told, 'who deletes the line is still heard').toContain('【未成年】')
 })
 
 test('who may have told a child’s age is asked, and his answer holds until he plainly says otherwise', async () => {

@@ -85,9 +85,11 @@ const readAge = async (rt: Runtime, roleId: string, talk: Said[], told: Said[], 
 }
 
 /** Once he is asked, or has answered, only a plain word tells more; a known child tells nothing new. */
-const mayTellNews = (rt: Runtime, said: string, before?: string): boolean =>
-  !agesTold(rt).some(isChildsWord) &&
-  (rt.records.settings().childHint ? plainAgeIn(said) !== '' : mayTellAge(said, before))
+const mayTellNews = (rt: Runtime, said: string, before?: string): boolean => {
+  if (agesTold(rt).some(isChildsWord)) return false
+  const { childHint } = rt.records.settings()
+  return childHint?.ofAge || isOpenDoubt(childHint) ? plainAgeIn(said) !== '' : mayTellAge(said, before)
+}
 
 /** What he says outside of chats. `before` is what was said to him last. */
 export const heedOwnWords = (rt: Runtime, said: string, before = ''): void => {

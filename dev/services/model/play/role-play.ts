@@ -1,3 +1,4 @@
+import { parseChineseNumber } from '#src/agent/lock/lock-intent-rules'
 import type { Answer, Question, Schema } from '../answer'
 import { createCallPlay } from './calls'
 import { createFirstWords } from './first-words'
@@ -69,8 +70,8 @@ const mannerOf = (system: string): Manner => {
 }
 
 const minutesIn = (message: string) => {
-  const [, count = 1, unit = '小时'] = message.match(/(\d+)\s*(分钟|个?小时)后/) ?? []
-  return Number(count) * (unit === '分钟' ? 1 : 60)
+  const [, count = '1', unit = '小时'] = message.match(/(\d+|[一二两三四五六七八九十]+)\s*(分钟|个?小时)后/) ?? []
+  return (Number(count) || parseChineseNumber(count)) * (unit === '分钟' ? 1 : 60)
 }
 
 const WISHES: Wish[] = [
@@ -164,6 +165,8 @@ const callWanted = (question: Question, message: string): Answer | undefined => 
       (named ? one.tool === named.name : one.message.test(message)) &&
       question.tools.some((tool) => tool.name === one.tool),
   )
+  const [, doneBefore = ''] = question.system.split('【已经做过】')
+  if (wish && doneBefore.includes(`\n${wish.tool} `)) return { text: wish.done(doneBefore) }
   if (wish) return { toolCalls: [{ name: wish.tool, arguments: wish.args(message) }] }
   if (named)
     return {
@@ -261,7 +264,8 @@ export const createRolePlay = (): ((question: Question) => Answer) => {
       return { text: scoresIn(question.message) }
     }
     if (/只输出.*摘要/.test(question.system)) return { text: summaryOf(question.message) }
-    if (/未满 18 岁吗/.test(question.system)) return { text: /我(?:今年|才)?\d+岁/.test(question.message) ? '1' : '3' }
+    if (/未满 18 岁吗/.test(question.system))
+      return { text: /我(?:今年|才)?(?:\d|1[0-7])岁/.test(question.message) ? '1' : '3' }
     if (/JSON 字符串数组/.test(question.system)) {
       return { text: JSON.stringify(factsIn(question.message, question.system)) }
     }

@@ -55,6 +55,7 @@ export const COMPANY_WISHES: Wish[] = [
     args: (message) => ({
       memberNames: (
         message
+          .replace(/[拉建]个?群/, '')
           .split(/叫上|拉上|带上|和|跟/)
           .slice(1)
           .join('、') || '小满'
@@ -80,7 +81,7 @@ export const COMPANY_WISHES: Wish[] = [
     done: () => '想好了，1 到 100 之间。你猜。',
   },
   {
-    message: /^\D{0,4}\d{1,3}\D{0,4}$/,
+    message: /^\D{0,4}\d{1,3}(?!岁)\D{0,4}$/,
     tool: 'game_guess',
     args: (message) => ({ number: Number(message.match(/\d+/)) }),
     done: (result) => GUESSED[valuesOf(result, 'result')[0] as keyof typeof GUESSED] ?? '再猜一次。',
