@@ -120,6 +120,24 @@ journey(
   },
 )
 
+journey('a question lets a character be chosen, and goes with the reply that is stopped', 'web', async (steps) => {
+  const { page, model, say } = await openChat(steps)
+  const note = { title: '雨', content: '想见你' }
+  const { answer: acts, letGo } = heldBack({ toolCalls: [{ name: 'notes_create', arguments: note }] })
+  model.script(({ tools, toolResults }) => (tools.length && !toolResults.length ? acts : undefined))
+  await say('给我记一笔：notes_create')
+  await page.locator('#input').focus()
+  const inputMethod = await steps.context.newCDPSession(page)
+  await inputMethod.send('Input.imeSetComposition', { text: 'xiang', selectionStart: 5, selectionEnd: 5 })
+  letGo()
+  await page.waitForTimeout(1800)
+  await inputMethod.send('Input.insertText', { text: '想' })
+  await page.locator('#stop').click()
+  await page.waitForTimeout(300)
+  expect(await page.locator('.dialog').count()).toBe(0)
+  expect(await page.locator('#input').inputValue()).toBe('想')
+})
+
 journey('a tool of an MCP server runs once the user has agreed', 'ios', async (steps) => {
   const server = await startMcpServer()
   onTestFinished(() => server.close())

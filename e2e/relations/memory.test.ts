@@ -27,9 +27,17 @@ const texts = (page: Page) => page.locator('.memory-line > p').allTextContents()
 journey('memories are written, changed and deleted', 'web', async ({ start }) => {
   const page = await start()
   await openMemory(page)
+  const isToldOfLimit = () => toast(page, '这里最多 500 字，后面的没有放进来')
   await page.locator('#memory-new').focus()
   await page.keyboard.insertText('冷'.repeat(501))
-  await toast(page, '这里最多 500 字，后面的没有放进来')
+  await isToldOfLimit()
+  await page.locator('#home-toast').evaluate((line) => line.replaceChildren())
+  // The same word stands there already.
+  await page.locator('#memory-new').fill(`我${'冷'.repeat(499)}`)
+  const inputMethod = await page.context().newCDPSession(page)
+  await inputMethod.send('Input.imeSetComposition', { text: 'wo', selectionStart: 2, selectionEnd: 2 })
+  await inputMethod.send('Input.insertText', { text: '我' })
+  await isToldOfLimit()
   for (const text of ['我怕冷', '<i>我养了猫</i>']) {
     await page.locator('#memory-new').fill(text)
     await page.locator('#memory-add').dblclick()

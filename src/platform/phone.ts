@@ -76,7 +76,8 @@ export interface PageLife {
 }
 
 export interface Dialogs {
-  confirm(text: string): Promise<boolean>
+  /** False when what the question is about was given up before it could be asked. */
+  confirm(text: string, signal?: AbortSignal): Promise<boolean>
   alert(text: string): Promise<void>
 }
 

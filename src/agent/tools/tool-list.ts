@@ -20,7 +20,7 @@ export interface ToolList {
   /** The core tools, offered or not. */
   listBuiltinTools(): ToolDefinition[]
   /** Returns when the call may run; fails with the sentence for the model when it may not. */
-  confirmToolUse(tool: ListedTool, input: ToolInput, context: ToolContext): Promise<void>
+  confirmToolUse(tool: ListedTool, input: ToolInput, context: ToolContext, signal?: AbortSignal): Promise<void>
   /** The tools one turn offers, by name. */
   toolNamesForTurn(messages: CallMessage[], context: ToolContext): Promise<string[]>
   /** Those of them that matter now, for a model that has no room for more. The first ones matter most. */
@@ -74,11 +74,11 @@ export const createToolList = (rt: Runtime): ToolList => {
   /** By the reply, which has one context for all its calls. */
   const answers = new WeakMap<ToolContext, Map<string, Promise<boolean>>>()
 
-  const agrees = ({ text, forReply }: ToolQuestion, context: ToolContext): Promise<boolean> => {
-    if (!forReply) return rt.phone.dialogs.confirm(text)
+  const agrees = ({ text, forReply }: ToolQuestion, context: ToolContext, signal?: AbortSignal): Promise<boolean> => {
+    if (!forReply) return rt.phone.dialogs.confirm(text, signal)
     const given = answers.get(context) ?? new Map<string, Promise<boolean>>()
     answers.set(context, given)
-    const answer = given.get(text) ?? rt.phone.dialogs.confirm(text)
+    const answer = given.get(text) ?? rt.phone.dialogs.confirm(text, signal)
     given.set(text, answer)
     return answer
   }
@@ -139,14 +139,14 @@ export const createToolList = (rt: Runtime): ToolList => {
     listKnownTools: (context) => [...listLocalTools(context), ...lastMcpTools],
     listBuiltinTools: () => deepClone(rt.joins.tools.filter(({ name }) => CORE_TOOL_NAMES.has(name)).map(definitionOf)),
 
-    async confirmToolUse(tool, input, context) {
+    async confirmToolUse(tool, input, context, signal) {
       const { name, title, source } = tool
       const permission = source === 'mcp' ? 'ask' : permissionOf(name)
       if (permission === 'deny') throw new Error(`工具「${title || name}」未获授权`)
       const own = findLocal(name)?.question?.(input, context)
       if (permission === 'allow' && !own) return
       const question = own ?? usualQuestion(tool, input, context)
-      if (!(await agrees(question, context))) throw new Error(question.refusal)
+      if (!(await agrees(question, context, signal))) throw new Error(question.refusal)
     },
 
     async toolNamesForTurn(messages, context) {

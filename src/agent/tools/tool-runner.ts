@@ -42,7 +42,7 @@ export const createToolRunner = (rt: Runtime): ToolRunner => {
   return {
     async runTool(tool, args, context, signal) {
       requireNeeded(tool, args)
-      await rt.toolList.confirmToolUse(tool, args, context)
+      await rt.toolList.confirmToolUse(tool, args, context, signal)
       // The question may have outlived the reply that asked it.
       throwIfAborted(signal)
       const { conversationId, ownChat } = context

@@ -13,6 +13,8 @@ export const tellOfFullFields = (): void => {
   // What an input method is still offered may be longer than what comes of it.
   document.addEventListener('compositionend', ({ target, data }) => {
     const field = target as HTMLTextAreaElement
-    if (field.maxLength >= 0 && !field.value.includes(data)) tell(field)
+    const { value, maxLength, selectionEnd } = field
+    const isFull = maxLength >= 0 && value.length >= maxLength
+    if (isFull && !value.slice(0, selectionEnd).endsWith(data)) tell(field)
   })
 }

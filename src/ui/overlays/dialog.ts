@@ -70,9 +70,9 @@ export const dialogs: Dialogs = {
 /** A role may ask at any moment, and does not break into a sentence. */
 export const dialogsOfRoles: Dialogs = {
   ...dialogs,
-  async confirm(text) {
+  async confirm(text, signal) {
     await whenWritingRests()
-    return confirm(text, true)
+    return !signal?.aborted && confirm(text, true)
   },
 }
 
