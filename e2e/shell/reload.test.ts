@@ -26,7 +26,9 @@ journey('a change outlives its page, however soon that goes', 'web', async ({ st
   }, 10_000_000)
   await Promise.all([
     page.waitForEvent('domcontentloaded'),
-    page.evaluate(() => {
+    page.evaluate(async () => {
+      // A write waits for the one before it, and this page will not: the start may still be saving something.
+      await window.MorvikAgent.finishSaving()
       void window.MorvikAgent.saveSettings({ character: { name: '林深' } })
       location.reload()
     }),
@@ -40,7 +42,8 @@ journey('a change outlives its page, however soon that goes', 'web', async ({ st
     await expect.poll(() => next.evaluate(isStored, '乔木')).toBe(true)
     await question.accept()
   })
-  await page.evaluate(() => {
+  await page.evaluate(async () => {
+    await window.MorvikAgent.finishSaving()
     // The page stands still while it is asked, perhaps in the middle of a read.
     const read = (): Promise<void> => window.MorvikAgent.backup.loadBackupConfig().then(read)
     void read()

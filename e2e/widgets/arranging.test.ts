@@ -137,6 +137,8 @@ journey('an edit goes on, whatever comes in between', 'ios', async ({ start }) =
 
 journey('every theme has a home of its own, and what was not saved is gone', 'ios', async ({ start }) => {
   const page = await start()
+  // On a busy computer the page would slide the pen away from under the finger.
+  await page.emulateMedia({ reducedMotion: 'reduce' })
   const wear = (theme: string) =>
     page.evaluate((one) => {
       document.querySelector<HTMLElement>(`[data-home-theme=${one}]`)!.click()
