@@ -62,6 +62,10 @@ test.each([
   [`"Did he say 'Really?'" she asked! "I don't know..."`, `"Did he say 'Really?'"|she asked!|"I don't know..."`],
   ['* *他笑了笑。*你终于来了。*撑开伞。*', '* *他笑了笑。*|你终于来了。|*撑开伞。*'],
   ['**你终于来了！**他把灯打开。**坐吧！喝点什么？**', '**你终于来了！**|他把灯打开。|**坐吧！喝点什么？**'],
+  [
+    '看看https://shop.test/item?id=3;a=1#!/b 3~5点到!你在家吗?',
+    '看看https://shop.test/item?id=3;a=1#!/b 3~5点到!|你在家吗?',
+  ],
   ['”没有开头。”他说完了。“没有结尾。他走了。', '”没有开头。”|他说完了。|“没有结尾。|他走了。'],
 ])('%j is cut behind what closes', (text, bubbles) => {
   expect(

@@ -16,6 +16,8 @@ const KEEPS_ITS_LINE = /[\da-z]|^[-*•]/i
 /** A line as it is to be cut, sign for sign. */
 const outline = (line: string): string =>
   line
+    // A link, 3~5点 or a password is one word.
+    .replace(/[?!~;](?=[\w/])/g, '-')
     // **Bold words** stay whole.
     .replace(/\*\*([^*]*)(\*\*|\*?$)/g, (bold, words) => (ENDED.test(words) ? '。' : '-').padStart(bold.length, '-'))
     // Every second " or * closes; a point of a list does not open.
