@@ -265,7 +265,7 @@ export const createRolePlay = (): ((question: Question) => Answer) => {
     }
     if (/只输出.*摘要/.test(question.system)) return { text: summaryOf(question.message) }
     if (/未满 18 岁吗/.test(question.system))
-      return { text: /我(?:今年|才)?(?:\d|1[0-7])岁/.test(question.message) ? '1' : '3' }
+      return { text: /我(?:今年|才)?(?:\d|1[0-7])(?:岁|[，,。！]|$)/m.test(question.message) ? '1' : '3' }
     if (/JSON 字符串数组/.test(question.system)) {
       return { text: JSON.stringify(factsIn(question.message, question.system)) }
     }
