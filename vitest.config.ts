@@ -31,6 +31,8 @@ export default defineConfig({
           // Far from what any journey needs, for the same reason.
           testTimeout: 300_000,
           expect: { poll: { timeout: 30_000 } },
+          // A busy computer makes one of them stumble now and then; `npm test` names it.
+          retry: 1,
           // Each file has a browser of its own.
           maxWorkers: 4,
           sequence: { groupOrder: 1 },

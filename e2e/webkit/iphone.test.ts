@@ -175,27 +175,20 @@ const openEveryCell = async (page: WebKit) => {
   await expectSound('the home')
 }
 
-const journey = async () => {
-  const page = await openWebKit()
-  try {
-    await talk(page)
-    await openEveryCell(page)
-  } catch (error) {
-    mkdirSync('test-results', { recursive: true })
-    writeFileSync('test-results/webkit.png', await page.picture().catch(() => ''))
-    if (error instanceof Error) error.message += '\nPicture: test-results/webkit.png'
-    throw error
-  }
-}
-
 // Each step has a limit of its own; the whole takes longer with every cell.
 test.skipIf(!hasWebKit())(
   'in WebKit the iPhone starts, talks, remembers, and opens every cell',
   { timeout: 900_000 },
-  () =>
-    journey().catch((error) => {
-      // Without a graphics card WebKit itself crashes now and then, whatever the page does.
-      if (!String(error).includes('invalid session id')) throw error
-      return journey()
-    }),
+  async () => {
+    const page = await openWebKit()
+    try {
+      await talk(page)
+      await openEveryCell(page)
+    } catch (error) {
+      mkdirSync('test-results', { recursive: true })
+      writeFileSync('test-results/webkit.png', await page.picture().catch(() => ''))
+      if (error instanceof Error) error.message += '\nPicture: test-results/webkit.png'
+      throw error
+    }
+  },
 )
