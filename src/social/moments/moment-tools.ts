@@ -23,6 +23,7 @@ const POSTING =
 const MINORS_READ = '看得到的人里有人还没有成年，不要写任何与性有关的内容。'
 
 const HELD_BACK = '（这一条没有通过发布前检查，只留在用户的手机上，好友看不到）'
+const KEPT_HERE = '（这一条只留在用户的手机上，好友看不到）'
 
 /** A post for the user alone is hidden from all in one word. */
 const EVERYBODY = /^(?:所有|全部|其他|别的|大家|别人)/
@@ -61,20 +62,28 @@ const createPostTool = (rt: Runtime): LocalTool => ({
       (id) => id !== roleId && hiddenNames.some((name) => isCalled(id, name)),
     )
     const notHiddenFrom = hiddenNames.filter((name) => !everyRoleId(rt).some((id) => isCalled(id, name)))
+    /** The server hides a post from no friend. */
+    const staysHere = notHiddenFrom.length > 0 || hiddenNames.some((name) => EVERYBODY.test(name))
     const wantsVoice = input.asVoice === true && content !== ''
     const voice = wantsVoice ? await recordVoice(rt, roleId, cutText(content, 300), content) : null
     const whyText = rt.controllers.voiceMessage()?.isReady(roleId)
       ? '（这次没能发成语音，已按文字发出）'
       : '（这次没能发成语音：还没配置声音，已按文字发出）'
 
-    const post = await postCharacterMoment(rt, roleId, content, { voice, hiddenFromIds, answering: context })
-    const isHeldBack = !voice && !post.server && rt.socialApi.configured()
+    const post = await postCharacterMoment(rt, roleId, content, {
+      voice,
+      hiddenFromIds,
+      answering: context,
+      ...(staysHere && { audience: null }),
+    })
+    const isLocal = !voice && !post.server && rt.socialApi.configured()
+    const whyLocal = staysHere ? KEPT_HERE : HELD_BACK
     void rt.commentRounds.queueMomentReactions(post.id)
     return {
       ok: true,
       momentId: post.id,
       asVoice: voice !== null,
-      message: `发出去了${voice ? '（语音动态）' : ''}，用户在「朋友圈」能看到；其他角色可能会来评论。${wantsVoice && !voice ? whyText : ''}${isHeldBack ? HELD_BACK : ''}`,
+      message: `发出去了${voice ? '（语音动态）' : ''}，用户在「朋友圈」能看到；其他角色可能会来评论。${wantsVoice && !voice ? whyText : ''}${isLocal ? whyLocal : ''}`,
       ...(notHiddenFrom.length > 0 && { notHiddenFrom }),
       ...(post.server && changedWords(content, post.content)),
     }

@@ -31,7 +31,7 @@ export const postCharacterMoment = (
   rt: Runtime,
   roleId: string,
   text: string,
-  more: Pick<NewMoment, 'voice' | 'hiddenFromIds' | 'answering'> = {},
+  more: Pick<NewMoment, 'voice' | 'hiddenFromIds' | 'audience' | 'answering'> = {},
 ): Promise<Moment> => rt.moments.postMoment({ authorId: roleId, text, audience: { visibility: 'friends' }, ...more })
 
 const OWN_POSTS_TOLD = 5

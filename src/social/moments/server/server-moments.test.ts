@@ -120,6 +120,17 @@ describe('moments on the companion server', () => {
     expect(askedRoles()).not.toContain('su')
   })
 
+  it('stay on the phone when a role hides them from all, or from somebody who may be a friend', async () => {
+    const { server, use, settled, shown } = await startScene()
+    for (const name of ['所有人', '妈妈']) {
+      const posted = await use('lin', 'post_moment', { content: `瞒着${name}`, hideFromNames: [name] })
+      expect(posted.message).toMatch(/可能会来评论。（这一条只留在用户的手机上，好友看不到）$/)
+      await settled({ id: posted.momentId })
+    }
+    expect(shown()).toEqual(expect.arrayContaining(['瞒着所有人', '瞒着妈妈']))
+    expect(JSON.stringify(server.requests.map(({ body }) => body))).not.toContain('瞒着')
+  })
+
   it('keep our own posts when newer ones of others fill the page, and when a picture is posted', async () => {
     const { agent, moments, friend, settled, shown, person, rt } = await startScene()
     await settled(await agent.postUserMoment('很久以前', [], [], null, FRIENDS))
