@@ -26,7 +26,9 @@ const HELD_BACK = '（这一条没有通过发布前检查，只留在用户的�
 const KEPT_HERE = '（这一条只留在用户的手机上，好友看不到）'
 
 /** A post for the user alone is hidden from all in one word. */
-const EVERYBODY = /^(?:所有|全部|其他|别的|大家|别人)/
+const EVERYBODY = /^(?:所有|全部|全体|每个人|其他|别的|大家|别人|除了)/
+/** Some models fill in every field. */
+const NOBODY = /^(?:无|没有|不隐藏|none|null)$/i
 
 const createPostTool = (rt: Runtime): LocalTool => ({
   name: 'post_moment',
@@ -58,12 +60,15 @@ const createPostTool = (rt: Runtime): LocalTool => ({
       [rt.roles.profileName(id), rt.roles.requireRole(id).character.userRemark].some(
         (known) => known.trim().toLowerCase() === name.toLowerCase(),
       )
-    const hiddenFromIds = everyRoleId(rt).filter(
-      (id) => id !== roleId && hiddenNames.some((name) => isCalled(id, name)),
+    const others = everyRoleId(rt).filter((id) => id !== roleId)
+    const hiddenFromIds = others.filter((id) => hiddenNames.some((name) => isCalled(id, name)))
+    const notHiddenFrom = hiddenNames.filter(
+      (name) => !NOBODY.test(name) && !everyRoleId(rt).some((id) => isCalled(id, name)),
     )
-    const notHiddenFrom = hiddenNames.filter((name) => !everyRoleId(rt).some((id) => isCalled(id, name)))
+    const isForUser =
+      hiddenNames.some((name) => EVERYBODY.test(name)) || (others.length > 1 && hiddenFromIds.length === others.length)
     /** The server hides a post from no friend. */
-    const staysHere = notHiddenFrom.length > 0 || hiddenNames.some((name) => EVERYBODY.test(name))
+    const staysHere = isForUser || notHiddenFrom.length > 0
     const wantsVoice = input.asVoice === true && content !== ''
     const voice = wantsVoice ? await recordVoice(rt, roleId, cutText(content, 300), content) : null
     const whyText = rt.controllers.voiceMessage()?.isReady(roleId)

@@ -121,14 +121,19 @@ describe('moments on the companion server', () => {
   })
 
   it('stay on the phone when a role hides them from all, or from somebody who may be a friend', async () => {
-    const { server, use, settled, shown } = await startScene()
-    for (const name of ['所有人', '妈妈']) {
-      const posted = await use('lin', 'post_moment', { content: `瞒着${name}`, hideFromNames: [name] })
+    const { moments, use, settled } = await startScene({ others: { qiu: {} } })
+    const hidden = [['所有人'], ['全体'], ['妈妈'], ['苏', '秋'], ['苏', '阿禾']]
+    for (const hideFromNames of hidden) {
+      const posted = await use('lin', 'post_moment', { content: '只给你看', hideFromNames })
       expect(posted.message).toMatch(/可能会来评论。（这一条只留在用户的手机上，好友看不到）$/)
       await settled({ id: posted.momentId })
     }
-    expect(shown()).toEqual(expect.arrayContaining(['瞒着所有人', '瞒着妈妈']))
-    expect(JSON.stringify(server.requests.map(({ body }) => body))).not.toContain('瞒着')
+    for (const hideFromNames of [['苏'], ['无'], []]) {
+      const posted = await use('lin', 'post_moment', { content: '起风了', hideFromNames })
+      expect(posted).not.toHaveProperty('notHiddenFrom')
+      await settled({ id: posted.momentId })
+    }
+    expect([...moments.posts.values()].map(({ body }) => body)).toEqual(['茉莉开了', '起风了', '起风了', '起风了'])
   })
 
   it('keep our own posts when newer ones of others fill the page, and when a picture is posted', async () => {
