@@ -112,6 +112,26 @@ test.each([
   expect(anew).toMatchObject({ stop_reason: 'end_turn', content: [{ text: '提醒设好了，到时候我叫你。' }] })
 })
 
+test('by itself it knows the time that is named, by the clock of the phone', async () => {
+  const tools = [{ name: 'reminder_create', input_schema: { type: 'object' } }]
+  const sent = new Date(Date.now() + 5 * 3_600_000 + 30 * 60_000)
+  const [hours, minutes] = [sent.getUTCHours(), sent.getUTCMinutes()]
+  const stamp = `[12月30日 周三 ${hours}:${String(minutes).padStart(2, '0')}]`
+  const days: Record<string, [days: number, hour: number]> = {
+    明天早上八点半提醒我吃药: [1, 8.5],
+    '早，提醒我后天晚上10:30吃药': [2, 22.5],
+    周六下午三点提醒我吃药: [3, 15],
+    下周一提醒我吃药: [5, 9],
+    明晚十二点提醒我吃药: [1, 24],
+  }
+  for (const [text, [day, hour]] of Object.entries(days)) {
+    const { content } = await (await ask({ messages: [says(`${stamp} ${text}`)], tools }, '/messages')).json()
+    const { title, at } = content.find(({ type }: { type: string }) => type === 'tool_use').input
+    const ahead = (day * 24 + hour - hours) * 60 - minutes
+    expect([title, (Date.parse(at) - Date.now()) / 60_000 - ahead]).toEqual(['吃药', expect.closeTo(0, -0.5)])
+  }
+})
+
 test('by itself it never says the same twice in a row, and keeps to the persona', async () => {
   const content = '一个活泼的天文系学长。\n\n你的名字是「沈砚」。\n\n【User 本人设定】嘴硬心软'
   const system = { role: 'system', content }

@@ -40,7 +40,11 @@ const createPostTool = (rt: Runtime): LocalTool => ({
   inputSchema: inputSchema(
     {
       content: { type: 'string', description: '动态内容，一两句话' },
-      hideFromNames: { type: 'array', items: { type: 'string' }, description: '不让谁看到这一条，填角色的名字' },
+      hideFromNames: {
+        type: 'array',
+        items: { type: 'string' },
+        description: '不让谁看到这一条，填角色的名字；只给用户看就填“所有人”',
+      },
       asVoice: {
         type: 'boolean',
         description: 'true 表示发成语音，用你自己的声音念出 content，适合情绪很满的时候；没有配置声音时会按文字发出',

@@ -1,4 +1,3 @@
-import { parseChineseNumber } from '#src/agent/lock/lock-intent-rules'
 import type { Answer, Question, Schema } from '../answer'
 import { createCallPlay } from './calls'
 import { createFirstWords } from './first-words'
@@ -21,6 +20,7 @@ import { SHOP_WISHES, takeFromShelf } from './phone/shopping'
 import { createSongPlay } from './phone/songs'
 import { createPrivateLife, MEMO_WISH } from './private-life'
 import { smallTalk } from './small-talk'
+import { timeNamed, withoutTime } from './time-named'
 import { VOICE_WISHES } from './voice-wishes'
 
 /** Models that a person can choose to see how the app takes a bad day of the service. */
@@ -69,11 +69,6 @@ const mannerOf = (system: string): Manner => {
   return MANNERS.find((one) => one.persona.test(ofTheRole)) ?? GENTLE
 }
 
-const minutesIn = (message: string) => {
-  const [, count = '1', unit = '小时'] = message.match(/(\d+|[一二两三四五六七八九十]+)\s*(分钟|个?小时)后/) ?? []
-  return (Number(count) || parseChineseNumber(count)) * (unit === '分钟' ? 1 : 60)
-}
-
 const WISHES: Wish[] = [
   ...BABY_WISHES,
   JOURNAL_WISH,
@@ -84,9 +79,9 @@ const WISHES: Wish[] = [
   {
     message: /提醒我/,
     tool: 'reminder_create',
-    args: (message) => ({
-      title: message.replace(/^.*提醒我/s, '').trim() || message,
-      at: new Date(Date.now() + minutesIn(message) * 60_000).toISOString(),
+    args: (message, sent) => ({
+      title: withoutTime(message.replace(/^.*提醒我/s, '')).trim() || message,
+      at: timeNamed(message, sent),
     }),
     done: () => '提醒设好了，到时候我叫你。',
   },
@@ -167,7 +162,7 @@ const callWanted = (question: Question, message: string): Answer | undefined => 
   )
   const [, doneBefore = ''] = question.system.split('【已经做过】')
   if (wish && doneBefore.includes(`\n${wish.tool} `)) return { text: wish.done(doneBefore) }
-  if (wish) return { toolCalls: [{ name: wish.tool, arguments: wish.args(message) }] }
+  if (wish) return { toolCalls: [{ name: wish.tool, arguments: wish.args(message, question.message) }] }
   if (named)
     return {
       toolCalls: [{ name: named.name, arguments: filled({ ...named.schema, type: 'object' }, message) as object }],

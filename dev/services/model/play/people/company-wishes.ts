@@ -1,12 +1,7 @@
 import { valuesOf, type Wish } from '../phone/phone-wishes'
+import { timeNamed, withoutTime } from '../time-named'
 
 const GUESSED = { correct: '猜对了，就是它！再来一局？', higher: '小了，再往上猜。', lower: '大了，再往下猜。' }
-
-const tomorrowEvening = (): string => {
-  const at = new Date(Date.now() + 86_400_000)
-  at.setHours(19, 0, 0, 0)
-  return at.toISOString()
-}
 
 const wordAfter = (message: string, before: RegExp, usual: string): string =>
   message
@@ -43,11 +38,13 @@ export const COMPANY_WISHES: Wish[] = [
   {
     message: /日历/,
     tool: 'calendar_event_create',
-    args: (message) => ({
-      title: message.replace(/[，,]?\s*(?:帮我|给我|替我)?(?:把它)?(?:记|写|加|放)(?:在|到|进).*日历.*/, '') || '见面',
-      startAt: tomorrowEvening(),
+    args: (message, sent) => ({
+      title:
+        withoutTime(message.replace(/[，,]?\s*(?:帮我|给我|替我)?(?:把它)?(?:记|写|加|放)(?:在|到|进).*日历.*/, '')) ||
+        '见面',
+      startAt: timeNamed(message, sent),
     }),
-    done: () => '写进共同日历了，明晚七点，别迟到。',
+    done: () => '写进共同日历了，别迟到。',
   },
   {
     message: /[拉建]个?群/,

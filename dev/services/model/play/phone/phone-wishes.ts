@@ -2,7 +2,8 @@
 export interface Wish {
   message: RegExp
   tool: string
-  args(message: string): object
+  /** `sent` is the message with the time stamp that the app puts before it. */
+  args(message: string, sent: string): object
   done(result: string): string
 }
 
