@@ -7,6 +7,8 @@ const CLOCK = new RegExp(
   `(凌晨|[今明]?早上?|上午|中午|下午|傍晚|[今明]?晚上?)?${NUMBER}(?:点钟?|[:：](?=\\d))(半|\\d+)?`,
 )
 
+const WEEK = '一二三四五六日'
+
 const countOf = (numeral = '') => Number(numeral) || parseChineseNumber(numeral)
 
 const fromNow = (minutes: number) => new Date(Date.now() + minutes * 60_000).toISOString()
@@ -17,7 +19,7 @@ export const withoutTime = (text: string): string =>
 
 const daysUntil = ([name, next, weekday]: RegExpMatchArray, today: string): number => {
   if (!weekday) return ['今', '明', '后'].indexOf(name[0]!)
-  const days = '一二三四五六日'.indexOf(weekday.replace('天', '日')) - '一二三四五六日'.indexOf(today)
+  const days = WEEK.indexOf(weekday.replace('天', '日')) - WEEK.indexOf(today)
   return next || days < 0 ? days + 7 : days
 }
 
@@ -31,11 +33,9 @@ export const timeNamed = (text: string, sent: string): string => {
   const now = Number(stamp[2]) * 60 + Number(stamp[3])
   const [hour, minute] = clock ? [countOf(clock[2]), clock[3] === '半' ? 30 : Number(clock[3] ?? 0)] : [9, 0]
   const part = (clock?.[1] ?? day?.[0] ?? '').match(/凌晨|早|上午|中午|下午|傍晚|晚/)?.[0]
-  const isLate = part
-    ? /下|傍|晚/.test(part) || (part === '中午' && hour < 6)
-    : day
-      ? hour < 6
-      : hour * 60 + minute <= now
+  // Whoever names no part of the day means no hour that has passed, and none of the night.
+  const earliest = day ? 6 * 60 : now + 1
+  const isLate = part ? /下|傍|晚/.test(part) || (part === '中午' && hour < 6) : hour * 60 + minute < earliest
   const noon = (isLate && hour < 12) || (part === '晚' && hour === 12) ? 12 * 60 : 0
   const ahead = (day ? daysUntil(day, stamp[1]!) * 1440 : 0) + hour * 60 + minute + noon - now
   const at = Math.floor(Date.now() / 60_000) + ahead + (ahead > 0 ? 0 : 1440)
