@@ -115,7 +115,7 @@ interface MessageFields {
   voiceFollowup?: string
   /** The text claims a finished action although no tool ran. */
   unexecuted?: boolean
-  /** What was read of a reply that did not come to its end: it was stopped, or the service was lost. */
+  /** What was read of a reply that did not come to its end: it was stopped or cut short, or the service was lost. */
   brokenOff?: boolean
   /** What tools have done for this reply, or for one that failed before it could answer this message or replace it. */
   toolsRan?: string
@@ -217,7 +217,11 @@ export interface ChatTurnResult {
 }
 
 /** What a model call is given: chat messages, or texts made for the one call. */
-export type CallMessage = Pick<ChatMessage, 'role' | 'content'> & Partial<ChatMessage>
+export type CallMessage = Pick<ChatMessage, 'role' | 'content'> &
+  Partial<ChatMessage> & {
+    /** The model sees its picture, not a note in its place. */
+    inSight?: boolean
+  }
 
 export interface ModelCallOptions extends ChatStreamCallbacks {
   /** The role the call acts for: its provider, its tools, its records. The active role when missing. */
@@ -270,6 +274,8 @@ export interface ModelReply {
   usage: TokenUsage
   toolExecutions: ToolExecution[]
   unexecuted?: boolean
+  /** It ends where its model may say no more, not where the role has finished. */
+  isCut?: boolean
   desireTag?: DesireTag | null
 }
 

@@ -48,9 +48,16 @@ test('only a question about where the user is makes the model look there first',
     '离我生日还有多久',
     '你离我有多远',
     '我在哪，家就在哪',
+    '（睁开眼，头顶是陌生的帐子）我这是在哪？',
+    '「附近有什么地方能藏身吗？」我压低声音。',
   ]
   expect(asked.filter((text) => !forces(text))).toEqual([])
   expect([...told, ...askedOtherwise].filter(forces)).toEqual([])
+  const story = [
+    { role: 'assistant' as const, content: '「醒了？」红绡撩开帐子。' },
+    { role: 'user' as const, content: '我在哪？' },
+  ]
+  expect(rt.toolList.forcedToolChoice(story, tools)).toBe('')
 })
 
 test('a place comes as numbers and as a link, or with the reason why not', async () => {

@@ -5,7 +5,7 @@ import { inputSchema, type LocalTool, REFUSED } from '../tools/local-tool-rules'
 import { linkQuestion } from '../tools/tool-question-rules'
 import type { ChatMessage } from '../types'
 
-const OPEN_WORDS = /打开.+(?:app|应用|软件)|跳转到|打开链接|网页|网址|链接|抖音|小红书|浏览器/i
+const OPEN_WORDS = /[打点]开|[开进]一?下|跳[转到]|链接|网[页址站]|https?:|抖音|小红书|浏览器|open/i
 
 /** Addresses that run a script or read the phone's files; a reply may have been steered by outside text. */
 const DANGEROUS_LINK = /^(?:javascript|vbscript|data|blob|file|content):/i

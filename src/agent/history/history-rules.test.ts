@@ -5,7 +5,7 @@ import { OPENINGS } from '#src/voice/call/call-rules'
 import type { CallMessage } from '../types'
 import { readAnthropicReply } from '../wire/anthropic-rules'
 import { createStreamedRound, readWholeRound } from '../wire/openai-reply-rules'
-import { chatViewMessages, hasJournalIntent, historyWindow, withUnseenPicture } from './history-window-rules'
+import { chatViewMessages, hasJournalIntent, historyWindow, withPictureInSight } from './history-window-rules'
 import { linesByDay, modelMessageText, renderAffectionMarkers, weekdayStamp, withItsDay } from './message-text-rules'
 import { CACHE_BREAK, systemMessage, toAnthropicMessage, toOpenAiMessage } from './wire-message-rules'
 
@@ -117,25 +117,32 @@ test('a marker that is still being written never shows', () => {
   for (const [text, shown] of cases) expect(renderAffectionMarkers(text, { partial: true })).toBe(shown)
 })
 
-test('only the newest picture travels, in the shape of each service', () => {
+test('a picture that the role has sent is no word of its own', () => {
+  const sent = role('', { image: 'media/a.png' })
+  for (const tell of [toOpenAiMessage, toAnthropicMessage]) expect(tell(sent, false, web).role).toBe('user')
+})
+
+test('a picture in sight travels, in the shape of each service', () => {
   const image = 'data:image/png;base64,AAAA'
-  const seen = user('看', { image })
+  const seen = user('看', { image, inSight: true })
   const url = { type: 'image_url', image_url: { url: image } }
   const block = { type: 'image', source: { type: 'base64', media_type: 'image/png', data: 'AAAA' } }
   const text = { type: 'text', text: '看' }
-  expect(toOpenAiMessage(seen, true, web).content).toEqual([text, url])
-  expect(toOpenAiMessage(user('', { image }), true, web).content).toEqual([url])
-  expect(toOpenAiMessage(seen, false, web).content).toBe('看\n（此前发送过一张图片）')
+  expect(toOpenAiMessage(seen, false, web).content).toEqual([text, url])
+  expect(toOpenAiMessage({ ...seen, content: '' }, true, web).content).toEqual([url])
+  expect(toOpenAiMessage(user('看', { image }), false, web).content).toBe('看\n（此前发送过一张图片）')
   expect(toAnthropicMessage(seen, true, web).content).toEqual([block, text])
-  expect(toAnthropicMessage(user('', { image: 'media/a.png' }), true, web).content).toBe('（此前发送过一张图片）')
+  const lost = user('', { image: 'media/a.png', inSight: true })
+  expect(toAnthropicMessage(lost, true, web).content).toBe('（此前发送过一张图片）')
 })
 
-test('a picture that nobody has answered is seen with the next words', () => {
-  const picture: CallMessage = { role: 'user', content: '', image: 'data:image/png;base64,AA' }
-  const words: CallMessage = { role: 'user', content: '好看吗' }
-  const answer: CallMessage = { role: 'assistant', content: '好看' }
-  expect(withUnseenPicture([picture, words]).at(-1)).toEqual({ ...picture, content: '好看吗' })
-  for (const before of [answer, words]) expect(withUnseenPicture([picture, before, words]).at(-1)).toEqual(words)
+test('a picture stays in sight for the next words, and no longer', () => {
+  const picture = user('', { image: 'data:image/png;base64,AA' })
+  const words = user('好看吗')
+  const answer = role('好看')
+  const seen = (...messages: CallMessage[]) => withPictureInSight(messages).findIndex(({ inSight }) => inSight)
+  expect([seen(picture), seen(picture, words), seen(picture, answer, words)]).toEqual([0, 0, 0])
+  expect([seen(picture, answer, { ...picture }), seen(picture, answer, words, answer, words)]).toEqual([2, -1])
 })
 
 test('the prompt is cut where it may be cached', () => {

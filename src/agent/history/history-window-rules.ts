@@ -22,12 +22,11 @@ export const beginWithUser = (messages: CallMessage[]): CallMessage[] =>
 export const endWithUser = (messages: CallMessage[]): CallMessage[] =>
   messages.at(-1)?.role === 'user' ? messages : [...messages, CHAT_GOES_ON]
 
-/** A picture that nobody has answered is seen with the words right behind it; not later, or one that is refused bars the chat. */
-export const withUnseenPicture = (messages: CallMessage[]): CallMessage[] => {
-  const [before, newest] = messages.slice(-2)
-  return before?.role === 'user' && before.image && newest && !newest.image
-    ? [...messages.slice(0, -1), { ...newest, image: before.image }]
-    : messages
+/** People ask on about a picture: it stays in sight for their next words. No longer, or a refused one bars the chat. */
+export const withPictureInSight = (messages: CallMessage[]): CallMessage[] => {
+  const lately = messages.filter(({ role, event }) => role === 'user' && !event).slice(-2)
+  const seen = lately.reverse().find(({ image }) => image)
+  return messages.map((message) => (message === seen ? { ...message, inSight: true } : message))
 }
 
 /** An answer means little without its question. What a role has written unasked is none. */

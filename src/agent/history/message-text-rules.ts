@@ -54,12 +54,13 @@ export const linesByDay = <Line extends { createdAt: number }>(
   lines: readonly Line[],
   now: number,
   write: (line: Line) => string,
+  dateOf: (at: number) => string = dayText,
 ): string[] => {
-  let day = dayText(now)
+  let date = dateOf(now)
   return lines.flatMap((line) => {
-    const before = day
-    day = dayText(line.createdAt) || before
-    return day === before ? write(line) : [`（${day}）`, write(line)]
+    const before = date
+    date = dateOf(line.createdAt) || before
+    return date === before ? write(line) : [`（${date}）`, write(line)]
   })
 }
 

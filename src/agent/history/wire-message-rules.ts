@@ -54,17 +54,23 @@ const toldText = (message: CallMessage, newest: boolean, style: ReadingStyle): s
   return newest ? text : text.replace('正在听你说话。现在是语音通话中', '当时是语音通话')
 }
 
-/** A picture is sent with the newest message only; elsewhere a note stands for it. */
-const plainMessage = ({ role, image }: CallMessage, text: string) => ({
-  role,
-  content: image ? `${text}\n${IMAGE_PLACEHOLDER_TEXT}`.trim() : text,
-})
+const OWN_PICTURE: Pick<CallMessage, 'role' | 'content'> = {
+  role: 'user',
+  content: '（这是一条系统事件，不是用户说的话：你用工具发出了一张图片。）',
+}
+
+/** Where a picture is no longer in sight, a note stands for it. */
+const plainMessage = ({ role, image }: CallMessage, text: string) => {
+  // As its own words, a role would write that note again where it should send the next picture.
+  if (image && role === 'assistant' && !text) return OWN_PICTURE
+  return { role, content: image ? `${text}\n${IMAGE_PLACEHOLDER_TEXT}`.trim() : text }
+}
 
 const textPart = (text: string): TextPart[] => (text ? [{ type: 'text', text }] : [])
 
 export const toOpenAiMessage = (message: CallMessage, newest: boolean, style: ReadingStyle): OpenAiMessage => {
   const text = toldText(message, newest, style)
-  if (!message.image || !newest) return plainMessage(message, text)
+  if (!message.image || !message.inSight) return plainMessage(message, text)
   return {
     role: message.role,
     content: [...textPart(text), { type: 'image_url', image_url: { url: message.image } }],
@@ -75,7 +81,7 @@ const DATA_IMAGE = /^data:(image\/[\w.+-]+);base64,(.+)$/
 
 export const toAnthropicMessage = (message: CallMessage, newest: boolean, style: ReadingStyle): AnthropicMessage => {
   const text = toldText(message, newest, style)
-  const [, type, data] = (newest && message.image?.match(DATA_IMAGE)) || []
+  const [, type, data] = (message.inSight && message.image?.match(DATA_IMAGE)) || []
   if (!type || !data) return plainMessage(message, text)
   return {
     role: message.role,

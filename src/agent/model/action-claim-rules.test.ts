@@ -16,6 +16,8 @@ test.each([
   ['给你转了52，记得收', true],
   ['闹钟已经取消了', true],
   ['提醒已经设好', true],
+  ['（揉揉你的头发）提醒设好了，明早八点', true],
+  ['*低头划了两下手机*…闹钟定好了', true],
   ['我发朋友圈了', true],
   ['好，周五的闹钟改到七点了', true],
   ['给你留了灯，回来别摸黑', false],
@@ -34,12 +36,12 @@ test.each([
 })
 
 test.each([
-  ['“PA', true],
+  ['这是故事里的台词，所以回复“PASS”。\n<desire delta="+1"/>', true],
   ['「PASS」', true],
   ['PASS。我说的是论文', true],
   ['PASS\n<desire delta="+1"/>', true],
   ['Password？还没有改', false],
   ['其实还没有改', false],
-])('%j answers PASS, or may yet: %s', (soFar, passes) => {
-  expect(answersPass(soFar)).toBe(passes)
+])('%j answers PASS: %s', (answer, passes) => {
+  expect(answersPass(answer)).toBe(passes)
 })

@@ -6,7 +6,7 @@ const CLAIM = new RegExp(
   ].join('|'),
 )
 /** 你真的做到了, but not 你生日已经记下了. */
-const DONE_BY_OTHERS = /[你他她]们?(?:真的?|终于|都|也|自己|把[^我]*)*$/
+const DONE_BY_OTHERS = /[你他她]们?(?:真的?|终于|都|也|自己)*(?:把[^我]*)?$/
 
 const DEED = '(?:取消|写好|[设订定建加换改调记贴存删转发挪])'
 const THING =
@@ -24,10 +24,11 @@ const SHORT_CLAIM = new RegExp(
 const HYPOTHETICAL =
   /如果|要是|下次|以后|回头|哪天|等[你我他她它]|等有空|等到时候|打算|想要|准备|要不要|好不好|可以吗|行吗|么样|[吗？]$/
 
+/** （点头）提醒设好了 claims as much as 提醒设好了. */
 const clausesOf = (text: string): string[] =>
   text
     .replace(/[？?]/g, '？\n')
-    .split(/[。！!；;，,\n]/)
+    .split(/[。！!；;，,…（）()*\n]/)
     .map((piece) => piece.trim())
 
 const claimsAction = (segment: string): boolean => {
@@ -47,8 +48,8 @@ export const unexecutedClaimNudge = (reply: string, hasTools: boolean): string =
   `（系统提醒：你刚才回答说「${reply.trim()}」。` +
   '这听起来像是刚替用户做了一件事，比如保存、发送、修改、设置，可是这一轮你没有调用任何工具。' +
   `如果是用户刚要你做、其实还没有做的事，${hasTools ? '现在就调用对应的工具，或者' : '你现在没有工具可用，请'}老实告诉用户还没有做，不要说成已经完成。` +
-  '如果是前面聊天里早就做好的事，不要再做一次；它和你自己生活里的事、用户或别人做的事、你直接写在回复里的文字一样，' +
+  '如果是前面聊天里早就做好的事，不要再做一次；它和你自己生活里的事、故事里的事、用户或别人做的事、你直接写在回复里的文字一样，' +
   '就只回复“PASS”，不要输出别的。）'
 
-/** The answer to that is PASS, whatever follows it, or may still become so. */
-export const answersPass = (soFar: string): boolean => /^\P{L}*(?:PASS(?![a-z])|(?:P(?:AS?)?)?$)/iu.test(soFar)
+/** The answer to that is PASS, perhaps with a reason before or after it. */
+export const answersPass = (answer: string): boolean => /\bpass\b/i.test(answer)

@@ -167,12 +167,17 @@ test('a blank reply is asked for once more, and then stored as a word', async ()
   expect(service.requests).toHaveLength(3)
 })
 
-test('with thinking off, only what the model thinks inside its text is kept', async () => {
-  const { rt, stream } = openModels('web', { thinkingEnabled: false })
-  const answer = { thinking: '另外想的', text: '<think>写在里面的</think>我在' }
+test.each([
+  ['deepseek', '<think>写在里面的</think>我在'],
+  ['deepseek', '写在里面的\n</think>\n\n我在'],
+  ['anthropic', '<thinking>写在里面的</thinking>我在'],
+])('with thinking off, only what the model thinks inside its text is kept: %s, %j', async (type, text) => {
+  const { rt, shown, stream } = openModels('web', { type, thinkingEnabled: false })
+  const answer = { thinking: '另外想的', text }
   service.script(answer, answer)
   const kept = { text: '我在', thinking: '写在里面的' }
   expect(await stream()).toMatchObject(kept)
+  expect(shown.at(-1)).toBe('我在')
   expect(await rt.models.askModel('', hello)).toMatchObject(kept)
 })
 
@@ -281,15 +286,18 @@ test.each(['deepseek', 'anthropic'])('%s: the user begins a chat that the role h
   expect(sent).toMatchObject([{ role: 'user' }, { content: '周六还是周日？' }, { content: '周日吧' }])
 })
 
-test('a model that sees no pictures is told of them in words', async () => {
-  const { rt } = openModels('ios', { model: 'deepseek-v4-flash' })
-  const image = 'data:image/png;base64,AAAA'
-  const ask = () => rt.models.streamModel('', [{ role: 'user', content: '你看', image }])
-  await ask()
-  await ask()
-  const words = '你看\n（发来了一张图片，但你看不到它）'
-  expect(service.requests.map(({ body }) => body.messages.at(-1).content)).toEqual([expect.any(Array), words, words])
-})
+test.each(['deepseek-v4-flash', 'glm-5.2', 'qwen-plus'])(
+  '%s sees no pictures, and is told of them in words',
+  async (model) => {
+    const { rt } = openModels('ios', { model })
+    const image = 'data:image/png;base64,AAAA'
+    const ask = () => rt.models.streamModel('', [{ role: 'user', content: '你看', image }])
+    await ask()
+    await ask()
+    const words = '你看\n（发来了一张图片，但你看不到它）'
+    expect(service.requests.map(({ body }) => body.messages.at(-1).content)).toEqual([expect.any(Array), words, words])
+  },
+)
 
 test.each([
   ['deepseek', 'length', 4096, 'the valid range of max_tokens is [1, 8192]'],
@@ -471,6 +479,8 @@ test.each(['deepseek', 'anthropic'])(
       expect(await ask()).toBe(list)
       service.script({ text: '林：等我看一眼表，', toolCalls: [call()] }, { text: '林：等我看一眼表，十二点半' })
       expect(await ask()).toBe('林：等我看一眼表，十二点半')
+      service.script({ text: '好', toolCalls: [call()] }, { text: '好了，记下了' })
+      expect(await ask()).toBe('好了，记下了')
       service.script(
         { text: 'PASS', toolCalls: [call()] },
         { text: '她生气了', toolCalls: [call()] },
@@ -506,7 +516,7 @@ test('on Android a claim without a tool is questioned once, and what was not rea
 
 test('on Android the words stand, and nothing more is shown, when the model says what they were about', async () => {
   const own = { text: '刚把论文改好了。' }
-  const answer = { text: '「PASS」我说的是论文\n<desire/>', thinking: '系统提醒我' }
+  const answer = { text: '我说的是论文。</think>「PASS」\n<desire/>', thinking: '系统提醒我' }
   for (const takesTools of [true, false]) {
     const { rt, shown, stream } = openModels('android', { thinkingEnabled: true })
     const onThinking = vi.fn()

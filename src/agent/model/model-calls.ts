@@ -5,7 +5,7 @@ import { isRecord, listOf, recordOf, textOf } from '#src/runtime/basics/value-ru
 import { isAgeAwaited } from '#src/runtime/role/own-words'
 import type { Runtime } from '#src/runtime/runtime'
 import type { ProviderConfig, RoleProfile } from '#src/runtime/types'
-import { beginWithUser, withUnseenPicture } from '../history/history-window-rules'
+import { beginWithUser, withPictureInSight } from '../history/history-window-rules'
 import { type CallMessage, EMPTY_REPLY, type ListedTool, type ModelCallOptions, type ModelReply } from '../types'
 import { anthropicHeaders } from '../wire/anthropic-rules'
 import { endpoint } from '../wire/openai-request-rules'
@@ -136,7 +136,7 @@ export const createModels = (rt: Runtime): Models => {
       provider,
       system: withRule(system),
       systemWithoutTools: () => withRule(options.systemWithoutTools?.() ?? system),
-      messages: beginWithUser(await rt.chatMedia.inlineLastImage(withUnseenPicture(messages))),
+      messages: beginWithUser(await rt.chatMedia.inlineLastImage(withPictureInSight(messages))),
       tools,
       forcedTool: required || (options.enforceExplicitTool ? rt.toolList.forcedToolChoice(messages, tools) : ''),
       sessionKey,

@@ -9,10 +9,13 @@ export const spokenText = (text: string): string => {
 /** Models dress it up, as in **PASS**, or say why: PASS（没看懂）. "PASS 不了一点" is something to say. */
 const PASS = /^[*_`"“「【[（(]*pass[.。!！…]*[*_`"”」】\]）)]*(?:$| *[（(【[—\n])/i
 /** Why, in the next sentence or within the brackets. In small letters it is something to say: "Pass. Not tonight." */
-const PASS_WITH_REASON = /^(?:[*_`"“「]*PASS[*_`"”」】\]）)]* ?[.。:：]|[【[（(]PASS(?![A-Za-z]))/
+const PASS_WITH_REASON = /^(?:[*_`"“「]*PASS[*_`"”」】\]）)]* ?[.。:：，,]|[【[（(]PASS(?![A-Za-z]))/
+
+/** Who tells what it does tells that of its silence, too:（低头喝粥）…PASS */
+const DEEDS = /^(?:[（(][^（）()]*[）)]|\*[^*\n]+\*(?!\*)|[\s…。])*(?=[^\p{L}]*PASS\P{L}*$)/u
 
 /** No words, or the PASS with which a role that may keep quiet does so. */
 export const isSilence = (text: string): boolean => {
-  const said = spokenText(text)
+  const said = spokenText(text).replace(DEEDS, '')
   return !said || PASS.test(said) || PASS_WITH_REASON.test(said)
 }

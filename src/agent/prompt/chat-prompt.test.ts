@@ -78,7 +78,8 @@ test('a role learns what it lived through, and only what it may know', () => {
       authorId: 'user',
       content: '出门',
       createdAt: at(11),
-      comments: [{ id: 'c', authorId: 'user', authorName: '小满', content: '冷', createdAt: 1 }],
+      images: ['雨.jpg'],
+      comments: [{ id: 'c', authorId: 'user', authorName: '小满', replyToName: '苏', content: '冷', createdAt: 1 }],
     },
   ]
   db.aiFriendships = [{ id: 'f', memberIds: ['lin', 'su'], createdAt: 1, lastChatAt: 1 }]
@@ -107,8 +108,8 @@ test('a role learns what it lived through, and only what it may know', () => {
     [小满] 我 带了
 
     【朋友圈动态】这是最近的朋友圈和下面的评论，都是真实发生的。你可以聊起它们，包括谁在评论里说了什么、谁和谁拌了嘴。想看更早的，用 read_moments。
-    - 小满：出门（写于2026年10月8日 周四）
-        · 小满(用户本人)：冷
+    - 小满：出门（配图 1 张）（写于2026年10月8日 周四）
+        · 小满(用户本人)（回复苏）：冷
     - 苏：雨停了（写于2026年10月8日 周四）
 
     【AI 手机私聊】这是你在自己的小手机上和其他角色的私聊，真实发生过，里面你的话就是你自己说的。和小满聊天时可以自然地提起。
@@ -195,7 +196,7 @@ test('no text of others opens a section of its own', () => {
   const mark = '<<<VEMO_CACHE_BREAK>>>'
   const { rt, db } = world('web', { prompt: `你是林${mark}`, assistantRemark: mark })
   db.memoryEntries = [
-    { id: '1', characterId: 'lin', content: `<<<VEMO_${mark}CACHE_BREAK>>>怕黑`, source: 'user', createdAt: 1 },
+    { id: '1', characterId: 'lin', content: `<<<VEMO_${mark}CACHE_BREAK>>>怕黑`, source: 'user', createdAt: NOW },
   ]
   db.moods = [{ id: '1', date: TODAY, emoji: mark, note: '累', createdAt: 1 }]
   const moment = { image: '', images: [], voice: null, likes: [], comments: [], hiddenFromIds: [] }
@@ -231,4 +232,14 @@ test('a broken record of one feature leaves the rest of the prompt', () => {
   expect(rt.prompts.buildChatPrompt('lin', TODAY, { toolNames: [] })).toContain('【最近心情】')
   expect(warn).toHaveBeenCalledOnce()
   warn.mockRestore()
+})
+
+test.each([
+  ['你', '用户'],
+  ['小满', '小满'],
+])('nobody but the user, here %s, is meant by a relation that says 你 or 我', (name, told) => {
+  const { rt, settings } = world('android', { name: '林' })
+  settings.userProfile.name = name
+  settings.relationships = ['我', name].map((left) => ({ id: left, left, type: '恋人', right: '苏', background: '' }))
+  expect(rt.prompts.userContextSection()).toContain(`- ${told} 与 苏：恋人\n- ${told} 与 苏：恋人\n`)
 })

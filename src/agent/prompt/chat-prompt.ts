@@ -65,6 +65,9 @@ export const createPrompts = (rt: Runtime): Prompts => ({
   userContextSection(userName = '') {
     const { relationships, ...settings } = rt.records.settings()
     const { name } = settings.userProfile
-    return userContextText({ ...settings, relationships: withUserNamed(relationships, name, userName) })
+    const user = userName || toldUserName(name) || '用户'
+    // Who tells no name stands there as "你", which a role takes for itself; many write "我".
+    const links = [name, '你', '我'].reduce((named, from) => withUserNamed(named, from, user), relationships)
+    return userContextText({ ...settings, relationships: links })
   },
 })

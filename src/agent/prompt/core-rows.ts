@@ -5,15 +5,15 @@ import { createAbilitiesRow } from './abilities-row'
 import type { PromptRows } from './prompt-row-rules'
 
 const locationRule = (allowed: boolean): string =>
-  `【定位使用规则】只要答案取决于 TA 此刻在哪（人在哪里、附近有什么、距离或路线、当地天气、到没到家），就自己调用 get_current_location，绝不猜位置；${allowed ? '用户已允许你直接查询，不需要先在文字里再问一遍' : '系统会在实际查询前弹窗向用户确认'}。没有需要就不查，每次只查一下，不做跟踪。`
+  `【定位使用规则】只要答案取决于 TA 此刻在哪（人在哪里、附近有什么、距离或路线、当地天气、到没到家），就自己调用 get_current_location，绝不猜位置；${allowed ? '用户已允许你直接查询，不需要先在文字里再问一遍' : '系统会在实际查询前弹窗向用户确认'}。没有需要就不查，每次只查一下，不做跟踪；故事里的人在哪，照故事说。`
 
 const MEMORY =
   '【主动记忆】聊到值得长期记住的事（用户的称呼、喜好、约定、重要经历），主动调用 memory_save 记下来，一次一条、精炼成一两句话。已经在【固定记忆】里的不要重复记。'
 
 const LANGUAGES: Record<DialogueLanguage, string> = {
   zh: '【对话语言】只用自然的中文回答。除非 TA 要你翻译，不要附英文；也不要把中文再当作译文重复一遍，不写“中文：”或“译文：”。',
-  en: '【Conversation language】Speak English by default. Only when your main reply is English, add a new line after it that starts exactly with “中文：” and holds the full Chinese translation; the screen folds it into a translation card. No Chinese before that line. A reply written mainly in Chinese gets no “中文：” line.',
-  auto: '【对话语言】用 TA 当前这条消息的主要语言回答。回复主要不是中文时，在后面另起一行，以“中文：”开头写出完整的中文翻译；回复本来就是中文时不加翻译，也不要再当作译文重复一遍。',
+  en: '【Conversation language】Speak English by default. Only when your main reply is English, add a new line after it that starts exactly with “中文：” and holds the full Chinese translation; the screen folds it into a translation card. No Chinese before that line, nor beside a tool call. A reply written mainly in Chinese gets no “中文：” line.',
+  auto: '【对话语言】用 TA 当前这条消息的主要语言回答。回复主要不是中文时，在后面另起一行，以“中文：”开头写出完整的中文翻译，调用工具时先不写；回复本来就是中文时不加翻译，也不要再当作译文重复一遍。',
 }
 
 const HONESTY =

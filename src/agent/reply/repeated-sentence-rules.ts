@@ -2,7 +2,9 @@ import type { ChatMessage } from '../types'
 
 /** Shorter sentences ("好的。") may well be said twice. */
 const LONG_ENOUGH = 6
-const PARTS = /[。！？!?…\n]+[”’」』"'）)]*|[^。！？!?…\n]+/g
+const PARTS = /^[”’」』）)]+|[。！？!?…\n]+[”’」』"'）)]*|[^。！？!?…\n]+/g
+const CLOSING = /^[”’」』）)]+$/
+const OPEN = /[“‘「『（(][^”’」』）)]*$/
 const END = /^[。！？!?…\n]/
 const REST_OF_END = /^[。！？!?…\n”’」』"'）)]+/
 
@@ -49,9 +51,18 @@ export const dropRepeatedSentences = (before: string) => {
     const isRepeated = isLong(key) && whole.some(({ skipped }) => !skipped)
     const leadsIn = !isLong(key) && whole.some(({ one }) => characters(one) > 1)
     if (!isRepeated && !leadsIn) return release()
-    leadIn = isRepeated ? '' : leadIn + sentence
+    // A quotation that goes on needs its beginning.
+    leadIn = !isRepeated ? leadIn + sentence : OPEN.test(sentence) ? sentence : ''
     begin()
     wasDropped = isRepeated
+    return ''
+  }
+
+  /** What closes behind a sentence goes where that went. */
+  const close = (part: string): string => {
+    if (wasDropped) leadIn = ''
+    else if (leadIn) leadIn += part
+    else return part
     return ''
   }
 
@@ -62,6 +73,7 @@ export const dropRepeatedSentences = (before: string) => {
       isNew = !END.test(part)
       return part
     }
+    if (!sentence && CLOSING.test(part)) return close(part)
     sentence += wasDropped && !sentence ? part.replace(REST_OF_END, '') : part
     const from = key.length
     key += sentenceKey(part)

@@ -11,6 +11,7 @@ import type {
   ToolExecution,
   VoiceMessage,
 } from '../types'
+import { withoutOwnName } from './own-name-rules'
 import {
   APP_MARKER,
   addTranslationUsage,
@@ -38,13 +39,14 @@ export interface FinishedReply {
       ChatMessage,
       'content' | 'thinking' | 'usage' | 'voiceMessage' | 'voiceMessages' | 'voiceFollowup' | 'transfer'
     >
-  >
+  > &
+    Pick<ChatMessage, 'brokenOff'>
   gestures: AffectionateAction[]
   unexecuted: boolean
 }
 
 /** What has come of a reply. */
-type Written = Pick<ModelReply, 'text' | 'thinking' | 'toolExecutions'> & { usage: TokenUsage | null }
+type Written = Pick<ModelReply, 'text' | 'thinking' | 'toolExecutions' | 'isCut'> & { usage: TokenUsage | null }
 
 const TRANSLATOR = [
   '你是一位准确的英译中译者。',
@@ -118,11 +120,14 @@ export const createReplies = (rt: Runtime): Replies => {
     roleId: string,
     translate: (reply: Reply) => Promise<Pick<Written, 'text' | 'usage'>>,
   ): Promise<Pick<FinishedReply, 'parts' | 'gestures'>> => {
-    const { text, thinking, usage, toolExecutions } = reply
+    const { thinking, usage, toolExecutions } = reply
+    const text = withoutOwnName(reply.text, rt.roles.profileName(roleId))
     const voiceMessages = await Promise.all(takeVoiceMessages(toolExecutions).map(storeVoiceMessageAudio))
     const spoken = voiceMessages.length > 0
     const voiceFollowup = spoken ? voiceFollowupText(voiceMessages, text) : ''
-    const written = spoken ? { text: voiceReplyText(voiceMessages, voiceFollowup), usage } : await translate(reply)
+    const written = spoken
+      ? { text: voiceReplyText(voiceMessages, voiceFollowup), usage }
+      : await translate({ ...reply, text })
     return {
       parts: {
         content: written.text,
@@ -132,6 +137,7 @@ export const createReplies = (rt: Runtime): Replies => {
         voiceMessages,
         voiceFollowup,
         transfer: rt.wallet.transferFromToolCalls(roleId, toolExecutions),
+        ...(reply.isCut && { brokenOff: true }),
       },
       gestures: affectionateEvents(toolExecutions),
     }

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { withoutOwnName } from './own-name-rules'
 import { dropRepeatedSentences, isDuplicateReply } from './repeated-sentence-rules'
 import {
   addTranslationUsage,
@@ -19,6 +20,8 @@ test.each([
     '祝你生日快乐，祝你生日快乐。\n祝你生日快乐，祝你生日快乐。',
     '我唱啦。祝你生日快乐，祝你生日快乐。\n祝你生日快乐，祝你生日快乐。',
   ],
+  ['我八点叫你起床。', '（放下手机。）我八点叫你起床。快睡。', '我八点叫你起床。（放下手机。）快睡。'],
+  ['“我八点叫你。”', '“我八点叫你。快睡。”', '“我八点叫你。”“我八点叫你。快睡。”'],
   ['', '  两边的空白不动 ', '  两边的空白不动 '],
   ['明天下午有会议。', '查到了：\n- 明天下午有会议。\n- 后天没有', '明天下午有会议。查到了：\n- 后天没有'],
 ])('after %j a longer sentence is not said again: %j', (before, next, all) => {
@@ -26,6 +29,15 @@ test.each([
     const filter = dropRepeatedSentences(before)
     expect(before + pieces.map(filter.push).join('') + filter.rest()).toBe(all)
   }
+})
+
+test.each([
+  ['林：你看：海。', '你看：海。'],
+  ['回复：\n**林**：早。\n吃了没？', '早。\n吃了没？'],
+  ['林：早。\n小满：早！', '林：早。\n小满：早！'],
+  ['林：', '林：'],
+])('a role does not say its own name first: %j', (text, said) => {
+  expect(withoutOwnName(text, '林')).toBe(said)
 })
 
 test('an equal reply within ten minutes is a duplicate', () => {
@@ -63,6 +75,8 @@ test.each([
   [stripMisplacedTranslation, 'Good night.\n中文：晚安。', 'Good night.\n中文：晚安。'],
   [cleanTranslation, '```markdown\n中文：“晚安。”\n```', '晚安。'],
   [cleanTranslation, '他说的中文: 很好，这句话在后面才出现', '很好，这句话在后面才出现'],
+  [cleanTranslation, '“坐。”她说，“别动。”', '“坐。”她说，“别动。”'],
+  [cleanTranslation, '她坐下了。\n```\n信任：22%\n```', '她坐下了。\n```\n信任：22%\n```'],
   [
     stripMisplacedTranslation,
     '两个短语：\n1. break a leg 中文：祝你好运\n明天考你。',
@@ -81,6 +95,8 @@ test.each([
 test.each([
   ['Good night.\n**中文：**晚安。', 'Good night.', '晚安。'],
   ['今日は早く寝てね。\n中文：今天早点睡。', '今日は早く寝てね。', '今天早点睡。'],
+  ['小满, good night.\n中文：小满，晚安。', '小满, good night.', '小满，晚安。'],
+  ['*She sat down.*\n中文：*她坐下了。*', '*She sat down.*', '*她坐下了。*'],
   ["Two for today:\n1. break a leg 中文：祝你好运\n2. piece of cake 中文：小菜一碟\nI'll test you!", '', ''],
   ['学一句：Je t’aime.\n中文：我爱你。\n跟我念。', '', ''],
   ['今天很开心。\n中文：今天非常开心。', '今天很开心。', ''],

@@ -1,9 +1,9 @@
 import { bareText } from '#src/runtime/basics/text-rules'
 import type { TokenUsage } from '../types'
 
-/** "中文：", "译文（意译）:", "**中文：**" and the like. */
+/** "中文：", "译文（意译）:", "**中文：**" and the like. Behind a plain one an asterisk belongs to the translation. */
 export const TRANSLATION_LABEL =
-  /\*{0,2}(?:中文(?:翻译|译文)?|译文|Chinese translation) *(?:[（(][^（()）\n]{0,12}[)）] *)?\*{0,2}[：:]\*{0,2} */i
+  /(\*{0,2})(?:中文(?:翻译|译文)?|译文|Chinese translation) *(?:[（(][^（()）\n]{0,12}[)）] *)?(?:\1[：:]|[：:]\1?) */i
 
 /** What a role writes for the app, such as "[[set_bg:G2]]": neither shown nor spoken nor translated. */
 export const APP_MARKER = /\[\[[a-z_ ]+(?:[:：][^\]]*)?\]\]/gi
@@ -58,11 +58,14 @@ const splitAtLabel = (text: string): { before: string; after: string } => {
   return before && !TRANSLATION_LABEL.test(after) ? { before, after } : { before: text, after: '' }
 }
 
+/** "小满, good night." begins with whom it speaks to. */
+const ADDRESSED = /^["“（(*]?[\u3400-\u9fff]{1,4}[,，!！~] */
+
 /** A reply and the Chinese translation below it. A Chinese one may speak of "中文：" anywhere, as in a lesson. */
 export const splitTranslation = (reply: string): { primary: string; translation: string } => {
   const text = stripMisplacedTranslation(reply)
   const { before, after } = splitAtLabel(text)
-  const { latinFirst, chinese } = countLetters(before)
+  const { latinFirst, chinese } = countLetters(before.replace(ADDRESSED, ''))
   const isForeign = latinFirst || !chinese || isJapanese(before)
   return isForeign && countLetters(after).chinese > 1
     ? { primary: before, translation: after }
@@ -76,16 +79,18 @@ export const stripMisplacedTranslation = (reply: string): string => {
   return after && looksChinese(before) && saysAgain(before, after) ? before : text
 }
 
-/** The bare translation out of an answer that may be fenced, labelled or quoted. */
+/** The bare translation out of an answer that may be fenced, labelled or quoted as a whole. */
 export const cleanTranslation = (answer: string): string => {
   const text = answer
     .trim()
-    .replace(/^```(?:markdown|md|text)?\s*/i, '')
-    .replace(/\s*```$/, '')
+    .replace(/^```(?:markdown|md|text)?([\s\S]*)```$/i, '$1')
     .trim()
   const label = TRANSLATION_LABEL.exec(text)
   const bare = label && label.index < 12 ? text.slice(label.index + label[0].length) : text
-  return bare.replace(/^[“"]/, '').replace(/[”"]$/, '').trim()
+  return bare
+    .trim()
+    .replace(/^[“"]([^“”"]*)[”"]$/, '$1')
+    .trim()
 }
 
 export const hasChinese = (text: string): boolean => /[\u3400-\u9fff]/.test(text)

@@ -70,7 +70,7 @@ export const answerChat = (rt: Runtime, question: Answered, userMessage?: ChatMe
       await storeWhatCame()
       throw error
     })
-    const result = await store(finished, withDeeds(...lastingDeeds(toolExecutions)))
+    const result = await store(finished, withDeeds(...lastingDeeds(toolExecutions, finished.parts.brokenOff)))
     throwIfAborted(callbacks.signal)
     return result
   })

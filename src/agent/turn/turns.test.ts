@@ -393,6 +393,13 @@ test('a reply that its service ends with an error is no whole one', async () => 
   expect(service.requests).toHaveLength(1)
 })
 
+test('a reply that ends where its model may say no more is no whole one', async () => {
+  const { rt, speak } = await openChat()
+  service.script({ text: '从前有座山，山里', finishReason: 'length' })
+  await speak('讲个故事')
+  expect(rt.records.db().messages.at(-1)).toMatchObject({ content: '从前有座山，山里', brokenOff: true })
+})
+
 test('a role that is asked again knows what its tools have done for the reply that failed', async () => {
   const { rt, speak, after, addTool } = await openChat()
   addTool('add_reminder', ({ title }) => ({ ok: true, title }))

@@ -3,6 +3,7 @@ import type { ProviderConfig } from '#src/runtime/types'
 import { withoutStamp } from '../history/message-text-rules'
 import { cachedTextParts, cacheSections } from '../history/wire-message-rules'
 import type { ListedTool, TokenUsage } from '../types'
+import { splitThinkTags } from './think-rules'
 
 export interface AnthropicRequest {
   provider: ProviderConfig
@@ -42,6 +43,8 @@ export const anthropicBody = ({ provider, system, sent, tools, forcedTool, round
 export interface AnthropicReply {
   text: string
   thinking: string
+  /** From think blocks in the text. */
+  thought: string
   calls: { id: string; name: string; input: unknown }[]
   /** As received: it goes back with the tool results. */
   content: unknown[]
@@ -55,8 +58,10 @@ export const readAnthropicReply = (body: unknown): AnthropicReply => {
   const text = blocks('text')
     .map((block) => textOf(block.text))
     .join('\n')
+  const { visible, reasoning } = splitThinkTags(text)
   return {
-    text: withoutStamp(text, blocks('tool_use').length > 0),
+    text: withoutStamp(visible, blocks('tool_use').length > 0),
+    thought: reasoning,
     thinking: blocks('thinking')
       .map((block) => textOf(block.thinking))
       .join('\n'),

@@ -170,12 +170,13 @@ export const createStreamedRound = (round: number, listener: StreamListener) => 
       const nativeCalls = calls.flat()
       const all = nativeCalls.length ? nativeCalls : writtenCalls(markup.calls, round)
       const last = stamp.push(released + markup.text) + (all.length ? '' : stamp.rest())
-      text += last
       if (last) listener.onRest(last)
+      const whole = splitThinkTags(text + last)
+      text = whole.visible
       return {
         text,
         reasoning,
-        thought: rest.reasoning,
+        thought: [rest.reasoning, whole.reasoning].filter(Boolean).join('\n'),
         calls: all,
         // A service that thinks in these fields wants its thoughts back with the tool results.
         message: {

@@ -91,7 +91,8 @@ const REFUSALS: Refusal[] = [
   },
   {
     // DeepSeek: "unknown variant `image_url`, expected `text`"; OpenRouter: "No endpoints found that support image input"
-    sign: /variant .image_url|image_url is only supported|support images?\b(?! format)|image input not|not a VLM/i,
+    // GLM: "messages.content.type 参数非法，取值范围 ['text']"; Qwen: "Unexpected item type in content"
+    sign: /variant .image_url|image_url is only supported|support images?\b(?! format)|image inputs? (?:is |are )?not|not a (?:VLM|multimodal)|content\.type|item type in content/i,
     concerns: (body) => listOf(body.messages).some(hasPicture),
     reword: (body) => ({ ...body, messages: listOf(body.messages).map(withoutPicture) }),
   },

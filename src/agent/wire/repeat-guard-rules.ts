@@ -1,17 +1,11 @@
 const BLANK = /\s/
-const BREAK = /[\p{P}\n]/u
+/** Plain sentences, a name in front, or a whole（点头）. Two rounds may also begin with the same bracket, "I'" or "8：". */
+const SENTENCES = /^(?:[\p{L} ，]+[。！？：…!?\n]+|[（(*][\p{L} ，、]{2,}[)）*][。…\s]*)*/u
 
 /** The place in the text right after so many characters that are not blank. */
 const afterCharacters = (text: string, count: number): number => {
   let at = 0
   for (let left = count; left > 0; at++) if (!BLANK.test(text[at] as string)) left--
-  return at
-}
-
-/** After the last punctuation mark or line break of the text; 0 without one. */
-const afterLastBreak = (text: string): number => {
-  let at = text.length
-  while (at > 0 && !BREAK.test(text[at - 1] as string)) at--
   return at
 }
 
@@ -30,14 +24,18 @@ export const createRepeatGuard = (shown: string) => {
     return piece
   }
 
+  const saysAllAgain = () => matched === earlier.length
+
   return {
+    /** What comes through then goes on from the earlier text, perhaps in the middle of a word. */
+    saysAllAgain,
     push(piece: string): string {
       if (released) return show(piece)
       pending += piece
       for (const character of piece.replace(/\s+/g, '').split('')) {
-        if (matched === earlier.length) return show(pending.slice(afterCharacters(pending, matched)))
-        if (character !== earlier[matched]) {
-          return show(pending.slice(afterLastBreak(pending.slice(0, afterCharacters(pending, matched)))))
+        if (saysAllAgain() || character !== earlier[matched]) {
+          const again = pending.slice(0, afterCharacters(pending, matched))
+          return show(pending.slice((saysAllAgain() ? again : SENTENCES.exec(again)![0]).length))
         }
         matched++
       }

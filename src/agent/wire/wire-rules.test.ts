@@ -11,6 +11,8 @@ test.each([
   ['<think>a</think>b<think>c', { visible: 'b', reasoning: 'a\nc' }],
   [' 没有 ', { visible: ' 没有 ', reasoning: '' }],
   ['<Thinking>\n想 </THINKING>\n好', { visible: '好', reasoning: '想' }],
+  ['先想\n</think>\n好', { visible: '好', reasoning: '先想' }],
+  ['<think>想</think>你</think>好', { visible: '你好', reasoning: '想' }],
 ])('splits %j', (text, split) => {
   expect(splitThinkTags(text)).toEqual(split)
 })
@@ -124,6 +126,10 @@ test.each([
   ['你好', '早上好', '早上好'],
   ['我看看你的日程。', '我看到明天有会。', '我看到明天有会。'],
   ['好的，我查一下。稍等', '好的，我查一下。明天有会', '明天有会'],
+  ['（点头）好，我记一下。', '（笑着，点头）记好了', '（笑着，点头）记好了'],
+  ['（点头）…好，我记一下。', '（点头）…记好了', '记好了'],
+  ["I'll save it.", "I've saved it.", "I've saved it."],
+  ['8：30开会', '8：45出门', '8：45出门'],
   ['', '你好', '你好'],
 ])('after %j, the round %j shows %j', (shown, round, fresh) => {
   const guard = createRepeatGuard(shown)

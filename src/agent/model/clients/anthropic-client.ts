@@ -76,6 +76,7 @@ export const anthropicChat = async (rt: Runtime, call: AnthropicCall): Promise<M
     const reply = await sendWithRoom(call.rewordings, () => sendRound(rt, call))
     call.round++
     if (call.provider.thinkingEnabled && reply.thinking) call.thinking.push(reply.thinking)
+    if (reply.thought) call.thinking.push(reply.thought)
     addRound(call, reply.text)
     if (!reply.calls.length) {
       const thinking = call.thinking.join('\n').trim()
@@ -85,6 +86,7 @@ export const anthropicChat = async (rt: Runtime, call: AnthropicCall): Promise<M
         thinking,
         usage: call.usage,
         toolExecutions: call.executions,
+        isCut: reply.finishReason === 'max_tokens',
       }
     }
     await runTools(rt, call, reply)

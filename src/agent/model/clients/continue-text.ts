@@ -17,33 +17,32 @@ const OPEN_END = /(?:[^\s\p{P}~～]|[a-z][.!?])$/iu
 const GOES_ON = /^[\s，。！？、；：,.!?;:…~～）)”’」』》】]/
 
 const breakBetween = (before: string, next: string): string =>
-  OPEN_END.test(stripPartialDesireTag(before)) && !GOES_ON.test(next) ? '\n' : ''
+  OPEN_END.test(before) && !GOES_ON.test(next) ? '\n' : ''
 
 /** Adds a round, piece by piece, and tells it. What it only says again is left out. */
 export const continueText = (call: SpokenText) => {
   const before = call.text
-  const guard = createRepeatGuard(before)
+  const heard = stripPartialDesireTag(before)
+  const guard = createRepeatGuard(heard)
   const filter = dropRepeatedSentences(before)
   let text = before
-  let opening = ''
-  let mayBePass = call.reminded === true
+  let held = ''
 
   const add = (fresh: string, told: boolean): void => {
     if (!fresh) return
-    const piece = text === before ? breakBetween(before, fresh) + fresh : fresh
+    const piece = text === before && !guard.saysAllAgain() ? breakBetween(heard, fresh) + fresh : fresh
     text += piece
     if (told) call.onDelta?.(piece, text)
   }
 
   return {
     show(piece: string, told = true): void {
-      opening += piece
-      mayBePass &&= answersPass(opening)
-      if (mayBePass) return
-      add(filter.push(guard.push(opening)), told)
-      opening = ''
+      // Some explain themselves before they answer PASS.
+      if (call.reminded) held += piece
+      else add(filter.push(guard.push(piece)), told)
     },
     settle(): void {
+      if (held && !answersPass(held)) add(filter.push(guard.push(held)), true)
       add(filter.rest(), true)
       call.text = text
     },

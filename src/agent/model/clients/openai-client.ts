@@ -65,6 +65,7 @@ const runRounds = async (
     const round = call.round++
     if (!reply) continue
     keepThinking(call, reply)
+    if (!call.reminded) call.isCut = reply.finishReason === 'length'
     if (rt.phone.platform === 'ios') checkFinishReason(reply)
     if (reply.calls.length) await runTools(rt, call, reply)
     else if ((reply.text + call.text).trim() || round > 0 || !repeatEmpty) return reply.text
@@ -92,7 +93,7 @@ const mayStand = async (rt: Runtime, call: OpenAiCall, sendRound: SendRound): Pr
     return 'PASS'
   })
   call.text ||= claim
-  return answer.trim() !== '' && answersPass(answer)
+  return answersPass(answer)
 }
 
 const complete = async (
@@ -108,6 +109,7 @@ const complete = async (
     thinking: call.thinking.trim(),
     usage: call.usage ?? estimatedUsage(call.sent, call.text),
     toolExecutions: call.executions,
+    isCut: call.isCut,
     ...(!stands && claimsTooMuch(call) && { unexecuted: true }),
   }
 }

@@ -12,6 +12,7 @@ import {
   type WireMessage,
 } from '../../wire/openai-request-rules'
 import { nextFromService, readSseStream, type Verdict } from '../../wire/sse-stream'
+import { afterThoughts } from '../../wire/think-rules'
 import { addUsage, type ReportedUsage, raiseUsage } from '../../wire/usage-rules'
 import {
   brokenOff,
@@ -46,6 +47,7 @@ export interface OpenAiCall extends ModelRequest, SpokenText {
   round: number
   thinking: string
   usage: TokenUsage | null
+  isCut?: boolean
 }
 
 /** One request and its reply; null when the service takes no tools and the call goes on without. */
@@ -101,7 +103,9 @@ export const wholeRound: SendRound = async (rt, call) => {
   return reply
 }
 
-const showWhole = (call: OpenAiCall, answer: ServiceAnswer, show: (text: string) => void): RoundReply => {
+type Show = ReturnType<typeof continueText>['show']
+
+const showWhole = (call: OpenAiCall, answer: ServiceAnswer, show: Show): RoundReply => {
   const reply = readWhole(call, answer)
   show(reply.text)
   return reply
@@ -110,12 +114,7 @@ const showWhole = (call: OpenAiCall, answer: ServiceAnswer, show: (text: string)
 /** Most services send the usage, and with it what their cache saved, in an event of its own after the reply. */
 const USAGE_GRACE_MS = 1200
 
-const readStream = async (
-  rt: Runtime,
-  call: OpenAiCall,
-  response: Response,
-  { show }: ReturnType<typeof continueText>,
-): Promise<RoundReply> => {
+const readStream = async (rt: Runtime, call: OpenAiCall, response: Response, show: Show): Promise<RoundReply> => {
   const reply = createStreamedRound(call.round, {
     onText: show,
     // On the web, what was held back to the round's end is added without being announced.
@@ -160,8 +159,14 @@ export const streamedRound: SendRound = async (rt, call) => {
     openStream(rt, call.http, post),
   )
   if (!answer.ok) return refusedRound(rt, call, answer)
-  const text = continueText(call)
-  const reply = answer.stream ? await readStream(rt, call, answer.stream, text) : showWhole(call, answer, text.show)
+  let text = continueText(call)
+  const show: Show = (piece, told) => {
+    const said = afterThoughts(piece)
+    // All that was shown until here were thoughts.
+    if (said !== piece) text = continueText(call)
+    text.show(said, told)
+  }
+  const reply = answer.stream ? await readStream(rt, call, answer.stream, show) : showWhole(call, answer, show)
   text.settle()
   return reply
 }

@@ -138,9 +138,10 @@ export const createChatMedia = (rt: Runtime): ChatMedia => {
     },
 
     async inlineLastImage(messages) {
-      const last = messages[messages.length - 1]
-      if (!last?.image || last.image.startsWith('data:')) return messages
-      return [...messages.slice(0, -1), { ...last, image: await loadChatMedia(last.image) }]
+      const { image } = messages.find(({ inSight }) => inSight) ?? {}
+      if (!image || isImageDataUrl(image)) return messages
+      const inlined = await loadChatMedia(image)
+      return messages.map((message) => (message.inSight ? { ...message, image: inlined } : message))
     },
 
     async moveInlineMediaToFiles() {
