@@ -3,6 +3,10 @@ import { cutText } from '#src/runtime/basics/text-rules'
 import { textOf } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
 
+/** Not 想念, 念书 or 读研. */
+const SPEAK_WORDS =
+  /语音|声音|[出开]声|开麦|(?:^|[^想怀纪])[念读唸](?![书研高初大叨头])|[说唱讲叫].{0,5}听|听.{0,2}说|说话|voice/i
+
 /** Reads aloud with the phone's own voice; answers what it reads. */
 export const speakAloud = (rt: Runtime, given: unknown): string => {
   const text = cutText(textOf(given), 300)
@@ -18,6 +22,6 @@ export const createSpeakTool = (rt: Runtime): LocalTool => ({
   inputSchema: inputSchema({ text: { type: 'string', maxLength: 300, description: '要读的文字，最多 300 字' } }, [
     'text',
   ]),
-  inTurn: /朗读|念给我听|读出来|语音说|发语音|voice/i,
+  inTurn: SPEAK_WORDS,
   run: async ({ text }) => ({ ok: true, spoken: speakAloud(rt, text) }),
 })

@@ -186,12 +186,17 @@ export const reloadOpenConversation = (): void => {
   }
 }
 
+/** Whoever taps a notification passes through the chat that was open before. */
+const PASSED_MS = 1500
+
 /** What arrives counts as read only before the user's eyes. */
 export const showArrivals = async (conversationIds: string[]): Promise<void> => {
   const id = chatState.openConversationId
   if (id && conversationIds.includes(id)) {
     reloadOpenConversation()
-    if (!document.hidden && !homeIsShown()) markConversationRead(id)
+    phone().clock.after(PASSED_MS, () => {
+      if (id === chatState.openConversationId && !document.hidden && !homeIsShown()) markConversationRead(id)
+    })
   }
   await pages.refreshConversationList()
 }

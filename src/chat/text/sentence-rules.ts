@@ -10,14 +10,14 @@ export interface BubblePiece {
 const SENTENCE = /(?:^[。！？!?~…；;]+)?[^。！？!?~…；;]+[。！？!?~…；;”’」』）)】》〉\]'"*]*/g
 const ENDED = /[。！？!?~…；;][”’」』）)】》〉\]'"]*$/
 const SHORT = 4
-/** 12, 7 and 30 in lines of their own are not 12730. */
+/** 12, 7 and 30 in lines of their own are not 12730; nor is a line without a full stop one with the next. */
 const KEEPS_ITS_LINE = /[\da-z]|^[-*•]/i
 
 /** A line as it is to be cut, sign for sign. */
 const outline = (line: string): string =>
   line
     // A link, 3~5点 or a password is one word.
-    .replace(/[?!~;](?=[\w/])/g, '-')
+    .replace(/([^?!~;])[?!~;](?=[\w/])/g, '$1-')
     // **Bold words** stay whole.
     .replace(/\*\*([^*]*)(\*\*|\*?$)/g, (bold, words) => (ENDED.test(words) ? '。' : '-').padStart(bold.length, '-'))
     // Every second " or * closes; a point of a list does not open.
@@ -48,7 +48,7 @@ export const splitSentenceBubbles = (text: string, { joinShort = true } = {}): B
     const last = pieces[pieces.length - 1]
     if (!sentence) return
     if (joinShort && sentence.length < SHORT && last && !last.code)
-      last.text += (beginsLine && KEEPS_ITS_LINE.test(sentence) ? '\n' : '') + sentence
+      last.text += (beginsLine && (KEEPS_ITS_LINE.test(sentence) || !ENDED.test(last.text)) ? '\n' : '') + sentence
     else pieces.push({ text: sentence })
   }
   for (const part of splitFences(text)) {

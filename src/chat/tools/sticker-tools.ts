@@ -4,7 +4,15 @@ import { numberOf } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { MOST_SAVED_STICKERS, SAVED_STICKER_SIZE } from '../saved-sticker-rules'
 
-const STICKER_WORDS = /表情包|贴纸|收藏这张|收藏图片|发一张图/
+const STICKER_WORDS = /表情|贴[纸图]|[动斗梗存]图|[发来].{0,6}图|sticker/i
+
+/** "这张你留着" names nothing: the picture has just been sent. */
+const inTurn: LocalTool['inTurn'] = (words, messages) =>
+  STICKER_WORDS.test(words) ||
+  messages
+    .filter(({ role }) => role === 'user')
+    .slice(-2)
+    .some(({ image }) => image)
 
 const lastImageOfUser = (rt: Runtime, roleId: string): string => {
   const { messages } = rt.records.db()
@@ -29,7 +37,7 @@ export const createStickerTools = (rt: Runtime): LocalTool[] => [
     ability:
       '你有自己收藏的表情包：喜欢 TA 发来的图，就用 save_last_user_sticker 收起来；气氛合适时，用 send_saved_sticker 发一张。',
     inputSchema: NO_INPUT,
-    inTurn: STICKER_WORDS,
+    inTurn,
     async run(_input, { roleId }) {
       const image = await rt.chatMedia.loadChatMedia(lastImageOfUser(rt, roleId))
       if (!image) throw new Error('那张图片找不到了，没法收藏')
@@ -48,7 +56,7 @@ export const createStickerTools = (rt: Runtime): LocalTool[] => [
     description:
       '把你收藏的一张表情包真正发到当前聊天里。可以说发第几张，不说就随机一张。成功后，这张图就真的在聊天记录里了。',
     inputSchema: inputSchema({ index: { type: 'number', description: '第几张，从 1 数起' } }),
-    inTurn: STICKER_WORDS,
+    inTurn,
     async run(input, context) {
       const stickers = rt.roles.findRole(context.roleId)?.character.savedStickers ?? []
       if (!stickers.length) throw new Error('你还没有收藏任何表情包')

@@ -15,6 +15,7 @@ test.each([
   ['外面-5℃，3~5天都这样，2026-03-10 ~~才~~ 转暖', 'auto', '外面-5℃，3~5天都这样，2026-03-10 才 转暖'],
   ['过来[[express_affectionate_action: kiss]]', 'auto', '过来'],
   ['换回来了[[undo_home]]', 'auto', '换回来了'],
+  ['25℃，晚安😘👍🏻❤️', 'auto', '25℃，晚安'],
 ] as const)('of %j in %s is spoken %j', (text, language, spoken) => {
   expect(speechTextFor(text, language)).toBe(spoken)
 })

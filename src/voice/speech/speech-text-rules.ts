@@ -35,10 +35,14 @@ const skipCode = (text: string): string => text.replace(/```[\s\S]*?```/g, '，�
 /** Signs of layout. A minus, and what stands between two digits, belongs to the number. */
 const LAYOUT = /((?:\d[~*>]|-)(?=\d))|[*`#_~>|-]/g
 
+/** Phones read their names aloud: 晚安，飞吻. */
+const EMOJIS = /\p{Extended_Pictographic}|[\u{1f1e6}-\u{1f1ff}\u{1f3fb}-\u{1f3ff}]|\u200d|\ufe0f|\u20e3/gu
+
 const cleanForSpeech = (text: string): string =>
   skipCode(text)
     .replace(APP_MARKER, '')
     .replace(LAYOUT, '$1')
+    .replace(EMOJIS, '')
     .replace(/https?:\/\/\S+/g, '一个链接')
 
 /** What is spoken of a text; empty when nothing is. */

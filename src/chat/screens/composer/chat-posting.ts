@@ -7,9 +7,11 @@ import { callLocalApi } from '#src/ui/local-api'
 import { hideOverlay } from '#src/ui/overlays/overlays'
 import { showToast } from '#src/ui/overlays/toast'
 import { type Pages, pages } from '#src/ui/pages'
+import { phone } from '#src/ui/phone'
 import { voiceIsBusy } from '#src/ui/talk-state'
 import { toLocalDate } from '#src/ui/text/dates'
 import { isNativeApp } from '#src/ui/web-view/platform'
+import { shownReplyText } from '../../text/reply-text-rules'
 import type { ChatPosting } from '../../types'
 import { replyIn, replyInFlight } from '../chat-state'
 import { showNewest } from '../messages/message-list'
@@ -75,10 +77,16 @@ export const sayInChat = async ({
       onSaved?.()
     }
     const localDate = toLocalDate()
-    const callbacks = { signal: stopping.signal, onDelta, onConversation }
-    return await (isAgain
+    const shown = (text: string, partial = false) => shownReplyText(text, phone().platform, { partial })
+    const callbacks = {
+      signal: stopping.signal,
+      onDelta: (piece: string, text: string) => onDelta?.(piece, shown(text, true)),
+      onConversation,
+    }
+    const result = await (isAgain
       ? agent().continueReply({ conversationId, localDate }, callbacks)
       : agent().chatStream({ ...posted, conversationId, localDate }, callbacks))
+    return { ...result, reply: shown(result.reply) }
   } catch (error) {
     throw new Error(explainFailure(error as Error), { cause: error })
   } finally {

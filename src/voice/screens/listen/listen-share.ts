@@ -1,5 +1,4 @@
 import { html } from 'lit-html'
-import { renderAffectionMarkers } from '#src/agent/history/message-text-rules'
 import { spokenText } from '#src/agent/model/silence-rules'
 import { drawOnce, selectElement } from '#src/ui/elements'
 import { pages } from '#src/ui/pages'
@@ -67,10 +66,10 @@ export const createSharing = (listening: Listening, roleName: () => string) => {
           listening.redraw()
           floatLines(kind === 'mark' && music.line ? `「${music.line}」${typed}` : message, true)
         },
-        onDelta: (_, text) => counts() && say(renderAffectionMarkers(text, { partial: true })),
+        onDelta: (_, text) => counts() && say(text),
       })
       if (!counts()) return
-      const answer = renderAffectionMarkers(spokenText(reply))
+      const answer = spokenText(reply)
       say(answer || 'TA 已收到歌曲。')
       floatLines(answer, false)
     } catch (error) {
