@@ -18,6 +18,9 @@ const eventLine = ({ startAt, allDay, title, location }: CalendarEvent): string 
 const AGREED = `【你们已经约好的事】
 这些是 TA 或你（经 TA 同意）写进共享日历的真实约定，有你们一起的，也有只是 TA 自己的，比如上班、看牙。别装作现在才知道；除非工具真的成功了，也别说自己取消或改了哪一项。`
 
+const OTHER_DAYS = '【你们的其他纪念日】TA 问起时你记得；不到那天，不用提起。'
+const MOST_DAYS = 20
+
 /** The user changes and deletes them in the phone's own calendar, which tells nobody. */
 const CHECK = 'TA 也可能已经在手机日历里改掉或删掉了哪一项：要提起、提醒之前，先用 calendar_events_list 核对。'
 
@@ -29,10 +32,13 @@ export const createJournalRows = (rt: Runtime): PromptRows => ({
   },
 
   anniversaries({ role, localDate }) {
-    const today = rt.records
-      .db()
-      .anniversaries.filter((one) => one.characterId === role.id && decorateAnniversary(one, localDate).isToday)
-    return today.length ? ['【今天的重要日子】', ...today.map(({ title }) => title)].join('\n') : ''
+    const own = rt.records.db().anniversaries.filter(({ characterId }) => characterId === role.id)
+    const today = own.filter((one) => decorateAnniversary(one, localDate).isToday)
+    const others = own.filter((one) => !today.includes(one)).slice(-MOST_DAYS)
+    return [
+      ...(today.length ? ['【今天的重要日子】', ...today.map(({ title }) => title)] : []),
+      ...(others.length ? [OTHER_DAYS, ...others.map(({ date, title }) => `- ${date} ${title}`)] : []),
+    ].join('\n')
   },
 
   appointments({ role, toolNames }) {

@@ -63,13 +63,17 @@ const hoursOf = (input: Input) => {
   return { startAt, endAt: parseTimeArg(input.endAt, startAt + HOUR_MS, '结束时间') }
 }
 
-/** From midnight to midnight, at least one day. */
+/** A day may have 23 hours, or 25. */
+const midnightAfter = (at: number): number =>
+  localMoment(localToday(localMoment(localToday(at)).getTime() + 1.5 * DAY_MS)).getTime()
+
+/** From midnight to midnight, at least one day. An end without a time is the last day. */
 const wholeDays = (input: Input) => {
   const startAt = localMoment(localToday(parseTimeArg(input.startAt, null, '开始时间'))).getTime()
-  // A day may have 23 hours, or 25.
-  const nextDay = localMoment(localToday(startAt + 1.5 * DAY_MS)).getTime()
-  const endAt = parseTimeArg(input.endAt, nextDay, '结束时间')
-  return { startAt, endAt: endAt < startAt ? endAt : Math.max(endAt, nextDay) }
+  const given = parseTimeArg(input.endAt, startAt, '结束时间')
+  if (given < startAt) return { startAt, endAt: given }
+  const lastMoment = isDateText(textOf(input.endAt).trim()) ? given : given - 1
+  return { startAt, endAt: midnightAfter(Math.max(startAt, lastMoment)) }
 }
 
 /** The same appointment of the role, as long as it stands; the phone's calendar may have lost it. */

@@ -90,7 +90,7 @@ export const createReminderTools = (rt: Runtime): LocalTool[] => [
     name: 'reminder_create',
     title: '创建提醒',
     description:
-      '创建一条本地提醒，到时间由用户的手机发出通知。只响这一次，不会每天重复：用户要每天的提醒时，如实说清楚。时间写成带时区的 ISO 8601。',
+      '创建一条本地提醒，到时间由用户的手机发出一条普通通知。它叫不醒睡着的人，你也不能定时打电话：用户要你打电话叫起床，就请 TA 在「陪伴与占有欲」里打开「起床来电」。只响这一次，不会每天重复：用户要每天的提醒时，如实说清楚。建好就不能改，也不能取消：改时间是另建一条，旧的那条到时还会响，要告诉用户。时间写成带时区的 ISO 8601。',
     inputSchema: inputSchema(
       {
         title: { type: 'string', description: '提醒什么' },

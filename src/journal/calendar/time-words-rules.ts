@@ -2,20 +2,20 @@ import type { CallMessage } from '#src/agent/types'
 
 /** Talk of appointments and of the time of day brings reminders and the calendar into a turn. */
 export const TIME_WORDS =
-  /提醒|闹钟|到点|别忘|日程|行程|约会|会议|预约|日历|calendar|remind|几点|几号|星期几|周几|今天.{0,2}日期|现在.{0,2}时间|多久|早上|晚上|凌晨|中午|下午|半夜/i
+  /提醒|闹钟|到点|别忘|日程|行程|约会|会议|预约|日历|calendar|remind|几点|几号|星期几|周几|今天.{0,2}日期|现在.{0,2}时间|多久|早上|晚上|凌晨|[上中下]午|半夜|(?:[今明后]天|明儿|周|星期|礼拜|号).{0,8}(?:[^同故]事|安排|空|约)/i
 
 /** Not "叫我姐姐", which gives a name. */
 const CALL_ME =
-  /[叫喊催].?我(?:$|[\s，,。！!？?了吧吗嘛哦哈啊呀起去吃睡喝看把])|[叫喊弄]醒|[叫喊]早|起床|睡过|闹[铃我]|监督|别让我|记着|记一下|[帮替]我[记定设]|到时|明[早晚]|着.{0,2}时间|[定计]时|wake|alarm|morning call/im
+  /[叫喊催].?我(?:$|[\s，,。！!？?了吧吗嘛哦哈啊呀起去吃睡喝看把])|[叫喊弄]醒|[叫喊]早|起床|睡过|闹[铃我]|监督|别让我|记着|记一下|[帮替]我[记定设]|到时|明[早晚]|着.{0,2}时间|[定计]时|说一?声|戳|[盯看]着点|起不来|早八|wake|alarm|call我|morning call/im
 
 /** "明天" alone is small talk, and so is "告诉我"; together they ask for something that has to ring. */
 const LATER =
   /[\d二两三四五六七八九十]点|小时|钟|[明后]天|明儿|下周|周[一二三四五六日末]|每|一天|[等待过一]会|等下|时候|[睡饭门班][前后]|月底|[\d一二三四五六七八九十]号/
 const FOR_ME = /你.*我|[帮替跟找把盯管拉问打让看叫喊催诉].?我|记得|忘|一[下声句]/
 
-/** An hour, what comes after a while, or nothing but the while: "三分钟". */
+/** An hour, what comes after a while, or nothing but the while, and what it takes: "三分钟", "面膜敷十五分钟". */
 const HOUR =
-  /(?:[\d二两三四五六七八九十]|十一)点|一点[半钟]|\d[:：]\d|(?:小时|钟头|分钟|刻钟)[之以]?后|^[\d一二两三四五六七八九十半]+个?半?(?:小时|钟头|分钟|刻钟).?$/
+  /(?:[\d二两三四五六七八九十]|十一)点|一点[半钟]|\d[:：]\d|(?:小时|钟头|分钟|刻钟)[之以]?后|(?:^|[眯睡躺泡敷烤炖煮蒸炸洗着呢])[\d一二两三四五六七八九十半]+ ?个?半?(?:小时|钟头|分钟|刻钟|min).?$/
 /** "睡到十点", "四点才睡": nothing that could still ring. */
 const PAST = /[了才到]/
 

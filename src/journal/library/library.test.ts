@@ -169,6 +169,21 @@ test('of each kind the last marker that names a picture is applied, once, with a
   expect(character().selfBg?.code).toBe('G1')
 })
 
+test('a role knows what it wears by the code that the picture has now', async () => {
+  const { rt, roleId, add, reply } = await start('ios')
+  const worn = () => /你自己设的 .*?；/.exec(rt.prompts.buildChatPrompt(roleId, '2026-05-20', { ownChat: true }))?.[0]
+  const send = (count: number) => {
+    for (let at = 0; at < count; at += 1) add({ image: picture(rt.newId()) })
+  }
+  send(30)
+  await reply('[[set_bg:C30]]')
+  expect(worn()).toBe('你自己设的 C30；')
+  send(1)
+  expect(worn()).toBe('你自己设的 C29；')
+  send(30)
+  expect(worn()).toBe('你自己设的 （一张更早的图）；')
+})
+
 test('a reply that is written anew has its markers applied, however much was said elsewhere since', async () => {
   const { rt, phone, add, upload, character } = await start('ios')
   await upload('cat')

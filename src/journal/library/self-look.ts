@@ -52,10 +52,14 @@ export const createSelfLookRows = (rt: Runtime): PromptRows => {
     lookImages(context) {
       if (!canChangeSelfLook(context)) return ''
       const { id, character } = context.role
+      const list = rt.imageLibrary.roleLibraryImages(id)
+      /** With each new picture the codes move on. */
+      const asListed = (worn?: WornPicture | null) =>
+        worn && { code: list.find(({ image }) => image === worn.image)?.code ?? '（一张更早的图）' }
       return lookImagesPrompt({
-        list: rt.imageLibrary.roleLibraryImages(id),
-        selfBg: character.selfBg,
-        selfAvatar: character.selfAvatar,
+        list,
+        selfBg: asListed(character.selfBg),
+        selfAvatar: asListed(character.selfAvatar),
         userName: context.userName || undefined,
       })
     },

@@ -8,7 +8,7 @@ import { writeNote } from './write-note'
 
 /** Few say "note": they have a list, a number or a sentence kept, or ask for a favour. 记得 and 忘记 keep nothing. */
 const NOTE_WORDS =
-  /(?:^|[^忘书])记(?![得性忆者仇]|不得)|[帮替]我|[存抄攒码号添留]|列(?!车)|[清账书菜名]单|单子|备忘|便签|本子|待办|计划|整理|要[买带]|写[下进点过的]|[几那这]篇|[一那这]条|加[个一点]|[划勾去]掉|[做干]完|note|todo|list/i
+  /(?:^|[^忘书])记(?![得性忆者仇]|不得)|[帮替]我|[存抄攒码号添留]|列(?!车)|[清账书菜名]单|单子|备忘|便签|本子|待办|计划|整理|要[买带]|写[下进点过的]|[几那这]篇|[一那这]条|加[个一点]|[划勾去]掉|[做干]完|来着|还差|note|todo|list/i
 
 const SHARED_JOURNAL =
   'TA 说起你们共同的手账时，用 notes_create 写，kind 填 diary；工具保存成功了，才能说写好了。它和你私下的心痕不是一回事。给 TA 的日记留言用 replyTo，绝不覆盖 TA 的原文。能不能贴贴纸，看这一轮有没有那样的工具。'
@@ -50,13 +50,18 @@ export const createNoteTools = (rt: Runtime): LocalTool[] => {
     {
       name: 'notes_create',
       title: '创建笔记或日记',
-      description: '在用户的本地空间新建一条普通笔记，或者写一篇带日期的日记。',
+      description:
+        '在用户的本地空间新建一条普通笔记，或者写一篇带日期的日记。普通笔记没有页面，用户自己看不到，也删不了，只能让你查：要给用户看的内容，同时写在回复里。',
       inputSchema: inputSchema(
         {
           title: { type: 'string', description: '标题' },
           content: { type: 'string', description: '正文' },
           kind: { type: 'string', enum: ['note', 'diary'], description: 'note 是普通笔记，diary 是日记' },
           date: { type: 'string', description: '日记的日期，YYYY-MM-DD；普通笔记可以不填' },
+          id: {
+            type: 'string',
+            description: '改你自己写过的一篇日记时，填 notes_list 返回的它的 id，正文会整篇换掉；不填就是另写一篇',
+          },
           ...(onPhone && { replyTo: REPLY_TO }),
         },
         ['content'],

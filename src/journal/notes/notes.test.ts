@@ -11,8 +11,10 @@ test.each(['web', 'android'] as const)('nobody writes over the words of another 
   const texts = () => notes.map(({ content, author = 'user' }) => `${author}: ${content}`)
 
   await asUser({ ...day, content: '我的一天' })
-  expect(await use('notes_create', { ...day, content: '他的一天' })).toMatchObject({ ok: true, updated: false })
-  expect(await use('notes_create', { ...day, title: '补记', content: '' })).toMatchObject({ updated: true })
+  const { note } = await use('notes_create', { ...day, content: '他的一天' })
+  expect(await use('notes_create', { kind: 'diary', id: note.id, title: '补记', content: '' })).toMatchObject({
+    updated: true,
+  })
   await use('notes_create', { ...day, content: '她的一天' }, await anotherRole())
   await use('notes_create', { content: '买牛奶' })
   await use('notes_create', { content: '买牛奶' })
@@ -26,6 +28,22 @@ test.each(['web', 'android'] as const)('nobody writes over the words of another 
   expect(notes[1]).toMatchObject({ title: '补记', characterId: rt.roles.activeRoleId() })
   await expect(use('notes_create', { kind: 'diary', date: '昨天', content: '…' })).rejects.toThrow('日期格式不正确')
 })
+
+test.each(['web', 'android'] as const)(
+  'a role that writes again changes only the page it names (%s)',
+  async (platform) => {
+    const { rt, use } = await startWithTools({ platform })
+    const { note } = await use('notes_create', { ...day, content: '3月1日 晴\n地铁上有人让座。' })
+    for (let call = 0; call < 2; call++) await use('notes_create', { ...day, content: '3月1日 晴\n妈妈走了十步。' })
+    expect(await use('notes_create', { kind: 'diary', id: note.id, content: '有人让座。' })).toMatchObject({
+      updated: true,
+    })
+    expect(rt.records.db().notes).toMatchObject([
+      { date: day.date, content: '有人让座。' },
+      { date: day.date, content: '3月1日 晴\n妈妈走了十步。' },
+    ])
+  },
+)
 
 test('on the web the user has one page a day', async () => {
   const { rt, phone } = await startWithTools()

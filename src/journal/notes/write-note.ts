@@ -16,8 +16,8 @@ const dayOf = (given: unknown, now: number): string => {
 }
 
 /**
- * Writes a note, or the writer's journal page of a day: the user has one, and every role has its own,
- * one more for each page it answers. Nobody writes over another's words.
+ * Writes a note or a journal page. The user has one page a day; a role writes a new one each time, unless it names the
+ * page that it changes. Nobody writes over another's words.
  */
 export const writeNote = async (
   rt: Runtime,
@@ -30,14 +30,17 @@ export const writeNote = async (
   const title = cutText(textOf(input.title), 80)
   const content = cutText(textOf(input.content), 10_000)
 
-  const isByWriter = ({ author, characterId, replyTo = '' }: Note) =>
-    author === 'character'
-      ? characterId === signature?.characterId && replyTo === signature?.replyTo
-      : signature === undefined
   const { notes } = rt.records.db()
-  const own = notes.filter((note) => kind === 'diary' && note.kind === kind && note.date === date && isByWriter(note))
+  const own = notes.filter(({ author, characterId, ...note }) => {
+    const isByWriter = author === 'character' ? characterId === signature?.characterId : !signature
+    return kind === 'diary' && note.kind === kind && isByWriter
+  })
+  const ofDay = own.filter((note) => note.date === date)
+  const isNamed = ({ id }: Note) => id === input.id
+  /** Models make the same call twice now and then. */
+  const isRepeated = (note: Note) => note.content === content && (note.replyTo ?? '') === signature?.replyTo
   // A day written on a phone may hold a page of the user's with every role.
-  const page = own.find(({ id }) => id === input.id) ?? own[0]
+  const page = signature ? (own.find(isNamed) ?? ofDay.find(isRepeated)) : (ofDay.find(isNamed) ?? ofDay[0])
   if (page) {
     const before = { ...page }
     Object.assign(page, {

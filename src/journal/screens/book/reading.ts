@@ -31,7 +31,7 @@ export const coverHtml = (book: Book) => html`
       ?disabled=${book.decorating}
       @click=${control(book, () => readAt(book, lastPage))}
     >翻开日记${icon('arrow')}</button>
-    <p class="jn-count">${topLevelEntries(book.entries ?? []).length} 篇记忆</p>
+    <p class="jn-count">${book.kind === 'phone' ? '' : `和${roleNameOf(book)}的 `}${topLevelEntries(book.entries ?? []).length} 篇记忆</p>
     ${pageLayerHtml(book)}
   </div>
 `

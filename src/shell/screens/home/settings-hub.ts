@@ -4,7 +4,7 @@ import { nextFrame, writeText } from '#src/ui/elements'
 import { callLocalApi } from '#src/ui/local-api'
 import { pages } from '#src/ui/pages'
 import { toLocalDate } from '#src/ui/text/dates'
-import { isIos } from '#src/ui/web-view/platform'
+import { isIos, isNativeApp } from '#src/ui/web-view/platform'
 import { shortCount } from './short-count-rules'
 import { activeHomePage } from './tabs'
 
@@ -30,7 +30,7 @@ export const refreshSettingsHub = async (): Promise<void> => {
   const mine = ++hubRefreshGeneration
   const isCurrent = () => mine === hubRefreshGeneration && activeHomePage() === 'home-settings'
   if (!isCurrent()) return
-  const { profiles, relationships } = agent().getSettings()
+  const { character, profiles, relationships } = agent().getSettings()
   writeText('home-wallet-balance', `¥${money(agent().getWallets().userBalance)} · 模拟钱包`)
   writeText('settings-hub-roles', Math.max(1, profiles.length))
   writeText('settings-hub-days', daysTogether(profiles.map(({ createdAt }) => createdAt)))
@@ -59,7 +59,9 @@ export const refreshSettingsHub = async (): Promise<void> => {
   }
   if (diary) {
     const [page] = diary
-    writeText('settings-hub-diary-date', page ? page.date : '还没有日记')
+    // On a phone every role has a journal of its own; those with the others are not lost.
+    const none = isNativeApp() ? `和${character.name.trim() || 'TA'}还没有日记` : '还没有日记'
+    writeText('settings-hub-diary-date', page ? page.date : none)
     writeText('settings-hub-diary-text', page ? (page.title || page.content).slice(0, 40) : '点这里写今天的第一篇')
   }
 }
