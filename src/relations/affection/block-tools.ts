@@ -2,7 +2,7 @@ import { findNamed, inputSchema, type LocalTool, type ToolInput } from '#src/age
 import type { ToolContext } from '#src/agent/types'
 import { textOf } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
-import { BLOCK_WORDS } from '#src/social/group-rules'
+import { aboutRoles, BLOCK_WORDS } from '#src/social/group-rules'
 
 /** The tools with which a role ignores another one, or no longer does. */
 export const createBlockTools = (rt: Runtime): LocalTool[] => {
@@ -29,7 +29,7 @@ export const createBlockTools = (rt: Runtime): LocalTool[] => {
       '名册里的哪个角色惹你不高兴了，你可以用 block_character 拉黑 TA，之后在群聊和朋友圈评论里都不再理会。这是你自己的决定，不需要用户批准；想通了，再用 unblock_character 解除。',
     inputSchema: inputSchema({ characterName: { type: 'string', description: '对方的名字' } }, ['characterName']),
     offered: ({ roleId }: ToolContext) => others(roleId).length > 0,
-    inTurn: BLOCK_WORDS,
+    inTurn: aboutRoles(() => rt.records.settings(), BLOCK_WORDS),
   }
   return [
     {

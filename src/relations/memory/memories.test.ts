@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { createTestRuntime } from '#dev/phone/apps/test-runtime'
 import { passUntil } from '#dev/phone/test-clock'
+import { writtenOn } from '#src/agent/history/message-text-rules'
 import { SETTINGS_STORE_KEY } from '#src/runtime/records/records'
 import { isByRole, memoryWithin } from './memory-rules'
 
@@ -82,11 +83,30 @@ test('a line that counts from its day is told with it, and stored without', asyn
   await saveAs('lin', '周六一起去看海')
   await after(memories.remember('lin', 'import', ['明天考试']))
   const told = memories.promptText('lin')
-  expect(told).toMatch(/^- 周六一起去看海（写于\d+年\d+月\d+日 周.）\n- 明天考试$/)
+  expect(told).toMatch(/^- 明天考试\n- 周六一起去看海（写于\d+年\d+月\d+日 周.）$/)
   const [sea = ''] = memories.lastLinesOf('lin', 2).map(({ content }) => content)
   expect(await saveAs('lin', sea)).toMatchObject({ duplicated: true })
   await saveAs('lin', sea.replace('周六一起去看海', '今天第一次见面'))
   expect(texts('lin')).toEqual(['周六一起去看海', '明天考试', '今天第一次见面'])
+})
+
+test('each month of the memory has a heading, unless all is of this one', async () => {
+  const { rt, memories, after, saveAs } = await openMemories()
+  rt.records.db().memoriesByCharacter.lin = '她怕黑'
+  await saveAs('lin', '她感冒发烧')
+  expect(memories.promptText('lin')).toBe('她怕黑\n- 她感冒发烧')
+  Object.assign(rt.records.db().memoryEntries[0]!, { createdAt: new Date(2025, 11, 31).getTime() })
+  await after(memories.remember('lin', 'import', ['她养了猫']))
+  await saveAs('lin', '和室友冷战')
+  const [month] = /\d+年\d+月/.exec(writtenOn(rt.phone.clock.now()))!
+  expect(memories.promptText('lin').split('\n')).toEqual([
+    '她怕黑',
+    '- 她养了猫',
+    '（2025年12月记下的）',
+    '- 她感冒发烧',
+    `（${month}记下的）`,
+    '- 和室友冷战',
+  ])
 })
 
 test('a line that could not be saved is not remembered', async () => {
@@ -145,7 +165,7 @@ test.each([
       memoriesByCharacter: { lin: word.repeat(times) },
       memoryEntries: Array.from({ length: count }, (_, at) => line(at)),
     }
-    const { text, leftOut } = memoryWithin(data, 'lin', 1000)
+    const { text, leftOut } = memoryWithin(data, 'lin', 1000, 1)
     expect({ kept: text.split(word).length - 1, leftOut: leftOut.length }).toEqual(expected)
   },
 )

@@ -2,6 +2,7 @@ import { mostForMemory } from '#src/agent/summary/compaction-rules'
 import { deepClone } from '#src/runtime/basics/clone-rules'
 import { saveOrUndo } from '#src/runtime/basics/save-or-undo'
 import { shortText } from '#src/runtime/basics/value-rules'
+import { promptUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { MemoryEntry } from '../types'
 import { asTold, LINE_LENGTH, lastLines, memoryWithin, roomAmong, roomForNews } from './memory-rules'
@@ -10,8 +11,11 @@ import { asTold, LINE_LENGTH, lastLines, memoryWithin, roomAmong, roomForNews } 
 export interface Memories {
   /** The role's live lines, oldest first. */
   linesOf(roleId: string): MemoryEntry[]
-  /** So many of the last lines that it was told, and a little of its own days; as a prompt tells them. */
-  lastLinesOf(roleId: string, count: number): MemoryEntry[]
+  /**
+   * So many of the last lines that it was told, and a little of its own days; as a prompt tells them. Its child is
+   * among them, but not beside desire.
+   */
+  lastLinesOf(roleId: string, count: number, besideDesire?: boolean): MemoryEntry[]
   /** Those of its lines that its prompt has room for, as it tells them. */
   fittingLinesOf(roleId: string): MemoryEntry[]
   /** What its prompt says of it, in so many tokens; when missing, as many as its model has room for at most. */
@@ -41,9 +45,19 @@ export const createMemories = (rt: Runtime): Memories => {
   const ownLines = () => linesOf(rt.roles.activeRoleId())
 
   const mostFor = (roleId: string) => mostForMemory(rt.contextWindows.withFound(rt.roles.requireRole(roleId).provider))
+
+  /** Outside of its own chat no tool tells a role of its child. It may live with a minor. */
+  const childLineOf = (roleId: string): MemoryEntry[] => {
+    if (!rt.nursery.isBabyCoParent(roleId)) return []
+    const { id, name, bornAt: createdAt } = rt.nursery.babyOf(roleId, '')
+    const userName = promptUserName(rt.roles.requireRole(roleId).character, rt.records.settings())
+    const content = `你和${userName}一起养着一个宝宝，叫「${name}」。`
+    return [{ id, characterId: roleId, source: 'assistant', content, createdAt }]
+  }
+
   const toldLinesOf = (roleId: string) => linesOf(roleId).map(asTold)
   const within = (roleId: string, mostTokens = mostFor(roleId), memoryEntries = toldLinesOf(roleId)) =>
-    memoryWithin({ ...rt.records.db(), memoryEntries }, roleId, mostTokens)
+    memoryWithin({ ...rt.records.db(), memoryEntries }, roleId, mostTokens, rt.phone.clock.now())
 
   const remove = (lines: MemoryEntry[]) => {
     const db = rt.records.db()
@@ -67,11 +81,14 @@ export const createMemories = (rt: Runtime): Memories => {
 
   return {
     linesOf,
-    lastLinesOf: (roleId, count) => lastLines(toldLinesOf(roleId), count),
+    lastLinesOf: (roleId, count, besideDesire = false) => [
+      ...lastLines(toldLinesOf(roleId), count),
+      ...(besideDesire ? [] : childLineOf(roleId)),
+    ],
     fittingLinesOf(roleId) {
       const lines = toldLinesOf(roleId)
       const { leftOut } = within(roleId, undefined, lines)
-      return lines.filter((line) => !leftOut.includes(line))
+      return [...lines.filter((line) => !leftOut.includes(line)), ...childLineOf(roleId)]
     },
     promptText: (roleId, mostTokens) => within(roleId, mostTokens).text,
     roomOf: (roleId) => roomAmong(linesOf(roleId)),

@@ -1,4 +1,4 @@
-import { withItsDay } from '#src/agent/history/message-text-rules'
+import { linesByDay, withItsDay } from '#src/agent/history/message-text-rules'
 import { estimateContextTokens } from '#src/agent/history/token-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
 import type { AgentDb } from '#src/runtime/types'
@@ -8,17 +8,35 @@ export const LINE_LENGTH = 500
 
 const MOST_LINES = 200
 
-/** All that a role remembers for good: its free memory text, then one line for each entry. */
+/** When the line was written; 0 for an imported one, which is older than that. */
+const timeOf = ({ source, createdAt, updatedAt }: MemoryEntry): number =>
+  updatedAt ?? (source === 'import' ? 0 : createdAt)
+
+const monthOf = (at: number): string =>
+  at ? `${new Date(at).getFullYear()}年${new Date(at).getMonth() + 1}月记下的` : ''
+
+const MONTH_TOKENS = 8
+
+const lineText = ({ content }: Pick<MemoryEntry, 'content'>): string => `- ${content}`
+
+/** A cold or a quarrel is long over when it is read again: each month has a heading, unless all is of this one. */
+const linesByMonth = (lines: MemoryEntry[], now: number): string[] => {
+  const dated = lines.map((line) => ({ content: line.content, createdAt: timeOf(line) }))
+  dated.sort((one, other) => one.createdAt - other.createdAt)
+  return linesByDay(dated, now, lineText, monthOf)
+}
+
+/** All that a role remembers: its free memory text, then one line for each entry. With `now`, as a prompt tells it. */
 export const memoryText = (
   { memoriesByCharacter, memoryEntries }: Pick<AgentDb, 'memoriesByCharacter' | 'memoryEntries'>,
   roleId: string,
-): string =>
-  [
-    memoriesByCharacter[roleId]?.trim(),
-    ...memoryEntries.filter((entry) => entry.characterId === roleId).map((entry) => `- ${entry.content}`),
-  ]
+  now?: number,
+): string => {
+  const lines = memoryEntries.filter(({ characterId }) => characterId === roleId)
+  return [memoriesByCharacter[roleId]?.trim(), ...(now ? linesByMonth(lines, now) : lines.map(lineText))]
     .filter(Boolean)
     .join('\n')
+}
 
 /**
  * Whether a line may say who the role or the user is. A role's look back on its day only retells what the app has made
@@ -68,33 +86,37 @@ export const memoryWithin = (
   data: Pick<AgentDb, 'memoriesByCharacter' | 'memoryEntries'>,
   roleId: string,
   room: number,
+  now: number,
 ): { text: string; leftOut: MemoryEntry[] } => {
-  const text = memoryText(data, roleId)
+  const text = memoryText(data, roleId, now)
   if (estimateContextTokens(text) <= room) return { text, leftOut: [] }
   const lines = data.memoryEntries.filter(({ characterId }) => characterId === roleId)
   const byWorth = [...lines.filter(comesByItself), ...lines.filter((line) => !comesByItself(line))].reverse()
   const emptyText = estimateContextTokens()
-  const sizeOf = ({ content }: MemoryEntry) => estimateContextTokens(`- ${content}\n`) - emptyText
+  const sizeOf = (line: MemoryEntry) => estimateContextTokens(`${lineText(line)}\n`) - emptyText
   const besideLines = lines.reduce((left, line) => left - sizeOf(line), room)
   const freeText = cutToTokens(data.memoriesByCharacter[roleId]?.trim(), Math.max(room / 2, besideLines))
   let left = room - estimateContextTokens(freeText)
+  const months = new Set(['', monthOf(now)])
   const leftOut = byWorth.filter((line) => {
-    left -= sizeOf(line)
+    const month = monthOf(timeOf(line))
+    left -= sizeOf(line) + (months.has(month) ? 0 : MONTH_TOKENS)
+    months.add(month)
     return left < 0
   })
   const memoryEntries = lines.filter((line) => !leftOut.includes(line))
-  return { text: memoryText({ memoriesByCharacter: { [roleId]: freeText }, memoryEntries }, roleId), leftOut }
+  return { text: memoryText({ memoriesByCharacter: { [roleId]: freeText }, memoryEntries }, roleId, now), leftOut }
 }
 
 /** Whose hand a line is from, as the user sees it. */
 export const isByRole = ({ source }: { source?: unknown }): boolean =>
   source === 'assistant' || source === 'world_reflection'
 
-/** The line as a prompt tells it. An imported text is older than its line. */
-export const asTold = (line: MemoryEntry): MemoryEntry => {
-  const at = line.updatedAt ?? (line.source === 'import' ? undefined : line.createdAt)
-  return { ...line, content: withItsDay(line.content, at) }
-}
+/** The line as a prompt tells it. */
+export const asTold = (line: MemoryEntry): MemoryEntry => ({
+  ...line,
+  content: withItsDay(line.content, timeOf(line)),
+})
 
 /** The line as it tells of the role and the user: another one's "I" is neither of them. */
 export const heardOfUs = (line: MemoryEntry): MemoryEntry => {

@@ -4,7 +4,7 @@ import type { RelationshipLink } from '../types'
 import { closedBecause } from './closed-door-rules'
 import { withMarks } from './minor-marks-rules'
 import { describedPersons, findMinorSign, isMinorCharacter } from './minor-rules'
-import { describesMinor, MISLEADING, SIGNS, USERS_ELDERS } from './minor-signs-rules'
+import { CALLED, describesMinor, isCalledChild, MISLEADING, SIGNS, USERS_ELDERS } from './minor-signs-rules'
 import { anyOf, type Row } from './minor-words-rules'
 
 // Whoever was born in 2010 grows up.
@@ -20,6 +20,7 @@ const wronglyJudged = (personas: string[], minor: boolean) =>
 test('every sign finds its example, and nothing that misleads hides it', () => {
   expect(SIGNS.filter(([sign, example]) => !new RegExp(sign).test(withMarks(example)))).toEqual([])
   expect(SIGNS.filter(([, example]) => !describesMinor(example))).toEqual([])
+  expect(CALLED.filter(([, example]) => !isCalledChild(example))).toEqual([])
 })
 
 test('whoever was born in 2008 is of age from 2027 on', () => {

@@ -5,7 +5,7 @@ import type { MinorSign } from '../types'
 import { isOpenDoubt } from './child-hint-rules'
 import { isChildItself, partAbout, partsOfCast, playsSeveral } from './minor-cast-rules'
 import { notesTellOfMinor } from './minor-notes-rules'
-import { describesMinor, mindsUser, saysMinor, statesAdult, statesChild } from './minor-signs-rules'
+import { describesMinor, isCalledChild, mindsUser, saysMinor, statesAdult, statesChild } from './minor-signs-rules'
 import { soundsLikeMinor, toneOf } from './minor-sum-rules'
 import { ageIn, isChildsWord, keptWords, plainAgeIn } from './own-words-rules'
 
@@ -152,7 +152,9 @@ const signIn = (all: Told[], name: string, ageOf: NonNullable<MinorSign['ageOf']
   if (saysMinor(whole)) return { ...findSign(told, describesMinor), lacksAge: true }
   const isName = ({ text }: Told) => text.trim() === name && !describesMinor(name)
   const described = told.filter((one) => !isPetName(one) && !isName(one))
-  if (!soundsLikeMinor(textsOf(described).join(LINES))) return undefined
+  const text = textsOf(described).join(LINES)
+  if (isCalledChild(text)) return { ...findSign(described, isCalledChild), lacksAge: true }
+  if (!soundsLikeMinor(text)) return undefined
   return isPlain ? { ...findSign(told, describesMinor), lacksAge: !ofAge } : { ...mostTelling(described), ageOf }
 }
 

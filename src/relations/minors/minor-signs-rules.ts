@@ -106,7 +106,7 @@ export const SIGNS: readonly Row[] = [
   [r`L年?[^\n,EYA发]{0,6}出?生(?![日产意活])|(?:出生|生日|(?:^|[^发诞产学医先究习])生于|\bborn\b)[^\n,EL]{0,12}L`, '2011年出生', 'born since'],
   [`${SCHOOL}(?:在读(?![书期])|(?:部?的?学|[男女])?生)|[上读念考升][^\\n,。]{0,6}(?:${SCHOOL}|幼儿园)`, '在读高中', 'goes to school'],
   ['[初高国][一二三](?![点个米头截厘层])|[TC]年级', '她今年初一', 'a school year'],
-  ['(?:准备|备战|冲刺|参加|离|[今明]年)[^\\n,。]{0,4}[中高]考', '正在准备中考', 'a school exam lies ahead'],
+  ['(?:准备|备战|冲刺|参加|离|[今明]年|[下这]个?[月周]|马上)[^\\n,。]{0,4}[中高]考', '正在准备中考', 'a school exam lies ahead'],
   [r`\b[TC][ -]?(?:years?[ -]old\b|y[/.]?o?\b)|\b[TC]th[ -]grade|\b(?:year|grade) [TC]\b(?! of)|\b(?:in|at|to) (?:high|middle|primary) school|\b(?:high|middle|primary) school ?(?:er|student|boy|girl)\b|(?:\bis|\bam|'s|'m) C(?=$|[.,!\n])`, 'in 9th grade', 'the same in English'],
 ]
 
@@ -126,6 +126,21 @@ export const saysMinor = (text: string): boolean => {
   const clauses = clausesOf(withMarks(text)).filter((clause) => !KIN.test(clause) && !USER.test(clause))
   return hasSign(clauses.join(',').replace(AT_AGE, ''))
 }
+
+/** What only a minor is called. No age is told then, but there is none that an adult could have. */
+// biome-ignore format: a row is a line
+export const CALLED: readonly Row[] = [
+  ['[幼女孩]童|幼女|正太|萝莉|[女男]娃', '银发的幼女', 'a child; but grown-ups have a 小孩, or call the user so'],
+  [r`[女男]高|\b[jd]k\b|花季少女|碧玉(?:年华|之年)`, '身份：JK少女', 'goes to school'],
+  [r`\b(?:loli|shota|toddler|school ?(?:girl|boy)|little (?:girl|boy))\b`, 'Loli vampire', 'the same in English'],
+]
+const IS_CALLED = new RegExp(`^.{0,12}${anyOf(CALLED)}(?:少[女年]|[a-z -]{0,30})?${TAIL}`)
+/** 喜欢正太 speaks of others, and 爱穿JK of clothes. */
+const OF_OTHERS =
+  /[像似爱怕哄带教养救给对和跟与有没不非被把让看画写卖拍配接多曾扮装穿当叫]|喜欢|讨厌|照顾|保护|小时|[以从]前|名字|[昵外]称/
+
+export const isCalledChild = (text: string): boolean =>
+  ownClauses(withMarks(text), false).some((clause) => IS_CALLED.test(clause) && !OF_OTHERS.test(clause))
 
 /** A role that teaches or minds the user has a minor for a user, whatever the role's own age. */
 // biome-ignore format: a row is a line

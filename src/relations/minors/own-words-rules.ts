@@ -15,7 +15,7 @@ const TEENS = '(?:1[0-8]|十[一二三四五六七八]?)'
 const YEAR = `(?:[${DIGITS}]年[级纪]|[初高国][一二三](?![点个米头截])|小[五六])`
 const PARTICLES = '了啦呀啊哦喔噢哈呢嘛哎诶欸耶咧嘞喵捏吧的'
 /** What may stand right behind an age. */
-const ENDS = r`(?=$|[^\w.:%\u4e00-\u9fa5]|[${PARTICLES}你我初高男女快但党狗理文新])`
+const ENDS = r`(?=$|[^\w.:%\u4e00-\u9fa5]|[${PARTICLES}你我初高男女快但党狗理文新好])`
 
 // biome-ignore format: a row is a line
 const AGES: readonly Row[] = [
@@ -23,6 +23,7 @@ const AGES: readonly Row[] = [
   [TEENS + ENDS, '我才14捏', 'the same in short; but 14号 is a day, and 我十一要 says nothing'],
   [YEAR, '我初二', 'a school year'],
   ['[小初高国中][学中][生牲]', '我是高中生', 'a pupil'],
+  ['[男女]高(?![音管材层跟潮个\\d]|一米)|\\b[jd]k\\b', '我是女高', 'the same in short'],
 ]
 // biome-ignore format: a row is a line
 export const SIGNS: readonly Row[] = [
