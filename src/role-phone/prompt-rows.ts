@@ -15,8 +15,11 @@ const RECORDS =
 
 const TRANSFERS = '【你和 TA 最近的转账】聊天记录里看不到你转出的钱，以这里为准，同一笔不要转两次：'
 
+/** An older log that is still open was only never closed. */
+const LONGEST_PERIOD_DAYS = 10
+
 const periodSentence = ({ inPeriod, cycleDay, daysUntilNext }: PeriodStatus, name: string): string => {
-  if (inPeriod) return `${name}现在正处于生理期第 ${cycleDay} 天。`
+  if (inPeriod && cycleDay <= LONGEST_PERIOD_DAYS) return `${name}现在正处于生理期第 ${cycleDay} 天。`
   if (daysUntilNext !== null && daysUntilNext < 0)
     return `${name}的月经比预计的日子晚了几天还没来（周期本来就会波动，不一定有问题）。`
   if (daysUntilNext !== null && daysUntilNext <= 3)

@@ -6,7 +6,7 @@ import type { Runtime } from '#src/runtime/runtime'
 import type { RoleProfile } from '#src/runtime/types'
 import { newestFirst, speakerName, visibleGroupMessages } from './group-rules'
 import { FEW_READERS_NOTE, isForFew } from './moments/few-readers-rules'
-import { DEPARTED_ROLE } from './moments/moment-rules'
+import { DEPARTED_ROLE, picturesOf } from './moments/moment-rules'
 import { asToldToRoles, hasOutsiders, OUTSIDERS_NOTE } from './moments/outsider-rules'
 import type { GroupChat, Moment } from './types'
 
@@ -43,10 +43,13 @@ export const createSocialRows = (rt: Runtime): PromptRows => {
     const author = authorId === 'user' ? userName || '用户' : role
     const lines = comments.slice(-6).map((comment) => {
       const mark = comment.authorId === 'user' ? '(用户本人)' : ''
-      return itemLine(`${comment.authorName}${mark}：${shortLine(comment.content, 60)}`)
+      const answered = comment.replyToName ? `（回复${comment.replyToName}）` : ''
+      return itemLine(`${comment.authorName}${mark}${answered}：${shortLine(comment.content, 60)}`)
     })
     const mark = isForFew(moment) ? `（${FEW_READERS_NOTE}）` : ''
-    return [`- ${author}${mark}：${shortLine(content, 100)}${writtenOn(createdAt)}`, ...lines].join('\n')
+    const pictures = picturesOf(moment).length
+    const shown = shortLine(content, 100) + (pictures ? `（配图 ${pictures} 张）` : '')
+    return [`- ${author}${mark}：${shown}${writtenOn(createdAt)}`, ...lines].join('\n')
   }
 
   return {

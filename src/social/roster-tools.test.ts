@@ -20,6 +20,8 @@ test('a role pages through the user’s chat with another one, once the user let
 
   await expect(use('read_user_chat_with', { characterName: '苏' }, asLin)).rejects.toThrow('not offered')
   rt.records.settings().crossCharacterChatVisible = true
+  const talk = [{ role: 'user' as const, content: '苏苏说我该换工作' }]
+  expect(await rt.toolList.toolNamesForTurn(talk, { ...asLin, conversationId: '' })).toContain('read_user_chat_with')
   const read = (input: object) => use('read_user_chat_with', input, asLin)
   await expect(read({ characterName: '林' })).rejects.toThrow('这是你自己，用不着查')
   await expect(read({ characterName: '王' })).rejects.toThrow('名册里没找到叫「王」的角色')

@@ -12,7 +12,7 @@ import { textOf } from '#src/runtime/basics/value-rules'
 import { minorsNote } from '#src/runtime/role/minors-note'
 import { toldUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
-import { BLOCK_WORDS, GROUP_WORDS, PHONE_CHAT_WORDS } from './group-rules'
+import { aboutRoles, BLOCK_WORDS, GROUP_WORDS, PHONE_CHAT_WORDS } from './group-rules'
 
 export const hasCompany = (rt: Runtime): boolean => rt.records.settings().profiles.length > 1
 
@@ -29,7 +29,7 @@ export const createRosterTool = (rt: Runtime): LocalTool => ({
   description:
     '查看用户创建的所有 AI 角色：名字、人设摘要、是否配好了模型。想知道这部手机里还住着谁，或者准备拉角色进群时，先看一眼。',
   inputSchema: NO_INPUT,
-  inTurn: (words) => GROUP_WORDS.test(words) || BLOCK_WORDS.test(words),
+  inTurn: aboutRoles(() => rt.records.settings(), GROUP_WORDS, BLOCK_WORDS),
   offered: () => hasCompany(rt),
   run: async (_input, { roleId }) => ({
     ok: true,
@@ -61,7 +61,7 @@ export const createUserChatTool = (rt: Runtime): LocalTool => ({
   ),
   ability:
     '你可以用 read_user_chat_with 看 TA 和名册里别的角色真实的聊天。尤其是 TA 提到别的角色的名字时，自己主动去看，再自然地反应：吃醋、八卦、打趣都可以。',
-  inTurn: PHONE_CHAT_WORDS,
+  inTurn: aboutRoles(() => rt.records.settings(), PHONE_CHAT_WORDS),
   // What grown-ups say to each other may be nothing for a minor.
   offered: ({ roleId }) =>
     hasCompany(rt) && rt.records.settings().crossCharacterChatVisible && !rt.roles.isWithMinor(roleId),

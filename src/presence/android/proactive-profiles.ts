@@ -28,8 +28,8 @@ const systemText = (rt: Runtime, role: RoleProfile, history: ChatMessage[], conv
   const { userProfile, sharedMemory, serverPush, desireExplicitness } = rt.records.settings()
   const { androidContextCarry: carry, androidContextSummary: summary } = conversation ?? {}
   const user = promptUserName(character, { userProfile })
-  const memories = rt.memories.lastLinesOf(role.id, 12)
   const showsDesire = serverPush.showPreview && rt.desires.desireAllowed(role.id) && !rt.nursery.isSpokenOf(history)
+  const memories = rt.memories.lastLinesOf(role.id, 12, showsDesire)
   return [
     `你是${nameOf(role)}。${fillUserName(character.prompt, user)}`,
     `\n对方的称呼是${user}。${profileTexts(userProfile).join('；')}`,

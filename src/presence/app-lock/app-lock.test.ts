@@ -98,6 +98,7 @@ test('the tools lock apps only, for two hours at most, and never for a role that
     ok: true,
     locked: ['抖音'],
     skipped: ['关机（系统动作，不是 App）'],
+    note: expect.stringContaining('不会自己到期'),
   })
   expect(await use('lock_apps', { appNames: '微博' })).toMatchObject({ locked: ['抖音', '微博'] })
   await expect(use('lock_apps', { appNames: [' '] })).rejects.toThrow()

@@ -5,6 +5,9 @@ import { cutText } from '#src/runtime/basics/text-rules'
 import { listOf, numberOf, textOf } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
 
+const LASTS =
+  '锁定不会自己到期，你也不能定时解开。TA 说了锁多久、锁到几点，就如实告诉 TA：到时候来找你解开，或者在「App 锁定」里点“立即解锁全部”。'
+
 export const createLockTools = (rt: Runtime): LocalTool[] => {
   const isSwitchedOn = () => rt.records.settings().appLock.aiLockEnabled
 
@@ -65,9 +68,10 @@ export const createLockTools = (rt: Runtime): LocalTool[] => {
         }
         if (appNames.length) requireRightToLock(roleId)
         const answer = await controller.setLockedApps(appNames)
-        if (!rejected.length) return answer
+        const told = { ...answer, ...(appNames.length > 0 && answer.ok !== false && { note: LASTS }) }
+        if (!rejected.length) return told
         const skipped = [...listOf(answer.skipped), ...rejected.map((name) => `${name}（系统动作，不是 App）`)]
-        return { ...answer, skipped }
+        return { ...told, skipped }
       },
     },
     {

@@ -1,7 +1,7 @@
 import { countOf, displayTime, inputSchema, type LocalTool } from '#src/agent/tools/local-tool-rules'
 import { minorsNote } from '#src/runtime/role/minors-note'
 import type { Runtime } from '#src/runtime/runtime'
-import { PHONE_CHAT_WORDS } from '#src/social/group-rules'
+import { aboutRoles, PHONE_CHAT_WORDS } from '#src/social/group-rules'
 import { aiFriendshipsOf, otherMember } from './friendship-rules'
 
 export const createPhoneChatsTool = (rt: Runtime): LocalTool => ({
@@ -10,7 +10,7 @@ export const createPhoneChatsTool = (rt: Runtime): LocalTool => ({
   description:
     '翻看你自己的小手机里和其他 AI 角色的完整私聊：有哪些好友，每段对话说了什么。想确认细节，或者系统提示里的摘要不够全时用。',
   inputSchema: inputSchema({ limit: { type: 'number', description: '每段私聊看多少条，默认 20，最多 60' } }),
-  inTurn: PHONE_CHAT_WORDS,
+  inTurn: aboutRoles(() => rt.records.settings(), PHONE_CHAT_WORDS),
   offered: ({ roleId }) => rt.records.settings().aiPhoneEnabled && aiFriendshipsOf(rt.records.db(), roleId).length > 0,
   async run({ limit }, { roleId }) {
     const friendships = aiFriendshipsOf(rt.records.db(), roleId)

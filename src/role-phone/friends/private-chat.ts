@@ -2,7 +2,7 @@ import { weekdayStamp } from '#src/agent/history/message-text-rules'
 import { shuffled } from '#src/runtime/basics/list-rules'
 import { shortText } from '#src/runtime/basics/value-rules'
 import { logFailure } from '#src/runtime/log-failure'
-import { fillUserName } from '#src/runtime/role/user-name-rules'
+import { fillUserName, toldUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { cleanReply } from '#src/social/groups/member-rules'
 import { MAX_WRITTEN_CHARS, otherMember } from './friendship-rules'
@@ -39,7 +39,8 @@ const chatOf = (rt: Runtime, friendshipId: string) => {
     const scene = {
       speaker: rt.roles.withUserName(speaker),
       partner: rt.roles.requireRole(partnerId),
-      userName: rt.roles.userNameFor(speaker),
+      // To each other "你" would be the partner.
+      userName: toldUserName(rt.roles.userNameFor(speaker)) || 'TA',
       memories: rt.memories.lastLinesOf(speakerId, 6).map(({ content }) => content),
     }
     const hasMinor = () => [speakerId, partnerId].some(rt.roles.isWithMinor)

@@ -29,7 +29,7 @@ const addEntry = async (rt: Runtime, roleId: string, list: keyof typeof MOST, fi
 }
 
 /** The lock sends people to ask for it. A role without the tool would make one up. */
-const PASSCODE_WORDS = /密码|口令|你的?手机|passcode|password|your phone/i
+const PASSCODE_WORDS = /密码|口令|手机|解锁|打不开|位数|pin码|输了 ?\d|passcode|password|your phone/i
 
 export const createPasscodeTools = (rt: Runtime): LocalTool[] => [
   {

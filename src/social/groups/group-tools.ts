@@ -8,11 +8,11 @@ import {
 } from '#src/agent/tools/local-tool-rules'
 import type { ToolContext } from '#src/agent/types'
 import { MINOR_RULE } from '#src/relations/minors/minor-rules'
-import { cutText } from '#src/runtime/basics/text-rules'
+import { cutText, oneLine } from '#src/runtime/basics/text-rules'
 import { shortText, textOf } from '#src/runtime/basics/value-rules'
 import { toldUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
-import { GROUP_WORDS, newestFirst, speakerName, visibleGroupMessages } from '../group-rules'
+import { aboutRoles, GROUP_WORDS, newestFirst, speakerName, visibleGroupMessages } from '../group-rules'
 import { hasCompany, namesGiven } from '../roster-tools'
 import type { GroupChat } from '../types'
 import { GROUP_ID_PREFIX, MEMBER_TEXT_LENGTH } from './group-chats'
@@ -69,7 +69,7 @@ const createReadTool = (rt: Runtime): LocalTool => ({
     groupTitle: { type: 'string', description: '群名，一般用这个就行' },
     limit: { type: 'number', description: '每个群看多少条，默认 20，最大 100' },
   }),
-  inTurn: GROUP_WORDS,
+  inTurn: aboutRoles(() => rt.records.settings(), GROUP_WORDS),
   offered: ({ roleId }) => groupsOf(rt, roleId).length > 0,
   async run(input, { roleId }) {
     const own = groupsOf(rt, roleId)
@@ -113,7 +113,7 @@ const createSendTool = (rt: Runtime): LocalTool => ({
   inputSchema: inputSchema({ message: { type: 'string', description: '要说的话' }, groupTitle: GROUP_TITLE }, [
     'message',
   ]),
-  inTurn: GROUP_WORDS,
+  inTurn: aboutRoles(() => rt.records.settings(), GROUP_WORDS),
   offered: () => allGroups(rt).length > 0,
   // The words are written in a chat that may be between adults, and read in a group: perhaps in one that a minor
   // is brought into later in the same reply, when this text is not made again.
@@ -150,13 +150,28 @@ const createSendTool = (rt: Runtime): LocalTool => ({
   },
 })
 
+/** The role hears nothing more of the group, and the user will ask why it has left. */
+const memoryOfLeaving = (rt: Runtime, group: GroupChat, roleId: string): string => {
+  const { character, profiles } = rt.records.settings()
+  const heard = visibleGroupMessages(
+    rt.groupChats.getGroupMessages(group.id),
+    group,
+    rt.roles.requireActingRole(roleId),
+  )
+  const last = heard.slice(-3).map((message) => {
+    const name = speakerName(message, toldUserName(character.userName), profiles)
+    return `${name}说“${cutText(oneLine(message.content), 60)}”`
+  })
+  return `我自己退出群聊「${group.title}」了。${last.length ? `退出前，${last.join('，')}。` : ''}`
+}
+
 const createLeaveTool = (rt: Runtime): LocalTool => ({
   name: 'leave_group_chat',
   title: '退出群聊',
   description:
     '你自己退出一个群；群和其他成员都不受影响，随时可以再被拉回来。觉得群里无聊、烦了，或者任性退群正合你的性格，都可以自己决定。',
   inputSchema: inputSchema({ groupTitle: GROUP_TITLE }),
-  inTurn: GROUP_WORDS,
+  inTurn: aboutRoles(() => rt.records.settings(), GROUP_WORDS),
   offered: ({ roleId }) => groupsOf(rt, roleId).length > 0,
   async run(input, context) {
     const { roleId } = context
@@ -165,9 +180,10 @@ const createLeaveTool = (rt: Runtime): LocalTool => ({
     const title = titleIn(input)
     const group = title ? byTitle(own, title) : usualGroup(rt, context)
     if (!group || !own.includes(group)) throw new Error(`你不在叫「${title || group?.title}」的群里`)
+    const memory = memoryOfLeaving(rt, group, roleId)
     group.memberIds = group.memberIds.filter((id) => id !== roleId)
     delete group.memberJoinedAt?.[roleId]
-    await rt.groupChats.saveChange(group)
+    await Promise.all([rt.groupChats.saveChange(group), rt.memories.remember(roleId, 'assistant', [memory])])
     return { ok: true, group: group.title, message: `已经退出「${group.title}」了，群和其他成员都还在。` }
   },
 })
@@ -180,7 +196,7 @@ const createFoundTool = (rt: Runtime): LocalTool => ({
   inputSchema: inputSchema({ memberNames: MEMBER_NAMES, title: { type: 'string', description: '群名' } }, [
     'memberNames',
   ]),
-  inTurn: GROUP_WORDS,
+  inTurn: aboutRoles(() => rt.records.settings(), GROUP_WORDS),
   offered: () => hasCompany(rt),
   async run(input, { roleId }) {
     const { ids, skipped } = invitees(rt, input, roleId)
@@ -201,7 +217,7 @@ const createInviteTool = (rt: Runtime): LocalTool => ({
   title: '拉人进已有的群',
   description: '把名册里的角色拉进一个已经存在的群，不是建新群。你可以自己决定，之后告诉用户你把谁拉进了哪个群。',
   inputSchema: inputSchema({ memberNames: MEMBER_NAMES, groupTitle: GROUP_TITLE }, ['memberNames']),
-  inTurn: GROUP_WORDS,
+  inTurn: aboutRoles(() => rt.records.settings(), GROUP_WORDS),
   offered: () => hasCompany(rt) && allGroups(rt).length > 0,
   async run(input, context) {
     const { ids, skipped } = invitees(rt, input, context.roleId)

@@ -256,6 +256,7 @@ test('two groups talk side by side: a tool acts for its member in its group, the
   await Promise.all([first, rt.groupTurns.groupChatSend({ groupId: other.id, message: '吵架吧' }), chat('lin', '私聊')])
   await phone.advance(200)
   expect(group().memberIds).toEqual(['lin'])
+  expect(rt.memories.linesOf('su')[0]?.content).toMatch(/^我自己退出群聊「茶话会」了。退出前，小满说“烦不烦”。/)
   expect(rt.groupChats.findGroupChat(other.id)?.memberIds).toEqual(['lin', 'su'])
   expect(rt.records.settings().profiles.map(({ character }) => character.blockedIds)).toEqual([['su'], []])
   expect(rt.records.db().messages.find(({ content }) => content === '私聊')?.characterId).toBe('lin')

@@ -1,6 +1,7 @@
 import { explainFailure } from '#src/agent/model/model-advice-rules'
 import { isNoChannelError, type ModelError } from '#src/agent/model/model-error-rules'
 import { isSilence } from '#src/agent/model/silence-rules'
+import { ownNameBefore } from '#src/agent/reply/own-name-rules'
 import { bareAddress, escapeRegExp } from '#src/runtime/basics/text-rules'
 import type { ProviderConfig } from '#src/runtime/types'
 
@@ -27,7 +28,7 @@ const DAY = /^（\d+月\d+日 周.）\s*/
  * the member says first. Empty when it keeps quiet.
  */
 export const cleanReply = (text: string, name: string, others: string[] = []): string => {
-  const ownName = new RegExp(`^(?:\\**\\[?${escapeRegExp(name)}\\]?\\**[:：]\\**\\s*)+`)
+  const ownName = ownNameBefore(name)
   const names = [name, ...others].map(escapeRegExp).join('|')
   // What is said before and after a tool call may stand on one line.
   const turns = text

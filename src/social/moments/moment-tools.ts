@@ -113,9 +113,12 @@ const createReadTool = (rt: Runtime): LocalTool => {
     likedByUser: moment.likes.includes('user'),
     authorUserId: moment.server?.userId ?? '',
     ...(isForFew(moment) && { readers: FEW_READERS_NOTE }),
-    comments: moment.comments
-      .slice(-15)
-      .map(({ authorId, authorName, content }) => ({ from: authorName, isUser: authorId === 'user', text: content })),
+    comments: moment.comments.slice(-15).map(({ authorId, authorName, replyToName, content }) => ({
+      from: authorName,
+      isUser: authorId === 'user',
+      ...(replyToName && { to: replyToName }),
+      text: content,
+    })),
   })
 
   return {

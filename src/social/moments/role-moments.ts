@@ -8,11 +8,12 @@ import { createQueue } from '#src/runtime/queue'
 import type { Runtime } from '#src/runtime/runtime'
 import type { RoleProfile } from '#src/runtime/types'
 import { cleanReply } from '../groups/member-rules'
+import { shownUserName } from '../server/shown-name'
 import type { Moment } from '../types'
 import { joinsMoments, requireAble } from './moment-rules'
 import type { NewMoment } from './moments'
 import { momentExcerpt, realReadersNote } from './outsider-rules'
-import { momentSystemText, shownUserName } from './role-voice'
+import { momentSystemText } from './role-voice'
 
 const LAST_AUTO_MOMENT_KEY = 'vemo-last-auto-moment'
 

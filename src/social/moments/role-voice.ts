@@ -1,7 +1,6 @@
 import { fillUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { RoleProfile } from '#src/runtime/types'
-import { withShownUserName } from '../server/shown-name'
 import type { Moment, MomentVoice } from '../types'
 import { DEPARTED_ROLE, normalizeMomentVoice } from './moment-rules'
 
@@ -16,9 +15,6 @@ interface MomentPrompt {
   relations?: string[]
   task: string[]
 }
-
-/** The name that other people know; what the roles call the user is private. */
-export const shownUserName = (rt: Runtime): Promise<string> => withShownUserName(rt, '{{user}}').catch(() => '用户')
 
 const wholePersona = (rt: Runtime, role: RoleProfile, userName = ''): string =>
   (userName ? fillUserName(role.character.prompt, userName) : rt.roles.withUserName(role).character.prompt).trim()

@@ -4,12 +4,17 @@ import { splitThinkTags } from '#src/agent/wire/think-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
 import { listOf } from '#src/runtime/basics/value-rules'
 import { randomBase36 } from '#src/runtime/ids'
-import { fillUserName, profileTexts, promptUserName, toldUserName } from '#src/runtime/role/user-name-rules'
+import {
+  fillUserName,
+  hasPlaceForUserName,
+  profileTexts,
+  promptUserName,
+  toldUserName,
+} from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { wordsForFew } from '../moments/few-readers-rules'
-import { shownUserName } from '../moments/role-voice'
 import { PERSONA_IN_ROSTER } from '../roster-tools'
-import { CALLED_BY_ALL, withoutPrivateName, withShownUserName } from '../server/shown-name'
+import { CALLED_BY_ALL, shownUserName, withoutPrivateName, withShownUserName } from '../server/shown-name'
 import { type Answering, buildPassOnQuestion, parsePassOnAnswer } from './pass-on-rules'
 import {
   buildSelfCheckPrompt,
@@ -243,7 +248,8 @@ export const privateLinesOf = async (rt: Runtime, roleId: string) => {
     ...newestWordsOfUser(rt, MESSAGES_REMEMBERED, (chatOf) => chatOf === roleId).slice(MESSAGES_KEPT_BACK),
     ...wordsOfOtherRoles(rt, roleId).flatMap(asPassedOn),
   ].flatMap(longClausesOf)
-  const names = [userProfile.name, character.userName, character.assistantRemark, await shownUserName(rt)]
+  const nameForOthers = await withShownUserName(rt, '{{user}}').catch(() => '')
+  const names = [userProfile.name, character.userName, character.assistantRemark, nameForOthers]
   return {
     privateLines: [...personaBeyond(filterPublicPersona(character.prompt)), ...known].flatMap(clausesOf),
     toldLines: [...new Set([...toldLines, ...toldInAll])],
@@ -285,7 +291,7 @@ export const publicSideOf = async (rt: Runtime, roleId: string, { filtered = tru
   const { prompt } = rt.roles.requireRole(roleId).character
   const persona = filtered ? await rt.publicPersonas.textOf(roleId) : prompt.trim()
   return {
-    persona: await withShownUserName(rt, persona),
+    persona: hasPlaceForUserName(persona) ? fillUserName(persona, await shownUserName(rt)) : persona,
     recalls: selectPrivateRecalls(rt.memories.linesOf(roleId), listOf(reviews), {
       enabled: filtered && recalls,
     }),

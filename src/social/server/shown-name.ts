@@ -9,6 +9,16 @@ const askShownName = async (rt: Runtime): Promise<string> =>
 export const withShownUserName = async (rt: Runtime, text: string): Promise<string> =>
   hasPlaceForUserName(text) ? fillUserName(text, await askShownName(rt)) : text
 
+/**
+ * What a role calls the user among other people: by the nickname that they know, since its own name for the user is
+ * private. Whoever has chosen none has a number there, and nobody is called by that.
+ */
+export const shownUserName = (rt: Runtime): Promise<string> =>
+  rt.socialApi.request('/v1/social/me').then(
+    (me) => displayNameOf({ displayName: readUser(me).displayName }),
+    () => '用户',
+  )
+
 /** What texts and roles call every user. */
 export const CALLED_BY_ALL = ['用户', '主人']
 

@@ -327,6 +327,10 @@ describe('moments on the companion server', () => {
     expect(names()).toEqual(new Set(['海边的人']))
     await settled(await agent.postUserMoment('只在手机上'))
     expect(names()).toEqual(new Set(['宝宝']))
+
+    person.displayName = ''
+    await settled(await agent.addMomentComment(id, '@林 还是困'))
+    expect(JSON.stringify(model.asked)).not.toContain(`「${person.handle}」`)
   })
 
   it('that were meant for few are marked, and no role tells them on', async () => {
