@@ -85,7 +85,7 @@ export const createTownChanges = (rt: Runtime): TownChanges => {
     return syncScenes(noteMeetings(unlocked, now()), { people: ['user', ...present], newId: rt.newId, now: now() })
   }
 
-  const placeName = (placeId: string) => placeNameIn(rt.town.placesFor(), placeId)
+  const placeName = (placeId: string, roleId: string) => placeNameIn(rt.town.placesFor(roleId), placeId)
 
   /** Puts the changed town into the live records; the answer takes it back. */
   const put = (
@@ -172,7 +172,6 @@ export const createTownChanges = (rt: Runtime): TownChanges => {
         return placeCharactersByLife(advanced, {
           roles: roles(),
           timelines: livesDays() ? rt.records.db().worldSystem.timelines : [],
-          places,
           isAway: ({ id }) => isAway(state, id),
           now: now(),
         })
@@ -236,7 +235,7 @@ export const createTownChanges = (rt: Runtime): TownChanges => {
         if (state.allowDormant === on) return state
         const next = { ...state, allowDormant: on === true }
         const isAwayNow = ({ id }: { id: string }) => isAway(next, id)
-        return placeCharactersByLife(next, { roles: roles(), timelines: [], places: [], isAway: isAwayNow, now: now() })
+        return placeCharactersByLife(next, { roles: roles(), timelines: [], isAway: isAwayNow, now: now() })
       })
       scenes.kick()
       return town

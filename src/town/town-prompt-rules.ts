@@ -45,7 +45,8 @@ export const cityPromptText = (
   const invitations = view.invitations
     .filter(({ status }) => status in STATUS_WORDS)
     .slice(-4)
-    .map(({ id, sender, placeId, status }) => {
+    .map(({ id, sender, kind, placeId, status }) => {
+      if (kind === 'encounter') return `你自己决定去${nameOf(placeId)}偶遇用户，没有约过`
       const who = sender === 'user' ? '用户邀你' : '你邀用户'
       return `${who}去${nameOf(placeId)}·${STATUS_WORDS[status]}(id:${id})`
     })

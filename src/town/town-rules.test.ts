@@ -15,7 +15,11 @@ const at = (hour: number, minute = 0) => NOON + (hour - 12) * HOUR_MS + minute *
 
 const lin = {
   id: 'lin',
-  character: { name: '林', worldProfile: normalizeWorldProfile({ workLocation: '花艺工作室', interests: ['咖啡'] }) },
+  character: {
+    name: '林',
+    userName: '',
+    worldProfile: normalizeWorldProfile({ workLocation: '花艺工作室', interests: ['咖啡'] }),
+  },
 } as RoleProfile
 
 const town = (stored: object = {}): CityState => normalizeCityState({ enabled: true, ...stored })
@@ -185,7 +189,6 @@ test.each([
     placeCharactersByLife(state, {
       roles: [lin],
       timelines: [day(entry('now', at(11), at(13), { location }))],
-      places: placesOf(state),
       isAway: () => false,
       now,
     })
@@ -206,7 +209,6 @@ test.each([
   const state = placeCharactersByLife(town(), {
     roles: [role],
     timelines: [day(entry('now', at(11), at(13), { activityType: 'work', location: workLocation }))],
-    places: placesOf(town()),
     isAway: () => false,
     now: NOON,
   })

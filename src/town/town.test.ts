@@ -240,6 +240,16 @@ test('who sits in the café with the user is told so, and knows of it when the d
   expect(during(town.getDayWithDates(day))).toEqual(['和用户聊天', '去见你'])
 })
 
+test('a role that comes to the user’s home knows whose it is', async () => {
+  const { rt, town, run, use } = await openTown()
+  const homes = () => ['lin', 'su'].map((roleId) => /你在：(.*?)；/.exec(rt.town.prompt(roleId))?.[1])
+  for (const roleId of ['lin', 'su']) await use(roleId, 'city_arrive', { placeId: 'user-home' })
+  expect(homes()).toEqual(['澜屿海湾 · 小满的家', '澜屿海湾 · 小满的家'])
+  expect(town.getCityOuting('lin')).toBe('澜屿海湾 · 我的家')
+  await run(town.citySetHome('lin', true))
+  expect(homes()).toEqual(['澜屿海湾 · 我们的家', '澜屿海湾 · 小满的家'])
+})
+
 test('a role’s day shows each date that falls on it and holds', async () => {
   const { rt, phone, town, run } = await openTown({
     now: new Date(2026, 2, 7, 21).getTime(),

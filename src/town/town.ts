@@ -91,19 +91,20 @@ export const createTown = (rt: Runtime): Town => {
     }
   }
 
-  const nameIn = (town: CityState, placeId: string) => placeNameIn(placesFor('user', town), placeId)
+  const nameIn = (town: CityState, placeId: string, viewer?: CityPersonId) =>
+    placeNameIn(placesFor(viewer, town), placeId)
 
   /** It is given the town: each look at it judges anew who is a minor. */
-  const outingIn = (town: CityState, roleId: string): string => {
+  const outingIn = (town: CityState, roleId: string, viewer?: CityPersonId): string => {
     const now = rt.phone.clock.now()
     const date = datesOf(town, roleId, now).find(({ departAt }) => departAt <= now)
     const position = livePosition(town, roleId, now)
     // From its date the role may have gone on somewhere else.
     if (position && position.source !== 'life' && position.at >= (date?.arriveAt ?? 0)) {
-      return nameIn(town, position.placeId)
+      return nameIn(town, position.placeId, viewer)
     }
     if (!date) return ''
-    const name = nameIn(town, date.placeId)
+    const name = nameIn(town, date.placeId, viewer)
     return date.arriveAt > now ? `去${name}的路上` : name
   }
 
@@ -125,8 +126,11 @@ export const createTown = (rt: Runtime): Town => {
       if (!enabled()) return ''
       const now = rt.phone.clock.now()
       const town = state()
-      const outing = outingIn(town, roleId)
-      const dates = datesOf(town, roleId, now).map((date) => ({ ...date, location: nameIn(town, date.placeId) }))
+      const outing = outingIn(town, roleId, roleId)
+      const dates = datesOf(town, roleId, now).map((date) => ({
+        ...date,
+        location: nameIn(town, date.placeId, roleId),
+      }))
       return cityPromptText(town, roleId, {
         places: placesFor(roleId, town),
         outing,
@@ -193,7 +197,7 @@ export const createTown = (rt: Runtime): Town => {
       enabled()
         ? state()
             .invitations.filter(({ actorId, metAt = 0 }) => actorId === roleId && metAt >= start && metAt < end)
-            .map(({ placeId }) => nameIn(state(), placeId))
+            .map(({ placeId }) => nameIn(state(), placeId, roleId))
         : [],
 
     changes() {

@@ -9,14 +9,12 @@ import type { Baby } from '../types'
 
 type Named = Pick<Baby, 'name'>
 
-const CHILD_WORDS = '孩子|娃|儿子|女儿|奶瓶|喂奶|冲奶|哄睡|尿布|尿不湿|辅食|摇篮|育儿'
-const IS_MENTION = new RegExp(`宝宝|baby|${CHILD_WORDS}`, 'i')
-const IS_CHILD = new RegExp(CHILD_WORDS)
+const IS_CHILD = /孩子|小孩|娃|婴儿|儿子|女儿|闺女|奶瓶|喂[完了过]?奶|拍嗝|奶粉|冲奶|哄睡|尿布|尿不湿|辅食|摇篮|育儿/
 
 /** What makes a child of 宝宝, whoever else is called so. */
 // biome-ignore format: a row is a line
 export const SIGNS_OF_CHILD: readonly Row[] = [
-  ['[爸妈乖哭]|[吃喝]奶(?!茶)|奶粉|满月|疫苗', '宝宝，妈妈来了', 'said to a child, or of one'],
+  ['[爸妈乖哭]|[吃喝]奶(?!茶)|满月|疫苗', '宝宝，妈妈来了', 'said to a child, or of one'],
   ['(?:我们|咱们?|家|our|the) ?的?宝宝', '宝宝，我们的宝宝真可爱', 'it belongs to both'],
   ['[给带喂哄陪看抱亲摸]着?宝宝', '宝宝，抱抱宝宝', 'it is minded, or touched'],
   ['宝宝[你我]?[来先去在]?[喂哄抱带看](?!.?我)', '宝宝你抱一会儿', 'the same, the other way round'],
@@ -37,11 +35,7 @@ export const ENDEARMENTS: readonly Row[] = [
 const IS_OF_CHILD = new RegExp(anyOf(SIGNS_OF_CHILD))
 const IS_ENDEARMENT = new RegExp(anyOf(ENDEARMENTS))
 
-/** Any mention, an endearment too. */
-export const mentionsBaby = (words: string, babies: Named[]): boolean =>
-  IS_MENTION.test(words) || babies.some(({ name }) => plainWriting(words).includes(plainWriting(name)))
-
-const withOneWord = (text: string): string => plainWriting(text).replace(/宝贝|\bbaby\b/g, '宝宝')
+const withOneWord = (text: string): string => plainWriting(text).replace(/宝贝|崽崽?|\bbaby\b/g, '宝宝')
 
 /** `talk` is what was said lately, by both. */
 export const isTalkOfChild = (talk: string, babies: Named[]): boolean => {

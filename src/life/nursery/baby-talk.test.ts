@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { ENDEARMENTS, isTalkOfChild, mentionsBaby, SIGNS_OF_CHILD } from './baby-talk-rules'
+import { ENDEARMENTS, isTalkOfChild, SIGNS_OF_CHILD } from './baby-talk-rules'
 
 const talksOfChild = (talk: string, name = '宝宝') => isTalkOfChild(talk, [{ name }])
 
@@ -13,6 +13,7 @@ test('lovers call one another 宝宝, and that is no child', () => {
     '宝宝我想你了',
     'Baby, I miss you',
     '宝贝，今天好累',
+    '崽崽我想你',
     '爱你宝贝',
     '我回来了',
     // The word keeps its meaning through a talk.
@@ -26,6 +27,10 @@ test('the child is known by its name, by what is done for it, and in doubt', () 
   const ofChild = [
     ...SIGNS_OF_CHILD.map(([, example]) => example),
     '宝宝睡了吗',
+    '闺女醒了',
+    '小孩睡了吗',
+    '崽崽醒了没',
+    '刚喂完奶，过来抱我',
     '宝宝想你了',
     '抱抱宝宝',
     '摸摸宝宝的小手',
@@ -39,6 +44,5 @@ test('the child is known by its name, by what is done for it, and in doubt', () 
   for (const talk of ofChild) expect(talksOfChild(talk), talk).toBe(true)
   expect(talksOfChild('宝宝，糯糯呢', '糯糯')).toBe(true)
   expect(talksOfChild('宝宝，Momo 睡了', 'momo')).toBe(true)
-  expect(mentionsBaby('momo睡了吗', [{ name: 'Momo' }])).toBe(true)
   expect(isTalkOfChild('我们的孩子会是什么样', [])).toBe(false)
 })

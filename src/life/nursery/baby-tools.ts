@@ -3,7 +3,6 @@ import { hasIntimateWords } from '#src/role-phone/shop/product-rules'
 import { listOf, shortText, textOf } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { BabyEvent } from '../types'
-import { mentionsBaby } from './baby-talk-rules'
 import { BABY_CARE_ACTIONS, babyEvent } from './event-rules'
 import { babyAgeDays } from './growth-rules'
 
@@ -11,7 +10,7 @@ const detailOf = ({ note, action, needs }: BabyEvent['payload']): string =>
   textOf(note) || textOf(action) || listOf(needs).join('、')
 
 const STATUS =
-  '查看你们宝宝的成长阶段、当前需求（饱食/精力/安抚/清洁/陪玩）、心情健康和最近发生的事。只能查你自己共同养育的宝宝。'
+  '查看你们宝宝的成长阶段、当前需求（饱食/精力/安抚/清洁/陪玩）、心情健康和最近发生的事。长到多大看 stage；ageDays 是来到这个家的天数，不是年龄。只能查你自己共同养育的宝宝。'
 const NO_BABY = '你现在不是任何宝宝的共同养育者，看不到宝宝数据'
 
 /** How the role that raises the baby with the user sees it and cares for it. */
@@ -19,7 +18,8 @@ export const createBabyTools = (rt: Runtime): LocalTool[] => {
   const forCoParent: Pick<LocalTool, 'offered' | 'listedWhenDenied' | 'inTurn'> = {
     offered: ({ roleId }) => rt.nursery.isBabyCoParent(roleId),
     listedWhenDenied: true,
-    inTurn: (words) => mentionsBaby(words, rt.records.db().babySystem.babies),
+    // Families have names for theirs that no list knows.
+    inTurn: () => true,
   }
   return [
     {
@@ -123,12 +123,14 @@ export const createBabyTools = (rt: Runtime): LocalTool[] => {
       inputSchema: NO_INPUT,
       async run(_input, { roleId }) {
         const baby = rt.nursery.babyOf(roleId, '你不是宝宝的共同养育者，看不到宝宝的记忆')
-        const { name, stage, temperamentTraits, preferences, catchphrases, milestoneFlags } = baby
+        const { name, stage, origin, bornAt, temperamentTraits, preferences, catchphrases, milestoneFlags } = baby
         const moments = rt.nursery.eventsOf(baby.id).filter(({ type }) => type === 'MEMORY_LEARNED')
         return {
           ok: true,
           name,
           stage,
+          origin,
+          cameHome: displayTime(bornAt),
           temperamentTraits,
           preferences,
           catchphrases,

@@ -15,6 +15,21 @@ test('nobody has a child with a minor, but one may come to live with them', asyn
   expect(await welcome('adoption')).toMatchObject({ origin: 'adoption' })
 })
 
+test('a parent knows of the child wherever it speaks, but not beside desire', async () => {
+  const { rt } = await startWithBaby({})
+  const told = (roleId: string) =>
+    [
+      rt.memories.lastLinesOf(roleId, 6),
+      rt.memories.fittingLinesOf(roleId),
+      rt.memories.lastLinesOf(roleId, 6, true),
+    ].map((lines) => lines.map(({ content }) => content))
+  const line = '你和小满一起养着一个宝宝，叫「糯糯」。'
+  expect([told('lin'), told('su')]).toEqual([
+    [[line], [line], []],
+    [[], [], []],
+  ])
+})
+
 /** The role remembers these of the user and of itself; answers those that tell of a minor. */
 const tellingOfMinors = async (memories: string[], { babyName = '糯糯', now = Date.UTC(2026, 11, 26) } = {}) => {
   const { rt, phone } = await startWithBaby({ now }, babyName)

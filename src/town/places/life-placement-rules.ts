@@ -183,14 +183,13 @@ const placeForEntry = (
 export interface PlacementOptions {
   roles: readonly RoleProfile[]
   timelines: readonly WorldTimeline[]
-  places: readonly CityPlace[]
   /** Those who take no part: they leave the town. */
   isAway(role: RoleProfile): boolean
   now: number
 }
 
 const placeRole = (state: CityState, role: RoleProfile, options: PlacementOptions): CityState => {
-  const { timelines, places, now } = options
+  const { roles, timelines, now } = options
   const position = state.positions[role.id]
   if (options.isAway(role)) {
     return position?.source === 'life' || position?.source === 'invitation' ? withoutPosition(state, role.id) : state
@@ -214,7 +213,7 @@ const placeRole = (state: CityState, role: RoleProfile, options: PlacementOption
   const { id: entryId, startAt: at, endAt: until } = entry
   if (position?.source === 'life' && position.entryId === entryId && position.until === until) return state
   if ((position?.source === 'conversation' || position?.source === 'invitation') && position.until > now) return state
-  const placeId = placeForEntry(entry, role, places, state)
+  const placeId = placeForEntry(entry, role, cityPlacesFor(state, roles, role.id), state)
   if (!placeId || !isPlaceUnlocked(state, placeId, role.id)) return state
 
   const key = `life:${role.id}:${entryId}`

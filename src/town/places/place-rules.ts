@@ -1,5 +1,6 @@
 import { textHash } from '#src/runtime/basics/text-rules'
 import { clamp, numberOf, shortText } from '#src/runtime/basics/value-rules'
+import { toldUserName } from '#src/runtime/role/user-name-rules'
 import type { RoleProfile } from '#src/runtime/types'
 import type { CityPersonId, CityPlace, CityState, CityUnlock } from '../types'
 import {
@@ -72,19 +73,26 @@ const residenceFields = (state: CityState, person: CityPersonId) => {
   return { icon, note: description, residence: person, residenceKind: id, residenceType: type }
 }
 
+/** "我的家" is the user's: a role would take it for its own. */
+const userHomeWords = ({ homes }: CityState, roles: readonly RoleProfile[], viewer: CityPersonId): string => {
+  const isShared = (viewer === 'user' ? roles.map(({ id }) => id) : [viewer]).some((id) => homes[id] === USER_HOME)
+  if (isShared) return '我们的家'
+  const role = roles.find(({ id }) => id === viewer)
+  return role ? `${toldUserName(role.character.userName) || '用户'}的家` : '我的家'
+}
+
 /** All places, as the viewer finds them: those of the town, the homes of the roles, and those that somebody added. */
 export const cityPlacesFor = (
   state: CityState,
   roles: readonly RoleProfile[],
   viewer: CityPersonId = 'user',
 ): CityPlace[] => {
-  const isShared = roles.some(({ id }) => state.homes[id] === USER_HOME)
   const builtIn = CITY_PLACES.map((place) =>
     place.id === USER_HOME
       ? {
           ...place,
           ...residenceFields(state, 'user'),
-          name: `${residenceOf(state, 'user').name} · ${isShared ? '我们的家' : '我的家'}`,
+          name: `${residenceOf(state, 'user').name} · ${userHomeWords(state, roles, viewer)}`,
         }
       : { ...place, locked: !isPlaceUnlocked(state, place.id, viewer) },
   )

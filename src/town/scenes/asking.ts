@@ -33,7 +33,8 @@ export interface Asking {
   isAble(roleId: string): boolean
   /** As roles read it. */
   nameOf(person: CityPersonId): string
-  placeName(placeId: string): string
+  /** As that role reads it. */
+  placeName(placeId: string, roleId: string): string
   /** What the role says; empty when it says nothing. */
   ask(question: SceneQuestion): Promise<string>
   /** Ends the request that is under way, or only one that nobody waits for any more. */
@@ -65,7 +66,7 @@ export const createAsking = (rt: Runtime): Asking => {
     },
     isAble,
     nameOf,
-    placeName: (placeId) => placeNameIn(rt.town.placesFor(), placeId),
+    placeName: (placeId, roleId) => placeNameIn(rt.town.placesFor(roleId), placeId),
 
     async ask({ roleId, label, text, sessionKey, company, isWanted }) {
       const role = rt.roles.findRole(roleId)

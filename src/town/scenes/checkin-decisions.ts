@@ -47,7 +47,7 @@ export const createCheckinDecisions = (rt: Runtime, town: SceneTown, asking: Ask
       time: displaySpan(plan),
     }))
     return [
-      `你刚收到${asking.nameOf('user')}在${asking.placeName(visit.placeId)}的`,
+      `你刚收到${asking.nameOf('user')}在${asking.placeName(visit.placeId, roleId)}的`,
       visit.visibility === 'public' ? '公开打卡' : '已授权轨迹更新',
       `。这里目前有：${peopleAt(visit.placeId).map(asking.nameOf).join('、')}`,
       `。你的安排：${JSON.stringify(told)}`,

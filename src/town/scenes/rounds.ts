@@ -9,7 +9,7 @@ const REPLY_LENGTH = 600
 
 const questionText = ({ nameOf, placeName }: Asking, scene: CityScene, roleId: string): string =>
   [
-    `你此刻在${placeName(scene.placeId)}。实际在场：${scene.members.map(nameOf).join('、')}。${
+    `你此刻在${placeName(scene.placeId, roleId)}。实际在场：${scene.members.map(nameOf).join('、')}。${
       scene.newcomers.includes(roleId) ? '你刚加入这次相遇，只能知道从你加入后听到的内容。' : ''
     }`,
     `你实际听到的现场发言：${JSON.stringify(sceneHeardLines(scene, roleId))}`,
@@ -48,7 +48,7 @@ export const createSceneRounds = (rt: Runtime, town: SceneTown, asking: Asking) 
         .invitations.find((one) => one.actorId === roleId && one.placeId === placeId && isKept(one))
       if (!date) return ''
       const words = date.note && `，${date.sender === 'user' ? '用户' : '你'}邀请时说：「${date.note}」`
-      return `你和用户约好了在${asking.placeName(placeId)}见面${words}。`
+      return `你和用户约好了在${asking.placeName(placeId, roleId)}见面${words}。`
     }
 
     const speak = async (scene: CityScene, roleId: string, lineId: string) => {

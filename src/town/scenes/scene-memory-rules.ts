@@ -48,7 +48,8 @@ export interface SceneMemories {
 export interface Remembering {
   newId(): string
   now: number
-  placeName(placeId: string): string
+  /** As the listener reads it. */
+  placeName(placeId: string, listener: string): string
 }
 
 /** What was said since `before` becomes part of the memory of everyone who heard it. */
@@ -68,7 +69,7 @@ export const rememberScenes = (
       source: 'assistant' as const,
       heardFrom: namesOfOthers(scene, listener),
     }
-    const place = placeName(scene.placeId)
+    const place = placeName(scene.placeId, listener)
     const own = all.filter(({ characterId, citySceneId }) => characterId === listener && citySceneId === scene.id)
     const last = own[own.length - 1]
     const longer = last && `${bodyOf(last.content)}\n${text}`
