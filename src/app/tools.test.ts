@@ -72,7 +72,8 @@ test.each([
 })
 
 test('people ask in their own words, and small talk brings nothing along', async () => {
-  const { rt, context, offeredFor } = await openTurns('web')
+  const { rt, phone, context, offeredFor } = await openTurns('web')
+  await phone.finish(rt.roles.createProfile({ character: { name: '林小雨' } }))
   rt.records.settings().periodTracker.shareWithAi = true
   const asked: Record<string, string[]> = {
     reminder_create: [
@@ -86,6 +87,12 @@ test('people ask in their own words, and small talk brings nothing along', async
     transfer_to_user: ['给我100块', '借两百', '把钱还我', '怎么还没收'],
     notes_create: ['待办加一条', '列个购物清单', '帮我存一下wifi密码', '单子上还有啥'],
     record_period_log: ['我那个来了', '来事了，难受', '终于走了', '肚子坠坠的'],
+    create_group_chat: ['组个群嘛', '再加个人呗，小雨'],
+    set_user_remark: ['给我取个外号', '以后就喊我老大'],
+    block_character: ['别理小雨了', '把他屏蔽掉'],
+    save_last_user_sticker: ['回我个表情嘛', '发个抱抱的图'],
+    voice_speak: ['发条语音给我嘛', '好久没听到你声音了', '给我念一遍'],
+    calendar_events_list: ['我明天有什么事吗', '周六上午牙医，写上'],
     get_current_location: ['我迷路了', '最近的地铁站在哪', '我坐过站了吧', '今天要带伞吗'],
   }
   for (const [name, ways] of Object.entries(asked)) {
@@ -102,6 +109,8 @@ test('people ask in their own words, and small talk brings nothing along', async
     '他来了',
     '我永远记得你',
     '八块钱一碗面',
+    '一群人在跳舞',
+    '好想念书的时候',
   ]
   for (const text of smallTalk) expect(await offeredFor(text), text).toEqual(usual)
 
@@ -112,7 +121,12 @@ test('people ask in their own words, and small talk brings nothing along', async
     )
   expect(await answered('要不要我叫你起床？')).toContain('reminder_create')
   expect(await answered('要不要我叫你起床？', { role: 'assistant', content: '好，那' })).toContain('reminder_create')
+  expect(await answered('想喝奶茶吗？我给你转点钱。')).toContain('transfer_to_user')
+  expect(await answered('我今天领工资了。')).toEqual(usual)
   expect(await answered('要不要我陪你？')).toEqual(usual)
+
+  const picture: CallMessage = { role: 'user', content: '这张你留着', image: 'data:image/png;base64,' }
+  expect(await rt.toolList.toolNamesForTurn([picture], context)).toContain('save_last_user_sticker')
 })
 
 test('a running game takes a bare number as a guess', async () => {

@@ -43,9 +43,10 @@ const send = async () => {
   while (unsent.length > 0 && fromPhone.readyState !== EventSource.CLOSED) {
     const text = JSON.stringify(unsent)
     unsent = []
-    // A page that is being left still gets short messages through. Of a long text the developer tools would
-    // make copies on the page's thread, which no phone does; a blob they leave alone.
-    const request = text.length < 20_000 ? { body: text, keepalive: true } : { body: new Blob([text]) }
+    // A page that is being left still gets short messages through: 64 KB at once, and a Chinese sign takes three bytes.
+    // Of a long text the developer tools would make copies on the page's thread, which no phone does; a blob they
+    // leave alone.
+    const request = text.length < 10_000 ? { body: text, keepalive: true } : { body: new Blob([text]) }
     await webFetch(address, { method: 'POST', ...request })
   }
   sending = false

@@ -42,6 +42,9 @@ const forcesWhileThinking = ({ tool_choice, thinking }: ChatRequest) =>
 const lacksThoughts = ({ messages, tools }: ChatRequest) =>
   tools !== undefined && messages.some((sent) => sent.role === 'assistant' && sent.reasoning_content === undefined)
 
+const hasPicture = ({ messages }: ChatRequest) =>
+  messages.some(({ content }) => Array.isArray(content) && content.some(({ type }) => type === 'image_url'))
+
 const THOUGHTS_WANTED = 'The `reasoning_content` in the thinking mode must be passed back to the API.'
 
 export const CHAT_REFUSALS: Refusal<ChatRequest>[] = [
@@ -69,10 +72,16 @@ export const CHAT_REFUSALS: Refusal<ChatRequest>[] = [
   },
   {
     model: /^deepseek-v4/,
-    when: ({ messages }) =>
-      messages.some(({ content }) => Array.isArray(content) && content.some(({ type }) => type === 'image_url')),
+    when: hasPicture,
     message:
       'Failed to deserialize the JSON body into the target type: messages[1]: unknown variant `image_url`, expected `text` at line 1 column 99',
+  },
+  { model: /^glm-5/, when: hasPicture, message: "messages.content.type 参数非法，取值范围 ['text']" },
+  {
+    model: /^qwen-plus/,
+    when: hasPicture,
+    message:
+      '<400> InternalError.Algo.InvalidParameter: The provided messages input is invalid. The error info is [Unexpected item type in content.]',
   },
   {
     model: /^gpt-5\.[56]/,
