@@ -181,7 +181,7 @@ test('a role knows what it wears by the code that the picture has now', async ()
   send(1)
   expect(worn()).toBe('你自己设的 C29；')
   send(30)
-  expect(worn()).toBe('你自己设的 （一张更早的图）；')
+  expect(worn()).toBe('你自己设的 一张更早的图；')
 })
 
 test('a reply that is written anew has its markers applied, however much was said elsewhere since', async () => {

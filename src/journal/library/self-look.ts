@@ -55,7 +55,7 @@ export const createSelfLookRows = (rt: Runtime): PromptRows => {
       const list = rt.imageLibrary.roleLibraryImages(id)
       /** With each new picture the codes move on. */
       const asListed = (worn?: WornPicture | null) =>
-        worn && { code: list.find(({ image }) => image === worn.image)?.code ?? '（一张更早的图）' }
+        worn && { code: list.find(({ image }) => image === worn.image)?.code ?? '一张更早的图' }
       return lookImagesPrompt({
         list,
         selfBg: asListed(character.selfBg),
