@@ -5,7 +5,13 @@ import { OPENINGS } from '#src/voice/call/call-rules'
 import type { CallMessage } from '../types'
 import { readAnthropicReply } from '../wire/anthropic-rules'
 import { createStreamedRound, readWholeRound } from '../wire/openai-reply-rules'
-import { chatViewMessages, hasJournalIntent, historyWindow, withPictureInSight } from './history-window-rules'
+import {
+  chatViewMessages,
+  endWithUser,
+  hasJournalIntent,
+  historyWindow,
+  withPictureInSight,
+} from './history-window-rules'
 import { linesByDay, modelMessageText, renderAffectionMarkers, weekdayStamp, withItsDay } from './message-text-rules'
 import { CACHE_BREAK, systemMessage, toAnthropicMessage, toOpenAiMessage } from './wire-message-rules'
 
@@ -143,6 +149,7 @@ test('a picture stays in sight for the next words, and no longer', () => {
   const seen = (...messages: CallMessage[]) => withPictureInSight(messages).findIndex(({ inSight }) => inSight)
   expect([seen(picture), seen(picture, words), seen(picture, answer, words)]).toEqual([0, 0, 0])
   expect([seen(picture, answer, { ...picture }), seen(picture, answer, words, answer, words)]).toEqual([2, -1])
+  expect(seen(...endWithUser([picture, answer, words, { ...answer, brokenOff: true }]))).toBe(0)
 })
 
 test('the prompt is cut where it may be cached', () => {

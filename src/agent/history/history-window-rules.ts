@@ -11,6 +11,7 @@ export const IMAGE_TOKENS = 1200
 /** Stands for the user where a service expects a word of theirs. */
 const CHAT_GOES_ON: CallMessage = {
   role: 'user',
+  event: true,
   content: '（这是一条系统事件，不是用户说的话：对话从这里继续。）',
 }
 

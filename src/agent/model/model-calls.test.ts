@@ -300,6 +300,22 @@ test.each(['deepseek-v4-flash', 'glm-5.2', 'qwen-plus'])(
 )
 
 test.each([
+  ['deepseek', 400, 'Provider returned error', [true, false, true]],
+  ['anthropic', 413, 'image exceeds 5 MB maximum', [true, false, true]],
+  ['anthropic', 400, 'prompt is too long: 9000 tokens', [true, true]],
+  ['deepseek', 500, 'Internal error', [true, true, true]],
+])('%s refuses one picture with %i, %s: only that one goes unseen', async (type, status, message, seen) => {
+  const { rt, phone } = openModels('ios', { type })
+  const ask = () => rt.models.askModel('', [{ role: 'user', content: '你看', image: 'data:image/png;base64,AAAA' }], '')
+  service.script({ error: { status, message } })
+  await passUntil(phone, ask()).catch(() => {})
+  await ask()
+  const contents = service.requests.map(({ body }) => body.messages.at(-1).content)
+  expect(contents.map(Array.isArray)).toEqual(seen)
+  if (!seen[1]) expect(contents[1]).toContain('（发来了一张图片，但你看不到它）')
+})
+
+test.each([
   ['deepseek', 'length', 4096, 'the valid range of max_tokens is [1, 8192]'],
   ['siliconflow', 'length', 4096, 'max_total_tokens (33802) must be less than or equal to max_seq_len (32768)'],
   ['anthropic', 'max_tokens', 12_096, 'the valid range of max_tokens is [1, 8192]'],

@@ -28,7 +28,7 @@ export interface CharacterCallOptions
  * Every model call of the app goes through these. They add the rule for minors; no caller has to.
  *
  * One question may take several requests, for these reasons. Each may come up again within those below it:
- * - the model refuses the form of the usual request (`wire/refusal-rules.ts`)
+ * - the model refuses the form of the usual request, or a picture in it (`wire/refusal-rules.ts`)
  * - its thoughts have left no room for the reply (`sendWithRoom`)
  * - its refusal may be about the tools, and the call goes on without them (`refusedRound`)
  * - it has called tools, or has streamed nothing (`runRounds`)

@@ -51,6 +51,10 @@ export const mayBeAboutTools = (refusal: ModelError): boolean =>
   mentionsTools(refusal.message) ||
   !(KEY_OR_MONEY.includes(refusal.status ?? 0) || isBusy(refusal) || isTooLong(refusal))
 
+/** Services refuse pictures in words that nobody can list: 422 where only texts are read, 413 where one is too large. */
+export const mayBeAboutPicture = (refusal: ModelError): boolean =>
+  [400, 413, 422].includes(refusal.status ?? 0) && !mentionsTools(refusal.message) && !isTooLong(refusal)
+
 export interface ServiceError {
   message: string
   code: string

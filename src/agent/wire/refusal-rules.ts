@@ -40,12 +40,17 @@ const THINKING_OFF: [name: string, off: unknown][] = [
 
 const UNSEEN_IMAGE_TEXT = '（发来了一张图片，但你看不到它）'
 
-const isPicture = (part: unknown): boolean => recordOf(part).type === 'image_url'
+const isPicture = (part: unknown): boolean => ['image_url', 'image'].includes(textOf(recordOf(part).type))
 const hasPicture = (message: unknown): boolean => listOf(recordOf(message).content).some(isPicture)
 const withoutPicture = (message: unknown): unknown => {
   if (!isRecord(message) || !hasPicture(message)) return message
   const texts = listOf(message.content).map((part) => (isPicture(part) ? UNSEEN_IMAGE_TEXT : recordOf(part).text))
   return { ...message, content: texts.join('\n') }
+}
+
+export const WITHOUT_PICTURE: Rewording = {
+  concerns: (body) => listOf(body.messages).some(hasPicture),
+  reword: (body) => ({ ...body, messages: listOf(body.messages).map(withoutPicture) }),
 }
 
 const REFUSALS: Refusal[] = [
@@ -92,9 +97,8 @@ const REFUSALS: Refusal[] = [
   {
     // DeepSeek: "unknown variant `image_url`, expected `text`"; OpenRouter: "No endpoints found that support image input"
     // GLM: "messages.content.type 参数非法，取值范围 ['text']"; Qwen: "Unexpected item type in content"
-    sign: /variant .image_url|image_url is only supported|support images?\b(?! format)|image inputs? (?:is |are )?not|not a (?:VLM|multimodal)|content\.type|item type in content/i,
-    concerns: (body) => listOf(body.messages).some(hasPicture),
-    reword: (body) => ({ ...body, messages: listOf(body.messages).map(withoutPicture) }),
+    sign: /variant .image_url|image_url is only supported|support images?\b(?! format)|image inputs? (?:is |are )?not (?:supported|enabled)|not a (?:VLM|multimodal)|content\.type|item type in content/i,
+    ...WITHOUT_PICTURE,
   },
   {
     // Who can't write as much as other models think: "the valid range of max_tokens is [1, 8192]"

@@ -179,9 +179,9 @@ test('a role knows what it wears by the code that the picture has now', async ()
   await reply('[[set_bg:C30]]')
   expect(worn()).toBe('你自己设的 C30；')
   send(1)
-  expect(worn()).toBe('你自己设的 C29；')
+  expect(worn()).toBe('你自己设的 C29（换上时是 C30）；')
   send(30)
-  expect(worn()).toBe('你自己设的 （一张更早的图）；')
+  expect(worn()).toBe('你自己设的 一张更早的图（换上时是 C30）；')
 })
 
 test('a reply that is written anew has its markers applied, however much was said elsewhere since', async () => {

@@ -53,9 +53,12 @@ export const createSelfLookRows = (rt: Runtime): PromptRows => {
       if (!canChangeSelfLook(context)) return ''
       const { id, character } = context.role
       const list = rt.imageLibrary.roleLibraryImages(id)
-      /** With each new picture the codes move on. */
-      const asListed = (worn?: WornPicture | null) =>
-        worn && { code: list.find(({ image }) => image === worn.image)?.code ?? '（一张更早的图）' }
+      /** With each new picture the codes move on; the chat still tells of the change by the old one. */
+      const asListed = (worn?: WornPicture | null) => {
+        if (!worn) return worn
+        const code = list.find(({ image }) => image === worn.image)?.code ?? '一张更早的图'
+        return { code: code === worn.code ? code : `${code}（换上时是 ${worn.code}）` }
+      }
       return lookImagesPrompt({
         list,
         selfBg: asListed(character.selfBg),

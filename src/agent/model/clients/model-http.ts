@@ -1,8 +1,23 @@
 import type { Clock, HttpFetch } from '#src/platform/phone'
 import { within } from '#src/runtime/basics/within'
 import type { Runtime } from '#src/runtime/runtime'
-import { findRefusal, MORE_TOKENS, type RequestBody, type Rewording, reworded } from '../../wire/refusal-rules'
-import { brokenOff, modelError, refusalError, timedOut, unreachable, unreadable } from '../model-error-rules'
+import {
+  findRefusal,
+  MORE_TOKENS,
+  type RequestBody,
+  type Rewording,
+  reworded,
+  WITHOUT_PICTURE,
+} from '../../wire/refusal-rules'
+import {
+  brokenOff,
+  mayBeAboutPicture,
+  modelError,
+  refusalError,
+  timedOut,
+  unreachable,
+  unreadable,
+} from '../model-error-rules'
 
 const abortReason = (signal: AbortSignal): unknown => signal.reason ?? new DOMException('已停止', 'AbortError')
 
@@ -79,8 +94,14 @@ export const sendAsTaken = async <Answer extends ServiceAnswer>(
 ): Promise<Answer> => {
   const body = reworded(post.body, known)
   const answer = await send({ ...post, body })
-  const rewording = !answer.ok && findRefusal(body, refusalError(answer.body).message)
-  return rewording ? sendAsTaken(known.add(rewording), post, send) : answer
+  if (answer.ok) return answer
+  const { message, code } = refusalError(answer.body)
+  const rewording = findRefusal(body, message)
+  if (rewording) return sendAsTaken(known.add(rewording), post, send)
+  const refusal = modelError(message, { status: answer.status, code })
+  if (!WITHOUT_PICTURE.concerns(body) || !mayBeAboutPicture(refusal)) return answer
+  // Not remembered: perhaps only this picture was refused, and the model sees the next one.
+  return sendAsTaken(known, { ...post, body: WITHOUT_PICTURE.reword(post.body) }, send)
 }
 
 interface RoundEnd {

@@ -22,6 +22,7 @@ export interface ChatMedia {
   loadChatMedia(path: string): Promise<string>
   /** An address the page can show; empty when there is none. */
   resolveChatImageUrl(path: string): Promise<string>
+  /** The picture in sight as a data URL. */
   inlineLastImage<T extends CallMessage>(messages: T[]): Promise<T[]>
   /** Moves what old versions kept inside the records, and saves them then. */
   moveInlineMediaToFiles(): Promise<void>
@@ -138,10 +139,12 @@ export const createChatMedia = (rt: Runtime): ChatMedia => {
     },
 
     async inlineLastImage(messages) {
-      const { image } = messages.find(({ inSight }) => inSight) ?? {}
-      if (!image || isImageDataUrl(image)) return messages
-      const inlined = await loadChatMedia(image)
-      return messages.map((message) => (message.inSight ? { ...message, image: inlined } : message))
+      const seen = messages.find(({ inSight }) => inSight)
+      const image = await loadChatMedia(seen?.image ?? '')
+      // For a lost one stands its note: services refuse a message without a word.
+      return messages.map((message) =>
+        message === seen ? { ...message, image: image || message.image, inSight: !!image } : message,
+      )
     },
 
     async moveInlineMediaToFiles() {
