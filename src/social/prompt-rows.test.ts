@@ -22,6 +22,22 @@ test('a grown-up role is not called a child because the user may be one', async 
   expect(prompt).toMatch(/[^、]小雨还没有成年。任何与性有关的内容都不能牵涉苏、小雨，不管谁提起。/)
 })
 
+test('a role sees whom a comment answers, and never takes a user without a name for itself', async () => {
+  const { rt, use } = await startWithMoments({ settings: { userProfile: { name: '你' } } })
+  const { id } = await rt.moments.postMoment({ authorId: 'su', text: '下雨了' })
+  const say = (authorId: string, authorName: string, content: string, replyToName?: string) => {
+    const replyToId = rt.moments.requireMoment(id).comments.at(-1)?.id
+    return rt.moments.addComment(id, { authorId, authorName, content, ...(replyToName && { replyToId, replyToName }) })
+  }
+  await say('su', '苏', '谁有伞')
+  await say('user', '你', '我有', '苏')
+  await say('su', '苏', '等你', '你')
+  const prompt = rt.prompts.buildChatPrompt('lin', '2026-03-03', { toolNames: ['get_local_time'] })
+  expect(prompt).toContain('· 苏：谁有伞\n    · 用户(用户本人)（回复苏）：我有\n    · 苏（回复用户）：等你')
+  const { moments } = (await use('lin', 'read_moments')) as { moments: { comments: object[] }[] }
+  expect(moments[0]?.comments).toMatchObject([{ from: '苏' }, { from: '用户', to: '苏' }, { from: '苏', to: '用户' }])
+})
+
 test('of many groups and moments a role is told the latest, in whatever order they are stored', async () => {
   const { rt, phone } = await startWithMoments()
   const groups: string[] = []

@@ -248,6 +248,12 @@ test('a role that comes to the user’s home knows whose it is', async () => {
   expect(town.getCityOuting('lin')).toBe('澜屿海湾 · 我的家')
   await run(town.citySetHome('lin', true))
   expect(homes()).toEqual(['澜屿海湾 · 我们的家', '澜屿海湾 · 小满的家'])
+  const invited = async (roleId: string) => {
+    await use(roleId, 'invite_to_city', { placeId: 'user-home', note: '我来做饭' })
+    return rt.records.db().messages.at(-1)?.content
+  }
+  expect(await invited('lin')).toBe('邀请你去澜屿海湾 · 我们的家。我来做饭')
+  expect(await invited('su')).toBe('邀请你去澜屿海湾 · 你的家。我来做饭')
 })
 
 test('a role’s day shows each date that falls on it and holds', async () => {

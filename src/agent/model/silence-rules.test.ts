@@ -16,6 +16,8 @@ test.each([
   ['（PASS，没看懂）', '（PASS，没看懂）', true],
   ['（沉默）…PASS', '（沉默）…PASS', true],
   ['*低头喝粥*\n\nPASS', '*低头喝粥*\n\nPASS', true],
+  ['（听着）PASS，等她说', '（听着）PASS，等她说', true],
+  ['（低头喝粥）', '（低头喝粥）', false],
   ['（挑眉）加班？PASS', '（挑眉）加班？PASS', false],
   ['Pass. Not tonight.', 'Pass. Not tonight.', false],
   ['PASS 不了一点', 'PASS 不了一点', false],

@@ -12,10 +12,11 @@ const PASS = /^[*_`"“「【[（(]*pass[.。!！…]*[*_`"”」】\]）)]*(?:$
 const PASS_WITH_REASON = /^(?:[*_`"“「]*PASS[*_`"”」】\]）)]* ?[.。:：，,]|[【[（(]PASS(?![A-Za-z]))/
 
 /** Who tells what it does tells that of its silence, too:（低头喝粥）…PASS */
-const DEEDS = /^(?:[（(][^（）()]*[）)]|\*[^*\n]+\*(?!\*)|[\s…。])*(?=[^\p{L}]*PASS\P{L}*$)/u
+const DEEDS = /^(?:[（(](?!PASS)[^（）()]*[）)]|\*(?!PASS)[^*\n]+\*(?!\*)|[^\p{L}\p{N}（(【[「“"*_`])+/u
 
 /** No words, or the PASS with which a role that may keep quiet does so. */
 export const isSilence = (text: string): boolean => {
-  const said = spokenText(text).replace(DEEDS, '')
-  return !said || PASS.test(said) || PASS_WITH_REASON.test(said)
+  const said = spokenText(text)
+  const words = said.replace(DEEDS, '')
+  return !said || PASS.test(words) || PASS_WITH_REASON.test(words)
 }

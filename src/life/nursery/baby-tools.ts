@@ -10,7 +10,7 @@ const detailOf = ({ note, action, needs }: BabyEvent['payload']): string =>
   textOf(note) || textOf(action) || listOf(needs).join('、')
 
 const STATUS =
-  '查看你们宝宝的成长阶段、当前需求（饱食/精力/安抚/清洁/陪玩）、心情健康和最近发生的事。长到多大看 stage；ageDays 是来到这个家的天数，不是年龄。只能查你自己共同养育的宝宝。'
+  '查看你们宝宝的成长阶段、当前需求（饱食/精力/安抚/清洁/陪玩）、心情健康和最近发生的事。只能查你自己共同养育的宝宝。'
 const NO_BABY = '你现在不是任何宝宝的共同养育者，看不到宝宝数据'
 
 /** How the role that raises the baby with the user sees it and cares for it. */
@@ -38,7 +38,8 @@ export const createBabyTools = (rt: Runtime): LocalTool[] => {
         const { name, stage, needs, wellbeing, attachment } = baby
         return {
           ok: true,
-          baby: { name, stage, ageDays: babyAgeDays(baby, rt.phone.clock.now()), needs, wellbeing, attachment },
+          // No age: a toddler may have come a week ago.
+          baby: { name, stage, daysInFamily: babyAgeDays(baby, rt.phone.clock.now()), needs, wellbeing, attachment },
           recentEvents: rt.nursery
             .eventsOf(id)
             .slice(-5)

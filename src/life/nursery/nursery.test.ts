@@ -196,7 +196,7 @@ test('the tools are for the other parent alone, and only real moments enter the 
   expect(told?.description).toContain('你们的宝宝叫「糯糯」')
   await care('hug')
   const status = await use('get_baby_status')
-  expect(status.baby).toMatchObject({ name: '糯糯', stage: 'newborn', ageDays: 0 })
+  expect(status.baby).toMatchObject({ name: '糯糯', stage: 'newborn', daysInFamily: 0 })
   expect(status.recentEvents.map(({ type, detail }: Record<string, string>) => [type, detail])).toEqual([
     ['CARE_GIVEN', 'hug'],
     ['BABY_CREATED', ''],

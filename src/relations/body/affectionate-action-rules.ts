@@ -1,5 +1,6 @@
 import type { AffectionateAction, AffectionateActionName } from '#src/agent/types'
 import { oneOf } from '#src/runtime/basics/value-rules'
+import { toldUserName } from '#src/runtime/role/user-name-rules'
 
 export const affectionateActions: Record<AffectionateActionName, { label: string; verb: string }> = {
   pat: { label: '拍一拍', verb: '轻轻拍了拍' },
@@ -20,6 +21,9 @@ export const affectionateActionEvent = (
   const name = oneOf(action, gesturesWith(minor))
   if (!name) return null
   const { label, verb } = affectionateActions[name]
-  const eventLabel = actor === 'user' ? names.user + verb + names.role : names.role + verb + names.user
-  return { action: name, label, actor, eventLabel, content: `${eventLabel}。` }
+  const byUser = (user: string) => user + verb + names.role
+  const eventLabel = actor === 'user' ? byUser(names.user) : names.role + verb + names.user
+  // A role that is touched by "你" would take that for itself.
+  const told = actor === 'user' ? byUser(toldUserName(names.user) || 'TA') : eventLabel
+  return { action: name, label, actor, eventLabel, content: `${told}。` }
 }

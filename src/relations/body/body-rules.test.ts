@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { EmbodiedState } from '../types'
+import { affectionateActionEvent } from './affectionate-action-rules'
 import { liveThrough, readEmbodiedCues } from './body-rules'
 import { embodiedPrompt, embodiedSnapshot } from './body-view-rules'
 import { newEmbodiedState } from './embodied-rules'
@@ -104,3 +105,14 @@ test('with a minor a body knows closeness, and nothing more', () => {
     expect(embodiedPrompt(one, NOON, minor)).not.toMatch(/点燃|热度|恢复|solo|胸口|腿/)
   }
 })
+
+test.each([
+  ['小满', 'user', '小满轻轻拍了拍林', '小满轻轻拍了拍林。'],
+  ['你', 'user', '你轻轻拍了拍林', 'TA轻轻拍了拍林。'],
+  ['你', 'assistant', '林轻轻拍了拍你', '林轻轻拍了拍你。'],
+] as const)(
+  'with a user called %s, a touch by the %s reads %s, and to the role %s',
+  (user, actor, eventLabel, content) => {
+    expect(affectionateActionEvent('pat', actor, { user, role: '林' }, false)).toMatchObject({ eventLabel, content })
+  },
+)

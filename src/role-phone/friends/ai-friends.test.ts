@@ -79,6 +79,15 @@ test('two that met become friends once, chat in turns, and rest for the cool-dow
   expect(requests()[4]?.message).not.toContain('[林]')
 })
 
+test('nobody is taken for a user who has told no name', async () => {
+  const { rt, chatted, requests, lines } = await start({ settings: { userProfile: { name: '你' } } })
+  rt.aiFriends.triggerPairChats(['lin', 'su'])
+  await chatted()
+  expect(requests()[0]?.system).toContain('真人就是用户')
+  expect(requests()[0]?.system).not.toMatch(/「你」|^你 /m)
+  expect(lines()[0]?.content).toBe('TA好吗')
+})
+
 type App = Awaited<ReturnType<typeof start>>
 
 test.each<[string, (app: App) => Promise<unknown>]>([

@@ -39,8 +39,7 @@ const chatOf = (rt: Runtime, friendshipId: string) => {
     const scene = {
       speaker: rt.roles.withUserName(speaker),
       partner: rt.roles.requireRole(partnerId),
-      // To each other "你" would be the partner.
-      userName: toldUserName(rt.roles.userNameFor(speaker)) || 'TA',
+      userName: toldUserName(rt.roles.userNameFor(speaker)),
       memories: rt.memories.lastLinesOf(speakerId, 6).map(({ content }) => content),
     }
     const hasMinor = () => [speakerId, partnerId].some(rt.roles.isWithMinor)
@@ -56,7 +55,7 @@ const chatOf = (rt: Runtime, friendshipId: string) => {
       },
     )
     const said = cleanReply(text, rt.roles.profileName(speakerId), [rt.roles.profileName(partnerId)])
-    const line = fillUserName(said, scene.userName)
+    const line = fillUserName(said, scene.userName || 'TA')
     // What was written without the rule for minors is nothing for a chat that has one by now.
     if (!line || !friendship() || (amongAdults && hasMinor())) return false
     addLine(speakerId, line)

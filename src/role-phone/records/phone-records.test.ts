@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { startWithTools } from '#dev/phone/apps/test-tools'
 import { EMPTY_REPLY, type ModelReply } from '#src/agent/types'
 import type { PlatformName } from '#src/platform/types'
-import { DAY_MS } from '#src/runtime/basics/date-rules'
+import { DAY_MS, localToday } from '#src/runtime/basics/date-rules'
 import { createPhoneRecordMembers } from './members'
 import { checkPhoneWallpaper } from './wallpaper-rules'
 
@@ -110,6 +110,18 @@ test('the wallpaper is a preset or a picture in the text itself', async () => {
   ]) {
     await expect(rt.phoneRecords.setPhoneWallpaper(roleId, refused)).rejects.toThrow('请选择默认壁纸或上传图片')
   }
+})
+
+test.each([
+  [10, '正处于生理期第 10 天'],
+  [11, '目前不在经期'],
+  [26, '距下次月经大约还有 3 天'],
+  [30, '晚了几天'],
+])('whose period began %i days ago, and was never closed, is told so: %s', async (day, sentence) => {
+  const { rt, phone, roleId, members } = await start()
+  await phone.finish(members.savePeriodTrackerConfig({ shareWithAi: true }))
+  await phone.finish(members.addPeriodLog(localToday(phone.clock.now() - (day - 1) * DAY_MS)))
+  expect(rt.prompts.buildChatPrompt(roleId, '2026-03-03', { toolNames: [] })).toContain(sentence)
 })
 
 test('a role keeps the period log only while it is shared, and ends none before it began', async () => {

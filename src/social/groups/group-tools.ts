@@ -8,7 +8,7 @@ import {
 } from '#src/agent/tools/local-tool-rules'
 import type { ToolContext } from '#src/agent/types'
 import { MINOR_RULE } from '#src/relations/minors/minor-rules'
-import { cutText, oneLine } from '#src/runtime/basics/text-rules'
+import { cutText } from '#src/runtime/basics/text-rules'
 import { shortText, textOf } from '#src/runtime/basics/value-rules'
 import { toldUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
@@ -150,27 +150,15 @@ const createSendTool = (rt: Runtime): LocalTool => ({
   },
 })
 
-/** The role hears nothing more of the group, and the user will ask why it has left. */
-const memoryOfLeaving = (rt: Runtime, group: GroupChat, roleId: string): string => {
-  const { character, profiles } = rt.records.settings()
-  const heard = visibleGroupMessages(
-    rt.groupChats.getGroupMessages(group.id),
-    group,
-    rt.roles.requireActingRole(roleId),
-  )
-  const last = heard.slice(-3).map((message) => {
-    const name = speakerName(message, toldUserName(character.userName), profiles)
-    return `${name}说“${cutText(oneLine(message.content), 60)}”`
-  })
-  return `我自己退出群聊「${group.title}」了。${last.length ? `退出前，${last.join('，')}。` : ''}`
-}
-
 const createLeaveTool = (rt: Runtime): LocalTool => ({
   name: 'leave_group_chat',
   title: '退出群聊',
   description:
     '你自己退出一个群；群和其他成员都不受影响，随时可以再被拉回来。觉得群里无聊、烦了，或者任性退群正合你的性格，都可以自己决定。',
-  inputSchema: inputSchema({ groupTitle: GROUP_TITLE }),
+  inputSchema: inputSchema({
+    groupTitle: GROUP_TITLE,
+    reason: { type: 'string', description: '为什么退：一句话写清是谁、什么事，你以后会记得它' },
+  }),
   inTurn: aboutRoles(() => rt.records.settings(), GROUP_WORDS),
   offered: ({ roleId }) => groupsOf(rt, roleId).length > 0,
   async run(input, context) {
@@ -180,10 +168,12 @@ const createLeaveTool = (rt: Runtime): LocalTool => ({
     const title = titleIn(input)
     const group = title ? byTitle(own, title) : usualGroup(rt, context)
     if (!group || !own.includes(group)) throw new Error(`你不在叫「${title || group?.title}」的群里`)
-    const memory = memoryOfLeaving(rt, group, roleId)
     group.memberIds = group.memberIds.filter((id) => id !== roleId)
     delete group.memberJoinedAt?.[roleId]
-    await Promise.all([rt.groupChats.saveChange(group), rt.memories.remember(roleId, 'assistant', [memory])])
+    // The group is closed to it from now on, and the user will ask why it has left.
+    const memory = `【群聊「${group.title}」】我自己退群了。${shortText(input.reason, 200)}`
+    const kept = rt.memories.roomForNewsOf(roleId) > 0 ? [memory] : []
+    await Promise.all([rt.groupChats.saveChange(group), rt.memories.remember(roleId, 'assistant', kept)])
     return { ok: true, group: group.title, message: `已经退出「${group.title}」了，群和其他成员都还在。` }
   },
 })

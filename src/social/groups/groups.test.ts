@@ -73,6 +73,7 @@ test.each([
   ['[苏]: 在\n[裴姨]: 好', '好'],
   ['歌单：\n\n[晴天]: 第一首\n苏：你听过', '歌单：\n\n[晴天]: 第一首\n苏：你听过'],
   ['[苏]：别闹', ''],
+  ['回复：\n裴姨：在吗', '在吗'],
   ['[裴姨]: 锅里有汤。[裴姨]: 快喝', '锅里有汤。\n快喝'],
   ['[苏] 给你留的', '[苏] 给你留的'],
   ['（3月4日 周三）\n**裴姨**：在吗', '在吗'],
@@ -247,7 +248,9 @@ test('two groups talk side by side: a tool acts for its member in its group, the
   const other = await create('另一个群')
   voices.member = ({ model, message, toolResults }) => {
     if (toolResults.length) return { text: 'PASS' }
-    if (model === 'su' && message.includes('烦')) return { toolCalls: [{ name: 'leave_group_chat', arguments: {} }] }
+    if (model === 'su' && message.includes('烦')) {
+      return { toolCalls: [{ name: 'leave_group_chat', arguments: { reason: '小满嫌我吵。' } }] }
+    }
     if (model === 'su' || message.includes('烦')) return { text: 'PASS' }
     return { toolCalls: [{ name: 'block_character', arguments: { characterName: '苏' } }] }
   }
@@ -256,7 +259,7 @@ test('two groups talk side by side: a tool acts for its member in its group, the
   await Promise.all([first, rt.groupTurns.groupChatSend({ groupId: other.id, message: '吵架吧' }), chat('lin', '私聊')])
   await phone.advance(200)
   expect(group().memberIds).toEqual(['lin'])
-  expect(rt.memories.linesOf('su')[0]?.content).toMatch(/^我自己退出群聊「茶话会」了。退出前，小满说“烦不烦”。/)
+  expect(rt.memories.linesOf('su')[0]?.content).toBe('【群聊「茶话会」】我自己退群了。小满嫌我吵。')
   expect(rt.groupChats.findGroupChat(other.id)?.memberIds).toEqual(['lin', 'su'])
   expect(rt.records.settings().profiles.map(({ character }) => character.blockedIds)).toEqual([['su'], []])
   expect(rt.records.db().messages.find(({ content }) => content === '私聊')?.characterId).toBe('lin')

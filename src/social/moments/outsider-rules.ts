@@ -1,6 +1,7 @@
 import { cutText, oneLine } from '#src/runtime/basics/text-rules'
+import { toldUserName } from '#src/runtime/role/user-name-rules'
 import type { Moment } from '../types'
-import { MAX_COMMENT_CHARS } from './moment-rules'
+import { answersUser, MAX_COMMENT_CHARS } from './moment-rules'
 
 /** Other people's accounts in a role's prompt: what they wrote, and that they read what the role writes. */
 
@@ -27,9 +28,11 @@ export const hasOutsiders = (moment: Moment): boolean => [moment, ...moment.comm
 /** Without the signs by which the prompts tell who speaks. */
 const plainName = (name = ''): string => cutText(oneLine(name.replace(/[()（）[\]【】「」:：]/g, ' ')), 40)
 
+/** Who has told no name is "你" under a moment, which each role would take for itself. */
+const nameOfUser = (name = ''): string => toldUserName(name) || '用户'
+
 /** Each outsider is marked as one and gets one line of bounded length, so none can pass for the user or for the app. */
 export const asToldToRoles = (moment: Moment): Moment => {
-  if (!hasOutsiders(moment)) return moment
   const told = (words: { authorId: string; authorName?: string; content: string }, limit?: number) =>
     isOutsider(words) && {
       authorName: plainName(words.authorName) + MARK,
@@ -40,8 +43,11 @@ export const asToldToRoles = (moment: Moment): Moment => {
     ...told(moment),
     comments: moment.comments.map((comment) => ({
       ...comment,
+      ...(comment.authorId === 'user' && { authorName: nameOfUser(comment.authorName) }),
       ...told(comment, MAX_COMMENT_CHARS),
-      ...(comment.replyToName && { replyToName: plainName(comment.replyToName) }),
+      ...(comment.replyToName && {
+        replyToName: answersUser(moment, comment) ? nameOfUser(comment.replyToName) : plainName(comment.replyToName),
+      }),
     })),
   }
 }

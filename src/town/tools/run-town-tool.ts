@@ -5,11 +5,11 @@ import type { Runtime } from '#src/runtime/runtime'
 import { addInvitation, isOpenInvitation } from '../invitation-rules'
 import { lifeEntriesFor } from '../places/life-entry-rules'
 import { applyLifePlan } from '../places/life-placement-rules'
-import { addCustomPlace, findCityPlace } from '../places/place-rules'
+import { addCustomPlace, findCityPlace, homeIdOf, residenceOf, USER_HOME } from '../places/place-rules'
 import { addCityMemory, recordVisit } from '../places/visit-rules'
 import { characterCityView, datesOf } from '../state-rules'
 import type { TownChanges } from '../town-changes'
-import type { CityCard, CityInvitation, LifePlan } from '../types'
+import type { CityCard, CityInvitation, CityPlace, CityState, LifePlan } from '../types'
 
 const MOST_LIFE_PLANS = 200
 
@@ -19,6 +19,10 @@ const withTime = <Row extends object>(rows: readonly Row[], timeOf: (row: Row) =
 
 const travelText = ({ departAt, arriveAt }: CityInvitation): string =>
   departAt && arriveAt ? `${displayTime(departAt)} 动身，${displayTime(arriveAt)} 到` : ''
+
+/** The place as the role names it to the user. */
+const spokenName = (state: CityState, roleId: string, { id, name }: CityPlace): string =>
+  id === USER_HOME && homeIdOf(state, roleId) !== USER_HOME ? `${residenceOf(state, 'user').name} · 你的家` : name
 
 interface Call {
   rt: Runtime
@@ -76,14 +80,15 @@ const invite: Tool = async ({ rt, changes, input, roleId, conversationId, now, t
       }),
     {
       beside(state) {
-        const { id: placeId, name } = placeOf(state)
+        const place = placeOf(state)
+        const placeId = place.id
         const open = state.invitations.find((one) =>
           isOpenInvitation(one, { actorId: roleId, sender: roleId, placeId, now }),
         )
         // The user has answered the one that came with the reply that is written anew.
         if (!open) throw new Error('这份邀请已经处理过了')
         const { id, note } = open
-        const words = `邀请你去${name}。${note}`
+        const words = `邀请你去${spokenName(state, roleId, place)}。${note}`
         return {
           messages: card(words, { placeId, invitationId: id }, ({ invitationId }) => invitationId === id),
         }
@@ -106,9 +111,11 @@ const answerInvitation: Tool = async ({ rt, changes, input, roleId }) => {
 }
 
 const sharePlace: Tool = async ({ rt, changes, input, roleId, conversationId, turn, card }) => {
-  const { id: placeId, name } = changes.openPlace(rt.town.state(), input.placeId, roleId)
+  const town = rt.town.state()
+  const place = changes.openPlace(town, input.placeId, roleId)
+  const placeId = place.id
   const key = `share:${conversationId}:${turn}:${placeId}`
-  const words = shortText(input.note, 400) || `想和你分享${name}`
+  const words = shortText(input.note, 400) || `想和你分享${spokenName(town, roleId, place)}`
   await changes.mutate((state) => state, {
     beside: () => ({ messages: card(words, { placeId, key }, (one) => one.key === key) }),
   })

@@ -49,6 +49,6 @@ export const createPrivateLife = () => {
     if (!/私聊记录|第一条私聊消息/.test(message)) return `「${message.slice(0, 12)}」？这可不像你会说的话。`
     const user = system.match(/共同认识的真人叫「(.+?)」/)?.[1]
     const said = message.match(/^\[.+?\]: /gm)?.length ?? 0
-    return TALK[said % TALK.length]!.replace('TA', !user || user === '你' ? 'TA' : user)
+    return TALK[said % TALK.length]!.replace('TA', user ?? 'TA')
   }
 }

@@ -1,6 +1,6 @@
 import { weekdayStamp } from '#src/agent/history/message-text-rules'
 import { logFailure } from '#src/runtime/log-failure'
-import { toldUserName } from '#src/runtime/role/user-name-rules'
+import { promptUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { newestFirst } from '../../group-rules'
 import type { BlockReactionOutcome } from '../../types'
@@ -15,8 +15,7 @@ const decide = async (rt: Runtime, roleId: string): Promise<BlockReactionAction[
   const mayPost = !rt.moments.isMomentsMuted(role.id)
   if (!mayPost && !groups.length) return []
   const shownName = mayPost ? nameForOthers : ''
-  const userName =
-    shownName || toldUserName(role.character.userName) || rt.records.settings().userProfile.name || '用户'
+  const userName = shownName || promptUserName(role.character, rt.records.settings())
   const offered = groups.map(({ id, title, memberIds }) => ({
     groupId: id,
     groupTitle: title,

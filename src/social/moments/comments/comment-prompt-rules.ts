@@ -2,7 +2,7 @@ import { linesByDay, weekdayStamp } from '#src/agent/history/message-text-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
 import type { RoleProfile } from '#src/runtime/types'
 import type { Moment, MomentComment } from '../../types'
-import { isServerMoment, picturesOf } from '../moment-rules'
+import { answersUser, isServerMoment, picturesOf } from '../moment-rules'
 import { hasOutsiders, OUTSIDERS_NOTE, realReadersNote } from '../outsider-rules'
 import { latestUserComment } from './comment-rules'
 
@@ -75,9 +75,9 @@ const voiceNote = ({ voice, content }: Moment): string =>
 
 export const commentQuestion = ({ moment, roleName, userName, authorName, calledOn, now }: CommentScene): string => {
   const inPerson = moment.authorId === 'user' ? '(本人)' : ''
-  const isOfUser = (id?: string) => moment.comments.some((one) => one.id === id && one.authorId === 'user')
-  const line = ({ authorId, authorName, replyToId, replyToName, content }: MomentComment) => {
-    const answered = replyToName && isOfUser(replyToId) ? userName : replyToName
+  const line = (comment: MomentComment) => {
+    const { authorId, authorName, replyToName, content } = comment
+    const answered = answersUser(moment, comment) ? userName : replyToName
     return `${authorId === 'user' ? `${userName}(本人)` : authorName}${answered ? `（回复${answered}）` : ''}: ${content}`
   }
   const post = `「${authorName}」${inPerson}发了朋友圈：${moment.content}${pictureNote(picturesOf(moment).length)}${voiceNote(moment)}`
