@@ -2,10 +2,11 @@ import { recordOf, textOf } from '#src/runtime/basics/value-rules'
 import { profileTexts } from '#src/runtime/role/user-name-rules'
 import type { Character, Settings } from '#src/runtime/types'
 import type { MinorSign } from '../types'
+import { isCalledChild } from './called-child-rules'
 import { isOpenDoubt } from './child-hint-rules'
 import { isChildItself, partAbout, partsOfCast, playsSeveral } from './minor-cast-rules'
 import { notesTellOfMinor } from './minor-notes-rules'
-import { describesMinor, isCalledChild, mindsUser, saysMinor, statesAdult, statesChild } from './minor-signs-rules'
+import { describesMinor, mindsUser, saysMinor, statesAdult, statesChild } from './minor-signs-rules'
 import { soundsLikeMinor, toneOf } from './minor-sum-rules'
 import { ageIn, isChildsWord, keptWords, plainAgeIn } from './own-words-rules'
 
@@ -150,7 +151,7 @@ const signIn = (all: Told[], name: string, ageOf: NonNullable<MinorSign['ageOf']
   if (isTheChild && isPlain) return findSign(told, describesMinor)
   if (ofAge) return undefined
   if (saysMinor(whole)) return { ...findSign(told, describesMinor), lacksAge: true }
-  const isName = ({ text }: Told) => text.trim() === name && !describesMinor(name)
+  const isName = ({ text }: Told) => text.trim() === name && !describesMinor(name) && !isCalledChild(name)
   const described = told.filter((one) => !isPetName(one) && !isName(one))
   const text = textsOf(described).join(LINES)
   if (isCalledChild(text)) return { ...findSign(described, isCalledChild), lacksAge: true }
