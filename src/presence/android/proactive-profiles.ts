@@ -29,11 +29,11 @@ const systemText = (rt: Runtime, role: RoleProfile, history: ChatMessage[], conv
   const { androidContextCarry: carry, androidContextSummary: summary } = conversation ?? {}
   const user = promptUserName(character, { userProfile })
   const showsDesire = serverPush.showPreview && rt.desires.desireAllowed(role.id) && !rt.nursery.isSpokenOf(history)
-  const memories = rt.memories.lastLinesOf(role.id, 12, showsDesire)
+  const memories = rt.memories.lastLinesOf(role.id, 12, { namesChild: !showsDesire })
   return [
     `你是${nameOf(role)}。${fillUserName(character.prompt, user)}`,
     `\n对方的称呼是${user}。${profileTexts(userProfile).join('；')}`,
-    section('【你的记忆】', memories.map(({ content }) => cutText(content, MEMORY_LENGTH)).join('\n')),
+    section('【你的记忆】', memories.map((line) => cutText(line, MEMORY_LENGTH)).join('\n')),
     section('【此前对话摘要】', cutText([carry, summary?.text].filter(Boolean).join('\n'), 6000)),
     section('【共同记忆】', sharedMemory.enabled ? cutText(sharedMemory.content, 6000) : ''),
     showsDesire ? desireMissingPrompt(character.desireState, rt.phone.clock.now(), desireExplicitness) : '',

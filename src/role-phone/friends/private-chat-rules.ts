@@ -14,7 +14,7 @@ export interface PrivateScene {
 
 export const buildAiPrivateChatPrompt = ({ speaker, partner, userName, memories }: PrivateScene): string => {
   const other = roleName(partner)
-  const remembered = memories.map((content) => `- ${fillUserName(content, userName)}`)
+  const remembered = memories.map((line) => fillUserName(line, userName))
   const score = speaker.character.characterAffection[partner.id]?.score
   const standing =
     typeof score === 'number' ? `当前是 ${score}` : '你们刚刚才真正认识，系统会在后台安排一次自由基础评分'

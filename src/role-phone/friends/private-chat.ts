@@ -41,7 +41,7 @@ const chatOf = (rt: Runtime, friendshipId: string) => {
       partner: rt.roles.requireRole(partnerId),
       // To each other "你" would be the partner.
       userName: toldUserName(rt.roles.userNameFor(speaker)) || 'TA',
-      memories: rt.memories.lastLinesOf(speakerId, 6).map(({ content }) => content),
+      memories: rt.memories.lastLinesOf(speakerId, 6),
     }
     const hasMinor = () => [speakerId, partnerId].some(rt.roles.isWithMinor)
     const amongAdults = !hasMinor()
