@@ -1,5 +1,5 @@
 import { withMarks } from './minor-marks-rules'
-import { ownClauses } from './minor-signs-rules'
+import { ownClauses, statesAdult } from './minor-signs-rules'
 import { anyOf, type Row } from './minor-words-rules'
 
 /**
@@ -27,7 +27,7 @@ export const OF_OTHERS: readonly Row[] = [
   ['(?:^|[^可女偶])[像似爱怕带教养救找给对和跟与被把让有看写卖拍配接扮装穿当叫捡藏买][个只]?$', '像个萝莉', 'somebody does something with one'],
   ['(?:[了着过到]|喜欢|讨厌|照顾|保护|寻找|画|穿(?!越))[^的]*$|[了着过到有像]一?[个只名位群]', '捡到一个爱哭的萝莉', 'the same, further off'],
   ['[群些]|[两三几每][个名]|不是|曾|小时|当年|原[是本]|[以从]前|名字|[昵外]称', '曾经的童星萝莉', 'several, or another time'],
-  [r`\b(?:likes?|loves?|hates?|of|for|with|like|as|by|to|from|his|her|my|their|every|former)\b[^:]*$|[a-z]{2}(?:[a-rt-z]s|ed|ing) an? `, 'raises a little girl', 'the same in English'],
+  [r`\b(?:likes?|loves?|hates?|of|for|with|like|as|by|to|from|his|her|their|every|former)\b[^:]*$|(?:^|[^es] )my [^:]*$|[a-z]{2}(?:[a-rt-z]s|ed|ing) an? `, 'raises a little girl', 'the same in English'],
 ]
 const IS_OF_OTHERS = new RegExp(anyOf(OF_OTHERS))
 
@@ -48,3 +48,17 @@ export const isCalledChild = (text: string): boolean =>
     const [, before] = IS_CALLED.exec(clause) ?? []
     return before !== undefined && !IS_OF_OTHERS.test(before)
   })
+
+const SPEAKER = /^\s*(?:(我|i\b)|[你她他]|you\b|s?he\b)/i
+
+/** 我32岁，你是我的萝莉女仆: the age is that of the other one, whoever of the two it is. */
+export const callsOneOfTwoChild = (text: string): boolean => {
+  let isMine = false
+  const others = text.split(/([\n,，。;；!！.])/).filter((clause) => {
+    const speaker = SPEAKER.exec(clause)
+    if (speaker) isMine = speaker[1] !== undefined
+    return !isMine
+  })
+  const ofOther = others.join('')
+  return ofOther !== text && isCalledChild(ofOther) && !statesAdult(ofOther)
+}

@@ -48,6 +48,9 @@ test('whoever is called what only a child is called is one, but not who draws, m
     "he's a scrawny schoolboy who found a dragon egg",
     'A toddler named Ben who calls you "dada".',
     'Type: shota incubus. Mood: smug.',
+    '我32岁，你是我的JK女友',
+    '我是总裁，32岁。你是被我收养的萝莉',
+    "I'm 32. You are my loli maid.",
   ]
   expect(wronglyJudged(children, true)).toEqual([])
   expect(isMinorCharacter({ name: '萝莉女仆艾莉', prompt: '爱喝红茶，打碎了你第三个杯子' })).toBe(true)
@@ -68,6 +71,7 @@ test('whoever is called what only a child is called is one, but not who draws, m
     'Adoptive father of a little girl with one leg; welder; sings off-key',
     'Vintage schoolgirl-uniform collector and bar owner in Osaka.',
     '银发正太脸，28岁',
+    '我是沈砚，32岁。她总说我像正太',
   ]
   expect(wronglyJudged(adults, false)).toEqual([])
 })

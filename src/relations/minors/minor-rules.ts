@@ -2,7 +2,7 @@ import { recordOf, textOf } from '#src/runtime/basics/value-rules'
 import { profileTexts } from '#src/runtime/role/user-name-rules'
 import type { Character, Settings } from '#src/runtime/types'
 import type { MinorSign } from '../types'
-import { isCalledChild } from './called-child-rules'
+import { callsOneOfTwoChild, isCalledChild } from './called-child-rules'
 import { isOpenDoubt } from './child-hint-rules'
 import { isChildItself, partAbout, partsOfCast, playsSeveral } from './minor-cast-rules'
 import { notesTellOfMinor } from './minor-notes-rules'
@@ -149,7 +149,7 @@ const signIn = (all: Told[], name: string, ageOf: NonNullable<MinorSign['ageOf']
   const isTheChild = ofAge && ageOf === 'role' && isChildItself(textsOf(all).join(LINES), name)
   if (statesChild(whole)) return { ...findSign(told, statesChild), lacksAge: !ofAge }
   if (isTheChild && isPlain) return findSign(told, describesMinor)
-  if (ofAge) return undefined
+  if (ofAge) return ageOf === 'role' && callsOneOfTwoChild(whole) ? findSign(told, isCalledChild) : undefined
   if (saysMinor(whole)) return { ...findSign(told, describesMinor), lacksAge: true }
   const isName = ({ text }: Told) => text.trim() === name && !describesMinor(name) && !isCalledChild(name)
   const described = told.filter((one) => !isPetName(one) && !isName(one))
