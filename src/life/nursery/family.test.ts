@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { type RolesOptions, startWithRoles } from '#dev/phone/apps/test-roles'
+import { buildProactiveProfiles } from '#src/presence/android/proactive-profiles'
 import { momentSystemText } from '#src/social/moments/role-voice'
 
 const startWithBaby = async (options: RolesOptions, name = '糯糯') => {
@@ -31,6 +32,20 @@ test('a parent knows of the child wherever it speaks, but not beside desire or f
   const inPost = (userName: string) =>
     momentSystemText(rt, rt.roles.requireRole('lin'), { userName, memoryLines: 6, task: [] }).includes('糯糯')
   expect([inPost(''), inPost('海边的人')]).toEqual([true, false])
+
+  const whileClosed = async (level: number) => {
+    const app = await startWithBaby({
+      platform: 'android',
+      settings: { desireAdultConfirmed: true, serverPush: { showPreview: true } },
+    })
+    Object.assign(app.rt.roles.requireRole('lin').character, { desireState: { level, updatedAt: 1 } })
+    const { system = '' } = buildProactiveProfiles(app.rt).find(({ id }) => id === 'lin') ?? {}
+    return [system.includes('【你此刻的惦念】'), system.includes('糯糯')]
+  }
+  expect([await whileClosed(65), await whileClosed(0)]).toEqual([
+    [true, false],
+    [false, true],
+  ])
 })
 
 /** The role remembers these of the user and of itself; answers those that tell of a minor. */
