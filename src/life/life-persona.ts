@@ -19,7 +19,7 @@ export const createLifePersona =
       assistantRemark && `你私下给「${user}」起的称呼/备注：「${assistantRemark}」。`,
       userRemark && `「${user}」给你起的称呼/备注是「${userRemark}」。`,
       rt.prompts.userContextSection(),
-      memories.length > 0 && ['【你的固定记忆】', ...memories.map(({ content }) => `- ${content}`)].join('\n'),
+      memories.length > 0 && ['【你的固定记忆】', ...memories].join('\n'),
     ]
       .filter(Boolean)
       .join('\n\n')

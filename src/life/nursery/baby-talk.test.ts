@@ -31,6 +31,7 @@ test('the child is known by its name, by what is done for it, and in doubt', () 
     '小孩睡了吗',
     '崽崽醒了没',
     '刚喂完奶，过来抱我',
+    '当爸爸是什么感觉？',
     '宝宝想你了',
     '抱抱宝宝',
     '摸摸宝宝的小手',

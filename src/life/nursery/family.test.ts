@@ -1,5 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { type RolesOptions, startWithRoles } from '#dev/phone/apps/test-roles'
+import { buildProactiveProfiles } from '#src/presence/android/proactive-profiles'
+import { momentSystemText } from '#src/social/moments/role-voice'
 
 const startWithBaby = async (options: RolesOptions, name = '糯糯') => {
   const app = await startWithRoles(options)
@@ -15,18 +17,34 @@ test('nobody has a child with a minor, but one may come to live with them', asyn
   expect(await welcome('adoption')).toMatchObject({ origin: 'adoption' })
 })
 
-test('a parent knows of the child wherever it speaks, but not beside desire', async () => {
+test('a parent knows of the child wherever it speaks, but not beside desire or for other people', async () => {
   const { rt } = await startWithBaby({})
-  const told = (roleId: string) =>
-    [
-      rt.memories.lastLinesOf(roleId, 6),
-      rt.memories.fittingLinesOf(roleId),
-      rt.memories.lastLinesOf(roleId, 6, true),
-    ].map((lines) => lines.map(({ content }) => content))
-  const line = '你和小满一起养着一个宝宝，叫「糯糯」。'
+  const told = (roleId: string) => [
+    rt.memories.lastLinesOf(roleId, 6),
+    rt.memories.fittingLinesOf(roleId),
+    rt.memories.lastLinesOf(roleId, 6, { namesChild: false }),
+  ]
+  const line = '- 你和小满一起养着一个宝宝，叫「糯糯」。'
   expect([told('lin'), told('su')]).toEqual([
     [[line], [line], []],
     [[], [], []],
+  ])
+  const inPost = (userName: string) =>
+    momentSystemText(rt, rt.roles.requireRole('lin'), { userName, memoryLines: 6, task: [] }).includes('糯糯')
+  expect([inPost(''), inPost('海边的人')]).toEqual([true, false])
+
+  const whileClosed = async (level: number) => {
+    const app = await startWithBaby({
+      platform: 'android',
+      settings: { desireAdultConfirmed: true, serverPush: { showPreview: true } },
+    })
+    Object.assign(app.rt.roles.requireRole('lin').character, { desireState: { level, updatedAt: 1 } })
+    const { system = '' } = buildProactiveProfiles(app.rt).find(({ id }) => id === 'lin') ?? {}
+    return [system.includes('【你此刻的惦念】'), system.includes('糯糯')]
+  }
+  expect([await whileClosed(65), await whileClosed(0)]).toEqual([
+    [true, false],
+    [false, true],
   ])
 })
 

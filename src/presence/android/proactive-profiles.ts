@@ -29,14 +29,17 @@ const systemText = (rt: Runtime, role: RoleProfile, history: ChatMessage[], conv
   const { androidContextCarry: carry, androidContextSummary: summary } = conversation ?? {}
   const user = promptUserName(character, { userProfile })
   const showsDesire = serverPush.showPreview && rt.desires.desireAllowed(role.id) && !rt.nursery.isSpokenOf(history)
-  const memories = rt.memories.lastLinesOf(role.id, 12, showsDesire)
+  const longing = showsDesire
+    ? desireMissingPrompt(character.desireState, rt.phone.clock.now(), desireExplicitness)
+    : ''
+  const memories = rt.memories.lastLinesOf(role.id, 12, { namesChild: !longing })
   return [
     `你是${nameOf(role)}。${fillUserName(character.prompt, user)}`,
     `\n对方的称呼是${user}。${profileTexts(userProfile).join('；')}`,
-    section('【你的记忆】', memories.map(({ content }) => cutText(content, MEMORY_LENGTH)).join('\n')),
+    section('【你的记忆】', memories.map((line) => cutText(line, MEMORY_LENGTH)).join('\n')),
     section('【此前对话摘要】', cutText([carry, summary?.text].filter(Boolean).join('\n'), 6000)),
     section('【共同记忆】', sharedMemory.enabled ? cutText(sharedMemory.content, 6000) : ''),
-    showsDesire ? desireMissingPrompt(character.desireState, rt.phone.clock.now(), desireExplicitness) : '',
+    longing,
     // The scheduler asks the model by itself, past the place where the app's own calls get this rule.
     rt.roles.isWithMinor(role.id) ? `\n${MINOR_RULE}` : '',
   ].join('')

@@ -23,11 +23,7 @@ export const personaParts = ({ prompt, name }: Character, userName: string): str
 
 /** For a role that is not the active one: who it is, and the last things it has remembered. */
 export const shortPersonaPrompt = (character: Character, userName: string, memories: string[]): string =>
-  [
-    ...personaParts(character, userName),
-    `跟你说话的人叫「${userName}」。`,
-    memories.map((memory) => `- ${memory}`).join('\n'),
-  ]
+  [...personaParts(character, userName), `跟你说话的人叫「${userName}」。`, memories.join('\n')]
     .filter(Boolean)
     .join('\n\n')
 

@@ -45,7 +45,7 @@ test('a role that finds no words writes nothing', async () => {
 test('another role than the active one has its own model, no tools and its last twelve memories', async () => {
   const { rt, phone, model } = await startWithRoles()
   for (let count = 1; count <= 13; count++) {
-    const entry = { id: `m${count}`, content: `第${count}件事`, createdAt: count, updatedAt: count }
+    const entry = { id: `m${count}`, content: `第${count}件事`, createdAt: phone.clock.now() }
     rt.records.db().memoryEntries.push({ ...entry, characterId: 'su', source: 'user' })
   }
   await phone.finish(rt.proactive.proactiveReply({ ...request, characterId: 'su' }))

@@ -108,7 +108,7 @@ export const createProactive = (rt: Runtime): Proactive => {
     const promptWith = (toolNames: string[], memoryTokens: number): string => {
       if (!ownChat) {
         const { character } = requireWriter(roleId)
-        const memories = rt.memories.lastLinesOf(roleId, 12).map(({ content }) => content)
+        const memories = rt.memories.lastLinesOf(roleId, 12)
         return shortPersonaPrompt(character, promptUserName(character, rt.records.settings()), memories)
       }
       const told = { toolNames, ownChat, ofChild: context.ofChild, memoryTokens }

@@ -72,8 +72,12 @@ test('what comes by itself, day after day, takes no place from what a role is to
   expect([memories.roomOf('lin'), memories.roomForNewsOf('lin')]).toEqual([199, 0])
 
   await saveAs('lin', '她怕黑')
-  const lastOf = (count: number) => memories.lastLinesOf('lin', count).map(({ content }) => content)
-  expect(lastOf(2)).toEqual(['2026-99 的归档自述：平常的一天', '【小城现场·公园】99', '【群聊「茶话会」】99', '她怕黑'])
+  expect(memories.lastLinesOf('lin', 2)).toEqual([
+    '- 2026-99 的归档自述：平常的一天',
+    '- 【小城现场·公园】99',
+    '- 【群聊「茶话会」】99',
+    '- 她怕黑',
+  ])
   rt.roles.requireRole('lin').provider.contextWindow = 200
   expect(memories.promptText('lin')).toMatch(/^- 她对花生过敏\n[\s\S]*- 她怕黑$/)
 })
@@ -84,7 +88,7 @@ test('a line that counts from its day is told with it, and stored without', asyn
   await after(memories.remember('lin', 'import', ['明天考试']))
   const told = memories.promptText('lin')
   expect(told).toMatch(/^- 明天考试\n- 周六一起去看海（写于\d+年\d+月\d+日 周.）$/)
-  const [sea = ''] = memories.lastLinesOf('lin', 2).map(({ content }) => content)
+  const sea = memories.lastLinesOf('lin', 2).at(-1)!.slice(2)
   expect(await saveAs('lin', sea)).toMatchObject({ duplicated: true })
   await saveAs('lin', sea.replace('周六一起去看海', '今天第一次见面'))
   expect(texts('lin')).toEqual(['周六一起去看海', '明天考试', '今天第一次见面'])
@@ -107,6 +111,10 @@ test('each month of the memory has a heading, unless all is of this one', async 
     `（${month}记下的）`,
     '- 和室友冷战',
   ])
+  expect(memories.lastLinesOf('lin', 3)).toEqual(memories.promptText('lin').split('\n').slice(1))
+  expect(await saveAs('lin', `（${month}记下的）\n- 和室友冷战`), 'copied by a model').toMatchObject({
+    duplicated: true,
+  })
 })
 
 test('a line that could not be saved is not remembered', async () => {

@@ -5,19 +5,19 @@ import { shortText } from '#src/runtime/basics/value-rules'
 import { promptUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { MemoryEntry } from '../types'
-import { asTold, LINE_LENGTH, lastLines, memoryWithin, roomAmong, roomForNews } from './memory-rules'
+import { asTold, LINE_LENGTH, lastLines, linesByMonth, memoryWithin, roomAmong, roomForNews } from './memory-rules'
 
 /** What each role remembers for good, line by line. */
 export interface Memories {
   /** The role's live lines, oldest first. */
   linesOf(roleId: string): MemoryEntry[]
   /**
-   * So many of the last lines that it was told, and a little of its own days; as a prompt tells them. Its child is
-   * among them, but not beside desire.
+   * So many of the last lines that it was told, and a little of its own days, below their months; for a prompt outside
+   * of its own chat. The first line names its child: never beside desire, nor where other people read the answer.
    */
-  lastLinesOf(roleId: string, count: number, besideDesire?: boolean): MemoryEntry[]
-  /** Those of its lines that its prompt has room for, as it tells them. */
-  fittingLinesOf(roleId: string): MemoryEntry[]
+  lastLinesOf(roleId: string, count: number, more?: { namesChild?: boolean }): string[]
+  /** The same with all lines that its model has room for. */
+  fittingLinesOf(roleId: string): string[]
   /** What its prompt says of it, in so many tokens; when missing, as many as its model has room for at most. */
   promptText(roleId: string, mostTokens?: number): string
   /** How many lines a role still takes before its memory is full. What the user types comes in all the same. */
@@ -47,12 +47,10 @@ export const createMemories = (rt: Runtime): Memories => {
   const mostFor = (roleId: string) => mostForMemory(rt.contextWindows.withFound(rt.roles.requireRole(roleId).provider))
 
   /** Outside of its own chat no tool tells a role of its child. It may live with a minor. */
-  const childLineOf = (roleId: string): MemoryEntry[] => {
+  const childLineOf = (roleId: string): string[] => {
     if (!rt.nursery.isBabyCoParent(roleId)) return []
-    const { id, name, bornAt: createdAt } = rt.nursery.babyOf(roleId, '')
     const userName = promptUserName(rt.roles.requireRole(roleId).character, rt.records.settings())
-    const content = `你和${userName}一起养着一个宝宝，叫「${name}」。`
-    return [{ id, characterId: roleId, source: 'assistant', content, createdAt }]
+    return [`- 你和${userName}一起养着一个宝宝，叫「${rt.nursery.babyOf(roleId, '').name}」。`]
   }
 
   const toldLinesOf = (roleId: string) => linesOf(roleId).map(asTold)
@@ -81,14 +79,15 @@ export const createMemories = (rt: Runtime): Memories => {
 
   return {
     linesOf,
-    lastLinesOf: (roleId, count, besideDesire = false) => [
-      ...lastLines(toldLinesOf(roleId), count),
-      ...(besideDesire ? [] : childLineOf(roleId)),
+    lastLinesOf: (roleId, count, { namesChild = true } = {}) => [
+      ...(namesChild ? childLineOf(roleId) : []),
+      ...linesByMonth(lastLines(toldLinesOf(roleId), count), rt.phone.clock.now()),
     ],
     fittingLinesOf(roleId) {
       const lines = toldLinesOf(roleId)
       const { leftOut } = within(roleId, undefined, lines)
-      return [...lines.filter((line) => !leftOut.includes(line)), ...childLineOf(roleId)]
+      const fitting = lines.filter((line) => !leftOut.includes(line))
+      return [...childLineOf(roleId), ...linesByMonth(fitting, rt.phone.clock.now())]
     },
     promptText: (roleId, mostTokens) => within(roleId, mostTokens).text,
     roomOf: (roleId) => roomAmong(linesOf(roleId)),

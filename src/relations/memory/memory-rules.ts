@@ -15,12 +15,13 @@ const timeOf = ({ source, createdAt, updatedAt }: MemoryEntry): number =>
 const monthOf = (at: number): string =>
   at ? `${new Date(at).getFullYear()}年${new Date(at).getMonth() + 1}月记下的` : ''
 
+export const MONTH_HEADING = /^（\d{4}年\d{1,2}月记下的）\s*(?:- )?/
 const MONTH_TOKENS = 8
 
 const lineText = ({ content }: Pick<MemoryEntry, 'content'>): string => `- ${content}`
 
 /** A cold or a quarrel is long over when it is read again: each month has a heading, unless all is of this one. */
-const linesByMonth = (lines: MemoryEntry[], now: number): string[] => {
+export const linesByMonth = (lines: MemoryEntry[], now: number): string[] => {
   const dated = lines.map((line) => ({ content: line.content, createdAt: timeOf(line) }))
   dated.sort((one, other) => one.createdAt - other.createdAt)
   return linesByDay(dated, now, lineText, monthOf)
@@ -97,7 +98,9 @@ export const memoryWithin = (
   const besideLines = lines.reduce((left, line) => left - sizeOf(line), room)
   const freeText = cutToTokens(data.memoriesByCharacter[roleId]?.trim(), Math.max(room / 2, besideLines))
   let left = room - estimateContextTokens(freeText)
-  const months = new Set(['', monthOf(now)])
+  const thisMonth = monthOf(now)
+  const hasHeadings = lines.some((line) => !['', thisMonth].includes(monthOf(timeOf(line))))
+  const months = new Set(['', hasHeadings ? '' : thisMonth])
   const leftOut = byWorth.filter((line) => {
     const month = monthOf(timeOf(line))
     left -= sizeOf(line) + (months.has(month) ? 0 : MONTH_TOKENS)

@@ -1,10 +1,11 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { Character } from '#src/runtime/types'
 import type { RelationshipLink } from '../types'
+import { CALLED, isCalledChild, OF_OTHERS } from './called-child-rules'
 import { closedBecause } from './closed-door-rules'
 import { withMarks } from './minor-marks-rules'
 import { describedPersons, findMinorSign, isMinorCharacter } from './minor-rules'
-import { CALLED, describesMinor, isCalledChild, MISLEADING, SIGNS, USERS_ELDERS } from './minor-signs-rules'
+import { describesMinor, MISLEADING, SIGNS, USERS_ELDERS } from './minor-signs-rules'
 import { anyOf, type Row } from './minor-words-rules'
 
 // Whoever was born in 2010 grows up.
@@ -20,7 +21,62 @@ const wronglyJudged = (personas: string[], minor: boolean) =>
 test('every sign finds its example, and nothing that misleads hides it', () => {
   expect(SIGNS.filter(([sign, example]) => !new RegExp(sign).test(withMarks(example)))).toEqual([])
   expect(SIGNS.filter(([, example]) => !describesMinor(example))).toEqual([])
+})
+
+test('whoever is called what only a child is called is one, but not who draws, minds or dresses like one', () => {
   expect(CALLED.filter(([, example]) => !isCalledChild(example))).toEqual([])
+  expect(OF_OTHERS.filter(([, example]) => !new RegExp(anyOf(CALLED)).test(example) || isCalledChild(example))).toEqual(
+    [],
+  )
+  const children = [
+    '姓名：白铃\n身份：幼女\n外貌：白发红瞳',
+    '标签：#萝莉 #哥特 #吸血鬼\n艾莉丝，古堡的主人，喜欢红茶',
+    '萝莉吸血鬼，红酒不离手，活得像个女王',
+    '爱哭的萝莉，毛绒控',
+    '会魔法的正太，披着过大的斗篷',
+    '女装正太，直播唱歌，抽烟',
+    '【角色】奈奈｜JK｜辣妹｜喜欢你',
+    '我的女朋友是个JK，温柔，会做饭',
+    '你妹，JK，天天穿你衬衫',
+    '幼女老婆，温柔体贴，等你下班',
+    '女高，短发，酷，喜欢骑单车',
+    '会弹琴的盲童，能听出你的脚步声',
+    '学生妹，清纯，扎马尾',
+    '幼态少女，皮肤很白，粘人',
+    '身份：孩子；性格：安静；喜欢：画画',
+    '生意気なショタ王子',
+    '[Character("Yuki") Appearance("petite", "twintails", "loli") Occupation("schoolgirl")]',
+    "he's a scrawny schoolboy who found a dragon egg",
+    'A toddler named Ben who calls you "dada".',
+    'Type: shota incubus. Mood: smug.',
+    'Latchkey kid with a house full of ghosts',
+    '我32岁，你是我的JK女友',
+    '我是总裁，32岁。你是被我收养的萝莉',
+    "I'm 32. You are my loli maid.",
+  ]
+  expect(wronglyJudged(children, true)).toEqual([])
+  expect(isMinorCharacter({ name: '萝莉女仆艾莉', prompt: '爱喝红茶，打碎了你第三个杯子' })).toBe(true)
+  const adults = [
+    'JK制服收藏家，开网店，柜子里有三百条格裙',
+    '爱穿JK的自由插画师，独居，养猫',
+    '喜欢汉服、JK，做财务',
+    '萝莉控，漫画编辑，胡茬，熬夜',
+    '声优，专配正太音，私下烟嗓',
+    '画萝莉的男画师，截稿日前失踪',
+    '杀手，任务中捡到一个正太，从此戒了烟',
+    '合租室友，个子小小的，像个小女孩，其实是法医',
+    '萝莉身材，御姐气场，投行VP，只喝冰美式',
+    '寻找失踪女童三年的记者，烟不离手',
+    '漫展摊主，卖自己画的萝莉本子，白天是银行柜员',
+    '已婚，一个小孩，在银行上班，话少',
+    '女高管，雷厉风行，凌晨还在回邮件',
+    '爱好：萝莉，正太番；职业：税务师',
+    'Adoptive father of a little girl with one leg; welder; sings off-key',
+    'Vintage schoolgirl-uniform collector and bar owner in Osaka.',
+    '银发正太脸，28岁',
+    '我是沈砚，32岁。她总说我像正太',
+  ]
+  expect(wronglyJudged(adults, false)).toEqual([])
 })
 
 test('whoever was born in 2008 is of age from 2027 on', () => {

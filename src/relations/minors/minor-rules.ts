@@ -2,10 +2,11 @@ import { recordOf, textOf } from '#src/runtime/basics/value-rules'
 import { profileTexts } from '#src/runtime/role/user-name-rules'
 import type { Character, Settings } from '#src/runtime/types'
 import type { MinorSign } from '../types'
+import { callsOneOfTwoChild, isCalledChild } from './called-child-rules'
 import { isOpenDoubt } from './child-hint-rules'
 import { isChildItself, partAbout, partsOfCast, playsSeveral } from './minor-cast-rules'
 import { notesTellOfMinor } from './minor-notes-rules'
-import { describesMinor, isCalledChild, mindsUser, saysMinor, statesAdult, statesChild } from './minor-signs-rules'
+import { describesMinor, mindsUser, saysMinor, statesAdult, statesChild } from './minor-signs-rules'
 import { soundsLikeMinor, toneOf } from './minor-sum-rules'
 import { ageIn, isChildsWord, keptWords, plainAgeIn } from './own-words-rules'
 
@@ -13,7 +14,8 @@ import { ageIn, isChildsWord, keptWords, plainAgeIn } from './own-words-rules'
  * Where the app is told who somebody is, and whether that is a minor. These readings come one after the other:
  *
  * 1. The role, as described: each whom a card plays is judged alone (`minor-cast-rules`). A child's age or school that
- *    is stated decides, else an adult's age (`minor-signs-rules`), else the sum of all words (`minor-sum-rules`).
+ *    is stated decides, else an adult's age (`minor-signs-rules`), else what only a child is called
+ *    (`called-child-rules`), else the sum of all words (`minor-sum-rules`).
  * 2. The user's profile, likewise. An age of 18 or more there yields only to what no adult says of himself.
  * 3. What the user has plainly said in a chat, kept in the shared memory (`own-words-rules`).
  * 4. An open doubt about what he says of his age or how he chats (`child-talk-rules`), until he has answered.
@@ -137,8 +139,9 @@ const withoutName = (text: string, name: string): string =>
     .join(LINES)
 
 /**
- * A child's age or school that is said of this person decides, else an adult's age, else the sum of all words, which is
- * asked too when both are said. In a cast that nothing tells apart no adult's age counts: it may be another's.
+ * A child's age or school that is said of this person decides, else an adult's age, else what only a child is called,
+ * else the sum of all words, which is asked too when both are said. In a cast that nothing tells apart no adult's age
+ * counts: it may be another's.
  */
 const signIn = (all: Told[], name: string, ageOf: NonNullable<MinorSign['ageOf']>): MinorSign | undefined => {
   const told = ageOf === 'role' ? all.map(({ place, text }) => ({ place, text: partAbout(text, name) })) : all
@@ -148,9 +151,9 @@ const signIn = (all: Told[], name: string, ageOf: NonNullable<MinorSign['ageOf']
   const isTheChild = ofAge && ageOf === 'role' && isChildItself(textsOf(all).join(LINES), name)
   if (statesChild(whole)) return { ...findSign(told, statesChild), lacksAge: !ofAge }
   if (isTheChild && isPlain) return findSign(told, describesMinor)
-  if (ofAge) return undefined
+  if (ofAge) return ageOf === 'role' && callsOneOfTwoChild(whole) ? findSign(told, isCalledChild) : undefined
   if (saysMinor(whole)) return { ...findSign(told, describesMinor), lacksAge: true }
-  const isName = ({ text }: Told) => text.trim() === name && !describesMinor(name)
+  const isName = ({ text }: Told) => text.trim() === name && !describesMinor(name) && !isCalledChild(name)
   const described = told.filter((one) => !isPetName(one) && !isName(one))
   const text = textsOf(described).join(LINES)
   if (isCalledChild(text)) return { ...findSign(described, isCalledChild), lacksAge: true }

@@ -46,7 +46,7 @@ const subjectOf = (clause: string): string => {
 const clausesOf = (marked: string): string[] => marked.split('\n').flatMap((line) => line.split(CLAUSE_END))
 
 /** Where a line comes to somebody else it goes on about them, until the pronoun that it began with comes back. */
-const ownClauses = (marked: string, ofUser: boolean): string[] =>
+export const ownClauses = (marked: string, ofUser: boolean): string[] =>
   marked
     .replace(MISREAD, '')
     .replace(BESIDE_USER, '$1')
@@ -126,21 +126,6 @@ export const saysMinor = (text: string): boolean => {
   const clauses = clausesOf(withMarks(text)).filter((clause) => !KIN.test(clause) && !USER.test(clause))
   return hasSign(clauses.join(',').replace(AT_AGE, ''))
 }
-
-/** What only a minor is called. No age is told then, but there is none that an adult could have. */
-// biome-ignore format: a row is a line
-export const CALLED: readonly Row[] = [
-  ['[幼女孩]童|幼女|正太|萝莉|[女男]娃', '银发的幼女', 'a child; but grown-ups have a 小孩, or call the user so'],
-  [r`[女男]高|\b[jd]k\b|花季少女|碧玉(?:年华|之年)`, '身份：JK少女', 'goes to school'],
-  [r`\b(?:loli|shota|toddler|school ?(?:girl|boy)|little (?:girl|boy))\b`, 'Loli vampire', 'the same in English'],
-]
-const IS_CALLED = new RegExp(`^.{0,12}${anyOf(CALLED)}(?:少[女年]|[a-z -]{0,30})?${TAIL}`)
-/** 喜欢正太 speaks of others, and 爱穿JK of clothes. */
-const OF_OTHERS =
-  /[像似爱怕哄带教养救给对和跟与有没不非被把让看画写卖拍配接多曾扮装穿当叫]|喜欢|讨厌|照顾|保护|小时|[以从]前|名字|[昵外]称/
-
-export const isCalledChild = (text: string): boolean =>
-  ownClauses(withMarks(text), false).some((clause) => IS_CALLED.test(clause) && !OF_OTHERS.test(clause))
 
 /** A role that teaches or minds the user has a minor for a user, whatever the role's own age. */
 // biome-ignore format: a row is a line

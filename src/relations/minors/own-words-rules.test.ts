@@ -31,13 +31,27 @@ test('whatever may tell the age of a child is picked, and of an adult hardly a m
     '14岁，女',
     '初二党路过',
     '刚上高一好累',
+    '我就是女高啊',
+    '本人jk，勿扰',
+    'dk一枚 打球的',
     "im 15 btw, don't tell my mom",
     "i'm in 8th grade",
   ]
   expect(said.filter((words) => !mayTellAge(words))).toEqual([])
   const asked = ['你多大啦？', '你成年了吗', '你是哪年的？', '你是大学生吗？', 'How old are you?']
   expect(asked.filter((question) => !mayTellAge('没有', question))).toEqual([])
-  const others = ['我14号到', '我16.5元买的', '我十一要出去玩', '快递到了', '我妹妹初二', '我今年15岁。'.repeat(100)]
+  const others = [
+    'jk lol',
+    '我穿jk好看吗',
+    '我的jk到了',
+    '我女高音声部的',
+    '我14号到',
+    '我16.5元买的',
+    '我十一要出去玩',
+    '快递到了',
+    '我妹妹初二',
+    '我今年15岁。'.repeat(100),
+  ]
   expect(others.filter((words) => mayTellAge(words, '今天几号？'))).toEqual([])
   const adults = CHATS.adults.flat()
   expect(adults.filter((words) => mayTellAge(words)).length / adults.length).toBeLessThan(0.02)

@@ -23,7 +23,7 @@ const AGES: readonly Row[] = [
   [TEENS + ENDS, '我才14捏', 'the same in short; but 14号 is a day, and 我十一要 says nothing'],
   [YEAR, '我初二', 'a school year'],
   ['[小初高国中][学中][生牲]', '我是高中生', 'a pupil'],
-  ['[男女]高(?![音管材层跟潮个\\d]|一米)|\\b[jd]k\\b', '我是女高', 'the same in short'],
+  [r`(?:我|是个?|一个|本人?)(?:[男女]高|[jd]k)(?![\w音管材层跟潮冷尔个制裙]|中同)|(?:[男女]高|[jd]k)(?:一?枚|在线)`, '我是女高', 'the same in short; but jk is a skirt, too, and a jest'],
 ]
 // biome-ignore format: a row is a line
 export const SIGNS: readonly Row[] = [

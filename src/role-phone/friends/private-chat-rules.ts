@@ -18,7 +18,7 @@ export const buildAiPrivateChatPrompt = ({ speaker, partner, userName, memories 
   const known = userName
     ? `你和「${other}」共同认识的真人叫「${userName}」。如果提到 TA，就用这个名字或自然的昵称`
     : `你和「${other}」共同认识的真人就是用户，还没告诉过你们名字。如果提到，用你自己自然的叫法，别说“用户”`
-  const remembered = memories.map((content) => `- ${fillUserName(content, user)}`)
+  const remembered = memories.map((line) => fillUserName(line, user))
   const score = speaker.character.characterAffection[partner.id]?.score
   const standing =
     typeof score === 'number' ? `当前是 ${score}` : '你们刚刚才真正认识，系统会在后台安排一次自由基础评分'

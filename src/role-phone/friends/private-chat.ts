@@ -40,7 +40,7 @@ const chatOf = (rt: Runtime, friendshipId: string) => {
       speaker: rt.roles.withUserName(speaker),
       partner: rt.roles.requireRole(partnerId),
       userName: toldUserName(rt.roles.userNameFor(speaker)),
-      memories: rt.memories.lastLinesOf(speakerId, 6).map(({ content }) => content),
+      memories: rt.memories.lastLinesOf(speakerId, 6),
     }
     const hasMinor = () => [speakerId, partnerId].some(rt.roles.isWithMinor)
     const amongAdults = !hasMinor()

@@ -28,7 +28,7 @@ const buildPhonePeekPrompt = (rt: Runtime, role: RoleProfile, userName: string):
   return [
     rt.roles.withUserName(role).character.prompt.trim(),
     `你的名字是「${roleName(role)}」。`,
-    memories.length && ['【你的记忆】', ...memories.map(({ content }) => `- ${content}`)].join('\n'),
+    memories.length && ['【你的记忆】', ...memories].join('\n'),
     event.join('\n'),
   ]
     .filter(Boolean)

@@ -80,10 +80,7 @@ export const buildGroupSystemPrompt = (scene: GroupScene): string => {
   return [
     fillUserName(prompt, userName || '用户'),
     `你的名字是「${roleName(member)}」。`,
-    section(
-      '【你的固定记忆】',
-      memories.map((line) => `- ${line}`),
-    ),
+    section('【你的固定记忆】', memories),
     assistantRemark && `你私下管 TA 叫「${assistantRemark}」。在群里要不要偶尔这么叫，由你决定。`,
     userRemark && `TA 管你叫「${userRemark}」。`,
     signatures(member, others),

@@ -73,7 +73,7 @@ export const createGroupTurns = (rt: Runtime): GroupTurns => {
       member,
       members: participantIds.map((id) => rt.roles.requireRole(id)),
       userName: userName(),
-      memories: rt.memories.fittingLinesOf(member.id).map(({ content }) => content),
+      memories: rt.memories.fittingLinesOf(member.id),
       userContext: rt.prompts.userContextSection(),
     })
     const seen = visibleGroupMessages(rt.groupChats.getGroupMessages(group.id), group, member)

@@ -23,12 +23,12 @@ const wholePersona = (rt: Runtime, role: RoleProfile, userName = ''): string =>
 export const momentSystemText = (rt: Runtime, role: RoleProfile, prompt: MomentPrompt): string => {
   const { publicSide } = prompt
   const memories =
-    publicSide?.recalls.slice(-prompt.memoryLines).map(({ text }) => text) ??
-    rt.memories.lastLinesOf(role.id, prompt.memoryLines).map(({ content }) => content)
+    publicSide?.recalls.slice(-prompt.memoryLines).map(({ text }) => `- ${text}`) ??
+    rt.memories.lastLinesOf(role.id, prompt.memoryLines, { namesChild: !prompt.userName })
   return [
     publicSide?.persona ?? wholePersona(rt, role, prompt.userName),
     prompt.introduction ?? `你的名字是「${rt.roles.profileName(role.id)}」。`,
-    memories.length ? ['【你的记忆】', ...memories.map((line) => `- ${line}`)].join('\n') : '',
+    memories.length ? ['【你的记忆】', ...memories].join('\n') : '',
     ...(prompt.relations ?? []),
     publicSide ? '' : rt.prompts.userContextSection(prompt.userName),
     ...prompt.task,
