@@ -11,10 +11,22 @@ journey('a role writes while the app is away, and its notification leads to the 
   const page = await trip.start()
   await connect(page, model)
   await meet(page)
+  await connect(page, model)
   await leave(page)
   await page.evaluate(() => window.simulatedPhone!.do('letRoleWrite', {}))
   await tap(page)
   await standsInChatWith(page, '书修好了，想给你看看。')
+
+  // Whoever goes on to another role has not read what came into the chat that was open.
+  await leave(page)
+  for (const text of ['到家了吗？', '看见你的伞了。'])
+    await page.evaluate((said) => window.simulatedPhone!.do('letRoleWrite', said), { text })
+  await tap(page)
+  await page.locator('#messages').getByText('看见你的伞了。').waitFor()
+  const unread = await page.evaluate(() =>
+    window.MorvikAgent.getUnreadByRole(JSON.parse(localStorage.getItem('vemo_unread_reads')!)),
+  )
+  expect(Object.values(unread)).toEqual([1, 0])
   await model.close()
 })
 

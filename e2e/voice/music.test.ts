@@ -54,9 +54,11 @@ journey('a song is imported, played, marked and found again from its card', 'ios
 
   await page.getByLabel('播放进度').fill('11')
   await shows(page, '.listen-lyric', '你慢慢走')
+  model.script(to('你慢慢走', { text: '那就换成海。[[set_bg:G1]]' }))
   await press(page, '标记这一句')
   await shows(page, '.listen-float.mine', '你：「你慢慢走，我把灯留到很晚」')
-  await shows(page, '.listen-float:not(.mine)', '沈砚：「你慢慢走')
+  await shows(page, '.listen-float:not(.mine)', '沈砚：那就换成海。')
+  expect(await page.locator('.listen-reply').textContent()).toBe('那就换成海。')
 
   // Lyrics that come alone go to the song on the record, which stays where it is.
   await picker.setInputFiles(textFile('any.lrc', `[00:10]${HOSTILE}`))

@@ -64,11 +64,11 @@ export interface Pages {
   // The chat
   /**
    * Shows a chat at its newest message, or at the one that is asked for, where it says those words. `byItself`: no
-   * person opens it. Never fails.
+   * person opens it. `tapped`: a notification leads there. Never fails.
    */
   openConversation(
     conversationId: string,
-    options?: { messageId?: string; words?: string; byItself?: boolean },
+    options?: { messageId?: string; words?: string; byItself?: boolean; tapped?: boolean },
   ): Promise<void>
   /** Brings the open chat up to date after something has changed it. Never fails. */
   reloadOpenConversation(): void

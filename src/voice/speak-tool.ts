@@ -2,6 +2,7 @@ import { inputSchema, type LocalTool } from '#src/agent/tools/local-tool-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
 import { textOf } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
+import { cleanForSpeech } from './speech/speech-text-rules'
 
 /** Not 想念, 念书 or 读研. */
 const SPEAK_WORDS =
@@ -11,7 +12,7 @@ const SPEAK_WORDS =
 export const speakAloud = (rt: Runtime, given: unknown): string => {
   const text = cutText(textOf(given), 300)
   if (!text) throw new Error('没有可朗读文字')
-  if (!rt.phone.speak(text, 'zh-CN')) throw new Error('当前设备不支持朗读')
+  if (!rt.phone.speak(cleanForSpeech(text), 'zh-CN')) throw new Error('当前设备不支持朗读')
   return text
 }
 

@@ -95,6 +95,22 @@ const shownWith = (history: History, shown: Shown, messageId: string): Shown => 
 
 const hasUnread = (id: string): boolean => id in agent().getUnreadSummary(readReadMarks()).conversations
 
+/** Whoever taps a notification sees the chat that was open only in passing. */
+const PASSING_MS = 4000
+/** When the user last came back to the app, to which chat, and until when that one had been read. */
+let cameBack = { at: 0, to: '', readUntil: 0 }
+
+const noteReturn = (): void => {
+  const to = chatState.openConversationId ?? ''
+  cameBack = { at: phone().clock.now(), to, readUntil: readReadMarks().conversations?.[to] ?? 0 }
+}
+
+/** What has arrived there since then is still to be read. */
+const passBy = (): void => {
+  const { at, to, readUntil } = cameBack
+  if (phone().clock.now() - at < PASSING_MS) markConversationRead(to, readUntil)
+}
+
 /** Openings under way. The change of role that they may cause is their own. */
 let openings = 0
 
@@ -103,12 +119,14 @@ export const isOpening = (): boolean => openings > 0
 
 /**
  * Shows a chat at its newest message, or at the one that was asked for, where it says those words. `byItself`: no
- * person has opened it. Its request, `GET /conversations/<id>`, makes the chat's role the active one.
+ * person has opened it. `tapped`: a notification leads there. Its request, `GET /conversations/<id>`, makes the chat's
+ * role the active one.
  */
 export const openConversation = async (
   id: string,
-  { messageId = '', words = '', byItself = false } = {},
+  { messageId = '', words = '', byItself = false, tapped = false } = {},
 ): Promise<void> => {
+  if (tapped && id !== cameBack.to) passBy()
   chatState.view += 1
   const { view } = chatState
   const isSameView = chatState.openConversationId === id && selectElement('#messages')!.childElementCount > 0
@@ -186,17 +204,12 @@ export const reloadOpenConversation = (): void => {
   }
 }
 
-/** Whoever taps a notification passes through the chat that was open before. */
-const PASSED_MS = 1500
-
 /** What arrives counts as read only before the user's eyes. */
 export const showArrivals = async (conversationIds: string[]): Promise<void> => {
   const id = chatState.openConversationId
   if (id && conversationIds.includes(id)) {
     reloadOpenConversation()
-    phone().clock.after(PASSED_MS, () => {
-      if (id === chatState.openConversationId && !document.hidden && !homeIsShown()) markConversationRead(id)
-    })
+    if (!document.hidden && !homeIsShown()) markConversationRead(id)
   }
   await pages.refreshConversationList()
 }
@@ -279,7 +292,7 @@ const pressWhenSeen = (id: string, load: () => unknown): void => {
 /** A notification was tapped. Calls ring elsewhere. */
 const openNotified = async ({ conversationId, kind }: AppEvents['morvik-open-conversation']): Promise<void> => {
   if (!conversationId || kind === 'call') return
-  if (await mayLeavePlaces()) await openConversation(conversationId)
+  if (await mayLeavePlaces()) await openConversation(conversationId, { tapped: true })
 }
 
 /** A role may change its face while its chat is open. An opening draws the rows itself. */
@@ -301,6 +314,7 @@ export const startConversation = (): void => {
   pressWhenSeen('#chat-load-earlier', loadEarlier)
   pressWhenSeen('#chat-load-later', loadLater)
   selectElement('#chat-to-end')!.addEventListener('click', showNewest)
+  phone().page.onShow(noteReturn)
   phone().events.on('morvik-open-conversation', openNotified)
   phone().events.on('morvik-wallet-changed', reloadOpenConversation)
   phone().events.on('morvik-settings-changed', followLook)

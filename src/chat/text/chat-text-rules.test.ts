@@ -40,6 +40,7 @@ test.each([
   ],
   ['……好吧。', ['……好吧。'], ['……好吧。']],
   ['今天下雨了\n嗯\n带伞', ['今天下雨了\n嗯\n带伞'], ['今天下雨了', '嗯', '带伞']],
+  ['要买的东西\n鸡蛋\n盐。\n醋', ['要买的东西\n鸡蛋\n盐。醋'], ['要买的东西', '鸡蛋', '盐。', '醋']],
   ['12\n7\n30。对！', ['12\n7\n30。对！'], ['12', '7', '30。', '对！']],
   ['- 鸡蛋\n- 盐\n• 醋\nOK', ['- 鸡蛋\n- 盐\n• 醋\nOK'], ['- 鸡蛋', '- 盐', '• 醋', 'OK']],
   ['……\n\n  第二行的话~  ', ['……', '第二行的话~'], ['……', '第二行的话~']],
@@ -78,7 +79,7 @@ test.each([
 
 test('while a reply is written, no words leap from one bubble to the next', () => {
   const reply =
-    '（他笑了。）“你来了。”他说。"坐。"她点头。“……嗯。”\n**你来了！快坐。**好的……那*走吧！*好！\n嗯。\n12\n7\n“真的？！”……他愣住了。'
+    '（他笑了。）“你来了。”他说。"坐。"她点头。“……嗯。”\n**你来了！快坐。**好的……那*走吧！*好！\n嗯。\n12\n7\n要买\n鸡蛋\n牛奶和洗衣液\n盐\n“真的？！”……他愣住了。'
   let before: string[] = []
   for (let length = 1; length <= reply.length; length += 1) {
     const soFar = reply.slice(0, length)
@@ -94,7 +95,7 @@ test('while a reply is written, no words leap from one bubble to the next', () =
   expect(before).toEqual(splitSentenceBubbles(reply).map((piece) => piece.text))
 })
 
-test.each(['```a', '`', '**', '…', '。a', '中文 ', '[[set_bg:', '“…', '"。', '。”', '**a！'])(
+test.each(['```a', '`', '**', '…', '。a', '中文 ', '[[set_bg:', '“…', '"。', '。”', '**a！', '。好\n'])(
   '100,000 signs of %j take no time',
   (sign) => {
     const text = sign + sign.slice(-1).repeat(50_000) + sign.repeat(50_000 / sign.length)

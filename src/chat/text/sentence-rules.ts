@@ -10,8 +10,9 @@ export interface BubblePiece {
 const SENTENCE = /(?:^[。！？!?~…；;]+)?[^。！？!?~…；;]+[。！？!?~…；;”’」』）)】》〉\]'"*]*/g
 const ENDED = /[。！？!?~…；;][”’」』）)】》〉\]'"]*$/
 const SHORT = 4
-/** 12, 7 and 30 in lines of their own are not 12730; nor is a line without a full stop one with the next. */
-const KEEPS_ITS_LINE = /[\da-z]|^[-*•]/i
+/** A list or a poem is not one word, and 12, 7 and 30 are not 12730. */
+const keepsItsLine = (sentence: string, before: string): boolean =>
+  !ENDED.test(before) || /[\da-z]|^[-*•]/i.test(sentence)
 
 /** A line as it is to be cut, sign for sign. */
 const outline = (line: string): string =>
@@ -44,12 +45,14 @@ export const withoutOpening = (text: string): string => {
 /** Every sentence for itself; `joinShort` puts the very short ones to the sentence before. */
 export const splitSentenceBubbles = (text: string, { joinShort = true } = {}): BubblePiece[] => {
   const pieces: BubblePiece[] = []
+  let before = ''
   const add = (sentence: string, beginsLine: boolean) => {
     const last = pieces[pieces.length - 1]
     if (!sentence) return
     if (joinShort && sentence.length < SHORT && last && !last.code)
-      last.text += (beginsLine && (KEEPS_ITS_LINE.test(sentence) || !ENDED.test(last.text)) ? '\n' : '') + sentence
+      last.text += (beginsLine && keepsItsLine(sentence, before) ? '\n' : '') + sentence
     else pieces.push({ text: sentence })
+    before = sentence
   }
   for (const part of splitFences(text)) {
     if (part.fenced) pieces.push({ text: part.text, code: true })

@@ -15,8 +15,8 @@ const mark = (change: Change): void => {
   pages.refreshUnreadBadges()
 }
 
-export const markConversationRead = (id: string): void => {
-  if (id) mark((marks) => ({ ...marks, conversations: { ...marks.conversations, [id]: Date.now() } }))
+export const markConversationRead = (id: string, until = Date.now()): void => {
+  if (id) mark((marks) => ({ ...marks, conversations: { ...marks.conversations, [id]: until } }))
 }
 
 /** Counts nothing anew: the badges lie beneath the group's page, which refreshes them when it goes. */

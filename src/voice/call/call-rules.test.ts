@@ -44,5 +44,5 @@ test.each([
 })
 
 test('clock and subtitles', () => {
-  expect([callClockText(3_665_900), subtitleText('一\n二\n\n三\n四[[set_bg:C1]]\n')]).toEqual(['61:05', '三 四'])
+  expect([callClockText(3_665_900), subtitleText('一\n二\n\n三\n四\n')]).toEqual(['61:05', '三 四'])
 })

@@ -1,4 +1,3 @@
-import { APP_MARKER } from '#src/agent/reply/translation-rules'
 import { plainWords } from '#src/chat/text/markdown-rules'
 import type { PlatformName } from '#src/platform/types'
 import { twoDigits } from '#src/runtime/basics/date-rules'
@@ -64,7 +63,6 @@ export const callClockText = (ms: number): string => {
 
 export const subtitleText = (reply: string): string =>
   reply
-    .replace(APP_MARKER, '')
     .split('\n')
     .map((line) => plainWords(line).trim())
     .filter(Boolean)

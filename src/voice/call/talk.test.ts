@@ -167,6 +167,23 @@ test.each(['android', 'ios'] as const)('a whole call on %s, and no word of the u
   expect(JSON.stringify([page.log, printed, debugLog])).not.toMatch(/秘密|马上来/)
 })
 
+test('what a role writes for the app is neither read nor heard in a call', async () => {
+  const app = await startTalk({ platform: 'ios' })
+  await app.dial()
+  const read = new Set<string>()
+  app.model.answers.push({ text: '换成海。[[set_bg:G1]]好看吗？[[design_home: 多放些海。]]' })
+  await app.say('换个背景')
+  await app.until('the answer', () => {
+    for (const text of [app.talk.state.lines.at(-1)!.text, app.talk.state.lastReplyTail]) read.add(text)
+    return app.talk.isQuiet()
+  })
+  expect([...read].join()).not.toMatch(/[[\]]/)
+  expect([app.talk.state.lines.at(-1)?.text, app.spoken().slice(1)]).toEqual([
+    '换成海。 好看吗？',
+    ['换成海。', '好看吗？'],
+  ])
+})
+
 test('an unanswered call is missed in silence; a declined one gets a word in the chat', async () => {
   const app = await startTalk()
   app.talk.showIncomingCall('morning')

@@ -1,6 +1,7 @@
 import { explainFailure } from '#src/agent/model/model-advice-rules'
 import { spokenText } from '#src/agent/model/silence-rules'
 import type { ChatStreamCallbacks } from '#src/agent/types'
+import { shownReplyText } from '#src/chat/text/reply-text-rules'
 import { localToday } from '#src/runtime/basics/date-rules'
 import { unstreamedTail } from '../speech/speech-text-rules'
 import type { SpeechQueueOptions } from '../types'
@@ -36,6 +37,9 @@ export const createVoiceLoop = (shared: Shared, onLive: () => void) => {
   const language = () => character()?.dialogueLanguage ?? 'auto'
   const isSystemCall = () => Boolean(state.activeCall?.nativeCallId)
   const roleHasTheWord = () => state.voiceBusy || shared.activeSpeaker !== null
+
+  /** The captions and the log are read like the chat, and compared with what is heard. */
+  const readable = (reply: string, partial = false) => shownReplyText(reply, platform, { partial })
 
   const endTurn = (): void => {
     voiceTurnSeq += 1
@@ -112,13 +116,13 @@ export const createVoiceLoop = (shared: Shared, onLive: () => void) => {
       say(piece: string, fullText: string): void {
         streamed = fullText
         queue.push(piece)
-        set({ lastReplyTail: fullText.slice(-REPLY_TAIL) })
+        set({ lastReplyTail: readable(fullText, true).slice(-REPLY_TAIL) })
       },
       finish(reply: string): void {
         voiceAbort = null
         // Not once all is said: the phone may end the app before that.
         page.heard()
-        set({ voiceBusy: false, lastReplyTail: (reply || streamed).slice(-REPLY_TAIL) })
+        set({ voiceBusy: false, lastReplyTail: readable(reply || streamed).slice(-REPLY_TAIL) })
         // Somebody else may have taken the loudspeaker meanwhile.
         if (!shared.activeSpeaker) return void doneIfOver()
         const tail = unstreamedTail(streamed, reply)
@@ -133,14 +137,14 @@ export const createVoiceLoop = (shared: Shared, onLive: () => void) => {
     onConversation: (id) => turn.isCurrent() && page.followConversation(id),
     onDelta(piece, fullText) {
       if (!turn.isCurrent() || !spokenText(fullText)) return
-      line.text = fullText
+      line.text = readable(fullText, true) || WAITING
       onText()
       turn.say(piece, fullText)
     },
   })
 
   const settleLine = (line: TalkLine, reply: string): void => {
-    line.text = reply || line.text
+    line.text = readable(reply) || line.text
     if (line.text === WAITING) shared.removeLine(line)
     page.changed()
   }

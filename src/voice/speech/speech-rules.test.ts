@@ -15,7 +15,9 @@ test.each([
   ['外面-5℃，3~5天都这样，2026-03-10 ~~才~~ 转暖', 'auto', '外面-5℃，3~5天都这样，2026-03-10 才 转暖'],
   ['过来[[express_affectionate_action: kiss]]', 'auto', '过来'],
   ['换回来了[[undo_home]]', 'auto', '换回来了'],
-  ['25℃，晚安😘👍🏻❤️', 'auto', '25℃，晚安'],
+  ['好呀😊明天见，带上1️⃣把伞👍🏻❤️', 'auto', '好呀 明天见，带上1 把伞'],
+  ['©2026，25℃☀️', 'auto', '©2026，25℃'],
+  ['😂！', 'auto', ''],
 ] as const)('of %j in %s is spoken %j', (text, language, spoken) => {
   expect(speechTextFor(text, language)).toBe(spoken)
 })

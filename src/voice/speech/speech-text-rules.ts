@@ -1,5 +1,5 @@
 import { APP_MARKER, TRANSLATION_LABEL } from '#src/agent/reply/translation-rules'
-import { cutText } from '#src/runtime/basics/text-rules'
+import { bareText, cutText } from '#src/runtime/basics/text-rules'
 import type { DialogueLanguage } from '../types'
 
 const CJK = /[\u3400-\u9fff]/
@@ -35,21 +35,24 @@ const skipCode = (text: string): string => text.replace(/```[\s\S]*?```/g, '，�
 /** Signs of layout. A minus, and what stands between two digits, belongs to the number. */
 const LAYOUT = /((?:\d[~*>]|-)(?=\d))|[*`#_~>|-]/g
 
-/** Phones read their names aloud: 晚安，飞吻. */
-const EMOJIS = /\p{Extended_Pictographic}|[\u{1f1e6}-\u{1f1ff}\u{1f3fb}-\u{1f3ff}]|\u200d|\ufe0f|\u20e3/gu
+/** Phones read their names aloud: 晚安，飞吻. The 1 of a keycap and the signs ©, ® and ™ are words. */
+const EMOJIS = /(?:(?![©®™])\p{Extended_Pictographic}|[\u{1f1e6}-\u{1f1ff}\u{1f3fb}-\u{1f3ff}]|\u200d|\ufe0f|\u20e3)+/gu
 
-const cleanForSpeech = (text: string): string =>
-  skipCode(text)
+/** A text as a voice reads it; empty when it holds no words. */
+export const cleanForSpeech = (text: string): string => {
+  const spoken = skipCode(text)
     .replace(APP_MARKER, '')
     .replace(LAYOUT, '$1')
-    .replace(EMOJIS, '')
+    .replace(EMOJIS, ' ')
     .replace(/https?:\/\/\S+/g, '一个链接')
+  return bareText(spoken) && spoken.trim()
+}
 
 /** What is spoken of a text; empty when nothing is. */
 export const speechTextFor = (written: string, language: DialogueLanguage): string => {
   const text = skipCode(written)
   const { primary, translation } = language === 'en' ? splitPrimaryTranslation(text) : splitAtMarker(text)
-  if (language === 'zh' && translation) return cleanForSpeech(translation).trim()
+  if (language === 'zh' && translation) return cleanForSpeech(translation)
   const spoken = cleanForSpeech(primary || (language === 'en' ? text : translation || text))
   return (language === 'en' ? spoken.split(CJK, 1)[0]! : spoken).trim()
 }

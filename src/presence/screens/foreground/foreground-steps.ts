@@ -17,7 +17,7 @@ export type Step = () => Promise<boolean>
 
 const characterOf = (roleId?: string) => findRole(roleId)?.character
 
-const openChatWith = async (roleId: string, options?: { byItself: boolean }): Promise<void> => {
+const openChatWith = async (roleId: string, options: { byItself?: true; tapped?: true }): Promise<void> => {
   await agent().switchProfile(roleId)
   const [newest] = await callLocalApi('/conversations')
   if (newest) await pages.openConversation(newest.id, options)
@@ -40,7 +40,7 @@ export const openTappedRole: Step = async () => {
   await agent()
     .drainAndroidProactive(true)
     .catch((error) => console.warn('[android-proactive] 通知消息稍后重试领取', error))
-  if (await mayLeavePlaces()) await openChatWith(characterId)
+  if (await mayLeavePlaces()) await openChatWith(characterId, { tapped: true })
   return false
 }
 

@@ -1,3 +1,4 @@
+import { APP_MARKER } from '#src/agent/reply/translation-rules'
 import type { VemoVoicePlugin } from '#src/platform/plugins/voice/vemo-voice'
 import { decodePcm16 } from '../../speech/pcm-rules'
 import { createEnglishCut, speechTextFor } from '../../speech/speech-text-rules'
@@ -18,8 +19,8 @@ export interface RealtimeSpeech {
 const SAMPLE_RATE = 24_000
 const LEAD_SECONDS = 0.025
 const LONGEST_UNSENT = 36
-/** A number at the end may go on, and is sent with what follows: "3." and "5" would be two. */
-const OPEN_NUMBER = /\d[\d.,:]*$/
+/** A number at the end may go on, and is sent with what follows: "3." and "5" would be two. So may a marker. */
+const OPEN_END = /(?:\d[\d.,:]*|\[(?:\[[^\]]*\]?)?)$/
 /** From the end of the last whole word on. */
 const LAST_WORD = /(?:\s|[,.!?;:](?!\d))(?:[^\s,.!?;:]|[,.!?;:]\d)*$/
 const FAILED = 'ElevenLabs 流式语音失败'
@@ -105,7 +106,7 @@ export const openRealtimeTts = (speech: RealtimeSpeech): SpeechQueue => {
 
   const flush = () => {
     if (!isOpen) return
-    const ready = inputFinished ? unsent : unsent.replace(OPEN_NUMBER, '')
+    const ready = inputFinished ? unsent : unsent.replace(OPEN_END, '')
     const boundary = ready.search(LAST_WORD) + 1
     const sendsAll = inputFinished || (!boundary && ready.length > LONGEST_UNSENT)
     const piece = sendsAll ? ready : ready.slice(0, boundary)
@@ -116,7 +117,7 @@ export const openRealtimeTts = (speech: RealtimeSpeech): SpeechQueue => {
 
   const accept = (text: string, isLast: boolean) => {
     accepted += text
-    unsent += text
+    unsent = (unsent + text).replace(APP_MARKER, '')
     inputFinished = isLast
     flush()
     if (isLast && failed) void fallBack()

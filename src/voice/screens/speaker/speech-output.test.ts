@@ -162,7 +162,7 @@ describe('streamed speech', () => {
     const queue = open({ realtime: true, language: 'en' })
     queue.push('Good ni')
     await until(() => expect(chunks).toHaveLength(1))
-    for (const sign of 'ght, 3.5 km') queue.push(sign)
+    for (const sign of 'ght, 3.5 km[[set_bg: G1]]') queue.push(sign)
     queue.finish()
     await until(() => expect(told).toEqual(['idle']))
     const { url, received } = service.connections[0]!
