@@ -1,11 +1,12 @@
 import { inputSchema, type LocalTool } from '#src/agent/tools/local-tool-rules'
+import { orRequest } from '#src/agent/tools/request-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
 import { textOf } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
 
 /** Not 想念, 念书 or 读研. */
 const SPEAK_WORDS =
-  /语音|声音|[出开]声|开麦|(?:^|[^想怀纪])[念读唸](?![书研高初大叨头])|[说唱讲叫].{0,5}听|听.{0,2}说|说话|voice/i
+  /语音|声音|[出开吭]声|开[麦口]|嗓|打字|(?:^|[^演合])唱|吼|看不了|朗诵|说一?[遍句声]|你[说讲]吧?$|(?:^|[^想怀纪已])[念读唸](?![书研高初大叨头过])|[说唱讲叫喊].{0,5}听|听.{0,4}[说喊叫]|voice|aloud/i
 
 /** Reads aloud with the phone's own voice; answers what it reads. */
 export const speakAloud = (rt: Runtime, given: unknown): string => {
@@ -22,6 +23,6 @@ export const createSpeakTool = (rt: Runtime): LocalTool => ({
   inputSchema: inputSchema({ text: { type: 'string', maxLength: 300, description: '要读的文字，最多 300 字' } }, [
     'text',
   ]),
-  inTurn: SPEAK_WORDS,
+  inTurn: orRequest(SPEAK_WORDS),
   run: async ({ text }) => ({ ok: true, spoken: speakAloud(rt, text) }),
 })

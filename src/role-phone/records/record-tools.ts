@@ -1,4 +1,5 @@
 import { inputSchema, type LocalTool, NO_INPUT } from '#src/agent/tools/local-tool-rules'
+import { orRequest } from '#src/agent/tools/request-rules'
 import { isDateText, localToday } from '#src/runtime/basics/date-rules'
 import { oneOf, shortText } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
@@ -29,7 +30,8 @@ const addEntry = async (rt: Runtime, roleId: string, list: keyof typeof MOST, fi
 }
 
 /** The lock sends people to ask for it. A role without the tool would make one up. */
-const PASSCODE_WORDS = /密码|口令|手机|解锁|打不开|位数|pin码|输了 ?\d|passcode|password|your phone/i
+const PASSCODE_WORDS =
+  /密码|口令|手机|解锁|锁屏|打不开|[几两三四]位|位数|\d{4}|不对|屏幕|相册|提示|查岗|检查|翻|[和跟].{0,4}聊|pin码|输了 ?\d|passcode|password|phone/i
 
 export const createPasscodeTools = (rt: Runtime): LocalTool[] => [
   {
@@ -55,7 +57,7 @@ export const createPasscodeTools = (rt: Runtime): LocalTool[] => [
     ability:
       '你有一部自己的小手机，4 位密码只有你知道；里面是你和其他角色的私聊，你不说密码，TA 就看不到。给不给是你自己的秘密和选择：爽快地给、逗一逗再给、就是不给，照你的性格来，也不必等 TA 问才想起这件事。真的决定告诉时才调用 reveal_phone_passcode，然后在回复里亲口说出密码，工具不会替你说。',
     offered: () => hasPhone(rt),
-    inTurn: (words) => PHONE_CHAT_WORDS.test(words) || PASSCODE_WORDS.test(words),
+    inTurn: (words) => PHONE_CHAT_WORDS.test(words) || orRequest(PASSCODE_WORDS)(words),
     run: async (_input, { roleId }) => ({ ok: true, passcode: await rt.phoneRecords.ensurePhonePasscode(roleId) }),
   },
 ]
@@ -120,7 +122,7 @@ export const createBrowserTool = (rt: Runtime): LocalTool => ({
 
 /** Often it has no name: "早上来了", "终于走了", or only how it feels. "回来了" and "他来了" tell of somebody else. */
 const PERIOD_WORDS =
-  /姨妈|例假|生理|[月痛行绝]经|[经周理时]期|排卵|卫生[巾棉]|血|[肚腹腰胸].{0,4}[疼痛坠胀酸断]|[疼痛][死得醒]|裤子|床单|第.天|[几两]天|几号|推迟|提前|量.{0,2}[多大少]|干净|结束|[我到]那个|来.{0,2}那个|(?:^|[^回出过我他])来了|来[的事红]|见红|亲戚来|时候来|[没不刚快次要]来|终于[走没]|没[走怀]|\bmc?.?[来到了]/i
+  /姨妈|例假|生理|[月痛行绝]经|[经周理时]期|准时|报到|排卵|卫生[巾棉]|血|[肚腹腰胸].{0,4}[疼痛坠胀酸断]|[疼痛][死得醒]|裤子|床单|第.天|最后一天|[几两]天|晚了|撞上|几号|推迟|提前|量.{0,2}[多大少]|干净|(?:^|[^快班])结束|[我到]那个|来.{0,2}那个|(?:^|[^回出过我他下师])来了|来[的事红]|见红|亲戚来|时候来|[没不刚快次要]来|终于[走没]|没[走怀]|\bmc?.?[来到了]|period/i
 
 export const createPeriodTool = (rt: Runtime): LocalTool => ({
   name: 'record_period_log',
