@@ -22,7 +22,7 @@ export const orRequest =
     words.test(said) || REQUEST.test(said)
 
 /** A question, or what the role is about to do; what it has done is no offer. */
-const OFFER = /[?？]|我(?:.?[就要会]|(?!.*了))|[给帮替喊叫]你/
+const OFFER = /[?？]|(.)不\1|我(?:.?[就要会]|(?!.*了))|[给帮替喊叫]你/
 const REFUSES = /^(?:不[用要了必]|算了|别了|no\b)/i
 /** An answer that is longer says by itself what it wants. */
 const LONGEST_ANSWER = 30
