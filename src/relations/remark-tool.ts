@@ -13,9 +13,7 @@ export const createRemarkTool = (rt: Runtime): LocalTool => ({
     ['remark'],
   ),
   needs: ['remark'],
-  inTurn: orRequest(
-    /备注|昵称|称呼|[外绰]号|[小花]名|爱称|名字|通讯录|[叫喊]我|[换改].{0,2}叫|以后.{0,2}[叫喊]|[取起改].{0,6}名|(?:不|别).{0,2}[叫喊]|call me/i,
-  ),
+  inTurn: orRequest(/备注|昵称|称呼|[外绰]号|[小花]名|爱称|[叫喊]我|以后.{0,2}[叫喊]|[取起改].{0,6}名|call me/i),
   async run(input, { roleId }) {
     const remark = shortText(input.remark, 30)
     rt.roles.patchCharacter(roleId, { assistantRemark: remark })

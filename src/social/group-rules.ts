@@ -39,9 +39,8 @@ export const mentionQuery = (beforeCaret: string): string | undefined => /(?:^|\
 
 /** What brings the tools of groups into a turn, and those for breaking with a role. */
 export const GROUP_WORDS =
-  /(?:^|[^人一成合])群(?![众体岛山演])|拉[上进过]|[喊叫]上|[把邀拉喊叫让加].{0,6}(?:[进过]来|来吧?$)|来.{0,3}聊|一起聊|讨论组|聊天室|大伙|[他她你]们.{0,4}(?:认识|聊|[说讲]什么)|[问叫让跟][他她]们|[咱们俩]仨|[三四五]人|名册|有哪些角色|group/i
-export const BLOCK_WORDS =
-  /拉黑|黑名单|屏蔽|断(?:绝|交|联|了[吧联])|绝交|和好|取关|好友|删|原谅|解[除封]|放.?出来|不理(?!我)|(?:别|不[许准要]|不(?:想|喜欢)[你看])(?:(?!我).){0,8}(?:[理回找]|联系|来往|聊天|说话|见面)(?!我)|block/i
+  /(?:^|[^人一成合])群(?![众体岛山演])|拉[上进过]|[喊叫]上|来.{0,3}聊|一起聊|名册|有哪些角色|group/i
+export const BLOCK_WORDS = /拉黑|黑名单|屏蔽|绝交|冷战|和好|好友|[删理回]了?[他她]|把[他她].{0,2}[删加]|block/i
 
 /** The group of exactly that name, else the first whose name contains it; without a name the first of all. */
 export const findServerGroup = <Group extends { name: string }>(groups: Group[], name: string): Group | undefined => {

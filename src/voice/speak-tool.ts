@@ -6,7 +6,7 @@ import type { Runtime } from '#src/runtime/runtime'
 
 /** Not 想念, 念书 or 读研. */
 const SPEAK_WORDS =
-  /语音|声音|[出开吭]声|开[麦口]|嗓|打字|(?:^|[^演合])唱|吼|看不了|朗诵|说一?[遍句声]|你[说讲]吧?$|(?:^|[^想怀纪已])[念读唸](?![书研高初大叨头过])|[说唱讲叫喊].{0,5}听|听.{0,4}[说喊叫]|voice|aloud/i
+  /语音|声音|[出开]声|开麦|(?:^|[^想怀纪])[念读唸](?![书研高初大叨头])|[说唱讲叫].{0,5}听|听.{0,2}说|说话|voice/i
 
 /** Reads aloud with the phone's own voice; answers what it reads. */
 export const speakAloud = (rt: Runtime, given: unknown): string => {

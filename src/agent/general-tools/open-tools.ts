@@ -6,8 +6,7 @@ import { orRequest } from '../tools/request-rules'
 import { linkQuestion } from '../tools/tool-question-rules'
 import type { ChatMessage } from '../types'
 
-const OPEN_WORDS =
-  /[打点]开|[开进]一?下|开(?:个|$)|切到|跳[转到]|启动|走起|链接|网[页址站]|https?:|www|\.com|抖音|小红书|浏览器|地图|导航|app|搜|去.+看|open/i
+const OPEN_WORDS = /[打点]开|[开进]一?下|跳[转到]|链接|网[页址站]|https?:|抖音|小红书|浏览器|open/i
 
 /** Addresses that run a script or read the phone's files; a reply may have been steered by outside text. */
 const DANGEROUS_LINK = /^(?:javascript|vbscript|data|blob|file|content):/i

@@ -30,8 +30,7 @@ const addEntry = async (rt: Runtime, roleId: string, list: keyof typeof MOST, fi
 }
 
 /** The lock sends people to ask for it. A role without the tool would make one up. */
-const PASSCODE_WORDS =
-  /密码|口令|手机|解锁|锁屏|打不开|[几两三四]位|位数|\d{4}|不对|屏幕|相册|提示|查岗|检查|翻|[和跟].{0,4}聊|pin码|输了 ?\d|passcode|password|phone/i
+const PASSCODE_WORDS = /密码|口令|手机|解锁|打不开|位数|pin码|输了 ?\d|passcode|password|your phone/i
 
 export const createPasscodeTools = (rt: Runtime): LocalTool[] => [
   {
@@ -122,7 +121,7 @@ export const createBrowserTool = (rt: Runtime): LocalTool => ({
 
 /** Often it has no name: "早上来了", "终于走了", or only how it feels. "回来了" and "他来了" tell of somebody else. */
 const PERIOD_WORDS =
-  /姨妈|例假|生理|[月痛行绝]经|[经周理时]期|准时|报到|排卵|卫生[巾棉]|血|[肚腹腰胸].{0,4}[疼痛坠胀酸断]|[疼痛][死得醒]|裤子|床单|第.天|最后一天|[几两]天|晚了|撞上|几号|推迟|提前|量.{0,2}[多大少]|干净|(?:^|[^快班])结束|[我到]那个|来.{0,2}那个|(?:^|[^回出过我他下师])来了|来[的事红]|见红|亲戚来|时候来|[没不刚快次要]来|终于[走没]|没[走怀]|\bmc?.?[来到了]|period/i
+  /姨妈|例假|生理|[月痛行绝]经|[经周理时]期|排卵|卫生[巾棉]|血|[肚腹腰胸].{0,4}[疼痛坠胀酸断]|[疼痛][死得醒]|裤子|床单|第.天|[几两]天|几号|推迟|提前|量.{0,2}[多大少]|干净|结束|[我到]那个|来.{0,2}那个|(?:^|[^回出过我他])来了|来[的事红]|见红|亲戚来|时候来|[没不刚快次要]来|终于[走没]|没[走怀]|\bmc?.?[来到了]/i
 
 export const createPeriodTool = (rt: Runtime): LocalTool => ({
   name: 'record_period_log',

@@ -5,7 +5,7 @@ import { balanceOf, yuanText } from './wallet-rules'
 
 /** Without the tools a role only says that it has sent something. "八块钱" is no more than a price. */
 const MONEY_WORDS =
-  /(?:^|[^块])钱|[红大]包|利是|转(?![身头眼向过念而])|[费垫付穷]|欠[我你]|还[我你](?:$|[的钱\s，,])|退(?![货休烧学])|借(?!给)|[领收](?![导拾带到回])|到账|余额|支付宝|零[花用]|工资卡|v\s*我|[请养]我|你请|买单|给我[买充]|[给发打].{0,2}(?:\d\d|.[十百千块])|[一二两三五六七八九几]百(?!天)|多少|(?:^|[^到])一半|够|\d块|报.?销|[救接]济|[赞资]助|520|money|bucks|cash/i
+  /(?:^|[^块])钱|[红大]包|转(?![身头眼向过念而])|[费垫付穷]|欠[我你]|退(?![货休烧])|借(?!给)|[领收](?![拾带到回])|余额|支付宝|零[花用]|工资卡|v\s*我|[请养]我|你请|买单|给我买|[给发打].{0,2}(?:\d\d|.[十百千块])|多少|一半|够|\d块|报.?销|[救接]济|赞助|520/i
 
 const amountOf = (description: string, more: object) => ({ type: 'number', description, ...more })
 
