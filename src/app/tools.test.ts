@@ -51,12 +51,12 @@ test.each([
   ['ios', '你好', ''],
   ['ios', '这部电影在哪能看', ''],
   ['ios', '附近有药店吗', 'get_current_location'],
-  ['ios', '给我看看那个网页', 'open_link'],
-  ['web', '给我看看那个网页', ''],
+  ['ios', '那个网页呢', 'open_link'],
+  ['web', '那个网页呢', ''],
   ['ios', '一起写手账', 'notes_create notes_list'],
   ['web', '一起写手账', ''],
   ['web', '别忘了', 'reminder_create reminders_list calendar_event_create calendar_events_list'],
-  ['web', '给点零花钱', 'set_wallet_balance view_user_alipay_balance transfer_to_user'],
+  ['web', '零花钱呢', 'set_wallet_balance view_user_alipay_balance transfer_to_user'],
   ['web', '试试朗读文字，再 WEB_SEARCH', 'voice_speak web_search'],
 ] as const)('on %s, %s brings along: %s', async (platform, content, along) => {
   const { offeredFor } = await openTurns(platform)
@@ -73,8 +73,9 @@ test.each([
 
 test('people ask in their own words, and small talk brings nothing along', async () => {
   const { rt, phone, context, offeredFor } = await openTurns('web')
-  await phone.finish(rt.roles.createProfile({ character: { name: '林小雨' } }))
+  await phone.finish(rt.roles.createProfile({ character: { name: '林小雨', userRemark: '阿姐' } }))
   rt.records.settings().periodTracker.shareWithAi = true
+  rt.records.settings().aiPhoneEnabled = true
   const asked: Record<string, string[]> = {
     reminder_create: [
       '半小时后叫醒我',
@@ -87,12 +88,13 @@ test('people ask in their own words, and small talk brings nothing along', async
     transfer_to_user: ['给我100块', '借两百', '把钱还我', '怎么还没收'],
     notes_create: ['待办加一条', '列个购物清单', '帮我存一下wifi密码', '单子上还有啥'],
     record_period_log: ['我那个来了', '来事了，难受', '终于走了', '肚子坠坠的'],
-    create_group_chat: ['组个群嘛', '再加个人呗，小雨'],
+    create_group_chat: ['组个群嘛', '小雨也来', '阿姐今天说什么了，我们刚才聊到一半就散了'],
     set_user_remark: ['给我取个外号', '以后就喊我老大'],
     block_character: ['别理小雨了', '把他屏蔽掉'],
-    save_last_user_sticker: ['回我个表情嘛', '发个抱抱的图'],
+    save_last_user_sticker: ['回我个表情嘛', '来个委屈巴巴的'],
     voice_speak: ['发条语音给我嘛', '好久没听到你声音了', '给我念一遍'],
-    calendar_events_list: ['我明天有什么事吗', '周六上午牙医，写上'],
+    calendar_event_create: ['我明天有什么事吗', '周六上午牙医，写上', '元宵节要回家吃饭，帮我加到日程里'],
+    reveal_phone_passcode: ['手机给我看看', '打不开啊'],
     get_current_location: ['我迷路了', '最近的地铁站在哪', '我坐过站了吧', '今天要带伞吗'],
   }
   for (const [name, ways] of Object.entries(asked)) {
@@ -111,22 +113,37 @@ test('people ask in their own words, and small talk brings nothing along', async
     '八块钱一碗面',
     '一群人在跳舞',
     '好想念书的时候',
+    '公司群里又在拍马屁，朋友圈也全是，恶心',
   ]
   for (const text of smallTalk) expect(await offeredFor(text), text).toEqual(usual)
 
-  const answered = (offer: string, ...begun: CallMessage[]) =>
-    rt.toolList.toolNamesForTurn(
-      [{ role: 'assistant', content: offer }, { role: 'user', content: '好呀' }, ...begun],
-      context,
-    )
-  expect(await answered('要不要我叫你起床？')).toContain('reminder_create')
-  expect(await answered('要不要我叫你起床？', { role: 'assistant', content: '好，那' })).toContain('reminder_create')
-  expect(await answered('想喝奶茶吗？我给你转点钱。')).toContain('transfer_to_user')
-  expect(await answered('我今天领工资了。')).toEqual(usual)
-  expect(await answered('要不要我陪你？')).toEqual(usual)
-
   const picture: CallMessage = { role: 'user', content: '这张你留着', image: 'data:image/png;base64,' }
   expect(await rt.toolList.toolNamesForTurn([picture], context)).toContain('save_last_user_sticker')
+})
+
+test('whoever takes up an offer gets what was offered', async () => {
+  const { rt, context, offeredFor } = await openTurns('web')
+  const says = (role: CallMessage['role'], content: string): CallMessage => ({ role, content })
+  const answered = (offers: string[], answer: string, ...begun: CallMessage[]) =>
+    rt.toolList.toolNamesForTurn(
+      [says('user', '在吗'), ...offers.map((offer) => says('assistant', offer)), says('user', answer), ...begun],
+      context,
+    )
+  const usual = await offeredFor('你好')
+  const accepted: [string, string, string][] = [
+    ['要不要我叫你起床？', '好呀', 'reminder_create'],
+    ['想喝奶茶吗？我给你转点钱。', '嗯嗯', 'transfer_to_user'],
+    ['牙医是周四对吧，我给你记到日历里？', 'sure', 'calendar_event_create'],
+    ['我可要发朋友圈炫耀了哦', '发吧', 'post_moment'],
+    ['那我以后叫你小月亮。', '好呀，那你不许这么叫别人', 'set_user_remark'],
+  ]
+  for (const [offer, answer, name] of accepted) expect(await answered([offer], answer), offer).toContain(name)
+  expect(await answered(['要不要我叫你起床？'], '好呀', says('assistant', '好，那'))).toContain('reminder_create')
+  expect(await answered(['我给你转点钱？', '外面风好大。'], '可以啊')).toContain('transfer_to_user')
+
+  expect(await answered(['我今天领工资了。'], '好呀')).toEqual(usual)
+  expect(await answered(['要不要我陪你？'], '好呀')).toEqual(usual)
+  expect(await answered(['我给你转点钱？'], '不用啦')).toEqual(usual)
 })
 
 test('a running game takes a bare number as a guess', async () => {

@@ -1,4 +1,5 @@
 import { inputSchema, type LocalTool } from '#src/agent/tools/local-tool-rules'
+import { orRequest } from '#src/agent/tools/request-rules'
 import { shortText } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
 
@@ -12,7 +13,7 @@ export const createRemarkTool = (rt: Runtime): LocalTool => ({
     ['remark'],
   ),
   needs: ['remark'],
-  inTurn: /备注|昵称|称呼|[外绰]号|[小花]名|爱称|[叫喊]我|以后.{0,2}[叫喊]|[取起改].{0,6}名|call me/i,
+  inTurn: orRequest(/备注|昵称|称呼|[外绰]号|[小花]名|爱称|[叫喊]我|以后.{0,2}[叫喊]|[取起改].{0,6}名|call me/i),
   async run(input, { roleId }) {
     const remark = shortText(input.remark, 30)
     rt.roles.patchCharacter(roleId, { assistantRemark: remark })

@@ -1,4 +1,5 @@
 import { inputSchema, type LocalTool } from '#src/agent/tools/local-tool-rules'
+import { orRequest } from '#src/agent/tools/request-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
 import { textOf } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
@@ -23,6 +24,6 @@ export const createSpeakTool = (rt: Runtime): LocalTool => ({
   inputSchema: inputSchema({ text: { type: 'string', maxLength: 300, description: '要读的文字，最多 300 字' } }, [
     'text',
   ]),
-  inTurn: SPEAK_WORDS,
+  inTurn: orRequest(SPEAK_WORDS),
   run: async ({ text }) => ({ ok: true, spoken: speakAloud(rt, text) }),
 })

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { runOfferedTool, startWithTools } from '#dev/phone/apps/test-tools'
 import { framedFile } from '#src/chat/text/file-text-rules'
-import type { ChatMessage } from '../types'
+import type { CallMessage, ChatMessage } from '../types'
 
 test('only a question about where the user is makes the model look there first', async () => {
   const { rt } = await startWithTools({ platform: 'android' })
@@ -48,17 +48,33 @@ test('only a question about where the user is makes the model look there first',
     '离我生日还有多久',
     '你离我有多远',
     '我在哪，家就在哪',
-    '（睁开眼，头顶是陌生的帐子）我这是在哪？',
-    '「附近有什么地方能藏身吗？」我压低声音。',
   ]
   expect(asked.filter((text) => !forces(text))).toEqual([])
   expect([...told, ...askedOtherwise].filter(forces)).toEqual([])
-  const story = [
-    { role: 'assistant' as const, content: '「醒了？」红绡撩开帐子。' },
-    { role: 'user' as const, content: '我在哪？' },
-  ]
-  expect(rt.toolList.forcedToolChoice(story, tools)).toBe('')
 })
+
+test.each(['android', 'ios', 'web'] as const)(
+  'on %s a story forces no look at the map, but may have one',
+  async (platform) => {
+    const { rt } = await startWithTools({ platform })
+    const context = { roleId: rt.roles.activeRoleId(), conversationId: '' }
+    const tools = rt.toolList.listLocalTools(context)
+    const stories: CallMessage[][] = [
+      [{ role: 'user', content: '（睁开眼，头顶是陌生的帐子）我这是在哪？' }],
+      [{ role: 'user', content: '「附近有什么地方能藏身吗？」我压低声音。' }],
+      [{ role: 'user', content: '（笑）我到哪了？' }],
+      [
+        { role: 'assistant', content: '「醒了？」红绡撩开帐子。' },
+        { role: 'user', content: '头好疼' },
+        { role: 'user', content: '我在哪？' },
+      ],
+    ]
+    for (const story of stories) {
+      expect(rt.toolList.forcedToolChoice(story, tools)).toBe('')
+      expect(await rt.toolList.toolNamesForTurn(story, context)).toContain('get_current_location')
+    }
+  },
+)
 
 test('a place comes as numbers and as a link, or with the reason why not', async () => {
   const { phone, use } = await startWithTools({ platform: 'android' })

@@ -2,6 +2,7 @@ import { withoutFiles } from '#src/chat/text/file-text-rules'
 import { textOf } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { inputSchema, type LocalTool, REFUSED } from '../tools/local-tool-rules'
+import { orRequest } from '../tools/request-rules'
 import { linkQuestion } from '../tools/tool-question-rules'
 import type { ChatMessage } from '../types'
 
@@ -36,7 +37,7 @@ export const createOpenAppTool = (rt: Runtime): LocalTool => ({
     },
     ['appName'],
   ),
-  inTurn: OPEN_WORDS,
+  inTurn: orRequest(OPEN_WORDS),
   offered: () => rt.phone.platform === 'android',
   async run(input) {
     if (rt.phone.platform !== 'android') throw new Error('打开 App 此设备不支持')
@@ -53,7 +54,7 @@ export const createOpenLinkTool = (rt: Runtime): LocalTool => ({
   description:
     '在用户的手机上打开一个链接：网页、抖音视频的分享链接，或者某个 App 的深层链接，由系统挑能打开它的 App。想甩给用户一个视频、一个网页或一张歌单时用。',
   inputSchema: inputSchema({ url: { type: 'string', description: '要打开的链接' } }, ['url']),
-  inTurn: OPEN_WORDS,
+  inTurn: orRequest(OPEN_WORDS),
   offered: () => rt.phone.platform !== 'web',
   // Outside text may have made the role put the chat into the address, and opening it sends it off.
   question(input, { roleId, conversationId }) {

@@ -35,10 +35,10 @@ export interface LocalTool extends ToolDefinition {
   question?(input: ToolInput, context: ToolContext): ToolQuestion | undefined
   /**
    * Android offers every tool in every turn, as long as the model has room for them. Elsewhere this one comes along
-   * always, or once the user's last two messages say so, until the chat rests. A tool that the user names comes along
-   * in any case.
+   * always, or once the user wants it, until the chat rests: `wanted` is what the last two messages ask for, and the
+   * role's offer that the last one takes up. A tool that the user names comes along in any case.
    */
-  inTurn?: 'always' | RegExp | ((words: string, messages: CallMessage[], context: ToolContext) => boolean)
+  inTurn?: 'always' | RegExp | ((wanted: string, messages: CallMessage[], context: ToolContext) => boolean)
   /** The user's last message cannot be answered without it: the model has to call it first. */
   demandedBy?(text: string): boolean
   /** Arguments without which the call fails. For tools that would store, clear or unlock something all the same. */

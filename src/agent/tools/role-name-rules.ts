@@ -9,12 +9,18 @@ const nameKey = (name: unknown): string =>
 const overlap = (one: string, other: string): boolean =>
   Boolean(one && other) && (one.includes(other) || other.includes(one))
 
-/** Whether another role is spoken of, if only by its given name. */
+/** Whether another role is spoken of, if only by its given name or by what the user calls it. */
 export const namesAnother = ({ profiles }: Settings, callerId: string, words: string): boolean =>
-  profiles.some(({ id, character }) => {
-    const name = character.name.trim().replace(/^[\u4e00-\u9fa5](?=[\u4e00-\u9fa5]{2}$)/, '')
-    return id !== callerId && name.length > 1 && words.includes(name)
-  })
+  profiles
+    .filter(({ id }) => id !== callerId)
+    .flatMap(({ character }) => [character.name, character.userRemark])
+    .map((name) =>
+      name
+        .trim()
+        .toLowerCase()
+        .replace(/^[\u4e00-\u9fa5]{1,2}(?=[\u4e00-\u9fa5]{2}$)/, ''),
+    )
+    .some((name) => name.length > 1 && words.toLowerCase().includes(name))
 
 /** Another role than the calling one, by a name as loose as models give it: "哥哥" when a relationship says who that is. */
 export const findCharacterByName = (

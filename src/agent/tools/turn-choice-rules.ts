@@ -2,41 +2,44 @@ import { withoutFiles } from '#src/chat/text/file-text-rules'
 import { oneLine } from '#src/runtime/basics/text-rules'
 import type { CallMessage, ToolContext } from '../types'
 import type { LocalTool } from './local-tool-rules'
+import { acceptedOffer, asksForSomething } from './request-rules'
 
-export const lastUserText = (messages: CallMessage[]): string =>
-  oneLine(withoutFiles(messages.filter(({ role }) => role === 'user').pop()?.content ?? ''))
+const saidByUser = (messages: CallMessage[]): string[] =>
+  messages.filter(({ role }) => role === 'user').map(({ content }) => withoutFiles(content))
+
+export const lastUserText = (messages: CallMessage[]): string => oneLine(saidByUser(messages).pop() ?? '')
+
+const joined = (texts: string[]): string => texts.join('\n').trim().slice(-1200)
 
 /** What the user's last two messages say. */
-const recentUserText = (messages: CallMessage[]): string =>
-  messages
-    .filter(({ role }) => role === 'user')
-    .slice(-2)
-    .map(({ content }) => withoutFiles(content))
-    .join('\n')
-    .trim()
-    .slice(-1200)
+export const recentUserText = (messages: CallMessage[]): string => joined(saidByUser(messages).slice(-2))
 
-const CONSENT = /^(?:[好嗯行要来成快]|可以|ok|yes)|[吧呗]$/i
-const OFFER = /[?？]|[给帮替]你|那我/
-
-/** "好呀" says nothing by itself: what it takes up is the role's offer right before it. */
-const acceptedOffer = (messages: CallMessage[]): string => {
-  const answer = lastUserText(messages)
-  const before = messages[messages.map(({ role }) => role).lastIndexOf('user') - 1]?.content ?? ''
-  return answer.length <= 8 && CONSENT.test(answer) && OFFER.test(before) ? before.slice(-200) : ''
+/** What the role had said when the user wrote last. */
+const answeredReply = (messages: CallMessage[]): string => {
+  const roles = messages.map(({ role }) => role)
+  const end = roles.lastIndexOf('assistant', roles.lastIndexOf('user'))
+  const begin = roles.lastIndexOf('user', end) + 1
+  return end < 0 ? '' : joined(messages.slice(begin, end + 1).map(({ content }) => content))
 }
 
-/** The tools that matter in every exchange, those the talk is about, and those the user names. */
+/** What the user wants of the role: by a last message, or by taking up an offer. */
+const wishes = (messages: CallMessage[]): string => {
+  const asked = saidByUser(messages).slice(-2).filter(asksForSomething)
+  return joined([acceptedOffer(answeredReply(messages), lastUserText(messages)), ...asked])
+}
+
+/** The tools that matter in every exchange, those that the user may want, and those that the user names. */
 export const selectTools = (messages: CallMessage[], tools: LocalTool[], context: ToolContext): LocalTool[] => {
-  const words = `${acceptedOffer(messages)}\n${recentUserText(messages)}`.trim()
+  const said = recentUserText(messages)
+  const wanted = wishes(messages)
   return tools.filter(({ name, title, inTurn }) => {
-    if (inTurn === 'always' || words.toLowerCase().includes(name) || words.includes(title)) return true
-    return typeof inTurn === 'function' ? inTurn(words, messages, context) : inTurn?.test(words)
+    if (inTurn === 'always' || said.toLowerCase().includes(name) || said.includes(title)) return true
+    return typeof inTurn === 'function' ? inTurn(wanted, messages, context) : inTurn?.test(wanted)
   })
 }
 
 /** Speech stands in quotation marks, what somebody does in brackets or asterisks. */
-const TELLS_STORY = /[「“"（(*]/
+const TELLS_STORY = /[「『“"（(*]/
 
 /**
  * The tool without which the user's last message cannot be answered. A long text asks nothing so plainly, and who wakes
@@ -44,6 +47,6 @@ const TELLS_STORY = /[「“"（(*]/
  */
 export const demandedTool = (messages: CallMessage[], tools: LocalTool[]): LocalTool | undefined => {
   const text = lastUserText(messages)
-  const isStory = messages.slice(-2).some(({ content }) => TELLS_STORY.test(content))
+  const isStory = TELLS_STORY.test(answeredReply(messages) + text)
   return text.length > 500 || isStory ? undefined : tools.find(({ demandedBy }) => demandedBy?.(text))
 }

@@ -1,4 +1,5 @@
 import { inputSchema, type LocalTool, NO_INPUT } from '#src/agent/tools/local-tool-rules'
+import { orRequest } from '#src/agent/tools/request-rules'
 import type { ToolContext } from '#src/agent/types'
 import { numberOf } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
@@ -8,7 +9,7 @@ const STICKER_WORDS = /表情|贴[纸图]|[动斗梗存]图|[发来].{0,6}图|st
 
 /** "这张你留着" names nothing: the picture has just been sent. */
 const inTurn: LocalTool['inTurn'] = (words, messages) =>
-  STICKER_WORDS.test(words) ||
+  orRequest(STICKER_WORDS)(words) ||
   messages
     .filter(({ role }) => role === 'user')
     .slice(-2)

@@ -3,7 +3,7 @@ import { localToday } from '#src/runtime/basics/date-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { CalendarEvent } from '#src/runtime/types'
 import { listCalendarEvents, saveCalendarEvent } from './calendar'
-import { TIME_WORDS } from './time-words-rules'
+import { mayWantReminder } from './time-words-rules'
 
 const time = (description: string) => ({ type: 'string', description: `${description}，带时区的 ISO 8601` })
 
@@ -33,7 +33,7 @@ export const createCalendarTools = (rt: Runtime): LocalTool[] => {
         },
         ['title', 'startAt'],
       ),
-      inTurn: TIME_WORDS,
+      inTurn: mayWantReminder,
       // A reply that is made anew would make it a second time.
       async run(input, { roleId }) {
         const saved = await saveCalendarEvent(rt, input, roleId, { once: true })
@@ -53,7 +53,7 @@ export const createCalendarTools = (rt: Runtime): LocalTool[] => {
         startAt: time('从什么时候查起，不填就是一天前'),
         endAt: time('查到什么时候，不填就是 90 天后'),
       }),
-      inTurn: TIME_WORDS,
+      inTurn: mayWantReminder,
       // Invitations of strangers lie in the phone's own calendar too.
       async run(input, { roleId }) {
         const listed = await listCalendarEvents(rt, input, roleId)

@@ -1,8 +1,6 @@
-import type { CallMessage } from '#src/agent/types'
-
 /** Talk of appointments and of the time of day brings reminders and the calendar into a turn. */
-export const TIME_WORDS =
-  /提醒|闹钟|到点|别忘|日程|行程|约会|会议|预约|日历|calendar|remind|几点|几号|星期几|周几|今天.{0,2}日期|现在.{0,2}时间|多久|早上|晚上|凌晨|[上中下]午|半夜|(?:[今明后]天|明儿|周|星期|礼拜|号).{0,8}(?:[^同故]事|安排|空|约)/i
+const TIME_WORDS =
+  /提醒|闹钟|到点|别忘|日程|行程|约会|会议|预约|日历|calendar|remind|schedule|appointment|几点(?!睡的)|几号|哪天|星期几|周几|今天.{0,2}日期|现在.{0,2}时间|多久|(?:早上|晚上|凌晨|[上中下]午|半夜)(?![好吃])|(?:^|[^是又])(?:周|星期|礼拜)[一二三四五六日天](?![了啊])|[\d一二三四五六七八九十][号月]|下周|后天|月底|生日|(?:[今明]天|[今明]儿|周末?|下个?月|最近).{0,8}(?:[^同故]事|安排|空|忙|假|约)|约了|日子|[啥么]时候|休.?假|标[一上注]|(?:sun|mon|tues?|wed|thu|fri|sat)(?:day)?\b/i
 
 /** Not "叫我姐姐", which gives a name. */
 const CALL_ME =
@@ -19,16 +17,9 @@ const HOUR =
 /** "睡到十点", "四点才睡": nothing that could still ring. */
 const PAST = /[了才到]/
 
-/** The role's offer to ring. "好呀" may be all that the user answers, and the role's next words may have broken off. */
-const OFFER = /提醒你|[叫喊弄]醒你|[叫喊]你起|点[叫喊]你/
-
 /** There are too many ways to ask for a reminder to list them: most name an hour, or a day and the user. */
-export const mayWantReminder = (words: string, messages: CallMessage[]): boolean =>
+export const mayWantReminder = (words: string): boolean =>
   TIME_WORDS.test(words) ||
   CALL_ME.test(words) ||
   (LATER.test(words) && FOR_ME.test(words)) ||
-  words.split(/[\s，,。！!？?]/).some((clause) => HOUR.test(clause) && !PAST.test(clause)) ||
-  messages
-    .filter(({ role }) => role === 'assistant')
-    .slice(-2)
-    .some(({ content }) => OFFER.test(content))
+  words.split(/[\s，,。！!？?]/).some((clause) => HOUR.test(clause) && !PAST.test(clause))

@@ -10,7 +10,7 @@ import type { Baby } from '../types'
 type Named = Pick<Baby, 'name'>
 
 const IS_CHILD =
-  /当[了上]?[爸妈爹]|孩子|小孩|娃|婴儿|儿子|女儿|闺女|奶瓶|喂[完了过]?奶|拍嗝|奶粉|冲奶|哄睡|尿布|尿不湿|辅食|摇篮|育儿/
+  /当[了上]?[爸妈爹]|孩子|小孩|娃|婴儿|儿子|女儿|闺女|囡|咱们?家的?小|奶瓶|喂[完了过]?奶|拍嗝|奶粉|冲奶|哄[他她它]?睡|尿布|尿不湿|辅食|摇篮|育儿/
 
 /** What makes a child of 宝宝, whoever else is called so. */
 // biome-ignore format: a row is a line

@@ -18,7 +18,7 @@ export const createBabyTools = (rt: Runtime): LocalTool[] => {
   const forCoParent: Pick<LocalTool, 'offered' | 'listedWhenDenied' | 'inTurn'> = {
     offered: ({ roleId }) => rt.nursery.isBabyCoParent(roleId),
     listedWhenDenied: true,
-    // Families have names for theirs that no list knows.
+    // Families have names for theirs that no list knows. Not 'always': a model with little room would lose these first.
     inTurn: () => true,
   }
   return [

@@ -48,6 +48,17 @@ test('a parent knows of the child wherever it speaks, but not beside desire or f
   ])
 })
 
+test('a parent has the tools for the child, whatever the family calls it', async () => {
+  const { rt } = await startWithBaby({ platform: 'ios' })
+  const offered = async (roleId: string) => {
+    const talk = [{ role: 'user' as const, content: '小祖宗今天闹不闹' }]
+    const names = await rt.toolList.toolNamesForTurn(talk, { roleId, conversationId: '' })
+    return names.filter((name) => name.includes('baby'))
+  }
+  expect(await offered('lin')).toEqual(['get_baby_status', 'care_for_baby', 'record_baby_moment', 'read_baby_memories'])
+  expect(await offered('su')).toEqual([])
+})
+
 /** The role remembers these of the user and of itself; answers those that tell of a minor. */
 const tellingOfMinors = async (memories: string[], { babyName = '糯糯', now = Date.UTC(2026, 11, 26) } = {}) => {
   const { rt, phone } = await startWithBaby({ now }, babyName)

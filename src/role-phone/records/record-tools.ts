@@ -1,4 +1,5 @@
 import { inputSchema, type LocalTool, NO_INPUT } from '#src/agent/tools/local-tool-rules'
+import { orRequest } from '#src/agent/tools/request-rules'
 import { isDateText, localToday } from '#src/runtime/basics/date-rules'
 import { oneOf, shortText } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
@@ -55,7 +56,7 @@ export const createPasscodeTools = (rt: Runtime): LocalTool[] => [
     ability:
       '你有一部自己的小手机，4 位密码只有你知道；里面是你和其他角色的私聊，你不说密码，TA 就看不到。给不给是你自己的秘密和选择：爽快地给、逗一逗再给、就是不给，照你的性格来，也不必等 TA 问才想起这件事。真的决定告诉时才调用 reveal_phone_passcode，然后在回复里亲口说出密码，工具不会替你说。',
     offered: () => hasPhone(rt),
-    inTurn: (words) => PHONE_CHAT_WORDS.test(words) || PASSCODE_WORDS.test(words),
+    inTurn: (words) => PHONE_CHAT_WORDS.test(words) || orRequest(PASSCODE_WORDS)(words),
     run: async (_input, { roleId }) => ({ ok: true, passcode: await rt.phoneRecords.ensurePhonePasscode(roleId) }),
   },
 ]
