@@ -1,44 +1,49 @@
 import type { PromptRows } from '#src/agent/prompt/prompt-row-rules'
+import { displayTime } from '#src/agent/tools/local-tool-rules'
 import { localToday } from '#src/runtime/basics/date-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { CalendarEvent, Mood } from '#src/runtime/types'
-import { decorateAnniversary } from './anniversary-rules'
+import { type DatedAnniversary, decorateAnniversary } from './anniversary-rules'
 
 const moodLine = ({ date, emoji, note }: Mood): string => [date, emoji, note].filter(Boolean).join(' ')
 
 const isAhead = ({ startAt, endAt, allDay }: CalendarEvent, now: number): boolean =>
   (endAt || startAt) >= now || (allDay && localToday(startAt) === localToday(now))
 
-const eventLine = ({ startAt, allDay, title, location }: CalendarEvent): string => {
-  const start = new Date(startAt)
-  const time = allDay ? start.toLocaleDateString('zh-CN') : start.toLocaleString('zh-CN', { hourCycle: 'h23' })
+const eventLine = ({ startAt, endAt, allDay, title, location }: CalendarEvent): string => {
+  const days = [startAt, Math.max(startAt, endAt - 1)].map((at) => new Date(at).toLocaleDateString('zh-CN'))
+  const time = allDay ? [...new Set(days)].join(' 到 ') : displayTime(startAt)
   return `- ${[time, title, location].filter(Boolean).join('｜')}`
 }
 
 const AGREED = `【你们已经约好的事】
 这些是 TA 或你（经 TA 同意）写进共享日历的真实约定，有你们一起的，也有只是 TA 自己的，比如上班、看牙。别装作现在才知道；除非工具真的成功了，也别说自己取消或改了哪一项。`
 
-const OTHER_DAYS = '【你们的其他纪念日】TA 问起时你记得；不到那天，不用提起。'
+const KNOWN_DAYS = '【你们的纪念日】TA 问起时你记得；不到那天，不用提起。'
 const MOST_DAYS = 20
+
+/** Models miscount days. */
+const dayLine = ({ date, title, daysUntil }: DatedAnniversary): string =>
+  `- ${date} ${title}${daysUntil > 0 ? `（还有 ${daysUntil} 天）` : ''}`
 
 /** The user changes and deletes them in the phone's own calendar, which tells nobody. */
 const CHECK = 'TA 也可能已经在手机日历里改掉或删掉了哪一项：要提起、提醒之前，先用 calendar_events_list 核对。'
+
+const listed = (heading: string, lines: string[]): string => (lines.length ? [heading, ...lines].join('\n') : '')
 
 /** The user's moods and days in the prompt. */
 export const createJournalRows = (rt: Runtime): PromptRows => ({
   moods() {
     const latest = [...rt.records.db().moods].sort((a, b) => (a.date < b.date ? 1 : -1)).slice(0, 5)
-    return latest.length ? ['【最近心情】', ...latest.map(moodLine)].join('\n') : ''
+    return listed('【最近心情】', latest.map(moodLine))
   },
 
   anniversaries({ role, localDate }) {
     const own = rt.records.db().anniversaries.filter(({ characterId }) => characterId === role.id)
-    const today = own.filter((one) => decorateAnniversary(one, localDate).isToday)
-    const others = own.filter((one) => !today.includes(one)).slice(-MOST_DAYS)
-    return [
-      ...(today.length ? ['【今天的重要日子】', ...today.map(({ title }) => title)] : []),
-      ...(others.length ? [OTHER_DAYS, ...others.map(({ date, title }) => `- ${date} ${title}`)] : []),
-    ].join('\n')
+    const days = own.map((one) => decorateAnniversary(one, localDate))
+    const today = days.filter(({ isToday }) => isToday).map(({ title }) => title)
+    const others = days.filter(({ isToday }) => !isToday).slice(-MOST_DAYS)
+    return [listed('【今天的重要日子】', today), listed(KNOWN_DAYS, others.map(dayLine))].filter(Boolean).join('\n\n')
   },
 
   appointments({ role, toolNames }) {
@@ -50,6 +55,6 @@ export const createJournalRows = (rt: Runtime): PromptRows => ({
       .slice(0, 8)
     const isOnPhone = ahead.some(({ source }) => source === 'system')
     const check = isOnPhone && toolNames?.includes('calendar_events_list') ? CHECK : ''
-    return ahead.length ? [AGREED + check, ...ahead.map(eventLine)].join('\n') : ''
+    return listed(AGREED + check, ahead.map(eventLine))
   },
 })

@@ -52,12 +52,14 @@ test('a role learns what it lived through, and only what it may know', () => {
   db.anniversaries = [
     { id: '1', characterId: 'lin', title: '第一次说话', date: '2024-10-08', repeat: true, note: '', createdAt: 1 },
     { id: '2', characterId: 'su', title: '别人的日子', date: TODAY, repeat: false, note: '', createdAt: 1 },
+    { id: '3', characterId: 'lin', title: '第一次吵架', date: '2024-10-11', repeat: true, note: '', createdAt: 1 },
+    { id: '4', characterId: 'lin', title: '搬来那天', date: '2025-01-02', repeat: false, note: '', createdAt: 1 },
   ]
   const event = { characterId: '', description: '', location: '', allDay: false, calendarName: '', createdAt: 1 }
   db.calendarEvents = [
     { ...event, id: '1', title: '看展', startAt: at(22), endAt: at(23), location: '美术馆', source: 'local' },
     { ...event, id: '2', title: '早会', startAt: at(9), endAt: at(21, 4), source: 'local' },
-    { ...event, id: '3', title: '搬家', startAt: at(0), endAt: at(1), allDay: true, source: 'local' },
+    { ...event, id: '3', title: '搬家', startAt: at(0), endAt: at(48), allDay: true, source: 'local' },
     { ...event, id: '4', title: '别人的事', startAt: at(22), endAt: at(23), characterId: 'su', source: 'local' },
   ]
   db.groupChats = [{ id: 'g', title: '楼下', memberIds: ['lin', 'su'], createdAt: 1, updatedAt: 1 }]
@@ -97,9 +99,13 @@ test('a role learns what it lived through, and only what it may know', () => {
     【今天的重要日子】
     第一次说话
 
+    【你们的纪念日】TA 问起时你记得；不到那天，不用提起。
+    - 2024-10-11 第一次吵架（还有 3 天）
+    - 2025-01-02 搬来那天
+
     【你们已经约好的事】
     这些是 TA 或你（经 TA 同意）写进共享日历的真实约定，有你们一起的，也有只是 TA 自己的，比如上班、看牙。别装作现在才知道；除非工具真的成功了，也别说自己取消或改了哪一项。
-    - 2026/10/8｜搬家
+    - 2026/10/8 到 2026/10/9｜搬家
     - 2026/10/8 22:00:00｜看展｜美术馆
 
     【你在的群聊】这是你所在的群最近的动静。群里说过的话是你真实参与过的经历，和 TA 单独聊天时也会想起、可以聊起。
@@ -134,6 +140,7 @@ test('a role learns what it lived through, and only what it may know', () => {
     '【你对其他角色的私人评分·当前】',
     '【最近心情】',
     '【今天的重要日子】',
+    '【你们的纪念日】',
     '【你们已经约好的事】',
     '【此刻身体状态】',
   ])

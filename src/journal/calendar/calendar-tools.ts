@@ -16,16 +16,21 @@ const timeOf = (event: CalendarEvent): string => {
 
 export const createCalendarTools = (rt: Runtime): LocalTool[] => {
   const calendar = rt.phone.platform === 'android' ? ' Android 系统日历' : '日历'
+  const old = rt.phone.platform === 'web' ? '旧的会一直留着' : '旧的要 TA 自己在手机日历里删'
   return [
     {
       name: 'calendar_event_create',
       title: '创建系统日程',
-      description: `把约好的日子真正写进用户的${calendar}。必须先让用户看到并确认，才能调用。写好的你改不了，也删不掉：改时间是另写一条，旧的还在，要告诉用户。`,
+      description: `把约好的日子真正写进用户的${calendar}。必须先让用户看到并确认，才能调用。写好的你改不了，也删不掉：改时间是另写一条，${old}，要告诉用户。`,
       inputSchema: inputSchema(
         {
           title: { type: 'string', description: '日程的名字' },
           startAt: time('开始时间'),
-          endAt: time('结束时间，不填就是开始后一小时；全天的日程只写最后一天的日期'),
+          endAt: {
+            type: 'string',
+            description:
+              '结束时间，带时区的 ISO 8601，不填就是开始后一小时；全天的日程填最后一天，只写日期，例如 2026-03-05',
+          },
           allDay: { type: 'boolean', description: '是否全天' },
           description: { type: 'string', description: '补充说明' },
           location: { type: 'string', description: '地点' },

@@ -63,9 +63,10 @@ const hoursOf = (input: Input) => {
   return { startAt, endAt: parseTimeArg(input.endAt, startAt + HOUR_MS, '结束时间') }
 }
 
-/** A day may have 23 hours, or 25. */
-const midnightAfter = (at: number): number =>
-  localMoment(localToday(localMoment(localToday(at)).getTime() + 1.5 * DAY_MS)).getTime()
+const midnightAfter = (at: number): number => {
+  const day = localMoment(localToday(at))
+  return day.setDate(day.getDate() + 1)
+}
 
 /** From midnight to midnight, at least one day. An end without a time is the last day. */
 const wholeDays = (input: Input) => {

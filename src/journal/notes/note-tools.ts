@@ -15,8 +15,7 @@ const SHARED_JOURNAL =
 
 const REPLY_TO = {
   type: 'string',
-  description:
-    '在共同手账里给某篇日记留言时，填 notes_list 返回的那篇日记的 id；不填就另写一篇带你署名的日记，用户的原文不会改动',
+  description: '在共同手账里给某篇日记留言时，填 notes_list 返回的那篇日记的 id；用户的原文不会改动',
 }
 
 const BEGINNING = 200
@@ -60,7 +59,8 @@ export const createNoteTools = (rt: Runtime): LocalTool[] => {
           date: { type: 'string', description: '日记的日期，YYYY-MM-DD；普通笔记可以不填' },
           id: {
             type: 'string',
-            description: '改你自己写过的一篇日记时，填 notes_list 返回的它的 id，正文会整篇换掉；不填就是另写一篇',
+            description:
+              '只在改你自己写过的日记时填：notes_list 返回的那一篇的 id。正文会整篇换掉，日期不变；不填就是另写一篇',
           },
           ...(onPhone && { replyTo: REPLY_TO }),
         },
@@ -78,7 +78,8 @@ export const createNoteTools = (rt: Runtime): LocalTool[] => {
         if (replyTo && !rt.records.db().notes.some(isAnswered)) throw new Error('找不到这篇共同手账')
         const authorName = rt.roles.profileName(roleId)
         const written = await writeNote(rt, input, { author: 'character', authorName, characterId: roleId, replyTo })
-        return { ok: true, ...written }
+        const message = textOf(input.id) && !written.updated && '没有这个 id 的日记，已经另写了一篇'
+        return { ok: true, ...written, ...(message && { message }) }
       },
     },
     {

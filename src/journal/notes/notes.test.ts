@@ -29,21 +29,38 @@ test.each(['web', 'android'] as const)('nobody writes over the words of another 
   await expect(use('notes_create', { kind: 'diary', date: '昨天', content: '…' })).rejects.toThrow('日期格式不正确')
 })
 
-test.each(['web', 'android'] as const)(
-  'a role that writes again changes only the page it names (%s)',
-  async (platform) => {
-    const { rt, use } = await startWithTools({ platform })
-    const { note } = await use('notes_create', { ...day, content: '3月1日 晴\n地铁上有人让座。' })
-    for (let call = 0; call < 2; call++) await use('notes_create', { ...day, content: '3月1日 晴\n妈妈走了十步。' })
-    expect(await use('notes_create', { kind: 'diary', id: note.id, content: '有人让座。' })).toMatchObject({
-      updated: true,
-    })
-    expect(rt.records.db().notes).toMatchObject([
-      { date: day.date, content: '有人让座。' },
-      { date: day.date, content: '3月1日 晴\n妈妈走了十步。' },
-    ])
-  },
-)
+test.each(['web', 'ios', 'android'] as const)('a role loses no page, its own or anybody’s (%s)', async (platform) => {
+  const { rt, use, anotherRole } = await startWithTools({ platform })
+  const pages = () => rt.records.db().notes.map(({ id, date, content }) => [id, date, content])
+  const morning = { ...day, content: '3月1日 晴\n地铁上有人让座。' }
+  const evening = { ...day, content: '3月1日 晴\n妈妈走了十步。' }
+  const { note } = await use('notes_create', morning)
+  const second = await use('notes_create', evening)
+  expect(await use('notes_create', evening)).toEqual(second)
+
+  // Few models repeat the kind, and the day is that of the page.
+  expect(await use('notes_create', { id: note.id, content: '有人让座。' })).toMatchObject({ ok: true, updated: true })
+  const written = [
+    [note.id, day.date, '有人让座。'],
+    [second.note.id, day.date, evening.content],
+  ]
+  expect(pages()).toEqual(written)
+
+  const users = { ...note, id: 'users', author: undefined, content: '我的一天' }
+  const others = { ...note, id: 'others', characterId: (await anotherRole()).roleId }
+  const list = { id: 'list', kind: 'note' as const, title: '', content: '牛奶', date: '', createdAt: 1 }
+  rt.records.db().notes.push(users, others, list)
+  const before = pages()
+  for (const id of ['users', 'others', 'list']) {
+    await expect(use('notes_create', { ...day, id, content: '改写' }), id).rejects.toThrow('只能改你自己写的日记')
+  }
+  expect(pages()).toEqual(before)
+
+  rt.records.db().notes = []
+  const again = await use('notes_create', { ...day, id: note.id, content: '有人让座。' })
+  expect(again).toMatchObject({ updated: false, message: expect.stringContaining('另写') })
+  expect(pages()).toEqual([[again.note.id, day.date, '有人让座。']])
+})
 
 test('on the web the user has one page a day', async () => {
   const { rt, phone } = await startWithTools()

@@ -15,6 +15,21 @@ const dayOf = (given: unknown, now: number): string => {
   return date
 }
 
+const isRolesPage = ({ kind, author }: Note): boolean => kind === 'diary' && author === 'character'
+
+/** A role changes only what it wrote itself. A page that is gone is written anew. */
+const pageNamedBy = (notes: Note[], id: unknown, { characterId }: RoleSignature): Note | undefined => {
+  const page = notes.find((note) => note.id === id)
+  if (!page || (isRolesPage(page) && page.characterId === characterId)) return page
+  throw new Error('只能改你自己写的日记，这一篇不行。要另写一篇，就不填 id')
+}
+
+/** Models make the same call twice now and then, and so does a reply that is written anew. */
+const isSame = (one: Note, other: Note): boolean =>
+  isRolesPage(one) &&
+  (['characterId', 'date', 'title', 'content'] as const).every((field) => one[field] === other[field]) &&
+  (one.replyTo || '') === other.replyTo
+
 /**
  * Writes a note or a journal page. The user has one page a day; a role writes a new one each time, unless it names the
  * page that it changes. Nobody writes over another's words.
@@ -25,22 +40,17 @@ export const writeNote = async (
   signature?: RoleSignature,
 ): Promise<{ note: Note; updated: boolean }> => {
   const now = rt.phone.clock.now()
-  const kind = input.kind === 'diary' ? 'diary' : 'note'
+  const { notes } = rt.records.db()
+  const named = signature && pageNamedBy(notes, input.id, signature)
+  const kind = named || input.kind === 'diary' ? 'diary' : 'note'
   const date = kind === 'diary' ? dayOf(input.date, now) : ''
   const title = cutText(textOf(input.title), 80)
   const content = cutText(textOf(input.content), 10_000)
 
-  const { notes } = rt.records.db()
-  const own = notes.filter(({ author, characterId, ...note }) => {
-    const isByWriter = author === 'character' ? characterId === signature?.characterId : !signature
-    return kind === 'diary' && note.kind === kind && isByWriter
-  })
-  const ofDay = own.filter((note) => note.date === date)
-  const isNamed = ({ id }: Note) => id === input.id
-  /** Models make the same call twice now and then. */
-  const isRepeated = (note: Note) => note.content === content && (note.replyTo ?? '') === signature?.replyTo
+  const ofDay = notes.filter((note) => kind === 'diary' && note.kind === kind && note.date === date)
+  const usersOwn = signature ? [] : ofDay.filter((note) => !isRolesPage(note))
   // A day written on a phone may hold a page of the user's with every role.
-  const page = signature ? (own.find(isNamed) ?? ofDay.find(isRepeated)) : (ofDay.find(isNamed) ?? ofDay[0])
+  const page = named ?? usersOwn.find(({ id }) => id === input.id) ?? usersOwn[0]
   if (page) {
     const before = { ...page }
     Object.assign(page, {
@@ -60,6 +70,7 @@ export const writeNote = async (
     ...(kind === 'diary' && signature),
     createdAt: now,
   }
-  await addEntry(rt, 'notes', note)
-  return { note, updated: false }
+  const written = ofDay.find((one) => isSame(one, note))
+  if (!written) await addEntry(rt, 'notes', note)
+  return { note: written ?? note, updated: false }
 }

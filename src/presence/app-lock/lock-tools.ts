@@ -6,7 +6,7 @@ import { listOf, numberOf, textOf } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
 
 const LASTS =
-  '锁定不会自己到期，你也不能定时解开。TA 说了锁多久、锁到几点，就如实告诉 TA：到时候来找你解开，或者在「App 锁定」里点“立即解锁全部”。'
+  '锁定不会自己到期，你也不能定时解开。TA 说了锁多久、锁到几点，就如实告诉 TA：到时候来找你解开，或者自己在「我的 → App 锁定」里点“立即解锁全部”。'
 
 export const createLockTools = (rt: Runtime): LocalTool[] => {
   const isSwitchedOn = () => rt.records.settings().appLock.aiLockEnabled
@@ -46,7 +46,7 @@ export const createLockTools = (rt: Runtime): LocalTool[] => {
           ? {}
           : { title: '解锁 App', description: '解开用户手机上所有被锁定的 App：appNames 传空数组。你不能锁定 App。' },
       description:
-        '锁定用户手机上一个或多个已安装的 App：锁定期间，一打开就会被送回桌面。传空数组则全部解锁。只能填真实的 App 名称；“熄屏/锁屏/关机/桌面/系统设置”这类系统动作不是 App，绝不能传入，也绝不能声称锁住了它们。返回结果会如实说明是否生效；没有明确成功，就不要告诉用户已经锁上。',
+        '锁定用户手机上一个或多个已安装的 App：一打开就会被送回桌面，直到解锁，不会自己到期。传空数组则全部解锁。只能填真实的 App 名称；“熄屏/锁屏/关机/桌面/系统设置”这类系统动作不是 App，绝不能传入，也绝不能声称锁住了它们。返回结果会如实说明是否生效；没有明确成功，就不要告诉用户已经锁上。',
       inputSchema: inputSchema(
         {
           appNames: {

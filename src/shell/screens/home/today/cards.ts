@@ -115,11 +115,17 @@ export const refreshMoodCard = async (): Promise<void> => {
   pages.refreshWidgets('mood')
 }
 
+/** On a phone every role has a journal of its own; there may be a page of today in another one. */
+const noPageToday = (): string => {
+  if (isIos()) return '写下今天的第一行'
+  return isNativeApp() ? `今天和${agent().getSettings().character.name.trim() || 'TA'}还没写` : '今天还没有写日记'
+}
+
 export const refreshDiaryCard = async (): Promise<void> => {
   const notes = await callLocalApi('/notes?kind=diary').catch(() => null)
   if (!notes) return
   const page = notes.find(({ date }) => date === toLocalDate())
   const words = page && (page.title || page.content || '今天的日记已经写下了').slice(0, 32)
-  writeText('home-diary-copy', words ?? (isIos() ? '写下今天的第一行' : '今天还没有写日记'))
+  writeText('home-diary-copy', words ?? noPageToday())
   pages.refreshWidgets('diary')
 }
