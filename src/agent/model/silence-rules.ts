@@ -12,7 +12,7 @@ const PASS = /^[*_`"“「【[（(]*pass[.。!！…]*[*_`"”」】\]）)]*(?:$
 const PASS_WITH_REASON = /^(?:[*_`"“「]*PASS[*_`"”」】\]）)]* ?[.。:：，,]|[【[（(]PASS(?![A-Za-z]))/
 
 /** Who tells what it does tells that of its silence, too:（低头喝粥）…PASS */
-const DEEDS = /^(?:[（(][^（）()]*[）)]|\*[^*\n]+\*(?!\*)|[\s…。])*(?=[^\p{L}]*PASS\P{L}*$)/u
+const DEEDS = /^(?:[（(][^（）()]*[）)]|\*[^*\n]+\*(?!\*)|[\s…。])*(?=\P{L}*PASS)/u
 
 /** No words, or the PASS with which a role that may keep quiet does so. */
 export const isSilence = (text: string): boolean => {
