@@ -58,7 +58,7 @@ export interface SimulatedPhoneOptions {
   stored?: Record<string, unknown>
 }
 
-const seededRandom = (seed: number) => {
+export const seededRandom = (seed: number) => {
   let state = seed
   return () => {
     state = (state + 0x6d2b79f5) | 0

@@ -44,7 +44,8 @@ for (const [platform, type] of [
 ] as const) {
   journey(`${type} breaks off: a sentence says so, and the next message works`, platform, async ({ start }) => {
     const model = await startModelService()
-    const { say, reads, isTold, stored } = await openChat(await start(), model, type)
+    const page = await start()
+    const { say, reads, isTold, stored } = await openChat(page, model, type)
     const cutShort = type === 'anthropic' ? '模型服务的回答不完整' : '模型的回复中途断开了'
 
     await say('在吗', { text: HALF, breaks: 'dropped connection' })
@@ -60,6 +61,12 @@ for (const [platform, type] of [
 
     const whole = (await stored()).filter(({ brokenOff }) => !brokenOff).map(({ content }) => content)
     expect(whole).toEqual(['在吗', '听得到吗', '喂', '人呢', '回来了吗', '回来了'])
+
+    await say('讲个故事', { text: '从前有座山，山里', finishReason: type === 'anthropic' ? 'max_tokens' : 'length' })
+    await isTold('话没说完')
+    model.script(({ system }) => (system.includes('【接着说】') ? { text: '有座庙' } : undefined))
+    await page.locator('#missing-reply-retry').click()
+    await reads('有座庙')
     await model.close()
   })
 }

@@ -41,6 +41,7 @@ test.each([
   ['PASS。我说的是论文', true],
   ['PASS\n<desire delta="+1"/>', true],
   ['Password？还没有改', false],
+  ['Your boarding pass is not saved yet.', false],
   ['其实还没有改', false],
 ])('%j answers PASS: %s', (answer, passes) => {
   expect(answersPass(answer)).toBe(passes)

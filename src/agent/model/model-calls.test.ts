@@ -32,7 +32,12 @@ const openModels = (platform: PlatformName, fields: Partial<ProviderConfig> = {}
   const runTool = vi.fn(async (): Promise<unknown> => ({ ok: true }))
   const services: unknown = {
     records: { settings: () => ({ agentToolRounds: 5, messageTimestamps: false }) },
-    roles: { activeRoleId: () => 'lin', findRole: () => lin, isWithMinor: (id: string) => id === 'su' },
+    roles: {
+      activeRoleId: () => 'lin',
+      findRole: () => lin,
+      profileName: () => '林',
+      isWithMinor: (id: string) => id === 'su',
+    },
     chatMedia: { inlineLastImage: async (messages: CallMessage[]) => messages },
     toolList: { listAllTools: async () => [tool('memory_save'), tool('control_device')], forcedToolChoice: () => '' },
     toolRunner: { runTool, toolFailure: (_tool: unknown, error: Error) => ({ ok: false, error: error.message }) },
@@ -165,6 +170,16 @@ test('a blank reply is asked for once more, and then stored as a word', async ()
   expect((await openModels('web').stream()).text).toBe('(空回复)')
   expect((await openModels('web', { type: 'anthropic' }).stream()).text).toBe('(空回复)')
   expect(service.requests).toHaveLength(3)
+})
+
+test('where the first tag of the thoughts is missing, they show in the first reply at most', async () => {
+  const { shown, stream } = openModels('android')
+  service.script(...['先想想\n</think>\n在的', '再想想\n</think>\n在呢', '早'].map((text) => ({ text })))
+  expect(await stream()).toMatchObject({ text: '在的', thinking: '先想想' })
+  shown.length = 0
+  expect(await stream()).toMatchObject({ text: '在呢', thinking: '再想想' })
+  expect(await stream()).toMatchObject({ text: '早', thinking: '' })
+  expect(shown).toEqual(['在呢', '早'])
 })
 
 test.each([
@@ -497,6 +512,12 @@ test.each(['deepseek', 'anthropic'])(
       expect(await ask()).toBe('林：等我看一眼表，十二点半')
       service.script({ text: '好', toolCalls: [call()] }, { text: '好了，记下了' })
       expect(await ask()).toBe('好了，记下了')
+      service.script(
+        { text: '*点头*', toolCalls: [call()] },
+        { text: '*笑*查到了。', toolCalls: [call()] },
+        { text: '1. 买花' },
+      )
+      expect(await ask()).toBe('*点头*\n*笑*查到了。\n1. 买花')
       service.script(
         { text: 'PASS', toolCalls: [call()] },
         { text: '她生气了', toolCalls: [call()] },

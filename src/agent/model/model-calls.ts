@@ -9,7 +9,6 @@ import { beginWithUser, withPictureInSight } from '../history/history-window-rul
 import { type CallMessage, EMPTY_REPLY, type ListedTool, type ModelCallOptions, type ModelReply } from '../types'
 import { anthropicHeaders } from '../wire/anthropic-rules'
 import { endpoint } from '../wire/openai-request-rules'
-import type { Rewording } from '../wire/refusal-rules'
 import { anthropicChat, startAnthropicCall } from './clients/anthropic-client'
 import { ANSWER_LIMIT_MS, orAborted, readAnswer, throwIfAborted, withTimeLimit } from './clients/model-http'
 import type { ModelRequest } from './clients/model-request'
@@ -100,11 +99,11 @@ export const createModels = (rt: Runtime): Models => {
   const onAndroid = () => rt.phone.platform === 'android'
   const providerOf = (roleId: string): ProviderConfig => (rt.roles.findRole(roleId) ?? rt.records.settings()).provider
 
-  const rewordings = new Map<string, Set<Rewording>>()
-  const rewordingsFor = (provider: ProviderConfig): Set<Rewording> => {
+  const habits = new Map<string, Pick<ModelRequest, 'rewordings' | 'thinkingHabit'>>()
+  const habitsOf = (provider: ProviderConfig) => {
     const key = modelKey(provider)
-    if (!rewordings.has(key)) rewordings.set(key, new Set())
-    return rewordings.get(key)!
+    if (!habits.has(key)) habits.set(key, { rewordings: new Set(), thinkingHabit: {} })
+    return habits.get(key)!
   }
 
   /** The chat prompt has the rule already, in the part that services cache. The question after an age has no answer in it. */
@@ -134,6 +133,7 @@ export const createModels = (rt: Runtime): Models => {
     const withRule = (prompt: string) => withMinorRule(prompt, [roleId, ...(participantIds ?? [])])
     return {
       provider,
+      name: rt.roles.profileName(roleId),
       system: withRule(system),
       systemWithoutTools: () => withRule(options.systemWithoutTools?.() ?? system),
       messages: beginWithUser(await rt.chatMedia.inlineLastImage(withPictureInSight(messages))),
@@ -142,7 +142,7 @@ export const createModels = (rt: Runtime): Models => {
       sessionKey,
       context,
       executions: options.toolExecutions ?? [],
-      rewordings: rewordingsFor(provider),
+      ...habitsOf(provider),
       checksClaims: onAndroid() && toolsWanted && !options.actedBefore,
       http: options.browserTransport ? rt.phone.pageFetch : rt.phone.fetch,
       onDelta: options.onDelta,

@@ -2,18 +2,48 @@ import type { ChatMessage } from '../types'
 
 /** Shorter sentences ("好的。") may well be said twice. */
 const LONG_ENOUGH = 6
-const PARTS = /^[”’」』）)]+|[。！？!?…\n]+[”’」』"'）)]*|[^。！？!?…\n]+/g
-const CLOSING = /^[”’」』）)]+$/
-const OPEN = /[“‘「『（(][^”’」』）)]*$/
-const END = /^[。！？!?…\n]/
-const REST_OF_END = /^[。！？!?…\n”’」』"'）)]+/
+const ENDS = '。！？!?…\n'
+const OPENING = '“‘「『（(【《["`'
+const CLOSING = '”’」』）)】》]"`'
 
-/** The sentence without blanks, punctuation and symbols. */
+/** The text without blanks, punctuation and symbols. */
 const sentenceKey = (text: string): string => text.replace(/[\s\p{P}\p{S}]/gu, '')
 
-const characters = (text: string): number => [...text].length
+const isLong = (key: string): boolean => [...key].length >= LONG_ENOUGH
 
-const isLong = (key: string): boolean => characters(key) >= LONG_ENOUGH
+/** Tells of each sign whether a sentence begins with it. What stands in brackets, quotation marks or asterisks is whole. */
+const createCutter = () => {
+  const open: string[] = []
+  /** As many asterisks close as have opened. */
+  let stars = 0
+  let opensStars = false
+  let last = ''
+  let hasEnded = false
+
+  return (sign: string): boolean => {
+    const isLineStart = last === '\n' && sign !== '\n'
+    const begins = hasEnded && !open.length && !stars && (isLineStart || !ENDS.includes(sign))
+    last = sign
+    opensStars = sign === '*' && (opensStars || !stars)
+    if (sign === '*') stars += opensStars ? 1 : -1
+    const closed = CLOSING.includes(sign) ? open.lastIndexOf(sign) : -1
+    if (closed >= 0) open.splice(closed)
+    else if (OPENING.includes(sign)) open.push(CLOSING[OPENING.indexOf(sign)]!)
+    // What closes behind a sentence belongs to it.
+    if (closed < 0 && (sign !== '*' || opensStars)) hasEnded = ENDS.includes(sign)
+    return begins
+  }
+}
+
+const sentencesOf = (text: string): string[] => {
+  const begins = createCutter()
+  const sentences = ['']
+  for (const sign of text) {
+    if (begins(sign)) sentences.push('')
+    sentences[sentences.length - 1] += sign
+  }
+  return sentences
+}
 
 /**
  * Models repeat themselves after a tool call: of what comes next, longer sentences that were said before are left out,
@@ -21,74 +51,57 @@ const isLong = (key: string): boolean => characters(key) >= LONG_ENOUGH
  * What may still turn out to be said again is held back.
  */
 export const dropRepeatedSentences = (before: string) => {
-  const said = before.split(/[。！？!?…\n]+/).map(sentenceKey)
+  const said = sentencesOf(before).map(sentenceKey)
   let active = said.some(isLong) && !before.includes('```')
   /** "啊好的" says "好的", too. */
   const anything = said.flatMap((one) => [0, 1, 2].map((skipped) => ({ one, skipped })))
+  const begins = createCutter()
   let leadIn = ''
   let sentence = ''
   let key = ''
   /** What the sentence may still say again. */
   let repeats = anything
-  let isNew = false
-  let wasDropped = false
-
-  const begin = (): void => {
-    sentence = key = ''
-    repeats = anything
-  }
+  let backticks = 0
+  let isLineStart = before.endsWith('\n')
 
   const release = (): string => {
     const held = leadIn + sentence
-    leadIn = ''
-    begin()
-    wasDropped = false
+    leadIn = sentence = ''
+    isLineStart = held ? held.endsWith('\n') : isLineStart
     return held
   }
 
   const endSentence = (): string => {
     const whole = repeats.filter(({ one, skipped }) => skipped + one.length === key.length)
     const isRepeated = isLong(key) && whole.some(({ skipped }) => !skipped)
-    const leadsIn = !isLong(key) && whole.some(({ one }) => characters(one) > 1)
-    if (!isRepeated && !leadsIn) return release()
-    // A quotation that goes on needs its beginning.
-    leadIn = !isRepeated ? leadIn + sentence : OPEN.test(sentence) ? sentence : ''
-    begin()
-    wasDropped = isRepeated
-    return ''
+    const leadsIn = !isLong(key) && whole.some(({ one }) => one.length > 1)
+    // Its line ends all the same.
+    if (isRepeated) leadIn = isLineStart ? '' : /\n*$/.exec(sentence)![0]
+    else if (leadsIn) leadIn += sentence
+    const fresh = isRepeated || leadsIn ? '' : release()
+    sentence = key = ''
+    repeats = anything
+    return fresh
   }
 
-  /** What closes behind a sentence goes where that went. */
-  const close = (part: string): string => {
-    if (wasDropped) leadIn = ''
-    else if (leadIn) leadIn += part
-    else return part
-    return ''
-  }
-
-  const take = (part: string): string => {
-    active &&= !(sentence + part).includes('```')
-    if (!active) return release() + part
-    if (isNew) {
-      isNew = !END.test(part)
-      return part
-    }
-    if (!sentence && CLOSING.test(part)) return close(part)
-    sentence += wasDropped && !sentence ? part.replace(REST_OF_END, '') : part
-    const from = key.length
-    key += sentenceKey(part)
-    if (key && END.test(part)) return endSentence()
-    repeats = repeats.filter(({ one, skipped }) =>
-      one.startsWith(key.slice(Math.max(from, skipped)), Math.max(from - skipped, 0)),
-    )
-    isNew = !repeats.length
-    return isNew ? release() : ''
+  const take = (sign: string): string => {
+    const ended = begins(sign) && key ? endSentence() : ''
+    backticks = sign === '`' ? backticks + 1 : 0
+    active &&= backticks < 3
+    sentence += sign
+    const letter = sentenceKey(sign)
+    if (letter)
+      repeats = repeats.filter(
+        ({ one, skipped }) => key.length < skipped || one.startsWith(letter, key.length - skipped),
+      )
+    key += letter
+    return ended + (repeats.length && active ? '' : release())
   }
 
   return {
-    push: (piece: string): string => (active ? (piece.match(PARTS) ?? []).map(take).join('') : piece),
+    push: (piece: string): string => (active ? [...piece].map(take).join('') : piece),
     /** What is still held back when the text ends. */
-    rest: (): string => endSentence() + release(),
+    rest: (): string => (endSentence() + release()).trimEnd(),
   }
 }
 
@@ -100,5 +113,5 @@ export const isDuplicateReply = (previous?: Reply, reply?: Reply, windowMs = 600
   if (previous.event || reply.event || reply.transfer || reply.image) return false
   if (Math.abs(reply.createdAt - previous.createdAt) > windowMs) return false
   const key = sentenceKey(reply.content)
-  return characters(key) >= LONG_ENOUGH && key === sentenceKey(previous.content)
+  return isLong(key) && key === sentenceKey(previous.content)
 }

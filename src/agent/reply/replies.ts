@@ -105,7 +105,7 @@ export const createReplies = (rt: Runtime): Replies => {
         provider,
         signal,
       })
-      const translation = cleanTranslation(answer.text)
+      const translation = cleanTranslation(answer.text, content)
       if (!hasChinese(translation)) return untranslated
       return { text: `${text}\n中文：${translation}`, usage: addTranslationUsage(reply.usage, answer.usage) }
     } catch (error) {

@@ -80,17 +80,14 @@ export const stripMisplacedTranslation = (reply: string): string => {
 }
 
 /** The bare translation out of an answer that may be fenced, labelled or quoted as a whole. */
-export const cleanTranslation = (answer: string): string => {
+export const cleanTranslation = (answer: string, original = ''): string => {
   const text = answer
     .trim()
-    .replace(/^```(?:markdown|md|text)?([\s\S]*)```$/i, '$1')
+    .replace(/^```(?:markdown|md|text)?((?:(?!```)[\s\S])*)```$/i, '$1')
     .trim()
   const label = TRANSLATION_LABEL.exec(text)
-  const bare = label && label.index < 12 ? text.slice(label.index + label[0].length) : text
-  return bare
-    .trim()
-    .replace(/^[“"]([^“”"]*)[”"]$/, '$1')
-    .trim()
+  const bare = (label && label.index < 12 ? text.slice(label.index + label[0].length) : text).trim()
+  return /^[“"]/.test(original) ? bare : bare.replace(/^[“"]([^“”"]*)[”"]$/, '$1').trim()
 }
 
 export const hasChinese = (text: string): boolean => /[\u3400-\u9fff]/.test(text)

@@ -95,7 +95,7 @@ export const createVersionTurns = (rt: Runtime, inQueue: Turns['runInConversatio
       }
       const { anchorKey, asides } = anchorOf(conversation, left(all.slice(0, versionFrom)))
       const replaced = left(all.slice(versionFrom))
-      const deeds = withDeeds(...doneAlready, ...lastingDeeds(toolExecutions))
+      const deeds = withDeeds(...doneAlready, ...lastingDeeds(toolExecutions, parts.brokenOff))
       const reply = newMessage(rt, context, { role: 'assistant', ...parts, ...deeds })
       rt.messages.insertAfterMessage(conversationId, last?.id ?? '', reply)
       rt.messages.remove(({ id }) => replacedIds.has(id))

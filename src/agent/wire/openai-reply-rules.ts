@@ -3,7 +3,7 @@ import { isRecord, listOf, recordOf, textOf } from '#src/runtime/basics/value-ru
 import { createStampFilter, withoutStamp } from '../history/message-text-rules'
 import { createDsmlFilter, type DsmlCall, parseDsmlCalls } from './dsml-rules'
 import type { WireMessage, WireToolCall } from './openai-request-rules'
-import { createThinkSplitter, splitThinkTags } from './think-rules'
+import { createThinkSplitter, splitThinkTags, type ThinkingHabit } from './think-rules'
 import type { ReportedUsage } from './usage-rules'
 
 /** What one request brought. */
@@ -126,14 +126,19 @@ export interface StreamListener {
   onText(piece: string): void
   /** What was held back until the round's end. */
   onRest(piece: string): void
+  /** All text until now were thoughts. */
+  onTakenBack?(): void
   onReasoning(piece: string, all: string): void
 }
 
 /** Puts one streamed reply together. However long it grows, an event costs only what it brings. */
-export const createStreamedRound = (round: number, listener: StreamListener) => {
-  const splitter = createThinkSplitter()
-  const filter = createDsmlFilter()
-  const stamp = createStampFilter()
+export const createStreamedRound = (round: number, listener: StreamListener, habit?: ThinkingHabit) => {
+  const splitter = createThinkSplitter(habit, () => {
+    begin()
+    listener.onTakenBack?.()
+  })
+  let filter = createDsmlFilter()
+  let stamp = createStampFilter()
   const calls: WireToolCall[][] = []
   const details: Record<string, unknown>[] = []
   let text = ''
@@ -142,12 +147,19 @@ export const createStreamedRound = (round: number, listener: StreamListener) => 
   let finishReason = ''
   let promisesFinish = false
 
+  const begin = () => {
+    text = ''
+    filter = createDsmlFilter()
+    stamp = createStampFilter()
+  }
+
   return {
     /** Answers the finish reason when the event carries one. */
     take(event: StreamEvent): string {
       const choice = recordOf(listOf(event.choices)[0])
       const delta = recordOf(choice.delta)
-      const piece = stamp.push(filter.push(splitter.push(flattenContent(delta.content))))
+      const said = splitter.push(flattenContent(delta.content))
+      const piece = stamp.push(filter.push(said))
       text += piece
       if (piece) listener.onText(piece)
       for (const detail of listOf(delta.reasoning_details).filter(isRecord)) mergeReasoningDetail(details, detail)
@@ -171,12 +183,11 @@ export const createStreamedRound = (round: number, listener: StreamListener) => 
       const all = nativeCalls.length ? nativeCalls : writtenCalls(markup.calls, round)
       const last = stamp.push(released + markup.text) + (all.length ? '' : stamp.rest())
       if (last) listener.onRest(last)
-      const whole = splitThinkTags(text + last)
-      text = whole.visible
+      text += last
       return {
         text,
         reasoning,
-        thought: [rest.reasoning, whole.reasoning].filter(Boolean).join('\n'),
+        thought: rest.reasoning,
         calls: all,
         // A service that thinks in these fields wants its thoughts back with the tool results.
         message: {

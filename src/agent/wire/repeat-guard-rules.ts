@@ -1,6 +1,9 @@
+import { ownNameBefore } from '../reply/own-name-rules'
+
 const BLANK = /\s/
-/** Plain sentences, a name in front, or a whole（点头）. Two rounds may also begin with the same bracket, "I'" or "8：". */
-const SENTENCES = /^(?:[\p{L} ，]+[。！？：…!?\n]+|[（(*][\p{L} ，、]{2,}[)）*][。…\s]*)*/u
+/** Plain ones, or a whole（点头）. Two rounds may also begin with the same bracket, "I'", 提醒： or（一）. */
+const SENTENCES =
+  /^(?:[\p{L} ，]+[。！？…!?\n]+|(?:（[\p{L} ，、]{2,}）|\([\p{L} ,]{2,}\)|\*[\p{L} ，,、]{2,}\*)[。…\s]*)*/u
 
 /** The place in the text right after so many characters that are not blank. */
 const afterCharacters = (text: string, count: number): number => {
@@ -13,7 +16,7 @@ const afterCharacters = (text: string, count: number): number => {
  * A round after a tool call often begins by saying again what an earlier round said.
  * This keeps back what repeats the text shown so far, and lets through all that is new.
  */
-export const createRepeatGuard = (shown: string) => {
+export const createRepeatGuard = (shown: string, name: string) => {
   const earlier = shown.replace(/\s+/g, '')
   let pending = ''
   let matched = 0
@@ -26,6 +29,12 @@ export const createRepeatGuard = (shown: string) => {
 
   const saysAllAgain = () => matched === earlier.length
 
+  /** How much of what both begin with was said: its whole sentences, and the name in front of them. */
+  const saidLength = (again: string): number => {
+    const named = ownNameBefore(name).exec(again)?.[0].length ?? 0
+    return named + SENTENCES.exec(again.slice(named))![0].length
+  }
+
   return {
     /** What comes through then goes on from the earlier text, perhaps in the middle of a word. */
     saysAllAgain,
@@ -35,7 +44,7 @@ export const createRepeatGuard = (shown: string) => {
       for (const character of piece.replace(/\s+/g, '').split('')) {
         if (saysAllAgain() || character !== earlier[matched]) {
           const again = pending.slice(0, afterCharacters(pending, matched))
-          return show(pending.slice((saysAllAgain() ? again : SENTENCES.exec(again)![0]).length))
+          return show(pending.slice(saysAllAgain() ? again.length : saidLength(again)))
         }
         matched++
       }

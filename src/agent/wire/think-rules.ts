@@ -3,33 +3,49 @@ export interface ThinkSplit {
   reasoning: string
 }
 
-const CLOSING = /<\/think(?:ing)?>/i
 const TAG = /<\/?think(?:ing)?>/i
-const isClosing = ([tag]: RegExpExecArray): boolean => tag.startsWith('</')
+const CLOSING = /<\/think(?:ing)?>/i
 /** The end of a stream stays back while it may be the start of a tag, or half a character. */
 const UNFINISHED = /<\/?[a-z]{0,8}$|[\uD800-\uDBFF]$/i
 
-/** Takes the model's thinking out of a reply while it streams. A closing tag stays where it is the first of all. */
-export const createThinkSplitter = (thinking = false) => {
+/** Some services put the first tag into the prompt: then an answer begins amid the model's thoughts. */
+export interface ThinkingHabit {
+  beginsAmid?: boolean
+}
+
+/**
+ * Takes the model's thinking out of a reply while it streams. When the first tag is a closing one, `takeBack` hears
+ * that all until there were thoughts; the model's next replies wait for that tag.
+ */
+export const createThinkSplitter = (habit: ThinkingHabit = {}, takeBack = () => {}) => {
+  let thinking = habit.beginsAmid === true
+  let hasTag = false
   let buffer = ''
+  let shown = ''
   let reasoning = ''
-  let hasTag = thinking
 
   const release = (moreComes: boolean): string => {
     let visible = ''
     for (;;) {
-      const tag = (thinking ? CLOSING : TAG).exec(buffer)
+      const tag = (thinking && hasTag ? CLOSING : TAG).exec(buffer)
       const end = (tag ?? (moreComes ? UNFINISHED.exec(buffer) : null))?.index ?? buffer.length
       if (thinking) reasoning += buffer.slice(0, end)
       else visible += buffer.slice(0, end)
       buffer = buffer.slice(end + (tag?.[0].length ?? 0))
-      if (!tag) return visible
-      const isEnd = isClosing(tag)
-      if (isEnd && !hasTag) visible += tag[0]
-      thinking = !isEnd
+      if (!tag) break
+      const isClosing = tag[0][1] === '/'
+      if (isClosing && !hasTag && !thinking) {
+        reasoning = shown + visible
+        visible = ''
+        habit.beginsAmid = true
+        takeBack()
+      }
       hasTag = true
+      thinking = !isClosing
       if (thinking && reasoning) reasoning += '\n'
     }
+    if (!hasTag) shown += visible
+    return visible
   }
 
   return {
@@ -37,18 +53,18 @@ export const createThinkSplitter = (thinking = false) => {
       buffer += piece
       return release(true)
     },
-    flush: (): ThinkSplit => ({ visible: release(false), reasoning: reasoning.trim() }),
+    flush(): ThinkSplit {
+      const visible = release(false)
+      if (!thinking || hasTag) return { visible, reasoning: reasoning.trim() }
+      habit.beginsAmid = false
+      return { visible: reasoning, reasoning: '' }
+    },
   }
 }
 
-/** What follows the thoughts in a piece that ends them. */
-export const afterThoughts = (piece: string): string => piece.replace(/^[\s\S]*<\/think(?:ing)?>\s*/i, '')
-
-/** Some services put the opening tag into the prompt, so that the answer begins amid the thoughts. */
 export const splitThinkTags = (text: string): ThinkSplit => {
-  const first = TAG.exec(text)
-  if (!first) return { visible: text, reasoning: '' }
-  const splitter = createThinkSplitter(isClosing(first))
+  if (!TAG.test(text)) return { visible: text, reasoning: '' }
+  const splitter = createThinkSplitter()
   const visible = splitter.push(text)
   const rest = splitter.flush()
   return { visible: (visible + rest.visible).trim(), reasoning: rest.reasoning }

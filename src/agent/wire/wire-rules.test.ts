@@ -132,14 +132,14 @@ test.each([
   ['8：30开会', '8：45出门', '8：45出门'],
   ['', '你好', '你好'],
 ])('after %j, the round %j shows %j', (shown, round, fresh) => {
-  const guard = createRepeatGuard(shown)
+  const guard = createRepeatGuard(shown, '林')
   expect(
     round
       .split('')
       .map((piece) => guard.push(piece))
       .join(''),
   ).toBe(fresh)
-  expect(createRepeatGuard(shown).push(round)).toBe(fresh)
+  expect(createRepeatGuard(shown, '林').push(round)).toBe(fresh)
 })
 
 test('counts tokens', () => {

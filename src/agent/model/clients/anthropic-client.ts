@@ -12,7 +12,7 @@ import {
 import { endpoint } from '../../wire/openai-request-rules'
 import { modelError, refusalError, serviceError, unreadable } from '../model-error-rules'
 import { addRound, type SpokenText } from './continue-text'
-import { postJson, sendAsTaken, sendWithRoom, throwIfAborted } from './model-http'
+import { endsAtLimit, postJson, sendAsTaken, sendWithRoom, throwIfAborted } from './model-http'
 import { type ModelRequest, readingStyle } from './model-request'
 import { reportDeviceToolUnsupported, runToolCall, TOO_MANY_ROUNDS, toolRoundLimit } from './tool-calls'
 
@@ -86,7 +86,7 @@ export const anthropicChat = async (rt: Runtime, call: AnthropicCall): Promise<M
         thinking,
         usage: call.usage,
         toolExecutions: call.executions,
-        isCut: reply.finishReason === 'max_tokens',
+        isCut: endsAtLimit(reply),
       }
     }
     await runTools(rt, call, reply)

@@ -1,4 +1,4 @@
-import { stripPartialDesireTag } from '#src/relations/desire/desire-tag-rules'
+import { stripDesireTags } from '#src/relations/desire/desire-tag-rules'
 import { dropRepeatedSentences } from '../../reply/repeated-sentence-rules'
 import { createRepeatGuard } from '../../wire/repeat-guard-rules'
 import { answersPass } from '../action-claim-rules'
@@ -6,7 +6,7 @@ import { isSilence } from '../silence-rules'
 import type { ModelRequest } from './model-request'
 
 /** What a call has said in all its rounds. What stands beside a tool call counts as much as the last words. */
-export interface SpokenText extends Pick<ModelRequest, 'onDelta'> {
+export interface SpokenText extends Pick<ModelRequest, 'name' | 'onDelta'> {
   text: string
   /** It was reminded that no tool has run, and may answer PASS. */
   reminded?: boolean
@@ -16,19 +16,24 @@ export interface SpokenText extends Pick<ModelRequest, 'onDelta'> {
 const OPEN_END = /(?:[^\s\p{P}~～]|[a-z][.!?])$/iu
 const GOES_ON = /^[\s，。！？、；：,.!?;:…~～）)”’」』》】]/
 
+/** A list loses its first point behind other words, and *two* *deeds* become bold. */
+const OWN_LINE = /^[-*•#>|`"\d]/
+const COMMA = /[，、,]$/
+
 const breakBetween = (before: string, next: string): string =>
-  OPEN_END.test(before) && !GOES_ON.test(next) ? '\n' : ''
+  (OPEN_END.test(before) && !GOES_ON.test(next)) || (before && OWN_LINE.test(next) && !COMMA.test(before)) ? '\n' : ''
 
 /** Adds a round, piece by piece, and tells it. What it only says again is left out. */
 export const continueText = (call: SpokenText) => {
   const before = call.text
-  const heard = stripPartialDesireTag(before)
-  const guard = createRepeatGuard(heard)
-  const filter = dropRepeatedSentences(before)
+  const heard = stripDesireTags(before)
+  let guard = createRepeatGuard(heard, call.name)
+  let filter = dropRepeatedSentences(before)
   let text = before
   let held = ''
 
-  const add = (fresh: string, told: boolean): void => {
+  const add = (said: string, told: boolean): void => {
+    const fresh = text ? said : said.trimStart()
     if (!fresh) return
     const piece = text === before && !guard.saysAllAgain() ? breakBetween(heard, fresh) + fresh : fresh
     text += piece
@@ -40,6 +45,13 @@ export const continueText = (call: SpokenText) => {
       // Some explain themselves before they answer PASS.
       if (call.reminded) held += piece
       else add(filter.push(guard.push(piece)), told)
+    },
+    takeBack(): void {
+      guard = createRepeatGuard(heard, call.name)
+      filter = dropRepeatedSentences(before)
+      held = ''
+      if (text !== before) call.onDelta?.('', before)
+      text = before
     },
     settle(): void {
       if (held && !answersPass(held)) add(filter.push(guard.push(held)), true)

@@ -110,6 +110,10 @@ interface RoundEnd {
   finishReason: string
 }
 
+/** OpenAI's word for it, and Anthropic's. */
+export const endsAtLimit = ({ finishReason }: Pick<RoundEnd, 'finishReason'>): boolean =>
+  ['length', 'max_tokens'].includes(finishReason)
+
 /**
  * Sends once more, with more room for the reply, when the model's thoughts have left none. What was only cut off stands,
  * and finds that room when somebody asks again.
@@ -120,10 +124,9 @@ export const sendWithRoom = async <Reply extends RoundEnd | null>(
 ): Promise<Reply> => {
   const hadRoom = known.has(MORE_TOKENS)
   const reply = await send()
-  const endedAtLimit = ['length', 'max_tokens'].includes(reply?.finishReason ?? '')
-  if (hadRoom || !endedAtLimit) return reply
+  if (hadRoom || !reply || !endsAtLimit(reply)) return reply
   known.add(MORE_TOKENS)
-  return reply?.text.trim() || reply?.calls.length ? reply : send()
+  return reply.text.trim() || reply.calls.length ? reply : send()
 }
 
 /** Fails when `read` has not come to its end in time. */

@@ -4,10 +4,13 @@ import type { ProviderConfig } from '#src/runtime/types'
 import type { ReadingStyle } from '../../history/message-text-rules'
 import type { CallMessage, ChatStreamCallbacks, ListedTool, ToolContext, ToolExecution } from '../../types'
 import type { Rewording } from '../../wire/refusal-rules'
+import type { ThinkingHabit } from '../../wire/think-rules'
 
 /** One model call, ready to be sent to either kind of service. */
 export interface ModelRequest extends Pick<ChatStreamCallbacks, 'onDelta' | 'onWhole' | 'onThinking' | 'signal'> {
   provider: ProviderConfig
+  /** Of the role that speaks. */
+  name: string
   system: string
   /** For a service that takes no tools. */
   systemWithoutTools(): string
@@ -21,6 +24,8 @@ export interface ModelRequest extends Pick<ChatStreamCallbacks, 'onDelta' | 'onW
   executions: ToolExecution[]
   /** How requests to this model of this service have to differ, as far as it has said; shared by all its calls. */
   rewordings: Set<Rewording>
+  /** Shared the same way. */
+  thinkingHabit: ThinkingHabit
   /** The reply must not say that something was done when no tool has run. */
   checksClaims: boolean
   /** For whole replies. */

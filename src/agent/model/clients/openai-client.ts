@@ -6,7 +6,7 @@ import type { RoundReply } from '../../wire/openai-reply-rules'
 import { estimatedUsage } from '../../wire/usage-rules'
 import { answersPass, findActionClaim, unexecutedClaimNudge } from '../action-claim-rules'
 import { modelError } from '../model-error-rules'
-import { sendWithRoom, throwIfAborted } from './model-http'
+import { endsAtLimit, sendWithRoom, throwIfAborted } from './model-http'
 import { type ModelRequest, readingStyle } from './model-request'
 import { type OpenAiCall, type SendRound, streamedRound, wholeRound } from './openai-round'
 import { runToolCall, TOO_MANY_ROUNDS, toolRoundLimit } from './tool-calls'
@@ -65,7 +65,7 @@ const runRounds = async (
     const round = call.round++
     if (!reply) continue
     keepThinking(call, reply)
-    if (!call.reminded) call.isCut = reply.finishReason === 'length'
+    if (!call.reminded) call.isCut = endsAtLimit(reply)
     if (rt.phone.platform === 'ios') checkFinishReason(reply)
     if (reply.calls.length) await runTools(rt, call, reply)
     else if ((reply.text + call.text).trim() || round > 0 || !repeatEmpty) return reply.text

@@ -12,7 +12,6 @@ import {
   type WireMessage,
 } from '../../wire/openai-request-rules'
 import { nextFromService, readSseStream, type Verdict } from '../../wire/sse-stream'
-import { afterThoughts } from '../../wire/think-rules'
 import { addUsage, type ReportedUsage, raiseUsage } from '../../wire/usage-rules'
 import {
   brokenOff,
@@ -103,9 +102,7 @@ export const wholeRound: SendRound = async (rt, call) => {
   return reply
 }
 
-type Show = ReturnType<typeof continueText>['show']
-
-const showWhole = (call: OpenAiCall, answer: ServiceAnswer, show: Show): RoundReply => {
+const showWhole = (call: OpenAiCall, answer: ServiceAnswer, show: (text: string) => void): RoundReply => {
   const reply = readWhole(call, answer)
   show(reply.text)
   return reply
@@ -114,14 +111,21 @@ const showWhole = (call: OpenAiCall, answer: ServiceAnswer, show: Show): RoundRe
 /** Most services send the usage, and with it what their cache saved, in an event of its own after the reply. */
 const USAGE_GRACE_MS = 1200
 
-const readStream = async (rt: Runtime, call: OpenAiCall, response: Response, show: Show): Promise<RoundReply> => {
-  const reply = createStreamedRound(call.round, {
+const readStream = async (
+  rt: Runtime,
+  call: OpenAiCall,
+  response: Response,
+  { show, takeBack }: ReturnType<typeof continueText>,
+): Promise<RoundReply> => {
+  const listener = {
     onText: show,
     // On the web, what was held back to the round's end is added without being announced.
-    onRest: (piece) => show(piece, rt.phone.platform !== 'web'),
-    onReasoning: (piece, all) =>
+    onRest: (piece: string) => show(piece, rt.phone.platform !== 'web'),
+    onTakenBack: takeBack,
+    onReasoning: (piece: string, all: string) =>
       call.provider.thinkingEnabled && !call.reminded && call.onThinking?.(piece, call.thinking + all),
-  })
+  }
+  const reply = createStreamedRound(call.round, listener, call.thinkingHabit)
   const usageFollows = reportsStreamedUsage(call.provider)
   let finished = false
   const onEvent = (event: StreamEvent): Verdict => {
@@ -159,14 +163,8 @@ export const streamedRound: SendRound = async (rt, call) => {
     openStream(rt, call.http, post),
   )
   if (!answer.ok) return refusedRound(rt, call, answer)
-  let text = continueText(call)
-  const show: Show = (piece, told) => {
-    const said = afterThoughts(piece)
-    // All that was shown until here were thoughts.
-    if (said !== piece) text = continueText(call)
-    text.show(said, told)
-  }
-  const reply = answer.stream ? await readStream(rt, call, answer.stream, show) : showWhole(call, answer, show)
+  const text = continueText(call)
+  const reply = answer.stream ? await readStream(rt, call, answer.stream, text) : showWhole(call, answer, text.show)
   text.settle()
   return reply
 }
