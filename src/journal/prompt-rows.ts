@@ -1,7 +1,7 @@
 import type { PromptRows } from '#src/agent/prompt/prompt-row-rules'
 import { localToday } from '#src/runtime/basics/date-rules'
 import type { Runtime } from '#src/runtime/runtime'
-import type { CalendarEvent, Mood } from '#src/runtime/types'
+import type { Anniversary, CalendarEvent, Mood } from '#src/runtime/types'
 import { decorateAnniversary } from './anniversary-rules'
 
 const moodLine = ({ date, emoji, note }: Mood): string => [date, emoji, note].filter(Boolean).join(' ')
@@ -35,10 +35,10 @@ export const createJournalRows = (rt: Runtime): PromptRows => ({
     const own = rt.records.db().anniversaries.filter(({ characterId }) => characterId === role.id)
     const today = own.filter((one) => decorateAnniversary(one, localDate).isToday)
     const others = own.filter((one) => !today.includes(one)).slice(-MOST_DAYS)
-    return [
-      ...(today.length ? ['【今天的重要日子】', ...today.map(({ title }) => title)] : []),
-      ...(others.length ? [OTHER_DAYS, ...others.map(({ date, title }) => `- ${date} ${title}`)] : []),
-    ].join('\n')
+    // With the day that it began, or nobody knows how many years it has been.
+    const told = (heading: string, days: Anniversary[]) =>
+      days.length ? [heading, ...days.map(({ date, title }) => `- ${date} ${title}`)] : []
+    return [...told('【今天的重要日子】', today), ...told(OTHER_DAYS, others)].join('\n')
   },
 
   appointments({ role, toolNames }) {
