@@ -22,7 +22,7 @@ const AGREED = `【你们已经约好的事】
 const KNOWN_DAYS = '【你们的纪念日】TA 问起时你记得；不到那天，不用提起。'
 const MOST_DAYS = 20
 
-/** Models miscount days. */
+/** Models miscount days; and without the first one nobody knows how many years it has been. */
 const dayLine = ({ date, title, daysUntil }: DatedAnniversary): string =>
   `- ${date} ${title}${daysUntil > 0 ? `（还有 ${daysUntil} 天）` : ''}`
 
@@ -41,9 +41,11 @@ export const createJournalRows = (rt: Runtime): PromptRows => ({
   anniversaries({ role, localDate }) {
     const own = rt.records.db().anniversaries.filter(({ characterId }) => characterId === role.id)
     const days = own.map((one) => decorateAnniversary(one, localDate))
-    const today = days.filter(({ isToday }) => isToday).map(({ title }) => title)
+    const today = days.filter(({ isToday }) => isToday)
     const others = days.filter(({ isToday }) => !isToday).slice(-MOST_DAYS)
-    return [listed('【今天的重要日子】', today), listed(KNOWN_DAYS, others.map(dayLine))].filter(Boolean).join('\n\n')
+    return [listed('【今天的重要日子】', today.map(dayLine)), listed(KNOWN_DAYS, others.map(dayLine))]
+      .filter(Boolean)
+      .join('\n\n')
   },
 
   appointments({ role, toolNames }) {

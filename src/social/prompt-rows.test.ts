@@ -31,7 +31,8 @@ test('a role sees whom a comment answers, and never takes a user without a name 
   }
   await say('su', '苏', '谁有伞')
   await say('user', '你', '我有', '苏')
-  await say('su', '苏', '等你', '你')
+  // As the server calls who has chosen no nickname.
+  await say('su', '苏', '等你', 'vemo_1004')
   const prompt = rt.prompts.buildChatPrompt('lin', '2026-03-03', { toolNames: ['get_local_time'] })
   expect(prompt).toContain('· 苏：谁有伞\n    · 用户(用户本人)（回复苏）：我有\n    · 苏（回复用户）：等你')
   const { moments } = (await use('lin', 'read_moments')) as { moments: { comments: object[] }[] }

@@ -33,7 +33,8 @@ export const cityPromptText = (
   const nameOf = (placeId: string) => placeNameIn(places, placeId)
   const position = view.positions[roleId]
   const here = outing || (position ? nameOf(position.placeId) : plannedPlace) || '待日程更新'
-  const home = residenceOf(state, homeIdOf(state, roleId) === USER_HOME ? 'user' : roleId)
+  const livesWithUser = homeIdOf(state, roleId) === USER_HOME
+  const home = residenceOf(state, livesWithUser ? 'user' : roleId)
   const right = state.partner.tracking ? '已授权（仅授权后新打卡）' : '未授权，可申请，不能自授权'
 
   const checkins = view.visits
@@ -61,7 +62,7 @@ export const cityPromptText = (
     .map(({ placeId, title, content }) => `${nameOf(placeId)}「${title}」${cutText(content, 60)}`)
 
   return [
-    `【共享虚拟小城】虚构城市，不是GPS。你在：${here}；住处：${home.name}（${home.type}）。`,
+    `【共享虚拟小城】虚构城市，不是GPS。你在：${here}；住处：${home.name}（${home.type}${livesWithUser ? '，和用户同住' : ''}）。`,
     '只能移动你自己，不能替用户打卡或宣称用户已到场；共同回忆须用户确认，不编造。',
     isPartner ? `你是用户设置的正宫；轨迹${right}。` : '',
     listText('用户今天可见打卡', checkins, '、'),

@@ -248,6 +248,7 @@ test('a role that comes to the user’s home knows whose it is', async () => {
   expect(town.getCityOuting('lin')).toBe('澜屿海湾 · 我的家')
   await run(town.citySetHome('lin', true))
   expect(homes()).toEqual(['澜屿海湾 · 我们的家', '澜屿海湾 · 小满的家'])
+  expect(['lin', 'su'].map((roleId) => rt.town.prompt(roleId).includes('和用户同住'))).toEqual([true, false])
   const invited = async (roleId: string) => {
     await use(roleId, 'invite_to_city', { placeId: 'user-home', note: '我来做饭' })
     return rt.records.db().messages.at(-1)?.content

@@ -97,7 +97,7 @@ test('a role learns what it lived through, and only what it may know', () => {
     2026-10-01 🙂 还行
 
     【今天的重要日子】
-    第一次说话
+    - 2024-10-08 第一次说话
 
     【你们的纪念日】TA 问起时你记得；不到那天，不用提起。
     - 2024-10-11 第一次吵架（还有 3 天）

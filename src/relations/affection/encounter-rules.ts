@@ -61,7 +61,7 @@ export const sharedInteractionLines = (
       ),
     ...moments
       .filter((moment) => isTheirs(talkersOf(moment)))
-      .map(asToldToRoles)
+      .map((moment) => asToldToRoles(moment))
       .flatMap(({ authorId, content, createdAt, comments }) => [
         { at: createdAt, text: `朋友圈｜${nameOf(authorId)}：${shortLine(content, 180)}` },
         ...comments.map((comment) => ({

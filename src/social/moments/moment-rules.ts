@@ -63,9 +63,6 @@ export const requireAble = (role: RoleProfile): RoleProfile => {
   return role
 }
 
-export const answersUser = ({ comments }: Moment, { replyToId }: MomentComment): boolean =>
-  comments.some(({ id, authorId }) => id === replyToId && authorId === 'user')
-
 export const commentText = (text: string): string => cutText(text.trim(), MAX_COMMENT_CHARS)
 
 /** Answers to the removed comment stay, as plain comments. */

@@ -1,7 +1,6 @@
 import { cutText, oneLine } from '#src/runtime/basics/text-rules'
-import { toldUserName } from '#src/runtime/role/user-name-rules'
-import type { Moment } from '../types'
-import { answersUser, MAX_COMMENT_CHARS } from './moment-rules'
+import type { Moment, MomentComment } from '../types'
+import { MAX_COMMENT_CHARS } from './moment-rules'
 
 /** Other people's accounts in a role's prompt: what they wrote, and that they read what the role writes. */
 
@@ -28,25 +27,29 @@ export const hasOutsiders = (moment: Moment): boolean => [moment, ...moment.comm
 /** Without the signs by which the prompts tell who speaks. */
 const plainName = (name = ''): string => cutText(oneLine(name.replace(/[()（）[\]【】「」:：]/g, ' ')), 40)
 
-/** Who has told no name is "你" under a moment, which each role would take for itself. */
-const nameOfUser = (name = ''): string => toldUserName(name) || '用户'
+const answersUser = ({ comments }: Moment, { replyToId }: MomentComment): boolean =>
+  comments.some(({ id, authorId }) => id === replyToId && authorId === 'user')
 
-/** Each outsider is marked as one and gets one line of bounded length, so none can pass for the user or for the app. */
-export const asToldToRoles = (moment: Moment): Moment => {
+/**
+ * Each outsider is marked as one and gets one line of bounded length, so none can pass for the user or for the app.
+ * The user may stand there as a number of the server's, or as "你", which each role would take for itself.
+ */
+export const asToldToRoles = (moment: Moment, userName = '用户'): Moment => {
   const told = (words: { authorId: string; authorName?: string; content: string }, limit?: number) =>
-    isOutsider(words) && {
-      authorName: plainName(words.authorName) + MARK,
-      content: momentExcerpt(words.content, limit),
-    }
+    words.authorId === 'user'
+      ? { authorName: userName }
+      : isOutsider(words) && {
+          authorName: plainName(words.authorName) + MARK,
+          content: momentExcerpt(words.content, limit),
+        }
   return {
     ...moment,
     ...told(moment),
     comments: moment.comments.map((comment) => ({
       ...comment,
-      ...(comment.authorId === 'user' && { authorName: nameOfUser(comment.authorName) }),
       ...told(comment, MAX_COMMENT_CHARS),
       ...(comment.replyToName && {
-        replyToName: answersUser(moment, comment) ? nameOfUser(comment.replyToName) : plainName(comment.replyToName),
+        replyToName: answersUser(moment, comment) ? userName : plainName(comment.replyToName),
       }),
     })),
   }

@@ -2,7 +2,7 @@ import { linesByDay, weekdayStamp } from '#src/agent/history/message-text-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
 import type { RoleProfile } from '#src/runtime/types'
 import type { Moment, MomentComment } from '../../types'
-import { answersUser, isServerMoment, picturesOf } from '../moment-rules'
+import { isServerMoment, picturesOf } from '../moment-rules'
 import { hasOutsiders, OUTSIDERS_NOTE, realReadersNote } from '../outsider-rules'
 import { latestUserComment } from './comment-rules'
 
@@ -75,11 +75,8 @@ const voiceNote = ({ voice, content }: Moment): string =>
 
 export const commentQuestion = ({ moment, roleName, userName, authorName, calledOn, now }: CommentScene): string => {
   const inPerson = moment.authorId === 'user' ? '(本人)' : ''
-  const line = (comment: MomentComment) => {
-    const { authorId, authorName, replyToName, content } = comment
-    const answered = answersUser(moment, comment) ? userName : replyToName
-    return `${authorId === 'user' ? `${userName}(本人)` : authorName}${answered ? `（回复${answered}）` : ''}: ${content}`
-  }
+  const line = ({ authorId, authorName, replyToName, content }: MomentComment) =>
+    `${authorName}${authorId === 'user' ? '(本人)' : ''}${replyToName ? `（回复${replyToName}）` : ''}: ${content}`
   const post = `「${authorName}」${inPerson}发了朋友圈：${moment.content}${pictureNote(picturesOf(moment).length)}${voiceNote(moment)}`
   const ofUser = latestUserComment(moment)
   return linesOf([

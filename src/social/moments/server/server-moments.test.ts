@@ -330,7 +330,10 @@ describe('moments on the companion server', () => {
 
     person.displayName = ''
     await settled(await agent.addMomentComment(id, '@林 还是困'))
-    expect(JSON.stringify(model.asked)).not.toContain(`「${person.handle}」`)
+    await settled(await agent.postUserMoment('到海边了', [], [], null, FRIENDS))
+    const browsed = await rt.serverMoments.browse('su')
+    expect(browsed.find(({ content }) => content === '到海边了')?.author).toBe('用户')
+    expect(JSON.stringify(model.asked)).not.toContain(person.handle)
   })
 
   it('that were meant for few are marked, and no role tells them on', async () => {
