@@ -6,15 +6,18 @@ import { journey, waitForHome } from '../journey'
 const cell = (page: Page, row: number, col: number) => page.getByRole('button', { name: `第 ${row} 行，第 ${col} 列` })
 const stones = (page: Page) => page.locator('#gomoku-board').getByRole('button', { name: /[黑白]棋/ })
 
-journey('the user wins a game in which the role once has no answer', 'web', async ({ start }) => {
+journey('the user wins, whether the role takes a taken place or has no answer', 'web', async ({ start }) => {
   const page = await start()
   const { answer, switchTo } = await seatPlayers(page)
   await openGame(page, 'home-gomoku')
   await page.getByText('阿宁执黑棋。').waitFor()
   answer({ text: '{"row":1,"col":1,"comment":"抢你的位置"}' })
   await cell(page, 1, 1).click()
+  await page.getByText('抢你的位置').waitFor()
+  answer({ text: '我想想' })
+  await cell(page, 1, 2).click()
   await page.getByText('这一手先落在这里。').waitFor()
-  for (const col of [2, 3, 4]) {
+  for (const col of [3, 4]) {
     answer({ text: JSON.stringify({ row: 15, col: col * 2, comment: `<i>第 ${col} 手` }) })
     await cell(page, 1, col).click()
     await page.getByText(`<i>第 ${col} 手`).waitFor()

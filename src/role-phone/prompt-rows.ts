@@ -18,6 +18,9 @@ const TRANSFERS = '【你和 TA 最近的转账】聊天记录里看不到你转
 /** An older log that is still open was only never closed. */
 const LONGEST_PERIOD_DAYS = 10
 
+/** Whoever is later than that has only stopped keeping the log. */
+const LATEST_DAYS = 14
+
 const periodSentence = ({ inPeriod, cycleDay, daysUntilNext }: PeriodStatus, name: string): string => {
   if (inPeriod && cycleDay <= LONGEST_PERIOD_DAYS) return `${name}现在正处于生理期第 ${cycleDay} 天。`
   if (daysUntilNext !== null && daysUntilNext < 0)
@@ -105,7 +108,7 @@ export const createRolePhoneRows = (rt: Runtime): PromptRows => {
       const { periodTracker } = rt.records.settings()
       if (!toolNames || !periodTracker.shareWithAi) return ''
       const status = periodStatus(periodTracker, localToday(rt.phone.clock.now()))
-      if (!status.hasData) return ''
+      if (!status.hasData || Number(status.daysUntilNext) < -LATEST_DAYS) return ''
       const name = userName || '用户'
       return `【生理期状态】${name}主动把生理期记录分享给了你，方便你适时体贴地关心。${periodSentence(status, name)}如果合适可以自然地问候一句（比如提醒喝热水、别吃太辣、注意休息），但别每次都提、别追问细节，也别在不合适的场合突然说起，分寸感最重要。`
     },

@@ -51,7 +51,6 @@ export const createWorldReflections = (rt: Runtime): WorldReflections => {
 
   /** The day itself holds no date in the town: an appointment in it would call the role away. */
   const momentsOf = (timeline: WorldTimeline): DayMoments => {
-    const day = timelineMoments(timeline)
     const bounds = boundsOfDate(timeline.localDate, timeline.timezone)
     const dates = rt.town.meetingPlaces(timeline.characterId, bounds).map((location) => ({
       title: '和用户见面',
@@ -60,6 +59,7 @@ export const createWorldReflections = (rt: Runtime): WorldReflections => {
       sharedWithUser: true,
       mood: null,
     }))
+    const day = timelineMoments(timeline, Math.max(0, MOST_MOMENTS - dates.length))
     return { ...day, moments: [...dates, ...day.moments].slice(0, MOST_MOMENTS) }
   }
 

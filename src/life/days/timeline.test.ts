@@ -140,10 +140,19 @@ test('who chats all day long still eats, goes home and to bed', () => {
   }
   expect(['早餐', '结束外出', '晚餐', '整理一天'].map(length)).toEqual([30, 33, 75, 70])
   // It looks back on more than the chats.
-  expect(timelineMoments(day).moments.map(({ sharedWithUser }) => sharedWithUser)).toEqual([
-    true,
-    ...Array(4).fill(false),
-  ])
+  expect(timelineMoments(day).moments.filter(({ sharedWithUser }) => sharedWithUser)).toHaveLength(1)
+})
+
+test('a role does not look back on the same morning every evening', () => {
+  const days = [5, 6, 7, 8, 9].map((day) => {
+    const made = makeDay({ date: `2026-01-0${day}`, settings: { moodFrequency: 'off' } })
+    const told = timelineMoments(made).moments.map(({ title }) => title)
+    const inOrder = made.entries.map(({ title }) => title).filter((title) => told.includes(title))
+    expect(told).toEqual(inOrder)
+    expect(told).toContain(made.entries.find(({ activityType }) => activityType === 'personal')!.title)
+    return told.join('，')
+  })
+  expect(new Set(days).size).toBe(5)
 })
 
 test('the same day comes out the same, for good', () => {

@@ -19,6 +19,12 @@ export const CHECK_IN_OCCASION: Occasion = {
   eventLabel: 'TA 来查岗了',
 }
 
+export const PEEK_OCCASION: Occasion = {
+  content:
+    '（这是一条系统事件，不是用户说的话：用户没有密码，却偷偷翻看了你的手机，你发现后说了这句话。这条不需要你回应。）',
+  eventLabel: '偷看手机被发现了',
+}
+
 export const RUNTIME_OCCASION: Occasion = {
   content: '（这是一条连续运行时事件，不是用户说的话：你决定主动发出下一条消息。这条不需要你回应。）',
   eventLabel: '连续运行时唤醒',

@@ -78,7 +78,7 @@ test('the user rates as they like, and shows it when they agree', async () => {
   })
   expect((await use('view_user_affection', { scope: 'all' })).ratings).toMatchObject([
     { characterName: '林', recentHistory: { length: 5 } },
-    { score: 50, recentHistory: [] },
+    { score: 50, recentHistory: [], note: expect.stringContaining('还没有打过分') },
     { characterName: '何' },
   ])
   expect(phone.dialogTexts).toEqual([

@@ -37,6 +37,7 @@ export const createViewScoresTool = (rt: Runtime): LocalTool => {
           reason,
           createdAt,
         })),
+      ...(!character.userAffection.history.length && { note: 'TA 还没有打过分，这只是起点，不是 TA 的评价' }),
     }))
     const [first] = ratings
     const { score, maxScore, recentHistory } = first ?? {}

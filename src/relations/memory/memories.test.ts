@@ -82,6 +82,16 @@ test('what comes by itself, day after day, takes no place from what a role is to
   expect(memories.promptText('lin')).toMatch(/^- 她对花生过敏\n[\s\S]*- 她怕黑$/)
 })
 
+test('a year of looks back does not go along with every word; what the user made of one does', async () => {
+  const { memories, after } = await openMemories()
+  const days = Array.from({ length: 365 }, (_, at) => `归档自述：${at}`)
+  await after(memories.remember('lin', 'world_reflection', days))
+  await after(memories.updateMemoryEntry(memories.linesOf('lin')[0]!.id, '怕黑'))
+  const told = ['怕黑', ...days.slice(-30)].map((line) => `- ${line}`)
+  expect(memories.promptText('lin').split('\n').sort()).toEqual(told.sort())
+  expect(memories.fittingLinesOf('lin')).toHaveLength(31)
+})
+
 test('a line that counts from its day is told with it, and stored without', async () => {
   const { memories, after, saveAs, texts } = await openMemories()
   await saveAs('lin', '周六一起去看海')

@@ -5,7 +5,16 @@ import { shortText } from '#src/runtime/basics/value-rules'
 import { promptUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { MemoryEntry } from '../types'
-import { asTold, LINE_LENGTH, lastLines, linesByMonth, memoryWithin, roomAmong, roomForNews } from './memory-rules'
+import {
+  asTold,
+  LINE_LENGTH,
+  lastLines,
+  linesByMonth,
+  memoryWithin,
+  roomAmong,
+  roomForNews,
+  withoutOldLooksBack,
+} from './memory-rules'
 
 /** What each role remembers for good, line by line. */
 export interface Memories {
@@ -53,7 +62,7 @@ export const createMemories = (rt: Runtime): Memories => {
     return [`- 你和${userName}一起养着一个宝宝，叫「${rt.nursery.babyOf(roleId, '').name}」。`]
   }
 
-  const toldLinesOf = (roleId: string) => linesOf(roleId).map(asTold)
+  const toldLinesOf = (roleId: string) => withoutOldLooksBack(linesOf(roleId)).map(asTold)
   const within = (roleId: string, mostTokens = mostFor(roleId), memoryEntries = toldLinesOf(roleId)) =>
     memoryWithin({ ...rt.records.db(), memoryEntries }, roleId, mostTokens, rt.phone.clock.now())
 

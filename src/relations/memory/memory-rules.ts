@@ -46,6 +46,14 @@ export const memoryText = (
 export const tellsOfPersons = ({ source, updatedAt }: MemoryEntry): boolean =>
   source !== 'world_reflection' || updatedAt !== undefined
 
+/** A role looks back on every day of its life, and each request would carry them all. */
+export const MOST_LOOKS_BACK = 30
+
+export const withoutOldLooksBack = (lines: MemoryEntry[]): MemoryEntry[] => {
+  const old = new Set(lines.filter((line) => !tellsOfPersons(line)).slice(0, -MOST_LOOKS_BACK))
+  return lines.filter((line) => !old.has(line))
+}
+
 /** The role's own days: its looks back on them, and whom it met in the town. The app makes them up, day after day. */
 const isOfItsDays = (line: MemoryEntry): boolean => !tellsOfPersons(line) || line.citySceneId !== undefined
 

@@ -1,3 +1,4 @@
+import { PEEK_OCCASION } from '#src/presence/unprompted/occasion-rules'
 import { parseModelJson } from '#src/runtime/basics/loose-json-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
 import { recordOf } from '#src/runtime/basics/value-rules'
@@ -66,7 +67,7 @@ export const reactToPeek = async (rt: Runtime, roleId: string): Promise<PhonePee
   if (!text) return null
   const kickOut = await auditPhoneKickOut(rt, text, role)
   if (!rt.roles.findRole(roleId)) return null
-  if (rt.conversations.latestConversation(roleId)) rt.unprompted.add({ roleId, content: text })
+  if (rt.conversations.latestConversation(roleId)) rt.unprompted.add({ roleId, content: text, occasion: PEEK_OCCASION })
   await rt.records.persistDb()
   return { text, kickOut }
 }

@@ -117,6 +117,7 @@ test.each([
   [11, '目前不在经期'],
   [26, '距下次月经大约还有 3 天'],
   [30, '晚了几天'],
+  [43, '晚了几天'],
 ])('whose period began %i days ago, and was never closed, is told so: %s', async (day, sentence) => {
   const { rt, phone, roleId, members } = await start()
   await phone.finish(members.savePeriodTrackerConfig({ shareWithAi: true }))
@@ -124,33 +125,40 @@ test.each([
   expect(rt.prompts.buildChatPrompt(roleId, '2026-03-03', { toolNames: [] })).toContain(sentence)
 })
 
+test('nobody hears for months that she is late, only since she no longer keeps the log', async () => {
+  const { rt, phone, roleId, members } = await start()
+  await phone.finish(members.savePeriodTrackerConfig({ shareWithAi: true }))
+  await phone.finish(members.addPeriodLog(localToday(phone.clock.now() - 43 * DAY_MS)))
+  expect(rt.prompts.buildChatPrompt(roleId, '2026-03-03', { toolNames: [] })).not.toContain('生理期')
+})
+
 test('a role keeps the period log only while it is shared, and ends none before it began', async () => {
   const { rt, phone, use, roleId, members } = await start()
   const told = () =>
     rt.joins.promptRows.period?.({ role: rt.roles.requireRole(roleId), toolNames: [], userName: '小满' } as never)
-  await phone.finish(members.addPeriodLog('2025-01-01'))
+  await phone.finish(members.addPeriodLog('2026-01-01'))
   await expect(use('record_period_log', { action: 'start' })).rejects.toThrow('not offered')
   expect(told()).toBe('')
 
   await phone.finish(members.savePeriodTrackerConfig({ shareWithAi: true, cycleLengthDays: '99' }))
   expect(told()).toContain('【生理期状态】')
-  await use('record_period_log', { action: 'start', date: '2025-02-01' })
-  expect(await use('record_period_log', { action: 'start', date: '2025-02-01' })).toMatchObject({ skipped: true })
-  await use('record_period_log', { action: 'end', date: '2025-01-05' })
-  await expect(use('record_period_log', { action: 'end', date: '2025-01-06' })).rejects.toThrow('没有正在进行中')
+  await use('record_period_log', { action: 'start', date: '2026-02-01' })
+  expect(await use('record_period_log', { action: 'start', date: '2026-02-01' })).toMatchObject({ skipped: true })
+  await use('record_period_log', { action: 'end', date: '2026-01-05' })
+  await expect(use('record_period_log', { action: 'end', date: '2026-01-06' })).rejects.toThrow('没有正在进行中')
   expect(members.getPeriodTracker()).toMatchObject({
     cycleLengthDays: 60,
     periodLengthDays: 5,
     logs: [
-      { startDate: '2025-02-01', endDate: '' },
-      { startDate: '2025-01-01', endDate: '2025-01-05' },
+      { startDate: '2026-02-01', endDate: '' },
+      { startDate: '2026-01-01', endDate: '2026-01-05' },
     ],
   })
 
   const context = { roleId, conversationId: '' }
   const listedBefore = rt.toolList.listLocalTools(context).find(({ name }) => name === 'record_period_log')!
   await phone.finish(members.savePeriodTrackerConfig({ shareWithAi: false }))
-  const late = rt.toolRunner.runTool(listedBefore, { action: 'start', date: '2025-02-01' }, context)
+  const late = rt.toolRunner.runTool(listedBefore, { action: 'start', date: '2026-02-01' }, context)
   await expect(phone.finish(late)).rejects.toThrow('没有分享')
 })
 
@@ -188,7 +196,9 @@ test.each([
   const { rt, roleId, react, stored, ask } = await startPeeking(...answers)
   rt.unprompted.conversationFor(roleId)
   expect(await react()).toEqual(result)
-  expect(stored()).toMatchObject(result ? [{ content: result.text, role: 'assistant', proactive: true }] : [])
+  // Its own words alone would not tell it later what they were about.
+  const event = { event: true, content: expect.stringContaining('偷偷翻看了你的手机') }
+  expect(stored()).toMatchObject(result ? [event, { content: result.text, role: 'assistant', proactive: true }] : [])
   for (const [, , , options] of ask.mock.calls) expect(options).toMatchObject({ tools: false, timeLimitMs: 90_000 })
 })
 

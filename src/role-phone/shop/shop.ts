@@ -99,7 +99,11 @@ export const createShopVisit = (rt: Runtime, roleId: string, withMinor: boolean)
 
     viewCart() {
       const rows = cart.rowsWithComments()
-      return { ...cartAnswer(rows), ...(!rows.length && { message: '购物车现在是空的' }) }
+      return {
+        ...cartAnswer(rows),
+        ...(!rows.length && { message: '购物车现在是空的' }),
+        note: '付过款的不会留在这里：用户说买了，就是买了',
+      }
     },
 
     async addToCart(input: ToolInput) {

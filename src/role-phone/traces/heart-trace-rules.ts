@@ -1,8 +1,9 @@
+import { writtenOn } from '#src/agent/history/message-text-rules'
 import { isSilence } from '#src/agent/model/silence-rules'
 import { parseModelJson, withoutFence } from '#src/runtime/basics/loose-json-rules'
 import { cutText, oneLine } from '#src/runtime/basics/text-rules'
 import { clamp, isRecord, numberOf, recordOf, shortText, textOf } from '#src/runtime/basics/value-rules'
-import type { Settings } from '#src/runtime/types'
+import type { Character, Settings } from '#src/runtime/types'
 import type { HeartTraceMemo, HeartTraceSettings } from '../types'
 
 export const MAX_MEMOS = 500
@@ -73,6 +74,12 @@ export const readMemo = (answer: string): { title?: unknown; content?: unknown }
   if (isNone) throw new Error('格式未完成')
   return { content: words }
 }
+
+/** What the role wrote last, as its model reads it. */
+export const lastMemos = ({ phoneMemos = [] }: Character): string[] =>
+  phoneMemos
+    .slice(-4)
+    .map(({ title, content, createdAt }) => `${title}：${cutText(content, 600)}${writtenOn(createdAt)}`)
 
 export const MEMO_TOOL = 'write_phone_memo'
 

@@ -134,6 +134,15 @@ test('after the role’s own last words it is asked for the memo, not for more o
   })
 })
 
+test('it is told what it wrote before, and not where that could tell a minor of desire', async () => {
+  const phoneMemos = [{ id: '1', title: '伞', content: '想抱她', createdAt: 1 }]
+  for (const [prompt, isTold] of Object.entries({ 三十岁的修书人: true, 十四岁的初中生: false })) {
+    const { run, requests } = await start({ lin: { prompt, phoneMemos } })
+    await run()
+    expect(requests()[0]!.system.includes('别再写一样的：\n伞：想抱她'), prompt).toBe(isTold)
+  }
+})
+
 type App = Awaited<ReturnType<typeof start>>
 
 test.each<[string, (app: App) => unknown]>([

@@ -1,9 +1,7 @@
-import { writtenOn } from '#src/agent/history/message-text-rules'
 import type { PromptRow } from '#src/agent/prompt/prompt-row-rules'
 import { inputSchema, type LocalTool } from '#src/agent/tools/local-tool-rules'
-import { cutText } from '#src/runtime/basics/text-rules'
 import type { Runtime } from '#src/runtime/runtime'
-import { heartTracePersona, MEMO_TOOL } from './heart-trace-rules'
+import { heartTracePersona, lastMemos, MEMO_TOOL } from './heart-trace-rules'
 
 const description = (innocent: boolean): string =>
   `${heartTracePersona(innocent)}。这是角色的私人文学心痕；使用本工具保存，正文不复制到聊天回复。可以自主决定是否写，不必每轮写。删除线用 ~~文字~~。`
@@ -37,9 +35,6 @@ export const createHeartTraceRow =
     if (!toolNames?.includes(MEMO_TOOL) || !hasMemos(rt)) return ''
     const persona = heartTracePersona(ofChild || rt.roles.isWithMinor(role.id))
     const brief = `【你的小手机心痕·角色写作设定】${persona}。用 write_phone_memo 保存；不是共同手帐，不用向对方汇报，也不要把正文重复到聊天。删除线使用 ~~文字~~。`
-    const { phoneMemos = [] } = role.character
-    const last = phoneMemos
-      .slice(-4)
-      .map(({ title, content, createdAt }) => `${title}：${cutText(content, 600)}${writtenOn(createdAt)}`)
+    const last = lastMemos(role.character)
     return last.length ? [brief, '你之前留下的心痕：', ...last].join('\n') : brief
   }

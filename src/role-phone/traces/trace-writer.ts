@@ -9,6 +9,7 @@ import type { HeartTraceState, TraceLine } from '../types'
 import { wordsWithTransfer } from '../wallet/wallet-rules'
 import {
   heartTracePersona,
+  lastMemos,
   MAX_MEMOS,
   MEMOS_CHANGED,
   makeHeartTraceMemo,
@@ -26,17 +27,16 @@ import {
 const RETRY_MS = 15 * MINUTE_MS
 const TIME_LIMIT_MS = 3 * MINUTE_MS
 
-const systemText = (
-  { name, prompt }: Character,
-  { reason }: HeartTraceTrigger,
-  innocent: boolean,
-  now: number,
-): string =>
-  [
-    `你正在以「${name || 'TA'}」的身份写私人心痕。${prompt}`,
+const systemText = (character: Character, { reason }: HeartTraceTrigger, innocent: boolean, now: number): string => {
+  // Earlier ones may tell of desire.
+  const last = innocent ? [] : lastMemos(character)
+  return [
+    `你正在以「${character.name || 'TA'}」的身份写私人心痕。${character.prompt}`,
     heartTracePersona(innocent),
+    ...(last.length ? ['你之前留下的心痕，这次别再写一样的：', ...last] : []),
     `现在是${weekdayStamp(now)}。这次原因：${reason}。只根据你自己的对话记录写，不编造对方行踪。只输出一个JSON对象，包含title（30字内）和content（3000字内），可用~~删除线~~，不向对方发送消息。`,
   ].join('\n')
+}
 
 const lastLines = (lines: (TraceLine & Pick<CallMessage, 'transfer'>)[]): TraceLine[] =>
   lines.slice(-CONTEXT_LINES).map((line) => ({

@@ -29,8 +29,8 @@ export const createWalletTools = (rt: Runtime): LocalTool[] => [
     title: '查看用户的支付宝余额',
     description:
       '查看用户在「我的支付宝」里给自己设的余额。TA 问自己还有多少钱、钱够不够，或者聊到你们两个人的钱包时用，也可以自己主动看。',
-    ability:
-      '你和 TA 各有一个钱包：TA 给你看的余额用 view_user_alipay_balance 看，你自己的用 set_wallet_balance 设。给 TA 钱必须调用 transfer_to_user。转账不会自己到账，由 TA 领取或退回；TA 转来、还没处理的钱，必须用 respond_to_transfer 收下或退回，绝不能只在嘴上说。',
+    ability: ({ character: { walletBalance } }) =>
+      `你和 TA 各有一个钱包：TA 给你看的余额用 view_user_alipay_balance 看；你自己的现在是 ${yuanText(balanceOf(walletBalance))}，不合你的人设就用 set_wallet_balance 设。给 TA 钱必须调用 transfer_to_user。转账不会自己到账，由 TA 领取或退回；TA 转来、还没处理的钱，必须用 respond_to_transfer 收下或退回，绝不能只在嘴上说。`,
     inputSchema: NO_INPUT,
     inTurn: MONEY_WORDS,
     async run() {

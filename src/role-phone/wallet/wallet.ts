@@ -163,7 +163,10 @@ export const createWallet = (rt: Runtime): Wallet => {
     async createRoleTransfer(roleId, request) {
       const amount = transferAmount(request.amount)
       rt.roles.requireActingRole(roleId)
-      if (roleBalance(roleId) < amount) throw new Error('你的支付宝余额不足')
+      const balance = roleBalance(roleId)
+      if (balance < amount) {
+        throw new Error(`你的支付宝余额不足，只有 ${yuanText(balance)}；数目不合你的人设，就先设好余额再转`)
+      }
       const id = newTransferId()
       await openTransfers.debit(id, { direction: 'toUser', characterId: roleId, amount, status: 'pending' })
       return {

@@ -1,4 +1,5 @@
 import { cutText } from '#src/runtime/basics/text-rules'
+import { seededFraction } from '../../seed-rules'
 import type { TimelineEntry, WorldTimeline } from '../../types'
 
 export const MOST_MOMENTS = 5
@@ -19,21 +20,29 @@ export interface DayMoments {
 const toldSource = (source: TimelineEntry['source']): DayMoments['moments'][number]['source'] =>
   source === 'observed' || source === 'existing_calendar' || source === 'patched' ? source : 'identity_generated'
 
-/** Moments with the user or with a mood first, then what the role did by itself, then anything. */
-export const timelineMoments = ({ localDate, status, entries }: WorldTimeline): DayMoments => {
+/**
+ * Moments with the user or with a mood first, then what the role did by itself, then anything; told in the order of the
+ * day. Its hours of work and its meals are the same every day: its own time goes before them, and each day others stay.
+ */
+export const timelineMoments = ({ localDate, status, entries }: WorldTimeline, most = MOST_MOMENTS): DayMoments => {
   // One chat stands for them all: where there are many, the role would know of nothing else.
   const chat = entries.find(({ source }) => source === 'observed')
   const told = entries.filter((entry) => entry.source !== 'observed' || entry === chat)
+  const turnOf = ({ activityType, title }: TimelineEntry) =>
+    activityType === 'personal' ? -1 : seededFraction(localDate, title)
   const chosen = new Set([
     ...told.filter(({ isUserPresent, moodType }) => isUserPresent || moodType),
-    ...told.filter(({ activityType, source }) => activityType !== 'sleep' && source !== 'observed'),
+    ...told
+      .filter(({ activityType, source }) => activityType !== 'sleep' && source !== 'observed')
+      .sort((one, other) => turnOf(one) - turnOf(other)),
     ...told,
   ])
   return {
     localDate,
     status,
     moments: [...chosen]
-      .slice(0, MOST_MOMENTS)
+      .slice(0, most)
+      .sort((one, other) => one.startAt - other.startAt)
       .map(({ title, location, source, isUserPresent, moodType, moodText }) => ({
         title: cutText(title, 120) || '日常安排',
         location: cutText(location, 120),

@@ -46,6 +46,11 @@ test.each(['我想想', '{"row":1,"col":1}', '{"row":16,"col":1}', '{"row":"一"
   },
 )
 
+test('what a role says with a move to a taken place is not lost', async () => {
+  const { rt } = await started('web', '{"row":1,"col":1,"comment":"堵你"}')
+  await expect(rt.gomoku.gomokuMove({ board: boardWith([0]), moves: [] })).rejects.toMatchObject({ comment: '堵你' })
+})
+
 test('on Android a late report never undoes a newer one, and what was left is remembered as left', async () => {
   const { rt, phone } = await started('android')
   const report = {

@@ -17,7 +17,10 @@ export interface GomokuQuestion {
 }
 
 export interface Gomoku {
-  /** The role's own choice, and what it says with it. Fails when it does not come to one. */
+  /**
+   * The role's own choice, and what it says with it. Fails when it does not come to one; where it chose no free place,
+   * the error carries its `comment`.
+   */
   gomokuMove(question: GomokuQuestion): Promise<{ row: number; col: number; comment: string }>
   /** Null while nothing was played. */
   saveGomokuGame(report: GomokuReport): Promise<GomokuGame | null>
@@ -72,11 +75,12 @@ export const createGomoku = (rt: Runtime): Gomoku => {
       )
       const answer = parseLooseJson(text.slice(text.indexOf('{'), text.lastIndexOf('}') + 1))
       if (!answer) throw new Error(`${name}这一手犹豫了`)
-      const { row, col, comment } = recordOf(answer)
+      const { row, col, ...more } = recordOf(answer)
+      const comment = shortText(more.comment, 240)
       const [r, c] = [Number(row) - 1, Number(col) - 1]
       const isPlace = [r, c].every((value) => Number.isInteger(value) && value >= 0 && value < SIZE)
-      if (!isPlace || board[r * SIZE + c]) throw new Error(`${name}选的位置已经有棋了`)
-      return { row: r, col: c, comment: shortText(comment, 240) || '这一手，我想落在这里。' }
+      if (!isPlace || board[r * SIZE + c]) throw Object.assign(new Error(`${name}选的位置已经有棋了`), { comment })
+      return { row: r, col: c, comment: comment || '这一手，我想落在这里。' }
     },
 
     async saveGomokuGame(report) {

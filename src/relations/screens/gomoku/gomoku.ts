@@ -166,7 +166,7 @@ export const createGomokuPage = (): { openGomoku(inCall?: boolean): void } => {
     renderGomokuBoard()
     const { row, col, comment } = await agent()
       .gomokuMove({ characterId, board: [...board], moves: [...moves], mode: isLive() ? 'voice' : '' })
-      .catch(() => ({ row: -1, col: -1, comment: '这一手先落在这里。别急着猜我在想什么。' }))
+      .catch(({ comment }) => ({ row: -1, col: -1, comment: comment || '这一手先落在这里。别急着猜我在想什么。' }))
     if (mine !== gomokuGeneration) return
     const chosen = row * SIZE + col
     state.lastComment = comment

@@ -12,7 +12,7 @@ import { homeAvatarHtml } from '#src/ui/pictures/avatar'
 import { drawingHtml } from '#src/ui/pictures/drawing'
 import { draftPlace } from '#src/ui/stored/drafts'
 import { slashedDay } from '#src/ui/text/dates'
-import { isByRole, roomAmong } from '../../memory/memory-rules'
+import { isByRole, MOST_LOOKS_BACK, roomAmong, withoutOldLooksBack } from '../../memory/memory-rules'
 import type { MemoryEntry } from '../../types'
 import { startMemoryImport } from './import-control'
 import markup from './memory-list.html?raw'
@@ -145,12 +145,13 @@ export const createMemoryList = () => {
       'memory-full',
       roomAmong(lines) ? '' : `已经记满 200 条，${called} 自己记不下新的了。删掉或合并一些，${called} 才能接着记。`,
     )
-    writeText(
-      'memory-left-out',
-      leftOut.size
-        ? `记忆太长，${called} 的模型一次读不完：标着「没带上」的 ${leftOut.size} 条没有放进对话。删掉或合并一些，就能都带上。`
-        : '',
-    )
+    const notTold = [
+      withoutOldLooksBack(lines).length < lines.length &&
+        `${called} 每天的归档自述，只把最近 ${MOST_LOOKS_BACK} 篇放进对话。`,
+      leftOut.size &&
+        `记忆太长，${called} 的模型一次读不完：标着「没带上」的 ${leftOut.size} 条没有放进对话。删掉或合并一些，就能都带上。`,
+    ]
+    writeText('memory-left-out', notTold.filter(Boolean).join(''))
     render(
       lines.length
         ? html`<div class="group">${repeat(lines, ({ id }) => id, lineHtml)}</div>`

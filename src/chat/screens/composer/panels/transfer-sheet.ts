@@ -29,7 +29,7 @@ export const openTransferSheet = (): void => {
 const problemOf = (amount: number, balance: number): string => {
   if (!(amount > 0)) return '请输入有效的转账金额'
   if (amount > MOST) return '单笔转账金额过大'
-  return amount > balance ? '我的余额不足' : ''
+  return amount > balance ? '我的余额不足，可以在「我的 → 我的支付宝」设置' : ''
 }
 
 const sendTransfer = (): void => {
