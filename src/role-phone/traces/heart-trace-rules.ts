@@ -75,9 +75,9 @@ export const readMemo = (answer: string): { title?: unknown; content?: unknown }
   return { content: words }
 }
 
-/** What the role wrote last, as its model reads it. */
-export const lastMemos = ({ phoneMemos = [] }: Character): string[] =>
-  phoneMemos
+/** What the role wrote last, as its model reads it. It may tell of desire. */
+export const lastMemos = ({ phoneMemos = [] }: Character, innocent: boolean): string[] =>
+  (innocent ? [] : phoneMemos)
     .slice(-4)
     .map(({ title, content, createdAt }) => `${title}：${cutText(content, 600)}${writtenOn(createdAt)}`)
 

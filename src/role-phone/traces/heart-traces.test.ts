@@ -186,8 +186,12 @@ test('in its own chat a role writes a memo, which its next prompt holds and the 
   await expect(write(false)).rejects.toThrow('not offered')
   await write(true)
   expect(lin().heartTraceState).toBeUndefined()
-  const prompt = (toolNames: string[]) => rt.prompts.buildChatPrompt('lin', '2026-03-03', { toolNames })
-  expect(prompt(['write_phone_memo'])).toContain('你之前留下的心痕：\n算了 没什么：~~算了~~ 没什么')
+  const prompt = (toolNames: string[], ofChild = false) =>
+    rt.prompts.buildChatPrompt('lin', '2026-03-03', { toolNames, ofChild })
+  const memo = '你之前留下的心痕：\n算了 没什么：~~算了~~ 没什么'
+  expect(prompt(['write_phone_memo'])).toContain(memo)
+  // It may tell of desire.
+  expect(prompt(['write_phone_memo'], true)).not.toContain(memo)
   expect(prompt([])).not.toContain('心痕·')
 
   rt.records.persistSettings = () => Promise.reject(new Error('存储已满'))

@@ -33,8 +33,8 @@ export const createHeartTraceRow =
   (rt: Runtime): PromptRow =>
   ({ role, toolNames, ofChild }) => {
     if (!toolNames?.includes(MEMO_TOOL) || !hasMemos(rt)) return ''
-    const persona = heartTracePersona(ofChild || rt.roles.isWithMinor(role.id))
-    const brief = `【你的小手机心痕·角色写作设定】${persona}。用 write_phone_memo 保存；不是共同手帐，不用向对方汇报，也不要把正文重复到聊天。删除线使用 ~~文字~~。`
-    const last = lastMemos(role.character)
+    const innocent = ofChild || rt.roles.isWithMinor(role.id)
+    const brief = `【你的小手机心痕·角色写作设定】${heartTracePersona(innocent)}。用 write_phone_memo 保存；不是共同手帐，不用向对方汇报，也不要把正文重复到聊天。删除线使用 ~~文字~~。`
+    const last = lastMemos(role.character, innocent)
     return last.length ? [brief, '你之前留下的心痕：', ...last].join('\n') : brief
   }

@@ -28,8 +28,7 @@ const RETRY_MS = 15 * MINUTE_MS
 const TIME_LIMIT_MS = 3 * MINUTE_MS
 
 const systemText = (character: Character, { reason }: HeartTraceTrigger, innocent: boolean, now: number): string => {
-  // Earlier ones may tell of desire.
-  const last = innocent ? [] : lastMemos(character)
+  const last = lastMemos(character, innocent)
   return [
     `你正在以「${character.name || 'TA'}」的身份写私人心痕。${character.prompt}`,
     heartTracePersona(innocent),
