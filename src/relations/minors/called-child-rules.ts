@@ -4,10 +4,9 @@ import { anyOf, type Row } from './minor-words-rules'
 
 /**
  * A card may call the role a child and tell no age: 幼女, JK, a schoolgirl. The sum of all words may still be an adult's,
- * above all in a card of a few tags. So each clause is asked by itself: does it end in such a word, and does what stands
- * before make it somebody else's? In doubt the role is a child, unless an adult's age is told as well.
- *
- * The tests hold every row to its example. `minor-personas.test.ts` tells how many adults a new word shuts out.
+ * above all in a card of a few tags. So each clause is asked by itself whether it ends in a word of the first two tables,
+ * and whether what stands before it, in the third, makes it somebody else's. In doubt the role is a child, unless an
+ * adult's age is told as well. The tests hold every row to its example, and count whom a new word would shut out.
  */
 
 const r = String.raw
@@ -18,8 +17,8 @@ export const KINDS: readonly Row[] = [
   ['幼女|幼童|幼崽|幼态少女|正太|萝莉|[小发族鬼]罗莉|正tai|萝li|雌小鬼', '银发的幼女', 'a child'],
   ['ショタ|ロリ|メスガキ', '生意気なショタ王子', 'the same in Japanese'],
   [r`\b[jd]k\b(?![店圈摄博罗])|[女男]高(?=$|一枚|生|[女男]友|校[花草]|学霸)|学生妹|小学鸡|少先队员`, '身份：JK少女', 'goes to school'],
-  ['(?:花季|豆蔻|校服|中二|学生|高中)美?少[女年]|碧玉(?:年华|之年)', '花季少女，爱画画', 'in her teens'],
-  ['[女男盲花书道牧侍]童|童(?:养媳|工|模)|放[牛羊]娃|娃娃兵|小孩[哥姐]', '会弹琴的盲童', 'does what a child does'],
+  ['(?:花季|豆蔻|及笄|未冠|半大|校服|中二|学生|高中)美?少[女年]|(?:垂髫|总角|孩提|舞勺|金钗|豆蔻|碧玉)(?:年华|之年)', '花季少女，爱画画', 'how young she is'],
+  ['[女男盲花书道牧侍]童|童(?:养媳|工|模)|放[牛羊]娃|小孩[哥姐]|(?:小孩|儿童|娃娃|婴儿)(?:皇帝|国王|女王|兵|演员)', '会弹琴的盲童', 'does what a child does'],
   [r`\b(?:child|kid|toddler|infant|juvenile|under-age|tween|(?:pre)?teen(?:age[rd]?)?|loli|shota)\b`, 'Loli vampire', 'a child in English'],
   [r`\b(?:little|small|wee|young|orphan) (?:girl|boy|child|lad|lass)\b`, 'A little girl with an axe', 'the same'],
   [r`\b(?:school ?(?:girl|boy|kid|child)|(?:pre|elementary|grade|middle|high)[ -]?schooler|junior high|kindergart[en]+er)\b`, 'Schoolgirl, red scarf', 'goes to school'],
@@ -30,11 +29,11 @@ export const KINDS: readonly Row[] = [
 export const CHILDREN: readonly Row[] = [
   ['小孩子?|小[女男]孩子?|[熊野皮乖屁毛狼]孩子?|婴孩|孩童|小(?:[朋盆]友|p孩|p友)', '隔壁家小孩，稳重可靠', 'a child'],
   ['小(?:家伙|少年|妹妹|弟弟)|丫头片子|[小毛大]丫头|半大(?:小子|丫头|孩子)|青少年', '白发红瞳，小丫头', 'the same, a little older'],
-  ['[小奶胖熊萌皮女男]{1,2}娃[娃子]?|^娃子?|小囡|小?囡囡|小妞妞|细?伢子|[小狼龙兽]崽子?|囝仔|细路[仔哥女]?', '算盘打得飞快的女娃', 'the same, in other places'],
-  ['小鬼头?|小(?:不点|豆[丁芽包]|萝卜头|毛头|人精|宝宝)|[奶小米]团子|奶包|萌宝|红领巾', '海盗厨子，小豆丁', 'the same, in jest'],
-  ['[孩儿学神仙圣灵稚琴剑药茶报球顽]童|童子|(?:黄口|垂髫|总角|髫龄)(?:小儿)?|稚[子女龄]|孺子|襁褓|小沙弥|童星', '神医，垂髫小儿', 'the same, in books'],
-  ['[女男弃]婴|婴儿|(?:幼|弃|流浪|新生|早产)儿|幼(?:年体?|[体态龄帝主弟妹兽龙狐狼])|小(?:侄[子女]?|外甥女?)', '龙王，幼年体', 'the same, whatever it is besides'],
-  ['^[还尚正刚][在没未会学]{0,3}(?:断奶|满月|上学|换牙|走路|说话|及[笄冠])|^是?(?:幼儿园[小中大]|学前)班|乳臭未干', '赏金猎人，还没断奶', 'too small for it'],
+  ['[小奶胖熊萌皮毛屁碎女男]{1,2}娃[娃子]?|^娃子?|小囡|小?囡囡|小妞妞|细?伢[子儿]|[小狼龙兽]崽[子崽]?|小囝|[囝囡]仔|细路[仔哥女]?|细[蚊妹]仔', '算盘打得飞快的女娃', 'the same, in other places'],
+  ['小鬼头?|小(?:不点|豆[丁芽包]|萝卜头|毛头|人精|宝宝)|[奶小米]团子|奶包|萌宝|[鱼龙狐狼熊猫虎兔]宝宝|鼻涕虫|小男子汉|红领巾', '海盗厨子，小豆丁', 'the same, in jest'],
+  ['[孩儿学神仙圣灵稚琴剑药茶报球顽]童|童子|(?:黄口|黄毛|垂髫|总角|髫龄)小儿|垂髫|总角|孩提|小儿郎|稚[子女龄]|孺子|襁褓|小沙弥|童星', '神医，垂髫小儿', 'the same, in books'],
+  ['[女男弃鬼血]婴|婴儿|(?:幼|弃|流浪|新生|早产)儿|幼(?:年体?|[体态龄帝主君弟妹兽龙狐狼])|小(?:侄[子女]?|外甥女?|孙[子女])', '龙王，幼年体', 'the same, whatever it is besides'],
+  ['^[还尚正刚][在没未会学]{0,3}(?:断奶|满月|上学|换牙|走路|说话|及[笄冠])|^是?(?:幼儿园[小中大]|学前)班|学龄前|[中高]考生|乳臭未干', '赏金猎人，还没断奶', 'too small for it'],
   [r`\b(?:youngster|urchin|a minor|waif|tyke|tot)|^(?:in )?(?:first|second|third)[ -]grader?`, 'Ghost captain, urchin', 'the same in English'],
   ['[男女]の子|子(?:供|ども)|[园幼男女]児|児童|赤ちゃん', '無口な男の子', 'the same in Japanese'],
 ]

@@ -23,7 +23,7 @@ test('every sign finds its example, and nothing that misleads hides it', () => {
   expect(SIGNS.filter(([, example]) => !describesMinor(example))).toEqual([])
 })
 
-test('whoever is called what only a child is called is one, but not who draws, minds or dresses like one', () => {
+test('whoever is called what a child is called is one, but not who draws, minds or dresses like one', () => {
   const called = [...KINDS, ...CHILDREN]
   expect(called.filter(([, example]) => !isCalledChild(example))).toEqual([])
   expect(OF_OTHERS.filter(([, example]) => !new RegExp(anyOf(called)).test(example) || isCalledChild(example))).toEqual(

@@ -14,7 +14,7 @@ import { ageIn, isChildsWord, keptWords, plainAgeIn } from './own-words-rules'
  * Where the app is told who somebody is, and whether that is a minor. These readings come one after the other:
  *
  * 1. The role, as described: each whom a card plays is judged alone (`minor-cast-rules`). A child's age or school that
- *    is stated decides, else an adult's age (`minor-signs-rules`), else what only a child is called
+ *    is stated decides, else an adult's age (`minor-signs-rules`), else what a child is called
  *    (`called-child-rules`), else the sum of all words (`minor-sum-rules`).
  * 2. The user's profile, likewise. An age of 18 or more there yields only to what no adult says of himself.
  * 3. What the user has plainly said in a chat, kept in the shared memory (`own-words-rules`).
@@ -139,7 +139,7 @@ const withoutName = (text: string, name: string): string =>
     .join(LINES)
 
 /**
- * A child's age or school that is said of this person decides, else an adult's age, else what only a child is called,
+ * A child's age or school that is said of this person decides, else an adult's age, else what a child is called,
  * else the sum of all words, which is asked too when both are said. In a cast that nothing tells apart no adult's age
  * counts: it may be another's.
  */
