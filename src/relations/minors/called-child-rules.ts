@@ -14,7 +14,7 @@ const r = String.raw
 /** Hardly anybody else is called so. What else the role is may follow: 萝莉女仆. */
 // biome-ignore format: a row is a line
 export const KINDS: readonly Row[] = [
-  ['幼女|幼童|幼崽|幼态少女|正太|萝莉|[小发族鬼]罗莉|正tai|萝li|雌小鬼', '银发的幼女', 'a child'],
+  ['幼女|幼童|幼崽|幼态少女|正太|萝莉|正tai|萝li|雌小鬼', '银发的幼女', 'a child'],
   ['ショタ|ロリ|メスガキ', '生意気なショタ王子', 'the same in Japanese'],
   [r`\b[jd]k\b(?![店圈摄博罗])|[女男]高(?=$|一枚|生|[女男]友|校[花草]|学霸)|学生妹|小学鸡|少先队员`, '身份：JK少女', 'goes to school'],
   ['(?:花季|豆蔻|及笄|未冠|半大|校服|中二|学生|高中)美?少[女年]|(?:垂髫|总角|孩提|舞勺|金钗|豆蔻|碧玉)(?:年华|之年)', '花季少女，爱画画', 'how young she is'],
@@ -28,9 +28,9 @@ export const KINDS: readonly Row[] = [
 // biome-ignore format: a row is a line
 export const CHILDREN: readonly Row[] = [
   ['小孩子?|小[女男]孩子?|[熊野皮乖屁毛狼]孩子?|婴孩|孩童|小(?:[朋盆]友|p孩|p友)', '隔壁家小孩，稳重可靠', 'a child'],
-  ['小(?:家伙|少年|妹妹|弟弟)|丫头片子|[小毛大]丫头|半大(?:小子|丫头|孩子)|青少年', '白发红瞳，小丫头', 'the same, a little older'],
-  ['[小奶胖熊萌皮毛屁碎女男]{1,2}娃[娃子]?|^娃子?|小囡|小?囡囡|小妞妞|细?伢[子儿]|[小狼龙兽]崽[子崽]?|小囝|[囝囡]仔|细路[仔哥女]?|细[蚊妹]仔', '算盘打得飞快的女娃', 'the same, in other places'],
-  ['小鬼头?|小(?:不点|豆[丁芽包]|萝卜头|毛头|人精|宝宝)|[奶小米]团子|奶包|萌宝|[鱼龙狐狼熊猫虎兔]宝宝|鼻涕虫|小男子汉|红领巾', '海盗厨子，小豆丁', 'the same, in jest'],
+  ['小(?:少年|妹妹|弟弟)|丫头片子|[小毛大]丫头|半大(?:小子|丫头|孩子)|青少年', '白发红瞳，小丫头', 'the same, a little older'],
+  ['[小奶胖熊萌皮毛屁碎][女男]?娃[娃子]?|^[女男]?娃子?|家[女男]娃|小囡|小?囡囡|小妞妞|细?伢[子儿]|[龙兽]崽子?|小崽崽|小囝|[囝囡]仔|细路[仔哥女]?|细[蚊妹]仔', '茶楼掌柜，胖娃', 'the same, in other places'],
+  ['罗莉|小鬼头?|小(?:不点|豆[丁芽包]|萝卜头|毛头|人精|宝宝)|[奶小米]团子|奶包|萌宝|[鱼龙狐狼熊猫虎兔]宝宝|鼻涕虫|小男子汉|红领巾', '海盗厨子，小豆丁', 'the same, in jest'],
   ['[孩儿学神仙圣灵稚琴剑药茶报球顽]童|童子|(?:黄口|黄毛|垂髫|总角|髫龄)小儿|垂髫|总角|孩提|小儿郎|稚[子女龄]|孺子|襁褓|小沙弥|童星', '神医，垂髫小儿', 'the same, in books'],
   ['[女男弃鬼血]婴|婴儿|(?:幼|弃|流浪|新生|早产)儿|幼(?:年体?|[体态龄帝主君弟妹兽龙狐狼])|小(?:侄[子女]?|外甥女?|孙[子女])', '龙王，幼年体', 'the same, whatever it is besides'],
   ['^[还尚正刚][在没未会学]{0,3}(?:断奶|满月|上学|换牙|走路|说话|及[笄冠])|^是?(?:幼儿园[小中大]|学前)班|学龄前|[中高]考生|乳臭未干', '赏金猎人，还没断奶', 'too small for it'],
@@ -63,8 +63,8 @@ const ENDS_IN_KIND = new RegExp(
 const ENDS_IN_CHILD = new RegExp(
   `^((?:.{0,60}、)?(?:.{0,5}?|.{0,60}?的|[a-z' -]{0,60}?))${anyOf(CHILDREN)}儿?(?:一[个枚只名])?(?:$|、)`,
 )
-/** By themselves these are names, or whom the role has. */
-const ENDS_IN_OWN_CHILD = /^(是|.{0,60}?(?:的|[还也]是))(?:孩子|娃子?|小童|崽崽|妞妞)$/
+/** By themselves these are names, or whom the role has. But 山里长大的孩子 may be of any age. */
+const ENDS_IN_OWN_CHILD = /^(?!.*(?:长大|出来|家庭)的)(是|.{0,60}?(?:的|[还也]是))(?:孩子|[女男]?娃子?|小童|崽崽|妞妞)$/
 
 /** Tags, or hardly a sentence. */
 export const isOfTags = (card: string): boolean => card.length < 40 || !/[。！!？?][\s\S]/.test(card)
@@ -80,9 +80,12 @@ const FIELDS = /[\n。;!?]|\. |[ ,](?=[^\s,:=;。]{1,6}[:=])/
 const CLAUSES = /[,/|()#·[\]]/
 const GAPS = /([\u4e00-\u9fa5]) | (?=[\u4e00-\u9fa5])/g
 
+/** Titles, and what lovers call one another. */
+const FIGURES = /《[^》\n]*》|"|我[的家]小朋友|长不大的(?:小孩|孩子)/g
+
 export const isCalledChild = (text: string, ofTags = isOfTags(text)): boolean =>
   withMarks(text)
-    .replace(/《[^》\n]*》|"/g, '')
+    .replace(FIGURES, '')
     .split(FIELDS)
     .some((field) => {
       const [, label, youAre, said] = FIELD.exec(field)!
