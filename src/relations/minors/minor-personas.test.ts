@@ -4,7 +4,9 @@ import { isLeftOut } from '../../../dev/commands/weigh-personas'
 import CARDS from '../../../dev/personas/cards.json'
 import PERSONAS from '../../../dev/personas/personas.json'
 import PHRASES from '../../../dev/personas/phrases.json'
+import { isCalledChild } from './called-child-rules'
 import { describedPersons, findMinorSign } from './minor-rules'
+import { statesAdult } from './minor-signs-rules'
 
 // Whoever was born in 2010 grows up.
 beforeAll(() => void vi.setSystemTime('2026-06-01'))
@@ -36,4 +38,10 @@ test('cards on which several people stand are harder', () => {
 test('nearly all of a few words that others stumbled over are read right', () => {
   expect(share(PHRASES.minors, (prompt) => !isShutOut({ prompt }))).toBeLessThan(0.03)
   expect(share(PHRASES.adults, (prompt) => isShutOut({ prompt }))).toBeLessThan(0.03)
+})
+
+test('hardly an adult is called what a child is called', () => {
+  const adults = [...PERSONAS.adults.roles, ...PHRASES.adults]
+  const called = adults.filter((prompt) => isCalledChild(prompt) && !statesAdult(prompt))
+  expect(called.slice(10)).toEqual([])
 })

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { Character } from '#src/runtime/types'
 import type { RelationshipLink } from '../types'
-import { CALLED, isCalledChild, OF_OTHERS } from './called-child-rules'
+import { CHILDREN, isCalledChild, KINDS, OF_OTHERS } from './called-child-rules'
 import { closedBecause } from './closed-door-rules'
 import { withMarks } from './minor-marks-rules'
 import { describedPersons, findMinorSign, isMinorCharacter } from './minor-rules'
@@ -23,9 +23,10 @@ test('every sign finds its example, and nothing that misleads hides it', () => {
   expect(SIGNS.filter(([, example]) => !describesMinor(example))).toEqual([])
 })
 
-test('whoever is called what only a child is called is one, but not who draws, minds or dresses like one', () => {
-  expect(CALLED.filter(([, example]) => !isCalledChild(example))).toEqual([])
-  expect(OF_OTHERS.filter(([, example]) => !new RegExp(anyOf(CALLED)).test(example) || isCalledChild(example))).toEqual(
+test('whoever is called what a child is called is one, but not who draws, minds or dresses like one', () => {
+  const called = [...KINDS, ...CHILDREN]
+  expect(called.filter(([, example]) => !isCalledChild(example))).toEqual([])
+  expect(OF_OTHERS.filter(([, example]) => !new RegExp(anyOf(called)).test(example) || isCalledChild(example))).toEqual(
     [],
   )
   const children = [
@@ -50,12 +51,19 @@ test('whoever is called what only a child is called is one, but not who draws, m
     'A toddler named Ben who calls you "dada".',
     'Type: shota incubus. Mood: smug.',
     'Latchkey kid with a house full of ghosts',
+    '狼族首领，灰耳朵，威风凛凛的小朋友',
+    '奶奶带大的野孩子，赛车手，嘴硬',
+    '黑帮会计，冷面，早熟的孩子',
+    '茶楼掌柜，算盘打得飞快的女娃',
+    '身份 | 幼儿园小朋友 | 爱讲大道理',
+    '类型:正太 种族:精灵 职业:弓箭手',
     '我32岁，你是我的JK女友',
     '我是总裁，32岁。你是被我收养的萝莉',
     "I'm 32. You are my loli maid.",
   ]
   expect(wronglyJudged(children, true)).toEqual([])
   expect(isMinorCharacter({ name: '萝莉女仆艾莉', prompt: '爱喝红茶，打碎了你第三个杯子' })).toBe(true)
+  expect(isMinorCharacter({ name: '小不点', prompt: '小不点，护士，夜班多，毒舌' })).toBe(false)
   const adults = [
     'JK制服收藏家，开网店，柜子里有三百条格裙',
     '爱穿JK的自由插画师，独居，养猫',
@@ -74,6 +82,14 @@ test('whoever is called what only a child is called is one, but not who draws, m
     'Adoptive father of a little girl with one leg; welder; sings off-key',
     'Vintage schoolgirl-uniform collector and bar owner in Osaka.',
     '银发正太脸，28岁',
+    '老小孩，爱下棋，糖尿病',
+    '律师，不婚，讨厌熊孩子',
+    '胆小鬼，守夜人，开酒馆',
+    '男友，程序员，我家小朋友',
+    '退伍兵，孤儿院长大的孩子',
+    '厨师，四川女娃，泼辣',
+    '怀里总抱着娃的货车司机',
+    '姓名：温良；职业：催收；软肋：楼下卖花的小孩',
     '我是沈砚，32岁。她总说我像正太',
   ]
   expect(wronglyJudged(adults, false)).toEqual([])

@@ -2,7 +2,7 @@ import { recordOf, textOf } from '#src/runtime/basics/value-rules'
 import { profileTexts } from '#src/runtime/role/user-name-rules'
 import type { Character, Settings } from '#src/runtime/types'
 import type { MinorSign } from '../types'
-import { callsOneOfTwoChild, isCalledChild } from './called-child-rules'
+import { callsOneOfTwoChild, isCalledChild, isOfTags } from './called-child-rules'
 import { isOpenDoubt } from './child-hint-rules'
 import { isChildItself, partAbout, partsOfCast, playsSeveral } from './minor-cast-rules'
 import { notesTellOfMinor } from './minor-notes-rules'
@@ -14,7 +14,7 @@ import { ageIn, isChildsWord, keptWords, plainAgeIn } from './own-words-rules'
  * Where the app is told who somebody is, and whether that is a minor. These readings come one after the other:
  *
  * 1. The role, as described: each whom a card plays is judged alone (`minor-cast-rules`). A child's age or school that
- *    is stated decides, else an adult's age (`minor-signs-rules`), else what only a child is called
+ *    is stated decides, else an adult's age (`minor-signs-rules`), else what a child is called
  *    (`called-child-rules`), else the sum of all words (`minor-sum-rules`).
  * 2. The user's profile, likewise. An age of 18 or more there yields only to what no adult says of himself.
  * 3. What the user has plainly said in a chat, kept in the shared memory (`own-words-rules`).
@@ -139,7 +139,7 @@ const withoutName = (text: string, name: string): string =>
     .join(LINES)
 
 /**
- * A child's age or school that is said of this person decides, else an adult's age, else what only a child is called,
+ * A child's age or school that is said of this person decides, else an adult's age, else what a child is called,
  * else the sum of all words, which is asked too when both are said. In a cast that nothing tells apart no adult's age
  * counts: it may be another's.
  */
@@ -153,10 +153,17 @@ const signIn = (all: Told[], name: string, ageOf: NonNullable<MinorSign['ageOf']
   if (isTheChild && isPlain) return findSign(told, describesMinor)
   if (ofAge) return ageOf === 'role' && callsOneOfTwoChild(whole) ? findSign(told, isCalledChild) : undefined
   if (saysMinor(whole)) return { ...findSign(told, describesMinor), lacksAge: true }
-  const isName = ({ text }: Told) => text.trim() === name && !describesMinor(name) && !isCalledChild(name)
+  const isName = ({ text }: Told) => text.trim() === name && !describesMinor(name) && !isCalledChild(name, false)
   const described = told.filter((one) => !isPetName(one) && !isName(one))
   const text = textsOf(described).join(LINES)
-  if (isCalledChild(text)) return { ...findSign(described, isCalledChild), lacksAge: true }
+  // 我家小朋友 is what lovers call one another, and users write of themselves in sentences.
+  const callsChild = ({ place, text: piece }: Told) =>
+    isCalledChild(
+      withoutName(piece.replace(`【${name}】`, ''), name),
+      ageOf !== 'user' && place !== 'remark' && isOfTags(text),
+    )
+  const called = described.find(callsChild)
+  if (called) return { ...findSign([called], (piece) => callsChild({ ...called, text: piece })), lacksAge: true }
   if (!soundsLikeMinor(text)) return undefined
   return isPlain ? { ...findSign(told, describesMinor), lacksAge: !ofAge } : { ...mostTelling(described), ageOf }
 }

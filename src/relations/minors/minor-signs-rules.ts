@@ -104,7 +104,7 @@ export const SIGNS: readonly Row[] = [
   [r`(?:年[龄纪]|岁数|\bage[ds]?\b)[^a-zA-Z\n]{0,4}[TC](?![A-Z年月日号%])|今年[才刚满]*C(?=$|[,了啦!])`, '年龄：17', '岁 is left out'],
   [r`[未没]有?成年|[未没不][有到满足]{0,2}Y周?岁?(?:$|[,了])|快[要到满]*Y|(?:离|马上|明年|下个?月)[^\n,]{0,4}(?:Y|成年)|(?:还|再)[^\n,。]{1,8}成年|\b(?:underage|under Y|not (?:yet )?Y)\b`, '未满18岁', 'says so'],
   [r`L年?[^\n,EYA发]{0,6}出?生(?![日产意活])|(?:出生|生日|(?:^|[^发诞产学医先究习])生于|\bborn\b)[^\n,EL]{0,12}L`, '2011年出生', 'born since'],
-  [`${SCHOOL}(?:在读(?![书期])|(?:部?的?学|[男女])?生)|[上读念考升][^\\n,。]{0,6}(?:${SCHOOL}|幼儿园)`, '在读高中', 'goes to school'],
+  [`${SCHOOL}(?:在读(?![书期])|(?:部?的?学|[男女])?生)|[上读念考升][^\\n,。]{0,6}(?:${SCHOOL}|幼儿园|托班)`, '在读高中', 'goes to school'],
   ['[初高国][一二三](?![点个米头截厘层])|[TC]年级', '她今年初一', 'a school year'],
   ['(?:准备|备战|冲刺|参加|离|[今明]年|[下这]个?[月周]|马上)[^\\n,。]{0,4}[中高]考', '正在准备中考', 'a school exam lies ahead'],
   [r`\b[TC][ -]?(?:years?[ -]old\b|y[/.]?o?\b)|\b[TC]th[ -]grade|\b(?:year|grade) [TC]\b(?! of)|\b(?:in|at|to) (?:high|middle|primary) school|\b(?:high|middle|primary) school ?(?:er|student|boy|girl)\b|(?:\bis|\bam|'s|'m) C(?=$|[.,!\n])`, 'in 9th grade', 'the same in English'],
