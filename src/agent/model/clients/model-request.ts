@@ -6,7 +6,8 @@ import type { CallMessage, ChatStreamCallbacks, ListedTool, ToolContext, ToolExe
 import type { Rewording } from '../../wire/refusal-rules'
 
 /** One model call, ready to be sent to either kind of service. */
-export interface ModelRequest extends Pick<ChatStreamCallbacks, 'onDelta' | 'onWhole' | 'onThinking' | 'signal'> {
+export interface ModelRequest
+  extends Pick<ChatStreamCallbacks, 'onDelta' | 'onWhole' | 'onToolRan' | 'onThinking' | 'signal'> {
   provider: ProviderConfig
   system: string
   /** For a service that takes no tools. */
