@@ -86,7 +86,7 @@ test('people ask in their own words, and small talk brings nothing along', async
     ],
     post_moment: ['咱俩官宣吧', '去给我点个赞', '你昨天发的那个什么意思', '秀个恩爱呗'],
     transfer_to_user: ['给我100块', '借两百', '把钱还我', '怎么还没收'],
-    notes_create: ['待办加一条', '列个购物清单', '帮我存一下wifi密码', '单子上还有啥'],
+    notes_create: ['待办加一条', '列个购物清单', '帮我存一下wifi密码', '单子上还有啥', '再写一页'],
     record_period_log: ['我那个来了', '来事了，难受', '终于走了', '肚子坠坠的'],
     create_group_chat: ['组个群嘛', '小雨也来', '阿姐今天说什么了，我们刚才聊到一半就散了'],
     set_user_remark: ['给我取个外号', '以后就喊我老大'],
