@@ -83,6 +83,7 @@ test('people ask in their own words, and small talk brings nothing along', async
       '我三点要吃药，你盯着点',
       '明天一定把我弄起来',
       '定个七点的',
+      '打个电话给我',
     ],
     post_moment: ['咱俩官宣吧', '去给我点个赞', '你昨天发的那个什么意思', '秀个恩爱呗'],
     transfer_to_user: ['给我100块', '借两百', '把钱还我', '怎么还没收'],
