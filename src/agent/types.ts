@@ -194,6 +194,8 @@ export interface ChatStreamCallbacks {
   onDelta?(delta: string, fullText: string): void
   /** The reply is whole. The role is only asked about it, and may yet add something. */
   onWhole?(): void
+  /** What it has done stands in the call's `toolExecutions`; the reply goes on. */
+  onToolRan?(): void
   onThinking?(delta: string, fullText: string): void
   signal?: AbortSignal
   nativeSystemCall?: boolean

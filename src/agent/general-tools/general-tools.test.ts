@@ -62,7 +62,7 @@ test.each(['android', 'ios', 'web'] as const)(
     const stories: CallMessage[][] = [
       [{ role: 'user', content: '（睁开眼，头顶是陌生的帐子）我这是在哪？' }],
       [{ role: 'user', content: '「附近有什么地方能藏身吗？」我压低声音。' }],
-      [{ role: 'user', content: '（笑）我到哪了？' }],
+      [{ role: 'user', content: '【醒来】我在哪？' }],
       [
         { role: 'assistant', content: '「醒了？」红绡撩开帐子。' },
         { role: 'user', content: '头好疼' },

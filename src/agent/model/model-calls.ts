@@ -147,6 +147,7 @@ export const createModels = (rt: Runtime): Models => {
       http: options.browserTransport ? rt.phone.pageFetch : rt.phone.fetch,
       onDelta: options.onDelta,
       onWhole: options.onWhole,
+      onToolRan: options.onToolRan,
       onThinking: options.onThinking,
       signal: options.signal,
     }

@@ -78,7 +78,9 @@ const linesOf = (lines: [label: string, text: string][], longest?: number): stri
 
 const deedOf = ({ name, title }: ListedTool, input: ToolInput): string => {
   const unlocks = name === 'lock_apps' && !textOf(input.appNames) && !listOf(input.appNames).length
-  return unlocks ? '解锁你手机上的全部 App' : (TOOL_TABLE[name]?.deed ?? `使用${quoted(title || name)}`)
+  if (unlocks) return '解锁你手机上的全部 App'
+  if (name === 'notes_create' && textOf(input.id)) return '把自己写过的一篇日记整篇改成这样'
+  return TOOL_TABLE[name]?.deed ?? `使用${quoted(title || name)}`
 }
 
 const question = (roleName: string, deed: string, ...notes: string[]): string =>

@@ -27,6 +27,7 @@ test.each([
     '允许「小满」到时候提醒你一件事吗？\n\n标题：喝水\n时间：2026年3月2日 21:00',
   ],
   ['notes_create', { title: 'play', kind: 'diary' }, '允许「小满」写笔记或日记吗？\n\n标题：play\n种类：日记'],
+  ['notes_create', { id: 'n1', content: '晴' }, '允许「小满」把自己写过的一篇日记整篇改成这样吗？\n\n内容：晴'],
   ['lock_apps', { appNames: ['抖音', '微博'] }, '允许「小满」锁定或解锁你手机上的 App吗？\n\nApp：抖音、微博'],
   ['lock_apps', { appNames: [] }, '允许「小满」解锁你手机上的全部 App吗？'],
 ])('%s %o', (name, input, text) => expect(toolQuestion('小满', tool(name), input)).toBe(text))

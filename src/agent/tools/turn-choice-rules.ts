@@ -39,7 +39,7 @@ export const selectTools = (messages: CallMessage[], tools: LocalTool[], context
 }
 
 /** Speech stands in quotation marks, what somebody does in brackets or asterisks. */
-const TELLS_STORY = /[「『“"（(*]/
+const TELLS_STORY = /[「『“"（(【*]/
 
 /**
  * The tool without which the user's last message cannot be answered. A long text asks nothing so plainly, and who wakes

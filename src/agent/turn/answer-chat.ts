@@ -1,3 +1,4 @@
+import { logFailure } from '#src/runtime/log-failure'
 import type { Runtime } from '#src/runtime/runtime'
 import { tellAll } from '#src/runtime/tell-all'
 import { throwIfAborted } from '../model/clients/model-http'
@@ -33,6 +34,13 @@ export const answerChat = (rt: Runtime, question: Answered, userMessage?: ChatMe
         tellAll(rt.joins.chatMessageAdded, message)
       }
       conversation.updatedAt = reply.createdAt
+      // From now on the reply itself tells of them.
+      if (toolExecutions.length) {
+        rt.messages.update(
+          ({ id }) => id === last?.id,
+          () => ({ toolsRan: last?.toolsRan }),
+        )
+      }
       await saveChat(rt, conversationId)
       tellAll(rt.joins.replyStored, reply, userMessage)
       return { ...turnResult(conversationId, parts), messageId: reply.id }
@@ -61,6 +69,8 @@ export const answerChat = (rt: Runtime, question: Answered, userMessage?: ChatMe
         onWhole() {
           isWhole = true
         },
+        // The app may be ended before the reply is there.
+        onToolRan: () => void logFailure('[deeds]', () => rememberDeeds(rt, last, toolExecutions)),
         onThinking(piece, thinking) {
           read.thinking = thinking
           callbacks.onThinking?.(piece, thinking)

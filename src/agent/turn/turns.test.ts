@@ -18,7 +18,7 @@ import type {
   ToolContext,
   ToolPermission,
 } from '../types'
-import { replacedDeeds } from './unanswered-rules'
+import { doneBefore, replacedDeeds } from './unanswered-rules'
 import { passOnVersions } from './version-rules'
 
 let service: ModelService
@@ -423,6 +423,20 @@ test('a role that is asked again knows what its tools have done for the reply th
   expect(prompt()).toMatch(/\nadd_reminder .*吃药/)
   await speak('谢谢')
   expect(prompt()).not.toContain('add_reminder {')
+})
+
+test('an app that is ended in the middle of a reply has stored what its tools have done', async () => {
+  const { rt, phone, speak, addTool } = await openChat()
+  addTool('notes_create', ({ content }) => ({ ok: true, content }))
+  // The role says no more before that.
+  const delay = vi.waitFor(async () => {
+    const { messages } = JSON.parse((await phone.preferences.get(DB_STORE_KEY)) ?? '')
+    expect(doneBefore(messages)).toMatch(/\nnotes_create .*让座/)
+  }, 5000)
+  service.script({ toolCalls: [toolCall('notes_create', { content: '让座' })] }, { text: '写好了。', delay })
+  await speak('写进日记')
+  const tellsOfThem = rt.records.db().messages.map(({ toolsRan }) => Boolean(toolsRan))
+  expect(tellsOfThem, 'in the end only the reply').toEqual([false, true])
 })
 
 test('a role that answers anew knows what it has done for all answers to these words', async () => {

@@ -36,6 +36,7 @@ test.each(['America/New_York', 'Asia/Shanghai'])('a day without a time is the da
   expect(await make({ ...same, endAt: '2026-03-11' })).toMatchObject({ endAt: day(12) })
   expect(await make({ ...same, endAt: '2026-03-10T23:59:59' })).toMatchObject({ endAt: day(11) })
   expect(await make({ ...same, endAt: '2026-03-09T00:00' })).toMatchObject({ endAt: day(9) })
+  expect(await make({ startAt: '2026-03-08', endAt: '2026-03-10' })).toMatchObject({ endAt: day(11), allDay: true })
   await expect(make({ ...same, endAt: '2026-03-07' })).rejects.toThrow('结束时间要晚于开始时间')
   await expect(make({ startAt: '2026-02-31' })).rejects.toThrow('开始时间格式无效')
   const { reminder } = await use('reminder_create', { title: '吃药', at: '2026-03-20' })

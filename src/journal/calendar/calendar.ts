@@ -100,11 +100,13 @@ export const saveCalendarEvent = async (
 ): Promise<SavedEvent> => {
   const title = shortText(input.title, 120)
   if (!title) throw new Error('先写下约定的名字')
-  const { startAt, endAt } = input.allDay ? wholeDays(input) : hoursOf(input)
+  // "三号到五号" is whole days, whether or not a model says so.
+  const allDay = Boolean(input.allDay) || [input.startAt, input.endAt].every(isDateText)
+  const { startAt, endAt } = allDay ? wholeDays(input) : hoursOf(input)
   if (endAt <= startAt) throw new Error('结束时间要晚于开始时间')
   const reminderMinutes = clamp(numberOf(input.reminderMinutes, 15), 0, 7 * 24 * 60)
 
-  const { description, location, allDay } = input
+  const { description, location } = input
   const planned = normalizeCalendarEvent(
     rt,
     { title, description, location, startAt, endAt, allDay, characterId: roleId },

@@ -89,7 +89,7 @@ export const createReminderTools = (rt: Runtime): LocalTool[] => [
   {
     name: 'reminder_create',
     title: '创建提醒',
-    description: `创建一条本地提醒，到时间发出一条普通通知：只响一次，不会每天重复，也叫不醒睡着的人。你不能定时打电话：想被电话叫起床，要 TA 自己在「详细设置 → 陪伴与占有欲」里打开「起床来电」，它每天到点响${rt.phone.platform === 'web' ? '（这一页要开着）' : ''}。提醒建好就不能改，也不能取消：改时间是另建一条，旧的到时还会响。TA 要的做不到，就如实说清楚。时间写成带时区的 ISO 8601。`,
+    description: `创建一条本地提醒，到时间发出一条普通通知：只响一次，不会每天重复，也叫不醒睡着的人。你拨不出电话，现在不行，定时也不行：TA 想通话，就点聊天顶栏的电话打给你；想被电话叫起床，要 TA 自己在「详细设置 → 陪伴与占有欲」里打开「起床来电」，它每天到点响${rt.phone.platform === 'web' ? '（这一页要开着）' : ''}。提醒建好就不能改，也不能取消：改时间是另建一条，旧的到时还会响。TA 要的做不到，就如实说清楚。时间写成带时区的 ISO 8601。`,
     inputSchema: inputSchema(
       {
         title: { type: 'string', description: '提醒什么' },

@@ -4,7 +4,7 @@ const TIME_WORDS =
 
 /** Not "叫我姐姐", which gives a name. */
 const CALL_ME =
-  /[叫喊催].?我(?:$|[\s，,。！!？?了吧吗嘛哦哈啊呀起去吃睡喝看把])|[叫喊弄]醒|[叫喊]早|起床|睡过|闹[铃我]|监督|别让我|记着|记一下|[帮替]我[记定设]|到时|明[早晚]|着.{0,2}时间|[定计]时|说一?声|戳|[盯看]着点|起不来|早八|wake|alarm|call我|morning call/im
+  /[叫喊催].?我(?:$|[\s，,。！!？?了吧吗嘛哦哈啊呀起去吃睡喝看把])|[叫喊弄]醒|[叫喊]早|起床|睡过|闹[铃我]|监督|别让我|记着|记一下|[帮替]我[记定设]|到时|明[早晚]|着.{0,2}时间|[定计]时|说一?声|戳|[盯看]着点|起不来|早八|打.{0,4}给我|给我.{0,3}打|打个?电话[吗嘛吧呗]|wake|alarm|call我|morning call/im
 
 /** "明天" alone is small talk, and so is "告诉我"; together they ask for something that has to ring. */
 const LATER =

@@ -6,7 +6,7 @@ import { listOf, numberOf, textOf } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
 
 const LASTS =
-  '锁定不会自己到期，你也不能定时解开。TA 说了锁多久、锁到几点，就如实告诉 TA：到时候来找你解开，或者自己在「我的 → App 锁定」里点“立即解锁全部”。'
+  '锁定不会自己到期，你也不能定时解开。TA 说了锁多久、锁到几点，就如实告诉 TA：到时候跟你说“解锁”，或者自己在「我的 → App 锁定」里点“立即解锁全部”。'
 
 export const createLockTools = (rt: Runtime): LocalTool[] => {
   const isSwitchedOn = () => rt.records.settings().appLock.aiLockEnabled

@@ -7,7 +7,8 @@ import type { Rewording } from '../../wire/refusal-rules'
 import type { ThinkingHabit } from '../../wire/think-rules'
 
 /** One model call, ready to be sent to either kind of service. */
-export interface ModelRequest extends Pick<ChatStreamCallbacks, 'onDelta' | 'onWhole' | 'onThinking' | 'signal'> {
+export interface ModelRequest
+  extends Pick<ChatStreamCallbacks, 'onDelta' | 'onWhole' | 'onToolRan' | 'onThinking' | 'signal'> {
   provider: ProviderConfig
   /** Of the role that speaks. */
   name: string

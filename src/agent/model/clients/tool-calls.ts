@@ -14,7 +14,7 @@ const parseArguments = (given: unknown): Record<string, unknown> => {
 /** Runs one tool that the model asked for. Whatever goes wrong is a result for the model, never the end of the call. */
 export const runToolCall = async (
   rt: Runtime,
-  { tools, context, signal, executions }: ModelRequest,
+  { tools, context, signal, executions, onToolRan }: ModelRequest,
   name: string,
   args: unknown,
 ): Promise<unknown> => {
@@ -31,6 +31,7 @@ export const runToolCall = async (
     output = rt.toolRunner.toolFailure(tool, error)
   }
   executions.push({ name: name || 'unknown', output })
+  onToolRan?.()
   return output
 }
 
