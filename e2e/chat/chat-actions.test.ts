@@ -95,7 +95,7 @@ journey('what came after an old reply is never lost by surprise', 'web', async (
   }
 })
 
-journey('edited words are lost neither to a running reply nor to a failure', 'web', async (steps) => {
+journey('edited words are lost to no step back, no running reply and no failure', 'web', async (steps) => {
   const { page, model } = await inChat(steps, words(2))
   const field = page.locator('#edit-message-input')
   const release = await holdModel(page)
@@ -104,6 +104,9 @@ journey('edited words are lost neither to a running reply nor to a failure', 'we
   await act(page, '第 0 句话', '编辑')
   await page.locator('#edit-message-input:focus').waitFor()
   await field.fill('换个说法')
+  await page.keyboard.press('Escape')
+  await button(page, '编辑').tap()
+  expect(await field.inputValue()).toBe('换个说法')
   await button(page, '保存').tap()
   release()
   await page.locator('#send:enabled').waitFor()

@@ -46,6 +46,10 @@ const save = async (): Promise<void> => {
 
 export const startEditMessage = (): void => {
   selectElement('#edit-message-save')!.addEventListener('click', save)
-  selectElement('#ov-edit-message [data-close]')!.addEventListener('click', () => drop(edited))
+  // A tap beside the sheet and the way back press it by script. Then the new words wait.
+  selectElement('#ov-edit-message [data-close]')!.addEventListener(
+    'click',
+    ({ isTrusted }) => isTrusted && drop(edited),
+  )
   field().addEventListener('input', keep)
 }
