@@ -10,7 +10,9 @@ export const ownNameBefore = (name: string): RegExp => {
   return new RegExp(`^(?:${label}${colon}(?:\\*\\*(?=\\s))?)+(\\s*)`)
 }
 
-const NEXT_SPEAKER = /\n\s*\**\[?(?!中文|译文)[\p{L}\p{N}·]{1,12}\]?\**(?: ?[（(][^（）()\n]{1,40}[）)])?\**[:：]/u
+/** But 明早8:00 is a time. */
+const NEXT_SPEAKER =
+  /\n\s*\**\[?(?!中文|译文)[\p{L}\p{N}·]{1,12}\]?\**(?: ?[（(][^（）()\n]{1,40}[）)])?\**[:：](?!\d)/u
 
 /** 林（低头）：早 becomes （低头）早. */
 export const afterOwnName = (text: string, name: string): string =>

@@ -26,26 +26,6 @@ const DAY = /^（\d+月\d+日 周.）\s*/
 /** One pair round the whole, not “早”他说“吃了吗”. */
 const QUOTED = /^(?:“([^“”]+)”|"([^"]+)"|「([^「」]+)」|『([^『』]+)』)$/
 
-/** 小满：, **小满**：, 小满（举手）：, and whether she speaks of herself, not to somebody. */
-const SPEAKER = /^\s*\**(.+?)(?: ?[（(][^（）()]*[）)])?\**[:：]\**\s*(我(?!.*你))?/
-
-/**
- * Lines under bare names may be what a role shares out, or a scene that it was asked for. They are others' answers
- * where nothing but them follows right upon the role's words, and one of those others says 我.
- */
-const withoutAnswers = (text: string, name: string, others: string[]): string => {
-  const lines = text.split('\n')
-  const speakers = lines.map((line) => SPEAKER.exec(line) ?? [])
-  const isOther = ([, speaker = '']: string[]) => speaker !== name && others.includes(speaker)
-  const first = speakers.findIndex(isOther)
-  const rest = speakers.slice(first)
-  const areAnswers =
-    /[^\s:：]\s*$/.test(lines[first - 1] ?? '') &&
-    rest.every((line) => line[1] === name || isOther(line)) &&
-    rest.some((line) => line[2] && isOther(line))
-  return areAnswers ? lines.slice(0, first).join('\n') : text
-}
-
 /**
  * For all that a role writes outside of its chat. Models copy what they are shown: the day, their own name, or a whole
  * scene in which others answer. Of that counts what the role says first. Empty when it keeps quiet.
@@ -66,11 +46,7 @@ export const cleanReply = (text: string, name: string, others: string[] = []): s
   }
   return own
     .filter((turn) => !isSilence(afterOwnName(turn, name)))
-    .map((turn) =>
-      withoutOwnName(withoutAnswers(turn, name, others), name)
-        .trim()
-        .replace(QUOTED, '$1$2$3$4'),
-    )
+    .map((turn) => withoutOwnName(turn, name).trim().replace(QUOTED, '$1$2$3$4'))
     .join('\n')
 }
 
