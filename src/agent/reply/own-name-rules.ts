@@ -1,13 +1,25 @@
 import { escapeRegExp } from '#src/runtime/basics/text-rules'
 
-/** Models put a name before what they say, as in a play: 林：, **林**：, [林]: */
-export const ownNameBefore = (name: string): RegExp =>
-  new RegExp(`^(?:\\s*(\\**)\\[?(?:${escapeRegExp(name)}|回复)\\]?(?:\\1[:：]|[:：]\\1)(?:\\*\\*(?=\\s))?\\s*)+`)
+/** Whom it answers is no part of what it says; what it does while it speaks is. */
+const ASIDE = '(?: ?[（(]回复[^（）()\\n]*[）)]| ?([（(][^（）()\\n]{1,40}[）)]))'
 
-const NEXT_SPEAKER = /\n\s*\**\[?(?!中文|译文)[\p{L}\p{N}·]{1,12}\]?\**[:：]/u
+/** Models put a name before what they say, as in a play: 林：, **林**：, [林]:, 林（低头）：, 林（回复小满）: */
+export const ownNameBefore = (name: string): RegExp => {
+  const label = `\\s*(\\**)\\[?(?:${escapeRegExp(name)}|回复)\\]?`
+  const colon = `(?:${ASIDE}?(?:\\1[:：]|[:：]\\1)|\\1${ASIDE}[:：])`
+  return new RegExp(`^(?:${label}${colon}(?:\\*\\*(?=\\s))?)+(\\s*)`)
+}
+
+/** But 明早8:00 is a time. */
+const NEXT_SPEAKER =
+  /\n\s*\**\[?(?!中文|译文)[\p{L}\p{N}·]{1,12}\]?\**(?: ?[（(][^（）()\n]{1,40}[）)])?\**[:：](?!\d)/u
+
+/** 林（低头）：早 becomes （低头）早. */
+export const afterOwnName = (text: string, name: string): string =>
+  text.replace(ownNameBefore(name), '$2$3$4').trimStart()
 
 /** A dialogue that the user wants to read keeps its names. */
 export const withoutOwnName = (text: string, name: string): string => {
-  const said = text.replace(ownNameBefore(name), '')
+  const said = afterOwnName(text, name)
   return !said || NEXT_SPEAKER.test(said) ? text : said
 }

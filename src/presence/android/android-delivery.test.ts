@@ -116,7 +116,7 @@ describe('the scheduler of the phone', () => {
     const { phone, rt, outside, texts, done, agent } = await open()
     const napUntil = phone.clock.now() + HOUR
     await done(rt.saveSettings({ possessSleep: { ...rt.records.settings().possessSleep, napUntil } }))
-    await outside.letRoleWrite('[1/19 15:40] 醒了吗')
+    await outside.letRoleWrite('<think>她很久没来。</think>[1/19 15:40] 林：醒了吗')
     expect(await done(agent.drainAndroidProactive())).toBe(0)
     await phone.advance(HOUR + 61_000)
     expect(texts()).toEqual(['醒了吗'])

@@ -6,7 +6,6 @@ import { SERVER_PUSHES } from '../server/server-rules'
 import { pastSleepWindow } from '../sleep-rules'
 import { mayReachUser } from '../unprompted/proactive-rules'
 import { buildProactiveProfiles } from './proactive-profiles'
-import { withoutTimeStamp } from './scheduler-rules'
 import { type ProactiveStatusView, proactiveStatusText } from './scheduler-status'
 import { storeDelivered } from './store-delivered'
 
@@ -43,7 +42,7 @@ export const createProactiveBridge = (rt: Runtime): ProactiveBridge => {
         origin: { field: 'androidProactiveId' as const, id: textOf(id) },
         roleId: textOf(characterId),
         conversationId: textOf(conversationId),
-        content: withoutTimeStamp(textOf(text)),
+        content: textOf(text),
         at: numberOf(at),
       }))
       .filter(({ origin, roleId, content }) => origin.id && roleId && content.trim())

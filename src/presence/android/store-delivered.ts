@@ -1,5 +1,5 @@
 import type { Runtime } from '#src/runtime/runtime'
-import { conversationsOf } from '../arrival-rules'
+import { arrivedWords, conversationsOf } from '../arrival-rules'
 import { mayReachUser } from '../unprompted/proactive-rules'
 import type { UnpromptedText } from '../unprompted/unprompted'
 
@@ -9,7 +9,10 @@ import type { UnpromptedText } from '../unprompted/unprompted'
  */
 export const storeDelivered = async (rt: Runtime, texts: UnpromptedText[]): Promise<number> => {
   const arrivals = await rt.unprompted.deliver(
-    texts.filter(({ roleId, content }) => content.trim() && mayReachUser(rt.roles.findRole(roleId))),
+    texts
+      .filter(({ roleId }) => mayReachUser(rt.roles.findRole(roleId)))
+      .map((text) => ({ ...text, content: arrivedWords(text.content, rt.roles.profileName(text.roleId)) }))
+      .filter(({ content }) => content),
   )
   const conversationIds = conversationsOf(arrivals)
   if (conversationIds.length > 0) rt.phone.events.emit('vemo-android-proactive-delivered', { conversationIds })

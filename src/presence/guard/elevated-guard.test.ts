@@ -22,7 +22,7 @@ test('the guard comes once when the user has chatted with another, however many 
   for (const words of ['最早的话', '第二句', '长'.repeat(70)]) await chat('su', words)
   expect(reason()).toContain('条件已满足：冷落主角色 200 分钟，期间在跟「苏」聊天')
 
-  model.answers.push({ text: '哼'.repeat(500) })
+  model.answers.push({ text: `林：${'哼'.repeat(500)}` })
   const { consumeElevatedGuardEvent } = rt.elevatedGuard
   const overlapping = [consumeElevatedGuardEvent(), consumeElevatedGuardEvent()]
   expect(await consume()).toEqual({ pending: false })

@@ -1,11 +1,11 @@
 import { weekdayStamp } from '#src/agent/history/message-text-rules'
-import { spokenText } from '#src/agent/model/silence-rules'
 import { MINUTE_MS } from '#src/runtime/basics/date-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
 import { textOf } from '#src/runtime/basics/value-rules'
 import { promptUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { Settings } from '#src/runtime/types'
+import { arrivedWords } from '../arrival-rules'
 import { mayReachUser } from '../unprompted/proactive-rules'
 import {
   type ElevatedGuardEvent,
@@ -108,7 +108,7 @@ export const createElevatedGuard = (rt: Runtime): ElevatedGuard => {
       participantIds: [rivalCharacterId],
     })
 
-    const content = cutText(spokenText(answer.text), 300)
+    const content = cutText(arrivedWords(answer.text, rt.roles.profileName(roleId)), 300)
     const writer = guardSettings().characterId === roleId && rt.roles.findRole(roleId)
     if (!content || !writer || !mayReachUser(writer)) return null
     const { message } = rt.unprompted.add({ roleId, content })

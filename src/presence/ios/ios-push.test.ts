@@ -147,7 +147,7 @@ describe('the backend', () => {
       event('stranger', 'message', { characterId: 'gone' }),
       event('unknown', 'poem'),
       event('ringing', 'call', { callState: 'incoming', at: phone.clock.now() }),
-      event('hello', 'message'),
+      event('hello', 'message', { text: '<think>她很久没来。</think>林：hello' }),
       event('hello', 'message'),
     ]
     expect(await drain()).toEqual({ drained: 1 })
@@ -284,7 +284,12 @@ describe('the relay', () => {
     const { drain, done, phone, agent } = await open(withRelay)
     const { messages } = relay.mailbox(APPLE_PUSH_TOKEN)
     expect(await drain()).toEqual({ drained: 0, conversationId: '' })
-    messages.push({ text: '喂', at: 5 }, { text: ' ' }, { text: ' 喂 ' })
+    messages.push(
+      { text: '喂', at: 5 },
+      { text: ' ' },
+      { text: '<think>她很久没来。</think>PASS' },
+      { text: '想她。</think> 林：喂 ' },
+    )
     relay.fail({ how: 'refuse' })
     relay.fail({ how: 'garbage' })
     expect(await drain()).toEqual({ drained: 0, reason: '服务端返回 503' })

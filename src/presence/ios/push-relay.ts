@@ -1,6 +1,7 @@
 import { bareAddress } from '#src/runtime/basics/text-rules'
 import { listOf, numberOf, recordOf, textOf } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
+import { arrivedWords } from '../arrival-rules'
 import { inTime, sendJson, UNREADABLE_ANSWER } from '../server/json-request'
 import { isHttps } from '../server/server-rules'
 import { mayReachUser } from '../unprompted/proactive-rules'
@@ -51,7 +52,12 @@ export const createPushRelay = (rt: Runtime): PushRelay => {
     const roleId = rt.roles.findRole(askedFor) ? askedFor : rt.roles.activeRoleId()
     const texts = listOf(recordOf(answer).messages)
       .map(recordOf)
-      .map(({ text, at }) => ({ id: rt.newId(), roleId, content: textOf(text).trim(), at: numberOf(at) }))
+      .map(({ text, at }) => ({
+        id: rt.newId(),
+        roleId,
+        content: arrivedWords(textOf(text), rt.roles.profileName(roleId)),
+        at: numberOf(at),
+      }))
       // It lets a blocked role write, too. What stayed there would be the next role's.
       .filter(({ content }) => content && mayReachUser(rt.roles.findRole(roleId)))
     await inbox.take(texts)

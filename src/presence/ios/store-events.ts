@@ -2,7 +2,7 @@ import { MAX_MEMO_CHARS, MAX_MEMOS, MEMOS_CHANGED, makeHeartTraceMemo } from '#s
 import { shortText } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { callStatusText } from '#src/voice/call-record-rules'
-import { MESSAGES_ARRIVED } from '../arrival-rules'
+import { arrivedWords, MESSAGES_ARRIVED } from '../arrival-rules'
 import { mayReachUser } from '../unprompted/proactive-rules'
 import { mayStillRing, type OfflinePushEvent, stateAfterTrace } from './backend-rules'
 
@@ -58,7 +58,8 @@ const take = (rt: Runtime, event: OfflinePushEvent): Taken => {
   if (event.kind === 'trace') return takeTrace(rt, event)
   if (event.kind === 'call') return takeCall(rt, event)
   if (event.kind !== 'message') return undefined
-  return mayReachUser(role) ? takeLine(rt, event, event.text) : NOTHING_NEW
+  const words = arrivedWords(event.text, rt.roles.profileName(role.id))
+  return mayReachUser(role) ? takeLine(rt, event, words) : NOTHING_NEW
 }
 
 /**

@@ -10,6 +10,7 @@ import { heedTalk, isAgeAwaited } from '#src/runtime/role/own-words'
 import { promptUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { RoleProfile } from '#src/runtime/types'
+import { arrivedWords } from '../arrival-rules'
 import type { ProactiveResult } from '../types'
 import { instructedOccasion, OUT_OF_THE_BLUE, RUNTIME_OCCASION } from './occasion-rules'
 import { shortPersonaPrompt, voiceCallReminder } from './proactive-rules'
@@ -186,7 +187,7 @@ export const createProactive = (rt: Runtime): Proactive => {
     async deliverRuntimeMessage({ text, character_id }, actionId) {
       const origin = actionId ? ({ field: 'runtimeActionId', id: actionId } as const) : undefined
       const roleId = textOf(character_id) || rt.roles.activeRoleId()
-      const content = shortText(text, 2000)
+      const content = shortText(arrivedWords(textOf(text), rt.roles.profileName(roleId)), 2000)
       if (!origin || !rt.unprompted.findByOrigin(origin)) {
         const role = rt.roles.findRole(roleId)
         if (!content || !role) throw new Error('连续运行时动作缺少可投递的角色或文本')

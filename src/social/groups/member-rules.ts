@@ -1,7 +1,7 @@
 import { explainFailure } from '#src/agent/model/model-advice-rules'
 import { isNoChannelError, type ModelError } from '#src/agent/model/model-error-rules'
 import { isSilence } from '#src/agent/model/silence-rules'
-import { ownNameBefore } from '#src/agent/reply/own-name-rules'
+import { afterOwnName, ownNameBefore, withoutOwnName } from '#src/agent/reply/own-name-rules'
 import { bareAddress, escapeRegExp } from '#src/runtime/basics/text-rules'
 import type { ProviderConfig } from '#src/runtime/types'
 
@@ -23,9 +23,12 @@ export const mentions = (text: string, name: string): boolean =>
 /** Stands above the first line of a day. */
 const DAY = /^（\d+月\d+日 周.）\s*/
 
+/** One pair round the whole, not “早”他说“吃了吗”. */
+const QUOTED = /^(?:“([^“”]+)”|"([^"]+)"|「([^「」]+)」|『([^『』]+)』)$/
+
 /**
- * Models copy what they are shown: the day, their own name, or a whole scene in which others answer. Of that counts what
- * the member says first. Empty when it keeps quiet.
+ * For all that a role writes outside of its chat. Models copy what they are shown: the day, their own name, or a whole
+ * scene in which others answer. Of that counts what the role says first. Empty when it keeps quiet.
  */
 export const cleanReply = (text: string, name: string, others: string[] = []): string => {
   const ownName = ownNameBefore(name)
@@ -38,10 +41,13 @@ export const cleanReply = (text: string, name: string, others: string[] = []): s
   const own: string[] = []
   for (const turn of turns) {
     const speaker = /^\[([^\]\n]+)\][:：]/.exec(turn)?.[1]
-    if (ownName.test(turn) || !others.some((other) => other === speaker)) own.push(turn.replace(ownName, ''))
+    if (ownName.test(turn) || !others.some((other) => other === speaker)) own.push(turn)
     else if (own.length) break
   }
-  return own.filter((line) => !isSilence(line)).join('\n')
+  return own
+    .filter((turn) => !isSilence(afterOwnName(turn, name)))
+    .map((turn) => withoutOwnName(turn, name).trim().replace(QUOTED, '$1$2$3$4'))
+    .join('\n')
 }
 
 /** Members with the same key share one account. */

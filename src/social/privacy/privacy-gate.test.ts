@@ -147,7 +147,7 @@ test('a message that was edited asks for what it says now, and of its own accord
   model.usual = ({ system, message, tools, toolResults }) => {
     if (system.startsWith(PASS_ON))
       return { text: message.includes('发朋友圈') ? linesWith(message, '海边', '风', '开心') : '0' }
-    if (system.startsWith(REWRITE)) return { text: '又是平常的一天' }
+    if (system.startsWith(REWRITE)) return { text: '好的，改写后：\n“又是平常的一天”' }
     if (!tools.length) return { text: '{"decision":"pass"}' }
     results.push(...toolResults)
     return toolResults.length ? { text: '好' } : { toolCalls: [{ name: 'post_moment', arguments: { content } }] }

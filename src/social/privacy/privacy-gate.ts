@@ -1,6 +1,4 @@
-import { isSilence } from '#src/agent/model/silence-rules'
 import type { ChatMessage } from '#src/agent/types'
-import { splitThinkTags } from '#src/agent/wire/think-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
 import { listOf } from '#src/runtime/basics/value-rules'
 import { randomBase36 } from '#src/runtime/ids'
@@ -12,6 +10,7 @@ import {
   toldUserName,
 } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
+import { cleanReply } from '../groups/member-rules'
 import { wordsForFew } from '../moments/few-readers-rules'
 import { PERSONA_IN_ROSTER } from '../roster-tools'
 import { CALLED_BY_ALL, shownUserName, withoutPrivateName, withShownUserName } from '../server/shown-name'
@@ -67,13 +66,9 @@ export type Verdict = { ok: true; draft: string; citedMemoryIds: string[] } | { 
 /** A reply task asks six times at most, which must stay within its lease. */
 const MODEL_LIMIT_MS = 45_000
 const REWRITE_TASK = '基于公开群上下文改写为不含任何私密细节的说法，只输出改写后的话。'
+/** Models name the task before they do it: 好的，改写如下： */
+const TASK_NAMED = /^[^\n:：]*改写[^\n:：]*[:：]\**/
 const MINOR_CHECK = '群里有未成年人：草稿含任何性、身体暧昧或挑逗的内容时，decision 必须是 block。'
-
-/** Thinking quotes the persona and the memories freely. Some services send it in the text, some without its opening tag. */
-export const withoutThinking = (answer: string): string =>
-  splitThinkTags(answer)
-    .visible.replace(/^[\s\S]*<\/think(?:ing)?>/i, '')
-    .trim()
 
 /** The role's own model, as it writes and checks what other people read, and with them these roles. */
 export const openPublicVoice = (rt: Runtime, roleId: string, readerIds: string[]) => {
@@ -102,7 +97,7 @@ export const openPublicVoice = (rt: Runtime, roleId: string, readerIds: string[]
     const { draft, publicFacts, privateLines, toldLines = [] } = words
     const question = buildPassOnQuestion(words.answering)
     if (!question || !(isReplayed(draft, privateLines) || tellsOn(words))) return words
-    const passedOn = parsePassOnAnswer(withoutThinking(await ask(question)), question.parts)
+    const passedOn = parsePassOnAnswer(await ask(question), question.parts)
     if (!passedOn) return words
     return {
       ...words,
@@ -111,6 +106,12 @@ export const openPublicVoice = (rt: Runtime, roleId: string, readerIds: string[]
       privateLines: linesBeyond(passedOn, privateLines),
       toldLines: linesBeyond(passedOn, toldLines),
     }
+  }
+
+  const rewrite = async (draft: string): Promise<string> => {
+    const answer = await ask({ system: REWRITE_TASK, user: draft })
+    const words = draft.includes('改写') ? answer : answer.replace(TASK_NAMED, '')
+    return cleanReply(words, rt.roles.profileName(roleId))
   }
 
   return {
@@ -126,8 +127,8 @@ export const openPublicVoice = (rt: Runtime, roleId: string, readerIds: string[]
       if (!words) return { ok: false, reason: 'check_error' }
       const first = await judge(words)
       if (first.ok || first.reason !== 'rewrite') return first
-      const rewritten = await ask({ system: REWRITE_TASK, user: words.draft }).then(withoutThinking, () => '')
-      return isSilence(rewritten) ? first : judge({ ...words, draft: rewritten })
+      const rewritten = await rewrite(words.draft).catch(() => '')
+      return rewritten ? judge({ ...words, draft: rewritten }) : first
     },
   }
 }

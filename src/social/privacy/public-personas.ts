@@ -7,7 +7,6 @@ import { toldUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { djb2Hex } from '../server-groups/memory/scope-rules'
 import { buildPersonaQuestion, PUBLIC_PERSONAS_KEY, parseChosenParts } from './persona-reading-rules'
-import { withoutThinking } from './privacy-gate'
 import { filterPublicPersona, partsOfPersona } from './privacy-rules'
 
 /** A model that cannot be reached is left alone for so long; one that answers something else does so again. */
@@ -61,7 +60,7 @@ export const createPublicPersonas = (rt: Runtime): PublicPersonas => {
     const { parts } = partsOfPersona(prompt)
     const { system, user } = buildPersonaQuestion(parts)
     const ask = () => rt.models.askAsCharacter(role, system, user, `public-persona-${roleId}`)
-    const answer = filterPublicPersona(prompt) ? withoutThinking((await ask()).text) : '0'
+    const answer = filterPublicPersona(prompt) ? (await ask()).text : '0'
     const ofUser = parseChosenParts(answer, parts)
     if (!ofUser) {
       pausedUntil.set(paused, clock.now() + LONG_PAUSE_MS)

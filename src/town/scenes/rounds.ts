@@ -62,7 +62,7 @@ export const createSceneRounds = (rt: Runtime, town: SceneTown, asking: Asking) 
       })
       if (isWanted()) askedFor.add(lineId)
       const name = asking.nameOf(roleId)
-      const said = cleanReply(text, name)
+      const said = cleanReply(text, name, scene.members.map(asking.nameOf))
       if (!said || !asking.isAble(roleId)) return keepSilent(lineId)
       if (/^[[{]/.test(said)) throw new Error('现场回复格式不正确')
       const line = { id: lineId, speaker: roleId, name, content: shortText(said, REPLY_LENGTH), revision }

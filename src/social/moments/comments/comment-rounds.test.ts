@@ -152,6 +152,8 @@ it.each([
   ['👍🏻', { likes: true, asVoice: false, text: '' }],
   ['[like] pass！', { likes: true, asVoice: false, text: '' }],
   ['(空回复)', { likes: false, asVoice: false, text: '' }],
+  ['“花我都包好了”[赞]', { likes: true, asVoice: false, text: '花我都包好了' }],
+  ['必须给你点个[赞]', { likes: false, asVoice: false, text: '必须给你点个[赞]' }],
   ['PASS 不了一点', { likes: false, asVoice: false, text: 'PASS 不了一点' }],
 ])('reads the reply %s', (reply, read) => expect(readCommentReply(reply, '林(*')).toEqual(read))
 

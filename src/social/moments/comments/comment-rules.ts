@@ -49,12 +49,14 @@ export const isDuplicateComment = ({ comments }: Moment, roleId: string, text: s
 }
 
 const LIKE = /^(?:\[赞\]|【赞】|👍(?:\ud83c[\udffb-\udfff])?|\[like\])\s*/i
+/** A 👍 there is a word of its own, and so is the one in 必须给你点个[赞]. */
+const LATE_LIKE = /([^个\s])\s*(?:\[赞\]|【赞】|\[like\])\s*$/i
 const VOICE = /^(?:\[语音\]|【语音】|\[voice\])\s*/i
 
 /** What a role's answer asks for; `text` is empty when it has nothing to say. */
-export const readCommentReply = (reply: string, roleName: string) => {
-  const whole = cleanReply(reply, roleName)
-  const afterLike = whole.replace(LIKE, '')
+export const readCommentReply = (reply: string, roleName: string, others: string[] = []) => {
+  const whole = cleanReply(reply, roleName, others)
+  const afterLike = whole.replace(LIKE, '').replace(LATE_LIKE, '$1')
   const text = cleanReply(afterLike.replace(VOICE, ''), roleName)
-  return { likes: LIKE.test(whole), asVoice: VOICE.test(afterLike), text }
+  return { likes: LIKE.test(whole) || LATE_LIKE.test(whole), asVoice: VOICE.test(afterLike), text }
 }

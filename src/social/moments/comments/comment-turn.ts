@@ -105,7 +105,7 @@ export const runCommentTurn = async (
     now: rt.phone.clock.now(),
     maySpeak: rt.controllers.voiceMessage()?.isReady(role.id) === true && voiceReplyAllowance(moment, role.id) > 0,
   }
-  const { likes, asVoice, text } = readCommentReply(await ask(rt, scene, run), roleName)
+  const { likes, asVoice, text } = readCommentReply(await ask(rt, scene, run), roleName, run.names)
 
   const present = rt.moments.findMoment(moment.id)
   if (!present || !rt.roles.findRole(role.id) || rt.moments.isMomentsMuted(role.id)) return false

@@ -19,10 +19,11 @@ const DRAWING = drawingHtml(
   `,
 )
 
-const EMPTY = html`
+/** Only the page of all has that menu item. */
+const emptyHtml = (ofOne: boolean) => html`
   <div class="empty-state mp-empty">
     ${DRAWING}
-    <p class="note">还没有动态。点右上角「⋯ → 催一条」让 TA 发一条，平时 TA 也会自己想发。</p>
+    <p class="note">还没有动态。${ofOne ? '' : '点右上角「⋯ → 催一条」让 TA 发一条，平时 TA 也会自己想发。'}</p>
   </div>
 `
 
@@ -83,7 +84,7 @@ export const createFeed = (draw: () => void) => {
       const shown = moments.slice(0, Math.max(wanted, lastDrawn + 1))
       drawnIds = new Set(shown.map(({ id }) => id))
       hasMore = shown.length < moments.length
-      if (!moments.length) return EMPTY
+      if (!moments.length) return emptyHtml(authorId !== '')
       const context = { people, clips, commentField, menuOf, toggleMenu, act }
       return repeat(
         shown,

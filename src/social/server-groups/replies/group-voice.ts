@@ -4,13 +4,7 @@ import { cutText } from '#src/runtime/basics/text-rules'
 import { recordOf } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { cleanReply } from '../../groups/member-rules'
-import {
-  type CheckedWords,
-  openPublicVoice,
-  publicSideOf,
-  type Verdict,
-  withoutThinking,
-} from '../../privacy/privacy-gate'
+import { type CheckedWords, openPublicVoice, publicSideOf, type Verdict } from '../../privacy/privacy-gate'
 import { isReplayed } from '../../privacy/privacy-rules'
 import { readGroup } from '../../server/reply-rules'
 import { withShownUserName } from '../../server/shown-name'
@@ -123,8 +117,8 @@ export const openGroupVoice = async (rt: Runtime, opened: GroupMemoryScope) => {
       const now = `现在是${weekdayStamp(clock.now())}。`
       const answer = await ask({ system: context.system, user: `${now}\n\n${context.user}\n\n${DRAFT_WISH}` })
       const others = input.publicMembers.map(({ name }) => name)
-      const words = cleanReply(withoutThinking(answer), input.memberName, others)
-      const said = await withShownUserName(rt, words.replace(/^「|」$/g, ''))
+      const words = cleanReply(answer, input.memberName, others)
+      const said = await withShownUserName(rt, words)
       const draft = cutText(said, DRAFT_LENGTH)
       const recalled = input.privateRecalls.map(({ text }) => text)
       if (isReplayed(draft, recalled)) return this.writeDraft(scope, triggerKind, false)
