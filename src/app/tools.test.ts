@@ -84,6 +84,8 @@ test('people ask in their own words, and small talk brings nothing along', async
       '明天一定把我弄起来',
       '定个七点的',
       '打个电话给我',
+      '15分钟后提醒我下楼拿外卖',
+      '我先去洗澡，四十分钟后提醒我把面膜从冰箱拿出来',
     ],
     post_moment: ['咱俩官宣吧', '去给我点个赞', '你昨天发的那个什么意思', '秀个恩爱呗'],
     transfer_to_user: ['给我100块', '借两百', '把钱还我', '怎么还没收'],
@@ -115,6 +117,9 @@ test('people ask in their own words, and small talk brings nothing along', async
     '一群人在跳舞',
     '好想念书的时候',
     '公司群里又在拍马屁，朋友圈也全是，恶心',
+    '加班',
+    '开会去了',
+    '把我气死了',
   ]
   for (const text of smallTalk) expect(await offeredFor(text), text).toEqual(usual)
 
@@ -139,9 +144,23 @@ test('whoever takes up an offer gets what was offered', async () => {
     ['那我以后叫你小月亮。', '好呀，那你不许这么叫别人', 'set_user_remark'],
   ]
   for (const [offer, answer, name] of accepted) expect(await answered([offer], answer), offer).toContain(name)
+  const chatty =
+    '要不我给你转点钱，你去买点好吃的？我一会儿到家，先把湿衣服换了，再给你打电话，听你说说今天都干了什么。'
+  expect(await answered([chatty], '好呀')).toContain('transfer_to_user')
   expect(await answered(['要不要我叫你起床？'], '好呀', says('assistant', '好，那'))).toContain('reminder_create')
   expect(await answered(['我给你转点钱？', '外面风好大。'], '可以啊')).toContain('transfer_to_user')
 
+  const event = {
+    ...says('user', '（这是一条系统事件，不是用户说的话：用户现在不想回复你的上一条消息。）'),
+    event: true,
+  }
+  const goesOn = [says('user', '睡啦'), says('assistant', '明早要不要我叫你？'), event]
+  expect(await rt.toolList.toolNamesForTurn(goesOn, context)).toContain('reminder_create')
+  expect(
+    await rt.toolList.toolNamesForTurn([event, says('assistant', '还在忙吗'), says('user', '刚下班')], context),
+  ).toEqual(usual)
+
+  expect(await answered(['我给你按按肩膀。'], '舒服')).toEqual(usual)
   expect(await answered(['我今天领工资了。'], '好呀')).toEqual(usual)
   expect(await answered(['要不要我陪你？'], '好呀')).toEqual(usual)
   expect(await answered(['我给你转点钱？'], '不用啦')).toEqual(usual)

@@ -68,6 +68,11 @@ test.each(['android', 'ios', 'web'] as const)(
         { role: 'user', content: '头好疼' },
         { role: 'user', content: '我在哪？' },
       ],
+      [
+        { role: 'user', content: '（推开门）有人吗' },
+        { role: 'assistant', content: '屋里没人应，炉子还热着。' },
+        { role: 'user', content: '我在哪？' },
+      ],
     ]
     for (const story of stories) {
       expect(rt.toolList.forcedToolChoice(story, tools)).toBe('')

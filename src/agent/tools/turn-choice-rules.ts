@@ -4,15 +4,22 @@ import type { CallMessage, ToolContext } from '../types'
 import type { LocalTool } from './local-tool-rules'
 import { acceptedOffer, asksForSomething } from './request-rules'
 
-const saidByUser = (messages: CallMessage[]): string[] =>
-  messages.filter(({ role }) => role === 'user').map(({ content }) => withoutFiles(content))
+const newestOfUser = (messages: CallMessage[]): CallMessage | undefined =>
+  messages.filter(({ role }) => role === 'user').pop()
 
-export const lastUserText = (messages: CallMessage[]): string => oneLine(saidByUser(messages).pop() ?? '')
+export const lastUserText = (messages: CallMessage[]): string =>
+  oneLine(withoutFiles(newestOfUser(messages)?.content ?? ''))
+
+/** The user's last two messages. What the app tells a role stands among them, and asks for nothing. */
+const saidLately = (messages: CallMessage[]): string[] =>
+  messages
+    .filter(({ role, event }) => role === 'user' && !event)
+    .slice(-2)
+    .map(({ content }) => withoutFiles(content))
 
 const joined = (texts: string[]): string => texts.join('\n').trim().slice(-1200)
 
-/** What the user's last two messages say. */
-export const recentUserText = (messages: CallMessage[]): string => joined(saidByUser(messages).slice(-2))
+export const recentUserText = (messages: CallMessage[]): string => joined(saidLately(messages))
 
 /** What the role had said when the user wrote last. */
 const answeredReply = (messages: CallMessage[]): string => {
@@ -22,10 +29,10 @@ const answeredReply = (messages: CallMessage[]): string => {
   return end < 0 ? '' : joined(messages.slice(begin, end + 1).map(({ content }) => content))
 }
 
-/** What the user wants of the role: by a last message, or by taking up an offer. */
+/** What the user wants of the role: by a last message, or by taking up an offer. A role that goes on by itself may, too. */
 const wishes = (messages: CallMessage[]): string => {
-  const asked = saidByUser(messages).slice(-2).filter(asksForSomething)
-  return joined([acceptedOffer(answeredReply(messages), lastUserText(messages)), ...asked])
+  const answer = newestOfUser(messages)?.event ? '' : lastUserText(messages)
+  return joined([...saidLately(messages).filter(asksForSomething), acceptedOffer(answeredReply(messages), answer)])
 }
 
 /** The tools that matter in every exchange, those that the user may want, and those that the user names. */
@@ -47,6 +54,6 @@ const TELLS_STORY = /[「『“"（(【*]/
  */
 export const demandedTool = (messages: CallMessage[], tools: LocalTool[]): LocalTool | undefined => {
   const text = lastUserText(messages)
-  const isStory = TELLS_STORY.test(answeredReply(messages) + text)
+  const isStory = TELLS_STORY.test(answeredReply(messages) + recentUserText(messages))
   return text.length > 500 || isStory ? undefined : tools.find(({ demandedBy }) => demandedBy?.(text))
 }
