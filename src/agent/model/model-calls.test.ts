@@ -174,12 +174,14 @@ test('a blank reply is asked for once more, and then stored as a word', async ()
 
 test('where the first tag of the thoughts is missing, they show in the first reply at most', async () => {
   const { shown, stream } = openModels('android')
-  service.script(...['先想想\n</think>\n在的', '再想想\n</think>\n在呢', '早'].map((text) => ({ text })))
+  service.script(...['先想想\n</think>\n在的', '再想想\n</think>\n在呢'].map((text) => ({ text })))
   expect(await stream()).toMatchObject({ text: '在的', thinking: '先想想' })
   shown.length = 0
   expect(await stream()).toMatchObject({ text: '在呢', thinking: '再想想' })
+  service.script({ text: '想了很久', finishReason: 'length' }, { text: '想好了</think>在哦' }, { text: '早' })
+  expect(await stream()).toMatchObject({ text: '在哦', thinking: '想好了' })
   expect(await stream()).toMatchObject({ text: '早', thinking: '' })
-  expect(shown).toEqual(['在呢', '早'])
+  expect(shown).toEqual(['在呢', '在哦', '早'])
 })
 
 test.each([
@@ -587,6 +589,22 @@ test('on Android the hidden tag is taken out of the reply', async () => {
   const reply = await rt.models.streamWithDesireTag('', hello, 'c1', { onDelta })
   expect(reply).toMatchObject({ text: '晚安。', desireTag: { delta: 3, event: 'none', note: '想你' } })
   expect(shown.join('').trim()).toBe('晚安。')
+
+  const tag = '\n<desire delta="+3" event="none" note=""/>'
+  service.script({ text: `我记一下。${tag}`, toolCalls: [call()] }, { text: `记好了。\n😘${tag}` })
+  expect((await rt.models.streamWithDesireTag('', hello, 'c1')).text).toMatch(/^我记一下。\s*记好了。\n😘$/)
+})
+
+test('on Android, too, thoughts without a first tag are gone before a tool runs', async () => {
+  const { rt, runTool } = openModels('android')
+  let shown = ''
+  const onDelta = (_piece: string, fullText: string) => {
+    shown = fullText
+  }
+  runTool.mockImplementation(async () => shown)
+  service.script({ text: '先想想\n</think>', toolCalls: [call()] }, { text: '在的' })
+  await rt.models.streamWithDesireTag('', hello, 'c1', { onDelta })
+  expect([await runTool.mock.results[0]?.value, shown]).toEqual(['', '在的'])
 })
 
 test('a role is asked with its own service, only the tools named, and what a minor must not meet', async () => {

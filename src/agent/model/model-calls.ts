@@ -262,7 +262,8 @@ export const createModels = (rt: Runtime): Models => {
         ...options,
         onDelta(piece, fullText) {
           const shown = withoutTag(piece, fullText)
-          if (shown.piece) options.onDelta?.(shown.piece, shown.fullText)
+          // Without a piece, words were taken back.
+          if (shown.piece || !piece) options.onDelta?.(piece && shown.piece, shown.fullText)
         },
       })
       return {

@@ -12,7 +12,7 @@ export const ownNameBefore = (name: string): RegExp => {
 
 /** But 明早8:00 is a time. */
 const NEXT_SPEAKER =
-  /\n\s*\**\[?(?!中文|译文)[\p{L}\p{N}·]{1,12}\]?\**(?: ?[（(][^（）()\n]{1,40}[）)])?\**[:：](?!\d)/u
+  /\n[^\S\n]*\**\[?(?!中文|译文|\d|http)[\p{L}\p{N}·]{1,12}\]?\**(?: ?[（(][^（）()\n]{1,40}[）)])?\**[:：](?!\d)/u
 
 /** 林（低头）：早 becomes （低头）早. */
 export const afterOwnName = (text: string, name: string): string =>
@@ -20,6 +20,7 @@ export const afterOwnName = (text: string, name: string): string =>
 
 /** A dialogue that the user wants to read keeps its names. */
 export const withoutOwnName = (text: string, name: string): string => {
+  if (!ownNameBefore(name).test(text)) return text
   const said = afterOwnName(text, name)
   return !said || NEXT_SPEAKER.test(said) ? text : said
 }

@@ -5,6 +5,7 @@ import type { Answer } from '#dev/services/model/answer'
 import * as anthropic from '#dev/services/model/anthropic'
 import * as openAi from '#dev/services/model/openai'
 import { shownReplyText } from '#src/chat/text/reply-text-rules'
+import { splitSentenceBubbles } from '#src/chat/text/sentence-rules'
 import type { PlatformName } from '#src/platform/types'
 import { escapeRegExp } from '#src/runtime/basics/text-rules'
 import { SETTINGS_STORE_KEY } from '#src/runtime/records/records'
@@ -15,7 +16,8 @@ const FORMS = [
   '_ | _， | _。 | _！ | _？！ | _…… | …_。 | _~ | _😂 | _>_< | 8：3_ | _：_。 | _，“_！” | _"_。" | _*_*。 | [_]',
   '（_） | (_) | （_，_） | （_。_！） | （“_”） | _（_）。 | *_* | *_。_。* | **_** | **_。** | **_**：_ | 《_》 | 【_：9%】',
   '“_。” | “_。_。” | “……_。” | “_，”_，“_。” | "_." | "_. _." _ | ‘_。’ | 「_。_」 | `_` | ```⏎_⏎``` | ```js⏎_。⏎```',
-  '- _⏎- _ | * _⏎* _ | 1. _⏎2. _ | _⏎_⏎_',
+  '- _⏎- _ | * _⏎* _ | 1. _⏎2. _ | _⏎_⏎_ | > _ | # _⏎_ | 【_】⏎【_】 | ━━⏎_⏎━━',
+  '♪_♪ | <3 _ | T_T | 「『_』_」 | （_）“_”（_） | *“_”* | [_](https://a.test/_) | _⏎12:30 | _⏎https://a.test/_ | _⏎😘 | _⏎……',
 ].flatMap((line) => line.replace(/⏎/g, '\n').split(' | '))
 /** Many words begin alike. */
 const CHINESE = [
@@ -26,6 +28,8 @@ const ENGLISH = [
   ['', "I'll bring ", "I've seen ", 'You and '],
   'rain tea books keys home shoes lamps soup photos music letters cats roses songs stars trains'.split(' '),
 ] as const
+
+const THOUGHTS = ['', '', '<think>_</think>', '<thinking>\n_\n</thinking>\n\n', '_\n</think>\n\n']
 
 /** A model with habits at random: what it sends, and what must stand of that. */
 const writeReply = (seed: number, platform: PlatformName) => {
@@ -66,12 +70,13 @@ const writeReply = (seed: number, platform: PlatformName) => {
       .join('')
       .trimEnd()
     const said = isCut && at === roundCount - 1 ? [...written].slice(0, -1).join('').trimEnd() : written
-    const marker = maybe(0.2, platform === 'ios' ? '[[set_bg:G2]]' : '')
+    const marker = maybe(0.2, platform === 'ios' ? `[[set_bg:G${at}]]` : '')
     const feeling = maybe(
       0.2,
       platform === 'android' && isStreamed ? '\n<desire delta="+3" event="none" note=""/>' : '',
     )
-    const thoughts = pick(['', '', '<think>_</think>', '<thinking>\n_\n</thinking>\n\n', '_\n</think>\n\n'])
+    // Who may say no more before any tag has come may still be thinking.
+    const thoughts = pick(isCut ? THOUGHTS.slice(2) : THOUGHTS)
     const again = saysAgain === 'all' ? all : phrase && `${phrase}\n`
     all += said + marker
     // A short phrase may be said twice.
@@ -148,6 +153,8 @@ test.each([
     const shown = splitTranslation(shownReplyText(parts.content, platform))
     const told = JSON.stringify(reply, null, 2)
     expect(shown.primary, told).toMatch(new RegExp(reply.stands))
+    const bubbles = splitSentenceBubbles(shown.primary).map(({ text }) => text)
+    expect(bubbles.join('').replace(/\s/g, ''), told).toBe(shown.primary.replace(/\s/g, ''))
     expect([shown.translation, parts.brokenOff === true], told).toEqual([reply.translation, reply.isCut])
   }
 })

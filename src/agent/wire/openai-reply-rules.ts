@@ -176,7 +176,7 @@ export const createStreamedRound = (round: number, listener: StreamListener, hab
     /** The service is one that says when it has finished, and has not said so. */
     isUnfinished: (): boolean => promisesFinish && !finishReason,
     end(): RoundReply {
-      const rest = splitter.flush()
+      const rest = splitter.flush(finishReason === 'length')
       const released = filter.push(rest.visible)
       const markup = parseDsmlCalls(filter.flush())
       const nativeCalls = calls.flat()

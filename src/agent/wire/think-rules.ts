@@ -53,9 +53,10 @@ export const createThinkSplitter = (habit: ThinkingHabit = {}, takeBack = () => 
       buffer += piece
       return release(true)
     },
-    flush(): ThinkSplit {
+    /** `isCut`: the model might say no more, and may still have been thinking. */
+    flush(isCut = false): ThinkSplit {
       const visible = release(false)
-      if (!thinking || hasTag) return { visible, reasoning: reasoning.trim() }
+      if (!thinking || hasTag || isCut) return { visible, reasoning: reasoning.trim() }
       habit.beginsAmid = false
       return { visible: reasoning, reasoning: '' }
     },

@@ -28,7 +28,7 @@ export const continueText = (call: SpokenText) => {
   const before = call.text
   const heard = stripDesireTags(before)
   let guard = createRepeatGuard(heard, call.name)
-  let filter = dropRepeatedSentences(before)
+  let filter = dropRepeatedSentences(heard)
   let text = before
   let held = ''
 
@@ -48,7 +48,7 @@ export const continueText = (call: SpokenText) => {
     },
     takeBack(): void {
       guard = createRepeatGuard(heard, call.name)
-      filter = dropRepeatedSentences(before)
+      filter = dropRepeatedSentences(heard)
       held = ''
       if (text !== before) call.onDelta?.('', before)
       text = before
