@@ -21,8 +21,9 @@ const LONGEST_PERIOD_DAYS = 10
 /** Whoever is later than that has only stopped keeping the log. */
 const LATEST_DAYS = 14
 
-const periodSentence = ({ inPeriod, cycleDay, daysUntilNext }: PeriodStatus, name: string): string => {
-  if (inPeriod && cycleDay <= LONGEST_PERIOD_DAYS) return `${name}现在正处于生理期第 ${cycleDay} 天。`
+/** A log that was ended is over, though the user's own page counts its usual days to the end. */
+const periodSentence = ({ activeLogId, cycleDay, daysUntilNext }: PeriodStatus, name: string): string => {
+  if (activeLogId && cycleDay <= LONGEST_PERIOD_DAYS) return `${name}现在正处于生理期第 ${cycleDay} 天。`
   if (daysUntilNext !== null && daysUntilNext < 0)
     return `${name}的月经比预计的日子晚了几天还没来（周期本来就会波动，不一定有问题）。`
   if (daysUntilNext !== null && daysUntilNext <= 3)

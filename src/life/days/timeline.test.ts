@@ -48,7 +48,17 @@ const makeDay = ({
     startAt: at(appointment.from),
     endAt: at(appointment.to),
   }
-  const calendarEvents = (event ? [event, { ...event, id: 'other', characterId: 'su' }] : []) as CalendarEvent[]
+  // It is in the calendar of every day here, and changes none.
+  const birthday = {
+    id: 'birthday',
+    characterId: 'lin',
+    title: '妈妈生日',
+    startAt: at(0),
+    endAt: at(1440),
+    allDay: true,
+  }
+  const timed = event ? [event, { ...event, id: 'other', characterId: 'su' }] : []
+  const calendarEvents = [birthday, ...timed] as CalendarEvent[]
   return generateTimeline({
     ...day,
     characterName: '林',

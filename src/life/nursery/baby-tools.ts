@@ -5,9 +5,15 @@ import type { Runtime } from '#src/runtime/runtime'
 import type { BabyEvent } from '../types'
 import { BABY_CARE_ACTIONS, babyEvent } from './event-rules'
 import { babyAgeDays } from './growth-rules'
+import { babyNoticeText } from './notice-rules'
 
-const detailOf = ({ note, action, needs }: BabyEvent['payload']): string =>
-  textOf(note) || textOf(action) || listOf(needs).join('、')
+const detailOf = (event: BabyEvent): string => {
+  const { note, action, needs } = event.payload
+  return textOf(note) || textOf(action) || listOf(needs).join('、') || (babyNoticeText(event) ?? '')
+}
+
+/** As the co-parent reads it. */
+const ACTORS: Readonly<Record<BabyEvent['actorType'], string>> = { user: '用户', character: '你', system: '自动' }
 
 const STATUS =
   '查看你们宝宝的成长阶段、当前需求（饱食/精力/安抚/清洁/陪玩）、心情健康和最近发生的事。只能查你自己共同养育的宝宝。'
@@ -49,7 +55,8 @@ export const createBabyTools = (rt: Runtime): LocalTool[] => {
               type: event.type,
               occurredAt: event.occurredAt,
               time: displayTime(event.occurredAt),
-              detail: detailOf(event.payload),
+              by: ACTORS[event.actorType],
+              detail: detailOf(event),
             })),
           message: '宝宝当前状态已获取。只叙述这里的事实，不要编造没有的细节。',
         }

@@ -197,9 +197,10 @@ test('the tools are for the other parent alone, and only real moments enter the 
   await care('hug')
   const status = await use('get_baby_status')
   expect(status.baby).toMatchObject({ name: '糯糯', stage: 'newborn', daysInFamily: 0 })
-  expect(status.recentEvents.map(({ type, detail }: Record<string, string>) => [type, detail])).toEqual([
-    ['CARE_GIVEN', 'hug'],
-    ['BABY_CREATED', ''],
+  const lines = (events: Record<string, string>[]) => events.map(({ type, by, detail }) => [type, by, detail])
+  expect(lines(status.recentEvents)).toEqual([
+    ['CARE_GIVEN', '用户', 'hug'],
+    ['BABY_CREATED', '用户', ''],
   ])
   expect(await use('care_for_baby', { action: 'feed' })).toMatchObject({
     repeated: false,
@@ -219,4 +220,12 @@ test('the tools are for the other parent alone, and only real moments enter the 
   }
   const { moments, milestoneFlags } = await use('read_baby_memories')
   expect([moments.length, moments[0].note, milestoneFlags]).toEqual([20, '第20次自己上床睡觉', []])
+
+  await phone.advance(30 * DAY_MS)
+  await use('get_baby_status')
+  await phone.advance(30 * DAY_MS)
+  await use('care_for_baby', { action: 'feed' })
+  const { recentEvents } = await use('get_baby_status')
+  expect(lines(recentEvents)[0]).toEqual(['CARE_GIVEN', '你', 'feed'])
+  expect(lines(recentEvents)).toContainEqual(['MILESTONE_REACHED', '自动', '成长时刻：第一次笑了'])
 })

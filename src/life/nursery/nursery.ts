@@ -42,6 +42,7 @@ export interface Nursery {
   isSpokenOf(talk: readonly Pick<CallMessage, 'content'>[]): boolean
   /** The baby that the role raises; fails with that refusal when there is none. */
   babyOf(roleId: string, refusal: string): Baby
+  /** In the order in which they happened: the log learns late of what happened while nobody looked. */
   eventsOf(babyId: string): BabyEvent[]
   /** Brings the baby up to now, and saves. */
   visit(babyId: string): Promise<Baby>
@@ -69,7 +70,10 @@ export const createNursery = (rt: Runtime): Nursery => {
     if (!baby) throw new Error('宝宝不存在')
     return present(baby)
   }
-  const eventsOf = (babyId: string) => system().events.filter((event) => event.babyId === babyId)
+  const eventsOf = (babyId: string) =>
+    system()
+      .events.filter((event) => event.babyId === babyId)
+      .sort((a, b) => a.occurredAt - b.occurredAt)
 
   const append = ({ id: babyId, coParentCharacterId }: Baby, events: BabyEvent[]) =>
     put(appendBabyEvents(system(), { babyId, coParentCharacterId, events }))

@@ -125,6 +125,15 @@ test.each([
   expect(rt.prompts.buildChatPrompt(roleId, '2026-03-03', { toolNames: [] })).toContain(sentence)
 })
 
+test('a period that was ended is over for the roles, before its usual days are', async () => {
+  const { rt, phone, roleId, members } = await start()
+  await phone.finish(members.savePeriodTrackerConfig({ shareWithAi: true }))
+  const dayAgo = (days: number) => localToday(phone.clock.now() - days * DAY_MS)
+  await phone.finish(members.addPeriodLog(dayAgo(3)))
+  await phone.finish(members.endPeriodLog(members.getPeriodTracker().status.activeLogId, dayAgo(1)))
+  expect(rt.prompts.buildChatPrompt(roleId, '2026-03-03', { toolNames: [] })).toContain('目前不在经期')
+})
+
 test('nobody hears for months that she is late, only since she no longer keeps the log', async () => {
   const { rt, phone, roleId, members } = await start()
   await phone.finish(members.savePeriodTrackerConfig({ shareWithAi: true }))

@@ -1,7 +1,7 @@
 import { shortText } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { cleanReply } from '#src/social/groups/member-rules'
-import type { CityInvitation, CityScene } from '../types'
+import type { CityInvitation, CityScene, LifePlan } from '../types'
 import type { Asking, SceneTown } from './asking'
 import { addSceneMessage, changeScene, findScene, isRoundDue, sceneHeardLines, speakersOf } from './scene-rules'
 
@@ -39,14 +39,18 @@ export const createSceneRounds = (rt: Runtime, town: SceneTown, asking: Asking) 
       await change(({ silent = [] }) => ({ silent: [...silent, lineId], ...told }))
     }
 
-    /** What the role has come for, when it is here on a date. */
+    /** What the role has come for, when it is here on a date or by its own plan. */
     const dateText = (roleId: string, { placeId }: CityScene): string => {
-      const isKept = ({ status, kind, endsAt = 0 }: CityInvitation) =>
-        status === 'arrived' && !kind && endsAt > rt.phone.clock.now()
-      const date = rt.town
-        .state()
-        .invitations.find((one) => one.actorId === roleId && one.placeId === placeId && isKept(one))
-      if (!date) return ''
+      const now = rt.phone.clock.now()
+      const { invitations, lifePlans } = rt.town.state()
+      const isHere = (one: CityInvitation | LifePlan) => one.actorId === roleId && one.placeId === placeId
+      const isKept = ({ status, kind, endsAt = 0 }: CityInvitation) => status === 'arrived' && !kind && endsAt > now
+      const date = invitations.find((one) => isHere(one) && isKept(one))
+      if (!date) {
+        // What the two agree on in their chat for later is a plan of the role's own.
+        const plan = lifePlans.find((one) => isHere(one) && one.startAt <= now && one.endAt > now)
+        return plan ? `你来这里是事先打算好的：「${plan.title}」，${plan.description}\n` : ''
+      }
       const words = date.note && `，${date.sender === 'user' ? '用户' : '你'}邀请时说：「${date.note}」`
       return `你和用户约好了在${asking.placeName(placeId, roleId)}见面${words}。`
     }

@@ -84,6 +84,16 @@ test('on a date a role knows whom it meets, what for, and what time it is', asyn
   )
   expect(message).toContain('{"speaker":"user","name":"用户","content":"等很久了吗"}')
   expect(rt.memories.linesOf('lin')[0]?.content).toContain('用户：等很久了吗')
+
+  const plan = { actorId: 'lin', placeId: 'cafe', title: '喝咖啡', description: '昨晚和用户说好的' }
+  const lifePlans = [
+    { ...plan, title: '写信', startAt: now - HOUR_MS, endAt: now },
+    { ...plan, startAt: now, endAt: now + HOUR_MS },
+  ]
+  await phone.finish(town.mutate((state) => ({ ...state, invitations: [], lifePlans })))
+  await phone.finish(town.citySceneSend(rt.town.state().scenes[0]!.id, '点什么'))
+  await run()
+  expect(model.asked.pop()!.message).toContain('。你来这里是事先打算好的：「喝咖啡」，昨晚和用户说好的\n你此刻在咖啡厅')
 })
 
 test('another role begins each round, and three speak at most', async () => {

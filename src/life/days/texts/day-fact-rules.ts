@@ -61,7 +61,10 @@ const chatSegments = ({ characterId, localDate }: RoleDay, messages: ChatMessage
   return segments
 }
 
-/** `messages` are the user's to that role on that day, in the order of time. */
+/**
+ * `messages` are the user's to that role on that day, in the order of time. A birthday or a trip that stands in the
+ * calendar for whole days takes no hours from the role.
+ */
 export const userDayFacts = (
   day: RoleDay,
   { messages, calendarEvents }: { messages: ChatMessage[]; calendarEvents: CalendarEvent[] },
@@ -73,8 +76,8 @@ export const userDayFacts = (
     userSegments: chatSegments(day, messages),
     calendarAnchors: calendarEvents
       .filter(
-        ({ characterId, startAt, endAt }) =>
-          characterId === day.characterId && (isOnDate(startAt) || isOnDate(Math.max(startAt, endAt - 1))),
+        ({ characterId, startAt, endAt, allDay }) =>
+          !allDay && characterId === day.characterId && (isOnDate(startAt) || isOnDate(Math.max(startAt, endAt - 1))),
       )
       .map(({ id, startAt, endAt, title, description, location }) => ({
         id: `calendar:${id}`,
