@@ -4,6 +4,7 @@ import { toolLabels } from '#src/agent/screens/tools/tool-labels'
 import { defaultToolPermissions } from '#src/agent/tools/tool-table-rules'
 import type { CallMessage } from '#src/agent/types'
 import type { PlatformName } from '#src/platform/types'
+import type { WalletTransfer } from '#src/role-phone/types'
 
 const names = (text: string) => text.trim().split(/\s+/)
 
@@ -164,6 +165,24 @@ test('whoever takes up an offer gets what was offered', async () => {
   expect(await answered(['我今天领工资了。'], '好呀')).toEqual(usual)
   expect(await answered(['要不要我陪你？'], '好呀')).toEqual(usual)
   expect(await answered(['我给你转点钱？'], '不用啦')).toEqual(usual)
+})
+
+test('whoever sends money need not speak of it', async () => {
+  const { rt, phone, context } = await openTurns('ios')
+  await phone.finish(rt.wallet.setUserWalletBalance(50))
+  const put = (transfer: WalletTransfer) =>
+    rt.messages.append({
+      id: 'm',
+      conversationId: 'c',
+      characterId: context.roleId,
+      role: 'user',
+      content: '',
+      createdAt: 1,
+      transfer,
+    })
+  await phone.finish(rt.wallet.createUserTransfer(context.roleId, { amount: 20 }, put))
+  const offered = await rt.toolList.toolNamesForTurn([{ role: 'user', content: '中午吃啥' }], context)
+  expect(offered).toContain('respond_to_transfer')
 })
 
 test('a running game takes a bare number as a guess', async () => {

@@ -135,14 +135,16 @@ test('the newest messages are never summed up, and begin with the user', () => {
 })
 
 test('a long line falls into slices, and slices into chunks', () => {
-  const chunks = transcriptChunks([
+  const messages = [
     message('user', 'x'.repeat(3994), { createdAt: Date.UTC(2026, 9, 8) }),
     message('assistant', '看'.repeat(1000), { image: 'a', createdAt: Number.MAX_VALUE }),
-  ])
+  ]
+  const chunks = transcriptChunks(messages, 2200)
   expect(chunks.map((chunk) => chunk.length)).toEqual([4029, 1030])
+  expect(transcriptChunks(messages, 16_000)).toEqual([chunks.join('\n')])
   expect(chunks[0]).toMatch(/^\[2026-10-08T00:00:00\.000Z] user: x/)
   expect(chunks[1]).toMatch(/^assistant: 看+\n\[附有图片，图像内容未纳入文字摘要]$/)
-  expect(transcriptChunks([])).toEqual([])
+  expect(transcriptChunks([], 2200)).toEqual([])
 })
 
 test('a summary tells of money as it stands, and of what is open that it was', () => {
@@ -150,11 +152,12 @@ test('a summary tells of money as it stands, and of what is open that it was', (
   const transfer = (status: WalletTransfer['status']) => ({
     transfer: { amount: 5, note: '', status } as WalletTransfer,
   })
-  const lines = transcriptChunks([
+  const messages = [
     message('user', sent, transfer('received')),
     message('user', sent, transfer('pending')),
     message('assistant', '拿去', transfer('returned')),
-  ])
+  ]
+  const lines = transcriptChunks(messages, 2200)
   expect(lines.join().match(/(?<=¥5.00。).*/g)).toEqual(['已到账。', '当时还没有领取。', '已退回。]'])
 })
 

@@ -1,8 +1,9 @@
+import { clamp } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { ProviderConfig } from '#src/runtime/types'
 import { ANSWER_LIMIT_MS, orAborted } from '../model/clients/model-http'
 import type { ChatMessage, Conversation, SummaryPiece } from '../types'
-import { messagesFingerprint } from './compaction-rules'
+import { contextWindowFor, messagesFingerprint } from './compaction-rules'
 import { type SummaryTask, summarizeChunked } from './summarize'
 import { transcriptChunks } from './transcript-rules'
 
@@ -57,6 +58,9 @@ const createTask = (rt: Runtime, { sessionKey, provider, signal, current }: Summ
   }
 }
 
+/** What one request sums up. The reply waits for them all, and small ones would be dozens. */
+const tokensAtOnce = (provider: ProviderConfig): number => clamp(contextWindowFor(provider) / 4, 2200, 32_000)
+
 /** Folds the messages into the summary so far, one part after the other. */
 export const sumUp = async (
   rt: Runtime,
@@ -68,6 +72,7 @@ export const sumUp = async (
 ): Promise<string> => {
   const task = createTask(rt, source)
   let text = summary
-  for (const chunk of transcriptChunks(messages)) text = await summarizeChunked(task, system, material(text, chunk))
+  for (const chunk of transcriptChunks(messages, tokensAtOnce(source.provider)))
+    text = await summarizeChunked(task, system, material(text, chunk))
   return text
 }

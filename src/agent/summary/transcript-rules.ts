@@ -5,7 +5,6 @@ import { estimateContextTokens } from '../history/token-rules'
 import type { ChatMessage } from '../types'
 
 const SLICE_CHARS = 1800
-const CHUNK_TOKENS = 2200
 const SPLIT_MIN_CHARS = 128
 /** How far behind the middle a line may end and still be the place to split. */
 const SPLIT_REACH = 180
@@ -32,13 +31,13 @@ const slicesOf = (line: string): string[] => {
   return slices
 }
 
-/** The messages as texts that are each short enough for one summary. */
-export const transcriptChunks = (messages: readonly ChatMessage[]): string[] => {
+/** The messages as texts that each hold so many tokens at most. */
+export const transcriptChunks = (messages: readonly ChatMessage[], mostTokens: number): string[] => {
   const chunks: string[][] = []
-  let total = CHUNK_TOKENS
+  let total = mostTokens
   for (const slice of messages.flatMap((message) => slicesOf(lineOf(message)))) {
     const cost = estimateContextTokens(slice)
-    if (total + cost > CHUNK_TOKENS) {
+    if (total + cost > mostTokens) {
       chunks.push([])
       total = 0
     }

@@ -1,7 +1,7 @@
 /** What is no longer may ask for a thing by its name alone: "语音！" */
 const SHORT = 15
-/** "九点提醒我抢票" */
-const TO_ROLE = /[你您咱]|[帮给替跟陪让叫喊醒]我|一下/
+/** "九点提醒我抢票", "三点去接孩子，我老是忘" */
+const TO_ROLE = /[你您咱]|[帮给替跟陪让叫喊醒]我|一下|忘/
 /** "附近有没有药店" */
 const QUESTION = /[?？吧呗嘛吗哪啥]|什么|多[少久]|(.)[不没]\1/
 /** "新头像换好了，快去捧场" */

@@ -10,16 +10,19 @@ const newestOfUser = (messages: CallMessage[]): CallMessage | undefined =>
 export const lastUserText = (messages: CallMessage[]): string =>
   oneLine(withoutFiles(newestOfUser(messages)?.content ?? ''))
 
+const wordsOf = ({ content }: CallMessage): string => withoutFiles(content)
+
 /** The user's last two messages. What the app tells a role stands among them, and asks for nothing. */
-const saidLately = (messages: CallMessage[]): string[] =>
-  messages
-    .filter(({ role, event }) => role === 'user' && !event)
-    .slice(-2)
-    .map(({ content }) => withoutFiles(content))
+const saidLately = (messages: CallMessage[]): CallMessage[] =>
+  messages.filter(({ role, event }) => role === 'user' && !event).slice(-2)
 
 const joined = (texts: string[]): string => texts.join('\n').trim().slice(-1200)
 
-export const recentUserText = (messages: CallMessage[]): string => joined(saidLately(messages))
+export const recentUserText = (messages: CallMessage[]): string => joined(saidLately(messages).map(wordsOf))
+
+/** The app writes the words that go with a card. */
+const isWish = (message: CallMessage): boolean =>
+  Boolean(message.transfer || message.cityCard || message.journal) || asksForSomething(wordsOf(message))
 
 /** What the role had said when the user wrote last. */
 const answeredReply = (messages: CallMessage[]): string => {
@@ -32,7 +35,7 @@ const answeredReply = (messages: CallMessage[]): string => {
 /** What the user wants of the role: by a last message, or by taking up an offer. A role that goes on by itself may, too. */
 const wishes = (messages: CallMessage[]): string => {
   const answer = newestOfUser(messages)?.event ? '' : lastUserText(messages)
-  return joined([...saidLately(messages).filter(asksForSomething), acceptedOffer(answeredReply(messages), answer)])
+  return joined([...saidLately(messages).filter(isWish).map(wordsOf), acceptedOffer(answeredReply(messages), answer)])
 }
 
 /** The tools that matter in every exchange, those that the user may want, and those that the user names. */

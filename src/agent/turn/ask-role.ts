@@ -28,6 +28,10 @@ export interface Question extends ToolContext {
   whole?: boolean
 }
 
+/** Else it denies what was said before, or makes it up. */
+const EARLIER =
+  '\n\n【更早的聊天】这段聊天比你现在看到的长。TA 提起更早说过、而你不知道的事，就照实说记不清了，或者问 TA；别否认，也别编。'
+
 /** Asks the role of a chat for its next reply. Stores nothing. Who stops it once all is said gets it untranslated. */
 export const askRole = async (rt: Runtime, question: Question): Promise<FinishedReply> => {
   const { roleId, conversationId, messages, replacedIds, callbacks, whole = false } = question
@@ -45,6 +49,8 @@ export const askRole = async (rt: Runtime, question: Question): Promise<Finished
   }
   const provider = { ...rt.roles.requireRole(roleId).provider }
   const done = doneBefore(window, question.doneAlready)
+  const readsAll = rt.phone.platform === 'android' && !whole
+  const earlier = readsAll || window.length === messages.length ? '' : EARLIER
   const late = replacedIds?.size ? '' : answeredLate(messages.at(-1), rt.phone.clock.now())
   const today = question.localDate || localToday(rt.phone.clock.now())
 
@@ -56,7 +62,7 @@ export const askRole = async (rt: Runtime, question: Question): Promise<Finished
       ofChild,
       memoryTokens,
       replacedIds,
-    }) + stripCacheBreak((question.extraPrompt ?? '') + late + done + hostActionNote(hostAction))
+    }) + stripCacheBreak((question.extraPrompt ?? '') + earlier + late + done + hostActionNote(hostAction))
   const compact = (known: ProviderConfig, promptTokens: number) =>
     rt.summaries.compactAndroidHistory({ conversationId, history: messages, provider: known, signal, promptTokens })
 
@@ -66,8 +72,7 @@ export const askRole = async (rt: Runtime, question: Question): Promise<Finished
     messages: window,
     offered: offered.filter((name) => !question.withheldTools?.includes(name)),
     promptWith,
-    ...(rt.phone.platform === 'android' &&
-      !whole && { compact, talk: openTalk(messages, rt.conversations.findConversation(conversationId)) }),
+    ...(readsAll && { compact, talk: openTalk(messages, rt.conversations.findConversation(conversationId)) }),
     toolExecutions: question.toolExecutions,
     ask: (...asked) => (whole ? rt.models.askModel(...asked) : rt.models.streamWithDesireTag(...asked)),
     options: {

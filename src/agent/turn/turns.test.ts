@@ -385,6 +385,14 @@ test('on Android a reply is whole while its role is asked whether it has done wh
   expect([content, brokenOff, unexecuted]).toEqual(['闹钟改到七点了。早点睡。', undefined, undefined])
 })
 
+test('a role knows that its chat is older than what it reads', async () => {
+  const { speak } = await openChat()
+  says(...Array.from({ length: 9 }, () => '嗯'))
+  for (let at = 0; at < 9; at++) await speak(`第${at}句`)
+  const told = service.requests.map(({ body }) => JSON.stringify(body.messages[0]).includes('【更早的聊天】'))
+  expect([told.indexOf(true), told.length]).toEqual([8, 9])
+})
+
 test('a reply that its service ends with an error is no whole one', async () => {
   const { rt, speak } = await openChat()
   service.script({ text: '好的，我想想，先', finishReason: 'error' })

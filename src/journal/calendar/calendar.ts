@@ -101,7 +101,7 @@ export const saveCalendarEvent = async (
   const title = shortText(input.title, 120)
   if (!title) throw new Error('先写下约定的名字')
   // "三号到五号" is whole days, whether or not a model says so.
-  const allDay = Boolean(input.allDay) || [input.startAt, input.endAt].every(isDateText)
+  const allDay = Boolean(input.allDay) || [input.startAt, input.endAt || input.startAt].every(isDateText)
   const { startAt, endAt } = allDay ? wholeDays(input) : hoursOf(input)
   if (endAt <= startAt) throw new Error('结束时间要晚于开始时间')
   const reminderMinutes = clamp(numberOf(input.reminderMinutes, 15), 0, 7 * 24 * 60)

@@ -69,10 +69,10 @@ const ENDS_IN_OWN_CHILD = /^(?!.*(?:长大|出来|家庭)的)(是|.{0,60}?(?:的
 /** Tags, or hardly a sentence. */
 export const isOfTags = (card: string): boolean => card.length < 40 || !/[。！!？?][\s\S]/.test(card)
 
-/** 身份：孩子 and 你是孩子 say who the role is, 喜欢：孩子 and 女儿：JK say who else there is. */
+/** 身份：孩子 and 你是孩子 say who the role is, 喜欢：孩子, 女儿：JK and 服装：JK do not. */
 const FIELD = /^ *(?:[【[]?([^:=,】\]]{1,12})(?:[:=]|[】\]]:?)|([你她他a]是)一?个?)?(.*)$/
 const SAYS_WHO = /[你她他a]是|身份|性别|人物|角色|人设|设定|类型|属性|种族|年龄|标签|age|type|species|occup|tags/
-const SAYS_WHOM = new RegExp(`[喜爱厌怕]|like|hobb|${KIN.source}`)
+const SAYS_WHOM = new RegExp(`[喜爱厌怕穿衣]|兴趣|服[装饰]|like|hobb|${KIN.source}`)
 
 const IS_NAME = /[名称号]|name/
 

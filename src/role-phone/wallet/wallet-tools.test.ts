@@ -27,9 +27,9 @@ test('a role settles a transfer of the user once, and pays out of its own wallet
 
   await expect(use('transfer_to_user', { amount: 20.01 })).rejects.toThrow('你的支付宝余额不足，只有 ¥20.00')
   expect(await use('transfer_to_user', { amount: '5' })).toMatchObject({ ok: true, balance: 15 })
-  const prompt = rt.prompts.buildChatPrompt(roleId, '2026-03-03', { toolNames: ['view_user_alipay_balance'] })
-  expect(prompt).toContain('你自己的现在是 ¥15.00')
-  expect(await use('view_user_alipay_balance')).toMatchObject({ message: '用户的支付宝余额是 ¥30.00' })
+  expect(await use('view_user_alipay_balance')).toMatchObject({
+    message: '用户的支付宝余额是 ¥30.00，你自己的是 ¥15.00',
+  })
   expect(await use('set_wallet_balance', { amount: -3 })).toMatchObject({ message: '支付宝余额已设为 ¥0.00' })
 })
 

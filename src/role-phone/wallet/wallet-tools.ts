@@ -29,13 +29,14 @@ export const createWalletTools = (rt: Runtime): LocalTool[] => [
     title: '查看用户的支付宝余额',
     description:
       '查看用户在「我的支付宝」里给自己设的余额。TA 问自己还有多少钱、钱够不够，或者聊到你们两个人的钱包时用，也可以自己主动看。',
-    ability: ({ character: { walletBalance } }) =>
-      `你和 TA 各有一个钱包：TA 给你看的余额用 view_user_alipay_balance 看；你自己的现在是 ${yuanText(balanceOf(walletBalance))}，不合你的人设就用 set_wallet_balance 设。给 TA 钱必须调用 transfer_to_user。转账不会自己到账，由 TA 领取或退回；TA 转来、还没处理的钱，必须用 respond_to_transfer 收下或退回，绝不能只在嘴上说。`,
+    ability:
+      '你和 TA 各有一个钱包：TA 给你看的余额和你自己的余额都用 view_user_alipay_balance 看；你自己的不合人设，就用 set_wallet_balance 设。给 TA 钱必须调用 transfer_to_user。转账不会自己到账，由 TA 领取或退回；TA 转来、还没处理的钱，必须用 respond_to_transfer 收下或退回，绝不能只在嘴上说。',
     inputSchema: NO_INPUT,
     inTurn: MONEY_WORDS,
-    async run() {
+    async run(_input, { roleId }) {
       const balance = balanceOf(rt.records.settings().userWalletBalance)
-      return { ok: true, balance, message: `用户的支付宝余额是 ${yuanText(balance)}` }
+      const own = balanceOf(rt.roles.findRole(roleId)?.character.walletBalance)
+      return { ok: true, balance, message: `用户的支付宝余额是 ${yuanText(balance)}，你自己的是 ${yuanText(own)}` }
     },
   },
   {
@@ -65,7 +66,8 @@ export const createWalletTools = (rt: Runtime): LocalTool[] => [
       },
       ['action'],
     ),
-    inTurn: MONEY_WORDS,
+    // Whoever sends money may write no word about it, and talk of lunch next.
+    inTurn: () => true,
     // The card may stand in another version of the chat.
     offered: ({ roleId }) =>
       rt.wallet.hasPendingTransferToCharacter(roleId) && rt.wallet.findPendingTransferToCharacter(roleId) !== null,

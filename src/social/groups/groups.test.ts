@@ -164,7 +164,7 @@ test('each line is summed up once, also one that nobody answered or whose summar
   await send('早')
   expect(news().slice(1)).toEqual([['周六来我家', '记得带酒', '晚安']])
   voices.summary = () => ({ text: 'NONE' })
-  give({ text: 'NONE' })
+  give({ text: '没有值得长期记住的事。' })
   await phone.advance(200)
   expect(news().slice(2)).toEqual([['早']])
   await phone.advance(DAY_MS)

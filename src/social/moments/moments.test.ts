@@ -117,7 +117,7 @@ describe('a role posts', () => {
     rt.roles.requireRole('su').provider.apiKey = ''
     await expect(agent.postMomentAs('su')).rejects.toThrow('还没配置模型')
 
-    willSay('', ' 起风了 ')
+    willSay('', '好的，这是一条朋友圈：\n\n起风了 ')
     await expect(agent.postMomentAs()).rejects.toThrow('TA 这次没想好发什么')
     await rt.memories.remember('lin', 'user', ['怕冷'])
     expect(await settled(await agent.postMomentAs('nobody'))).toMatchObject({ authorId: 'lin', content: '起风了' })

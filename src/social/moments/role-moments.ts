@@ -15,6 +15,9 @@ import type { NewMoment } from './moments'
 import { momentExcerpt, realReadersNote } from './outsider-rules'
 import { momentSystemText } from './role-voice'
 
+/** Small models announce it: 好的，这是一条符合人设的朋友圈： */
+const PREFACE = /^[^\n]*朋友圈[^\n]*[:：]\s*\n(?=\s*\S)/
+
 const LAST_AUTO_MOMENT_KEY = 'vemo-last-auto-moment'
 
 const DAILY = { coolDownHours: 20, skipChance: 0.35, retryHours: 4 }
@@ -80,7 +83,7 @@ export const createRolePostMembers = (rt: Runtime) => {
     const reply = await asked.catch((error) => {
       throw Object.assign(new Error(explainFailure(error)), { cause: error })
     })
-    const words = cleanReply(reply.text, rt.roles.profileName(role.id))
+    const words = cleanReply(reply.text.replace(PREFACE, ''), rt.roles.profileName(role.id))
     if (!words) throw new Error('TA 这次没想好发什么')
     // It may have been muted or deleted while it thought.
     requireAble(rt.roles.requireRole(role.id))

@@ -2,6 +2,7 @@ import { html } from 'lit-html'
 import type { SummaryChoice, SummaryChoiceRequest } from '#src/agent/types'
 import { selectElement } from '#src/ui/elements'
 import { showPassingOverlay } from '#src/ui/overlays/passing-overlay'
+import { showToast } from '#src/ui/overlays/toast'
 import { phone } from '#src/ui/phone'
 import { userIsOnThePhone } from '#src/ui/talk-state'
 import { chatState } from '../../chat-state'
@@ -25,6 +26,10 @@ const showSummaryChoice = (request: SummaryChoiceRequest): void => {
     hide()
   }
   const defer = () => close('defer')
+  const organize = () => {
+    close('organize')
+    showToast('正在整理较早的聊天，长对话要几分钟')
+  }
   const check = setInterval(() => isAway() && defer(), CHECK_MS)
   signal?.addEventListener('abort', defer)
 
@@ -37,7 +42,7 @@ const showSummaryChoice = (request: SummaryChoiceRequest): void => {
           <p class="help">
             「稍后提醒」会在约 20 轮对话或 24 小时后再问（哪个先到算哪个）；「不再提醒」后这段对话不再询问，之后可在聊天信息里手动选择「带摘要新建」。
           </p>
-          <button class="button wide" @click=${() => close('organize')}>整理</button>
+          <button class="button wide" @click=${organize}>整理</button>
           <div class="actions">
             <button class="button quiet" data-close>稍后提醒</button>
             <button class="button quiet" @click=${() => close('skip')}>不再提醒</button>
