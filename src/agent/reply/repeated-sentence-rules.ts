@@ -6,6 +6,18 @@ const ENDS = '。！？!?…\n'
 const OPENING = '“‘「『（(【《["`'
 const CLOSING = '”’」』）)】》]"`'
 
+/** "【状态栏】" and the lines below it, such as "地点：书房". */
+const HEADING = '[*# ]*【[^】\\n]*】[* ]*\\n+'
+const NAME = '[^【\\n：:，。！？…]{1,12}'
+const LINE = `${NAME}[：:][^\\n]*`
+const STATUS = new RegExp(`^${HEADING}(?:${LINE}(?:\\n|$))+`)
+const STATUS_SO_FAR = new RegExp(
+  `^(?:[*# ]*(?:【[^】\\n]*(?:】[* ]*)?)?|${HEADING}(?:${LINE}\\n)*(?:${NAME}|${LINE})?)$`,
+)
+
+/** "好感度：5" is not what "好感度：52" says. */
+const wholeLines = (text: string): string => `${text.trim().replace(/\s*\n\s*/g, '\n')}\n`
+
 /** The text without blanks, punctuation and symbols. */
 const sentenceKey = (text: string): string => text.replace(/[\s\p{P}\p{S}]/gu, '')
 
@@ -48,11 +60,12 @@ const sentencesOf = (text: string): string[] => {
 /**
  * Models repeat themselves after a tool call: of what comes next, longer sentences that were said before are left out,
  * and a "好的。" that leads in to one. A song, or a promise made three times in one go, may repeat itself.
- * What may still turn out to be said again is held back.
+ * What may still turn out to be said again is held back. Code stays as it is, and a status stays or goes as a whole.
  */
 export const dropRepeatedSentences = (before: string) => {
-  const said = sentencesOf(before).map(sentenceKey)
-  let active = said.some(isLong) && !before.includes('```')
+  const parts = before.split('```')
+  const said = parts.flatMap((part, at) => (at % 2 ? [] : sentencesOf(part).map(sentenceKey)))
+  const active = said.some(isLong)
   /** "啊好的" says "好的", too. */
   const anything = said.flatMap((one) => [0, 1, 2].map((skipped) => ({ one, skipped })))
   const begins = createCutter()
@@ -62,7 +75,10 @@ export const dropRepeatedSentences = (before: string) => {
   /** What the sentence may still say again. */
   let repeats = anything
   let backticks = 0
+  let isCode = parts.length % 2 === 0
   let isLineStart = before.endsWith('\n')
+  let status = ''
+  let last = '\n'
 
   const release = (): string => {
     const held = leadIn + sentence
@@ -84,10 +100,11 @@ export const dropRepeatedSentences = (before: string) => {
     return fresh
   }
 
-  const take = (sign: string): string => {
+  const takeSign = (sign: string): string => {
+    last = sign
     const ended = begins(sign) && key ? endSentence() : ''
     backticks = sign === '`' ? backticks + 1 : 0
-    active &&= backticks < 3
+    if (backticks === 3) isCode = !isCode
     sentence += sign
     const letter = sentenceKey(sign)
     if (letter)
@@ -95,13 +112,38 @@ export const dropRepeatedSentences = (before: string) => {
         ({ one, skipped }) => key.length < skipped || one.startsWith(letter, key.length - skipped),
       )
     key += letter
-    return ended + (repeats.length && active ? '' : release())
+    return ended + (repeats.length && !isCode && backticks < 3 ? '' : release())
   }
 
+  const endStatus = (): string => {
+    const whole = STATUS.exec(status)?.[0]
+    const rest = status.slice(whole?.length)
+    status = ''
+    if (!whole) return takeSign(rest[0]!) + takeAll(rest.slice(1))
+    if (wholeLines(before).includes(wholeLines(whole))) return takeAll(rest)
+    const held = endSentence() + release()
+    isLineStart = true
+    return held + whole + takeAll(rest)
+  }
+
+  const take = (sign: string): string => {
+    const held = status + sign
+    const mayBeStatus = !isCode && (status || last === '\n') && STATUS_SO_FAR.test(held)
+    if (!mayBeStatus && !status) return takeSign(sign)
+    status = held
+    return mayBeStatus ? '' : endStatus()
+  }
+
+  const takeAll = (text: string): string => [...text].map(take).join('')
+
   return {
-    push: (piece: string): string => (active ? [...piece].map(take).join('') : piece),
+    push: (piece: string): string => (active ? takeAll(piece) : piece),
     /** What is still held back when the text ends. */
-    rest: (): string => (endSentence() + release()).trimEnd(),
+    rest: (): string => {
+      let held = ''
+      while (status) held += endStatus()
+      return (held + endSentence() + release()).trimEnd()
+    },
   }
 }
 

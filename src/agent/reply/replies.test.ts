@@ -31,6 +31,9 @@ const ENGLISH = [
 
 const THOUGHTS = ['', '', '<think>_</think>', '<thinking>\n_\n</thinking>\n\n', '_\n</think>\n\n']
 
+/** Many stories end with the state of things, of which little changes. */
+const STATUS = ['', '', '\n\n```\n时间：亥时三刻钟\n好感度：_\n```', '\n\n【状态栏】\n时间：亥时三刻钟\n好感度：_']
+
 /** A model with habits at random: what it sends, and what must stand of that. */
 const writeReply = (seed: number, platform: PlatformName) => {
   const random = seededRandom(seed)
@@ -44,12 +47,16 @@ const writeReply = (seed: number, platform: PlatformName) => {
   const chinese = createWords(CHINESE)
   const english = random() < 0.2 && createWords(ENGLISH)
   const name = maybe(0.2, pick(['林：', '**林**：', '**林：**', '[林]: ', '回复：']))
-  const saysAgain = pick(['nothing', 'all', 'a phrase'])
+  const status = name || english ? '' : pick(STATUS)
+  const translates = english && random() < 0.3
+  const gesture = maybe(0.5, pick(['（_）', '*_*']))
+  const opening = (translates ? gesture : status && '她替你掌灯，说起_。\n').replace('_', chinese)
+  const saysAgain = opening ? 'all' : pick(['nothing', 'all', 'a phrase'])
   const isStreamed = random() < 0.7
   // An iPhone takes that for a failure.
   const isCut = platform !== 'ios' && random() < 0.1
 
-  let stands = ''
+  let stands = escapeRegExp(opening)
   let translation = ''
   const phrases = ['']
   const speak = (_: unknown, at: number) => {
@@ -62,13 +69,14 @@ const writeReply = (seed: number, platform: PlatformName) => {
     return said + gap
   }
 
-  let all = ''
+  let all = opening
   const roundCount = 1 + below(3)
   const rounds = Array.from({ length: roundCount }, (_, at) => {
     const phrase = saysAgain === 'a phrase' ? pick(phrases) : ''
     const written = Array.from({ length: 1 + below(3) }, speak)
       .join('')
       .trimEnd()
+      .concat(status.replace('_', `${52 + at}`))
     const said = isCut && at === roundCount - 1 ? [...written].slice(0, -1).join('').trimEnd() : written
     const marker = maybe(0.2, platform === 'ios' ? `[[set_bg:G${at}]]` : '')
     const feeling = maybe(
@@ -78,7 +86,7 @@ const writeReply = (seed: number, platform: PlatformName) => {
     // Who may say no more before any tag has come may still be thinking.
     const thoughts = pick(isCut ? THOUGHTS.slice(2) : THOUGHTS)
     const again = saysAgain === 'all' ? all : phrase && `${phrase}\n`
-    all += said + marker
+    if (!status) all += said + marker
     // A short phrase may be said twice.
     stands += `\\s*${phrase && `(?:${escapeRegExp(phrase)}\\s*)?`}${escapeRegExp(said)}`
     const thought = chinese() + maybe(0.3, said)
@@ -92,7 +100,7 @@ const writeReply = (seed: number, platform: PlatformName) => {
       feeling
     )
   })
-  const ownTranslation = english && maybe(0.3, `\n${pick(['中文：', '**中文：**', '译文（意译）: '])}${translation}`)
+  const ownTranslation = translates && `\n${pick(['中文：', '**中文：**', '译文（意译）: '])}${translation}`
   if (ownTranslation) rounds.push(rounds.pop() + ownTranslation)
   return {
     seed,

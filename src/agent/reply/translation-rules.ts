@@ -8,8 +8,8 @@ export const TRANSLATION_LABEL =
 /** What a role writes for the app, such as "[[set_bg:G2]]": neither shown nor spoken nor translated. */
 export const APP_MARKER = /\[\[[a-z_ ]+(?:[:：][^\]]*)?\]\]/gi
 
-/** What is neither English nor Chinese: code, addresses, tags, Markdown signs. */
-const NOT_LANGUAGE = /```[\s\S]*?```|`[^`\n]*`|https?:\/\/\S+|<[^<>\n]*>|[_*#>|~-]+/gi
+/** What is neither English nor Chinese: code, addresses, tags (but no "<3"), Markdown signs. */
+const NOT_LANGUAGE = /```[\s\S]*?```|`[^`\n]*`|https?:\/\/\S+|<(?!3)[^<>\n]*>|[_*#>|~-]+/gi
 
 const languageOf = (text: string): string => text.replace(APP_MARKER, ' ').replace(NOT_LANGUAGE, ' ')
 
@@ -34,8 +34,11 @@ export const looksEnglish = (text: string): boolean => {
 /** In "今日は何をしていたの？" Chinese characters are Japanese. */
 const isJapanese = (text: string): boolean => /^[^，]*[\u3041-\u30fa][^，]*$/.test(text)
 
+/** "（握紧你的手）You should hate me." begins with what the role does. */
+const STAGE_DIRECTIONS = /^(?:(?:（[^（）]*）|\([^()]*\)|\*[^*]+\*)\s*)+(?=[^\u3400-\u9fff]*[A-Za-z])/
+
 const looksChinese = (text: string): boolean => {
-  const { latin, chinese } = countLetters(text)
+  const { latin, chinese } = countLetters(text.replace(STAGE_DIRECTIONS, ''))
   return chinese >= 2 && chinese * 2 >= latin && !isJapanese(text)
 }
 
@@ -65,7 +68,7 @@ const ADDRESSED = /^["“（(*]?[\u3400-\u9fff]{1,4}[,，!！~] */
 export const splitTranslation = (reply: string): { primary: string; translation: string } => {
   const text = stripMisplacedTranslation(reply)
   const { before, after } = splitAtLabel(text)
-  const { latinFirst, chinese } = countLetters(before.replace(ADDRESSED, ''))
+  const { latinFirst, chinese } = countLetters(before.replace(STAGE_DIRECTIONS, '').replace(ADDRESSED, ''))
   const isForeign = latinFirst || !chinese || isJapanese(before)
   return isForeign && countLetters(after).chinese > 1
     ? { primary: before, translation: after }

@@ -17,7 +17,7 @@ const CALL_IN_APP = `
 
 再次强调：这是一通正在进行的双向电话，不是文字聊天。你的回复会被实时朗读，每一句话都直接说出口就好；不要调用 send_voice_message 或任何发送消息、语音条、图片、表情的工具，也不要说“我给你发了条语音/消息”。`
 
-const ONLY_LINES = '只输出实际说出口的台词，不写动作、神态、场景，也不写括号旁白。'
+const ONLY_LINES = '只输出实际说出口的台词，不写动作、神态、场景，也不写括号旁白和状态栏。'
 
 /** A call is spoken: what the role must know of it. */
 export const callPrompt = (language: DialogueLanguage, platform: PlatformName): string =>
