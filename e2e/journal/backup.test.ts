@@ -83,7 +83,7 @@ journey('a backup is imported and archived in Notion', 'android', async ({ start
 
   await page.reload()
   await waitForHome(page)
-  await page.getByText('沈砚').first().click()
+  await page.getByText('沈砚', { exact: true }).first().click()
   await page.locator('.pic.not-found').waitFor()
 })
 
