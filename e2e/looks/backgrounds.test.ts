@@ -185,7 +185,7 @@ journey('old pictures and the role’s own are there when the boot screen goes',
   await page.locator('#ios-self-bg-hint').waitFor({ state: 'detached' })
 })
 
-journey('a background that the role puts up moves nobody who reads further up', 'ios', async ({ start }) => {
+journey('a role’s new background hides no end, and moves nobody who reads further up', 'ios', async ({ start }) => {
   const page = await start()
   await storeChats(page, [{ role: { name: '林深' }, messages: words(60) }])
   await openFromHome(page)
@@ -195,15 +195,25 @@ journey('a background that the role puts up moves nobody who reads further up', 
   await page.locator('body:not(.vemo-nav-anim)').waitFor()
   // A finger on the list ends its way to the newest message.
   await page.locator('#chat').dispatchEvent('touchstart')
+  const image = `data:image/png;base64,${(await pictureFile(page, 'red', 8, 8)).buffer.toString('base64')}`
+  const wear = async (image: string) => {
+    await page.evaluate((image) => {
+      // As when the reply is drawn with it, the page is laid out before the next frame.
+      new MutationObserver(() => document.body.scrollHeight).observe(document.body, { attributeFilter: ['class'] })
+      const selfBg = image ? ({ code: 'G1', source: 'gallery', image, setAt: 1 } as const) : null
+      return window.MorvikAgent.saveSettings({ character: { selfBg } }).then(() => {})
+    }, image)
+    await page.locator(image ? 'body.chat-on-picture' : 'body:not(.chat-on-picture)').waitFor()
+    await page.waitForTimeout(500)
+  }
+  await wear(image)
+  const toEnd = await page.locator('#chat').evaluate((chat) => chat.scrollHeight - chat.scrollTop - chat.clientHeight)
+  expect(toEnd).toBeLessThan(2)
+
+  await wear('')
   await row.evaluate((element) => element.scrollIntoView())
   const place = async () => (await row.boundingBox())!.y
   const before = await place()
-  const image = `data:image/png;base64,${(await pictureFile(page, 'red', 8, 8)).buffer.toString('base64')}`
-  await page.evaluate((image) => {
-    const selfBg = { code: 'G1', source: 'gallery', image, setAt: 1 } as const
-    return window.MorvikAgent.saveSettings({ character: { selfBg } }).then(() => {})
-  }, image)
-  await page.locator('body.chat-on-picture').waitFor()
-  await page.waitForTimeout(500)
+  await wear(image)
   expect(Math.abs((await place()) - before)).toBeLessThan(40)
 })

@@ -7,8 +7,8 @@ const JUMP_MS = 3200
 const JUMP_LEAST_MS = 420
 
 let atEnd = true
-/** Where the end was when the chat last went there by itself. */
-let followedTo = -1
+/** Where the chat last stood, or went by itself. */
+let lastTop = 0
 let newestJob = 0
 
 /** Below what stands there, more may wait to be loaded. */
@@ -18,12 +18,15 @@ const chatElement = (): HTMLElement => selectElement('#chat')!
 
 export const isAtEnd = (): boolean => atEnd
 
-/** Keeps the end in view as the chat grows; who reads further up stays where they are. */
-export const scrollChatToEnd = (): void => {
-  if (!atEnd) return
+const goToEnd = (): void => {
   const chat = chatElement()
   chat.scrollTop = chat.scrollHeight
-  followedTo = chat.scrollTop
+  lastTop = chat.scrollTop
+}
+
+/** Keeps the end in view as the chat grows; who reads further up stays where they are. */
+export const scrollChatToEnd = (): void => {
+  if (atEnd) goToEnd()
 }
 
 /** Runs a task in every frame until it answers true, a newer job starts, or a finger takes the list. */
@@ -56,7 +59,7 @@ export const stickToBottom = (): void => {
   let quietFrames = 0
   atEnd = true
   void runScrollJob((elapsed) => {
-    chat.scrollTop = chat.scrollHeight
+    goToEnd()
     quietFrames = chat.scrollHeight === height ? quietFrames + 1 : 0
     height = chat.scrollHeight
     return quietFrames >= 5 || elapsed > HOLD_MS
@@ -140,14 +143,12 @@ export const startScrolling = (): void => {
   const toEnd = () => chat.scrollHeight - chat.scrollTop - chat.clientHeight
   const offerEnd = () =>
     writeClass(selectElement('#chat-to-end')!, 'show', toEnd() > chat.clientHeight || !isComplete())
-  let top = 0
   chat.addEventListener('scroll', () => {
     if (!chat.clientHeight) return
-    // The event comes a frame late: a picture may have found its size since.
-    const followed = atEnd && chat.scrollTop === followedTo
-    // One step up by hand is enough to be left in peace.
-    atEnd = isComplete() && (followed || toEnd() <= 2 || (chat.scrollTop >= top && toEnd() <= NEAR_PX))
-    top = chat.scrollTop
+    // One step up by hand is enough to be left in peace. When rows grow, the browser scrolls by itself, but down.
+    const wentUp = chat.scrollTop < lastTop
+    atEnd = isComplete() && (toEnd() <= 2 || (!wentUp && (atEnd || toEnd() <= NEAR_PX)))
+    lastTop = chat.scrollTop
     offerEnd()
   })
   selectElement('#chat-to-end')!.addEventListener('click', stickToBottom)
