@@ -95,7 +95,7 @@ test('people ask in their own words, and small talk brings nothing along', async
     create_group_chat: ['组个群嘛', '小雨也来', '阿姐今天说什么了，我们刚才聊到一半就散了'],
     set_user_remark: ['给我取个外号', '以后就喊我老大'],
     block_character: ['别理小雨了', '把他屏蔽掉'],
-    save_last_user_sticker: ['回我个表情嘛', '来个委屈巴巴的'],
+    save_last_user_sticker: ['回我个表情嘛', '收藏这张', '来个委屈巴巴的'],
     voice_speak: ['发条语音给我嘛', '好久没听到你声音了', '给我念一遍'],
     calendar_event_create: ['我明天有什么事吗', '周六上午牙医，写上', '元宵节要回家吃饭，帮我加到日程里'],
     reveal_phone_passcode: ['手机给我看看', '打不开啊'],
