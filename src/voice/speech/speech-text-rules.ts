@@ -95,23 +95,32 @@ export const createParenStripper = () => {
 /** Long enough for any marker, which may come in two chunks. */
 const TRANSLATION_HOLDBACK = 36
 
-/** Lets a streamed text through up to its translation. */
-export const createEnglishCut = () => {
+/** Behind a tool call the role speaks on, though its first words were translated: 我会记住的。I've saved it. */
+const ENGLISH_AGAIN = /[。！？…”」*\n]\s*(["(*]*[A-Z][^\u3400-\u9fff]{7,})/
+
+/** Lets a streamed text through up to its translation, and again where English goes on behind it. */
+export const createEnglishCut = ({ mayGoOn = false } = {}) => {
   let held = ''
   let found = false
+  const pass = (chunk: string): string => {
+    const text = held + chunk
+    if (found) {
+      const [, again] = (mayGoOn && ENGLISH_AGAIN.exec(text)) || []
+      found = !again
+      held = again ? '' : text
+      return again ? pass(again) : ''
+    }
+    const start = findTranslationStart(text)
+    const end = start ? start.index : Math.max(0, text.length - TRANSLATION_HOLDBACK)
+    found = start !== null
+    held = text.slice(end)
+    return text.slice(0, end)
+  }
   return {
     found: () => found,
-    pass(chunk: string): string {
-      if (found) return ''
-      const text = held + chunk
-      const start = findTranslationStart(text)
-      const end = start ? start.index : Math.max(0, text.length - TRANSLATION_HOLDBACK)
-      found = start !== null
-      held = found ? '' : text.slice(end)
-      return text.slice(0, end)
-    },
+    pass,
     /** What is still held back when the text ends. */
-    rest: () => held,
+    rest: () => (found ? '' : held),
   }
 }
 

@@ -20,7 +20,7 @@ export interface SentenceSpeaker {
 /** Cuts a streamed reply into sentences and has them spoken one after another. */
 export const createSentenceQueue = (speaker: SentenceSpeaker, options: SpeechQueueOptions): SpeechQueue => {
   const asides = options.dialogueOnly ? createParenStripper() : null
-  const englishCut = options.englishOnly ? createEnglishCut() : null
+  const englishCut = options.englishOnly ? createEnglishCut({ mayGoOn: true }) : null
   let state: 'open' | 'finished' | 'idle' = 'open'
   let buffer = ''
   const sentences: string[] = []

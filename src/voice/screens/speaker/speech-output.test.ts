@@ -49,6 +49,11 @@ describe('the queue of sentences', () => {
     ['Hi.\n中文：你好。晚安。', { language: 'zh' }, ['Hi.', '你好。', '晚安。']],
     ['Sleep well\nChinese translation: 晚安。', { language: 'en', englishOnly: true }, ['Sleep well']],
     ['Sleep well 晚安 OK', { language: 'en', englishOnly: true }, ['Sleep well']],
+    [
+      "I'll save it.\n中文：我会“记住”的。I've saved it.\n中文：记住了。",
+      { language: 'en', englishOnly: true },
+      ["I'll save it.", "I've saved it."],
+    ],
     ['（笑(轻。)）来了。(嗯）还在)好', { dialogueOnly: true }, ['来了。', '好']],
     ['（叹气）好难过:( 你别走', { dialogueOnly: true }, ['好难过:( 你别走']],
   ])('speaks %j, which comes sign by sign, with %j', async (reply, options, sentences) => {
