@@ -10,13 +10,13 @@ const CLOSING = '”’」』）)】》]"`'
 const HEADING = '[*# ]*【[^】\\n]*】[* ]*\\n+'
 const NAME = '[^【\\n：:，。！？…]{1,12}'
 const LINE = `${NAME}[：:][^\\n]*`
-const STATUS = new RegExp(`^${HEADING}(?:${LINE}(?:\\n|$))+`)
+const STATUS = new RegExp(`^${HEADING}(?:${LINE}(?:\\n+|$))+`)
 const STATUS_SO_FAR = new RegExp(
-  `^(?:[*# ]*(?:【[^】\\n]*(?:】[* ]*)?)?|${HEADING}(?:${LINE}\\n)*(?:${NAME}|${LINE})?)$`,
+  `^(?:[*# ]*(?:【[^】\\n]*(?:】[* ]*)?)?|${HEADING}(?:${LINE}\\n+)*(?:${NAME}|${LINE})?)$`,
 )
 
 /** "好感度：5" is not what "好感度：52" says. */
-const wholeLines = (text: string): string => `${text.trim().replace(/\s*\n\s*/g, '\n')}\n`
+const wholeLines = (text: string): string => `${text.trim().replace(/ *\n */g, '\n')}\n\n`
 
 /** The text without blanks, punctuation and symbols. */
 const sentenceKey = (text: string): string => text.replace(/[\s\p{P}\p{S}]/gu, '')

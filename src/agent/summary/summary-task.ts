@@ -59,7 +59,7 @@ const createTask = (rt: Runtime, { sessionKey, provider, signal, current }: Summ
 }
 
 /** What one request sums up. The reply waits for them all, and small ones would be dozens. */
-const tokensAtOnce = (provider: ProviderConfig): number => clamp(contextWindowFor(provider) / 4, 2200, 32_000)
+const tokensAtOnce = (provider: ProviderConfig): number => clamp(contextWindowFor(provider) / 4, 2200, 16_000)
 
 /** Folds the messages into the summary so far, one part after the other. */
 export const sumUp = async (

@@ -96,7 +96,7 @@ export const createParenStripper = () => {
 const TRANSLATION_HOLDBACK = 36
 
 /** Behind a tool call the role speaks on, though its first words were translated: 我会记住的。I've saved it. */
-const ENGLISH_AGAIN = /[。！？…”」*\n]\s*(["(*]*[A-Z][^\u3400-\u9fff]{7,})/
+const ENGLISH_AGAIN = /[。！？…”」*\n]\s*(["(*]*[A-Z][^\u3400-\u9fff\uff01-\uff5e]{6,}[.!?~\p{Extended_Pictographic}])/u
 
 /** Lets a streamed text through up to its translation, and again where English goes on behind it. */
 export const createEnglishCut = ({ mayGoOn = false } = {}) => {

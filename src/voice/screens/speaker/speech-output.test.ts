@@ -49,6 +49,7 @@ describe('the queue of sentences', () => {
     ['Hi.\n中文：你好。晚安。', { language: 'zh' }, ['Hi.', '你好。', '晚安。']],
     ['Sleep well\nChinese translation: 晚安。', { language: 'en', englishOnly: true }, ['Sleep well']],
     ['Sleep well 晚安 OK', { language: 'en', englishOnly: true }, ['Sleep well']],
+    ['Good night.\n中文：晚安。Victoria，早点睡。', { language: 'en', englishOnly: true }, ['Good night.']],
     [
       "I'll save it.\n中文：我会“记住”的。I've saved it.\n中文：记住了。",
       { language: 'en', englishOnly: true },
