@@ -8,7 +8,7 @@ import { writeNote } from './write-note'
 
 /** Few say "note": they have a list, a number or a sentence kept, or ask for a favour. 记得 and 忘记 keep nothing. */
 const NOTE_WORDS =
-  /(?:^|[^忘书])记(?![得性忆者仇]|不得)|[帮替]我|[存抄攒码号添留]|列(?!车)|[清账书菜名]单|单子|备忘|便签|本子|待办|计划|整理|要[买带]|写[下进点过的]|[几那这]篇|[一那这][条页]|加[个一点]|[划勾去]掉|[做干]完|来着|还差|note|todo|list/i
+  /(?:^|[^忘书])记(?![得性忆者仇]|不得)|[帮替]我|存(?!在)|[抄攒码添]|留[个着]|列(?!车)|[清账书菜名]单|单子|备忘|便签|本子|待办|计划|整理|要[买带]|写[下进点过的]|[几那这]篇|写.?页|[加那这第].?条|加[个一点]|[划勾去]掉|[做干]完|来着|还差|note|todo|list/i
 
 const SHARED_JOURNAL =
   'TA 说起你们共同的手账时，用 notes_create 写，kind 填 diary；工具保存成功了，才能说写好了。它和你私下的心痕不是一回事。给 TA 的日记留言用 replyTo，绝不覆盖 TA 的原文。能不能贴贴纸，看这一轮有没有那样的工具。'
