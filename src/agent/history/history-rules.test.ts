@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { framedFile } from '#src/chat/text/file-text-rules'
 import type { WalletTransfer } from '#src/role-phone/types'
 import { transferPromptText } from '#src/role-phone/wallet/wallet-rules'
 import { OPENINGS } from '#src/voice/call/call-rules'
@@ -89,6 +90,8 @@ test('a message reads as what happened', () => {
       '看\n[共同手账操作：请使用 notes_create，kind=diary，date=2026-10-08。保存你自己的独立署名日记，不编造未知经历。]',
     ],
     [user('看', { journal: page }), web, '看'],
+    [user('帮我看看\n\n[文件] 合同.txt\n急'), web, '帮我看看\n\n[文件] 合同.txt（只传来了文件名，没有正文）\n急'],
+    [user(framedFile('合同.txt', '甲方')), web, framedFile('合同.txt', '甲方')],
     [user(sent, { transfer: { ...transfer, status: 'returned' } }), web, sent.replace('等待对方领取或退回', '已退回')],
     [user(sent, { transfer }), web, sent],
     // Nobody's name is "你": the role would take it for itself.
