@@ -38,7 +38,7 @@ const openModels = (platform: PlatformName, fields: Partial<ProviderConfig> = {}
       profileName: () => '林',
       isWithMinor: (id: string) => id === 'su',
     },
-    chatMedia: { inlineLastImage: async (messages: CallMessage[]) => messages },
+    chatMedia: { loadChatMedia: async (path: string) => path },
     toolList: { listAllTools: async () => [tool('memory_save'), tool('control_device')], forcedToolChoice: () => '' },
     toolRunner: { runTool, toolFailure: (_tool: unknown, error: Error) => ({ ok: false, error: error.message }) },
   }
@@ -330,6 +330,22 @@ test.each([
   const contents = service.requests.map(({ body }) => body.messages.at(-1).content)
   expect(contents.map(Array.isArray)).toEqual(seen)
   if (!seen[1]) expect(contents[1]).toContain('（发来了一张图片，但你看不到它）')
+})
+
+test.each(['deepseek', 'anthropic'])('%s takes only one picture: the newest', async (type) => {
+  const { rt } = openModels('ios', { type })
+  const image = 'data:image/png;base64,AAAA'
+  service.script({ error: { status: 400, message: 'At most 1 image(s) may be provided in one request.' } })
+  await rt.models.askModel('', [
+    { role: 'user', content: '这件怎么样', image },
+    { role: 'assistant', content: '好看' },
+    { role: 'user', content: '哪件更好看', image },
+  ])
+  const picturesIn = ({ body }: { body: unknown }) => JSON.stringify(body).match(/AAAA|看不到它/g)
+  expect(service.requests.map(picturesIn)).toEqual([
+    ['AAAA', 'AAAA'],
+    ['看不到它', 'AAAA'],
+  ])
 })
 
 test.each([

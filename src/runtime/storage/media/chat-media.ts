@@ -1,4 +1,4 @@
-import type { CallMessage, ChatMessage, VoiceMessage } from '#src/agent/types'
+import type { ChatMessage, VoiceMessage } from '#src/agent/types'
 import { DATA_FOLDER } from '#src/platform/folders'
 import { randomBase36 } from '../../ids'
 import type { Runtime } from '../../runtime'
@@ -22,8 +22,6 @@ export interface ChatMedia {
   loadChatMedia(path: string): Promise<string>
   /** An address the page can show; empty when there is none. */
   resolveChatImageUrl(path: string): Promise<string>
-  /** The picture in sight as a data URL. */
-  inlineLastImage<T extends CallMessage>(messages: T[]): Promise<T[]>
   /** Moves what old versions kept inside the records, and saves them then. */
   moveInlineMediaToFiles(): Promise<void>
   /** Moves one snapshot that an import left in the preferences. */
@@ -136,15 +134,6 @@ export const createChatMedia = (rt: Runtime): ChatMedia => {
         console.error('[storage] 解析聊天图片地址失败', path, error)
         return ''
       }
-    },
-
-    async inlineLastImage(messages) {
-      const seen = messages.find(({ inSight }) => inSight)
-      const image = await loadChatMedia(seen?.image ?? '')
-      // For a lost one stands its note: services refuse a message without a word.
-      return messages.map((message) =>
-        message === seen ? { ...message, image: image || message.image, inSight: !!image } : message,
-      )
     },
 
     async moveInlineMediaToFiles() {
