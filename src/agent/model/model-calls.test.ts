@@ -7,6 +7,7 @@ import type { PlatformName } from '#src/platform/types'
 import { MINOR_RULE } from '#src/relations/minors/minor-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { ProviderConfig, RoleProfile } from '#src/runtime/types'
+import { picturesInSight } from '../history/history-window-rules'
 import type { CallMessage, ListedTool, ModelCallOptions } from '../types'
 
 let service: ModelService
@@ -38,7 +39,10 @@ const openModels = (platform: PlatformName, fields: Partial<ProviderConfig> = {}
       profileName: () => '林',
       isWithMinor: (id: string) => id === 'su',
     },
-    chatMedia: { loadChatMedia: async (path: string) => path },
+    chatMedia: {
+      inlineLastImage: async (messages: CallMessage[]) =>
+        messages.map((one) => (picturesInSight(messages).includes(one) ? { ...one, picture: one.image } : one)),
+    },
     toolList: { listAllTools: async () => [tool('memory_save'), tool('control_device')], forcedToolChoice: () => '' },
     toolRunner: { runTool, toolFailure: (_tool: unknown, error: Error) => ({ ok: false, error: error.message }) },
   }

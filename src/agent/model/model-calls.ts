@@ -5,7 +5,7 @@ import { isRecord, listOf, recordOf, textOf } from '#src/runtime/basics/value-ru
 import { isAgeAwaited } from '#src/runtime/role/own-words'
 import type { Runtime } from '#src/runtime/runtime'
 import type { ProviderConfig, RoleProfile } from '#src/runtime/types'
-import { beginWithUser, picturesInSight } from '../history/history-window-rules'
+import { beginWithUser } from '../history/history-window-rules'
 import { type CallMessage, EMPTY_REPLY, type ListedTool, type ModelCallOptions, type ModelReply } from '../types'
 import { anthropicHeaders } from '../wire/anthropic-rules'
 import { endpoint } from '../wire/openai-request-rules'
@@ -113,15 +113,6 @@ export const createModels = (rt: Runtime): Models => {
       ? `${system}\n\n${MINOR_RULE}`
       : system
 
-  const withPictures = (messages: CallMessage[]): Promise<CallMessage[]> => {
-    const seen = picturesInSight(messages)
-    const show = async (message: CallMessage) => ({
-      ...message,
-      picture: await rt.chatMedia.loadChatMedia(message.image ?? ''),
-    })
-    return Promise.all(messages.map((message) => (seen.includes(message) ? show(message) : message)))
-  }
-
   const prepare = async (
     system: string,
     messages: CallMessage[],
@@ -145,7 +136,7 @@ export const createModels = (rt: Runtime): Models => {
       name: rt.roles.profileName(roleId),
       system: withRule(system),
       systemWithoutTools: () => withRule(options.systemWithoutTools?.() ?? system),
-      messages: beginWithUser(await withPictures(messages)),
+      messages: beginWithUser(await rt.chatMedia.inlineLastImage(messages)),
       tools,
       forcedTool: required || (options.enforceExplicitTool ? rt.toolList.forcedToolChoice(messages, tools) : ''),
       sessionKey,

@@ -1,4 +1,5 @@
-import type { ChatMessage, VoiceMessage } from '#src/agent/types'
+import { picturesInSight } from '#src/agent/history/history-window-rules'
+import type { CallMessage, ChatMessage, VoiceMessage } from '#src/agent/types'
 import { DATA_FOLDER } from '#src/platform/folders'
 import { randomBase36 } from '../../ids'
 import type { Runtime } from '../../runtime'
@@ -22,6 +23,8 @@ export interface ChatMedia {
   loadChatMedia(path: string): Promise<string>
   /** An address the page can show; empty when there is none. */
   resolveChatImageUrl(path: string): Promise<string>
+  /** Adds the last pictures, as far as they are in sight. */
+  inlineLastImage(messages: CallMessage[]): Promise<CallMessage[]>
   /** Moves what old versions kept inside the records, and saves them then. */
   moveInlineMediaToFiles(): Promise<void>
   /** Moves one snapshot that an import left in the preferences. */
@@ -134,6 +137,12 @@ export const createChatMedia = (rt: Runtime): ChatMedia => {
         console.error('[storage] 解析聊天图片地址失败', path, error)
         return ''
       }
+    },
+
+    inlineLastImage(messages) {
+      const seen = picturesInSight(messages)
+      const show = async (message: CallMessage) => ({ ...message, picture: await loadChatMedia(message.image ?? '') })
+      return Promise.all(messages.map((message) => (seen.includes(message) ? show(message) : message)))
     },
 
     async moveInlineMediaToFiles() {
