@@ -233,7 +233,7 @@ test('nothing is stored for a group that was dissolved, or a role that was delet
   const { rt, phone, id, voices, send, lines, group } = await openGroup()
   voices.summary = () => ({ text: '一件大事' })
   voices.member = async ({ model }) => {
-    if (model === 'lin') return { text: 'PASS' }
+    if (model === 'lin') return { text: '和我没关系。\n\nPASS' }
     await rt.roles.deleteProfile('su')
     return { text: '遗言' }
   }

@@ -154,6 +154,7 @@ it.each([
   ['(空回复)', { likes: false, asVoice: false, text: '' }],
   ['“花我都包好了”[赞]', { likes: true, asVoice: false, text: '花我都包好了' }],
   ['必须给你点个[赞]', { likes: false, asVoice: false, text: '必须给你点个[赞]' }],
+  ['[赞] 恭喜。\n\nPASS', { likes: true, asVoice: false, text: '' }],
   ['PASS 不了一点', { likes: false, asVoice: false, text: 'PASS 不了一点' }],
 ])('reads the reply %s', (reply, read) => expect(readCommentReply(reply, '林(*')).toEqual(read))
 

@@ -1,3 +1,4 @@
+import { unlessPassed } from '#src/agent/model/silence-rules'
 import { cleanReply } from '../../groups/member-rules'
 import type { Moment, MomentComment } from '../../types'
 
@@ -57,6 +58,6 @@ const VOICE = /^(?:\[语音\]|【语音】|\[voice\])\s*/i
 export const readCommentReply = (reply: string, roleName: string, others: string[] = []) => {
   const whole = cleanReply(reply, roleName, others)
   const afterLike = whole.replace(LIKE, '').replace(LATE_LIKE, '$1')
-  const text = cleanReply(afterLike.replace(VOICE, ''), roleName)
+  const text = unlessPassed(cleanReply(afterLike.replace(VOICE, ''), roleName))
   return { likes: LIKE.test(whole) || LATE_LIKE.test(whole), asVoice: VOICE.test(afterLike), text }
 }
