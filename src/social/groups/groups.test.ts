@@ -130,7 +130,8 @@ test('what all members saw is remembered once, by all who have room', async () =
   rt.groupChats.addGroupMember(group(), nan)
   await phone.finish(rt.memories.remember('su', 'user', Array(200).fill('旧事')))
   voices.member = () => ({ text: '好' })
-  for (const text of ['(空回复)', 'none。', '大家约了周六。', '大家约了周六。']) {
+  const nothing = ['(空回复)', 'none。', '没有。', '只是打招呼。\n\nNONE', '这段话里没有值得长期记住的事。']
+  for (const text of [...nothing, '大家约了周六。', '大家约了周六。']) {
     voices.summary = () => ({ text })
     await send('周六见')
   }
