@@ -18,6 +18,11 @@ describe('comment rounds', () => {
     expect(namesCalled('苏 a@b.c', names)).toEqual([])
   })
 
+  it('take no answers of others from a role', () => {
+    const reply = '[赞] 好看\n小满(本人): 谢谢\n苏（回复小满）: 不客气'
+    expect(readCommentReply(reply, '苏', ['小满', '苏'])).toEqual({ likes: true, asVoice: false, text: '好看' })
+  })
+
   it('ask nobody who is muted, dormant, too new, hidden from or at odds with the author', async () => {
     const { rt, askedRoles, met } = await startWithMoments({
       lin: { blockedIds: ['blocked'] },
