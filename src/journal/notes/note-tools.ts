@@ -41,6 +41,7 @@ export const createNoteTools = (rt: Runtime): LocalTool[] => {
   const onPhone = rt.phone.platform !== 'web'
   const inTurn: LocalTool['inTurn'] = (words, messages) =>
     NOTE_WORDS.test(words) || (onPhone && hasJournalIntent(messages))
+  const hasNotes = () => rt.records.db().notes.some(({ kind }) => kind !== 'diary')
   /** In the phone apps every role shares a journal of its own with the user. */
   const isReadable = ({ kind, characterId }: Note, roleId: string) =>
     !onPhone || kind !== 'diary' || characterId === roleId
@@ -86,13 +87,14 @@ export const createNoteTools = (rt: Runtime): LocalTool[] => {
       name: 'notes_list',
       title: '查找笔记',
       description:
-        '列出或搜索用户在这台设备上的笔记和日记。带 length 的只给了开头，length 是全文的字数；想看全文，就用 query 搜里面的词，或者填它的 id。',
+        '列出或搜索用户在这台设备上的笔记和日记；TA 问起让你记过的东西，先来这里查。带 length 的只给了开头，想看全文，就填它的 id。',
       inputSchema: inputSchema({
         query: { type: 'string', description: '搜索词' },
         id: { type: 'string', description: '只看这一篇，给出全文' },
-        kind: { type: 'string', enum: ['note', 'diary'], description: '只看普通笔记或只看日记；不填就都看' },
+        kind: { type: 'string', enum: ['note', 'diary'], description: '不填就都看' },
       }),
-      inTurn,
+      // A number that was noted is asked for weeks later in words that name no note, and notes have no page.
+      inTurn: (...turn) => hasNotes() || inTurn(...turn),
       async run(input, context) {
         if (onPhone) rt.conversations.requireSameRole(context)
         const query = textOf(input.query).toLowerCase()
