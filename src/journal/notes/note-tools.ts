@@ -37,6 +37,28 @@ const withinLength = (notes: Note[], most: number): (Note & { length?: number })
   })
 }
 
+const wordsOf = ({ title, content }: Note): string => `${title}\n${content}`.toLowerCase()
+
+/** Chinese leaves no blanks between its words, and most have two characters. */
+const partsOf = (query: string): string[] =>
+  (query.match(/[!-~]+|[^!-~\s]+/g) ?? []).flatMap((word) =>
+    word.length < 3 || /^[!-~]/.test(word) ? word : Array.from(word.slice(1), (_, at) => word.slice(at, at + 2)),
+  )
+
+const NOT_FOUND = '没有一篇里原样写着这些词。下面是最接近或者最新的几篇，不一定是要找的。'
+const MOST_CLOSE = 5
+
+/** Those with most of the words first, then the newest. */
+const closestPages = (pages: Note[], query: string): Note[] => {
+  const parts = partsOf(query)
+  const hitsIn = (text: string): number => parts.filter((part) => text.includes(part)).length
+  return pages
+    .map((page) => ({ page, hits: hitsIn(wordsOf(page)) }))
+    .sort((one, other) => other.hits - one.hits || other.page.createdAt - one.page.createdAt)
+    .slice(0, MOST_CLOSE)
+    .map(({ page }) => page)
+}
+
 export const createNoteTools = (rt: Runtime): LocalTool[] => {
   const onPhone = rt.phone.platform !== 'web'
   const inTurn: LocalTool['inTurn'] = (words, messages) =>
@@ -99,16 +121,16 @@ export const createNoteTools = (rt: Runtime): LocalTool[] => {
         if (onPhone) rt.conversations.requireSameRole(context)
         const query = textOf(input.query).toLowerCase()
         const wantedId = textOf(input.id)
-        const isWanted = ({ id, kind = 'note', title, content }: Note) =>
-          (!wantedId || id === wantedId) &&
-          (!['note', 'diary'].includes(textOf(input.kind)) || kind === input.kind) &&
-          `${title}\n${content}`.toLowerCase().includes(query)
-        const found = rt.records.db().notes.filter((note) => isWanted(note) && isReadable(note, context.roleId))
-        const most = wantedId ? Infinity : query ? MOST_SEARCHED : MOST_LISTED
-        return withinLength(found.slice(-20).reverse(), most).map((note) => ({
-          time: displayTime(note.createdAt),
-          ...note,
-        }))
+        const isWanted = ({ id, kind = 'note' }: Note) =>
+          (!wantedId || id === wantedId) && (!['note', 'diary'].includes(textOf(input.kind)) || kind === input.kind)
+        const pages = rt.records.db().notes.filter((note) => isWanted(note) && isReadable(note, context.roleId))
+        const found = pages.filter((page) => wordsOf(page).includes(query))
+        const listed = (notes: Note[], most: number) =>
+          withinLength(notes, most).map((note) => ({ time: displayTime(note.createdAt), ...note }))
+        if (pages.length && !found.length) {
+          return { message: NOT_FOUND, notes: listed(closestPages(pages, query), MOST_LISTED) }
+        }
+        return listed(found.slice(-20).reverse(), wantedId ? Infinity : query ? MOST_SEARCHED : MOST_LISTED)
       },
     },
   ]
