@@ -199,6 +199,18 @@ test.each([
   expect(runTool).toHaveBeenCalledTimes(6)
 })
 
+test('a tool call written as text runs, and only what is said beside it shows', async () => {
+  const { rt, runTool, shown, stream } = openModels('ios')
+  const written = { text: '我记一下。\n<tool_call>\n{"name":"memory_save","arguments":{"content":"猫"}}\n</tool_call>' }
+  for (const ask of [() => stream(), () => rt.models.askModel('', hello)]) {
+    service.script(written, { text: '记好了。' })
+    expect((await ask()).text).toMatch(/^我记一下。\s*记好了。$/)
+    expect(runTool).toHaveBeenLastCalledWith(tool('memory_save'), { content: '猫' }, expect.anything(), undefined)
+  }
+  expect(runTool).toHaveBeenCalledTimes(2)
+  expect(shown.join('')).not.toContain('<')
+})
+
 test('where the first tag of the thoughts is missing, they show in the first reply at most', async () => {
   const { shown, stream } = openModels('android')
   service.script(...['先想想\n</think>\n在的', '再想想\n</think>\n在呢'].map((text) => ({ text })))
