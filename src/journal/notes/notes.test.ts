@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { startWithTools } from '#dev/phone/apps/test-tools'
+import type { Note } from '#src/runtime/types'
 import { saveDiaryPage } from './save-diary-page'
 
 const day = { kind: 'diary', date: '2026-03-01' }
@@ -130,7 +131,8 @@ test('a list of long pages gives their beginnings; a search or an id gives the w
 
 test('a search for words that stand nowhere side by side finds what comes closest', async () => {
   const { rt, use } = await startWithTools()
-  const note = (title: string, content: string, createdAt: number) => ({
+  const note = (title: string, content: string, createdAt: number): Note => ({
+    kind: 'note',
     id: title,
     title,
     content,
