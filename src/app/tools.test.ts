@@ -194,6 +194,15 @@ test('whoever sends money need not speak of it', async () => {
   expect(offered).toContain('respond_to_transfer')
 })
 
+test('whoever has had something noted may ask for it in any words', async () => {
+  const { use, offeredFor } = await openTurns('ios')
+  const usual = await offeredFor('物业电话多少')
+  await use('notes_create', { kind: 'diary', content: '晴' })
+  expect(await offeredFor('物业电话多少')).toEqual(usual)
+  await use('notes_create', { title: '物业电话', content: '8233 1122' })
+  expect((await offeredFor('物业电话多少')).filter((name) => !usual.includes(name))).toEqual(['notes_list'])
+})
+
 test('a running game takes a bare number as a guess', async () => {
   const { use, offeredFor } = await openTurns('web')
   expect(await offeredFor('50')).not.toContain('game_guess')

@@ -176,6 +176,45 @@ test('a blank reply is asked for once more, and then stored as a word', async ()
   expect(service.requests).toHaveLength(3)
 })
 
+test.each([
+  ['deepseek', 'android'],
+  ['anthropic', 'ios'],
+] as const)('%s: who has only used a tool is told once that it has said nothing', async (type, platform) => {
+  const { runTool, stream } = openModels(platform, { type })
+  const replyTo = async (options: ModelCallOptions, ...answers: object[]) => {
+    service.requests.length = 0
+    service.script(...answers)
+    const { text } = await stream(options)
+    return [text, service.requests.length]
+  }
+  const toUser = { ownChat: true }
+  const silent = { text: '\n<desire delta="+1" event="none" note=""/>' }
+  expect(await replyTo(toUser, { toolCalls: [call()] }, silent, { text: '记好了。' })).toEqual([
+    expect.stringContaining('记好了。'),
+    3,
+  ])
+  expect(JSON.stringify(service.requests[2]?.body.messages.at(-1))).toContain('还没有对 TA 说')
+  expect(await replyTo(toUser, { toolCalls: [call()] }, {}, { toolCalls: [call()] }, {})).toEqual(['(空回复)', 4])
+
+  expect(await replyTo(toUser, { text: '我记一下。', toolCalls: [call()] }, {})).toEqual(['我记一下。', 2])
+  expect(await replyTo({}, { toolCalls: [call()] }, {})).toEqual(['(空回复)', 2])
+  const hasSpoken = { ...toUser, toolExecutions: [{ name: 'send_voice_message', output: { ok: true } }] }
+  expect(await replyTo(hasSpoken, { toolCalls: [call()] }, {})).toEqual(['(空回复)', 2])
+  expect(runTool).toHaveBeenCalledTimes(6)
+})
+
+test('a tool call written as text runs, and only what is said beside it shows', async () => {
+  const { rt, runTool, shown, stream } = openModels('ios')
+  const written = { text: '我记一下。\n<tool_call>\n{"name":"memory_save","arguments":{"content":"猫"}}\n</tool_call>' }
+  for (const ask of [() => stream(), () => rt.models.askModel('', hello)]) {
+    service.script(written, { text: '记好了。' })
+    expect((await ask()).text).toMatch(/^我记一下。\s*记好了。$/)
+    expect(runTool).toHaveBeenLastCalledWith(tool('memory_save'), { content: '猫' }, expect.anything(), undefined)
+  }
+  expect(runTool).toHaveBeenCalledTimes(2)
+  expect(shown.join('')).not.toContain('<')
+})
+
 test('where the first tag of the thoughts is missing, they show in the first reply at most', async () => {
   const { shown, stream } = openModels('android')
   service.script(...['先想想\n</think>\n在的', '再想想\n</think>\n在呢'].map((text) => ({ text })))

@@ -31,6 +31,7 @@ export interface CharacterCallOptions
  * - its thoughts have left no room for the reply (`sendWithRoom`)
  * - its refusal may be about the tools, and the call goes on without them (`refusedRound`)
  * - it has called tools, or has streamed nothing (`runRounds`)
+ * - it has called tools, and said nothing (`owesWords`)
  * - it claims a deed without a tool (`mayStand`)
  * - the page's network stands in the way, and the phone's own may not
  * - the service is busy (`RETRY_WAITS`)

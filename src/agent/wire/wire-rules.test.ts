@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { parseModelJson } from '#src/runtime/basics/loose-json-rules'
 import { createDsmlFilter, parseDsmlCalls } from './dsml-rules'
 import { createStreamedRound, readWholeRound } from './openai-reply-rules'
 import { createRepeatGuard } from './repeat-guard-rules'
@@ -63,6 +64,43 @@ test('wherever markup is cut off, nothing of it is shown and no half call is mad
     expect(parseDsmlCalls(`好呀。${cut}`), cut).toEqual({ text: '好呀。', calls: [], changed: true })
   }
   expect(parseDsmlCalls('<｜DSML｜tool_calls 好呀。').text).toBe('好呀。')
+})
+
+const wakeUp = '<tool_call>\n{"name": "reminder_create", "arguments": {"title": "起床"}}\n</tool_call>'
+const weather = wakeUp.replace('reminder_create', 'get_weather')
+
+/** Reads the text as it streams, sign by sign, and whole; answers what was shown, and each call's arguments. */
+const readBothWays = (content: string) => {
+  const shown: string[] = []
+  const show = (piece: string) => shown.push(piece)
+  const offered = ['reminder_create', 'get_local_time']
+  const round = createStreamedRound(0, { ...deaf, onText: show, onRest: show }, undefined, offered)
+  for (const piece of content.split('')) round.take({ choices: [{ delta: { content: piece } }] })
+  const whole = readWholeRound({ choices: [{ message: { content } }] }, 0, offered)
+  const { text, calls } = round.end()
+  expect([shown.join(''), calls]).toEqual([text, whole.calls])
+  expect(whole.text.trim()).toBe(text.trim())
+  return [text.trim(), ...calls.map((call) => call.function.arguments)]
+}
+
+test.each([
+  ['one', `好。\n${wakeUp}`, '好。', ['{"title":"起床"}']],
+  ['several, the last one left open', `${wakeUp}${wakeUp.slice(0, -12)}`, '', ['{"title":"起床"}', '{"title":"起床"}']],
+  ['without arguments', '<tool_call>{"name":"get_local_time"}</tool_call>我看看', '我看看', ['{}']],
+  ['what no tool can read', wakeUp.replace('"}}', ''), '', [expect.stringMatching(/^\{"name/)]],
+  ['of a tool that is not offered', `比如：\n${weather}\n懂了吗？`, `比如：\n${weather}\n懂了吗？`, []],
+  ['in a lesson', `像这样：\n\`\`\`\n${wakeUp}\n\`\`\`\n好记`, `像这样：\n\`\`\`\n${wakeUp}\n\`\`\`\n好记`, []],
+  ['the tag alone', '写在 <tool_call> 里，<tool_calls> 是另一个', '写在 <tool_call> 里，<tool_calls> 是另一个', []],
+])('calls written as JSON: %s', (_what, content, text, calls) => {
+  expect(readBothWays(content)).toEqual([text, ...calls])
+})
+
+test('wherever a call written as JSON is cut off, nothing of it is shown, and its tool cannot run', () => {
+  for (let length = '<tool_'.length; length < wakeUp.lastIndexOf('}'); length++) {
+    const [text, args] = readBothWays(`好。${wakeUp.slice(0, length)}`)
+    expect(text).toBe('好。')
+    expect(parseModelJson(args ?? ''), args).toBeUndefined()
+  }
 })
 
 test('streamed tool calls are put together, with all that the service says of them', () => {

@@ -10,6 +10,8 @@ export interface SpokenText extends Pick<ModelRequest, 'name' | 'onDelta'> {
   text: string
   /** It was reminded that no tool has run, and may answer PASS. */
   reminded?: boolean
+  /** It was told that it has said nothing yet. */
+  urged?: boolean
 }
 
 /** "我看一眼表" and "十二点半" are two lines, and so are "One sec." and "It is late."; "等我看看，" goes on. */

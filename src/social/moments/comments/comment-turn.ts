@@ -93,7 +93,7 @@ export const runCommentTurn = async (
     last &&
     last.authorId !== role.id &&
     (namesCalled(last.content, run.names).includes(roleName) || last.replyToName === roleName)
-  const told = asToldToRoles(moment, run.userName)
+  const told = asToldToRoles(moment, run.userName, rt.records.settings().profiles)
   const scene: CommentScene = {
     moment: told,
     role,
