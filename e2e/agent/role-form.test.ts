@@ -107,7 +107,7 @@ journey('what was typed for one role never lands in another', 'web', async ({ st
   await form.getByText('保存当前角色').click()
   await form.waitFor({ state: 'hidden' })
 
-  // Nor when the first one's key has been renewed.
+  // Nor when the first one's key has been renewed. The pasted one takes the place of the old.
   const open = (name: string) =>
     page.evaluate(async (called) => {
       const role = window.MorvikAgent.getProfiles().find(({ character }) => character.name === called)!
@@ -116,7 +116,8 @@ journey('what was typed for one role never lands in another', 'web', async ({ st
     }, name)
   await open('沈大夫')
   expect(await borrow.isVisible()).toBe(false)
-  await key.fill('sk-2')
+  await key.tap()
+  await page.keyboard.insertText('sk-2')
   await form.getByText('保存当前角色').click()
   await form.waitFor({ state: 'hidden' })
   await open('')

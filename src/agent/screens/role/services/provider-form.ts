@@ -156,6 +156,8 @@ export const createProviderForm = (): ProviderForm => {
     forgetAnswers()
     writeText('provider-status', '已识别为 DeepSeek，并自动改用官方 API 地址。')
   })
+  // Nobody sees where among the dots a new key would go. WebKit drops what is selected before the finger has gone.
+  apiKey.addEventListener('click', () => apiKey.select())
   find('cfg-address-change').addEventListener('click', () => {
     showHelp(true)
     baseUrl.focus()
