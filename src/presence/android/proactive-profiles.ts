@@ -3,7 +3,7 @@ import type { ProactiveProfile } from '#src/platform/plugins/notices/vemo-proact
 import { desireMissingPrompt, desirePaceFactor } from '#src/relations/desire/desire-text-rules'
 import { MINOR_RULE } from '#src/relations/minors/minor-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
-import { fillUserName, profileTexts, promptUserName } from '#src/runtime/role/user-name-rules'
+import { personaOf, profileTexts, promptUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { RoleProfile } from '#src/runtime/types'
 import { lastWords } from '../briefing-rules'
@@ -34,7 +34,7 @@ const systemText = (rt: Runtime, role: RoleProfile, history: ChatMessage[], conv
     : ''
   const memories = rt.memories.lastLinesOf(role.id, 12, { namesChild: !longing })
   return [
-    `你是${nameOf(role)}。${fillUserName(character.prompt, user)}`,
+    `你是${nameOf(role)}。${personaOf(character, user)}`,
     `\n对方的称呼是${user}。${profileTexts(userProfile).join('；')}`,
     section('【你的记忆】', memories.map((line) => cutText(line, MEMORY_LENGTH)).join('\n')),
     section('【此前对话摘要】', cutText([carry, summary?.text].filter(Boolean).join('\n'), 6000)),
