@@ -12,16 +12,34 @@ const speak = async (page: Page, text: string) => {
   await page.evaluate((said) => window.simulatedPhone!.do('say', said), { text })
 }
 
+/** The locks that the page takes so that the screen stays on. */
+const screenLocks = (page: Page) =>
+  page.evaluateHandle(() => {
+    const taken: WakeLockSentinel[] = []
+    const request = navigator.wakeLock.request.bind(navigator.wakeLock)
+    navigator.wakeLock.request = async (type) => {
+      taken.push(await request(type))
+      return taken[taken.length - 1]!
+    }
+    return taken
+  })
+
 journey('a call: dialling, talking, a game, the bubble, and the chat afterwards', 'android', async (trip) => {
   const model = await startModelService()
   const page = await trip.start()
   await connect(page, model)
   await page.evaluate(() => window.MorvikAgent.saveSettings({ character: { name: '沈砚' } }))
+  const locks = await screenLocks(page)
+  const released = () => locks.evaluate((taken) => taken.map((lock) => lock.released))
   await page.locator('#home-new-chat').dispatchEvent('click')
   await page.locator('#btn-walkie').click()
   await reads(page, '#call-subtitle', '喂')
   await speak(page, '我有点睡不着')
   await reads(page, '#call-subtitle', '那就不挂')
+  expect(await released()).toEqual([false])
+  for (const background of [true, false])
+    await page.evaluate((options) => window.simulatedPhone!.do('setBackground', options), { background })
+  await expect.poll(released).toEqual([true, false])
 
   await page.locator('#call-more').click()
   await page.locator('#call-menu-gomoku').click()
@@ -65,6 +83,7 @@ journey('a call: dialling, talking, a game, the bubble, and the chat afterwards'
   await page.locator('#call-end').click()
   await page.locator('#ov-call[data-state="off"]').waitFor({ state: 'attached' })
   await microphoneIs(page, 'off')
+  expect(await released()).toEqual([true, true])
   await standsInChatWith(page, '让我分心')
 
   await page.evaluate(() => window.simulatedPhone!.ring(''))
