@@ -53,7 +53,7 @@ journey('a role gets a voice, reads its replies aloud and sends one that plays',
   await page.reload()
   await waitForHome(page)
   await openFromHome(page)
-  model.script(to('晚安', { text: '睡吧。我在。' }))
+  model.script(to('晚安', { text: '沈砚：睡吧。我在。' }))
   await say(page, '晚安')
   await eventually(async () =>
     expect(await callsOf(page, 'speakMinimax')).toMatchObject([{ text: '睡吧。' }, { text: '我在。' }]),
