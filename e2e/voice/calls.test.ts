@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { BACKEND_ADDRESS, startPushBackend } from '#dev/services/ios/backend'
 import { startModelService } from '#dev/services/model/service'
-import { connect } from '../chatting'
+import { connect, say } from '../chatting'
 import { journey } from '../journey'
 import { meet, standsInChatWith } from '../notified'
 import { button, endPage, microphoneIs, reads } from '../steps'
@@ -66,6 +66,14 @@ journey('a call: dialling, talking, a game, the bubble, and the chat afterwards'
   await microphoneIs(page, 'off')
   await page.evaluate(() => window.simulatedPhone!.pressBack())
   await page.locator('#pip-mic').click()
+  await microphoneIs(page, 'recognition')
+  const typed = '有人在旁边，我打字'
+  model.script(({ message, system }) =>
+    message.includes(typed) && system.includes('【实时语音通话】') ? { text: '那你听我说' } : undefined,
+  )
+  await say(page, typed)
+  const calls = () => page.evaluate(() => window.simulatedPhone!.do('calls'))
+  await expect.poll(async () => (await calls()).map(({ options }) => options?.text)).toContain('那你听我说')
   await microphoneIs(page, 'recognition')
   const childHint = { day: '2026-01-01', words: '我妈不让我玩手机' }
   await page.evaluate((hint) => window.MorvikAgent.saveSettings({ childHint: hint }).then(() => {}), childHint)
