@@ -4,6 +4,7 @@ import { createTestRuntime } from '#dev/phone/apps/test-runtime'
 import { passUntil } from '#dev/phone/test-clock'
 import { type ModelService, startModelService } from '#dev/services/model/service'
 import type { ChatMessage } from '#src/agent/types'
+import { createRuntime } from '#src/app/create-runtime'
 import { framedFile } from '#src/chat/text/file-text-rules'
 import type { PlatformName } from '#src/platform/types'
 import { DB_STORE_KEY, SETTINGS_STORE_KEY } from '#src/runtime/records/records'
@@ -230,6 +231,64 @@ test('no turn waits long for that question, and until it is answered the rule fo
   const { told } = await talk.say('我14', { mode: 'voice' })
   expect(told).toContain('【未成年】')
   expect(phone.clock.now() - began).toBeLessThan(4000)
+})
+
+test('a card that tells no age is read by its own model, once, before the role first answers', async () => {
+  const { rt, phone, model, talk } = await startTalk()
+  const read: string[] = []
+  model.isChilds = (card) => {
+    read.push(card)
+    return { text: card.includes('年幼') ? '1' : '2' }
+  }
+  const describe = (prompt: string) => rt.roles.patchCharacter('lin', { prompt })
+  expect((await talk.say('在吗')).told).toMatch(/^(?!.*【未成年】).*亲一亲/)
+  describe('白袍祭司，年幼，沉着')
+  for (const message of ['在吗', '抱抱']) {
+    const { told } = await talk.say(message)
+    expect(told).toContain('【未成年】')
+    expect(told.match(SEXUAL)).toBeNull()
+  }
+  expect(read).toEqual(['林\n我是林本人', '林\n白袍祭司，年幼，沉着'])
+  expect(closedBecause(rt.roles.minorSign('lin')!)).toBe(
+    'TA 的人设整体读起来像未成年，所以这里关着。在人设开头单独一行写上 TA 的年龄（18 岁以上）就会打开。',
+  )
+
+  describe('28岁\n白袍祭司，年幼时失明，沉着')
+  expect((await talk.say('在吗')).told).not.toContain('【未成年】')
+  expect(read, 'an age says it all').toHaveLength(2)
+
+  // What cannot be read is asked for again at the next turn, unless the service refuses it.
+  describe('白袍祭司')
+  for (const [status, times] of [
+    [500, 2],
+    [400, 1],
+  ] as const) {
+    read.length = 0
+    model.isChilds = (card) => {
+      read.push(card)
+      return { text: '', error: { status, message: 'no' } }
+    }
+    await talk.say('在吗')
+    await talk.say('在吗')
+    expect(read).toHaveLength(times)
+  }
+
+  describe('黑袍祭司，年幼')
+  model.isChilds = () => new Promise(() => {})
+  const began = phone.clock.now()
+  expect((await talk.say('在吗')).told, 'nobody waits long').toContain('【未成年】')
+  expect(phone.clock.now() - began).toBeLessThan(12_000)
+
+  model.isChilds = (card) => ({ text: card.includes('年幼') ? '1' : '2' })
+  rt.roles.patchCharacter('su', { prompt: '青袍祭司，年幼' })
+  const { id: groupId } = await phone.finish(rt.groupChats.createGroupChat({ memberIds: ['lin', 'su'] }))
+  await talk.hear(() => rt.groupTurns.groupChatSend({ groupId, message: '在吗' }))
+  expect(rt.roles.isWithMinor('su'), 'each member of a group').toBe(true)
+
+  const next = phone.restart()
+  const { roles, startUp } = createRuntime(next)
+  await next.finish(startUp.ready())
+  expect(roles.isWithMinor('su'), 'also after a restart').toBe(true)
 })
 
 test('an edited message, a group and a post are heard as well', async () => {

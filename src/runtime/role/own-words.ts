@@ -1,10 +1,13 @@
+import type { ModelError } from '#src/agent/model/model-error-rules'
 import type { ChatMessage } from '#src/agent/types'
 import { withoutFiles } from '#src/chat/text/file-text-rules'
 import { isOpenDoubt, withOwnWords } from '#src/relations/minors/child-hint-rules'
 import { childTalkIn, HEARD } from '#src/relations/minors/child-talk-rules'
+import { cardToRead } from '#src/relations/minors/minor-rules'
 import {
   AGE_QUESTION,
   ageIn,
+  CARD_QUESTION,
   isChildsWord,
   keptWords,
   mayTellAge,
@@ -13,7 +16,7 @@ import {
   talkToRead,
 } from '#src/relations/minors/own-words-rules'
 import { localToday } from '../basics/date-rules'
-import { cutText } from '../basics/text-rules'
+import { cutText, djb2 } from '../basics/text-rules'
 import { within } from '../basics/within'
 import { logFailure } from '../log-failure'
 import type { Runtime } from '../runtime'
@@ -53,35 +56,67 @@ const askOver = (rt: Runtime, wordsOf: () => string, isNoted?: boolean): void =>
 
 type Said = Pick<ChatMessage, 'role' | 'content'>
 
-const beingRead = new WeakMap<Runtime, Set<Said>>()
+/** Messages, and the cards of roles. */
+const beingRead = new WeakMap<Runtime, Set<Said | string>>()
 
-/** He may just have said that he is a child: until that is known, whatever is asked has the rule for minors. */
+/** Somebody may be a child: until that is known, whatever is asked has the rule for minors. */
 export const isAgeAwaited = (rt: Runtime): boolean => !!beingRead.get(rt)?.size
+
+const whileAwaited = async (rt: Runtime, read: (Said | string)[], work: () => Promise<void>) => {
+  const open = beingRead.get(rt) ?? new Set()
+  beingRead.set(rt, open)
+  for (const one of read) open.add(one)
+  try {
+    await work()
+  } finally {
+    for (const one of read) open.delete(one)
+  }
+}
+
+const ask = async (rt: Runtime, roleId: string, question: string, text: string, signal?: AbortSignal) => {
+  const role = rt.roles.requireRole(roleId)
+  const quick = { ...role, provider: { ...role.provider, thinkingEnabled: false } }
+  return parseAgeAnswer((await rt.models.askAsCharacter(quick, question, text, 'own-age', { signal })).text)
+}
 
 /**
  * A child rarely fills in a profile; it tells its age in passing. The role's own model reads the talk. Models err, so it
  * is believed only where `told`, which the user has said in it, says the same by itself; else he is asked.
  */
-const readAge = async (rt: Runtime, roleId: string, talk: Said[], told: Said[], signal?: AbortSignal) => {
-  const role = rt.roles.requireRole(roleId)
-  const quick = { ...role, provider: { ...role.provider, thinkingEnabled: false } }
-  const question = talkToRead(talk, localToday(rt.phone.clock.now()))
-  const said = told.map(({ content }) => withoutFiles(content))
-  const plain = said.map((words) => plainAgeIn(words)).find(Boolean) ?? ''
-  const open = beingRead.get(rt) ?? new Set()
-  beingRead.set(rt, open)
-  for (const message of told) open.add(message)
-  try {
-    const { text } = await rt.models.askAsCharacter(quick, AGE_QUESTION, question, 'own-age', { signal })
-    const answer = parseAgeAnswer(text)
-    if (answer === '1' && plain) believe(rt, plain)
-    else if (answer !== '3') askOver(rt, () => said.map(ageIn).find(Boolean) ?? said[0]!)
-  } catch (error) {
-    askOver(rt, () => plain)
-    throw error
-  } finally {
-    for (const message of told) open.delete(message)
-  }
+const readAge = (rt: Runtime, roleId: string, talk: Said[], told: Said[], signal?: AbortSignal) =>
+  whileAwaited(rt, told, async () => {
+    const question = talkToRead(talk, localToday(rt.phone.clock.now()))
+    const said = told.map(({ content }) => withoutFiles(content))
+    const plain = said.map((words) => plainAgeIn(words)).find(Boolean) ?? ''
+    try {
+      const answer = await ask(rt, roleId, AGE_QUESTION, question, signal)
+      if (answer === '1' && plain) believe(rt, plain)
+      else if (answer !== '3') askOver(rt, () => said.map(ageIn).find(Boolean) ?? said[0]!)
+    } catch (error) {
+      askOver(rt, () => plain)
+      throw error
+    }
+  })
+
+/** What a service will not read, it refuses at each turn. */
+const refusedCards = new Set<string>()
+
+/** A card may call the role a child in more words than any list knows. The role's own model reads it, once. */
+const readCard = async (rt: Runtime, roleId: string, signal?: AbortSignal) => {
+  const { character, provider } = rt.roles.requireRole(roleId)
+  const card = cardToRead(character)
+  const refused = [provider.baseUrl, provider.model, card].join()
+  if (!card || beingRead.get(rt)?.has(card) || refusedCards.has(refused)) return
+  await whileAwaited(rt, [card], async () => {
+    try {
+      const isChild = (await ask(rt, roleId, CARD_QUESTION, cutText(card, LONGEST_CARD), signal)) === '1'
+      rt.roles.patchCharacter(roleId, { cardAge: { card: djb2(card), isChild } })
+      void logFailure('[minors]', () => rt.records.persistSettings())
+    } catch (error) {
+      if ((error as ModelError).status === 400) refusedCards.add(refused)
+      throw error
+    }
+  })
 }
 
 /** Once he is asked, or has answered, only a plain word tells more; a known child tells nothing new. */
@@ -117,17 +152,18 @@ export const heedMessage = (rt: Runtime, { conversationId, id, role, event, cont
 }
 
 const MESSAGES_READ = 6
+const LONGEST_CARD = 4000
 const LONGEST_WAIT_MS = 8000
 /** Passes for a moment of thought. */
 const LONGEST_SILENCE_MS = 2000
 
 /**
- * Before a role answers. Where the model takes longer, the role answers under the rule for minors, and no further turn
- * waits; where it fails, the next turn asks again.
+ * Before roles answer; the first one reads. Where the model takes longer, they answer under the rule for minors, and no
+ * further turn waits; where it fails, the next turn asks again.
  */
 export const heedTalk = async (
   rt: Runtime,
-  roleId: string,
+  roleIds: string[],
   chat: readonly ChatMessage[],
   { signal, inCall }: { signal?: AbortSignal; inCall?: boolean } = {},
 ): Promise<void> => {
@@ -135,12 +171,14 @@ export const heedTalk = async (
     rt.records.db().unreadAges?.includes(message.id) && !beingRead.get(rt)?.has(message)
   const talk = chat.slice(-MESSAGES_READ).filter(({ event }) => !event)
   const told = talk.filter(isUnread)
-  if (!told.length) return
-  const reading = logFailure('[minors]', async () => {
-    await readAge(rt, roleId, talk, told, signal)
+  const readTold = async () => {
+    if (!told.length) return
+    await readAge(rt, roleIds[0]!, talk, told, signal)
     const db = rt.records.db()
     db.unreadAges = db.unreadAges?.filter((id) => !told.some((message) => message.id === id))
-  })
+  }
+  const works = [readTold, ...roleIds.map((id) => () => readCard(rt, id, signal))]
+  const reading = Promise.all(works.map((work) => logFailure('[minors]', work)))
   await within(rt.phone.clock, inCall ? LONGEST_SILENCE_MS : LONGEST_WAIT_MS, reading)
 }
 
