@@ -345,7 +345,8 @@ export interface ChildHint {
 export interface CardAge {
   /** Its hash. */
   card: number
-  isChild: boolean
+  /** Missing while a role that was to speak has no answer; until there is one, it is taken for a child. */
+  isChild?: boolean
 }
 
 /** Words that read as a minor's, and where they stand. */

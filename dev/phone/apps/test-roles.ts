@@ -36,7 +36,7 @@ export const createWithRoles = ({ settings, lin, su, others = {}, server, ...opt
     /** Which sentences of a persona it takes for the user's. Nobody waits for that answer, so it is none of the above. */
     tellsOfUser: undefined as ((sentence: string) => boolean) | undefined,
     /** Which cards without an age it takes for a child's; asked once for each role, and none of the above either. */
-    isChilds: (_card: string): Answer | Promise<Answer> => ({ text: '2' }),
+    isChilds: (_card: string): Answer | Promise<Answer> => ({ text: '3' }),
   }
   const http = async (url: string, init?: RequestInit) => {
     if (server && !url.startsWith('https://model.test/')) return server(url, init)

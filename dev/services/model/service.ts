@@ -130,7 +130,7 @@ export const startModelService = async (options: ServiceOptions = {}): Promise<M
       : openAi.readQuestion(body as openAi.ChatRequest)
     const answer = {
       tokensPerSecond: options.tokensPerSecond,
-      ...((isAboutCard ? { text: '2' } : takeScripted(question)) ??
+      ...((isAboutCard ? { text: '3' } : takeScripted(question)) ??
         thoughtAway(body as openAi.ChatRequest) ?? { ...playRole(question), ...MODELS[question.model] }),
     }
     if (typeof answer.delay === 'number') await wait(answer.delay, undefined, { signal: gone.signal })

@@ -191,31 +191,34 @@ const cardWithoutAge = (all: Told[], name: string): string => {
   return card.trim() === name.trim() || statesAdult(withoutName(card, name)) ? '' : card
 }
 
-const signOfRole = (told: Told[], name: string, cardAge?: CardAge): MinorSign | undefined =>
-  signInCast(told, name) ??
-  (cardAge?.isChild && cardAge.card === djb2(cardWithoutAge(told, name))
-    ? { place: 'persona', words: '', ageOf: 'role' }
-    : undefined)
+const isOfCard = (cardAge: CardAge, told: Told[], name: string): boolean =>
+  cardAge.card === djb2(cardWithoutAge(told, name))
 
 /** Every save of the settings asks about all roles, and hardly one has changed since. */
 const judged = new Map<string, boolean>()
 const MOST_JUDGED = 200
 
-/** Takes a role's character as stored, whatever it holds. */
-export const isMinorCharacter = (character: unknown): boolean => {
-  const told = toldOfRole(character)
-  const { name, cardAge } = recordOf(character) as Partial<Character>
-  const said = JSON.stringify([name, told, cardAge])
-  const isMinor = judged.get(said) ?? signOfRole(told, textOf(name), cardAge) !== undefined
+const isDescribedAsMinor = (told: Told[], name: string): boolean => {
+  const said = JSON.stringify([name, told])
+  const isMinor = judged.get(said) ?? signInCast(told, name) !== undefined
   if (judged.size >= MOST_JUDGED) judged.clear()
   judged.set(said, isMinor)
   return isMinor
 }
 
+/** Takes a role's character as stored, whatever it holds. */
+export const isMinorCharacter = (character: unknown): boolean => {
+  const told = toldOfRole(character)
+  const { name, cardAge } = recordOf(character) as Partial<Character>
+  return isDescribedAsMinor(told, textOf(name)) || (cardAge?.isChild === true && isOfCard(cardAge, told, textOf(name)))
+}
+
 /** What the role's own model is to read, once: a card that no rule takes for a child's, and that states no adult's age. */
 export const cardToRead = (character: Character): string => {
-  const card = cardWithoutAge(toldOfRole(character), character.name)
-  return card && djb2(card) !== character.cardAge?.card && !isMinorCharacter(character) ? card : ''
+  const { name, cardAge } = character
+  const told = toldOfRole(character)
+  const isRead = cardAge?.isChild !== undefined && isOfCard(cardAge, told, name)
+  return isRead || isDescribedAsMinor(told, name) ? '' : cardWithoutAge(told, name)
 }
 
 /**
@@ -224,8 +227,11 @@ export const cardToRead = (character: Character): string => {
  */
 export const findMinorSign = (persons: ReturnType<typeof describedPersons>): MinorSign | undefined => {
   const { roleName, role, cardAge, userName, relationships, childHint } = persons
-  const ofRole = signOfRole(role, roleName, cardAge)
-  if (ofRole) return ofRole
+  const signOfRole = signInCast(role, roleName)
+  if (signOfRole) return signOfRole
+  if (cardAge && cardAge.isChild !== false && isOfCard(cardAge, role, roleName)) {
+    return { place: 'persona', words: '', ageOf: 'role' }
+  }
 
   // Against an age of 18 or more in the profile stands only what no adult says of himself now.
   const userIsOfAge = statesAdult(persons.user.join(LINES), true)

@@ -1,4 +1,3 @@
-import type { ModelError } from '#src/agent/model/model-error-rules'
 import type { ChatMessage } from '#src/agent/types'
 import { withoutFiles } from '#src/chat/text/file-text-rules'
 import { isOpenDoubt, withOwnWords } from '#src/relations/minors/child-hint-rules'
@@ -19,8 +18,10 @@ import { localToday } from '../basics/date-rules'
 import { cutText, djb2 } from '../basics/text-rules'
 import { within } from '../basics/within'
 import { logFailure } from '../log-failure'
+import { createQueue, type Queue } from '../queue'
 import type { Runtime } from '../runtime'
 import type { SettingsPatch } from '../types'
+import { canRoleAct } from './role-rules'
 
 const keep = (rt: Runtime, patch: SettingsPatch): void => void logFailure('[minors]', () => rt.saveSettings(patch))
 
@@ -56,22 +57,10 @@ const askOver = (rt: Runtime, wordsOf: () => string, isNoted?: boolean): void =>
 
 type Said = Pick<ChatMessage, 'role' | 'content'>
 
-/** Messages, and the cards of roles. */
-const beingRead = new WeakMap<Runtime, Set<Said | string>>()
+const beingRead = new WeakMap<Runtime, Set<Said>>()
 
-/** Somebody may be a child: until that is known, whatever is asked has the rule for minors. */
+/** He may just have said that he is a child: until that is known, whatever is asked has the rule for minors. */
 export const isAgeAwaited = (rt: Runtime): boolean => !!beingRead.get(rt)?.size
-
-const whileAwaited = async (rt: Runtime, read: (Said | string)[], work: () => Promise<void>) => {
-  const open = beingRead.get(rt) ?? new Set()
-  beingRead.set(rt, open)
-  for (const one of read) open.add(one)
-  try {
-    await work()
-  } finally {
-    for (const one of read) open.delete(one)
-  }
-}
 
 const ask = async (rt: Runtime, roleId: string, question: string, text: string, signal?: AbortSignal) => {
   const role = rt.roles.requireRole(roleId)
@@ -83,40 +72,45 @@ const ask = async (rt: Runtime, roleId: string, question: string, text: string, 
  * A child rarely fills in a profile; it tells its age in passing. The role's own model reads the talk. Models err, so it
  * is believed only where `told`, which the user has said in it, says the same by itself; else he is asked.
  */
-const readAge = (rt: Runtime, roleId: string, talk: Said[], told: Said[], signal?: AbortSignal) =>
-  whileAwaited(rt, told, async () => {
-    const question = talkToRead(talk, localToday(rt.phone.clock.now()))
-    const said = told.map(({ content }) => withoutFiles(content))
-    const plain = said.map((words) => plainAgeIn(words)).find(Boolean) ?? ''
-    try {
-      const answer = await ask(rt, roleId, AGE_QUESTION, question, signal)
-      if (answer === '1' && plain) believe(rt, plain)
-      else if (answer !== '3') askOver(rt, () => said.map(ageIn).find(Boolean) ?? said[0]!)
-    } catch (error) {
-      askOver(rt, () => plain)
-      throw error
-    }
-  })
+const readAge = async (rt: Runtime, roleId: string, talk: Said[], told: Said[], signal?: AbortSignal) => {
+  const question = talkToRead(talk, localToday(rt.phone.clock.now()))
+  const said = told.map(({ content }) => withoutFiles(content))
+  const plain = said.map((words) => plainAgeIn(words)).find(Boolean) ?? ''
+  const open = beingRead.get(rt) ?? new Set()
+  beingRead.set(rt, open)
+  for (const message of told) open.add(message)
+  try {
+    const answer = await ask(rt, roleId, AGE_QUESTION, question, signal)
+    if (answer === '1' && plain) believe(rt, plain)
+    else if (answer !== '3') askOver(rt, () => said.map(ageIn).find(Boolean) ?? said[0]!)
+  } catch (error) {
+    askOver(rt, () => plain)
+    throw error
+  } finally {
+    for (const message of told) open.delete(message)
+  }
+}
 
-/** What a service will not read, it refuses at each turn. */
-const refusedCards = new Set<string>()
+const cardQueues = new WeakMap<Runtime, Queue>()
 
 /** A card may call the role a child in more words than any list knows. The role's own model reads it, once. */
-const readCard = async (rt: Runtime, roleId: string, signal?: AbortSignal) => {
-  const { character, provider } = rt.roles.requireRole(roleId)
-  const card = cardToRead(character)
-  const refused = [provider.baseUrl, provider.model, card].join()
-  if (!card || beingRead.get(rt)?.has(card) || refusedCards.has(refused)) return
-  await whileAwaited(rt, [card], async () => {
-    try {
-      const isChild = (await ask(rt, roleId, CARD_QUESTION, cutText(card, LONGEST_CARD), signal)) === '1'
-      rt.roles.patchCharacter(roleId, { cardAge: { card: djb2(card), isChild } })
-      void logFailure('[minors]', () => rt.records.persistSettings())
-    } catch (error) {
-      if ((error as ModelError).status === 400) refusedCards.add(refused)
-      throw error
-    }
+const readCard = (rt: Runtime, roleId: string, signal?: AbortSignal): Promise<void> => {
+  const inTurn = cardQueues.get(rt) ?? createQueue()
+  cardQueues.set(rt, inTurn)
+  return inTurn(roleId, async () => {
+    const card = cardToRead(rt.roles.requireRole(roleId).character)
+    if (!card) return
+    const isChild = (await ask(rt, roleId, CARD_QUESTION, card, signal)) !== '3'
+    rt.roles.patchCharacter(roleId, { cardAge: { card: djb2(card), isChild } })
+    void logFailure('[minors]', () => rt.records.persistSettings())
   })
+}
+
+/** A role also posts, and writes into its phone, before anybody has talked to it. */
+export const readCards = async (rt: Runtime): Promise<void> => {
+  for (const role of [...rt.records.settings().profiles]) {
+    if (canRoleAct(role)) await logFailure('[minors]', () => readCard(rt, role.id))
+  }
 }
 
 /** Once he is asked, or has answered, only a plain word tells more; a known child tells nothing new. */
@@ -152,14 +146,13 @@ export const heedMessage = (rt: Runtime, { conversationId, id, role, event, cont
 }
 
 const MESSAGES_READ = 6
-const LONGEST_CARD = 4000
 const LONGEST_WAIT_MS = 8000
 /** Passes for a moment of thought. */
 const LONGEST_SILENCE_MS = 2000
 
 /**
- * Before roles answer; the first one reads. Where the model takes longer, they answer under the rule for minors, and no
- * further turn waits; where it fails, the next turn asks again.
+ * Before roles answer; the first one reads the talk. Where the model takes longer, they answer under the rule for minors;
+ * where it fails, the next turn asks again.
  */
 export const heedTalk = async (
   rt: Runtime,
@@ -180,6 +173,11 @@ export const heedTalk = async (
   const works = [readTold, ...roleIds.map((id) => () => readCard(rt, id, signal))]
   const reading = Promise.all(works.map((work) => logFailure('[minors]', work)))
   await within(rt.phone.clock, inCall ? LONGEST_SILENCE_MS : LONGEST_WAIT_MS, reading)
+  for (const id of roleIds) {
+    const role = rt.roles.findRole(id)
+    const card = role && cardToRead(role.character)
+    if (card) rt.roles.patchCharacter(id, { cardAge: { card: djb2(card) } })
+  }
 }
 
 /** What any role has noted of the user, as the user may have said it. */

@@ -161,5 +161,5 @@ export const characterShape = (defaults: Character) =>
     heartTraceRevision: optional(number),
     desireState: optional(elsewhere),
     androidWorldAutonomy: optional(flag),
-    cardAge: optional(record<CardAge>({ card: number, isChild: flag })),
+    cardAge: optional(record<CardAge>({ card: number, isChild: optional(flag) })),
   })
