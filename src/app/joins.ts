@@ -26,6 +26,7 @@ import { askOverOldWords, heedMessage, heedTone, readCards } from '#src/runtime/
 import type { Runtime } from '#src/runtime/runtime'
 import { noteNewPhone, removeUnnamedMedia } from '#src/runtime/storage/media/unnamed-media'
 import { createSocialRows } from '#src/social/prompt-rows'
+import { hasCompany } from '#src/social/roster-tools'
 import { takeLeaveOfServer } from '#src/social/server/server-character'
 import { createMapPlaceTools } from '#src/town/map-places/map-place-tools'
 import { createTownRows } from '#src/town/prompt-rows'
@@ -181,5 +182,5 @@ export const createJoins = (rt: Runtime): Joins => ({
     // For what screens keep of a role themselves.
     (roleId) => rt.phone.events.emit('vemo-role-deleted', { roleId }),
   ],
-  rosterGrew: [() => readCards(rt), () => rt.ratings.runDueAffectionRatings()],
+  rosterGrew: [() => readCards(rt), () => hasCompany(rt) && rt.ratings.runDueAffectionRatings()],
 })
