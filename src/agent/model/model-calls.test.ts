@@ -87,6 +87,19 @@ test.each([
 })
 
 test.each([
+  ['deepseek', '我记一下。', true],
+  ['anthropic', '我记一下。', true],
+  ['deepseek', 'PASS', false],
+  ['deepseek', '', false],
+])('%s: a role that says %j beside a tool call reads that it is sent: %s', async (type, text, isTold) => {
+  const { runTool, stream } = openModels('web', { type })
+  service.script({ text, toolCalls: [call()] }, { text: '记好了。' })
+  const { toolExecutions } = await stream()
+  expect(JSON.stringify(service.requests[1]?.body).includes('已经发出去了')).toBe(isTold)
+  expect([runTool.mock.calls.length, toolExecutions]).toEqual([1, [{ name: 'memory_save', output: { ok: true } }]])
+})
+
+test.each([
   ['dropped connection', 'deepseek', '模型的回复中途断开了，可以直接重试'],
   ['half an event', 'deepseek', '模型的回复中途断开了，可以直接重试'],
   ['early end', 'deepseek', '模型的回复中途断开了，可以直接重试'],
