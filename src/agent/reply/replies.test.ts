@@ -21,7 +21,7 @@ const FORMS = [
 ].flatMap((line) => line.replace(/⏎/g, '\n').split(' | '))
 /** Many words begin alike. */
 const CHINESE = [
-  ['', '我', '我再', '你的', '摸摸你的', '闹钟定好了，还有', '外面下着雨，别忘了'],
+  ['', '我', '我再', '你的', '摸摸你的', '闹钟定好了，还有', '周一～周五的', '外面下着雨，别忘了'],
   '月亮 奶茶 围巾 钥匙 相册 日程 晚饭 车票 拖鞋 耳机 生日 阳台 信箱 窗帘 雨伞 台灯 书包 海边 头发 猫咪'.split(' '),
 ] as const
 const ENGLISH = [
@@ -30,6 +30,9 @@ const ENGLISH = [
 ] as const
 
 const THOUGHTS = ['', '', '<think>_</think>', '<thinking>\n_\n</thinking>\n\n', '_\n</think>\n\n']
+
+/** With these words every round begins, or none. */
+const GREETINGS = ['', '', '', '好。', '好呀～', '嗯嗯😊', '好，8点叫你。', '（点头）好！']
 
 /** Many stories end with the state of things, of which little changes. */
 const STATUS = ['', '', '\n\n```\n时间：亥时三刻钟\n好感度：_\n```', '\n\n【状态栏】\n时间：亥时三刻钟\n好感度：_']
@@ -52,11 +55,12 @@ const writeReply = (seed: number, platform: PlatformName) => {
   const gesture = maybe(0.5, pick(['（_）', '*_*']))
   const opening = (translates ? gesture : status && '她替你掌灯，说起_。\n').replace('_', chinese)
   const saysAgain = opening ? 'all' : pick(['nothing', 'all', 'a phrase'])
+  const greeting = saysAgain === 'nothing' && !english ? pick(GREETINGS) : ''
   const isStreamed = random() < 0.7
   // An iPhone takes that for a failure.
   const isCut = platform !== 'ios' && random() < 0.1
 
-  let stands = escapeRegExp(opening)
+  let stands = escapeRegExp(opening + greeting)
   let translation = ''
   const phrases = ['']
   const speak = (_: unknown, at: number) => {
@@ -85,7 +89,7 @@ const writeReply = (seed: number, platform: PlatformName) => {
     )
     // Who may say no more before any tag has come may still be thinking.
     const thoughts = pick(isCut ? THOUGHTS.slice(2) : THOUGHTS)
-    const again = saysAgain === 'all' ? all : phrase && `${phrase}\n`
+    const again = saysAgain === 'all' ? all : greeting || (phrase && `${phrase}\n`)
     if (!status) all += said + marker
     // A short phrase may be said twice.
     stands += `\\s*${phrase && `(?:${escapeRegExp(phrase)}\\s*)?`}${escapeRegExp(said)}`
