@@ -31,8 +31,8 @@ const ENGLISH = [
 
 const THOUGHTS = ['', '', '<think>_</think>', '<thinking>\n_\n</thinking>\n\n', '_\n</think>\n\n']
 
-/** With these words every round begins, or none. */
-const GREETINGS = ['', '', '', '好。', '好呀～', '嗯嗯😊', '好，8点叫你。', '（点头）好！']
+const FIRST_WORDS = ['好。', '好呀～', '嗯嗯😊', '好，8点叫你。', '（点头）好！']
+const LAST_WORDS = ['好吗？', '“等我。”', '（抬头。）', '嗯~', '8点见']
 
 /** Many stories end with the state of things, of which little changes. */
 const STATUS = ['', '', '\n\n```\n时间：亥时三刻钟\n好感度：_\n```', '\n\n【状态栏】\n时间：亥时三刻钟\n好感度：_']
@@ -54,13 +54,16 @@ const writeReply = (seed: number, platform: PlatformName) => {
   const translates = english && random() < 0.3
   const gesture = maybe(0.5, pick(['（_）', '*_*']))
   const opening = (translates ? gesture : status && '她替你掌灯，说起_。\n').replace('_', chinese)
-  const saysAgain = opening ? 'all' : pick(['nothing', 'all', 'a phrase'])
-  const greeting = saysAgain === 'nothing' && !english ? pick(GREETINGS) : ''
+  const saysAgain = opening
+    ? 'all'
+    : pick(['nothing', 'all', 'a phrase', ...(english ? [] : ['first words', 'last words'])])
+  const firstWords = saysAgain === 'first words' ? pick(FIRST_WORDS) : ''
+  const lastWords = saysAgain === 'last words' ? `\n${pick(LAST_WORDS)}` : ''
   const isStreamed = random() < 0.7
   // An iPhone takes that for a failure.
   const isCut = platform !== 'ios' && random() < 0.1
 
-  let stands = escapeRegExp(opening + greeting)
+  let stands = escapeRegExp(opening + firstWords)
   let translation = ''
   const phrases = ['']
   const speak = (_: unknown, at: number) => {
@@ -80,16 +83,17 @@ const writeReply = (seed: number, platform: PlatformName) => {
     const written = Array.from({ length: 1 + below(3) }, speak)
       .join('')
       .trimEnd()
-      .concat(status.replace('_', `${52 + at}`))
+      .concat(status.replace('_', `${52 + at}`), at < roundCount - 1 ? lastWords : '')
     const said = isCut && at === roundCount - 1 ? [...written].slice(0, -1).join('').trimEnd() : written
-    const marker = maybe(0.2, platform === 'ios' ? `[[set_bg:G${at}]]` : '')
+    const marker = maybe(0.2, platform === 'ios' && !lastWords ? `[[set_bg:G${at}]]` : '')
     const feeling = maybe(
       0.2,
       platform === 'android' && isStreamed ? '\n<desire delta="+3" event="none" note=""/>' : '',
     )
     // Who may say no more before any tag has come may still be thinking.
     const thoughts = pick(isCut ? THOUGHTS.slice(2) : THOUGHTS)
-    const again = saysAgain === 'all' ? all : greeting || (phrase && `${phrase}\n`)
+    const again =
+      saysAgain === 'all' ? all : firstWords || (at && lastWords && `${lastWords}\n`) || (phrase && `${phrase}\n`)
     if (!status) all += said + marker
     // A short phrase may be said twice.
     stands += `\\s*${phrase && `(?:${escapeRegExp(phrase)}\\s*)?`}${escapeRegExp(said)}`
