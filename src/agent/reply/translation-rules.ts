@@ -31,15 +31,16 @@ export const looksEnglish = (text: string): boolean => {
   return latinFirst && latin >= 8 && latin > 3 * chinese
 }
 
-/** In "今日は何をしていたの？" Chinese characters are Japanese. */
-const isJapanese = (text: string): boolean => /^[^，]*[\u3041-\u30fa][^，]*$/.test(text)
+/** In "今日は何をしていたの？" Chinese characters are Japanese, and in "唔好喊啦，有我喺度。" Cantonese. */
+const isOtherTongue = (text: string): boolean =>
+  /^[^，]*[\u3041-\u30fa][^，]*$|[嘅咗喺佢哋冇嘢睇咁啲嚟]|唔[\u3400-\u9fff]/.test(text)
 
 /** "（握紧你的手）You should hate me." begins with what the role does. */
 const STAGE_DIRECTIONS = /^(?:(?:（[^（）]*）|\([^()]*\)|\*[^*]+\*)\s*)+(?=[^\u3400-\u9fff]*[A-Za-z])/
 
 const looksChinese = (text: string): boolean => {
   const { latin, chinese } = countLetters(text.replace(STAGE_DIRECTIONS, ''))
-  return chinese >= 2 && chinese * 2 >= latin && !isJapanese(text)
+  return chinese >= 2 && chinese * 2 >= latin && !isOtherTongue(text)
 }
 
 /** "今天很开心。中文：今天非常开心。" What a lesson goes on with is something else, and so is a last "伞在门口。" */
@@ -69,7 +70,7 @@ export const splitTranslation = (reply: string): { primary: string; translation:
   const text = stripMisplacedTranslation(reply)
   const { before, after } = splitAtLabel(text)
   const { latinFirst, chinese } = countLetters(before.replace(STAGE_DIRECTIONS, '').replace(ADDRESSED, ''))
-  const isForeign = latinFirst || !chinese || isJapanese(before)
+  const isForeign = latinFirst || !chinese || isOtherTongue(before)
   return isForeign && countLetters(after).chinese > 1
     ? { primary: before, translation: after }
     : { primary: text, translation: '' }
