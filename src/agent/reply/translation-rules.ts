@@ -54,12 +54,16 @@ const saysAgain = (one: string, other: string): boolean => {
   )
 }
 
-/** The text before the first label, and what follows it. A lesson has several. */
+/** "Good night.（中文：晚安。）" */
+const IN_BRACKETS = /[（(](\**(?:中文|译文)[^）)]*[：:][\s\S]*)[）)]$/
+
+/** The text before the first label, and what follows it. A lesson has several, or one in brackets. */
 const splitAtLabel = (text: string): { before: string; after: string } => {
-  const label = TRANSLATION_LABEL.exec(text)
-  const before = text.slice(0, label?.index).trim()
-  const after = label ? text.slice(label.index + label[0].length).trim() : ''
-  return before && !TRANSLATION_LABEL.test(after) ? { before, after } : { before: text, after: '' }
+  const bare = text.replace(IN_BRACKETS, '$1')
+  const label = TRANSLATION_LABEL.exec(bare)
+  const before = bare.slice(0, label?.index).trim()
+  const after = label ? bare.slice(label.index + label[0].length).trim() : ''
+  return /[^（(]$/.test(before) && !TRANSLATION_LABEL.test(after) ? { before, after } : { before: text, after: '' }
 }
 
 /** "小满, good night." begins with whom it speaks to. */
