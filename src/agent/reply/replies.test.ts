@@ -67,8 +67,8 @@ const writeReply = (seed: number, platform: PlatformName) => {
   let translation = ''
   const phrases = ['']
   const speak = (_: unknown, at: number) => {
-    // Where somebody else speaks, names stay; and code alone is not translated.
-    const form = pick(FORMS.filter((one) => !(name && one.includes('：')) && !(english && !at && one.includes('`'))))
+    // Where somebody else speaks, names stay; and neither code nor lines alone are translated.
+    const form = pick(FORMS.filter((one) => !(name && one.includes('：')) && !(english && !at && /[`━]/.test(one))))
     const gap = pick(['', '', '\n', '\n\n'])
     const said = form.replace(/_(?!<)/g, english || chinese)
     if (english) translation += form.replace(/_(?!<)/g, chinese) + gap
@@ -78,12 +78,15 @@ const writeReply = (seed: number, platform: PlatformName) => {
 
   let all = opening
   const roundCount = 1 + below(3)
+  const translatesEarly = english && !translates && saysAgain === 'nothing' && roundCount > 1 && random() < 0.5
+  let early = ''
   const rounds = Array.from({ length: roundCount }, (_, at) => {
     const phrase = saysAgain === 'a phrase' ? pick(phrases) : ''
     const written = Array.from({ length: 1 + below(3) }, speak)
       .join('')
       .trimEnd()
       .concat(status.replace('_', `${52 + at}`), at < roundCount - 1 ? lastWords : '')
+    if (translatesEarly && !at) early = `${translation.trim()}。`
     const said = isCut && at === roundCount - 1 ? [...written].slice(0, -1).join('').trimEnd() : written
     const marker = maybe(0.2, platform === 'ios' && !lastWords ? `[[set_bg:G${at}]]` : '')
     const feeling = maybe(
@@ -105,6 +108,7 @@ const writeReply = (seed: number, platform: PlatformName) => {
       again +
       said +
       marker +
+      (at ? '' : early && `\n中文：${early}`) +
       feeling
     )
   })
@@ -114,7 +118,7 @@ const writeReply = (seed: number, platform: PlatformName) => {
     seed,
     rounds,
     stands: `^${stands}$`,
-    translation: translation.trim(),
+    translation: early || translation.trim(),
     isCut,
     isStreamed,
     pieceLength: 1 + below(12),

@@ -69,15 +69,20 @@ const splitAtLabel = (text: string): { before: string; after: string } => {
 /** "小满, good night." begins with whom it speaks to. */
 const ADDRESSED = /^["“（(*]?[\u3400-\u9fff]{1,4}[,，!！~] */
 
+/** Behind a tool call the role speaks on, though its first words were translated. */
+const LAST_FOREIGN_LINES = /\n *([^\n\u3400-\u9fff]*[a-z][^\u3400-\u9fff]*)$/i
+
 /** A reply and the Chinese translation below it. A Chinese one may speak of "中文：" anywhere, as in a lesson. */
 export const splitTranslation = (reply: string): { primary: string; translation: string } => {
   const text = stripMisplacedTranslation(reply)
   const { before, after } = splitAtLabel(text)
   const { latinFirst, chinese } = countLetters(before.replace(STAGE_DIRECTIONS, '').replace(ADDRESSED, ''))
   const isForeign = latinFirst || !chinese || isOtherTongue(before)
-  return isForeign && countLetters(after).chinese > 1
-    ? { primary: before, translation: after }
-    : { primary: text, translation: '' }
+  if (!isForeign || countLetters(after).chinese < 2) return { primary: text, translation: '' }
+  const foreign = LAST_FOREIGN_LINES.exec(after)?.[1] ?? ''
+  // A status or a song may stand untranslated in both.
+  const more = bareText(before).includes(bareText(foreign)) ? '' : foreign
+  return { primary: `${before}\n${more}`.trim(), translation: after.slice(0, after.length - more.length).trim() }
 }
 
 /** A Chinese reply sometimes carries a "translation" that says it again in Chinese. */

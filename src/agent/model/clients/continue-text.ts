@@ -1,5 +1,6 @@
 import { stripDesireTags } from '#src/relations/desire/desire-tag-rules'
 import { dropRepeatedSentences } from '../../reply/repeated-sentence-rules'
+import { TRANSLATION_LABEL } from '../../reply/translation-rules'
 import { createRepeatGuard } from '../../wire/repeat-guard-rules'
 import { answersPass } from '../action-claim-rules'
 import { isSilence } from '../silence-rules'
@@ -21,7 +22,11 @@ const OWN_LINE = /^[-*•#>|`"\d]/
 const COMMA = /[，、,]$/
 
 const breakBetween = (before: string, next: string): string =>
-  (OPEN_END.test(before) && !GOES_ON.test(next)) || (before && OWN_LINE.test(next) && !COMMA.test(before)) ? '\n' : ''
+  (OPEN_END.test(before) && !GOES_ON.test(next)) ||
+  (before && OWN_LINE.test(next) && !COMMA.test(before)) ||
+  TRANSLATION_LABEL.test(before)
+    ? '\n'
+    : ''
 
 /** Adds a round, piece by piece, and tells it. What it only says again is left out. */
 export const continueText = (call: SpokenText) => {
