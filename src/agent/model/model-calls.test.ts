@@ -550,8 +550,8 @@ test('on Android a claim without a tool is questioned once, and what was not rea
   expect(await rt.models.askModel('', hello)).toMatchObject({ text: '对不起，其实还没有存。' })
   const reminder = { role: 'user', content: expect.stringContaining('「已经帮你保存好了」') }
   expect(service.requests.at(-1)?.body.messages.slice(1)).toEqual([...hello, reminder])
-  service.script(claim, { text: '我现在存。', toolCalls: [call()] }, { text: '存好了。' })
-  expect(await stream()).toMatchObject({ text: '已经帮你保存好了\n我现在存。存好了。' })
+  service.script(claim, { text: '我现在存。', toolCalls: [call()] }, { text: '存好了，是个好故事。' })
+  expect(await stream()).toMatchObject({ text: '已经帮你保存好了\n我现在存。存好了，是个好故事。' })
   // Who says it again, or nothing at all, has not taken it back.
   for (const answer of [claim, {}]) {
     service.script(claim, answer)

@@ -123,7 +123,13 @@ const writeReply = (seed: number, platform: PlatformName) => {
     isStreamed,
     pieceLength: 1 + below(12),
     /** Some are asked whether they have only said that something was done. */
-    excuse: maybe(0.5, '这是故事里的台词，不是我替用户执行的操作。 ') + pick(['PASS', '“PASS”', 'PASS。']),
+    excuse: pick([
+      'PASS',
+      '“PASS”',
+      'PASS。',
+      '我说的是论文，不是替用户做的。 PASS',
+      '这是故事里的台词，我没有执行任何操作。',
+    ]),
   }
 }
 

@@ -7,7 +7,7 @@ import { isSilence } from '../silence-rules'
 import type { ModelRequest } from './model-request'
 
 /** What a call has said in all its rounds. What stands beside a tool call counts as much as the last words. */
-export interface SpokenText extends Pick<ModelRequest, 'name' | 'onDelta'> {
+export interface SpokenText extends Pick<ModelRequest, 'name' | 'onDelta' | 'executions'> {
   text: string
   /** It was reminded that no tool has run, and may answer PASS. */
   reminded?: boolean
@@ -59,7 +59,7 @@ export const continueText = (call: SpokenText) => {
       text = before
     },
     settle(): void {
-      if (held && !answersPass(held)) add(filter.push(guard.push(held)), true)
+      if (held && !answersPass(held, call.executions.length > 0)) add(filter.push(guard.push(held)), true)
       add(filter.rest(), true)
       call.text = text
     },
