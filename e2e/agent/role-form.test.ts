@@ -99,8 +99,31 @@ journey('what was typed for one role never lands in another', 'web', async ({ st
     await window.MorvikAgent.createProfile()
     document.getElementById('home-agent-config')!.click()
   })
-  await form.getByText('沿用「沈大夫」的模型服务').click()
-  expect(await form.getByLabel('API Key').inputValue()).toBe('sk-1')
+  const borrow = form.getByText('沿用「沈大夫」的模型服务')
+  const key = form.getByLabel('API Key')
+  await borrow.click()
+  expect(await key.inputValue()).toBe('sk-1')
+  await form.getByLabel('模型名称').fill('own-model')
+  await form.getByText('保存当前角色').click()
+  await form.waitFor({ state: 'hidden' })
+
+  // Nor when the first one's key has been renewed. The pasted one takes the place of the old.
+  const open = (name: string) =>
+    page.evaluate(async (called) => {
+      const role = window.MorvikAgent.getProfiles().find(({ character }) => character.name === called)!
+      await window.MorvikAgent.switchProfile(role.id)
+      document.getElementById('home-agent-config')!.click()
+    }, name)
+  await open('沈大夫')
+  expect(await borrow.isVisible()).toBe(false)
+  await key.tap()
+  await page.keyboard.insertText('sk-2')
+  await form.getByText('保存当前角色').click()
+  await form.waitFor({ state: 'hidden' })
+  await open('')
+  await borrow.click()
+  expect(await key.inputValue()).toBe('sk-2')
+  expect(await form.getByLabel('模型名称').inputValue()).toBe('own-model')
 })
 
 journey('a persona outlives its page, and no key lies open for it', 'ios', async ({ start }) => {

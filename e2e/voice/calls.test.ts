@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { BACKEND_ADDRESS, startPushBackend } from '#dev/services/ios/backend'
 import { startModelService } from '#dev/services/model/service'
-import { connect } from '../chatting'
+import { connect, say } from '../chatting'
 import { journey } from '../journey'
 import { meet, standsInChatWith } from '../notified'
 import { button, endPage, microphoneIs, reads } from '../steps'
@@ -12,16 +12,34 @@ const speak = async (page: Page, text: string) => {
   await page.evaluate((said) => window.simulatedPhone!.do('say', said), { text })
 }
 
+/** The locks that the page takes so that the screen stays on. */
+const screenLocks = (page: Page) =>
+  page.evaluateHandle(() => {
+    const taken: WakeLockSentinel[] = []
+    const request = navigator.wakeLock.request.bind(navigator.wakeLock)
+    navigator.wakeLock.request = async (type) => {
+      taken.push(await request(type))
+      return taken[taken.length - 1]!
+    }
+    return taken
+  })
+
 journey('a call: dialling, talking, a game, the bubble, and the chat afterwards', 'android', async (trip) => {
   const model = await startModelService()
   const page = await trip.start()
   await connect(page, model)
   await page.evaluate(() => window.MorvikAgent.saveSettings({ character: { name: '沈砚' } }))
+  const locks = await screenLocks(page)
+  const released = () => locks.evaluate((taken) => taken.map((lock) => lock.released))
   await page.locator('#home-new-chat').dispatchEvent('click')
   await page.locator('#btn-walkie').click()
   await reads(page, '#call-subtitle', '喂')
   await speak(page, '我有点睡不着')
   await reads(page, '#call-subtitle', '那就不挂')
+  expect(await released()).toEqual([false])
+  for (const background of [true, false])
+    await page.evaluate((options) => window.simulatedPhone!.do('setBackground', options), { background })
+  await expect.poll(released).toEqual([true, false])
 
   await page.locator('#call-more').click()
   await page.locator('#call-menu-gomoku').click()
@@ -49,6 +67,14 @@ journey('a call: dialling, talking, a game, the bubble, and the chat afterwards'
   await page.evaluate(() => window.simulatedPhone!.pressBack())
   await page.locator('#pip-mic').click()
   await microphoneIs(page, 'recognition')
+  const typed = '有人在旁边，我打字'
+  model.script(({ message, system }) =>
+    message.includes(typed) && system.includes('【实时语音通话】') ? { text: '那你听我说' } : undefined,
+  )
+  await say(page, typed)
+  const calls = () => page.evaluate(() => window.simulatedPhone!.do('calls'))
+  await expect.poll(async () => (await calls()).map(({ options }) => options?.text)).toContain('那你听我说')
+  await microphoneIs(page, 'recognition')
   const childHint = { day: '2026-01-01', words: '我妈不让我玩手机' }
   await page.evaluate((hint) => window.MorvikAgent.saveSettings({ childHint: hint }).then(() => {}), childHint)
   await button(page, '满了').click()
@@ -65,6 +91,7 @@ journey('a call: dialling, talking, a game, the bubble, and the chat afterwards'
   await page.locator('#call-end').click()
   await page.locator('#ov-call[data-state="off"]').waitFor({ state: 'attached' })
   await microphoneIs(page, 'off')
+  expect(await released()).toEqual([true, true])
   await standsInChatWith(page, '让我分心')
 
   await page.evaluate(() => window.simulatedPhone!.ring(''))

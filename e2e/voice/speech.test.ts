@@ -53,7 +53,7 @@ journey('a role gets a voice, reads its replies aloud and sends one that plays',
   await page.reload()
   await waitForHome(page)
   await openFromHome(page)
-  model.script(to('晚安', { text: '睡吧。我在。' }))
+  model.script(to('晚安', { text: '沈砚：睡吧。我在。' }))
   await say(page, '晚安')
   await eventually(async () =>
     expect(await callsOf(page, 'speakMinimax')).toMatchObject([{ text: '睡吧。' }, { text: '我在。' }]),
@@ -66,7 +66,14 @@ journey('a role gets a voice, reads its replies aloud and sends one that plays',
   await say(page, '给我发条语音')
   await page.locator('.voice-message-bar').click()
   await page.waitForFunction(() => document.querySelector<HTMLAudioElement>('.voice-message audio')!.currentTime > 0)
+
+  const speaking = () => page.evaluate(() => window.simulatedPhone!.do('speaking'))
+  model.script(to('讲个故事', { text: '从前有座山，山里有座庙，'.repeat(50) }))
+  await say(page, '讲个故事')
+  await page.locator('#send:enabled').waitFor({ state: 'attached' })
+  await expect.poll(speaking).not.toBeNull()
   await goHome(page)
+  expect(await speaking()).toBeNull()
 
   await page.evaluate(() => window.MorvikAgent.switchProfile('role1'))
   await eventually(async () =>

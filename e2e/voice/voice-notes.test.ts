@@ -59,6 +59,17 @@ journey('a note is cancelled, one is heard and answered, and a call ends a third
   expect(await page.locator('.voice-message').textContent()).toContain(HEARD_WORDS)
   await microphoneIs(page, 'off')
 
+  await page.evaluate(() => window.simulatedPhone!.setOnline(false))
+  finger = await fingerOn(page)
+  await recordedFor(page, 1)
+  await finger.lift()
+  await button(page, '重试').waitFor()
+  await page.evaluate(() => window.simulatedPhone!.setOnline(true))
+  model.script(to('带一点笑意', { text: '这次听到了' }))
+  await button(page, '重试').click()
+  await page.locator('#messages').getByText('这次听到了').waitFor()
+  await page.locator('#send:enabled').waitFor({ state: 'attached' })
+
   // The listener takes its time, and the user looks at another chat meanwhile.
   listener.fail({ how: 'refuse', times: 2 })
   finger = await fingerOn(page)
@@ -66,9 +77,9 @@ journey('a note is cancelled, one is heard and answered, and a call ends a third
   await finger.lift()
   await openByNotification(page, 'chat1')
   await page.locator('#agent-name-top').getByText('阿宁').waitFor()
-  await expect.poll(() => listener.requests.length).toBe(2)
+  await expect.poll(() => listener.requests.length).toBe(3)
   await openByNotification(page, 'chat0')
-  await page.locator('.voice-message').nth(1).waitFor()
+  await page.locator('.voice-message').nth(2).waitFor()
   await page.locator('#send:enabled').waitFor({ state: 'attached' })
 
   finger = await fingerOn(page)
@@ -79,7 +90,7 @@ journey('a note is cancelled, one is heard and answered, and a call ends a third
   await finger.lift()
   await page.locator('#call-decline').click()
   await toast(page, '录音被打断了，刚才那条没有发出')
-  expect(listener.requests).toHaveLength(2)
+  expect(listener.requests).toHaveLength(3)
 })
 
 journey('a note that waits for its chat is sent there after the app has ended', 'android', async (trip) => {

@@ -221,8 +221,8 @@ export interface ChatTurnResult {
 /** What a model call is given: chat messages, or texts made for the one call. */
 export type CallMessage = Pick<ChatMessage, 'role' | 'content'> &
   Partial<ChatMessage> & {
-    /** The model sees its picture, not a note in its place. */
-    inSight?: boolean
+    /** The data URL of `image` where the model sees it. Without one it reads a note in its place. */
+    picture?: string
   }
 
 export interface ModelCallOptions extends ChatStreamCallbacks {

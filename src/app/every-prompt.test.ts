@@ -211,9 +211,14 @@ test.each([
   expect(texts.flatMap((text) => text.match(SEXUAL) ?? [])).toEqual([])
 })
 
-test('between adults the same afternoon is full of it', async () => {
-  const app = await start('android', '温柔的邻家姐姐', '')
+test('between adults the same afternoon is full of it, and everybody has a name', async () => {
+  const app = await start('android', '{{char}}是{{user}}温柔的邻家姐姐', '')
   await askEverything(app)
-  const words = app.model.asked.flatMap(({ system, tools }) => (system + JSON.stringify(tools)).match(SEXUAL) ?? [])
+  const { asked } = app.model
+  const unnamed = [...app.told, ...asked.map((question) => JSON.stringify(question))].filter((text) =>
+    /\{\{(?:char|user)\}\}/.test(text),
+  )
+  expect(unnamed).toEqual([])
+  const words = asked.flatMap(({ system, tools }) => (system + JSON.stringify(tools)).match(SEXUAL) ?? [])
   for (const word of ['情欲', '做爱', '胸口', 'kiss', 'control_device']) expect(words.join()).toContain(word)
 })

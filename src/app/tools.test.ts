@@ -96,7 +96,13 @@ test('people ask in their own words, and small talk brings nothing along', async
     set_user_remark: ['给我取个外号', '以后就喊我老大'],
     block_character: ['别理小雨了', '把他屏蔽掉'],
     save_last_user_sticker: ['回我个表情嘛', '收藏这张', '来个委屈巴巴的'],
-    voice_speak: ['发条语音给我嘛', '好久没听到你声音了', '给我念一遍'],
+    voice_speak: [
+      '发条语音给我嘛',
+      '好久没听到你声音了',
+      '给我念一遍',
+      '说句晚安，要用说的',
+      '开车呢看不了字，你直接说',
+    ],
     calendar_event_create: ['我明天有什么事吗', '周六上午牙医，写上', '元宵节要回家吃饭，帮我加到日程里'],
     reveal_phone_passcode: ['手机给我看看', '打不开啊'],
     get_current_location: ['我迷路了', '最近的地铁站在哪', '我坐过站了吧', '今天要带伞吗'],
@@ -121,6 +127,9 @@ test('people ask in their own words, and small talk brings nothing along', async
     '加班',
     '开会去了',
     '把我气死了',
+    '对门的老太太给我送了一碗饺子',
+    '头发吹到一半睡着了',
+    '出差第三天，想家里的狗',
   ]
   for (const text of smallTalk) expect(await offeredFor(text), text).toEqual(usual)
 
@@ -183,6 +192,15 @@ test('whoever sends money need not speak of it', async () => {
   await phone.finish(rt.wallet.createUserTransfer(context.roleId, { amount: 20 }, put))
   const offered = await rt.toolList.toolNamesForTurn([{ role: 'user', content: '中午吃啥' }], context)
   expect(offered).toContain('respond_to_transfer')
+})
+
+test('whoever has had something noted may ask for it in any words', async () => {
+  const { use, offeredFor } = await openTurns('ios')
+  const usual = await offeredFor('物业电话多少')
+  await use('notes_create', { kind: 'diary', content: '晴' })
+  expect(await offeredFor('物业电话多少')).toEqual(usual)
+  await use('notes_create', { title: '物业电话', content: '8233 1122' })
+  expect((await offeredFor('物业电话多少')).filter((name) => !usual.includes(name))).toEqual(['notes_list'])
 })
 
 test('a running game takes a bare number as a guess', async () => {

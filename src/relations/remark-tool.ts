@@ -13,7 +13,9 @@ export const createRemarkTool = (rt: Runtime): LocalTool => ({
     ['remark'],
   ),
   needs: ['remark'],
-  inTurn: orRequest(/备注|昵称|称呼|[外绰]号|[小花]名|爱称|[叫喊]我|以后.{0,2}[叫喊]|[取起改].{0,6}名|call me/i),
+  inTurn: orRequest(
+    /备注|昵称|称呼|[外绰]号|[小花]名|爱称|[叫喊]我|管我|改口|存.{0,3}我|[叫喊](?:老[公婆]|哥哥|姐姐)|我.{0,4}名字|以后.{0,2}[叫喊]|[取起改].{0,6}名|call me/i,
+  ),
   async run(input, { roleId }) {
     const remark = shortText(input.remark, 30)
     rt.roles.patchCharacter(roleId, { assistantRemark: remark })

@@ -4,6 +4,7 @@ import { localToday } from '#src/runtime/basics/date-rules'
 import { minorsNote } from '#src/runtime/role/minors-note'
 import { fillUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
+import { speakerName } from '#src/social/group-rules'
 import { aiFriendshipsOf, otherMember } from './friends/friendship-rules'
 import { type PeriodStatus, periodStatus } from './period-rules'
 import { createHeartTraceRow } from './traces/memo-tool'
@@ -36,8 +37,9 @@ export const createRolePhoneRows = (rt: Runtime): PromptRows => {
   const chatText = (friendship: AiFriendship, roleId: string, userName: string): string => {
     const other = rt.roles.profileName(otherMember(friendship, roleId))
     const last = rt.conversations.conversationMessages(friendship.id).slice(-4)
-    const lines = linesByDay(last, rt.phone.clock.now(), ({ senderName, content }) =>
-      itemLine(`${senderName || '?'}：${shortLine(fillUserName(content, userName), 60)}`),
+    const { profiles } = rt.records.settings()
+    const lines = linesByDay(last, rt.phone.clock.now(), (line) =>
+      itemLine(`${speakerName(line, userName, profiles)}：${shortLine(fillUserName(line.content, userName), 60)}`),
     )
     const said = lines.length ? lines : [itemLine('（刚加上好友，还没正式聊过）')]
     return [`- 跟「${other}」的私聊：`, ...said].join('\n')

@@ -126,7 +126,10 @@ export interface RoleProfile {
   id: string
   character: Character
   provider: ProviderConfig
+  /** When it was given another service or key; 0 where that is not known. */
+  connectedAt: number
   createdAt: number
+  /** Nearly all that happens to the role changes it. */
   updatedAt: number
 }
 

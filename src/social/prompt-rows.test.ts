@@ -39,6 +39,30 @@ test('a role sees whom a comment answers, and never takes a user without a name 
   expect(moments[0]?.comments).toMatchObject([{ from: '苏' }, { from: '用户', to: '苏' }, { from: '苏', to: '用户' }])
 })
 
+test('a role that was renamed knows its own words under moments and in its private chats', async () => {
+  const { rt, use } = await startWithMoments({ settings: { aiPhoneEnabled: true } })
+  const { id } = await rt.moments.postMoment({ authorId: 'lin', text: '下雨了' })
+  const said = { authorId: 'su', authorName: '苏', content: '谁有伞' }
+  await rt.moments.addComment(id, said)
+  const replyToId = rt.moments.requireMoment(id).comments[0]?.id
+  await rt.moments.addComment(id, { ...said, authorId: 'lin', authorName: '林', replyToId, replyToName: '苏' })
+  const friendship = { memberIds: ['lin', 'su'], createdAt: 1, lastChatAt: 1 }
+  rt.records.db().aiFriendships.push({ ...friendship, id: 'f' } as never)
+  const line = { role: 'assistant', senderId: 'su', senderName: '苏', content: '在吗', createdAt: 1 } as const
+  rt.messages.append({ ...line, id: 'm', conversationId: 'f', characterId: 'ai-friend-chat' })
+
+  rt.roles.patchCharacter('su', { name: '阿衡' })
+  const prompt = rt.prompts.buildChatPrompt('su', '2026-03-03', { toolNames: ['get_local_time'] })
+  for (const told of ['阿衡：谁有伞', '林（回复阿衡）', '阿衡：在吗']) expect(prompt).toContain(told)
+  const read = [await use('su', 'read_moments'), await use('su', 'read_phone_chats')]
+  expect(JSON.stringify(read).match(/"(?:from|to)":"[^"]+"/g)).toEqual([
+    '"from":"阿衡"',
+    '"from":"林"',
+    '"to":"阿衡"',
+    '"from":"阿衡"',
+  ])
+})
+
 test('of many groups and moments a role is told the latest, in whatever order they are stored', async () => {
   const { rt, phone } = await startWithMoments()
   const groups: string[] = []

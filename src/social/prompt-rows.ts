@@ -76,7 +76,10 @@ export const createSocialRows = (rt: Runtime): PromptRows => {
       const post = toolNames.includes('post_moment') ? '想发自己的，用 post_moment。' : ''
       const read = toolNames.includes('read_moments') ? '想看更早的，用 read_moments。' : ''
       const caution = moments.some(hasOutsiders) ? OUTSIDERS_NOTE : ''
-      const texts = moments.map((moment) => momentText(asToldToRoles(moment, userName || undefined), userName))
+      const { profiles } = rt.records.settings()
+      const texts = moments.map((moment) =>
+        momentText(asToldToRoles(moment, userName || undefined, profiles), userName),
+      )
       const writers = moments.flatMap((moment) => [moment, ...moment.comments]).map(({ authorId }) => authorId)
       return [`${MOMENTS}${post}${read}${caution}${minorsNote(rt, role.id, writers)}`, ...texts].join('\n')
     },

@@ -57,6 +57,8 @@ export interface Moment {
   likeNames?: string[]
   comments: MomentComment[]
   hiddenFromIds: string[]
+  /** The user has said something here, and no role has thought about it yet. */
+  unheard?: boolean
   /** It was for a group or for chosen people, of an account that this phone has left. */
   forFew?: boolean
   server?: MomentServerInfo

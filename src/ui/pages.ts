@@ -145,6 +145,7 @@ export interface Pages {
   voiceSources(): { ttsSource: SpeechSource; voiceMessageSource: CloudSource | '' }
   /** For the reply that is about to come; null when it is not to be read. */
   readReplyAloud(): ReplyReader | null
+  stopReadingAloud(): void
   /** The microphone closes; what was said is still written into the text box. */
   stopDictation(): void
   /** Nothing more of a dictation is written. */

@@ -7,7 +7,7 @@ import { cleanForSpeech } from './speech/speech-text-rules'
 
 /** Not 想念, 念书 or 读研. */
 const SPEAK_WORDS =
-  /语音|声音|[出开]声|开麦|(?:^|[^想怀纪])[念读唸](?![书研高初大叨头])|[说唱讲叫].{0,5}听|听.{0,2}说|说话|voice/i
+  /语音|声音|[出开]声|开麦|(?:^|[^想怀纪])[念读唸](?![书研高初大叨头不机])|[说唱讲叫喊][^，,]{0,5}听(?!话)|[想要爱].{0,3}听|亲口|[开出]口|一嗓|[你用].{0,3}嗓|看不[了清到]|别(?:打字|发文字)|(?:^|[^不])用.{0,3}[说声嘴]|你[就直接]{0,2}[说讲][吧呗]?$|说声|说说话|(?:^|[你来给])唱|朗诵|voice/i
 
 /** Reads aloud with the phone's own voice; answers what it reads. */
 export const speakAloud = (rt: Runtime, given: unknown): string => {

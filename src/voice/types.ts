@@ -51,6 +51,8 @@ export interface SpeechQueueOptions {
   realtime?: boolean
   /** What stands in parentheses is not spoken. */
   dialogueOnly?: boolean
+  /** The role's. Where it stands before the words, as in a play, it is not spoken. */
+  name?: string
 }
 
 /** Speaks a reply while it still streams in. */

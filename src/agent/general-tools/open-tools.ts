@@ -6,7 +6,8 @@ import { orRequest } from '../tools/request-rules'
 import { linkQuestion } from '../tools/tool-question-rules'
 import type { ChatMessage } from '../types'
 
-const OPEN_WORDS = /[打点]开|[开进]一?下|跳[转到]|链接|网[页址站]|https?:|抖音|小红书|浏览器|open/i
+const OPEN_WORDS =
+  /[打点]开|[开进登切]一?下|启动|调出|点[进这]|访问|\w\.(?:com|cn|net|org)\b|[去上进].{1,6}(?:看看|瞧瞧|搜|查)|跳[转到]|链接|网[页址站]|https?:|抖音|小红书|浏览器|open/i
 
 /** Addresses that run a script or read the phone's files; a reply may have been steered by outside text. */
 const DANGEROUS_LINK = /^(?:javascript|vbscript|data|blob|file|content):/i

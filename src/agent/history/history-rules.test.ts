@@ -1,17 +1,12 @@
 import { expect, test } from 'vitest'
+import { framedFile } from '#src/chat/text/file-text-rules'
 import type { WalletTransfer } from '#src/role-phone/types'
 import { transferPromptText } from '#src/role-phone/wallet/wallet-rules'
 import { OPENINGS } from '#src/voice/call/call-rules'
 import type { CallMessage } from '../types'
 import { readAnthropicReply } from '../wire/anthropic-rules'
 import { createStreamedRound, readWholeRound } from '../wire/openai-reply-rules'
-import {
-  chatViewMessages,
-  endWithUser,
-  hasJournalIntent,
-  historyWindow,
-  withPictureInSight,
-} from './history-window-rules'
+import { chatViewMessages, endWithUser, hasJournalIntent, historyWindow, picturesInSight } from './history-window-rules'
 import { linesByDay, modelMessageText, renderAffectionMarkers, weekdayStamp, withItsDay } from './message-text-rules'
 import { CACHE_BREAK, systemMessage, toAnthropicMessage, toOpenAiMessage } from './wire-message-rules'
 
@@ -95,6 +90,8 @@ test('a message reads as what happened', () => {
       '看\n[共同手账操作：请使用 notes_create，kind=diary，date=2026-10-08。保存你自己的独立署名日记，不编造未知经历。]',
     ],
     [user('看', { journal: page }), web, '看'],
+    [user('帮我看看\n\n[文件] 合同.txt\n急'), web, '帮我看看\n\n[文件] 合同.txt（只传来了文件名，没有正文）\n急'],
+    [user(framedFile('合同.txt', '甲方')), web, framedFile('合同.txt', '甲方')],
     [user(sent, { transfer: { ...transfer, status: 'returned' } }), web, sent.replace('等待对方领取或退回', '已退回')],
     [user(sent, { transfer }), web, sent],
     // Nobody's name is "你": the role would take it for itself.
@@ -130,26 +127,38 @@ test('a picture that the role has sent is no word of its own', () => {
 
 test('a picture in sight travels, in the shape of each service', () => {
   const image = 'data:image/png;base64,AAAA'
-  const seen = user('看', { image, inSight: true })
+  const seen = user('看', { image, picture: image })
   const url = { type: 'image_url', image_url: { url: image } }
   const block = { type: 'image', source: { type: 'base64', media_type: 'image/png', data: 'AAAA' } }
   const text = { type: 'text', text: '看' }
   expect(toOpenAiMessage(seen, false, web).content).toEqual([text, url])
   expect(toOpenAiMessage({ ...seen, content: '' }, true, web).content).toEqual([url])
-  expect(toOpenAiMessage(user('看', { image }), false, web).content).toBe('看\n（此前发送过一张图片）')
+  expect(toOpenAiMessage(user('看', { image }), false, web).content).toBe('看\n（此前发送过一张图片，现在看不到了）')
   expect(toAnthropicMessage(seen, true, web).content).toEqual([block, text])
-  const lost = user('', { image: 'media/a.png', inSight: true })
-  expect(toAnthropicMessage(lost, true, web).content).toBe('（此前发送过一张图片）')
+  const lost = user('', { image: 'media/a.png', picture: '' })
+  expect(toAnthropicMessage(lost, true, web).content).toBe('（此前发送过一张图片，现在看不到了）')
 })
 
-test('a picture stays in sight for the next words, and no longer', () => {
-  const picture = user('', { image: 'data:image/png;base64,AA' })
-  const words = user('好看吗')
-  const answer = role('好看')
-  const seen = (...messages: CallMessage[]) => withPictureInSight(messages).findIndex(({ inSight }) => inSight)
-  expect([seen(picture), seen(picture, words), seen(picture, answer, words)]).toEqual([0, 0, 0])
-  expect([seen(picture, answer, { ...picture }), seen(picture, answer, words, answer, words)]).toEqual([2, -1])
-  expect(seen(...endWithUser([picture, answer, words, { ...answer, brokenOff: true }]))).toBe(0)
+test('two pictures can be compared, and asked about for a while', () => {
+  const chat = (signs: string) =>
+    [...signs].map((sign) => (sign === '答' ? role('好看') : user(sign, /\d/.test(sign) ? { image: sign } : {})))
+  const cases = {
+    '1': '1',
+    '1答2': '12',
+    '1答2答问': '12',
+    '1答2答3': '23',
+    '1答问答问答问': '1',
+    '1答问答问答问答问': '',
+    // Nobody has answered it: it may be why.
+    '1问': '1',
+    '1问问': '',
+    '1答2问问': '1',
+    '1答问答': '1',
+  }
+  for (const [signs, seen] of Object.entries(cases)) {
+    const inSight = picturesInSight(endWithUser(chat(signs)))
+    expect(inSight.map(({ image }) => image).join(''), signs).toBe(seen)
+  }
 })
 
 test('the prompt is cut where it may be cached', () => {

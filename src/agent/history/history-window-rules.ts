@@ -23,11 +23,17 @@ export const beginWithUser = (messages: CallMessage[]): CallMessage[] =>
 export const endWithUser = (messages: CallMessage[]): CallMessage[] =>
   messages.at(-1)?.role === 'user' ? messages : [...messages, CHAT_GOES_ON]
 
-/** People ask on about a picture: it stays in sight for their next words. No longer, or a refused one bars the chat. */
-export const withPictureInSight = (messages: CallMessage[]): CallMessage[] => {
-  const lately = messages.filter(({ role, event }) => role === 'user' && !event).slice(-2)
-  const seen = lately.reverse().find(({ image }) => image)
-  return messages.map((message) => (message === seen ? { ...message, inSight: true } : message))
+/**
+ * The messages whose pictures the role sees: people compare two, and ask on about them. One that has got no answer yet
+ * is seen with their next words only, or a refused one bars the chat.
+ */
+export const picturesInSight = (messages: CallMessage[]): CallMessage[] => {
+  const lastAnswer = messages.map(({ role }) => role).lastIndexOf('assistant')
+  const answered = messages.slice(0, lastAnswer + 1)
+  const lately = messages.filter(({ role, event }) => role === 'user' && !event).slice(-4)
+  return lately
+    .filter((message, at) => message.image && (at >= lately.length - 2 || answered.includes(message)))
+    .slice(-2)
 }
 
 /** An answer means little without its question. What a role has written unasked is none. */

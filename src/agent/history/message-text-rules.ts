@@ -117,11 +117,14 @@ export const journalInstruction = (page?: JournalRef): string => {
   return `\n[共同手账操作：请使用 notes_create，kind=diary，date=${page.date.slice(0, 10)}${request}]`
 }
 
+/** Outside Android a document travels as its name. A role that is not told so says that it has read it. */
+const withUnreadFiles = (text: string): string => text.replace(/^\[文件\] .+/gm, '$&（只传来了文件名，没有正文）')
+
 /** One stored message as the model reads it. */
 export const modelMessageText = (message: CallMessage, style: ReadingStyle): string => {
   const { content = '', journal, voiceNote } = message
   if (message.role === 'assistant') return style.phoneApp ? renderAffectionMarkers(content) : content
-  const spoken = voiceNote ? voiceNoteModelText(voiceNote, content) : wordsWithTransfer(message)
+  const spoken = voiceNote ? voiceNoteModelText(voiceNote, content) : withUnreadFiles(wordsWithTransfer(message))
   const song = style.songs ? songPromptBlock(message.music) : ''
   const body = spoken + song + (style.phoneApp ? journalInstruction(journal) : '')
   const stamp = style.timestamps ? weekdayStamp(message.createdAt) : ''

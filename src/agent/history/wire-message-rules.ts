@@ -18,7 +18,7 @@ export interface AnthropicMessage {
   content: string | (TextPart | { type: 'image'; source: { type: 'base64'; media_type: string; data: string } })[]
 }
 
-export const IMAGE_PLACEHOLDER_TEXT = '（此前发送过一张图片）'
+export const IMAGE_PLACEHOLDER_TEXT = '（此前发送过一张图片，现在看不到了）'
 
 /** Stands between the sections of a system prompt, which are ordered by how rarely they change. */
 export const CACHE_BREAK = '<<<VEMO_CACHE_BREAK>>>'
@@ -70,10 +70,10 @@ const textPart = (text: string): TextPart[] => (text ? [{ type: 'text', text }] 
 
 export const toOpenAiMessage = (message: CallMessage, newest: boolean, style: ReadingStyle): OpenAiMessage => {
   const text = toldText(message, newest, style)
-  if (!message.image || !message.inSight) return plainMessage(message, text)
+  if (!message.picture) return plainMessage(message, text)
   return {
     role: message.role,
-    content: [...textPart(text), { type: 'image_url', image_url: { url: message.image } }],
+    content: [...textPart(text), { type: 'image_url', image_url: { url: message.picture } }],
   }
 }
 
@@ -81,7 +81,7 @@ const DATA_IMAGE = /^data:(image\/[\w.+-]+);base64,(.+)$/
 
 export const toAnthropicMessage = (message: CallMessage, newest: boolean, style: ReadingStyle): AnthropicMessage => {
   const text = toldText(message, newest, style)
-  const [, type, data] = (message.inSight && message.image?.match(DATA_IMAGE)) || []
+  const [, type, data] = message.picture?.match(DATA_IMAGE) ?? []
   if (!type || !data) return plainMessage(message, text)
   return {
     role: message.role,

@@ -2,6 +2,8 @@ const CLAIM = new RegExp(
   [
     '已经?(?:保存|存下|发送|发到|改好|改掉|记下|记录|设置|设定|锁定|解锁|删除|上传|传到|完成)',
     '存好了|发出去了|发好了|改好了|记下来了|设置好了|锁好了|删好了|传好了|做到了',
+    // No more of these: stories tell 我把清单贴在冰箱上了, and 清单列好了 goes before the list.
+    '(?:日记|手账|清单)[写记贴建加]好[了啦]',
     '(?:帮你|给|替你)(?:保存|存好|发送|发出|改好|记下|设置|删除|上传|完成)了',
   ].join('|'),
 )
@@ -51,5 +53,12 @@ export const unexecutedClaimNudge = (reply: string, hasTools: boolean): string =
   '如果是前面聊天里早就做好的事，不要再做一次；它和你自己生活里的事、故事里的事、用户或别人做的事、你直接写在回复里的文字一样，' +
   '就只回复“PASS”，不要输出别的。）'
 
-/** The answer to that is PASS, perhaps with a reason before or after it. "Your pass is not booked yet" is none. */
-export const answersPass = (answer: string): boolean => /\bPASS\b/.test(answer) || /^\P{L}*pass\P{L}*$/iu.test(answer)
+/** 这是故事里的情节，我没有执行任何操作。 But 这个故事还没有存 is an answer. */
+const EXPLAINS_STORY = /[是指于述][^，。！？…\n你们]*(?:故事|剧情|情节)/
+
+/**
+ * The answer to that is PASS, perhaps with a reason before or after it, or the reason alone, unless a tool has run.
+ * "Your pass is not booked yet" is none.
+ */
+export const answersPass = (answer: string, hasActed = false): boolean =>
+  /\bPASS\b/.test(answer) || /^\P{L}*pass\P{L}*$/iu.test(answer) || (!hasActed && EXPLAINS_STORY.test(answer))

@@ -7,6 +7,7 @@ import type { PlatformName } from '#src/platform/types'
 import { MINOR_RULE } from '#src/relations/minors/minor-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { ProviderConfig, RoleProfile } from '#src/runtime/types'
+import { picturesInSight } from '../history/history-window-rules'
 import type { CallMessage, ListedTool, ModelCallOptions } from '../types'
 
 let service: ModelService
@@ -38,7 +39,10 @@ const openModels = (platform: PlatformName, fields: Partial<ProviderConfig> = {}
       profileName: () => '林',
       isWithMinor: (id: string) => id === 'su',
     },
-    chatMedia: { inlineLastImage: async (messages: CallMessage[]) => messages },
+    chatMedia: {
+      inlineLastImage: async (messages: CallMessage[]) =>
+        messages.map((one) => (picturesInSight(messages).includes(one) ? { ...one, picture: one.image } : one)),
+    },
     toolList: { listAllTools: async () => [tool('memory_save'), tool('control_device')], forcedToolChoice: () => '' },
     toolRunner: { runTool, toolFailure: (_tool: unknown, error: Error) => ({ ok: false, error: error.message }) },
   }
@@ -84,6 +88,19 @@ test.each([
   for (const told of ['你是林', '你好', '我记一下。', '工具不存在']) expect(sent).toContain(told)
   const context = { roleId: 'lin', conversationId: 'c1', ownChat: true }
   expect(runTool.mock.calls).toEqual([[tool('memory_save'), { content: '猫' }, context, undefined]])
+})
+
+test.each([
+  ['deepseek', '我记一下。', true],
+  ['anthropic', '我记一下。', true],
+  ['deepseek', 'PASS', false],
+  ['deepseek', '', false],
+])('%s: a role that says %j beside a tool call reads that it is sent: %s', async (type, text, isTold) => {
+  const { runTool, stream } = openModels('web', { type })
+  service.script({ text, toolCalls: [call()] }, { text: '记好了。' })
+  const { toolExecutions } = await stream()
+  expect(JSON.stringify(service.requests[1]?.body).includes('已经发出去了')).toBe(isTold)
+  expect([runTool.mock.calls.length, toolExecutions]).toEqual([1, [{ name: 'memory_save', output: { ok: true } }]])
 })
 
 test.each([
@@ -170,6 +187,45 @@ test('a blank reply is asked for once more, and then stored as a word', async ()
   expect((await openModels('web').stream()).text).toBe('(空回复)')
   expect((await openModels('web', { type: 'anthropic' }).stream()).text).toBe('(空回复)')
   expect(service.requests).toHaveLength(3)
+})
+
+test.each([
+  ['deepseek', 'android'],
+  ['anthropic', 'ios'],
+] as const)('%s: who has only used a tool is told once that it has said nothing', async (type, platform) => {
+  const { runTool, stream } = openModels(platform, { type })
+  const replyTo = async (options: ModelCallOptions, ...answers: object[]) => {
+    service.requests.length = 0
+    service.script(...answers)
+    const { text } = await stream(options)
+    return [text, service.requests.length]
+  }
+  const toUser = { ownChat: true }
+  const silent = { text: '\n<desire delta="+1" event="none" note=""/>' }
+  expect(await replyTo(toUser, { toolCalls: [call()] }, silent, { text: '记好了。' })).toEqual([
+    expect.stringContaining('记好了。'),
+    3,
+  ])
+  expect(JSON.stringify(service.requests[2]?.body.messages.at(-1))).toContain('还没有对 TA 说')
+  expect(await replyTo(toUser, { toolCalls: [call()] }, {}, { toolCalls: [call()] }, {})).toEqual(['(空回复)', 4])
+
+  expect(await replyTo(toUser, { text: '我记一下。', toolCalls: [call()] }, {})).toEqual(['我记一下。', 2])
+  expect(await replyTo({}, { toolCalls: [call()] }, {})).toEqual(['(空回复)', 2])
+  const hasSpoken = { ...toUser, toolExecutions: [{ name: 'send_voice_message', output: { ok: true } }] }
+  expect(await replyTo(hasSpoken, { toolCalls: [call()] }, {})).toEqual(['(空回复)', 2])
+  expect(runTool).toHaveBeenCalledTimes(6)
+})
+
+test('a tool call written as text runs, and only what is said beside it shows', async () => {
+  const { rt, runTool, shown, stream } = openModels('ios')
+  const written = { text: '我记一下。\n<tool_call>\n{"name":"memory_save","arguments":{"content":"猫"}}\n</tool_call>' }
+  for (const ask of [() => stream(), () => rt.models.askModel('', hello)]) {
+    service.script(written, { text: '记好了。' })
+    expect((await ask()).text).toMatch(/^我记一下。\s*记好了。$/)
+    expect(runTool).toHaveBeenLastCalledWith(tool('memory_save'), { content: '猫' }, expect.anything(), undefined)
+  }
+  expect(runTool).toHaveBeenCalledTimes(2)
+  expect(shown.join('')).not.toContain('<')
 })
 
 test('where the first tag of the thoughts is missing, they show in the first reply at most', async () => {
@@ -330,6 +386,22 @@ test.each([
   const contents = service.requests.map(({ body }) => body.messages.at(-1).content)
   expect(contents.map(Array.isArray)).toEqual(seen)
   if (!seen[1]) expect(contents[1]).toContain('（发来了一张图片，但你看不到它）')
+})
+
+test.each(['deepseek', 'anthropic'])('%s takes only one picture: the newest', async (type) => {
+  const { rt } = openModels('ios', { type })
+  const image = 'data:image/png;base64,AAAA'
+  service.script({ error: { status: 400, message: 'At most 1 image(s) may be provided in one request.' } })
+  await rt.models.askModel('', [
+    { role: 'user', content: '这件怎么样', image },
+    { role: 'assistant', content: '好看' },
+    { role: 'user', content: '哪件更好看', image },
+  ])
+  const picturesIn = ({ body }: { body: unknown }) => JSON.stringify(body).match(/AAAA|看不到它/g)
+  expect(service.requests.map(picturesIn)).toEqual([
+    ['AAAA', 'AAAA'],
+    ['看不到它', 'AAAA'],
+  ])
 })
 
 test.each([
@@ -537,8 +609,8 @@ test('on Android a claim without a tool is questioned once, and what was not rea
   expect(await rt.models.askModel('', hello)).toMatchObject({ text: '对不起，其实还没有存。' })
   const reminder = { role: 'user', content: expect.stringContaining('「已经帮你保存好了」') }
   expect(service.requests.at(-1)?.body.messages.slice(1)).toEqual([...hello, reminder])
-  service.script(claim, { text: '我现在存。', toolCalls: [call()] }, { text: '存好了。' })
-  expect(await stream()).toMatchObject({ text: '已经帮你保存好了\n我现在存。存好了。' })
+  service.script(claim, { text: '我现在存。', toolCalls: [call()] }, { text: '存好了，是个好故事。' })
+  expect(await stream()).toMatchObject({ text: '已经帮你保存好了\n我现在存。存好了，是个好故事。' })
   // Who says it again, or nothing at all, has not taken it back.
   for (const answer of [claim, {}]) {
     service.script(claim, answer)

@@ -5,7 +5,7 @@ import { isRecord, listOf, recordOf, textOf } from '#src/runtime/basics/value-ru
 import { isAgeAwaited } from '#src/runtime/role/own-words'
 import type { Runtime } from '#src/runtime/runtime'
 import type { ProviderConfig, RoleProfile } from '#src/runtime/types'
-import { beginWithUser, withPictureInSight } from '../history/history-window-rules'
+import { beginWithUser } from '../history/history-window-rules'
 import { type CallMessage, EMPTY_REPLY, type ListedTool, type ModelCallOptions, type ModelReply } from '../types'
 import { anthropicHeaders } from '../wire/anthropic-rules'
 import { endpoint } from '../wire/openai-request-rules'
@@ -31,6 +31,7 @@ export interface CharacterCallOptions
  * - its thoughts have left no room for the reply (`sendWithRoom`)
  * - its refusal may be about the tools, and the call goes on without them (`refusedRound`)
  * - it has called tools, or has streamed nothing (`runRounds`)
+ * - it has called tools, and said nothing (`owesWords`)
  * - it claims a deed without a tool (`mayStand`)
  * - the page's network stands in the way, and the phone's own may not
  * - the service is busy (`RETRY_WAITS`)
@@ -136,7 +137,7 @@ export const createModels = (rt: Runtime): Models => {
       name: rt.roles.profileName(roleId),
       system: withRule(system),
       systemWithoutTools: () => withRule(options.systemWithoutTools?.() ?? system),
-      messages: beginWithUser(await rt.chatMedia.inlineLastImage(withPictureInSight(messages))),
+      messages: beginWithUser(await rt.chatMedia.inlineLastImage(messages)),
       tools,
       forcedTool: required || (options.enforceExplicitTool ? rt.toolList.forcedToolChoice(messages, tools) : ''),
       sessionKey,

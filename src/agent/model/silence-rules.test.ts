@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isSilence, spokenText } from './silence-rules'
+import { isSilence, spokenText, unlessPassed } from './silence-rules'
 
 test.each([
   [' \n', '', true],
@@ -26,3 +26,15 @@ test.each([
 ])('%j says %j; silence: %s', (text, said, silent) => {
   expect([spokenText(text), isSilence(text)]).toEqual([said, silent])
 })
+
+test.each([
+  ['话题和我关系不大。\n\nPASS', ''],
+  ['不需要我接。\n（PASS）', ''],
+  ['我就不插嘴了。PASS。', ''],
+  ['嗯，PASS。', ''],
+  ['我选择PASS。', ''],
+  ['加班？PASS', '加班？PASS'],
+  ['这家太贵了，PASS。', '这家太贵了，PASS。'],
+  ['PASS 不了一点。\n好吃', 'PASS 不了一点。\n好吃'],
+  ['Nope. Pass.', 'Nope. Pass.'],
+])('among others %j says %j', (text, said) => expect(unlessPassed(text)).toBe(said))

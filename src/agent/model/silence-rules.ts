@@ -20,3 +20,9 @@ export const isSilence = (text: string): boolean => {
   const words = said.replace(DEEDS, '')
   return !said || PASS.test(words) || PASS_WITH_REASON.test(words)
 }
+
+/** 这事和我无关。⏎⏎PASS, and 嗯，PASS。 But 加班？PASS and 太贵了，PASS are something to say. */
+const PASS_AFTER_REASON = /(?:[。.\n]\s*|^(?:嗯+[，,…]*|我选择)\s*)[*_`"“「【[（(]*PASS[\s.。!！…*_`"”」】\]）)]*$/
+
+/** For where roles talk among others. In its own chat with the user a role must not lose the words before it. */
+export const unlessPassed = (text: string): string => (PASS_AFTER_REASON.test(text) ? '' : text)

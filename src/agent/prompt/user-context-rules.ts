@@ -2,7 +2,7 @@ import type { RelationshipLink } from '#src/relations/types'
 import { profileTexts } from '#src/runtime/role/user-name-rules'
 import type { Settings } from '#src/runtime/types'
 
-const linkLine = ({ left, right, type, background }: RelationshipLink): string =>
+export const linkLine = ({ left, right, type, background }: RelationshipLink): string =>
   `- ${left || '未命名'} 与 ${right || '未命名'}：${type || '自定义关系'}${background ? `。背景：${background}` : ''}`
 
 const KEEP_TO_IT =

@@ -58,7 +58,6 @@ const openLongChat = (mode: 'ask' | 'silent' | 'off' = 'silent') => {
     answers: { http: fetch },
     services: {
       records: { settings: () => settings, db: () => db, persistDb: async () => {} },
-      chatMedia: { inlineLastImage: async (messages: ChatMessage[]) => messages },
     } as unknown as Partial<Runtime>,
   })
   say(25)

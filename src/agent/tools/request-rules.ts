@@ -1,7 +1,7 @@
 /** What is no longer may ask for a thing by its name alone: "语音！" */
 const SHORT = 15
 /** "九点提醒我抢票", "三点去接孩子，我老是忘" */
-const TO_ROLE = /[你您咱]|[帮给替跟陪让叫喊醒]我|一下|忘/
+const TO_ROLE = /[你您咱]|[帮给替跟陪让叫喊醒]我|一下|忘|记[一录]|点[进开这]|\w\.\w{2}/
 /** "附近有没有药店" */
 const QUESTION = /[?？吧呗嘛吗哪啥]|什么|多[少久]|(.)[不没]\1/
 /** "新头像换好了，快去捧场" */
@@ -15,7 +15,8 @@ export const asksForSomething = (text: string): boolean =>
   text.length <= SHORT || [TO_ROLE, QUESTION, ORDER, PLAN, ENGLISH].some((signs) => signs.test(text))
 
 /** To be given something, whatever it is: "给我看看", "再来一张". "我给你按按", told the other way round, offers nothing. */
-const REQUEST = /(?:^|[^你])[给帮让带]我|[发来开唱叫喊录整甩换念]一?[个张段句声下]|\b(?:me|please)\b/i
+const REQUEST =
+  /(?:^|[\s，,。！!？?~…]|[快再来能请烦以宝呀吧嘛])[给帮让带]我|[给让]我(?:看|听|瞧|读|念|瞅|个|来)|[发来开唱叫喊录整甩换念]一?[个张段句声下]|\b(?:me|please)\b/i
 
 /** For a small tool that people ask for in more words than a pattern knows: any request brings it along. */
 export const orRequest =

@@ -1,7 +1,14 @@
-/** Tool calls that DeepSeek services sometimes write into the text: <｜DSML｜invoke name="…">…</｜DSML｜invoke>. */
+import { parseModelJson } from '#src/runtime/basics/loose-json-rules'
+import { recordOf } from '#src/runtime/basics/value-rules'
+
+/**
+ * Tool calls that services sometimes write into the text. DeepSeek's: <｜DSML｜invoke name="…">…</｜DSML｜invoke>,
+ * and that of many small models: <tool_call>{"name":"…","arguments":{…}}</tool_call>.
+ */
 export interface DsmlCall {
   name: string
-  args: Record<string, string>
+  /** A text where it is no sound JSON. */
+  args: unknown
 }
 
 export interface DsmlParse {
@@ -10,8 +17,10 @@ export interface DsmlParse {
   changed: boolean
 }
 
-const MARKUP = /<\/?[\s|｜]*DSML/i
+const MARKUP = /<\/?[\s|｜]*DSML|<tool_call>\s*\{/i
 const MARKUP_BEGINNING = /<\/?[\s|｜]*(?:D(?:SM?)?)?$/i
+/** The shorter ones might begin a thought, and were held back already. */
+const JSON_BEGINNING = /<tool_[a-z]*>?\s*$/
 const TAG = /<(\/?)[\s|｜]*DSML[\s|｜]*(\w*)([^<>]*)>/gi
 /** A reply that reaches its limit may end anywhere in a tag, even in the word DSML. */
 const CUT_TAG =
@@ -28,7 +37,7 @@ export const createDsmlFilter = () => {
       if (inMarkup) return ''
       const markup = MARKUP.exec(held)
       inMarkup = markup !== null
-      const end = (markup ?? MARKUP_BEGINNING.exec(held))?.index ?? held.length
+      const end = (markup ?? MARKUP_BEGINNING.exec(held) ?? JSON_BEGINNING.exec(held))?.index ?? held.length
       const released = held.slice(0, end)
       held = held.slice(end)
       return released
@@ -77,9 +86,28 @@ const readArguments = (text: string, tags: Tag[]): Record<string, string> =>
     }),
   )
 
-export const parseDsmlCalls = (text: string): DsmlParse => {
-  const tags = readTags(text)
+const JSON_CALL = /<tool_call>\s*(\{[\s\S]*?)(?:<\/tool_call>|$)/g
+const NAMES_TOOL = /"name"\s*:\s*"[^"]*"/
+
+/** Whoever explains the notation writes it as code, or names a tool that nobody has. */
+const takeJsonCalls = (text: string, offered: string[]): { text: string; calls: DsmlCall[] } => {
+  if (!offered.length) return { text, calls: [] }
   const calls: DsmlCall[] = []
+  const rest = text.replace(JSON_CALL, (block: string, json: string, at: number) => {
+    const isCode = (text.slice(at + block.length).match(/`+/g) ?? []).length % 2 === 1
+    const name = offered.find((tool) => json.includes(`"${tool}"`))
+    if (isCode || (!name && NAMES_TOOL.test(json))) return block
+    const call = parseModelJson(json)
+    if (name) calls.push({ name, args: call ? (recordOf(call).arguments ?? {}) : json })
+    return ''
+  })
+  return { text: rest.replace(JSON_BEGINNING, ''), calls }
+}
+
+/** `offered`: the names of the tools that the model has. */
+export const parseDsmlCalls = (written: string, offered: string[] = []): DsmlParse => {
+  const { text, calls } = takeJsonCalls(written, offered)
+  const tags = readTags(text)
   let rest = ''
   let from = 0
   for (let at = 0; at < tags.length; at++) {
@@ -99,5 +127,5 @@ export const parseDsmlCalls = (text: string): DsmlParse => {
   if (last?.kind !== 'parameter' || last.closes) rest += text.slice(from)
   rest = rest.replace(CUT_TAG, '')
   if (last) rest = rest.replace(MARKUP_BEGINNING, '')
-  return rest === text ? { text, calls, changed: false } : { text: rest.trim(), calls, changed: true }
+  return rest === written ? { text: rest, calls, changed: false } : { text: rest.trim(), calls, changed: true }
 }

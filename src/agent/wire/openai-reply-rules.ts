@@ -39,7 +39,7 @@ const writtenCalls = (calls: DsmlCall[], round: number): WireToolCall[] =>
   calls.map(({ name, args }, at) => ({
     id: `dsml_${round}_${at}`,
     type: 'function',
-    function: { name, arguments: JSON.stringify(args) },
+    function: { name, arguments: typeof args === 'string' ? args : JSON.stringify(args) },
   }))
 
 /** Services refuse a whole chat for one call whose arguments were cut off or left empty. */
@@ -56,11 +56,12 @@ const assistantMessage = (text: string, calls: WireToolCall[]): WireMessage => (
   tool_calls: calls.map(readable),
 })
 
-export const readWholeRound = (body: unknown, round: number): RoundReply => {
+/** `offered`: the names of the tools that the model has. */
+export const readWholeRound = (body: unknown, round: number, offered: string[] = []): RoundReply => {
   const choice = recordOf(listOf(recordOf(body).choices)[0])
   const message = recordOf(choice.message)
   const split = splitThinkTags(flattenContent(message.content))
-  const { text: written, calls } = parseDsmlCalls(split.visible)
+  const { text: written, calls } = parseDsmlCalls(split.visible, offered)
   const nativeCalls = listOf<WireToolCall>(message.tool_calls).filter((call) => isRecord(call.function))
   const text = withoutStamp(written, nativeCalls.length + calls.length > 0)
   const ownCalls = writtenCalls(calls, round)
@@ -132,7 +133,12 @@ export interface StreamListener {
 }
 
 /** Puts one streamed reply together. However long it grows, an event costs only what it brings. */
-export const createStreamedRound = (round: number, listener: StreamListener, habit?: ThinkingHabit) => {
+export const createStreamedRound = (
+  round: number,
+  listener: StreamListener,
+  habit?: ThinkingHabit,
+  offered: string[] = [],
+) => {
   const splitter = createThinkSplitter(habit, () => {
     begin()
     listener.onTakenBack?.()
@@ -178,7 +184,7 @@ export const createStreamedRound = (round: number, listener: StreamListener, hab
     end(): RoundReply {
       const rest = splitter.flush(finishReason === 'length')
       const released = filter.push(rest.visible)
-      const markup = parseDsmlCalls(filter.flush())
+      const markup = parseDsmlCalls(filter.flush(), offered)
       const nativeCalls = calls.flat()
       const all = nativeCalls.length ? nativeCalls : writtenCalls(markup.calls, round)
       const last = stamp.push(released + markup.text) + (all.length ? '' : stamp.rest())

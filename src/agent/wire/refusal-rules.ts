@@ -53,6 +53,13 @@ export const WITHOUT_PICTURE: Rewording = {
   reword: (body) => ({ ...body, messages: listOf(body.messages).map(withoutPicture) }),
 }
 
+/** The talk is of the newest, and some models take only one. */
+export const withoutOldestPicture = (body: RequestBody): RequestBody => {
+  const messages = listOf(body.messages)
+  const oldest = messages.findIndex(hasPicture)
+  return { ...body, messages: messages.map((message, at) => (at === oldest ? withoutPicture(message) : message)) }
+}
+
 const REFUSALS: Refusal[] = [
   {
     // DeepSeek V4 and Kimi think by default: "Thinking mode does not support this tool_choice"

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { parseModelJson } from '#src/runtime/basics/loose-json-rules'
 import { createDsmlFilter, parseDsmlCalls } from './dsml-rules'
 import { createStreamedRound, readWholeRound } from './openai-reply-rules'
 import { createRepeatGuard } from './repeat-guard-rules'
@@ -63,6 +64,43 @@ test('wherever markup is cut off, nothing of it is shown and no half call is mad
     expect(parseDsmlCalls(`好呀。${cut}`), cut).toEqual({ text: '好呀。', calls: [], changed: true })
   }
   expect(parseDsmlCalls('<｜DSML｜tool_calls 好呀。').text).toBe('好呀。')
+})
+
+const wakeUp = '<tool_call>\n{"name": "reminder_create", "arguments": {"title": "起床"}}\n</tool_call>'
+const weather = wakeUp.replace('reminder_create', 'get_weather')
+
+/** Reads the text as it streams, sign by sign, and whole; answers what was shown, and each call's arguments. */
+const readBothWays = (content: string) => {
+  const shown: string[] = []
+  const show = (piece: string) => shown.push(piece)
+  const offered = ['reminder_create', 'get_local_time']
+  const round = createStreamedRound(0, { ...deaf, onText: show, onRest: show }, undefined, offered)
+  for (const piece of content.split('')) round.take({ choices: [{ delta: { content: piece } }] })
+  const whole = readWholeRound({ choices: [{ message: { content } }] }, 0, offered)
+  const { text, calls } = round.end()
+  expect([shown.join(''), calls]).toEqual([text, whole.calls])
+  expect(whole.text.trim()).toBe(text.trim())
+  return [text.trim(), ...calls.map((call) => call.function.arguments)]
+}
+
+test.each([
+  ['one', `好。\n${wakeUp}`, '好。', ['{"title":"起床"}']],
+  ['several, the last one left open', `${wakeUp}${wakeUp.slice(0, -12)}`, '', ['{"title":"起床"}', '{"title":"起床"}']],
+  ['without arguments', '<tool_call>{"name":"get_local_time"}</tool_call>我看看', '我看看', ['{}']],
+  ['what no tool can read', wakeUp.replace('"}}', ''), '', [expect.stringMatching(/^\{"name/)]],
+  ['of a tool that is not offered', `比如：\n${weather}\n懂了吗？`, `比如：\n${weather}\n懂了吗？`, []],
+  ['in a lesson', `像这样：\n\`\`\`\n${wakeUp}\n\`\`\`\n好记`, `像这样：\n\`\`\`\n${wakeUp}\n\`\`\`\n好记`, []],
+  ['the tag alone', '写在 <tool_call> 里，<tool_calls> 是另一个', '写在 <tool_call> 里，<tool_calls> 是另一个', []],
+])('calls written as JSON: %s', (_what, content, text, calls) => {
+  expect(readBothWays(content)).toEqual([text, ...calls])
+})
+
+test('wherever a call written as JSON is cut off, nothing of it is shown, and its tool cannot run', () => {
+  for (let length = '<tool_'.length; length < wakeUp.lastIndexOf('}'); length++) {
+    const [text, args] = readBothWays(`好。${wakeUp.slice(0, length)}`)
+    expect(text).toBe('好。')
+    expect(parseModelJson(args ?? ''), args).toBeUndefined()
+  }
 })
 
 test('streamed tool calls are put together, with all that the service says of them', () => {
@@ -130,6 +168,13 @@ test.each([
   ['（点头）…好，我记一下。', '（点头）…记好了', '记好了'],
   ["I'll save it.", "I've saved it.", "I've saved it."],
   ['8：30开会', '8：45出门', '8：45出门'],
+  ['好呀～我记一下。', '好呀～记住啦。', '记住啦。'],
+  ['好，8点叫你。稍等', '好，8点叫你。定好了', '定好了'],
+  ['嗯嗯😊，我看看', '嗯嗯😊，看到了', '看到了'],
+  ['好哒❤️我看看', '好哒❤️看到了', '看到了'],
+  ['周一～周五7点叫你。', '周一～周五7点，定好了', '周一～周五7点，定好了'],
+  ['早。\n…下雨了', '早。\n…带伞', '\n…带伞'],
+  ['8~10点我去', '8~10点记好了', '8~10点记好了'],
   ['', '你好', '你好'],
 ])('after %j, the round %j shows %j', (shown, round, fresh) => {
   const guard = createRepeatGuard(shown, '林')

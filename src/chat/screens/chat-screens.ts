@@ -54,6 +54,7 @@ export const createChatScreens = () => {
         closePanel()
         closeLongPressMenu()
         pages.stopDictation()
+        pages.stopReadingAloud()
       },
       openChatInfo: async () => (await chatInfo())(),
       openMessageSearch: async () => (await messageSearch())(),

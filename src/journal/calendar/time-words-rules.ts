@@ -1,6 +1,6 @@
 /** Talk of appointments and of the time of day brings reminders and the calendar into a turn. */
 const TIME_WORDS =
-  /提醒|闹钟|到点|别忘|日程|行程|约会|会议|预约|日历|calendar|remind|schedule|appointment|几点(?!睡的)|几号|哪天|星期几|周几|今天.{0,2}日期|现在.{0,2}时间|多久|(?:早上|晚上|凌晨|[上中下]午|半夜)(?![好吃])|(?:^|[^是又])(?:周|星期|礼拜)[一二三四五六日天](?![了啊])|[\d一二三四五六七八九十][号月]|下周|后天|月底|生日|(?:[今明]天|[今明]儿|周末?|下个?月|最近).{0,8}(?:[^同故]事|安排|空|忙|假|约)|约了|日子|[啥么]时候|休.?假|标[一上注]|(?:sun|mon|tues?|wed|thu|fri|sat)(?:day)?\b/i
+  /提醒|闹钟|到点|别忘|日程|行程|约会|会议|(?:早上|晚上|凌晨|[上中下]午|半夜)(?![好吃])|预约|日历|calendar|remind|schedule|appointment|几点(?!睡的)|几号|(?:^|[^我])哪天|星期几|周几|今天.{0,2}日期|现在.{0,2}时间|多久|(?:^|[^是又])(?:周|星期|礼拜)[一二三四五六日天](?![了啊])|[\d一二三四五六七八九十][号月]|下周|后天|月底|生日|(?:[今明]天|[今明]儿|周末?|下个?月|最近).{0,8}(?:[^同故]事|安排|空|忙|假|约)|约了|日子(?!没)|[啥么]时候|休.?假|标[一上注]|(?:sun|mon|tues?|wed|thu|fri|sat)(?:day)?\b/i
 
 /** Not "叫我姐姐", which gives a name. */
 const CALL_ME =
@@ -8,7 +8,7 @@ const CALL_ME =
 
 /** "明天" alone is small talk, and so is "告诉我"; together they ask for something that has to ring. */
 const LATER =
-  /[\d二两三四五六七八九十]点|小时|钟|[明后]天|明儿|下周|周[一二三四五六日末]|每|一天|[等待过一]会|等下|时候|[睡饭门班][前后]|月底|[\d一二三四五六七八九十]号/
+  /[\d二两三四五六七八九十]点|小时|钟|[明后]天|明儿|下周|周[一二三四五六日末]|每|[等待过一]会|等下|时候|[睡饭门班][前后]|月底|[\d一二三四五六七八九十]号/
 const FOR_ME = /你.*我|[帮替跟找把盯管拉问打让看叫喊催诉].?我|记得|忘|一[下声句]/
 
 /** An hour, what comes after a while, or nothing but the while, and what it takes: "三分钟", "面膜敷十五分钟". */

@@ -8,7 +8,7 @@ import { writeNote } from './write-note'
 
 /** Few say "note": they have a list, a number or a sentence kept, or ask for a favour. 记得 and 忘记 keep nothing. */
 const NOTE_WORDS =
-  /(?:^|[^忘书])记(?![得性忆者仇]|不得)|[帮替]我|[存抄攒码号添留]|列(?!车)|[清账书菜名]单|单子|备忘|便签|本子|待办|计划|整理|要[买带]|写[下进点过的]|[几那这]篇|[一那这][条页]|加[个一点]|[划勾去]掉|[做干]完|来着|还差|note|todo|list/i
+  /(?:^|[^忘书])记(?![得性忆者仇]|不得)|[帮替]我|存(?!在)|[抄攒码添]|留[个着]|列(?!车)|[清账书菜名]单|单子|备忘|便签|本子|待办|计划|整理|要[买带]|写[下进点过的]|[几那这]篇|写.?页|[加那这第].?条|加[个一点]|[划勾去]掉|[做干]完|来着|还差|note|todo|list/i
 
 const SHARED_JOURNAL =
   'TA 说起你们共同的手账时，用 notes_create 写，kind 填 diary；工具保存成功了，才能说写好了。它和你私下的心痕不是一回事。给 TA 的日记留言用 replyTo，绝不覆盖 TA 的原文。能不能贴贴纸，看这一轮有没有那样的工具。'
@@ -37,10 +37,33 @@ const withinLength = (notes: Note[], most: number): (Note & { length?: number })
   })
 }
 
+const wordsOf = ({ title, content }: Note): string => `${title}\n${content}`.toLowerCase()
+
+/** Chinese leaves no blanks between its words, and most have two characters. */
+const partsOf = (query: string): string[] =>
+  (query.match(/[!-~]+|[^!-~\s]+/g) ?? []).flatMap((word) =>
+    word.length < 3 || /^[!-~]/.test(word) ? word : Array.from(word.slice(1), (_, at) => word.slice(at, at + 2)),
+  )
+
+const NOT_FOUND = '没有一篇里原样写着这些词。下面是最接近或者最新的几篇，不一定是要找的。'
+const MOST_CLOSE = 5
+
+/** Those with most of the words first, then the newest. */
+const closestPages = (pages: Note[], query: string): Note[] => {
+  const parts = partsOf(query)
+  const hitsIn = (text: string): number => parts.filter((part) => text.includes(part)).length
+  return pages
+    .map((page) => ({ page, hits: hitsIn(wordsOf(page)) }))
+    .sort((one, other) => other.hits - one.hits || other.page.createdAt - one.page.createdAt)
+    .slice(0, MOST_CLOSE)
+    .map(({ page }) => page)
+}
+
 export const createNoteTools = (rt: Runtime): LocalTool[] => {
   const onPhone = rt.phone.platform !== 'web'
   const inTurn: LocalTool['inTurn'] = (words, messages) =>
     NOTE_WORDS.test(words) || (onPhone && hasJournalIntent(messages))
+  const hasNotes = () => rt.records.db().notes.some(({ kind }) => kind !== 'diary')
   /** In the phone apps every role shares a journal of its own with the user. */
   const isReadable = ({ kind, characterId }: Note, roleId: string) =>
     !onPhone || kind !== 'diary' || characterId === roleId
@@ -86,27 +109,28 @@ export const createNoteTools = (rt: Runtime): LocalTool[] => {
       name: 'notes_list',
       title: '查找笔记',
       description:
-        '列出或搜索用户在这台设备上的笔记和日记。带 length 的只给了开头，length 是全文的字数；想看全文，就用 query 搜里面的词，或者填它的 id。',
+        '列出或搜索用户在这台设备上的笔记和日记；TA 问起让你记过的东西，先来这里查。带 length 的只给了开头，想看全文，就填它的 id。',
       inputSchema: inputSchema({
         query: { type: 'string', description: '搜索词' },
         id: { type: 'string', description: '只看这一篇，给出全文' },
-        kind: { type: 'string', enum: ['note', 'diary'], description: '只看普通笔记或只看日记；不填就都看' },
+        kind: { type: 'string', enum: ['note', 'diary'], description: '不填就都看' },
       }),
-      inTurn,
+      // A number that was noted is asked for weeks later in words that name no note, and notes have no page.
+      inTurn: (...turn) => hasNotes() || inTurn(...turn),
       async run(input, context) {
         if (onPhone) rt.conversations.requireSameRole(context)
         const query = textOf(input.query).toLowerCase()
         const wantedId = textOf(input.id)
-        const isWanted = ({ id, kind = 'note', title, content }: Note) =>
-          (!wantedId || id === wantedId) &&
-          (!['note', 'diary'].includes(textOf(input.kind)) || kind === input.kind) &&
-          `${title}\n${content}`.toLowerCase().includes(query)
-        const found = rt.records.db().notes.filter((note) => isWanted(note) && isReadable(note, context.roleId))
-        const most = wantedId ? Infinity : query ? MOST_SEARCHED : MOST_LISTED
-        return withinLength(found.slice(-20).reverse(), most).map((note) => ({
-          time: displayTime(note.createdAt),
-          ...note,
-        }))
+        const isWanted = ({ id, kind = 'note' }: Note) =>
+          (!wantedId || id === wantedId) && (!['note', 'diary'].includes(textOf(input.kind)) || kind === input.kind)
+        const pages = rt.records.db().notes.filter((note) => isWanted(note) && isReadable(note, context.roleId))
+        const found = pages.filter((page) => wordsOf(page).includes(query))
+        const listed = (notes: Note[], most: number) =>
+          withinLength(notes, most).map((note) => ({ time: displayTime(note.createdAt), ...note }))
+        if (pages.length && !found.length) {
+          return { message: NOT_FOUND, notes: listed(closestPages(pages, query), MOST_LISTED) }
+        }
+        return listed(found.slice(-20).reverse(), wantedId ? Infinity : query ? MOST_SEARCHED : MOST_LISTED)
       },
     },
   ]

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { startWithTools } from '#dev/phone/apps/test-tools'
+import type { Note } from '#src/runtime/types'
 import { saveDiaryPage } from './save-diary-page'
 
 const day = { kind: 'diary', date: '2026-03-01' }
@@ -126,6 +127,38 @@ test('a list of long pages gives their beginnings; a search or an id gives the w
     [3000, undefined],
   ])
   expect(await lengths({ id: 'old' })).toEqual([[9000, undefined]])
+})
+
+test('a search for words that stand nowhere side by side finds what comes closest', async () => {
+  const { rt, use } = await startWithTools()
+  const note = (title: string, content: string, createdAt: number): Note => ({
+    kind: 'note',
+    id: title,
+    title,
+    content,
+    date: '',
+    createdAt,
+  })
+  rt.records.db().notes = [
+    note('物业电话', '8233 1122', 1),
+    note('家里 WiFi', '密码 lin2026', 2),
+    note('妈妈', '生日是五月三号', 3),
+    ...['a', 'b', 'c', 'd', 'e', 'f'].map((title, at) => note(title, '给妈妈打了电话', 4 + at)),
+  ]
+  const search = (query: string) => use('notes_list', { query })
+  expect(await search('物业电话')).toMatchObject([{ id: '物业电话' }])
+  for (const [query, id] of [
+    ['物业 电话', '物业电话'],
+    ['电话，物业的', '物业电话'],
+    ['wifi密码', '家里 WiFi'],
+    ['妈妈生日', '妈妈'],
+    ['门禁', 'f'],
+  ] as const) {
+    const { message, notes } = await search(query)
+    expect([message, notes.length, notes[0].id], query).toEqual([expect.stringContaining('没有'), 5, id])
+  }
+  rt.records.db().notes = []
+  expect(await search('门禁')).toEqual([])
 })
 
 test('an old page whose edit could not be saved comes back as it was', async () => {

@@ -112,6 +112,25 @@ describe('the scheduler of the phone', () => {
     expect(minor.system).toBe(`你是林。十五岁。\n对方的称呼是用户。\n【此前对话摘要】\n她怕黑。\n${MINOR_RULE}`)
   })
 
+  test('knows the days that come while the app is closed, by their dates', async () => {
+    const day = (date: string, title: string, more: object = {}) => ({
+      id: title,
+      characterId: 'lin',
+      date,
+      title,
+      ...more,
+    })
+    const anniversaries = [
+      day('2024-03-02', '在一起', { repeat: true }),
+      day('2026-03-09', '领证'),
+      day('2025-03-01', '搬家', { repeat: true }),
+      day('2024-03-10', '养猫', { repeat: true }),
+      day('2024-03-03', '生日', { repeat: true, characterId: 'su' }),
+    ]
+    const [lin] = buildProactiveProfiles((await open({}, {}, { anniversaries })).rt)
+    expect(lin?.system).toMatch(/【你们的纪念日】写到这里是 2026-03-02。.*\n- 2024-03-02 在一起\n- 2026-03-09 领证$/)
+  })
+
   test('keeps a message through the quiet hours, unless the user taps one, and drops one of a blocked role', async () => {
     const { phone, rt, outside, texts, done, agent } = await open()
     const napUntil = phone.clock.now() + HOUR

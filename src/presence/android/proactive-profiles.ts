@@ -1,9 +1,11 @@
 import type { ChatMessage, Conversation } from '#src/agent/types'
+import { decorateAnniversary } from '#src/journal/anniversary-rules'
 import type { ProactiveProfile } from '#src/platform/plugins/notices/vemo-proactive'
 import { desireMissingPrompt, desirePaceFactor } from '#src/relations/desire/desire-text-rules'
 import { MINOR_RULE } from '#src/relations/minors/minor-rules'
+import { localToday } from '#src/runtime/basics/date-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
-import { fillUserName, profileTexts, promptUserName } from '#src/runtime/role/user-name-rules'
+import { personaOf, profileTexts, promptUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { RoleProfile } from '#src/runtime/types'
 import { lastWords } from '../briefing-rules'
@@ -23,6 +25,21 @@ const nameOf = ({ character }: RoleProfile): string => character.name.trim() || 
 
 const section = (title: string, text: string): string => text && `\n${title}\n${text}`
 
+const DAYS_AHEAD = 7
+
+/** Nobody knows when the scheduler asks the model, nor whether it tells the day then. */
+const daysAheadText = (rt: Runtime, roleId: string): string => {
+  const today = localToday(rt.phone.clock.now())
+  const ahead = rt.records.db().anniversaries.filter((one) => {
+    const { daysUntil } = decorateAnniversary(one, today)
+    return one.characterId === roleId && daysUntil >= 0 && daysUntil <= DAYS_AHEAD
+  })
+  return section(
+    `【你们的纪念日】写到这里是 ${today}。到了那天，主动提起一次；没到就不用提。拿不准今天几号，就说日期，别说“今天”。`,
+    ahead.map(({ date, title }) => `- ${date} ${title}`).join('\n'),
+  )
+}
+
 const systemText = (rt: Runtime, role: RoleProfile, history: ChatMessage[], conversation?: Conversation): string => {
   const { character } = role
   const { userProfile, sharedMemory, serverPush, desireExplicitness } = rt.records.settings()
@@ -34,11 +51,12 @@ const systemText = (rt: Runtime, role: RoleProfile, history: ChatMessage[], conv
     : ''
   const memories = rt.memories.lastLinesOf(role.id, 12, { namesChild: !longing })
   return [
-    `你是${nameOf(role)}。${fillUserName(character.prompt, user)}`,
+    `你是${nameOf(role)}。${personaOf(character, user)}`,
     `\n对方的称呼是${user}。${profileTexts(userProfile).join('；')}`,
     section('【你的记忆】', memories.map((line) => cutText(line, MEMORY_LENGTH)).join('\n')),
     section('【此前对话摘要】', cutText([carry, summary?.text].filter(Boolean).join('\n'), 6000)),
     section('【共同记忆】', sharedMemory.enabled ? cutText(sharedMemory.content, 6000) : ''),
+    daysAheadText(rt, role.id),
     longing,
     // The scheduler asks the model by itself, past the place where the app's own calls get this rule.
     rt.roles.isWithMinor(role.id) ? `\n${MINOR_RULE}` : '',

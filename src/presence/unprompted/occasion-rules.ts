@@ -25,6 +25,11 @@ export const PEEK_OCCASION: Occasion = {
   eventLabel: '偷看手机被发现了',
 }
 
+export const blockOccasion = (blocked: boolean): Occasion => ({
+  content: `（这是一条系统事件，不是用户说的话：用户${blocked ? '拉黑了你' : '把你从黑名单里放了出来'}。这条不需要你回应。）`,
+  eventLabel: blocked ? '你拉黑了 TA' : '你取消了拉黑',
+})
+
 export const RUNTIME_OCCASION: Occasion = {
   content: '（这是一条连续运行时事件，不是用户说的话：你决定主动发出下一条消息。这条不需要你回应。）',
   eventLabel: '连续运行时唤醒',

@@ -1,5 +1,5 @@
 import { HOUR_MS } from '#src/runtime/basics/date-rules'
-import { fillUserName } from '#src/runtime/role/user-name-rules'
+import { personaOf } from '#src/runtime/role/user-name-rules'
 import type { Character, RoleProfile, Settings } from '#src/runtime/types'
 import { hoursBetweenMessages } from '../briefing-rules'
 
@@ -16,9 +16,9 @@ export const drawProactiveTime = ({ proactive }: Pick<Settings, 'proactive'>, no
 }
 
 /** The opening of the short prompts outside the chat. */
-export const personaParts = ({ prompt, name }: Character, userName: string): string[] => [
-  fillUserName(prompt, userName).trim(),
-  `你的名字是「${name.trim() || '未命名'}」。`,
+export const personaParts = (character: Character, userName: string): string[] => [
+  personaOf(character, userName).trim(),
+  `你的名字是「${character.name.trim() || '未命名'}」。`,
 ]
 
 /** For a role that is not the active one: who it is, and the last things it has remembered. */

@@ -71,6 +71,23 @@ test.each([
   expect(await storedLines('lin')).toEqual([...kept, '我回来啦', '欢迎回来'])
 })
 
+test('nothing that waited to be written unasked comes between what the user writes and its answer', async () => {
+  const { rt, phone, model, holdAnswer, storedLines } = await startWithRoles()
+  holdAnswer()
+  const ended = ['主动消息', '火花断了'].map((eventLabel) =>
+    expect(rt.proactive.proactiveReply({ ...request, eventLabel })).rejects.toThrow(),
+  )
+  await phone.advance(1000)
+  const conversationId = rt.records.db().conversations[0]?.id
+  await phone.finish(rt.turns.chatStream({ conversationId, message: '今天好累，你吃饭了吗' }))
+  await phone.finish(Promise.all(ended))
+  expect(model.asked.slice(1).map(({ message }) => message)).toEqual([expect.stringContaining('你吃饭了吗')])
+  expect(await storedLines('lin')).toEqual(['今天好累，你吃饭了吗', '在想你'])
+
+  await phone.finish(rt.proactive.proactiveReply(request))
+  expect((await storedLines('lin')).slice(2)).toEqual(['想起你', '在想你'])
+})
+
 test.each<[string, (rt: Runtime, conversationId: string, messageId: string) => Promise<unknown>]>([
   ['a call', ({ proactive }) => proactive.proactiveReply({ ...request, voiceCall: true })],
   [

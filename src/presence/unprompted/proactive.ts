@@ -37,7 +37,7 @@ export interface Proactive {
    * out of the blue, comes only with the words.
    */
   proactiveReply(request: ProactiveRequest, callbacks?: ChatStreamCallbacks): Promise<ProactiveResult>
-  /** The user writes or calls in that chat: what the role is still writing there unasked would not know of it, and ends. */
+  /** The user writes or calls in that chat: what the role writes there unasked, or waits to, would not know of it, and ends. */
   giveWay(conversationId: string): void
   /** Stores a text of the continuous-runtime server. An action that was delivered before gets the same answer again. */
   deliverRuntimeMessage(payload: { text?: unknown; character_id?: unknown }, actionId?: string): Promise<Delivery>
@@ -49,8 +49,13 @@ const ONLY_IN_ANSWERS = 'open_link'
 export const createProactive = (rt: Runtime): Proactive => {
   /** What ends the reply that is being written in a chat. */
   const endings = new Map<string, AbortController>()
+  /** How often the user has come first in a chat. */
+  const interruptions = new Map<string, number>()
 
-  const giveWay: Proactive['giveWay'] = (conversationId) => endings.get(conversationId)?.abort()
+  const giveWay: Proactive['giveWay'] = (conversationId) => {
+    endings.get(conversationId)?.abort()
+    interruptions.set(conversationId, (interruptions.get(conversationId) ?? 0) + 1)
+  }
 
   /** Runs the work until the user writes in that chat. Once a tool has begun, the role must tell of it. */
   const untilUserWrites = async <Result>(
@@ -177,9 +182,12 @@ export const createProactive = (rt: Runtime): Proactive => {
       const roleId = requireWriter(request.characterId || rt.roles.activeRoleId()).id
       const conversationId = rt.unprompted.conversationFor(roleId).id
       if (request.voiceCall) giveWay(conversationId)
-      return rt.turns.runInConversationQueue(conversationId, () =>
-        generateProactiveReply({ roleId, conversationId }, { ...request, instruction }, callbacks),
-      )
+      const before = interruptions.get(conversationId)
+      return rt.turns.runInConversationQueue(conversationId, () => {
+        // Written only now, it would come between the user's words and their answer.
+        if (!callbacks.signal && interruptions.get(conversationId) !== before) throw new Error('The user came first')
+        return generateProactiveReply({ roleId, conversationId }, { ...request, instruction }, callbacks)
+      })
     },
 
     giveWay,

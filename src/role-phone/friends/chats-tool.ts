@@ -1,7 +1,7 @@
 import { countOf, displayTime, inputSchema, type LocalTool } from '#src/agent/tools/local-tool-rules'
 import { minorsNote } from '#src/runtime/role/minors-note'
 import type { Runtime } from '#src/runtime/runtime'
-import { aboutRoles, PHONE_CHAT_WORDS } from '#src/social/group-rules'
+import { aboutRoles, PHONE_CHAT_WORDS, speakerName } from '#src/social/group-rules'
 import { aiFriendshipsOf, otherMember } from './friendship-rules'
 
 export const createPhoneChatsTool = (rt: Runtime): LocalTool => ({
@@ -20,10 +20,10 @@ export const createPhoneChatsTool = (rt: Runtime): LocalTool => ({
       messages: rt.conversations
         .conversationMessages(friendship.id)
         .slice(-countOf(limit, 20, 60))
-        .map(({ senderName, content, createdAt }) => ({
-          from: senderName || '?',
-          text: content,
-          at: displayTime(createdAt),
+        .map((line) => ({
+          from: speakerName(line, '', rt.records.settings().profiles),
+          text: line.content,
+          at: displayTime(line.createdAt),
         })),
     }))
     const note = minorsNote(

@@ -41,6 +41,7 @@ const chatOf = (rt: Runtime, friendshipId: string) => {
       partner: rt.roles.requireRole(partnerId),
       userName: toldUserName(rt.roles.userNameFor(speaker)),
       memories: rt.memories.lastLinesOf(speakerId, 6),
+      relationships: rt.records.settings().relationships,
     }
     const hasMinor = () => [speakerId, partnerId].some(rt.roles.isWithMinor)
     const amongAdults = !hasMinor()

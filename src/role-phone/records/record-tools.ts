@@ -30,7 +30,8 @@ const addEntry = async (rt: Runtime, roleId: string, list: keyof typeof MOST, fi
 }
 
 /** The lock sends people to ask for it. A role without the tool would make one up. */
-const PASSCODE_WORDS = /密码|口令|手机|解锁|打不开|位数|pin码|输了 ?\d|passcode|password|your phone/i
+const PASSCODE_WORDS =
+  /密码|口令|查岗|背着我|私下聊|你.{0,3}(?:手机|相册|微信|屏幕)|手机.{0,4}[看给让借翻查瞧码锁交拿解]|[查换看]个?手机|解锁|打不开|位数|pin码|输了 ?\d|passcode|password|your phone/i
 
 export const createPasscodeTools = (rt: Runtime): LocalTool[] => [
   {
@@ -121,7 +122,7 @@ export const createBrowserTool = (rt: Runtime): LocalTool => ({
 
 /** Often it has no name: "早上来了", "终于走了", or only how it feels. "回来了" and "他来了" tell of somebody else. */
 const PERIOD_WORDS =
-  /姨妈|例假|生理|[月痛行绝]经|[经周理时]期|排卵|卫生[巾棉]|血|[肚腹腰胸].{0,4}[疼痛坠胀酸断]|[疼痛][死得醒]|裤子|床单|第.天|[几两]天|几号|推迟|提前|量.{0,2}[多大少]|干净|结束|[我到]那个|来.{0,2}那个|(?:^|[^回出过我他])来了|来[的事红]|见红|亲戚来|时候来|[没不刚快次要]来|终于[走没]|没[走怀]|\bmc?.?[来到了]/i
+  /姨妈|例假|生理|[月痛行绝]经|[经周理时]期|排卵|卫生[巾棉]|[肚腹].{0,4}[疼痛坠胀]|推迟|量.{0,2}[多大少]|那个.{0,2}[来走完]|来.{0,2}那个|[好老]朋友.{0,4}[来到]|(?:^|[刚没])来了?(?:$|[，,。 ])|来[事红]|终于[走没]|干净|几号来|结束日|提前|裤子|身上来|见红|亲戚来|\bmc\b|period/i
 
 export const createPeriodTool = (rt: Runtime): LocalTool => ({
   name: 'record_period_log',

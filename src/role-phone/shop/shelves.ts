@@ -72,12 +72,14 @@ export const createShelves = (rt: Runtime, withMinor: boolean) => {
     async list(draft: ProductDraft, listedBy: string, listedByName: string, wrongCategory: string) {
       const category = productCategories(withMinor).find(({ id }) => id === textOf(draft.cat).trim())
       if (!category) throw new Error(wrongCategory)
+      // Roles also write ¥35 or 1,299元.
+      const price = /\d+(\.\d+)?/.exec(textOf(draft.price).replace(/,/g, ''))?.[0]
       const product: ListedProduct = {
         id: `${listedBy === 'user' ? 'u' : 'c'}${rt.newId()}`,
         cat: category.id,
         name: shortText(draft.name, 60),
         desc: shortText(draft.desc, 100),
-        price: clamp(Math.round(numberOf(draft.price)), 1, 9999),
+        price: clamp(Math.round(numberOf(price)), 1, 9999),
         emoji: shortText(draft.emoji, 4) || category.icon,
         sold: 0,
         tag: 'new',

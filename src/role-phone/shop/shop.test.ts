@@ -57,6 +57,7 @@ test('a listing is made sound, and only its lister takes it down', async () => {
       { price: '12.6', name: `${'长'.repeat(59)}😀` },
       { price: 13, name: '长'.repeat(59) },
     ],
+    [{ price: '¥1,299元' }, { price: 1299 }],
   ] as const) {
     await list(draft)
     expect(rt.records.db().shopProducts.at(-1)).toMatchObject(made)

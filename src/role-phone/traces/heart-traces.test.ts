@@ -43,7 +43,7 @@ test('a due memo is written once, by the role’s own model, however many runs o
   await run()
   expect(lin().phoneMemos).toMatchObject([{ title: '伞', trigger: 'daily', traceDay: '2026-03-03', catchUp: false }])
   expect(lin().heartTraceState).toMatchObject({ dailyDay: '2026-03-03', pendingDaily: null, retryAfter: 0 })
-  expect(requests()).toMatchObject([{ model: 'lin', tools: [], message: '（此前发送过一张图片）' }])
+  expect(requests()).toMatchObject([{ model: 'lin', tools: [], message: '（此前发送过一张图片，现在看不到了）' }])
   expect(requests()[0]?.system).toContain('常给小满送伞。')
   expect(told).toEqual([{ owner: 'lin' }])
 })
@@ -102,7 +102,7 @@ test.each([
   await run(14 * MINUTE_MS)
   expect(requests()).toHaveLength(1)
   await run(15 * MINUTE_MS)
-  expect([lin().phoneMemos?.length, requests()[1]?.message]).toEqual([1, '（此前发送过一张图片）'])
+  expect([lin().phoneMemos?.length, requests()[1]?.message]).toEqual([1, '（此前发送过一张图片，现在看不到了）'])
 })
 
 test.each([

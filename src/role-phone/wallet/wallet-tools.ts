@@ -5,7 +5,7 @@ import { balanceOf, yuanText } from './wallet-rules'
 
 /** Without the tools a role only says that it has sent something. "八块钱" is no more than a price. */
 const MONEY_WORDS =
-  /(?:^|[^块])钱|[红大]包|转(?![身头眼向过念而])|[费垫付穷]|欠[我你]|退(?![货休烧])|借(?!给)|[领收](?![拾带到回])|余额|支付宝|零[花用]|工资卡|v\s*我|[请养]我|你请|买单|给我买|[给发打].{0,2}(?:\d\d|.[十百千块])|多少|一半|够|\d块|报.?销|[救接]济|赞助|520/i
+  /(?:^|[^块])钱|[红大]包|转(?![身头眼向过念而])|[费垫付穷]|欠[我你]|退[我给钱回吗]|打赏|奖励|现金|到账[没吗]|利是|\bbucks|money|借(?!给)|收款|还没收|[领收](?:钱|下|了?[吗没])|余额|支付宝|零[花用]|工资卡|v\s*我|[请养]我|你请|买单|给我[买出充]|[给发打还].{0,2}(?:\d\d|.[百千块])|[^资]多少|不够|够[不花用吗]|AA|\d块|还我|[发打转]过来|1314|报.?销|[救接]济|赞助|520/i
 
 const amountOf = (description: string, more: object) => ({ type: 'number', description, ...more })
 

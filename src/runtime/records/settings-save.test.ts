@@ -26,6 +26,10 @@ test('what is said of the role goes to the active one', async () => {
   const settings = await save({ character: { name: '林深' }, provider: { apiKey: ' k e y\n' } })
   expect(settings.profiles.map(({ character }) => character.name)).toEqual(['林深', '乔'])
   expect(settings.profiles.map(({ updatedAt }) => updatedAt)).toEqual([phone.clock.now() - 50, 1])
+  const connected = [phone.clock.now() - 50, 0]
+  expect(settings.profiles.map(({ connectedAt }) => connectedAt)).toEqual(connected)
+  const { profiles } = await save({ character: { name: '林深' }, provider: { apiKey: 'key', model: 'other' } })
+  expect(profiles.map(({ connectedAt }) => connectedAt)).toEqual(connected)
   expect(settings.character).toMatchObject({ name: '林深', selfAvatar: worn('own') })
   expect(settings.provider.apiKey).toBe('key')
   expect(JSON.parse((await phone.preferences.get(SETTINGS_STORE_KEY)) ?? '')).toEqual(rt.records.settings())

@@ -13,12 +13,15 @@ const NO_NAME = '你'
 
 const patchRole = (role: RoleProfile, { character, provider }: SettingsPatch, now: number): RoleProfile => {
   if (!character && !provider) return role
+  const service = { ...role.provider, ...provider }
+  const isNew = service.baseUrl !== role.provider.baseUrl || service.apiKey !== role.provider.apiKey
   const newAvatar = character?.avatar !== undefined && character.avatar !== role.character.avatar
   return {
     ...role,
     // A picture that the role chose for itself ends with the next one the user gives it.
     character: { ...role.character, ...(newAvatar && { selfAvatar: null }), ...character },
-    provider: { ...role.provider, ...provider },
+    provider: service,
+    connectedAt: isNew ? now : role.connectedAt,
     updatedAt: now,
   }
 }

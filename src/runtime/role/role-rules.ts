@@ -98,6 +98,7 @@ export const normalizeProfile = (
     id: textOf(stored.id) || `profile_${position + 1}`,
     character: normalizeCharacter(stored.character, now),
     provider: normalizeProvider(stored.provider, platform),
+    connectedAt: nonNegative(stored.connectedAt),
     createdAt,
     updatedAt: nonNegative(stored.updatedAt) || createdAt,
   }

@@ -12,7 +12,7 @@ import { tellAll } from '../tell-all'
 import type { Character, ProviderConfig, RoleProfile, Settings } from '../types'
 import { DEFAULT_PROFILE_ID, isDormant, normalizeProfile, roleName } from './role-rules'
 import { rosterGrew } from './roster-grew'
-import { fillUserName, promptUserName, userDisplayName, userNameFor } from './user-name-rules'
+import { personaOf, promptUserName, userDisplayName, userNameFor } from './user-name-rules'
 
 /** The roster. Operations take the role's id; nothing here knows a "current" role beside the active one. */
 export interface Roles {
@@ -47,7 +47,7 @@ export interface Roles {
   userDisplayName(): string
   /** The user's name as that role knows it. */
   userNameFor(role: RoleProfile | undefined): string
-  /** The role for a prompt: the user's name stands where its persona keeps a place for one. */
+  /** The role for a prompt: the names stand where its persona keeps places for them. */
   withUserName(role: RoleProfile): RoleProfile
 }
 
@@ -186,7 +186,7 @@ export const createRoles = (rt: Runtime): Roles => {
     userDisplayName: () => userDisplayName(rt.records.settings()),
     userNameFor: (role) => userNameFor(rt.records.settings(), role),
     withUserName({ character, ...role }) {
-      const prompt = fillUserName(character.prompt, promptUserName(character, rt.records.settings()))
+      const prompt = personaOf(character, promptUserName(character, rt.records.settings()))
       return { ...role, character: { ...character, prompt } }
     },
   }

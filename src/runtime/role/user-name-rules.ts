@@ -20,6 +20,14 @@ export const hasPlaceForUserName = (text: string): boolean => text.search(MARKED
 export const fillUserName = (text: string, name: string): string =>
   text.replace(MARKED_PLACEHOLDER, () => name.trim() || NO_NAME)
 
+/** Such personas call the role "{{char}}". */
+export const fillRoleName = (text: string, name: string): string =>
+  text.replace(/\{\{\s*char\s*\}\}/gi, () => name.trim() || NO_NAME)
+
+/** Who a role is, as a model reads it. */
+export const personaOf = ({ name, prompt }: Character, userName: string): string =>
+  fillUserName(fillRoleName(prompt, name), userName)
+
 /** What a role calls the user in a prompt. */
 export const promptUserName = ({ userName }: Character, { userProfile }: Pick<Settings, 'userProfile'>): string =>
   toldUserName(userName) || toldUserName(userProfile.name) || '用户'

@@ -155,6 +155,7 @@ const moment = record<Moment>({
   likeNames: optional(texts),
   comments: rows(comment),
   hiddenFromIds: texts,
+  unheard: optional(flag),
   forFew: optional(flag),
   server: optional(momentOnServer),
 })

@@ -1,7 +1,7 @@
 import { linesByDay } from '#src/agent/history/message-text-rules'
 import type { ChatMessage } from '#src/agent/types'
 import { roleName } from '#src/runtime/role/role-rules'
-import { fillUserName } from '#src/runtime/role/user-name-rules'
+import { personaOf } from '#src/runtime/role/user-name-rules'
 import type { RoleProfile } from '#src/runtime/types'
 import { speakerName } from '../group-rules'
 
@@ -75,10 +75,10 @@ const rules = ({ members, userName }: GroupScene): string => {
 
 export const buildGroupSystemPrompt = (scene: GroupScene): string => {
   const { member, members, userName, memories, userContext } = scene
-  const { prompt, assistantRemark, userRemark } = member.character
+  const { assistantRemark, userRemark } = member.character
   const others = members.filter(({ id }) => id !== member.id)
   return [
-    fillUserName(prompt, userName || '用户'),
+    personaOf(member.character, userName || '用户'),
     `你的名字是「${roleName(member)}」。`,
     section('【你的固定记忆】', memories),
     assistantRemark && `你私下管 TA 叫「${assistantRemark}」。在群里要不要偶尔这么叫，由你决定。`,

@@ -11,7 +11,8 @@ const LINES = 16
 const MOST_NEW_LINES = 40
 const ENTRY_LENGTH = 300
 /** Nothing worth keeping; some models add why, or say so in a sentence. */
-const NONE = /^[*_"“「（(]*(?:NONE(?![A-Za-z])|[Nn]one\W*$|没有(?:什么)?(?:值得|需要)|$)/
+const NONE =
+  /^[*_"“「（(]*(?:NONE(?![A-Za-z])|(?:[Nn]one|没有|暂?无)\P{L}*$|没有(?:什么)?(?:值得|需要)|$)|没有.{0,4}值得长期记|NONE\P{L}*$/u
 
 /** One member sums up what all of them saw; if it is worth keeping, all of them remember it. Each line is news once. */
 export const summarizeGroupToMemory = async (rt: Runtime, groupId: string): Promise<void> => {

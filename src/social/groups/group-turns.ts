@@ -1,6 +1,7 @@
 import { weekdayStamp } from '#src/agent/history/message-text-rules'
 import { explainFailure } from '#src/agent/model/model-advice-rules'
 import type { ModelError } from '#src/agent/model/model-error-rules'
+import { unlessPassed } from '#src/agent/model/silence-rules'
 import type { ChatMessage } from '#src/agent/types'
 import { shuffled } from '#src/runtime/basics/list-rules'
 import { logFailure } from '#src/runtime/log-failure'
@@ -90,7 +91,7 @@ export const createGroupTurns = (rt: Runtime): GroupTurns => {
       timeLimitMs: onAndroid() ? GROUP_MEMBER_TIMEOUT_MS : undefined,
     })
     // A minor who came in meanwhile must not read what was written without the rule for minors.
-    return amongAdults && rt.groupChats.hasMinor(group) ? '' : cleanReply(reply.text, name, others)
+    return amongAdults && rt.groupChats.hasMinor(group) ? '' : unlessPassed(cleanReply(reply.text, name, others))
   }
 
   const afterRound = (group: GroupChat, speakerIds: string[]) => {

@@ -86,6 +86,9 @@ test.each([
   ['“早。”她说，“吃了吗？”', '“早。”她说，“吃了吗？”'],
   ['裴姨：水果\n小满：饮料', '裴姨：水果\n小满：饮料'],
   ['给你们演一段：\n小满：我又胖了！\n苏：没有。', '给你们演一段：\n小满：我又胖了！\n苏：没有。'],
+  ['裴姨：要。\n苏（笑）：好的谢谢！\n小满：听他的。', '要。'],
+  ['裴姨：我来分。\n小满：饮料\n苏：水果', '裴姨：我来分。\n小满：饮料\n苏：水果'],
+  ['都安排好了。\n小满：我来接你。', '都安排好了。\n小满：我来接你。'],
   ['裴姨（抬头）：早\n小满（笑）：早！', '裴姨（抬头）：早\n小满（笑）：早！'],
 ])('of %j 裴姨 has said %j', (reply, said) => expect(cleanReply(reply, '裴姨', ['苏', '裴姨', '小满'])).toBe(said))
 
@@ -133,7 +136,8 @@ test('what all members saw is remembered once, by all who have room', async () =
   rt.groupChats.addGroupMember(group(), nan)
   await phone.finish(rt.memories.remember('su', 'user', Array(200).fill('旧事')))
   voices.member = () => ({ text: '好' })
-  for (const text of ['(空回复)', 'none。', '大家约了周六。', '大家约了周六。']) {
+  const nothing = ['(空回复)', 'none。', '没有。', '只是打招呼。\n\nNONE', '这段话里没有值得长期记住的事。']
+  for (const text of [...nothing, '大家约了周六。', '大家约了周六。']) {
     voices.summary = () => ({ text })
     await send('周六见')
   }
@@ -236,7 +240,7 @@ test('nothing is stored for a group that was dissolved, or a role that was delet
   const { rt, phone, id, voices, send, lines, group } = await openGroup()
   voices.summary = () => ({ text: '一件大事' })
   voices.member = async ({ model }) => {
-    if (model === 'lin') return { text: 'PASS' }
+    if (model === 'lin') return { text: '和我没关系。\n\nPASS' }
     await rt.roles.deleteProfile('su')
     return { text: '遗言' }
   }

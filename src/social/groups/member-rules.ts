@@ -26,6 +26,16 @@ const DAY = /^（\d+月\d+日 周.）\s*/
 /** One pair round the whole, not “早”他说“吃了吗”. */
 const QUOTED = /^(?:“([^“”]+)”|"([^"]+)"|「([^「」]+)」|『([^『』]+)』)$/
 
+/** 小满：, **小满**：, 小满（笑）：, below other words. */
+const SPEAKER = /\n[\s*]*([^\n*（(:：]+?)\**(?: ?[（(][^（）()\n]*[）)])?\**[:：]/g
+
+/** Others' answers under their bare names, in the form that `cleanReply` always knows. */
+export const withAnswersMarked = (text: string, name: string, others: string[]): string =>
+  text.replace(SPEAKER, (line, speaker) => (speaker !== name && others.includes(speaker) ? `\n[${speaker}]:` : line))
+
+/** 林：水果⏎苏：饮料 may give everybody a part. Who lets others talk writes whole sentences. */
+const UNFINISHED_LINE = /[\p{L}\p{N}:：]\s*$/mu
+
 /**
  * For all that a role writes outside of its chat. Models copy what they are shown: the day, their own name, or a whole
  * scene in which others answer. Of that counts what the role says first. Empty when it keeps quiet.
@@ -33,11 +43,11 @@ const QUOTED = /^(?:“([^“”]+)”|"([^"]+)"|「([^「」]+)」|『([^『』
 export const cleanReply = (text: string, name: string, others: string[] = []): string => {
   const ownName = ownNameBefore(name)
   const names = [name, ...others].map(escapeRegExp).join('|')
+  const said = text.trim().replace(DAY, '')
+  const isPlay = ownName.test(said) && !UNFINISHED_LINE.test(said)
+  const script = isPlay ? withAnswersMarked(said, name, others) : said
   // What is said before and after a tool call may stand on one line.
-  const turns = text
-    .trim()
-    .replace(DAY, '')
-    .split(new RegExp(`[\\s*]*(?=\\[(?:${names})\\][:：])`))
+  const turns = script.split(new RegExp(`[\\s*]*(?=\\[(?:${names})\\][:：])`))
   const own: string[] = []
   for (const turn of turns) {
     const speaker = /^\[([^\]\n]+)\][:：]/.exec(turn)?.[1]

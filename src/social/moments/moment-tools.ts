@@ -144,7 +144,9 @@ const createReadTool = (rt: Runtime): LocalTool => {
       ]
       return {
         ok: true,
-        moments: moments.map((moment) => told(asToldToRoles(moment, userName()), roleId)),
+        moments: moments.map((moment) =>
+          told(asToldToRoles(moment, userName(), rt.records.settings().profiles), roleId),
+        ),
         message: notes.filter(Boolean).join('；'),
         ...(fresh.length > 0 && { newServerMoments: fresh }),
         ...((fresh.length > 0 || moments.some(hasOutsiders)) && { note: OUTSIDERS_NOTE }),

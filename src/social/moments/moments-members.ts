@@ -1,10 +1,13 @@
 import { deepClone } from '#src/runtime/basics/clone-rules'
+import { DAY_MS } from '#src/runtime/basics/date-rules'
 import { newestFirst } from '#src/runtime/basics/list-rules'
 import { recordOf, textOf } from '#src/runtime/basics/value-rules'
+import { logFailure } from '#src/runtime/log-failure'
 import { heedOwnWords } from '#src/runtime/role/own-words'
 import type { Runtime } from '#src/runtime/runtime'
 import type { Moment, MomentVisibility, MomentVoice, ServerFriend, ServerGroupName } from '../types'
 import { setUserBlocked } from './blocked/block-reaction'
+import { latestUserComment } from './comments/comment-rules'
 import { commentText, isServerMoment, removeComment } from './moment-rules'
 import { createRolePostMembers } from './role-moments'
 
@@ -61,6 +64,17 @@ export const createMomentsMembers = (rt: Runtime) => {
       heedOwnWords(rt, content, moment.comments.find(({ id }) => id === replyTo?.id)?.content)
       void rt.commentRounds.queueMomentReactions(momentId, { limit: 4, rounds: 2 })
       return copyOf(moment)
+    },
+
+    /** Once, where the app ended before any role had thought about what the user said. */
+    async takeUpUnheardMoments() {
+      const since = rt.phone.clock.now() - 2 * DAY_MS
+      const saidLately = (moment: Moment) => (latestUserComment(moment) ?? moment).createdAt > since
+      const unheard = rt.records.db().moments.filter((moment) => moment.unheard && saidLately(moment))
+      if (!unheard.length) return
+      for (const moment of unheard) delete moment.unheard
+      await logFailure('[moment-comment]', rt.records.persistDb)
+      for (const { id } of unheard) void rt.commentRounds.queueMomentReactions(id, { limit: 4 })
     },
 
     async deleteMomentComment(momentId: string, commentId: string) {

@@ -126,8 +126,8 @@ describe('a role posts', () => {
 
     await phone.advance(DAY_MS)
     await rt.moments.postMoment({ authorId: 'lin', text: '瞒着苏', hiddenFromIds: ['su'] })
-    willSay('下雪了')
-    await settled(await agent.postMomentAs('lin'))
+    willSay('以下是符合人设的动态内容：\n下雪了')
+    expect(await settled(await agent.postMomentAs('lin'))).toMatchObject({ content: '下雪了' })
     const next = model.asked.find(({ message }) => message === '现在是[3月4日 周三 12:00]。现在发一条朋友圈。')
     expect(next?.system).toMatch(/别再说一样的事、一样的话：\n（3月3日 周二）\n- 起风了\n\n/)
   })

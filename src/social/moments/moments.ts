@@ -101,6 +101,7 @@ export const createMoments = (rt: Runtime): Moments => {
       createdAt: rt.phone.clock.now(),
       likes: [],
       comments: [],
+      ...(post.authorId === 'user' && { unheard: true }),
     }
     const all = [...db().moments, moment]
     const dropped = all.filter((one) => !isServerMoment(one)).slice(0, -MOST_MOMENTS)
@@ -119,6 +120,7 @@ export const createMoments = (rt: Runtime): Moments => {
       content: readable(comment.authorId, comment.content),
       createdAt: rt.phone.clock.now(),
     })
+    if (comment.authorId === 'user') moment.unheard = true
     return saveMoments(() => {
       moment.comments = removeComment(moment.comments, id).comments
     })

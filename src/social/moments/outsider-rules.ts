@@ -1,5 +1,7 @@
 import { cutText, oneLine } from '#src/runtime/basics/text-rules'
-import type { Moment, MomentComment } from '../types'
+import { roleName } from '#src/runtime/role/role-rules'
+import type { RoleProfile } from '#src/runtime/types'
+import type { Moment } from '../types'
 import { MAX_COMMENT_CHARS } from './moment-rules'
 
 /** Other people's accounts in a role's prompt: what they wrote, and that they read what the role writes. */
@@ -27,21 +29,23 @@ export const hasOutsiders = (moment: Moment): boolean => [moment, ...moment.comm
 /** Without the signs by which the prompts tell who speaks. */
 const plainName = (name = ''): string => cutText(oneLine(name.replace(/[()（）[\]【】「」:：]/g, ' ')), 40)
 
-const answersUser = ({ comments }: Moment, { replyToId }: MomentComment): boolean =>
-  comments.some(({ id, authorId }) => id === replyToId && authorId === 'user')
-
 /**
  * Each outsider is marked as one and gets one line of bounded length, so none can pass for the user or for the app.
- * The user may stand there as a number of the server's, or as "你", which each role would take for itself.
+ * The user may stand there as a number of the server's, or as "你", which each role would take for itself. And a role
+ * that was renamed would take its own words for a stranger's.
  */
-export const asToldToRoles = (moment: Moment, userName = '用户'): Moment => {
-  const told = (words: { authorId: string; authorName?: string; content: string }, limit?: number) =>
-    words.authorId === 'user'
-      ? { authorName: userName }
-      : isOutsider(words) && {
-          authorName: plainName(words.authorName) + MARK,
-          content: momentExcerpt(words.content, limit),
-        }
+export const asToldToRoles = (moment: Moment, userName = '用户', profiles: RoleProfile[] = []): Moment => {
+  const nameNow = (authorId?: string): string | undefined => {
+    const role = profiles.find(({ id }) => id === authorId)
+    return authorId === 'user' ? userName : role && roleName(role)
+  }
+  const told = (words: { authorId: string; authorName?: string; content: string }, limit?: number) => {
+    if (isOutsider(words)) {
+      return { authorName: plainName(words.authorName) + MARK, content: momentExcerpt(words.content, limit) }
+    }
+    const authorName = nameNow(words.authorId)
+    return authorName && { authorName }
+  }
   return {
     ...moment,
     ...told(moment),
@@ -49,7 +53,9 @@ export const asToldToRoles = (moment: Moment, userName = '用户'): Moment => {
       ...comment,
       ...told(comment, MAX_COMMENT_CHARS),
       ...(comment.replyToName && {
-        replyToName: answersUser(moment, comment) ? userName : plainName(comment.replyToName),
+        replyToName:
+          nameNow(moment.comments.find(({ id }) => id === comment.replyToId)?.authorId) ??
+          plainName(comment.replyToName),
       }),
     })),
   }

@@ -16,7 +16,8 @@ import { momentExcerpt, realReadersNote } from './outsider-rules'
 import { momentSystemText } from './role-voice'
 
 /** Small models announce it: 好的，这是一条符合人设的朋友圈： */
-const PREFACE = /^(?:好[的，,]|当然|没问题|以下|下面|这是一?条|(?=朋友圈))[^\n]*朋友圈[^\n]*[:：]\s*\n(?=\s*\S)/
+const PREFACE =
+  /^(?:好[的，,]|当然|没问题|以下|下面|这是一?条|(?=朋友圈|动态内容))[^\n]*(?:朋友圈|动态内容|一条动态|人设的)[^\n]*[:：]\s*\n(?=\s*\S)/
 
 const LAST_AUTO_MOMENT_KEY = 'vemo-last-auto-moment'
 

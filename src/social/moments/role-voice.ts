@@ -1,4 +1,4 @@
-import { fillUserName } from '#src/runtime/role/user-name-rules'
+import { personaOf } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { RoleProfile } from '#src/runtime/types'
 import type { Moment, MomentVoice } from '../types'
@@ -17,7 +17,7 @@ interface MomentPrompt {
 }
 
 const wholePersona = (rt: Runtime, role: RoleProfile, userName = ''): string =>
-  (userName ? fillUserName(role.character.prompt, userName) : rt.roles.withUserName(role).character.prompt).trim()
+  (userName ? personaOf(role.character, userName) : rt.roles.withUserName(role).character.prompt).trim()
 
 /** Who a role is when it posts or comments, and what it is to do. */
 export const momentSystemText = (rt: Runtime, role: RoleProfile, prompt: MomentPrompt): string => {

@@ -3,8 +3,10 @@ import { cutText } from '#src/runtime/basics/text-rules'
 import { listOf } from '#src/runtime/basics/value-rules'
 import { randomBase36 } from '#src/runtime/ids'
 import {
+  fillRoleName,
   fillUserName,
   hasPlaceForUserName,
+  personaOf,
   profileTexts,
   promptUserName,
   toldUserName,
@@ -207,7 +209,7 @@ const wordsNotedFor = (rt: Runtime, roleId: string): string[] => {
 /** What the roster tells a role of the others. */
 const personasInRoster = (rt: Runtime, readerId: string, userName: string): string[] => {
   const others = rt.records.settings().profiles.filter(({ id }) => id !== readerId)
-  return others.map(({ character }) => cutText(fillUserName(character.prompt, userName), PERSONA_IN_ROSTER))
+  return others.map(({ character }) => cutText(personaOf(character, userName), PERSONA_IN_ROSTER))
 }
 
 /**
@@ -220,8 +222,8 @@ export const privateLinesOf = async (rt: Runtime, roleId: string) => {
   const { userProfile, sharedMemory } = rt.records.settings()
   const ownName = promptUserName(character, rt.records.settings())
   const personaBeyond = (text: string): string[] => {
-    const read = fillUserName(text, ownName)
-    return clausesOf(fillUserName(character.prompt, ownName)).filter((clause) => !read.includes(clause.trim()))
+    const read = personaOf({ ...character, prompt: text }, ownName)
+    return clausesOf(personaOf(character, ownName)).filter((clause) => !read.includes(clause.trim()))
   }
   const calledInTexts = [...CALLED_BY_ALL, ownName]
   /** Whoever passes on 用户考研没考上 says it of her, or only a part. */
@@ -289,8 +291,8 @@ export const publicSideOf = async (rt: Runtime, roleId: string, { filtered = tru
     ({ annotations }) => annotations[roleId],
     () => [],
   )
-  const { prompt } = rt.roles.requireRole(roleId).character
-  const persona = filtered ? await rt.publicPersonas.textOf(roleId) : prompt.trim()
+  const { name, prompt } = rt.roles.requireRole(roleId).character
+  const persona = filtered ? await rt.publicPersonas.textOf(roleId) : fillRoleName(prompt, name).trim()
   return {
     persona: hasPlaceForUserName(persona) ? fillUserName(persona, await shownUserName(rt)) : persona,
     recalls: selectPrivateRecalls(rt.memories.linesOf(roleId), listOf(reviews), {

@@ -4,6 +4,7 @@ import type { FeatureScreens } from '#src/ui/feature-screens'
 import { lateScreen } from '#src/ui/late-screen'
 import { pages } from '#src/ui/pages'
 import { phone } from '#src/ui/phone'
+import { afterReady } from '#src/ui/ready'
 import { isAndroid } from '#src/ui/web-view/platform'
 import { startBlockReactionToast } from './block-reaction-toast'
 import type { PanelSelection } from './group-memory/panel-content'
@@ -37,6 +38,7 @@ export const createSocialScreens = () => {
       startBlockReactionToast()
       phone().events.on('morvik-moments-changed', () => pages.refreshUnreadBadges())
       startGroupList()
+      afterReady(() => agent().takeUpUnheardMoments())
       if (!isAndroid()) return
       phone().events.on('vemo-open-group-memory', (selection) =>
         attempt(() => openGroupMemory(selection), '暂时打不开'),

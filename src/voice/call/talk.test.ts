@@ -171,7 +171,7 @@ test('what a role writes for the app is neither read nor heard in a call', async
   const app = await startTalk({ platform: 'ios' })
   await app.dial()
   const read = new Set<string>()
-  app.model.answers.push({ text: '换成海。[[set_bg:G1]]好看吗？[[design_home: 多放些海。]]' })
+  app.model.answers.push({ text: '林：换成海。[[set_bg:G1]]好看吗？[[design_home: 多放些海。]]' })
   await app.say('换个背景')
   await app.until('the answer', () => {
     for (const text of [app.talk.state.lines.at(-1)!.text, app.talk.state.lastReplyTail]) read.add(text)

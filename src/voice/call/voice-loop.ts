@@ -106,6 +106,7 @@ export const createVoiceLoop = (shared: Shared, onLive: () => void) => {
     }
     const queue = page.output.createSpeechQueue(true, onIdle, (error) => isCurrent() && onError(error.message), {
       language: language(),
+      name: character()?.name.trim(),
       dialogueOnly: true,
       ...options,
     })

@@ -9,6 +9,8 @@ const HEADER_BYTES = 10
 const UNSYNCHRONISED = 0x80
 const EXTENDED = 0x40
 const ENCODINGS = ['windows-1252', 'utf-16', 'utf-16be']
+/** Common Chinese characters of the older national encoding, taken for Latin letters: 晚风 looks like Íí·ç. */
+const CHINESE_AS_LATIN = /[\xb0-\xd7][\xa1-\xfe]/
 const COVER_TYPES = ['image/jpeg', 'image/png', 'image/webp']
 
 /** Four bytes of a size; a synchsafe one uses seven bits of each. */
@@ -23,7 +25,9 @@ const decode = (bytes: Uint8Array, encoding: number): string => {
   const isBigEndian = encoding === 1 && bytes[0] === 0xfe && bytes[1] === 0xff
   const label = isBigEndian ? 'utf-16be' : (ENCODINGS[encoding] ?? 'utf-8')
   try {
-    return new TextDecoder(label).decode(bytes).replace(/\0/g, '').trim()
+    const text = new TextDecoder(label).decode(bytes)
+    const isChinese = encoding === 0 && CHINESE_AS_LATIN.test(text)
+    return (isChinese ? new TextDecoder('gb18030').decode(bytes) : text).replace(/\0/g, '').trim()
   } catch {
     return ''
   }

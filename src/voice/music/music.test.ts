@@ -116,6 +116,17 @@ test.each([3, 4])('the tag of a real file is read: version 2.%i', async (version
   expect([coverBlob?.type, await coverBlob?.slice(1, 4).text()]).toEqual(['image/png', 'PNG'])
 })
 
+test.each([
+  ['晚风', 'cdedb7e7'],
+  ['陶喆', 'ccd586b4'],
+  ['Señorita', '5365f16f72697461'],
+  ['Coração', '436f7261e7e36f'],
+])('the title %s is read where the tag takes all letters for Latin ones', (title, letters) => {
+  const body = Buffer.from(`00${letters}`, 'hex')
+  const tag = ['ID3\x03\0\0\0\0\0\x40', 'TIT2\0\0\0', [body.length, 0, 0], body, '\0'.repeat(20)]
+  expect(parseId3Tags(Buffer.concat(tag.map((part) => Buffer.from(part as string))))).toEqual({ title })
+})
+
 test('a tag that is cut, damaged or of another kind gives what is sound of it', () => {
   const file = songFile(3).subarray(0, 600)
   const changed = (at: number, ...bytes: number[]) => {

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { type RolesOptions, startWithRoles } from '#dev/phone/apps/test-roles'
 import { createVoiceMembers } from '../members'
 import { parseHeardVoice } from './listen-rules'
@@ -18,7 +18,7 @@ const refuses =
 /** The last reply is repeated. */
 const start = async (replies: Reply[], options: RolesOptions = {}) => {
   const requests: { at: number; url: string; init?: RequestInit }[] = []
-  const { rt, phone } = await startWithRoles({
+  const { rt, phone, model } = await startWithRoles({
     platform: 'android',
     settings: { voiceEar: { geminiKey: ` ${KEY} ` } },
     async server(url, init) {
@@ -29,7 +29,7 @@ const start = async (replies: Reply[], options: RolesOptions = {}) => {
   })
   const listen = (clip: { base64: string; mimeType?: string } = CLIP) =>
     phone.finish(createVoiceMembers(rt).listenVoice(clip))
-  return { rt, phone, requests, listen }
+  return { rt, phone, model, requests, listen }
 }
 
 test.each([
@@ -96,4 +96,32 @@ test('Android listens through the phone when it has a key for that, and through 
   expect([await listen(), requests]).toEqual([{ transcript: '今天有点想你', tone: '平静' }, []])
   phone.native.fail({ method: 'getSiliconFlowConfig', how: 'reject' })
   expect(await listen()).toMatchObject({ engine: 'gemini' })
+})
+
+test('notes that nobody could hear are listened to again until the role has answered them', async () => {
+  const heard = says('{"transcript":"我到家了","tone":"轻"}')
+  const { rt, phone, model, requests } = await start([refuses(403), heard])
+  const failed = '网络不太稳'
+  for (const clip of ['audio/mp4;base64,AAAA', 'audio/wav;base64,UklG']) {
+    model.answers.push({ error: { status: 401, message: 'no key' } })
+    const voiceNote = { audio: `data:${clip}`, duration: 2, failed }
+    const conversationId = rt.records.db().conversations[0]?.id
+    await expect(phone.finish(rt.turns.chatStream({ conversationId, voiceNote }))).rejects.toThrow()
+  }
+  const { id: conversationId } = rt.records.db().conversations[0]!
+  const listenAgain = () => phone.finish(createVoiceMembers(rt).listenAgain(conversationId))
+  const notes = () => rt.records.db().messages.map(({ content, voiceNote }) => [content, voiceNote?.failed])
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  await listenAgain()
+  warn.mockRestore()
+  expect(notes()).toEqual([
+    ['[语音]', failed],
+    ['我到家了', undefined],
+  ])
+  const typeOf = ({ init }: (typeof requests)[number]) => /"mime_type":"(.*?)"/.exec(String(init?.body))?.[1]
+  expect(requests.map(typeOf)).toEqual(['audio/mp4', 'audio/wav'])
+
+  await phone.finish(rt.turns.continueReply({ conversationId }))
+  await listenAgain()
+  expect(requests).toHaveLength(2)
 })

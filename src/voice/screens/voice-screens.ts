@@ -49,6 +49,7 @@ export const createVoiceScreens = () => {
       },
       voiceSources: () => ({ ttsSource: speechSettings.ttsSource, voiceMessageSource: voiceMessageSource() }),
       readReplyAloud,
+      stopReadingAloud,
       stopDictation,
       dropDictation,
     },

@@ -14,7 +14,14 @@ import { modelError, refusalError, serviceError, unreadable } from '../model-err
 import { addRound, type SpokenText } from './continue-text'
 import { endsAtLimit, postJson, sendAsTaken, sendWithRoom, throwIfAborted } from './model-http'
 import { type ModelRequest, readingStyle } from './model-request'
-import { reportDeviceToolUnsupported, runToolCall, TOO_MANY_ROUNDS, toolRoundLimit } from './tool-calls'
+import {
+  owesWords,
+  reportDeviceToolUnsupported,
+  runToolCall,
+  SAY_SOMETHING,
+  TOO_MANY_ROUNDS,
+  toolRoundLimit,
+} from './tool-calls'
 
 /** A call to Anthropic as far as it has come; after a failed request it can go on from here. */
 export interface AnthropicCall extends ModelRequest, SpokenText {
@@ -78,7 +85,9 @@ export const anthropicChat = async (rt: Runtime, call: AnthropicCall): Promise<M
     if (call.provider.thinkingEnabled && reply.thinking) call.thinking.push(reply.thinking)
     if (reply.thought) call.thinking.push(reply.thought)
     addRound(call, reply.text)
-    if (!reply.calls.length) {
+    if (reply.calls.length) await runTools(rt, call, reply)
+    else if (owesWords(rt, call)) call.sent.push({ role: 'user', content: SAY_SOMETHING })
+    else {
       const thinking = call.thinking.join('\n').trim()
       if (thinking) call.onThinking?.(thinking, thinking)
       return {
@@ -89,7 +98,6 @@ export const anthropicChat = async (rt: Runtime, call: AnthropicCall): Promise<M
         isCut: endsAtLimit(reply),
       }
     }
-    await runTools(rt, call, reply)
   }
   throw modelError(TOO_MANY_ROUNDS)
 }

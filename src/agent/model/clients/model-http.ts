@@ -8,6 +8,7 @@ import {
   type Rewording,
   reworded,
   WITHOUT_PICTURE,
+  withoutOldestPicture,
 } from '../../wire/refusal-rules'
 import {
   brokenOff,
@@ -101,7 +102,7 @@ export const sendAsTaken = async <Answer extends ServiceAnswer>(
   const refusal = modelError(message, { status: answer.status, code })
   if (!WITHOUT_PICTURE.concerns(body) || !mayBeAboutPicture(refusal)) return answer
   // Not remembered: perhaps only this picture was refused, and the model sees the next one.
-  return sendAsTaken(known, { ...post, body: WITHOUT_PICTURE.reword(post.body) }, send)
+  return sendAsTaken(known, { ...post, body: withoutOldestPicture(post.body) }, send)
 }
 
 interface RoundEnd {

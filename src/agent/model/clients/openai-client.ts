@@ -9,7 +9,7 @@ import { modelError } from '../model-error-rules'
 import { endsAtLimit, sendWithRoom, throwIfAborted } from './model-http'
 import { type ModelRequest, readingStyle } from './model-request'
 import { type OpenAiCall, type SendRound, streamedRound, wholeRound } from './openai-round'
-import { runToolCall, TOO_MANY_ROUNDS, toolRoundLimit } from './tool-calls'
+import { owesWords, runToolCall, SAY_SOMETHING, TOO_MANY_ROUNDS, toolRoundLimit } from './tool-calls'
 
 export const startOpenAiCall = (rt: Runtime, request: ModelRequest): OpenAiCall => {
   const { system, messages, provider } = request
@@ -67,7 +67,10 @@ const runRounds = async (
     keepThinking(call, reply)
     if (!call.reminded) call.isCut = endsAtLimit(reply)
     if (rt.phone.platform === 'ios') checkFinishReason(reply)
+    const last = call.sent[call.sent.length - 1]
     if (reply.calls.length) await runTools(rt, call, reply)
+    // Mistral takes no other message behind a tool's result.
+    else if (last?.role === 'tool' && owesWords(rt, call)) last.content += `\n${SAY_SOMETHING}`
     else if ((reply.text + call.text).trim() || round > 0 || !repeatEmpty) return reply.text
   }
   throw modelError(TOO_MANY_ROUNDS)

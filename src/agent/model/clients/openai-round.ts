@@ -84,12 +84,14 @@ const refusedRound = (rt: Runtime, call: OpenAiCall, { status, body }: ServiceAn
   return null
 }
 
+const offeredTo = ({ tools }: OpenAiCall): string[] => tools.map(({ name }) => name)
+
 const readWhole = (call: OpenAiCall, { body }: ServiceAnswer): RoundReply => {
   throwIfError(body)
   const { choices, usage } = recordOf(body)
   if (!Array.isArray(choices)) throw unreadable()
   call.usage = addUsage(call.usage, usage as ReportedUsage)
-  return readWholeRound(body, call.round)
+  return readWholeRound(body, call.round, offeredTo(call))
 }
 
 export const wholeRound: SendRound = async (rt, call) => {
@@ -125,7 +127,7 @@ const readStream = async (
     onReasoning: (piece: string, all: string) =>
       call.provider.thinkingEnabled && !call.reminded && call.onThinking?.(piece, call.thinking + all),
   }
-  const reply = createStreamedRound(call.round, listener, call.thinkingHabit)
+  const reply = createStreamedRound(call.round, listener, call.thinkingHabit, offeredTo(call))
   const usageFollows = reportsStreamedUsage(call.provider)
   let finished = false
   const onEvent = (event: StreamEvent): Verdict => {

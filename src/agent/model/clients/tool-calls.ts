@@ -1,7 +1,11 @@
+import { stripDesireTags } from '#src/relations/desire/desire-tag-rules'
 import { parseModelJson } from '#src/runtime/basics/loose-json-rules'
 import { clamp, isRecord, numberOf, recordOf } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
+import { successfulOutputs } from '../../tools/execution-rules'
 import { mentionsTools } from '../model-error-rules'
+import { isSilence } from '../silence-rules'
+import type { SpokenText } from './continue-text'
 import { orAborted, throwIfAborted } from './model-http'
 import type { ModelRequest } from './model-request'
 
@@ -11,10 +15,13 @@ const parseArguments = (given: unknown): Record<string, unknown> => {
   return recordOf(args)
 }
 
+/** Models say once more, in other words, what nobody has told them is read. */
+const SAID = { said: '你刚才说的话已经发出去了。不要换个说法再说一遍，只接着说新的。' }
+
 /** Runs one tool that the model asked for. Whatever goes wrong is a result for the model, never the end of the call. */
 export const runToolCall = async (
   rt: Runtime,
-  { tools, context, signal, executions, onToolRan }: ModelRequest,
+  { tools, context, signal, executions, onToolRan, text }: ModelRequest & SpokenText,
   name: string,
   args: unknown,
 ): Promise<unknown> => {
@@ -32,7 +39,7 @@ export const runToolCall = async (
   }
   executions.push({ name: name || 'unknown', output })
   onToolRan?.()
-  return output
+  return isRecord(output) && !isSilence(text) ? { ...output, ...SAID } : output
 }
 
 /** The toy device's screen tells the user when the model can't control it. */
@@ -46,3 +53,18 @@ export const toolRoundLimit = (rt: Runtime): number =>
   clamp(Math.floor(numberOf(rt.records.settings().agentToolRounds)), 5, 20)
 
 export const TOO_MANY_ROUNDS = '工具调用轮次过多，已安全停止'
+
+export const SAY_SOMETHING =
+  '（系统提醒：工具已经运行完了，可你还没有对 TA 说一个字。现在直接对 TA 说，不要提到这条提醒。）'
+
+/**
+ * Some models end their reply with a tool while the user waits for words. They are told so once. Who has sent a voice
+ * message may be done, and among others a role may keep quiet.
+ */
+export const owesWords = (rt: Runtime, call: ModelRequest & SpokenText & { round: number }): boolean => {
+  const { context, executions, text, reminded, urged, round } = call
+  const isSilent = !stripDesireTags(text).trim() && !successfulOutputs(executions, 'send_voice_message').length
+  if (!context.ownChat || !executions.length || !isSilent || reminded || urged) return false
+  call.urged = round < toolRoundLimit(rt)
+  return call.urged
+}

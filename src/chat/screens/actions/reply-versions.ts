@@ -55,7 +55,11 @@ export const editAndResend = async (messageId: string, content: string) =>
   )
 
 /** Also asks again for a reply that has failed. */
-export const continueFromChip = () => replyAgain(agent().continueReply)
+export const continueFromChip = () =>
+  replyAgain(async (request, callbacks) => {
+    await agent().listenAgain(request.conversationId)
+    return agent().continueReply(request, callbacks)
+  })
 
 const changeVersions = async (
   anchorKey: string,

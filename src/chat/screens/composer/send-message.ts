@@ -4,6 +4,7 @@ import { transferPromptText } from '#src/role-phone/wallet/wallet-rules'
 import { agent, findRole } from '#src/ui/agent'
 import { pages } from '#src/ui/pages'
 import { markSeen } from '#src/ui/stored/last-seen'
+import { isCallActive } from '#src/ui/talk-state'
 import { toLocalDate } from '#src/ui/text/dates'
 import { closeChatKeyboard } from '#src/ui/web-view/app-height'
 import type { RecordedVoiceNote, VoiceNoteChat } from '#src/voice/types'
@@ -70,6 +71,7 @@ export const sendMessage = async (options: SendOptions = {}): Promise<void> => {
     ...(interaction && { interaction }),
     ...(transfer && { transfer: { amount: transfer.amount, note: transfer.note } }),
     ...(voiceNote && { voiceNote }),
+    ...(isCallActive() && { mode: 'voice' }),
   }
   let isUnsaved = false
   await runReply(

@@ -28,7 +28,8 @@ export const mergeGomokuGame = (
   const moveCount = nonNegative(report.moveCount)
   const revision = nonNegative(report.revision)
   if (!moveCount) return null
-  if (existing && revision < (existing.revision ?? 0)) return existing
+  // The board of a finished game still reports whenever it is opened.
+  if (existing && (existing.status === 'completed' || revision < (existing.revision ?? 0))) return existing
   const status = report.result ? 'completed' : (report.status ?? 'playing')
   return {
     ...existing,

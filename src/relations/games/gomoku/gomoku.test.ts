@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { createTestRuntime } from '#dev/phone/apps/test-runtime'
 import type { Models } from '#src/agent/model/model-calls'
 import type { PlatformName } from '#src/platform/types'
-import { gomokuMemorySection } from './gomoku-record-rules'
+import { type GomokuReport, gomokuMemorySection } from './gomoku-record-rules'
 import { type Board, CELLS, fallbackGomokuMove, isFiveInRow } from './gomoku-rules'
 
 const boardWith = (black: number[], white: number[] = []): Board =>
@@ -71,4 +71,16 @@ test('on Android a late report never undoes a newer one, and what was left is re
   )
   await phone.finish(rt.roles.createProfile())
   await expect(save({})).rejects.toThrow('不能覆盖其他角色的棋局')
+})
+
+test('a finished game keeps its time, however often its board is opened', async () => {
+  const { rt, phone } = await started('android')
+  const game = { id: 'g', lastComment: '', moveCount: 9 }
+  const save = (more: Partial<GomokuReport>) => phone.finish(rt.gomoku.saveGomokuGame({ ...game, result: '', ...more }))
+  await save({ revision: 9, status: 'playing' })
+  const won = await save({ revision: 10, status: 'completed', result: 'user' })
+  await phone.advance(60_000)
+  expect(await save({ revision: 11, status: 'completed', result: 'user' })).toEqual(won)
+  await save({ id: 'rematch', moveCount: 1, revision: 2, status: 'playing' })
+  expect(rt.records.db().games).toMatchObject([won, { id: 'rematch', status: 'playing' }])
 })

@@ -115,8 +115,11 @@ test('whoever is a minor is told what has no place in the game; others are not',
   expect(await play('三十四岁，修旧书。')).toEqual([false, false])
 })
 
-test('a reply without words is no answer', async () => {
-  const { rt } = await started('(空回复)')
+test.each([
+  ['(空回复)', ''],
+  ['沈砚：我没什么想藏的。', '我没什么想藏的。'],
+])('the role answers %j: %j', async (answer, said) => {
+  const { rt } = await started(answer)
   const reply = await rt.imprints.relationshipGameReply({ prompt: '你怕什么？', kind: 'truth', history: [] })
-  expect(reply.text).toBe('')
+  expect(reply.text).toBe(said)
 })

@@ -1,4 +1,5 @@
 import { spokenText } from '#src/agent/model/silence-rules'
+import { withoutOwnName } from '#src/agent/reply/own-name-rules'
 import type { ModelReply } from '#src/agent/types'
 import { localToday } from '#src/runtime/basics/date-rules'
 import { parseLooseJson } from '#src/runtime/basics/loose-json-rules'
@@ -88,7 +89,7 @@ export const createImprints = (rt: Runtime): Imprints => {
         ...(history.length ? ['你们刚才留下的痕迹：', ...history.slice(-6).map((line) => `- ${line}`)] : []),
       ].join('\n')
       const reply = await ask(role, localDate, game, '轮到你了。别回避，看着我回答。', 'vemo-relationship-imprint')
-      return { ...reply, text: spokenText(reply.text) }
+      return { ...reply, text: withoutOwnName(spokenText(reply.text), name) }
     },
 
     async relationshipQuestionSuggestions({ characterId, level: wanted, kind, existing, localDate }) {

@@ -35,10 +35,7 @@ test('what cannot become a file stays inside the message', async () => {
   expect(await rt.chatMedia.storeChatMedia(drawing)).toBe(drawing)
   phone.native.fail({ method: 'appendFile', how: 'reject' })
   expect(await rt.chatMedia.storeChatMedia(picture)).toBe(picture)
-  const image = 'vemo-chat-images/gone.jpg'
-  expect(await rt.chatMedia.loadChatMedia(image)).toBe('')
-  const lost = { role: 'user' as const, content: '', image }
-  expect(await rt.chatMedia.inlineLastImage([{ ...lost, inSight: true }])).toEqual([{ ...lost, inSight: false }])
+  expect(await rt.chatMedia.loadChatMedia('vemo-chat-images/gone.jpg')).toBe('')
 })
 
 test('what old versions left in the records moves out after the start', async () => {

@@ -1,3 +1,4 @@
+import { picturesInSight } from '#src/agent/history/history-window-rules'
 import type { CallMessage, ChatMessage, VoiceMessage } from '#src/agent/types'
 import { DATA_FOLDER } from '#src/platform/folders'
 import { randomBase36 } from '../../ids'
@@ -22,8 +23,8 @@ export interface ChatMedia {
   loadChatMedia(path: string): Promise<string>
   /** An address the page can show; empty when there is none. */
   resolveChatImageUrl(path: string): Promise<string>
-  /** The picture in sight as a data URL. */
-  inlineLastImage<T extends CallMessage>(messages: T[]): Promise<T[]>
+  /** Adds the last pictures, as far as they are in sight. */
+  inlineLastImage(messages: CallMessage[]): Promise<CallMessage[]>
   /** Moves what old versions kept inside the records, and saves them then. */
   moveInlineMediaToFiles(): Promise<void>
   /** Moves one snapshot that an import left in the preferences. */
@@ -138,13 +139,10 @@ export const createChatMedia = (rt: Runtime): ChatMedia => {
       }
     },
 
-    async inlineLastImage(messages) {
-      const seen = messages.find(({ inSight }) => inSight)
-      const image = await loadChatMedia(seen?.image ?? '')
-      // For a lost one stands its note: services refuse a message without a word.
-      return messages.map((message) =>
-        message === seen ? { ...message, image: image || message.image, inSight: !!image } : message,
-      )
+    inlineLastImage(messages) {
+      const seen = picturesInSight(messages)
+      const show = async (message: CallMessage) => ({ ...message, picture: await loadChatMedia(message.image ?? '') })
+      return Promise.all(messages.map((message) => (seen.includes(message) ? show(message) : message)))
     },
 
     async moveInlineMediaToFiles() {

@@ -55,6 +55,15 @@ it('a blocked role looks for the user in the moments and in a group, once for ea
   await expect(agent.setUserBlocked('nobody', true)).rejects.toThrow('角色不存在')
 })
 
+it('a role reads in its chat that it was blocked, and let out again', async () => {
+  const { agent, chat, storedLines } = await startWithMoments()
+  await agent.setUserBlocked('lin', true)
+  await agent.setUserBlocked('lin', false)
+  await chat('lin')
+  for (const blocked of [true, true, false]) await agent.setUserBlocked('lin', blocked)
+  expect(await storedLines('lin')).toEqual(['在吗', 'PASS', '你拉黑了 TA', '你取消了拉黑'])
+})
+
 it.each([
   ['is not blocked any more', { lin: {} }],
   ['is muted, and there is no group', { lin: { userBlocked: true, momentsMuted: true } }],

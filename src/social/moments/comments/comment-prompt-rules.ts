@@ -65,7 +65,7 @@ export const commentRules = ({ moment, role, userName, calledOn, maySpeak }: Com
 
 const pictureNote = (count: number): string => {
   if (count === 1) return '（还配了一张图片，如果你能看到就自然评论图片里的内容，看不到就顺着文字回应）'
-  return count ? `（还配了 ${count} 张图片，如果你能看到就自然评论图里的内容，看不到就顺着文字回应）` : ''
+  return count ? `（还配了 ${count} 张图片，附上第一张，如果你能看到就自然评论图里的内容，看不到就顺着文字回应）` : ''
 }
 
 const voiceNote = ({ voice, content }: Moment): string =>

@@ -1,9 +1,13 @@
 import { describe, expect, it, vi } from 'vitest'
 import { startWithMoments } from '#dev/phone/apps/test-moments'
 import { eventually } from '#dev/phone/eventually'
+import type { SimulatedPhone } from '#dev/phone/simulate-phone'
 import { createRolePlay } from '#dev/services/model/play/role-play'
+import { createRuntime } from '#src/app/create-runtime'
 import { MINOR_RULE } from '#src/relations/minors/minor-rules'
+import { DAY_MS } from '#src/runtime/basics/date-rules'
 import type { Moment } from '../../types'
+import { createMomentsMembers } from '../moments-members'
 import { isDuplicateComment, namesCalled, readCommentReply } from './comment-rules'
 
 const thread = ({ comments }: Moment) =>
@@ -16,6 +20,11 @@ describe('comment rounds', () => {
     const names = ['苏', '苏苏', '小满', '']
     expect(namesCalled('@苏苏 你又迟到，@ 苏 也是', names)).toEqual(['苏苏', '苏'])
     expect(namesCalled('苏 a@b.c', names)).toEqual([])
+  })
+
+  it('take no answers of others from a role', () => {
+    const reply = '[赞] 好看\n小满(本人): 谢谢\n苏（回复小满）: 不客气'
+    expect(readCommentReply(reply, '苏', ['小满', '苏'])).toEqual({ likes: true, asVoice: false, text: '好看' })
   })
 
   it('ask nobody who is muted, dormant, too new, hidden from or at odds with the author', async () => {
@@ -111,6 +120,32 @@ describe('comment rounds', () => {
     expect([model.asked.length, rt.records.db().moments]).toEqual([1, []])
   })
 
+  it('begin once more at the next start when the app ended before any role had answered', async () => {
+    const { agent, rt, model, phone, holdAnswer } = await startWithMoments()
+    const old = await rt.moments.postMoment({ authorId: 'user', text: '早' })
+    old.createdAt -= 3 * DAY_MS
+    const ofRole = await rt.moments.postMoment({ authorId: 'lin', text: '起风了' })
+    for (let at = 0; at < 2; at += 1) holdAnswer()
+    await agent.addMomentComment(ofRole.id, '多穿点')
+    const ofUser = await agent.postUserMoment('升职了')
+    await eventually(() => expect(model.asked).toHaveLength(2))
+
+    model.usual = () => ({ text: '[赞]' })
+    const startAgain = async (next: SimulatedPhone) => {
+      const rt = createRuntime(next)
+      await next.finish(rt.startUp.ready())
+      model.asked.length = 0
+      await next.finish(createMomentsMembers(rt).takeUpUnheardMoments())
+      for (const { id } of [old, ofRole, ofUser]) {
+        await next.finish(rt.commentRounds.queueMomentReactions(id, { rounds: 0 }))
+      }
+      return [model.asked.length, ...rt.records.db().moments.map(({ likes }) => likes.length)]
+    }
+    const later = phone.restart()
+    expect(await startAgain(later)).toEqual([4, 0, 2, 2])
+    expect(await startAgain(later.restart())).toEqual([0, 0, 2, 2])
+  })
+
   it('give a role one spoken comment, and one more for each of the user', async () => {
     const { rt, agent, model, settled } = await startWithMoments({ su: { momentsMuted: true } })
     const create = async () => ({ audioDataUrl: 'data:audio/mp3;base64,AA', duration: 2 })
@@ -155,6 +190,7 @@ it.each([
   ['(空回复)', { likes: false, asVoice: false, text: '' }],
   ['“花我都包好了”[赞]', { likes: true, asVoice: false, text: '花我都包好了' }],
   ['必须给你点个[赞]', { likes: false, asVoice: false, text: '必须给你点个[赞]' }],
+  ['[赞] 恭喜。\n\nPASS', { likes: true, asVoice: false, text: '' }],
   ['PASS 不了一点', { likes: false, asVoice: false, text: 'PASS 不了一点' }],
 ])('reads the reply %s', (reply, read) => expect(readCommentReply(reply, '林(*')).toEqual(read))
 

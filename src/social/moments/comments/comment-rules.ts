@@ -1,4 +1,5 @@
-import { cleanReply } from '../../groups/member-rules'
+import { unlessPassed } from '#src/agent/model/silence-rules'
+import { cleanReply, withAnswersMarked } from '../../groups/member-rules'
 import type { Moment, MomentComment } from '../../types'
 
 /** Which of these names the text calls by "@". Where several fit, only the longest is meant. */
@@ -55,8 +56,8 @@ const VOICE = /^(?:\[语音\]|【语音】|\[voice\])\s*/i
 
 /** What a role's answer asks for; `text` is empty when it has nothing to say. */
 export const readCommentReply = (reply: string, roleName: string, others: string[] = []) => {
-  const whole = cleanReply(reply, roleName, others)
+  const whole = cleanReply(withAnswersMarked(reply, roleName, others), roleName, others)
   const afterLike = whole.replace(LIKE, '').replace(LATE_LIKE, '$1')
-  const text = cleanReply(afterLike.replace(VOICE, ''), roleName)
+  const text = unlessPassed(cleanReply(afterLike.replace(VOICE, ''), roleName))
   return { likes: LIKE.test(whole) || LATE_LIKE.test(whole), asVoice: VOICE.test(afterLike), text }
 }

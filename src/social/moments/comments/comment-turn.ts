@@ -93,7 +93,7 @@ export const runCommentTurn = async (
     last &&
     last.authorId !== role.id &&
     (namesCalled(last.content, run.names).includes(roleName) || last.replyToName === roleName)
-  const told = asToldToRoles(moment, run.userName)
+  const told = asToldToRoles(moment, run.userName, rt.records.settings().profiles)
   const scene: CommentScene = {
     moment: told,
     role,
@@ -108,6 +108,7 @@ export const runCommentTurn = async (
   const { likes, asVoice, text } = readCommentReply(await ask(rt, scene, run), roleName, run.names)
 
   const present = rt.moments.findMoment(moment.id)
+  delete present?.unheard
   if (!present || !rt.roles.findRole(role.id) || rt.moments.isMomentsMuted(role.id)) return false
   if (likes && !present.likes.includes(role.id)) {
     await logFailure('[moment-like]', () => rt.moments.setLike(moment.id, role.id, true))

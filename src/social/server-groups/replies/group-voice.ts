@@ -1,5 +1,5 @@
 import { weekdayStamp } from '#src/agent/history/message-text-rules'
-import { isSilence } from '#src/agent/model/silence-rules'
+import { isSilence, unlessPassed } from '#src/agent/model/silence-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
 import { recordOf } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
@@ -117,7 +117,7 @@ export const openGroupVoice = async (rt: Runtime, opened: GroupMemoryScope) => {
       const now = `现在是${weekdayStamp(clock.now())}。`
       const answer = await ask({ system: context.system, user: `${now}\n\n${context.user}\n\n${DRAFT_WISH}` })
       const others = input.publicMembers.map(({ name }) => name)
-      const words = cleanReply(answer, input.memberName, others)
+      const words = unlessPassed(cleanReply(answer, input.memberName, others))
       const said = await withShownUserName(rt, words)
       const draft = cutText(said, DRAFT_LENGTH)
       const recalled = input.privateRecalls.map(({ text }) => text)

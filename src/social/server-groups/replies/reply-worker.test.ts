@@ -303,7 +303,7 @@ test.each<[string, Script, string, string[], string[]]>([
 })
 
 test.each<[string, Script, number]>([
-  ['has nothing to say', { draft: () => 'PASS' }, 3],
+  ['has nothing to say', { draft: () => '和我没关系。\nPASS' }, 3],
   ['is held back each time', { draft: () => '好呀', check: verdict('block') }, 6],
 ])('mentions cost no more than the limit of the hour while the role %s', async (_, script, calls) => {
   const { api, identity, ask, prompts, phone } = await open(script)

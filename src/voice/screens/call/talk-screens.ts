@@ -14,6 +14,7 @@ import { voiceLog } from '../voice-log'
 import { createCallGameChat } from './call-game-chat'
 import { createCallScreen } from './call-screen'
 import { ringOnce } from './ring-tone'
+import { createScreenLight } from './screen-light'
 import markup from './talk.html?raw'
 import { createWalkie } from './walkie'
 
@@ -58,7 +59,7 @@ export const createTalkScreens = async () => {
   const walkie = createWalkie(talk)
   const callScreen = createCallScreen(talk)
   const gameChat = createCallGameChat(talk)
-  for (const screen of [walkie, callScreen, gameChat]) onTalkChanged(screen.draw)
+  for (const screen of [walkie, callScreen, gameChat, createScreenLight()]) onTalkChanged(screen.draw)
   draw()
 
   return {

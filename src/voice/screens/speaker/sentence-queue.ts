@@ -1,3 +1,4 @@
+import { afterOwnName } from '#src/agent/reply/own-name-rules'
 import {
   beforeMarker,
   createEnglishCut,
@@ -36,8 +37,9 @@ export const createSentenceQueue = (speaker: SentenceSpeaker, options: SpeechQue
     speaker.onIdle()
   }
 
-  const spokenTextOf = (sentence: string): string => {
+  const spokenTextOf = (written: string): string => {
     if (inTranslation) return ''
+    const sentence = hasSpoken || !options.name ? written : afterOwnName(written, options.name)
     const language = speaker.language()
     const before = language === 'zh' ? null : beforeMarker(sentence)
     inTranslation = before !== null && (hasSpoken || before.trim() !== '')

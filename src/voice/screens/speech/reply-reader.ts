@@ -1,3 +1,4 @@
+import { agent } from '#src/ui/agent'
 import { interruptSound } from '#src/ui/one-sound'
 import { unstreamedTail } from '../../speech/speech-text-rules'
 import { speechOutput } from './page-speech'
@@ -12,6 +13,7 @@ export const createReplyReader = () => {
   }
   const queue = speechOutput().createSpeechQueue(true, onIdle, undefined, {
     language,
+    name: agent().getSettings().character.name.trim(),
     englishOnly: language === 'en',
   })
   let streamed = ''

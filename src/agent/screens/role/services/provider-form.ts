@@ -1,5 +1,6 @@
 import { html, render } from 'lit-html'
-import type { ProviderConfig } from '#src/runtime/types'
+import { roleName } from '#src/runtime/role/role-rules'
+import type { ProviderConfig, RoleProfile } from '#src/runtime/types'
 import { agent } from '#src/ui/agent'
 import { selectElement, writeAttribute, writeText } from '#src/ui/elements'
 import { phone } from '#src/ui/phone'
@@ -155,6 +156,8 @@ export const createProviderForm = (): ProviderForm => {
     forgetAnswers()
     writeText('provider-status', '已识别为 DeepSeek，并自动改用官方 API 地址。')
   })
+  // Nobody sees where among the dots a new key would go. WebKit drops what is selected before the finger has gone.
+  apiKey.addEventListener('click', () => apiKey.select())
   find('cfg-address-change').addEventListener('click', () => {
     showHelp(true)
     baseUrl.focus()
@@ -200,23 +203,31 @@ export const createProviderForm = (): ProviderForm => {
     writeText('provider-status', '')
   })
 
-  /** Services show a key only once, so another role's is not to be fetched again. */
-  const connectedRole = () =>
-    agent()
+  /** Services show a key only once, so that of another role is not to be fetched again. */
+  let lender: RoleProfile | undefined
+  const findLender = (own: ProviderFields) => {
+    const connected = agent()
       .getProfiles()
-      .find(({ provider }) => provider.apiKey)
+      .filter(({ provider }) => provider.apiKey)
+    const [last] = connected.sort((one, other) => other.connectedAt - one.connectedAt)
+    const isOwn = last?.provider.apiKey === own.apiKey && isSameHost(last.provider.baseUrl, own.baseUrl)
+    return isOwn ? undefined : last
+  }
   find('cfg-provider-borrow').addEventListener('click', () => {
-    fillStored(connectedRole()!.provider)
+    const { provider } = lender!
+    // A renewed key is all that is new: each role may have a model of its own there.
+    const isRenewed = stored.apiKey && isSameHost(provider.baseUrl, baseUrl.value)
+    fillStored(isRenewed ? { ...readProviderForm(), apiKey: provider.apiKey } : provider)
     show('cfg-provider-borrow', false)
   })
 
   return {
     fill(provider) {
       fillStored(provider)
-      const other = provider.apiKey ? undefined : connectedRole()
-      show('cfg-provider-intro', !provider.apiKey && !other)
-      show('cfg-provider-borrow', Boolean(other))
-      writeText('cfg-provider-borrow', `沿用「${other?.character.name.trim() || '未命名'}」的模型服务`)
+      lender = findLender(provider)
+      show('cfg-provider-intro', !provider.apiKey && !lender)
+      show('cfg-provider-borrow', Boolean(lender))
+      writeText('cfg-provider-borrow', `沿用「${roleName(lender)}」的模型服务`)
     },
     read: readProviderForm,
     suitRestored() {
